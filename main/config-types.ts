@@ -1,0 +1,64 @@
+import type { Bounds } from './channels';
+
+export interface WorkItem {
+  id: string;
+  icon: string;
+  name: string;
+  color: string;
+}
+
+/**
+ * The configuration of one PC. The host owns the first half; the page keeps a second copy of its
+ * settings in the rest and may store further keys.
+ */
+export interface AppConfig {
+  bounds: Partial<Bounds>;
+  isWorkAreaMaximized?: boolean;
+  restoreBounds?: Bounds | null;
+  opacity: number;
+  isPinned: boolean;
+  isClickThrough?: boolean;
+  autoLaunch?: boolean;
+  hostId?: string;
+  supabaseUrl: string;
+  supabaseAnonKey: string;
+  smtpHost: string;
+  smtpPort: number;
+  smtpUser: string;
+  smtpPass: string;
+  smtpFromName: string;
+  aiPopoutBounds?: Bounds | null;
+  chatPopoutBounds?: Bounds | null;
+  quoteLearnFolder?: string;
+  quoteLearnWatchEnabled?: boolean;
+
+  theme?: string;
+  fontScale?: number;
+  layoutMode?: 'auto' | 'portrait' | 'landscape';
+  sideWidth?: number;
+  portraitSideHeight?: number;
+  topRatio?: number;
+  memoInputHeight?: number;
+  memoPopupWidth?: number;
+  memoModalTextHeight?: number;
+  viewMode?: string;
+  scopeFilter?: string;
+  memoScope?: string;
+  selectedPostitColor?: string;
+  workspaceId?: string;
+  workspaceName?: string;
+  workItems?: WorkItem[];
+  subtaskPresets?: string[];
+  quotePresets?: { label: string; name: string; price: number }[];
+  psmAutoStmtSchedules?: { updatedAt: string; rules: unknown[] };
+  multiAiCfg?: {
+    activeProvider?: string;
+    openaiKey?: string;
+    claudeKey?: string;
+    openaiModels?: string;
+    claudeModels?: string;
+  };
+  ocrGeminiKey?: string;
+  companyName?: string;
+  [key: string]: unknown;
+}

@@ -1,0 +1,68 @@
+/**
+ * Builds the program into one folder that runs as it is. The update replaces these files one by one, so
+ * their names are fixed. The firm's data may lie in that folder too: nothing else in it is touched.
+ *
+ *   node scripts/build.mjs [--out=build] [--settings=settings.ts]
+ */
+import fs from 'node:fs';
+import path from 'node:path';
+import { parseArgs } from 'node:util';
+import * as esbuild from 'esbuild';
+import { build as buildPage } from 'vite';
+
+const root = path.resolve(import.meta.dirname, '..');
+const { values } = parseArgs({
+  options: { out: { type: 'string', default: 'build' }, settings: { type: 'string' } },
+  strict: false,
+});
+const out = path.resolve(values.out);
+/** A deployment may keep its settings outside the sources. */
+const settings = path.resolve(values.settings ?? path.join(root, 'settings.ts'));
+const manifest = JSON.parse(fs.readFileSync(path.join(root, 'package.json'), 'utf8'));
+
+const host = esbuild.build({
+  absWorkingDir: root,
+  entryPoints: { main: 'main/main.ts', bridge: 'main/bridge.ts' },
+  outdir: out,
+  bundle: true,
+  platform: 'node',
+  target: 'node20',
+  format: 'cjs',
+  charset: 'utf8',
+  external: ['electron'],
+  alias: { '#settings': settings },
+  logLevel: 'warning',
+});
+
+const page = buildPage({
+  configFile: false,
+  root,
+  logLevel: 'warn',
+  publicDir: false,
+  oxc: { jsx: { runtime: 'automatic', importSource: 'preact' } },
+  resolve: { alias: { '#settings': settings } },
+  build: {
+    outDir: path.join(out, 'src'),
+    emptyOutDir: false,
+    target: 'chrome120',
+    cssCodeSplit: false,
+    assetsInlineLimit: 200_000,
+    rollupOptions: {
+      input: path.join(root, 'src/app.tsx'),
+      output: { format: 'iife', entryFileNames: 'app.js', assetFileNames: 'styles[extname]' },
+    },
+  },
+});
+
+await Promise.all([host, page]);
+fs.copyFileSync(path.join(root, 'src/index.html'), path.join(out, 'src/index.html'));
+fs.cpSync(path.join(root, 'assets'), path.join(out, 'assets'), { recursive: true });
+const manual = '누브라AI비서_사용설명서.html';
+if (fs.existsSync(path.join(root, 'docs', manual))) {
+  fs.copyFileSync(path.join(root, 'docs', manual), path.join(out, manual));
+}
+const { name, productName, version, description } = manifest;
+fs.writeFileSync(
+  path.join(out, 'package.json'),
+  `${JSON.stringify({ name, productName, version, description, main: 'main.js' }, null, 2)}\n`,
+);

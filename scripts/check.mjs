@@ -1,0 +1,15 @@
+/** Types, lint and format, side by side. `--write` mends what can be mended. */
+import { spawn } from 'node:child_process';
+import path from 'node:path';
+
+const bin = path.resolve(import.meta.dirname, '../node_modules/.bin');
+const run = (command, ...args) =>
+  new Promise((resolve) => {
+    spawn(path.join(bin, command), args, { stdio: 'inherit', shell: process.platform === 'win32' }).on(
+      'exit',
+      resolve,
+    );
+  });
+const write = process.argv.includes('--write') ? ['--write'] : [];
+const codes = await Promise.all([run('tsc'), run('biome', 'check', '--error-on-warnings', ...write, '.')]);
+process.exitCode = codes.some((code) => code !== 0) ? 1 : 0;

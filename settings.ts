@@ -1,0 +1,57 @@
+/**
+ * What differs between one deployment and the next. Fill it in before building.
+ * An empty text means that the feature works on this device alone, or says that it isn't set up.
+ */
+export interface BuildSettings {
+  /** The firm's cloud: project address and publishable key. */
+  supabaseUrl: string;
+  supabaseAnonKey: string;
+  /** Host name of a cloud that has been given up; stored addresses that name it are replaced. */
+  retiredBackendHost: string;
+  /** Mail server that the settings form starts with. */
+  smtpHost: string;
+  /** PINs that a new workspace starts with; empty means none. */
+  defaultUserPin: string;
+  defaultAdminPin: string;
+  initialFinancePin: string;
+  /** Folder on a web host with `ota-meta.json` and `ota-bundle.json`. */
+  updateBaseUrl: string;
+  /** Ed25519 public key (PEM) that signs releases; without it no update is applied. */
+  updatePublicKey: string;
+  /** Host name of the public procurement price service. */
+  priceServiceHost: string;
+  /** Upload page of the static-site host that the firm publishes its web page on. */
+  siteUploadUrl: string;
+  /** Search addresses to which the percent-encoded place is appended. */
+  naverMapSearchUrl: string;
+  kakaoMapSearchUrl: string;
+  weatherForecastUrl: string;
+  weatherLatitude: number;
+  weatherLongitude: number;
+  /** Links of the share centre: the web app, the installer, the product page. */
+  mobileWebUrl: string;
+  windowsInstallerUrl: string;
+  landingUrl: string;
+}
+
+export const settings: BuildSettings = {
+  supabaseUrl: '',
+  supabaseAnonKey: '',
+  retiredBackendHost: '',
+  smtpHost: '',
+  defaultUserPin: '',
+  defaultAdminPin: '',
+  initialFinancePin: '',
+  updateBaseUrl: '',
+  updatePublicKey: '',
+  priceServiceHost: '',
+  siteUploadUrl: '',
+  naverMapSearchUrl: '',
+  kakaoMapSearchUrl: '',
+  weatherForecastUrl: '',
+  weatherLatitude: 37.5665,
+  weatherLongitude: 126.978,
+  mobileWebUrl: '',
+  windowsInstallerUrl: '',
+  landingUrl: '',
+};

@@ -1,0 +1,41 @@
+const two = (n: number) => String(n).padStart(2, '0');
+const asDate = (d: Date | string | number) => (d instanceof Date ? d : new Date(d));
+
+/** The local calendar day as `YYYY-MM-DD`. */
+export function formatDateYMD(d: Date | string | number): string {
+  const date = asDate(d);
+  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+}
+
+export function formatTimeHM(d: Date | string | number): string {
+  const date = asDate(d);
+  return `${two(date.getHours())}:${two(date.getMinutes())}`;
+}
+
+export function formatDateTimeKR(iso: string | null | undefined): string {
+  if (!iso) return '-';
+  const date = new Date(iso);
+  if (Number.isNaN(date.getTime())) return iso;
+  return `${formatDateYMD(date)} ${formatTimeHM(date)}:${two(date.getSeconds())}`;
+}
+
+/** Local midnight of a `YYYY-MM-DD` day. */
+export function parseDay(ymd: string): Date {
+  const [year = 0, month = 1, day = 1] = ymd.split('-').map(Number);
+  return new Date(year, month - 1, day);
+}
+
+export function addDays(ymd: string, days: number): string {
+  const date = parseDay(ymd);
+  date.setDate(date.getDate() + days);
+  return formatDateYMD(date);
+}
+
+/** Whole days from one day to another; a clock change in between doesn't matter. */
+export const daysBetween = (from: string, to: string) =>
+  Math.round((parseDay(to).getTime() - parseDay(from).getTime()) / 86_400_000);
+
+export const today = () => formatDateYMD(new Date());
+export const now = () => new Date().toISOString();
+/** A moment as a number, whether the page (`Z`) or the database (`+00:00`) wrote it; none counts as 0. */
+export const instant = (iso: string | null | undefined) => (iso ? Date.parse(iso) || 0 : 0);

@@ -1,0 +1,196 @@
+/** Records of a workspace, as they lie in `state`, in the saved store and (less the marks) in the cloud. */
+
+/** What every synchronised row carries. */
+export interface Row {
+  id: string;
+  workspace_id?: string;
+  created_at?: string;
+  updated_at?: string;
+  is_deleted?: boolean;
+  /**
+   * Set while the cloud has not taken this version of the row. The value names the version: a change made
+   * while a push runs gets a new one, and only the push of exactly that version clears it.
+   */
+  _pendingSync?: number;
+}
+
+export type Role = 'admin' | 'manager' | 'staff' | 'viewer';
+
+export interface WorkspaceUser extends Row {
+  name: string;
+  email?: string;
+  pin_code?: string;
+  role: Role;
+  department?: string;
+  color?: string;
+  morning_mail_enabled?: boolean;
+  morning_mail_time?: string;
+  pre_alert_mail_enabled?: boolean;
+  is_active?: boolean;
+  /** On this device only; never leaves it. */
+  can_view_finance?: boolean;
+}
+
+export interface Subtask {
+  text: string;
+  done: boolean;
+}
+
+export interface QuoteItem {
+  name: string;
+  spec?: string;
+  qty?: number;
+  unitPrice?: number;
+  note?: string;
+}
+
+export interface QuoteAttachment {
+  id: string;
+  name: string;
+  type?: string;
+  ext?: string;
+  size?: number;
+  dataUrl?: string;
+  localPath?: string;
+}
+
+export type VatMode = 'inclusive' | 'exclusive' | 'none';
+
+export interface QuoteData {
+  items: readonly QuoteItem[];
+  files: readonly QuoteAttachment[];
+  memo: string;
+  vatMode?: VatMode;
+  showOnCalendar?: boolean;
+  isSalesStatement?: boolean;
+  isPurchaseStatement?: boolean;
+  isCollectionVoucher?: boolean;
+  isPaymentVoucher?: boolean;
+  isSavedQuoteVault?: boolean;
+  isGiroBill?: boolean;
+  [key: string]: unknown;
+}
+
+export interface CalendarEvent extends Row {
+  title: string;
+  description?: string;
+  /** "shared", or anything else for a personal event. */
+  scope?: string;
+  category?: string;
+  color?: string;
+  start_date: string;
+  end_date?: string;
+  start_time?: string;
+  end_time?: string;
+  all_day?: boolean;
+  owner_id?: string | null;
+  owner_name?: string;
+  attendees?: string[];
+  recurrence_type?: string;
+  recurrence_interval?: number;
+  recurrence_days?: (number | string)[];
+  recurrence_until?: string | null;
+  excluded_dates?: string[];
+  alert_minutes_before?: number[];
+  email_alert_enabled?: boolean;
+  pc_alert_enabled?: boolean;
+  is_done?: boolean;
+  is_starred?: boolean;
+  show_dday?: boolean;
+  location?: string;
+  contact_phone?: string;
+  client_name?: string;
+  /** What the customer owes, VAT inside. */
+  amount?: number;
+  payment_status?: string;
+  work_folder?: string;
+  subtasks?: Subtask[];
+  image_data?: string;
+  paid_amount?: number;
+  expense_amount?: number;
+  tax_invoice_status?: string;
+  payment_method?: string;
+  /** True when its prices were entered without VAT; `amount` holds the VAT all the same. */
+  vat_included?: boolean;
+  paid_at?: string | null;
+  quote_data?: QuoteData | string | null;
+}
+
+export interface Memo extends Row {
+  /** "work" or "personal" post-its, "chat" and "dm" messages, "supplier_cfg" and "ai_memory" settings. */
+  scope: string;
+  title?: string;
+  content?: string;
+  owner_id?: string | null;
+  owner_name?: string;
+  color?: string;
+  is_pinned?: boolean;
+  is_done?: boolean;
+  image_data?: string;
+  deleted_at?: string | null;
+  custom_width?: number;
+  [key: string]: unknown;
+}
+
+export interface ClientRecord extends Row {
+  client_name?: string;
+  name?: string;
+  manager_name?: string;
+  contact_phone?: string;
+  email?: string;
+  biz_number?: string;
+  location?: string;
+  grade?: string;
+  memo?: string;
+  work_folder?: string;
+  [key: string]: unknown;
+}
+
+export interface EmailLog extends Row {
+  status?: string;
+  [key: string]: unknown;
+}
+
+export interface AuditLog extends Row {
+  actor_id?: string | null;
+  actor_name?: string;
+  action_type: string;
+  target_type: string;
+  target_id?: string;
+  target_title?: string;
+  before_data?: unknown;
+  after_data?: unknown;
+}
+
+export interface StoreLists {
+  users: WorkspaceUser[];
+  events: CalendarEvent[];
+  memos: Memo[];
+  clients: ClientRecord[];
+  emailLogs: EmailLog[];
+  auditLogs: AuditLog[];
+}
+
+/** Logical names of the synchronised tables, and the list of `state` that holds each one's rows. */
+export const LIST_OF_TABLE = {
+  cal_users: 'users',
+  cal_events: 'events',
+  cal_memos: 'memos',
+  cal_clients: 'clients',
+  cal_email_logs: 'emailLogs',
+  cal_audit_logs: 'auditLogs',
+} as const satisfies Record<string, keyof StoreLists>;
+export type SyncedTable = keyof typeof LIST_OF_TABLE;
+
+/** A row deleted for good here that the cloud still has. */
+export interface PendingDelete {
+  table: SyncedTable;
+  id: string;
+}
+
+export interface StoreSnapshot extends StoreLists {
+  workspaceId: string;
+  workspaceName: string;
+  lastAutoBackupDate: string;
+  pendingDeletes?: PendingDelete[];
+}
