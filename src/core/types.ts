@@ -12,6 +12,8 @@ export interface Row {
    * while a push runs gets a new one, and only the push of exactly that version clears it.
    */
   _pendingSync?: number;
+  /** Made by the program for an empty workspace; it goes when the workspace turns out to have rows. */
+  _isSeed?: true;
 }
 
 export type Role = 'admin' | 'manager' | 'staff' | 'viewer';
@@ -61,6 +63,8 @@ export interface QuoteData {
   files: readonly QuoteAttachment[];
   memo: string;
   vatMode?: VatMode;
+  supplyAmount?: number;
+  vatAmount?: number;
   showOnCalendar?: boolean;
   isSalesStatement?: boolean;
   isPurchaseStatement?: boolean;
@@ -193,4 +197,6 @@ export interface StoreSnapshot extends StoreLists {
   workspaceName: string;
   lastAutoBackupDate: string;
   pendingDeletes?: PendingDelete[];
+  /** Grows with every save: of two copies of a store, the one with the higher count is the later. */
+  saveCount?: number;
 }

@@ -1,0 +1,40 @@
+/** The device's small memory. It can be full, switched off or damaged; none of that may stop the page. */
+
+export function readLocal(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+/** False when the device refuses, usually because its storage is full. */
+export function writeLocal(key: string, text: string): boolean {
+  try {
+    localStorage.setItem(key, text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export function removeLocal(key: string): void {
+  try {
+    localStorage.removeItem(key);
+  } catch {
+    // Storage that is switched off holds nothing to remove.
+  }
+}
+
+export function readLocalJson<T>(key: string): T | undefined {
+  const text = readLocal(key);
+  if (!text) return undefined;
+  try {
+    return JSON.parse(text) as T;
+  } catch {
+    return undefined;
+  }
+}
+
+/** A stored number; zero, empty and unreadable count as absent. */
+export const readLocalNumber = (key: string): number | undefined => Number(readLocal(key)) || undefined;

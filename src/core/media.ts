@@ -1,0 +1,69 @@
+/**
+ * Pictures and files inside records are long texts. In the saved store a short key stands in their place,
+ * so that the store of a firm with years of photos still fits into the device's small memory.
+ */
+const LONG = 16_000;
+const MARK = '\u0001media:';
+
+/** The keys of the last save's long texts: hashing megabytes anew at every save would show. */
+let keys = new Map<string, string>();
+
+function contentKey(text: string): string {
+  let a = 0xdeadbeef;
+  let b = 0x41c6ce57;
+  for (let i = 0; i < text.length; i++) {
+    const code = text.charCodeAt(i);
+    a = Math.imul(a ^ code, 2654435761);
+    b = Math.imul(b ^ code, 1597334677);
+  }
+  a = Math.imul(a ^ (a >>> 16), 2246822507) ^ Math.imul(b ^ (b >>> 13), 3266489909);
+  b = Math.imul(b ^ (b >>> 16), 2246822507) ^ Math.imul(a ^ (a >>> 13), 3266489909);
+  return `${text.length}-${(a >>> 0).toString(36)}-${(b >>> 0).toString(36)}`;
+}
+
+/** The value with `replace` done to every text in it; itself when nothing changed, a copy otherwise. */
+function mapTexts<T>(value: T, replace: (text: string) => string): T {
+  if (typeof value === 'string') return replace(value) as T;
+  if (!value || typeof value !== 'object') return value;
+  let copy: Record<string, unknown> | undefined;
+  const record = value as Record<string, unknown>;
+  for (const key in record) {
+    const before = record[key];
+    if (typeof before !== 'string' && (typeof before !== 'object' || before === null)) continue;
+    const after = mapTexts(before, replace);
+    if (after === before) continue;
+    copy ??= (Array.isArray(value) ? [...value] : { ...value }) as Record<string, unknown>;
+    copy[key] = after;
+  }
+  return (copy as T) ?? value;
+}
+
+/** Takes the long texts out; `keep` names those that must stay inside. */
+export function takeMediaOut<T>(value: T, prefix: string, keep?: (key: string) => boolean) {
+  const media = new Map<string, string>();
+  const seen = new Map<string, string>();
+  const light = mapTexts(value, (text) => {
+    if (text.length < LONG) return text;
+    const key = keys.get(text) ?? seen.get(text) ?? contentKey(text);
+    seen.set(text, key);
+    const full = prefix + key;
+    if (keep?.(full)) return text;
+    media.set(full, text);
+    return MARK + full;
+  });
+  keys = seen;
+  return { light, media };
+}
+
+export function mediaKeysOf(value: unknown): Set<string> {
+  const found = new Set<string>();
+  mapTexts(value, (text) => {
+    if (text.startsWith(MARK)) found.add(text.slice(MARK.length));
+    return text;
+  });
+  return found;
+}
+
+/** Puts the long texts back; one that is gone leaves an empty text. */
+export const putMediaBack = <T>(value: T, media: ReadonlyMap<string, string>): T =>
+  mapTexts(value, (text) => (text.startsWith(MARK) ? (media.get(text.slice(MARK.length)) ?? '') : text));

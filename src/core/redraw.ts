@@ -1,0 +1,47 @@
+/** The data stamp that keys everything derived from the events and clients, and the pacing of redraws. */
+import { callSupplied, command } from './command';
+import { state } from './state';
+
+const page = globalThis as { _calMutRev?: number };
+page._calMutRev ??= 1;
+
+export const dataRevision = () => page._calMutRev ?? 1;
+
+export const bumpCalDataRev = command('bumpCalDataRev', () => {
+  page._calMutRev = dataRevision() + 1;
+});
+
+/** Changes whenever a record may have changed: events, clients, revision. */
+export const getPerfDataStamp = command(
+  'getPerfDataStamp',
+  () => `${state.events.length}:${state.clients.length}:${dataRevision()}`,
+);
+
+let pendingRedraw = 0;
+
+/** One full redraw at the next frame, however many changes ask for it. */
+export const scheduleBackgroundRenderAll = command('scheduleBackgroundRenderAll', () => {
+  if (pendingRedraw) return;
+  pendingRedraw = requestAnimationFrame(() => {
+    pendingRedraw = 0;
+    callSupplied('renderAll');
+  });
+});
+
+const timers = new Map<string, ReturnType<typeof setTimeout>>();
+
+/** Runs `fn` once, `delayMs` after the last call with the same key. */
+export const debounceCall = command('_debounceCall', (key: string, fn: () => void, delayMs = 120) => {
+  clearTimeout(timers.get(key));
+  timers.set(
+    key,
+    setTimeout(() => {
+      timers.delete(key);
+      try {
+        fn();
+      } catch (error) {
+        console.error(`[debounceCall:${key}]`, error);
+      }
+    }, delayMs),
+  );
+});

@@ -1,0 +1,92 @@
+import { command } from './command';
+import { now, today } from './dates';
+import { uuid } from './ids';
+import { readLocal } from './local-storage';
+import { state } from './state';
+import type { StoreLists } from './types';
+
+/** What a workspace that has nothing starts with: someone to log in as, and a first event to try out. */
+export const getDefaultSeedData = command('getDefaultSeedData', (defaultUserName?: string): StoreLists => {
+  const userName = (defaultUserName || readLocal('zodaz_user_name') || '관리자').trim() || '관리자';
+  const adminId = uuid();
+  const seed = { workspace_id: state.workspaceId, created_at: now(), _isSeed: true as const };
+  const owner = { owner_id: adminId, owner_name: userName };
+  const day = today();
+  return {
+    users: [
+      {
+        ...seed,
+        id: adminId,
+        name: userName,
+        email: '',
+        // No PIN of its own: the installation's default for administrators counts.
+        pin_code: '',
+        role: 'admin',
+        department: '기본',
+        color: '#0ea5e9',
+        morning_mail_enabled: true,
+        morning_mail_time: '08:30',
+        pre_alert_mail_enabled: true,
+      },
+    ],
+    events: [
+      {
+        ...seed,
+        ...owner,
+        id: uuid(),
+        title: '[실측/견적] 누브라 AI 비서 시작하기 (날짜 더블클릭으로 실측·시안·시공 일정 등록)',
+        description:
+          '상단 [🏠 내 달력 (PC 연동)] 버튼을 누르면 사무실 PC·노트북·직원 PC와 회사 전용코드로 0.1초 실시간 연동됩니다.',
+        scope: 'shared',
+        category: '실측/견적',
+        color: '#0ea5e9',
+        start_date: day,
+        end_date: day,
+        start_time: '09:30',
+        end_time: '10:30',
+        all_day: true,
+        attendees: [adminId],
+        recurrence_type: 'none',
+        recurrence_interval: 1,
+        recurrence_days: [],
+        recurrence_until: null,
+        excluded_dates: [],
+        alert_minutes_before: [30],
+        email_alert_enabled: true,
+        pc_alert_enabled: true,
+        is_deleted: false,
+      },
+    ],
+    memos: [
+      {
+        ...seed,
+        ...owner,
+        id: uuid(),
+        scope: 'work',
+        title: '환영 메모',
+        content:
+          '📌 환영합니다! 이곳에 빠른 메모나 화면 캡처(Ctrl+V) 이미지를 붙여넣으세요.\n상단 [🏠 내 달력 (PC 연동)] 버튼에서 회사 전용코드를 다른 PC에 입력하면 실시간 연동됩니다!',
+        color: '#fef08a',
+        is_pinned: true,
+        is_done: false,
+        is_deleted: false,
+      },
+    ],
+    clients: [],
+    emailLogs: [],
+    auditLogs: [
+      {
+        ...seed,
+        id: uuid(),
+        actor_id: adminId,
+        actor_name: '시스템',
+        action_type: 'CREATE',
+        target_type: 'system',
+        target_id: 'init',
+        target_title: '누브라 AI 비서 새 회사 캘린더 생성 완료',
+        before_data: null,
+        after_data: { message: '초기 설정 완료' },
+      },
+    ],
+  };
+});

@@ -1,0 +1,43 @@
+/** Two copies of one device's store: the page's, another window's, the host's. */
+import { instant } from './dates';
+import type { Row, StoreLists } from './types';
+
+export const LISTS = ['users', 'events', 'memos', 'clients', 'emailLogs', 'auditLogs'] as const;
+type ListName = (typeof LISTS)[number];
+export type KnownIds = Record<ListName, ReadonlySet<string>>;
+
+const changedAt = (row: Row) => instant(row.updated_at ?? row.created_at);
+
+export function idsOf(lists: StoreLists): KnownIds {
+  const ids = {} as Record<ListName, Set<string>>;
+  for (const name of LISTS) ids[name] = new Set((lists[name] as Row[]).map((row) => row.id));
+  return ids;
+}
+
+/**
+ * Lays `other` over `mine`, row by row: the later version of each row holds, mine of equal ones.
+ * `known` are the ids that both copies once had: a known row that one of them lacks was deleted there,
+ * an unknown one was added. Without `known` nothing counts as deleted.
+ */
+export function combineStores(mine: StoreLists, other: StoreLists, known?: KnownIds): StoreLists {
+  const combine = <T extends Row>(name: ListName, own: T[], others: T[]): T[] => {
+    const byId = new Map(others.map((row) => [row.id, row]));
+    const kept: T[] = [];
+    for (const row of own) {
+      const twin = byId.get(row.id);
+      byId.delete(row.id);
+      if (twin) kept.push(changedAt(twin) > changedAt(row) ? twin : row);
+      else if (!known?.[name].has(row.id)) kept.push(row);
+    }
+    const added = [...byId.values()].filter((row) => !known?.[name].has(row.id));
+    return added.length ? [...added, ...kept] : kept;
+  };
+  return {
+    users: combine('users', mine.users, other.users),
+    events: combine('events', mine.events, other.events),
+    memos: combine('memos', mine.memos, other.memos),
+    clients: combine('clients', mine.clients, other.clients),
+    emailLogs: combine('emailLogs', mine.emailLogs, other.emailLogs),
+    auditLogs: combine('auditLogs', mine.auditLogs, other.auditLogs),
+  };
+}

@@ -1,0 +1,15 @@
+import { command } from './command';
+
+export type ToastKind = 'info' | 'success' | 'warn' | 'error';
+
+/** A short message at the bottom right, for four seconds; each call shows its own. */
+export const showToast = command('showToast', (message: string, kind: ToastKind = 'info') => {
+  const area = globalThis.document?.getElementById('toast-container');
+  if (!area) return;
+  const toast = document.createElement('div');
+  toast.className = `toast toast-${kind}`;
+  toast.setAttribute('role', kind === 'error' ? 'alert' : 'status');
+  toast.textContent = message;
+  area.append(toast);
+  setTimeout(() => toast.remove(), 4000);
+});
