@@ -28,6 +28,8 @@ export interface BuildSettings {
   weatherForecastUrl: string;
   weatherLatitude: number;
   weatherLongitude: number;
+  /** Any address on the internet: the way there shows which network the phones share. Nothing is sent. */
+  lanProbeAddress: string;
   /** Links of the share centre: the web app, the installer, the product page. */
   mobileWebUrl: string;
   windowsInstallerUrl: string;
@@ -51,6 +53,7 @@ export const settings: BuildSettings = {
   weatherForecastUrl: '',
   weatherLatitude: 37.5665,
   weatherLongitude: 126.978,
+  lanProbeAddress: '192.0.2.1',
   mobileWebUrl: '',
   windowsInstallerUrl: '',
   landingUrl: '',

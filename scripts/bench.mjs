@@ -12,6 +12,20 @@ const root = path.resolve(import.meta.dirname, '..');
 const cases = path.join(root, 'scripts/bench');
 const chosen = process.argv.slice(2);
 
+/** A bundled file still finds what lies beside it. */
+const ownFolders = {
+  name: 'own-folders',
+  setup(build) {
+    build.onLoad({ filter: /\.(ts|mjs)$/ }, ({ path: file }) => ({
+      contents: fs
+        .readFileSync(file, 'utf8')
+        .replaceAll('import.meta.dirname', JSON.stringify(path.dirname(file)))
+        .replaceAll('import.meta.url', JSON.stringify(pathToFileURL(file).href)),
+      loader: 'ts',
+    }));
+  },
+};
+
 execFileSync(process.execPath, [path.join(root, 'scripts/build.mjs')], { stdio: 'inherit' });
 
 const files = fs.readdirSync(cases).filter((file) => file.endsWith('.ts'));
@@ -31,7 +45,7 @@ try {
         '#settings': path.join(root, 'settings.ts'),
         electron: path.join(root, 'desktop-standin/electron.ts'),
       },
-      define: { 'import.meta.dirname': JSON.stringify(cases) },
+      plugins: [ownFolders],
       logLevel: 'warning',
     });
     const { default: measure } = await import(pathToFileURL(outfile).href);

@@ -20,8 +20,32 @@ const out = path.resolve(values.out);
 const settings = path.resolve(values.settings ?? path.join(root, 'settings.ts'));
 const manifest = JSON.parse(fs.readFileSync(path.join(root, 'package.json'), 'utf8'));
 
+/** `import text from './page.tsx?inline'`: the script or the style of a window's own page, as one text. */
+const inlineText = {
+  name: 'inline-text',
+  setup({ onResolve, onLoad }) {
+    onResolve({ filter: /\?inline$/ }, ({ path: file, resolveDir }) => ({
+      path: path.join(resolveDir, file.replace('?inline', '')),
+      namespace: 'inline-text',
+    }));
+    onLoad({ filter: /./, namespace: 'inline-text' }, async ({ path: file }) => {
+      const { outputFiles } = await esbuild.build({
+        absWorkingDir: root,
+        entryPoints: [file],
+        bundle: true,
+        write: false,
+        minify: true,
+        charset: 'utf8',
+        target: 'chrome120',
+      });
+      return { contents: outputFiles[0].text, loader: 'text' };
+    });
+  },
+};
+
 const host = esbuild.build({
   absWorkingDir: root,
+  plugins: [inlineText],
   entryPoints: { main: 'main/main.ts', bridge: 'main/bridge.ts' },
   outdir: out,
   bundle: true,
@@ -56,7 +80,10 @@ const page = buildPage({
 
 await Promise.all([host, page]);
 fs.copyFileSync(path.join(root, 'src/index.html'), path.join(out, 'src/index.html'));
-fs.cpSync(path.join(root, 'assets'), path.join(out, 'assets'), { recursive: true });
+fs.mkdirSync(path.join(out, 'assets'), { recursive: true });
+if (fs.existsSync(path.join(root, 'assets'))) {
+  fs.cpSync(path.join(root, 'assets'), path.join(out, 'assets'), { recursive: true });
+}
 const manual = '누브라AI비서_사용설명서.html';
 if (fs.existsSync(path.join(root, 'docs', manual))) {
   fs.copyFileSync(path.join(root, 'docs', manual), path.join(out, manual));

@@ -1,0 +1,2 @@
+export const STANDIN: string;
+export default function bundleStandin(): Promise<void>;

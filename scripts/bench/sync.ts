@@ -1,0 +1,217 @@
+/** The sync: laying the cloud's list over the device's, and a change on its way to another screen. */
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { RealtimeChannel } from '@supabase/supabase-js';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Cloud, startCloud } from '../../cloud/server/index.ts';
+import { settleList } from '../../src/core/sync/merge';
+import type { CalendarEvent } from '../../src/core/types';
+
+const root = path.resolve(import.meta.dirname, '../..');
+const median = (list: number[]) => list.toSorted((a, b) => a - b)[list.length >> 1]!;
+
+// --- The list ---
+
+const ROWS = 20_000;
+const ROUNDS = 25;
+
+/** A row with all columns, as the cloud gives it and as the store keeps it. */
+const makeRow = (i: number): CalendarEvent => ({
+  id: `00000000-0000-4000-8000-${String(i).padStart(12, '0')}`,
+  workspace_id: 'nv-123456',
+  title: `전면간판 시공 ${i}`,
+  description: '',
+  scope: 'shared',
+  category: '시공/설치',
+  color: '#0ea5e9',
+  start_date: '2026-12-01',
+  end_date: '2026-12-01',
+  start_time: '09:00',
+  end_time: '10:00',
+  all_day: false,
+  owner_id: null,
+  owner_name: '관리자',
+  attendees: [],
+  recurrence_type: 'none',
+  recurrence_interval: 1,
+  recurrence_days: [],
+  recurrence_until: null,
+  excluded_dates: [],
+  alert_minutes_before: [30],
+  email_alert_enabled: true,
+  pc_alert_enabled: true,
+  is_deleted: false,
+  created_at: new Date(1.79e12 + i * 60_000).toISOString().replace('Z', '+00:00'),
+  updated_at: new Date(1.79e12 + i * 90_000).toISOString().replace('Z', '+00:00'),
+  is_done: false,
+  is_starred: false,
+  show_dday: false,
+  location: '서울 마포구 월드컵로 112',
+  contact_phone: '',
+  client_name: `거래처 ${i % 2000}`,
+  amount: 350_000,
+  payment_status: 'unpaid',
+  work_folder: '',
+  subtasks: [{ text: '실측', done: true }],
+  image_data: '',
+  paid_amount: 0,
+  expense_amount: 0,
+  tax_invoice_status: 'none',
+  payment_method: '',
+  vat_included: false,
+  paid_at: null,
+  quote_data: { items: [], files: [], memo: '' },
+});
+
+function measureMerge() {
+  const text = JSON.stringify(Array.from({ length: ROWS }, (_, i) => makeRow(i)));
+  const cloud: CalendarEvent[] = JSON.parse(text);
+  const local: CalendarEvent[] = JSON.parse(text);
+  // One row in a hundred was changed elsewhere, one here.
+  for (let i = 0; i < ROWS; i += 100) {
+    cloud[i]!.updated_at = '2030-01-01T00:00:00+00:00';
+    local[i + 1]!.updated_at = '2030-01-01T00:00:00.000Z';
+  }
+  const time = (work: () => unknown[]) => {
+    const start = performance.now();
+    if (work().length !== ROWS) throw new Error('rows are missing');
+    return performance.now() - start;
+  };
+  const copying: number[] = [];
+  const merging: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    copying.push(time(() => cloud.map((row) => ({ ...row }))));
+    merging.push(time(() => settleList('cal_events', cloud, local)));
+  }
+  return median(merging) / median(copying);
+}
+
+// --- From screen to screen ---
+
+const CHANGES = 40;
+
+/** The page's global scope, as far as it is used here. */
+interface OurPage {
+  state: { events: CalendarEvent[] };
+  realtimeChannel: RealtimeChannel | null;
+  upsertEventToCloud(event: CalendarEvent): Promise<boolean>;
+  /** On the other screen: when the text of the last change stood there. */
+  seen?: { text: string; at: number };
+}
+
+async function openDevice(browser: Browser, cloud: Cloud): Promise<Page> {
+  const page = await browser.newPage({ viewport: { width: 1180, height: 820 } });
+  await page.addInitScript(
+    ([url, key]) => {
+      localStorage.setItem('zodaz_sb_url', url!);
+      localStorage.setItem('zodaz_sb_key', key!);
+      localStorage.setItem('zodaz_workspace_id', 'bench');
+    },
+    [cloud.url, cloud.anonKey],
+  );
+  await page.goto(pathToFileURL(path.join(root, 'build/src/index.html')).href);
+  await page.waitForFunction(() => (window as unknown as OurPage).realtimeChannel?.state === 'joined');
+  await page.waitForSelector('.event-pill');
+  return page;
+}
+
+/** There and back, in milliseconds, with nothing done on either side. */
+async function timeRoundTrips(near: Page, far: Page): Promise<number[]> {
+  await far.evaluate(() => {
+    const channel = (window as unknown as OurPage).realtimeChannel!;
+    channel.on('broadcast', { event: 'bench-there' }, ({ payload }) => {
+      void channel.send({ type: 'broadcast', event: 'bench-back', payload });
+    });
+  });
+  return near.evaluate(async (count) => {
+    const channel = (window as unknown as OurPage).realtimeChannel!;
+    let answered = (_: unknown) => {};
+    channel.on('broadcast', { event: 'bench-back' }, (message) => answered(message));
+    const times: number[] = [];
+    for (let i = 0; i < count; i++) {
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      const start = performance.now();
+      const answer = new Promise((resolve) => {
+        answered = resolve;
+      });
+      void channel.send({ type: 'broadcast', event: 'bench-there', payload: { i } });
+      await answer;
+      times.push(performance.now() - start);
+    }
+    return times;
+  }, CHANGES);
+}
+
+/** From the change of a record on one device until its text is painted on the other. */
+async function timeChanges(near: Page, far: Page): Promise<number[]> {
+  await far.evaluate(() => {
+    const page = window as unknown as OurPage;
+    const look = () => {
+      const text = document.querySelector('.event-pill')?.textContent ?? '';
+      if (text === page.seen?.text) return;
+      // The redraw is part of a frame: when the next task runs, that frame is painted.
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = () => {
+        page.seen = { text, at: performance.timeOrigin + performance.now() };
+      };
+      port2.postMessage(0);
+    };
+    new MutationObserver(look).observe(document.body, {
+      subtree: true,
+      childList: true,
+      characterData: true,
+    });
+  });
+  const times: number[] = [];
+  for (let i = 0; i < CHANGES; i++) {
+    const title = `change ${i}`;
+    const start = await near.evaluate((text) => {
+      const page = window as unknown as OurPage;
+      const event = page.state.events[0]!;
+      const at = performance.timeOrigin + performance.now();
+      event.title = text;
+      event.updated_at = new Date().toISOString();
+      void page.upsertEventToCloud(event);
+      return at;
+    }, title);
+    const seen = await far.waitForFunction((text) => {
+      const last = (window as unknown as OurPage).seen;
+      return last?.text.includes(text) && last.at;
+    }, title);
+    times.push(Number(await seen.jsonValue()) - start);
+    await near.waitForTimeout(100);
+  }
+  return times;
+}
+
+async function measureChanges() {
+  const cloud = await startCloud();
+  const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
+  try {
+    const near = await openDevice(browser, cloud);
+    const far = await openDevice(browser, cloud);
+    const roundTrip = median(await timeRoundTrips(near, far));
+    const painted = median(await timeChanges(near, far));
+    return { roundTrip, painted };
+  } finally {
+    await browser.close();
+    await cloud.stop();
+  }
+}
+
+export default async function measure() {
+  const merge = measureMerge();
+  const { roundTrip, painted } = await measureChanges();
+  return [
+    {
+      what: `laying a cloud list of ${ROWS} events over ${ROWS} local ones, against copying it`,
+      ratio: merge,
+      goal: 3,
+    },
+    {
+      what: `a change painted on another device (${painted.toFixed(1)} ms), against the round trip of a broadcast (${roundTrip.toFixed(1)} ms)`,
+      ratio: painted / roundTrip,
+      goal: 3,
+    },
+  ];
+}

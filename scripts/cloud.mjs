@@ -1,0 +1,63 @@
+/**
+ * The office's own cloud server.
+ *
+ *   npm run cloud [-- --port=18800 --data=FOLDER]
+ */
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { parseArgs } from 'node:util';
+import * as esbuild from 'esbuild';
+
+const root = path.resolve(import.meta.dirname, '..');
+const { values } = parseArgs({
+  options: {
+    port: { type: 'string', default: '18800' },
+    data: { type: 'string', default: path.join(os.homedir(), 'nv_cloud') },
+  },
+});
+const source = path.join(root, 'cloud/server/index.ts');
+const outfile = path.join(root, 'node_modules/.cache/cloud.mjs');
+const built = await esbuild.build({
+  entryPoints: [source],
+  write: false,
+  bundle: true,
+  platform: 'node',
+  target: 'node20',
+  format: 'esm',
+  packages: 'external',
+  // The SQL files are found beside the source.
+  define: { 'import.meta.url': JSON.stringify(pathToFileURL(source).href) },
+  logLevel: 'warning',
+});
+// In one step, because another cloud may be starting from the same file.
+fs.mkdirSync(path.dirname(outfile), { recursive: true });
+fs.writeFileSync(`${outfile}.${process.pid}`, built.outputFiles[0].text);
+fs.renameSync(`${outfile}.${process.pid}`, outfile);
+
+const { startCloud } = await import(pathToFileURL(outfile).href);
+const port = Number(values.port);
+const dataDir = path.resolve(values.data);
+try {
+  const cloud = await startCloud({ port, dataDir });
+  const here = Object.values(os.networkInterfaces())
+    .flat()
+    .filter((address) => address.family === 'IPv4' && !address.internal);
+  console.log(
+    '누브라 AI 비서 클라우드가 켜졌습니다. 아래 주소와 키를 프로그램에 넣으세요 (docs/cloud.md).\n',
+  );
+  console.log(`  이 PC          ${cloud.url}`);
+  for (const { address } of here)
+    console.log(`  사무실의 다른 기기  http://${address}:${new URL(cloud.url).port}`);
+  console.log(`  키            ${cloud.anonKey}\n`);
+  console.log(`자료 폴더: ${dataDir}\n끄려면 Ctrl+C를 누르세요.`);
+  const stop = () => cloud.stop().then(() => process.exit());
+  process.once('SIGINT', stop);
+  process.once('SIGTERM', stop);
+} catch (error) {
+  const reason =
+    error.code === 'EADDRINUSE' ? `${port}번 포트를 다른 프로그램이 쓰고 있습니다.` : error.message;
+  console.error(`클라우드를 켜지 못했습니다: ${reason}`);
+  process.exitCode = 1;
+}

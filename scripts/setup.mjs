@@ -1,0 +1,70 @@
+/** Installs what a fresh machine lacks; quick when nothing is missing. Uses nothing but Node.js itself. */
+import { spawnSync } from 'node:child_process';
+import fs from 'node:fs';
+import path from 'node:path';
+
+const root = path.resolve(import.meta.dirname, '..');
+const readJson = (file) => JSON.parse(fs.readFileSync(path.join(root, file), 'utf8'));
+
+/** Runs quietly; what a failed command has said is shown. */
+function run(command, args) {
+  const { status, stdout, stderr, error } = spawnSync(command, args, {
+    cwd: root,
+    encoding: 'utf8',
+    stdio: ['ignore', 'pipe', 'pipe'],
+    maxBuffer: 2 ** 28,
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    shell: process.platform === 'win32',
+  });
+  return { isDone: status === 0, said: `${stdout ?? ''}${stderr ?? ''}${error ?? ''}` };
+}
+
+function lacksPackages() {
+  const installed = path.join(root, 'node_modules/.package-lock.json');
+  if (!fs.existsSync(installed)) return true;
+  const there = readJson('node_modules/.package-lock.json').packages;
+  return Object.entries(readJson('package-lock.json').packages).some(
+    ([place, { version, optional }]) => place && !optional && there[place]?.version !== version,
+  );
+}
+
+export function installPackages() {
+  if (!lacksPackages()) return;
+  console.log('Installing packages …');
+  const quiet = ['--no-audit', '--no-fund', '--loglevel=error'];
+  const locked = run('npm', ['ci', ...quiet]);
+  if (locked.isDone) return;
+  const { isDone, said } = run('npm', ['install', ...quiet]);
+  if (!isDone) throw new Error(`The packages could not be installed.\n${locked.said}\n${said}`);
+}
+
+const FONTS = ['fonts-noto-cjk', 'fonts-noto-color-emoji'];
+
+function hasChromium() {
+  const folders = (process.env.PATH ?? '').split(path.delimiter);
+  return readJson('desktop-standin/chromium.json').some((name) =>
+    path.isAbsolute(name)
+      ? fs.existsSync(name)
+      : folders.some((folder) => fs.existsSync(path.join(folder, name))),
+  );
+}
+
+export function installBrowser() {
+  const isDebian = fs.existsSync('/etc/debian_version');
+  const missing = hasChromium() ? [] : ['chromium'];
+  if (isDebian) missing.push(...FONTS.filter((name) => !fs.existsSync(`/var/lib/dpkg/info/${name}.list`)));
+  if (!missing.length) return;
+
+  if (!isDebian) {
+    console.log('Please install Chromium or Google Chrome, and a Korean font if the system has none.');
+    return;
+  }
+  if (process.getuid() !== 0) {
+    console.log(`Please install what is missing: sudo apt-get install ${missing.join(' ')}`);
+    return;
+  }
+  console.log(`Installing ${missing.join(', ')} …`);
+  run('apt-get', ['update']);
+  const { isDone, said } = run('apt-get', ['install', '-y', '--no-install-recommends', ...missing]);
+  if (!isDone) throw new Error(`${missing.join(', ')} could not be installed.\n${said}`);
+}

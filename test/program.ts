@@ -1,0 +1,185 @@
+/** Starts the built program as a device of its own, drives its pages and plays the person at the PC. */
+import { type ChildProcess, fork } from 'node:child_process';
+import { once } from 'node:events';
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { findChromium } from '../desktop-standin/browser';
+import bundleStandin, { STANDIN } from '../desktop-standin/bundle.mjs';
+import type { Control } from '../desktop-standin/control';
+
+const root = path.resolve(import.meta.dirname, '..');
+let bundled: Promise<void> | undefined;
+
+type Remote = {
+  [Name in keyof Control]: (
+    ...args: Parameters<Control[Name]>
+  ) => Promise<Awaited<ReturnType<Control[Name]>>>;
+};
+
+export interface ProgramOptions {
+  /** The device: what lies in this folder is there again at the next start. A new, empty one by default. */
+  userDataDir?: string;
+  /** More switches for the command line. */
+  args?: string[];
+  /** The folder with the built program; `build` by default, or the one that PROGRAM_DIR names. */
+  appDir?: string;
+  env?: Record<string, string>;
+  /** Prepares the device's folder before the program starts. */
+  init?: (userDataDir: string) => void;
+}
+
+export type Program = Awaited<ReturnType<typeof startProgram>>;
+
+/** Ended and removed when the test file ends, however it does. */
+const leftovers = new Set<() => void>();
+function cleanUpAtExit(): void {
+  process.on('exit', () => {
+    for (const end of [...leftovers].reverse()) end();
+  });
+  for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, () => process.exit(1));
+}
+
+const killGroup = (pid: number | undefined) => {
+  try {
+    if (pid) process.kill(-pid, 'SIGKILL');
+  } catch {
+    // It has ended already.
+  }
+};
+
+async function until<Found>(
+  what: string,
+  find: () => Found | undefined | Promise<Found | undefined>,
+): Promise<Found> {
+  for (const end = Date.now() + 20_000; Date.now() < end; await pause(20)) {
+    const found = await find();
+    if (found) return found;
+  }
+  throw new Error(`Waited in vain for ${what}`);
+}
+
+function remoteControl(child: ChildProcess): Remote {
+  let count = 0;
+  const call =
+    (method: string) =>
+    (...args: unknown[]) =>
+      new Promise((resolve, reject) => {
+        const id = ++count;
+        const stop = () => {
+          child.off('message', hear);
+          child.off('exit', gone);
+        };
+        const hear = (message: { id?: number; value?: unknown; error?: string }) => {
+          if (message.id !== id) return;
+          stop();
+          if (message.error === undefined) resolve(message.value);
+          else reject(new Error(message.error));
+        };
+        const gone = () => {
+          stop();
+          reject(new Error(`The program ended before it answered "${method}"`));
+        };
+        child.on('message', hear);
+        child.on('exit', gone);
+        child.send({ id, method, args });
+      });
+  return new Proxy({} as Remote, { get: (_target, method) => call(String(method)) });
+}
+
+/** A folder for a device, which may start the program several times. */
+function newDevice(): string {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'program-'));
+  leftovers.add(() => fs.rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 }));
+  return folder;
+}
+
+export async function startProgram(options: ProgramOptions = {}) {
+  if (!bundled) cleanUpAtExit();
+  bundled ??= bundleStandin();
+  await bundled;
+  const userDataDir = options.userDataDir ?? newDevice();
+  const appDir = path.resolve(root, options.appDir ?? process.env['PROGRAM_DIR'] ?? 'build');
+  options.init?.(userDataDir);
+  const portFile = path.join(userDataDir, 'DevToolsActivePort');
+  fs.rmSync(portFile, { force: true });
+
+  let log = '';
+  const child = fork(
+    STANDIN,
+    [appDir, `--user-data-dir=${userDataDir}`, '--remote-debugging-port=0', ...(options.args ?? [])],
+    // With an empty DISPLAY the program runs as on any PC, and its windows stay out of sight.
+    { stdio: ['ignore', 'pipe', 'pipe', 'ipc'], env: { ...process.env, DISPLAY: '', ...options.env } },
+  );
+  for (const stream of [child.stdout!, child.stderr!]) stream.on('data', (text) => (log += text));
+  const hasEnded = () => child.exitCode !== null || child.signalCode !== null;
+  const ended = once(child, 'exit').then(([code]) => code as number | null);
+  const standin = remoteControl(child);
+
+  let browserPid: number | undefined;
+  const end = () => {
+    child.kill('SIGKILL');
+    killGroup(browserPid);
+  };
+  leftovers.add(end);
+
+  const port = await until('the browser', () => {
+    if (hasEnded()) throw new Error(`The program ended at its start:\n${log}`);
+    return fs.existsSync(portFile) && fs.readFileSync(portFile, 'utf8').split('\n')[0];
+  });
+  const browser: Browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const pages = () => browser.contexts().flatMap((context) => context.pages());
+  const waitForWindow = (urlPart: string): Promise<Page> =>
+    until(`a window with "${urlPart}"`, () => pages().find((page) => page.url().includes(urlPart)));
+  const page = await waitForWindow('src/index.html');
+  // The first start of a build prints the manual, in a window that no test expects.
+  ({ browserPid } = await until('the calendar alone', async () => {
+    const records = await standin.records();
+    return records.windows.length === 1 ? records : undefined;
+  }));
+
+  return {
+    page,
+    pages,
+    waitForWindow,
+    standin,
+    userDataDir,
+    dataDir: path.join(userDataDir, 'nv_data'),
+    /** All that the program has printed. */
+    log: () => log,
+    /** Waits until the program ends by itself; it gives 75 when it wants to be started again. */
+    exitCode: () => ended,
+    /** Ends the program as its own "quit" does. */
+    async stop() {
+      if (!hasEnded()) child.kill('SIGTERM');
+      const isLate = await Promise.race([ended.then(() => false), pause(15_000, true, { ref: false })]);
+      end();
+      leftovers.delete(end);
+      if (isLate) throw new Error(`The program did not end:\n${log}`);
+    },
+    /** A power cut: the program and its pages are gone within the moment. */
+    async kill() {
+      end();
+      await ended;
+      leftovers.delete(end);
+    },
+  };
+}
+
+/** A page as a phone shows it, without the desktop program around it. */
+export async function openPhone(url: string): Promise<Page> {
+  const browser = await chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] });
+  const context = await browser.newContext({
+    viewport: { width: 390, height: 844 },
+    deviceScaleFactor: 2,
+    isMobile: true,
+    hasTouch: true,
+    locale: 'ko-KR',
+  });
+  const page = await context.newPage();
+  page.on('close', () => void browser.close());
+  await page.goto(url);
+  return page;
+}
