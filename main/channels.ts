@@ -156,6 +156,14 @@ export interface QuoteLearnFile {
   sha256?: string;
 }
 
+export type QuoteFileContent = { ext: string } & (
+  | { kind: 'csv' | 'txt'; text: string }
+  | { kind: 'excel'; base64: string }
+  | { kind: 'image'; mimeType: string; base64: string }
+  /** The bytes come only with a PDF that has no readable text. */
+  | { kind: 'pdf'; mimeType: string; isScannedPdf: boolean; extractedText: string; base64: string }
+);
+
 export interface QuoteLearnDb {
   history: Record<string, Record<string, unknown>>;
   quotesMaster: unknown[];
@@ -167,6 +175,14 @@ export interface PpsPriceRequest {
   operation: string;
   serviceKey: string;
   params?: Record<string, string | number | undefined | null>;
+}
+
+/** Brings the service's answer whatever its status was, or an error when there was none. */
+export interface PpsPriceReply {
+  ok: boolean;
+  status?: number;
+  raw?: string;
+  error?: string;
 }
 
 /** The saved store as the host sees it: it reads only what the photo export needs. */
@@ -319,17 +335,14 @@ export const channels = {
       pendingFiles: QuoteLearnFile[];
     }>
   >('quote-learn:scan-folder'),
-  readQuoteLearnFile: request<
-    string,
-    Outcome<{ ext: string; kind: QuoteFileKind } & Record<string, unknown>>
-  >('quote-learn:read-file'),
+  readQuoteLearnFile: request<string, Outcome<QuoteFileContent>>('quote-learn:read-file'),
   loadQuoteLearnDb: request<void, Outcome<QuoteLearnDb>>('quote-learn:load-db'),
   saveQuoteLearnDb: request<Partial<QuoteLearnDb>, Outcome>('quote-learn:save-db'),
   resetQuoteLearnDb: request<'history' | 'all' | undefined, Outcome>('quote-learn:reset'),
   onQuoteLearnFolderChanged: event<{ folderPath: string; fileName: string; ts: number }>(
     'quote-learn:folder-changed',
   ),
-  fetchPpsPriceApi: request<PpsPriceRequest, Outcome<{ status: number; raw: string }>>('pps-price-api-fetch'),
+  fetchPpsPriceApi: request<PpsPriceRequest, PpsPriceReply>('pps-price-api-fetch'),
 };
 
 type Channels = typeof channels;

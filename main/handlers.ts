@@ -18,7 +18,23 @@ export type Handlers = {
   [M in SendMethod]: (argument: ArgumentOf<M>, sender: BrowserWindow | null) => void;
 };
 
-export const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error));
+const HELD = '파일이 다른 프로그램에서 열려 있거나 사용 권한이 없습니다. 확인한 뒤 다시 시도해 주세요.';
+const FILE_PROBLEMS: Record<string, string> = {
+  ENOSPC: '디스크에 빈 공간이 없습니다. 공간을 비운 뒤 다시 시도해 주세요.',
+  ENOENT: '파일이나 폴더를 찾을 수 없습니다.',
+  EACCES: HELD,
+  EBUSY: HELD,
+  EPERM: HELD,
+  EROFS: HELD,
+};
+
+/** For the user: in Korean where the system only has a code for it. */
+export function errorText(error: unknown): string {
+  if (!(error instanceof Error)) return String(error);
+  // A server with several addresses fails once for each of them.
+  if (error instanceof AggregateError) return errorText(error.errors[0]);
+  return FILE_PROBLEMS[(error as NodeJS.ErrnoException).code ?? ''] ?? error.message;
+}
 
 /** No handler lets an error escape to the page: it answers a failure, or its channel's neutral value. */
 export function registerHandlers(handlers: Handlers): void {

@@ -24,4 +24,6 @@ export const host = {
   windowOpacity: 0.92,
   isAutoLaunch: false,
   isQuitting: false,
+  /** The tray's menu names the modes as they are now; before there is a tray nothing has to follow them. */
+  updateTrayMenu: () => {},
 };

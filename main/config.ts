@@ -1,0 +1,152 @@
+/** The configuration of this PC: read from disk each time, merged and written whole. */
+import { safeStorage } from 'electron';
+import { settings } from '#settings';
+import type { AppConfig } from './config-types';
+import { CONFIG_FILE, SHARED_CONFIG_FILE } from './data-folder';
+import type { Handlers } from './handlers';
+import { HOST_ID } from './host';
+import { type JsonRead, readJsonFile, writeJsonSafely } from './safe-file';
+
+type Stored = Record<string, unknown>;
+
+const DEFAULT_CONFIG: AppConfig = {
+  bounds: { width: 1180, height: 820 },
+  opacity: 0.92,
+  isPinned: false,
+  supabaseUrl: settings.supabaseUrl,
+  supabaseAnonKey: settings.supabaseAnonKey,
+  smtpHost: settings.smtpHost,
+  smtpPort: 465,
+  smtpUser: '',
+  smtpPass: '',
+  smtpFromName: '누브라 AI 비서 일정알림',
+};
+
+/** What a PC takes over from the shared file until it has its own. */
+const CONNECTION = [
+  'supabaseUrl',
+  'supabaseAnonKey',
+  'smtpHost',
+  'smtpPort',
+  'smtpUser',
+  'smtpPass',
+  'smtpFromName',
+] as const;
+
+const isRecord = (value: unknown): value is Stored =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export function mergeConfig(shared: Stored, own: Stored): AppConfig {
+  const inherited = Object.fromEntries(
+    CONNECTION.filter((key) => shared[key]).map((key) => [key, shared[key]]),
+  );
+  return { ...DEFAULT_CONFIG, ...inherited, ...own };
+}
+
+/** Stored addresses of a cloud that has been given up lead to the present one. */
+export function leaveRetiredBackend(stored: Stored, retiredHost = settings.retiredBackendHost): Stored {
+  if (!retiredHost || !String(stored['supabaseUrl'] ?? '').includes(retiredHost)) return stored;
+  const { supabaseUrl, supabaseAnonKey } = DEFAULT_CONFIG;
+  return { ...stored, supabaseUrl, supabaseAnonKey };
+}
+
+/** A credential as it lies on disk; only this user of this PC can open it. */
+interface Sealed {
+  sealed: string;
+}
+const isSealed = (value: unknown): value is Sealed => isRecord(value) && typeof value['sealed'] === 'string';
+
+/** Without the system's protection a credential never reaches the disk: it lasts as long as this run. */
+const keptForThisRun = new Map<string, unknown>();
+const recall = (value: unknown, name: string) => value ?? keptForThisRun.get(name);
+
+const told = new Set<string>();
+function tellOnce(notice: string): void {
+  if (!told.has(notice)) console.warn(notice);
+  told.add(notice);
+}
+
+function seal(value: unknown, name: string): unknown {
+  keptForThisRun.delete(name);
+  if (!value || isSealed(value)) return value;
+  if (safeStorage.isEncryptionAvailable()) {
+    return { sealed: safeStorage.encryptString(String(value)).toString('base64') };
+  }
+  tellOnce('Config notice: this system protects no passwords; they are forgotten when the program ends');
+  keptForThisRun.set(name, value);
+  return undefined;
+}
+
+function open(value: unknown, name: string): unknown {
+  if (!isSealed(value)) return value;
+  try {
+    return safeStorage.decryptString(Buffer.from(value.sealed, 'base64'));
+  } catch {
+    tellOnce(`Config notice: ${name} was protected by another user or PC and can't be opened`);
+    return '';
+  }
+}
+
+/** Passwords and service keys, wherever they lie in the configuration. */
+function eachCredential(stored: Stored, change: (value: unknown, name: string) => unknown): Stored {
+  const changed = { ...stored };
+  const apply = (record: Stored, key: string) => {
+    const value = change(record[key], key);
+    if (value === undefined) delete record[key];
+    else record[key] = value;
+  };
+  apply(changed, 'smtpPass');
+  apply(changed, 'ocrGeminiKey');
+  if (isRecord(changed['multiAiCfg'])) {
+    const services = { ...changed['multiAiCfg'] };
+    apply(services, 'openaiKey');
+    apply(services, 'claudeKey');
+    changed['multiAiCfg'] = services;
+  }
+  return changed;
+}
+
+function recordIn(read: JsonRead, notice: string): Stored {
+  if (read.state === 'read') return read.value as Stored;
+  if (read.state !== 'missing') console.error(notice, read.error);
+  return {};
+}
+
+const ownSettings = (read: JsonRead) => eachCredential(recordIn(read, 'Host config load error:'), recall);
+const readShared = () =>
+  leaveRetiredBackend(recordIn(readJsonFile(SHARED_CONFIG_FILE, isRecord), 'Shared config load error:'));
+const writeOwn = (stored: Stored) => writeJsonSafely(CONFIG_FILE, eachCredential(stored, seal), isRecord);
+
+export function loadConfig(): AppConfig {
+  const stored = ownSettings(readJsonFile(CONFIG_FILE, isRecord));
+  const own = leaveRetiredBackend(stored);
+  if (own !== stored) {
+    try {
+      writeOwn(own);
+    } catch (error) {
+      console.error('Config save error:', error);
+    }
+  }
+  return eachCredential(mergeConfig(readShared(), own), open) as AppConfig;
+}
+
+/** Merges the given keys into the configuration of this PC; null when it can't be written. */
+export function saveConfig(partial: Partial<AppConfig>): AppConfig | null {
+  try {
+    const read = readJsonFile(CONFIG_FILE, isRecord);
+    // A file that another program holds is not an empty one: writing now would lose its settings.
+    if (read.state === 'unreadable') throw read.error;
+    const own = leaveRetiredBackend(ownSettings(read));
+    const merged = { ...mergeConfig(readShared(), own), ...partial, hostId: HOST_ID };
+    writeOwn(merged);
+    return eachCredential(merged, open) as AppConfig;
+  } catch (error) {
+    console.error('Config save error:', error);
+    return null;
+  }
+}
+
+export const configHandlers = {
+  getConfig: loadConfig,
+  saveConfig,
+} satisfies Partial<Handlers>;

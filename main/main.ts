@@ -1,0 +1,104 @@
+/** The start of the program on this PC. */
+import './engine';
+import fs from 'node:fs';
+import path from 'node:path';
+import { app, BrowserWindow, globalShortcut } from 'electron';
+import { backupHandlers } from './backups';
+import { configHandlers, loadConfig } from './config';
+import { fileHandlers } from './files';
+import { registerHandlers } from './handlers';
+import { host, isHeadless } from './host';
+import { mailHandlers } from './mail';
+import { ensureManualPdfGenerated } from './manual';
+import { notificationHandlers } from './notifications';
+import { paperHandlers } from './paper';
+import { phoneHandlers, startLocalMobileWebServer } from './phone-server';
+import { closePopouts, popoutHandlers } from './popouts';
+import { priceHandlers } from './price-proxy';
+import { quoteLearnHandlers, resumeQuoteLearnWatcher, stopQuoteLearnWatcher } from './quote-learning';
+import { ensureDesktopShortcutCreated } from './shortcut-file';
+import { storeHandlers, storeIsWritten } from './store-file';
+import { setupTray } from './tray';
+import { updateHandlers } from './update';
+import { createWindow, showMainWindow, windowHandlers } from './window';
+
+const onlyPrintsManual = app.commandLine.hasSwitch('make-pdf');
+if (onlyPrintsManual) {
+  // The calendar may be running: two processes can't share the web view's files.
+  const folder = path.join(app.getPath('userData'), 'manual-print');
+  fs.mkdirSync(folder, { recursive: true });
+  app.setPath('sessionData', folder);
+}
+
+ensureDesktopShortcutCreated();
+if (onlyPrintsManual || app.requestSingleInstanceLock()) run();
+else app.quit();
+
+function run(): void {
+  registerHandlers({
+    ...configHandlers,
+    ...windowHandlers,
+    ...storeHandlers,
+    ...backupHandlers,
+    ...phoneHandlers,
+    ...updateHandlers,
+    ...fileHandlers,
+    ...paperHandlers,
+    ...mailHandlers,
+    ...priceHandlers,
+    ...quoteLearnHandlers,
+    ...popoutHandlers,
+    ...notificationHandlers,
+  });
+  app.on('second-instance', () => {
+    ensureDesktopShortcutCreated();
+    showMainWindow();
+  });
+  app.on('window-all-closed', () => {
+    // The manual's window closes before its PDF is on the disk.
+    if (process.platform !== 'darwin' && !onlyPrintsManual) app.quit();
+  });
+  app.on('before-quit', () => {
+    host.isQuitting = true;
+    closePopouts();
+  });
+  app.on('will-quit', stopQuoteLearnWatcher);
+  app.on('will-quit', endAfterLastWrite);
+  app
+    .whenReady()
+    .then(onlyPrintsManual ? printManual : start)
+    .catch((error) => console.error('Start error:', error));
+}
+
+async function printManual(): Promise<void> {
+  await ensureManualPdfGenerated();
+  app.quit();
+}
+
+function start(): void {
+  host.isAutoLaunch = loadConfig().autoLaunch === true;
+  createWindow();
+  app.on('activate', () => {
+    if (!BrowserWindow.getAllWindows().length) createWindow();
+  });
+  setupTray();
+  ensureDesktopShortcutCreated();
+  void ensureManualPdfGenerated();
+  setTimeout(resumeQuoteLearnWatcher, 2500);
+  startLocalMobileWebServer()
+    .then(({ url }) => {
+      if (isHeadless()) console.log(`화면 없이 실행 중입니다. 브라우저에서 여세요: ${url}`);
+    })
+    .catch((error) => console.error('Phone server error:', error));
+}
+
+let allIsWritten = false;
+function endAfterLastWrite(event: Electron.Event): void {
+  globalShortcut.unregisterAll();
+  if (allIsWritten) return;
+  event.preventDefault();
+  void storeIsWritten().then(() => {
+    allIsWritten = true;
+    app.quit();
+  });
+}

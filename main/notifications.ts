@@ -1,0 +1,59 @@
+/** Tells the user on the desktop what the page has to say, and leads from there to the conversation. */
+import { Notification } from 'electron';
+import type { ArrivalTarget } from './channels';
+import { _showDesktopCornerToast, hideCornerToast } from './corner-toast';
+import { emit, type Handlers } from './handlers';
+import { host } from './host';
+import { createTrayIcon } from './icon';
+import { setClickThroughMode, showMainWindow } from './window';
+
+/** What a click opens, also on an older notification: the place of the newest message. */
+let target: ArrivalTarget;
+
+const stopFlashing = () => host.mainWindow?.flashFrame(false);
+
+function _focusMainWindowAndOpenTarget(): void {
+  hideCornerToast();
+  if (!host.mainWindow) return;
+  if (host.isClickThrough) setClickThroughMode(false);
+  showMainWindow();
+  stopFlashing();
+  emit(host.mainWindow, 'onArrivalNotificationOpen', target);
+}
+
+/** The runtime forgets the click on a notification that nobody holds, also one in the system's list. */
+let held: Notification[] = [];
+
+function showNotification(title: string, body: string): void {
+  if (!Notification.isSupported()) return;
+  const notification = new Notification({ title, body, icon: createTrayIcon() });
+  held = [notification, ...held].slice(0, 20);
+  notification.on('click', _focusMainWindowAndOpenTarget);
+  notification.show();
+}
+
+function alertMainWindow(): void {
+  const window = host.mainWindow;
+  if (!window) return;
+  if (!window.listeners('focus').includes(stopFlashing)) window.on('focus', stopFlashing);
+  if (!window.isFocused()) window.flashFrame(true);
+  window.webContents.setAudioMuted(false);
+}
+
+/** A hidden or minimised window has no focus either. */
+const isOutOfSight = () => host.isClickThrough || !host.mainWindow?.isFocused();
+
+export const notificationHandlers = {
+  notifyNative(request) {
+    const { title, body = '', kind = '', sender = '', chatTarget, memoId = '' } = request;
+    target = { kind, sender, chatTarget: chatTarget || 'ALL', memoId };
+    alertMainWindow();
+    const isMessage = kind === 'chat' || kind === 'dm';
+    if (request.forceCornerToast || (isMessage && isOutOfSight())) {
+      _showDesktopCornerToast(request, _focusMainWindowAndOpenTarget);
+    } else {
+      showNotification(title || '알림', body);
+    }
+    return { ok: true };
+  },
+} satisfies Partial<Handlers>;

@@ -1,0 +1,133 @@
+/** Serves the page to phones and other PCs of the local network: the page's own files and nothing else. */
+import dgram from 'node:dgram';
+import { once } from 'node:events';
+import fs from 'node:fs';
+import http from 'node:http';
+import type { AddressInfo } from 'node:net';
+import os from 'node:os';
+import path from 'node:path';
+import { app, shell } from 'electron';
+import { settings } from '#settings';
+import type { Handlers } from './handlers';
+import { APP_DIR } from './host';
+
+const FIRST_PORT = 18765;
+const LAST_PORT = 18775;
+const PAGE = 'index.html';
+
+const CONTENT_TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.svg': 'image/svg+xml',
+  '.ico': 'image/x-icon',
+};
+
+const isFile = (file: string) => fs.statSync(file, { throwIfNoEntry: false })?.isFile() ?? false;
+
+/** One file name directly in `src` or `assets`; every other path, whatever its spelling, is the page. */
+function fileFor(target: string, appDir: string): string {
+  const { pathname } = new URL(target, 'http://localhost');
+  const [, folder = 'src', name] = /^\/+(?:(src|assets)\/)?([^/\\]+)$/.exec(pathname) ?? [];
+  const file = name && path.join(appDir, folder, name);
+  return file && isFile(file) ? file : path.join(appDir, 'src', PAGE);
+}
+
+export const servePage =
+  (appDir: string): http.RequestListener =>
+  (request, response) => {
+    const answer = (status: number, type: string, body: string | Buffer) =>
+      response.writeHead(status, { 'Content-Type': type, 'Cache-Control': 'no-cache' }).end(body);
+    try {
+      const file = fileFor(request.url ?? '/', appDir);
+      if (!isFile(file)) return answer(404, 'text/plain; charset=utf-8', 'Not found');
+      const type = CONTENT_TYPES[path.extname(file).toLowerCase()] ?? 'application/octet-stream';
+      return answer(200, type, fs.readFileSync(file));
+    } catch (error) {
+      console.error('Phone server error:', error);
+      return answer(500, 'text/plain; charset=utf-8', 'Server error');
+    }
+  };
+
+async function listenOnFreePort(): Promise<number> {
+  for (let port = FIRST_PORT; port <= LAST_PORT; port++) {
+    const server = http.createServer(servePage(APP_DIR)).listen(port, '0.0.0.0');
+    try {
+      await once(server, 'listening');
+      return (server.address() as AddressInfo).port;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
+    }
+  }
+  throw new Error(`휴대폰 접속용 포트(${FIRST_PORT}~${LAST_PORT})가 모두 사용 중입니다.`);
+}
+
+let listening: Promise<number> | undefined;
+
+/** Starts the server once; after a failure the next call tries again. */
+export async function startLocalMobileWebServer(): Promise<{ ip: string; port: number; url: string }> {
+  listening ??= listenOnFreePort().catch((error) => {
+    listening = undefined;
+    throw error;
+  });
+  const port = await listening;
+  const ip = await getPrimaryLanIp();
+  return { ip, port, url: `http://${ip}:${port}/` };
+}
+
+const isLanAddress = (address: string) => address !== '127.0.0.1' && !address.startsWith('169.254.');
+
+/** The address of the interface that the system would use to reach the internet. Nothing is sent. */
+export async function getPrimaryLanIp(): Promise<string> {
+  const socket = dgram.createSocket('udp4');
+  try {
+    socket.connect(80, settings.lanProbeAddress);
+    await once(socket, 'connect');
+    const { address } = socket.address();
+    return isLanAddress(address) ? address : getFallbackLanIp();
+  } catch {
+    // No route to the internet: the list of interfaces knows the address of the office network.
+    return getFallbackLanIp();
+  } finally {
+    socket.close();
+  }
+}
+
+const VIRTUAL_ADAPTER = /vEthernet|WSL|VirtualBox|VMware|Hyper-V|Docker/i;
+
+export function getFallbackLanIp(): string {
+  const addresses = Object.entries(os.networkInterfaces())
+    .filter(([name]) => !VIRTUAL_ADAPTER.test(name))
+    .flatMap(([, entries]) => entries ?? [])
+    .filter((entry) => entry.family === 'IPv4' && !entry.internal && isLanAddress(entry.address))
+    .map((entry) => entry.address);
+  return addresses.find((address) => address.startsWith('192.168.')) ?? addresses[0] ?? '127.0.0.1';
+}
+
+/** A folder to drag onto the upload page of the firm's static-site host. */
+function prepareDeployFolder(): string {
+  const prepared = path.join(APP_DIR, 'Netlify_드래그업로드용_폴더');
+  if (fs.existsSync(prepared)) return prepared;
+  const folder = path.join(app.getPath('userData'), '모바일웹_무료배포_폴더');
+  fs.mkdirSync(folder, { recursive: true });
+  for (const name of [PAGE, 'app.js', 'styles.css']) {
+    fs.copyFileSync(path.join(APP_DIR, 'src', name), path.join(folder, name));
+  }
+  return folder;
+}
+
+export const phoneHandlers = {
+  getLocalMobileUrl: async () => ({ ok: true, ...(await startLocalMobileWebServer()) }),
+
+  openNetlifyDeployHelper: async () => {
+    if (!settings.siteUploadUrl) return { ok: false, error: '웹 배포 페이지 주소가 설정되어 있지 않습니다.' };
+    const deployDir = prepareDeployFolder();
+    const problem = await shell.openPath(deployDir);
+    if (problem) return { ok: false, error: problem };
+    await shell.openExternal(settings.siteUploadUrl);
+    return { ok: true, deployDir };
+  },
+} satisfies Partial<Handlers>;

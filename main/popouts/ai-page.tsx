@@ -1,0 +1,169 @@
+/** The assistant's page: it shows what the calendar's drawer shows, and reports what is done to it. */
+import { createRef } from 'preact';
+import type { AiPopoutPayload } from '../channels';
+import {
+  calendar,
+  closestTo,
+  DockTool,
+  isSendKey,
+  Mirror,
+  PinTool,
+  readPayload,
+  redraw,
+  scrollToEnd,
+  startPage,
+  Tool,
+} from './frame';
+
+const view = readPayload<AiPopoutPayload>();
+const title = (view.title || '누브라 AI 명령 비서').replace(/[<>&"]/g, '');
+view.engineBadge = (view.engineBadge || '⚡ 명령 즉시실행 + Gemini AI').replace(/[<>&]/g, '');
+document.title = view.title || 'AI 명령 비서';
+
+const list = createRef<HTMLDivElement>();
+const input = createRef<HTMLInputElement>();
+
+// ---- commands
+
+function run(text: string): void {
+  const command = text.trim();
+  if (!command) return;
+  input.current!.value = '';
+  calendar.sendAiPopoutCommand(command);
+}
+
+function runChip(event: MouseEvent): void {
+  run(closestTo(event, '.ais-chip')?.dataset['cmd'] ?? '');
+}
+
+interface Recognition {
+  lang: string;
+  start(): void;
+  stop(): void;
+  onresult: (event: SpeechRecognitionEvent) => void;
+  onerror: () => void;
+  onend: () => void;
+}
+let listening: Recognition | null = null;
+
+function toggleListening(): void {
+  if (listening) {
+    listening.stop();
+    return;
+  }
+  const { webkitSpeechRecognition } = globalThis as { webkitSpeechRecognition?: new () => Recognition };
+  if (!webkitSpeechRecognition) return;
+  listening = new webkitSpeechRecognition();
+  listening.lang = 'ko-KR';
+  listening.onresult = ({ results }) => run(results[0]?.[0]?.transcript ?? '');
+  listening.onerror = listening.onend = () => {
+    listening = null;
+    redraw();
+  };
+  listening.start();
+  redraw();
+}
+
+// ---- the mirrored list: its controls are known by the ids that the calendar's page has given them
+
+const mirroredSelects = () => [
+  ...list.current!.querySelectorAll<HTMLSelectElement>('select[data-ais-mirror-id]'),
+];
+const chosenValues = () =>
+  Object.fromEntries(mirroredSelects().map((select) => [select.dataset['aisMirrorId']!, select.value]));
+
+function reportClick(event: MouseEvent): void {
+  if (closestTo(event, 'select')) return;
+  const actId = closestTo(event, '[data-ais-mirror-id]')?.dataset['aisMirrorId'];
+  if (actId) calendar.sendAiPopoutAction({ actId, selectVals: chosenValues() });
+}
+
+function reportChoice(event: Event): void {
+  if (!closestTo(event, 'select[data-ais-mirror-id]')) return;
+  calendar.sendAiPopoutAction({ selectOnly: true, selectVals: chosenValues() });
+}
+
+calendar.onAiPopoutSync((payload) => {
+  if (!payload) return;
+  const { messagesHtml, headerAvatarSrc, engineBadge } = payload;
+  if (headerAvatarSrc) view.headerAvatarSrc = headerAvatarSrc;
+  if (engineBadge) view.engineBadge = engineBadge;
+  if (typeof messagesHtml !== 'string') {
+    redraw();
+    return;
+  }
+  const chosen = chosenValues();
+  view.messagesHtml = messagesHtml;
+  redraw();
+  for (const select of mirroredSelects()) {
+    const value = chosen[select.dataset['aisMirrorId']!];
+    if (value) select.value = value;
+  }
+  scrollToEnd(list.current!);
+});
+
+// ---- the page
+
+function dock(): void {
+  calendar.sendAiPopoutAction({ special: 'dock' });
+  calendar.closeAiPopout();
+}
+
+const AiPage = () => (
+  <>
+    <header class="popout-bar">
+      <div class="popout-name">
+        <img
+          src={view.headerAvatarSrc}
+          alt="AI 비서"
+          title="클릭하면 표정이 바뀌어요!"
+          onClick={() => calendar.sendAiPopoutAction({ special: 'mood' })}
+        />
+        <div>
+          <h1>
+            {title} <small class="badge">독립창</small>
+          </h1>
+          <p>{view.engineBadge}</p>
+        </div>
+      </div>
+      <PinTool pin={calendar.toggleAiPopoutPin} />
+      <Tool
+        title="창 크기·위치를 화면 중앙으로 복구"
+        onClick={() => calendar.openAiPopout({ forceCenter: true })}
+      >
+        ⌖ 복구
+      </Tool>
+      <DockTool onClick={dock} />
+      <Tool title="대화 지우기" onClick={() => calendar.sendAiPopoutAction({ special: 'clear' })}>
+        🧹
+      </Tool>
+      <Tool onClick={calendar.closeAiPopout}>✕</Tool>
+    </header>
+    <Mirror class="popout-chips" html={view.chipsHtml} onClick={runChip} />
+    <div class="popout-list" ref={list}>
+      <Mirror class="ais-messages" html={view.messagesHtml} onClick={reportClick} onChange={reportChoice} />
+    </div>
+    <footer class="popout-composer">
+      <button
+        type="button"
+        class={listening ? 'icon-btn recording' : 'icon-btn'}
+        title="음성으로 명령하기"
+        onClick={toggleListening}
+      >
+        {listening ? '⏹️' : '🎤'}
+      </button>
+      <input
+        ref={input}
+        placeholder="달력 밖에서도 자유롭게 시켜 보세요!"
+        onKeyDown={(event) => {
+          if (isSendKey(event)) run(event.currentTarget.value);
+        }}
+      />
+      <button type="button" class="btn btn-primary" onClick={() => run(input.current!.value)}>
+        실행
+      </button>
+    </footer>
+  </>
+);
+
+startPage(AiPage, list, input);

@@ -1,0 +1,98 @@
+/** What the pages of both pop-outs share. They run inside their windows; the bridge is all they have. */
+import { type ComponentChildren, type RefObject, render, type VNode } from 'preact';
+import type { CalendarApp } from '../channels';
+
+export const calendar = (globalThis as unknown as { calendarApp: CalendarApp }).calendarApp;
+
+/** The host has put what the page shows first into its file. */
+export const readPayload = <Payload,>(): Payload =>
+  JSON.parse(document.getElementById('payload')!.textContent!);
+
+let draw = () => {};
+export const redraw = () => draw();
+
+export function startPage(
+  Page: () => VNode,
+  list: RefObject<HTMLElement | null>,
+  input: RefObject<HTMLElement | null>,
+) {
+  draw = () => render(<Page />, document.body);
+  draw();
+  followEnd(list.current!);
+  input.current!.focus();
+}
+
+export const scrollToEnd = (list: HTMLElement) => list.scrollTo({ top: list.scrollHeight });
+
+/** Who reads the newest message goes on seeing it: when more come, when a picture loads, when the list shrinks. */
+function followEnd(list: HTMLElement): void {
+  let end = 0;
+  const observer = new ResizeObserver(() => {
+    if (end - list.scrollTop < 90) scrollToEnd(list);
+    end = list.scrollHeight - list.clientHeight;
+  });
+  observer.observe(list);
+  observer.observe(list.firstElementChild!);
+}
+
+/** Enter sends; but while a Korean syllable is being put together it only ends the syllable. */
+export const isSendKey = (event: KeyboardEvent) =>
+  event.key === 'Enter' && !event.shiftKey && !event.isComposing;
+
+export const closestTo = (event: Event, selector: string) =>
+  (event.target as Element).closest<HTMLElement>(selector);
+
+interface MirrorProps {
+  class: string;
+  html: string | undefined;
+  onClick?: (event: MouseEvent) => void;
+  onChange?: (event: Event) => void;
+}
+
+/**
+ * The one place where markup comes in from outside: the calendar's page has drawn and escaped it. Code that
+ * got into it all the same is held by the page's policy, and a link by the host.
+ */
+export const Mirror = ({ html = '', ...rest }: MirrorProps) => (
+  <div {...rest} dangerouslySetInnerHTML={{ __html: html }} />
+);
+
+interface ToolProps {
+  title?: string;
+  isOn?: boolean;
+  onClick: () => void;
+  children: ComponentChildren;
+}
+
+export const Tool = ({ title, isOn, onClick, children }: ToolProps) => (
+  <button
+    type="button"
+    class={isOn ? 'popout-tool on' : 'popout-tool'}
+    title={title}
+    onClick={() => onClick()}
+  >
+    {children}
+  </button>
+);
+
+let isPinned = true;
+
+export const PinTool = ({ pin }: { pin: (isPinned: boolean) => void }) => (
+  <Tool
+    title="항상 다른 창 위에 고정 켜기/끄기"
+    isOn={isPinned}
+    onClick={() => {
+      isPinned = !isPinned;
+      pin(isPinned);
+      redraw();
+    }}
+  >
+    {isPinned ? '📌 고정' : '📌 해제'}
+  </Tool>
+);
+
+export const DockTool = ({ onClick }: { onClick: () => void }) => (
+  <Tool title="달력 안으로 다시 넣기" onClick={onClick}>
+    ↩️ 달력으로
+  </Tool>
+);

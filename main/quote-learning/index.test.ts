@@ -1,0 +1,105 @@
+import '../../test/own-device';
+
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { dialog } from 'electron';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { loadConfig, saveConfig } from '../config';
+import { DATA_DIR } from '../data-folder';
+import { host } from '../host';
+import { quoteLearnHandlers as learner, startQuoteLearnWatcher, stopQuoteLearnWatcher } from '.';
+
+const store = path.join(DATA_DIR, 'quote_learning');
+let folder: string;
+let news: unknown[][];
+
+beforeEach(() => {
+  folder = fs.mkdtempSync(path.join(os.tmpdir(), 'quotes-'));
+  news = [];
+  const webContents = { send: (...message: unknown[]) => news.push(message) };
+  host.mainWindow = { isDestroyed: () => false, webContents } as never;
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  stopQuoteLearnWatcher();
+  fs.rmSync(folder, { recursive: true, force: true });
+  fs.rmSync(store, { recursive: true, force: true });
+  saveConfig({ quoteLearnFolder: '', quoteLearnWatchEnabled: true });
+});
+
+/** Lets the file system report, then the quiet time pass up to a millisecond before the notice. */
+async function changesAreSeen() {
+  while (!vi.getTimerCount()) await pause(10);
+  await pause(100);
+  await vi.advanceTimersByTimeAsync(1799);
+}
+
+test('a burst of changes in the chosen folder is one piece of news', async () => {
+  fs.mkdirSync(path.join(folder, '2024'));
+  vi.spyOn(dialog, 'showOpenDialog').mockResolvedValue({ canceled: false, filePaths: [folder] });
+  expect(await learner.pickQuoteLearnFolder()).toEqual({ ok: true, folderPath: folder, watchEnabled: true });
+  expect(loadConfig()).toMatchObject({ quoteLearnFolder: folder, quoteLearnWatchEnabled: true });
+
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  for (let n = 0; n < 10; n++) fs.appendFileSync(path.join(folder, '2024/견적.xlsx'), 'x');
+  await changesAreSeen();
+  fs.writeFileSync(path.join(folder, '2024/~$견적.xlsx'), 'x');
+  fs.writeFileSync(path.join(folder, 'logo.gif'), 'x');
+  await pause(100);
+  expect(news).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1);
+  const payload = { folderPath: folder, fileName: path.join('2024', '견적.xlsx'), ts: expect.any(Number) };
+  expect(news).toEqual([['quote-learn:folder-changed', payload]]);
+
+  learner.setQuoteLearnWatch(false);
+  fs.writeFileSync(path.join(folder, 'new.xlsx'), 'x');
+  await pause(100);
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+test('a vanished folder is not watched or scanned; closing the dialog changes nothing', async () => {
+  const gone = path.join(folder, 'gone');
+  saveConfig({ quoteLearnFolder: gone });
+  expect(startQuoteLearnWatcher(gone)).toBe(false);
+  expect(learner.getQuoteLearnConfig()).toMatchObject({ ok: true, folderPath: gone, watchEnabled: true });
+  expect(await learner.scanQuoteLearnFolder()).toEqual({
+    ok: false,
+    error: '학습 폴더가 지정되지 않았거나 폴더를 찾을 수 없습니다.',
+  });
+  vi.spyOn(dialog, 'showOpenDialog').mockResolvedValue({ canceled: true, filePaths: [] });
+  expect(await learner.pickQuoteLearnFolder()).toEqual({ ok: false, canceled: true });
+  expect(loadConfig().quoteLearnFolder).toBe(gone);
+});
+
+test('each part of the learned prices is saved by itself and counted', () => {
+  expect(learner.loadQuoteLearnDb()).toEqual({
+    ok: true,
+    history: {},
+    quotesMaster: [],
+    pricingSummary: {},
+    subcontract: { vendor: '하청/카톡학습', total_quote_cases: 0, all_records: [] },
+  });
+  learner.saveQuoteLearnDb({ history: { ab12: { status: 'learned' } }, pricingSummary: { 간판: 1 } });
+  learner.saveQuoteLearnDb({ quotesMaster: [1, 2], history: [] as never, subcontract: undefined });
+  expect(learner.getQuoteLearnConfig()).toMatchObject({
+    historyCount: 1,
+    learnedQuotesCount: 2,
+    learnedSubcontractCount: 0,
+  });
+  learner.resetQuoteLearnDb(undefined);
+  expect(learner.loadQuoteLearnDb()).toMatchObject({ history: {}, quotesMaster: [1, 2] });
+  learner.resetQuoteLearnDb('all');
+  expect(learner.loadQuoteLearnDb()).toMatchObject({ quotesMaster: [], pricingSummary: {} });
+});
+
+test('a file counts as learned only when its prices are on disk', () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  fs.mkdirSync(path.join(store, 'learned_quotes_master.json'), { recursive: true });
+  const saved = learner.saveQuoteLearnDb({ history: { ab12: {} }, quotesMaster: [1] });
+  expect(saved).toEqual({ ok: false, error: expect.stringContaining('EISDIR') });
+  expect(fs.readdirSync(store)).toEqual(['learned_quotes_master.json']);
+  expect(() => learner.loadQuoteLearnDb()).toThrow('EISDIR');
+});

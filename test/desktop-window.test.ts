@@ -1,0 +1,226 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { askHost } from './bridge';
+import { type Program, startProgram } from './program';
+
+let folder: string;
+let program: Program;
+
+const start = async (init?: () => void) => {
+  program = await startProgram({ userDataDir: folder, init });
+  await vi.waitFor(async () => expect(await mainWindow()).toMatchObject({ isVisible: true }));
+};
+const mainWindow = async () => {
+  const { windows } = await program.standin.records();
+  return windows.find((window) => window.url.includes('src/index.html'))!;
+};
+const menuLabels = async () => (await program.standin.records()).tray?.menu.map((item) => item.label);
+const dataFile = (kind: string) => {
+  const dataDir = path.join(folder, 'nv_data');
+  return path.join(dataDir, fs.readdirSync(dataDir).find((name) => name.startsWith(`zodaz_${kind}_`))!);
+};
+const savedConfig = () => JSON.parse(fs.readFileSync(dataFile('config'), 'utf8'));
+
+/** What the page hears from the host, in order. */
+const listen = () =>
+  program.page.evaluate(() => {
+    const page = globalThis as unknown as {
+      heard: unknown[];
+      calendarApp: Record<string, (f: unknown) => void>;
+    };
+    page.heard = [];
+    for (const event of ['onClickThroughChanged', 'onGlobalShortcut']) {
+      page.calendarApp[event]?.((payload: unknown) => page.heard.push(payload));
+    }
+  });
+const heard = () => program.page.evaluate(() => (globalThis as unknown as { heard: unknown[] }).heard);
+
+beforeAll(async () => {
+  folder = fs.mkdtempSync(path.join(os.tmpdir(), 'desktop-window-'));
+  await start();
+  await listen();
+});
+afterEach(() => program.standin.setCursor(0, 0));
+afterAll(async () => {
+  await program?.stop();
+  fs.rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+test('the first start shows the calendar in the middle of the screen, with its bridge', async () => {
+  expect(await mainWindow()).toMatchObject({
+    bounds: { x: 370, y: 110, width: 1180, height: 820 },
+    frame: false,
+    transparent: true,
+    opacity: 0.92,
+    level: 'normal',
+  });
+  const bridge = await program.page.evaluate(() => ({
+    methods: Object.keys((globalThis as unknown as { calendarApp: object }).calendarApp).length,
+    reachesNode: ['require', 'process', 'module'].some((name) => name in globalThis),
+  }));
+  expect(bridge).toEqual({ methods: 77, reachesNode: false });
+});
+
+test('the window follows the cursor until the button is released, and remembers the place', async () => {
+  await askHost(program.page, 'startDrag');
+  await program.standin.setCursor(-120, 35);
+  await vi.waitFor(async () => expect((await mainWindow()).bounds).toMatchObject({ x: 250, y: 145 }));
+  await askHost(program.page, 'stopDrag');
+  await program.standin.setCursor(500, 500);
+  expect(savedConfig().bounds).toEqual({ x: 250, y: 145, width: 1180, height: 820 });
+  expect((await mainWindow()).bounds).toMatchObject({ x: 250, y: 145 });
+});
+
+test('maximising fills what the task bar leaves free; a short drag keeps it, a longer one ends it', async () => {
+  const before = (await mainWindow()).bounds;
+  const twice = [askHost(program.page, 'maximize'), askHost(program.page, 'maximize')];
+  expect(await Promise.all(twice)).toEqual([true, true]);
+  expect((await mainWindow()).bounds).toEqual({ x: 0, y: 0, width: 1920, height: 1040 });
+
+  for (const [distance, stays] of [
+    [6, true],
+    [7, false],
+  ] as const) {
+    await program.standin.setCursor(0, 0);
+    await askHost(program.page, 'startDrag');
+    await program.standin.setCursor(distance, 0);
+    await vi.waitFor(async () => expect((await mainWindow()).bounds.x).toBeGreaterThanOrEqual(distance));
+    await askHost(program.page, 'stopDrag');
+    await vi.waitFor(() => expect(savedConfig().isWorkAreaMaximized).toBe(stays));
+  }
+  await new Promise((resolve) => setTimeout(resolve, 250));
+  expect(await askHost(program.page, 'maximize')).toBe(false);
+  expect((await mainWindow()).bounds).toEqual(before);
+});
+
+test('the lock holds the place until a new event is called for from anywhere', async () => {
+  const { bounds } = await mainWindow();
+  await program.standin.clickMenu('고정 잠금 (Alt+L)');
+  expect(await menuLabels()).toContain('🔓 창 위치·크기 잠금 해제 (Alt+L)');
+  expect(await mainWindow()).toMatchObject({ isMovable: false, isResizable: false, ignoresMouse: false });
+  await askHost(program.page, 'startDrag');
+  await program.standin.setCursor(300, 300);
+  expect(await askHost(program.page, 'ensureMinWindowSize', { width: 1900 })).toBe(false);
+  expect(await askHost(program.page, 'maximize')).toBe(false);
+  expect((await mainWindow()).bounds).toEqual(bounds);
+
+  await program.standin.pressShortcut('Alt+N');
+  await vi.waitFor(async () => expect(await heard()).toEqual([true, false, 'new-event']));
+  expect((await mainWindow()).isMovable).toBe(true);
+});
+
+test('the mini widget goes to the right edge and back', async () => {
+  const { bounds } = await mainWindow();
+  expect(await askHost(program.page, 'setMiniWidgetMode', true)).toBe(true);
+  expect(await mainWindow()).toMatchObject({
+    bounds: { x: 1474, width: 430, height: 820 },
+    minimumSize: [360, 480],
+  });
+  expect(await askHost(program.page, 'setMiniWidgetMode', false)).toBe(false);
+  expect(await mainWindow()).toMatchObject({ bounds, minimumSize: [540, 560] });
+});
+
+test('links leave for the browser, documents get a window without the bridge, the page stays', async () => {
+  const [paper] = await Promise.all([
+    program.page.waitForEvent('popup'),
+    program.page.evaluate(() => window.open('')?.document.write('<title>견적서</title>')),
+  ]);
+  expect(await paper.evaluate(() => [document.title, 'calendarApp' in globalThis])).toEqual([
+    '견적서',
+    false,
+  ]);
+  const { windows } = await program.standin.records();
+  expect(windows.find((window) => window.title === '견적서')).toMatchObject({
+    frame: true,
+    bounds: { width: 980, height: 920 },
+  });
+  await paper.close();
+
+  await program.page.evaluate(() => void window.open('https://example.com/map'));
+  expect(await askHost(program.page, 'openExternalUrl', 'ftp://example.com')).toMatchObject({ ok: false });
+  expect(await askHost(program.page, 'openExternalUrl', ' https://example.com/shop ')).toEqual({ ok: true });
+  for (const address of ['file:///etc/hostname', 'https://example.com/away']) {
+    const page = program.page.evaluate((url) => {
+      location.href = url;
+      return new Promise((resolve) => setTimeout(resolve, 300, 'still here'));
+    }, address);
+    expect(await page).toBe('still here');
+  }
+  const { shell } = await program.standin.records();
+  expect(shell.map((call) => call.target)).toEqual(
+    ['map', 'shop', 'away'].map((page) => `https://example.com/${page}`),
+  );
+
+  await Promise.all([
+    program.page.waitForEvent('load'),
+    program.page.evaluate(() => setTimeout(() => location.reload())),
+  ]);
+  await listen();
+});
+
+test('closing hides the calendar; the tray and a second start bring it back', async () => {
+  await program.standin.closeWindow((await mainWindow()).id);
+  expect((await mainWindow()).isVisible).toBe(false);
+  await program.standin.clickTray();
+  expect(await mainWindow()).toMatchObject({ isVisible: true, isFocused: true });
+  await program.standin.pressShortcut('Alt+C');
+  expect((await mainWindow()).isVisible).toBe(false);
+
+  await expect(startProgram({ userDataDir: folder })).rejects.toThrow('ended at its start');
+  expect(await mainWindow()).toMatchObject({ isVisible: true, isFocused: true });
+});
+
+test('place, pin, lock and opacity are there again after a real end', async () => {
+  await program.standin.clickMenu('자동 실행');
+  const { tray, loginItems } = await program.standin.records();
+  expect(tray?.menu.find((item) => item.type === 'checkbox')).toMatchObject({ checked: true });
+  expect(loginItems).toHaveLength(1);
+  await program.standin.clickMenu('항상 위 고정 켜기');
+  expect((await mainWindow()).level).toBe('screen-saver');
+  expect(await askHost(program.page, 'setOpacity', 0.5)).toBe(0.5);
+  await askHost(program.page, 'setClickThrough', true);
+  const { bounds } = await mainWindow();
+  await program.standin.clickMenu('달력 완전 종료').catch(() => {});
+  await program.stop();
+
+  await start();
+  await vi.waitFor(async () =>
+    expect(await mainWindow()).toMatchObject({ bounds, level: 'floating', opacity: 0.5, isMovable: false }),
+  );
+  expect(await menuLabels()).toContain('📌 항상 위 고정 해제');
+});
+
+interface Page {
+  state: { events: { title: string; updated_at?: string }[] };
+  saveStoreLocally(): void;
+}
+const titles = () =>
+  program.page.evaluate(() => (globalThis as unknown as Page).state.events.map((event) => event.title));
+const rename = (title: string) =>
+  program.page.evaluate((text) => {
+    const { state, saveStoreLocally } = globalThis as unknown as Page;
+    Object.assign(state.events[0]!, { title: text, updated_at: new Date().toISOString() });
+    saveStoreLocally();
+  }, title);
+
+test('a power cut three seconds after a change loses nothing, damaged files neither', async () => {
+  await vi.waitFor(async () => expect(await titles()).toHaveLength(1));
+  await rename('간판 실측 10시');
+  await new Promise((resolve) => setTimeout(resolve, 3000));
+  await program.kill();
+
+  await start(() => {
+    fs.writeFileSync(dataFile('config'), '{"bounds":');
+  });
+  await vi.waitFor(async () => expect(await titles()).toEqual(['간판 실측 10시']));
+  await askHost(program.page, 'saveConfig', { theme: 'night' });
+  expect(fs.readFileSync(`${dataFile('config')}.damaged`, 'utf8')).toBe('{"bounds":');
+  await program.stop();
+
+  const store = dataFile('store');
+  await start(() => fs.writeFileSync(store, '{"events":[{"ti'));
+  await vi.waitFor(async () => expect(await titles()).toEqual(['간판 실측 10시']));
+  await vi.waitFor(() => expect(fs.readFileSync(`${store}.damaged`, 'utf8')).toBe('{"events":[{"ti'), 5000);
+});

@@ -1,0 +1,108 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import type { ArrivalTarget, CalendarApp, NativeNotifyRequest } from '../main/channels';
+import { askHost } from './bridge';
+import { type Program, startProgram } from './program';
+
+let program: Program;
+let calendar: number;
+
+type Listener = { calendarApp: CalendarApp; opened: ArrivalTarget[] };
+const opened = () =>
+  program.page.evaluate(() => (globalThis as unknown as Listener).opened.splice(0)) as Promise<
+    ArrivalTarget[]
+  >;
+
+beforeAll(async () => {
+  program = await startProgram();
+  calendar = await vi.waitFor(async () => {
+    const [window] = (await program.standin.records()).windows;
+    expect(window?.isVisible).toBe(true);
+    return window!.id;
+  }, 10_000);
+  await program.page.evaluate(() => {
+    const page = globalThis as unknown as Listener;
+    page.opened = [];
+    page.calendarApp.onArrivalNotificationOpen((target) => page.opened.push(target));
+  });
+});
+afterAll(() => program?.stop());
+beforeEach(() => program.standin.focusWindow(calendar));
+
+const notify = async (request: NativeNotifyRequest) =>
+  expect(await askHost(program.page, 'notifyNative', request)).toEqual({ ok: true });
+const look = async () => {
+  const { windows, notifications } = await program.standin.records();
+  return {
+    calendar: windows.find(({ id }) => id === calendar)!,
+    toast: windows.find(({ id }) => id !== calendar),
+    notifications,
+  };
+};
+
+it('a message appears in the corner while the calendar is out of sight, else as a notification', async () => {
+  const message = {
+    kind: 'dm',
+    title: '새 쪽지',
+    body: '입금 확인 부탁드립니다',
+    sender: '이경리',
+    memoId: 'm1',
+  };
+  await notify(message);
+  await notify({ title: '⏰ 일정 10분 전 알림' });
+  const inSight = await look();
+  expect(inSight.toast).toBeUndefined();
+  expect(inSight.notifications.map(({ title }) => title)).toEqual(['새 쪽지', '⏰ 일정 10분 전 알림']);
+
+  await program.standin.focusWindow(0);
+  await notify({ kind: '', title: '⏰ 일정 5분 전 알림' });
+  expect((await look()).notifications).toHaveLength(3);
+  await notify({ ...message, kind: 'chat', chatTarget: '이경리' });
+  const { toast, calendar: behind } = await look();
+  expect(toast).toMatchObject({
+    isVisible: true,
+    isFocused: false,
+    level: 'screen-saver',
+    bounds: { x: 1540, y: 896, width: 364, height: 128 },
+  });
+  expect(behind.isFlashing).toBe(true);
+
+  // The click on an older notification opens the newest message.
+  await program.standin.clickNotification('새 쪽지');
+  const { toast: hidden, calendar: inFront } = await look();
+  expect(hidden?.isVisible).toBe(false);
+  expect(inFront).toMatchObject({ isFocused: true, isFlashing: false });
+  expect(await opened()).toEqual([{ kind: 'chat', sender: '이경리', chatTarget: '이경리', memoId: 'm1' }]);
+});
+
+it('the card in the corner shows texts as they are and unlocks the calendar when it is opened', async () => {
+  await askHost(program.page, 'setClickThrough', true);
+  await notify({ kind: 'chat', title: '먼저 온 것' });
+  await notify({ kind: 'chat', title: `<b>"A&B"</b>`, body: `'사진' <img src=x>`, sender: '김현장' });
+  const card = await program.waitForWindow('data:');
+  await card.waitForSelector('text=실시간 채팅 · 김현장');
+  expect(await card.locator('h1, p').allTextContents()).toEqual([`<b>"A&B"</b>`, `'사진' <img src=x>`]);
+  expect(await card.evaluate(() => 'calendarApp' in globalThis)).toBe(false);
+
+  await card.click('text=열기 · 답장 ↗');
+  await vi.waitFor(async () => {
+    const { calendar: window, toast } = await look();
+    expect(window).toMatchObject({ isFocused: true, isMovable: true });
+    expect(toast).toMatchObject({ isVisible: false });
+  });
+  expect(await opened()).toMatchObject([{ kind: 'chat', chatTarget: 'ALL' }]);
+});
+
+it('a card goes with its close link; the next one has its full time, and the boss more of it', async () => {
+  const started = Date.now();
+  await notify({ forceCornerToast: true, title: '새 소식' });
+  const card = await program.waitForWindow('data:');
+  await card.waitForSelector('text=새 소식');
+  await card.click('text=✕');
+  await vi.waitFor(async () => expect((await look()).toast?.isVisible).toBe(false));
+
+  await notify({ forceCornerToast: true, isBoss: true, title: '💌 소식' });
+  await pause(started + 8500 - Date.now());
+  expect((await look()).toast?.isVisible).toBe(true);
+  await vi.waitFor(async () => expect((await look()).toast?.isVisible).toBe(false), 3000);
+});

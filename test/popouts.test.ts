@@ -1,0 +1,293 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import type { AiPopoutPayload, CalendarApp, ChatPopoutPayload, EventMethod } from '../main/channels';
+import { askHost } from './bridge';
+import { type Program, startProgram } from './program';
+
+const temporary = fs.mkdtempSync(path.join(os.tmpdir(), 'popouts-'));
+let program: Program;
+const EVENTS: EventMethod[] = [
+  'onAiPopoutCommand',
+  'onAiPopoutAction',
+  'onAiPopoutClosed',
+  'onChatPopoutSend',
+  'onChatPopoutRoom',
+  'onChatPopoutAction',
+  'onChatPopoutClosed',
+];
+
+type Listener = { calendarApp: CalendarApp; heard: unknown[][] };
+/** The calendar's page has been told exactly this since the last question. */
+async function expectHeard(...expected: unknown[][]) {
+  const heard = () => program.page.evaluate(() => (globalThis as unknown as Listener).heard);
+  await vi.waitFor(async () => expect(await heard()).toEqual(expected), 3000);
+  await forget();
+}
+const forget = () =>
+  program.page.evaluate(() => {
+    (globalThis as unknown as Listener).heard = [];
+  });
+
+beforeAll(async () => {
+  program = await startProgram({ env: { TMPDIR: temporary } });
+  await program.page.evaluate((events) => {
+    const page = globalThis as unknown as Listener;
+    page.heard = [];
+    for (const event of events) {
+      page.calendarApp[event]((payload: unknown) => page.heard.push([event, payload]));
+    }
+  }, EVENTS);
+});
+afterAll(async () => {
+  await program?.stop();
+  fs.rmSync(temporary, { recursive: true, force: true });
+});
+const desk = (...widths: number[]) =>
+  program.standin.setDisplays(
+    widths.map((width, index) => ({
+      bounds: { x: widths.slice(0, index).reduce((sum, each) => sum + each, 0), y: 0, width, height: 1080 },
+    })),
+  );
+beforeEach(() => desk(1920));
+afterEach(async () => {
+  await askHost(program.page, 'closeAiPopout');
+  await askHost(program.page, 'closeChatPopout');
+  expect(fs.readdirSync(temporary).filter((name) => name.includes('popout'))).toEqual([]);
+  await forget();
+});
+
+const windowOf = async (title: string) => {
+  const { windows } = await program.standin.records();
+  return windows.find((window) => window.title.includes(title))!;
+};
+const saved = async () => (await askHost(program.page, 'getConfig'))!;
+
+async function openAi(payload: AiPopoutPayload = {}): Promise<Page> {
+  expect(await askHost(program.page, 'openAiPopout', payload)).toEqual({ ok: true });
+  const page = await program.waitForWindow('ai_sec_popout_');
+  await page.waitForSelector('.popout-bar');
+  return page;
+}
+async function openChat(payload: ChatPopoutPayload = {}): Promise<Page> {
+  expect(await askHost(program.page, 'openChatPopout', payload)).toEqual({ ok: true });
+  const page = await program.waitForWindow('office_chat_popout_');
+  await page.waitForSelector('.popout-bar');
+  return page;
+}
+
+const vendors = (chosen: string) => `<select data-ais-mirror-id="m_2">
+  ${['온누리상사', '미르치과'].map((name) => `<option${name === chosen ? ' selected' : ''}>${name}</option>`)}
+</select>`;
+
+it('the assistant outside the calendar sends back commands, clicks and choices', async () => {
+  const page = await openAi({
+    title: '비서 <b>',
+    chipsHtml: '<button class="ais-chip" data-cmd="오늘 일정 알려줘">📅 오늘</button>',
+    messagesHtml: `<div class="ais-ev-item" data-ais-mirror-id="m_1"><b>[09:00]</b> 간판 시공</div>${vendors('온누리상사')}`,
+  });
+  expect(await page.locator('h1').textContent()).toBe('비서 b 독립창');
+
+  const input = page.locator('.popout-composer input');
+  await input.fill('쓰다 만 글');
+  await page.click('text=📅 오늘');
+  expect(await input.inputValue()).toBe('');
+  await input.fill('  미수금 보여줘 ');
+  await input.press('Enter');
+  await input.press('Enter');
+  await page.selectOption('select', '미르치과');
+  await page.click('text=[09:00]');
+  await page.click('text=🧹');
+  const selectVals = { m_2: '미르치과' };
+  await expectHeard(
+    ['onAiPopoutCommand', '오늘 일정 알려줘'],
+    ['onAiPopoutCommand', '미수금 보여줘'],
+    ['onAiPopoutAction', { selectOnly: true, selectVals }],
+    ['onAiPopoutAction', { actId: 'm_1', selectVals }],
+    ['onAiPopoutAction', { special: 'clear' }],
+  );
+
+  // A change of the conversation keeps the choice; one of the face leaves the conversation alone.
+  await askHost(program.page, 'syncAiPopout', { messagesHtml: `<p>새 답</p>${vendors('온누리상사')}` });
+  await page.waitForSelector('text=새 답');
+  const headerAvatarSrc = 'data:image/gif;base64,R0lGODlhAQABAAAAACw=';
+  await askHost(program.page, 'syncAiPopout', { headerAvatarSrc });
+  await page.waitForSelector(`img[src="${headerAvatarSrc}"]`);
+  expect(await page.locator('select').inputValue()).toBe('미르치과');
+  expect(await page.locator('text=새 답').count()).toBe(1);
+});
+
+it('a spoken command is run like a written one', async () => {
+  const page = await openAi();
+  await page.evaluate(() => {
+    class Recognition {
+      onresult = (_event: object) => {};
+      onend = () => {};
+      start() {}
+      stop() {
+        this.onresult({ results: [[{ transcript: ' 내일 일정 ' }]] });
+        this.onend();
+      }
+    }
+    Object.assign(globalThis, { webkitSpeechRecognition: Recognition });
+  });
+  await page.click('text=🎤');
+  await page.click('text=⏹️');
+  await page.waitForSelector('text=🎤');
+  await expectHeard(['onAiPopoutCommand', '내일 일정']);
+});
+
+it('Enter ends a Korean syllable before it sends anything', async () => {
+  for (const [page, field] of [
+    [await openAi(), 'input:not([hidden])'],
+    [await openChat(), 'textarea'],
+  ] as const) {
+    const keyboard = await page.context().newCDPSession(page);
+    await page.focus(field);
+    await keyboard.send('Input.imeSetComposition', { text: '간판', selectionStart: 2, selectionEnd: 2 });
+    // The system's input method keeps the key: the page sees that it went down, and no character.
+    await keyboard.send('Input.dispatchKeyEvent', {
+      type: 'rawKeyDown',
+      key: 'Enter',
+      windowsVirtualKeyCode: 229,
+    });
+    expect(await page.inputValue(field)).toBe('간판');
+    await keyboard.send('Input.insertText', { text: '간판' });
+    await page.keyboard.press('Enter');
+    expect(await page.inputValue(field)).toBe('');
+  }
+  await expectHeard(['onAiPopoutCommand', '간판'], ['onChatPopoutSend', { text: '간판', imageData: '' }]);
+});
+
+it('no code and no link in mirrored markup gets anywhere', async () => {
+  const run = "calendarApp.sendAiPopoutCommand('잡았다')";
+  const messagesHtml = `<img src="x" onerror="${run}"><button onclick="${run}">누르기</button>
+    <svg onload="${run}"></svg><script>${run}</script><iframe srcdoc="<script>top.${run}</script>"></iframe>
+    <a href="https://example.invalid/">바깥</a><a href="javascript:${run}">코드</a>
+    <a href="https://example.invalid/" target="_blank">새 창</a>`;
+  const opening = openAi();
+  // The conversation goes on while the window is still being made.
+  await askHost(program.page, 'syncAiPopout', { messagesHtml });
+  const page = await opening;
+  const address = page.url();
+  for (const name of ['누르기', '코드', '새 창', '바깥']) await page.click(`text=${name}`);
+  expect(page.url()).toBe(address);
+  await page.fill('input', '끝');
+  await page.click('text="실행"');
+  await expectHeard(['onAiPopoutCommand', '끝']);
+  const { windows, shell } = await program.standin.records();
+  expect(windows).toHaveLength(2);
+  expect(shell.filter(({ call }) => call === 'openExternal')).toEqual([]);
+});
+
+it("the assistant's window comes back on the screen when it is let go or its display is gone", async () => {
+  await desk(1920, 1366);
+  let page = await openAi({ title: '명령 비서' });
+  const { id, bounds } = await windowOf('명령 비서');
+  await program.standin.moveWindow(id, { x: 1700, y: 900 });
+  const onTheSeam = { ...bounds, x: 1700, y: 1040 - bounds.height };
+  expect((await windowOf('명령 비서')).bounds).toEqual(onTheSeam);
+  expect((await saved()).aiPopoutBounds).toEqual(onTheSeam);
+
+  await program.standin.moveWindow(id, { x: 2600, y: 100 });
+  await desk(1920);
+  const pulledBack = { ...bounds, x: 1920 - bounds.width, y: 100 };
+  expect((await windowOf('명령 비서')).bounds).toEqual(pulledBack);
+
+  // Asked for again, it is the same window; closed and opened, it stands where it stood, pinned anew.
+  expect(await askHost(program.page, 'openAiPopout', {})).toEqual({ ok: true, reused: true });
+  await page.click('text=📌 고정');
+  await page.waitForSelector('text=📌 해제');
+  await vi.waitFor(async () => expect((await windowOf('명령 비서')).level).toBe('normal'));
+  await page.click('text=✕');
+  await expectHeard(['onAiPopoutClosed', undefined]);
+  page = await openAi({ title: '명령 비서' });
+  expect(await windowOf('명령 비서')).toMatchObject({ bounds: pulledBack, level: 'floating', frame: false });
+  await page.click('text=⌖ 복구');
+  await vi.waitFor(async () =>
+    expect((await windowOf('명령 비서')).bounds).toEqual({ ...bounds, x: 728, y: 180 }),
+  );
+});
+
+it('the chat outside the calendar shows its rooms and sends texts and pictures', async () => {
+  const picture = 'data:image/gif;base64,R0lGODlhAQABAAAAACw=';
+  const page = await openChat({
+    roomsHtml: '<button data-pop-room="김현장">김현장</button><button data-pop-room="">＋</button>',
+    noticeHtml: '📢 월요일 집합',
+    messagesHtml: `<img class="chat-attached-img" src="${picture}" width="50" height="50">`,
+  });
+  await page.click('text=김현장');
+  await page.click('text=＋');
+  await page.click('.chat-attached-img');
+  await page.click('img[alt="확대"]');
+  expect(await page.locator('img[alt="확대"]').count()).toBe(0);
+
+  await page.click('text=전송');
+  await page.setInputFiles('input[type=file]', {
+    name: '현장.gif',
+    mimeType: 'image/gif',
+    buffer: Buffer.from(picture.split(',')[1]!, 'base64'),
+  });
+  await page.waitForSelector('text=첨부 이미지 준비됨');
+  await page.press('textarea', 'Enter');
+  await page.fill('textarea', '첫 줄');
+  await page.press('textarea', 'End');
+  await page.press('textarea', 'Shift+Enter');
+  await page.keyboard.type('둘째 줄');
+  await page.press('textarea', 'Enter');
+  await page.click('text=↩️ 달력으로');
+  await vi.waitFor(async () => expect(await windowOf('멤버 채팅')).toBeUndefined());
+  await expectHeard(
+    ['onChatPopoutRoom', '김현장'],
+    ['onChatPopoutRoom', 'ALL'],
+    ['onChatPopoutSend', { text: '', imageData: picture }],
+    ['onChatPopoutSend', { text: '첫 줄\n둘째 줄', imageData: '' }],
+    ['onChatPopoutAction', { special: 'dock' }],
+    ['onChatPopoutClosed', undefined],
+  );
+});
+
+it('the chat follows new messages unless older ones are being read', async () => {
+  const messages = (count: number) => `<div style="height: ${count * 60}px">${count}</div>`;
+  const page = await openChat({ messagesHtml: messages(40), noticeHtml: '📢 공지' });
+  const list = page.locator('.popout-list');
+  const toEnd = () => list.evaluate((box) => box.scrollHeight - box.scrollTop - box.clientHeight);
+  const sync = async (payload: ChatPopoutPayload) => {
+    await askHost(program.page, 'syncChatPopout', payload);
+    if (payload.messagesHtml)
+      await page.waitForSelector(`text="${/>(\d+)</.exec(payload.messagesHtml)![1]}"`);
+  };
+  await vi.waitFor(async () => expect(await toEnd()).toBeLessThan(1));
+  await sync({ messagesHtml: messages(44), noticeHtml: ' ' });
+  await vi.waitFor(async () => expect(await toEnd()).toBeLessThan(1));
+  expect(await page.locator('text=📢 공지').count()).toBe(0);
+  await program.standin.moveWindow((await windowOf('멤버 채팅')).id, { height: 450 });
+  await page.waitForFunction(() => innerHeight === 450);
+  await vi.waitFor(async () => expect(await toEnd()).toBeLessThan(1));
+
+  await list.evaluate((box) => box.scrollTo(0, 300));
+  await sync({ messagesHtml: messages(48) });
+  expect(await list.evaluate((box) => box.scrollTop)).toBe(300);
+  expect(await askHost(program.page, 'openChatPopout', {})).toEqual({ ok: true, reused: true });
+  await vi.waitFor(async () => expect(await toEnd()).toBeLessThan(1));
+});
+
+it('a window whose page has died goes away and can be opened anew', async () => {
+  await openChat();
+  await program.standin.crashPage((await windowOf('멤버 채팅')).id);
+  await expectHeard(['onChatPopoutClosed', undefined]);
+  await openChat();
+});
+
+it('the chat stays where it is put', async () => {
+  await openChat();
+  const { id } = await windowOf('멤버 채팅');
+  const halfOut = { x: 1600, y: 900, width: 500, height: 600 };
+  await program.standin.moveWindow(id, halfOut);
+  await vi.waitFor(async () => expect((await saved()).chatPopoutBounds).toEqual(halfOut));
+  await askHost(program.page, 'closeChatPopout');
+  await openChat();
+  expect((await windowOf('멤버 채팅')).bounds).toEqual(halfOut);
+});

@@ -1,0 +1,206 @@
+import { execFileSync } from 'node:child_process';
+import fs from 'node:fs';
+import http from 'node:http';
+import type { AddressInfo } from 'node:net';
+import os from 'node:os';
+import path from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { connect } from '../cloud/server/devices.ts';
+import { startCloud } from '../cloud/server/index.ts';
+import type { FileMap, OtaRelease } from '../main/channels';
+import { servePage } from '../main/phone-server';
+import { signRelease } from '../main/release';
+import { openPhone, type Program, startProgram } from './program';
+
+const root = path.resolve(import.meta.dirname, '..');
+const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'update-'));
+const at = (...names: string[]) => path.join(folder, ...names);
+const run = (script: string, ...args: string[]) =>
+  execFileSync(process.execPath, [path.join(root, 'scripts', script), ...args], { encoding: 'utf8' });
+
+/** The update host: what lies in its folder, or half of it. */
+const asked: string[] = [];
+let isCutOff = false;
+const updateHost = http.createServer((request, response) => {
+  const name = path.basename(new URL(request.url!, 'http://localhost').pathname);
+  asked.push(name);
+  response.setHeader('Access-Control-Allow-Origin', '*');
+  if (!fs.existsSync(at('host', name))) return response.writeHead(404).end();
+  const text = fs.readFileSync(at('host', name));
+  if (!isCutOff || name !== 'ota-bundle.json') return response.end(text);
+  response.setHeader('Content-Length', text.length);
+  return response.write(text.subarray(0, text.length / 2), () => response.destroy());
+});
+
+async function listen(server: http.Server): Promise<string> {
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+}
+
+const read = (file: string) => JSON.parse(fs.readFileSync(file, 'utf8'));
+const change = (file: string, edit: (text: string) => string) =>
+  fs.writeFileSync(file, edit(fs.readFileSync(file, 'utf8')));
+const version: string = read(path.join(root, 'package.json')).version;
+
+beforeAll(async () => {
+  const updateBaseUrl = await listen(updateHost);
+  const [, publicKey] = /updatePublicKey: (".*")/.exec(
+    run('release.mjs', '--new-key', `--key=${at('key.pem')}`),
+  )!;
+  fs.writeFileSync(
+    at('settings.ts'),
+    `import { settings as own } from ${JSON.stringify(path.join(root, 'settings.ts'))};
+    export const settings = { ...own, updateBaseUrl: '${updateBaseUrl}', updatePublicKey: ${publicKey} };`,
+  );
+  const settings = `--settings=${at('settings.ts')}`;
+  run('build.mjs', `--out=${at('built')}`, settings);
+  run(
+    'release.mjs',
+    `--key=${at('key.pem')}`,
+    `--out=${at('release')}`,
+    settings,
+    '--notes=견적서가 빨라졌습니다',
+  );
+});
+let program: Program | undefined;
+afterEach(async () => {
+  await program?.stop();
+  program = undefined;
+  asked.length = 0;
+  isCutOff = false;
+  fs.rmSync(at('host'), { recursive: true, force: true });
+});
+afterAll(() => {
+  updateHost.close();
+  fs.rmSync(folder, { recursive: true, force: true });
+});
+
+/** An older program on another PC, recognisable by the title of its page. */
+function installOldProgram(name: string): string {
+  const appDir = at(name);
+  fs.cpSync(at('built'), appDir, { recursive: true });
+  change(path.join(appDir, 'package.json'), (text) => text.replace(version, '0.9.0'));
+  change(path.join(appDir, 'src/index.html'), (text) =>
+    text.replace(/<title>.*<\/title>/, '<title>old</title>'),
+  );
+  return appDir;
+}
+const publishRelease = () => fs.cpSync(at('release'), at('host'), { recursive: true });
+const seesToast = (page: Page, text: string) => page.waitForSelector(`.toast:has-text("${text}")`);
+const celebration = `✨ 최신 버전(v${version})으로 자동 업데이트가 완료되었습니다! (견적서가 빨라졌습니다)`;
+
+test('a running program takes a new release by itself and shows the new page', async () => {
+  const appDir = installOldProgram('page-only');
+  publishRelease();
+  program = await startProgram({ appDir });
+  const { page } = program;
+  await page.waitForSelector('#ota-update-notes:text("견적서가 빨라졌습니다")');
+  await seesToast(page, celebration);
+  expect(await page.title()).toBe('누브라 AI 비서');
+
+  await page.click('#btn-check-update');
+  await seesToast(page, `✅ 이미 최신 버전(v${version})을 사용 중입니다!`);
+  expect(asked.filter((name) => name === 'ota-bundle.json')).toHaveLength(1);
+
+  // Another PC has updated the shared folder: nothing is left to download.
+  change(path.join(appDir, 'package.json'), (text) => text.replace(version, '99.0.0'));
+  await page.click('#btn-check-update');
+  await seesToast(page, '✨ 최신 버전(v99.0.0)');
+  expect(asked.filter((name) => name === 'ota-bundle.json')).toHaveLength(1);
+
+  // The network drive with the program is away for a moment: that is no change.
+  fs.renameSync(appDir, at('away'));
+  await page.click('#btn-check-update');
+  await seesToast(page, '✅ 이미 최신 버전(v99.0.0)을 사용 중입니다!');
+});
+
+test('a release with another host starts the whole program anew', async () => {
+  const appDir = installOldProgram('with-host');
+  change(path.join(appDir, 'main.js'), (text) => `${text}\n// old`);
+  publishRelease();
+  const userDataDir = at('device');
+  fs.mkdirSync(userDataDir);
+  program = await startProgram({ appDir, userDataDir });
+  expect(await program.exitCode()).toBe(75);
+  await program.stop();
+  program = await startProgram({ appDir, userDataDir });
+  await seesToast(program.page, celebration);
+  expect(fs.readFileSync(path.join(appDir, 'main.js'))).toEqual(fs.readFileSync(at('built/main.js')));
+});
+
+test('without the update host, the release in the cloud is taken as soon as it is there', async () => {
+  const cloud = await startCloud();
+  try {
+    const appDir = installOldProgram('in-the-cloud');
+    const connection = { supabaseUrl: cloud.url, supabaseAnonKey: cloud.anonKey };
+    fs.mkdirSync(path.join(appDir, 'nv_data'));
+    fs.writeFileSync(path.join(appDir, 'nv_data/zodaz_config.json'), JSON.stringify(connection));
+    program = await startProgram({ appDir });
+    await expect.poll(() => asked, { timeout: 10_000 }).toContain('ota-meta.json');
+
+    const release = { ...read(at('release/ota-meta.json')), ...read(at('release/ota-bundle.json')) };
+    const maker = connect({ url: cloud.url, anonKey: cloud.serviceKey });
+    const { error } = await maker.from('tq_app_releases').insert({ id: 'zodaz_latest', ...release });
+    expect(error).toBeNull();
+    await seesToast(program.page, celebration);
+    expect(await program.page.title()).toBe('누브라 AI 비서');
+  } finally {
+    await program?.stop();
+    await cloud.stop();
+  }
+});
+
+function publish(files_json: FileMap, signed = files_json): void {
+  const signature = signRelease('2.0.0', signed, fs.readFileSync(at('key.pem'), 'utf8'));
+  const release: OtaRelease = { version: '2.0.0', signature };
+  fs.mkdirSync(at('host'));
+  fs.writeFileSync(at('host/ota-meta.json'), JSON.stringify(release));
+  fs.writeFileSync(at('host/ota-bundle.json'), JSON.stringify({ files_json }));
+}
+const files = { 'src/index.html': '<!doctype html><title>2.0.0</title>' };
+
+test.each([
+  [
+    'tampered with',
+    () => publish({ 'src/index.html': `${files['src/index.html']}evil` }, files),
+    '서명이 맞지 않아',
+  ],
+  ['without files', () => publish({}), '내려받지 못했습니다'],
+  [
+    'cut off on the way',
+    () => {
+      publish(files);
+      isCutOff = true;
+    },
+    '내려받지 못했습니다',
+  ],
+])('a release %s changes nothing, and the page goes on', async (name, prepare, reason) => {
+  const appDir = installOldProgram(name);
+  program = await startProgram({ appDir });
+  const { page } = program;
+  await page.click('#btn-check-update');
+  await seesToast(page, '✅ 현재 최신 버전을 사용 중입니다!');
+  await page.evaluate(() => Object.assign(globalThis, { isSamePage: true }));
+
+  prepare();
+  await page.click('#btn-check-update');
+  await seesToast(page, `업데이트 적용 중 오류: `);
+  expect(await page.textContent('.toast-error')).toContain(reason);
+  expect(await page.isVisible('#ota-update-overlay')).toBe(false);
+  expect(await page.evaluate(() => 'isSamePage' in globalThis)).toBe(true);
+  expect(await page.evaluate(() => localStorage.getItem('zodaz_ota_version'))).not.toBe('2.0.0');
+  expect(read(path.join(appDir, 'package.json')).version).toBe('0.9.0');
+  expect(fs.readFileSync(path.join(appDir, 'src/index.html'), 'utf8')).toContain('<title>old</title>');
+});
+
+test('a phone reloads its page once for a new release', async () => {
+  publish(files);
+  const phoneServer = http.createServer(servePage(at('built')));
+  const phone = await openPhone(await listen(phoneServer));
+  await seesToast(phone, '✨ 최신 버전(v2.0.0)');
+  await phone.evaluate('checkAndAutoApplyOtaUpdate(true)');
+  await seesToast(phone, '✅ 이미 최신 버전(v2.0.0)을 사용 중입니다!');
+  await phone.close();
+  phoneServer.close();
+});
