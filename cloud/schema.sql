@@ -1,0 +1,667 @@
+-- The firm's cloud: tables, who may reach which row, files, change feeds.
+-- Run it as it is in the SQL editor of a hosted project, or let `npm run cloud` apply it.
+-- Running it again keeps what is there and brings the rules up to date. A column that a table gets later
+-- needs its own `alter table … add column if not exists`, because the table exists already.
+
+create schema if not exists private;
+grant usage on schema private to authenticated;
+
+-- ─── Workspaces and their devices ──────────────────────────────────────────────────────────────────────
+
+-- Folder of a workspace in the file store. The page builds the same name: a plain code stays as it is, any
+-- other keeps its plain characters and gets a hash, 32-bit FNV-1a over the UTF-16 units, read twice.
+create or replace function private.workspace_folder(code text) returns text
+language plpgsql immutable strict parallel safe set search_path = '' as $$
+declare
+  units bigint[] := '{}';
+  point bigint;
+  hash bigint := 2166136261;
+  kept text := left(regexp_replace(code, '[^A-Za-z0-9_-]', '', 'g'), 16);
+begin
+  if code ~ '^[A-Za-z0-9_-]{1,48}$' then
+    return code;
+  end if;
+  for i in 1..char_length(code) loop
+    point := ascii(substr(code, i, 1));
+    units := units || case
+      when point < 65536 then array[point]
+      else array[55296 + ((point - 65536) >> 10), 56320 + ((point - 65536) & 1023)]
+    end;
+  end loop;
+  foreach point in array units || units loop
+    hash := ((hash # point) * 16777619) & 4294967295;
+  end loop;
+  return (case when kept = '' then 'ws' else kept end) || '_' || lpad(to_hex(hash), 8, '0');
+end $$;
+
+create table if not exists public.tq_workspaces (
+  workspace_id text primary key check (char_length(workspace_id) between 1 and 120),
+  workspace_name text not null default '누브라 AI 비서',
+  direct_notice text not null default '',
+  direct_notice_at text,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  -- Unique, so that nobody can take a code whose files would land in another firm's folder.
+  folder text not null unique generated always as (private.workspace_folder(workspace_id)) stored
+);
+
+-- One row for each device in a workspace. A membership that has ended keeps its row, so that the device
+-- hears of the end through its change feed.
+create table if not exists public.tq_members (
+  id uuid primary key default gen_random_uuid(),
+  workspace_id text not null references public.tq_workspaces on delete cascade,
+  device_id uuid not null,
+  role text not null check (role in ('owner', 'staff')),
+  joined_at timestamptz not null default now(),
+  ended_at timestamptz,
+  unique (device_id, workspace_id)
+);
+create index if not exists tq_members_workspace on public.tq_members (workspace_id);
+
+-- In clear, because every owner device shows the present passcode and puts it into invitations.
+create table if not exists private.passcodes (
+  workspace_id text primary key references public.tq_workspaces on delete cascade,
+  passcode text not null
+);
+
+create table if not exists private.tries (
+  device_id uuid not null,
+  code text not null,
+  since timestamptz not null default now(),
+  count integer not null default 1,
+  last_guess bytea not null,
+  primary key (device_id, code)
+);
+
+create or replace function private.my_workspaces() returns setof text
+language sql stable security definer set search_path = '' as $$
+  select workspace_id from public.tq_members where device_id = (select auth.uid()) and ended_at is null
+$$;
+
+create or replace function private.my_folders() returns setof text
+language sql stable security definer set search_path = '' as $$
+  select folder from public.tq_workspaces where workspace_id in (select private.my_workspaces())
+$$;
+
+create or replace function private.is_owner(code text) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (
+    select from public.tq_members
+    where workspace_id = code and device_id = (select auth.uid()) and role = 'owner' and ended_at is null
+  )
+$$;
+
+-- Counts a guess and tells whether it may be looked at: `most` different ones in five minutes. The row's
+-- lock makes guesses sent side by side wait for each other.
+create or replace function private.may_try(code text, guess text, most integer) returns boolean
+language sql volatile security definer set search_path = '' as $$
+  insert into private.tries as t (device_id, code, last_guess)
+  values (auth.uid(), may_try.code, sha256(convert_to(guess, 'UTF8')))
+  on conflict (device_id, code) do update set
+    since = case when t.since < now() - interval '5 minutes' then now() else t.since end,
+    count = case
+      when t.since < now() - interval '5 minutes' then 1
+      when t.last_guess = excluded.last_guess then t.count
+      else t.count + 1
+    end,
+    last_guess = excluded.last_guess
+  returning count <= most
+$$;
+
+create or replace function private.join_workspace(code text, as_role text) returns void
+language sql volatile security definer set search_path = '' as $$
+  insert into public.tq_members as m (workspace_id, device_id, role) values (code, auth.uid(), as_role)
+  on conflict (device_id, workspace_id) do update set role = excluded.role, ended_at = null
+  where m.role <> excluded.role or m.ended_at is not null
+$$;
+
+-- Opens, joins or creates a workspace for the calling device. A member is let in whatever it sends, so
+-- that an owner device survives a passcode changed elsewhere; a staff device that wants to be an owner
+-- device has to know the passcode.
+create or replace function public.open_workspace(
+  code text,
+  passcode text default '',
+  workspace_name text default '',
+  as_staff boolean default false,
+  may_create boolean default false
+) returns json
+language plpgsql volatile security definer set search_path = '' as $$
+#variable_conflict use_variable
+declare
+  wanted text := case when as_staff then 'staff' else 'owner' end;
+  given text := coalesce(passcode, '');
+  secret text;
+  outcome text := 'opened';
+  workspace public.tq_workspaces;
+begin
+  if auth.uid() is null then
+    raise exception 'sign in first' using errcode = '42501';
+  end if;
+
+  if not exists (
+    select from public.tq_members m
+    where m.workspace_id = code and m.device_id = auth.uid() and m.ended_at is null
+      and m.role in ('owner', wanted)
+  ) then
+    select p.passcode into secret from private.passcodes p where p.workspace_id = code;
+    if not found and may_create and not as_staff then
+      -- Two devices may create the same code at once: the one whose row gets in has created it.
+      insert into public.tq_workspaces (workspace_id, workspace_name)
+      values (code, coalesce(nullif(trim(workspace_name), ''), '내 달력'))
+      on conflict (workspace_id) do nothing;
+      if found then
+        insert into private.passcodes values (code, given);
+        outcome := 'created';
+      end if;
+      select p.passcode into secret from private.passcodes p where p.workspace_id = code;
+    end if;
+    if secret is null then
+      return json_build_object('status',
+        case when private.may_try('', code, 30) then 'not_found' else 'too_many_tries' end);
+    end if;
+    if secret <> '' and outcome <> 'created' then
+      if not private.may_try(code, given, 5) then
+        return json_build_object('status', 'too_many_tries');
+      end if;
+      if secret <> given then
+        return json_build_object('status', 'wrong_passcode');
+      end if;
+      delete from private.tries t where t.device_id = auth.uid() and t.code = code;
+    end if;
+  end if;
+
+  perform private.join_workspace(code, wanted);
+  select w.* into workspace from public.tq_workspaces w where w.workspace_id = code;
+  return json_build_object(
+    'status', outcome,
+    'role', wanted,
+    'name', workspace.workspace_name,
+    'has_passcode', exists (select from private.passcodes p where p.workspace_id = code and p.passcode <> ''),
+    'created_at', workspace.created_at
+  );
+end $$;
+
+-- Sets or removes (empty) the passcode. A new one ends the membership of the staff devices.
+create or replace function public.set_workspace_passcode(code text, new_passcode text) returns void
+language plpgsql volatile security definer set search_path = '' as $$
+begin
+  if not private.is_owner(code) then
+    raise exception 'only an owner device can change the passcode' using errcode = '42501';
+  end if;
+  update private.passcodes p set passcode = coalesce(new_passcode, '')
+  where p.workspace_id = code and p.passcode <> coalesce(new_passcode, '');
+  if not found then
+    return;
+  end if;
+  update public.tq_workspaces w set updated_at = now() where w.workspace_id = code;
+  update public.tq_members m set ended_at = now()
+  where m.workspace_id = code and m.role = 'staff' and m.ended_at is null and new_passcode <> '';
+end $$;
+
+-- The present passcode, for the owner's settings and invitations; null for everybody else.
+create or replace function public.workspace_passcode(code text) returns text
+language sql stable security definer set search_path = '' as $$
+  select p.passcode from private.passcodes p where p.workspace_id = code and private.is_owner(code)
+$$;
+
+-- For drawing a free code. Limited, because a code without a passcode opens the workspace.
+create or replace function public.workspace_exists(code text) returns boolean
+language plpgsql volatile security definer set search_path = '' as $$
+begin
+  if not private.may_try('', code, 30) then
+    raise exception 'too many codes looked up, wait five minutes' using errcode = 'PT429';
+  end if;
+  return exists (select from public.tq_workspaces w where w.workspace_id = code);
+end $$;
+
+create or replace function public.leave_workspace(code text) returns void
+language sql volatile security definer set search_path = '' as $$
+  update public.tq_members set ended_at = now()
+  where workspace_id = code and device_id = auth.uid() and ended_at is null
+$$;
+
+-- Codes that no firm may take: the shared records lie under them, or rows written without a workspace.
+insert into public.tq_workspaces (workspace_id, workspace_name)
+select code, '예약됨'
+from unnest(array['__pelmo_lounge_v1__', 'pv_mesuro', 'direct_note', 'default', 'global', 'my-desk']) as code
+on conflict do nothing;
+insert into private.passcodes
+select workspace_id, gen_random_uuid()::text from public.tq_workspaces
+on conflict do nothing;
+
+-- ─── The firm's records ────────────────────────────────────────────────────────────────────────────────
+
+create table if not exists public.tq_users (
+  id uuid primary key default gen_random_uuid(),
+  workspace_id text not null default 'default',
+  name text not null,
+  email text default '',
+  pin_code text not null default '',
+  role text not null default 'staff',
+  department text default '일반',
+  color text default '#3b82f6',
+  morning_mail_enabled boolean default true,
+  morning_mail_time text default '08:30',
+  pre_alert_mail_enabled boolean default true,
+  is_active boolean default true,
+  created_at timestamptz default now(),
+  updated_at timestamptz default now()
+);
+
+create table if not exists public.tq_events (
+  id uuid primary key default gen_random_uuid(),
+  workspace_id text not null default 'default',
+  title text not null,
+  description text default '',
+  scope text not null default 'shared',
+  category text default '📌 중요업무',
+  color text default '#3b82f6',
+  start_date date not null,
+  end_date date not null,
+  start_time text default '09:00',
+  end_time text default '10:00',
+  all_day boolean default false,
+  owner_id uuid,
+  owner_name text default '',
+  attendees jsonb default '[]',
+  recurrence_type text not null default 'none',
+  recurrence_interval integer default 1,
+  recurrence_days jsonb default '[]',
+  recurrence_until date,
+  excluded_dates jsonb default '[]',
+  alert_minutes_before jsonb default '[30]',
+  email_alert_enabled boolean default true,
+  pc_alert_enabled boolean default true,
+  is_deleted boolean default false,
+  created_at timestamptz default now(),
+  updated_at timestamptz default now(),
+  is_done boolean,
+  is_starred boolean,
+  show_dday boolean,
+  location text,
+  contact_phone text,
+  client_name text,
+  amount numeric,
+  payment_status text,
+  work_folder text,
+  subtasks jsonb,
+  attached_image text,
+  attached_images jsonb,
+  image_data text,
+  reminder_minutes jsonb,
+  email_alert boolean,
+  paid_amount numeric,
+  expense_amount numeric,
+  tax_invoice_status text,
+  payment_method text,
+  vat_included boolean,
+  paid_at text,
+  quote_data jsonb
+);
+
+-- Post-its, chat and direct messages, shared settings.
+create table if not exists public.tq_memos (
+  id text primary key default gen_random_uuid()::text,
+  workspace_id text not null default 'default',
+  scope text not null default 'work',
+  title text default '',
+  content text default '',
+  owner_id uuid,
+  owner_name text default '관리자',
+  color text default '#fef08a',
+  image_data text default '',
+  is_pinned boolean default false,
+  is_done boolean default false,
+  is_deleted boolean default false,
+  custom_height numeric,
+  created_at timestamptz default now(),
+  updated_at timestamptz default now()
+);
+
+create table if not exists public.tq_clients (
+  id text primary key default gen_random_uuid()::text,
+  workspace_id text not null default 'default',
+  client_name text,
+  manager_name text,
+  contact_phone text,
+  email text,
+  biz_number text,
+  location text,
+  grade text,
+  memo text,
+  work_folder text,
+  updated_at timestamptz default now()
+);
+
+-- `next_retry_at` and `sent_at` are the page's own texts: it compares them as texts, and they may be empty.
+create table if not exists public.tq_email_logs (
+  id text primary key default gen_random_uuid()::text,
+  workspace_id text not null default 'default',
+  dedupe_key text,
+  mail_type text,
+  recipient_user_id text,
+  recipient_name text,
+  recipient_email text,
+  subject text,
+  body_html text,
+  event_id text,
+  target_date text,
+  status text default 'pending',
+  attempt_count integer default 0,
+  max_attempts integer default 3,
+  next_retry_at text,
+  last_error text,
+  sent_at text,
+  created_at timestamptz default now(),
+  updated_at timestamptz default now()
+);
+create index if not exists tq_email_logs_key on public.tq_email_logs (workspace_id, dedupe_key);
+
+create table if not exists public.tq_backups (
+  id uuid primary key default gen_random_uuid(),
+  workspace_id text not null default 'default',
+  backup_label text,
+  created_by text,
+  events_count integer,
+  users_count integer,
+  snapshot_data jsonb,
+  created_at timestamptz default now()
+);
+
+-- The firm's change history, and by their `target_type` the records that firms share with each other and
+-- the maker's notices. `author_id` is the device that wrote the row; the maker's rows have none.
+create table if not exists public.tq_audit_logs (
+  id text primary key default gen_random_uuid()::text,
+  workspace_id text not null default 'default',
+  actor_id text,
+  actor_name text,
+  action_type text,
+  target_type text,
+  target_id text,
+  target_title text,
+  before_data jsonb,
+  after_data jsonb,
+  created_at timestamptz default now(),
+  author_id uuid
+);
+create index if not exists tq_audit_logs_type on public.tq_audit_logs (target_type, created_at desc);
+
+-- A row stays in its workspace: writing it again under another code is refused, also to a device that is a
+-- member of both.
+create or replace function private.keep_workspace() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  if new.workspace_id <> old.workspace_id then
+    raise exception 'row "%" belongs to another workspace', old.id using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
+do $$
+declare
+  t text;
+begin
+  foreach t in array array['tq_users', 'tq_events', 'tq_memos', 'tq_clients', 'tq_email_logs', 'tq_backups',
+    'tq_audit_logs']
+  loop
+    execute format('create index if not exists %I on public.%I (workspace_id, %s desc)',
+      t || '_workspace', t, case t when 'tq_clients' then 'updated_at' else 'created_at' end);
+    execute format('alter table public.%I enable row level security', t);
+    execute format('revoke all on public.%I from anon, authenticated', t);
+    execute format('grant select, insert, update, delete on public.%I to authenticated', t);
+    execute format('grant all on public.%I to service_role', t);
+    execute format('drop policy if exists "members" on public.%I', t);
+    execute format(
+      'create policy "members" on public.%I to authenticated
+         using (workspace_id = any (array(select private.my_workspaces())))
+         with check (workspace_id = any (array(select private.my_workspaces())))', t);
+    if t <> 'tq_audit_logs' then
+      execute format('create or replace trigger keep_workspace before update on public.%I
+        for each row execute function private.keep_workspace()', t);
+    end if;
+  end loop;
+end $$;
+
+-- Writes rows that a device has changed, each only in the place of the version that the change was made from
+-- (`stands_on`, its time of change; none for a new row): two devices that change a row in the same moment
+-- can't undo each other's change. Gives the ids of the rows that were taken.
+create or replace function public.push_rows(target text, changes jsonb) returns jsonb
+language plpgsql volatile set search_path = '' as $$
+declare
+  change jsonb;
+  names text;
+  written integer;
+  taken jsonb := '[]';
+begin
+  if target <> all (array['tq_users', 'tq_events', 'tq_memos', 'tq_clients', 'tq_email_logs', 'tq_audit_logs'])
+  then
+    raise exception 'no table "%" to push to', target using errcode = '42P01';
+  end if;
+  for change in select jsonb_array_elements(changes) loop
+    select string_agg(format('%I', key), ', ') into names from jsonb_object_keys(change -> 'row') as key;
+    written := 0;
+    if change ->> 'stands_on' is not null then
+      execute format(
+        'update public.%1$I t set (%2$s) = (select %2$s from jsonb_populate_record(null::public.%1$I, $1))
+         where t.id = (jsonb_populate_record(null::public.%1$I, $1)).id and t.updated_at = $2', target, names)
+      using change -> 'row', (change ->> 'stands_on')::timestamptz;
+      get diagnostics written = row_count;
+    end if;
+    -- New, or deleted for good by somebody who didn't know of the change: what a user has entered stays.
+    if written = 0 then
+      execute format(
+        'insert into public.%1$I (%2$s) select %2$s from jsonb_populate_record(null::public.%1$I, $1)
+         on conflict (id) do nothing', target, names)
+      using change -> 'row';
+      get diagnostics written = row_count;
+    end if;
+    if written = 1 then
+      taken := taken || (change #> '{row,id}');
+    end if;
+  end loop;
+  return taken;
+end $$;
+
+-- Takes a waiting or failed mail for sending: true for one device only, and never when the same mail has
+-- already gone out under another row, because two PCs queued it in the same second.
+create or replace function public.claim_email_log(log_id text) returns boolean
+language plpgsql volatile set search_path = '' as $$
+declare
+  mail public.tq_email_logs;
+begin
+  select * into mail from public.tq_email_logs where id = log_id;
+  perform pg_advisory_xact_lock(hashtextextended(mail.workspace_id || ' ' || mail.dedupe_key, 0));
+  update public.tq_email_logs set status = 'sending', updated_at = now()
+  where id = log_id and status in ('pending', 'failed') and not exists (
+    select from public.tq_email_logs other
+    where other.workspace_id = mail.workspace_id and other.dedupe_key = mail.dedupe_key
+      and other.id <> log_id and other.status in ('sending', 'sent')
+  );
+  return found;
+end $$;
+
+-- ─── Records that all firms share ──────────────────────────────────────────────────────────────────────
+
+create table if not exists public.tq_app_releases (
+  id text primary key,
+  version text not null,
+  release_notes text,
+  is_mandatory boolean default false,
+  published_at timestamptz default now(),
+  bundle_url text,
+  files_json jsonb,
+  signature text
+);
+
+create table if not exists public.tq_ad_banners (
+  id text primary key default gen_random_uuid()::text,
+  is_active boolean default true,
+  target_product text default 'all',
+  start_date text,
+  end_date text,
+  ad_tier text,
+  sort_order integer default 10,
+  rotate_seconds integer default 10,
+  title text,
+  subtitle text,
+  image_url text,
+  layout_type text,
+  badge_text text,
+  tone_style text,
+  transition_effect text,
+  link_url text,
+  style_config jsonb,
+  impressions bigint not null default 0,
+  clicks bigint not null default 0
+);
+
+create or replace function public.increment_tq_ad_metric(p_id text, p_metric text) returns void
+language sql volatile security definer set search_path = '' as $$
+  update public.tq_ad_banners set
+    impressions = impressions + (p_metric = 'impression')::integer,
+    clicks = clicks + (p_metric = 'click')::integer
+  where id = p_id and p_metric in ('impression', 'click')
+$$;
+
+-- Writes down who wrote a row. A member's answer to a note of the maker adds the receipt and leaves the
+-- note as it was.
+create or replace function private.stamp_author() returns trigger
+language plpgsql set search_path = '' as $$
+declare
+  answer public.tq_audit_logs := new;
+begin
+  if tg_op = 'INSERT' then
+    new.author_id := auth.uid();
+  elsif old.author_id is null and auth.uid() is not null then
+    new := old;
+    new.action_type := answer.action_type;
+    new.after_data := old.after_data || coalesce((
+      select jsonb_object_agg(key, value) from jsonb_each(answer.after_data)
+      where key in ('read_at', 'read_by', 'reply_text', 'replied_at', 'replies')
+    ), '{}');
+  else
+    new.author_id := old.author_id;
+  end if;
+  return new;
+end $$;
+create or replace trigger stamp_author before insert or update on public.tq_audit_logs
+  for each row execute function private.stamp_author();
+
+drop policy if exists "community is read by all" on public.tq_audit_logs;
+create policy "community is read by all" on public.tq_audit_logs for select to authenticated
+  using (workspace_id = '__pelmo_lounge_v1__');
+drop policy if exists "community is written by its authors" on public.tq_audit_logs;
+create policy "community is written by its authors" on public.tq_audit_logs for insert to authenticated
+  with check (workspace_id = '__pelmo_lounge_v1__' and author_id = (select auth.uid()));
+drop policy if exists "community is changed by its authors" on public.tq_audit_logs;
+create policy "community is changed by its authors" on public.tq_audit_logs for update to authenticated
+  using (workspace_id = '__pelmo_lounge_v1__' and author_id = (select auth.uid()));
+drop policy if exists "notices of the maker" on public.tq_audit_logs;
+create policy "notices of the maker" on public.tq_audit_logs for select to authenticated
+  using (author_id is null and (
+    target_type = 'app_update_popup_config'
+    or (target_type = 'admin_direct_note' and (
+      target_id like 'broadcast:%'
+      or after_data ->> 'target_workspace_id' = any (array(select private.my_workspaces()))
+    ))
+  ));
+drop policy if exists "answers to the maker" on public.tq_audit_logs;
+create policy "answers to the maker" on public.tq_audit_logs for update to authenticated
+  using (author_id is null and target_type = 'admin_direct_note'
+    and after_data ->> 'target_workspace_id' = any (array(select private.my_workspaces())));
+
+do $$
+declare
+  t text;
+begin
+  foreach t in array array['tq_workspaces', 'tq_members', 'tq_app_releases', 'tq_ad_banners'] loop
+    execute format('alter table public.%I enable row level security', t);
+    execute format('revoke all on public.%I from anon, authenticated', t);
+    execute format('grant select on public.%I to authenticated', t);
+    execute format('grant all on public.%I to service_role', t);
+  end loop;
+end $$;
+
+drop policy if exists "members read" on public.tq_workspaces;
+create policy "members read" on public.tq_workspaces for select to authenticated
+  using (workspace_id = any (array(select private.my_workspaces())));
+-- The maker's notice to the firm: a member may take it down.
+drop policy if exists "members clear the notice" on public.tq_workspaces;
+create policy "members clear the notice" on public.tq_workspaces for update to authenticated
+  using (workspace_id = any (array(select private.my_workspaces()))) with check (direct_notice = '');
+grant update (direct_notice) on public.tq_workspaces to authenticated;
+
+drop policy if exists "own memberships" on public.tq_members;
+create policy "own memberships" on public.tq_members for select to authenticated
+  using (device_id = (select auth.uid()));
+drop policy if exists "read by all" on public.tq_app_releases;
+create policy "read by all" on public.tq_app_releases for select to authenticated using (true);
+drop policy if exists "read by all" on public.tq_ad_banners;
+create policy "read by all" on public.tq_ad_banners for select to authenticated using (true);
+
+-- ─── Functions: only signed-in devices, and only those made for them ───────────────────────────────────
+
+do $$
+declare
+  f regprocedure;
+begin
+  for f in
+    select p.oid::regprocedure from pg_proc p
+    where p.pronamespace = 'private'::regnamespace or (p.pronamespace = 'public'::regnamespace and p.proname in
+      ('open_workspace', 'set_workspace_passcode', 'workspace_passcode', 'workspace_exists', 'leave_workspace',
+       'push_rows', 'claim_email_log', 'increment_tq_ad_metric'))
+  loop
+    execute format('revoke all on function %s from public, anon', f);
+    execute format('grant execute on function %s to authenticated, service_role', f);
+  end loop;
+end $$;
+revoke execute on function private.join_workspace(text, text) from authenticated;
+revoke execute on function private.may_try(text, text, integer) from authenticated;
+
+-- ─── Files ─────────────────────────────────────────────────────────────────────────────────────────────
+
+-- Whoever has a file's address can read it; the addresses hold a fingerprint of the content.
+insert into storage.buckets (id, name, public)
+values ('cal-attachments', 'cal-attachments', true), ('pelmo-lounge', 'pelmo-lounge', true)
+on conflict (id) do update set public = true;
+
+drop policy if exists "members keep their files" on storage.objects;
+create policy "members keep their files" on storage.objects to authenticated
+  using (bucket_id = 'cal-attachments' and (storage.foldername(name))[1] = 'velmar'
+    and (storage.foldername(name))[2] = any (array(select private.my_folders())))
+  with check (bucket_id = 'cal-attachments' and (storage.foldername(name))[1] = 'velmar'
+    and (storage.foldername(name))[2] = any (array(select private.my_folders())));
+drop policy if exists "community pictures" on storage.objects;
+create policy "community pictures" on storage.objects for insert to authenticated
+  with check (bucket_id = 'pelmo-lounge');
+
+-- ─── Live changes and messages between the devices ─────────────────────────────────────────────────────
+
+do $$
+declare
+  t text;
+begin
+  if not exists (select from pg_publication where pubname = 'supabase_realtime') then
+    create publication supabase_realtime;
+  end if;
+  foreach t in array array['tq_workspaces', 'tq_members', 'tq_users', 'tq_events', 'tq_memos', 'tq_clients',
+    'tq_email_logs', 'tq_audit_logs', 'tq_app_releases', 'tq_ad_banners']
+  loop
+    if not exists (
+      select from pg_publication_tables
+      where pubname = 'supabase_realtime' and schemaname = 'public' and tablename = t
+    ) then
+      execute format('alter publication supabase_realtime add table public.%I', t);
+    end if;
+  end loop;
+end $$;
+
+-- The private channel `tq-realtime-` plus the code carries a workspace's messages and presence.
+drop policy if exists "members listen" on realtime.messages;
+create policy "members listen" on realtime.messages for select to authenticated
+  using (extension in ('broadcast', 'presence') and (select realtime.topic()) = any (
+    array(select 'tq-realtime-' || code from private.my_workspaces() as code)));
+drop policy if exists "members speak" on realtime.messages;
+create policy "members speak" on realtime.messages for insert to authenticated
+  with check (extension in ('broadcast', 'presence') and (select realtime.topic()) = any (
+    array(select 'tq-realtime-' || code from private.my_workspaces() as code)));

@@ -1,0 +1,277 @@
+import crypto from 'node:crypto';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { connect, device } from './devices.ts';
+import { type Cloud, startCloud } from './index.ts';
+
+let cloud: Cloud;
+beforeAll(async () => {
+  cloud = await startCloud();
+});
+afterAll(() => cloud.stop());
+
+const day = { start_date: '2026-03-02', end_date: '2026-03-02' };
+const event = (workspace_id: string, title = '간판 시공') => ({
+  id: crypto.randomUUID(),
+  workspace_id,
+  title,
+  ...day,
+});
+const open = async (client: Awaited<ReturnType<typeof device>>, wishes: object) =>
+  (await client.rpc('open_workspace', wishes)).data;
+
+describe('opening a workspace', () => {
+  test('creates it once, then asks for the passcode', async () => {
+    const owner = await device(cloud);
+    const made = await open(owner, {
+      code: 'firm-1',
+      passcode: '비밀 1',
+      workspace_name: '한빛간판',
+      may_create: true,
+    });
+    expect(made).toMatchObject({ status: 'created', role: 'owner', name: '한빛간판', has_passcode: true });
+
+    const staff = await device(cloud);
+    const ask = (passcode: string) => open(staff, { code: 'firm-1', passcode, as_staff: true });
+    expect(await ask('비밀')).toEqual({ status: 'wrong_passcode' });
+    expect(await ask('비밀 1')).toMatchObject({ status: 'opened', role: 'staff', name: '한빛간판' });
+    expect(await ask('')).toMatchObject({ status: 'opened', role: 'staff' });
+    expect(await open(staff, { code: 'firm-1', passcode: '' })).toEqual({ status: 'wrong_passcode' });
+  });
+
+  test('a staff device creates nothing, a stranger no reserved code', async () => {
+    const client = await device(cloud);
+    expect(await open(client, { code: 'firm-new', as_staff: true, may_create: true })).toEqual({
+      status: 'not_found',
+    });
+    expect(await open(client, { code: 'firm-new' })).toEqual({ status: 'not_found' });
+    expect(await open(client, { code: '__pelmo_lounge_v1__', may_create: true })).toEqual({
+      status: 'wrong_passcode',
+    });
+    const { error } = await connect(cloud).rpc('open_workspace', { code: 'firm-new', may_create: true });
+    expect(error?.code).toBe('42501');
+  });
+
+  test('of two devices that create one code at once, one has created it', async () => {
+    const clients = await Promise.all([device(cloud), device(cloud), device(cloud)]);
+    const answers = await Promise.all(
+      clients.map((client, i) => open(client, { code: 'firm-race', passcode: `p${i}`, may_create: true })),
+    );
+    expect(answers.map(({ status }) => status).sort()).toEqual([
+      'created',
+      'wrong_passcode',
+      'wrong_passcode',
+    ]);
+  });
+
+  test('guessing is slowed, also when the guesses come side by side', async () => {
+    await open(await device(cloud), { code: 'firm-guess', passcode: '7', may_create: true });
+    const thief = await device(cloud);
+    const guesses = await Promise.all(
+      Array.from({ length: 10 }, (_, i) => open(thief, { code: 'firm-guess', passcode: `${i}` })),
+    );
+    const statuses = guesses.map(({ status }) => status);
+    expect(statuses.filter((status) => status === 'wrong_passcode')).toHaveLength(5);
+    expect(statuses.filter((status) => status === 'too_many_tries')).toHaveLength(5);
+    expect(await open(thief, { code: 'firm-guess', passcode: '7' })).toEqual({ status: 'too_many_tries' });
+
+    const lookups = await Promise.all(
+      Array.from({ length: 31 }, (_, i) => thief.rpc('workspace_exists', { code: `my-${1000 + i}` })),
+    );
+    expect(lookups.filter(({ error }) => error?.code === 'PT429')).toHaveLength(1);
+  });
+
+  test('a new passcode ends the staff memberships and leaves the owners', async () => {
+    const [boss, phone, staff] = [await device(cloud), await device(cloud), await device(cloud)];
+    await open(boss, { code: 'firm-2', passcode: 'old', may_create: true });
+    await open(phone, { code: 'firm-2', passcode: 'old' });
+    await open(staff, { code: 'firm-2', passcode: 'old', as_staff: true });
+    await boss.from('tq_events').insert(event('firm-2'));
+
+    expect(
+      (await staff.rpc('set_workspace_passcode', { code: 'firm-2', new_passcode: 'x' })).error?.code,
+    ).toBe('42501');
+    expect((await staff.rpc('workspace_passcode', { code: 'firm-2' })).data).toBeNull();
+    expect(
+      (await boss.rpc('set_workspace_passcode', { code: 'firm-2', new_passcode: 'new' })).error,
+    ).toBeNull();
+
+    expect((await staff.from('tq_events').select()).data).toEqual([]);
+    expect((await staff.from('tq_workspaces').select()).data).toEqual([]);
+    expect((await phone.from('tq_events').select()).data).toHaveLength(1);
+    expect((await phone.rpc('workspace_passcode', { code: 'firm-2' })).data).toBe('new');
+    expect(await open(staff, { code: 'firm-2', passcode: 'old', as_staff: true })).toEqual({
+      status: 'wrong_passcode',
+    });
+    expect(await open(staff, { code: 'firm-2', passcode: 'new', as_staff: true })).toMatchObject({
+      status: 'opened',
+    });
+
+    await boss.rpc('set_workspace_passcode', { code: 'firm-2', new_passcode: '' });
+    expect((await staff.from('tq_events').select()).data).toHaveLength(1);
+  });
+});
+
+describe('the rows of a firm', () => {
+  const TABLES = {
+    tq_users: { id: crypto.randomUUID(), name: '김대표' },
+    tq_events: { id: crypto.randomUUID(), title: '시공', ...day },
+    tq_memos: { id: crypto.randomUUID(), content: '자재 주문' },
+    tq_clients: { id: 'cli_1767225600000_ab12', client_name: '한빛상사' },
+    tq_email_logs: { id: crypto.randomUUID(), dedupe_key: 'TEST_1' },
+    tq_audit_logs: { id: crypto.randomUUID(), action_type: 'CREATE' },
+    tq_backups: { id: crypto.randomUUID(), backup_label: '수동' },
+  };
+
+  test.each(Object.entries(TABLES))(
+    '%s: a stranger who knows key, code and id reaches nothing',
+    async (table, row) => {
+      const owner = await device(cloud, 'firm-3');
+      expect((await owner.from(table).upsert({ ...row, workspace_id: 'firm-3' })).error).toBeNull();
+
+      const stranger = await device(cloud, 'firm-elsewhere');
+      const unsigned = connect(cloud);
+      expect((await unsigned.from(table).select()).error?.code).toBe('42501');
+      expect((await stranger.from(table).select().eq('workspace_id', 'firm-3')).data).toEqual([]);
+      expect(
+        (await stranger.from(table).insert({ ...row, id: crypto.randomUUID(), workspace_id: 'firm-3' })).error
+          ?.code,
+      ).toBe('42501');
+      expect(
+        (await stranger.from(table).upsert({ ...row, workspace_id: 'firm-elsewhere' })).error?.code,
+      ).toBe('42501');
+      expect(
+        (await stranger.from(table).update({ workspace_id: 'firm-elsewhere' }).eq('id', row.id).select())
+          .data,
+      ).toEqual([]);
+      expect((await stranger.from(table).delete().eq('id', row.id).select()).data).toEqual([]);
+      expect((await owner.from(table).select().eq('id', row.id)).data).toHaveLength(1);
+    },
+  );
+
+  test('a member of both firms cannot carry a row over', async () => {
+    const client = await device(cloud, 'firm-4');
+    await open(client, { code: 'firm-5', may_create: true });
+    const row = event('firm-4');
+    await client.from('tq_events').insert(row);
+    const { error } = await client.from('tq_events').upsert({ ...row, workspace_id: 'firm-5' });
+    expect(error?.code).toBe('42501');
+    expect((await client.from('tq_events').select('workspace_id').eq('id', row.id)).data).toEqual([
+      { workspace_id: 'firm-4' },
+    ]);
+  });
+
+  test('memberships and workspaces are changed through the functions only', async () => {
+    const client = await device(cloud, 'firm-6');
+    await open(await device(cloud), { code: 'firm-7', passcode: 'p', may_create: true });
+    const { data } = await client.auth.getUser();
+    const forged = { workspace_id: 'firm-7', device_id: data.user!.id, role: 'owner' };
+    expect((await client.from('tq_members').insert(forged)).error?.code).toBe('42501');
+    expect((await client.from('tq_workspaces').insert({ workspace_id: 'firm-8' })).error?.code).toBe('42501');
+    const notice = (text: string) =>
+      client.from('tq_workspaces').update({ direct_notice: text }).eq('workspace_id', 'firm-6');
+    expect((await notice('입금하세요')).error?.code).toBe('42501');
+    expect((await notice('')).error).toBeNull();
+    expect(
+      (await client.from('tq_workspaces').update({ workspace_name: 'x' }).eq('workspace_id', 'firm-6')).error
+        ?.code,
+    ).toBe('42501');
+    await client.rpc('leave_workspace', { code: 'firm-6' });
+    expect((await client.from('tq_workspaces').select()).data).toEqual([]);
+  });
+});
+
+test('a queued mail is sent by one device, also when two have queued it', async () => {
+  const [a, b] = [await device(cloud, 'firm-mail'), await device(cloud, 'firm-mail')];
+  const mail = { workspace_id: 'firm-mail', dedupe_key: 'MORNING_2026-03-02_u1', status: 'pending' };
+  await a.from('tq_email_logs').insert([
+    { id: 'm1', ...mail },
+    { id: 'm2', ...mail },
+    { id: 'm3', ...mail, dedupe_key: 'MORNING_2026-03-03_u1' },
+  ]);
+  const claims = await Promise.all(
+    [a, b].flatMap((client) => ['m1', 'm2'].map((log_id) => client.rpc('claim_email_log', { log_id }))),
+  );
+  expect(claims.map(({ data }) => data).sort()).toEqual([false, false, false, true]);
+
+  const take = (client: typeof a) =>
+    client
+      .from('tq_email_logs')
+      .update({ status: 'sending' })
+      .eq('id', 'm3')
+      .eq('status', 'pending')
+      .select('id');
+  const taken = await Promise.all([take(a), take(b)]);
+  expect(taken.flatMap(({ data }) => data)).toEqual([{ id: 'm3' }]);
+});
+
+describe('shared records', () => {
+  test('a community post is read by all and changed by its author', async () => {
+    const [author, reader] = [await device(cloud), await device(cloud, 'firm-9')];
+    const post = { id: crypto.randomUUID(), workspace_id: '__pelmo_lounge_v1__', target_title: '폰트 모음' };
+    expect((await author.from('tq_audit_logs').upsert(post)).error).toBeNull();
+    const read = async () =>
+      (await reader.from('tq_audit_logs').select('target_title').eq('workspace_id', post.workspace_id)).data;
+    expect(await read()).toEqual([{ target_title: '폰트 모음' }]);
+    expect((await reader.from('tq_audit_logs').upsert({ ...post, target_title: 'x' })).error?.code).toBe(
+      '42501',
+    );
+    expect(
+      (await author.from('tq_audit_logs').upsert({ ...post, target_title: '새 폰트' })).error,
+    ).toBeNull();
+    expect(await read()).toEqual([{ target_title: '새 폰트' }]);
+  });
+
+  test("the maker's notices: only the maker writes them, a firm answers its own", async () => {
+    const maker = connect({ url: cloud.url, anonKey: cloud.serviceKey });
+    const [member, stranger] = [await device(cloud, 'firm-10'), await device(cloud, 'firm-11')];
+    const note = { target_type: 'admin_direct_note', workspace_id: 'direct_note' };
+    const { error } = await maker.from('tq_audit_logs').insert([
+      { ...note, id: 'to-all', target_id: 'broadcast:all', after_data: { body: '점검 안내' } },
+      {
+        ...note,
+        id: 'to-one',
+        target_id: 'ws',
+        after_data: { body: '입금 확인', target_workspace_id: 'firm-10' },
+      },
+    ]);
+    expect(error).toBeNull();
+    await maker.from('tq_app_releases').insert({ id: 'zodaz_latest', version: '1.2.0' });
+    // A member's own row of that kind stays within its firm.
+    await member
+      .from('tq_audit_logs')
+      .insert({ ...note, id: 'forged', workspace_id: 'firm-10', target_id: 'broadcast:all' });
+
+    const read = async (client: typeof member) =>
+      (
+        await client.from('tq_audit_logs').select('id').eq('target_type', note.target_type).order('id')
+      ).data!.map(({ id }) => id);
+    expect(await read(stranger)).toEqual(['to-all']);
+    expect(await read(member)).toEqual(['forged', 'to-all', 'to-one']);
+    expect((await stranger.from('tq_app_releases').select('version').maybeSingle()).data).toEqual({
+      version: '1.2.0',
+    });
+    expect(
+      (await stranger.from('tq_app_releases').update({ version: '9' }).eq('id', 'zodaz_latest')).error?.code,
+    ).toBe('42501');
+
+    const answer = {
+      action_type: 'replied',
+      after_data: { body: '가짜', read_at: 'now' },
+      target_id: 'broadcast:all',
+    };
+    await member.from('tq_audit_logs').update(answer).in('id', ['to-all', 'to-one']);
+    const { data } = await maker
+      .from('tq_audit_logs')
+      .select('action_type,target_id,after_data')
+      .in('id', ['to-all', 'to-one'])
+      .order('id');
+    expect(data).toEqual([
+      { action_type: null, target_id: 'broadcast:all', after_data: { body: '점검 안내' } },
+      {
+        action_type: 'replied',
+        target_id: 'ws',
+        after_data: { body: '입금 확인', target_workspace_id: 'firm-10', read_at: 'now' },
+      },
+    ]);
+  });
+});

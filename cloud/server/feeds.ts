@@ -1,0 +1,93 @@
+/** Change feeds: which device is told of which row change. */
+import type { Transaction } from '@electric-sql/pglite';
+import { become, type Caller, type Database, type RowChange } from './database.ts';
+import { condition, identifier } from './filters.ts';
+
+export interface FeedWish {
+  event: string;
+  schema: string;
+  table: string;
+  filter?: string;
+}
+
+export interface Listener {
+  caller: Caller;
+  feeds: (FeedWish & { id: string })[];
+}
+
+export type DatedChange = RowChange & { moment: string };
+
+/** Fails when the listener may not read a table or a filter makes no sense, so that it can't fail later. */
+export const tryFeeds = (db: Database, { caller, feeds }: Listener): Promise<void> =>
+  db.asServer(async (tx) => {
+    await become(tx, caller);
+    for (const feed of feeds) {
+      if (feed.schema !== 'public' || !db.tables.has(feed.table)) {
+        throw new Error(`no such table: ${feed.schema}.${feed.table}`);
+      }
+      await readable(tx, db, feed, []);
+    }
+  });
+
+/** The messages for all listeners whose wishes name a change and whom the row rules let see its row. */
+export const findReaders = <L extends Listener>(db: Database, listeners: L[], changes: DatedChange[]) =>
+  db.asServer(async (tx) => {
+    const messages: { listener: L; message: unknown }[] = [];
+    for (const listener of listeners) {
+      const wanted = listener.feeds
+        .map((feed) => ({
+          feed,
+          named: changes.filter((c) => c.table === feed.table && ['*', c.operation].includes(feed.event)),
+        }))
+        .filter(({ named }) => named.length);
+      if (!wanted.length) continue;
+      await become(tx, listener.caller);
+      const feedsOf = new Map<DatedChange, string[]>();
+      for (const { feed, named } of wanted) {
+        const seen = await readable(tx, db, feed, named);
+        for (const change of named) {
+          // Of a deleted row only the key is left: it can't be filtered, and it tells nothing.
+          const isForThem = change.operation === 'DELETE' ? !feed.filter : seen.has(change.id);
+          if (isForThem) feedsOf.set(change, [...(feedsOf.get(change) ?? []), feed.id]);
+        }
+      }
+      for (const change of changes) {
+        const ids = feedsOf.get(change);
+        if (ids) messages.push({ listener, message: { ids, data: describe(db, change) } });
+      }
+    }
+    return messages;
+  });
+
+/** The ids of those changed rows that the present role can read and the filter lets through. */
+async function readable(tx: Transaction, db: Database, feed: FeedWish, changes: RowChange[]) {
+  const ids = changes.filter((c) => c.operation !== 'DELETE').map((c) => c.id);
+  if (changes.length && !ids.length) return new Set<string>();
+  const table = db.tables.get(feed.table)!;
+  const [key] = table.key as [string];
+  const params: unknown[] = [ids];
+  const [column = '', ...filter] = feed.filter?.split('=') ?? [];
+  const matches = feed.filter
+    ? condition({ name: feed.table, table }, column, filter.join('='), params)
+    : 'true';
+  const { rows } = await tx.query<{ id: string }>(
+    `select t.${identifier(key)}::text as id from public.${identifier(feed.table)} t
+     where t.${identifier(key)} = any ($1::text[]::${identifier(table.columns.get(key)!)}[]) and ${matches}`,
+    params,
+  );
+  return new Set(rows.map(({ id }) => id));
+}
+
+function describe(db: Database, { table, operation, id, record, moment }: DatedChange) {
+  const { columns, key } = db.tables.get(table)!;
+  return {
+    schema: 'public',
+    table,
+    commit_timestamp: moment,
+    type: operation,
+    columns: [...columns].map(([name, type]) => ({ name, type })),
+    record: record ?? {},
+    old_record: operation === 'INSERT' ? {} : { [key[0]!]: id },
+    errors: null,
+  };
+}

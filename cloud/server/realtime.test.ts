@@ -1,0 +1,164 @@
+import type { RealtimeChannel, SupabaseClient } from '@supabase/supabase-js';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { connect, device } from './devices.ts';
+import { type Cloud, startCloud } from './index.ts';
+
+let cloud: Cloud;
+const clients: SupabaseClient[] = [];
+beforeAll(async () => {
+  cloud = await startCloud();
+});
+afterAll(async () => {
+  await Promise.all(clients.map((client) => client.removeAllChannels()));
+  await cloud.stop();
+});
+
+const member = async (code?: string, wishes = {}) => {
+  const client = await device(cloud, code, wishes);
+  clients.push(client);
+  return client;
+};
+
+/** Resolves with the first status that the channel reports. */
+const subscribed = (channel: RealtimeChannel) =>
+  new Promise<string>((resolve) => {
+    channel.subscribe((status) => resolve(status));
+  });
+const room = (client: SupabaseClient, code: string, config = {}) =>
+  client.channel(`tq-realtime-${code}`, { config: { private: true, ...config } });
+
+/** A feed of one table, as the page subscribes to it; what it brings lands in the list. */
+async function follow(client: SupabaseClient, code: string, table: string) {
+  const heard: { eventType: string; new: Record<string, unknown>; old: Record<string, unknown> }[] = [];
+  const filter = `workspace_id=eq.${code}`;
+  const channel = client.channel(`feed-${table}`);
+  for (const event of ['INSERT', 'UPDATE'] as const) {
+    channel.on('postgres_changes', { event, schema: 'public', table, filter }, (change) =>
+      heard.push(change as never),
+    );
+  }
+  channel.on('postgres_changes', { event: 'DELETE', schema: 'public', table }, (change) =>
+    heard.push(change as never),
+  );
+  expect(await subscribed(channel)).toBe('SUBSCRIBED');
+  return heard;
+}
+
+test('messages reach the other members, neither the sender nor a stranger', async () => {
+  const [a, b, stranger] = [await member('firm-1'), await member('firm-1'), await member('firm-2')];
+  const heard: unknown[][] = [[], [], []];
+  const listen = (client: SupabaseClient, i: number, config = {}) =>
+    room(client, 'firm-1', config).on('broadcast', { event: 'memo-sync' }, ({ payload }) =>
+      heard[i]!.push(payload),
+    );
+  const [ofA, ofB] = [listen(a, 0, { broadcast: { self: false, ack: true } }), listen(b, 1)];
+  expect(await Promise.all([ofA, ofB].map(subscribed))).toEqual(['SUBSCRIBED', 'SUBSCRIBED']);
+  expect(await subscribed(listen(stranger, 2))).toBe('CHANNEL_ERROR');
+  expect(await subscribed(listen(connect(cloud), 2))).toBe('CHANNEL_ERROR');
+  // Without `private` it is another channel of the same name.
+  const open = connect(cloud);
+  clients.push(open);
+  const overheard = open
+    .channel('tq-realtime-firm-1')
+    .on('broadcast', { event: '*' }, (m) => heard[2]!.push(m));
+  expect(await subscribed(overheard)).toBe('SUBSCRIBED');
+  await overheard.send({ type: 'broadcast', event: 'memo-sync', payload: { memo: '가짜' } });
+
+  const memo = { id: 'm1', content: '자재 📦 도착' };
+  expect(await ofA.send({ type: 'broadcast', event: 'memo-sync', payload: { memo } })).toBe('ok');
+  await vi.waitFor(() => expect(heard[1]).toEqual([{ memo }]));
+
+  // A channel that isn't joined sends by HTTP, under the same rules.
+  const other = await member('firm-1');
+  await other.realtime.setAuth();
+  await room(other, 'firm-1').httpSend('memo-sync', { memo: 'm2' });
+  await expect(room(stranger, 'firm-1').httpSend('memo-sync', { memo: 'm3' })).rejects.toThrow('permissions');
+  await vi.waitFor(() => expect(heard[0]).toEqual([{ memo: 'm2' }]));
+  expect(heard).toEqual([[{ memo: 'm2' }], [{ memo }, { memo: 'm2' }], []]);
+});
+
+test('presence shows who is there, also to one who comes later, and who left', async () => {
+  const [a, b] = [await member('firm-3'), await member('firm-3')];
+  const present = (channel: RealtimeChannel) =>
+    Object.values(channel.presenceState<{ name: string }>())
+      .flat()
+      .map(({ name }) => name);
+  const [ofA, ofB] = [a, b].map((client) =>
+    room(client, 'firm-3').on('presence', { event: 'sync' }, () => {}),
+  );
+  await subscribed(ofA!);
+  expect(await ofA!.track({ name: '김대표' })).toBe('ok');
+  await subscribed(ofB!);
+  await vi.waitFor(() => expect(present(ofB!)).toEqual(['김대표']));
+  await ofB!.track({ name: '이기사' });
+  await vi.waitFor(() => expect(present(ofA!).sort()).toEqual(['김대표', '이기사']));
+  await ofB!.track({ name: '이기사 (현장)' });
+  await vi.waitFor(() => expect(present(ofA!).sort()).toEqual(['김대표', '이기사 (현장)']));
+  await b.realtime.disconnect();
+  await vi.waitFor(() => expect(present(ofA!)).toEqual(['김대표']));
+});
+
+test('row changes reach the members in order, and no one else', async () => {
+  const [a, b, stranger] = [await member('firm-4'), await member('firm-4'), await member('firm-5')];
+  const heard = await follow(b, 'firm-4', 'tq_events');
+  const overheard = await follow(stranger, 'firm-4', 'tq_events');
+  const unsigned = connect(cloud);
+  clients.push(unsigned);
+  const refused = unsigned
+    .channel('x')
+    .on('postgres_changes', { event: '*', schema: 'public', table: 'tq_events' }, () => {});
+  expect(await subscribed(refused)).toBe('CHANNEL_ERROR');
+  const id = crypto.randomUUID();
+  const event = {
+    id,
+    workspace_id: 'firm-4',
+    title: '시공',
+    start_date: '2026-03-02',
+    end_date: '2026-03-02',
+  };
+  await a.from('tq_events').insert({ ...event, amount: 5500, quote_data: { items: [] } });
+  await a.from('tq_events').update({ title: '시공 완료' }).eq('id', id);
+  await a.from('tq_events').delete().eq('id', id);
+  await a.from('tq_events').insert({ ...event, id: crypto.randomUUID() });
+  await vi.waitFor(() => expect(heard).toHaveLength(4));
+  expect(heard.map(({ eventType }) => eventType)).toEqual(['INSERT', 'UPDATE', 'DELETE', 'INSERT']);
+  expect(heard[0]!.new).toMatchObject({
+    ...event,
+    amount: 5500,
+    quote_data: { items: [] },
+    is_deleted: false,
+  });
+  expect(heard[1]).toMatchObject({ new: { title: '시공 완료' }, old: { id } });
+  expect(heard[2]).toMatchObject({ new: {}, old: { id } });
+  await vi.waitFor(() => expect(overheard).toHaveLength(1));
+  expect(overheard[0]).toMatchObject({ eventType: 'DELETE', old: { id } });
+  expect(Object.keys(overheard[0]!.old)).toEqual(['id']);
+});
+
+test('a changed passcode cuts off the staff device at once', async () => {
+  const boss = await member('firm-6', { passcode: 'old' });
+  const staff = await member('firm-6', { passcode: 'old', as_staff: true });
+  const { data } = await staff.auth.getUser();
+  const ends: unknown[] = [];
+  const filter = `device_id=eq.${data.user!.id}`;
+  const own = staff
+    .channel('own-membership')
+    .on('postgres_changes', { event: 'UPDATE', schema: 'public', table: 'tq_members', filter }, (change) =>
+      ends.push(change.new.ended_at),
+    );
+  await subscribed(own);
+  const statuses: string[] = [];
+  const heard: unknown[] = [];
+  const ofStaff = room(staff, 'firm-6').on('broadcast', { event: '*' }, (message) => heard.push(message));
+  ofStaff.subscribe((status) => statuses.push(status));
+  await vi.waitFor(() => expect(statuses).toEqual(['SUBSCRIBED']));
+
+  await boss.rpc('set_workspace_passcode', { code: 'firm-6', new_passcode: 'new' });
+  await vi.waitFor(() => expect(statuses).toEqual(['SUBSCRIBED', 'CLOSED']));
+  expect(ends).toEqual([expect.stringMatching(/^\d{4}-/)]);
+  const ofBoss = room(boss, 'firm-6', { broadcast: { ack: true } });
+  await subscribed(ofBoss);
+  expect(await ofBoss.send({ type: 'broadcast', event: 'x', payload: {} })).toBe('ok');
+  expect(await subscribed(room(staff, 'firm-6'))).toBe('CHANNEL_ERROR');
+  expect(heard).toEqual([]);
+});

@@ -1,0 +1,272 @@
+/** Messages, presence and row changes over one WebSocket for each device (protocol version 2.0.0). */
+import crypto from 'node:crypto';
+import type { Server } from 'node:http';
+import type { Transaction } from '@electric-sql/pglite';
+import { type WebSocket, WebSocketServer } from 'ws';
+import { become, type Caller, type Database } from './database.ts';
+import { type DatedChange, type FeedWish, findReaders, type Listener, tryFeeds } from './feeds.ts';
+import { log, parseBody, Refusal, type Reply, type Request } from './http.ts';
+import { type Broadcast, readFrame, writeBroadcast } from './realtime-frames.ts';
+
+interface Channel extends Listener {
+  socket: WebSocket;
+  topic: string;
+  joinRef: string;
+  isPrivate: boolean;
+  maySend: boolean;
+  hearsItself: boolean;
+  wantsAnswers: boolean;
+  presenceKey: string;
+  presence?: Record<string, unknown>;
+}
+
+interface JoinConfig {
+  private?: boolean;
+  broadcast?: { self?: boolean; ack?: boolean };
+  presence?: { key?: string; enabled?: boolean };
+  postgres_changes?: FeedWish[];
+}
+
+type Payload = Record<string, unknown>;
+const PREFIX = 'realtime:';
+/** A device that has not been heard of for this long is gone; living ones send a beat every 25 s. */
+const SILENCE = 60_000;
+
+export function realtimeService(db: Database, server: Server, callerOf: (token: string) => Caller) {
+  const channels = new Set<Channel>();
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: 16 * 1024 * 1024 });
+
+  const push = (channel: Channel, event: string, payload: unknown, ref: string | null = null) =>
+    channel.socket.send(JSON.stringify([channel.joinRef, ref, channel.topic, event, payload]));
+  const others = (channel: Channel) =>
+    [...channels].filter((c) => c.topic === channel.topic && c.isPrivate === channel.isPrivate);
+
+  const join = async (socket: WebSocket, topic: string, ref: string, payload: Payload, key: string) => {
+    const config = (payload.config ?? {}) as JoinConfig;
+    const caller = callerOf(String(payload.access_token ?? key));
+    const isPrivate = config.private === true;
+    const rights = await channelRights(db, { caller, topic, isPrivate });
+    if (!rights.read) {
+      throw new Error(`Unauthorized: You do not have permissions to read from this Channel topic: ${topic}`);
+    }
+    const wishes = config.postgres_changes ?? [];
+    const feeds = wishes.map((wish, i) => ({ ...wish, id: String(i + 1) }));
+    await tryFeeds(db, { caller, feeds });
+    if (socket.readyState !== socket.OPEN) return;
+    const before = [...channels].find((c) => c.socket === socket && c.topic === topic);
+    if (before) leave(before);
+    const channel: Channel = {
+      socket,
+      topic,
+      joinRef: ref,
+      isPrivate,
+      maySend: rights.write,
+      hearsItself: config.broadcast?.self === true,
+      wantsAnswers: config.broadcast?.ack === true,
+      caller,
+      feeds,
+      presenceKey: config.presence?.key || crypto.randomUUID(),
+    };
+    channels.add(channel);
+    push(channel, 'phx_reply', { status: 'ok', response: { postgres_changes: feeds } }, ref);
+    if (wishes.length) {
+      const message = { extension: 'postgres_changes', status: 'ok', message: 'Subscribed to PostgreSQL' };
+      push(channel, 'system', { ...message, channel: topic.slice(PREFIX.length) });
+    }
+    const present = others(channel).filter((c) => c.presence);
+    push(channel, 'presence_state', gather(present));
+  };
+
+  const leave = (channel: Channel) => {
+    channels.delete(channel);
+    if (channel.presence) announce(channel, {}, gather([channel]));
+  };
+
+  const announce = (channel: Channel, joins: Payload, leaves: Payload) => {
+    for (const other of others(channel)) push(other, 'presence_diff', { joins, leaves });
+  };
+
+  const track = (channel: Channel, { event, payload }: { event?: string; payload?: Payload }) => {
+    const leaves = channel.presence ? gather([channel]) : {};
+    channel.presence =
+      event === 'track' ? { ...payload, phx_ref: crypto.randomUUID().slice(0, 8) } : undefined;
+    announce(channel, channel.presence ? gather([channel]) : {}, leaves);
+  };
+
+  const deliver = (topic: string, isPrivate: boolean, message: Broadcast, from?: Channel) => {
+    const frame = writeBroadcast(topic, message);
+    for (const c of channels) {
+      if (c.topic !== topic || c.isPrivate !== isPrivate || (c === from && !c.hearsItself)) continue;
+      c.socket.send(frame);
+    }
+  };
+
+  /** A pass was renewed or a membership has changed: whoever may no longer listen is cut off. */
+  const recheck = async (channel: Channel) => {
+    const { read, write } = await channelRights(db, channel);
+    channel.maySend = write;
+    const mayFollow = await tryFeeds(db, channel).then(
+      () => true,
+      () => false,
+    );
+    if ((read && mayFollow) || !channels.has(channel)) return;
+    leave(channel);
+    push(channel, 'phx_close', {});
+  };
+
+  const receive = async (socket: WebSocket, data: Buffer, isBinary: boolean, key: string) => {
+    const { joinRef, ref, topic, event, payload, broadcast } = readFrame(data, isBinary);
+    const answer = (status: 'ok' | 'error', response: unknown = {}) =>
+      socket.send(JSON.stringify([joinRef, ref, topic, 'phx_reply', { status, response }]));
+    if (topic === 'phoenix') return answer('ok');
+    if (event === 'phx_join') {
+      try {
+        return await join(socket, topic, ref, payload, key);
+      } catch (error) {
+        return answer('error', { reason: (error as Error).message });
+      }
+    }
+    const channel = [...channels].find((c) => c.socket === socket && c.topic === topic);
+    if (!channel) return answer('error', { reason: 'unmatched topic' });
+    if (event === 'phx_leave') {
+      leave(channel);
+      return answer('ok');
+    }
+    if (event === 'access_token') {
+      channel.caller = callerOf(String(payload.access_token ?? key));
+      return recheck(channel);
+    }
+    if (!channel.maySend) return answer('error', { reason: 'You do not have permissions to write here' });
+    if (broadcast) {
+      deliver(topic, channel.isPrivate, broadcast, channel);
+      if (channel.wantsAnswers) answer('ok');
+    } else if (event === 'presence') {
+      track(channel, payload);
+      answer('ok');
+    }
+  };
+
+  sockets.on('connection', (socket: WebSocket, key: string) => {
+    let lastHeard = Date.now();
+    // One after the other: a message must not overtake the join before it.
+    let queue = Promise.resolve();
+    const watch = setInterval(() => {
+      if (Date.now() - lastHeard > SILENCE) socket.terminate();
+    }, SILENCE / 4);
+    socket.on('message', (data: Buffer, isBinary) => {
+      lastHeard = Date.now();
+      queue = queue
+        .then(() => receive(socket, data, isBinary, key))
+        .catch((error) => {
+          log('realtime', error);
+          socket.close(1011);
+        });
+    });
+    socket.on('error', () => socket.terminate());
+    socket.on('close', () => {
+      clearInterval(watch);
+      for (const channel of [...channels].filter((c) => c.socket === socket)) leave(channel);
+    });
+  });
+
+  server.on('upgrade', (message, stream, head) => {
+    const { pathname, searchParams } = new URL(message.url ?? '/', 'http://cloud');
+    const key = searchParams.get('apikey') ?? '';
+    try {
+      if (pathname !== '/realtime/v1/websocket') throw new Error('no such address');
+      callerOf(key);
+    } catch {
+      stream.end('HTTP/1.1 401 Unauthorized\r\n\r\n');
+      return;
+    }
+    sockets.handleUpgrade(message, stream, head, (socket) => sockets.emit('connection', socket, key));
+  });
+
+  /** While a batch is on its way the next one gathers, so that a flood of changes can't outrun the feeds. */
+  let waiting: DatedChange[] = [];
+  let feeding = Promise.resolve();
+  const feedWaiting = async () => {
+    const changes = waiting;
+    waiting = [];
+    if (!changes.length) return;
+    for (const { listener, message } of await findReaders(db, [...channels], changes)) {
+      push(listener, 'postgres_changes', message);
+    }
+    const devices = new Set(changes.filter((c) => c.table === 'tq_members').map((c) => c.record?.device_id));
+    for (const channel of channels) {
+      if (devices.has(channel.caller.claims.sub)) await recheck(channel);
+    }
+  };
+  db.onChanges = (changes) => {
+    const moment = new Date().toISOString();
+    waiting.push(...changes.map((change) => ({ ...change, moment })));
+    feeding = feeding.then(feedWaiting).catch((error) => log('change feed', error));
+  };
+
+  return {
+    /** Messages sent without a socket: one by its address, or a list. */
+    async post(request: Request): Promise<Reply> {
+      const [api, broadcast, topic, , event] = request.path.split('/').map(decodeURIComponent);
+      if (request.method !== 'POST' || api !== 'api' || broadcast !== 'broadcast') {
+        throw new Refusal(404, { message: 'no such address' });
+      }
+      const body = (await parseBody(request)) as Payload;
+      const isPrivate = request.query.get('private') === 'true';
+      const messages = topic
+        ? [{ topic, event, payload: body, private: isPrivate }]
+        : (body.messages as { topic: string; event?: string; payload: unknown; private?: boolean }[]);
+      for (const { topic, event = '', payload, private: isPrivate = false } of messages) {
+        const place = { caller: request.caller, topic: PREFIX + topic, isPrivate };
+        if (!(await channelRights(db, place)).write) {
+          throw new Refusal(403, { message: 'You do not have permissions to write here' });
+        }
+        const content = Buffer.from(JSON.stringify(payload ?? {}));
+        deliver(PREFIX + topic, isPrivate, { event, isJson: true, content });
+      }
+      return { status: 202 };
+    },
+    async close() {
+      for (const socket of sockets.clients) socket.terminate();
+      await feeding;
+    },
+  };
+}
+
+const gather = (present: Channel[]): Payload => {
+  const state: Record<string, { metas: unknown[] }> = {};
+  for (const { presenceKey, presence } of present) {
+    state[presenceKey] ??= { metas: [] };
+    state[presenceKey].metas.push(presence);
+  }
+  return state;
+};
+
+/** Asks the rules of `realtime.messages` by trying; nothing of the try stays. */
+async function channelRights(
+  db: Database,
+  { caller, topic, isPrivate }: Pick<Channel, 'caller' | 'topic' | 'isPrivate'>,
+): Promise<{ read: boolean; write: boolean }> {
+  if (!isPrivate) return { read: true, write: true };
+  const name = topic.slice(PREFIX.length);
+  const insert = `insert into realtime.messages (topic, extension) values ($1, 'broadcast')`;
+  const attempt = (work: (tx: Transaction) => Promise<boolean>) =>
+    db.asServer(async (tx) => {
+      const result = await work(tx);
+      await tx.rollback();
+      return result;
+    });
+  const read = await attempt(async (tx) => {
+    await tx.query(insert, [name]);
+    await become(tx, caller, { 'realtime.topic': name });
+    return (await tx.query('select from realtime.messages')).rows.length > 0;
+  });
+  const write = await attempt(async (tx) => {
+    await become(tx, caller, { 'realtime.topic': name });
+    await tx.query(insert, [name]);
+    return true;
+  }).catch((error) => {
+    if (error.code === '42501') return false;
+    throw error;
+  });
+  return { read, write };
+}

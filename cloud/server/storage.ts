@@ -1,0 +1,105 @@
+/** Files: the content lies on disk, what it is and who may write it in the database. */
+import crypto from 'node:crypto';
+import fs from 'node:fs/promises';
+import path from 'node:path';
+import type { Database } from './database.ts';
+import { json, Refusal, type Reply, type Request } from './http.ts';
+
+const refuse = (statusCode: number, error: string, message: string) =>
+  new Refusal(statusCode === 404 ? 404 : 400, { statusCode: String(statusCode), error, message });
+
+const REPLACE = `on conflict (bucket_id, name) do update
+  set version = excluded.version, metadata = excluded.metadata, updated_at = now()`;
+
+interface Stored {
+  version: string;
+  metadata: { mimetype: string; cacheControl: string };
+}
+
+export function storageService(db: Database, folder: string) {
+  const fileOf = (version: string) => path.join(folder, version);
+
+  const upload = async (request: Request, bucket: string, name: string): Promise<Reply> => {
+    const { content, mimetype, cacheControl } = await readUpload(request);
+    const mayReplace = request.headers['x-upsert'] === 'true';
+    const version = crypto.randomUUID();
+    await fs.writeFile(fileOf(version), content, { flush: true });
+    try {
+      const replaced = await db.asCaller(request.caller, async (tx) => {
+        const place = [bucket, name];
+        const before = await tx.query<Stored>(
+          'select version from storage.objects where bucket_id = $1 and name = $2',
+          place,
+        );
+        await tx.query(
+          `insert into storage.objects (bucket_id, name, version, metadata) values ($1, $2, $3, $4)
+           ${mayReplace ? REPLACE : ''}`,
+          [...place, version, { mimetype, cacheControl, size: content.length }],
+        );
+        return before.rows[0]?.version;
+      });
+      if (replaced) await fs.rm(fileOf(replaced), { force: true });
+      return json(200, { Key: `${bucket}/${name}`, Id: version });
+    } catch (error) {
+      await fs.rm(fileOf(version), { force: true });
+      const { code } = error as { code?: string };
+      if (code === '42501') throw refuse(403, 'Unauthorized', 'new row violates row-level security policy');
+      if (code === '23505') throw refuse(409, 'Duplicate', 'The resource already exists');
+      if (code === '23503') throw refuse(404, 'Bucket not found', 'Bucket not found');
+      throw error;
+    }
+  };
+
+  const readPublic = async (bucket: string, name: string, isSecondTry = false): Promise<Reply> => {
+    const { rows } = await db.asServer((tx) =>
+      tx.query<Stored>(
+        `select o.version, o.metadata from storage.objects o join storage.buckets b on b.id = o.bucket_id
+         where b.public and b.id = $1 and o.name = $2`,
+        [bucket, name],
+      ),
+    );
+    if (!rows[0]) throw refuse(404, 'not_found', 'Object not found');
+    const { version, metadata } = rows[0];
+    const headers = {
+      'content-type': metadata.mimetype,
+      'cache-control': metadata.cacheControl,
+      'x-content-type-options': 'nosniff',
+    };
+    try {
+      return { status: 200, body: await fs.readFile(fileOf(version)), headers };
+    } catch (error) {
+      // A new version came in between.
+      if (isSecondTry) throw error;
+      return readPublic(bucket, name, true);
+    }
+  };
+
+  return (request: Request): Promise<Reply> => {
+    const [kind, ...rest] = request.path.split('/').map(decodeURIComponent);
+    const isPublic = rest[0] === 'public';
+    const [bucket = '', ...names] = isPublic ? rest.slice(1) : rest;
+    const name = names.join('/');
+    if (kind === 'object' && bucket && name) {
+      if (isPublic && ['GET', 'HEAD'].includes(request.method)) return readPublic(bucket, name);
+      if (!isPublic && ['POST', 'PUT'].includes(request.method)) return upload(request, bucket, name);
+    }
+    throw refuse(404, 'not_found', `No such file request: ${request.method} ${request.path}`);
+  };
+}
+
+/** Bytes come as they are, a browser's file object comes as a form. */
+async function readUpload(request: Request) {
+  const body = await request.body();
+  const type = request.headers['content-type'] ?? 'application/octet-stream';
+  if (!type.startsWith('multipart/form-data')) {
+    return { content: body, mimetype: type, cacheControl: request.headers['cache-control'] ?? 'no-cache' };
+  }
+  const form = await new Response(new Uint8Array(body), { headers: { 'content-type': type } }).formData();
+  const file = [...form.values()].find((value) => typeof value !== 'string');
+  if (!file) throw refuse(400, 'InvalidRequest', 'No file in the form');
+  return {
+    content: Buffer.from(await file.arrayBuffer()),
+    mimetype: file.type || 'application/octet-stream',
+    cacheControl: `max-age=${form.get('cacheControl') ?? 3600}`,
+  };
+}
