@@ -35,6 +35,7 @@ export interface SuppliedCommands {
   renderCalendarGrid(): void;
   renderSelectedDayPanel(): void;
   renderCurrentUserHeader(): void;
+  renderTitleBar(): void;
   renderMemosPanel(): void;
   renderQuickStatusCard(): void;
   renderEmailLogsTable(): void;
@@ -46,6 +47,11 @@ export interface SuppliedCommands {
   updateWorkspaceHeaderUI(): void;
   updateTrashBadge(): void;
   openEventModal(id?: string | null, date?: string): void;
+  toggleEventDone(id: string): void;
+  openLoginModal(): void;
+  openWorkspaceModal(): void;
+  closeModal(id: string): void;
+  manualCloudSyncNow(): void;
   syncStudioSidebarModalOffset(): void;
   initCalendarColumnResizer(): void;
   syncQuoteSupplierConfigWithCloud(): void;
@@ -59,8 +65,14 @@ export interface SuppliedCommands {
   recordMemberOnlineHeartbeat(payload: unknown): void;
   applyIncomingChatReadReceipt(payload: unknown): void;
   applyIncomingChatRoomView(payload: unknown): void;
+  broadcastMyChatRoomView(room: string, askOthers: boolean): void;
+  getMyClientDeviceId(): string;
+  getMyMemberIdentity(): { name: string };
   promptFinanceUnlock(reason?: string, retry?: () => void): void;
   playAlertChime(): void;
+  getVendorMetaMap(): Record<string, unknown>;
+  saveVendorMetaMap(map: Record<string, unknown>): void;
+  renderClientDatalist(): void;
 }
 
 export function callSupplied<K extends keyof SuppliedCommands>(

@@ -22,7 +22,7 @@ function contentKey(text: string): string {
 }
 
 /** The value with `replace` done to every text in it; itself when nothing changed, a copy otherwise. */
-function mapTexts<T>(value: T, replace: (text: string) => string): T {
+export function mapTexts<T>(value: T, replace: (text: string) => string): T {
   if (typeof value === 'string') return replace(value) as T;
   if (!value || typeof value !== 'object') return value;
   let copy: Record<string, unknown> | undefined;

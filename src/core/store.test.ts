@@ -107,8 +107,8 @@ test('photos leave the small memory, and a store without room there comes back f
 
 test('a full small memory drops the oldest browser backups first', async () => {
   const backups = [
-    { createdAt: '2026-12-02', data: 'x'.repeat(3000) },
-    { createdAt: '2026-12-01', data: 'x'.repeat(3000) },
+    { savedAt: '2026-12-02', data: 'x'.repeat(3000) },
+    { savedAt: '2026-12-01', data: 'x'.repeat(3000) },
   ];
   device.small.set('zodaz_daily_backups_v1_nv-1', JSON.stringify(backups));
   device.limit = 8000;

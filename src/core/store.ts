@@ -42,6 +42,9 @@ let loaded:
   | { id: string; name: string; saves: number; known: KnownIds; mediaStored: Set<string> }
   | undefined;
 
+/** The workspace whose lists are in `state`; an object of its own for each stay in one. */
+export const currentStay = (): { readonly id: string } | undefined => loaded;
+
 let timer: ReturnType<typeof setTimeout> | undefined;
 let dirty = false;
 /** Whether the next save has something to tell the other windows of this device. */
@@ -130,7 +133,7 @@ async function flush(): Promise<void> {
       '저장 공간이 가득 차 변경 내용을 저장하지 못했습니다. 이 기기의 공간을 비운 뒤 다시 시도해 주세요.',
       'error',
     );
-    throw new Error('the store could not be saved anywhere');
+    throw new Error('변경 내용을 저장하지 못했습니다.');
   }
   if (tellOthers) localBroadcast?.postMessage({ type: 'STORE_UPDATED', workspaceId: store.id });
 }
@@ -180,19 +183,22 @@ async function writeToLargeMemory(store: NonNullable<typeof loaded>, text: strin
   return true;
 }
 
-/** False when there is none left to drop. */
+/** False when there is none left to drop. Those whose data lies in the large memory would free nothing. */
 function dropOldestBrowserBackup(): boolean {
-  let oldest: { key: string; list: { createdAt?: string }[]; at: string } | undefined;
+  let oldest:
+    | { key: string; list: { savedAt?: string; data?: unknown }[]; place: number; at: string }
+    | undefined;
   for (let i = 0; i < localStorage.length; i++) {
     const key = localStorage.key(i)!;
     if (!key.startsWith(DAILY_BACKUPS)) continue;
-    const list = readLocalJson<{ createdAt?: string }[]>(key);
-    if (!Array.isArray(list) || !list.length) continue;
-    const at = list.at(-1)?.createdAt ?? '';
-    if (!oldest || at < oldest.at) oldest = { key, list, at };
+    const list = readLocalJson<{ savedAt?: string; data?: unknown }[]>(key);
+    const place = Array.isArray(list) ? list.findLastIndex((entry) => entry?.data) : -1;
+    if (!list || place < 0) continue;
+    const at = list[place]?.savedAt ?? '';
+    if (!oldest || at < oldest.at) oldest = { key, list, place, at };
   }
   if (!oldest) return false;
-  oldest.list.pop();
+  oldest.list.splice(oldest.place, 1);
   if (oldest.list.length) return writeLocal(oldest.key, JSON.stringify(oldest.list));
   removeLocal(oldest.key);
   return true;

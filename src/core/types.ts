@@ -12,6 +12,10 @@ export interface Row {
    * while a push runs gets a new one, and only the push of exactly that version clears it.
    */
   _pendingSync?: number;
+  /** While pending: the cloud's version that this device's changes stand on. */
+  _base?: Row;
+  /** While pending: what has left this device since. Others may have gone on from there. */
+  _sent?: Row[];
   /** Made by the program for an empty workspace; it goes when the workspace turns out to have rows. */
   _isSeed?: true;
 }

@@ -1,0 +1,91 @@
+/**
+ * The only file that knows every feature: what each puts on the screen, and the order in which they start.
+ * A feature that adds steps around another's command is imported after it: the last one runs outermost.
+ */
+import './theme.css';
+import './base.css';
+import './shell/shell.css';
+import './core/sync/banner.css';
+import './shell/update.css';
+import './calendar/calendar.css';
+import './calendar/phone/phone.css';
+import './shell/workspaces/workspaces.css';
+import './shell/backups/backups.css';
+
+import { keepDailyBackups } from './core/backups';
+import { listenToOtherWindows, loadStoreLocally } from './core/store';
+import { initSupabaseConnection, setupMobileSyncLifecycle } from './core/sync';
+import { applyInvitationLink, applyInvitedRole } from './core/workspaces';
+import './shell/user-header';
+import { keepPictureForNextStart } from './calendar/first-picture';
+import { drawFirstPicture, endFirstPicture } from './calendar/grid';
+import { PhoneDay } from './calendar/phone/day-sheet';
+import { PhoneHeader } from './calendar/phone/header';
+import { revealSelectedDay } from './calendar/redraw';
+import { renderAll } from './calendar/render-all';
+import { CalendarScreen, followTheDay, followWindowSize } from './calendar/screen';
+import { keepWeatherFresh } from './calendar/weather';
+import { BackupsScreen } from './shell/backups/screen';
+import { renderBackupsAndAudit } from './shell/backups/tables';
+import { drawFrame } from './shell/frame';
+import { restoreLayout } from './shell/layout';
+import {
+  chooseWorkspace,
+  readHostConfig,
+  replaceOldDefaultNames,
+  restoreViewSettings,
+  startUp,
+} from './shell/start-up';
+import { MobileThemeSheet } from './shell/theme-sheet';
+import { restoreLook } from './shell/themes';
+import { startUpdateService, updateButton } from './shell/update';
+import { UpdateOverlay } from './shell/update-overlay';
+import { restoreWindowState } from './shell/window-controls';
+import { keepCheckingPasscode, PasscodeLock } from './shell/workspaces/passcode-lock';
+import { WorkspaceModal } from './shell/workspaces/workspace-modal';
+
+// Before anything is drawn, so that the window doesn't change its colours before the user's eyes.
+restoreLook();
+drawFrame({
+  tabs: [
+    { key: 'calendar', label: '📅 달력', Screen: CalendarScreen },
+    {
+      key: 'audit',
+      label: '🛡️ 백업 · 변경이력',
+      Screen: BackupsScreen,
+      draw: renderBackupsAndAudit,
+      adminOnly: true,
+    },
+  ],
+  titleBarButtons: [updateButton],
+  PhoneHeader,
+  layers: [PhoneDay, MobileThemeSheet, WorkspaceModal, UpdateOverlay, PasscodeLock],
+});
+
+/** The firm's month stands before the cloud is asked: a slow network delays nothing but the sync. */
+void startUp([
+  readHostConfig,
+  restoreLook,
+  restoreLayout,
+  followWindowSize,
+  restoreWindowState,
+  restoreViewSettings,
+  applyInvitedRole,
+  chooseWorkspace,
+  drawFirstPicture,
+  loadStoreLocally,
+  renderAll,
+  revealSelectedDay,
+  endFirstPicture,
+  keepPictureForNextStart,
+  followTheDay,
+  listenToOtherWindows,
+  applyInvitationLink,
+  initSupabaseConnection,
+  keepCheckingPasscode,
+  setupMobileSyncLifecycle,
+  replaceOldDefaultNames,
+  startUpdateService,
+  keepWeatherFresh,
+  keepDailyBackups,
+]);

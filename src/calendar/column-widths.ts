@@ -1,0 +1,57 @@
+/** The weekday columns can be made wider and narrower; each keeps a share of the grid's width. */
+import { command } from '../core/command';
+import { isDesktop } from '../core/host';
+import { readLocalJson, removeLocal, writeLocal } from '../core/local-storage';
+import { showToast } from '../core/toast';
+import { clamp } from '../shell/device-settings';
+import { trackPointer } from '../shell/layout';
+
+const KEY = 'zodaz_cal_col_weights_v1';
+const LEAST = 0.45;
+
+let weights: number[] = [];
+
+export function readWeights(stored: unknown): number[] {
+  const usable = Array.isArray(stored) && stored.length === 7 && stored.every((weight) => weight > 0.2);
+  return usable ? stored.map(Number) : Array(7).fill(1);
+}
+
+/** Moves the border right of a column by a share of the pair's width; neither gets too narrow. */
+export function moveBorder(before: readonly number[], column: number, share: number): number[] {
+  const sum = before[column]! + before[column + 1]!;
+  const left = clamp(before[column]! + share * sum, LEAST, sum - LEAST);
+  return before.with(column, left).with(column + 1, sum - left);
+}
+
+const board = () => document.querySelector<HTMLElement>('.calendar-board');
+
+function show(next: number[]) {
+  weights = next;
+  const tracks = weights.map((weight) => `minmax(0, ${weight.toFixed(3)}fr)`).join(' ');
+  board()?.style.setProperty('--cal-col-template', tracks);
+}
+
+/** Phones keep equal columns. */
+export const initCalendarColumnResizer = command('initCalendarColumnResizer', () => {
+  if (isDesktop() || window.innerWidth > 768) show(readWeights(readLocalJson(KEY)));
+  else board()?.style.removeProperty('--cal-col-template');
+});
+
+export function startColumnDrag(column: number, event: PointerEvent) {
+  if (event.button !== 0) return;
+  const header = (event.currentTarget as Element).parentElement!;
+  const pair =
+    header.getBoundingClientRect().width + (header.nextElementSibling?.getBoundingClientRect().width ?? 0);
+  const before = weights;
+  trackPointer(
+    event,
+    (move) => show(moveBorder(before, column, (move.clientX - event.clientX) / Math.max(80, pair))),
+    () => writeLocal(KEY, JSON.stringify(weights)),
+  );
+}
+
+export function resetColumns() {
+  removeLocal(KEY);
+  show(readWeights(undefined));
+  showToast('↺ 달력 요일 칸 너비를 균등하게 초기화했습니다.');
+}

@@ -1,0 +1,86 @@
+import { beforeEach, expect, test } from 'vitest';
+import { bumpCalDataRev } from '../core/redraw';
+import { state } from '../core/state';
+import type { CalendarEvent, QuoteData } from '../core/types';
+import { getEventsForDate } from './date-index';
+
+const job = (id: string, fields: Partial<CalendarEvent> = {}): CalendarEvent => ({
+  id,
+  title: id,
+  scope: 'shared',
+  start_date: '2026-12-07',
+  ...fields,
+});
+const on = (date: string) => getEventsForDate(date).map(({ id }) => id);
+
+beforeEach(() => {
+  Object.assign(state, { events: [], searchQuery: '', scopeFilter: 'all', currentUser: null });
+  bumpCalDataRev();
+});
+
+test('a day lists starred jobs first, then by time; equal ones as they were entered, long ones last', () => {
+  state.events = [
+    job('long', { start_date: '2026-11-30', end_date: '2026-12-31', start_time: '09:00' }),
+    job('nine', { start_time: '09:00' }),
+    job('nine too', { start_time: '09:00' }),
+    job('no time'),
+    job('starred', { start_time: '15:00', is_starred: true }),
+  ];
+  expect(on('2026-12-07')).toEqual(['starred', 'no time', 'nine', 'nine too', 'long']);
+});
+
+test('whatever is changed in place is found where it lies now', () => {
+  const [a, b, c] = [job('a'), job('b'), job('c')];
+  state.events = [a, b, c];
+  const seen = () => {
+    bumpCalDataRev();
+    return ['2026-12-07', '2026-12-21', '2027-01-04'].map((date) => on(date).join(''));
+  };
+  expect(seen()).toEqual(['abc', '', '']);
+  a.start_date = a.end_date = '2027-01-04';
+  expect(seen()).toEqual(['bc', '', 'a']);
+  b.recurrence_type = 'weekly';
+  expect(seen()).toEqual(['cb', 'b', 'ab']);
+  b.recurrence_until = '2026-12-21';
+  expect(seen()).toEqual(['cb', 'b', 'a']);
+  c.end_date = '2026-12-21';
+  expect(seen()).toEqual(['bc', 'bc', 'a']);
+  state.events.unshift(job('d'));
+  expect(seen()).toEqual(['dbc', 'bc', 'a']);
+  state.events = state.events.filter((event) => event !== b).map((event) => ({ ...event }));
+  state.events[0]!.title = 'changed copy';
+  expect(seen()).toEqual(['dc', 'c', 'a']);
+  expect(getEventsForDate('2026-12-07')[0]!.title).toBe('changed copy');
+});
+
+test('saved quotes and hidden statements keep off the calendar', () => {
+  const quote = (data: Partial<QuoteData>) => JSON.stringify(data);
+  state.events = [
+    job('plain quote', { quote_data: quote({ memo: '견적' }) }),
+    job('draft', { payment_status: 'quote_draft' }),
+    job('vault', { quote_data: quote({ isSavedQuoteVault: true, showOnCalendar: true }) }),
+    job('shown bill', { payment_status: 'giro', quote_data: quote({ showOnCalendar: true }) }),
+    job('hidden bill', { payment_status: 'giro', quote_data: quote({ showOnCalendar: false }) }),
+    job('hidden statement', { quote_data: quote({ isSalesStatement: true, showOnCalendar: false }) }),
+    job('hidden nothing', { quote_data: quote({ showOnCalendar: false }) }),
+  ];
+  expect(on('2026-12-07')).toEqual(['plain quote', 'shown bill', 'hidden nothing']);
+});
+
+test('the search and the filter narrow the days', () => {
+  state.events = [
+    job('paid', { payment_status: 'paid', client_name: 'GS25 상암점' }),
+    job('open', { payment_status: 'billed' }),
+    job('mine', { scope: 'personal', owner_name: '김도현' }),
+  ];
+  state.currentUser = { id: 'k', name: '김도현', role: 'staff' };
+  const found = (query: string) => {
+    state.searchQuery = query;
+    return on('2026-12-07');
+  };
+  expect(found(' gs25 ')).toEqual(['paid']);
+  expect(found('수금완료')).toEqual(['paid']);
+  expect(found('미수금')).toEqual(['open']);
+  state.scopeFilter = 'personal';
+  expect(found('')).toEqual(['mine']);
+});

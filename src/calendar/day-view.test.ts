@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import { bumpCalDataRev } from '../core/redraw';
+import { state } from '../core/state';
+import type { CalendarEvent } from '../core/types';
+import { dayViewsOf, type GridView, isSameDayView, pillOf, withoutTag } from './day-view';
+import { ddayOf } from './dday';
+
+const grid: GridView = {
+  mode: 'month',
+  month: '2026-12',
+  today: '2026-12-24',
+  selected: '2026-12-25',
+  phone: false,
+};
+const job = (fields: Partial<CalendarEvent> = {}): CalendarEvent => ({
+  id: 'e',
+  title: '[시공] 행복약국',
+  scope: 'shared',
+  start_date: '2026-12-25',
+  ...fields,
+});
+
+test('a cell shows as many jobs as its view has room for, and counts all', () => {
+  state.events = Array.from({ length: 7 }, (_, i) => job({ id: `${i}` }));
+  bumpCalDataRev();
+  const christmas = (change: Partial<GridView>) => {
+    const day = dayViewsOf({ ...grid, ...change }).find(({ date }) => date === '2026-12-25')!;
+    return [day.label, day.holiday, day.selected, day.count, day.pills.length];
+  };
+  expect(christmas({})).toEqual(['25', '성탄절', true, 7, 4]);
+  expect(christmas({ phone: true })).toEqual(['25', '성탄절', true, 7, 5]);
+  expect(christmas({ mode: 'week' })).toEqual(['12/25 (금)', '성탄절', true, 7, 7]);
+});
+
+test('a cell is drawn anew when anything in it has changed since it was kept', () => {
+  const day = (fields: Partial<CalendarEvent>) => {
+    state.events = [job(fields)];
+    bumpCalDataRev();
+    return dayViewsOf(grid).find(({ date }) => date === '2026-12-25')!;
+  };
+  const kept = JSON.parse(JSON.stringify(day({})));
+  expect(isSameDayView(day({}), kept)).toBe(true);
+  const changes = [
+    { description: '배선 확인' },
+    { is_done: true },
+    { recurrence_type: 'daily' },
+    { start_time: '09:00' },
+  ];
+  expect(changes.filter((change) => isSameDayView(day(change), kept))).toEqual([]);
+});
+
+test('a pill has the marks of its job', () => {
+  const steps = [
+    { text: '크레인', done: true },
+    { text: '배선', done: false },
+  ];
+  const event = job({ scope: 'personal', recurrence_type: 'weekly', start_time: '09:00', subtasks: steps });
+  expect(pillOf(event, grid)).toMatchObject({ marks: '🔒🔁', time: '09:00', badge: '☑️1/2' });
+  expect(pillOf(event, { ...grid, phone: true })).toMatchObject({ title: '행복약국', time: undefined });
+  expect(pillOf(job({ color: 'red;background:url(x)' }), grid).color).toBe('#3b82f6');
+  expect(withoutTag('[시공]')).toBe('[시공]');
+});
+
+test.each([
+  ['2026-12-24', false, 'D-Day', true],
+  ['2026-12-24', true, 'D-Day', false],
+  ['2026-12-28', false, 'D-4', false],
+  ['2026-12-17', false, 'D+7', false],
+  ['2026-12-16', false, undefined, undefined],
+  ['2027-02-23', false, undefined, undefined],
+])('days to a deadline on %s, done: %s', (start_date, is_done, label, urgent) => {
+  const dday = ddayOf(job({ start_date, is_done, category: '마감' }), '2026-12-24');
+  expect([dday?.label, dday?.urgent]).toEqual([label, urgent]);
+});

@@ -1,0 +1,127 @@
+/** What a day's cell shows, as plain data: two equal records need no redraw. */
+import { parseDay } from '../core/dates';
+import { getKoreanHolidayName } from '../core/holidays';
+import { getEventImages } from '../core/images';
+import type { ViewMode } from '../core/state';
+import type { CalendarEvent } from '../core/types';
+import { inkClasses, safeColor } from '../shell/colors';
+import { getEventsForDate } from './date-index';
+import { ddayOf } from './dday';
+import { isRecurring, WEEKDAYS } from './event-rules';
+import { daysOf, VIEW_MODES } from './views';
+import { weatherCache } from './weather';
+
+export interface PillView {
+  id: string;
+  color: string;
+  ink: string;
+  done: boolean;
+  starred: boolean;
+  dday?: string;
+  urgent?: boolean;
+  marks?: string;
+  time?: string;
+  title: string;
+  badge?: string;
+  memo?: string;
+  tooltip: string;
+}
+
+export interface DayView {
+  date: string;
+  weekday: number;
+  label: string;
+  holiday?: string;
+  otherMonth: boolean;
+  today: boolean;
+  selected: boolean;
+  count: number;
+  pills: PillView[];
+  /** Redraws the chip when a new forecast comes. */
+  weather: unknown;
+}
+
+/** What the whole grid has in common. */
+export interface GridView {
+  mode: ViewMode;
+  /** `YYYY-MM` of the month shown. */
+  month: string;
+  today: string;
+  selected: string;
+  phone: boolean;
+}
+
+/** Phones have no room for a leading tag such as `[시공]`, unless it is all there is. */
+export const withoutTag = (title: string) => title.replace(/^\s*\[[^\]]*\]\s*/, '').trim() || title;
+
+function badgeOf(event: CalendarEvent): string | undefined {
+  const steps = event.subtasks;
+  if (steps?.length) return `☑️${steps.filter((step) => step.done).length}/${steps.length}`;
+  const images = getEventImages(event).length;
+  if (images) return images > 1 ? `🖼️${images}` : '🖼️';
+  return event.description ? '📝' : undefined;
+}
+
+const marksOf = (event: CalendarEvent) =>
+  `${event.scope === 'personal' ? '🔒' : ''}${isRecurring(event) ? '🔁' : ''}` || undefined;
+
+function tooltipOf(event: CalendarEvent): string {
+  const client = event.client_name ? ` (${event.client_name})` : '';
+  const place = event.location ? ` [${event.location}]` : '';
+  return `${event.title}${client}${place}${event.description ? ` - ${event.description}` : ''}`;
+}
+
+export function pillOf(event: CalendarEvent, { mode, phone, today }: GridView): PillView {
+  const color = safeColor(event.color);
+  const dday = phone ? undefined : ddayOf(event, today);
+  return {
+    id: event.id,
+    color,
+    ink: inkClasses(color),
+    done: Boolean(event.is_done),
+    starred: Boolean(event.is_starred),
+    dday: dday?.label,
+    urgent: dday?.urgent,
+    marks: phone ? undefined : marksOf(event),
+    time: phone || event.all_day ? undefined : event.start_time || undefined,
+    title: phone ? withoutTag(event.title) : event.title,
+    badge: phone ? undefined : badgeOf(event),
+    memo: mode === 'month' ? undefined : event.description || undefined,
+    tooltip: tooltipOf(event),
+  };
+}
+
+/** Whether a record still holds what an earlier one did, which may lack the fields that were empty. */
+function isSame<T extends object>(now: T, before: T): boolean {
+  for (const key in now) if (now[key] !== before[key]) return false;
+  return true;
+}
+
+export const isSameDayView = (now: DayView, before: DayView) =>
+  isSame({ ...now, pills: undefined }, { ...before, pills: undefined }) &&
+  now.pills.length === before.pills.length &&
+  now.pills.every((pill, i) => isSame(pill, before.pills[i]!));
+
+function dayViewOf(date: string, weekday: number, grid: GridView): DayView {
+  const events = getEventsForDate(date);
+  const day = Number(date.slice(8));
+  const limit = grid.mode === 'month' && grid.phone ? 5 : VIEW_MODES[grid.mode].pills;
+  return {
+    date,
+    weekday,
+    label: grid.mode === 'month' ? `${day}` : `${Number(date.slice(5, 7))}/${day} (${WEEKDAYS[weekday]})`,
+    holiday: getKoreanHolidayName(date),
+    otherMonth: grid.mode === 'month' && !date.startsWith(grid.month),
+    today: date === grid.today,
+    selected: date === grid.selected,
+    count: events.length,
+    pills: events.slice(0, limit).map((event) => pillOf(event, grid)),
+    weather: weatherCache[date],
+  };
+}
+
+export function dayViewsOf(grid: GridView): DayView[] {
+  const days = daysOf(grid.mode, grid.month, grid.selected);
+  const first = parseDay(days[0]!).getDay();
+  return days.map((date, i) => dayViewOf(date, (first + i) % 7, grid));
+}

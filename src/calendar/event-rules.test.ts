@@ -1,0 +1,73 @@
+import { afterEach, expect, test } from 'vitest';
+import { state } from '../core/state';
+import type { CalendarEvent, Role, WorkspaceUser } from '../core/types';
+import { canEditEvent, canViewEvent, doesEventOccurOnDate, getRecurrenceLabel } from './event-rules';
+
+const job = (fields: Partial<CalendarEvent>): CalendarEvent => ({
+  id: 'e',
+  title: '간판 시공',
+  scope: 'shared',
+  start_date: '2026-12-07',
+  ...fields,
+});
+const user = (role: Role, name = '김도현'): WorkspaceUser => ({ id: name, name, role });
+
+afterEach(() => {
+  state.currentUser = null;
+});
+
+test.each([
+  { of: 'nobody logged in, shared', scope: 'shared', view: true, edit: false },
+  { of: 'nobody logged in, personal', scope: 'personal', view: false, edit: false },
+  { of: 'staff, shared', who: user('staff'), scope: 'shared', view: true, edit: true },
+  { of: 'manager, shared', who: user('manager'), scope: 'shared', view: true, edit: true },
+  { of: 'viewer, own shared', who: user('viewer', '박서연'), scope: 'shared', view: true, edit: false },
+  { of: 'viewer, own personal', who: user('viewer', '박서연'), scope: 'personal', view: true, edit: true },
+  { of: 'staff, personal of others', who: user('staff'), scope: 'personal', view: false, edit: false },
+  { of: 'manager, personal of others', who: user('manager'), scope: undefined, view: false, edit: false },
+  { of: 'admin, personal of others', who: user('admin'), scope: 'personal', view: true, edit: true },
+])('rights: $of', ({ who, scope, view, edit }) => {
+  state.currentUser = who ?? null;
+  const event = job({ scope, owner_name: '박서연' });
+  expect([canViewEvent(event), canEditEvent(event)]).toEqual([view, edit]);
+});
+
+test.each<[string, Partial<CalendarEvent>, string[], string[]]>([
+  ['over three days', { end_date: '2026-12-09' }, ['12-07', '12-08', '12-09'], ['12-06', '12-10']],
+  ['deleted', { is_deleted: true }, [], ['12-07']],
+  [
+    'daily until the 10th',
+    { recurrence_type: 'daily', recurrence_until: '2026-12-10' },
+    ['12-10'],
+    ['12-06', '12-11'],
+  ],
+  ["weekly on the start's weekday", { recurrence_type: 'weekly' }, ['12-07', '12-14'], ['12-08', '11-30']],
+  [
+    'weekly on chosen days',
+    { recurrence_type: 'weekly', recurrence_days: ['1', 3] },
+    ['12-09', '12-14'],
+    ['12-08'],
+  ],
+  ['weekly but once', { recurrence_type: 'weekly', excluded_dates: ['2026-12-14'] }, ['12-21'], ['12-14']],
+  ['monthly', { recurrence_type: 'monthly', end_date: '2026-12-09' }, ['12-07'], ['12-08', '12-17']],
+  ['of an unknown kind', { recurrence_type: 'hourly' }, [], ['12-07']],
+])('a job %s', (_, fields, on, off) => {
+  const event = job(fields);
+  const falls = (day: string) => doesEventOccurOnDate(event, `2026-${day}`);
+  expect([on.filter((day) => !falls(day)), off.filter(falls)]).toEqual([[], []]);
+});
+
+test('days that a month or a year lacks are left out', () => {
+  const monthly = job({ start_date: '2027-01-31', recurrence_type: 'monthly' });
+  const yearly = job({ start_date: '2028-02-29', recurrence_type: 'yearly' });
+  const dates = ['2027-02-28', '2027-03-31', '2029-02-28', '2029-03-01', '2032-02-29'];
+  expect(dates.filter((date) => doesEventOccurOnDate(monthly, date))).toEqual(['2027-03-31']);
+  expect(dates.filter((date) => doesEventOccurOnDate(yearly, date))).toEqual(['2032-02-29']);
+});
+
+test('the label of a recurrence names its days', () => {
+  expect(getRecurrenceLabel(job({ recurrence_type: 'weekly', recurrence_days: ['1', 3] }))).toBe(
+    '매주 (월,수)',
+  );
+  expect(getRecurrenceLabel(job({}))).toBe('단일');
+});

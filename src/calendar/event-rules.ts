@@ -1,0 +1,164 @@
+/** Who sees and may change an event, on which days it falls, and in which order a day lists its events. */
+import { command } from '../core/command';
+import { parseDay } from '../core/dates';
+import { getEventQuoteData } from '../core/quote-data';
+import { dataRevision } from '../core/redraw';
+import { state } from '../core/state';
+import type { CalendarEvent } from '../core/types';
+
+const isOwner = (event: CalendarEvent) =>
+  event.owner_id === state.currentUser?.id || event.owner_name === state.currentUser?.name;
+
+function isVisible(event: CalendarEvent | null | undefined): boolean {
+  if (!event || event.is_deleted) return false;
+  if (event.scope === 'shared') return true;
+  if (!state.currentUser) return false;
+  return state.currentUser.role === 'admin' || isOwner(event);
+}
+export const canViewEvent = command('canViewEvent', isVisible);
+
+export const canEditEvent = command('canEditEvent', (event: CalendarEvent): boolean => {
+  const role = state.currentUser?.role;
+  if (!role) return false;
+  if (role === 'admin') return true;
+  return event.scope === 'shared' ? role === 'staff' || role === 'manager' : isOwner(event);
+});
+
+export const isRecurring = (event: CalendarEvent) =>
+  Boolean(event.recurrence_type) && event.recurrence_type !== 'none';
+
+const weekdays = new Map<string, number>();
+/** Asked for every weekly event on every day that is drawn. */
+function weekdayOf(ymd: string): number {
+  const known = weekdays.get(ymd);
+  if (known !== undefined) return known;
+  const weekday = parseDay(ymd).getDay();
+  weekdays.set(ymd, weekday);
+  return weekday;
+}
+
+function recursOn(event: CalendarEvent, date: string): boolean {
+  const start = event.start_date;
+  switch (event.recurrence_type) {
+    case 'daily':
+      return true;
+    case 'weekly': {
+      const weekday = weekdayOf(date);
+      const days = event.recurrence_days;
+      return days?.length ? days.some((day) => Number(day) === weekday) : weekday === weekdayOf(start);
+    }
+    case 'monthly':
+      return date.slice(8) === start.slice(8);
+    case 'yearly':
+      return date.slice(5) === start.slice(5);
+    default:
+      return false;
+  }
+}
+
+function occursOn(event: CalendarEvent, date: string): boolean {
+  if (!event.start_date || date < event.start_date) return false;
+  if (event.recurrence_until && date > event.recurrence_until) return false;
+  const falls = isRecurring(event) ? recursOn(event, date) : date <= (event.end_date || event.start_date);
+  return falls && isVisible(event) && !event.excluded_dates?.includes(date);
+}
+export const doesEventOccurOnDate = command('doesEventOccurOnDate', occursOn);
+
+/** Saved quotes, and statements and bills that their owner keeps off the calendar, are events too. */
+function isKeptOffCalendar(event: CalendarEvent): boolean {
+  if (event.payment_status === 'quote_draft') return true;
+  if (!event.quote_data) return false;
+  const quote = getEventQuoteData(event);
+  if (quote.isSavedQuoteVault) return true;
+  if (quote.showOnCalendar !== false) return false;
+  return Boolean(
+    event.payment_status === 'giro' ||
+      quote.isGiroBill ||
+      quote.isSalesStatement ||
+      quote.isPurchaseStatement ||
+      quote.isCollectionVoucher ||
+      quote.isPaymentVoucher,
+  );
+}
+
+/** Starred events first, then by time; equal ones keep their order. */
+export const byDisplayOrder = (a: CalendarEvent, b: CalendarEvent): number => {
+  if (Boolean(a.is_starred) !== Boolean(b.is_starred)) return a.is_starred ? -1 : 1;
+  const timeA = a.start_time || '00:00';
+  const timeB = b.start_time || '00:00';
+  if (timeA === timeB) return 0;
+  return timeA < timeB ? -1 : 1;
+};
+
+/** Words by which an event is found although its title doesn't hold them. */
+const PAYMENT_WORDS: Record<string, string> = {
+  unpaid: '미수금 입금대기',
+  billed: '미수금 입금대기',
+  paid: '수금완료',
+  giro: '지로 공과금 세금 통행료 범칙금',
+};
+
+const searchTexts = new WeakMap<CalendarEvent, { revision: number; text: string }>();
+
+/** `query` is already trimmed and in lower case; an empty one matches everything. */
+export function matchEventSearchQuery(event: CalendarEvent, query: string): boolean {
+  if (!query) return true;
+  let known = searchTexts.get(event);
+  if (known?.revision !== dataRevision()) {
+    const text = [
+      event.title,
+      event.description,
+      event.owner_name,
+      event.category,
+      event.client_name,
+      event.location,
+      event.contact_phone,
+      PAYMENT_WORDS[event.payment_status ?? ''],
+    ].join(' ');
+    known = { revision: dataRevision(), text: text.toLowerCase() };
+    searchTexts.set(event, known);
+  }
+  return known.text.includes(query);
+}
+
+export const WEEKDAYS = ['일', '월', '화', '수', '목', '금', '토'] as const;
+
+export const getRecurrenceLabel = command('getRecurrenceLabel', (event: CalendarEvent): string => {
+  switch (event.recurrence_type) {
+    case 'daily':
+      return '매일 반복';
+    case 'weekly': {
+      const days = event.recurrence_days?.map((day) => WEEKDAYS[Number(day)]);
+      return days?.length ? `매주 (${days.join(',')})` : '매주 반복';
+    }
+    case 'monthly':
+      return '매월 반복';
+    case 'yearly':
+      return '매년 반복';
+    default:
+      return '단일';
+  }
+});
+
+/**
+ * The events shown on a day under the present filter and search text: of those known to lie on it, and of
+ * those that may.
+ */
+export function shownOn(
+  date: string,
+  ofThisDay: readonly CalendarEvent[],
+  others: readonly CalendarEvent[],
+): CalendarEvent[] {
+  const query = state.searchQuery.trim().toLowerCase();
+  const scope = state.scopeFilter;
+  const passes = (event: CalendarEvent) =>
+    (scope === 'all' || event.scope === scope) &&
+    !isKeptOffCalendar(event) &&
+    matchEventSearchQuery(event, query);
+  return [
+    ...ofThisDay.filter(
+      (event) => isVisible(event) && !event.excluded_dates?.includes(date) && passes(event),
+    ),
+    ...others.filter((event) => occursOn(event, date) && passes(event)),
+  ];
+}

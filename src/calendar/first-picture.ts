@@ -1,0 +1,51 @@
+/**
+ * The month as it stood when the page was last left. It is on the screen at once at the next start, while
+ * years of jobs are still being read from the store, and gives way to the real one.
+ */
+import { today } from '../core/dates';
+import { readLocalJson, writeLocal } from '../core/local-storage';
+import { state } from '../core/state';
+import { isPhoneLayout } from '../shell/layout';
+import { type DayView, dayViewsOf, type GridView } from './day-view';
+
+const KEY = 'zodaz_first_picture_v1';
+
+interface Picture {
+  workspaceId: string;
+  grid: GridView;
+  days: DayView[];
+}
+
+/** What a start shows: today's month, week or day. */
+export const startingGrid = (): GridView => ({
+  mode: state.viewMode,
+  month: today().slice(0, 7),
+  today: today(),
+  selected: today(),
+  phone: isPhoneLayout(),
+});
+
+function keepPicture() {
+  if (!state.events.length) return;
+  const grid = startingGrid();
+  const picture: Picture = { workspaceId: state.workspaceId, grid, days: dayViewsOf(grid) };
+  writeLocal(KEY, JSON.stringify(picture));
+}
+
+/** The kept days, if they are the ones to show now. What counts the days to a date is left to the real ones. */
+export function readPicture(now: GridView): DayView[] | undefined {
+  const kept = readLocalJson<Picture>(KEY);
+  if (kept?.workspaceId !== state.workspaceId) return undefined;
+  const { mode, month, phone } = kept.grid;
+  if (mode !== now.mode || month !== now.month || phone !== now.phone) return undefined;
+  if (mode !== 'month' && kept.grid.today !== now.today) return undefined;
+  if (kept.grid.today === now.today) return kept.days;
+  return kept.days.map((day) => ({
+    ...day,
+    today: day.date === now.today,
+    selected: day.date === now.selected,
+    pills: day.pills.map((pill) => ({ ...pill, dday: undefined })),
+  }));
+}
+
+export const keepPictureForNextStart = () => window.addEventListener('pagehide', keepPicture);

@@ -1,0 +1,260 @@
+import { render, type VNode } from 'preact';
+import { callSupplied, command, isSupplied } from '../core/command';
+import { today } from '../core/dates';
+import { state } from '../core/state';
+import { isPhoneLayout } from '../shell/layout';
+import { resetColumns, startColumnDrag } from './column-widths';
+import { type DayView, dayViewsOf, type GridView, isSameDayView, type PillView } from './day-view';
+import { DdayBadge } from './dday';
+import { WEEKDAYS } from './event-rules';
+import { readPicture, startingGrid } from './first-picture';
+import { moveEventToDate } from './move-event';
+import { openMobileDaySheet } from './phone/day-sheet';
+import { renderPhoneHeader } from './phone/header';
+import { stepPeriod, Toolbar } from './toolbar';
+import { periodLabel } from './views';
+import { WeatherChip } from './weather';
+
+const names = (...list: (string | false | undefined)[]) => list.filter(Boolean).join(' ');
+
+const EventPill = ({ pill }: { pill: PillView }) => (
+  <div
+    class={names('event-pill', pill.ink, pill.done && 'done', pill.starred && 'starred')}
+    style={`--event:${pill.color}`}
+    title={pill.tooltip}
+    data-event-id={pill.id}
+    draggable
+  >
+    <div class="pill-row">
+      {pill.done && (
+        <span class="pill-tag">
+          ✓<span class="wide-only">완료</span>
+        </span>
+      )}
+      {pill.starred && <span class="pill-tag">⭐</span>}
+      <DdayBadge label={pill.dday} urgent={pill.urgent} />
+      {pill.marks && <span class="pill-tag">{pill.marks}</span>}
+      <span class="pill-title">
+        {pill.time && <time>{pill.time} </time>}
+        {pill.title}
+      </span>
+      {pill.badge && <span class="pill-tag wide-only">{pill.badge}</span>}
+    </div>
+    {pill.memo && <div class="pill-memo">📝 {pill.memo}</div>}
+  </div>
+);
+
+function DayCell({ day }: { day: DayView }) {
+  const more = day.count - day.pills.length;
+  return (
+    <div
+      class={names(
+        'day-cell',
+        day.otherMonth && 'other-month',
+        day.today && 'today',
+        day.selected && 'selected',
+        day.weekday === 0 && 'sun',
+        day.weekday === 6 && 'sat',
+        day.holiday && 'holiday',
+        more > 0 && 'has-more',
+      )}
+      data-date={day.date}
+    >
+      <div class="day-head">
+        <span class="day-number">{day.label}</span>
+        {day.holiday && (
+          <span class="day-holiday" title={day.holiday}>
+            {day.holiday}
+          </span>
+        )}
+        <WeatherChip date={day.date} />
+        {day.today ? (
+          <span class="day-note">오늘</span>
+        ) : (
+          day.count > 0 && <span class="day-note">{day.count}건</span>
+        )}
+      </div>
+      {day.pills.map((pill) => (
+        <EventPill key={pill.id} pill={pill} />
+      ))}
+      {more > 0 && <span class="day-more">+{more}</span>}
+    </div>
+  );
+}
+
+/** The cells as last drawn: one that shows the same is handed over as it is, and costs nothing. */
+let drawn: { day: DayView; cell: VNode }[] = [];
+
+function cellsOf(days: readonly DayView[]): VNode[] {
+  drawn = days.map((day, i) => {
+    const before = drawn[i];
+    return before && isSameDayView(day, before.day) ? before : { day, cell: <DayCell day={day} /> };
+  });
+  return drawn.map(({ cell }) => cell);
+}
+
+// --- What a pointer does on the grid ---
+
+const cellAt = (event: Event) => (event.target as Element).closest<HTMLElement>('.day-cell');
+const pillAt = (event: Event) => (event.target as Element).closest<HTMLElement>('.event-pill');
+
+function onClick(event: MouseEvent) {
+  const date = cellAt(event)?.dataset.date;
+  if (!date) return;
+  const eventId = pillAt(event)?.dataset.eventId;
+  if (date !== state.selectedDate) {
+    state.selectedDate = date;
+    renderCalendarGrid();
+    callSupplied('renderSelectedDayPanel');
+  }
+  if (isPhoneLayout()) openMobileDaySheet(date);
+  else if (eventId) callSupplied('openEventModal', eventId);
+}
+
+function onDoubleClick(event: MouseEvent) {
+  const date = cellAt(event)?.dataset.date;
+  if (!date || !isSupplied('openEventModal')) return;
+  state.selectedDate = date;
+  callSupplied('openEventModal', null, date);
+}
+
+function onDragStart(event: DragEvent) {
+  const id = pillAt(event)?.dataset.eventId;
+  if (!id || !event.dataTransfer) return;
+  event.stopPropagation();
+  event.dataTransfer.setData('text/plain', id);
+  event.dataTransfer.effectAllowed = 'move';
+}
+
+function markDropTarget(cell?: HTMLElement | null) {
+  for (const marked of document.querySelectorAll('.day-cell.drag-over')) {
+    if (marked !== cell) marked.classList.remove('drag-over');
+  }
+  cell?.classList.add('drag-over');
+}
+
+function onDragOver(event: DragEvent) {
+  const cell = cellAt(event);
+  if (!cell) return;
+  event.preventDefault();
+  if (event.dataTransfer) event.dataTransfer.dropEffect = 'move';
+  markDropTarget(cell);
+}
+
+function onDragLeave(event: DragEvent) {
+  const into = event.relatedTarget as Node | null;
+  if (!into || !(event.currentTarget as Element).contains(into)) markDropTarget();
+}
+
+function onDrop(event: DragEvent) {
+  const date = cellAt(event)?.dataset.date;
+  event.preventDefault();
+  markDropTarget();
+  const id = event.dataTransfer?.getData('text/plain');
+  if (id && date) void moveEventToDate(id, date);
+}
+
+/** The period that a one-finger swipe asks for; a slanted one is a scroll. */
+export const swipeDirection = (dx: number, dy: number): -1 | 0 | 1 =>
+  Math.abs(dx) > 60 && Math.abs(dx) > 1.6 * Math.abs(dy) ? (dx < 0 ? 1 : -1) : 0;
+
+let touch: Touch | undefined;
+
+function onTouchStart(event: TouchEvent) {
+  touch = event.touches.length === 1 ? event.touches[0] : undefined;
+}
+
+function onTouchEnd(event: TouchEvent) {
+  const end = event.changedTouches[0];
+  if (!touch || !end || event.touches.length || !isPhoneLayout()) return;
+  const direction = swipeDirection(end.clientX - touch.clientX, end.clientY - touch.clientY);
+  if (direction) stepPeriod(direction);
+}
+
+/** Drawn once: it never changes. */
+const weekdayHeader = (
+  <div class="weekday-header">
+    {WEEKDAYS.map((name, i) => (
+      <div key={name} class={names('weekday', i === 0 && 'sun', i === 6 && 'sat')}>
+        {name}
+        {i < 6 && (
+          <span
+            class="cal-col-grip"
+            title="좌우로 드래그하여 요일 칸 너비 조절 (더블클릭: 균등 초기화)"
+            onPointerDown={(event) => startColumnDrag(i, event)}
+            onDblClick={resetColumns}
+          />
+        )}
+      </div>
+    ))}
+  </div>
+);
+
+/** The toolbar as last drawn, for as long as it shows the same. */
+let toolbar: { content: string; bar: VNode } | undefined;
+
+function toolbarOf(label: string): VNode {
+  const { viewMode, scopeFilter, searchQuery } = state;
+  const content = [label, viewMode, scopeFilter, searchQuery].join();
+  if (toolbar?.content !== content) toolbar = { content, bar: <Toolbar label={label} /> };
+  return toolbar.bar;
+}
+
+function drawBoard({ mode, month }: GridView, days: readonly DayView[]) {
+  const board = document.querySelector('.calendar-board');
+  if (!board) return;
+  const label = periodLabel(
+    mode,
+    month,
+    days.map(({ date }) => date),
+  );
+  render(
+    <>
+      {toolbarOf(label)}
+      {mode !== 'day' && weekdayHeader}
+      <div
+        id="calendar-grid"
+        class={`calendar-grid view-${mode}`}
+        onClick={onClick}
+        onDblClick={onDoubleClick}
+        onDragStart={onDragStart}
+        onDragOver={onDragOver}
+        onDragLeave={onDragLeave}
+        onDragEnd={() => markDropTarget()}
+        onDrop={onDrop}
+        onTouchStart={onTouchStart}
+        onTouchEnd={onTouchEnd}
+      >
+        {cellsOf(days)}
+      </div>
+    </>,
+    board,
+  );
+  renderPhoneHeader(label);
+}
+
+export const renderCalendarGrid = command('renderCalendarGrid', () => {
+  const grid: GridView = {
+    mode: state.viewMode,
+    month: `${state.currentYear}-${String(state.currentMonth + 1).padStart(2, '0')}`,
+    today: today(),
+    selected: state.selectedDate,
+    phone: isPhoneLayout(),
+  };
+  drawBoard(grid, dayViewsOf(grid));
+});
+
+const screen = () => document.querySelector<HTMLElement>('.main-container')!;
+
+/** Shows the month as it was last left. Nothing in it can be touched until the store is read. */
+export function drawFirstPicture() {
+  const grid = startingGrid();
+  const days = readPicture(grid);
+  if (!days) return;
+  screen().inert = true;
+  drawBoard(grid, days);
+}
+
+export function endFirstPicture() {
+  screen().inert = false;
+}

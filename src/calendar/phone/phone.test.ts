@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { state } from '../../core/state';
+import type { CalendarEvent } from '../../core/types';
+import { swipeDirection } from '../grid';
+import { openFirst, relativeDay } from './day-sheet';
+import { saveMobileQuickEvent } from './quick-add';
+
+test.each([
+  [-70, 30, 1],
+  [70, -30, -1],
+  [-70, 50, 0],
+  [-50, 0, 0],
+])('a swipe by %i, %i turns the calendar by %i', (dx, dy, periods) => {
+  expect(swipeDirection(dx, dy)).toBe(periods);
+});
+
+test('the sheet names near days and lists open jobs first', () => {
+  const days = ['2026-12-24', '2026-12-25', '2026-12-26', '2026-12-27', '2027-01-02'];
+  expect(days.map((day) => relativeDay(day, '2026-12-26'))).toEqual([
+    '2일 전',
+    '어제',
+    '오늘',
+    '내일',
+    '7일 후',
+  ]);
+  const jobs = [true, false, true].map((is_done, i) => ({ id: `${i}`, is_done }) as CalendarEvent);
+  expect(openFirst(jobs).map(({ id }) => id)).toEqual(['1', '0', '2']);
+});
+
+test('a viewer adds nothing for everybody, and nobody adds nothing', async () => {
+  state.events = [];
+  state.currentUser = { id: 'v', name: '손님', role: 'viewer' };
+  expect(await saveMobileQuickEvent('현수막 출력')).toBe(false);
+  state.currentUser = { id: 's', name: '직원', role: 'staff' };
+  expect(await saveMobileQuickEvent('   ')).toBe(false);
+  expect(state.events).toEqual([]);
+});

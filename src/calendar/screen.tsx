@@ -1,0 +1,50 @@
+import { callSupplied } from '../core/command';
+import { today } from '../core/dates';
+import { debounceCall } from '../core/redraw';
+import { state } from '../core/state';
+import { evaluatePortraitMode, isPhoneLayout, resetSplitter, startSplitterDrag } from '../shell/layout';
+import { initCalendarColumnResizer } from './column-widths';
+import { redrawCalendar } from './redraw';
+import { showSelectedMonth } from './views';
+
+/** The calendar with the selected day beside it. Both are filled by their own redraws. */
+export const CalendarScreen = () => (
+  <div class="calendar-layout">
+    <section class="calendar-board" />
+    <div id="col-resizer" onPointerDown={startSplitterDrag} onDblClick={resetSplitter} />
+    <aside id="right-side-panel">
+      <section id="top-day-card" />
+    </aside>
+  </div>
+);
+
+export function followWindowSize() {
+  initCalendarColumnResizer();
+  let isPhone = isPhoneLayout();
+  let fittedWidth = window.innerWidth;
+  window.addEventListener('resize', () => {
+    evaluatePortraitMode();
+    if (isPhone !== isPhoneLayout()) {
+      isPhone = !isPhone;
+      redrawCalendar();
+    }
+    if (Math.abs(window.innerWidth - fittedWidth) < 20) return;
+    fittedWidth = window.innerWidth;
+    debounceCall('calendarColumns', initCalendarColumnResizer, 180);
+  });
+}
+
+/** The window stays open for weeks: whoever left it on today finds it on today the next morning. */
+export function followTheDay() {
+  let shown = today();
+  setInterval(() => {
+    const now = today();
+    if (now === shown) return;
+    if (state.selectedDate === shown) {
+      state.selectedDate = now;
+      showSelectedMonth();
+    }
+    shown = now;
+    callSupplied('renderAll');
+  }, 30_000);
+}

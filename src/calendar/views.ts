@@ -1,0 +1,49 @@
+/** Which days each view of the calendar shows, and how the previous and next buttons move it. */
+import { addDays, parseDay } from '../core/dates';
+import { state, type ViewMode } from '../core/state';
+import { WEEKDAYS } from './event-rules';
+
+export const VIEW_MODES: Record<ViewMode, { label: string; days: number; pills: number }> = {
+  month: { label: '월간', days: 42, pills: 4 },
+  '2weeks': { label: '2주', days: 14, pills: 8 },
+  week: { label: '1주일', days: 7, pills: 20 },
+  day: { label: '일간', days: 1, pills: 20 },
+};
+
+const sundayBefore = (ymd: string) => addDays(ymd, -parseDay(ymd).getDay());
+const monthDay = (ymd: string) => `${Number(ymd.slice(5, 7))}.${Number(ymd.slice(8))}`;
+
+/** The days that a view shows; `month` is `YYYY-MM`. */
+export function daysOf(view: ViewMode, month: string, selected: string): string[] {
+  const first =
+    view === 'month' ? sundayBefore(`${month}-01`) : view === 'day' ? selected : sundayBefore(selected);
+  return Array.from({ length: VIEW_MODES[view].days }, (_, i) => addDays(first, i));
+}
+
+export function periodLabel(view: ViewMode, month: string, days: readonly string[]): string {
+  const first = days[0]!;
+  if (view === 'month') return `${Number(month.slice(0, 4))}년 ${Number(month.slice(5))}월`;
+  if (view === 'day') {
+    return `${Number(first.slice(0, 4))}.${monthDay(first)} (${WEEKDAYS[parseDay(first).getDay()]} · 일간)`;
+  }
+  return `${monthDay(first)} ~ ${monthDay(days.at(-1)!)} (${VIEW_MODES[view].label})`;
+}
+
+/** Shows the month of the selected day. */
+export function showSelectedMonth() {
+  const day = parseDay(state.selectedDate);
+  state.currentYear = day.getFullYear();
+  state.currentMonth = day.getMonth();
+}
+
+/** One period back (-1) or on (1). The month view leaves the selected day where it is. */
+export function movePeriod(direction: -1 | 1) {
+  if (state.viewMode === 'month') {
+    const month = new Date(state.currentYear, state.currentMonth + direction, 1);
+    state.currentYear = month.getFullYear();
+    state.currentMonth = month.getMonth();
+    return;
+  }
+  state.selectedDate = addDays(state.selectedDate, direction * VIEW_MODES[state.viewMode].days);
+  showSelectedMonth();
+}

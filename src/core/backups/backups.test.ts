@@ -1,0 +1,149 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { state } from '../state';
+import { IMAGE_LEFT_OUT } from '../sync';
+import type { CalendarEvent } from '../types';
+import { getBrowserDailyBackups, readBrowserBackup, saveBrowserDailyBackupSnapshot } from './browser';
+import { putBack, putBackMails } from './put-back';
+import { buildFullBackupSnapshotPayload } from './snapshot';
+
+const device = {
+  limit: 0,
+  hasLargeMemory: true,
+  small: new Map<string, string>(),
+  large: new Map<string, string>(),
+};
+
+vi.mock('../device-db', () => {
+  const inShelf = (shelf: string, prefix: string) =>
+    [...device.large.keys()].filter((key) => key.startsWith(`${shelf}:${prefix}`));
+  return {
+    putTexts: async (shelf: string, texts: Iterable<[string, string]>) => {
+      if (!device.hasLargeMemory) throw new Error('none');
+      for (const [key, text] of texts) device.large.set(`${shelf}:${key}`, text);
+    },
+    getTexts: async (shelf: string, keys: Iterable<string>) =>
+      new Map(
+        [...keys].flatMap((key) => {
+          const text = device.large.get(`${shelf}:${key}`);
+          return text === undefined ? [] : [[key, text]];
+        }),
+      ),
+    listKeys: async (shelf: string, prefix: string) =>
+      inShelf(shelf, prefix).map((key) => key.slice(shelf.length + 1)),
+    deleteTexts: async (shelf: string, keys: Iterable<string>) => {
+      for (const key of keys) device.large.delete(`${shelf}:${key}`);
+    },
+  };
+});
+
+vi.stubGlobal('localStorage', {
+  getItem: (key: string) => device.small.get(key) ?? null,
+  setItem(key: string, text: string) {
+    if (text.length > device.limit) throw new Error('full');
+    device.small.set(key, text);
+  },
+});
+
+const PHOTO = `data:image/png;base64,${'A'.repeat(20_000)}`;
+const job = (id: string, more: Partial<CalendarEvent> = {}): CalendarEvent => ({
+  id,
+  title: id,
+  start_date: '2026-12-01',
+  ...more,
+});
+const days = (count: number) =>
+  Array.from({ length: count }, (_, i) => `2026-11-${String(i + 1).padStart(2, '0')}`);
+
+beforeEach(() => {
+  Object.assign(device, { limit: 5_000_000, hasLargeMemory: true });
+  device.small.clear();
+  device.large.clear();
+  state.events = [];
+});
+
+test('two weeks of copies are kept, one a day, whole and with their pictures', async () => {
+  state.events = Array.from({ length: 400 }, (_, i) => job(`${i}`, { description: 'x'.repeat(300) }));
+  state.events[0]!.image_data = PHOTO;
+  for (const day of days(16)) await saveBrowserDailyBackupSnapshot(day, day);
+  state.events[0]!.image_data = `${PHOTO}B`;
+  await saveBrowserDailyBackupSnapshot('2026-11-16', 'again');
+
+  const list = getBrowserDailyBackups();
+  expect(list.map((entry) => entry.label)).toEqual(['again', ...days(15).slice(2).reverse()]);
+  expect(device.small.get('zodaz_daily_backups_v1_my-desk')!.length).toBeLessThan(10_000);
+  const pictures = await Promise.all(
+    list.map(async (entry) => (await readBrowserBackup(entry))?.events[0]?.image_data),
+  );
+  expect(pictures).toEqual([`${PHOTO}B`, ...Array(13).fill(PHOTO)]);
+  expect([...device.large.keys()].filter((key) => key.startsWith('media:'))).toHaveLength(2);
+
+  state.events[0]!.image_data = '';
+  for (const day of days(14)) await saveBrowserDailyBackupSnapshot(day, day);
+  expect([...device.large.keys()].filter((key) => key.startsWith('media:'))).toEqual([]);
+});
+
+test.each([
+  ['room for all', 5_000_000, 14, false],
+  ['room for a few', 23_500, 6, false],
+  ['room without the picture', 20_000, 7, true],
+  ['room for one', 1500, 1, true],
+  ['no room', 100, 0, undefined],
+])('without a large memory, %s', async (_, limit, kept, isLight) => {
+  device.hasLargeMemory = false;
+  for (const day of days(14)) await saveBrowserDailyBackupSnapshot(day, day);
+  state.events = [job('a', { image_data: PHOTO })];
+  device.limit = limit;
+  const entry = await saveBrowserDailyBackupSnapshot('2026-12-01', 'last');
+  expect(entry?.lightweight).toBe(isLight);
+  expect(entry ? getBrowserDailyBackups().length : 0).toBe(kept);
+});
+
+test.each([
+  [
+    'fields that came later are emptied',
+    {},
+    { client_name: 'x', attendees: ['u'] },
+    { client_name: null, attendees: [] },
+  ],
+  ['what no row can do without stays', {}, { scope: 'shared' }, { scope: 'shared' }],
+  [
+    'a picture left out of the history is the present one',
+    { image_data: IMAGE_LEFT_OUT },
+    { image_data: 'now' },
+    { image_data: 'now' },
+  ],
+  ['an old picture comes back', { image_data: 'then' }, { image_data: 'now' }, { image_data: 'then' }],
+  ['the mark of an unsent change goes', { _pendingSync: 5 }, {}, { _pendingSync: undefined }],
+])('%s', (_, before: Partial<CalendarEvent>, now: Partial<CalendarEvent>, expected) => {
+  expect(putBack(job('a', before), job('a', now))).toMatchObject(expected);
+});
+
+test('a restore sends no mail twice', () => {
+  const mails = putBackMails(
+    [
+      { id: 'gone out since', status: 'pending' },
+      { id: 'forgotten', status: 'pending' },
+    ],
+    [
+      { id: 'gone out since', status: 'sent' },
+      { id: 'new', status: 'pending' },
+    ],
+  );
+  expect(mails.map(({ id, status }) => [id, status])).toEqual([
+    ['gone out since', 'sent'],
+    ['new', 'pending'],
+    ['forgotten', 'failed'],
+  ]);
+});
+
+test('a backup holds the newest of the logs and no marks', () => {
+  state.events = [job('a', { _pendingSync: 5, _isSeed: true })];
+  state.auditLogs = Array.from({ length: 200 }, (_, i) => ({
+    id: `${i}`,
+    action_type: 'X',
+    target_type: 'event',
+  }));
+  const { events, auditLogs } = JSON.parse(JSON.stringify(buildFullBackupSnapshotPayload()));
+  expect(events).toEqual([job('a')]);
+  expect(auditLogs).toHaveLength(150);
+});

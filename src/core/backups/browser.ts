@@ -1,0 +1,140 @@
+/**
+ * The copies that this device keeps in its browser, one a day. A small copy lies in the list itself, a large
+ * one in the large memory, so that the page's settings keep their room; where there is no large memory, the
+ * list holds as much as fits.
+ */
+import { command } from '../command';
+import { now, today } from '../dates';
+import { deleteTexts, getTexts, listKeys, putTexts } from '../device-db';
+import { readLocalJson, writeLocal } from '../local-storage';
+import { mediaKeysOf, putMediaBack, takeMediaOut } from '../media';
+import {
+  type BackupSnapshot,
+  buildFullBackupSnapshotPayload,
+  withoutMedia,
+  workspaceOfLists,
+} from './snapshot';
+
+export interface DailyBackupEntry {
+  /** A day, or "pre-restore-" and a day. */
+  dateKey: string;
+  label: string;
+  savedAt: string;
+  eventsCount: number;
+  clientsCount: number;
+  sizeKB: number;
+  lightweight: boolean;
+  /** Not here when the copy lies in the large memory. */
+  data?: BackupSnapshot;
+}
+
+const KEPT = 14;
+const LARGEST_IN_LIST = 100_000;
+
+export const getDailyBackupStorageKey = command(
+  'getDailyBackupStorageKey',
+  () => `zodaz_daily_backups_v1_${workspaceOfLists()}`,
+);
+
+function readList(listKey: string): DailyBackupEntry[] {
+  const list = readLocalJson<DailyBackupEntry[]>(listKey);
+  if (!Array.isArray(list)) return [];
+  const at = (entry: DailyBackupEntry) => entry.savedAt || entry.dateKey || '';
+  return list.filter(Boolean).sort((a, b) => (at(a) === at(b) ? 0 : at(a) < at(b) ? 1 : -1));
+}
+
+export const getBrowserDailyBackups = command('getBrowserDailyBackups', () =>
+  readList(getDailyBackupStorageKey()),
+);
+
+/** No workspace code holds a blank, so no workspace finds another's copies. */
+const copyKey = (listKey: string, dateKey: string) => `${listKey} ${dateKey}`;
+const MEDIA_LIST = ' media';
+
+/**
+ * Puts a copy that is too large for the list into the large memory, if there is one. Pictures and files lie
+ * apart there: the copies of two weeks share them.
+ */
+async function storeApart(listKey: string, dateKey: string, data: BackupSnapshot) {
+  const { light, media } = takeMediaOut(data, `${listKey} `);
+  const text = JSON.stringify(light);
+  const length = [...media.values()].reduce((sum, medium) => sum + medium.length, text.length);
+  if (length <= LARGEST_IN_LIST) return { length, isApart: false };
+  const key = copyKey(listKey, dateKey);
+  try {
+    await putTexts('media', media);
+    await putTexts('stores', [
+      [key, text],
+      [key + MEDIA_LIST, [...media.keys()].join('\n')],
+    ]);
+    return { length, isApart: true };
+  } catch {
+    return { length, isApart: false };
+  }
+}
+
+/** What no entry of the list needs any more makes room. */
+async function dropUnlisted(listKey: string): Promise<void> {
+  const apart = readList(listKey).filter((entry) => !entry.data);
+  const listed = new Set(apart.map((entry) => copyKey(listKey, entry.dateKey)));
+  const isListed = (key: string) => listed.has(key.replace(MEDIA_LIST, ''));
+  const stored = await listKeys('stores', `${listKey} `);
+  const unlisted = stored.filter((key) => !isListed(key));
+  if (unlisted.length) await deleteTexts('stores', unlisted);
+  const mediaLists = stored.filter((key) => isListed(key) && key.endsWith(MEDIA_LIST));
+  const used = new Set(
+    [...(await getTexts('stores', mediaLists)).values()].flatMap((text) => text.split('\n')),
+  );
+  const unused = (await listKeys('media', `${listKey} `)).filter((key) => !used.has(key));
+  if (unused.length) await deleteTexts('media', unused);
+}
+
+const describe = (dateKey: string, label: string | undefined, data: BackupSnapshot, length: number) => ({
+  dateKey,
+  label: label || `날짜백업_${dateKey}`,
+  savedAt: now(),
+  eventsCount: data.events.length,
+  clientsCount: data.clients.length,
+  sizeKB: Math.max(1, Math.round(length / 1024)),
+  lightweight: data.lightweight === true,
+});
+
+/** Gives the entry written, or nothing when the device has no room for it in any form. */
+export const saveBrowserDailyBackupSnapshot = command(
+  'saveBrowserDailyBackupSnapshot',
+  async (
+    day?: string,
+    label?: string,
+    data: BackupSnapshot = buildFullBackupSnapshotPayload(),
+  ): Promise<DailyBackupEntry | undefined> => {
+    const listKey = getDailyBackupStorageKey();
+    const dateKey = day?.trim() || today();
+    const { length, isApart } = await storeApart(listKey, dateKey, data);
+    const others = readList(listKey).filter((entry) => entry.dateKey !== dateKey);
+    const write = (entry: DailyBackupEntry, most: number) =>
+      writeLocal(listKey, JSON.stringify([entry, ...others].slice(0, most)));
+
+    const entry = { ...describe(dateKey, label, data, length), ...(!isApart && { data }) };
+    if (write(entry, KEPT) || write(entry, 6)) {
+      // Without a large memory there is nothing to tidy.
+      await dropUnlisted(listKey).catch(() => {});
+      return entry;
+    }
+    const lightData = withoutMedia(data);
+    const lightLength = JSON.stringify(lightData).length;
+    const light = { ...describe(dateKey, label, lightData, lightLength), data: lightData };
+    return write(light, 7) || write(light, 1) ? light : undefined;
+  },
+);
+
+/** The copy that belongs to an entry of the list. */
+export async function readBrowserBackup(entry: DailyBackupEntry): Promise<BackupSnapshot | undefined> {
+  if (entry.data) return { ...entry.data, ...(entry.lightweight && { lightweight: true }) };
+  const key = copyKey(getDailyBackupStorageKey(), entry.dateKey);
+  const text = (await getTexts('stores', [key]).catch(() => undefined))?.get(key);
+  if (!text) return undefined;
+  const light = JSON.parse(text) as BackupSnapshot;
+  const wanted = mediaKeysOf(light);
+  const media = await getTexts('media', wanted);
+  return { ...putMediaBack(light, media), ...(media.size < wanted.size && { lightweight: true }) };
+}

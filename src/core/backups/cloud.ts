@@ -1,0 +1,88 @@
+/** Copies in the cloud, for devices on which this was switched on. */
+import { command } from '../command';
+import { now } from '../dates';
+import { uuid } from '../ids';
+import { isCloudImageSyncEnabled } from '../local-images';
+import { getCurrentUser } from '../state';
+import { cloud, messageOf, openStay } from '../sync';
+import { type BackupSnapshot, buildFullBackupSnapshotPayload } from './snapshot';
+
+export interface CloudBackupRow {
+  id: string;
+  workspace_id: string;
+  backup_label: string;
+  created_by: string;
+  events_count: number;
+  users_count: number;
+  snapshot_data: Pick<BackupSnapshot, 'users' | 'events' | 'memos' | 'clients' | 'vendorMeta'>;
+  created_at: string;
+}
+export type CloudBackupHead = Omit<CloudBackupRow, 'snapshot_data' | 'users_count' | 'workspace_id'>;
+
+const KEPT = 15;
+/** Older rows than these wait for the next backup. */
+const LAST_LOOKED_AT = 100;
+
+const table = () => cloud.scoped?.from('cal_backups');
+
+async function dropOldRows(): Promise<void> {
+  const newestFirst = table()?.select('id').order('created_at', { ascending: false });
+  const { data, error } = (await newestFirst?.range(KEPT, LAST_LOOKED_AT)) ?? {};
+  if (error) throw error;
+  const ids = (data as { id: string }[] | undefined)?.map((row) => row.id) ?? [];
+  if (ids.length) await table()?.delete().in('id', ids);
+}
+
+/** Gives the row written; nothing when there is no cloud, when it is switched off or when it refuses. */
+export const saveCloudBackupSnapshot = command(
+  'saveCloudBackupSnapshot',
+  async (
+    label: string,
+    snapshot: BackupSnapshot = buildFullBackupSnapshotPayload(),
+  ): Promise<CloudBackupRow | undefined> => {
+    if (!isCloudImageSyncEnabled() || openStay()?.id !== snapshot.workspaceId) return undefined;
+    const { users, events, memos, clients, vendorMeta } = snapshot;
+    const row: CloudBackupRow = {
+      id: uuid(),
+      workspace_id: snapshot.workspaceId,
+      backup_label: label,
+      created_by: getCurrentUser()?.name || '시스템',
+      events_count: events.length,
+      users_count: users.length,
+      snapshot_data: {
+        users: users.map(({ can_view_finance: _, ...user }) => user),
+        events,
+        memos,
+        clients,
+        vendorMeta,
+      },
+      created_at: now(),
+    };
+    try {
+      const { error } = (await table()?.insert(row)) ?? {};
+      if (error) throw error;
+    } catch (error) {
+      console.warn('Cloud backup warning:', messageOf(error));
+      return undefined;
+    }
+    await dropOldRows().catch((error) => console.warn('Old cloud backups remain:', messageOf(error)));
+    return row;
+  },
+);
+
+/** The newest first; none when the cloud can't be reached. */
+export async function listCloudBackups(): Promise<CloudBackupHead[]> {
+  const heads = table()?.select('id, backup_label, created_by, events_count, created_at');
+  if (!heads || !openStay()) return [];
+  try {
+    const { data } = await heads.order('created_at', { ascending: false }).limit(KEPT);
+    return (data ?? []) as unknown as CloudBackupHead[];
+  } catch {
+    return [];
+  }
+}
+
+export async function readCloudBackup(id: string): Promise<CloudBackupRow | undefined> {
+  const { data } = (await table()?.select('*').eq('id', id).single()) ?? {};
+  return (data as CloudBackupRow | null) ?? undefined;
+}

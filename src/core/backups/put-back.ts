@@ -1,0 +1,129 @@
+/** Rules for rows that come out of a backup or the change history. */
+import { instant } from '../dates';
+import { isValidUuidStr } from '../ids';
+import { mapTexts } from '../media';
+import { getEventQuoteData } from '../quote-data';
+import { IMAGE_LEFT_OUT } from '../sync';
+import { _fnv1aHex } from '../sync/image-sources';
+import { NO_MARKS } from '../sync/merge';
+import { _mergeMemoReadByCrdt } from '../sync/readers';
+import { sameValue } from '../sync/values';
+import type { CalendarEvent, EmailLog, Memo, Row } from '../types';
+
+type Fields = Record<string, unknown>;
+
+/** What no row can do without, and what this device alone knows: an old copy that lacks it changes nothing. */
+const KEPT_FIELDS = new Set([
+  ...['workspace_id', 'created_at', 'title', 'scope', 'start_date', 'end_date', 'recurrence_type'],
+  ...['name', 'pin_code', 'role', 'can_view_finance'],
+]);
+
+/**
+ * The old version of a row, to take the place of the present one. Fields that were added since are emptied by
+ * name, because the cloud keeps what a row doesn't mention. Pictures and files that were left out of the copy
+ * are the present ones.
+ */
+export function putBack<T extends Row>(copy: T, present?: T, lacksMedia = false): T {
+  const row: Fields = { ...(copy as Row), ...NO_MARKS };
+  for (const [key, value] of Object.entries(present ?? {})) {
+    if (key in copy || key.startsWith('_')) continue;
+    row[key] = KEPT_FIELDS.has(key) ? value : Array.isArray(value) ? [] : null;
+  }
+  const own = present as Partial<CalendarEvent> | undefined;
+  const picture = row['image_data'];
+  if (picture === IMAGE_LEFT_OUT || (lacksMedia && !picture)) row['image_data'] = own?.image_data ?? '';
+  const quote = row['quote_data'] as Fields | null | undefined;
+  if (lacksMedia && Array.isArray(quote?.['files']) && !quote['files'].length) {
+    row['quote_data'] = { ...quote, files: getEventQuoteData(own).files };
+  }
+  // Who has read a message has read it.
+  const readers = own && _mergeMemoReadByCrdt(row as unknown as Memo, own as Memo);
+  if (readers) row['title'] = readers;
+  return row as unknown as T;
+}
+
+const NOT_CONTENT = new Set(['workspace_id', 'created_at', 'updated_at']);
+
+function isSame(a: Row, b: Row): boolean {
+  const [left, right] = [a as unknown as Fields, b as unknown as Fields];
+  return Object.keys({ ...left, ...right }).every(
+    (key) => key.startsWith('_') || NOT_CONTENT.has(key) || sameValue(left[key], right[key]),
+  );
+}
+
+/**
+ * The list as the backup has it, with the present time on every row that changes by it. Of the rows that the
+ * backup lacks only those remain that `stays` names.
+ */
+export function putBackList<T extends Row>(
+  copies: readonly T[],
+  present: readonly T[],
+  { at, stays, lacksMedia }: { at: string; stays: (row: T) => boolean; lacksMedia: boolean },
+): { rows: T[]; changed: T[] } {
+  const left = new Map(present.map((row) => [row.id, row]));
+  const changed: T[] = [];
+  const rows = copies.map((copy) => {
+    const own = left.get(copy.id);
+    left.delete(copy.id);
+    const row = putBack(copy, own, lacksMedia);
+    if (own && isSame(row, own)) return own;
+    row.updated_at = at;
+    changed.push(row);
+    return row;
+  });
+  return { rows: [...[...left.values()].filter(stays), ...rows], changed };
+}
+
+/**
+ * A mail that is in the list stays as it is: what has gone out must not wait to be sent again. Of those that
+ * are missing none goes out by itself any more.
+ */
+export function putBackMails(copies: readonly EmailLog[], present: readonly EmailLog[]): EmailLog[] {
+  const here = new Set(present.map((mail) => mail.id));
+  const missing = copies
+    .filter((mail) => !here.has(mail.id))
+    .map((mail) => ({ ...mail, ...NO_MARKS, status: mail.status === 'sent' ? 'sent' : 'failed' }));
+  return [...present, ...missing].sort((a, b) => instant(b.created_at) - instant(a.created_at));
+}
+
+const UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi;
+const SEEDS = [0x811c9dc5, 0x9e3779b9, 0x85ebca6b, 0xc2b2ae35];
+const digitsOf = (workspaceId: string) =>
+  Array.from(SEEDS.map((seed) => _fnv1aHex(workspaceId, seed)).join(''), (digit) =>
+    Number.parseInt(digit, 16),
+  );
+
+/**
+ * Gives rows of one workspace ids of their own in another, where they mention each other too: an id belongs to
+ * one workspace for good. There and back it is the same pair of ids, so a backup that is restored twice, or
+ * carried back, doubles nothing.
+ */
+export function moveToWorkspace<T extends Record<string, readonly Row[]>>(
+  lists: T,
+  from: string,
+  to: string,
+): T {
+  const [here, there] = [digitsOf(from), digitsOf(to)];
+  const shift = here.map((digit, i) => digit ^ there[i]!);
+  // The digits that say what kind of id it is.
+  shift[12] = shift[16] = 0;
+  const mark = `_${shift
+    .slice(0, 8)
+    .map((digit) => digit.toString(16))
+    .join('')}`;
+  const newId = (id: string) => {
+    if (!isValidUuidStr(id)) return id.endsWith(mark) ? id.slice(0, -mark.length) : id + mark;
+    let i = 0;
+    return id.replace(/[0-9a-f]/gi, (digit) => (Number.parseInt(digit, 16) ^ shift[i++]!).toString(16));
+  };
+  const known = new Set(Object.values(lists).flatMap((rows) => rows.map((row) => row.id.toLowerCase())));
+  const translate = (text: string) =>
+    text.startsWith('data:')
+      ? text
+      : text.replace(UUID, (id) => (known.has(id.toLowerCase()) ? newId(id) : id));
+  const moved = Object.entries(lists).map(([name, rows]) => [
+    name,
+    rows.map((row) => ({ ...mapTexts(row, translate), id: newId(row.id), workspace_id: to })),
+  ]);
+  return Object.fromEntries(moved) as T;
+}

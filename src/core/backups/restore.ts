@@ -1,0 +1,183 @@
+/** Puts a backup, or an event's earlier version, in the place of what is there now. */
+import { callSupplied, command } from '../command';
+import { now, today } from '../dates';
+import { state } from '../state';
+import { currentStay, saveStoreLocally } from '../store';
+import {
+  batchUpsertToCloud,
+  cloud,
+  messageOf,
+  recordAudit,
+  refreshFromCloud,
+  upsertEventToCloud,
+} from '../sync';
+import { isPending } from '../sync/merge';
+import { showToast } from '../toast';
+import type { CalendarEvent, Row, StoreLists, WorkspaceUser } from '../types';
+import { setCurrentUser } from '../workspaces';
+import { moveToWorkspace, putBack, putBackList, putBackMails } from './put-back';
+import { saveOnDevice } from './save';
+import { type BackupSnapshot, buildFullBackupSnapshotPayload, workspaceOfLists } from './snapshot';
+
+const NO_BACKUP = '올바른 백업 JSON 파일이 아닙니다.';
+const NOT_SAFE =
+  '현재 상태를 먼저 백업하지 못해 복원을 중단했습니다. 데이터는 그대로입니다. 저장 공간을 비운 뒤 다시 시도해 주세요.';
+
+/** The lists that a restore sends to the cloud, in this order. */
+const TABLES = {
+  users: 'cal_users',
+  events: 'cal_events',
+  memos: 'cal_memos',
+  clients: 'cal_clients',
+} as const;
+type Lists = Partial<Pick<StoreLists, keyof typeof TABLES | 'emailLogs'>>;
+
+const isRow = (value: unknown): value is Row =>
+  typeof value === 'object' && value !== null && typeof (value as Row).id === 'string';
+
+/** The lists that a file holds, of whatever origin it is. */
+function listsIn(snapshot: Partial<BackupSnapshot>): Lists {
+  const lists: Record<string, Row[]> = {};
+  for (const name of [...Object.keys(TABLES), 'emailLogs'] as (keyof Lists)[]) {
+    const list: unknown = snapshot[name];
+    if (!Array.isArray(list)) continue;
+    const rows = list.filter(isRow);
+    if (rows.length || !list.length) lists[name] = rows;
+  }
+  return lists as Lists;
+}
+
+function listsForHere(snapshot: Partial<BackupSnapshot>): Lists {
+  const lists = listsIn(snapshot);
+  const here = workspaceOfLists();
+  const named = Object.values(lists)
+    .flat()
+    .find((row) => row.workspace_id)?.workspace_id;
+  const from = snapshot.workspaceId || named || here;
+  return from === here ? lists : (moveToWorkspace(lists as Record<string, Row[]>, from, here) as Lists);
+}
+
+/** Whoever restores stays, but for the user that the program made for a start. */
+const isWorkingHere = (user: Row) => user.id === state.currentUser?.id && !user._isSeed;
+
+function followCurrentUser(before: WorkspaceUser | null): void {
+  if (!before) return;
+  const { users } = state;
+  const user =
+    users.find((each) => each.id === before.id) ??
+    users.find((each) => each.name === before.name) ??
+    users.find((each) => each.role === 'admin');
+  if (user) setCurrentUser(user);
+}
+
+/** Replaces the lists of `state` and starts sending what changes by it. */
+function replaceLists(lists: Lists, lacksMedia: boolean) {
+  const at = now();
+  const before = state.currentUser;
+  const sending: ReturnType<typeof batchUpsertToCloud>[] = [];
+  for (const [name, table] of Object.entries(TABLES) as [keyof typeof TABLES, string][]) {
+    const copies: readonly Row[] | undefined = lists[name];
+    // Somebody has to be able to log in.
+    if (!copies || (name === 'users' && !copies.length)) continue;
+    const stays = (row: Row) => isPending(row) || isWorkingHere(row);
+    const { rows, changed } = putBackList(copies, state[name] as Row[], { at, stays, lacksMedia });
+    (state as unknown as Record<string, Row[]>)[name] = rows;
+    sending.push(batchUpsertToCloud(table, changed));
+  }
+  if (lists.emailLogs) state.emailLogs = putBackMails(lists.emailLogs, state.emailLogs);
+  followCurrentUser(before);
+  return sending;
+}
+
+function restoreVendorMeta(vendorMeta: unknown): void {
+  if (!vendorMeta || typeof vendorMeta !== 'object') return;
+  callSupplied('saveVendorMetaMap', { ...callSupplied('getVendorMetaMap'), ...vendorMeta });
+}
+
+function redraw(): void {
+  callSupplied('renderClientDatalist');
+  callSupplied('renderAll');
+  callSupplied('renderPurchaseStatementManager');
+  callSupplied('renderBackupsAndAudit');
+}
+
+/** The state as it is now, where a wrong restore finds it again. */
+async function saveSafetyCopy(): Promise<boolean> {
+  if (!state.events.length && !state.clients.length) return true;
+  const label = `복원직전자동백업_${today()}`;
+  const { browser, fileName } = await saveOnDevice(
+    label,
+    buildFullBackupSnapshotPayload(),
+    `pre-restore-${today()}`,
+  );
+  return Boolean(browser || fileName);
+}
+
+/** Says what the restore has left open: rows still to be sent, and rows that it doesn't delete. */
+async function tellTheRest(sending: ReturnType<typeof replaceLists>, lists: Lists): Promise<void> {
+  const counts = await Promise.all(sending);
+  if (cloud.scoped) {
+    const isInStep = await refreshFromCloud();
+    if (!isInStep || counts.some(({ failCount }) => failCount)) {
+      showToast('☁️ 클라우드에는 아직 모두 올리지 못했습니다. 연결되면 자동으로 올라갑니다.', 'warn');
+    }
+  }
+  const restored = new Set(lists.events?.map((event) => event.id));
+  const others = lists.events
+    ? state.events.filter(({ id, is_deleted }) => !is_deleted && !restored.has(id))
+    : [];
+  if (others.length) {
+    showToast(`백업에 없는 일정·전표 ${others.length}건은 지우지 않고 그대로 두었습니다.`, 'info');
+  }
+}
+
+async function restore(snapshot: Partial<BackupSnapshot>, title: string): Promise<void> {
+  const stay = currentStay();
+  if (!Object.keys(listsIn(snapshot)).length) {
+    showToast(NO_BACKUP, 'error');
+    return;
+  }
+  if (!(await saveSafetyCopy())) {
+    showToast(NOT_SAFE, 'error');
+    return;
+  }
+  if (stay !== currentStay()) throw new Error('그사이 다른 회사 캘린더로 바뀌었습니다.');
+  const lists = listsForHere(snapshot);
+  const sending = replaceLists(lists, snapshot.lightweight === true);
+  restoreVendorMeta(snapshot.vendorMeta);
+  await recordAudit('RESTORE', 'system', 'snapshot', title);
+  redraw();
+  await saveStoreLocally(true).catch(() => {
+    throw new Error('이 기기의 저장 공간이 가득 차 복원한 데이터를 저장하지 못했습니다.');
+  });
+  showToast(`✅ '${title}' 시점으로 모든 데이터가 복원되었습니다!`, 'success');
+  await tellTheRest(sending, lists);
+}
+
+/** Never rejects: it says itself what happened. */
+export const applyRestoredSnapshotData = command(
+  'applyRestoredSnapshotData',
+  (snapshot: unknown, title: string): Promise<void> =>
+    restore(Object(snapshot), title).catch((error) => showToast(`복원 오류: ${messageOf(error)}`, 'error')),
+);
+
+/** Puts an event back as it was before a change. */
+export const revertAuditChange = command('revertAuditChange', async (entryId: string): Promise<void> => {
+  const before = state.auditLogs.find((entry) => entry.id === entryId)?.before_data as
+    | CalendarEvent
+    | undefined;
+  if (!before) return;
+  const present = state.events.findIndex((event) => event.id === before.id);
+  const event: CalendarEvent = {
+    ...putBack(before, state.events[present]),
+    is_deleted: false,
+    updated_at: now(),
+  };
+  if (present < 0) state.events.unshift(event);
+  else state.events[present] = event;
+  void upsertEventToCloud(event);
+  await recordAudit('RESTORE', 'event', event.id, `변경 복원: ${event.title}`, null, before);
+  await saveStoreLocally();
+  callSupplied('renderAll');
+  showToast(`'${event.title}' 일정이 이전 상태로 복원되었습니다.`, 'success');
+});

@@ -1,0 +1,96 @@
+/** Makes a backup in every place that this device has. */
+import { callSupplied, command } from '../command';
+import { today } from '../dates';
+import { hostBridge } from '../host';
+import { state } from '../state';
+import { currentStay, saveStoreLocally } from '../store';
+import { recordAudit } from '../sync';
+import { showToast } from '../toast';
+import { type DailyBackupEntry, saveBrowserDailyBackupSnapshot } from './browser';
+import { saveCloudBackupSnapshot } from './cloud';
+import { type BackupSnapshot, buildFullBackupSnapshotPayload } from './snapshot';
+
+const NO_ROOM = '백업을 저장하지 못했습니다. 이 기기의 저장 공간을 비운 뒤 다시 시도해 주세요.';
+
+interface HostFile {
+  fileName?: string;
+  /** Set when the PC refused it. */
+  error?: string;
+}
+
+async function saveHostFile(label: string, data: BackupSnapshot): Promise<HostFile> {
+  try {
+    const reply = await hostBridge()?.saveBackupSnapshot?.({ label, data });
+    if (!reply) return {};
+    return reply.ok ? { fileName: reply.fileName } : { error: reply.error || '알 수 없는 오류' };
+  } catch (error) {
+    return { error: String(error) };
+  }
+}
+
+/** What the browser and the PC hold; none of them when both had no room. */
+export async function saveOnDevice(label: string, data: BackupSnapshot, dateKey = today()) {
+  const browser = await saveBrowserDailyBackupSnapshot(dateKey, label, data);
+  const { fileName, error } = await saveHostFile(label, data);
+  if (error) showToast(`내 PC 백업폴더에 저장하지 못했습니다: ${error}`, 'warn');
+  return { browser, fileName };
+}
+
+interface Places {
+  browser?: DailyBackupEntry;
+  fileName?: string;
+  isInCloud: boolean;
+}
+
+async function saveEverywhere(label: string): Promise<Places | undefined> {
+  const data = buildFullBackupSnapshotPayload();
+  const onDevice = await saveOnDevice(label, data);
+  const isInCloud = Boolean(await saveCloudBackupSnapshot(label, data));
+  if (onDevice.browser || onDevice.fileName || isInCloud) return { ...onDevice, isInCloud };
+  showToast(NO_ROOM, 'error');
+  return undefined;
+}
+
+const namesOf = (places: Places, [browser, host, cloud]: readonly [string, string, string]) => [
+  ...(places.browser ? [browser] : []),
+  ...(places.fileName ? [host] : []),
+  ...(places.isInCloud ? [cloud] : []),
+];
+
+/** Once a day, on every device that runs. */
+export const runDailyBackup = command('runDailyBackup', async (): Promise<void> => {
+  const day = today();
+  if (state.lastAutoBackupDate === day || !currentStay()) return;
+  state.lastAutoBackupDate = day;
+  await saveEverywhere(`일일자동백업_${day}`);
+  await saveStoreLocally();
+});
+
+export function keepDailyBackups(): void {
+  const run = () => void runDailyBackup().catch((error) => console.error('[daily backup]', error));
+  run();
+  setInterval(run, 60_000);
+}
+
+export const backUpNow = command('backUpNow', async (): Promise<void> => {
+  const label = `수동백업_${state.currentUser?.name || 'admin'}_${today()}`;
+  const places = await saveEverywhere(label);
+  if (!places) return;
+  const name = places.fileName ?? label;
+  const inAudit = namesOf(places, ['브라우저', 'PC', '클라우드']).join('+');
+  await recordAudit('BACKUP', 'system', name, `수동 백업 생성 (${inAudit}): ${name}`);
+  callSupplied('renderBackupsAndAudit');
+  const taken = namesOf(places, ['브라우저(날짜별)', '내 PC', '☁️ 클라우드']);
+  showToast(`💾 ${taken.join(' · ')}${taken.length === 3 ? ' 3중' : ''} 백업이 완료되었습니다!`, 'success');
+});
+
+export const quickDailyBackupNow = command('quickDailyBackupNow', async (): Promise<void> => {
+  const day = today();
+  const places = await saveEverywhere(`날짜수동백업_${day}`);
+  if (!places) return;
+  await recordAudit('BACKUP', 'system', day, `날짜별 스냅샷 백업 (${day})`);
+  callSupplied('renderBackupsAndAudit');
+  const counts = `전표·일정 ${state.events.length}건 · 거래처 ${state.clients.length}곳`;
+  const light = places.browser?.lightweight ? ' · 경량저장' : '';
+  showToast(`💾 [${day}] 오늘 날짜 백업 완료! (${counts}${light})`, 'success');
+});

@@ -1,0 +1,63 @@
+/** A copy of the firm's data, the same in a backup file, a browser entry and the cloud. */
+import { callSupplied, command } from '../command';
+import { now, today } from '../dates';
+import { state } from '../state';
+import { currentStay } from '../store';
+import { NO_MARKS } from '../sync/merge';
+import type { CalendarEvent, Row, StoreLists } from '../types';
+
+export interface BackupSnapshot extends StoreLists {
+  version: 2;
+  dateKey: string;
+  savedAt: string;
+  workspaceId: string;
+  vendorMeta: Record<string, unknown>;
+  /** Set when the events stand in it without their pictures and files. */
+  lightweight?: true;
+}
+
+const MAILS = 120;
+const HISTORY = 150;
+const LONGEST_PICTURE = 4000;
+
+/** While a switch is on its way, `state.workspaceId` already names the next workspace. */
+export const workspaceOfLists = () => currentStay()?.id || state.workspaceId || 'default';
+
+export const stripHeavyMediaForLightBackup = command('stripHeavyMediaForLightBackup', <T>(event: T): T => {
+  if (!event || typeof event !== 'object') return event;
+  const light: Partial<CalendarEvent> = { ...event };
+  if ((light.image_data?.length ?? 0) > LONGEST_PICTURE) light.image_data = '';
+  const quote = light.quote_data;
+  if (quote && typeof quote === 'object' && Array.isArray(quote.files)) {
+    light.quote_data = { ...quote, files: [] };
+  }
+  return light as T;
+});
+
+export const withoutMedia = (snapshot: BackupSnapshot): BackupSnapshot => ({
+  ...snapshot,
+  events: snapshot.events.map((event) => stripHeavyMediaForLightBackup(event)),
+  lightweight: true,
+});
+
+const copiesOf = <T extends Row>(rows: readonly T[]): T[] => rows.map((row) => ({ ...row, ...NO_MARKS }));
+
+export const buildFullBackupSnapshotPayload = command(
+  'buildFullBackupSnapshotPayload',
+  ({ stripImages = false } = {}): BackupSnapshot => {
+    const snapshot: BackupSnapshot = {
+      version: 2,
+      dateKey: today(),
+      savedAt: now(),
+      workspaceId: workspaceOfLists(),
+      users: copiesOf(state.users),
+      events: copiesOf(state.events),
+      memos: copiesOf(state.memos),
+      clients: copiesOf(state.clients),
+      vendorMeta: callSupplied('getVendorMetaMap') ?? {},
+      emailLogs: copiesOf(state.emailLogs.slice(0, MAILS)),
+      auditLogs: copiesOf(state.auditLogs.slice(0, HISTORY)),
+    };
+    return stripImages ? withoutMedia(snapshot) : snapshot;
+  },
+);

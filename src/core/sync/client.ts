@@ -1,0 +1,145 @@
+/** The connection of this device to the firm's cloud: client, sign-in, admission to a workspace. */
+import {
+  createClient,
+  isAuthRetryableFetchError,
+  type RealtimeChannel,
+  type SupabaseClient,
+} from '@supabase/supabase-js';
+import { settings } from '#settings';
+import { command } from '../command';
+import { readLocal, writeLocal } from '../local-storage';
+import { state } from '../state';
+import { currentStay } from '../store';
+import type { ScopedClient } from './scoped';
+
+export const DEFAULT_SB_URL = settings.supabaseUrl;
+export const DEFAULT_SB_KEY = settings.supabaseAnonKey;
+
+export const cloud = {
+  raw: null as SupabaseClient | null,
+  /** None while the page has no cloud; what it offers is limited to the present workspace. */
+  scoped: null as ScopedClient | null,
+  channel: null as RealtimeChannel | null,
+  /** The stay for which the cloud has let this device into the workspace. */
+  admitted: undefined as ReturnType<typeof currentStay>,
+};
+
+/** The names under which other features and the console find the connection. */
+Object.defineProperties(globalThis, {
+  rawSupabaseClient: { get: () => cloud.raw, configurable: true },
+  supabaseClient: { get: () => cloud.scoped, configurable: true },
+  realtimeChannel: { get: () => cloud.channel, configurable: true },
+});
+
+/**
+ * The stay in which rows may travel now, or none. Note it before waiting for anything and compare it
+ * afterwards: a reply that comes after a switch belongs to another firm.
+ */
+export function openStay() {
+  const stay = currentStay();
+  return cloud.raw && stay && stay === cloud.admitted ? stay : undefined;
+}
+
+/** Whatever this device has stored under the address of a cloud that was given up leads to the present one. */
+export const _migrateOldSupabaseConfigOnce = command('_migrateOldSupabaseConfigOnce', () => {
+  const retired = settings.retiredBackendHost;
+  if (!retired) return;
+  try {
+    for (const [key, value] of Object.entries({ ...localStorage })) {
+      if (!value.includes(retired)) continue;
+      writeLocal(key, value.replaceAll(`https://${retired}`, DEFAULT_SB_URL));
+      if (key === 'zodaz_sb_url') writeLocal('zodaz_sb_key', DEFAULT_SB_KEY);
+    }
+  } catch {
+    // Storage that is switched off holds no address.
+  }
+});
+_migrateOldSupabaseConfigOnce();
+
+const firstText = (...values: unknown[]) =>
+  values.map((value) => (typeof value === 'string' ? value.trim() : '')).find(Boolean) ?? '';
+
+export const chooseBackend = () => ({
+  url: firstText(state.config.supabaseUrl, readLocal('zodaz_sb_url'), DEFAULT_SB_URL),
+  key: firstText(state.config.supabaseAnonKey, readLocal('zodaz_sb_key'), DEFAULT_SB_KEY),
+});
+
+/** A line that has died without a word must not hold up everything behind it. */
+const fetchWithLimit: typeof fetch = (input, init) => {
+  const limit = AbortSignal.timeout(String(input).includes('/storage/v1/') ? 300_000 : 30_000);
+  return fetch(input, { ...init, signal: init?.signal ? AbortSignal.any([init.signal, limit]) : limit });
+};
+
+let builtFor = '';
+
+/** The client for the chosen cloud; none when no cloud is set. */
+export function buildClient(): SupabaseClient | null {
+  const { url, key } = chooseBackend();
+  if (!url || !key) return null;
+  if (cloud.raw && builtFor === `${url} ${key}`) return cloud.raw;
+  cloud.raw?.removeAllChannels();
+  cloud.channel = null;
+  cloud.admitted = undefined;
+  cloud.raw = createClient(url, key, {
+    auth: { detectSessionInUrl: false },
+    // What fails stays marked and is sent again by the next flush.
+    db: { retry: false },
+    global: { fetch: fetchWithLimit },
+  });
+  builtFor = `${url} ${key}`;
+  return cloud.raw;
+}
+
+/** Each device signs in without a name, once, and keeps that identity. */
+export async function signIn(client: SupabaseClient): Promise<void> {
+  const { data, error } = await client.auth.getSession();
+  if (data.session) return;
+  // Unreachable isn't unknown: a new identity would cost the device its workspaces.
+  if (error && isAuthRetryableFetchError(error)) throw error;
+  const made = await client.auth.signInAnonymously();
+  if (made.error) throw made.error;
+}
+
+export interface Admission {
+  status: 'opened' | 'created' | 'wrong_passcode' | 'not_found' | 'too_many_tries';
+  role?: 'owner' | 'staff';
+  name?: string;
+  has_passcode?: boolean;
+  created_at?: string;
+}
+
+export const isStaffDevice = () => readLocal('zodaz_member_role') === 'staff';
+
+/**
+ * Asks the cloud to let this device into a workspace, whatever workspace is open here: the first step of
+ * every join. Throws when the cloud can't be reached or isn't set.
+ */
+export async function openWorkspace(
+  code: string,
+  { passcode = '', name = '', asStaff = isStaffDevice(), mayCreate = false } = {},
+): Promise<Admission> {
+  const client = buildClient();
+  if (!client) throw new Error('연결할 클라우드 주소가 설정되어 있지 않습니다.');
+  await signIn(client);
+  const { data, error } = await client.rpc('open_workspace', {
+    code,
+    passcode,
+    workspace_name: name,
+    as_staff: asStaff,
+    may_create: mayCreate && !asStaff,
+  });
+  if (error) throw error;
+  return data as Admission;
+}
+
+export const isLive = () => cloud.channel?.state === 'joined' && cloud.raw?.realtime.isConnected() === true;
+
+const MOST_IN_MESSAGE = 200_000;
+
+/** Tells the other devices of the workspace at once, without waiting for the cloud to store anything. */
+export function tellOthers(event: string, payload: Record<string, unknown>): void {
+  if (!isLive() || JSON.stringify(payload).length > MOST_IN_MESSAGE) return;
+  cloud
+    .channel!.send({ type: 'broadcast', event, payload })
+    .catch((error) => console.warn('[broadcast]', error));
+}

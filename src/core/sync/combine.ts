@@ -1,0 +1,97 @@
+/**
+ * Two people changed the same row while they couldn't hear of each other. Field by field, each one's change
+ * holds; where both changed the same thing, the later one's does, and what the other had added stays.
+ */
+import { getEventImages, serializeEventImages } from '../images';
+import type { Row, SyncedTable } from '../types';
+import { sameValue } from './values';
+
+type Fields = Record<string, unknown>;
+
+/** Fields that mean something only together: half of one date range and half of another is none. */
+const TOGETHER: Partial<Record<SyncedTable, string[][]>> = {
+  cal_events: [
+    `start_date end_date start_time end_time all_day recurrence_type recurrence_interval recurrence_days
+     recurrence_until excluded_dates`.split(/\s+/),
+    ['amount', 'vat_included', 'quote_data'],
+    ['payment_status', 'paid_amount', 'paid_at', 'payment_method'],
+  ],
+  cal_email_logs: [['status', 'attempt_count', 'next_retry_at', 'last_error', 'sent_at']],
+};
+
+/** Things of their own inside one field, and what tells them apart. */
+const itemKey = (item: unknown): unknown => {
+  const { id, text } = (item ?? {}) as { id?: unknown; text?: unknown };
+  return id ?? text ?? item;
+};
+
+function combineItems(base: readonly unknown[], winner: readonly unknown[], loser: readonly unknown[]) {
+  const byKey = (items: readonly unknown[]) => new Map(items.map((item) => [itemKey(item), item]));
+  const [before, won, lost] = [byKey(base), byKey(winner), byKey(loser)];
+  const kept = winner.flatMap((item) => {
+    const key = itemKey(item);
+    const untouched = before.has(key) && sameValue(before.get(key), item);
+    if (!untouched) return [item];
+    return lost.has(key) ? [lost.get(key)] : [];
+  });
+  const added = loser.filter((item) => !before.has(itemKey(item)) && !won.has(itemKey(item)));
+  return [...kept, ...added];
+}
+
+const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+/** A quote's files are things of their own: a receipt added on site has nothing to do with a new price. */
+function takeFilesOut(row: Fields): Fields {
+  const quote = row['quote_data'] as Fields | null | undefined;
+  if (!quote || typeof quote !== 'object') return row;
+  const { files, ...rest } = quote;
+  return { ...row, quote_data: rest, quote_files: listOf(files) };
+}
+function putFilesBack({ quote_files, ...row }: Fields): Fields {
+  if (!quote_files) return row;
+  const quote = row['quote_data'];
+  if (quote && typeof quote !== 'object') return row;
+  return { ...row, quote_data: { items: [], memo: '', ...(quote as Fields), files: quote_files } };
+}
+
+const ITEM_LISTS = new Set(['subtasks', 'attendees', 'quote_files']);
+
+function combineBothChanged(key: string, base: unknown, winner: unknown, loser: unknown): unknown {
+  if (ITEM_LISTS.has(key)) return combineItems(listOf(base), listOf(winner), listOf(loser));
+  if (key !== 'image_data') return winner;
+  const [before, won, lost] = [base, winner, loser].map((value) => getEventImages({ image_data: value }));
+  return serializeEventImages(combineItems(before!, won!, lost!) as string[]);
+}
+
+const NEVER_CHANGED = new Set(['id', 'workspace_id', 'created_at', 'updated_at']);
+
+/**
+ * What this device has changed since `_base`, and what others have made of the row. A value that came from
+ * here is no change of theirs: they may have gone on from a version that the cloud never confirmed.
+ */
+export function combineVersions<T extends Row>(
+  table: SyncedTable,
+  mine: T,
+  theirs: T,
+  isMineLater: boolean,
+): T {
+  const base = mine._base && takeFilesOut(mine._base as Fields);
+  const known = [...(base ? [base] : []), ...(mine._sent ?? []).map((row) => takeFilesOut(row as Fields))];
+  const [own, other] = [takeFilesOut(mine as Fields), takeFilesOut(theirs as Fields)];
+  const result: Fields = { ...own, ...other };
+  const keys = Object.keys(result).filter((key) => !key.startsWith('_') && !NEVER_CHANGED.has(key));
+  const units = TOGETHER[table] ?? [];
+  const alone = keys.filter((key) => !units.some((unit) => unit.includes(key))).map((key) => [key]);
+  for (const unit of [...units, ...alone]) {
+    const isSame = (a: Fields, b: Fields) => unit.every((key) => sameValue(a[key], b[key]));
+    const isTheirs = !known.some((version) => isSame(version, other));
+    if (isTheirs && base && isSame(base, own)) continue;
+    const [winner, loser] = !isTheirs || isMineLater ? [own, other] : [other, own];
+    for (const key of unit) {
+      const value = isTheirs ? combineBothChanged(key, base?.[key], winner[key], loser[key]) : winner[key];
+      // Without a base nobody can tell what was taken out from what was never there.
+      result[key] = base ? value : value || loser[key];
+    }
+  }
+  return putFilesBack(result) as T;
+}

@@ -1,0 +1,105 @@
+/** Keeps the device in step: whenever the page comes to the front, the network returns, or time passes. */
+import { callSupplied, command } from '../command';
+import { debounceCall } from '../redraw';
+import { showToast } from '../toast';
+import { cloud, openStay } from './client';
+import { initSupabaseConnection } from './connect';
+import { pendingIds } from './marks';
+import { refreshFromCloud } from './pull';
+import { SYNCED_TABLES } from './tables';
+
+const OFFLINE = '⚠️ 오프라인 상태입니다. 인터넷 연결 후 다시 시도해 주세요.';
+const LEAST_BETWEEN = 1500;
+const PERIOD = 95_000;
+
+/** Sends and reads, over a new connection when there is none. */
+const bringInStep = () => (openStay() && cloud.channel ? refreshFromCloud() : initSupabaseConnection());
+
+function labelQuickButton(text: string) {
+  const button = globalThis.document?.getElementById('m-btn-cloud-sync');
+  if (button) button.textContent = text;
+}
+
+export const manualCloudSyncNow = command('manualCloudSyncNow', async (): Promise<boolean> => {
+  labelQuickButton('⏳ 동기화...');
+  const isInStep = await bringInStep();
+  labelQuickButton('🔄 동기화');
+  const left = SYNCED_TABLES.reduce((count, table) => count + pendingIds(table).length, 0);
+  if (!isInStep) showToast(OFFLINE, 'warn');
+  else if (left) showToast(`⚠️ 클라우드가 ${left}건을 받지 않아 이 기기에만 저장되어 있습니다.`, 'warn');
+  else showToast('🔄 클라우드 최신 일정과 동기화가 완료되었습니다.', 'success');
+  return isInStep;
+});
+
+let lastRun = Number.NEGATIVE_INFINITY;
+
+/** False also when it ran a moment ago. */
+async function triggerForegroundSync(): Promise<boolean> {
+  if (performance.now() - lastRun < LEAST_BETWEEN) return false;
+  lastRun = performance.now();
+  return bringInStep();
+}
+
+const isTyping = () => {
+  const focus = document.activeElement as HTMLElement | null;
+  return Boolean(focus && (focus.matches('input, textarea') || focus.isContentEditable));
+};
+
+async function onNetworkBack() {
+  updateOnlineBannerState(true);
+  if (await triggerForegroundSync()) {
+    showToast('📶 네트워크 연결 복구 — 대기 일정을 자동 동기화했습니다.', 'info');
+  }
+}
+
+function layOutAgainWhenResized() {
+  let handled = window.innerWidth;
+  window.addEventListener('resize', () => {
+    if (Math.abs(window.innerWidth - handled) < 20) return;
+    handled = window.innerWidth;
+    const layOut = () => {
+      callSupplied('syncStudioSidebarModalOffset');
+      callSupplied('initCalendarColumnResizer');
+    };
+    debounceCall('widthChanged', layOut, 180);
+  });
+}
+
+let isSetUp = false;
+
+export const setupMobileSyncLifecycle = command('setupMobileSyncLifecycle', () => {
+  if (isSetUp) return;
+  isSetUp = true;
+  document.getElementById('sync-badge')?.setAttribute('title', '클릭하여 클라우드와 즉시 수동 동기화');
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'visible') void triggerForegroundSync();
+  });
+  window.addEventListener('pageshow', () => void triggerForegroundSync());
+  window.addEventListener('online', () => void onNetworkBack());
+  window.addEventListener('offline', () => updateOnlineBannerState());
+  setInterval(() => {
+    if (document.visibilityState === 'visible' && cloud.scoped && !isTyping()) void triggerForegroundSync();
+  }, PERIOD);
+  layOutAgainWhenResized();
+  updateOnlineBannerState();
+});
+
+export const ensureNetStatusBanner = command('ensureNetStatusBanner', (): HTMLElement | undefined => {
+  const present = document.getElementById('net-status-banner');
+  if (present || !document.body) return present ?? undefined;
+  const banner = document.createElement('div');
+  banner.id = 'net-status-banner';
+  banner.className = 'hidden';
+  banner.setAttribute('role', 'status');
+  banner.textContent = '📡 오프라인 상태 — 기기에 임시 저장되며 인터넷 연결 시 자동 동기화됩니다';
+  document.body.append(banner);
+  return banner;
+});
+
+export const updateOnlineBannerState = command('updateOnlineBannerState', (isBack = false) => {
+  const isOffline = !navigator.onLine;
+  ensureNetStatusBanner()?.classList.toggle('hidden', !isOffline);
+  if (isOffline || !isBack) return;
+  showToast('✅ 인터넷이 다시 연결되었습니다! 최신 데이터를 자동 동기화합니다.', 'success');
+  void refreshFromCloud();
+});

@@ -1,0 +1,18 @@
+/** What the rest of the page uses of the cloud. */
+export { type Admission, buildClient, cloud, isStaffDevice, openStay, openWorkspace, signIn } from './client';
+export { smartCompressImageDataUrl } from './compress';
+export { initSupabaseConnection } from './connect';
+export { manualCloudSyncNow, setupMobileSyncLifecycle, updateOnlineBannerState } from './foreground';
+export { isImageSourceUrl } from './image-sources';
+export { refreshFromCloud } from './pull';
+export { messageOf } from './push';
+export { IMAGE_LEFT_OUT, TQ_CLIENTS_VALID_COLS, TQ_EVENTS_VALID_COLS, TQ_TABLE_MAP } from './tables';
+export {
+  batchUpsertToCloud,
+  claimEmailLog,
+  deleteRowsForGood,
+  flushPendingCloudSync,
+  recordAudit,
+  syncMemoInBackground,
+  upsertEventToCloud,
+} from './write';

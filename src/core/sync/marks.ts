@@ -1,0 +1,138 @@
+/**
+ * What still has to reach the cloud. The marks lie on the rows themselves, so they are saved with them and
+ * survive a restart. Each names the version that it stands for: the moment of its change.
+ */
+import { getLocalImageCache } from '../local-images';
+import { state } from '../state';
+import { LIST_OF_TABLE, type Row, type SyncedTable } from '../types';
+import { isPending, NO_MARKS, sameContent, settleRow } from './merge';
+import { momentOf, momentText, versionAfter } from './moments';
+import { hasChangeTime, SYNCED_TABLES } from './tables';
+import { copyOf } from './values';
+
+export const rowsOf = (table: SyncedTable): Row[] => state[LIST_OF_TABLE[table]] as Row[];
+
+export function setRows(table: SyncedTable, rows: readonly Row[]): void {
+  (state as unknown as Record<string, readonly Row[]>)[LIST_OF_TABLE[table]] = rows;
+}
+
+export const pendingIds = (table: SyncedTable) =>
+  rowsOf(table).flatMap((row) => (row.id && isPending(row) ? [row.id] : []));
+
+/**
+ * The cloud's version of each row, as this device last heard of it. Features change rows in place: only this
+ * copy tells what a user has changed.
+ */
+let cloudVersions = new Map<string, Row>();
+
+/**
+ * At the start of a stay the rows without a mark are what the cloud has. Copying them all waits until the
+ * screen is drawn; a change made before that counts as one of the whole row.
+ */
+export function learnCloudVersions(): void {
+  cloudVersions = new Map();
+  setTimeout(() => {
+    for (const table of SYNCED_TABLES) {
+      for (const row of rowsOf(table)) if (!isPending(row) && !row._isSeed) noteCloudVersion(table, row);
+    }
+  }, 100);
+}
+
+export function noteCloudVersion(table: SyncedTable, row: Row): void {
+  if (!hasChangeTime(table)) return;
+  const known = cloudVersions.get(row.id);
+  if (known && momentOf(known.updated_at) > momentOf(row.updated_at)) return;
+  cloudVersions.set(row.id, copyOf(isPending(row) ? { ...row, ...NO_MARKS } : row));
+}
+
+/**
+ * Marks a row that a user has made or changed. Its version becomes later than the one that it replaces,
+ * however wrong this device's clock is: other devices go by it.
+ */
+export function markPending(table: SyncedTable, row: Row): void {
+  const before = cloudVersions.get(row.id);
+  const isCopyOfAnother = row._base !== undefined && row._base.id !== row.id;
+  if (!isPending(row) || isCopyOfAnother) row._base = before;
+  row._isSeed = undefined;
+  if (state.pendingDeletes.some((entry) => entry.id === row.id)) {
+    state.pendingDeletes = state.pendingDeletes.filter((entry) => entry.id !== row.id);
+  }
+  const last = Math.max(Number(row._pendingSync ?? 0), momentOf(before?.updated_at));
+  const given = Date.parse(row.updated_at ?? '') || 0;
+  // A feature that forgot the time of its change left the last one there.
+  const version = versionAfter(last, given * 1000 > last ? given : Date.now());
+  if (hasChangeTime(table)) row.updated_at = momentText(version);
+  row.created_at ??= momentText(version);
+  row._pendingSync = version;
+}
+
+/**
+ * Rows that the cloud has deleted since the running read began: its answer may still hold them. The read
+ * empties this at its start.
+ */
+export const justGone = new Set<string>();
+
+export function noteGone(id: string): void {
+  justGone.add(id);
+  cloudVersions.delete(id);
+}
+
+/** One version of a row, as it went to the cloud. */
+export interface Sent {
+  id: string;
+  version: number | undefined;
+  row: Row;
+  /** The version that it was made from. */
+  base: Row | undefined;
+  /** False when a picture or file had to stay here. */
+  isWhole: boolean;
+}
+
+const MOST_SENT = 8;
+
+/** A version leaves this device: whatever becomes of it, others may go on from there. */
+export function noteSent(row: Row, sent: Row): void {
+  const before = (row._sent ?? []).filter((other) => other.updated_at !== sent.updated_at);
+  row._sent = [...before, sent].slice(-MOST_SENT);
+}
+
+/** The cloud has taken these versions. A row that was changed meanwhile stays pending. */
+export function noteTaken(table: SyncedTable, sent: readonly Sent[]): void {
+  const byId = new Map(sent.map((version) => [version.id, version]));
+  for (const { row } of sent) noteCloudVersion(table, row);
+  for (const row of rowsOf(table)) {
+    const taken = byId.get(row.id);
+    if (!taken || !isPending(row)) continue;
+    const isDone = row._pendingSync === taken.version && taken.isWhole;
+    if (isDone) Object.assign(row, NO_MARKS);
+    else row._base = taken.row;
+    if (!taken.isWhole) markPending(table, row);
+  }
+}
+
+/** Lays a row from the cloud over the device's, in its place; a new one comes first. */
+export function receiveRow(table: SyncedTable, cloud: Row): { row: Row; before: Row | undefined } {
+  const rows = rowsOf(table);
+  const place = rows.findIndex((row) => row.id === cloud.id);
+  const before = rows[place];
+  const settled = settleRow(table, before, cloud, getLocalImageCache(cloud.id));
+  const isEcho =
+    before && momentOf(before.updated_at) === momentOf(cloud.updated_at) && sameContent(before, settled);
+  const row = isEcho && !isPending(before) ? before : settled;
+  noteCloudVersion(table, cloud);
+  if (place < 0) rows.unshift(row);
+  else rows[place] = row;
+  return { row, before };
+}
+
+const LOG_LIMIT = 500;
+
+/** Drops the oldest entries that the cloud has, so that the list stays short. */
+export function trimLog(table: SyncedTable): void {
+  const rows = rowsOf(table);
+  if (rows.length > LOG_LIMIT)
+    setRows(
+      table,
+      rows.filter((row, i) => i < LOG_LIMIT || isPending(row)),
+    );
+}

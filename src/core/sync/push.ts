@@ -1,0 +1,251 @@
+/** The way to the cloud, the same for every table: mark, send, and unmark what was taken. */
+import { scheduleBackgroundRenderAll } from '../redraw';
+import { state } from '../state';
+import { saveStoreLocally } from '../store';
+import type { CalendarEvent, Row, SyncedTable } from '../types';
+import { cloud, isLive, openStay, tellOthers } from './client';
+import {
+  markPending,
+  noteGone,
+  noteSent,
+  noteTaken,
+  pendingIds,
+  receiveRow,
+  rowsOf,
+  type Sent,
+  setRows,
+} from './marks';
+import { isPending, NO_MARKS } from './merge';
+import { isMember, readRows, type Stay } from './read';
+import { cloudTable, hasChangeTime, SYNCED_TABLES, sanitizeCloudPayload } from './tables';
+import { offloadRowImagesToStorage } from './uploads';
+import { copyOf, sameValue } from './values';
+
+const CHUNK = 25;
+
+export interface Outcome {
+  taken: Set<string>;
+  refused: Set<string>;
+  /** The line broke, or there was none: nothing is wrong with the rows. */
+  isUnreachable: boolean;
+  error: string;
+}
+
+/** The writes of one stay, and how often its line has broken. */
+let queue = { stay: undefined as Stay | undefined, last: Promise.resolve() as Promise<unknown>, breaks: 0 };
+
+/**
+ * One write after the other, so that two versions of a row, or its last version and its end, never cross.
+ * When the line breaks, whatever had waited for its turn gives up at once: the next flush sends it all.
+ */
+function inTurn<T>(stay: Stay, write: () => Promise<T>): Promise<T> {
+  if (queue.stay !== stay) queue = { stay, last: Promise.resolve(), breaks: 0 };
+  const own = queue;
+  const { breaks } = own;
+  const run = own.last.then(async () => {
+    if (own.breaks !== breaks) throw new Error('the line broke');
+    try {
+      return await write();
+    } catch (error) {
+      own.breaks++;
+      throw error;
+    }
+  });
+  own.last = run.catch(() => {});
+  return run;
+}
+
+/** A row as it goes out now. */
+function takeVersion(stay: Stay, table: SyncedTable, row: Row): Sent {
+  const payload = sanitizeCloudPayload(copyOf({ ...row, ...NO_MARKS }), cloudTable(table), stay.id);
+  const [own, sent] = [row as Partial<CalendarEvent>, payload as Partial<CalendarEvent>];
+  const hasMedia = table === 'cal_events' || table === 'cal_memos';
+  const isWhole =
+    !hasMedia || (sameValue(own.image_data, sent.image_data) && sameValue(own.quote_data, sent.quote_data));
+  if (isPending(row)) noteSent(row, payload);
+  return { id: row.id, version: row._pendingSync, row: payload, base: row._base, isWhole };
+}
+
+/** The cloud's present version of rows, where it isn't the one that the change was made from. */
+type Found = Map<string, string | undefined>;
+
+/** Sends these versions. Gives the ids of those that were made from another version than the cloud has now. */
+async function send(
+  stay: Stay,
+  table: SyncedTable,
+  versions: readonly Sent[],
+  found: Found,
+  outcome: Outcome,
+): Promise<string[]> {
+  const changes = versions.map(({ id, row, base }) => ({
+    row,
+    stands_on: (found.has(id) ? found.get(id) : base?.updated_at) ?? null,
+  }));
+  const { data, error, status } = await cloud.raw!.rpc('push_rows', { target: cloudTable(table), changes });
+  if (!error) {
+    // An entry of the history never changes: one that is there already is this one.
+    const ids = new Set(hasChangeTime(table) ? (data as string[]) : versions.map(({ id }) => id));
+    noteTaken(
+      table,
+      versions.filter(({ id }) => ids.has(id)),
+    );
+    for (const id of ids) outcome.taken.add(id);
+    return versions.flatMap(({ id }) => (ids.has(id) ? [] : [id]));
+  }
+  // No answer: when the line is broken, this throws. Otherwise it is these rows that it can't carry.
+  if (status === 0) await isMember(stay);
+  if (versions.length > 1) {
+    const missed = [];
+    for (const version of versions) missed.push(...(await send(stay, table, [version], found, outcome)));
+    return missed;
+  }
+  outcome.refused.add(versions[0]!.id);
+  outcome.error = error.message;
+  return [];
+}
+
+const pendingAmong = (table: SyncedTable, ids: ReadonlySet<string>) =>
+  rowsOf(table).filter((row) => isPending(row) && ids.has(row.id));
+
+const MOST_TRIES = 5;
+
+/** Others may change these rows in the same moment: then both changes are combined, and sent once more. */
+async function sendOverNewest(stay: Stay, table: SyncedTable, ids: ReadonlySet<string>, outcome: Outcome) {
+  const found: Found = new Map();
+  let waiting = ids;
+  for (let tries = 0; tries < MOST_TRIES && stay === openStay(); tries++) {
+    const versions = pendingAmong(table, waiting).map((row) => takeVersion(stay, table, row));
+    const missed = versions.length ? await send(stay, table, versions, found, outcome) : [];
+    if (!missed.length) return;
+    const newer = await readRows(stay, table, missed);
+    if (stay !== openStay()) return;
+    for (const id of missed) found.set(id, undefined);
+    for (const row of newer) {
+      found.set(row.id, row.updated_at);
+      if (rowsOf(table).some((own) => own.id === row.id)) receiveRow(table, row);
+    }
+    scheduleBackgroundRenderAll();
+    waiting = new Set(missed);
+  }
+}
+
+async function pushChunk(stay: Stay, table: SyncedTable, ids: ReadonlySet<string>, outcome: Outcome) {
+  for (const row of pendingAmong(table, ids)) await offloadRowImagesToStorage(row, stay.id);
+  await inTurn(stay, () => sendOverNewest(stay, table, ids, outcome));
+}
+
+/** Sends the pending ones among these rows. Whatever the cloud doesn't take stays pending. */
+export async function pushRows(table: SyncedTable, ids: readonly string[]): Promise<Outcome> {
+  const outcome: Outcome = { taken: new Set(), refused: new Set(), isUnreachable: false, error: '' };
+  const stay = openStay();
+  if (!stay) return { ...outcome, isUnreachable: true };
+  try {
+    for (let from = 0; from < ids.length; from += CHUNK) {
+      await pushChunk(stay, table, new Set(ids.slice(from, from + CHUNK)), outcome);
+    }
+  } catch (error) {
+    outcome.isUnreachable = true;
+    outcome.error = messageOf(error);
+  }
+  // Some were sent by an earlier turn, or combined into what the cloud had already.
+  const wanted = new Set(ids);
+  for (const row of rowsOf(table)) if (wanted.has(row.id) && !isPending(row)) outcome.taken.add(row.id);
+  void saveStoreLocally();
+  return outcome;
+}
+
+export const messageOf = (error: unknown) =>
+  String((error as { message?: unknown } | null)?.message ?? error ?? '');
+
+/** A change of one event or message is on the other screens before the cloud has stored it. */
+const MESSAGE_OF: Partial<Record<SyncedTable, { event: string; field: string }>> = {
+  cal_events: { event: 'event-sync', field: 'event' },
+  cal_memos: { event: 'memo-sync', field: 'memo' },
+};
+
+async function announce(table: SyncedTable, row: Row): Promise<void> {
+  const message = MESSAGE_OF[table];
+  const stay = openStay();
+  if (!message || !stay) return;
+  await offloadRowImagesToStorage(row, stay.id);
+  if (stay !== openStay() || !isLive()) return;
+  tellOthers(message.event, { [message.field]: takeVersion(stay, table, row).row });
+}
+
+/**
+ * Marks rows of `state` that a user has made or changed, saves them here and sends them. A row that isn't in
+ * `state` any more belongs to another workspace, or to none.
+ */
+export async function saveRows(table: SyncedTable, rows: readonly Row[]): Promise<Outcome> {
+  const given = new Set(rows.map((row) => row.id));
+  const present = rowsOf(table).filter((row) => given.has(row.id));
+  for (const row of present) markPending(table, row);
+  void saveStoreLocally();
+  if (present.length === 1) await announce(table, present[0]!);
+  return pushRows(
+    table,
+    present.map((row) => row.id),
+  );
+}
+
+/** Sends all that is pending, deletions first: a row that was put back must not be deleted after it. */
+export async function pushAll(): Promise<Outcome> {
+  const all: Outcome = {
+    taken: new Set(),
+    refused: new Set(),
+    isUnreachable: !(await pushDeletes()),
+    error: '',
+  };
+  for (const table of SYNCED_TABLES) {
+    const ids = pendingIds(table);
+    if (!ids.length || all.isUnreachable) continue;
+    const { taken, refused, isUnreachable, error } = await pushRows(table, ids);
+    for (const id of taken) all.taken.add(id);
+    for (const id of refused) all.refused.add(id);
+    all.isUnreachable = isUnreachable;
+    all.error ||= error;
+  }
+  return all;
+}
+
+const DELETES_AT_ONCE = 100;
+
+/** False when some are still waiting. */
+async function pushDeletes(): Promise<boolean> {
+  const stay = openStay();
+  if (!stay) return state.pendingDeletes.length === 0;
+  try {
+    for (const table of SYNCED_TABLES) {
+      const waiting = state.pendingDeletes.filter((entry) => entry.table === table).map((entry) => entry.id);
+      for (let from = 0; from < waiting.length; from += DELETES_AT_ONCE) {
+        await inTurn(stay, () => sendDeletes(stay, table, waiting.slice(from, from + DELETES_AT_ONCE)));
+      }
+    }
+    return true;
+  } catch (error) {
+    console.warn('Cloud delete retry queued:', messageOf(error));
+    return false;
+  }
+}
+
+async function sendDeletes(stay: Stay, table: SyncedTable, ids: readonly string[]): Promise<void> {
+  if (stay !== openStay()) return;
+  const rows = cloud.raw!.from(cloudTable(table)).delete().eq('workspace_id', stay.id);
+  const { error } = await rows.in('id', ids);
+  if (error) throw error;
+  if (stay !== openStay()) return;
+  for (const id of ids) noteGone(id);
+  state.pendingDeletes = state.pendingDeletes.filter((entry) => !ids.includes(entry.id));
+}
+
+/** Deletes rows for good, here at once and in the cloud as soon as it can be reached. */
+export async function deleteForGood(table: SyncedTable, ids: readonly string[]): Promise<boolean> {
+  const gone = new Set(ids);
+  setRows(
+    table,
+    rowsOf(table).filter((row) => !gone.has(row.id)),
+  );
+  state.pendingDeletes = [...state.pendingDeletes, ...ids.map((id) => ({ table, id }))];
+  void saveStoreLocally();
+  return pushDeletes();
+}

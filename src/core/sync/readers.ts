@@ -1,0 +1,33 @@
+/** Who has read a chat or direct message. A reader once recorded on any device is never lost. */
+import { command } from '../command';
+import type { Memo } from '../types';
+import { momentOf } from './moments';
+
+type MessageMeta = { devId?: string; readBy?: unknown } & Record<string, unknown>;
+
+/** A message's particulars stand as JSON in its title. */
+function metaOf(memo: Pick<Memo, 'title'>): MessageMeta {
+  try {
+    const meta = JSON.parse(memo.title || '{}');
+    return meta && typeof meta === 'object' && !Array.isArray(meta) ? meta : {};
+  } catch {
+    return {};
+  }
+}
+const readersOf = (meta: MessageMeta) =>
+  Array.isArray(meta.readBy) ? meta.readBy.map(String).filter(Boolean) : [];
+
+/** The title that holds the readers of both versions; null for what is no message. */
+export const _mergeMemoReadByCrdt = command(
+  '_mergeMemoReadByCrdt',
+  (local: Memo, incoming: Memo): string | null => {
+    const scope = incoming.scope || local.scope;
+    if (scope !== 'chat' && scope !== 'dm') return null;
+    if (incoming.title === local.title) return incoming.title ?? '';
+    const [ours, theirs] = [metaOf(local), metaOf(incoming)];
+    const base = momentOf(incoming.updated_at) >= momentOf(local.updated_at) ? theirs : ours;
+    const devId = theirs.devId || ours.devId;
+    const readBy = [...new Set([...readersOf(ours), ...readersOf(theirs)])];
+    return JSON.stringify({ ...base, ...(devId && { devId }), readBy });
+  },
+);

@@ -1,0 +1,90 @@
+/** The cloud as features see it: logical table names, and the rows of one workspace only. */
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { command } from '../command';
+import { isCloudImageSyncEnabled } from '../local-images';
+import type { Row } from '../types';
+import { cloud } from './client';
+import { rowsOf } from './marks';
+import { saveRows } from './push';
+import { cloudTable, sanitizeCloudPayload, syncedTable } from './tables';
+import { offloadRowImagesToStorage } from './uploads';
+
+type Fields = Record<string, unknown>;
+type RawTable = ReturnType<SupabaseClient['from']>;
+type Write = (
+  rows: object | readonly object[],
+  options?: object,
+) => Promise<{ data: unknown; error: { message: string } | null }>;
+
+/** Reads, updates and deletes go on as the client library's own queries; writes of whole rows are done. */
+export interface ScopedTable {
+  select: RawTable['select'];
+  update: RawTable['update'];
+  delete: RawTable['delete'];
+  upsert: Write;
+  insert: Write;
+}
+export type ScopedClient = ReturnType<typeof createWorkspaceScopedClient>;
+
+/** Answers whatever is asked with an empty list, and asks nobody. */
+function askNobody() {
+  const answer = Promise.resolve({ data: [], error: null });
+  const query: object = new Proxy(answer, {
+    get: (_, key) => (key === 'then' ? answer.then.bind(answer) : () => query),
+  });
+  return query;
+}
+
+/** Rows that lie in memory keep a mark until the cloud has them, whichever way a feature writes them. */
+async function writeOwnRows(name: string, rows: readonly Row[]) {
+  const table = syncedTable(name);
+  const here = new Set(table && rowsOf(table).map((row) => row.id));
+  if (!table || !rows.length || !rows.every((row) => here.has(row.id))) return undefined;
+  const { isUnreachable, refused, error } = await saveRows(table, rows);
+  return { data: null, error: isUnreachable || refused.size ? { message: error || 'unreachable' } : null };
+}
+
+export const createWorkspaceScopedClient = command(
+  'createWorkspaceScopedClient',
+  (raw: SupabaseClient, workspaceIdOf: () => string) => ({
+    storage: raw.storage,
+    channel: raw.channel?.bind(raw),
+    removeChannel: raw.removeChannel?.bind(raw),
+    from(name: string): ScopedTable {
+      const table = cloudTable(name);
+      const all = raw.from(table);
+      if (table === 'tq_workspaces') return all as unknown as ScopedTable;
+      const workspaceId = workspaceIdOf();
+      const isOff = table === 'tq_backups' && !isCloudImageSyncEnabled();
+      const ofWorkspace = <Q>(query: Q): Q =>
+        (query as { eq(column: string, value: string): Q }).eq('workspace_id', workspaceId);
+
+      const write =
+        (kind: 'upsert' | 'insert'): Write =>
+        async (given, options) => {
+          if (isOff) return { data: null, error: null };
+          const rows = (Array.isArray(given) ? given : [given]) as Row[];
+          const own = raw === cloud.raw ? await writeOwnRows(name, rows) : undefined;
+          if (own) return own;
+          if (table === 'tq_events' || table === 'tq_memos') {
+            for (const row of rows) await offloadRowImagesToStorage(row, workspaceId);
+          }
+          const clean = rows.map((row) => sanitizeCloudPayload(row, table, workspaceId));
+          return raw.from(table)[kind](Array.isArray(given) ? clean : clean[0]!, options as never);
+        };
+
+      return {
+        select: ((...args: Parameters<RawTable['select']>) =>
+          isOff ? askNobody() : ofWorkspace(all.select(...args))) as RawTable['select'],
+        update: ((values: Fields, options?: object) => {
+          const clean = sanitizeCloudPayload(values, table, workspaceId);
+          const given = Object.entries(clean).filter(([key]) => key in values);
+          return ofWorkspace(all.update(Object.fromEntries(given), options as never));
+        }) as RawTable['update'],
+        delete: ((options?: object) => ofWorkspace(all.delete(options as never))) as RawTable['delete'],
+        upsert: write('upsert'),
+        insert: write('insert'),
+      };
+    },
+  }),
+);

@@ -1,0 +1,201 @@
+/**
+ * Pictures and files of a row lie in the cloud's file store; the row carries their addresses. A fingerprint
+ * of its content names each one, so that the same picture travels once.
+ */
+import { command } from '../command';
+import { getEventImages, serializeEventImages } from '../images';
+import { saveLocalImageCache } from '../local-images';
+import { readLocalJson, writeLocal } from '../local-storage';
+import { state } from '../state';
+import type { CalendarEvent, QuoteAttachment, QuoteData, Row } from '../types';
+import { cloud } from './client';
+import { smartCompressImageDataUrl } from './compress';
+import { computeCalImgFingerprint, INLINE_LIMIT, sanitizeCalStorageWsFolder } from './image-sources';
+
+export const CAL_ATTACHMENTS_BUCKET = 'cal-attachments';
+const ADDRESS_CACHE = 'cal_storage_url_map_v2';
+const MOST_ADDRESSES = 800;
+const RETRY_AFTER = 450;
+
+const isAddress = (value: unknown): value is string =>
+  typeof value === 'string' && /^https?:\/\//i.test(value);
+const isInline = (value: unknown): value is string => typeof value === 'string' && /^data:/i.test(value);
+const isPicture = (value: string) => /^data:image\//i.test(value);
+
+let addresses: Map<string, string> | undefined;
+
+export const _loadCalStorageUrlCacheOnce = command('_loadCalStorageUrlCacheOnce', () => {
+  const stored = Object.entries(readLocalJson<Record<string, unknown>>(ADDRESS_CACHE) ?? {});
+  addresses ??= new Map(stored.filter((entry): entry is [string, string] => isAddress(entry[1])));
+  return addresses;
+});
+
+export const _rememberCalStorageUrl = command(
+  '_rememberCalStorageUrl',
+  (fingerprint: string, url: string) => {
+    if (!fingerprint || !url) return;
+    const known = _loadCalStorageUrlCacheOnce();
+    known.set(fingerprint, url);
+    const [oldest] = known.keys();
+    if (known.size > MOST_ADDRESSES) known.delete(oldest!);
+    writeLocal(ADDRESS_CACHE, JSON.stringify(Object.fromEntries(known)));
+  },
+);
+
+const uploading = new Map<string, Promise<string>>();
+
+function splitDataUrl(dataUrl: string) {
+  const [, type = '', data = ''] = /^data:([^;,]*)[^,]*;base64,([\s\S]*)$/i.exec(dataUrl) ?? [];
+  if (!data) return undefined;
+  const binary = atob(data.replace(/\s+/g, ''));
+  return { type, bytes: Uint8Array.from(binary, (character) => character.charCodeAt(0)) };
+}
+
+const pictureExtension = (type: string) =>
+  type.includes('webp') ? 'webp' : type.includes('png') ? 'png' : 'jpg';
+const fileExtension = (name: string) => /\.([a-z0-9]{1,8})$/i.exec(name)?.[1]?.toLowerCase() ?? 'bin';
+
+/** The stored file's address, or the text to keep in its place. */
+async function upload(
+  source: string,
+  workspaceId: string,
+  kind: string,
+  fileName: string,
+  fingerprint: string,
+) {
+  const files = cloud.raw?.storage.from(CAL_ATTACHMENTS_BUCKET);
+  if (!files) return source;
+  const content = isPicture(source)
+    ? (await smartCompressImageDataUrl(source, { maxDim: 1440, targetKB: 90 })) || source
+    : source;
+  const parts = splitDataUrl(content);
+  if (!parts) return source;
+  const month = new Date().toISOString().slice(0, 7);
+  const extension = isPicture(source) ? pictureExtension(parts.type) : fileExtension(fileName);
+  const path = `velmar/${sanitizeCalStorageWsFolder(workspaceId)}/${month}/${kind}_${fingerprint}.${extension}`;
+  const options = {
+    // Other files are only ever downloaded: no browser may take one for a page.
+    contentType: isPicture(source) ? parts.type : 'application/octet-stream',
+    cacheControl: '31536000',
+    upsert: true,
+  };
+  let { error } = await files.upload(path, parts.bytes, options);
+  if (error) {
+    await new Promise((resolve) => setTimeout(resolve, RETRY_AFTER));
+    ({ error } = await files.upload(path, parts.bytes, options));
+  }
+  if (error) {
+    console.warn('[CalStorage] upload fallback (preserved compressed inline):', error.message);
+    return content;
+  }
+  const { publicUrl } = files.getPublicUrl(path).data;
+  if (!isAddress(publicUrl)) return source;
+  _rememberCalStorageUrl(fingerprint, publicUrl);
+  return publicUrl;
+}
+
+/** Stores a picture or file and gives its address; what can't be stored comes back inline. */
+async function storeInline(
+  source: string,
+  workspaceId: string,
+  kind: string,
+  fileName = '',
+): Promise<string> {
+  const fingerprint = computeCalImgFingerprint(source);
+  const known = _loadCalStorageUrlCacheOnce().get(fingerprint);
+  if (known) return known;
+  let running = uploading.get(fingerprint);
+  if (!running) {
+    running = upload(source, workspaceId, kind, fileName, fingerprint)
+      .catch((error) => {
+        console.warn('[CalStorage] upload exception:', error?.message);
+        return source;
+      })
+      .finally(() => uploading.delete(fingerprint));
+    uploading.set(fingerprint, running);
+  }
+  return running;
+}
+
+export const uploadImageDataUrlToCalStorage = command(
+  'uploadImageDataUrlToCalStorage',
+  async (value: unknown, workspaceId: string, kind = 'img'): Promise<string> => {
+    const source = typeof value === 'string' ? value.trim() : '';
+    if (!isPicture(source) || /^data:image\/svg/i.test(source)) return source;
+    return storeInline(source, workspaceId, kind);
+  },
+);
+
+type WithMedia = Row & Partial<Pick<CalendarEvent, 'image_data' | 'quote_data'>>;
+
+/** Quote data that was stored as text becomes a record when there is media in it. */
+function quoteOf(row: WithMedia): QuoteData | undefined {
+  const quote = row.quote_data;
+  if (typeof quote !== 'string') return quote ?? undefined;
+  if (!quote.includes('data:')) return undefined;
+  try {
+    const parsed = JSON.parse(quote);
+    return parsed && typeof parsed === 'object' && !Array.isArray(parsed) ? parsed : undefined;
+  } catch {
+    return undefined;
+  }
+}
+const filesOf = (row: WithMedia): readonly QuoteAttachment[] => {
+  const files = quoteOf(row)?.files;
+  return Array.isArray(files) ? files : [];
+};
+
+/** Pictures always lie in the file store, other files when they are too large to travel in the row. */
+const belongsInStore = (source: unknown): source is string =>
+  isInline(source) && (isPicture(source) ? !/^data:image\/svg/i.test(source) : source.length > INLINE_LIMIT);
+
+const inlineImages = (row: WithMedia) =>
+  getEventImages({ image_data: row.image_data }).filter(belongsInStore);
+const inlineFiles = (row: WithMedia) => filesOf(row).filter((file) => belongsInStore(file?.dataUrl));
+export const holdsInlineMedia = (row: WithMedia) =>
+  inlineImages(row).length > 0 || inlineFiles(row).length > 0;
+
+/** Puts the addresses in place of what was stored, and of nothing that came into the row meanwhile. */
+function putAddresses(row: WithMedia, stored: ReadonlyMap<string, string>): void {
+  const images = getEventImages({ image_data: row.image_data });
+  if (images.some((source) => stored.has(source))) {
+    row.image_data = serializeEventImages(images.map((source) => stored.get(source) ?? source));
+  }
+  const place = (file: QuoteAttachment) => {
+    const address = stored.get(file?.dataUrl ?? '');
+    if (!address) return file;
+    return { ...file, dataUrl: address, ...(isPicture(file.dataUrl!) && { type: 'image' }) };
+  };
+  const files = filesOf(row);
+  if (files.some((file) => stored.has(file?.dataUrl ?? ''))) {
+    row.quote_data = { ...quoteOf(row)!, files: files.map(place) };
+  }
+}
+
+/** Moves what a row holds inline to the file store, in the row given and in the one in memory. */
+export const offloadRowImagesToStorage = command(
+  'offloadRowImagesToStorage',
+  async <T>(value: T, workspaceId: string): Promise<T> => {
+    if (!value || typeof value !== 'object') return value;
+    const row = value as unknown as WithMedia;
+    const stored = new Map<string, string>();
+    const store = async (source: string, kind: string, fileName?: string) => {
+      const result = await storeInline(source, workspaceId, kind, fileName);
+      if (result !== source) stored.set(source, result);
+    };
+    await Promise.all([
+      ...inlineImages(row).map((source) => store(source, 'ev')),
+      ...inlineFiles(row).map((file) => store(file.dataUrl!, 'qf', file.name)),
+    ]);
+    if (stored.size) {
+      putAddresses(row, stored);
+      const isTwin = (other: Row) => other.id === row.id;
+      const twin = state.events.find(isTwin) ?? state.memos.find(isTwin);
+      if (twin && twin !== (value as unknown)) putAddresses(twin, stored);
+    }
+    if (row.id && typeof row.image_data === 'string') {
+      saveLocalImageCache(row.id, row.image_data.includes('data:image/') ? row.image_data : '');
+    }
+    return value;
+  },
+);

@@ -1,0 +1,19 @@
+/** What the cloud's database answers about workspaces. Each throws when it can't be asked. */
+import { buildClient, signIn } from '../sync';
+
+async function ask<T>(question: string, details: Record<string, string>): Promise<T> {
+  const client = buildClient();
+  if (!client) throw new Error('연결할 클라우드 주소가 설정되어 있지 않습니다.');
+  await signIn(client);
+  const { data, error } = await client.rpc(question, details);
+  if (error) throw error;
+  return data as T;
+}
+
+export const workspaceExists = (code: string) => ask<boolean>('workspace_exists', { code });
+
+/** The present passcode for an owner device; null for a staff device. */
+export const readPasscode = (code: string) => ask<string | null>('workspace_passcode', { code });
+
+export const setPasscode = (code: string, passcode: string) =>
+  ask<void>('set_workspace_passcode', { code, new_passcode: passcode });

@@ -1,0 +1,68 @@
+/** Workspace codes: how a typed one is read, and how a new one is drawn that no other firm has. */
+import { readLocal, removeLocal, writeLocal } from '../local-storage';
+import { state } from '../state';
+import { saveStoreLocally } from '../store';
+import { LISTS } from '../store-merge';
+import { buildClient, initSupabaseConnection, messageOf } from '../sync';
+import { showConnection } from '../sync/status';
+import { workspaceExists } from './cloud';
+import { enterWorkspace } from './enter';
+
+export const cleanCode = (text: string) => text.trim().replace(/\s+/g, '-');
+
+function drawCode(prefix: string, digits: number): string {
+  const least = 10 ** (digits - 1);
+  return `${prefix}${least + Math.floor(Math.random() * 9 * least)}`;
+}
+
+const MOST_DRAWS = 20;
+
+/** Throws when the cloud can't be asked: an unknown code may be a firm's. */
+export async function drawFreeCode(prefix: 'nv-' | 'my-', digits = 4): Promise<string> {
+  for (let i = 0; i < MOST_DRAWS; i++) {
+    const code = drawCode(prefix, digits);
+    if (!buildClient() || !(await workspaceExists(code))) return code;
+  }
+  throw new Error('no free workspace code');
+}
+
+const UNCHECKED = 'zodaz_unchecked_workspace_id';
+
+/** The code that a new device begins with, before it has asked the cloud. */
+export function drawFirstCode(): string {
+  const code = drawCode('nv-', 6);
+  writeLocal(UNCHECKED, code);
+  return code;
+}
+
+/** From here on the device's code is known to be its own. */
+export const trustCode = () => removeLocal(UNCHECKED);
+
+async function moveTo(code: string): Promise<void> {
+  const lists = Object.fromEntries(LISTS.map((name) => [name, state[name]]));
+  await enterWorkspace({ id: code, name: state.workspaceName, passcode: '' });
+  Object.assign(state, lists);
+  await saveStoreLocally(true);
+}
+
+/** Another firm may have the code that a new device drew: its data then moves to a free one. */
+async function settleFirstCode(): Promise<void> {
+  const code = readLocal(UNCHECKED);
+  if (!code || !buildClient()) return;
+  const free = (await workspaceExists(code)) ? await drawFreeCode('nv-', 6) : code;
+  // Meanwhile the user may have joined a firm.
+  if (readLocal(UNCHECKED) !== code) return;
+  if (free !== code) await moveTo(free);
+  trustCode();
+}
+
+initSupabaseConnection.wrap('first-code', async (connect) => {
+  try {
+    await settleFirstCode();
+  } catch (error) {
+    console.warn('Workspace code not checked:', messageOf(error));
+    showConnection('failed');
+    return false;
+  }
+  return connect();
+});

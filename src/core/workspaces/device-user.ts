@@ -1,0 +1,38 @@
+/** Who works on this device, and with which rights. */
+import { readLocal, removeLocal, writeLocal } from '../local-storage';
+import { state } from '../state';
+import { isStaffDevice } from '../sync';
+import type { WorkspaceUser } from '../types';
+
+const CURRENT = 'zodaz_current_user_id';
+/** The user who has shown on this device, with the PIN, to be who they say. */
+const PROVEN = 'zodaz_pin_confirmed_user_id';
+
+export const hasOfficeRights = ({ role, can_view_finance }: WorkspaceUser) =>
+  role === 'admin' || role === 'manager' || can_view_finance === true;
+
+/**
+ * A staff device knows its user by name only, and a link can carry the owner's: until the PIN is entered,
+ * nobody has more than a staff member's rights there.
+ */
+export function withDeviceRights(user: WorkspaceUser): WorkspaceUser {
+  if (!isStaffDevice() || !hasOfficeRights(user) || readLocal(PROVEN) === user.id) return user;
+  return { ...user, role: 'staff', can_view_finance: false };
+}
+
+export function setCurrentUser(user: WorkspaceUser): void {
+  state.currentUser = withDeviceRights(user);
+  writeLocal(CURRENT, user.id);
+}
+
+/** To be called before `setCurrentUser` when the right PIN has been entered. */
+export const notePinEntered = (user: WorkspaceUser) => writeLocal(PROVEN, user.id);
+export const forgetPins = () => removeLocal(PROVEN);
+
+/** Whoever worked here last, until somebody logs in. */
+export function rememberedUser(): WorkspaceUser | null {
+  const id = rememberedUserId();
+  const user = state.users.find((each) => each.id === id) ?? state.users[0];
+  return user ? withDeviceRights(user) : null;
+}
+export const rememberedUserId = () => state.currentUser?.id ?? readLocal(CURRENT);

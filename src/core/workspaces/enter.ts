@@ -1,0 +1,49 @@
+import { hostBridge } from '../host';
+import { writeLocal } from '../local-storage';
+import { state } from '../state';
+import { loadStoreLocally, saveStoreLocally } from '../store';
+
+export interface Workspace {
+  id: string;
+  name: string;
+  passcode: string;
+}
+
+export const presentWorkspace = (): Workspace => ({
+  id: state.workspaceId,
+  name: state.workspaceName,
+  passcode: state.workspacePasscode,
+});
+
+function show({ id, name, passcode }: Workspace): void {
+  state.workspaceId = id;
+  state.workspaceName = name;
+  state.workspacePasscode = passcode;
+}
+
+export function keepPasscode(passcode: string): void {
+  state.workspacePasscode = passcode;
+  writeLocal('zodaz_workspace_passcode', passcode);
+}
+
+/**
+ * Makes a workspace the one that this device works in, with what the device has of it. When the old one
+ * can't be saved, nothing changes and it throws.
+ */
+export async function enterWorkspace(workspace: Workspace): Promise<void> {
+  const before = presentWorkspace();
+  await saveStoreLocally(true);
+  show(workspace);
+  try {
+    await loadStoreLocally();
+  } catch (error) {
+    show(before);
+    throw error;
+  }
+  // The last user belongs to the other firm.
+  if (workspace.id !== before.id) state.currentUser = null;
+  writeLocal('zodaz_workspace_id', workspace.id);
+  writeLocal('zodaz_workspace_name', workspace.name);
+  keepPasscode(workspace.passcode);
+  await hostBridge()?.saveConfig?.({ workspaceId: workspace.id, workspaceName: workspace.name });
+}

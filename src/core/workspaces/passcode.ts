@@ -1,0 +1,53 @@
+/** The workspace's passcode on a staff device: when the owner changes it, the device has to enter it anew. */
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { state } from '../state';
+import { currentStay } from '../store';
+import {
+  type Admission,
+  cloud,
+  initSupabaseConnection,
+  isStaffDevice,
+  messageOf,
+  openStay,
+  openWorkspace,
+} from '../sync';
+import { keepPasscode } from './enter';
+
+/**
+ * Asks the workspace to let this device in, as a staff device does now and then. True when it wants another
+ * passcode; undefined when nobody can tell now.
+ */
+export async function asksForPasscode(): Promise<boolean | undefined> {
+  const stay = currentStay();
+  if (!stay || !cloud.raw || !isStaffDevice()) return undefined;
+  try {
+    const { status } = await openWorkspace(stay.id, { passcode: state.workspacePasscode });
+    if (stay !== currentStay() || status === 'too_many_tries') return undefined;
+    // Its live channel closed when the passcode changed.
+    if (status === 'opened' && !(openStay() && cloud.channel)) void initSupabaseConnection();
+    return status === 'wrong_passcode';
+  } catch (error) {
+    console.warn('Passcode not checked:', messageOf(error));
+    return undefined;
+  }
+}
+
+/** Tries a passcode, and keeps the right one. Throws when the cloud can't be asked. */
+export async function enterPasscode(passcode: string): Promise<Admission['status']> {
+  const { status } = await openWorkspace(state.workspaceId, { passcode });
+  if (status === 'opened') keepPasscode(passcode);
+  return status;
+}
+
+let heard: SupabaseClient | undefined;
+
+/** Calls back when the owner ends this device's membership: a device hears of its own memberships only. */
+export function listenToMembership(onChange: () => void): void {
+  const client = cloud.raw;
+  if (!client || client === heard || !isStaffDevice()) return;
+  heard = client;
+  client
+    .channel('own-memberships')
+    .on('postgres_changes', { event: 'UPDATE', schema: 'public', table: 'tq_members' }, onChange)
+    .subscribe();
+}

@@ -1,0 +1,18 @@
+/** Settings of this device: its own memory first, then the host's configuration, then a default. */
+import type { AppConfig } from '../../main/config-types';
+import { hostBridge } from '../core/host';
+import { readLocal, readLocalNumber, writeLocal } from '../core/local-storage';
+import { state } from '../core/state';
+
+export const textSetting = (key: string, field: keyof AppConfig, fallback: string): string =>
+  readLocal(key) || String(state.config[field] ?? '') || fallback;
+
+export const numberSetting = (key: string, field: keyof AppConfig, fallback: number): number =>
+  readLocalNumber(key) ?? (Number(state.config[field]) || fallback);
+
+export function keepSetting(key: string, field: keyof AppConfig, value: string | number) {
+  writeLocal(key, String(value));
+  void hostBridge()?.saveConfig?.({ [field]: value });
+}
+
+export const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));

@@ -1,0 +1,75 @@
+/** The steps that bring the page to life. Their order is declared where all features are known. */
+import { callSupplied } from '../core/command';
+import { hostBridge, isDesktop } from '../core/host';
+import { readLocal, writeLocal } from '../core/local-storage';
+import { type State, state, type ViewMode } from '../core/state';
+import { saveStoreLocally } from '../core/store';
+import { batchUpsertToCloud } from '../core/sync';
+import { showToast } from '../core/toast';
+import { drawFirstCode } from '../core/workspaces';
+import { textSetting } from './device-settings';
+
+export type StartStep = () => unknown;
+
+/** Runs one step after the other. One that fails is reported, and the rest of the page still starts. */
+export async function startUp(steps: readonly StartStep[]): Promise<void> {
+  for (const step of steps) {
+    try {
+      await step();
+    } catch (error) {
+      console.error(`[start] ${step.name}`, error);
+      showToast(`시작 중 문제가 생겼습니다: ${error instanceof Error ? error.message : error}`, 'error');
+    }
+  }
+}
+
+export async function readHostConfig() {
+  document.body.classList.toggle('is-desktop-pc', isDesktop());
+  state.config = (await hostBridge()?.getConfig?.()) ?? {};
+}
+
+const NOT_CHOSEN = 'my-desk';
+
+export function chooseWorkspace() {
+  const configured = state.config.workspaceId === NOT_CHOSEN ? '' : state.config.workspaceId;
+  const chosen = readLocal('zodaz_workspace_id') || configured;
+  state.workspaceId = chosen && chosen !== NOT_CHOSEN ? chosen : drawFirstCode();
+  state.workspaceName = readLocal('zodaz_workspace_name') || state.config.workspaceName || '내 달력';
+  state.workspacePasscode = readLocal('zodaz_workspace_passcode') ?? '';
+  writeLocal('zodaz_workspace_id', state.workspaceId);
+  writeLocal('zodaz_workspace_name', state.workspaceName);
+  callSupplied('updateWorkspaceHeaderUI');
+}
+
+const VIEWS: readonly ViewMode[] = ['month', '2weeks', 'week', 'day'];
+const SCOPES: readonly State['scopeFilter'][] = ['all', 'shared', 'personal'];
+const oneOf = <T extends string>(known: readonly T[], text: string): T =>
+  known.find((each) => each === text) ?? known[0]!;
+
+export function restoreViewSettings() {
+  state.viewMode = oneOf(VIEWS, textSetting('zodaz_view_mode', 'viewMode', ''));
+  state.scopeFilter = oneOf(SCOPES, textSetting('zodaz_scope_filter', 'scopeFilter', ''));
+  const memoScope = textSetting('zodaz_memo_scope', 'memoScope', 'work');
+  state.memoScope = memoScope === 'trash' ? 'work' : memoScope;
+  state.selectedPostitColor = textSetting('zodaz_postit_color', 'selectedPostitColor', '#fef08a');
+}
+
+/** An earlier version called everybody and everything by this name until the firm chose its own. */
+const OLD_DEFAULT = '디자인팀';
+
+export async function replaceOldDefaultNames() {
+  for (const key of ['zodaz_user_name', 'zodaz_member_name']) {
+    if (readLocal(key) === OLD_DEFAULT) writeLocal(key, '관리자');
+  }
+  if (state.workspaceName.includes(OLD_DEFAULT)) {
+    state.workspaceName = '내 달력';
+    writeLocal('zodaz_workspace_name', state.workspaceName);
+    callSupplied('updateWorkspaceHeaderUI');
+  }
+  const users = state.users.filter(({ name }) => name === OLD_DEFAULT);
+  if (!users.length) return;
+  for (const user of users) user.name = '관리자';
+  void batchUpsertToCloud('cal_users', users);
+  await saveStoreLocally();
+  callSupplied('renderAll');
+}
