@@ -1,0 +1,296 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { device as member } from '../cloud/server/devices.ts';
+import { type Cloud, startCloud } from '../cloud/server/index.ts';
+import type { State } from '../src/core/state.ts';
+import type { CalendarEvent } from '../src/core/types.ts';
+import { askHost } from './bridge';
+import { type Device, startDevice } from './devices.ts';
+import { startProgram } from './program';
+
+let cloud: Cloud;
+beforeAll(async () => {
+  cloud = await startCloud();
+});
+afterAll(() => cloud.stop());
+
+const running: { stop(): Promise<unknown> }[] = [];
+afterEach(async () => {
+  for (const each of running.splice(0)) await each.stop();
+});
+
+interface Listening {
+  said: string[];
+  showToast: { wrap(step: string, wrapper: (inner: unknown, message: string) => void): void };
+}
+
+async function join(workspaceId: string) {
+  const device = await startDevice(cloud, workspaceId);
+  running.push(device);
+  await device.run(() => {
+    const page = globalThis as unknown as Listening;
+    page.said = [];
+    page.showToast.wrap('listen', (_, message) => page.said.push(message));
+  });
+  expect(await device.run(({ sync }) => sync.initSupabaseConnection())).toBe(true);
+  return device;
+}
+/** What the user has read since the last question. */
+const heard = (device: Device) => device.run(() => (globalThis as unknown as Listening).said.splice(0));
+
+const id = (n: number) => `00000000-0000-4000-8000-${String(n).padStart(12, '0')}`;
+const PHOTO = `data:image/png;base64,${'A'.repeat(5000)}`;
+
+/** Makes or changes an event as the screens do. */
+const save = (device: Device, key: string, more: Partial<CalendarEvent>) =>
+  device.run(
+    ({ state, sync }, eventId, fields) => {
+      let event = state.events.find((row) => row.id === eventId);
+      if (!event) {
+        event = { id: eventId, title: '', start_date: '2026-12-01', end_date: '2026-12-01' };
+        state.events.unshift(event);
+      }
+      Object.assign(event, fields, { updated_at: new Date().toISOString() });
+      return sync.upsertEventToCloud(event);
+    },
+    key,
+    more,
+  );
+const titles = (device: Device) =>
+  device.run(({ state }) =>
+    state.events
+      .map((event) => event.title)
+      .filter((title) => title.length < 20)
+      .sort(),
+  );
+
+test('a backup made with one click brings the firm back on every PC, and the way back is open too', async () => {
+  const office = await startProgram();
+  running.push(office);
+  const { page } = office;
+  await askHost(page, 'saveConfig', {
+    supabaseUrl: cloud.url,
+    supabaseAnonKey: cloud.anonKey,
+    workspaceId: 'firm-office',
+  });
+  await page.evaluate(() => localStorage.clear());
+  await page.reload();
+  await page.waitForSelector('#sync-badge.online');
+  const site = await join('firm-office');
+  await save(site, id(1), {
+    title: '간판 시공',
+    amount: 100,
+    image_data: PHOTO,
+    // Too much for the small memory.
+    description: '가'.repeat(120_000),
+  });
+
+  await page.click('.tab-btn[data-tab=audit]');
+  const says = (text: string) => page.waitForSelector(`.toast:has-text("${text}")`);
+  const backups = page.locator('#backup-tbody tr');
+  const arrives = (text: string) =>
+    page.waitForFunction(
+      (title) =>
+        (globalThis as unknown as { state: State }).state.events.some((event) => event.title === title),
+      text,
+    );
+  await arrives('간판 시공');
+  await page.click('#btn-create-backup');
+  await says('💾 브라우저(날짜별) · 내 PC 백업이 완료되었습니다!');
+  await page.waitForSelector('#backup-tbody tr:has-text("수동백업_")');
+
+  const onSite = () => site.run(({ state }, key) => state.events.find((event) => event.id === key), id(1));
+  const photo = (await onSite())?.image_data;
+  expect(photo).toMatch(/^http/);
+  await save(site, id(1), { title: '잘못 고침', amount: 5, client_name: '엉뚱한 곳', image_data: '' });
+  await save(site, id(2), { title: '그 뒤의 일' });
+  await arrives('그 뒤의 일');
+  page.on('dialog', (dialog) => void dialog.accept());
+  const restore = (name: string) => backups.filter({ hasText: name }).getByText('⏪ 복원').click();
+  await restore('📅 수동백업_');
+  await says('시점으로 모든 데이터가 복원되었습니다!');
+  await says('백업에 없는 일정·전표 1건은 지우지 않고 그대로 두었습니다.');
+  await expect.poll(() => titles(site)).toEqual(['간판 시공', '그 뒤의 일']);
+  expect(await onSite()).toMatchObject({ amount: 100, client_name: null, image_data: photo });
+
+  await restore('복원직전자동백업_');
+  await expect.poll(() => titles(site)).toEqual(['그 뒤의 일', '잘못 고침']);
+  expect(await onSite()).toMatchObject({ amount: 5, client_name: '엉뚱한 곳' });
+
+  const file = { name: 'x.json', mimeType: 'application/json', buffer: Buffer.from('{"events') };
+  await page.setInputFiles('#import-json-input', file);
+  await says('올바른 백업 JSON 파일이 아닙니다.');
+  await page.selectOption('#audit-action-filter', 'RESTORE');
+  expect(await page.locator('#audit-tbody tr').count()).toBe(2);
+});
+
+async function restore(device: Device, snapshot: unknown) {
+  await device.run(({ backups }, data) => backups.applyRestoredSnapshotData(data, 'test'), snapshot);
+  return heard(device);
+}
+const backUp = (device: Device, stripImages = false) =>
+  device.run(
+    ({ backups }, strip) => backups.buildFullBackupSnapshotPayload({ stripImages: strip }),
+    stripImages,
+  );
+
+test('another firm’s backup comes in as rows of this firm, once, and leaves the other’s alone', async () => {
+  const [other, own] = [await join('firm-other'), await join('firm-own')];
+  const owner = await other.run(({ state }) => state.users[0]!.id);
+  await save(other, id(11), { title: '매출', owner_id: owner, attendees: [owner] });
+  const settled = { items: [], files: [], memo: '', settledAllocations: [{ id: id(11), appliedAmt: 10 }] };
+  await save(other, id(12), { title: '수금', quote_data: settled });
+  await save(own, id(13), { title: '우리 일' });
+  const backup = await backUp(other);
+
+  for (let times = 0; times < 2; times++) {
+    expect(await restore(own, backup)).toContain("✅ 'test' 시점으로 모든 데이터가 복원되었습니다!");
+    expect(await titles(own)).toEqual(['매출', '수금', '우리 일']);
+  }
+  const rows = await own.run(({ state }) => ({
+    users: state.users.map((user) => user.id),
+    sale: state.events.find((event) => event.title === '매출')!,
+    receipt: state.events.find((event) => event.title === '수금')!,
+    unsent: state.events.filter((event) => event._pendingSync).length,
+  }));
+  expect(rows.unsent).toBe(0);
+  expect(rows.sale.id).not.toBe(id(11));
+  expect(rows.users).toContain(rows.sale.owner_id);
+  expect(rows.sale.attendees).toEqual([rows.sale.owner_id]);
+  expect(rows.receipt.quote_data).toMatchObject({ settledAllocations: [{ id: rows.sale.id }] });
+
+  const reader = await member(cloud, 'firm-other');
+  const { data } = await reader
+    .from('tq_events')
+    .select('id')
+    .in('id', [id(11), id(12)]);
+  expect(data).toHaveLength(2);
+  // Carried back, the rows are the old ones again.
+  await restore(other, await backUp(own));
+  expect(await titles(other)).toEqual(['매출', '수금', '우리 일']);
+});
+
+test('a copy without pictures and files leaves those that are there now', async () => {
+  const device = await join('firm-light');
+  device.line.cut();
+  const files = [{ id: 'f', name: '견적서.pdf', dataUrl: 'data:application/pdf;base64,AAAA' }];
+  await save(device, id(21), {
+    title: '사진',
+    image_data: PHOTO,
+    quote_data: { items: [], memo: 'old', files },
+  });
+  const light = await backUp(device, true);
+  expect(JSON.stringify(light)).not.toContain('AAAA');
+  expect(light.events.find((row) => row.id === id(21))?.image_data).toBe('');
+  await save(device, id(21), { title: '고침', quote_data: { items: [], memo: 'new', files } });
+  expect(await restore(device, light)).toEqual([
+    "✅ 'test' 시점으로 모든 데이터가 복원되었습니다!",
+    '☁️ 클라우드에는 아직 모두 올리지 못했습니다. 연결되면 자동으로 올라갑니다.',
+  ]);
+  const event = await device.run(({ state }, key) => state.events.find((row) => row.id === key), id(21));
+  expect(event).toMatchObject({
+    title: '사진',
+    image_data: PHOTO,
+    quote_data: { memo: 'old', files },
+  });
+});
+
+test('without room for a safety copy nothing is restored, and what is no backup is refused', async () => {
+  const device = await join('firm-full');
+  await save(device, id(31), { title: 'before' });
+  const backup = await backUp(device);
+  await save(device, id(31), { title: 'after' });
+  for (const file of [{ settings: 1 }, { events: ['x'] }, [1], 5, null]) {
+    expect(await restore(device, file)).toEqual(['올바른 백업 JSON 파일이 아닙니다.']);
+  }
+  await device.run(() => {
+    const { setItem } = localStorage;
+    localStorage.setItem = (key, text) => {
+      if (key.startsWith('zodaz_daily_backups')) throw new Error('full');
+      setItem(key, text);
+    };
+  });
+  expect(await restore(device, backup)).toEqual([expect.stringContaining('복원을 중단했습니다')]);
+  expect(await titles(device)).toEqual(['after']);
+});
+
+test('the page names the places that took a backup, and no others', async () => {
+  const device = await join('firm-places');
+  const backUpIn = async (hasPc: boolean, hasCloud: boolean) => {
+    const entry = await device.run(
+      async ({ backups, state }, pc, inCloud) => {
+        localStorage.setItem('zodaz_cloud_image_sync', String(inCloud));
+        const host = { saveBackupSnapshot: async () => ({ ok: true, fileName: 'file.json' }) };
+        (globalThis as { calendarApp?: object }).calendarApp = pc ? host : undefined;
+        await backups.backUpNow();
+        return state.auditLogs[0]?.target_title?.replace(/: .*/, '');
+      },
+      hasPc,
+      hasCloud,
+    );
+    return [...(await heard(device)), entry];
+  };
+  expect(await backUpIn(false, false)).toEqual([
+    '💾 브라우저(날짜별) 백업이 완료되었습니다!',
+    '수동 백업 생성 (브라우저)',
+  ]);
+  for (let times = 0; times < 17; times++) {
+    expect(await backUpIn(true, true)).toEqual([
+      '💾 브라우저(날짜별) · 내 PC · ☁️ 클라우드 3중 백업이 완료되었습니다!',
+      '수동 백업 생성 (브라우저+PC+클라우드)',
+    ]);
+  }
+  const inCloud = await device.run(async ({ backups }) => {
+    const rows = await backups.listCloudBackups();
+    return [rows.length, (await backups.readCloudBackup(rows[0]!.id))?.snapshot_data.events.length];
+  });
+  expect(inCloud).toEqual([15, 1]);
+  const reader = await member(cloud, 'firm-places');
+  expect((await reader.from('tq_backups').select('id')).data).toHaveLength(15);
+});
+
+test('a colleague’s change is put back from the history, and the photo that the history lacks stays', async () => {
+  const [office, site] = [await join('firm-history'), await join('firm-history')];
+  await save(office, id(41), { title: 'before', image_data: PHOTO });
+  await office.run(
+    ({ state, sync }, key, photo) => {
+      const event = state.events.find((row) => row.id === key)!;
+      const before = { ...event, image_data: photo };
+      Object.assign(event, { title: 'after', location: 'new', is_deleted: true });
+      void sync.upsertEventToCloud(event);
+      return sync.recordAudit('DELETE', 'event', key, 'before', before, event);
+    },
+    id(41),
+    `${PHOTO}${'A'.repeat(320_000)}`,
+  );
+  const entry = () =>
+    site.run(({ state }, key) => state.auditLogs.find((log) => log.target_id === key)?.id ?? '', id(41));
+  await expect.poll(entry).not.toBe('');
+  await site.run(({ backups }, key) => backups.revertAuditChange(key), await entry());
+  expect(await heard(site)).toEqual(["'before' 일정이 이전 상태로 복원되었습니다."]);
+  for (const device of [office, site]) {
+    await expect
+      .poll(() => device.run(({ state }, key) => state.events.find((row) => row.id === key), id(41)))
+      .toMatchObject({
+        title: 'before',
+        location: null,
+        is_deleted: false,
+        image_data: expect.stringMatching(/^http/),
+      });
+  }
+});
+
+test('the daily backup is made once a day, after a restart too', async () => {
+  const device = await join('firm-daily');
+  const backUpDaily = (pc: Device) =>
+    pc.run(async ({ backups, store }) => {
+      await backups.runDailyBackup();
+      await store.saveStoreLocally(true);
+      return backups.getBrowserDailyBackups().map((entry) => entry.savedAt);
+    });
+  const made = await backUpDaily(device);
+  expect(made).toHaveLength(1);
+  expect(await backUpDaily(device)).toEqual(made);
+  const restarted = await startDevice(cloud, 'firm-daily', await device.memory());
+  running.push(restarted);
+  expect(await backUpDaily(restarted)).toEqual(made);
+});

@@ -1,0 +1,430 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { connect, device as member } from '../cloud/server/devices.ts';
+import { type Cloud, startCloud } from '../cloud/server/index.ts';
+import type { CalendarEvent } from '../src/core/types.ts';
+import { type Device, startDevice } from './devices.ts';
+
+let cloud: Cloud;
+beforeAll(async () => {
+  cloud = await startCloud();
+});
+afterAll(() => cloud.stop());
+
+const eventually = <T>(look: () => Promise<T>) => expect.poll(look, { timeout: 15_000 });
+
+const running: Device[] = [];
+afterEach(async () => {
+  for (const device of running.splice(0)) await device.stop();
+});
+
+const connectTo = (device: Device) => device.run(({ sync }) => sync.initSupabaseConnection());
+
+async function start(workspaceId: string, memory?: [string, string][]) {
+  const device = await startDevice(cloud, workspaceId, memory);
+  running.push(device);
+  return device;
+}
+async function join(workspaceId: string) {
+  const device = await start(workspaceId);
+  expect(await connectTo(device)).toBe(true);
+  return device;
+}
+
+/** Makes or changes an event as the screens do: in `state`, then the command. */
+const save = (device: Device, id: string, more: Partial<CalendarEvent>) =>
+  device.run(
+    ({ state, sync }, key, fields) => {
+      let event = state.events.find((row) => row.id === key);
+      if (!event) {
+        event = { id: key, title: '', start_date: '2026-12-01', end_date: '2026-12-01' };
+        state.events.unshift(event);
+      }
+      Object.assign(event, { updated_at: new Date().toISOString() }, fields);
+      return sync.upsertEventToCloud(event);
+    },
+    id,
+    more,
+  );
+const id = (n: number) => `00000000-0000-4000-8000-${String(n).padStart(12, '0')}`;
+const titles = (device: Device) =>
+  device.run(({ state }) =>
+    state.events
+      .filter((row) => !row._isSeed)
+      .map((row) => row.title)
+      .sort(),
+  );
+const unsent = (device: Device) =>
+  device.run(
+    ({ state }) =>
+      [state.users, state.events, state.memos, state.clients, state.emailLogs, state.auditLogs]
+        .flat()
+        .filter((row) => row._pendingSync).length,
+  );
+const welcome = '[실측/견적] 누브라 AI 비서 시작하기 (날짜 더블클릭으로 실측·시안·시공 일정 등록)';
+
+test('what one device changes is on the other at once, and both changes of a cut line end up on both', async () => {
+  const [office, site] = [await join('firm-cut'), await join('firm-cut')];
+  await save(office, id(1), { title: 'sign', amount: 100 });
+  await eventually(() => titles(site)).toEqual([welcome, 'sign']);
+
+  // A clock that is years slow makes no change an old one.
+  await save(site, id(1), { title: 'sign, seen', updated_at: '2020-01-01T00:00:00.000Z' });
+  await eventually(() => titles(office)).toEqual([welcome, 'sign, seen']);
+
+  site.line.cut();
+  expect(await save(site, id(1), { location: 'on site' })).toBe(false);
+  await save(site, id(2), { title: 'made on site' });
+  await save(office, id(1), { amount: 250 });
+  await save(office, id(3), { title: 'made in the office' });
+  site.line.mend();
+  expect(await site.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
+  for (const device of [office, site]) {
+    await eventually(() => titles(device)).toEqual([
+      welcome,
+      'made in the office',
+      'made on site',
+      'sign, seen',
+    ]);
+    await eventually(() =>
+      device.run(({ state }, key) => state.events.find((row) => row.id === key), id(1)),
+    ).toMatchObject({ amount: 250, location: 'on site' });
+    expect(await unsent(device)).toBe(0);
+  }
+});
+
+/** What the cloud has, seen by a member that keeps nothing of its own. */
+async function inCloud(workspaceId: string, table: string, columns = 'id') {
+  const client = await member(cloud, workspaceId);
+  const { data, error, count } = await client.from(table).select(columns, { count: 'exact' });
+  if (error) throw error;
+  return { rows: data as unknown as Record<string, unknown>[], count };
+}
+
+test('2,300 events lie behind a limit of 1,000 rows an answer: a new device gets them all and a reload keeps them', async () => {
+  const office = await join('firm-many');
+  const outcome = await office.run(({ state, sync }) => {
+    const day = { start_date: '2026-12-01', end_date: '2026-12-01' };
+    const made = Array.from({ length: 2300 }, (_, i) => ({
+      id: `00000000-0000-4000-9000-${String(i).padStart(12, '0')}`,
+      title: `job ${i}`,
+      ...day,
+    }));
+    state.events.unshift(...made);
+    return sync.batchUpsertToCloud('cal_events', made);
+  });
+  expect(outcome).toEqual({ okCount: 2300, failCount: 0 });
+  const phone = await join('firm-many');
+  for (const device of [office, phone]) {
+    expect(await device.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
+    expect(await titles(device)).toHaveLength(2301);
+  }
+});
+
+/** Changes an event on one device; the other, deaf to live changes from now on, learns of it by a reload. */
+async function changeUnheard(device: Device, colleague: Device, key: string, title: string) {
+  await device.run(({ sync }) => sync.cloud.raw?.realtime.disconnect());
+  await save(colleague, key, { title });
+}
+
+test('a switch of the workspace in the middle of a reload mixes nothing', async () => {
+  const [device, colleague] = [await join('firm-a'), await join('firm-a')];
+  await save(device, id(11), { title: 'of a' });
+  await changeUnheard(device, colleague, id(12), 'of a, by a colleague');
+  await device.runWhenAnswered(
+    id(12),
+    async ({ state, store, sync }, key) => {
+      const event = state.events.find((row) => row.id === key)!;
+      event.title = 'of a, changed';
+      void sync.upsertEventToCloud(event);
+      state.workspaceId = 'firm-b';
+      await store.loadStoreLocally();
+      // A screen that still holds the old firm's record.
+      void sync.upsertEventToCloud(event);
+    },
+    id(11),
+  );
+  expect(await device.run(({ sync }) => sync.refreshFromCloud())).toBe(false);
+  expect(await titles(device)).toEqual([]);
+  expect(await connectTo(device)).toBe(true);
+  expect(await titles(device)).toEqual([welcome]);
+  expect((await inCloud('firm-b', 'tq_events', 'title')).rows).toEqual([{ title: welcome }]);
+  await device.run(async ({ state, store }) => {
+    state.workspaceId = 'firm-a';
+    await store.loadStoreLocally();
+  });
+  await connectTo(device);
+  expect(await titles(device)).toEqual([welcome, 'of a, by a colleague', 'of a, changed']);
+  expect((await inCloud('firm-a', 'tq_events', 'title')).rows).toContainEqual({ title: 'of a, changed' });
+});
+
+test('rows of every table made without the cloud survive a restart and a reload, and then reach it', async () => {
+  const before = await join('firm-offline');
+  before.line.cut();
+  await before.run(async ({ state, store, sync }) => {
+    const old = new Date(Date.now() - 3_600_000).toISOString();
+    const row = { created_at: old, updated_at: old };
+    const uuid = (n: number) => `00000000-0000-4000-a000-00000000000${n}`;
+    state.users.push({ ...row, id: uuid(1), name: '새 직원', role: 'staff', can_view_finance: true });
+    state.clients.push({ ...row, id: uuid(2), client_name: '새 거래처' });
+    state.memos.push({ ...row, id: uuid(3), scope: 'work', content: 'post-it', custom_width: 200 });
+    state.emailLogs.push({ ...row, id: uuid(4), status: 'pending', subject: 'mail' });
+    await sync.batchUpsertToCloud('cal_users', state.users);
+    await sync.batchUpsertToCloud('cal_clients', state.clients);
+    await sync.batchUpsertToCloud('cal_email_logs', state.emailLogs);
+    await sync.syncMemoInBackground(state.memos.at(-1));
+    await sync.recordAudit('CREATE', 'event', 'x', 'entry', null, { title: 'after' });
+    await store.saveStoreLocally(true);
+  });
+  const after = await start('firm-offline', await before.memory());
+  expect(await unsent(after)).toBe(6);
+  expect(await connectTo(after)).toBe(true);
+  expect(await unsent(after)).toBe(0);
+  const reader = await join('firm-offline');
+  const shown = await reader.run(({ state }) => ({
+    users: state.users.map((user) => [user.name, user.can_view_finance]),
+    clients: state.clients.map((client) => client.client_name),
+    memos: state.memos.map((memo) => [memo.content, memo.custom_width]),
+    mails: state.emailLogs.map((mail) => mail['subject']),
+    history: state.auditLogs.map((entry) => entry.target_title),
+  }));
+  expect(shown).toMatchObject({
+    users: expect.arrayContaining([['새 직원', undefined]]),
+    clients: ['새 거래처'],
+    memos: expect.arrayContaining([['post-it', undefined]]),
+    mails: ['mail'],
+    history: expect.arrayContaining(['entry']),
+  });
+  expect(await after.run(({ state }) => state.users.some((user) => user.can_view_finance))).toBe(true);
+});
+
+test('a row deleted for good without the cloud stays deleted, here and everywhere', async () => {
+  const [office, site] = [await join('firm-delete'), await join('firm-delete')];
+  await save(office, id(21), { title: 'goes' });
+  await eventually(() => titles(site)).toContain('goes');
+  site.line.cut();
+  await site.run(({ sync }, key) => sync.deleteRowsForGood('cal_events', [key]), id(21));
+  site.line.mend();
+  // The office touches it meanwhile; its change is on the way to the site before the deletion is sent.
+  await save(office, id(21), { title: 'goes, touched' });
+  expect(await site.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
+  for (const device of [office, site]) await eventually(() => titles(device)).toEqual([welcome]);
+
+  await changeUnheard(site, office, id(22), 'goes while it is being read');
+  await site.runWhenAnswered(id(22), ({ sync }, key) => sync.deleteRowsForGood('cal_events', [key]), id(22));
+  expect(await site.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
+  for (const device of [office, site]) await eventually(() => titles(device)).toEqual([welcome]);
+  expect((await inCloud('firm-delete', 'tq_events')).count).toBe(1);
+});
+
+test('a change made while a push is on its way stays pending when that push fails, and goes with the next', async () => {
+  const device = await join('firm-push');
+  await save(device, id(31), { title: 'first' });
+  device.line.slowDown(100);
+  const isSecondTaken = await device.run(async ({ state, sync }, key) => {
+    const event = state.events.find((row) => row.id === key)!;
+    event.title = 'second';
+    const second = sync.upsertEventToCloud(event);
+    await new Promise((resolve) => setTimeout(resolve, 150));
+    event.title = 'third';
+    void sync.upsertEventToCloud(event);
+    return second;
+  }, id(31));
+  device.line.cut();
+  expect([isSecondTaken, await unsent(device)]).toEqual([true, 1]);
+  device.line.slowDown(0);
+  device.line.mend();
+  await device.run(({ sync }) => sync.refreshFromCloud());
+  expect(await unsent(device)).toBe(0);
+  expect((await inCloud('firm-push', 'tq_events', 'title')).rows).toContainEqual({ title: 'third' });
+});
+
+test('a row that the cloud refuses, or the line can’t carry, holds up no other and stays', async () => {
+  const device = await join('firm-refused');
+  const outcome = await device.run(async ({ state, sync }) => {
+    const works = globalThis.fetch;
+    globalThis.fetch = (address, init) =>
+      String(init?.body).includes('poison') ? Promise.reject(new TypeError('reset')) : works(address, init);
+    const titles = ['before', 'poison', 'between', 'no such day', 'after'];
+    const made = titles.map((title, i) => ({
+      id: `00000000-0000-4000-b000-00000000000${i}`,
+      title,
+      start_date: title === 'no such day' ? '2026-02-31' : '2026-12-01',
+      end_date: '2026-12-01',
+    }));
+    state.events.push(...made);
+    return sync.batchUpsertToCloud('cal_events', made);
+  });
+  expect(outcome).toEqual({ okCount: 3, failCount: 2 });
+  expect(await unsent(device)).toBe(2);
+  expect((await inCloud('firm-refused', 'tq_events')).count).toBe(4);
+});
+
+test('a large attachment goes to the file store: the colleague can open it and nobody’s copy is blanked', async () => {
+  const [office, site] = [await join('firm-files'), await join('firm-files')];
+  const dataUrl = `data:application/pdf;base64,${Buffer.alloc(300_000, '시공').toString('base64')}`;
+  const files = [{ id: 'f', name: '견적서.pdf', dataUrl }];
+  await save(office, id(41), { title: 'quote', quote_data: { items: [], memo: '', files } });
+  const fileOn = (device: Device) =>
+    device.run(({ state }, key) => {
+      const quote = state.events.find((row) => row.id === key)?.quote_data;
+      return typeof quote === 'object' ? quote?.files[0]?.dataUrl : undefined;
+    }, id(41));
+  for (const device of [office, site]) {
+    await eventually(() => fileOn(device)).toMatch(/^http/);
+    const stored = await fetch((await fileOn(device))!);
+    expect(Buffer.from(await stored.arrayBuffer()).toString('base64')).toBe(dataUrl.split(',')[1]);
+  }
+});
+
+test('a photo that the file store refuses stays here, and reaches the others when the store works again', async () => {
+  const [site, office] = [await join('firm-photo'), await join('firm-photo')];
+  const photo = `data:image/png;base64,${'A'.repeat(400_000)}`;
+  const photoOn = (device: Device) =>
+    device.run(({ state }, key) => state.events.find((row) => row.id === key)?.image_data, id(45));
+  const letStoreWork = (works: boolean) =>
+    site.run(({ sync }, isWorking) => {
+      const files = sync.cloud.raw!.storage;
+      if (isWorking) Reflect.deleteProperty(files, 'from');
+      else files.from = () => ({ upload: async () => ({ error: { message: 'out of order' } }) }) as never;
+    }, works);
+  await letStoreWork(false);
+  await save(site, id(45), { title: 'with photo', image_data: photo });
+  await eventually(() => titles(office)).toContain('with photo');
+  expect([await photoOn(site), await unsent(site)]).toEqual([photo, 1]);
+  await letStoreWork(true);
+  await site.run(({ sync }) => sync.refreshFromCloud());
+  await eventually(() => photoOn(office)).toMatch(/^http/);
+  expect([await photoOn(site), await unsent(site)]).toEqual([await photoOn(office), 0]);
+});
+
+test('a feature that asks the cloud itself gets the rows of the present workspace, though the device is in two', async () => {
+  const device = await join('firm-one');
+  await save(device, id(46), { title: 'of one', owner_id: id(1) });
+  await device.run(async ({ state, store }) => {
+    state.workspaceId = 'firm-two';
+    await store.loadStoreLocally();
+  });
+  await connectTo(device);
+  const asked = await device.run(async ({ sync }, key) => {
+    const table = (name: string) => sync.cloud.scoped!.from(name);
+    const seen = await table('cal_events').select('title');
+    await table('cal_events').update({ title: 'taken' }).eq('id', key);
+    await table('cal_events').delete().eq('id', key);
+    const row = { id: '00000000-0000-4000-8000-000000000001', backup_label: 'off', created_at: '2026-12-01' };
+    const backup = await table('cal_backups').insert(row);
+    const backups = await table('cal_backups').select().order('created_at').limit(15);
+    return { seen: seen.data, errors: [backup.error, backups.error], backups: backups.data };
+  }, id(46));
+  expect(asked).toEqual({ seen: [{ title: welcome }], errors: [null, null], backups: [] });
+  expect((await inCloud('firm-one', 'tq_events', 'title')).rows).toContainEqual({ title: 'of one' });
+  expect((await inCloud('firm-two', 'tq_backups')).count).toBe(0);
+});
+
+test('a device that the cloud no longer lets in keeps its rows, and one that knows the code sees none', async () => {
+  const owner = await member(cloud, 'firm-secret', { passcode: '1234' });
+  const staff = await start('firm-secret');
+  await staff.run(({ state }) => {
+    state.workspacePasscode = '1234';
+    localStorage.setItem('zodaz_member_role', 'staff');
+  });
+  expect(await connectTo(staff)).toBe(true);
+  await save(staff, id(51), { title: 'mine', created_at: '2020-01-01T00:00:00Z' });
+  const shut = await owner.rpc('set_workspace_passcode', { code: 'firm-secret', new_passcode: '9999' });
+  expect(shut.error).toBeNull();
+  expect(await staff.run(({ sync }) => sync.refreshFromCloud())).toBe(false);
+  expect(await titles(staff)).toContain('mine');
+  expect(await connectTo(staff)).toBe(false);
+  expect(await titles(staff)).toContain('mine');
+
+  const nobody = connect(cloud);
+  await nobody.auth.signInAnonymously();
+  expect((await nobody.from('tq_events').select()).data).toEqual([]);
+});
+
+test('a cloud that has lost the firm gets everything back from a device', async () => {
+  const first = await startCloud();
+  const device = await startDevice(first, 'firm-moved');
+  running.push(device);
+  await connectTo(device);
+  await save(device, id(61), { title: 'known to the old cloud', created_at: '2020-01-01T00:00:00Z' });
+  await first.stop();
+  await device.run(
+    ({ state }, url, key) => Object.assign(state.config, { supabaseUrl: url, supabaseAnonKey: key }),
+    cloud.url,
+    cloud.anonKey,
+  );
+  expect(await connectTo(device)).toBe(true);
+  expect(await titles(device)).toContain('known to the old cloud');
+  expect((await inCloud('firm-moved', 'tq_events', 'title')).count).toBe(2);
+});
+
+test('of two devices that would send the same mail, one does', async () => {
+  const devices = [await join('firm-mail'), await join('firm-mail')];
+  const mail = id(71);
+  await devices[0]!.run(({ state, sync }, key) => {
+    state.emailLogs.unshift({ id: key, status: 'pending', dedupe_key: 'MORNING_1', attempt_count: 0 });
+    return sync.batchUpsertToCloud('cal_email_logs', state.emailLogs);
+  }, mail);
+  const statusOn = (device: Device) =>
+    device.run(({ state }, key) => state.emailLogs.find((row) => row.id === key)?.status, mail);
+  await eventually(() => statusOn(devices[1]!)).toBe('pending');
+  const claims = await Promise.all(
+    devices.map((device) => device.run(({ sync }, key) => sync.claimEmailLog(key), mail)),
+  );
+  expect(claims.toSorted()).toEqual([false, true]);
+  await devices[claims.indexOf(true)]!.run(({ state, sync }, key) => {
+    const row = state.emailLogs.find((entry) => entry.id === key)!;
+    Object.assign(row, { status: 'sent', updated_at: new Date().toISOString() });
+    return sync.batchUpsertToCloud('cal_email_logs', [row]);
+  }, mail);
+  await eventually(() => statusOn(devices[claims.indexOf(false)]!)).toBe('sent');
+});
+
+test('whatever three devices change, on and off the line, each change holds on all of them', async () => {
+  const devices = [await join('firm-three'), await join('firm-three'), await join('firm-three')];
+  const fields = ['location', 'contact_phone', 'client_name'] as const;
+  const expected = new Map<string, Record<string, string>>();
+  let seed = Number(process.env.SEED ?? 7);
+  const random = (below: number) => {
+    seed = (seed * 1_103_515_245 + 12_345) % 2_147_483_648;
+    return Math.floor((seed / 2_147_483_648) * below);
+  };
+  for (let step = 0; step < 150; step++) {
+    const who = random(3);
+    const device = devices[who]!;
+    const dice = random(10);
+    if (dice === 0) device.line.cut();
+    else if (dice === 1) device.line.mend();
+    else if (dice === 2) void device.run(({ sync }) => sync.refreshFromCloud());
+    else {
+      const key = id(90 + random(6));
+      const known = await device.run(({ state }, k) => state.events.some((row) => row.id === k), key);
+      if (!known && expected.has(key)) continue;
+      const value = `step ${step}`;
+      expected.set(key, { ...expected.get(key), [fields[who]!]: value });
+      void save(device, key, { [fields[who]!]: value });
+    }
+    await new Promise((resolve) => setTimeout(resolve, random(30)));
+  }
+  for (const device of devices) device.line.mend();
+  const content = (device: Device) =>
+    device.run(
+      ({ state }, names) =>
+        Object.fromEntries(
+          state.events
+            .filter((row) => !row.title)
+            .map((row) => [
+              row.id,
+              Object.fromEntries(names.flatMap((name) => (row[name] ? [[name, row[name]]] : []))),
+            ]),
+        ),
+      fields,
+    );
+  for (const device of devices) {
+    await eventually(() => device.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
+  }
+  for (const device of devices) {
+    await eventually(() => content(device)).toEqual(Object.fromEntries(expected));
+    await eventually(() => unsent(device)).toBe(0);
+  }
+});
