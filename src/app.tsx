@@ -19,6 +19,7 @@ import { applyInvitationLink, applyInvitedRole } from './core/workspaces';
 import './shell/user-header';
 import { keepPictureForNextStart } from './calendar/first-picture';
 import { drawFirstPicture, endFirstPicture } from './calendar/grid';
+import { listenForNewEvent } from './calendar/new-event';
 import { PhoneDay } from './calendar/phone/day-sheet';
 import { PhoneHeader } from './calendar/phone/header';
 import { revealSelectedDay } from './calendar/redraw';
@@ -79,6 +80,7 @@ void startUp([
   endFirstPicture,
   keepPictureForNextStart,
   followTheDay,
+  listenForNewEvent,
   listenToOtherWindows,
   applyInvitationLink,
   initSupabaseConnection,

@@ -46,3 +46,13 @@ test('a phone adds a job to the day that it shows', async () => {
   expect(await phone.locator('.day-cell').nth(10).innerText()).toContain('<b>채널간판</b>');
   await phone.close();
 });
+
+test('a double click on a day and one line of text make a new job', async () => {
+  const page = await start();
+  const day = page.locator('.day-cell:not(.today)').nth(16);
+  await day.dblclick();
+  await page.waitForFunction(() => document.activeElement?.id === 'm-quick-evt-input');
+  await page.keyboard.type('전면간판 실측');
+  await page.keyboard.press('Enter');
+  await day.locator('.event-pill', { hasText: '전면간판 실측' }).waitFor();
+});

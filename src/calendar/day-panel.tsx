@@ -9,10 +9,12 @@ import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
 import { copyTextSafe } from '../shell/clipboard';
 import { safeColor } from '../shell/colors';
+import { isPhoneLayout } from '../shell/layout';
 import { getEventsForDate } from './date-index';
 import { DdayBadge, ddayOf } from './dday';
 import { getRecurrenceLabel, isRecurring, WEEKDAYS } from './event-rules';
 import { renderMobileDaySheet } from './phone/day-sheet';
+import { QuickLine } from './phone/quick-line';
 import { WeatherChip } from './weather';
 
 export const timeOf = (event: CalendarEvent) =>
@@ -137,7 +139,11 @@ const EventCard = ({ event }: { event: CalendarEvent }) => {
 const EmptyDay = () => (
   <div class="empty-state">
     <p>등록된 일정이 없습니다.</p>
-    {isSupplied('openEventModal') && <p>우측 상단 [+ 일정추가] 버튼(또는 Alt+N)을 눌러 일정을 등록하세요.</p>}
+    {isSupplied('openEventModal') ? (
+      <p>우측 상단 [+ 일정추가] 버튼(또는 Alt+N)을 눌러 일정을 등록하세요.</p>
+    ) : (
+      <p>아래 입력창에 바로 입력해 보세요!</p>
+    )}
   </div>
 );
 
@@ -190,6 +196,7 @@ export const renderSelectedDayPanel = command('renderSelectedDayPanel', () => {
           <EmptyDay />
         )}
       </div>
+      {!canEdit && !isPhoneLayout() && <QuickLine />}
     </>,
     panel,
   );

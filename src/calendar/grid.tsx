@@ -1,5 +1,5 @@
 import { render, type VNode } from 'preact';
-import { callSupplied, command, isSupplied } from '../core/command';
+import { callSupplied, command } from '../core/command';
 import { today } from '../core/dates';
 import { state } from '../core/state';
 import { isPhoneLayout } from '../shell/layout';
@@ -9,6 +9,7 @@ import { DdayBadge } from './dday';
 import { WEEKDAYS } from './event-rules';
 import { readPicture, startingGrid } from './first-picture';
 import { moveEventToDate } from './move-event';
+import { startNewEvent } from './new-event';
 import { openMobileDaySheet } from './phone/day-sheet';
 import { renderPhoneHeader } from './phone/header';
 import { stepPeriod, Toolbar } from './toolbar';
@@ -113,9 +114,7 @@ function onClick(event: MouseEvent) {
 
 function onDoubleClick(event: MouseEvent) {
   const date = cellAt(event)?.dataset.date;
-  if (!date || !isSupplied('openEventModal')) return;
-  state.selectedDate = date;
-  callSupplied('openEventModal', null, date);
+  if (date) startNewEvent(date);
 }
 
 function onDragStart(event: DragEvent) {

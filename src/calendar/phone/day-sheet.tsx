@@ -6,14 +6,13 @@ import { getEventImages } from '../../core/images';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { safeColor } from '../../shell/colors';
-import { isPhoneLayout } from '../../shell/layout';
 import { closeModal, openModal } from '../../shell/modal';
 import { getEventsForDate } from '../date-index';
 import { withoutTag } from '../day-view';
 import { redrawCalendar } from '../redraw';
 import { showSelectedMonth } from '../views';
 import { weatherCache } from '../weather';
-import { IMPORTANT, QUICK_CATEGORIES, type QuickCategory, saveMobileQuickEvent } from './quick-add';
+import { focusQuickLine, QuickLine } from './quick-line';
 
 const SHEET = 'mobile-day-sheet';
 
@@ -89,64 +88,6 @@ const EventRow = ({ event }: { event: CalendarEvent }) => (
   </li>
 );
 
-// --- The line for a new job ---
-
-let category: QuickCategory = IMPORTANT;
-/** The first circle is marked from the start. */
-let marked = 0;
-
-function chooseCategory(position: number) {
-  marked = position;
-  category = QUICK_CATEGORIES[position]!;
-  renderMobileDaySheet();
-}
-
-async function saveQuickEvent() {
-  const input = document.getElementById('m-quick-evt-input') as HTMLInputElement;
-  const text = input.value;
-  if (text.trim()) input.value = '';
-  else input.focus();
-  if (isPhoneLayout() && text.trim()) input.blur();
-  if (!(await saveMobileQuickEvent(text, category)) && !input.value) input.value = text;
-}
-
-const QuickAdd = () => (
-  <form
-    class="quick-add"
-    onSubmit={(event) => {
-      event.preventDefault();
-      void saveQuickEvent();
-    }}
-  >
-    <div id="m-quick-cat-circles">
-      {QUICK_CATEGORIES.map(({ name, color }, i) => (
-        <button
-          key={name}
-          type="button"
-          class={i === marked ? 'm-cat-circle active' : 'm-cat-circle'}
-          style={`--event:${color}`}
-          title={name}
-          onClick={() => chooseCategory(i)}
-        >
-          {name}
-        </button>
-      ))}
-    </div>
-    <div class="m-row">
-      <input
-        id="m-quick-evt-input"
-        type="text"
-        enterkeyhint="done"
-        autocomplete="off"
-        placeholder="여기에 새 일정 빠른 입력 (예: 오후 2시 전면간판 실측, 시안 컨펌)..."
-      />
-      <button id="m-btn-quick-save" type="submit" class="btn btn-primary">
-        저장
-      </button>
-    </div>
-  </form>
-);
-
 export const renderMobileDaySheet = command('renderMobileDaySheet', () => {
   const sheet = document.getElementById(SHEET);
   if (!sheet || sheet.classList.contains('hidden')) return;
@@ -188,7 +129,7 @@ export const renderMobileDaySheet = command('renderMobileDaySheet', () => {
           <li class="empty-state">이 날짜에 등록된 일정이 없습니다. 아래 입력창에 바로 입력해 보세요!</li>
         )}
       </ul>
-      <QuickAdd />
+      <QuickLine />
     </>,
     sheet,
   );
@@ -202,7 +143,7 @@ export const openMobileDaySheet = command('openMobileDaySheet', (date?: string) 
 
 function addJob() {
   openMobileDaySheet();
-  setTimeout(() => document.getElementById('m-quick-evt-input')?.focus(), 80);
+  focusQuickLine();
 }
 
 /** The day on a phone, above everything, and the button that opens it for a new job. */

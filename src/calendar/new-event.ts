@@ -1,0 +1,23 @@
+import { callSupplied, command, isSupplied } from '../core/command';
+import { hostBridge } from '../core/host';
+import { state } from '../core/state';
+import { focusQuickLine } from './phone/quick-line';
+
+/** Starts a new job on a day: in the event window, or in the quick line while there is no such window. */
+export const startNewEvent = command('startNewEvent', (date: string = state.selectedDate) => {
+  state.selectedDate = date;
+  if (isSupplied('openEventModal')) callSupplied('openEventModal', null, date);
+  else focusQuickLine();
+});
+
+/** Alt+N, wherever the PC's owner is: the host brings the window forward first. */
+export function listenForNewEvent() {
+  hostBridge()?.onGlobalShortcut?.((action) => {
+    if (action === 'new-event') startNewEvent();
+  });
+  document.addEventListener('keydown', (event) => {
+    if (!event.altKey || event.code !== 'KeyN') return;
+    event.preventDefault();
+    startNewEvent();
+  });
+}
