@@ -15,13 +15,13 @@ afterAll(async () => {
 });
 
 test('the manual is printed after an update, and on request while the calendar goes on', async () => {
-  const isProgram = (name: string) => !name.includes('nv_data');
+  const isProgram = (name: string) => !/nv_data|\.pdf/.test(name);
   fs.cpSync(process.env['PROGRAM_DIR'] ?? 'build', appDir, { recursive: true, filter: isProgram });
   fs.writeFileSync(file('pdf'), Buffer.alloc(20_000));
   fs.utimesSync(file('pdf'), 0, 0);
   fs.writeFileSync(file('html'), '<h1>사용설명서</h1>');
   program = await startProgram({ appDir });
-  const printed = () => fs.existsSync(file('pdf')) && readPdf(fs.readFileSync(file('pdf')))[0]?.text;
+  const printed = () => readPdf(fs.readFileSync(file('pdf')))[0]?.text;
   await expect.poll(printed, { timeout: 10_000 }).toBe('사용설명서');
 
   fs.writeFileSync(file('html'), '<h1>새 사용설명서</h1>');

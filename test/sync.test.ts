@@ -3,6 +3,7 @@ import { connect, device as member } from '../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import type { CalendarEvent } from '../src/core/types.ts';
 import { type Device, startDevice } from './devices.ts';
+import { startProgram } from './program.ts';
 
 let cloud: Cloud;
 beforeAll(async () => {
@@ -94,7 +95,7 @@ test('what one device changes is on the other at once, and both changes of a cut
 
 /** What the cloud has, seen by a member that keeps nothing of its own. */
 async function inCloud(workspaceId: string, table: string, columns = 'id') {
-  const client = await member(cloud, workspaceId);
+  const client = await member(cloud, workspaceId, { passcode: '9999' });
   const { data, error, count } = await client.from(table).select(columns, { count: 'exact' });
   if (error) throw error;
   return { rows: data as unknown as Record<string, unknown>[], count };
@@ -339,6 +340,15 @@ test('a device that the cloud no longer lets in keeps its rows, and one that kno
   const nobody = connect(cloud);
   await nobody.auth.signInAnonymously();
   expect((await nobody.from('tq_events').select()).data).toEqual([]);
+  const day = { start_date: '2026-12-01', end_date: '2026-12-01' };
+  for (const stands_on of [
+    null,
+    (await inCloud('firm-secret', 'tq_events', 'updated_at')).rows[0]?.updated_at,
+  ]) {
+    const row = { id: id(51), workspace_id: 'firm-secret', title: 'theirs', ...day };
+    const pushed = await nobody.rpc('push_rows', { target: 'tq_events', changes: [{ row, stands_on }] });
+    expect(pushed.error?.code).toBe('42501');
+  }
 });
 
 test('a cloud that has lost the firm gets everything back from a device', async () => {
@@ -368,6 +378,9 @@ test('of two devices that would send the same mail, one does', async () => {
   const statusOn = (device: Device) =>
     device.run(({ state }, key) => state.emailLogs.find((row) => row.id === key)?.status, mail);
   await eventually(() => statusOn(devices[1]!)).toBe('pending');
+  // The new users bring a reload. After it, the colleague's device hears of the mail by its live feed alone.
+  await new Promise((resolve) => setTimeout(resolve, 800));
+  for (const device of devices) await device.run(({ sync }) => sync.refreshFromCloud());
   const claims = await Promise.all(
     devices.map((device) => device.run(({ sync }, key) => sync.claimEmailLog(key), mail)),
   );
@@ -384,7 +397,7 @@ test('whatever three devices change, on and off the line, each change holds on a
   const devices = [await join('firm-three'), await join('firm-three'), await join('firm-three')];
   const fields = ['location', 'contact_phone', 'client_name'] as const;
   const expected = new Map<string, Record<string, string>>();
-  let seed = Number(process.env.SEED ?? 7);
+  let seed = 7;
   const random = (below: number) => {
     seed = (seed * 1_103_515_245 + 12_345) % 2_147_483_648;
     return Math.floor((seed / 2_147_483_648) * below);
@@ -427,4 +440,30 @@ test('whatever three devices change, on and off the line, each change holds on a
     await eventually(() => content(device)).toEqual(Object.fromEntries(expected));
     await eventually(() => unsent(device)).toBe(0);
   }
+});
+
+test('the page says when it works on its own copy, and a sync by hand succeeds only when it does', async () => {
+  const program = await startProgram();
+  const { page } = program;
+  await page.evaluate(
+    ([url, key]) => {
+      localStorage.setItem('zodaz_sb_url', url!);
+      localStorage.setItem('zodaz_sb_key', key!);
+    },
+    [cloud.url, cloud.anonKey],
+  );
+  await page.reload();
+  await page.getByText('☁️ 실시간 연동중').waitFor();
+  const banner = page.getByText('📡 오프라인 상태 — 기기에 임시 저장되며');
+  await page.context().setOffline(true);
+  await banner.waitFor();
+  await page.locator('#sync-badge').click();
+  await page.getByText('⚠️ 오프라인 상태입니다.').waitFor();
+  await page.getByText('로컬 DB 모드 (미연결)').waitFor();
+  await page.context().setOffline(false);
+  await banner.waitFor({ state: 'hidden' });
+  await page.locator('#sync-badge').click();
+  await page.getByText('🔄 클라우드 최신 일정과 동기화가 완료되었습니다.').waitFor();
+  await page.getByText('☁️ 실시간 연동중').waitFor();
+  await program.stop();
 });

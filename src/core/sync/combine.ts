@@ -41,7 +41,8 @@ function combineItems(base: readonly unknown[], winner: readonly unknown[], lose
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 /** A quote's files are things of their own: a receipt added on site has nothing to do with a new price. */
-function takeFilesOut(row: Fields): Fields {
+function takeFilesOut(given: Row): Fields {
+  const row = given as Row & Fields;
   const quote = row['quote_data'] as Fields | null | undefined;
   if (!quote || typeof quote !== 'object') return row;
   const { files, ...rest } = quote;
@@ -75,9 +76,9 @@ export function combineVersions<T extends Row>(
   theirs: T,
   isMineLater: boolean,
 ): T {
-  const base = mine._base && takeFilesOut(mine._base as Fields);
-  const known = [...(base ? [base] : []), ...(mine._sent ?? []).map((row) => takeFilesOut(row as Fields))];
-  const [own, other] = [takeFilesOut(mine as Fields), takeFilesOut(theirs as Fields)];
+  const base = mine._base && takeFilesOut(mine._base);
+  const known = [...(base ? [base] : []), ...(mine._sent ?? []).map(takeFilesOut)];
+  const [own, other] = [takeFilesOut(mine), takeFilesOut(theirs)];
   const result: Fields = { ...own, ...other };
   const keys = Object.keys(result).filter((key) => !key.startsWith('_') && !NEVER_CHANGED.has(key));
   const units = TOGETHER[table] ?? [];
@@ -90,7 +91,7 @@ export function combineVersions<T extends Row>(
     for (const key of unit) {
       const value = isTheirs ? combineBothChanged(key, base?.[key], winner[key], loser[key]) : winner[key];
       // Without a base nobody can tell what was taken out from what was never there.
-      result[key] = base ? value : value || loser[key];
+      result[key] = base ? value : (value ?? loser[key]);
     }
   }
   return putFilesBack(result) as T;

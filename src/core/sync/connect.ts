@@ -28,8 +28,8 @@ function meetingWith(stay: Stay, admission: Admission): Meeting {
   };
 }
 
-function takeName(_stay: Stay, admission: Admission) {
-  state.workspaceName = admission.name || state.workspaceName || '내 달력';
+function takeName(name: string | undefined) {
+  state.workspaceName = name || state.workspaceName || '내 달력';
   writeLocal('zodaz_workspace_name', state.workspaceName);
   callSupplied('updateWorkspaceHeaderUI');
 }
@@ -45,7 +45,7 @@ async function connect(stay: Stay): Promise<boolean> {
     throw new Error(`the workspace is closed to this device: ${admission.status}`);
   }
   cloud.admitted = stay;
-  takeName(stay, admission);
+  takeName(admission.name);
   await openChannel(stay);
   const isInStep = await loadWorkspace(stay, meetingWith(stay, admission));
   if (!isInStep || stay !== currentStay()) return false;

@@ -103,8 +103,7 @@ export function noteTaken(table: SyncedTable, sent: readonly Sent[]): void {
   for (const row of rowsOf(table)) {
     const taken = byId.get(row.id);
     if (!taken || !isPending(row)) continue;
-    const isDone = row._pendingSync === taken.version && taken.isWhole;
-    if (isDone) Object.assign(row, NO_MARKS);
+    if (row._pendingSync === taken.version) Object.assign(row, NO_MARKS);
     else row._base = taken.row;
     if (!taken.isWhole) markPending(table, row);
   }

@@ -112,6 +112,14 @@ test('two changes of one row while the line was cut: both hold, whoever was late
   expect(merge(9, 5)).toMatchObject({ start_date: '2026-12-20', end_date: '2026-12-20' });
 });
 
+test('what others took over from here is no change of theirs, though the cloud never confirmed it', () => {
+  const base = inCloud(0, { location: 'old', amount: 100 });
+  const sent = { ...base, location: 'sent', updated_at: at(2) };
+  const local = pending(4, base, { location: 'corrected', _sent: [sent] });
+  const theirs = { ...sent, amount: 250, updated_at: cloudAt(9) };
+  expect(settleRow('cal_events', local, theirs)).toMatchObject({ location: 'corrected', amount: 250 });
+});
+
 test('a row that the cloud lacks stays while it is unsent or quite new', () => {
   const now = Date.now();
   const touched = (id: string, secondsAgo: number, more: Partial<CalendarEvent> = {}) =>

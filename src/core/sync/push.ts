@@ -23,13 +23,14 @@ import { copyOf, sameValue } from './values';
 
 const CHUNK = 25;
 
-export interface Outcome {
-  taken: Set<string>;
-  refused: Set<string>;
+const newOutcome = () => ({
+  taken: new Set<string>(),
+  refused: new Set<string>(),
   /** The line broke, or there was none: nothing is wrong with the rows. */
-  isUnreachable: boolean;
-  error: string;
-}
+  isUnreachable: false,
+  error: '',
+});
+export type Outcome = ReturnType<typeof newOutcome>;
 
 /** The writes of one stay, and how often its line has broken. */
 let queue = { stay: undefined as Stay | undefined, last: Promise.resolve() as Promise<unknown>, breaks: 0 };
@@ -127,6 +128,8 @@ async function sendOverNewest(stay: Stay, table: SyncedTable, ids: ReadonlySet<s
     scheduleBackgroundRenderAll();
     waiting = new Set(missed);
   }
+  for (const id of waiting) outcome.refused.add(id);
+  outcome.error ||= 'the cloud keeps another version';
 }
 
 async function pushChunk(stay: Stay, table: SyncedTable, ids: ReadonlySet<string>, outcome: Outcome) {
@@ -136,7 +139,7 @@ async function pushChunk(stay: Stay, table: SyncedTable, ids: ReadonlySet<string
 
 /** Sends the pending ones among these rows. Whatever the cloud doesn't take stays pending. */
 export async function pushRows(table: SyncedTable, ids: readonly string[]): Promise<Outcome> {
-  const outcome: Outcome = { taken: new Set(), refused: new Set(), isUnreachable: false, error: '' };
+  const outcome = newOutcome();
   const stay = openStay();
   if (!stay) return { ...outcome, isUnreachable: true };
   try {
@@ -190,12 +193,8 @@ export async function saveRows(table: SyncedTable, rows: readonly Row[]): Promis
 
 /** Sends all that is pending, deletions first: a row that was put back must not be deleted after it. */
 export async function pushAll(): Promise<Outcome> {
-  const all: Outcome = {
-    taken: new Set(),
-    refused: new Set(),
-    isUnreachable: !(await pushDeletes()),
-    error: '',
-  };
+  const all = newOutcome();
+  all.isUnreachable = !(await pushDeletes());
   for (const table of SYNCED_TABLES) {
     const ids = pendingIds(table);
     if (!ids.length || all.isUnreachable) continue;
