@@ -93,10 +93,10 @@ $$;
 
 -- Counts a guess and tells whether it may be looked at: `most` different ones in five minutes. The row's
 -- lock makes guesses sent side by side wait for each other.
-create or replace function private.may_try(code text, guess text, most integer) returns boolean
+create or replace function private.may_try(device uuid, code text, guess text, most integer) returns boolean
 language sql volatile security definer set search_path = '' as $$
   insert into private.tries as t (device_id, code, last_guess)
-  values (auth.uid(), may_try.code, sha256(convert_to(guess, 'UTF8')))
+  values (device, may_try.code, sha256(convert_to(guess, 'UTF8')))
   on conflict (device_id, code) do update set
     since = case when t.since < now() - interval '5 minutes' then now() else t.since end,
     count = case
@@ -113,6 +113,22 @@ language sql volatile security definer set search_path = '' as $$
   insert into public.tq_members as m (workspace_id, device_id, role) values (code, auth.uid(), as_role)
   on conflict (device_id, workspace_id) do update set role = excluded.role, ended_at = null
   where m.role <> excluded.role or m.ended_at is not null
+$$;
+
+-- Guessing a code, which opens a workspace that has no passcode.
+create or replace function private.may_try_code(code text) returns boolean
+language sql volatile security definer set search_path = '' as $$
+  select private.may_try(auth.uid(), '', code, 30)
+$$;
+
+-- Guessing a passcode. Whoever guesses can sign in as one new device after the other, so that devices which
+-- were never in the workspace share a number of guesses as well.
+create or replace function private.may_try_passcode(code text, guess text) returns boolean
+language sql volatile security definer set search_path = '' as $$
+  select private.may_try(auth.uid(), code, guess, 5) and (
+    exists (select from public.tq_members m where m.workspace_id = code and m.device_id = auth.uid())
+    or private.may_try('00000000-0000-0000-0000-000000000000', code, guess, 10)
+  )
 $$;
 
 -- Opens, joins or creates a workspace for the calling device. A member is let in whatever it sends, so
@@ -143,6 +159,9 @@ begin
     where m.workspace_id = code and m.device_id = auth.uid() and m.ended_at is null
       and m.role in ('owner', wanted)
   ) then
+    if not private.may_try_code(code) then
+      return json_build_object('status', 'too_many_tries');
+    end if;
     select p.passcode into secret from private.passcodes p where p.workspace_id = code;
     if not found and may_create and not as_staff then
       -- Two devices may create the same code at once: the one whose row gets in has created it.
@@ -156,11 +175,10 @@ begin
       select p.passcode into secret from private.passcodes p where p.workspace_id = code;
     end if;
     if secret is null then
-      return json_build_object('status',
-        case when private.may_try('', code, 30) then 'not_found' else 'too_many_tries' end);
+      return json_build_object('status', 'not_found');
     end if;
     if secret <> '' and outcome <> 'created' then
-      if not private.may_try(code, given, 5) then
+      if not private.may_try_passcode(code, given) then
         return json_build_object('status', 'too_many_tries');
       end if;
       if secret <> given then
@@ -208,7 +226,7 @@ $$;
 create or replace function public.workspace_exists(code text) returns boolean
 language plpgsql volatile security definer set search_path = '' as $$
 begin
-  if not private.may_try('', code, 30) then
+  if not private.may_try_code(code) then
     raise exception 'too many codes looked up, wait five minutes' using errcode = 'PT429';
   end if;
   return exists (select from public.tq_workspaces w where w.workspace_id = code);
@@ -422,6 +440,19 @@ begin
   end loop;
 end $$;
 
+-- The settings that a firm's devices share travel as memos whose ids follow from the workspace's code, so that
+-- a stranger can take them first. The firm's own row then gets another one: its devices go by the scope.
+create or replace function private.free_settings_id() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.tq_memos m where m.id = new.id and m.workspace_id <> new.workspace_id) then
+    new.id := gen_random_uuid();
+  end if;
+  return new;
+end $$;
+create or replace trigger free_settings_id before insert on public.tq_memos
+  for each row when (new.scope in ('supplier_cfg', 'ai_memory')) execute function private.free_settings_id();
+
 -- Writes rows that a device has changed, each only in the place of the version that the change was made from
 -- (`stands_on`, its time of change; none for a new row): two devices that change a row in the same moment
 -- can't undo each other's change. Gives the ids of the rows that were taken.
@@ -447,8 +478,9 @@ begin
       using change -> 'row', (change ->> 'stands_on')::timestamptz;
       get diagnostics written = row_count;
     end if;
-    -- New, or deleted for good by somebody who didn't know of the change: what a user has entered stays.
-    if written = 0 then
+    -- New, or deleted for good by somebody who didn't know of the change: what a user has entered stays. Of a
+    -- message only its readers change, and they bring none back (`stays_deleted`).
+    if written = 0 and change ->> 'stays_deleted' is distinct from 'true' then
       execute format(
         'insert into public.%1$I (%2$s) select %2$s from jsonb_populate_record(null::public.%1$I, $1)
          on conflict (id) do nothing', target, names)
@@ -547,6 +579,12 @@ end $$;
 create or replace trigger stamp_author before insert or update on public.tq_audit_logs
   for each row execute function private.stamp_author();
 
+-- Every program shows the maker's notices, from whatever workspace they come.
+drop policy if exists "only the maker speaks as the maker" on public.tq_audit_logs;
+create policy "only the maker speaks as the maker" on public.tq_audit_logs as restrictive to authenticated
+  using (true)
+  with check (author_id is null
+    or coalesce(target_type, '') not in ('admin_direct_note', 'app_update_popup_config'));
 drop policy if exists "community is read by all" on public.tq_audit_logs;
 create policy "community is read by all" on public.tq_audit_logs for select to authenticated
   using (workspace_id = '__pelmo_lounge_v1__');
@@ -601,29 +639,33 @@ create policy "read by all" on public.tq_ad_banners for select to authenticated 
 
 -- ─── Functions: only signed-in devices, and only those made for them ───────────────────────────────────
 
+revoke all on all functions in schema private from public, anon, authenticated;
+-- The row rules ask these two in the device's name.
+grant execute on function private.my_workspaces(), private.my_folders() to authenticated;
 do $$
 declare
   f regprocedure;
 begin
   for f in
-    select p.oid::regprocedure from pg_proc p
-    where p.pronamespace = 'private'::regnamespace or (p.pronamespace = 'public'::regnamespace and p.proname in
+    select p.oid::regprocedure from pg_proc p where p.pronamespace = 'public'::regnamespace and p.proname in
       ('open_workspace', 'set_workspace_passcode', 'workspace_passcode', 'workspace_exists', 'leave_workspace',
-       'push_rows', 'claim_email_log', 'increment_tq_ad_metric'))
+       'push_rows', 'claim_email_log', 'increment_tq_ad_metric')
   loop
     execute format('revoke all on function %s from public, anon', f);
     execute format('grant execute on function %s to authenticated, service_role', f);
   end loop;
 end $$;
-revoke execute on function private.join_workspace(text, text) from authenticated;
-revoke execute on function private.may_try(text, text, integer) from authenticated;
 
 -- ─── Files ─────────────────────────────────────────────────────────────────────────────────────────────
 
 -- Whoever has a file's address can read it; the addresses hold a fingerprint of the content.
-insert into storage.buckets (id, name, public)
-values ('cal-attachments', 'cal-attachments', true), ('pelmo-lounge', 'pelmo-lounge', true)
+insert into storage.buckets (id, name, public) values ('cal-attachments', 'cal-attachments', true)
 on conflict (id) do update set public = true;
+-- Every device may put something here, so that it takes the community's small pictures and nothing else.
+insert into storage.buckets (id, name, public, file_size_limit, allowed_mime_types)
+values ('pelmo-lounge', 'pelmo-lounge', true, 1048576, array['image/webp', 'image/png', 'image/jpeg'])
+on conflict (id) do update set public = true, file_size_limit = excluded.file_size_limit,
+  allowed_mime_types = excluded.allowed_mime_types;
 
 drop policy if exists "members keep their files" on storage.objects;
 create policy "members keep their files" on storage.objects to authenticated

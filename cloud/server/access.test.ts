@@ -64,7 +64,8 @@ describe('opening a workspace', () => {
   });
 
   test('guessing is slowed, also when the guesses come side by side', async () => {
-    await open(await device(cloud), { code: 'firm-guess', passcode: '7', may_create: true });
+    const known = await device(cloud, 'firm-guess', { passcode: '7' });
+    await known.rpc('leave_workspace', { code: 'firm-guess' });
     const thief = await device(cloud);
     const guesses = await Promise.all(
       Array.from({ length: 10 }, (_, i) => open(thief, { code: 'firm-guess', passcode: `${i}` })),
@@ -74,10 +75,19 @@ describe('opening a workspace', () => {
     expect(statuses.filter((status) => status === 'too_many_tries')).toHaveLength(5);
     expect(await open(thief, { code: 'firm-guess', passcode: '7' })).toEqual({ status: 'too_many_tries' });
 
-    const lookups = await Promise.all(
-      Array.from({ length: 31 }, (_, i) => thief.rpc('workspace_exists', { code: `my-${1000 + i}` })),
-    );
-    expect(lookups.filter(({ error }) => error?.code === 'PT429')).toHaveLength(1);
+    // Another device brings five more, the next one none; who was there before isn't held up by them.
+    const [second, third] = [await device(cloud), await device(cloud)];
+    for (let i = 10; i < 15; i++) await open(second, { code: 'firm-guess', passcode: `${i}` });
+    expect(await open(third, { code: 'firm-guess', passcode: '7' })).toEqual({ status: 'too_many_tries' });
+    expect(await open(known, { code: 'firm-guess', passcode: '7' })).toMatchObject({ status: 'opened' });
+  });
+
+  test('codes can’t be tried one after the other, also not by founding workspaces', async () => {
+    const thief = await device(cloud);
+    const codes = Array.from({ length: 31 }, (_, i) => `my-${1000 + i}`);
+    const answers = await Promise.all(codes.map((code) => open(thief, { code, may_create: true })));
+    expect(answers.filter(({ status }) => status === 'too_many_tries')).toHaveLength(1);
+    expect((await thief.rpc('workspace_exists', { code: 'my-1031' })).error?.code).toBe('PT429');
   });
 
   test('a new passcode ends the staff memberships and leaves the owners', async () => {
@@ -160,6 +170,14 @@ describe('the rows of a firm', () => {
     ]);
   });
 
+  test('a stranger who takes the id of a firm’s settings keeps none of them from the firm', async () => {
+    const [member, stranger] = [await device(cloud, 'firm-12'), await device(cloud, 'firm-13')];
+    const row = { id: crypto.randomUUID(), scope: 'supplier_cfg', content: '계좌', workspace_id: 'firm-12' };
+    await stranger.from('tq_memos').insert({ ...row, workspace_id: 'firm-13' });
+    await member.rpc('push_rows', { target: 'tq_memos', changes: [{ row, stands_on: null }] });
+    expect((await member.from('tq_memos').select('content')).data).toEqual([{ content: '계좌' }]);
+  });
+
   test('memberships and workspaces are changed through the functions only', async () => {
     const client = await device(cloud, 'firm-6');
     await open(await device(cloud), { code: 'firm-7', passcode: 'p', may_create: true });
@@ -236,17 +254,22 @@ describe('shared records', () => {
     ]);
     expect(error).toBeNull();
     await maker.from('tq_app_releases').insert({ id: 'zodaz_latest', version: '1.2.0' });
-    // A member's own row of that kind stays within its firm.
-    await member
-      .from('tq_audit_logs')
-      .insert({ ...note, id: 'forged', workspace_id: 'firm-10', target_id: 'broadcast:all' });
+    for (const workspace_id of ['firm-10', '__pelmo_lounge_v1__']) {
+      const { target_type } = note;
+      const post = { id: crypto.randomUUID(), workspace_id, target_id: 'broadcast:all' };
+      const forged = await member.from('tq_audit_logs').insert({ ...post, target_type });
+      expect(forged.error?.code).toBe('42501');
+      expect((await member.from('tq_audit_logs').insert(post)).error).toBeNull();
+      const disguised = await member.from('tq_audit_logs').update({ target_type }).eq('id', post.id);
+      expect(disguised.error?.code).toBe('42501');
+    }
 
     const read = async (client: typeof member) =>
       (
         await client.from('tq_audit_logs').select('id').eq('target_type', note.target_type).order('id')
       ).data!.map(({ id }) => id);
     expect(await read(stranger)).toEqual(['to-all']);
-    expect(await read(member)).toEqual(['forged', 'to-all', 'to-one']);
+    expect(await read(member)).toEqual(['to-all', 'to-one']);
     expect((await stranger.from('tq_app_releases').select('version').maybeSingle()).data).toEqual({
       version: '1.2.0',
     });

@@ -2,6 +2,7 @@
 import type { Transaction } from '@electric-sql/pglite';
 import { become, type Caller, type Database, type RowChange } from './database.ts';
 import { condition, identifier } from './filters.ts';
+import { log } from './http.ts';
 
 export interface FeedWish {
   event: string;
@@ -15,7 +16,20 @@ export interface Listener {
   feeds: (FeedWish & { id: string })[];
 }
 
-export type DatedChange = RowChange & { moment: string };
+export interface DatedChange extends RowChange {
+  moment: string;
+  errors: string[] | null;
+}
+
+const MAX_RECORD = 1024 * 1024;
+
+/** Of a row that is too large only the short values travel, as on the hosted service. */
+export function toMessage(change: RowChange, moment: string): DatedChange {
+  if (JSON.stringify(change.record).length <= MAX_RECORD) return { ...change, moment, errors: null };
+  const short = Object.entries(change.record!).filter(([, value]) => JSON.stringify(value).length <= 64);
+  const errors = ['Error 413: Payload Too Large'];
+  return { ...change, record: Object.fromEntries(short), moment, errors };
+}
 
 /** Fails when the listener may not read a table or a filter makes no sense, so that it can't fail later. */
 export const tryFeeds = (db: Database, { caller, feeds }: Listener): Promise<void> =>
@@ -29,10 +43,33 @@ export const tryFeeds = (db: Database, { caller, feeds }: Listener): Promise<voi
     }
   });
 
+interface Message<L> {
+  listener: L;
+  message: unknown;
+}
+
 /** The messages for all listeners whose wishes name a change and whom the row rules let see its row. */
-export const findReaders = <L extends Listener>(db: Database, listeners: L[], changes: DatedChange[]) =>
+export async function findReaders<L extends Listener>(
+  db: Database,
+  listeners: L[],
+  changes: DatedChange[],
+): Promise<Message<L>[]> {
+  try {
+    return await readersAmong(db, listeners, changes);
+  } catch (error) {
+    if (listeners.length <= 1) {
+      log('change feed', error);
+      return [];
+    }
+    // A filter can fail on the content of a row: that is the loss of whoever set it, and nobody else's.
+    const each = await Promise.all(listeners.map((listener) => findReaders(db, [listener], changes)));
+    return each.flat();
+  }
+}
+
+const readersAmong = <L extends Listener>(db: Database, listeners: L[], changes: DatedChange[]) =>
   db.asServer(async (tx) => {
-    const messages: { listener: L; message: unknown }[] = [];
+    const messages: Message<L>[] = [];
     for (const listener of listeners) {
       const wanted = listener.feeds
         .map((feed) => ({
@@ -78,7 +115,7 @@ async function readable(tx: Transaction, db: Database, feed: FeedWish, changes: 
   return new Set(rows.map(({ id }) => id));
 }
 
-function describe(db: Database, { table, operation, id, record, moment }: DatedChange) {
+function describe(db: Database, { table, operation, id, record, moment, errors }: DatedChange) {
   const { columns, key } = db.tables.get(table)!;
   return {
     schema: 'public',
@@ -88,6 +125,6 @@ function describe(db: Database, { table, operation, id, record, moment }: DatedC
     columns: [...columns].map(([name, type]) => ({ name, type })),
     record: record ?? {},
     old_record: operation === 'INSERT' ? {} : { [key[0]!]: id },
-    errors: null,
+    errors,
   };
 }

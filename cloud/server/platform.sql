@@ -43,6 +43,9 @@ create table if not exists storage.buckets (
   name text not null,
   public boolean not null default false
 );
+alter table storage.buckets
+  add column if not exists file_size_limit bigint,
+  add column if not exists allowed_mime_types text[];
 -- `version` names the file on disk that holds the content.
 create table if not exists storage.objects (
   id uuid primary key default gen_random_uuid(),

@@ -1,3 +1,4 @@
+import net from 'node:net';
 import type { RealtimeChannel, SupabaseClient } from '@supabase/supabase-js';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { connect, device } from './devices.ts';
@@ -161,4 +162,27 @@ test('a changed passcode cuts off the staff device at once', async () => {
   expect(await ofBoss.send({ type: 'broadcast', event: 'x', payload: {} })).toBe('ok');
   expect(await subscribed(room(staff, 'firm-6'))).toBe('CHANNEL_ERROR');
   expect(heard).toEqual([]);
+});
+
+test('one device’s odd requests cost no other device anything', async () => {
+  const { hostname, port } = new URL(cloud.url);
+  for (const address of ['//', '/nowhere', '/nowhere']) {
+    await new Promise<void>((resolve) => {
+      const socket = net.connect(Number(port), hostname);
+      socket.on('error', () => {}).on('close', () => resolve());
+      const request = `GET ${address} HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n`;
+      socket.write(request, () => socket.resetAndDestroy());
+    });
+  }
+
+  const [a, b, odd] = [await member('firm-8'), await member('firm-8'), await member('firm-8')];
+  const heard = await follow(b, 'firm-8', 'tq_events');
+  const present = room(odd, 'firm-8', { presence: { key: '__proto__' } });
+  // It can be read, and fails on every row.
+  const failing = { event: '*', schema: 'public', table: 'tq_events', filter: 'title=like.\\' } as const;
+  await subscribed(present.on('postgres_changes', failing, () => {}));
+  expect(await present.track({ name: 'x' })).toBe('ok');
+  const day = { start_date: '2026-03-02', end_date: '2026-03-02' };
+  await a.from('tq_events').insert({ workspace_id: 'firm-8', title: '시공', ...day });
+  await vi.waitFor(() => expect(heard).toHaveLength(1));
 });

@@ -4,7 +4,7 @@ import type { Server } from 'node:http';
 import type { Transaction } from '@electric-sql/pglite';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { become, type Caller, type Database } from './database.ts';
-import { type DatedChange, type FeedWish, findReaders, type Listener, tryFeeds } from './feeds.ts';
+import { type DatedChange, type FeedWish, findReaders, type Listener, toMessage, tryFeeds } from './feeds.ts';
 import { log, parseBody, Refusal, type Reply, type Request } from './http.ts';
 import { type Broadcast, readFrame, writeBroadcast } from './realtime-frames.ts';
 
@@ -65,7 +65,7 @@ export function realtimeService(db: Database, server: Server, callerOf: (token: 
       wantsAnswers: config.broadcast?.ack === true,
       caller,
       feeds,
-      presenceKey: config.presence?.key || crypto.randomUUID(),
+      presenceKey: String(config.presence?.key || crypto.randomUUID()),
     };
     channels.add(channel);
     push(channel, 'phx_reply', { status: 'ok', response: { postgres_changes: feeds } }, ref);
@@ -170,10 +170,13 @@ export function realtimeService(db: Database, server: Server, callerOf: (token: 
   });
 
   server.on('upgrade', (message, stream, head) => {
-    const { pathname, searchParams } = new URL(message.url ?? '/', 'http://cloud');
-    const key = searchParams.get('apikey') ?? '';
+    // A device may be gone before it has its answer.
+    stream.on('error', () => stream.destroy());
+    let key = '';
     try {
+      const { pathname, searchParams } = new URL(message.url ?? '/', 'http://cloud');
       if (pathname !== '/realtime/v1/websocket') throw new Error('no such address');
+      key = searchParams.get('apikey') ?? '';
       callerOf(key);
     } catch {
       stream.end('HTTP/1.1 401 Unauthorized\r\n\r\n');
@@ -199,7 +202,7 @@ export function realtimeService(db: Database, server: Server, callerOf: (token: 
   };
   db.onChanges = (changes) => {
     const moment = new Date().toISOString();
-    waiting.push(...changes.map((change) => ({ ...change, moment })));
+    waiting.push(...changes.map((change) => toMessage(change, moment)));
     feeding = feeding.then(feedWaiting).catch((error) => log('change feed', error));
   };
 
@@ -233,7 +236,8 @@ export function realtimeService(db: Database, server: Server, callerOf: (token: 
 }
 
 const gather = (present: Channel[]): Payload => {
-  const state: Record<string, { metas: unknown[] }> = {};
+  // Devices choose their keys: "__proto__" is one like any other.
+  const state: Record<string, { metas: unknown[] }> = Object.create(null);
   for (const { presenceKey, presence } of present) {
     state[presenceKey] ??= { metas: [] };
     state[presenceKey].metas.push(presence);

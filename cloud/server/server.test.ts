@@ -25,7 +25,7 @@ async function launch() {
   let said = '';
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (said += text));
   await vi.waitFor(() => expect(said).toContain('Ctrl+C'), { timeout: 20_000, interval: 50 });
-  const url = /http:\/\/127\.0\.0\.1:\d+/.exec(said)![0];
+  const url = /http:\/\/[\d.]+:\d+/.exec(said)![0];
   const anonKey = /sb_publishable_\S+/.exec(said)![0];
   return { url, anonKey, kill: () => Promise.all([once(child, 'exit'), child.kill('SIGKILL')]) };
 }
@@ -109,6 +109,13 @@ test('files: members write into the folder of their firm, whoever has the addres
   expect((await put(member, 'drei', false)).error?.message).toContain('already exists');
   expect((await put(stranger, 'fremd', true)).error?.message).toContain('row-level security');
   expect((await put(member, 'x', false, 'nowhere')).error).not.toBeNull();
+  const share = (content: string, type: string) =>
+    stranger.storage
+      .from('pelmo-lounge')
+      .upload(`lounge/${crypto.randomUUID()}`, new Blob([content], { type }));
+  expect((await share('webp', 'image/webp')).error).toBeNull();
+  expect((await share('<script>', 'text/html')).error?.message).toContain('not supported');
+  expect((await share('x'.repeat(1_100_000), 'image/webp')).error?.message).toContain('maximum');
   const { publicUrl } = member.storage.from('cal-attachments').getPublicUrl(name).data;
   const answer = await fetch(publicUrl);
   expect(answer.headers.get('content-type')).toBe('image/webp');

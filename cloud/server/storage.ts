@@ -8,6 +8,11 @@ import { json, Refusal, type Reply, type Request } from './http.ts';
 const refuse = (statusCode: number, error: string, message: string) =>
   new Refusal(statusCode === 404 ? 404 : 400, { statusCode: String(statusCode), error, message });
 
+interface Bucket {
+  file_size_limit: number | null;
+  allowed_mime_types: string[] | null;
+}
+
 const REPLACE = `on conflict (bucket_id, name) do update
   set version = excluded.version, metadata = excluded.metadata, updated_at = now()`;
 
@@ -21,6 +26,18 @@ export function storageService(db: Database, folder: string) {
 
   const upload = async (request: Request, bucket: string, name: string): Promise<Reply> => {
     const { content, mimetype, cacheControl } = await readUpload(request);
+    const { rows } = await db.asServer((tx) =>
+      tx.query<Bucket>('select file_size_limit, allowed_mime_types from storage.buckets where id = $1', [
+        bucket,
+      ]),
+    );
+    if (!rows[0]) throw refuse(404, 'Bucket not found', 'Bucket not found');
+    if (content.length > (rows[0].file_size_limit ?? Number.POSITIVE_INFINITY)) {
+      throw refuse(413, 'Payload too large', 'The object exceeded the maximum allowed size');
+    }
+    if (rows[0].allowed_mime_types?.includes(mimetype) === false) {
+      throw refuse(415, 'invalid_mime_type', `mime type ${mimetype} is not supported`);
+    }
     const mayReplace = request.headers['x-upsert'] === 'true';
     const version = crypto.randomUUID();
     await fs.writeFile(fileOf(version), content, { flush: true });
@@ -45,7 +62,6 @@ export function storageService(db: Database, folder: string) {
       const { code } = error as { code?: string };
       if (code === '42501') throw refuse(403, 'Unauthorized', 'new row violates row-level security policy');
       if (code === '23505') throw refuse(409, 'Duplicate', 'The resource already exists');
-      if (code === '23503') throw refuse(404, 'Bucket not found', 'Bucket not found');
       throw error;
     }
   };
