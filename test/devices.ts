@@ -4,6 +4,7 @@
  */
 import net from 'node:net';
 import path from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
 import * as esbuild from 'esbuild';
 import type * as Core from './device-core.ts';
@@ -65,13 +66,12 @@ async function compile(): Promise<string> {
 }
 
 /** A line to the cloud. Cut, it refuses and drops everything; slow, its answers take that long. */
-async function layLine(address: string) {
-  const { hostname, port } = new URL(address);
+export async function layLine(address: string) {
   const sockets = new Set<net.Socket>();
-  const line = { isCut: false, delay: 0 };
+  const line = { isCut: false, delay: 0, end: new URL(address) };
   const server = net.createServer((near) => {
     if (line.isCut) return near.destroy();
-    const far = net.connect(Number(port), hostname);
+    const far = net.connect(Number(line.end.port), line.end.hostname);
     for (const [from, to] of [
       [near, far],
       [far, near],
@@ -84,7 +84,14 @@ async function layLine(address: string) {
       });
     }
     near.pipe(far);
-    far.on('data', (data) => setTimeout(() => near.writable && near.write(data), line.delay));
+    let sent = Promise.resolve();
+    far.on('data', (data) => {
+      const due = Date.now() + line.delay;
+      // No part overtakes another when the line gets faster.
+      sent = sent
+        .then(() => pause(Math.max(0, due - Date.now())))
+        .then(() => void (near.writable && near.write(data)));
+    });
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   return {
@@ -98,6 +105,10 @@ async function layLine(address: string) {
     },
     mend() {
       line.isCut = false;
+    },
+    /** Whoever is at the other end has moved. */
+    leadTo(next: string) {
+      line.end = new URL(next);
     },
     close() {
       this.cut();

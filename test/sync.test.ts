@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { connect, device as member } from '../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import type { CalendarEvent } from '../src/core/types.ts';
@@ -15,6 +15,7 @@ const eventually = <T>(look: () => Promise<T>) => expect.poll(look, { timeout: 1
 
 const running: Device[] = [];
 afterEach(async () => {
+  vi.useRealTimers();
   for (const device of running.splice(0)) await device.stop();
 });
 
@@ -91,6 +92,34 @@ test('what one device changes is on the other at once, and both changes of a cut
     ).toMatchObject({ amount: 250, location: 'on site' });
     expect(await unsent(device)).toBe(0);
   }
+});
+
+test('a change that only a colleague’s message has told of takes none from the others', async () => {
+  const devices = [await join('firm-told'), await join('firm-told'), await join('firm-told')];
+  const [teller, hearer, deaf] = devices as [Device, Device, Device];
+  await save(teller, id(5), { title: 'job', client_name: 'first' });
+  for (const device of devices) await eventually(() => titles(device)).toContain('job');
+  await deaf.run(({ sync }) => sync.cloud.raw?.realtime.disconnect());
+  await teller.run(() => {
+    const works = globalThis.fetch;
+    const isPush = (address: unknown) => String(address).endsWith('push_rows');
+    globalThis.fetch = (address, init) =>
+      isPush(address) ? Promise.reject(new TypeError('reset')) : works(address, init);
+  });
+  await save(teller, id(5), { location: 'told', updated_at: new Date(Date.now() + 60_000).toISOString() });
+  const job = (device: Device) =>
+    device.run(({ state }, key) => state.events.find((row) => row.id === key), id(5));
+  await eventually(() => job(hearer)).toMatchObject({ location: 'told' });
+  await save(deaf, id(5), { client_name: 'deaf' });
+  await save(hearer, id(5), { contact_phone: 'heard' });
+  await deaf.run(({ sync }) => sync.refreshFromCloud());
+  expect(await job(deaf)).toMatchObject({ client_name: 'deaf', contact_phone: 'heard' });
+
+  await save(teller, id(6), { title: 'told before the power failed' });
+  await eventually(() => titles(hearer)).toContain('told before the power failed');
+  await teller.stop();
+  for (const device of [hearer, deaf]) await device.run(({ sync }) => sync.refreshFromCloud());
+  expect(await titles(deaf)).toContain('told before the power failed');
 });
 
 /** What the cloud has, seen by a member that keeps nothing of its own. */
@@ -217,6 +246,29 @@ test('a row deleted for good without the cloud stays deleted, here and everywher
   expect((await inCloud('firm-delete', 'tq_events')).count).toBe(1);
 });
 
+test('a deleted message doesn’t come back when somebody has read it without the cloud', async () => {
+  const [author, reader] = [await join('firm-chat'), await join('firm-chat')];
+  const message = { id: id(25), scope: 'chat', content: 'said by mistake' };
+  await author.run(({ state, sync }, memo) => {
+    state.memos.push(memo);
+    return sync.batchUpsertToCloud('cal_memos', [memo]);
+  }, message);
+  const messages = (device: Device) =>
+    device.run(({ state }) => state.memos.filter((memo) => memo.scope === 'chat').length);
+  await eventually(() => messages(reader)).toBe(1);
+  reader.line.cut();
+  await reader.run(({ state, sync }, key) => {
+    const memo = state.memos.find((row) => row.id === key)!;
+    memo.title = JSON.stringify({ readBy: ['김대표'] });
+    return sync.batchUpsertToCloud('cal_memos', [memo]);
+  }, message.id);
+  await author.run(({ sync }, key) => sync.deleteRowsForGood('cal_memos', [key]), message.id);
+  reader.line.mend();
+  expect(await reader.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
+  expect([await messages(reader), await messages(author), await unsent(reader)]).toEqual([0, 0, 0]);
+  expect((await inCloud('firm-chat', 'tq_memos')).count).toBe(1);
+});
+
 test('a change made while a push is on its way stays pending when that push fails, and goes with the next', async () => {
   const device = await join('firm-push');
   await save(device, id(31), { title: 'first' });
@@ -264,7 +316,9 @@ test('a large attachment goes to the file store: the colleague can open it and n
   const [office, site] = [await join('firm-files'), await join('firm-files')];
   const dataUrl = `data:application/pdf;base64,${Buffer.alloc(300_000, '시공').toString('base64')}`;
   const files = [{ id: 'f', name: '견적서.pdf', dataUrl }];
-  await save(office, id(41), { title: 'quote', quote_data: { items: [], memo: '', files } });
+  // Texts that a screen has cut to a length end with half an emoji now and then.
+  await save(office, id(41), { title: 'quote', quote_data: { items: [], memo: 'cut \ud83d', files } });
+  expect(await unsent(office)).toBe(0);
   const fileOn = (device: Device) =>
     device.run(({ state }, key) => {
       const quote = state.events.find((row) => row.id === key)?.quote_data;
@@ -275,6 +329,15 @@ test('a large attachment goes to the file store: the colleague can open it and n
     const stored = await fetch((await fileOn(device))!);
     expect(Buffer.from(await stored.arrayBuffer()).toString('base64')).toBe(dataUrl.split(',')[1]);
   }
+});
+
+test('a row that is too large for a live message arrives whole', async () => {
+  const [office, site] = [await join('firm-large-row'), await join('firm-large-row')];
+  const description = '가'.repeat(1_100_000);
+  await save(office, id(47), { title: 'with much text', description });
+  const onSite = () =>
+    site.run(({ state }, key) => state.events.find((row) => row.id === key)?.description?.length, id(47));
+  await eventually(onSite).toBe(description.length);
 });
 
 test('a photo that the file store refuses stays here, and reaches the others when the store works again', async () => {
@@ -351,12 +414,28 @@ test('a device that the cloud no longer lets in keeps its rows, and one that kno
   }
 });
 
+test('a device whose clock is two days slow goes on when its pass has run out', async () => {
+  const device = await join('firm-clock');
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 86_400_000 });
+  expect(await device.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
+});
+
 test('a cloud that has lost the firm gets everything back from a device', async () => {
   const first = await startCloud();
   const device = await startDevice(first, 'firm-moved');
   running.push(device);
   await connectTo(device);
-  await save(device, id(61), { title: 'known to the old cloud', created_at: '2020-01-01T00:00:00Z' });
+  const files = [{ id: 'f', name: '도면.pdf', dataUrl: 'data:application/pdf;base64,'.padEnd(400_000, 'A') }];
+  const quote = { items: [], memo: '', files };
+  await save(device, id(61), {
+    title: 'known to the old cloud',
+    created_at: '2020-01-01T00:00:00Z',
+    quote_data: quote,
+  });
+  await device.run(({ state, sync }) => {
+    state.memos.push({ id: crypto.randomUUID(), scope: 'chat', content: 'said there' });
+    return sync.batchUpsertToCloud('cal_memos', state.memos);
+  });
   await first.stop();
   await device.run(
     ({ state }, url, key) => Object.assign(state.config, { supabaseUrl: url, supabaseAnonKey: key }),
@@ -366,6 +445,11 @@ test('a cloud that has lost the firm gets everything back from a device', async 
   expect(await connectTo(device)).toBe(true);
   expect(await titles(device)).toContain('known to the old cloud');
   expect((await inCloud('firm-moved', 'tq_events', 'title')).count).toBe(2);
+  expect((await inCloud('firm-moved', 'tq_memos')).count).toBe(2);
+  // The same file goes up again: the old cloud has taken its files along.
+  await save(device, id(62), { title: 'new', quote_data: quote });
+  const events = await device.run(({ state }) => JSON.stringify(state.events));
+  expect(events).toContain(`${cloud.url}/storage`);
 });
 
 test('of two devices that would send the same mail, one does', async () => {

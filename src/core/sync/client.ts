@@ -64,10 +64,23 @@ export const chooseBackend = () => ({
   key: firstText(state.config.supabaseAnonKey, readLocal('zodaz_sb_key'), DEFAULT_SB_KEY),
 });
 
-/** A line that has died without a word must not hold up everything behind it. */
-const fetchWithLimit: typeof fetch = (input, init) => {
-  const limit = AbortSignal.timeout(String(input).includes('/storage/v1/') ? 300_000 : 30_000);
-  return fetch(input, { ...init, signal: init?.signal ? AbortSignal.any([init.signal, limit]) : limit });
+/**
+ * A line that has died without a word must not hold up everything behind it. And by a slow clock this device
+ * takes its pass for valid when the cloud refuses it already: it gets a new one and asks again.
+ */
+const ask: typeof fetch = async (input, init) => {
+  const send = (headers = init?.headers) => {
+    const limit = AbortSignal.timeout(String(input).includes('/storage/v1/') ? 300_000 : 30_000);
+    const signal = init?.signal ? AbortSignal.any([init.signal, limit]) : limit;
+    return fetch(input, { ...init, headers, signal });
+  };
+  const answer = await send();
+  if (answer.status !== 401 || String(input).includes('/auth/v1/')) return answer;
+  const { data } = await cloud.raw!.auth.refreshSession();
+  if (!data.session) return answer;
+  const headers = new Headers(init?.headers);
+  headers.set('Authorization', `Bearer ${data.session.access_token}`);
+  return send(headers);
 };
 
 let builtFor = '';
@@ -81,10 +94,11 @@ export function buildClient(): SupabaseClient | null {
   cloud.channel = null;
   cloud.admitted = undefined;
   cloud.raw = createClient(url, key, {
-    auth: { detectSessionInUrl: false },
+    // The key stands for the cloud, wherever its address moves; another cloud doesn't know this device.
+    auth: { detectSessionInUrl: false, storageKey: `zodaz_session_${key}` },
     // What fails stays marked and is sent again by the next flush.
     db: { retry: false },
-    global: { fetch: fetchWithLimit },
+    global: { fetch: ask },
   });
   builtFor = `${url} ${key}`;
   return cloud.raw;

@@ -76,8 +76,10 @@ export function combineVersions<T extends Row>(
   theirs: T,
   isMineLater: boolean,
 ): T {
-  const base = mine._base && takeFilesOut(mine._base);
-  const known = [...(base ? [base] : []), ...(mine._sent ?? []).map(takeFilesOut)];
+  const sent = (mine._sent ?? []).map(takeFilesOut);
+  // Whatever others have made of a row that is new here began with what had left this device.
+  const base = mine._base ? takeFilesOut(mine._base) : sent[0];
+  const known = [...(base ? [base] : []), ...sent];
   const [own, other] = [takeFilesOut(mine), takeFilesOut(theirs)];
   const result: Fields = { ...own, ...other };
   const keys = Object.keys(result).filter((key) => !key.startsWith('_') && !NEVER_CHANGED.has(key));

@@ -40,9 +40,11 @@ async function triggerForegroundSync(): Promise<boolean> {
   return bringInStep();
 }
 
+const TEXT_FIELDS =
+  'textarea, input:not([type=checkbox], [type=radio], [type=range], [type=color], [type=file])';
 const isTyping = () => {
   const focus = document.activeElement as HTMLElement | null;
-  return Boolean(focus && (focus.matches('input, textarea') || focus.isContentEditable));
+  return Boolean(focus && (focus.matches(TEXT_FIELDS) || focus.isContentEditable));
 };
 
 async function onNetworkBack() {

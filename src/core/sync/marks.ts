@@ -16,6 +16,13 @@ export function setRows(table: SyncedTable, rows: readonly Row[]): void {
   (state as unknown as Record<string, readonly Row[]>)[LIST_OF_TABLE[table]] = rows;
 }
 
+export function dropRows(table: SyncedTable, dropped: readonly { id: string }[]): void {
+  if (!dropped.length) return;
+  const ids = new Set(dropped.map(({ id }) => id));
+  const kept = rowsOf(table).filter((row) => !ids.has(row.id));
+  setRows(table, kept);
+}
+
 export const pendingIds = (table: SyncedTable) =>
   rowsOf(table).flatMap((row) => (row.id && isPending(row) ? [row.id] : []));
 
@@ -47,12 +54,16 @@ export function noteCloudVersion(table: SyncedTable, row: Row): void {
 
 /**
  * Marks a row that a user has made or changed. Its version becomes later than the one that it replaces,
- * however wrong this device's clock is: other devices go by it.
+ * however wrong this device's clock is: other devices go by it. Gives the version that it replaces.
  */
-export function markPending(table: SyncedTable, row: Row): void {
+export function markPending(table: SyncedTable, row: Row): number {
   const before = cloudVersions.get(row.id);
   const isCopyOfAnother = row._base !== undefined && row._base.id !== row.id;
-  if (!isPending(row) || isCopyOfAnother) row._base = before;
+  if (!isPending(row) || isCopyOfAnother) {
+    row._base = before;
+    const arrived = told.get(row.id)?.arrived;
+    row._sent = arrived && [arrived];
+  }
   row._isSeed = undefined;
   if (state.pendingDeletes.some((entry) => entry.id === row.id)) {
     state.pendingDeletes = state.pendingDeletes.filter((entry) => entry.id !== row.id);
@@ -64,6 +75,7 @@ export function markPending(table: SyncedTable, row: Row): void {
   if (hasChangeTime(table)) row.updated_at = momentText(version);
   row.created_at ??= momentText(version);
   row._pendingSync = version;
+  return last;
 }
 
 /**
@@ -75,6 +87,43 @@ export const justGone = new Set<string>();
 export function noteGone(id: string): void {
   justGone.add(id);
   cloudVersions.delete(id);
+  told.delete(id);
+}
+
+/**
+ * Rows of which a colleague's message has brought a version before the cloud did, each with the last one that
+ * came from the cloud. The colleague's device may die before the cloud has its change.
+ */
+const told = new Map<string, { version: number; arrived: Row | undefined }>();
+
+/**
+ * A message tells of a change to those who have the version that it was made from (`from`, 0 for a new row).
+ * False for the others: only the cloud can combine it with what they have.
+ */
+export function mayBeTold(table: SyncedTable, { id, updated_at }: Row, from: unknown): boolean {
+  const known = rowsOf(table).find((row) => row.id === id);
+  if (known ? isPending(known) || momentOf(known.updated_at) !== from : from) return false;
+  const arrived = told.has(id) ? told.get(id)!.arrived : cloudVersions.get(id);
+  told.set(id, { version: momentOf(updated_at), arrived });
+  return true;
+}
+
+/** The cloud has the row, in this version. */
+export function noteArrived({ id, updated_at }: Pick<Row, 'id' | 'updated_at'>): void {
+  const waiting = told.get(id);
+  if (waiting && momentOf(updated_at) >= waiting.version) told.delete(id);
+}
+
+/** A read has shown what the cloud has: what it still lacks goes there from here. */
+export function takeOverWhatWasTold(table: SyncedTable, heads: readonly Pick<Row, 'id' | 'updated_at'>[]) {
+  if (!told.size) return;
+  heads.forEach(noteArrived);
+  for (const row of rowsOf(table)) {
+    const { arrived } = told.get(row.id) ?? {};
+    if (!told.delete(row.id) || isPending(row)) continue;
+    row._pendingSync = momentOf(row.updated_at);
+    row._base = arrived;
+  }
 }
 
 /** One version of a row, as it went to the cloud. */
@@ -88,7 +137,7 @@ export interface Sent {
   isWhole: boolean;
 }
 
-const MOST_SENT = 8;
+const MOST_SENT = 50;
 
 /** A version leaves this device: whatever becomes of it, others may go on from there. */
 export function noteSent(row: Row, sent: Row): void {
@@ -104,17 +153,20 @@ export function noteTaken(table: SyncedTable, sent: readonly Sent[]): void {
     const taken = byId.get(row.id);
     if (!taken || !isPending(row)) continue;
     if (row._pendingSync === taken.version) Object.assign(row, NO_MARKS);
-    else row._base = taken.row;
+    else {
+      row._base = taken.row;
+      row._sent = row._sent?.filter((sent) => momentOf(sent.updated_at) > momentOf(taken.row.updated_at));
+    }
     if (!taken.isWhole) markPending(table, row);
   }
 }
 
 /** Lays a row from the cloud over the device's, in its place; a new one comes first. */
-export function receiveRow(table: SyncedTable, cloud: Row): { row: Row; before: Row | undefined } {
+export function receiveRow(table: SyncedTable, cloud: Row, isPresent = false) {
   const rows = rowsOf(table);
   const place = rows.findIndex((row) => row.id === cloud.id);
   const before = rows[place];
-  const settled = settleRow(table, before, cloud, getLocalImageCache(cloud.id));
+  const settled = settleRow(table, before, cloud, getLocalImageCache(cloud.id), isPresent);
   const isEcho =
     before && momentOf(before.updated_at) === momentOf(cloud.updated_at) && sameContent(before, settled);
   const row = isEcho && !isPending(before) ? before : settled;

@@ -127,6 +127,7 @@ test('a row that the cloud lacks stays while it is unsent or quite new', () => {
   const local = [
     touched('fresh', 44),
     touched('old', 46),
+    touched('of a fast clock', -3600),
     touched('trashed', 1, { is_deleted: true }),
     touched('unsent', 1e6, { _pendingSync: 1, is_deleted: true }),
     event({ id: 'timeless' }),

@@ -69,13 +69,15 @@ function withAllReaders<T extends Row>(table: SyncedTable, local: T, cloud: T, r
 /**
  * Lays the cloud's version of a row over the device's. The later one holds, of equal ones the cloud's; but
  * what a user has changed here and the cloud hasn't taken yet is never given up: if the cloud has moved on
- * meanwhile, both changes are combined into a version that still has to be sent.
+ * meanwhile, both changes are combined into a version that still has to be sent. A version that comes late
+ * changes nothing, unless the cloud has just said that it is the present one.
  */
 export function settleRow<T extends Row>(
   table: SyncedTable,
   local: T | undefined,
   cloud: T,
   heldImage?: string,
+  isPresent = false,
 ): T {
   if (!local) return adopt(undefined, cloud, heldImage);
   if (!isPending(local) && local.updated_at === cloud.updated_at) {
@@ -90,7 +92,7 @@ export function settleRow<T extends Row>(
     const taken = adopt(local, cloud, heldImage);
     return sameContent(taken, cloud) ? taken : local;
   }
-  if (theirs <= (local._base ? momentOf(local._base.updated_at) : own)) return local;
+  if (!isPresent && theirs <= (local._base ? momentOf(local._base.updated_at) : own)) return local;
   const theirVersion = adopt(local, cloud, heldImage);
   const combined = withAllReaders(
     table,
@@ -109,11 +111,14 @@ export const sameContent = (a: Row, b: Row) =>
       key.startsWith('_') || key === 'updated_at' || sameValue(a[key as keyof Row], b[key as keyof Row]),
   );
 
-/** Whether a row that the cloud doesn't have stays: unsent, or so new that the cloud's list may lack it. */
+/**
+ * Whether a row that the cloud doesn't have stays: unsent, or so new that the cloud's list may lack it. One from
+ * a clock that is hours fast isn't new for hours: it would outlive its deletion.
+ */
 function staysWithoutCloud(row: Row, at: number): boolean {
   if (isPending(row)) return true;
-  const touched = Date.parse(row.updated_at ?? row.created_at ?? '');
-  return !row.is_deleted && touched > at - FRESH;
+  const touched = Date.parse(row.updated_at || row.created_at || '');
+  return !row.is_deleted && Math.abs(touched - at) < FRESH;
 }
 
 /** Lays the cloud's whole list over the device's. What only the device has, and keeps, comes first. */

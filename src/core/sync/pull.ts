@@ -5,7 +5,15 @@ import { state } from '../state';
 import { saveStoreLocally } from '../store';
 import type { Row, SyncedTable, WorkspaceUser } from '../types';
 import { cloud, openStay } from './client';
-import { justGone, markPending, noteCloudVersion, rowsOf, setRows } from './marks';
+import {
+  justGone,
+  markPending,
+  noteCloudVersion,
+  noteGone,
+  rowsOf,
+  setRows,
+  takeOverWhatWasTold,
+} from './marks';
 import { isPending, settleList } from './merge';
 import { momentOf } from './moments';
 import { messageOf, pushAll } from './push';
@@ -53,14 +61,17 @@ function layOver(table: SyncedTable, answer: Answer): boolean {
   // Nobody could log in any more.
   if (table === 'cal_users' && !answer.heads.length) return false;
   const before = rowsOf(table);
+  takeOverWhatWasTold(table, answer.heads);
   for (const row of answer.changed.values()) noteCloudVersion(table, row);
   let rows = settleList(table, listOf(table, answer), before);
   if (table === 'cal_users') {
     rows = (rows as WorkspaceUser[]).filter((user) => user.is_active !== false || isPending(user));
   }
-  const isSame = rows.length === before.length && rows.every((row, i) => row === before[i]);
-  if (!isSame) setRows(table, rows);
-  return !isSame;
+  if (rows.length === before.length && rows.every((row, i) => row === before[i])) return false;
+  setRows(table, rows);
+  const kept = new Set(rows.map((row) => row.id));
+  for (const { id } of before) if (!kept.has(id)) noteGone(id);
+  return true;
 }
 
 /** What this device knows of the cloud that it meets. */
@@ -89,8 +100,11 @@ function meet(answers: Answers, { isFirst, isElsewhere }: Meeting): void {
     if (!isElsewhere && !hasNobody && !(isFirst && !heads.length)) continue;
     const there = new Set(heads.map((head) => head.id));
     for (const row of rowsOf(table)) {
-      const isUnsent = !there.has(row.id) && !isPending(row) && (isElsewhere || !row.is_deleted);
-      if (isUnsent) markPending(table, row);
+      if (there.has(row.id) || (!isElsewhere && (isPending(row) || row.is_deleted))) continue;
+      // What another cloud had of it is no version of this one's.
+      noteGone(row.id);
+      row._base = undefined;
+      markPending(table, row);
     }
   }
 }
@@ -117,7 +131,7 @@ async function pull(stay: Stay, meeting?: Meeting): Promise<boolean> {
     void saveStoreLocally();
     scheduleBackgroundRenderAll();
   }
-  if (changed.includes('cal_memos')) {
+  if (answers.has('cal_memos')) {
     callSupplied('syncQuoteSupplierConfigWithCloud');
     callSupplied('syncAiSecretaryMemoriesWithCloud');
     callSupplied('scanRecentUnreadChatAndDmAlerts');

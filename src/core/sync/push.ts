@@ -2,9 +2,10 @@
 import { scheduleBackgroundRenderAll } from '../redraw';
 import { state } from '../state';
 import { saveStoreLocally } from '../store';
-import type { CalendarEvent, Row, SyncedTable } from '../types';
+import type { Row, SyncedTable } from '../types';
 import { cloud, isLive, openStay, tellOthers } from './client';
 import {
+  dropRows,
   markPending,
   noteGone,
   noteSent,
@@ -13,13 +14,13 @@ import {
   receiveRow,
   rowsOf,
   type Sent,
-  setRows,
 } from './marks';
 import { isPending, NO_MARKS } from './merge';
 import { isMember, readRows, type Stay } from './read';
+import { isMessage } from './readers';
 import { cloudTable, hasChangeTime, SYNCED_TABLES, sanitizeCloudPayload } from './tables';
-import { offloadRowImagesToStorage } from './uploads';
-import { copyOf, sameValue } from './values';
+import { leavesMediaBehind, offloadRowImagesToStorage } from './uploads';
+import { copyOf } from './values';
 
 const CHUNK = 25;
 
@@ -59,13 +60,13 @@ function inTurn<T>(stay: Stay, write: () => Promise<T>): Promise<T> {
 /** A row as it goes out now. */
 function takeVersion(stay: Stay, table: SyncedTable, row: Row): Sent {
   const payload = sanitizeCloudPayload(copyOf({ ...row, ...NO_MARKS }), cloudTable(table), stay.id);
-  const [own, sent] = [row as Partial<CalendarEvent>, payload as Partial<CalendarEvent>];
-  const hasMedia = table === 'cal_events' || table === 'cal_memos';
-  const isWhole =
-    !hasMedia || (sameValue(own.image_data, sent.image_data) && sameValue(own.quote_data, sent.quote_data));
   if (isPending(row)) noteSent(row, payload);
+  const isWhole = !leavesMediaBehind(row, payload);
   return { id: row.id, version: row._pendingSync, row: payload, base: row._base, isWhole };
 }
+
+/** Who has read a message brings back none that was deleted. */
+const staysDeleted = ({ row, base }: Sent) => base !== undefined && isMessage(row);
 
 /** The cloud's present version of rows, where it isn't the one that the change was made from. */
 type Found = Map<string, string | undefined>;
@@ -78,9 +79,10 @@ async function send(
   found: Found,
   outcome: Outcome,
 ): Promise<string[]> {
-  const changes = versions.map(({ id, row, base }) => ({
-    row,
-    stands_on: (found.has(id) ? found.get(id) : base?.updated_at) ?? null,
+  const changes = versions.map((version) => ({
+    row: version.row,
+    stands_on: (found.has(version.id) ? found.get(version.id) : version.base?.updated_at) ?? null,
+    stays_deleted: staysDeleted(version),
   }));
   const { data, error, status } = await cloud.raw!.rpc('push_rows', { target: cloudTable(table), changes });
   if (!error) {
@@ -123,8 +125,12 @@ async function sendOverNewest(stay: Stay, table: SyncedTable, ids: ReadonlySet<s
     for (const id of missed) found.set(id, undefined);
     for (const row of newer) {
       found.set(row.id, row.updated_at);
-      if (rowsOf(table).some((own) => own.id === row.id)) receiveRow(table, row);
+      if (rowsOf(table).some((own) => own.id === row.id)) receiveRow(table, row, true);
     }
+    const deleted = versions.filter((version) => missed.includes(version.id) && staysDeleted(version));
+    const gone = deleted.filter(({ id }) => found.get(id) === undefined);
+    for (const { id } of gone) noteGone(id);
+    dropRows(table, gone);
     scheduleBackgroundRenderAll();
     waiting = new Set(missed);
   }
@@ -166,13 +172,13 @@ const MESSAGE_OF: Partial<Record<SyncedTable, { event: string; field: string }>>
   cal_memos: { event: 'memo-sync', field: 'memo' },
 };
 
-async function announce(table: SyncedTable, row: Row): Promise<void> {
+async function announce(table: SyncedTable, row: Row, from: number): Promise<void> {
   const message = MESSAGE_OF[table];
   const stay = openStay();
   if (!message || !stay) return;
   await offloadRowImagesToStorage(row, stay.id);
   if (stay !== openStay() || !isLive()) return;
-  tellOthers(message.event, { [message.field]: takeVersion(stay, table, row).row });
+  tellOthers(message.event, { [message.field]: takeVersion(stay, table, row).row, from });
 }
 
 /**
@@ -182,9 +188,9 @@ async function announce(table: SyncedTable, row: Row): Promise<void> {
 export async function saveRows(table: SyncedTable, rows: readonly Row[]): Promise<Outcome> {
   const given = new Set(rows.map((row) => row.id));
   const present = rowsOf(table).filter((row) => given.has(row.id));
-  for (const row of present) markPending(table, row);
+  const replaced = present.map((row) => markPending(table, row));
   void saveStoreLocally();
-  if (present.length === 1) await announce(table, present[0]!);
+  if (present.length === 1) await announce(table, present[0]!, replaced[0]!);
   return pushRows(
     table,
     present.map((row) => row.id),
@@ -239,12 +245,9 @@ async function sendDeletes(stay: Stay, table: SyncedTable, ids: readonly string[
 
 /** Deletes rows for good, here at once and in the cloud as soon as it can be reached. */
 export async function deleteForGood(table: SyncedTable, ids: readonly string[]): Promise<boolean> {
-  const gone = new Set(ids);
-  setRows(
-    table,
-    rowsOf(table).filter((row) => !gone.has(row.id)),
-  );
-  state.pendingDeletes = [...state.pendingDeletes, ...ids.map((id) => ({ table, id }))];
+  const entries = ids.map((id) => ({ table, id }));
+  dropRows(table, entries);
+  state.pendingDeletes = [...state.pendingDeletes, ...entries];
   void saveStoreLocally();
   return pushDeletes();
 }

@@ -1,7 +1,10 @@
 /** Who has read a chat or direct message. A reader once recorded on any device is never lost. */
 import { command } from '../command';
-import type { Memo } from '../types';
+import type { Memo, Row } from '../types';
 import { momentOf } from './moments';
+
+/** Nobody changes a message: only its readers grow. */
+export const isMessage = (row: Row) => ['chat', 'dm'].includes((row as Partial<Memo>).scope ?? '');
 
 type MessageMeta = { devId?: string; readBy?: unknown } & Record<string, unknown>;
 
@@ -21,8 +24,7 @@ const readersOf = (meta: MessageMeta) =>
 export const _mergeMemoReadByCrdt = command(
   '_mergeMemoReadByCrdt',
   (local: Memo, incoming: Memo): string | null => {
-    const scope = incoming.scope || local.scope;
-    if (scope !== 'chat' && scope !== 'dm') return null;
+    if (!isMessage(incoming.scope ? incoming : local)) return null;
     if (incoming.title === local.title) return incoming.title ?? '';
     const [ours, theirs] = [metaOf(local), metaOf(incoming)];
     const base = momentOf(incoming.updated_at) >= momentOf(local.updated_at) ? theirs : ours;

@@ -6,7 +6,7 @@ import { state } from '../state';
 import { saveStoreLocally } from '../store';
 import type { CalendarEvent, Memo, Row, SyncedTable } from '../types';
 import { cloud, openStay } from './client';
-import { noteGone, receiveRow, rowsOf, setRows, trimLog } from './marks';
+import { mayBeTold, noteArrived, noteGone, receiveRow, rowsOf, setRows, trimLog } from './marks';
 import { isPending } from './merge';
 import { momentOf } from './moments';
 import { refreshFromCloud, scheduleRefreshFromCloud } from './pull';
@@ -82,6 +82,12 @@ export const applyIncomingAuxLogDelta = command(
   },
 );
 
+/** Settings that travel as memos, and who reads them 30 ms after they have come. */
+const SETTINGS_MEMOS = {
+  supplier_cfg: 'syncQuoteSupplierConfigWithCloud',
+  ai_memory: 'syncAiSecretaryMemoriesWithCloud',
+} as const;
+
 const redrawMessages = (scroll = false) => callSupplied('renderOfficeChatPanel', scroll);
 
 export const applyIncomingMemoDelta = command('applyIncomingMemoDelta', (memo: Memo | undefined) => {
@@ -92,6 +98,8 @@ export const applyIncomingMemoDelta = command('applyIncomingMemoDelta', (memo: M
   const { row, before } = receiveRow('cal_memos', memo);
   if (row === before) return;
   void saveStoreLocally();
+  const sync = SETTINGS_MEMOS[(row as Memo).scope as keyof typeof SETTINGS_MEMOS];
+  if (sync) setTimeout(() => callSupplied(sync), 30);
   if (isOlder) {
     redrawMessages();
     callSupplied('renderMemosPanel');
@@ -143,12 +151,6 @@ const FEEDS: Partial<Record<SyncedTable, (change: Change) => void>> = {
   cal_audit_logs: (change) => applyIncomingAuxLogDelta('audit', change),
 };
 
-/** Settings that travel as memos are read 30 ms later, when the memo has been merged. */
-const SETTINGS_MEMOS = {
-  supplier_cfg: 'syncQuoteSupplierConfigWithCloud',
-  ai_memory: 'syncAiSecretaryMemoriesWithCloud',
-} as const;
-
 type Message = Record<string, unknown> & { workspaceId?: string };
 
 const isFromAnotherDevice = (message: Message) =>
@@ -168,13 +170,12 @@ const MESSAGES: Record<string, (message: Message) => void> = {
   },
   'event-sync': (message) => {
     const event = message['event'] as CalendarEvent | undefined;
-    if (event?.id) applyIncomingEventDelta({ eventType: 'UPDATE', new: { ...event }, old: {} });
+    if (!event?.id || !mayBeTold('cal_events', event, message['from'])) return;
+    applyIncomingEventDelta({ eventType: 'UPDATE', new: { ...event }, old: {} });
   },
   'memo-sync': (message) => {
     const memo = message['memo'] as Memo | undefined;
-    const sync = SETTINGS_MEMOS[memo?.scope as keyof typeof SETTINGS_MEMOS];
-    if (sync) setTimeout(() => callSupplied(sync), 30);
-    applyIncomingMemoDelta(memo);
+    if (memo?.id && mayBeTold('cal_memos', memo, message['from'])) applyIncomingMemoDelta(memo);
   },
 };
 
@@ -203,7 +204,14 @@ export async function openChannel(stay: Stay): Promise<void> {
   const filter = `workspace_id=eq.${stay.id}`;
   for (const [name, apply] of Object.entries(FEEDS)) {
     const feed = { schema: 'public', table: cloudTable(name) };
-    const take = (change: Change) => {
+    const take = (change: Change & { errors?: string[] | null }) => {
+      // A row that is too large for a message comes without its long values.
+      if (change.errors?.length) {
+        scheduleRefreshFromCloud();
+        return;
+      }
+      const row = newRow(change);
+      if (row) noteArrived(row);
       if (isPresent()) apply(change);
     };
     channel.on('postgres_changes', { ...feed, event: 'INSERT', filter }, take);
@@ -219,7 +227,11 @@ export async function openChannel(stay: Stay): Promise<void> {
   channel.subscribe((status) => {
     if (channel !== cloud.channel) return;
     if (status === 'CLOSED') cloud.channel = null;
-    if (status !== 'SUBSCRIBED' || !isPresent()) return;
+    if (!isPresent()) return;
+    if (status !== 'SUBSCRIBED') {
+      showConnection('failed');
+      return;
+    }
     callSupplied('announceMyOfficePresence', true);
     const chat = globalThis as { _isOfficeChatOpen?: boolean; _activeChatTarget?: string };
     if (chat._isOfficeChatOpen)

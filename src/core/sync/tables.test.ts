@@ -24,6 +24,11 @@ const USER = '00000000-0000-4000-8000-000000000001';
 test.each([
   ['tq_events', { owner_id: 'me', _pendingSync: 1, deleted_at: 'x' }, { owner_id: null }],
   ['tq_events', { owner_id: USER, recurrence_until: '' }, { owner_id: USER, recurrence_until: null }],
+  [
+    'tq_events',
+    { title: '😀 cut \ud83d', subtasks: [{ text: 'a\0b' }] },
+    { title: '😀 cut ', subtasks: [{ text: 'ab' }], owner_id: null },
+  ],
   ['tq_users', { name: 'n', can_view_finance: true, _isSeed: true }, { name: 'n' }],
   ['tq_clients', { client_name: 'c', role: 'purchase', created_at: 'x' }, { client_name: 'c' }],
   ['tq_email_logs', { status: 'sent', _base: {} }, { status: 'sent' }],

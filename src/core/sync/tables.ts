@@ -2,6 +2,7 @@
 import { command } from '../command';
 import { isValidUuidStr } from '../ids';
 import { isCloudImageSyncEnabled, saveLocalImageCache } from '../local-images';
+import { mapTexts } from '../media';
 import { LIST_OF_TABLE, type QuoteAttachment, type SyncedTable } from '../types';
 import { INLINE_LIMIT, stripUnuploadedBase64FromImageField } from './image-sources';
 
@@ -60,6 +61,10 @@ const NEVER_EMPTY_TEXT = columns(`
   start_date end_date recurrence_until recurrence_interval amount paid_amount expense_amount
 `);
 
+/** The database refuses a whole row for a zero character, or for half an emoji where a text was cut short. */
+const withoutBrokenCharacters = <T>(value: T) =>
+  mapTexts(value, (text) => text.replaceAll('\0', '').replace(/\p{Surrogate}/gu, ''));
+
 type Payload = Record<string, unknown>;
 const isRecord = (value: unknown): value is Payload =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
@@ -101,7 +106,7 @@ export const sanitizeCloudPayload = command(
     let copy: Payload = {};
     for (const [key, value] of Object.entries(row)) {
       if (value === undefined || !(valid ? valid.has(key) : !key.startsWith('_'))) continue;
-      copy[key] = value === '' && NEVER_EMPTY_TEXT.has(key) ? null : value;
+      copy[key] = value === '' && NEVER_EMPTY_TEXT.has(key) ? null : withoutBrokenCharacters(value);
     }
     copy['workspace_id'] = workspaceId;
     if (table === 'tq_memos') copy = completeMemo(copy);

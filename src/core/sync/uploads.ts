@@ -8,7 +8,7 @@ import { saveLocalImageCache } from '../local-images';
 import { readLocalJson, writeLocal } from '../local-storage';
 import { state } from '../state';
 import type { CalendarEvent, QuoteAttachment, QuoteData, Row } from '../types';
-import { cloud } from './client';
+import { chooseBackend, cloud } from './client';
 import { smartCompressImageDataUrl } from './compress';
 import { computeCalImgFingerprint, INLINE_LIMIT, sanitizeCalStorageWsFolder } from './image-sources';
 
@@ -103,7 +103,8 @@ async function storeInline(
 ): Promise<string> {
   const fingerprint = computeCalImgFingerprint(source);
   const known = _loadCalStorageUrlCacheOnce().get(fingerprint);
-  if (known) return known;
+  // A cloud that was given up takes its files along.
+  if (known?.startsWith(chooseBackend().url)) return known;
   let running = uploading.get(fingerprint);
   if (!running) {
     running = upload(source, workspaceId, kind, fileName, fingerprint)
@@ -154,6 +155,12 @@ const inlineImages = (row: WithMedia) =>
 const inlineFiles = (row: WithMedia) => filesOf(row).filter((file) => belongsInStore(file?.dataUrl));
 export const holdsInlineMedia = (row: WithMedia) =>
   inlineImages(row).length > 0 || inlineFiles(row).length > 0;
+const countMedia = (row: WithMedia) =>
+  getEventImages({ image_data: row.image_data }).length + filesOf(row).filter((file) => file?.dataUrl).length;
+
+/** Whether a picture or file had to stay here that the file store will take another time. */
+export const leavesMediaBehind = (row: WithMedia, sent: WithMedia) =>
+  holdsInlineMedia(row) && countMedia(sent) < countMedia(row);
 
 /** Puts the addresses in place of what was stored, and of nothing that came into the row meanwhile. */
 function putAddresses(row: WithMedia, stored: ReadonlyMap<string, string>): void {
