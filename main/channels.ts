@@ -241,8 +241,9 @@ export const channels = {
   ),
   getConfig: request<void, AppConfig>('config-get'),
   saveConfig: request<Partial<AppConfig>, AppConfig | null>('config-save', null),
-  loadLocalDb: request<void, StoredSnapshot | null>('local-db-load', null),
-  saveLocalDb: request<StoredSnapshot, Outcome>('local-db-save'),
+  // As text a large store crosses the bridge many times faster.
+  loadLocalDb: request<void | 'text', StoredSnapshot | string | null>('local-db-load', null),
+  saveLocalDb: request<StoredSnapshot | string, Outcome>('local-db-save'),
   saveBackupSnapshot: request<
     { label: string; data: unknown },
     Outcome<{ fileName: string; filePath: string; createdAt: string }>

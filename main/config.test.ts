@@ -25,6 +25,11 @@ test('a PC takes the mail and cloud connection from the shared file until it has
   expect(first).toMatchObject({ smtpHost: 'a.example', bounds: { width: 1180, height: 820 } });
   expect(first['theme']).toBeUndefined();
   expect(mergeConfig({ ...shared, smtpHost: 'b.example' }, { ...first }).smtpHost).toBe('a.example');
+
+  const cloud = { supabaseUrl: 'http://a.example', supabaseAnonKey: 'a' };
+  const found = mergeConfig(cloud, { ...first, supabaseUrl: '', supabaseAnonKey: '' });
+  expect(found).toMatchObject(cloud);
+  expect(mergeConfig({ ...cloud, supabaseUrl: 'http://b.example' }, found)).toMatchObject(cloud);
 });
 
 test('an address of the retired cloud gives way to the present one', () => {

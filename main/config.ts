@@ -40,7 +40,10 @@ export function mergeConfig(shared: Stored, own: Stored): AppConfig {
   const inherited = Object.fromEntries(
     CONNECTION.filter((key) => shared[key]).map((key) => [key, shared[key]]),
   );
-  return { ...DEFAULT_CONFIG, ...inherited, ...own };
+  const { supabaseUrl, supabaseAnonKey, ...settingsOfPc } = own;
+  // Each PC has saved that it had no cloud; the firm may have got one since.
+  const cloud = supabaseUrl ? { supabaseUrl, supabaseAnonKey } : {};
+  return { ...DEFAULT_CONFIG, ...inherited, ...settingsOfPc, ...cloud } as AppConfig;
 }
 
 /** Stored addresses of a cloud that has been given up lead to the present one. */

@@ -26,7 +26,12 @@ async function readStore() {
   return readJsonFile(LOCAL_DB_FILE);
 }
 
-async function loadLocalDb(): Promise<StoredSnapshot | null> {
+async function loadLocalDb(form?: 'text' | void): Promise<StoredSnapshot | string | null> {
+  const snapshot = await readSnapshot();
+  return snapshot && form === 'text' ? JSON.stringify(snapshot) : snapshot;
+}
+
+async function readSnapshot(): Promise<StoredSnapshot | null> {
   await writing;
   const read = await readStore();
   onDisk = read.state === 'damaged' || read.state === 'unreadable' ? 'unseen' : 'seen';
@@ -54,12 +59,12 @@ async function writeStore(text: string): Promise<void> {
   await writeLargeFileSafely(LOCAL_DB_FILE, text);
 }
 
-async function saveLocalDb(snapshot: StoredSnapshot) {
-  const text = JSON.stringify(snapshot);
+async function saveLocalDb(snapshot: StoredSnapshot | string) {
+  const text = typeof snapshot === 'string' ? snapshot : JSON.stringify(snapshot);
   const step = writing.then(() => writeStore(text));
   writing = step.catch((error) => console.error('[local-db-save]', error));
   await step;
-  exporting = exporting.then(() => exportPhotos(snapshot));
+  exporting = exporting.then(() => exportPhotos(text));
   return { ok: true as const };
 }
 
@@ -67,8 +72,10 @@ const exported = new Set<string>();
 let exporting: Promise<void> = Promise.resolve();
 
 /** Each photo is written once, under the id of its row. */
-async function exportPhotos({ events = [], memos = [] }: StoredSnapshot): Promise<void> {
+async function exportPhotos(text: string): Promise<void> {
+  if (!text.includes('"data:image/')) return;
   try {
+    const { events = [], memos = [] } = JSON.parse(text) as StoredSnapshot;
     for (const { id, image_data: image } of [...events, ...memos]) {
       if (!id || typeof image !== 'string') continue;
       const name = id.replace(/[^A-Za-z0-9_-]/g, '_');

@@ -41,23 +41,25 @@ const port = Number(values.port);
 const dataDir = path.resolve(values.data);
 try {
   const cloud = await startCloud({ port, dataDir });
-  const here = Object.values(os.networkInterfaces())
+  const inOffice = Object.values(os.networkInterfaces())
     .flat()
-    .filter((address) => address.family === 'IPv4' && !address.internal);
+    .filter((address) => address.family === 'IPv4' && !address.internal)
+    .map(({ address }) => `http://${address}:${new URL(cloud.url).port}`);
+  // A photo's address begins with the one that its PC has entered, so that it must work on every device.
   console.log(
-    '누브라 AI 비서 클라우드가 켜졌습니다. 아래 주소와 키를 프로그램에 넣으세요 (docs/cloud.md).\n',
+    '누브라 AI 비서 클라우드가 켜졌습니다. 이 PC를 포함한 모든 기기에 같은 주소와 키를 넣으세요.\n',
   );
-  console.log(`  이 PC          ${cloud.url}`);
-  for (const { address } of here)
-    console.log(`  사무실의 다른 기기  http://${address}:${new URL(cloud.url).port}`);
-  console.log(`  키            ${cloud.anonKey}\n`);
-  console.log(`자료 폴더: ${dataDir}\n끄려면 Ctrl+C를 누르세요.`);
+  for (const address of inOffice.length ? inOffice : [cloud.url]) console.log(`  주소  ${address}`);
+  console.log(`  키    ${cloud.anonKey}\n`);
+  console.log(`자료 폴더: ${dataDir}\n넣는 방법: docs/cloud.md\n끄려면 Ctrl+C를 누르세요.`);
   const stop = () => cloud.stop().then(() => process.exit());
   process.once('SIGINT', stop);
   process.once('SIGTERM', stop);
 } catch (error) {
-  const reason =
-    error.code === 'EADDRINUSE' ? `${port}번 포트를 다른 프로그램이 쓰고 있습니다.` : error.message;
-  console.error(`클라우드를 켜지 못했습니다: ${reason}`);
+  const reasons = {
+    EADDRINUSE: `${port}번 포트를 다른 프로그램이 쓰고 있습니다.`,
+    ERR_SOCKET_BAD_PORT: '--port에는 0부터 65535까지의 숫자를 쓰세요.',
+  };
+  console.error(`클라우드를 켜지 못했습니다: ${reasons[error.code] ?? error.message}`);
   process.exitCode = 1;
 }

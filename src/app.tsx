@@ -29,6 +29,7 @@ import { keepWeatherFresh } from './calendar/weather';
 import { BackupsScreen } from './shell/backups/screen';
 import { renderBackupsAndAudit } from './shell/backups/tables';
 import { drawFrame } from './shell/frame';
+import { keepBadgeAway } from './shell/hosting-badge';
 import { restoreLayout } from './shell/layout';
 import {
   chooseWorkspace,
@@ -42,7 +43,7 @@ import { restoreLook } from './shell/themes';
 import { startUpdateService, updateButton } from './shell/update';
 import { UpdateOverlay } from './shell/update-overlay';
 import { restoreWindowState } from './shell/window-controls';
-import { keepCheckingPasscode, PasscodeLock } from './shell/workspaces/passcode-lock';
+import { keepCheckingPasscode, PasscodeLock, restorePasscodeLock } from './shell/workspaces/passcode-lock';
 import { WorkspaceModal } from './shell/workspaces/workspace-modal';
 
 // Before anything is drawn, so that the window doesn't change its colours before the user's eyes.
@@ -65,6 +66,7 @@ drawFrame({
 
 /** The firm's month stands before the cloud is asked: a slow network delays nothing but the sync. */
 void startUp([
+  keepBadgeAway,
   readHostConfig,
   restoreLook,
   restoreLayout,
@@ -72,6 +74,7 @@ void startUp([
   restoreWindowState,
   restoreViewSettings,
   applyInvitedRole,
+  restorePasscodeLock,
   chooseWorkspace,
   drawFirstPicture,
   loadStoreLocally,

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
 import { askHost } from './bridge';
 import { openPhone, type Program, startProgram } from './program';
@@ -16,7 +17,7 @@ test('an event dragged to another day is there at the next start', async () => {
   let page = await start();
   const device = program!.userDataDir;
   const pill = page.locator('.event-pill', { hasText: SEED });
-  const from = await pill.locator('xpath=..').getAttribute('data-date');
+  const from = await pill.locator('xpath=ancestor::*[@data-date]').getAttribute('data-date');
   const target = page.locator('.day-cell:not(.today)').nth(16);
   const to = await target.getAttribute('data-date');
   expect(from).not.toBe(to);
@@ -30,6 +31,16 @@ test('an event dragged to another day is there at the next start', async () => {
   const found = page.locator(`.day-cell[data-date="${to}"] .event-pill`);
   expect(await found.innerText()).toContain(SEED);
   expect(await page.locator('.event-pill').count()).toBe(1);
+});
+
+test('a job of the very first minute outlives a power cut three seconds later', async () => {
+  const page = await start();
+  await page.fill('#m-quick-evt-input', '전면간판 실측');
+  await page.press('#m-quick-evt-input', 'Enter');
+  await pause(3000);
+  await program!.kill();
+  const next = await start(program!.userDataDir);
+  await next.locator('.event-pill', { hasText: '전면간판 실측' }).waitFor();
 });
 
 test('a phone adds a job to the day that it shows', async () => {

@@ -237,6 +237,14 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
   await setPasscode('2222');
   const lock = phone.locator('#staff-pass-lock');
   await lock.waitFor({ state: 'visible' });
+  // Without a line to the cloud a restart opens it no more.
+  await phone.route(`${cloud.url}/**`, (request) => request.abort());
+  await phone.reload();
+  await phone.waitForSelector('#sync-badge.offline', { state: 'attached' });
+  expect(await lock.isVisible()).toBe(true);
+  await phone.unroute(`${cloud.url}/**`);
+  await phone.reload();
+  await phone.waitForSelector('#sync-badge.offline', { state: 'attached' });
   for (const [passcode, said] of [
     ['1111', '비밀번호가 일치하지 않습니다'],
     ['2222', '회사 달력 연결이 재개되었습니다'],
@@ -256,5 +264,9 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
   expect(await device()).toEqual(['staff', 'locked']);
   await phone.goto(`${address}?ws=office&role=admin&pass=2222`);
   await phone.waitForSelector('.toast:has-text("회사 캘린더에 연결되었습니다!")');
+  expect(await device()).toEqual(['boss', 'unlocked']);
+  await phone.goto(`${address}?ws=nowhere&role=staff`);
+  await phone.waitForSelector('.toast:has-text("존재하지 않는 회사 전용코드입니다")');
+  await phone.waitForSelector('#sync-badge.online', { state: 'attached' });
   expect(await device()).toEqual(['boss', 'unlocked']);
 });

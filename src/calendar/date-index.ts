@@ -61,11 +61,12 @@ function noticeChanges() {
   if (events.length > seen.first.length) makeRoom(events.length);
   for (let i = 0, at = 0; i < events.length; i++, at += 4) {
     const event = events[i]!;
+    // `===` would fetch each text from memory, where this sees at once that it is the very same.
     if (
-      event === fields[at] &&
-      event.start_date === fields[at + 1] &&
-      event.end_date === fields[at + 2] &&
-      event.recurrence_type === fields[at + 3]
+      Object.is(event, fields[at]) &&
+      Object.is(event.start_date, fields[at + 1]) &&
+      Object.is(event.end_date, fields[at + 2]) &&
+      Object.is(event.recurrence_type, fields[at + 3])
     ) {
       continue;
     }

@@ -11,10 +11,12 @@ import { copyTextSafe } from '../shell/clipboard';
 import { safeColor } from '../shell/colors';
 import { isPhoneLayout } from '../shell/layout';
 import { getEventsForDate } from './date-index';
+import { isSame } from './day-view';
 import { DdayBadge, ddayOf } from './dday';
 import { getRecurrenceLabel, isRecurring, WEEKDAYS } from './event-rules';
 import { renderMobileDaySheet } from './phone/day-sheet';
 import { QuickLine } from './phone/quick-line';
+import { listDrawer } from './redraw-list';
 import { WeatherChip } from './weather';
 
 export const timeOf = (event: CalendarEvent) =>
@@ -85,56 +87,79 @@ function Checklist({ steps }: { steps: NonNullable<CalendarEvent['subtasks']> })
   );
 }
 
-const EventCard = ({ event }: { event: CalendarEvent }) => {
-  const images = getEventImages(event);
-  const { client_name: client, location, contact_phone: phone, subtasks, description: memo } = event;
-  return (
-    <article
-      class={`day-event${event.is_done ? ' done' : ''}${event.is_starred ? ' starred' : ''}`}
-      style={`--event:${safeColor(event.color)}`}
-      data-event-id={event.id}
-      onClick={() => callSupplied('openEventModal', event.id)}
-    >
-      <header>
-        <time>{timeOf(event)}</time>
-        {event.is_done && <span class="badge badge-done">✓ 완료됨</span>}
-        <DdayBadge {...ddayOf(event)} />
-        <span class="badge">
-          {event.scope === 'shared' ? '🌐 공용' : '🔒 개인'} · {event.category || '업무'}
-        </span>
-      </header>
-      <h3>
-        {event.is_starred && '⭐ '}
-        {event.title}
-      </h3>
-      {client || location || phone ? (
-        <div class="day-event-links">
-          {client ? <span>🏢 {client}</span> : null}
-          {location ? <Place place={location} /> : null}
-          {phone ? <Phone phone={phone} /> : null}
-        </div>
-      ) : null}
-      {subtasks?.length ? <Checklist steps={subtasks} /> : null}
-      {memo ? (
-        <p class="day-event-memo">
-          📝 <strong>일정 메모:</strong> {memo}
-        </p>
-      ) : null}
-      {images.length > 0 && (
-        <div class="day-event-images">
-          {images.map((source, i) => (
-            <img key={source} src={source} alt={`첨부 ${i + 1}`} loading="lazy" />
-          ))}
-        </div>
-      )}
-      <footer>
-        <span>👤 {event.owner_name || '작성자'}</span>
-        {isRecurring(event) && <span>🔁 {getRecurrenceLabel(event)}</span>}
-        <span>⏰ 알림: {alertsOf(event)}</span>
-      </footer>
-    </article>
-  );
-};
+/** What a card shows, as plain data: an equal one needs no redraw. */
+function cardOf(event: CalendarEvent) {
+  const dday = ddayOf(event);
+  return {
+    id: event.id,
+    color: safeColor(event.color),
+    done: Boolean(event.is_done),
+    starred: Boolean(event.is_starred),
+    time: timeOf(event),
+    dday: dday?.label,
+    urgent: dday?.urgent,
+    kind: `${event.scope === 'shared' ? '🌐 공용' : '🔒 개인'} · ${event.category || '업무'}`,
+    title: event.title,
+    client: event.client_name || undefined,
+    place: event.location || undefined,
+    phone: event.contact_phone || undefined,
+    /** As text, for its steps are changed in place. */
+    steps: event.subtasks?.length ? JSON.stringify(event.subtasks) : undefined,
+    memo: event.description || undefined,
+    images: getEventImages(event),
+    owner: event.owner_name || '작성자',
+    recurrence: isRecurring(event) ? getRecurrenceLabel(event) : undefined,
+    alerts: alertsOf(event),
+  };
+}
+type CardView = ReturnType<typeof cardOf>;
+
+const EventCard = ({ card }: { card: CardView }) => (
+  <article
+    class={`day-event${card.done ? ' done' : ''}${card.starred ? ' starred' : ''}`}
+    style={`--event:${card.color}`}
+    data-event-id={card.id}
+    onClick={() => callSupplied('openEventModal', card.id)}
+  >
+    <header>
+      <time>{card.time}</time>
+      {card.done && <span class="badge badge-done">✓ 완료됨</span>}
+      <DdayBadge label={card.dday} urgent={card.urgent} />
+      <span class="badge">{card.kind}</span>
+    </header>
+    <h3>
+      {card.starred && '⭐ '}
+      {card.title}
+    </h3>
+    {(card.client || card.place || card.phone) && (
+      <div class="day-event-links">
+        {card.client && <span>🏢 {card.client}</span>}
+        {card.place && <Place place={card.place} />}
+        {card.phone && <Phone phone={card.phone} />}
+      </div>
+    )}
+    {card.steps && <Checklist steps={JSON.parse(card.steps)} />}
+    {card.memo && (
+      <p class="day-event-memo">
+        📝 <strong>일정 메모:</strong> {card.memo}
+      </p>
+    )}
+    {card.images.length > 0 && (
+      <div class="day-event-images">
+        {card.images.map((source, i) => (
+          <img key={source} src={source} alt={`첨부 ${i + 1}`} loading="lazy" />
+        ))}
+      </div>
+    )}
+    <footer>
+      <span>👤 {card.owner}</span>
+      {card.recurrence && <span>🔁 {card.recurrence}</span>}
+      <span>⏰ 알림: {card.alerts}</span>
+    </footer>
+  </article>
+);
+
+const cardsOf = listDrawer(isSame<CardView>, (card: CardView) => <EventCard key={card.id} card={card} />);
 
 const EmptyDay = () => (
   <div class="empty-state">
@@ -186,15 +211,7 @@ export const renderSelectedDayPanel = command('renderSelectedDayPanel', () => {
         )}
       </header>
       <div id="selected-day-events">
-        {events.length ? (
-          <div class="day-event-list">
-            {events.map((event) => (
-              <EventCard key={event.id} event={event} />
-            ))}
-          </div>
-        ) : (
-          <EmptyDay />
-        )}
+        {events.length ? <div class="day-event-list">{cardsOf(events.map(cardOf))}</div> : <EmptyDay />}
       </div>
       {!canEdit && !isPhoneLayout() && <QuickLine />}
     </>,

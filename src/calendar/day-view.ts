@@ -92,13 +92,13 @@ export function pillOf(event: CalendarEvent, { mode, phone, today }: GridView): 
 }
 
 /** Whether a record still holds what an earlier one did, which may lack the fields that were empty. */
-function isSame<T extends object>(now: T, before: T): boolean {
-  for (const key in now) if (now[key] !== before[key]) return false;
+export function isSame<T extends object>(now: T, before: T, except?: keyof T): boolean {
+  for (const key in now) if (key !== except && now[key] !== before[key]) return false;
   return true;
 }
 
 export const isSameDayView = (now: DayView, before: DayView) =>
-  isSame({ ...now, pills: undefined }, { ...before, pills: undefined }) &&
+  isSame(now, before, 'pills') &&
   now.pills.length === before.pills.length &&
   now.pills.every((pill, i) => isSame(pill, before.pills[i]!));
 

@@ -12,15 +12,22 @@ import { moveEventToDate } from './move-event';
 import { startNewEvent } from './new-event';
 import { openMobileDaySheet } from './phone/day-sheet';
 import { renderPhoneHeader } from './phone/header';
+import { listDrawer } from './redraw-list';
 import { stepPeriod, Toolbar } from './toolbar';
 import { periodLabel } from './views';
 import { WeatherChip } from './weather';
 
 const names = (...list: (string | false | undefined)[]) => list.filter(Boolean).join(' ');
 
-const EventPill = ({ pill }: { pill: PillView }) => (
+const EventPill = ({ pill, isBesideMore }: { pill: PillView; isBesideMore: boolean }) => (
   <div
-    class={names('event-pill', pill.ink, pill.done && 'done', pill.starred && 'starred')}
+    class={names(
+      'event-pill',
+      pill.ink,
+      pill.done && 'done',
+      pill.starred && 'starred',
+      isBesideMore && 'beside-more',
+    )}
     style={`--event:${pill.color}`}
     title={pill.tooltip}
     data-event-id={pill.id}
@@ -57,42 +64,34 @@ function DayCell({ day }: { day: DayView }) {
         day.weekday === 0 && 'sun',
         day.weekday === 6 && 'sat',
         day.holiday && 'holiday',
-        more > 0 && 'has-more',
       )}
       data-date={day.date}
     >
-      <div class="day-head">
-        <span class="day-number">{day.label}</span>
-        {day.holiday && (
-          <span class="day-holiday" title={day.holiday}>
-            {day.holiday}
-          </span>
-        )}
-        <WeatherChip date={day.date} />
-        {day.today ? (
-          <span class="day-note">오늘</span>
-        ) : (
-          day.count > 0 && <span class="day-note">{day.count}건</span>
-        )}
+      <div class="day-body">
+        <div class="day-head">
+          <span class="day-number">{day.label}</span>
+          {day.holiday && (
+            <span class="day-holiday" title={day.holiday}>
+              {day.holiday}
+            </span>
+          )}
+          <WeatherChip date={day.date} />
+          {day.today ? (
+            <span class="day-note">오늘</span>
+          ) : (
+            day.count > 0 && <span class="day-note">{day.count}건</span>
+          )}
+        </div>
+        {day.pills.map((pill, i) => (
+          <EventPill key={pill.id} pill={pill} isBesideMore={more > 0 && i === day.pills.length - 1} />
+        ))}
+        {more > 0 && <span class="day-more">+{more}</span>}
       </div>
-      {day.pills.map((pill) => (
-        <EventPill key={pill.id} pill={pill} />
-      ))}
-      {more > 0 && <span class="day-more">+{more}</span>}
     </div>
   );
 }
 
-/** The cells as last drawn: one that shows the same is handed over as it is, and costs nothing. */
-let drawn: { day: DayView; cell: VNode }[] = [];
-
-function cellsOf(days: readonly DayView[]): VNode[] {
-  drawn = days.map((day, i) => {
-    const before = drawn[i];
-    return before && isSameDayView(day, before.day) ? before : { day, cell: <DayCell day={day} /> };
-  });
-  return drawn.map(({ cell }) => cell);
-}
+const cellsOf = listDrawer(isSameDayView, (day: DayView) => <DayCell day={day} />);
 
 // --- What a pointer does on the grid ---
 
@@ -233,6 +232,9 @@ function drawBoard({ mode, month }: GridView, days: readonly DayView[]) {
 }
 
 export const renderCalendarGrid = command('renderCalendarGrid', () => {
+  callSupplied('renderNextEventCountdown');
+  callSupplied('updateTrashBadge');
+  callSupplied('renderMonthStatsBar');
   const grid: GridView = {
     mode: state.viewMode,
     month: `${state.currentYear}-${String(state.currentMonth + 1).padStart(2, '0')}`,

@@ -24,6 +24,7 @@ export function followWindowSize() {
   let fittedWidth = window.innerWidth;
   window.addEventListener('resize', () => {
     evaluatePortraitMode();
+    callSupplied('syncStudioSidebarModalOffset');
     if (isPhone !== isPhoneLayout()) {
       isPhone = !isPhone;
       redrawCalendar();

@@ -33,6 +33,8 @@ export function command<F extends AnyFunction>(name: string, base: F): Command<F
 export interface SuppliedCommands {
   renderAll(): void;
   renderCalendarGrid(): void;
+  renderNextEventCountdown(): void;
+  renderMonthStatsBar(): void;
   renderSelectedDayPanel(): void;
   renderCurrentUserHeader(): void;
   renderTitleBar(): void;

@@ -13,9 +13,16 @@ function open(): Promise<IDBDatabase> {
       request.result.createObjectStore('media');
       request.result.createObjectStore('stores');
     };
-    request.onsuccess = () => resolve(request.result);
+    request.onsuccess = () => {
+      request.result.onclose = () => {
+        opened = undefined;
+      };
+      resolve(request.result);
+    };
     request.onerror = () => reject(request.error);
     request.onblocked = () => reject(new Error('indexed database is blocked'));
+    // Some browsers never answer when its files are damaged: the calendar must open all the same.
+    setTimeout(() => reject(new Error('indexed database does not answer')), 5000);
   }).catch((error) => {
     opened = undefined;
     throw error;
@@ -41,6 +48,23 @@ export const putTexts = (shelf: Shelf, texts: Iterable<[key: string, text: strin
   transact(shelf, 'readwrite', (store) => {
     for (const [key, text] of texts) store.put(text, key);
   });
+
+/**
+ * Puts a text in the place of the one that it was made from. Gives the version that it found there: when
+ * another window has put one there that is as late, nothing changes.
+ */
+export async function putVersion(key: string, version: number, text: string): Promise<number> {
+  const request = await transact('stores', 'readwrite', (store) => {
+    const found = store.get(`${key} version`);
+    found.onsuccess = () => {
+      if (Number(found.result) >= version) return;
+      store.put(text, key);
+      store.put(version, `${key} version`);
+    };
+    return found;
+  });
+  return Number(request.result) || 0;
+}
 
 export async function getTexts(shelf: Shelf, keys: Iterable<string>): Promise<Map<string, string>> {
   if (!globalThis.indexedDB) return new Map();

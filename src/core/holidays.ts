@@ -61,5 +61,5 @@ const KOREAN_YEARLY_HOLIDAYS: Record<string, string> = {
 export const getKoreanHolidayName = command(
   'getKoreanHolidayName',
   (ymd: string | undefined): string | undefined =>
-    ymd ? (KOREAN_YEARLY_HOLIDAYS[ymd] ?? KOREAN_FIXED_HOLIDAYS[ymd.slice(5)]) : undefined,
+    ymd ? (KOREAN_YEARLY_HOLIDAYS[ymd] ?? KOREAN_FIXED_HOLIDAYS[ymd.slice(5, 10)]) : undefined,
 );

@@ -1,4 +1,6 @@
 import type { CalendarApp } from '../../main/channels';
+import type { AppConfig } from '../../main/config-types';
+import { state } from './state';
 
 /**
  * The desktop host's bridge; none in a browser or on a phone. An update can bring a page that is newer
@@ -8,3 +10,8 @@ export const hostBridge = (): Partial<CalendarApp> | undefined =>
   (globalThis as { calendarApp?: Partial<CalendarApp> }).calendarApp;
 
 export const isDesktop = () => hostBridge() !== undefined;
+
+/** Keeps settings in the host's file, which outlives the browser's memory. */
+export async function saveHostConfig(change: Partial<AppConfig>): Promise<void> {
+  state.config = (await hostBridge()?.saveConfig?.(change)) ?? state.config;
+}

@@ -1,6 +1,6 @@
 /** Inline images of rows whose cloud copy carries none, by row id, kept on this device. */
 import { command } from './command';
-import { readLocalJson, writeLocal } from './local-storage';
+import { readLocal, readLocalJson, writeLocal } from './local-storage';
 
 const KEY = 'zodaz_local_images';
 
@@ -26,5 +26,5 @@ export const getLocalImageCache = command(
 /** Large images and backups go to the cloud only on devices where this was switched on by hand. */
 export const isCloudImageSyncEnabled = command(
   'isCloudImageSyncEnabled',
-  () => globalThis.localStorage?.getItem('zodaz_cloud_image_sync') === 'true',
+  () => readLocal('zodaz_cloud_image_sync') === 'true',
 );

@@ -2,7 +2,7 @@
  * Pictures and files inside records are long texts. In the saved store a short key stands in their place,
  * so that the store of a firm with years of photos still fits into the device's small memory.
  */
-const LONG = 16_000;
+export const LONG = 16_000;
 const MARK = '\u0001media:';
 
 /** The keys of the last save's long texts: hashing megabytes anew at every save would show. */

@@ -3,10 +3,12 @@ import { instant } from './dates';
 import type { Row, StoreLists } from './types';
 
 export const LISTS = ['users', 'events', 'memos', 'clients', 'emailLogs', 'auditLogs'] as const;
-type ListName = (typeof LISTS)[number];
+export type ListName = (typeof LISTS)[number];
 export type KnownIds = Record<ListName, ReadonlySet<string>>;
 
-const changedAt = (row: Row) => instant(row.updated_at ?? row.created_at);
+export const changedAt = (row: Row) => instant(row.updated_at ?? row.created_at);
+const isLater = (row: Row, than: Row) =>
+  row.updated_at !== than.updated_at && changedAt(row) > changedAt(than);
 
 export function idsOf(lists: StoreLists): KnownIds {
   const ids = {} as Record<ListName, Set<string>>;
@@ -26,7 +28,7 @@ export function combineStores(mine: StoreLists, other: StoreLists, known?: Known
     for (const row of own) {
       const twin = byId.get(row.id);
       byId.delete(row.id);
-      if (twin) kept.push(changedAt(twin) > changedAt(row) ? twin : row);
+      if (twin) kept.push(isLater(twin, row) ? twin : row);
       else if (!known?.[name].has(row.id)) kept.push(row);
     }
     const added = [...byId.values()].filter((row) => !known?.[name].has(row.id));

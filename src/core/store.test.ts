@@ -1,25 +1,40 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { CalendarEvent, StoreSnapshot } from './types';
+import type { CalendarEvent } from './types';
 
 /** One device: a small memory with a limit, a large one, and on a desktop the host's file. */
-const device = { limit: 5_000_000, small: new Map<string, string>(), large: new Map<string, string>() };
+const device = {
+  limit: 5_000_000,
+  small: new Map<string, string>(),
+  large: new Map<string, string>(),
+  /** What the large memory does before it answers. */
+  beforeLarge: async () => {},
+};
 
-vi.mock('./device-db', () => ({
-  putTexts: async (shelf: string, texts: Iterable<[string, string]>) => {
-    for (const [key, text] of texts) device.large.set(`${shelf}:${key}`, text);
-  },
-  getTexts: async (shelf: string, keys: Iterable<string>) =>
-    new Map(
-      [...keys].flatMap((key) =>
-        device.large.has(`${shelf}:${key}`) ? [[key, device.large.get(`${shelf}:${key}`)!]] : [],
-      ),
-    ),
-  listKeys: async (shelf: string, prefix: string) =>
-    [...device.large.keys()]
-      .filter((key) => key.startsWith(`${shelf}:${prefix}`))
-      .map((key) => key.slice(shelf.length + 1)),
-  deleteTexts: async () => {},
-}));
+vi.mock('./device-db', () => {
+  const get = (shelf: string, key: string) => device.large.get(`${shelf}:${key}`);
+  return {
+    async putTexts(shelf: string, texts: Iterable<[string, string]>) {
+      await device.beforeLarge();
+      for (const [key, text] of texts) device.large.set(`${shelf}:${key}`, text);
+    },
+    async putVersion(key: string, version: number, text: string) {
+      await device.beforeLarge();
+      const found = Number(get('stores', `${key} version`) ?? 0);
+      if (found >= version) return found;
+      device.large.set(`stores:${key}`, text).set(`stores:${key} version`, String(version));
+      return found;
+    },
+    async getTexts(shelf: string, keys: Iterable<string>) {
+      await device.beforeLarge();
+      return new Map([...keys].flatMap((key) => (get(shelf, key) ? [[key, get(shelf, key)!]] : [])));
+    },
+    listKeys: async (shelf: string, prefix: string) =>
+      [...device.large.keys()]
+        .filter((key) => key.startsWith(`${shelf}:${prefix}`))
+        .map((key) => key.slice(shelf.length + 1)),
+    deleteTexts: async () => {},
+  };
+});
 
 const localStorage = {
   get length() {
@@ -39,13 +54,15 @@ const localStorage = {
 /** A page of this device: modules of its own, the memories shared. */
 async function openPage(workspaceId = 'nv-1') {
   vi.resetModules();
+  const window = new EventTarget();
+  vi.stubGlobal('window', window);
   const { state } = await import('./state');
   const store = await import('./store');
   state.workspaceId = workspaceId;
   await store.loadStoreLocally();
   await store.saveStoreLocally(true);
   const titles = () => state.events.map((event) => event.title).sort();
-  return { state, titles, ...store };
+  return { state, titles, leave: () => window.dispatchEvent(new Event('pagehide')), ...store };
 }
 
 let minute = 0;
@@ -57,18 +74,19 @@ const job = (id: string, title = id, more: Partial<CalendarEvent> = {}): Calenda
   ...more,
 });
 
-const hostFile = { saved: null as StoreSnapshot | null, writable: true };
+const hostFile = { saved: null as string | null, writable: true };
 const desktop = {
-  loadLocalDb: async () => structuredClone(hostFile.saved),
-  saveLocalDb: async (snapshot: StoreSnapshot) => {
+  loadLocalDb: async () => hostFile.saved,
+  saveLocalDb: async (text: string) => {
     if (!hostFile.writable) return { ok: false, error: 'ENOSPC' };
-    hostFile.saved = structuredClone(snapshot);
+    hostFile.saved = text;
     return { ok: true };
   },
 };
 
 beforeEach(() => {
   device.limit = 5_000_000;
+  device.beforeLarge = async () => {};
   device.small.clear();
   device.large.clear();
   hostFile.saved = null;
@@ -176,4 +194,76 @@ test('a save that waits while the workspace changes goes to the firm it belongs 
   await page.saveStoreLocally(true);
   expect((await openPage('firm-a')).titles()).toEqual(['a']);
   expect((await openPage('firm-b')).titles()).toEqual(['b']);
+});
+
+test('without a host, a power cut takes nothing that was saved: the small memory is written to disk late', async () => {
+  const page = await openPage();
+  const onDisk = new Map(device.small);
+  page.state.events = [job('typed')];
+  await page.saveStoreLocally(true);
+  device.small = onDisk;
+  expect((await openPage()).titles()).toEqual(['typed']);
+});
+
+test('a device without any room keeps the last copy that it has', async () => {
+  const page = await openPage();
+  page.state.events = [job('old')];
+  await page.saveStoreLocally(true);
+  device.large.clear();
+  device.beforeLarge = () => Promise.reject(new Error('refused'));
+  device.limit = 3000;
+  page.state.events.push(job('new', 'x'.repeat(3000)));
+  await expect(page.saveStoreLocally(true)).rejects.toThrow();
+  expect((await openPage()).titles()).toEqual(['old']);
+});
+
+test('a large memory that fails at the start costs no photo', async () => {
+  const photo = 'A'.repeat(20_000);
+  const page = await openPage();
+  page.state.events = [job('a', 'a', { image_data: photo })];
+  await page.saveStoreLocally(true);
+  const { beforeLarge } = device;
+  device.beforeLarge = () => Promise.reject(new Error('locked'));
+  await expect(openPage()).rejects.toThrow('locked');
+  device.beforeLarge = beforeLarge;
+  expect((await openPage()).state.events[0]?.image_data).toBe(photo);
+});
+
+test.each([
+  ['while a photo is being stored', 5_000_000, 'A'.repeat(20_000)],
+  ['and the small memory has no room for the store', 3000, ''],
+])('a page that goes %s takes no job along', async (_, limit, photo) => {
+  const page = await openPage();
+  page.state.events = [job('old', 'x'.repeat(2000))];
+  await page.saveStoreLocally(true);
+  device.beforeLarge = () => new Promise(() => {});
+  device.limit = limit;
+  page.state.events.push(job('typed', 'typed', { image_data: photo }));
+  void page.saveStoreLocally(true);
+  await Promise.resolve();
+  page.leave();
+  device.beforeLarge = async () => {};
+  const next = await openPage();
+  expect(next.titles()).toEqual(['typed', 'x'.repeat(2000)]);
+  expect(next.state.events.find(({ id }) => id === 'typed')?.image_data).toBe(photo);
+});
+
+test('two windows that save at the same moment keep the rows of both', async () => {
+  const [one, two] = [await openPage(), await openPage()];
+  one.state.events.push(job('from one'));
+  two.state.events.push(job('from two'));
+  await Promise.all([one.saveStoreLocally(true), two.saveStoreLocally(true)]);
+  expect((await openPage()).titles()).toEqual(expect.arrayContaining(['from one', 'from two']));
+});
+
+test('changes that never pause are saved all the same', async () => {
+  const page = await openPage();
+  vi.useFakeTimers();
+  for (let i = 0; i < 10; i++) {
+    page.state.events = [job('now', `${i}`)];
+    void page.saveStoreLocally();
+    await vi.advanceTimersByTimeAsync(300);
+  }
+  vi.useRealTimers();
+  expect(Number((await openPage()).titles()[0])).toBeGreaterThan(3);
 });

@@ -203,4 +203,6 @@ export interface StoreSnapshot extends StoreLists {
   pendingDeletes?: PendingDelete[];
   /** Grows with every save: of two copies of a store, the one with the higher count is the later. */
   saveCount?: number;
+  /** The rows whose pictures and files lie apart, as the name of their list and their place in it. */
+  mediaApart?: [list: keyof StoreLists, place: number][];
 }

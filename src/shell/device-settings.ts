@@ -1,6 +1,6 @@
 /** Settings of this device: its own memory first, then the host's configuration, then a default. */
 import type { AppConfig } from '../../main/config-types';
-import { hostBridge } from '../core/host';
+import { saveHostConfig } from '../core/host';
 import { readLocal, readLocalNumber, writeLocal } from '../core/local-storage';
 import { state } from '../core/state';
 
@@ -12,7 +12,7 @@ export const numberSetting = (key: string, field: keyof AppConfig, fallback: num
 
 export function keepSetting(key: string, field: keyof AppConfig, value: string | number) {
   writeLocal(key, String(value));
-  void hostBridge()?.saveConfig?.({ [field]: value });
+  void saveHostConfig({ [field]: value });
 }
 
 export const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));

@@ -1,6 +1,6 @@
 /** Side by side on a wide screen, one above the other on an upright one; a phone has a layout of its own. */
 import { callSupplied } from '../core/command';
-import { hostBridge, isDesktop } from '../core/host';
+import { isDesktop, saveHostConfig } from '../core/host';
 import { readLocalNumber, writeLocal } from '../core/local-storage';
 import { showToast } from '../core/toast';
 import { clamp, keepSetting, numberSetting, textSetting } from './device-settings';
@@ -109,7 +109,7 @@ export function startSplitterDrag(event: PointerEvent) {
     event,
     (move) => dragTo(move, area),
     () => {
-      void hostBridge()?.saveConfig?.({
+      void saveHostConfig({
         [SIDE.field]: readLocalNumber(SIDE.key) ?? SIDE.normal,
         [BOTTOM.field]: readLocalNumber(BOTTOM.key) ?? BOTTOM.normal,
       });

@@ -1,6 +1,6 @@
 /** The steps that bring the page to life. Their order is declared where all features are known. */
 import { callSupplied } from '../core/command';
-import { hostBridge, isDesktop } from '../core/host';
+import { hostBridge, isDesktop, saveHostConfig } from '../core/host';
 import { readLocal, writeLocal } from '../core/local-storage';
 import { type State, state, type ViewMode } from '../core/state';
 import { saveStoreLocally } from '../core/store';
@@ -32,12 +32,19 @@ const NOT_CHOSEN = 'my-desk';
 
 export function chooseWorkspace() {
   const configured = state.config.workspaceId === NOT_CHOSEN ? '' : state.config.workspaceId;
-  const chosen = readLocal('zodaz_workspace_id') || configured;
+  const remembered = readLocal('zodaz_workspace_id');
+  // The browser writes its memory to disk minutes late: after a power cut it may still name the last firm.
+  const chosen = configured || remembered;
+  const ofThisFirm = (key: string) => (chosen === remembered ? readLocal(key) : '');
   state.workspaceId = chosen && chosen !== NOT_CHOSEN ? chosen : drawFirstCode();
-  state.workspaceName = readLocal('zodaz_workspace_name') || state.config.workspaceName || '내 달력';
-  state.workspacePasscode = readLocal('zodaz_workspace_passcode') ?? '';
+  state.workspaceName = ofThisFirm('zodaz_workspace_name') || state.config.workspaceName || '내 달력';
+  state.workspacePasscode = ofThisFirm('zodaz_workspace_passcode') || '';
   writeLocal('zodaz_workspace_id', state.workspaceId);
   writeLocal('zodaz_workspace_name', state.workspaceName);
+  // The browser writes its memory to disk late: after a power cut nobody else would know a new code.
+  if (state.config.workspaceId !== state.workspaceId) {
+    void saveHostConfig({ workspaceId: state.workspaceId, workspaceName: state.workspaceName });
+  }
   callSupplied('updateWorkspaceHeaderUI');
 }
 

@@ -2,9 +2,22 @@ import { render } from 'preact';
 import { command } from '../core/command';
 import { state } from '../core/state';
 import { closeModal, openModal } from './modal';
-import { chooseTheme, selectMobileFontScale, storedFontScale, THEMES } from './themes';
+import { chooseTheme, selectMobileFontScale, storedFontScale, themeOf } from './themes';
 
 const SHEET = 'mobile-theme-sheet';
+
+/** The themes by their keys, with names that are short enough for a phone. */
+const CARDS = {
+  midnight: '🌌 미드나잇',
+  frost: '❄️ 화이트',
+  studio_minimal: '☀️ 다이어리',
+  emerald: '🌲 에메랄드',
+  sunset: '🌇 로즈골드',
+  ocean: '🌊 오션시안',
+  crystal: '💎 크리스탈',
+  studio_sidebar: '💼 비즈니스',
+  studio_command: '📊 상황실',
+};
 
 const FONT_SIZES = [
   { label: '작게', percent: 90 },
@@ -39,15 +52,15 @@ function drawSheet() {
         </button>
       </header>
       <div class="theme-cards">
-        {THEMES.map(({ key, card, palette }) => (
+        {Object.entries(CARDS).map(([key, name]) => (
           <button
             key={key}
             type="button"
             class={key === state.theme ? 'theme-card active' : 'theme-card'}
-            data-theme={palette}
+            data-theme={themeOf(key).palette}
             onClick={() => selectMobileTheme(key)}
           >
-            {card}
+            {name}
           </button>
         ))}
       </div>

@@ -7,46 +7,44 @@ import { clamp, keepSetting, numberSetting, textSetting } from './device-setting
 interface Theme {
   key: string;
   label: string;
-  /** Shorter, for the cards of the phone. */
-  card: string;
   palette: string;
   /** Studio layouts stand beside the palette. */
   studio?: string;
 }
 
 export const THEMES: readonly Theme[] = [
-  { key: 'midnight', label: '🌌 미드나잇 다크', card: '🌌 미드나잇', palette: 'midnight' },
-  { key: 'emerald', label: '🌲 에메랄드 포레스트', card: '🌲 에메랄드', palette: 'emerald' },
-  { key: 'sunset', label: '🌇 선셋 로즈골드', card: '🌇 로즈골드', palette: 'sunset' },
-  { key: 'ocean', label: '🌊 오션 시안', card: '🌊 오션시안', palette: 'ocean' },
-  { key: 'frost', label: '❄️ 프로스트 화이트 (밝은테마)', card: '❄️ 화이트', palette: 'frost' },
-  { key: 'crystal', label: '💎 크리스탈 초투명', card: '💎 크리스탈', palette: 'crystal' },
+  { key: 'midnight', label: '🌌 미드나잇 다크', palette: 'midnight' },
+  { key: 'emerald', label: '🌲 에메랄드 포레스트', palette: 'emerald' },
+  { key: 'sunset', label: '🌇 선셋 로즈골드', palette: 'sunset' },
+  { key: 'ocean', label: '🌊 오션 시안', palette: 'ocean' },
+  { key: 'frost', label: '❄️ 프로스트 화이트 (밝은테마)', palette: 'frost' },
+  { key: 'crystal', label: '💎 크리스탈 초투명', palette: 'crystal' },
   {
     key: 'studio_sidebar',
     label: '💼 비즈니스 사이드바 (다크 대시보드)',
-    card: '💼 비즈니스',
     palette: 'midnight',
     studio: 'sidebar',
   },
   {
     key: 'studio_minimal',
     label: '☀️ 모던 다이어리 화이트 (기본 · 사이드바 라이트)',
-    card: '☀️ 다이어리',
     palette: 'frost',
     studio: 'minimal',
   },
   {
     key: 'studio_command',
     label: '📊 프리미엄 상황실 3단 (통합 원장형)',
-    card: '📊 상황실',
     palette: 'emerald',
     studio: 'command',
   },
 ];
 export const DEFAULT_THEME = 'studio_minimal';
 
+export const themeOf = (key: string): Theme =>
+  THEMES.find((each) => each.key === key) ?? THEMES.find((each) => each.key === DEFAULT_THEME)!;
+
 export const applyThemeAndStudioLayout = command('applyThemeAndStudioLayout', (key: string) => {
-  const theme = THEMES.find((each) => each.key === key) ?? THEMES.find((each) => each.key === DEFAULT_THEME)!;
+  const theme = themeOf(key);
   state.theme = theme.key;
   document.documentElement.dataset.theme = theme.palette;
   if (theme.studio) document.body.dataset.studio = theme.studio;
@@ -80,11 +78,12 @@ export const applyFontScale = command('applyFontScale', (percent: number) => {
   callSupplied('syncStudioSidebarModalOffset');
 });
 
-/** The phone's letters grow at once; its content is zoomed from the next start on. */
+/** The phone's letters grow at once, in place of the zoom that its content has from the start on. */
 export const selectMobileFontScale = command('selectMobileFontScale', (percent: number) => {
   const chosen = clamp(Math.round(percent) || 100, 85, 130);
   writeLocal('zodaz_font_scale', String(chosen));
-  document.documentElement.style.fontSize = `${(16 * chosen) / 100}px`;
+  zoomContent(100);
+  document.documentElement.style.fontSize = `${Math.round((16 * chosen) / 100)}px`;
   showToast(`🔤 모바일 글자 크기: ${chosen}% 적용`, 'success');
 });
 export const storedFontScale = () => readLocalNumber('zodaz_font_scale') ?? 100;

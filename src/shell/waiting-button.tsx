@@ -1,5 +1,15 @@
 import type { ComponentChildren } from 'preact';
 
+/** Shows at a button that its work is on the way; until that is done it can't be pressed again. */
+export function waitAt(button: HTMLButtonElement, work: Promise<void>): Promise<void> {
+  button.disabled = true;
+  button.ariaBusy = 'true';
+  return work.finally(() => {
+    button.disabled = false;
+    button.ariaBusy = null;
+  });
+}
+
 interface WaitingButtonProps {
   id?: string;
   type?: 'button' | 'submit';
@@ -8,7 +18,6 @@ interface WaitingButtonProps {
   children: ComponentChildren;
 }
 
-/** A button that can't be pressed again until what it has started is done. */
 export const WaitingButton = ({
   press,
   type = 'button',
@@ -18,14 +27,7 @@ export const WaitingButton = ({
   <button
     type={type}
     class={look}
-    onClick={({ currentTarget: button }) => {
-      button.disabled = true;
-      button.ariaBusy = 'true';
-      void press().finally(() => {
-        button.disabled = false;
-        button.ariaBusy = null;
-      });
-    }}
+    onClick={({ currentTarget }) => void waitAt(currentTarget, press())}
     {...rest}
   />
 );

@@ -1,5 +1,5 @@
 /** What the cloud's database answers about workspaces. Each throws when it can't be asked. */
-import { buildClient, signIn } from '../sync';
+import { buildClient, messageOf, signIn } from '../sync';
 
 async function ask<T>(question: string, details: Record<string, string>): Promise<T> {
   const client = buildClient();
@@ -17,3 +17,11 @@ export const readPasscode = (code: string) => ask<string | null>('workspace_pass
 
 export const setPasscode = (code: string, passcode: string) =>
   ask<void>('set_workspace_passcode', { code, new_passcode: passcode });
+
+/** What went wrong, for the user: of a line that is dead the client library tells in English. */
+export function reasonOf(error: unknown): string {
+  const { code, name } = error as { code?: string; name?: string };
+  return code === '' || name === 'AuthRetryableFetchError'
+    ? '클라우드 서버에 연결할 수 없습니다. 인터넷 연결을 확인한 뒤 다시 시도해 주세요.'
+    : messageOf(error);
+}

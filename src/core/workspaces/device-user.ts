@@ -29,10 +29,10 @@ export function setCurrentUser(user: WorkspaceUser): void {
 export const notePinEntered = (user: WorkspaceUser) => writeLocal(PROVEN, user.id);
 export const forgetPins = () => removeLocal(PROVEN);
 
-/** Whoever worked here last, until somebody logs in. */
+/** Whoever works here, as the firm's list has them now; until somebody logs in, whoever worked here last. */
 export function rememberedUser(): WorkspaceUser | null {
   const id = rememberedUserId();
-  const user = state.users.find((each) => each.id === id) ?? state.users[0];
+  const user = state.users.find((each) => each.id === id) ?? state.currentUser ?? state.users[0];
   return user ? withDeviceRights(user) : null;
 }
 export const rememberedUserId = () => state.currentUser?.id ?? readLocal(CURRENT);

@@ -1,4 +1,4 @@
-import { hostBridge } from '../host';
+import { saveHostConfig } from '../host';
 import { writeLocal } from '../local-storage';
 import { state } from '../state';
 import { loadStoreLocally, saveStoreLocally } from '../store';
@@ -45,5 +45,5 @@ export async function enterWorkspace(workspace: Workspace): Promise<void> {
   writeLocal('zodaz_workspace_id', workspace.id);
   writeLocal('zodaz_workspace_name', workspace.name);
   keepPasscode(workspace.passcode);
-  await hostBridge()?.saveConfig?.({ workspaceId: workspace.id, workspaceName: workspace.name });
+  await saveHostConfig({ workspaceId: workspace.id, workspaceName: workspace.name });
 }

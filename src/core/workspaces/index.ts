@@ -1,5 +1,5 @@
 /** What the rest of the page uses of the workspaces. */
-export { readPasscode, setPasscode } from './cloud';
+export { readPasscode, reasonOf, setPasscode } from './cloud';
 export { drawFirstCode, drawFreeCode } from './codes';
 export { notePinEntered, rememberedUser, setCurrentUser } from './device-user';
 export { keepPasscode } from './enter';

@@ -1,7 +1,8 @@
 /** Links that bring a device into a workspace. */
 import { readLocal, writeLocal } from '../local-storage';
+import { state } from '../state';
 import { cleanCode } from './codes';
-import { applyWorkspaceSwitch, type InvitedRole, lockFinance } from './join';
+import { applyWorkspaceSwitch, type InvitedRole, lockFinance, rememberRole } from './join';
 
 interface Invitation {
   code: string;
@@ -23,6 +24,8 @@ export function readInvitation(address: string): Invitation | undefined {
   return { code, userName, role, passcode: text('pass') };
 }
 
+let takeRoleBack = () => {};
+
 /**
  * An invitation makes a staff device at once, before any data is shown. An administrator's role, like the
  * workspace itself, takes effect only when the workspace has let the device in.
@@ -30,6 +33,7 @@ export function readInvitation(address: string): Invitation | undefined {
 export function applyInvitedRole(): void {
   const invitation = readInvitation(location.search);
   if (!invitation) return;
+  takeRoleBack = rememberRole();
   if (invitation.role === 'staff') {
     writeLocal('zodaz_member_role', 'staff');
     lockFinance();
@@ -44,6 +48,8 @@ export async function applyInvitationLink(): Promise<void> {
   if (!invitation) return;
   const { code, userName, role, passcode } = invitation;
   await applyWorkspaceSwitch(code, '내 달력', passcode, userName, role);
+  // Refused, the device stays in its own workspace, as what it was there.
+  if (state.workspaceId !== code) takeRoleBack();
   // The address holds the passcode, and a reload must not join again.
   history.replaceState(null, '', location.pathname + location.hash);
 }

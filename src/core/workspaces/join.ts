@@ -31,10 +31,25 @@ export const REFUSALS: Partial<Record<Admission['status'], string>> = {
 };
 const FAILED =
   '회사 캘린더를 열지 못했습니다. 인터넷 연결과 이 기기의 저장 공간을 확인한 뒤 다시 시도해 주세요.';
+const NOT_SHARED =
+  '☁️ 클라우드 주소가 설정되지 않아 이 기기에만 저장됩니다. 다른 기기와 함께 쓰려면 클라우드를 먼저 설정해 주세요.';
 
 export function lockFinance(): void {
   writeLocal('zodaz_finance_lock_mode', 'locked');
   globalThis.sessionStorage?.removeItem('zodaz_finance_session_unlocked');
+}
+
+/** What this device is now; gives the way back to it. */
+export function rememberRole(): () => void {
+  const before = ['zodaz_member_role', 'zodaz_finance_lock_mode'].map(
+    (key) => [key, readLocal(key)] as const,
+  );
+  return () => {
+    for (const [key, text] of before) {
+      if (text === null) removeLocal(key);
+      else writeLocal(key, text);
+    }
+  };
 }
 
 const newUser = (name: string, isStaff: boolean): WorkspaceUser => ({
@@ -98,11 +113,10 @@ async function moveIn(workspace: Workspace, role: InvitedRole): Promise<void> {
   const before = presentWorkspace();
   await enterWorkspace(workspace);
   trustCode();
-  const roleBefore = readLocal('zodaz_member_role');
+  const takeRoleBack = rememberRole();
   if (role) writeLocal('zodaz_member_role', role === 'staff' ? 'staff' : 'boss');
   if ((await initSupabaseConnection()) || !buildClient()) return;
-  if (roleBefore) writeLocal('zodaz_member_role', roleBefore);
-  else removeLocal('zodaz_member_role');
+  takeRoleBack();
   await enterWorkspace(before);
   void initSupabaseConnection();
   throw new Error('the line broke while the workspace was loaded');
@@ -131,6 +145,7 @@ async function join(wish: Workspace, userName: string, role: InvitedRole): Promi
   void saveStoreLocally();
   callSupplied('closeModal', 'workspace-modal');
   showToast(`🏠 '${state.workspaceName}' (코드: ${wish.id}) 회사 캘린더에 연결되었습니다!`, 'success');
+  if (!buildClient()) showToast(NOT_SHARED, 'warn');
 }
 
 let last: Promise<void> = Promise.resolve();

@@ -18,11 +18,14 @@ import { keepPasscode } from './enter';
  * passcode; undefined when nobody can tell now.
  */
 export async function asksForPasscode(): Promise<boolean | undefined> {
+  if (!isStaffDevice()) return false;
   const stay = currentStay();
-  if (!stay || !cloud.raw || !isStaffDevice()) return undefined;
+  if (!stay || !cloud.raw) return undefined;
   try {
     const { status } = await openWorkspace(stay.id, { passcode: state.workspacePasscode });
     if (stay !== currentStay() || status === 'too_many_tries') return undefined;
+    // A cloud may let a device listen on that was listening when the passcode changed.
+    if (status === 'wrong_passcode' && cloud.channel) void cloud.raw?.removeChannel(cloud.channel);
     // Its live channel closed when the passcode changed.
     if (status === 'opened' && !(openStay() && cloud.channel)) void initSupabaseConnection();
     return status === 'wrong_passcode';

@@ -1,5 +1,5 @@
 import { backUpNow } from '../../core/backups';
-import { WaitingButton } from '../waiting-button';
+import { WaitingButton, waitAt } from '../waiting-button';
 import { exportJson, importJson, openBackupFolder } from './actions';
 import { renderBackupsAndAudit } from './tables';
 
@@ -76,7 +76,9 @@ const Backups = () => (
           type="file"
           accept=".json"
           class="hidden"
-          onChange={({ currentTarget }) => importJson(currentTarget)}
+          onChange={({ currentTarget }) =>
+            waitAt(document.getElementById('btn-import-json') as HTMLButtonElement, importJson(currentTarget))
+          }
         />
       </div>
     </header>

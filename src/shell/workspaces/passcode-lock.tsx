@@ -1,17 +1,27 @@
 /** Covers the page of a staff device until the workspace's new passcode is entered. */
+import { readLocal, removeLocal, writeLocal } from '../../core/local-storage';
 import { state } from '../../core/state';
-import { cloud, messageOf } from '../../core/sync';
+import { cloud } from '../../core/sync';
 import { showToast } from '../../core/toast';
-import { asksForPasscode, enterPasscode, listenToMembership, REFUSALS } from '../../core/workspaces';
+import {
+  asksForPasscode,
+  enterPasscode,
+  listenToMembership,
+  REFUSALS,
+  reasonOf,
+} from '../../core/workspaces';
 import { WaitingButton } from '../waiting-button';
 
 const PERIOD = 60_000;
+const LOCKED = 'zodaz_passcode_lock';
 
 const screen = () => document.getElementById('staff-pass-lock')!;
 const input = () => document.getElementById('lock-staff-pass-input') as HTMLInputElement;
 
 function lockPage(isLocked: boolean): void {
   if (isLocked !== screen().classList.contains('hidden')) return;
+  if (isLocked) writeLocal(LOCKED, '1');
+  else removeLocal(LOCKED);
   screen().classList.toggle('hidden', !isLocked);
   for (const part of screen().parentElement!.children) {
     if (part !== screen()) (part as HTMLElement).inert = isLocked;
@@ -20,6 +30,9 @@ function lockPage(isLocked: boolean): void {
   input().value = '';
   input().focus();
 }
+
+/** Before any data is shown: neither a restart nor a line that is down opens a locked page. */
+export const restorePasscodeLock = () => lockPage(readLocal(LOCKED) !== null);
 
 async function recheck(): Promise<void> {
   listenToMembership(recheck);
@@ -47,7 +60,7 @@ async function unlock(): Promise<void> {
       showToast('🔓 회사 전용코드 비밀번호 확인 완료! 회사 달력 연결이 재개되었습니다.', 'success');
     }
   } catch (error) {
-    refuse(`비밀번호 확인 오류: ${messageOf(error)}`, 'error');
+    refuse(`비밀번호 확인 오류: ${reasonOf(error)}`, 'error');
   }
 }
 

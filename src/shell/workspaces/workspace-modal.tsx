@@ -9,6 +9,7 @@ import {
   drawFreeCode,
   keepPasscode,
   readPasscode,
+  reasonOf,
   setPasscode,
 } from '../../core/workspaces';
 import { closeModal, Modal, openModal } from '../modal';
@@ -65,7 +66,7 @@ async function savePasscode(): Promise<void> {
   try {
     await setPasscode(code, passcode);
   } catch (error) {
-    showToast(`비밀번호 저장 오류: ${messageOf(error)}`, 'error');
+    showToast(`비밀번호 저장 오류: ${reasonOf(error)}`, 'error');
     return;
   }
   if (code === state.workspaceId) keepPasscode(passcode);
