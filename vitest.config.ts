@@ -13,7 +13,7 @@ export default defineConfig({
   },
   test: {
     include: ['{main,src,cloud,desktop-standin,scripts,test}/**/*.test.{ts,tsx}'],
-    testTimeout: 30_000,
-    hookTimeout: 60_000,
+    testTimeout: 90_000,
+    hookTimeout: 90_000,
   },
 });

@@ -22,6 +22,8 @@ export interface AppConfig {
   hostId?: string;
   supabaseUrl: string;
   supabaseAnonKey: string;
+  /** Key of a cloud, and the token with which this PC signs in there. */
+  cloudSession?: string;
   smtpHost: string;
   smtpPort: number;
   smtpUser: string;

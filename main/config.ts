@@ -99,6 +99,7 @@ function eachCredential(stored: Stored, change: (value: unknown, name: string) =
     else record[key] = value;
   };
   apply(changed, 'smtpPass');
+  apply(changed, 'cloudSession');
   apply(changed, 'ocrGeminiKey');
   if (isRecord(changed['multiAiCfg'])) {
     const services = { ...changed['multiAiCfg'] };

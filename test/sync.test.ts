@@ -359,6 +359,22 @@ test('a photo that the file store refuses stays here, and reaches the others whe
   await site.run(({ sync }) => sync.refreshFromCloud());
   await eventually(() => photoOn(office)).toMatch(/^http/);
   expect([await photoOn(site), await unsent(site)]).toEqual([await photoOn(office), 0]);
+
+  // A small one travels inside its row, and its address has to follow when the store takes it later.
+  await letStoreWork(false);
+  await save(site, id(45), { image_data: photo.slice(0, 1000) });
+  await eventually(() => photoOn(office)).toMatch(/^data:/);
+  await letStoreWork(true);
+  await site.run(async ({ state, sync }, key) => {
+    const { offloadRowImagesToStorage } = globalThis as unknown as {
+      offloadRowImagesToStorage(row: unknown, workspaceId: string): Promise<void>;
+    };
+    const event = state.events.find((row) => row.id === key);
+    await offloadRowImagesToStorage(event, 'firm-photo');
+    return sync.refreshFromCloud();
+  }, id(45));
+  await office.run(({ sync }) => sync.refreshFromCloud());
+  await eventually(() => photoOn(office)).toMatch(/^http/);
 });
 
 test('a feature that asks the cloud itself gets the rows of the present workspace, though the device is in two', async () => {

@@ -7,6 +7,7 @@ import {
 } from '@supabase/supabase-js';
 import { settings } from '#settings';
 import { command } from '../command';
+import { saveHostConfig } from '../host';
 import { readLocal, writeLocal } from '../local-storage';
 import { state } from '../state';
 import { currentStay } from '../store';
@@ -100,6 +101,11 @@ export function buildClient(): SupabaseClient | null {
     db: { retry: false },
     global: { fetch: ask },
   });
+  // The browser writes its memory to disk minutes late: after a power cut the host knows who this device is.
+  cloud.raw.auth.onAuthStateChange((_, session) => {
+    const kept = session && `${key} ${session.refresh_token}`;
+    if (kept && kept !== state.config.cloudSession) void saveHostConfig({ cloudSession: kept });
+  });
   builtFor = `${url} ${key}`;
   return cloud.raw;
 }
@@ -110,6 +116,12 @@ export async function signIn(client: SupabaseClient): Promise<void> {
   if (data.session) return;
   // Unreachable isn't unknown: a new identity would cost the device its workspaces.
   if (error && isAuthRetryableFetchError(error)) throw error;
+  const [key, refresh_token] = state.config.cloudSession?.split(' ') ?? [];
+  if (refresh_token && key === chooseBackend().key) {
+    const known = await client.auth.refreshSession({ refresh_token });
+    if (known.data.session) return;
+    if (isAuthRetryableFetchError(known.error)) throw known.error;
+  }
   const made = await client.auth.signInAnonymously();
   if (made.error) throw made.error;
 }

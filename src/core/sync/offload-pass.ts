@@ -3,7 +3,7 @@ import { command } from '../command';
 import type { SyncedTable } from '../types';
 import { openStay } from './client';
 import { rowsOf } from './marks';
-import { saveRows } from './push';
+import { pushRows } from './push';
 import { holdsInlineMedia, offloadRowImagesToStorage } from './uploads';
 
 const START_AFTER = 3500;
@@ -25,7 +25,7 @@ async function moveOldMedia(): Promise<void> {
       if (!stay || stay !== openStay()) return;
       if (!row) continue;
       await offloadRowImagesToStorage(row, stay.id);
-      if (stay === openStay() && !holdsInlineMedia(row)) await saveRows(table, [row]);
+      await pushRows(table, [id]);
       await pause(PAUSE);
     }
   }

@@ -54,10 +54,9 @@ export const applyIncomingEventDelta = command('applyIncomingEventDelta', (chang
     return;
   }
   if (isDeletedHere(event.id)) return;
-  const known = state.events.find((row) => row.id === event.id);
-  const [own, incoming] = [momentOf(known?.updated_at), momentOf(event.updated_at)];
-  // The echo of this device's own change, or one that a later change has overtaken.
-  if (own && (incoming === own || (incoming && incoming < own && !isPending(known!)))) return;
+  const own = momentOf(state.events.find((row) => row.id === event.id)?.updated_at);
+  // The echo of this device's own change.
+  if (own && own === momentOf(event.updated_at)) return;
   const { row, before } = receiveRow('cal_events', event);
   if (row !== before) afterEventChange();
 });

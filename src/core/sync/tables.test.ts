@@ -23,6 +23,11 @@ const USER = '00000000-0000-4000-8000-000000000001';
 
 test.each([
   ['tq_events', { owner_id: 'me', _pendingSync: 1, deleted_at: 'x' }, { owner_id: null }],
+  [
+    'tq_events',
+    { start_date: '2026-12-01', end_date: '' },
+    { start_date: '2026-12-01', end_date: '2026-12-01', owner_id: null },
+  ],
   ['tq_events', { owner_id: USER, recurrence_until: '' }, { owner_id: USER, recurrence_until: null }],
   [
     'tq_events',

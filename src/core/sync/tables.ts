@@ -112,6 +112,7 @@ export const sanitizeCloudPayload = command(
     if (table === 'tq_memos') copy = completeMemo(copy);
     if (table === 'tq_events') {
       copy['owner_id'] = isValidUuidStr(copy['owner_id']) ? copy['owner_id'] : null;
+      copy['end_date'] ||= copy['start_date'];
       if (copy['quote_data']) copy['quote_data'] = withoutLargeFiles(copy['quote_data']);
     }
     if ((table === 'tq_events' || table === 'tq_memos') && isInlineImage(copy['image_data'])) {

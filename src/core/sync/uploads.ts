@@ -6,11 +6,12 @@ import { command } from '../command';
 import { getEventImages, serializeEventImages } from '../images';
 import { saveLocalImageCache } from '../local-images';
 import { readLocalJson, writeLocal } from '../local-storage';
-import { state } from '../state';
 import type { CalendarEvent, QuoteAttachment, QuoteData, Row } from '../types';
 import { chooseBackend, cloud } from './client';
 import { smartCompressImageDataUrl } from './compress';
 import { computeCalImgFingerprint, INLINE_LIMIT, sanitizeCalStorageWsFolder } from './image-sources';
+import { markPending, rowsOf } from './marks';
+import { isPending } from './merge';
 
 export const CAL_ATTACHMENTS_BUCKET = 'cal-attachments';
 const ADDRESS_CACHE = 'cal_storage_url_map_v2';
@@ -162,10 +163,14 @@ const countMedia = (row: WithMedia) =>
 export const leavesMediaBehind = (row: WithMedia, sent: WithMedia) =>
   holdsInlineMedia(row) && countMedia(sent) < countMedia(row);
 
-/** Puts the addresses in place of what was stored, and of nothing that came into the row meanwhile. */
-function putAddresses(row: WithMedia, stored: ReadonlyMap<string, string>): void {
+/**
+ * Puts the addresses in place of what was stored, and of nothing that came into the row meanwhile. False when
+ * there was no place for them.
+ */
+function putAddresses(row: WithMedia, stored: ReadonlyMap<string, string>): boolean {
   const images = getEventImages({ image_data: row.image_data });
-  if (images.some((source) => stored.has(source))) {
+  const hasImages = images.some((source) => stored.has(source));
+  if (hasImages) {
     row.image_data = serializeEventImages(images.map((source) => stored.get(source) ?? source));
   }
   const place = (file: QuoteAttachment) => {
@@ -174,9 +179,9 @@ function putAddresses(row: WithMedia, stored: ReadonlyMap<string, string>): void
     return { ...file, dataUrl: address, ...(isPicture(file.dataUrl!) && { type: 'image' }) };
   };
   const files = filesOf(row);
-  if (files.some((file) => stored.has(file?.dataUrl ?? ''))) {
-    row.quote_data = { ...quoteOf(row)!, files: files.map(place) };
-  }
+  const hasFiles = files.some((file) => stored.has(file?.dataUrl ?? ''));
+  if (hasFiles) row.quote_data = { ...quoteOf(row)!, files: files.map(place) };
+  return hasImages || hasFiles;
 }
 
 /** Moves what a row holds inline to the file store, in the row given and in the one in memory. */
@@ -194,11 +199,13 @@ export const offloadRowImagesToStorage = command(
       ...inlineImages(row).map((source) => store(source, 'ev')),
       ...inlineFiles(row).map((file) => store(file.dataUrl!, 'qf', file.name)),
     ]);
-    if (stored.size) {
-      putAddresses(row, stored);
-      const isTwin = (other: Row) => other.id === row.id;
-      const twin = state.events.find(isTwin) ?? state.memos.find(isTwin);
-      if (twin && twin !== (value as unknown)) putAddresses(twin, stored);
+    let isChanged = putAddresses(row, stored);
+    for (const table of ['cal_events', 'cal_memos'] as const) {
+      const own = rowsOf(table).find((other) => other.id === row.id);
+      if (!own) continue;
+      if (own !== row) isChanged = putAddresses(own, stored);
+      // The cloud may have taken the row meanwhile, with its pictures inside.
+      if (isChanged && !isPending(own)) markPending(table, own);
     }
     if (row.id && typeof row.image_data === 'string') {
       saveLocalImageCache(row.id, row.image_data.includes('data:image/') ? row.image_data : '');
