@@ -67,6 +67,8 @@ test('a backup made with one click brings the firm back on every PC, and the way
   const office = await startProgram();
   running.push(office);
   const { page } = office;
+  // By then the page has saved the code that it drew for itself.
+  await page.waitForSelector('.event-pill');
   await askHost(page, 'saveConfig', {
     supabaseUrl: cloud.url,
     supabaseAnonKey: cloud.anonKey,

@@ -193,6 +193,8 @@ test('a code that another firm has is never drawn, and a new device that has one
 test('a phone joins by invitation, is locked when the passcode changes, and can’t make itself an owner', async () => {
   const office = await startProgram();
   running.push(office);
+  // By then the page has saved the code that it drew for itself.
+  await office.page.waitForSelector('.event-pill');
   await askHost(office.page, 'saveConfig', {
     supabaseUrl: cloud.url,
     supabaseAnonKey: cloud.anonKey,
