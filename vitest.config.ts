@@ -1,5 +1,6 @@
 import path from 'node:path';
 import { defineConfig } from 'vitest/config';
+import { PATIENCE } from './test/patience.ts';
 
 const here = import.meta.dirname;
 
@@ -13,7 +14,10 @@ export default defineConfig({
   },
   test: {
     include: ['{main,src,cloud,desktop-standin,scripts,test}/**/*.test.{ts,tsx}'],
-    testTimeout: 90_000,
-    hookTimeout: 90_000,
+    // A test file runs up to three browsers and a database beside itself.
+    maxWorkers: '50%',
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
+    expect: { poll: { timeout: PATIENCE } },
   },
 });

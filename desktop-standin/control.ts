@@ -55,6 +55,14 @@ const windowRecord = async (window: BrowserWindow) => ({
   transparent: window.options.transparent ?? false,
 });
 
+/** A window may close while its title is being asked for. */
+async function windowRecords() {
+  const records = BrowserWindow.getAllWindows().map((window) =>
+    windowRecord(window).catch((error) => (window.isDestroyed() ? [] : Promise.reject(error))),
+  );
+  return (await Promise.all(records)).flat();
+}
+
 const found = <Thing>(thing: Thing | undefined | null, what: string): Thing => {
   if (!thing) throw new Error(`There is no ${what}`);
   return thing;
@@ -68,7 +76,7 @@ const allItems = (menu: Menu | null | undefined): MenuItem[] =>
 export const control = {
   async records() {
     return {
-      windows: await Promise.all(BrowserWindow.getAllWindows().map(windowRecord)),
+      windows: await windowRecords(),
       tray: trays.size ? { toolTip: tray().toolTip, menu: menuRecord(tray().menu) } : null,
       shortcuts: [...shortcuts.keys()],
       notifications: calls.notifications.map(({ title, body, silent }) => ({ title, body, silent })),

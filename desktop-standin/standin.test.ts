@@ -1,3 +1,4 @@
+import fs from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import zlib from 'node:zlib';
@@ -150,7 +151,9 @@ test('a device keeps its data through a power cut, and one program runs on it at
   expect((await standin.records()).windows[0]).toMatchObject({ isVisible: false, isFocused: false });
 
   // The browser writes its local storage to disk some seconds after the page did.
-  await new Promise((resolve) => setTimeout(resolve, 6000));
+  const folder = path.join(userDataDir, 'Default/Local Storage/leveldb');
+  const onDisk = () => fs.readdirSync(folder).map((name) => fs.readFileSync(path.join(folder, name)));
+  await expect.poll(() => Buffer.concat(onDisk()).includes('memo')).toBe(true);
   await program.kill();
   program = await startProgram({ appDir, userDataDir });
   const kept = await program.page.evaluate(async (text) => {

@@ -85,11 +85,11 @@ test('an answer that breaks off is an error, not a short answer', async () => {
 test('a slow service is waited for, a silent one given up', async () => {
   const { get } = https;
   vi.spyOn(https, 'get').mockImplementation(((address: string, options: https.RequestOptions, use: never) =>
-    get(address, { ...options, timeout: options.timeout! / 50 }, use)) as typeof get);
+    get(address, { ...options, timeout: options.timeout! / 10 }, use)) as typeof get);
   answer = async (_request, response) => {
     for (const part of '느린 답입니다') {
       response.write(part);
-      await pause(60);
+      await pause(300);
     }
     response.end();
   };

@@ -3,6 +3,7 @@ import '../test/own-device';
 import fs from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { eventually } from '../test/eventually';
 import { DATA_DIR, LOCAL_DB_FILE } from './data-folder';
 
 const photo = (text: string) => `data:image/png;base64,${Buffer.from(text).toString('base64')}`;
@@ -68,6 +69,6 @@ test('each photo becomes a picture file once, under a safe name', async () => {
   ];
   await saveLocalDb({ events, memos: [{ id: 'm1', image_data: photo('memo') }] });
   const images = path.join(DATA_DIR, 'images');
-  await vi.waitFor(() => expect(fs.readdirSync(images).sort()).toEqual(['a_b.jpg', 'm1.jpg']));
+  await eventually(() => expect(fs.readdirSync(images).sort()).toEqual(['a_b.jpg', 'm1.jpg']));
   expect(fs.readFileSync(path.join(images, 'a_b.jpg'), 'utf8')).toBe('first');
 });

@@ -35,6 +35,7 @@ import {
   chooseWorkspace,
   readHostConfig,
   replaceOldDefaultNames,
+  reportReady,
   restoreViewSettings,
   startUp,
 } from './shell/start-up';
@@ -85,6 +86,7 @@ void startUp([
   followTheDay,
   listenForNewEvent,
   listenToOtherWindows,
+  reportReady,
   applyInvitationLink,
   initSupabaseConnection,
   keepCheckingPasscode,

@@ -5,7 +5,7 @@ import type { State } from '../src/core/state.ts';
 import type { CalendarEvent } from '../src/core/types.ts';
 import { askHost } from './bridge';
 import { type Device, startDevice } from './devices.ts';
-import { startProgram } from './program';
+import { reload, startProgram } from './program';
 
 let cloud: Cloud;
 beforeAll(async () => {
@@ -67,15 +67,13 @@ test('a backup made with one click brings the firm back on every PC, and the way
   const office = await startProgram();
   running.push(office);
   const { page } = office;
-  // By then the page has saved the code that it drew for itself.
-  await page.waitForSelector('.event-pill');
   await askHost(page, 'saveConfig', {
     supabaseUrl: cloud.url,
     supabaseAnonKey: cloud.anonKey,
     workspaceId: 'firm-office',
   });
   await page.evaluate(() => localStorage.clear());
-  await page.reload();
+  await reload(page);
   await page.waitForSelector('#sync-badge.online');
   const site = await join('firm-office');
   await save(site, id(1), {

@@ -1,8 +1,9 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { askHost } from './bridge';
+import { eventually } from './eventually';
 import { type Program, startProgram } from './program';
 
 let folder: string;
@@ -10,7 +11,7 @@ let program: Program;
 
 const start = async (init?: () => void) => {
   program = await startProgram({ userDataDir: folder, init });
-  await vi.waitFor(async () => expect(await mainWindow()).toMatchObject({ isVisible: true }));
+  await eventually(async () => expect(await mainWindow()).toMatchObject({ isVisible: true }));
 };
 const mainWindow = async () => {
   const { windows } = await program.standin.records();
@@ -66,7 +67,7 @@ test('the first start shows the calendar in the middle of the screen, with its b
 test('the window follows the cursor until the button is released, and remembers the place', async () => {
   await askHost(program.page, 'startDrag');
   await program.standin.setCursor(-120, 35);
-  await vi.waitFor(async () => expect((await mainWindow()).bounds).toMatchObject({ x: 250, y: 145 }));
+  await eventually(async () => expect((await mainWindow()).bounds).toMatchObject({ x: 250, y: 145 }));
   await askHost(program.page, 'stopDrag');
   await program.standin.setCursor(500, 500);
   expect(savedConfig().bounds).toEqual({ x: 250, y: 145, width: 1180, height: 820 });
@@ -86,9 +87,9 @@ test('maximising fills what the task bar leaves free; a short drag keeps it, a l
     await program.standin.setCursor(0, 0);
     await askHost(program.page, 'startDrag');
     await program.standin.setCursor(distance, 0);
-    await vi.waitFor(async () => expect((await mainWindow()).bounds.x).toBeGreaterThanOrEqual(distance));
+    await eventually(async () => expect((await mainWindow()).bounds.x).toBeGreaterThanOrEqual(distance));
     await askHost(program.page, 'stopDrag');
-    await vi.waitFor(() => expect(savedConfig().isWorkAreaMaximized).toBe(stays));
+    await eventually(() => expect(savedConfig().isWorkAreaMaximized).toBe(stays));
   }
   await new Promise((resolve) => setTimeout(resolve, 250));
   expect(await askHost(program.page, 'maximize')).toBe(false);
@@ -107,7 +108,7 @@ test('the lock holds the place until a new event is called for from anywhere', a
   expect((await mainWindow()).bounds).toEqual(bounds);
 
   await program.standin.pressShortcut('Alt+N');
-  await vi.waitFor(async () => expect(await heard()).toEqual([true, false, 'new-event']));
+  await eventually(async () => expect(await heard()).toEqual([true, false, 'new-event']));
   expect((await mainWindow()).isMovable).toBe(true);
 });
 
@@ -186,7 +187,7 @@ test('place, pin, lock and opacity are there again after a real end', async () =
   await program.stop();
 
   await start();
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await mainWindow()).toMatchObject({ bounds, level: 'floating', opacity: 0.5, isMovable: false }),
   );
   expect(await menuLabels()).toContain('📌 항상 위 고정 해제');
@@ -206,7 +207,7 @@ const rename = (title: string) =>
   }, title);
 
 test('a power cut three seconds after a change loses nothing, damaged files neither', async () => {
-  await vi.waitFor(async () => expect(await titles()).toHaveLength(1));
+  await eventually(async () => expect(await titles()).toHaveLength(1));
   await rename('간판 실측 10시');
   await new Promise((resolve) => setTimeout(resolve, 3000));
   await program.kill();
@@ -214,13 +215,13 @@ test('a power cut three seconds after a change loses nothing, damaged files neit
   await start(() => {
     fs.writeFileSync(dataFile('config'), '{"bounds":');
   });
-  await vi.waitFor(async () => expect(await titles()).toEqual(['간판 실측 10시']));
+  await eventually(async () => expect(await titles()).toEqual(['간판 실측 10시']));
   await askHost(program.page, 'saveConfig', { theme: 'night' });
   expect(fs.readFileSync(`${dataFile('config')}.damaged`, 'utf8')).toBe('{"bounds":');
   await program.stop();
 
   const store = dataFile('store');
   await start(() => fs.writeFileSync(store, '{"events":[{"ti'));
-  await vi.waitFor(async () => expect(await titles()).toEqual(['간판 실측 10시']));
-  await vi.waitFor(() => expect(fs.readFileSync(`${store}.damaged`, 'utf8')).toBe('{"events":[{"ti'), 5000);
+  await eventually(async () => expect(await titles()).toEqual(['간판 실측 10시']));
+  await eventually(() => expect(fs.readFileSync(`${store}.damaged`, 'utf8')).toBe('{"events":[{"ti'));
 });

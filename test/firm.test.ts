@@ -12,13 +12,14 @@ import type { State } from '../src/core/state.ts';
 import type { CalendarEvent, Row } from '../src/core/types.ts';
 import { askHost } from './bridge';
 import { layLine } from './devices';
-import { openPhone, type Program, startProgram } from './program';
+import { openPhone, type Program, reload, startProgram } from './program';
 
 /** What the page offers to its console. */
 interface Desk {
   state: State;
   batchUpsertToCloud(table: string, rows: readonly Row[]): Promise<unknown>;
   buildFullBackupSnapshotPayload(): unknown;
+  manualCloudSyncNow(): Promise<boolean>;
   refreshFromCloud(): Promise<boolean>;
   saveStoreLocally(immediate: boolean): Promise<void>;
   upsertEventToCloud(event: CalendarEvent): Promise<boolean>;
@@ -45,7 +46,7 @@ const says = (page: Page, text: string) => page.waitForSelector(`.toast:has-text
 async function newPc(): Promise<Pc> {
   const pc = { line: await layLine(cloud.url), program: await startProgram() };
   await askHost(pageOf(pc), 'saveConfig', { supabaseUrl: pc.line.url, supabaseAnonKey: cloud.anonKey });
-  await pageOf(pc).reload();
+  await reload(pageOf(pc));
   await pageOf(pc).waitForSelector('#sync-badge.online');
   return pc;
 }
@@ -107,6 +108,7 @@ const job = (page: Page, title: string) =>
     title,
   );
 const refresh = (page: Page) => page.evaluate(() => (globalThis as unknown as Desk).refreshFromCloud());
+const syncByHand = (page: Page) => page.evaluate(() => (globalThis as unknown as Desk).manualCloudSyncNow());
 
 /** What of a row has to be the same everywhere. One that a device still has to send is not yet. */
 const lineOf = (row: Row) => {
@@ -149,7 +151,7 @@ function differences(here: string[], there: string[]): string[] {
 async function expectSameEverywhere(): Promise<void> {
   for (const page of pages()) {
     const look = async () => differences(await rowsOn(page), await rowsInCloud('hanbit'));
-    await expect.poll(look, { timeout: 30_000 }).toEqual([]);
+    await expect.poll(look).toEqual([]);
   }
 }
 
@@ -160,7 +162,7 @@ async function restartAll(): Promise<void> {
     fs.rmSync(path.join(pc.program.userDataDir, 'Default/Local Storage'), { recursive: true });
   }
   await Promise.all([office, workshop].map(startAgain));
-  await phone.reload();
+  await reload(phone);
 }
 
 /** The firm's jobs, which all devices agree on, before and after a restart. */
@@ -227,7 +229,7 @@ test('what three devices change while the line is cut holds on all of them, thro
   await workshop.program.kill();
   await startAgain(workshop);
   for (const line of [workshop.line, phoneLine]) line.mend();
-  for (const page of pages()) await refresh(page);
+  for (const page of pages()) await expect.poll(() => syncByHand(page)).toBe(true);
 
   const added = ['전면간판', '현장에서 추가', '사무실에서 추가', '작업장에서 추가'];
   expect(await jobsEverywhere()).toEqual([...before, ...added].sort());
@@ -295,7 +297,7 @@ test('whom a new passcode shuts out hears nothing until it is entered, and a str
   await desk.click('#workspace-modal .modal-close');
   await addJob(desk, '그 뒤의 일');
   phoneLine.mend();
-  await phone.reload();
+  await reload(phone);
   const lock = phone.locator('#staff-pass-lock');
   await lock.waitFor();
   await refresh(phone);
@@ -346,8 +348,8 @@ test('the firm moves to a new cloud, which gets everything from the first PC tha
   const before = await rowsInCloud('hanbit');
   const next = await startCloud();
   await askHost(pageOf(office), 'saveConfig', { supabaseUrl: next.url, supabaseAnonKey: next.anonKey });
-  await pageOf(office).reload();
+  await reload(pageOf(office));
   const count = async () => (await rowsInCloud('hanbit', next)).length;
-  await expect.poll(count, { timeout: 60_000 }).toBe(before.length);
+  await expect.poll(count, { timeout: 120_000 }).toBe(before.length);
   await next.stop();
 });

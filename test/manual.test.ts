@@ -22,7 +22,7 @@ test('the manual is printed after an update, and on request while the calendar g
   fs.writeFileSync(file('html'), '<h1>사용설명서</h1>');
   program = await startProgram({ appDir });
   const printed = () => readPdf(fs.readFileSync(file('pdf')))[0]?.text;
-  await expect.poll(printed, { timeout: 10_000 }).toBe('사용설명서');
+  await expect.poll(printed).toBe('사용설명서');
 
   fs.writeFileSync(file('html'), '<h1>새 사용설명서</h1>');
   const { userDataDir } = program;

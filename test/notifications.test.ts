@@ -1,7 +1,7 @@
-import { setTimeout as pause } from 'node:timers/promises';
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import type { ArrivalTarget, CalendarApp, NativeNotifyRequest } from '../main/channels';
 import { askHost } from './bridge';
+import { eventually } from './eventually';
 import { type Program, startProgram } from './program';
 
 let program: Program;
@@ -15,11 +15,11 @@ const opened = () =>
 
 beforeAll(async () => {
   program = await startProgram();
-  calendar = await vi.waitFor(async () => {
+  calendar = await eventually(async () => {
     const [window] = (await program.standin.records()).windows;
     expect(window?.isVisible).toBe(true);
     return window!.id;
-  }, 10_000);
+  });
   await program.page.evaluate(() => {
     const page = globalThis as unknown as Listener;
     page.opened = [];
@@ -85,7 +85,7 @@ it('the card in the corner shows texts as they are and unlocks the calendar when
   expect(await card.evaluate(() => 'calendarApp' in globalThis)).toBe(false);
 
   await card.click('text=열기 · 답장 ↗');
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     const { calendar: window, toast } = await look();
     expect(window).toMatchObject({ isFocused: true, isMovable: true });
     expect(toast).toMatchObject({ isVisible: false });
@@ -94,15 +94,14 @@ it('the card in the corner shows texts as they are and unlocks the calendar when
 });
 
 it('a card goes with its close link; the next one has its full time, and the boss more of it', async () => {
-  const started = Date.now();
   await notify({ forceCornerToast: true, title: '새 소식' });
   const card = await program.waitForWindow('data:');
   await card.waitForSelector('text=새 소식');
   await card.click('text=✕');
-  await vi.waitFor(async () => expect((await look()).toast?.isVisible).toBe(false));
+  await eventually(async () => expect((await look()).toast?.isVisible).toBe(false));
 
+  const started = performance.now();
   await notify({ forceCornerToast: true, isBoss: true, title: '💌 소식' });
-  await pause(started + 8500 - Date.now());
-  expect((await look()).toast?.isVisible).toBe(true);
-  await vi.waitFor(async () => expect((await look()).toast?.isVisible).toBe(false), 3000);
+  await eventually(async () => expect((await look()).toast?.isVisible).toBe(false));
+  expect(performance.now() - started).toBeGreaterThan(9000);
 });

@@ -2,9 +2,10 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import type { AiPopoutPayload, CalendarApp, ChatPopoutPayload, EventMethod } from '../main/channels';
 import { askHost } from './bridge';
+import { eventually } from './eventually';
 import { type Program, startProgram } from './program';
 
 const temporary = fs.mkdtempSync(path.join(os.tmpdir(), 'popouts-'));
@@ -23,7 +24,7 @@ type Listener = { calendarApp: CalendarApp; heard: unknown[][] };
 /** The calendar's page has been told exactly this since the last question. */
 async function expectHeard(...expected: unknown[][]) {
   const heard = () => program.page.evaluate(() => (globalThis as unknown as Listener).heard);
-  await vi.waitFor(async () => expect(await heard()).toEqual(expected), 3000);
+  await eventually(async () => expect(await heard()).toEqual(expected));
   await forget();
 }
 const forget = () =>
@@ -200,13 +201,13 @@ it("the assistant's window comes back on the screen when it is let go or its dis
   expect(await askHost(program.page, 'openAiPopout', {})).toEqual({ ok: true, reused: true });
   await page.click('text=📌 고정');
   await page.waitForSelector('text=📌 해제');
-  await vi.waitFor(async () => expect((await windowOf('명령 비서')).level).toBe('normal'));
+  await eventually(async () => expect((await windowOf('명령 비서')).level).toBe('normal'));
   await page.click('text=✕');
   await expectHeard(['onAiPopoutClosed', undefined]);
   page = await openAi({ title: '명령 비서' });
   expect(await windowOf('명령 비서')).toMatchObject({ bounds: pulledBack, level: 'floating', frame: false });
   await page.click('text=⌖ 복구');
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect((await windowOf('명령 비서')).bounds).toEqual({ ...bounds, x: 728, y: 180 }),
   );
 });
@@ -238,7 +239,7 @@ it('the chat outside the calendar shows its rooms and sends texts and pictures',
   await page.keyboard.type('둘째 줄');
   await page.press('textarea', 'Enter');
   await page.click('text=↩️ 달력으로');
-  await vi.waitFor(async () => expect(await windowOf('멤버 채팅')).toBeUndefined());
+  await eventually(async () => expect(await windowOf('멤버 채팅')).toBeUndefined());
   await expectHeard(
     ['onChatPopoutRoom', '김현장'],
     ['onChatPopoutRoom', 'ALL'],
@@ -259,19 +260,19 @@ it('the chat follows new messages unless older ones are being read', async () =>
     if (payload.messagesHtml)
       await page.waitForSelector(`text="${/>(\d+)</.exec(payload.messagesHtml)![1]}"`);
   };
-  await vi.waitFor(async () => expect(await toEnd()).toBeLessThan(1));
+  await eventually(async () => expect(await toEnd()).toBeLessThan(1));
   await sync({ messagesHtml: messages(44), noticeHtml: ' ' });
-  await vi.waitFor(async () => expect(await toEnd()).toBeLessThan(1));
+  await eventually(async () => expect(await toEnd()).toBeLessThan(1));
   expect(await page.locator('text=📢 공지').count()).toBe(0);
   await program.standin.moveWindow((await windowOf('멤버 채팅')).id, { height: 450 });
   await page.waitForFunction(() => innerHeight === 450);
-  await vi.waitFor(async () => expect(await toEnd()).toBeLessThan(1));
+  await eventually(async () => expect(await toEnd()).toBeLessThan(1));
 
   await list.evaluate((box) => box.scrollTo(0, 300));
   await sync({ messagesHtml: messages(48) });
   expect(await list.evaluate((box) => box.scrollTop)).toBe(300);
   expect(await askHost(program.page, 'openChatPopout', {})).toEqual({ ok: true, reused: true });
-  await vi.waitFor(async () => expect(await toEnd()).toBeLessThan(1));
+  await eventually(async () => expect(await toEnd()).toBeLessThan(1));
 });
 
 it('a window whose page has died goes away and can be opened anew', async () => {
@@ -286,7 +287,7 @@ it('the chat stays where it is put', async () => {
   const { id } = await windowOf('멤버 채팅');
   const halfOut = { x: 1600, y: 900, width: 500, height: 600 };
   await program.standin.moveWindow(id, halfOut);
-  await vi.waitFor(async () => expect((await saved()).chatPopoutBounds).toEqual(halfOut));
+  await eventually(async () => expect((await saved()).chatPopoutBounds).toEqual(halfOut));
   await askHost(program.page, 'closeChatPopout');
   await openChat();
   expect((await windowOf('멤버 채팅')).bounds).toEqual(halfOut);

@@ -9,6 +9,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { findChromium } from '../desktop-standin/browser';
 import bundleStandin, { STANDIN } from '../desktop-standin/bundle.mjs';
 import type { Control } from '../desktop-standin/control';
+import { PATIENCE } from './patience';
 
 const root = path.resolve(import.meta.dirname, '..');
 let bundled: Promise<void> | undefined;
@@ -54,11 +55,22 @@ async function until<Found>(
   what: string,
   find: () => Found | undefined | Promise<Found | undefined>,
 ): Promise<Found> {
-  for (const end = Date.now() + 20_000; Date.now() < end; await pause(20)) {
+  for (const end = Date.now() + PATIENCE; Date.now() < end; await pause(20)) {
     const found = await find();
     if (found) return found;
   }
   throw new Error(`Waited in vain for ${what}`);
+}
+
+/** A window has its address long before its script has run, and its script long before its rows. */
+async function pageIsReady(page: Page): Promise<void> {
+  const isReady = () => document.readyState === 'complete' && !document.querySelector('[aria-busy]');
+  await page.waitForFunction(isReady, undefined, { polling: 20 });
+}
+
+export async function reload(page: Page): Promise<void> {
+  await page.reload();
+  await pageIsReady(page);
 }
 
 function remoteControl(child: ChildProcess): Remote {
@@ -130,6 +142,7 @@ export async function startProgram(options: ProgramOptions = {}) {
     return fs.existsSync(portFile) && fs.readFileSync(portFile, 'utf8').split('\n')[0];
   });
   const browser: Browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  for (const context of browser.contexts()) context.setDefaultTimeout(PATIENCE);
   const pages = () => browser.contexts().flatMap((context) => context.pages());
   const waitForWindow = (urlPart: string): Promise<Page> =>
     until(`a window with "${urlPart}"`, () => pages().find((page) => page.url().includes(urlPart)));
@@ -139,6 +152,7 @@ export async function startProgram(options: ProgramOptions = {}) {
     const records = await standin.records();
     return records.windows.length === 1 ? records : undefined;
   }));
+  await pageIsReady(page);
 
   return {
     page,
@@ -154,7 +168,7 @@ export async function startProgram(options: ProgramOptions = {}) {
     /** Ends the program as its own "quit" does. */
     async stop() {
       if (!hasEnded()) child.kill('SIGTERM');
-      const isLate = await Promise.race([ended.then(() => false), pause(15_000, true, { ref: false })]);
+      const isLate = await Promise.race([ended.then(() => false), pause(PATIENCE, true, { ref: false })]);
       end();
       leftovers.delete(end);
       if (isLate) throw new Error(`The program did not end:\n${log}`);
@@ -178,6 +192,7 @@ export async function openPhone(url: string): Promise<Page> {
     hasTouch: true,
     locale: 'ko-KR',
   });
+  context.setDefaultTimeout(PATIENCE);
   const page = await context.newPage();
   page.on('close', () => void browser.close());
   await page.goto(url);

@@ -3,15 +3,13 @@ import { connect, device as member } from '../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import type { CalendarEvent } from '../src/core/types.ts';
 import { type Device, startDevice } from './devices.ts';
-import { startProgram } from './program.ts';
+import { reload, startProgram } from './program.ts';
 
 let cloud: Cloud;
 beforeAll(async () => {
   cloud = await startCloud();
 });
 afterAll(() => cloud.stop());
-
-const eventually = <T>(look: () => Promise<T>) => expect.poll(look, { timeout: 15_000 });
 
 const running: Device[] = [];
 afterEach(async () => {
@@ -67,11 +65,11 @@ const welcome = '[실측/견적] 누브라 AI 비서 시작하기 (날짜 더블
 test('what one device changes is on the other at once, and both changes of a cut line end up on both', async () => {
   const [office, site] = [await join('firm-cut'), await join('firm-cut')];
   await save(office, id(1), { title: 'sign', amount: 100 });
-  await eventually(() => titles(site)).toEqual([welcome, 'sign']);
+  await expect.poll(() => titles(site)).toEqual([welcome, 'sign']);
 
   // A clock that is years slow makes no change an old one.
   await save(site, id(1), { title: 'sign, seen', updated_at: '2020-01-01T00:00:00.000Z' });
-  await eventually(() => titles(office)).toEqual([welcome, 'sign, seen']);
+  await expect.poll(() => titles(office)).toEqual([welcome, 'sign, seen']);
 
   site.line.cut();
   expect(await save(site, id(1), { location: 'on site' })).toBe(false);
@@ -81,15 +79,12 @@ test('what one device changes is on the other at once, and both changes of a cut
   site.line.mend();
   expect(await site.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
   for (const device of [office, site]) {
-    await eventually(() => titles(device)).toEqual([
-      welcome,
-      'made in the office',
-      'made on site',
-      'sign, seen',
-    ]);
-    await eventually(() =>
-      device.run(({ state }, key) => state.events.find((row) => row.id === key), id(1)),
-    ).toMatchObject({ amount: 250, location: 'on site' });
+    await expect
+      .poll(() => titles(device))
+      .toEqual([welcome, 'made in the office', 'made on site', 'sign, seen']);
+    await expect
+      .poll(() => device.run(({ state }, key) => state.events.find((row) => row.id === key), id(1)))
+      .toMatchObject({ amount: 250, location: 'on site' });
     expect(await unsent(device)).toBe(0);
   }
 });
@@ -98,7 +93,7 @@ test('a change that only a colleague’s message has told of takes none from the
   const devices = [await join('firm-told'), await join('firm-told'), await join('firm-told')];
   const [teller, hearer, deaf] = devices as [Device, Device, Device];
   await save(teller, id(5), { title: 'job', client_name: 'first' });
-  for (const device of devices) await eventually(() => titles(device)).toContain('job');
+  for (const device of devices) await expect.poll(() => titles(device)).toContain('job');
   await deaf.run(({ sync }) => sync.cloud.raw?.realtime.disconnect());
   await teller.run(() => {
     const works = globalThis.fetch;
@@ -109,14 +104,14 @@ test('a change that only a colleague’s message has told of takes none from the
   await save(teller, id(5), { location: 'told', updated_at: new Date(Date.now() + 60_000).toISOString() });
   const job = (device: Device) =>
     device.run(({ state }, key) => state.events.find((row) => row.id === key), id(5));
-  await eventually(() => job(hearer)).toMatchObject({ location: 'told' });
+  await expect.poll(() => job(hearer)).toMatchObject({ location: 'told' });
   await save(deaf, id(5), { client_name: 'deaf' });
   await save(hearer, id(5), { contact_phone: 'heard' });
   await deaf.run(({ sync }) => sync.refreshFromCloud());
   expect(await job(deaf)).toMatchObject({ client_name: 'deaf', contact_phone: 'heard' });
 
   await save(teller, id(6), { title: 'told before the power failed' });
-  await eventually(() => titles(hearer)).toContain('told before the power failed');
+  await expect.poll(() => titles(hearer)).toContain('told before the power failed');
   await teller.stop();
   for (const device of [hearer, deaf]) await device.run(({ sync }) => sync.refreshFromCloud());
   expect(await titles(deaf)).toContain('told before the power failed');
@@ -230,19 +225,19 @@ test('rows of every table made without the cloud survive a restart and a reload,
 test('a row deleted for good without the cloud stays deleted, here and everywhere', async () => {
   const [office, site] = [await join('firm-delete'), await join('firm-delete')];
   await save(office, id(21), { title: 'goes' });
-  await eventually(() => titles(site)).toContain('goes');
+  await expect.poll(() => titles(site)).toContain('goes');
   site.line.cut();
   await site.run(({ sync }, key) => sync.deleteRowsForGood('cal_events', [key]), id(21));
   site.line.mend();
   // The office touches it meanwhile; its change is on the way to the site before the deletion is sent.
   await save(office, id(21), { title: 'goes, touched' });
   expect(await site.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
-  for (const device of [office, site]) await eventually(() => titles(device)).toEqual([welcome]);
+  for (const device of [office, site]) await expect.poll(() => titles(device)).toEqual([welcome]);
 
   await changeUnheard(site, office, id(22), 'goes while it is being read');
   await site.runWhenAnswered(id(22), ({ sync }, key) => sync.deleteRowsForGood('cal_events', [key]), id(22));
   expect(await site.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
-  for (const device of [office, site]) await eventually(() => titles(device)).toEqual([welcome]);
+  for (const device of [office, site]) await expect.poll(() => titles(device)).toEqual([welcome]);
   expect((await inCloud('firm-delete', 'tq_events')).count).toBe(1);
 });
 
@@ -255,7 +250,7 @@ test('a deleted message doesn’t come back when somebody has read it without th
   }, message);
   const messages = (device: Device) =>
     device.run(({ state }) => state.memos.filter((memo) => memo.scope === 'chat').length);
-  await eventually(() => messages(reader)).toBe(1);
+  await expect.poll(() => messages(reader)).toBe(1);
   reader.line.cut();
   await reader.run(({ state, sync }, key) => {
     const memo = state.memos.find((row) => row.id === key)!;
@@ -272,20 +267,21 @@ test('a deleted message doesn’t come back when somebody has read it without th
 test('a change made while a push is on its way stays pending when that push fails, and goes with the next', async () => {
   const device = await join('firm-push');
   await save(device, id(31), { title: 'first' });
-  device.line.slowDown(100);
-  const isSecondTaken = await device.run(async ({ state, sync }, key) => {
-    const event = state.events.find((row) => row.id === key)!;
-    event.title = 'second';
-    const second = sync.upsertEventToCloud(event);
-    await new Promise((resolve) => setTimeout(resolve, 150));
-    event.title = 'third';
-    void sync.upsertEventToCloud(event);
-    return second;
-  }, id(31));
-  device.line.cut();
-  expect([isSecondTaken, await unsent(device)]).toEqual([true, 1]);
-  device.line.slowDown(0);
-  device.line.mend();
+  await device.runWhenAnswered(
+    'push_rows',
+    ({ state, sync }, key) => {
+      const works = globalThis.fetch;
+      Object.assign(globalThis, { works, fetch: () => Promise.reject(new TypeError('reset')) });
+      const event = state.events.find((row) => row.id === key)!;
+      event.title = 'third';
+      void sync.upsertEventToCloud(event);
+    },
+    id(31),
+  );
+  expect([await save(device, id(31), { title: 'second' }), await unsent(device)]).toEqual([true, 1]);
+  await device.run(() => {
+    globalThis.fetch = Reflect.get(globalThis, 'works');
+  });
   await device.run(({ sync }) => sync.refreshFromCloud());
   expect(await unsent(device)).toBe(0);
   expect((await inCloud('firm-push', 'tq_events', 'title')).rows).toContainEqual({ title: 'third' });
@@ -325,7 +321,7 @@ test('a large attachment goes to the file store: the colleague can open it and n
       return typeof quote === 'object' ? quote?.files[0]?.dataUrl : undefined;
     }, id(41));
   for (const device of [office, site]) {
-    await eventually(() => fileOn(device)).toMatch(/^http/);
+    await expect.poll(() => fileOn(device)).toMatch(/^http/);
     const stored = await fetch((await fileOn(device))!);
     expect(Buffer.from(await stored.arrayBuffer()).toString('base64')).toBe(dataUrl.split(',')[1]);
   }
@@ -337,7 +333,7 @@ test('a row that is too large for a live message arrives whole', async () => {
   await save(office, id(47), { title: 'with much text', description });
   const onSite = () =>
     site.run(({ state }, key) => state.events.find((row) => row.id === key)?.description?.length, id(47));
-  await eventually(onSite).toBe(description.length);
+  await expect.poll(onSite).toBe(description.length);
 });
 
 test('a photo that the file store refuses stays here, and reaches the others when the store works again', async () => {
@@ -353,17 +349,17 @@ test('a photo that the file store refuses stays here, and reaches the others whe
     }, works);
   await letStoreWork(false);
   await save(site, id(45), { title: 'with photo', image_data: photo });
-  await eventually(() => titles(office)).toContain('with photo');
+  await expect.poll(() => titles(office)).toContain('with photo');
   expect([await photoOn(site), await unsent(site)]).toEqual([photo, 1]);
   await letStoreWork(true);
   await site.run(({ sync }) => sync.refreshFromCloud());
-  await eventually(() => photoOn(office)).toMatch(/^http/);
+  await expect.poll(() => photoOn(office)).toMatch(/^http/);
   expect([await photoOn(site), await unsent(site)]).toEqual([await photoOn(office), 0]);
 
   // A small one travels inside its row, and its address has to follow when the store takes it later.
   await letStoreWork(false);
   await save(site, id(45), { image_data: photo.slice(0, 1000) });
-  await eventually(() => photoOn(office)).toMatch(/^data:/);
+  await expect.poll(() => photoOn(office)).toMatch(/^data:/);
   await letStoreWork(true);
   await site.run(async ({ state, sync }, key) => {
     const { offloadRowImagesToStorage } = globalThis as unknown as {
@@ -374,7 +370,7 @@ test('a photo that the file store refuses stays here, and reaches the others whe
     return sync.refreshFromCloud();
   }, id(45));
   await office.run(({ sync }) => sync.refreshFromCloud());
-  await eventually(() => photoOn(office)).toMatch(/^http/);
+  await expect.poll(() => photoOn(office)).toMatch(/^http/);
 });
 
 test('a feature that asks the cloud itself gets the rows of the present workspace, though the device is in two', async () => {
@@ -477,7 +473,7 @@ test('of two devices that would send the same mail, one does', async () => {
   }, mail);
   const statusOn = (device: Device) =>
     device.run(({ state }, key) => state.emailLogs.find((row) => row.id === key)?.status, mail);
-  await eventually(() => statusOn(devices[1]!)).toBe('pending');
+  await expect.poll(() => statusOn(devices[1]!)).toBe('pending');
   // The new users bring a reload. After it, the colleague's device hears of the mail by its live feed alone.
   await new Promise((resolve) => setTimeout(resolve, 800));
   for (const device of devices) await device.run(({ sync }) => sync.refreshFromCloud());
@@ -490,7 +486,7 @@ test('of two devices that would send the same mail, one does', async () => {
     Object.assign(row, { status: 'sent', updated_at: new Date().toISOString() });
     return sync.batchUpsertToCloud('cal_email_logs', [row]);
   }, mail);
-  await eventually(() => statusOn(devices[claims.indexOf(false)]!)).toBe('sent');
+  await expect.poll(() => statusOn(devices[claims.indexOf(false)]!)).toBe('sent');
 });
 
 test('whatever three devices change, on and off the line, each change holds on all of them', async () => {
@@ -534,11 +530,11 @@ test('whatever three devices change, on and off the line, each change holds on a
       fields,
     );
   for (const device of devices) {
-    await eventually(() => device.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
+    await expect.poll(() => device.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
   }
   for (const device of devices) {
-    await eventually(() => content(device)).toEqual(Object.fromEntries(expected));
-    await eventually(() => unsent(device)).toBe(0);
+    await expect.poll(() => content(device)).toEqual(Object.fromEntries(expected));
+    await expect.poll(() => unsent(device)).toBe(0);
   }
 });
 
@@ -552,7 +548,7 @@ test('the page says when it works on its own copy, and a sync by hand succeeds o
     },
     [cloud.url, cloud.anonKey],
   );
-  await page.reload();
+  await reload(page);
   await page.getByText('☁️ 실시간 연동중').waitFor();
   const banner = page.getByText('📡 오프라인 상태 — 기기에 임시 저장되며');
   await page.context().setOffline(true);

@@ -22,9 +22,11 @@ const run = (script: string, ...args: string[]) =>
 /** The update host: what lies in its folder, or half of it. */
 const asked: string[] = [];
 let isCutOff = false;
-const updateHost = http.createServer((request, response) => {
+let download: Promise<void> | undefined;
+const updateHost = http.createServer(async (request, response) => {
   const name = path.basename(new URL(request.url!, 'http://localhost').pathname);
   asked.push(name);
+  if (name === 'ota-bundle.json') await download;
   response.setHeader('Access-Control-Allow-Origin', '*');
   if (!fs.existsSync(at('host', name))) return response.writeHead(404).end();
   const text = fs.readFileSync(at('host', name));
@@ -32,6 +34,13 @@ const updateHost = http.createServer((request, response) => {
   response.setHeader('Content-Length', text.length);
   return response.write(text.subarray(0, text.length / 2), () => response.destroy());
 });
+
+/** Keeps the program in the middle of its update until the test has had its look. Gives the way on. */
+function holdDownload(): () => void {
+  let letGo = () => {};
+  download = new Promise((resolve) => (letGo = resolve));
+  return letGo;
+}
 
 async function listen(server: http.Server): Promise<string> {
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
@@ -69,6 +78,7 @@ afterEach(async () => {
   program = undefined;
   asked.length = 0;
   isCutOff = false;
+  download = undefined;
   fs.rmSync(at('host'), { recursive: true, force: true });
 });
 afterAll(() => {
@@ -84,6 +94,10 @@ function installOldProgram(name: string): string {
   change(path.join(appDir, 'src/index.html'), (text) =>
     text.replace(/<title>.*<\/title>/, '<title>old</title>'),
   );
+  // Printing the manual would keep a test waiting while the program's toasts come and go.
+  const manual = path.join(appDir, '누브라AI비서_사용설명서.pdf');
+  fs.writeFileSync(manual, Buffer.alloc(20_000));
+  fs.utimesSync(manual, new Date(), new Date(Date.now() + 86_400_000));
   return appDir;
 }
 const publishRelease = () => fs.cpSync(at('release'), at('host'), { recursive: true });
@@ -93,9 +107,11 @@ const celebration = `✨ 최신 버전(v${version})으로 자동 업데이트가
 test('a running program takes a new release by itself and shows the new page', async () => {
   const appDir = installOldProgram('page-only');
   publishRelease();
+  const letGo = holdDownload();
   program = await startProgram({ appDir });
   const { page } = program;
   await page.waitForSelector('#ota-update-notes:text("견적서가 빨라졌습니다")');
+  letGo();
   await seesToast(page, celebration);
   expect(await page.title()).toBe('누브라 AI 비서');
 
@@ -121,7 +137,9 @@ test('a release with another host starts the whole program anew', async () => {
   publishRelease();
   const userDataDir = at('device');
   fs.mkdirSync(userDataDir);
+  const letGo = holdDownload();
   program = await startProgram({ appDir, userDataDir });
+  letGo();
   expect(await program.exitCode()).toBe(75);
   await program.stop();
   program = await startProgram({ appDir, userDataDir });
@@ -137,7 +155,7 @@ test('without the update host, the release in the cloud is taken as soon as it i
     fs.mkdirSync(path.join(appDir, 'nv_data'));
     fs.writeFileSync(path.join(appDir, 'nv_data/zodaz_config.json'), JSON.stringify(connection));
     program = await startProgram({ appDir });
-    await expect.poll(() => asked, { timeout: 10_000 }).toContain('ota-meta.json');
+    await expect.poll(() => asked).toContain('ota-meta.json');
 
     const release = { ...read(at('release/ota-meta.json')), ...read(at('release/ota-bundle.json')) };
     const maker = connect({ url: cloud.url, anonKey: cloud.serviceKey });

@@ -3,7 +3,7 @@ import { connect, device as member } from '../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import { askHost } from './bridge';
 import { type Device, startDevice } from './devices.ts';
-import { openPhone, startProgram } from './program';
+import { openPhone, reload, startProgram } from './program';
 
 let cloud: Cloud;
 beforeAll(async () => {
@@ -193,8 +193,6 @@ test('a code that another firm has is never drawn, and a new device that has one
 test('a phone joins by invitation, is locked when the passcode changes, and can’t make itself an owner', async () => {
   const office = await startProgram();
   running.push(office);
-  // By then the page has saved the code that it drew for itself.
-  await office.page.waitForSelector('.event-pill');
   await askHost(office.page, 'saveConfig', {
     supabaseUrl: cloud.url,
     supabaseAnonKey: cloud.anonKey,
@@ -202,7 +200,7 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
     workspaceName: '한빛',
   });
   await office.page.evaluate(() => localStorage.clear());
-  await office.page.reload();
+  await reload(office.page);
   await office.page.click('#workspace-chip');
   const setPasscode = async (passcode: string) => {
     await office.page.fill('#ws-cur-passcode-edit', passcode);
@@ -241,11 +239,11 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
   await lock.waitFor({ state: 'visible' });
   // Without a line to the cloud a restart opens it no more.
   await phone.route(`${cloud.url}/**`, (request) => request.abort());
-  await phone.reload();
+  await reload(phone);
   await phone.waitForSelector('#sync-badge.offline', { state: 'attached' });
   expect(await lock.isVisible()).toBe(true);
   await phone.unroute(`${cloud.url}/**`);
-  await phone.reload();
+  await reload(phone);
   await phone.waitForSelector('#sync-badge.offline', { state: 'attached' });
   for (const [passcode, said] of [
     ['1111', '비밀번호가 일치하지 않습니다'],

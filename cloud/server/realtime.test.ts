@@ -1,6 +1,7 @@
 import net from 'node:net';
 import type { RealtimeChannel, SupabaseClient } from '@supabase/supabase-js';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { eventually } from '../../test/eventually.ts';
 import { connect, device } from './devices.ts';
 import { type Cloud, startCloud } from './index.ts';
 
@@ -67,14 +68,14 @@ test('messages reach the other members, neither the sender nor a stranger', asyn
 
   const memo = { id: 'm1', content: '자재 📦 도착' };
   expect(await ofA.send({ type: 'broadcast', event: 'memo-sync', payload: { memo } })).toBe('ok');
-  await vi.waitFor(() => expect(heard[1]).toEqual([{ memo }]));
+  await eventually(() => expect(heard[1]).toEqual([{ memo }]));
 
   // A channel that isn't joined sends by HTTP, under the same rules.
   const other = await member('firm-1');
   await other.realtime.setAuth();
   await room(other, 'firm-1').httpSend('memo-sync', { memo: 'm2' });
   await expect(room(stranger, 'firm-1').httpSend('memo-sync', { memo: 'm3' })).rejects.toThrow('permissions');
-  await vi.waitFor(() => expect(heard[0]).toEqual([{ memo: 'm2' }]));
+  await eventually(() => expect(heard[0]).toEqual([{ memo: 'm2' }]));
   expect(heard).toEqual([[{ memo: 'm2' }], [{ memo }, { memo: 'm2' }], []]);
 });
 
@@ -90,13 +91,13 @@ test('presence shows who is there, also to one who comes later, and who left', a
   await subscribed(ofA!);
   expect(await ofA!.track({ name: '김대표' })).toBe('ok');
   await subscribed(ofB!);
-  await vi.waitFor(() => expect(present(ofB!)).toEqual(['김대표']));
+  await eventually(() => expect(present(ofB!)).toEqual(['김대표']));
   await ofB!.track({ name: '이기사' });
-  await vi.waitFor(() => expect(present(ofA!).sort()).toEqual(['김대표', '이기사']));
+  await eventually(() => expect(present(ofA!).sort()).toEqual(['김대표', '이기사']));
   await ofB!.track({ name: '이기사 (현장)' });
-  await vi.waitFor(() => expect(present(ofA!).sort()).toEqual(['김대표', '이기사 (현장)']));
+  await eventually(() => expect(present(ofA!).sort()).toEqual(['김대표', '이기사 (현장)']));
   await b.realtime.disconnect();
-  await vi.waitFor(() => expect(present(ofA!)).toEqual(['김대표']));
+  await eventually(() => expect(present(ofA!)).toEqual(['김대표']));
 });
 
 test('row changes reach the members in order, and no one else', async () => {
@@ -121,7 +122,7 @@ test('row changes reach the members in order, and no one else', async () => {
   await a.from('tq_events').update({ title: '시공 완료' }).eq('id', id);
   await a.from('tq_events').delete().eq('id', id);
   await a.from('tq_events').insert({ ...event, id: crypto.randomUUID() });
-  await vi.waitFor(() => expect(heard).toHaveLength(4));
+  await eventually(() => expect(heard).toHaveLength(4));
   expect(heard.map(({ eventType }) => eventType)).toEqual(['INSERT', 'UPDATE', 'DELETE', 'INSERT']);
   expect(heard[0]!.new).toMatchObject({
     ...event,
@@ -131,7 +132,7 @@ test('row changes reach the members in order, and no one else', async () => {
   });
   expect(heard[1]).toMatchObject({ new: { title: '시공 완료' }, old: { id } });
   expect(heard[2]).toMatchObject({ new: {}, old: { id } });
-  await vi.waitFor(() => expect(overheard).toHaveLength(1));
+  await eventually(() => expect(overheard).toHaveLength(1));
   expect(overheard[0]).toMatchObject({ eventType: 'DELETE', old: { id } });
   expect(Object.keys(overheard[0]!.old)).toEqual(['id']);
 });
@@ -152,10 +153,10 @@ test('a changed passcode cuts off the staff device at once', async () => {
   const heard: unknown[] = [];
   const ofStaff = room(staff, 'firm-6').on('broadcast', { event: '*' }, (message) => heard.push(message));
   ofStaff.subscribe((status) => statuses.push(status));
-  await vi.waitFor(() => expect(statuses).toEqual(['SUBSCRIBED']));
+  await eventually(() => expect(statuses).toEqual(['SUBSCRIBED']));
 
   await boss.rpc('set_workspace_passcode', { code: 'firm-6', new_passcode: 'new' });
-  await vi.waitFor(() => expect(statuses).toEqual(['SUBSCRIBED', 'CLOSED']));
+  await eventually(() => expect(statuses).toEqual(['SUBSCRIBED', 'CLOSED']));
   expect(ends).toEqual([expect.stringMatching(/^\d{4}-/)]);
   const ofBoss = room(boss, 'firm-6', { broadcast: { ack: true } });
   await subscribed(ofBoss);
@@ -184,5 +185,5 @@ test('one device’s odd requests cost no other device anything', async () => {
   expect(await present.track({ name: 'x' })).toBe('ok');
   const day = { start_date: '2026-03-02', end_date: '2026-03-02' };
   await a.from('tq_events').insert({ workspace_id: 'firm-8', title: '시공', ...day });
-  await vi.waitFor(() => expect(heard).toHaveLength(1));
+  await eventually(() => expect(heard).toHaveLength(1));
 });

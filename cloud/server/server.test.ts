@@ -5,7 +5,8 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import type { AuthResponse, Session, SupabaseClient } from '@supabase/supabase-js';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
+import { eventually } from '../../test/eventually.ts';
 import { connect, device } from './devices.ts';
 import { startCloud } from './index.ts';
 import { mayAdd } from './sign-in.ts';
@@ -24,7 +25,7 @@ async function launch() {
   running = child;
   let said = '';
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (said += text));
-  await vi.waitFor(() => expect(said).toContain('Ctrl+C'), { timeout: 20_000, interval: 50 });
+  await eventually(() => expect(said).toContain('Ctrl+C'));
   const url = /http:\/\/[\d.]+:\d+/.exec(said)![0];
   const anonKey = /sb_publishable_\S+/.exec(said)![0];
   return { url, anonKey, kill: () => Promise.all([once(child, 'exit'), child.kill('SIGKILL')]) };

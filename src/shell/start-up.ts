@@ -28,6 +28,9 @@ export async function readHostConfig() {
   state.config = (await hostBridge()?.getConfig?.()) ?? {};
 }
 
+/** Until now the page was a frame without the firm's rows, as screen readers and automation are told. */
+export const reportReady = () => document.getElementById('app-root')!.removeAttribute('aria-busy');
+
 const NOT_CHOSEN = 'my-desk';
 
 export function chooseWorkspace() {
