@@ -158,6 +158,8 @@ export const app = Object.assign(events, {
     }
     const last = makeEvent();
     app.emit('will-quit', last);
+    // The real runtime runs the listeners' promises before it takes another quit.
+    await new Promise((resolve) => process.nextTick(resolve));
     isQuitting = false;
     if (!last.defaultPrevented) await finish(0);
   },

@@ -30,6 +30,7 @@ test('a PC takes the mail and cloud connection from the shared file until it has
   const found = mergeConfig(cloud, { ...first, supabaseUrl: '', supabaseAnonKey: '' });
   expect(found).toMatchObject(cloud);
   expect(mergeConfig({ ...cloud, supabaseUrl: 'http://b.example' }, found)).toMatchObject(cloud);
+  expect(mergeConfig(cloud, { supabaseUrl: 'http://moved.example' }).supabaseAnonKey).toBe('a');
 });
 
 test('an address of the retired cloud gives way to the present one', () => {

@@ -42,7 +42,7 @@ export function mergeConfig(shared: Stored, own: Stored): AppConfig {
   );
   const { supabaseUrl, supabaseAnonKey, ...settingsOfPc } = own;
   // Each PC has saved that it had no cloud; the firm may have got one since.
-  const cloud = supabaseUrl ? { supabaseUrl, supabaseAnonKey } : {};
+  const cloud = supabaseUrl ? { supabaseUrl, ...(supabaseAnonKey !== undefined && { supabaseAnonKey }) } : {};
   return { ...DEFAULT_CONFIG, ...inherited, ...settingsOfPc, ...cloud } as AppConfig;
 }
 

@@ -79,7 +79,7 @@ export function _showDesktopCornerToast(request: NativeNotifyRequest, onOpen: ()
   toast ??= createToast(onOpen);
   toast.setBounds(cornerOf(screen.getPrimaryDisplay().workArea));
   toast
-    .loadURL(`data:text/html;charset=utf-8,${encodeURIComponent(cardPage(request))}`)
+    .loadURL(`data:text/html;charset=utf-8;base64,${Buffer.from(cardPage(request)).toString('base64')}`)
     .catch((error) => console.error('Corner toast error:', error));
   toast.setAlwaysOnTop(true, 'screen-saver');
   if (!isHeadless()) toast.showInactive();

@@ -93,6 +93,10 @@ function encodeImage(dataUrl: string, file: string): Buffer {
   return (isPhoto && bytesOf(dataUrl)) || image().toJPEG(92);
 }
 
+/** Asked before the first look at a path from a colleague's row: looking already logs on to that computer. */
+const declinesNetworkPath = async (file: string) =>
+  isNetworkPath(file) && !(await isConfirmed(NETWORK_WARNING, file));
+
 export const fileHandlers = {
   async pickWorkFolder() {
     const folderPath = await askForFolder('작업 폴더 선택 (시안/도면/시공자료 폴더)');
@@ -143,8 +147,7 @@ export const fileHandlers = {
 
   async openAttachedFile({ name, dataUrl, localPath }) {
     const local = unquotedPath(localPath);
-    // Asked before the first look: looking already logs on to that computer.
-    if (isNetworkPath(local) && !(await isConfirmed(NETWORK_WARNING, local))) return CANCELED;
+    if (await declinesNetworkPath(local)) return CANCELED;
     if (local && (await exists(local))) {
       if (isProgram(local) && !(await isConfirmed(PROGRAM_WARNING, local))) return CANCELED;
       if (!(await shell.openPath(local))) return { ok: true, filePath: local };
@@ -168,6 +171,7 @@ export const fileHandlers = {
     const bytes = bytesOf(dataUrl);
     const local = unquotedPath(localPath);
     if (bytes) writeUserFile(filePath, bytes);
+    else if (await declinesNetworkPath(local)) return CANCELED;
     else if (local && (await exists(local))) await fs.copyFile(local, filePath);
     else return failure('저장할 파일 데이터를 찾을 수 없습니다.');
     return { ok: true, filePath };

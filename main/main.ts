@@ -99,6 +99,7 @@ function endAfterLastWrite(event: Electron.Event): void {
   event.preventDefault();
   void storeIsWritten().then(() => {
     allIsWritten = true;
-    app.quit();
+    // Not in the turn of the refused quit: the toolkit ignores a new one until that is over.
+    setImmediate(() => app.quit());
   });
 }

@@ -40,8 +40,11 @@ function alertMainWindow(): void {
   window.webContents.setAudioMuted(false);
 }
 
-/** A hidden or minimised window has no focus either. */
-const isOutOfSight = () => host.isClickThrough || !host.mainWindow?.isFocused();
+/** A window that was hidden may keep the focus until the user clicks elsewhere. */
+function isOutOfSight(): boolean {
+  const window = host.mainWindow;
+  return host.isClickThrough || !window?.isVisible() || window.isMinimized() || !window.isFocused();
+}
 
 export const notificationHandlers = {
   notifyNative(request) {

@@ -21,9 +21,15 @@ export function withPatience<T>(step: () => T, isFinal: (error: unknown) => bool
 
 const temporaryOf = (file: string) => `${file}.tmp`;
 
+/** Windows refuses to make the root of a drive, such as a USB stick's, even though it is there. */
+function makeFolderFor(file: string): void {
+  const folder = path.dirname(file);
+  if (!fs.existsSync(folder)) fs.mkdirSync(folder, { recursive: true });
+}
+
 /** Writes through a temporary file and a rename, so that the file is always the old or the new one. */
 export function writeFileSafely(file: string, content: string | Uint8Array): void {
-  fs.mkdirSync(path.dirname(file), { recursive: true });
+  makeFolderFor(file);
   const temporary = temporaryOf(file);
   try {
     fs.writeFileSync(temporary, content, { flush: true });
@@ -36,7 +42,7 @@ export function writeFileSafely(file: string, content: string | Uint8Array): voi
 
 /** The same for a large file: the window stays responsive while the disk works. */
 export async function writeLargeFileSafely(file: string, content: string | Uint8Array): Promise<void> {
-  await fs.promises.mkdir(path.dirname(file), { recursive: true });
+  makeFolderFor(file);
   const temporary = temporaryOf(file);
   try {
     await fs.promises.writeFile(temporary, content, { flush: true });

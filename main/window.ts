@@ -34,11 +34,12 @@ export function createWindow(): BrowserWindow {
   fillsScreen = config.isWorkAreaMaximized === true;
   restoreBounds = config.restoreBounds ?? null;
 
-  const { x, y = 0, width = 0, height = 0 } = config.bounds;
+  const saved = config.bounds ?? {};
+  const { x, y = 0, width = 0, height = 0 } = saved;
   const display =
     typeof x === 'number' ? screen.getDisplayMatching({ x, y, width, height }) : screen.getPrimaryDisplay();
   const workAreas = screen.getAllDisplays().map((each) => each.workArea);
-  const bounds = placeAtStart(config.bounds, display.workArea, workAreas);
+  const bounds = placeAtStart(saved, display.workArea, workAreas);
 
   const window = new BrowserWindow({
     ...bounds,

@@ -112,6 +112,9 @@ it('saves attached files from their data or their place on this PC', async () =>
     ok: false,
     error: '저장할 파일 데이터를 찾을 수 없습니다.',
   });
+  for (const answer of [{ filePath: target }, { response: 1 }]) await program.standin.answerDialog(answer);
+  const remote = { name: 'a.txt', localPath: '\\\\server\\share\\a.txt' };
+  expect(await askHost(program.page, 'saveAttachedFile', remote)).toEqual({ ok: false, canceled: true });
 });
 
 it('saves a picture in the format that its new name asks for', async () => {

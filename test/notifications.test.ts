@@ -77,7 +77,7 @@ it('a message appears in the corner while the calendar is out of sight, else as 
 
 it('the card in the corner shows texts as they are and unlocks the calendar when it is opened', async () => {
   await askHost(program.page, 'setClickThrough', true);
-  await notify({ kind: 'chat', title: '먼저 온 것' });
+  await notify({ kind: 'chat', title: '먼저 온 것', body: '잘린 😀'.slice(0, -1) });
   await notify({ kind: 'chat', title: `<b>"A&B"</b>`, body: `'사진' <img src=x>`, sender: '김현장' });
   const card = await program.waitForWindow('data:');
   await card.waitForSelector('text=실시간 채팅 · 김현장');
