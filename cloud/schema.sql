@@ -73,6 +73,12 @@ create table if not exists private.tries (
   primary key (device_id, code)
 );
 
+create table if not exists private.visitors (
+  id uuid primary key default gen_random_uuid(),
+  workspace_id text not null references public.tq_workspaces on delete cascade,
+  visits bigint not null default 1
+);
+
 create or replace function private.my_workspaces() returns setof text
 language sql stable security definer set search_path = '' as $$
   select workspace_id from public.tq_members where device_id = (select auth.uid()) and ended_at is null
@@ -194,8 +200,7 @@ begin
     'status', outcome,
     'role', wanted,
     'name', workspace.workspace_name,
-    'has_passcode', exists (select from private.passcodes p where p.workspace_id = code and p.passcode <> ''),
-    'created_at', workspace.created_at
+    'has_passcode', exists (select from private.passcodes p where p.workspace_id = code and p.passcode <> '')
   );
 end $$;
 
@@ -230,6 +235,27 @@ begin
     raise exception 'too many codes looked up, wait five minutes' using errcode = 'PT429';
   end if;
   return exists (select from public.tq_workspaces w where w.workspace_id = code);
+end $$;
+
+-- Counts a member's reloads; null for everybody else. A device that remembers a visit which this database
+-- doesn't, as after a restore from a backup, becomes a new visitor, and so learns that rows may be missing.
+create or replace function public.visit_workspace(code text, visitor uuid default null, visits bigint default 0)
+returns json
+language plpgsql volatile security definer set search_path = '' as $$
+#variable_conflict use_variable
+declare
+  seen private.visitors;
+begin
+  if not exists (select from private.my_workspaces() as mine where mine = code) then
+    return null;
+  end if;
+  update private.visitors v set visits = v.visits + 1
+  where v.id = visitor and v.workspace_id = code and v.visits >= visits
+  returning v.* into seen;
+  if not found then
+    insert into private.visitors as v (workspace_id) values (code) returning v.* into seen;
+  end if;
+  return json_build_object('visitor', seen.id, 'visits', seen.visits);
 end $$;
 
 create or replace function public.leave_workspace(code text) returns void
@@ -649,7 +675,7 @@ begin
   for f in
     select p.oid::regprocedure from pg_proc p where p.pronamespace = 'public'::regnamespace and p.proname in
       ('open_workspace', 'set_workspace_passcode', 'workspace_passcode', 'workspace_exists', 'leave_workspace',
-       'push_rows', 'claim_email_log', 'increment_tq_ad_metric')
+       'visit_workspace', 'push_rows', 'claim_email_log', 'increment_tq_ad_metric')
   loop
     execute format('revoke all on function %s from public, anon', f);
     execute format('grant execute on function %s to authenticated, service_role', f);

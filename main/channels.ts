@@ -185,6 +185,9 @@ export interface PpsPriceReply {
   error?: string;
 }
 
+/** In place of the store's text, when its file is there and can't be read now. */
+export const STORE_UNREADABLE = 'unreadable';
+
 /** The saved store as the host sees it: it reads only what the photo export needs. */
 export interface StoredSnapshot {
   workspaceId?: string;

@@ -4,6 +4,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { eventually } from '../test/eventually';
+import { STORE_UNREADABLE } from './channels';
 import { DATA_DIR, LOCAL_DB_FILE } from './data-folder';
 
 const photo = (text: string) => `data:image/png;base64,${Buffer.from(text).toString('base64')}`;
@@ -47,7 +48,7 @@ test('a sound store that another program held at the start is not lost to an emp
   const held = vi.spyOn(fs, 'readFileSync').mockImplementation(() => {
     throw Object.assign(new Error('held'), { code: 'EBUSY' });
   });
-  expect(await loadLocalDb()).toBeNull();
+  expect(await loadLocalDb('text')).toBe(STORE_UNREADABLE);
   held.mockRestore();
   await saveLocalDb({ events: [] });
   expect(fs.readFileSync(damaged, 'utf8')).toBe('{"events":["firm"]}');

@@ -2,7 +2,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { StoredSnapshot } from './channels';
+import { STORE_UNREADABLE, type StoredSnapshot } from './channels';
 import { DATA_DIR, LEGACY_LOCAL_DB_FILE, LOCAL_DB_FILE } from './data-folder';
 import type { Handlers } from './handlers';
 import { readJsonFile, setDamagedFileAside, writeLargeFileSafely } from './safe-file';
@@ -28,17 +28,18 @@ async function readStore() {
 
 async function loadLocalDb(form?: 'text' | void): Promise<StoredSnapshot | string | null> {
   const snapshot = await readSnapshot();
+  if (snapshot === STORE_UNREADABLE) return form === 'text' ? snapshot : null;
   return snapshot && form === 'text' ? JSON.stringify(snapshot) : snapshot;
 }
 
-async function readSnapshot(): Promise<StoredSnapshot | null> {
+async function readSnapshot(): Promise<StoredSnapshot | typeof STORE_UNREADABLE | null> {
   await writing;
   const read = await readStore();
   onDisk = read.state === 'damaged' || read.state === 'unreadable' ? 'unseen' : 'seen';
   if (read.state === 'read') return read.value as StoredSnapshot;
   if (read.state !== 'missing') {
     console.error('Local DB load error:', read.error);
-    return null;
+    return read.state === 'unreadable' ? STORE_UNREADABLE : null;
   }
   const legacy = readJsonFile(LEGACY_LOCAL_DB_FILE);
   if (legacy.state === 'read') return legacy.value as StoredSnapshot;

@@ -1,6 +1,6 @@
 /**
- * The only file that knows every feature: what each puts on the screen, and the order in which they start.
- * A feature that adds steps around another's command is imported after it: the last one runs outermost.
+ * The only file that knows every feature: what each puts on the screen, the order in which they add steps
+ * around each other's commands, and the order in which they start.
  */
 import './theme.css';
 import './base.css';
@@ -14,8 +14,8 @@ import './shell/backups/backups.css';
 
 import { keepDailyBackups } from './core/backups';
 import { listenToOtherWindows, loadStoreLocally } from './core/store';
-import { initSupabaseConnection, setupMobileSyncLifecycle } from './core/sync';
-import { applyInvitationLink, applyInvitedRole } from './core/workspaces';
+import { initSupabaseConnection, learnCloudVersions, setupMobileSyncLifecycle } from './core/sync';
+import { applyInvitationLink, applyInvitedRole, checkFirstCodeBeforeConnecting } from './core/workspaces';
 import './shell/user-header';
 import { keepPictureForNextStart } from './calendar/first-picture';
 import { drawFirstPicture, endFirstPicture } from './calendar/grid';
@@ -46,6 +46,10 @@ import { UpdateOverlay } from './shell/update-overlay';
 import { restoreWindowState } from './shell/window-controls';
 import { keepCheckingPasscode, PasscodeLock, restorePasscodeLock } from './shell/workspaces/passcode-lock';
 import { WorkspaceModal } from './shell/workspaces/workspace-modal';
+
+/** Of two steps around one command, the later one here runs outermost. No module wraps on being imported. */
+const WRAPPERS = [checkFirstCodeBeforeConnecting];
+for (const wrap of WRAPPERS) wrap();
 
 // Before anything is drawn, so that the window doesn't change its colours before the user's eyes.
 restoreLook();
@@ -79,6 +83,7 @@ void startUp([
   chooseWorkspace,
   drawFirstPicture,
   loadStoreLocally,
+  learnCloudVersions,
   renderAll,
   revealSelectedDay,
   endFirstPicture,

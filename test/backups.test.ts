@@ -194,6 +194,24 @@ test('a copy without pictures and files leaves those that are there now', async 
   });
 });
 
+test('a restore without the cloud holds over a change that was still unsent at the last start', async () => {
+  const [before, colleague] = [await join('firm-unsent'), await join('firm-unsent')];
+  await save(before, id(25), { title: 'right' });
+  const backup = await backUp(before);
+  await save(before, id(25), { title: 'wrong' });
+  before.line.cut();
+  await save(before, id(25), { title: 'worse' });
+  await before.run(({ store }) => store.saveStoreLocally(true));
+  const device = await startDevice(cloud, 'firm-unsent', await before.memory());
+  running.push(device);
+  await device.run(({ backups }, data) => backups.applyRestoredSnapshotData(data, 'test'), backup);
+  await colleague.run(({ sync }) => sync.refreshFromCloud());
+  await save(colleague, id(25), { location: 'later' });
+  await device.run(({ sync }) => sync.initSupabaseConnection());
+  await expect.poll(() => titles(colleague)).toEqual(['right']);
+  expect(await device.run(({ state }) => state.events.map((event) => event.location))).toContain('later');
+});
+
 test('without room for a safety copy nothing is restored, and what is no backup is refused', async () => {
   const device = await join('firm-full');
   await save(device, id(31), { title: 'before' });

@@ -214,6 +214,8 @@ test('a power cut three seconds after a change loses nothing, damaged files neit
 
   await start(() => {
     fs.writeFileSync(dataFile('config'), '{"bounds":');
+    // Nor had the browser written the workspace's code to disk yet.
+    fs.rmSync(path.join(folder, 'Default/Local Storage'), { recursive: true });
   });
   await eventually(async () => expect(await titles()).toEqual(['간판 실측 10시']));
   await askHost(program.page, 'saveConfig', { theme: 'night' });
@@ -221,7 +223,10 @@ test('a power cut three seconds after a change loses nothing, damaged files neit
   await program.stop();
 
   const store = dataFile('store');
-  await start(() => fs.writeFileSync(store, '{"events":[{"ti'));
+  await start(() => {
+    fs.writeFileSync(store, '{"events":[{"ti');
+    fs.writeFileSync(dataFile('config'), JSON.stringify({ ...savedConfig(), bounds: null }));
+  });
   await eventually(async () => expect(await titles()).toEqual(['간판 실측 10시']));
   await eventually(() => expect(fs.readFileSync(`${store}.damaged`, 'utf8')).toBe('{"events":[{"ti'));
 });

@@ -160,10 +160,12 @@ export async function startDevice(
     },
   };
   await device.run(
-    async ({ state, store }, url, key, code) => {
+    async ({ state, store, sync, workspaces }, url, key, code) => {
+      workspaces.checkFirstCodeBeforeConnecting();
       Object.assign(state.config, { supabaseUrl: url, supabaseAnonKey: key });
       state.workspaceId = code;
       await store.loadStoreLocally();
+      sync.learnCloudVersions();
     },
     line.url,
     cloud.anonKey,

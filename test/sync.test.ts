@@ -1,3 +1,6 @@
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { connect, device as member } from '../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
@@ -60,6 +63,12 @@ const unsent = (device: Device) =>
         .flat()
         .filter((row) => row._pendingSync).length,
   );
+/** For a short while a row stays whatever the cloud says: on this device that while is over. */
+const growOld = (device: Device) =>
+  device.run(() => {
+    const { now } = Date;
+    Date.now = () => now() + 60_000;
+  });
 const welcome = '[실측/견적] 누브라 AI 비서 시작하기 (날짜 더블클릭으로 실측·시안·시공 일정 등록)';
 
 test('what one device changes is on the other at once, and both changes of a cut line end up on both', async () => {
@@ -325,6 +334,14 @@ test('a large attachment goes to the file store: the colleague can open it and n
     const stored = await fetch((await fileOn(device))!);
     expect(Buffer.from(await stored.arrayBuffer()).toString('base64')).toBe(dataUrl.split(',')[1]);
   }
+
+  // The next version of the document differs in one figure.
+  const first = await fileOn(office);
+  const next = [{ ...files[0]!, dataUrl: `${dataUrl.slice(0, 200_001)}0${dataUrl.slice(200_002)}` }];
+  await save(office, id(41), { quote_data: { items: [], memo: '', files: next } });
+  expect(await fileOn(office)).toMatch(/^http/);
+  expect(await fileOn(office)).not.toBe(first);
+  expect(await office.run(({ sync }, url) => sync.isImageSourceUrl(url), first)).toBe(false);
 });
 
 test('a row that is too large for a live message arrives whole', async () => {
@@ -407,6 +424,8 @@ test('a device that the cloud no longer lets in keeps its rows, and one that kno
   await save(staff, id(51), { title: 'mine', created_at: '2020-01-01T00:00:00Z' });
   const shut = await owner.rpc('set_workspace_passcode', { code: 'firm-secret', new_passcode: '9999' });
   expect(shut.error).toBeNull();
+  expect(await staff.run(({ sync }, key) => sync.deleteRowsForGood('cal_events', [key]), id(52))).toBe(false);
+  expect(await staff.run(({ state }) => state.pendingDeletes)).toHaveLength(1);
   expect(await staff.run(({ sync }) => sync.refreshFromCloud())).toBe(false);
   expect(await titles(staff)).toContain('mine');
   expect(await connectTo(staff)).toBe(false);
@@ -449,12 +468,16 @@ test('a cloud that has lost the firm gets everything back from a device', async 
     return sync.batchUpsertToCloud('cal_memos', state.memos);
   });
   await first.stop();
+  await growOld(device);
   await device.run(
     ({ state }, url, key) => Object.assign(state.config, { supabaseUrl: url, supabaseAnonKey: key }),
     cloud.url,
     cloud.anonKey,
   );
-  expect(await connectTo(device)).toBe(true);
+  // A first meeting that the line breaks off is made up for.
+  await device.runWhenAnswered('tq_email_logs', () => Promise.reject(new TypeError('reset')));
+  expect(await connectTo(device)).toBe(false);
+  expect(await device.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
   expect(await titles(device)).toContain('known to the old cloud');
   expect((await inCloud('firm-moved', 'tq_events', 'title')).count).toBe(2);
   expect((await inCloud('firm-moved', 'tq_memos')).count).toBe(2);
@@ -462,6 +485,65 @@ test('a cloud that has lost the firm gets everything back from a device', async 
   await save(device, id(62), { title: 'new', quote_data: quote });
   const events = await device.run(({ state }) => JSON.stringify(state.events));
   expect(events).toContain(`${cloud.url}/storage`);
+});
+
+test('a server that is put back to last week’s copy gets the week back from the devices', async () => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'cloud-copy-'));
+  const [present, copy] = [path.join(folder, 'present'), path.join(folder, 'copy')];
+  let server = await startCloud({ dataDir: present });
+  const [office, site] = [await startDevice(server, 'firm-back'), await startDevice(server, 'firm-back')];
+  running.push(office, site);
+  const syncAll = async () => {
+    for (const device of [office, site]) await expect.poll(() => connectTo(device)).toBe(true);
+  };
+  const goOnWith = async (dataDir: string) => {
+    server = await startCloud({ dataDir });
+    for (const device of [office, site]) device.line.leadTo(server.url);
+    await syncAll();
+  };
+  await syncAll();
+  for (const n of [65, 66]) await save(office, id(n), { title: `old ${n}`, location: 'old' });
+  await server.stop();
+  fs.cpSync(present, copy, { recursive: true });
+  await goOnWith(present);
+  for (const n of [65, 66]) await save(office, id(n), { location: 'changed since' });
+  await save(office, id(67), { title: 'made since', location: 'new' });
+  await syncAll();
+  await server.stop();
+  await save(office, id(66), { title: 'changed without the server' });
+  for (const device of [office, site]) await growOld(device);
+
+  await goOnWith(copy);
+  const reader = await member(server, 'firm-back');
+  const jobs = reader.from('tq_events').select('title, location').lt('id', id(99)).order('id');
+  expect((await jobs).data).toEqual([
+    { title: 'old 65', location: 'changed since' },
+    { title: 'changed without the server', location: 'changed since' },
+    { title: 'made since', location: 'new' },
+  ]);
+  await expect
+    .poll(() => titles(site))
+    .toEqual([welcome, 'changed without the server', 'made since', 'old 65']);
+  await server.stop();
+  fs.rmSync(folder, { recursive: true });
+});
+
+test('a job that arrives while a reload is under way outlasts it', async () => {
+  const device = await join('firm-meanwhile');
+  await device.run(({ sync }) => sync.cloud.raw?.realtime.disconnect());
+  await device.run(({ sync }) => sync.refreshFromCloud());
+  await device.runWhenAnswered(
+    'visit_workspace',
+    async ({ sync }, key) => {
+      const day = { start_date: '2026-01-01', end_date: '2026-01-01', updated_at: '2026-01-01T00:00:00Z' };
+      const job = { id: key, title: 'made on site this morning', ...day };
+      await sync.cloud.scoped!.from('cal_events').insert(job);
+      Reflect.get(globalThis, 'applyIncomingEventDelta')({ eventType: 'INSERT', new: job });
+    },
+    id(68),
+  );
+  await device.run(({ sync }) => sync.refreshFromCloud());
+  expect(await titles(device)).toContain('made on site this morning');
 });
 
 test('of two devices that would send the same mail, one does', async () => {

@@ -190,6 +190,23 @@ test('a code that another firm has is never drawn, and a new device that has one
   expect(await inCloud('tq_events', 'nv-550000', 'title')).toContain('made at once');
 });
 
+test.each([
+  ['the workspace that it has founded', 'nv-200000', 'nv-200000'],
+  ['the code that it has left for a firm', 'nv-300000', 'nv-firm'],
+])('a device that after a power cut still doubts %s stays where it is', async (_, drawn, code) => {
+  const before = await start(drawn);
+  await before.run(({ sync }) => sync.initSupabaseConnection());
+  await join(before, { code });
+  const memory = { ...Object.fromEntries(await before.memory()), zodaz_unchecked_workspace_id: drawn };
+  const after = await start(code, memory);
+  // What the host keeps of the device's identity.
+  const { data } = await before.run(({ sync }) => sync.cloud.raw!.auth.getSession());
+  const cloudSession = `${cloud.anonKey} ${data.session?.refresh_token}`;
+  await after.run(({ state }, kept) => void Object.assign(state.config, kept), { cloudSession });
+  expect(await after.run(({ sync }) => sync.initSupabaseConnection())).toBe(true);
+  expect(await after.run(({ state }) => state.workspaceId)).toBe(code);
+});
+
 test('a phone joins by invitation, is locked when the passcode changes, and can’t make itself an owner', async () => {
   const office = await startProgram();
   running.push(office);

@@ -2,6 +2,7 @@
  * Where a workspace's store lies on this device: in the browser's large memory, as far as it fits in the
  * small one too, and on a desktop in the host's file. After a crash they differ: the later one holds.
  */
+import { STORE_UNREADABLE } from '../../main/channels';
 import { getTexts } from './device-db';
 import { hostBridge } from './host';
 import { readLocal, readLocalJson, removeLocal, writeLocal } from './local-storage';
@@ -17,6 +18,13 @@ const MOST = 5_000_000;
 export const keyOf = (workspaceId: string) => `zodaz_calendar_db_${workspaceId || 'default'}`;
 /** What was changed last, when the page went and the small memory had no room for the whole store. */
 export const lateKeyOf = (workspaceId: string) => `zodaz_store_late_${workspaceId || 'default'}`;
+
+/** Set while the store is too large for the small memory. */
+export const largeOnlyKeyOf = (workspaceId: string) => `zodaz_store_large_${workspaceId || 'default'}`;
+
+const NOT_READABLE =
+  '이 기기에 저장된 데이터를 지금 읽을 수 없습니다. 데이터는 그대로 있으니 프로그램을 다시 시작해 주세요.';
+const MEDIA_LOST = '이 기기에 저장해 둔 사진·첨부파일 일부를 찾지 못했습니다. 백업에서 복원할 수 있습니다.';
 
 const rowsIn = <T>(list: T[] | undefined): T[] => (Array.isArray(list) ? list.filter(Boolean) : []);
 
@@ -67,24 +75,32 @@ function dropOldestBrowserBackup(): boolean {
 /** The browser's copy, and its text. The large memory is the later one after a power cut. */
 async function readBrowserCopy(workspaceId: string) {
   const key = keyOf(workspaceId);
-  const asked = getTexts('stores', [key]).catch(() => new Map<string, string>());
+  const asked = getTexts('stores', [key]).catch(() => undefined);
   // Read while the large memory is looking.
   const text = readLocal(key);
   const store = readStoreText(text);
-  const largeText = (await asked).get(key);
+  const found = await asked;
+  if (!found) return { store, text, isUnreadable: readLocal(largeOnlyKeyOf(workspaceId)) !== null };
+  const largeText = found.get(key);
   if (store && saveCountOf(largeText) <= (store.saveCount ?? 0)) return { store, text };
   const large = readStoreText(largeText);
   return large ? { store: large, text: largeText } : { store, text };
 }
 
-async function readHostCopy(): Promise<StoreSnapshot | string | null | undefined> {
+async function readHostText(): Promise<StoreSnapshot | string | null | undefined> {
   try {
     return (await hostBridge()?.loadLocalDb?.('text')) as StoreSnapshot | string | null | undefined;
   } catch (error) {
     console.error('[store] host file', error);
-    return undefined;
+    return STORE_UNREADABLE;
   }
 }
+
+const storeIn = (answer: Awaited<ReturnType<typeof readHostText>>) =>
+  typeof answer === 'string' ? readStoreText(answer) : (answer ?? undefined);
+
+/** The store in the host's file, of whatever workspace this PC was in last. */
+export const readHostCopy = async () => storeIn(await readHostText());
 
 /** Row by row the later version holds. Copies of a time when nobody counted saves are laid together. */
 function latestOf(one: StoreSnapshot | undefined, other: StoreSnapshot | undefined) {
@@ -104,20 +120,22 @@ function withLate(store: StoreSnapshot | undefined, late: StoreSnapshot | undefi
 }
 
 /**
- * What this device has of a workspace; nothing when it never was here. It throws when the pictures can't be
- * read now: the rows would be saved as if they had none.
+ * What this device has of a workspace; nothing when it never was here. It throws when the only copy, or its
+ * pictures, can't be read now: the next save would take their place.
  */
 export async function readStore(workspaceId: string): Promise<StoreSnapshot | undefined> {
-  const asked = readHostCopy();
-  const { store, text } = await readBrowserCopy(workspaceId);
+  const asked = readHostText();
+  const { store, text, isUnreadable } = await readBrowserCopy(workspaceId);
   const late = readStoreText(readLocal(lateKeyOf(workspaceId)));
   const answer = await asked;
   // Usually both say the same, which is seen sooner than read.
-  const fromHost = answer === text ? undefined : typeof answer === 'string' ? readStoreText(answer) : answer;
+  const fromHost = answer === text ? undefined : storeIn(answer);
   const isOurs = fromHost && (!fromHost.workspaceId || fromHost.workspaceId === workspaceId);
   const host = isOurs ? fromHost : undefined;
+  if (!store && !host && (isUnreadable || answer === STORE_UNREADABLE)) throw new Error(NOT_READABLE);
   try {
-    for (const copy of [store, late]) await fillIn(copy);
+    const filled = [await fillIn(store, host), await fillIn(late, host)];
+    if (filled.includes(false)) showToast(MEDIA_LOST, 'warn');
   } catch (error) {
     if (!host) throw error;
     return host;

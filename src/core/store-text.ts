@@ -61,13 +61,20 @@ export function readStoreText(text: string | null | undefined): StoreSnapshot | 
   }
 }
 
-/** Puts pictures and files back into the rows that they were taken out of. */
-export async function fillIn(store: StoreSnapshot | undefined): Promise<void> {
-  if (!store?.mediaApart) return;
-  const media = await getTexts(
-    'media',
-    mediaKeysOf(store.mediaApart.map(([name, place]) => store[name][place])),
-  );
+/**
+ * Puts pictures and files back into the rows that they were taken out of. What the large memory has lost comes
+ * from a whole copy of the store. False when some are in neither.
+ */
+export async function fillIn(store: StoreSnapshot | undefined, whole?: StoreSnapshot): Promise<boolean> {
+  if (!store?.mediaApart) return true;
+  const keys = mediaKeysOf(store.mediaApart.map(([name, place]) => store[name][place]));
+  const media = await getTexts('media', keys);
+  if (media.size < keys.size) {
+    for (const [key, text] of takeMediaOut(whole, `${store.workspaceId}/`).media) {
+      if (keys.has(key)) media.set(key, text);
+    }
+  }
   for (const [name, place] of store.mediaApart) store[name][place] = putMediaBack(store[name][place]!, media);
   store.mediaApart = undefined;
+  return media.size === keys.size;
 }

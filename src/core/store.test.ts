@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { STORE_UNREADABLE } from '../../main/channels';
 import type { CalendarEvent } from './types';
 
 /** One device: a small memory with a limit, a large one, and on a desktop the host's file. */
@@ -217,16 +218,35 @@ test('a device without any room keeps the last copy that it has', async () => {
   expect((await openPage()).titles()).toEqual(['old']);
 });
 
-test('a large memory that fails at the start costs no photo', async () => {
-  const photo = 'A'.repeat(20_000);
+test.each([
+  ['photo', 5_000_000, 'A'.repeat(20_000)],
+  ['store that lies there alone', 3000, 'A'.repeat(4000)],
+])('a large memory that fails at the start costs no %s', async (_, limit, photo) => {
+  device.limit = limit;
   const page = await openPage();
   page.state.events = [job('a', 'a', { image_data: photo })];
   await page.saveStoreLocally(true);
   const { beforeLarge } = device;
   device.beforeLarge = () => Promise.reject(new Error('locked'));
-  await expect(openPage()).rejects.toThrow('locked');
+  await expect(openPage()).rejects.toThrow();
   device.beforeLarge = beforeLarge;
   expect((await openPage()).state.events[0]?.image_data).toBe(photo);
+});
+
+test('photos that the large memory has lost come back from the host file', async () => {
+  vi.stubGlobal('calendarApp', desktop);
+  const photo = 'A'.repeat(20_000);
+  const page = await openPage();
+  page.state.events = [job('a', 'a', { image_data: photo })];
+  await page.saveStoreLocally(true);
+  device.large.clear();
+  expect((await openPage()).state.events[0]?.image_data).toBe(photo);
+});
+
+test('a host file that is the only copy and can’t be read now is no empty workspace', async () => {
+  vi.stubGlobal('calendarApp', { ...desktop, loadLocalDb: async () => STORE_UNREADABLE });
+  await expect(openPage()).rejects.toThrow('읽을 수 없습니다');
+  expect(hostFile.saved).toBeNull();
 });
 
 test.each([

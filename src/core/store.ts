@@ -9,7 +9,7 @@ import { readLocal, removeLocal, writeLocal } from './local-storage';
 import { bumpCalDataRev } from './redraw';
 import { getDefaultSeedData } from './seed';
 import { state } from './state';
-import { keyOf, lateKeyOf, listsOf, readStore, writeSmall } from './store-copies';
+import { keyOf, largeOnlyKeyOf, lateKeyOf, listsOf, readStore, writeSmall } from './store-copies';
 import { changedAt, combineStores, idsOf, type KnownIds, LISTS } from './store-merge';
 import { saveCountOf, textsOf } from './store-text';
 import { showToast } from './toast';
@@ -143,7 +143,8 @@ async function save(stay: Stay): Promise<boolean> {
     );
   }
   // Only now that there is a newer copy may an old one go.
-  if (!isInSmall) removeLocal(keyOf(stay.id));
+  if (isInSmall) removeLocal(largeOnlyKeyOf(stay.id));
+  else leaveToLarge(stay);
   removeLocal(lateKeyOf(stay.id));
   saved = Math.max(saved, upTo);
   Object.assign(stay, { isInLarge, isInBrowser: isInLarge || isInSmall, mediaUsed: media });
@@ -152,6 +153,11 @@ async function save(stay: Stay): Promise<boolean> {
   if (announce) localBroadcast?.postMessage({ type: 'STORE_UPDATED', workspaceId: stay.id });
   announce = false;
   return true;
+}
+
+function leaveToLarge(stay: Stay): void {
+  removeLocal(keyOf(stay.id));
+  writeLocal(largeOnlyKeyOf(stay.id), '1');
 }
 
 let hostProblem = '';
@@ -210,7 +216,7 @@ function saveAtOnce(): void {
   void saveToHost(whole);
   localBroadcast?.postMessage({ type: 'STORE_UPDATED', workspaceId: stay.id });
   if (writeLocal(keyOf(stay.id), light)) return;
-  if (stay.isInLarge) removeLocal(keyOf(stay.id));
+  if (stay.isInLarge) leaveToLarge(stay);
   const changed = listsOf({});
   for (const name of LISTS) {
     const isChanged = (row: Row) =>

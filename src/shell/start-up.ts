@@ -4,9 +4,10 @@ import { hostBridge, isDesktop, saveHostConfig } from '../core/host';
 import { readLocal, writeLocal } from '../core/local-storage';
 import { type State, state, type ViewMode } from '../core/state';
 import { saveStoreLocally } from '../core/store';
+import { readHostCopy } from '../core/store-copies';
 import { batchUpsertToCloud } from '../core/sync';
 import { showToast } from '../core/toast';
-import { drawFirstCode } from '../core/workspaces';
+import { drawFirstCode, keepPasscode } from '../core/workspaces';
 import { textSetting } from './device-settings';
 
 export type StartStep = () => unknown;
@@ -33,15 +34,18 @@ export const reportReady = () => document.getElementById('app-root')!.removeAttr
 
 const NOT_CHOSEN = 'my-desk';
 
-export function chooseWorkspace() {
+export async function chooseWorkspace() {
   const configured = state.config.workspaceId === NOT_CHOSEN ? '' : state.config.workspaceId;
+  // A configuration that was lost must not make this PC a new firm, whose store would replace the old one.
+  const stored = configured ? undefined : await readHostCopy();
   const remembered = readLocal('zodaz_workspace_id');
   // The browser writes its memory to disk minutes late: after a power cut it may still name the last firm.
-  const chosen = configured || remembered;
+  const chosen = configured || stored?.workspaceId || remembered;
   const ofThisFirm = (key: string) => (chosen === remembered ? readLocal(key) : '');
   state.workspaceId = chosen && chosen !== NOT_CHOSEN ? chosen : drawFirstCode();
-  state.workspaceName = ofThisFirm('zodaz_workspace_name') || state.config.workspaceName || '내 달력';
-  state.workspacePasscode = ofThisFirm('zodaz_workspace_passcode') || '';
+  state.workspaceName =
+    ofThisFirm('zodaz_workspace_name') || stored?.workspaceName || state.config.workspaceName || '내 달력';
+  keepPasscode(ofThisFirm('zodaz_workspace_passcode') || '');
   writeLocal('zodaz_workspace_id', state.workspaceId);
   writeLocal('zodaz_workspace_name', state.workspaceName);
   // The browser writes its memory to disk late: after a power cut nobody else would know a new code.

@@ -25,6 +25,9 @@ const KEPT_FIELDS = new Set([
  */
 export function putBack<T extends Row>(copy: T, present?: T, lacksMedia = false): T {
   const row: Fields = { ...(copy as Row), ...NO_MARKS };
+  // The cloud still has the version that the present row's unsent change was made from.
+  const { _pendingSync, _base, _sent } = present ?? {};
+  if (_pendingSync) Object.assign(row, { _pendingSync, _base, _sent });
   for (const [key, value] of Object.entries(present ?? {})) {
     if (key in copy || key.startsWith('_')) continue;
     row[key] = KEPT_FIELDS.has(key) ? value : Array.isArray(value) ? [] : null;

@@ -131,7 +131,6 @@ export interface Admission {
   role?: 'owner' | 'staff';
   name?: string;
   has_passcode?: boolean;
-  created_at?: string;
 }
 
 export const isStaffDevice = () => readLocal('zodaz_member_role') === 'staff';

@@ -1,32 +1,24 @@
 /** Connects the page to the cloud for the workspace that is open here. */
 import { callSupplied, command } from '../command';
-import { readLocal, writeLocal } from '../local-storage';
+import { writeLocal } from '../local-storage';
 import { state } from '../state';
 import { currentStay } from '../store';
-import { type Admission, buildClient, cloud, openWorkspace } from './client';
+import { showToast } from '../toast';
+import { buildClient, cloud, isStaffDevice, openWorkspace } from './client';
 import { learnCloudVersions } from './marks';
 import { scheduleCalStorageBackgroundMigration } from './offload-pass';
-import { loadWorkspace, type Meeting } from './pull';
+import { loadWorkspace } from './pull';
 import { messageOf } from './push';
 import type { Stay } from './read';
 import { openChannel } from './realtime';
 import { createWorkspaceScopedClient } from './scoped';
 import { showConnection } from './status';
 
-let learned: Stay | undefined;
 let connecting: { stay: Stay; done: Promise<boolean> } | undefined;
 
-const metKey = (workspaceId: string) => `zodaz_cloud_init_${workspaceId}`;
-const bornKey = (workspaceId: string) => `zodaz_cloud_born_${workspaceId}`;
-
-/** A workspace that was created at another moment than the one known here lies in another cloud. */
-function meetingWith(stay: Stay, admission: Admission): Meeting {
-  const born = readLocal(bornKey(stay.id));
-  return {
-    isFirst: !readLocal(metKey(stay.id)),
-    isElsewhere: Boolean(born) && born !== admission.created_at,
-  };
-}
+/** A staff device gets its lock screen; an owner device has only this to go by. */
+const SHUT_OUT =
+  '🔒 회사 전용코드 비밀번호를 다시 확인해야 합니다. 위쪽의 회사 이름을 눌러 비밀번호를 입력하고 연결해 주세요.';
 
 function takeName(name: string | undefined) {
   state.workspaceName = name || state.workspaceName || '내 달력';
@@ -41,16 +33,15 @@ async function connect(stay: Stay): Promise<boolean> {
     mayCreate: true,
   });
   if (stay !== currentStay()) return false;
+  if (admission.status === 'wrong_passcode' && !isStaffDevice()) showToast(SHUT_OUT, 'warn');
   if (admission.status !== 'opened' && admission.status !== 'created') {
     throw new Error(`the workspace is closed to this device: ${admission.status}`);
   }
   cloud.admitted = stay;
   takeName(admission.name);
   await openChannel(stay);
-  const isInStep = await loadWorkspace(stay, meetingWith(stay, admission));
+  const isInStep = await loadWorkspace(stay);
   if (!isInStep || stay !== currentStay()) return false;
-  writeLocal(metKey(stay.id), '1');
-  writeLocal(bornKey(stay.id), admission.created_at ?? '');
   callSupplied('renderAll');
   scheduleCalStorageBackgroundMigration();
   return true;
@@ -65,8 +56,7 @@ export const initSupabaseConnection = command('initSupabaseConnection', async ()
     showConnection('none');
     return false;
   }
-  if (stay !== learned) learnCloudVersions();
-  learned = stay;
+  learnCloudVersions();
   cloud.scoped = createWorkspaceScopedClient(client, () => currentStay()?.id ?? state.workspaceId);
   if (connecting?.stay === stay) return connecting.done;
   const done = connect(stay).catch((error) => {

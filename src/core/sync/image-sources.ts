@@ -6,12 +6,16 @@ import { getEventImages, serializeEventImages } from '../images';
 export const INLINE_LIMIT = 320_000;
 
 const INLINE = /^data:image\//i;
-const STORED = /\/storage\/v1\/object\/|\.(webp|jpe?g|png|gif|bmp)(\?.*)?$/i;
+const PICTURE = /\.(webp|jpe?g|png|gif|bmp)(\?.*)?$/i;
+/** In the file store, other attachments are known by their ending. */
+const STORED = /\/storage\/v1\/object\/[^?]*\/[^./?]*(\?.*)?$/i;
 
 /** Whether a file's source is an image, inline or stored; other attachments are not. */
 export const isImageSourceUrl = command('isImageSourceUrl', (value: unknown): boolean => {
   const source = typeof value === 'string' ? value.trim() : '';
-  return INLINE.test(source) || (/^https?:\/\//i.test(source) && STORED.test(source));
+  return (
+    INLINE.test(source) || (/^https?:\/\//i.test(source) && (PICTURE.test(source) || STORED.test(source)))
+  );
 });
 
 /** The images of a row that may travel: stored ones and small inline ones. */
@@ -26,25 +30,33 @@ export const stripUnuploadedBase64FromImageField = command(
   },
 );
 
-/**
- * 32-bit FNV-1a over UTF-16 units, as 8 hex digits: the first 256 units, a sample of the rest, the last 256.
- * However long an image is, its name costs a few thousand steps.
- */
-export const _fnv1aHex = command('_fnv1aHex', (text: string, seed = 0x811c9dc5): string => {
+function hashOf(text: string, seed: number, sampleStep: number): string {
   let hash = seed;
   const visit = (from: number, to: number, step: number) => {
     for (let i = from; i < to; i += step) hash = Math.imul(hash ^ text.charCodeAt(i), 0x01000193);
   };
   visit(0, Math.min(256, text.length), 1);
-  visit(256, text.length, Math.max(1, Math.floor(text.length / 4096)));
+  visit(256, text.length, sampleStep);
   visit(Math.max(0, text.length - 256), text.length, 1);
   return (hash >>> 0).toString(16).padStart(8, '0');
-});
+}
+
+/**
+ * 32-bit FNV-1a over UTF-16 units, as 8 hex digits: the first 256 units, a sample of the rest, the last 256.
+ * However long an image is, its name costs a few thousand steps.
+ */
+export const _fnv1aHex = command('_fnv1aHex', (text: string, seed = 0x811c9dc5): string =>
+  hashOf(text, seed, Math.max(1, Math.floor(text.length / 4096))),
+);
 
 export const computeCalImgFingerprint = command(
   'computeCalImgFingerprint',
   (source: string) => `${_fnv1aHex(source)}${_fnv1aHex(source, 0x9e3779b9)}_${source.length}`,
 );
+
+/** Two versions of a document may differ in one figure, which a sample would miss. */
+export const fileFingerprint = (source: string) =>
+  `${hashOf(source, 0x811c9dc5, 1)}${hashOf(source, 0x9e3779b9, 1)}_${source.length}`;
 
 /** The workspace's folder in the file store; the access rules build the same name. */
 export const sanitizeCalStorageWsFolder = command(

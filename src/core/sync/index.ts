@@ -4,6 +4,7 @@ export { smartCompressImageDataUrl } from './compress';
 export { initSupabaseConnection } from './connect';
 export { manualCloudSyncNow, setupMobileSyncLifecycle, updateOnlineBannerState } from './foreground';
 export { isImageSourceUrl } from './image-sources';
+export { learnCloudVersions } from './marks';
 export { refreshFromCloud } from './pull';
 export { messageOf } from './push';
 export { IMAGE_LEFT_OUT, TQ_CLIENTS_VALID_COLS, TQ_EVENTS_VALID_COLS, TQ_TABLE_MAP } from './tables';

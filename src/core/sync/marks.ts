@@ -4,6 +4,7 @@
  */
 import { getLocalImageCache } from '../local-images';
 import { state } from '../state';
+import { currentStay } from '../store';
 import { LIST_OF_TABLE, type Row, type SyncedTable } from '../types';
 import { isPending, NO_MARKS, sameContent, settleRow } from './merge';
 import { momentOf, momentText, versionAfter } from './moments';
@@ -31,12 +32,15 @@ export const pendingIds = (table: SyncedTable) =>
  * copy tells what a user has changed.
  */
 let cloudVersions = new Map<string, Row>();
+let learned: ReturnType<typeof currentStay>;
 
 /**
  * At the start of a stay the rows without a mark are what the cloud has. Copying them all waits until the
  * screen is drawn; a change made before that counts as one of the whole row.
  */
 export function learnCloudVersions(): void {
+  if (learned === currentStay()) return;
+  learned = currentStay();
   cloudVersions = new Map();
   setTimeout(() => {
     for (const table of SYNCED_TABLES) {
@@ -83,6 +87,8 @@ export function markPending(table: SyncedTable, row: Row): number {
  * empties this at its start.
  */
 export const justGone = new Set<string>();
+/** And those that it has got since then: its answer may lack them. */
+export const justCame = new Set<string>();
 
 export function noteGone(id: string): void {
   justGone.add(id);
@@ -148,7 +154,10 @@ export function noteSent(row: Row, sent: Row): void {
 /** The cloud has taken these versions. A row that was changed meanwhile stays pending. */
 export function noteTaken(table: SyncedTable, sent: readonly Sent[]): void {
   const byId = new Map(sent.map((version) => [version.id, version]));
-  for (const { row } of sent) noteCloudVersion(table, row);
+  for (const { row } of sent) {
+    noteCloudVersion(table, row);
+    justCame.add(row.id);
+  }
   for (const row of rowsOf(table)) {
     const taken = byId.get(row.id);
     if (!taken || !isPending(row)) continue;
@@ -171,6 +180,7 @@ export function receiveRow(table: SyncedTable, cloud: Row, isPresent = false) {
     before && momentOf(before.updated_at) === momentOf(cloud.updated_at) && sameContent(before, settled);
   const row = isEcho && !isPending(before) ? before : settled;
   noteCloudVersion(table, cloud);
+  justCame.add(cloud.id);
   if (place < 0) rows.unshift(row);
   else rows[place] = row;
   return { row, before };

@@ -93,6 +93,9 @@ export function settleRow<T extends Row>(
     return sameContent(taken, cloud) ? taken : local;
   }
   if (!isPresent && theirs <= (local._base ? momentOf(local._base.updated_at) : own)) return local;
+  // Older than all that this change was made from, it holds no change of anybody's.
+  const known = [...(local._base ? [local._base] : []), ...(local._sent ?? [])];
+  if (known.length && known.every((version) => momentOf(version.updated_at) > theirs)) return local;
   const theirVersion = adopt(local, cloud, heldImage);
   const combined = withAllReaders(
     table,

@@ -6,27 +6,21 @@ import { saveStoreLocally } from '../store';
 import type { Row, SyncedTable, WorkspaceUser } from '../types';
 import { cloud, openStay } from './client';
 import {
+  justCame,
   justGone,
-  markPending,
   noteCloudVersion,
   noteGone,
   rowsOf,
   setRows,
   takeOverWhatWasTold,
 } from './marks';
+import { hasMet, meet, rememberMeeting, visitCloud } from './meeting';
 import { isPending, settleList } from './merge';
 import { momentOf } from './moments';
 import { messageOf, pushAll } from './push';
-import { type Head, isMember, readHeads, readRows, type Stay } from './read';
+import { type Answer, type Head, readHeads, readRows, type Stay } from './read';
 import { showConnection } from './status';
 import { isLog, SYNCED_TABLES } from './tables';
-
-interface Answer {
-  heads: Head[];
-  /** The rows of which this device has another version, or none. */
-  changed: Map<string, Row>;
-}
-type Answers = Map<SyncedTable, Answer>;
 
 const byId = (rows: readonly Row[]) => new Map(rows.map((row) => [row.id, row]));
 
@@ -46,7 +40,9 @@ async function readTable(stay: Stay, table: SyncedTable): Promise<Answer> {
 function listOf(table: SyncedTable, { heads, changed }: Answer): Row[] {
   const here = byId(rowsOf(table));
   const deletedHere = new Set(state.pendingDeletes.map((entry) => entry.id));
-  const rows = heads.flatMap(({ id }) => {
+  const listed = new Set(justCame.size ? heads.map((head) => head.id) : []);
+  const later = [...justCame].flatMap((id) => (listed.has(id) ? [] : [{ id }]));
+  const rows = [...later, ...heads].flatMap(({ id }) => {
     const row = justGone.has(id) || deletedHere.has(id) ? undefined : (changed.get(id) ?? here.get(id));
     return row ? [row] : [];
   });
@@ -74,60 +70,28 @@ function layOver(table: SyncedTable, answer: Answer): boolean {
   return true;
 }
 
-/** What this device knows of the cloud that it meets. */
-export interface Meeting {
-  /** This device has never been in step with this workspace. */
-  isFirst: boolean;
-  /** It has, but in another cloud: this one may lack what the other had. */
-  isElsewhere: boolean;
-}
-
-/**
- * The first meeting: what was made here before goes up where the cloud has nothing yet, and what the program
- * had put into an empty workspace goes when the workspace isn't empty after all.
- */
-function meet(answers: Answers, { isFirst, isElsewhere }: Meeting): void {
-  const isEmpty = [...answers.values()].every(({ heads }) => !heads.length);
-  for (const [table, { heads }] of answers) {
-    // Somebody must be able to log in.
-    const hasNobody = table === 'cal_users' && !heads.length;
-    if (!isEmpty && !hasNobody) {
-      setRows(
-        table,
-        rowsOf(table).filter((row) => !row._isSeed),
-      );
-    }
-    if (!isElsewhere && !hasNobody && !(isFirst && !heads.length)) continue;
-    const there = new Set(heads.map((head) => head.id));
-    for (const row of rowsOf(table)) {
-      if (there.has(row.id) || (!isElsewhere && (isPending(row) || row.is_deleted))) continue;
-      // What another cloud had of it is no version of this one's.
-      noteGone(row.id);
-      row._base = undefined;
-      markPending(table, row);
-    }
-  }
-}
-
 /** One whole read. A table whose read fails stays as it is. */
-async function pull(stay: Stay, meeting?: Meeting): Promise<boolean> {
+async function pull(stay: Stay): Promise<boolean> {
   justGone.clear();
+  justCame.clear();
   const reads = await Promise.allSettled(SYNCED_TABLES.map((table) => readTable(stay, table)));
-  const isAdmitted = await isMember(stay);
+  const meeting = await visitCloud(stay);
   if (stay !== openStay()) return false;
-  if (!isAdmitted) {
+  if (!meeting) {
     cloud.admitted = undefined;
     return false;
   }
-  const answers: Answers = new Map();
+  const answers = new Map<SyncedTable, Answer>();
   reads.forEach((read, i) => {
     if (read.status === 'fulfilled') answers.set(SYNCED_TABLES[i]!, read.value);
     else console.warn('Cloud refresh error:', SYNCED_TABLES[i], messageOf(read.reason));
   });
   const isWhole = answers.size === SYNCED_TABLES.length;
-  if (meeting && isWhole) meet(answers, meeting);
+  // What such a cloud lacks isn't deleted, and only the whole answer tells what has to go up.
+  if (!isWhole && (meeting.isFirst || meeting.isElsewhere)) return false;
+  const hasDropped = isWhole && meet(answers, meeting);
   const changed = [...answers].filter(([table, answer]) => layOver(table, answer)).map(([table]) => table);
-  if (changed.length) {
+  if (changed.length || hasDropped) {
     void saveStoreLocally();
     scheduleBackgroundRenderAll();
   }
@@ -137,15 +101,19 @@ async function pull(stay: Stay, meeting?: Meeting): Promise<boolean> {
     callSupplied('scanRecentUnreadChatAndDmAlerts');
     callSupplied('renderOfficeChatPanel', false);
   }
+  // The marks first: after a power cut in between, the rows would look deleted.
+  if (meeting.isElsewhere) await saveStoreLocally(true);
+  rememberMeeting(stay, meeting);
   return isWhole;
 }
 
-async function bringInStep(meeting?: Meeting): Promise<boolean> {
+async function bringInStep(): Promise<boolean> {
   const stay = openStay();
   if (!stay) return false;
   try {
-    const sent = meeting ? undefined : await pushAll();
-    const isWhole = await pull(stay, meeting);
+    // The first read has to find the workspace as it was without this device.
+    const sent = hasMet(stay) ? await pushAll() : undefined;
+    const isWhole = await pull(stay);
     // Reading can bring up what still has to be sent.
     const rest = isWhole ? await pushAll() : undefined;
     const isInStep = isWhole && !sent?.isUnreachable && !rest?.isUnreachable;
@@ -168,8 +136,8 @@ let last: Run | undefined;
 const running = () => (last?.stay === openStay() ? last : undefined);
 const AFTER_RUNNING = 450;
 
-function run(meeting?: Meeting): Promise<boolean> {
-  const own: Run = { stay: openStay(), done: bringInStep(meeting) };
+function run(): Promise<boolean> {
+  const own: Run = { stay: openStay(), done: bringInStep() };
   last = own;
   void own.done.then(() => {
     if (last === own) last = undefined;
@@ -178,9 +146,9 @@ function run(meeting?: Meeting): Promise<boolean> {
 }
 
 /** The first load of a connection. */
-export async function loadWorkspace(stay: Stay, meeting: Meeting): Promise<boolean> {
+export async function loadWorkspace(stay: Stay): Promise<boolean> {
   for (let other = running(); other; other = running()) await other.done;
-  return stay === openStay() && run(meeting);
+  return stay === openStay() && run();
 }
 
 /**

@@ -238,6 +238,8 @@ async function sendDeletes(stay: Stay, table: SyncedTable, ids: readonly string[
   const rows = cloud.raw!.from(cloudTable(table)).delete().eq('workspace_id', stay.id);
   const { error } = await rows.in('id', ids);
   if (error) throw error;
+  // For a device that was shut out the cloud deletes nothing, and reports no error.
+  if (!(await isMember(stay))) throw new Error('this device is no member any more');
   if (stay !== openStay()) return;
   for (const id of ids) noteGone(id);
   state.pendingDeletes = state.pendingDeletes.filter((entry) => !ids.includes(entry.id));

@@ -8,6 +8,12 @@ export type Stay = NonNullable<ReturnType<typeof openStay>>;
 /** A row's id and the time of its last change: enough to see whether this device has that version. */
 export type Head = Pick<Row, 'id' | 'updated_at'>;
 
+export interface Answer {
+  heads: Head[];
+  /** The rows of which this device has another version, or none. */
+  changed: Map<string, Row>;
+}
+
 const PAGE = 1000;
 const IDS_AT_ONCE = 100;
 const SIDE_BY_SIDE = 4;

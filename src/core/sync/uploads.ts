@@ -9,7 +9,12 @@ import { readLocalJson, writeLocal } from '../local-storage';
 import type { CalendarEvent, QuoteAttachment, QuoteData, Row } from '../types';
 import { chooseBackend, cloud } from './client';
 import { smartCompressImageDataUrl } from './compress';
-import { computeCalImgFingerprint, INLINE_LIMIT, sanitizeCalStorageWsFolder } from './image-sources';
+import {
+  computeCalImgFingerprint,
+  fileFingerprint,
+  INLINE_LIMIT,
+  sanitizeCalStorageWsFolder,
+} from './image-sources';
 import { markPending, rowsOf } from './marks';
 import { isPending } from './merge';
 
@@ -102,7 +107,7 @@ async function storeInline(
   kind: string,
   fileName = '',
 ): Promise<string> {
-  const fingerprint = computeCalImgFingerprint(source);
+  const fingerprint = isPicture(source) ? computeCalImgFingerprint(source) : fileFingerprint(source);
   const known = _loadCalStorageUrlCacheOnce().get(fingerprint);
   // A cloud that was given up takes its files along.
   if (known?.startsWith(chooseBackend().url)) return known;

@@ -4,6 +4,7 @@ import { state } from '../state';
 import { saveStoreLocally } from '../store';
 import { LISTS } from '../store-merge';
 import { buildClient, initSupabaseConnection, messageOf } from '../sync';
+import { isMember } from '../sync/read';
 import { showConnection } from '../sync/status';
 import { workspaceExists } from './cloud';
 import { enterWorkspace } from './enter';
@@ -49,20 +50,25 @@ async function moveTo(code: string): Promise<void> {
 async function settleFirstCode(): Promise<void> {
   const code = readLocal(UNCHECKED);
   if (!code || !buildClient()) return;
-  const free = (await workspaceExists(code)) ? await drawFreeCode('nv-', 6) : code;
+  // The browser writes its memory to disk late: after a power cut the note may be one of a code long since
+  // left, or of the workspace that this device has founded itself.
+  if (code !== state.workspaceId) return trustCode();
+  const isTaken = (await workspaceExists(code)) && !(await isMember({ id: code }));
+  const free = isTaken ? await drawFreeCode('nv-', 6) : code;
   // Meanwhile the user may have joined a firm.
   if (readLocal(UNCHECKED) !== code) return;
   if (free !== code) await moveTo(free);
   trustCode();
 }
 
-initSupabaseConnection.wrap('first-code', async (connect) => {
-  try {
-    await settleFirstCode();
-  } catch (error) {
-    console.warn('Workspace code not checked:', messageOf(error));
-    showConnection('failed');
-    return false;
-  }
-  return connect();
-});
+export const checkFirstCodeBeforeConnecting = () =>
+  initSupabaseConnection.wrap('first-code', async (connect) => {
+    try {
+      await settleFirstCode();
+    } catch (error) {
+      console.warn('Workspace code not checked:', messageOf(error));
+      showConnection('failed');
+      return false;
+    }
+    return connect();
+  });
