@@ -358,12 +358,15 @@ test('a photo that the file store refuses stays here, and reaches the others whe
   const photo = `data:image/png;base64,${'A'.repeat(400_000)}`;
   const photoOn = (device: Device) =>
     device.run(({ state }, key) => state.events.find((row) => row.id === key)?.image_data, id(45));
-  const letStoreWork = (works: boolean) =>
-    site.run(({ sync }, isWorking) => {
-      const files = sync.cloud.raw!.storage;
-      if (isWorking) Reflect.deleteProperty(files, 'from');
-      else files.from = () => ({ upload: async () => ({ error: { message: 'out of order' } }) }) as never;
-    }, works);
+  const letStoreWork = async (works: boolean) => {
+    for (const device of [site, office]) {
+      await device.run(({ sync }, isWorking) => {
+        const files = sync.cloud.raw!.storage;
+        if (isWorking) Reflect.deleteProperty(files, 'from');
+        else files.from = () => ({ upload: async () => ({ error: { message: 'out of order' } }) }) as never;
+      }, works);
+    }
+  };
   await letStoreWork(false);
   await save(site, id(45), { title: 'with photo', image_data: photo });
   await expect.poll(() => titles(office)).toContain('with photo');

@@ -93,7 +93,7 @@ test('what was acknowledged survives a kill at any moment', async () => {
   await expect(startCloud({ dataDir })).rejects.toThrow('이미 켜져 있습니다');
   expect(await allMemos(await device(cloud, 'firm-kill'))).toEqual(expect.arrayContaining(acknowledged));
   await cloud.stop();
-}, 60_000);
+});
 
 test('files: members write into the folder of their firm, whoever has the address reads', async () => {
   const cloud = await startCloud();

@@ -4,6 +4,7 @@
  */
 import { getEventImages, serializeEventImages } from '../images';
 import type { Row, SyncedTable } from '../types';
+import { pictureKey } from './image-sources';
 import { sameValue } from './values';
 
 type Fields = Record<string, unknown>;
@@ -21,6 +22,7 @@ const TOGETHER: Partial<Record<SyncedTable, string[][]>> = {
 
 /** Things of their own inside one field, and what tells them apart. */
 const itemKey = (item: unknown): unknown => {
+  if (typeof item === 'string') return pictureKey(item);
   const { id, text } = (item ?? {}) as { id?: unknown; text?: unknown };
   return id ?? text ?? item;
 };

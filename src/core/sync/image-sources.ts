@@ -54,6 +54,12 @@ export const computeCalImgFingerprint = command(
   (source: string) => `${_fnv1aHex(source)}${_fnv1aHex(source, 0x9e3779b9)}_${source.length}`,
 );
 
+/** The same for a picture inside its row and for its address, once any device has stored it. */
+export const pictureKey = (source: string) =>
+  INLINE.test(source)
+    ? computeCalImgFingerprint(source)
+    : (/_([0-9a-f]{16}_\d+)\.\w+$/.exec(source)?.[1] ?? source);
+
 /** Two versions of a document may differ in one figure, which a sample would miss. */
 export const fileFingerprint = (source: string) =>
   `${hashOf(source, 0x811c9dc5, 1)}${hashOf(source, 0x9e3779b9, 1)}_${source.length}`;

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getLocalImageCache, saveLocalImageCache } from '../local-images';
 import type { CalendarEvent, Memo } from '../types';
+import { computeCalImgFingerprint } from './image-sources';
 import { isPending, mergeCloudRowsWithLocalImages, settleRow } from './merge';
 import { momentOf } from './moments';
 
@@ -110,6 +111,13 @@ test('two changes of one row while the line was cut: both hold, whoever was late
   // A date range is one thing: half of one and half of the other would end before it begins.
   expect(merge(5, 9)).toMatchObject({ start_date: '2026-12-01', end_date: '2026-12-03' });
   expect(merge(9, 5)).toMatchObject({ start_date: '2026-12-20', end_date: '2026-12-20' });
+});
+
+test('a photo that a colleague’s device has stored first is still one photo', () => {
+  const inline = 'data:image/png;base64,AAAA';
+  const stored = photo(`ev_${computeCalImgFingerprint(inline)}`);
+  const local = pending(4, inCloud(0), { image_data: inline });
+  expect(settleRow('cal_events', local, inCloud(9, { image_data: stored })).image_data).toBe(stored);
 });
 
 test('what others took over from here is no change of theirs, though the cloud never confirmed it', () => {
