@@ -5,7 +5,7 @@ import { readLocal, writeLocal } from '../core/local-storage';
 import { type State, state, type ViewMode } from '../core/state';
 import { saveStoreLocally } from '../core/store';
 import { readHostCopy } from '../core/store-copies';
-import { batchUpsertToCloud } from '../core/sync';
+import { batchUpsertToCloud, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
 import { drawFirstCode, keepPasscode } from '../core/workspaces';
 import { textSetting } from './device-settings';
@@ -19,7 +19,7 @@ export async function startUp(steps: readonly StartStep[]): Promise<void> {
       await step();
     } catch (error) {
       console.error(`[start] ${step.name}`, error);
-      showToast(`시작 중 문제가 생겼습니다: ${error instanceof Error ? error.message : error}`, 'error');
+      showToast(`시작 중 문제가 생겼습니다: ${messageOf(error)}`, 'error');
     }
   }
 }

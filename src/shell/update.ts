@@ -5,8 +5,9 @@ import { cmpOtaSemver } from '../../main/version';
 import { command } from '../core/command';
 import { hostBridge } from '../core/host';
 import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
+import { pause } from '../core/pause';
 import { _flushSaveStoreLocallyNow } from '../core/store';
-import { cloud, initSupabaseConnection } from '../core/sync';
+import { cloud, initSupabaseConnection, messageOf } from '../core/sync';
 import { showToast, type ToastKind } from '../core/toast';
 import type { TitleBarButton } from './title-bar';
 import { drawUpdateOverlay, hideUpdateOverlay, showUpdateOverlay } from './update-overlay';
@@ -23,8 +24,6 @@ const page = globalThis as {
   __otaPeriodicBound?: boolean;
 };
 
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 const logNotice = (error: unknown) => console.warn('OTA check notice:', messageOf(error));
 
 /** A source either has what was asked for, or answers that it has none, or doesn't answer. */
@@ -115,7 +114,7 @@ async function update(steps: () => Promise<void>): Promise<void> {
 async function startAnew(version: string, notes: string | undefined, delayMs: number): Promise<void> {
   writeLocal(CONFIRMED_VERSION, version);
   writeLocal(JUST_UPDATED, `${version}|${notes || '최신 기능 업데이트 완료'}`);
-  await wait(delayMs);
+  await pause(delayMs);
   // As the last step: what has just been entered or has come in must not go with the old page.
   await _flushSaveStoreLocallyNow();
   const host = hostBridge();
@@ -166,7 +165,7 @@ async function install(release: OtaRelease): Promise<void> {
     const reply = await host.applyOtaUpdate({ ...release, files_json });
     if (!reply.ok) throw new Error(reply.error ?? '알 수 없는 오류');
   }
-  await wait(350);
+  await pause(350);
   drawUpdateOverlay({
     percent: 100,
     status: `✅ v${release.version} 자동 업데이트 완료! 잠시 후 최신 화면으로 새로고침됩니다...`,

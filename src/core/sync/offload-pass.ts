@@ -1,5 +1,6 @@
 /** Once per page: pictures that still lie inside old rows move to the file store, at an easy pace. */
 import { command } from '../command';
+import { pause } from '../pause';
 import type { SyncedTable } from '../types';
 import { openStay } from './client';
 import { rowsOf } from './marks';
@@ -12,8 +13,6 @@ const MOST_ROWS: [SyncedTable, number][] = [
   ['cal_events', 40],
   ['cal_memos', 20],
 ];
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 async function moveOldMedia(): Promise<void> {
   await pause(START_AFTER);

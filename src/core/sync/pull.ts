@@ -1,5 +1,6 @@
 /** Brings the whole workspace from the cloud and lays it over what this device has. */
 import { callSupplied, command } from '../command';
+import { pause } from '../pause';
 import { scheduleBackgroundRenderAll } from '../redraw';
 import { state } from '../state';
 import { saveStoreLocally } from '../store';
@@ -158,9 +159,7 @@ export async function loadWorkspace(stay: Stay): Promise<boolean> {
 export const refreshFromCloud = command('refreshFromCloud', (): Promise<boolean> => {
   const other = running();
   if (!other) return run();
-  other.next ??= other.done
-    .then(() => new Promise((resolve) => setTimeout(resolve, AFTER_RUNNING)))
-    .then(() => refreshFromCloud());
+  other.next ??= other.done.then(() => pause(AFTER_RUNNING)).then(() => refreshFromCloud());
   return other.next;
 });
 

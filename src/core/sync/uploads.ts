@@ -6,6 +6,7 @@ import { command } from '../command';
 import { getEventImages, serializeEventImages } from '../images';
 import { saveLocalImageCache } from '../local-images';
 import { readLocalJson, writeLocal } from '../local-storage';
+import { pause } from '../pause';
 import type { CalendarEvent, QuoteAttachment, QuoteData, Row } from '../types';
 import { chooseBackend, cloud } from './client';
 import { smartCompressImageDataUrl } from './compress';
@@ -87,7 +88,7 @@ async function upload(
   };
   let { error } = await files.upload(path, parts.bytes, options);
   if (error) {
-    await new Promise((resolve) => setTimeout(resolve, RETRY_AFTER));
+    await pause(RETRY_AFTER);
     ({ error } = await files.upload(path, parts.bytes, options));
   }
   if (error) {
