@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { swipeDirection } from '../grid';
 import { openFirst, relativeDay } from './day-sheet';
@@ -34,4 +35,15 @@ test('a viewer adds nothing for everybody, and nobody adds nothing', async () =>
   state.currentUser = { id: 's', name: '직원', role: 'staff' };
   expect(await saveMobileQuickEvent('   ')).toBe(false);
   expect(state.events).toEqual([]);
+});
+
+test('a job that neither this device nor the cloud has taken is no success', async () => {
+  const kinds: unknown[] = [];
+  showToast.wrap('listen', (_, _message, kind) => void kinds.push(kind));
+  // No store is loaded, as after a start that couldn't read it.
+  const saving = saveMobileQuickEvent('현수막 출력');
+  // Before any wait: afterwards the lists may be another firm's.
+  expect(state.auditLogs.map((entry) => entry.target_title)).toEqual(['현수막 출력']);
+  await saving;
+  expect(kinds).toEqual(['error']);
 });

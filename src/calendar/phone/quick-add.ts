@@ -81,8 +81,15 @@ export const saveMobileQuickEvent = command(
     state.events.unshift(event);
     void saveStoreLocally();
     callSupplied('renderAll');
-    const stored = await upsertEventToCloud(event);
+    const sending = upsertEventToCloud(event);
     void recordAudit('CREATE', 'event', event.id, title, null, event);
+    const stored = await sending;
+    try {
+      if (!stored) await saveStoreLocally(true);
+    } catch {
+      // The store has said what is wrong. The job stays on the screen and goes with the next save.
+      return true;
+    }
     showToast(
       stored
         ? `✓ '${title}' 일정이 등록·동기화되었습니다!`
