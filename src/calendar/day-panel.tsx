@@ -1,5 +1,6 @@
 import { render } from 'preact';
 import { settings } from '#settings';
+import { safeColor } from '../core/colors';
 import { callSupplied, command, isSupplied } from '../core/command';
 import { parseDay, today } from '../core/dates';
 import { getKoreanHolidayName } from '../core/holidays';
@@ -7,9 +8,8 @@ import { getEventImages } from '../core/images';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
-import { copyTextSafe } from '../shell/clipboard';
-import { safeColor } from '../shell/colors';
 import { isPhoneLayout } from '../shell/layout';
+import { copyTextSafe } from '../ui/clipboard';
 import { getEventsForDate } from './date-index';
 import { isSame } from './day-view';
 import { DdayBadge, ddayOf } from './dday';

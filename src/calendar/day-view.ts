@@ -1,10 +1,11 @@
 /** What a day's cell shows, as plain data: two equal records need no redraw. */
+
+import { inkClasses, safeColor } from '../core/colors';
 import { parseDay } from '../core/dates';
 import { getKoreanHolidayName } from '../core/holidays';
 import { getEventImages } from '../core/images';
 import type { ViewMode } from '../core/state';
 import type { CalendarEvent } from '../core/types';
-import { inkClasses, safeColor } from '../shell/colors';
 import { getEventsForDate } from './date-index';
 import { ddayOf } from './dday';
 import { isRecurring, WEEKDAYS } from './event-rules';

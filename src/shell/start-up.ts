@@ -4,10 +4,10 @@ import { hostBridge, isDesktop, saveHostConfig } from '../core/host';
 import { readLocal, writeLocal } from '../core/local-storage';
 import { type State, state, type ViewMode } from '../core/state';
 import { saveStoreLocally } from '../core/store';
-import { readHostCopy } from '../core/store-copies';
+import { readHostCopy } from '../core/store/copies';
 import { batchUpsertToCloud, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
-import { drawFirstCode, keepPasscode } from '../core/workspaces';
+import { drawFirstCode, keepPasscode } from '../workspaces';
 import { textSetting } from './device-settings';
 
 export type StartStep = () => unknown;

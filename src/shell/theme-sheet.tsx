@@ -1,7 +1,7 @@
 import { render } from 'preact';
 import { command } from '../core/command';
 import { state } from '../core/state';
-import { closeModal, openModal } from './modal';
+import { closeModal, openModal } from '../ui/modal';
 import { chooseTheme, selectMobileFontScale, storedFontScale, themeOf } from './themes';
 
 const SHEET = 'mobile-theme-sheet';

@@ -1,7 +1,7 @@
+import { safeColor } from '../core/colors';
 import { command } from '../core/command';
 import { state } from '../core/state';
-import { rememberedUser } from '../core/workspaces';
-import { safeColor } from './colors';
+import { rememberedUser } from '../workspaces';
 import { applyTabRights } from './tabs';
 
 const setText = (id: string, text: string) => document.getElementById(id)?.replaceChildren(text);

@@ -1,12 +1,12 @@
 import { render } from 'preact';
+import { safeColor } from '../../core/colors';
 import { callSupplied, command, isSupplied } from '../../core/command';
 import { addDays, daysBetween, parseDay, today } from '../../core/dates';
 import { getKoreanHolidayName } from '../../core/holidays';
 import { getEventImages } from '../../core/images';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
-import { safeColor } from '../../shell/colors';
-import { closeModal, openModal } from '../../shell/modal';
+import { closeModal, openModal } from '../../ui/modal';
 import { getEventsForDate } from '../date-index';
 import { withoutTag } from '../day-view';
 import { redrawCalendar } from '../redraw';

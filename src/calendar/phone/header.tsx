@@ -1,8 +1,8 @@
 import { render } from 'preact';
+import { safeColor } from '../../core/colors';
 import { callSupplied, isSupplied } from '../../core/command';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { safeColor } from '../../shell/colors';
 import { Chip } from '../../shell/frame';
 import { isPhoneLayout } from '../../shell/layout';
 import { openMobileThemeSheet } from '../../shell/theme-sheet';

@@ -1,5 +1,5 @@
-import { command } from '../../core/command';
-import { state } from '../../core/state';
+import { command } from '../core/command';
+import { state } from '../core/state';
 
 /** Shows the name and the code of the workspace wherever the page names it. */
 export const updateWorkspaceHeaderUI = command('updateWorkspaceHeaderUI', () => {

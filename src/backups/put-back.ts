@@ -1,14 +1,14 @@
 /** Rules for rows that come out of a backup or the change history. */
-import { instant } from '../dates';
-import { isValidUuidStr } from '../ids';
-import { mapTexts } from '../media';
-import { getEventQuoteData } from '../quote-data';
-import { IMAGE_LEFT_OUT } from '../sync';
-import { _fnv1aHex } from '../sync/image-sources';
-import { NO_MARKS } from '../sync/merge';
-import { _mergeMemoReadByCrdt } from '../sync/readers';
-import { sameValue } from '../sync/values';
-import type { CalendarEvent, EmailLog, Memo, Row } from '../types';
+import { instant } from '../core/dates';
+import { isValidUuidStr } from '../core/ids';
+import { mapTexts } from '../core/media';
+import { getEventQuoteData } from '../core/quote-data';
+import { IMAGE_LEFT_OUT } from '../core/sync';
+import { _fnv1aHex } from '../core/sync/image-sources';
+import { NO_MARKS } from '../core/sync/merge';
+import { _mergeMemoReadByCrdt } from '../core/sync/readers';
+import { sameValue } from '../core/sync/values';
+import type { CalendarEvent, EmailLog, Memo, Row } from '../core/types';
 
 type Fields = Record<string, unknown>;
 

@@ -1,16 +1,10 @@
 /** Covers the page of a staff device until the workspace's new passcode is entered. */
-import { readLocal, removeLocal, writeLocal } from '../../core/local-storage';
-import { state } from '../../core/state';
-import { cloud } from '../../core/sync';
-import { showToast } from '../../core/toast';
-import {
-  asksForPasscode,
-  enterPasscode,
-  listenToMembership,
-  REFUSALS,
-  reasonOf,
-} from '../../core/workspaces';
-import { WaitingButton } from '../waiting-button';
+import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
+import { state } from '../core/state';
+import { cloud } from '../core/sync';
+import { showToast } from '../core/toast';
+import { WaitingButton } from '../shell/waiting-button';
+import { asksForPasscode, enterPasscode, listenToMembership, REFUSALS, reasonOf } from '.';
 
 const PERIOD = 60_000;
 const LOCKED = 'zodaz_passcode_lock';

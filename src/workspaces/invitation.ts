@@ -1,6 +1,6 @@
 /** Links that bring a device into a workspace. */
-import { readLocal, writeLocal } from '../local-storage';
-import { state } from '../state';
+import { readLocal, writeLocal } from '../core/local-storage';
+import { state } from '../core/state';
 import { cleanCode } from './codes';
 import { applyWorkspaceSwitch, type InvitedRole, lockFinance, rememberRole } from './join';
 

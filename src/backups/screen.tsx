@@ -1,5 +1,5 @@
-import { backUpNow } from '../../core/backups';
-import { WaitingButton, waitAt } from '../waiting-button';
+import { WaitingButton, waitAt } from '../shell/waiting-button';
+import { backUpNow } from '.';
 import { exportJson, importJson, openBackupFolder } from './actions';
 import { renderBackupsAndAudit } from './tables';
 

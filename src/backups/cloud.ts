@@ -1,10 +1,10 @@
 /** Copies in the cloud, for devices on which this was switched on. */
-import { command } from '../command';
-import { now } from '../dates';
-import { uuid } from '../ids';
-import { isCloudImageSyncEnabled } from '../local-images';
-import { getCurrentUser } from '../state';
-import { cloud, messageOf, openStay } from '../sync';
+import { command } from '../core/command';
+import { now } from '../core/dates';
+import { uuid } from '../core/ids';
+import { isCloudImageSyncEnabled } from '../core/local-images';
+import { getCurrentUser } from '../core/state';
+import { cloud, messageOf, openStay } from '../core/sync';
 import { type BackupSnapshot, buildFullBackupSnapshotPayload } from './snapshot';
 
 export interface CloudBackupRow {

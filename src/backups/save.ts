@@ -1,11 +1,11 @@
 /** Makes a backup in every place that this device has. */
-import { callSupplied, command } from '../command';
-import { today } from '../dates';
-import { hostBridge } from '../host';
-import { state } from '../state';
-import { currentStay, saveStoreLocally } from '../store';
-import { recordAudit } from '../sync';
-import { showToast } from '../toast';
+import { callSupplied, command } from '../core/command';
+import { today } from '../core/dates';
+import { hostBridge } from '../core/host';
+import { state } from '../core/state';
+import { currentStay, saveStoreLocally } from '../core/store';
+import { recordAudit } from '../core/sync';
+import { showToast } from '../core/toast';
 import { type DailyBackupEntry, saveBrowserDailyBackupSnapshot } from './browser';
 import { saveCloudBackupSnapshot } from './cloud';
 import { type BackupSnapshot, buildFullBackupSnapshotPayload } from './snapshot';

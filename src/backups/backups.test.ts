@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { state } from '../state';
-import { IMAGE_LEFT_OUT } from '../sync';
-import type { CalendarEvent } from '../types';
+import { state } from '../core/state';
+import { IMAGE_LEFT_OUT } from '../core/sync';
+import type { CalendarEvent } from '../core/types';
 import { getBrowserDailyBackups, readBrowserBackup, saveBrowserDailyBackupSnapshot } from './browser';
 import { putBack, putBackMails } from './put-back';
 import { buildFullBackupSnapshotPayload } from './snapshot';
@@ -13,7 +13,7 @@ const device = {
   large: new Map<string, string>(),
 };
 
-vi.mock('../device-db', () => {
+vi.mock('../core/device-db', () => {
   const inShelf = (shelf: string, prefix: string) =>
     [...device.large.keys()].filter((key) => key.startsWith(`${shelf}:${prefix}`));
   return {

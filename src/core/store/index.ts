@@ -2,18 +2,18 @@
  * The device's full copy of the workspace: `state` is saved some time after each change, and filled again at
  * the next start. Every save counts up, so that a load can tell the later copy.
  */
-import { callSupplied, command } from './command';
-import { deleteTexts, listKeys, putTexts, putVersion } from './device-db';
-import { hostBridge } from './host';
-import { readLocal, removeLocal, writeLocal } from './local-storage';
-import { bumpCalDataRev } from './redraw';
-import { getDefaultSeedData } from './seed';
-import { state } from './state';
-import { keyOf, largeOnlyKeyOf, lateKeyOf, listsOf, readStore, writeSmall } from './store-copies';
-import { changedAt, combineStores, idsOf, type KnownIds, LISTS } from './store-merge';
-import { saveCountOf, textsOf } from './store-text';
-import { showToast } from './toast';
-import type { Row } from './types';
+import { callSupplied, command } from '../command';
+import { deleteTexts, listKeys, putTexts, putVersion } from '../device-db';
+import { hostBridge } from '../host';
+import { readLocal, removeLocal, writeLocal } from '../local-storage';
+import { bumpCalDataRev } from '../redraw';
+import { getDefaultSeedData } from '../seed';
+import { state } from '../state';
+import { showToast } from '../toast';
+import type { Row } from '../types';
+import { keyOf, largeOnlyKeyOf, lateKeyOf, listsOf, readStore, writeSmall } from './copies';
+import { changedAt, combineStores, idsOf, type KnownIds, LISTS } from './merge';
+import { saveCountOf, textsOf } from './text';
 
 const SAVE_DELAY = 550;
 /** A stream of changes puts a save off no longer than this. */

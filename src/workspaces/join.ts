@@ -1,10 +1,10 @@
 /** The way into a workspace: by its code, by an invitation, or into a new one. */
-import { callSupplied, command } from '../command';
-import { now } from '../dates';
-import { uuid } from '../ids';
-import { readLocal, removeLocal, writeLocal } from '../local-storage';
-import { state } from '../state';
-import { saveStoreLocally } from '../store';
+import { callSupplied, command } from '../core/command';
+import { now } from '../core/dates';
+import { uuid } from '../core/ids';
+import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
+import { state } from '../core/state';
+import { saveStoreLocally } from '../core/store';
 import {
   type Admission,
   batchUpsertToCloud,
@@ -13,9 +13,9 @@ import {
   isStaffDevice,
   messageOf,
   openWorkspace,
-} from '../sync';
-import { showToast } from '../toast';
-import type { WorkspaceUser } from '../types';
+} from '../core/sync';
+import { showToast } from '../core/toast';
+import type { WorkspaceUser } from '../core/types';
 import { readPasscode } from './cloud';
 import { cleanCode, trustCode } from './codes';
 import { forgetPins, hasOfficeRights, rememberedUserId, setCurrentUser } from './device-user';

@@ -3,11 +3,11 @@
  * one in the large memory, so that the page's settings keep their room; where there is no large memory, the
  * list holds as much as fits.
  */
-import { command } from '../command';
-import { now, today } from '../dates';
-import { deleteTexts, getTexts, listKeys, putTexts } from '../device-db';
-import { readLocalJson, writeLocal } from '../local-storage';
-import { mediaKeysOf, putMediaBack, takeMediaOut } from '../media';
+import { command } from '../core/command';
+import { now, today } from '../core/dates';
+import { deleteTexts, getTexts, listKeys, putTexts } from '../core/device-db';
+import { readLocalJson, writeLocal } from '../core/local-storage';
+import { mediaKeysOf, putMediaBack, takeMediaOut } from '../core/media';
 import {
   type BackupSnapshot,
   buildFullBackupSnapshotPayload,

@@ -1,8 +1,8 @@
 /** Who works on this device, and with which rights. */
-import { readLocal, removeLocal, writeLocal } from '../local-storage';
-import { state } from '../state';
-import { isStaffDevice } from '../sync';
-import type { WorkspaceUser } from '../types';
+import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
+import { state } from '../core/state';
+import { isStaffDevice } from '../core/sync';
+import type { WorkspaceUser } from '../core/types';
 
 const CURRENT = 'zodaz_current_user_id';
 /** The user who has shown on this device, with the PIN, to be who they say. */

@@ -9,8 +9,8 @@ import { pause } from '../core/pause';
 import { _flushSaveStoreLocallyNow } from '../core/store';
 import { cloud, initSupabaseConnection, messageOf } from '../core/sync';
 import { showToast, type ToastKind } from '../core/toast';
-import type { TitleBarButton } from './title-bar';
-import { drawUpdateOverlay, hideUpdateOverlay, showUpdateOverlay } from './update-overlay';
+import type { TitleBarButton } from '../shell/title-bar';
+import { drawUpdateOverlay, hideUpdateOverlay, showUpdateOverlay } from './overlay';
 
 const CONFIRMED_VERSION = 'zodaz_ota_version';
 const JUST_UPDATED = 'zodaz_ota_just_updated';

@@ -1,4 +1,11 @@
 /** What the buttons of the backups do. */
+
+import { command } from '../core/command';
+import { today } from '../core/dates';
+import { hostBridge } from '../core/host';
+import { cloud, messageOf } from '../core/sync';
+import { showToast } from '../core/toast';
+import { offerDownload } from '../ui/download';
 import {
   applyRestoredSnapshotData,
   type BackupSnapshot,
@@ -6,13 +13,7 @@ import {
   getBrowserDailyBackups,
   readBrowserBackup,
   readCloudBackup,
-} from '../../core/backups';
-import { command } from '../../core/command';
-import { today } from '../../core/dates';
-import { hostBridge } from '../../core/host';
-import { cloud, messageOf } from '../../core/sync';
-import { showToast } from '../../core/toast';
-import { offerDownload } from '../download';
+} from '.';
 
 const download = (day: string, snapshot: BackupSnapshot) =>
   offerDownload(`zodaz_calendar_backup_${day}.json`, JSON.stringify(snapshot, null, 2), 'application/json');

@@ -1,19 +1,12 @@
 /** Where a device joins another workspace or founds one, and where the owner sets the passcode. */
-import { command } from '../../core/command';
-import { readLocal } from '../../core/local-storage';
-import { state } from '../../core/state';
-import { cloud, isStaffDevice, messageOf } from '../../core/sync';
-import { showToast } from '../../core/toast';
-import {
-  applyWorkspaceSwitch,
-  drawFreeCode,
-  keepPasscode,
-  readPasscode,
-  reasonOf,
-  setPasscode,
-} from '../../core/workspaces';
-import { closeModal, Modal, openModal } from '../modal';
-import { WaitingButton } from '../waiting-button';
+import { command } from '../core/command';
+import { readLocal } from '../core/local-storage';
+import { state } from '../core/state';
+import { cloud, isStaffDevice, messageOf } from '../core/sync';
+import { showToast } from '../core/toast';
+import { WaitingButton } from '../shell/waiting-button';
+import { closeModal, Modal, openModal } from '../ui/modal';
+import { applyWorkspaceSwitch, drawFreeCode, keepPasscode, readPasscode, reasonOf, setPasscode } from '.';
 import { updateWorkspaceHeaderUI } from './header';
 
 const MODAL = 'workspace-modal';

@@ -2,10 +2,10 @@
  * A store as text. The whole one is for the host's file; in the light one pictures and files stand apart, so
  * that it fits into the browser's memories. Only rows with a long text are searched for them.
  */
-import { getTexts } from './device-db';
-import { LONG, mediaKeysOf, putMediaBack, takeMediaOut } from './media';
-import { LISTS, type ListName } from './store-merge';
-import type { Row, StoreLists, StoreSnapshot } from './types';
+import { getTexts } from '../device-db';
+import { LONG, mediaKeysOf, putMediaBack, takeMediaOut } from '../media';
+import type { Row, StoreLists, StoreSnapshot } from '../types';
+import { LISTS, type ListName } from './merge';
 
 type Head = Omit<StoreSnapshot, keyof StoreLists>;
 type RowTexts = Record<ListName, string[]>;

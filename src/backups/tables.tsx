@@ -1,18 +1,18 @@
 import { type ComponentChildren, render } from 'preact';
-import type { BackupFile } from '../../../main/channels';
+import type { BackupFile } from '../../main/channels';
+import { command } from '../core/command';
+import { formatDateTimeKR } from '../core/dates';
+import { hostBridge } from '../core/host';
+import { state } from '../core/state';
+import type { AuditLog, CalendarEvent } from '../core/types';
+import { WaitingButton } from '../shell/waiting-button';
 import {
   type CloudBackupHead,
   type DailyBackupEntry,
   getBrowserDailyBackups,
   listCloudBackups,
   revertAuditChange,
-} from '../../core/backups';
-import { command } from '../../core/command';
-import { formatDateTimeKR } from '../../core/dates';
-import { hostBridge } from '../../core/host';
-import { state } from '../../core/state';
-import type { AuditLog, CalendarEvent } from '../../core/types';
-import { WaitingButton } from '../waiting-button';
+} from '.';
 import {
   downloadBrowserDailyBackup,
   restoreFromBackupFile,

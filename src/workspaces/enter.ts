@@ -1,7 +1,7 @@
-import { saveHostConfig } from '../host';
-import { writeLocal } from '../local-storage';
-import { state } from '../state';
-import { loadStoreLocally, saveStoreLocally } from '../store';
+import { saveHostConfig } from '../core/host';
+import { writeLocal } from '../core/local-storage';
+import { state } from '../core/state';
+import { loadStoreLocally, saveStoreLocally } from '../core/store';
 
 export interface Workspace {
   id: string;

@@ -1,5 +1,5 @@
 /** What the cloud's database answers about workspaces. Each throws when it can't be asked. */
-import { buildClient, messageOf, signIn } from '../sync';
+import { buildClient, messageOf, signIn } from '../core/sync';
 
 async function ask<T>(question: string, details: Record<string, string>): Promise<T> {
   const client = buildClient();

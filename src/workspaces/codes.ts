@@ -1,11 +1,11 @@
 /** Workspace codes: how a typed one is read, and how a new one is drawn that no other firm has. */
-import { readLocal, removeLocal, writeLocal } from '../local-storage';
-import { state } from '../state';
-import { saveStoreLocally } from '../store';
-import { LISTS } from '../store-merge';
-import { buildClient, initSupabaseConnection, messageOf } from '../sync';
-import { isMember } from '../sync/read';
-import { showConnection } from '../sync/status';
+import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
+import { state } from '../core/state';
+import { saveStoreLocally } from '../core/store';
+import { LISTS } from '../core/store/merge';
+import { buildClient, initSupabaseConnection, messageOf } from '../core/sync';
+import { isMember } from '../core/sync/read';
+import { showConnection } from '../core/sync/status';
 import { workspaceExists } from './cloud';
 import { enterWorkspace } from './enter';
 

@@ -1,10 +1,10 @@
 /** A copy of the firm's data, the same in a backup file, a browser entry and the cloud. */
-import { callSupplied, command } from '../command';
-import { now, today } from '../dates';
-import { state } from '../state';
-import { currentStay } from '../store';
-import { NO_MARKS } from '../sync/merge';
-import type { CalendarEvent, Row, StoreLists } from '../types';
+import { callSupplied, command } from '../core/command';
+import { now, today } from '../core/dates';
+import { state } from '../core/state';
+import { currentStay } from '../core/store';
+import { NO_MARKS } from '../core/sync/merge';
+import type { CalendarEvent, Row, StoreLists } from '../core/types';
 
 export interface BackupSnapshot extends StoreLists {
   version: 2;

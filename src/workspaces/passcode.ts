@@ -1,7 +1,7 @@
 /** The workspace's passcode on a staff device: when the owner changes it, the device has to enter it anew. */
 import type { SupabaseClient } from '@supabase/supabase-js';
-import { state } from '../state';
-import { currentStay } from '../store';
+import { state } from '../core/state';
+import { currentStay } from '../core/store';
 import {
   type Admission,
   cloud,
@@ -10,7 +10,7 @@ import {
   messageOf,
   openStay,
   openWorkspace,
-} from '../sync';
+} from '../core/sync';
 import { keepPasscode } from './enter';
 
 /**

@@ -1,6 +1,6 @@
 /** Two copies of one device's store: the page's, another window's, the host's. */
-import { instant } from './dates';
-import type { Row, StoreLists } from './types';
+import { instant } from '../dates';
+import type { Row, StoreLists } from '../types';
 
 export const LISTS = ['users', 'events', 'memos', 'clients', 'emailLogs', 'auditLogs'] as const;
 export type ListName = (typeof LISTS)[number];

@@ -1,8 +1,8 @@
 /** Puts a backup, or an event's earlier version, in the place of what is there now. */
-import { callSupplied, command } from '../command';
-import { now, today } from '../dates';
-import { state } from '../state';
-import { currentStay, saveStoreLocally } from '../store';
+import { callSupplied, command } from '../core/command';
+import { now, today } from '../core/dates';
+import { state } from '../core/state';
+import { currentStay, saveStoreLocally } from '../core/store';
 import {
   batchUpsertToCloud,
   cloud,
@@ -10,10 +10,10 @@ import {
   recordAudit,
   refreshFromCloud,
   upsertEventToCloud,
-} from '../sync';
-import { isPending } from '../sync/merge';
-import { showToast } from '../toast';
-import type { CalendarEvent, Row, StoreLists, WorkspaceUser } from '../types';
+} from '../core/sync';
+import { isPending } from '../core/sync/merge';
+import { showToast } from '../core/toast';
+import type { CalendarEvent, Row, StoreLists, WorkspaceUser } from '../core/types';
 import { setCurrentUser } from '../workspaces';
 import { moveToWorkspace, putBack, putBackList, putBackMails } from './put-back';
 import { saveOnDevice } from './save';

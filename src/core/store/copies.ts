@@ -2,14 +2,14 @@
  * Where a workspace's store lies on this device: in the browser's large memory, as far as it fits in the
  * small one too, and on a desktop in the host's file. After a crash they differ: the later one holds.
  */
-import { STORE_UNREADABLE } from '../../main/channels';
-import { getTexts } from './device-db';
-import { hostBridge } from './host';
-import { readLocal, readLocalJson, removeLocal, writeLocal } from './local-storage';
-import { combineStores, idsOf, LISTS } from './store-merge';
-import { fillIn, readStoreText, saveCountOf } from './store-text';
-import { showToast } from './toast';
-import type { Row, StoreLists, StoreSnapshot } from './types';
+import { STORE_UNREADABLE } from '../../../main/channels';
+import { getTexts } from '../device-db';
+import { hostBridge } from '../host';
+import { readLocal, readLocalJson, removeLocal, writeLocal } from '../local-storage';
+import { showToast } from '../toast';
+import type { Row, StoreLists, StoreSnapshot } from '../types';
+import { combineStores, idsOf, LISTS } from './merge';
+import { fillIn, readStoreText, saveCountOf } from './text';
 
 const DAILY_BACKUPS = 'zodaz_daily_backups_v1_';
 /** The small memory has room for no more, whatever else is dropped. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { STORE_UNREADABLE } from '../../main/channels';
-import type { CalendarEvent } from './types';
+import { STORE_UNREADABLE } from '../../../main/channels';
+import type { CalendarEvent } from '../types';
 
 /** One device: a small memory with a limit, a large one, and on a desktop the host's file. */
 const device = {
@@ -11,7 +11,7 @@ const device = {
   beforeLarge: async () => {},
 };
 
-vi.mock('./device-db', () => {
+vi.mock('../device-db', () => {
   const get = (shelf: string, key: string) => device.large.get(`${shelf}:${key}`);
   return {
     async putTexts(shelf: string, texts: Iterable<[string, string]>) {
@@ -57,8 +57,8 @@ async function openPage(workspaceId = 'nv-1') {
   vi.resetModules();
   const window = new EventTarget();
   vi.stubGlobal('window', window);
-  const { state } = await import('./state');
-  const store = await import('./store');
+  const { state } = await import('../state');
+  const store = await import('.');
   state.workspaceId = workspaceId;
   await store.loadStoreLocally();
   await store.saveStoreLocally(true);
