@@ -16,6 +16,8 @@ import { keepDailyBackups } from './backups';
 import { listenToOtherWindows, loadStoreLocally } from './core/store';
 import { initSupabaseConnection, learnCloudVersions, setupMobileSyncLifecycle } from './core/sync';
 import { applyInvitationLink, applyInvitedRole, checkFirstCodeBeforeConnecting } from './workspaces';
+import './images/event-images';
+import './images/file-badge';
 import './shell/user-header';
 import { BackupsScreen } from './backups/screen';
 import { renderBackupsAndAudit } from './backups/tables';

@@ -55,3 +55,32 @@ export function readFileAsDataUrl(file: Blob): Promise<string> {
     reader.readAsDataURL(file);
   });
 }
+
+export const isWebAddress = (source: string) => /^https?:\/\//i.test(source);
+
+/** Web addresses load with CORS, so that a canvas they are drawn on can be read back. */
+export const loadImage = (source: string) =>
+  new Promise<HTMLImageElement>((resolve, reject) => {
+    const image = new Image();
+    if (isWebAddress(source)) image.crossOrigin = 'anonymous';
+    image.onload = () => resolve(image);
+    image.onerror = () => reject(new Error('이미지를 읽을 수 없습니다.'));
+    image.src = source;
+  });
+
+/** The image on a new canvas, at its natural size unless one is given. JPEG has no transparency: use `onWhite`. */
+export function drawOnCanvas(
+  image: HTMLImageElement,
+  { width = image.naturalWidth || 1200, height = image.naturalHeight || 800, onWhite = false } = {},
+): HTMLCanvasElement {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  const context = canvas.getContext('2d')!;
+  if (onWhite) {
+    context.fillStyle = '#ffffff';
+    context.fillRect(0, 0, width, height);
+  }
+  // The default filter aliases small lettering when a phone photo shrinks to a third.
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(image, 0, 0, width, height);
+  return canvas;
+}

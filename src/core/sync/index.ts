@@ -1,6 +1,5 @@
 /** What the rest of the page uses of the cloud. */
 export { type Admission, buildClient, cloud, isStaffDevice, openStay, openWorkspace, signIn } from './client';
-export { smartCompressImageDataUrl } from './compress';
 export { initSupabaseConnection } from './connect';
 export { manualCloudSyncNow, setupMobileSyncLifecycle, updateOnlineBannerState } from './foreground';
 export { isImageSourceUrl } from './image-sources';

@@ -3,13 +3,13 @@
  * of its content names each one, so that the same picture travels once.
  */
 import { command } from '../command';
+import { smartCompressImageDataUrl } from '../compress';
 import { getEventImages, serializeEventImages } from '../images';
 import { saveLocalImageCache } from '../local-images';
 import { readLocalJson, writeLocal } from '../local-storage';
 import { pause } from '../pause';
 import type { CalendarEvent, QuoteAttachment, QuoteData, Row } from '../types';
 import { chooseBackend, cloud } from './client';
-import { smartCompressImageDataUrl } from './compress';
 import {
   computeCalImgFingerprint,
   fileFingerprint,

@@ -1,6 +1,6 @@
 /** Makes pictures small enough to store: every picture that the page keeps has gone through here. */
-import { command } from '../command';
-import { estimateDataUrlKB, readFileAsDataUrl } from '../images';
+import { command } from './command';
+import { drawOnCanvas, estimateDataUrlKB, loadImage, readFileAsDataUrl } from './images';
 
 interface CompressOptions {
   /** The longer side, in pixels. */
@@ -11,29 +11,16 @@ interface CompressOptions {
 
 const QUALITIES = [0.78, 0.68, 0.58, 0.48];
 
-const loadImage = (source: string) =>
-  new Promise<HTMLImageElement>((resolve, reject) => {
-    const image = new Image();
-    image.onload = () => resolve(image);
-    image.onerror = () => reject(new Error('not a readable image'));
-    image.src = source;
-  });
-
 function encode(image: HTMLImageElement, width: number, height: number, quality: number, asJpeg: boolean) {
-  const canvas = document.createElement('canvas');
-  canvas.width = width;
-  canvas.height = height;
-  const context = canvas.getContext('2d')!;
-  const draw = (type: string) => {
-    if (type === 'image/jpeg') {
-      context.fillStyle = '#ffffff';
-      context.fillRect(0, 0, width, height);
-    }
-    context.drawImage(image, 0, 0, width, height);
-    return canvas.toDataURL(type, quality);
-  };
-  const webp = asJpeg ? '' : draw('image/webp');
-  return webp.startsWith('data:image/webp') ? webp : draw('image/jpeg');
+  const webp = asJpeg ? '' : drawOnCanvas(image, { width, height }).toDataURL('image/webp', quality);
+  if (webp.startsWith('data:image/webp')) return webp;
+  return drawOnCanvas(image, { width, height, onWhite: true }).toDataURL('image/jpeg', quality);
+}
+
+function fitWithin(image: HTMLImageElement, maxDim: number) {
+  const [width, height] = [image.naturalWidth || 1000, image.naturalHeight || 750];
+  const scale = Math.min(1, maxDim / Math.max(width, height));
+  return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
 }
 
 const orDefault = (value: unknown, fallback: number) => (Number(value) > 0 ? Number(value) : fallback);
@@ -52,10 +39,7 @@ export const smartCompressImageDataUrl = command(
     } catch {
       return source;
     }
-    const natural = { width: image.naturalWidth || 1000, height: image.naturalHeight || 750 };
-    const scale = Math.min(1, maxDim / Math.max(natural.width, natural.height));
-    const width = Math.max(1, Math.round(natural.width * scale));
-    const height = Math.max(1, Math.round(natural.height * scale));
+    const { width, height } = fitWithin(image, maxDim);
     const asJpeg = options.preferJpeg ?? false;
     let best = '';
     for (const quality of QUALITIES) {
@@ -69,5 +53,28 @@ export const smartCompressImageDataUrl = command(
     ];
     const smaller = encode(image, lessWide, lessHigh, 0.62, asJpeg);
     return estimateDataUrlKB(smaller) < estimateDataUrlKB(best) ? smaller : best;
+  },
+);
+
+/** From this size on the image is wanted for text recognition, not for storing. */
+const OCR_MIN_DIM = 1700;
+
+/**
+ * A picked or pasted image, ready to be stored: about 105 KB, or 45 KB for a logo or seal. `quality` counts
+ * only for the high-resolution JPEG that text recognition asks for, which rejects when the file doesn't decode.
+ */
+export const compressImageToDataUrl = command(
+  'compressImageToDataUrl',
+  async (file: Blob, maxDim = 1200, quality = 0.8): Promise<string> => {
+    const wanted = orDefault(maxDim, 1180);
+    if (wanted < OCR_MIN_DIM) {
+      return smartCompressImageDataUrl(file, {
+        maxDim: Math.min(wanted, 1240),
+        targetKB: wanted <= 650 ? 45 : 105,
+      });
+    }
+    const image = await loadImage(await readFileAsDataUrl(file));
+    const { width, height } = fitWithin(image, wanted);
+    return encode(image, width, height, quality || 0.9, true);
   },
 );

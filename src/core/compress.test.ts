@@ -2,7 +2,7 @@ import path from 'node:path';
 import * as esbuild from 'esbuild';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { findChromium } from '../../../desktop-standin/browser';
+import { findChromium } from '../../desktop-standin/browser';
 import type { smartCompressImageDataUrl } from './compress';
 
 let browser: Browser;

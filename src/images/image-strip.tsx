@@ -1,0 +1,60 @@
+import './image-strip.css';
+import type { ComponentChildren } from 'preact';
+
+interface ImageStripProps {
+  images: readonly string[];
+  onOpen(index: number): void;
+  /** Runs for the copy button and for a right click on the thumbnail. */
+  onCopy(index: number): void;
+  onSave?(index: number): void;
+  onRemove?(index: number): void;
+  /** Further buttons of a thumbnail, before copy and save. */
+  actions?(index: number): ComponentChildren;
+  /** The thumbnails' tooltip. */
+  title?: string;
+  /** Small thumbnails without buttons, for a card in a list. */
+  compact?: boolean;
+}
+
+/** A wrapping row of thumbnails. Its clicks don't reach the card or row that it lies in. */
+export function ImageStrip(props: ImageStripProps) {
+  const { images, onOpen, onCopy, onSave, onRemove, actions, compact } = props;
+  const { title = '클릭: 크게 보기 / 우클릭: 이미지 복사' } = props;
+  if (!images.length) return null;
+  return (
+    <ul class={compact ? 'image-strip compact' : 'image-strip'} onClick={(click) => click.stopPropagation()}>
+      {images.map((source, index) => (
+        <li
+          key={index}
+          onContextMenu={(click) => {
+            click.preventDefault();
+            click.stopPropagation();
+            onCopy(index);
+          }}
+        >
+          <button type="button" class="image-strip-open" title={title} onClick={() => onOpen(index)}>
+            <img src={source} alt={`첨부 ${index + 1}`} loading="lazy" decoding="async" draggable={false} />
+          </button>
+          {onRemove && (
+            <button type="button" class="image-strip-remove" title="삭제" onClick={() => onRemove(index)}>
+              ✕
+            </button>
+          )}
+          {!compact && (
+            <div class="image-strip-actions">
+              {actions?.(index)}
+              <button type="button" title="이미지 복사" onClick={() => onCopy(index)}>
+                복사
+              </button>
+              {onSave && (
+                <button type="button" title="파일 저장" onClick={() => onSave(index)}>
+                  저장
+                </button>
+              )}
+            </div>
+          )}
+        </li>
+      ))}
+    </ul>
+  );
+}

@@ -1,0 +1,164 @@
+/** The full-screen image viewer: a gallery with zoom, rotation, copy and save. */
+import './lightbox.css';
+import { render } from 'preact';
+import { useLayoutEffect } from 'preact/hooks';
+import { command } from '../core/command';
+import { showToast } from '../core/toast';
+import { ensureDataUrlFromImageSrc, rotateDataUrlByDegrees } from './convert';
+import { copyImageDataToClipboard, imageFileName, saveImageDataToFile } from './copy-save';
+
+const DEFAULT_TITLE = '첨부 이미지 원본 보기';
+const lightbox = { gallery: [] as string[], index: 0, title: DEFAULT_TITLE, zoomed: false };
+
+const shownImage = () => lightbox.gallery[lightbox.index] || lightbox.gallery[0];
+
+let root: HTMLElement | undefined;
+function draw() {
+  root ??= document.body.appendChild(document.createElement('div'));
+  render(<Lightbox />, root);
+}
+const close = () => root && render(null, root);
+
+export const updateLightboxView = command('updateLightboxView', () => {
+  if (!lightbox.gallery.length) return;
+  lightbox.zoomed = false;
+  draw();
+});
+
+export const openImageLightbox = command(
+  'openImageLightbox',
+  (sources: string | readonly string[] | null | undefined, title = DEFAULT_TITLE, startIndex = 0) => {
+    const gallery = [sources ?? ''].flat().filter(Boolean);
+    if (!gallery.length) return;
+    const index = Math.min(Math.max(0, Number(startIndex) || 0), gallery.length - 1);
+    Object.assign(lightbox, { gallery, index, title: title || DEFAULT_TITLE });
+    updateLightboxView();
+  },
+);
+
+export const toggleLightboxZoom = command('toggleLightboxZoom', () => {
+  lightbox.zoomed = !lightbox.zoomed;
+  draw();
+});
+
+export const stepLightboxImage = command('stepLightboxImage', (step: number) => {
+  const count = lightbox.gallery.length;
+  if (count < 2) return;
+  lightbox.index = (lightbox.index + step + count) % count;
+  updateLightboxView();
+});
+
+let rotating: Promise<void> = Promise.resolve();
+
+/** Turns the gallery's copy only. Quick presses queue, so that each turns the result of the one before. */
+export const rotateCurrentLightboxImage = command('rotateCurrentLightboxImage', (degrees = 90) => {
+  const { gallery, index } = lightbox;
+  rotating = rotating.then(async () => {
+    if (!gallery[index]) return;
+    const source = await ensureDataUrlFromImageSrc(gallery[index]);
+    const rotated = await rotateDataUrlByDegrees(source, degrees);
+    if (rotated === source) return showToast('이 사진을 읽을 수 없어 회전하지 못했습니다.', 'error');
+    gallery[index] = rotated;
+    if (root?.firstChild) draw();
+    showToast(`🔄 원본 사진을 ${degrees > 0 ? '우측' : '좌측'} 90° 회전했습니다.`, 'info');
+  });
+  return rotating;
+});
+
+export const copyCurrentLightboxImage = command('copyCurrentLightboxImage', () =>
+  copyImageDataToClipboard(shownImage()),
+);
+
+export const saveCurrentLightboxImage = command('saveCurrentLightboxImage', () =>
+  saveImageDataToFile(shownImage(), imageFileName(lightbox.title || '누브라 AI 비서_이미지', lightbox.index)),
+);
+
+function actionFor({ key, code, ctrlKey, metaKey }: KeyboardEvent): (() => unknown) | undefined {
+  if (key === 'Escape') return close;
+  if (key === 'ArrowLeft') return () => stepLightboxImage(-1);
+  if (key === 'ArrowRight') return () => stepLightboxImage(1);
+  // With the Korean layout on, the C key reports a jamo.
+  const isC = key.toLowerCase() === 'c' || code === 'KeyC';
+  return isC && (ctrlKey || metaKey) ? copyCurrentLightboxImage : undefined;
+}
+
+function onKeyDown(event: KeyboardEvent) {
+  const action = actionFor(event);
+  if (!action) return;
+  event.preventDefault();
+  event.stopPropagation();
+  action();
+}
+
+const Tool = ({ run, ...rest }: { run(): unknown; id?: string; title?: string; children: string }) => (
+  <button type="button" onClick={() => run()} {...rest} />
+);
+
+function Lightbox() {
+  const { gallery, index, title, zoomed } = lightbox;
+  useLayoutEffect(() => {
+    window.addEventListener('keydown', onKeyDown, true);
+    return () => window.removeEventListener('keydown', onKeyDown, true);
+  }, []);
+  return (
+    <div id="image-lightbox-modal" role="dialog" aria-modal="true" aria-labelledby="lightbox-caption">
+      <header>
+        <h2 id="lightbox-caption">🖼️ {title}</h2>
+        {gallery.length > 1 && (
+          <span id="lightbox-counter">
+            {index + 1} / {gallery.length}장
+          </span>
+        )}
+        <div class="lightbox-tools">
+          {gallery.length > 1 && (
+            <>
+              <Tool id="lightbox-prev" run={() => stepLightboxImage(-1)}>
+                ‹ 이전
+              </Tool>
+              <Tool id="lightbox-next" run={() => stepLightboxImage(1)}>
+                다음 ›
+              </Tool>
+            </>
+          )}
+          <Tool title="반시계방향 90도 회전" run={() => rotateCurrentLightboxImage(-90)}>
+            ↺ 좌회전
+          </Tool>
+          <Tool title="시계방향 90도 회전" run={() => rotateCurrentLightboxImage(90)}>
+            ↻ 우회전
+          </Tool>
+          <Tool id="lightbox-zoom-btn" title="원본 크게 확대 / 화면 맞춤 전환" run={toggleLightboxZoom}>
+            {zoomed ? '🔎 기본크기' : '🔍 크게확대'}
+          </Tool>
+          <Tool
+            title="클립보드에 이미지 복사 (일러스트·포토샵·카톡에서 Ctrl+V)"
+            run={copyCurrentLightboxImage}
+          >
+            복사
+          </Tool>
+          <Tool title="내 PC에 파일로 저장" run={saveCurrentLightboxImage}>
+            저장
+          </Tool>
+        </div>
+        <Tool id="lightbox-close" title="닫기" run={close}>
+          ✕
+        </Tool>
+      </header>
+      <div class={zoomed ? 'lightbox-stage zoomed' : 'lightbox-stage'} onClick={close}>
+        <img
+          id="lightbox-img"
+          src={shownImage()}
+          alt="첨부 이미지"
+          title="클릭: 크게 확대/축소 · 우클릭: 클립보드에 즉시 복사됩니다"
+          onClick={(click) => {
+            click.stopPropagation();
+            toggleLightboxZoom();
+          }}
+          onContextMenu={(click) => {
+            click.preventDefault();
+            void copyCurrentLightboxImage();
+          }}
+        />
+      </div>
+    </div>
+  );
+}
