@@ -51,7 +51,7 @@ export interface AppConfig {
   workspaceName?: string;
   workItems?: WorkItem[];
   subtaskPresets?: string[];
-  quotePresets?: { label: string; name: string; price: number }[];
+  quotePresets?: { label: string; name: string; price: number | '' }[];
   psmAutoStmtSchedules?: { updatedAt: string; rules: unknown[] };
   multiAiCfg?: {
     activeProvider?: string;

@@ -30,7 +30,9 @@ export function getEventMoney(event: CalendarEvent): VatBreakdown {
 }
 
 const grouped = new Intl.NumberFormat('ko-KR');
-export const formatWon = (amount: number) => `${grouped.format(won(amount))}원`;
+/** Whole won with thousands separators, without the unit. */
+export const formatAmount = (amount: number) => grouped.format(won(amount) || 0);
+export const formatWon = (amount: number) => `${formatAmount(amount)}원`;
 
 /** A short amount for chips and badges; nothing for nothing. */
 export function formatKRWShort(value: unknown): string {

@@ -45,9 +45,17 @@ export interface Subtask {
 export interface QuoteItem {
   name: string;
   spec?: string;
-  qty?: number;
-  unitPrice?: number;
+  /** Missing means 1; the empty text is a field that the user has emptied. */
+  qty?: number | '';
+  /** With VAT in an inclusive document, without it in an exclusive one; the empty text is no price yet. */
+  unitPrice?: number | '';
   note?: string;
+  /** What the ledger booked for this line. Where present it holds over quantity × unit price. */
+  supply?: number;
+  tax?: number;
+  total?: number;
+  /** The row was made from the title while it was typed; never stored. */
+  _autoFromTitle?: boolean;
 }
 
 export interface QuoteAttachment {
@@ -67,6 +75,11 @@ export interface QuoteData {
   files: readonly QuoteAttachment[];
   memo: string;
   vatMode?: VatMode;
+  theme?: string;
+  clientManager?: string;
+  clientBizNo?: string;
+  clientEmail?: string;
+  clientBizType?: string;
   supplyAmount?: number;
   vatAmount?: number;
   showOnCalendar?: boolean;
@@ -122,6 +135,11 @@ export interface CalendarEvent extends Row {
   vat_included?: boolean;
   paid_at?: string | null;
   quote_data?: QuoteData | string | null;
+  /** Copies of the quote data's client fields; they stay on the device that wrote them. */
+  client_manager?: string;
+  client_biz_no?: string;
+  client_email?: string;
+  client_biz_type?: string;
 }
 
 export interface Memo extends Row {

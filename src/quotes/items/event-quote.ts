@@ -1,0 +1,51 @@
+/** What a quote that is being edited, or that lies on a stored event, comes to. */
+import { getEventMoney, type VatBreakdown } from '../../core/money';
+import { getEventQuoteData } from '../../core/quote-data';
+import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
+import { getQuoteSupplierConfig } from '../profile/config';
+import { extractAmountFromQuoteMemo } from './memo-amount';
+import { asVatMode, type DocumentSource, priceDocument, sumOfItems } from './totals';
+
+/** An editor's total before VAT handling: the sum of its rows, else the amount in its memo. */
+export function rawQuoteTotal(items: readonly QuoteItem[], memo: string, vatMode: VatMode): number {
+  const sum = sumOfItems(items, vatMode);
+  return sum > 0 ? sum : extractAmountFromQuoteMemo(memo);
+}
+
+/** The VAT mode that a record names, else the firm's default. */
+export const vatModeOrDefault = (vatMode?: string, vatOnTop?: boolean): VatMode =>
+  asVatMode(vatMode || (vatOnTop ? 'exclusive' : getQuoteSupplierConfig().defaultVatMode));
+
+export function eventVatMode(event: CalendarEvent): VatMode {
+  const { vatMode, taxMode } = getEventQuoteData(event);
+  if (!vatMode && taxMode === 'no_vat') return 'none';
+  if (!vatMode && taxMode === 'vat_10') return 'inclusive';
+  return vatModeOrDefault(vatMode, event.vat_included || taxMode === 'vat_exclusive');
+}
+
+/** The ledger's figures, unless the lines have been changed since and no longer lead to them. */
+function bookedTotals(quote: QuoteData, lineSum: number, amount: number): VatBreakdown | undefined {
+  const total = Number(quote.totalAmount) || 0;
+  const supply = Number(quote.supplyAmount) || 0;
+  const isCurrent = total === (amount || total) && (lineSum === total || lineSum === supply);
+  return total && supply && isCurrent ? { supply, vat: total - supply, total } : undefined;
+}
+
+/** The document of a stored event: its items, else its amount, else the amount in its memo. */
+export function eventDocumentSource(event: CalendarEvent): DocumentSource & { vatMode: VatMode } {
+  const quote = getEventQuoteData(event);
+  const vatMode = eventVatMode(event);
+  const source = { title: event.title, items: quote.items, vatMode };
+  const amount = Number(event.amount) || 0;
+  const lineSum = sumOfItems(quote.items, vatMode);
+  if (lineSum) return { ...source, booked: bookedTotals(quote, lineSum, amount) };
+
+  const total = amount || Number(quote.totalAmount) || 0;
+  if (total <= 0) return { ...source, total: extractAmountFromQuoteMemo(quote.memo) };
+  // The amount already holds the VAT, also where the prices were entered without it.
+  const booked =
+    vatMode === 'none' ? { supply: total, vat: 0, total } : getEventMoney({ ...event, amount: total });
+  return { ...source, total: vatMode === 'exclusive' ? booked.supply : total, booked };
+}
+
+export const priceEventDocument = (event: CalendarEvent) => priceDocument(eventDocumentSource(event));

@@ -1,0 +1,33 @@
+import { command } from '../../core/command';
+import { parseKoreanMoneyValue } from '../../core/korean-money';
+import { sumOf } from './totals';
+
+/** Years, months, days, and digit groups joined by hyphens (dates, phone and account numbers). */
+const NOT_A_PRICE = /\d+[년월일]|\d+(?:-\d+)+(?![\d,]*\s*만)/g;
+const TEN_THOUSANDS = /(\d[\d,]*(?:\.\d+)?)\s*만(?:\s*(\d+(?:\.\d+)?)\s*천)?/g;
+const PLAIN_AMOUNT = /\d{1,3}(?:,\d{3})+|\d{4,}/g;
+
+const numberOf = (digits = '0') => Number(digits.replaceAll(',', ''));
+
+const sumOfTenThousands = (text: string) =>
+  sumOf([...text.matchAll(TEN_THOUSANDS)], ([, tenThousands, thousands]) =>
+    Math.round(numberOf(tenThousands) * 10_000 + numberOf(thousands) * 1000),
+  );
+
+const sumOfPlainAmounts = (text: string) =>
+  sumOf(text.match(PLAIN_AMOUNT) ?? [], (digits) => {
+    const amount = numberOf(digits);
+    return amount >= 1000 && amount < 10_000_000_000 ? amount : 0;
+  });
+
+/** The won amount written in a quote's memo; 0 when there is none. */
+export const extractAmountFromQuoteMemo = command(
+  'extractAmountFromQuoteMemo',
+  (memo: string | null | undefined): number => {
+    const text = String(memo ?? '')
+      .replace(NOT_A_PRICE, ' ')
+      .trim();
+    if (!text) return 0;
+    return parseKoreanMoneyValue(text) || sumOfTenThousands(text) || sumOfPlainAmounts(text);
+  },
+);
