@@ -85,7 +85,7 @@ export function makeMailbox(
       reply: (to: string, ...payload: unknown[]) => tell(page, 'event', 0, to, payload),
     };
     if (kind === 'hello') current = page;
-    else if (kind === 'invoke') invoke(page, id, channel, event, args);
+    else if (kind === 'invoke') void invoke(page, id, channel, event, args);
     else if (kind === 'resend') deliver(page.id, id, takeParcel(page, id));
     else if (kind === 'send') ipcMain.emit(channel, event, ...args);
     else sender.emit(kind, ...args);

@@ -39,7 +39,7 @@ async function watch(): Promise<Browser> {
     const target = { targetId, openerId, url, sessionId: details.sessionId };
     if (watchers.opened(target)) return;
     unclaimed.set(targetId, target);
-    if (!creating) releaseUnclaimed();
+    if (!creating) void releaseUnclaimed();
   });
   const filter = [{ type: 'page' }];
   await browser.send('Target.setDiscoverTargets', { discover: true, filter });

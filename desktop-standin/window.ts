@@ -92,7 +92,7 @@ export class BrowserWindow extends EventEmitter {
     this.webContents.on('-close', () => this.close());
     this.webContents.on('-focus', (isFocused: boolean) => (isFocused ? this.focus() : this.blur()));
     this.webContents.on('-cursor', (x: number, y: number) => moveCursor({ x, y }));
-    this.#frame.follow();
+    void this.#frame.follow();
     app.emit('browser-window-created', makeEvent(), this);
     if (options.show !== false) this.show();
   }
@@ -133,7 +133,7 @@ export class BrowserWindow extends EventEmitter {
     wanted.width = Math.max(wanted.width, this.#minimumSize[0], 1);
     wanted.height = Math.max(wanted.height, this.#minimumSize[1], 1);
     this.#moveTo(wanted);
-    this.#frame.follow();
+    void this.#frame.follow();
   }
   setSize = (width: number, height: number) => this.setBounds({ width, height });
   setContentSize = (width: number, height: number) => this.setBounds({ width, height });
@@ -172,27 +172,27 @@ export class BrowserWindow extends EventEmitter {
     const wasShown = this.#isShown;
     this.#isShown = true;
     this.#hasBeenShown = true;
-    this.#frame.follow();
+    void this.#frame.follow();
     if (!wasShown) this.emit('show');
   }
   hide() {
     if (!this.#isShown) return;
     this.#isShown = false;
     this.blur();
-    this.#frame.follow();
+    void this.#frame.follow();
     this.emit('hide');
   }
   minimize() {
     if (this.#isMinimized) return;
     this.#isMinimized = true;
     this.blur();
-    this.#frame.follow();
+    void this.#frame.follow();
     this.emit('minimize');
   }
   restore() {
     if (!this.#isMinimized) return;
     this.#isMinimized = false;
-    this.#frame.follow();
+    void this.#frame.follow();
     this.emit('restore');
     this.focus();
   }
@@ -266,7 +266,7 @@ export class BrowserWindow extends EventEmitter {
       contents.emit('did-create-window', window, { url, frameName: '', options });
       return;
     }
-    closePage(target.targetId);
+    void closePage(target.targetId);
   }
 
   // ---- the end

@@ -1,4 +1,7 @@
-/** `npm test`: sets up what is missing, checks types and style, builds, and runs every test once. */
+/**
+ * `npm test`: sets up what is missing, checks types and style, builds, and runs every test once.
+ * `npm test -- WORD` runs the test files that have WORD in their path.
+ */
 import { spawnSync } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
@@ -20,6 +23,7 @@ const file = path.join(folder, 'figures.json');
 const isPassed = run(
   'node_modules/vitest/vitest.mjs',
   'run',
+  ...process.argv.slice(2),
   '--reporter=default',
   '--reporter=json',
   `--outputFile.json=${file}`,

@@ -1,6 +1,6 @@
 /** The page's core as a device in a test has it. */
-export * as backups from '../src/backups/index.ts';
+export * as backups from '../src/backups/api.ts';
 export { state } from '../src/core/state.ts';
 export * as store from '../src/core/store/index.ts';
 export * as sync from '../src/core/sync/index.ts';
-export * as workspaces from '../src/workspaces/index.ts';
+export * as workspaces from '../src/workspaces/api.ts';

@@ -63,8 +63,8 @@ async function until<Found>(
 }
 
 /** A window has its address long before its script has run, and its script long before its rows. */
-async function pageIsReady(page: Page): Promise<void> {
-  const isReady = () => document.readyState === 'complete' && !document.querySelector('[aria-busy]');
+export async function pageIsReady(page: Page): Promise<void> {
+  const isReady = () => document.readyState === 'complete' && !document.querySelector('#app-root[aria-busy]');
   await page.waitForFunction(isReady, undefined, { polling: 20 });
 }
 

@@ -13,7 +13,7 @@ import {
   getBrowserDailyBackups,
   readBrowserBackup,
   readCloudBackup,
-} from '.';
+} from './api';
 
 const download = (day: string, snapshot: BackupSnapshot) =>
   offerDownload(`zodaz_calendar_backup_${day}.json`, JSON.stringify(snapshot, null, 2), 'application/json');
@@ -53,6 +53,7 @@ export const restoreFromBrowserBackup = command(
       '(현재 상태는 자동으로 사전 백업된 후 복원됩니다.)',
       `• 일정/전표: ${eventsCount}건 · 거래처: ${clientsCount}곳`,
     ];
+    // biome-ignore lint/suspicious/noAlert: until the page has its own dialog
     if (!confirm(question.join('\n'))) return;
     await applyRestoredSnapshotData(found.data, `날짜별 백업 복원 (${label || dateKey})`);
   },

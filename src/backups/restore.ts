@@ -1,6 +1,9 @@
 /** Puts a backup, or an event's earlier version, in the place of what is there now. */
-import { callSupplied, command } from '../core/command';
+
+import { command } from '../core/command';
 import { now, today } from '../core/dates';
+import { announceAllRows } from '../core/derived';
+import { renderAll } from '../core/redraw';
 import { state } from '../core/state';
 import { currentStay, saveStoreLocally } from '../core/store';
 import {
@@ -13,11 +16,17 @@ import {
 } from '../core/sync';
 import { isPending } from '../core/sync/merge';
 import { showToast } from '../core/toast';
-import type { CalendarEvent, Row, StoreLists, WorkspaceUser } from '../core/types';
-import { setCurrentUser } from '../workspaces';
+import type { CalendarEvent, Row, StoreLists, SyncedTable, WorkspaceUser } from '../core/types';
+import { setCurrentUser } from '../workspaces/api';
 import { moveToWorkspace, putBack, putBackList, putBackMails } from './put-back';
-import { saveOnDevice } from './save';
-import { type BackupSnapshot, buildFullBackupSnapshotPayload, workspaceOfLists } from './snapshot';
+import { backupsChanged, saveOnDevice } from './save';
+import {
+  type BackupSnapshot,
+  buildFullBackupSnapshotPayload,
+  vendorMetaReader,
+  vendorMetaWriter,
+  workspaceOfLists,
+} from './snapshot';
 
 const NO_BACKUP = '올바른 백업 JSON 파일이 아닙니다.';
 const NOT_SAFE =
@@ -75,7 +84,7 @@ function replaceLists(lists: Lists, lacksMedia: boolean) {
   const at = now();
   const before = state.currentUser;
   const sending: ReturnType<typeof batchUpsertToCloud>[] = [];
-  for (const [name, table] of Object.entries(TABLES) as [keyof typeof TABLES, string][]) {
+  for (const [name, table] of Object.entries(TABLES) as [keyof typeof TABLES, SyncedTable][]) {
     const copies: readonly Row[] | undefined = lists[name];
     // Somebody has to be able to log in.
     if (!copies || (name === 'users' && !copies.length)) continue;
@@ -91,14 +100,13 @@ function replaceLists(lists: Lists, lacksMedia: boolean) {
 
 function restoreVendorMeta(vendorMeta: unknown): void {
   if (!vendorMeta || typeof vendorMeta !== 'object') return;
-  callSupplied('saveVendorMetaMap', { ...callSupplied('getVendorMetaMap'), ...vendorMeta });
+  vendorMetaWriter({ ...vendorMetaReader(), ...vendorMeta });
 }
 
 function redraw(): void {
-  callSupplied('renderClientDatalist');
-  callSupplied('renderAll');
-  callSupplied('renderPurchaseStatementManager');
-  callSupplied('renderBackupsAndAudit');
+  announceAllRows();
+  renderAll();
+  backupsChanged.emit();
 }
 
 /** The state as it is now, where a wrong restore finds it again. */
@@ -178,6 +186,6 @@ export const revertAuditChange = command('revertAuditChange', async (entryId: st
   void upsertEventToCloud(event);
   await recordAudit('RESTORE', 'event', event.id, `변경 복원: ${event.title}`, null, before);
   await saveStoreLocally();
-  callSupplied('renderAll');
+  renderAll();
   showToast(`'${event.title}' 일정이 이전 상태로 복원되었습니다.`, 'success');
 });

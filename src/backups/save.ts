@@ -1,6 +1,8 @@
 /** Makes a backup in every place that this device has. */
-import { callSupplied, command } from '../core/command';
+
+import { command } from '../core/command';
 import { today } from '../core/dates';
+import { emitter } from '../core/emitter';
 import { hostBridge } from '../core/host';
 import { state } from '../core/state';
 import { currentStay, saveStoreLocally } from '../core/store';
@@ -9,6 +11,9 @@ import { showToast } from '../core/toast';
 import { type DailyBackupEntry, saveBrowserDailyBackupSnapshot } from './browser';
 import { saveCloudBackupSnapshot } from './cloud';
 import { type BackupSnapshot, buildFullBackupSnapshotPayload } from './snapshot';
+
+/** A backup was made or restored. */
+export const backupsChanged = emitter();
 
 const NO_ROOM = '백업을 저장하지 못했습니다. 이 기기의 저장 공간을 비운 뒤 다시 시도해 주세요.';
 
@@ -79,7 +84,7 @@ export const backUpNow = command('backUpNow', async (): Promise<void> => {
   const name = places.fileName ?? label;
   const inAudit = namesOf(places, ['브라우저', 'PC', '클라우드']).join('+');
   await recordAudit('BACKUP', 'system', name, `수동 백업 생성 (${inAudit}): ${name}`);
-  callSupplied('renderBackupsAndAudit');
+  backupsChanged.emit();
   const taken = namesOf(places, ['브라우저(날짜별)', '내 PC', '☁️ 클라우드']);
   showToast(`💾 ${taken.join(' · ')}${taken.length === 3 ? ' 3중' : ''} 백업이 완료되었습니다!`, 'success');
 });
@@ -89,7 +94,7 @@ export const quickDailyBackupNow = command('quickDailyBackupNow', async (): Prom
   const places = await saveEverywhere(`날짜수동백업_${day}`);
   if (!places) return;
   await recordAudit('BACKUP', 'system', day, `날짜별 스냅샷 백업 (${day})`);
-  callSupplied('renderBackupsAndAudit');
+  backupsChanged.emit();
   const counts = `전표·일정 ${state.events.length}건 · 거래처 ${state.clients.length}곳`;
   const light = places.browser?.lightweight ? ' · 경량저장' : '';
   showToast(`💾 [${day}] 오늘 날짜 백업 완료! (${counts}${light})`, 'success');

@@ -1,6 +1,6 @@
 import { WaitingButton, waitAt } from '../shell/waiting-button';
-import { backUpNow } from '.';
 import { exportJson, importJson, openBackupFolder } from './actions';
+import { backUpNow } from './api';
 import { renderBackupsAndAudit } from './tables';
 
 const ACTIONS = [

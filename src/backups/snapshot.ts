@@ -1,6 +1,8 @@
 /** A copy of the firm's data, the same in a backup file, a browser entry and the cloud. */
-import { callSupplied, command } from '../core/command';
+
+import { command } from '../core/command';
 import { now, today } from '../core/dates';
+import { slot } from '../core/slot';
 import { state } from '../core/state';
 import { currentStay } from '../core/store';
 import { NO_MARKS } from '../core/sync/merge';
@@ -54,10 +56,14 @@ export const buildFullBackupSnapshotPayload = command(
       events: copiesOf(state.events),
       memos: copiesOf(state.memos),
       clients: copiesOf(state.clients),
-      vendorMeta: callSupplied('getVendorMetaMap') ?? {},
+      vendorMeta: vendorMetaReader() ?? {},
       emailLogs: copiesOf(state.emailLogs.slice(0, MAILS)),
       auditLogs: copiesOf(state.auditLogs.slice(0, HISTORY)),
     };
     return stripImages ? withoutMedia(snapshot) : snapshot;
   },
 );
+
+/** The parties' settings lie on the device, outside the rows; the ledger reads and writes them for a backup. */
+export const vendorMetaReader = slot<() => Record<string, unknown>>('getVendorMetaMap');
+export const vendorMetaWriter = slot<(map: Record<string, unknown>) => unknown>('saveVendorMetaMap');

@@ -7,18 +7,18 @@ import { state } from '../core/state';
 import type { AuditLog, CalendarEvent } from '../core/types';
 import { WaitingButton } from '../shell/waiting-button';
 import {
-  type CloudBackupHead,
-  type DailyBackupEntry,
-  getBrowserDailyBackups,
-  listCloudBackups,
-  revertAuditChange,
-} from '.';
-import {
   downloadBrowserDailyBackup,
   restoreFromBackupFile,
   restoreFromBrowserBackup,
   restoreFromCloudBackup,
 } from './actions';
+import {
+  type CloudBackupHead,
+  type DailyBackupEntry,
+  getBrowserDailyBackups,
+  listCloudBackups,
+  revertAuditChange,
+} from './api';
 
 const ADMINS_ONLY = '👑 관리자(Admin)만 열람 및 복원할 수 있습니다.';
 

@@ -1,7 +1,7 @@
 import { render } from 'preact';
 import { settings } from '#settings';
 import { safeColor } from '../core/colors';
-import { callSupplied, command, isSupplied } from '../core/command';
+import { command } from '../core/command';
 import { parseDay, today } from '../core/dates';
 import { getKoreanHolidayName } from '../core/holidays';
 import { getEventImages } from '../core/images';
@@ -17,6 +17,7 @@ import { getRecurrenceLabel, isRecurring, WEEKDAYS } from './event-rules';
 import { renderMobileDaySheet } from './phone/day-sheet';
 import { QuickLine } from './phone/quick-line';
 import { listDrawer } from './redraw-list';
+import { eventOpener } from './slots';
 import { WeatherChip } from './weather';
 
 export const timeOf = (event: CalendarEvent) =>
@@ -119,7 +120,7 @@ const EventCard = ({ card }: { card: CardView }) => (
     class={`day-event${card.done ? ' done' : ''}${card.starred ? ' starred' : ''}`}
     style={`--event:${card.color}`}
     data-event-id={card.id}
-    onClick={() => callSupplied('openEventModal', card.id)}
+    onClick={() => eventOpener(card.id)}
   >
     <header>
       <time>{card.time}</time>
@@ -164,7 +165,7 @@ const cardsOf = listDrawer(isSame<CardView>, (card: CardView) => <EventCard key=
 const EmptyDay = () => (
   <div class="empty-state">
     <p>등록된 일정이 없습니다.</p>
-    {isSupplied('openEventModal') ? (
+    {eventOpener.isFilled ? (
       <p>우측 상단 [+ 일정추가] 버튼(또는 Alt+N)을 눌러 일정을 등록하세요.</p>
     ) : (
       <p>아래 입력창에 바로 입력해 보세요!</p>
@@ -184,7 +185,7 @@ export const renderSelectedDayPanel = command('renderSelectedDayPanel', () => {
   const date = state.selectedDate;
   const events = getEventsForDate(date);
   const holiday = getKoreanHolidayName(date);
-  const canEdit = isSupplied('openEventModal');
+  const canEdit = eventOpener.isFilled;
   render(
     <>
       <header class="panel-header">
@@ -204,7 +205,7 @@ export const renderSelectedDayPanel = command('renderSelectedDayPanel', () => {
             id="btn-add-selected-date"
             type="button"
             class="btn btn-primary"
-            onClick={() => callSupplied('openEventModal', null, date)}
+            onClick={() => eventOpener(null, date)}
           >
             + 일정추가
           </button>

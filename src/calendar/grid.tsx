@@ -1,5 +1,5 @@
 import { render, type VNode } from 'preact';
-import { callSupplied, command } from '../core/command';
+import { command } from '../core/command';
 import { today } from '../core/dates';
 import { state } from '../core/state';
 import { isPhoneLayout } from '../shell/layout';
@@ -13,6 +13,7 @@ import { startNewEvent } from './new-event';
 import { openMobileDaySheet } from './phone/day-sheet';
 import { renderPhoneHeader } from './phone/header';
 import { listDrawer } from './redraw-list';
+import { eventOpener, redrawDayPanel } from './slots';
 import { stepPeriod, Toolbar } from './toolbar';
 import { periodLabel } from './views';
 import { WeatherChip } from './weather';
@@ -105,10 +106,10 @@ function onClick(event: MouseEvent) {
   if (date !== state.selectedDate) {
     state.selectedDate = date;
     renderCalendarGrid();
-    callSupplied('renderSelectedDayPanel');
+    redrawDayPanel();
   }
   if (isPhoneLayout()) openMobileDaySheet(date);
-  else if (eventId) callSupplied('openEventModal', eventId);
+  else if (eventId) eventOpener(eventId);
 }
 
 function onDoubleClick(event: MouseEvent) {
@@ -232,9 +233,6 @@ function drawBoard({ mode, month }: GridView, days: readonly DayView[]) {
 }
 
 export const renderCalendarGrid = command('renderCalendarGrid', () => {
-  callSupplied('renderNextEventCountdown');
-  callSupplied('updateTrashBadge');
-  callSupplied('renderMonthStatsBar');
   const grid: GridView = {
     mode: state.viewMode,
     month: `${state.currentYear}-${String(state.currentMonth + 1).padStart(2, '0')}`,

@@ -1,8 +1,8 @@
-import { callSupplied, command } from '../core/command';
-import { addDays, daysBetween, now } from '../core/dates';
+import { command } from '../core/command';
+import { addDays, daysBetween } from '../core/dates';
+import { renderAll } from '../core/redraw';
+import { changeRows } from '../core/rows';
 import { state } from '../core/state';
-import { saveStoreLocally } from '../core/store';
-import { recordAudit, upsertEventToCloud } from '../core/sync';
 import { showToast } from '../core/toast';
 import { canEditEvent } from './event-rules';
 
@@ -16,17 +16,12 @@ export const moveEventToDate = command(
       showToast('이 일정을 이동할 권한이 없습니다.', 'warn');
       return false;
     }
-    const before = { ...event };
     const span = Math.max(0, daysBetween(event.start_date, event.end_date || event.start_date));
-    event.start_date = date;
-    event.end_date = addDays(date, span);
-    event.updated_at = now();
     state.selectedDate = date;
-    // The user sees the result at once; the cloud is told in the background and keeps trying.
-    void upsertEventToCloud(event);
-    void recordAudit('UPDATE', 'event', event.id, event.title, before, event);
-    void saveStoreLocally();
-    callSupplied('renderAll');
+    const days = { start_date: date, end_date: addDays(date, span) };
+    const saving = changeRows('cal_events', eventId, days, { audit: event.title });
+    renderAll();
+    if ((await saving) === 'failed') return false;
     showToast(`🗓️ '${event.title}' 일정이 ${date}로 이동되었습니다!`, 'success');
     return true;
   },

@@ -1,12 +1,13 @@
-import { callSupplied, command, isSupplied } from '../core/command';
+import { command } from '../core/command';
 import { hostBridge } from '../core/host';
 import { state } from '../core/state';
 import { focusQuickLine } from './phone/quick-line';
+import { eventOpener } from './slots';
 
 /** Starts a new job on a day: in the event window, or in the quick line while there is no such window. */
 export const startNewEvent = command('startNewEvent', (date: string = state.selectedDate) => {
   state.selectedDate = date;
-  if (isSupplied('openEventModal')) callSupplied('openEventModal', null, date);
+  if (eventOpener.isFilled) eventOpener(null, date);
   else focusQuickLine();
 });
 
@@ -14,10 +15,5 @@ export const startNewEvent = command('startNewEvent', (date: string = state.sele
 export function listenForNewEvent() {
   hostBridge()?.onGlobalShortcut?.((action) => {
     if (action === 'new-event') startNewEvent();
-  });
-  document.addEventListener('keydown', (event) => {
-    if (!event.altKey || event.code !== 'KeyN') return;
-    event.preventDefault();
-    startNewEvent();
   });
 }

@@ -1,9 +1,9 @@
-import { callSupplied } from '../core/command';
+import { redrawDayPanel, redrawGrid } from './slots';
 
 /** Redraws what shows the selected day and its period, without a change of the data. */
 export function redrawCalendar() {
-  callSupplied('renderCalendarGrid');
-  callSupplied('renderSelectedDayPanel');
+  redrawGrid();
+  redrawDayPanel();
 }
 
 /** Where the window is too low for the whole month. */

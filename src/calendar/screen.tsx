@@ -1,6 +1,6 @@
-import { callSupplied } from '../core/command';
+import { dayChanged } from '../core/app-events';
 import { today } from '../core/dates';
-import { debounceCall } from '../core/redraw';
+import { debounceCall, renderAll } from '../core/redraw';
 import { state } from '../core/state';
 import { evaluatePortraitMode, isPhoneLayout, resetSplitter, startSplitterDrag } from '../shell/layout';
 import { initCalendarColumnResizer } from './column-widths';
@@ -24,7 +24,6 @@ export function followWindowSize() {
   let fittedWidth = window.innerWidth;
   window.addEventListener('resize', () => {
     evaluatePortraitMode();
-    callSupplied('syncStudioSidebarModalOffset');
     if (isPhone !== isPhoneLayout()) {
       isPhone = !isPhone;
       redrawCalendar();
@@ -46,6 +45,7 @@ export function followTheDay() {
       showSelectedMonth();
     }
     shown = now;
-    callSupplied('renderAll');
+    dayChanged.emit();
+    renderAll();
   }, 30_000);
 }

@@ -1,10 +1,10 @@
-import { callSupplied, isSupplied } from '../core/command';
 import { today } from '../core/dates';
 import { hostBridge } from '../core/host';
 import { debounceCall } from '../core/redraw';
 import { type State, state, type ViewMode } from '../core/state';
 import { keepSetting } from '../shell/device-settings';
 import { redrawCalendar, revealSelectedDay } from './redraw';
+import { eventOpener, redrawGrid } from './slots';
 import { movePeriod, showSelectedMonth, VIEW_MODES } from './views';
 
 const SCOPES: Record<State['scopeFilter'], string> = { all: '전체 보기', shared: '공용', personal: '개인' };
@@ -24,7 +24,7 @@ export function showToday() {
 function chooseView(mode: ViewMode) {
   state.viewMode = mode;
   keepSetting('zodaz_view_mode', 'viewMode', mode);
-  callSupplied('renderCalendarGrid');
+  redrawGrid();
 }
 
 export function chooseScope(scope: State['scopeFilter']) {
@@ -102,12 +102,12 @@ export const Toolbar = ({ label }: { label: string }) => (
         </button>
       ))}
     </div>
-    {isSupplied('openEventModal') && (
+    {eventOpener.isFilled && (
       <button
         id="btn-new-event"
         type="button"
         class="btn btn-primary"
-        onClick={() => callSupplied('openEventModal', null, state.selectedDate)}
+        onClick={() => eventOpener(null, state.selectedDate)}
       >
         + 새 일정
       </button>

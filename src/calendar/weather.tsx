@@ -1,5 +1,6 @@
 import { settings } from '#settings';
-import { callSupplied, command } from '../core/command';
+import { command } from '../core/command';
+import { redrawDayPanel, redrawGrid } from './slots';
 
 interface Forecast {
   icon: string;
@@ -65,8 +66,8 @@ export const fetchWeatherForecast = command('fetchWeatherForecast', async (): Pr
   } catch {
     return;
   }
-  callSupplied('renderCalendarGrid');
-  callSupplied('renderSelectedDayPanel');
+  redrawGrid();
+  redrawDayPanel();
 });
 
 export function keepWeatherFresh() {

@@ -1,5 +1,6 @@
 /** The data stamp that keys everything derived from the events and clients, and the pacing of redraws. */
-import { callSupplied, command } from './command';
+import { redrawRequested } from './app-events';
+import { command } from './command';
 import { state } from './state';
 
 const page = globalThis as { _calMutRev?: number };
@@ -19,13 +20,17 @@ export const getPerfDataStamp = command(
 
 let pendingRedraw = 0;
 
+/** Redraws the main window at once. Screens that read their rows through hooks redraw by themselves. */
+export const renderAll = command('renderAll', () => {
+  if (pendingRedraw) globalThis.cancelAnimationFrame?.(pendingRedraw);
+  pendingRedraw = 0;
+  bumpCalDataRev();
+  redrawRequested.emit();
+});
+
 /** One full redraw at the next frame, however many changes ask for it. */
 export const scheduleBackgroundRenderAll = command('scheduleBackgroundRenderAll', () => {
-  if (pendingRedraw) return;
-  pendingRedraw = requestAnimationFrame(() => {
-    pendingRedraw = 0;
-    callSupplied('renderAll');
-  });
+  pendingRedraw ||= requestAnimationFrame(() => renderAll());
 });
 
 const timers = new Map<string, ReturnType<typeof setTimeout>>();

@@ -207,6 +207,7 @@ export const LIST_OF_TABLE = {
   cal_audit_logs: 'auditLogs',
 } as const satisfies Record<string, keyof StoreLists>;
 export type SyncedTable = keyof typeof LIST_OF_TABLE;
+export type RowOf<T extends SyncedTable> = StoreLists[(typeof LIST_OF_TABLE)[T]][number];
 
 /** A row deleted for good here that the cloud still has. */
 export interface PendingDelete {

@@ -1,6 +1,7 @@
 import { type ComponentType, render } from 'preact';
-import { callSupplied, isSupplied, type SuppliedCommands } from '../core/command';
 import { state } from '../core/state';
+import { manualCloudSyncNow } from '../core/sync';
+import { loginOpener, redrawTitleBar, workspaceOpener } from './slots';
 import { type Tab, TabbedScreens } from './tabs';
 import { renderTitleBar, setTitleBarButtons, type TitleBarButton } from './title-bar';
 import { onTitleBarDoubleClick, startWindowDrag } from './window-controls';
@@ -14,22 +15,18 @@ export interface ShellParts {
   layers: readonly ComponentType[];
 }
 
-type PlainCommand = {
-  [K in keyof SuppliedCommands]: [] extends Parameters<SuppliedCommands[K]> ? K : never;
-}[keyof SuppliedCommands];
-
 interface ChipProps {
   id: string;
   class: string;
   title: string;
-  opens: PlainCommand;
+  opens: (() => unknown) & { isFilled?: boolean };
   children: preact.ComponentChildren;
 }
 
 /** A fact that is also the way to change it, as soon as a feature offers one. */
 export const Chip = ({ opens, title, children, ...rest }: ChipProps) =>
-  isSupplied(opens) ? (
-    <button type="button" title={title} onClick={() => callSupplied(opens)} {...rest}>
+  opens.isFilled !== false ? (
+    <button type="button" title={title} onClick={() => opens()} {...rest}>
       {children}
     </button>
   ) : (
@@ -39,19 +36,14 @@ export const Chip = ({ opens, title, children, ...rest }: ChipProps) =>
 const TitleBar = () => (
   <header class="titlebar" onMouseDown={startWindowDrag} onDblClick={onTitleBarDoubleClick}>
     <strong class="brand">누브라 AI 비서</strong>
-    <Chip
-      id="workspace-chip"
-      class="chip"
-      title="회사 캘린더 전환 · 연동코드 관리"
-      opens="openWorkspaceModal"
-    >
+    <Chip id="workspace-chip" class="chip" title="회사 캘린더 전환 · 연동코드 관리" opens={workspaceOpener}>
       🏠 <span id="current-workspace-name">{state.workspaceName}</span>
       <small id="current-workspace-code" />
     </Chip>
-    <Chip id="sync-badge" class="sync-badge" title="지금 동기화" opens="manualCloudSyncNow">
+    <Chip id="sync-badge" class="sync-badge" title="지금 동기화" opens={manualCloudSyncNow}>
       로컬/대기
     </Chip>
-    <Chip id="user-chip" class="chip current-user-chip" title="사용자 전환" opens="openLoginModal">
+    <Chip id="user-chip" class="chip current-user-chip" title="사용자 전환" opens={loginOpener}>
       <i id="current-user-dot" class="dot" />
       <span id="current-user-name" />
       <small id="current-user-role">ADMIN</small>
@@ -63,6 +55,7 @@ const TitleBar = () => (
 /** Draws the frame of the page, once. Its regions are redrawn by their owners. */
 export function drawFrame({ tabs, titleBarButtons, PhoneHeader, layers }: ShellParts) {
   setTitleBarButtons(titleBarButtons);
+  redrawTitleBar.fill(renderTitleBar);
   render(
     <>
       <TitleBar />

@@ -1,9 +1,10 @@
 /** Side by side on a wide screen, one above the other on an upright one; a phone has a layout of its own. */
-import { callSupplied } from '../core/command';
+
 import { isDesktop, saveHostConfig } from '../core/host';
 import { readLocalNumber, writeLocal } from '../core/local-storage';
 import { showToast } from '../core/toast';
 import { clamp, keepSetting, numberSetting, textSetting } from './device-settings';
+import { redrawTitleBar } from './slots';
 import { zoomFactor } from './themes';
 
 export const isPhoneLayout = () => !isDesktop() && window.innerWidth <= 768;
@@ -43,7 +44,7 @@ export function evaluatePortraitMode() {
       ? '위아래로 드래그하여 달력과 하단 패널 높이를 조절하세요'
       : '좌우로 드래그하여 우측 창 너비를 조절하세요';
   }
-  callSupplied('renderTitleBar');
+  redrawTitleBar();
 }
 
 export function cycleLayoutMode() {

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'preact';
-import { callSupplied, command } from '../core/command';
+import { command } from '../core/command';
+import { renderAll } from '../core/redraw';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 
@@ -37,7 +38,7 @@ export const switchTab = command('switchTab', (key: string) => {
     return;
   }
   showTab(key);
-  callSupplied('renderAll');
+  renderAll();
 });
 
 /** Hides what the current user may not open, and leaves it when it is open. */

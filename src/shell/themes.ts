@@ -1,8 +1,9 @@
-import { callSupplied, command } from '../core/command';
+import { command } from '../core/command';
 import { readLocalNumber, writeLocal } from '../core/local-storage';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import { clamp, keepSetting, numberSetting, textSetting } from './device-settings';
+import { redrawTitleBar } from './slots';
 
 interface Theme {
   key: string;
@@ -49,8 +50,7 @@ export const applyThemeAndStudioLayout = command('applyThemeAndStudioLayout', (k
   document.documentElement.dataset.theme = theme.palette;
   if (theme.studio) document.body.dataset.studio = theme.studio;
   else delete document.body.dataset.studio;
-  callSupplied('renderTitleBar');
-  callSupplied('renderStudioThemeWidgets');
+  redrawTitleBar();
 });
 
 export function chooseTheme(key: string) {
@@ -74,8 +74,7 @@ function zoomContent(percent: number) {
 export const applyFontScale = command('applyFontScale', (percent: number) => {
   zoomContent(percent);
   keepSetting('zodaz_font_scale', 'fontScale', scale);
-  callSupplied('renderTitleBar');
-  callSupplied('syncStudioSidebarModalOffset');
+  redrawTitleBar();
 });
 
 /** The phone's letters grow at once, in place of the zoom that its content has from the start on. */

@@ -1,8 +1,9 @@
 import { render } from 'preact';
-import { command, isSupplied } from '../core/command';
+import { command } from '../core/command';
 import { hostBridge } from '../core/host';
 import { state } from '../core/state';
 import { cycleLayoutMode, layoutButtonText, layoutMode } from './layout';
+import { alertChime } from './slots';
 import { applyFontScale, chooseTheme, fontScale, THEMES } from './themes';
 import {
   setOpacity,
@@ -32,7 +33,7 @@ const windowToggles: TitleBarButton[] = [
     title: '일정 알림 시 차임벨 효과음 켜기/끄기',
     press: toggleSound,
     active: () => windowState.sound,
-    exists: () => isSupplied('playAlertChime'),
+    exists: () => alertChime.isFilled,
   },
   {
     id: 'btn-click-through',

@@ -1,9 +1,11 @@
 /** The window that the page is drawn in: what its title bar can do, and the state that it shows. */
-import { callSupplied, command } from '../core/command';
+
+import { command } from '../core/command';
 import { hostBridge } from '../core/host';
 import { readLocal, writeLocal } from '../core/local-storage';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
+import { alertChime, redrawTitleBar } from './slots';
 
 export const windowState = {
   /** In percent. */
@@ -15,7 +17,7 @@ export const windowState = {
   mini: false,
 };
 
-const redraw = () => callSupplied('renderTitleBar');
+const redraw = () => redrawTitleBar();
 
 export function setOpacity(percent: number) {
   windowState.opacity = percent;
@@ -57,7 +59,7 @@ export function toggleSound() {
   windowState.sound = !windowState.sound;
   writeLocal('zodaz_sound_enabled', String(windowState.sound));
   redraw();
-  if (windowState.sound) callSupplied('playAlertChime');
+  if (windowState.sound) alertChime();
   showToast(
     windowState.sound
       ? '🔔 일정 알림 효과음(차임벨)이 켜졌습니다!'

@@ -1,5 +1,7 @@
 /** Who works on this device, and with which rights. */
+import { userChanged } from '../core/app-events';
 import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
+import { hasOfficeRights } from '../core/rights';
 import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
 import type { WorkspaceUser } from '../core/types';
@@ -7,9 +9,6 @@ import type { WorkspaceUser } from '../core/types';
 const CURRENT = 'zodaz_current_user_id';
 /** The user who has shown on this device, with the PIN, to be who they say. */
 const PROVEN = 'zodaz_pin_confirmed_user_id';
-
-export const hasOfficeRights = ({ role, can_view_finance }: WorkspaceUser) =>
-  role === 'admin' || role === 'manager' || can_view_finance === true;
 
 /**
  * A staff device knows its user by name only, and a link can carry the owner's: until the PIN is entered,
@@ -23,6 +22,7 @@ export function withDeviceRights(user: WorkspaceUser): WorkspaceUser {
 export function setCurrentUser(user: WorkspaceUser): void {
   state.currentUser = withDeviceRights(user);
   writeLocal(CURRENT, user.id);
+  userChanged.emit();
 }
 
 /** To be called before `setCurrentUser` when the right PIN has been entered. */

@@ -1,8 +1,25 @@
-/** What the rest of the page uses of the workspaces. */
-export { readPasscode, reasonOf, setPasscode } from './cloud';
-export { checkFirstCodeBeforeConnecting, drawFirstCode, drawFreeCode } from './codes';
-export { notePinEntered, rememberedUser, setCurrentUser } from './device-user';
-export { keepPasscode } from './enter';
-export { applyInvitationLink, applyInvitedRole } from './invitation';
-export { applyWorkspaceSwitch, REFUSALS } from './join';
-export { asksForPasscode, enterPasscode, listenToMembership } from './passcode';
+import './workspaces.css';
+import { redrawRequested, workspaceChanged } from '../core/app-events';
+import type { Feature } from '../shell/feature';
+import { workspaceOpener } from '../shell/slots';
+import { chooseWorkspace, replaceOldDefaultNames } from './choose';
+import { checkFirstCodeBeforeConnecting } from './codes';
+import { updateWorkspaceHeaderUI } from './header';
+import { applyInvitationLink, applyInvitedRole } from './invitation';
+import { keepCheckingPasscode, PasscodeLock, restorePasscodeLock } from './passcode-lock';
+import { renderCurrentUserHeader } from './user-header';
+import { openWorkspaceModal, WorkspaceModal } from './workspace-modal';
+
+export const workspaces: Feature = {
+  name: 'workspaces',
+  layers: [WorkspaceModal, PasscodeLock],
+  wrap() {
+    checkFirstCodeBeforeConnecting();
+    workspaceOpener.fill(openWorkspaceModal);
+    workspaceChanged.on(updateWorkspaceHeaderUI);
+    redrawRequested.on(renderCurrentUserHeader);
+  },
+  prepare: [applyInvitedRole, restorePasscodeLock, chooseWorkspace],
+  beforeConnect: [applyInvitationLink],
+  afterConnect: [keepCheckingPasscode, replaceOldDefaultNames],
+};

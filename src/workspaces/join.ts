@@ -1,8 +1,11 @@
 /** The way into a workspace: by its code, by an invitation, or into a new one. */
-import { callSupplied, command } from '../core/command';
+import { workspaceChanged } from '../core/app-events';
+import { command } from '../core/command';
 import { now } from '../core/dates';
 import { uuid } from '../core/ids';
 import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
+import { renderAll } from '../core/redraw';
+import { hasOfficeRights } from '../core/rights';
 import { state } from '../core/state';
 import { saveStoreLocally } from '../core/store';
 import {
@@ -18,7 +21,7 @@ import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { readPasscode } from './cloud';
 import { cleanCode, trustCode } from './codes';
-import { forgetPins, hasOfficeRights, rememberedUserId, setCurrentUser } from './device-user';
+import { forgetPins, rememberedUserId, setCurrentUser } from './device-user';
 import { enterWorkspace, presentWorkspace, type Workspace } from './enter';
 
 /** What an invitation makes of the device; without one it stays what it is. */
@@ -143,7 +146,7 @@ async function join(wish: Workspace, userName: string, role: InvitedRole): Promi
   if (isStaff) forgetPins();
   setCurrentUser(takeUser(name, isStaff, lastUserId));
   void saveStoreLocally();
-  callSupplied('closeModal', 'workspace-modal');
+  globalThis.document?.getElementById('workspace-modal')?.classList.add('hidden');
   showToast(`🏠 '${state.workspaceName}' (코드: ${wish.id}) 회사 캘린더에 연결되었습니다!`, 'success');
   if (!buildClient()) showToast(NOT_SHARED, 'warn');
 }
@@ -162,8 +165,8 @@ export const applyWorkspaceSwitch = command(
         showToast(FAILED, 'error');
       })
       .finally(() => {
-        callSupplied('updateWorkspaceHeaderUI');
-        callSupplied('renderAll');
+        workspaceChanged.emit();
+        renderAll();
       });
     return last;
   },

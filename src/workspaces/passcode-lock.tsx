@@ -4,7 +4,7 @@ import { state } from '../core/state';
 import { cloud } from '../core/sync';
 import { showToast } from '../core/toast';
 import { WaitingButton } from '../shell/waiting-button';
-import { asksForPasscode, enterPasscode, listenToMembership, REFUSALS, reasonOf } from '.';
+import { asksForPasscode, enterPasscode, listenToMembership, REFUSALS, reasonOf } from './api';
 
 const PERIOD = 60_000;
 const LOCKED = 'zodaz_passcode_lock';

@@ -6,7 +6,7 @@ import { cloud, isStaffDevice, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
 import { WaitingButton } from '../shell/waiting-button';
 import { closeModal, Modal, openModal } from '../ui/modal';
-import { applyWorkspaceSwitch, drawFreeCode, keepPasscode, readPasscode, reasonOf, setPasscode } from '.';
+import { applyWorkspaceSwitch, drawFreeCode, keepPasscode, readPasscode, reasonOf, setPasscode } from './api';
 import { updateWorkspaceHeaderUI } from './header';
 
 const MODAL = 'workspace-modal';

@@ -1,6 +1,6 @@
 import { render } from 'preact';
 import { safeColor } from '../../core/colors';
-import { callSupplied, command, isSupplied } from '../../core/command';
+import { command } from '../../core/command';
 import { addDays, daysBetween, parseDay, today } from '../../core/dates';
 import { getKoreanHolidayName } from '../../core/holidays';
 import { getEventImages } from '../../core/images';
@@ -10,6 +10,7 @@ import { closeModal, openModal } from '../../ui/modal';
 import { getEventsForDate } from '../date-index';
 import { withoutTag } from '../day-view';
 import { redrawCalendar } from '../redraw';
+import { doneToggle, eventOpener } from '../slots';
 import { showSelectedMonth } from '../views';
 import { weatherCache } from '../weather';
 import { focusQuickLine, QuickLine } from './quick-line';
@@ -65,7 +66,7 @@ const DoneButton = ({ event }: { event: CalendarEvent }) => (
     title="완료 체크"
     onClick={(click) => {
       click.stopPropagation();
-      callSupplied('toggleEventDone', event.id);
+      doneToggle(event.id);
     }}
   >
     ✓
@@ -76,9 +77,9 @@ const EventRow = ({ event }: { event: CalendarEvent }) => (
   <li
     class={event.is_done ? 'done' : undefined}
     style={`--event:${safeColor(event.color, '#38bdf8')}`}
-    onClick={() => callSupplied('openEventModal', event.id)}
+    onClick={() => eventOpener(event.id)}
   >
-    {isSupplied('toggleEventDone') && <DoneButton event={event} />}
+    {doneToggle.isFilled && <DoneButton event={event} />}
     <div>
       <strong>{withoutTag(event.title)}</strong>
       <p>

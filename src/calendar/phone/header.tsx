@@ -1,10 +1,11 @@
 import { render } from 'preact';
 import { safeColor } from '../../core/colors';
-import { callSupplied, isSupplied } from '../../core/command';
 import { state } from '../../core/state';
+import { manualCloudSyncNow } from '../../core/sync';
 import { showToast } from '../../core/toast';
 import { Chip } from '../../shell/frame';
 import { isPhoneLayout } from '../../shell/layout';
+import { loginOpener, workspaceOpener } from '../../shell/slots';
 import { openMobileThemeSheet } from '../../shell/theme-sheet';
 import { chooseScope, showToday, stepPeriod } from '../toolbar';
 
@@ -70,26 +71,20 @@ export function renderPhoneHeader(label: string) {
       </div>
       <div class="m-row m-tools">
         <ClearFilterButton />
-        <Chip id="m-btn-workspace-switch" class="chip" title="회사 캘린더 전환" opens="openWorkspaceModal">
+        <Chip id="m-btn-workspace-switch" class="chip" title="회사 캘린더 전환" opens={workspaceOpener}>
           🏠 <span id="m-workspace-short-name">{state.workspaceName}</span>
         </Chip>
-        <Chip id="m-btn-user-switch" class="chip" title="사용자 전환" opens="openLoginModal">
+        <Chip id="m-btn-user-switch" class="chip" title="사용자 전환" opens={loginOpener}>
           <i id="m-user-dot" class="dot" style={`background:${safeColor(user?.color, '#38bdf8')}`} />
           <span id="m-user-short-name">{user?.name}</span>
         </Chip>
         <button id="m-btn-theme-picker" type="button" class="chip" onClick={openMobileThemeSheet}>
           🎨 테마
         </button>
-        {isSupplied('manualCloudSyncNow') && (
-          <button
-            id="m-btn-cloud-sync"
-            type="button"
-            class="chip"
-            onClick={() => callSupplied('manualCloudSyncNow')}
-          >
-            🔄 동기화
-          </button>
-        )}
+
+        <button id="m-btn-cloud-sync" type="button" class="chip" onClick={() => manualCloudSyncNow()}>
+          🔄 동기화
+        </button>
       </div>
     </>,
     header,

@@ -1,9 +1,8 @@
-import { callSupplied, command } from '../../core/command';
-import { now, today } from '../../core/dates';
-import { isValidUuidStr, uuid } from '../../core/ids';
+import { command } from '../../core/command';
+import { today } from '../../core/dates';
+import { newEvent } from '../../core/new-event';
+import { addRow } from '../../core/rows';
 import { state } from '../../core/state';
-import { saveStoreLocally } from '../../core/store';
-import { recordAudit, upsertEventToCloud } from '../../core/sync';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 
@@ -24,42 +23,8 @@ export const QUICK_CATEGORIES: readonly QuickCategory[] = [
 /** What a job gets whose category nobody chose. */
 export const IMPORTANT: QuickCategory = { name: '중요업무', color: '#0ea5e9' };
 
-export function quickEvent(title: string, category: QuickCategory): CalendarEvent {
-  const user = state.currentUser;
-  const ownerId = user && isValidUuidStr(user.id) ? user.id : null;
-  const day = state.selectedDate || today();
-  const moment = now();
-  return {
-    id: uuid(),
-    title,
-    description: '',
-    scope: 'shared',
-    category: category.name,
-    color: category.color,
-    start_date: day,
-    end_date: day,
-    start_time: '09:00',
-    end_time: '10:00',
-    all_day: true,
-    owner_id: ownerId,
-    owner_name: user?.name ?? '관리자',
-    attendees: ownerId ? [ownerId] : [],
-    recurrence_type: 'none',
-    recurrence_interval: 1,
-    recurrence_days: [],
-    recurrence_until: null,
-    excluded_dates: [],
-    alert_minutes_before: [30],
-    email_alert_enabled: false,
-    pc_alert_enabled: true,
-    is_done: false,
-    is_starred: false,
-    show_dday: false,
-    is_deleted: false,
-    created_at: moment,
-    updated_at: moment,
-  };
-}
+export const quickEvent = (title: string, { name, color }: QuickCategory): CalendarEvent =>
+  newEvent({ title, category: name, color, start_date: state.selectedDate || today() });
 
 /** Adds a job to the selected day from one line of text. False when it was refused. */
 export const saveMobileQuickEvent = command(
@@ -77,21 +42,11 @@ export const saveMobileQuickEvent = command(
       );
       return false;
     }
-    const event = quickEvent(title, category);
-    state.events.unshift(event);
-    void saveStoreLocally();
-    callSupplied('renderAll');
-    const sending = upsertEventToCloud(event);
-    void recordAudit('CREATE', 'event', event.id, title, null, event);
-    const stored = await sending;
-    try {
-      if (!stored) await saveStoreLocally(true);
-    } catch {
-      // The store has said what is wrong. The job stays on the screen and goes with the next save.
-      return true;
-    }
+    const outcome = await addRow('cal_events', quickEvent(title, category), { audit: title });
+    // The store has said what is wrong. The job stays on the screen and goes with the next save.
+    if (outcome === 'failed') return true;
     showToast(
-      stored
+      outcome === 'synced'
         ? `✓ '${title}' 일정이 등록·동기화되었습니다!`
         : `✓ '${title}' 일정이 등록되었습니다 (온라인 복구 시 자동 동기화).`,
       'success',

@@ -1,5 +1,5 @@
-import { callSupplied } from '../../core/command';
 import { isPhoneLayout } from '../../shell/layout';
+import { redrawDayPanel } from '../slots';
 import { IMPORTANT, QUICK_CATEGORIES, type QuickCategory, saveMobileQuickEvent } from './quick-add';
 
 let category: QuickCategory = IMPORTANT;
@@ -9,7 +9,7 @@ let marked = 0;
 function chooseCategory(position: number) {
   marked = position;
   category = QUICK_CATEGORIES[position]!;
-  callSupplied('renderSelectedDayPanel');
+  redrawDayPanel();
 }
 
 async function saveQuickEvent() {

@@ -2,11 +2,13 @@
  * The device's full copy of the workspace: `state` is saved some time after each change, and filled again at
  * the next start. Every save counts up, so that a load can tell the later copy.
  */
-import { callSupplied, command } from '../command';
+
+import { command } from '../command';
+import { announceAllRows } from '../derived';
 import { deleteTexts, listKeys, putTexts, putVersion } from '../device-db';
 import { hostBridge } from '../host';
 import { readLocal, removeLocal, writeLocal } from '../local-storage';
-import { bumpCalDataRev } from '../redraw';
+import { bumpCalDataRev, renderAll } from '../redraw';
 import { getDefaultSeedData } from '../seed';
 import { state } from '../state';
 import { showToast } from '../toast';
@@ -267,6 +269,7 @@ export const loadStoreLocally = command('loadStoreLocally', async (): Promise<vo
   void saveStoreLocally();
   // What has just been read is on the device already.
   if (store) leftWith = asked;
+  announceAllRows();
   setTimeout(forgetUnusedMedia, 60_000, loaded, mediaStored);
 });
 
@@ -279,7 +282,7 @@ async function takeInOtherWindowsSave(stay: Stay): Promise<void> {
   state.pendingDeletes = [...new Map(deletes.map((entry) => [entry.id, entry])).values()];
   stay.saves = other.saveCount ?? stay.saves;
   stay.known = idsOf(lists);
-  bumpCalDataRev();
+  announceAllRows();
 }
 
 /** Pictures that were no row's any more when the page started make room. */
@@ -297,6 +300,6 @@ export function listenToOtherWindows(): void {
   localBroadcast.onmessage = async ({ data }) => {
     if (data?.workspaceId && data.workspaceId !== state.workspaceId) return;
     await loadStoreLocally();
-    callSupplied('renderAll');
+    renderAll();
   };
 }

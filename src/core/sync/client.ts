@@ -91,7 +91,7 @@ export function buildClient(): SupabaseClient | null {
   const { url, key } = chooseBackend();
   if (!url || !key) return null;
   if (cloud.raw && builtFor === `${url} ${key}`) return cloud.raw;
-  cloud.raw?.removeAllChannels();
+  void cloud.raw?.removeAllChannels();
   cloud.channel = null;
   cloud.admitted = undefined;
   cloud.raw = createClient(url, key, {

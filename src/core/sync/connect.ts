@@ -1,6 +1,8 @@
 /** Connects the page to the cloud for the workspace that is open here. */
-import { callSupplied, command } from '../command';
+import { workspaceChanged } from '../app-events';
+import { command } from '../command';
 import { writeLocal } from '../local-storage';
+import { renderAll } from '../redraw';
 import { state } from '../state';
 import { currentStay } from '../store';
 import { showToast } from '../toast';
@@ -23,7 +25,7 @@ const SHUT_OUT =
 function takeName(name: string | undefined) {
   state.workspaceName = name || state.workspaceName || '내 달력';
   writeLocal('zodaz_workspace_name', state.workspaceName);
-  callSupplied('updateWorkspaceHeaderUI');
+  workspaceChanged.emit();
 }
 
 async function connect(stay: Stay): Promise<boolean> {
@@ -42,7 +44,7 @@ async function connect(stay: Stay): Promise<boolean> {
   await openChannel(stay);
   const isInStep = await loadWorkspace(stay);
   if (!isInStep || stay !== currentStay()) return false;
-  callSupplied('renderAll');
+  renderAll();
   scheduleCalStorageBackgroundMigration();
   return true;
 }

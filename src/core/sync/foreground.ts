@@ -1,6 +1,5 @@
 /** Keeps the device in step: whenever the page comes to the front, the network returns, or time passes. */
-import { callSupplied, command } from '../command';
-import { debounceCall } from '../redraw';
+import { command } from '../command';
 import { showToast } from '../toast';
 import { cloud, openStay } from './client';
 import { initSupabaseConnection } from './connect';
@@ -54,19 +53,6 @@ async function onNetworkBack() {
   }
 }
 
-function layOutAgainWhenResized() {
-  let handled = window.innerWidth;
-  window.addEventListener('resize', () => {
-    if (Math.abs(window.innerWidth - handled) < 20) return;
-    handled = window.innerWidth;
-    const layOut = () => {
-      callSupplied('syncStudioSidebarModalOffset');
-      callSupplied('initCalendarColumnResizer');
-    };
-    debounceCall('widthChanged', layOut, 180);
-  });
-}
-
 let isSetUp = false;
 
 export const setupMobileSyncLifecycle = command('setupMobileSyncLifecycle', () => {
@@ -82,7 +68,6 @@ export const setupMobileSyncLifecycle = command('setupMobileSyncLifecycle', () =
   setInterval(() => {
     if (document.visibilityState === 'visible' && cloud.scoped && !isTyping()) void triggerForegroundSync();
   }, PERIOD);
-  layOutAgainWhenResized();
   updateOnlineBannerState();
 });
 

@@ -1,7 +1,8 @@
 /** Brings the whole workspace from the cloud and lays it over what this device has. */
-import { callSupplied, command } from '../command';
+import { cloudReloaded } from '../app-events';
+import { command } from '../command';
+import { announceRows } from '../derived';
 import { pause } from '../pause';
-import { scheduleBackgroundRenderAll } from '../redraw';
 import { state } from '../state';
 import { saveStoreLocally } from '../store';
 import type { Row, SyncedTable, WorkspaceUser } from '../types';
@@ -92,19 +93,12 @@ async function pull(stay: Stay): Promise<boolean> {
   if (!isWhole && (meeting.isFirst || meeting.isElsewhere)) return false;
   const hasDropped = isWhole && meet(answers, meeting);
   const changed = [...answers].filter(([table, answer]) => layOver(table, answer)).map(([table]) => table);
-  if (changed.length || hasDropped) {
-    void saveStoreLocally();
-    scheduleBackgroundRenderAll();
-  }
-  if (answers.has('cal_memos')) {
-    callSupplied('syncQuoteSupplierConfigWithCloud');
-    callSupplied('syncAiSecretaryMemoriesWithCloud');
-    callSupplied('scanRecentUnreadChatAndDmAlerts');
-    callSupplied('renderOfficeChatPanel', false);
-  }
+  if (changed.length || hasDropped) void saveStoreLocally();
+  for (const table of hasDropped ? SYNCED_TABLES : changed) announceRows(table, 'remote');
   // The marks first: after a power cut in between, the rows would look deleted.
   if (meeting.isElsewhere) await saveStoreLocally(true);
   rememberMeeting(stay, meeting);
+  if (isWhole && stay === openStay()) cloudReloaded.emit();
   return isWhole;
 }
 

@@ -1,5 +1,5 @@
 /** The way to the cloud, the same for every table: mark, send, and unmark what was taken. */
-import { scheduleBackgroundRenderAll } from '../redraw';
+import { announceRows } from '../derived';
 import { state } from '../state';
 import { saveStoreLocally } from '../store';
 import type { Row, SyncedTable } from '../types';
@@ -131,7 +131,7 @@ async function sendOverNewest(stay: Stay, table: SyncedTable, ids: ReadonlySet<s
     const gone = deleted.filter(({ id }) => found.get(id) === undefined);
     for (const { id } of gone) noteGone(id);
     dropRows(table, gone);
-    scheduleBackgroundRenderAll();
+    announceRows(table, 'remote', missed);
     waiting = new Set(missed);
   }
   for (const id of waiting) outcome.refused.add(id);

@@ -1,7 +1,9 @@
 /** The workspace's live channel: messages between its devices and every change of its rows. */
+
 import type { RealtimePostgresChangesPayload } from '@supabase/supabase-js';
-import { callSupplied, command } from '../command';
-import { debounceCall, scheduleBackgroundRenderAll } from '../redraw';
+import { broadcastReceived, channelOpened } from '../app-events';
+import { command } from '../command';
+import { announceRows } from '../derived';
 import { state } from '../state';
 import { saveStoreLocally } from '../store';
 import type { CalendarEvent, Memo, Row, SyncedTable } from '../types';
@@ -18,34 +20,26 @@ type Change = Pick<RealtimePostgresChangesPayload<Record<string, unknown>>, 'eve
 const newRow = (change: Change) => ('id' in (change.new ?? {}) ? (change.new as unknown as Row) : undefined);
 
 /** Removes a row that was deleted for good elsewhere; not one with a change of this device's own. */
-function removeRow(table: SyncedTable, id: string | undefined): boolean {
-  if (!id) return false;
+function removeRow(table: SyncedTable, id: string | undefined): void {
+  if (!id) return;
   noteGone(id);
   const rows = rowsOf(table);
   const kept = rows.filter((row) => row.id !== id || isPending(row));
-  if (kept.length === rows.length) return false;
+  if (kept.length === rows.length) return;
   setRows(table, kept);
-  return true;
+  afterChange(table, id);
 }
 
 const isDeletedHere = (id: string) => state.pendingDeletes.some((entry) => entry.id === id);
 
-function afterEventChange() {
-  callSupplied('invalidatePsmStatementsCache');
+function afterChange(table: SyncedTable, id: string) {
   void saveStoreLocally();
-  scheduleBackgroundRenderAll();
-  const manager = globalThis.document?.getElementById('purchase-statement-manager-modal');
-  if (!manager || manager.classList.contains('hidden')) return;
-  debounceCall(
-    'rtPsmRefresh',
-    () => callSupplied('renderPurchaseStatementManager', { preserveScroll: true }),
-    180,
-  );
+  announceRows(table, 'remote', [id]);
 }
 
 export const applyIncomingEventDelta = command('applyIncomingEventDelta', (change: Change) => {
   if (change.eventType === 'DELETE') {
-    if (removeRow('cal_events', (change.old as Partial<Row>).id)) afterEventChange();
+    removeRow('cal_events', (change.old as Partial<Row>).id);
     return;
   }
   const event = newRow(change) as CalendarEvent | undefined;
@@ -58,11 +52,8 @@ export const applyIncomingEventDelta = command('applyIncomingEventDelta', (chang
   // The echo of this device's own change.
   if (own && own === momentOf(event.updated_at)) return;
   const { row, before } = receiveRow('cal_events', event);
-  if (row !== before) afterEventChange();
+  if (row !== before) afterChange('cal_events', row.id);
 });
-
-const shownTab = () =>
-  globalThis.document?.querySelector<HTMLElement>('.tab-btn.active')?.dataset['tab'] ?? 'calendar';
 
 export const applyIncomingAuxLogDelta = command(
   'applyIncomingAuxLogDelta',
@@ -75,73 +66,31 @@ export const applyIncomingAuxLogDelta = command(
     if (known && !(momentOf(entry.updated_at) > momentOf(known.updated_at))) return;
     receiveRow(table, entry);
     trimLog(table);
-    const tab = shownTab();
-    if (tab !== 'settings' && tab !== kind) return;
-    callSupplied(kind === 'email' ? 'renderEmailLogsTable' : 'renderBackupsAndAudit');
+    afterChange(table, entry.id);
   },
 );
 
-/** Settings that travel as memos, and who reads them 30 ms after they have come. */
-const SETTINGS_MEMOS = {
-  supplier_cfg: 'syncQuoteSupplierConfigWithCloud',
-  ai_memory: 'syncAiSecretaryMemoriesWithCloud',
-} as const;
-
-const redrawMessages = (scroll = false) => callSupplied('renderOfficeChatPanel', scroll);
-
 export const applyIncomingMemoDelta = command('applyIncomingMemoDelta', (memo: Memo | undefined) => {
   if (!memo?.id || isDeletedHere(memo.id)) return;
-  const known = state.memos.find((row) => row.id === memo.id);
-  const [own, incoming] = [momentOf(known?.updated_at), momentOf(memo.updated_at)];
-  const isOlder = own > 0 && incoming > 0 && incoming < own;
   const { row, before } = receiveRow('cal_memos', memo);
-  if (row === before) return;
-  void saveStoreLocally();
-  const sync = SETTINGS_MEMOS[(row as Memo).scope as keyof typeof SETTINGS_MEMOS];
-  if (sync) setTimeout(() => callSupplied(sync), 30);
-  if (isOlder) {
-    redrawMessages();
-    callSupplied('renderMemosPanel');
-    return;
-  }
-  callSupplied('checkAndNotifyIncomingDm', row);
-  callSupplied('checkAndNotifyIncomingChat', row);
-  if ((row as Memo).scope === 'chat') {
-    callSupplied('updateOfficeChatBadges');
-    redrawMessages(!before);
-    return;
-  }
-  callSupplied('renderMemosPanel');
-  redrawMessages();
-  callSupplied('updateTrashBadge');
+  if (row !== before) afterChange('cal_memos', row.id);
 });
 
-function removeMemo(id: string | undefined): void {
-  removeRow('cal_memos', id);
-  callSupplied('renderMemosPanel');
-  redrawMessages();
-}
-
-/** Clients are part of every derived list, so a change of one redraws like a change of an event. */
 function applyClientChange(change: Change): void {
   if (change.eventType === 'DELETE') {
-    if (removeRow('cal_clients', (change.old as Partial<Row>).id)) afterEventChange();
+    removeRow('cal_clients', (change.old as Partial<Row>).id);
     return;
   }
   const client = newRow(change);
   if (!client || isDeletedHere(client.id)) return;
   const { row, before } = receiveRow('cal_clients', client);
-  if (row !== before) afterEventChange();
+  if (row !== before) afterChange('cal_clients', row.id);
 }
 
 const FEEDS: Partial<Record<SyncedTable, (change: Change) => void>> = {
   cal_memos: (change) => {
-    if (change.eventType !== 'DELETE') {
-      applyIncomingMemoDelta(newRow(change) as Memo | undefined);
-      return;
-    }
-    removeMemo((change.old as Partial<Row>).id);
-    callSupplied('updateTrashBadge');
+    if (change.eventType === 'DELETE') removeRow('cal_memos', (change.old as Partial<Row>).id);
+    else applyIncomingMemoDelta(newRow(change) as Memo | undefined);
   },
   cal_events: applyIncomingEventDelta,
   cal_clients: applyClientChange,
@@ -152,20 +101,9 @@ const FEEDS: Partial<Record<SyncedTable, (change: Change) => void>> = {
 
 type Message = Record<string, unknown> & { workspaceId?: string };
 
-const isFromAnotherDevice = (message: Message) =>
-  message['devId']
-    ? message['devId'] !== callSupplied('getMyClientDeviceId')
-    : message['name'] !== callSupplied('getMyMemberIdentity')?.name;
-
 const MESSAGES: Record<string, (message: Message) => void> = {
-  'chat-read': (message) => callSupplied('applyIncomingChatReadReceipt', message),
-  'chat-room-view': (message) => callSupplied('applyIncomingChatRoomView', message),
-  'chat-presence': (message) => {
-    callSupplied('recordMemberOnlineHeartbeat', message);
-    if (message['askPong'] && isFromAnotherDevice(message)) callSupplied('announceMyOfficePresence', false);
-  },
   'chat-del': (message) => {
-    if (message['id']) removeMemo(String(message['id']));
+    if (message['id']) removeRow('cal_memos', String(message['id']));
   },
   'event-sync': (message) => {
     const event = message['event'] as CalendarEvent | undefined;
@@ -194,12 +132,12 @@ export async function openChannel(stay: Stay): Promise<void> {
   });
   cloud.channel = channel;
   const isPresent = () => stay === openStay();
-  for (const [event, take] of Object.entries(MESSAGES)) {
-    channel.on('broadcast', { event }, ({ payload }) => {
-      const workspace = payload?.workspaceId ?? payload?.memo?.workspace_id ?? payload?.event?.workspace_id;
-      if (isPresent() && payload && (!workspace || workspace === stay.id)) take(payload);
-    });
-  }
+  channel.on('broadcast', { event: '*' }, ({ event, payload }) => {
+    const workspace = payload?.workspaceId ?? payload?.memo?.workspace_id ?? payload?.event?.workspace_id;
+    if (!isPresent() || !payload || (workspace && workspace !== stay.id)) return;
+    if (Object.hasOwn(MESSAGES, event)) MESSAGES[event]!(payload);
+    else broadcastReceived.emit({ event, payload });
+  });
   const filter = `workspace_id=eq.${stay.id}`;
   for (const [name, apply] of Object.entries(FEEDS)) {
     const feed = { schema: 'public', table: cloudTable(name) };
@@ -231,10 +169,7 @@ export async function openChannel(stay: Stay): Promise<void> {
       showConnection('failed');
       return;
     }
-    callSupplied('announceMyOfficePresence', true);
-    const chat = globalThis as { _isOfficeChatOpen?: boolean; _activeChatTarget?: string };
-    if (chat._isOfficeChatOpen)
-      callSupplied('broadcastMyChatRoomView', chat._activeChatTarget ?? 'ALL', true);
+    channelOpened.emit();
     showConnection('online');
   });
 }

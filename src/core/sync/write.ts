@@ -1,67 +1,102 @@
-/** What features call after they have changed `state`. None of these rejects. */
-import { callSupplied, command } from '../command';
+/** The write path under `core/rows.ts`, and the commands that store a row as it is given. None of these rejects. */
+
+import { command } from '../command';
 import { now } from '../dates';
+import { announceRows } from '../derived';
 import { isValidUuidStr, uuid } from '../ids';
-import { bumpCalDataRev } from '../redraw';
 import { getCurrentUser, state } from '../state';
-import type { AuditLog, CalendarEvent, Memo, Row } from '../types';
+import { currentStay } from '../store';
+import type { AuditLog, CalendarEvent, Memo, Row, SyncedTable } from '../types';
 import { cloud, openStay } from './client';
-import { noteCloudVersion, pendingIds, rowsOf, trimLog } from './marks';
+import { noteCloudVersion, pendingIds, rowsOf, setRows, trimLog } from './marks';
 import { NO_MARKS } from './merge';
 import { deleteForGood, messageOf, type Outcome, pushAll, pushRows, saveRows } from './push';
 import { readRows } from './read';
 import { syncedTable } from './tables';
 
-function eventsChanged() {
-  bumpCalDataRev();
-  callSupplied('invalidatePsmStatementsCache');
-}
-
 function warn(what: string, { isUnreachable, refused, error }: Outcome) {
   if (cloud.scoped && (isUnreachable || refused.size)) console.warn(`${what}:`, error || 'not connected');
 }
 
-/** Saves and sends an event of `state`; false while it still has to reach the cloud. */
+/** Puts rows into `state` in place of those with the same id. Rows of another workspace are refused. */
+function placeRows(table: SyncedTable, given: readonly Row[], append: boolean): Row[] {
+  const workspaceId = currentStay()?.id ?? state.workspaceId;
+  const waiting = new Map(given.map((row) => [row.id, row]));
+  const list = rowsOf(table);
+  const placed: Row[] = [];
+  for (let i = 0; i < list.length && waiting.size; i++) {
+    const present = list[i]!;
+    const row = waiting.get(present.id);
+    if (!row) continue;
+    waiting.delete(row.id);
+    // The sync marks belong to the stored row: those of a caller's copy may be stale.
+    const { _pendingSync, _base, _sent } = present;
+    list[i] = Object.assign(row, { _pendingSync, _base, _sent, workspace_id: workspaceId });
+    placed.push(row);
+  }
+  const added = [...waiting.values()].filter((row) => (row.workspace_id ?? workspaceId) === workspaceId);
+  for (const row of added) Object.assign(row, NO_MARKS, { workspace_id: workspaceId });
+  if (added.length) setRows(table, append ? [...list, ...added] : [...added, ...list]);
+  return [...placed, ...added];
+}
+
+/**
+ * Stores rows, marks them pending and announces them, all before it returns: no save can come in between.
+ * `sent` resolves to the ids that the cloud has taken.
+ */
+export function putRows(changes: readonly { table: SyncedTable; rows: readonly Row[] }[], append = false) {
+  const placed = changes.map(({ table, rows }) => ({ table, rows: placeRows(table, rows, append) }));
+  const pushes = placed.map(({ table, rows }) => saveRows(table, rows));
+  for (const { table, rows } of placed) {
+    announceRows(
+      table,
+      'local',
+      rows.map(({ id }) => id),
+    );
+  }
+  const sent = Promise.all(pushes).then((outcomes) => {
+    for (const outcome of outcomes) warn('Cloud upsert retry queued', outcome);
+    return new Set(outcomes.flatMap(({ taken }) => [...taken]));
+  });
+  return { stored: placed.reduce((count, { rows }) => count + rows.length, 0), sent };
+}
+
+/** Stores and sends an event; false while it still has to reach the cloud. */
 export const upsertEventToCloud = command(
   'upsertEventToCloud',
-  async (event: CalendarEvent | null | undefined): Promise<boolean> => {
-    if (!event?.id) return false;
-    eventsChanged();
-    const outcome = await saveRows('cal_events', [event]);
-    warn('Cloud event upsert retry queued', outcome);
-    return outcome.taken.has(event.id);
-  },
+  async (event: CalendarEvent | null | undefined): Promise<boolean> =>
+    event?.id ? (await putRows([{ table: 'cal_events', rows: [event] }]).sent).has(event.id) : false,
 );
 
-/** Saves and sends many rows of one table: events, clients, users, post-its, mails. */
+/** Stores and sends many rows of one table: events, clients, users, post-its, mails. */
 export const batchUpsertToCloud = command(
   'batchUpsertToCloud',
-  async (name: string, rows: readonly Row[] | null | undefined) => {
-    if (name === 'cal_events') eventsChanged();
+  async (name: SyncedTable, rows: readonly Row[] | null | undefined) => {
     const table = syncedTable(name);
     const valid = (rows ?? []).filter((row) => row?.id);
-    if (!table || !valid.length) return { okCount: 0, failCount: 0 };
-    const { taken } = await saveRows(table, valid);
+    if (!table || !valid.length) return { okCount: 0, failCount: valid.length };
+    const taken = await putRows([{ table, rows: valid }]).sent;
     return { okCount: taken.size, failCount: cloud.scoped ? valid.length - taken.size : 0 };
   },
 );
 
-/** Saves a post-it or message and lets it travel while the user goes on. */
+/** Stores a post-it or message and lets it travel while the user goes on. */
 export const syncMemoInBackground = command(
   'syncMemoInBackground',
   async (memo: Memo | null | undefined): Promise<void> => {
-    if (memo?.id) void saveRows('cal_memos', [memo]).then((outcome) => warn('Memo upsert warning', outcome));
+    if (memo?.id) putRows([{ table: 'cal_memos', rows: [memo] }]);
   },
 );
 
 /** Deletes rows for good: here at once, in the cloud as soon as it can be reached. */
 export const deleteRowsForGood = command(
   'deleteRowsForGood',
-  async (name: string, ids: readonly string[]): Promise<boolean> => {
+  async (name: SyncedTable, ids: readonly string[]): Promise<boolean> => {
     const table = syncedTable(name);
     if (!table || !ids.length) return false;
-    if (table === 'cal_events') eventsChanged();
-    return deleteForGood(table, ids);
+    const deleting = deleteForGood(table, ids);
+    announceRows(table, 'local', ids);
+    return deleting;
   },
 );
 
@@ -99,6 +134,7 @@ export const recordAudit = command(
     state.auditLogs.unshift(entry);
     trimLog('cal_audit_logs');
     void saveRows('cal_audit_logs', [entry]);
+    announceRows('cal_audit_logs', 'local', [entry.id]);
   },
 );
 

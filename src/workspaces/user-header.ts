@@ -1,8 +1,8 @@
 import { safeColor } from '../core/colors';
 import { command } from '../core/command';
 import { state } from '../core/state';
-import { rememberedUser } from '../workspaces';
-import { applyTabRights } from './tabs';
+import { applyTabRights } from '../shell/tabs';
+import { rememberedUser } from './api';
 
 const setText = (id: string, text: string) => document.getElementById(id)?.replaceChildren(text);
 

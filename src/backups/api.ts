@@ -1,0 +1,6 @@
+/** Backups of the firm's data, and the way back. */
+export { type DailyBackupEntry, getBrowserDailyBackups, readBrowserBackup } from './browser';
+export { type CloudBackupHead, listCloudBackups, readCloudBackup } from './cloud';
+export { applyRestoredSnapshotData, revertAuditChange } from './restore';
+export { backUpNow, keepDailyBackups, runDailyBackup } from './save';
+export { type BackupSnapshot, buildFullBackupSnapshotPayload } from './snapshot';

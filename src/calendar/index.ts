@@ -1,0 +1,42 @@
+import './calendar.css';
+import './phone/phone.css';
+import { redrawRequested, rowsChanged } from '../core/app-events';
+import { scheduleBackgroundRenderAll } from '../core/redraw';
+import type { Feature } from '../shell/feature';
+import { renderSelectedDayPanel } from './day-panel';
+import { keepPictureForNextStart } from './first-picture';
+import { drawFirstPicture, endFirstPicture, renderCalendarGrid } from './grid';
+import { listenForNewEvent, startNewEvent } from './new-event';
+import { PhoneDay } from './phone/day-sheet';
+import { PhoneHeader } from './phone/header';
+import { redrawCalendar, revealSelectedDay } from './redraw';
+import { CalendarScreen, followTheDay, followWindowSize } from './screen';
+import { redrawDayPanel, redrawGrid } from './slots';
+import { keepWeatherFresh } from './weather';
+
+export const calendar: Feature = {
+  name: 'calendar',
+  tabs: [{ key: 'calendar', label: '📅 달력', Screen: CalendarScreen }],
+  layers: [PhoneDay],
+  PhoneHeader,
+  shortcuts: [{ keys: 'Alt+KeyN', run: () => startNewEvent() }],
+  wrap() {
+    redrawGrid.fill(renderCalendarGrid);
+    redrawDayPanel.fill(renderSelectedDayPanel);
+    redrawRequested.on(redrawCalendar);
+    rowsChanged.on(({ table }) => {
+      if (table === 'cal_events' || table === 'cal_users' || table === 'cal_clients') {
+        scheduleBackgroundRenderAll();
+      }
+    });
+  },
+  prepare: [followWindowSize, drawFirstPicture],
+  start: [
+    revealSelectedDay,
+    endFirstPicture,
+    keepPictureForNextStart,
+    followTheDay,
+    listenForNewEvent,
+    () => void keepWeatherFresh(),
+  ],
+};

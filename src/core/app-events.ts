@@ -1,0 +1,30 @@
+/** The events of the lower layers. A sender doesn't know its listeners. */
+import { emitter } from './emitter';
+import type { SyncedTable } from './types';
+
+export interface RowsChange {
+  table: SyncedTable;
+  /** Added, changed or removed rows; undefined when any row may have changed, as after a load. */
+  ids?: readonly string[];
+  /** `local`: changed in this window. `remote`: by another device or window, or loaded from the store. */
+  source: 'local' | 'remote';
+}
+
+/** Emitted through `announceRows` (derived.ts), after `state` has changed. */
+export const rowsChanged = emitter<RowsChange>();
+/** Another workspace was entered, or this one was renamed. */
+export const workspaceChanged = emitter();
+/** Another user works here, or the user's rights have changed. */
+export const userChanged = emitter();
+/** Local midnight has passed. */
+export const dayChanged = emitter();
+/** Every 15 seconds. */
+export const schedulerTicked = emitter();
+/** `renderAll` was called. */
+export const redrawRequested = emitter();
+/** The workspace's realtime channel is open, for the first time or again. */
+export const channelOpened = emitter();
+/** A reload from the cloud has read every table. */
+export const cloudReloaded = emitter();
+/** A message of another device on the workspace's realtime channel. */
+export const broadcastReceived = emitter<{ event: string; payload: Record<string, unknown> }>();

@@ -1,0 +1,38 @@
+/** Values computed from the rows, and the revisions that tell when they are stale. */
+import { type RowsChange, rowsChanged } from './app-events';
+import { bumpCalDataRev } from './redraw';
+import { state } from './state';
+import { LIST_OF_TABLE, type SyncedTable } from './types';
+
+const revisions = new Map<SyncedTable, number>();
+
+export const tableRevision = (table: SyncedTable) => revisions.get(table) ?? 0;
+
+/** For the store and the sync, after they have changed `state`. Features go through `rows.ts`. */
+export function announceRows(table: SyncedTable, source: RowsChange['source'], ids?: readonly string[]) {
+  revisions.set(table, tableRevision(table) + 1);
+  bumpCalDataRev();
+  rowsChanged.emit({ table, ids, source });
+}
+
+export function announceAllRows(): void {
+  const tables = Object.keys(LIST_OF_TABLE) as SyncedTable[];
+  for (const table of tables) announceRows(table, 'remote');
+}
+
+/**
+ * Caches `build()` until one of the tables changes. `key` names whatever else the value depends on, such as
+ * today's date or the user. Callers must not change the result.
+ */
+export function derived<T>(tables: readonly SyncedTable[], build: () => T, key?: () => unknown): () => T {
+  let cache: { inputs: unknown[]; value: T } | undefined;
+  return () => {
+    const inputs: unknown[] = [key?.()];
+    for (const table of tables) {
+      const rows = state[LIST_OF_TABLE[table]];
+      inputs.push(tableRevision(table), rows, rows.length);
+    }
+    if (!cache?.inputs.every((input, i) => input === inputs[i])) cache = { inputs, value: build() };
+    return cache.value;
+  };
+}

@@ -1,0 +1,114 @@
+/**
+ * The one way in which features change rows. `state` changes and `rowsChanged` fires before a call returns
+ * its promise; the promise then says how far the change got. None of them rejects.
+ */
+import { now } from './dates';
+import { state } from './state';
+import { saveStoreLocally } from './store';
+import { deleteRowsForGood, putRows, recordAudit } from './sync/write';
+import { LIST_OF_TABLE, type Row, type RowOf, type SyncedTable } from './types';
+
+/**
+ * `synced`: the cloud has it. `on-device`: saved here, and sent when the cloud can be reached. `failed`:
+ * there was no such row, or it is in memory only and the store has shown its error.
+ */
+export type SaveOutcome = 'synced' | 'on-device' | 'failed';
+
+export interface AuditOptions {
+  title: string;
+  /** By default CREATE, UPDATE, DELETE or RESTORE, from what happened to the change's first row. */
+  action?: string;
+  targetType?: string;
+}
+
+export interface ChangeOptions {
+  /** Writes one audit entry with the first row before and after; a text is its title. */
+  audit?: string | AuditOptions;
+  /** Puts new rows at the end of their list instead of the front. */
+  append?: boolean;
+}
+
+export type RowSets = { [T in SyncedTable]?: readonly RowOf<T>[] };
+
+/** A slow network must not keep a form open: after this time the change counts as saved on the device. */
+const CLOUD_WAIT_MS = 1500;
+
+const TARGET_TYPES: Record<SyncedTable, string> = {
+  cal_users: 'user',
+  cal_events: 'event',
+  cal_memos: 'memo',
+  cal_clients: 'client',
+  cal_email_logs: 'email',
+  cal_audit_logs: 'system',
+};
+
+export const findRow = <T extends SyncedTable>(table: T, id: string | null | undefined) =>
+  (state[LIST_OF_TABLE[table]] as RowOf<T>[]).find((row) => row.id === id);
+
+function actionOf(before: Row | undefined, after: Row): string {
+  if (!before) return 'CREATE';
+  if (Boolean(before.is_deleted) === Boolean(after.is_deleted)) return 'UPDATE';
+  return after.is_deleted ? 'DELETE' : 'RESTORE';
+}
+
+function writeAudit(table: SyncedTable, before: Row | undefined, after: Row, audit: string | AuditOptions) {
+  const { title, action, targetType } =
+    typeof audit === 'string' ? ({ title: audit } as AuditOptions) : audit;
+  const type = targetType ?? TARGET_TYPES[table];
+  void recordAudit(action ?? actionOf(before, after), type, after.id, title, before, after);
+}
+
+async function outcomeOf(isInCloud: Promise<boolean>): Promise<SaveOutcome> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const timeout = new Promise<boolean>((resolve) => {
+    timer = setTimeout(resolve, CLOUD_WAIT_MS, false);
+  });
+  const isSynced = await Promise.race([isInCloud, timeout]);
+  clearTimeout(timer);
+  if (isSynced) return 'synced';
+  return saveStoreLocally(true).then(
+    () => 'on-device',
+    () => 'failed',
+  );
+}
+
+/**
+ * Stores whole rows, new ones and new versions, as one change: on disk all of them or none.
+ * Pass copies (`{ ...row, title }`), not records of `state` that were changed in place.
+ */
+export function commitRows(sets: RowSets, { audit, append }: ChangeOptions = {}): Promise<SaveOutcome> {
+  const changes = (Object.entries(sets) as [SyncedTable, readonly Row[] | undefined][]).flatMap(
+    ([table, rows]) =>
+      rows?.length ? [{ table, rows: rows.map((row) => ({ ...row, updated_at: now() })) }] : [],
+  );
+  const [first] = changes;
+  if (!first) return Promise.resolve('synced');
+  const before = audit ? findRow(first.table, first.rows[0]!.id) : undefined;
+  const { stored, sent } = putRows(changes, append);
+  if (stored < changes.reduce((count, { rows }) => count + rows.length, 0)) return Promise.resolve('failed');
+  if (audit) writeAudit(first.table, before, first.rows[0]!, audit);
+  return outcomeOf(sent.then((taken) => changes.every(({ rows }) => rows.every(({ id }) => taken.has(id)))));
+}
+
+export const addRow = <T extends SyncedTable>(table: T, row: RowOf<T>, options?: ChangeOptions) =>
+  commitRows({ [table]: [row] }, options);
+
+type Patch<T extends SyncedTable> = Partial<RowOf<T>> | ((row: RowOf<T>) => Partial<RowOf<T>>);
+
+/** Changes some fields of the rows as they are now. Ids that no longer exist are skipped. */
+export function changeRows<T extends SyncedTable>(
+  table: T,
+  ids: string | readonly string[],
+  patch: Patch<T>,
+  options?: ChangeOptions,
+): Promise<SaveOutcome> {
+  const wanted = new Set(typeof ids === 'string' ? [ids] : ids);
+  const rows = (state[LIST_OF_TABLE[table]] as RowOf<T>[])
+    .filter(({ id }) => wanted.has(id))
+    .map((row) => ({ ...row, ...(typeof patch === 'function' ? patch(row) : patch) }));
+  return wanted.size && !rows.length ? Promise.resolve('failed') : commitRows({ [table]: rows }, options);
+}
+
+/** Deletes rows for good. Moving a row to the trash is a change of `is_deleted`. */
+export const removeRows = (table: SyncedTable, ids: readonly string[]): Promise<SaveOutcome> =>
+  ids.length ? outcomeOf(deleteRowsForGood(table, ids)) : Promise.resolve('synced');

@@ -1,0 +1,11 @@
+import './update.css';
+import type { Feature } from '../shell/feature';
+import { UpdateOverlay } from './overlay';
+import { startUpdateService, updateButton } from './update';
+
+export const update: Feature = {
+  name: 'update',
+  layers: [UpdateOverlay],
+  titleBarButtons: [updateButton],
+  start: [startUpdateService],
+};

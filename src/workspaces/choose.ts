@@ -1,0 +1,48 @@
+/** Which workspace this device starts in. */
+import { workspaceChanged } from '../core/app-events';
+import { saveHostConfig } from '../core/host';
+import { readLocal, writeLocal } from '../core/local-storage';
+import { changeRows } from '../core/rows';
+import { state } from '../core/state';
+import { readHostCopy } from '../core/store/copies';
+import { drawFirstCode } from './codes';
+import { keepPasscode } from './enter';
+
+const NOT_CHOSEN = 'my-desk';
+
+export async function chooseWorkspace() {
+  const configured = state.config.workspaceId === NOT_CHOSEN ? '' : state.config.workspaceId;
+  // A configuration that was lost must not make this PC a new firm, whose store would replace the old one.
+  const stored = configured ? undefined : await readHostCopy();
+  const remembered = readLocal('zodaz_workspace_id');
+  // The browser writes its memory to disk minutes late: after a power cut it may still name the last firm.
+  const chosen = configured || stored?.workspaceId || remembered;
+  const ofThisFirm = (key: string) => (chosen === remembered ? readLocal(key) : '');
+  state.workspaceId = chosen && chosen !== NOT_CHOSEN ? chosen : drawFirstCode();
+  state.workspaceName =
+    ofThisFirm('zodaz_workspace_name') || stored?.workspaceName || state.config.workspaceName || '내 달력';
+  keepPasscode(ofThisFirm('zodaz_workspace_passcode') || '');
+  writeLocal('zodaz_workspace_id', state.workspaceId);
+  writeLocal('zodaz_workspace_name', state.workspaceName);
+  // The browser writes its memory to disk late: after a power cut nobody else would know a new code.
+  if (state.config.workspaceId !== state.workspaceId) {
+    void saveHostConfig({ workspaceId: state.workspaceId, workspaceName: state.workspaceName });
+  }
+  workspaceChanged.emit();
+}
+
+/** An earlier version called everybody and everything by this name until the firm chose its own. */
+const OLD_DEFAULT = '디자인팀';
+
+export async function replaceOldDefaultNames() {
+  for (const key of ['zodaz_user_name', 'zodaz_member_name']) {
+    if (readLocal(key) === OLD_DEFAULT) writeLocal(key, '관리자');
+  }
+  if (state.workspaceName.includes(OLD_DEFAULT)) {
+    state.workspaceName = '내 달력';
+    writeLocal('zodaz_workspace_name', state.workspaceName);
+    workspaceChanged.emit();
+  }
+  const ids = state.users.filter(({ name }) => name === OLD_DEFAULT).map(({ id }) => id);
+  await changeRows('cal_users', ids, { name: '관리자' });
+}

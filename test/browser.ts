@@ -1,0 +1,111 @@
+/** The built page in a plain browser, without host or cloud. Tests use it through `openPage` (page.ts). */
+import { once } from 'node:events';
+import fs from 'node:fs';
+import http from 'node:http';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import { type BrowserContext, chromium } from 'playwright-core';
+import { findChromium } from '../desktop-standin/browser';
+import type { Role, StoreLists } from '../src/core/types';
+import { TODAY, USERS, WORKSPACE } from './fixtures';
+import { PATIENCE } from './patience';
+import { pageIsReady } from './program';
+
+export interface PageOptions extends Partial<StoreLists> {
+  /** Who is logged in: the first user with this role. */
+  role?: Role;
+  /** Where the clock starts; it runs on, and `page.clock` moves it. `real` leaves the clock alone. */
+  now?: string | 'real';
+  /** 390 × 844 with touch, over plain HTTP: not a secure context. */
+  phone?: boolean;
+  workspaceName?: string;
+  viewport?: { width: number; height: number };
+  /** Entries of localStorage at the first start. */
+  storage?: Record<string, string>;
+  /** Appended to the page's address, such as `?ws=code`. */
+  search?: string;
+  /** Runs before the page loads: routes, init scripts, permissions. */
+  setUp?: (context: BrowserContext) => Promise<unknown>;
+}
+
+const appDir = path.resolve(import.meta.dirname, '..', process.env['PROGRAM_DIR'] ?? 'build');
+const TYPES: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' };
+/** A store of more characters than this doesn't fit into localStorage. */
+const LARGEST_SEED = 2_000_000;
+
+async function start() {
+  const server = http.createServer((request, response) => {
+    const file = path.join(appDir, decodeURIComponent(new URL(request.url!, 'http://localhost').pathname));
+    fs.readFile(file, (error, content) => {
+      const type = TYPES[path.extname(file)] ?? 'application/octet-stream';
+      response.writeHead(error ? 404 : 200, { 'content-type': type }).end(content);
+    });
+  });
+  await once(server.listen(0, '127.0.0.1').unref(), 'listening');
+  const browser = await chromium.launch({
+    executablePath: findChromium(),
+    args: ['--host-resolver-rules=MAP phone.test 127.0.0.1, MAP * ~NOTFOUND, EXCLUDE 127.0.0.1'],
+  });
+  return { server, browser, port: (server.address() as AddressInfo).port };
+}
+
+let shared: ReturnType<typeof start> | undefined;
+
+export async function closeBrowser(): Promise<void> {
+  const running = await shared;
+  shared = undefined;
+  await running?.browser.close();
+  running?.server.close();
+}
+
+/** Opens the page in a fresh context. `errors` collects uncaught errors and those that the page logs. */
+export async function launchPage(options: PageOptions = {}) {
+  const { role = 'admin', now = `${TODAY}T07:00:00+09:00`, phone = false, search = '' } = options;
+  const { users = Object.values(USERS), events = [], memos, clients, emailLogs, auditLogs } = options;
+  shared ??= start();
+  const { browser, port } = await shared;
+  const origin = `http://${phone ? 'phone.test' : '127.0.0.1'}:${port}`;
+
+  const eventsJson = JSON.stringify(events);
+  const fits = eventsJson.length < LARGEST_SEED;
+  const lists = { users, events: fits ? events : [], memos, clients, emailLogs, auditLogs };
+  const storage = {
+    zodaz_workspace_id: WORKSPACE,
+    zodaz_workspace_name: options.workspaceName ?? '한빛광고기획',
+    zodaz_current_user_id: users.find((user) => user.role === role)?.id ?? '',
+    [`zodaz_calendar_db_${WORKSPACE}`]: JSON.stringify({ saveCount: 1, workspaceId: WORKSPACE, ...lists }),
+    ...options.storage,
+  };
+  const localStorage = Object.entries(storage).map(([name, value]) => ({ name, value }));
+  const context = await browser.newContext({
+    viewport: options.viewport ?? (phone ? { width: 390, height: 844 } : { width: 1180, height: 820 }),
+    isMobile: phone,
+    hasTouch: phone,
+    locale: 'ko-KR',
+    timezoneId: 'Asia/Seoul',
+    storageState: { cookies: [], origins: [{ origin, localStorage }] },
+  });
+  context.setDefaultTimeout(PATIENCE);
+  if (now !== 'real') await context.clock.install({ time: new Date(now) });
+  await options.setUp?.(context);
+
+  const page = await context.newPage();
+  const errors: string[] = [];
+  page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
+  page.on('console', (message) => {
+    // Nothing outside this machine can be reached, which the browser logs by itself.
+    const isNetwork = message.text().startsWith('Failed to load resource');
+    if (message.type() === 'error' && !isNetwork) errors.push(message.text());
+  });
+  await page.goto(`${origin}/src/index.html${search}`);
+  if (errors.length) throw new Error(`The page failed at its start:\n${errors.join('\n')}`);
+  await pageIsReady(page);
+  if (!fits) {
+    await page.evaluate(async (json) => {
+      const commands = window as unknown as Record<string, (...args: unknown[]) => Promise<unknown>>;
+      await commands['batchUpsertToCloud']!('cal_events', JSON.parse(json));
+      await commands['saveStoreLocally']!(true);
+    }, eventsJson);
+  }
+  return { page, errors };
+}

@@ -1,0 +1,38 @@
+/** Screen tests: the built page in a fresh context of one shared browser. */
+import type { Page } from 'playwright-core';
+import { afterAll, expect, onTestFinished } from 'vitest';
+import type { StoreLists } from '../src/core/types';
+import { closeBrowser, launchPage, type PageOptions } from './browser';
+
+afterAll(closeBrowser);
+
+const errorsOf = new WeakMap<Page, string[]>();
+
+/** Call it inside a test. The page is closed when the test ends, and any error on it fails the test. */
+export async function openPage(options?: PageOptions): Promise<Page> {
+  const { page, errors } = await launchPage(options);
+  errorsOf.set(page, errors);
+  onTestFinished(async () => {
+    await page.context().close();
+    expect(errors, 'errors on the page').toEqual([]);
+  });
+  return page;
+}
+
+/** For a test that provokes an error: returns the page's errors so far and forgets them. */
+export const takeErrors = (page: Page) => errorsOf.get(page)!.splice(0);
+
+/** Runs one of the page's commands and waits for its result. */
+export const run = <T = unknown>(page: Page, name: string, ...args: unknown[]) =>
+  page.evaluate(
+    ([name, args]) => (window as unknown as Record<string, (...args: unknown[]) => T>)[name]!(...args),
+    [name, args] as const,
+  ) as Promise<T>;
+
+/** A copy of one list of the page's `state`. */
+export const rowsOn = <L extends keyof StoreLists>(page: Page, list: L) =>
+  page.evaluate((list) => (window as unknown as { state: StoreLists }).state[list], list) as Promise<
+    StoreLists[L]
+  >;
+
+export const toastsOn = (page: Page) => page.locator('.toast').allTextContents();

@@ -1,0 +1,9 @@
+import { expect, test } from 'vitest';
+import { anEvent } from './fixtures';
+import { openPage } from './page';
+
+test.each([{ phone: false }, { phone: true }])('the page starts with its jobs (%o)', async ({ phone }) => {
+  const page = await openPage({ phone, events: [anEvent({ title: '바다식당 어닝 교체' })] });
+  await page.getByText('바다식당 어닝 교체').first().waitFor({ state: 'attached' });
+  expect(await page.evaluate(() => isSecureContext)).toBe(!phone);
+});
