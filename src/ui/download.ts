@@ -1,7 +1,7 @@
-/** Offers a text as a file to save. */
-export function offerDownload(fileName: string, text: string, type: string): void {
+/** Offers a text or bytes as a file to save. */
+export function offerDownload(fileName: string, content: BlobPart, type: string): void {
   const link = document.createElement('a');
-  link.href = URL.createObjectURL(new Blob([text], { type }));
+  link.href = URL.createObjectURL(new Blob([content], { type }));
   link.download = fileName;
   link.click();
   // The browser reads it a moment after the click.
