@@ -7,5 +7,6 @@ export const update: Feature = {
   name: 'update',
   layers: [UpdateOverlay],
   titleBarButtons: [updateButton],
-  start: [startUpdateService],
+  // It watches the cloud for releases, so the client has to exist.
+  afterConnect: [startUpdateService],
 };
