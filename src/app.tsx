@@ -7,6 +7,7 @@ import { backups } from './backups';
 import { calendar } from './calendar';
 import './images/event-images';
 import './images/file-badge';
+import { ledger } from './ledger';
 import { startApp } from './shell/start-app';
 import { update } from './update';
 import { workspaces } from './workspaces';
@@ -16,6 +17,7 @@ void startApp([
   // The workspace is chosen before anything reads its rows.
   workspaces,
   calendar,
+  ledger,
   backups,
   update,
 ]);

@@ -1,14 +1,9 @@
 import { command } from './command';
-import { getPerfDataStamp } from './redraw';
+import { derived } from './derived';
 import { state } from './state';
 import type { ClientRecord } from './types';
 
-let cache: { stamp: string; byName: ReadonlyMap<string, ClientRecord> } | undefined;
-
-/** Client records by either of their names; of two that bear the same, the earlier one. Read only. */
-export const _getFastClientByNameMap = command('_getFastClientByNameMap', () => {
-  const stamp = getPerfDataStamp();
-  if (cache?.stamp === stamp) return cache.byName;
+function indexByName(): ReadonlyMap<string, ClientRecord> {
   const byName = new Map<string, ClientRecord>();
   for (const client of state.clients) {
     if (!client || client.is_deleted) continue;
@@ -17,6 +12,11 @@ export const _getFastClientByNameMap = command('_getFastClientByNameMap', () => 
       if (key && !byName.has(key)) byName.set(key, client);
     }
   }
-  cache = { stamp, byName };
-  return cache.byName;
-});
+  return byName;
+}
+
+/** Client records by either of their names; of two that bear the same, the earlier one. Read only. */
+export const _getFastClientByNameMap = command(
+  '_getFastClientByNameMap',
+  derived(['cal_clients'], indexByName),
+);

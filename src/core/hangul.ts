@@ -1,0 +1,27 @@
+const INITIALS = 'ㄱㄲㄴㄷㄸㄹㅁㅂㅃㅅㅆㅇㅈㅉㅊㅋㅌㅍㅎ';
+const FIRST_SYLLABLE = 0xac00;
+const SYLLABLES_PER_INITIAL = 21 * 28;
+
+/** The text with each Hangul syllable replaced by its initial consonant: "가마 A" gives "ㄱㅁ A". */
+export const getKoreanChosung = (text: string) =>
+  text.replace(
+    /[가-힣]/g,
+    (syllable) => INITIALS[Math.floor((syllable.charCodeAt(0) - FIRST_SYLLABLE) / SYLLABLES_PER_INITIAL)]!,
+  );
+
+/**
+ * Whether the text contains the query, ignoring case. A bare consonant in the query stands for any syllable
+ * that starts with it, so "ㄱㅁ" and the half-typed "가ㅁ" both find "가마상사".
+ */
+export function matchesKoreanChosungSearch(text: string, query: string): boolean {
+  const haystack = text.toLowerCase();
+  const needle = query.trim().toLowerCase();
+  if (haystack.includes(needle)) return true;
+  if (!/[ㄱ-ㅎ]/.test(needle)) return false;
+  const initials = getKoreanChosung(haystack);
+  const wanted = needle.split('');
+  for (let start = 0; start + wanted.length <= haystack.length; start++) {
+    if (wanted.every((char, i) => char === haystack[start + i] || char === initials[start + i])) return true;
+  }
+  return false;
+}

@@ -1,0 +1,86 @@
+/**
+ * A party's rows in date order, with the balance after each. There are two balances on purpose: the running
+ * balance and the carry-over say what was owed on a given day, `signedBalance` what is open as things stand.
+ */
+import type { CalendarEvent } from '../../core/types';
+import { sumOf, toWon } from './amounts';
+import { getStatementDetails, isPayable } from './details';
+import { reconcileAllocations } from './reconcile';
+import type { EnrichedStatement, StatementDetails } from './types';
+
+const compareText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
+
+export function comparePsmStatementChrono(a: StatementDetails, b: StatementDetails): number {
+  if (a.date !== b.date) return a.date < b.date ? -1 : 1;
+  return (
+    Number(b.voucherType === 'opening_balance') - Number(a.voucherType === 'opening_balance') ||
+    (a.sourceRow && b.sourceRow && a.sourceRow - b.sourceRow) ||
+    a.createdAt - b.createdAt ||
+    compareText(a.id, b.id)
+  );
+}
+
+/** Moves what vouchers paid from the statement's date to the voucher's. The earlier voucher claims first. */
+function assignAllocations(rows: EnrichedStatement[], byId: ReadonlyMap<string, EnrichedStatement>): void {
+  for (const row of rows) {
+    if (!row.isSettlementHistory) continue;
+    row._chronoDeductAmt = row.unallocatedCredit;
+    for (const { id, appliedAmt } of row.settledAllocations) {
+      const target = byId.get(id);
+      if (!target || !isPayable(target)) continue;
+      const claimed = Math.min(toWon(appliedAmt), target.paidAmount - target._allocatedByVoucher);
+      target._allocatedByVoucher += claimed;
+      row._chronoDeductAmt += claimed;
+    }
+  }
+}
+
+/** By how much a row moves the running balance. */
+export const balanceChange = (row: EnrichedStatement) =>
+  row.unpaidAmount + row._allocatedByVoucher - row._chronoDeductAmt;
+
+/** The ledger of one party on one side, from its events in any order. */
+export function buildPartyLedger(events: Iterable<CalendarEvent>, isSales: boolean): EnrichedStatement[] {
+  const byId = new Map<string, EnrichedStatement>();
+  for (const event of events) byId.set(event.id, getStatementDetails(event, isSales));
+  for (const event of reconcileAllocations(byId, isSales))
+    byId.set(event.id, getStatementDetails(event, isSales));
+  const rows = [...byId.values()].sort(comparePsmStatementChrono);
+  assignAllocations(rows, byId);
+  let balance = 0;
+  for (const row of rows) {
+    balance += balanceChange(row);
+    row._vendorRunningBalance = balance;
+  }
+  return rows;
+}
+
+/** Open amounts less unspent credit. Negative is credit. */
+export const signedBalance = (rows: readonly StatementDetails[]) =>
+  sumOf(rows, (row) => row.unpaidAmount - row.unallocatedCredit);
+
+export interface CarryOverSummary {
+  /** The balance brought in, never below 0. */
+  unpaid: number;
+  rawUnpaid: number;
+  /** Statements' totals and payments before the start, without opening balances. */
+  total: number;
+  paid: number;
+  count: number;
+}
+
+/** What the rows dated before `startDate` bring into a period. Without a start date, nothing. */
+export function carryOver(rows: readonly EnrichedStatement[], startDate: string): CarryOverSummary {
+  const earlier = rows.filter((row) => row.date && row.date < startDate);
+  const statements = earlier.filter((row) => isPayable(row) && row.voucherType !== 'opening_balance');
+  const rawUnpaid = sumOf(earlier, balanceChange);
+  return {
+    unpaid: Math.max(0, rawUnpaid),
+    rawUnpaid,
+    total: sumOf(statements, (row) => row.totalAmount),
+    paid:
+      sumOf(statements, (row) => row.paidAmount - row._allocatedByVoucher) +
+      sumOf(earlier, (row) => row._chronoDeductAmt),
+    count: earlier.length,
+  };
+}

@@ -1,0 +1,79 @@
+/** Which ledger an event belongs to. The side is never stored: it follows from the event's fields. */
+import { getEventQuoteData } from '../../core/quote-data';
+import type { CalendarEvent } from '../../core/types';
+import { toNumber } from './amounts';
+import type { LedgerData, LedgerSide } from './types';
+
+type MaybeEvent = CalendarEvent | null | undefined;
+
+/** The event's quote data with the ledger's fields. Read only. */
+export const getLedgerData = (event: MaybeEvent) => getEventQuoteData(event) as LedgerData;
+
+/** A copy of the event with these fields laid over its quote data. */
+export const withLedgerData = (event: CalendarEvent, fields: Partial<LedgerData>): CalendarEvent => ({
+  ...event,
+  quote_data: { ...getLedgerData(event), ...fields },
+});
+
+const marksGiroBill = (event: CalendarEvent, data: LedgerData) =>
+  event.payment_status === 'giro' || Boolean(data.isGiroBill);
+
+const marksSavedQuote = (event: CalendarEvent, data: LedgerData) =>
+  event.payment_status === 'quote_draft' || Boolean(data.isSavedQuoteVault);
+
+export const isGiroBillEvent = (event: MaybeEvent): boolean =>
+  !!event && !event.is_deleted && marksGiroBill(event, getLedgerData(event));
+
+export const isSavedQuoteVaultEvent = (event: MaybeEvent): boolean =>
+  !!event && !event.is_deleted && marksSavedQuote(event, getLedgerData(event));
+
+export function ledgerSideOf(event: MaybeEvent): LedgerSide | undefined {
+  if (!event || event.is_deleted) return undefined;
+  const data = getLedgerData(event);
+  if (marksGiroBill(event, data) || marksSavedQuote(event, data)) return undefined;
+  const type = data.voucherType;
+  if (data.isSalesCreditAdjustment || data.isSalesStatement || data.isCollectionVoucher) return 'sales';
+  if (type === 'collection' || type === 'receipt' || type === 'sales') return 'sales';
+  if (type === 'opening_balance') return data.isPurchaseOpening ? 'purchase' : 'sales';
+  if (data.isPaymentVoucher || data.isPurchaseStatement) return 'purchase';
+  if (type === 'payment' || type === 'disbursement' || type === 'purchase') return 'purchase';
+  if (event.payment_status === 'expense') return 'purchase';
+  // Any ordinary job with a price is a sale.
+  if (toNumber(event.amount) !== 0) return 'sales';
+  return toNumber(event.expense_amount) > 0 ? 'purchase' : undefined;
+}
+
+export const isSalesStatementEvent = (event: MaybeEvent) => ledgerSideOf(event) === 'sales';
+export const isPurchaseStatementEvent = (event: MaybeEvent) => ledgerSideOf(event) === 'purchase';
+
+export function marksVoucher(data: LedgerData, isSales: boolean): boolean {
+  const type = data.voucherType;
+  if (type === 'opening_balance') return false;
+  if (!isSales) return Boolean(data.isPaymentVoucher) || type === 'payment' || type === 'prepaid_out';
+  if (data.isCollectionVoucher || data.isSalesCreditAdjustment) return true;
+  return type === 'collection' || type === 'receipt' || type === 'prepaid_in';
+}
+
+/** A collection, a payment or an advance. Its amount is changed only in the voucher form. */
+export function isSettlementVoucher(event: MaybeEvent): boolean {
+  const data = getLedgerData(event);
+  return marksVoucher(data, true) || marksVoucher(data, false);
+}
+
+export const isOpeningBalance = (event: MaybeEvent) => getLedgerData(event).voucherType === 'opening_balance';
+
+/**
+ * A voucher or statement that is no job, deleted or not. Its title and memo carry amounts, so it must not be
+ * shown to a user without the finance right.
+ */
+export function isLedgerDocument(event: CalendarEvent): boolean {
+  const data = getLedgerData(event);
+  if (data.voucherType || isSettlementVoucher(event)) return true;
+  // Priced jobs carry the statement flags too; what the ledger wrote itself has a tag in its title.
+  if (!data.isSalesStatement && !data.isPurchaseStatement) return false;
+  return data.showOnCalendar === false || /^\[(출고·매출|거래명세표)/.test(event.title ?? '');
+}
+
+/** The party as the ledger of that side names it. */
+export const partyOf = (event: CalendarEvent, isSales: boolean) =>
+  event.client_name?.trim() || (isSales ? '미지정 매출처' : '미지정 매입처');

@@ -1,0 +1,123 @@
+/**
+ * The ledger has no table of its own: statements, settlement vouchers and opening balances are calendar
+ * events whose quote data carries the fields of `LedgerFields`.
+ */
+import type { CalendarEvent, QuoteData, QuoteItem } from '../../core/types';
+
+/** Payables (매입) or receivables (매출). Most functions take it as `isSales`. */
+export type LedgerSide = 'purchase' | 'sales';
+
+/** The amount includes VAT, VAT is added on top of it, or there is none. */
+export type TaxMode = 'vat_10' | 'vat_exclusive' | 'no_vat';
+
+export type PayStatus = 'paid' | 'partial' | 'unpaid' | 'prepaid';
+
+/** What one voucher paid of one statement. */
+export interface SettlementAllocation {
+  /** The statement's id. */
+  id: string;
+  /** The statement's date at that time; for display only. */
+  date: string;
+  appliedAmt: number;
+}
+
+export interface VoucherPayment {
+  voucherId: string;
+  amount: number;
+}
+
+export interface LedgerFields {
+  voucherType?: string;
+  voucherNo?: string;
+  ledgerBook?: string;
+  projectMemo?: string;
+  dueDate?: string;
+  paymentMethod?: string;
+  bankAccount?: string;
+  taxMode?: TaxMode;
+  totalAmount?: number;
+
+  salesPayStatus?: string;
+  vendorPayStatus?: string;
+  /** On a statement: settled so far, voucher payments included. On a voucher: its amount. */
+  paidAmount?: number;
+  fifoPaidAmount?: number;
+  manualDirectPaid?: boolean;
+  isPrepaid?: boolean;
+  isPrepaidApplied?: boolean;
+  prepaidAppliedAmt?: number;
+
+  settledAllocations?: readonly SettlementAllocation[];
+  unallocatedCredit?: number;
+  /** On a statement: its own record of the allocations made to it (see `reconcile.ts`). */
+  voucherPayments?: readonly VoucherPayment[];
+  /** On a voucher: each of its allocations was also recorded in its statement's `voucherPayments`. */
+  hasMirroredAllocations?: boolean;
+
+  isSalesCreditAdjustment?: boolean;
+  isPurchaseOpening?: boolean;
+  /** On an opening balance imported from another book. */
+  sourceRecord?: { balanceChange?: number; grossAmount?: number; description?: string; sourceRow?: number };
+  createdByAi?: boolean;
+  /** Found in some stored documents. The party is always the event's `client_name`. */
+  vendorName?: string;
+
+  clientManager?: string;
+  clientBizNo?: string;
+  clientEmail?: string;
+  clientBizType?: string;
+}
+
+export type LedgerData = LedgerFields & QuoteData;
+
+/** One ledger event in normal form. Read only: changes go through `booking.ts`. */
+export interface StatementDetails {
+  id: string;
+  date: string;
+  dueDate: string;
+  title: string;
+  projectMemo: string;
+  voucherNo: string;
+  bankAccount: string;
+  /** The party. */
+  vendorName: string;
+  voucherType: 'purchase' | 'sales' | 'payment' | 'collection' | 'opening_balance';
+  isPrepaid: boolean;
+  isPrepaidApplied: boolean;
+  ledgerBook: string;
+  taxMode: TaxMode;
+  isNoVat: boolean;
+  /** The row carries no money. */
+  isZeroMemo: boolean;
+  /** The row pays; it is not paid. */
+  isSettlementHistory: boolean;
+  /** Empty and 0 on all rows but vouchers. */
+  settledAllocations: readonly SettlementAllocation[];
+  unallocatedCredit: number;
+  totalAmount: number;
+  supplyAmount: number;
+  vatAmount: number;
+  paidAmount: number;
+  unpaidAmount: number;
+  isPaid: boolean;
+  isPartial: boolean;
+  taxStatus: string;
+  paymentMethod: string;
+  /** Never empty. */
+  items: readonly QuoteItem[];
+  images: readonly string[];
+  showOnCalendar: boolean;
+  rawEvent: CalendarEvent;
+  /** Tie-breakers of the ledger order: the row number in an imported book, and the creation instant. */
+  sourceRow: number;
+  createdAt: number;
+}
+
+export interface EnrichedStatement extends StatementDetails {
+  /** On a statement: the part of `paidAmount` that vouchers paid. */
+  _allocatedByVoucher: number;
+  /** On a settlement row: by how much it lowers the balance on its date. */
+  _chronoDeductAmt: number;
+  /** The party's balance after this row. Negative is credit. */
+  _vendorRunningBalance: number;
+}

@@ -1,0 +1,48 @@
+/** The ledger as the statement manager has narrowed it. The rules themselves take their filters as arguments. */
+import { command } from '../core/command';
+import { state } from '../core/state';
+import { type CarryOverSummary, carryOver } from './rules/chronology';
+import { dateWindow, filterStatements, type PsmDateWindow } from './rules/filters';
+import { buildAllEnrichedPsmStatements, getPartyLedger, type Ledger } from './rules/ledgers';
+import type { EnrichedStatement } from './rules/types';
+import { isSalesSideShown, ledgerView } from './view-state';
+
+const rowsOf = (party: string | undefined, isSales: boolean): Ledger =>
+  party ? getPartyLedger(party, isSales) : buildAllEnrichedPsmStatements(isSales);
+
+export const getPsmDateWindow = command('getPsmDateWindow', (): PsmDateWindow => {
+  const view = ledgerView.get();
+  return dateWindow({ ...view, treeNode: view.psmTreeNode }, state);
+});
+
+/** The listed rows in ledger order. `ignoreVendorOrBook` also ignores the search text. */
+export const getFilteredPsmStatements = command(
+  'getFilteredPsmStatements',
+  (ignoreVendorOrBook: boolean = false, prebuiltAll?: Ledger): EnrichedStatement[] => {
+    const view = ledgerView.get();
+    const selection = ignoreVendorOrBook
+      ? undefined
+      : { vendor: view.psmSelectedVendor, book: view.psmSelectedBook, search: view.search };
+    return filterStatements(prebuiltAll ?? rowsOf(selection?.vendor, isSalesSideShown()), {
+      window: getPsmDateWindow(),
+      pay: view.payFilter,
+      tax: view.taxFilter,
+      ...selection,
+    });
+  },
+);
+
+/** A party or book that is given, even as an empty text, replaces the manager's selection. */
+export const computePsmCarryOver = command(
+  'computePsmCarryOver',
+  (
+    startDate: string,
+    isSales: boolean,
+    scope?: { vendor?: string; book?: string },
+    prebuiltAll?: Ledger,
+  ): CarryOverSummary => {
+    const view = ledgerView.get();
+    const { vendor = view.psmSelectedVendor, book = view.psmSelectedBook } = scope ?? {};
+    return carryOver(filterStatements(prebuiltAll ?? rowsOf(vendor, isSales), { vendor, book }), startDate);
+  },
+);

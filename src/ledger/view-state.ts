@@ -1,0 +1,85 @@
+/** What the statement manager shows. Forms, reports and exports take their defaults from it. Never stored. */
+import { observable } from '../ui/observable';
+import type { PayFilter, Period, TaxFilter } from './rules/filters';
+import type { LedgerSide } from './rules/types';
+
+export interface LedgerView {
+  psmActiveLedgerMode: LedgerSide;
+  /** Empty for all parties. */
+  psmSelectedVendor: string;
+  /** "all", "today", "daily", "period", or "book:" and a book's name. */
+  psmTreeNode: string;
+  /** Set and cleared together with a book node. */
+  psmSelectedBook: string;
+  /** The ticked rows, in the order in which they were ticked. */
+  psmSelectedStatementIds: ReadonlySet<string>;
+  /** The row last opened or saved. */
+  psmFocusedStatementId: string;
+  psmTableSortAsc: boolean;
+  psmViewStyle: 'table' | 'cards';
+  psmSortMode: 'alpha' | 'unpaid';
+  psmLedgerGroupOpen: boolean;
+  psmPartyGroupOpen: boolean;
+
+  period: Period;
+  /** "all" or "YYYY". */
+  year: string;
+  /** "all" or "MM". */
+  month: string;
+  rangeStart: string;
+  rangeEnd: string;
+  payFilter: PayFilter;
+  taxFilter: TaxFilter;
+  search: string;
+}
+
+export const NO_TICKS: ReadonlySet<string> = new Set();
+
+export const INITIAL_LEDGER_VIEW: LedgerView = {
+  psmActiveLedgerMode: 'purchase',
+  psmSelectedVendor: '',
+  psmTreeNode: 'all',
+  psmSelectedBook: '',
+  psmSelectedStatementIds: NO_TICKS,
+  psmFocusedStatementId: '',
+  psmTableSortAsc: true,
+  psmViewStyle: 'table',
+  psmSortMode: 'alpha',
+  psmLedgerGroupOpen: false,
+  psmPartyGroupOpen: true,
+  period: 'all',
+  year: 'all',
+  month: 'all',
+  rangeStart: '',
+  rangeEnd: '',
+  payFilter: 'all',
+  taxFilter: 'all',
+  search: '',
+};
+
+export const ledgerView = observable(INITIAL_LEDGER_VIEW);
+
+for (const key of Object.keys(INITIAL_LEDGER_VIEW) as (keyof LedgerView)[]) {
+  if (!key.startsWith('psm')) continue;
+  Object.defineProperty(globalThis, key, {
+    configurable: true,
+    get: () => ledgerView.get()[key],
+    set: (value) => ledgerView.patch({ [key]: value }),
+  });
+}
+
+export const isSalesSideShown = () => ledgerView.get().psmActiveLedgerMode === 'sales';
+
+/** Turns the manager to a party that was just saved or booked, so that its row is in sight. */
+export function showParty(party: string, side: LedgerSide, focusedId?: string): void {
+  const view = ledgerView.get();
+  const isSameList = view.psmActiveLedgerMode === side && view.psmSelectedVendor === party;
+  ledgerView.patch({
+    psmActiveLedgerMode: side,
+    psmSelectedVendor: party,
+    psmFocusedStatementId: focusedId ?? view.psmFocusedStatementId,
+    // A batch button must never act on ticked rows that are out of sight.
+    ...(!isSameList && { psmSelectedStatementIds: NO_TICKS }),
+    ...(view.psmSelectedBook && { psmTreeNode: 'all', psmSelectedBook: '' }),
+  });
+}
