@@ -5,6 +5,11 @@
 
 create schema if not exists private;
 grant usage on schema private to authenticated;
+create schema if not exists extensions;
+create extension if not exists pgcrypto with schema extensions;
+
+-- Some functions name tables that are created further down.
+set check_function_bodies = off;
 
 -- ─── Workspaces and their devices ──────────────────────────────────────────────────────────────────────
 
@@ -46,7 +51,8 @@ create table if not exists public.tq_workspaces (
 );
 
 -- One row for each device in a workspace. A membership that has ended keeps its row, so that the device
--- hears of the end through its change feed.
+-- hears of the end through its change feed. `role` is how the device joined, and "staff" is permanent;
+-- whether it is an owner is decided by `private.owned_workspaces`.
 create table if not exists public.tq_members (
   id uuid primary key default gen_random_uuid(),
   workspace_id text not null references public.tq_workspaces on delete cascade,
@@ -57,6 +63,21 @@ create table if not exists public.tq_members (
   unique (device_id, workspace_id)
 );
 create index if not exists tq_members_workspace on public.tq_members (workspace_id);
+alter table public.tq_members
+  -- The device gave an administrator's PIN through an admin link, or set that PIN itself.
+  add column if not exists gave_admin_pin boolean not null default false,
+  -- The user whose login on this device the database has verified.
+  add column if not exists login_user_id uuid;
+do $$
+begin
+  if not exists (
+    select from pg_attribute where attrelid = 'public.tq_members'::regclass and attname = 'is_founder'
+  ) then
+    alter table public.tq_members add column is_founder boolean not null default false;
+    update public.tq_members set is_founder = true where id in (
+      select distinct on (workspace_id) id from public.tq_members order by workspace_id, joined_at);
+  end if;
+end $$;
 
 -- In clear, because every owner device shows the present passcode and puts it into invitations.
 create table if not exists private.passcodes (
@@ -89,13 +110,50 @@ language sql stable security definer set search_path = '' as $$
   select folder from public.tq_workspaces where workspace_id in (select private.my_workspaces())
 $$;
 
+create or replace function private.admins(code text) returns table (id uuid, pin_code text, created_at timestamptz)
+language sql stable security definer set search_path = '' as $$
+  select u.id, u.pin_code, u.created_at from public.tq_users u
+  where u.workspace_id = code and u.role = 'admin' and u.is_active is not false
+$$;
+
+-- An owner by founding or by an administrator's PIN, as opposed to one by the passcode alone.
+create or replace function private.is_proven_owner(m public.tq_members) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select m.is_founder or m.gave_admin_pin
+    or exists (select from private.admins(m.workspace_id) a where a.id = m.login_user_id)
+$$;
+
+create or replace function private.has_admin_pin(code text) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (select from private.admins(code) a where a.pin_code <> '')
+$$;
+
+-- Staff invitations carry the passcode, so it makes an owner only while there is no PIN to ask for.
+create or replace function private.owned_workspaces() returns setof text
+language sql stable security definer set search_path = '' as $$
+  select m.workspace_id from public.tq_members m
+  where m.device_id = (select auth.uid()) and m.ended_at is null
+    and (private.is_proven_owner(m) or (m.role = 'owner' and not private.has_admin_pin(m.workspace_id)))
+$$;
+
 create or replace function private.is_owner(code text) returns boolean
 language sql stable security definer set search_path = '' as $$
-  select exists (
-    select from public.tq_members
-    where workspace_id = code and device_id = (select auth.uid()) and role = 'owner' and ended_at is null
-  )
+  select exists (select from private.owned_workspaces() as owned where owned = code)
 $$;
+
+create or replace function private.is_member(code text) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (select from private.my_workspaces() as mine where mine = code)
+$$;
+
+-- Called before any work whose cost grows with the length of a text.
+create or replace function private.check_length(what text, value text, most integer) returns void
+language plpgsql immutable set search_path = '' as $$
+begin
+  if char_length(value) > most then
+    raise exception 'the % is longer than % characters', what, most using errcode = '22001';
+  end if;
+end $$;
 
 -- Counts a guess and tells whether it may be looked at: `most` different ones in five minutes. The row's
 -- lock makes guesses sent side by side wait for each other.
@@ -114,12 +172,7 @@ language sql volatile security definer set search_path = '' as $$
   returning count <= most
 $$;
 
-create or replace function private.join_workspace(code text, as_role text) returns void
-language sql volatile security definer set search_path = '' as $$
-  insert into public.tq_members as m (workspace_id, device_id, role) values (code, auth.uid(), as_role)
-  on conflict (device_id, workspace_id) do update set role = excluded.role, ended_at = null
-  where m.role <> excluded.role or m.ended_at is not null
-$$;
+drop function if exists private.join_workspace(text, text);
 
 -- Guessing a code, which opens a workspace that has no passcode.
 create or replace function private.may_try_code(code text) returns boolean
@@ -131,15 +184,15 @@ $$;
 -- were never in the workspace share a number of guesses as well.
 create or replace function private.may_try_passcode(code text, guess text) returns boolean
 language sql volatile security definer set search_path = '' as $$
-  select private.may_try(auth.uid(), code, guess, 5) and (
+  select private.may_try(auth.uid(), 'passcode ' || code, guess, 5) and (
     exists (select from public.tq_members m where m.workspace_id = code and m.device_id = auth.uid())
-    or private.may_try('00000000-0000-0000-0000-000000000000', code, guess, 10)
+    or private.may_try('00000000-0000-0000-0000-000000000000', 'passcode ' || code, guess, 10)
   )
 $$;
 
 -- Opens, joins or creates a workspace for the calling device. A member is let in whatever it sends, so
--- that an owner device survives a passcode changed elsewhere; a staff device that wants to be an owner
--- device has to know the passcode.
+-- that an owner device survives a passcode changed elsewhere. The answer's `role` says whether the device is
+-- an owner now: `as_staff` can lower it, and nothing in this call raises it.
 create or replace function public.open_workspace(
   code text,
   passcode text default '',
@@ -150,7 +203,6 @@ create or replace function public.open_workspace(
 language plpgsql volatile security definer set search_path = '' as $$
 #variable_conflict use_variable
 declare
-  wanted text := case when as_staff then 'staff' else 'owner' end;
   given text := coalesce(passcode, '');
   secret text;
   outcome text := 'opened';
@@ -160,11 +212,10 @@ begin
     raise exception 'sign in first' using errcode = '42501';
   end if;
 
-  if not exists (
-    select from public.tq_members m
-    where m.workspace_id = code and m.device_id = auth.uid() and m.ended_at is null
-      and m.role in ('owner', wanted)
-  ) then
+  perform private.check_length('workspace code', code, 120), private.check_length('passcode', given, 1000),
+    private.check_length('workspace name', workspace_name, 1000);
+
+  if not private.is_member(code) then
     if not private.may_try_code(code) then
       return json_build_object('status', 'too_many_tries');
     end if;
@@ -190,35 +241,145 @@ begin
       if secret <> given then
         return json_build_object('status', 'wrong_passcode');
       end if;
-      delete from private.tries t where t.device_id = auth.uid() and t.code = code;
+      delete from private.tries t where t.device_id = auth.uid() and t.code = 'passcode ' || code;
     end if;
   end if;
 
-  perform private.join_workspace(code, wanted);
+  insert into public.tq_members as m (workspace_id, device_id, role, is_founder)
+  values (code, auth.uid(), case when as_staff or private.has_admin_pin(code) then 'staff' else 'owner' end,
+    outcome = 'created')
+  on conflict (device_id, workspace_id) do update
+  set role = case when as_staff then 'staff' else m.role end, ended_at = null
+  where m.ended_at is not null or (as_staff and m.role <> 'staff');
   select w.* into workspace from public.tq_workspaces w where w.workspace_id = code;
   return json_build_object(
     'status', outcome,
-    'role', wanted,
+    'role', case when private.is_owner(code) then 'owner' else 'staff' end,
     'name', workspace.workspace_name,
     'has_passcode', exists (select from private.passcodes p where p.workspace_id = code and p.passcode <> '')
   );
 end $$;
 
--- Sets or removes (empty) the passcode. A new one ends the membership of the staff devices.
+-- A stored PIN is a bcrypt hash or, in old rows, the PIN itself. The cost is capped because the row's writer
+-- chooses it.
+create or replace function private.pin_matches(pin text, stored text) returns boolean
+language sql stable set search_path = '' as $$
+  select case
+    when stored ~ '^\$2[aby]\$(0[4-9]|10)\$[./A-Za-z0-9]{53}$'
+      then extensions.crypt(pin, '$2a' || substr(stored, 4)) = '$2a' || substr(stored, 4)
+    else stored <> '' and stored not like '$2_$%' and stored = pin
+  end
+$$;
+
+-- Five wrong PINs in five minutes for a device and ten for the workspace, since whoever holds an invitation
+-- can join as one new device after the other.
+create or replace function private.may_try_pin(code text, guess text) returns boolean
+language sql volatile security definer set search_path = '' as $$
+  select case when private.may_try(auth.uid(), 'pin ' || code, guess, 5)
+    then private.may_try('00000000-0000-0000-0000-000000000000', 'pin ' || code, guess, 10) else false end
+$$;
+
+-- A right PIN isn't counted and leaves no fast hash behind. Earlier wrong ones stay counted, or a login with
+-- one's own PIN would buy new guesses at somebody else's.
+create or replace function private.uncount_pin(code text) returns void
+language sql volatile security definer set search_path = '' as $$
+  update private.tries t set count = t.count - 1, last_guess = ''
+  where t.device_id in (auth.uid(), '00000000-0000-0000-0000-000000000000') and t.code = 'pin ' || uncount_pin.code
+$$;
+
+create or replace function private.check_pin_request(code text, pin text) returns void
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  if not private.is_member(code) then
+    raise exception 'open the workspace first' using errcode = '42501';
+  end if;
+  perform private.check_length('PIN', pin, 72);
+end $$;
+
+-- An admin link: the PIN of any administrator makes this device an owner for good.
+create or replace function public.claim_ownership(code text, pin text) returns json
+language plpgsql volatile security definer set search_path = '' as $$
+#variable_conflict use_variable
+declare
+  admin_id uuid;
+begin
+  perform private.check_pin_request(code, pin);
+  if not private.has_admin_pin(code) then
+    return json_build_object('status', 'no_pin');
+  end if;
+  if not private.may_try_pin(code, coalesce(pin, '')) then
+    return json_build_object('status', 'too_many_tries');
+  end if;
+  select a.id into admin_id
+  from (select * from private.admins(code) a where a.pin_code <> '' order by a.created_at limit 20) a
+  where private.pin_matches(pin, a.pin_code) limit 1;
+  if not found then
+    return json_build_object('status', 'wrong_pin');
+  end if;
+  perform private.uncount_pin(code);
+  update public.tq_members m set gave_admin_pin = true where m.workspace_id = code and m.device_id = auth.uid();
+  return json_build_object('status', 'accepted', 'user_id', admin_id);
+end $$;
+
+-- A login, in the place of the last one. An administrator's makes this device an owner while it lasts; a
+-- manager's lets it edit that manager's own row. The default PINs are public, so they make no owner.
+create or replace function public.log_in(code text, user_id uuid, pin text) returns json
+language plpgsql volatile security definer set search_path = '' as $$
+#variable_conflict use_variable
+declare
+  person public.tq_users;
+begin
+  perform private.check_pin_request(code, pin);
+  select u.* into person from public.tq_users u
+  where u.workspace_id = code and u.id = user_id and u.is_active is not false;
+  if not found then
+    return json_build_object('status', 'unknown_user');
+  end if;
+  if person.pin_code = '' then
+    update public.tq_members m set login_user_id = case when person.role <> 'admin' then user_id end
+    where m.workspace_id = code and m.device_id = auth.uid();
+    return json_build_object('status', 'no_pin');
+  end if;
+  if not private.may_try_pin(code, concat(user_id, pin)) then
+    return json_build_object('status', 'too_many_tries');
+  end if;
+  if private.pin_matches(pin, person.pin_code) is not true then
+    return json_build_object('status', 'wrong_pin');
+  end if;
+  perform private.uncount_pin(code);
+  update public.tq_members m set login_user_id = user_id where m.workspace_id = code and m.device_id = auth.uid();
+  return json_build_object('status', 'accepted', 'user_id', user_id);
+end $$;
+
+create or replace function public.log_out(code text) returns void
+language sql volatile security definer set search_path = '' as $$
+  update public.tq_members set login_user_id = null
+  where workspace_id = code and device_id = auth.uid() and login_user_id is not null
+$$;
+
+create or replace function public.is_workspace_owner(code text) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select private.is_owner(code)
+$$;
+
+-- Sets or removes (empty) the passcode. A new one ends the membership of every other device that is in the
+-- workspace by the code or the old passcode alone.
 create or replace function public.set_workspace_passcode(code text, new_passcode text) returns void
 language plpgsql volatile security definer set search_path = '' as $$
 begin
   if not private.is_owner(code) then
     raise exception 'only an owner device can change the passcode' using errcode = '42501';
   end if;
+  perform private.check_length('passcode', new_passcode, 1000);
   update private.passcodes p set passcode = coalesce(new_passcode, '')
   where p.workspace_id = code and p.passcode <> coalesce(new_passcode, '');
   if not found then
     return;
   end if;
   update public.tq_workspaces w set updated_at = now() where w.workspace_id = code;
-  update public.tq_members m set ended_at = now()
-  where m.workspace_id = code and m.role = 'staff' and m.ended_at is null and new_passcode <> '';
+  update public.tq_members m set ended_at = now(), login_user_id = null
+  where m.workspace_id = code and m.ended_at is null and new_passcode <> ''
+    and m.device_id <> auth.uid() and not private.is_proven_owner(m);
 end $$;
 
 -- The present passcode, for the owner's settings and invitations; null for everybody else.
@@ -231,6 +392,7 @@ $$;
 create or replace function public.workspace_exists(code text) returns boolean
 language plpgsql volatile security definer set search_path = '' as $$
 begin
+  perform private.check_length('workspace code', code, 120);
   if not private.may_try_code(code) then
     raise exception 'too many codes looked up, wait five minutes' using errcode = 'PT429';
   end if;
@@ -246,7 +408,7 @@ language plpgsql volatile security definer set search_path = '' as $$
 declare
   seen private.visitors;
 begin
-  if not exists (select from private.my_workspaces() as mine where mine = code) then
+  if not private.is_member(code) then
     return null;
   end if;
   update private.visitors v set visits = v.visits + 1
@@ -255,12 +417,12 @@ begin
   if not found then
     insert into private.visitors as v (workspace_id) values (code) returning v.* into seen;
   end if;
-  return json_build_object('visitor', seen.id, 'visits', seen.visits);
+  return json_build_object('visitor', seen.id, 'visits', seen.visits, 'is_owner', private.is_owner(code));
 end $$;
 
 create or replace function public.leave_workspace(code text) returns void
 language sql volatile security definer set search_path = '' as $$
-  update public.tq_members set ended_at = now()
+  update public.tq_members set ended_at = now(), login_user_id = null
   where workspace_id = code and device_id = auth.uid() and ended_at is null
 $$;
 
@@ -275,8 +437,10 @@ on conflict do nothing;
 
 -- ─── The firm's records ────────────────────────────────────────────────────────────────────────────────
 
+-- Each table gets its primary key, (workspace_id, id), in the loop that follows them.
+
 create table if not exists public.tq_users (
-  id uuid primary key default gen_random_uuid(),
+  id uuid not null default gen_random_uuid(),
   workspace_id text not null default 'default',
   name text not null,
   email text default '',
@@ -293,7 +457,7 @@ create table if not exists public.tq_users (
 );
 
 create table if not exists public.tq_events (
-  id uuid primary key default gen_random_uuid(),
+  id uuid not null default gen_random_uuid(),
   workspace_id text not null default 'default',
   title text not null,
   description text default '',
@@ -345,7 +509,7 @@ create table if not exists public.tq_events (
 
 -- Post-its, chat and direct messages, shared settings.
 create table if not exists public.tq_memos (
-  id text primary key default gen_random_uuid()::text,
+  id text not null default gen_random_uuid()::text,
   workspace_id text not null default 'default',
   scope text not null default 'work',
   title text default '',
@@ -363,7 +527,7 @@ create table if not exists public.tq_memos (
 );
 
 create table if not exists public.tq_clients (
-  id text primary key default gen_random_uuid()::text,
+  id text not null default gen_random_uuid()::text,
   workspace_id text not null default 'default',
   client_name text,
   manager_name text,
@@ -379,7 +543,7 @@ create table if not exists public.tq_clients (
 
 -- `next_retry_at` and `sent_at` are the page's own texts: it compares them as texts, and they may be empty.
 create table if not exists public.tq_email_logs (
-  id text primary key default gen_random_uuid()::text,
+  id text not null default gen_random_uuid()::text,
   workspace_id text not null default 'default',
   dedupe_key text,
   mail_type text,
@@ -402,7 +566,7 @@ create table if not exists public.tq_email_logs (
 create index if not exists tq_email_logs_key on public.tq_email_logs (workspace_id, dedupe_key);
 
 create table if not exists public.tq_backups (
-  id uuid primary key default gen_random_uuid(),
+  id uuid not null default gen_random_uuid(),
   workspace_id text not null default 'default',
   backup_label text,
   created_by text,
@@ -415,7 +579,7 @@ create table if not exists public.tq_backups (
 -- The firm's change history, and by their `target_type` the records that firms share with each other and
 -- the maker's notices. `author_id` is the device that wrote the row; the maker's rows have none.
 create table if not exists public.tq_audit_logs (
-  id text primary key default gen_random_uuid()::text,
+  id text not null default gen_random_uuid()::text,
   workspace_id text not null default 'default',
   actor_id text,
   actor_name text,
@@ -441,43 +605,192 @@ begin
   return new;
 end $$;
 
+-- A change feed can't apply row-level security to a deleted row, and would send its key, with the firm's code
+-- in it, to every listener. So deletions aren't published; they are announced as inserts into this table.
+create table if not exists public.tq_deletions (
+  id uuid primary key default gen_random_uuid(),
+  workspace_id text not null,
+  table_name text not null,
+  row_ids jsonb not null,
+  created_at timestamptz not null default now()
+);
+create index if not exists tq_deletions_age on public.tq_deletions (created_at);
+
+create or replace function private.announce_deletions() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.tq_deletions where created_at < now() - interval '1 hour';
+  insert into public.tq_deletions (workspace_id, table_name, row_ids)
+  select workspace_id, tg_table_name, jsonb_agg(id) from deleted group by workspace_id;
+  return null;
+end $$;
+
 do $$
 declare
   t text;
+  is_mine constant text := 'workspace_id = any (array(select private.my_workspaces()))';
+  is_owned constant text := 'workspace_id = any (array(select private.owned_workspaces()))';
 begin
   foreach t in array array['tq_users', 'tq_events', 'tq_memos', 'tq_clients', 'tq_email_logs', 'tq_backups',
     'tq_audit_logs']
   loop
+    -- An id is unique within its workspace only: no firm can take, or probe for, another firm's ids.
+    if not exists (
+      select from pg_index where indrelid = format('public.%I', t)::regclass and indisprimary and indnkeyatts = 2
+    ) then
+      execute format('alter table public.%I drop constraint if exists %I, add primary key (workspace_id, id)',
+        t, t || '_pkey');
+    end if;
     execute format('create index if not exists %I on public.%I (workspace_id, %s desc)',
       t || '_workspace', t, case t when 'tq_clients' then 'updated_at' else 'created_at' end);
     execute format('alter table public.%I enable row level security', t);
     execute format('revoke all on public.%I from anon, authenticated', t);
     execute format('grant select, insert, update, delete on public.%I to authenticated', t);
     execute format('grant all on public.%I to service_role', t);
-    execute format('drop policy if exists "members" on public.%I', t);
-    execute format(
-      'create policy "members" on public.%I to authenticated
-         using (workspace_id = any (array(select private.my_workspaces())))
-         with check (workspace_id = any (array(select private.my_workspaces())))', t);
+    execute format('
+      drop policy if exists "members" on public.%1$I;
+      drop policy if exists "read" on public.%1$I;
+      drop policy if exists "add" on public.%1$I;
+      drop policy if exists "change" on public.%1$I;
+      drop policy if exists "delete" on public.%1$I;
+      create policy "read" on public.%1$I for select to authenticated using (%2$s);
+      create policy "add" on public.%1$I for insert to authenticated with check (%2$s);
+      create policy "change" on public.%1$I for update to authenticated using (%3$s);
+      create policy "delete" on public.%1$I for delete to authenticated using (%4$s)',
+      t, is_mine,
+      case when t in ('tq_backups', 'tq_audit_logs') then is_owned else is_mine end,
+      case when t in ('tq_backups', 'tq_audit_logs', 'tq_users') then is_owned else is_mine end);
     if t <> 'tq_audit_logs' then
       execute format('create or replace trigger keep_workspace before update on public.%I
         for each row execute function private.keep_workspace()', t);
     end if;
+    if t not in ('tq_backups', 'tq_audit_logs') then
+      execute format('create or replace trigger announce_deletions after delete on public.%I
+        referencing old table as deleted for each statement execute function private.announce_deletions()', t);
+    end if;
   end loop;
 end $$;
+drop function if exists private.free_settings_id() cascade;
 
--- The settings that a firm's devices share travel as memos whose ids follow from the workspace's code, so that
--- a stranger can take them first. The firm's own row then gets another one: its devices go by the scope.
-create or replace function private.free_settings_id() returns trigger
+-- A device that is no owner adds staff members and viewers and edits their profiles. A manager's profile
+-- takes that manager's login; roles, deactivation and administrators take an owner.
+create or replace function private.guard_users() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  if exists (select from public.tq_memos m where m.id = new.id and m.workspace_id <> new.workspace_id) then
-    new.id := gen_random_uuid();
+  if auth.uid() is null then
+    return new;
   end if;
-  return new;
+  if tg_op = 'INSERT' then
+    -- An upsert of an existing row comes here again as an update.
+    perform from public.tq_users u where u.workspace_id = new.workspace_id and u.id = new.id
+      and private.is_member(new.workspace_id) for key share;
+    if found then
+      return new;
+    end if;
+  end if;
+  if private.is_owner(new.workspace_id) then
+    -- The first PIN ends ownership by passcode, but not for the device that has just chosen that PIN.
+    if new.role = 'admin' and new.pin_code <> '' and not private.has_admin_pin(new.workspace_id) then
+      update public.tq_members set gave_admin_pin = true
+      where workspace_id = new.workspace_id and device_id = auth.uid();
+    end if;
+    return new;
+  end if;
+  if tg_op = 'INSERT' and new.role in ('staff', 'viewer') then
+    return new;
+  end if;
+  if tg_op = 'UPDATE' and (new.id, new.role, new.is_active is false) = (old.id, old.role, old.is_active is false)
+    and (old.role in ('staff', 'viewer') or exists (
+      select from public.tq_members m
+      where m.workspace_id = old.workspace_id and m.device_id = auth.uid() and m.login_user_id = old.id
+    ))
+  then
+    return new;
+  end if;
+  raise exception 'only an owner device can make this change to a user' using errcode = '42501';
 end $$;
-create or replace trigger free_settings_id before insert on public.tq_memos
-  for each row when (new.scope in ('supplier_cfg', 'ai_memory')) execute function private.free_settings_id();
+create or replace trigger guard_users before insert or update on public.tq_users
+  for each row execute function private.guard_users();
+
+-- A login stands for the PIN and the role that the user had then. It ends when the user becomes an
+-- administrator, and on the other devices when the PIN changes.
+create or replace function private.end_logins() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'INSERT' or (new.role = 'admin' and old.role <> 'admin') or new.pin_code <> old.pin_code then
+    update public.tq_members set login_user_id = null
+    where workspace_id = new.workspace_id and login_user_id = new.id and device_id is distinct from auth.uid();
+  end if;
+  return null;
+end $$;
+create or replace trigger end_logins after insert or update on public.tq_users
+  for each row execute function private.end_logins();
+
+-- ─── Sync ──────────────────────────────────────────────────────────────────────────────────────────────
+
+-- The page computes the same two numbers (src/core/sync/checksums.ts). The first depends on the last four
+-- characters of the id and also picks the row's bucket. No `set search_path`, which would prevent inlining.
+create or replace function private.id_number(id text) returns bigint
+language sql immutable parallel safe as $$
+  select ((ascii(right(id, 4))::bigint * 131 + ascii(right(id, 3))) * 131 + ascii(right(id, 2))) * 131
+    + ascii(right(id, 1))
+$$;
+create or replace function private.row_checksum(id text, updated_at timestamptz) returns bigint
+language sql stable parallel safe as $$
+  select private.id_number(id) + case when isfinite(updated_at)
+    then round(date_part('epoch', updated_at) * 1000000)::bigint % 999999937 else 0 end
+$$;
+
+-- One number for each table, so that a device that is up to date downloads nothing else. Of the logs a device
+-- holds the newest 200 rows.
+create or replace function public.table_checksums(code text) returns json
+language sql stable set search_path = '' as $$
+  select json_build_object(
+    'tq_users', (select coalesce(sum(private.row_checksum(id::text, updated_at)), 0)
+      from public.tq_users where workspace_id = code),
+    'tq_events', (select coalesce(sum(private.row_checksum(id::text, updated_at)), 0)
+      from public.tq_events where workspace_id = code),
+    'tq_memos', (select coalesce(sum(private.row_checksum(id, updated_at)), 0)
+      from public.tq_memos where workspace_id = code),
+    'tq_clients', (select coalesce(sum(private.row_checksum(id, updated_at)), 0)
+      from public.tq_clients where workspace_id = code),
+    'tq_email_logs', (select coalesce(sum(private.row_checksum(id, updated_at)), 0) from (
+      select id, updated_at from public.tq_email_logs where workspace_id = code
+      order by created_at desc, id limit 200) newest),
+    'tq_audit_logs', (select coalesce(sum(private.row_checksum(id, null)), 0) from (
+      select id from public.tq_audit_logs where workspace_id = code order by created_at desc, id limit 200) newest)
+  )
+$$;
+
+-- Takes the device's checksum for each bucket of a table. Returns the buckets that differ and the id and
+-- version of every row in them, all from one snapshot.
+create or replace function public.differing_versions(code text, target text, checksums jsonb) returns json
+language plpgsql stable set search_path = '' as $$
+declare
+  answer json;
+begin
+  if target <> all (array['tq_users', 'tq_events', 'tq_memos', 'tq_clients']) then
+    raise exception 'no table "%" to compare', target using errcode = '42P01';
+  end if;
+  if jsonb_array_length(checksums) not between 1 and 1024 then
+    raise exception 'between 1 and 1024 checksums are needed' using errcode = '22023';
+  end if;
+  execute format('
+    with versions as materialized (
+      select id::text, updated_at, (private.id_number(id::text) %% jsonb_array_length($2))::integer as bucket
+      from public.%I where workspace_id = $1
+    ), differing as materialized (
+      select bucket from generate_series(0, jsonb_array_length($2) - 1) bucket
+      left join (select bucket, sum(private.row_checksum(id, updated_at)) from versions group by 1) own using (bucket)
+      where coalesce(own.sum, 0) is distinct from ($2 ->> bucket)::numeric
+    )
+    select json_build_object(
+      ''buckets'', (select coalesce(json_agg(bucket), ''[]'') from differing),
+      ''versions'', (select coalesce(json_agg(json_build_array(id, updated_at)), ''[]'')
+        from versions where bucket in (select bucket from differing)))', target)
+  into answer using code, checksums;
+  return answer;
+end $$;
 
 -- Writes rows that a device has changed, each only in the place of the version that the change was made from
 -- (`stands_on`, its time of change; none for a new row): two devices that change a row in the same moment
@@ -500,7 +813,8 @@ begin
     if change ->> 'stands_on' is not null then
       execute format(
         'update public.%1$I t set (%2$s) = (select %2$s from jsonb_populate_record(null::public.%1$I, $1))
-         where t.id = (jsonb_populate_record(null::public.%1$I, $1)).id and t.updated_at = $2', target, names)
+         where t.workspace_id = $1 ->> ''workspace_id'' and t.updated_at = $2
+           and t.id = (select id from jsonb_populate_record(null::public.%1$I, $1))', target, names)
       using change -> 'row', (change ->> 'stands_on')::timestamptz;
       get diagnostics written = row_count;
     end if;
@@ -509,7 +823,7 @@ begin
     if written = 0 and change ->> 'stays_deleted' is distinct from 'true' then
       execute format(
         'insert into public.%1$I (%2$s) select %2$s from jsonb_populate_record(null::public.%1$I, $1)
-         on conflict (id) do nothing', target, names)
+         on conflict (workspace_id, id) do nothing', target, names)
       using change -> 'row';
       get diagnostics written = row_count;
     end if;
@@ -522,15 +836,16 @@ end $$;
 
 -- Takes a waiting or failed mail for sending: true for one device only, and never when the same mail has
 -- already gone out under another row, because two PCs queued it in the same second.
-create or replace function public.claim_email_log(log_id text) returns boolean
+drop function if exists public.claim_email_log(text);
+create or replace function public.claim_email_log(log_id text, code text default null) returns boolean
 language plpgsql volatile set search_path = '' as $$
 declare
   mail public.tq_email_logs;
 begin
-  select * into mail from public.tq_email_logs where id = log_id;
+  select * into mail from public.tq_email_logs where id = log_id and workspace_id = coalesce(code, workspace_id);
   perform pg_advisory_xact_lock(hashtextextended(mail.workspace_id || ' ' || mail.dedupe_key, 0));
   update public.tq_email_logs set status = 'sending', updated_at = now()
-  where id = log_id and status in ('pending', 'failed') and not exists (
+  where workspace_id = mail.workspace_id and id = log_id and status in ('pending', 'failed') and not exists (
     select from public.tq_email_logs other
     where other.workspace_id = mail.workspace_id and other.dedupe_key = mail.dedupe_key
       and other.id <> log_id and other.status in ('sending', 'sent')
@@ -620,6 +935,10 @@ create policy "community is written by its authors" on public.tq_audit_logs for 
 drop policy if exists "community is changed by its authors" on public.tq_audit_logs;
 create policy "community is changed by its authors" on public.tq_audit_logs for update to authenticated
   using (workspace_id = '__pelmo_lounge_v1__' and author_id = (select auth.uid()));
+-- A member's usage row is a counter that is updated in place, not an entry of the history.
+drop policy if exists "usage counters" on public.tq_audit_logs;
+create policy "usage counters" on public.tq_audit_logs for update to authenticated
+  using (target_type = 'member_usage_stats' and workspace_id = any (array(select private.my_workspaces())));
 drop policy if exists "notices of the maker" on public.tq_audit_logs;
 create policy "notices of the maker" on public.tq_audit_logs for select to authenticated
   using (author_id is null and (
@@ -638,7 +957,7 @@ do $$
 declare
   t text;
 begin
-  foreach t in array array['tq_workspaces', 'tq_members', 'tq_app_releases', 'tq_ad_banners'] loop
+  foreach t in array array['tq_workspaces', 'tq_members', 'tq_deletions', 'tq_app_releases', 'tq_ad_banners'] loop
     execute format('alter table public.%I enable row level security', t);
     execute format('revoke all on public.%I from anon, authenticated', t);
     execute format('grant select on public.%I to authenticated', t);
@@ -655,6 +974,10 @@ create policy "members clear the notice" on public.tq_workspaces for update to a
   using (workspace_id = any (array(select private.my_workspaces()))) with check (direct_notice = '');
 grant update (direct_notice) on public.tq_workspaces to authenticated;
 
+drop policy if exists "members read" on public.tq_deletions;
+create policy "members read" on public.tq_deletions for select to authenticated
+  using (workspace_id = any (array(select private.my_workspaces())));
+
 drop policy if exists "own memberships" on public.tq_members;
 create policy "own memberships" on public.tq_members for select to authenticated
   using (device_id = (select auth.uid()));
@@ -666,8 +989,9 @@ create policy "read by all" on public.tq_ad_banners for select to authenticated 
 -- ─── Functions: only signed-in devices, and only those made for them ───────────────────────────────────
 
 revoke all on all functions in schema private from public, anon, authenticated;
--- The row rules ask these two in the device's name.
-grant execute on function private.my_workspaces(), private.my_folders() to authenticated;
+-- Policies and the sync functions call these with the device's own rights.
+grant execute on function private.my_workspaces(), private.owned_workspaces(), private.my_folders(),
+  private.id_number(text), private.row_checksum(text, timestamptz) to authenticated;
 do $$
 declare
   f regprocedure;
@@ -675,7 +999,8 @@ begin
   for f in
     select p.oid::regprocedure from pg_proc p where p.pronamespace = 'public'::regnamespace and p.proname in
       ('open_workspace', 'set_workspace_passcode', 'workspace_passcode', 'workspace_exists', 'leave_workspace',
-       'visit_workspace', 'push_rows', 'claim_email_log', 'increment_tq_ad_metric')
+       'claim_ownership', 'log_in', 'log_out', 'is_workspace_owner', 'visit_workspace', 'table_checksums',
+       'differing_versions', 'push_rows', 'claim_email_log', 'increment_tq_ad_metric')
   loop
     execute format('revoke all on function %s from public, anon', f);
     execute format('grant execute on function %s to authenticated, service_role', f);
@@ -712,8 +1037,10 @@ begin
   if not exists (select from pg_publication where pubname = 'supabase_realtime') then
     create publication supabase_realtime;
   end if;
+  -- See tq_deletions.
+  alter publication supabase_realtime set (publish = 'insert, update');
   foreach t in array array['tq_workspaces', 'tq_members', 'tq_users', 'tq_events', 'tq_memos', 'tq_clients',
-    'tq_email_logs', 'tq_audit_logs', 'tq_app_releases', 'tq_ad_banners']
+    'tq_email_logs', 'tq_audit_logs', 'tq_deletions', 'tq_app_releases', 'tq_ad_banners']
   loop
     if not exists (
       select from pg_publication_tables
@@ -733,3 +1060,5 @@ drop policy if exists "members speak" on realtime.messages;
 create policy "members speak" on realtime.messages for insert to authenticated
   with check (extension in ('broadcast', 'presence') and (select realtime.topic()) = any (
     array(select 'tq-realtime-' || code from private.my_workspaces() as code)));
+
+reset check_function_bodies;

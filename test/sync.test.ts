@@ -478,7 +478,7 @@ test('a cloud that has lost the firm gets everything back from a device', async 
     cloud.anonKey,
   );
   // A first meeting that the line breaks off is made up for.
-  await device.runWhenAnswered('tq_email_logs', () => Promise.reject(new TypeError('reset')));
+  await device.runWhenAnswered('differing_versions', () => Promise.reject(new TypeError('reset')));
   expect(await connectTo(device)).toBe(false);
   expect(await device.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
   expect(await titles(device)).toContain('known to the old cloud');

@@ -35,7 +35,7 @@ describe('opening a workspace', () => {
     expect(await ask('비밀')).toEqual({ status: 'wrong_passcode' });
     expect(await ask('비밀 1')).toMatchObject({ status: 'opened', role: 'staff', name: '한빛간판' });
     expect(await ask('')).toMatchObject({ status: 'opened', role: 'staff' });
-    expect(await open(staff, { code: 'firm-1', passcode: '' })).toEqual({ status: 'wrong_passcode' });
+    expect(await open(staff, { code: 'firm-1', passcode: '비밀 1' })).toMatchObject({ role: 'staff' });
   });
 
   test('a staff device creates nothing, a stranger no reserved code', async () => {
@@ -90,7 +90,7 @@ describe('opening a workspace', () => {
     expect((await thief.rpc('workspace_exists', { code: 'my-1031' })).error?.code).toBe('PT429');
   });
 
-  test('a new passcode ends the staff memberships and leaves the owners', async () => {
+  test('a new passcode ends the staff memberships and leaves the founder and who changed it', async () => {
     const [boss, phone, staff] = [await device(cloud), await device(cloud), await device(cloud)];
     await open(boss, { code: 'firm-2', passcode: 'old', may_create: true });
     await open(phone, { code: 'firm-2', passcode: 'old' });
@@ -102,13 +102,13 @@ describe('opening a workspace', () => {
     ).toBe('42501');
     expect((await staff.rpc('workspace_passcode', { code: 'firm-2' })).data).toBeNull();
     expect(
-      (await boss.rpc('set_workspace_passcode', { code: 'firm-2', new_passcode: 'new' })).error,
+      (await phone.rpc('set_workspace_passcode', { code: 'firm-2', new_passcode: 'new' })).error,
     ).toBeNull();
 
     expect((await staff.from('tq_events').select()).data).toEqual([]);
     expect((await staff.from('tq_workspaces').select()).data).toEqual([]);
     expect((await phone.from('tq_events').select()).data).toHaveLength(1);
-    expect((await phone.rpc('workspace_passcode', { code: 'firm-2' })).data).toBe('new');
+    expect((await boss.rpc('workspace_passcode', { code: 'firm-2' })).data).toBe('new');
     expect(await open(staff, { code: 'firm-2', passcode: 'old', as_staff: true })).toEqual({
       status: 'wrong_passcode',
     });
@@ -147,14 +147,19 @@ describe('the rows of a firm', () => {
           ?.code,
       ).toBe('42501');
       expect(
-        (await stranger.from(table).upsert({ ...row, workspace_id: 'firm-elsewhere' })).error?.code,
-      ).toBe('42501');
-      expect(
         (await stranger.from(table).update({ workspace_id: 'firm-elsewhere' }).eq('id', row.id).select())
           .data,
       ).toEqual([]);
       expect((await stranger.from(table).delete().eq('id', row.id).select()).data).toEqual([]);
-      expect((await owner.from(table).select().eq('id', row.id)).data).toHaveLength(1);
+      // The same id in another firm is another row: it neither blocks nor reveals this one.
+      expect(
+        (await stranger.from(table).insert({ ...row, workspace_id: 'firm-elsewhere' })).error,
+      ).toBeNull();
+      expect((await owner.from(table).delete().eq('id', row.id).select()).data).toHaveLength(1);
+      expect((await owner.from(table).insert({ ...row, workspace_id: 'firm-3' })).error).toBeNull();
+      expect((await owner.from(table).select('workspace_id').eq('id', row.id)).data).toEqual([
+        { workspace_id: 'firm-3' },
+      ]);
     },
   );
 
@@ -163,7 +168,7 @@ describe('the rows of a firm', () => {
     await open(client, { code: 'firm-5', may_create: true });
     const row = event('firm-4');
     await client.from('tq_events').insert(row);
-    const { error } = await client.from('tq_events').upsert({ ...row, workspace_id: 'firm-5' });
+    const { error } = await client.from('tq_events').update({ workspace_id: 'firm-5' }).eq('id', row.id);
     expect(error?.code).toBe('42501');
     expect((await client.from('tq_events').select('workspace_id').eq('id', row.id)).data).toEqual([
       { workspace_id: 'firm-4' },

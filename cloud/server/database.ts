@@ -3,6 +3,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { PGlite, type Transaction } from '@electric-sql/pglite';
+import { pgcrypto } from '@electric-sql/pglite/contrib/pgcrypto';
 import { NodeFS } from '@electric-sql/pglite/nodefs';
 import { log } from './http.ts';
 
@@ -13,9 +14,8 @@ export interface Caller {
 
 export interface RowChange {
   table: string;
-  operation: 'INSERT' | 'UPDATE' | 'DELETE';
-  id: string;
-  record: Record<string, unknown> | null;
+  operation: 'INSERT' | 'UPDATE';
+  record: Record<string, unknown>;
 }
 
 export interface Table {
@@ -56,6 +56,7 @@ async function openFolder(folder: string): Promise<PGlite> {
   const open = (place: string) =>
     PGlite.create({
       fs: new DurableFiles(place),
+      extensions: { pgcrypto },
       startParams: [...PGlite.defaultStartParams.filter((p) => p !== '-F'), '-c', 'wal_sync_method=fsync'],
     });
   if (!fs.existsSync(folder)) {
@@ -87,26 +88,21 @@ async function emptyDatabase(): Promise<Blob> {
   return new Blob([fs.readFileSync(file)]);
 }
 
-/** Every table of the publication notes its changes. */
+/** Every table of the publication records its inserts and updates; the schema publishes no deletes. */
 const WATCH = `do $$
 declare
   t regclass;
-  k text;
 begin
-  for t, k in
-    select r.prrelid, a.attname from pg_publication p
-    join pg_publication_rel r on r.prpubid = p.oid
-    join pg_index i on i.indrelid = r.prrelid and i.indisprimary
-    join pg_attribute a on a.attrelid = i.indrelid and a.attnum = i.indkey[0]
+  for t in
+    select r.prrelid from pg_publication p join pg_publication_rel r on r.prpubid = p.oid
     where p.pubname = 'supabase_realtime'
   loop
     execute format('
       create or replace trigger note_inserts after insert on %1$s referencing new table as changed
-        for each statement execute function realtime.note_changes(%2$L);
+        for each statement execute function realtime.note_changes();
       create or replace trigger note_updates after update on %1$s referencing new table as changed
-        for each statement execute function realtime.note_changes(%2$L);
-      create or replace trigger note_deletes after delete on %1$s referencing old table as changed
-        for each statement execute function realtime.note_changes(%2$L)', t, k);
+        for each statement execute function realtime.note_changes();
+      drop trigger if exists note_deletes on %1$s', t);
   end loop;
 end $$`;
 
@@ -117,7 +113,9 @@ export async function become(tx: Transaction, caller: Caller, settings = {}): Pr
 }
 
 export async function openDatabase(folder: string | undefined): Promise<Database> {
-  const db = folder ? await openFolder(folder) : await PGlite.create({ loadDataDir: await emptyDatabase() });
+  const db = folder
+    ? await openFolder(folder)
+    : await PGlite.create({ loadDataDir: await emptyDatabase(), extensions: { pgcrypto } });
   await db.exec(sqlFile('platform.sql'));
   await db.exec(sqlFile('../schema.sql'));
   await db.exec(WATCH);

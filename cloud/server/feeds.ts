@@ -17,6 +17,8 @@ export interface Listener {
 }
 
 export interface DatedChange extends RowChange {
+  /** The columns of the primary key. */
+  key: Record<string, unknown>;
   moment: string;
   errors: string[] | null;
 }
@@ -24,11 +26,12 @@ export interface DatedChange extends RowChange {
 const MAX_RECORD = 1024 * 1024;
 
 /** Of a row that is too large only the short values travel, as on the hosted service. */
-export function toMessage(change: RowChange, moment: string): DatedChange {
-  if (JSON.stringify(change.record).length <= MAX_RECORD) return { ...change, moment, errors: null };
-  const short = Object.entries(change.record!).filter(([, value]) => JSON.stringify(value).length <= 64);
+export function toMessage(db: Database, change: RowChange, moment: string): DatedChange {
+  const key = Object.fromEntries(db.tables.get(change.table)!.key.map((name) => [name, change.record[name]]));
+  if (JSON.stringify(change.record).length <= MAX_RECORD) return { ...change, key, moment, errors: null };
+  const short = Object.entries(change.record).filter(([, value]) => JSON.stringify(value).length <= 64);
   const errors = ['Error 413: Payload Too Large'];
-  return { ...change, record: Object.fromEntries(short), moment, errors };
+  return { ...change, record: Object.fromEntries(short), key, moment, errors };
 }
 
 /** Fails when the listener may not read a table or a filter makes no sense, so that it can't fail later. */
@@ -81,11 +84,8 @@ const readersAmong = <L extends Listener>(db: Database, listeners: L[], changes:
       await become(tx, listener.caller);
       const feedsOf = new Map<DatedChange, string[]>();
       for (const { feed, named } of wanted) {
-        const seen = await readable(tx, db, feed, named);
-        for (const change of named) {
-          // Of a deleted row only the key is left: it can't be filtered, and it tells nothing.
-          const isForThem = change.operation === 'DELETE' ? !feed.filter : seen.has(change.id);
-          if (isForThem) feedsOf.set(change, [...(feedsOf.get(change) ?? []), feed.id]);
+        for (const change of await readable(tx, db, feed, named)) {
+          feedsOf.set(change, [...(feedsOf.get(change) ?? []), feed.id]);
         }
       }
       for (const change of changes) {
@@ -96,35 +96,36 @@ const readersAmong = <L extends Listener>(db: Database, listeners: L[], changes:
     return messages;
   });
 
-/** The ids of those changed rows that the present role can read and the filter lets through. */
-async function readable(tx: Transaction, db: Database, feed: FeedWish, changes: RowChange[]) {
-  const ids = changes.filter((c) => c.operation !== 'DELETE').map((c) => c.id);
-  if (changes.length && !ids.length) return new Set<string>();
+/** The changes whose rows the present role can read and the filter lets through. */
+async function readable(tx: Transaction, db: Database, feed: FeedWish, changes: DatedChange[]) {
   const table = db.tables.get(feed.table)!;
-  const [key] = table.key as [string];
-  const params: unknown[] = [ids];
+  const name = `public.${identifier(feed.table)}`;
+  const params: unknown[] = [JSON.stringify(changes.map(({ key }) => key))];
   const [column = '', ...filter] = feed.filter?.split('=') ?? [];
   const matches = feed.filter
     ? condition({ name: feed.table, table }, column, filter.join('='), params)
     : 'true';
-  const { rows } = await tx.query<{ id: string }>(
-    `select t.${identifier(key)}::text as id from public.${identifier(feed.table)} t
-     where t.${identifier(key)} = any ($1::text[]::${identifier(table.columns.get(key)!)}[]) and ${matches}`,
+  const sameKey = table.key.map(identifier).map((key) => `t.${key} = changed.${key}`);
+  // `offset 0` keeps it one index lookup for each change, whatever the planner thinks of the table's size.
+  const { rows } = await tx.query<{ place: number }>(
+    `select changed.ordinality::int - 1 as place
+     from json_populate_recordset(null::${name}, $1::text::json) with ordinality changed
+     where exists (select from ${name} t where ${sameKey.join(' and ')} and ${matches} offset 0)`,
     params,
   );
-  return new Set(rows.map(({ id }) => id));
+  return rows.map(({ place }) => changes[place]!);
 }
 
-function describe(db: Database, { table, operation, id, record, moment, errors }: DatedChange) {
-  const { columns, key } = db.tables.get(table)!;
+function describe(db: Database, { table, operation, key, record, moment, errors }: DatedChange) {
+  const { columns } = db.tables.get(table)!;
   return {
     schema: 'public',
     table,
     commit_timestamp: moment,
     type: operation,
     columns: [...columns].map(([name, type]) => ({ name, type })),
-    record: record ?? {},
-    old_record: operation === 'INSERT' ? {} : { [key[0]!]: id },
+    record,
+    old_record: operation === 'INSERT' ? {} : key,
     errors,
   };
 }

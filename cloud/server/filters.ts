@@ -3,7 +3,7 @@
  * Names are looked up in the table, values become parameters: no text of a request ever becomes SQL.
  */
 import type { Table } from './database.ts';
-import { Refusal } from './http.ts';
+import { checkJsonDepth, Refusal } from './http.ts';
 
 export interface Target {
   name: string;
@@ -27,6 +27,10 @@ const IS: Record<string, string> = {
   false: 'is false',
   unknown: 'is unknown',
 };
+
+/** The database recurses into brackets and patterns, and doesn't recover from a stack overflow. */
+const MAX_NESTING = 20;
+const MAX_PATTERN = 200;
 
 const unreadable = (text: string) =>
   new Refusal(400, {
@@ -70,6 +74,7 @@ function splitList(text: string): string[] {
       parts.push(text.slice(start, i));
       start = i + 1;
     }
+    if (depth > MAX_NESTING) throw unreadable('nested too deeply');
   }
   return [...parts, text.slice(start)];
 }
@@ -108,12 +113,16 @@ function comparison(target: Target, key: string, text: string, params: unknown[]
   }
   if (operator === 'in') {
     const list = inBrackets(value);
-    params.push(list ? splitList(list).map(unquote) : []);
+    const values = list ? splitList(list).map(unquote) : [];
+    if (type.startsWith('json')) values.forEach(checkJsonDepth);
+    params.push(values);
     return `${negation}(${sql} = any ($${params.length}::text[]::${identifier(type)}[]))`;
   }
   if (!Object.hasOwn(COMPARISONS, operator)) throw unreadable(text);
   const plain = mayQuote ? unquote(value) : value;
   const isPattern = operator.endsWith('like');
+  if (isPattern && plain.length > MAX_PATTERN) throw unreadable('the pattern is too long');
+  if (type.startsWith('json')) checkJsonDepth(plain);
   params.push(isPattern ? plain.replaceAll('*', '%') : plain);
   return `${negation}(${sql} ${COMPARISONS[operator]} $${params.length}::text${isPattern ? '' : `::${identifier(type)}`})`;
 }

@@ -31,12 +31,45 @@ export class Refusal extends Error {
 
 export const json = (status: number, value: unknown): Reply => ({ status, body: JSON.stringify(value) });
 
-export async function parseBody(request: Request): Promise<unknown> {
-  const text = (await request.body()).toString('utf8');
+export const badRequest = (message: string) =>
+  new Refusal(400, { code: 'PGRST102', message, details: null, hint: null });
+
+const MAX_DEPTH = 100;
+
+/** Deep nesting overflows the stack of `JSON.stringify`, and that of the database, which doesn't recover. */
+export function checkJsonDepth(text: string): void {
+  let depth = 0;
+  let isQuoted = false;
+  for (let i = 0; i < text.length; i++) {
+    const char = text[i];
+    if (char === '"') isQuoted = !isQuoted;
+    else if (isQuoted) i += Number(char === '\\');
+    else if (char === ']' || char === '}') depth--;
+    else if ((char === '[' || char === '{') && ++depth > MAX_DEPTH)
+      throw badRequest('JSON is nested too deeply');
+  }
+}
+
+/** An object or a list. */
+export async function parseBody(request: Request): Promise<object> {
+  const text = (await request.body()).toString('utf8') || '{}';
+  checkJsonDepth(text);
+  let body: unknown;
   try {
-    return text ? JSON.parse(text) : {};
+    body = JSON.parse(text);
   } catch {
-    throw new Refusal(400, { code: 'PGRST102', message: 'Empty or invalid json', details: null, hint: null });
+    throw badRequest('Empty or invalid json');
+  }
+  if (typeof body !== 'object' || body === null) throw badRequest('The body must be an object or a list');
+  return body;
+}
+
+export function decodePath(text: string): string {
+  if (text.includes('%00')) throw badRequest('The address has a zero character');
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    throw badRequest('The address has a malformed percent escape');
   }
 }
 

@@ -6,7 +6,17 @@ import type { AddressInfo } from 'node:net';
 import os from 'node:os';
 import path from 'node:path';
 import { openDatabase } from './database.ts';
-import { allowPages, json, log, Refusal, type Reply, type Request, readBody, send } from './http.ts';
+import {
+  allowPages,
+  badRequest,
+  json,
+  log,
+  Refusal,
+  type Reply,
+  type Request,
+  readBody,
+  send,
+} from './http.ts';
 import { realtimeService } from './realtime.ts';
 import { rowsService } from './rows.ts';
 import { callerOf, type Keys, loadKeys, signInService } from './sign-in.ts';
@@ -120,6 +130,7 @@ async function openServices(server: http.Server, folder: string, isKept: boolean
 }
 
 function answer(message: IncomingMessage, { keys, byName }: Services): Promise<Reply> {
+  if (!URL.canParse(message.url ?? '/', 'http://cloud')) throw badRequest('The address is malformed');
   const { pathname, searchParams } = new URL(message.url ?? '/', 'http://cloud');
   const [, name = '', rest = ''] = /^\/(\w+)\/v1\/(.*)$/.exec(pathname) ?? [];
   const service = Object.hasOwn(byName, name) ? byName[name] : undefined;

@@ -86,8 +86,7 @@ declare
     select json_agg(json_build_object(
       'table', tg_table_name,
       'operation', tg_op,
-      'id', to_jsonb(r) ->> tg_argv[0],
-      'record', case when tg_op <> 'DELETE' then to_json(r) end
+      'record', to_json(r)
     )) from changed r
   );
 begin

@@ -1,4 +1,5 @@
 /** The socket's frames: texts are JSON lists, messages between devices are binary. */
+import { checkJsonDepth } from './http.ts';
 
 export interface Broadcast {
   event: string;
@@ -20,7 +21,9 @@ const BROADCAST_TO_DEVICE = 4;
 
 export function readFrame(data: Buffer, isBinary: boolean): Frame {
   if (!isBinary) {
-    const [joinRef, ref, topic, event, payload] = JSON.parse(data.toString('utf8'));
+    const text = data.toString('utf8');
+    checkJsonDepth(text);
+    const [joinRef, ref, topic, event, payload] = JSON.parse(text);
     return { joinRef, ref, topic, event, payload: payload ?? {} };
   }
   // Kind, five lengths, the encoding; then the five texts and the content.

@@ -39,9 +39,14 @@ async function follow(client: SupabaseClient, code: string, table: string) {
       heard.push(change as never),
     );
   }
-  channel.on('postgres_changes', { event: 'DELETE', schema: 'public', table }, (change) =>
-    heard.push(change as never),
-  );
+  for (const feed of [
+    { event: 'DELETE', table },
+    { event: '*', table: 'tq_deletions' },
+  ]) {
+    channel.on('postgres_changes', { ...feed, schema: 'public' } as never, (change) =>
+      heard.push(change as never),
+    );
+  }
   expect(await subscribed(channel)).toBe('SUBSCRIBED');
   return heard;
 }
@@ -123,7 +128,7 @@ test('row changes reach the members in order, and no one else', async () => {
   await a.from('tq_events').delete().eq('id', id);
   await a.from('tq_events').insert({ ...event, id: crypto.randomUUID() });
   await eventually(() => expect(heard).toHaveLength(4));
-  expect(heard.map(({ eventType }) => eventType)).toEqual(['INSERT', 'UPDATE', 'DELETE', 'INSERT']);
+  expect(heard.map(({ eventType }) => eventType)).toEqual(['INSERT', 'UPDATE', 'INSERT', 'INSERT']);
   expect(heard[0]!.new).toMatchObject({
     ...event,
     amount: 5500,
@@ -131,10 +136,13 @@ test('row changes reach the members in order, and no one else', async () => {
     is_deleted: false,
   });
   expect(heard[1]).toMatchObject({ new: { title: '시공 완료' }, old: { id } });
-  expect(heard[2]).toMatchObject({ new: {}, old: { id } });
+  expect(heard[2]!.new).toMatchObject({ table_name: 'tq_events', row_ids: [id] });
+  // Feeds are delivered in order: once the stranger's own deletion has come, nothing of firm-4 is on its way.
+  await stranger.from('tq_events').insert({ ...event, workspace_id: 'firm-5' });
+  await stranger.from('tq_events').delete().eq('id', id);
   await eventually(() => expect(overheard).toHaveLength(1));
-  expect(overheard[0]).toMatchObject({ eventType: 'DELETE', old: { id } });
-  expect(Object.keys(overheard[0]!.old)).toEqual(['id']);
+  expect(overheard[0]!.new).toMatchObject({ workspace_id: 'firm-5' });
+  expect(heard).toHaveLength(4);
 });
 
 test('a changed passcode cuts off the staff device at once', async () => {

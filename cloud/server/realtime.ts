@@ -5,7 +5,7 @@ import type { Transaction } from '@electric-sql/pglite';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { become, type Caller, type Database } from './database.ts';
 import { type DatedChange, type FeedWish, findReaders, type Listener, toMessage, tryFeeds } from './feeds.ts';
-import { log, parseBody, Refusal, type Reply, type Request } from './http.ts';
+import { badRequest, decodePath, log, parseBody, Refusal, type Reply, type Request } from './http.ts';
 import { type Broadcast, readFrame, writeBroadcast } from './realtime-frames.ts';
 
 interface Channel extends Listener {
@@ -31,6 +31,9 @@ type Payload = Record<string, unknown>;
 const PREFIX = 'realtime:';
 /** A device that has not been heard of for this long is gone; living ones send a beat every 25 s. */
 const SILENCE = 60_000;
+const MAX_FEEDS = 100;
+/** A presence is kept, and sent again to everybody who joins. */
+const MAX_PRESENCE = 64 * 1024;
 
 export function realtimeService(db: Database, server: Server, callerOf: (token: string) => Caller) {
   const channels = new Set<Channel>();
@@ -50,6 +53,7 @@ export function realtimeService(db: Database, server: Server, callerOf: (token: 
       throw new Error(`Unauthorized: You do not have permissions to read from this Channel topic: ${topic}`);
     }
     const wishes = config.postgres_changes ?? [];
+    if (wishes.length > MAX_FEEDS) throw new Error('too many change feeds');
     const feeds = wishes.map((wish, i) => ({ ...wish, id: String(i + 1) }));
     await tryFeeds(db, { caller, feeds });
     if (socket.readyState !== socket.OPEN) return;
@@ -141,6 +145,7 @@ export function realtimeService(db: Database, server: Server, callerOf: (token: 
       deliver(topic, channel.isPrivate, broadcast, channel);
       if (channel.wantsAnswers) answer('ok');
     } else if (event === 'presence') {
+      if (data.length > MAX_PRESENCE) return answer('error', { reason: 'The presence is too large' });
       track(channel, payload);
       answer('ok');
     }
@@ -165,7 +170,14 @@ export function realtimeService(db: Database, server: Server, callerOf: (token: 
     socket.on('error', () => socket.terminate());
     socket.on('close', () => {
       clearInterval(watch);
-      for (const channel of [...channels].filter((c) => c.socket === socket)) leave(channel);
+      for (const channel of [...channels].filter((c) => c.socket === socket)) {
+        // An exception in an event handler would end the process.
+        try {
+          leave(channel);
+        } catch (error) {
+          log('realtime', error);
+        }
+      }
     });
   });
 
@@ -195,21 +207,21 @@ export function realtimeService(db: Database, server: Server, callerOf: (token: 
     for (const { listener, message } of await findReaders(db, [...channels], changes)) {
       push(listener, 'postgres_changes', message);
     }
-    const devices = new Set(changes.filter((c) => c.table === 'tq_members').map((c) => c.record?.device_id));
+    const devices = new Set(changes.filter((c) => c.table === 'tq_members').map((c) => c.record.device_id));
     for (const channel of channels) {
       if (devices.has(channel.caller.claims.sub)) await recheck(channel);
     }
   };
   db.onChanges = (changes) => {
     const moment = new Date().toISOString();
-    waiting.push(...changes.map((change) => toMessage(change, moment)));
+    waiting.push(...changes.map((change) => toMessage(db, change, moment)));
     feeding = feeding.then(feedWaiting).catch((error) => log('change feed', error));
   };
 
   return {
     /** Messages sent without a socket: one by its address, or a list. */
     async post(request: Request): Promise<Reply> {
-      const [api, broadcast, topic, , event] = request.path.split('/').map(decodeURIComponent);
+      const [api, broadcast, topic, , event] = request.path.split('/').map(decodePath);
       if (request.method !== 'POST' || api !== 'api' || broadcast !== 'broadcast') {
         throw new Refusal(404, { message: 'no such address' });
       }
@@ -218,13 +230,16 @@ export function realtimeService(db: Database, server: Server, callerOf: (token: 
       const messages = topic
         ? [{ topic, event, payload: body, private: isPrivate }]
         : (body.messages as { topic: string; event?: string; payload: unknown; private?: boolean }[]);
-      for (const { topic, event = '', payload, private: isPrivate = false } of messages) {
+      const isValid = (message: (typeof messages)[number] | null) =>
+        typeof message?.topic === 'string' && typeof (message.event ?? '') === 'string';
+      if (!Array.isArray(messages) || !messages.every(isValid)) throw badRequest('Not a list of messages');
+      for (const { topic, event, payload, private: isPrivate = false } of messages) {
         const place = { caller: request.caller, topic: PREFIX + topic, isPrivate };
         if (!(await channelRights(db, place)).write) {
           throw new Refusal(403, { message: 'You do not have permissions to write here' });
         }
         const content = Buffer.from(JSON.stringify(payload ?? {}));
-        deliver(PREFIX + topic, isPrivate, { event, isJson: true, content });
+        deliver(PREFIX + topic, isPrivate, { event: event ?? '', isJson: true, content });
       }
       return { status: 202 };
     },

@@ -2,7 +2,7 @@
 import type { Transaction } from '@electric-sql/pglite';
 import type { Database } from './database.ts';
 import { column, condition, identifier, type Target } from './filters.ts';
-import { json, parseBody, Refusal, type Reply, type Request } from './http.ts';
+import { decodePath, json, parseBody, Refusal, type Reply, type Request } from './http.ts';
 
 /** A read never brings more, as on the hosted service. */
 const MAX_ROWS = 1000;
@@ -15,7 +15,7 @@ const refuse = (status: number, code: string, message: string, details: string |
 
 export function rowsService(db: Database) {
   return async (request: Request): Promise<Reply> => {
-    const name = decodeURIComponent(request.path);
+    const name = decodePath(request.path);
     try {
       if (name.startsWith('rpc/')) return await callFunction(db, request, name.slice(4));
       const table = db.tables.get(name);
@@ -36,8 +36,11 @@ async function callFunction(db: Database, request: Request, name: string): Promi
     const args = given.map(([key]) => key).join(', ');
     throw refuse(404, 'PGRST202', `Could not find the function public.${name}(${args}) in the schema cache`);
   }
-  const params = given.map(([, value]) =>
-    value === null || typeof value === 'string' ? value : JSON.stringify(value),
+  // A text given for a JSON argument is a JSON string: parsing it would bypass the check of its depth.
+  const params = given.map(([key, value]) =>
+    value === null || (typeof value === 'string' && !known.args.get(key)!.startsWith('json'))
+      ? value
+      : JSON.stringify(value),
   );
   const args = given.map(([key], i) => `${identifier(key)} => $${i + 1}::text::${known.args.get(key)}`);
   const call = `public.${identifier(name)}(${args.join(', ')})`;
@@ -212,7 +215,7 @@ const STATUS_OF_CODE: [RegExp, number][] = [
   [/^23(503|505)$/, 409],
   [/^42501$/, 403],
   [/^(42883|42P01)$/, 404],
-  [/^(22|23|42|21|P0001)/, 400],
+  [/^(22|23|42|21|54|P0001)/, 400],
 ];
 
 function asRefusal(error: unknown, request: Request): unknown {

@@ -3,7 +3,7 @@ import crypto from 'node:crypto';
 import fs from 'node:fs/promises';
 import path from 'node:path';
 import type { Database } from './database.ts';
-import { json, Refusal, type Reply, type Request } from './http.ts';
+import { decodePath, json, Refusal, type Reply, type Request } from './http.ts';
 
 const refuse = (statusCode: number, error: string, message: string) =>
   new Refusal(statusCode === 404 ? 404 : 400, { statusCode: String(statusCode), error, message });
@@ -20,6 +20,15 @@ interface Stored {
   version: string;
   metadata: { mimetype: string; cacheControl: string };
 }
+
+/**
+ * Whatever was uploaded, it must not run as a page of this server: HTML is served as text, as on the hosted
+ * service, and other documents (SVG, XML) are sandboxed. The browsers' PDF viewers don't work in a sandbox.
+ */
+const typeHeaders = (mimetype: string): Record<string, string> => ({
+  'content-type': /html/i.test(mimetype) ? 'text/plain; charset=utf-8' : mimetype,
+  ...(mimetype !== 'application/pdf' && { 'content-security-policy': 'sandbox' }),
+});
 
 export function storageService(db: Database, folder: string) {
   const fileOf = (version: string) => path.join(folder, version);
@@ -77,7 +86,7 @@ export function storageService(db: Database, folder: string) {
     if (!rows[0]) throw refuse(404, 'not_found', 'Object not found');
     const { version, metadata } = rows[0];
     const headers = {
-      'content-type': metadata.mimetype,
+      ...typeHeaders(metadata.mimetype),
       'cache-control': metadata.cacheControl,
       'x-content-type-options': 'nosniff',
     };
@@ -91,7 +100,7 @@ export function storageService(db: Database, folder: string) {
   };
 
   return (request: Request): Promise<Reply> => {
-    const [kind, ...rest] = request.path.split('/').map(decodeURIComponent);
+    const [kind, ...rest] = request.path.split('/').map(decodePath);
     const isPublic = rest[0] === 'public';
     const [bucket = '', ...names] = isPublic ? rest.slice(1) : rest;
     const name = names.join('/');
@@ -110,12 +119,16 @@ async function readUpload(request: Request) {
   if (!type.startsWith('multipart/form-data')) {
     return { content: body, mimetype: type, cacheControl: request.headers['cache-control'] ?? 'no-cache' };
   }
-  const form = await new Response(new Uint8Array(body), { headers: { 'content-type': type } }).formData();
+  const form = await new Response(new Uint8Array(body), { headers: { 'content-type': type } })
+    .formData()
+    .catch(() => {
+      throw refuse(400, 'InvalidRequest', 'The form is malformed');
+    });
   const file = [...form.values()].find((value) => typeof value !== 'string');
   if (!file) throw refuse(400, 'InvalidRequest', 'No file in the form');
   return {
     content: Buffer.from(await file.arrayBuffer()),
     mimetype: file.type || 'application/octet-stream',
-    cacheControl: `max-age=${form.get('cacheControl') ?? 3600}`,
+    cacheControl: `max-age=${Number(form.get('cacheControl') ?? 3600) || 0}`,
   };
 }

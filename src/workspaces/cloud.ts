@@ -1,22 +1,13 @@
 /** What the cloud's database answers about workspaces. Each throws when it can't be asked. */
-import { buildClient, messageOf, signIn } from '../core/sync';
+import { callCloud, messageOf } from '../core/sync';
 
-async function ask<T>(question: string, details: Record<string, string>): Promise<T> {
-  const client = buildClient();
-  if (!client) throw new Error('연결할 클라우드 주소가 설정되어 있지 않습니다.');
-  await signIn(client);
-  const { data, error } = await client.rpc(question, details);
-  if (error) throw error;
-  return data as T;
-}
-
-export const workspaceExists = (code: string) => ask<boolean>('workspace_exists', { code });
+export const workspaceExists = (code: string) => callCloud<boolean>('workspace_exists', { code });
 
 /** The present passcode for an owner device; null for a staff device. */
-export const readPasscode = (code: string) => ask<string | null>('workspace_passcode', { code });
+export const readPasscode = (code: string) => callCloud<string | null>('workspace_passcode', { code });
 
 export const setPasscode = (code: string, passcode: string) =>
-  ask<void>('set_workspace_passcode', { code, new_passcode: passcode });
+  callCloud<void>('set_workspace_passcode', { code, new_passcode: passcode });
 
 /** What went wrong, for the user: of a line that is dead the client library tells in English. */
 export function reasonOf(error: unknown): string {

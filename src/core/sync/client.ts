@@ -128,6 +128,7 @@ export async function signIn(client: SupabaseClient): Promise<void> {
 
 export interface Admission {
   status: 'opened' | 'created' | 'wrong_passcode' | 'not_found' | 'too_many_tries';
+  /** Whether the device is an owner now, whatever it asked for. */
   role?: 'owner' | 'staff';
   name?: string;
   has_passcode?: boolean;
@@ -135,27 +136,28 @@ export interface Admission {
 
 export const isStaffDevice = () => readLocal('zodaz_member_role') === 'staff';
 
-/**
- * Asks the cloud to let this device into a workspace, whatever workspace is open here: the first step of
- * every join. Throws when the cloud can't be reached or isn't set.
- */
-export async function openWorkspace(
-  code: string,
-  { passcode = '', name = '', asStaff = isStaffDevice(), mayCreate = false } = {},
-): Promise<Admission> {
+/** Calls a database function as this device. Throws when the cloud isn't set up, can't be reached or refuses. */
+export async function callCloud<T>(name: string, args: object): Promise<T> {
   const client = buildClient();
   if (!client) throw new Error('연결할 클라우드 주소가 설정되어 있지 않습니다.');
   await signIn(client);
-  const { data, error } = await client.rpc('open_workspace', {
+  const { data, error } = await client.rpc(name, args);
+  if (error) throw error;
+  return data as T;
+}
+
+/** Asks the cloud to let this device into a workspace, whatever workspace is open here: the first step of a join. */
+export const openWorkspace = (
+  code: string,
+  { passcode = '', name = '', asStaff = isStaffDevice(), mayCreate = false } = {},
+) =>
+  callCloud<Admission>('open_workspace', {
     code,
     passcode,
     workspace_name: name,
     as_staff: asStaff,
     may_create: mayCreate && !asStaff,
   });
-  if (error) throw error;
-  return data as Admission;
-}
 
 export const isLive = () => cloud.channel?.state === 'joined' && cloud.raw?.realtime.isConnected() === true;
 

@@ -9,6 +9,7 @@ import { showToast } from '../toast';
 import { buildClient, cloud, isStaffDevice, openWorkspace } from './client';
 import { learnCloudVersions } from './marks';
 import { scheduleCalStorageBackgroundMigration } from './offload-pass';
+import { rememberOwnership } from './owner';
 import { loadWorkspace } from './pull';
 import { messageOf } from './push';
 import type { Stay } from './read';
@@ -40,6 +41,7 @@ async function connect(stay: Stay): Promise<boolean> {
     throw new Error(`the workspace is closed to this device: ${admission.status}`);
   }
   cloud.admitted = stay;
+  rememberOwnership(stay.id, admission.role === 'owner');
   takeName(admission.name);
   await openChannel(stay);
   const isInStep = await loadWorkspace(stay);

@@ -1,9 +1,26 @@
 /** What the rest of the page uses of the cloud. */
-export { type Admission, buildClient, cloud, isStaffDevice, openStay, openWorkspace, signIn } from './client';
+export {
+  type Admission,
+  buildClient,
+  callCloud,
+  cloud,
+  isStaffDevice,
+  openStay,
+  openWorkspace,
+  signIn,
+} from './client';
 export { initSupabaseConnection } from './connect';
 export { manualCloudSyncNow, setupMobileSyncLifecycle, updateOnlineBannerState } from './foreground';
 export { isImageSourceUrl } from './image-sources';
 export { learnCloudVersions } from './marks';
+export {
+  askIsOwner,
+  claimOwnership,
+  endCloudLogin,
+  isOwnerDevice,
+  logInToCloud,
+  type PinCheck,
+} from './owner';
 export { refreshFromCloud } from './pull';
 export { messageOf } from './push';
 export { IMAGE_LEFT_OUT, TQ_CLIENTS_VALID_COLS, TQ_EVENTS_VALID_COLS, TQ_TABLE_MAP } from './tables';

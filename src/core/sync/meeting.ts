@@ -22,6 +22,7 @@ export interface Meeting {
   /** It has, but this cloud doesn't remember the last time. */
   isElsewhere: boolean;
   visit: Visit;
+  isOwner: boolean;
 }
 
 const metKey = (stay: Stay) => `zodaz_cloud_init_${stay.id}`;
@@ -36,9 +37,10 @@ export async function visitCloud(stay: Stay): Promise<Meeting | undefined> {
   const last = readLocalJson<Visit>(visitKey(stay));
   const { data, error } = await cloud.raw!.rpc('visit_workspace', { code: stay.id, ...last });
   if (error) throw error;
-  const visit = data as Visit | null;
-  if (!visit) return undefined;
-  return { isFirst: !hasMet(stay), isElsewhere: Boolean(last) && last?.visitor !== visit.visitor, visit };
+  if (!data) return undefined;
+  const { is_owner: isOwner, ...visit } = data as Visit & { is_owner: boolean };
+  const isElsewhere = Boolean(last) && last?.visitor !== visit.visitor;
+  return { isFirst: !hasMet(stay), isElsewhere, visit, isOwner };
 }
 
 /** From here on, what this cloud lacks counts as deleted. */

@@ -6,6 +6,7 @@ import { pause } from '../pause';
 import { state } from '../state';
 import { saveStoreLocally } from '../store';
 import type { Row, SyncedTable, WorkspaceUser } from '../types';
+import type { Head } from './checksums';
 import { cloud, openStay } from './client';
 import {
   justCame,
@@ -19,15 +20,16 @@ import {
 import { hasMet, meet, rememberMeeting, visitCloud } from './meeting';
 import { isPending, settleList } from './merge';
 import { momentOf } from './moments';
+import { finishLogout, rememberOwnership } from './owner';
 import { messageOf, pushAll } from './push';
-import { type Answer, type Head, readHeads, readRows, type Stay } from './read';
+import { type Answer, readChecksums, readHeads, readRows, type Stay } from './read';
 import { showConnection } from './status';
-import { isLog, SYNCED_TABLES } from './tables';
+import { cloudTable, isLog, SYNCED_TABLES } from './tables';
 
 const byId = (rows: readonly Row[]) => new Map(rows.map((row) => [row.id, row]));
 
-async function readTable(stay: Stay, table: SyncedTable): Promise<Answer> {
-  const heads = await readHeads(stay, table);
+async function readTable(stay: Stay, table: SyncedTable, checksum: number | undefined): Promise<Answer> {
+  const heads = await readHeads(stay, table, checksum);
   const here = byId(rowsOf(table));
   const isKnown = (head: Head) => {
     const row = here.get(head.id);
@@ -76,13 +78,17 @@ function layOver(table: SyncedTable, answer: Answer): boolean {
 async function pull(stay: Stay): Promise<boolean> {
   justGone.clear();
   justCame.clear();
-  const reads = await Promise.allSettled(SYNCED_TABLES.map((table) => readTable(stay, table)));
+  const checksums = await readChecksums(stay);
+  const reads = await Promise.allSettled(
+    SYNCED_TABLES.map((table) => readTable(stay, table, checksums[cloudTable(table)])),
+  );
   const meeting = await visitCloud(stay);
   if (stay !== openStay()) return false;
   if (!meeting) {
     cloud.admitted = undefined;
     return false;
   }
+  rememberOwnership(stay.id, meeting.isOwner);
   const answers = new Map<SyncedTable, Answer>();
   reads.forEach((read, i) => {
     if (read.status === 'fulfilled') answers.set(SYNCED_TABLES[i]!, read.value);
@@ -108,6 +114,7 @@ async function bringInStep(): Promise<boolean> {
   try {
     // The first read has to find the workspace as it was without this device.
     const sent = hasMet(stay) ? await pushAll() : undefined;
+    await finishLogout(stay.id);
     const isWhole = await pull(stay);
     // Reading can bring up what still has to be sent.
     const rest = isWhole ? await pushAll() : undefined;

@@ -1,12 +1,12 @@
 /** Reads from the cloud. Each gives the whole answer or throws. */
 import type { Row, SyncedTable } from '../types';
-import { cloud, type openStay } from './client';
+import { bucketChecksums, bucketOf, type Head, tableChecksum } from './checksums';
+import { callCloud, cloud, type openStay } from './client';
+import { rowsOf } from './marks';
+import { isPending } from './merge';
 import { cloudTable, hasChangeTime, isLog } from './tables';
 
 export type Stay = NonNullable<ReturnType<typeof openStay>>;
-
-/** A row's id and the time of its last change: enough to see whether this device has that version. */
-export type Head = Pick<Row, 'id' | 'updated_at'>;
 
 export interface Answer {
   heads: Head[];
@@ -14,7 +14,6 @@ export interface Answer {
   changed: Map<string, Row>;
 }
 
-const PAGE = 1000;
 const IDS_AT_ONCE = 100;
 const SIDE_BY_SIDE = 4;
 const NEWEST_LOGS = 200;
@@ -30,26 +29,58 @@ async function rowsFrom<T>(query: PromiseLike<{ data: unknown; error: unknown }>
   return data as T[];
 }
 
-const headColumns = (table: SyncedTable) => (hasChangeTime(table) ? 'id, updated_at' : 'id');
+/** One checksum for each table, by its name in the cloud. */
+export const readChecksums = (stay: Stay) =>
+  callCloud<Record<string, number>>('table_checksums', { code: stay.id });
+
+/** The versions that this device believes the cloud to have. */
+const expectedHeads = (table: SyncedTable): Head[] =>
+  rowsOf(table).flatMap((row) => {
+    const version = isPending(row) ? row._base : row;
+    return version ? [{ id: row.id, updated_at: version.updated_at }] : [];
+  });
+
+/** A device holds more or fewer entries of a log than the cloud lists, so it compares with the last list. */
+const lastLogHeads = new Map<SyncedTable, Head[]>();
+
+async function readLogHeads(stay: Stay, table: SyncedTable, checksum: number | undefined): Promise<Head[]> {
+  const last = lastLogHeads.get(table) ?? [];
+  if (tableChecksum(last) === checksum) return last;
+  const newestFirst = select(stay, table, hasChangeTime(table) ? 'id, updated_at' : 'id')
+    .order('created_at', { ascending: false })
+    .order('id');
+  const heads = await rowsFrom<Head>(newestFirst.limit(NEWEST_LOGS));
+  lastLogHeads.set(table, heads);
+  return heads;
+}
+
+interface Differences {
+  buckets: number[];
+  versions: [id: string, updatedAt: string][];
+}
 
 /**
- * The heads of all rows, or of a log's newest. A server cuts every answer at some length: only an empty page
- * is the last one. Going on from an id, no row slips through when others come and go meanwhile.
+ * The heads of all of the cloud's rows, or of a log's newest. Only the buckets whose checksum differs are
+ * downloaded; for the others this device's own rows are the answer.
  */
-export async function readHeads(stay: Stay, table: SyncedTable): Promise<Head[]> {
-  if (isLog(table)) {
-    const newest = select(stay, table, headColumns(table)).order('created_at', { ascending: false });
-    return rowsFrom(newest.limit(NEWEST_LOGS));
-  }
-  const heads: Head[] = [];
-  for (;;) {
-    let page = select(stay, table, headColumns(table)).order('id').limit(PAGE);
-    const last = heads.at(-1);
-    if (last) page = page.gt('id', last.id);
-    const next = await rowsFrom<Head>(page);
-    if (!next.length) return heads;
-    heads.push(...next);
-  }
+export async function readHeads(
+  stay: Stay,
+  table: SyncedTable,
+  checksum: number | undefined,
+): Promise<Head[]> {
+  if (isLog(table)) return readLogHeads(stay, table, checksum);
+  const expected = expectedHeads(table);
+  if (tableChecksum(expected) === checksum) return expected;
+  const { buckets, versions } = await callCloud<Differences>('differing_versions', {
+    code: stay.id,
+    target: cloudTable(table),
+    checksums: bucketChecksums(expected),
+  });
+  const differing = new Set(buckets);
+  const heads = expected.filter(({ id }) => !differing.has(bucketOf(id)));
+  for (const [id, updated_at] of versions) heads.push({ id, updated_at });
+  // Rows that were created at the same moment get the same order on every device.
+  return heads.sort((a, b) => (a.id < b.id ? -1 : 1));
 }
 
 /** Whole rows by their ids; those that are gone are missing. */

@@ -8,26 +8,30 @@ import { state } from '../state';
 import { saveStoreLocally } from '../store';
 import type { CalendarEvent, Memo, Row, SyncedTable } from '../types';
 import { cloud, openStay } from './client';
-import { mayBeTold, noteArrived, noteGone, receiveRow, rowsOf, setRows, trimLog } from './marks';
+import { dropRows, mayBeTold, noteArrived, noteGone, receiveRow, rowsOf, trimLog } from './marks';
 import { isPending } from './merge';
 import { momentOf } from './moments';
 import { refreshFromCloud, scheduleRefreshFromCloud } from './pull';
 import type { Stay } from './read';
 import { showConnection } from './status';
-import { cloudTable } from './tables';
+import { cloudTable, syncedTable } from './tables';
 
 type Change = Pick<RealtimePostgresChangesPayload<Record<string, unknown>>, 'eventType' | 'new' | 'old'>;
 const newRow = (change: Change) => ('id' in (change.new ?? {}) ? (change.new as unknown as Row) : undefined);
 
-/** Removes a row that was deleted for good elsewhere; not one with a change of this device's own. */
-function removeRow(table: SyncedTable, id: string | undefined): void {
-  if (!id) return;
-  noteGone(id);
-  const rows = rowsOf(table);
-  const kept = rows.filter((row) => row.id !== id || isPending(row));
-  if (kept.length === rows.length) return;
-  setRows(table, kept);
-  afterChange(table, id);
+/** Removes rows that were deleted for good elsewhere, except those with an unsent change of this device. */
+function dropDeleted(table: SyncedTable, ids: readonly string[]): void {
+  ids.forEach(noteGone);
+  const deleted = new Set(ids);
+  const gone = rowsOf(table).filter((row) => deleted.has(row.id) && !isPending(row));
+  if (!gone.length) return;
+  dropRows(table, gone);
+  void saveStoreLocally();
+  announceRows(
+    table,
+    'remote',
+    gone.map(({ id }) => id),
+  );
 }
 
 const isDeletedHere = (id: string) => state.pendingDeletes.some((entry) => entry.id === id);
@@ -39,7 +43,8 @@ function afterChange(table: SyncedTable, id: string) {
 
 export const applyIncomingEventDelta = command('applyIncomingEventDelta', (change: Change) => {
   if (change.eventType === 'DELETE') {
-    removeRow('cal_events', (change.old as Partial<Row>).id);
+    const { id } = change.old as Partial<Row>;
+    if (id) dropDeleted('cal_events', [id]);
     return;
   }
   const event = newRow(change) as CalendarEvent | undefined;
@@ -77,10 +82,6 @@ export const applyIncomingMemoDelta = command('applyIncomingMemoDelta', (memo: M
 });
 
 function applyClientChange(change: Change): void {
-  if (change.eventType === 'DELETE') {
-    removeRow('cal_clients', (change.old as Partial<Row>).id);
-    return;
-  }
   const client = newRow(change);
   if (!client || isDeletedHere(client.id)) return;
   const { row, before } = receiveRow('cal_clients', client);
@@ -88,10 +89,7 @@ function applyClientChange(change: Change): void {
 }
 
 const FEEDS: Partial<Record<SyncedTable, (change: Change) => void>> = {
-  cal_memos: (change) => {
-    if (change.eventType === 'DELETE') removeRow('cal_memos', (change.old as Partial<Row>).id);
-    else applyIncomingMemoDelta(newRow(change) as Memo | undefined);
-  },
+  cal_memos: (change) => applyIncomingMemoDelta(newRow(change) as Memo | undefined),
   cal_events: applyIncomingEventDelta,
   cal_clients: applyClientChange,
   cal_users: () => scheduleRefreshFromCloud(),
@@ -103,7 +101,7 @@ type Message = Record<string, unknown> & { workspaceId?: string };
 
 const MESSAGES: Record<string, (message: Message) => void> = {
   'chat-del': (message) => {
-    if (message['id']) removeRow('cal_memos', String(message['id']));
+    if (message['id']) dropDeleted('cal_memos', [String(message['id'])]);
   },
   'event-sync': (message) => {
     const event = message['event'] as CalendarEvent | undefined;
@@ -153,9 +151,15 @@ export async function openChannel(stay: Stay): Promise<void> {
     };
     channel.on('postgres_changes', { ...feed, event: 'INSERT', filter }, take);
     channel.on('postgres_changes', { ...feed, event: 'UPDATE', filter }, take);
-    // Of a deleted row only the id is told, so there is nothing to filter by.
-    channel.on('postgres_changes', { ...feed, event: 'DELETE' }, take);
   }
+  const deletions = { schema: 'public', table: 'tq_deletions', event: 'INSERT', filter } as const;
+  channel.on('postgres_changes', deletions, ({ new: deleted }) => {
+    if (!isPresent()) return;
+    const table = syncedTable(deleted['table_name']);
+    // A list that is too long for a message is left out of it.
+    if (!table || table === 'cal_users' || !Array.isArray(deleted['row_ids'])) scheduleRefreshFromCloud();
+    else dropDeleted(table, deleted['row_ids']);
+  });
   channel.on('system', {}, ({ extension, status, message }) => {
     if (extension !== 'postgres_changes' || !isPresent()) return;
     if (status === 'ok') void refreshFromCloud();

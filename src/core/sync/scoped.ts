@@ -70,7 +70,8 @@ export const createWorkspaceScopedClient = command(
             for (const row of rows) await offloadRowImagesToStorage(row, workspaceId);
           }
           const clean = rows.map((row) => sanitizeCloudPayload(row, table, workspaceId));
-          return raw.from(table)[kind](Array.isArray(given) ? clean : clean[0]!, options as never);
+          const withKey = { ...options, onConflict: 'workspace_id,id' };
+          return raw.from(table)[kind](Array.isArray(given) ? clean : clean[0]!, withKey as never);
         };
 
       return {

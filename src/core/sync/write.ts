@@ -161,7 +161,7 @@ export const claimEmailLog = command('claimEmailLog', async (id: string): Promis
   if (!stay) return false;
   await pushRows('cal_email_logs', [id]);
   if (stay !== openStay() || pendingIds('cal_email_logs').includes(id)) return false;
-  const { data, error } = await cloud.raw!.rpc('claim_email_log', { log_id: id });
+  const { data, error } = await cloud.raw!.rpc('claim_email_log', { log_id: id, code: stay.id });
   if (error) {
     console.warn('Mail claim warning:', messageOf(error));
     return false;
