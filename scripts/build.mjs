@@ -58,7 +58,20 @@ const host = esbuild.build({
   logLevel: 'warning',
 });
 
+/** Puts each style sheet into its cascade layer, so that a feature's rule always beats the kit's. */
+const cssLayers = {
+  name: 'css-layers',
+  enforce: 'pre',
+  transform(css, file) {
+    if (!file.endsWith('.css')) return undefined;
+    const [first, ...rest] = path.relative(path.join(root, 'src'), file).split(path.sep);
+    const layer = rest.length === 0 ? 'base' : first === 'ui' ? 'ui' : 'feature';
+    return { code: `@layer base, ui, feature;\n@layer ${layer} {\n${css}\n}`, map: null };
+  },
+};
+
 const page = buildPage({
+  plugins: [cssLayers],
   configFile: false,
   root,
   logLevel: 'warn',

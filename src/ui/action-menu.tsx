@@ -1,0 +1,110 @@
+import type { ComponentChildren } from 'preact';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { Button, type ButtonProps, runAction } from './button';
+import { cx } from './classes';
+import { Popover } from './popover';
+
+export interface MenuItem {
+  id?: string;
+  label: ComponentChildren;
+  title?: string;
+  danger?: boolean;
+  disabled?: boolean;
+  onClick: () => unknown;
+}
+
+/** A text is a heading, `'-'` a separator; `false` leaves an item out. */
+type MenuEntry = MenuItem | string | false | null | undefined;
+
+interface ActionMenuProps extends Omit<ButtonProps, 'onClick' | 'children'> {
+  label?: ComponentChildren;
+  items: readonly MenuEntry[];
+}
+
+interface MenuProps {
+  items: readonly MenuEntry[];
+  onChoose: (item: MenuItem) => void;
+  onLeave: () => void;
+}
+
+function Menu({ items, onChoose, onLeave }: MenuProps) {
+  const ref = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => ref.current?.focus({ preventScroll: true }), []);
+
+  function navigate(event: KeyboardEvent) {
+    if (event.key === 'Escape' || event.key === 'Tab') {
+      event.preventDefault();
+      onLeave();
+    } else if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
+      event.preventDefault();
+      const buttons = [...ref.current!.querySelectorAll<HTMLElement>('button:enabled')];
+      const index = buttons.indexOf(document.activeElement as HTMLElement);
+      buttons.at(event.key === 'ArrowDown' ? (index + 1) % buttons.length : Math.max(index, 0) - 1)?.focus();
+    }
+  }
+
+  return (
+    <div ref={ref} class="menu" role="menu" tabIndex={-1} onKeyDown={navigate}>
+      {items.map((item, index) => {
+        if (!item) return null;
+        if (item === '-') return <hr key={index} />;
+        if (typeof item === 'string') return <h4 key={index}>{item}</h4>;
+        return (
+          <button
+            key={index}
+            type="button"
+            role="menuitem"
+            id={item.id}
+            title={item.title}
+            class={cx(item.danger && 'tone-danger')}
+            disabled={item.disabled}
+            onClick={() => onChoose(item)}
+          >
+            {item.label}
+          </button>
+        );
+      })}
+    </div>
+  );
+}
+
+/** The rarer actions of a screen or a row behind one button. It is busy while the chosen one runs. */
+export function ActionMenu({ label, items, ...button }: ActionMenuProps) {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const [isBusy, setBusy] = useState(false);
+
+  function leave() {
+    anchor?.focus();
+    setAnchor(null);
+  }
+
+  function choose(item: MenuItem) {
+    leave();
+    const work = runAction(item.onClick);
+    if (!work) return;
+    setBusy(true);
+    void work.then(() => setBusy(false));
+  }
+
+  if (!items.some((item) => item && typeof item === 'object')) return null;
+  return (
+    <>
+      <Button
+        variant={label ? 'default' : 'icon'}
+        title={label ? undefined : '더보기'}
+        {...button}
+        aria-haspopup="menu"
+        aria-expanded={anchor !== null}
+        aria-busy={isBusy || undefined}
+        onClick={(event) => setAnchor(anchor || isBusy ? null : event.currentTarget)}
+      >
+        {label ? <>{label} ▾</> : '⋯'}
+      </Button>
+      {anchor && (
+        <Popover anchor={anchor} onClose={() => setAnchor(null)}>
+          <Menu items={items} onChoose={choose} onLeave={leave} />
+        </Popover>
+      )}
+    </>
+  );
+}

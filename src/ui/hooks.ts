@@ -1,0 +1,66 @@
+import { useLayoutEffect, useReducer, useRef, useState } from 'preact/hooks';
+import { rowsChanged, workspaceChanged } from '../core/app-events';
+import { isDesktop } from '../core/host';
+import type { SyncedTable } from '../core/types';
+import type { Subscribable } from './observable';
+
+/** A counter and the function that redraws the component by advancing it. */
+export function useRevision(): [number, () => void] {
+  return useReducer<number, void>((count) => count + 1, 0);
+}
+
+/** A ref to the value of the latest render, for listeners that outlive a render. */
+export function useLatest<T>(value: T): { current: T } {
+  const ref = useRef(value);
+  ref.current = value;
+  return ref;
+}
+
+/** Redraws whenever one of the sources emits. The result changes each time: a dependency for `useMemo`. */
+export function useEmitter(...sources: Subscribable[]): number {
+  const [revision, redraw] = useRevision();
+  useLayoutEffect(() => {
+    const subscriptions = sources.map((source) => source.on(() => redraw()));
+    return () => {
+      for (const unsubscribe of subscriptions) unsubscribe();
+    };
+  }, sources);
+  return revision;
+}
+
+/** Reads an observable or a draft. With `select`, redraws only when the selected part has changed. */
+export function useObservable<T>(source: Subscribable & { get(): T }): T;
+export function useObservable<T, S>(source: Subscribable & { get(): T }, select: (value: T) => S): S;
+export function useObservable<T>(source: Subscribable & { get(): T }, select = (value: T): unknown => value) {
+  const [, redraw] = useRevision();
+  const latest = useLatest({ select, shown: select(source.get()) });
+  useLayoutEffect(() => {
+    const check = () => {
+      if (!Object.is(latest.current.shown, latest.current.select(source.get()))) redraw();
+    };
+    // A child's effect may have changed it between this render and the subscription.
+    check();
+    return source.on(check);
+  }, [source]);
+  return latest.current.shown;
+}
+
+/** Redraws when rows of these tables change or the workspace does. The result is a dependency for `useMemo`. */
+export function useRows(...tables: SyncedTable[]): number {
+  const [revision, redraw] = useRevision();
+  useLayoutEffect(() => rowsChanged.on(({ table }) => void (tables.includes(table) && redraw())), tables);
+  return revision + useEmitter(workspaceChanged);
+}
+
+/** The desktop app never gets the phone's layout, however narrow its window. */
+export const isPhoneLayout = () => window.innerWidth <= 768 && !isDesktop();
+
+export function usePhoneLayout(): boolean {
+  const [isPhone, setPhone] = useState(isPhoneLayout);
+  useLayoutEffect(() => {
+    const update = () => setPhone(isPhoneLayout());
+    window.addEventListener('resize', update);
+    return () => window.removeEventListener('resize', update);
+  }, []);
+  return isPhone;
+}

@@ -1,0 +1,20 @@
+/** The kit that screens are made of. README.md has an example of each part. */
+export * from './action-menu';
+export * from './button';
+export * from './classes';
+export * from './clipboard';
+export * from './csv';
+export * from './dialogs';
+export * from './download';
+export * from './draft';
+export * from './focus-trap';
+export * from './hooks';
+export * from './inputs';
+export * from './keys';
+export * from './layout';
+export { Modal, ModalContent, ModalHeader } from './modal';
+export * from './modal-stack';
+export * from './modal-zoom';
+export * from './number-input';
+export * from './observable';
+export * from './popover';
