@@ -9,6 +9,8 @@ import './images/event-images';
 import './images/file-badge';
 import { ledger } from './ledger';
 import { startApp } from './shell/start-app';
+import { smartInput } from './smartinput';
+import { taxMail } from './taxmail';
 import { update } from './update';
 import { workspaces } from './workspaces';
 
@@ -18,6 +20,8 @@ void startApp([
   workspaces,
   calendar,
   ledger,
+  taxMail,
+  smartInput,
   backups,
   update,
 ]);

@@ -1,13 +1,18 @@
 const INITIALS = 'ㄱㄲㄴㄷㄸㄹㅁㅂㅃㅅㅆㅇㅈㅉㅊㅋㅌㅍㅎ';
-const FIRST_SYLLABLE = 0xac00;
+export const FIRST_SYLLABLE = 0xac00;
 const SYLLABLES_PER_INITIAL = 21 * 28;
 
+export const isHangulSyllable = (character: string) => character >= '가' && character <= '힣';
+export const isHangulJamoConsonant = (character: string) => character >= 'ㄱ' && character <= 'ㅎ';
+
+/** A syllable's initial consonant; any other character as it is. */
+export const getCharChosung = (character: string) =>
+  isHangulSyllable(character)
+    ? INITIALS.charAt(Math.floor((character.charCodeAt(0) - FIRST_SYLLABLE) / SYLLABLES_PER_INITIAL))
+    : character;
+
 /** The text with each Hangul syllable replaced by its initial consonant: "가마 A" gives "ㄱㅁ A". */
-export const getKoreanChosung = (text: string) =>
-  text.replace(
-    /[가-힣]/g,
-    (syllable) => INITIALS[Math.floor((syllable.charCodeAt(0) - FIRST_SYLLABLE) / SYLLABLES_PER_INITIAL)]!,
-  );
+export const getKoreanChosung = (text: string) => text.replace(/[가-힣]/g, getCharChosung);
 
 /**
  * Whether the text contains the query, ignoring case. A bare consonant in the query stands for any syllable

@@ -22,7 +22,7 @@ const won = (value: unknown) => (Number.isFinite(Number(value)) ? Math.round(Num
 export function getEventMoney(event: CalendarEvent): VatBreakdown {
   const total = won(event.amount);
   const quote = getEventQuoteData(event);
-  if (quote.vatMode === 'none') return { supply: total, vat: 0, total };
+  if (quote.vatMode === 'none' || quote.taxMode === 'no_vat') return { supply: total, vat: 0, total };
   const supply = won(quote.supplyAmount);
   const vat = won(quote.vatAmount);
   if (supply && supply + vat === total) return { supply, vat, total };

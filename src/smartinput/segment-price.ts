@@ -1,0 +1,76 @@
+import { parseKoreanMoneyValue } from '../core/korean-money';
+
+export interface SegmentPrice {
+  amount: number;
+  /** "개당 3천원" and "3천원씩" are prices of one piece. */
+  isUnitPrice: boolean;
+  /** The text without the price. */
+  remainText: string;
+}
+
+const MIN_PRICE = 100;
+const MAX_PRICE = 50_000_000_000;
+
+const raw = String.raw;
+const GROUPED = raw`\d{1,3}(?:,\d{3})+`;
+const WHOLE = raw`(?:${GROUPED}|\d+)`;
+const NUMBER = raw`${WHOLE}(?:\.\d+)?`;
+const DIGIT_LETTERS = '일이삼사오육륙칠팔구';
+const optional = (number: string, unit: string) => raw`(?:\s*${number}\s*${unit})?`;
+
+/** The "500" of "3만 500", unless it begins a size ("3만 600 x 900"). */
+const PLAIN_TAIL = raw`(?:\s*(?:[1-9],\d{3}|[1-9]\d{2,3})(?!\s*[*xX×]\s*\d))?`;
+/** "1억 2천만원" is no form read here, and its "1억" alone would be a wrong price. */
+const NOT_CUT_SHORT = raw`(?!(?:\s*\d+\s*[십백천])+\s*만)`;
+
+const DIGITS_WITH_UNITS = [
+  raw`${NUMBER}\s*억${optional(WHOLE, '만')}${optional(WHOLE, '천')}${NOT_CUT_SHORT}`,
+  raw`${NUMBER}\s*만${optional(NUMBER, '천')}${optional(NUMBER, '백')}${PLAIN_TAIL}`,
+  raw`${NUMBER}\s*천${optional(WHOLE, '백')}${NOT_CUT_SHORT}`,
+  raw`${WHOLE}\s*백\s*원`,
+];
+const NUMERALS = [
+  raw`[${DIGIT_LETTERS}십백천]+\s*억${optional(`[${DIGIT_LETTERS}십백천]+`, '만')}`,
+  raw`(?:[${DIGIT_LETTERS}십백천]+\s*)?만${optional(`[${DIGIT_LETTERS}십백]+`, '천')}`,
+  raw`[${DIGIT_LETTERS}십]+\s*천`,
+];
+const PLAIN_NUMBERS = [raw`[₩￦]?${GROUPED}(?:\s*원)?`, raw`[₩￦]?\d{3,}\s*원`];
+
+/** A price stands between separators. A comma or point inside a number is not one. */
+const TOKEN_START = raw`(?<=^|[\s/+,(])(?!(?<=\d,)\d)`;
+const TOKEN_END = raw`(?=$|[\s/+,.)])(?!(?<=\d)[,.]\d)`;
+
+const PER_UNIT = '개당|장당|매당|대당|세트당|건당';
+const TRAILING = '씩|인데|임';
+
+function priceToken(perUnit: string, amounts: string[], won: string, trailing: string): RegExp {
+  const token = raw`(?:(${perUnit})\s*)?(${amounts.join('|')})${won}(${trailing})?`;
+  return new RegExp(TOKEN_START + token + TOKEN_END, 'g');
+}
+
+/** From the surest sign of a price to the weakest. */
+const PRICE_TOKENS = [
+  priceToken(`${PER_UNIT}|식당|인당|평당`, DIGITS_WITH_UNITS, raw`(?:\s*원)?`, `${TRAILING}|정도|예정`),
+  priceToken(PER_UNIT, NUMERALS, raw`\s*원`, TRAILING),
+  priceToken(PER_UNIT, PLAIN_NUMBERS, '', TRAILING),
+];
+
+export const collapseBlanks = (text: string) => text.replace(/\s+/g, ' ').trim();
+
+/** The text without one match of a pattern. */
+export const withoutMatch = (text: string, match: RegExpExecArray) =>
+  collapseBlanks(`${text.slice(0, match.index)} ${text.slice(match.index + match[0].length)}`);
+
+/** The one price in a free text such as "현수막 3장 9만원"; of several, the last. */
+export function extractPriceFromSegment(segment: string): SegmentPrice | undefined {
+  const text = segment.replaceAll('_', ' ');
+  for (const token of PRICE_TOKENS) {
+    for (const match of [...text.matchAll(token)].reverse()) {
+      const [, perUnit, amountText, trailing] = match;
+      const amount = parseKoreanMoneyValue(amountText);
+      if (amount < MIN_PRICE || amount > MAX_PRICE) continue;
+      return { amount, isUnitPrice: !!perUnit || trailing === '씩', remainText: withoutMatch(text, match) };
+    }
+  }
+  return undefined;
+}

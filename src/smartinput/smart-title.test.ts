@@ -1,0 +1,104 @@
+import { beforeEach, expect, test } from 'vitest';
+import { state } from '../core/state';
+import { parseScheduleSmartTitle } from './smart-title';
+
+beforeEach(() => {
+  state.clients = ['하늘', '하늘카페', '가나상사', '바다 인쇄', 'GS마트'].map((name) => ({
+    id: name,
+    client_name: name,
+  }));
+});
+
+function read(...args: Parameters<typeof parseScheduleSmartTitle>) {
+  const parse = parseScheduleSmartTitle(...args);
+  if (!parse.hasPrice) throw new Error(`No price in "${args[0]}"`);
+  return parse;
+}
+
+test('a whole title gives client, VAT mode and item', () => {
+  expect(read('[시공/설치] [급함] 하늘카페 현수막 600x900 2개 3만원 (VAT 별도)')).toEqual({
+    hasPrice: true,
+    vendorName: '하늘카페',
+    isExistingVendor: true,
+    isNewVendor: false,
+    vatHint: 'exclusive',
+    rawSupplySum: 30_000,
+    items: [{ name: '현수막', spec: '600x900', qty: 2, unitPrice: 15_000, lineSupply: 30_000, note: '' }],
+  });
+});
+
+test.each(['', '[실측]', '하늘카페 현수막 600x900 2개', '사탕 50원'])('"%s" has no price', (title) => {
+  expect(parseScheduleSmartTitle(title)).toEqual({ hasPrice: false });
+});
+
+test.each([
+  ['하늘 현수막 3만원', '', '하늘', 'known', '현수막'],
+  ['하늘카페현수막 3만원', '', '하늘카페', 'known', '현수막'],
+  ['바다인쇄 - 명함 2만원', '', '바다 인쇄', 'known', '명함'],
+  ['gs 마트 배너 2만원', '', 'GS마트', 'known', '배너'],
+  ['바다인쇄소 명함 2만원', '', '바다인쇄소', 'new', '명함'],
+  ['다온상사 강남점 간판 50만원', '', '다온상사 강남점', 'new', '간판'],
+  ['다온상사 강남점 50만원', '', '다온상사', 'new', '강남점'],
+  ['다온상사 50만원', '', '다온상사', 'new', '매출 내역'],
+  ['led 교체 2만원', '', '', 'none', 'led 교체'],
+  ['(옥외간판) 2만원', '', '', 'none', '(옥외간판)'],
+  ['3만원', '', '', 'none', '매출 내역'],
+  ['현수막 3만원', '가나 상사', '가나상사', 'known', '현수막'],
+  ['하늘카페 현수막 3만원', '다온상사', '다온상사', 'new', '하늘카페 현수막'],
+  ['하늘카페 현수막 3만원', '미지정 고객', '하늘카페', 'known', '현수막'],
+])('"%s" with the client "%s" is for "%s" (%s): %s', (title, client, vendorName, kind, name) => {
+  expect(read(title, client)).toMatchObject({
+    vendorName,
+    isExistingVendor: kind === 'known',
+    isNewVendor: kind === 'new',
+    items: [{ name }],
+  });
+});
+
+test('the client field can be disregarded', () => {
+  expect(read('하늘카페 현수막 3만원', '다온상사', { ignoreExplicitClient: true }).vendorName).toBe(
+    '하늘카페',
+  );
+});
+
+test.each([
+  ['전면간판 120만원', '전면간판', '1식', 1, 1_200_000],
+  ['배너 1개 3만원', '배너', '1개', 1, 30_000],
+  ['현수막 3장 9만원', '현수막', '장', 3, 30_000],
+  ['현수막 3장 10만원', '현수막', '3장', 1, 100_000],
+  ['현수막 600 * 900 3장 10만원', '현수막', '600*900 · 3장', 1, 100_000],
+  ['개당 5천원 스티커 20장', '스티커', '1장', 20, 5000],
+  ['전단지 1,000장 장당 120원', '전단지', '1장', 1000, 120],
+  ['포맥스 3t 2만원 10', '포맥스 3t', '3T', 10, 2000],
+  ['현판 3T 1200x300x5mm 2개 7만원', '현판 3T', '1200x300x5mm', 2, 35_000],
+  ['1200x600 3만원', '1200x600', '1200x600', 1, 30_000],
+  ['현수막 501 2만원', '현수막 501', '1식', 1, 20_000],
+  ['현수막 5 x 2 2만원', '현수막 5 x 2', '1식', 1, 20_000],
+  ['배너 0개 3만원', '배너 0개', '1식', 1, 30_000],
+  ['현수막 5만원 + 설치', '현수막 + 설치', '1식', 1, 50_000],
+])('"%s" is %s, %s, %i × %i', (title, name, spec, qty, unitPrice) => {
+  expect(read(title)).toMatchObject({
+    items: [{ name, spec, qty, unitPrice }],
+    rawSupplySum: qty * unitPrice,
+  });
+});
+
+test('priced parts between plus signs are items of their own, without the repeated client', () => {
+  expect(read('가나상사 현수막 5만원 + 가나상사 배너 2개 개당 3만원 + VAT')).toMatchObject({
+    vendorName: '가나상사',
+    vatHint: 'exclusive',
+    rawSupplySum: 110_000,
+    items: [{ name: '현수막' }, { name: '배너', qty: 2 }],
+  });
+});
+
+test.each([
+  ['현수막 5만원 [세금 포함]', 'inclusive', '현수막'],
+  ['현수막 5만원 vat포함 부가세별도', 'inclusive', '현수막 부가세별도'],
+  ['현수막 5만원+VAT별도', 'exclusive', '현수막'],
+  ['현수막 5만원 부가세 없음', 'none', '현수막'],
+  ['현수막 5만원(면세)', 'none', '현수막'],
+  ['공항면세점 현수막 5만원', '', '현수막'],
+])('"%s" names the VAT mode "%s"', (title, vatHint, name) => {
+  expect(read(title)).toMatchObject({ vatHint, rawSupplySum: 50_000, items: [{ name }] });
+});

@@ -1,0 +1,46 @@
+/** The words by which a title's product is told from its client's name. */
+
+const anyOf = (words: string) => `(?:${words.trim().split(/\s+/).join('|')})`;
+
+const PRODUCT_STARTER_REGEX = new RegExp(
+  `^${anyOf(`
+    포맥스 현수막 배너 실사 실사출력 시트 시트지 시트컷팅 시트스카시 컷팅 스카시 고무스카시 아크릴 채널
+    채널간판 전면간판 돌출간판 돌출 간판 어닝 갈바 갈바간판 플렉스 텐트천 유포지 켈지 썬팅 안개시트 유리시트
+    명함 전단지 스티커 봉투 카다로그 브로슈어 포스터 현판 명패 표찰 표지판 안내판 실내사인 사인물 네온
+    엘이디 LED 조명 안정기 SMPS 타공 타공시트 래핑 랩핑 차량랩핑 시공 철거 시공비 철거비 출장 출장비 크레인
+    스카이 수리 보수 교체 판갈이 천갈이 디자인 시안 로고 출력 인쇄 제작 설치 다보 족자 어깨띠 피켓 등신대
+    엑스배너 X배너 물통배너 에어간판 입간판 지주간판 옥상간판 어닝천갈이 메뉴판 가격표 배달 포장 단체주문
+    도시락 케이터링 납품 용역 작업 작업비 공임 수수료 관리비 임대료 수강료 예약 상품 물품 자재 부품 소모품
+  `)}$`,
+  'i',
+);
+
+const SPEC_STARTER_REGEX = new RegExp(
+  String.raw`^(?:\d+(?:\.\d+)?T|\d+\s*[*x×]\s*\d+|\d+(?:mm|cm|m|평|자|호|층)|${anyOf(
+    '양면 단면 소형 대형 중형 특대 외부용 실내용 방수 무광 유광 백색 흑색 컬러 원형 사각',
+  )})$`,
+  'i',
+);
+
+const PRODUCT_ENDING = new RegExp(
+  `${anyOf(`
+    간판 현수막 배너 시트 시트지 스카시 포맥스 아크릴 실사 출력 컷팅 썬팅 명함 전단지 스티커 현판 명패 표찰
+    표지판 안내판 메뉴판 채널 어닝 갈바 프레임 랩핑 래핑 시공 철거 보수 수리 교체 네온 조명 로고
+  `)}$`,
+);
+
+export const BRANCH_SUFFIX_REGEX = new RegExp(
+  `${anyOf(`
+    점 지점 본점 지사 영업소 센터 학교 초등학교 중학교 고등학교 대학교 병원 의원 한의원 치과 약국 교회 성당
+    사찰 군단 사단 여단 대대 연대 시청 군청 구청 도청 읍사무소 면사무소 주민센터 복지관 체육관 박물관 미술관
+    도서관 연구소 협회 조합 재단 공사 공단
+  `)}$`,
+);
+
+export const QUANTITY_UNIT = anyOf('개 장 매 세트 식 대 건 부 권 롤 박스 타 줄 켤레 조 짝 피스 EA ea');
+
+export function isProductOrSpecWord(typed: string): boolean {
+  const word = typed.replace(/^[([+·-]+|[)\],.]+$/g, '').trim();
+  if (!word || PRODUCT_STARTER_REGEX.test(word) || SPEC_STARTER_REGEX.test(word)) return true;
+  return PRODUCT_ENDING.test(word) && !BRANCH_SUFFIX_REGEX.test(word);
+}

@@ -1,0 +1,4 @@
+import type { Feature } from '../shell/feature';
+import './workbook/settlement-export';
+
+export const taxMail: Feature = { name: 'taxmail' };
