@@ -1,5 +1,6 @@
 import { command } from '../../core/command';
 import { parseKoreanMoneyValue } from '../../core/korean-money';
+import { parseScheduleSmartTitle } from '../../smartinput/smart-title';
 import { sumOf } from './totals';
 
 /** Years, months, days, and digit groups joined by hyphens (dates, phone and account numbers). */
@@ -28,6 +29,8 @@ export const extractAmountFromQuoteMemo = command(
       .replace(NOT_A_PRICE, ' ')
       .trim();
     if (!text) return 0;
+    const asTitle = parseScheduleSmartTitle(text);
+    if (asTitle.hasPrice) return asTitle.rawSupplySum;
     return parseKoreanMoneyValue(text) || sumOfTenThousands(text) || sumOfPlainAmounts(text);
   },
 );
