@@ -84,7 +84,7 @@ test('a backup made with one click brings the firm back on every PC, and the way
     description: '가'.repeat(120_000),
   });
 
-  await page.click('.tab-btn[data-tab=audit]');
+  await page.click('[data-sb-menu=audit]');
   const says = (text: string) => page.waitForSelector(`.toast:has-text("${text}")`);
   const backups = page.locator('#backup-tbody tr');
   const arrives = (text: string) =>

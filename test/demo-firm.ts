@@ -5,7 +5,7 @@
 import type { CalendarEvent, ClientRecord, QuoteItem, WorkspaceUser } from '../src/core/types';
 
 /** Wednesday morning. */
-export const DEMO_NOW = '2026-12-16T09:10:00';
+export const DEMO_NOW = '2026-12-16T09:10:00+09:00';
 const CREATED = '2026-11-02T00:00:00.000Z';
 
 const idOf = (kind: number, n: number) => `0000000${kind}-0000-4000-8000-${String(n).padStart(12, '0')}`;

@@ -262,7 +262,7 @@ test('a PC that changes the firm during a slow reload mixes nothing, and a backu
   await says(bench, "'한빛' (코드: hanbit) 회사 캘린더에 연결되었습니다!");
   await expectSameEverywhere();
 
-  await desk.click('.tab-btn[data-tab=audit]');
+  await desk.click('[data-sb-menu=audit]');
   const file = { name: 'own.json', mimeType: 'application/json', buffer: Buffer.from(backup) };
   await desk.setInputFiles('#import-json-input', file);
   await says(desk, '지우지 않고 그대로 두었습니다.');

@@ -104,6 +104,11 @@ const publishRelease = () => fs.cpSync(at('release'), at('host'), { recursive: t
 const seesToast = (page: Page, text: string) => page.waitForSelector(`.toast:has-text("${text}")`);
 const celebration = `✨ 최신 버전(v${version})으로 자동 업데이트가 완료되었습니다! (견적서가 빨라졌습니다)`;
 
+async function pressUpdateButton(page: Page) {
+  await page.click('#btn-titlebar-menu');
+  await page.click('#btn-check-update');
+}
+
 test('a running program takes a new release by itself and shows the new page', async () => {
   const appDir = installOldProgram('page-only');
   publishRelease();
@@ -115,19 +120,19 @@ test('a running program takes a new release by itself and shows the new page', a
   await seesToast(page, celebration);
   expect(await page.title()).toBe('누브라 AI 비서');
 
-  await page.click('#btn-check-update');
+  await pressUpdateButton(page);
   await seesToast(page, `✅ 이미 최신 버전(v${version})을 사용 중입니다!`);
   expect(asked.filter((name) => name === 'ota-bundle.json')).toHaveLength(1);
 
   // Another PC has updated the shared folder: nothing is left to download.
   change(path.join(appDir, 'package.json'), (text) => text.replace(version, '99.0.0'));
-  await page.click('#btn-check-update');
+  await pressUpdateButton(page);
   await seesToast(page, '✨ 최신 버전(v99.0.0)');
   expect(asked.filter((name) => name === 'ota-bundle.json')).toHaveLength(1);
 
   // The network drive with the program is away for a moment: that is no change.
   fs.renameSync(appDir, at('away'));
-  await page.click('#btn-check-update');
+  await pressUpdateButton(page);
   await seesToast(page, '✅ 이미 최신 버전(v99.0.0)을 사용 중입니다!');
 });
 
@@ -197,12 +202,12 @@ test.each([
   const appDir = installOldProgram(name);
   program = await startProgram({ appDir });
   const { page } = program;
-  await page.click('#btn-check-update');
+  await pressUpdateButton(page);
   await seesToast(page, '✅ 현재 최신 버전을 사용 중입니다!');
   await page.evaluate(() => Object.assign(globalThis, { isSamePage: true }));
 
   prepare();
-  await page.click('#btn-check-update');
+  await pressUpdateButton(page);
   await seesToast(page, `업데이트 적용 중 오류: `);
   expect(await page.textContent('.toast-error')).toContain(reason);
   expect(await page.isVisible('#ota-update-overlay')).toBe(false);

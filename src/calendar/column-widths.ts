@@ -2,8 +2,8 @@
 import { command } from '../core/command';
 import { isDesktop } from '../core/host';
 import { readLocalJson, removeLocal, writeLocal } from '../core/local-storage';
+import { clamp } from '../core/numbers';
 import { showToast } from '../core/toast';
-import { clamp } from '../shell/device-settings';
 import { trackPointer } from '../shell/layout';
 
 const KEY = 'zodaz_cal_col_weights_v1';

@@ -6,9 +6,10 @@ import type { Feature } from '../shell/feature';
 import { renderSelectedDayPanel } from './day-panel';
 import { keepPictureForNextStart } from './first-picture';
 import { drawFirstPicture, endFirstPicture, renderCalendarGrid } from './grid';
-import { listenForNewEvent, startNewEvent } from './new-event';
+import { startNewEvent } from './new-event';
 import { PhoneDay } from './phone/day-sheet';
 import { PhoneHeader } from './phone/header';
+import { PhoneNav } from './phone/nav';
 import { redrawCalendar, revealSelectedDay } from './redraw';
 import { CalendarScreen, followTheDay, followWindowSize } from './screen';
 import { redrawDayPanel, redrawGrid } from './slots';
@@ -17,9 +18,9 @@ import { keepWeatherFresh } from './weather';
 export const calendar: Feature = {
   name: 'calendar',
   tabs: [{ key: 'calendar', label: '📅 달력', Screen: CalendarScreen }],
-  layers: [PhoneDay],
+  layers: [PhoneDay, PhoneNav],
   PhoneHeader,
-  shortcuts: [{ keys: 'Alt+KeyN', run: () => startNewEvent() }],
+  shortcuts: [{ keys: 'Alt+KeyN', action: 'new-event', run: () => startNewEvent() }],
   wrap() {
     redrawGrid.fill(renderCalendarGrid);
     redrawDayPanel.fill(renderSelectedDayPanel);
@@ -36,7 +37,6 @@ export const calendar: Feature = {
     endFirstPicture,
     keepPictureForNextStart,
     followTheDay,
-    listenForNewEvent,
     () => void keepWeatherFresh(),
   ],
 };

@@ -1,5 +1,4 @@
 import { command } from '../core/command';
-import { hostBridge } from '../core/host';
 import { state } from '../core/state';
 import { focusQuickLine } from './phone/quick-line';
 import { eventOpener } from './slots';
@@ -10,10 +9,3 @@ export const startNewEvent = command('startNewEvent', (date: string = state.sele
   if (eventOpener.isFilled) eventOpener(null, date);
   else focusQuickLine();
 });
-
-/** Alt+N, wherever the PC's owner is: the host brings the window forward first. */
-export function listenForNewEvent() {
-  hostBridge()?.onGlobalShortcut?.((action) => {
-    if (action === 'new-event') startNewEvent();
-  });
-}

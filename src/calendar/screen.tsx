@@ -2,7 +2,9 @@ import { dayChanged } from '../core/app-events';
 import { today } from '../core/dates';
 import { debounceCall, renderAll } from '../core/redraw';
 import { state } from '../core/state';
-import { evaluatePortraitMode, isPhoneLayout, resetSplitter, startSplitterDrag } from '../shell/layout';
+import { Region } from '../shell/contributions';
+import { isPhoneLayout } from '../shell/layout';
+import { SidePanel } from '../shell/side-panel';
 import { initCalendarColumnResizer } from './column-widths';
 import { redrawCalendar } from './redraw';
 import { showSelectedMonth } from './views';
@@ -10,11 +12,13 @@ import { showSelectedMonth } from './views';
 /** The calendar with the selected day beside it. Both are filled by their own redraws. */
 export const CalendarScreen = () => (
   <div class="calendar-layout">
-    <section class="calendar-board" />
-    <div id="col-resizer" onPointerDown={startSplitterDrag} onDblClick={resetSplitter} />
-    <aside id="right-side-panel">
+    <div class="calendar-column">
+      <Region name="above-calendar" />
+      <section class="calendar-board" />
+    </div>
+    <SidePanel>
       <section id="top-day-card" />
-    </aside>
+    </SidePanel>
   </div>
 );
 
@@ -23,7 +27,6 @@ export function followWindowSize() {
   let isPhone = isPhoneLayout();
   let fittedWidth = window.innerWidth;
   window.addEventListener('resize', () => {
-    evaluatePortraitMode();
     if (isPhone !== isPhoneLayout()) {
       isPhone = !isPhone;
       redrawCalendar();

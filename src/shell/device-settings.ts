@@ -1,4 +1,4 @@
-/** Settings of this device: its own memory first, then the host's configuration, then a default. */
+/** Settings of this device: localStorage first, then the host's configuration, then a default. */
 import type { AppConfig } from '../../main/config-types';
 import { saveHostConfig } from '../core/host';
 import { readLocal, readLocalNumber, writeLocal } from '../core/local-storage';
@@ -14,5 +14,3 @@ export function keepSetting(key: string, field: keyof AppConfig, value: string |
   writeLocal(key, String(value));
   void saveHostConfig({ [field]: value });
 }
-
-export const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));

@@ -1,18 +1,54 @@
 import type { ComponentType } from 'preact';
-import type { Tab } from './tabs';
-import type { TitleBarButton } from './title-bar';
+
+export interface Tab {
+  /** One of the menu's keys. */
+  key: string;
+  label: string;
+  /** Mounted while its tab is in front. */
+  Screen: ComponentType;
+  /** Fills the tab's tables: when it is opened, and after every change of the data while it is open. */
+  draw?: () => void;
+  adminOnly?: boolean;
+}
 
 export interface Shortcut {
   /** Modifiers in the order Ctrl, Alt, Shift, then `KeyboardEvent.code`: `Alt+KeyN`, `Ctrl+Shift+KeyL`. */
   keys: string;
+  /** The name under which the host's system-wide shortcut arrives, such as `new-event`. */
+  action?: string;
   run: () => unknown;
 }
 
 export interface SettingsCard {
   /** Cards stand in ascending order. */
   order: number;
+  /** Draws one `Card` of the kit. */
   Card: ComponentType;
 }
+
+/** A fact that is always in sight, such as who is logged in. */
+export interface HeaderChip {
+  order: number;
+  Chip: ComponentType;
+}
+
+export interface TitleBarButton {
+  id: string;
+  /** A pictogram, a blank and the name. */
+  text: () => string;
+  title: string;
+  press: () => unknown;
+  /** Makes it a switch. */
+  active?: () => boolean;
+  /** False where it could do nothing. */
+  exists?: () => boolean;
+  /** Stands in the bar as long as there is room. The others are always in the bar's menu. */
+  inBar?: boolean;
+}
+
+/** Places of the main window that belong to no screen of their own. */
+export type RegionName =
+  'left-column' | 'sidebar-banner' | 'above-calendar' | 'above-day' | 'postit-board' | 'below-day';
 
 export type StartStep = () => unknown;
 
@@ -22,11 +58,19 @@ export interface Feature {
   tabs?: readonly Tab[];
   /** Modals, sheets and whatever else lies above the page. */
   layers?: readonly ComponentType[];
-  /** What the sidebar's items open, by menu key. The shell has their labels and order. */
-  menu?: Readonly<Record<string, () => unknown>>;
+  /**
+   * What the sidebar, the tab strip, the widgets and the phone's tool row open, by the keys of `menu.ts`.
+   * Some callers name a party.
+   */
+  menu?: Readonly<Record<string, (party?: string) => unknown>>;
+  /** Live texts beside menu entries, by menu key. */
+  menuPills?: Readonly<Record<string, () => string>>;
   settings?: readonly SettingsCard[];
   shortcuts?: readonly Shortcut[];
+  titleBarChips?: readonly HeaderChip[];
   titleBarButtons?: readonly TitleBarButton[];
+  phoneChips?: readonly HeaderChip[];
+  regions?: Readonly<Partial<Record<RegionName, ComponentType>>>;
   PhoneHeader?: ComponentType;
   /** Before anything is drawn: fills slots, adds listeners, wraps commands (a later feature runs outermost). */
   wrap?: () => void;

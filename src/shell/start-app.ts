@@ -1,69 +1,66 @@
-import { redrawRequested } from '../core/app-events';
+import { redrawRequested, userChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { renderAll } from '../core/redraw';
 import { emptySlots } from '../core/slot';
 import { listenToOtherWindows, loadStoreLocally } from '../core/store';
 import { initSupabaseConnection, learnCloudVersions, setupMobileSyncLifecycle } from '../core/sync';
-import type { Feature, Shortcut } from './feature';
+import { contributed, registerFeatures } from './contributions';
+import type { Feature } from './feature';
 import { drawFrame } from './frame';
 import { keepBadgeAway } from './hosting-badge';
-import { restoreLayout } from './layout';
+import { evaluatePortraitMode, restoreLayout } from './layout';
+import { followModals, leaveForbiddenTab } from './navigation';
+import { lookCard, settingsTab } from './settings';
+import { listenForShortcuts } from './shortcuts';
+import { restorePanelSwap } from './side-panel';
 import { readHostConfig, reportReady, restoreViewSettings, startUp } from './start-up';
-import { drawActiveTab } from './tabs';
 import { MobileThemeSheet } from './theme-sheet';
 import { restoreLook } from './themes';
-import { restoreWindowState } from './window-controls';
+import { workspaceChips } from './title-bar';
+import { restorePageState, restoreWindowState } from './window-controls';
 
 command('emptySlots', emptySlots);
 
-function listenForShortcuts(shortcuts: readonly Shortcut[]) {
-  document.addEventListener('keydown', (event) => {
-    const modifiers = [
-      (event.ctrlKey || event.metaKey) && 'Ctrl',
-      event.altKey && 'Alt',
-      event.shiftKey && 'Shift',
-    ];
-    const pressed = [...modifiers.filter(Boolean), event.code].join('+');
-    const shortcut = shortcuts.find(({ keys }) => keys === pressed);
-    if (!shortcut) return;
-    event.preventDefault();
-    shortcut.run();
-  });
-}
+const shell: Feature = {
+  name: 'shell',
+  tabs: [settingsTab],
+  settings: [lookCard],
+  layers: [MobileThemeSheet],
+  titleBarChips: workspaceChips,
+  wrap() {
+    followModals();
+    userChanged.on(leaveForbiddenTab);
+    redrawRequested.on(leaveForbiddenTab);
+    window.addEventListener('resize', () => evaluatePortraitMode());
+  },
+};
 
 /** The firm's month stands before the cloud is asked: a slow network delays nothing but the sync. */
 export async function startApp(features: readonly Feature[]): Promise<void> {
-  const all = <T>(pick: (feature: Feature) => readonly T[] | undefined) =>
-    features.flatMap((feature) => pick(feature) ?? []);
-  for (const feature of features) feature.wrap?.();
-  redrawRequested.on(drawActiveTab);
+  registerFeatures([shell, ...features]);
+  for (const wrap of contributed(({ wrap }) => wrap)) wrap();
 
-  // Before anything is drawn, so that the window doesn't change its colours before the user's eyes.
-  restoreLook();
-  drawFrame({
-    tabs: all(({ tabs }) => tabs),
-    titleBarButtons: all(({ titleBarButtons }) => titleBarButtons),
-    PhoneHeader: features.find(({ PhoneHeader }) => PhoneHeader)?.PhoneHeader ?? (() => null),
-    layers: [MobileThemeSheet, ...all(({ layers }) => layers)],
-  });
+  // From localStorage before anything is drawn, so that nothing jumps; again once the host has answered.
+  const restoreAppearance = [restoreLook, restoreLayout, restorePanelSwap, restorePageState];
+  for (const restore of restoreAppearance) restore();
+  drawFrame();
   await startUp([
     keepBadgeAway,
     readHostConfig,
-    restoreLook,
-    restoreLayout,
+    ...restoreAppearance,
     restoreWindowState,
     restoreViewSettings,
-    ...all(({ prepare }) => prepare),
+    ...contributed(({ prepare }) => prepare),
     loadStoreLocally,
     learnCloudVersions,
     renderAll,
-    ...all(({ start }) => start),
-    () => listenForShortcuts(all(({ shortcuts }) => shortcuts)),
+    ...contributed(({ start }) => start),
+    listenForShortcuts,
     listenToOtherWindows,
     reportReady,
-    ...all(({ beforeConnect }) => beforeConnect),
+    ...contributed(({ beforeConnect }) => beforeConnect),
     initSupabaseConnection,
     setupMobileSyncLifecycle,
-    ...all(({ afterConnect }) => afterConnect),
+    ...contributed(({ afterConnect }) => afterConnect),
   ]);
 }

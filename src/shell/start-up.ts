@@ -1,6 +1,6 @@
 /** The steps that bring the page to life. `startApp` has their order. */
 
-import { hostBridge, isDesktop } from '../core/host';
+import { hostBridge } from '../core/host';
 import { type State, state, type ViewMode } from '../core/state';
 import { messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
@@ -20,7 +20,6 @@ export async function startUp(steps: readonly StartStep[]): Promise<void> {
 }
 
 export async function readHostConfig() {
-  document.body.classList.toggle('is-desktop-pc', isDesktop());
   state.config = (await hostBridge()?.getConfig?.()) ?? {};
 }
 

@@ -1,82 +1,83 @@
-import type { ComponentType } from 'preact';
-import { command } from '../core/command';
-import { renderAll } from '../core/redraw';
-import { state } from '../core/state';
-import { showToast } from '../core/toast';
+import { useLayoutEffect, useMemo } from 'preact/hooks';
+import { redrawRequested } from '../core/app-events';
+import { emitter } from '../core/emitter';
+import type { Tab } from './feature';
+import { Label } from './label';
+import { MENU_ENTRIES, type MenuEntry } from './menu';
+import {
+  activeTabKey,
+  allTabs,
+  HOME_TAB,
+  isOnMenu,
+  menuInFront,
+  studioSidebarNav,
+  tabOf,
+} from './navigation';
+import { useFrame } from './use-frame';
 
-export interface Tab {
-  key: string;
-  label: string;
-  Screen: ComponentType;
-  /** Fills the tab's tables: when it is opened, and after every change of the data while it is open. */
-  draw?: () => void;
-  adminOnly?: boolean;
+const drawRequested = emitter();
+export const drawActiveTab = () => drawRequested.emit();
+
+function OpenScreen({ tab: { Screen, draw } }: { tab: Tab }) {
+  useLayoutEffect(() => {
+    if (!draw) return;
+    draw();
+    const stops = [redrawRequested.on(draw), drawRequested.on(draw)];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [draw]);
+  return useMemo(() => <Screen />, [Screen]);
 }
 
-let tabs: readonly Tab[] = [];
-let active = 'calendar';
-
-const isAllowed = (tab: Tab) => !tab.adminOnly || state.currentUser?.role === 'admin';
-
-export const drawActiveTab = () => tabs.find(({ key }) => key === active)?.draw?.();
-
-function showTab(key: string) {
-  active = key;
-  for (const button of document.querySelectorAll<HTMLElement>('.tab-btn')) {
-    button.classList.toggle('active', button.dataset.tab === key);
-  }
-  for (const panel of document.querySelectorAll('.tab-panel')) {
-    panel.classList.toggle('active', panel.id === `tab-${key}`);
-  }
-}
-
-export const switchTab = command('switchTab', (key: string) => {
-  const tab = tabs.find((each) => each.key === key);
-  if (!tab) return;
-  if (!isAllowed(tab)) {
-    showToast('👑 관리자(Admin) 전용 메뉴입니다.', 'warn');
-    return;
-  }
-  showTab(key);
-  renderAll();
-});
-
-/** Hides what the current user may not open, and leaves it when it is open. */
-export function applyTabRights() {
-  for (const tab of tabs) {
-    const button = document.querySelector<HTMLElement>(`.tab-btn[data-tab="${tab.key}"]`);
-    if (button) button.hidden = !isAllowed(tab);
-    if (tab.key === active && !isAllowed(tab)) showTab('calendar');
-  }
-}
-
-const activeClass = (name: string, key: string) => (key === active ? `${name} active` : name);
-
-/** Drawn once. A single screen needs no tabs. */
-export function TabbedScreens({ tabs: given }: { tabs: readonly Tab[] }) {
-  tabs = given;
+/** The calendar stays mounted behind the other tabs: coming home is instant and keeps its scroll position. */
+export function TabPanels() {
+  useFrame();
   return (
     <>
-      {tabs.length > 1 && (
-        <nav class="main-tabs">
-          {tabs.map(({ key, label }) => (
-            <button
-              key={key}
-              type="button"
-              class={activeClass('tab-btn', key)}
-              data-tab={key}
-              onClick={() => switchTab(key)}
-            >
-              {label}
-            </button>
-          ))}
-        </nav>
-      )}
-      {tabs.map(({ key, Screen }) => (
-        <section key={key} id={`tab-${key}`} class={activeClass('tab-panel', key)}>
-          <Screen />
-        </section>
-      ))}
+      {allTabs().map((tab) => {
+        const isActive = tab.key === activeTabKey();
+        return (
+          <section
+            key={tab.key}
+            id={`tab-${tab.key}`}
+            class={isActive ? 'tab-panel active' : 'tab-panel'}
+            aria-label={tab.label}
+          >
+            {(isActive || tab.key === HOME_TAB) && <OpenScreen tab={tab} />}
+          </section>
+        );
+      })}
     </>
+  );
+}
+
+function StripButton({ entry: { key, label, short } }: { entry: MenuEntry }) {
+  const isActive = key === menuInFront();
+  return (
+    <button
+      type="button"
+      class={isActive ? 'tab-btn active' : 'tab-btn'}
+      data-tab={tabOf(key)?.key}
+      aria-current={isActive ? 'page' : undefined}
+      title={label}
+      onClick={() => studioSidebarNav(key)}
+    >
+      <Label text={`${label.split(' ')[0]} ${short}`} />
+    </button>
+  );
+}
+
+/** The menu of the looks that have no sidebar. */
+export function TabStrip() {
+  useFrame();
+  return (
+    <nav class="main-tabs" aria-label="메뉴">
+      {[...MENU_ENTRIES.values()]
+        .filter(({ key }) => isOnMenu(key))
+        .map((entry) => (
+          <StripButton key={entry.key} entry={entry} />
+        ))}
+    </nav>
   );
 }

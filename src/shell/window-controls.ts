@@ -1,11 +1,12 @@
 /** The window that the page is drawn in: what its title bar can do, and the state that it shows. */
 
 import { command } from '../core/command';
-import { hostBridge } from '../core/host';
+import { hostBridge, isDesktop } from '../core/host';
 import { readLocal, writeLocal } from '../core/local-storage';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
-import { alertChime, redrawTitleBar } from './slots';
+import { alertChime } from './slots';
+import { frameChanged } from './use-frame';
 
 export const windowState = {
   /** In percent. */
@@ -17,7 +18,9 @@ export const windowState = {
   mini: false,
 };
 
-const redraw = () => redrawTitleBar();
+Object.defineProperty(globalThis, 'soundEnabled', { get: () => windowState.sound });
+
+const redraw = () => frameChanged.emit();
 
 export function setOpacity(percent: number) {
   windowState.opacity = percent;
@@ -95,7 +98,7 @@ export function toggleFullWindow() {
 
 // --- Dragging the window by its title bar ---
 
-const NO_HANDLE = 'button, input, select, .current-user-chip, .opacity-control, .font-scale-control';
+const NO_HANDLE = 'button, input, select, .current-user-chip, [popover]';
 const isHandle = (event: Event) => !(event.target as Element).closest(NO_HANDLE);
 
 export function startWindowDrag(event: MouseEvent) {
@@ -109,16 +112,21 @@ export function onTitleBarDoubleClick(event: MouseEvent) {
   if (isHandle(event)) toggleFullWindow();
 }
 
-/** Shows the states that the host and this device remember, and follows their changes. */
+/** The switches that the page itself remembers. */
+export function restorePageState() {
+  document.body.classList.toggle('is-desktop-pc', isDesktop());
+  windowState.sound = readLocal('zodaz_sound_enabled') !== 'false';
+  showMini(readLocal('zodaz_mini_widget') === 'true');
+}
+
+/** Shows the switches that the host remembers, and follows their changes. */
 export function restoreWindowState() {
   const host = hostBridge();
   const { opacity = 0.92, isPinned, autoLaunch, isClickThrough } = state.config;
   windowState.opacity = Math.round(opacity * 100);
   windowState.pinned = Boolean(isPinned);
   windowState.autoLaunch = Boolean(autoLaunch);
-  windowState.sound = readLocal('zodaz_sound_enabled') !== 'false';
   showLock(Boolean(isClickThrough));
-  showMini(readLocal('zodaz_mini_widget') === 'true');
   if (windowState.mini) setTimeout(() => void host?.setMiniWidgetMode?.(true), 300);
   host?.onClickThroughChanged?.(showLock);
   host?.onGlobalShortcut?.((action) => {

@@ -9,7 +9,7 @@ import { pause } from '../core/pause';
 import { _flushSaveStoreLocallyNow } from '../core/store';
 import { cloud, initSupabaseConnection, messageOf } from '../core/sync';
 import { showToast, type ToastKind } from '../core/toast';
-import type { TitleBarButton } from '../shell/title-bar';
+import type { TitleBarButton } from '../shell/feature';
 import { drawUpdateOverlay, hideUpdateOverlay, showUpdateOverlay } from './overlay';
 
 const CONFIRMED_VERSION = 'zodaz_ota_version';

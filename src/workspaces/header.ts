@@ -5,9 +5,6 @@ import { state } from '../core/state';
 export const updateWorkspaceHeaderUI = command('updateWorkspaceHeaderUI', () => {
   const { workspaceName: name, workspaceId: code } = state;
   const places = {
-    'current-workspace-name': name || '내 달력',
-    'current-workspace-code': code || '회사 전용코드',
-    'm-workspace-short-name': name || code || '회사 전용코드',
     'ws-modal-cur-name': name || '내 달력',
     'ws-modal-cur-code': code,
     'settings-ws-name-display': name || '내 달력',

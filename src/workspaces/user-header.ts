@@ -1,7 +1,6 @@
 import { safeColor } from '../core/colors';
 import { command } from '../core/command';
 import { state } from '../core/state';
-import { applyTabRights } from '../shell/tabs';
 import { rememberedUser } from './api';
 
 const setText = (id: string, text: string) => document.getElementById(id)?.replaceChildren(text);
@@ -20,5 +19,4 @@ export const renderCurrentUserHeader = command('renderCurrentUserHeader', () => 
   setText('current-user-name', `${name} (${department || '일반'})`);
   setText('current-user-role', role.toUpperCase());
   document.getElementById('current-user-dot')?.style.setProperty('background', safeColor(color, '#38bdf8'));
-  applyTabRights();
 });

@@ -142,6 +142,8 @@ export const openMobileDaySheet = command('openMobileDaySheet', (date?: string) 
   renderMobileDaySheet();
 });
 
+export const closeMobileDaySheet = () => closeModal(SHEET);
+
 function addJob() {
   openMobileDaySheet();
   focusQuickLine();

@@ -1,13 +1,20 @@
-import { render } from 'preact';
 import { safeColor } from '../../core/colors';
+import { hasFinancePermission } from '../../core/rights';
 import { state } from '../../core/state';
 import { manualCloudSyncNow } from '../../core/sync';
+import { connectionStatus } from '../../core/sync/status';
 import { showToast } from '../../core/toast';
-import { Chip } from '../../shell/frame';
-import { isPhoneLayout } from '../../shell/layout';
+import { Chips, contributed } from '../../shell/contributions';
+import { menuActionOf } from '../../shell/navigation';
 import { loginOpener, workspaceOpener } from '../../shell/slots';
 import { openMobileThemeSheet } from '../../shell/theme-sheet';
+import { useFrame } from '../../shell/use-frame';
+import { Button, cx, observable, useObservable, usePhoneLayout } from '../../ui';
 import { chooseScope, showToday, stepPeriod } from '../toolbar';
+
+/** A new record at every redraw of the grid, whose filter the header also shows. */
+const period = observable({ label: '' });
+export const renderPhoneHeader = (label: string) => period.set({ label });
 
 function toggleSearch() {
   if (!document.body.classList.toggle('m-search-open')) return;
@@ -30,63 +37,102 @@ const ClearFilterButton = () => {
   );
 };
 
-/** The frame of the phone's header; the calendar fills it, for it names the period shown. */
-export const PhoneHeader = () => <header class="mobile-top-header" />;
+/** `key` is a key of the menu: a tool is there as soon as a feature supplies it. */
+const TOOLS = [
+  { key: 'briefing', label: '☀️ 오늘요약', id: 'm-btn-daily-briefing' },
+  { key: 'calendar_pdf', label: '💬 달력PDF' },
+  { key: 'ocr', label: '📸 명세표·지로OCR', isFinance: true },
+  { key: 'settlement', label: '📒 매출처·명세표', isFinance: true },
+  { key: 'giro', label: '🏛️ 지로·공과금', isFinance: true },
+  { key: 'design_proof', label: '🎨 시안카드' },
+  { key: 'photo_report', label: '📸 사진대지3초' },
+  { key: 'quote', label: '🧾 견적·명세서', isFinance: true },
+  { key: 'settlement', label: '💰 장부·미수', isFinance: true },
+  { key: 'designer_hub', label: '🎨 디자인소스' },
+];
 
-export function renderPhoneHeader(label: string) {
-  const header = document.querySelector('.mobile-top-header');
-  if (!header || !isPhoneLayout()) return;
-  const user = state.currentUser;
-  render(
-    <>
-      <div class="m-row">
+const Tools = () => (
+  <div class="m-row m-tools">
+    <ClearFilterButton />
+    <button id="m-btn-theme-picker" type="button" class="chip" onClick={() => openMobileThemeSheet()}>
+      🎨 테마
+    </button>
+    {TOOLS.map(({ key, label, id, isFinance }) => {
+      const open = menuActionOf(key);
+      if (!open || (isFinance && !hasFinancePermission())) return null;
+      return (
         <button
-          id="m-btn-prev"
+          key={label}
+          id={id}
           type="button"
-          class="icon-btn"
-          title="이전 기간"
-          onClick={() => stepPeriod(-1)}
+          class={cx('chip', isFinance && 'm-finance-only-btn')}
+          onClick={() => open()}
         >
-          ‹
+          {label}
         </button>
+      );
+    })}
+    <button id="m-btn-cloud-sync" type="button" class="chip" onClick={() => void manualCloudSyncNow()}>
+      {connectionStatus().isSyncingByHand ? '⏳ 동기화...' : '🔄 동기화'}
+    </button>
+  </div>
+);
+
+const Identity = () => (
+  <div class="m-row m-identity">
+    <button
+      id="m-btn-workspace-switch"
+      type="button"
+      title="회사 캘린더 전환"
+      onClick={() => workspaceOpener()}
+    >
+      🏠{' '}
+      <span id="m-workspace-short-name">{state.workspaceName || state.workspaceId || '회사 전용코드'}</span>
+    </button>
+    <button
+      id="m-btn-user-switch"
+      type="button"
+      class="chip"
+      title="사용자 전환"
+      onClick={() => loginOpener()}
+    >
+      <i id="m-user-dot" class="dot" style={{ background: safeColor(state.currentUser?.color, '#38bdf8') }} />
+      <span id="m-user-short-name">{state.currentUser?.name}</span>
+    </button>
+    <Chips chips={contributed(({ phoneChips }) => phoneChips)} />
+  </div>
+);
+
+function Header() {
+  useFrame();
+  const { label } = useObservable(period);
+  return (
+    <>
+      <Identity />
+      <div class="m-row m-period">
         <button id="m-month-label-btn" type="button" onClick={showToday}>
           <span id="m-current-month-label">{label}</span>
         </button>
-        <button
-          id="m-btn-next"
-          type="button"
-          class="icon-btn"
-          title="다음 기간"
-          onClick={() => stepPeriod(1)}
-        >
-          ›
-        </button>
-        <span class="m-spacer" />
-        <button id="m-btn-today" type="button" class="btn" onClick={showToday}>
+        <Button id="m-btn-prev" variant="icon" title="이전 기간" onClick={() => stepPeriod(-1)}>
+          ‹
+        </Button>
+        <Button id="m-btn-today" size="sm" onClick={showToday}>
           오늘
-        </button>
-        <button id="m-btn-toggle-search" type="button" class="icon-btn" title="검색" onClick={toggleSearch}>
+        </Button>
+        <Button id="m-btn-next" variant="icon" title="다음 기간" onClick={() => stepPeriod(1)}>
+          ›
+        </Button>
+        <Button id="m-btn-toggle-search" variant="icon" title="검색" onClick={toggleSearch}>
           🔍
-        </button>
+        </Button>
       </div>
-      <div class="m-row m-tools">
-        <ClearFilterButton />
-        <Chip id="m-btn-workspace-switch" class="chip" title="회사 캘린더 전환" opens={workspaceOpener}>
-          🏠 <span id="m-workspace-short-name">{state.workspaceName}</span>
-        </Chip>
-        <Chip id="m-btn-user-switch" class="chip" title="사용자 전환" opens={loginOpener}>
-          <i id="m-user-dot" class="dot" style={`background:${safeColor(user?.color, '#38bdf8')}`} />
-          <span id="m-user-short-name">{user?.name}</span>
-        </Chip>
-        <button id="m-btn-theme-picker" type="button" class="chip" onClick={openMobileThemeSheet}>
-          🎨 테마
-        </button>
-
-        <button id="m-btn-cloud-sync" type="button" class="chip" onClick={() => manualCloudSyncNow()}>
-          🔄 동기화
-        </button>
-      </div>
-    </>,
-    header,
+      <Tools />
+    </>
   );
 }
+
+export const PhoneHeader = () => (
+  <header id="mobile-top-header" class="mobile-top-header">
+    {usePhoneLayout() && <Header />}
+  </header>
+);

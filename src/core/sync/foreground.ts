@@ -5,6 +5,7 @@ import { cloud, openStay } from './client';
 import { initSupabaseConnection } from './connect';
 import { pendingIds } from './marks';
 import { refreshFromCloud } from './pull';
+import { showSyncingByHand } from './status';
 import { SYNCED_TABLES } from './tables';
 
 const OFFLINE = '⚠️ 오프라인 상태입니다. 인터넷 연결 후 다시 시도해 주세요.';
@@ -14,15 +15,9 @@ const PERIOD = 95_000;
 /** Sends and reads, over a new connection when there is none. */
 const bringInStep = () => (openStay() && cloud.channel ? refreshFromCloud() : initSupabaseConnection());
 
-function labelQuickButton(text: string) {
-  const button = globalThis.document?.getElementById('m-btn-cloud-sync');
-  if (button) button.textContent = text;
-}
-
 export const manualCloudSyncNow = command('manualCloudSyncNow', async (): Promise<boolean> => {
-  labelQuickButton('⏳ 동기화...');
-  const isInStep = await bringInStep();
-  labelQuickButton('🔄 동기화');
+  showSyncingByHand(true);
+  const isInStep = await bringInStep().finally(() => showSyncingByHand(false));
   const left = SYNCED_TABLES.reduce((count, table) => count + pendingIds(table).length, 0);
   if (!isInStep) showToast(OFFLINE, 'warn');
   else if (left) showToast(`⚠️ 클라우드가 ${left}건을 받지 않아 이 기기에만 저장되어 있습니다.`, 'warn');
@@ -58,7 +53,6 @@ let isSetUp = false;
 export const setupMobileSyncLifecycle = command('setupMobileSyncLifecycle', () => {
   if (isSetUp) return;
   isSetUp = true;
-  document.getElementById('sync-badge')?.setAttribute('title', '클릭하여 클라우드와 즉시 수동 동기화');
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'visible') void triggerForegroundSync();
   });

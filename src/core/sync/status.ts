@@ -1,6 +1,8 @@
 /** What the page says about its connection. */
+import { emitter } from '../emitter';
 
 const STATES = {
+  waiting: { badge: '로컬/대기', isOnline: false, settings: '' },
   none: { badge: '로컬 실시간 모드', isOnline: false, settings: '' },
   online: { badge: '☁️ 실시간 연동중', isOnline: true, settings: '🟢 실시간 자동 동기화 활성화됨' },
   failed: {
@@ -10,14 +12,19 @@ const STATES = {
   },
 } as const;
 
+let connection: keyof typeof STATES = 'waiting';
+let isSyncingByHand = false;
+
+export const connectionChanged = emitter();
+export const connectionStatus = () => ({ ...STATES[connection], connection, isSyncingByHand });
+
 export function showConnection(now: keyof typeof STATES): void {
-  const { badge, isOnline, settings } = STATES[now];
-  const element = globalThis.document?.getElementById('sync-badge');
-  if (element) {
-    element.textContent = badge;
-    element.classList.toggle('online', isOnline);
-    element.classList.toggle('offline', !isOnline);
-  }
-  const line = globalThis.document?.getElementById('settings-sync-status-display');
-  if (line && settings) line.textContent = settings;
+  if (now === connection) return;
+  connection = now;
+  connectionChanged.emit();
+}
+
+export function showSyncingByHand(isRunning: boolean): void {
+  isSyncingByHand = isRunning;
+  connectionChanged.emit();
 }

@@ -1,0 +1,54 @@
+import { useLayoutEffect, useState } from 'preact/hooks';
+import { isRegionFilled } from '../../shell/contributions';
+import { Label } from '../../shell/label';
+import { HOME_TAB, isOnMenu, menuInFront, studioSidebarNav, switchTab } from '../../shell/navigation';
+import { loginOpener } from '../../shell/slots';
+import { useFrame } from '../../shell/use-frame';
+import { cx, usePhoneLayout } from '../../ui';
+import { closeMobileDaySheet } from './day-sheet';
+
+const toMenu = (key: string) => ({ open: () => studioSidebarNav(key), exists: () => isOnMenu(key) });
+
+const ITEMS = [
+  { key: 'calendar', label: '🗓️ 달력', ...toMenu('calendar') },
+  {
+    key: 'postit',
+    label: '📌 포스트잇',
+    open: () => switchTab(HOME_TAB),
+    exists: () => isRegionFilled('postit-board'),
+  },
+  { key: 'agenda', label: '📋 일정목록', ...toMenu('agenda') },
+  { key: 'clients', label: '🏢 거래처/동선', ...toMenu('clients') },
+  { key: 'users', label: '👤 내정보', open: () => loginOpener(), exists: () => loginOpener.isFilled },
+];
+
+function Nav() {
+  useFrame();
+  const [isPostitMode, setPostitMode] = useState(false);
+  useLayoutEffect(() => {
+    document.body.classList.toggle('m-postit-mode', isPostitMode);
+  }, [isPostitMode]);
+  const current = isPostitMode ? 'postit' : menuInFront();
+  return (
+    <nav id="mobile-bottom-nav" aria-label="메뉴">
+      {ITEMS.filter(({ exists }) => exists()).map(({ key, label, open }) => (
+        <button
+          key={key}
+          type="button"
+          class={cx('m-nav-item', key === current && 'active')}
+          data-mtab={key}
+          aria-current={key === current ? 'page' : undefined}
+          onClick={() => {
+            closeMobileDaySheet();
+            setPostitMode(key === 'postit');
+            open();
+          }}
+        >
+          <Label text={label} />
+        </button>
+      ))}
+    </nav>
+  );
+}
+
+export const PhoneNav = () => (usePhoneLayout() ? <Nav /> : null);

@@ -1,0 +1,101 @@
+/** Which tab and which workspace modal is in front. */
+import { command } from '../core/command';
+import { renderAll } from '../core/redraw';
+import { state } from '../core/state';
+import { showToast } from '../core/toast';
+import { closeModal, isModalOpen, modalClosed, modalOpening, openModals } from '../ui';
+import { contributed } from './contributions';
+import { syncStudioSidebarModalOffset } from './docking';
+import type { Tab } from './feature';
+import { frameChanged } from './use-frame';
+
+export const HOME_TAB = 'calendar';
+
+/** When the last of these closes, the menu returns to the tab beneath. */
+const FULL_AREA_MODALS = [
+  'ocr-receipt-modal',
+  'purchase-statement-manager-modal',
+  'giro-bill-manager-modal',
+  'quote-statement-manager-modal',
+  'settlement-modal',
+  'client-history-modal',
+  'trash-modal',
+  'route-modal',
+  'work-items-modal',
+  'user-manual-modal',
+];
+const WORKSPACE_MODALS = [
+  ...FULL_AREA_MODALS,
+  'designer-pelmo-hub-modal',
+  'design-proof-studio-modal',
+  'mesuro-modal',
+  'photo-report-modal',
+  'photo-card-studio-modal',
+  'sign-calc-permit-modal',
+];
+
+let activeTab = HOME_TAB;
+let activeMenu = HOME_TAB;
+
+export const allTabs = () => contributed(({ tabs }) => tabs);
+export const tabOf = (key: string) => allTabs().find((tab) => tab.key === key);
+export const menuActionOf = (key: string) => contributed(({ menu }) => menu?.[key])[0];
+export const menuPillOf = (key: string) => contributed(({ menuPills }) => menuPills?.[key])[0]?.();
+export const isOnMenu = (key: string) => Boolean(tabOf(key) ?? menuActionOf(key));
+
+export const activeTabKey = () => activeTab;
+
+/** The entry to highlight. A module that didn't open, for want of the PIN, isn't in front. */
+export const menuInFront = () => (WORKSPACE_MODALS.some(isModalOpen) ? activeMenu : activeTab);
+
+/** For a screen that changes what it shows, as the statement manager does between its two sides. */
+export function setActiveStudioMenu(key: string) {
+  activeMenu = key;
+  frameChanged.emit();
+}
+
+Object.defineProperty(globalThis, 'activeStudioMenu', { get: () => activeMenu, set: setActiveStudioMenu });
+
+export function followModals() {
+  openModals.on(() => frameChanged.emit());
+  modalOpening.on(() => syncStudioSidebarModalOffset());
+  modalClosed.on((id) => {
+    if (FULL_AREA_MODALS.includes(id) && !FULL_AREA_MODALS.some(isModalOpen)) setActiveStudioMenu(activeTab);
+  });
+}
+
+export const closeStudioWorkspaceModals = command('closeStudioWorkspaceModals', () => {
+  for (const id of WORKSPACE_MODALS) closeModal(id);
+});
+
+const isAllowed = (tab: Tab) => !tab.adminOnly || state.currentUser?.role === 'admin';
+
+export const switchTab = command('switchTab', (key: string) => {
+  const tab = tabOf(key);
+  if (!tab) return;
+  if (!isAllowed(tab)) {
+    showToast('👑 관리자(Admin) 전용 메뉴입니다.', 'warn');
+    return;
+  }
+  closeStudioWorkspaceModals();
+  activeTab = key;
+  activeMenu = key;
+  renderAll();
+});
+
+/** Whoever logs in after an administrator doesn't inherit the administrator's screen. */
+export function leaveForbiddenTab() {
+  const tab = tabOf(activeTab);
+  if (tab && !isAllowed(tab)) switchTab(HOME_TAB);
+}
+
+export const studioSidebarNav = command('studioSidebarNav', (key: string, party?: string) => {
+  if (tabOf(key)) {
+    switchTab(key);
+    return;
+  }
+  closeStudioWorkspaceModals();
+  setActiveStudioMenu(key);
+  menuActionOf(key)?.(party);
+  syncStudioSidebarModalOffset();
+});

@@ -1,0 +1,30 @@
+import { command } from '../core/command';
+import { hostBridge } from '../core/host';
+import { contributed } from './contributions';
+
+const allShortcuts = () => contributed(({ shortcuts }) => shortcuts);
+
+export const triggerShortcutAction = command('triggerShortcutAction', (action: string) => {
+  allShortcuts()
+    .find((shortcut) => shortcut.action === action)
+    ?.run();
+});
+
+function onKeyDown(event: KeyboardEvent) {
+  const modifiers = [
+    (event.ctrlKey || event.metaKey) && 'Ctrl',
+    event.altKey && 'Alt',
+    event.shiftKey && 'Shift',
+  ];
+  const pressed = [...modifiers.filter(Boolean), event.code].join('+');
+  const shortcut = allShortcuts().find(({ keys }) => keys === pressed);
+  if (!shortcut) return;
+  event.preventDefault();
+  if (shortcut.action) triggerShortcutAction(shortcut.action);
+  else shortcut.run();
+}
+
+export function listenForShortcuts() {
+  window.addEventListener('keydown', onKeyDown);
+  hostBridge()?.onGlobalShortcut?.((action) => triggerShortcutAction(action));
+}
