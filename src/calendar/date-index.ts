@@ -105,3 +105,11 @@ export const getEventsForDate = command('getEventsForDate', (date: string): Cale
   const { oneDay, long } = eventsOfMonth(date);
   return shownOn(date, oneDay[Number(date.slice(8))] ?? [], long).sort(byDisplayOrder);
 });
+
+/** Every event that starts or ends in a month (`YYYY-MM`), whoever may see it. */
+export function eventsDatedIn(month: string): CalendarEvent[] {
+  const { oneDay, long } = eventsOfMonth(month);
+  const isDatedHere = (event: CalendarEvent) =>
+    event.start_date.startsWith(month) || event.end_date?.startsWith(month);
+  return [...oneDay.flat(), ...long.filter(isDatedHere)];
+}

@@ -3,26 +3,59 @@ import { command } from '../core/command';
 import { parseDay } from '../core/dates';
 import { getEventQuoteData } from '../core/quote-data';
 import { dataRevision } from '../core/redraw';
+import { hasFinancePermission, hasOfficeRights } from '../core/rights';
 import { state } from '../core/state';
-import type { CalendarEvent } from '../core/types';
+import { showToast } from '../core/toast';
+import type { CalendarEvent, WorkspaceUser } from '../core/types';
+import { isLedgerDocument } from '../ledger/rules/classify';
 
-const isOwner = (event: CalendarEvent) =>
-  event.owner_id === state.currentUser?.id || event.owner_name === state.currentUser?.name;
+type Owned = Pick<CalendarEvent, 'owner_id' | 'owner_name'>;
 
-function isVisible(event: CalendarEvent | null | undefined): boolean {
-  if (!event || event.is_deleted) return false;
-  if (event.scope === 'shared') return true;
-  if (!state.currentUser) return false;
-  return state.currentUser.role === 'admin' || isOwner(event);
+const isOwner = (row: Owned, user: WorkspaceUser | null) =>
+  user !== null && (row.owner_id === user.id || row.owner_name === user.name);
+
+export const isOwnedByMe = (row: Owned) => isOwner(row, state.currentUser);
+
+/** Changes whenever the user may see or edit other events than before: a key for `derived`. */
+export function viewerKey(): string {
+  const user = state.currentUser;
+  return [user?.id, user?.name, user?.role, hasFinancePermission()].join();
 }
+
+/** Vouchers and statements that are no jobs carry amounts in their titles and memos. */
+const isWithheld = (event: CalendarEvent, hasFinance: () => boolean) =>
+  Boolean(event.quote_data) && isLedgerDocument(event) && !hasFinance();
+
+/** What any member may see, such as the recipient of a mail. */
+export function canUserViewEvent(
+  event: CalendarEvent | null | undefined,
+  user: WorkspaceUser | null,
+  hasFinance = () => user !== null && hasOfficeRights(user),
+): boolean {
+  if (!event || event.is_deleted || isWithheld(event, hasFinance)) return false;
+  return event.scope === 'shared' || user?.role === 'admin' || isOwner(event, user);
+}
+
+const isVisible = (event: CalendarEvent | null | undefined) =>
+  canUserViewEvent(event, state.currentUser, hasFinancePermission);
 export const canViewEvent = command('canViewEvent', isVisible);
 
 export const canEditEvent = command('canEditEvent', (event: CalendarEvent): boolean => {
   const role = state.currentUser?.role;
-  if (!role) return false;
+  if (!role || isWithheld(event, hasFinancePermission)) return false;
   if (role === 'admin') return true;
-  return event.scope === 'shared' ? role === 'staff' || role === 'manager' : isOwner(event);
+  return event.scope === 'shared' ? role === 'staff' || role === 'manager' : isOwnedByMe(event);
 });
+
+/** The guard of whatever creates or saves an event; it tells a viewer why not. */
+export function mayWriteInScope(scope: string | undefined): boolean {
+  if (scope !== 'shared' || state.currentUser?.role !== 'viewer') return true;
+  showToast(
+    '뷰어(Viewer) 권한은 공용 일정을 등록하거나 수정할 수 없습니다. 개인 일정으로 등록해 주세요.',
+    'error',
+  );
+  return false;
+}
 
 export const isRecurring = (event: CalendarEvent) =>
   Boolean(event.recurrence_type) && event.recurrence_type !== 'none';
@@ -65,7 +98,7 @@ function occursOn(event: CalendarEvent, date: string): boolean {
 export const doesEventOccurOnDate = command('doesEventOccurOnDate', occursOn);
 
 /** Saved quotes, and statements and bills that their owner keeps off the calendar, are events too. */
-function isKeptOffCalendar(event: CalendarEvent): boolean {
+export function isKeptOffCalendar(event: CalendarEvent): boolean {
   if (event.payment_status === 'quote_draft') return true;
   if (!event.quote_data) return false;
   const quote = getEventQuoteData(event);
@@ -81,14 +114,25 @@ function isKeptOffCalendar(event: CalendarEvent): boolean {
   );
 }
 
+/** By start time; an event without one counts as starting at `missing`. */
+export function byStartTime(a: CalendarEvent, b: CalendarEvent, missing = '00:00'): number {
+  const timeA = a.start_time || missing;
+  const timeB = b.start_time || missing;
+  if (timeA === timeB) return 0;
+  return timeA < timeB ? -1 : 1;
+}
+
 /** Starred events first, then by time; equal ones keep their order. */
 export const byDisplayOrder = (a: CalendarEvent, b: CalendarEvent): number => {
   if (Boolean(a.is_starred) !== Boolean(b.is_starred)) return a.is_starred ? -1 : 1;
-  const timeA = a.start_time || '00:00';
-  const timeB = b.start_time || '00:00';
-  if (timeA === timeB) return 0;
-  return timeA < timeB ? -1 : 1;
+  return byStartTime(a, b);
 };
+
+/** `종일`, or the two times with this between them. */
+export const timeSpanOf = (event: CalendarEvent, separator = '~') =>
+  event.all_day || !event.start_time
+    ? '종일'
+    : [event.start_time, event.end_time].filter(Boolean).join(separator);
 
 /** Words by which an event is found although its title doesn't hold them. */
 const PAYMENT_WORDS: Record<string, string> = {

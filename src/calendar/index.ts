@@ -3,7 +3,10 @@ import './phone/phone.css';
 import { redrawRequested, rowsChanged } from '../core/app-events';
 import { scheduleBackgroundRenderAll } from '../core/redraw';
 import type { Feature } from '../shell/feature';
-import { renderSelectedDayPanel } from './day-panel';
+import { toggleEventDone } from './actions/quick-actions';
+import { renderSelectedDayPanel } from './day-panel/day-panel';
+import { EventModal } from './event-modal/event-modal';
+import { openEventModal } from './event-modal/open';
 import { keepPictureForNextStart } from './first-picture';
 import { drawFirstPicture, endFirstPicture, renderCalendarGrid } from './grid';
 import { startNewEvent } from './new-event';
@@ -12,16 +15,19 @@ import { PhoneHeader } from './phone/header';
 import { PhoneNav } from './phone/nav';
 import { redrawCalendar, revealSelectedDay } from './redraw';
 import { CalendarScreen, followTheDay, followWindowSize } from './screen';
-import { redrawDayPanel, redrawGrid } from './slots';
+import { doneToggle, eventOpener, redrawDayPanel, redrawGrid } from './slots';
 import { keepWeatherFresh } from './weather';
+import { WorkItemsModal } from './work-items/work-items-modal';
 
 export const calendar: Feature = {
   name: 'calendar',
   tabs: [{ key: 'calendar', label: '📅 달력', Screen: CalendarScreen }],
-  layers: [PhoneDay, PhoneNav],
+  layers: [EventModal, WorkItemsModal, PhoneDay, PhoneNav],
   PhoneHeader,
   shortcuts: [{ keys: 'Alt+KeyN', action: 'new-event', run: () => startNewEvent() }],
   wrap() {
+    eventOpener.fill(openEventModal);
+    doneToggle.fill(toggleEventDone);
     redrawGrid.fill(renderCalendarGrid);
     redrawDayPanel.fill(renderSelectedDayPanel);
     redrawRequested.on(redrawCalendar);

@@ -29,6 +29,9 @@ export function periodLabel(view: ViewMode, month: string, days: readonly string
   return `${monthDay(first)} ~ ${monthDay(days.at(-1)!)} (${VIEW_MODES[view].label})`;
 }
 
+/** The displayed month as `YYYY-MM`. */
+export const shownMonth = () => `${state.currentYear}-${String(state.currentMonth + 1).padStart(2, '0')}`;
+
 /** Shows the month of the selected day. */
 export function showSelectedMonth() {
   const day = parseDay(state.selectedDate);

@@ -10,7 +10,7 @@ import { loginOpener, workspaceOpener } from '../../shell/slots';
 import { openMobileThemeSheet } from '../../shell/theme-sheet';
 import { useFrame } from '../../shell/use-frame';
 import { Button, cx, observable, useObservable, usePhoneLayout } from '../../ui';
-import { chooseScope, showToday, stepPeriod } from '../toolbar';
+import { chooseScope, showToday, stepPeriod } from '../toolbar/toolbar';
 
 /** A new record at every redraw of the grid, whose filter the header also shows. */
 const period = observable({ label: '' });

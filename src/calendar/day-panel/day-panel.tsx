@@ -1,24 +1,24 @@
 import { render } from 'preact';
 import { settings } from '#settings';
-import { safeColor } from '../core/colors';
-import { command } from '../core/command';
-import { parseDay, today } from '../core/dates';
-import { getKoreanHolidayName } from '../core/holidays';
-import { getEventImages } from '../core/images';
-import { state } from '../core/state';
-import { showToast } from '../core/toast';
-import type { CalendarEvent } from '../core/types';
-import { isPhoneLayout } from '../shell/layout';
-import { copyTextSafe } from '../ui/clipboard';
-import { getEventsForDate } from './date-index';
-import { isSame } from './day-view';
-import { DdayBadge, ddayOf } from './dday';
-import { getRecurrenceLabel, isRecurring, WEEKDAYS } from './event-rules';
-import { renderMobileDaySheet } from './phone/day-sheet';
-import { QuickLine } from './phone/quick-line';
-import { listDrawer } from './redraw-list';
-import { eventOpener } from './slots';
-import { WeatherChip } from './weather';
+import { safeColor } from '../../core/colors';
+import { command } from '../../core/command';
+import { parseDay, today } from '../../core/dates';
+import { getKoreanHolidayName } from '../../core/holidays';
+import { getEventImages } from '../../core/images';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
+import { isPhoneLayout } from '../../shell/layout';
+import { copyTextSafe } from '../../ui/clipboard';
+import { getEventsForDate } from '../date-index';
+import { isSame } from '../day-view';
+import { DdayBadge, ddayOf } from '../dday';
+import { getRecurrenceLabel, isRecurring, WEEKDAYS } from '../event-rules';
+import { renderMobileDaySheet } from '../phone/day-sheet';
+import { QuickLine } from '../phone/quick-line';
+import { listDrawer } from '../redraw-list';
+import { eventOpener } from '../slots';
+import { WeatherChip } from '../weather';
 
 export const timeOf = (event: CalendarEvent) =>
   event.all_day || !event.start_time

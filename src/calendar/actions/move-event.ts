@@ -1,10 +1,10 @@
-import { command } from '../core/command';
-import { addDays, daysBetween } from '../core/dates';
-import { renderAll } from '../core/redraw';
-import { changeRows } from '../core/rows';
-import { state } from '../core/state';
-import { showToast } from '../core/toast';
-import { canEditEvent } from './event-rules';
+import { command } from '../../core/command';
+import { addDays, daysBetween } from '../../core/dates';
+import { renderAll } from '../../core/redraw';
+import { changeRows } from '../../core/rows';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import { canEditEvent } from '../event-rules';
 
 /** Moves an event, as long as it is, to begin on another day. True when it was moved. */
 export const moveEventToDate = command(

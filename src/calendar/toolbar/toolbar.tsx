@@ -1,11 +1,11 @@
-import { today } from '../core/dates';
-import { hostBridge } from '../core/host';
-import { debounceCall } from '../core/redraw';
-import { type State, state, type ViewMode } from '../core/state';
-import { keepSetting } from '../shell/device-settings';
-import { redrawCalendar, revealSelectedDay } from './redraw';
-import { eventOpener, redrawGrid } from './slots';
-import { movePeriod, showSelectedMonth, VIEW_MODES } from './views';
+import { today } from '../../core/dates';
+import { hostBridge } from '../../core/host';
+import { debounceCall } from '../../core/redraw';
+import { type State, state, type ViewMode } from '../../core/state';
+import { keepSetting } from '../../shell/device-settings';
+import { redrawCalendar, revealSelectedDay } from '../redraw';
+import { eventOpener, redrawGrid } from '../slots';
+import { movePeriod, showSelectedMonth, VIEW_MODES } from '../views';
 
 const SCOPES: Record<State['scopeFilter'], string> = { all: '전체 보기', shared: '공용', personal: '개인' };
 

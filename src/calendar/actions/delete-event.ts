@@ -1,0 +1,16 @@
+/** The one way into the trash and out of it: the ledger's payments follow in the same change. */
+import { commitRows, findRow, type SaveOutcome } from '../../core/rows';
+import { deleteWithSettlement, restoreWithSettlement } from '../../ledger/rules/booking';
+
+/** Asks nothing and checks no right; the caller does both. */
+export function deleteEvent(id: string): Promise<SaveOutcome> {
+  const event = findRow('cal_events', id);
+  if (!event || event.is_deleted) return Promise.resolve('failed');
+  return commitRows({ cal_events: deleteWithSettlement([id]) }, { audit: event.title });
+}
+
+export function restoreEvent(id: string): Promise<SaveOutcome> {
+  const event = findRow('cal_events', id);
+  if (!event?.is_deleted) return Promise.resolve('failed');
+  return commitRows({ cal_events: restoreWithSettlement([id]) }, { audit: event.title });
+}

@@ -1,0 +1,87 @@
+/** Plain texts for pasting into the messenger. */
+import { formatWon } from '../../core/money';
+import type { CalendarEvent, Subtask } from '../../core/types';
+import { naverMapUrl } from '../maps';
+import { stripTitleTag } from '../title-tag';
+
+/** `false` and `undefined` stand for a line that is left out; an empty text is an empty line. */
+const lines = (...list: (string | false | undefined)[]) =>
+  list.filter((line) => typeof line === 'string').join('\n');
+
+const labelled = (label: string, value: string | undefined) => (value ? `${label}: ${value}` : undefined);
+
+const stepList = (steps: readonly Subtask[] | undefined, openMark: string, separator: string) =>
+  steps?.map(({ text, done }) => `${done ? '✅' : openMark}${text}`).join(separator);
+
+const PAYMENT_STATES = new Map([
+  ['unpaid', '미수금'],
+  ['billed', '청구완료'],
+  ['paid', '수금완료'],
+]);
+
+export function eventNoticeText(event: CalendarEvent, showMoney: boolean): string {
+  const { start_date: start, end_date: end, location, amount = 0 } = event;
+  const days = end && end !== start ? `${start} ~ ${end}` : start;
+  const time = event.all_day ? '종일' : `${event.start_time || '09:00'}~${event.end_time || '10:00'}`;
+  const payment = PAYMENT_STATES.get(event.payment_status ?? '') ?? '확인';
+  return lines(
+    '📋 [누브라 AI 비서 일정 안내]',
+    `• 일정: [${event.category || '업무'}] ${event.title}`,
+    `• 일시: ${days} (${time})`,
+    labelled('• 거래처', event.client_name),
+    labelled('• 연락처', event.contact_phone),
+    labelled('• 장소/주소', location),
+    labelled('• 네이버지도', location && naverMapUrl(location)),
+    showMoney && amount > 0 && `• 금액: ${formatWon(amount)} (${payment})`,
+    labelled('• 진행체크', stepList(event.subtasks, '⬜', ' / ')),
+    labelled('• 상세메모', event.description),
+  );
+}
+
+export interface CareFacts {
+  title: string;
+  client: string;
+  sender: string;
+  date: string;
+  /** Empty for an all-day event. */
+  time: string;
+  place: string;
+  /** 0 leaves the line out. */
+  amount: number;
+  steps: readonly Subtask[];
+  memo: string;
+}
+
+export function customerCareText(facts: CareFacts): string {
+  const client = facts.client.trim() || '고객';
+  return lines(
+    `💝 [${client}님, 소중한 시간 내어주셔서 감사합니다]`,
+    '',
+    `안녕하세요, ${client}님! ${facts.sender}입니다 😊`,
+    '진행 및 안내드린 일정 내용을 정리하여 보내드립니다.',
+    '',
+    `📌 주요 내용: ${stripTitleTag(facts.title) || '상담/방문'}`,
+    `📅 일 시: ${facts.date}${facts.time && ` (${facts.time})`}`,
+    labelled('📍 장 소', facts.place.trim()),
+    facts.amount > 0 && `💰 안내 금액: ${formatWon(facts.amount)}`,
+    labelled('☑️ 진행 사항', stepList(facts.steps, '▫️', ', ')),
+    labelled('📝 전달 메모', facts.memo.trim()),
+    '',
+    '궁금하신 점이나 추가 요청사항이 있으시면 언제든 편하게 연락 주세요. 늘 건강하고 행복한 하루 보내시길 바랍니다! 감사합니다 🙏',
+  );
+}
+
+function stopText(stop: CalendarEvent, index: number): string {
+  const { client_name: client, contact_phone: phone, location } = stop;
+  return lines(
+    '',
+    `${index + 1}\uFE0F\u20E3 [${stop.all_day || !stop.start_time ? '종일' : stop.start_time}] ${stop.title}`,
+    Boolean(client || phone) && `   • 거래처/연락처: ${client || '-'} ${phone ? `(${phone})` : ''}`,
+    labelled('   • 장소/주소', location),
+    labelled('   • 지도', location && naverMapUrl(location)),
+    labelled('   • 메모', stop.description),
+  );
+}
+
+export const routeText = (date: string, stops: readonly CalendarEvent[]) =>
+  lines(`🚗 [누브라 AI 비서 ${date} 방문·이동 동선 (${stops.length}코스)]`, ...stops.map(stopText));

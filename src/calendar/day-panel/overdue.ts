@@ -1,0 +1,43 @@
+/** One-off jobs of the last weeks that nobody has marked done. */
+import { command } from '../../core/command';
+import { addDays, today } from '../../core/dates';
+import { derived } from '../../core/derived';
+import { changeRows } from '../../core/rows';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
+import { moveEventToDate } from '../actions/move-event';
+import { canEditEvent, canViewEvent, isKeptOffCalendar, isRecurring, viewerKey } from '../event-rules';
+
+const LOOK_BACK_DAYS = 45;
+
+function findOverdue(): readonly CalendarEvent[] {
+  const day = today();
+  const cutoff = addDays(day, -LOOK_BACK_DAYS);
+  return state.events.filter(
+    (event) =>
+      !event.is_done &&
+      (event.end_date ?? '') >= cutoff &&
+      event.end_date! < day &&
+      !isRecurring(event) &&
+      canViewEvent(event) &&
+      !isKeptOffCalendar(event),
+  );
+}
+
+export const getOverdueIncompleteEvents = command(
+  'getOverdueIncompleteEvents',
+  derived(['cal_events'], findOverdue, () => today() + viewerKey()),
+);
+
+export const carryOverEventToToday = command('carryOverEventToToday', async (id: string) => {
+  if (await moveEventToDate(id, today())) showToast('📅 미완료 일정을 오늘 날짜로 이월했습니다!', 'success');
+});
+
+export const carryOverAllOverdueToToday = command('carryOverAllOverdueToToday', async () => {
+  const ids = getOverdueIncompleteEvents().flatMap((event) => (canEditEvent(event) ? [event.id] : []));
+  if (!ids.length) return;
+  const day = today();
+  if ((await changeRows('cal_events', ids, { start_date: day, end_date: day })) === 'failed') return;
+  showToast(`📅 미완료 일정 ${ids.length}건을 모두 오늘(${day})로 이월했습니다!`, 'success');
+});

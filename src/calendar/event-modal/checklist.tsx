@@ -1,0 +1,76 @@
+import { useState } from 'preact/hooks';
+import { command } from '../../core/command';
+import { showToast } from '../../core/toast';
+import { Button, Checkbox, cx, Hint, Section, TextInput, useObservable } from '../../ui';
+import { addSubtaskQuick, eventDraft } from './draft';
+
+const steps = () => eventDraft.get().subtasks;
+
+export const toggleModalSubtask = command('toggleModalSubtask', (index: number) =>
+  eventDraft.set({
+    subtasks: steps().map((step, i) => (i === index ? { ...step, done: !step.done } : step)),
+  }),
+);
+
+export const removeModalSubtask = command('removeModalSubtask', (index: number) =>
+  eventDraft.set({ subtasks: steps().filter((_, i) => i !== index) }),
+);
+
+export const clearAllModalSubtasks = command('clearAllModalSubtasks', () => {
+  if (!steps().length) return showToast('비울 체크리스트 항목이 없습니다.');
+  eventDraft.set({ subtasks: [] });
+  showToast('🗑️ 세부 체크리스트를 모두 비웠습니다.');
+});
+
+export function ChecklistSection() {
+  const subtasks = useObservable(eventDraft, (form) => form.subtasks);
+  const [text, setText] = useState('');
+
+  function handleAddSubtaskFromInput() {
+    addSubtaskQuick(text);
+    setText('');
+  }
+
+  const progress = subtasks.length
+    ? ` (${subtasks.filter((step) => step.done).length}/${subtasks.length})`
+    : '';
+  return (
+    <Section
+      title={`☑️ 세부 진행 체크리스트${progress}`}
+      actions={
+        <Button variant="ghost" size="sm" onClick={() => clearAllModalSubtasks()}>
+          체크비우기
+        </Button>
+      }
+    >
+      <div id="evt-subtasks-list">
+        {subtasks.map((step, index) => (
+          <div key={index} class={cx('evt-step', step.done && 'done')}>
+            <Checkbox value={step.done} onChange={() => toggleModalSubtask(index)}>
+              {step.text}
+            </Checkbox>
+            <Button variant="ghost" size="sm" title="이 항목 삭제" onClick={() => removeModalSubtask(index)}>
+              삭제
+            </Button>
+          </div>
+        ))}
+        {!subtasks.length && (
+          <Hint>등록된 세부 체크리스트가 없습니다. 위 빠른 버튼이나 입력창으로 추가하세요.</Hint>
+        )}
+      </div>
+      <div class="field-control">
+        <TextInput
+          id="new-subtask-input"
+          aria-label="세부 할 일"
+          placeholder="세부 할 일 직접 입력 후 Enter (예: 구청 옥외광고물 허가 접수)"
+          value={text}
+          onChange={setText}
+          onEnter={handleAddSubtaskFromInput}
+        />
+        <Button id="btn-add-subtask" onClick={handleAddSubtaskFromInput}>
+          + 단계 추가
+        </Button>
+      </div>
+    </Section>
+  );
+}

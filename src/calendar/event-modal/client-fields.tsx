@@ -1,0 +1,123 @@
+import { useMemo, useState } from 'preact/hooks';
+import { hostBridge } from '../../core/host';
+import { showToast } from '../../core/toast';
+import { formatBizNumber } from '../../ledger/party/client-record';
+import { clientSuggestions } from '../../ledger/party/directory';
+import { Button, Disclosure, Field, FormGrid, Section, TextInput, useObservable } from '../../ui';
+import { openWorkFolderPath } from '../actions/work-folder';
+import { copyTaxInvoiceInfo, openClientHistory } from '../outside-slots';
+import { eventDraft } from './draft';
+import { applyClientAutoFill } from './open';
+
+async function pickWorkFolder() {
+  const result = await hostBridge()?.pickWorkFolder?.();
+  if (!result) return showToast('브라우저 모드에서는 작업 폴더 경로를 직접 복사해 붙여넣어 주세요.');
+  if (result.ok) {
+    eventDraft.set({ workFolder: result.folderPath });
+    showToast(`📂 작업 폴더가 선택되었습니다: ${result.folderPath}`, 'success');
+  } else if (result.error) showToast(`폴더를 선택하지 못했습니다: ${result.error}`, 'error');
+}
+
+function setClient(client: string) {
+  eventDraft.set({ client });
+  applyClientAutoFill(client);
+}
+
+/** Thousands of options: drawn at the field's first focus, and not again at every letter. */
+function ClientDatalist() {
+  const suggestions = clientSuggestions();
+  return useMemo(
+    () => (
+      <datalist id="client-datalist">
+        {suggestions.map(({ value, label }) => (
+          <option key={value} value={value} label={label} />
+        ))}
+      </datalist>
+    ),
+    [suggestions],
+  );
+}
+
+export function ClientFields() {
+  const form = useObservable(eventDraft);
+  const [wasFocused, setFocused] = useState(false);
+  const business = [form.clientManager, form.clientBizNo, form.clientEmail, form.clientBizType].filter(
+    Boolean,
+  );
+  return (
+    <Section>
+      <FormGrid>
+        <Field id="evt-client" label="🏢 거래처/업체명" span="full">
+          <TextInput
+            list="client-datalist"
+            placeholder="업체명 입력 시 주소·연락처·사업자정보 자동입력"
+            value={form.client}
+            onChange={setClient}
+            onFocus={() => setFocused(true)}
+          />
+          {wasFocused && <ClientDatalist />}
+          {openClientHistory.isFilled && (
+            <Button onClick={() => openClientHistory(form.client.trim())}>📚 이력조회</Button>
+          )}
+        </Field>
+        <Field id="evt-location" label="📍 현장 주소 (네이버·카카오지도 연동)" class="evt-wide-on-phone">
+          <TextInput {...eventDraft.bind('location')} />
+        </Field>
+        <Field id="evt-phone" label="📞 현장 연락처 / 고객 전화번호" class="evt-wide-on-phone">
+          <TextInput type="tel" {...eventDraft.bind('phone')} />
+        </Field>
+      </FormGrid>
+      <Disclosure
+        id="evt-client-details"
+        title={
+          <>
+            사업자 정보 · 작업 폴더
+            <span class="evt-summary">{[...business, form.workFolder].filter(Boolean).join(' · ')}</span>
+          </>
+        }
+      >
+        <FormGrid>
+          <Field id="evt-client-manager" label="👤 담당자 / 대표자명">
+            <TextInput {...eventDraft.bind('clientManager')} />
+          </Field>
+          <Field id="evt-client-bizno" label="🔢 거래처 사업자번호">
+            <TextInput
+              inputMode="numeric"
+              placeholder="000-00-00000"
+              value={form.clientBizNo}
+              onChange={(typed) => eventDraft.set({ clientBizNo: formatBizNumber(typed) })}
+            />
+          </Field>
+          <Field id="evt-client-email" label="✉️ 세금계산서 이메일">
+            <TextInput inputMode="email" {...eventDraft.bind('clientEmail')} />
+          </Field>
+          <Field id="evt-client-biztype" label="🏷️ 업태 / 종목">
+            <TextInput {...eventDraft.bind('clientBizType')} />
+          </Field>
+          {copyTaxInvoiceInfo.isFilled && (
+            <Button class="span-full" onClick={() => copyTaxInvoiceInfo()}>
+              📋 계산서정보 복사
+            </Button>
+          )}
+          <Field
+            id="evt-work-folder"
+            label="📂 작업 폴더 경로 연결 (내 PC 또는 공유폴더·NAS 시안/도면 폴더 1클릭 열기)"
+            span="full"
+          >
+            <TextInput {...eventDraft.bind('workFolder')} />
+            <Button id="btn-pick-work-folder" onClick={pickWorkFolder}>
+              📁 폴더찾기
+            </Button>
+            <Button
+              id="btn-test-work-folder"
+              title="입력된 작업 폴더 지금 열어보기"
+              onClick={() => openWorkFolderPath(form.workFolder)}
+            >
+              📂 열기
+            </Button>
+          </Field>
+        </FormGrid>
+      </Disclosure>
+    </Section>
+  );
+}

@@ -1,0 +1,52 @@
+/**
+ * The event that is being edited. The modal's fields are bound to this draft, and other features change it
+ * with `set` or `autofill` and follow it with `on`. It imports no screen, so anybody may import it.
+ */
+import { command } from '../../core/command';
+import { createDraft, type Draft } from '../../ui/draft';
+import { type EventForm, newForm } from './form';
+import { statusByAmounts } from './ledger-line';
+
+export const EVENT_MODAL = 'event-modal';
+
+export const eventDraft: Draft<EventForm> = createDraft(newForm(''));
+
+/** Brings the payment status in line with the amounts. It runs after every change of the draft. */
+export const updateEventLedgerSummaryUI = command('updateEventLedgerSummaryUI', () => {
+  const form = eventDraft.get();
+  const paymentStatus = statusByAmounts(form);
+  if (paymentStatus !== form.paymentStatus) eventDraft.set({ paymentStatus }, 'amounts');
+});
+eventDraft.on(() => updateEventLedgerSummaryUI());
+
+export const onEventPaymentStatusChange = command(
+  'onEventPaymentStatusChange',
+  (paymentStatus: string = eventDraft.get().paymentStatus) => {
+    const { amount } = eventDraft.get();
+    if (paymentStatus === 'paid' && amount > 0) eventDraft.set({ paymentStatus, paidAmount: amount });
+    else if (paymentStatus === 'unpaid') eventDraft.set({ paymentStatus, paidAmount: 0 });
+    else eventDraft.set({ paymentStatus });
+  },
+);
+
+export const addSubtaskQuick = command('addSubtaskQuick', (step: string) => {
+  const text = step?.trim();
+  if (text) eventDraft.set({ subtasks: [...eventDraft.get().subtasks, { text, done: false }] });
+});
+
+const PAGE_VALUES = {
+  pendingSubtasks: 'subtasks',
+  pendingEventImages: 'images',
+  pendingQuoteItems: 'quoteItems',
+  pendingQuoteFiles: 'quoteFiles',
+  _pendingOcrStatementMeta: 'extraQuoteData',
+  _lastEvtQuoteVatMode: 'lastVatMode',
+} as const satisfies Record<string, keyof EventForm>;
+
+for (const [name, field] of Object.entries(PAGE_VALUES)) {
+  Object.defineProperty(globalThis, name, {
+    configurable: true,
+    get: () => eventDraft.get()[field],
+    set: (value) => eventDraft.set({ [field]: value }),
+  });
+}

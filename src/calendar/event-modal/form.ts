@@ -1,0 +1,164 @@
+/** What the event modal edits, and how it is filled from a stored event. */
+import { safeColor } from '../../core/colors';
+import { getEventImages } from '../../core/images';
+import { getEventQuoteData } from '../../core/quote-data';
+import { state } from '../../core/state';
+import type {
+  CalendarEvent,
+  QuoteAttachment,
+  QuoteData,
+  QuoteItem,
+  Subtask,
+  VatMode,
+} from '../../core/types';
+import { eventVatMode, vatModeOrDefault } from '../../quotes/items/event-quote';
+import { toEditableItems } from '../../quotes/items/rows';
+import { getQuoteSupplierConfig } from '../../quotes/profile/config';
+import { getWorkItems } from '../work-items/work-items';
+import { type LedgerFields, statusByAmounts } from './ledger-line';
+
+export const ALERT_MINUTES = [10, 30, 60, 1440] as const;
+
+export interface EventForm extends LedgerFields {
+  /** Empty for a new event. */
+  id: string;
+  scope: string;
+  category: string;
+  color: string;
+  title: string;
+  description: string;
+  isStarred: boolean;
+  showDday: boolean;
+  isDone: boolean;
+
+  startDate: string;
+  endDate: string;
+  startTime: string;
+  endTime: string;
+  allDay: boolean;
+  recurrence: string;
+  recurrenceUntil: string;
+  recurrenceDays: number[];
+  attendees: string[];
+  alertMinutes: number[];
+  emailAlert: boolean;
+  pcAlert: boolean;
+
+  client: string;
+  location: string;
+  phone: string;
+  clientManager: string;
+  clientBizNo: string;
+  clientEmail: string;
+  clientBizType: string;
+  workFolder: string;
+
+  subtasks: Subtask[];
+  images: string[];
+
+  quoteItems: QuoteItem[];
+  quoteFiles: QuoteAttachment[];
+  quoteMemo: string;
+  vatMode: VatMode;
+  /** The mode that `amount` was last converted to. */
+  lastVatMode: VatMode;
+  /** The user chose the VAT mode by hand, so no automatic choice replaces it. */
+  userManualVat: boolean;
+  vatIncluded: boolean;
+  theme: string;
+  taxInvoiceStatus: string;
+  paymentMethod: string;
+  /** Fields that another feature has prepared for the quote data of the next save. */
+  extraQuoteData: Partial<QuoteData> | null;
+
+  createsPipeline: boolean;
+}
+
+/** Every list is a copy: nothing reaches the event before it is saved. */
+export function formOf(event: CalendarEvent): EventForm {
+  const quote = getEventQuoteData(event);
+  const vatMode = event.id ? eventVatMode(event) : vatModeOrDefault();
+  const money: LedgerFields = {
+    amount: Number(event.amount) || 0,
+    paidAmount: Number(event.paid_amount) || 0,
+    expenseAmount: Number(event.expense_amount) || 0,
+    paymentStatus: event.payment_status || 'none',
+  };
+  return {
+    id: event.id,
+    scope: event.scope === 'shared' ? 'shared' : 'personal',
+    category: event.category || '업무',
+    color: safeColor(event.color),
+    title: event.title ?? '',
+    description: event.description ?? '',
+    isStarred: Boolean(event.is_starred),
+    showDday: Boolean(event.show_dday),
+    isDone: Boolean(event.is_done),
+    startDate: event.start_date ?? '',
+    endDate: event.end_date || event.start_date || '',
+    startTime: event.start_time || '09:00',
+    endTime: event.end_time || '10:00',
+    allDay: Boolean(event.all_day),
+    recurrence: event.recurrence_type || 'none',
+    recurrenceUntil: event.recurrence_until ?? '',
+    recurrenceDays: event.recurrence_days?.map(Number) ?? [],
+    attendees: [...(event.attendees ?? [])],
+    alertMinutes: event.alert_minutes_before?.length ? event.alert_minutes_before.map(Number) : [30],
+    emailAlert: event.email_alert_enabled !== false,
+    pcAlert: event.pc_alert_enabled !== false,
+    client: event.client_name ?? '',
+    location: event.location ?? '',
+    phone: event.contact_phone ?? '',
+    clientManager: quote.clientManager ?? '',
+    clientBizNo: quote.clientBizNo ?? '',
+    clientEmail: quote.clientEmail ?? '',
+    clientBizType: quote.clientBizType ?? '',
+    workFolder: event.work_folder ?? '',
+    subtasks: event.subtasks?.map((step) => ({ ...step })) ?? [],
+    images: [...getEventImages(event)],
+    quoteItems: toEditableItems(quote.items, vatMode),
+    quoteFiles: quote.files.map((file) => ({ ...file })),
+    quoteMemo: quote.memo,
+    vatMode,
+    lastVatMode: vatMode,
+    userManualVat: false,
+    vatIncluded: vatMode === 'exclusive',
+    theme: quote.theme || getQuoteSupplierConfig().defaultTheme || 'orange',
+    ...money,
+    paymentStatus: statusByAmounts(money),
+    taxInvoiceStatus: event.tax_invoice_status || 'none',
+    paymentMethod: event.payment_method ?? '',
+    extraQuoteData: null,
+    createsPipeline: false,
+  };
+}
+
+export function newForm(date: string): EventForm {
+  const [first] = getWorkItems();
+  return formOf({
+    id: '',
+    title: '',
+    scope: 'shared',
+    category: first?.name,
+    color: first?.color,
+    start_date: date,
+    attendees: state.currentUser ? [state.currentUser.id] : [],
+  });
+}
+
+/** Compares without serialising: photos and attachments are megabytes of text. */
+function isSameValue(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (!a || !b || typeof a !== 'object' || typeof b !== 'object') return false;
+  const entries = Object.entries(a);
+  return (
+    entries.length === Object.keys(b).length &&
+    entries.every(([key, value]) => isSameValue(value, (b as Record<string, unknown>)[key]))
+  );
+}
+
+/** The fields of `form` that differ from `base`. */
+export const changedFields = (base: EventForm, form: EventForm): Partial<EventForm> =>
+  Object.fromEntries(
+    Object.entries(form).filter(([field, value]) => !isSameValue(value, base[field as keyof EventForm])),
+  );

@@ -1,0 +1,40 @@
+/** The payment status that the typed amounts imply, and the line that sums them up. */
+import { formatWon, splitVat } from '../../core/money';
+
+export interface LedgerFields {
+  /** What the customer owes, VAT inside. */
+  amount: number;
+  paidAmount: number;
+  expenseAmount: number;
+  paymentStatus: string;
+}
+
+const positive = (value: number) => Math.max(0, Number(value) || 0);
+
+export function statusByAmounts({ paymentStatus: status, ...fields }: LedgerFields): string {
+  const amount = positive(fields.amount);
+  const paid = positive(fields.paidAmount);
+  if (!amount || !['none', 'unpaid', 'partial', 'paid'].includes(status)) return status;
+  if (paid >= amount) return 'paid';
+  if (paid > 0) return 'partial';
+  return status === 'none' ? 'unpaid' : status;
+}
+
+export function ledgerLine(fields: LedgerFields, isVatOnTop: boolean): string {
+  const amount = positive(fields.amount);
+  const paid = positive(fields.paidAmount);
+  const expense = positive(fields.expenseAmount);
+  if (!amount && !expense) return '';
+  const isPaid = fields.paymentStatus === 'paid';
+  const received = isPaid ? paid || amount : Math.min(amount, paid);
+  const billed =
+    isVatOnTop && amount
+      ? `${formatWon(splitVat(amount).supply)} (VAT포함 ${formatWon(amount)})`
+      : formatWon(amount);
+  return [
+    `📊 청구 ${billed}`,
+    `입금 ${formatWon(received)}`,
+    `🚨 미수잔금 ${formatWon(isPaid ? 0 : amount - received)}`,
+    ...(expense ? [`💎 순이익 ${formatWon(amount - expense)}`] : []),
+  ].join(' · ');
+}

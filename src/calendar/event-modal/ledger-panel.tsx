@@ -1,0 +1,89 @@
+import { Button, Card, Checkbox, Field, FormGrid, MoneyInput, Select, useObservable } from '../../ui';
+import { copyTaxInvoiceInfo, openOcrStudio, openPhotoReport } from '../outside-slots';
+import { eventDraft, onEventPaymentStatusChange } from './draft';
+import { ledgerLine } from './ledger-line';
+
+const PAYMENT_STATUSES = [
+  { value: 'none', label: '➖ 해당없음 (일반 일정)' },
+  { value: 'unpaid', label: '⚠️ 미정산 (전액 미수금)' },
+  { value: 'partial', label: '🌓 부분입금 (선금만 입금/잔금남음)' },
+  { value: 'billed', label: '🧾 청구완료 (입금대기)' },
+  { value: 'paid', label: '✅ 정산완료 (전액 완납)' },
+  { value: 'expense', label: '💸 지출/매입 내역' },
+];
+
+const TAX_STATUSES = [
+  { value: 'none', label: '➖ 증빙 미지정' },
+  { value: 'unissued', label: '⏳ 세금계산서 미발행' },
+  { value: 'issued', label: '✅ 세금계산서 발행완료' },
+  { value: 'cash_receipt', label: '🧾 현금영수증 발행' },
+  { value: 'card', label: '💳 카드결제 완료' },
+];
+
+const PAYMENT_METHODS = [
+  { value: '', label: '선택 안함' },
+  { value: '계좌이체', label: '🏦 계좌이체' },
+  { value: '카드결제', label: '💳 카드결제' },
+  { value: '현금', label: '💵 현금' },
+  { value: '어음/기타', label: '📄 어음/기타' },
+];
+
+export function LedgerPanel() {
+  const form = useObservable(eventDraft);
+  return (
+    <Card
+      id="ledger-panel-box"
+      title="📒 매출 · 수금 장부"
+      actions={
+        <>
+          {openOcrStudio.isFilled && (
+            <Button size="sm" onClick={() => openOcrStudio('event')}>
+              📸 영수증 OCR
+            </Button>
+          )}
+          {openPhotoReport.isFilled && (
+            <Button size="sm" onClick={() => openPhotoReport()}>
+              🖼️ 사진대지
+            </Button>
+          )}
+          {copyTaxInvoiceInfo.isFilled && (
+            <Button size="sm" onClick={() => copyTaxInvoiceInfo()}>
+              📋 세금계산서 발행정보 복사
+            </Button>
+          )}
+        </>
+      }
+    >
+      <FormGrid>
+        <Field id="evt-amount" label="💰 총 청구금액 / 매출액 (원)">
+          <MoneyInput {...eventDraft.bind('amount')} />
+          <Checkbox id="evt-vat-included" {...eventDraft.bind('vatIncluded')}>
+            VAT별도(+10%)
+          </Checkbox>
+        </Field>
+        <Field id="evt-payment-status" label="💳 정산 / 수금 상태">
+          <Select
+            options={PAYMENT_STATUSES}
+            value={form.paymentStatus}
+            onChange={onEventPaymentStatusChange}
+          />
+        </Field>
+        <Field id="evt-paid-amount" label="💵 받은 금액 (선금·계약금·완납액)">
+          <MoneyInput {...eventDraft.bind('paidAmount')} />
+        </Field>
+        <Field id="evt-payment-method" label="🏦 결제수단">
+          <Select options={PAYMENT_METHODS} {...eventDraft.bind('paymentMethod')} />
+        </Field>
+        <Field id="evt-expense-amount" label="💸 지출 / 매입·원가 (원)">
+          <MoneyInput {...eventDraft.bind('expenseAmount')} />
+        </Field>
+        <Field id="evt-tax-invoice" label="🧾 세금계산서 · 증빙 상태">
+          <Select options={TAX_STATUSES} {...eventDraft.bind('taxInvoiceStatus')} />
+        </Field>
+      </FormGrid>
+      <p id="evt-ledger-live-summary" aria-live="polite">
+        {ledgerLine(form, form.vatIncluded)}
+      </p>
+    </Card>
+  );
+}

@@ -1,0 +1,79 @@
+import { command } from '../../core/command';
+import { today } from '../../core/dates';
+import { findRow } from '../../core/rows';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import { getClientDirectoryMap } from '../../ledger/party/directory';
+import { closeModal, observable, showModal } from '../../ui';
+import { canViewEvent } from '../event-rules';
+import { chatPreview } from '../outside-slots';
+import { EVENT_MODAL, eventDraft } from './draft';
+import { type EventForm, formOf, newForm } from './form';
+
+/** The form as the event was stored when the modal opened. Each opening makes a new one. */
+export const openedForm = observable<EventForm>(eventDraft.get());
+
+/** The facts that the client directory has for these fields and the form lacks. */
+function missingClientFacts(name: string, fields: readonly ClientField[]): Partial<EventForm> {
+  const form = eventDraft.get();
+  const empty = fields.filter((field) => !form[field].trim());
+  const entry = name && empty.length ? getClientDirectoryMap().get(name) : undefined;
+  if (!entry) return {};
+  return Object.fromEntries(
+    empty.flatMap((field) => (entry[CLIENT_FACTS[field]] ? [[field, entry[CLIENT_FACTS[field]]]] : [])),
+  );
+}
+
+const CLIENT_FACTS = {
+  location: 'location',
+  phone: 'phone',
+  workFolder: 'work_folder',
+  clientManager: 'manager_name',
+  clientBizNo: 'biz_number',
+  clientEmail: 'email',
+  clientBizType: 'biz_type',
+} as const;
+type ClientField = keyof typeof CLIENT_FACTS;
+
+const BUSINESS_FIELDS = ['clientManager', 'clientBizNo', 'clientEmail', 'clientBizType'] as const;
+
+/** Fills the form's empty client fields from the directory. */
+export const applyClientAutoFill = command('applyClientAutoFill', (client: string) => {
+  const name = client?.trim();
+  const facts = missingClientFacts(name, ['location', 'phone', 'workFolder', ...BUSINESS_FIELDS]);
+  if (!Object.keys(facts).length) return;
+  eventDraft.set(facts, 'client-directory');
+  showToast(`🏢 '${name}' 거래처의 기존 주소·연락처·사업자정보가 자동 입력되었습니다!`);
+});
+
+/** Opens the event of this id; without one, a new event on the date. */
+export const openEventModal = command('openEventModal', (id?: string | null, date?: string | null): void => {
+  const event = id ? findRow('cal_events', id) : undefined;
+  if (event && !canViewEvent({ ...event, is_deleted: false })) {
+    showToast('이 일정을 볼 권한이 없습니다.', 'warn');
+    return;
+  }
+  const form = event ? formOf(event) : newForm(date || state.selectedDate || today());
+  openedForm.set(form);
+  eventDraft.reset(form);
+  eventDraft.set(missingClientFacts(form.client.trim(), BUSINESS_FIELDS), 'client-directory');
+  showModal(EVENT_MODAL);
+});
+
+const TITLE_LENGTH = 45;
+
+/** Starts a new event from a post-it or a message. Nothing is stored until the user saves. */
+export const convertMemoToEvent = command('convertMemoToEvent', (id: string) => {
+  const memo = findRow('cal_memos', id);
+  if (!memo) return;
+  closeModal('memo-detail-modal');
+  openEventModal(null, state.selectedDate);
+  const text = (memo.scope === 'chat' ? chatPreview(memo.content) : undefined) ?? memo.content ?? '';
+  // Half an emoji at the cut would be refused by the database.
+  const title = text
+    .split(/\r?\n/)[0]!
+    .slice(0, TITLE_LENGTH)
+    .replace(/\p{Surrogate}$/u, '');
+  eventDraft.set({ title, description: text, images: memo.image_data ? [memo.image_data] : [] });
+  showToast('📌 포스트잇 내용이 일정 등록 창으로 입력되었습니다. 날짜/시간 확인 후 저장하세요!');
+});

@@ -1,0 +1,161 @@
+/** The event that a filled form stands for. */
+import { now, today } from '../../core/dates';
+import { isValidUuidStr, uuid } from '../../core/ids';
+import { serializeEventImages } from '../../core/images';
+import { parseKoreanMoneyValue } from '../../core/korean-money';
+import { splitVat } from '../../core/money';
+import { getEventQuoteData } from '../../core/quote-data';
+import { state } from '../../core/state';
+import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
+import {
+  getLedgerData,
+  isGiroBillEvent,
+  isOpeningBalance,
+  isPurchaseStatementEvent,
+  isSavedQuoteVaultEvent,
+  isSettlementVoucher,
+  withLedgerData,
+} from '../../ledger/rules/classify';
+import { paymentPatch } from '../../ledger/rules/payment';
+import { rawQuoteTotal } from '../../quotes/items/event-quote';
+import { isFilledItem } from '../../quotes/items/rows';
+import { getQuoteVatBreakdown } from '../../quotes/items/totals';
+import { ALERT_MINUTES, type EventForm } from './form';
+
+export const activeUsers = () => state.users.filter((user) => user.is_active !== false && !user.is_deleted);
+
+/** These keep their figures in fields that the modal doesn't show; only their own forms may change them. */
+export const hasOwnMoneyForm = (event: CalendarEvent) =>
+  isSettlementVoucher(event) ||
+  isOpeningBalance(event) ||
+  isGiroBillEvent(event) ||
+  isSavedQuoteVaultEvent(event);
+
+const storedItems = (items: readonly QuoteItem[]) =>
+  items
+    .map(({ _autoFromTitle, ...item }) => ({
+      ...item,
+      unitPrice: Number(item.unitPrice) || parseKoreanMoneyValue(item.unitPrice),
+    }))
+    .filter(isFilledItem);
+
+/** The part of the quote data that is no money: anybody who may edit the event may change it. */
+const clientQuoteData = (form: EventForm) => ({
+  files: form.quoteFiles.map((file) => ({ ...file })),
+  clientManager: form.clientManager.trim(),
+  clientBizNo: form.clientBizNo.trim(),
+  clientEmail: form.clientEmail.trim(),
+  clientBizType: form.clientBizType.trim(),
+});
+
+const MONEY_COLUMNS = [
+  'amount',
+  'paid_amount',
+  'expense_amount',
+  'payment_status',
+  'tax_invoice_status',
+  'payment_method',
+  'vat_included',
+  'paid_at',
+] as const;
+
+type Money = Pick<CalendarEvent, (typeof MONEY_COLUMNS)[number] | 'quote_data'>;
+
+const storedMoney = (form: EventForm, stored: CalendarEvent): Money => ({
+  ...Object.fromEntries(MONEY_COLUMNS.map((column) => [column, stored[column]])),
+  quote_data: { ...getEventQuoteData(stored), ...clientQuoteData(form) },
+});
+
+function moneyOf(form: EventForm, stored: CalendarEvent | undefined): Money {
+  const quote: QuoteData = {
+    ...getEventQuoteData(stored),
+    ...form.extraQuoteData,
+    ...clientQuoteData(form),
+    items: storedItems(form.quoteItems),
+    memo: form.quoteMemo.trim(),
+    vatMode: form.vatMode,
+    theme: form.theme || 'orange',
+  };
+  // The lines of a purchase are what the firm pays: they must not turn into a sale.
+  const isPurchase = quote.isPurchaseStatement || form.paymentStatus === 'expense';
+  const quoteTotal = isPurchase ? 0 : rawQuoteTotal(quote.items, quote.memo, form.vatMode);
+  return {
+    amount: form.amount || getQuoteVatBreakdown(quoteTotal, form.vatMode).grandTotal,
+    paid_amount: form.paidAmount,
+    expense_amount: form.expenseAmount,
+    payment_status: form.paymentStatus || 'none',
+    tax_invoice_status: form.taxInvoiceStatus || 'none',
+    payment_method: form.paymentMethod,
+    vat_included: form.vatIncluded || form.vatMode === 'exclusive',
+    paid_at: stored?.paid_at || (form.paymentStatus === 'paid' ? today() : null),
+    quote_data: quote,
+  };
+}
+
+const TAX_MODES = { inclusive: 'vat_10', exclusive: 'vat_exclusive', none: 'no_vat' } as const;
+
+/** The ledger reads a booked event's figures from its quote data first, so those must follow the columns. */
+function withBookedFigures(event: CalendarEvent, stored: CalendarEvent, vatMode: VatMode): CalendarEvent {
+  const booked = getLedgerData(stored);
+  const differs = (column: (typeof MONEY_COLUMNS)[number]) => (event[column] || 0) !== (stored[column] || 0);
+  const totalColumn = isPurchaseStatementEvent(event) ? 'expense_amount' : 'amount';
+  let result = event;
+  if (booked.totalAmount !== undefined && (differs(totalColumn) || vatMode !== (booked.vatMode ?? vatMode))) {
+    const total = event[totalColumn] ?? 0;
+    const { supply, vat } = vatMode === 'none' ? { supply: total, vat: 0 } : splitVat(total);
+    const figures = { totalAmount: total, supplyAmount: supply, vatAmount: vat, taxMode: TAX_MODES[vatMode] };
+    result = withLedgerData(result, figures);
+  }
+  const hasPaymentState = booked.paidAmount !== undefined || booked.salesPayStatus || booked.vendorPayStatus;
+  if (hasPaymentState && (differs('paid_amount') || differs('payment_status'))) {
+    const patch = paymentPatch(result, event.payment_status === 'paid' ? 'paid' : (event.paid_amount ?? 0));
+    if (patch) result = { ...result, quote_data: patch.quote_data };
+  }
+  return result;
+}
+
+/** `mayEditMoney` false keeps the stored event's amounts and quote as they are. */
+export function recordOf(form: EventForm, stored: CalendarEvent | undefined, mayEditMoney: boolean) {
+  const keepsMoney = stored && (!mayEditMoney || hasOwnMoneyForm(stored));
+  const endsBeforeStart = form.endDate < form.startDate;
+  const ownerId = stored ? stored.owner_id : state.currentUser?.id;
+  const alerts = ALERT_MINUTES.filter((minutes) => form.alertMinutes.includes(minutes));
+  const record: CalendarEvent = {
+    id: stored?.id ?? uuid(),
+    title: form.title.trim(),
+    description: form.description.trim(),
+    scope: form.scope,
+    category: form.category,
+    color: form.color,
+    start_date: form.startDate,
+    end_date: endsBeforeStart ? form.startDate : form.endDate,
+    start_time: form.startTime || '09:00',
+    end_time: form.endTime || '10:00',
+    all_day: form.allDay,
+    owner_id: isValidUuidStr(ownerId) ? ownerId : null,
+    owner_name: stored ? stored.owner_name : (state.currentUser?.name ?? '익명'),
+    attendees: activeUsers().flatMap(({ id }) => (form.attendees.includes(id) ? [id] : [])),
+    recurrence_type: form.recurrence,
+    recurrence_interval: 1,
+    recurrence_days: form.recurrenceDays.toSorted(),
+    recurrence_until: form.recurrenceUntil || null,
+    excluded_dates: [...(stored?.excluded_dates ?? [])],
+    alert_minutes_before: alerts.length ? alerts : [30],
+    email_alert_enabled: form.emailAlert,
+    pc_alert_enabled: form.pcAlert,
+    location: form.location.trim(),
+    contact_phone: form.phone.trim(),
+    client_name: form.client.trim(),
+    work_folder: form.workFolder.trim(),
+    is_starred: form.isStarred,
+    show_dday: form.showDday,
+    is_done: form.isDone,
+    ...(keepsMoney ? storedMoney(form, stored) : moneyOf(form, stored)),
+    subtasks: form.subtasks.map((step) => ({ ...step })),
+    image_data: serializeEventImages(form.images),
+    is_deleted: false,
+    created_at: stored?.created_at ?? now(),
+    updated_at: now(),
+  };
+  return stored && !keepsMoney ? withBookedFigures(record, stored, form.vatMode) : record;
+}

@@ -1,0 +1,101 @@
+import { command } from '../../core/command';
+import { getEventQuoteData } from '../../core/quote-data';
+import { hasFinancePermission } from '../../core/rights';
+import { commitRows, findRow } from '../../core/rows';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import type { CalendarEvent, ClientRecord } from '../../core/types';
+import { clientNameOf, readClient } from '../../ledger/party/client-record';
+import { buildClientRecord } from '../../ledger/party/clients';
+import { getNextErpPartyCode } from '../../ledger/party/master';
+import { saveWithSettlement } from '../../ledger/rules/booking';
+import { resolveCanonicalVendorName, vendorKey } from '../../smartinput/vendors';
+import { closeModal, isModalOpen } from '../../ui';
+import { deleteEvent, restoreEvent } from '../actions/delete-event';
+import { mayDelete } from '../actions/quick-actions';
+import { canEditEvent, mayWriteInScope } from '../event-rules';
+import { bookAsSale } from '../outside-slots';
+import { EVENT_MODAL, eventDraft } from './draft';
+import { changedFields, type EventForm, formOf } from './form';
+import { openedForm } from './open';
+import { chosenStagesOf } from './pipeline';
+import { recordOf } from './record';
+
+/** The client's record with what the event says about it; none when the directory knows it all. */
+function clientRecordsOf(event: CalendarEvent): ClientRecord[] {
+  const name = event.client_name;
+  if (!name) return [];
+  const key = vendorKey(name);
+  const stored = state.clients.find(
+    (client) => !client.is_deleted && vendorKey(clientNameOf(client)) === key,
+  );
+  const isNewSalesClient = !stored && Number(event.amount) > 0 && event.payment_status !== 'expense';
+  const quote = getEventQuoteData(event);
+  const fields = {
+    name,
+    manager: quote.clientManager || undefined,
+    phone: event.contact_phone || undefined,
+    bizNumber: quote.clientBizNo || undefined,
+    email: quote.clientEmail || undefined,
+    bizType: quote.clientBizType || undefined,
+    location: event.location || undefined,
+    workFolder: event.work_folder || undefined,
+    memo: isNewSalesClient
+      ? `[매출거래처] [장부번호:${getNextErpPartyCode()}] [결제장부:외상매출]`
+      : undefined,
+  };
+  const record = buildClientRecord(fields, stored);
+  return stored && JSON.stringify(readClient(stored)) === JSON.stringify(readClient(record)) ? [] : [record];
+}
+
+function refuse(message: string, fieldId: string): false {
+  showToast(message, 'warn');
+  document.getElementById(fieldId)?.focus();
+  return false;
+}
+
+function maySave(form: EventForm): boolean {
+  if (!form.title.trim()) return refuse('일정 제목을 입력해 주세요.', 'evt-title');
+  if (!form.startDate) return refuse('시작일을 선택해 주세요.', 'evt-start-date');
+  if (!mayWriteInScope(form.scope)) return false;
+  const stored = findRow('cal_events', form.id);
+  if (!stored || canEditEvent(stored)) return true;
+  showToast('이 일정을 수정할 권한이 없습니다.', 'error');
+  return false;
+}
+
+function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): CalendarEvent {
+  // A colleague may have changed the event, or paid it, while the modal was open: only what was edited here wins.
+  const form = stored ? { ...formOf(stored), ...changedFields(openedForm.get(), draft) } : draft;
+  const record = recordOf(form, stored, hasFinancePermission());
+  const status = record.payment_status;
+  const isPaidByChoice = status === 'paid' || (status === 'partial' && Number(record.paid_amount) > 0);
+  const event = bookAsSale(record, !stored, isPaidByChoice) ?? record;
+  return { ...event, client_name: event.client_name && resolveCanonicalVendorName(event.client_name).name };
+}
+
+/** The modal closes as soon as the change is in `state`, so a second press finds nothing to save. */
+export const saveEventFromModal = command('saveEventFromModal', async () => {
+  const draft = eventDraft.get();
+  if (!isModalOpen(EVENT_MODAL) || !maySave(draft)) return;
+  if (findRow('cal_events', draft.id)?.is_deleted) void restoreEvent(draft.id);
+  const stored = findRow('cal_events', draft.id);
+  const event = eventToStore(draft, stored);
+  const stages = draft.createsPipeline ? chosenStagesOf(event) : [];
+  const saving = commitRows(
+    { cal_events: [...saveWithSettlement(event), ...stages], cal_clients: clientRecordsOf(event) },
+    { audit: event.title },
+  );
+  closeModal(EVENT_MODAL);
+  if ((await saving) === 'failed') return;
+  showToast(stored ? '일정이 수정되었습니다.' : '새 일정이 등록되었습니다.', 'success');
+});
+
+export const deleteEventFromModal = command('deleteEventFromModal', async () => {
+  const event = findRow('cal_events', eventDraft.get().id);
+  if (!event || !mayDelete(event)) return;
+  const deleting = deleteEvent(event.id);
+  closeModal(EVENT_MODAL);
+  if ((await deleting) === 'failed') return;
+  showToast('일정이 삭제되었습니다. ([백업·변경이력] 탭에서 언제든 복원 가능)');
+});

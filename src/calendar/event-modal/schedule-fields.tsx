@@ -1,0 +1,177 @@
+/** When the event takes place, how it repeats and whom it alerts. */
+import { safeColor } from '../../core/colors';
+import {
+  Checkbox,
+  cx,
+  DateInput,
+  Field,
+  FormGrid,
+  NumberInput,
+  Section,
+  Select,
+  TextInput,
+  useObservable,
+  useRows,
+} from '../../ui';
+import { WEEKDAYS } from '../event-rules';
+import { eventDraft } from './draft';
+import { ALERT_MINUTES } from './form';
+import { PIPELINE_STAGES, pipelineChoices } from './pipeline';
+import { activeUsers } from './record';
+
+const RECURRENCES = [
+  { value: 'none', label: '반복 안 함 (단일 일정)' },
+  { value: 'daily', label: '매일 반복' },
+  { value: 'weekly', label: '매주 반복 (요일 지정)' },
+  { value: 'monthly', label: '매월 반복 (같은 날짜)' },
+  { value: 'yearly', label: '매년 반복 (기념일/연례)' },
+];
+
+const ALERT_LABELS = { 10: '10분 전', 30: '30분 전', 60: '1시간 전', 1440: '하루 전' };
+
+const toggled = <T,>(list: readonly T[], entry: T) =>
+  list.includes(entry) ? list.filter((other) => other !== entry) : [...list, entry];
+
+/** A one-day event stays one when its start is moved. */
+function setStartDate(startDate: string) {
+  const form = eventDraft.get();
+  eventDraft.set(form.endDate === form.startDate ? { startDate, endDate: startDate } : { startDate });
+}
+
+export function DateFields() {
+  const form = useObservable(eventDraft);
+  return (
+    <div class={cx('evt-dates', form.allDay && 'all-day')}>
+      <Field id="evt-start-date" label="시작일" required>
+        <DateInput value={form.startDate} onChange={setStartDate} />
+      </Field>
+      <Field id="evt-start-time" label="시작 시간" class="evt-time">
+        <TextInput type="time" {...eventDraft.bind('startTime')} />
+      </Field>
+      <Field id="evt-end-date" label="종료일" required>
+        <DateInput {...eventDraft.bind('endDate')} />
+      </Field>
+      <Field id="evt-end-time" label="종료 시간" class="evt-time">
+        <TextInput type="time" {...eventDraft.bind('endTime')} />
+      </Field>
+      <Checkbox id="evt-all-day" {...eventDraft.bind('allDay')}>
+        종일 일정
+      </Checkbox>
+    </div>
+  );
+}
+
+export function RecurrenceAndAlerts() {
+  const form = useObservable(eventDraft);
+  useRows('cal_users');
+  return (
+    <Section>
+      <FormGrid>
+        <Field id="evt-recurrence" label="🔁 반복 일정 설정">
+          <Select options={RECURRENCES} {...eventDraft.bind('recurrence')} />
+        </Field>
+        <Field id="evt-recurrence-until" label="반복 종료일 (선택)">
+          <DateInput {...eventDraft.bind('recurrenceUntil')} />
+        </Field>
+      </FormGrid>
+      {form.recurrence === 'weekly' && (
+        <div id="weekly-days-wrap" class="evt-checks">
+          <span class="evt-label">반복 요일:</span>
+          {WEEKDAYS.map((name, day) => (
+            <Checkbox
+              key={name}
+              name="rec-day"
+              data-value={day}
+              value={form.recurrenceDays.includes(day)}
+              onChange={() => eventDraft.set({ recurrenceDays: toggled(form.recurrenceDays, day) })}
+            >
+              {name}
+            </Checkbox>
+          ))}
+        </div>
+      )}
+      <fieldset>
+        <legend class="evt-label">👥 참석자 / 알림 대상 직원 선택</legend>
+        <div id="evt-attendees-list" class="choice-chips">
+          {activeUsers().map(({ id, name, color }) => (
+            <button
+              key={id}
+              type="button"
+              class={cx(form.attendees.includes(id) && 'active')}
+              aria-pressed={form.attendees.includes(id)}
+              data-user-id={id}
+              onClick={() => eventDraft.set({ attendees: toggled(form.attendees, id) })}
+            >
+              <span class="dot" style={{ background: safeColor(color) }} />
+              {name}
+            </button>
+          ))}
+        </div>
+      </fieldset>
+      <fieldset>
+        <legend class="evt-label">⏰ 일정 시작 전 개별 알림 시간 (다중 선택 가능)</legend>
+        <div class="evt-checks">
+          {ALERT_MINUTES.map((minutes) => (
+            <Checkbox
+              key={minutes}
+              name="evt-alert-min"
+              data-value={minutes}
+              value={form.alertMinutes.includes(minutes)}
+              onChange={() => eventDraft.set({ alertMinutes: toggled(form.alertMinutes, minutes) })}
+            >
+              {ALERT_LABELS[minutes]}
+            </Checkbox>
+          ))}
+        </div>
+      </fieldset>
+      <div class="evt-checks">
+        <span class="evt-label">수신 채널</span>
+        <Checkbox id="evt-email-alert" {...eventDraft.bind('emailAlert')}>
+          이메일 발송
+        </Checkbox>
+        <Checkbox id="evt-pc-alert" {...eventDraft.bind('pcAlert')}>
+          PC 팝업 알림
+        </Checkbox>
+      </div>
+    </Section>
+  );
+}
+
+export function PipelineFields() {
+  const isOn = useObservable(eventDraft, (form) => form.createsPipeline);
+  const choices = useObservable(pipelineChoices);
+  return (
+    <Section>
+      <Checkbox id="evt-batch-pipeline" {...eventDraft.bind('createsPipeline')}>
+        <strong>⚡ 연속 공정 1클릭 일괄 생성</strong> (이 일정의 거래처·주소·폴더로 후속 공정 자동 깔기)
+      </Checkbox>
+      {isOn && (
+        <div id="batch-pipeline-options">
+          {PIPELINE_STAGES.map(({ key, icon, category }) => (
+            <div key={key}>
+              <Checkbox
+                id={`pipe-chk-${key}`}
+                value={choices[key].isOn}
+                onChange={(isOn) => pipelineChoices.patch({ [key]: { ...choices[key], isOn } })}
+              >
+                {icon} {category}: 시작일 +
+              </Checkbox>
+              <NumberInput
+                id={`pipe-days-${key}`}
+                aria-label={`${category} 일수`}
+                keepEmpty
+                value={choices[key].days}
+                onChange={(days) =>
+                  pipelineChoices.patch({
+                    [key]: { ...choices[key], days: Math.min(60, Math.round(Number(days))) },
+                  })
+                }
+              />
+              일 뒤
+            </div>
+          ))}
+        </div>
+      )}
+    </Section>
+  );
+}

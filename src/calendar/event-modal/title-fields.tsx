@@ -1,0 +1,97 @@
+/** The head of the form: what kind of job it is, what it is called and who sees it. */
+import { safeColor } from '../../core/colors';
+import { command } from '../../core/command';
+import { Button, Checkbox, cx, Field, Select, TextInput, useEmitter, useObservable } from '../../ui';
+import { withTitleTag } from '../title-tag';
+import { getWorkItems, workItemsChanged } from '../work-items/work-items';
+import { openWorkItemsModal } from '../work-items/work-items-modal';
+import { eventDraft } from './draft';
+
+const SCOPES = [
+  { value: 'shared', label: '🌐 직원 공용 일정 (전체 실시간 공유)' },
+  { value: 'personal', label: '🔒 내 개인 일정 (나만 보기)' },
+];
+
+const FIXED_CATEGORIES = [
+  { value: '회의', label: '💬 회의/미팅' },
+  { value: '휴가', label: '🌴 연차/휴무' },
+  { value: '기타', label: '✨ 기타' },
+];
+
+/** An event's own category is offered too, also when it is no longer a work item. */
+function categoryChoices(current: string) {
+  const own = getWorkItems().map(({ icon, name }) => ({ value: name, label: `${icon} ${name}` }));
+  const all = [...own, ...FIXED_CATEGORIES, { value: current, label: `📌 ${current}` }];
+  return all.filter(({ value }, index) => all.findIndex((other) => other.value === value) === index);
+}
+
+export const applyWorkItemTag = command('applyWorkItemTag', (id: string) => {
+  const item = getWorkItems().find((candidate) => candidate.id === id);
+  if (!item) return;
+  const { title, color } = eventDraft.get();
+  eventDraft.set({
+    title: withTitleTag(item.name, title),
+    category: item.name,
+    color: safeColor(item.color, color),
+  });
+  document.getElementById('evt-title')?.focus();
+});
+
+export function TitleFields() {
+  const form = useObservable(eventDraft);
+  useEmitter(workItemsChanged);
+  return (
+    <div class="evt-head">
+      <div class="evt-tags">
+        <div id="prefix-tag-container">
+          {getWorkItems().map(({ id, icon, name, color }) => (
+            <button
+              key={id}
+              type="button"
+              class={cx('evt-tag', form.title.startsWith(`[${name}]`) && 'active')}
+              style={{ '--event': safeColor(color) }}
+              onClick={() => applyWorkItemTag(id)}
+            >
+              {icon} [{name}]
+            </button>
+          ))}
+        </div>
+        <Button variant="ghost" size="sm" onClick={() => openWorkItemsModal()}>
+          ⚙️ 업무항목 추가·변경
+        </Button>
+      </div>
+      <Field
+        id="evt-title"
+        label="일정 제목"
+        required
+        class="evt-title"
+        aside={
+          <div class="evt-checks">
+            <Checkbox id="evt-is-starred" {...eventDraft.bind('isStarred')}>
+              ⭐ 중요 상단고정
+            </Checkbox>
+            <Checkbox id="evt-show-dday" {...eventDraft.bind('showDday')}>
+              ⏳ D-Day 배지
+            </Checkbox>
+            <Checkbox id="evt-is-done" {...eventDraft.bind('isDone')}>
+              ✅ 완료됨
+            </Checkbox>
+          </div>
+        }
+      >
+        <TextInput
+          autofocus={!form.id}
+          placeholder="예: [시공/설치] A사 전면 간판 시공"
+          {...eventDraft.bind('title')}
+        />
+      </Field>
+      <Field id="evt-category" label="분류 태그 & 색상">
+        <Select options={categoryChoices(form.category)} {...eventDraft.bind('category')} />
+        <TextInput id="evt-color" type="color" aria-label="색상" {...eventDraft.bind('color')} />
+      </Field>
+      <Field id="evt-scope" label="일정 공개 범위 (권한 연동)">
+        <Select options={SCOPES} {...eventDraft.bind('scope')} />
+      </Field>
+    </div>
+  );
+}

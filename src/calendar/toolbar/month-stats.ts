@@ -1,0 +1,44 @@
+/** The figures of the displayed month. */
+import { derived } from '../../core/derived';
+import type { CalendarEvent } from '../../core/types';
+import { getEventLedgerNums } from '../../ledger/rules/event-figures';
+import { eventsDatedIn } from '../date-index';
+import { canViewEvent, viewerKey } from '../event-rules';
+import { shownMonth } from '../views';
+import { getWorkItems } from '../work-items/work-items';
+
+/** By category, title tag, or any part of the item's name that is longer than one letter. */
+function countForWorkItem(events: readonly CalendarEvent[], name: string): number {
+  const keywords = name.split(/[/·\s]+/).filter((part) => part.length >= 2);
+  return events.filter(
+    ({ title, category }) =>
+      category === name ||
+      title?.includes(`[${name}]`) ||
+      keywords.some((keyword) => title?.includes(keyword) || category?.includes(keyword)),
+  ).length;
+}
+
+function buildMonthStats() {
+  const events = eventsDatedIn(shownMonth()).filter((event) => canViewEvent(event));
+  const done = events.filter((event) => event.is_done).length;
+  const money = { sales: 0, unpaidCount: 0, unpaidSum: 0 };
+  for (const event of events) {
+    const { revenue, unpaid } = getEventLedgerNums(event);
+    money.sales += revenue;
+    money.unpaidSum += unpaid;
+    if (unpaid > 0) money.unpaidCount++;
+  }
+  return {
+    total: events.length,
+    done,
+    percent: events.length ? Math.round((done * 100) / events.length) : 0,
+    workItems: getWorkItems().map((item) => ({ ...item, count: countForWorkItem(events, item.name) })),
+    ...money,
+  };
+}
+
+export const monthStats = derived(
+  ['cal_events'],
+  buildMonthStats,
+  () => shownMonth() + viewerKey() + JSON.stringify(getWorkItems()),
+);

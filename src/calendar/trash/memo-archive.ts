@@ -1,0 +1,42 @@
+/** Deleted post-its wait in the trash for 30 days. */
+import { command } from '../../core/command';
+import { formatDateYMD, instant } from '../../core/dates';
+import { removeRows } from '../../core/rows';
+import { slot } from '../../core/slot';
+import { state } from '../../core/state';
+import type { Memo } from '../../core/types';
+import { isOwnedByMe } from '../event-rules';
+
+const DAY_MS = 86_400_000;
+const MEMO_ARCHIVE_RETENTION_MS = 30 * DAY_MS;
+
+export const isDmAddressedToMe = slot<(memo: Memo) => boolean>('isDmAddressedToMe');
+
+/** `deleted_at` stays on the deleting device; the others see the deletion as the last update. */
+const getMemoDeletedTimestampMs = (memo: Memo) =>
+  instant(memo.deleted_at || memo.updated_at || memo.created_at) || Date.now();
+
+const remainingMs = (memo: Memo) =>
+  MEMO_ARCHIVE_RETENTION_MS - Math.max(0, Date.now() - getMemoDeletedTimestampMs(memo));
+
+export const getMemoArchiveRemainInfo = command('getMemoArchiveRemainInfo', (memo: Memo) => {
+  const remainDays = Math.max(0, Math.ceil(remainingMs(memo) / DAY_MS));
+  return {
+    remainDays,
+    badgeText: remainDays <= 1 ? '⚠️ 오늘 자동삭제' : `⏳ ${remainDays}일 남음`,
+    delDateStr: formatDateYMD(getMemoDeletedTimestampMs(memo)),
+  };
+});
+
+export const canCurrentUserSeeArchivedMemo = command('canCurrentUserSeeArchivedMemo', (memo: Memo) => {
+  if (!memo.is_deleted || memo.scope === 'chat') return false;
+  if (memo.scope === 'dm') return isOwnedByMe(memo) || isDmAddressedToMe(memo) === true;
+  return memo.scope !== 'personal' || isOwnedByMe(memo);
+});
+
+/** Returns how many were deleted for good. */
+export const purgeExpiredArchivedMemos = command('purgeExpiredArchivedMemos', async () => {
+  const ids = state.memos.filter((memo) => memo.is_deleted && remainingMs(memo) <= 0).map(({ id }) => id);
+  await removeRows('cal_memos', ids);
+  return ids.length;
+});

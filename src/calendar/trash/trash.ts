@@ -1,0 +1,52 @@
+import { command } from '../../core/command';
+import { derived } from '../../core/derived';
+import { changeRows, removeRows } from '../../core/rows';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import { restoreEvent } from '../actions/delete-event';
+import { canEditEvent, viewerKey } from '../event-rules';
+import { canCurrentUserSeeArchivedMemo } from './memo-archive';
+
+export type TrashKind = 'event' | 'memo';
+
+const TABLES = { event: 'cal_events', memo: 'cal_memos' } as const;
+
+/** The deleted rows that the present user may bring back. */
+export const trashItems = derived(
+  ['cal_events', 'cal_memos'],
+  () => ({
+    event: state.events.filter((event) => event.is_deleted && canEditEvent(event)),
+    memo: state.memos.filter((memo) => canCurrentUserSeeArchivedMemo(memo)),
+  }),
+  viewerKey,
+);
+
+export const trashCount = () => trashItems().event.length + trashItems().memo.length;
+
+const idsInTrash = (kind: TrashKind) => trashItems()[kind].map(({ id }) => id);
+
+export const restoreTrashItem = command('restoreTrashItem', async (kind: TrashKind, id: string) => {
+  if (kind === 'event') {
+    const title = trashItems().event.find((event) => event.id === id)?.title;
+    if (title === undefined || (await restoreEvent(id)) === 'failed') return;
+    showToast(`♻️ '${title}' 일정이 복구되었습니다!`, 'success');
+  } else if (idsInTrash('memo').includes(id)) {
+    const outcome = await changeRows('cal_memos', id, { is_deleted: false, deleted_at: undefined });
+    if (outcome !== 'failed') showToast('♻️ 포스트잇 메모가 복구되었습니다!', 'success');
+  }
+});
+
+export const permanentDeleteTrashItem = command(
+  'permanentDeleteTrashItem',
+  async (kind: TrashKind, id: string) => {
+    if (!idsInTrash(kind).includes(id)) return;
+    if ((await removeRows(TABLES[kind], [id])) !== 'failed') showToast('영구 삭제되었습니다.');
+  },
+);
+
+export const emptyAllTrash = command('emptyAllTrash', async () => {
+  if (!trashCount()) return showToast('비울 항목이 없습니다.');
+  const kinds: TrashKind[] = ['event', 'memo'];
+  const outcomes = await Promise.all(kinds.map((kind) => removeRows(TABLES[kind], idsInTrash(kind))));
+  if (!outcomes.includes('failed')) showToast('🧹 휴지통을 모두 비웠습니다.');
+});

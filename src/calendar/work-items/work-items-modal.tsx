@@ -1,0 +1,124 @@
+import './work-items.css';
+import { useLayoutEffect, useState } from 'preact/hooks';
+import { safeColor } from '../../core/colors';
+import { command } from '../../core/command';
+import {
+  Button,
+  closeModal,
+  Hint,
+  Modal,
+  Spacer,
+  showModal,
+  TextInput,
+  type TextInputProps,
+  useDraft,
+  useEmitter,
+} from '../../ui';
+import {
+  addWorkItem,
+  DEFAULT_ICON,
+  DEFAULT_WORK_ITEMS,
+  deleteWorkItem,
+  getWorkItems,
+  moveWorkItem,
+  saveWorkItems,
+  updateWorkItemField,
+  type WorkItem,
+  workItemsChanged,
+} from './work-items';
+
+const ID = 'work-items-modal';
+
+export const openWorkItemsModal = command('openWorkItemsModal', () => showModal(ID));
+
+interface ItemFieldProps extends Omit<TextInputProps, 'value'> {
+  item: WorkItem;
+  field: 'icon' | 'name' | 'color';
+}
+
+/** Saved when it is left, not at every letter. */
+function ItemField({ item, field, ...input }: ItemFieldProps) {
+  const stored = field === 'color' ? safeColor(item.color) : item[field];
+  const [text, setText] = useState(stored);
+  useLayoutEffect(() => setText(stored), [stored]);
+
+  function commit() {
+    if (!text.trim()) setText(stored);
+    else if (text.trim() !== stored) void updateWorkItemField(item.id, field, text);
+  }
+
+  return <TextInput {...input} value={text} onChange={setText} onBlur={commit} onEnter={commit} />;
+}
+
+function Editor() {
+  useEmitter(workItemsChanged);
+  const added = useDraft(() => ({ icon: DEFAULT_ICON, name: '', color: '#0ea5e9' }));
+
+  async function handleAddNewWorkItem() {
+    if (await addWorkItem(added.get())) added.set({ name: '' });
+  }
+
+  return (
+    <>
+      <Hint>
+        달력 상단 통계 바, 일정 분류, 말머리 버튼에 표시될 업무항목을 자유롭게 추가하거나 이름을 바꾸세요.
+      </Hint>
+      <div class="work-item-row">
+        <TextInput id="new-wi-icon" class="work-item-icon" aria-label="아이콘" {...added.bind('icon')} />
+        <TextInput
+          id="new-wi-name"
+          class="work-item-name"
+          placeholder="새 업무항목 이름 (예: 중요업무, 고객상담, 정산/마감)"
+          onEnter={handleAddNewWorkItem}
+          {...added.bind('name')}
+        />
+        <TextInput id="new-wi-color" type="color" aria-label="색상" {...added.bind('color')} />
+        <Button id="btn-add-work-item" onClick={handleAddNewWorkItem}>
+          + 항목 추가
+        </Button>
+      </div>
+      <div id="work-items-list">
+        {getWorkItems().map((item, index) => (
+          <div key={item.id} class="work-item-row">
+            <ItemField item={item} field="icon" class="work-item-icon" title="아이콘 수정" />
+            <ItemField item={item} field="name" class="work-item-name" title="항목 이름 수정" />
+            <ItemField item={item} field="color" type="color" title="색상 변경" />
+            <div class="work-item-buttons">
+              <Button variant="icon" size="sm" title="위로" onClick={() => void moveWorkItem(index, -1)}>
+                ▲
+              </Button>
+              <Button variant="icon" size="sm" title="아래로" onClick={() => void moveWorkItem(index, 1)}>
+                ▼
+              </Button>
+              <Button variant="icon" size="sm" title="삭제" onClick={() => deleteWorkItem(item.id)}>
+                ✕
+              </Button>
+            </div>
+          </div>
+        ))}
+      </div>
+    </>
+  );
+}
+
+export const WorkItemsModal = () => (
+  <Modal
+    id={ID}
+    class="work-items"
+    width="680px"
+    title="🏷️ 업무항목 추가 · 이름/색상 변경 & 업종별 맞춤 메뉴"
+    footer={
+      <>
+        <Button id="btn-reset-work-items" onClick={() => saveWorkItems(DEFAULT_WORK_ITEMS)}>
+          ↺ 기본 항목으로 초기화
+        </Button>
+        <Spacer />
+        <Button variant="primary" onClick={() => closeModal(ID)}>
+          ✓ 완료 (자동저장됨)
+        </Button>
+      </>
+    }
+  >
+    <Editor />
+  </Modal>
+);
