@@ -2,7 +2,7 @@
  * Builds the program into one folder that runs as it is. The update replaces these files one by one, so
  * their names are fixed. The firm's data may lie in that folder too: nothing else in it is touched.
  *
- *   node scripts/build.mjs [--out=build] [--settings=settings.ts]
+ *   node scripts/build.mjs [--out=build] [--settings=settings.ts] [--page=src/app.tsx]
  */
 import fs from 'node:fs';
 import path from 'node:path';
@@ -12,13 +12,18 @@ import { build as buildPage } from 'vite';
 
 const root = path.resolve(import.meta.dirname, '..');
 const { values } = parseArgs({
-  options: { out: { type: 'string', default: 'build' }, settings: { type: 'string' } },
+  options: {
+    out: { type: 'string', default: 'build' },
+    settings: { type: 'string' },
+    page: { type: 'string', default: 'src/app.tsx' },
+  },
   strict: false,
 });
 const out = path.resolve(values.out);
 /** A deployment may keep its settings outside the sources. */
 const settings = path.resolve(values.settings ?? path.join(root, 'settings.ts'));
-const manifest = JSON.parse(fs.readFileSync(path.join(root, 'package.json'), 'utf8'));
+const readJson = (file) => JSON.parse(fs.readFileSync(path.join(root, file), 'utf8'));
+const manifest = readJson('package.json');
 
 /** `import text from './page.tsx?inline'`: the script or the style of a window's own page, as one text. */
 const inlineText = {
@@ -85,7 +90,7 @@ const page = buildPage({
     cssCodeSplit: false,
     assetsInlineLimit: 200_000,
     rollupOptions: {
-      input: path.join(root, 'src/app.tsx'),
+      input: path.resolve(root, values.page),
       output: { format: 'iife', entryFileNames: 'app.js', assetFileNames: 'styles[extname]' },
     },
   },
@@ -96,6 +101,13 @@ fs.copyFileSync(path.join(root, 'src/index.html'), path.join(out, 'src/index.htm
 fs.mkdirSync(path.join(out, 'assets'), { recursive: true });
 if (fs.existsSync(path.join(root, 'assets'))) {
   fs.cpSync(path.join(root, 'assets'), path.join(out, 'assets'), { recursive: true });
+}
+for (const library of Object.values(readJson('src/ui/libraries.json'))) {
+  const folder = path.join('node_modules', library.package);
+  const installed = readJson(path.join(folder, 'package.json')).version;
+  // The version in the name keeps a browser from using its cached copy of an older one.
+  if (!library.file.includes(installed)) throw new Error(`${library.file} is not version ${installed}`);
+  fs.copyFileSync(path.join(root, folder, library.source), path.join(out, 'assets', library.file));
 }
 const manual = '누브라AI비서_사용설명서.html';
 if (fs.existsSync(path.join(root, 'docs', manual))) {

@@ -4,6 +4,7 @@ import { renderAll } from '../core/redraw';
 import { emptySlots } from '../core/slot';
 import { listenToOtherWindows, loadStoreLocally } from '../core/store';
 import { initSupabaseConnection, learnCloudVersions, setupMobileSyncLifecycle } from '../core/sync';
+import { installMobileAccidentalTapShield } from '../ui';
 import { contributed, registerFeatures } from './contributions';
 import type { Feature } from './feature';
 import { drawFrame } from './frame';
@@ -46,6 +47,7 @@ export async function startApp(features: readonly Feature[]): Promise<void> {
   drawFrame();
   await startUp([
     keepBadgeAway,
+    () => installMobileAccidentalTapShield(document, window),
     readHostConfig,
     ...restoreAppearance,
     restoreWindowState,

@@ -90,22 +90,21 @@ interface TextProps<E extends HTMLElement> extends ControlProps<E> {
 function useTextControl<E extends HTMLInputElement | HTMLTextAreaElement>(props: TextProps<E>) {
   const { value, onChange, onEnter, onKeyDown, inputRef, id, ...rest } = props;
   const ref = useRef<E>(null);
-  const composing = useRef(false);
   const [, redraw] = useRevision();
   useImperativeHandle(inputRef ?? null, () => ref.current!, []);
   useLayoutEffect(() => {
     const element = ref.current!;
-    if (!composing.current && element.value !== (value ?? '')) element.value = value ?? '';
+    if (!element.dataset.composing && element.value !== (value ?? '')) element.value = value ?? '';
   });
   return {
     ...rest,
     ...useFieldAttributes(id),
     ref,
     onCompositionStart() {
-      composing.current = true;
+      ref.current!.dataset.composing = 'true';
     },
     onCompositionEnd() {
-      composing.current = false;
+      delete ref.current?.dataset.composing;
       // Some browsers send the last input event after this one.
       setTimeout(redraw);
     },
@@ -125,15 +124,18 @@ function useTextControl<E extends HTMLInputElement | HTMLTextAreaElement>(props:
 
 export interface TextInputProps extends TextProps<HTMLInputElement> {
   type?: 'text' | 'search' | 'password' | 'tel' | 'email' | 'url' | 'date' | 'time' | 'month' | 'color';
+  role?: 'combobox';
   autocomplete?: string;
   list?: string;
   min?: string;
   max?: string;
 }
 
-export function TextInput({ type = 'text', ...props }: TextInputProps) {
-  // Preact types an input as a union over its `type`, which a variable can't satisfy.
-  return <input type={type as 'text'} autocomplete="off" {...useTextControl(props)} />;
+export function TextInput({ type = 'text', role, ...props }: TextInputProps) {
+  // Preact types an input as a union over `type` and `role`, which variables can't satisfy.
+  return (
+    <input type={type as 'text'} role={role as undefined} autocomplete="off" {...useTextControl(props)} />
+  );
 }
 
 /** `YYYY-MM-DD`, or empty. Without the maximum, the year would take six digits. */

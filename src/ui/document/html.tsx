@@ -1,0 +1,30 @@
+/** Printable documents: complete HTML pages without script, for the viewer, the PDF writer and the mail. */
+import type { ComponentChildren, HTMLAttributes } from 'preact';
+import { renderToString } from 'preact-render-to-string';
+import { escapeHtml } from '../../core/text';
+import { cx } from '../classes';
+import baseCss from './page.css?inline';
+
+interface DocumentOptions {
+  title: string;
+  landscape?: boolean;
+  /** The document's own rules: `import css from './sheet.css?inline'`. They beat the base rules. */
+  css?: string;
+}
+
+export function documentHtml(
+  content: ComponentChildren,
+  { title, landscape, css = '' }: DocumentOptions,
+): string {
+  const page = `@page{size:A4 ${landscape ? 'landscape' : 'portrait'};margin:10mm}`;
+  return [
+    `<!DOCTYPE html><html lang="ko"${landscape ? ' class="wide"' : ''}><head><meta charset="utf-8">`,
+    `<title>${escapeHtml(title)}</title><style>${page}${baseCss}${css}</style></head>`,
+    `<body>${renderToString(<div class="page-wrap">{content}</div>)}</body></html>`,
+  ].join('');
+}
+
+/** One sheet. Longer content runs on over further printed pages; the next sheet starts a new one. */
+export const A4Sheet = (props: Omit<HTMLAttributes<HTMLDivElement>, 'class'> & { class?: string }) => (
+  <div {...props} class={cx('a4-sheet', props.class)} />
+);
