@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { _getFastClientByNameMap } from './clients';
 import { command } from './command';
 import { formatDateTimeKR } from './dates';
+import { announceRows } from './derived';
 import { getKoreanHolidayName } from './holidays';
 import { estimateDataUrlKB, getEventImages, serializeEventImages } from './images';
 import { formatKRWShort, getEventMoney } from './money';
@@ -43,7 +44,7 @@ test('what is derived from the data is rebuilt after a change, and only then', (
   const map = _getFastClientByNameMap();
   expect(map.get('한빛광고')?.id).toBe('2');
   expect(_getFastClientByNameMap()).toBe(map);
-  bumpCalDataRev();
+  announceRows('cal_clients', 'local');
   expect(_getFastClientByNameMap()).not.toBe(map);
 });
 

@@ -7,7 +7,7 @@ import type { ClientRecord } from '../../core/types';
 import { type ClientProfile, clientNameOf, packEmail, readClient } from './client-record';
 import { DEFAULT_CATEGORY, findClient, getPartyMasterConfig } from './master';
 import { memoTagsOf, withoutMemoTags, writeMemoTags } from './memo-tags';
-import { getVendorMetaMap, setVendorExtraMeta } from './vendor-meta';
+import { getVendorMetaMap, setVendorExtraMeta, warnSettingsNotSaved } from './vendor-meta';
 
 /** A field that is left out keeps its stored value; an empty text clears it. */
 export type ClientFields = Partial<ClientProfile> & { name: string };
@@ -42,7 +42,7 @@ export function saveClient(fields: ClientFields): Promise<SaveOutcome> {
   if (!name) return Promise.resolve('failed');
   // The device's copy of the memo wins over the record's, so it must not stay behind.
   if (fields.memo !== undefined && getVendorMetaMap()[name]?.userMemo) {
-    setVendorExtraMeta(name, { userMemo: withoutMemoTags(fields.memo) });
+    if (!setVendorExtraMeta(name, { userMemo: withoutMemoTags(fields.memo) })) warnSettingsNotSaved();
   }
   return addRow('cal_clients', buildClientRecord(fields));
 }

@@ -2,6 +2,7 @@
 import { command } from '../../core/command';
 import { readLocalJson, writeLocal } from '../../core/local-storage';
 import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
 import type { TaggedSetting } from './memo-tags';
 
 type DeviceOnlySetting = 'ceo' | 'bizItem' | 'phone1' | 'mobile' | 'fax' | 'userMemo';
@@ -49,3 +50,9 @@ export function removeVendorMeta(names: readonly string[]): boolean {
   if (!names.some((name) => map[name])) return true;
   return saveVendorMetaMap(Object.fromEntries(Object.entries(map).filter(([name]) => !names.includes(name))));
 }
+
+export const warnSettingsNotSaved = () =>
+  showToast(
+    '⚠️ 이 기기의 저장 공간이 부족해 장부 설정 일부를 저장하지 못했습니다. 공간을 비운 뒤 다시 저장해 주세요.',
+    'warn',
+  );

@@ -1,0 +1,131 @@
+import { beforeEach, expect, test } from 'vitest';
+import { aClient, anEvent } from '../../../test/fixtures';
+import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { state } from '../../core/state';
+import { formatBizNumber, readClient } from './client-record';
+import { buildClientRecord } from './clients';
+import { getClientDirectoryMap, partySuggestions } from './directory';
+import { getNextErpPartyCode, getPartyMasterConfig, pickLedgerBook } from './master';
+import { readMemoTags, withoutMemoTags, writeMemoTags } from './memo-tags';
+import { replaceName } from './rename';
+import { saveVendorMetaMap, setVendorExtraMeta } from './vendor-meta';
+
+beforeEach(() => {
+  booksOf();
+  saveVendorMetaMap({});
+  state.clients = [
+    aClient({ memo: '[장부번호: 1005] [세금: no_vat] [매입거래처] 월말 결제 [계좌: 기업 123-456] [중요]' }),
+  ];
+});
+
+test("the device's settings beat the memo's tags, and the tags the defaults", () => {
+  expect(getPartyMasterConfig(PARTY)).toMatchObject({
+    role: 'purchase',
+    vatCalc: 'no_vat',
+    bankAccount: '기업 123-456',
+    memo: '월말 결제 [중요]',
+    tradeMethod: '외상거래',
+  });
+  setVendorExtraMeta(PARTY, { vatCalc: 'vat_exclusive', role: 'sales', bookName: '본사', bankAccount: '' });
+  expect(getPartyMasterConfig('본사')).toMatchObject({
+    name: PARTY,
+    role: 'sales',
+    vatCalc: 'vat_exclusive',
+    bankAccount: '기업 123-456',
+  });
+});
+
+test.each(['__proto__', 'constructor'])('a party named %s is unknown until it is saved', (name) => {
+  expect(getPartyMasterConfig(name, 'sales')).toMatchObject({ exists: false, ledgerBook: '외상매출' });
+  expect(getPartyMasterConfig(name, 'purchase').ledgerBook).toBe('외상매입');
+  setVendorExtraMeta(name, { code: '7' });
+  expect(getPartyMasterConfig(name)).toMatchObject({ exists: true, code: '7' });
+});
+
+test("a statement never lands in the other side's credit book", () => {
+  expect([pickLedgerBook(PARTY, true), pickLedgerBook('모르는 곳', true)]).toEqual(['외상매출', '외상매출']);
+  setVendorExtraMeta(PARTY, { ledgerBook: '국민은행' });
+  expect(pickLedgerBook(PARTY, true)).toBe('국민은행');
+});
+
+test('the next code follows the highest numeric one', () => {
+  expect(getNextErpPartyCode()).toBe('1006');
+  saveVendorMetaMap({ a: { code: '1010' }, b: { code: 'A9999' } });
+  expect(getNextErpPartyCode()).toBe('1011');
+});
+
+test('a bracket in a setting stays out of the memo', () => {
+  const memo = writeMemoTags({ bankAccount: '기업 [주]한빛\n123', category: '' }, 'sales', '월말');
+  expect([readMemoTags(memo), withoutMemoTags(memo)]).toEqual([{ bankAccount: '기업 (주)한빛 123' }, '월말']);
+});
+
+test.each([
+  [{ biz_number: '1', email: 'a@b.kr || 제조' }, ['1', 'a@b.kr', '제조']],
+  [{ biz_number: 'a@b.kr / 123-45-67890', email: 'a@b.kr / 123-45-67890' }, ['123-45-67890', 'a@b.kr', '']],
+  [{ biz_number: 'a@b.kr', email: 'a@b.kr' }, ['', 'a@b.kr', '']],
+  [{ biz_number: '123', email: '123' }, ['123', '', '']],
+  [{ biz_number: '123/a@b.kr' }, ['123', 'a@b.kr', '']],
+  [{ biz_no: '123 || a@b.kr || 도매' }, ['123', 'a@b.kr', '도매']],
+])('the business fields of %j', (record, expected) => {
+  const { bizNumber, email, bizType } = readClient(record);
+  expect([bizNumber, email, bizType]).toEqual(expected);
+});
+
+test('a business number is grouped as far as it is typed', () => {
+  expect(['123', '1234', '123-45-678901x23'].map(formatBizNumber)).toEqual(['123', '123-4', '123-45-67890']);
+});
+
+test('saving some fields of a client keeps its tags, folder and business type', () => {
+  state.clients = [
+    {
+      id: 'old',
+      name: PARTY,
+      phone: '02-1',
+      email: 'old@b.kr || 제조',
+      work_folder: 'D:/하늘',
+      memo: '[세금: no_vat] 옛 메모',
+    },
+  ];
+  expect(buildClientRecord({ name: PARTY, email: 'new@b.kr', memo: '새 메모' })).toMatchObject({
+    id: 'old',
+    client_name: PARTY,
+    contact_phone: '02-1',
+    email: 'new@b.kr || 제조',
+    work_folder: 'D:/하늘',
+    memo: '[세금: no_vat] 새 메모',
+  });
+});
+
+test('the directory counts collected money once, and neither saved quotes nor giro bills', () => {
+  booksOf(
+    aDocument('sales', 100_000),
+    aDocument('collection', 120_000),
+    anEvent({
+      client_name: PARTY,
+      amount: 5,
+      payment_status: 'quote_draft',
+      start_date: '2026-12-01',
+      location: '성수동',
+    }),
+    anEvent({ client_name: '한국전력', amount: 80_000, payment_status: 'giro' }),
+    anEvent({ client_name: '새 손님' }),
+  );
+  const directory = getClientDirectoryMap();
+  expect([...directory.keys()]).toEqual([PARTY, '새 손님']);
+  expect(directory.get(PARTY)).toMatchObject({
+    count: 2,
+    totalRevenue: 100_000,
+    totalPaid: 120_000,
+    totalUnpaid: 0,
+    lastDate: '2026-12-01',
+    location: '성수동',
+  });
+  expect(partySuggestions()[0]).toEqual({ value: PARTY, label: '[1005]' });
+});
+
+test.each([
+  ['[출고·매출] 간판 · 전면간판 (간판)', '간판', '[출고·매출] $& · 전면간판 ($&)'],
+  ['(주)한빛 / (주)한빛광고', '(주)한빛', '$& / (주)한빛광고'],
+])('renaming in "%s" leaves longer words alone', (title, former, expected) => {
+  expect(replaceName(title, former, '$&')).toBe(expected);
+});

@@ -1,0 +1,119 @@
+/** The party editor's fields, and what saving them writes. */
+import { commitRows, removeRows, type SaveOutcome } from '../../core/rows';
+import { state } from '../../core/state';
+import { creditBook } from '../rules/books';
+import { buildClientRecord, clientRecordsNamed } from './clients';
+import {
+  DEFAULT_CATEGORY,
+  findClient,
+  getNextErpPartyCode,
+  getPartyMasterConfig,
+  type PartyMasterConfig,
+} from './master';
+import { writeMemoTags } from './memo-tags';
+import { renamedEvents } from './rename';
+import { removeVendorMeta, setVendorExtraMeta } from './vendor-meta';
+
+export interface PartyForm extends Omit<PartyMasterConfig, 'exists' | 'phone'> {
+  /** The name that the editor opened with; empty for a new party. */
+  formerName: string;
+}
+
+/** `mayBeNew`: the name was typed into a voucher, so it names a new party if nothing knows it yet. */
+export function formForParty(party: string, mayBeNew: boolean): PartyForm {
+  const { exists, phone: _phone, ...config } = getPartyMasterConfig(party);
+  const { name } = config;
+  const hasEvents = () =>
+    state.events.some((event) => !event.is_deleted && event.client_name?.trim() === name);
+  return {
+    ...config,
+    formerName: exists || !mayBeNew || hasEvents() ? name : '',
+    code: config.code || getNextErpPartyCode(),
+    bookName: config.bookName || name,
+  };
+}
+
+/** Texts trimmed and defaults filled in. */
+export function completePartyForm(typed: PartyForm): PartyForm {
+  const form = Object.fromEntries(
+    Object.entries(typed).map(([key, text]) => [key, text.trim()]),
+  ) as unknown as PartyForm;
+  return {
+    ...form,
+    code: form.code || getNextErpPartyCode(),
+    bookName: !form.bookName || form.bookName === form.formerName ? form.name : form.bookName,
+    ledgerBook: form.ledgerBook || creditBook(form.role === 'sales'),
+    manager: form.manager || form.ceo,
+  };
+}
+
+export const isRename = ({ formerName, name }: PartyForm) => Boolean(formerName) && formerName !== name;
+
+export interface SavedParty {
+  /** Live events that a rename moved. */
+  movedCount: number;
+  /** False when localStorage refused this device's copy of the settings. */
+  hasSavedSettings: boolean;
+  outcomes: Promise<SaveOutcome>[];
+}
+
+/** Stores a completed form. Renaming a party to the name of another one merges the two. */
+export function saveParty(form: PartyForm): SavedParty {
+  const {
+    name,
+    formerName,
+    role,
+    code,
+    bookName,
+    vatCalc,
+    tradeMethod,
+    ledgerBook,
+    bankAccount,
+    balanceReport,
+  } = form;
+  const tagged = { code, bookName, role, vatCalc, tradeMethod, ledgerBook, bankAccount, balanceReport };
+  const stored = findClient(formerName) ?? findClient(name);
+  const ownGrade = stored?.grade === 'partner' ? 'normal' : undefined;
+  const record = buildClientRecord(
+    {
+      name,
+      manager: form.manager,
+      grade: role === 'purchase' ? 'partner' : ownGrade,
+      phone: form.phone1 || form.mobile || undefined,
+      bizNumber: form.bizNo,
+      email: form.email,
+      bizType: form.bizType,
+      location: form.address,
+      memo: writeMemoTags({ ...tagged, category: form.bizType }, role, form.memo),
+    },
+    stored,
+  );
+  const events = isRename(form) ? renamedEvents(formerName, name) : [];
+  const duplicates = (isRename(form) ? [formerName, name] : [])
+    .flatMap(clientRecordsNamed)
+    .filter(({ id }) => id !== record.id);
+
+  // Each write stores the whole map, so the second one's result covers the first.
+  if (isRename(form)) removeVendorMeta([formerName]);
+  const hasSavedSettings = setVendorExtraMeta(name, {
+    ...tagged,
+    category: form.bizType || (role === 'sales' ? '발주/매출 고객사' : DEFAULT_CATEGORY),
+    ceo: form.ceo,
+    bizItem: form.bizItem,
+    phone1: form.phone1,
+    mobile: form.mobile,
+    fax: form.fax,
+    userMemo: form.memo,
+  });
+  return {
+    movedCount: events.filter((event) => !event.is_deleted).length,
+    hasSavedSettings,
+    outcomes: [
+      commitRows({ cal_clients: [record], cal_events: events }),
+      removeRows(
+        'cal_clients',
+        duplicates.map(({ id }) => id),
+      ),
+    ],
+  };
+}

@@ -1,0 +1,76 @@
+/** Removing parties from the side of the ledger that the statement manager shows. */
+import { command } from '../../core/command';
+import { commitRows, removeRows, type SaveOutcome } from '../../core/rows';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import type { ClientRecord } from '../../core/types';
+import { toastWhenSaved } from '../outcome';
+import { deleteWithSettlement } from '../rules/booking';
+import { isOpeningBalance } from '../rules/classify';
+import { getPartyLedger } from '../rules/ledgers';
+import { isSalesSideShown, ledgerView, NO_TICKS } from '../view-state';
+import { clientNameOf, readClient } from './client-record';
+import { clientRecordsNamed } from './clients';
+import { findClient, getPartyMasterConfig, roleOfClient } from './master';
+import { removeVendorMeta, warnSettingsNotSaved } from './vendor-meta';
+
+function isOnShownSide(record: ClientRecord): boolean {
+  const name = clientNameOf(record);
+  // The party master speaks for the first record of a name; a duplicate speaks for itself.
+  const role =
+    findClient(name) === record ? getPartyMasterConfig(name).role : roleOfClient(readClient(record));
+  return (role !== 'purchase') === isSalesSideShown();
+}
+
+function removeParties(names: readonly string[], records: readonly ClientRecord[]): Promise<SaveOutcome> {
+  // The settings go with their record: a customer keeps them when only its purchases are deleted.
+  const withoutRecord = names.filter((name) => {
+    const record = findClient(name);
+    return !record || records.includes(record);
+  });
+  if (!removeVendorMeta(withoutRecord)) warnSettingsNotSaved();
+  if (names.includes(ledgerView.get().psmSelectedVendor)) {
+    ledgerView.patch({ psmSelectedVendor: '', psmSelectedStatementIds: NO_TICKS });
+  }
+  return removeRows(
+    'cal_clients',
+    records.map(({ id }) => id),
+  );
+}
+
+/** Moves the party's documents of this side to the trash and deletes its record of this side. */
+export const deletePurchaseVendor = command('deletePurchaseVendor', async (party: string, click?: Event) => {
+  click?.stopPropagation();
+  const name = party.trim();
+  if (!name) return;
+  const kind = isSalesSideShown() ? '매출처' : '매입처';
+  const ids = getPartyLedger(name, isSalesSideShown()).map(({ id }) => id);
+  const outcomes = [
+    commitRows({ cal_events: deleteWithSettlement(ids) }),
+    removeParties([name], clientRecordsNamed(name).filter(isOnShownSide)),
+  ];
+  const message = ids.length
+    ? `🗑️ [${name}] ${kind} 및 전표 ${ids.length}장이 정리되었습니다.`
+    : `🗑️ [${name}] ${kind}가 목록에서 삭제되었습니다.`;
+  await toastWhenSaved(outcomes, message, 'info');
+});
+
+const NAMES_SHOWN = 4;
+
+/** Deletes the records of this side that no event of any kind names, opening balances apart. */
+export const cleanupEmptyPurchaseVendors = command('cleanupEmptyPurchaseVendors', async () => {
+  const kind = isSalesSideShown() ? '매출거래처' : '매입거래처';
+  const events = state.events.filter((event) => !event.is_deleted && !isOpeningBalance(event));
+  const inUse = new Set(events.map((event) => event.client_name?.trim()));
+  const records = state.clients.filter((record) => {
+    const name = clientNameOf(record);
+    return name && !record.is_deleted && !inUse.has(name) && isOnShownSide(record);
+  });
+  if (!records.length) return showToast(`거래가 없는 빈 ${kind}가 없습니다.`, 'info');
+  const names = [...new Set(records.map(clientNameOf))];
+  const more = names.length > NAMES_SHOWN ? ` 외 ${names.length - NAMES_SHOWN}곳` : '';
+  await toastWhenSaved(
+    removeParties(names, records),
+    `🧹 거래가 없는 빈 ${kind} ${names.length}곳(${names.slice(0, NAMES_SHOWN).join(', ')}${more})을 깔끔하게 정리했습니다!`,
+  );
+});

@@ -1,0 +1,128 @@
+/** What the statement manager does to documents without opening them. The rows change before any upload. */
+import { command } from '../core/command';
+import { formatAmount } from '../core/money';
+import { commitRows } from '../core/rows';
+import { showToast } from '../core/toast';
+import type { CalendarEvent } from '../core/types';
+import { toastWhenSaved } from './outcome';
+import { sumOf } from './rules/amounts';
+import { deleteWithSettlement, setPaymentByHand, togglePayment } from './rules/booking';
+import { isSalesStatementEvent } from './rules/classify';
+import { isPayable } from './rules/details';
+import { findLedgerEvent, findLedgerRow, getPartyLedger } from './rules/ledgers';
+import { withStatusColor } from './rules/payment';
+import { isSalesSideShown, ledgerView, NO_TICKS } from './view-state';
+
+const wordsOf = (isSales: boolean) =>
+  isSales
+    ? { paid: '수금완료', unpaid: '미수금', issued: '발행완료', unissued: '미발행' }
+    : { paid: '지급완료', unpaid: '미지급', issued: '수취완료', unissued: '미수취' };
+
+const commit = (rows: readonly CalendarEvent[]) => commitRows({ cal_events: rows });
+
+function markStatements(ids: readonly string[], payment: 'paid' | 'unpaid'): CalendarEvent[] {
+  const marked = new Set(ids);
+  return setPaymentByHand(ids, payment).map((event) =>
+    marked.has(event.id) ? withStatusColor(event, isSalesStatementEvent(event)) : event,
+  );
+}
+
+export const togglePurchaseStatementPayStatus = command(
+  'togglePurchaseStatementPayStatus',
+  async (id: string) => {
+    const row = findLedgerRow(id);
+    if (!row || !isPayable(row)) return;
+    const words = wordsOf(isSalesStatementEvent(row.rawEvent));
+    const subject = `[${row.vendorName}] ₩${formatAmount(row.totalAmount)}원`;
+    const saved = commit(togglePayment(id));
+    if (row.isPaid) await toastWhenSaved(saved, `🚨 ${subject} → [${words.unpaid} 처리됨]`, 'info');
+    else await toastWhenSaved(saved, `✅ ${subject} → [${words.paid}]`);
+  },
+);
+
+export const togglePurchaseStatementTaxStatus = command(
+  'togglePurchaseStatementTaxStatus',
+  async (id: string) => {
+    const event = findLedgerEvent(id);
+    if (!event) return;
+    const words = wordsOf(isSalesStatementEvent(event));
+    const becomesIssued = ['unissued', 'none'].includes(event.tax_invoice_status || 'unissued');
+    const message = becomesIssued
+      ? `🧾 세금계산서 [${words.issued}]로 표시되었습니다!`
+      : `⏳ 세금계산서 [${words.unissued}] 상태로 전환되었습니다.`;
+    await toastWhenSaved(
+      commit([{ ...event, tax_invoice_status: becomesIssued ? 'issued' : 'unissued' }]),
+      message,
+      'info',
+    );
+  },
+);
+
+export const settleAllUnpaidForVendor = command('settleAllUnpaidForVendor', async (name: string = '') => {
+  const party = (name || ledgerView.get().psmSelectedVendor).trim();
+  if (!party) return;
+  const words = wordsOf(isSalesSideShown());
+  const open = getPartyLedger(party, isSalesSideShown()).filter((row) => row.unpaidAmount > 0);
+  if (!open.length) return showToast(`이미 모든 전표가 ${words.paid} 상태입니다.`, 'info');
+  const sum = formatAmount(sumOf(open, (row) => row.unpaidAmount));
+  await toastWhenSaved(
+    commit(
+      markStatements(
+        open.map(({ id }) => id),
+        'paid',
+      ),
+    ),
+    `✅ [${party}] ${words.unpaid} 전표 ${open.length}건 (총 ₩${sum}원) 일괄 완료 처리!`,
+  );
+});
+
+/** Empties the ticks and returns the ids that were ticked. */
+function takeTicks(): string[] {
+  const ids = [...ledgerView.get().psmSelectedStatementIds];
+  ledgerView.patch({ psmSelectedStatementIds: NO_TICKS });
+  return ids;
+}
+
+export const batchSettleSelectedPurchaseStatements = command(
+  'batchSettleSelectedPurchaseStatements',
+  async (mode: 'paid' | 'unpaid' | 'tax_issued' = 'paid') => {
+    const ticked = takeTicks();
+    if (!ticked.length) return showToast('먼저 체크박스로 처리할 전표를 선택해 주세요!', 'warn');
+    const rows = ticked.flatMap((id) => findLedgerRow(id) ?? []).filter(isPayable);
+    const ids = rows.map(({ id }) => id);
+    const words = wordsOf(isSalesSideShown());
+    const subject = `선택한 전표 ${ids.length}건이 일괄`;
+    if (mode === 'tax_issued') {
+      const issued = ids.map((id) => ({ ...findLedgerEvent(id)!, tax_invoice_status: 'issued' }));
+      return toastWhenSaved(commit(issued), `🧾 ${subject} [세금계산서 ${words.issued}] 처리되었습니다!`);
+    }
+    const saved = commit(markStatements(ids, mode));
+    if (mode === 'paid') return toastWhenSaved(saved, `✅ ${subject} [${words.paid}] 처리되었습니다!`);
+    return toastWhenSaved(saved, `🚨 ${subject} [${words.unpaid}] 처리되어 잔액에 합산되었습니다!`, 'info');
+  },
+);
+
+export const deletePurchaseStatementById = command('deletePurchaseStatementById', async (id: string) => {
+  if (!findLedgerEvent(id)) return;
+  const ticks = new Set(ledgerView.get().psmSelectedStatementIds);
+  if (ticks.delete(id)) ledgerView.patch({ psmSelectedStatementIds: ticks });
+  await toastWhenSaved(
+    commit(deleteWithSettlement([id])),
+    '🗑️ 선택한 전표 내역이 삭제(휴지통 이동)되었습니다.',
+    'info',
+  );
+});
+
+export const batchDeleteSelectedPurchaseStatements = command(
+  'batchDeleteSelectedPurchaseStatements',
+  async () => {
+    const ticked = takeTicks();
+    if (!ticked.length) return showToast('먼저 체크박스로 삭제할 전표를 선택해 주세요!', 'warn');
+    const ids = ticked.filter(findLedgerEvent);
+    await toastWhenSaved(
+      commit(deleteWithSettlement(ids)),
+      `🗑️ 선택한 전표 ${ids.length}건이 일괄 삭제되었습니다.`,
+      'info',
+    );
+  },
+);

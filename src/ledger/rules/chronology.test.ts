@@ -1,0 +1,123 @@
+import { expect, test } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
+import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
+import type { QuoteData } from '../../core/types';
+import { deleteWithSettlement } from './booking';
+import { buildPartyLedger, carryOver } from './chronology';
+import { withLedgerData } from './classify';
+import { dateWindow, filterStatements, type LedgerFilter, type PeriodChoice } from './filters';
+import { buildAllEnrichedPsmStatements, getPartyLedger } from './ledgers';
+
+const balances = () => getPartyLedger(PARTY, true).map((row) => row._vendorRunningBalance);
+
+test('a payment lowers the balance on its own date, not on the date of the statement that it paid', () => {
+  booksOf(
+    aDocument('sales', 100_000, { date: '2026-03-01' }),
+    aDocument('collection', 60_000, { date: '2026-03-10' }),
+  );
+  const ledger = getPartyLedger(PARTY, true);
+  expect(balances()).toEqual([100_000, 40_000]);
+  expect(carryOver(ledger, '2026-03-10')).toEqual({
+    unpaid: 100_000,
+    rawUnpaid: 100_000,
+    total: 100_000,
+    paid: 0,
+    count: 1,
+  });
+  expect(carryOver(ledger, '2026-03-11')).toMatchObject({ unpaid: 40_000, paid: 60_000 });
+  expect(carryOver(ledger, '').count).toBe(0);
+});
+
+test('an advance takes the balance below zero', () => {
+  booksOf(
+    aDocument('prepaid_in', 50_000, { date: '2026-02-01' }),
+    aDocument('sales', 30_000, { date: '2026-02-05' }),
+  );
+  expect(balances()).toEqual([-50_000, -20_000]);
+  expect(carryOver(getPartyLedger(PARTY, true), '2026-02-06')).toMatchObject({
+    unpaid: 0,
+    rawUnpaid: -20_000,
+  });
+});
+
+test('allocations count up to the paid amount, the earlier voucher first', () => {
+  const settledAllocations = [{ id: 's', date: '', appliedAmt: 30_000 }];
+  const voucher = (date: string) =>
+    withLedgerData(aDocument('collection', 30_000, { date }), { settledAllocations });
+  const statement = aDocument('sales', 100_000, { id: 's', date: '2026-03-01', paid: 40_000 });
+  const ledger = buildPartyLedger([voucher('2026-03-03'), statement, voucher('2026-03-02')], true);
+  expect(ledger.map((row) => row._chronoDeductAmt)).toEqual([0, 30_000, 10_000]);
+});
+
+test('on one day the opening balance stands first, then rows by the moment of their creation', () => {
+  const opening = { voucherType: 'opening_balance', totalAmount: 5 } as unknown as QuoteData;
+  const ledger = buildPartyLedger(
+    [
+      anEvent({ id: 'c', amount: 1, created_at: '2026-01-01T01:00:00Z' }),
+      anEvent({ id: 'b', amount: 1, created_at: '2026-01-01T01:00:00Z' }),
+      anEvent({ id: 'd', amount: 1, created_at: '2026-01-01T09:30:00+09:00' }),
+      anEvent({ id: 'z', quote_data: opening, created_at: '2026-02-01T00:00:00Z' }),
+      anEvent({ id: 'undated', amount: 1, start_date: '' }),
+    ],
+    true,
+  );
+  expect(ledger.map(({ id }) => id)).toEqual(['undated', 'z', 'd', 'b', 'c']);
+});
+
+test('a change rebuilds the party that it touches and no other', () => {
+  booksOf(aDocument('sales', 1000, { id: 'a' }), aDocument('sales', 2000, { id: 'b', party: '__proto__' }));
+  const [all, other] = [buildAllEnrichedPsmStatements(true), getPartyLedger('__proto__', true)];
+  expect(buildAllEnrichedPsmStatements(true)).toBe(all);
+  applyRows(deleteWithSettlement(['a']));
+  expect(buildAllEnrichedPsmStatements(true).map(({ id }) => id)).toEqual(['b']);
+  expect(getPartyLedger('__proto__', true)).toBe(other);
+});
+
+const choice: PeriodChoice = {
+  treeNode: 'all',
+  period: 'all',
+  year: 'all',
+  month: 'all',
+  rangeStart: '',
+  rangeEnd: '',
+};
+
+test.each<[Partial<PeriodChoice>, string]>([
+  [{ period: 'this_month' }, '2024-01-01~2024-01-31'],
+  [{ period: 'last_month' }, '2023-12-01~2023-12-31'],
+  [{ period: 'this_month', year: '2025', month: '02' }, '2025-02-01~2025-02-31'],
+  [{ period: 'this_year' }, '2024-01-01~2024-12-31'],
+  [{ month: '03' }, '~03'],
+  [{ period: 'year_month' }, '~'],
+  [{ period: 'custom_range', rangeEnd: '2024-05-05' }, '~2024-05-05'],
+  [{ period: 'custom_range', rangeStart: '2024-05-05' }, '2024-05-05~2024-05-05'],
+  [{ treeNode: 'daily' }, '2024-01-09~2024-01-09'],
+])('the window of %j', (fields, expected) => {
+  const window = dateWindow(
+    { ...choice, ...fields },
+    { currentYear: 2024, currentMonth: 0, selectedDate: '2024-01-09' },
+  );
+  expect(`${window.startDate}~${window.endDate}${window.monthOnly}`).toBe(expected);
+});
+
+test.each<[LedgerFilter, string[]]>([
+  [{ pay: 'unpaid' }, ['undated', 'open']],
+  [{ pay: 'paid' }, ['paid', 'voucher']],
+  [{ tax: 'unissued' }, ['undated', 'open']],
+  [{ tax: 'issued' }, ['paid']],
+  [{ search: 'ㅎㅅㅁ' }, ['open']],
+  [{ book: '기업은행' }, ['voucher']],
+  [{ window: { startDate: '', endDate: '2026-02-31', monthOnly: '' } }, ['paid']],
+  [{ window: { startDate: '', endDate: '', monthOnly: '03' } }, ['open', 'voucher']],
+])('rows kept by %j', (filter, ids) => {
+  const ledger = buildPartyLedger(
+    [
+      anEvent({ id: 'undated', amount: 1100, start_date: '' }),
+      aDocument('sales', 1100, { id: 'paid', date: '2026-02-28', payStatus: 'paid', hasTaxInvoice: true }),
+      aDocument('sales', 1100, { id: 'open', date: '2026-03-01', memo: '현수막' }),
+      aDocument('collection', 500, { id: 'voucher' }),
+    ],
+    true,
+  );
+  expect(filterStatements(ledger, filter).map(({ id }) => id)).toEqual(ids);
+});

@@ -1,0 +1,163 @@
+import { expect, test } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
+import { aDocument } from '../../../test/ledger';
+import type { CalendarEvent, QuoteData } from '../../core/types';
+import { isLedgerDocument, ledgerSideOf } from './classify';
+import { getStatementDetails } from './details';
+import { getEventLedgerNums } from './event-figures';
+import { paymentPatch } from './payment';
+import type { LedgerData, StatementDetails } from './types';
+
+type Columns = Partial<CalendarEvent>;
+type Data = Partial<LedgerData>;
+const event = (columns: Columns, data?: Data) => anEvent({ quote_data: data as QuoteData, ...columns });
+
+test.each<[string, Columns, Data, string | undefined]>([
+  ['a job with a price', { amount: 50_000, expense_amount: 100 }, {}, 'sales'],
+  ['a job without money', {}, {}, undefined],
+  ['a cost alone', { expense_amount: 100 }, {}, 'purchase'],
+  ['an expense with an amount', { payment_status: 'expense', amount: 100 }, {}, 'purchase'],
+  ['sales marks before "expense"', { payment_status: 'expense' }, { isSalesStatement: true }, 'sales'],
+  ['a giro bill', { expense_amount: 100 }, { isGiroBill: true, voucherType: 'purchase' }, undefined],
+  ['a saved quote', { payment_status: 'quote_draft', amount: 100 }, {}, undefined],
+  ['a deleted sale', { is_deleted: true, amount: 100 }, {}, undefined],
+  ['an opening balance', { payment_status: 'expense' }, { voucherType: 'opening_balance' }, 'sales'],
+  ['a purchase opening', {}, { voucherType: 'opening_balance', isPurchaseOpening: true }, 'purchase'],
+  ['quote data as text', { quote_data: '{"isPaymentVoucher":true}' }, {}, 'purchase'],
+  ['unreadable quote data', { quote_data: '{oops', amount: -5 }, {}, 'sales'],
+])('the side of %s', (_, columns, data, side) => {
+  expect(ledgerSideOf(event(columns, data))).toBe(side);
+});
+
+const sale = { amount: 50_000 };
+const purchase = { expense_amount: 100_000, payment_status: 'expense' };
+const opening = { voucherType: 'opening_balance', sourceRecord: { balanceChange: -50_000 } };
+
+test.each<[string, Columns, Data, Partial<StatementDetails>]>([
+  [
+    'a priced job',
+    { ...sale, title: '[시공] 간판' },
+    {},
+    {
+      supplyAmount: 45_455,
+      vatAmount: 4545,
+      unpaidAmount: 50_000,
+      taxStatus: 'unissued',
+      ledgerBook: '외상매출',
+      items: [expect.objectContaining({ name: '간판', total: 50_000 })],
+    },
+  ],
+  [
+    '"unpaid" in the quote data',
+    { ...sale, payment_status: 'paid' },
+    { salesPayStatus: 'unpaid' },
+    { paidAmount: 0 },
+  ],
+  [
+    '"unpaid" in the column',
+    { ...sale, payment_status: 'unpaid' },
+    { salesPayStatus: 'paid' },
+    { paidAmount: 0 },
+  ],
+  [
+    'a paid amount of 0 against the column',
+    { ...sale, payment_status: 'partial', paid_amount: 30_000 },
+    { paidAmount: 0 },
+    { paidAmount: 0 },
+  ],
+  ['a sale by card', { ...sale, tax_invoice_status: 'card' }, {}, { isPaid: false, ledgerBook: '신용카드' }],
+  ['a purchase by card', { ...purchase, tax_invoice_status: 'card' }, {}, { isPaid: true }],
+  [
+    'a card purchase paid in part',
+    { ...purchase, tax_invoice_status: 'card' },
+    { paidAmount: 30_000 },
+    { isPartial: true, unpaidAmount: 70_000 },
+  ],
+  ['a prepaid purchase', purchase, { vendorPayStatus: 'prepaid' }, { isPaid: true, isPrepaid: true }],
+  [
+    'a stored VAT of 0',
+    sale,
+    { vatAmount: 0, vatMode: 'exclusive' },
+    { taxMode: 'no_vat', supplyAmount: 50_000 },
+  ],
+  ['a return', { amount: -20_000 }, {}, { isSettlementHistory: true, isPaid: true, unpaidAmount: 0 }],
+  ['a negative purchase', { ...purchase, expense_amount: -1 }, {}, { isPaid: false, unpaidAmount: 0 }],
+  [
+    'a statement of 0',
+    { payment_status: 'unpaid', tax_invoice_status: 'issued' },
+    { isSalesStatement: true },
+    { isZeroMemo: true, isPaid: true, taxStatus: 'none' },
+  ],
+  ['a collection of 0', {}, { isCollectionVoucher: true }, { isZeroMemo: true }],
+  [
+    'a payment of 0',
+    { client_name: ' ' },
+    { isPaymentVoucher: true },
+    { isZeroMemo: false, vendorName: '미지정 매입처' },
+  ],
+  [
+    'a negative sales opening',
+    { start_date: '' },
+    opening,
+    { date: '2023-12-31', totalAmount: 0, paidAmount: 50_000, unallocatedCredit: 0 },
+  ],
+  ['a negative purchase opening', {}, { ...opening, isPurchaseOpening: true }, { unpaidAmount: 50_000 }],
+])('details of %s', (_, columns, data, expected) => {
+  const row = event(columns, data);
+  expect(getStatementDetails(row, ledgerSideOf(row) === 'sales')).toMatchObject(expected);
+});
+
+test.each<[Columns, object]>([
+  [
+    { amount: 300, paid_amount: 100, payment_status: 'unpaid' },
+    { status: 'partial', paid: 100, unpaid: 200 },
+  ],
+  [
+    { amount: 50, payment_status: 'paid' },
+    { paid: 50, unpaid: 0 },
+  ],
+  [{ amount: 50, paid_amount: 60, payment_status: 'paid' }, { paid: 60 }],
+  [
+    { amount: 50, paid_amount: 60, payment_status: 'billed' },
+    { paid: 50, status: 'billed' },
+  ],
+  [{ expense_amount: 20 }, { status: 'expense', net: -20 }],
+  [
+    { amount: 15, payment_status: 'expense' },
+    { expense: 15, revenue: 0 },
+  ],
+  [
+    { amount: 80, payment_status: 'giro' },
+    { revenue: 0, status: 'giro', hasLedger: false },
+  ],
+])('figures of %j', (columns, expected) => {
+  expect(getEventLedgerNums(event(columns))).toMatchObject(expected);
+});
+
+test('a payment set by hand reads the same from the columns and from the ledger, and never touches a voucher', () => {
+  const job = event({ ...sale, quote_data: '{"memo":"현장 메모","paidAmount":0,"salesPayStatus":"unpaid"}' });
+  for (const [payment, paid] of [
+    ['paid', 50_000],
+    [20_000, 20_000],
+    ['unpaid', 0],
+  ] as const) {
+    const marked = { ...job, ...paymentPatch(job, payment) };
+    expect([getEventLedgerNums(marked).paid, getStatementDetails(marked, true).paidAmount]).toEqual([
+      paid,
+      paid,
+    ]);
+    expect(marked.quote_data).toMatchObject({ memo: '현장 메모' });
+  }
+  const cost = event(purchase);
+  expect(ledgerSideOf({ ...cost, ...paymentPatch(cost, 'paid') })).toBe('purchase');
+  expect(paymentPatch(aDocument('collection', 1000), 'unpaid')).toBeNull();
+  expect(paymentPatch(event({ payment_status: 'giro' }), 'paid')).toBeNull();
+});
+
+test('documents are told from priced jobs, also in the trash', () => {
+  expect(isLedgerDocument({ ...aDocument('payment', 1000), is_deleted: true })).toBe(true);
+  expect(isLedgerDocument(event({ title: '[거래명세표] 한빛 · 철판' }, { isPurchaseStatement: true }))).toBe(
+    true,
+  );
+  expect(isLedgerDocument(event(sale, { isSalesStatement: true }))).toBe(false);
+});

@@ -1,0 +1,180 @@
+import { beforeEach, expect, test } from 'vitest';
+import { aClient, anEvent, TODAY } from '../../../test/fixtures';
+import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { state } from '../../core/state';
+import { getLedgerData, ledgerSideOf } from '../rules/classify';
+import { findLedgerRow } from '../rules/ledgers';
+import type { TaxMode } from '../rules/types';
+import { buildDocument, completeForm, findProblem } from './document';
+import {
+  BLANK_FORM,
+  type VoucherForm,
+  withDirection,
+  withPaidAmount,
+  withParty,
+  withPayMethod,
+  withPayStatus,
+  withRow,
+  withTypedAmount,
+  withVatMode,
+} from './form-rules';
+import { formForDocument, formForNewDocument } from './form-values';
+import { BLANK_ROW, computeErpRowValues, type RowEdit, type VoucherItemRow } from './item-rows';
+import { generateNextErpVoucherNo } from './numbers';
+
+beforeEach(() => {
+  booksOf();
+  state.clients = [aClient({ client_name: '한빛자재', grade: 'partner', memo: '[세금: vat_exclusive]' })];
+});
+
+const amounts = ({ supply, vat, total }: VoucherForm) => [supply, vat, total];
+const form = { ...BLANK_FORM, party: PARTY, date: TODAY };
+
+test.each<[Partial<VoucherItemRow>, RowEdit, TaxMode, number[]]>([
+  [{ qty: 3, unitPrice: 11_000 }, 'qty', 'vat_10', [30_000, 3000, 33_000]],
+  [{ qty: 3, unitPrice: 11_000 }, 'unitPrice', 'vat_exclusive', [33_000, 3300, 36_300]],
+  [{ qty: 0, unitPrice: 11_000 }, 'qty', 'no_vat', [11_000, 0, 11_000]],
+  [{ qty: 1.5, unitPrice: 3333 }, 'qty', 'no_vat', [5000, 0, 5000]],
+  [{ qty: 1.15, unitPrice: 1010 }, 'qty', 'no_vat', [1162, 0, 1162]],
+  [{ total: 100_000 }, 'total', 'vat_exclusive', [90_909, 9091, 100_000]],
+  [{ supply: 12_345 }, 'supply', 'vat_10', [12_345, 1235, 13_580]],
+  [{ supply: 10_000, tax: 500 }, 'tax', 'no_vat', [10_000, 500, 10_500]],
+  [{ supply: 100, tax: 10, total: 110 }, 'unitPrice', 'vat_10', [0, 0, 0]],
+  [{ qty: 7, total: 110 }, 'qty', 'vat_10', [100, 10, 110]],
+])('the row %j after an edit of %s in %s', (fields, edited, mode, expected) => {
+  const { supply, tax, total } = computeErpRowValues({ ...BLANK_ROW, ...fields }, edited, mode);
+  expect([supply, tax, total]).toEqual(expected);
+});
+
+test.each([
+  ['the summary', withTypedAmount(form, 'total', 110_000)],
+  ['a row', withRow({ ...form, items: [BLANK_ROW] }, 0, { total: 110_000 }, 'total')],
+])('an amount typed into %s is read anew in each VAT mode, and a paid document stays paid', (_, typed) => {
+  const exclusive = withVatMode(withPayStatus(typed, 'paid'), 'vat_exclusive');
+  expect([...amounts(exclusive), exclusive.paid]).toEqual([110_000, 11_000, 121_000, 121_000]);
+  expect(amounts(withVatMode(exclusive, 'vat_10'))).toEqual([100_000, 10_000, 110_000]);
+});
+
+test('the pay status follows the paid amount', () => {
+  const typed = withTypedAmount(form, 'total', 110_000);
+  const statuses = (start: VoucherForm) =>
+    [50_000, 110_000, 0].map((paid) => withPaidAmount(start, paid).payStatus);
+  expect(statuses(typed)).toEqual(['partial', 'paid', 'unpaid']);
+  expect(statuses(withPayStatus(typed, 'prepaid'))).toEqual(['prepaid', 'prepaid', 'unpaid']);
+});
+
+test('a party or a method changes direction and status only on a new document', () => {
+  const paid = withPayStatus(withTypedAmount(form, 'total', 1100), 'paid');
+  expect(withParty(paid, '한빛자재')).toMatchObject({
+    direction: 'purchase',
+    vatMode: 'vat_exclusive',
+    ledgerBook: '외상매입',
+  });
+  expect(withParty({ ...paid, id: 'x' }, '한빛자재')).toMatchObject({
+    direction: 'sales',
+    ledgerBook: '외상매출',
+  });
+  expect(withPayMethod(paid, '현금')).toMatchObject({
+    ledgerBook: '현금출납부',
+    payStatus: 'unpaid',
+    paid: 0,
+  });
+  expect(withPayMethod({ ...paid, id: 'x' }, '카드')).toMatchObject({
+    ledgerBook: '신용카드',
+    payStatus: 'paid',
+  });
+});
+
+test('a collection opens with the open balance, an advance with 0; only automatic memos follow the direction', () => {
+  booksOf(aDocument('sales', 330_000));
+  const collection = formForNewDocument('collection', PARTY, TODAY);
+  expect(collection).toMatchObject({ paid: 330_000, ledgerBook: '기업은행', memo: '외상매출 대금 입금' });
+  expect(formForNewDocument('prepaid_in', PARTY, TODAY)).toMatchObject({ paid: 0, payStatus: 'prepaid' });
+  expect(withDirection(collection, 'sales')).toMatchObject({
+    memo: '',
+    ledgerBook: '기업은행',
+    vatMode: 'no_vat',
+  });
+  expect(withDirection({ ...collection, memo: '3월분' }, 'payment').memo).toBe('3월분');
+  expect(formForNewDocument('sales', '처음 보는 곳', TODAY).ledgerBook).toBe('외상매출');
+});
+
+test('an edited statement shows only what was paid on itself', () => {
+  booksOf(aDocument('sales', 110_000, { id: 's', paid: 20_000 }), aDocument('collection', 50_000));
+  expect(formForDocument(findLedgerRow('s')!, true)).toMatchObject({
+    paid: 20_000,
+    payStatus: 'partial',
+    coveredAmount: 50_000,
+  });
+});
+
+test.each([
+  [{ qty: 1, unitPrice: 100_000 }],
+  [{ qty: 3, unitPrice: 33_333 }],
+  [{ qty: 3, unitPrice: 36_667 }],
+])(
+  'a line of 110,000 stored with the derived price %j keeps its total when its quantity is touched',
+  (stored) => {
+    const items = [{ name: '간판', ...stored, supply: 100_000, tax: 10_000, total: 110_000 }];
+    booksOf(anEvent({ id: 's', amount: 110_000, quote_data: { items, files: [], memo: '' } }));
+    expect(withRow(formForDocument(findLedgerRow('s')!, true), 0, {}, 'qty').total).toBe(110_000);
+  },
+);
+
+test('a statement with only a paid amount is a voucher; one with nothing is refused', () => {
+  const payment = { ...form, direction: 'purchase', paid: 50_000 } as const;
+  expect(completeForm(payment)).toMatchObject({ direction: 'payment', ledgerBook: '외상매입', paid: 50_000 });
+  expect(completeForm({ ...payment, payStatus: 'prepaid' }).direction).toBe('prepaid_out');
+  const fields = [{ party: ' ' }, {}, { direction: 'collection' } as const].map(
+    (typed) => findProblem(completeForm({ ...form, ...typed }))?.field,
+  );
+  expect(fields).toEqual(['party', 'total', 'paid']);
+});
+
+test('saving keeps what the form does not show, and can move a document to the other side', () => {
+  const quote_data = JSON.stringify({
+    isSalesStatement: true,
+    salesPayStatus: 'paid',
+    clientEmail: 'a@b.kr',
+    files: [{ id: 'f', name: '도면' }],
+  });
+  const edited = anEvent({ quote_data, location: '성수동', tax_invoice_status: 'cash_receipt' });
+  const typed = {
+    ...form,
+    direction: 'purchase',
+    memo: '2층',
+    hasTaxInvoice: true,
+    items: [BLANK_ROW, BLANK_ROW, { ...BLANK_ROW, name: '운반' }],
+  } as const;
+  const document = buildDocument(
+    completeForm(withRow(typed, 0, { name: '철판', qty: 2, total: 110_000 }, 'total')),
+    edited,
+  );
+  expect(ledgerSideOf(document)).toBe('purchase');
+  expect(document).toMatchObject({
+    id: edited.id,
+    title: `[거래명세표] ${PARTY} · 철판 외 1건 (2층)`,
+    location: '성수동',
+    amount: 0,
+    expense_amount: 110_000,
+    tax_invoice_status: 'cash_receipt',
+    vat_included: false,
+  });
+  const data = getLedgerData(document);
+  expect(data).toMatchObject({ clientEmail: 'a@b.kr', files: [{ name: '도면' }], vendorPayStatus: 'unpaid' });
+  expect(data).not.toHaveProperty('salesPayStatus');
+  expect(data.items[0]).toMatchObject({ unitPrice: 55_000, supply: 100_000, tax: 10_000 });
+});
+
+test('voucher numbers count on per day', () => {
+  booksOf(
+    ...['V-20250514-07', 'V-20250514-12', 'V-20250514-9x', 'V-20250515-99'].map((voucherNo) =>
+      aDocument('sales', 1, { voucherNo }),
+    ),
+  );
+  expect(['2025-05-14', '2025-05-15', '2025-05-16'].map((date) => generateNextErpVoucherNo(date))).toEqual([
+    'V-20250514-13',
+    'V-20250515-100',
+    'V-20250516-01',
+  ]);
+});

@@ -1,0 +1,182 @@
+/** The voucher form as a record, and the rules that keep its fields consistent. Each returns the next form. */
+import { getPartyMasterConfig, pickLedgerBook } from '../party/master';
+import { applyTaxMode, fromSupply, fromTotal } from '../rules/amounts';
+import {
+  BANK_BOOK,
+  bookForPayment,
+  bookForStatement,
+  CARD_BOOK,
+  CASH_BOOK,
+  creditBook,
+} from '../rules/books';
+import { statusOfPayment } from '../rules/payment';
+import type { PayStatus, TaxMode } from '../rules/types';
+import {
+  isAdvance,
+  isSalesDirection,
+  isSettlement,
+  SETTLEMENT_KINDS,
+  type VoucherDirection,
+} from './directions';
+import { computeErpRowValues, pricedAmount, type RowEdit, sumRows, type VoucherItemRow } from './item-rows';
+
+export const PAY_METHODS = ['외상', '현금', '카드', '은행', '어음', '혼합'] as const;
+export type PayMethod = (typeof PAY_METHODS)[number];
+
+export interface VoucherForm {
+  /** Of the edited event; empty for a new document. */
+  id: string;
+  date: string;
+  direction: VoucherDirection;
+  party: string;
+  vatMode: TaxMode;
+  voucherNo: string;
+  memo: string;
+  payMethod: PayMethod;
+  ledgerBook: string;
+  payStatus: PayStatus;
+  /** These three are the document's amounts. Rows write their sums here, but they can be typed over. */
+  supply: number;
+  vat: number;
+  total: number;
+  /** A voucher's amount, or what was paid on the statement itself. */
+  paid: number;
+  items: readonly VoucherItemRow[];
+  hasTaxInvoice: boolean;
+  printAfterSave: boolean;
+  showOnCalendar: boolean;
+  dueDate: string;
+  /** What vouchers have paid of the edited statement. Only shown. */
+  coveredAmount: number;
+  /** The amount last typed into the summary, and the VAT mode that it was typed in. */
+  manualBase: number;
+  manualMode?: TaxMode;
+}
+
+export const BLANK_FORM: VoucherForm = {
+  id: '',
+  date: '',
+  direction: 'sales',
+  party: '',
+  vatMode: 'vat_10',
+  voucherNo: '',
+  memo: '',
+  payMethod: '외상',
+  ledgerBook: '',
+  payStatus: 'unpaid',
+  supply: 0,
+  vat: 0,
+  total: 0,
+  paid: 0,
+  items: [],
+  hasTaxInvoice: false,
+  printAfterSave: false,
+  showOnCalendar: true,
+  dueDate: '',
+  coveredAmount: 0,
+  manualBase: 0,
+  manualMode: undefined,
+};
+
+const paidFollowsTotal = (form: VoucherForm): VoucherForm =>
+  form.payStatus === 'paid' && !isSettlement(form.direction) ? { ...form, paid: form.total } : form;
+
+export const withItems = (form: VoucherForm, items: readonly VoucherItemRow[]): VoucherForm =>
+  paidFollowsTotal({ ...form, items, ...sumRows(items) });
+
+/** Changes one row. With `edited`, its amounts and the sums are computed again. */
+export function withRow(
+  form: VoucherForm,
+  index: number,
+  fields: Partial<VoucherItemRow>,
+  edited?: RowEdit,
+): VoucherForm {
+  if (!form.items[index]) return form;
+  const row = { ...form.items[index], ...fields };
+  if (!edited) return { ...form, items: form.items.with(index, row) };
+  return withItems(form, form.items.with(index, computeErpRowValues(row, edited, form.vatMode)));
+}
+
+export type SummaryField = 'supply' | 'vat' | 'total';
+
+export function withTypedAmount(form: VoucherForm, field: SummaryField, amount: number): VoucherForm {
+  const next = { ...form, manualMode: form.vatMode };
+  if (field === 'vat') return paidFollowsTotal({ ...next, vat: amount, total: form.supply + amount });
+  if (field === 'supply')
+    return paidFollowsTotal({ ...next, ...fromSupply(amount, form.vatMode), manualBase: amount });
+  const amounts = fromTotal(amount, form.vatMode);
+  return paidFollowsTotal({ ...next, ...amounts, manualBase: pricedAmount(amounts, form.vatMode) });
+}
+
+export function withVatMode(before: VoucherForm, vatMode: TaxMode): VoucherForm {
+  const form = { ...before, vatMode };
+  if (form.items.length) {
+    return withItems(
+      form,
+      form.items.map((row) => computeErpRowValues(row, 'modeSwitch', vatMode)),
+    );
+  }
+  const manualBase = form.manualBase || pricedAmount(form, form.manualMode ?? 'vat_10') || form.supply;
+  if (!manualBase) return form;
+  return paidFollowsTotal({ ...form, ...applyTaxMode(manualBase, vatMode), manualBase, manualMode: vatMode });
+}
+
+/** A known party brings its VAT mode and book to a statement, and to a new one its side as well. */
+export function withParty(form: VoucherForm, party: string): VoucherForm {
+  const { exists, role, vatCalc } = getPartyMasterConfig(party);
+  if (!exists || isSettlement(form.direction)) return { ...form, party };
+  const direction = !form.id && role !== 'other' ? role : form.direction;
+  return withVatMode(
+    { ...form, party, direction, ledgerBook: pickLedgerBook(party, direction === 'sales') },
+    vatCalc,
+  );
+}
+
+const isAutomaticMemo = (memo: string) =>
+  !memo || Object.values(SETTLEMENT_KINDS).some((kind) => kind.memo === memo);
+
+const paidByBank = ({ payMethod, ledgerBook }: VoucherForm) => ({
+  payMethod: payMethod === '외상' ? '은행' : payMethod,
+  ledgerBook: bookForPayment(ledgerBook),
+});
+
+export function withDirection(form: VoucherForm, direction: VoucherDirection): VoucherForm {
+  const defaultMemo = isSettlement(direction) ? SETTLEMENT_KINDS[direction].memo : '';
+  const next = { ...form, direction, memo: isAutomaticMemo(form.memo.trim()) ? defaultMemo : form.memo };
+  if (!isSettlement(direction))
+    return { ...next, ledgerBook: bookForStatement(form.ledgerBook, direction === 'sales') };
+  return {
+    ...next,
+    ...paidByBank(form),
+    vatMode: 'no_vat',
+    payStatus: isAdvance(direction) ? 'prepaid' : 'paid',
+  };
+}
+
+export function withPayStatus(before: VoucherForm, payStatus: PayStatus): VoucherForm {
+  const form = { ...before, payStatus };
+  if (isSettlement(form.direction)) return form;
+  if (payStatus === 'prepaid') return { ...form, ...paidByBank(form), paid: form.paid || form.total };
+  return payStatus === 'unpaid' ? { ...form, paid: 0 } : paidFollowsTotal(form);
+}
+
+function bookOfMethod({ payMethod, ledgerBook, direction }: VoucherForm): string {
+  if (payMethod === '현금') return CASH_BOOK;
+  if (payMethod === '카드') return CARD_BOOK;
+  if (payMethod === '외상') return creditBook(isSalesDirection(direction));
+  if (payMethod !== '은행') return ledgerBook;
+  return ledgerBook === CASH_BOOK || ledgerBook === CARD_BOOK ? BANK_BOOK : bookForPayment(ledgerBook);
+}
+
+export function withPayMethod(before: VoucherForm, payMethod: PayMethod): VoucherForm {
+  const form = { ...before, payMethod, ledgerBook: bookOfMethod({ ...before, payMethod }) };
+  if (isSettlement(form.direction))
+    return { ...form, payStatus: isAdvance(form.direction) ? 'prepaid' : 'paid' };
+  // A method says how the party will pay, not that it has.
+  return form.id || form.payStatus === 'prepaid' ? form : withPayStatus(form, 'unpaid');
+}
+
+export function withPaidAmount(form: VoucherForm, paid: number): VoucherForm {
+  const keepsStatus = isSettlement(form.direction) || (form.payStatus === 'prepaid' && paid > 0);
+  return { ...form, paid, payStatus: keepsStatus ? form.payStatus : statusOfPayment(paid, form.total) };
+}

@@ -1,0 +1,63 @@
+/** Booking a completed voucher form: the document, the rows that it settles and a new party are one change. */
+import { formatAmount } from '../../core/money';
+import { commitRows, findRow, type SaveOutcome } from '../../core/rows';
+import type { CalendarEvent } from '../../core/types';
+import { recordsForNewParty } from '../party/clients';
+import { bookDocument } from '../rules/booking';
+import { showParty } from '../view-state';
+import { isAdvance, isSalesDirection, isSettlement, SETTLEMENT_KINDS } from './directions';
+import { buildDocument } from './document';
+import type { VoucherForm } from './form-rules';
+
+export function findLiveEvent(id: string): CalendarEvent | undefined {
+  const event = id ? findRow('cal_events', id) : undefined;
+  return event?.is_deleted ? undefined : event;
+}
+
+function successMessage(form: VoucherForm, appliedCredit: number): string {
+  const { direction, party } = form;
+  const [total, paid] = [formatAmount(form.total), formatAmount(form.paid)];
+  if (isSettlement(direction)) {
+    const kind = SETTLEMENT_KINDS[direction].bookedAs;
+    return isAdvance(direction)
+      ? `💰 [${party}] ${kind} ₩${paid}원이 등록되었습니다! (향후 전표 등록 시 자동 차감)`
+      : `💵 [${party}] ${kind} ₩${paid}원이 기장되어 잔액에 반영되었습니다!`;
+  }
+  const [kind, credit, advance] =
+    direction === 'sales' ? ['출고·매출', '선입금', '선입'] : ['입고·매입', '선지급', '선지급'];
+  if (appliedCredit) {
+    const rest = form.total - form.paid - appliedCredit;
+    const outcome = rest > 0 ? `남은 잔액 ₩${formatAmount(rest)}원` : '전액 충당 완납';
+    return `✅ [${party}] ${kind} 전표(₩${total}원) 저장 · 기존 ${credit} ₩${formatAmount(appliedCredit)}원 자동 차감! (${outcome})`;
+  }
+  return form.payStatus === 'prepaid'
+    ? `💰 [${party}] ${advance}(선금) 전표(합계 ₩${total}원 / ${advance} ₩${paid}원)가 저장되었습니다!`
+    : `✅ [${party}] ${kind} 전표(₩${total}원)가 저장되었습니다!`;
+}
+
+export interface SavedVoucher {
+  id: string;
+  /** To show unless the outcome is a failure. */
+  message: string;
+  outcome: Promise<SaveOutcome>;
+}
+
+/** The ledger has changed when this returns. A form whose event is gone books a new one. */
+export function bookForm(form: VoucherForm): SavedVoucher {
+  const { direction, party } = form;
+  const isSales = isSalesDirection(direction);
+  const edited = findLiveEvent(form.id);
+  const document = buildDocument(form, edited);
+  const { rows, appliedTotal } = bookDocument(document);
+  const tag = isSettlement(direction)
+    ? SETTLEMENT_KINDS[direction].voucherTag
+    : edited
+      ? '전표수정'
+      : '전표등록';
+  const outcome = commitRows(
+    { cal_events: rows, cal_clients: recordsForNewParty(party, isSales) },
+    { audit: `[${tag}] ${document.title}` },
+  );
+  showParty(party, isSales ? 'sales' : 'purchase', document.id);
+  return { id: document.id, message: successMessage(form, appliedTotal), outcome };
+}

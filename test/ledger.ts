@@ -1,0 +1,43 @@
+/** Ledger documents for tests and benchmarks, written and settled by the ledger's own rules. */
+import { announceRows } from '../src/core/derived';
+import { state } from '../src/core/state';
+import type { CalendarEvent } from '../src/core/types';
+import { bookDocument } from '../src/ledger/rules/booking';
+import { isSettlement, type VoucherDirection } from '../src/ledger/voucher/directions';
+import { buildDocument, completeForm } from '../src/ledger/voucher/document';
+import { BLANK_FORM, type VoucherForm, withTypedAmount } from '../src/ledger/voucher/form-rules';
+import { TODAY } from './fixtures';
+
+export const PARTY = '하늘카페';
+
+/** A statement with that total or a voucher of that amount, not yet settled. With `edited`, a new version of it. */
+export function aDocument(
+  direction: VoucherDirection,
+  amount: number,
+  fields: Partial<VoucherForm> = {},
+  edited?: CalendarEvent,
+): CalendarEvent {
+  const form = { ...BLANK_FORM, direction, party: PARTY, date: TODAY, voucherNo: 'V-20260101-01', ...fields };
+  const filled = isSettlement(direction) ? { ...form, paid: amount } : withTypedAmount(form, 'total', amount);
+  const event = { ...buildDocument(completeForm(filled), edited), workspace_id: undefined };
+  return fields.id ? { ...event, id: fields.id } : event;
+}
+
+/** Puts changed rows into this process's `state`, as a commit does. */
+export function applyRows(rows: readonly CalendarEvent[]): void {
+  const byId = new Map(state.events.map((event) => [event.id, event]));
+  for (const row of rows) byId.set(row.id, row);
+  state.events = [...byId.values()];
+  announceRows(
+    'cal_events',
+    'local',
+    rows.map(({ id }) => id),
+  );
+}
+
+/** Books the documents one after the other into empty books, and returns the events: `openPage({ events })`. */
+export function booksOf(...documents: CalendarEvent[]): CalendarEvent[] {
+  state.events = [];
+  for (const document of documents) applyRows(bookDocument(document).rows);
+  return state.events;
+}
