@@ -261,7 +261,8 @@ export function setUpPage(
   if (!preload) return;
   const module = { exports: {} };
   const require = (name: string) => {
-    if (name === 'electron') return { contextBridge, ipcRenderer };
+    // A plain browser never tells a page where a file lies.
+    if (name === 'electron') return { contextBridge, ipcRenderer, webUtils: { getPathForFile: () => '' } };
     throw new Error(`module not found: ${name}`);
   };
   try {

@@ -1,5 +1,5 @@
 /** Puts `calendarApp` on the program's own pages: one method for each line of the channel table. */
-import { contextBridge, ipcRenderer } from 'electron';
+import { contextBridge, ipcRenderer, webUtils } from 'electron';
 import { channels, type Outcome } from './channels';
 
 type Method = (argument?: unknown) => unknown;
@@ -21,5 +21,7 @@ methods['openExternalUrl'] = async (argument): Promise<Outcome> => {
   if (!/^https?:\/\//i.test(address)) return { ok: false, error: 'Invalid URL' };
   return ipcRenderer.invoke(channels.openExternalUrl.channel, address);
 };
+
+methods['getPathForFile'] = (file) => webUtils.getPathForFile(file as File);
 
 contextBridge.exposeInMainWorld('calendarApp', methods);

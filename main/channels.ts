@@ -375,4 +375,7 @@ export type CalendarApp = {
   [M in SendMethod]: (...args: Arguments<ArgumentOf<M>>) => void;
 } & {
   [M in EventMethod]: (callback: (payload: ArgumentOf<M>) => void) => void;
+} & {
+  /** Where a chosen or dropped file lies on this PC; empty for one that exists only in memory. */
+  getPathForFile(file: File): string;
 };

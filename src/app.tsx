@@ -11,6 +11,7 @@ import { calendar } from './calendar';
 import './images/event-images';
 import './images/file-badge';
 import { ledger } from './ledger';
+import { quotes } from './quotes';
 import { startApp } from './shell/start-app';
 import { smartInput } from './smartinput';
 import { taxMail } from './taxmail';
@@ -22,6 +23,7 @@ void startApp([
   // The workspace is chosen before anything reads its rows.
   workspaces,
   calendar,
+  quotes,
   ledger,
   taxMail,
   smartInput,

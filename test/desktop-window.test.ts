@@ -61,7 +61,7 @@ test('the first start shows the calendar in the middle of the screen, with its b
     methods: Object.keys((globalThis as unknown as { calendarApp: object }).calendarApp).length,
     reachesNode: ['require', 'process', 'module'].some((name) => name in globalThis),
   }));
-  expect(bridge).toEqual({ methods: 77, reachesNode: false });
+  expect(bridge).toEqual({ methods: 78, reachesNode: false });
 });
 
 test('the window follows the cursor until the button is released, and remembers the place', async () => {

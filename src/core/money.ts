@@ -19,7 +19,7 @@ const won = (value: unknown) => (Number.isFinite(Number(value)) ? Math.round(Num
  * What a job costs. `amount` is what the customer owes, VAT inside, however it was entered: nobody adds
  * 10 % to it. The split comes from the quote when it has one, else from the amount.
  */
-export function getEventMoney(event: CalendarEvent): VatBreakdown {
+export function getEventMoney(event: Pick<CalendarEvent, 'amount' | 'quote_data'>): VatBreakdown {
   const total = won(event.amount);
   const quote = getEventQuoteData(event);
   if (quote.vatMode === 'none' || quote.taxMode === 'no_vat') return { supply: total, vat: 0, total };

@@ -1,4 +1,4 @@
-import { Card, ModalZoomSetting } from '../ui';
+import { Card } from '../ui';
 import { contributed, inOrder } from './contributions';
 import type { SettingsCard, Tab } from './feature';
 import { FontScaleControl, ThemeCards } from './look-controls';
@@ -14,7 +14,6 @@ function LookCard() {
         <span>달력 글자 크기</span>
         <FontScaleControl />
       </div>
-      <ModalZoomSetting />
     </Card>
   );
 }

@@ -73,3 +73,12 @@ export async function copyWithFeedback(text: string, feedback: CopyFeedback = {}
   flashButtonFeedback(button, flash);
   return true;
 }
+
+/** The first picture on the clipboard; nothing when there is none or the page may not read it. */
+export async function readClipboardImage(): Promise<Blob | undefined> {
+  for (const entry of (await navigator.clipboard?.read?.().catch(() => undefined)) ?? []) {
+    const type = entry.types.find((offered) => offered.startsWith('image/'));
+    if (type) return entry.getType(type).catch(() => undefined);
+  }
+  return undefined;
+}

@@ -1,6 +1,7 @@
 import { useState } from 'preact/hooks';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
+import { SubtaskPresetBar } from '../../quotes/presets/preset-bars';
 import { Button, Checkbox, cx, Hint, Section, TextInput, useObservable } from '../../ui';
 import { addSubtaskQuick, eventDraft } from './draft';
 
@@ -43,6 +44,7 @@ export function ChecklistSection() {
         </Button>
       }
     >
+      <SubtaskPresetBar />
       <div id="evt-subtasks-list">
         {subtasks.map((step, index) => (
           <div key={index} class={cx('evt-step', step.done && 'done')}>

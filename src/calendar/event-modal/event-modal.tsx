@@ -4,6 +4,7 @@ import { userChanged } from '../../core/app-events';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
+import { QuotePanel } from '../../quotes/panel/quote-panel';
 import {
   ActionMenu,
   Button,
@@ -39,7 +40,12 @@ function MoneyColumn({ event }: { event: CalendarEvent | undefined }) {
       </Notice>
     );
   }
-  return <LedgerPanel />;
+  return (
+    <>
+      <QuotePanel />
+      <LedgerPanel />
+    </>
+  );
 }
 
 /** `id` is that of a stored event that the user may change. */

@@ -1,3 +1,5 @@
+import { openTransactionStatementPreview } from '../../quotes/panel/outputs';
+import { onLedgerVatCheckboxChange } from '../../quotes/panel/quote-draft';
 import { Button, Card, Checkbox, Field, FormGrid, MoneyInput, Select, useObservable } from '../../ui';
 import { copyTaxInvoiceInfo, openOcrStudio, openPhotoReport } from '../outside-slots';
 import { eventDraft, onEventPaymentStatusChange } from './draft';
@@ -36,6 +38,13 @@ export function LedgerPanel() {
       title="📒 매출 · 수금 장부"
       actions={
         <>
+          <Button
+            size="sm"
+            title="거래처 사업자정보가 포함된 거래명세서 양식 미리보기 및 인쇄"
+            onClick={() => openTransactionStatementPreview()}
+          >
+            🧾 거래명세서 인쇄
+          </Button>
           {openOcrStudio.isFilled && (
             <Button size="sm" onClick={() => openOcrStudio('event')}>
               📸 영수증 OCR
@@ -57,7 +66,7 @@ export function LedgerPanel() {
       <FormGrid>
         <Field id="evt-amount" label="💰 총 청구금액 / 매출액 (원)">
           <MoneyInput {...eventDraft.bind('amount')} />
-          <Checkbox id="evt-vat-included" {...eventDraft.bind('vatIncluded')}>
+          <Checkbox id="evt-vat-included" value={form.vatIncluded} onChange={onLedgerVatCheckboxChange}>
             VAT별도(+10%)
           </Checkbox>
         </Field>

@@ -1,6 +1,8 @@
 /** The head of the form: what kind of job it is, what it is called and who sees it. */
+
 import { safeColor } from '../../core/colors';
 import { command } from '../../core/command';
+import { toggleQuotePresetEditor } from '../../quotes/presets/editing';
 import { Button, Checkbox, cx, Field, Select, TextInput, useEmitter, useObservable } from '../../ui';
 import { withTitleTag } from '../title-tag';
 import { getWorkItems, workItemsChanged } from '../work-items/work-items';
@@ -37,6 +39,10 @@ export const applyWorkItemTag = command('applyWorkItemTag', (id: string) => {
   document.getElementById('evt-title')?.focus();
 });
 
+/** Without the quote panel and its editor bar, the work-items modal offers the same packs. */
+const chooseIndustry = () =>
+  document.getElementById('quote-panel-box') ? toggleQuotePresetEditor(true) : openWorkItemsModal();
+
 export function TitleFields() {
   const form = useObservable(eventDraft);
   useEmitter(workItemsChanged);
@@ -58,6 +64,9 @@ export function TitleFields() {
         </div>
         <Button variant="ghost" size="sm" onClick={() => openWorkItemsModal()}>
           ⚙️ 업무항목 추가·변경
+        </Button>
+        <Button variant="ghost" size="sm" onClick={chooseIndustry}>
+          🎯 내 업종 맞춤 메뉴 선택
         </Button>
       </div>
       <Field

@@ -2,6 +2,7 @@ import './work-items.css';
 import { useLayoutEffect, useState } from 'preact/hooks';
 import { safeColor } from '../../core/colors';
 import { command } from '../../core/command';
+import { IndustryPackButtons } from '../../quotes/presets/preset-bars';
 import {
   Button,
   closeModal,
@@ -120,5 +121,6 @@ export const WorkItemsModal = () => (
     }
   >
     <Editor />
+    <IndustryPackButtons />
   </Modal>
 );

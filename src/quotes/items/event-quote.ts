@@ -31,6 +31,13 @@ function bookedTotals(quote: QuoteData, lineSum: number, amount: number): VatBre
   return total && supply && isCurrent ? { supply, vat: total - supply, total } : undefined;
 }
 
+/** A job's billed amount as a document's total. It already holds the VAT, also where VAT comes on top. */
+export function billedAmount(job: Pick<CalendarEvent, 'amount' | 'quote_data'>, vatMode: VatMode) {
+  const money = getEventMoney(job);
+  const booked = vatMode === 'none' ? { supply: money.total, vat: 0, total: money.total } : money;
+  return { total: vatMode === 'exclusive' ? booked.supply : booked.total, booked };
+}
+
 /** The document of a stored event: its items, else its amount, else the amount in its memo. */
 export function eventDocumentSource(event: CalendarEvent): DocumentSource & { vatMode: VatMode } {
   const quote = getEventQuoteData(event);
@@ -42,10 +49,7 @@ export function eventDocumentSource(event: CalendarEvent): DocumentSource & { va
 
   const total = amount || Number(quote.totalAmount) || 0;
   if (total <= 0) return { ...source, total: extractAmountFromQuoteMemo(quote.memo) };
-  // The amount already holds the VAT, also where the prices were entered without it.
-  const booked =
-    vatMode === 'none' ? { supply: total, vat: 0, total } : getEventMoney({ ...event, amount: total });
-  return { ...source, total: vatMode === 'exclusive' ? booked.supply : total, booked };
+  return { ...source, ...billedAmount({ ...event, amount: total }, vatMode) };
 }
 
 export const priceEventDocument = (event: CalendarEvent) => priceDocument(eventDocumentSource(event));

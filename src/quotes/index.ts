@@ -1,0 +1,36 @@
+import { eventDraft } from '../calendar/event-modal/draft';
+import { cloudReloaded, rowsChanged } from '../core/app-events';
+import type { Feature } from '../shell/feature';
+import { drawStampPreview, viewerActions } from '../ui';
+import './document/event-outputs';
+import { rebuildShownQuote } from './document/print';
+import { supplierMemos } from './profile/config';
+import { generateAutoStampDataUrl } from './profile/seal';
+import { SupplierCard } from './profile/settings-card';
+import { openQuoteSupplierModal, supplierFormSaved } from './profile/supplier-form';
+import { SupplierModal } from './profile/supplier-modal';
+import { syncQuoteSupplierConfigWithCloud } from './profile/sync';
+
+export const quotes: Feature = {
+  name: 'quotes',
+  layers: [SupplierModal],
+  settings: [{ order: 30, Card: SupplierCard }],
+  wrap() {
+    drawStampPreview.fill(generateAutoStampDataUrl);
+    viewerActions.editSupplier.fill(openQuoteSupplierModal);
+
+    // Only a full reload tells that the workspace has no profile yet, so that this device may give it one.
+    cloudReloaded.on(() => syncQuoteSupplierConfigWithCloud());
+    rowsChanged.on(({ table, source }) => {
+      if (table === 'cal_memos' && source === 'remote' && supplierMemos().length)
+        syncQuoteSupplierConfigWithCloud();
+    });
+
+    supplierFormSaved.on(({ before, after }) => {
+      // The open event follows a new default, but keeps its own terms when only, say, the logo was changed.
+      if (after.defaultTheme !== before.defaultTheme) eventDraft.set({ theme: after.defaultTheme });
+      if (after.defaultVatMode !== before.defaultVatMode) eventDraft.set({ vatMode: after.defaultVatMode });
+      return rebuildShownQuote();
+    });
+  },
+};

@@ -1,0 +1,129 @@
+/** The ways in which files, pictures and copied text get into the quote of the event that is being edited. */
+import type { ClipboardFileEntry } from '../../../main/channels';
+import { eventDraft } from '../../calendar/event-modal/draft';
+import { command } from '../../core/command';
+import { compressImageToDataUrl, smartCompressImageDataUrl } from '../../core/compress';
+import { hostBridge } from '../../core/host';
+import { showToast } from '../../core/toast';
+import type { QuoteAttachment } from '../../core/types';
+import { readClipboardImage } from '../../ui';
+import {
+  attachmentFromFile,
+  capturedPicture,
+  isImageAttachment,
+  newAttachmentId,
+} from '../attachments/attachment';
+import { openOcrReceiptModal } from '../slots';
+import { tryParseExcelTextToQuoteItems } from './quote-draft';
+
+const files = () => eventDraft.get().quoteFiles;
+const setFiles = (quoteFiles: QuoteAttachment[]) => eventDraft.set({ quoteFiles });
+
+/** Counts the modal's openings: a file that is still being read must not land in the next event. */
+let opening = 0;
+eventDraft.on(({ origin, keys }) => void (origin === 'initial' && keys.includes('id') && opening++));
+
+/** Appends what `read` gives, unless another event has been opened meanwhile. */
+async function attach(read: (position: number) => Promise<QuoteAttachment>) {
+  const startedIn = opening;
+  const attachment = await read(files().length + 1);
+  if (startedIn !== opening) return undefined;
+  setFiles([...files(), attachment]);
+  return attachment;
+}
+
+export const processAndAttachQuoteFiles = command(
+  'processAndAttachQuoteFiles',
+  async (chosen: Iterable<File> | null | undefined): Promise<void> => {
+    let images = 0;
+    let documents = 0;
+    for (const file of [...(chosen ?? [])]) {
+      const attached = await attach((position) => attachmentFromFile(file, position));
+      if (!attached) return;
+      if (!attached.dataUrl && !attached.localPath) {
+        showToast(`'${attached.name}' 파일은 4.5MB를 넘거나 읽을 수 없어 이름만 첨부되었습니다.`, 'warn');
+      } else if (attached.type === 'image') images++;
+      else documents++;
+    }
+    if (images && documents)
+      showToast(`📎 견적 파일 ${documents}건 및 이미지 ${images}장이 첨부되었습니다!`, 'success');
+    else if (documents) showToast(`📎 견적서 문서 파일 ${documents}건이 첨부되었습니다!`, 'success');
+    else if (images) showToast(`📷 견적서 이미지 ${images}장이 첨부되었습니다!`, 'success');
+  },
+);
+
+function appendToMemo(text: string) {
+  const memo = eventDraft.get().quoteMemo.trimEnd();
+  eventDraft.set({ quoteMemo: memo ? `${memo}\n${text.trim()}` : text.trim() });
+}
+
+const warnOfEmptyClipboard = () =>
+  showToast(
+    '클립보드에 복사된 견적 이미지나 파일이 없습니다. 화면 캡처(Win+Shift+S) 또는 파일 복사(Ctrl+C) 후 다시 눌러주세요.',
+    'warn',
+  );
+
+async function pasteFromHost(clipboard: { files: ClipboardFileEntry[]; imageDataUrl: string; text: string }) {
+  const { files: copied, imageDataUrl, text } = clipboard;
+  if (copied.length) {
+    setFiles([...files(), ...copied.map((file) => ({ ...file, id: newAttachmentId() }))]);
+    showToast(`📎 복사한 파일('${copied[0]!.name}')이 견적서에 첨부되었습니다!`, 'success');
+  }
+  if (imageDataUrl) {
+    const shrunk = () => smartCompressImageDataUrl(imageDataUrl, { maxDim: 1240, preferJpeg: true });
+    if (!(await attach(async (position) => capturedPicture(await shrunk(), position)))) return;
+    showToast('📷 클립보드의 견적 캡처/표 이미지가 첨부되었습니다!', 'success');
+  }
+  const rows = tryParseExcelTextToQuoteItems(text);
+  if (rows) return showToast(`📊 엑셀 복사 내역 ${rows}개 품목이 자동 입력되었습니다!`, 'success');
+  if (copied.length || imageDataUrl) return;
+  if (!text.trim()) return warnOfEmptyClipboard();
+  appendToMemo(text);
+  showToast('📋 클립보드 텍스트가 견적 메모에 붙여넣기 되었습니다!', 'success');
+}
+
+async function pasteInBrowser() {
+  const picture = await readClipboardImage();
+  if (picture) {
+    const attached = await attach(async (position) =>
+      capturedPicture(await compressImageToDataUrl(picture, 1440, 0.86), position, picture.size),
+    );
+    if (attached) showToast('📷 클립보드 견적 이미지가 첨부되었습니다!', 'success');
+    return;
+  }
+  const text = await navigator.clipboard?.readText().catch(() => undefined);
+  if (text === undefined)
+    return showToast('견적 메모 입력창을 클릭한 뒤 키보드 Ctrl+V를 눌러 붙여넣어 주세요.', 'info');
+  if (!text.trim()) return warnOfEmptyClipboard();
+  if (!tryParseExcelTextToQuoteItems(text)) appendToMemo(text);
+  showToast('📋 클립보드 견적 텍스트가 붙여넣기 되었습니다!', 'success');
+}
+
+export const pasteClipboardIntoQuote = command('pasteClipboardIntoQuote', async (): Promise<void> => {
+  const reply = await hostBridge()?.readClipboardFiles?.();
+  await (reply?.ok ? pasteFromHost(reply) : pasteInBrowser());
+});
+
+export const removeQuoteAttachmentAt = command('removeQuoteAttachmentAt', (index: number): void =>
+  setFiles(files().filter((_, at) => at !== index)),
+);
+
+export const clearAllQuoteFiles = command('clearAllQuoteFiles', (): void => setFiles([]));
+
+/** For a caller that has changed `pendingQuoteFiles` in place, which the panel can't notice. */
+export const renderQuoteFilesUI = command('renderQuoteFilesUI', (): void =>
+  eventDraft.set({ quoteFiles: [...files()] }, eventDraft.originOf('quoteFiles')),
+);
+
+/** Reads the picture at that index, else the first one. */
+export const runOcrFromQuoteAttachment = command(
+  'runOcrFromQuoteAttachment',
+  async (index: number = -1, click?: Event): Promise<void> => {
+    click?.stopPropagation();
+    if (!files().length) return showToast('인식할 첨부 이미지가 없습니다.', 'warn');
+    const picture = [files()[index], ...files()].find((file) => file && isImageAttachment(file));
+    if (!picture)
+      return showToast('현재 첨부된 항목 중 OCR로 읽을 수 있는 이미지(PNG/JPG)가 없습니다.', 'warn');
+    await openOcrReceiptModal('event_quote', picture);
+  },
+);
