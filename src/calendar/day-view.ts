@@ -9,6 +9,7 @@ import type { CalendarEvent } from '../core/types';
 import { getEventsForDate } from './date-index';
 import { ddayOf } from './dday';
 import { isRecurring, WEEKDAYS } from './event-rules';
+import { stripTitleTag } from './title-tag';
 import { daysOf, VIEW_MODES } from './views';
 import { weatherCache } from './weather';
 
@@ -53,7 +54,7 @@ export interface GridView {
 }
 
 /** Phones have no room for a leading tag such as `[시공]`, unless it is all there is. */
-export const withoutTag = (title: string) => title.replace(/^\s*\[[^\]]*\]\s*/, '').trim() || title;
+export const withoutTag = (title: string) => stripTitleTag(title) || title;
 
 function badgeOf(event: CalendarEvent): string | undefined {
   const steps = event.subtasks;

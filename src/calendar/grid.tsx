@@ -3,26 +3,28 @@ import { command } from '../core/command';
 import { today } from '../core/dates';
 import { state } from '../core/state';
 import { isPhoneLayout } from '../shell/layout';
+import { cx } from '../ui';
 import { moveEventToDate } from './actions/move-event';
 import { resetColumns, startColumnDrag } from './column-widths';
 import { type DayView, dayViewsOf, type GridView, isSameDayView, type PillView } from './day-view';
 import { DdayBadge } from './dday';
+import { openEventModal } from './event-modal/open';
 import { WEEKDAYS } from './event-rules';
 import { readPicture, startingGrid } from './first-picture';
-import { startNewEvent } from './new-event';
 import { openMobileDaySheet } from './phone/day-sheet';
 import { renderPhoneHeader } from './phone/header';
 import { listDrawer } from './redraw-list';
-import { eventOpener, redrawDayPanel } from './slots';
+import { redrawDayPanel } from './slots';
+import { Countdown } from './toolbar/countdown';
+import { MonthStatsBar } from './toolbar/month-bar';
 import { stepPeriod, Toolbar } from './toolbar/toolbar';
-import { periodLabel } from './views';
+import { trashCount } from './trash/trash';
+import { periodLabel, shownMonth } from './views';
 import { WeatherChip } from './weather';
-
-const names = (...list: (string | false | undefined)[]) => list.filter(Boolean).join(' ');
 
 const EventPill = ({ pill, isBesideMore }: { pill: PillView; isBesideMore: boolean }) => (
   <div
-    class={names(
+    class={cx(
       'event-pill',
       pill.ink,
       pill.done && 'done',
@@ -57,7 +59,7 @@ function DayCell({ day }: { day: DayView }) {
   const more = day.count - day.pills.length;
   return (
     <div
-      class={names(
+      class={cx(
         'day-cell',
         day.otherMonth && 'other-month',
         day.today && 'today',
@@ -109,12 +111,14 @@ function onClick(event: MouseEvent) {
     redrawDayPanel();
   }
   if (isPhoneLayout()) openMobileDaySheet(date);
-  else if (eventId) eventOpener(eventId);
+  else if (eventId) openEventModal(eventId);
 }
 
 function onDoubleClick(event: MouseEvent) {
   const date = cellAt(event)?.dataset.date;
-  if (date) startNewEvent(date);
+  if (!date) return;
+  state.selectedDate = date;
+  openEventModal(null, date);
 }
 
 function onDragStart(event: DragEvent) {
@@ -174,7 +178,7 @@ function onTouchEnd(event: TouchEvent) {
 const weekdayHeader = (
   <div class="weekday-header">
     {WEEKDAYS.map((name, i) => (
-      <div key={name} class={names('weekday', i === 0 && 'sun', i === 6 && 'sat')}>
+      <div key={name} class={cx('weekday', i === 0 && 'sun', i === 6 && 'sat')}>
         {name}
         {i < 6 && (
           <span
@@ -194,8 +198,9 @@ let toolbar: { content: string; bar: VNode } | undefined;
 
 function toolbarOf(label: string): VNode {
   const { viewMode, scopeFilter, searchQuery } = state;
-  const content = [label, viewMode, scopeFilter, searchQuery].join();
-  if (toolbar?.content !== content) toolbar = { content, bar: <Toolbar label={label} /> };
+  const inTrash = trashCount();
+  const content = [label, viewMode, scopeFilter, searchQuery, inTrash].join();
+  if (toolbar?.content !== content) toolbar = { content, bar: <Toolbar label={label} inTrash={inTrash} /> };
   return toolbar.bar;
 }
 
@@ -210,6 +215,8 @@ function drawBoard({ mode, month }: GridView, days: readonly DayView[]) {
   render(
     <>
       {toolbarOf(label)}
+      <MonthStatsBar />
+      <Countdown />
       {mode !== 'day' && weekdayHeader}
       <div
         id="calendar-grid"
@@ -235,7 +242,7 @@ function drawBoard({ mode, month }: GridView, days: readonly DayView[]) {
 export const renderCalendarGrid = command('renderCalendarGrid', () => {
   const grid: GridView = {
     mode: state.viewMode,
-    month: `${state.currentYear}-${String(state.currentMonth + 1).padStart(2, '0')}`,
+    month: shownMonth(),
     today: today(),
     selected: state.selectedDate,
     phone: isPhoneLayout(),

@@ -3,10 +3,11 @@ import './phone/phone.css';
 import { redrawRequested, rowsChanged } from '../core/app-events';
 import { scheduleBackgroundRenderAll } from '../core/redraw';
 import type { Feature } from '../shell/feature';
-import { toggleEventDone } from './actions/quick-actions';
+import { alertChime } from '../shell/slots';
+import { playAlertChime } from './actions/alert-chime';
+import { BriefingModal, openDailyBriefingModal } from './briefing/briefing-modal';
 import { renderSelectedDayPanel } from './day-panel/day-panel';
 import { EventModal } from './event-modal/event-modal';
-import { openEventModal } from './event-modal/open';
 import { keepPictureForNextStart } from './first-picture';
 import { drawFirstPicture, endFirstPicture, renderCalendarGrid } from './grid';
 import { startNewEvent } from './new-event';
@@ -14,27 +15,36 @@ import { PhoneDay } from './phone/day-sheet';
 import { PhoneHeader } from './phone/header';
 import { PhoneNav } from './phone/nav';
 import { redrawCalendar, revealSelectedDay } from './redraw';
+import { openRouteModal, RouteModal } from './route/route-modal';
 import { CalendarScreen, followTheDay, followWindowSize } from './screen';
-import { doneToggle, eventOpener, redrawDayPanel, redrawGrid } from './slots';
+import { redrawDayPanel, redrawGrid } from './slots';
+import { exportCurrentMonthCsv } from './toolbar/month-csv';
+import { openTrashModal, TrashModal } from './trash/trash-modal';
 import { keepWeatherFresh } from './weather';
 import { WorkItemsModal } from './work-items/work-items-modal';
 
 export const calendar: Feature = {
   name: 'calendar',
   tabs: [{ key: 'calendar', label: '📅 달력', Screen: CalendarScreen }],
-  layers: [EventModal, WorkItemsModal, PhoneDay, PhoneNav],
+  layers: [EventModal, WorkItemsModal, RouteModal, TrashModal, BriefingModal, PhoneDay, PhoneNav],
   PhoneHeader,
-  shortcuts: [{ keys: 'Alt+KeyN', action: 'new-event', run: () => startNewEvent() }],
+  menu: {
+    trash: () => openTrashModal(),
+    route: () => openRouteModal(),
+    briefing: () => openDailyBriefingModal(),
+    export_csv: () => exportCurrentMonthCsv(),
+  },
+  shortcuts: [
+    { keys: 'Alt+KeyN', action: 'new-event', run: startNewEvent },
+    { keys: 'Alt+KeyB', notWhileTyping: true, run: openDailyBriefingModal },
+  ],
   wrap() {
-    eventOpener.fill(openEventModal);
-    doneToggle.fill(toggleEventDone);
+    alertChime.fill(playAlertChime);
     redrawGrid.fill(renderCalendarGrid);
     redrawDayPanel.fill(renderSelectedDayPanel);
     redrawRequested.on(redrawCalendar);
     rowsChanged.on(({ table }) => {
-      if (table === 'cal_events' || table === 'cal_users' || table === 'cal_clients') {
-        scheduleBackgroundRenderAll();
-      }
+      if (table !== 'cal_email_logs' && table !== 'cal_audit_logs') scheduleBackgroundRenderAll();
     });
   },
   prepare: [followWindowSize, drawFirstPicture],

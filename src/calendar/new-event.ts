@@ -1,11 +1,14 @@
-import { command } from '../core/command';
 import { state } from '../core/state';
-import { focusQuickLine } from './phone/quick-line';
-import { eventOpener } from './slots';
+import { isModalOpen, showModal } from '../ui';
+import { EVENT_MODAL, eventDraft } from './event-modal/draft';
+import { openEventModal } from './event-modal/open';
 
-/** Starts a new job on a day: in the event window, or in the quick line while there is no such window. */
-export const startNewEvent = command('startNewEvent', (date: string = state.selectedDate) => {
-  state.selectedDate = date;
-  if (eventOpener.isFilled) eventOpener(null, date);
-  else focusQuickLine();
-});
+/** The host needs a moment to bring the window forward before a field can take the focus. */
+const FOCUS_DELAY_MS = 60;
+
+/** The shortcut works everywhere, so it must not throw away a form that is being filled. */
+export function startNewEvent() {
+  if (isModalOpen(EVENT_MODAL) && eventDraft.isDirty()) showModal(EVENT_MODAL);
+  else openEventModal(null, state.selectedDate);
+  setTimeout(() => document.getElementById('evt-title')?.focus(), FOCUS_DELAY_MS);
+}

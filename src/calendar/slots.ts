@@ -3,5 +3,3 @@ import { slot } from '../core/slot';
 
 export const redrawGrid = slot<() => void>('renderCalendarGrid');
 export const redrawDayPanel = slot<() => void>('renderSelectedDayPanel');
-export const eventOpener = slot<(id?: string | null, date?: string) => unknown>('openEventModal');
-export const doneToggle = slot<(id: string) => unknown>('toggleEventDone');

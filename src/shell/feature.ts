@@ -16,6 +16,8 @@ export interface Shortcut {
   keys: string;
   /** The name under which the host's system-wide shortcut arrives, such as `new-event`. */
   action?: string;
+  /** Leaves the keys to a text field that has the focus. */
+  notWhileTyping?: boolean;
   run: () => unknown;
 }
 

@@ -18,7 +18,7 @@ function onKeyDown(event: KeyboardEvent) {
   ];
   const pressed = [...modifiers.filter(Boolean), event.code].join('+');
   const shortcut = allShortcuts().find(({ keys }) => keys === pressed);
-  if (!shortcut) return;
+  if (!shortcut || (shortcut.notWhileTyping && document.activeElement?.matches(':read-write'))) return;
   event.preventDefault();
   if (shortcut.action) triggerShortcutAction(shortcut.action);
   else shortcut.run();

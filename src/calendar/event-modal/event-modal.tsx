@@ -1,5 +1,5 @@
 import './event-modal.css';
-import { useMemo } from 'preact/hooks';
+import { useLayoutEffect, useMemo } from 'preact/hooks';
 import { userChanged } from '../../core/app-events';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
@@ -23,6 +23,7 @@ import { canEditEvent } from '../event-rules';
 import { ChecklistSection } from './checklist';
 import { ClientFields } from './client-fields';
 import { EVENT_MODAL } from './draft';
+import { listenForFiles } from './incoming-files';
 import { LedgerPanel } from './ledger-panel';
 import { MemoFields } from './memo-fields';
 import { openedForm } from './open';
@@ -94,6 +95,7 @@ const Footer = ({ id }: { id: string | undefined }) => (
 function EventEditor() {
   const opened = useObservable(openedForm);
   useEmitter(userChanged);
+  useLayoutEffect(() => listenForFiles(document.getElementById(EVENT_MODAL)!), []);
   const event = useMemo(() => (opened.id ? findRow('cal_events', opened.id) : undefined), [opened]);
   return (
     <ModalContent

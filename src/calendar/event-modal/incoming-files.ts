@@ -1,9 +1,111 @@
+/** Where chosen, pasted and dropped files go: to the event's photos or to its quote. */
+import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
+import { attachmentFromFile, newAttachmentId } from '../../quotes/attachments/attachment';
+import { attach, processAndAttachQuoteFiles } from '../../quotes/panel/attach';
+import { tryParseExcelTextToQuoteItems } from '../../quotes/panel/quote-draft';
+import { runAction } from '../../ui';
+import { eventDraft } from './draft';
 import { addPhotos, photoCount } from './photos';
 
 const isImage = (file: File) => file.type.startsWith('image/');
+const isDocument = (file: File) => !isImage(file);
 
-export async function attachChosenFiles(files: readonly File[]) {
-  const added = await addPhotos(files.filter(isImage));
-  if (added) showToast(`📷 사진/이미지 ${added}장이 추가되었습니다! (총 ${photoCount()}장)`, 'success');
+/** None for a user who may not see the quote: a picture that went there would seem lost. */
+const quotePanel = () => document.getElementById('quote-panel-box');
+
+const isInQuotePanel = ({ target }: Event) => Boolean(quotePanel()?.contains(target as Node));
+
+function isForQuote(event: Event): boolean {
+  const { category, title } = eventDraft.get();
+  return (
+    quotePanel() !== null && (isInQuotePanel(event) || category.includes('견적') || title.includes('견적'))
+  );
+}
+
+async function splitByKind(files: readonly File[], photosToast: (added: number) => string) {
+  const [added] = await Promise.all([
+    addPhotos(files.filter(isImage)),
+    processAndAttachQuoteFiles(files.filter(isDocument)),
+  ]);
+  if (added) showToast(`${photosToast(added)} (총 ${photoCount()}장)`, 'success');
+}
+
+export const attachChosenFiles = (files: readonly File[]) =>
+  splitByKind(files, (added) => `📷 사진/이미지 ${added}장이 추가되었습니다!`);
+
+const attachToQuote = (image: File, prefix: string) =>
+  attach(async (position) => ({
+    ...(await attachmentFromFile(image, position)),
+    name: `${prefix}_${position}.jpg`,
+    ext: '.jpg',
+    localPath: '',
+  }));
+
+/** Cells copied from a spreadsheet come as their text and as a picture. The focused field gets the text too. */
+async function pasteSpreadsheet(image: File, text: string) {
+  const rows = tryParseExcelTextToQuoteItems(text);
+  if ((await attachToQuote(image, '엑셀_견적표')) && rows) {
+    showToast(`📊 엑셀 복사 품목 ${rows}건과 표 이미지가 함께 반영되었습니다!`, 'success');
+  }
+}
+
+async function pasteImage(image: File, toQuote: boolean) {
+  if (!(await (toQuote ? attachToQuote(image, '견적_이미지') : addPhotos([image])))) return;
+  showToast(
+    toQuote
+      ? '📷 클립보드 이미지가 견적서 첨부란에 추가되었습니다!'
+      : '📷 클립보드 캡처 이미지가 첨부되었습니다!',
+    'success',
+  );
+}
+
+/** A file copied in the file manager may be known only to the host. */
+async function pasteFromFileManager() {
+  const reply = await hostBridge()?.readClipboardFiles?.();
+  if (!reply?.ok || !reply.files.length) return;
+  for (const file of reply.files) await attach(async () => ({ ...file, id: newAttachmentId() }));
+  showToast(`📎 복사한 파일('${reply.files[0]!.name}')이 견적서에 붙여넣기 되었습니다!`, 'success');
+}
+
+function routePaste(event: ClipboardEvent) {
+  const files = [...(event.clipboardData?.files ?? [])];
+  const text = event.clipboardData?.getData('text/plain') ?? '';
+  const isTable = text.includes('\t') && quotePanel() !== null;
+  const [image] = files;
+  if (files.some(isDocument)) {
+    event.preventDefault();
+    return processAndAttachQuoteFiles(files.filter(isDocument));
+  }
+  if (image && isTable) return pasteSpreadsheet(image, text);
+  if (image) {
+    if (!text.includes('\t')) event.preventDefault();
+    return pasteImage(image, isForQuote(event));
+  }
+  if (!text) return pasteFromFileManager();
+  const rows = isTable && isInQuotePanel(event) ? tryParseExcelTextToQuoteItems(text) : 0;
+  if (rows) showToast(`📊 엑셀 복사 품목 ${rows}건이 견적 산출표에 자동 추가되었습니다!`, 'success');
+  return undefined;
+}
+
+function routeDrop(event: DragEvent) {
+  const files = [...(event.dataTransfer?.files ?? [])];
+  if (!files.length) return undefined;
+  event.preventDefault();
+  if (isForQuote(event)) return processAndAttachQuoteFiles(files);
+  return splitByKind(files, (added) => `📷 사진 ${added}장이 일정에 추가되었습니다!`);
+}
+
+function acceptFiles(event: DragEvent) {
+  if (event.dataTransfer?.types.includes('Files')) event.preventDefault();
+}
+
+/** Returns the function that stops listening. */
+export function listenForFiles(modal: HTMLElement): () => void {
+  const listening = new AbortController();
+  const options = { signal: listening.signal };
+  modal.addEventListener('paste', (event) => void runAction(() => routePaste(event)), options);
+  modal.addEventListener('drop', (event) => void runAction(() => routeDrop(event)), options);
+  modal.addEventListener('dragover', acceptFiles, options);
+  return () => listening.abort();
 }

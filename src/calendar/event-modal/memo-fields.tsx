@@ -1,5 +1,6 @@
 import { useRef } from 'preact/hooks';
 import { ImageStrip } from '../../images/image-strip';
+import { ATTACHABLE_TYPES } from '../../quotes/attachments/attachment';
 import { Button, Field, runAction, Section, Spacer, TextArea, Toolbar, useObservable } from '../../ui';
 import { measurePhoto } from '../outside-slots';
 import { eventDraft } from './draft';
@@ -11,8 +12,6 @@ import {
   removeEventImgAt,
   savePendingEventImageAt,
 } from './photos';
-
-const ACCEPTED = 'image/*,.pdf,.xlsx,.xls,.csv,.hwp,.hwpx,.doc,.docx,.ppt,.pptx,.txt,.zip,.ai,.psd';
 
 const measureButton = (index: number) =>
   measurePhoto.isFilled && (
@@ -47,7 +46,7 @@ export function MemoFields() {
           ref={picker}
           id="evt-img-file-input"
           type="file"
-          accept={ACCEPTED}
+          accept={ATTACHABLE_TYPES}
           multiple
           hidden
           onChange={(event) => takeChosenFiles(event.currentTarget)}

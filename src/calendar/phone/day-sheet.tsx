@@ -7,10 +7,11 @@ import { getEventImages } from '../../core/images';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { closeModal, openModal } from '../../ui/modal';
+import { toggleEventDone } from '../actions/quick-actions';
 import { getEventsForDate } from '../date-index';
 import { withoutTag } from '../day-view';
+import { openEventModal } from '../event-modal/open';
 import { redrawCalendar } from '../redraw';
-import { doneToggle, eventOpener } from '../slots';
 import { showSelectedMonth } from '../views';
 import { weatherCache } from '../weather';
 import { focusQuickLine, QuickLine } from './quick-line';
@@ -66,7 +67,7 @@ const DoneButton = ({ event }: { event: CalendarEvent }) => (
     title="완료 체크"
     onClick={(click) => {
       click.stopPropagation();
-      doneToggle(event.id);
+      void toggleEventDone(event.id);
     }}
   >
     ✓
@@ -77,9 +78,9 @@ const EventRow = ({ event }: { event: CalendarEvent }) => (
   <li
     class={event.is_done ? 'done' : undefined}
     style={`--event:${safeColor(event.color, '#38bdf8')}`}
-    onClick={() => eventOpener(event.id)}
+    onClick={() => openEventModal(event.id)}
   >
-    {doneToggle.isFilled && <DoneButton event={event} />}
+    <DoneButton event={event} />
     <div>
       <strong>{withoutTag(event.title)}</strong>
       <p>

@@ -1,11 +1,17 @@
+import './toolbar.css';
 import { today } from '../../core/dates';
 import { hostBridge } from '../../core/host';
 import { debounceCall } from '../../core/redraw';
 import { type State, state, type ViewMode } from '../../core/state';
 import { keepSetting } from '../../shell/device-settings';
+import { Button, cx, TextInput, useRevision } from '../../ui';
+import { openDailyBriefingModal } from '../briefing/briefing-modal';
+import { openEventModal } from '../event-modal/open';
 import { redrawCalendar, revealSelectedDay } from '../redraw';
-import { eventOpener, redrawGrid } from '../slots';
+import { redrawGrid } from '../slots';
+import { openTrashModal } from '../trash/trash-modal';
 import { movePeriod, showSelectedMonth, VIEW_MODES } from '../views';
+import { exportCurrentMonthCsv } from './month-csv';
 
 const SCOPES: Record<State['scopeFilter'], string> = { all: '전체 보기', shared: '공용', personal: '개인' };
 
@@ -33,68 +39,88 @@ export function chooseScope(scope: State['scopeFilter']) {
   redrawCalendar();
 }
 
-function search(text: string) {
-  state.searchQuery = text;
-  debounceCall('calendarSearch', redrawCalendar, 120);
+function SearchBox() {
+  const [, redraw] = useRevision();
+
+  function search(text: string) {
+    state.searchQuery = text;
+    redraw();
+    debounceCall('calendarSearch', redrawCalendar, 120);
+  }
+
+  return (
+    <TextInput
+      id="calendar-search"
+      type="search"
+      placeholder="일정 · 거래처 · 장소 검색"
+      value={state.searchQuery}
+      onChange={search}
+    />
+  );
 }
 
 function onDoubleClick(event: MouseEvent) {
   if (!(event.target as Element).closest('button, input, label, select')) void hostBridge()?.maximize?.();
 }
 
-export const Toolbar = ({ label }: { label: string }) => (
+const periodButtons = (
+  <>
+    <Button id="btn-prev-month" variant="icon" title="이전 기간" onClick={() => stepPeriod(-1)}>
+      ◀
+    </Button>
+    <Button id="btn-today" onClick={showToday}>
+      오늘
+    </Button>
+    <Button id="btn-next-month" variant="icon" title="다음 기간" onClick={() => stepPeriod(1)}>
+      ▶
+    </Button>
+  </>
+);
+
+const Tools = ({ inTrash }: { inTrash: number }) => (
+  <div class="calendar-tools">
+    <Button
+      id="btn-daily-briefing"
+      variant="ghost"
+      title="오늘 일정·미수금·할일 1초 브리핑 (Alt+B)"
+      onClick={() => openDailyBriefingModal()}
+    >
+      ☀️ 오늘요약
+    </Button>
+    <Button
+      id="btn-export-csv"
+      variant="ghost"
+      title="현재 월 일정을 엑셀(CSV)로 다운로드"
+      onClick={() => exportCurrentMonthCsv()}
+    >
+      📊<span class="tool-word"> 엑셀저장</span>
+    </Button>
+    <Button id="btn-print-calendar" variant="ghost" title="달력 인쇄" onClick={() => window.print()}>
+      🖨️<span class="tool-word"> 인쇄</span>
+    </Button>
+    <Button
+      id="btn-open-trash"
+      variant="ghost"
+      title="실수로 삭제한 일정 및 포스트잇 1초 복구"
+      onClick={() => openTrashModal()}
+    >
+      🗑️<span class="tool-word"> 휴지통</span> <span id="trash-count-badge">{inTrash}</span>
+    </Button>
+  </div>
+);
+
+export const Toolbar = ({ label, inTrash }: { label: string; inTrash: number }) => (
   <div class="calendar-toolbar" onDblClick={onDoubleClick}>
     <div class="period-nav">
       <h1 id="current-month-label">{label}</h1>
-      <button
-        id="btn-prev-month"
-        type="button"
-        class="icon-btn"
-        title="이전 기간"
-        onClick={() => stepPeriod(-1)}
-      >
-        ◀
-      </button>
-      <button id="btn-today" type="button" class="btn" onClick={showToday}>
-        오늘
-      </button>
-      <button
-        id="btn-next-month"
-        type="button"
-        class="icon-btn"
-        title="다음 기간"
-        onClick={() => stepPeriod(1)}
-      >
-        ▶
-      </button>
-    </div>
-    <input
-      id="calendar-search"
-      type="search"
-      placeholder="일정 · 거래처 · 장소 검색"
-      value={state.searchQuery}
-      onInput={(event) => search(event.currentTarget.value)}
-    />
-    <div class="segmented">
-      {(Object.keys(SCOPES) as State['scopeFilter'][]).map((scope) => (
-        <label key={scope} class={scope === state.scopeFilter ? 'filter-pill active' : 'filter-pill'}>
-          <input
-            type="radio"
-            name="scope-filter"
-            value={scope}
-            checked={scope === state.scopeFilter}
-            onChange={() => chooseScope(scope)}
-          />
-          {SCOPES[scope]}
-        </label>
-      ))}
+      {periodButtons}
     </div>
     <div class="segmented">
       {(Object.keys(VIEW_MODES) as ViewMode[]).map((mode) => (
         <button
           key={mode}
           type="button"
-          class={mode === state.viewMode ? 'view-mode-btn active' : 'view-mode-btn'}
+          class={cx('view-mode-btn', mode === state.viewMode && 'active')}
           data-view={mode}
           onClick={() => chooseView(mode)}
         >
@@ -102,15 +128,26 @@ export const Toolbar = ({ label }: { label: string }) => (
         </button>
       ))}
     </div>
-    {eventOpener.isFilled && (
-      <button
-        id="btn-new-event"
-        type="button"
-        class="btn btn-primary"
-        onClick={() => eventOpener(null, state.selectedDate)}
-      >
-        + 새 일정
-      </button>
-    )}
+    <Button id="btn-new-event" variant="primary" onClick={() => openEventModal(null, state.selectedDate)}>
+      + 새 일정
+    </Button>
+    <div class="calendar-filters">
+      <SearchBox />
+      <div class="segmented">
+        {(Object.keys(SCOPES) as State['scopeFilter'][]).map((scope) => (
+          <label key={scope} class={cx('filter-pill', scope === state.scopeFilter && 'active')}>
+            <input
+              type="radio"
+              name="scope-filter"
+              value={scope}
+              checked={scope === state.scopeFilter}
+              onChange={() => chooseScope(scope)}
+            />
+            {SCOPES[scope]}
+          </label>
+        ))}
+      </div>
+      <Tools inTrash={inTrash} />
+    </div>
   </div>
 );

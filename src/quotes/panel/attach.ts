@@ -24,7 +24,7 @@ let opening = 0;
 eventDraft.on(({ origin, keys }) => void (origin === 'initial' && keys.includes('id') && opening++));
 
 /** Appends what `read` gives, unless another event has been opened meanwhile. */
-async function attach(read: (position: number) => Promise<QuoteAttachment>) {
+export async function attach(read: (position: number) => Promise<QuoteAttachment>) {
   const startedIn = opening;
   const attachment = await read(files().length + 1);
   if (startedIn !== opening) return undefined;

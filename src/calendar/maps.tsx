@@ -1,3 +1,4 @@
+import type { ComponentChildren } from 'preact';
 import { settings } from '#settings';
 import { state } from '../core/state';
 
@@ -11,3 +12,6 @@ function searchUrl(setting: MapSetting, place: string): string | undefined {
 /** The map search for a place; none where the deployment has not set the service's address. */
 export const naverMapUrl = (place: string) => searchUrl('naverMapSearchUrl', place);
 export const kakaoMapUrl = (place: string) => searchUrl('kakaoMapSearchUrl', place);
+
+export const MapLink = ({ url, ...link }: { url?: string; title?: string; children: ComponentChildren }) =>
+  url ? <a {...link} href={url} target="_blank" rel="noreferrer" /> : null;

@@ -1,0 +1,151 @@
+/** The day at a glance for whoever sits at the screen. */
+import './briefing.css';
+import { command } from '../../core/command';
+import { parseDay, today } from '../../core/dates';
+import { formatWon } from '../../core/money';
+import { hasFinancePermission } from '../../core/rights';
+import type { CalendarEvent } from '../../core/types';
+import {
+  Button,
+  closeModal,
+  EmptyState,
+  Kpi,
+  KpiRow,
+  Modal,
+  ModalHeader,
+  Section,
+  showModal,
+  useRows,
+} from '../../ui';
+import { openEventModal } from '../event-modal/open';
+import { WEEKDAYS } from '../event-rules';
+import { openSettlement } from '../outside-slots';
+import { briefingFigures } from './figures';
+
+const ID = 'quick-daily-briefing-modal';
+
+export const openDailyBriefingModal = command('openDailyBriefingModal', () => showModal(ID));
+
+const leaveFor = (open: () => unknown) => () => {
+  closeModal(ID);
+  return open();
+};
+
+function TodayRow({ event }: { event: CalendarEvent }) {
+  const phone = event.contact_phone?.replace(/[^\d+]/g, '');
+  return (
+    <li>
+      <div>
+        <strong>{event.title || '(제목 없음)'}</strong>
+        <p class="hint">
+          {event.start_time ? `⏰ ${event.start_time}` : '📅 종일'}
+          {event.client_name && ` · 🏢 ${event.client_name}`}
+        </p>
+      </div>
+      {phone && (
+        <a class="btn btn-sm" href={`tel:${phone}`}>
+          📞 전화
+        </a>
+      )}
+      <Button size="sm" onClick={leaveFor(() => openEventModal(event.id))}>
+        📄 열기
+      </Button>
+    </li>
+  );
+}
+
+const UnpaidRow = ({ event, remaining }: { event: CalendarEvent; remaining: number }) => (
+  <li>
+    <div>
+      <strong>{event.client_name || event.title || '거래처'}</strong>
+      <p class="hint">
+        {event.start_date} · {event.title}
+      </p>
+    </div>
+    <strong class="tone-danger">{formatWon(remaining)}</strong>
+  </li>
+);
+
+function Briefing() {
+  useRows('cal_events', 'cal_memos');
+  const date = today();
+  const day = parseDay(date);
+  const showsMoney = hasFinancePermission();
+  const { events, openMemos, monthRevenue, unpaidTotal, largestUnpaid } = briefingFigures(date);
+  return (
+    <>
+      <ModalHeader>
+        <div class="modal-heading" id={`${ID}-title`}>
+          <h2 id="briefing-modal-title">
+            ☀️ 오늘의 브리핑 ({day.getMonth() + 1}월 {day.getDate()}일 {WEEKDAYS[day.getDay()]}요일)
+          </h2>
+        </div>
+        <Button variant="ghost" onClick={() => closeModal(ID)}>
+          ✕ 닫기
+        </Button>
+      </ModalHeader>
+      <div id="briefing-modal-body" class="modal-body">
+        <KpiRow>
+          <Kpi label="📅 오늘 일정" value={`${events.length}건`} />
+          <Kpi label="📝 미완료 메모" value={`${openMemos}건`} />
+          {showsMoney ? (
+            <Kpi
+              label="💰 미수 잔액"
+              value={formatWon(unpaidTotal)}
+              tone={unpaidTotal > 0 ? 'danger' : 'success'}
+            />
+          ) : (
+            <Kpi label="📡 연결 상태" value={navigator.onLine ? '정상 동기화' : '오프라인'} />
+          )}
+        </KpiRow>
+        {showsMoney && (
+          <p class="briefing-revenue">
+            📈 이번 달 누적 청구·매출 <strong>{formatWon(monthRevenue)}</strong>
+          </p>
+        )}
+        <Section
+          title={`📋 오늘 예정 일정 (${events.length}건)`}
+          actions={
+            <Button size="sm" onClick={leaveFor(() => openEventModal(null, date))}>
+              + 오늘 일정 추가
+            </Button>
+          }
+        >
+          {events.length ? (
+            <ul>
+              {events.map((event) => (
+                <TodayRow key={event.id} event={event} />
+              ))}
+            </ul>
+          ) : (
+            <EmptyState>오늘 예정된 일정이 없습니다. 여유롭게 하루를 계획해 보세요! ✨</EmptyState>
+          )}
+        </Section>
+        {showsMoney && largestUnpaid.length > 0 && (
+          <Section
+            title={`💰 미수금 확인 필요 (상위 ${largestUnpaid.length}건)`}
+            actions={
+              openSettlement.isFilled && (
+                <Button size="sm" onClick={leaveFor(openSettlement)}>
+                  전체 정산소 →
+                </Button>
+              )
+            }
+          >
+            <ul>
+              {largestUnpaid.map((row) => (
+                <UnpaidRow key={row.event.id} {...row} />
+              ))}
+            </ul>
+          </Section>
+        )}
+      </div>
+    </>
+  );
+}
+
+export const BriefingModal = () => (
+  <Modal id={ID} class="briefing" width="540px" closeOnEscape closeOnBackdrop>
+    <Briefing />
+  </Modal>
+);

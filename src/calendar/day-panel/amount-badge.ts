@@ -1,0 +1,46 @@
+import { formatKRWShort } from '../../core/money';
+import type { CalendarEvent } from '../../core/types';
+import { isGiroBillEvent, isSettlementVoucher } from '../../ledger/rules/classify';
+import { getEventLedgerNums } from '../../ledger/rules/event-figures';
+import { giroBillDetails, toggleGiroBill } from '../outside-slots';
+
+export interface AmountBadge {
+  text: string;
+  kind: 'paid' | 'billed' | 'unpaid';
+  canToggle: boolean;
+}
+
+const STATUS_LABELS = new Map([
+  ['unpaid', '⚠️ 미수금'],
+  ['billed', '🧾 청구완료'],
+  ['paid', '✅ 수금완료'],
+]);
+
+function giroBadgeOf(event: CalendarEvent): AmountBadge | undefined {
+  const bill = giroBillDetails(event);
+  if (!bill) return undefined;
+  return {
+    text: `🏛️ 지로 ${formatKRWShort(bill.totalAmount)} · ${bill.isPaid ? '납부완료' : '미납'}`,
+    kind: bill.isPaid ? 'paid' : 'unpaid',
+    canToggle: toggleGiroBill.isFilled,
+  };
+}
+
+/** An event's money in a few words; nothing for an event without any. */
+export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
+  if (isGiroBillEvent(event)) return giroBadgeOf(event);
+  const { revenue, paid, unpaid, expense, status } = getEventLedgerNums(event);
+  if (!revenue && !expense && ['none', 'quote_draft'].includes(event.payment_status || 'none'))
+    return undefined;
+  const canToggle = !isSettlementVoucher(event);
+  if (status === 'expense') return { text: `💸 지출 ${formatKRWShort(expense)}`, kind: 'unpaid', canToggle };
+  if (status === 'partial') {
+    const text = `🌓 선금 ${formatKRWShort(paid) || '0원'} · 잔금 ${formatKRWShort(unpaid) || '0원'}`;
+    return { text, kind: 'billed', canToggle };
+  }
+  return {
+    text: `💰 ${revenue ? `${formatKRWShort(revenue)} · ` : ''}${STATUS_LABELS.get(status) ?? '금액확인'}`,
+    kind: status === 'paid' || status === 'billed' ? status : 'unpaid',
+    canToggle,
+  };
+}

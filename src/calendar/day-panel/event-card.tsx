@@ -1,0 +1,213 @@
+import type { ComponentChildren } from 'preact';
+import { safeColor } from '../../core/colors';
+import { getEventImages } from '../../core/images';
+import type { CalendarEvent, Subtask } from '../../core/types';
+import { copyEventImageAt, openEventGalleryLightbox, saveEventImageAt } from '../../images/event-images';
+import { ImageStrip } from '../../images/image-strip';
+import { isGiroBillEvent } from '../../ledger/rules/classify';
+import { Badge, Button, Checkbox, copyWithFeedback, cx, runAction, toneClass } from '../../ui';
+import { scheduleFollowUpAS } from '../actions/follow-up';
+import {
+  copyEventForKakao,
+  duplicateEvent,
+  toggleEventDone,
+  toggleEventPaymentPaid,
+  toggleEventStar,
+  toggleEventSubtaskDirect,
+} from '../actions/quick-actions';
+import { openWorkFolderPath } from '../actions/work-folder';
+import { DdayBadge, ddayOf } from '../dday';
+import { openEventModal } from '../event-modal/open';
+import { getRecurrenceLabel, isRecurring, timeSpanOf } from '../event-rules';
+import { kakaoMapUrl, MapLink, naverMapUrl } from '../maps';
+import { openClientHistory, openGiroBills, toggleGiroBill } from '../outside-slots';
+import { amountBadgeOf } from './amount-badge';
+import { QuoteBox } from './quote-box';
+
+const alertsOf = (event: CalendarEvent) =>
+  (event.alert_minutes_before ?? [30])
+    .map((minutes) => (minutes >= 1440 ? '하루전' : `${minutes}분전`))
+    .join(', ');
+
+/** The parts of a card that answer a click themselves. */
+const CONTROLS = 'a, button, label, .day-event-links, .day-event-steps, .day-event-quote';
+
+interface BadgeButtonProps {
+  title: string;
+  class?: string;
+  /** None while the feature that would answer is missing. */
+  onClick: (() => unknown) | false;
+  children: ComponentChildren;
+}
+
+const BadgeButton = ({ onClick, title, children, ...props }: BadgeButtonProps) =>
+  onClick ? (
+    <button type="button" class={cx('badge', props.class)} title={title} onClick={() => runAction(onClick)}>
+      {children}
+    </button>
+  ) : (
+    <span class={cx('badge', props.class)}>{children}</span>
+  );
+
+function ClientBadge({ event, client }: { event: CalendarEvent; client: string }) {
+  const isBill = isGiroBillEvent(event);
+  const open = isBill ? openGiroBills : openClientHistory;
+  const target = isBill ? '지로·고지서 내역 보기' : '거래처의 전체 일정 누적 이력 모아보기';
+  return (
+    <BadgeButton title={`클릭하여 '${client}' ${target}`} onClick={open.isFilled && (() => open(client))}>
+      {isBill ? '🏛️' : '🏢'} {client}
+    </BadgeButton>
+  );
+}
+
+const AMOUNT_TONES = { paid: 'success', billed: 'warn', unpaid: 'danger' } as const;
+
+function AmountBadge({ event }: { event: CalendarEvent }) {
+  const badge = amountBadgeOf(event);
+  if (!badge) return null;
+  const isBill = isGiroBillEvent(event);
+  return (
+    <BadgeButton
+      class={cx('amount-badge', badge.kind, toneClass(AMOUNT_TONES[badge.kind]))}
+      title={isBill ? '클릭하여 납부완료 ↔ 미납 상태 전환' : '클릭하여 수금완료 ↔ 미수금 상태 전환'}
+      onClick={badge.canToggle && (() => (isBill ? toggleGiroBill : toggleEventPaymentPaid)(event.id))}
+    >
+      {badge.text}
+    </BadgeButton>
+  );
+}
+
+function Links({ event }: { event: CalendarEvent }) {
+  const { location: place, contact_phone: phone, work_folder: folder } = event;
+  if (!place && !phone && !folder) return null;
+  return (
+    <div class="day-event-links">
+      {place && <span class="day-event-place">📍 {place}</span>}
+      {place && (
+        <>
+          <MapLink url={naverMapUrl(place)} title="네이버 지도에서 위치 보기">
+            🗺️ 네이버지도
+          </MapLink>
+          <MapLink url={kakaoMapUrl(place)} title="카카오맵에서 위치 보기">
+            🚕 카카오맵
+          </MapLink>
+        </>
+      )}
+      {phone && (
+        <a
+          href={`tel:${phone}`}
+          title="클릭하여 전화번호 복사 / 모바일 통화"
+          onClick={() => copyWithFeedback(phone, { toast: `📞 전화번호(${phone})가 복사되었습니다!` })}
+        >
+          📞 {phone}
+        </a>
+      )}
+      {folder && (
+        <button
+          type="button"
+          title={`윈도우 탐색기로 작업 폴더 바로 열기 (${folder})`}
+          onClick={() => openWorkFolderPath(folder)}
+        >
+          📂 작업폴더 열기
+        </button>
+      )}
+    </div>
+  );
+}
+
+const Checklist = ({ id, steps }: { id: string; steps: readonly Subtask[] }) => (
+  <div class="day-event-steps">
+    <strong>
+      ☑️ 세부 진행 체크 ({steps.filter((step) => step.done).length}/{steps.length})
+    </strong>
+    {steps.map((step, index) => (
+      <Checkbox
+        key={index}
+        class={cx(step.done && 'done')}
+        value={step.done}
+        onChange={() => void toggleEventSubtaskDirect(id, index)}
+      >
+        {step.text}
+      </Checkbox>
+    ))}
+  </div>
+);
+
+export function EventCard({ event, showsMoney }: { event: CalendarEvent; showsMoney: boolean }) {
+  const { id } = event;
+  return (
+    <article
+      class={cx('day-event', event.is_done && 'done', event.is_starred && 'starred')}
+      style={`--event:${safeColor(event.color)}`}
+      data-event-id={id}
+      onClick={(click) => (click.target as Element).closest(CONTROLS) || openEventModal(id)}
+    >
+      <header>
+        <time>{timeSpanOf(event, ' ~ ')}</time>
+        <DdayBadge {...ddayOf(event)} />
+        {event.is_done && <Badge tone="success">✓ 완료됨</Badge>}
+        <Button variant="icon" size="sm" title="중요 일정 상단 고정" onClick={() => void toggleEventStar(id)}>
+          {event.is_starred ? '⭐' : '☆'}
+        </Button>
+      </header>
+      <div class="day-event-title">
+        <Checkbox
+          title="완료 체크"
+          aria-label="완료 체크"
+          value={event.is_done}
+          onChange={() => void toggleEventDone(id)}
+        />
+        <h3>{event.title}</h3>
+      </div>
+      <div class="day-event-badges">
+        <Badge>
+          {event.scope === 'shared' ? '🌐 공용' : '🔒 개인'} · {event.category || '업무'}
+        </Badge>
+        {event.client_name && <ClientBadge event={event} client={event.client_name} />}
+        {showsMoney && <AmountBadge event={event} />}
+      </div>
+      <Links event={event} />
+      {event.subtasks?.length ? <Checklist id={id} steps={event.subtasks} /> : null}
+      {event.description ? (
+        <p class="day-event-memo">
+          📝 <strong>일정 메모:</strong> {event.description}
+        </p>
+      ) : (
+        <p class="day-event-memo empty">(등록된 상세 메모 없음 - 클릭하여 메모 입력)</p>
+      )}
+      {showsMoney && <QuoteBox event={event} />}
+      <ImageStrip
+        images={getEventImages(event)}
+        onOpen={(index) => openEventGalleryLightbox(id, index)}
+        onCopy={(index) => copyEventImageAt(id, index)}
+        onSave={(index) => saveEventImageAt(id, index)}
+      />
+      <p class="day-event-meta">
+        <span>👤 {event.owner_name || '작성자'}</span>
+        {isRecurring(event) && <span>🔁 {getRecurrenceLabel(event)}</span>}
+        <span>⏰ 알림: {alertsOf(event) || '없음'}</span>
+      </p>
+      <footer>
+        <Button
+          variant="ghost"
+          size="sm"
+          title="카카오톡/문자 공유용 안내문 복사"
+          onClick={() => copyEventForKakao(id)}
+        >
+          💬카톡
+        </Button>
+        <Button
+          variant="ghost"
+          size="sm"
+          title="1년 뒤 A/S·정기점검 일정 원클릭 예약"
+          onClick={() => scheduleFollowUpAS(id)}
+        >
+          🔧점검예약
+        </Button>
+        <Button variant="ghost" size="sm" title="이 일정 복제하기" onClick={() => duplicateEvent(id)}>
+          📋복제
+        </Button>
+      </footer>
+    </article>
+  );
+}

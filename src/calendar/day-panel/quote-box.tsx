@@ -1,0 +1,42 @@
+import { formatWon } from '../../core/money';
+import { getEventQuoteData } from '../../core/quote-data';
+import type { CalendarEvent } from '../../core/types';
+import { AttachmentList } from '../../quotes/attachments/attachment-list';
+import { copyEventQuoteForKakaoById, openEventQuotePrintById } from '../../quotes/document/event-outputs';
+import { eventVatMode } from '../../quotes/items/event-quote';
+import { sumOfItems, toLine } from '../../quotes/items/totals';
+import { Button } from '../../ui';
+
+export function QuoteBox({ event }: { event: CalendarEvent }) {
+  const { items, memo, files } = getEventQuoteData(event);
+  if (!items.length && !memo && !files.length) return null;
+  const vatMode = eventVatMode(event);
+  const sum = sumOfItems(items, vatMode);
+  return (
+    <div class="day-event-quote">
+      <strong>📐 견적 내역{sum > 0 && ` (합계 ${formatWon(sum)})`}</strong>
+      {items.map((item, index) => {
+        const { name, note, qty, amount } = toLine(item, vatMode);
+        return (
+          <p key={index} class="day-event-quote-line">
+            <span>
+              • {name || '품목'}
+              {note && ` (${note})`} × {qty}
+            </span>
+            <span>{formatWon(amount)}</span>
+          </p>
+        );
+      })}
+      {memo && <p class="day-event-quote-memo">{memo}</p>}
+      {files.length > 0 && <AttachmentList files={files} eventId={event.id} />}
+      <div class="day-event-quote-actions">
+        <Button size="sm" title="견적 내역 카톡 복사" onClick={() => copyEventQuoteForKakaoById(event.id)}>
+          💬견적복사
+        </Button>
+        <Button size="sm" title="견적서 양식 인쇄/보기" onClick={() => openEventQuotePrintById(event.id)}>
+          🖨️견적서
+        </Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,45 @@
+import { useEffect } from 'preact/hooks';
+import { today } from '../../core/dates';
+import { cx, useRevision } from '../../ui';
+import { getEventsForDate } from '../date-index';
+import { openEventModal } from '../event-modal/open';
+import { findNextEvent, type NextEvent } from './next-event';
+
+const REFRESH_MS = 15_000;
+
+function TimeLeft({ event, start, minutes }: NextEvent) {
+  if (minutes <= 0) return `🚨 지금 진행 중 (${[start, event.end_time].filter(Boolean).join('~')})`;
+  const hours = Math.floor(minutes / 60);
+  return (
+    <>
+      {hours ? '⏱️' : '🔥'} <b>{hours ? `${hours}시간 ${minutes % 60}분 뒤` : `${minutes}분 뒤`}</b> 시작 (
+      {start})
+    </>
+  );
+}
+
+/** Today's next event, above the grid. */
+export function Countdown() {
+  const [, redraw] = useRevision();
+  useEffect(() => {
+    const timer = setInterval(redraw, REFRESH_MS);
+    return () => clearInterval(timer);
+  }, []);
+  const next = findNextEvent(getEventsForDate(today()), new Date());
+  if (!next) return null;
+  const { id, title, location } = next.event;
+  return (
+    <button
+      id="next-event-countdown"
+      type="button"
+      class={cx(next.minutes < 60 && 'soon')}
+      onClick={() => openEventModal(id)}
+    >
+      <span class="truncate">
+        <TimeLeft {...next} /> · {title}
+        {location && ` (📍 ${location})`}
+      </span>
+      <span class="countdown-hint">클릭하여 상세열기 ➔</span>
+    </button>
+  );
+}

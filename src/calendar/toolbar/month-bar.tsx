@@ -1,0 +1,132 @@
+/** The displayed month in figures; its pills filter the calendar or open the books. */
+import type { ComponentChildren } from 'preact';
+import { useMemo } from 'preact/hooks';
+import { safeColor } from '../../core/colors';
+import { command } from '../../core/command';
+import { formatKRWShort } from '../../core/money';
+import { financePrompt, hasFinancePermission } from '../../core/rights';
+import { state } from '../../core/state';
+import { cx, useEmitter } from '../../ui';
+import { giroBills, openDesignHub, openGiroBills, openQuoteCentre, openSettlement } from '../outside-slots';
+import { redrawCalendar } from '../redraw';
+import { workItemsChanged } from '../work-items/work-items';
+import { openWorkItemsModal } from '../work-items/work-items-modal';
+import { monthStats } from './month-stats';
+
+/** A second call with the same name, or an empty name, clears the search. */
+export const filterByWorkItem = command('filterByWorkItem', (name: string) => {
+  state.searchQuery = !name || state.searchQuery === name ? '' : name;
+  redrawCalendar();
+});
+
+interface PillProps {
+  title: string;
+  class?: string;
+  color?: string;
+  /** Without it the pill is only a figure. */
+  onClick: (() => unknown) | false;
+  children: ComponentChildren;
+}
+
+const Pill = ({ title, color, onClick, children, ...props }: PillProps) => (
+  <button
+    type="button"
+    class={cx('stat-pill', props.class)}
+    style={color && `--event:${safeColor(color)}`}
+    title={onClick ? title : undefined}
+    disabled={!onClick}
+    onClick={onClick ? () => onClick() : undefined}
+  >
+    {children}
+  </button>
+);
+
+type Stats = ReturnType<typeof monthStats>;
+
+function MoneyPills({ unpaidCount, unpaidSum, sales }: Stats) {
+  const urgentBills = giroBills()?.filter(
+    (bill) => !bill.isPaid && (bill.isOverdue || bill.isDueSoon),
+  ).length;
+  const toSettlement = openSettlement.isFilled && openSettlement;
+  return (
+    <>
+      {unpaidCount > 0 && (
+        <Pill class="tone-danger" title="클릭하여 미수금 정산소 열기" onClick={toSettlement}>
+          🚨 미수금 {unpaidCount}건 ({formatKRWShort(unpaidSum)})
+        </Pill>
+      )}
+      {Boolean(urgentBills) && (
+        <Pill
+          class="tone-warn"
+          title="납부기한이 임박하거나 경과한 지로·통행료·범칙금·세금 고지서 확인"
+          onClick={openGiroBills}
+        >
+          🏛️ 지로 납기임박 {urgentBills}건
+        </Pill>
+      )}
+      {sales > 0 && (
+        <Pill class="tone-success" title="클릭하여 통합 장부·정산소 열기" onClick={toSettlement}>
+          💰 월 매출 {formatKRWShort(sales)}
+        </Pill>
+      )}
+      {openQuoteCentre.isFilled && (
+        <Pill title="견적서·거래명세서 3초 작성 및 다건 합산 발행 센터 열기" onClick={openQuoteCentre}>
+          🧾 견적·거래명세서
+        </Pill>
+      )}
+    </>
+  );
+}
+
+const Bar = ({ stats, filter }: { stats: Stats; filter: string | undefined }) => (
+  <div id="month-stats-bar">
+    <Pill title="전체 보기" onClick={() => filterByWorkItem('')}>
+      📅 이번달 <b>{stats.total}건</b>
+    </Pill>
+    {stats.workItems.map(({ id, icon, name, color, count }) => (
+      <Pill
+        key={id}
+        class={cx('work-item', name === filter && 'active')}
+        color={color}
+        title={`클릭하여 '${name}' 일정만 필터링 보기`}
+        onClick={() => filterByWorkItem(name)}
+      >
+        {icon} {name} <b>{count}</b>
+      </Pill>
+    ))}
+    {hasFinancePermission() ? (
+      <MoneyPills {...stats} />
+    ) : (
+      <Pill
+        title="현재 직원 공유 모드로 견적·거래명세서·매출이 숨겨져 있습니다. 클릭하여 대표/관리자 PIN으로 잠금 해제"
+        onClick={() => financePrompt('매출·견적·거래명세서 열람 잠금 해제')}
+      >
+        🔒 매출·견적 숨김중 (🔑권한해제)
+      </Pill>
+    )}
+    {openDesignHub.isFilled && (
+      <Pill
+        title="무료폰트·투명 PNG·AI 벡터·필수 디자인 사이트 및 나만의 북마크"
+        onClick={() => openDesignHub('sites')}
+      >
+        🎨 디자인소스·필수사이트
+      </Pill>
+    )}
+    <Pill class="quiet" title="업무항목 직접 추가·수정·삭제" onClick={openWorkItemsModal}>
+      ⚙️ 항목편집
+    </Pill>
+    <div class="month-progress">
+      ✅ 완료 {stats.done}/{stats.total}건 ({stats.percent}%)
+      <span class="month-progress-track">
+        <span style={{ width: `${stats.percent}%` }} />
+      </span>
+    </div>
+  </div>
+);
+
+export function MonthStatsBar() {
+  useEmitter(workItemsChanged);
+  const stats = monthStats();
+  const filter = stats.workItems.find(({ name }) => name === state.searchQuery)?.name;
+  return useMemo(() => <Bar stats={stats} filter={filter} />, [stats, filter, giroBills()]);
+}
