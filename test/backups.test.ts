@@ -104,8 +104,10 @@ test('a backup made with one click brings the firm back on every PC, and the way
   await save(site, id(1), { title: '잘못 고침', amount: 5, client_name: '엉뚱한 곳', image_data: '' });
   await save(site, id(2), { title: '그 뒤의 일' });
   await arrives('그 뒤의 일');
-  page.on('dialog', (dialog) => void dialog.accept());
-  const restore = (name: string) => backups.filter({ hasText: name }).getByText('⏪ 복원').click();
+  const restore = async (name: string) => {
+    await backups.filter({ hasText: name }).getByText('⏪ 복원').click();
+    await page.click('#app-confirm-ok');
+  };
   await restore('📅 수동백업_');
   await says('시점으로 모든 데이터가 복원되었습니다!');
   await says('백업에 없는 일정·전표 1건은 지우지 않고 그대로 두었습니다.');

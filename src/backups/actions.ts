@@ -5,7 +5,7 @@ import { today } from '../core/dates';
 import { hostBridge } from '../core/host';
 import { cloud, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
-import { offerDownload } from '../ui/download';
+import { confirmAction, offerDownload } from '../ui';
 import {
   applyRestoredSnapshotData,
   type BackupSnapshot,
@@ -53,8 +53,7 @@ export const restoreFromBrowserBackup = command(
       '(현재 상태는 자동으로 사전 백업된 후 복원됩니다.)',
       `• 일정/전표: ${eventsCount}건 · 거래처: ${clientsCount}곳`,
     ];
-    // biome-ignore lint/suspicious/noAlert: until the page has its own dialog
-    if (!confirm(question.join('\n'))) return;
+    if (!(await confirmAction({ text: question.join('\n'), confirmLabel: '복원' }))) return;
     await applyRestoredSnapshotData(found.data, `날짜별 백업 복원 (${label || dateKey})`);
   },
 );
@@ -98,15 +97,8 @@ async function readJson(file: File): Promise<unknown> {
 }
 
 /** What is no backup is refused by the restore itself. */
-export async function importJson(input: HTMLInputElement): Promise<void> {
-  const file = input.files?.[0];
-  if (!file) return;
-  try {
-    await applyRestoredSnapshotData(await readJson(file), `외부 백업파일 불러오기 (${file.name})`);
-  } finally {
-    // So that the same file can be chosen again.
-    input.value = '';
-  }
+export async function importJson(file: File): Promise<void> {
+  await applyRestoredSnapshotData(await readJson(file), `외부 백업파일 불러오기 (${file.name})`);
 }
 
 export async function openBackupFolder(): Promise<void> {

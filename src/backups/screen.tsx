@@ -1,113 +1,135 @@
-import { WaitingButton, waitAt } from '../shell/waiting-button';
+import { useLayoutEffect, useState } from 'preact/hooks';
+import { userChanged } from '../core/app-events';
+import { formatDateTimeKR } from '../core/dates';
+import { isDesktop } from '../core/host';
+import { state } from '../core/state';
+import type { AuditLog, CalendarEvent } from '../core/types';
+import {
+  Badge, Button, Card, type Column, DataTable, EmptyState, FileButton, Loading, Select, Stack, type Tone,
+  useEmitter, useObservable, useRows,
+} from '../ui';
 import { exportJson, importJson, openBackupFolder } from './actions';
-import { backUpNow } from './api';
-import { renderBackupsAndAudit } from './tables';
+import { backUpNow, revertAuditChange } from './api';
+import { type ListedBackup, listedBackups, watchBackups } from './listing';
 
-const ACTIONS = [
-  ['all', '전체 변경 이력'],
-  ['CREATE', '생성 (CREATE)'],
-  ['UPDATE', '수정 (UPDATE)'],
-  ['DELETE', '삭제 (DELETE)'],
-  ['RESTORE', '복원 (RESTORE)'],
-] as const;
-
-const BACKUP_COLUMNS: TableProps['columns'] = [
-  ['백업 일시'],
-  ['백업 구분 / 파일명'],
-  ['보관 위치', 'of-place'],
-  ['복원', 'of-restore'],
+const BACKUP_COLUMNS: Column<ListedBackup>[] = [
+  { header: '백업 일시', width: 140, card: 'plain', cell: ({ savedAt }) => formatDateTimeKR(savedAt) },
+  {
+    header: '백업 구분 / 파일명',
+    card: 'title',
+    cell: ({ name, note }) => (
+      <>
+        {name}
+        {note && <small>{note}</small>}
+      </>
+    ),
+  },
+  { header: '보관 위치', width: 270, card: 'plain', class: 'tone-muted', cell: ({ place }) => place },
+  {
+    header: '복원',
+    width: 170,
+    align: 'right',
+    card: 'actions',
+    cell: ({ actions }) =>
+      actions.map(({ label, run }) => (
+        <Button key={label} size="sm" onClick={run}>
+          {label}
+        </Button>
+      )),
+  },
 ];
-const HISTORY_COLUMNS: TableProps['columns'] = [
-  ['일시'],
-  ['작업자', 'of-who'],
-  ['작업', 'of-action'],
-  ['대상 일정/항목'],
-  ['변경 상세 / 되돌리기', 'of-revert'],
-];
 
-interface TableProps {
-  body: string;
-  /** Names over the columns; of those that need no more room than they take, a class that tells how much. */
-  columns: readonly [name: string, width?: string][];
+function Backups() {
+  const backups = useObservable(listedBackups);
+  useLayoutEffect(watchBackups, []);
+  return (
+    <Card
+      grow
+      title="💾 자동/수동 데이터 백업 보관함"
+      hint="매일 자동 백업 및 수동 스냅샷을 로컬 PC 폴더와 클라우드에 이중 보관합니다."
+      actions={
+        <>
+          <Button id="btn-export-json" onClick={exportJson}>📥 파일 내보내기</Button>
+          <FileButton id="btn-import-json" inputId="import-json-input" accept=".json" onFiles={([file]) => importJson(file!)}>📤 파일 불러오기</FileButton>
+          {isDesktop() && <Button id="btn-open-backup-dir" onClick={openBackupFolder}>📂 백업폴더 열기</Button>}
+          <Button id="btn-create-backup" variant="primary" onClick={() => backUpNow()}>+ 지금 즉시 백업 (PC+클라우드)</Button>
+        </>
+      }
+    >
+      <DataTable
+        grow
+        bodyId="backup-tbody"
+        rows={backups ?? []}
+        columns={BACKUP_COLUMNS}
+        empty={backups ? '백업 스냅샷이 없습니다. 우측 상단 [+ 지금 즉시 백업]을 눌러보세요.' : <Loading />}
+      />
+    </Card>
+  );
 }
 
-const Table = ({ body, columns }: TableProps) => (
-  <div class="backups-table">
-    <table class="table">
-      <thead>
-        <tr>
-          {columns.map(([name, width]) => (
-            <th key={name} class={width}>
-              {name}
-            </th>
-          ))}
-        </tr>
-      </thead>
-      <tbody id={body} />
-    </table>
-  </div>
-);
+const ACTIONS: { value: string; label: string; tone?: Tone }[] = [
+  { value: 'all', label: '전체 변경 이력' },
+  { value: 'CREATE', label: '생성 (CREATE)', tone: 'success' },
+  { value: 'UPDATE', label: '수정 (UPDATE)', tone: 'info' },
+  { value: 'DELETE', label: '삭제 (DELETE)', tone: 'danger' },
+  { value: 'RESTORE', label: '복원 (RESTORE)', tone: 'warn' },
+];
 
-const Backups = () => (
-  <section class="backups-half">
-    <header>
-      <h2>💾 자동/수동 데이터 백업 보관함</h2>
-      <p>매일 자동 백업 및 수동 스냅샷을 로컬 PC 폴더와 클라우드에 이중 보관합니다.</p>
-      <div class="backups-tools">
-        <WaitingButton id="btn-create-backup" class="btn btn-primary" press={backUpNow}>
-          + 지금 즉시 백업 (PC+클라우드)
-        </WaitingButton>
-        <button id="btn-export-json" type="button" class="btn" onClick={exportJson}>
-          📥 파일 내보내기
-        </button>
-        <button
-          id="btn-import-json"
-          type="button"
-          class="btn"
-          onClick={() => document.getElementById('import-json-input')!.click()}
-        >
-          📤 파일 불러오기
-        </button>
-        <button id="btn-open-backup-dir" type="button" class="btn" onClick={openBackupFolder}>
-          📂 백업폴더 열기
-        </button>
-        <input
-          id="import-json-input"
-          type="file"
-          accept=".json"
-          class="hidden"
-          onChange={({ currentTarget }) =>
-            waitAt(document.getElementById('btn-import-json') as HTMLButtonElement, importJson(currentTarget))
-          }
-        />
-      </div>
-    </header>
-    <Table body="backup-tbody" columns={BACKUP_COLUMNS} />
-  </section>
-);
+const HISTORY_COLUMNS: Column<AuditLog>[] = [
+  { header: '일시', width: 140, card: 'plain', cell: (entry) => formatDateTimeKR(entry.created_at) },
+  { header: '작업자', width: 110, card: 'plain', cell: (entry) => entry.actor_name },
+  {
+    header: '작업',
+    width: 90,
+    card: 'amount',
+    cell: ({ action_type }) => <Badge tone={ACTIONS.find(({ value }) => value === action_type)?.tone}>{action_type}</Badge>,
+  },
+  { header: '대상 일정/항목', card: 'title', cell: (entry) => entry.target_title || entry.target_id },
+  {
+    header: '변경 상세 / 되돌리기',
+    width: 180,
+    align: 'right',
+    card: 'actions',
+    cell: (entry) =>
+      entry.before_data && entry.target_type === 'event' ? (
+        <Button size="sm" onClick={() => revertAuditChange(entry.id)}>↩️ 변경 전으로 되돌리기</Button>
+      ) : (
+        <span class="hint">기록 보관됨</span>
+      ),
+  },
+];
 
-const History = () => (
-  <section class="backups-half">
-    <header>
-      <h2>🕵️ 데이터 변경 기록 (Audit Log)</h2>
-      <p>누가, 언제, 어떤 일정을 생성·수정·삭제했는지 기록하고 이전 상태로 되돌립니다.</p>
-      <div class="backups-tools">
-        <select id="audit-action-filter" onChange={() => renderBackupsAndAudit()}>
-          {ACTIONS.map(([value, label]) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-        </select>
-      </div>
-    </header>
-    <Table body="audit-tbody" columns={HISTORY_COLUMNS} />
-  </section>
-);
+/** A personal event of somebody else stays personal in the history too. */
+function isOthersPersonal({ after_data, before_data }: AuditLog): boolean {
+  const { scope, owner_id } = (after_data ?? before_data ?? {}) as Partial<CalendarEvent>;
+  return scope === 'personal' && Boolean(owner_id) && owner_id !== state.currentUser?.id;
+}
 
-export const BackupsScreen = () => (
-  <div class="backups-layout">
-    <Backups />
-    <History />
-  </div>
-);
+function History() {
+  useRows('cal_audit_logs');
+  const [action, setAction] = useState('all');
+  const entries = state.auditLogs.filter(
+    (entry) => (action === 'all' || entry.action_type === action) && !isOthersPersonal(entry),
+  );
+  return (
+    <Card
+      grow
+      title="🕵️ 데이터 변경 기록 (Audit Log)"
+      hint="누가, 언제, 어떤 일정을 생성·수정·삭제했는지 기록하고 이전 상태로 되돌립니다."
+      actions={<Select id="audit-action-filter" aria-label="작업 종류" value={action} onChange={setAction} options={ACTIONS} />}
+    >
+      <DataTable grow bodyId="audit-tbody" rows={entries} columns={HISTORY_COLUMNS} scrollKey={action} empty="변경 기록이 없습니다." />
+    </Card>
+  );
+}
+
+export function BackupsScreen() {
+  useEmitter(userChanged);
+  if (state.currentUser?.role !== 'admin') return <EmptyState>👑 관리자(Admin)만 열람 및 복원할 수 있습니다.</EmptyState>;
+  return (
+    <Stack grow class="backups-layout">
+      <Backups />
+      <History />
+    </Stack>
+  );
+}

@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
-import { Button, type ButtonProps, runAction } from './button';
+import { Button, type ButtonProps, useAction } from './button';
 import { cx } from './classes';
 import { Popover } from './popover';
 
@@ -71,7 +71,7 @@ function Menu({ items, onChoose, onLeave }: MenuProps) {
 /** The rarer actions of a screen or a row behind one button. It is busy while the chosen one runs. */
 export function ActionMenu({ label, items, ...button }: ActionMenuProps) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const [isBusy, setBusy] = useState(false);
+  const { busyProps, start } = useAction();
 
   function leave() {
     anchor?.focus();
@@ -80,10 +80,7 @@ export function ActionMenu({ label, items, ...button }: ActionMenuProps) {
 
   function choose(item: MenuItem) {
     leave();
-    const work = runAction(item.onClick);
-    if (!work) return;
-    setBusy(true);
-    void work.then(() => setBusy(false));
+    start(item.onClick);
   }
 
   if (!items.some((item) => item && typeof item === 'object')) return null;
@@ -95,8 +92,8 @@ export function ActionMenu({ label, items, ...button }: ActionMenuProps) {
         {...button}
         aria-haspopup="menu"
         aria-expanded={anchor !== null}
-        aria-busy={isBusy || undefined}
-        onClick={(event) => setAnchor(anchor || isBusy ? null : event.currentTarget)}
+        {...busyProps}
+        onClick={(event) => setAnchor(anchor || busyProps ? null : event.currentTarget)}
       >
         {label ? <>{label} ▾</> : '⋯'}
       </Button>

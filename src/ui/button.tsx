@@ -1,8 +1,9 @@
 import './button.css';
 import type { ButtonHTMLAttributes, ComponentChildren, TargetedMouseEvent } from 'preact';
-import { useRef, useState } from 'preact/hooks';
+import { useRef } from 'preact/hooks';
 import { showToast } from '../core/toast';
 import { cx } from './classes';
+import { useRevision } from './hooks';
 
 /** While a call is running, further calls join it. For an action that both a button and a key start. */
 export function singleFlight<A extends unknown[], R>(action: (...args: A) => Promise<R>) {
@@ -30,6 +31,24 @@ export function runAction(action: () => unknown): Promise<void> | undefined {
   }
 }
 
+/** Runs one action at a time for a button; `busyProps` are its attributes meanwhile. */
+export function useAction() {
+  const [, redraw] = useRevision();
+  const running = useRef<Promise<void> | undefined>(undefined);
+
+  function start(action: () => unknown) {
+    if (running.current) return;
+    running.current = runAction(action)?.then(() => {
+      running.current = undefined;
+      redraw();
+    });
+    if (running.current) redraw();
+  }
+
+  // Not `disabled`, which would throw the focus out of the modal.
+  return { start, busyProps: running.current && { 'aria-busy': true, 'aria-disabled': true } };
+}
+
 export interface ButtonProps
   extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'onClick' | 'class' | 'size'> {
   /** `primary` once per screen; `ghost` has no border, for rows and headers; `icon` is a square ghost. */
@@ -44,21 +63,7 @@ export interface ButtonProps
 }
 
 export function Button({ variant, size, active, class: name, onClick, children, ...rest }: ButtonProps) {
-  const [isBusy, setBusy] = useState(false);
-  const running = useRef(false);
-
-  function press(event: TargetedMouseEvent<HTMLButtonElement>) {
-    if (running.current || !onClick) return;
-    const work = runAction(() => onClick(event));
-    if (!work) return;
-    running.current = true;
-    setBusy(true);
-    void work.then(() => {
-      running.current = false;
-      setBusy(false);
-    });
-  }
-
+  const { busyProps, start } = useAction();
   return (
     <button
       type="button"
@@ -71,14 +76,40 @@ export function Button({ variant, size, active, class: name, onClick, children, 
       )}
       aria-label={variant === 'icon' ? rest.title : undefined}
       aria-pressed={active}
-      aria-busy={isBusy || undefined}
-      // Not `disabled`, which would throw the focus out of the modal.
-      aria-disabled={isBusy || undefined}
-      onClick={press}
+      onClick={(event) => start(() => onClick?.(event))}
+      {...busyProps}
       {...rest}
     >
       {/* One stable child, which `flashButtonFeedback` can take out and put back. */}
       <span class="btn-label">{children}</span>
     </button>
+  );
+}
+
+interface FileButtonProps extends Omit<ButtonProps, 'onClick'> {
+  /** The id of the hidden file input. */
+  inputId?: string;
+  accept?: string;
+  multiple?: boolean;
+  onFiles: (files: File[]) => unknown;
+}
+
+/** A button that opens the file chooser, and is busy while the chosen files are worked on. */
+export function FileButton({ inputId, accept, multiple, onFiles, ...button }: FileButtonProps) {
+  const input = useRef<HTMLInputElement>(null);
+  const { busyProps, start } = useAction();
+
+  function take() {
+    const files = [...(input.current!.files ?? [])];
+    // So that the same file can be chosen again.
+    input.current!.value = '';
+    if (files.length) start(() => onFiles(files));
+  }
+
+  return (
+    <>
+      <Button {...button} {...busyProps} onClick={() => void (busyProps || input.current?.click())} />
+      <input ref={input} id={inputId} type="file" class="hidden" {...{ accept, multiple }} onChange={take} />
+    </>
   );
 }

@@ -181,8 +181,8 @@ export function Select<V extends string | number>(props: ChoiceProps<V, HTMLSele
         redraw();
       }}
     >
-      {all.map(({ label, ...option }: Option<V>) => (
-        <option key={option.value} {...option}>
+      {all.map(({ value, label, id, title, disabled }: Option<V>) => (
+        <option key={value} {...{ value, id, title, disabled }}>
           {label}
         </option>
       ))}
