@@ -88,6 +88,8 @@ const page = buildPage({
     emptyOutDir: false,
     target: 'chrome120',
     cssCodeSplit: false,
+    // One script by design: the update replaces a fixed set of files.
+    chunkSizeWarningLimit: 5000,
     assetsInlineLimit: 200_000,
     rollupOptions: {
       input: path.resolve(root, values.page),

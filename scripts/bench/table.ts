@@ -21,7 +21,10 @@ const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times
 export default async function table() {
   try {
     const { page } = await launchPage({ setUp: buildSample(), now: 'real' });
-    const times = new Map<number, number[]>([[200, []], [20_000, []]]);
+    const times = new Map<number, number[]>([
+      [200, []],
+      [20_000, []],
+    ]);
     // Turn by turn, so that a busy moment of the machine falls on both.
     for (let run = 0; run < RUNS; run++) {
       for (const [count, measured] of times) {

@@ -63,13 +63,19 @@ export const renderBackupsAndAudit = command('renderBackupsAndAudit', async (): 
   const [files = [], heads] = await Promise.all([hostBridge()?.listBackups?.(), listCloudBackups()]);
   if (reading !== lastReading) return;
   state.backups = files;
-  listedBackups.set([...getBrowserDailyBackups().map(inBrowser), ...heads.map(inCloud), ...files.map(onThisPc)]);
+  listedBackups.set([
+    ...getBrowserDailyBackups().map(inBrowser),
+    ...heads.map(inCloud),
+    ...files.map(onThisPc),
+  ]);
 });
 
 /** Keeps the list fresh until the returned function is called. */
 export function watchBackups(): () => void {
   void renderBackupsAndAudit();
-  const stops = [backupsChanged, workspaceChanged, channelOpened].map((news) => news.on(renderBackupsAndAudit));
+  const stops = [backupsChanged, workspaceChanged, channelOpened].map((news) =>
+    news.on(renderBackupsAndAudit),
+  );
   return () => {
     for (const stop of stops) stop();
     lastReading++;

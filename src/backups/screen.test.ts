@@ -4,7 +4,9 @@ import { openPage, run } from '../../test/page';
 
 test('the backups are listed when the tab opens and after a backup, not by a redraw', async () => {
   const page = await openPage({ events: [anEvent()] });
-  await page.evaluate(`window.listings = 0; window.calendarApp = { listBackups: async () => (listings++, []) }`);
+  await page.evaluate(
+    `window.listings = 0; window.calendarApp = { listBackups: async () => (listings++, []) }`,
+  );
   await run(page, 'switchTab', 'audit');
   await page.click('#btn-create-backup');
   await page.locator('#backup-tbody tr', { hasText: '수동백업_' }).waitFor();

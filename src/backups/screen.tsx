@@ -5,15 +5,27 @@ import { isDesktop } from '../core/host';
 import { state } from '../core/state';
 import type { AuditLog, CalendarEvent } from '../core/types';
 import {
-  Badge, Button, Card, type Column, DataTable, EmptyState, FileButton, Loading, Select, Stack, type Tone,
-  useEmitter, useObservable, useRows,
+  Badge,
+  Button,
+  Card,
+  type Column,
+  DataTable,
+  EmptyState,
+  FileButton,
+  Loading,
+  Select,
+  Stack,
+  type Tone,
+  useEmitter,
+  useObservable,
+  useRows,
 } from '../ui';
 import { exportJson, importJson, openBackupFolder } from './actions';
 import { backUpNow, revertAuditChange } from './api';
 import { type ListedBackup, listedBackups, watchBackups } from './listing';
 
 const BACKUP_COLUMNS: Column<ListedBackup>[] = [
-  { header: '백업 일시', width: 140, card: 'plain', cell: ({ savedAt }) => formatDateTimeKR(savedAt) },
+  { header: '백업 일시', width: 164, card: 'plain', cell: ({ savedAt }) => formatDateTimeKR(savedAt) },
   {
     header: '백업 구분 / 파일명',
     card: 'title',
@@ -49,10 +61,25 @@ function Backups() {
       hint="매일 자동 백업 및 수동 스냅샷을 로컬 PC 폴더와 클라우드에 이중 보관합니다."
       actions={
         <>
-          <Button id="btn-export-json" onClick={exportJson}>📥 파일 내보내기</Button>
-          <FileButton id="btn-import-json" inputId="import-json-input" accept=".json" onFiles={([file]) => importJson(file!)}>📤 파일 불러오기</FileButton>
-          {isDesktop() && <Button id="btn-open-backup-dir" onClick={openBackupFolder}>📂 백업폴더 열기</Button>}
-          <Button id="btn-create-backup" variant="primary" onClick={() => backUpNow()}>+ 지금 즉시 백업 (PC+클라우드)</Button>
+          <Button id="btn-export-json" onClick={exportJson}>
+            📥 파일 내보내기
+          </Button>
+          <FileButton
+            id="btn-import-json"
+            inputId="import-json-input"
+            accept=".json"
+            onFiles={([file]) => importJson(file!)}
+          >
+            📤 파일 불러오기
+          </FileButton>
+          {isDesktop() && (
+            <Button id="btn-open-backup-dir" onClick={openBackupFolder}>
+              📂 백업폴더 열기
+            </Button>
+          )}
+          <Button id="btn-create-backup" variant="primary" onClick={() => backUpNow()}>
+            + 지금 즉시 백업 (PC+클라우드)
+          </Button>
         </>
       }
     >
@@ -76,13 +103,15 @@ const ACTIONS: { value: string; label: string; tone?: Tone }[] = [
 ];
 
 const HISTORY_COLUMNS: Column<AuditLog>[] = [
-  { header: '일시', width: 140, card: 'plain', cell: (entry) => formatDateTimeKR(entry.created_at) },
+  { header: '일시', width: 164, card: 'plain', cell: (entry) => formatDateTimeKR(entry.created_at) },
   { header: '작업자', width: 110, card: 'plain', cell: (entry) => entry.actor_name },
   {
     header: '작업',
     width: 90,
     card: 'amount',
-    cell: ({ action_type }) => <Badge tone={ACTIONS.find(({ value }) => value === action_type)?.tone}>{action_type}</Badge>,
+    cell: ({ action_type }) => (
+      <Badge tone={ACTIONS.find(({ value }) => value === action_type)?.tone}>{action_type}</Badge>
+    ),
   },
   { header: '대상 일정/항목', card: 'title', cell: (entry) => entry.target_title || entry.target_id },
   {
@@ -92,7 +121,9 @@ const HISTORY_COLUMNS: Column<AuditLog>[] = [
     card: 'actions',
     cell: (entry) =>
       entry.before_data && entry.target_type === 'event' ? (
-        <Button size="sm" onClick={() => revertAuditChange(entry.id)}>↩️ 변경 전으로 되돌리기</Button>
+        <Button size="sm" onClick={() => revertAuditChange(entry.id)}>
+          ↩️ 변경 전으로 되돌리기
+        </Button>
       ) : (
         <span class="hint">기록 보관됨</span>
       ),
@@ -116,16 +147,32 @@ function History() {
       grow
       title="🕵️ 데이터 변경 기록 (Audit Log)"
       hint="누가, 언제, 어떤 일정을 생성·수정·삭제했는지 기록하고 이전 상태로 되돌립니다."
-      actions={<Select id="audit-action-filter" aria-label="작업 종류" value={action} onChange={setAction} options={ACTIONS} />}
+      actions={
+        <Select
+          id="audit-action-filter"
+          aria-label="작업 종류"
+          value={action}
+          onChange={setAction}
+          options={ACTIONS}
+        />
+      }
     >
-      <DataTable grow bodyId="audit-tbody" rows={entries} columns={HISTORY_COLUMNS} scrollKey={action} empty="변경 기록이 없습니다." />
+      <DataTable
+        grow
+        bodyId="audit-tbody"
+        rows={entries}
+        columns={HISTORY_COLUMNS}
+        scrollKey={action}
+        empty="변경 기록이 없습니다."
+      />
     </Card>
   );
 }
 
 export function BackupsScreen() {
   useEmitter(userChanged);
-  if (state.currentUser?.role !== 'admin') return <EmptyState>👑 관리자(Admin)만 열람 및 복원할 수 있습니다.</EmptyState>;
+  if (state.currentUser?.role !== 'admin')
+    return <EmptyState>👑 관리자(Admin)만 열람 및 복원할 수 있습니다.</EmptyState>;
   return (
     <Stack grow class="backups-layout">
       <Backups />

@@ -29,9 +29,12 @@ test('a listener may write to the draft that it follows', () => {
   expect([draft.get().total, heard]).toEqual([10, [['supply'], ['total']]]);
 });
 
-test.each(['=1+1', '@SUM(A1)', '+cmd|x', '-2+3*A1', '\t=1', '- 할인'])('%j is not run by a spreadsheet', (text) => {
-  expect(defuseFormula(text)).toBe(`'${text}`);
-});
+test.each(['=1+1', '@SUM(A1)', '+cmd|x', '-2+3*A1', '\t=1', '- 할인'])(
+  '%j is not run by a spreadsheet',
+  (text) => {
+    expect(defuseFormula(text)).toBe(`'${text}`);
+  },
+);
 
 test.each(['-', '-15,000', '+82 10-1234-5678', '010-1234-5678', 'a=b', ''])('%j stays as it is', (text) => {
   expect(defuseFormula(text)).toBe(text);
@@ -53,5 +56,8 @@ test.each([
   [1, 390, false, 1, true],
   [9, 1138, false, 1.5, true],
 ] as const)('zoom %s in a frame of %i px (landscape: %s)', (mode, width, isLandscape, scale, overflows) => {
-  expect(fitSheet(mode, { width, height: 700, isLandscape })).toMatchObject({ scale: expect.closeTo(scale, 3), overflows });
+  expect(fitSheet(mode, { width, height: 700, isLandscape })).toMatchObject({
+    scale: expect.closeTo(scale, 3),
+    overflows,
+  });
 });

@@ -52,7 +52,9 @@ export function useVirtualRows(box: RefObject<HTMLElement | null>, keys: readonl
     const wanted =
       target.current === null ? scrollTop.current : offsets[Math.min(target.current, keys.length)]!;
     const top = Math.min(wanted, offsets[keys.length]! - 1);
-    const start = (Math.floor(indexAt(offsets, top) / STEP) - 1) * STEP;
+    // A target may end up at either edge, so the rows on both sides of it have to be measured.
+    const above = target.current === null ? top : top - height;
+    const start = (Math.floor(indexAt(offsets, above) / STEP) - 1) * STEP;
     const end = (Math.ceil(indexAt(offsets, top + height) / STEP) + 1) * STEP;
     return [Math.max(0, start), Math.min(keys.length, end)];
   }
@@ -83,11 +85,14 @@ export function useVirtualRows(box: RefObject<HTMLElement | null>, keys: readonl
     const element = box.current!;
     // A hidden table has nothing to measure.
     if (!element.clientHeight) return;
-    const first = indexAt(offsets, element.scrollTop);
+    // At the end, rows shorter than estimated have already made the browser pull the position back.
+    const isAtEnd = element.scrollTop + element.clientHeight >= element.scrollHeight - 1;
+    const position = isAtEnd ? Math.max(scrollTop.current, element.scrollTop) : element.scrollTop;
+    const first = indexAt(offsets, position);
     const firstTop = offsets[first]!;
     if (measure(element)) sumUp(offsets);
     // Rows above the viewport that turned out taller or shorter must not move what the user is reading.
-    if (offsets[first] !== firstTop && element.scrollTop > 0) element.scrollTop += offsets[first]! - firstTop;
+    if (offsets[first] !== firstTop) element.scrollTop = position + offsets[first]! - firstTop;
     if (offsets[start] !== before || offsets[keys.length]! - offsets[end]! !== after) {
       scrollTop.current = element.scrollTop;
       redraw();

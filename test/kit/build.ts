@@ -14,7 +14,8 @@ export function buildSample(): (context: BrowserContext) => Promise<void> {
       ([name, contentType]) => ({ name, contentType, body: fs.readFileSync(path.join(out, 'src', name)) }),
     );
     return async (context) => {
-      for (const { name, ...file } of files) await context.route(`**/src/${name}`, (route) => route.fulfill(file));
+      for (const { name, ...file } of files)
+        await context.route(`**/src/${name}`, (route) => route.fulfill(file));
     };
   } finally {
     fs.rmSync(out, { recursive: true });

@@ -43,7 +43,12 @@ test('money is grouped as it is typed, keeps the caret, reads words and follows 
   for (let n = 0; n < 5; n++) await amount.press('ArrowLeft');
   await page.keyboard.type('34');
   expect(await amount.inputValue()).toBe('12,345,000');
-  for (const [typed, won] of [['3만 5천', 35_000], ['-2만', -20_000], ['₩1,200원', 1200], ['', 0]] as const) {
+  for (const [typed, won] of [
+    ['3만 5천', 35_000],
+    ['-2만', -20_000],
+    ['₩1,200원', 1200],
+    ['', 0],
+  ] as const) {
     await amount.fill(typed);
     expect(await form(page)).toMatchObject({ amount: won });
   }
@@ -129,7 +134,11 @@ test('the prompt answers with the text as typed, or with null', async () => {
   await page.keyboard.press('Enter');
   expect([await typed.answer, await focusedId(page)]).toEqual([' 5 ', 'sample-title']);
 
-  for (const cancel of [() => page.keyboard.press('Escape'), () => page.mouse.click(5, 5), () => page.click('#custom-prompt-cancel')]) {
+  for (const cancel of [
+    () => page.keyboard.press('Escape'),
+    () => page.mouse.click(5, 5),
+    () => page.click('#custom-prompt-cancel'),
+  ]) {
     const { answer } = await ask('다음 질문');
     await cancel();
     expect(await answer).toBeNull();

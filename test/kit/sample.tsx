@@ -6,15 +6,64 @@ import { command } from '../../src/core/command';
 import { formatAmount } from '../../src/core/money';
 import { state } from '../../src/core/state';
 import {
-  A4Sheet, ActionMenu, Badge, Button, Checkbox, type Column, ComboBox, ComboRow, createDraft, DataTable, DateInput,
-  Disclosure, documentHtml, Field, FormGrid, Kpi, KpiRow, loadLibrary, Modal, ModalContent, ModalZoomSetting, MoneyInput, Notice,
-  NumberInput, observable, renderDocumentControls, Segmented, Select, Spacer, showDocument, showModal, type TableHandle, TextArea,
-  TextInput, Toolbar, useObservable, useRows, copyWithFeedback,
+  A4Sheet,
+  ActionMenu,
+  Badge,
+  Button,
+  Checkbox,
+  type Column,
+  ComboBox,
+  ComboRow,
+  copyWithFeedback,
+  createDraft,
+  DataTable,
+  DateInput,
+  Disclosure,
+  documentHtml,
+  Field,
+  FormGrid,
+  Kpi,
+  KpiRow,
+  loadLibrary,
+  Modal,
+  ModalContent,
+  ModalZoomSetting,
+  MoneyInput,
+  Notice,
+  NumberInput,
+  observable,
+  renderDocumentControls,
+  Segmented,
+  Select,
+  Spacer,
+  showDocument,
+  showModal,
+  type TableHandle,
+  TextArea,
+  TextInput,
+  Toolbar,
+  useObservable,
+  useRows,
 } from '../../src/ui';
 
-const PARTIES = ['하늘', '하늘카페', '바다식당', '푸른호텔', ...Array.from({ length: 2000 }, (_, n) => `상가 ${n}호`)];
+const PARTIES = [
+  '하늘',
+  '하늘카페',
+  '바다식당',
+  '푸른호텔',
+  ...Array.from({ length: 2000 }, (_, n) => `상가 ${n}호`),
+];
 
-const draft = createDraft({ title: '', party: '', day: '2026-03-10', amount: 0, quantity: 0, kind: '시공', hasVat: false, memo: '' });
+const draft = createDraft({
+  title: '',
+  party: '',
+  day: '2026-03-10',
+  amount: 0,
+  quantity: 0,
+  kind: '시공',
+  hasVat: false,
+  memo: '',
+});
 const saves: (() => void)[] = [];
 let submits = 0;
 
@@ -31,11 +80,27 @@ function Form() {
       <ActionMenu
         id="sample-menu"
         label="더보기"
-        items={['내보내기', { label: '📄 문서 보기', onClick: () => sampleDocument(false) }, '-', { label: '비우기', danger: true, onClick: () => draft.reset() }]}
+        items={[
+          '내보내기',
+          { label: '📄 문서 보기', onClick: () => sampleDocument(false) },
+          '-',
+          { label: '비우기', danger: true, onClick: () => draft.reset() },
+        ]}
       />
       <Spacer />
-      <Button id="sample-copy" onClick={({ currentTarget: button }) => copyWithFeedback(draft.get().title, { button })}>복사 {draft.get().title}</Button>
-      <Button id="sample-save" variant="primary" onClick={() => new Promise<void>((done) => saves.push(done))}>저장</Button>
+      <Button
+        id="sample-copy"
+        onClick={({ currentTarget: button }) => copyWithFeedback(draft.get().title, { button })}
+      >
+        복사 {draft.get().title}
+      </Button>
+      <Button
+        id="sample-save"
+        variant="primary"
+        onClick={() => new Promise<void>((done) => saves.push(done))}
+      >
+        저장
+      </Button>
     </>
   );
   return (
@@ -51,14 +116,24 @@ function Form() {
             items={(text, isTyping) => PARTIES.filter((name) => !isTyping || name.includes(text))}
             groupOf={(name) => (name.startsWith('상가') ? '전체' : '최근')}
             header={(found) => `거래처 ${found.length}곳`}
-            renderItem={(name) => <ComboRow title={name} note="123-45-67890" aside={<Badge tone="danger">미수</Badge>} />}
+            renderItem={(name) => (
+              <ComboRow title={name} note="123-45-67890" aside={<Badge tone="danger">미수</Badge>} />
+            )}
             onPick={(party) => draft.set({ party })}
           />
         </Field>
-        <Field label="일자"><DateInput {...draft.bind('day')} /></Field>
-        <Field id="sample-amount" label="금액" hint="3만 5천처럼 적어도 됩니다"><MoneyInput {...draft.bind('amount')} allowNegative /></Field>
-        <Field id="sample-quantity" label="수량" error={!draft.get().quantity && '수량을 입력하세요.'}><NumberInput {...draft.bind('quantity')} /></Field>
-        <Field label="분류"><Select {...draft.bind('kind')} options={['실측', '시공']} /></Field>
+        <Field label="일자">
+          <DateInput {...draft.bind('day')} />
+        </Field>
+        <Field id="sample-amount" label="금액" hint="3만 5천처럼 적어도 됩니다">
+          <MoneyInput {...draft.bind('amount')} allowNegative />
+        </Field>
+        <Field id="sample-quantity" label="수량" error={!draft.get().quantity && '수량을 입력하세요.'}>
+          <NumberInput {...draft.bind('quantity')} />
+        </Field>
+        <Field label="분류">
+          <Select {...draft.bind('kind')} options={['실측', '시공']} />
+        </Field>
         <Checkbox {...draft.bind('hasVat')}>부가세 별도</Checkbox>
       </FormGrid>
       <Notice>저장하면 모든 기기에 바로 보입니다.</Notice>
@@ -99,10 +174,31 @@ function Ledger() {
   const sum = formatAmount(rows.reduce((total, { amount }) => total + amount, 0));
   const columns: Column<Entry>[] = [
     { header: '일자', width: 104, card: 'plain', cell: () => '2026-03-10', total: `합계 ${rows.length}건` },
-    { header: '거래처', card: 'title', cell: ({ party, note }) => <>{party}{note && <small>{note}</small>}</> },
-    { header: '상태', width: 70, card: 'plain', cell: ({ note }) => <Badge tone={note ? 'danger' : 'success'}>{note ? '미수' : '완납'}</Badge> },
+    {
+      header: '거래처',
+      card: 'title',
+      cell: ({ party, note }) => (
+        <>
+          {party}
+          {note && <small>{note}</small>}
+        </>
+      ),
+    },
+    {
+      header: '상태',
+      width: 70,
+      card: 'plain',
+      cell: ({ note }) => <Badge tone={note ? 'danger' : 'success'}>{note ? '미수' : '완납'}</Badge>,
+    },
     { header: '세액', width: 100, align: 'right', cell: ({ amount }) => formatAmount(amount / 11) },
-    { header: '금액', width: 140, align: 'right', card: 'amount', cell: ({ amount }) => formatAmount(amount), total: sum },
+    {
+      header: '금액',
+      width: 140,
+      align: 'right',
+      card: 'amount',
+      cell: ({ amount }) => formatAmount(amount),
+      total: sum,
+    },
     { header: '', width: 80, align: 'right', card: 'actions', cell: () => <Button size="sm">수정</Button> },
   ];
   return (
@@ -113,10 +209,18 @@ function Ledger() {
         <Kpi id="sample-opened" label="연 전표" value={opened} tone="out" />
       </KpiRow>
       <Toolbar>
-        <Segmented value="전체" options={['전체', '미수', '완납']} />
-        <TextInput id="sample-find" type="search" value="" placeholder="전표로 이동" onChange={(key) => table.current?.scrollToRow(key)} />
+        <Segmented<string> value="전체" options={['전체', '미수', '완납']} />
+        <TextInput
+          id="sample-find"
+          type="search"
+          value=""
+          placeholder="전표로 이동"
+          onChange={(key) => table.current?.scrollToRow(key)}
+        />
         <Spacer />
-        <Button id="sample-bottom" onClick={() => table.current?.scrollToBottom()}>⏬ 맨아래</Button>
+        <Button id="sample-bottom" onClick={() => table.current?.scrollToBottom()}>
+          ⏬ 맨아래
+        </Button>
       </Toolbar>
       <DataTable
         grow
@@ -126,7 +230,12 @@ function Ledger() {
         empty="전표가 없습니다."
         tableRef={table}
         groupRow={({ id }) => id === 'row-4' && '2026년 3월'}
-        selection={{ keys: checked, onChange: setChecked, canSelect: ({ id }) => id !== 'row-4', allId: 'sample-all' }}
+        selection={{
+          keys: checked,
+          onChange: setChecked,
+          canSelect: ({ id }) => id !== 'row-4',
+          allId: 'sample-all',
+        }}
         onRowOpen={({ id }) => setOpened(id)}
       />
     </ModalContent>
@@ -144,7 +253,9 @@ const sampleDocument = command('sampleDocument', (landscape: boolean) => {
       <div class="viewer-topbar-title">📐 견적서 전체 보기</div>
       <div class="viewer-controls">
         <Button onClick={() => doc.querySelector('.a4-sheet')?.classList.add('theme-blue')}>파랑</Button>
-        <Button variant="primary" onClick={() => showModal('sample-form')}>공급자 설정</Button>
+        <Button variant="primary" onClick={() => showModal('sample-form')}>
+          공급자 설정
+        </Button>
       </div>
     </div>
   );
@@ -157,8 +268,12 @@ const sampleDocument = command('sampleDocument', (landscape: boolean) => {
 
 render(
   <>
-    <Modal id="sample-form"><Form /></Modal>
-    <Modal id="sample-ledger" size="xl" closeOnEscape><Ledger /></Modal>
+    <Modal id="sample-form">
+      <Form />
+    </Modal>
+    <Modal id="sample-ledger" size="xl" closeOnEscape>
+      <Ledger />
+    </Modal>
   </>,
   document.body.appendChild(document.createElement('div')),
 );

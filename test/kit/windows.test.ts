@@ -9,7 +9,9 @@ const BOX = '#sample-form .modal-box';
 const boxOf = async (page: Page, selector = BOX) => (await page.locator(selector).boundingBox())!;
 const stored = (page: Page, key: string) => page.evaluate((key) => localStorage.getItem(key), key);
 const inFront = (page: Page) =>
-  page.evaluate(() => document.elementFromPoint(innerWidth / 2, innerHeight / 2)?.closest('.modal-backdrop')?.id);
+  page.evaluate(
+    () => document.elementFromPoint(innerWidth / 2, innerHeight / 2)?.closest('.modal-backdrop')?.id,
+  );
 
 async function drag(page: Page, selector: string, dx: number, dy: number) {
   const { x, y, width, height } = await boxOf(page, selector);
@@ -67,22 +69,34 @@ test('a box is moved, resized and maximised; only its size outlives the page', a
 });
 
 test('the text zoom follows the font scale until the user chooses one, and spares the header', async () => {
-  const page = await openPage({ setUp, storage: { zodaz_font_scale: '120', zodaz_modal_text_zoom_v1: '70' } });
+  const page = await openPage({
+    setUp,
+    storage: { zodaz_font_scale: '120', zodaz_modal_text_zoom_v1: '70' },
+  });
   await run(page, 'openModal', 'sample-form');
-  const heights = async () => [(await boxOf(page, '#sample-title')).height, (await boxOf(page, `${BOX} .modal-close`)).height];
+  const heights = async () => [
+    (await boxOf(page, '#sample-title')).height,
+    (await boxOf(page, `${BOX} .modal-close`)).height,
+  ];
   expect((await heights()).map(Math.round)).toEqual([38, 32]);
   await page.getByText('🔍120%').click();
-  await page.getByTitle('팝업 안 글자 작게').dblclick();
+  await page.getByTitle('팝업 안 글자 작게').click();
+  await page.getByTitle('팝업 안 글자 작게').click();
   expect((await toastsOn(page)).at(-1)).toContain('85%로 조절');
   await run(page, 'applyFontScale', 130);
   expect(await page.locator('#cfg-modal-zoom-select :checked').textContent()).toBe('85% (사용자 설정)');
-  expect([await run(page, 'setModalTextZoom', 200), await run(page, 'setModalTextZoom', 'x')]).toEqual([165, 100]);
+  expect([await run(page, 'setModalTextZoom', 200), await run(page, 'setModalTextZoom', 'x')]).toEqual([
+    165, 100,
+  ]);
 });
 
 /** The keys of the rows that lie wholly between the table's header and its totals. */
 const rowsInView = (page: Page) =>
   page.locator('#sample-table').evaluate((table) => {
-    const top = Math.max(table.getBoundingClientRect().top, table.querySelector('th')!.getBoundingClientRect().bottom);
+    const top = Math.max(
+      table.getBoundingClientRect().top,
+      table.querySelector('th')!.getBoundingClientRect().bottom,
+    );
     const bottom = table.querySelector('tfoot')!.getBoundingClientRect().top;
     return [...table.querySelectorAll<HTMLElement>('[data-key]')].flatMap((row) => {
       const box = row.getBoundingClientRect();
@@ -111,15 +125,21 @@ test.each([{ phone: false }, { phone: true }])('a table of 20,000 uneven rows (%
   for (let step = 0; step < 12; step++) {
     const row = `[data-key=${(await rowsInView(page))[0]}]`;
     const { y } = await boxOf(page, row);
-    await table.evaluate((box) => new Promise((done) => {
-      box.addEventListener('scroll', done, { once: true });
-      box.scrollBy(0, -150);
-    }));
+    await table.evaluate(
+      (box) =>
+        new Promise((done) => {
+          box.addEventListener('scroll', done, { once: true });
+          box.scrollBy(0, -150);
+        }),
+    );
     expect(Math.abs((await boxOf(page, row)).y - y - 150)).toBeLessThan(3);
   }
 
   for (const key of ['End', 'ArrowUp', 'Space', 'Enter']) await table.press(key);
-  expect([await page.textContent('#sample-opened'), await page.textContent('#sample-checked')]).toEqual(['row-19998', '19998']);
+  expect([await page.textContent('#sample-opened'), await page.textContent('#sample-checked')]).toEqual([
+    'row-19998',
+    '19998',
+  ]);
   await run(page, 'sampleEntries', 100);
   await expect.poll(async () => (await rowsInView(page)).at(-1)).toBe('row-99');
 });
@@ -137,7 +157,10 @@ test('the viewer shows a document with working controls, under whatever is opene
   await page.getByText('🔍 한눈에').click();
   const sheet = (await frame.locator('.a4-sheet.theme-blue').boundingBox())!;
   expect(sheet.height).toBeLessThan((await boxOf(page, '#inapp-a4-viewer-iframe')).height);
-  for (const [from, step, shown] of [[0.35, -0.1, '30%'], [1.25, 0.1, '130%']] as const) {
+  for (const [from, step, shown] of [
+    [0.35, -0.1, '30%'],
+    [1.25, 0.1, '130%'],
+  ] as const) {
     await run(page, 'applyInAppA4ViewerZoom', from);
     await run(page, 'stepInAppA4ViewerZoom', step);
     expect(await zoomOf(page)).toBe(shown);
@@ -182,7 +205,9 @@ test('on a phone the sheet fits, is read-only, zooms by a double tap and ignores
 
   await page.clock.pauseAt(new Date('2026-03-10T08:00:00+09:00'));
   const touch = (type: string, ...tops: number[]) =>
-    frame.locator('h1').dispatchEvent(type, { touches: tops.map((clientY, identifier) => ({ identifier, clientX: 0, clientY })) });
+    frame.locator('h1').dispatchEvent(type, {
+      touches: tops.map((clientY, identifier) => ({ identifier, clientX: 0, clientY })),
+    });
   for (const shown of ['47%', '83%', '83%', '47%']) {
     await touch('touchstart', 0);
     await touch('touchend');
