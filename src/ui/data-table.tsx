@@ -54,6 +54,8 @@ interface DataTableProps<T> {
   maxHeight?: number;
   /** The kit styles `subtotal` and `dimmed`. */
   rowClass?: (row: T) => string | false | undefined;
+  /** An `id`, a `title` or `data-*` attributes. */
+  rowAttributes?: (row: T) => Record<string, string | undefined>;
   /** What it returns for a row is drawn across all columns, as a group's heading. */
   groupRow?: (row: T) => ComponentChildren;
   selection?: RowSelection<T>;
@@ -86,7 +88,9 @@ const cellAttributes = <T,>(column: Column<T>) => ({
 /** A text that is cut off can be read in its tooltip. */
 function explainCutText({ target }: Event) {
   const cell = (target as Element).closest('td');
-  if (cell) cell.title = cell.scrollWidth > cell.clientWidth ? cell.textContent : '';
+  if (cell && cell.scrollWidth > cell.clientWidth) cell.title = cell.textContent;
+  // An empty title would hide that of the row.
+  else cell?.removeAttribute('title');
 }
 
 function Totals<T>({ columns, hasSelection }: { columns: Column<T>[]; hasSelection: boolean }) {
@@ -212,6 +216,7 @@ export function DataTable<T>(props: DataTableProps<T>) {
         key={key}
         data-index={index}
         data-key={key}
+        {...props.rowAttributes?.(row)}
         class={cx(marks, selection?.keys.has(key) && 'selected', key === props.activeKey && 'active')}
         onClick={handle(onTap)}
         onDblClick={handle(isPhone ? undefined : onRowOpen)}
