@@ -113,7 +113,8 @@ for (const library of Object.values(readJson('src/ui/libraries.json'))) {
 }
 const manual = '누브라AI비서_사용설명서.html';
 if (fs.existsSync(path.join(root, 'docs', manual))) {
-  fs.copyFileSync(path.join(root, 'docs', manual), path.join(out, manual));
+  const book = fs.readFileSync(path.join(root, 'docs', manual), 'utf8');
+  fs.writeFileSync(path.join(out, manual), book.replaceAll('"../assets/', '"assets/'));
 }
 const { name, productName, version, description } = manifest;
 fs.writeFileSync(

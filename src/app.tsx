@@ -11,11 +11,13 @@ import { calendar } from './calendar';
 import './images/event-images';
 import './images/file-badge';
 import { ledger } from './ledger';
+import { manual } from './manual';
 import { quotes } from './quotes';
 import { startApp } from './shell/start-app';
 import { smartInput } from './smartinput';
 import { taxMail } from './taxmail';
 import { update } from './update';
+import { widgets } from './widgets';
 import { workspaces } from './workspaces';
 
 /** The order of starting, and so of wrapping: a later feature's wrapper runs outermost. */
@@ -27,6 +29,8 @@ void startApp([
   ledger,
   taxMail,
   smartInput,
+  widgets,
+  manual,
   backups,
   update,
 ]);

@@ -6,7 +6,14 @@ import { isPhoneLayout } from '../shell/layout';
 import { cx } from '../ui';
 import { moveEventToDate } from './actions/move-event';
 import { resetColumns, startColumnDrag } from './column-widths';
-import { type DayView, dayViewsOf, type GridView, isSameDayView, type PillView } from './day-view';
+import {
+  type DayView,
+  dayViewsOf,
+  type GridView,
+  isSameDayView,
+  type PillView,
+  withoutTag,
+} from './day-view';
 import { DdayBadge } from './dday';
 import { openEventModal } from './event-modal/open';
 import { WEEKDAYS } from './event-rules';
@@ -21,6 +28,17 @@ import { stepPeriod, Toolbar } from './toolbar/toolbar';
 import { trashCount } from './trash/trash';
 import { periodLabel, shownMonth } from './views';
 import { WeatherChip } from './weather';
+
+/** The colour tells what a leading tag says, so the style sheet drops the tag before it cuts the rest. */
+function PillTitle({ title }: { title: string }) {
+  const name = withoutTag(title);
+  return (
+    <span class="pill-text">
+      {name !== title && <span class="pill-kind">{title.slice(0, title.lastIndexOf(name))}</span>}
+      <span class="pill-name">{name}</span>
+    </span>
+  );
+}
 
 const EventPill = ({ pill, isBesideMore }: { pill: PillView; isBesideMore: boolean }) => (
   <div
@@ -47,7 +65,7 @@ const EventPill = ({ pill, isBesideMore }: { pill: PillView; isBesideMore: boole
       {pill.marks && <span class="pill-tag">{pill.marks}</span>}
       <span class="pill-title">
         {pill.time && <time>{pill.time} </time>}
-        {pill.title}
+        <PillTitle title={pill.title} />
       </span>
       {pill.badge && <span class="pill-tag wide-only">{pill.badge}</span>}
     </div>

@@ -5,6 +5,7 @@ import { hostBridge, isDesktop } from '../core/host';
 import { readLocal, writeLocal } from '../core/local-storage';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
+import { HOME_TAB, switchTab } from './navigation';
 import { alertChime } from './slots';
 import { frameChanged } from './use-frame';
 
@@ -79,6 +80,7 @@ function showMini(on: boolean) {
 export const toggleMiniWidgetMode = command('toggleMiniWidgetMode', async (forced?: boolean) => {
   const on = typeof forced === 'boolean' ? forced : !windowState.mini;
   writeLocal('zodaz_mini_widget', String(on));
+  if (on) switchTab(HOME_TAB);
   showMini(on);
   await hostBridge()?.setMiniWidgetMode?.(on);
   showToast(

@@ -24,6 +24,8 @@ const boxOf = (event: TargetedEvent<HTMLElement>) => event.currentTarget.closest
 interface ContentProps {
   title: ComponentChildren;
   subtitle?: ComponentChildren;
+  /** In the header, before the window's controls. */
+  actions?: ComponentChildren;
   /** The main action last. What stands before a `Spacer` goes to the left. */
   footer?: ComponentChildren;
   children: ComponentChildren;
@@ -87,7 +89,7 @@ function WindowControls({ id }: { id: string }) {
 }
 
 /** Header, body and footer, returned by the component inside a `Modal`. */
-export function ModalContent({ title, subtitle, footer, children }: ContentProps) {
+export function ModalContent({ title, subtitle, actions, footer, children }: ContentProps) {
   const id = useContext(ModalId);
   return (
     <>
@@ -96,6 +98,7 @@ export function ModalContent({ title, subtitle, footer, children }: ContentProps
           <h2 id={`${id}-title`}>{title}</h2>
           {subtitle && <p>{subtitle}</p>}
         </div>
+        {actions && <div class="modal-actions">{actions}</div>}
         <WindowControls id={id} />
       </ModalHeader>
       <div class="modal-body">{children}</div>
@@ -148,7 +151,7 @@ function Box({ id, size = 'md', width, class: name, closeOnEscape, children }: M
  * The backdrop is always in the page; the children exist only while it is open, so the hooks belong in
  * them. With a `title`, they are put into a `ModalContent`; without one, they bring their own.
  */
-export function Modal({ title, subtitle, footer, children, ...props }: ModalProps) {
+export function Modal({ title, subtitle, actions, footer, children, ...props }: ModalProps) {
   const { id, closeOnBackdrop } = props;
   const ref = useRef<HTMLDivElement>(null);
   const isOpen = useObservable(openModals, (ids) => ids.includes(id));
@@ -172,7 +175,7 @@ export function Modal({ title, subtitle, footer, children, ...props }: ModalProp
             {title === undefined ? (
               children
             ) : (
-              <ModalContent {...{ title, subtitle, footer }}>{children}</ModalContent>
+              <ModalContent {...{ title, subtitle, actions, footer }}>{children}</ModalContent>
             )}
           </Box>
         </ModalId.Provider>

@@ -1,22 +1,41 @@
-import { render } from 'preact';
 import { safeColor } from '../../core/colors';
 import { command } from '../../core/command';
 import { addDays, daysBetween, parseDay, today } from '../../core/dates';
+import { emitter } from '../../core/emitter';
 import { getKoreanHolidayName } from '../../core/holidays';
 import { getEventImages } from '../../core/images';
+import { readLocal, writeLocal } from '../../core/local-storage';
+import { hasFinancePermission } from '../../core/rights';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
-import { closeModal, openModal } from '../../ui/modal';
-import { toggleEventDone } from '../actions/quick-actions';
+import { activeTabKey, HOME_TAB, menuActionOf } from '../../shell/navigation';
+import { useFrame } from '../../shell/use-frame';
+import { Button, cx, EmptyState, observable, useEmitter, useObservable } from '../../ui';
+import { quickDeleteEventById, toggleEventDone } from '../actions/quick-actions';
 import { getEventsForDate } from '../date-index';
 import { withoutTag } from '../day-view';
+import { eventDraft } from '../event-modal/draft';
 import { openEventModal } from '../event-modal/open';
+import { canEditEvent } from '../event-rules';
 import { redrawCalendar } from '../redraw';
 import { showSelectedMonth } from '../views';
 import { weatherCache } from '../weather';
-import { focusQuickLine, QuickLine } from './quick-line';
+import { focusQuickLine, QuickLine, quickLine } from './quick-line';
 
-const SHEET = 'mobile-day-sheet';
+const HINT_CLOSED = 'zodaz_m_hint_closed';
+
+const isOpen = observable(false);
+const sheetChanged = emitter();
+
+export const renderMobileDaySheet = command('renderMobileDaySheet', () => sheetChanged.emit());
+
+export const openMobileDaySheet = command('openMobileDaySheet', (date?: string) => {
+  if (date) state.selectedDate = date;
+  isOpen.set(true);
+  renderMobileDaySheet();
+});
+
+export const closeMobileDaySheet = () => isOpen.set(false);
 
 export function relativeDay(date: string, from = today()): string {
   const days = daysBetween(from, date);
@@ -46,116 +65,144 @@ function stepDay(days: -1 | 1) {
   redrawCalendar();
 }
 
-function detailsOf(event: CalendarEvent): string {
+function detailsOf(event: CalendarEvent) {
   const images = getEventImages(event).length;
-  const memo = event.description ?? '';
+  const memo = [...(event.description ?? '')];
   return [
     !event.all_day && event.start_time && `⏰ ${event.start_time}`,
     event.client_name && `🏢 ${event.client_name}`,
     event.location && `📍 ${event.location}`,
     images > 0 && `🖼️ ${images}장`,
-    memo && `📝 ${memo.slice(0, 24)}${memo.length > 24 ? '…' : ''}`,
-  ]
-    .filter(Boolean)
-    .join('  ');
+    memo.length > 0 && `📝 ${memo.slice(0, 24).join('')}${memo.length > 24 ? '…' : ''}`,
+  ].filter((text) => typeof text === 'string' && text);
 }
 
-const DoneButton = ({ event }: { event: CalendarEvent }) => (
-  <button
-    type="button"
-    class="ring"
-    title="완료 체크"
-    onClick={(click) => {
-      click.stopPropagation();
-      void toggleEventDone(event.id);
-    }}
-  >
-    ✓
-  </button>
-);
-
 const EventRow = ({ event }: { event: CalendarEvent }) => (
-  <li
-    class={event.is_done ? 'done' : undefined}
-    style={`--event:${safeColor(event.color, '#38bdf8')}`}
-    onClick={() => openEventModal(event.id)}
-  >
-    <DoneButton event={event} />
-    <div>
+  <li class={cx(event.is_done && 'done')} style={{ '--event': safeColor(event.color, '#38bdf8') }}>
+    <button
+      type="button"
+      class="ring"
+      aria-label="완료 체크"
+      aria-pressed={Boolean(event.is_done)}
+      onClick={() => void toggleEventDone(event.id)}
+    >
+      <span>✓</span>
+    </button>
+    <button type="button" class="row-body" onClick={() => openEventModal(event.id)}>
       <strong>{withoutTag(event.title)}</strong>
-      <p>
-        <span class="category">{event.category || '업무'}</span> {detailsOf(event)}
-      </p>
-    </div>
+      <span class="category">{event.category || '업무'}</span>
+      {detailsOf(event).map((text) => (
+        <span key={text}>{text}</span>
+      ))}
+    </button>
+    {canEditEvent(event) && (
+      <Button variant="icon" title="일정 삭제" onClick={() => void quickDeleteEventById(event.id)}>
+        🗑️
+      </Button>
+    )}
   </li>
 );
 
-export const renderMobileDaySheet = command('renderMobileDaySheet', () => {
-  const sheet = document.getElementById(SHEET);
-  if (!sheet || sheet.classList.contains('hidden')) return;
-  const date = state.selectedDate || today();
-  const events = openFirst(getEventsForDate(date));
-  render(
-    <>
-      <header class="m-row">
-        <button
-          id="m-sheet-close"
-          type="button"
-          class="icon-btn"
-          title="닫기"
-          onClick={() => closeModal(SHEET)}
+function openFullForm() {
+  const title = quickLine.get().text.trim();
+  openEventModal(null, state.selectedDate);
+  if (!title) return;
+  eventDraft.set({ title });
+  quickLine.patch({ text: '' });
+}
+
+function Actions() {
+  const openOcr = hasFinancePermission() && menuActionOf('ocr');
+  return (
+    <div class="m-row sheet-actions">
+      <p id="m-sheet-date-sub">{subtitleOf(state.selectedDate)}</p>
+      {openOcr && (
+        <Button
+          size="sm"
+          class="m-finance-only-btn"
+          onClick={() => {
+            closeMobileDaySheet();
+            openOcr();
+          }}
         >
-          ‹
-        </button>
-        <div class="sheet-date">
-          <h2 id="m-sheet-date-title">{fullDate.format(parseDay(date))}</h2>
-          <p id="m-sheet-date-sub">{subtitleOf(date)}</p>
-        </div>
-        <button id="m-sheet-prev-day" type="button" class="icon-btn" title="전날" onClick={() => stepDay(-1)}>
-          ◀
-        </button>
-        <button
-          id="m-sheet-next-day"
-          type="button"
-          class="icon-btn"
-          title="다음 날"
-          onClick={() => stepDay(1)}
-        >
-          ▶
-        </button>
-      </header>
-      <ul id="m-sheet-checklist">
-        {events.length ? (
-          events.map((event) => <EventRow key={event.id} event={event} />)
-        ) : (
-          <li class="empty-state">이 날짜에 등록된 일정이 없습니다. 아래 입력창에 바로 입력해 보세요!</li>
-        )}
-      </ul>
-      <QuickLine />
-    </>,
-    sheet,
+          📸 명세표OCR
+        </Button>
+      )}
+      <Button id="m-sheet-open-full-modal" size="sm" onClick={openFullForm}>
+        + 상세등록
+      </Button>
+    </div>
   );
-});
+}
 
-export const openMobileDaySheet = command('openMobileDaySheet', (date?: string) => {
-  if (date) state.selectedDate = date;
-  openModal(SHEET);
+function closeHint() {
+  writeLocal(HINT_CLOSED, '1');
   renderMobileDaySheet();
-});
+}
 
-export const closeMobileDaySheet = () => closeModal(SHEET);
+function Sheet() {
+  useEmitter(sheetChanged);
+  const date = state.selectedDate;
+  const events = openFirst(getEventsForDate(date));
+  return (
+    <>
+      <header>
+        <div class="m-row">
+          <Button id="m-sheet-close" variant="icon" title="닫기" onClick={closeMobileDaySheet}>
+            ‹
+          </Button>
+          <h2 id="m-sheet-date-title">{fullDate.format(parseDay(date))}</h2>
+          <Button id="m-sheet-prev-day" variant="icon" title="전날" onClick={() => stepDay(-1)}>
+            ◀
+          </Button>
+          <Button id="m-sheet-next-day" variant="icon" title="다음 날" onClick={() => stepDay(1)}>
+            ▶
+          </Button>
+        </div>
+        <Actions />
+      </header>
+      <p id="m-sheet-hint-bar" class={cx(readLocal(HINT_CLOSED) === '1' && 'hidden')}>
+        원형 체크박스를 누르면 완료 처리되며, 일정을 터치하면 상세 정보·사진을 볼 수 있습니다
+        <Button id="m-sheet-hint-close" variant="icon" size="sm" title="안내 닫기" onClick={closeHint}>
+          ✕
+        </Button>
+      </p>
+      <div id="m-sheet-checklist">
+        <ul>
+          {events.map((event) => (
+            <EventRow key={event.id} event={event} />
+          ))}
+        </ul>
+        {events.length === 0 && (
+          <EmptyState icon="🗓️">
+            이 날짜에 등록된 일정이 없습니다. 아래 입력창에 바로 입력해 보세요!
+          </EmptyState>
+        )}
+      </div>
+      <QuickLine />
+    </>
+  );
+}
 
 function addJob() {
   openMobileDaySheet();
   focusQuickLine();
 }
 
-/** The day on a phone, above everything, and the button that opens it for a new job. */
-export const PhoneDay = () => (
-  <>
-    <button id="mobile-fab-add" type="button" title="새 일정" onClick={addJob}>
-      +
-    </button>
-    <div id={SHEET} class="hidden" />
-  </>
-);
+/** The day on a phone, above the month, and the button that opens it for a new job. */
+export function PhoneDay() {
+  useFrame();
+  const isShown = useObservable(isOpen);
+  return (
+    <>
+      {activeTabKey() === HOME_TAB && (
+        <button id="mobile-fab-add" type="button" aria-label="새 일정" onClick={addJob}>
+          +
+        </button>
+      )}
+      <div id="mobile-day-sheet" class={cx(!isShown && 'hidden')}>
+        {isShown && <Sheet />}
+      </div>
+    </>
+  );
+}

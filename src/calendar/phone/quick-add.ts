@@ -5,6 +5,7 @@ import { addRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { mayWriteInScope } from '../event-rules';
 
 export interface QuickCategory {
   name: string;
@@ -35,13 +36,7 @@ export const saveMobileQuickEvent = command(
       showToast('일정 제목을 입력해 주세요.', 'warn');
       return false;
     }
-    if (state.currentUser?.role === 'viewer') {
-      showToast(
-        '뷰어(Viewer) 권한은 공용 일정을 등록하거나 수정할 수 없습니다. 개인 일정으로 등록해 주세요.',
-        'error',
-      );
-      return false;
-    }
+    if (!mayWriteInScope('shared')) return false;
     const outcome = await addRow('cal_events', quickEvent(title, category), { audit: title });
     // The store has said what is wrong. The job stays on the screen and goes with the next save.
     if (outcome === 'failed') return true;

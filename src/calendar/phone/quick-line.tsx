@@ -1,64 +1,58 @@
-import { isPhoneLayout } from '../../shell/layout';
-import { redrawDayPanel } from '../slots';
-import { IMPORTANT, QUICK_CATEGORIES, type QuickCategory, saveMobileQuickEvent } from './quick-add';
+import { Button, cx, isPhoneLayout, observable, TextInput, useObservable } from '../../ui';
+import { IMPORTANT, QUICK_CATEGORIES, saveMobileQuickEvent } from './quick-add';
 
-let category: QuickCategory = IMPORTANT;
-/** The first circle is marked from the start. */
-let marked = 0;
+const INPUT = 'm-quick-evt-input';
 
-function chooseCategory(position: number) {
-  marked = position;
-  category = QUICK_CATEGORIES[position]!;
-  redrawDayPanel();
-}
+/** Outlives the sheet: half a title is still there after a look at the month. */
+export const quickLine = observable({ text: '', category: IMPORTANT });
 
-async function saveQuickEvent() {
-  const input = document.getElementById('m-quick-evt-input') as HTMLInputElement;
-  const text = input.value;
-  if (text.trim()) input.value = '';
+async function save() {
+  const { text, category } = quickLine.get();
+  const input = document.getElementById(INPUT)!;
+  // Emptied before the wait, so that a second tap adds nothing.
+  quickLine.patch({ text: '' });
+  if (text.trim() && isPhoneLayout()) input.blur();
   else input.focus();
-  if (isPhoneLayout() && text.trim()) input.blur();
-  if (!(await saveMobileQuickEvent(text, category)) && !input.value) input.value = text;
+  if (!(await saveMobileQuickEvent(text, category)) && !quickLine.get().text) quickLine.patch({ text });
 }
 
 /** The line for a new job on the selected day. */
-export const QuickLine = () => (
-  <form
-    class="quick-add"
-    onSubmit={(event) => {
-      event.preventDefault();
-      void saveQuickEvent();
-    }}
-  >
-    <div id="m-quick-cat-circles">
-      {QUICK_CATEGORIES.map(({ name, color }, i) => (
-        <button
-          key={name}
-          type="button"
-          class={i === marked ? 'm-cat-circle active' : 'm-cat-circle'}
-          style={`--event:${color}`}
-          title={name}
-          onClick={() => chooseCategory(i)}
-        >
-          {name}
-        </button>
-      ))}
+export function QuickLine() {
+  const { text, category } = useObservable(quickLine);
+  const marked = category === IMPORTANT ? QUICK_CATEGORIES[0] : category;
+  return (
+    <div class="quick-add">
+      <div id="m-quick-cat-circles">
+        {QUICK_CATEGORIES.map((each) => (
+          <button
+            key={each.name}
+            type="button"
+            class={cx('m-cat-circle', each === marked && 'active')}
+            style={{ '--event': each.color }}
+            aria-pressed={each === marked}
+            onClick={() => quickLine.patch({ category: each })}
+          >
+            {each.name}
+          </button>
+        ))}
+      </div>
+      <div class="m-row">
+        <TextInput
+          id={INPUT}
+          aria-label="새 일정 제목"
+          enterkeyhint="done"
+          placeholder="여기에 새 일정 빠른 입력 (예: 오후 2시 전면간판 실측, 시안 컨펌)..."
+          value={text}
+          onChange={(text) => quickLine.patch({ text })}
+          onEnter={save}
+        />
+        <Button id="m-btn-quick-save" variant="primary" onClick={() => void save()}>
+          저장
+        </Button>
+      </div>
     </div>
-    <div class="m-row">
-      <input
-        id="m-quick-evt-input"
-        type="text"
-        enterkeyhint="done"
-        autocomplete="off"
-        placeholder="여기에 새 일정 빠른 입력 (예: 오후 2시 전면간판 실측, 시안 컨펌)..."
-      />
-      <button id="m-btn-quick-save" type="submit" class="btn btn-primary">
-        저장
-      </button>
-    </div>
-  </form>
-);
+  );
+}
 
 /** The line may only now be on its way to the screen. */
-export const focusQuickLine = () =>
-  setTimeout(() => document.getElementById('m-quick-evt-input')?.focus(), 80);
+export const focusQuickLine = () => setTimeout(() => document.getElementById(INPUT)?.focus(), 80);

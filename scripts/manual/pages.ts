@@ -1,0 +1,165 @@
+/** The book, one A4 page after the other: the program's cards, and what only the book has room for. */
+import { CARDS, item, type Section } from '../../src/manual/cards';
+
+export interface BookPage {
+  title: string;
+  subtitle?: string;
+  sections: readonly Section[];
+}
+
+export const COVER: BookPage = {
+  title: '누브라 AI 비서 사용설명서',
+  subtitle: '일정부터 견적, 장부, 수금까지 바탕화면 달력 하나로',
+  sections: [
+    {
+      title: '한눈에 보기',
+      picture: 'main',
+      items: [
+        item('왼쪽', '장부, 견적서, 거래처로 가는 메뉴입니다.'),
+        item('가운데', '이번 달의 돈 흐름과 달력입니다. 일정의 색은 작업의 종류를 뜻합니다.'),
+        item('오른쪽', '고른 날의 일정이 주소, 전화번호와 함께 나옵니다.'),
+      ],
+    },
+    {
+      title: '첫날 할 일',
+      items: [
+        item('회사 이름', '맨 위의 🏠 단추에서 회사 이름을 정하고 전용코드를 적어 둡니다.'),
+        item(
+          '회사 정보',
+          '`⚙️ 환경·메일 설정`에 상호, 사업자번호, 입금 계좌를 넣습니다.',
+          'openQuoteSupplierModal',
+        ),
+        item('첫 일정', '달력에서 오늘 날짜를 두 번 누르고 할 일을 적어 봅니다.'),
+      ],
+    },
+  ],
+};
+
+export const CHAPTERS: readonly BookPage[] = [
+  { title: '창과 테마', subtitle: '하루 종일 켜 두어도 편한 화면 만들기', sections: [CARDS.m1] },
+  { title: '일정', subtitle: '한 번 적으면 직원 모두가 봅니다', sections: [CARDS.m2] },
+  { title: '현장', subtitle: '나가기 전부터 시공 뒤 점검까지', sections: [CARDS.m6, CARDS.m7] },
+  { title: '견적', subtitle: '몇 줄 적으면 A4 견적서가 됩니다', sections: [CARDS.m3] },
+  { title: '장부', subtitle: '누가 얼마를 남겼는지 1원까지', sections: [CARDS.m4] },
+  { title: '거래처', subtitle: '전화를 받으면서 바로 찾아봅니다', sections: [CARDS.m5] },
+  {
+    title: '지로와 공과금',
+    subtitle: '납부 기한을 달력이 챙깁니다',
+    sections: [
+      {
+        title: '고지서 관리',
+        picture: 'giro',
+        needs: 'openGiroBillManagerModal',
+        items: [
+          item('등록', '`🏛️ 지로 · 공과금`에서 `✍️ 지로 3초 수기 등록`을 누르고 기관, 금액, 기한을 넣습니다.'),
+          item('기한', '고지서는 납부 기한 날짜에 남은 날수와 함께 달력에 나옵니다.'),
+          item('납부', '낸 고지서는 납부완료로 바꿉니다. 지로는 매입 장부와 따로 계산됩니다.'),
+        ],
+      },
+    ],
+  },
+  { title: '홈택스', subtitle: '월말의 세금계산서를 파일 하나로', sections: [CARDS.m_hometax] },
+  { title: '명세서 메일', subtitle: '거래처마다 자기 명세서를', sections: [CARDS.m_mail] },
+  { title: '카톡으로 보내기', subtitle: '인쇄하지 않고 손님 손에', sections: [CARDS.m_kakao] },
+];
+
+export const APPENDIX: readonly BookPage[] = [
+  { title: '여러 기기에서 함께 쓰기', sections: [CARDS.m8] },
+  {
+    title: '휴대폰에서',
+    sections: [
+      {
+        title: '현장에서 보고 적기',
+        picture: 'phone-day',
+        items: [
+          item('달 넘기기', '달력을 옆으로 밀면 앞뒤 달로 넘어갑니다.'),
+          item('하루 보기', '날짜를 누르면 그날의 일이 나옵니다. 끝낸 일은 동그라미를 누릅니다.'),
+          item(
+            '빠른 입력',
+            '`+`를 누르고 제목을 쓴 뒤 `저장`을 누릅니다. 자세히 쓰려면 `+ 상세등록`을 누릅니다.',
+          ),
+          item('글자 크기', '`🎨 테마`에서 색과 글자 크기를 고릅니다.'),
+        ],
+      },
+    ],
+  },
+  {
+    title: '아홉 가지 테마',
+    sections: [
+      {
+        title: '색 여섯 가지, 배치 세 가지',
+        picture: 'command',
+        items: [
+          item(
+            '다이어리 · 비즈니스',
+            '왼쪽에 메뉴, 달력 위에 이번 달의 숫자가 놓입니다. 밝은 것과 어두운 것이 있습니다.',
+          ),
+          item('상황실', '받을 돈, 줄 돈, 밀린 일을 왼쪽에 늘 띄워 둡니다.'),
+          item('색 테마', '사이드바 없이 달력을 넓게 씁니다. 크리스탈은 바탕화면이 비칩니다.'),
+          item('세로 모니터', '창이 세로로 길면 그날의 일정이 달력 아래로 내려갑니다.'),
+        ],
+      },
+    ],
+  },
+  {
+    title: '잘못 지웠을 때',
+    sections: [
+      {
+        title: '휴지통, 변경 이력, 백업',
+        picture: 'backups',
+        items: [
+          item('일정을 지웠다면', '`🗑️ 휴지통`에서 되살립니다.', 'openTrashModal'),
+          item('잘못 고쳤다면', '`🛡️ 백업 · 변경이력`에서 누가 언제 바꾸었는지 보고 되돌립니다.'),
+          item('통째로 되돌리려면', '같은 화면에서 날짜별 백업을 골라 복원합니다.'),
+          item('따로 보관하려면', '`📥 파일 내보내기`로 받은 파일을 USB에 넣어 둡니다.'),
+        ],
+      },
+    ],
+  },
+  {
+    title: '단축키',
+    sections: [
+      {
+        title: '어느 프로그램에서나',
+        items: [
+          item('Alt+N', '새 일정을 넣습니다.'),
+          item('Alt+C', '달력 창을 숨기거나 다시 엽니다.'),
+          item('Alt+W', '미니위젯과 전체 달력을 오갑니다.'),
+          item('Alt+L', '창의 위치와 크기를 잠그거나 풉니다.'),
+        ],
+      },
+      {
+        title: '달력 창에서',
+        items: [
+          item('Alt+B', '오늘의 일정과 미수금을 요약해 봅니다.', 'openDailyBriefingModal'),
+          item('Ctrl+Shift+L', '잠금 비밀번호를 정해 두었다면 화면을 잠급니다.', 'lockPersonalCalendarNow'),
+          item('Ctrl+V', '일정 창에 사진이나 엑셀 표를 붙여 넣습니다.', 'openEventModal'),
+          item('Alt+↑ / Alt+↓', '사이드바에서 고른 메뉴를 위아래로 옮깁니다.'),
+        ],
+      },
+    ],
+  },
+  {
+    title: '자주 묻는 질문',
+    sections: [
+      {
+        title: '이럴 때는',
+        items: [
+          item('창이 사라졌어요', '`Alt+C`를 누르거나 작업표시줄 오른쪽의 트레이 아이콘을 누르세요.'),
+          item('창이 안 움직여요', '위치가 잠겨 있습니다. `Alt+L`을 누르세요.'),
+          item('인터넷이 끊겼어요', '그대로 쓰세요. 이 PC에 저장해 두었다가 다시 연결되면 보냅니다.'),
+          item(
+            '다른 PC에 안 보여요',
+            '두 PC의 전용코드가 같은지 보세요. 함께 쓰려면 회사의 클라우드가 설정되어 있어야 합니다.',
+          ),
+          item(
+            '금액이 안 보여요',
+            '매출 권한이 없는 계정입니다. 잠긴 금액을 누르고 대표 PIN을 넣으세요.',
+            'promptFinanceUnlock',
+          ),
+          item('완전히 끄고 싶어요', '트레이 메뉴에서 “달력 완전 종료”를 고르세요.'),
+        ],
+      },
+    ],
+  },
+];

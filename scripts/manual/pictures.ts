@@ -1,0 +1,35 @@
+/** The manual's pictures, each taken from the built page with the demo firm's data. */
+import type { Page } from 'playwright-core';
+import type { PageOptions } from '../../test/browser';
+import { demoFirm } from '../../test/demo-firm';
+
+export interface Picture {
+  /** Commands with their arguments, run in order. While the program lacks one, the picture is skipped. */
+  run?: [name: string, ...args: unknown[]][];
+  /** Whatever else brings the screen about. */
+  prepare?: (page: Page) => Promise<unknown>;
+  /** The element to show, in place of the whole window. */
+  of?: string;
+  options?: PageOptions;
+}
+
+const bigJob = demoFirm().events.find(({ is_starred }) => is_starred)!.id;
+const openSales = ['openPurchaseStatementManagerModal', '', 'sales'] as [string, ...unknown[]];
+
+export const PICTURES: Record<string, Picture> = {
+  main: {},
+  'display-menu': { prepare: (page) => page.click('#btn-titlebar-menu') },
+  command: { options: { storage: { zodaz_theme: 'studio_command' } } },
+  event: { run: [['openEventModal', bigJob]], of: '#event-modal .modal-box' },
+  route: { run: [['openRouteModal']] },
+  'quote-studio': { run: [['openQuoteStatementManagerModal'], ['loadEventIntoQsmStudio', bigJob]] },
+  'quote-sheet': { run: [['openEventQuotePrintById', bigJob]], of: '#inapp-a4-viewer-modal .modal-box' },
+  ledger: { run: [openSales] },
+  clients: { run: [['openClientHistoryModal', '금강건설']] },
+  giro: { run: [['openGiroBillManagerModal']] },
+  hometax: { run: [openSales, ['openPsmHometaxExcelModal']], of: '#psm-hometax-excel-modal .modal-box' },
+  mail: { run: [openSales, ['openPsmBatchEmailModal']] },
+  backups: { run: [['switchTab', 'audit']] },
+  phone: { options: { phone: true } },
+  'phone-day': { run: [['openMobileDaySheet']], options: { phone: true } },
+};

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { anEvent, TODAY } from '../../../test/fixtures';
+import { openPage, rowsOn, toastsOn } from '../../../test/page';
+import { reload } from '../../../test/program';
+
+const ROW = '#m-sheet-checklist li';
+
+test('the day is a checklist: a ring finishes a job, the row opens it, the bin deletes it', async () => {
+  const events = [
+    anEvent({ title: '[디자인] 시안 컨펌', start_time: '08:00' }),
+    anEvent({ title: '[시공]' }),
+  ];
+  const page = await openPage({ phone: true, events });
+  await page.tap('.day-cell.today');
+  const titles = () => page.locator(`${ROW} strong`).allTextContents();
+  await expect.poll(titles).toEqual(['시안 컨펌', '[시공]']);
+
+  await page.tap(`${ROW} .ring`);
+  await expect.poll(titles).toEqual(['[시공]', '시안 컨펌']);
+  expect(await page.isVisible('#event-modal')).toBe(false);
+
+  await page.tap(`${ROW} .row-body`);
+  expect(await page.inputValue('#evt-title')).toBe('[시공]');
+  await page.tap('#event-modal .modal-close');
+  await page.tap(`${ROW} [title="일정 삭제"]`);
+  await page.tap('#app-confirm-ok');
+  await expect.poll(titles).toEqual(['시안 컨펌']);
+});
+
+test('the quick line saves on the day stepped to, or hands its text to the full form', async () => {
+  const page = await openPage({ phone: true, now: '2026-03-31T09:00:00+09:00' });
+  await page.tap('#mobile-fab-add');
+  await page.waitForSelector('#m-quick-evt-input:focus');
+  await page.tap('#m-sheet-next-day');
+  await page.fill('#m-quick-evt-input', '시안 컨펌');
+  await page.press('#m-quick-evt-input', 'Enter');
+  await page.waitForSelector(ROW);
+  expect(await rowsOn(page, 'events')).toMatchObject([
+    { title: '시안 컨펌', start_date: '2026-04-01', category: '중요업무', color: '#0ea5e9', all_day: true },
+  ]);
+  expect(await page.textContent('#m-current-month-label')).toBe('2026년 4월');
+
+  await page.fill('#m-quick-evt-input', '어닝 교체');
+  await page.tap('#m-sheet-open-full-modal');
+  expect(await page.inputValue('#evt-title')).toBe('어닝 교체');
+  expect(await page.inputValue('#evt-start-date')).toBe('2026-04-01');
+});
+
+test('a viewer gets no bin and keeps the refused text; a closed hint stays closed', async () => {
+  const page = await openPage({ phone: true, role: 'viewer', events: [anEvent()] });
+  await page.tap(`.day-cell[data-date="${TODAY}"]`);
+  await page.fill('#m-quick-evt-input', '현수막');
+  await page.tap('#m-btn-quick-save');
+  await expect.poll(async () => (await toastsOn(page)).join()).toContain('뷰어(Viewer) 권한');
+  expect(await page.inputValue('#m-quick-evt-input')).toBe('현수막');
+  expect(await page.locator(`${ROW} [title="일정 삭제"]`).count()).toBe(0);
+
+  await page.tap('#m-sheet-hint-close');
+  await page.tap('.m-nav-item[data-mtab=calendar]');
+  await page.waitForSelector('#mobile-day-sheet', { state: 'hidden' });
+  await reload(page);
+  await page.tap('#mobile-fab-add');
+  await page.waitForSelector(ROW);
+  expect(await page.isVisible('#m-sheet-hint-bar')).toBe(false);
+});

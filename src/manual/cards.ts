@@ -1,0 +1,295 @@
+/**
+ * The manual's cards, shown in the program and printed in the book. To describe a feature, add items to its
+ * card, and a line to PICTURES in scripts/manual/pictures.ts for its picture; then run `npm run manual`.
+ */
+
+export interface Item {
+  lead: string;
+  /** Button labels and keys stand between backticks. */
+  text: string;
+  /** A command of the feature described: without it the item is left out. */
+  needs?: string;
+}
+
+export interface Section {
+  title: string;
+  /** `assets/manual-<picture>.webp` */
+  picture?: string;
+  needs?: string;
+  items: readonly Item[];
+}
+
+export const item = (lead: string, text: string, needs?: string): Item => ({ lead, text, needs });
+
+/** The tabs, in their order. One is shown as soon as it has a card. */
+export const TOPICS = {
+  m_ai: '✨ AI 명령 비서·고속OCR(핵심)',
+  m1: '1️⃣ 설치·9종테마·사이드바',
+  m2: '2️⃣ 일정·업종팩',
+  m3: '3️⃣ 초성단가·견적보관함',
+  m4: '4️⃣ 통합장부·미수정산',
+  m_ocr: '📸 3분류AI OCR·매입/매출/지로',
+  m_designer: '🎨 디자인소스·필수사이트',
+  m5: '5️⃣ 거래처사업자·원장CRM',
+  m6: '6️⃣ 방문동선·연속공정',
+  m7: '7️⃣ 포스트잇·사진첨부·폴더',
+  m8: '8️⃣ QR연동·권한·백업',
+  m_hometax: '🏛️ 홈택스 .xls 일괄발급',
+  m_mail: '📧 메일 PDF 일괄발송',
+  m_kakao: '💬 카톡PDF·이미지·직인동기화',
+};
+
+export type Topic = keyof typeof TOPICS;
+
+export const CARDS = {
+  m1: {
+    title: '바탕화면 달력을 내 방식대로',
+    picture: 'display-menu',
+    items: [
+      item(
+        '창 옮기기',
+        '맨 위 줄을 끌면 창이 움직이고, 두 번 누르면 화면에 꽉 찹니다. `✕`로 닫아도 트레이에 남아 있고 `Alt+C`로 다시 나옵니다.',
+      ),
+      item(
+        '테마와 글자',
+        '`🎨 화면·도구`에서 아홉 가지 테마와 투명도를 고르고 `가-` `가+`로 글자 크기를 맞춥니다. 이 PC에만 적용됩니다.',
+      ),
+      item(
+        '사이드바',
+        '자주 쓰는 메뉴는 끌어서 위로 올려 두세요. `↺ 순서초기화`를 누르면 처음 순서로 돌아갑니다.',
+      ),
+      item(
+        '칸 너비',
+        '사이드바, 오른쪽 일정 칸, 요일 사이의 경계를 끌면 너비가 바뀌고, 두 번 누르면 처음 너비가 됩니다.',
+      ),
+      item(
+        '늘 곁에 두기',
+        '`📌 고정`은 달력을 다른 창 위에 두고, `📱 미니위젯`은 그날의 일정만 화면 오른쪽에 좁게 띄웁니다.',
+      ),
+    ],
+  },
+  m2: {
+    title: '일정 넣기와 우리 업종에 맞추기',
+    picture: 'event',
+    needs: 'openEventModal',
+    items: [
+      item('새 일정', '날짜를 두 번 누르거나, 다른 프로그램을 쓰다가도 `Alt+N`을 누르면 입력 창이 열립니다.'),
+      item(
+        '한 줄로 끝내기',
+        '제목에 “하늘카페 현수막 2개 3만원”이라고 쓰면 거래처, 품목, 금액이 채워집니다. 직접 쓴 칸은 바뀌지 않습니다.',
+        'runLiveSmartTitleParse',
+      ),
+      item('날짜 바꾸기', '일정을 끌어 다른 날에 놓으세요. 며칠에 걸친 일정은 길이가 그대로 유지됩니다.'),
+      item(
+        '공용과 개인',
+        '공용 일정은 직원 모두가 보고, 개인 일정은 나만 봅니다. 정기 점검은 `🔁 반복 일정 설정`으로 한 번만 넣습니다.',
+      ),
+      item(
+        '업종팩',
+        '`⚙️ 업종·품목버튼 설정`에서 열 가지 업종 중 하나를 고르면 작업 분류와 빠른 버튼이 그 업종에 맞게 바뀝니다. 버튼은 더하거나 뺄 수 있습니다.',
+        'applyFullIndustryPack',
+      ),
+    ],
+  },
+  m3: {
+    title: '견적서 쓰고 보관하기',
+    picture: 'quote-studio',
+    needs: 'openQuoteStatementManagerModal',
+    items: [
+      item(
+        '견적 쓰기',
+        '`🧾 견적서 · 명세서`에서 거래처와 품목, 수량, 단가를 넣으면 부가세와 합계가 계산됩니다. 엑셀에서 복사한 표도 붙여 넣을 수 있습니다.',
+      ),
+      item(
+        '초성으로 단가 찾기',
+        '품목 칸에 “ㅎㅅㅁ”만 쳐도 현수막과 그 거래처에 지난번 받은 단가가 나옵니다. `↑` `↓` `Enter`로 고릅니다.',
+        'scoreSmartKoreanPattern',
+      ),
+      item(
+        '보관함',
+        '아직 계약 전이면 `📥 견적 보관함 저장`을 누르세요. 달력과 장부에는 오르지 않고, 고칠 때마다 이전 버전이 남습니다.',
+      ),
+      item('계약되면', '`💾 달력·장부에 저장` 한 번으로 일정과 매출이 함께 등록됩니다.'),
+      item(
+        '인쇄',
+        '`📄 A4 견적서 인쇄/PDF`나 `🧾 A4 거래명세서 인쇄/PDF`를 누르면 로고와 도장이 찍혀 나옵니다.',
+      ),
+    ],
+  },
+  m4: {
+    title: '받을 돈과 줄 돈',
+    picture: 'ledger',
+    needs: 'openPurchaseStatementManagerModal',
+    items: [
+      item(
+        '두 장부',
+        '`💰 매출 · 미수금 원장`은 받을 돈, `📦 매입처 · 외상정산`은 줄 돈입니다. 금액을 넣은 일정은 저절로 매출에 오릅니다.',
+      ),
+      item('전표 넣기', '품목이 여럿이면 `＋ 새 전표 입력`, 금액 하나면 `✍️ 전표 3초 수기 등록`이 빠릅니다.'),
+      item(
+        '수금과 지급',
+        '들어온 돈을 수금 전표로 넣으면 오래된 미수금부터 채워집니다. 남는 돈은 선입금으로 남습니다.',
+      ),
+      item('누가 안 냈나', '미수금 잔액 칸을 누르면 돈이 남은 거래처가 금액순, 오래된 순으로 나옵니다.'),
+      item(
+        '정중한 안내',
+        '`💬 정산안내 카톡복사`는 밀린 내역과 입금 계좌가 담긴 안내 문구를 만들어 줍니다.',
+        'openUnpaidKakaoReminderModal',
+      ),
+    ],
+  },
+  m5: {
+    title: '거래처의 모든 것을 한 화면에',
+    picture: 'clients',
+    needs: 'openClientHistoryModal',
+    items: [
+      item('주소록', '일정에 쓴 거래처는 `🏢 거래처 히스토리`에 저절로 모입니다.'),
+      item(
+        '사업자 정보',
+        '`➕ 신규/정보등록`에서 사업자번호와 이메일을 한 번 넣어 두면 견적서와 세금계산서 자료에 채워집니다.',
+      ),
+      item('지난 거래', '거래처를 고르면 지금까지의 일과 매출, 남은 미수금이 보입니다.'),
+      item('현장 사진', '`🖼️ 첨부사진·이미지 모아보기`에서 그 거래처의 사진을 한꺼번에 봅니다.'),
+    ],
+  },
+  m6: {
+    title: '현장 돌기와 뒷일 챙기기',
+    picture: 'route',
+    needs: 'openRouteModal',
+    items: [
+      item(
+        '오늘의 동선',
+        '`🚗 현장동선`은 그날 갈 곳을 시간순으로 보여 줍니다. `💬 오늘 전체 동선 카톡용 복사`로 기사님께 보내세요.',
+      ),
+      item('연속 공정', '새 일정을 넣을 때 연속 공정을 켜면 시안, 제작, 시공 일정이 한 번에 잡힙니다.'),
+      item('후속 예약', '일정 창의 `🔁 후속예약:`으로 1주에서 1년 뒤의 점검 일정을 만듭니다.'),
+      item('감사 인사', '`💝 상담·방문 감사인사 복사`를 눌러 손님께 보낼 문구를 카톡에 붙여 넣습니다.'),
+      item('못 끝낸 일', '끝내지 못한 일은 오른쪽에 모입니다. `📅 모두 오늘로 이월`로 한 번에 옮깁니다.'),
+    ],
+  },
+  m7: {
+    title: '사진과 자료를 일정에 붙여 두기',
+    needs: 'openEventModal',
+    items: [
+      item(
+        '사진',
+        '화면을 캡처한 뒤 일정 창에서 `Ctrl+V`를 누르거나 사진을 끌어다 놓으세요. 용량은 알아서 줄어듭니다.',
+      ),
+      item('문서', 'PDF, 엑셀, 한글 파일을 끌어다 놓으면 그 일정의 견적 첨부로 들어갑니다.'),
+      item(
+        '크게 보기',
+        '사진을 누르면 크게 열립니다. `←` `→`로 넘기고 `Ctrl+C`로 복사합니다.',
+        'openImageLightbox',
+      ),
+      item(
+        '작업 폴더',
+        '시안이 든 폴더를 일정에 연결해 두면 `📂 작업폴더 열기`로 바로 열립니다.',
+        'openWorkFolderPath',
+      ),
+    ],
+  },
+  m8: {
+    title: '직원과 함께, 안전하게',
+    picture: 'phone',
+    items: [
+      item(
+        '회사 전용코드',
+        '맨 위의 🏠 단추에 우리 회사 코드가 있습니다. 같은 코드를 넣은 PC와 휴대폰은 같은 달력을 봅니다.',
+      ),
+      item(
+        '휴대폰 연결',
+        '같은 창의 QR 코드를 직원 휴대폰으로 찍으면 바로 연결됩니다. 직원용 링크로는 금액이 보이지 않습니다.',
+        'openWorkspaceShareCenter',
+      ),
+      item(
+        '권한',
+        '`👥 직원 · 열람권한`에서 매출을 볼 사람을 정합니다. 권한이 없으면 대표 PIN을 넣어야 열립니다.',
+        'openUserModal',
+      ),
+      item('아침 메일', '정한 시각에 그날의 일정이 직원마다 메일로 갑니다.', 'sendMorningBriefingForUser'),
+      item(
+        '백업',
+        '날마다 저절로 백업됩니다. 관리자는 `🛡️ 백업 · 변경이력`에서 예전 상태로 되돌릴 수 있습니다.',
+      ),
+    ],
+  },
+  m_hometax: {
+    title: '세금계산서 한 번에 발급하기',
+    picture: 'hometax',
+    needs: 'openPsmHometaxExcelModal',
+    items: [
+      item('자료 고르기', '매출 원장에서 `🏛️ 홈택스 엑셀(월별)`을 누르고 달과 거래처를 고릅니다.'),
+      item('사업자번호 확인', '`⚠️번호없음`이 붙은 거래처는 번호부터 넣어 주세요.'),
+      item(
+        '홈택스에 올리기',
+        '`📥 홈택스 정식 엑셀(.xls) 다운로드`로 받은 파일을 홈택스의 일괄 발급 화면에 올립니다. 발급은 홈택스에서 끝납니다.',
+      ),
+      item('두 번 발급 막기', '내려받은 전표를 발행 완료로 표시해 두면 다음번에 걸러 낼 수 있습니다.'),
+    ],
+  },
+  m_mail: {
+    title: '월말 명세서를 메일로',
+    picture: 'mail',
+    needs: 'openPsmBatchEmailModal',
+    items: [
+      item(
+        '보내는 계정',
+        '처음 한 번 메일 계정을 넣고 `✉️ 내 메일로 테스트`로 확인합니다. 막히면 `📖 설정 도움말`을 보세요.',
+      ),
+      item(
+        '한꺼번에 보내기',
+        '원장의 `📧 메일 일괄발송`에서 거래처를 고르면 곳마다 자기 명세서 PDF가 갑니다.',
+      ),
+      item(
+        '매달 저절로',
+        '`🗓️ 예약·자동발송 관리`에서 날짜를 정해 두세요. 그 시각에 PC가 켜져 있어야 합니다.',
+      ),
+      item('잘 갔는지', '`📊 발송 내역`에 보낸 메일과 실패한 까닭이 남습니다.'),
+    ],
+  },
+  m_kakao: {
+    title: '도장 찍힌 문서를 카톡으로',
+    picture: 'quote-sheet',
+    needs: 'openQuoteSupplierModal',
+    items: [
+      item(
+        '로고와 도장',
+        '`🏢 업체정보·로고·도장 설정`에 한 번 넣으면 회사의 모든 PC와 휴대폰에서 같은 문서가 나옵니다.',
+      ),
+      item('도장이 없다면', '`🔴 전자도장 자동생성`이 상호로 도장을 만들어 줍니다.'),
+      item(
+        'PDF로 보내기',
+        '미리보기에서 `💬 카톡 PDF공유`를 누르고 카톡 대화창에서 `Ctrl+V`를 누릅니다.',
+        'shareHtmlAsKakaoPdf',
+      ),
+      item(
+        '그림으로 보내기',
+        '`🖼️ 이미지`로 보내면 손님이 파일을 열지 않고 바로 봅니다.',
+        'copyHtmlAsKakaoImage',
+      ),
+      item(
+        '원장 보내기',
+        '`🖨️ 기간/선택 PDF·청구서`에서 매출과 매입 어느 쪽이든 거래원장, 합산 명세표, 청구서를 만듭니다.',
+        'openErpPrintModal',
+      ),
+    ],
+  },
+} satisfies Partial<Record<Topic, Section>>;
+
+export type HasCommand = (name: string) => boolean;
+
+/** The section as far as the program has what it describes; nothing when that leaves no item. */
+export function available(section: Section | undefined, hasCommand: HasCommand): Section | undefined {
+  const exists = ({ needs }: { needs?: string }) => !needs || hasCommand(needs);
+  if (!section || !exists(section)) return undefined;
+  const items = section.items.filter(exists);
+  return items.length ? { ...section, items } : undefined;
+}
+
+const isOnThisPage: HasCommand = (name) => typeof Reflect.get(globalThis, name) === 'function';
+
+export const availableCards = () =>
+  (Object.keys(TOPICS) as Topic[]).flatMap((topic) => {
+    const card = available((CARDS as Partial<Record<Topic, Section>>)[topic], isOnThisPage);
+    return card ? [{ ...card, topic }] : [];
+  });

@@ -1,0 +1,31 @@
+import './widgets.css';
+import { renderCalendarGrid } from '../calendar/grid';
+import { rowsChanged, userChanged } from '../core/app-events';
+import type { Feature } from '../shell/feature';
+import { frameChanged } from '../shell/use-frame';
+import { CommandColumn } from './command-column';
+import { countOf } from './parts';
+import { scheduleWidgets } from './shown-figures';
+import { BriefingCard, KpiBar } from './summary';
+
+function followTheCalendar() {
+  // The grid is redrawn whenever another month is shown.
+  renderCalendarGrid.wrap('widgets', (inner) => {
+    inner();
+    scheduleWidgets();
+  });
+  for (const news of [rowsChanged, userChanged, frameChanged]) news.on(scheduleWidgets);
+  scheduleWidgets();
+}
+
+/** The figures around the calendar in the three studio layouts. */
+export const widgets: Feature = {
+  name: 'widgets',
+  regions: { 'left-column': CommandColumn, 'above-calendar': KpiBar, 'above-day': BriefingCard },
+  menuPills: {
+    settlement: () => `${countOf('receivables')}건`,
+    purchase: () => `${countOf('payables')}건`,
+    giro: () => `${countOf('unpaidBills')}건`,
+  },
+  start: [followTheCalendar],
+};

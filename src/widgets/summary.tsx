@@ -1,0 +1,87 @@
+import { state } from '../core/state';
+import { currentTheme } from '../shell/themes';
+import { useFrame } from '../shell/use-frame';
+import { countOf, fullAmount, MenuLink, shortAmount, Tile } from './parts';
+import { shownFigures } from './shown-figures';
+
+const monthNumber = () => shownFigures()?.month ?? state.currentMonth + 1;
+
+export function KpiBar() {
+  useFrame();
+  const { studio } = currentTheme();
+  if (studio !== 'sidebar' && studio !== 'minimal') return null;
+  const figures = shownFigures();
+  const cards = [
+    {
+      to: 'route',
+      label: '📅 오늘의 현장 / 일정',
+      value: figures ? `${figures.todayCount}건 진행중` : '\u00a0',
+      badge: '🚗 동선보기',
+      title: '클릭하여 오늘의 현장 방문 동선 보기',
+    },
+    {
+      to: 'settlement',
+      label: `📈 ${monthNumber()}월 누적 매출액`,
+      value: fullAmount('revenue'),
+      badge: `완료 ${figures?.donePercent ?? 0}%`,
+      title: '클릭하여 월별 매출 및 정산 원장 열기',
+    },
+    {
+      to: 'settlement',
+      label: '⚠️ 받을 돈 (미수금 잔액)',
+      value: fullAmount('receivables'),
+      badge: `${countOf('receivables')}건 미수`,
+      title: '클릭하여 미수금(받을 돈) 내역 확인',
+      tone: countOf('receivables') > 0 ? 'tone-danger' : undefined,
+    },
+    {
+      to: 'purchase',
+      label: '📦 줄 돈 (매입처 미지급)',
+      value: fullAmount('payables'),
+      badge: `명세표 ${countOf('payables')}장`,
+      title: '클릭하여 매입거래처 거래명세표 및 외상(미지급금) 관리 센터 열기',
+      tone: countOf('payables') > 0 ? 'tone-warn' : undefined,
+    },
+  ];
+  return (
+    <div id="studio-kpi-bar">
+      {cards.map(({ to, label, value, badge, title, tone }) => (
+        <Tile key={title} to={to} class="studio-kpi" title={title}>
+          <span>{label}</span>
+          <strong class={tone}>{value}</strong>
+          <small>{badge}</small>
+        </Tile>
+      ))}
+    </div>
+  );
+}
+
+const BRIEFING = [
+  ['이번달 매출', 'revenue', 'settlement'],
+  ['미수금(받을돈)', 'receivables', 'settlement'],
+  ['외상매입(줄돈)', 'payables', 'purchase'],
+] as const;
+
+export function BriefingCard() {
+  useFrame();
+  if (currentTheme().studio !== 'minimal') return null;
+  return (
+    <section id="studio-dock-summary">
+      <header>
+        <h2>👑 {monthNumber()}월 경영 브리핑 요약</h2>
+        <MenuLink to="purchase" class="widget-link">
+          매입원장 ↗
+        </MenuLink>
+        <MenuLink to="settlement" class="widget-link">
+          매출원장 ↗
+        </MenuLink>
+      </header>
+      {BRIEFING.map(([label, name, to]) => (
+        <Tile key={name} to={to} class="briefing-figure">
+          <span>{label}</span>
+          <strong>{shortAmount(name)}</strong>
+        </Tile>
+      ))}
+    </section>
+  );
+}
