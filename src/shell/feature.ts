@@ -6,8 +6,6 @@ export interface Tab {
   label: string;
   /** Mounted while its tab is in front. */
   Screen: ComponentType;
-  /** Fills the tab's tables: when it is opened, and after every change of the data while it is open. */
-  draw?: () => void;
   adminOnly?: boolean;
 }
 

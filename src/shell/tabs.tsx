@@ -1,6 +1,4 @@
-import { useLayoutEffect, useMemo } from 'preact/hooks';
-import { redrawRequested } from '../core/app-events';
-import { emitter } from '../core/emitter';
+import { useMemo } from 'preact/hooks';
 import type { Tab } from './feature';
 import { Label } from './label';
 import { MENU_ENTRIES, type MenuEntry } from './menu';
@@ -15,20 +13,8 @@ import {
 } from './navigation';
 import { useFrame } from './use-frame';
 
-const drawRequested = emitter();
-export const drawActiveTab = () => drawRequested.emit();
-
-function OpenScreen({ tab: { Screen, draw } }: { tab: Tab }) {
-  useLayoutEffect(() => {
-    if (!draw) return;
-    draw();
-    const stops = [redrawRequested.on(draw), drawRequested.on(draw)];
-    return () => {
-      for (const stop of stops) stop();
-    };
-  }, [draw]);
-  return useMemo(() => <Screen />, [Screen]);
-}
+/** A redraw of the frame leaves the screen alone: it follows its own data. */
+const OpenScreen = ({ tab: { Screen } }: { tab: Tab }) => useMemo(() => <Screen />, [Screen]);
 
 /** The calendar stays mounted behind the other tabs: coming home is instant and keeps its scroll position. */
 export function TabPanels() {
