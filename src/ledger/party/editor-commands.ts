@@ -1,0 +1,57 @@
+import { command } from '../../core/command';
+import { requireFinance } from '../../core/rights';
+import { showToast } from '../../core/toast';
+import { closeModal, createDraft, isModalOpen, showModal, singleFlight } from '../../ui';
+import { focusAfterRedraw } from '../focus';
+import { toastWhenSaved } from '../outcome';
+import type { TaxMode } from '../rules/types';
+import { ledgerView, showParty } from '../view-state';
+import { onErpVoucherPartyChanged, VOUCHER_MODAL } from '../voucher/draft';
+import { completePartyForm, formForParty, isRename, type PartyForm, saveParty } from './party-form';
+import { warnSettingsNotSaved } from './vendor-meta';
+
+export const PARTY_MODAL = 'erp-party-modal';
+
+/** Filled at every opening. */
+export const partyDraft = createDraft({} as PartyForm);
+
+let returnsToVoucher = false;
+
+/** Edits the party of this name; without a name, a new one. */
+export const openErpPartyModal = command('openErpPartyModal', (name: string = '', returnToVoucher: boolean = false): void => {
+  if (!requireFinance('거래처 장부 설정', () => openErpPartyModal(name, returnToVoucher))) return;
+  returnsToVoucher = returnToVoucher;
+  partyDraft.reset(formForParty(name, returnToVoucher));
+  showModal(PARTY_MODAL);
+});
+
+const SAVED_MODES: Record<TaxMode, string> = {
+  no_vat: '🚫 세금 미적용 · 세액 0원',
+  vat_exclusive: '➕ 세액 별도 · +10% 별도가산',
+  vat_10: '🧾 부가세 포함 · 10% 자동역산',
+};
+
+async function save(): Promise<void> {
+  if (!isModalOpen(PARTY_MODAL)) return;
+  const form = completePartyForm(partyDraft.get());
+  const { name, formerName, role } = form;
+  if (!name) {
+    showToast('🏢 거래처명(상호)을 입력해 주세요!', 'warn');
+    return focusAfterRedraw('#erp-p-name');
+  }
+  const { movedCount, hasSavedSettings, outcomes } = saveParty(form);
+  closeModal(PARTY_MODAL);
+  const view = ledgerView.get();
+  if (returnsToVoucher && isModalOpen(VOUCHER_MODAL)) {
+    onErpVoucherPartyChanged(name);
+    if (formerName && view.psmSelectedVendor === formerName) ledgerView.patch({ psmSelectedVendor: name });
+  } else showParty(name, role === 'other' ? view.psmActiveLedgerMode : role);
+
+  if (!hasSavedSettings) return warnSettingsNotSaved();
+  const message = isRename(form)
+    ? `✏️ [${formerName}] → [${name}] 거래처명 수정 완료! (기존 전표 ${movedCount}건 자동 이전)`
+    : `📒 [${name}] 장부 설정 저장 완료 (${SAVED_MODES[form.vatCalc]})`;
+  await toastWhenSaved(outcomes, message);
+}
+
+export const saveErpPartyModal = command('saveErpPartyModal', singleFlight(save));

@@ -1,0 +1,103 @@
+/** Opening, saving and deleting in the voucher form. */
+import { openEventModal } from '../../calendar/event-modal/open';
+import { command } from '../../core/command';
+import { today } from '../../core/dates';
+import { requireFinance } from '../../core/rights';
+import { commitRows } from '../../core/rows';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
+import { closeModal, confirmAction, isModalOpen, showModal, singleFlight } from '../../ui';
+import { focusAfterRedraw } from '../focus';
+import { toastWhenSaved } from '../outcome';
+import { deleteWithSettlement } from '../rules/booking';
+import { isSalesStatementEvent } from '../rules/classify';
+import { getStatementDetails } from '../rules/details';
+import { findLedgerRow } from '../rules/ledgers';
+import { isSalesSideShown, ledgerView } from '../view-state';
+import { isSettlement, settlementDirection, type VoucherDirection } from './directions';
+import { completeForm, findProblem } from './document';
+import { focusPaidAmount, VOUCHER_MODAL, voucherDraft } from './draft';
+import type { VoucherForm } from './form-rules';
+import { formForDocument, formForNewDocument } from './form-values';
+import { bookForm, findLiveEvent } from './save';
+
+/** For a new document. What is left out comes from the statement manager; an empty party stays empty. */
+export interface VoucherPresets {
+  direction?: VoucherDirection;
+  party?: string;
+  ledgerBook?: string;
+}
+
+function openingValues(id: string, presets: VoucherPresets): VoucherForm {
+  const event = findLiveEvent(id);
+  if (event) {
+    const isSales = isSalesStatementEvent(event);
+    return formForDocument(findLedgerRow(id) ?? getStatementDetails(event, isSales), isSales);
+  }
+  const view = ledgerView.get();
+  return formForNewDocument(
+    presets.direction ?? view.psmActiveLedgerMode,
+    presets.party ?? view.psmSelectedVendor,
+    state.selectedDate || today(),
+    presets.ledgerBook || view.psmSelectedBook,
+  );
+}
+
+/** Edits the document of this id; without one, starts a new document. */
+export const openErpVoucherModal = command('openErpVoucherModal', (id: string = '', presets?: VoucherPresets | null): void => {
+  if (!requireFinance('거래전표 입력 · 수정', () => openErpVoucherModal(id, presets))) return;
+  const form = openingValues(id, presets ?? {});
+  voucherDraft.reset(form);
+  showModal(VOUCHER_MODAL);
+  if (!form.id && isSettlement(form.direction)) focusPaidAmount();
+});
+
+const openSettlement = (inAdvance: boolean) => (party: string = '') =>
+  openErpVoucherModal('', { direction: settlementDirection(isSalesSideShown(), inAdvance), party: party || undefined });
+
+export const openErpQuickSettlementVoucher = command('openErpQuickSettlementVoucher', openSettlement(false));
+export const openErpQuickPrepaidVoucher = command('openErpQuickPrepaidVoucher', openSettlement(true));
+
+export const openLinkedEventFromErpVoucher = command('openLinkedEventFromErpVoucher', () => {
+  const { id } = voucherDraft.get();
+  if (!id) return;
+  closeModal(VOUCHER_MODAL);
+  openEventModal(id);
+});
+
+const FIELD_IDS = { party: 'erp-v-party', paid: 'erp-v-paid-amount', total: 'erp-v-total-sum' };
+
+async function save(keepOpen: boolean = false): Promise<void> {
+  if (!isModalOpen(VOUCHER_MODAL)) return;
+  const form = completeForm(voucherDraft.get());
+  const problem = findProblem(form);
+  if (problem) {
+    showToast(problem.message, 'warn');
+    return focusAfterRedraw(`#${FIELD_IDS[problem.field]}`);
+  }
+  const { id, message, outcome } = bookForm(form);
+  // The document is in the books from here on, so the form must not offer it a second time.
+  const { direction, party, ledgerBook } = form;
+  if (keepOpen) openErpVoucherModal('', { direction, party, ledgerBook });
+  else closeModal(VOUCHER_MODAL);
+  if (form.printAfterSave && !isSettlement(direction)) openEventQuotePrintById(id, null, 'statement');
+  await toastWhenSaved(outcome, message);
+}
+
+/** `keepOpen` starts the next document with the same direction, party and book. */
+export const saveErpVoucher = command('saveErpVoucher', singleFlight(save));
+
+export const deleteErpVoucherFromModal = command(
+  'deleteErpVoucherFromModal',
+  singleFlight(async () => {
+    const { id } = voucherDraft.get();
+    const title = findLiveEvent(id)?.title;
+    if (title === undefined) return;
+    const text = `정말 [${title || '이 전표'}] 내역을 삭제하시겠습니까?`;
+    if (!(await confirmAction({ text, danger: true }))) return;
+    const outcome = commitRows({ cal_events: deleteWithSettlement([id]) }, { audit: `[전표삭제] ${title}` });
+    closeModal(VOUCHER_MODAL);
+    await toastWhenSaved(outcome, '🗑️ 거래 전표가 삭제되었습니다.', 'info');
+  }),
+);

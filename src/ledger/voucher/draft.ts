@@ -1,0 +1,94 @@
+/** The one voucher form's values, and the commands by which its controls and other features change them. */
+import { command } from '../../core/command';
+import { createDraft } from '../../ui';
+import { focusAfterRedraw } from '../focus';
+import type { PayStatus, TaxMode } from '../rules/types';
+import { isAdvance, isSettlement, type VoucherDirection } from './directions';
+import {
+  BLANK_FORM,
+  type VoucherForm,
+  withDirection,
+  withItems,
+  withPaidAmount,
+  withParty,
+  withPayMethod,
+  withPayStatus,
+  withRow,
+  withTypedAmount,
+  withVatMode,
+} from './form-rules';
+import { BLANK_ROW, type RowEdit, type VoucherItemRow } from './item-rows';
+
+export const VOUCHER_MODAL = 'erp-voucher-modal';
+
+export const voucherDraft = createDraft(BLANK_FORM);
+
+Object.defineProperty(globalThis, 'erpVoucherItems', {
+  configurable: true,
+  get: () => voucherDraft.get().items,
+  set: (items) => voucherDraft.set(withItems(voucherDraft.get(), items)),
+});
+
+/** Makes a command of a form rule. */
+function formCommand<A extends unknown[]>(name: string, rule: (form: VoucherForm, ...args: A) => VoucherForm) {
+  return command(name, (...args: A) => {
+    const form = voucherDraft.get();
+    const changed = Object.entries(rule(form, ...args)).filter(([key, value]) => value !== form[key as keyof VoucherForm]);
+    voucherDraft.set(Object.fromEntries(changed));
+  });
+}
+
+export const focusPaidAmount = () => focusAfterRedraw('#erp-v-paid-amount');
+
+export const onErpVoucherPartyChanged = formCommand('onErpVoucherPartyChanged', withParty);
+
+export const onErpVoucherDirectionChange = formCommand('onErpVoucherDirectionChange', (form, direction: VoucherDirection) => {
+  if (isAdvance(direction)) focusPaidAmount();
+  return withDirection(form, direction);
+});
+
+export const onErpVoucherPayMethodChange = formCommand('onErpVoucherPayMethodChange', withPayMethod);
+
+export const onErpVoucherPayStatusChange = formCommand('onErpVoucherPayStatusChange', (form, status: PayStatus) => {
+  if (!isSettlement(form.direction) && (status === 'prepaid' || status === 'partial')) focusPaidAmount();
+  return withPayStatus(form, status);
+});
+
+export const onErpVoucherPaidAmountInput = formCommand('onErpVoucherPaidAmountInput', withPaidAmount);
+
+export const onErpVoucherManualTotalInput = formCommand('onErpVoucherManualTotalInput', withTypedAmount);
+
+export const recalcAllErpVoucherRows = formCommand('recalcAllErpVoucherRows', (form, mode: TaxMode = form.vatMode) =>
+  withVatMode(form, mode),
+);
+
+export const fillErpVoucherFullUnpaid = formCommand('fillErpVoucherFullUnpaid', (form, paid: number) => ({
+  ...form,
+  paid,
+  payStatus: 'paid',
+}));
+
+/** Writes the fields into a row, then computes its amounts from the edited one. */
+export const recalcErpVoucherRow = formCommand(
+  'recalcErpVoucherRow',
+  (form, index: number, edited: RowEdit = 'qty', fields: Partial<VoucherItemRow> = {}) => withRow(form, index, fields, edited),
+);
+
+export const setErpVoucherRowText = formCommand(
+  'setErpVoucherRowText',
+  (form, index: number, fields: Partial<Pick<VoucherItemRow, 'name' | 'spec' | 'note'>>) => withRow(form, index, fields),
+);
+
+export const addErpVoucherRow = formCommand('addErpVoucherRow', (form, row: VoucherItemRow) =>
+  withItems(form, [...form.items, row]),
+);
+
+/** Leaves the summary alone: a total that was typed there isn't lost to an empty row. */
+export const addErpVoucherBlankRow = formCommand('addErpVoucherBlankRow', (form) => {
+  focusAfterRedraw('#erp-v-items-tbody tr:last-child .erp-v-inp-name');
+  return { ...form, items: [...form.items, BLANK_ROW] };
+});
+
+export const removeErpVoucherRow = formCommand('removeErpVoucherRow', (form, index: number) =>
+  withItems(form, form.items.toSpliced(index, 1)),
+);

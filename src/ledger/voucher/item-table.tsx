@@ -1,0 +1,106 @@
+import { Button, EmptyState, MoneyInput, NumberInput, Section, TextInput, useObservable } from '../../ui';
+import { addErpVoucherBlankRow, recalcErpVoucherRow, removeErpVoucherRow, setErpVoucherRowText, voucherDraft } from './draft';
+import { ItemNameInput } from './item-name';
+import { openErpItemPopup } from './item-popup';
+import type { RowAmountField, VoucherItemRow } from './item-rows';
+
+const HEADINGS = {
+  name: '품목명 *',
+  spec: '규격',
+  qty: '수량',
+  unitPrice: '단가',
+  supply: '금액(공급가)',
+  tax: '세액',
+  total: '합계 (역산입력)',
+  note: '참고사항',
+};
+
+function ItemRow({ row, index }: { row: VoucherItemRow; index: number }) {
+  const cell = (field: keyof typeof HEADINGS) => ({ 'data-field': field, 'data-label': HEADINGS[field] });
+  const text = (field: 'name' | 'spec' | 'note') => ({
+    'aria-label': HEADINGS[field],
+    value: row[field],
+    onChange: (value: string) => setErpVoucherRowText(index, { [field]: value }),
+  });
+  const amount = (field: RowAmountField) => ({
+    'aria-label': HEADINGS[field],
+    value: row[field],
+    onChange: (value: number | '') => recalcErpVoucherRow(index, field, { [field]: value }),
+  });
+  return (
+    <tr>
+      <td data-field="number">{index + 1}</td>
+      <td {...cell('name')}>
+        <ItemNameInput context="erp_voucher" rowIndex={index} class="erp-v-inp-name" placeholder="품목명 (초성검색 지원)" {...text('name')} />
+      </td>
+      <td {...cell('spec')}>
+        <TextInput placeholder="1식" {...text('spec')} />
+      </td>
+      <td {...cell('qty')}>
+        <NumberInput class="erp-v-inp-qty" placeholder="1" {...amount('qty')} />
+      </td>
+      <td {...cell('unitPrice')}>
+        <MoneyInput keepEmpty class="erp-v-inp-price" placeholder="공란가능" {...amount('unitPrice')} />
+      </td>
+      {(['supply', 'tax', 'total'] as const).map((field) => (
+        <td key={field} {...cell(field)}>
+          <MoneyInput {...amount(field)} />
+        </td>
+      ))}
+      <td {...cell('note')}>
+        <TextInput placeholder="참고사항" {...text('note')} />
+      </td>
+      <td data-field="remove">
+        <Button variant="icon" size="sm" title="이 줄 삭제" onClick={() => removeErpVoucherRow(index)}>
+          ✕
+        </Button>
+      </td>
+    </tr>
+  );
+}
+
+export function ItemTable() {
+  const items = useObservable(voucherDraft, (form) => form.items);
+  return (
+    <Section
+      class="voucher-items"
+      title="📦 세부 품목 내역"
+      actions={
+        <>
+          <Button size="sm" onClick={() => openErpItemPopup()}>
+            ＋ 품목 및 세부항목 추가
+          </Button>
+          <Button size="sm" onClick={() => addErpVoucherBlankRow()}>
+            + 빈 줄 추가
+          </Button>
+        </>
+      }
+    >
+      <div class="voucher-item-rows">
+        <table class="table">
+          <thead>
+            <tr>
+              {Object.entries({ number: 'No', ...HEADINGS, remove: '삭제' }).map(([field, heading]) => (
+                <th key={field} data-field={field}>
+                  {heading}
+                </th>
+              ))}
+            </tr>
+          </thead>
+          <tbody id="erp-v-items-tbody">
+            {items.map((row, index) => (
+              <ItemRow key={index} row={row} index={index} />
+            ))}
+            {items.length === 0 && (
+              <tr class="voucher-no-items">
+                <td colSpan={10}>
+                  <EmptyState>품목이 없습니다. 상단 [➕ 품목 및 세부항목 추가] 또는 [+ 빈 줄 추가]를 눌러 입력하세요.</EmptyState>
+                </td>
+              </tr>
+            )}
+          </tbody>
+        </table>
+      </div>
+    </Section>
+  );
+}
