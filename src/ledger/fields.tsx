@@ -10,7 +10,9 @@ type FieldProps = Pick<ComponentProps<typeof ComboBox>, 'value' | 'placeholder' 
 };
 
 const findParties = (text: string, isTyping: boolean) =>
-  partySuggestions().filter(({ value, label }) => !isTyping || matchesKoreanChosungSearch(`${value} ${label}`, text));
+  partySuggestions().filter(
+    ({ value, label }) => !isTyping || matchesKoreanChosungSearch(`${value} ${label}`, text),
+  );
 
 export const PartyInput = (props: FieldProps) => (
   <ComboBox

@@ -18,12 +18,15 @@ export const partyDraft = createDraft({} as PartyForm);
 let returnsToVoucher = false;
 
 /** Edits the party of this name; without a name, a new one. */
-export const openErpPartyModal = command('openErpPartyModal', (name: string = '', returnToVoucher: boolean = false): void => {
-  if (!requireFinance('거래처 장부 설정', () => openErpPartyModal(name, returnToVoucher))) return;
-  returnsToVoucher = returnToVoucher;
-  partyDraft.reset(formForParty(name, returnToVoucher));
-  showModal(PARTY_MODAL);
-});
+export const openErpPartyModal = command(
+  'openErpPartyModal',
+  (name: string = '', returnToVoucher: boolean = false): void => {
+    if (!requireFinance('거래처 장부 설정', () => openErpPartyModal(name, returnToVoucher))) return;
+    returnsToVoucher = returnToVoucher;
+    partyDraft.reset(formForParty(name, returnToVoucher));
+    showModal(PARTY_MODAL);
+  },
+);
 
 const SAVED_MODES: Record<TaxMode, string> = {
   no_vat: '🚫 세금 미적용 · 세액 0원',

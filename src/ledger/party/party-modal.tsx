@@ -31,7 +31,13 @@ const VAT_RULES: Option<TaxMode>[] = [
   { value: 'no_vat', label: '🚫 세금 미적용 — 세금계산서 미처리 (세액 0원 기장)' },
 ];
 
-const TRADE_METHODS = ['외상거래', { value: '세금계산서', label: '세금계산서 발행' }, '현금거래', '카드거래', '계좌이체'];
+const TRADE_METHODS = [
+  '외상거래',
+  { value: '세금계산서', label: '세금계산서 발행' },
+  '현금거래',
+  '카드거래',
+  '계좌이체',
+];
 
 const BALANCE_REPORTS = [
   { value: 'print', label: '출력 (원장 잔액 표시)' },
@@ -118,7 +124,9 @@ function PartyEditor() {
   const { formerName } = useObservable(draft);
   return (
     <ModalContent
-      title={formerName ? `📒 [${formerName}] 장부 수정 및 세무 설정` : '📒 거래처 원장 · 장부 추가 및 세무 설정'}
+      title={
+        formerName ? `📒 [${formerName}] 장부 수정 및 세무 설정` : '📒 거래처 원장 · 장부 추가 및 세무 설정'
+      }
       footer={
         <>
           <Button onClick={() => closeModal(PARTY_MODAL)}>취소</Button>

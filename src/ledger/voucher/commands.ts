@@ -45,16 +45,24 @@ function openingValues(id: string, presets: VoucherPresets): VoucherForm {
 }
 
 /** Edits the document of this id; without one, starts a new document. */
-export const openErpVoucherModal = command('openErpVoucherModal', (id: string = '', presets?: VoucherPresets | null): void => {
-  if (!requireFinance('거래전표 입력 · 수정', () => openErpVoucherModal(id, presets))) return;
-  const form = openingValues(id, presets ?? {});
-  voucherDraft.reset(form);
-  showModal(VOUCHER_MODAL);
-  if (!form.id && isSettlement(form.direction)) focusPaidAmount();
-});
+export const openErpVoucherModal = command(
+  'openErpVoucherModal',
+  (id: string = '', presets?: VoucherPresets | null): void => {
+    if (!requireFinance('거래전표 입력 · 수정', () => openErpVoucherModal(id, presets))) return;
+    const form = openingValues(id, presets ?? {});
+    voucherDraft.reset(form);
+    showModal(VOUCHER_MODAL);
+    if (!form.id && isSettlement(form.direction)) focusPaidAmount();
+  },
+);
 
-const openSettlement = (inAdvance: boolean) => (party: string = '') =>
-  openErpVoucherModal('', { direction: settlementDirection(isSalesSideShown(), inAdvance), party: party || undefined });
+const openSettlement =
+  (inAdvance: boolean) =>
+  (party: string = '') =>
+    openErpVoucherModal('', {
+      direction: settlementDirection(isSalesSideShown(), inAdvance),
+      party: party || undefined,
+    });
 
 export const openErpQuickSettlementVoucher = command('openErpQuickSettlementVoucher', openSettlement(false));
 export const openErpQuickPrepaidVoucher = command('openErpQuickPrepaidVoucher', openSettlement(true));

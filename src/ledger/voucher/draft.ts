@@ -30,10 +30,15 @@ Object.defineProperty(globalThis, 'erpVoucherItems', {
 });
 
 /** Makes a command of a form rule. */
-function formCommand<A extends unknown[]>(name: string, rule: (form: VoucherForm, ...args: A) => VoucherForm) {
+function formCommand<A extends unknown[]>(
+  name: string,
+  rule: (form: VoucherForm, ...args: A) => VoucherForm,
+) {
   return command(name, (...args: A) => {
     const form = voucherDraft.get();
-    const changed = Object.entries(rule(form, ...args)).filter(([key, value]) => value !== form[key as keyof VoucherForm]);
+    const changed = Object.entries(rule(form, ...args)).filter(
+      ([key, value]) => value !== form[key as keyof VoucherForm],
+    );
     voucherDraft.set(Object.fromEntries(changed));
   });
 }
@@ -42,24 +47,31 @@ export const focusPaidAmount = () => focusAfterRedraw('#erp-v-paid-amount');
 
 export const onErpVoucherPartyChanged = formCommand('onErpVoucherPartyChanged', withParty);
 
-export const onErpVoucherDirectionChange = formCommand('onErpVoucherDirectionChange', (form, direction: VoucherDirection) => {
-  if (isAdvance(direction)) focusPaidAmount();
-  return withDirection(form, direction);
-});
+export const onErpVoucherDirectionChange = formCommand(
+  'onErpVoucherDirectionChange',
+  (form, direction: VoucherDirection) => {
+    if (isAdvance(direction)) focusPaidAmount();
+    return withDirection(form, direction);
+  },
+);
 
 export const onErpVoucherPayMethodChange = formCommand('onErpVoucherPayMethodChange', withPayMethod);
 
-export const onErpVoucherPayStatusChange = formCommand('onErpVoucherPayStatusChange', (form, status: PayStatus) => {
-  if (!isSettlement(form.direction) && (status === 'prepaid' || status === 'partial')) focusPaidAmount();
-  return withPayStatus(form, status);
-});
+export const onErpVoucherPayStatusChange = formCommand(
+  'onErpVoucherPayStatusChange',
+  (form, status: PayStatus) => {
+    if (!isSettlement(form.direction) && (status === 'prepaid' || status === 'partial')) focusPaidAmount();
+    return withPayStatus(form, status);
+  },
+);
 
 export const onErpVoucherPaidAmountInput = formCommand('onErpVoucherPaidAmountInput', withPaidAmount);
 
 export const onErpVoucherManualTotalInput = formCommand('onErpVoucherManualTotalInput', withTypedAmount);
 
-export const recalcAllErpVoucherRows = formCommand('recalcAllErpVoucherRows', (form, mode: TaxMode = form.vatMode) =>
-  withVatMode(form, mode),
+export const recalcAllErpVoucherRows = formCommand(
+  'recalcAllErpVoucherRows',
+  (form, mode: TaxMode = form.vatMode) => withVatMode(form, mode),
 );
 
 export const fillErpVoucherFullUnpaid = formCommand('fillErpVoucherFullUnpaid', (form, paid: number) => ({
@@ -71,12 +83,14 @@ export const fillErpVoucherFullUnpaid = formCommand('fillErpVoucherFullUnpaid', 
 /** Writes the fields into a row, then computes its amounts from the edited one. */
 export const recalcErpVoucherRow = formCommand(
   'recalcErpVoucherRow',
-  (form, index: number, edited: RowEdit = 'qty', fields: Partial<VoucherItemRow> = {}) => withRow(form, index, fields, edited),
+  (form, index: number, edited: RowEdit = 'qty', fields: Partial<VoucherItemRow> = {}) =>
+    withRow(form, index, fields, edited),
 );
 
 export const setErpVoucherRowText = formCommand(
   'setErpVoucherRowText',
-  (form, index: number, fields: Partial<Pick<VoucherItemRow, 'name' | 'spec' | 'note'>>) => withRow(form, index, fields),
+  (form, index: number, fields: Partial<Pick<VoucherItemRow, 'name' | 'spec' | 'note'>>) =>
+    withRow(form, index, fields),
 );
 
 export const addErpVoucherRow = formCommand('addErpVoucherRow', (form, row: VoucherItemRow) =>

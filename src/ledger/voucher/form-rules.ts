@@ -94,7 +94,9 @@ export function withRow(
   if (!form.items[index]) return form;
   const row = { ...form.items[index], ...fields };
   if (!edited) return { ...form, items: form.items.with(index, row) };
-  return withItems(form, form.items.with(index, computeErpRowValues(row, edited, form.vatMode)));
+  // The quantity stays as typed: "0" counts as 1, but may be on its way to "0.5".
+  const computed = { ...computeErpRowValues(row, edited, form.vatMode), qty: row.qty };
+  return withItems(form, form.items.with(index, computed));
 }
 
 export type SummaryField = 'supply' | 'vat' | 'total';

@@ -90,7 +90,11 @@ function ItemFields() {
       <FormGrid>
         {itemSuggestions.isFilled && (
           <Field id="erp-item-search" label="🔍 품목선택 (과거 단가 자동추천 검색)" span="full">
-            <ItemNameInput context="erp_item" {...draft.bind('search')} placeholder="초성(ㅍㅁ) 또는 품목명 검색..." />
+            <ItemNameInput
+              context="erp_item"
+              {...draft.bind('search')}
+              placeholder="초성(ㅍㅁ) 또는 품목명 검색..."
+            />
           </Field>
         )}
         <Field id="erp-item-name" label="품 목 명" required>
@@ -118,11 +122,22 @@ function ItemFields() {
         <Field id="erp-item-tax" label="세 액 (부가세)">
           <MoneyInput {...amount('tax')} />
         </Field>
-        <Field id="erp-item-total" label={<span id="lbl-erp-item-total">{TEXTS[mode].total}</span>} span="full">
-          <MoneyInput {...amount('total')} placeholder="예: 100000 입력 시 공급가 90,909 + 세액 9,091 자동계산" />
+        <Field
+          id="erp-item-total"
+          label={<span id="lbl-erp-item-total">{TEXTS[mode].total}</span>}
+          span="full"
+        >
+          <MoneyInput
+            {...amount('total')}
+            placeholder="예: 100000 입력 시 공급가 90,909 + 세액 9,091 자동계산"
+          />
         </Field>
         <Field id="erp-item-note" label="참 고 사 항" span="full">
-          <TextInput {...draft.bind('note')} placeholder="비고 / 현장 메모" onEnter={() => confirmErpItemPopup(true)} />
+          <TextInput
+            {...draft.bind('note')}
+            placeholder="비고 / 현장 메모"
+            onEnter={() => confirmErpItemPopup(true)}
+          />
         </Field>
       </FormGrid>
     </>

@@ -1,5 +1,11 @@
 import { Button, EmptyState, MoneyInput, NumberInput, Section, TextInput, useObservable } from '../../ui';
-import { addErpVoucherBlankRow, recalcErpVoucherRow, removeErpVoucherRow, setErpVoucherRowText, voucherDraft } from './draft';
+import {
+  addErpVoucherBlankRow,
+  recalcErpVoucherRow,
+  removeErpVoucherRow,
+  setErpVoucherRowText,
+  voucherDraft,
+} from './draft';
 import { ItemNameInput } from './item-name';
 import { openErpItemPopup } from './item-popup';
 import type { RowAmountField, VoucherItemRow } from './item-rows';
@@ -31,7 +37,13 @@ function ItemRow({ row, index }: { row: VoucherItemRow; index: number }) {
     <tr>
       <td data-field="number">{index + 1}</td>
       <td {...cell('name')}>
-        <ItemNameInput context="erp_voucher" rowIndex={index} class="erp-v-inp-name" placeholder="품목명 (초성검색 지원)" {...text('name')} />
+        <ItemNameInput
+          context="erp_voucher"
+          rowIndex={index}
+          class="erp-v-inp-name"
+          placeholder="품목명 (초성검색 지원)"
+          {...text('name')}
+        />
       </td>
       <td {...cell('spec')}>
         <TextInput placeholder="1식" {...text('spec')} />
@@ -94,7 +106,9 @@ export function ItemTable() {
             {items.length === 0 && (
               <tr class="voucher-no-items">
                 <td colSpan={10}>
-                  <EmptyState>품목이 없습니다. 상단 [➕ 품목 및 세부항목 추가] 또는 [+ 빈 줄 추가]를 눌러 입력하세요.</EmptyState>
+                  <EmptyState>
+                    품목이 없습니다. 상단 [➕ 품목 및 세부항목 추가] 또는 [+ 빈 줄 추가]를 눌러 입력하세요.
+                  </EmptyState>
                 </td>
               </tr>
             )}

@@ -26,7 +26,13 @@ import { getPartyMasterConfig } from '../party/master';
 import { computePartySignedBalance, findLedgerRow } from '../rules/ledgers';
 import type { PayStatus, TaxMode } from '../rules/types';
 import { deleteErpVoucherFromModal, openLinkedEventFromErpVoucher, saveErpVoucher } from './commands';
-import { DIRECTION_LABELS, isSalesDirection, isSettlement, SETTLEMENT_KINDS, type VoucherDirection } from './directions';
+import {
+  DIRECTION_LABELS,
+  isSalesDirection,
+  isSettlement,
+  SETTLEMENT_KINDS,
+  type VoucherDirection,
+} from './directions';
 import {
   fillErpVoucherFullUnpaid,
   onErpVoucherDirectionChange,
@@ -44,9 +50,18 @@ import { ITEM_POPUP } from './item-popup';
 import { ItemTable } from './item-table';
 import { VAT_MODES } from './vat-modes';
 
-const DIRECTION_OPTIONS = Object.entries(DIRECTION_LABELS).map(([value, label]) => ({ value: value as VoucherDirection, label }));
-const VAT_OPTIONS = Object.entries(VAT_MODES).map(([value, { label }]) => ({ value: value as TaxMode, label }));
-const METHOD_OPTIONS = PAY_METHODS.map((value) => ({ value, label: value === '은행' ? '은행 (계좌이체)' : value }));
+const DIRECTION_OPTIONS = Object.entries(DIRECTION_LABELS).map(([value, label]) => ({
+  value: value as VoucherDirection,
+  label,
+}));
+const VAT_OPTIONS = Object.entries(VAT_MODES).map(([value, { label }]) => ({
+  value: value as TaxMode,
+  label,
+}));
+const METHOD_OPTIONS = PAY_METHODS.map((value) => ({
+  value,
+  label: value === '은행' ? '은행 (계좌이체)' : value,
+}));
 const STATUS_OPTIONS: { value: PayStatus; label: string }[] = [
   { value: 'unpaid', label: '🚨 미정산 (외상)' },
   { value: 'prepaid', label: '💰 선입 (선입금 / 선금)' },
@@ -75,8 +90,18 @@ function HeadFields({ form }: FormProps) {
       <Field id="erp-v-direction" label="거래구분" required class="voucher-direction">
         <Select value={form.direction} onChange={onErpVoucherDirectionChange} options={DIRECTION_OPTIONS} />
       </Field>
-      <Field id="erp-v-party" label="🏢 장부명 / 거래처명" required class="voucher-party" aside={<span id="erp-v-party-code">{code && `장부#${code}`}</span>}>
-        <PartyInput value={form.party} onChange={onErpVoucherPartyChanged} placeholder="거래처명 선택 또는 직접 입력" />
+      <Field
+        id="erp-v-party"
+        label="🏢 장부명 / 거래처명"
+        required
+        class="voucher-party"
+        aside={<span id="erp-v-party-code">{code && `장부#${code}`}</span>}
+      >
+        <PartyInput
+          value={form.party}
+          onChange={onErpVoucherPartyChanged}
+          placeholder="거래처명 선택 또는 직접 입력"
+        />
         <Button onClick={() => openErpPartyModal(form.party, true)}>+ 장부등록/수정</Button>
       </Field>
       <Field id="erp-v-vat-mode" label="🧾 세금(부가세) 계산" class="voucher-vat-mode">
@@ -86,13 +111,20 @@ function HeadFields({ form }: FormProps) {
         <TextInput {...voucherDraft.bind('voucherNo')} placeholder="자동채번" />
       </Field>
       <Field id="erp-v-memo" label="📝 적요 (건명 / 현장명 / 품목요약)" class="voucher-memo">
-        <TextInput {...voucherDraft.bind('memo')} placeholder="비워두면 품목명 기준으로 자동 생성됩니다 (예: 현수막철거인건비 외 1건)" />
+        <TextInput
+          {...voucherDraft.bind('memo')}
+          placeholder="비워두면 품목명 기준으로 자동 생성됩니다 (예: 현수막철거인건비 외 1건)"
+        />
       </Field>
       <Field id="erp-v-pay-method" label="💳 결제방법">
         <Select value={form.payMethod} onChange={chooseMethod} options={METHOD_OPTIONS} />
       </Field>
       <Field id="erp-v-ledger-book" label="📒 결제장부">
-        <BookInput {...voucherDraft.bind('ledgerBook')} comboRef={bookList} placeholder="예: 기업은행 / 외상매출" />
+        <BookInput
+          {...voucherDraft.bind('ledgerBook')}
+          comboRef={bookList}
+          placeholder="예: 기업은행 / 외상매출"
+        />
       </Field>
       <Field id="erp-v-pay-status" label="✅ 수금/지급 상태">
         <Select value={form.payStatus} onChange={onErpVoucherPayStatusChange} options={STATUS_OPTIONS} />
@@ -188,7 +220,9 @@ function Options({ form }: FormProps) {
         {form.party.trim() && (
           <>
             <Balance form={form} />
-            {form.coveredAmount > 0 && <Badge tone="info">📌 별도 선입/수금 ₩{formatAmount(form.coveredAmount)}원 충당 중</Badge>}
+            {form.coveredAmount > 0 && (
+              <Badge tone="info">📌 별도 선입/수금 ₩{formatAmount(form.coveredAmount)}원 충당 중</Badge>
+            )}
           </>
         )}
       </Toolbar>

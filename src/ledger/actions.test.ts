@@ -1,0 +1,127 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { aClient, anEvent } from '../../test/fixtures';
+import { aDocument, booksOf, PARTY } from '../../test/ledger';
+import { openPage, rowsOn, run, toastsOn } from '../../test/page';
+
+const showSide = (page: Page, psmActiveLedgerMode: string, ticks: string[] = []) =>
+  page.evaluate(
+    ([side, ids]) =>
+      void Object.assign(window, { psmActiveLedgerMode: side, psmSelectedStatementIds: new Set(ids) }),
+    [psmActiveLedgerMode, ticks] as const,
+  );
+const balance = (page: Page, party = PARTY, isSales = true) =>
+  run(page, 'computePartySignedBalance', party, isSales);
+const lastToast = async (page: Page) => (await toastsOn(page)).at(-1);
+const clientNames = async (page: Page) => (await rowsOn(page, 'clients')).map((client) => client.client_name);
+
+test('the badges and batch buttons mark statements and leave vouchers alone', async () => {
+  const page = await openPage({
+    events: booksOf(
+      aDocument('purchase', 50_000, { id: 'a', date: '2026-03-01', payMethod: '카드' }),
+      aDocument('purchase', 70_000, { id: 'b' }),
+      aDocument('payment', 30_000, { id: 'v' }),
+    ),
+  });
+  const event = async (id: string) => (await rowsOn(page, 'events')).find((each) => each.id === id);
+  await run(page, 'togglePurchaseStatementTaxStatus', 'a');
+  expect(await lastToast(page)).toBe('⏳ 세금계산서 [미수취] 상태로 전환되었습니다.');
+
+  await run(page, 'settleAllUnpaidForVendor', PARTY);
+  expect(await lastToast(page)).toBe(`✅ [${PARTY}] 미지급 전표 2건 (총 ₩90,000원) 일괄 완료 처리!`);
+  expect(await event('b')).toMatchObject({
+    color: '#10b981',
+    paid_at: '2026-03-10',
+    payment_status: 'expense',
+  });
+
+  await showSide(page, 'purchase', ['b', 'v', 'gone']);
+  await run(page, 'batchSettleSelectedPurchaseStatements', 'unpaid');
+  expect(await lastToast(page)).toBe('🚨 선택한 전표 1건이 일괄 [미지급] 처리되어 잔액에 합산되었습니다!');
+  expect([await balance(page, PARTY, false), (await event('v'))?.paid_amount]).toEqual([70_000, 30_000]);
+  await run(page, 'batchDeleteSelectedPurchaseStatements');
+  expect(await lastToast(page)).toBe('먼저 체크박스로 삭제할 전표를 선택해 주세요!');
+
+  await run(page, 'togglePurchaseStatementPayStatus', 'a');
+  expect(await balance(page, PARTY, false)).toBe(90_000);
+  await run(page, 'deletePurchaseStatementById', 'v');
+  expect(await balance(page, PARTY, false)).toBe(120_000);
+});
+
+test('deleting a party takes only its documents and its record of the side shown', async () => {
+  const page = await openPage({
+    clients: [aClient({ id: 'customer' }), aClient({ id: 'supplier', grade: 'partner' })],
+    events: booksOf(aDocument('sales', 1000), aDocument('purchase', 5000), aDocument('payment', 2000)),
+  });
+  await run(page, 'deletePurchaseVendor', PARTY);
+  expect(await lastToast(page)).toBe(`🗑️ [${PARTY}] 매입처 및 전표 2장이 정리되었습니다.`);
+  expect([await balance(page), await balance(page, PARTY, false)]).toEqual([1000, 0]);
+  expect(await rowsOn(page, 'clients')).toMatchObject([{ id: 'customer' }]);
+});
+
+test('the clean-up removes parties of this side that no event names', async () => {
+  const customers = ['가', '나', '다', '라', '마', '바', PARTY].map((client_name) =>
+    aClient({ client_name }),
+  );
+  const page = await openPage({
+    clients: [...customers, aClient({ client_name: '자재상', grade: 'partner' })],
+    events: [anEvent({ client_name: PARTY })],
+  });
+  await showSide(page, 'sales');
+  await run(page, 'cleanupEmptyPurchaseVendors');
+  expect(await lastToast(page)).toBe(
+    '🧹 거래가 없는 빈 매출거래처 6곳(가, 나, 다, 라 외 2곳)을 깔끔하게 정리했습니다!',
+  );
+  expect(await clientNames(page)).toEqual([PARTY, '자재상']);
+});
+
+test('renaming a party to an existing name merges the two, with what lies in the trash', async () => {
+  const page = await openPage({
+    clients: [aClient({ grade: 'vip', work_folder: 'D:/하늘' }), aClient({ client_name: '__proto__' })],
+    events: [
+      ...booksOf(
+        aDocument('sales', 100_000),
+        aDocument('collection', 30_000),
+        aDocument('sales', 5000, { party: '__proto__' }),
+      ),
+      { ...aDocument('collection', 1000), is_deleted: true },
+    ],
+  });
+  await run(page, 'openErpPartyModal', PARTY);
+  await page.fill('#erp-p-name', '__proto__');
+  await run(page, 'saveErpPartyModal');
+  expect(await lastToast(page)).toBe(
+    `✏️ [${PARTY}] → [__proto__] 거래처명 수정 완료! (기존 전표 2건 자동 이전)`,
+  );
+  expect(await balance(page, '__proto__')).toBe(75_000);
+  expect(await rowsOn(page, 'clients')).toMatchObject([
+    { client_name: '__proto__', grade: 'vip', work_folder: 'D:/하늘' },
+  ]);
+  expect(
+    JSON.stringify(
+      (await rowsOn(page, 'events')).map(({ title, description, client_name }) => [
+        title,
+        description,
+        client_name,
+      ]),
+    ),
+  ).not.toContain(PARTY);
+  expect(await run(page, 'getPartyMasterConfig', '__proto__')).toMatchObject({
+    bookName: '__proto__',
+    code: '1001',
+  });
+});
+
+test('settings that the device cannot store are reported instead of a success', async () => {
+  const page = await openPage();
+  await page.evaluate(() => {
+    const { setItem } = Storage.prototype;
+    Storage.prototype.setItem = function (key, value) {
+      if (key.startsWith('zodaz_vendor_meta')) throw new DOMException('full', 'QuotaExceededError');
+      setItem.call(this, key, value);
+    };
+  });
+  await run(page, 'openErpPartyModal', PARTY);
+  await run(page, 'saveErpPartyModal');
+  expect(await toastsOn(page)).toEqual([expect.stringContaining('저장하지 못했습니다')]);
+});

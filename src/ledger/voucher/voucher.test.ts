@@ -1,0 +1,122 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { aClient } from '../../../test/fixtures';
+import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { reload } from '../../../test/program';
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const valuesOf = (page: Page, ...ids: string[]) => Promise.all(ids.map((id) => page.inputValue(`#${id}`)));
+const summary = (page: Page) => valuesOf(page, 'erp-v-supply-sum', 'erp-v-vat-sum', 'erp-v-total-sum');
+const balance = (page: Page, party = PARTY) => run(page, 'computePartySignedBalance', party, true);
+const focusedId = (page: Page) => page.evaluate(() => document.activeElement?.id);
+
+test('a statement typed in rows and in the popup is booked with its new party, printed, and there after a reload', async () => {
+  const party = '<img src=x>';
+  const page = await openPage();
+  await run(page, 'openErpVoucherModal', '', { direction: 'sales' });
+  await button(page, '✅ 확인 (저장)').click();
+  await expect.poll(() => toastsOn(page)).toEqual(['🏢 장부명 / 거래처명을 입력해 주세요!']);
+  await page.fill('#erp-v-party', party);
+
+  await button(page, '+ 빈 줄 추가').click();
+  await page.locator('.erp-v-inp-name:focus').fill('채널 간판');
+  await page.locator('.erp-v-inp-price').pressSequentially('10000');
+  // "0" and "0." count as 1 on the way, and must stay as they are typed.
+  await page.fill('.erp-v-inp-qty', '');
+  await page.locator('.erp-v-inp-qty').pressSequentially('0.5');
+  expect(await summary(page)).toEqual(['4,545', '455', '5,000']);
+
+  await button(page, '＋ 품목 및 세부항목 추가').click();
+  await button(page, '✅ 확인').click();
+  await expect.poll(() => toastsOn(page)).toContain('📦 품목명 또는 합계 금액을 입력해 주세요!');
+  await page.fill('#erp-item-spec', '3m');
+  await page.fill('#erp-item-total', '100000');
+  await page.press('#erp-item-note', 'Enter');
+  await expect.poll(() => focusedId(page)).toBe('erp-item-name');
+  expect(await valuesOf(page, 'erp-item-spec', 'erp-item-total')).toEqual(['3m', '']);
+  await page.locator('#erp-item-popup').getByText('취소').click();
+
+  await page.selectOption('#erp-v-vat-mode', 'vat_exclusive');
+  expect(await summary(page)).toEqual(['105,000', '10,500', '115,500']);
+  await page.check('#erp-v-chk-print');
+  await button(page, '✅ 확인 (저장)').click();
+  await page.frameLocator('#inapp-a4-viewer-modal iframe').getByText('115,500').first().waitFor();
+  await expect
+    .poll(() => toastsOn(page))
+    .toContain(`✅ [${party}] 출고·매출 전표(₩115,500원)가 저장되었습니다!`);
+
+  await reload(page);
+  const title = `[출고·매출] ${party} · 채널 간판 외 1건`;
+  expect((await rowsOn(page, 'events')).filter((event) => event.client_name === party)).toMatchObject([
+    { title, amount: 115_500 },
+  ]);
+  expect(await rowsOn(page, 'clients')).toMatchObject([{ client_name: party, memo: '[매출거래처]' }]);
+  expect(await rowsOn(page, 'auditLogs')).toContainEqual(
+    expect.objectContaining({ target_title: `[전표등록] ${title}` }),
+  );
+});
+
+test('a collection opens ready to type over, and a double click on 연속 등록 books it once', async () => {
+  const page = await openPage({ events: booksOf(aDocument('sales', 330_000)) });
+  await run(page, 'openErpVoucherModal', '', { direction: 'collection', party: PARTY });
+  await expect.poll(() => focusedId(page)).toBe('erp-v-paid-amount');
+  await page.keyboard.type('100000');
+  await button(page, '🔄 연속 등록').dblclick({ delay: 150 });
+  await expect.poll(() => toastsOn(page)).toHaveLength(1);
+  expect(await balance(page)).toBe(230_000);
+  expect(await valuesOf(page, 'erp-v-paid-amount', 'erp-v-no')).toEqual(['230,000', 'V-20260310-02']);
+  expect(await page.textContent('#erp-v-party-balance-hint')).toContain('현재 미수잔액: ₩230,000원');
+});
+
+test('a statement that an advance paid is saved unchanged without paying twice; deleted, it gives the credit back', async () => {
+  const page = await openPage({
+    events: booksOf(aDocument('prepaid_in', 50_000), aDocument('sales', 110_000, { id: 's', paid: 20_000 })),
+  });
+  await run(page, 'openErpVoucherModal', 's');
+  expect(await page.textContent('#erp-v-party-balance-hint')).toContain(
+    '📌 별도 선입/수금 ₩50,000원 충당 중',
+  );
+  await button(page, '✅ 확인 (저장)').click();
+  await expect
+    .poll(() => toastsOn(page))
+    .toEqual([
+      `✅ [${PARTY}] 출고·매출 전표(₩110,000원) 저장 · 기존 선입금 ₩50,000원 자동 차감! (남은 잔액 ₩40,000원)`,
+    ]);
+  await run(page, 'openErpVoucherModal', 's');
+  await page.click('#erp-v-btn-delete');
+  await page.click('#app-confirm-ok');
+  await expect.poll(() => balance(page)).toBe(-50_000);
+  expect(await page.isVisible('#erp-voucher-modal')).toBe(false);
+});
+
+test('a party set up from the form comes back with its side, VAT mode and code', async () => {
+  const page = await openPage({ clients: [aClient()] });
+  await run(page, 'openErpVoucherModal', '', { direction: 'sales' });
+  await page.fill('#erp-v-party', 'ㅎㄴ');
+  await page.getByRole('option', { name: PARTY }).click();
+  expect(await page.inputValue('#erp-v-party')).toBe(PARTY);
+  await page.fill('#erp-v-party', '가나상사');
+  await button(page, '+ 장부등록/수정').click();
+  await page.selectOption('#erp-p-role', 'purchase');
+  await page.selectOption('#erp-p-vat-calc', 'no_vat');
+  await page.fill('#erp-p-memo', '월말 결제');
+  await button(page, '✅ 확인 (장부 저장)').click();
+  expect(await valuesOf(page, 'erp-v-direction', 'erp-v-vat-mode', 'erp-v-ledger-book')).toEqual([
+    'purchase',
+    'no_vat',
+    '외상매입',
+  ]);
+  expect(await page.textContent('#erp-v-party-code')).toBe('장부#1001');
+  expect((await rowsOn(page, 'clients'))[0]).toMatchObject({
+    grade: 'partner',
+    memo: '[장부번호: 1001] [장부명: 가나상사] [거래구분: purchase] [세금: no_vat] [거래방식: 외상거래] [결제장부: 외상매입] [잔액출력: print] [분류: 자재/도매] [매입거래처] 월말 결제',
+  });
+});
+
+test('without the finance right neither form opens', async () => {
+  const page = await openPage({ role: 'staff', events: booksOf(aDocument('sales', 1000, { id: 's' })) });
+  await run(page, 'openErpVoucherModal', 's');
+  await run(page, 'openErpPartyModal', PARTY);
+  expect(await page.locator('#erp-v-party, #erp-p-name').count()).toBe(0);
+});
