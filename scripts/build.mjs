@@ -100,6 +100,8 @@ const page = buildPage({
 
 await Promise.all([host, page]);
 fs.copyFileSync(path.join(root, 'src/index.html'), path.join(out, 'src/index.html'));
+// What a browser needs to install the page as an app.
+fs.cpSync(path.join(root, 'src/web'), path.join(out, 'src'), { recursive: true });
 fs.mkdirSync(path.join(out, 'assets'), { recursive: true });
 if (fs.existsSync(path.join(root, 'assets'))) {
   fs.cpSync(path.join(root, 'assets'), path.join(out, 'assets'), { recursive: true });

@@ -8,11 +8,11 @@ import './core/sync/banner.css';
 
 import { backups } from './backups';
 import { calendar } from './calendar';
-import './images/event-images';
-import './images/file-badge';
+import { images } from './images';
 import { ledger } from './ledger';
 import { manual } from './manual';
 import { quotes } from './quotes';
+import { people } from './people';
 import { startApp } from './shell/start-app';
 import { smartInput } from './smartinput';
 import { taxMail } from './taxmail';
@@ -24,6 +24,8 @@ import { workspaces } from './workspaces';
 void startApp([
   // The workspace is chosen before anything reads its rows.
   workspaces,
+  people,
+  images,
   calendar,
   quotes,
   ledger,

@@ -3,4 +3,5 @@ export * as backups from '../src/backups/api.ts';
 export { state } from '../src/core/state.ts';
 export * as store from '../src/core/store/index.ts';
 export * as sync from '../src/core/sync/index.ts';
+export * as people from '../src/people/device-user.ts';
 export * as workspaces from '../src/workspaces/api.ts';

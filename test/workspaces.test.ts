@@ -138,10 +138,15 @@ test('a staff invitation in the owner’s name gives no owner’s rights until t
   await join(owner, { code: 'nv-4', user: '김대표' });
   const phone = await start('nv-5');
   expect((await join(phone, { code: 'nv-4', user: '김대표', role: 'staff' })).current).toBe('김대표 staff');
+  await phone.run(({ store }) => store.saveStoreLocally(true));
   const restarted = await start('nv-4', Object.fromEntries(await phone.memory()));
-  const roleAfterStart = () => restarted.run(({ workspaces }) => workspaces.rememberedUser()?.role);
+  const roleAfterStart = () =>
+    restarted.run(({ people, state }) => {
+      people.followUsers();
+      return state.currentUser?.role;
+    });
   expect(await roleAfterStart()).toBe('staff');
-  await restarted.run(({ state, workspaces }) => workspaces.notePinEntered(state.users[0]!));
+  await restarted.run(({ state, people }) => people.notePinEntered(state.users[0]!));
   expect(await roleAfterStart()).toBe('admin');
   expect(await inCloud('tq_users', 'nv-4', 'role')).toEqual(['admin']);
 
@@ -274,12 +279,20 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
   expect(await lock.isVisible()).toBe(false);
   await phone.waitForFunction(() => (globalThis as { realtimeChannel?: unknown }).realtimeChannel);
 
-  await phone.goto(`${address}?ws=office&role=admin`);
-  await phone.waitForSelector('.toast:has-text("이 방은 비밀번호가 설정되어 있습니다")');
   const device = () =>
     phone.evaluate(() => [localStorage['zodaz_member_role'], localStorage['zodaz_finance_lock_mode']]);
-  expect(await device()).toEqual(['staff', 'locked']);
   await phone.goto(`${address}?ws=office&role=admin&pass=2222`);
+  await phone.waitForSelector('.toast:has-text("이 기기를 대표용으로 바꿀 수 없습니다")');
+  expect(await device()).toEqual(['staff', 'locked']);
+
+  await office.page.click('#btn-toggle-ws-qr');
+  await office.page.click('#ws-no-pin-notice button');
+  await office.page.fill('#usr-pin', '8642');
+  await office.page.click('#btn-save-user');
+  await office.page.waitForSelector('#user-modal', { state: 'hidden' });
+  await phone.goto(`${address}?ws=office&role=admin&pass=2222`);
+  await phone.fill('#finance-pin-input', '8642');
+  await phone.press('#finance-pin-input', 'Enter');
   await phone.waitForSelector('.toast:has-text("회사 캘린더에 연결되었습니다!")');
   expect(await device()).toEqual(['boss', 'unlocked']);
   await phone.goto(`${address}?ws=nowhere&role=staff`);

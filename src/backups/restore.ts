@@ -17,7 +17,7 @@ import {
 import { isPending } from '../core/sync/merge';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row, StoreLists, SyncedTable, WorkspaceUser } from '../core/types';
-import { setCurrentUser } from '../workspaces/api';
+import { setCurrentUser } from '../people/device-user';
 import { moveToWorkspace, putBack, putBackList, putBackMails } from './put-back';
 import { backupsChanged, saveOnDevice } from './save';
 import {

@@ -1,28 +1,34 @@
 /** The full-screen image viewer: a gallery with zoom, rotation, copy and save. */
 import './lightbox.css';
-import { render } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
 import { command } from '../core/command';
+import { clamp } from '../core/numbers';
 import { showToast } from '../core/toast';
+import { closeModal, Modal, observable, openModals, showModal, useObservable } from '../ui';
 import { ensureDataUrlFromImageSrc, rotateDataUrlByDegrees } from './convert';
 import { copyImageDataToClipboard, imageFileName, saveImageDataToFile } from './copy-save';
 
 const DEFAULT_TITLE = '첨부 이미지 원본 보기';
-const lightbox = { gallery: [] as string[], index: 0, title: DEFAULT_TITLE, zoomed: false };
+const MODAL = 'image-lightbox-modal';
 
-const shownImage = () => lightbox.gallery[lightbox.index] || lightbox.gallery[0];
+export const lightbox = observable({
+  gallery: [] as readonly string[],
+  index: 0,
+  title: DEFAULT_TITLE,
+  zoomed: false,
+});
 
-let root: HTMLElement | undefined;
-function draw() {
-  root ??= document.body.appendChild(document.createElement('div'));
-  render(<Lightbox />, root);
+function shownImage() {
+  const { gallery, index } = lightbox.get();
+  return gallery[index] || gallery[0];
 }
-const close = () => root && render(null, root);
+
+const close = () => closeModal(MODAL);
 
 export const updateLightboxView = command('updateLightboxView', () => {
-  if (!lightbox.gallery.length) return;
-  lightbox.zoomed = false;
-  draw();
+  if (!lightbox.get().gallery.length) return;
+  lightbox.patch({ zoomed: false });
+  showModal(MODAL);
 });
 
 export const openImageLightbox = command(
@@ -30,38 +36,40 @@ export const openImageLightbox = command(
   (sources: string | readonly string[] | null | undefined, title = DEFAULT_TITLE, startIndex = 0) => {
     const gallery = [sources ?? ''].flat().filter(Boolean);
     if (!gallery.length) return;
-    const index = Math.min(Math.max(0, Number(startIndex) || 0), gallery.length - 1);
-    Object.assign(lightbox, { gallery, index, title: title || DEFAULT_TITLE });
+    const index = clamp(Number(startIndex) || 0, 0, gallery.length - 1);
+    lightbox.patch({ gallery, index, title: title || DEFAULT_TITLE });
     updateLightboxView();
   },
 );
 
-export const toggleLightboxZoom = command('toggleLightboxZoom', () => {
-  lightbox.zoomed = !lightbox.zoomed;
-  draw();
-});
+export const toggleLightboxZoom = command('toggleLightboxZoom', () =>
+  lightbox.patch({ zoomed: !lightbox.get().zoomed }),
+);
 
 export const stepLightboxImage = command('stepLightboxImage', (step: number) => {
-  const count = lightbox.gallery.length;
-  if (count < 2) return;
-  lightbox.index = (lightbox.index + step + count) % count;
+  const { gallery, index } = lightbox.get();
+  if (gallery.length < 2) return;
+  lightbox.patch({ index: (index + step + gallery.length) % gallery.length });
   updateLightboxView();
 });
 
-let rotating: Promise<void> = Promise.resolve();
+async function rotate(index: number, degrees: number): Promise<void> {
+  const { gallery } = lightbox.get();
+  if (!gallery[index]) return;
+  const source = await ensureDataUrlFromImageSrc(gallery[index]);
+  const rotated = await rotateDataUrlByDegrees(source, degrees);
+  if (gallery !== lightbox.get().gallery) return;
+  if (rotated === source) return showToast('이 사진을 읽을 수 없어 회전하지 못했습니다.', 'error');
+  lightbox.patch({ gallery: gallery.map((each, i) => (i === index ? rotated : each)) });
+  showToast(`🔄 원본 사진을 ${degrees > 0 ? '우측' : '좌측'} 90° 회전했습니다.`, 'info');
+}
+
+let rotating = Promise.resolve();
 
 /** Turns the gallery's copy only. Quick presses queue, so that each turns the result of the one before. */
 export const rotateCurrentLightboxImage = command('rotateCurrentLightboxImage', (degrees = 90) => {
-  const { gallery, index } = lightbox;
-  rotating = rotating.then(async () => {
-    if (!gallery[index]) return;
-    const source = await ensureDataUrlFromImageSrc(gallery[index]);
-    const rotated = await rotateDataUrlByDegrees(source, degrees);
-    if (rotated === source) return showToast('이 사진을 읽을 수 없어 회전하지 못했습니다.', 'error');
-    gallery[index] = rotated;
-    if (root?.firstChild) draw();
-    showToast(`🔄 원본 사진을 ${degrees > 0 ? '우측' : '좌측'} 90° 회전했습니다.`, 'info');
-  });
+  const { index } = lightbox.get();
+  rotating = rotating.then(() => rotate(index, degrees));
   return rotating;
 });
 
@@ -70,11 +78,13 @@ export const copyCurrentLightboxImage = command('copyCurrentLightboxImage', () =
 );
 
 export const saveCurrentLightboxImage = command('saveCurrentLightboxImage', () =>
-  saveImageDataToFile(shownImage(), imageFileName(lightbox.title || '누브라 AI 비서_이미지', lightbox.index)),
+  saveImageDataToFile(
+    shownImage(),
+    imageFileName(lightbox.get().title || '누브라 AI 비서_이미지', lightbox.get().index),
+  ),
 );
 
 function actionFor({ key, code, ctrlKey, metaKey }: KeyboardEvent): (() => unknown) | undefined {
-  if (key === 'Escape') return close;
   if (key === 'ArrowLeft') return () => stepLightboxImage(-1);
   if (key === 'ArrowRight') return () => stepLightboxImage(1);
   // With the Korean layout on, the C key reports a jamo.
@@ -84,9 +94,8 @@ function actionFor({ key, code, ctrlKey, metaKey }: KeyboardEvent): (() => unkno
 
 function onKeyDown(event: KeyboardEvent) {
   const action = actionFor(event);
-  if (!action) return;
+  if (!action || openModals.get().at(-1) !== MODAL) return;
   event.preventDefault();
-  event.stopPropagation();
   action();
 }
 
@@ -95,15 +104,17 @@ const Tool = ({ run, ...rest }: { run(): unknown; id?: string; title?: string; c
 );
 
 function Lightbox() {
-  const { gallery, index, title, zoomed } = lightbox;
+  const { gallery, index, title, zoomed } = useObservable(lightbox);
   useLayoutEffect(() => {
-    window.addEventListener('keydown', onKeyDown, true);
-    return () => window.removeEventListener('keydown', onKeyDown, true);
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
   }, []);
   return (
-    <div id="image-lightbox-modal" role="dialog" aria-modal="true" aria-labelledby="lightbox-caption">
+    <>
       <header>
-        <h2 id="lightbox-caption">🖼️ {title}</h2>
+        <h2 id={`${MODAL}-title`}>
+          <span id="lightbox-caption">🖼️ {title}</span>
+        </h2>
         {gallery.length > 1 && (
           <span id="lightbox-counter">
             {index + 1} / {gallery.length}장
@@ -159,6 +170,12 @@ function Lightbox() {
           }}
         />
       </div>
-    </div>
+    </>
   );
 }
+
+export const LightboxModal = () => (
+  <Modal id={MODAL} class="lightbox" closeOnEscape>
+    <Lightbox />
+  </Modal>
+);

@@ -16,6 +16,8 @@ export interface Shortcut {
   action?: string;
   /** Leaves the keys to a text field that has the focus. */
   notWhileTyping?: boolean;
+  /** While this is false, the keys are left alone. */
+  when?: () => boolean;
   run: () => unknown;
 }
 

@@ -17,7 +17,7 @@ function onKeyDown(event: KeyboardEvent) {
     event.shiftKey && 'Shift',
   ];
   const pressed = [...modifiers.filter(Boolean), event.code].join('+');
-  const shortcut = allShortcuts().find(({ keys }) => keys === pressed);
+  const shortcut = allShortcuts().find(({ keys, when }) => keys === pressed && (when?.() ?? true));
   if (!shortcut || (shortcut.notWhileTyping && document.activeElement?.matches(':read-write'))) return;
   event.preventDefault();
   if (shortcut.action) triggerShortcutAction(shortcut.action);

@@ -102,18 +102,9 @@ function SyncBadge() {
   );
 }
 
-const UserChip = () => (
-  <span id="user-chip" class="chip current-user-chip">
-    <i id="current-user-dot" class="dot" />
-    <span id="current-user-name" />
-    <small id="current-user-role" />
-  </span>
-);
-
 export const workspaceChips: HeaderChip[] = [
   { order: 10, Chip: WorkspaceChip },
   { order: 20, Chip: SyncBadge },
-  { order: 30, Chip: UserChip },
 ];
 
 function ToolButton({ button: { id, text, title, press, active } }: { button: TitleBarButton }) {

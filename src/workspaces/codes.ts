@@ -6,6 +6,7 @@ import { LISTS } from '../core/store/merge';
 import { buildClient, initSupabaseConnection, messageOf } from '../core/sync';
 import { isMember } from '../core/sync/read';
 import { showConnection } from '../core/sync/status';
+import { followUsers } from '../people/device-user';
 import { workspaceExists } from './cloud';
 import { enterWorkspace } from './enter';
 
@@ -43,6 +44,7 @@ async function moveTo(code: string): Promise<void> {
   const lists = Object.fromEntries(LISTS.map((name) => [name, state[name]]));
   await enterWorkspace({ id: code, name: state.workspaceName, passcode: '' });
   Object.assign(state, lists);
+  followUsers();
   await saveStoreLocally(true);
 }
 

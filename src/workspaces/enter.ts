@@ -1,7 +1,9 @@
+import { emitter } from '../core/emitter';
 import { saveHostConfig } from '../core/host';
 import { writeLocal } from '../core/local-storage';
 import { state } from '../core/state';
 import { loadStoreLocally, saveStoreLocally } from '../core/store';
+import { followUsers } from '../people/device-user';
 
 export interface Workspace {
   id: string;
@@ -21,9 +23,12 @@ function show({ id, name, passcode }: Workspace): void {
   state.workspacePasscode = passcode;
 }
 
+export const passcodeChanged = emitter();
+
 export function keepPasscode(passcode: string): void {
   state.workspacePasscode = passcode;
   writeLocal('zodaz_workspace_passcode', passcode);
+  passcodeChanged.emit();
 }
 
 /**
@@ -40,8 +45,7 @@ export async function enterWorkspace(workspace: Workspace): Promise<void> {
     show(before);
     throw error;
   }
-  // The last user belongs to the other firm.
-  if (workspace.id !== before.id) state.currentUser = null;
+  followUsers();
   writeLocal('zodaz_workspace_id', workspace.id);
   writeLocal('zodaz_workspace_name', workspace.name);
   keepPasscode(workspace.passcode);

@@ -1,23 +1,50 @@
 import './workspaces.css';
-import { redrawRequested, workspaceChanged } from '../core/app-events';
+import { userChanged, workspaceChanged } from '../core/app-events';
+import { command } from '../core/command';
+import { LOGIN_MODAL } from '../people/login-modal';
 import type { Feature } from '../shell/feature';
 import { workspaceOpener } from '../shell/slots';
+import { closeModal } from '../ui';
 import { chooseWorkspace, replaceOldDefaultNames } from './choose';
 import { checkFirstCodeBeforeConnecting } from './codes';
-import { updateWorkspaceHeaderUI } from './header';
 import { applyInvitationLink, applyInvitedRole } from './invitation';
-import { keepCheckingPasscode, PasscodeLock, restorePasscodeLock } from './passcode-lock';
-import { renderCurrentUserHeader } from './user-header';
-import { openWorkspaceModal, WorkspaceModal } from './workspace-modal';
+import { adminPinWanted, workspaceJoined } from './join';
+import { confirmAdminLink, followCloudOwnership } from './ownership';
+import { keepCheckingPasscode, restorePasscodeLock } from './passcode-lock';
+import { WorkspaceCard } from './settings-card';
+import { initWorkspacePwaInstaller } from './share/install';
+import {
+  openWorkspaceModal,
+  openWorkspaceShareCenter,
+  WORKSPACE_MODAL,
+  WorkspaceModal,
+} from './workspace-modal';
+
+command('updateWorkspaceHeaderUI', () => workspaceChanged.emit());
 
 export const workspaces: Feature = {
   name: 'workspaces',
-  layers: [WorkspaceModal, PasscodeLock],
+  layers: [WorkspaceModal],
+  settings: [{ order: 20, Card: WorkspaceCard }],
+  titleBarButtons: [
+    {
+      id: 'btn-open-share-center',
+      text: () => '📱 QR·직원공유',
+      title: '휴대폰 QR 코드와 직원 PC 공유 링크 만들기',
+      press: () => openWorkspaceShareCenter(),
+      inBar: true,
+    },
+  ],
   wrap() {
     checkFirstCodeBeforeConnecting();
+    initWorkspacePwaInstaller();
     workspaceOpener.fill(openWorkspaceModal);
-    workspaceChanged.on(updateWorkspaceHeaderUI);
-    redrawRequested.on(renderCurrentUserHeader);
+    adminPinWanted.on(confirmAdminLink);
+    userChanged.on(followCloudOwnership);
+    workspaceJoined.on(() => {
+      closeModal(WORKSPACE_MODAL);
+      closeModal(LOGIN_MODAL);
+    });
   },
   prepare: [applyInvitedRole, restorePasscodeLock, chooseWorkspace],
   beforeConnect: [applyInvitationLink],

@@ -1,11 +1,15 @@
 /** Links that bring a device into a workspace. */
 import { readLocal, writeLocal } from '../core/local-storage';
+import { announceRights, lockFinance } from '../core/rights';
 import { state } from '../core/state';
+import { followUsers } from '../people/device-user';
 import { cleanCode } from './codes';
-import { applyWorkspaceSwitch, type InvitedRole, lockFinance, rememberRole } from './join';
+import { rememberRole, setDeviceRole } from './device-role';
+import { applyWorkspaceSwitch, type InvitedRole } from './join';
 
 interface Invitation {
   code: string;
+  /** Empty leaves the choice to the join. */
   userName: string;
   role: InvitedRole;
   passcode: string;
@@ -19,25 +23,27 @@ export function readInvitation(address: string): Invitation | undefined {
   const asked = text('role').toLowerCase();
   const role = asked === 'staff' || asked === 'admin' ? asked : '';
   // Whoever opens the calendar by the same link every day keeps the name.
-  const ownName = code === readLocal('zodaz_workspace_id') ? readLocal('zodaz_user_name') : '';
-  const userName = text('user') || ownName || (role === 'staff' ? '직원' : '관리자');
+  const keepsName = !role || (role === 'staff' && code === readLocal('zodaz_workspace_id'));
+  const userName =
+    text('user') || (keepsName && readLocal('zodaz_user_name')) || (role === 'staff' ? '직원' : '');
   return { code, userName, role, passcode: text('pass') };
 }
 
 let takeRoleBack = () => {};
 
 /**
- * An invitation makes a staff device at once, before any data is shown. An administrator's role, like the
- * workspace itself, takes effect only when the workspace has let the device in.
+ * An invitation makes a staff device at once, before any data is shown. An admin link changes nothing
+ * until the workspace has let the device in and an administrator's PIN has been entered.
  */
 export function applyInvitedRole(): void {
   const invitation = readInvitation(location.search);
   if (!invitation) return;
   takeRoleBack = rememberRole();
   if (invitation.role === 'staff') {
-    writeLocal('zodaz_member_role', 'staff');
+    setDeviceRole('staff');
     lockFinance();
   }
+  if (invitation.role === 'admin' || !invitation.userName) return;
   writeLocal('zodaz_member_name', invitation.userName);
   writeLocal('zodaz_user_name', invitation.userName);
 }
@@ -49,7 +55,11 @@ export async function applyInvitationLink(): Promise<void> {
   const { code, userName, role, passcode } = invitation;
   await applyWorkspaceSwitch(code, '내 달력', passcode, userName, role);
   // Refused, the device stays in its own workspace, as what it was there.
-  if (state.workspaceId !== code) takeRoleBack();
+  if (state.workspaceId !== code) {
+    takeRoleBack();
+    followUsers();
+    announceRights();
+  }
   // The address holds the passcode, and a reload must not join again.
   history.replaceState(null, '', location.pathname + location.hash);
 }

@@ -2,26 +2,35 @@
 import { workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { now } from '../core/dates';
+import { emitter } from '../core/emitter';
 import { uuid } from '../core/ids';
-import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
-import { renderAll } from '../core/redraw';
-import { hasOfficeRights } from '../core/rights';
+import { writeLocal } from '../core/local-storage';
+import { announceRights, endWindowUnlock, hasOfficeRights, lockFinance } from '../core/rights';
+import { commitRows } from '../core/rows';
 import { state } from '../core/state';
-import { saveStoreLocally } from '../core/store';
 import {
   type Admission,
-  batchUpsertToCloud,
   buildClient,
   initSupabaseConnection,
   isStaffDevice,
   messageOf,
   openWorkspace,
 } from '../core/sync';
+import { endCloudLogin, rememberOwnership } from '../core/sync/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
+import {
+  followUsers,
+  forgetPins,
+  mayTakeNameWithoutPin,
+  rememberedUserId,
+  setCurrentUser,
+} from '../people/device-user';
+import { administrators, forgetMasterPin, hasLoginPin, withHashedPin } from '../people/pins';
+import { activeUsers } from '../people/roles';
 import { readPasscode } from './cloud';
 import { cleanCode, trustCode } from './codes';
-import { forgetPins, rememberedUserId, setCurrentUser } from './device-user';
+import { type DeviceRole, isInvitedStaff, rememberRole, setDeviceRole } from './device-role';
 import { enterWorkspace, presentWorkspace, type Workspace } from './enter';
 
 /** What an invitation makes of the device; without one it stays what it is. */
@@ -36,24 +45,14 @@ const FAILED =
   '회사 캘린더를 열지 못했습니다. 인터넷 연결과 이 기기의 저장 공간을 확인한 뒤 다시 시도해 주세요.';
 const NOT_SHARED =
   '☁️ 클라우드 주소가 설정되지 않아 이 기기에만 저장됩니다. 다른 기기와 함께 쓰려면 클라우드를 먼저 설정해 주세요.';
+const REMOVED = '이 기기에서 쓰던 직원 계정이 삭제되었습니다. 다른 계정은 PIN 번호로 로그인해 주세요.';
+const NO_ADMIN_PIN =
+  '대표/관리자 PIN 번호가 아직 없어 이 기기를 대표용으로 바꿀 수 없습니다. 대표님 기기에서 먼저 PIN 번호를 정해 주세요.';
 
-export function lockFinance(): void {
-  writeLocal('zodaz_finance_lock_mode', 'locked');
-  globalThis.sessionStorage?.removeItem('zodaz_finance_session_unlocked');
-}
-
-/** What this device is now; gives the way back to it. */
-export function rememberRole(): () => void {
-  const before = ['zodaz_member_role', 'zodaz_finance_lock_mode'].map(
-    (key) => [key, readLocal(key)] as const,
-  );
-  return () => {
-    for (const [key, text] of before) {
-      if (text === null) removeLocal(key);
-      else writeLocal(key, text);
-    }
-  };
-}
+/** The device is in the workspace, with its user. */
+export const workspaceJoined = emitter();
+/** An admin link has led into the workspace and waits for the PIN. The value is the link's user name. */
+export const adminPinWanted = emitter<string>();
 
 const newUser = (name: string, isStaff: boolean): WorkspaceUser => ({
   id: uuid(),
@@ -81,20 +80,38 @@ function userToRename(active: readonly WorkspaceUser[], isStaff: boolean, lastUs
 }
 
 function takeUser(name: string, isStaff: boolean, lastUserId: string | null): WorkspaceUser {
-  const active = state.users.filter((user) => user.is_active !== false);
+  const active = activeUsers();
   const known = active.find((user) => user.name === name);
   if (known) return known;
   const renamed = userToRename(active, isStaff, lastUserId);
-  const user = renamed ?? newUser(name, isStaff);
-  if (renamed) Object.assign(renamed, { name, updated_at: now() });
-  else state.users.push(user);
-  // What can't be sent now stays marked and goes with the next connection.
-  void batchUpsertToCloud('cal_users', [user]);
+  const user = renamed ? { ...withHashedPin(renamed), name } : newUser(name, isStaff);
+  // What can't be sent now stays pending and goes with the next connection.
+  void commitRows({ cal_users: [user] }, { append: true });
   return user;
 }
 
-/** The workspace as the cloud knows it; none when it has refused, which the user has been told. */
-async function seekAdmission(wish: Workspace, asStaff: boolean): Promise<Workspace | undefined> {
+function finishJoin(user: WorkspaceUser): void {
+  writeLocal('zodaz_user_name', user.name);
+  setCurrentUser(user);
+  workspaceJoined.emit();
+  showToast(
+    `🏠 '${state.workspaceName}' (코드: ${state.workspaceId}) 회사 캘린더에 연결되었습니다!`,
+    'success',
+  );
+  if (!buildClient()) showToast(NOT_SHARED, 'warn');
+}
+
+/** The last step of an admin link. A link that names nobody stands for `admin`. */
+export function becomeOwnerDevice(userName: string, admin: WorkspaceUser | undefined): void {
+  setDeviceRole('boss');
+  const user = !userName && admin ? admin : takeUser(userName || '관리자', false, rememberedUserId());
+  writeLocal('zodaz_member_name', user.name);
+  finishJoin(user);
+}
+
+/** The workspace as the cloud knows it; undefined when it has refused, which the user has been told. */
+async function seekAdmission(wish: Workspace, asStaff: boolean) {
+  if (!buildClient()) return { workspace: { ...wish, name: wish.name || '내 달력' }, isOwner: !asStaff };
   const { id, name, passcode } = wish;
   const admission = await openWorkspace(id, { passcode, name, asStaff, mayCreate: true });
   const refusal = REFUSALS[admission.status];
@@ -102,53 +119,74 @@ async function seekAdmission(wish: Workspace, asStaff: boolean): Promise<Workspa
     showToast(refusal, 'error');
     return undefined;
   }
+  rememberOwnership(id, admission.role === 'owner');
   // A member gets in without the passcode, but its invitations need the right one.
   const present = await readPasscode(id);
   const known = id === state.workspaceId ? state.workspacePasscode : '';
-  return { id, name: admission.name || name || '공유 달력', passcode: present || passcode || known };
+  const workspace = {
+    id,
+    name: admission.name || name || '공유 달력',
+    passcode: present || passcode || known,
+  };
+  return { workspace, isOwner: !asStaff && admission.role === 'owner' };
 }
 
 /**
  * Enters the workspace and loads it. Without the firm's own list of users nobody can tell who works here:
- * when the line breaks meanwhile, the device goes back.
+ * when the connection breaks meanwhile, the device goes back.
  */
-async function moveIn(workspace: Workspace, role: InvitedRole): Promise<void> {
+async function moveIn(workspace: Workspace, role: DeviceRole | undefined): Promise<void> {
   const before = presentWorkspace();
-  await enterWorkspace(workspace);
-  trustCode();
   const takeRoleBack = rememberRole();
-  if (role) writeLocal('zodaz_member_role', role === 'staff' ? 'staff' : 'boss');
+  // Rights are lowered before any row of the workspace is shown, and raised only when the last one is left.
+  if (role && role !== 'none') setDeviceRole(role);
+  try {
+    await enterWorkspace(workspace);
+  } catch (error) {
+    takeRoleBack();
+    throw error;
+  }
+  if (role === 'none') setDeviceRole(role);
+  trustCode();
   if ((await initSupabaseConnection()) || !buildClient()) return;
-  takeRoleBack();
   await enterWorkspace(before);
+  takeRoleBack();
   void initSupabaseConnection();
-  throw new Error('the line broke while the workspace was loaded');
+  throw new Error('the connection broke while the workspace was loaded');
 }
 
 async function join(wish: Workspace, userName: string, role: InvitedRole): Promise<void> {
-  if (!wish.id) {
-    showToast('회사 전용코드를 입력해 주세요.', 'warn');
+  if (!wish.id) return showToast('회사 전용코드를 입력해 주세요.', 'warn');
+  const asStaff = role === 'staff' || isInvitedStaff();
+  const admitted = await seekAdmission(wish, asStaff);
+  if (!admitted) return;
+  const isStaff = !admitted.isOwner;
+  const name = userName || (isStaff ? '직원' : '관리자');
+  const isSameWorkspace = wish.id === state.workspaceId;
+  const lastUserId = isSameWorkspace ? rememberedUserId() : null;
+  // A workspace that is new on this device generates its first user under this name.
+  if (!isStaff) writeLocal('zodaz_user_name', name);
+  if (isStaff && !isSameWorkspace) {
+    // What unlocked the last firm's money must not unlock this one's.
+    endWindowUnlock();
+    forgetMasterPin();
+  }
+  const staffRole = asStaff ? 'staff' : 'staff-by-cloud';
+  await moveIn(admitted.workspace, isStaff ? staffRole : isStaffDevice() ? 'none' : undefined);
+
+  if (role === 'admin') {
+    if (administrators().some(hasLoginPin)) adminPinWanted.emit(userName);
+    else if (isStaff) showToast(NO_ADMIN_PIN, 'warn');
+    else becomeOwnerDevice(userName, administrators()[0]);
     return;
   }
-  const isStaff = role === 'staff' || (role !== 'admin' && isStaffDevice());
-  const name = userName.trim() || (isStaff ? '직원' : '관리자');
-  writeLocal('zodaz_user_name', name);
-  if (isStaff) lockFinance();
-
-  const workspace = buildClient()
-    ? await seekAdmission(wish, isStaff)
-    : { ...wish, name: wish.name || '내 달력' };
-  if (!workspace) return;
-  const lastUserId = wish.id === state.workspaceId ? rememberedUserId() : null;
-  await moveIn(workspace, role);
-
-  if (role === 'admin') writeLocal('zodaz_finance_lock_mode', 'unlocked');
-  if (isStaff) forgetPins();
-  setCurrentUser(takeUser(name, isStaff, lastUserId));
-  void saveStoreLocally();
-  globalThis.document?.getElementById('workspace-modal')?.classList.add('hidden');
-  showToast(`🏠 '${state.workspaceName}' (코드: ${wish.id}) 회사 캘린더에 연결되었습니다!`, 'success');
-  if (!buildClient()) showToast(NOT_SHARED, 'warn');
+  if (isStaff) {
+    lockFinance();
+    forgetPins();
+    void endCloudLogin();
+    if (!mayTakeNameWithoutPin(name)) return showToast(REMOVED, 'warn');
+  }
+  finishJoin(takeUser(name, isStaff, lastUserId));
 }
 
 let last: Promise<void> = Promise.resolve();
@@ -159,14 +197,15 @@ export const applyWorkspaceSwitch = command(
   (code: string, workspaceName = '', passcode = '', userName = '', role: InvitedRole = ''): Promise<void> => {
     const wish = { id: cleanCode(code), name: workspaceName.trim(), passcode: passcode.trim() };
     last = last
-      .then(() => join(wish, userName, role))
+      .then(() => join(wish, userName.trim(), role))
       .catch((error) => {
         console.warn('Workspace switch:', messageOf(error));
         showToast(FAILED, 'error');
       })
       .finally(() => {
+        followUsers();
         workspaceChanged.emit();
-        renderAll();
+        announceRights();
       });
     return last;
   },

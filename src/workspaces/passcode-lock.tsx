@@ -1,28 +1,24 @@
 /** Covers the page of a staff device until the workspace's new passcode is entered. */
+import { useRef, useState } from 'preact/hooks';
 import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
 import { state } from '../core/state';
 import { cloud } from '../core/sync';
 import { showToast } from '../core/toast';
-import { WaitingButton } from '../shell/waiting-button';
-import { asksForPasscode, enterPasscode, listenToMembership, REFUSALS, reasonOf } from './api';
+import { pageCover } from '../people/page-cover';
+import { Button, Field, Hint, singleFlight, TextInput } from '../ui';
+import { reasonOf } from './cloud';
+import { REFUSALS } from './join';
+import { asksForPasscode, enterPasscode, listenToMembership } from './passcode';
 
 const PERIOD = 60_000;
 const LOCKED = 'zodaz_passcode_lock';
 
-const screen = () => document.getElementById('staff-pass-lock')!;
-const input = () => document.getElementById('lock-staff-pass-input') as HTMLInputElement;
+const cover = pageCover('staff-pass-lock', '회사 전용코드 비밀번호 확인', PasscodeForm);
 
 function lockPage(isLocked: boolean): void {
-  if (isLocked !== screen().classList.contains('hidden')) return;
   if (isLocked) writeLocal(LOCKED, '1');
   else removeLocal(LOCKED);
-  screen().classList.toggle('hidden', !isLocked);
-  for (const part of screen().parentElement!.children) {
-    if (part !== screen()) (part as HTMLElement).inert = isLocked;
-  }
-  if (!isLocked) return;
-  input().value = '';
-  input().focus();
+  cover.set(isLocked);
 }
 
 /** Before any data is shown: neither a restart nor a line that is down opens a locked page. */
@@ -34,29 +30,22 @@ async function recheck(): Promise<void> {
   if (isAsked !== undefined) lockPage(isAsked);
 }
 
-function refuse(message: string, kind: 'warn' | 'error'): void {
-  showToast(message, kind);
-  input().focus();
-}
-
-async function unlock(): Promise<void> {
-  const passcode = input().value.trim();
-  if (!passcode) return refuse('🔐 변경된 회사 전용코드 비밀번호를 입력해 주세요.', 'warn');
-  if (!cloud.raw || !state.workspaceId) return refuse('서버 연결 상태를 확인해 주세요.', 'error');
+const unlock = singleFlight(async (passcode: string): Promise<void> => {
+  if (!passcode) return showToast('🔐 변경된 회사 전용코드 비밀번호를 입력해 주세요.', 'warn');
+  if (!cloud.raw || !state.workspaceId) return showToast('서버 연결 상태를 확인해 주세요.', 'error');
   try {
     const status = await enterPasscode(passcode);
     if (status === 'wrong_passcode') {
-      return refuse('🔒 비밀번호가 일치하지 않습니다. 대표님께 새 비밀번호를 확인해 주세요.', 'error');
+      return showToast('🔒 비밀번호가 일치하지 않습니다. 대표님께 새 비밀번호를 확인해 주세요.', 'error');
     }
-    if (status !== 'opened') return refuse(REFUSALS[status]!, 'error');
+    if (status !== 'opened') return showToast(REFUSALS[status]!, 'error');
     await recheck();
-    if (screen().classList.contains('hidden')) {
+    if (!cover.isShown())
       showToast('🔓 회사 전용코드 비밀번호 확인 완료! 회사 달력 연결이 재개되었습니다.', 'success');
-    }
   } catch (error) {
-    refuse(`비밀번호 확인 오류: ${reasonOf(error)}`, 'error');
+    showToast(`비밀번호 확인 오류: ${reasonOf(error)}`, 'error');
   }
-}
+});
 
 /** Asks once now, every minute, and whenever the cloud reports that the device was shut out. */
 export function keepCheckingPasscode(): void {
@@ -66,30 +55,33 @@ export function keepCheckingPasscode(): void {
   }, PERIOD);
 }
 
-export const PasscodeLock = () => (
-  <div id="staff-pass-lock" class="hidden">
-    <section role="alertdialog" aria-modal="true" aria-labelledby="staff-pass-lock-title">
-      <div class="lock-icon">🔐</div>
-      <h2 id="staff-pass-lock-title">회사 달력 회사 전용코드 비밀번호 확인 필요</h2>
+function PasscodeForm() {
+  const [passcode, setPasscode] = useState('');
+  const input = useRef<HTMLInputElement>(null);
+  const submit = () => unlock(passcode.trim()).then(() => input.current?.focus());
+  return (
+    <>
+      <div class="page-cover-emblem">🔐</div>
+      <h2>회사 달력 회사 전용코드 비밀번호 확인 필요</h2>
       <p>
-        <span>대표님에 의해 회사 달력 회사 전용코드 비밀번호가 설정(또는 변경)되었습니다.</span>
-        <span>계속 이용하시려면 변경된 회사 전용코드 비밀번호를 입력해 주세요.</span>
+        대표님에 의해 회사 달력 회사 전용코드 비밀번호가 설정(또는 변경)되었습니다.
+        <br />
+        계속 이용하시려면 변경된 회사 전용코드 비밀번호를 입력해 주세요.
       </p>
-      <small>대표님께 전달받은 새 회사 전용코드 비밀번호를 아래에 입력하시면 즉시 잠금이 해제됩니다.</small>
-      <form onSubmit={(event) => event.preventDefault()}>
-        <label for="lock-staff-pass-input">🔐 변경된 회사 달력 회사 전용코드 비밀번호 입력</label>
-        <div class="ws-row">
-          <input
-            id="lock-staff-pass-input"
-            type="password"
-            autocomplete="off"
-            placeholder="대표님께 확인한 새 회사 전용코드 비밀번호"
-          />
-          <WaitingButton id="btn-unlock-staff-pass" type="submit" class="btn btn-primary" press={unlock}>
-            🔓 확인
-          </WaitingButton>
-        </div>
-      </form>
-    </section>
-  </div>
-);
+      <Hint>대표님께 전달받은 새 회사 전용코드 비밀번호를 아래에 입력하시면 즉시 잠금이 해제됩니다.</Hint>
+      <Field id="lock-staff-pass-input" label="🔐 변경된 회사 달력 회사 전용코드 비밀번호 입력">
+        <TextInput
+          type="password"
+          value={passcode}
+          onChange={setPasscode}
+          onEnter={submit}
+          inputRef={input}
+          placeholder="대표님께 확인한 새 회사 전용코드 비밀번호"
+        />
+      </Field>
+      <Button id="btn-unlock-staff-pass" variant="primary" onClick={submit}>
+        🔓 확인
+      </Button>
+    </>
+  );
+}

@@ -1,66 +1,83 @@
-/** Where a device joins another workspace or founds one, and where the owner sets the passcode. */
+/** Where a device joins another workspace or founds one, and where the owner invites and sets the passcode. */
+import { userChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { readLocal } from '../core/local-storage';
 import { state } from '../core/state';
-import { cloud, isStaffDevice, messageOf } from '../core/sync';
+import { cloud, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
-import { WaitingButton } from '../shell/waiting-button';
-import { closeModal, Modal, openModal } from '../ui/modal';
-import { applyWorkspaceSwitch, drawFreeCode, keepPasscode, readPasscode, reasonOf, setPasscode } from './api';
-import { updateWorkspaceHeaderUI } from './header';
+import { actsAsOwner, isLoggedOut } from '../people/device-user';
+import {
+  Button,
+  Card,
+  closeModal,
+  createDraft,
+  Field,
+  FormGrid,
+  Hint,
+  Modal,
+  ModalContent,
+  Spacer,
+  showModal,
+  TextInput,
+  Toolbar,
+  useEmitter,
+  useObservable,
+  useRows,
+} from '../ui';
+import { readPasscode, reasonOf, setPasscode } from './cloud';
+import { drawFreeCode } from './codes';
+import { isInvitedStaff } from './device-role';
+import { keepPasscode, passcodeChanged } from './enter';
+import { applyWorkspaceSwitch } from './join';
+import { copyInvitation, shareChoice } from './share/commands';
+import { ShareBox } from './share/share-box';
 
-const MODAL = 'workspace-modal';
+export const WORKSPACE_MODAL = 'workspace-modal';
 
-const input = (id: string) => document.getElementById(id) as HTMLInputElement;
-const textOf = (id: string) => input(id).value;
-
-const FOR_OWNERS = ['ws-boss-passcode-box', 'btn-ws-solo-quick', 'btn-gen-ws-code'];
+const draft = createDraft({ userName: '', code: '', name: '', passcode: '', ownPasscode: '' });
 
 /** The passcode may have been changed on another device of the owner. */
 async function showPresentPasscode(): Promise<void> {
-  const known = state.workspacePasscode;
   const code = state.workspaceId;
-  const field = input('ws-cur-passcode-edit');
-  field.value = known;
   if (!cloud.raw || !code) return;
   try {
     const present = await readPasscode(code);
     if (present === null || code !== state.workspaceId) return;
     keepPasscode(present);
-    if (field.value === known) field.value = present;
+    const isTyped = draft.originOf('ownPasscode') === 'user';
+    if (!isTyped) draft.set({ ownPasscode: present }, 'cloud');
   } catch (error) {
     console.warn('Passcode not read:', messageOf(error));
   }
 }
 
 export const openWorkspaceModal = command('openWorkspaceModal', async (): Promise<void> => {
-  updateWorkspaceHeaderUI();
-  const isStaff = isStaffDevice();
-  for (const id of FOR_OWNERS) document.getElementById(id)!.classList.toggle('hidden', isStaff);
-  input('ws-input-username').value = state.currentUser?.name || readLocal('zodaz_user_name') || '관리자';
-  input('ws-input-code').value = state.workspaceId;
-  input('ws-input-name').value = state.workspaceName || '내 달력';
-  input('ws-input-passcode').value = '';
-  openModal(MODAL);
-  if (!isStaff) await showPresentPasscode();
+  draft.reset({
+    userName: (!isLoggedOut() && state.currentUser?.name) || readLocal('zodaz_user_name') || '관리자',
+    code: state.workspaceId,
+    name: state.workspaceName || '내 달력',
+    passcode: '',
+    ownPasscode: state.workspacePasscode,
+  });
+  showModal(WORKSPACE_MODAL);
+  if (actsAsOwner()) await showPresentPasscode();
+});
+
+export const openWorkspaceShareCenter = command('openWorkspaceShareCenter', () => {
+  shareChoice.patch({ isShown: true });
+  return openWorkspaceModal();
 });
 
 async function savePasscode(): Promise<void> {
-  if (isStaffDevice()) {
-    showToast('👑 회사 전용코드 비밀번호 설정·변경은 대표님 기기에서만 가능합니다.', 'warn');
-    return;
-  }
+  if (!actsAsOwner())
+    return showToast('👑 회사 전용코드 비밀번호 설정·변경은 대표님 기기에서만 가능합니다.', 'warn');
   const code = state.workspaceId;
-  if (!cloud.raw || !code) {
-    showToast('클라우드 서버 연결 후 비밀번호를 저장할 수 있습니다.', 'warn');
-    return;
-  }
-  const passcode = textOf('ws-cur-passcode-edit').trim();
+  if (!cloud.raw || !code) return showToast('클라우드 서버 연결 후 비밀번호를 저장할 수 있습니다.', 'warn');
+  const passcode = draft.get().ownPasscode.trim();
   try {
     await setPasscode(code, passcode);
   } catch (error) {
-    showToast(`비밀번호 저장 오류: ${reasonOf(error)}`, 'error');
-    return;
+    return showToast(`비밀번호 저장 오류: ${reasonOf(error)}`, 'error');
   }
   if (code === state.workspaceId) keepPasscode(passcode);
   showToast(
@@ -84,99 +101,116 @@ async function withFreeCode(prefix: 'nv-' | 'my-', use: (code: string) => unknow
   await use(code);
 }
 
-const fillInNewCode = () =>
-  withFreeCode('nv-', (code) => {
-    input('ws-input-code').value = code;
-  });
+const fillInNewCode = () => withFreeCode('nv-', (code) => draft.set({ code }));
 
-const foundOwnWorkspace = () => {
-  const userName = textOf('ws-input-username').trim() || '관리자';
+function foundOwnWorkspace() {
+  const userName = draft.get().userName.trim() || '관리자';
   return withFreeCode('my-', (code) => applyWorkspaceSwitch(code, `${userName}님의 달력`, '', userName));
-};
+}
 
-const joinByForm = () =>
-  applyWorkspaceSwitch(
-    textOf('ws-input-code'),
-    textOf('ws-input-name'),
-    textOf('ws-input-passcode'),
-    textOf('ws-input-username'),
+function joinByForm() {
+  const { code, name, passcode, userName } = draft.get();
+  return applyWorkspaceSwitch(code, name, passcode, userName);
+}
+
+function WorkspaceForm() {
+  useObservable(draft);
+  useRows('cal_users');
+  useEmitter(userChanged, passcodeChanged);
+  const { isShown } = useObservable(shareChoice);
+  const mayFound = !isInvitedStaff();
+  const footer = (
+    <>
+      {mayFound && (
+        <Button id="btn-ws-solo-quick" onClick={foundOwnWorkspace}>
+          ⚡ 회사 전용코드 1초 자동생성
+        </Button>
+      )}
+      <Spacer />
+      <Button onClick={() => closeModal(WORKSPACE_MODAL)}>닫기</Button>
+      <Button id="btn-ws-apply" variant="primary" onClick={joinByForm}>
+        🚀 이 전용코드로 연결 / 시작하기
+      </Button>
+    </>
   );
-
-const Footer = () => (
-  <>
-    <WaitingButton id="btn-ws-solo-quick" press={foundOwnWorkspace}>
-      ⚡ 회사 전용코드 1초 자동생성
-    </WaitingButton>
-    <button type="button" class="btn" onClick={() => closeModal(MODAL)}>
-      닫기
-    </button>
-    <WaitingButton id="btn-ws-apply" class="btn btn-primary" press={joinByForm}>
-      🚀 이 전용코드로 연결 / 시작하기
-    </WaitingButton>
-  </>
-);
+  return (
+    <ModalContent title="📱 모바일 QR · 💻 PC 직원 공유 & 회사 전용코드 설정" footer={footer}>
+      <section class="ws-present">
+        <div>
+          <h3>현재 연결된 회사 캘린더</h3>
+          <strong id="ws-modal-cur-name">{state.workspaceName || '내 달력'}</strong>
+          <code id="ws-modal-cur-code">{state.workspaceId}</code>
+        </div>
+        <Toolbar>
+          <Button
+            id="btn-toggle-ws-qr"
+            active={isShown}
+            onClick={() => shareChoice.patch({ isShown: !isShown })}
+          >
+            📱 QR·직원 PC 공유 열기/접기
+          </Button>
+          <Button id="btn-copy-ws-invite" onClick={copyInvitation}>
+            🔑 회사 전용코드만 복사
+          </Button>
+        </Toolbar>
+      </section>
+      {isShown && <ShareBox />}
+      <Hint>
+        💡 내 다른 PC나 사무실 동료 PC에서 위 <b>[공유 링크]</b>를 열거나 아래 <b>[회사 전용코드]</b>를
+        입력하면 일정과 포스트잇이 0.1초 만에 실시간 공유됩니다.
+      </Hint>
+      {actsAsOwner() && (
+        <div id="ws-boss-passcode-box">
+          <Field
+            id="ws-cur-passcode-edit"
+            label="🔐 직원 접속용 전용코드 비밀번호 설정/변경 (퇴사자 발생 시 변경하면 기존 직원 기기 즉시 잠금)"
+          >
+            <TextInput
+              {...draft.bind('ownPasscode')}
+              placeholder="비밀번호 없음 (설정하려면 입력, 해제 시 비우기)"
+            />
+            <Button id="btn-save-cur-ws-passcode" onClick={savePasscode}>
+              🔒 비밀번호 저장/변경
+            </Button>
+          </Field>
+        </div>
+      )}
+      <Field id="ws-input-username" label="👤 이 기기에서 사용할 내 이름 (호칭) *">
+        <TextInput {...draft.bind('userName')} />
+      </Field>
+      <Card title="🔄 다른 회사 전용코드로 전환하거나 새로 만들기">
+        <FormGrid class="ws-join">
+          <Field id="ws-input-code" label="🔑 회사 전용코드 (영문/숫자/한글) *">
+            <TextInput {...draft.bind('code')} autocapitalize="off" spellcheck={false} />
+            {mayFound && (
+              <Button id="btn-gen-ws-code" onClick={fillInNewCode}>
+                🎲 자동생성
+              </Button>
+            )}
+          </Field>
+          <Field id="ws-input-name" label="🏢 회사 · 팀 이름 (새로 만들 때)">
+            <TextInput {...draft.bind('name')} />
+          </Field>
+          <Field
+            id="ws-input-passcode"
+            span="full"
+            label="🔒 회사 전용코드 비밀번호 (선택사항 — 설정 시 비밀번호를 아는 사람만 입장 가능)"
+          >
+            <TextInput
+              {...draft.bind('passcode')}
+              type="password"
+              autocomplete="new-password"
+              placeholder="비밀번호 없이 쓰려면 비워두세요"
+            />
+          </Field>
+        </FormGrid>
+      </Card>
+    </ModalContent>
+  );
+}
 
 export const WorkspaceModal = () => (
-  <Modal
-    id={MODAL}
-    title="📱 모바일 QR · 💻 PC 직원 공유 & 회사 전용코드 설정"
-    width="620px"
-    footer={<Footer />}
-  >
-    <section class="ws-present">
-      <h3>현재 연결된 회사 캘린더</h3>
-      <strong id="ws-modal-cur-name" />
-      <code id="ws-modal-cur-code" />
-    </section>
-    <p class="ws-hint">
-      💡 내 다른 PC나 사무실 동료 PC에서 위 <b>[공유 링크]</b>를 열거나 아래 <b>[회사 전용코드]</b>를 입력하면
-      일정과 포스트잇이 0.1초 만에 실시간 공유됩니다.
-    </p>
-    <div id="ws-boss-passcode-box" class="ws-field">
-      <label for="ws-cur-passcode-edit">
-        🔐 직원 접속용 전용코드 비밀번호 설정/변경 (퇴사자 발생 시 변경하면 기존 직원 기기 즉시 잠금)
-      </label>
-      <div class="ws-row">
-        <input
-          id="ws-cur-passcode-edit"
-          autocomplete="off"
-          placeholder="비밀번호 없음 (설정하려면 입력, 해제 시 비우기)"
-        />
-        <WaitingButton id="btn-save-cur-ws-passcode" press={savePasscode}>
-          🔒 비밀번호 저장/변경
-        </WaitingButton>
-      </div>
-    </div>
-    <div class="ws-field">
-      <label for="ws-input-username">👤 이 기기에서 사용할 내 이름 (호칭) *</label>
-      <input id="ws-input-username" autocomplete="off" />
-    </div>
-    <fieldset>
-      <legend>🔄 다른 회사 전용코드로 전환하거나 새로 만들기</legend>
-      <div class="ws-field">
-        <label for="ws-input-code">🔑 회사 전용코드 (영문/숫자/한글) *</label>
-        <div class="ws-row">
-          <input id="ws-input-code" autocomplete="off" autocapitalize="off" spellcheck={false} />
-          <WaitingButton id="btn-gen-ws-code" press={fillInNewCode}>
-            🎲 자동생성
-          </WaitingButton>
-        </div>
-      </div>
-      <div class="ws-field">
-        <label for="ws-input-name">🏢 회사 · 팀 이름 (새로 만들 때)</label>
-        <input id="ws-input-name" autocomplete="off" />
-      </div>
-      <div class="ws-field">
-        <label for="ws-input-passcode">
-          🔒 회사 전용코드 비밀번호 (선택사항 — 설정 시 비밀번호를 아는 사람만 입장 가능)
-        </label>
-        <input
-          id="ws-input-passcode"
-          type="password"
-          autocomplete="new-password"
-          placeholder="비밀번호 없이 쓰려면 비워두세요"
-        />
-      </div>
-    </fieldset>
+  <Modal id={WORKSPACE_MODAL} size="lg" class="workspace-modal">
+    <WorkspaceForm />
   </Modal>
 );

@@ -1,0 +1,177 @@
+/** Creating, changing and deleting the firm's members. Each change checks the right to make it. */
+import { command } from '../core/command';
+import { now } from '../core/dates';
+import { uuid } from '../core/ids';
+import { writeLocal } from '../core/local-storage';
+import { hashPin } from '../core/pin';
+import {
+  announceRights,
+  canManageUsers,
+  endWindowUnlock,
+  hasOfficeRights,
+  requireFinance,
+  setFinanceLockMode,
+} from '../core/rights';
+import { commitRows, findRow, removeRows } from '../core/rows';
+import { state } from '../core/state';
+import { cloud, isStaffDevice, recordAudit } from '../core/sync';
+import { showToast } from '../core/toast';
+import type { Role, WorkspaceUser } from '../core/types';
+import { actsAsOwner, isProven, notePinEntered, setCurrentUser } from './device-user';
+import { hasLoginPin, MAX_PIN_LENGTH, PIN_TOO_LONG, withHashedPin } from './pins';
+import { activeUsers } from './roles';
+
+export const NEEDS_ADMIN_LOGIN = '직원용 기기에서는 대표/관리자 계정으로 로그인한 뒤에 변경할 수 있습니다.';
+
+export const userForm = (user?: WorkspaceUser) => ({
+  id: user?.id ?? '',
+  name: user?.name ?? '',
+  department: user?.department ?? '',
+  role: user?.role ?? 'staff',
+  canViewFinance: user ? hasOfficeRights(user) : false,
+  pin: '',
+  email: user?.email ?? '',
+  morningTime: user?.morning_mail_time || '08:30',
+  color: user?.color || '#3b82f6',
+  morningMail: user?.morning_mail_enabled !== false,
+  preAlertMail: user?.pre_alert_mail_enabled !== false,
+});
+export type UserForm = ReturnType<typeof userForm>;
+
+const isCurrent = (user: WorkspaceUser) => user.id === state.currentUser?.id;
+
+/** Why this user, or a new one, can't be edited here; undefined when it can. */
+export function editRefusal(user: WorkspaceUser | undefined): string | undefined {
+  if (canManageUsers()) return undefined;
+  if (!user) return '새 직원 등록은 관리자(Admin)만 가능합니다.';
+  if (!isCurrent(user)) return '다른 직원의 설정은 관리자(Admin)만 변경할 수 있습니다.';
+  // A link can name anybody, and whoever edits an account can replace its PIN.
+  const needsProof = isStaffDevice() && (hasOfficeRights(user) || user.pin_code);
+  return needsProof && !isProven(user)
+    ? '이 계정의 설정은 PIN 번호로 로그인한 뒤에 변경할 수 있습니다.'
+    : undefined;
+}
+
+/** The finance flag stays on this device, so between devices the right travels as the role. */
+function roleFor({ role, canViewFinance }: UserForm): Role {
+  if (role === 'staff' && canViewFinance) return 'manager';
+  return role === 'manager' && !canViewFinance ? 'staff' : role;
+}
+
+function rowFrom(form: UserForm, existing: WorkspaceUser | undefined): WorkspaceUser {
+  const rights = canManageUsers() ? form : userForm(existing);
+  const role = roleFor(rights);
+  const pin = form.pin.trim();
+  return {
+    ...(existing ?? { id: uuid(), workspace_id: state.workspaceId, created_at: now() }),
+    name: form.name.trim(),
+    department: form.department.trim() || '일반',
+    role,
+    can_view_finance: role === 'admin' || role === 'manager' || rights.canViewFinance,
+    // Empty stands for the role's default PIN.
+    pin_code: pin ? hashPin(pin) : (existing?.pin_code ?? ''),
+    email: form.email.trim(),
+    morning_mail_time: form.morningTime || '08:30',
+    color: form.color || '#3b82f6',
+    morning_mail_enabled: form.morningMail,
+    pre_alert_mail_enabled: form.preAlertMail,
+    is_active: true,
+  };
+}
+
+function renamedRows(before: WorkspaceUser | undefined, name: string) {
+  if (!before?.name || before.name === name) return {};
+  const rename = <T extends { owner_id?: string | null; owner_name?: string }>(rows: readonly T[]) =>
+    rows
+      .filter((row) => row.owner_id === before.id || row.owner_name === before.name)
+      .map((row) => ({ ...row, owner_name: name }));
+  return { cal_events: rename(state.events), cal_memos: rename(state.memos) };
+}
+
+function followOwnRights(user: WorkspaceUser): void {
+  if (!isCurrent(user)) return;
+  setFinanceLockMode(hasOfficeRights(user) ? 'unlocked' : 'locked');
+  announceRights();
+}
+
+/** True when it was saved; otherwise the user has been told why not. */
+export async function saveUser(form: UserForm): Promise<boolean> {
+  const stored = findRow('cal_users', form.id);
+  const refusal =
+    editRefusal(stored) ||
+    (!form.name.trim() && '직원 이름을 입력해 주세요.') ||
+    (form.pin.trim().length > MAX_PIN_LENGTH && PIN_TOO_LONG);
+  if (refusal) {
+    showToast(refusal, 'warn');
+    return false;
+  }
+  const before = stored && withHashedPin(stored);
+  const user = rowFrom(form, before);
+  if (isCurrent(user)) {
+    writeLocal('zodaz_user_name', user.name);
+    if (form.pin.trim()) notePinEntered(user);
+  }
+  const saving = commitRows({ cal_users: [user], ...renamedRows(before, user.name) }, { append: true });
+  followOwnRights(user);
+  if ((await saving) === 'failed') return false;
+  const title = before ? `${user.name} (${user.morning_mail_time})` : `직원 등록: ${user.name}`;
+  void recordAudit(before ? 'USER_CHANGE' : 'CREATE', 'user', user.id, title, before, user);
+  const right = user.can_view_finance ? '💰매출·견적 열람가능' : '🔒일정전용/매출숨김';
+  showToast(`✅ '${user.name}' 계정의 이름·권한(${right})이 저장되었습니다.`, 'success');
+  return true;
+}
+
+export const toggleUserFinancePermissionQuick = command(
+  'toggleUserFinancePermissionQuick',
+  async (id: string): Promise<void> => {
+    const retry = () => toggleUserFinancePermissionQuick(id);
+    if (!canManageUsers() && !requireFinance('직원 매출·견적 열람 권한 변경', retry)) return;
+    const before = findRow('cal_users', id);
+    // An administrator holds the right by role.
+    if (!before || before.role === 'admin') return;
+    if (!actsAsOwner()) return showToast(NEEDS_ADMIN_LOGIN, 'warn');
+    const isGranted = !hasOfficeRights(before);
+    const role = isGranted ? 'manager' : before.role === 'manager' ? 'staff' : before.role;
+    const user: WorkspaceUser = { ...withHashedPin(before), role, can_view_finance: isGranted };
+    const saving = commitRows({ cal_users: [user] });
+    followOwnRights(user);
+    if ((await saving) === 'failed') return;
+    showToast(
+      isGranted
+        ? `💰 [${user.name}] 직원에게 견적서·거래명세서·매출 장부 열람 권한이 부여되었습니다!`
+        : `🔒 [${user.name}] 직원의 견적서·거래명세서·매출 열람이 제한되었습니다. (일정·현장정보만 공유)`,
+      'success',
+    );
+    if (isGranted && !user.pin_code) {
+      showToast(
+        `🔑 [${user.name}] 직원이 자기 기기에서 열람하려면 [이름·권한 설정]에서 PIN 번호를 정해 주세요.`,
+        'info',
+      );
+    }
+  },
+);
+
+export const canDeleteUsers = () => canManageUsers() && activeUsers().length > 1;
+
+/** Whoever deletes their own account hands the device to the next user, unless that takes a login. */
+function handOverDevice(leaving: WorkspaceUser): void {
+  const next = activeUsers().find(({ id }) => id !== leaving.id);
+  if (!next || hasOfficeRights(next) || (isStaffDevice() && hasLoginPin(next))) return;
+  endWindowUnlock();
+  writeLocal('zodaz_user_name', next.name || '관리자');
+  setCurrentUser(next);
+}
+
+export async function removeUser(id: string): Promise<void> {
+  const user = findRow('cal_users', id);
+  if (!user || !canDeleteUsers()) return;
+  void recordAudit('DELETE', 'user', id, `직원 삭제: ${user.name}`, withHashedPin(user));
+  if (isCurrent(user)) handOverDevice(user);
+  const attended = state.events
+    .filter((event) => event.attendees?.includes(id))
+    .map((event) => ({ ...event, attendees: event.attendees!.filter((each) => each !== id) }));
+  const outcomes = await Promise.all([removeRows('cal_users', [id]), commitRows({ cal_events: attended })]);
+  if (outcomes.includes('failed')) return;
+  showToast(`🗑️ ${user.name} 계정이 삭제되었습니다. (참석자 목록에서도 제거됨)`, 'info');
+  if (cloud.raw) showToast('🔐 퇴사자의 기기까지 잠그려면 회사 전용코드 비밀번호를 변경해 주세요.', 'info');
+}

@@ -1,0 +1,98 @@
+/** Who works on this device, and with which rights. */
+import type { RowsChange } from '../core/app-events';
+import { emitter } from '../core/emitter';
+import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
+import { announceRights, canManageUsers, endWindowUnlock, hasOfficeRights } from '../core/rights';
+import { state } from '../core/state';
+import { isStaffDevice } from '../core/sync';
+import type { WorkspaceUser } from '../core/types';
+import { activeUsers } from './roles';
+
+const CURRENT = 'zodaz_current_user_id';
+/** The user who has entered their PIN on this device. */
+const PROVEN = 'zodaz_pin_confirmed_user_id';
+const removedKey = () => `zodaz_removed_user_${state.workspaceId}`;
+
+/** Stands in while nobody is logged in. With no current user at all, every right would count as held. */
+export const NOBODY: WorkspaceUser = Object.freeze({ id: '', name: '로그인 필요', role: 'viewer' });
+
+export const isLoggedOut = () => state.currentUser === NOBODY;
+
+/** The account of this device's user has been deleted. */
+export const userRemoved = emitter();
+
+export const isProven = (user: WorkspaceUser) => readLocal(PROVEN) === user.id;
+/** To be called before `setCurrentUser` when the right PIN has been entered. */
+export const notePinEntered = (user: WorkspaceUser) => writeLocal(PROVEN, user.id);
+export const forgetPins = () => removeLocal(PROVEN);
+
+/** The cloud takes changes of roles, administrators and the passcode only from such a device. */
+export const actsAsOwner = () => !isStaffDevice() || canManageUsers();
+
+/**
+ * A staff device knows its user by name only, and a link can carry the owner's: until the PIN is entered,
+ * nobody has more than a staff member's rights there.
+ */
+function withDeviceRights(user: WorkspaceUser): WorkspaceUser {
+  if (!isStaffDevice() || !hasOfficeRights(user) || isProven(user)) return user;
+  return { ...user, role: 'staff', can_view_finance: false };
+}
+
+/** A staff device whose user was removed may take no other name without that account's PIN. */
+export function mayTakeNameWithoutPin(name: string): boolean {
+  const removedName = isStaffDevice() ? readLocal(removedKey()) : null;
+  return removedName === null || (removedName === name && activeUsers().some((user) => user.name === name));
+}
+
+/** The stored row behind `state.currentUser`, and the workspace it was chosen in. */
+let chosen: { row: WorkspaceUser; workspaceId: string } | undefined;
+
+function show(row: WorkspaceUser): void {
+  chosen = { row, workspaceId: state.workspaceId };
+  state.currentUser = withDeviceRights(row);
+}
+
+export function setCurrentUser(user: WorkspaceUser): void {
+  show(user);
+  writeLocal(CURRENT, user.id);
+  removeLocal(removedKey());
+  announceRights();
+}
+
+export const rememberedUserId = () => state.currentUser?.id || readLocal(CURRENT);
+
+function pickUser(before: WorkspaceUser | undefined): WorkspaceUser {
+  const users = activeUsers();
+  const ids = [before?.id, readLocal(CURRENT)].filter(Boolean);
+  const remembered = ids.map((id) => users.find((user) => user.id === id)).find(Boolean);
+  if (remembered) return remembered;
+  // The generated first user gives way to the firm's own list: nobody was removed.
+  const isFirstStart = !ids.length || before?._isSeed || users[0]?._isSeed;
+  return (isFirstStart && !isStaffDevice() && users[0]) || NOBODY;
+}
+
+/** What a change made on another device takes from the user who is logged in here. */
+function endLapsedRights(before: WorkspaceUser, now: WorkspaceUser): void {
+  if (hasOfficeRights(before) && !hasOfficeRights(now)) endWindowUnlock();
+  // The cloud ends a login in the same two cases.
+  const becameAdmin = now.role === 'admin' && before.role !== 'admin';
+  if (becameAdmin || (before.pin_code ?? '') !== (now.pin_code ?? '')) forgetPins();
+}
+
+/** Keeps `state.currentUser` in step with the list of users. */
+export function followUsers(source: RowsChange['source'] = 'local'): void {
+  if (!state.users.length) return;
+  const before = chosen?.workspaceId === state.workspaceId ? chosen.row : undefined;
+  const shown = JSON.stringify(state.currentUser);
+  const user = pickUser(before);
+  const wasRemoved = user === NOBODY && before?.id && !before._isSeed;
+  if (wasRemoved) {
+    writeLocal(removedKey(), before.name);
+    endWindowUnlock();
+    forgetPins();
+  } else if (before?.id === user.id && source === 'remote') endLapsedRights(before, user);
+  if (user !== NOBODY && !user._isSeed && readLocal(CURRENT) !== user.id) writeLocal(CURRENT, user.id);
+  show(user);
+  if (JSON.stringify(state.currentUser) !== shown) announceRights();
+  if (wasRemoved) userRemoved.emit();
+}

@@ -1,0 +1,231 @@
+/** The PIN prompt in front of the money screens, and the switch that locks them. */
+import { command } from '../core/command';
+import { hashPin } from '../core/pin';
+import { announceRights, hasFinancePermission, lockFinance, unlockFinance } from '../core/rights';
+import { changeRows } from '../core/rows';
+import { showToast } from '../core/toast';
+import {
+  Button,
+  Card,
+  closeModal,
+  createDraft,
+  Field,
+  FormGrid,
+  Modal,
+  ModalContent,
+  Notice,
+  runAction,
+  Stack,
+  showModal,
+  singleFlight,
+  TextInput,
+  Toolbar,
+  useObservable,
+} from '../ui';
+import { NEEDS_ADMIN_LOGIN } from './accounts';
+import { actsAsOwner } from './device-user';
+import {
+  administrators,
+  canUnlockFinance,
+  hasMasterPin,
+  isMasterPin,
+  isValidFinanceAdminPin,
+  MAX_PIN_LENGTH,
+  PIN_TOO_LONG,
+  storeMasterPin,
+} from './pins';
+
+export const FINANCE_MODAL = 'finance-pin-modal';
+export const DEFAULT_REASON = '견적서·거래명세서·매출 장부 열람';
+export const WRONG_FINANCE_PIN = '❌ PIN 번호가 일치하지 않습니다. 사업장 대표 또는 관리자에게 문의하세요.';
+
+interface PinRequest {
+  reason: string;
+  /** Returns why the PIN is refused, or undefined. By default any finance holder's PIN is accepted. */
+  check?: (pin: string) => Promise<string | undefined>;
+  onUnlock?: () => unknown;
+  /** The user wants to lock, and no PIN would unlock again: only the form for setting one is shown. */
+  locksAfterSetUp?: boolean;
+}
+
+const draft = createDraft({
+  request: { reason: '' } as PinRequest,
+  pin: '',
+  isChanging: false,
+  oldPin: '',
+  newPin: '',
+});
+
+/** A newer request replaces the one that waits. */
+export function askForFinancePin(request: PinRequest): void {
+  draft.reset();
+  draft.set({ request, isChanging: Boolean(request.locksAfterSetUp) });
+  showModal(FINANCE_MODAL);
+}
+
+export const promptFinanceUnlock = command('promptFinanceUnlock', (reason?: string, retry?: () => unknown) =>
+  askForFinancePin({
+    reason: reason || DEFAULT_REASON,
+    onUnlock: typeof retry === 'function' ? retry : undefined,
+  }),
+);
+
+const checkFinancePin = async (pin: string) => (isValidFinanceAdminPin(pin) ? undefined : WRONG_FINANCE_PIN);
+
+export const confirmFinancePinUnlock = command(
+  'confirmFinancePinUnlock',
+  singleFlight(async () => {
+    const { request, pin } = draft.get();
+    const refusal = await (request.check ?? checkFinancePin)(pin.trim());
+    if (refusal) {
+      showToast(refusal, 'error');
+      document.querySelector<HTMLInputElement>('#finance-pin-input')?.select();
+      return;
+    }
+    unlockFinance();
+    closeModal(FINANCE_MODAL);
+    announceRights();
+    showToast('👑 대표/관리자 권한이 인증되어 견적서·거래명세서·매출 장부 잠금이 해제되었습니다!', 'success');
+    if (request.onUnlock) void runAction(request.onUnlock);
+  }),
+);
+
+function switchToStaffMode(): void {
+  lockFinance();
+  announceRights();
+  showToast(
+    '🔒 [직원 공유 모드]로 전환되었습니다! 견적서·거래명세서·매출·미수금이 화면에서 모두 숨겨집니다. (다시 열람하려면 상단 [🔒 직원모드] 클릭)',
+    'info',
+  );
+}
+
+/** Also becomes the first administrator's login PIN, on every device. */
+export const changeFinanceMasterPin = command(
+  'changeFinanceMasterPin',
+  singleFlight(async () => {
+    const { request, oldPin } = draft.get();
+    const newPin = draft.get().newPin.trim();
+    if (hasMasterPin() && !isMasterPin(oldPin.trim()))
+      return showToast('현재 PIN 번호가 일치하지 않습니다.', 'error');
+    if (!actsAsOwner()) return showToast(NEEDS_ADMIN_LOGIN, 'warn');
+    if (newPin.length < 4) return showToast('새 PIN 번호를 4자리 이상 입력해 주세요.', 'warn');
+    if (newPin.length > MAX_PIN_LENGTH) return showToast(PIN_TOO_LONG, 'warn');
+    const hash = hashPin(newPin);
+    if (!storeMasterPin(hash))
+      return showToast('이 기기에 PIN 번호를 저장하지 못했습니다. 저장 공간을 확인해 주세요.', 'error');
+    const [admin] = administrators();
+    if (admin && (await changeRows('cal_users', admin.id, { pin_code: hash })) === 'failed') return;
+    draft.set({ oldPin: '', newPin: '', isChanging: false });
+    showToast('🔐 대표/관리자 PIN 번호가 변경되었습니다.', 'success');
+    if (!request.locksAfterSetUp) return;
+    closeModal(FINANCE_MODAL);
+    switchToStaffMode();
+  }),
+);
+
+export const onFinanceHeaderChipClick = command('onFinanceHeaderChipClick', () => {
+  if (!hasFinancePermission()) promptFinanceUnlock('대표/관리자 매출·견적·거래명세서 열람 모드 전환');
+  else if (canUnlockFinance() || !actsAsOwner()) switchToStaffMode();
+  else askForFinancePin({ reason: '직원 공유 모드로 잠그기', locksAfterSetUp: true });
+});
+
+function ChangeBox({ autofocus }: { autofocus?: boolean }) {
+  useObservable(draft);
+  const field = { type: 'password', onEnter: changeFinanceMasterPin } as const;
+  const asksOldPin = hasMasterPin();
+  return (
+    <Card id="finance-pin-change-box" title="🔐 대표 권한 해제용 PIN 번호 변경">
+      <FormGrid columns={asksOldPin ? 2 : 1}>
+        {asksOldPin && (
+          <TextInput
+            {...field}
+            {...draft.bind('oldPin')}
+            id="finance-old-pin"
+            placeholder="현재 PIN"
+            aria-label="현재 PIN"
+          />
+        )}
+        <TextInput
+          {...field}
+          {...draft.bind('newPin')}
+          id="finance-new-pin"
+          placeholder="새 PIN 번호"
+          aria-label="새 PIN 번호"
+          maxLength={MAX_PIN_LENGTH}
+          autofocus={autofocus}
+        />
+      </FormGrid>
+      <Button variant={autofocus ? 'primary' : 'default'} onClick={() => changeFinanceMasterPin()}>
+        변경저장
+      </Button>
+    </Card>
+  );
+}
+
+function Prompt() {
+  const { request, isChanging } = useObservable(draft);
+  const close = () => closeModal(FINANCE_MODAL);
+  const reason = <Notice id="finance-pin-reason">📌 요청 항목: {request.reason}</Notice>;
+  if (request.locksAfterSetUp) {
+    return (
+      <ModalContent title="🔒 대표 · 관리자 PIN 번호 설정" footer={<Button onClick={close}>취소</Button>}>
+        <Stack>
+          {reason}
+          <p>
+            잠근 뒤 다시 열 때 쓸 PIN 번호(4~8자리)를 먼저 정해 주세요. 대표님의 로그인 PIN도 이 번호가
+            됩니다.
+          </p>
+          <ChangeBox autofocus />
+        </Stack>
+      </ModalContent>
+    );
+  }
+  const footer = (
+    <>
+      <Button onClick={close}>취소 (직원모드 유지)</Button>
+      <Button variant="primary" onClick={() => confirmFinancePinUnlock()}>
+        🔓 권한 인증 및 열람하기
+      </Button>
+    </>
+  );
+  return (
+    <ModalContent title="🔒 대표 · 관리자 전용 권한 인증" footer={footer}>
+      <Stack>
+        {reason}
+        <p>
+          <b>견적서 · 거래명세서 · 매출/미수금 장부</b>는 사업장 대표·관리자 및 권한 부여 직원만 열람할 수
+          있습니다. (대표/관리자 PIN 번호 입력)
+        </p>
+        <Field
+          id="finance-pin-input"
+          label="🔑 대표 / 관리자 PIN 번호 입력"
+          hint={
+            !request.check &&
+            !canUnlockFinance() &&
+            '아직 정해진 PIN 번호가 없습니다. 대표님 기기에서 먼저 PIN 번호를 정해 주세요.'
+          }
+        >
+          <TextInput
+            {...draft.bind('pin')}
+            type="password"
+            placeholder="PIN 번호 입력 후 Enter"
+            onEnter={confirmFinancePinUnlock}
+            autofocus
+          />
+        </Field>
+        <Toolbar>
+          <Button variant="ghost" size="sm" onClick={() => draft.set({ isChanging: !isChanging })}>
+            ⚙️ 대표 PIN 비밀번호 변경하기
+          </Button>
+        </Toolbar>
+        {isChanging && <ChangeBox />}
+      </Stack>
+    </ModalContent>
+  );
+}
+
+export const FinancePinModal = () => (
+  <Modal id={FINANCE_MODAL} width="480px" closeOnEscape onClose={() => draft.reset()}>
+    <Prompt />
+  </Modal>
+);

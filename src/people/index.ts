@@ -1,0 +1,63 @@
+import './people.css';
+import { rowsChanged, userChanged } from '../core/app-events';
+import { command } from '../core/command';
+import { financePrompt } from '../core/rights';
+import { endCloudLogin } from '../core/sync/owner';
+import type { Feature } from '../shell/feature';
+import { loginOpener } from '../shell/slots';
+import { frameChanged } from '../shell/use-frame';
+import { closeModal, isModalOpen, openModals } from '../ui';
+import { FinanceChip, PhoneFinanceButton, UserChip } from './chips';
+import { followUsers, isLoggedOut, userRemoved } from './device-user';
+import { FINANCE_MODAL, FinancePinModal, promptFinanceUnlock } from './finance-lock';
+import { LoginModal, openLoginModal } from './login-modal';
+import { hasScreenLock, lockPersonalCalendarNow, screenLockChanged } from './screen-lock/lock';
+import { showLockOverlay } from './screen-lock/overlay';
+import { QuickSetUpModal, ScreenLockCard, screenLockButton } from './screen-lock/set-up';
+import { UserModal } from './user-modal';
+import { usersTab } from './users-tab';
+
+// Everything that shows the user or depends on the finance right redraws on `userChanged`.
+for (const name of [
+  'renderCurrentUserHeader',
+  'renderUsersTable',
+  'updateFinanceRoleHeaderUI',
+  'applyEventModalFinanceVisibility',
+]) {
+  command(name, () => userChanged.emit());
+}
+
+function endRemovedUsersWork(): void {
+  for (const id of openModals.get()) closeModal(id);
+  void endCloudLogin();
+  openLoginModal();
+}
+
+/** Only after the first connection: until then an invitation may still bring the user. */
+function offerLogin(): void {
+  if (isLoggedOut() && !isModalOpen(FINANCE_MODAL)) openLoginModal();
+}
+
+export const people: Feature = {
+  name: 'people',
+  tabs: [usersTab],
+  layers: [LoginModal, UserModal, FinancePinModal, QuickSetUpModal],
+  settings: [{ order: 0, Card: ScreenLockCard }],
+  titleBarChips: [
+    { order: 30, Chip: UserChip },
+    { order: 40, Chip: FinanceChip },
+  ],
+  phoneChips: [{ order: 40, Chip: PhoneFinanceButton }],
+  titleBarButtons: [screenLockButton],
+  shortcuts: [{ keys: 'Ctrl+Shift+KeyL', when: hasScreenLock, run: lockPersonalCalendarNow }],
+  wrap() {
+    financePrompt.fill(promptFinanceUnlock);
+    loginOpener.fill(openLoginModal);
+    rowsChanged.on(({ table, source }) => void (table === 'cal_users' && followUsers(source)));
+    userRemoved.on(endRemovedUsersWork);
+    screenLockChanged.on(showLockOverlay);
+    screenLockChanged.on(frameChanged.emit);
+  },
+  prepare: [showLockOverlay],
+  afterConnect: [offerLogin],
+};

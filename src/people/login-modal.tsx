@@ -1,0 +1,107 @@
+import { command } from '../core/command';
+import { findRow } from '../core/rows';
+import { state } from '../core/state';
+import type { WorkspaceUser } from '../core/types';
+import { switchTab } from '../shell/navigation';
+import {
+  Button,
+  Card,
+  closeModal,
+  createDraft,
+  Field,
+  Hint,
+  Modal,
+  ModalContent,
+  Notice,
+  Select,
+  Spacer,
+  Stack,
+  showModal,
+  TextInput,
+  Toolbar,
+  useObservable,
+  useRows,
+} from '../ui';
+import { isLoggedOut } from './device-user';
+import { logIn } from './login';
+import { hasLoginPin, MAX_PIN_LENGTH } from './pins';
+import { activeUsers, departmentOf, ROLES } from './roles';
+import { openUserModal } from './user-modal';
+
+export const LOGIN_MODAL = 'login-modal';
+
+const draft = createDraft({ userId: '', pin: '' });
+
+export const openLoginModal = command('openLoginModal', () => {
+  draft.reset({ userId: state.currentUser?.id || activeUsers()[0]?.id || '', pin: '' });
+  showModal(LOGIN_MODAL);
+});
+
+export const doLogin = command('doLogin', () => {
+  const { userId, pin } = draft.get();
+  const user = findRow('cal_users', userId);
+  if (user && logIn(user, pin.trim())) closeModal(LOGIN_MODAL);
+});
+
+const optionOf = (user: WorkspaceUser) => ({
+  value: user.id,
+  label: `${user.name} (${departmentOf(user)} · ${ROLES[user.role]?.login ?? user.role.toUpperCase()})`,
+});
+
+const leaveFor = (next: () => unknown) => () => {
+  closeModal(LOGIN_MODAL);
+  next();
+};
+
+function LoginForm() {
+  const { userId } = useObservable(draft);
+  useRows('cal_users');
+  const selected = findRow('cal_users', userId);
+  const footer = (
+    <>
+      <Button
+        id="btn-edit-selected-user"
+        onClick={leaveFor(() => openUserModal(userId || state.currentUser?.id))}
+      >
+        ✏️ 선택된 계정 이름·권한 변경
+      </Button>
+      <Spacer />
+      <Button onClick={() => closeModal(LOGIN_MODAL)}>닫기</Button>
+      <Button id="btn-do-login" variant="primary" onClick={() => doLogin()}>
+        로그인
+      </Button>
+    </>
+  );
+  return (
+    <ModalContent title="🔑 직원 로그인 및 계정 전환" footer={footer}>
+      <Stack>
+        {isLoggedOut() && (
+          <Notice tone="warn">이 기기에 로그인한 직원이 없어 공용 일정만 볼 수 있습니다.</Notice>
+        )}
+        <Hint>본인 이름을 선택하고 PIN 번호를 입력해 주세요.</Hint>
+        <Field id="login-user-select" label="직원 선택">
+          <Select {...draft.bind('userId')} options={activeUsers().map(optionOf)} />
+        </Field>
+        <Field
+          id="login-pin-input"
+          label="PIN 번호 (4자리)"
+          hint={selected && !hasLoginPin(selected) && '아직 PIN 번호를 정하지 않은 계정입니다. 비워 두세요.'}
+        >
+          <TextInput {...draft.bind('pin')} type="password" maxLength={MAX_PIN_LENGTH} autofocus />
+        </Field>
+        <Card title="👥 직원 추가 및 매출·견적 열람 권한 관리 바로가기">
+          <Toolbar>
+            <Button onClick={leaveFor(() => openUserModal())}>➕ 신규 직원 등록</Button>
+            <Button onClick={leaveFor(() => switchTab('users'))}>👥 전체 직원·권한 목록</Button>
+          </Toolbar>
+        </Card>
+      </Stack>
+    </ModalContent>
+  );
+}
+
+export const LoginModal = () => (
+  <Modal id={LOGIN_MODAL} width="520px" closeOnEscape onClose={() => draft.reset()}>
+    <LoginForm />
+  </Modal>
+);

@@ -1,0 +1,56 @@
+/** Changing the user of this device by PIN. */
+import { hasOfficeRights, lockFinance, unlockFinance } from '../core/rights';
+import { isStaffDevice } from '../core/sync';
+import { endCloudLogin, logInToCloud, type PinCheck } from '../core/sync/owner';
+import { showToast } from '../core/toast';
+import type { WorkspaceUser } from '../core/types';
+import { forgetPins, mayTakeNameWithoutPin, notePinEntered, setCurrentUser } from './device-user';
+import { hasLoginPin, isLoginPin } from './pins';
+
+const WRONG_PIN = 'PIN 번호가 일치하지 않습니다.';
+const NO_PIN_YET =
+  '이 계정은 아직 PIN 번호가 없어 이 기기에서는 로그인할 수 없습니다. 대표님께 PIN 번호 설정을 요청해 주세요.';
+
+export const TOO_MANY_PINS = '🔒 PIN 번호를 여러 번 잘못 입력했습니다. 5분 뒤에 다시 시도해 주세요.';
+
+const NOT_CONFIRMED: Partial<Record<PinCheck['status'], string>> = {
+  wrong_pin: '그사이 PIN 번호가 변경되었습니다. 새 PIN 번호로 다시 로그인해 주세요.',
+  too_many_tries: TOO_MANY_PINS,
+  unreachable: '☁️ 클라우드에 연결되지 않았습니다. 직원·권한 변경은 연결된 뒤 다시 로그인해야 반영됩니다.',
+};
+
+/** The page has checked the PIN already, so that a login works offline; the database checks it for its own rules. */
+async function reportLogin(user: WorkspaceUser, pin: string): Promise<void> {
+  // First, so that the last user's rights end even if this login isn't confirmed.
+  await endCloudLogin();
+  const { status } = await logInToCloud(user.id, pin);
+  const warning = NOT_CONFIRMED[status];
+  if (warning && isStaffDevice() && hasOfficeRights(user)) showToast(warning, 'warn');
+}
+
+let reporting = Promise.resolve();
+
+function loginRefusal(user: WorkspaceUser, pin: string): string | undefined {
+  if (hasLoginPin(user)) return isLoginPin(user, pin) ? undefined : WRONG_PIN;
+  if (isStaffDevice() && (hasOfficeRights(user) || !mayTakeNameWithoutPin(user.name))) return NO_PIN_YET;
+  return pin ? WRONG_PIN : undefined;
+}
+
+/** True when the user is logged in; otherwise nothing has changed and the reason is shown. */
+export function logIn(user: WorkspaceUser, pin: string): boolean {
+  const refusal = loginRefusal(user, pin);
+  if (refusal) {
+    showToast(refusal, 'error');
+    return false;
+  }
+  if (pin) notePinEntered(user);
+  else forgetPins();
+  const seesFinance = hasOfficeRights(user);
+  if (seesFinance) unlockFinance();
+  else lockFinance();
+  setCurrentUser(user);
+  reporting = reporting.then(() => reportLogin(user, pin));
+  const mode = seesFinance ? '👑 매출·견적 전체 열람 권한' : '👷 일반직원 일정 공유 모드 — 매출·견적 숨김';
+  showToast(`환영합니다, ${user.name}님! (${mode})`, 'success');
+  return true;
+}

@@ -1,0 +1,47 @@
+/** A lock screen. The page beneath it keeps running, but can't be seen, focused or reached by a shortcut. */
+import './page-cover.css';
+import { type ComponentType, render } from 'preact';
+
+/** Events that features listen for on the document or the window. */
+const INPUT_EVENTS = ['keydown', 'paste', 'drop'];
+
+export function pageCover(id: string, label: string, Content: ComponentType) {
+  let root: HTMLElement | undefined;
+  let listeners: AbortController | undefined;
+
+  function show() {
+    const cover = Object.assign(document.createElement('div'), { id, className: 'page-cover' });
+    root = document.body.appendChild(cover);
+    listeners = new AbortController();
+    const { signal } = listeners;
+    const stop = (event: Event) => event.stopPropagation();
+    const stopWithoutFocus = (event: Event) => void (event.target === document.body && stop(event));
+    for (const type of INPUT_EVENTS) {
+      // On the body, so that the cover and a dialog above it still get the event first.
+      document.body.addEventListener(type, stop, { signal });
+      window.addEventListener(type, stopWithoutFocus, { signal, capture: true });
+    }
+    render(
+      <section role="alertdialog" aria-modal="true" aria-label={label}>
+        <Content />
+      </section>,
+      cover,
+    );
+    cover.querySelector('input')?.focus();
+  }
+
+  function hide() {
+    listeners?.abort();
+    render(null, root!);
+    root!.remove();
+    root = undefined;
+  }
+
+  return {
+    isShown: () => root !== undefined,
+    set(isShown: boolean) {
+      if (isShown && !root) show();
+      else if (!isShown && root) hide();
+    },
+  };
+}

@@ -1,0 +1,82 @@
+/** The optional password in front of this device's page. It is a privacy screen: nothing of it leaves the device. */
+import { command } from '../../core/command';
+import { now } from '../../core/dates';
+import { emitter } from '../../core/emitter';
+import { readLocalJson, removeLocal, writeLocal } from '../../core/local-storage';
+import { showToast } from '../../core/toast';
+
+const CONFIG = 'zodaz_personal_cal_lock_v1';
+const WINDOW_UNLOCK = 'zodaz_personal_cal_lock_unlocked_v1';
+const SALT = 'vtor_mist_8351::';
+
+interface PersonalLockConfig {
+  enabled: boolean;
+  hash: string;
+  hint: string;
+  updatedAt?: string;
+}
+
+/** A lock was set or removed, or this window was locked or unlocked. */
+export const screenLockChanged = emitter();
+
+/** cyrb53 of the salted password, seeded with its length. Stored locks depend on this exact form. */
+export function simpleHash(password: string): string {
+  const text = SALT + password;
+  let h1 = 0xdeadbeef ^ text.length;
+  let h2 = 0x41c6ce57 ^ text.length;
+  for (let i = 0; i < text.length; i++) {
+    h1 = Math.imul(h1 ^ text.charCodeAt(i), 2654435761);
+    h2 = Math.imul(h2 ^ text.charCodeAt(i), 1597334677);
+  }
+  h1 = Math.imul(h1 ^ (h1 >>> 16), 2246822507) ^ Math.imul(h2 ^ (h2 >>> 13), 3266489909);
+  h2 = Math.imul(h2 ^ (h2 >>> 16), 2246822507) ^ Math.imul(h1 ^ (h1 >>> 13), 3266489909);
+  return (2 ** 32 * (h2 & 0x1fffff) + (h1 >>> 0)).toString(36);
+}
+
+export function loadCfg(): PersonalLockConfig {
+  const stored = readLocalJson<Partial<PersonalLockConfig> | null>(CONFIG);
+  const hash = String(stored?.hash || '');
+  return { enabled: Boolean(stored?.enabled && hash), hash, hint: String(stored?.hint || '') };
+}
+
+export const hasScreenLock = () => loadCfg().enabled;
+export const isScreenLocked = () => hasScreenLock() && sessionStorage.getItem(WINDOW_UNLOCK) !== '1';
+
+/** Another window may have removed the lock meanwhile: then anything opens this one. */
+export const isLockPassword = (typed: string) => !hasScreenLock() || simpleHash(typed) === loadCfg().hash;
+
+export function setWindowUnlocked(isUnlocked: boolean): void {
+  if (isUnlocked) sessionStorage.setItem(WINDOW_UNLOCK, '1');
+  else sessionStorage.removeItem(WINDOW_UNLOCK);
+  screenLockChanged.emit();
+}
+
+export const emptyLockForm = () => ({ password: '', confirmation: '', hint: loadCfg().hint });
+
+export const LOCK_ERRORS = {
+  length: { icon: '🔑', text: '비밀번호는 2~30자로 입력해 주세요.' },
+  mismatch: { icon: '⚠️', text: '비밀번호 확인이 일치하지 않습니다.' },
+  storage: { icon: '⚠️', text: '이 기기에 비밀번호를 저장하지 못했습니다. 저장 공간을 확인해 주세요.' },
+};
+
+/** Sets or replaces the lock and leaves this window open. Returns the error when it stored nothing. */
+export function saveCfg({ password, confirmation, hint }: ReturnType<typeof emptyLockForm>) {
+  if (password.length < 2 || password.length > 30) return LOCK_ERRORS.length;
+  if (password !== confirmation) return LOCK_ERRORS.mismatch;
+  const config: PersonalLockConfig = {
+    enabled: true,
+    hash: simpleHash(password),
+    hint: hint.trim(),
+    updatedAt: now(),
+  };
+  if (!writeLocal(CONFIG, JSON.stringify(config))) return LOCK_ERRORS.storage;
+  setWindowUnlocked(true);
+  return undefined;
+}
+
+export const removeScreenLock = () => removeLocal(CONFIG);
+
+export const lockPersonalCalendarNow = command('lockPersonalCalendarNow', () => {
+  if (hasScreenLock()) setWindowUnlocked(false);
+  else showToast('먼저 환경설정에서 개인 달력 비밀번호를 설정해 주세요.', 'warn');
+});

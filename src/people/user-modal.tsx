@@ -1,0 +1,157 @@
+import { safeColor } from '../core/colors';
+import { command } from '../core/command';
+import { canManageUsers } from '../core/rights';
+import { findRow } from '../core/rows';
+import { showToast } from '../core/toast';
+import type { Role } from '../core/types';
+import {
+  Button,
+  Checkbox,
+  closeModal,
+  confirmAction,
+  createDraft,
+  Field,
+  FormGrid,
+  Hint,
+  Modal,
+  ModalContent,
+  Select,
+  Spacer,
+  Stack,
+  showModal,
+  singleFlight,
+  TextInput,
+  Toolbar,
+  useObservable,
+} from '../ui';
+import { canDeleteUsers, editRefusal, removeUser, saveUser, userForm } from './accounts';
+import { MAX_PIN_LENGTH } from './pins';
+import { ROLES } from './roles';
+
+export const USER_MODAL = 'user-modal';
+
+const draft = createDraft(userForm());
+
+const ROLE_OPTIONS = Object.entries(ROLES).map(([role, { option }]) => ({
+  value: role as Role,
+  label: option,
+}));
+
+/** For a new user when the id names nobody. */
+export const openUserModal = command('openUserModal', (id?: string | null) => {
+  const user = findRow('cal_users', id);
+  const refusal = editRefusal(user);
+  if (refusal) return showToast(refusal, 'warn');
+  draft.reset(userForm(user));
+  showModal(USER_MODAL);
+});
+
+export const onUserRoleSelectChange = command('onUserRoleSelectChange', (role: Role) =>
+  draft.set({ role, canViewFinance: role === 'admin' || role === 'manager' }),
+);
+
+export const saveUserFromModal = command(
+  'saveUserFromModal',
+  singleFlight(async () => {
+    if (await saveUser(draft.get())) closeModal(USER_MODAL);
+  }),
+);
+
+export const deleteUserAccountQuick = command('deleteUserAccountQuick', async (id: string): Promise<void> => {
+  const user = findRow('cal_users', id);
+  if (!user || !canManageUsers()) return;
+  if (!canDeleteUsers()) return showToast('마지막 1명의 계정은 삭제할 수 없습니다.', 'warn');
+  const text = `[${user.name}] 직원/참석자를 삭제하시겠습니까?\n삭제하면 참석자 선택 목록에서도 즉시 제거됩니다.`;
+  if (!(await confirmAction({ text, danger: true, confirmLabel: '삭제' }))) return;
+  closeModal(USER_MODAL);
+  await removeUser(id);
+});
+
+function UserForm() {
+  const { id, role, color } = useObservable(draft);
+  const setsRights = canManageUsers();
+  const footer = (
+    <>
+      {id && canDeleteUsers() && (
+        <Button id="btn-delete-user" variant="danger" onClick={() => deleteUserAccountQuick(id)}>
+          삭제
+        </Button>
+      )}
+      <Spacer />
+      <Button onClick={() => closeModal(USER_MODAL)}>취소</Button>
+      <Button id="btn-save-user" variant="primary" onClick={() => saveUserFromModal()}>
+        저장
+      </Button>
+    </>
+  );
+  return (
+    <ModalContent title="👤 이름·권한 및 발송 시간 설정" footer={footer}>
+      <input id="usr-id" type="hidden" value={id} />
+      <FormGrid>
+        <Field id="usr-name" label="이름 / 호칭 (언제든 변경 가능) *">
+          <TextInput {...draft.bind('name')} autofocus />
+        </Field>
+        <Field id="usr-dept" label="부서/직책">
+          <TextInput {...draft.bind('department')} placeholder="일반" />
+        </Field>
+        <Field id="usr-role" label="권한 등급 (RBAC)" span="full">
+          <Select
+            value={role}
+            onChange={onUserRoleSelectChange}
+            options={ROLE_OPTIONS}
+            disabled={!setsRights}
+          />
+        </Field>
+        <Stack class="span-full user-finance-right" gap={1}>
+          <Checkbox id="usr-can-finance" {...draft.bind('canViewFinance')} disabled={!setsRights}>
+            💰 이 계정에게 [견적서 · 거래명세서 · 매출/미수금 장부] 열람 및 발행 권한 부여
+          </Checkbox>
+          <Hint>
+            권한이 없는 직원은 일정, 현장 주소, 연락처, 현장 사진, 체크리스트, 포스트잇만 볼 수 있고 견적
+            단가, 거래명세서, 월 매출, 미수금은 보이지 않습니다.
+          </Hint>
+        </Stack>
+        <Field
+          id="usr-pin"
+          label="로그인 / 권한해제 PIN 번호"
+          hint={
+            findRow('cal_users', id)?.pin_code
+              ? '비워 두면 지금 PIN을 그대로 씁니다.'
+              : '아직 정한 PIN이 없습니다.'
+          }
+        >
+          <TextInput
+            {...draft.bind('pin')}
+            type="password"
+            autocomplete="new-password"
+            maxLength={MAX_PIN_LENGTH}
+            placeholder={`${MAX_PIN_LENGTH}자리까지`}
+          />
+        </Field>
+        <Field id="usr-color" label="프로필 색상">
+          <TextInput {...draft.bind('color')} value={safeColor(color)} type="color" />
+        </Field>
+        <Field id="usr-email" label="수신 이메일 주소 (아침 브리핑 & 사전 알림용)">
+          <TextInput {...draft.bind('email')} type="email" />
+        </Field>
+        <Field id="usr-morning-time" label="🌅 매일 아침 일정 메일 발송 시각">
+          <TextInput {...draft.bind('morningTime')} type="time" />
+        </Field>
+        <Toolbar class="span-full">
+          <Checkbox id="usr-morning-enabled" {...draft.bind('morningMail')}>
+            아침 오늘 일정 메일 수신
+          </Checkbox>
+          <Checkbox id="usr-pre-enabled" {...draft.bind('preAlertMail')}>
+            일정 시작 전 개별 메일 수신
+          </Checkbox>
+        </Toolbar>
+      </FormGrid>
+    </ModalContent>
+  );
+}
+
+export const UserModal = () => (
+  <Modal id={USER_MODAL} class="user-modal" onClose={() => draft.reset()}>
+    <UserForm />
+  </Modal>
+);
