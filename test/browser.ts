@@ -18,6 +18,8 @@ export interface PageOptions extends Partial<StoreLists> {
   now?: string | 'real';
   /** 390 × 844 with touch, over plain HTTP: not a secure context. */
   phone?: boolean;
+  /** Off by default, because requests that pass through it escape the context's routes. */
+  serviceWorker?: boolean;
   workspaceName?: string;
   viewport?: { width: number; height: number };
   /** Entries of localStorage at the first start. */
@@ -81,6 +83,7 @@ export async function launchPage(options: PageOptions = {}) {
     viewport: options.viewport ?? (phone ? { width: 390, height: 844 } : { width: 1180, height: 820 }),
     isMobile: phone,
     hasTouch: phone,
+    serviceWorkers: options.serviceWorker ? 'allow' : 'block',
     locale: 'ko-KR',
     timezoneId: 'Asia/Seoul',
     storageState: { cookies: [], origins: [{ origin, localStorage }] },

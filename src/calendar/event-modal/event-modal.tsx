@@ -4,6 +4,7 @@ import { userChanged } from '../../core/app-events';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
+import { FinanceLockedBanner } from '../../people/finance-banner';
 import { QuotePanel } from '../../quotes/panel/quote-panel';
 import {
   ActionMenu,
@@ -33,7 +34,7 @@ import { DateFields, PipelineFields, RecurrenceAndAlerts } from './schedule-fiel
 import { TitleFields } from './title-fields';
 
 function MoneyColumn({ event }: { event: CalendarEvent | undefined }) {
-  if (!hasFinancePermission()) return null;
+  if (!hasFinancePermission()) return <FinanceLockedBanner />;
   if (event && hasOwnMoneyForm(event)) {
     return (
       <Notice>

@@ -1,0 +1,97 @@
+import fs from 'node:fs';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { anEvent } from '../../test/fixtures';
+import { openPage, rowsOn, run } from '../../test/page';
+import type { compressImageToDataUrl } from '../core/compress';
+import { getFileIconBadge } from './file-badge';
+
+/** A camera's JPEG of this size, compressed as a picked file is. */
+const pickPhoto = (page: Page, size: [number, number], ...args: [number?, number?]) =>
+  page.evaluate(
+    async ([[width, height], args]) => {
+      const canvas = new OffscreenCanvas(width, height);
+      const context = canvas.getContext('2d')!;
+      for (let i = 0; i < 3000; i++) {
+        context.fillStyle = `hsl(${i * 47} 70% ${(i * 31) % 100}%)`;
+        context.fillRect((i * 7919) % width, (i * 104_729) % height, 40, 40);
+      }
+      const file = await canvas.convertToBlob({ type: 'image/jpeg' });
+      const page = window as unknown as { compressImageToDataUrl: typeof compressImageToDataUrl };
+      return page.compressImageToDataUrl(file, ...args);
+    },
+    [size, args] as const,
+  );
+
+const describe = (page: Page, source: string) =>
+  page.evaluate(async (src) => {
+    const image = Object.assign(new Image(), { src });
+    await image.decode();
+    return `${src.slice(11, src.indexOf(';'))} ${image.width}x${image.height}`;
+  }, source);
+
+test('a picked photo is stored as a small WebP, and read as a large JPEG', async () => {
+  const page = await openPage();
+  const stored = await pickPhoto(page, [4000, 3000], 1440, 0.99);
+  expect(await describe(page, stored)).toBe('webp 1240x930');
+  expect(stored.length * 0.75).toBeLessThan(106 * 1024);
+  expect(await describe(page, await pickPhoto(page, [1000, 2000], 500))).toBe('webp 250x500');
+  expect(await describe(page, await pickPhoto(page, [4000, 3000], 1850, 0.92))).toBe('jpeg 1850x1388');
+});
+
+test('the viewer steps, zooms, turns without changing the record, copies and saves', async () => {
+  const event = anEvent({ title: '하늘/카페 시안' });
+  const page = await openPage({
+    events: [event],
+    setUp: (context) => context.grantPermissions(['clipboard-read', 'clipboard-write']),
+  });
+  const image_data = JSON.stringify([await pickPhoto(page, [400, 300]), await pickPhoto(page, [200, 100])]);
+  await run(page, 'upsertEventToCloud', { ...event, image_data });
+  await run(page, 'openEventModal', event.id);
+  await run(page, 'openEventGalleryLightbox', event.id, 9);
+  const shown = async () => describe(page, (await page.getAttribute('#lightbox-img', 'src'))!);
+  expect(await page.textContent('#lightbox-counter')).toBe('2 / 2장');
+
+  await page.click('#lightbox-img');
+  expect(await page.textContent('#lightbox-zoom-btn')).toBe('🔎 기본크기');
+  await page.keyboard.press('ArrowRight');
+  expect([await shown(), await page.textContent('#lightbox-zoom-btn')]).toEqual([
+    'webp 400x300',
+    '🔍 크게확대',
+  ]);
+
+  await page.getByText('우회전').click();
+  await expect.poll(shown).toBe('jpeg 300x400');
+  expect((await rowsOn(page, 'events'))[0]!.image_data).toBe(image_data);
+
+  await page.keyboard.press('ArrowLeft');
+  await page.keyboard.press('Control+KeyC');
+  await page.getByText('이미지가 클립보드에 복사되었습니다').waitFor();
+  const copiedWidth = await page.evaluate(async () => {
+    const [item] = await navigator.clipboard.read();
+    return (await createImageBitmap(await item!.getType('image/png'))).width;
+  });
+  expect(copiedWidth).toBe(200);
+
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByTitle('내 PC에 파일로 저장').click(),
+  ]);
+  expect(download.suggestedFilename()).toBe('하늘_카페_시안_2.jpg');
+  expect(fs.readFileSync(await download.path()).toString('hex', 0, 2)).toBe('ffd8');
+
+  await page.keyboard.press('Escape');
+  expect([await page.isVisible('#image-lightbox-modal'), await page.isVisible('#event-modal')]).toEqual([
+    false,
+    true,
+  ]);
+});
+
+test.each([
+  ['견적.XLSX', '엑셀'],
+  ['.hwpx', '한글HWP'],
+  ['도면.dwg', '파일'],
+  ['pdf', '파일'],
+])('%s gets the badge %s', (name, label) => {
+  expect(getFileIconBadge(name).label).toBe(label);
+});

@@ -1,0 +1,175 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { anEvent, USERS } from '../../test/fixtures';
+import { openPage, rowsOn, run, toastsOn } from '../../test/page';
+import { reload } from '../../test/program';
+import { hashPin, matchesPinHash } from '../core/pin';
+
+const { admin, manager, staff, viewer } = USERS;
+const users = [{ ...admin, pin_code: hashPin('1111') }, manager, { ...staff, pin_code: '3333' }, viewer];
+const STAFF_DEVICE = { zodaz_member_role: 'staff' };
+
+const says = (page: Page, text: string) => page.locator('.toast', { hasText: text }).first().waitFor();
+const seesMoney = (page: Page) => run<boolean>(page, 'hasFinancePermission');
+const userOf = async (page: Page, id: string) =>
+  (await rowsOn(page, 'users')).find((user) => user.id === id)!;
+const chip = (page: Page) => page.textContent('#user-chip');
+
+async function logIn(page: Page, id: string, pin: string) {
+  await run(page, 'openLoginModal');
+  await page.selectOption('#login-user-select', id);
+  await page.fill('#login-pin-input', pin);
+  await page.click('#btn-do-login');
+}
+
+async function enterFinancePin(page: Page, pin: string) {
+  await page.fill('#finance-pin-input', pin);
+  await page.press('#finance-pin-input', 'Enter');
+}
+
+test('a new member’s PIN is stored hashed, and the finance box decides between staff and manager', async () => {
+  const page = await openPage({ users });
+  await run(page, 'switchTab', 'users');
+  await page.click('#btn-add-user');
+  await page.click('#btn-save-user');
+  await says(page, '직원 이름을 입력해 주세요.');
+  await page.fill('#usr-name', ' <b>정경리 ');
+  await page.fill('#usr-pin', 'q7z9');
+  await page.check('#usr-can-finance');
+  await page.click('#btn-save-user');
+  await says(page, "✅ '<b>정경리' 계정의 이름·권한(💰매출·견적 열람가능)이 저장되었습니다.");
+
+  const added = (await rowsOn(page, 'users')).at(-1)!;
+  expect(added).toMatchObject({ name: '<b>정경리', role: 'manager', department: '일반' });
+  expect(matchesPinHash('q7z9', added.pin_code!)).toBe(true);
+  expect((await rowsOn(page, 'auditLogs'))[0]).toMatchObject({ target_title: '직원 등록: <b>정경리' });
+
+  await page.locator('#users-tbody tr', { hasText: '<b>정경리' }).getByText('매출권한 해제').click();
+  await says(page, '열람이 제한되었습니다');
+  expect(await userOf(page, added.id)).toMatchObject({ role: 'staff', pin_code: added.pin_code });
+});
+
+test('a member renames their own account with its jobs, keeps PIN and role, and can edit nobody else', async () => {
+  const events = [
+    anEvent({ owner_id: staff.id, owner_name: '옛 이름' }),
+    anEvent({ owner_id: null, owner_name: staff.name, is_deleted: true }),
+    anEvent(),
+  ];
+  const page = await openPage({ users, events, role: 'staff' });
+  await run(page, 'openUserModal', admin.id);
+  await run(page, 'openUserModal');
+  await run(page, 'deleteUserAccountQuick', viewer.id);
+  expect(await toastsOn(page)).toEqual([
+    '다른 직원의 설정은 관리자(Admin)만 변경할 수 있습니다.',
+    '새 직원 등록은 관리자(Admin)만 가능합니다.',
+  ]);
+
+  await run(page, 'openUserModal', staff.id);
+  await run(page, 'onUserRoleSelectChange', 'admin');
+  await page.fill('#usr-name', '이반장');
+  await page.click('#btn-save-user');
+  await says(page, '저장되었습니다');
+  const saved = await userOf(page, staff.id);
+  expect(saved.role).toBe('staff');
+  expect(matchesPinHash('3333', saved.pin_code!)).toBe(true);
+  expect(JSON.stringify(await rowsOn(page, 'auditLogs'))).not.toContain('"3333"');
+  expect((await rowsOn(page, 'events')).map((event) => event.owner_name)).toEqual([
+    '이반장',
+    '이반장',
+    admin.name,
+  ]);
+  expect(await chip(page)).toContain('이반장');
+});
+
+test('a deleted member leaves the attendee lists for good, and deleting oneself hands over no rights', async () => {
+  const page = await openPage({ users, events: [anEvent({ attendees: [staff.id, viewer.id] })] });
+  for (const { id, name } of [staff, admin]) {
+    await run(page, 'openUserModal', id);
+    await page.click('#btn-delete-user');
+    await page.click('#app-confirm-ok');
+    await says(page, `${name} 계정이 삭제되었습니다.`);
+  }
+  await reload(page);
+  await page.waitForSelector('#login-modal:not(.hidden)');
+  expect((await rowsOn(page, 'events'))[0]).toMatchObject({
+    attendees: [viewer.id],
+    _pendingSync: expect.any(Number),
+  });
+  expect([await chip(page), await seesMoney(page)]).toEqual(['로그인 필요VIEWER', false]);
+});
+
+test('a login takes the user’s own PIN and sets the finance lock after that user', async () => {
+  const page = await openPage({ users });
+  await logIn(page, staff.id, '1111');
+  await says(page, 'PIN 번호가 일치하지 않습니다.');
+  expect(await chip(page)).toContain(admin.name);
+  await logIn(page, staff.id, ' 3333');
+  await reload(page);
+  expect([await chip(page), await seesMoney(page)]).toEqual(['이직원 (시공팀)STAFF', false]);
+  await logIn(page, admin.id, '1111');
+  expect(await seesMoney(page)).toBe(true);
+});
+
+test('on a staff device, the owner’s name or a manager without a PIN opens nothing', async () => {
+  const page = await openPage({ users, role: 'admin', storage: STAFF_DEVICE });
+  expect([await chip(page), await seesMoney(page)]).toEqual(['김대표 (시공팀)STAFF', false]);
+  await run(page, 'openUserModal', admin.id);
+  await says(page, 'PIN 번호로 로그인한 뒤에 변경할 수 있습니다');
+  await logIn(page, manager.id, '');
+  await says(page, '아직 PIN 번호가 없어');
+  expect(await seesMoney(page)).toBe(false);
+  await logIn(page, admin.id, '1111');
+  expect([await chip(page), await seesMoney(page)]).toEqual(['김대표 (시공팀)ADMIN', true]);
+});
+
+test('a guarded command runs once after the right PIN, and neither a cancelled nor a replaced one does', async () => {
+  const page = await openPage({ users, role: 'staff' });
+  await run(page, 'toggleUserFinancePermissionQuick', manager.id);
+  await page.getByText('취소 (직원모드 유지)').click();
+  await run(page, 'toggleUserFinancePermissionQuick', staff.id);
+  await run(page, 'toggleUserFinancePermissionQuick', viewer.id);
+  expect(await page.textContent('#finance-pin-reason')).toBe('📌 요청 항목: 직원 매출·견적 열람 권한 변경');
+  await enterFinancePin(page, '3333');
+  await says(page, '❌ PIN 번호가 일치하지 않습니다.');
+  await enterFinancePin(page, '1111');
+  await says(page, '[최손님] 직원에게');
+  expect((await rowsOn(page, 'users')).map(({ role }) => role)).toEqual([
+    'admin',
+    'manager',
+    'staff',
+    'manager',
+  ]);
+
+  await reload(page);
+  expect(await seesMoney(page)).toBe(true);
+  const nextWindow = await page.context().newPage();
+  await nextWindow.goto(page.url());
+  await nextWindow.getByText('직원모드(매출숨김)').waitFor();
+});
+
+test('locking asks for a PIN first while none exists; it becomes the administrator’s, and the lock outlasts a restart', async () => {
+  const page = await openPage();
+  await page.click('#finance-role-chip');
+  await page.fill('#finance-new-pin', '975');
+  await page.getByText('변경저장').click();
+  await says(page, '4자리 이상');
+  expect(await seesMoney(page)).toBe(true);
+  await page.fill('#finance-new-pin', '9753');
+  await page.getByText('변경저장').click();
+  await says(page, '[직원 공유 모드]로 전환되었습니다');
+  await reload(page);
+  expect(await seesMoney(page)).toBe(false);
+
+  await run(page, 'openEventModal');
+  await page.click('#finance-locked-banner button');
+  await page.getByText('대표 PIN 비밀번호 변경하기').click();
+  await page.fill('#finance-new-pin', '8642');
+  await page.getByText('변경저장').click();
+  await says(page, '현재 PIN 번호가 일치하지 않습니다.');
+  await page.fill('#finance-old-pin', '9753');
+  await page.getByText('변경저장').click();
+  await says(page, 'PIN 번호가 변경되었습니다');
+  expect(matchesPinHash('8642', (await userOf(page, admin.id)).pin_code!)).toBe(true);
+  await enterFinancePin(page, '8642');
+  await page.waitForSelector('#ledger-panel-box');
+});

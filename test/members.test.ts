@@ -1,0 +1,168 @@
+/** An owner's PC and a member's device on one cloud: who sees the money, and who can become whom. */
+import fs from 'node:fs';
+import { createRequire } from 'node:module';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Cloud, startCloud } from '../cloud/server/index.ts';
+import { hashPin } from '../src/core/pin';
+import { anEvent, USERS } from './fixtures';
+import { openPage, rowsOn, run } from './page';
+
+let cloud: Cloud;
+beforeAll(async () => {
+  cloud = await startCloud();
+});
+afterAll(() => cloud.stop());
+
+const says = (page: Page, text: string) => page.locator('.toast', { hasText: text }).first().waitFor();
+const seesMoney = (page: Page) => run<boolean>(page, 'hasFinancePermission');
+const shows = (page: Page, name: string, role: string) =>
+  page.locator('#user-chip', { hasText: name }).getByText(role).waitFor();
+const stored = (page: Page, key: string) => page.evaluate((name) => localStorage.getItem(name), key);
+
+const openDevice = (storage: Record<string, string> = {}, search = '') =>
+  openPage({
+    now: 'real',
+    search,
+    storage: { zodaz_sb_url: cloud.url, zodaz_sb_key: cloud.anonKey, ...storage },
+  });
+
+const openNewDevice = (search = '') =>
+  openDevice({ zodaz_workspace_id: '', zodaz_current_user_id: '' }, search);
+
+/** A firm with one job, whose owner has the PIN 1111 and whose manager has 2222. */
+async function foundFirm(code: string, ownerPin = hashPin('1111')) {
+  const users = [
+    { ...USERS.admin, pin_code: ownerPin },
+    { ...USERS.manager, pin_code: hashPin('2222') },
+    USERS.staff,
+  ];
+  const day = new Date().toLocaleDateString('sv', { timeZone: 'Asia/Seoul' });
+  const events = [
+    anEvent({ title: '바다식당', start_date: day, end_date: day, amount: 1_234_000 }),
+    anEvent(),
+  ];
+  const owner = await openDevice({
+    zodaz_workspace_id: code,
+    [`zodaz_calendar_db_${code}`]: JSON.stringify({ saveCount: 1, workspaceId: code, users, events }),
+  });
+  await owner.waitForSelector('#sync-badge.online');
+  return owner;
+}
+
+async function logIn(page: Page, id: string, pin: string) {
+  await run(page, 'openLoginModal');
+  await page.selectOption('#login-user-select', id);
+  await page.fill('#login-pin-input', pin);
+  await page.click('#btn-do-login');
+}
+
+/** Reads the share centre's QR code as a camera would. */
+async function scanQrCode(page: Page): Promise<string> {
+  await page.evaluate(fs.readFileSync(createRequire(import.meta.url).resolve('jsqr'), 'utf8'));
+  return page.locator('#ws-qr-img').evaluate(async (image: HTMLImageElement) => {
+    await image.decode();
+    const context = new OffscreenCanvas(440, 440).getContext('2d')!;
+    context.drawImage(image, 0, 0, 440, 440);
+    const { jsQR } = window as unknown as {
+      jsQR(data: Uint8ClampedArray, w: number, h: number): { data: string };
+    };
+    return jsQR(context.getImageData(0, 0, 440, 440).data, 440, 440).data;
+  });
+}
+
+test('a member joins by the QR code, gains and loses the finance right, and is removed', async () => {
+  const owner = await foundFirm('firm-1');
+  await run(owner, 'openUserModal');
+  await owner.fill('#usr-name', '박기사');
+  await owner.fill('#usr-pin', '4444');
+  await owner.click('#btn-save-user');
+  await says(owner, '저장되었습니다');
+  const { id } = (await rowsOn(owner, 'users')).at(-1)!;
+  await run(owner, 'openWorkspaceShareCenter');
+  await owner.selectOption('#ws-qr-staff-select', '박기사');
+
+  const member = await openNewDevice(new URL(await scanQrCode(owner)).search);
+  await says(member, '회사 캘린더에 연결되었습니다');
+  await logIn(member, id, '4444');
+  await shows(member, '박기사', 'STAFF');
+  await member.getByText('바다식당').first().waitFor();
+  expect(await member.innerText('body')).not.toMatch(/1,234,000|123\.4만|123만/);
+
+  await run(owner, 'toggleUserFinancePermissionQuick', id);
+  await shows(member, '박기사', 'MANAGER');
+  await logIn(member, id, '4444');
+  expect(await seesMoney(member)).toBe(true);
+  expect(await member.innerText('body')).toMatch(/1,234,000|123\.4만|123만/);
+  await run(member, 'toggleUserFinancePermissionQuick', USERS.staff.id);
+  await says(member, '대표/관리자 계정으로 로그인한 뒤에');
+  await run(owner, 'toggleUserFinancePermissionQuick', id);
+  await shows(member, '박기사', 'STAFF');
+  expect(await seesMoney(member)).toBe(false);
+
+  void run(owner, 'deleteUserAccountQuick', id);
+  await owner.click('#app-confirm-ok');
+  await member.waitForSelector('#login-modal:not(.hidden)');
+  await logIn(member, USERS.staff.id, '');
+  await says(member, '이 기기에서는 로그인할 수 없습니다');
+  await member.goto(`${member.url()}?ws=firm-1&role=staff&user=이직원`);
+  await says(member, '직원 계정이 삭제되었습니다');
+  await shows(member, '로그인 필요', 'VIEWER');
+  expect(await seesMoney(member)).toBe(false);
+});
+
+test('an admin link makes an owner only with an administrator’s own PIN', async () => {
+  await foundFirm('firm-2');
+  const device = await openNewDevice('?ws=firm-2&role=admin&user=김대표');
+  await device.fill('#finance-pin-input', '2222');
+  await device.keyboard.press('Enter');
+  await says(device, 'PIN 번호가 일치하지 않습니다');
+  await device.getByText('취소 (직원모드 유지)').click();
+  await shows(device, '로그인 필요', 'VIEWER');
+  expect([await stored(device, 'zodaz_member_role'), await seesMoney(device)]).toEqual(['staff', false]);
+
+  await device.goto(`${device.url()}?ws=firm-2&role=admin`);
+  await device.fill('#finance-pin-input', '1111');
+  await device.keyboard.press('Enter');
+  await shows(device, '김대표', 'ADMIN');
+  await device.reload();
+  await device.waitForSelector('#sync-badge.online');
+  await shows(device, '김대표', 'ADMIN');
+  expect(await stored(device, 'zodaz_member_role')).toBe('boss');
+});
+
+test('the code alone makes no administrator, costs a PC none of its own workspace, and a PIN login raises it', async () => {
+  const owner = await foundFirm('firm-3');
+  const pc = await openNewDevice();
+  await pc.waitForSelector('#sync-badge.online');
+  const ownCode = (await stored(pc, 'zodaz_workspace_id'))!;
+  await pc.click('#finance-role-chip');
+  await pc.fill('#finance-new-pin', '7777');
+  await pc.keyboard.press('Enter');
+  await says(pc, '[직원 공유 모드]');
+
+  await run(pc, 'applyWorkspaceSwitch', 'firm-3', '', '', '김대표');
+  await shows(pc, '김대표', 'STAFF');
+  expect(await run(pc, 'isValidFinanceAdminPin', '7777')).toBe(false);
+
+  await logIn(pc, USERS.admin.id, '1111');
+  await run(pc, 'toggleUserFinancePermissionQuick', USERS.staff.id);
+  await expect
+    .poll(async () => (await rowsOn(owner, 'users')).filter(({ role }) => role === 'manager'))
+    .toHaveLength(2);
+
+  await run(pc, 'applyWorkspaceSwitch', ownCode, '', '', '관리자');
+  await shows(pc, '관리자', 'ADMIN');
+});
+
+test('a PC that was an owner by the code alone needs a login once the owner has set a PIN', async () => {
+  const owner = await foundFirm('firm-4', '');
+  const pc = await openNewDevice('?ws=firm-4&user=김대표');
+  await says(pc, '회사 캘린더에 연결되었습니다');
+  await shows(pc, '김대표', 'ADMIN');
+  await run(owner, 'openUserModal', USERS.admin.id);
+  await owner.fill('#usr-pin', '1111');
+  await owner.click('#btn-save-user');
+  await shows(pc, '김대표', 'STAFF');
+  expect([await seesMoney(pc), await seesMoney(owner)]).toEqual([false, true]);
+});
