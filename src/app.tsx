@@ -15,6 +15,7 @@ import { people } from './people';
 import { quotes } from './quotes';
 import { startApp } from './shell/start-app';
 import { smartInput } from './smartinput';
+import { statements } from './statements';
 import { taxMail } from './taxmail';
 import { update } from './update';
 import { widgets } from './widgets';
@@ -29,6 +30,7 @@ void startApp([
   calendar,
   quotes,
   ledger,
+  statements,
   taxMail,
   smartInput,
   widgets,

@@ -22,6 +22,8 @@ export interface Column<T> {
   /** Its place on a phone's card. By default it is a small fact, labelled with the header. */
   card?: 'title' | 'amount' | 'plain' | 'actions' | 'hidden';
   class?: string;
+  /** How many columns its cell takes in this row; those that it covers are not asked. */
+  span?: (row: T) => number;
 }
 
 export interface RowSelection<T> {
@@ -84,6 +86,20 @@ const cellAttributes = <T,>(column: Column<T>) => ({
   'data-card': column.card ?? 'fact',
   'data-label': typeof column.header === 'string' ? column.header : undefined,
 });
+
+function drawCells<T>(columns: readonly Column<T>[], row: T, index: number) {
+  let nextFree = 0;
+  return columns.map((column, position) => {
+    if (position < nextFree) return null;
+    const span = column.span?.(row) ?? 1;
+    nextFree = position + span;
+    return (
+      <td key={position} colSpan={span} {...cellAttributes(column)}>
+        {column.cell(row, index)}
+      </td>
+    );
+  });
+}
 
 /** A text that is cut off can be read in its tooltip. */
 function explainCutText({ target }: Event) {
@@ -228,11 +244,7 @@ export function DataTable<T>(props: DataTableProps<T>) {
             )}
           </td>
         )}
-        {columns.map((column, position) => (
-          <td key={position} {...cellAttributes(column)}>
-            {column.cell(row, index)}
-          </td>
-        ))}
+        {drawCells(columns, row, index)}
       </tr>
     );
   }

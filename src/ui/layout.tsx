@@ -100,6 +100,7 @@ export const KpiRow = (props: BoxProps) => <div {...props} class={cx('kpi-row', 
 interface KpiProps {
   /** The id of the figure. */
   id?: string;
+  tileId?: string;
   label: ComponentChildren;
   value: ComponentChildren;
   note?: ComponentChildren;
@@ -110,7 +111,7 @@ interface KpiProps {
   active?: boolean;
 }
 
-export function Kpi({ id, label, value, note, tone, title, onClick, active }: KpiProps) {
+export function Kpi({ id, tileId, label, value, note, tone, title, onClick, active }: KpiProps) {
   const content = (
     <>
       <span class="kpi-label">{label}</span>
@@ -121,11 +122,11 @@ export function Kpi({ id, label, value, note, tone, title, onClick, active }: Kp
     </>
   );
   return onClick ? (
-    <button type="button" class="kpi" title={title} aria-pressed={active} onClick={onClick}>
+    <button type="button" id={tileId} class="kpi" title={title} aria-pressed={active} onClick={onClick}>
       {content}
     </button>
   ) : (
-    <div class="kpi" title={title}>
+    <div id={tileId} class="kpi" title={title}>
       {content}
     </div>
   );

@@ -1,0 +1,42 @@
+import { userChanged, workspaceChanged } from '../core/app-events';
+import { hasFinancePermission } from '../core/rights';
+import { state } from '../core/state';
+import type { Feature } from '../shell/feature';
+import { closeModal, routeModal } from '../ui';
+import { openPurchaseStatementManagerModal, resetPsmSearchAndFilters } from './manager';
+import { isQuickFormShown, quickDraft } from './quick-entry/form';
+import { StatementManagerModal } from './screen/manager-modal';
+import { MANAGER_ID, UNPAID_MODAL_ID } from './state';
+import { UnpaidPartiesModal } from './unpaid/unpaid-modal';
+
+function closeWithoutRight(): void {
+  if (hasFinancePermission()) return;
+  closeModal(UNPAID_MODAL_ID);
+  closeModal(MANAGER_ID);
+}
+
+let shownWorkspace = state.workspaceId;
+
+/** Neither a selection nor a half-typed line belongs in another firm's books. */
+function forgetOtherWorkspace(): void {
+  if (shownWorkspace === state.workspaceId) return;
+  shownWorkspace = state.workspaceId;
+  resetPsmSearchAndFilters();
+  quickDraft.reset();
+  isQuickFormShown.set(false);
+}
+
+export const statements: Feature = {
+  name: 'statements',
+  layers: [StatementManagerModal, UnpaidPartiesModal],
+  menu: {
+    settlement: (party) => openPurchaseStatementManagerModal(party, 'sales'),
+    purchase: (party) => openPurchaseStatementManagerModal(party, 'purchase'),
+  },
+  wrap() {
+    routeModal(MANAGER_ID, () => openPurchaseStatementManagerModal('', 'sales'));
+    userChanged.on(closeWithoutRight);
+    workspaceChanged.on(forgetOtherWorkspace);
+  },
+  start: [forgetOtherWorkspace],
+};

@@ -1,0 +1,64 @@
+/** Everything that the statement manager shows for its current view. */
+import { sumOf } from '../../ledger/rules/amounts';
+import type { CarryOverSummary } from '../../ledger/rules/chronology';
+import { filterStatements, type PsmDateWindow } from '../../ledger/rules/filters';
+import { buildAllEnrichedPsmStatements, type Ledger } from '../../ledger/rules/ledgers';
+import { computePsmCarryOver, getFilteredPsmStatements, getPsmDateWindow } from '../../ledger/view-rows';
+import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
+import { ensureVendorEntry, getSideOverview, type PsmPartyEntry, type SideOverview } from './parties';
+import type { PeriodFilter } from './party-figures';
+import { countUnissued, groupByMonth, type PsmMonthGroup, type RowSums, sumRows } from './sums';
+
+export interface Listing {
+  isSales: boolean;
+  overview: SideOverview;
+  window: PsmDateWindow;
+  party?: PsmPartyEntry;
+  book: string;
+  /** Oldest first. */
+  rows: Ledger;
+  sums: RowSums;
+  unissuedCount: number;
+  months: ReadonlyMap<string, PsmMonthGroup>;
+  /** Only for a period with a first day. */
+  carryOver?: CarryOverSummary;
+  /** The selection's balance, or all parties' while the selection has none. Negative is credit. */
+  balance: number;
+}
+
+function periodFilter(): PeriodFilter {
+  const { payFilter, taxFilter } = ledgerView.get();
+  return { window: getPsmDateWindow(), pay: payFilter, tax: taxFilter };
+}
+
+export const getOverview = () => getSideOverview(isSalesSideShown(), periodFilter());
+
+function openAmountOfBook(book: string, isSales: boolean, window: PsmDateWindow): number {
+  const filter = { book, window: { ...window, monthOnly: '' } };
+  return sumOf(filterStatements(buildAllEnrichedPsmStatements(isSales), filter), (row) => row.unpaidAmount);
+}
+
+export function getListing(): Listing {
+  const { psmSelectedVendor, psmSelectedBook: book } = ledgerView.get();
+  const isSales = isSalesSideShown();
+  const filter = periodFilter();
+  const { window } = filter;
+  const overview = getSideOverview(isSales, filter);
+  const party = psmSelectedVendor ? ensureVendorEntry(psmSelectedVendor, isSales, filter) : undefined;
+  const rows = getFilteredPsmStatements();
+  return {
+    ...{ isSales, overview, window, party, book, rows },
+    sums: sumRows(rows),
+    unissuedCount: countUnissued(rows),
+    months: groupByMonth(rows),
+    carryOver: window.startDate ? computePsmCarryOver(window.startDate, isSales) : undefined,
+    balance:
+      party?.rawNetBalance || (book && openAmountOfBook(book, isSales, window)) || overview.totalUnpaid,
+  };
+}
+
+/** The newest `limit` rows of a list in ledger order, in the order in which they are shown. */
+export function newestRows(rows: Ledger, limit: number, isOldestFirst: boolean): Ledger {
+  const newest = rows.slice(Math.max(0, rows.length - limit));
+  return isOldestFirst ? newest : newest.reverse();
+}

@@ -1,0 +1,180 @@
+/** The parties of one side with their figures for a period. A change recomputes only the parties that it touches. */
+import { derived } from '../../core/derived';
+import { getKoreanChosung } from '../../core/hangul';
+import { state } from '../../core/state';
+import { clientNameOf } from '../../ledger/party/client-record';
+import { getPartyMasterConfig, type PartyMasterConfig } from '../../ledger/party/master';
+import { getVendorMetaMap } from '../../ledger/party/vendor-meta';
+import { sumOf } from '../../ledger/rules/amounts';
+import { getPartyLedgers, type Ledger } from '../../ledger/rules/ledgers';
+import type { TaxMode } from '../../ledger/rules/types';
+import {
+  mergeBookStats,
+  type PartyFigures,
+  type PeriodFilter,
+  type PsmBookStat,
+  partyFigures,
+} from './party-figures';
+
+export interface PsmPartyEntry extends PartyFigures {
+  name: string;
+  code: string;
+  vatCalc: TaxMode;
+  tradeMethod: string;
+  ledgerBook: string;
+  bizNumber: string;
+  ceoName: string;
+  phone: string;
+  address: string;
+  /** What the party search compares: lower case without blanks, and its initial consonants. */
+  hayNoSpace: string;
+  chosung: string;
+}
+
+export interface SideOverview {
+  /** By name. */
+  parties: readonly PsmPartyEntry[];
+  /** Largest amount first. */
+  unpaidParties: readonly PsmPartyEntry[];
+  totalUnpaid: number;
+  unpaidRowCount: number;
+  creditPartyCount: number;
+  totalCredit: number;
+  periodRowCount: number;
+}
+
+const NO_ROWS: Ledger = [];
+const LEDGER_TAG = /\[(장부번호|매출거래처|매입거래처)/;
+const BANKS =
+  `카카오뱅크, 토스뱅크, 케이뱅크 (K뱅크), 기업은행, 국민은행, 신한은행, 우리은행, 하나은행, 농협은행,
+  새마을금고, 신협, 우체국`.split(/,\s+/);
+const SALES_BOOKS = ['외상매출', '보통예금', '카드매출', '현금출납부', ...BANKS, '카드체크기', '신용카드'];
+const PURCHASE_BOOKS = ['외상매입', '현금출납부', ...BANKS, '농협카드', '삼성카드', '신용카드'];
+
+const collator = new Intl.Collator('ko');
+export const byName = (a: { name: string }, b: { name: string }) => collator.compare(a.name, b.name);
+
+/** For a list in name order, which a stable sort keeps among equals. */
+export const byBalance = (a: PsmPartyEntry, b: PsmPartyEntry) =>
+  b.unpaidAmount - a.unpaidAmount || b.prepaidCredit - a.prepaidCredit || b.totalAmount - a.totalAmount;
+
+const withoutBlanks = (text: string) => text.toLowerCase().replace(/\s+/g, '');
+
+function buildEntry(name: string, config: PartyMasterConfig, figures: PartyFigures): PsmPartyEntry {
+  const { code, vatCalc, tradeMethod, ledgerBook, address } = config;
+  const ceoName = config.manager || config.ceo;
+  const phone = config.phone || config.mobile;
+  const hayNoSpace = withoutBlanks([name, config.bookName || name, code, ceoName, phone].join(''));
+  return {
+    ...figures,
+    ...{ name, code, vatCalc, tradeMethod, ledgerBook, address, ceoName, phone, hayNoSpace },
+    bizNumber: config.bizNo,
+    bankAccount: config.bankAccount || figures.bankAccount,
+    chosung: getKoreanChosung(hayNoSpace),
+  };
+}
+
+/** The entry of any name, listed or not. */
+export function ensureVendorEntry(name: string, isSales: boolean, filter: PeriodFilter): PsmPartyEntry {
+  const config = getPartyMasterConfig(name, isSales ? 'sales' : 'purchase');
+  return buildEntry(name, config, partyFigures(getPartyLedgers(isSales).get(name) ?? NO_ROWS, filter));
+}
+
+/** Each client's role, and whether it was entered as a party of the ledger. */
+const registeredParties = derived(
+  ['cal_clients'],
+  () => {
+    const parties = new Map<string, { role: string; isTagged: boolean }>();
+    for (const record of state.clients) {
+      const name = clientNameOf(record);
+      if (record.is_deleted || !name) continue;
+      const isTagged = LEDGER_TAG.test(record.memo ?? '') || Boolean(parties.get(name)?.isTagged);
+      parties.set(name, { role: getPartyMasterConfig(name).role, isTagged });
+    }
+    return parties;
+  },
+  getVendorMetaMap,
+);
+
+interface Cache {
+  key: string;
+  registered: ReturnType<typeof registeredParties>;
+  ledgers?: ReadonlyMap<string, Ledger>;
+  /** In name order. */
+  entries: Map<string, { ledger: Ledger; entry: PsmPartyEntry }>;
+  overview?: SideOverview;
+}
+
+let cache: Cache | undefined;
+
+function summarize(parties: readonly PsmPartyEntry[]): SideOverview {
+  const unpaidParties = parties
+    .filter((party) => party.unpaidAmount > 0)
+    .sort((a, b) => b.unpaidAmount - a.unpaidAmount);
+  return {
+    parties,
+    unpaidParties,
+    totalUnpaid: sumOf(unpaidParties, (party) => party.unpaidAmount),
+    unpaidRowCount: sumOf(unpaidParties, (party) => party.unpaidCount),
+    creditPartyCount: parties.filter((party) => party.prepaidCredit > 0).length,
+    totalCredit: sumOf(parties, (party) => party.prepaidCredit),
+    periodRowCount: sumOf(parties, (party) => party.periodRowCount),
+  };
+}
+
+/** The same record until something in it changes, and the same entry for every party that hasn't. */
+export function getSideOverview(isSales: boolean, filter: PeriodFilter): SideOverview {
+  const key = JSON.stringify([isSales, filter]);
+  const registered = registeredParties();
+  const ledgers = getPartyLedgers(isSales);
+  if (cache?.key !== key || cache.registered !== registered) cache = { key, registered, entries: new Map() };
+  if (cache.overview && cache.ledgers === ledgers) return cache.overview;
+
+  const { entries } = cache;
+  const knownCount = entries.size;
+  const clientOfSide = (name: string) => {
+    const client = registered.get(name);
+    return client?.role === (isSales ? 'sales' : 'purchase') ? client : undefined;
+  };
+  const names = cache.ledgers
+    ? entries.keys()
+    : [...registered.keys()].filter((name) => clientOfSide(name)?.isTagged);
+  for (const name of new Set([...names, ...ledgers.keys()])) {
+    const ledger = ledgers.get(name) ?? NO_ROWS;
+    if (entries.get(name)?.ledger !== ledger)
+      entries.set(name, { ledger, entry: ensureVendorEntry(name, isSales, filter) });
+  }
+  if (entries.size !== knownCount)
+    cache.entries = new Map([...entries].sort(([a], [b]) => collator.compare(a, b)));
+
+  const listed = [...cache.entries.values()].filter(({ ledger, entry }) => {
+    const client = clientOfSide(entry.name);
+    return entry.isActive || (client && (client.isTagged || ledger.length > 0));
+  });
+  cache.ledgers = ledgers;
+  cache.overview = summarize(listed.map(({ entry }) => entry));
+  return cache.overview;
+}
+
+/** The side's usual books, then every other one that has rows in the period. */
+export const getBookStats = (parties: readonly PsmPartyEntry[], isSales: boolean): PsmBookStat[] =>
+  mergeBookStats([
+    ...(isSales ? SALES_BOOKS : PURCHASE_BOOKS).map((name) => ({ name, count: 0, total: 0 })),
+    ...parties.flatMap((party) => party.books),
+  ]);
+
+/** By name, book name, code, contact, phone or initial consonants; blanks don't matter. */
+export function searchParties(parties: readonly PsmPartyEntry[], query: string): readonly PsmPartyEntry[] {
+  const wanted = withoutBlanks(query);
+  return wanted
+    ? parties.filter((party) => party.hayNoSpace.includes(wanted) || party.chosung.includes(wanted))
+    : parties;
+}
+
+const OVERDUE_AFTER_DAYS = 30;
+
+/** The age in days of the party's oldest open statement once it is overdue, else 0. */
+export function overdueDays({ unpaidAmount, oldestUnpaidDate }: PsmPartyEntry): number {
+  const days = Math.floor((Date.now() - Date.parse(oldestUnpaidDate)) / 86_400_000);
+  return unpaidAmount > 0 && days >= OVERDUE_AFTER_DAYS ? days : 0;
+}

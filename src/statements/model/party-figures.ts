@@ -1,0 +1,93 @@
+/** What one party's rows add to the party list and the book list of a period. */
+
+import { signedBalance } from '../../ledger/rules/chronology';
+import { isPayable } from '../../ledger/rules/details';
+import {
+  filterStatements,
+  isInWindow,
+  type LedgerFilter,
+  type PsmDateWindow,
+} from '../../ledger/rules/filters';
+import type { Ledger } from '../../ledger/rules/ledgers';
+import type { EnrichedStatement } from '../../ledger/rules/types';
+import { sumRows } from './sums';
+
+export type PeriodFilter = Pick<LedgerFilter, 'pay' | 'tax'> & { window: PsmDateWindow };
+
+export interface PsmBookStat {
+  name: string;
+  count: number;
+  total: number;
+}
+
+export interface PartyFigures {
+  /** The party has a row in the period, or money that is still open from before it. */
+  isActive: boolean;
+  periodRowCount: number;
+  statementCount: number;
+  totalAmount: number;
+  paidAmount: number;
+  /** Open amounts less unspent credit, up to the period's end. Negative is credit. */
+  rawNetBalance: number;
+  unpaidAmount: number;
+  prepaidCredit: number;
+  unpaidCount: number;
+  oldestUnpaidDate: string;
+  lastDate: string;
+  sampleItem: string;
+  bankAccount: string;
+  books: readonly PsmBookStat[];
+}
+
+/** An opening balance counts only as the party's first row. */
+const countStatements = (rows: Ledger) =>
+  rows
+    .filter((row) => !row.isZeroMemo)
+    .filter((row, index) => index === 0 || row.voucherType !== 'opening_balance').length;
+
+export function mergeBookStats(stats: Iterable<PsmBookStat>): PsmBookStat[] {
+  const books = new Map<string, PsmBookStat>();
+  for (const { name, count, total } of stats) {
+    const book = books.get(name) ?? { name, count: 0, total: 0 };
+    book.count += count;
+    book.total += total;
+    books.set(name, book);
+  }
+  return [...books.values()];
+}
+
+const bookEntry = (row: EnrichedStatement): PsmBookStat => ({
+  name: row.ledgerBook,
+  count: 1,
+  total: row.totalAmount > 0 ? row.totalAmount : row.paidAmount,
+});
+
+const sampleOf = (row: EnrichedStatement) =>
+  (row.items[0]?.name || row.projectMemo || row.title).replace(/^\[[^\]]*\]\s*/, '');
+
+/** Only the date window cuts a balance; the pay and tax filters narrow the counts and sums. */
+export function partyFigures(ledger: Ledger, filter: PeriodFilter): PartyFigures {
+  const { window } = filter;
+  const periodRows = filterStatements(ledger, filter);
+  const inside = ledger.filter((row) => isInWindow(row.date, window));
+  const counted = [...ledger.filter((row) => row.date && row.date < window.startDate), ...inside];
+  const open = inside.filter((row) => isPayable(row) && row.unpaidAmount > 0);
+  const net = signedBalance(counted);
+  const { total, paid } = sumRows(periodRows);
+  return {
+    isActive: periodRows.length > 0 || counted.some((row) => row.unpaidAmount || row.unallocatedCredit),
+    periodRowCount: periodRows.length,
+    statementCount: countStatements(periodRows),
+    totalAmount: total,
+    paidAmount: paid,
+    rawNetBalance: net,
+    unpaidAmount: Math.max(0, net),
+    prepaidCredit: Math.max(0, -net),
+    unpaidCount: open.length || Number(net > 0),
+    oldestUnpaidDate: open.find((row) => row.date)?.date ?? '',
+    lastDate: [periodRows.at(-1)?.date ?? '', open.at(-1)?.date ?? ''].sort()[1]!,
+    sampleItem: open[0] ? sampleOf(open[0]) : '',
+    bankAccount: periodRows.find((row) => row.bankAccount)?.bankAccount ?? '',
+    books: mergeBookStats(periodRows.filter((row) => !row.isZeroMemo).map(bookEntry)),
+  };
+}

@@ -1,0 +1,94 @@
+/** What the table and the cards say about one row. */
+import { formatAmount } from '../../core/money';
+import { isVoucherRow } from '../../ledger/rules/details';
+import type { EnrichedStatement } from '../../ledger/rules/types';
+import { nounsOf } from '../nouns';
+import { isOpeningBalance } from './sums';
+
+export interface Label {
+  text: string;
+  tone: 'muted' | 'info' | 'success' | 'warn' | 'danger' | 'credit';
+  title?: string;
+}
+
+export function typeOf(row: EnrichedStatement, isSales: boolean): Label & { class: string } {
+  const type = (text: string, name: string, tone: Label['tone']) => ({
+    text,
+    class: `erp-type-${name}`,
+    tone,
+  });
+  if (isOpeningBalance(row)) return type('이월', 'carry', 'warn');
+  if (row.voucherType === 'collection')
+    return row.isPrepaid ? type('선입', 'prepaid', 'credit') : type('수금', 'collect', 'success');
+  if (row.voucherType === 'payment')
+    return row.isPrepaid ? type('선지급', 'prepaid-out', 'credit') : type('지급', 'pay', 'success');
+  if (row.isZeroMemo) return type('적요', isSales ? 'out' : 'in', 'muted');
+  return isSales ? type('출고', 'out', 'info') : type('입고', 'in', 'info');
+}
+
+const usedAdvance = (row: EnrichedStatement) => row.isPrepaid || row.isPrepaidApplied;
+
+function voucherLabel(row: EnrichedStatement, type: string): Label {
+  if (!row.isPrepaid) return { text: `💵 ${type}기록`, tone: 'muted' };
+  return row.unallocatedCredit > 0
+    ? {
+        text: `💰 ${type}잔여 ${formatAmount(row.unallocatedCredit)}`,
+        tone: 'credit',
+        title: `남은 ${type} 잔액 (새 거래 등록 시 자동 차감)`,
+      }
+    : { text: `💰 ${type}충당완료`, tone: 'muted', title: `${type} 전액이 거래 전표에 충당 완료됨` };
+}
+
+export function payLabel(row: EnrichedStatement, isSales: boolean): Label {
+  const { prepaid, paid, unpaid } = nounsOf(isSales);
+  const rest = `잔액 ${formatAmount(row.unpaidAmount)}`;
+  if (isVoucherRow(row)) return voucherLabel(row, typeOf(row, isSales).text);
+  if (row.isZeroMemo) return { text: '📝 부연메모', tone: 'muted' };
+  if (isOpeningBalance(row))
+    return row.isPaid ? { text: '✅ 이월정산됨', tone: 'success' } : { text: '🚨 이월미수', tone: 'danger' };
+  if (!row.isPaid && !row.isPartial) return { text: `🚨 ${unpaid}`, tone: 'danger' };
+  if (usedAdvance(row))
+    return { text: row.isPaid ? `💰 ${prepaid}완료` : `💰 ${prepaid} · ${rest}`, tone: 'credit' };
+  return row.isPaid ? { text: `✅ ${paid}`, tone: 'success' } : { text: `🌓 ${rest}`, tone: 'info' };
+}
+
+export function taxLabel(row: EnrichedStatement): Label {
+  if (row.isNoVat) return { text: '🚫 면세', tone: 'muted' };
+  const isDone = ['issued', 'card', 'cash_receipt'].includes(row.taxStatus);
+  return isDone ? { text: '🧾 완료', tone: 'success' } : { text: '⏳ 미처리', tone: 'warn' };
+}
+
+export function cardPayLabel(row: EnrichedStatement, isSales: boolean): Label {
+  const { prepaid, paid, unpaid } = nounsOf(isSales);
+  const rest = `${formatAmount(row.unpaidAmount)}원`;
+  if (usedAdvance(row))
+    return { text: row.isPaid ? `💰 ${prepaid}완료` : `💰 ${prepaid} · 잔액 ${rest}`, tone: 'credit' };
+  return row.isPaid
+    ? { text: `✅ ${paid}`, tone: 'success' }
+    : { text: `🚨 ${unpaid} ${rest}`, tone: 'danger' };
+}
+
+export function cardTaxLabel({ taxStatus }: EnrichedStatement, isSales: boolean): Label {
+  const { invoice } = nounsOf(isSales);
+  if (taxStatus === 'issued') return { text: `🧾 계산서${invoice}완료`, tone: 'success' };
+  if (taxStatus === 'card') return { text: '💳 카드결제완료', tone: 'success' };
+  if (taxStatus === 'cash_receipt') return { text: '💵 현금영수증', tone: 'success' };
+  if (taxStatus === 'none') return { text: '🚫 세금미적용', tone: 'muted' };
+  return { text: `⏳ 계산서미${invoice}`, tone: 'warn' };
+}
+
+export function summaryOf(row: EnrichedStatement, isSales: boolean): { text: string; memo: string } {
+  const first = row.items[0]?.name || row.projectMemo || row.title || nounsOf(isSales).doc;
+  return {
+    text: row.items.length > 1 ? `${first} 외 ${row.items.length - 1}건` : first,
+    memo: row.projectMemo === first ? '' : row.projectMemo,
+  };
+}
+
+export function dueLabel({ isPaid, dueDate }: EnrichedStatement, today: string): Label | undefined {
+  if (isPaid || !dueDate) return undefined;
+  const day = dueDate.slice(5);
+  return dueDate < today
+    ? { text: `기한경과 ${day}`, tone: 'danger' }
+    : { text: `예정 ${day}`, tone: 'info' };
+}

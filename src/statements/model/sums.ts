@@ -1,0 +1,53 @@
+/** Sums over listed rows. Money that a voucher paid counts once, on the voucher's row. */
+import { sumOf } from '../../ledger/rules/amounts';
+import { isPayable } from '../../ledger/rules/details';
+import { filterStatements } from '../../ledger/rules/filters';
+import type { Ledger } from '../../ledger/rules/ledgers';
+import type { EnrichedStatement } from '../../ledger/rules/types';
+
+export const isOpeningBalance = (row: EnrichedStatement) => row.voucherType === 'opening_balance';
+
+/** What was paid on the statement itself. */
+export const directlyPaid = (row: EnrichedStatement) => Math.max(0, row.paidAmount - row._allocatedByVoucher);
+
+export interface RowSums {
+  total: number;
+  supply: number;
+  vat: number;
+  paid: number;
+}
+
+export function sumRows(rows: Ledger): RowSums {
+  const statements = rows.filter((row) => isPayable(row) && !isOpeningBalance(row));
+  return {
+    total: sumOf(statements, (row) => row.totalAmount),
+    supply: sumOf(statements, (row) => row.supplyAmount),
+    vat: sumOf(statements, (row) => row.vatAmount),
+    paid: sumOf(statements, directlyPaid) + sumOf(rows, (row) => row._chronoDeductAmt),
+  };
+}
+
+export const countUnissued = (rows: Ledger) =>
+  filterStatements(rows, { tax: 'unissued' }).filter((row) => row.totalAmount > 0).length;
+
+/** "YYYY-MM"; empty for an opening balance and for a row without a date. */
+export const monthOf = (row: EnrichedStatement) =>
+  row.date.length >= 7 && !isOpeningBalance(row) ? row.date.slice(0, 7) : '';
+
+export interface PsmMonthGroup extends RowSums {
+  ym: string;
+  ids: readonly string[];
+}
+
+/** Oldest month first, as the rows are. */
+export function groupByMonth(rows: Ledger): ReadonlyMap<string, PsmMonthGroup> {
+  const months = new Map<string, EnrichedStatement[]>();
+  for (const row of rows) {
+    const ym = monthOf(row);
+    if (months.has(ym)) months.get(ym)!.push(row);
+    else if (ym) months.set(ym, [row]);
+  }
+  return new Map(
+    Array.from(months, ([ym, own]) => [ym, { ym, ids: own.map(({ id }) => id), ...sumRows(own) }]),
+  );
+}

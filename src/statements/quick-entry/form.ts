@@ -1,0 +1,77 @@
+/** The one-line entry of a statement. */
+import { command } from '../../core/command';
+import { today } from '../../core/dates';
+import { formatAmount } from '../../core/money';
+import { commitRows } from '../../core/rows';
+import { showToast } from '../../core/toast';
+import { toastWhenSaved } from '../../ledger/outcome';
+import { recordsForNewParty } from '../../ledger/party/clients';
+import { bookDocument } from '../../ledger/rules/booking';
+import { isSalesSideShown, ledgerView, showParty } from '../../ledger/view-state';
+import { createDraft, observable, singleFlight } from '../../ui';
+import { calendarDay } from '../period';
+import { amountsOf, buildQuickDocument, isAdvance, type QuickEntry, taxModeOf } from './document';
+
+export const quickDraft = createDraft<QuickEntry>({
+  date: '',
+  party: '',
+  items: '',
+  memo: '',
+  amount: 0,
+  payStatus: 'unpaid',
+  taxStatus: 'unissued',
+});
+
+export const isQuickFormShown = observable(false);
+
+export const toggleQuickPurchaseStatementForm = command('toggleQuickPurchaseStatementForm', () => {
+  if (!isQuickFormShown.get()) {
+    const { date, party } = quickDraft.get();
+    quickDraft.set({ date: date || calendarDay(), party: ledgerView.get().psmSelectedVendor || party });
+  }
+  isQuickFormShown.set(!isQuickFormShown.get());
+});
+
+function successText(entry: QuickEntry, isSales: boolean, creditUsed: number): string {
+  const { party } = entry;
+  const total = `₩${formatAmount(amountsOf(entry).total)}원`;
+  if (isAdvance(entry))
+    return `💰 [${party}] ${isSales ? '선입금(선수금)' : '선지급금(선급금)'} ${total}이 등록되었습니다! (향후 전표 자동 차감)`;
+  const subject = `✅ [${party}] ${isSales ? '출고·매출전표' : '거래명세표'}`;
+  if (creditUsed > 0)
+    return `${subject}(${total}) 등록 · 기존 ${isSales ? '선입금' : '선지급'} ₩${formatAmount(creditUsed)}원 자동 차감 완료!`;
+  const prepaid = entry.payStatus === 'prepaid' ? ' · 선입' : '';
+  return `${subject}(${total}${prepaid}${taxModeOf(party) === 'no_vat' ? ' · 세액0원' : ''})가 등록되었습니다!`;
+}
+
+function problemOf(entry: QuickEntry, isSales: boolean): string | undefined {
+  if (!entry.party)
+    return isSales ? '🏢 매출거래처명(고객사)을 입력해 주세요!' : '🏢 매입거래처명을 입력해 주세요!';
+  return amountsOf(entry).total > 0 ? undefined : '💰 총 합계 금액을 입력해 주세요!';
+}
+
+export const submitQuickPurchaseStatement = command(
+  'submitQuickPurchaseStatement',
+  singleFlight(async () => {
+    const typed = quickDraft.get();
+    const entry: QuickEntry = {
+      ...typed,
+      date: typed.date || today(),
+      party: typed.party.trim(),
+      items: typed.items.trim(),
+      memo: typed.memo.trim(),
+    };
+    const isSales = isSalesSideShown();
+    const problem = problemOf(entry, isSales);
+    if (problem) return showToast(problem, 'warn');
+
+    const { psmSelectedBook, psmActiveLedgerMode } = ledgerView.get();
+    const document = buildQuickDocument(entry, isSales, psmSelectedBook);
+    const { rows, appliedTotal } = bookDocument(document);
+    const saving = commitRows({ cal_events: rows, cal_clients: recordsForNewParty(entry.party, isSales) });
+    // Cleared before the wait for the cloud, during which the next line may already be typed.
+    quickDraft.set({ items: '', memo: '', amount: 0 });
+    showParty(entry.party, psmActiveLedgerMode, document.id);
+    await toastWhenSaved(saving, successText(entry, isSales, appliedTotal));
+  }),
+);

@@ -1,0 +1,114 @@
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import type { TaxMode } from '../../ledger/rules/types';
+import { Button, DateInput, Field, MoneyInput, Select, TextInput, useObservable } from '../../ui';
+import { nounsOf } from '../nouns';
+import { ItemButtons } from '../screen/banner';
+import { ocrItem } from '../screen/menus';
+import { type QuickEntry, taxModeOf } from './document';
+import {
+  isQuickFormShown,
+  quickDraft,
+  submitQuickPurchaseStatement,
+  toggleQuickPurchaseStatementForm,
+} from './form';
+
+const AMOUNT_LABELS: Record<TaxMode, string> = {
+  no_vat: '💰 총 합계금액(세금 0원)',
+  vat_exclusive: '💰 공급가액(+세액 10% 별도가산) *',
+  vat_10: '💰 총 합계금액(VAT포함) *',
+};
+
+function Form({ isSales }: { isSales: boolean }) {
+  const { party } = useObservable(quickDraft);
+  const { paid, invoice } = nounsOf(isSales);
+  const partyInput = useRef<HTMLInputElement>(null);
+  const itemsInput = useRef<HTMLInputElement>(null);
+  const focusFirstGap = () => (quickDraft.get().party.trim() ? itemsInput : partyInput).current?.focus();
+  useLayoutEffect(focusFirstGap, []);
+
+  /** The next line can be typed at once. */
+  function submit() {
+    const booking = submitQuickPurchaseStatement();
+    if (!quickDraft.get().party.trim() || !quickDraft.get().items) focusFirstGap();
+    return booking;
+  }
+
+  return (
+    <section id="psm-quick-form-box">
+      <header>
+        <h3 id="psm-quick-form-title" class="truncate">
+          {isSales
+            ? '✍️ 출고·매출전표 3초 수기 등록 (고객사 납품·외상매출 즉시 기장)'
+            : '✍️ 매입 거래명세표 3초 수기 등록 (매입처별 전표·품목·외상 즉시 기장)'}
+        </h3>
+        <ItemButtons
+          variant="ghost"
+          items={[ocrItem('📸 OCR 사진등록'), { label: '닫기 ✕', onClick: toggleQuickPurchaseStatementForm }]}
+        />
+      </header>
+      <Field id="psm-q-date" label="📅 거래일자 *">
+        <DateInput {...quickDraft.bind('date')} />
+      </Field>
+      <Field
+        id="psm-q-vendor"
+        label={
+          <span id="lbl-psm-q-vendor">{isSales ? '🏢 매출거래처명(고객사) *' : '🏢 매입거래처명 *'}</span>
+        }
+      >
+        <TextInput
+          {...quickDraft.bind('party')}
+          inputRef={partyInput}
+          placeholder={isSales ? '예: 하늘카페, 미소치과' : '예: 대성아크릴'}
+          onEnter={focusFirstGap}
+        />
+      </Field>
+      <Field id="psm-q-items" label="📦 주요 품목/규격 내역 *">
+        <TextInput
+          {...quickDraft.bind('items')}
+          inputRef={itemsInput}
+          placeholder="여러 품목은 쉼표로 구분"
+        />
+      </Field>
+      <Field id="psm-q-project" label="📌 연결 현장/적요 메모">
+        <TextInput {...quickDraft.bind('memo')} />
+      </Field>
+      <Field id="psm-q-total" label={<span id="lbl-psm-q-total">{AMOUNT_LABELS[taxModeOf(party)]}</span>}>
+        <MoneyInput {...quickDraft.bind('amount')} onEnter={submit} />
+      </Field>
+      <Field id="psm-q-pay-status" label="결제 상태">
+        <Select<QuickEntry['payStatus']>
+          {...quickDraft.bind('payStatus')}
+          options={[
+            {
+              value: 'unpaid',
+              id: 'opt-psm-q-unpaid',
+              label: isSales ? '🚨 미수금(외상매출)' : '🚨 미지급(외상매입)',
+            },
+            {
+              value: 'prepaid',
+              id: 'opt-psm-q-prepaid',
+              label: isSales ? '💰 선입(선금)' : '💸 선지급(선금)',
+            },
+            { value: 'paid', id: 'opt-psm-q-paid', label: `✅ ${paid}` },
+          ]}
+        />
+      </Field>
+      <Field id="psm-q-tax-status" label="세금계산서">
+        <Select<QuickEntry['taxStatus']>
+          {...quickDraft.bind('taxStatus')}
+          options={[
+            { value: 'unissued', id: 'opt-psm-q-tax-unissued', label: `⏳ 계산서미${invoice}` },
+            { value: 'issued', id: 'opt-psm-q-tax-issued', label: `✅ 계산서${invoice}완료` },
+            { value: 'card', label: '💳 카드전표' },
+          ]}
+        />
+      </Field>
+      <Button id="btn-psm-q-submit" variant="primary" onClick={submit}>
+        ➕ 전표 즉시 등록
+      </Button>
+    </section>
+  );
+}
+
+export const QuickForm = ({ isSales }: { isSales: boolean }) =>
+  useObservable(isQuickFormShown) ? <Form isSales={isSales} /> : null;

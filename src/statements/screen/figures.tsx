@@ -1,0 +1,95 @@
+/** The four figures above the list. */
+import type { ComponentChildren } from 'preact';
+import { formatWon } from '../../core/money';
+import { Kpi, KpiRow } from '../../ui';
+import type { Listing } from '../model/listing';
+import { nounsOf } from '../nouns';
+import { openPsmUnpaidVendorsModal } from '../unpaid/commands';
+
+function balanceTexts({ party, overview, isSales }: Listing): { label: string; note: string } {
+  const { unpaid, prepaid, prepaidLong } = nounsOf(isSales);
+  const { totalUnpaid, unpaidRowCount, totalCredit, creditPartyCount } = overview;
+  const owing = overview.unpaidParties.length;
+  const all = `전체 총 ${unpaid} ${formatWon(totalUnpaid)}`;
+  if (party?.unpaidAmount)
+    return { label: `🚨 [${party.name}] ${unpaid} 잔액`, note: `${all} (${owing}곳 · 클릭 시 목록)` };
+  if (party?.prepaidCredit)
+    return { label: `💰 [${party.name}] ${prepaidLong} 잔액`, note: `새 전표 저장 시 자동 차감 · ${all}` };
+  const label = isSales ? '🚨 미수금 잔액 (외상매출금 · 받을 돈)' : '🚨 미지급 잔액 (외상매입금 · 줄 돈)';
+  if (party && totalUnpaid)
+    return {
+      label,
+      note: `전체 ${owing}곳 · 미수 ${unpaidRowCount}건 (현재 [${party.name}] 0원 · 클릭 시 목록)`,
+    };
+  const credit = totalCredit ? ` · 💰 ${prepaid} ${creditPartyCount}곳 ${formatWon(totalCredit)}` : '';
+  return { label, note: `${unpaid} 거래처 ${owing}곳 · 총 ${unpaidRowCount}건${credit}` };
+}
+
+/** One line, whose tooltip has the whole text where it is cut off. */
+const line = (id: string, text: string, aside?: ComponentChildren) => (
+  <span id={id} class="psm-kpi-line">
+    <span class="truncate" title={text}>
+      {text}
+    </span>
+    {aside}
+  </span>
+);
+
+export function Figures({ listing }: { listing: Listing }) {
+  const { isSales, party, book, rows, sums, balance } = listing;
+  const nouns = nounsOf(isSales);
+  const { label, note } = balanceTexts(listing);
+  const scope = party
+    ? `✔ [${party.name}] 선택 조회 중`
+    : book
+      ? `✔ [📒 ${book}] 장부 조회 중`
+      : `전체 ${nouns.party} 통합 조회 중`;
+  return (
+    <KpiRow>
+      <Kpi
+        id="psm-kpi-count"
+        label={line(
+          'psm-kpi-lbl-1',
+          isSales ? '🏢 등록 매출거래처 / 출고·수금전표' : '🏢 등록 매입거래처 / 입고·지급전표',
+        )}
+        value={`${party ? 1 : listing.overview.parties.length}개 ${nouns.party} · ${rows.length}건`}
+        note={line('psm-kpi-count-sub', scope)}
+      />
+      <Kpi
+        id="psm-kpi-total"
+        label={line(
+          'psm-kpi-lbl-2',
+          isSales ? '💰 총 매출 합계 (공급가+부가세)' : '📦 총 매입 합계 (공급가+부가세)',
+        )}
+        value={formatWon(sums.total)}
+        note={line('psm-kpi-supply-vat', `공급가 ${formatWon(sums.supply)} / 세액 ${formatWon(sums.vat)}`)}
+      />
+      <Kpi
+        id="psm-kpi-unpaid"
+        tileId="psm-kpi-card-unpaid"
+        title="클릭하여 미수·미지급 거래처 목록과 금액 확인하기"
+        label={line('psm-kpi-lbl-3', label, <span class="psm-kpi-pill">📋 목록보기 👆</span>)}
+        value={
+          balance < 0 ? (
+            <span class="tone-credit">{`${nouns.prepaid} ${formatWon(-balance)}`}</span>
+          ) : (
+            formatWon(balance)
+          )
+        }
+        tone="danger"
+        note={line('psm-kpi-unpaid-sub', note)}
+        onClick={openPsmUnpaidVendorsModal}
+      />
+      <Kpi
+        id="psm-kpi-paid"
+        label={line(
+          'psm-kpi-lbl-4',
+          isSales ? '✅ 당기 수금액 & 세금계산서 발행' : '✅ 당기 지급액 & 세금계산서 수취',
+        )}
+        value={formatWon(sums.paid)}
+        tone="success"
+        note={line('psm-kpi-tax-sub', `계산서 미${nouns.invoice} ${listing.unissuedCount}건`)}
+      />
+    </KpiRow>
+  );
+}

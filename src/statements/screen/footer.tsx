@@ -1,0 +1,81 @@
+/** While rows are ticked, what can be done with them; otherwise the ways to the neighbouring screens. */
+import { formatWon } from '../../core/money';
+import {
+  batchDeleteSelectedPurchaseStatements,
+  batchSettleSelectedPurchaseStatements,
+} from '../../ledger/row-actions';
+import { ledgerView } from '../../ledger/view-state';
+import {
+  ActionMenu,
+  Button,
+  closeModal,
+  type MenuItem,
+  Select,
+  useObservable,
+  usePhoneLayout,
+} from '../../ui';
+import { nounsOf } from '../nouns';
+import { quickSharePsmKakaoPdf } from '../outside-slots';
+import { MANAGER_ID, QUICK_DOC_TYPES, quickDocType } from '../state';
+import { summarizeTicks } from '../ticks';
+import { ItemButtons } from './banner';
+import { footerItems, selectionOutputItems } from './menus';
+
+function batchItems(isSales: boolean): MenuItem[] {
+  const all = isSales ? '선택 전표 일괄' : '선택 명세표 일괄';
+  const mark = (id: string, label: string, mode: 'paid' | 'unpaid' | 'tax_issued') => ({
+    id,
+    label,
+    onClick: () => batchSettleSelectedPurchaseStatements(mode),
+  });
+  return [
+    mark('psm-btn-batch-pay', `✅ ${all} ${nounsOf(isSales).paid}`, 'paid'),
+    mark('psm-btn-batch-unpay', `🚨 ${all} ${isSales ? '미수처리' : '미지급처리'}`, 'unpaid'),
+    mark('psm-btn-batch-tax', `🧾 ${all} 계산서 완료`, 'tax_issued'),
+    { label: '🗑️ 선택 전표 일괄 삭제', danger: true, onClick: batchDeleteSelectedPurchaseStatements },
+  ];
+}
+
+export function Footer({ isSales }: { isSales: boolean }) {
+  useObservable(ledgerView, (view) => view.psmSelectedStatementIds);
+  const docType = useObservable(quickDocType);
+  const isPhone = usePhoneLayout();
+  const { count, amount } = summarizeTicks();
+  const batch = count ? batchItems(isSales) : [];
+  return (
+    <>
+      <span id="psm-checked-summary" role="status">
+        {count > 0 && `✔ ${count}건 선택됨 (₩${formatWon(amount)})`}
+      </span>
+      {!count && (
+        <span id="psm-footer-hint" class="hint truncate">
+          💡 매입(줄 돈)과 매출(받을 돈)은 위의 두 탭에서 따로 관리됩니다.
+        </span>
+      )}
+      {!isPhone && (
+        <ItemButtons items={count ? batch : footerItems(isSales)} variant={count ? undefined : 'ghost'} />
+      )}
+      {quickSharePsmKakaoPdf.isFilled && (
+        <Select
+          id="psm-quick-doc-type"
+          aria-label="공유할 문서"
+          value={docType}
+          options={QUICK_DOC_TYPES}
+          onChange={quickDocType.set}
+        />
+      )}
+      <ActionMenu
+        size="sm"
+        label={count ? (isPhone ? '선택 처리' : '인쇄·공유') : undefined}
+        items={
+          count ? [...(isPhone ? batch : []), ...selectionOutputItems()] : isPhone ? footerItems(isSales) : []
+        }
+      />
+      {!count && (
+        <Button size="sm" data-close={MANAGER_ID} onClick={() => closeModal(MANAGER_ID)}>
+          닫기
+        </Button>
+      )}
+    </>
+  );
+}

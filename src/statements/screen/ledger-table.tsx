@@ -1,0 +1,268 @@
+/** The listed rows as a ledger: carry-over, months, a running balance and the period's sums. */
+import type { ComponentChildren } from 'preact';
+import { useLayoutEffect, useMemo } from 'preact/hooks';
+import { formatAmount } from '../../core/money';
+import type { CarryOverSummary } from '../../ledger/rules/chronology';
+import { ledgerView } from '../../ledger/view-state';
+import { Button, Checkbox, type Column, cx, DataTable, EmptyState, useObservable } from '../../ui';
+import { onErpRowClick } from '../documents';
+import { togglePsmTableDateSort } from '../manager';
+import { type Line, tableLines } from '../model/lines';
+import type { Listing } from '../model/listing';
+import type { PsmMonthGroup } from '../model/sums';
+import { nounsOf } from '../nouns';
+import { openErpPrintModal, openOcrForLedger, sharePsmMonthDirect } from '../outside-slots';
+import { ledgerTable } from '../scrolling';
+import { expandAllRows } from '../state';
+import { areAllTicked, togglePsmMonthCheck } from '../ticks';
+import { balanceTone, Tag, useRowLimit } from './parts';
+import { type Cells, DASH, documentCells } from './row-cells';
+
+/** `stacked` has the same cells as `wide`, in two lines. */
+export type TableLayout = 'wide' | 'stacked' | 'phone';
+
+function carryCells({ unpaid, rawUnpaid, count }: CarryOverSummary, listing: Listing): Cells {
+  const note =
+    unpaid > 0 ? `${nounsOf(listing.isSales).unpaid} 잔액 이월` : rawUnpaid < 0 ? '선수금 이월' : '이월 0원';
+  return {
+    date: <span class="psm-carry-date">{listing.window.startDate} 이전</span>,
+    type: <Tag label={{ text: '이월', tone: 'warn' }} class="erp-type-carry" />,
+    summary: (
+      <div class="psm-summary">
+        <b>이월기초잔액</b>
+        <span class="psm-memo"> (전기 누적 {count}건)</span>
+      </div>
+    ),
+    ...{ supply: DASH, vat: DASH, total: DASH, paid: DASH },
+    balance: (
+      <span class={balanceTone(rawUnpaid)}>
+        ₩{rawUnpaid < 0 && '선수 '}
+        {formatAmount(Math.abs(rawUnpaid))}
+      </span>
+    ),
+    book: listing.party?.ledgerBook ?? DASH,
+    status: note,
+  };
+}
+
+function monthCells({ ym, ids, total, paid }: PsmMonthGroup): Cells {
+  const isTicked = areAllTicked(ids);
+  const share = (label: string, title: string, as: 'kakao_pdf' | 'image') =>
+    sharePsmMonthDirect.isFilled && (
+      <Button variant="ghost" size="sm" title={title} onClick={(click) => sharePsmMonthDirect(ym, as, click)}>
+        {label}
+      </Button>
+    );
+  return {
+    tick: (
+      <Checkbox
+        class="erp-month-chk"
+        title={`${ym}월 전표 일괄 선택/해제`}
+        value={isTicked}
+        onChange={(isOn) => togglePsmMonthCheck(ym, isOn)}
+      />
+    ),
+    date: (
+      <div class="psm-month">
+        <button type="button" onClick={() => togglePsmMonthCheck(ym, !isTicked)}>
+          📅 {ym.slice(0, 4)}년 {ym.slice(5)}월 내역 ({ids.length}건)
+          <span class={cx('erp-month-sel-pill', isTicked && 'tone-primary')}>
+            {isTicked ? '✔ 월 전체선택됨' : '클릭 시 이 달 전체선택'}
+          </span>
+        </button>
+        {share('💬 카톡PDF', `${ym}월 내역만 바로 A4 PDF로 카톡 공유`, 'kakao_pdf')}
+        {share('🖼️ 이미지복사', `${ym}월 내역만 바로 원본 이미지로 복사 (카톡 Ctrl+V)`, 'image')}
+      </div>
+    ),
+    total: total > 0 && formatAmount(total),
+    paid: paid > 0 && <span class="tone-success">{formatAmount(paid)}</span>,
+  };
+}
+
+function footerCells({ rows, sums, carryOver, party, balance: shown }: Listing): Cells {
+  const carried = carryOver?.unpaid ? ` · 이월 ₩${formatAmount(carryOver.unpaid)} 포함` : '';
+  // A settled party's ledger must not close with the debts of all the others.
+  const balance = party ? party.rawNetBalance : shown;
+  if (!rows.length) return {};
+  return {
+    tick: `📊 조회기간 합계 (${rows.length}건${carried})`,
+    supply: formatAmount(sums.supply),
+    vat: formatAmount(sums.vat),
+    total: formatAmount(sums.total),
+    paid: <span class="tone-success">{formatAmount(sums.paid)}</span>,
+    balance: (
+      <span class={balanceTone(balance)}>
+        {balance < 0 && '선수 '}₩{formatAmount(Math.abs(balance))}
+      </span>
+    ),
+    status: openErpPrintModal.isFilled && (
+      <Button size="sm" onClick={() => openErpPrintModal()}>
+        🖨️ 기간보고서·PDF
+      </Button>
+    ),
+  };
+}
+
+const headerCells = (isOldestFirst: boolean): Cells => ({
+  tick: '선택',
+  date: (
+    <button type="button" title="클릭하여 날짜 오름차순/내림차순 전환" onClick={togglePsmTableDateSort}>
+      날 짜 {isOldestFirst ? '▲' : '▼'}
+    </button>
+  ),
+  type: '구분',
+  summary: '적 요 · 세부 품목 내역',
+  supply: '공급가액',
+  vat: '세 액',
+  total: '거래금액',
+  paid: '결 제 액',
+  balance: '잔액(누적)',
+  book: '결제장부',
+  status: '상태 · 관리',
+});
+
+type CellName = keyof Cells;
+type Placement = Pick<Column<Line>, 'width' | 'align' | 'card'> & { cell: CellName; below?: CellName };
+
+const money = (cell: CellName, width: number, below?: CellName): Placement => ({
+  cell,
+  width,
+  below,
+  align: 'right',
+});
+
+const PLACEMENTS: Record<TableLayout, readonly Placement[]> = {
+  wide: [
+    { cell: 'tick', width: 40 },
+    { cell: 'date', width: 88 },
+    { cell: 'type', width: 58 },
+    { cell: 'summary' },
+    money('supply', 104),
+    money('vat', 92),
+    money('total', 108),
+    money('paid', 108),
+    money('balance', 120),
+    { cell: 'book', width: 92 },
+    { cell: 'status', width: 310 },
+  ],
+  stacked: [
+    { cell: 'tick', width: 30 },
+    { cell: 'date', below: 'type', width: 74 },
+    { cell: 'summary' },
+    money('supply', 76, 'vat'),
+    money('total', 82),
+    money('paid', 82, 'book'),
+    money('balance', 92),
+    { cell: 'status', width: 112 },
+  ],
+  phone: [
+    { cell: 'tick', card: 'plain' },
+    { cell: 'date', below: 'type', card: 'plain' },
+    { cell: 'summary', card: 'title' },
+    { ...money('total', 0), card: 'amount' },
+    { ...money('paid', 0), card: 'amount' },
+    money('balance', 0),
+    { cell: 'status', card: 'plain' },
+  ],
+};
+
+const contentAt = ({ cell, below }: Placement, cells: Cells): ComponentChildren =>
+  below && cells[below] ? (
+    <>
+      {cells[cell]}
+      <small>{cells[below]}</small>
+    </>
+  ) : (
+    cells[cell]
+  );
+
+function columnsOf(layout: TableLayout, listing: Listing, isOldestFirst: boolean): Column<Line>[] {
+  const placements = PLACEMENTS[layout];
+  const [header, footer] = [headerCells(isOldestFirst), footerCells(listing)];
+  const drawn = new Map<Line, Cells>();
+  const cellsOf = (line: Line): Cells => {
+    if (line.kind === 'month') return monthCells(line.month);
+    if (line.kind === 'carry') return carryCells(line.carryOver, listing);
+    return line.kind === 'document' ? documentCells(line.row, listing) : {};
+  };
+  const monthSpan = placements.findIndex(({ cell }) => cell === 'total') - 1;
+  return placements.map((placement) => ({
+    ...placement,
+    class: `psm-col-${placement.cell}`,
+    header: contentAt(placement, header),
+    total: contentAt(placement, footer),
+    span: (line) => (line.kind === 'month' && placement.cell === 'date' ? monthSpan : 1),
+    cell(line) {
+      if (!drawn.has(line)) drawn.set(line, cellsOf(line));
+      return contentAt(placement, drawn.get(line)!);
+    },
+  }));
+}
+
+function attributesOf(line: Line) {
+  if (line.kind === 'month') return { 'data-ym': line.month.ym };
+  return line.kind === 'document'
+    ? { 'data-st-id': line.id, title: '클릭하여 세부 품목·전표 수정창 열기' }
+    : {};
+}
+
+const NoRows = () => (
+  <EmptyState icon="🧾">
+    조회된 거래 내역이 없습니다. 상단 <b>[➕ 전표 추가]</b>
+    {openOcrForLedger.isFilled && (
+      <>
+        {' '}
+        또는 <b>[📸 OCR 사진등록]</b>으
+      </>
+    )}
+    로 첫 전표를 등록해 보세요!
+  </EmptyState>
+);
+
+export function LedgerTable(props: { listing: Listing; layout: TableLayout; scrollKey: string }) {
+  const { listing, layout } = props;
+  const view = useObservable(ledgerView);
+  const { psmTableSortAsc: isOldestFirst, psmFocusedStatementId: focusedId } = view;
+  const limit = useRowLimit(listing.party ? 600 : 300, listing.party ? 100 : 60);
+  const lines = useMemo(() => tableLines(listing, limit, isOldestFirst), [listing, limit, isOldestFirst]);
+  // A document that was just saved may be dated anywhere in the list.
+  useLayoutEffect(() => ledgerTable.current?.scrollToRow(focusedId), [focusedId]);
+
+  const classOf = (line: Line) =>
+    line.kind === 'document'
+      ? cx(
+          view.psmSelectedStatementIds.has(line.id) && 'erp-row-checked',
+          line.id === focusedId && 'erp-row-focused',
+          line.row.isZeroMemo && 'dimmed',
+        )
+      : { month: 'erp-month-divider-row', carry: 'erp-carryover-row', folded: 'psm-folded-row' }[line.kind];
+
+  const unfoldButton = (line: Line) =>
+    line.kind === 'folded' && (
+      <button type="button" class="psm-unfold" onClick={() => expandAllRows.set(true)}>
+        ⚡ 초고속 조회를 위해 최근 {formatAmount(limit)}건을 먼저 표시 중입니다 (이전{' '}
+        {formatAmount(line.count)}건 접힘 · 총 합계/미수잔액은 전체 {formatAmount(listing.rows.length)}건 100%
+        반영됨) — <b>[📜 이전 내역 모두 펼치기]</b>
+      </button>
+    );
+
+  return (
+    <>
+      <DataTable
+        grow
+        class={cx('erp-ledger-table-wrap', `psm-${layout}`)}
+        tableRef={ledgerTable}
+        rows={lines}
+        columns={columnsOf(layout, listing, isOldestFirst)}
+        rowClass={classOf}
+        rowAttributes={attributesOf}
+        groupRow={unfoldButton}
+        onRowClick={(line) => line.kind === 'document' && onErpRowClick(line.id)}
+        startAtEnd={isOldestFirst}
+        scrollKey={props.scrollKey}
+        empty={<NoRows />}
+      />
+      {listing.carryOver && !listing.rows.length && <NoRows />}
+    </>
+  );
+}

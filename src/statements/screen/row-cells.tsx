@@ -1,0 +1,101 @@
+/** The cells of a document's row in the ledger table. */
+import type { ComponentChildren } from 'preact';
+import { today } from '../../core/dates';
+import { formatAmount } from '../../core/money';
+import { openEventGalleryLightbox } from '../../images/event-images';
+import {
+  deletePurchaseStatementById,
+  togglePurchaseStatementPayStatus,
+  togglePurchaseStatementTaxStatus,
+} from '../../ledger/row-actions';
+import { isPayable, isVoucherRow } from '../../ledger/rules/details';
+import type { EnrichedStatement } from '../../ledger/rules/types';
+import { Button, cx } from '../../ui';
+import { onErpRowClick } from '../documents';
+import { selectPsmVendor } from '../manager';
+import type { Listing } from '../model/listing';
+import { dueLabel, payLabel, summaryOf, taxLabel, typeOf } from '../model/row-labels';
+import { directlyPaid, isOpeningBalance } from '../model/sums';
+import { printQuoteForEventId } from '../outside-slots';
+import { balanceTone, Tag } from './parts';
+import { RowCheckbox } from './row-checkbox';
+
+export const DASH = <span class="psm-dash">-</span>;
+
+const hasAmounts = (row: EnrichedStatement) => !isVoucherRow(row) && !row.isZeroMemo;
+
+const amount = (value: number | false, tone?: string | false) =>
+  value === false ? DASH : <span class={cx(tone)}>{formatAmount(value)}</span>;
+
+function summary(row: EnrichedStatement, { party, isSales }: Listing) {
+  const { text, memo } = summaryOf(row, isSales);
+  const due = dueLabel(row, today());
+  return (
+    <div class="psm-summary">
+      {!party && (
+        <button type="button" class="psm-party-link" onClick={() => selectPsmVendor(row.vendorName)}>
+          {row.vendorName}
+        </button>
+      )}
+      <b title={memo ? `${text} (${memo})` : text}>{text}</b>
+      {memo && <span class="psm-memo">({memo})</span>}
+      {due && <Tag label={due} />}
+    </div>
+  );
+}
+
+function actions(row: EnrichedStatement) {
+  const { id } = row;
+  const button = (icon: string, title: string, onClick: () => unknown) => (
+    <Button variant="icon" size="sm" title={title} onClick={onClick}>
+      {icon}
+    </Button>
+  );
+  return (
+    <span class="psm-row-actions">
+      {button('✏️', '전표 상세/품목 편집', () => onErpRowClick(id))}
+      {row.images.length > 0 && button('📸', '원본사진 보기', () => openEventGalleryLightbox(id, 0))}
+      {hasAmounts(row) &&
+        printQuoteForEventId.isFilled &&
+        button('🖨️', '거래명세서 인쇄', () => printQuoteForEventId(id, 'statement'))}
+      {button('🗑️', '삭제', () => deletePurchaseStatementById(id))}
+    </span>
+  );
+}
+
+export function documentCells(row: EnrichedStatement, listing: Listing) {
+  const { id } = row;
+  const type = typeOf(row, listing.isSales);
+  const paid = isVoucherRow(row) ? row.paidAmount : directlyPaid(row);
+  return {
+    tick: <RowCheckbox id={id} />,
+    date: row.date,
+    type: <Tag label={type} class={type.class} />,
+    summary: summary(row, listing),
+    supply: amount(hasAmounts(row) && row.supplyAmount),
+    vat: amount(hasAmounts(row) && row.vatAmount, row.vatAmount > 0 && 'tone-info'),
+    total: amount(hasAmounts(row) && row.totalAmount),
+    paid: amount(paid > 0 && paid, 'tone-success'),
+    balance: amount(row._vendorRunningBalance, balanceTone(row._vendorRunningBalance)),
+    book: row.isZeroMemo ? DASH : row.ledgerBook,
+    status: (
+      <div class="psm-status">
+        <Tag
+          class="psm-pay-badge"
+          label={payLabel(row, listing.isSales)}
+          onClick={isPayable(row) && (() => togglePurchaseStatementPayStatus(id))}
+        />
+        {hasAmounts(row) && !isOpeningBalance(row) && (
+          <Tag
+            class="psm-tax-badge"
+            label={taxLabel(row)}
+            onClick={() => togglePurchaseStatementTaxStatus(id)}
+          />
+        )}
+        {actions(row)}
+      </div>
+    ),
+  };
+}
+
+export type Cells = Partial<Record<keyof ReturnType<typeof documentCells>, ComponentChildren>>;

@@ -1,0 +1,32 @@
+/** The parties that still owe or are owed, as a searched list and as a text. */
+import { matchesKoreanChosungSearch } from '../../core/hangul';
+import { formatWon } from '../../core/money';
+import { byName, type PsmPartyEntry, type SideOverview } from '../model/parties';
+
+export type UnpaidOrder = 'amount_desc' | 'oldest_asc' | 'name_asc';
+
+const NO_DATE = '9999';
+
+/** `parties` are in the order of their amounts, which decides between equals. */
+export function findUnpaidParties(parties: readonly PsmPartyEntry[], query: string, order: UnpaidOrder) {
+  const found = parties.filter(({ name, ceoName, phone, sampleItem }) =>
+    matchesKoreanChosungSearch([name, ceoName, phone, sampleItem].join(' '), query),
+  );
+  if (order === 'name_asc') return found.sort(byName);
+  if (order !== 'oldest_asc') return found;
+  return found.sort((a, b) => (a.oldestUnpaidDate || NO_DATE).localeCompare(b.oldestUnpaidDate || NO_DATE));
+}
+
+export const contactOf = ({ ceoName, phone }: PsmPartyEntry, separator: string) =>
+  [ceoName, phone].filter(Boolean).join(separator);
+
+export const unpaidListText = ({ unpaidParties, totalUnpaid }: SideOverview, noun: string, day: string) =>
+  [
+    `[${noun} 거래처 현황 - ${day}]`,
+    `총 ${unpaidParties.length}곳 / 합계: ${formatWon(totalUnpaid)}`,
+    '-'.repeat(25),
+    ...unpaidParties.map(
+      ({ name, unpaidAmount, unpaidCount, phone }, index) =>
+        `${index + 1}. ${name}: ${formatWon(unpaidAmount)} (${unpaidCount}건)${phone && ` / ${phone}`}`,
+    ),
+  ].join('\n');

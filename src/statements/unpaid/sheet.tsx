@@ -1,0 +1,50 @@
+/** The unpaid parties on paper. */
+import { formatWon } from '../../core/money';
+import { A4Sheet, documentHtml } from '../../ui';
+import type { SideOverview } from '../model/parties';
+import { contactOf } from './list';
+import css from './sheet.css?inline';
+
+export function unpaidSheet({ unpaidParties, totalUnpaid }: SideOverview, noun: string, day: string) {
+  const title = `${noun} 거래처 현황표`;
+  const sheet = (
+    <A4Sheet>
+      <h1>{noun} 거래처별 잔액 현황표</h1>
+      <p class="sheet-facts">
+        <span>기준일: {day}</span>
+        <span>
+          총 {unpaidParties.length}곳 · 합계 {formatWon(totalUnpaid)}
+        </span>
+      </p>
+      <table>
+        <thead>
+          <tr>
+            {['No', '거래처명', '담당자 / 연락처', '미수건수', '최초미수일', `${noun} 잔액`].map((header) => (
+              <th key={header}>{header}</th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {unpaidParties.map((party, index) => (
+            <tr key={party.name}>
+              <td class="center">{index + 1}</td>
+              <td>
+                <b>{party.name}</b>
+              </td>
+              <td>{contactOf(party, ' / ') || '-'}</td>
+              <td class="center">{party.unpaidCount}건</td>
+              <td class="center">{party.oldestUnpaidDate || '-'}</td>
+              <td class="number">{formatWon(party.unpaidAmount)}</td>
+            </tr>
+          ))}
+          {/* Not a table footer, which would be repeated on every printed page. */}
+          <tr>
+            <th colSpan={5}>총 합계</th>
+            <th class="number">{formatWon(totalUnpaid)}</th>
+          </tr>
+        </tbody>
+      </table>
+    </A4Sheet>
+  );
+  return { title, html: documentHtml(sheet, { title, css }) };
+}
