@@ -35,8 +35,9 @@ test('an event dragged to another day is there at the next start', async () => {
 
 test('a job of the very first minute outlives a power cut three seconds later', async () => {
   const page = await start();
-  await page.fill('#m-quick-evt-input', '전면간판 실측');
-  await page.press('#m-quick-evt-input', 'Enter');
+  await page.click('#btn-new-event');
+  await page.fill('#evt-title', '전면간판 실측');
+  await page.click('#btn-save-event');
   await pause(3000);
   await program!.kill();
   const next = await start(program!.userDataDir);
@@ -62,8 +63,8 @@ test('a double click on a day and one line of text make a new job', async () => 
   const page = await start();
   const day = page.locator('.day-cell:not(.today)').nth(16);
   await day.dblclick();
-  await page.waitForFunction(() => document.activeElement?.id === 'm-quick-evt-input');
+  await page.waitForFunction(() => document.activeElement?.id === 'evt-title');
   await page.keyboard.type('전면간판 실측');
-  await page.keyboard.press('Enter');
+  await page.click('#btn-save-event');
   await day.locator('.event-pill', { hasText: '전면간판 실측' }).waitFor();
 });

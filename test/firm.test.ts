@@ -82,11 +82,17 @@ async function join(page: Page, form: { code: string; name?: string; passcode?: 
   await page.click('#btn-ws-apply');
 }
 
-/** Adds a job today with the quick line, which a phone has in the day's sheet. */
+/** Adds a job today: a phone with the quick line of the day's sheet, a PC in the event modal. */
 async function addJob(page: Page, title: string): Promise<void> {
-  await page.click('.day-cell.today');
-  await page.fill('#m-quick-evt-input', title);
-  await page.press('#m-quick-evt-input', 'Enter');
+  await page.click('.day-cell.today .day-head');
+  if (page === phone) {
+    await page.fill('#m-quick-evt-input', title);
+    await page.press('#m-quick-evt-input', 'Enter');
+  } else {
+    await page.click('#btn-add-selected-date');
+    await page.fill('#evt-title', title);
+    await page.click('#btn-save-event');
+  }
   await page.waitForSelector(`.event-pill:has-text("${title}")`, { state: 'attached' });
   if (page === phone) await page.click('#m-sheet-close');
 }

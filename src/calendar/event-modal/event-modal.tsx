@@ -33,20 +33,22 @@ import { deleteEventFromModal, saveEventFromModal } from './save';
 import { DateFields, PipelineFields, RecurrenceAndAlerts } from './schedule-fields';
 import { TitleFields } from './title-fields';
 
-function MoneyColumn({ event }: { event: CalendarEvent | undefined }) {
+const details = (
+  <>
+    <ChecklistSection />
+    <RecurrenceAndAlerts />
+    <PipelineFields />
+  </>
+);
+
+/** What stands in place of the money panels, if they are not for this user or this event. */
+function moneyNotice(event: CalendarEvent | undefined) {
   if (!hasFinancePermission()) return <FinanceLockedBanner />;
-  if (event && hasOwnMoneyForm(event)) {
-    return (
-      <Notice>
-        전표·고지서·보관 견적의 금액은 각 관리 화면에서 수정합니다. 여기서 저장해도 금액은 바뀌지 않습니다.
-      </Notice>
-    );
-  }
+  if (!event || !hasOwnMoneyForm(event)) return undefined;
   return (
-    <>
-      <QuotePanel />
-      <LedgerPanel />
-    </>
+    <Notice>
+      전표·고지서·보관 견적의 금액은 각 관리 화면에서 수정합니다. 여기서 저장해도 금액은 바뀌지 않습니다.
+    </Notice>
   );
 }
 
@@ -98,6 +100,7 @@ function EventEditor() {
   useEmitter(userChanged);
   useLayoutEffect(() => listenForFiles(document.getElementById(EVENT_MODAL)!), []);
   const event = useMemo(() => (opened.id ? findRow('cal_events', opened.id) : undefined), [opened]);
+  const notice = moneyNotice(event);
   return (
     <ModalContent
       key={opened.id}
@@ -111,12 +114,11 @@ function EventEditor() {
           <DateFields />
           <ClientFields />
           <MemoFields />
-          <ChecklistSection />
+          {!notice && details}
         </div>
         <div>
-          <MoneyColumn event={event} />
-          <RecurrenceAndAlerts />
-          <PipelineFields />
+          {notice ?? <LedgerPanel />}
+          {notice ? details : <QuotePanel />}
         </div>
       </div>
     </ModalContent>

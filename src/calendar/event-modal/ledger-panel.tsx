@@ -91,7 +91,11 @@ export function LedgerPanel() {
         </Field>
       </FormGrid>
       <p id="evt-ledger-live-summary" aria-live="polite">
-        {ledgerLine(form, form.vatIncluded)}
+        {ledgerLine(form, form.vatIncluded)
+          .split(/(?<= · )/)
+          .map((part, index) => (
+            <span key={index}>{part}</span>
+          ))}
       </p>
     </Card>
   );

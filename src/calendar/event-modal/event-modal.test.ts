@@ -1,0 +1,231 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { aClient, anEvent, TODAY, USERS } from '../../../test/fixtures';
+import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+
+async function save(page: Page) {
+  await page.click('#btn-save-event');
+  await page.waitForSelector('#event-modal', { state: 'hidden' });
+  return rowsOn(page, 'events');
+}
+
+test('a job is typed with its price, checklist and stages, and sold once', async () => {
+  const page = await openPage();
+  await page.dblclick('.day-cell[data-date="2026-03-30"]');
+  await page.fill('#evt-title', '[실측/견적] 전면 간판');
+  await page.click('.evt-tag:has-text("시공/설치")');
+  await page.fill('#evt-client', '바다횟집');
+  await page.fill('#evt-amount', '1000000');
+  await page.check('#evt-vat-included');
+  await page.fill('#evt-paid-amount', '300000');
+  expect(await page.textContent('#evt-ledger-live-summary')).toBe(
+    '📊 청구 1,000,000원 (VAT포함 1,100,000원) · 입금 300,000원 · 🚨 미수잔금 800,000원',
+  );
+  await page.fill('#new-subtask-input', ' 구청 허가 ');
+  await page.press('#new-subtask-input', 'Enter');
+  await page.check('#evt-batch-pipeline');
+  await page.uncheck('#pipe-chk-prod');
+  await page.evaluate('saveEventFromModal(); saveEventFromModal()');
+
+  const events = await rowsOn(page, 'events');
+  expect(
+    events.map(({ title, start_date, amount, payment_status }) => [
+      title,
+      start_date,
+      amount,
+      payment_status,
+    ]),
+  ).toEqual([
+    ['[시공/설치] 전면 간판', '2026-03-30', 1_100_000, 'partial'],
+    ['[디자인/시안] 전면 간판', '2026-04-01', 0, 'none'],
+    ['[시공/설치] 전면 간판', '2026-04-05', 0, 'none'],
+  ]);
+  expect(events[0]).toMatchObject({
+    color: '#10b981',
+    attendees: [USERS.admin.id],
+    subtasks: [{ text: '구청 허가', done: false }],
+  });
+  expect(await rowsOn(page, 'clients')).toMatchObject([
+    { client_name: '바다횟집', memo: '[매출거래처] [장부번호:1001] [결제장부:외상매출]' },
+  ]);
+  expect(await rowsOn(page, 'auditLogs')).toMatchObject([
+    { action_type: 'CREATE', target_id: events[0]!.id },
+  ]);
+  await expect.poll(() => toastsOn(page)).toEqual(['새 일정이 등록되었습니다.']);
+});
+
+test('a known client fills only the empty fields, and keeps one spelling and one record', async () => {
+  const client = aClient({
+    location: '마포구',
+    contact_phone: '02-111',
+    email: 'a@example.com || 음식점',
+    memo: '단골',
+  });
+  const page = await openPage({ clients: [client] });
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '어닝 교체');
+  await page.fill('#evt-phone', '010-222');
+  await page.fill('#evt-client', '하늘카페');
+  expect([await page.inputValue('#evt-location'), await page.inputValue('#evt-phone')]).toEqual([
+    '마포구',
+    '010-222',
+  ]);
+  await page.fill('#evt-client', '하늘 카페');
+  expect(await save(page)).toMatchObject([
+    { client_name: '하늘카페', quote_data: { clientBizType: '음식점' } },
+  ]);
+  expect(await rowsOn(page, 'clients')).toMatchObject([
+    { ...client, contact_phone: '010-222', updated_at: expect.anything() },
+  ]);
+});
+
+test('a refused save keeps the form; a viewer may save it as a personal event', async () => {
+  const page = await openPage({ role: 'viewer' });
+  await page.keyboard.press('Alt+KeyN');
+  await page.click('#btn-save-event');
+  await page.fill('#evt-title', '치과');
+  await page.click('#btn-save-event');
+  await page.keyboard.press('Alt+KeyN');
+  expect(await toastsOn(page)).toEqual([
+    '일정 제목을 입력해 주세요.',
+    expect.stringContaining('뷰어(Viewer) 권한은'),
+  ]);
+  await page.selectOption('#evt-scope', 'personal');
+  expect(await save(page)).toMatchObject([{ title: '치과', scope: 'personal', owner_name: '최손님' }]);
+});
+
+test('without the finance right the money is neither shown nor changed', async () => {
+  const money = { amount: 0, paid_amount: 0, expense_amount: 7000, payment_status: 'none' };
+  const items = [{ name: '채널', qty: 1, unitPrice: 550_000 }];
+  const job = anEvent({ ...money, category: '옛 분류', quote_data: { items, files: [], memo: '' } });
+  const page = await openPage({ events: [job], role: 'staff' });
+  await page.click('.day-event h3');
+  await page.waitForSelector('#finance-locked-banner');
+  expect(
+    await page.locator('#quote-panel-box, #ledger-panel-box, .day-event-quote, .amount-badge').count(),
+  ).toBe(0);
+  await page.fill('#evt-location', '은평구');
+  expect(await save(page)).toMatchObject([
+    { ...money, category: '옛 분류', location: '은평구', quote_data: { items } },
+  ]);
+});
+
+test('cancelling changes nothing, and saving keeps what a colleague changed meanwhile', async () => {
+  const job = anEvent({
+    amount: 100_000,
+    payment_status: 'unpaid',
+    subtasks: [{ text: '철거', done: false }],
+  });
+  const page = await openPage({ events: [job] });
+  await run(page, 'openEventModal', job.id);
+  await page.check('.evt-step input');
+  await page.click('#event-modal button:has-text("취소")');
+  await run(page, 'openEventModal', job.id);
+  await page.fill('#evt-title', '새 제목');
+  await run(page, 'toggleEventPaymentPaid', job.id);
+  expect(await save(page)).toMatchObject([
+    {
+      title: '새 제목',
+      payment_status: 'paid',
+      paid_amount: 100_000,
+      paid_at: TODAY,
+      subtasks: [{ done: false }],
+    },
+  ]);
+});
+
+interface Delivery {
+  by: 'paste' | 'drop';
+  on: string;
+  files?: string[];
+  text?: string;
+}
+
+const deliver = (page: Page, { on, ...delivery }: Delivery) =>
+  page.locator(on).evaluate(async (target, { by, files = [], text }) => {
+    const canvas = new OffscreenCanvas(8, 8);
+    canvas.getContext('2d');
+    const picture = await canvas.convertToBlob();
+    const data = new DataTransfer();
+    if (text) data.setData('text/plain', text);
+    for (const name of files) {
+      const isPicture = name.endsWith('.png');
+      data.items.add(
+        new File([isPicture ? picture : '%PDF'], name, { type: isPicture ? 'image/png' : 'application/pdf' }),
+      );
+    }
+    const options = { bubbles: true, cancelable: true, clipboardData: data, dataTransfer: data };
+    target.dispatchEvent(by === 'paste' ? new ClipboardEvent(by, options) : new DragEvent(by, options));
+  }, delivery);
+
+const ROW = '채널간판\t2\t850,000';
+const DELIVERIES: [title: string, Delivery, { photos: number; files: string[]; rows: number }][] = [
+  ['시공', { by: 'paste', on: '#evt-desc', files: ['a.png'] }, { photos: 1, files: [], rows: 0 }],
+  [
+    '견적 방문',
+    { by: 'paste', on: '#evt-desc', files: ['a.png'] },
+    { photos: 0, files: ['견적_이미지_1.jpg'], rows: 0 },
+  ],
+  [
+    '시공',
+    { by: 'paste', on: '#evt-desc', files: ['a.png', 'b.pdf'] },
+    { photos: 0, files: ['b.pdf'], rows: 0 },
+  ],
+  [
+    '시공',
+    { by: 'paste', on: '#evt-desc', files: ['a.png'], text: ROW },
+    { photos: 0, files: ['엑셀_견적표_1.jpg'], rows: 1 },
+  ],
+  ['시공', { by: 'paste', on: '#evt-quote-memo', text: ROW }, { photos: 0, files: [], rows: 1 }],
+  ['시공', { by: 'paste', on: '#evt-desc', text: ROW }, { photos: 0, files: [], rows: 0 }],
+  [
+    '시공',
+    { by: 'drop', on: '#evt-desc', files: ['a.png', 'b.pdf', 'c.png'] },
+    { photos: 2, files: ['b.pdf'], rows: 0 },
+  ],
+  [
+    '시공',
+    { by: 'drop', on: '#evt-quote-memo', files: ['a.png', 'b.pdf'] },
+    { photos: 0, files: ['a.png', 'b.pdf'], rows: 0 },
+  ],
+];
+
+test('pasted and dropped things go to the photos or to the quote', async () => {
+  const page = await openPage();
+  const attached = () =>
+    page.evaluate(
+      '({ photos: pendingEventImages.length, files: pendingQuoteFiles.map((file) => file.name), rows: pendingQuoteItems.length })',
+    );
+  for (const [title, delivery, expected] of DELIVERIES) {
+    await run(page, 'openEventModal');
+    await page.selectOption('#evt-category', '기타');
+    await page.fill('#evt-title', title);
+    await deliver(page, delivery);
+    await expect.poll(attached, { message: JSON.stringify(delivery) }).toEqual(expected);
+  }
+});
+
+test('a post-it becomes the start of a new event', async () => {
+  const content = `${'가'.repeat(44)}😀 끝\n둘째 줄`;
+  const page = await openPage({ memos: [{ id: 'm', scope: 'work', content }] });
+  await run(page, 'convertMemoToEvent', 'm');
+  expect(await save(page)).toMatchObject([{ title: '가'.repeat(44), description: content }]);
+});
+
+test('the work items editor changes the tags, the categories and the month bar', async () => {
+  const page = await openPage({
+    storage: { zodaz_work_items: '[{"id":"a","name":"상담","color":"#112233"}]' },
+  });
+  await run(page, 'openEventModal');
+  await page.click('text=업무항목 추가·변경');
+  await page.click('#work-items-list [title="삭제"]');
+  expect(await toastsOn(page)).toEqual(['최소 1개의 업무항목은 유지해야 합니다.']);
+  await page.fill('#new-wi-name', '수업');
+  await page.press('#new-wi-name', 'Enter');
+  const names = page.locator('#work-items-list .work-item-name');
+  await names.nth(1).fill(' ');
+  await names.nth(0).fill('방문');
+  await page.locator('#work-items-list [title="위로"]').nth(1).click();
+  await expect.poll(() => page.locator('.evt-tag').allTextContents()).toEqual(['📌 [수업]', '📌 [방문]']);
+  expect(await page.locator('.stat-pill.work-item').allTextContents()).toEqual(['📌 수업 0', '📌 방문 0']);
+});

@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
+import { aDocument } from '../../../test/ledger';
+import type { CalendarEvent } from '../../core/types';
+import { getStatementDetails } from '../../ledger/rules/details';
+import { type EventForm, formOf, newForm } from './form';
+import { ledgerLine, statusByAmounts } from './ledger-line';
+import { recordOf } from './record';
+
+const created = (fields: Partial<EventForm>) =>
+  recordOf({ ...newForm('2026-03-10'), title: '간판', ...fields }, undefined, true);
+const resaved = (event: CalendarEvent, fields: Partial<EventForm> = {}) =>
+  recordOf({ ...formOf(event), ...fields }, event, true);
+const twoItems = [{ name: '현수막', qty: 2, unitPrice: 50_000 }];
+
+test.each<[string, Partial<EventForm>, Partial<CalendarEvent>]>([
+  ['an end before the start', { endDate: '2026-03-01' }, { end_date: '2026-03-10' }],
+  ['no alert ticked', { alertMinutes: [] }, { alert_minutes_before: [30] }],
+  ['alerts ticked in any order', { alertMinutes: [1440, 10] }, { alert_minutes_before: [10, 1440] }],
+  ['weekdays without a repetition', { recurrenceDays: [3, 0] }, { recurrence_days: [0, 3] }],
+  [
+    'items with VAT on top',
+    { quoteItems: twoItems, vatMode: 'exclusive' },
+    { amount: 110_000, vat_included: true },
+  ],
+  ['a typed amount beside items', { quoteItems: twoItems, amount: 90_000 }, { amount: 90_000 }],
+  ['an amount in the quote memo', { quoteMemo: '철거 포함 150만원' }, { amount: 1_500_000 }],
+  ['the items of an expense', { quoteItems: twoItems, paymentStatus: 'expense' }, { amount: 0 }],
+])('a new event with %s', (_, fields, expected) => {
+  expect(created(fields)).toMatchObject(expected);
+});
+
+test('quote data stored as text becomes an object that keeps foreign fields and loses blank rows', () => {
+  const items = [{ name: '', unitPrice: '5만' }, { name: ' ' }, { name: '시트', _autoFromTitle: true }];
+  const event = anEvent({
+    paid_at: '2026-01-05',
+    vat_included: true,
+    quote_data: JSON.stringify({ items, permitAsTrack: 'as_1y' }),
+  });
+  const record = resaved({ ...event, legacy: 1 } as CalendarEvent, { paymentStatus: 'paid' });
+  expect(record).not.toHaveProperty('legacy');
+  expect(record.paid_at).toBe('2026-01-05');
+  expect(record.quote_data).toMatchObject({ permitAsTrack: 'as_1y', vatMode: 'exclusive' });
+  expect(record.quote_data).toHaveProperty('items', [
+    { name: '', unitPrice: 50_000 },
+    { name: '시트', unitPrice: 0 },
+  ]);
+});
+
+test.each([
+  ['a purchase statement', aDocument('purchase', 110_000), false],
+  ['a collection', aDocument('collection', 50_000), true],
+  ['a return', anEvent({ amount: -20_000 }), true],
+])('saving %s unchanged leaves its figures alone', (_, event, isSales) => {
+  const figures = (row: CalendarEvent) => {
+    const { totalAmount, paidAmount, unpaidAmount, voucherType } = getStatementDetails(row, isSales);
+    return { totalAmount, paidAmount, unpaidAmount, voucherType, amount: row.amount };
+  };
+  expect(figures(resaved(event))).toEqual(figures(event));
+});
+
+test('the ledger reads the price and the payment that were changed in the form', () => {
+  const edited = resaved(aDocument('sales', 110_000), {
+    amount: 220_000,
+    paidAmount: 70_000,
+    paymentStatus: 'partial',
+  });
+  expect(getStatementDetails(edited, true)).toMatchObject({
+    supplyAmount: 200_000,
+    vatAmount: 20_000,
+    unpaidAmount: 150_000,
+  });
+});
+
+test.each([
+  ['none', 0, 'unpaid'],
+  ['unpaid', 30, 'partial'],
+  ['paid', 30, 'partial'],
+  ['partial', 100, 'paid'],
+  ['paid', 0, 'paid'],
+  ['billed', 100, 'billed'],
+  ['expense', 30, 'expense'],
+])('status %s with %i of 100 received becomes %s', (paymentStatus, paidAmount, expected) => {
+  expect(statusByAmounts({ amount: 100, paidAmount, expenseAmount: 0, paymentStatus })).toBe(expected);
+});
+
+test('the ledger line counts from the amount with its VAT inside', () => {
+  const fields = { amount: 1_100_000, paidAmount: 300_000, expenseAmount: 400_000, paymentStatus: 'partial' };
+  expect(ledgerLine(fields, true)).toBe(
+    '📊 청구 1,000,000원 (VAT포함 1,100,000원) · 입금 300,000원 · 🚨 미수잔금 800,000원 · 💎 순이익 700,000원',
+  );
+});

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
+import { bumpCalDataRev } from '../../core/redraw';
+import { state } from '../../core/state';
+import { monthStats } from './month-stats';
+import { findNextEvent } from './next-event';
+
+test('the month counts what starts or ends in it, and a job for every work item that it names', () => {
+  state.events = [
+    anEvent({
+      title: '전광판 점검',
+      category: '시공/설치',
+      start_date: '2026-01-28',
+      end_date: '2026-02-03',
+      is_done: true,
+    }),
+    anEvent({
+      title: 'A동 S자 곡면',
+      category: '기타',
+      start_date: '2026-02-10',
+      amount: 300_000,
+      paid_amount: 100_000,
+    }),
+    anEvent({ start_date: '2026-01-05', recurrence_type: 'weekly' }),
+    anEvent({ start_date: '2026-02-11', scope: 'personal' }),
+    anEvent({ start_date: '2026-02-12', is_deleted: true }),
+  ];
+  Object.assign(state, { currentYear: 2026, currentMonth: 1 });
+  bumpCalDataRev();
+  const { workItems, ...figures } = monthStats();
+  expect(figures).toEqual({
+    total: 2,
+    done: 1,
+    percent: 50,
+    sales: 300_000,
+    unpaidCount: 1,
+    unpaidSum: 200_000,
+  });
+  expect(workItems.filter(({ count }) => count).map(({ name, count }) => [name, count])).toEqual([
+    ['시공/설치', 1],
+    ['A/S·점검', 1],
+  ]);
+});
+
+test.each([
+  ['09:00', '10:00', 60],
+  ['10:15', '10:00', -15],
+  ['10:16', '10:10', -6],
+  ['10:26', '10:30', 4],
+  ['10:46', undefined, undefined],
+])('at %s the countdown shows the event of %s', (time, start, minutes) => {
+  const events = [
+    ...['10:30', '10:10', '10:00', '곧'].map((start_time) => anEvent({ start_time, all_day: false })),
+    anEvent({ start_time: '11:00', all_day: true }),
+    anEvent({ start_time: '11:00', all_day: false, is_done: true }),
+  ];
+  const next = findNextEvent(events, new Date(`2026-03-10T${time}:40`));
+  expect([next?.start, next?.minutes]).toEqual([start, minutes]);
+});
