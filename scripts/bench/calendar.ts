@@ -11,20 +11,20 @@ import type { CalendarEvent } from '../../src/core/types';
 const root = path.resolve(import.meta.dirname, '../..');
 const builtPage = pathToFileURL(path.join(root, 'build/src/index.html')).href;
 
-const MANY = 20_000;
-const FEW = 200;
-const THREE_YEARS = 1095;
+export const MANY = 20_000;
+export const FEW = 200;
+export const THREE_YEARS = 1095;
 /** The days that a month's view shows: a small workspace fills them as a large one does. */
-const ONE_VIEW = 42;
+export const ONE_VIEW = 42;
 const REDRAWS = 80;
 const STARTS = 9;
 const COLORS = ['#0ea5e9', '#8b5cf6', '#f59e0b', '#10b981', '#ef4444'];
 
-const median = (list: number[]) => list.toSorted((a, b) => a - b)[list.length >> 1]!;
+export const median = (list: number[]) => list.toSorted((a, b) => a - b)[list.length >> 1]!;
 const isoDay = new Intl.DateTimeFormat('sv');
 
 /** Jobs spread evenly over the days around this month; some take three days, a few come back every week. */
-function makeJobs(count: number, days: number): CalendarEvent[] {
+export function makeJobs(count: number, days: number): CalendarEvent[] {
   const now = new Date();
   const dayAt = (offset: number) =>
     isoDay.format(new Date(now.getFullYear(), now.getMonth(), 16 - (days >> 1) + offset));

@@ -5,7 +5,9 @@
 import { today } from '../core/dates';
 import { readLocalJson, writeLocal } from '../core/local-storage';
 import { state } from '../core/state';
+import { isLedgerDocument } from '../ledger/rules/classify';
 import { isPhoneLayout } from '../shell/layout';
+import { getEventsForDate } from './date-index';
 import { type DayView, dayViewsOf, type GridView } from './day-view';
 
 const KEY = 'zodaz_first_picture_v1';
@@ -25,10 +27,20 @@ export const startingGrid = (): GridView => ({
   phone: isPhoneLayout(),
 });
 
+/** A finance right that was unlocked by PIN ends with the window. */
+function withoutLedgerDocuments(day: DayView): DayView {
+  const events = getEventsForDate(day.date);
+  return { ...day, pills: day.pills.filter((_, index) => !isLedgerDocument(events[index]!)) };
+}
+
 function keepPicture() {
   if (!state.events.length) return;
   const grid = startingGrid();
-  const picture: Picture = { workspaceId: state.workspaceId, grid, days: dayViewsOf(grid) };
+  const picture: Picture = {
+    workspaceId: state.workspaceId,
+    grid,
+    days: dayViewsOf(grid).map(withoutLedgerDocuments),
+  };
   writeLocal(KEY, JSON.stringify(picture));
 }
 

@@ -57,6 +57,7 @@ interface CopyFeedback {
   toast?: string;
   /** The toast when the clipboard refuses. */
   failure?: string;
+  failureKind?: 'warn' | 'error';
   button?: HTMLElement | null;
   /** What the button shows for a moment. */
   flash?: string;
@@ -66,7 +67,7 @@ interface CopyFeedback {
 export async function copyWithFeedback(text: string, feedback: CopyFeedback = {}): Promise<boolean> {
   const { toast, failure = '클립보드에 복사하지 못했습니다. 다시 시도해 주세요.', button, flash } = feedback;
   if (!(await copyTextSafe(text))) {
-    showToast(failure, 'warn');
+    showToast(failure, feedback.failureKind ?? 'warn');
     return false;
   }
   if (toast) showToast(toast, 'success');

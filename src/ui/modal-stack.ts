@@ -18,6 +18,20 @@ export const modalOpening = emitter<string>();
 
 export const isModalOpen = (id: string) => openModals.get().includes(id);
 
+/** When the first half of a double click has opened or closed a modal, the second would hit something else. */
+function swallowRepeatedClick() {
+  const listening = new AbortController();
+  const options = { capture: true, signal: listening.signal };
+  const swallow = (event: MouseEvent) => {
+    if (event.detail < 2) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  window.addEventListener('click', swallow, options);
+  window.addEventListener('dblclick', swallow, options);
+  window.addEventListener('mousedown', ({ detail }) => void (detail < 2 && listening.abort()), options);
+}
+
 /** Levels follow from the order, so they never grow with the time that the page has been open. */
 function setOrder(ids: readonly string[]) {
   let level = BASE_LEVEL;
@@ -25,6 +39,7 @@ function setOrder(ids: readonly string[]) {
     level = id === VIEWER_ID ? VIEWER_LEVEL : Math.min(level + 2, HIGHEST_LEVEL);
     document.getElementById(id)?.style.setProperty('z-index', String(level), 'important');
   }
+  if (ids.length !== openModals.get().length) swallowRepeatedClick();
   openModals.set(ids);
 }
 

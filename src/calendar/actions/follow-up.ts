@@ -51,5 +51,6 @@ export const copyCustomerCareMsgForKakao = command('copyCustomerCareMsgForKakao'
   await copyWithFeedback(text, {
     toast: '💝 고객/학부모 감사 및 안내 메시지가 복사되었습니다! (카톡/문자에 Ctrl+V)',
     failure: '클립보드 복사에 실패했습니다.',
+    failureKind: 'error',
   });
 });

@@ -105,6 +105,7 @@ export const copyEventForKakao = command('copyEventForKakao', async (id: string,
   await copyWithFeedback(eventNoticeText(event, hasFinancePermission()), {
     toast: '💬 카카오톡/문자 안내 양식이 복사되었습니다! (Ctrl+V로 붙여넣기)',
     failure: '복사 실패: 브라우저 권한을 확인하세요.',
+    failureKind: 'error',
   });
 });
 

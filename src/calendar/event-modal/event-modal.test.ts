@@ -54,6 +54,15 @@ test('a job is typed with its price, checklist and stages, and sold once', async
   await expect.poll(() => toastsOn(page)).toEqual(['새 일정이 등록되었습니다.']);
 });
 
+test('a double click on the save button reaches nothing behind the modal', async () => {
+  const page = await openPage({ events: Array.from({ length: 8 }, () => anEvent()) });
+  await page.click('#btn-new-event');
+  await page.fill('#evt-title', '실측');
+  await page.dblclick('#btn-save-event');
+  expect(await page.isVisible('#event-modal')).toBe(false);
+  expect(await rowsOn(page, 'events')).toHaveLength(9);
+});
+
 test('a known client fills only the empty fields, and keeps one spelling and one record', async () => {
   const client = aClient({
     location: '마포구',

@@ -75,7 +75,7 @@ function Route() {
   const { date, stops } = selectedRoute();
   return (
     <ModalContent
-      title={`🚗 ${date} 방문·미팅 이동 동선 & 시간순 코스`}
+      title={<span id="route-modal-title">{`🚗 ${date} 방문·미팅 이동 동선 & 시간순 코스`}</span>}
       footer={
         <>
           <Button onClick={() => closeModal(ID)}>닫기</Button>

@@ -50,7 +50,12 @@ const Row = ({ kind, id, detail, children }: RowProps) => (
     <Button size="sm" onClick={() => restoreTrashItem(kind, id)}>
       ♻️ 1초 복구
     </Button>
-    <Button size="sm" variant="danger" onClick={() => permanentDeleteTrashItem(kind, id)}>
+    {/* The second half of a double click would land on the row that has moved up. */}
+    <Button
+      size="sm"
+      variant="danger"
+      onClick={({ detail }) => detail < 2 && permanentDeleteTrashItem(kind, id)}
+    >
       ✕ 영구삭제
     </Button>
   </li>

@@ -32,6 +32,7 @@ export function buildClientRecord(fields: ClientFields, stored = findClient(fiel
     grade: value('grade') || 'normal',
     memo: memoTagsOf(memo) ? memo : `${memoTagsOf(before.memo)} ${memo}`.trim(),
     work_folder: value('workFolder'),
+    created_at: stored?.created_at ?? now(),
     updated_at: now(),
   };
 }

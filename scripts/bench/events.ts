@@ -1,0 +1,63 @@
+/** Searching the calendar and opening a job cost what is on the screen, not what the workspace holds. */
+import { closeBrowser, launchPage } from '../../test/browser';
+import { FEW, MANY, makeJobs, median, ONE_VIEW, THREE_YEARS } from './calendar';
+
+const RUNS = 21;
+
+/** The mean of the redraws that follow the letters of one word, each with its layout. */
+const SEARCH = `(() => {
+  const texts = ['시', '시공', '시공 1', '시공 12', '크', '크레', ''];
+  const shown = new Set();
+  const start = performance.now();
+  for (const text of texts) {
+    state.searchQuery = text;
+    renderCalendarGrid();
+    renderSelectedDayPanel();
+    document.body.getBoundingClientRect();
+    shown.add(document.querySelectorAll('.event-pill').length);
+  }
+  if (shown.size < 2) throw new Error('The search changed nothing');
+  return (performance.now() - start) / texts.length;
+})()`;
+
+/** A job with a client, just after a change of the data, so that no cache is warm. */
+const OPEN = `(async () => {
+  const job = state.events[7];
+  await toggleEventStar(job.id);
+  await new Promise((done) => requestAnimationFrame(() => setTimeout(done, 50)));
+  const start = performance.now();
+  openEventModal(job.id);
+  await Promise.resolve();
+  const title = document.getElementById('evt-title');
+  if (title?.value !== job.title) throw new Error('The form was not drawn');
+  title.getBoundingClientRect();
+  const ms = performance.now() - start;
+  closeModal('event-modal');
+  return ms;
+})()`;
+
+const CASES = [
+  { what: 'a letter typed into the search box', script: SEARCH, goal: 2 },
+  { what: 'opening the event modal', script: OPEN, goal: 1.5 },
+];
+
+export default async function events() {
+  try {
+    const many = await launchPage({ events: makeJobs(MANY, THREE_YEARS), now: 'real' });
+    const few = await launchPage({ events: makeJobs(FEW, ONE_VIEW), now: 'real' });
+    const results = [];
+    for (const { what, script, goal } of CASES) {
+      const times: number[][] = [[], []];
+      for (let run = 0; run < RUNS; run++) {
+        for (const [i, { page }] of [many, few].entries())
+          times[i]!.push(await page.evaluate<number>(script));
+      }
+      const [ofMany = 0, ofFew = 0] = times.map(median);
+      const measured = `${ofMany.toFixed(1)} ms, ${ofFew.toFixed(1)} ms`;
+      results.push({ what: `${what}, 20,000 events against 200 (${measured})`, ratio: ofMany / ofFew, goal });
+    }
+    return results;
+  } finally {
+    await closeBrowser();
+  }
+}
