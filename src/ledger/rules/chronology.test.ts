@@ -64,6 +64,15 @@ test('on one day the opening balance stands first, then rows by the moment of th
   expect(ledger.map(({ id }) => id)).toEqual(['undated', 'z', 'd', 'b', 'c']);
 });
 
+test("a side's rows stand in date order across its parties, each with its own party's balance", () => {
+  booksOf(
+    aDocument('sales', 1, { date: '2026-03-03' }),
+    aDocument('sales', 10, { date: '2026-03-01' }),
+    aDocument('sales', 100, { date: '2026-03-02', party: '다른 곳' }),
+  );
+  expect(buildAllEnrichedPsmStatements(true).map((row) => row._vendorRunningBalance)).toEqual([10, 100, 11]);
+});
+
 test('a change rebuilds the party that it touches and no other', () => {
   booksOf(aDocument('sales', 1000, { id: 'a' }), aDocument('sales', 2000, { id: 'b', party: '__proto__' }));
   const [all, other] = [buildAllEnrichedPsmStatements(true), getPartyLedger('__proto__', true)];

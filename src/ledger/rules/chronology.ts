@@ -20,6 +20,19 @@ export function comparePsmStatementChrono(a: StatementDetails, b: StatementDetai
   );
 }
 
+/** Several ledgers as one. Grouping by day first saves most of the comparisons of a plain sort. */
+export function mergeLedgers(ledgers: Iterable<readonly EnrichedStatement[]>): EnrichedStatement[] {
+  const days = new Map<string, EnrichedStatement[]>();
+  for (const ledger of ledgers) {
+    for (const row of ledger) {
+      const day = days.get(row.date);
+      if (day) day.push(row);
+      else days.set(row.date, [row]);
+    }
+  }
+  return [...days.keys()].sort().flatMap((date) => days.get(date)!.sort(comparePsmStatementChrono));
+}
+
 /** Moves what vouchers paid from the statement's date to the voucher's. The earlier voucher claims first. */
 function assignAllocations(rows: EnrichedStatement[], byId: ReadonlyMap<string, EnrichedStatement>): void {
   for (const row of rows) {

@@ -3,7 +3,7 @@ import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
-import { buildPartyLedger, comparePsmStatementChrono, signedBalance } from './chronology';
+import { buildPartyLedger, mergeLedgers, signedBalance } from './chronology';
 import { ledgerSideOf, partyOf } from './classify';
 import type { EnrichedStatement } from './types';
 
@@ -124,7 +124,7 @@ export const buildAllEnrichedPsmStatements = command(
   'buildAllEnrichedPsmStatements',
   (isSales: boolean = false): Ledger => {
     const side = currentSide(isSales);
-    side.all ??= NO_ROWS.concat(...getPartyLedgers(isSales).values()).sort(comparePsmStatementChrono);
+    side.all ??= mergeLedgers(getPartyLedgers(isSales).values());
     return side.all;
   },
 );

@@ -32,6 +32,7 @@ function correctStatement(
   isSales: boolean,
 ): CalendarEvent | undefined {
   const payments = recordedPayments(row);
+  if (!payments.length) return undefined;
   const unconfirmed = ({ voucherId, amount }: VoucherPayment) =>
     Math.max(0, amount - allocatedTo(rows.get(voucherId), row.id));
   const excess = sumOf(payments, unconfirmed);
