@@ -188,9 +188,13 @@ export interface PpsPriceReply {
 /** In place of the store's text, when its file is there and can't be read now. */
 export const STORE_UNREADABLE = 'unreadable';
 
-/** The saved store as the host sees it: it reads only what the photo export needs. */
+/** The saved store as the host sees it: it reads only what the journal and the photo export need. */
 export interface StoredSnapshot {
   workspaceId?: string;
+  workspaceName?: string;
+  saveCount?: number;
+  /** For each list, the numbers by which the journal places rows in it; the positions by default. */
+  ranks?: Record<string, number[]>;
   events?: StoredRow[];
   memos?: StoredRow[];
 }
@@ -244,9 +248,11 @@ export const channels = {
   ),
   getConfig: request<void, AppConfig>('config-get'),
   saveConfig: request<Partial<AppConfig>, AppConfig | null>('config-save', null),
-  // As text a large store crosses the bridge many times faster.
-  loadLocalDb: request<void | 'text', StoredSnapshot | string | null>('local-db-load', null),
+  // As text a large store crosses the bridge many times faster. 'head' leaves out the lists.
+  loadLocalDb: request<void | 'text' | 'head', StoredSnapshot | string | null>('local-db-load', null),
   saveLocalDb: request<StoredSnapshot | string, Outcome>('local-db-save'),
+  // A `JournalEntry` as text. `isOutdated`: it doesn't follow what the host has, and wasn't written.
+  appendLocalDb: request<string, Outcome<{ isOutdated?: boolean }>>('local-db-append'),
   saveBackupSnapshot: request<
     { label: string; data: unknown },
     Outcome<{ fileName: string; filePath: string; createdAt: string }>

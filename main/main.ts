@@ -17,7 +17,7 @@ import { closePopouts, popoutHandlers } from './popouts';
 import { priceHandlers } from './price-proxy';
 import { quoteLearnHandlers, resumeQuoteLearnWatcher, stopQuoteLearnWatcher } from './quote-learning';
 import { ensureDesktopShortcutCreated } from './shortcut-file';
-import { storeHandlers, storeIsWritten } from './store-file';
+import { finishStoreFile, storeHandlers } from './store-file';
 import { setupTray } from './tray';
 import { updateHandlers } from './update';
 import { createWindow, showMainWindow, windowHandlers } from './window';
@@ -97,9 +97,9 @@ function endAfterLastWrite(event: Electron.Event): void {
   globalShortcut.unregisterAll();
   if (allIsWritten) return;
   event.preventDefault();
-  void storeIsWritten().then(() => {
+  void finishStoreFile().then(() => {
     allIsWritten = true;
-    // Not in the turn of the refused quit: the toolkit ignores a new one until that is over.
+    // Not in the turn of the refused quit: Electron ignores a new one until that is over.
     setImmediate(() => app.quit());
   });
 }

@@ -8,6 +8,7 @@ import { STORE_UNREADABLE } from './channels';
 import { DATA_DIR, LOCAL_DB_FILE } from './data-folder';
 
 const photo = (text: string) => `data:image/png;base64,${Buffer.from(text).toString('base64')}`;
+const journal = `${LOCAL_DB_FILE}.journal`;
 const damaged = `${LOCAL_DB_FILE}.damaged`;
 
 /** A start of the program: nothing is known of the file yet. */
@@ -17,7 +18,7 @@ async function startHost() {
 }
 
 beforeEach(() => {
-  for (const file of [LOCAL_DB_FILE, damaged]) fs.rmSync(file, { force: true });
+  for (const file of [LOCAL_DB_FILE, damaged, journal]) fs.rmSync(file, { force: true });
   vi.spyOn(console, 'error').mockReturnValue();
 });
 afterEach(() => vi.restoreAllMocks());
@@ -72,4 +73,53 @@ test('each photo becomes a picture file once, under a safe name', async () => {
   const images = path.join(DATA_DIR, 'images');
   await eventually(() => expect(fs.readdirSync(images).sort()).toEqual(['a_b.jpg', 'm1.jpg']));
   expect(fs.readFileSync(path.join(images, 'a_b.jpg'), 'utf8')).toBe('first');
+});
+
+const entry = (previous: number, saveCount: number, rows: unknown[], workspaceId = 'nv-1') =>
+  JSON.stringify({ previous, head: { workspaceId, saveCount }, rows });
+const put = (id: string, rank: number, title = id) => ['events', id, rank, { id, title }];
+const first = { saveCount: 1, workspaceId: 'nv-1', events: [{ id: 'a' }, { id: 'b' }, { id: 'c' }] };
+
+test('changed rows go to the journal, survive a torn line, and are folded into the file at the end', async () => {
+  const host = await startHost();
+  await host.saveLocalDb(first);
+  await host.appendLocalDb(entry(1, 2, [put('new', -1), ['events', 'b']]));
+  expect(JSON.parse(fs.readFileSync(LOCAL_DB_FILE, 'utf8'))).toEqual(first);
+  fs.appendFileSync(journal, entry(2, 3, [put('torn', 9)]).slice(0, -5));
+
+  const afterCut = await startHost();
+  expect(JSON.parse(String(await afterCut.loadLocalDb('head')))).toEqual({
+    saveCount: 2,
+    workspaceId: 'nv-1',
+  });
+  await afterCut.appendLocalDb(entry(2, 3, [put('between', 1.5), put('a', 0, 'changed')]));
+  const events = [{ id: 'new' }, { id: 'a', title: 'changed' }, { id: 'between' }, { id: 'c' }];
+  const { loadLocalDb } = await startHost();
+  expect(await loadLocalDb()).toMatchObject({ saveCount: 3, events });
+  await (await import('./store-file')).finishStoreFile();
+  expect(JSON.parse(fs.readFileSync(LOCAL_DB_FILE, 'utf8'))).toMatchObject({ saveCount: 3, events });
+  expect(fs.existsSync(journal)).toBe(false);
+});
+
+test('rows that don’t follow the stored save are not applied, neither live nor from an old journal', async () => {
+  const { saveLocalDb, appendLocalDb } = await startHost();
+  await saveLocalDb(first);
+  const strays = [
+    entry(2, 3, [put('gap', 5)]),
+    entry(1, 2, [put('x', 5)], 'nv-2'),
+    entry(0, 1, [put('old', 5)]),
+  ];
+  for (const stray of strays) expect(await appendLocalDb(stray)).toMatchObject({ isOutdated: true });
+  fs.writeFileSync(journal, `${strays.join('\n')}\n`);
+  expect(await (await startHost()).loadLocalDb()).toEqual(first);
+});
+
+test('a full disk fails the append, and the same rows go in later', async () => {
+  const { saveLocalDb, appendLocalDb } = await startHost();
+  await saveLocalDb(first);
+  fs.symlinkSync('/dev/full', journal);
+  await expect(appendLocalDb(entry(1, 2, [put('d', 3)]))).rejects.toThrow('ENOSPC');
+  fs.rmSync(journal);
+  expect(await appendLocalDb(entry(1, 3, [put('d', 3)]))).toEqual({ ok: true });
+  expect(await (await startHost()).loadLocalDb()).toMatchObject({ events: [{}, {}, {}, { id: 'd' }] });
 });

@@ -1,8 +1,8 @@
 /**
- * The device's large memory, for what local storage has no room for: pictures and files by their content
- * key, and whole stores. Where the browser offers none, reads find nothing and writes fail.
+ * Texts in IndexedDB: pictures and files by their content hash (`media`), rows and backups (`stores`).
+ * Where the browser offers none, reads find nothing and writes fail.
  */
-type Shelf = 'media' | 'stores';
+type StoreName = 'media' | 'stores';
 
 let opened: Promise<IDBDatabase> | undefined;
 
@@ -31,45 +31,59 @@ function open(): Promise<IDBDatabase> {
 }
 
 async function transact<T>(
-  shelf: Shelf,
+  storeName: StoreName,
   mode: IDBTransactionMode,
   use: (store: IDBObjectStore) => T,
 ): Promise<T> {
   const db = await open();
   return new Promise((resolve, reject) => {
-    const transaction = db.transaction(shelf, mode, { durability: 'strict' });
-    const result = use(transaction.objectStore(shelf));
+    const transaction = db.transaction(storeName, mode, { durability: 'strict' });
+    const result = use(transaction.objectStore(storeName));
     transaction.oncomplete = () => resolve(result);
     transaction.onerror = transaction.onabort = () => reject(transaction.error);
   });
 }
 
-export const putTexts = (shelf: Shelf, texts: Iterable<[key: string, text: string]>) =>
-  transact(shelf, 'readwrite', (store) => {
+export const putTexts = (storeName: StoreName, texts: Iterable<[key: string, text: string]>) =>
+  transact(storeName, 'readwrite', (store) => {
     for (const [key, text] of texts) store.put(text, key);
   });
 
 /**
- * Puts a text in the place of the one that it was made from. Gives the version that it found there: when
- * another window has put one there that is as late, nothing changes.
+ * Writes and deletes (no text) in one transaction, if the text under `guardKey` is the expected one. False
+ * when it isn't: another window was faster.
  */
-export async function putVersion(key: string, version: number, text: string): Promise<number> {
-  const request = await transact('stores', 'readwrite', (store) => {
-    const found = store.get(`${key} version`);
-    found.onsuccess = () => {
-      if (Number(found.result) >= version) return;
-      store.put(text, key);
-      store.put(version, `${key} version`);
+export async function commitTexts(
+  guardKey: string,
+  isExpected: (found: string | undefined) => boolean,
+  texts: ReadonlyMap<string, string | undefined>,
+): Promise<boolean> {
+  const guard = await transact('stores', 'readwrite', (store) => {
+    const request = store.get(guardKey);
+    request.onsuccess = () => {
+      if (!isExpected(request.result)) return;
+      for (const [key, text] of texts) {
+        if (text === undefined) store.delete(key);
+        else store.put(text, key);
+      }
     };
-    return found;
+    return request;
   });
-  return Number(request.result) || 0;
+  return isExpected(guard.result);
 }
 
-export async function getTexts(shelf: Shelf, keys: Iterable<string>): Promise<Map<string, string>> {
+const startingWith = (prefix: string) => IDBKeyRange.bound(prefix, `${prefix}\uffff`);
+
+/** In the order of their keys. */
+export async function getTextsByPrefix(storeName: StoreName, prefix: string): Promise<string[]> {
+  if (!globalThis.indexedDB) return [];
+  return (await transact(storeName, 'readonly', (store) => store.getAll(startingWith(prefix)))).result;
+}
+
+export async function getTexts(storeName: StoreName, keys: Iterable<string>): Promise<Map<string, string>> {
   if (!globalThis.indexedDB) return new Map();
   const found = new Map<string, string>();
-  await transact(shelf, 'readonly', (store) => {
+  await transact(storeName, 'readonly', (store) => {
     for (const key of keys) {
       const request = store.get(key);
       request.onsuccess = () => {
@@ -80,15 +94,13 @@ export async function getTexts(shelf: Shelf, keys: Iterable<string>): Promise<Ma
   return found;
 }
 
-export const deleteTexts = (shelf: Shelf, keys: Iterable<string>) =>
-  transact(shelf, 'readwrite', (store) => {
+export const deleteTexts = (storeName: StoreName, keys: Iterable<string>) =>
+  transact(storeName, 'readwrite', (store) => {
     for (const key of keys) store.delete(key);
   });
 
 /** Keys that begin with a text. */
-export async function listKeys(shelf: Shelf, prefix: string): Promise<string[]> {
-  const request = await transact(shelf, 'readonly', (store) =>
-    store.getAllKeys(IDBKeyRange.bound(prefix, `${prefix}\uffff`)),
-  );
+export async function listKeys(storeName: StoreName, prefix: string): Promise<string[]> {
+  const request = await transact(storeName, 'readonly', (store) => store.getAllKeys(startingWith(prefix)));
   return request.result.map(String);
 }

@@ -1,4 +1,4 @@
-/** The device's small memory. It can be full, switched off or damaged; none of that may stop the page. */
+/** localStorage can be full, switched off or damaged; none of that may stop the page. */
 
 export function readLocal(key: string): string | null {
   try {
@@ -23,6 +23,15 @@ export function removeLocal(key: string): void {
     localStorage.removeItem(key);
   } catch {
     // Storage that is switched off holds nothing to remove.
+  }
+}
+
+export function localKeys(prefix: string): string[] {
+  try {
+    const keys = Array.from({ length: localStorage.length }, (_, i) => localStorage.key(i) ?? '');
+    return keys.filter((key) => key.startsWith(prefix));
+  } catch {
+    return [];
   }
 }
 

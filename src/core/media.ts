@@ -1,14 +1,12 @@
 /**
  * Pictures and files inside records are long texts. In the saved store a short key stands in their place,
- * so that the store of a firm with years of photos still fits into the device's small memory.
+ * so that a photo is written once, however often its row changes.
  */
 export const LONG = 16_000;
 const MARK = '\u0001media:';
 
-/** The keys of the last save's long texts: hashing megabytes anew at every save would show. */
-let keys = new Map<string, string>();
-
-function contentKey(text: string): string {
+/** The text's length and a 64-bit hash of it. */
+export function contentHash(text: string): string {
   let a = 0xdeadbeef;
   let b = 0x41c6ce57;
   for (let i = 0; i < text.length; i++) {
@@ -41,17 +39,13 @@ export function mapTexts<T>(value: T, replace: (text: string) => string): T {
 /** Takes the long texts out; `keep` names those that must stay inside. */
 export function takeMediaOut<T>(value: T, prefix: string, keep?: (key: string) => boolean) {
   const media = new Map<string, string>();
-  const seen = new Map<string, string>();
   const light = mapTexts(value, (text) => {
     if (text.length < LONG) return text;
-    const key = keys.get(text) ?? seen.get(text) ?? contentKey(text);
-    seen.set(text, key);
-    const full = prefix + key;
+    const full = prefix + contentHash(text);
     if (keep?.(full)) return text;
     media.set(full, text);
     return MARK + full;
   });
-  keys = seen;
   return { light, media };
 }
 

@@ -3,10 +3,10 @@
  * its promise; the promise then says how far the change got. None of them rejects.
  */
 import { now } from './dates';
-import { state } from './state';
-import { saveStoreLocally } from './store';
+import { rowById, rowsById } from './row-index';
+import { saveChangesNow } from './store';
 import { deleteRowsForGood, putRows, recordAudit } from './sync/write';
-import { LIST_OF_TABLE, type Row, type RowOf, type SyncedTable } from './types';
+import type { Row, RowOf, SyncedTable } from './types';
 
 /**
  * `synced`: the cloud has it. `on-device`: saved here, and sent when the cloud can be reached. `failed`:
@@ -43,7 +43,7 @@ const TARGET_TYPES: Record<SyncedTable, string> = {
 };
 
 export const findRow = <T extends SyncedTable>(table: T, id: string | null | undefined) =>
-  (state[LIST_OF_TABLE[table]] as RowOf<T>[]).find((row) => row.id === id);
+  (id ? rowById(table, id) : undefined) as RowOf<T> | undefined;
 
 function actionOf(before: Row | undefined, after: Row): string {
   if (!before) return 'CREATE';
@@ -66,7 +66,7 @@ async function outcomeOf(isInCloud: Promise<boolean>): Promise<SaveOutcome> {
   const isSynced = await Promise.race([isInCloud, timeout]);
   clearTimeout(timer);
   if (isSynced) return 'synced';
-  return saveStoreLocally(true).then(
+  return saveChangesNow().then(
     () => 'on-device',
     () => 'failed',
   );
@@ -103,9 +103,10 @@ export function changeRows<T extends SyncedTable>(
   options?: ChangeOptions,
 ): Promise<SaveOutcome> {
   const wanted = new Set(typeof ids === 'string' ? [ids] : ids);
-  const rows = (state[LIST_OF_TABLE[table]] as RowOf<T>[])
-    .filter(({ id }) => wanted.has(id))
-    .map((row) => ({ ...row, ...(typeof patch === 'function' ? patch(row) : patch) }));
+  const rows = (rowsById(table, wanted) as RowOf<T>[]).map((row) => ({
+    ...row,
+    ...(typeof patch === 'function' ? patch(row) : patch),
+  }));
   return wanted.size && !rows.length ? Promise.resolve('failed') : commitRows({ [table]: rows }, options);
 }
 

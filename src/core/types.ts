@@ -215,13 +215,16 @@ export interface PendingDelete {
   id: string;
 }
 
-export interface StoreSnapshot extends StoreLists {
+export interface StoreHead {
   workspaceId: string;
   workspaceName: string;
   lastAutoBackupDate: string;
   pendingDeletes?: PendingDelete[];
   /** Grows with every save: of two copies of a store, the one with the higher count is the later. */
   saveCount?: number;
+}
+
+export interface StoreSnapshot extends StoreHead, StoreLists {
   /** The rows whose pictures and files lie apart, as the name of their list and their place in it. */
   mediaApart?: [list: keyof StoreLists, place: number][];
 }

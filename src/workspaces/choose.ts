@@ -4,7 +4,7 @@ import { saveHostConfig } from '../core/host';
 import { readLocal, writeLocal } from '../core/local-storage';
 import { changeRows } from '../core/rows';
 import { state } from '../core/state';
-import { readHostCopy } from '../core/store/copies';
+import { readHostHead } from '../core/store/host-copy';
 import { drawFirstCode } from './codes';
 import { keepPasscode } from './enter';
 
@@ -13,7 +13,8 @@ const NOT_CHOSEN = 'my-desk';
 export async function chooseWorkspace() {
   const configured = state.config.workspaceId === NOT_CHOSEN ? '' : state.config.workspaceId;
   // A configuration that was lost must not make this PC a new firm, whose store would replace the old one.
-  const stored = configured ? undefined : await readHostCopy();
+  const head = configured ? undefined : await readHostHead();
+  const stored = typeof head === 'object' ? head : undefined;
   const remembered = readLocal('zodaz_workspace_id');
   // The browser writes its memory to disk minutes late: after a power cut it may still name the last firm.
   const chosen = configured || stored?.workspaceId || remembered;

@@ -1,21 +1,27 @@
 /**
- * The device's full copy of the workspace: `state` is saved some time after each change, and filled again at
- * the next start. Every save counts up, so that a load can tell the later copy.
+ * The device's full copy of the workspace. The rows of `state` that have changed are saved a moment later,
+ * and all are loaded again at the next start. Saves are numbered, so that a load can tell the later copy.
  */
-
 import { command } from '../command';
 import { announceAllRows } from '../derived';
-import { deleteTexts, listKeys, putTexts, putVersion } from '../device-db';
-import { hostBridge } from '../host';
-import { readLocal, removeLocal, writeLocal } from '../local-storage';
+import { deleteTexts } from '../device-db';
+import { isDesktop } from '../host';
 import { bumpCalDataRev, renderAll } from '../redraw';
+import { dropRowIndexes, rowsOf } from '../row-index';
 import { getDefaultSeedData } from '../seed';
+import { forEachInSlices } from '../slices';
 import { state } from '../state';
 import { showToast } from '../toast';
-import type { Row } from '../types';
-import { keyOf, largeOnlyKeyOf, lateKeyOf, listsOf, readStore, writeSmall } from './copies';
-import { changedAt, combineStores, idsOf, type KnownIds, LISTS } from './merge';
-import { saveCountOf, textsOf } from './text';
+import type { SyncedTable } from '../types';
+import { checkRow, hasChanges } from './changes';
+import { saveToHost } from './host-copy';
+import { readStore } from './load';
+import { mirrorLocally, removeUnloadRecords, saveLocally, writeUnloadRecord } from './local-copy';
+import { listsOf, TABLES } from './merge';
+import { hasNewsInLocalStorage, takeInIndexedDb, takeInLocalStorage } from './other-windows';
+import { writeRecords } from './records';
+import { confirmWrites, headOf, isSaved, type Session, stageChanges } from './session';
+import { keyOf } from './text';
 
 const SAVE_DELAY = 550;
 /** A stream of changes puts a save off no longer than this. */
@@ -33,81 +39,95 @@ export const broadcastSync = command('broadcastSync', (action = 'SYNC', targetId
   localBroadcast?.postMessage({ type: 'data-updated', action, targetId });
 });
 
-interface Stay {
-  readonly id: string;
-  readonly name: string;
-  /** The count of the last save that the lists of `state` hold, of this window or another one. */
-  saves: number;
-  /** The rows that it had. */
-  known: KnownIds;
-  savedAt: number;
-  /** Pictures and files that the large memory holds, and those that the last save needed. */
-  mediaStored: Set<string>;
-  mediaUsed?: ReadonlyMap<string, string>;
-  /** Where the last save went. */
-  isInLarge: boolean;
-  isInBrowser: boolean;
-}
-
 /**
- * The workspace whose lists are in `state`. While a switch is on its way, `state.workspaceId` already names
- * the next one: a save goes by this, so that one firm's rows never land under another's code.
+ * The workspace whose lists are in `state`. During a switch `state.workspaceId` already names the next one:
+ * a save goes by this, so that one firm's rows never land under another's code.
  */
-let loaded: Stay | undefined;
+let loaded: Session | undefined;
 
-/** The workspace whose lists are in `state`; an object of its own for each stay in one. */
+/** The workspace whose lists are in `state`: a new object each time that one is entered. */
 export const currentStay = (): { readonly id: string } | undefined => loaded;
 
-/** How often a save was asked for: what comes while one is being written is not in it. */
-let asked = 0;
-let saved = 0;
+// --- Asking for a save ---
+
+/** Counters of requests, and of those that a finished save or search has covered. */
+const saves = { asked: 0, done: 0 };
+const searches = { asked: 0, done: 0 };
 let waitingSince = 0;
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** Whether the next save has something to tell the other windows of this device. */
-let announce = false;
-let flushing: Promise<void> = Promise.resolve();
 
 const whenIdle = (run: () => void) =>
   typeof requestIdleCallback === 'function'
     ? requestIdleCallback(run, { timeout: IDLE_LIMIT })
     : setTimeout(run, 0);
 
-/** Asks for a save: one write some time after the last call. With `immediate` the promise waits for it. */
-export const saveStoreLocally = command('saveStoreLocally', (immediate = false): Promise<void> => {
-  bumpCalDataRev();
-  asked++;
-  announce = true;
+function saveInBackground(): void {
+  // A save that failed has told the user, and the next change tries again.
+  if (saves.done < saves.asked) saveChangesNow().catch((error) => console.error('[store]', error));
+}
+
+/** One save some time after the last call. */
+export function scheduleSave(): void {
+  saves.asked++;
   clearTimeout(timer);
-  if (immediate) return _flushSaveStoreLocallyNow();
   waitingSince ||= Date.now();
   const delay = Math.max(0, Math.min(SAVE_DELAY, waitingSince + LONGEST_DELAY - Date.now()));
   timer = setTimeout(() => {
     waitingSince = 0;
-    whenIdle(() => {
-      // A save that failed has told the user, and the next change tries again.
-      if (saved < asked) _flushSaveStoreLocallyNow().catch((error) => console.error('[store]', error));
-    });
+    whenIdle(saveInBackground);
   }, delay);
+}
+
+/** This row was changed, added or removed. */
+export function markDirty(table: SyncedTable, id: string): void {
+  if (!loaded) return;
+  const isFirst = !loaded.tracker.dirty[table].size;
+  loaded.tracker.dirty[table].add(id);
+  if (isFirst) scheduleSave();
+}
+
+/** The list was replaced by one with other records or another order. */
+export function markListReplaced(table: SyncedTable): void {
+  loaded?.tracker.replaced.add(table);
+  scheduleSave();
+}
+
+/**
+ * Saves whatever was changed in `state`, records edited in place included. To find those it compares every
+ * row, in the background: `core/rows.ts` is the cheap way. With `immediate` the promise waits for the save.
+ */
+export const saveStoreLocally = command('saveStoreLocally', (immediate = false): Promise<void> => {
+  bumpCalDataRev();
+  if (immediate) return _flushSaveStoreLocallyNow();
+  askForSearch();
   return Promise.resolve();
 });
 
-/** One write at a time, in the order of the calls. */
 export const _flushSaveStoreLocallyNow = command('_flushSaveStoreLocallyNow', (): Promise<void> => {
-  const run = flushing.then(flush);
-  flushing = run.catch(() => {});
-  return run;
+  askForSearch();
+  return saveChangesNow();
 });
+
+function askForSearch(): void {
+  dropRowIndexes();
+  searches.asked++;
+  for (const table of TABLES) markListReplaced(table);
+}
+
+let queue: Promise<unknown> = Promise.resolve();
+
+/** Saves and catch-ups run one at a time, in the order of the calls. */
+function enqueue(step: () => Promise<void>): Promise<void> {
+  const run = queue.then(step);
+  // Its caller gets the failure.
+  queue = run.catch(() => {});
+  return run;
+}
+
+/** Saves the rows that are known to have changed. Rejects when no place of storage took them. */
+export const saveChangesNow = () => enqueue(flush);
 
 // --- Saving ---
-
-/** The count stands in front, where a reader finds it without parsing the rest. */
-const headOf = (stay: Stay, saveCount: number) => ({
-  saveCount,
-  workspaceId: stay.id,
-  workspaceName: stay.id === state.workspaceId ? state.workspaceName : stay.name,
-  lastAutoBackupDate: state.lastAutoBackupDate,
-  pendingDeletes: state.pendingDeletes,
-});
 
 function fail(message: string): never {
   showToast(message, 'error');
@@ -115,183 +135,144 @@ function fail(message: string): never {
 }
 
 async function flush(): Promise<void> {
-  const stay = loaded;
-  if (!stay) return fail('이 기기의 데이터를 읽지 못해 저장할 수 없습니다. 프로그램을 다시 시작해 주세요.');
-  // A window that was closed leaves its last changes in the small memory alone.
-  if (saveCountOf(readLocal(keyOf(stay.id))) > stay.saves) await takeInOtherWindowsSave(stay);
-  while (stay === loaded && !(await save(stay)));
+  const session = loaded;
+  if (!session)
+    return fail('이 기기의 데이터를 읽지 못해 저장할 수 없습니다. 프로그램을 다시 시작해 주세요.');
+  const { asked } = searches;
+  for (const table of searches.done < asked ? TABLES : []) {
+    await forEachInSlices([...rowsOf(table)], (row) => checkRow(session.tracker, table, row));
+  }
+  searches.done = Math.max(searches.done, asked);
+  if (hasNewsInLocalStorage(session)) await catchUp(session);
+  while (session === loaded && !(await save(session)));
 }
 
-/** False when another window has saved meanwhile: its rows are in `state` now and have to go along. */
-async function save(stay: Stay): Promise<boolean> {
-  const upTo = asked;
-  const savedAt = Date.now();
-  const saveCount = stay.saves + 1;
-  const known = idsOf(state);
-  const { whole, light, media } = textsOf(headOf(stay, saveCount), listsOf(state), `${stay.id}/`);
-  const toHost = saveToHost(whole);
-  const last = await saveInLarge(stay, saveCount, light, media);
-  if (last !== undefined && last >= saveCount) {
-    await takeInOtherWindowsSave(stay);
-    stay.saves = Math.max(stay.saves, last);
-    return false;
+let hasWarned = false;
+
+function warnOfIndexedDb(error: unknown): undefined {
+  if (!hasWarned && globalThis.indexedDB) console.warn('[store] IndexedDB:', error);
+  hasWarned = true;
+}
+
+async function catchUp(session: Session): Promise<void> {
+  const isCurrent = () => session === loaded;
+  await takeInIndexedDb(session, isCurrent).catch(warnOfIndexedDb);
+  await takeInLocalStorage(session, isCurrent);
+}
+
+/** False when it has to be repeated: another window has saved meanwhile, or the host needs the whole store. */
+async function save(session: Session): Promise<boolean> {
+  const { asked } = saves;
+  stageChanges(session);
+  const { indexedDb, host } = session;
+  const unloadRecords = new Map(session.unloadRecords);
+  const isHostBehind = isDesktop() && (host.saveCount === undefined || host.backlog.size > 0);
+  if (isSaved(session) && !isHostBehind && !unloadRecords.size) {
+    saves.done = asked;
+    return true;
   }
-  // Without a large memory (in a private window, say) the small one takes what it can.
-  const isInLarge = last !== undefined;
-  const isInSmall = saveInSmall(stay, saveCount, isInLarge ? light : whole);
-  if (!isInLarge && !isInSmall && !(await toHost)) {
+  const head = headOf(session, ++session.saveCount);
+  const [writes, unsaved] = [[...indexedDb.backlog.values()], [...session.unsaved.values()]];
+  const toHost = saveToHost(session, head);
+  let isInIndexedDb = await writeRecords(head, indexedDb.saveCount, writes, indexedDb.media).catch(
+    warnOfIndexedDb,
+  );
+  if (isInIndexedDb === false) {
+    await toHost;
+    const hasCaughtUp = await takeInIndexedDb(session, () => session === loaded).then(
+      () => true,
+      warnOfIndexedDb,
+    );
+    if (hasCaughtUp) return false;
+    isInIndexedDb = undefined;
+  }
+  if (isInIndexedDb) {
+    indexedDb.saveCount = head.saveCount!;
+    confirmWrites(indexedDb.backlog, writes);
+    mirrorLocally(session, head);
+  }
+  const isInBrowser = isInIndexedDb || saveLocally(session, head);
+  if (isInBrowser) {
+    session.savedHead = head;
+    confirmWrites(session.unsaved, unsaved);
+    removeUnloadRecords(session, unloadRecords);
+    localBroadcast?.postMessage({ type: 'STORE_UPDATED', workspaceId: session.id });
+  }
+  const inHost = await toHost;
+  if (inHost === 'outdated') return false;
+  if (!isInBrowser && inHost === 'failed') {
     return fail(
       '저장 공간이 가득 차 변경 내용을 저장하지 못했습니다. 이 기기의 공간을 비운 뒤 다시 시도해 주세요.',
     );
   }
-  // Only now that there is a newer copy may an old one go.
-  if (isInSmall) removeLocal(largeOnlyKeyOf(stay.id));
-  else leaveToLarge(stay);
-  removeLocal(lateKeyOf(stay.id));
-  saved = Math.max(saved, upTo);
-  Object.assign(stay, { isInLarge, isInBrowser: isInLarge || isInSmall, mediaUsed: media });
-  if (saveCount > stay.saves) Object.assign(stay, { saves: saveCount, known, savedAt });
-  await toHost;
-  if (announce) localBroadcast?.postMessage({ type: 'STORE_UPDATED', workspaceId: stay.id });
-  announce = false;
+  saves.done = asked;
   return true;
 }
 
-function leaveToLarge(stay: Stay): void {
-  removeLocal(keyOf(stay.id));
-  writeLocal(largeOnlyKeyOf(stay.id), '1');
-}
-
-let hostProblem = '';
-
-/** True when the host has written its file. */
-async function saveToHost(text: string): Promise<boolean> {
-  const save = hostBridge()?.saveLocalDb;
-  if (!save) return false;
-  const reply = await save(text).catch((error) => ({ ok: false as const, error: String(error) }));
-  const problem = reply.ok ? '' : reply.error || '알 수 없는 오류';
-  if (problem && problem !== hostProblem) {
-    showToast(`이 PC의 저장 파일에 쓰지 못했습니다: ${problem}`, 'error');
+/** The page is unloading, so only synchronous writes will finish: localStorage and a message to the host. */
+function saveBeforeUnload(): void {
+  const session = loaded;
+  if (!session || saves.done === saves.asked) return;
+  for (const table of searches.done < searches.asked ? TABLES : []) {
+    for (const row of rowsOf(table)) checkRow(session.tracker, table, row);
   }
-  hostProblem = problem;
-  return reply.ok;
+  searches.done = searches.asked;
+  stageChanges(session);
+  if (isSaved(session)) return;
+  const head = headOf(session, ++session.saveCount);
+  writeUnloadRecord(session, head);
+  void saveToHost(session, head);
+  localBroadcast?.postMessage({ type: 'STORE_UPDATED', workspaceId: session.id });
 }
-
-/** Gives the count of the save that it found there; nothing when the large memory refuses. */
-async function saveInLarge(
-  stay: Stay,
-  saveCount: number,
-  text: string,
-  media: ReadonlyMap<string, string>,
-): Promise<number | undefined> {
-  try {
-    const fresh = [...media].filter(([key]) => !stay.mediaStored.has(key));
-    if (fresh.length) await putTexts('media', fresh);
-    for (const [key] of fresh) stay.mediaStored.add(key);
-    return await putVersion(keyOf(stay.id), saveCount, text);
-  } catch {
-    return undefined;
-  }
-}
-
-function saveInSmall(stay: Stay, saveCount: number, text: string): boolean {
-  const key = keyOf(stay.id);
-  // The page may have been about to go meanwhile, and have left a later one.
-  if (saveCountOf(readLocal(key)) > saveCount) return true;
-  return writeSmall(key, text);
-}
-
-// --- The last moment before the page goes ---
-
-/** What `asked` was when the device last had everything, in whatever place. */
-let leftWith = 0;
-
-/** Nobody waits for a write any more: only the small memory and a message to the host are quick enough. */
-function saveAtOnce(): void {
-  const stay = loaded;
-  if (!stay || saved === asked || leftWith === asked) return;
-  leftWith = asked;
-  // Later than the save that may be under way.
-  const head = headOf(stay, stay.saves + 2);
-  const isNotStored = (key: string) => !stay.mediaStored.has(key);
-  const { whole, light } = textsOf(head, listsOf(state), `${stay.id}/`, isNotStored);
-  void saveToHost(whole);
-  localBroadcast?.postMessage({ type: 'STORE_UPDATED', workspaceId: stay.id });
-  if (writeLocal(keyOf(stay.id), light)) return;
-  if (stay.isInLarge) leaveToLarge(stay);
-  const changed = listsOf({});
-  for (const name of LISTS) {
-    const isChanged = (row: Row) =>
-      row._pendingSync || !stay.known[name].has(row.id) || changedAt(row) > stay.savedAt;
-    changed[name] = (state[name] as Row[]).filter(isChanged) as never;
-  }
-  writeSmall(lateKeyOf(stay.id), textsOf(head, changed, `${stay.id}/`, isNotStored).light);
-}
-globalThis.window?.addEventListener('pagehide', saveAtOnce);
-// A phone ends a page in the background without a word.
+globalThis.window?.addEventListener('pagehide', saveBeforeUnload);
+// A phone ends a page in the background without any event.
 globalThis.document?.addEventListener('visibilitychange', () => {
-  if (document.hidden) saveAtOnce();
+  if (document.hidden) saveBeforeUnload();
 });
 
 // --- Loading ---
 
 /**
- * Fills the lists of `state` for its workspace. When they are in memory already, another window's save is
- * taken in beside what was changed here.
+ * Fills the lists of `state` for its workspace. When they are in memory already, what other windows have saved
+ * is merged with what was changed here.
  */
 export const loadStoreLocally = command('loadStoreLocally', async (): Promise<void> => {
-  const workspaceId = state.workspaceId;
-  if (loaded?.id === workspaceId) return takeInOtherWindowsSave(loaded);
-  const [store, mediaStored] = await Promise.all([
-    readStore(workspaceId),
-    listKeys('media', `${workspaceId}/`).catch(() => []),
-  ]);
+  const { workspaceId, workspaceName } = state;
+  const present = loaded;
+  if (present?.id === workspaceId) {
+    await enqueue(() => catchUp(present));
+    if (hasChanges(present.tracker)) scheduleSave();
+    return;
+  }
+  const { store, session } = await readStore(workspaceId, workspaceName);
   // What was changed meanwhile still belongs to the workspace that is being left.
-  while (loaded && saved < asked) await _flushSaveStoreLocallyNow();
+  await queue;
+  while (loaded && saves.done < saves.asked) await saveChangesNow();
   // The host's file will hold the next workspace.
-  if (loaded && !loaded.isInBrowser) throw new Error('변경 내용을 저장하지 못했습니다.');
+  if (loaded && !isSaved(loaded)) throw new Error('변경 내용을 저장하지 못했습니다.');
   if (workspaceId !== state.workspaceId || loaded?.id === workspaceId) return;
   const lists = store ? listsOf(store) : getDefaultSeedData();
   if (!lists.users.length) lists.users = getDefaultSeedData().users;
   Object.assign(state, lists);
   if (store) state.lastAutoBackupDate = store.lastAutoBackupDate ?? '';
-  state.pendingDeletes = store?.pendingDeletes ?? [];
-  loaded = {
-    id: workspaceId,
-    name: state.workspaceName,
-    saves: store?.saveCount ?? 0,
-    known: idsOf(lists),
-    savedAt: Date.now(),
-    mediaStored: new Set(mediaStored),
-    isInLarge: false,
-    isInBrowser: false,
-  };
-  void saveStoreLocally();
-  // What has just been read is on the device already.
-  if (store) leftWith = asked;
+  state.pendingDeletes = [...(store?.pendingDeletes ?? [])];
+  loaded = session;
+  scheduleSave();
   announceAllRows();
-  setTimeout(forgetUnusedMedia, 60_000, loaded, mediaStored);
+  setTimeout(dropUnusedMedia, 60_000, session, [...session.indexedDb.media]);
 });
 
-async function takeInOtherWindowsSave(stay: Stay): Promise<void> {
-  const other = await readStore(stay.id);
-  if (!other || stay !== loaded || (other.saveCount ?? 0) <= stay.saves) return;
-  const lists = listsOf(other);
-  Object.assign(state, combineStores(listsOf(state), lists, stay.known));
-  const deletes = [...(other.pendingDeletes ?? []), ...state.pendingDeletes];
-  state.pendingDeletes = [...new Map(deletes.map((entry) => [entry.id, entry])).values()];
-  stay.saves = other.saveCount ?? stay.saves;
-  stay.known = idsOf(lists);
-  announceAllRows();
-}
-
-/** Pictures that were no row's any more when the page started make room. */
-async function forgetUnusedMedia(stay: Stay, storedAtStart: readonly string[]) {
-  const used = stay.mediaUsed;
-  if (stay !== loaded || !used) return;
+/** Pictures that belonged to no row any more when the page started make room. */
+async function dropUnusedMedia(session: Session, storedAtStart: readonly string[]) {
+  if (session !== loaded || !storedAtStart.length) return;
+  stageChanges(session);
+  // Until they are saved, the stored versions of changed rows may need theirs.
+  if (session.indexedDb.backlog.size) return;
+  const entries = TABLES.flatMap((table) => [...session.tracker.entries[table].values()]);
+  const used = new Set(entries.flatMap(({ mediaKeys }) => mediaKeys));
   const unused = storedAtStart.filter((key) => !used.has(key));
-  for (const key of unused) stay.mediaStored.delete(key);
-  if (unused.length) await deleteTexts('media', unused).catch(() => {});
+  for (const key of unused) session.indexedDb.media.delete(key);
+  if (unused.length) await deleteTexts('media', unused).catch(warnOfIndexedDb);
 }
 
 /** Redraws when another window of this device has changed this workspace. */

@@ -1,13 +1,28 @@
 /** Two copies of one device's store: the page's, another window's, the host's. */
 import { instant } from '../dates';
-import type { Row, StoreLists } from '../types';
+import { LIST_OF_TABLE, type Row, type StoreLists, type SyncedTable } from '../types';
 
 export const LISTS = ['users', 'events', 'memos', 'clients', 'emailLogs', 'auditLogs'] as const;
 export type ListName = (typeof LISTS)[number];
 export type KnownIds = Record<ListName, ReadonlySet<string>>;
 
-export const changedAt = (row: Row) => instant(row.updated_at ?? row.created_at);
-const isLater = (row: Row, than: Row) =>
+export const TABLES = Object.keys(LIST_OF_TABLE) as SyncedTable[];
+export const perTable = <T>(make: () => T) =>
+  Object.fromEntries(TABLES.map((table) => [table, make()])) as Record<SyncedTable, T>;
+
+const rowsIn = <T>(list: T[] | undefined): T[] => (Array.isArray(list) ? list.filter(Boolean) : []);
+
+export const listsOf = (source: Partial<StoreLists>): StoreLists => ({
+  users: rowsIn(source.users),
+  events: rowsIn(source.events),
+  memos: rowsIn(source.memos),
+  clients: rowsIn(source.clients),
+  emailLogs: rowsIn(source.emailLogs),
+  auditLogs: rowsIn(source.auditLogs),
+});
+
+const changedAt = (row: Row) => instant(row.updated_at ?? row.created_at);
+export const isLater = (row: Row, than: Row) =>
   row.updated_at !== than.updated_at && changedAt(row) > changedAt(than);
 
 export function idsOf(lists: StoreLists): KnownIds {

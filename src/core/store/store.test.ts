@@ -9,6 +9,8 @@ const device = {
   large: new Map<string, string>(),
   /** What the large memory does before it answers. */
   beforeLarge: async () => {},
+  /** The keys of the rows that the last transaction wrote. */
+  written: [] as string[],
 };
 
 vi.mock('../device-db', () => {
@@ -18,12 +20,20 @@ vi.mock('../device-db', () => {
       await device.beforeLarge();
       for (const [key, text] of texts) device.large.set(`${shelf}:${key}`, text);
     },
-    async putVersion(key: string, version: number, text: string) {
+    async commitTexts(guardKey: string, isExpected: (text?: string) => boolean, texts: Map<string, string>) {
       await device.beforeLarge();
-      const found = Number(get('stores', `${key} version`) ?? 0);
-      if (found >= version) return found;
-      device.large.set(`stores:${key}`, text).set(`stores:${key} version`, String(version));
-      return found;
+      if (!isExpected(get('stores', guardKey))) return false;
+      for (const [key, text] of texts) {
+        if (text === undefined) device.large.delete(`stores:${key}`);
+        else device.large.set(`stores:${key}`, text);
+      }
+      device.written = [...texts.keys()].filter((key) => key.includes(' cal_'));
+      return true;
+    },
+    async getTextsByPrefix(shelf: string, prefix: string) {
+      await device.beforeLarge();
+      const keys = [...device.large.keys()].filter((key) => key.startsWith(`${shelf}:${prefix}`));
+      return keys.sort().map((key) => device.large.get(key));
     },
     async getTexts(shelf: string, keys: Iterable<string>) {
       await device.beforeLarge();
@@ -59,11 +69,12 @@ async function openPage(workspaceId = 'nv-1') {
   vi.stubGlobal('window', window);
   const { state } = await import('../state');
   const store = await import('.');
+  const rows = await import('../rows');
   state.workspaceId = workspaceId;
   await store.loadStoreLocally();
   await store.saveStoreLocally(true);
   const titles = () => state.events.map((event) => event.title).sort();
-  return { state, titles, leave: () => window.dispatchEvent(new Event('pagehide')), ...store };
+  return { state, titles, leave: () => window.dispatchEvent(new Event('pagehide')), ...store, ...rows };
 }
 
 let minute = 0;
@@ -286,4 +297,87 @@ test('changes that never pause are saved all the same', async () => {
   }
   vi.useRealTimers();
   expect(Number((await openPage()).titles()[0])).toBeGreaterThan(3);
+});
+
+const ids = (rows: readonly { id: string }[]) => rows.map(({ id }) => id);
+
+async function openLargePage() {
+  const page = await openPage();
+  page.state.events = Array.from({ length: 300 }, (_, i) => job(`${i}`, 'x'.repeat(500)));
+  await page.saveStoreLocally(true);
+  return page;
+}
+
+test('a save writes the rows that changed and no others, and the order of the list survives', async () => {
+  const page = await openLargePage();
+  const expectWritten = (...rows: string[]) =>
+    expect(device.written.map((key) => key.split(' ').at(-1)).sort()).toEqual(rows);
+  expect(
+    await page.commitRows({
+      cal_events: [job('7'), job('new')],
+      cal_clients: [{ id: 'client', client_name: '한빛' }],
+    }),
+  ).toBe('on-device');
+  expectWritten('7', 'client', 'new');
+  await page.addRow('cal_events', job('last'), { append: true });
+  expectWritten('last');
+  await page.removeRows('cal_events', ['9']);
+  expectWritten('9');
+
+  // In place, with no new time of change, and two rows moved to the front.
+  page.findRow('cal_events', '20')!.title = 'edited in place';
+  page.state.events.unshift(...page.state.events.splice(-3, 2));
+  await page.saveStoreLocally(true);
+  expectWritten('20', '298', '299');
+  expect((await openPage()).state.events).toEqual(page.state.events);
+});
+
+test('a window catches up with the rows that another one saved, and announces just those', async () => {
+  const one = await openLargePage();
+  const two = await openPage();
+  const announced: unknown[] = [];
+  (await import('../app-events')).rowsChanged.on((change) => announced.push(change.ids));
+  await one.changeRows('cal_events', '5', { title: 'changed' });
+  await one.removeRows('cal_events', ['6']);
+  await two.loadStoreLocally();
+  expect(announced).toEqual([['6', '5']]);
+  expect(two.state.events).toEqual(one.state.events);
+  expect(two.state.pendingDeletes).toEqual([{ table: 'cal_events', id: '6' }]);
+});
+
+test('two windows that close at once with unsaved rows lose none', async () => {
+  const [one, two] = [await openLargePage(), await openPage()];
+  device.beforeLarge = () => new Promise(() => {});
+  void one.addRow('cal_events', job('from one'));
+  void two.changeRows('cal_events', '0', { title: 'from two' });
+  for (const page of [one, two]) page.leave();
+  device.beforeLarge = async () => {};
+  expect((await openPage()).titles()).toEqual(expect.arrayContaining(['from one', 'from two']));
+});
+
+test('IndexedDB that is cleared under a running page gets every row again', async () => {
+  const page = await openLargePage();
+  device.large.clear();
+  await page.addRow('cal_events', job('new'));
+  expect(ids((await openPage()).state.events)).toEqual(ids(page.state.events));
+});
+
+test('a store that an earlier version kept as one text loads, with its photo and its last changes', async () => {
+  const photo = 'A'.repeat(20_000);
+  const head = { saveCount: 7, workspaceId: 'nv-1' };
+  const events = [job('a', 'a', { image_data: '\u0001media:nv-1/photo' }), job('b')];
+  device.large.set('media:nv-1/photo', photo);
+  device.large.set(
+    'stores:zodaz_calendar_db_nv-1',
+    JSON.stringify({ ...head, mediaApart: [['events', 0]], events }),
+  );
+  device.small.set('zodaz_store_late_nv-1', JSON.stringify({ ...head, saveCount: 9, events: [job('late')] }));
+  await openPage();
+  device.small.clear();
+  expect((await openPage()).state.events).toMatchObject([
+    { id: 'late' },
+    { id: 'a', image_data: photo },
+    { id: 'b' },
+  ]);
+  expect(device.large.has('stores:zodaz_calendar_db_nv-1')).toBe(false);
 });

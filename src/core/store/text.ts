@@ -1,55 +1,21 @@
-/**
- * A store as text. The whole one is for the host's file; in the light one pictures and files stand apart, so
- * that it fits into the browser's memories. Only rows with a long text are searched for them.
- */
+/** A whole store as one JSON text, with pictures and files apart where IndexedDB holds them. */
 import { getTexts } from '../device-db';
-import { LONG, mediaKeysOf, putMediaBack, takeMediaOut } from '../media';
-import type { Row, StoreLists, StoreSnapshot } from '../types';
-import { LISTS, type ListName } from './merge';
+import { mediaKeysOf, putMediaBack, takeMediaOut } from '../media';
+import type { Row, StoreHead, StoreLists, StoreSnapshot } from '../types';
+import { LISTS } from './merge';
 
-type Head = Omit<StoreSnapshot, keyof StoreLists>;
-type RowTexts = Record<ListName, string[]>;
+export const keyOf = (workspaceId: string) => `zodaz_calendar_db_${workspaceId || 'default'}`;
 
-/** One join of all rows: a text put together from large parts would be copied once more when it is used. */
-function lay(head: Head, rows: RowTexts): string {
-  const parts = [JSON.stringify(head).slice(0, -1)];
-  for (const name of LISTS) {
-    const first = parts.length;
-    for (const text of rows[name]) parts.push(text);
-    if (parts.length === first) parts.push('');
-    parts[first] = `"${name}":[${parts[first]}`;
-    parts[parts.length - 1] += ']';
-  }
-  parts[parts.length - 1] += '}';
-  return parts.join(',');
+/** `isInline` names the pictures and files that must stay inside the text. */
+export function storeText(head: StoreHead, lists: StoreLists, isInline: (key: string) => boolean): string {
+  const { light, media } = takeMediaOut(lists, `${head.workspaceId}/`, isInline);
+  const mediaApart = LISTS.flatMap((name) =>
+    (lists[name] as Row[]).flatMap((row, place) => (row === light[name][place] ? [] : [[name, place]])),
+  );
+  return JSON.stringify({ ...head, ...(media.size && { mediaApart }), ...light });
 }
 
-/** `keep` names the pictures and files that must stay inside the light text. */
-export function textsOf(
-  head: Head,
-  lists: StoreLists,
-  prefix: string,
-  keep?: (key: string) => boolean,
-): { whole: string; light: string; media: ReadonlyMap<string, string> } {
-  const texts = {} as RowTexts;
-  const long: Row[] = [];
-  const places: NonNullable<StoreSnapshot['mediaApart']> = [];
-  for (const name of LISTS) {
-    texts[name] = (lists[name] as Row[]).map((row, place) => {
-      const text = JSON.stringify(row);
-      if (text.length >= LONG) places.push([name, place]);
-      if (text.length >= LONG) long.push(row);
-      return text;
-    });
-  }
-  const whole = lay(head, texts);
-  const { light, media } = takeMediaOut(long, prefix, keep);
-  if (!media.size) return { whole, light: whole, media };
-  for (const [i, [name, place]] of places.entries()) texts[name][place] = JSON.stringify(light[i]);
-  return { whole, light: lay({ ...head, mediaApart: places }, texts), media };
-}
-
-/** The count that a store's text begins with; 0 for one of a time when nobody counted. */
+/** The save number that a store's text begins with; 0 for one from before saves were numbered. */
 export const saveCountOf = (text: string | null | undefined) =>
   Number(/^\{"saveCount":(\d+)/.exec(text ?? '')?.[1] ?? 0);
 
@@ -62,17 +28,18 @@ export function readStoreText(text: string | null | undefined): StoreSnapshot | 
 }
 
 /**
- * Puts pictures and files back into the rows that they were taken out of. What the large memory has lost comes
- * from a whole copy of the store. False when some are in neither.
+ * Puts pictures and files back into the rows that they were taken out of. What IndexedDB has lost comes from
+ * `spare`. False when some are in neither.
  */
-export async function fillIn(store: StoreSnapshot | undefined, whole?: StoreSnapshot): Promise<boolean> {
+export async function fillIn(
+  store: StoreSnapshot | undefined,
+  spare?: () => Promise<ReadonlyMap<string, string>>,
+): Promise<boolean> {
   if (!store?.mediaApart) return true;
   const keys = mediaKeysOf(store.mediaApart.map(([name, place]) => store[name][place]));
   const media = await getTexts('media', keys);
-  if (media.size < keys.size) {
-    for (const [key, text] of takeMediaOut(whole, `${store.workspaceId}/`).media) {
-      if (keys.has(key)) media.set(key, text);
-    }
+  if (media.size < keys.size && spare) {
+    for (const [key, text] of await spare()) if (keys.has(key)) media.set(key, text);
   }
   for (const [name, place] of store.mediaApart) store[name][place] = putMediaBack(store[name][place]!, media);
   store.mediaApart = undefined;

@@ -3,25 +3,29 @@
  * survive a restart. Each names the version that it stands for: the moment of its change.
  */
 import { getLocalImageCache } from '../local-images';
+import { assignRows, insertRows, positionOf, rowById, rowsOf } from '../row-index';
+import { forEachInSlices } from '../slices';
 import { state } from '../state';
-import { currentStay } from '../store';
-import { LIST_OF_TABLE, type Row, type SyncedTable } from '../types';
+import { currentStay, markDirty, markListReplaced } from '../store';
+import type { Row, SyncedTable } from '../types';
 import { isPending, NO_MARKS, sameContent, settleRow } from './merge';
 import { momentOf, momentText, versionAfter } from './moments';
 import { hasChangeTime, SYNCED_TABLES } from './tables';
 import { copyOf } from './values';
 
-export const rowsOf = (table: SyncedTable): Row[] => state[LIST_OF_TABLE[table]] as Row[];
-
 export function setRows(table: SyncedTable, rows: readonly Row[]): void {
-  (state as unknown as Record<string, readonly Row[]>)[LIST_OF_TABLE[table]] = rows;
+  assignRows(table, rows);
+  markListReplaced(table);
 }
 
 export function dropRows(table: SyncedTable, dropped: readonly { id: string }[]): void {
   if (!dropped.length) return;
   const ids = new Set(dropped.map(({ id }) => id));
-  const kept = rowsOf(table).filter((row) => !ids.has(row.id));
-  setRows(table, kept);
+  assignRows(
+    table,
+    rowsOf(table).filter((row) => !ids.has(row.id)),
+  );
+  for (const id of ids) markDirty(table, id);
 }
 
 export const pendingIds = (table: SyncedTable) =>
@@ -35,18 +39,26 @@ let cloudVersions = new Map<string, Row>();
 let learned: ReturnType<typeof currentStay>;
 
 /**
- * At the start of a stay the rows without a mark are what the cloud has. Copying them all waits until the
- * screen is drawn; a change made before that counts as one of the whole row.
+ * At the start of a session the rows without a mark are what the cloud has. They are copied in the background;
+ * a record that is edited in place before its turn counts as changed in every field.
  */
 export function learnCloudVersions(): void {
-  if (learned === currentStay()) return;
-  learned = currentStay();
+  const session = currentStay();
+  if (learned === session) return;
+  learned = session;
   cloudVersions = new Map();
-  setTimeout(() => {
+  setTimeout(async () => {
     for (const table of SYNCED_TABLES) {
-      for (const row of rowsOf(table)) if (!isPending(row) && !row._isSeed) noteCloudVersion(table, row);
+      await forEachInSlices([...rowsOf(table)], (row) => {
+        if (session !== currentStay()) return false;
+        learnCloudVersion(table, row);
+      });
     }
   }, 100);
+}
+
+export function learnCloudVersion(table: SyncedTable, row: Row): void {
+  if (!isPending(row) && !row._isSeed && !cloudVersions.has(row.id)) noteCloudVersion(table, row);
 }
 
 export function noteCloudVersion(table: SyncedTable, row: Row): void {
@@ -79,6 +91,7 @@ export function markPending(table: SyncedTable, row: Row): number {
   if (hasChangeTime(table)) row.updated_at = momentText(version);
   row.created_at ??= momentText(version);
   row._pendingSync = version;
+  markDirty(table, row.id);
   return last;
 }
 
@@ -107,7 +120,7 @@ const told = new Map<string, { version: number; arrived: Row | undefined }>();
  * False for the others: only the cloud can combine it with what they have.
  */
 export function mayBeTold(table: SyncedTable, { id, updated_at }: Row, from: unknown): boolean {
-  const known = rowsOf(table).find((row) => row.id === id);
+  const known = rowById(table, id);
   if (known ? isPending(known) || momentOf(known.updated_at) !== from : from) return false;
   const arrived = told.has(id) ? told.get(id)!.arrived : cloudVersions.get(id);
   told.set(id, { version: momentOf(updated_at), arrived });
@@ -129,6 +142,7 @@ export function takeOverWhatWasTold(table: SyncedTable, heads: readonly Pick<Row
     if (!told.delete(row.id) || isPending(row)) continue;
     row._pendingSync = momentOf(row.updated_at);
     row._base = arrived;
+    markDirty(table, row.id);
   }
 }
 
@@ -146,21 +160,22 @@ export interface Sent {
 const MOST_SENT = 50;
 
 /** A version leaves this device: whatever becomes of it, others may go on from there. */
-export function noteSent(row: Row, sent: Row): void {
+export function noteSent(table: SyncedTable, row: Row, sent: Row): void {
+  markDirty(table, row.id);
   const before = (row._sent ?? []).filter((other) => other.updated_at !== sent.updated_at);
   row._sent = [...before, sent].slice(-MOST_SENT);
 }
 
 /** The cloud has taken these versions. A row that was changed meanwhile stays pending. */
 export function noteTaken(table: SyncedTable, sent: readonly Sent[]): void {
-  const byId = new Map(sent.map((version) => [version.id, version]));
   for (const { row } of sent) {
     noteCloudVersion(table, row);
     justCame.add(row.id);
   }
-  for (const row of rowsOf(table)) {
-    const taken = byId.get(row.id);
-    if (!taken || !isPending(row)) continue;
+  for (const taken of sent) {
+    const row = rowById(table, taken.id);
+    if (!row || !isPending(row)) continue;
+    markDirty(table, row.id);
     if (row._pendingSync === taken.version) Object.assign(row, NO_MARKS);
     else {
       row._base = taken.row;
@@ -173,7 +188,7 @@ export function noteTaken(table: SyncedTable, sent: readonly Sent[]): void {
 /** Lays a row from the cloud over the device's, in its place; a new one comes first. */
 export function receiveRow(table: SyncedTable, cloud: Row, isPresent = false) {
   const rows = rowsOf(table);
-  const place = rows.findIndex((row) => row.id === cloud.id);
+  const place = positionOf(table, cloud.id);
   const before = rows[place];
   const settled = settleRow(table, before, cloud, getLocalImageCache(cloud.id), isPresent);
   const isEcho =
@@ -181,19 +196,19 @@ export function receiveRow(table: SyncedTable, cloud: Row, isPresent = false) {
   const row = isEcho && !isPending(before) ? before : settled;
   noteCloudVersion(table, cloud);
   justCame.add(cloud.id);
-  if (place < 0) rows.unshift(row);
+  if (place < 0) insertRows(table, [row]);
   else rows[place] = row;
+  if (row !== before) markDirty(table, row.id);
   return { row, before };
 }
 
 const LOG_LIMIT = 500;
 
-/** Drops the oldest entries that the cloud has, so that the list stays short. */
-export function trimLog(table: SyncedTable): void {
-  const rows = rowsOf(table);
-  if (rows.length > LOG_LIMIT)
-    setRows(
-      table,
-      rows.filter((row, i) => i < LOG_LIMIT || isPending(row)),
-    );
+/** Drops the oldest entries that the cloud has, so that the list stays short. Returns their ids. */
+export function trimLog(table: SyncedTable): string[] {
+  const oldest = rowsOf(table)
+    .slice(LOG_LIMIT)
+    .filter((row) => !isPending(row));
+  dropRows(table, oldest);
+  return oldest.map(({ id }) => id);
 }

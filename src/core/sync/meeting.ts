@@ -4,9 +4,11 @@
  * that has forgotten some gets back what it has lost.
  */
 import { readLocal, readLocalJson, writeLocal } from '../local-storage';
+import { rowsOf } from '../row-index';
+import { markDirty } from '../store';
 import type { Row, SyncedTable } from '../types';
 import { cloud } from './client';
-import { markPending, noteGone, rowsOf, setRows } from './marks';
+import { dropRows, markPending, noteGone } from './marks';
 import { isPending } from './merge';
 import { momentOf } from './moments';
 import type { Answer, Stay } from './read';
@@ -66,31 +68,32 @@ function giveBack(table: SyncedTable, { heads, changed }: Answer): void {
     if (!theirs || isPending(row) || momentOf(theirs.updated_at) >= version) continue;
     // The version stays what it is: a colleague may have a later one still.
     Object.assign(row, { _pendingSync: version, _base: theirs });
+    markDirty(table, row.id);
   }
 }
 
 /**
  * Before a whole read is laid over the device's rows: what the cloud has never had or has lost is marked to go
  * up, and what the program had put into an empty workspace goes when the workspace isn't empty after all.
- * True when rows went.
+ * Returns the ids of the rows that went.
  */
-export function meet(answers: ReadonlyMap<SyncedTable, Answer>, { isFirst, isElsewhere }: Meeting): boolean {
+export function meet(answers: ReadonlyMap<SyncedTable, Answer>, { isFirst, isElsewhere }: Meeting) {
   const isEmpty = [...answers.values()].every(({ heads }) => !heads.length);
-  let hasDropped = false;
+  const dropped = new Map<SyncedTable, string[]>();
   for (const [table, answer] of answers) {
     // Somebody must be able to log in.
     const hasNobody = table === 'cal_users' && !answer.heads.length;
-    if (!isEmpty && !hasNobody && rowsOf(table).some((row) => row._isSeed)) {
-      hasDropped = true;
-      setRows(
+    const seeds = isEmpty || hasNobody ? [] : rowsOf(table).filter((row) => row._isSeed);
+    dropRows(table, seeds);
+    if (seeds.length)
+      dropped.set(
         table,
-        rowsOf(table).filter((row) => !row._isSeed),
+        seeds.map(({ id }) => id),
       );
-    }
     if (isElsewhere) giveBack(table, answer);
     else if (hasNobody || (isFirst && !answer.heads.length)) {
       for (const row of rowsOf(table)) if (!isPending(row) && !row.is_deleted) sendAsNew(table, row);
     }
   }
-  return hasDropped;
+  return dropped;
 }

@@ -1,9 +1,9 @@
 /** Once per page: pictures that still lie inside old rows move to the file store, at an easy pace. */
 import { command } from '../command';
 import { pause } from '../pause';
+import { rowById, rowsOf } from '../row-index';
 import type { SyncedTable } from '../types';
 import { openStay } from './client';
-import { rowsOf } from './marks';
 import { pushRows } from './push';
 import { holdsInlineMedia, offloadRowImagesToStorage } from './uploads';
 
@@ -20,7 +20,7 @@ async function moveOldMedia(): Promise<void> {
   for (const [table, most] of MOST_ROWS) {
     const old = rowsOf(table).filter((row) => row.id && !row.is_deleted && holdsInlineMedia(row));
     for (const { id } of old.slice(0, most)) {
-      const row = rowsOf(table).find((other) => other.id === id);
+      const row = rowById(table, id);
       if (!stay || stay !== openStay()) return;
       if (!row) continue;
       await offloadRowImagesToStorage(row, stay.id);

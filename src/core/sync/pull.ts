@@ -3,20 +3,13 @@ import { cloudReloaded } from '../app-events';
 import { command } from '../command';
 import { announceRows } from '../derived';
 import { pause } from '../pause';
+import { rowById, rowsOf } from '../row-index';
 import { state } from '../state';
-import { saveStoreLocally } from '../store';
+import { saveChangesNow } from '../store';
 import type { Row, SyncedTable, WorkspaceUser } from '../types';
 import type { Head } from './checksums';
 import { cloud, openStay } from './client';
-import {
-  justCame,
-  justGone,
-  noteCloudVersion,
-  noteGone,
-  rowsOf,
-  setRows,
-  takeOverWhatWasTold,
-} from './marks';
+import { justCame, justGone, noteCloudVersion, noteGone, setRows, takeOverWhatWasTold } from './marks';
 import { hasMet, meet, rememberMeeting, visitCloud } from './meeting';
 import { isPending, settleList } from './merge';
 import { momentOf } from './moments';
@@ -30,9 +23,8 @@ const byId = (rows: readonly Row[]) => new Map(rows.map((row) => [row.id, row]))
 
 async function readTable(stay: Stay, table: SyncedTable, checksum: number | undefined): Promise<Answer> {
   const heads = await readHeads(stay, table, checksum);
-  const here = byId(rowsOf(table));
   const isKnown = (head: Head) => {
-    const row = here.get(head.id);
+    const row = rowById(table, head.id);
     const version = row && isPending(row) ? row._base : row;
     return version !== undefined && momentOf(version.updated_at) === momentOf(head.updated_at);
   };
@@ -42,12 +34,11 @@ async function readTable(stay: Stay, table: SyncedTable, checksum: number | unde
 
 /** The cloud's list, in its order: users from the oldest on, the rest from the newest. */
 function listOf(table: SyncedTable, { heads, changed }: Answer): Row[] {
-  const here = byId(rowsOf(table));
   const deletedHere = new Set(state.pendingDeletes.map((entry) => entry.id));
   const listed = new Set(justCame.size ? heads.map((head) => head.id) : []);
   const later = [...justCame].flatMap((id) => (listed.has(id) ? [] : [{ id }]));
   const rows = [...later, ...heads].flatMap(({ id }) => {
-    const row = justGone.has(id) || deletedHere.has(id) ? undefined : (changed.get(id) ?? here.get(id));
+    const row = justGone.has(id) || deletedHere.has(id) ? undefined : (changed.get(id) ?? rowById(table, id));
     return row ? [row] : [];
   });
   if (isLog(table) || table === 'cal_clients') return rows;
@@ -56,10 +47,10 @@ function listOf(table: SyncedTable, { heads, changed }: Answer): Row[] {
   return rows.sort((a, b) => (made(a) === made(b) ? 0 : made(a) < made(b) ? -direction : direction));
 }
 
-/** False when the device had everything already. */
-function layOver(table: SyncedTable, answer: Answer): boolean {
+/** Returns the ids of the rows that it added, changed or removed; none when not even their order changed. */
+function layOver(table: SyncedTable, answer: Answer): string[] | undefined {
   // Nobody could log in any more.
-  if (table === 'cal_users' && !answer.heads.length) return false;
+  if (table === 'cal_users' && !answer.heads.length) return undefined;
   const before = rowsOf(table);
   takeOverWhatWasTold(table, answer.heads);
   for (const row of answer.changed.values()) noteCloudVersion(table, row);
@@ -67,11 +58,12 @@ function layOver(table: SyncedTable, answer: Answer): boolean {
   if (table === 'cal_users') {
     rows = (rows as WorkspaceUser[]).filter((user) => user.is_active !== false || isPending(user));
   }
-  if (rows.length === before.length && rows.every((row, i) => row === before[i])) return false;
+  if (rows.length === before.length && rows.every((row, i) => row === before[i])) return undefined;
+  const changed = rows.filter((row) => row !== rowById(table, row.id));
   setRows(table, rows);
-  const kept = new Set(rows.map((row) => row.id));
-  for (const { id } of before) if (!kept.has(id)) noteGone(id);
-  return true;
+  const gone = before.filter(({ id }) => !rowById(table, id));
+  for (const { id } of gone) noteGone(id);
+  return [...changed, ...gone].map(({ id }) => id);
 }
 
 /** One whole read. A table whose read fails stays as it is. */
@@ -97,12 +89,14 @@ async function pull(stay: Stay): Promise<boolean> {
   const isWhole = answers.size === SYNCED_TABLES.length;
   // What such a cloud lacks isn't deleted, and only the whole answer tells what has to go up.
   if (!isWhole && (meeting.isFirst || meeting.isElsewhere)) return false;
-  const hasDropped = isWhole && meet(answers, meeting);
-  const changed = [...answers].filter(([table, answer]) => layOver(table, answer)).map(([table]) => table);
-  if (changed.length || hasDropped) void saveStoreLocally();
-  for (const table of hasDropped ? SYNCED_TABLES : changed) announceRows(table, 'remote');
+  const droppedSeeds = isWhole ? meet(answers, meeting) : new Map<SyncedTable, string[]>();
+  const changes = [...answers].map(([table, answer]) => ({ table, ids: layOver(table, answer) }));
+  for (const { table, ids } of changes) {
+    const seeds = droppedSeeds.get(table);
+    if (ids || seeds) announceRows(table, 'remote', [...(ids ?? []), ...(seeds ?? [])]);
+  }
   // The marks first: after a power cut in between, the rows would look deleted.
-  if (meeting.isElsewhere) await saveStoreLocally(true);
+  if (meeting.isElsewhere) await saveChangesNow();
   rememberMeeting(stay, meeting);
   if (isWhole && stay === openStay()) cloudReloaded.emit();
   return isWhole;

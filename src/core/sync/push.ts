@@ -1,7 +1,8 @@
 /** The way to the cloud, the same for every table: mark, send, and unmark what was taken. */
 import { announceRows } from '../derived';
+import { rowById, rowsById } from '../row-index';
 import { state } from '../state';
-import { saveStoreLocally } from '../store';
+import { currentStay, scheduleSave } from '../store';
 import type { Row, SyncedTable } from '../types';
 import { cloud, isLive, openStay, tellOthers } from './client';
 import {
@@ -12,7 +13,6 @@ import {
   noteTaken,
   pendingIds,
   receiveRow,
-  rowsOf,
   type Sent,
 } from './marks';
 import { isPending, NO_MARKS } from './merge';
@@ -60,7 +60,7 @@ function inTurn<T>(stay: Stay, write: () => Promise<T>): Promise<T> {
 /** A row as it goes out now. */
 function takeVersion(stay: Stay, table: SyncedTable, row: Row): Sent {
   const payload = sanitizeCloudPayload(copyOf({ ...row, ...NO_MARKS }), cloudTable(table), stay.id);
-  if (isPending(row)) noteSent(row, payload);
+  if (isPending(row)) noteSent(table, row, payload);
   const isWhole = !leavesMediaBehind(row, payload);
   return { id: row.id, version: row._pendingSync, row: payload, base: row._base, isWhole };
 }
@@ -88,10 +88,12 @@ async function send(
   if (!error) {
     // An entry of the history never changes: one that is there already is this one.
     const ids = new Set(hasChangeTime(table) ? (data as string[]) : versions.map(({ id }) => id));
-    noteTaken(
-      table,
-      versions.filter(({ id }) => ids.has(id)),
-    );
+    // Ids are unique within a workspace only.
+    if (stay === currentStay())
+      noteTaken(
+        table,
+        versions.filter(({ id }) => ids.has(id)),
+      );
     for (const id of ids) outcome.taken.add(id);
     return versions.flatMap(({ id }) => (ids.has(id) ? [] : [id]));
   }
@@ -107,8 +109,7 @@ async function send(
   return [];
 }
 
-const pendingAmong = (table: SyncedTable, ids: ReadonlySet<string>) =>
-  rowsOf(table).filter((row) => isPending(row) && ids.has(row.id));
+const pendingAmong = (table: SyncedTable, ids: ReadonlySet<string>) => rowsById(table, ids).filter(isPending);
 
 const MOST_TRIES = 5;
 
@@ -125,7 +126,7 @@ async function sendOverNewest(stay: Stay, table: SyncedTable, ids: ReadonlySet<s
     for (const id of missed) found.set(id, undefined);
     for (const row of newer) {
       found.set(row.id, row.updated_at);
-      if (rowsOf(table).some((own) => own.id === row.id)) receiveRow(table, row, true);
+      if (rowById(table, row.id)) receiveRow(table, row, true);
     }
     const deleted = versions.filter((version) => missed.includes(version.id) && staysDeleted(version));
     const gone = deleted.filter(({ id }) => found.get(id) === undefined);
@@ -157,9 +158,8 @@ export async function pushRows(table: SyncedTable, ids: readonly string[]): Prom
     outcome.error = messageOf(error);
   }
   // Some were sent by an earlier turn, or combined into what the cloud had already.
-  const wanted = new Set(ids);
-  for (const row of rowsOf(table)) if (wanted.has(row.id) && !isPending(row)) outcome.taken.add(row.id);
-  void saveStoreLocally();
+  for (const row of stay === openStay() ? rowsById(table, ids) : [])
+    if (!isPending(row)) outcome.taken.add(row.id);
   return outcome;
 }
 
@@ -186,10 +186,11 @@ async function announce(table: SyncedTable, row: Row, from: number): Promise<voi
  * `state` any more belongs to another workspace, or to none.
  */
 export async function saveRows(table: SyncedTable, rows: readonly Row[]): Promise<Outcome> {
-  const given = new Set(rows.map((row) => row.id));
-  const present = rowsOf(table).filter((row) => given.has(row.id));
+  const present = rowsById(
+    table,
+    rows.map((row) => row.id),
+  );
   const replaced = present.map((row) => markPending(table, row));
-  void saveStoreLocally();
   if (present.length === 1) await announce(table, present[0]!, replaced[0]!);
   return pushRows(
     table,
@@ -243,6 +244,7 @@ async function sendDeletes(stay: Stay, table: SyncedTable, ids: readonly string[
   if (stay !== openStay()) return;
   for (const id of ids) noteGone(id);
   state.pendingDeletes = state.pendingDeletes.filter((entry) => !ids.includes(entry.id));
+  scheduleSave();
 }
 
 /** Deletes rows for good, here at once and in the cloud as soon as it can be reached. */
@@ -250,6 +252,6 @@ export async function deleteForGood(table: SyncedTable, ids: readonly string[]):
   const entries = ids.map((id) => ({ table, id }));
   dropRows(table, entries);
   state.pendingDeletes = [...state.pendingDeletes, ...entries];
-  void saveStoreLocally();
+  scheduleSave();
   return pushDeletes();
 }

@@ -1,8 +1,9 @@
 /** Reads from the cloud. Each gives the whole answer or throws. */
+
+import { rowsOf } from '../row-index';
 import type { Row, SyncedTable } from '../types';
 import { bucketChecksums, bucketOf, type Head, tableChecksum } from './checksums';
 import { callCloud, cloud, type openStay } from './client';
-import { rowsOf } from './marks';
 import { isPending } from './merge';
 import { cloudTable, hasChangeTime, isLog } from './tables';
 

@@ -4,11 +4,11 @@ import type { RealtimePostgresChangesPayload } from '@supabase/supabase-js';
 import { broadcastReceived, channelOpened } from '../app-events';
 import { command } from '../command';
 import { announceRows } from '../derived';
+import { rowById, rowsById } from '../row-index';
 import { state } from '../state';
-import { saveStoreLocally } from '../store';
 import type { CalendarEvent, Memo, Row, SyncedTable } from '../types';
 import { cloud, openStay } from './client';
-import { dropRows, mayBeTold, noteArrived, noteGone, receiveRow, rowsOf, trimLog } from './marks';
+import { dropRows, mayBeTold, noteArrived, noteGone, receiveRow, trimLog } from './marks';
 import { isPending } from './merge';
 import { momentOf } from './moments';
 import { refreshFromCloud, scheduleRefreshFromCloud } from './pull';
@@ -22,11 +22,9 @@ const newRow = (change: Change) => ('id' in (change.new ?? {}) ? (change.new as 
 /** Removes rows that were deleted for good elsewhere, except those with an unsent change of this device. */
 function dropDeleted(table: SyncedTable, ids: readonly string[]): void {
   ids.forEach(noteGone);
-  const deleted = new Set(ids);
-  const gone = rowsOf(table).filter((row) => deleted.has(row.id) && !isPending(row));
+  const gone = rowsById(table, ids).filter((row) => !isPending(row));
   if (!gone.length) return;
   dropRows(table, gone);
-  void saveStoreLocally();
   announceRows(
     table,
     'remote',
@@ -36,10 +34,7 @@ function dropDeleted(table: SyncedTable, ids: readonly string[]): void {
 
 const isDeletedHere = (id: string) => state.pendingDeletes.some((entry) => entry.id === id);
 
-function afterChange(table: SyncedTable, id: string) {
-  void saveStoreLocally();
-  announceRows(table, 'remote', [id]);
-}
+const afterChange = (table: SyncedTable, id: string) => announceRows(table, 'remote', [id]);
 
 export const applyIncomingEventDelta = command('applyIncomingEventDelta', (change: Change) => {
   if (change.eventType === 'DELETE') {
@@ -53,7 +48,7 @@ export const applyIncomingEventDelta = command('applyIncomingEventDelta', (chang
     return;
   }
   if (isDeletedHere(event.id)) return;
-  const own = momentOf(state.events.find((row) => row.id === event.id)?.updated_at);
+  const own = momentOf(rowById('cal_events', event.id)?.updated_at);
   // The echo of this device's own change.
   if (own && own === momentOf(event.updated_at)) return;
   const { row, before } = receiveRow('cal_events', event);
@@ -66,12 +61,11 @@ export const applyIncomingAuxLogDelta = command(
     const entry = newRow(change);
     if (!entry) return;
     const table = kind === 'email' ? 'cal_email_logs' : 'cal_audit_logs';
-    const known = rowsOf(table).find((row) => row.id === entry.id);
+    const known = rowById(table, entry.id);
     // An entry of the history never changes; a mail does: another PC has sent it.
     if (known && !(momentOf(entry.updated_at) > momentOf(known.updated_at))) return;
     receiveRow(table, entry);
-    trimLog(table);
-    afterChange(table, entry.id);
+    announceRows(table, 'remote', [entry.id, ...trimLog(table)]);
   },
 );
 

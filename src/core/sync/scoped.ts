@@ -1,10 +1,11 @@
 /** The cloud as features see it: logical table names, and the rows of one workspace only. */
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { command } from '../command';
+import { announceRows } from '../derived';
 import { isCloudImageSyncEnabled } from '../local-images';
+import { rowById } from '../row-index';
 import type { Row } from '../types';
 import { cloud } from './client';
-import { rowsOf } from './marks';
 import { saveRows } from './push';
 import { cloudTable, sanitizeCloudPayload, syncedTable } from './tables';
 import { offloadRowImagesToStorage } from './uploads';
@@ -38,9 +39,14 @@ function askNobody() {
 /** Rows that lie in memory keep a mark until the cloud has them, whichever way a feature writes them. */
 async function writeOwnRows(name: string, rows: readonly Row[]) {
   const table = syncedTable(name);
-  const here = new Set(table && rowsOf(table).map((row) => row.id));
-  if (!table || !rows.length || !rows.every((row) => here.has(row.id))) return undefined;
-  const { isUnreachable, refused, error } = await saveRows(table, rows);
+  if (!table || !rows.length || !rows.every((row) => rowById(table, row.id))) return undefined;
+  const saving = saveRows(table, rows);
+  announceRows(
+    table,
+    'local',
+    rows.map(({ id }) => id),
+  );
+  const { isUnreachable, refused, error } = await saving;
   return { data: null, error: isUnreachable || refused.size ? { message: error || 'unreachable' } : null };
 }
 

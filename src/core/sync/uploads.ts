@@ -4,10 +4,13 @@
  */
 import { command } from '../command';
 import { smartCompressImageDataUrl } from '../compress';
+import { announceRows } from '../derived';
 import { getEventImages, serializeEventImages } from '../images';
 import { saveLocalImageCache } from '../local-images';
 import { readLocalJson, writeLocal } from '../local-storage';
 import { pause } from '../pause';
+import { rowById } from '../row-index';
+import { markDirty } from '../store';
 import type { CalendarEvent, QuoteAttachment, QuoteData, Row } from '../types';
 import { chooseBackend, cloud } from './client';
 import {
@@ -16,7 +19,7 @@ import {
   INLINE_LIMIT,
   sanitizeCalStorageWsFolder,
 } from './image-sources';
-import { markPending, rowsOf } from './marks';
+import { markPending } from './marks';
 import { isPending } from './merge';
 
 export const CAL_ATTACHMENTS_BUCKET = 'cal-attachments';
@@ -207,11 +210,14 @@ export const offloadRowImagesToStorage = command(
     ]);
     let isChanged = putAddresses(row, stored);
     for (const table of ['cal_events', 'cal_memos'] as const) {
-      const own = rowsOf(table).find((other) => other.id === row.id);
+      const own = stored.size ? rowById(table, row.id) : undefined;
       if (!own) continue;
       if (own !== row) isChanged = putAddresses(own, stored);
+      if (!isChanged) continue;
       // The cloud may have taken the row meanwhile, with its pictures inside.
-      if (isChanged && !isPending(own)) markPending(table, own);
+      if (!isPending(own)) markPending(table, own);
+      markDirty(table, own.id);
+      announceRows(table, 'remote', [own.id]);
     }
     if (row.id && typeof row.image_data === 'string') {
       saveLocalImageCache(row.id, row.image_data.includes('data:image/') ? row.image_data : '');

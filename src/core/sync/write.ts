@@ -4,11 +4,12 @@ import { command } from '../command';
 import { now } from '../dates';
 import { announceRows } from '../derived';
 import { isValidUuidStr, uuid } from '../ids';
+import { insertRows, positionOf, rowById, rowsOf } from '../row-index';
 import { getCurrentUser, state } from '../state';
-import { currentStay } from '../store';
+import { currentStay, markDirty } from '../store';
 import type { AuditLog, CalendarEvent, Memo, Row, SyncedTable } from '../types';
 import { cloud, openStay } from './client';
-import { noteCloudVersion, pendingIds, rowsOf, setRows, trimLog } from './marks';
+import { learnCloudVersion, noteCloudVersion, pendingIds, trimLog } from './marks';
 import { NO_MARKS } from './merge';
 import { deleteForGood, messageOf, type Outcome, pushAll, pushRows, saveRows } from './push';
 import { readRows } from './read';
@@ -21,22 +22,24 @@ function warn(what: string, { isUnreachable, refused, error }: Outcome) {
 /** Puts rows into `state` in place of those with the same id. Rows of another workspace are refused. */
 function placeRows(table: SyncedTable, given: readonly Row[], append: boolean): Row[] {
   const workspaceId = currentStay()?.id ?? state.workspaceId;
-  const waiting = new Map(given.map((row) => [row.id, row]));
   const list = rowsOf(table);
   const placed: Row[] = [];
-  for (let i = 0; i < list.length && waiting.size; i++) {
-    const present = list[i]!;
-    const row = waiting.get(present.id);
-    if (!row) continue;
-    waiting.delete(row.id);
+  const added: Row[] = [];
+  for (const row of new Map(given.map((row) => [row.id, row])).values()) {
+    const position = positionOf(table, row.id);
+    const present = list[position];
+    if (!present) {
+      if ((row.workspace_id ?? workspaceId) === workspaceId) added.push(row);
+      continue;
+    }
+    if (present !== row) learnCloudVersion(table, present);
     // The sync marks belong to the stored row: those of a caller's copy may be stale.
     const { _pendingSync, _base, _sent } = present;
-    list[i] = Object.assign(row, { _pendingSync, _base, _sent, workspace_id: workspaceId });
+    list[position] = Object.assign(row, { _pendingSync, _base, _sent, workspace_id: workspaceId });
     placed.push(row);
   }
-  const added = [...waiting.values()].filter((row) => (row.workspace_id ?? workspaceId) === workspaceId);
   for (const row of added) Object.assign(row, NO_MARKS, { workspace_id: workspaceId });
-  if (added.length) setRows(table, append ? [...list, ...added] : [...added, ...list]);
+  if (added.length) insertRows(table, added, append);
   return [...placed, ...added];
 }
 
@@ -131,10 +134,9 @@ export const recordAudit = command(
       after_data: remember(after),
       created_at: now(),
     };
-    state.auditLogs.unshift(entry);
-    trimLog('cal_audit_logs');
+    insertRows('cal_audit_logs', [entry]);
     void saveRows('cal_audit_logs', [entry]);
-    announceRows('cal_audit_logs', 'local', [entry.id]);
+    announceRows('cal_audit_logs', 'local', [entry.id, ...trimLog('cal_audit_logs')]);
   },
 );
 
@@ -169,9 +171,11 @@ export const claimEmailLog = command('claimEmailLog', async (id: string): Promis
   if (!data || stay !== openStay()) return false;
   // The cloud has changed the row: what this device writes next stands on that version.
   const [claimed] = await readRows(stay, 'cal_email_logs', [id]);
-  const row = rowsOf('cal_email_logs').find((entry) => entry.id === id);
+  const row = rowById('cal_email_logs', id);
   if (!claimed || !row || stay !== openStay()) return false;
   noteCloudVersion('cal_email_logs', claimed);
   Object.assign(row, claimed);
+  markDirty('cal_email_logs', id);
+  announceRows('cal_email_logs', 'remote', [id]);
   return true;
 });

@@ -1,0 +1,23 @@
+const SLICE_MS = 8;
+
+/** A message and not a timer, which a hidden page would get only once a second. */
+const nextTask = () =>
+  new Promise<void>((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(0);
+  });
+
+/** A long loop that lets the page draw and take input in between. Returning false from `step` ends it. */
+export async function forEachInSlices<T>(items: Iterable<T>, step: (item: T) => unknown): Promise<void> {
+  let deadline = performance.now() + SLICE_MS;
+  for (const item of items) {
+    if (step(item) === false) return;
+    if (performance.now() < deadline) continue;
+    await nextTask();
+    deadline = performance.now() + SLICE_MS;
+  }
+}

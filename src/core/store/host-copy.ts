@@ -1,0 +1,78 @@
+/** The desktop host's copy: a store file, and a journal that takes the changed rows. */
+import { STORE_UNREADABLE } from '../../../main/channels';
+import { hostBridge } from '../host';
+import { state } from '../state';
+import { showToast } from '../toast';
+import { LIST_OF_TABLE, type StoreHead, type StoreSnapshot } from '../types';
+import type { RowWrite } from './changes';
+import { listsOf, TABLES } from './merge';
+import { confirmWrites, type Session } from './session';
+import { readStoreText } from './text';
+
+async function askHost(form: 'head' | 'text') {
+  try {
+    const answer = await hostBridge()?.loadLocalDb?.(form);
+    if (answer === STORE_UNREADABLE) return answer;
+    return typeof answer === 'string'
+      ? readStoreText(answer)
+      : ((answer ?? undefined) as StoreSnapshot | undefined);
+  } catch (error) {
+    console.error('[store] host file', error);
+    return STORE_UNREADABLE;
+  }
+}
+
+/** Of whatever workspace this PC was in last. */
+export const readHostHead = (): Promise<StoreHead | typeof STORE_UNREADABLE | undefined> => askHost('head');
+export const readHostStore = () => askHost('text');
+
+function journalEntry(head: StoreHead, previous: number, writes: readonly RowWrite[]): string {
+  const rows = writes.map(({ table, id, content }) => {
+    const name = JSON.stringify([LIST_OF_TABLE[table], id]);
+    return content ? `${name.slice(0, -1)},${content.rank},${content.json}]` : name;
+  });
+  return `{"previous":${previous},"head":${JSON.stringify(head)},"rows":[${rows.join(',')}]}`;
+}
+
+function wholeStore({ tracker }: Session, head: StoreHead): string {
+  const lists = listsOf(state);
+  const ranks = TABLES.map((table) => {
+    const name = LIST_OF_TABLE[table];
+    return [name, lists[name].map(({ id }) => tracker.entries[table].get(id)?.rank)];
+  });
+  return JSON.stringify({ ...head, ...lists, ranks: Object.fromEntries(ranks) });
+}
+
+let lastProblem = '';
+
+/**
+ * Sends the staged rows before it returns, or the whole store when the host has nothing to add them to.
+ * `outdated`: the host's copy isn't the expected one, and the next call sends the whole store.
+ */
+export async function saveToHost(
+  session: Session,
+  head: StoreHead,
+): Promise<'saved' | 'failed' | 'outdated'> {
+  const { saveLocalDb, appendLocalDb } = hostBridge() ?? {};
+  if (!saveLocalDb) return 'failed';
+  const { host } = session;
+  const writes = [...host.backlog.values()];
+  const previous = appendLocalDb && host.saveCount;
+  const request = previous
+    ? appendLocalDb(journalEntry(head, previous, writes))
+    : saveLocalDb(wholeStore(session, head));
+  // What is staged from now on builds on the whole store.
+  if (!previous) host.saveCount = head.saveCount;
+  const reply = await request.catch((error) => ({ ok: false as const, error: String(error) }));
+  const isOutdated = reply.ok && 'isOutdated' in reply && reply.isOutdated === true;
+  if (isOutdated || (!reply.ok && !previous)) session.host = { saveCount: undefined, backlog: new Map() };
+  if (isOutdated) return 'outdated';
+  const problem = reply.ok ? '' : reply.error || '알 수 없는 오류';
+  if (problem && problem !== lastProblem)
+    showToast(`이 PC의 저장 파일에 쓰지 못했습니다: ${problem}`, 'error');
+  lastProblem = problem;
+  if (problem) return 'failed';
+  host.saveCount = head.saveCount;
+  confirmWrites(host.backlog, writes);
+  return 'saved';
+}
