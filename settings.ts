@@ -1,5 +1,6 @@
 /**
  * What differs between one deployment and the next. Fill it in before building.
+ * Public services that need no key are filled in already. All of it is readable in the built page.
  * An empty text means that the feature works on this device alone, or says that it isn't set up.
  */
 export interface BuildSettings {
@@ -46,11 +47,11 @@ export const settings: BuildSettings = {
   initialFinancePin: '',
   updateBaseUrl: '',
   updatePublicKey: '',
-  priceServiceHost: '',
+  priceServiceHost: 'apis.data.go.kr',
   siteUploadUrl: '',
-  naverMapSearchUrl: '',
-  kakaoMapSearchUrl: '',
-  weatherForecastUrl: '',
+  naverMapSearchUrl: 'https://map.naver.com/p/search/',
+  kakaoMapSearchUrl: 'https://map.kakao.com/link/search/',
+  weatherForecastUrl: 'https://api.open-meteo.com/v1/forecast',
   weatherLatitude: 37.5665,
   weatherLongitude: 126.978,
   lanProbeAddress: '192.0.2.1',

@@ -1,17 +1,19 @@
 /** What a test can read of the desktop and do on it, as the person at the PC would. */
+
 import { loginItemList } from './app';
 import { browserPid } from './browser';
 import {
   answerDialog,
   calls,
   copyElsewhere,
-  type Menu,
+  Menu,
   type MenuItem,
   readCopied,
   shortcuts,
   takenShortcuts,
   trays,
 } from './desktop';
+import { makeEvent } from './event';
 import { changeDisplays, type DisplaySettings, moveCursor, screen } from './screen';
 import { BrowserWindow } from './window';
 
@@ -78,6 +80,7 @@ export const control = {
     return {
       windows: await windowRecords(),
       tray: trays.size ? { toolTip: tray().toolTip, menu: menuRecord(tray().menu) } : null,
+      hasDefaultMenu: Menu.applicationMenu === undefined,
       shortcuts: [...shortcuts.keys()],
       notifications: calls.notifications.map(({ title, body, silent }) => ({ title, body, silent })),
       dialogs: calls.dialogs,
@@ -128,6 +131,12 @@ export const control = {
     const window = windowOf(id);
     window.setBounds(bounds);
     window.emit('width' in bounds || 'height' in bounds ? 'resized' : 'moved');
+  },
+  /** Windows asks whether it may shut down. True when the program holds it up. */
+  askToEndSession(id: number) {
+    const event = makeEvent();
+    windowOf(id).emit('query-session-end', event);
+    return event.defaultPrevented;
   },
   /** As Alt+F4 does. */
   closeWindow(id: number) {

@@ -219,6 +219,11 @@ export class MenuItem {
 
 export class Menu extends EventEmitter {
   items: MenuItem[] = [];
+  /** Undefined while Electron would show its default menu. */
+  static applicationMenu: Menu | null | undefined;
+  static setApplicationMenu(menu: Menu | null) {
+    Menu.applicationMenu = menu;
+  }
   static buildFromTemplate(template: (Electron.MenuItemConstructorOptions | MenuItem)[]) {
     const menu = new Menu();
     menu.items = template.map((item) => (item instanceof MenuItem ? item : new MenuItem(item)));

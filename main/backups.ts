@@ -30,14 +30,29 @@ function dropOldBackups(): void {
   }
 }
 
+const staged = new Map<string | undefined, string[]>();
+/** After this time the page that was sending the pieces is gone. */
+const STAGED_LIFETIME = 10 * 60_000;
+
 export const backupHandlers = {
-  saveBackupSnapshot: async ({ label, data }) => {
-    if (!data) return { ok: false, error: '백업할 데이터가 없습니다.' };
+  stageBackupText: ({ id, text }) => {
+    if (!staged.has(id)) {
+      staged.set(id, []);
+      setTimeout(() => staged.delete(id), STAGED_LIFETIME).unref();
+    }
+    staged.get(id)!.push(text);
+    return { ok: true };
+  },
+
+  saveBackupSnapshot: async ({ label, data, stagedAs }) => {
+    const content = data ? JSON.stringify(data, null, 2) : staged.get(stagedAs);
+    staged.delete(stagedAs);
+    if (!content) return { ok: false, error: '백업할 데이터가 없습니다.' };
     const createdAt = new Date().toISOString();
     const safeLabel = (label || 'auto').replace(/[^A-Za-z0-9가-힣_-]/g, '_');
     const fileName = `backup_${createdAt.replace(/[:.]/g, '-')}_${safeLabel}.json`;
     const filePath = path.join(BACKUP_DIR, fileName);
-    await writeLargeFileSafely(filePath, JSON.stringify(data, null, 2));
+    await writeLargeFileSafely(filePath, content);
     dropOldBackups();
     return { ok: true, fileName, filePath, createdAt };
   },

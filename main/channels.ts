@@ -254,9 +254,11 @@ export const channels = {
   // A `JournalEntry` as text. `isOutdated`: it doesn't follow what the host has, and wasn't written.
   appendLocalDb: request<string, Outcome<{ isOutdated?: boolean }>>('local-db-append'),
   saveBackupSnapshot: request<
-    { label: string; data: unknown },
+    { label: string; data?: unknown; stagedAs?: string },
     Outcome<{ fileName: string; filePath: string; createdAt: string }>
   >('backup-save-snapshot'),
+  // A large backup crosses the bridge in pieces of JSON text; `stagedAs` then names them in place of `data`.
+  stageBackupText: request<{ id: string; text: string }, Outcome>('backup-stage-text'),
   listBackups: request<void, BackupFile[]>('backup-list', []),
   readBackup: request<string, Outcome<{ data: unknown }>>('backup-read'),
   openBackupFolder: request<void, Outcome>('backup-open-folder'),

@@ -19,6 +19,7 @@ export type Handlers = {
 };
 
 const HELD = '파일이 다른 프로그램에서 열려 있거나 사용 권한이 없습니다. 확인한 뒤 다시 시도해 주세요.';
+const NO_ARGUMENT = '요청에 필요한 내용이 빠져 있습니다. 화면을 다시 연 뒤 시도해 주세요.';
 const FILE_PROBLEMS: Record<string, string> = {
   ENOSPC: '디스크에 빈 공간이 없습니다. 공간을 비운 뒤 다시 시도해 주세요.',
   ENOENT: '파일이나 폴더를 찾을 수 없습니다.',
@@ -58,7 +59,10 @@ export function registerHandlers(handlers: Handlers): void {
         console.error(`[${entry.channel}]`, errorText(error));
         return 'fallback' in entry && entry.fallback !== undefined
           ? entry.fallback
-          : { ok: false, error: errorText(error) };
+          : {
+              ok: false,
+              error: error instanceof TypeError && argument == null ? NO_ARGUMENT : errorText(error),
+            };
       }
     });
   }

@@ -2,7 +2,7 @@
 import './engine';
 import fs from 'node:fs';
 import path from 'node:path';
-import { app, BrowserWindow, globalShortcut } from 'electron';
+import { app, BrowserWindow, globalShortcut, Menu } from 'electron';
 import { backupHandlers } from './backups';
 import { configHandlers, loadConfig } from './config';
 import { fileHandlers } from './files';
@@ -75,7 +75,17 @@ async function printManual(): Promise<void> {
   app.quit();
 }
 
+/**
+ * The default menu's keys open the developer tools, which would undo every lock, and reload the page over
+ * unsaved typing. Text fields handle the editing keys themselves, except on macOS.
+ */
+function replaceDefaultMenu(): void {
+  const isMac = process.platform === 'darwin';
+  Menu.setApplicationMenu(isMac ? Menu.buildFromTemplate([{ role: 'appMenu' }, { role: 'editMenu' }]) : null);
+}
+
 function start(): void {
+  replaceDefaultMenu();
   host.isAutoLaunch = loadConfig().autoLaunch === true;
   createWindow();
   app.on('activate', () => {

@@ -21,6 +21,7 @@ const JOURNAL_FILE = `${LOCAL_DB_FILE}.journal`;
 /** The journal is folded into the store file at this size or age, and when the program ends. */
 const MAX_JOURNAL_BYTES = 8_000_000;
 const MAX_JOURNAL_AGE = 30 * 60_000;
+const NOTHING_TO_SAVE = { ok: false, error: '저장할 데이터가 없습니다.' } as const;
 
 /**
  * What this run knows of the files on disk. A store that the page never got to see, because it is damaged or
@@ -107,6 +108,7 @@ async function writeStoreFile(snapshot: StoredSnapshot): Promise<void> {
 }
 
 async function saveLocalDb(given: StoredSnapshot | string) {
+  if (!given) return NOTHING_TO_SAVE;
   const snapshot: StoredSnapshot = typeof given === 'string' ? JSON.parse(given) : given;
   await enqueue(() => {
     keepUnseenFiles();
@@ -125,7 +127,8 @@ async function appendLine(line: Buffer): Promise<void> {
   journalBytes += line.length;
 }
 
-function appendLocalDb(text: string) {
+async function appendLocalDb(text: string) {
+  if (!text) return NOTHING_TO_SAVE;
   const entry: JournalEntry = JSON.parse(text);
   return enqueue(async () => {
     if (!store || !follows(store, entry) || !fs.existsSync(LOCAL_DB_FILE))

@@ -17,7 +17,10 @@ export interface Store {
   changedLists: Map<string, Map<unknown, { rank: number; row: StoredRow }>>;
 }
 
-export const storeOf = (snapshot: StoredSnapshot): Store => ({ snapshot: { ...snapshot }, changedLists: new Map() });
+export const storeOf = (snapshot: StoredSnapshot): Store => ({
+  snapshot: { ...snapshot },
+  changedLists: new Map(),
+});
 
 export function follows({ snapshot }: Store, { previous, head }: JournalEntry): boolean {
   const { workspaceId, saveCount = 0 } = snapshot;

@@ -1,6 +1,6 @@
 /** The calendar's window on the desktop: its place, its modes, its keys and where its links lead. */
 import path from 'node:path';
-import { BrowserWindow, globalShortcut, screen, shell, type WebContents } from 'electron';
+import { app, BrowserWindow, globalShortcut, screen, shell, type WebContents } from 'electron';
 import { applyAutoLaunch } from './auto-launch';
 import type { Bounds } from './channels';
 import { loadConfig, saveConfig } from './config';
@@ -85,6 +85,13 @@ export function createWindow(): BrowserWindow {
   window.on('closed', () => {
     host.mainWindow = null;
   });
+  // Windows ends a program without any quit event. So its shutdown is held up by an ordinary quit, in which the
+  // page sends its last changes and they are written; a forced one gives as much time as it gives.
+  window.on('query-session-end', (event) => {
+    event.preventDefault();
+    app.quit();
+  });
+  window.on('session-end', () => app.quit());
   if (process.platform === 'win32') {
     const WM_NCLBUTTONDBLCLK = 0x00a3;
     window.hookWindowMessage(WM_NCLBUTTONDBLCLK, () => setTimeout(toggleMaximizeWorkArea, 10));

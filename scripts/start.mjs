@@ -24,32 +24,67 @@ function buildWhatChanged() {
 
 const DAY = 86_400_000;
 const failure = at('node_modules/.cache/desktop-runtime-failed');
+const STANDIN_SWITCH = '--standin';
 
-/** The toolkit's runtime, fetched at the first start; nothing where it can't be had or doesn't run. */
-function findRuntime() {
+function installedRuntime() {
   const folder = at('node_modules/electron');
-  const executable = () => {
-    const name = isFile(`${folder}/path.txt`) && fs.readFileSync(`${folder}/path.txt`, 'utf8');
-    return name && isFile(path.join(folder, 'dist', name)) && path.join(folder, 'dist', name);
-  };
-  if (newest(failure) > Date.now() - DAY) return undefined;
-  if (!executable()) {
-    console.log('Fetching the desktop runtime …');
-    spawnSync(process.execPath, [`${folder}/install.js`], { stdio: 'ignore', timeout: 120_000 });
+  const name = isFile(`${folder}/path.txt`) && fs.readFileSync(`${folder}/path.txt`, 'utf8');
+  return name && isFile(path.join(folder, 'dist', name)) && path.join(folder, 'dist', name);
+}
+
+/** Electron's runtime, downloaded at the first start, or the reason why there is none. */
+function fetchRuntime() {
+  if (!installedRuntime()) {
+    console.log('Downloading Electron (over 100 MB; a slow line takes a while, Ctrl+C cancels) …');
+    const { stderr, error } = spawnSync(process.execPath, [at('node_modules/electron/install.js')], {
+      stdio: ['ignore', 'inherit', 'pipe'],
+      encoding: 'utf8',
+    });
+    if (!installedRuntime()) {
+      const [major, minor] = process.versions.node.split('.').map(Number);
+      const advice =
+        major < 22 || (major === 22 && minor < 12)
+          ? `Its installer needs Node.js 22.12 or later, and this is ${process.version}.`
+          : 'Check the internet connection, the proxy and the firewall.';
+      return { problem: `Electron could not be downloaded. ${advice}\n${(error?.message ?? stderr).trim()}` };
+    }
   }
-  // A machine may have the file but lack a library that it needs.
-  const runtime = executable();
-  if (runtime && spawnSync(runtime, ['--no-sandbox', '--version'], { timeout: 20_000 }).status === 0)
-    return runtime;
+  const runtime = installedRuntime();
+  // A Linux machine may have the file but lack a library that it needs.
+  if (process.platform !== 'linux') return { runtime };
+  const trial = spawnSync(runtime, ['--no-sandbox', '--version'], { timeout: 20_000, encoding: 'utf8' });
+  if (trial.status === 0) return { runtime };
+  return {
+    problem: `Electron does not run on this machine.\n${(trial.error?.message ?? trial.stderr).trim()}`,
+  };
+}
+
+/** Without it Windows stops, since the stand-in is no program for daily work; other systems fall back. */
+function findRuntime() {
+  const hasFailedToday = process.platform !== 'win32' && newest(failure) > Date.now() - DAY;
+  const { runtime, problem } = hasFailedToday
+    ? { problem: fs.readFileSync(failure, 'utf8') }
+    : fetchRuntime();
+  if (runtime) return runtime;
+  console.error(problem);
+  if (process.platform === 'win32') {
+    console.error(
+      `Run "npm start" again, or "npm start -- ${STANDIN_SWITCH}" to try the program in Chromium.`,
+    );
+    process.exit(1);
+  }
+  console.error(
+    `Starting in Chromium instead. Electron is tried again in a day, or when you delete ${failure}`,
+  );
   fs.mkdirSync(path.dirname(failure), { recursive: true });
-  fs.writeFileSync(failure, '');
+  if (!hasFailedToday) fs.writeFileSync(failure, problem);
   return undefined;
 }
 
 async function findCommand() {
-  const switches = process.argv.slice(2);
+  const switches = process.argv.slice(2).filter((name) => name !== STANDIN_SWITCH);
   const hasScreen = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
-  const runtime = hasScreen ? findRuntime() : undefined;
+  const runtime = hasScreen && !process.argv.includes(STANDIN_SWITCH) ? findRuntime() : undefined;
   if (process.platform === 'linux' || !runtime) installBrowser();
   if (runtime) {
     // The program runs without the sandbox, which on Linux must be known before its first line.

@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { channels } from '../main/channels';
 import { askHost } from './bridge';
 import { eventually } from './eventually';
 import { type Program, startProgram } from './program';
@@ -61,7 +62,21 @@ test('the first start shows the calendar in the middle of the screen, with its b
     methods: Object.keys((globalThis as unknown as { calendarApp: object }).calendarApp).length,
     reachesNode: ['require', 'process', 'module'].some((name) => name in globalThis),
   }));
-  expect(bridge).toEqual({ methods: 78, reachesNode: false });
+  expect(bridge).toEqual({ methods: Object.keys(channels).length, reachesNode: false });
+  expect((await program.standin.records()).hasDefaultMenu).toBe(false);
+  for (const method of [
+    'saveLocalDb',
+    'appendLocalDb',
+    'saveBackupSnapshot',
+    'fetchPpsPriceApi',
+    'saveImageFile',
+  ]) {
+    const reply = await program.page.evaluate(
+      (name) => Reflect.get(globalThis, 'calendarApp')[name](),
+      method,
+    );
+    expect(reply, method).toEqual({ ok: false, error: expect.stringMatching(/^[가-힣 .]+$/) });
+  }
 });
 
 test('the window follows the cursor until the button is released, and remembers the place', async () => {
@@ -229,4 +244,14 @@ test('a power cut three seconds after a change loses nothing, damaged files neit
   });
   await eventually(async () => expect(await titles()).toEqual(['간판 실측 10시']));
   await eventually(() => expect(fs.readFileSync(`${store}.damaged`, 'utf8')).toBe('{"events":[{"ti'));
+});
+
+test('a shutdown of Windows waits until the last change is in the store file', async () => {
+  await rename('퇴근 직전의 일');
+  expect(await program.standin.askToEndSession((await mainWindow()).id)).toBe(true);
+  await program.exitCode();
+  expect(JSON.parse(fs.readFileSync(dataFile('store'), 'utf8')).events).toMatchObject([
+    { title: '퇴근 직전의 일' },
+  ]);
+  await start();
 });

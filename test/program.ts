@@ -12,6 +12,11 @@ import type { Control } from '../desktop-standin/control';
 import { PATIENCE } from './patience';
 
 const root = path.resolve(import.meta.dirname, '..');
+const ownAddresses = Object.values(os.networkInterfaces()).flatMap((list = []) =>
+  list.flatMap(({ family, address }) => (family === 'IPv4' ? [address] : [])),
+);
+/** Nothing but this machine can be reached: the forecast, for one, has a real address. */
+export const LOCAL_ONLY = `--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE ${['localhost', ...ownAddresses].join(', EXCLUDE ')}`;
 let bundled: Promise<void> | undefined;
 
 type Remote = {
@@ -121,7 +126,13 @@ export async function startProgram(options: ProgramOptions = {}) {
   let log = '';
   const child = fork(
     STANDIN,
-    [appDir, `--user-data-dir=${userDataDir}`, '--remote-debugging-port=0', ...(options.args ?? [])],
+    [
+      appDir,
+      `--user-data-dir=${userDataDir}`,
+      '--remote-debugging-port=0',
+      LOCAL_ONLY,
+      ...(options.args ?? []),
+    ],
     // With an empty DISPLAY the program runs as on any PC, and its windows stay out of sight.
     { stdio: ['ignore', 'pipe', 'pipe', 'ipc'], env: { ...process.env, DISPLAY: '', ...options.env } },
   );
@@ -184,7 +195,10 @@ export async function startProgram(options: ProgramOptions = {}) {
 
 /** A page as a phone shows it, without the desktop program around it. */
 export async function openPhone(url: string): Promise<Page> {
-  const browser = await chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] });
+  const browser = await chromium.launch({
+    executablePath: findChromium(),
+    args: ['--no-sandbox', LOCAL_ONLY],
+  });
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
     deviceScaleFactor: 2,

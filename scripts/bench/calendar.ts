@@ -7,6 +7,7 @@ import * as esbuild from 'esbuild';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { findChromium } from '../../desktop-standin/browser';
 import type { CalendarEvent } from '../../src/core/types';
+import { LOCAL_ONLY } from '../../test/program';
 
 const root = path.resolve(import.meta.dirname, '../..');
 const builtPage = pathToFileURL(path.join(root, 'build/src/index.html')).href;
@@ -163,7 +164,7 @@ async function openTheirs(browser: Browser, folder: string, jobs: CalendarEvent[
 }
 
 async function measureRedraws(folder: string) {
-  const browser = await chromium.launch({ executablePath: findChromium() });
+  const browser = await chromium.launch({ executablePath: findChromium(), args: [LOCAL_ONLY] });
   try {
     const many = makeJobs(MANY, THREE_YEARS);
     const pages = [
@@ -198,7 +199,10 @@ function notePaint() {
 }
 
 async function openDevice(folder: string, jobs: CalendarEvent[]) {
-  const device = await chromium.launchPersistentContext(folder, { executablePath: findChromium() });
+  const device = await chromium.launchPersistentContext(folder, {
+    executablePath: findChromium(),
+    args: [LOCAL_ONLY],
+  });
   const page = device.pages()[0]!;
   await device.addInitScript(notePaint);
   await page.goto(builtPage);

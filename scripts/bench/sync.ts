@@ -4,8 +4,10 @@ import { pathToFileURL } from 'node:url';
 import type { RealtimeChannel } from '@supabase/supabase-js';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { type Cloud, startCloud } from '../../cloud/server/index.ts';
+import { findChromium } from '../../desktop-standin/browser';
 import { settleList } from '../../src/core/sync/merge';
 import type { CalendarEvent } from '../../src/core/types';
+import { LOCAL_ONLY } from '../../test/program';
 
 const root = path.resolve(import.meta.dirname, '../..');
 const median = (list: number[]) => list.toSorted((a, b) => a - b)[list.length >> 1]!;
@@ -186,7 +188,7 @@ async function timeChanges(near: Page, far: Page): Promise<number[]> {
 
 async function measureChanges() {
   const cloud = await startCloud();
-  const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
+  const browser = await chromium.launch({ executablePath: findChromium(), args: [LOCAL_ONLY] });
   try {
     const near = await openDevice(browser, cloud);
     const far = await openDevice(browser, cloud);

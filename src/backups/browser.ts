@@ -11,6 +11,7 @@ import { mediaKeysOf, putMediaBack, takeMediaOut } from '../core/media';
 import {
   type BackupSnapshot,
   buildFullBackupSnapshotPayload,
+  jsonBlob,
   withoutMedia,
   workspaceOfLists,
 } from './snapshot';
@@ -30,6 +31,7 @@ export interface DailyBackupEntry {
 
 const KEPT = 14;
 const LARGEST_IN_LIST = 100_000;
+const LARGEST_AS_TEXT = 2_000_000;
 
 export const getDailyBackupStorageKey = command(
   'getDailyBackupStorageKey',
@@ -56,15 +58,21 @@ const MEDIA_LIST = ' media';
  * apart there: the copies of two weeks share them.
  */
 async function storeApart(listKey: string, dateKey: string, data: BackupSnapshot) {
-  const { light, media } = takeMediaOut(data, `${listKey} `);
-  const text = JSON.stringify(light);
-  const length = [...media.values()].reduce((sum, medium) => sum + medium.length, text.length);
+  const media = new Map<string, string>();
+  const json = await jsonBlob(data, (value) => {
+    const taken = takeMediaOut(value, `${listKey} `);
+    for (const [key, text] of taken.media) media.set(key, text);
+    return taken.light;
+  });
+  const length = [...media.values()].reduce((sum, medium) => sum + medium.length, json.size);
   if (length <= LARGEST_IN_LIST) return { length, isApart: false };
   const key = copyKey(listKey, dateKey);
   try {
-    await putTexts('media', media);
+    const stored = new Set(await listKeys('media', `${listKey} `));
+    for (const medium of media) if (!stored.has(medium[0])) await putTexts('media', [medium]);
     await putTexts('stores', [
-      [key, text],
+      // Private windows of some browsers store no blobs.
+      [key, json.size > LARGEST_AS_TEXT ? json : await json.text()],
       [key + MEDIA_LIST, [...media.keys()].join('\n')],
     ]);
     return { length, isApart: true };

@@ -5,7 +5,9 @@ import { uuid } from '../core/ids';
 import { isCloudImageSyncEnabled } from '../core/local-images';
 import { getCurrentUser } from '../core/state';
 import { cloud, messageOf, openStay } from '../core/sync';
-import { type BackupSnapshot, buildFullBackupSnapshotPayload } from './snapshot';
+import { insertJson } from '../core/sync/client';
+import { withoutBrokenCharacters } from '../core/sync/tables';
+import { type BackupSnapshot, buildFullBackupSnapshotPayload, jsonBlob } from './snapshot';
 
 export interface CloudBackupRow {
   id: string;
@@ -25,6 +27,7 @@ const LAST_LOOKED_AT = 100;
 
 const table = () => cloud.scoped?.from('cal_backups');
 
+/** Only an owner device can: for the others the database deletes nothing. */
 async function dropOldRows(): Promise<void> {
   const newestFirst = table()?.select('id').order('created_at', { ascending: false });
   const { data, error } = (await newestFirst?.range(KEPT, LAST_LOOKED_AT)) ?? {};
@@ -59,8 +62,12 @@ export const saveCloudBackupSnapshot = command(
       created_at: now(),
     };
     try {
-      const { error } = (await table()?.insert(row)) ?? {};
-      if (error) throw error;
+      const { snapshot_data, ...head } = row;
+      const data = await jsonBlob(snapshot_data, withoutBrokenCharacters);
+      await insertJson(
+        'tq_backups',
+        new Blob([JSON.stringify(head).slice(0, -1), ',"snapshot_data":', data, '}']),
+      );
     } catch (error) {
       console.warn('Cloud backup warning:', messageOf(error));
       return undefined;

@@ -4,8 +4,10 @@ import { command } from '../core/command';
 import { today } from '../core/dates';
 import { emitter } from '../core/emitter';
 import { hostBridge } from '../core/host';
+import { uuid } from '../core/ids';
+import { jsonPieces } from '../core/json-pieces';
 import { state } from '../core/state';
-import { currentStay, saveStoreLocally } from '../core/store';
+import { currentStay, scheduleSave } from '../core/store';
 import { recordAudit } from '../core/sync';
 import { showToast } from '../core/toast';
 import { type DailyBackupEntry, saveBrowserDailyBackupSnapshot } from './browser';
@@ -23,9 +25,22 @@ interface HostFile {
   error?: string;
 }
 
+/** Sends the file's text piece by piece, so that the page stays responsive. An older host takes only the whole. */
+async function stageOnHost(data: BackupSnapshot): Promise<string | undefined> {
+  const stage = hostBridge()?.stageBackupText;
+  if (!stage) return undefined;
+  const id = uuid();
+  for (const text of jsonPieces(data, { indent: 2 })) {
+    const reply = await stage({ id, text });
+    if (!reply.ok) throw new Error(reply.error);
+  }
+  return id;
+}
+
 async function saveHostFile(label: string, data: BackupSnapshot): Promise<HostFile> {
   try {
-    const reply = await hostBridge()?.saveBackupSnapshot?.({ label, data });
+    const stagedAs = await stageOnHost(data);
+    const reply = await hostBridge()?.saveBackupSnapshot?.(stagedAs ? { label, stagedAs } : { label, data });
     if (!reply) return {};
     return reply.ok ? { fileName: reply.fileName } : { error: reply.error || '알 수 없는 오류' };
   } catch (error) {
@@ -68,7 +83,7 @@ export const runDailyBackup = command('runDailyBackup', async (): Promise<void> 
   if (state.lastAutoBackupDate === day || !currentStay()) return;
   state.lastAutoBackupDate = day;
   await saveEverywhere(`일일자동백업_${day}`);
-  await saveStoreLocally();
+  scheduleSave();
 });
 
 export function keepDailyBackups(): void {

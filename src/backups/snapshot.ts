@@ -2,6 +2,8 @@
 
 import { command } from '../core/command';
 import { now, today } from '../core/dates';
+import { jsonPieces } from '../core/json-pieces';
+import { forEachInSlices } from '../core/slices';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
 import { currentStay } from '../core/store';
@@ -42,7 +44,18 @@ export const withoutMedia = (snapshot: BackupSnapshot): BackupSnapshot => ({
   lightweight: true,
 });
 
-const copiesOf = <T extends Row>(rows: readonly T[]): T[] => rows.map((row) => ({ ...row, ...NO_MARKS }));
+/** JSON that is made in slices, so that the page stays responsive. `map` is applied to each row. */
+export async function jsonBlob(record: object, map?: (value: unknown) => unknown): Promise<Blob> {
+  const blobs: Blob[] = [];
+  await forEachInSlices(jsonPieces(record, { map }), (text) => blobs.push(new Blob([text])));
+  return new Blob(blobs);
+}
+
+/** A change replaces a record, so the snapshot can share those that carry no sync marks. */
+const copiesOf = <T extends Row>(rows: readonly T[]): T[] =>
+  rows.map((row) =>
+    row._pendingSync || row._isSeed || row._base || row._sent ? { ...row, ...NO_MARKS } : row,
+  );
 
 export const buildFullBackupSnapshotPayload = command(
   'buildFullBackupSnapshotPayload',

@@ -44,7 +44,8 @@ async function transact<T>(
   });
 }
 
-export const putTexts = (storeName: StoreName, texts: Iterable<[key: string, text: string]>) =>
+/** A long text is better given as a blob, which the page doesn't have to copy. */
+export const putTexts = (storeName: StoreName, texts: Iterable<[key: string, text: string | Blob]>) =>
   transact(storeName, 'readwrite', (store) => {
     for (const [key, text] of texts) store.put(text, key);
   });
@@ -83,14 +84,17 @@ export async function getTextsByPrefix(storeName: StoreName, prefix: string): Pr
 export async function getTexts(storeName: StoreName, keys: Iterable<string>): Promise<Map<string, string>> {
   if (!globalThis.indexedDB) return new Map();
   const found = new Map<string, string>();
+  const blobs = new Map<string, Blob>();
   await transact(storeName, 'readonly', (store) => {
     for (const key of keys) {
       const request = store.get(key);
       request.onsuccess = () => {
         if (typeof request.result === 'string') found.set(key, request.result);
+        else if (request.result instanceof Blob) blobs.set(key, request.result);
       };
     }
   });
+  for (const [key, blob] of blobs) found.set(key, await blob.text());
   return found;
 }
 

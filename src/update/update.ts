@@ -2,6 +2,7 @@
 import { settings } from '#settings';
 import type { FileMap, OtaRelease } from '../../main/channels';
 import { cmpOtaSemver } from '../../main/version';
+import { channelOpened } from '../core/app-events';
 import { command } from '../core/command';
 import { hostBridge } from '../core/host';
 import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
@@ -236,6 +237,18 @@ function checkRegularly(): void {
   });
 }
 
+let watchedClient: typeof cloud.raw = null;
+
+/** The cloud may be set up or changed after the start: each one gets a feed of its own. */
+function watchReleases(): void {
+  if (cloud.raw === watchedClient) return;
+  watchedClient = cloud.raw;
+  watchedClient
+    ?.channel('app-releases')
+    .on('postgres_changes', { event: '*', schema: 'public', table: 'tq_app_releases' }, checkSilently)
+    .subscribe();
+}
+
 /** The start-up's part of the update, once the store is loaded and the cloud has been tried. */
 export function startUpdateService(): void {
   drawUpdateOverlay();
@@ -247,8 +260,6 @@ export function startUpdateService(): void {
   hostBridge()?.onGlobalShortcut?.((action) => {
     if (action === 'check-update') checkForUser();
   });
-  cloud.raw
-    ?.channel('app-releases')
-    .on('postgres_changes', { event: '*', schema: 'public', table: 'tq_app_releases' }, checkSilently)
-    .subscribe();
+  watchReleases();
+  channelOpened.on(watchReleases);
 }

@@ -125,7 +125,7 @@ function enqueue(step: () => Promise<void>): Promise<void> {
 }
 
 /** Saves the rows that are known to have changed. Rejects when no place of storage took them. */
-export const saveChangesNow = () => enqueue(flush);
+export const saveChangesNow = command('saveChangesNow', () => enqueue(flush));
 
 // --- Saving ---
 

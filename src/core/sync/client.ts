@@ -71,7 +71,9 @@ export const chooseBackend = () => ({
  */
 const ask: typeof fetch = async (input, init) => {
   const send = (headers = init?.headers) => {
-    const limit = AbortSignal.timeout(String(input).includes('/storage/v1/') ? 300_000 : 30_000);
+    const limit = AbortSignal.timeout(
+      init?.body instanceof Blob || String(input).includes('/storage/v1/') ? 300_000 : 30_000,
+    );
     const signal = init?.signal ? AbortSignal.any([init.signal, limit]) : limit;
     return fetch(input, { ...init, headers, signal });
   };
@@ -144,6 +146,22 @@ export async function callCloud<T>(name: string, args: object): Promise<T> {
   const { data, error } = await client.rpc(name, args);
   if (error) throw error;
   return data as T;
+}
+
+/** Inserts a row that is too large to serialise in one go, which the client library would. Throws on failure. */
+export async function insertJson(table: string, row: Blob): Promise<void> {
+  const { url, key } = chooseBackend();
+  const { data } = await cloud.raw!.auth.getSession();
+  const answer = await ask(`${url.replace(/\/$/, '')}/rest/v1/${table}`, {
+    method: 'POST',
+    headers: {
+      apikey: key,
+      Authorization: `Bearer ${data.session?.access_token}`,
+      'Content-Type': 'application/json',
+    },
+    body: row,
+  });
+  if (!answer.ok) throw new Error(await answer.text());
 }
 
 /** Asks the cloud to let this device into a workspace, whatever workspace is open here: the first step of a join. */

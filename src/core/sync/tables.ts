@@ -62,7 +62,7 @@ const NEVER_EMPTY_TEXT = columns(`
 `);
 
 /** The database refuses a whole row for a zero character, or for half an emoji where a text was cut short. */
-const withoutBrokenCharacters = <T>(value: T) =>
+export const withoutBrokenCharacters = <T>(value: T) =>
   mapTexts(value, (text) => text.replaceAll('\0', '').replace(/\p{Surrogate}/gu, ''));
 
 type Payload = Record<string, unknown>;
