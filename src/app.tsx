@@ -13,6 +13,7 @@ import { ledger } from './ledger';
 import { manual } from './manual';
 import { people } from './people';
 import { quotes } from './quotes';
+import { quoteStudio } from './quotes/studio';
 import { startApp } from './shell/start-app';
 import { smartInput } from './smartinput';
 import { statements } from './statements';
@@ -29,6 +30,7 @@ void startApp([
   images,
   calendar,
   quotes,
+  quoteStudio,
   ledger,
   statements,
   taxMail,

@@ -15,7 +15,7 @@ export const toggleGiroBill = slot<(id: string) => unknown>('toggleGiroBillPaidS
 export const openGiroBills = slot<(issuer?: string) => unknown>('openGiroBillManagerModal');
 
 export const openClientHistory = slot<(client?: string) => unknown>('openClientHistoryModal');
-export const openSettlement = slot<() => unknown>('openSettlementModal');
+export const openSettlement = slot<(client?: string) => unknown>('openSettlementModal');
 export const copyTaxInvoiceInfo = slot<() => unknown>('copyCurrentEventTaxInvoiceInfo');
 export const openQuoteCentre = slot<() => unknown>('openQuoteStatementManagerModal');
 

@@ -7,6 +7,7 @@ import { splitVat } from '../../core/money';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
 import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
+import { TAX_MODE_OF } from '../../ledger/rules/amounts';
 import {
   getLedgerData,
   isGiroBillEvent,
@@ -92,8 +93,6 @@ function moneyOf(form: EventForm, stored: CalendarEvent | undefined): Money {
   };
 }
 
-const TAX_MODES = { inclusive: 'vat_10', exclusive: 'vat_exclusive', none: 'no_vat' } as const;
-
 /** The ledger reads a booked event's figures from its quote data first, so those must follow the columns. */
 function withBookedFigures(event: CalendarEvent, stored: CalendarEvent, vatMode: VatMode): CalendarEvent {
   const booked = getLedgerData(stored);
@@ -103,7 +102,12 @@ function withBookedFigures(event: CalendarEvent, stored: CalendarEvent, vatMode:
   if (booked.totalAmount !== undefined && (differs(totalColumn) || vatMode !== (booked.vatMode ?? vatMode))) {
     const total = event[totalColumn] ?? 0;
     const { supply, vat } = vatMode === 'none' ? { supply: total, vat: 0 } : splitVat(total);
-    const figures = { totalAmount: total, supplyAmount: supply, vatAmount: vat, taxMode: TAX_MODES[vatMode] };
+    const figures = {
+      totalAmount: total,
+      supplyAmount: supply,
+      vatAmount: vat,
+      taxMode: TAX_MODE_OF[vatMode],
+    };
     result = withLedgerData(result, figures);
   }
   const hasPaymentState = booked.paidAmount !== undefined || booked.salesPayStatus || booked.vendorPayStatus;

@@ -17,6 +17,12 @@ export const sumOf = <T>(list: readonly T[], amount: (item: T) => number) =>
 export const toTaxMode = (value: unknown): TaxMode =>
   value === 'no_vat' || value === 'vat_exclusive' ? value : 'vat_10';
 
+export const TAX_MODE_OF: Record<VatMode, TaxMode> = {
+  inclusive: 'vat_10',
+  exclusive: 'vat_exclusive',
+  none: 'no_vat',
+};
+
 export const VAT_MODE_OF: Record<TaxMode, VatMode> = {
   vat_10: 'inclusive',
   vat_exclusive: 'exclusive',

@@ -1,0 +1,71 @@
+/** The quote and statement centre: the studio, the vault under it, and the documents of the calendar. */
+import './studio.css';
+import { useEffect } from 'preact/hooks';
+import { openClientHistory, openSettlement } from '../../calendar/outside-slots';
+import { ActionMenu, Button, closeModal, Hint, Modal, ModalContent, Spacer, Toolbar } from '../../ui';
+import { openQuoteSupplierModal } from '../profile/supplier-form';
+import { VaultPanel } from '../vault/vault-panel';
+import { DocumentList } from './document-list';
+import { listView } from './documents';
+import { STUDIO_MODAL, studioDraft } from './draft';
+import { studioLoaded } from './form-of';
+import { resetQsmStudio } from './open';
+import { Studio } from './studio-form';
+
+function leaveFor(open: (client: string) => unknown) {
+  closeModal(STUDIO_MODAL);
+  return open(studioDraft.get().client.trim() || listView.get().client);
+}
+
+const scrollToStudio = () =>
+  document.querySelector(`#${STUDIO_MODAL} .modal-body`)?.scrollTo({ top: 0, behavior: 'smooth' });
+
+const HeaderActions = () => (
+  <Toolbar>
+    <Button size="sm" onClick={() => resetQsmStudio(true)}>
+      ✨ 새 견적·명세서 작성
+    </Button>
+    <ActionMenu
+      size="sm"
+      items={[
+        { label: '🏢 우리 회사(공급자)·로고·도장 설정', onClick: openQuoteSupplierModal },
+        openClientHistory.isFilled && { label: '🏢 거래처원장', onClick: () => leaveFor(openClientHistory) },
+        openSettlement.isFilled && {
+          label: '💰 매출·미수금 정산소',
+          onClick: () => leaveFor(openSettlement),
+        },
+      ]}
+    />
+  </Toolbar>
+);
+
+function Centre() {
+  useEffect(() => studioLoaded.on(scrollToStudio), []);
+  return (
+    <ModalContent
+      title="🧾 견적서·거래명세서 통합 발행 센터"
+      actions={<HeaderActions />}
+      footer={
+        <>
+          <Hint>
+            💡 아래 내역에서 [✏️ 스튜디오 불러오기]를 누르면 지난 건을 고쳐서 다시 발행할 수 있습니다.
+          </Hint>
+          <Spacer />
+          <Button size="sm" onClick={() => closeModal(STUDIO_MODAL)}>
+            닫기
+          </Button>
+        </>
+      }
+    >
+      <Studio />
+      <VaultPanel />
+      <DocumentList />
+    </ModalContent>
+  );
+}
+
+export const QuoteCentreModal = () => (
+  <Modal id={STUDIO_MODAL} size="xl" class="quote-centre">
+    <Centre />
+  </Modal>
+);

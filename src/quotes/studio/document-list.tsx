@@ -1,0 +1,276 @@
+/** The quotes and sales documents of the calendar, under the vault. */
+import { useMemo } from 'preact/hooks';
+import { userChanged } from '../../core/app-events';
+import { formatAmount, formatWon } from '../../core/money';
+import { getClientDirectoryMap } from '../../ledger/party/directory';
+import {
+  Badge,
+  Button,
+  Card,
+  type Column,
+  DataTable,
+  EmptyState,
+  Hint,
+  Kpi,
+  KpiRow,
+  type Option,
+  Segmented,
+  Select,
+  TextInput,
+  Toolbar,
+  useEmitter,
+  useObservable,
+  useRows,
+} from '../../ui';
+import { profileChanged } from '../profile/sync';
+import {
+  addUp,
+  allDocuments,
+  filterDocuments,
+  type ListedDocument,
+  type ListPeriod,
+  type ListTab,
+  listSelection,
+  listView,
+  selectedDocuments,
+} from './documents';
+import { studioDraft } from './draft';
+import {
+  copyConsolidatedFromQsmKakao,
+  copyEventTaxInvoiceFromQsm,
+  printConsolidatedFromQsm,
+  settleSelectedFromQsm,
+  switchQsmTab,
+  toggleQsmEventTaxStatus,
+} from './list-actions';
+import { loadEventIntoQsmStudio } from './open';
+
+const TABS: Option<ListTab>[] = [
+  { value: 'all', label: '📋 전체 내역' },
+  { value: 'quote', label: '📐 견적·상담 단계' },
+  { value: 'statement', label: '🧾 시공·거래명세 대상' },
+  { value: 'unpaid', label: '🚨 미수금 남음' },
+  { value: 'untaxed', label: '⏳ 계산서 미발행' },
+];
+
+const PERIODS: Option<ListPeriod>[] = [
+  { value: 'all', label: '🌐 전체 기간' },
+  { value: 'current_month', label: '📅 이번 달만' },
+  { value: 'recent_3m', label: '🗓️ 최근 3개월' },
+  { value: 'current_year', label: '📆 올해 전체' },
+];
+
+const COLUMNS: Column<ListedDocument>[] = [
+  { header: '일자', width: 94, card: 'plain', cell: ({ date }) => date },
+  {
+    header: '건명 · 거래처',
+    card: 'title',
+    cell: ({ event }) => (
+      <>
+        {event.title}
+        <small>{event.client_name}</small>
+      </>
+    ),
+  },
+  {
+    header: '합계 (공급가 + 세액)',
+    width: 140,
+    align: 'right',
+    card: 'amount',
+    cell: ({ priced, isVoucher }) => {
+      if (isVoucher) return <Badge tone="in">수금 전표</Badge>;
+      if (!priced.grandTotal) return <span class="tone-muted">금액 미정</span>;
+      return (
+        <>
+          <b>{formatWon(priced.grandTotal)}</b>
+          <small>{`${formatAmount(priced.supply)} + ${formatAmount(priced.vat)}`}</small>
+        </>
+      );
+    },
+  },
+  {
+    header: '미수금',
+    width: 104,
+    align: 'right',
+    cell: ({ unpaid }) => unpaid > 0 && <span class="tone-danger">{formatWon(unpaid)}</span>,
+  },
+  {
+    header: '계산서',
+    width: 84,
+    align: 'center',
+    cell: ({ id, isTaxIssued, isVoucher }) =>
+      !isVoucher && (
+        <Button
+          size="sm"
+          class={`status-chip ${isTaxIssued ? 'tone-success' : 'tone-muted'}`}
+          title="클릭하여 세금계산서 발행 상태 변경"
+          onClick={() => toggleQsmEventTaxStatus(id)}
+        >
+          {isTaxIssued ? '발행완료' : '미발행'}
+        </Button>
+      ),
+  },
+  {
+    header: '',
+    width: 186,
+    align: 'right',
+    card: 'actions',
+    cell: ({ id, isVoucher }) =>
+      !isVoucher && (
+        <>
+          <Button size="sm" onClick={() => loadEventIntoQsmStudio(id)}>
+            ✏️ 스튜디오 불러오기
+          </Button>
+          <Button
+            size="sm"
+            variant="icon"
+            title="홈택스 세금계산서 발행 정보 복사"
+            onClick={() => copyEventTaxInvoiceFromQsm(id)}
+          >
+            🏛️
+          </Button>
+        </>
+      ),
+  },
+];
+
+function Figures({ rows }: { rows: readonly ListedDocument[] }) {
+  const sums = useMemo(() => addUp(rows), [rows]);
+  return (
+    <KpiRow>
+      <Kpi
+        id="qsm-kpi-count"
+        label="📑 조회된 견적·거래명세 건수"
+        value={`총 ${formatAmount(rows.length)}건`}
+        note={<span id="qsm-kpi-count-sub">{`세부 산출품목 보유 ${formatAmount(sums.withItems)}건`}</span>}
+      />
+      <Kpi
+        id="qsm-kpi-total"
+        label="💰 총 합계금액 (공급가 + 세액)"
+        value={formatWon(sums.total)}
+        note={
+          <span id="qsm-kpi-total-sub">{`공급가 ${formatWon(sums.supply)} / 세액 ${formatWon(sums.vat)}`}</span>
+        }
+      />
+      <Kpi
+        id="qsm-kpi-unpaid"
+        label="🚨 미수금 잔액 (입금 대기)"
+        value={formatWon(sums.unpaid)}
+        tone={sums.unpaid > 0 && 'danger'}
+        note={<span id="qsm-kpi-unpaid-sub">{`미수 ${formatAmount(sums.unpaidCount)}건`}</span>}
+      />
+      <Kpi
+        id="qsm-kpi-untaxed"
+        label="🏛️ 세금계산서 발행 대상/미발행"
+        value={`${formatAmount(sums.untaxedCount)}건`}
+        note="1클릭 홈택스 복사 지원"
+      />
+    </KpiRow>
+  );
+}
+
+/** Thousands of options, which a letter in the search field must not draw again. */
+function ClientFilter({ client }: { client: string }) {
+  const directory = getClientDirectoryMap();
+  return useMemo(() => {
+    const options = [...directory.values()]
+      .sort((a, b) => b.totalRevenue - a.totalRevenue || b.count - a.count)
+      .map(({ name, count }) => ({ value: name, label: `${name} (${count}건)` }));
+    return (
+      <Select
+        id="qsm-client-filter"
+        aria-label="거래처"
+        value={client}
+        options={[{ value: '', label: `🏢 전체 거래처 보기 (${directory.size}곳)` }, ...options]}
+        onChange={(client) => listView.patch({ client })}
+      />
+    );
+  }, [directory, client]);
+}
+
+function SelectionBar({ selected }: { selected: readonly ListedDocument[] }) {
+  return (
+    <Toolbar class="selection-bar">
+      <Hint id="qsm-selected-summary" class={selected.length ? 'tone-primary' : undefined}>
+        {selected.length
+          ? `☑️ 현재 ${selected.length}건 선택됨 (선택 합계: ${formatWon(addUp(selected).total)}) — 우측 버튼으로 합산 거래명세서·견적서를 발행하세요!`
+          : '체크박스로 여러 건을 선택하면 한 장의 합산 거래명세서·견적서로 묶어서 발행할 수 있습니다'}
+      </Hint>
+      <Button size="sm" onClick={() => printConsolidatedFromQsm('statement')}>
+        🧾 선택 건 합산 거래명세서 발행
+      </Button>
+      <Button size="sm" onClick={() => printConsolidatedFromQsm('quote')}>
+        📄 선택 건 합산 견적서 발행
+      </Button>
+      <Button size="sm" onClick={copyConsolidatedFromQsmKakao}>
+        💬 합산 카톡 복사
+      </Button>
+      <Button size="sm" onClick={settleSelectedFromQsm}>
+        ✅ 일괄 완납
+      </Button>
+    </Toolbar>
+  );
+}
+
+export function DocumentList() {
+  useRows('cal_events', 'cal_clients');
+  useEmitter(userChanged, profileChanged);
+  const view = useObservable(listView);
+  const selection = useObservable(listSelection);
+  const loadedId = useObservable(studioDraft, (form) => form.eventId);
+  const all = allDocuments();
+  const rows = useMemo(() => filterDocuments(all, view), [all, view]);
+  const selected = useMemo(selectedDocuments, [all, selection]);
+
+  /** The table knows only the listed rows: what was ticked under another filter stays. */
+  function select(ticked: Set<string>) {
+    const listed = new Set(rows.map(({ id }) => id));
+    for (const { id } of selected) if (!listed.has(id)) ticked.add(id);
+    listSelection.set(ticked);
+  }
+
+  return (
+    <Card class="document-list" title="📑 견적·거래명세 내역">
+      <Figures rows={rows} />
+      <Segmented
+        id="qsm-status-tabs"
+        variant="tabs"
+        value={view.tab}
+        options={TABS}
+        onChange={switchQsmTab}
+      />
+      <Toolbar class="list-filters">
+        <Select
+          id="qsm-period-filter"
+          aria-label="기간"
+          value={view.period}
+          options={PERIODS}
+          onChange={(period) => listView.patch({ period })}
+        />
+        <ClientFilter client={view.client} />
+        <TextInput
+          id="qsm-search-input"
+          type="search"
+          placeholder="거래처·건명·품목·메모 검색..."
+          value={view.query}
+          onChange={(query) => listView.patch({ query })}
+        />
+      </Toolbar>
+      <SelectionBar selected={selected} />
+      <DataTable
+        id="qsm-history-list"
+        rows={rows}
+        columns={COLUMNS}
+        activeKey={loadedId}
+        scrollKey={view}
+        selection={{ keys: selection, onChange: select, allId: 'qsm-select-all-chk' }}
+        empty={
+          <EmptyState icon="🧾">
+            조건에 해당하는 견적·거래명세 내역이 없습니다.
+            <Hint>위 [⚡ 3초 즉시 작성 스튜디오]에서 바로 새 견적서나 거래명세서를 작성·발행해 보세요!</Hint>
+          </EmptyState>
+        }
+      />
+    </Card>
+  );
+}

@@ -1,0 +1,176 @@
+/** The firm's quotes and sales documents, as the list under the studio filters and adds them up. */
+import { canViewEvent, viewerKey } from '../../calendar/event-rules';
+import { shownMonth } from '../../calendar/views';
+import { command } from '../../core/command';
+import { formatDateYMD } from '../../core/dates';
+import { derived } from '../../core/derived';
+import { getEventQuoteData } from '../../core/quote-data';
+import { state } from '../../core/state';
+import type { CalendarEvent, VatMode } from '../../core/types';
+import {
+  isGiroBillEvent,
+  isPurchaseStatementEvent,
+  isSavedQuoteVaultEvent,
+  isSettlementVoucher,
+} from '../../ledger/rules/classify';
+import { getEventLedgerNums } from '../../ledger/rules/event-figures';
+import { observable } from '../../ui/observable';
+import { priceEventDocument, vatModeOrDefault } from '../items/event-quote';
+import { type PricedDocument, priceDocument } from '../items/totals';
+
+export type ListTab = 'all' | 'quote' | 'statement' | 'unpaid' | 'untaxed';
+export type ListPeriod = 'all' | 'current_month' | 'recent_3m' | 'current_year';
+
+export interface ListFilter {
+  tab: ListTab;
+  period: ListPeriod;
+  client: string;
+  query: string;
+}
+
+export const listView = observable<ListFilter>({ tab: 'all', period: 'all', client: '', query: '' });
+/** It outlives tabs and filters. */
+export const listSelection = observable<ReadonlySet<string>>(new Set());
+
+Object.defineProperties(globalThis, {
+  qsmActiveTab: { configurable: true, get: () => listView.get().tab, set: (tab) => listView.patch({ tab }) },
+  qsmSelectedEventIds: { configurable: true, get: listSelection.get, set: listSelection.set },
+});
+
+export interface ListedDocument {
+  id: string;
+  date: string;
+  event: CalendarEvent;
+  priced: PricedDocument;
+  itemCount: number;
+  revenue: number;
+  unpaid: number;
+  isTaxIssued: boolean;
+  isVoucher: boolean;
+  /** Built at the first search. */
+  searchText?: string;
+}
+
+function readDocument(event: CalendarEvent): ListedDocument | null {
+  if (isGiroBillEvent(event) || isPurchaseStatementEvent(event) || isSavedQuoteVaultEvent(event)) return null;
+  const { items, files, memo } = getEventQuoteData(event);
+  const { revenue, unpaid, status } = getEventLedgerNums(event);
+  const belongs =
+    items.length ||
+    files.length ||
+    memo ||
+    revenue > 0 ||
+    /견적|실측|시안|시공|출력|제작|수금/.test(event.category ?? '') ||
+    /견적|시공|명세/.test(event.title);
+  if (!belongs || status === 'expense') return null;
+  const isVoucher = isSettlementVoucher(event);
+  return {
+    id: event.id,
+    date: event.start_date || '',
+    event,
+    // Money that was received is no sale of its own.
+    priced: isVoucher ? priceDocument({}) : priceEventDocument(event),
+    itemCount: items.length,
+    revenue,
+    unpaid,
+    isTaxIssued: event.tax_invoice_status === 'issued',
+    isVoucher,
+  };
+}
+
+/** A changed event is a new record, so only that one is read again. The default VAT mode prices the rest. */
+let cache: { vatMode: VatMode; documents: WeakMap<CalendarEvent, ListedDocument | null> } | undefined;
+
+function readDocuments(): ListedDocument[] {
+  const vatMode = vatModeOrDefault();
+  if (cache?.vatMode !== vatMode) cache = { vatMode, documents: new WeakMap() };
+  const byDate = new Map<string, ListedDocument[]>();
+  for (const event of state.events) {
+    if (!canViewEvent(event)) continue;
+    let listed = cache.documents.get(event);
+    if (listed === undefined) {
+      listed = readDocument(event);
+      cache.documents.set(event, listed);
+    }
+    if (listed && !byDate.get(listed.date)?.push(listed)) byDate.set(listed.date, [listed]);
+  }
+  return [...byDate.keys()]
+    .sort()
+    .reverse()
+    .flatMap((date) => byDate.get(date)!);
+}
+
+/** Latest first; the documents of one day stand in the order of the events. */
+export const allDocuments = derived(['cal_events'], readDocuments, () => viewerKey() + vatModeOrDefault());
+
+const TABS: Record<ListTab, (listed: ListedDocument) => boolean> = {
+  all: () => true,
+  quote: ({ event, itemCount }) =>
+    itemCount > 0 || /견적|실측|상담|시안/.test(event.category ?? '') || /견적|상담/.test(event.title),
+  statement: ({ event, revenue }) =>
+    revenue > 0 || /시공|설치|출력|제작|수금|납품/.test(event.category ?? ''),
+  unpaid: ({ unpaid }) => unpaid > 0,
+  untaxed: ({ isTaxIssued, revenue }) => !isTaxIssued && revenue > 0,
+};
+
+/** Month and year are those that the calendar shows; the three months count back from today. */
+function periodTest(period: ListPeriod): (date: string) => boolean {
+  if (period === 'recent_3m') {
+    const from = new Date();
+    from.setMonth(from.getMonth() - 3);
+    const limit = formatDateYMD(from);
+    return (date) => date >= limit;
+  }
+  const prefix = { all: '', current_month: shownMonth(), current_year: `${state.currentYear}-` }[period];
+  return (date) => date.startsWith(prefix);
+}
+
+function searchTextOf(listed: ListedDocument): string {
+  const { client_name, title, description } = listed.event;
+  const { memo, items } = getEventQuoteData(listed.event);
+  listed.searchText ??= [client_name, title, description, memo]
+    .concat(items.flatMap(({ name, spec, note }) => [name, spec, note]))
+    .join(' ')
+    .toLowerCase();
+  return listed.searchText;
+}
+
+export function filterDocuments(documents: readonly ListedDocument[], filter: ListFilter) {
+  const isInPeriod = periodTest(filter.period);
+  const isOnTab = TABS[filter.tab] ?? TABS.all;
+  const client = filter.client.trim();
+  const query = filter.query.trim().toLowerCase();
+  return documents.filter(
+    (listed) =>
+      isInPeriod(listed.date) &&
+      (!client || listed.event.client_name?.trim() === client || listed.event.title.includes(client)) &&
+      isOnTab(listed) &&
+      (!query || searchTextOf(listed).includes(query)),
+  );
+}
+
+export const listedDocuments = () => filterDocuments(allDocuments(), listView.get());
+
+export const getFilteredQsmEvents = command('getFilteredQsmEvents', () =>
+  listedDocuments().map(({ event }) => event),
+);
+
+/** Also those that the filters hide, but none that has been deleted since. */
+export function selectedDocuments(): ListedDocument[] {
+  const ids = listSelection.get();
+  return ids.size ? allDocuments().filter(({ id }) => ids.has(id)) : [];
+}
+
+export function addUp(documents: readonly ListedDocument[]) {
+  const sums = { withItems: 0, total: 0, supply: 0, vat: 0, unpaid: 0, unpaidCount: 0, untaxedCount: 0 };
+  for (const { priced, itemCount, unpaid, isTaxIssued } of documents) {
+    sums.total += priced.grandTotal;
+    sums.supply += priced.supply;
+    sums.vat += priced.vat;
+    sums.unpaid += unpaid;
+    if (itemCount) sums.withItems++;
+    if (unpaid > 0) sums.unpaidCount++;
+    if (priced.rawSum > 0 && !isTaxIssued) sums.untaxedCount++;
+  }
+  return sums;
+}

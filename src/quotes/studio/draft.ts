@@ -1,0 +1,177 @@
+/**
+ * The document that is being written in the studio. The form is bound to this draft, and other features change
+ * it with `set` or `autofill` and follow it with `on`. It imports no screen, so anybody may import it.
+ */
+import { command } from '../../core/command';
+import { today } from '../../core/dates';
+import { formatAmount, formatWon, type VatBreakdown } from '../../core/money';
+import { state } from '../../core/state';
+import type { QuoteItem, VatMode } from '../../core/types';
+import type { Tone } from '../../ui/classes';
+import { createDraft } from '../../ui/draft';
+import { rawQuoteTotal } from '../items/event-quote';
+import { isFilledItem } from '../items/rows';
+import { type DocumentSource, priceDocument } from '../items/totals';
+
+export const STUDIO_MODAL = 'quote-statement-manager-modal';
+export const DEFAULT_CATEGORY = '실측/견적';
+
+export type StudioPayment = 'none' | 'unpaid' | 'billed' | 'paid';
+
+/** Named as in a print request. */
+export interface Recipient {
+  client: string;
+  clientBizNo: string;
+  contactPerson: string;
+  clientEmail: string;
+  clientBizType: string;
+  phone: string;
+  location: string;
+}
+
+export interface StudioForm extends Recipient {
+  /** The job that a save to the calendar updates; empty for a new one. */
+  eventId: string;
+  /** The saved quote that a save to the vault gives a new version; empty for a new one. */
+  vaultId: string;
+  badge: { mode: string; text: string; tone: Tone };
+  isCollapsed: boolean;
+  title: string;
+  date: string;
+  category: string;
+  memo: string;
+  /** Replace a row that changes: one that is changed in place isn't redrawn. */
+  items: QuoteItem[];
+  vatMode: VatMode;
+  /** The VAT mode was chosen by hand: the client's preference doesn't apply. */
+  userManualVat: boolean;
+  theme: string;
+  stage: string;
+  paymentStatus: StudioPayment;
+  /** The job's status when it was loaded or saved. Only a choice that differs overrules the books. */
+  loadedPaymentStatus: StudioPayment;
+  /** The loaded job's figures in the books, which hold as long as sum and VAT mode are these. */
+  booked?: { rawSum: number; vatMode: VatMode; totals: VatBreakdown };
+}
+
+export const BLANK_FORM: StudioForm = {
+  eventId: '',
+  vaultId: '',
+  badge: {
+    mode: 'new',
+    text: '🆕 신규 단독 작성 모드 (달력에 바로 저장하거나 인쇄만 할 수도 있습니다)',
+    tone: 'info',
+  },
+  isCollapsed: false,
+  client: '',
+  clientBizNo: '',
+  contactPerson: '',
+  clientEmail: '',
+  clientBizType: '',
+  phone: '',
+  location: '',
+  title: '',
+  date: '',
+  category: DEFAULT_CATEGORY,
+  memo: '',
+  items: [],
+  vatMode: 'inclusive',
+  userManualVat: false,
+  theme: 'orange',
+  stage: '상담중',
+  paymentStatus: 'none',
+  loadedPaymentStatus: 'none',
+};
+
+export const studioDraft = createDraft(BLANK_FORM);
+
+for (const [name, field] of [
+  ['qsmItems', 'items'],
+  ['qsmStudioCollapsed', 'isCollapsed'],
+] as const) {
+  Object.defineProperty(globalThis, name, {
+    configurable: true,
+    get: () => studioDraft.get()[field],
+    set: (value) => studioDraft.set({ [field]: value }),
+  });
+}
+
+export const getQsmValidItems = command('getQsmValidItems', () =>
+  studioDraft.get().items.filter(isFilledItem),
+);
+
+/** The total before VAT handling. */
+export const getQsmCalculatedTotal = command('getQsmCalculatedTotal', (): number => {
+  const { memo, vatMode } = studioDraft.get();
+  return rawQuoteTotal(getQsmValidItems(), memo, vatMode);
+});
+
+function studioSource() {
+  const { vatMode, booked } = studioDraft.get();
+  const total = getQsmCalculatedTotal();
+  const isAsBooked = booked?.rawSum === total && booked.vatMode === vatMode;
+  return { items: getQsmValidItems(), total, vatMode, booked: isAsBooked ? booked.totals : undefined };
+}
+
+/** Discounts that exceed the prices come to nothing: a return is booked in the voucher form. */
+const totalsOf = (source: DocumentSource) =>
+  priceDocument(source.total ? source : { vatMode: source.vatMode });
+
+/** The studio as every output and every save reads it: trimmed, with only its filled rows, and priced. */
+export function readStudio() {
+  const form = studioDraft.get();
+  const source = studioSource();
+  return {
+    ...form,
+    ...source,
+    client: form.client.trim(),
+    clientBizNo: form.clientBizNo.trim(),
+    contactPerson: form.contactPerson.trim(),
+    clientEmail: form.clientEmail.trim(),
+    clientBizType: form.clientBizType.trim(),
+    phone: form.phone.trim(),
+    location: form.location.trim(),
+    title: form.title.trim(),
+    memo: form.memo.trim(),
+    date: form.date || state.selectedDate || today(),
+    category: form.category || DEFAULT_CATEGORY,
+    priced: totalsOf(source),
+  };
+}
+
+export type StudioDocument = ReturnType<typeof readStudio>;
+
+export const isEmptyDocument = ({ client, title, items }: StudioDocument) =>
+  !client && !title && !items.length;
+
+/** "현수막 외 2건" */
+export const summarizeItems = (items: readonly QuoteItem[], fallback: string) =>
+  (items[0]?.name.trim() || fallback) + (items.length > 1 ? ` 외 ${items.length - 1}건` : '');
+
+/** The fields of the quote data that a job and a saved quote have in common. */
+export const quoteFieldsOf = (doc: StudioDocument) => ({
+  items: doc.items.map((item) => ({ ...item })),
+  memo: doc.memo,
+  vatMode: doc.vatMode,
+  theme: doc.theme,
+  clientManager: doc.contactPerson,
+  clientBizNo: doc.clientBizNo,
+  clientEmail: doc.clientEmail,
+  clientBizType: doc.clientBizType,
+});
+
+export const amountFieldsOf = ({ priced }: StudioDocument) => ({
+  supplyAmount: priced.supply,
+  vatAmount: priced.vat,
+  totalAmount: priced.grandTotal,
+});
+
+export function studioTotalLabel(): string {
+  const { supply, vat, grandTotal, vatMode } = totalsOf(studioSource());
+  if (grandTotal <= 0) return '합계: 0원';
+  return {
+    exclusive: `공급가 ${formatWon(supply)} + VAT ${formatWon(vat)} = 총 ${formatWon(grandTotal)}`,
+    inclusive: `합계 ${formatWon(grandTotal)} (공급가 ${formatAmount(supply)} + VAT ${formatAmount(vat)})`,
+    none: `합계 ${formatWon(grandTotal)} (부가세 미적용)`,
+  }[vatMode];
+}

@@ -1,0 +1,68 @@
+/** A stored job or saved quote as the studio's form. */
+import { canViewEvent } from '../../calendar/event-rules';
+import { today } from '../../core/dates';
+import { emitter } from '../../core/emitter';
+import { getEventQuoteData } from '../../core/quote-data';
+import { findRow } from '../../core/rows';
+import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
+import { titleWithoutTag } from '../../ledger/rules/details';
+import { asThemeKey } from '../document/themes';
+import { eventDocumentSource } from '../items/event-quote';
+import { newQuoteItem, toEditableItems } from '../items/rows';
+import { DEFAULT_SPEC, priceDocument, quantityOf } from '../items/totals';
+import { getQuoteSupplierConfig } from '../profile/config';
+import { recipientOf } from './client';
+import { BLANK_FORM, DEFAULT_CATEGORY, type StudioForm, type StudioPayment, studioDraft } from './draft';
+
+/** The studio holds another document now, and should be brought into view. */
+export const studioLoaded = emitter();
+
+export function showInStudio(form: StudioForm): void {
+  studioDraft.reset(form);
+  studioLoaded.emit();
+}
+
+/** An event in the trash, or one that the user may not see, counts as missing. */
+export function findLiveEvent(id: string | undefined): CalendarEvent | undefined {
+  const event = id ? findRow('cal_events', id) : undefined;
+  return canViewEvent(event) ? event : undefined;
+}
+
+export const editableRows = (items: readonly QuoteItem[], vatMode: VatMode): QuoteItem[] =>
+  toEditableItems(items, vatMode).map((item) => ({
+    ...item,
+    name: String(item.name ?? ''),
+    spec: String(item.spec ?? DEFAULT_SPEC),
+    qty: quantityOf(item),
+    unitPrice: Number(item.unitPrice) || 0,
+    note: String(item.note ?? ''),
+  }));
+
+/** The status select for that job. It can't show a partial payment, and reads "none" then. */
+export function paymentFieldsOf(job: CalendarEvent | undefined) {
+  const stored = job?.payment_status;
+  const status: StudioPayment =
+    stored === 'unpaid' || stored === 'billed' || stored === 'paid' ? stored : 'none';
+  return { paymentStatus: status, loadedPaymentStatus: status };
+}
+
+export function formOf(event: CalendarEvent): StudioForm {
+  const quote = getEventQuoteData(event);
+  const source = eventDocumentSource(event);
+  const { vatMode, booked } = source;
+  const { rawSum } = priceDocument(source);
+  const lumpName = titleWithoutTag(event.title) || event.title || '시공/작업 내역';
+  const onlyRow = Number(event.amount) > 0 ? newQuoteItem(lumpName, 1, rawSum) : newQuoteItem();
+  return {
+    ...BLANK_FORM,
+    ...recipientOf(event),
+    title: event.title,
+    date: event.start_date || today(),
+    category: event.category || DEFAULT_CATEGORY,
+    memo: quote.memo || event.description || '',
+    items: quote.items.length ? editableRows(quote.items, vatMode) : [onlyRow],
+    vatMode,
+    theme: asThemeKey(quote.theme || getQuoteSupplierConfig().defaultTheme),
+    booked: booked && { rawSum, vatMode, totals: booked },
+  };
+}

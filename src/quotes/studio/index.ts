@@ -1,0 +1,36 @@
+import { openQuoteCentre } from '../../calendar/outside-slots';
+import { userChanged, workspaceChanged } from '../../core/app-events';
+import { hasFinancePermission } from '../../core/rights';
+import { state } from '../../core/state';
+import type { Feature } from '../../shell/feature';
+import { closeModal, routeModal } from '../../ui';
+import '../items/favorites';
+import { QuoteCentreModal } from './centre';
+import { listSelection } from './documents';
+import { STUDIO_MODAL, studioDraft } from './draft';
+import { openQuoteStatementManagerModal } from './open';
+
+/** A half-written quote must not be saved into another firm's books. */
+function forgetDraftWithWorkspace() {
+  let workspaceId = state.workspaceId;
+  workspaceChanged.on(() => {
+    if (workspaceId === state.workspaceId) return;
+    workspaceId = state.workspaceId;
+    closeModal(STUDIO_MODAL);
+    studioDraft.reset();
+    listSelection.set(new Set());
+  });
+}
+
+export const quoteStudio: Feature = {
+  name: 'quote-studio',
+  layers: [QuoteCentreModal],
+  menu: { quote: (party) => openQuoteStatementManagerModal(party) },
+  wrap() {
+    const open = () => openQuoteStatementManagerModal();
+    routeModal(STUDIO_MODAL, open);
+    openQuoteCentre.fill(open);
+    userChanged.on(() => void (hasFinancePermission() || closeModal(STUDIO_MODAL)));
+  },
+  start: [forgetDraftWithWorkspace],
+};

@@ -1,0 +1,179 @@
+/** What is done to one document of the list, or to several at once. */
+import { command } from '../../core/command';
+import { today } from '../../core/dates';
+import { getEventQuoteData } from '../../core/quote-data';
+import { changeRows, commitRows } from '../../core/rows';
+import { showToast } from '../../core/toast';
+import { toastWhenSaved } from '../../ledger/outcome';
+import { setPaymentByHand } from '../../ledger/rules/booking';
+import { titleWithoutTag } from '../../ledger/rules/details';
+import { copyWithFeedback } from '../../ui';
+import { type DocType, docTypeName } from '../document/model';
+import { renderPrintableQuoteWindow } from '../document/print';
+import { priceEventDocument } from '../items/event-quote';
+import { buildQuoteShareText } from '../items/share-text';
+import { combineDocuments, DEFAULT_SPEC, type DocumentLine } from '../items/totals';
+import { recipientOf } from './client';
+import {
+  type ListedDocument,
+  type ListTab,
+  listedDocuments,
+  listSelection,
+  listView,
+  selectedDocuments,
+} from './documents';
+import { studioDraft } from './draft';
+import { findLiveEvent } from './form-of';
+import { mayStore, mayUseStudio } from './rights';
+import { buildTaxInvoiceText } from './tax-text';
+
+export const switchQsmTab = command('switchQsmTab', (tab?: ListTab): void =>
+  listView.patch({ tab: tab || 'all' }),
+);
+
+function select(ids: readonly string[], isTicked: boolean): void {
+  const selection = new Set(listSelection.get());
+  for (const id of ids) selection[isTicked ? 'add' : 'delete'](id);
+  listSelection.set(selection);
+}
+
+export const toggleQsmRowSelect = command('toggleQsmRowSelect', (id: string, isTicked: boolean) =>
+  select([id], isTicked),
+);
+
+export const toggleQsmSelectAll = command('toggleQsmSelectAll', (isTicked: boolean) =>
+  select(
+    listedDocuments().map(({ id }) => id),
+    isTicked,
+  ),
+);
+
+export const toggleQsmEventTaxStatus = command(
+  'toggleQsmEventTaxStatus',
+  async (id: string): Promise<void> => {
+    if (!mayUseStudio(() => toggleQsmEventTaxStatus(id))) return;
+    const event = findLiveEvent(id);
+    if (!event || !mayStore(event)) return;
+    const wasIssued = event.tax_invoice_status === 'issued';
+    await toastWhenSaved(
+      changeRows('cal_events', id, { tax_invoice_status: wasIssued ? 'unissued' : 'issued' }),
+      wasIssued ? '⏳ 세금계산서 미발행 상태로 변경되었습니다.' : '🧾 세금계산서 발행완료로 표시되었습니다!',
+      'info',
+    );
+  },
+);
+
+export const copyEventTaxInvoiceFromQsm = command(
+  'copyEventTaxInvoiceFromQsm',
+  async (id: string): Promise<void> => {
+    if (!mayUseStudio(() => copyEventTaxInvoiceFromQsm(id))) return;
+    const event = findLiveEvent(id);
+    if (!event) return;
+    const text = buildTaxInvoiceText(
+      recipientOf(event),
+      ['거래일자', event.start_date || '-'],
+      ['품목/건명', event.title || '-'],
+      priceEventDocument(event),
+    );
+    await copyWithFeedback(text, {
+      toast: `🏛️ [${event.client_name || event.title}] 홈택스 세금계산서 발행 정보가 복사되었습니다!`,
+    });
+  },
+);
+
+/** The selection, else the whole list; earliest first. A payment is no line of a statement. */
+function combinedTargets(): ListedDocument[] {
+  const selected = selectedDocuments();
+  return (selected.length ? selected : listedDocuments())
+    .filter(({ isVoucher }) => !isVoucher)
+    .sort((a, b) => a.date.localeCompare(b.date));
+}
+
+const firstClientOf = (targets: readonly ListedDocument[]) =>
+  targets.map(({ event }) => event.client_name?.trim()).find(Boolean) ?? '';
+
+type Texts = Pick<DocumentLine, 'name' | 'spec' | 'note'>;
+/** `item` is missing for a document without items; `day` is its "MM-DD". */
+type Labeller = (listed: ListedDocument, day: string, item?: Partial<Texts>) => Texts;
+
+const UNPRICED_LINE = { qty: 1, unitPrice: 0, amount: 0 };
+
+function combine(targets: readonly ListedDocument[], label: Labeller) {
+  return combineDocuments(
+    targets.map((listed) => {
+      const { items } = getEventQuoteData(listed.event);
+      const lines = listed.priced.lines.length ? listed.priced.lines : [UNPRICED_LINE];
+      const day = listed.date.slice(5);
+      return {
+        ...listed.priced,
+        lines: lines.map((line, at) => ({ ...line, ...label(listed, day, items[at]) })),
+      };
+    }),
+  );
+}
+
+const paperLabel: Labeller = ({ event }, day, item) =>
+  item
+    ? {
+        name: item.name || event.title,
+        spec: item.spec || (day ? `${day} 작업` : DEFAULT_SPEC),
+        note: item.note || day,
+      }
+    : {
+        name: titleWithoutTag(event.title) || event.title,
+        spec: day ? `${day} 시공/내역` : DEFAULT_SPEC,
+        note: event.payment_status === 'paid' ? '완납' : '',
+      };
+
+const messageLabel: Labeller = ({ event }, day, item) => ({
+  name: (day && `[${day}] `) + (item?.name || event.title),
+  spec: item?.spec || DEFAULT_SPEC,
+  note: item?.note ?? '',
+});
+
+export const printConsolidatedFromQsm = command(
+  'printConsolidatedFromQsm',
+  async (docType: DocType = 'statement'): Promise<void> => {
+    if (!mayUseStudio(() => printConsolidatedFromQsm(docType))) return;
+    const targets = combinedTargets();
+    const [first] = targets;
+    if (!first) return showToast('발행할 내역을 체크박스로 선택해 주세요.', 'warn');
+    const client = firstClientOf(targets) || listView.get().client;
+    await renderPrintableQuoteWindow({
+      ...recipientOf(first.event, client),
+      ...combine(targets, paperLabel),
+      title: `${client} 합산 ${docTypeName(docType)} (${targets.length}건 통합)`.trim(),
+      dateStr: today(),
+      memo: `총 ${targets.length}건의 거래·시공 내역 합산 (${first.date} ~ ${targets.at(-1)!.date})`,
+      theme: studioDraft.get().theme,
+      docType,
+    });
+  },
+);
+
+export const copyConsolidatedFromQsmKakao = command(
+  'copyConsolidatedFromQsmKakao',
+  async (): Promise<void> => {
+    if (!mayUseStudio(copyConsolidatedFromQsmKakao)) return;
+    const targets = combinedTargets();
+    if (!targets.length) return showToast('복사할 내역을 선택해 주세요.', 'warn');
+    const client = firstClientOf(targets);
+    const title = `${client} 합산 거래명세 및 견적 안내 (총 ${targets.length}건)`.trim();
+    await copyWithFeedback(buildQuoteShareText({ ...combine(targets, messageLabel), title, client }), {
+      toast: `💬 선택한 ${targets.length}건의 합산 내역서가 복사되었습니다! (카톡 Ctrl+V)`,
+    });
+  },
+);
+
+export const settleSelectedFromQsm = command('settleSelectedFromQsm', async (): Promise<void> => {
+  if (!mayUseStudio(settleSelectedFromQsm)) return;
+  const targets = selectedDocuments().filter(({ isVoucher }) => !isVoucher);
+  if (!targets.length) return showToast('일괄 완납 처리할 내역을 먼저 체크해 주세요.', 'warn');
+  if (!targets.every(({ event }) => mayStore(event))) return;
+  // A job that is paid already keeps the day of its payment.
+  const openIds = targets.filter(({ event }) => event.payment_status !== 'paid').map(({ id }) => id);
+  await toastWhenSaved(
+    commitRows({ cal_events: setPaymentByHand(openIds, 'paid') }),
+    `✅ 선택한 ${targets.length}건이 일괄 수금완료(완납) 처리되었습니다!`,
+  );
+});

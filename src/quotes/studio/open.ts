@@ -1,0 +1,81 @@
+/** Opening the centre, and what the studio starts from: a blank document or a job. */
+import { command } from '../../core/command';
+import { today } from '../../core/dates';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import { getClientDirectoryMap } from '../../ledger/party/directory';
+import { isSavedQuoteVaultEvent } from '../../ledger/rules/classify';
+import { showModal } from '../../ui';
+import { asThemeKey } from '../document/themes';
+import { vatModeOrDefault } from '../items/event-quote';
+import { newQuoteItem } from '../items/rows';
+import { getQuoteSupplierConfig } from '../profile/config';
+import { loadSavedQuoteFromVault } from '../vault/commands';
+import { onQsmClientInput } from './client';
+import { listView } from './documents';
+import { BLANK_FORM, STUDIO_MODAL, studioDraft } from './draft';
+import { findLiveEvent, formOf, paymentFieldsOf, showInStudio } from './form-of';
+import { mayUseStudio } from './rights';
+
+export const toggleQsmStudioBody = command('toggleQsmStudioBody', (expand?: boolean): void =>
+  studioDraft.set({ isCollapsed: !(expand ?? studioDraft.get().isCollapsed) }),
+);
+
+export const resetQsmStudio = command('resetQsmStudio', (showFeedback: boolean = false): void => {
+  showInStudio({
+    ...BLANK_FORM,
+    date: state.selectedDate || today(),
+    vatMode: vatModeOrDefault(),
+    theme: asThemeKey(getQuoteSupplierConfig().defaultTheme),
+    items: [newQuoteItem()],
+  });
+  if (!showFeedback) return;
+  setTimeout(() => document.getElementById('qsm-client')?.focus());
+  showToast('✨ 새 견적서·거래명세서 작성 스튜디오가 준비되었습니다.', 'info');
+});
+
+export const loadEventIntoQsmStudio = command('loadEventIntoQsmStudio', (eventId: string): void => {
+  if (!mayUseStudio(() => loadEventIntoQsmStudio(eventId))) return;
+  const event = findLiveEvent(eventId);
+  if (!event) return;
+  if (isSavedQuoteVaultEvent(event)) {
+    loadSavedQuoteFromVault(eventId);
+    return;
+  }
+  const form = formOf(event);
+  showInStudio({
+    ...form,
+    ...paymentFieldsOf(event),
+    eventId,
+    badge: { mode: 'edit', text: `✏️ 기존 일정 연동 편집 중: [${form.date}] ${event.title}`, tone: 'warn' },
+  });
+  showToast(
+    `✏️ [${event.title}] 내역을 상단 스튜디오로 불러왔습니다. 품목·금액 수정 후 인쇄하거나 저장하세요!`,
+    'info',
+  );
+});
+
+function addressTo(client: string): void {
+  const form = studioDraft.get();
+  // The rows stay, but saving them must not hand another client's job or saved quote to this one.
+  if ((form.eventId || form.vaultId) && form.client.trim() !== client) {
+    const { items, memo, vatMode, theme } = form;
+    resetQsmStudio();
+    studioDraft.set({ items, memo, vatMode, theme });
+  }
+  studioDraft.set({ client });
+  onQsmClientInput(client, true);
+}
+
+export const openQuoteStatementManagerModal = command(
+  'openQuoteStatementManagerModal',
+  (initialClient: string = '', eventIdToLoad: string = ''): void => {
+    if (!mayUseStudio(() => openQuoteStatementManagerModal(initialClient, eventIdToLoad))) return;
+    const client = initialClient.trim();
+    listView.patch({ client: client && getClientDirectoryMap().has(client) ? client : '' });
+    if (!studioDraft.get().items.length) resetQsmStudio();
+    if (eventIdToLoad) loadEventIntoQsmStudio(eventIdToLoad);
+    else if (client) addressTo(client);
+    showModal(STUDIO_MODAL);
+  },
+);

@@ -1,0 +1,80 @@
+/** Paper, messenger text and tax-invoice data of the document in the studio. */
+import { command } from '../../core/command';
+import { getEventQuoteData } from '../../core/quote-data';
+import { copyWithFeedback } from '../../ui';
+import { type DocType, docTypeName, type PrintableQuoteRequest, type ShareMode } from '../document/model';
+import { renderPrintableQuoteWindow } from '../document/print';
+import { buildQuoteShareText } from '../items/share-text';
+import { resolvePreferredQuoteVatModeForClient } from '../slots';
+import { autoSaveCurrentQsmToVaultIfNeeded } from '../vault/commands';
+import { hasDetails, saveQsmClientToCrm } from './client';
+import { readStudio, type StudioDocument, summarizeItems } from './draft';
+import { findLiveEvent } from './form-of';
+import { mayUseStudio } from './rights';
+import { buildTaxInvoiceText } from './tax-text';
+
+function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRequest {
+  const { client, clientBizNo, contactPerson, clientEmail, clientBizType, phone, location } = doc;
+  const { items, memo, total, booked, vatMode, theme } = doc;
+  return {
+    ...{ client, clientBizNo, contactPerson, clientEmail, clientBizType, phone, location },
+    ...{ items, memo, total, booked, vatMode, theme },
+    title: doc.title || fallbackTitle,
+    dateStr: doc.date,
+    files: getEventQuoteData(findLiveEvent(doc.eventId)).files,
+    _userManualVat: doc.userManualVat,
+  };
+}
+
+export const printFromQsmStudio = command(
+  'printFromQsmStudio',
+  async (docType: DocType = 'quote', shareMode: ShareMode = ''): Promise<void> => {
+    if (!mayUseStudio(() => printFromQsmStudio(docType, shareMode))) return;
+    const doc = readStudio();
+    if (doc.client && hasDetails(doc)) void saveQsmClientToCrm();
+    if (docType === 'quote') void autoSaveCurrentQsmToVaultIfNeeded();
+    const request = requestOf(doc, `${doc.client} ${docTypeName(docType)}`.trim());
+    await renderPrintableQuoteWindow({ ...request, docType, shareMode });
+  },
+);
+
+function prefersVatOnTop({ client, clientBizNo, clientEmail, vatMode, userManualVat }: StudioDocument) {
+  if (userManualVat || vatMode !== 'inclusive') return false;
+  return resolvePreferredQuoteVatModeForClient(client, { clientBizNo, clientEmail }) === 'exclusive';
+}
+
+export const copyFromQsmStudioKakao = command(
+  'copyFromQsmStudioKakao',
+  async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-kakao')): Promise<void> => {
+    if (!mayUseStudio(copyFromQsmStudioKakao)) return;
+    const doc = readStudio();
+    const text = buildQuoteShareText({
+      ...requestOf(doc, '견적 및 거래명세 안내'),
+      ...(prefersVatOnTop(doc) && { vatMode: 'exclusive', booked: undefined }),
+    });
+    void autoSaveCurrentQsmToVaultIfNeeded();
+    await copyWithFeedback(text, {
+      button,
+      flash: '✅ 카톡 복사완료!',
+      toast: '💬 견적·거래명세 안내문이 복사되었습니다! 카카오톡이나 문자에 Ctrl+V로 붙여넣으세요.',
+    });
+  },
+);
+
+export const copyFromQsmStudioTax = command(
+  'copyFromQsmStudioTax',
+  async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-tax')): Promise<void> => {
+    if (!mayUseStudio(copyFromQsmStudioTax)) return;
+    const doc = readStudio();
+    void saveQsmClientToCrm();
+    const summary = summarizeItems(doc.items, doc.title || '간판/시공 외');
+    await copyWithFeedback(
+      buildTaxInvoiceText(doc, ['작성일자', doc.date], ['품목명', summary], doc.priced),
+      {
+        button,
+        flash: '✅ 세금정보 복사완료!',
+        toast: '🏛️ 홈택스 전자세금계산서 발행용 사업자·공급가·세액 정보가 복사되었습니다!',
+      },
+    );
+  },
+);

@@ -1,0 +1,81 @@
+/** The commands of the studio's item rows. */
+import { command } from '../../core/command';
+import { showToast } from '../../core/toast';
+import type { QuoteItem, VatMode } from '../../core/types';
+import { focusItemRow } from '../items/item-rows';
+import { readPastedItemsWithSpec } from '../items/pasted-rows';
+import { type ItemField, newQuoteItem, withItemField, withoutBookedAmounts } from '../items/rows';
+import { getQuotePresets, presetItemName } from '../presets/presets';
+import { getQsmValidItems, studioDraft } from './draft';
+
+const items = () => studioDraft.get().items;
+
+/** The studio always shows a row to type into. */
+export const setStudioItems = (rows: QuoteItem[]) =>
+  studioDraft.set({ items: rows.length ? rows : [newQuoteItem()] });
+
+/** For a caller that has changed `qsmItems` in place, which the form can't notice. */
+export const renderQsmItemsUI = command('renderQsmItemsUI', (): void =>
+  setStudioItems(items().map((item) => ({ ...item }))),
+);
+export const updateQsmTotalSummaryUI = command('updateQsmTotalSummaryUI', () => renderQsmItemsUI());
+
+export const addQsmItemRow = command(
+  'addQsmItemRow',
+  (...[name, qty, ...rest]: Parameters<typeof newQuoteItem>): void => {
+    setStudioItems([...items(), newQuoteItem(name, Number(qty) || 1, ...rest)]);
+    focusItemRow('qsm', items().length - 1, !!name);
+  },
+);
+
+export const updateQsmItemField = command(
+  'updateQsmItemField',
+  (index: number, field: ItemField, value: string | number): void => {
+    const item = items()[index];
+    if (item) setStudioItems(items().with(index, withItemField(item, field, value)));
+  },
+);
+
+export const removeQsmItemRow = command('removeQsmItemRow', (index: number): void =>
+  setStudioItems(items().filter((_, at) => at !== index)),
+);
+
+export const clearQsmItems = command('clearQsmItems', (): void => {
+  setStudioItems([]);
+  showToast('🗑️ 품목 입력란을 초기화했습니다.', 'info');
+});
+
+/** The user's own choice: the prices stay as typed, and are read under the new mode. */
+export function chooseStudioVatMode(vatMode: VatMode): void {
+  studioDraft.set({ vatMode, userManualVat: true, items: items().map(withoutBookedAmounts) });
+}
+
+export const getActiveQsmPresets = command('getActiveQsmPresets', () => getQuotePresets());
+
+export const triggerQsmPreset = command('triggerQsmPreset', (index: number) => {
+  const preset = getActiveQsmPresets()[index];
+  if (!preset) return;
+  const [name, unitPrice] = [presetItemName(preset), Number(preset.price) || ('' as const)];
+  const [only, ...others] = items();
+  if (!only || others.length || only.name || only.unitPrice) return addQsmItemRow(name, 1, unitPrice);
+  setStudioItems([{ ...only, name, unitPrice }]);
+  focusItemRow('qsm', 0, true);
+});
+
+/** False when the text holds no item row. */
+export function appendPastedCells(text: string): boolean {
+  const pasted = readPastedItemsWithSpec(text);
+  if (!pasted.length) return false;
+  setStudioItems([...getQsmValidItems(), ...pasted]);
+  showToast(`📊 엑셀 복사 품목 ${pasted.length}건이 스튜디오 산출표에 자동 입력되었습니다!`, 'success');
+  return true;
+}
+
+export const pasteExcelIntoQsmStudio = command('pasteExcelIntoQsmStudio', async (): Promise<void> => {
+  const text = await navigator.clipboard?.readText().catch(() => undefined);
+  if (text === undefined) return showToast('클립보드 읽기 권한을 확인해 주세요.', 'warn');
+  if (!text.trim()) return showToast('엑셀에서 표 영역을 복사(Ctrl+C)한 뒤 다시 눌러주세요.', 'warn');
+  if (appendPastedCells(text)) return;
+  studioDraft.set({ memo: [studioDraft.get().memo.trim(), text.trim()].filter(Boolean).join(' / ') });
+  showToast('📋 클립보드 텍스트가 특이사항 메모에 입력되었습니다.', 'info');
+});

@@ -1,0 +1,27 @@
+import { formatWon } from '../../core/money';
+import { RULE_LINE } from '../items/share-text';
+import type { QuoteVatBreakdown } from '../items/totals';
+import type { Recipient } from './draft';
+
+type Line = [label: string, value: string];
+
+/** What the Hometax form for a tax invoice asks for, in its order. */
+export function buildTaxInvoiceText(to: Recipient, date: Line, subject: Line, totals: QuoteVatBreakdown) {
+  const line = ([label, value]: Line) => `• ${label}: ${value || '(미입력)'}`;
+  return [
+    '🏛️ [홈택스 전자세금계산서 발행용 정보]',
+    line(date),
+    line(['공급받는자 상호', to.client]),
+    line(['사업자등록번호', to.clientBizNo]),
+    line(['대표자/담당자명', to.contactPerson]),
+    line(['세금계산서 이메일', to.clientEmail]),
+    line(['업태 / 종목', to.clientBizType]),
+    line(['사업장 주소', to.location]),
+    line(['연락처', to.phone]),
+    RULE_LINE,
+    line(subject),
+    line(['공급가액(VAT 별도)', formatWon(totals.supply)]),
+    line(['부가세액(10%)', formatWon(totals.vat)]),
+    line(['합계금액(VAT 포함)', `${formatWon(totals.grandTotal)} (${totals.label})`]),
+  ].join('\n');
+}

@@ -1,0 +1,209 @@
+/** Saving the studio into the vault, and what is done with a saved quote. */
+import { deleteEvent } from '../../calendar/actions/delete-event';
+import { command } from '../../core/command';
+import { formatWon } from '../../core/money';
+import { changeRows, commitRows } from '../../core/rows';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
+import { toastWhenSaved } from '../../ledger/outcome';
+import { confirmAction } from '../../ui';
+import { eventPrintRequest } from '../document/event-outputs';
+import type { DocType, ShareMode } from '../document/model';
+import { renderPrintableQuoteWindow } from '../document/print';
+import { asThemeKey } from '../document/themes';
+import { clientRecordsOf, hasDetails, recipientOf } from '../studio/client';
+import {
+  BLANK_FORM,
+  getQsmValidItems,
+  isEmptyDocument,
+  readStudio,
+  type StudioForm,
+  studioDraft,
+  summarizeItems,
+} from '../studio/draft';
+import { editableRows, findLiveEvent, formOf, paymentFieldsOf, showInStudio } from '../studio/form-of';
+import { mayStore, mayUseStudio } from '../studio/rights';
+import { saveQsmStudioToCalendar } from '../studio/save';
+import {
+  clientOf,
+  findSavedQuote,
+  firstVersion,
+  isSameOffer,
+  nextVersion,
+  QUOTE_STAGES,
+  vaultDataOf,
+  withVaultData,
+} from './saved-quote';
+
+const vaultBadge = (text: string): StudioForm['badge'] => ({ mode: 'vault', text, tone: 'primary' });
+const labelOf = (quote: CalendarEvent) =>
+  [vaultDataOf(quote).quoteNo, quote.client_name || quote.title].filter(Boolean).join(' · ');
+
+function announceSave(quote: CalendarEvent, isSilent: boolean): void {
+  const { quoteNo, version } = vaultDataOf(quote);
+  const subject = `📂 [${labelOf(quote)}] 견적서가`;
+  if (isSilent) {
+    if (version === 1)
+      showToast(`📂 작성하신 견적서가 [${quoteNo}] 번호로 보관함에 자동 백업되었습니다.`, 'info');
+  } else if (version === 1) {
+    showToast(
+      `${subject} [저장된 견적 보관함]에 저장되었습니다! 언제든 불러와 재편집·출력할 수 있습니다.`,
+      'success',
+    );
+  } else {
+    showToast(
+      `${subject} v${version} 버전으로 보관함에 저장되었습니다! (이전 v${version - 1} 이력 자동보존)`,
+      'success',
+    );
+  }
+}
+
+async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent | null> {
+  const typed = readStudio();
+  if (isEmptyDocument(typed)) {
+    if (!isSilent) showToast('보관함에 저장할 상호명, 건명 또는 산출 품목을 입력해 주세요.', 'warn');
+    return null;
+  }
+  const stored = forceNew ? undefined : findSavedQuote(typed.vaultId);
+  if (!mayStore(stored)) return null;
+  const doc = {
+    ...typed,
+    title: typed.title || `${typed.client} ${summarizeItems(typed.items, '견적서')}`.trim(),
+  };
+  if (!typed.title) studioDraft.set({ title: doc.title });
+  if (stored && isSilent && isSameOffer(stored, doc)) return stored;
+
+  const quote = stored ? nextVersion(stored, doc) : firstVersion(doc);
+  const saving = commitRows({
+    cal_events: [quote],
+    cal_clients: hasDetails(doc) ? clientRecordsOf(doc) : [],
+  });
+  const status = `보관함 ${stored ? '편집 중' : '저장됨'}`;
+  studioDraft.set({
+    vaultId: quote.id,
+    badge: vaultBadge(`📂 ${status}: ${labelOf(quote)} (v${vaultDataOf(quote).version})`),
+  });
+  if ((await saving) === 'failed') return null;
+  announceSave(quote, isSilent);
+  return quote;
+}
+
+/** The save that is under way, and the form as it left it. */
+let running: { form: StudioForm; result: Promise<CalendarEvent | null> } | undefined;
+
+/** A second press joins the first, unless something was typed in between. */
+export const saveQsmToQuoteVault = command(
+  'saveQsmToQuoteVault',
+  async (forceNew: boolean = false, silentAuto: boolean = false): Promise<CalendarEvent | null> => {
+    if (!mayUseStudio(() => saveQsmToQuoteVault(forceNew, silentAuto))) return null;
+    if (running?.form === studioDraft.get()) return running.result;
+    const result = save(forceNew, silentAuto).finally(() => {
+      if (running?.result === result) running = undefined;
+    });
+    running = { form: studioDraft.get(), result };
+    return result;
+  },
+);
+
+/** A quote that leaves the house is kept, unless it belongs to a job. */
+export const autoSaveCurrentQsmToVaultIfNeeded = command('autoSaveCurrentQsmToVaultIfNeeded', async () => {
+  const { eventId, vaultId } = studioDraft.get();
+  const isReadOnly = state.currentUser?.role === 'viewer';
+  if (!getQsmValidItems().length || (eventId && !vaultId) || isReadOnly) return null;
+  return saveQsmToQuoteVault(false, true);
+});
+
+/** A command on one saved quote, which does nothing when that one is gone. */
+function quoteCommand<A extends unknown[], R>(name: string, act: (quote: CalendarEvent, ...rest: A) => R) {
+  const run = (id: string, ...rest: A): R | undefined => {
+    const quote = mayUseStudio(() => declared(id, ...rest)) && findSavedQuote(id);
+    return quote ? act(quote, ...rest) : undefined;
+  };
+  const declared = command(name, run);
+  return declared;
+}
+
+export const loadSavedQuoteFromVault = quoteCommand('loadSavedQuoteFromVault', (quote): void => {
+  const { quoteNo, version, quoteStage, linkedEventId } = vaultDataOf(quote);
+  const label = `${quoteNo || 'QT-견적'} · ${quote.client_name || quote.title}`;
+  showInStudio({
+    ...formOf(quote),
+    ...recipientOf(quote, clientOf(quote)),
+    ...paymentFieldsOf(findLiveEvent(linkedEventId)),
+    vaultId: quote.id,
+    eventId: linkedEventId,
+    stage: quoteStage,
+    badge: vaultBadge(`📂 보관함 불러옴: ${label} (현재 v${version})`),
+  });
+  showToast(
+    `📂 [${label}] (v${version}) 견적을 불러왔습니다! 수정 후 저장하면 v${version + 1}로 버전이 기록됩니다.`,
+    'info',
+  );
+});
+
+/** Only a preview: saving it makes it the next version. */
+export const restorePreviousVaultVersion = quoteCommand('restorePreviousVaultVersion', (quote) => {
+  const { quoteNo, versionHistory } = vaultDataOf(quote);
+  const earlier = versionHistory.at(-1);
+  if (!earlier) return showToast('저장된 이전 버전 이력이 없습니다.', 'info');
+  loadSavedQuoteFromVault(quote.id);
+  const current = studioDraft.get();
+  const vatMode = earlier.vatMode || current.vatMode;
+  const total = `₩${formatWon(earlier.totalAmount)}`;
+  const text = `⏪ 이전 버전(v${earlier.version}) 복원 미리보기 중: ${quoteNo || 'QT-견적'} (합계 ${total})`;
+  studioDraft.set({
+    title: earlier.title || current.title,
+    memo: earlier.memo ?? current.memo,
+    vatMode,
+    theme: asThemeKey(earlier.theme || current.theme),
+    stage: earlier.quoteStage || current.stage,
+    items: earlier.items?.length ? editableRows(earlier.items, vatMode) : current.items,
+    badge: { mode: 'vault_preview', text, tone: 'warn' },
+  });
+  showToast(
+    `⏪ [${quoteNo || '견적'}] 이전 v${earlier.version} 내역(${total})을 스튜디오로 불러왔습니다! [보관함 수정저장]을 누르면 확정됩니다.`,
+    'info',
+  );
+});
+
+function setStage(id: string, quoteStage: string) {
+  if (studioDraft.get().vaultId === id) studioDraft.set({ stage: quoteStage });
+  return changeRows('cal_events', id, (quote) => withVaultData(quote, { quoteStage }));
+}
+
+export const cycleVaultQuoteStage = quoteCommand('cycleVaultQuoteStage', async (quote) => {
+  if (!mayStore(quote)) return;
+  const { quoteNo, quoteStage } = vaultDataOf(quote);
+  const next = QUOTE_STAGES[(QUOTE_STAGES.indexOf(quoteStage) + 1) % QUOTE_STAGES.length]!;
+  const message = `🏷️ [${quoteNo || quote.client_name}] 견적 상태가 [${next}](으)로 변경되었습니다.`;
+  await toastWhenSaved(setStage(quote.id, next), message, 'info');
+});
+
+export const printSavedVaultQuote = quoteCommand(
+  'printSavedVaultQuote',
+  (quote, docType: DocType = 'quote', shareMode: ShareMode = '') =>
+    renderPrintableQuoteWindow({
+      ...eventPrintRequest(quote, docType),
+      title: quote.title || `${quote.client_name} 견적서`,
+      client: clientOf(quote),
+      memo: vaultDataOf(quote).memo || quote.description,
+      files: [],
+      shareMode,
+    }),
+);
+
+/** The saved quote stays in the vault, linked to its job: promoting it again updates that job. */
+export const promoteVaultQuoteToCalendar = quoteCommand('promoteVaultQuoteToCalendar', async (quote) => {
+  if (!mayStore(quote)) return;
+  loadSavedQuoteFromVault(quote.id);
+  if (await saveQsmStudioToCalendar()) await setStage(quote.id, '계약확정');
+});
+
+export const deleteVaultQuote = quoteCommand('deleteVaultQuote', async (quote) => {
+  const label = labelOf(quote);
+  const text = `정말 [${label}] 저장된 견적을 보관함에서 삭제하시겠습니까?\n(삭제된 항목은 휴지통에서 복원할 수 있습니다)`;
+  if (!mayStore(quote) || !(await confirmAction({ text, danger: true }))) return;
+  if (studioDraft.get().vaultId === quote.id) studioDraft.set({ vaultId: '', badge: BLANK_FORM.badge });
+  await toastWhenSaved(deleteEvent(quote.id), `🗑️ [${label}] 견적이 보관함에서 삭제되었습니다.`, 'info');
+});

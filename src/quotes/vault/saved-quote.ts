@@ -1,0 +1,184 @@
+/** A saved quote: an event that is on no calendar and in no ledger. Its money lies only in its quote data. */
+import { canViewEvent, viewerKey } from '../../calendar/event-rules';
+import { command } from '../../core/command';
+import { instant, now } from '../../core/dates';
+import { derived } from '../../core/derived';
+import { newEvent } from '../../core/new-event';
+import { getEventQuoteData } from '../../core/quote-data';
+import { state } from '../../core/state';
+import { sameValue } from '../../core/sync/values';
+import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
+import { isSavedQuoteVaultEvent } from '../../ledger/rules/classify';
+import { amountFieldsOf, quoteFieldsOf, type StudioDocument } from '../studio/draft';
+import { editableRows, findLiveEvent } from '../studio/form-of';
+
+export const QUOTE_VAULT_NO_PREFIX = 'QT';
+export const QUOTE_STAGES = ['상담중', '견적발송', '계약확정', '보류'];
+export const NO_CLIENT = '미지정 고객';
+const KEPT_VERSIONS = 15;
+
+export interface VaultVersionSnapshot {
+  version: number;
+  savedAt: string;
+  date: string;
+  title: string;
+  client: string;
+  quoteStage: string;
+  supplyAmount: number;
+  vatAmount: number;
+  totalAmount: number;
+  vatMode: VatMode;
+  theme: string;
+  memo: string;
+  items: readonly QuoteItem[];
+}
+
+interface VaultFields {
+  quoteNo: string;
+  version: number;
+  quoteStage: string;
+  /** Oldest first. */
+  versionHistory: readonly VaultVersionSnapshot[];
+  /** The job that was made from this quote. */
+  linkedEventId: string;
+  supplyAmount: number;
+  vatAmount: number;
+  totalAmount: number;
+}
+
+export function vaultDataOf(quote: CalendarEvent): QuoteData & VaultFields {
+  const data = getEventQuoteData(quote) as QuoteData & Partial<VaultFields>;
+  return {
+    ...data,
+    quoteNo: data.quoteNo ?? '',
+    version: Math.max(1, Number(data.version) || 1),
+    quoteStage: data.quoteStage || QUOTE_STAGES[0]!,
+    versionHistory: Array.isArray(data.versionHistory) ? data.versionHistory : [],
+    linkedEventId: data.linkedEventId ?? '',
+    supplyAmount: Number(data.supplyAmount) || 0,
+    vatAmount: Number(data.vatAmount) || 0,
+    totalAmount: Number(data.totalAmount) || 0,
+  };
+}
+
+export const withVaultData = (
+  quote: CalendarEvent,
+  fields: Partial<QuoteData & VaultFields>,
+): CalendarEvent => ({
+  ...quote,
+  quote_data: { ...getEventQuoteData(quote), ...fields },
+});
+
+export function findSavedQuote(id: string): CalendarEvent | undefined {
+  const event = findLiveEvent(id);
+  return isSavedQuoteVaultEvent(event) ? event : undefined;
+}
+
+export const clientOf = ({ client_name }: CalendarEvent) =>
+  client_name === NO_CLIENT ? '' : (client_name ?? '');
+
+/** The last changed first. */
+export const savedQuotes = derived(
+  ['cal_events'],
+  () => {
+    const changedAt = (quote: CalendarEvent) => instant(quote.updated_at || quote.created_at);
+    return state.events
+      .filter((event) => isSavedQuoteVaultEvent(event) && canViewEvent(event))
+      .sort((a, b) => changedAt(b) - changedAt(a));
+  },
+  viewerKey,
+);
+
+/** The counter restarts each year. Numbers of quotes in the trash are not given again. */
+export const generateNextQuoteVaultNo = command('generateNextQuoteVaultNo', (): string => {
+  const prefix = `${QUOTE_VAULT_NO_PREFIX}-${new Date().getFullYear()}-`;
+  let highest = 0;
+  for (const event of state.events) {
+    const { quoteNo } = getEventQuoteData(event);
+    if (typeof quoteNo === 'string' && quoteNo.startsWith(prefix))
+      highest = Math.max(highest, Number.parseInt(quoteNo.slice(prefix.length), 10) || 0);
+  }
+  return prefix + String(highest + 1).padStart(4, '0');
+});
+
+const columnsOf = (doc: StudioDocument) => ({
+  title: doc.title,
+  description: doc.memo,
+  category: doc.category,
+  start_date: doc.date,
+  end_date: doc.date,
+  client_name: doc.client || NO_CLIENT,
+  contact_phone: doc.phone,
+  location: doc.location,
+  amount: 0,
+  expense_amount: 0,
+  payment_status: 'quote_draft',
+});
+
+const contentOf = (doc: StudioDocument) => ({
+  ...quoteFieldsOf(doc),
+  ...amountFieldsOf(doc),
+  isSavedQuoteVault: true,
+  quoteStage: doc.stage,
+});
+
+export const firstVersion = (doc: StudioDocument): CalendarEvent =>
+  newEvent({
+    ...columnsOf(doc),
+    color: '#8b5cf6',
+    paid_amount: 0,
+    tax_invoice_status: 'none',
+    vat_included: doc.vatMode === 'exclusive',
+    pc_alert_enabled: false,
+    quote_data: {
+      ...contentOf(doc),
+      quoteNo: generateNextQuoteVaultNo(),
+      version: 1,
+      versionHistory: [],
+      linkedEventId: doc.eventId,
+      files: [],
+    },
+  });
+
+function snapshotOf(quote: CalendarEvent): VaultVersionSnapshot {
+  const { version, quoteStage, supplyAmount, vatAmount, totalAmount, memo, items, ...data } =
+    vaultDataOf(quote);
+  return {
+    ...{ version, quoteStage, supplyAmount, vatAmount, totalAmount, memo, items },
+    savedAt: quote.updated_at || now(),
+    date: quote.start_date,
+    title: quote.title,
+    client: quote.client_name ?? '',
+    vatMode: data.vatMode ?? 'inclusive',
+    theme: data.theme || 'orange',
+  };
+}
+
+export function nextVersion(stored: CalendarEvent, doc: StudioDocument): CalendarEvent {
+  const { quoteNo, version, versionHistory } = vaultDataOf(stored);
+  return withVaultData(
+    { ...stored, ...columnsOf(doc) },
+    {
+      ...contentOf(doc),
+      quoteNo: quoteNo || generateNextQuoteVaultNo(),
+      version: version + 1,
+      versionHistory: [...versionHistory, snapshotOf(stored)].slice(-KEPT_VERSIONS),
+    },
+  );
+}
+
+/** Whether the client is offered the same as before. Title, date, stage and theme don't count. */
+export function isSameOffer(stored: CalendarEvent, doc: StudioDocument): boolean {
+  const { items, totalAmount, vatMode, memo } = snapshotOf(stored);
+  return sameValue(
+    [editableRows(items, vatMode), totalAmount, vatMode, memo, clientOf(stored)],
+    [editableRows(doc.items, doc.vatMode), doc.priced.grandTotal, doc.vatMode, doc.memo, doc.client],
+  );
+}
+
+export function matchesSearch(quote: CalendarEvent, query: string): boolean {
+  const { quoteNo, quoteStage, items, memo } = vaultDataOf(quote);
+  const itemTexts = items.flatMap(({ name, spec }) => [name, spec]);
+  const text = [quoteNo, quote.client_name, quote.title, quoteStage, ...itemTexts, memo].join(' ');
+  return text.toLowerCase().includes(query.trim().toLowerCase());
+}
