@@ -1,6 +1,7 @@
 import { render, type VNode } from 'preact';
 import { command } from '../core/command';
 import { today } from '../core/dates';
+import { clamp } from '../core/numbers';
 import { state } from '../core/state';
 import { isPhoneLayout } from '../shell/layout';
 import { cx } from '../ui';
@@ -87,6 +88,7 @@ function DayCell({ day }: { day: DayView }) {
         day.holiday && 'holiday',
       )}
       data-date={day.date}
+      style={`--pills:${clamp(day.pills.length, 1, 5)}`}
     >
       <div class="day-body">
         <div class="day-head">

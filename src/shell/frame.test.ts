@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { buildSample } from '../../test/kit/build';
 import { openPage, run, toastsOn } from '../../test/page';
 import { reload } from '../../test/program';
 
@@ -97,6 +98,30 @@ test('splitters follow the pointer under a zoom, stop at their limits and outliv
   await expect.poll(() => widthOf(page, '#right-side-panel')).toBe(360 * 1.25);
   await page.press('#studio-sb-resizer', 'ArrowRight');
   expect(Number(await stored(page, 'zodaz_studio_sb_width_v1'))).toBeGreaterThan(230);
+});
+
+test('the day and the post-it board share the side panel, above each other or side by side', async () => {
+  const page = await openPage({
+    setUp: buildSample('test/postit-sample.tsx'),
+    storage: { zodaz_theme: 'frost' },
+  });
+  const box = async (id: string) => (await page.locator(id).boundingBox())!;
+  const ratio = () => stored(page, 'zodaz_top_ratio');
+  await drag(page, '#row-resizer-2', 0, -700);
+  await expect.poll(async () => (await box('#bottom-memo-card')).height).toBe(110);
+  await drag(page, '#row-resizer', 0, -600);
+  expect([await ratio(), await stored(page, 'zodaz_memo_board_custom_h_v1')]).toEqual(['22', null]);
+  expect((await box('#top-day-card')).height / (await box('#bottom-memo-card')).height).toBeCloseTo(22 / 78);
+
+  await page.setViewportSize({ width: 1000, height: 1300 });
+  await page.click('#btn-portrait-swap-panels');
+  await drag(page, '#row-resizer', 700);
+  expect(await ratio()).toBe('78');
+  const [board, day] = [await box('#bottom-memo-card'), await box('#top-day-card')];
+  expect(board.x).toBeLessThan(day.x);
+  expect(board.width / day.width).toBeCloseTo(78 / 22);
+  await page.dblclick('#row-resizer');
+  expect(await ratio()).toBe('50');
 });
 
 test('the title bar’s menu changes theme, font scale and layout, for good', async () => {

@@ -1,10 +1,10 @@
 import { openEventModal } from '../calendar/event-modal/open';
+import { giroBills } from '../calendar/outside-slots';
 import { formatKRWShort } from '../core/money';
 import { state } from '../core/state';
 import { Label } from '../shell/label';
 import { currentTheme } from '../shell/themes';
 import { useFrame } from '../shell/use-frame';
-import { giroBills } from './figures';
 import { countOf, fullAmount, MenuLink, Tile } from './parts';
 import { shownFigures } from './shown-figures';
 

@@ -2,17 +2,14 @@
 
 import { eventsDatedIn } from '../calendar/date-index';
 import { canViewEvent, doesEventOccurOnDate, isKeptOffCalendar, isRecurring } from '../calendar/event-rules';
+import { giroBills } from '../calendar/outside-slots';
 import { shownMonth } from '../calendar/views';
 import { today } from '../core/dates';
 import { hasFinancePermission } from '../core/rights';
-import { slot } from '../core/slot';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 import { getEventLedgerNums } from '../ledger/rules/event-figures';
 import { buildAllEnrichedPsmStatements } from '../ledger/rules/ledgers';
-
-export const giroBills =
-  slot<() => readonly { isPaid: boolean; totalAmount: number }[]>('_getCachedGiroBills');
 
 export interface Tally {
   count: number;

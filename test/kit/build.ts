@@ -4,12 +4,12 @@ import os from 'node:os';
 import path from 'node:path';
 import type { BrowserContext } from 'playwright-core';
 
-/** Builds sample.tsx. The result is a page's `setUp`, which serves it in place of the program's own files. */
-export function buildSample(): (context: BrowserContext) => Promise<void> {
+/** Builds a sample page. The result is a page's `setUp`, which serves it in place of the program's own files. */
+export function buildSample(page = 'test/kit/sample.tsx'): (context: BrowserContext) => Promise<void> {
   const out = fs.mkdtempSync(path.join(os.tmpdir(), 'kit-sample-'));
   const build = path.resolve(import.meta.dirname, '../../scripts/build.mjs');
   try {
-    execFileSync(process.execPath, [build, `--out=${out}`, '--page=test/kit/sample.tsx']);
+    execFileSync(process.execPath, [build, `--out=${out}`, `--page=${page}`]);
     const files = Object.entries({ 'app.js': 'text/javascript', 'styles.css': 'text/css' }).map(
       ([name, contentType]) => ({ name, contentType, body: fs.readFileSync(path.join(out, 'src', name)) }),
     );

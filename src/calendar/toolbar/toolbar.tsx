@@ -89,13 +89,14 @@ const Tools = ({ inTrash }: { inTrash: number }) => (
     </Button>
     <Button
       id="btn-export-csv"
+      aria-label="엑셀저장"
       variant="ghost"
       title="현재 월 일정을 엑셀(CSV)로 다운로드"
       onClick={() => exportCurrentMonthCsv()}
     >
       📊<span class="tool-word"> 엑셀저장</span>
     </Button>
-    <Button id="btn-print-calendar" variant="ghost" title="달력 인쇄" onClick={() => window.print()}>
+    <Button id="btn-print-calendar" aria-label="인쇄" variant="ghost" title="달력 인쇄" onClick={() => window.print()}>
       🖨️<span class="tool-word"> 인쇄</span>
     </Button>
     <Button
