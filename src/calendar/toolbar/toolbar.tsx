@@ -96,7 +96,13 @@ const Tools = ({ inTrash }: { inTrash: number }) => (
     >
       📊<span class="tool-word"> 엑셀저장</span>
     </Button>
-    <Button id="btn-print-calendar" aria-label="인쇄" variant="ghost" title="달력 인쇄" onClick={() => window.print()}>
+    <Button
+      id="btn-print-calendar"
+      aria-label="인쇄"
+      variant="ghost"
+      title="달력 인쇄"
+      onClick={() => window.print()}
+    >
       🖨️<span class="tool-word"> 인쇄</span>
     </Button>
     <Button
