@@ -2,7 +2,7 @@
  * A sign shop in the middle of a busy December, for pictures and for looking at a screen with real data:
  * `openPage(demoFirm())`. All names, numbers and addresses are made up.
  */
-import type { CalendarEvent, ClientRecord, QuoteItem, WorkspaceUser } from '../src/core/types';
+import type { CalendarEvent, ClientRecord, Memo, QuoteItem, WorkspaceUser } from '../src/core/types';
 
 /** Wednesday morning. */
 export const DEMO_NOW = '2026-12-16T09:10:00+09:00';
@@ -53,6 +53,23 @@ const CLIENTS: ClientRecord[] = [
   created_at: CREATED,
   updated_at: CREATED,
 }));
+
+const PROFILE: Memo = {
+  id: idOf(4, 0),
+  scope: 'supplier_cfg',
+  content: JSON.stringify({
+    companyName: '누브라광고',
+    ceoName: '김도현',
+    authorName: '김도현',
+    bizNo: '000-81-10245',
+    address: '서울 마포구 성산로 100',
+    telFax: '02-000-1200',
+    email: 'office@example.com',
+    bankAccount: '기업은행 000-000000-01-012 누브라광고',
+  }),
+  created_at: CREATED,
+  updated_at: CREATED,
+};
 
 const KINDS = {
   measure: { category: '실측/견적', color: '#0ea5e9' },
@@ -273,5 +290,6 @@ export const demoFirm = () =>
     workspaceName: '누브라광고',
     users: USERS,
     clients: CLIENTS,
+    memos: [PROFILE],
     events: EVENTS.map(complete),
   });

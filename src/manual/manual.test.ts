@@ -13,7 +13,7 @@ test('the manual describes only what the program has', () => {
 
 test('a tab narrows the manual to its card, and printing takes all cards all the same', async () => {
   const page = await openPage();
-  await page.click('#btn-open-manual');
+  await page.click('.studio-sb-footer button:has-text("설명서")');
   const titles = () => page.locator('.manual-sec-card:visible h3').allTextContents();
   await expect.poll(titles).toContain('직원과 함께, 안전하게');
   const all = await titles();
