@@ -134,6 +134,7 @@ export const APPENDIX: readonly BookPage[] = [
           item('Alt+B', '오늘의 일정과 미수금을 요약해 봅니다.', 'openDailyBriefingModal'),
           item('Ctrl+Shift+L', '잠금 비밀번호를 정해 두었다면 화면을 잠급니다.', 'lockPersonalCalendarNow'),
           item('Ctrl+V', '일정 창에 사진이나 엑셀 표를 붙여 넣습니다.', 'openEventModal'),
+          item('방향키 · Enter', '달력에서 날짜를 옮겨 다니고, 고른 날에 새 일정을 넣습니다.'),
           item('Alt+↑ / Alt+↓', '사이드바에서 고른 메뉴를 위아래로 옮깁니다.'),
         ],
       },

@@ -21,6 +21,7 @@ import { WEEKDAYS } from './event-rules';
 import { readPicture, startingGrid } from './first-picture';
 import { openMobileDaySheet } from './phone/day-sheet';
 import { renderPhoneHeader } from './phone/header';
+import { stepDay } from './redraw';
 import { listDrawer } from './redraw-list';
 import { redrawDayPanel } from './slots';
 import { Countdown } from './toolbar/countdown';
@@ -141,6 +142,16 @@ function onDoubleClick(event: MouseEvent) {
   openEventModal(null, date);
 }
 
+const DAYS_OF_KEY: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 };
+
+function onKeyDown(event: KeyboardEvent) {
+  const days = DAYS_OF_KEY[event.key];
+  if (event.altKey || event.ctrlKey || event.metaKey || !(days || event.key === 'Enter')) return;
+  event.preventDefault();
+  if (days) stepDay(days);
+  else openEventModal(null, state.selectedDate);
+}
+
 function onDragStart(event: DragEvent) {
   const id = pillAt(event)?.dataset.eventId;
   if (!id || !event.dataTransfer) return;
@@ -241,6 +252,11 @@ function drawBoard({ mode, month }: GridView, days: readonly DayView[]) {
       <div
         id="calendar-grid"
         class={`calendar-grid view-${mode}`}
+        role="application"
+        aria-label="달력: 방향키로 날짜 선택, Enter로 새 일정"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: one tab stop for all days, which the arrow keys walk
+        tabIndex={0}
+        onKeyDown={onKeyDown}
         onClick={onClick}
         onDblClick={onDoubleClick}
         onDragStart={onDragStart}

@@ -1,4 +1,7 @@
+import { addDays } from '../core/dates';
+import { state } from '../core/state';
 import { redrawDayPanel, redrawGrid } from './slots';
+import { showSelectedMonth } from './views';
 
 /** Redraws what shows the selected day and its period, without a change of the data. */
 export function redrawCalendar() {
@@ -9,3 +12,11 @@ export function redrawCalendar() {
 /** Where the window is too low for the whole month. */
 export const revealSelectedDay = () =>
   document.querySelector('.day-cell.selected')?.scrollIntoView({ block: 'nearest' });
+
+/** Selects an earlier or a later day; the month shown follows it. */
+export function stepDay(days: number) {
+  state.selectedDate = addDays(state.selectedDate, days);
+  showSelectedMonth();
+  redrawCalendar();
+  revealSelectedDay();
+}

@@ -162,3 +162,11 @@ test('Alt+N starts a job on the selected day, also while typing', async () => {
   await page.waitForSelector('#evt-title:focus');
   expect(await page.inputValue('#evt-start-date')).toBe('2026-03-18');
 });
+
+test('the arrow keys walk through the days, into the next month, and Enter starts a job there', async () => {
+  const page = await openPage({ now: '2026-03-26T09:00:00+09:00' });
+  await page.focus('#calendar-grid');
+  for (const key of ['ArrowDown', 'ArrowLeft', 'Enter']) await page.keyboard.press(key);
+  expect(await page.textContent('#current-month-label')).toBe('2026년 4월');
+  expect(await page.inputValue('#evt-start-date')).toBe('2026-04-01');
+});

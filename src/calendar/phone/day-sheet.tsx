@@ -1,6 +1,6 @@
 import { safeColor } from '../../core/colors';
 import { command } from '../../core/command';
-import { addDays, daysBetween, parseDay, today } from '../../core/dates';
+import { daysBetween, parseDay, today } from '../../core/dates';
 import { emitter } from '../../core/emitter';
 import { getKoreanHolidayName } from '../../core/holidays';
 import { getEventImages } from '../../core/images';
@@ -17,8 +17,7 @@ import { withoutTag } from '../day-view';
 import { eventDraft } from '../event-modal/draft';
 import { openEventModal } from '../event-modal/open';
 import { canEditEvent } from '../event-rules';
-import { redrawCalendar } from '../redraw';
-import { showSelectedMonth } from '../views';
+import { stepDay } from '../redraw';
 import { weatherCache } from '../weather';
 import { focusQuickLine, QuickLine, quickLine } from './quick-line';
 
@@ -57,12 +56,6 @@ function subtitleOf(date: string): string {
   return [relativeDay(date), holiday && `🇰🇷 ${holiday}`, weather && `${weather.icon} ${weather.max}°`]
     .filter(Boolean)
     .join(' · ');
-}
-
-function stepDay(days: -1 | 1) {
-  state.selectedDate = addDays(state.selectedDate, days);
-  showSelectedMonth();
-  redrawCalendar();
 }
 
 function detailsOf(event: CalendarEvent) {
