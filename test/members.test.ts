@@ -17,7 +17,7 @@ afterAll(() => cloud.stop());
 const says = (page: Page, text: string) => page.locator('.toast', { hasText: text }).first().waitFor();
 const seesMoney = (page: Page) => run<boolean>(page, 'hasFinancePermission');
 const shows = (page: Page, name: string, role: string) =>
-  page.locator('#user-chip', { hasText: name }).getByText(role).waitFor();
+  page.locator('#user-chip', { hasText: name }).filter({ hasText: role }).waitFor();
 const stored = (page: Page, key: string) => page.evaluate((name) => localStorage.getItem(name), key);
 
 const openDevice = (storage: Record<string, string> = {}, search = '') =>

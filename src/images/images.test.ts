@@ -1,8 +1,10 @@
 import fs from 'node:fs';
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { askHost } from '../../test/bridge';
 import { anEvent } from '../../test/fixtures';
 import { openPage, rowsOn, run } from '../../test/page';
+import { startProgram } from '../../test/program';
 import type { compressImageToDataUrl } from '../core/compress';
 import { getFileIconBadge } from './file-badge';
 
@@ -94,4 +96,14 @@ test.each([
   ['pdf', '파일'],
 ])('%s gets the badge %s', (name, label) => {
   expect(getFileIconBadge(name).label).toBe(label);
+});
+
+test('on the desktop a stored WebP reaches the host’s clipboard', async () => {
+  const program = await startProgram();
+  onTestFinished(async () => void (await program.stop()));
+  await run(program.page, 'openImageLightbox', await pickPhoto(program.page, [400, 300]));
+  await program.page.click('#lightbox-img', { button: 'right' });
+  await program.page.getByText('일러스트레이터·포토샵·카톡·게시판에서').waitFor();
+  const clipboard = await askHost(program.page, 'readClipboardFiles');
+  expect(clipboard.ok && (await describe(program.page, clipboard.imageDataUrl))).toContain(' 400x300');
 });

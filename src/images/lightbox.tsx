@@ -11,12 +11,24 @@ import { copyImageDataToClipboard, imageFileName, saveImageDataToFile } from './
 const DEFAULT_TITLE = '첨부 이미지 원본 보기';
 const MODAL = 'image-lightbox-modal';
 
-export const lightbox = observable({
+const lightbox = observable({
   gallery: [] as readonly string[],
   index: 0,
   title: DEFAULT_TITLE,
   zoomed: false,
 });
+
+for (const [name, field] of [
+  ['lightboxGallery', 'gallery'],
+  ['lightboxIndex', 'index'],
+  ['lightboxTitle', 'title'],
+  ['lightboxZoomed', 'zoomed'],
+] as const) {
+  Object.defineProperty(globalThis, name, {
+    get: () => lightbox.get()[field],
+    set: (value) => lightbox.patch({ [field]: value }),
+  });
+}
 
 function shownImage() {
   const { gallery, index } = lightbox.get();

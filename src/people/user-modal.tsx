@@ -131,13 +131,13 @@ function UserForm() {
         <Field id="usr-color" label="프로필 색상">
           <TextInput {...draft.bind('color')} value={safeColor(color)} type="color" />
         </Field>
-        <Field id="usr-email" label="수신 이메일 주소 (아침 브리핑 & 사전 알림용)">
+        <Field id="usr-email" class="user-mail" label="수신 이메일 주소 (아침 브리핑 & 사전 알림용)">
           <TextInput {...draft.bind('email')} type="email" />
         </Field>
-        <Field id="usr-morning-time" label="🌅 매일 아침 일정 메일 발송 시각">
+        <Field id="usr-morning-time" class="user-mail" label="🌅 매일 아침 일정 메일 발송 시각">
           <TextInput {...draft.bind('morningTime')} type="time" />
         </Field>
-        <Toolbar class="span-full">
+        <Toolbar class="span-full user-mail-switches">
           <Checkbox id="usr-morning-enabled" {...draft.bind('morningMail')}>
             아침 오늘 일정 메일 수신
           </Checkbox>

@@ -151,7 +151,7 @@ export async function openChannel(stay: Stay): Promise<void> {
     if (!isPresent()) return;
     const table = syncedTable(deleted['table_name']);
     // A list that is too long for a message is left out of it.
-    if (!table || table === 'cal_users' || !Array.isArray(deleted['row_ids'])) scheduleRefreshFromCloud();
+    if (!table || !Array.isArray(deleted['row_ids'])) scheduleRefreshFromCloud();
     else dropDeleted(table, deleted['row_ids']);
   });
   channel.on('system', {}, ({ extension, status, message }) => {

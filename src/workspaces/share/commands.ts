@@ -151,3 +151,8 @@ export const openWindowsInstallerDownload = command(
     else if (!reply.ok) showToast(`설치파일 주소를 열지 못했습니다: ${reply.error}`, 'error');
   }),
 );
+
+// The share box is drawn from the state: asking for a refresh only redraws it.
+for (const name of ['populateWorkspaceQrStaffOptions', 'updateWorkspacePwaInstallUi']) {
+  command(name, () => shareChoice.patch({}));
+}

@@ -138,13 +138,13 @@ function QrCard({ url }: { url: string }) {
   const firm = state.workspaceName || state.workspaceId;
   return (
     <Card title="📱 스마트폰 1초 QR 연동" class="ws-qr-card">
-      <Hint id="ws-qr-mode-badge">카메라로 찍으면 회사 전용코드·권한이 1초 만에 자동 연동됩니다</Hint>
       <img id="ws-qr-img" src={image} width={QR_SIZE} height={QR_SIZE} alt="자동연결 링크 QR 코드" />
       <p id="ws-qr-sub-hint">
         {shareChoice.get().role === 'staff'
           ? `👷 [${firm}] 직원 공유모드 (${linkUserName()} · 매출/견적 숨김)`
           : `👑 [${firm}] 대표·관리자 모드 (${linkUserName()} · 전체열람)`}
       </p>
+      <Hint id="ws-qr-mode-badge">카메라로 찍으면 회사 전용코드·권한이 1초 만에 자동 연동됩니다</Hint>
       <Disclosure title="📲 휴대폰 홈 화면에 앱 아이콘 추가:">
         <Hint>아이폰: 사파리 [공유] → [홈 화면에 추가]</Hint>
         <Hint>갤럭시: 메뉴 [⋮] → [앱 설치] 또는 [홈 화면에 추가]</Hint>
