@@ -5,6 +5,8 @@ import type { DocumentLine } from '../items/totals';
 import { type QuoteDocument, rowsShownForType, textsOfAmounts, textsOfType, validPeriodOf } from './model';
 
 const MIN_ROWS = 6;
+/** With more rows, or with a memo, the rows move closer together to save a page. */
+const ROOMY_ROWS = 7;
 const editable = { contenteditable: true } as const;
 
 interface Props {
@@ -137,10 +139,11 @@ const cellsOf = (line: DocumentLine) => ({
   note: line.note,
 });
 
-function Items({ doc: { priced } }: Props) {
+function Items({ doc: { priced, memo } }: Props) {
   const rows = (priced.lines.length ? priced.lines : [NO_LINE]).map(cellsOf);
+  const isDense = rows.length > ROOMY_ROWS || !!memo;
   return (
-    <table class="items">
+    <table class={isDense ? 'items dense' : 'items'}>
       <thead>
         <tr>
           <th class="no">No.</th>

@@ -30,6 +30,7 @@ const FIELDS = [
   { id: 'cfg-sup-addr', key: 'address', label: '📍 사업장 주소' },
   { id: 'cfg-sup-bank', key: 'bankAccount', label: '🏦 기본 입금계좌 안내 (견적·명세서 하단 자동표기)' },
 ] as const;
+const SHORT_FIELDS = 4;
 
 /** Only what the user has typed; the other fields follow the profile, which another device may change. */
 const typed = createDraft<{ [K in (typeof FIELDS)[number]['key']]?: string }>({});
@@ -64,8 +65,8 @@ export function SupplierCard() {
       title="🏢 우리 회사(공급자) 기본 사업자정보 · 로고 · 직인(도장) & 글자크기 설정"
     >
       <FormGrid>
-        {FIELDS.map(({ id, key, label }) => (
-          <Field key={id} id={id} label={label} span={key === 'bankAccount' ? 'full' : undefined}>
+        {FIELDS.map(({ id, key, label }, index) => (
+          <Field key={id} id={id} label={label} span={index >= SHORT_FIELDS ? 'full' : undefined}>
             <TextInput
               value={profile[key]}
               onChange={(text) => typed.set({ [key]: key === 'bizNo' ? formatBizNumber(text) : text })}

@@ -1,0 +1,52 @@
+/** Typing into a long quote: all that the page's thread does for a keystroke, with layout and paint. */
+import { closeBrowser, launchPage } from '../../test/browser';
+import { anEvent } from '../../test/fixtures';
+
+const ROUNDS = 7;
+const KEYS = '1234567'.split('').concat(Array(7).fill('Backspace'));
+
+const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
+
+/** Opens a quote of that many rows, and returns the function that times one round of keystrokes in it. */
+async function openQuote(rows: number) {
+  const items = Array.from({ length: rows }, (_, n) => ({ name: `채널간판 ${n}`, qty: 2, unitPrice: 5 }));
+  const event = anEvent({ quote_data: { items, files: [], memo: '' } });
+  const { page } = await launchPage({ events: [event], now: 'real' });
+  await page.evaluate(`openEventModal(${JSON.stringify(event.id)})`);
+  await page.locator('.q-inp-price').nth(2).press('End');
+  await page.keyboard.press('0');
+  await page.locator('.q-row-subtotal', { hasText: '100원' }).waitFor();
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const busyMs = async () =>
+    (await session.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')!
+      .value * 1000;
+  return async () => {
+    const start = await busyMs();
+    for (const key of KEYS) {
+      await page.keyboard.press(key);
+      await page.evaluate(() => new Promise((painted) => requestAnimationFrame(() => setTimeout(painted))));
+    }
+    return ((await busyMs()) - start) / KEYS.length;
+  };
+}
+
+export default async function quotes() {
+  try {
+    const [typeInShort, typeInLong] = [await openQuote(5), await openQuote(100)];
+    const short: number[] = [];
+    const long: number[] = [];
+    for (let round = 0; round < ROUNDS; round++) {
+      short.push(await typeInShort());
+      long.push(await typeInLong());
+    }
+    const times = `${median(long).toFixed(1)} ms and ${median(short).toFixed(1)} ms`;
+    return {
+      what: `a keystroke in a quote of 100 rows against one of 5 (${times})`,
+      ratio: median(long) / median(short),
+      goal: 2,
+    };
+  } finally {
+    await closeBrowser();
+  }
+}

@@ -1,0 +1,130 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
+import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import type { CalendarEvent, QuoteData } from '../../core/types';
+
+async function openJob(fields: Partial<CalendarEvent> = {}) {
+  const event = anEvent(fields);
+  const page = await openPage({
+    events: [event],
+    setUp: (context) => context.grantPermissions(['clipboard-read', 'clipboard-write']),
+  });
+  await run(page, 'openEventModal', event.id);
+  return page;
+}
+
+const clipboardOf = (page: Page) => page.evaluate(() => navigator.clipboard.readText());
+const savedJob = async (page: Page) => {
+  await run(page, 'saveEventFromModal');
+  return (await rowsOn(page, 'events'))[0]!;
+};
+
+test('the same total stands in the panel, on paper, in the message and on the job', async () => {
+  const page = await openJob();
+  await page.click('#quote-preset-tags >> text=+돌출간판');
+  await page.locator('.q-inp-price:focus').pressSequentially('30만');
+  await page.fill('.q-inp-qty', '2');
+  await page.evaluate(() => navigator.clipboard.writeText('No\t품명\n1\t시트\t4\t25,000\n2\t배너\t1\t7,000'));
+  await page.getByText('클립보드 붙여넣기').click();
+  await page.locator('.quote-item-row .item-remove').nth(2).click();
+  await page.selectOption('#evt-quote-vat-mode', 'exclusive');
+  expect(await page.locator('.q-row-subtotal').allTextContents()).toEqual(['600,000원', '100,000원']);
+  expect(await page.textContent('#evt-quote-total-label')).toBe(
+    '공급가 700,000원 + 부가세 70,000원 = 총 770,000원',
+  );
+
+  await run(page, 'copyQuoteForKakao');
+  expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): ₩770,000원');
+  await page.getByText('견적서 양식/인쇄').click();
+  expect(await page.frameLocator('#inapp-a4-viewer-iframe').locator('#bot-grand-val').textContent()).toBe(
+    '₩ 770,000',
+  );
+  await run(page, 'closeInAppPrintableViewer');
+  expect(await savedJob(page)).toMatchObject({ amount: 770_000, vat_included: true });
+});
+
+test('a billed amount without rows follows the VAT mode, and gets its VAT only once', async () => {
+  const page = await openJob({ amount: 1_000_000, paid_amount: 1_000_000, payment_status: 'paid' });
+  const amounts = () => Promise.all(['#evt-amount', '#evt-paid-amount'].map((id) => page.inputValue(id)));
+  await page.check('#evt-vat-included');
+  expect(await amounts()).toEqual(['1,100,000', '1,100,000']);
+  await run(page, 'copyQuoteForKakao');
+  expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): ₩1,100,000원');
+
+  await page.uncheck('#evt-vat-included');
+  expect(await page.inputValue('#evt-quote-vat-mode')).toBe('none');
+  expect(await amounts()).toEqual(['1,000,000', '1,000,000']);
+
+  await page.getByText('청구액에 반영').click();
+  expect((await toastsOn(page)).at(-1)).toContain('반영할 견적 금액이 없습니다');
+  await page.fill('#evt-quote-memo', '전면간판 120만 + 유리시트 30만');
+  await page.getByText('청구액에 반영').click();
+  expect(await amounts()).toEqual(['1,500,000', '1,000,000']);
+});
+
+test('attachments are stored with the job; one that is too large is reported', async () => {
+  const page = await openJob();
+  const file = (name: string, buffer: Buffer) => ({ name, mimeType: 'application/octet-stream', buffer });
+  await page.setInputFiles('#evt-quote-file-input', [
+    file('견적.pdf', Buffer.from('%PDF')),
+    file('시안.PNG', await page.screenshot()),
+    file('원본.ai', Buffer.alloc(4_718_593)),
+  ]);
+  await expect
+    .poll(() => toastsOn(page))
+    .toEqual([expect.stringContaining("'원본.ai'"), '📎 견적 파일 1건 및 이미지 1장이 첨부되었습니다!']);
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.locator('.file-card').getByText('열기').first().click(),
+  ]);
+  expect(Buffer.concat(await (await download.createReadStream()).toArray()).toString()).toBe('%PDF');
+
+  await page.getByTitle('첨부 삭제').last().click();
+  expect(((await savedJob(page)).quote_data as QuoteData).files).toMatchObject([
+    { name: '견적.pdf', type: 'file', size: 4 },
+    { ext: '.png', type: 'image', dataUrl: expect.stringMatching(/^data:image\//) },
+  ]);
+});
+
+test('quick buttons are edited by hand and replaced by a pack', async () => {
+  const page = await openJob();
+  const captions = (id: string) => page.locator(`#${id} button`).allTextContents();
+  await page.getByText('내 업종 맞춤 메뉴 선택').click();
+  await page.fill('#new-quote-preset-name', 'LED 아크릴 네온사인');
+  await page.fill('#new-quote-preset-price', '150000');
+  await page.keyboard.press('Enter');
+  await page.getByTitle('LED 아크릴 네온사인 (150,000원) 추가').click();
+  expect(await page.inputValue('.q-inp-price')).toBe('150,000');
+
+  await page.uncheck('#chk-sync-all-industry-menus');
+  await page.getByText('보험·재무설계').click();
+  await expect.poll(() => captions('quote-preset-tags')).toContain('+실손의료비');
+  expect(await captions('subtask-preset-tags')).toContain('+시안 컨펌');
+
+  await page.check('#chk-sync-all-industry-menus');
+  await page.getByText('부동산·공인중개').click();
+  await page.getByText('+등기부등본 권리관…').click();
+  expect(await page.textContent('#evt-subtasks-list')).toContain('등기부등본 권리관계 확인');
+  expect(await page.textContent('#prefix-tag-container')).toContain('매물투어/임장');
+
+  await run(page, 'saveSubtaskPresets', ['하나']);
+  await run(page, 'removeCustomSubtaskPreset', 0);
+  expect(await run(page, 'getSubtaskPresets')).toEqual(['하나']);
+});
+
+test("the desktop's clipboard: cells copied with their picture give rows and a picture, plain text goes to the memo", async () => {
+  const page = await openJob();
+  async function paste(text: string, imageDataUrl = '') {
+    await page.evaluate(
+      (clipboard) => Object.assign(window, { calendarApp: { readClipboardFiles: async () => clipboard } }),
+      { ok: true, files: [], text, imageDataUrl },
+    );
+    await run(page, 'pasteClipboardIntoQuote');
+  }
+  await paste(' 철거 별도 ');
+  await paste('간판\t2\t850,000', `data:image/png;base64,${(await page.screenshot()).toString('base64')}`);
+  expect(await page.evaluate('pendingQuoteFiles')).toMatchObject([{ name: '견적캡처_1.jpg', type: 'image' }]);
+  expect(await page.textContent('.q-row-subtotal')).toBe('1,700,000원');
+  expect(await page.inputValue('#evt-quote-memo')).toBe('철거 별도');
+});

@@ -1,0 +1,152 @@
+import type { Page } from 'playwright-core';
+import { expect, onTestFinished, test } from 'vitest';
+import { startCloud } from '../../../cloud/server/index.ts';
+import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import type { Memo } from '../../core/types';
+import { QUOTE_SUPPLIER_STORAGE_KEY as KEY, type SupplierConfig } from './config';
+import { sealCells } from './seal';
+
+test.each([
+  ['대표자 김한빛', '김한빛인'],
+  ['가나 대표', '가나인'],
+  ['빛', '빛인직인'],
+  [' 대표 ', '직인인'],
+  ['한빛광고기획', '한빛광고'],
+])('the seal of "%s" reads %s', (name, cells) => {
+  expect(sealCells(name).join('')).toBe(cells);
+});
+
+const profileOn = (page: Page) => run<SupplierConfig>(page, 'getQuoteSupplierConfig');
+const [EARLY, LATE] = ['2026-01-01T00:00:00.000Z', '2026-02-01T00:00:00.000Z'];
+const here = (updatedAt: string) => ({ companyName: '이 기기', updatedAt });
+const shared = (updatedAt: string, fields: Partial<Memo> = {}): Memo => ({
+  id: '00000000-0000-4000-8000-0000000000aa',
+  scope: 'supplier_cfg',
+  content: JSON.stringify({ companyName: '사무실', updatedAt }),
+  updated_at: updatedAt,
+  ...fields,
+});
+
+test.each<[string, object, Memo[], string, string?]>([
+  ['a tie goes to the workspace', here(EARLY), [shared(EARLY)], '사무실'],
+  ['the newer local copy is shared', here(LATE), [shared(EARLY)], '이 기기'],
+  ['an empty workspace gets the local copy', here(EARLY), [], '이 기기'],
+  [
+    'an e-mail alone replaces nothing',
+    { email: 'a@example.com', updatedAt: LATE },
+    [shared(EARLY)],
+    '사무실',
+  ],
+  ["another firm's newer profile replaces nothing", here(LATE), [shared(EARLY)], '사무실', 'other-firm'],
+  ['a reset on another device empties this one', here(EARLY), [shared(LATE, { is_deleted: true })], ''],
+])('%s', async (_, local, memos, name, workspace) => {
+  const storage = {
+    [KEY]: JSON.stringify(local),
+    ...(workspace && { zodaz_quote_supplier_workspace: workspace }),
+  };
+  const page = await openPage({ memos, storage });
+  await run(page, 'syncQuoteSupplierConfigWithCloud');
+  expect((await profileOn(page)).companyName).toBe(name);
+  const rows = (await rowsOn(page, 'memos')).filter(
+    (memo) => memo.scope === 'supplier_cfg' && !memo.is_deleted,
+  );
+  expect(rows.map((memo) => JSON.parse(memo.content!).companyName)).toEqual(name ? [name] : []);
+});
+
+test('the modal: the seal is stored at once, the rest at saving, and a reset leaves nothing', async () => {
+  const page = await openPage({ storage: { [KEY]: JSON.stringify({ defaultTheme: 'emerald_trust' }) } });
+  await run(page, 'openQuoteSupplierModal');
+  await page.fill('#qs-company-name', ' 한빛광고 ');
+  await page.fill('#qs-ceo-name', '대표 김한빛');
+  await page.fill('#qs-quote-prefix', '');
+  await page.getByText('전자도장 자동생성').click();
+  const first = await profileOn(page);
+  expect(first).toMatchObject({ companyName: '', ceoName: '대표 김한빛' });
+  expect(first.stampDataUrl).toMatch(/^data:image\/png/);
+
+  await page.getByText('전자도장 자동생성').click();
+  await page.fill('#custom-prompt-input', '한빛광고');
+  await page.click('#custom-prompt-ok');
+  expect((await profileOn(page)).stampDataUrl).not.toBe(first.stampDataUrl);
+
+  await page.setInputFiles('#qs-logo-file-input', {
+    name: 'a.png',
+    mimeType: 'image/png',
+    buffer: Buffer.from('no'),
+  });
+  await page.getByText('이미지를 읽을 수 없습니다').waitFor();
+  await page.getByText('업체정보·로고·도장 저장').click();
+  expect(await profileOn(page)).toMatchObject({
+    companyName: '한빛광고',
+    quotePrefix: 'QT-2026',
+    defaultTheme: 'emerald_trust',
+    logoDataUrl: '',
+  });
+
+  await run(page, 'resetQuoteSupplierConfigToDefault');
+  await run(page, 'syncQuoteSupplierConfigWithCloud');
+  expect(await page.inputValue('#qs-company-name')).toBe('');
+  expect((await profileOn(page)).stampDataUrl).toBe('');
+});
+
+test('the settings card keeps the other fields, and reports a save that the device refuses', async () => {
+  const page = await openPage({
+    storage: { [KEY]: JSON.stringify({ companyName: '한빛광고', authorName: '박실장' }) },
+  });
+  await run(page, 'switchTab', 'settings');
+  await page.fill('#cfg-sup-bizno', '1234567890');
+  await page.evaluate(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException('full', 'QuotaExceededError');
+    };
+  });
+  await page.getByText('기본정보 즉시 저장').click();
+  expect(await toastsOn(page)).toEqual([expect.stringContaining('저장하지 못했습니다')]);
+
+  await page.reload();
+  await page.locator('#app-root:not([aria-busy="true"])').waitFor();
+  await run(page, 'switchTab', 'settings');
+  await page.fill('#cfg-sup-bizno', '1234567890');
+  await page.getByText('기본정보 즉시 저장').click();
+  expect(await profileOn(page)).toMatchObject({
+    companyName: '한빛광고',
+    authorName: '박실장',
+    bizNo: '123-45-67890',
+  });
+});
+
+test('logo and seal reach a second device, and so does a reset', async () => {
+  const cloud = await startCloud();
+  onTestFinished(() => cloud.stop());
+  async function openDevice() {
+    const page = await openPage({
+      now: 'real',
+      storage: { zodaz_sb_url: cloud.url, zodaz_sb_key: cloud.anonKey },
+    });
+    await page.waitForSelector('#sync-badge.online', { state: 'attached' });
+    return page;
+  }
+  const office = await openDevice();
+  const workshop = await openDevice();
+  await run(workshop, 'saveQuoteSupplierConfig', { companyName: '옛 상호' });
+  await expect.poll(() => profileOn(office)).toMatchObject({ companyName: '옛 상호' });
+
+  await run(office, 'openQuoteSupplierModal');
+  await office.fill('#qs-company-name', '한빛광고');
+  await office.setInputFiles('#qs-logo-file-input', {
+    name: 'logo.png',
+    mimeType: 'image/png',
+    buffer: await office.screenshot(),
+  });
+  await office.waitForSelector('#qs-logo-preview-box img');
+  await office.getByText('전자도장 자동생성').click();
+  await office.getByText('업체정보·로고·도장 저장').click();
+  const saved = await profileOn(office);
+  expect(saved.logoDataUrl).toMatch(/^data:image\//);
+  await expect.poll(() => profileOn(workshop)).toEqual(saved);
+
+  await run(office, 'resetQuoteSupplierConfigToDefault');
+  await expect
+    .poll(() => profileOn(workshop))
+    .toMatchObject({ companyName: '', logoDataUrl: '', stampDataUrl: '' });
+});
