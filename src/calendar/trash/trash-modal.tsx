@@ -72,13 +72,17 @@ const eventRow = ({ id, title, start_date, client_name, description }: CalendarE
   </Row>
 );
 
+const memoCaption = ({ scope, content }: Memo) =>
+  scope === 'supplier_cfg'
+    ? '🏢 [설정] 초기화한 업체정보·로고·도장'
+    : `📌 [포스트잇 · ${scope === 'work' ? '공용' : '개인'}] ${content?.slice(0, 40) ?? ''}`;
+
 function memoRow(memo: Memo) {
   const { badgeText, remainDays, delDateStr } = getMemoArchiveRemainInfo(memo);
   const detail = `작성자: ${memo.owner_name || '관리자'} · 삭제일: ${delDateStr} (30일 경과 시 자동삭제)`;
   return (
     <Row key={memo.id} kind="memo" id={memo.id} detail={detail}>
-      📌 [포스트잇 · {memo.scope === 'work' ? '공용' : '개인'}] {memo.content?.slice(0, 40)}{' '}
-      <Badge tone={remainDays <= 1 && 'danger'}>{badgeText}</Badge>
+      {memoCaption(memo)} <Badge tone={remainDays <= 1 && 'danger'}>{badgeText}</Badge>
     </Row>
   );
 }

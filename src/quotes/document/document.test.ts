@@ -120,7 +120,9 @@ test('seven rows fill one page in every theme, and a seal never stands alone on 
   for (const theme of Object.keys(DOCUMENT_THEMES)) {
     expect(await print(7, theme), theme).toHaveLength(1);
   }
-  // The table and its totals would just fit on the first page.
-  const [, secondPage] = await print(21, 'orange');
-  expect(secondPage!.text.replaceAll(' ', '')).toMatch(/간판21.*210,000.*김대표/s);
+  // With 19 rows only the greeting would be left over, with 22 the page would end inside the notices.
+  for (const rows of [19, 22]) {
+    const [, secondPage] = await print(rows, 'orange');
+    expect(secondPage!.text.replaceAll(' ', '')).toMatch(/^합계.*기타안내사항.*확인\/도장.*기원합니다/s);
+  }
 });

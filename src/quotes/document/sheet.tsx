@@ -5,7 +5,7 @@ import type { DocumentLine } from '../items/totals';
 import { type QuoteDocument, rowsShownForType, textsOfAmounts, textsOfType, validPeriodOf } from './model';
 
 const MIN_ROWS = 6;
-/** With more rows, or with a memo, the rows move closer together to save a page. */
+/** With more rows, or with a memo under several, the rows move closer together to save a page. */
 const ROOMY_ROWS = 7;
 const editable = { contenteditable: true } as const;
 
@@ -141,7 +141,7 @@ const cellsOf = (line: DocumentLine) => ({
 
 function Items({ doc: { priced, memo } }: Props) {
   const rows = (priced.lines.length ? priced.lines : [NO_LINE]).map(cellsOf);
-  const isDense = rows.length > ROOMY_ROWS || !!memo;
+  const isDense = rows.length > ROOMY_ROWS || (!!memo && priced.lines.length > 3);
   return (
     <table class={isDense ? 'items dense' : 'items'}>
       <thead>
@@ -212,6 +212,11 @@ function Signatures({ doc }: Props) {
 
 export function QuoteSheet({ doc }: Props) {
   const texts = textsOfType(doc, doc.type);
+  const greeting = (
+    <div id="sheet-footer-greeting" {...editable}>
+      {texts['sheet-footer-greeting']}
+    </div>
+  );
   return (
     <div id="quote-sheet-root" class={`quote-sheet theme-${doc.theme}`} spellcheck={false}>
       <div>
@@ -232,6 +237,8 @@ export function QuoteSheet({ doc }: Props) {
           </div>
         </div>
         <Items doc={doc} />
+      </div>
+      <div class="ending">
         <div class="totals">
           <Figures doc={doc} rows={TOTAL_ROWS} />
         </div>
@@ -242,22 +249,19 @@ export function QuoteSheet({ doc }: Props) {
             {doc.memo}
           </div>
         )}
-      </div>
-      <div class="foot">
         <div class="closing">
           <Notices doc={doc} />
           <Signatures doc={doc} />
         </div>
-        {doc.images.map((source, index) => (
-          <div class="attached">
-            {index === 0 && <b>[첨부 시안 / 견적 참고 이미지]</b>}
-            <img src={source} alt={`첨부 ${index + 1}`} />
-          </div>
-        ))}
-        <div id="sheet-footer-greeting" {...editable}>
-          {texts['sheet-footer-greeting']}
-        </div>
+        {doc.images.length === 0 && greeting}
       </div>
+      {doc.images.map((source, index) => (
+        <div class="attached">
+          {index === 0 && <b>[첨부 시안 / 견적 참고 이미지]</b>}
+          <img src={source} alt={`첨부 ${index + 1}`} />
+          {index === doc.images.length - 1 && greeting}
+        </div>
+      ))}
     </div>
   );
 }
