@@ -1,4 +1,4 @@
-/** The desktop toolkit's module for machines that don't have its runtime. */
+/** Electron's module for machines that don't have its runtime. */
 export { app } from './app';
 export {
   ClipboardItem,

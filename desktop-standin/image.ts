@@ -1,4 +1,4 @@
-/** Pictures as the toolkit holds them: decoded from PNG or JPEG, encoded to either. */
+/** Pictures as Electron holds them: decoded from PNG or JPEG, encoded to either. */
 import fs from 'node:fs';
 import jpeg from 'jpeg-js';
 import { PNG } from 'pngjs';
@@ -17,7 +17,7 @@ function decode(bytes: Buffer): Pixels {
     if (bytes.readUInt32BE(0) === 0x89504e47) return PNG.sync.read(bytes);
     if (bytes.readUInt16BE(0) === 0xffd8) return jpeg.decode(bytes, { maxMemoryUsageInMB: 2048 });
   } catch {
-    // The toolkit answers a picture that it can't read with an empty one.
+    // Electron answers a picture that it can't read with an empty one.
   }
   return NONE;
 }

@@ -14,7 +14,7 @@ type Options = Electron.BrowserWindowConstructorOptions;
 const windows = new Map<number, BrowserWindow>();
 let focused: BrowserWindow | null = null;
 
-/** The toolkit's native side takes whole numbers only, and -0 is none. */
+/** Electron's native side takes whole numbers only, and -0 is none. */
 function whole(values: number[]): void {
   if (values.some((value) => !Number.isInteger(value) || Object.is(value, -0))) {
     throw new TypeError(`Error processing argument at index 0, conversion failure from ${values}`);

@@ -80,7 +80,7 @@ test('a backup made with one click brings the firm back on every PC, and the way
     title: '간판 시공',
     amount: 100,
     image_data: PHOTO,
-    // Too much for the small memory.
+    // Too much for localStorage.
     description: '가'.repeat(120_000),
   });
 

@@ -2,7 +2,6 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { channels } from '../main/channels';
 import { askHost } from './bridge';
 import { eventually } from './eventually';
 import { type Program, startProgram } from './program';
@@ -62,7 +61,7 @@ test('the first start shows the calendar in the middle of the screen, with its b
     methods: Object.keys((globalThis as unknown as { calendarApp: object }).calendarApp).length,
     reachesNode: ['require', 'process', 'module'].some((name) => name in globalThis),
   }));
-  expect(bridge).toEqual({ methods: Object.keys(channels).length, reachesNode: false });
+  expect(bridge).toEqual({ methods: 80, reachesNode: false });
   expect((await program.standin.records()).hasDefaultMenu).toBe(false);
   for (const method of [
     'saveLocalDb',

@@ -164,7 +164,7 @@ async function expectSameEverywhere(): Promise<void> {
 async function restartAll(): Promise<void> {
   for (const pc of [office, workshop]) {
     await pc.program.stop();
-    // The browser writes its memory to disk late: after a power cut there may be none.
+    // The browser writes localStorage to disk late: after a power cut there may be none.
     fs.rmSync(path.join(pc.program.userDataDir, 'Default/Local Storage'), { recursive: true });
   }
   await Promise.all([office, workshop].map(startAgain));

@@ -4,6 +4,7 @@ import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { connect, device as member } from '../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
+import { hashPin } from '../src/core/pin.ts';
 import type { CalendarEvent } from '../src/core/types.ts';
 import { type Device, startDevice } from './devices.ts';
 import { reload, startProgram } from './program.ts';
@@ -159,6 +160,66 @@ async function changeUnheard(device: Device, colleague: Device, key: string, tit
   await device.run(({ sync }) => sync.cloud.raw?.realtime.disconnect());
   await save(colleague, key, { title });
 }
+
+test('an idle sync reads no rows; one that missed a change and a deletion reads just what differs', async () => {
+  const [device, colleague] = [await join('firm-idle'), await join('firm-idle')];
+  const day = { start_date: '2026-12-01', end_date: '2026-12-01' };
+  const jobs = Array.from({ length: 300 }, (_, i) => ({ id: id(1000 + i), title: `job ${i}`, ...day }));
+  await colleague.run(async ({ sync }, rows) => {
+    await sync.batchUpsertToCloud('cal_events', rows);
+    await sync.batchUpsertToCloud('cal_clients', [{ id: '거래처' }, { id: 'a' }]);
+  }, jobs);
+  await device.run(({ sync }) => sync.cloud.raw?.realtime.disconnect());
+  await growOld(device);
+  const reload = () =>
+    device.run(async ({ events, sync }) => {
+      const [plainFetch, seen] = [fetch, { bytes: 0, requests: [] as string[], ids: [] as unknown[] }];
+      const stop = events.rowsChanged.on(({ ids }) => seen.ids.push(ids));
+      globalThis.fetch = async (address, init) => {
+        const answer = await plainFetch(address, init);
+        seen.requests.push(new URL(String(address)).pathname.split('/').at(-1)!);
+        seen.bytes += (await answer.clone().text()).length;
+        return answer;
+      };
+      await sync.refreshFromCloud();
+      globalThis.fetch = plainFetch;
+      stop();
+      return seen;
+    });
+  await expect.poll(reload).toMatchObject({ requests: ['table_checksums', 'visit_workspace'], ids: [] });
+
+  await save(colleague, id(1001), { title: 'changed' });
+  await colleague.run(({ sync }, key) => sync.deleteRowsForGood('cal_events', [key]), id(1002));
+  const missed = await reload();
+  expect(missed.ids).toEqual([[id(1001), id(1002)]]);
+  expect(missed.bytes).toBeLessThan(3000);
+  expect(await titles(device)).toEqual(await titles(colleague));
+});
+
+test('a staff device is an owner during an administrator’s login, which ends even when it ends offline', async () => {
+  const office = await join('firm-login');
+  const adminId = await office.run(async ({ state, sync }, pin_code) => {
+    await sync.batchUpsertToCloud('cal_users', [{ ...state.users[0]!, pin_code } as never]);
+    return state.users[0]!.id;
+  }, hashPin('4821'));
+  const phone = await join('firm-login');
+  const logIn = (pin: string) =>
+    phone.run(
+      async ({ sync }, user, typed) => [(await sync.logInToCloud(user, typed)).status, sync.isOwnerDevice()],
+      adminId,
+      pin,
+    );
+  expect(await logIn('0000')).toEqual(['wrong_pin', false]);
+  expect(await logIn('4821')).toEqual(['accepted', true]);
+  phone.line.cut();
+  await phone.run(({ sync }) => sync.endCloudLogin());
+  phone.line.mend();
+  await expect.poll(() => phone.run(({ sync }) => sync.refreshFromCloud())).toBe(true);
+  expect(await phone.run(({ sync }) => sync.callCloud('is_workspace_owner', { code: 'firm-login' }))).toBe(
+    false,
+  );
+  expect(await phone.run(({ sync }) => sync.isOwnerDevice())).toBe(false);
+});
 
 test('a switch of the workspace in the middle of a reload mixes nothing', async () => {
   const [device, colleague] = [await join('firm-a'), await join('firm-a')];
@@ -448,7 +509,7 @@ test('a device that the cloud no longer lets in keeps its rows, and one that kno
   }
 });
 
-test('a device whose clock is two days slow goes on when its pass has run out', async () => {
+test('a device whose clock is two days slow goes on when its access token has run out', async () => {
   const device = await join('firm-clock');
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 86_400_000 });
   expect(await device.run(({ sync }) => sync.refreshFromCloud())).toBe(true);

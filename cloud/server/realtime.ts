@@ -105,7 +105,7 @@ export function realtimeService(db: Database, server: Server, callerOf: (token: 
     }
   };
 
-  /** A pass was renewed or a membership has changed: whoever may no longer listen is cut off. */
+  /** An access token was renewed or a membership has changed: whoever may no longer listen is cut off. */
   const recheck = async (channel: Channel) => {
     const { read, write } = await channelRights(db, channel);
     channel.maySend = write;

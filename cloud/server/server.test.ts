@@ -125,7 +125,7 @@ test('files: members write into the folder of their firm, whoever has the addres
   await cloud.stop();
 });
 
-test('a pass is believed only as it was signed', async () => {
+test('an access token is believed only as it was signed', async () => {
   const cloud = await startCloud();
   const client = await device(cloud, 'firm-1');
   expect((await client.auth.getUser()).data.user?.is_anonymous).toBe(true);

@@ -1,4 +1,4 @@
-/** Devices sign in without a name or a password: what they hold is a refresh token and short-lived passes. */
+/** Devices sign in without a name or a password: what they hold is a refresh token and short-lived access tokens. */
 import crypto from 'node:crypto';
 import type { Caller, Database } from './database.ts';
 import { json, parseBody, Refusal, type Reply, type Request } from './http.ts';
@@ -8,11 +8,11 @@ export interface Keys {
   publishable: string;
   /** For the maker's own tools: passes all row rules. */
   secret: string;
-  /** Signs the passes. */
+  /** Signs the access tokens. */
   signing: string;
 }
 
-const PASS_SECONDS = 3600;
+const TOKEN_SECONDS = 3600;
 /** New devices an hour from one address: slows down whoever makes devices in order to guess passcodes. */
 const NEW_DEVICES = 30;
 
@@ -37,12 +37,12 @@ const signatureOf = (text: string, { signing }: Keys) =>
   crypto.createHmac('sha256', signing).update(text).digest('base64url');
 const isSame = (a: string, b: string) => hashOf(a) === hashOf(b);
 
-function makePass(claims: Record<string, unknown>, keys: Keys): string {
+function signAccessToken(claims: Record<string, unknown>, keys: Keys): string {
   const text = `${encode({ alg: 'HS256', typ: 'JWT' })}.${encode(claims)}`;
   return `${text}.${signatureOf(text, keys)}`;
 }
 
-/** Who sends this token: a key of the cloud or the pass of a signed-in device. */
+/** Who sends this token: a key of the cloud or the access token of a signed-in device. */
 export function callerOf(token: string, keys: Keys): Caller {
   if (isSame(token, keys.publishable)) return { role: 'anon', claims: { role: 'anon' } };
   if (isSame(token, keys.secret)) return { role: 'service_role', claims: { role: 'service_role' } };
@@ -93,12 +93,12 @@ export function signInService(db: Database, keys: Keys) {
       is_anonymous: true,
       session_id: sessionId,
       iat: now,
-      exp: now + PASS_SECONDS,
+      exp: now + TOKEN_SECONDS,
     };
     return json(200, {
-      access_token: makePass(claims, keys),
+      access_token: signAccessToken(claims, keys),
       token_type: 'bearer',
-      expires_in: PASS_SECONDS,
+      expires_in: TOKEN_SECONDS,
       expires_at: claims.exp,
       refresh_token,
       user: describe(user),

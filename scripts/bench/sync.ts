@@ -5,7 +5,7 @@ import type { RealtimeChannel } from '@supabase/supabase-js';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { type Cloud, startCloud } from '../../cloud/server/index.ts';
 import { findChromium } from '../../desktop-standin/browser';
-import { settleList } from '../../src/core/sync/merge';
+import { mergeList } from '../../src/core/sync/merge';
 import type { CalendarEvent } from '../../src/core/types';
 import { LOCAL_ONLY } from '../../test/program';
 
@@ -83,7 +83,7 @@ function measureMerge() {
   const merging: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     copying.push(time(() => cloud.map((row) => ({ ...row }))));
-    merging.push(time(() => settleList('cal_events', cloud, local)));
+    merging.push(time(() => mergeList('cal_events', cloud, local)));
   }
   return median(merging) / median(copying);
 }

@@ -1,4 +1,4 @@
-/** Backups of the firm's data, and the way back. */
+/** Backups of the firm's data, and restoring them. */
 export { type DailyBackupEntry, getBrowserDailyBackups, readBrowserBackup } from './browser';
 export { type CloudBackupHead, listCloudBackups, readCloudBackup } from './cloud';
 export { applyRestoredSnapshotData, revertAuditChange } from './restore';

@@ -3,44 +3,44 @@ import { state } from '../core/state';
 import { IMAGE_LEFT_OUT } from '../core/sync';
 import type { CalendarEvent } from '../core/types';
 import { getBrowserDailyBackups, readBrowserBackup, saveBrowserDailyBackupSnapshot } from './browser';
-import { putBack, putBackMails } from './put-back';
+import { restoreMails, restoreRow } from './restore-rules';
 import { buildFullBackupSnapshotPayload } from './snapshot';
 
 const device = {
   limit: 0,
-  hasLargeMemory: true,
-  small: new Map<string, string>(),
-  large: new Map<string, string>(),
+  hasIndexedDb: true,
+  local: new Map<string, string>(),
+  indexedDb: new Map<string, string>(),
 };
 
 vi.mock('../core/device-db', () => {
-  const inShelf = (shelf: string, prefix: string) =>
-    [...device.large.keys()].filter((key) => key.startsWith(`${shelf}:${prefix}`));
+  const keysIn = (storeName: string, prefix: string) =>
+    [...device.indexedDb.keys()].filter((key) => key.startsWith(`${storeName}:${prefix}`));
   return {
-    putTexts: async (shelf: string, texts: Iterable<[string, string]>) => {
-      if (!device.hasLargeMemory) throw new Error('none');
-      for (const [key, text] of texts) device.large.set(`${shelf}:${key}`, text);
+    putTexts: async (storeName: string, texts: Iterable<[string, string]>) => {
+      if (!device.hasIndexedDb) throw new Error('none');
+      for (const [key, text] of texts) device.indexedDb.set(`${storeName}:${key}`, text);
     },
-    getTexts: async (shelf: string, keys: Iterable<string>) =>
+    getTexts: async (storeName: string, keys: Iterable<string>) =>
       new Map(
         [...keys].flatMap((key) => {
-          const text = device.large.get(`${shelf}:${key}`);
+          const text = device.indexedDb.get(`${storeName}:${key}`);
           return text === undefined ? [] : [[key, text]];
         }),
       ),
-    listKeys: async (shelf: string, prefix: string) =>
-      inShelf(shelf, prefix).map((key) => key.slice(shelf.length + 1)),
-    deleteTexts: async (shelf: string, keys: Iterable<string>) => {
-      for (const key of keys) device.large.delete(`${shelf}:${key}`);
+    listKeys: async (storeName: string, prefix: string) =>
+      keysIn(storeName, prefix).map((key) => key.slice(storeName.length + 1)),
+    deleteTexts: async (storeName: string, keys: Iterable<string>) => {
+      for (const key of keys) device.indexedDb.delete(`${storeName}:${key}`);
     },
   };
 });
 
 vi.stubGlobal('localStorage', {
-  getItem: (key: string) => device.small.get(key) ?? null,
+  getItem: (key: string) => device.local.get(key) ?? null,
   setItem(key: string, text: string) {
     if (text.length > device.limit) throw new Error('full');
-    device.small.set(key, text);
+    device.local.set(key, text);
   },
 });
 
@@ -55,9 +55,9 @@ const days = (count: number) =>
   Array.from({ length: count }, (_, i) => `2026-11-${String(i + 1).padStart(2, '0')}`);
 
 beforeEach(() => {
-  Object.assign(device, { limit: 5_000_000, hasLargeMemory: true });
-  device.small.clear();
-  device.large.clear();
+  Object.assign(device, { limit: 5_000_000, hasIndexedDb: true });
+  device.local.clear();
+  device.indexedDb.clear();
   state.events = [];
 });
 
@@ -70,16 +70,16 @@ test('two weeks of copies are kept, one a day, whole and with their pictures', a
 
   const list = getBrowserDailyBackups();
   expect(list.map((entry) => entry.label)).toEqual(['again', ...days(15).slice(2).reverse()]);
-  expect(device.small.get('zodaz_daily_backups_v1_my-desk')!.length).toBeLessThan(10_000);
+  expect(device.local.get('zodaz_daily_backups_v1_my-desk')!.length).toBeLessThan(10_000);
   const pictures = await Promise.all(
     list.map(async (entry) => (await readBrowserBackup(entry))?.events[0]?.image_data),
   );
   expect(pictures).toEqual([`${PHOTO}B`, ...Array(13).fill(PHOTO)]);
-  expect([...device.large.keys()].filter((key) => key.startsWith('media:'))).toHaveLength(2);
+  expect([...device.indexedDb.keys()].filter((key) => key.startsWith('media:'))).toHaveLength(2);
 
   state.events[0]!.image_data = '';
   for (const day of days(14)) await saveBrowserDailyBackupSnapshot(day, day);
-  expect([...device.large.keys()].filter((key) => key.startsWith('media:'))).toEqual([]);
+  expect([...device.indexedDb.keys()].filter((key) => key.startsWith('media:'))).toEqual([]);
 });
 
 test.each([
@@ -88,8 +88,8 @@ test.each([
   ['room without the picture', 20_000, 7, true],
   ['room for one', 1500, 1, true],
   ['no room', 100, 0, undefined],
-])('without a large memory, %s', async (_, limit, kept, isLight) => {
-  device.hasLargeMemory = false;
+])('without IndexedDB, %s', async (_, limit, kept, isLight) => {
+  device.hasIndexedDb = false;
   for (const day of days(14)) await saveBrowserDailyBackupSnapshot(day, day);
   state.events = [job('a', { image_data: PHOTO })];
   device.limit = limit;
@@ -115,11 +115,11 @@ test.each([
   ['an old picture comes back', { image_data: 'then' }, { image_data: 'now' }, { image_data: 'then' }],
   ['the mark of an unsent change goes', { _pendingSync: 5 }, {}, { _pendingSync: undefined }],
 ])('%s', (_, before: Partial<CalendarEvent>, now: Partial<CalendarEvent>, expected) => {
-  expect(putBack(job('a', before), job('a', now))).toMatchObject(expected);
+  expect(restoreRow(job('a', before), job('a', now))).toMatchObject(expected);
 });
 
 test('a restore sends no mail twice', () => {
-  const mails = putBackMails(
+  const mails = restoreMails(
     [
       { id: 'gone out since', status: 'pending' },
       { id: 'forgotten', status: 'pending' },

@@ -1,7 +1,7 @@
 /**
- * The copies that this device keeps in its browser, one a day. A small copy lies in the list itself, a large
- * one in the large memory, so that the page's settings keep their room; where there is no large memory, the
- * list holds as much as fits.
+ * The daily backups that this device keeps in its browser. A small one is stored in the list in localStorage,
+ * a large one in IndexedDB, so that the page's settings keep their room. Without IndexedDB the list holds as
+ * many as fit.
  */
 import { command } from '../core/command';
 import { now, today } from '../core/dates';
@@ -25,7 +25,7 @@ export interface DailyBackupEntry {
   clientsCount: number;
   sizeKB: number;
   lightweight: boolean;
-  /** Not here when the copy lies in the large memory. */
+  /** Absent when the backup is in IndexedDB. */
   data?: BackupSnapshot;
 }
 
@@ -54,10 +54,10 @@ const copyKey = (listKey: string, dateKey: string) => `${listKey} ${dateKey}`;
 const MEDIA_LIST = ' media';
 
 /**
- * Puts a copy that is too large for the list into the large memory, if there is one. Pictures and files lie
- * apart there: the copies of two weeks share them.
+ * Stores a backup that is too large for the list in IndexedDB, if there is one. Pictures and files are stored
+ * separately and shared between the backups.
  */
-async function storeApart(listKey: string, dateKey: string, data: BackupSnapshot) {
+async function storeInIndexedDb(listKey: string, dateKey: string, data: BackupSnapshot) {
   const media = new Map<string, string>();
   const json = await jsonBlob(data, (value) => {
     const taken = takeMediaOut(value, `${listKey} `);
@@ -81,7 +81,7 @@ async function storeApart(listKey: string, dateKey: string, data: BackupSnapshot
   }
 }
 
-/** What no entry of the list needs any more makes room. */
+/** Deletes the backups and media that no entry of the list refers to. */
 async function dropUnlisted(listKey: string): Promise<void> {
   const apart = readList(listKey).filter((entry) => !entry.data);
   const listed = new Set(apart.map((entry) => copyKey(listKey, entry.dateKey)));
@@ -117,14 +117,14 @@ export const saveBrowserDailyBackupSnapshot = command(
   ): Promise<DailyBackupEntry | undefined> => {
     const listKey = getDailyBackupStorageKey();
     const dateKey = day?.trim() || today();
-    const { length, isApart } = await storeApart(listKey, dateKey, data);
+    const { length, isApart } = await storeInIndexedDb(listKey, dateKey, data);
     const others = readList(listKey).filter((entry) => entry.dateKey !== dateKey);
     const write = (entry: DailyBackupEntry, most: number) =>
       writeLocal(listKey, JSON.stringify([entry, ...others].slice(0, most)));
 
     const entry = { ...describe(dateKey, label, data, length), ...(!isApart && { data }) };
     if (write(entry, KEPT) || write(entry, 6)) {
-      // Without a large memory there is nothing to tidy.
+      // Without IndexedDB there is nothing to tidy.
       await dropUnlisted(listKey).catch(() => {});
       return entry;
     }

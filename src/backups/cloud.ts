@@ -4,7 +4,7 @@ import { now } from '../core/dates';
 import { uuid } from '../core/ids';
 import { isCloudImageSyncEnabled } from '../core/local-images';
 import { getCurrentUser } from '../core/state';
-import { cloud, messageOf, openStay } from '../core/sync';
+import { cloud, connectedSession, messageOf } from '../core/sync';
 import { insertJson } from '../core/sync/client';
 import { withoutBrokenCharacters } from '../core/sync/tables';
 import { type BackupSnapshot, buildFullBackupSnapshotPayload, jsonBlob } from './snapshot';
@@ -43,7 +43,7 @@ export const saveCloudBackupSnapshot = command(
     label: string,
     snapshot: BackupSnapshot = buildFullBackupSnapshotPayload(),
   ): Promise<CloudBackupRow | undefined> => {
-    if (!isCloudImageSyncEnabled() || openStay()?.id !== snapshot.workspaceId) return undefined;
+    if (!isCloudImageSyncEnabled() || connectedSession()?.id !== snapshot.workspaceId) return undefined;
     const { users, events, memos, clients, vendorMeta } = snapshot;
     const row: CloudBackupRow = {
       id: uuid(),
@@ -80,7 +80,7 @@ export const saveCloudBackupSnapshot = command(
 /** The newest first; none when the cloud can't be reached. */
 export async function listCloudBackups(): Promise<CloudBackupHead[]> {
   const heads = table()?.select('id, backup_label, created_by, events_count, created_at');
-  if (!heads || !openStay()) return [];
+  if (!heads || !connectedSession()) return [];
   try {
     const { data } = await heads.order('created_at', { ascending: false }).limit(KEPT);
     return (data ?? []) as unknown as CloudBackupHead[];

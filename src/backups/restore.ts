@@ -5,7 +5,7 @@ import { now, today } from '../core/dates';
 import { announceAllRows } from '../core/derived';
 import { renderAll } from '../core/redraw';
 import { state } from '../core/state';
-import { currentStay, saveStoreLocally } from '../core/store';
+import { currentSession, saveStoreLocally } from '../core/store';
 import {
   batchUpsertToCloud,
   cloud,
@@ -18,7 +18,7 @@ import { isPending } from '../core/sync/merge';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row, StoreLists, SyncedTable, WorkspaceUser } from '../core/types';
 import { setCurrentUser } from '../people/device-user';
-import { moveToWorkspace, putBack, putBackList, putBackMails } from './put-back';
+import { moveToWorkspace, restoreList, restoreMails, restoreRow } from './restore-rules';
 import { backupsChanged, saveOnDevice } from './save';
 import {
   type BackupSnapshot,
@@ -66,7 +66,7 @@ function listsForHere(snapshot: Partial<BackupSnapshot>): Lists {
   return from === here ? lists : (moveToWorkspace(lists as Record<string, Row[]>, from, here) as Lists);
 }
 
-/** Whoever restores stays, but for the user that the program made for a start. */
+/** The user who restores is kept, unless it is the seed administrator. */
 const isWorkingHere = (user: Row) => user.id === state.currentUser?.id && !user._isSeed;
 
 function followCurrentUser(before: WorkspaceUser | null): void {
@@ -89,11 +89,11 @@ function replaceLists(lists: Lists, lacksMedia: boolean) {
     // Somebody has to be able to log in.
     if (!copies || (name === 'users' && !copies.length)) continue;
     const stays = (row: Row) => isPending(row) || isWorkingHere(row);
-    const { rows, changed } = putBackList(copies, state[name] as Row[], { at, stays, lacksMedia });
+    const { rows, changed } = restoreList(copies, state[name] as Row[], { at, stays, lacksMedia });
     (state as unknown as Record<string, Row[]>)[name] = rows;
     sending.push(batchUpsertToCloud(table, changed));
   }
-  if (lists.emailLogs) state.emailLogs = putBackMails(lists.emailLogs, state.emailLogs);
+  if (lists.emailLogs) state.emailLogs = restoreMails(lists.emailLogs, state.emailLogs);
   followCurrentUser(before);
   return sending;
 }
@@ -109,7 +109,7 @@ function redraw(): void {
   backupsChanged.emit();
 }
 
-/** The state as it is now, where a wrong restore finds it again. */
+/** Backs up the current state, so that a mistaken restore can be undone. */
 async function saveSafetyCopy(): Promise<boolean> {
   if (!state.events.length && !state.clients.length) return true;
   const label = `복원직전자동백업_${today()}`;
@@ -121,12 +121,12 @@ async function saveSafetyCopy(): Promise<boolean> {
   return Boolean(browser || fileName);
 }
 
-/** Says what the restore has left open: rows still to be sent, and rows that it doesn't delete. */
-async function tellTheRest(sending: ReturnType<typeof replaceLists>, lists: Lists): Promise<void> {
+/** Reports rows that are still to be sent, and rows that the restore didn't delete. */
+async function reportRemainder(sending: ReturnType<typeof replaceLists>, lists: Lists): Promise<void> {
   const counts = await Promise.all(sending);
   if (cloud.scoped) {
-    const isInStep = await refreshFromCloud();
-    if (!isInStep || counts.some(({ failCount }) => failCount)) {
+    const isInSync = await refreshFromCloud();
+    if (!isInSync || counts.some(({ failCount }) => failCount)) {
       showToast('☁️ 클라우드에는 아직 모두 올리지 못했습니다. 연결되면 자동으로 올라갑니다.', 'warn');
     }
   }
@@ -140,7 +140,7 @@ async function tellTheRest(sending: ReturnType<typeof replaceLists>, lists: List
 }
 
 async function restore(snapshot: Partial<BackupSnapshot>, title: string): Promise<void> {
-  const stay = currentStay();
+  const session = currentSession();
   if (!Object.keys(listsIn(snapshot)).length) {
     showToast(NO_BACKUP, 'error');
     return;
@@ -149,7 +149,7 @@ async function restore(snapshot: Partial<BackupSnapshot>, title: string): Promis
     showToast(NOT_SAFE, 'error');
     return;
   }
-  if (stay !== currentStay()) throw new Error('그사이 다른 회사 캘린더로 바뀌었습니다.');
+  if (session !== currentSession()) throw new Error('그사이 다른 회사 캘린더로 바뀌었습니다.');
   const lists = listsForHere(snapshot);
   const sending = replaceLists(lists, snapshot.lightweight === true);
   restoreVendorMeta(snapshot.vendorMeta);
@@ -159,7 +159,7 @@ async function restore(snapshot: Partial<BackupSnapshot>, title: string): Promis
     throw new Error('이 기기의 저장 공간이 가득 차 복원한 데이터를 저장하지 못했습니다.');
   });
   showToast(`✅ '${title}' 시점으로 모든 데이터가 복원되었습니다!`, 'success');
-  await tellTheRest(sending, lists);
+  await reportRemainder(sending, lists);
 }
 
 /** Never rejects: it says itself what happened. */
@@ -177,7 +177,7 @@ export const revertAuditChange = command('revertAuditChange', async (entryId: st
   if (!before) return;
   const present = state.events.findIndex((event) => event.id === before.id);
   const event: CalendarEvent = {
-    ...putBack(before, state.events[present]),
+    ...restoreRow(before, state.events[present]),
     is_deleted: false,
     updated_at: now(),
   };

@@ -7,7 +7,7 @@ import { hostBridge } from '../core/host';
 import { uuid } from '../core/ids';
 import { jsonPieces } from '../core/json-pieces';
 import { state } from '../core/state';
-import { currentStay, scheduleSave } from '../core/store';
+import { currentSession, scheduleSave } from '../core/store';
 import { recordAudit } from '../core/sync';
 import { showToast } from '../core/toast';
 import { type DailyBackupEntry, saveBrowserDailyBackupSnapshot } from './browser';
@@ -80,7 +80,7 @@ const namesOf = (places: Places, [browser, host, cloud]: readonly [string, strin
 /** Once a day, on every device that runs. */
 export const runDailyBackup = command('runDailyBackup', async (): Promise<void> => {
   const day = today();
-  if (state.lastAutoBackupDate === day || !currentStay()) return;
+  if (state.lastAutoBackupDate === day || !currentSession()) return;
   state.lastAutoBackupDate = day;
   await saveEverywhere(`일일자동백업_${day}`);
   scheduleSave();

@@ -6,7 +6,7 @@ import { jsonPieces } from '../core/json-pieces';
 import { forEachInSlices } from '../core/slices';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
-import { currentStay } from '../core/store';
+import { currentSession } from '../core/store';
 import { NO_MARKS } from '../core/sync/merge';
 import type { CalendarEvent, Row, StoreLists } from '../core/types';
 
@@ -24,8 +24,8 @@ const MAILS = 120;
 const HISTORY = 150;
 const LONGEST_PICTURE = 4000;
 
-/** While a switch is on its way, `state.workspaceId` already names the next workspace. */
-export const workspaceOfLists = () => currentStay()?.id || state.workspaceId || 'default';
+/** During a switch `state.workspaceId` already names the next workspace. */
+export const workspaceOfLists = () => currentSession()?.id || state.workspaceId || 'default';
 
 export const stripHeavyMediaForLightBackup = command('stripHeavyMediaForLightBackup', <T>(event: T): T => {
   if (!event || typeof event !== 'object') return event;

@@ -1,7 +1,6 @@
 /**
- * Named commands: what a feature can do, callable from a button, an import, the assistant, a pop-out or
- * the console, always by the same road. Other features add steps around a command; the last one added
- * runs outermost.
+ * Named commands: what a feature can do, callable in the same way from a button, an import, the assistant, a
+ * pop-out or the console. Other features wrap a command; the last wrapper added runs outermost.
  */
 // biome-ignore lint/suspicious/noExplicitAny: the constraint for "any function" has no other spelling
 export type AnyFunction = (...args: any[]) => any;

@@ -11,7 +11,7 @@ export const hostBridge = (): Partial<CalendarApp> | undefined =>
 
 export const isDesktop = () => hostBridge() !== undefined;
 
-/** Keeps settings in the host's file, which outlives the browser's memory. */
+/** Keeps settings in the host's file, which outlives the browser's storage. */
 export async function saveHostConfig(change: Partial<AppConfig>): Promise<void> {
   state.config = (await hostBridge()?.saveConfig?.(change)) ?? state.config;
 }

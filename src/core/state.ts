@@ -27,7 +27,7 @@ export interface State extends StoreLists {
   isPositionLocked?: boolean;
 }
 
-/** The workspace in memory. Features change its records in place and then ask the store to save. */
+/** The workspace in memory. Features change its rows through `rows.ts`. */
 export const state: State = {
   config: {},
   workspaceId: 'my-desk',

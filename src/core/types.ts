@@ -1,4 +1,7 @@
-/** Records of a workspace, as they lie in `state`, in the saved store and (less the marks) in the cloud. */
+/**
+ * Records of a workspace, as they are in `state`, in the saved store and (without the sync marks) in the
+ * cloud.
+ */
 
 /** What every synchronised row carries. */
 export interface Row {
@@ -12,9 +15,9 @@ export interface Row {
    * while a push runs gets a new one, and only the push of exactly that version clears it.
    */
   _pendingSync?: number;
-  /** While pending: the cloud's version that this device's changes stand on. */
+  /** While pending: the cloud's version that this device's changes are based on. */
   _base?: Row;
-  /** While pending: what has left this device since. Others may have gone on from there. */
+  /** While pending: the versions sent or broadcast since. Others may have built on them. */
   _sent?: Row[];
   /** Made by the program for an empty workspace; it goes when the workspace turns out to have rows. */
   _isSeed?: true;
@@ -225,6 +228,6 @@ export interface StoreHead {
 }
 
 export interface StoreSnapshot extends StoreHead, StoreLists {
-  /** The rows whose pictures and files lie apart, as the name of their list and their place in it. */
+  /** The rows whose pictures and files are stored separately, by list and index. */
   mediaApart?: [list: keyof StoreLists, place: number][];
 }

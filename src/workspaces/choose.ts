@@ -16,7 +16,7 @@ export async function chooseWorkspace() {
   const head = configured ? undefined : await readHostHead();
   const stored = typeof head === 'object' ? head : undefined;
   const remembered = readLocal('zodaz_workspace_id');
-  // The browser writes its memory to disk minutes late: after a power cut it may still name the last firm.
+  // The browser writes localStorage to disk minutes late: after a power cut it may still name the last firm.
   const chosen = configured || stored?.workspaceId || remembered;
   const ofThisFirm = (key: string) => (chosen === remembered ? readLocal(key) : '');
   state.workspaceId = chosen && chosen !== NOT_CHOSEN ? chosen : drawFirstCode();
@@ -25,7 +25,7 @@ export async function chooseWorkspace() {
   keepPasscode(ofThisFirm('zodaz_workspace_passcode') || '');
   writeLocal('zodaz_workspace_id', state.workspaceId);
   writeLocal('zodaz_workspace_name', state.workspaceName);
-  // The browser writes its memory to disk late: after a power cut nobody else would know a new code.
+  // The browser writes localStorage to disk late: after a power cut nobody else would know a new code.
   if (state.config.workspaceId !== state.workspaceId) {
     void saveHostConfig({ workspaceId: state.workspaceId, workspaceName: state.workspaceName });
   }

@@ -52,7 +52,7 @@ async function moveTo(code: string): Promise<void> {
 async function settleFirstCode(): Promise<void> {
   const code = readLocal(UNCHECKED);
   if (!code || !buildClient()) return;
-  // The browser writes its memory to disk late: after a power cut the note may be one of a code long since
+  // The browser writes localStorage to disk late: after a power cut the note may be one of a code long since
   // left, or of the workspace that this device has founded itself.
   if (code !== state.workspaceId) return trustCode();
   const isTaken = (await workspaceExists(code)) && !(await isMember({ id: code }));

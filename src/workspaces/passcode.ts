@@ -1,14 +1,14 @@
 /** The workspace's passcode on a staff device: when the owner changes it, the device has to enter it anew. */
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { state } from '../core/state';
-import { currentStay } from '../core/store';
+import { currentSession } from '../core/store';
 import {
   type Admission,
   cloud,
+  connectedSession,
   initSupabaseConnection,
   isStaffDevice,
   messageOf,
-  openStay,
   openWorkspace,
 } from '../core/sync';
 import { keepPasscode } from './enter';
@@ -19,15 +19,15 @@ import { keepPasscode } from './enter';
  */
 export async function asksForPasscode(): Promise<boolean | undefined> {
   if (!isStaffDevice()) return false;
-  const stay = currentStay();
-  if (!stay || !cloud.raw) return undefined;
+  const session = currentSession();
+  if (!session || !cloud.raw) return undefined;
   try {
-    const { status } = await openWorkspace(stay.id, { passcode: state.workspacePasscode });
-    if (stay !== currentStay() || status === 'too_many_tries') return undefined;
+    const { status } = await openWorkspace(session.id, { passcode: state.workspacePasscode });
+    if (session !== currentSession() || status === 'too_many_tries') return undefined;
     // A cloud may let a device listen on that was listening when the passcode changed.
     if (status === 'wrong_passcode' && cloud.channel) void cloud.raw?.removeChannel(cloud.channel);
     // Its live channel closed when the passcode changed.
-    if (status === 'opened' && !(openStay() && cloud.channel)) void initSupabaseConnection();
+    if (status === 'opened' && !(connectedSession() && cloud.channel)) void initSupabaseConnection();
     return status === 'wrong_passcode';
   } catch (error) {
     console.warn('Passcode not checked:', messageOf(error));

@@ -46,13 +46,14 @@ export const broadcastSync = command('broadcastSync', (action = 'SYNC', targetId
 let loaded: Session | undefined;
 
 /** The workspace whose lists are in `state`: a new object each time that one is entered. */
-export const currentStay = (): { readonly id: string } | undefined => loaded;
+export const currentSession = (): { readonly id: string } | undefined => loaded;
 
 // --- Asking for a save ---
 
 /** Counters of requests, and of those that a finished save or search has covered. */
 const saves = { asked: 0, done: 0 };
 const searches = { asked: 0, done: 0 };
+const hasOpenRequests = () => saves.done < saves.asked || searches.done < searches.asked;
 let waitingSince = 0;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -63,7 +64,7 @@ const whenIdle = (run: () => void) =>
 
 function saveInBackground(): void {
   // A save that failed has told the user, and the next change tries again.
-  if (saves.done < saves.asked) saveChangesNow().catch((error) => console.error('[store]', error));
+  if (hasOpenRequests()) saveChangesNow().catch((error) => console.error('[store]', error));
 }
 
 /** One save some time after the last call. */
@@ -212,7 +213,7 @@ async function save(session: Session): Promise<boolean> {
 /** The page is unloading, so only synchronous writes will finish: localStorage and a message to the host. */
 function saveBeforeUnload(): void {
   const session = loaded;
-  if (!session || saves.done === saves.asked) return;
+  if (!session || !hasOpenRequests()) return;
   for (const table of searches.done < searches.asked ? TABLES : []) {
     for (const row of rowsOf(table)) checkRow(session.tracker, table, row);
   }
@@ -247,7 +248,7 @@ export const loadStoreLocally = command('loadStoreLocally', async (): Promise<vo
   const { store, session } = await readStore(workspaceId, workspaceName);
   // What was changed meanwhile still belongs to the workspace that is being left.
   await queue;
-  while (loaded && saves.done < saves.asked) await saveChangesNow();
+  while (loaded && hasOpenRequests()) await saveChangesNow();
   // The host's file will hold the next workspace.
   if (loaded && !isSaved(loaded)) throw new Error('변경 내용을 저장하지 못했습니다.');
   if (workspaceId !== state.workspaceId || loaded?.id === workspaceId) return;

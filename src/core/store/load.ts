@@ -90,7 +90,7 @@ export async function readStore(workspaceId: string, name: string) {
   const hostCount = isOurs ? countOf(hostHead) : 0;
   // Usually the host has what the browser has, and its file needn't cross the bridge.
   const leadsToHost = ({ record }: (typeof unloaded)[number]) =>
-    countOf(record) === hostCount && record.previous === countOf(browserHead);
+    countOf(record) === hostCount && Number(record.previous) <= countOf(browserHead);
   const isHostSame =
     hostCount > 0 && browserHead && (hostCount === countOf(browserHead) || unloaded.some(leadsToHost));
   let hostRead: ReturnType<typeof readHostStore> | undefined;

@@ -32,9 +32,9 @@ export function idsOf(lists: StoreLists): KnownIds {
 }
 
 /**
- * Lays `other` over `mine`, row by row: the later version of each row holds, mine of equal ones.
- * `known` are the ids that both copies once had: a known row that one of them lacks was deleted there,
- * an unknown one was added. Without `known` nothing counts as deleted.
+ * Merges row by row: the later version wins, mine on a tie. `known` are the ids that both copies once had: a
+ * known row that one of them lacks was deleted there, an unknown one was added. Without `known` nothing
+ * counts as deleted.
  */
 export function combineStores(mine: StoreLists, other: StoreLists, known?: KnownIds): StoreLists {
   const combine = <T extends Row>(name: ListName, own: T[], others: T[]): T[] => {

@@ -8,20 +8,20 @@ import { createTracker, type Entry, hashOf, writeKey } from './changes';
 import { readUnloadRecords } from './local-copy';
 import { isLater, listsOf, TABLES } from './merge';
 import { loadMedia, readRecordsSince, type StoredRows } from './records';
-import { type Session, stageChanges } from './session';
+import { type Backlog, type Session, stageChanges } from './session';
 import { fillIn, keyOf, readStoreText, saveCountOf } from './text';
 
 /** The other window's version of each row; none for one that it has deleted. */
 type Theirs = Map<string, Row | undefined>;
 
-/** Returns the ids of the rows that were taken. A row that was changed here too keeps the later version. */
-function takeRows(session: Session, table: SyncedTable, theirs: Theirs): Set<string> {
+/** Returns the ids of the rows that were taken. A row that is `unsaved` here keeps the later version. */
+function takeRows(session: Session, table: SyncedTable, theirs: Theirs, unsaved: Backlog): Set<string> {
   const taken = new Set<string>();
   const added: Row[] = [];
   for (const [id, row] of theirs) {
     const [own, entry] = [rowById(table, id), session.tracker.entries[table].get(id)];
     const isChangedHere =
-      session.unsaved.has(writeKey(table, id)) || (own && entry?.hash !== hashOf(session.tracker, own));
+      unsaved.has(writeKey(table, id)) || (own && entry?.hash !== hashOf(session.tracker, own));
     const isKept = own && row ? (isChangedHere ? !isLater(row, own) : isLater(own, row)) : isChangedHere;
     if (isKept || own === row) continue;
     taken.add(id);
@@ -58,7 +58,12 @@ function takeRecords(session: Session, { head, entries, names }: StoredRows): vo
       ...stored.keys(),
     ];
     const differing = ids.filter((id) => known.get(id)?.hash !== stored.get(id)?.hash);
-    const taken = takeRows(session, table, new Map(differing.map((id) => [id, stored.get(id)?.row])));
+    const taken = takeRows(
+      session,
+      table,
+      new Map(differing.map((id) => [id, stored.get(id)?.row])),
+      session.indexedDb.backlog,
+    );
     for (const id of differing) {
       const entry: Entry | undefined = stored.get(id);
       if (entry) known.set(id, entry);
@@ -81,7 +86,7 @@ function takeText(session: Session, store: StoreHead, removedFrom: (table: Synce
   for (const table of TABLES) {
     const theirs: Theirs = new Map([...removedFrom(table)].map((id) => [id, undefined]));
     for (const row of lists[LIST_OF_TABLE[table]]) theirs.set(row.id, row);
-    const taken = [...takeRows(session, table, theirs)];
+    const taken = [...takeRows(session, table, theirs, session.unsaved)];
     for (const id of taken) session.tracker.dirty[table].add(id);
     if (taken.length) announceRows(table, 'remote', taken);
   }

@@ -2,67 +2,67 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { STORE_UNREADABLE } from '../../../main/channels';
 import type { CalendarEvent } from '../types';
 
-/** One device: a small memory with a limit, a large one, and on a desktop the host's file. */
+/** One device: localStorage with a limit, IndexedDB, and on a desktop the host's file. */
 const device = {
   limit: 5_000_000,
-  small: new Map<string, string>(),
-  large: new Map<string, string>(),
-  /** What the large memory does before it answers. */
-  beforeLarge: async () => {},
+  local: new Map<string, string>(),
+  indexedDb: new Map<string, string>(),
+  /** What IndexedDB does before it answers. */
+  beforeIndexedDb: async () => {},
   /** The keys of the rows that the last transaction wrote. */
   written: [] as string[],
 };
 
 vi.mock('../device-db', () => {
-  const get = (shelf: string, key: string) => device.large.get(`${shelf}:${key}`);
+  const get = (storeName: string, key: string) => device.indexedDb.get(`${storeName}:${key}`);
   return {
-    async putTexts(shelf: string, texts: Iterable<[string, string]>) {
-      await device.beforeLarge();
-      for (const [key, text] of texts) device.large.set(`${shelf}:${key}`, text);
+    async putTexts(storeName: string, texts: Iterable<[string, string]>) {
+      await device.beforeIndexedDb();
+      for (const [key, text] of texts) device.indexedDb.set(`${storeName}:${key}`, text);
     },
     async commitTexts(guardKey: string, isExpected: (text?: string) => boolean, texts: Map<string, string>) {
-      await device.beforeLarge();
+      await device.beforeIndexedDb();
       if (!isExpected(get('stores', guardKey))) return false;
       for (const [key, text] of texts) {
-        if (text === undefined) device.large.delete(`stores:${key}`);
-        else device.large.set(`stores:${key}`, text);
+        if (text === undefined) device.indexedDb.delete(`stores:${key}`);
+        else device.indexedDb.set(`stores:${key}`, text);
       }
       device.written = [...texts.keys()].filter((key) => key.includes(' cal_'));
       return true;
     },
-    async getTextsByPrefix(shelf: string, prefix: string) {
-      await device.beforeLarge();
-      const keys = [...device.large.keys()].filter((key) => key.startsWith(`${shelf}:${prefix}`));
-      return keys.sort().map((key) => device.large.get(key));
+    async getTextsByPrefix(storeName: string, prefix: string) {
+      await device.beforeIndexedDb();
+      const keys = [...device.indexedDb.keys()].filter((key) => key.startsWith(`${storeName}:${prefix}`));
+      return keys.sort().map((key) => device.indexedDb.get(key));
     },
-    async getTexts(shelf: string, keys: Iterable<string>) {
-      await device.beforeLarge();
-      return new Map([...keys].flatMap((key) => (get(shelf, key) ? [[key, get(shelf, key)!]] : [])));
+    async getTexts(storeName: string, keys: Iterable<string>) {
+      await device.beforeIndexedDb();
+      return new Map([...keys].flatMap((key) => (get(storeName, key) ? [[key, get(storeName, key)!]] : [])));
     },
-    listKeys: async (shelf: string, prefix: string) =>
-      [...device.large.keys()]
-        .filter((key) => key.startsWith(`${shelf}:${prefix}`))
-        .map((key) => key.slice(shelf.length + 1)),
+    listKeys: async (storeName: string, prefix: string) =>
+      [...device.indexedDb.keys()]
+        .filter((key) => key.startsWith(`${storeName}:${prefix}`))
+        .map((key) => key.slice(storeName.length + 1)),
     deleteTexts: async () => {},
   };
 });
 
 const localStorage = {
   get length() {
-    return device.small.size;
+    return device.local.size;
   },
-  key: (i: number) => [...device.small.keys()][i] ?? null,
-  getItem: (key: string) => device.small.get(key) ?? null,
-  removeItem: (key: string) => void device.small.delete(key),
+  key: (i: number) => [...device.local.keys()][i] ?? null,
+  getItem: (key: string) => device.local.get(key) ?? null,
+  removeItem: (key: string) => void device.local.delete(key),
   setItem(key: string, text: string) {
     let size = key.length + text.length;
-    for (const [other, value] of device.small) if (other !== key) size += other.length + value.length;
+    for (const [other, value] of device.local) if (other !== key) size += other.length + value.length;
     if (size > device.limit) throw new Error('QuotaExceededError');
-    device.small.set(key, text);
+    device.local.set(key, text);
   },
 };
 
-/** A page of this device: modules of its own, the memories shared. */
+/** A page of this device: modules of its own, the storage shared. */
 async function openPage(workspaceId = 'nv-1') {
   vi.resetModules();
   const window = new EventTarget();
@@ -98,9 +98,9 @@ const desktop = {
 
 beforeEach(() => {
   device.limit = 5_000_000;
-  device.beforeLarge = async () => {};
-  device.small.clear();
-  device.large.clear();
+  device.beforeIndexedDb = async () => {};
+  device.local.clear();
+  device.indexedDb.clear();
   hostFile.saved = null;
   hostFile.writable = true;
   vi.stubGlobal('localStorage', localStorage);
@@ -115,14 +115,14 @@ test('a new workspace starts with someone to log in as, and its seed is the same
   expect(again.state.events).toEqual(first.state.events);
 });
 
-test('photos leave the small memory, and a store without room there comes back from the large one', async () => {
+test('photos leave localStorage, and a store without room there comes back from IndexedDB', async () => {
   const photo = `data:image/jpeg;base64,${'A'.repeat(400_000)}`;
   const page = await openPage();
   page.state.events = [
     job('a', 'a', { image_data: photo, quote_data: { items: [], files: [], memo: photo } }),
   ];
   await page.saveStoreLocally(true);
-  expect(device.small.get(page.getLocalDbKey())!.length).toBeLessThan(5000);
+  expect(device.local.get(page.getLocalDbKey())!.length).toBeLessThan(5000);
   expect((await openPage()).state.events[0]).toMatchObject({
     image_data: photo,
     quote_data: { memo: photo },
@@ -131,22 +131,22 @@ test('photos leave the small memory, and a store without room there comes back f
   device.limit = 2000;
   page.state.events.push(job('b'), job('c', 'c'.repeat(3000)));
   await page.saveStoreLocally(true);
-  expect(device.small.has(page.getLocalDbKey())).toBe(false);
+  expect(device.local.has(page.getLocalDbKey())).toBe(false);
   expect((await openPage()).state.events.map((event) => event.id)).toEqual(['a', 'b', 'c']);
 });
 
-test('a full small memory drops the oldest browser backups first', async () => {
+test('a full localStorage drops the oldest browser backups first', async () => {
   const backups = [
     { savedAt: '2026-12-02', data: 'x'.repeat(3000) },
     { savedAt: '2026-12-01', data: 'x'.repeat(3000) },
   ];
-  device.small.set('zodaz_daily_backups_v1_nv-1', JSON.stringify(backups));
+  device.local.set('zodaz_daily_backups_v1_nv-1', JSON.stringify(backups));
   device.limit = 8000;
   const page = await openPage();
   page.state.events = [job('a', 'x'.repeat(1500))];
   await page.saveStoreLocally(true);
-  expect(JSON.parse(device.small.get('zodaz_daily_backups_v1_nv-1')!)).toEqual([backups[0]]);
-  expect(device.small.get(page.getLocalDbKey())).toContain('xxx');
+  expect(JSON.parse(device.local.get('zodaz_daily_backups_v1_nv-1')!)).toEqual([backups[0]]);
+  expect(device.local.get(page.getLocalDbKey())).toContain('xxx');
 });
 
 test('after a power cut the host file is the later copy: its changes and deletions hold', async () => {
@@ -154,11 +154,11 @@ test('after a power cut the host file is the later copy: its changes and deletio
   const page = await openPage();
   page.state.events = [job('kept', 'old'), job('deleted')];
   await page.saveStoreLocally(true);
-  const onDisk = new Map(device.small);
+  const onDisk = new Map(device.local);
   page.state.events = [job('kept', 'new'), job('added')];
   await page.saveStoreLocally(true);
-  device.small.clear();
-  for (const [key, text] of onDisk) device.small.set(key, text);
+  device.local.clear();
+  for (const [key, text] of onDisk) device.local.set(key, text);
   expect((await openPage()).titles()).toEqual(['added', 'new']);
 });
 
@@ -171,11 +171,11 @@ test('a host that cannot write is no success, but the device keeps its own copy'
   expect((await openPage()).titles()).toEqual(['a']);
   device.limit = 0;
   vi.stubGlobal('indexedDB', undefined);
-  device.large.set = () => {
+  device.indexedDb.set = () => {
     throw new Error('full');
   };
   await expect(page.saveStoreLocally(true)).rejects.toThrow();
-  device.large = new Map();
+  device.indexedDb = new Map();
 });
 
 test('two windows: what each changed, added and deleted is in both, whoever saves last', async () => {
@@ -208,12 +208,12 @@ test('a save that waits while the workspace changes goes to the firm it belongs 
   expect((await openPage('firm-b')).titles()).toEqual(['b']);
 });
 
-test('without a host, a power cut takes nothing that was saved: the small memory is written to disk late', async () => {
+test('without a host, a power cut takes nothing that was saved: localStorage is written to disk late', async () => {
   const page = await openPage();
-  const onDisk = new Map(device.small);
+  const onDisk = new Map(device.local);
   page.state.events = [job('typed')];
   await page.saveStoreLocally(true);
-  device.small = onDisk;
+  device.local = onDisk;
   expect((await openPage()).titles()).toEqual(['typed']);
 });
 
@@ -221,8 +221,8 @@ test('a device without any room keeps the last copy that it has', async () => {
   const page = await openPage();
   page.state.events = [job('old')];
   await page.saveStoreLocally(true);
-  device.large.clear();
-  device.beforeLarge = () => Promise.reject(new Error('refused'));
+  device.indexedDb.clear();
+  device.beforeIndexedDb = () => Promise.reject(new Error('refused'));
   device.limit = 3000;
   page.state.events.push(job('new', 'x'.repeat(3000)));
   await expect(page.saveStoreLocally(true)).rejects.toThrow();
@@ -232,25 +232,25 @@ test('a device without any room keeps the last copy that it has', async () => {
 test.each([
   ['photo', 5_000_000, 'A'.repeat(20_000)],
   ['store that lies there alone', 3000, 'A'.repeat(4000)],
-])('a large memory that fails at the start costs no %s', async (_, limit, photo) => {
+])('IndexedDB that fails at the start costs no %s', async (_, limit, photo) => {
   device.limit = limit;
   const page = await openPage();
   page.state.events = [job('a', 'a', { image_data: photo })];
   await page.saveStoreLocally(true);
-  const { beforeLarge } = device;
-  device.beforeLarge = () => Promise.reject(new Error('locked'));
+  const { beforeIndexedDb } = device;
+  device.beforeIndexedDb = () => Promise.reject(new Error('locked'));
   await expect(openPage()).rejects.toThrow();
-  device.beforeLarge = beforeLarge;
+  device.beforeIndexedDb = beforeIndexedDb;
   expect((await openPage()).state.events[0]?.image_data).toBe(photo);
 });
 
-test('photos that the large memory has lost come back from the host file', async () => {
+test('photos that IndexedDB has lost come back from the host file', async () => {
   vi.stubGlobal('calendarApp', desktop);
   const photo = 'A'.repeat(20_000);
   const page = await openPage();
   page.state.events = [job('a', 'a', { image_data: photo })];
   await page.saveStoreLocally(true);
-  device.large.clear();
+  device.indexedDb.clear();
   expect((await openPage()).state.events[0]?.image_data).toBe(photo);
 });
 
@@ -262,18 +262,18 @@ test('a host file that is the only copy and can’t be read now is no empty work
 
 test.each([
   ['while a photo is being stored', 5_000_000, 'A'.repeat(20_000)],
-  ['and the small memory has no room for the store', 3000, ''],
+  ['and localStorage has no room for the store', 3000, ''],
 ])('a page that goes %s takes no job along', async (_, limit, photo) => {
   const page = await openPage();
   page.state.events = [job('old', 'x'.repeat(2000))];
   await page.saveStoreLocally(true);
-  device.beforeLarge = () => new Promise(() => {});
+  device.beforeIndexedDb = () => new Promise(() => {});
   device.limit = limit;
   page.state.events.push(job('typed', 'typed', { image_data: photo }));
   void page.saveStoreLocally(true);
   await Promise.resolve();
   page.leave();
-  device.beforeLarge = async () => {};
+  device.beforeIndexedDb = async () => {};
   const next = await openPage();
   expect(next.titles()).toEqual(['typed', 'x'.repeat(2000)]);
   expect(next.state.events.find(({ id }) => id === 'typed')?.image_data).toBe(photo);
@@ -347,17 +347,17 @@ test('a window catches up with the rows that another one saved, and announces ju
 
 test('two windows that close at once with unsaved rows lose none', async () => {
   const [one, two] = [await openLargePage(), await openPage()];
-  device.beforeLarge = () => new Promise(() => {});
+  device.beforeIndexedDb = () => new Promise(() => {});
   void one.addRow('cal_events', job('from one'));
   void two.changeRows('cal_events', '0', { title: 'from two' });
   for (const page of [one, two]) page.leave();
-  device.beforeLarge = async () => {};
+  device.beforeIndexedDb = async () => {};
   expect((await openPage()).titles()).toEqual(expect.arrayContaining(['from one', 'from two']));
 });
 
 test('IndexedDB that is cleared under a running page gets every row again', async () => {
   const page = await openLargePage();
-  device.large.clear();
+  device.indexedDb.clear();
   await page.addRow('cal_events', job('new'));
   expect(ids((await openPage()).state.events)).toEqual(ids(page.state.events));
 });
@@ -366,18 +366,18 @@ test('a store that an earlier version kept as one text loads, with its photo and
   const photo = 'A'.repeat(20_000);
   const head = { saveCount: 7, workspaceId: 'nv-1' };
   const events = [job('a', 'a', { image_data: '\u0001media:nv-1/photo' }), job('b')];
-  device.large.set('media:nv-1/photo', photo);
-  device.large.set(
+  device.indexedDb.set('media:nv-1/photo', photo);
+  device.indexedDb.set(
     'stores:zodaz_calendar_db_nv-1',
     JSON.stringify({ ...head, mediaApart: [['events', 0]], events }),
   );
-  device.small.set('zodaz_store_late_nv-1', JSON.stringify({ ...head, saveCount: 9, events: [job('late')] }));
+  device.local.set('zodaz_store_late_nv-1', JSON.stringify({ ...head, saveCount: 9, events: [job('late')] }));
   await openPage();
-  device.small.clear();
+  device.local.clear();
   expect((await openPage()).state.events).toMatchObject([
     { id: 'late' },
     { id: 'a', image_data: photo },
     { id: 'b' },
   ]);
-  expect(device.large.has('stores:zodaz_calendar_db_nv-1')).toBe(false);
+  expect(device.indexedDb.has('stores:zodaz_calendar_db_nv-1')).toBe(false);
 });

@@ -10,7 +10,7 @@ import { command } from '../command';
 import { saveHostConfig } from '../host';
 import { readLocal, writeLocal } from '../local-storage';
 import { state } from '../state';
-import { currentStay } from '../store';
+import { currentSession } from '../store';
 import type { ScopedClient } from './scoped';
 
 export const DEFAULT_SB_URL = settings.supabaseUrl;
@@ -21,8 +21,8 @@ export const cloud = {
   /** None while the page has no cloud; what it offers is limited to the present workspace. */
   scoped: null as ScopedClient | null,
   channel: null as RealtimeChannel | null,
-  /** The stay for which the cloud has let this device into the workspace. */
-  admitted: undefined as ReturnType<typeof currentStay>,
+  /** The workspace session for which the cloud has admitted this device. */
+  admitted: undefined as ReturnType<typeof currentSession>,
 };
 
 /** The names under which other features and the console find the connection. */
@@ -33,15 +33,15 @@ Object.defineProperties(globalThis, {
 });
 
 /**
- * The stay in which rows may travel now, or none. Note it before waiting for anything and compare it
- * afterwards: a reply that comes after a switch belongs to another firm.
+ * The workspace session in which rows may be sent and received now, or none. Capture it before an `await` and
+ * compare it afterwards: a reply that arrives after a switch belongs to another firm.
  */
-export function openStay() {
-  const stay = currentStay();
-  return cloud.raw && stay && stay === cloud.admitted ? stay : undefined;
+export function connectedSession() {
+  const session = currentSession();
+  return cloud.raw && session && session === cloud.admitted ? session : undefined;
 }
 
-/** Whatever this device has stored under the address of a cloud that was given up leads to the present one. */
+/** Rewrites stored URLs of a retired backend to the current one. */
 export const _migrateOldSupabaseConfigOnce = command('_migrateOldSupabaseConfigOnce', () => {
   const retired = settings.retiredBackendHost;
   if (!retired) return;
@@ -66,10 +66,10 @@ export const chooseBackend = () => ({
 });
 
 /**
- * A line that has died without a word must not hold up everything behind it. And by a slow clock this device
- * takes its pass for valid when the cloud refuses it already: it gets a new one and asks again.
+ * `fetch` with a timeout, so that a dead connection doesn't block the queue. A device with a slow clock may
+ * send an expired access token: on a 401 it refreshes the token and retries once.
  */
-const ask: typeof fetch = async (input, init) => {
+const cloudFetch: typeof fetch = async (input, init) => {
   const send = (headers = init?.headers) => {
     const limit = AbortSignal.timeout(
       init?.body instanceof Blob || String(input).includes('/storage/v1/') ? 300_000 : 30_000,
@@ -99,11 +99,11 @@ export function buildClient(): SupabaseClient | null {
   cloud.raw = createClient(url, key, {
     // The key stands for the cloud, wherever its address moves; another cloud doesn't know this device.
     auth: { detectSessionInUrl: false, storageKey: `zodaz_session_${key}` },
-    // What fails stays marked and is sent again by the next flush.
+    // Rows of a failed request stay pending, and the next flush sends them again.
     db: { retry: false },
-    global: { fetch: ask },
+    global: { fetch: cloudFetch },
   });
-  // The browser writes its memory to disk minutes late: after a power cut the host knows who this device is.
+  // The browser writes localStorage to disk minutes late: after a power cut the host knows who this device is.
   cloud.raw.auth.onAuthStateChange((_, session) => {
     const kept = session && `${key} ${session.refresh_token}`;
     if (kept && kept !== state.config.cloudSession) void saveHostConfig({ cloudSession: kept });
@@ -112,11 +112,11 @@ export function buildClient(): SupabaseClient | null {
   return cloud.raw;
 }
 
-/** Each device signs in without a name, once, and keeps that identity. */
+/** Each device signs in anonymously, once, and keeps that identity. */
 export async function signIn(client: SupabaseClient): Promise<void> {
   const { data, error } = await client.auth.getSession();
   if (data.session) return;
-  // Unreachable isn't unknown: a new identity would cost the device its workspaces.
+  // A network error must not lead to a new identity, which would cost the device its memberships.
   if (error && isAuthRetryableFetchError(error)) throw error;
   const [key, refresh_token] = state.config.cloudSession?.split(' ') ?? [];
   if (refresh_token && key === chooseBackend().key) {
@@ -152,7 +152,7 @@ export async function callCloud<T>(name: string, args: object): Promise<T> {
 export async function insertJson(table: string, row: Blob): Promise<void> {
   const { url, key } = chooseBackend();
   const { data } = await cloud.raw!.auth.getSession();
-  const answer = await ask(`${url.replace(/\/$/, '')}/rest/v1/${table}`, {
+  const answer = await cloudFetch(`${url.replace(/\/$/, '')}/rest/v1/${table}`, {
     method: 'POST',
     headers: {
       apikey: key,
@@ -179,11 +179,11 @@ export const openWorkspace = (
 
 export const isLive = () => cloud.channel?.state === 'joined' && cloud.raw?.realtime.isConnected() === true;
 
-const MOST_IN_MESSAGE = 200_000;
+const MAX_BROADCAST_LENGTH = 200_000;
 
-/** Tells the other devices of the workspace at once, without waiting for the cloud to store anything. */
-export function tellOthers(event: string, payload: Record<string, unknown>): void {
-  if (!isLive() || JSON.stringify(payload).length > MOST_IN_MESSAGE) return;
+/** Sends a realtime broadcast to the workspace's other devices; nothing is stored. */
+export function broadcastToWorkspace(event: string, payload: Record<string, unknown>): void {
+  if (!isLive() || JSON.stringify(payload).length > MAX_BROADCAST_LENGTH) return;
   cloud
     .channel!.send({ type: 'broadcast', event, payload })
     .catch((error) => console.warn('[broadcast]', error));

@@ -1,6 +1,6 @@
 /**
- * Two people changed the same row while they couldn't hear of each other. Field by field, each one's change
- * holds; where both changed the same thing, the later one's does, and what the other had added stays.
+ * Three-way merge of concurrent edits of a row. Field by field each side's change is kept; where both changed
+ * the same field the later one wins, and list items that the other added are kept.
  */
 import { getEventImages, serializeEventImages } from '../images';
 import type { Row, SyncedTable } from '../types';
@@ -20,7 +20,7 @@ const TOGETHER: Partial<Record<SyncedTable, string[][]>> = {
   cal_email_logs: [['status', 'attempt_count', 'next_retry_at', 'last_error', 'sent_at']],
 };
 
-/** Things of their own inside one field, and what tells them apart. */
+/** The identity of an item in a list field. */
 const itemKey = (item: unknown): unknown => {
   if (typeof item === 'string') return pictureKey(item);
   const { id, text } = (item ?? {}) as { id?: unknown; text?: unknown };
@@ -42,7 +42,7 @@ function combineItems(base: readonly unknown[], winner: readonly unknown[], lose
 
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
-/** A quote's files are things of their own: a receipt added on site has nothing to do with a new price. */
+/** A quote's files are merged separately: a receipt added on site has nothing to do with a new price. */
 function takeFilesOut(given: Row): Fields {
   const row = given as Row & Fields;
   const quote = row['quote_data'] as Fields | null | undefined;
@@ -69,8 +69,8 @@ function combineBothChanged(key: string, base: unknown, winner: unknown, loser: 
 const NEVER_CHANGED = new Set(['id', 'workspace_id', 'created_at', 'updated_at']);
 
 /**
- * What this device has changed since `_base`, and what others have made of the row. A value that came from
- * here is no change of theirs: they may have gone on from a version that the cloud never confirmed.
+ * Merges this device's changes since `_base` with the other version. A value that this device sent earlier
+ * doesn't count as the other side's change: they may have built on a version that the cloud never confirmed.
  */
 export function combineVersions<T extends Row>(
   table: SyncedTable,
@@ -79,7 +79,7 @@ export function combineVersions<T extends Row>(
   isMineLater: boolean,
 ): T {
   const sent = (mine._sent ?? []).map(takeFilesOut);
-  // Whatever others have made of a row that is new here began with what had left this device.
+  // A row that was created here has no base but the first version that was sent.
   const base = mine._base ? takeFilesOut(mine._base) : sent[0];
   const known = [...(base ? [base] : []), ...sent];
   const [own, other] = [takeFilesOut(mine), takeFilesOut(theirs)];

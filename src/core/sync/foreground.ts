@@ -1,7 +1,7 @@
-/** Keeps the device in step: whenever the page comes to the front, the network returns, or time passes. */
+/** Syncs when the page comes to the front, when the network returns, and periodically. */
 import { command } from '../command';
 import { showToast } from '../toast';
-import { cloud, openStay } from './client';
+import { cloud, connectedSession } from './client';
 import { initSupabaseConnection } from './connect';
 import { pendingIds } from './marks';
 import { refreshFromCloud } from './pull';
@@ -9,29 +9,29 @@ import { showSyncingByHand } from './status';
 import { SYNCED_TABLES } from './tables';
 
 const OFFLINE = '⚠️ 오프라인 상태입니다. 인터넷 연결 후 다시 시도해 주세요.';
-const LEAST_BETWEEN = 1500;
+const MIN_INTERVAL = 1500;
 const PERIOD = 95_000;
 
 /** Sends and reads, over a new connection when there is none. */
-const bringInStep = () => (openStay() && cloud.channel ? refreshFromCloud() : initSupabaseConnection());
+const syncNow = () => (connectedSession() && cloud.channel ? refreshFromCloud() : initSupabaseConnection());
 
 export const manualCloudSyncNow = command('manualCloudSyncNow', async (): Promise<boolean> => {
   showSyncingByHand(true);
-  const isInStep = await bringInStep().finally(() => showSyncingByHand(false));
+  const isInSync = await syncNow().finally(() => showSyncingByHand(false));
   const left = SYNCED_TABLES.reduce((count, table) => count + pendingIds(table).length, 0);
-  if (!isInStep) showToast(OFFLINE, 'warn');
+  if (!isInSync) showToast(OFFLINE, 'warn');
   else if (left) showToast(`⚠️ 클라우드가 ${left}건을 받지 않아 이 기기에만 저장되어 있습니다.`, 'warn');
   else showToast('🔄 클라우드 최신 일정과 동기화가 완료되었습니다.', 'success');
-  return isInStep;
+  return isInSync;
 });
 
 let lastRun = Number.NEGATIVE_INFINITY;
 
 /** False also when it ran a moment ago. */
 async function triggerForegroundSync(): Promise<boolean> {
-  if (performance.now() - lastRun < LEAST_BETWEEN) return false;
+  if (performance.now() - lastRun < MIN_INTERVAL) return false;
   lastRun = performance.now();
-  return bringInStep();
+  return syncNow();
 }
 
 const TEXT_FIELDS =

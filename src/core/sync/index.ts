@@ -4,8 +4,8 @@ export {
   buildClient,
   callCloud,
   cloud,
+  connectedSession,
   isStaffDevice,
-  openStay,
   openWorkspace,
   signIn,
 } from './client';

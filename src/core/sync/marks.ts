@@ -1,14 +1,14 @@
 /**
- * What still has to reach the cloud. The marks lie on the rows themselves, so they are saved with them and
- * survive a restart. Each names the version that it stands for: the moment of its change.
+ * Pending marks: which rows still have to reach the cloud. The marks are fields of the rows, so they are
+ * saved with them and survive a restart. Each holds the version that it stands for, the time of the change.
  */
 import { getLocalImageCache } from '../local-images';
 import { assignRows, insertRows, positionOf, rowById, rowsOf } from '../row-index';
 import { forEachInSlices } from '../slices';
 import { state } from '../state';
-import { currentStay, markDirty, markListReplaced } from '../store';
+import { currentSession, markDirty, markListReplaced } from '../store';
 import type { Row, SyncedTable } from '../types';
-import { isPending, NO_MARKS, sameContent, settleRow } from './merge';
+import { isPending, mergeRow, NO_MARKS, sameContent } from './merge';
 import { momentOf, momentText, versionAfter } from './moments';
 import { hasChangeTime, SYNCED_TABLES } from './tables';
 import { copyOf } from './values';
@@ -32,25 +32,25 @@ export const pendingIds = (table: SyncedTable) =>
   rowsOf(table).flatMap((row) => (row.id && isPending(row) ? [row.id] : []));
 
 /**
- * The cloud's version of each row, as this device last heard of it. Features change rows in place: only this
- * copy tells what a user has changed.
+ * A copy of the last known cloud version of each row: the base of a three-way merge. A record may be edited
+ * in place, so the row itself can't serve.
  */
 let cloudVersions = new Map<string, Row>();
-let learned: ReturnType<typeof currentStay>;
+let learned: ReturnType<typeof currentSession>;
 
 /**
  * At the start of a session the rows without a mark are what the cloud has. They are copied in the background;
  * a record that is edited in place before its turn counts as changed in every field.
  */
 export function learnCloudVersions(): void {
-  const session = currentStay();
+  const session = currentSession();
   if (learned === session) return;
   learned = session;
   cloudVersions = new Map();
   setTimeout(async () => {
     for (const table of SYNCED_TABLES) {
       await forEachInSlices([...rowsOf(table)], (row) => {
-        if (session !== currentStay()) return false;
+        if (session !== currentSession()) return false;
         learnCloudVersion(table, row);
       });
     }
@@ -69,15 +69,15 @@ export function noteCloudVersion(table: SyncedTable, row: Row): void {
 }
 
 /**
- * Marks a row that a user has made or changed. Its version becomes later than the one that it replaces,
- * however wrong this device's clock is: other devices go by it. Gives the version that it replaces.
+ * Marks a row that a user has created or changed. Its version becomes later than the one that it replaces,
+ * however wrong this device's clock is. Returns the replaced version.
  */
 export function markPending(table: SyncedTable, row: Row): number {
   const before = cloudVersions.get(row.id);
   const isCopyOfAnother = row._base !== undefined && row._base.id !== row.id;
   if (!isPending(row) || isCopyOfAnother) {
     row._base = before;
-    const arrived = told.get(row.id)?.arrived;
+    const arrived = unconfirmedBroadcasts.get(row.id)?.arrived;
     row._sent = arrived && [arrived];
   }
   row._isSeed = undefined;
@@ -95,51 +95,53 @@ export function markPending(table: SyncedTable, row: Row): number {
   return last;
 }
 
-/**
- * Rows that the cloud has deleted since the running read began: its answer may still hold them. The read
- * empties this at its start.
- */
-export const justGone = new Set<string>();
-/** And those that it has got since then: its answer may lack them. */
-export const justCame = new Set<string>();
+/** Rows deleted in the cloud since the running read began, whose response may still list them. */
+export const deletedDuringRead = new Set<string>();
+/** Rows added in the cloud since the running read began, whose response may lack them. */
+export const addedDuringRead = new Set<string>();
 
-export function noteGone(id: string): void {
-  justGone.add(id);
+export function noteDeleted(id: string): void {
+  deletedDuringRead.add(id);
   cloudVersions.delete(id);
-  told.delete(id);
+  unconfirmedBroadcasts.delete(id);
 }
 
 /**
- * Rows of which a colleague's message has brought a version before the cloud did, each with the last one that
- * came from the cloud. The colleague's device may die before the cloud has its change.
+ * Rows whose version came by broadcast and isn't confirmed by the cloud yet, each with the last confirmed
+ * version. The sender may go offline before its push arrives.
  */
-const told = new Map<string, { version: number; arrived: Row | undefined }>();
+const unconfirmedBroadcasts = new Map<string, { version: number; arrived: Row | undefined }>();
 
 /**
- * A message tells of a change to those who have the version that it was made from (`from`, 0 for a new row).
- * False for the others: only the cloud can combine it with what they have.
+ * A broadcast change is applied only on top of the version that it was made from (`from`, 0 for a new row).
+ * Otherwise the device waits for the cloud's version.
  */
-export function mayBeTold(table: SyncedTable, { id, updated_at }: Row, from: unknown): boolean {
+export function acceptBroadcast(table: SyncedTable, { id, updated_at }: Row, from: unknown): boolean {
   const known = rowById(table, id);
   if (known ? isPending(known) || momentOf(known.updated_at) !== from : from) return false;
-  const arrived = told.has(id) ? told.get(id)!.arrived : cloudVersions.get(id);
-  told.set(id, { version: momentOf(updated_at), arrived });
+  const arrived = unconfirmedBroadcasts.has(id)
+    ? unconfirmedBroadcasts.get(id)!.arrived
+    : cloudVersions.get(id);
+  unconfirmedBroadcasts.set(id, { version: momentOf(updated_at), arrived });
   return true;
 }
 
 /** The cloud has the row, in this version. */
-export function noteArrived({ id, updated_at }: Pick<Row, 'id' | 'updated_at'>): void {
-  const waiting = told.get(id);
-  if (waiting && momentOf(updated_at) >= waiting.version) told.delete(id);
+export function confirmBroadcast({ id, updated_at }: Pick<Row, 'id' | 'updated_at'>): void {
+  const waiting = unconfirmedBroadcasts.get(id);
+  if (waiting && momentOf(updated_at) >= waiting.version) unconfirmedBroadcasts.delete(id);
 }
 
-/** A read has shown what the cloud has: what it still lacks goes there from here. */
-export function takeOverWhatWasTold(table: SyncedTable, heads: readonly Pick<Row, 'id' | 'updated_at'>[]) {
-  if (!told.size) return;
-  heads.forEach(noteArrived);
+/** After a read: broadcast versions that the cloud still lacks become this device's pending changes. */
+export function adoptUnconfirmedBroadcasts(
+  table: SyncedTable,
+  heads: readonly Pick<Row, 'id' | 'updated_at'>[],
+) {
+  if (!unconfirmedBroadcasts.size) return;
+  heads.forEach(confirmBroadcast);
   for (const row of rowsOf(table)) {
-    const { arrived } = told.get(row.id) ?? {};
-    if (!told.delete(row.id) || isPending(row)) continue;
+    const { arrived } = unconfirmedBroadcasts.get(row.id) ?? {};
+    if (!unconfirmedBroadcasts.delete(row.id) || isPending(row)) continue;
     row._pendingSync = momentOf(row.updated_at);
     row._base = arrived;
     markDirty(table, row.id);
@@ -153,24 +155,24 @@ export interface Sent {
   row: Row;
   /** The version that it was made from. */
   base: Row | undefined;
-  /** False when a picture or file had to stay here. */
-  isWhole: boolean;
+  /** False when a picture or file could not be uploaded. */
+  isComplete: boolean;
 }
 
-const MOST_SENT = 50;
+const MAX_SENT_VERSIONS = 50;
 
-/** A version leaves this device: whatever becomes of it, others may go on from there. */
+/** Records a version that was sent or broadcast: even if the push fails, others may build on it. */
 export function noteSent(table: SyncedTable, row: Row, sent: Row): void {
   markDirty(table, row.id);
   const before = (row._sent ?? []).filter((other) => other.updated_at !== sent.updated_at);
-  row._sent = [...before, sent].slice(-MOST_SENT);
+  row._sent = [...before, sent].slice(-MAX_SENT_VERSIONS);
 }
 
-/** The cloud has taken these versions. A row that was changed meanwhile stays pending. */
-export function noteTaken(table: SyncedTable, sent: readonly Sent[]): void {
+/** The cloud has accepted these versions. A row that was changed meanwhile stays pending. */
+export function noteAccepted(table: SyncedTable, sent: readonly Sent[]): void {
   for (const { row } of sent) {
     noteCloudVersion(table, row);
-    justCame.add(row.id);
+    addedDuringRead.add(row.id);
   }
   for (const taken of sent) {
     const row = rowById(table, taken.id);
@@ -181,21 +183,21 @@ export function noteTaken(table: SyncedTable, sent: readonly Sent[]): void {
       row._base = taken.row;
       row._sent = row._sent?.filter((sent) => momentOf(sent.updated_at) > momentOf(taken.row.updated_at));
     }
-    if (!taken.isWhole) markPending(table, row);
+    if (!taken.isComplete) markPending(table, row);
   }
 }
 
-/** Lays a row from the cloud over the device's, in its place; a new one comes first. */
+/** Merges a row from the cloud into the list; a new one goes to the front. */
 export function receiveRow(table: SyncedTable, cloud: Row, isPresent = false) {
   const rows = rowsOf(table);
   const place = positionOf(table, cloud.id);
   const before = rows[place];
-  const settled = settleRow(table, before, cloud, getLocalImageCache(cloud.id), isPresent);
+  const settled = mergeRow(table, before, cloud, getLocalImageCache(cloud.id), isPresent);
   const isEcho =
     before && momentOf(before.updated_at) === momentOf(cloud.updated_at) && sameContent(before, settled);
   const row = isEcho && !isPending(before) ? before : settled;
   noteCloudVersion(table, cloud);
-  justCame.add(cloud.id);
+  addedDuringRead.add(cloud.id);
   if (place < 0) insertRows(table, [row]);
   else rows[place] = row;
   if (row !== before) markDirty(table, row.id);

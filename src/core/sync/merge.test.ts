@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { getLocalImageCache, saveLocalImageCache } from '../local-images';
 import type { CalendarEvent, Memo } from '../types';
 import { computeCalImgFingerprint } from './image-sources';
-import { isPending, mergeCloudRowsWithLocalImages, settleRow } from './merge';
+import { isPending, mergeCloudRowsWithLocalImages, mergeRow } from './merge';
 import { momentOf } from './moments';
 
 const memory = new Map<string, string>();
@@ -46,13 +46,13 @@ test.each([
     'new',
   ],
 ])('%s', (_, local, cloud, title) => {
-  expect(settleRow('cal_events', local, cloud).title).toBe(title);
+  expect(mergeRow('cal_events', local, cloud).title).toBe(title);
 });
 
 test('the mark goes when the cloud has exactly this version', () => {
   const base = inCloud(0);
-  expect(isPending(settleRow('cal_events', pending(5, base), inCloud(5)))).toBe(false);
-  expect(isPending(settleRow('cal_events', pending(6, base, { title: 'newer' }), inCloud(5)))).toBe(true);
+  expect(isPending(mergeRow('cal_events', pending(5, base), inCloud(5)))).toBe(false);
+  expect(isPending(mergeRow('cal_events', pending(6, base, { title: 'newer' }), inCloud(5)))).toBe(true);
 });
 
 const photo = (name: string) => `https://cloud/storage/v1/object/${name}.webp`;
@@ -64,7 +64,7 @@ const quote = (price: number, ...files: string[]) => ({
   memo: '',
 });
 
-test('two changes of one row while the line was cut: both hold, whoever was later', () => {
+test('two changes of one row while offline: both are kept, whoever was later', () => {
   const base = inCloud(0, {
     location: 'old',
     amount: 100,
@@ -91,7 +91,7 @@ test('two changes of one row while the line was cut: both hold, whoever was late
     amount: 250,
   };
   const merge = (siteAt: number, officeAt: number) => {
-    const merged = settleRow('cal_events', pending(siteAt, base, onSite), {
+    const merged = mergeRow('cal_events', pending(siteAt, base, onSite), {
       ...base,
       ...inOffice,
       updated_at: cloudAt(officeAt),
@@ -117,7 +117,7 @@ test('a photo that a colleague’s device has stored first is still one photo', 
   const inline = 'data:image/png;base64,AAAA';
   const stored = photo(`ev_${computeCalImgFingerprint(inline)}`);
   const local = pending(4, inCloud(0), { image_data: inline });
-  expect(settleRow('cal_events', local, inCloud(9, { image_data: stored })).image_data).toBe(stored);
+  expect(mergeRow('cal_events', local, inCloud(9, { image_data: stored })).image_data).toBe(stored);
 });
 
 test('what others took over from here is no change of theirs, though the cloud never confirmed it', () => {
@@ -125,7 +125,7 @@ test('what others took over from here is no change of theirs, though the cloud n
   const sent = { ...base, location: 'sent', updated_at: at(2) };
   const local = pending(4, base, { location: 'corrected', _sent: [sent] });
   const theirs = { ...sent, amount: 250, updated_at: cloudAt(9) };
-  expect(settleRow('cal_events', local, theirs)).toMatchObject({ location: 'corrected', amount: 250 });
+  expect(mergeRow('cal_events', local, theirs)).toMatchObject({ location: 'corrected', amount: 250 });
 });
 
 test('a row that the cloud lacks stays while it is unsent or quite new', () => {
@@ -155,7 +155,7 @@ test('media that the cloud’s copy lacks stays on the device that has it', () =
   const quoteWith = (dataUrl: string) => ({ items: [], memo: '', files: [{ ...pdf, dataUrl }] });
   const local = event({ updated_at: at(0), image_data: inline, quote_data: quoteWith(pdf.dataUrl) });
   expect(
-    settleRow('cal_events', local, inCloud(1, { image_data: '', quote_data: quoteWith('') })),
+    mergeRow('cal_events', local, inCloud(1, { image_data: '', quote_data: quoteWith('') })),
   ).toMatchObject({ title: 'cloud', image_data: inline, quote_data: quoteWith(pdf.dataUrl) });
   saveLocalImageCache('a', inline);
   expect(mergeCloudRowsWithLocalImages([inCloud(1)], [])[0]).toMatchObject({ image_data: inline });
@@ -174,13 +174,13 @@ test('whoever has read a message has read it in every version', () => {
     ...more,
   });
   const readers = (memo: Memo) => JSON.parse(memo.title!).readBy;
-  expect(readers(settleRow('cal_memos', message(5, ['a', 'b']), message(0, ['a', 'c'])))).toEqual([
+  expect(readers(mergeRow('cal_memos', message(5, ['a', 'b']), message(0, ['a', 'c'])))).toEqual([
     'a',
     'b',
     'c',
   ]);
-  expect(readers(settleRow('cal_memos', message(0, ['a', 'b']), message(5, ['c'])))).toEqual(['a', 'b', 'c']);
-  const unsent = settleRow(
+  expect(readers(mergeRow('cal_memos', message(0, ['a', 'b']), message(5, ['c'])))).toEqual(['a', 'b', 'c']);
+  const unsent = mergeRow(
     'cal_memos',
     message(3, ['a', 'b'], { _pendingSync: (NOON + 3) * 1000, _base: message(0, ['a']) }),
     message(5, ['a', 'c']),

@@ -1,6 +1,6 @@
 /**
- * Which version of a row holds: the one rule behind the first load, every reload, each change that arrives,
- * and every push that finds that the cloud has moved on.
+ * Which version of a row wins: the one rule behind the first load, every reload, each incoming change, and
+ * every push that runs into a conflict.
  */
 import { command } from '../command';
 import { getLocalImageMap, saveLocalImageCache } from '../local-images';
@@ -14,7 +14,7 @@ import { copyOf, sameValue } from './values';
 const FRESH = 45_000;
 
 export const isPending = (row: Row) => Boolean(row._pendingSync);
-/** To lay over the copy of a row that leaves this device's list. */
+/** Spread it over a copy of a row to strip the sync marks. */
 export const NO_MARKS = { _pendingSync: undefined, _base: undefined, _sent: undefined, _isSeed: undefined };
 const hasInlineImage = (value: unknown) => typeof value === 'string' && value.includes('data:image/');
 
@@ -67,12 +67,11 @@ function withAllReaders<T extends Row>(table: SyncedTable, local: T, cloud: T, r
 }
 
 /**
- * Lays the cloud's version of a row over the device's. The later one holds, of equal ones the cloud's; but
- * what a user has changed here and the cloud hasn't taken yet is never given up: if the cloud has moved on
- * meanwhile, both changes are combined into a version that still has to be sent. A version that comes late
- * changes nothing, unless the cloud has just said that it is the present one.
+ * Merges the cloud's version of a row with the device's. The later one wins, the cloud's on a tie. A pending
+ * change is never dropped: if the cloud has a newer version, both are combined into a new pending one. A
+ * stale version changes nothing, unless `isPresent` says that it was just read from the cloud.
  */
-export function settleRow<T extends Row>(
+export function mergeRow<T extends Row>(
   table: SyncedTable,
   local: T | undefined,
   cloud: T,
@@ -93,7 +92,7 @@ export function settleRow<T extends Row>(
     return sameContent(taken, cloud) ? taken : local;
   }
   if (!isPresent && theirs <= (local._base ? momentOf(local._base.updated_at) : own)) return local;
-  // Older than all that this change was made from, it holds no change of anybody's.
+  // Older than every version that this change is based on, so it contains nothing new.
   const known = [...(local._base ? [local._base] : []), ...(local._sent ?? [])];
   if (known.length && known.every((version) => momentOf(version.updated_at) > theirs)) return local;
   const theirVersion = adopt(local, cloud, heldImage);
@@ -115,17 +114,17 @@ export const sameContent = (a: Row, b: Row) =>
   );
 
 /**
- * Whether a row that the cloud doesn't have stays: unsent, or so new that the cloud's list may lack it. One from
- * a clock that is hours fast isn't new for hours: it would outlive its deletion.
+ * Whether a row that the cloud lacks is kept: it is pending, or so new that the cloud's list may predate it.
+ * A time far in the future doesn't count as new, or a row from a fast clock would outlive its deletion.
  */
-function staysWithoutCloud(row: Row, at: number): boolean {
+function isKeptWithoutCloud(row: Row, at: number): boolean {
   if (isPending(row)) return true;
   const touched = Date.parse(row.updated_at || row.created_at || '');
   return !row.is_deleted && Math.abs(touched - at) < FRESH;
 }
 
-/** Lays the cloud's whole list over the device's. What only the device has, and keeps, comes first. */
-export function settleList<T extends Row>(
+/** Merges the cloud's complete list with the device's. Local rows that are kept come first. */
+export function mergeList<T extends Row>(
   table: SyncedTable,
   cloudRows: readonly T[],
   local: readonly T[],
@@ -139,12 +138,12 @@ export function settleList<T extends Row>(
     if (own === cloud) return own;
     const image = (cloud as Partial<CalendarEvent>).image_data;
     if (image && held[cloud.id] && !hasInlineImage(image)) saveLocalImageCache(cloud.id, '');
-    return settleRow(table, own, cloud, held[cloud.id]);
+    return mergeRow(table, own, cloud, held[cloud.id]);
   });
   if (matched === here.size) return settled;
   const there = new Set(cloudRows.map((row) => row.id));
   const at = Date.now();
-  const kept = local.filter((row) => row.id && !there.has(row.id) && staysWithoutCloud(row, at));
+  const kept = local.filter((row) => row.id && !there.has(row.id) && isKeptWithoutCloud(row, at));
   return kept.length ? [...kept.reverse(), ...settled] : settled;
 }
 
@@ -153,6 +152,6 @@ export const mergeCloudRowsWithLocalImages = command(
   'mergeCloudRowsWithLocalImages',
   <T extends CalendarEvent | Memo>(cloudRows: unknown, localRows: readonly T[] | null | undefined): T[] => {
     if (!Array.isArray(cloudRows)) return [...(localRows ?? [])];
-    return settleList('cal_events', cloudRows as T[], localRows ?? []);
+    return mergeList('cal_events', cloudRows as T[], localRows ?? []);
   },
 );

@@ -1,9 +1,9 @@
 /**
- * The version of a row is the moment of its change, in microseconds, as the database keeps it. A clock gives
- * only thousandths of a second; the rest is this device's own mark, so that two devices that change a row in
- * the same moment make two versions.
+ * A row's version is its `updated_at` in microseconds, the database's precision. The clock gives
+ * milliseconds; the remainder is a random offset for each device, so that simultaneous changes get different
+ * versions.
  */
-const OWN_MARK = 1 + Math.floor(Math.random() * 999);
+const DEVICE_OFFSET = 1 + Math.floor(Math.random() * 999);
 
 /** As a number, whether the page (`Z`) or the database (`+00:00`) wrote it; none counts as 0. */
 export function momentOf(text: string | null | undefined): number {
@@ -20,4 +20,4 @@ export const momentText = (moment: number) =>
 
 /** This device's version made at a moment (of its clock, in milliseconds), but later than the one it replaces. */
 export const versionAfter = (last: number, ms = 0) =>
-  Math.max(ms, Math.floor(last / 1000) + 1) * 1000 + OWN_MARK;
+  Math.max(ms, Math.floor(last / 1000) + 1) * 1000 + DEVICE_OFFSET;

@@ -1,22 +1,24 @@
-/** The way to the cloud, the same for every table: mark, send, and unmark what was taken. */
+/**
+ * The upload path, the same for every table: mark as pending, send, and clear the mark of what was accepted.
+ */
 import { announceRows } from '../derived';
 import { rowById, rowsById } from '../row-index';
 import { state } from '../state';
-import { currentStay, scheduleSave } from '../store';
+import { currentSession, scheduleSave } from '../store';
 import type { Row, SyncedTable } from '../types';
-import { cloud, isLive, openStay, tellOthers } from './client';
+import { broadcastToWorkspace, cloud, connectedSession, isLive } from './client';
 import {
   dropRows,
   markPending,
-  noteGone,
+  noteAccepted,
+  noteDeleted,
   noteSent,
-  noteTaken,
   pendingIds,
   receiveRow,
   type Sent,
 } from './marks';
 import { isPending, NO_MARKS } from './merge';
-import { isMember, readRows, type Stay } from './read';
+import { isMember, readRows, type WorkspaceSession } from './read';
 import { isMessage } from './readers';
 import { cloudTable, hasChangeTime, SYNCED_TABLES, sanitizeCloudPayload } from './tables';
 import { leavesMediaBehind, offloadRowImagesToStorage } from './uploads';
@@ -27,29 +29,33 @@ const CHUNK = 25;
 const newOutcome = () => ({
   taken: new Set<string>(),
   refused: new Set<string>(),
-  /** The line broke, or there was none: nothing is wrong with the rows. */
+  /** A network failure, or no connection: nothing is wrong with the rows. */
   isUnreachable: false,
   error: '',
 });
 export type Outcome = ReturnType<typeof newOutcome>;
 
-/** The writes of one stay, and how often its line has broken. */
-let queue = { stay: undefined as Stay | undefined, last: Promise.resolve() as Promise<unknown>, breaks: 0 };
+/** The write queue of one workspace session, and its count of network failures. */
+let queue = {
+  session: undefined as WorkspaceSession | undefined,
+  last: Promise.resolve() as Promise<unknown>,
+  failures: 0,
+};
 
 /**
- * One write after the other, so that two versions of a row, or its last version and its end, never cross.
- * When the line breaks, whatever had waited for its turn gives up at once: the next flush sends it all.
+ * Writes run one at a time, so that two versions of a row, or an update and a delete, never overtake each
+ * other. After a network failure the queued writes fail at once, and the next flush sends them all.
  */
-function inTurn<T>(stay: Stay, write: () => Promise<T>): Promise<T> {
-  if (queue.stay !== stay) queue = { stay, last: Promise.resolve(), breaks: 0 };
+function enqueueWrite<T>(session: WorkspaceSession, write: () => Promise<T>): Promise<T> {
+  if (queue.session !== session) queue = { session, last: Promise.resolve(), failures: 0 };
   const own = queue;
-  const { breaks } = own;
+  const { failures } = own;
   const run = own.last.then(async () => {
-    if (own.breaks !== breaks) throw new Error('the line broke');
+    if (own.failures !== failures) throw new Error('an earlier write failed on the network');
     try {
       return await write();
     } catch (error) {
-      own.breaks++;
+      own.failures++;
       throw error;
     }
   });
@@ -58,22 +64,22 @@ function inTurn<T>(stay: Stay, write: () => Promise<T>): Promise<T> {
 }
 
 /** A row as it goes out now. */
-function takeVersion(stay: Stay, table: SyncedTable, row: Row): Sent {
-  const payload = sanitizeCloudPayload(copyOf({ ...row, ...NO_MARKS }), cloudTable(table), stay.id);
+function prepareUpload(session: WorkspaceSession, table: SyncedTable, row: Row): Sent {
+  const payload = sanitizeCloudPayload(copyOf({ ...row, ...NO_MARKS }), cloudTable(table), session.id);
   if (isPending(row)) noteSent(table, row, payload);
-  const isWhole = !leavesMediaBehind(row, payload);
-  return { id: row.id, version: row._pendingSync, row: payload, base: row._base, isWhole };
+  const isComplete = !leavesMediaBehind(row, payload);
+  return { id: row.id, version: row._pendingSync, row: payload, base: row._base, isComplete };
 }
 
-/** Who has read a message brings back none that was deleted. */
+/** A read receipt must not recreate a deleted message. */
 const staysDeleted = ({ row, base }: Sent) => base !== undefined && isMessage(row);
 
 /** The cloud's present version of rows, where it isn't the one that the change was made from. */
 type Found = Map<string, string | undefined>;
 
-/** Sends these versions. Gives the ids of those that were made from another version than the cloud has now. */
+/** Sends these versions. Returns the ids of those whose base is no longer the cloud's version. */
 async function send(
-  stay: Stay,
+  session: WorkspaceSession,
   table: SyncedTable,
   versions: readonly Sent[],
   found: Found,
@@ -86,22 +92,22 @@ async function send(
   }));
   const { data, error, status } = await cloud.raw!.rpc('push_rows', { target: cloudTable(table), changes });
   if (!error) {
-    // An entry of the history never changes: one that is there already is this one.
+    // Audit entries never change, so one that exists already counts as accepted.
     const ids = new Set(hasChangeTime(table) ? (data as string[]) : versions.map(({ id }) => id));
     // Ids are unique within a workspace only.
-    if (stay === currentStay())
-      noteTaken(
+    if (session === currentSession())
+      noteAccepted(
         table,
         versions.filter(({ id }) => ids.has(id)),
       );
     for (const id of ids) outcome.taken.add(id);
     return versions.flatMap(({ id }) => (ids.has(id) ? [] : [id]));
   }
-  // No answer: when the line is broken, this throws. Otherwise it is these rows that it can't carry.
-  if (status === 0) await isMember(stay);
+  // No response: if the network is down, this throws. Otherwise these particular rows are the cause.
+  if (status === 0) await isMember(session);
   if (versions.length > 1) {
     const missed = [];
-    for (const version of versions) missed.push(...(await send(stay, table, [version], found, outcome)));
+    for (const version of versions) missed.push(...(await send(session, table, [version], found, outcome)));
     return missed;
   }
   outcome.refused.add(versions[0]!.id);
@@ -111,18 +117,23 @@ async function send(
 
 const pendingAmong = (table: SyncedTable, ids: ReadonlySet<string>) => rowsById(table, ids).filter(isPending);
 
-const MOST_TRIES = 5;
+const MAX_ATTEMPTS = 5;
 
 /** Others may change these rows in the same moment: then both changes are combined, and sent once more. */
-async function sendOverNewest(stay: Stay, table: SyncedTable, ids: ReadonlySet<string>, outcome: Outcome) {
+async function sendOverNewest(
+  session: WorkspaceSession,
+  table: SyncedTable,
+  ids: ReadonlySet<string>,
+  outcome: Outcome,
+) {
   const found: Found = new Map();
   let waiting = ids;
-  for (let tries = 0; tries < MOST_TRIES && stay === openStay(); tries++) {
-    const versions = pendingAmong(table, waiting).map((row) => takeVersion(stay, table, row));
-    const missed = versions.length ? await send(stay, table, versions, found, outcome) : [];
+  for (let tries = 0; tries < MAX_ATTEMPTS && session === connectedSession(); tries++) {
+    const versions = pendingAmong(table, waiting).map((row) => prepareUpload(session, table, row));
+    const missed = versions.length ? await send(session, table, versions, found, outcome) : [];
     if (!missed.length) return;
-    const newer = await readRows(stay, table, missed);
-    if (stay !== openStay()) return;
+    const newer = await readRows(session, table, missed);
+    if (session !== connectedSession()) return;
     for (const id of missed) found.set(id, undefined);
     for (const row of newer) {
       found.set(row.id, row.updated_at);
@@ -130,7 +141,7 @@ async function sendOverNewest(stay: Stay, table: SyncedTable, ids: ReadonlySet<s
     }
     const deleted = versions.filter((version) => missed.includes(version.id) && staysDeleted(version));
     const gone = deleted.filter(({ id }) => found.get(id) === undefined);
-    for (const { id } of gone) noteGone(id);
+    for (const { id } of gone) noteDeleted(id);
     dropRows(table, gone);
     announceRows(table, 'remote', missed);
     waiting = new Set(missed);
@@ -139,26 +150,31 @@ async function sendOverNewest(stay: Stay, table: SyncedTable, ids: ReadonlySet<s
   outcome.error ||= 'the cloud keeps another version';
 }
 
-async function pushChunk(stay: Stay, table: SyncedTable, ids: ReadonlySet<string>, outcome: Outcome) {
-  for (const row of pendingAmong(table, ids)) await offloadRowImagesToStorage(row, stay.id);
-  await inTurn(stay, () => sendOverNewest(stay, table, ids, outcome));
+async function pushChunk(
+  session: WorkspaceSession,
+  table: SyncedTable,
+  ids: ReadonlySet<string>,
+  outcome: Outcome,
+) {
+  for (const row of pendingAmong(table, ids)) await offloadRowImagesToStorage(row, session.id);
+  await enqueueWrite(session, () => sendOverNewest(session, table, ids, outcome));
 }
 
 /** Sends the pending ones among these rows. Whatever the cloud doesn't take stays pending. */
 export async function pushRows(table: SyncedTable, ids: readonly string[]): Promise<Outcome> {
   const outcome = newOutcome();
-  const stay = openStay();
-  if (!stay) return { ...outcome, isUnreachable: true };
+  const session = connectedSession();
+  if (!session) return { ...outcome, isUnreachable: true };
   try {
     for (let from = 0; from < ids.length; from += CHUNK) {
-      await pushChunk(stay, table, new Set(ids.slice(from, from + CHUNK)), outcome);
+      await pushChunk(session, table, new Set(ids.slice(from, from + CHUNK)), outcome);
     }
   } catch (error) {
     outcome.isUnreachable = true;
     outcome.error = messageOf(error);
   }
-  // Some were sent by an earlier turn, or combined into what the cloud had already.
-  for (const row of stay === openStay() ? rowsById(table, ids) : [])
+  // Some were sent by an earlier write, or merged into what the cloud had already.
+  for (const row of session === connectedSession() ? rowsById(table, ids) : [])
     if (!isPending(row)) outcome.taken.add(row.id);
   return outcome;
 }
@@ -174,11 +190,11 @@ const MESSAGE_OF: Partial<Record<SyncedTable, { event: string; field: string }>>
 
 async function announce(table: SyncedTable, row: Row, from: number): Promise<void> {
   const message = MESSAGE_OF[table];
-  const stay = openStay();
-  if (!message || !stay) return;
-  await offloadRowImagesToStorage(row, stay.id);
-  if (stay !== openStay() || !isLive()) return;
-  tellOthers(message.event, { [message.field]: takeVersion(stay, table, row).row, from });
+  const session = connectedSession();
+  if (!message || !session) return;
+  await offloadRowImagesToStorage(row, session.id);
+  if (session !== connectedSession() || !isLive()) return;
+  broadcastToWorkspace(message.event, { [message.field]: prepareUpload(session, table, row).row, from });
 }
 
 /**
@@ -214,17 +230,19 @@ export async function pushAll(): Promise<Outcome> {
   return all;
 }
 
-const DELETES_AT_ONCE = 100;
+const DELETES_PER_REQUEST = 100;
 
 /** False when some are still waiting. */
 async function pushDeletes(): Promise<boolean> {
-  const stay = openStay();
-  if (!stay) return state.pendingDeletes.length === 0;
+  const session = connectedSession();
+  if (!session) return state.pendingDeletes.length === 0;
   try {
     for (const table of SYNCED_TABLES) {
       const waiting = state.pendingDeletes.filter((entry) => entry.table === table).map((entry) => entry.id);
-      for (let from = 0; from < waiting.length; from += DELETES_AT_ONCE) {
-        await inTurn(stay, () => sendDeletes(stay, table, waiting.slice(from, from + DELETES_AT_ONCE)));
+      for (let from = 0; from < waiting.length; from += DELETES_PER_REQUEST) {
+        await enqueueWrite(session, () =>
+          sendDeletes(session, table, waiting.slice(from, from + DELETES_PER_REQUEST)),
+        );
       }
     }
     return true;
@@ -234,15 +252,19 @@ async function pushDeletes(): Promise<boolean> {
   }
 }
 
-async function sendDeletes(stay: Stay, table: SyncedTable, ids: readonly string[]): Promise<void> {
-  if (stay !== openStay()) return;
-  const rows = cloud.raw!.from(cloudTable(table)).delete().eq('workspace_id', stay.id);
+async function sendDeletes(
+  session: WorkspaceSession,
+  table: SyncedTable,
+  ids: readonly string[],
+): Promise<void> {
+  if (session !== connectedSession()) return;
+  const rows = cloud.raw!.from(cloudTable(table)).delete().eq('workspace_id', session.id);
   const { error } = await rows.in('id', ids);
   if (error) throw error;
-  // For a device that was shut out the cloud deletes nothing, and reports no error.
-  if (!(await isMember(stay))) throw new Error('this device is no member any more');
-  if (stay !== openStay()) return;
-  for (const id of ids) noteGone(id);
+  // For a device whose membership has ended the cloud deletes nothing, and reports no error.
+  if (!(await isMember(session))) throw new Error('this device is no member any more');
+  if (session !== connectedSession()) return;
+  for (const id of ids) noteDeleted(id);
   state.pendingDeletes = state.pendingDeletes.filter((entry) => !ids.includes(entry.id));
   scheduleSave();
 }

@@ -1,13 +1,13 @@
-/** Reads from the cloud. Each gives the whole answer or throws. */
+/** Reads from the cloud. Each returns a complete result or throws. */
 
 import { rowsOf } from '../row-index';
 import type { Row, SyncedTable } from '../types';
 import { bucketChecksums, bucketOf, type Head, tableChecksum } from './checksums';
-import { callCloud, cloud, type openStay } from './client';
+import { callCloud, cloud, type connectedSession } from './client';
 import { isPending } from './merge';
 import { cloudTable, hasChangeTime, isLog } from './tables';
 
-export type Stay = NonNullable<ReturnType<typeof openStay>>;
+export type WorkspaceSession = NonNullable<ReturnType<typeof connectedSession>>;
 
 export interface Answer {
   heads: Head[];
@@ -15,13 +15,13 @@ export interface Answer {
   changed: Map<string, Row>;
 }
 
-const IDS_AT_ONCE = 100;
-const SIDE_BY_SIDE = 4;
+const IDS_PER_REQUEST = 100;
+const PARALLEL_REQUESTS = 4;
 const NEWEST_LOGS = 200;
 
-function select(stay: Stay, table: SyncedTable, columns: string) {
+function select(session: WorkspaceSession, table: SyncedTable, columns: string) {
   if (!cloud.raw) throw new Error('no cloud');
-  return cloud.raw.from(cloudTable(table)).select(columns).eq('workspace_id', stay.id);
+  return cloud.raw.from(cloudTable(table)).select(columns).eq('workspace_id', session.id);
 }
 
 async function rowsFrom<T>(query: PromiseLike<{ data: unknown; error: unknown }>): Promise<T[]> {
@@ -31,8 +31,8 @@ async function rowsFrom<T>(query: PromiseLike<{ data: unknown; error: unknown }>
 }
 
 /** One checksum for each table, by its name in the cloud. */
-export const readChecksums = (stay: Stay) =>
-  callCloud<Record<string, number>>('table_checksums', { code: stay.id });
+export const readChecksums = (session: WorkspaceSession) =>
+  callCloud<Record<string, number>>('table_checksums', { code: session.id });
 
 /** The versions that this device believes the cloud to have. */
 const expectedHeads = (table: SyncedTable): Head[] =>
@@ -44,10 +44,14 @@ const expectedHeads = (table: SyncedTable): Head[] =>
 /** A device holds more or fewer entries of a log than the cloud lists, so it compares with the last list. */
 const lastLogHeads = new Map<SyncedTable, Head[]>();
 
-async function readLogHeads(stay: Stay, table: SyncedTable, checksum: number | undefined): Promise<Head[]> {
+async function readLogHeads(
+  session: WorkspaceSession,
+  table: SyncedTable,
+  checksum: number | undefined,
+): Promise<Head[]> {
   const last = lastLogHeads.get(table) ?? [];
   if (tableChecksum(last) === checksum) return last;
-  const newestFirst = select(stay, table, hasChangeTime(table) ? 'id, updated_at' : 'id')
+  const newestFirst = select(session, table, hasChangeTime(table) ? 'id, updated_at' : 'id')
     .order('created_at', { ascending: false })
     .order('id');
   const heads = await rowsFrom<Head>(newestFirst.limit(NEWEST_LOGS));
@@ -65,15 +69,15 @@ interface Differences {
  * downloaded; for the others this device's own rows are the answer.
  */
 export async function readHeads(
-  stay: Stay,
+  session: WorkspaceSession,
   table: SyncedTable,
   checksum: number | undefined,
 ): Promise<Head[]> {
-  if (isLog(table)) return readLogHeads(stay, table, checksum);
+  if (isLog(table)) return readLogHeads(session, table, checksum);
   const expected = expectedHeads(table);
   if (tableChecksum(expected) === checksum) return expected;
   const { buckets, versions } = await callCloud<Differences>('differing_versions', {
-    code: stay.id,
+    code: session.id,
     target: cloudTable(table),
     checksums: bucketChecksums(expected),
   });
@@ -85,13 +89,17 @@ export async function readHeads(
 }
 
 /** Whole rows by their ids; those that are gone are missing. */
-export async function readRows(stay: Stay, table: SyncedTable, ids: readonly string[]): Promise<Row[]> {
+export async function readRows(
+  session: WorkspaceSession,
+  table: SyncedTable,
+  ids: readonly string[],
+): Promise<Row[]> {
   const rows: Row[] = [];
-  const step = IDS_AT_ONCE * SIDE_BY_SIDE;
+  const step = IDS_PER_REQUEST * PARALLEL_REQUESTS;
   for (let from = 0; from < ids.length; from += step) {
     const requests = [];
-    for (let i = from; i < Math.min(from + step, ids.length); i += IDS_AT_ONCE) {
-      requests.push(rowsFrom<Row>(select(stay, table, '*').in('id', ids.slice(i, i + IDS_AT_ONCE))));
+    for (let i = from; i < Math.min(from + step, ids.length); i += IDS_PER_REQUEST) {
+      requests.push(rowsFrom<Row>(select(session, table, '*').in('id', ids.slice(i, i + IDS_PER_REQUEST))));
     }
     for (const answer of await Promise.all(requests)) rows.push(...answer);
   }
@@ -99,10 +107,10 @@ export async function readRows(stay: Stay, table: SyncedTable, ids: readonly str
 }
 
 /**
- * Whether this device is still a member. To a stranger the cloud answers every question with an empty list:
- * without this, such an answer would look like a firm that has deleted everything.
+ * Whether this device is still a member. Row-level security shows a non-member empty tables, which would
+ * otherwise look like a firm that has deleted everything.
  */
-export async function isMember(stay: Stay): Promise<boolean> {
-  const own = cloud.raw?.from('tq_workspaces').select('workspace_id').eq('workspace_id', stay.id);
+export async function isMember(session: WorkspaceSession): Promise<boolean> {
+  const own = cloud.raw?.from('tq_workspaces').select('workspace_id').eq('workspace_id', session.id);
   return own !== undefined && (await rowsFrom(own)).length > 0;
 }

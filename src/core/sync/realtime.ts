@@ -1,4 +1,4 @@
-/** The workspace's live channel: messages between its devices and every change of its rows. */
+/** The workspace's realtime channel: broadcasts between its devices and the change feeds of its tables. */
 
 import type { RealtimePostgresChangesPayload } from '@supabase/supabase-js';
 import { broadcastReceived, channelOpened } from '../app-events';
@@ -7,12 +7,12 @@ import { announceRows } from '../derived';
 import { rowById, rowsById } from '../row-index';
 import { state } from '../state';
 import type { CalendarEvent, Memo, Row, SyncedTable } from '../types';
-import { cloud, openStay } from './client';
-import { dropRows, mayBeTold, noteArrived, noteGone, receiveRow, trimLog } from './marks';
+import { cloud, connectedSession } from './client';
+import { acceptBroadcast, confirmBroadcast, dropRows, noteDeleted, receiveRow, trimLog } from './marks';
 import { isPending } from './merge';
 import { momentOf } from './moments';
 import { refreshFromCloud, scheduleRefreshFromCloud } from './pull';
-import type { Stay } from './read';
+import type { WorkspaceSession } from './read';
 import { showConnection } from './status';
 import { cloudTable, syncedTable } from './tables';
 
@@ -21,7 +21,7 @@ const newRow = (change: Change) => ('id' in (change.new ?? {}) ? (change.new as 
 
 /** Removes rows that were deleted for good elsewhere, except those with an unsent change of this device. */
 function dropDeleted(table: SyncedTable, ids: readonly string[]): void {
-  ids.forEach(noteGone);
+  ids.forEach(noteDeleted);
   const gone = rowsById(table, ids).filter((row) => !isPending(row));
   if (!gone.length) return;
   dropRows(table, gone);
@@ -99,38 +99,38 @@ const MESSAGES: Record<string, (message: Message) => void> = {
   },
   'event-sync': (message) => {
     const event = message['event'] as CalendarEvent | undefined;
-    if (!event?.id || !mayBeTold('cal_events', event, message['from'])) return;
+    if (!event?.id || !acceptBroadcast('cal_events', event, message['from'])) return;
     applyIncomingEventDelta({ eventType: 'UPDATE', new: { ...event }, old: {} });
   },
   'memo-sync': (message) => {
     const memo = message['memo'] as Memo | undefined;
-    if (memo?.id && mayBeTold('cal_memos', memo, message['from'])) applyIncomingMemoDelta(memo);
+    if (memo?.id && acceptBroadcast('cal_memos', memo, message['from'])) applyIncomingMemoDelta(memo);
   },
 };
 
 /**
- * Opens the live channel of a workspace in place of the last one. Whenever its feeds begin, a reload follows:
- * nobody has told this device what happened before.
+ * Opens the workspace's realtime channel in place of the previous one. Whenever its feeds start, a reload
+ * follows, because changes made before that aren't replayed.
  */
-export async function openChannel(stay: Stay): Promise<void> {
+export async function openChannel(session: WorkspaceSession): Promise<void> {
   const client = cloud.raw!;
   const last = cloud.channel;
   cloud.channel = null;
-  // The library knows a channel by its name: until the last one is gone, it would hand that one out again.
+  // The library caches channels by name, and would return the old one until it is removed.
   if (last) await client.removeChannel(last);
-  if (stay !== openStay()) return;
-  const channel = client.channel(`tq-realtime-${stay.id}`, {
+  if (session !== connectedSession()) return;
+  const channel = client.channel(`tq-realtime-${session.id}`, {
     config: { private: true, broadcast: { self: false } },
   });
   cloud.channel = channel;
-  const isPresent = () => stay === openStay();
+  const isPresent = () => session === connectedSession();
   channel.on('broadcast', { event: '*' }, ({ event, payload }) => {
     const workspace = payload?.workspaceId ?? payload?.memo?.workspace_id ?? payload?.event?.workspace_id;
-    if (!isPresent() || !payload || (workspace && workspace !== stay.id)) return;
+    if (!isPresent() || !payload || (workspace && workspace !== session.id)) return;
     if (Object.hasOwn(MESSAGES, event)) MESSAGES[event]!(payload);
     else broadcastReceived.emit({ event, payload });
   });
-  const filter = `workspace_id=eq.${stay.id}`;
+  const filter = `workspace_id=eq.${session.id}`;
   for (const [name, apply] of Object.entries(FEEDS)) {
     const feed = { schema: 'public', table: cloudTable(name) };
     const take = (change: Change & { errors?: string[] | null }) => {
@@ -140,7 +140,7 @@ export async function openChannel(stay: Stay): Promise<void> {
         return;
       }
       const row = newRow(change);
-      if (row) noteArrived(row);
+      if (row) confirmBroadcast(row);
       if (isPresent()) apply(change);
     };
     channel.on('postgres_changes', { ...feed, event: 'INSERT', filter }, take);

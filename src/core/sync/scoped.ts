@@ -17,7 +17,7 @@ type Write = (
   options?: object,
 ) => Promise<{ data: unknown; error: { message: string } | null }>;
 
-/** Reads, updates and deletes go on as the client library's own queries; writes of whole rows are done. */
+/** Reads, updates and deletes return the library's query builders; writes of whole rows return a promise. */
 export interface ScopedTable {
   select: RawTable['select'];
   update: RawTable['update'];
@@ -27,8 +27,8 @@ export interface ScopedTable {
 }
 export type ScopedClient = ReturnType<typeof createWorkspaceScopedClient>;
 
-/** Answers whatever is asked with an empty list, and asks nobody. */
-function askNobody() {
+/** A query builder that resolves to an empty list without a request. */
+function emptyQuery() {
   const answer = Promise.resolve({ data: [], error: null });
   const query: object = new Proxy(answer, {
     get: (_, key) => (key === 'then' ? answer.then.bind(answer) : () => query),
@@ -36,7 +36,7 @@ function askNobody() {
   return query;
 }
 
-/** Rows that lie in memory keep a mark until the cloud has them, whichever way a feature writes them. */
+/** Rows of `state` stay pending until the cloud has them, whichever way a feature writes them. */
 async function writeOwnRows(name: string, rows: readonly Row[]) {
   const table = syncedTable(name);
   if (!table || !rows.length || !rows.every((row) => rowById(table, row.id))) return undefined;
@@ -82,7 +82,7 @@ export const createWorkspaceScopedClient = command(
 
       return {
         select: ((...args: Parameters<RawTable['select']>) =>
-          isOff ? askNobody() : ofWorkspace(all.select(...args))) as RawTable['select'],
+          isOff ? emptyQuery() : ofWorkspace(all.select(...args))) as RawTable['select'],
         update: ((values: Fields, options?: object) => {
           const clean = sanitizeCloudPayload(values, table, workspaceId);
           const given = Object.entries(clean).filter(([key]) => key in values);

@@ -1,4 +1,4 @@
-/** The cloud's tables: their names, and what of a row may travel. */
+/** The cloud's tables: their names, and which fields of a row are uploaded. */
 import { command } from '../command';
 import { isValidUuidStr } from '../ids';
 import { isCloudImageSyncEnabled, saveLocalImageCache } from '../local-images';
@@ -71,7 +71,7 @@ const isRecord = (value: unknown): value is Payload =>
 const isInlineImage = (value: unknown): value is string =>
   typeof value === 'string' && value.includes('data:image/');
 
-/** What a post-it or message always says in the cloud, whatever the device has left open. */
+/** A post-it or message with defaults for the fields that the device has left empty. */
 function completeMemo(memo: Payload): Payload {
   return {
     ...memo,

@@ -1,6 +1,6 @@
 /**
- * Pictures and files of a row lie in the cloud's file store; the row carries their addresses. A fingerprint
- * of its content names each one, so that the same picture travels once.
+ * Pictures and files go to the cloud's object storage, and the row carries their URLs. Each is named by a
+ * fingerprint of its content, so that the same picture is uploaded once.
  */
 import { command } from '../command';
 import { smartCompressImageDataUrl } from '../compress';
@@ -24,7 +24,7 @@ import { isPending } from './merge';
 
 export const CAL_ATTACHMENTS_BUCKET = 'cal-attachments';
 const ADDRESS_CACHE = 'cal_storage_url_map_v2';
-const MOST_ADDRESSES = 800;
+const MAX_CACHED_URLS = 800;
 const RETRY_AFTER = 450;
 
 const isAddress = (value: unknown): value is string =>
@@ -47,7 +47,7 @@ export const _rememberCalStorageUrl = command(
     const known = _loadCalStorageUrlCacheOnce();
     known.set(fingerprint, url);
     const [oldest] = known.keys();
-    if (known.size > MOST_ADDRESSES) known.delete(oldest!);
+    if (known.size > MAX_CACHED_URLS) known.delete(oldest!);
     writeLocal(ADDRESS_CACHE, JSON.stringify(Object.fromEntries(known)));
   },
 );
@@ -113,7 +113,7 @@ async function storeInline(
 ): Promise<string> {
   const fingerprint = isPicture(source) ? computeCalImgFingerprint(source) : fileFingerprint(source);
   const known = _loadCalStorageUrlCacheOnce().get(fingerprint);
-  // A cloud that was given up takes its files along.
+  // URLs of a previous cloud are useless.
   if (known?.startsWith(chooseBackend().url)) return known;
   let running = uploading.get(fingerprint);
   if (!running) {
@@ -173,8 +173,8 @@ export const leavesMediaBehind = (row: WithMedia, sent: WithMedia) =>
   holdsInlineMedia(row) && countMedia(sent) < countMedia(row);
 
 /**
- * Puts the addresses in place of what was stored, and of nothing that came into the row meanwhile. False when
- * there was no place for them.
+ * Replaces the uploaded sources by their URLs, leaving alone what was added meanwhile. False when the row had
+ * none of them.
  */
 function putAddresses(row: WithMedia, stored: ReadonlyMap<string, string>): boolean {
   const images = getEventImages({ image_data: row.image_data });

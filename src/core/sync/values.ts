@@ -4,7 +4,10 @@ type Fields = Record<string, unknown>;
 
 const isBlank = (value: unknown) => !value || (Array.isArray(value) && value.length === 0);
 
-/** Equal for a reader: the cloud sorts the keys of a record and writes nothing for what is left open. */
+/**
+ * Deep equality that ignores key order and treats all empty values alike, as a round trip through the cloud
+ * does.
+ */
 export function sameValue(a: unknown, b: unknown): boolean {
   if (a === b || (isBlank(a) && isBlank(b))) return true;
   if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return false;
@@ -16,7 +19,7 @@ export function sameValue(a: unknown, b: unknown): boolean {
   );
 }
 
-/** A copy that stays as it is when the row, or a list inside it, is changed in place. */
+/** A deep copy of JSON data. */
 export function copyOf<T>(value: T): T {
   if (typeof value !== 'object' || value === null) return value;
   if (Array.isArray(value)) return value.map(copyOf) as T;

@@ -6,9 +6,9 @@ import { announceRows } from '../derived';
 import { isValidUuidStr, uuid } from '../ids';
 import { insertRows, positionOf, rowById, rowsOf } from '../row-index';
 import { getCurrentUser, state } from '../state';
-import { currentStay, markDirty } from '../store';
+import { currentSession, markDirty } from '../store';
 import type { AuditLog, CalendarEvent, Memo, Row, SyncedTable } from '../types';
-import { cloud, openStay } from './client';
+import { cloud, connectedSession } from './client';
 import { learnCloudVersion, noteCloudVersion, pendingIds, trimLog } from './marks';
 import { NO_MARKS } from './merge';
 import { deleteForGood, messageOf, type Outcome, pushAll, pushRows, saveRows } from './push';
@@ -21,7 +21,7 @@ function warn(what: string, { isUnreachable, refused, error }: Outcome) {
 
 /** Puts rows into `state` in place of those with the same id. Rows of another workspace are refused. */
 function placeRows(table: SyncedTable, given: readonly Row[], append: boolean): Row[] {
-  const workspaceId = currentStay()?.id ?? state.workspaceId;
+  const workspaceId = currentSession()?.id ?? state.workspaceId;
   const list = rowsOf(table);
   const placed: Row[] = [];
   const added: Row[] = [];
@@ -159,20 +159,20 @@ export const flushPendingCloudSync = command('flushPendingCloudSync', async (): 
  */
 export const claimEmailLog = command('claimEmailLog', async (id: string): Promise<boolean> => {
   if (!cloud.scoped) return true;
-  const stay = openStay();
-  if (!stay) return false;
+  const session = connectedSession();
+  if (!session) return false;
   await pushRows('cal_email_logs', [id]);
-  if (stay !== openStay() || pendingIds('cal_email_logs').includes(id)) return false;
-  const { data, error } = await cloud.raw!.rpc('claim_email_log', { log_id: id, code: stay.id });
+  if (session !== connectedSession() || pendingIds('cal_email_logs').includes(id)) return false;
+  const { data, error } = await cloud.raw!.rpc('claim_email_log', { log_id: id, code: session.id });
   if (error) {
     console.warn('Mail claim warning:', messageOf(error));
     return false;
   }
-  if (!data || stay !== openStay()) return false;
+  if (!data || session !== connectedSession()) return false;
   // The cloud has changed the row: what this device writes next stands on that version.
-  const [claimed] = await readRows(stay, 'cal_email_logs', [id]);
+  const [claimed] = await readRows(session, 'cal_email_logs', [id]);
   const row = rowById('cal_email_logs', id);
-  if (!claimed || !row || stay !== openStay()) return false;
+  if (!claimed || !row || session !== connectedSession()) return false;
   noteCloudVersion('cal_email_logs', claimed);
   Object.assign(row, claimed);
   markDirty('cal_email_logs', id);

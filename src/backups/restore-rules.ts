@@ -12,7 +12,7 @@ import type { CalendarEvent, EmailLog, Memo, Row } from '../core/types';
 
 type Fields = Record<string, unknown>;
 
-/** What no row can do without, and what this device alone knows: an old copy that lacks it changes nothing. */
+/** Required and device-only fields: a backup that lacks them leaves them unchanged. */
 const KEPT_FIELDS = new Set([
   ...['workspace_id', 'created_at', 'title', 'scope', 'start_date', 'end_date', 'recurrence_type'],
   ...['name', 'pin_code', 'role', 'can_view_finance'],
@@ -23,7 +23,7 @@ const KEPT_FIELDS = new Set([
  * name, because the cloud keeps what a row doesn't mention. Pictures and files that were left out of the copy
  * are the present ones.
  */
-export function putBack<T extends Row>(copy: T, present?: T, lacksMedia = false): T {
+export function restoreRow<T extends Row>(copy: T, present?: T, lacksMedia = false): T {
   const row: Fields = { ...(copy as Row), ...NO_MARKS };
   // The cloud still has the version that the present row's unsent change was made from.
   const { _pendingSync, _base, _sent } = present ?? {};
@@ -39,7 +39,7 @@ export function putBack<T extends Row>(copy: T, present?: T, lacksMedia = false)
   if (lacksMedia && Array.isArray(quote?.['files']) && !quote['files'].length) {
     row['quote_data'] = { ...quote, files: getEventQuoteData(own).files };
   }
-  // Who has read a message has read it.
+  // Read receipts are never undone.
   const readers = own && _mergeMemoReadByCrdt(row as unknown as Memo, own as Memo);
   if (readers) row['title'] = readers;
   return row as unknown as T;
@@ -58,7 +58,7 @@ function isSame(a: Row, b: Row): boolean {
  * The list as the backup has it, with the present time on every row that changes by it. Of the rows that the
  * backup lacks only those remain that `stays` names.
  */
-export function putBackList<T extends Row>(
+export function restoreList<T extends Row>(
   copies: readonly T[],
   present: readonly T[],
   { at, stays, lacksMedia }: { at: string; stays: (row: T) => boolean; lacksMedia: boolean },
@@ -68,7 +68,7 @@ export function putBackList<T extends Row>(
   const rows = copies.map((copy) => {
     const own = left.get(copy.id);
     left.delete(copy.id);
-    const row = putBack(copy, own, lacksMedia);
+    const row = restoreRow(copy, own, lacksMedia);
     if (own && isSame(row, own)) return own;
     row.updated_at = at;
     changed.push(row);
@@ -81,7 +81,7 @@ export function putBackList<T extends Row>(
  * A mail that is in the list stays as it is: what has gone out must not wait to be sent again. Of those that
  * are missing none goes out by itself any more.
  */
-export function putBackMails(copies: readonly EmailLog[], present: readonly EmailLog[]): EmailLog[] {
+export function restoreMails(copies: readonly EmailLog[], present: readonly EmailLog[]): EmailLog[] {
   const here = new Set(present.map((mail) => mail.id));
   const missing = copies
     .filter((mail) => !here.has(mail.id))
@@ -97,9 +97,9 @@ const digitsOf = (workspaceId: string) =>
   );
 
 /**
- * Gives rows of one workspace ids of their own in another, where they mention each other too: an id belongs to
- * one workspace for good. There and back it is the same pair of ids, so a backup that is restored twice, or
- * carried back, doubles nothing.
+ * Maps the ids of rows, and their references to each other, from one workspace to another, so that they
+ * overwrite none of its own. The mapping is its own inverse: a backup that is restored twice, or carried
+ * back, duplicates nothing.
  */
 export function moveToWorkspace<T extends Record<string, readonly Row[]>>(
   lists: T,
@@ -108,7 +108,7 @@ export function moveToWorkspace<T extends Record<string, readonly Row[]>>(
 ): T {
   const [here, there] = [digitsOf(from), digitsOf(to)];
   const shift = here.map((digit, i) => digit ^ there[i]!);
-  // The digits that say what kind of id it is.
+  // The UUID's version and variant digits.
   shift[12] = shift[16] = 0;
   const mark = `_${shift
     .slice(0, 8)
