@@ -65,7 +65,8 @@ function DayPanel({ date }: { date: string }) {
         <p id="selected-date-sub">총 {events.length}건의 일정 (체크박스로 완료 표시 · 클릭하여 수정)</p>
         {headerButtons}
       </header>
-      <div class="day-panel-body">
+      {/* Keyed, so that another day starts at its top. */}
+      <div key={date} class="day-panel-body">
         {banner}
         <div id="selected-day-events" class={events.length ? 'day-event-list' : undefined}>
           {cardsOf(events.map((event) => ({ ...event, ...context })))}
