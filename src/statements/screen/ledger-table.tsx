@@ -4,6 +4,7 @@ import { useLayoutEffect, useMemo } from 'preact/hooks';
 import { formatAmount } from '../../core/money';
 import type { CarryOverSummary } from '../../ledger/rules/chronology';
 import { ledgerView } from '../../ledger/view-state';
+import { openErpVoucherModal } from '../../ledger/voucher/commands';
 import { Button, Checkbox, type Column, cx, DataTable, EmptyState, useObservable } from '../../ui';
 import { onErpRowClick } from '../documents';
 import { togglePsmTableDateSort } from '../manager';
@@ -25,7 +26,7 @@ function carryCells({ unpaid, rawUnpaid, count }: CarryOverSummary, listing: Lis
   const note =
     unpaid > 0 ? `${nounsOf(listing.isSales).unpaid} 잔액 이월` : rawUnpaid < 0 ? '선수금 이월' : '이월 0원';
   return {
-    date: <span class="psm-carry-date">{listing.window.startDate} 이전</span>,
+    date: `${listing.window.startDate} 이전`,
     type: <Tag label={{ text: '이월', tone: 'warn' }} class="erp-type-carry" />,
     summary: (
       <div class="psm-summary">
@@ -153,7 +154,7 @@ const PLACEMENTS: Record<TableLayout, readonly Placement[]> = {
     money('total', 82),
     money('paid', 82, 'book'),
     money('balance', 92),
-    { cell: 'status', width: 112 },
+    { cell: 'status', width: 116 },
   ],
   phone: [
     { cell: 'tick', card: 'plain' },
@@ -207,7 +208,7 @@ function attributesOf(line: Line) {
 }
 
 const NoRows = () => (
-  <EmptyState icon="🧾">
+  <EmptyState icon="🧾" action={<Button onClick={() => openErpVoucherModal()}>➕ 전표 추가</Button>}>
     조회된 거래 내역이 없습니다. 상단 <b>[➕ 전표 추가]</b>
     {openOcrForLedger.isFilled && (
       <>

@@ -23,7 +23,7 @@ import { nounsOf } from '../nouns';
 import { bookNode, selectPsmTreeNode } from '../period';
 import { partyQuery } from '../state';
 
-const PARTY_NODE_HEIGHT = 46;
+const PARTY_NODE_HEIGHT = 44;
 
 const DATE_NODES = { today: '📌 오늘거래', daily: '📅 일일거래', period: '🗓️ 기간거래' };
 
@@ -74,7 +74,7 @@ function PartyNode({
   const [vat, vatTitle] = VAT_BADGES[party.vatCalc];
   const days = overdueDays(party);
   return (
-    <div class={cx('erp-tree-node psm-party', isActive && 'active')} style={{ height: PARTY_NODE_HEIGHT }}>
+    <div class={cx('erp-tree-node psm-party', isActive && 'active')} style={{ height: `${PARTY_NODE_HEIGHT}px` }}>
       <button
         type="button"
         class="psm-party-pick"
