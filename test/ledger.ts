@@ -3,10 +3,11 @@ import { announceRows } from '../src/core/derived';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
 import { bookDocument } from '../src/ledger/rules/booking';
+import type { LedgerData, LedgerSide } from '../src/ledger/rules/types';
 import { isSettlement, type VoucherDirection } from '../src/ledger/voucher/directions';
 import { buildDocument, completeForm } from '../src/ledger/voucher/document';
 import { BLANK_FORM, type VoucherForm, withTypedAmount } from '../src/ledger/voucher/form-rules';
-import { TODAY } from './fixtures';
+import { anEvent, TODAY } from './fixtures';
 
 export const PARTY = '하늘카페';
 
@@ -41,3 +42,20 @@ export function booksOf(...documents: CalendarEvent[]): CalendarEvent[] {
   for (const document of documents) applyRows(bookDocument(document).rows);
   return state.events;
 }
+
+/** What a party owed or was owed when the firm began its books here. Such rows only come from an import. */
+export const anOpeningBalance = (side: LedgerSide, amount: number, party = PARTY, date = '2025-12-31') =>
+  anEvent({
+    title: `[기초이월] ${party}`,
+    client_name: party,
+    start_date: date,
+    payment_status: side === 'sales' ? 'unpaid' : 'expense',
+    quote_data: {
+      voucherType: 'opening_balance',
+      [side === 'sales' ? 'isSalesStatement' : 'isPurchaseStatement']: true,
+      totalAmount: amount,
+      items: [],
+      memo: '',
+      files: [],
+    } as LedgerData,
+  });

@@ -6,11 +6,11 @@ import { aClient, anEvent } from '../../test/fixtures';
 import { aDocument, booksOf } from '../../test/ledger';
 
 const RUNS = 21;
-const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]!;
+export const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]!;
 const partyName = (n: number) => `거래처 ${n}`;
 
 /** Half jobs without money, half sales and collections over three years; in no order, as after a sync. */
-function firmOf(size: number, parties: number) {
+export function firmOf(size: number, parties: number) {
   const dayOf = (n: number) =>
     new Date(Date.UTC(2024, 0, 1 + ((n * 7919) % 1095))).toISOString().slice(0, 10);
   const events: CalendarEvent[] = [];

@@ -160,7 +160,8 @@ function SideBanner({ isSales }: { isSales: boolean }) {
         ...exportItems(false),
       ]}
     >
-      <span class="psm-side-hint">좌측 거래처 검색창 또는 트리에서 거래처·월별 기간을 선택하면 가장 최근 거래가 바로 표시됩니다.
+      <span class="psm-side-hint">
+        좌측 거래처 검색창 또는 트리에서 거래처·월별 기간을 선택하면 가장 최근 거래가 바로 표시됩니다.
       </span>
     </Frame>
   );

@@ -74,7 +74,10 @@ function PartyNode({
   const [vat, vatTitle] = VAT_BADGES[party.vatCalc];
   const days = overdueDays(party);
   return (
-    <div class={cx('erp-tree-node psm-party', isActive && 'active')} style={{ height: `${PARTY_NODE_HEIGHT}px` }}>
+    <div
+      class={cx('erp-tree-node psm-party', isActive && 'active')}
+      style={{ height: `${PARTY_NODE_HEIGHT}px` }}
+    >
       <button
         type="button"
         class="psm-party-pick"
