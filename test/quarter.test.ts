@@ -1,4 +1,4 @@
-/** A quarter's books kept on two PCs, part of the time offline. Every balance is checked against a sum on paper. */
+/** A quarter's books kept through the screens of two PCs, partly offline, against sums on paper. */
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
@@ -52,7 +52,14 @@ async function enterStatement(page: Page, side: LedgerSide, party: string, date:
   await page.waitForSelector('#btn-psm-q-submit:not([aria-busy])');
 }
 
-async function enterPayment(page: Page, side: LedgerSide, party: string, date: string, amount: number, as = 'collect') {
+async function enterPayment(
+  page: Page,
+  side: LedgerSide,
+  party: string,
+  date: string,
+  amount: number,
+  as = 'collect',
+) {
   await openBooks(page, side, party);
   await page.click(`#psm-btn-${as}-top`);
   await page.fill('#erp-v-date', date);
@@ -84,7 +91,8 @@ async function offline(work: () => Promise<void>): Promise<void> {
   for (const { line } of pcs) line.cut();
   await work();
   for (const { line } of pcs) line.mend();
-  for (const page of [...pages(), ...pages()]) await expect.poll(() => run(page, 'manualCloudSyncNow')).toBe(true);
+  for (const page of [...pages(), ...pages()])
+    await expect.poll(() => run(page, 'manualCloudSyncNow')).toBe(true);
 }
 
 beforeAll(async () => {
@@ -97,7 +105,12 @@ beforeAll(async () => {
     await reload(page);
     await page.waitForSelector('#sync-badge.online');
     await page.click('#workspace-chip');
-    for (const [field, text] of Object.entries({ code: 'books', name: '한빛', passcode: '1111', username: '김대표' }))
+    for (const [field, text] of Object.entries({
+      code: 'books',
+      name: '한빛',
+      passcode: '1111',
+      username: '김대표',
+    }))
       await page.fill(`#ws-input-${field}`, text);
     await page.click('#btn-ws-apply');
     await page.waitForSelector('.toast:has-text("회사 캘린더에 연결되었습니다!")');
@@ -114,7 +127,10 @@ afterAll(async () => {
 
 test("a quarter's books agree with the sums on paper, on both devices", async () => {
   const [office, home] = pages();
-  const openings = [anOpeningBalance('sales', 500_000, CAFE), anOpeningBalance('purchase', 200_000, SUPPLIER)];
+  const openings = [
+    anOpeningBalance('sales', 500_000, CAFE),
+    anOpeningBalance('purchase', 200_000, SUPPLIER),
+  ];
   await run(office, 'batchUpsertToCloud', 'cal_events', openings);
   await addParty(office, PROTO, 'vat_exclusive');
   await addParty(office, MARKUP, 'no_vat');

@@ -215,7 +215,7 @@ test('naming a party keeps the filters, a plain opening drops them, and both nee
   const staff = await openManager({ role: 'staff' });
   await staff.getByText('거래처별 전표 및 외상/미수 정산 센터 열람').waitFor();
   expect(await staff.isVisible(MANAGER)).toBe(false);
-  await run(page, 'onFinanceHeaderChipClick');
+  await run(page, 'switchToStaffMode');
   await page.locator(MANAGER).waitFor({ state: 'hidden' });
 });
 
