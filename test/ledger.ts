@@ -52,7 +52,7 @@ export const anOpeningBalance = (side: LedgerSide, amount: number, party = PARTY
     payment_status: side === 'sales' ? 'unpaid' : 'expense',
     quote_data: {
       voucherType: 'opening_balance',
-      [side === 'sales' ? 'isSalesStatement' : 'isPurchaseStatement']: true,
+      isPurchaseOpening: side === 'purchase',
       totalAmount: amount,
       items: [],
       memo: '',

@@ -167,7 +167,6 @@ test("a quarter's books agree with the sums on paper, on both devices", async ()
   await run(office, 'closeStudioWorkspaceModals');
   await run(office, 'openEventModal', id);
   await office.click('#btn-delete-event');
-  await office.click('#app-confirm-ok');
   await expectOnBoth('sales', [CAFE, 1_600_000], ...others);
   await run(home, 'studioSidebarNav', 'trash');
   await home.locator(`[data-id="${id}"]`).getByText('1초 복구').click();
@@ -186,10 +185,19 @@ test("a quarter's books agree with the sums on paper, on both devices", async ()
   await expectOnBoth('sales', ['구름카페', -100_000], [PROTO, 450_000], [MARKUP, 200_000]);
   await enterStatement(office, 'sales', '구름카페', '2026-03-20', 330_000);
 
+  // One PC corrects a purchase while the other, later, pays what it knows to be open.
+  await expectOnBoth('purchase', ['대성산업', 200_000 + 550_000 - 400_000]);
+  await offline(async () => {
+    await office.locator('tr:has(.erp-type-in) .psm-col-date').click();
+    await office.fill('.erp-v-inp-price', '660000');
+    await save(office, '✅ 확인 (저장)');
+    await enterPayment(home, 'purchase', '대성산업', '2026-03-25', 350_000);
+  });
+
   for (const pc of pcs) {
     await pc.program.stop();
     pc.program = await startProgram({ userDataDir: pc.program.userDataDir });
   }
   await expectOnBoth('sales', ['구름카페', 230_000], [PROTO, 450_000], [MARKUP, 200_000]);
-  await expectOnBoth('purchase', ['대성산업', 200_000 + 550_000 - 400_000]);
+  await expectOnBoth('purchase', ['대성산업', 200_000 + 660_000 - 400_000 - 350_000]);
 });

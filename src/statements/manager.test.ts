@@ -203,7 +203,7 @@ test('a long ledger opens at its newest row, scrolls by key, and stays put when 
 });
 
 test('naming a party keeps the filters, a plain opening drops them, and both need the finance right', async () => {
-  const page = await openManager();
+  const page = await openManager({ role: 'manager' });
   await page.selectOption('#psm-month-select', '02');
   await page.fill('#psm-search-input', '없는 품목');
   await page.getByText('조회된 거래 내역이 없습니다.').waitFor();
@@ -215,7 +215,7 @@ test('naming a party keeps the filters, a plain opening drops them, and both nee
   const staff = await openManager({ role: 'staff' });
   await staff.getByText('거래처별 전표 및 외상/미수 정산 센터 열람').waitFor();
   expect(await staff.isVisible(MANAGER)).toBe(false);
-  await run(page, 'switchToStaffMode');
+  await run(page, 'onFinanceHeaderChipClick');
   await page.locator(MANAGER).waitFor({ state: 'hidden' });
 });
 

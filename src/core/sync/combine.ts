@@ -66,6 +66,20 @@ function combineBothChanged(key: string, base: unknown, winner: unknown, loser: 
   return serializeEventImages(combineItems(before!, won!, lost!) as string[]);
 }
 
+const PRICE = ['amount', 'expense_amount'];
+const MONEY = [...PRICE, 'vat_included', 'quote_data', 'payment_status', 'paid_amount', 'paid_at'];
+
+/**
+ * The version that changed a statement's price while a voucher paid the old price in the other. All its money
+ * fields hold, whichever is later: "paid" is not true of the new price, and the payment stays on its voucher.
+ */
+function repricedWhilePaid(base: Fields, versions: readonly Fields[]): Fields | undefined {
+  const paymentsOf = (row: Fields) => (row['quote_data'] as Fields | null | undefined)?.['voucherPayments'];
+  const isRepriced = (row: Fields) => PRICE.some((key) => !sameValue(row[key], base[key]));
+  const isOnlyPaid = (row: Fields) => !isRepriced(row) && !sameValue(paymentsOf(row), paymentsOf(base));
+  return versions.some(isOnlyPaid) ? versions.find(isRepriced) : undefined;
+}
+
 const NEVER_CHANGED = new Set(['id', 'workspace_id', 'created_at', 'updated_at']);
 
 /**
@@ -98,5 +112,8 @@ export function combineVersions<T extends Row>(
       result[key] = base ? value : (value ?? loser[key]);
     }
   }
+  const isMoneyTheirs = !known.some((version) => MONEY.every((key) => sameValue(version[key], other[key])));
+  const repriced = base && isMoneyTheirs && repricedWhilePaid(base, [own, other]);
+  if (repriced) for (const key of MONEY) result[key] = repriced[key];
   return putFilesBack(result) as T;
 }
