@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { aClient } from '../../test/fixtures';
+import { aClient, USERS } from '../../test/fixtures';
 import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../test/ledger';
 import { openPage, rowsOn, run, toastsOn } from '../../test/page';
 import { addDays } from '../core/dates';
@@ -203,7 +203,7 @@ test('a long ledger opens at its newest row, scrolls by key, and stays put when 
 });
 
 test('naming a party keeps the filters, a plain opening drops them, and both need the finance right', async () => {
-  const page = await openManager({ role: 'manager' });
+  const page = await openManager({ users: [{ ...USERS.admin, pin_code: '4821' }] });
   await page.selectOption('#psm-month-select', '02');
   await page.fill('#psm-search-input', '없는 품목');
   await page.getByText('조회된 거래 내역이 없습니다.').waitFor();
