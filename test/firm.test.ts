@@ -308,9 +308,12 @@ test('whom a new passcode shuts out hears nothing until it is entered, and a str
   await lock.waitFor();
   await refresh(phone);
   expect(await titlesOn(phone)).toEqual([...before, '잠기기 전의 일'].sort());
-  await phone.fill('#lock-staff-pass-input', '2222');
-  await phone.press('#lock-staff-pass-input', 'Enter');
-  await lock.waitFor({ state: 'hidden' });
+  // The workshop's PC came in by the old passcode alone, too.
+  for (const page of [phone, pageOf(workshop)]) {
+    await page.fill('#lock-staff-pass-input', '2222');
+    await page.press('#lock-staff-pass-input', 'Enter');
+    await page.waitForSelector('#staff-pass-lock', { state: 'hidden' });
+  }
   expect(await jobsEverywhere()).toEqual([...before, '잠기기 전의 일', '그 뒤의 일'].sort());
 
   const link = await newPhone(phoneLine);

@@ -37,6 +37,8 @@ export function drawFirstCode(): string {
   return code;
 }
 
+export const hasUncheckedCode = () => readLocal(UNCHECKED) === state.workspaceId;
+
 /** From here on the device's code is known to be its own. */
 export const trustCode = () => removeLocal(UNCHECKED);
 

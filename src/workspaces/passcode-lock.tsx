@@ -1,4 +1,4 @@
-/** Covers the page of a staff device until the workspace's new passcode is entered. */
+/** Covers the page of a device that a new passcode has shut out, until that passcode is entered. */
 import { useRef, useState } from 'preact/hooks';
 import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
 import { state } from '../core/state';

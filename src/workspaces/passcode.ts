@@ -1,4 +1,4 @@
-/** The workspace's passcode on a staff device: when the owner changes it, the device has to enter it anew. */
+/** The workspace's passcode on a member's device: when the owner changes it, the device has to enter it anew. */
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { state } from '../core/state';
 import { currentSession } from '../core/store';
@@ -7,18 +7,19 @@ import {
   cloud,
   connectedSession,
   initSupabaseConnection,
-  isStaffDevice,
   messageOf,
   openWorkspace,
 } from '../core/sync';
+import { hasUncheckedCode } from './codes';
 import { keepPasscode } from './enter';
 
 /**
- * Asks the workspace to let this device in, as a staff device does now and then. True when it wants another
+ * Asks the workspace to let this device in, as every device does now and then. True when it wants another
  * passcode; undefined when nobody can tell now.
  */
 export async function asksForPasscode(): Promise<boolean | undefined> {
-  if (!isStaffDevice()) return false;
+  // An unchecked first code may be another firm's, which this device must not enter.
+  if (hasUncheckedCode()) return undefined;
   const session = currentSession();
   if (!session || !cloud.raw) return undefined;
   try {
@@ -47,7 +48,7 @@ let heard: SupabaseClient | undefined;
 /** Calls back when the owner ends this device's membership: a device hears of its own memberships only. */
 export function listenToMembership(onChange: () => void): void {
   const client = cloud.raw;
-  if (!client || client === heard || !isStaffDevice()) return;
+  if (!client || client === heard) return;
   heard = client;
   client
     .channel('own-memberships')

@@ -5,8 +5,7 @@ import { writeLocal } from '../local-storage';
 import { renderAll } from '../redraw';
 import { state } from '../state';
 import { currentSession } from '../store';
-import { showToast } from '../toast';
-import { buildClient, cloud, isStaffDevice, openWorkspace } from './client';
+import { buildClient, cloud, openWorkspace } from './client';
 import { learnCloudVersions } from './marks';
 import { scheduleCalStorageBackgroundMigration } from './offload-pass';
 import { rememberOwnership } from './owner';
@@ -18,10 +17,6 @@ import { createWorkspaceScopedClient } from './scoped';
 import { showConnection } from './status';
 
 let connecting: { session: WorkspaceSession; done: Promise<boolean> } | undefined;
-
-/** A staff device gets its lock screen; an owner device has only this to go by. */
-const LOCKED_OUT =
-  '🔒 회사 전용코드 비밀번호를 다시 확인해야 합니다. 위쪽의 회사 이름을 눌러 비밀번호를 입력하고 연결해 주세요.';
 
 function applyWorkspaceName(name: string | undefined) {
   state.workspaceName = name || state.workspaceName || '내 달력';
@@ -36,7 +31,6 @@ async function connect(session: WorkspaceSession): Promise<boolean> {
     mayCreate: true,
   });
   if (session !== currentSession()) return false;
-  if (admission.status === 'wrong_passcode' && !isStaffDevice()) showToast(LOCKED_OUT, 'warn');
   if (admission.status !== 'opened' && admission.status !== 'created') {
     throw new Error(`the workspace is closed to this device: ${admission.status}`);
   }
