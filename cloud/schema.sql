@@ -834,22 +834,30 @@ begin
   return taken;
 end $$;
 
--- Takes a waiting or failed mail for sending: true for one device only, and never when the same mail has
--- already gone out under another row, because two PCs queued it in the same second.
+-- Takes a mail for one attempt: true for one device only. `seen` is the version on which the device decided to
+-- send; once the row has changed, that decision is void. A claim runs out after ten minutes, in case its device
+-- died. When two devices queued the same key, the row that was claimed first is the only one that ever goes out.
 drop function if exists public.claim_email_log(text);
-create or replace function public.claim_email_log(log_id text, code text default null) returns boolean
-language plpgsql volatile set search_path = '' as $$
+drop function if exists public.claim_email_log(text, text);
+create or replace function public.claim_email_log(log_id text, code text default null, seen timestamptz default null)
+returns boolean language plpgsql volatile set search_path = '' as $$
 declare
   mail public.tq_email_logs;
 begin
   select * into mail from public.tq_email_logs where id = log_id and workspace_id = coalesce(code, workspace_id);
   perform pg_advisory_xact_lock(hashtextextended(mail.workspace_id || ' ' || mail.dedupe_key, 0));
-  update public.tq_email_logs set status = 'sending', updated_at = now()
-  where workspace_id = mail.workspace_id and id = log_id and status in ('pending', 'failed') and not exists (
-    select from public.tq_email_logs other
-    where other.workspace_id = mail.workspace_id and other.dedupe_key = mail.dedupe_key
-      and other.id <> log_id and other.status in ('sending', 'sent')
-  );
+  update public.tq_email_logs own
+  -- A version only grows, also after one from a fast clock.
+  set status = 'sending', updated_at = greatest(now(), own.updated_at + interval '1 millisecond')
+  where own.workspace_id = mail.workspace_id and own.id = log_id and (seen is null or own.updated_at = seen)
+    and (own.status in ('pending', 'failed')
+      or own.status = 'sending' and own.updated_at < now() - interval '10 minutes')
+    and not exists (
+      select from public.tq_email_logs other
+      where other.workspace_id = mail.workspace_id and other.dedupe_key = mail.dedupe_key and other.id <> log_id
+        and (other.status in ('sending', 'sent')
+          or own.status = 'pending' and own.attempt_count = 0 and (other.status = 'failed' or other.attempt_count > 0))
+    );
   return found;
 end $$;
 

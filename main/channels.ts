@@ -10,6 +10,8 @@ export interface Failure {
   ok: false;
   error?: string;
   canceled?: true;
+  /** A mail was handed over and the server never answered: sending it again may deliver it twice. */
+  maybeSent?: true;
 }
 
 export interface Bounds {

@@ -14,6 +14,7 @@ import { manual } from './manual';
 import { people } from './people';
 import { quotes } from './quotes';
 import { quoteStudio } from './quotes/studio';
+import { reminders } from './reminders';
 import { startApp } from './shell/start-app';
 import { smartInput } from './smartinput';
 import { statements } from './statements';
@@ -29,6 +30,7 @@ void startApp([
   people,
   images,
   calendar,
+  reminders,
   quotes,
   quoteStudio,
   ledger,

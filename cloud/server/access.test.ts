@@ -227,6 +227,41 @@ test('a queued mail is sent by one device, also when two have queued it', async 
   expect(taken.flatMap(({ data }) => data)).toEqual([{ id: 'm3' }]);
 });
 
+test('a claim runs out, needs the version that was seen, and gives a twin no attempts of its own', async () => {
+  const client = await device(cloud, 'firm-claims');
+  const ago = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+  const seen = ago(1);
+  const rows = [
+    ['working', 'A', 'sending', 1, ago(9)],
+    ['abandoned', 'B', 'sending', 1, ago(11)],
+    ['changed', 'C', 'pending', 1, ago(0)],
+    ['unchanged', 'D', 'pending', 1, seen],
+    ['twin', 'E', 'pending', 0, seen],
+    ['refused', 'E', 'failed', 3, seen],
+  ] as const;
+  const granted = [];
+  await client
+    .from('tq_email_logs')
+    .insert(
+      rows.map(([id, dedupe_key, status, attempt_count, updated_at]) => ({
+        id,
+        workspace_id: 'firm-claims',
+        dedupe_key,
+        status,
+        attempt_count,
+        updated_at,
+      })),
+    );
+  for (const [log_id, , , , version] of rows) {
+    const { data } = await client.rpc('claim_email_log', {
+      log_id,
+      seen: log_id === 'changed' ? seen : version,
+    });
+    if (data) granted.push(log_id);
+  }
+  expect(granted).toEqual(['abandoned', 'unchanged', 'refused']);
+});
+
 describe('shared records', () => {
   test('a community post is read by all and changed by its author', async () => {
     const [author, reader] = [await device(cloud), await device(cloud, 'firm-9')];

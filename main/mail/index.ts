@@ -1,10 +1,10 @@
 /** Mails of the page, sent with the account in the request or else the one of this PC. */
-import type { MailRequest } from '../channels';
+import type { Failure, MailRequest } from '../channels';
 import { loadConfig } from '../config';
 import { pdfBaseName } from '../file-names';
 import { errorText, type Handlers } from '../handlers';
 import { addToHead, renderPdf, TOOLBARS } from '../paper';
-import { GMAIL_SMTP_HOST, NAVER_SMTP_HOST, sendSmtpEmail } from './smtp';
+import { GMAIL_SMTP_HOST, NAVER_SMTP_HOST, sendSmtpEmail, UnconfirmedMailError } from './smtp';
 
 /** Leaves the paper alone of a document that was made to be looked at. */
 const PAPER_STYLE = `<style>
@@ -40,11 +40,16 @@ async function pdfOf(html: string, landscape: boolean): Promise<Buffer> {
   }
 }
 
+function asUnconfirmed(error: unknown): Failure {
+  if (error instanceof UnconfirmedMailError) return { ok: false, error: error.message, maybeSent: true };
+  throw error;
+}
+
 export const mailHandlers = {
   sendEmail(request) {
     const { to, subject, html } = request;
     const account = accountFor(request, GMAIL_SMTP_HOST, '누브라 AI 비서 일정알림');
-    return sendSmtpEmail({ ...account, to, subject, html });
+    return sendSmtpEmail({ ...account, to, subject, html }).catch(asUnconfirmed);
   },
 
   async sendHtmlPdfEmail(request) {
@@ -53,14 +58,15 @@ export const mailHandlers = {
     const pdf = pdfHtml?.trim() ? await pdfOf(pdfHtml, landscape === true) : null;
     const attachments = [...(request.attachments ?? [])];
     if (pdf) attachments.push({ filename: pdfFileName, contentBase64: pdf.toString('base64') });
-    const { messageId } = await sendSmtpEmail({
+    const sent = await sendSmtpEmail({
       ...accountFor(request, NAVER_SMTP_HOST, '거래명세표 발송'),
       to,
       subject: subject || '거래명세표 전달드립니다.',
       html: html || '<p>첨부된 PDF 문서를 확인해 주세요.</p>',
       attachments,
-    });
+    }).catch(asUnconfirmed);
+    if (!sent.ok) return sent;
     const pdfSizeKB = pdf ? Math.max(1, Math.round(pdf.length / 1024)) : 0;
-    return { ok: true, pdfSizeKB, pdfFileName, messageId };
+    return { ok: true, pdfSizeKB, pdfFileName, messageId: sent.messageId };
   },
 } satisfies Partial<Handlers>;

@@ -5,7 +5,7 @@ import { generate } from 'selfsigned';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { startMailServer } from '../../test/mail-server';
 import { trustedServer } from '../../test/trusted-server';
-import { type OutgoingMail, sendSmtpEmail } from './smtp';
+import { type OutgoingMail, sendSmtpEmail, UnconfirmedMailError } from './smtp';
 
 let certificate: { key: string; cert: string };
 let stop: (() => void) | undefined;
@@ -152,6 +152,17 @@ test.each([
 ])('%s is reported', async (_what, host, answers, error) => {
   const { port } = await talker(answers);
   await expect(sendSmtpEmail({ ...mail, host, port })).rejects.toThrow(error);
+});
+
+test.each([
+  ['before the message', { DATA: 'CUT' }, false],
+  ['after the message', { DATA: '354 go on', From: 'CUT' }, true],
+  ['with a refusal of the message', { DATA: '354 go on', From: '554 spam' }, false],
+])('a connection that ends %s: whether the mail may have arrived', async (_when, answers, isUnconfirmed) => {
+  const { port } = await talker({ ...login, MAIL: '250 OK', RCPT: '250 OK', ...answers });
+  const error = await sendSmtpEmail({ ...mail, port }).catch((error) => error);
+  expect(error.message).toMatch(/종료되었습니다|554/);
+  expect(error instanceof UnconfirmedMailError).toBe(isUnconfirmed);
 });
 
 test.each([

@@ -80,6 +80,9 @@ export async function sendSmtpEmail(mail: OutgoingMail): Promise<{ ok: true; mes
   return { ok: true, messageId };
 }
 
+/** The connection ended after the whole message had gone out and before the server's verdict. */
+export class UnconfirmedMailError extends Error {}
+
 /** The reply code to wait for, and what to say then. */
 type Turn = [code: number, answer: string];
 
@@ -103,8 +106,11 @@ function converse(
       socket.destroy();
       reject(error);
     };
+    // Only the last turn, the reply to the message, is still open.
+    const breakOff = (error: Error) =>
+      fail(turn === turns.length - 1 ? new UnconfirmedMailError(error.message) : error);
     const deadline = setTimeout(
-      () => fail(new Error(`SMTP 서버 응답 시간 초과 (${seconds}초)`)),
+      () => breakOff(new Error(`SMTP 서버 응답 시간 초과 (${seconds}초)`)),
       seconds * 1000,
     );
 
@@ -132,8 +138,8 @@ function converse(
       rest = lines.pop()!;
       for (const line of lines) hear(line);
     });
-    socket.on('error', fail);
-    socket.on('close', () => fail(new Error('SMTP 연결이 예기치 않게 종료되었습니다.')));
+    socket.on('error', breakOff);
+    socket.on('close', () => breakOff(new Error('SMTP 연결이 예기치 않게 종료되었습니다.')));
   });
 }
 

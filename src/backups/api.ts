@@ -2,5 +2,5 @@
 export { type DailyBackupEntry, getBrowserDailyBackups, readBrowserBackup } from './browser';
 export { type CloudBackupHead, listCloudBackups, readCloudBackup } from './cloud';
 export { applyRestoredSnapshotData, revertAuditChange } from './restore';
-export { backUpNow, keepDailyBackups, runDailyBackup } from './save';
+export { backUpNow, runDailyBackup } from './save';
 export { type BackupSnapshot, buildFullBackupSnapshotPayload } from './snapshot';

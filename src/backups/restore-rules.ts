@@ -85,7 +85,7 @@ export function restoreMails(copies: readonly EmailLog[], present: readonly Emai
   const here = new Set(present.map((mail) => mail.id));
   const missing = copies
     .filter((mail) => !here.has(mail.id))
-    .map((mail) => ({ ...mail, ...NO_MARKS, status: mail.status === 'sent' ? 'sent' : 'failed' }));
+    .map((mail): EmailLog => ({ ...mail, ...NO_MARKS, status: mail.status === 'sent' ? 'sent' : 'failed' }));
   return [...present, ...missing].sort((a, b) => instant(b.created_at) - instant(a.created_at));
 }
 

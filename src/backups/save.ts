@@ -77,20 +77,23 @@ const namesOf = (places: Places, [browser, host, cloud]: readonly [string, strin
   ...(places.isInCloud ? [cloud] : []),
 ];
 
-/** Once a day, on every device that runs. */
+/** A device without room says so now and then, not at every tick. */
+const RETRY_AFTER_MS = 30 * 60_000;
+let lastTry: { workspaceDay: string; at: number } | undefined;
+
+/** Once a day, on every device that runs. The day counts as done only when a copy was stored. */
 export const runDailyBackup = command('runDailyBackup', async (): Promise<void> => {
   const day = today();
-  if (state.lastAutoBackupDate === day || !currentSession()) return;
+  const session = currentSession();
+  if (state.lastAutoBackupDate === day || !session) return;
+  const workspaceDay = `${session.id} ${day}`;
+  if (lastTry?.workspaceDay === workspaceDay && Date.now() - lastTry.at < RETRY_AFTER_MS) return;
+  lastTry = { workspaceDay, at: Date.now() };
+  if (!(await saveEverywhere(`일일자동백업_${day}`)) || session !== currentSession()) return;
+  lastTry = undefined;
   state.lastAutoBackupDate = day;
-  await saveEverywhere(`일일자동백업_${day}`);
   scheduleSave();
 });
-
-export function keepDailyBackups(): void {
-  const run = () => void runDailyBackup().catch((error) => console.error('[daily backup]', error));
-  run();
-  setInterval(run, 60_000);
-}
 
 export const backUpNow = command('backUpNow', async (): Promise<void> => {
   const label = `수동백업_${state.currentUser?.name || 'admin'}_${today()}`;

@@ -8,7 +8,7 @@ import { command } from '../core/command';
 import { getPerfDataStamp } from '../core/redraw';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
-import { byDisplayOrder, isRecurring, shownOn } from './event-rules';
+import { byDisplayOrder, fallsOn, isRecurring, shownOn } from './event-rules';
 
 /** A day as a number that grows with it, `20261226`; 0 when there is none. */
 const dayNumber = (ymd: string | undefined) =>
@@ -105,6 +105,12 @@ export const getEventsForDate = command('getEventsForDate', (date: string): Cale
   const { oneDay, long } = eventsOfMonth(date);
   return shownOn(date, oneDay[Number(date.slice(8))] ?? [], long).sort(byDisplayOrder);
 });
+
+/** Every event of a day, whoever may see it and whatever the filter; deleted ones too. */
+export function eventsFallingOn(date: string): CalendarEvent[] {
+  const { oneDay, long } = eventsOfMonth(date);
+  return [...(oneDay[Number(date.slice(8))] ?? []), ...long].filter((event) => fallsOn(event, date));
+}
 
 /** Every event that starts or ends in a month (`YYYY-MM`), whoever may see it. */
 export function eventsDatedIn(month: string): CalendarEvent[] {

@@ -89,12 +89,15 @@ function recursOn(event: CalendarEvent, date: string): boolean {
   }
 }
 
-function occursOn(event: CalendarEvent, date: string): boolean {
+/** By its dates alone, whoever may see it. */
+export function fallsOn(event: CalendarEvent, date: string): boolean {
   if (!event.start_date || date < event.start_date) return false;
   if (event.recurrence_until && date > event.recurrence_until) return false;
   const falls = isRecurring(event) ? recursOn(event, date) : date <= (event.end_date || event.start_date);
-  return falls && isVisible(event) && !event.excluded_dates?.includes(date);
+  return falls && !event.excluded_dates?.includes(date);
 }
+
+const occursOn = (event: CalendarEvent, date: string) => fallsOn(event, date) && isVisible(event);
 export const doesEventOccurOnDate = command('doesEventOccurOnDate', occursOn);
 
 /** Saved quotes, and statements and bills that their owner keeps off the calendar, are events too. */
@@ -206,3 +209,7 @@ export function shownOn(
     ...others.filter((event) => occursOn(event, date) && passes(event)),
   ];
 }
+
+/** A missing list means half an hour; an empty one means no alert. */
+export const alertMinutesOf = ({ alert_minutes_before: minutes }: CalendarEvent): number[] =>
+  Array.isArray(minutes) ? minutes.map(Number) : [30];

@@ -5,6 +5,7 @@ import { scheduleBackgroundRenderAll } from '../core/redraw';
 import type { Feature } from '../shell/feature';
 import { alertChime } from '../shell/slots';
 import { playAlertChime } from './actions/alert-chime';
+import { agendaTab } from './agenda/agenda';
 import { BriefingModal, openDailyBriefingModal } from './briefing/briefing-modal';
 import { renderSelectedDayPanel } from './day-panel/day-panel';
 import { EventModal } from './event-modal/event-modal';
@@ -25,7 +26,7 @@ import { WorkItemsModal } from './work-items/work-items-modal';
 
 export const calendar: Feature = {
   name: 'calendar',
-  tabs: [{ key: 'calendar', label: '📅 달력', Screen: CalendarScreen }],
+  tabs: [{ key: 'calendar', label: '📅 달력', Screen: CalendarScreen }, agendaTab],
   layers: [EventModal, WorkItemsModal, RouteModal, TrashModal, BriefingModal, PhoneDay, PhoneNav],
   PhoneHeader,
   menu: {

@@ -176,8 +176,23 @@ export interface ClientRecord extends Row {
 }
 
 export interface EmailLog extends Row {
-  status?: string;
-  [key: string]: unknown;
+  /** A key is mailed once, however many rows or devices carry it. */
+  dedupe_key?: string;
+  mail_type?: string;
+  recipient_user_id?: string | null;
+  recipient_name?: string;
+  recipient_email?: string;
+  subject?: string;
+  body_html?: string;
+  event_id?: string | null;
+  /** The day that the mail concerns. */
+  target_date?: string;
+  status?: 'pending' | 'sending' | 'sent' | 'failed';
+  attempt_count?: number;
+  max_attempts?: number;
+  next_retry_at?: string;
+  last_error?: string;
+  sent_at?: string | null;
 }
 
 export interface AuditLog extends Row {

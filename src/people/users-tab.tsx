@@ -1,19 +1,15 @@
 import { userChanged } from '../core/app-events';
 import { safeColor } from '../core/colors';
 import { hasOfficeRights } from '../core/rights';
-import { slot } from '../core/slot';
 import { state } from '../core/state';
 import type { Role, WorkspaceUser } from '../core/types';
+import { sendMorningBriefingForUser } from '../reminders/briefing';
 import type { Tab } from '../shell/feature';
 import { Badge, Button, Spacer, Toolbar, useEmitter, useRows } from '../ui';
 import { canDeleteUsers, toggleUserFinancePermissionQuick } from './accounts';
 import { openLoginModal } from './login-modal';
 import { activeUsers, departmentOf, ROLES } from './roles';
 import { deleteUserAccountQuick, openUserModal } from './user-modal';
-
-export const morningBriefingSender = slot<(userId: string, isManual: boolean) => unknown>(
-  'sendMorningBriefingForUser',
-);
 
 const SUMMARIES: [Role, string][] = [
   ['admin', '모든 공용·개인 일정 관리, 직원 권한 설정, 백업 복원 가능'],
@@ -42,11 +38,9 @@ function Actions({ user: { id, role }, seesFinance }: { user: WorkspaceUser; see
           {seesFinance ? '🔒 매출권한 해제' : '💰 매출권한 부여'}
         </Button>
       )}
-      {morningBriefingSender.isFilled && (
-        <Button size="sm" variant="ghost" onClick={() => morningBriefingSender(id, true)}>
-          📨 아침메일 발송
-        </Button>
-      )}
+      <Button size="sm" variant="ghost" onClick={() => sendMorningBriefingForUser(id, true)}>
+        📨 아침메일 발송
+      </Button>
       {canDeleteUsers() && (
         <Button size="sm" variant="ghost" class="tone-danger" onClick={() => deleteUserAccountQuick(id)}>
           🗑️ 삭제

@@ -6,6 +6,8 @@ export interface Tab {
   label: string;
   /** Mounted while its tab is in front. */
   Screen: ComponentType;
+  /** A count on its button in the tab strip. */
+  Counter?: ComponentType;
   adminOnly?: boolean;
 }
 

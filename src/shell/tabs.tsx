@@ -40,16 +40,18 @@ export function TabPanels() {
 
 function StripButton({ entry: { key, label, short } }: { entry: MenuEntry }) {
   const isActive = key === menuInFront();
+  const tab = tabOf(key);
   return (
     <button
       type="button"
       class={isActive ? 'tab-btn active' : 'tab-btn'}
-      data-tab={tabOf(key)?.key}
+      data-tab={tab?.key}
       aria-current={isActive ? 'page' : undefined}
       title={label}
       onClick={() => studioSidebarNav(key)}
     >
       <Label text={`${label.split(' ')[0]} ${short}`} />
+      {tab?.Counter && <tab.Counter />}
     </button>
   );
 }

@@ -18,14 +18,14 @@ import {
 import { openWorkFolderPath } from '../actions/work-folder';
 import { DdayBadge, ddayOf } from '../dday';
 import { openEventModal } from '../event-modal/open';
-import { getRecurrenceLabel, isRecurring, timeSpanOf } from '../event-rules';
+import { alertMinutesOf, getRecurrenceLabel, isRecurring, timeSpanOf } from '../event-rules';
 import { kakaoMapUrl, MapLink, naverMapUrl } from '../maps';
 import { openClientHistory, openGiroBills, toggleGiroBill } from '../outside-slots';
 import { amountBadgeOf } from './amount-badge';
 import { QuoteBox } from './quote-box';
 
 const alertsOf = (event: CalendarEvent) =>
-  (event.alert_minutes_before ?? [30])
+  alertMinutesOf(event)
     .map((minutes) => (minutes >= 1440 ? '하루전' : `${minutes}분전`))
     .join(', ');
 

@@ -1,11 +1,9 @@
-import { useEffect } from 'preact/hooks';
+import { schedulerTicked } from '../../core/app-events';
 import { today } from '../../core/dates';
-import { cx, useRevision } from '../../ui';
+import { cx, useEmitter } from '../../ui';
 import { getEventsForDate } from '../date-index';
 import { openEventModal } from '../event-modal/open';
 import { findNextEvent, type NextEvent } from './next-event';
-
-const REFRESH_MS = 15_000;
 
 function TimeLeft({ event, start, minutes }: NextEvent) {
   if (minutes <= 0) return `🚨 지금 진행 중 (${[start, event.end_time].filter(Boolean).join('~')})`;
@@ -20,11 +18,7 @@ function TimeLeft({ event, start, minutes }: NextEvent) {
 
 /** Today's next event, above the grid. */
 export function Countdown() {
-  const [, redraw] = useRevision();
-  useEffect(() => {
-    const timer = setInterval(redraw, REFRESH_MS);
-    return () => clearInterval(timer);
-  }, []);
+  useEmitter(schedulerTicked);
   const next = findNextEvent(getEventsForDate(today()), new Date());
   if (!next) return null;
   const { id, title, location } = next.event;

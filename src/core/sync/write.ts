@@ -155,15 +155,16 @@ export const flushPendingCloudSync = command('flushPendingCloudSync', async (): 
 
 /**
  * Takes a queued mail for sending, so that no other PC sends it too. Ask before every attempt; false means
- * that another one has it, or that nobody can tell now.
+ * that another one has it or has changed it, or that nobody can tell now.
  */
 export const claimEmailLog = command('claimEmailLog', async (id: string): Promise<boolean> => {
   if (!cloud.scoped) return true;
   const session = connectedSession();
   if (!session) return false;
+  const seen = rowById('cal_email_logs', id)?.updated_at;
   await pushRows('cal_email_logs', [id]);
   if (session !== connectedSession() || pendingIds('cal_email_logs').includes(id)) return false;
-  const { data, error } = await cloud.raw!.rpc('claim_email_log', { log_id: id, code: session.id });
+  const { data, error } = await cloud.raw!.rpc('claim_email_log', { log_id: id, code: session.id, seen });
   if (error) {
     console.warn('Mail claim warning:', messageOf(error));
     return false;

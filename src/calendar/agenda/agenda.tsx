@@ -1,0 +1,230 @@
+/** The tab that lists every event with its recurrence and alerts. */
+import './agenda.css';
+import { useMemo } from 'preact/hooks';
+import { userChanged } from '../../core/app-events';
+import { safeColor } from '../../core/colors';
+import { parseDay } from '../../core/dates';
+import { getEventImages } from '../../core/images';
+import { formatAmount } from '../../core/money';
+import { findRow } from '../../core/rows';
+import { state } from '../../core/state';
+import type { CalendarEvent } from '../../core/types';
+import type { Tab } from '../../shell/feature';
+import {
+  Badge,
+  Button,
+  type Column,
+  cx,
+  DataTable,
+  Hint,
+  observable,
+  Select,
+  Stack,
+  Toolbar,
+  useEmitter,
+  useObservable,
+  usePhoneLayout,
+  useRows,
+} from '../../ui';
+import { quickDeleteEventById, toggleEventDone } from '../actions/quick-actions';
+import { withoutTag } from '../day-view';
+import { openEventModal } from '../event-modal/open';
+import {
+  alertMinutesOf,
+  canEditEvent,
+  getRecurrenceLabel,
+  isRecurring,
+  timeSpanOf,
+  WEEKDAYS,
+} from '../event-rules';
+import { type AgendaFilter, agendaEvents } from './listing';
+
+const FIRST_ROWS = 250;
+/** Stands for the row with the button that shows the rest. */
+const MORE = { id: 'agenda-more' } as CalendarEvent;
+
+const FILTER_OPTIONS: { value: AgendaFilter; label: string }[] = [
+  { value: 'all', label: '모든 일정 (일반 + 반복)' },
+  { value: 'recurring', label: '🔁 반복 일정만 보기' },
+  { value: 'shared', label: '🌐 공용 일정만 보기' },
+  { value: 'personal', label: '🔒 개인 일정만 보기' },
+];
+
+const view = observable({ filter: 'all' as AgendaFilter, isExpanded: false });
+
+Object.defineProperty(globalThis, '_agendaExpandAll', {
+  get: () => view.get().isExpanded,
+  set: (isExpanded: boolean) => view.patch({ isExpanded }),
+});
+
+const isShared = (event: CalendarEvent) => event.scope === 'shared';
+const colorOf = (event: CalendarEvent) => ({ '--event': safeColor(event.color, '#38bdf8') });
+
+const attendeesOf = (event: CalendarEvent) =>
+  event.attendees?.flatMap((id) => findRow('cal_users', id)?.name ?? []).join(', ') || event.owner_name;
+
+const COLUMNS: Column<CalendarEvent>[] = [
+  {
+    header: '구분',
+    width: 80,
+    cell: (event) => (
+      <Badge tone={isShared(event) && 'info'}>{isShared(event) ? '🌐 공용' : '🔒 개인'}</Badge>
+    ),
+  },
+  {
+    header: '일정 제목',
+    cell: (event) => (
+      <>
+        <span class="category" style={colorOf(event)}>
+          [{event.category || '업무'}]
+        </span>{' '}
+        {event.title}
+      </>
+    ),
+  },
+  {
+    header: '기간 / 시간',
+    width: 184,
+    class: 'dates',
+    cell: (event) => (
+      <>
+        {event.start_date} ~ {event.end_date || event.start_date} <small>({timeSpanOf(event)})</small>
+      </>
+    ),
+  },
+  {
+    header: '반복 설정',
+    width: 116,
+    cell: (event) => (
+      <>
+        <span class={isRecurring(event) ? 'tone-primary' : 'tone-muted'}>{getRecurrenceLabel(event)}</span>{' '}
+        {event.recurrence_until && <small>(~{event.recurrence_until})</small>}
+      </>
+    ),
+  },
+  {
+    header: '작성자 / 참석자',
+    width: 116,
+    cell: (event) => (
+      <>
+        {event.owner_name} {attendeesOf(event) && <small>({attendeesOf(event)})</small>}
+      </>
+    ),
+  },
+  {
+    header: '사전 알림',
+    width: 100,
+    cell: (event) =>
+      alertMinutesOf(event)
+        .map((minutes) => (minutes >= 1440 ? '1일전' : `${minutes}분전`))
+        .join(', '),
+  },
+  {
+    header: '관리',
+    width: 92,
+    align: 'right',
+    cell: ({ id }) => (
+      <Button size="sm" onClick={() => openEventModal(id)}>
+        수정/상세
+      </Button>
+    ),
+  },
+];
+
+function PhoneCard({ event }: { event: CalendarEvent }) {
+  const { id, start_date: day } = event;
+  const photos = getEventImages(event).length;
+  const details = [
+    `👤 ${event.owner_name || '관리자'}`,
+    event.client_name && `🏢 ${event.client_name}`,
+    event.location && `📍 ${event.location}`,
+    photos > 0 && `🖼️ 사진 ${photos}장`,
+    isRecurring(event) && `🔁 ${getRecurrenceLabel(event)}`,
+  ].filter(Boolean);
+  return (
+    <div class={cx('agenda-card', event.is_done && 'done')} style={colorOf(event)}>
+      <header>
+        <b>
+          {day && `${day.slice(5).replace('-', '.')} (${WEEKDAYS[parseDay(day).getDay()]}) `}
+          {event.all_day ? '종일' : event.start_time}
+        </b>
+        <span class="category truncate">{event.category || '업무'}</span>
+        <span class="scope">{isShared(event) ? '공용' : '개인'}</span>
+        {canEditEvent(event) && (
+          <Button variant="icon" title="일정 삭제" onClick={() => quickDeleteEventById(id)}>
+            🗑️
+          </Button>
+        )}
+        <button
+          type="button"
+          class="ring"
+          aria-label="완료 체크"
+          aria-pressed={Boolean(event.is_done)}
+          onClick={() => void toggleEventDone(id)}
+        >
+          ✓
+        </button>
+      </header>
+      <strong>{withoutTag(event.title)}</strong>
+      <p>{details.join(' · ')}</p>
+    </div>
+  );
+}
+
+const PHONE_COLUMNS: Column<CalendarEvent>[] = [
+  { header: '일정', card: 'title', cell: (event) => <PhoneCard event={event} /> },
+];
+
+function Agenda() {
+  const revision = useRows('cal_events', 'cal_users') + useEmitter(userChanged);
+  const { filter, isExpanded } = useObservable(view);
+  const isPhone = usePhoneLayout();
+  const events = useMemo(() => agendaEvents(filter), [revision, filter]);
+  const hidden = isExpanded ? 0 : events.length - FIRST_ROWS;
+  const rows = hidden > 0 ? [...events.slice(0, FIRST_ROWS), MORE] : events;
+  return (
+    <Stack grow class="agenda">
+      <Toolbar>
+        <header>
+          <h1>📋 전체 일정 및 반복 일정 관리</h1>
+          <Hint>
+            공용 일정과 개인 일정, 반복 규칙(매일/매주/매월/매년) 및 사전 알림 설정을 한눈에 관리합니다.
+          </Hint>
+        </header>
+        <Select
+          id="agenda-type-filter"
+          aria-label="일정 종류"
+          options={FILTER_OPTIONS}
+          value={filter}
+          onChange={(filter) => view.patch({ filter })}
+        />
+        <Button
+          id="btn-agenda-new"
+          variant="primary"
+          onClick={() => openEventModal(null, state.selectedDate)}
+        >
+          + 새 일정 추가
+        </Button>
+      </Toolbar>
+      <DataTable
+        grow
+        bodyId="agenda-tbody"
+        rows={rows}
+        columns={isPhone ? PHONE_COLUMNS : COLUMNS}
+        scrollKey={filter}
+        empty="표시할 일정이 없습니다."
+        onRowOpen={({ id }) => openEventModal(id)}
+        groupRow={(row) =>
+          row === MORE && (
+            <Button class="show-all" variant="ghost" onClick={() => view.patch({ isExpanded: true })}>
+              ⚡ 최근 일정 {FIRST_ROWS}건을 먼저 표시했습니다 · 클릭하여 이전 일정 +{formatAmount(hidden)}건
+              모두 보기
+            </Button>
+          )
+        }
+      />
+    </Stack>
+  );
+}
+
+export const agendaTab: Tab = { key: 'agenda', label: '📋 일정목록·반복', Screen: Agenda };

@@ -1,0 +1,52 @@
+/** The alert before an event starts: a notice on this device, and a mail to each who takes part. */
+import { playAlertChime } from '../calendar/actions/alert-chime';
+import { canViewEvent } from '../calendar/event-rules';
+import { hostBridge } from '../core/host';
+import { state } from '../core/state';
+import { showToast } from '../core/toast';
+import type { WorkspaceUser } from '../core/types';
+import { activeUsers } from '../people/roles';
+import { buildPreAlertHtml } from './mail-bodies';
+import { enqueueAndDispatchEmail } from './queue/queue';
+import { isKeyUsed } from './queue/used-keys';
+import { alertRecipientsOf, type DueAlert, startTimeOf, timeRangeOf } from './rules';
+
+export async function showAlertNotice({ event, day, minutes }: DueAlert): Promise<void> {
+  const key = `PC_${event.id}_${day}_${minutes}`;
+  if (event.pc_alert_enabled === false || state.pcNotifiedKeys.has(key) || !canViewEvent(event)) return;
+  state.pcNotifiedKeys.add(key);
+  playAlertChime();
+  showToast(`⏰ [${minutes}분 전 알림] ${event.title} (${startTimeOf(event)})`, 'info');
+  await hostBridge()?.notifyNative?.({
+    title: `⏰ 일정 ${minutes}분 전 알림`,
+    body: `${event.title} (${timeRangeOf(event)})`,
+  });
+}
+
+interface AlertMail extends DueAlert {
+  user: WorkspaceUser;
+}
+
+/** Holds no time: an event whose start is moved doesn't alert again on that day. */
+const alertKey = ({ event, day, minutes, user }: AlertMail) =>
+  `PRE_${event.id}_${day}_${minutes}M_${user.id}`;
+
+export function alertMailsOf(alert: DueAlert): AlertMail[] {
+  if (alert.event.email_alert_enabled === false) return [];
+  return alertRecipientsOf(alert.event, activeUsers())
+    .map((user) => ({ ...alert, user }))
+    .filter((mail) => !isKeyUsed(alertKey(mail)));
+}
+
+export function sendAlertMail(mail: AlertMail) {
+  const { event, day, minutes, user } = mail;
+  return enqueueAndDispatchEmail({
+    dedupeKey: alertKey(mail),
+    mailType: 'pre_event_alert',
+    user,
+    subject: `⏰ [일정 ${minutes}분 전 알림] ${event.title} (${startTimeOf(event)})`,
+    html: buildPreAlertHtml(user, event, day, minutes),
+    eventId: event.id,
+    targetDate: day,
+  });
+}

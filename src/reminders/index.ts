@@ -1,0 +1,24 @@
+import './screens/reminders.css';
+import { rowsChanged } from '../core/app-events';
+import type { Feature } from '../shell/feature';
+import { MAILS } from './queue/log';
+import { rememberUsedKeys } from './queue/used-keys';
+import { startScheduler } from './scheduler';
+import { MailAccountCard } from './screens/account-card';
+import { EmailCenter } from './screens/email-center';
+import { MailPreviewModal } from './screens/preview';
+import { MailQueueBadge, StatusCard } from './screens/status-card';
+
+export const reminders: Feature = {
+  name: 'reminders',
+  tabs: [{ key: 'email', label: '✉️ 메일·발송큐', Screen: EmailCenter, Counter: MailQueueBadge }],
+  layers: [MailPreviewModal],
+  regions: { 'below-day': StatusCard },
+  settings: [{ order: 40, Card: MailAccountCard }],
+  wrap() {
+    rowsChanged.on(({ table }) => table === MAILS && rememberUsedKeys());
+  },
+  start: [rememberUsedKeys],
+  // Not earlier: until then this copy knows neither what the others have sent nor whether it must claim.
+  afterConnect: [startScheduler],
+};

@@ -1,0 +1,76 @@
+/** Below the selected day: the user's briefing time and how today's mails stand. */
+import { dayChanged, schedulerTicked, userChanged } from '../../core/app-events';
+import { formatDateTimeKR, formatDateYMD, now, today } from '../../core/dates';
+import { state } from '../../core/state';
+import { switchTab } from '../../shell/navigation';
+import { Badge, Button, cx, useEmitter, useRows } from '../../ui';
+import { sendMorningBriefingForUser } from '../briefing';
+import { MAILS } from '../queue/log';
+import { morningTimeOf } from '../rules';
+
+const countUnsent = () =>
+  state.emailLogs.filter(({ status }) => status === 'pending' || status === 'failed').length;
+
+const countSentToday = () =>
+  state.emailLogs.filter(
+    ({ status, created_at }) => status === 'sent' && formatDateYMD(created_at ?? 0) === today(),
+  ).length;
+
+export function MailQueueBadge() {
+  useRows(MAILS);
+  const count = countUnsent();
+  return (
+    <Badge id="mail-queue-badge" tone="warn" class={cx(count === 0 && 'hidden')}>
+      {count}
+    </Badge>
+  );
+}
+
+function Clock() {
+  useEmitter(schedulerTicked);
+  return (
+    <span id="scheduler-clock" title="알림을 마지막으로 점검한 시각">
+      {formatDateTimeKR(now()).slice(11)}
+    </span>
+  );
+}
+
+function briefingTime(): string {
+  const user = state.currentUser;
+  if (!user?.id) return '08:30 (활성)';
+  return user.morning_mail_enabled === false ? '비활성' : `${morningTimeOf(user)} (자동발송 켜짐)`;
+}
+
+export function StatusCard() {
+  useRows(MAILS, 'cal_users');
+  useEmitter(userChanged, dayChanged);
+  const unsent = countUnsent();
+  return (
+    <section class="mail-status">
+      <header>
+        <h3>🔔 알림 & 아침 브리핑</h3>
+        <Clock />
+      </header>
+      <p>
+        내 아침 브리핑 <b id="my-morning-time-Text">{briefingTime()}</b>
+      </p>
+      <p>
+        오늘 발송 / 대기
+        <button type="button" title="메일·발송큐 열기" onClick={() => switchTab('email')}>
+          <b id="today-sent-count">{countSentToday()}건</b>
+          {' / '}
+          <b id="today-retry-count" class={cx(unsent > 0 && 'tone-warn')}>
+            {unsent}건
+          </b>
+        </button>
+      </p>
+      <Button
+        id="btn-send-my-morning-now"
+        size="sm"
+        onClick={() => sendMorningBriefingForUser(state.currentUser?.id, true)}
+      >
+        📨 오늘 아침 일정 브리핑 지금 즉시 발송
+      </Button>
+    </section>
+  );
+}
