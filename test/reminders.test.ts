@@ -80,6 +80,7 @@ async function addMemberWithJob(email: string) {
   const event = anEvent({
     owner_id: user.id,
     all_day: false,
+    email_alert_enabled: true,
     start_date: day,
     end_date: day,
     start_time: formatTimeHM(start),

@@ -240,18 +240,16 @@ test('a claim runs out, needs the version that was seen, and gives a twin no att
     ['refused', 'E', 'failed', 3, seen],
   ] as const;
   const granted = [];
-  await client
-    .from('tq_email_logs')
-    .insert(
-      rows.map(([id, dedupe_key, status, attempt_count, updated_at]) => ({
-        id,
-        workspace_id: 'firm-claims',
-        dedupe_key,
-        status,
-        attempt_count,
-        updated_at,
-      })),
-    );
+  await client.from('tq_email_logs').insert(
+    rows.map(([id, dedupe_key, status, attempt_count, updated_at]) => ({
+      id,
+      workspace_id: 'firm-claims',
+      dedupe_key,
+      status,
+      attempt_count,
+      updated_at,
+    })),
+  );
   for (const [log_id, , , , version] of rows) {
     const { data } = await client.rpc('claim_email_log', {
       log_id,

@@ -156,8 +156,8 @@ test.each([
 
 test.each([
   ['before the message', { DATA: 'CUT' }, false],
-  ['after the message', { DATA: '354 go on', From: 'CUT' }, true],
-  ['with a refusal of the message', { DATA: '354 go on', From: '554 spam' }, false],
+  ['after the message', { DATA: '354 go on', Date: 'CUT' }, true],
+  ['with a refusal of the message', { DATA: '354 go on', Date: '554 spam' }, false],
 ])('a connection that ends %s: whether the mail may have arrived', async (_when, answers, isUnconfirmed) => {
   const { port } = await talker({ ...login, MAIL: '250 OK', RCPT: '250 OK', ...answers });
   const error = await sendSmtpEmail({ ...mail, port }).catch((error) => error);

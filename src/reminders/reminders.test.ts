@@ -62,7 +62,14 @@ const aMail = (id: string, fields: Partial<EmailLog> = {}): EmailLog => ({
 });
 
 const job = (title: string, fields: Partial<CalendarEvent> = {}) =>
-  anEvent({ title, all_day: false, start_time: '09:00', end_time: '10:00', ...fields });
+  anEvent({
+    title,
+    all_day: false,
+    email_alert_enabled: true,
+    start_time: '09:00',
+    end_time: '10:00',
+    ...fields,
+  });
 
 test('a briefing goes out once, at its time, with what its recipient may see', async () => {
   const page = await openPc({
@@ -316,4 +323,5 @@ test('the e-mail centre filters and searches; a preview runs no script and follo
   await page.click('#email-logs-tbody button');
   await page.waitForSelector(':text("요청 항목")');
   expect(await page.isVisible('.mail-preview')).toBe(false);
+  expect(new Set(takeErrors(page))).toEqual(new Set([expect.stringContaining('Blocked script execution')]));
 });
