@@ -4,7 +4,6 @@ import { slot } from '../core/slot';
 
 export const openErpPrintModal =
   slot<(scope?: 'vendor' | 'book' | 'all' | 'selected') => unknown>('openErpPrintModal');
-export const printQuoteForEventId = slot<(id: string, kind: 'statement') => unknown>('printQuoteForEventId');
 export const exportVendorPurchaseStatementsCsv = slot<() => unknown>('exportVendorPurchaseStatementsCsv');
 export const quickSharePsmKakaoPdf = slot<() => unknown>('quickSharePsmKakaoPdf');
 export const quickCopyPsmImage = slot<() => unknown>('quickCopyPsmImage');

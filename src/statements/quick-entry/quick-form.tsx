@@ -1,4 +1,5 @@
-import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect } from 'preact/hooks';
+import { PartyInput } from '../../ledger/fields';
 import type { TaxMode } from '../../ledger/rules/types';
 import { Button, DateInput, Field, MoneyInput, Select, TextInput, useObservable } from '../../ui';
 import { nounsOf } from '../nouns';
@@ -18,12 +19,12 @@ const AMOUNT_LABELS: Record<TaxMode, string> = {
   vat_10: '💰 총 합계금액(VAT포함) *',
 };
 
+const focusFirstGap = () =>
+  document.getElementById(quickDraft.get().party.trim() ? 'psm-q-items' : 'psm-q-vendor')?.focus();
+
 function Form({ isSales }: { isSales: boolean }) {
   const { party } = useObservable(quickDraft);
   const { paid, invoice } = nounsOf(isSales);
-  const partyInput = useRef<HTMLInputElement>(null);
-  const itemsInput = useRef<HTMLInputElement>(null);
-  const focusFirstGap = () => (quickDraft.get().party.trim() ? itemsInput : partyInput).current?.focus();
   useLayoutEffect(focusFirstGap, []);
 
   /** The next line can be typed at once. */
@@ -55,19 +56,13 @@ function Form({ isSales }: { isSales: boolean }) {
           <span id="lbl-psm-q-vendor">{isSales ? '🏢 매출거래처명(고객사) *' : '🏢 매입거래처명 *'}</span>
         }
       >
-        <TextInput
+        <PartyInput
           {...quickDraft.bind('party')}
-          inputRef={partyInput}
           placeholder={isSales ? '예: 하늘카페, 미소치과' : '예: 대성아크릴'}
-          onEnter={focusFirstGap}
         />
       </Field>
       <Field id="psm-q-items" label="📦 주요 품목/규격 내역 *">
-        <TextInput
-          {...quickDraft.bind('items')}
-          inputRef={itemsInput}
-          placeholder="여러 품목은 쉼표로 구분"
-        />
+        <TextInput {...quickDraft.bind('items')} placeholder="여러 품목은 쉼표로 구분" />
       </Field>
       <Field id="psm-q-project" label="📌 연결 현장/적요 메모">
         <TextInput {...quickDraft.bind('memo')} />

@@ -30,10 +30,10 @@ type Items = readonly (MenuItem | false)[];
 export const ItemButtons = ({ items, variant }: { items: Items; variant?: 'ghost' }) => (
   <>
     {items.map(
-      (item) =>
+      (item, index) =>
         item && (
           <Button
-            key={item.label}
+            key={index}
             id={item.id}
             title={item.title}
             size="sm"

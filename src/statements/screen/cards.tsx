@@ -14,12 +14,13 @@ import { isPayable, isVoucherRow } from '../../ledger/rules/details';
 import type { EnrichedStatement } from '../../ledger/rules/types';
 import { ledgerView } from '../../ledger/view-state';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
+import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
 import { Button, cx, EmptyState, Spacer, Toolbar, useObservable } from '../../ui';
 import { selectPsmVendor } from '../manager';
 import { type Listing, newestRows } from '../model/listing';
 import { cardPayLabel, cardTaxLabel } from '../model/row-labels';
 import { nounsOf } from '../nouns';
-import { openOcrForLedger, printQuoteForEventId } from '../outside-slots';
+import { openOcrForLedger } from '../outside-slots';
 import { scrollPsmTableToBottom, scrollPsmTableToTop } from '../scrolling';
 import { expandAllRows } from '../state';
 import { Tag, useRowLimit } from './parts';
@@ -149,9 +150,8 @@ function StatementCard({ row, isSales }: CardProps) {
           {action('📝 전표·품목 수정', () => openErpVoucherModal(id))}
           {action('📅 일정상세', () => openEventModal(id))}
           {!isVoucher &&
-            printQuoteForEventId.isFilled &&
             action(isSales ? '🖨️ 거래명세서 인쇄' : '🖨️ 명세서 인쇄', () =>
-              printQuoteForEventId(id, 'statement'),
+              openEventQuotePrintById(id, null, 'statement'),
             )}
           {action('🗑️ 삭제', () => deletePurchaseStatementById(id))}
         </span>

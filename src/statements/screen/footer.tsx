@@ -22,17 +22,22 @@ import { ItemButtons } from './banner';
 import { footerItems, selectionOutputItems } from './menus';
 
 function batchItems(isSales: boolean): MenuItem[] {
-  const all = isSales ? '선택 전표 일괄' : '선택 명세표 일괄';
-  const mark = (id: string, label: string, mode: 'paid' | 'unpaid' | 'tax_issued') => ({
-    id,
-    label,
-    onClick: () => batchSettleSelectedPurchaseStatements(mode),
-  });
+  const label = (icon: string, action: string, rows = isSales ? '전표' : '명세표') => (
+    <>
+      {icon} <span class="psm-batch-scope">선택 {rows} 일괄 </span>
+      {action}
+    </>
+  );
+  const mark = (mode: 'paid' | 'unpaid' | 'tax_issued') => () => batchSettleSelectedPurchaseStatements(mode);
   return [
-    mark('psm-btn-batch-pay', `✅ ${all} ${nounsOf(isSales).paid}`, 'paid'),
-    mark('psm-btn-batch-unpay', `🚨 ${all} ${isSales ? '미수처리' : '미지급처리'}`, 'unpaid'),
-    mark('psm-btn-batch-tax', `🧾 ${all} 계산서 완료`, 'tax_issued'),
-    { label: '🗑️ 선택 전표 일괄 삭제', danger: true, onClick: batchDeleteSelectedPurchaseStatements },
+    { id: 'psm-btn-batch-pay', label: label('✅', nounsOf(isSales).paid), onClick: mark('paid') },
+    {
+      id: 'psm-btn-batch-unpay',
+      label: label('🚨', isSales ? '미수처리' : '미지급처리'),
+      onClick: mark('unpaid'),
+    },
+    { id: 'psm-btn-batch-tax', label: label('🧾', '계산서 완료'), onClick: mark('tax_issued') },
+    { label: label('🗑️', '삭제', '전표'), danger: true, onClick: batchDeleteSelectedPurchaseStatements },
   ];
 }
 

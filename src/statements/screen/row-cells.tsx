@@ -10,13 +10,13 @@ import {
 } from '../../ledger/row-actions';
 import { isPayable, isVoucherRow } from '../../ledger/rules/details';
 import type { EnrichedStatement } from '../../ledger/rules/types';
+import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
 import { Button, cx } from '../../ui';
 import { onErpRowClick } from '../documents';
 import { selectPsmVendor } from '../manager';
 import type { Listing } from '../model/listing';
 import { dueLabel, payLabel, summaryOf, taxLabel, typeOf } from '../model/row-labels';
 import { directlyPaid, isOpeningBalance } from '../model/sums';
-import { printQuoteForEventId } from '../outside-slots';
 import { balanceTone, Tag } from './parts';
 import { RowCheckbox } from './row-checkbox';
 
@@ -56,8 +56,7 @@ function actions(row: EnrichedStatement) {
       {button('✏️', '전표 상세/품목 편집', () => onErpRowClick(id))}
       {row.images.length > 0 && button('📸', '원본사진 보기', () => openEventGalleryLightbox(id, 0))}
       {hasAmounts(row) &&
-        printQuoteForEventId.isFilled &&
-        button('🖨️', '거래명세서 인쇄', () => printQuoteForEventId(id, 'statement'))}
+        button('🖨️', '거래명세서 인쇄', () => openEventQuotePrintById(id, null, 'statement'))}
       {button('🗑️', '삭제', () => deletePurchaseStatementById(id))}
     </span>
   );
