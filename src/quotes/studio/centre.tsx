@@ -1,8 +1,8 @@
 /** The quote and statement centre: the studio, the vault under it, and the documents of the calendar. */
 import './studio.css';
-import { useEffect } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
 import { openClientHistory, openSettlement } from '../../calendar/outside-slots';
-import { ActionMenu, Button, closeModal, Hint, Modal, ModalContent, Spacer, Toolbar } from '../../ui';
+import { ActionMenu, Button, closeModal, Hint, Loading, Modal, ModalContent, Spacer, Toolbar } from '../../ui';
 import { openQuoteSupplierModal } from '../profile/supplier-form';
 import { VaultPanel } from '../vault/vault-panel';
 import { DocumentList } from './document-list';
@@ -22,7 +22,7 @@ const scrollToStudio = () =>
 
 const HeaderActions = () => (
   <Toolbar>
-    <Button size="sm" onClick={() => resetQsmStudio(true)}>
+    <Button class="new-document" size="sm" onClick={() => resetQsmStudio(true)}>
       ✨ 새 견적·명세서 작성
     </Button>
     <ActionMenu
@@ -38,6 +38,22 @@ const HeaderActions = () => (
     />
   </Toolbar>
 );
+
+/** They lie below the fold and read every event, so the form is painted before they are drawn. */
+function Lists() {
+  const [isFormPainted, setFormPainted] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(setFormPainted, 0, true);
+    return () => clearTimeout(timer);
+  }, []);
+  if (!isFormPainted) return <Loading />;
+  return (
+    <>
+      <VaultPanel />
+      <DocumentList />
+    </>
+  );
+}
 
 function Centre() {
   useEffect(() => studioLoaded.on(scrollToStudio), []);
@@ -58,8 +74,7 @@ function Centre() {
       }
     >
       <Studio />
-      <VaultPanel />
-      <DocumentList />
+      <Lists />
     </ModalContent>
   );
 }

@@ -1,0 +1,74 @@
+/** Opening the quote centre, from the command to the painted frame, in a large and in a small workspace. */
+import type { Page } from 'playwright-core';
+import { addDays, today } from '../../src/core/dates';
+import { closeBrowser, launchPage } from '../../test/browser';
+import { anEvent } from '../../test/fixtures';
+
+const ROUNDS = 9;
+const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
+
+/** Three years of jobs for a tenth as many clients; half of them have items, and every twentieth is a saved quote. */
+function makeEvents(count: number) {
+  return Array.from({ length: count }, (_, n) => {
+    const items = [1, 2, 3].map((qty) => ({ name: `채널간판 ${n}`, qty, unitPrice: 55_000 }));
+    const isSaved = n % 20 === 0;
+    return anEvent({
+      id: `event-${n}`,
+      client_name: `거래처 ${n % (count / 10)}`,
+      start_date: addDays(today(), -((n * 11) % 1095)),
+      amount: isSaved ? 0 : 330_000,
+      payment_status: isSaved ? 'quote_draft' : 'unpaid',
+      quote_data: n % 2 ? undefined : { items, files: [], memo: '', vatMode: 'inclusive' },
+    });
+  });
+}
+
+const OPEN = `(async () => {
+  const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+  await painted();
+  const start = performance.now();
+  openQuoteStatementManagerModal();
+  await painted();
+  const form = performance.now() - start;
+  if (!document.getElementById('qsm-client')) throw new Error('not opened');
+  while (!document.querySelector('#qsm-history-list tr[data-key]')) await painted();
+  const lists = performance.now() - start;
+  closeModal('quote-statement-manager-modal');
+  return { form, lists };
+})()`;
+
+type Times = Record<'form' | 'lists', number>;
+
+async function openAfterChange(page: Page): Promise<Times> {
+  await page.evaluate(`toggleQsmEventTaxStatus('event-1')`);
+  await page.waitForTimeout(400);
+  return page.evaluate<Times>(OPEN);
+}
+
+export default async function studio() {
+  try {
+    const pages: Page[] = [];
+    for (const count of [20_000, 200])
+      pages.push((await launchPage({ events: makeEvents(count), now: 'real' })).page);
+    const first: Times[] = [];
+    for (const page of pages) {
+      await page.requestGC();
+      first.push(await openAfterChange(page));
+    }
+    const later: Times[][] = [[], []];
+    for (let round = 0; round < ROUNDS; round++)
+      for (const [at, page] of pages.entries()) later[at]!.push(await openAfterChange(page));
+
+    const line = (what: string, [many, few]: number[]) => ({
+      what: `${what}, 20,000 events against 200 (${many!.toFixed(0)} ms, ${few!.toFixed(0)} ms)`,
+      ratio: many! / few!,
+      goal: 3,
+    });
+    return (['form', 'lists'] as const).flatMap((part) => [
+      line(`first opening of the studio, until its ${part} can be seen`, first.map((times) => times[part])),
+      line(`opening after a change, until its ${part} can be seen`, later.map((all) => median(all.map((times) => times[part])))),
+    ]);
+  } finally {
+    await closeBrowser();
+  }
+}

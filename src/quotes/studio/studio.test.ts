@@ -1,0 +1,320 @@
+import type { Page } from 'playwright-core';
+import { describe, expect, test } from 'vitest';
+import type { PageOptions } from '../../../test/browser';
+import { aClient, anEvent, TODAY } from '../../../test/fixtures';
+import { aDocument, booksOf } from '../../../test/ledger';
+import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { getEventQuoteData } from '../../core/quote-data';
+import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
+import { getSalesStatementDetails } from '../../ledger/rules/details';
+
+async function openStudio(options: PageOptions = {}, eventId = '') {
+  const page = await openPage({
+    ...options,
+    setUp: (context) => context.grantPermissions(['clipboard-read', 'clipboard-write']),
+  });
+  await run(page, 'openQuoteStatementManagerModal', '', eventId);
+  return page;
+}
+
+const clipboardOf = (page: Page) => page.evaluate(() => navigator.clipboard.readText());
+const eventOn = async (page: Page, id: string) => (await rowsOn(page, 'events')).find((row) => row.id === id)!;
+const vaultOn = async (page: Page) =>
+  (await rowsOn(page, 'events')).filter((row) => row.payment_status === 'quote_draft');
+const jobsOn = async (page: Page) =>
+  (await rowsOn(page, 'events')).filter((row) => row.payment_status !== 'quote_draft' && !row.is_deleted);
+
+async function readPaper(page: Page) {
+  const paper = page.frameLocator('#inapp-a4-viewer-iframe');
+  const total = await paper.locator('#bot-grand-val').textContent();
+  const text = await paper.locator('body').innerText();
+  await run(page, 'closeInAppPrintableViewer');
+  return { total, text };
+}
+
+const quoteData = (items: QuoteItem[], vatMode: VatMode = 'inclusive') => ({ items, files: [], memo: '', vatMode });
+
+describe('the studio', () => {
+  test('the same total stands in the studio, on paper, in both texts, in the vault and on the job', async () => {
+    const page = await openStudio();
+    await page.fill('#qsm-client', 'OO카페');
+    await page.fill('#qsm-bizno', '1234567890');
+    await page.selectOption('#qsm-category', '시공/설치');
+    await page.click('#qsm-preset-tags >> text=+돌출간판');
+    await page.locator('.qsm-inp-price:focus').pressSequentially('60만');
+    await page.getByText('빈 품목 줄 추가').click();
+    await page.evaluate(() => navigator.clipboard.writeText('No\t품명\n1\t시트\t1m\t4\t25,000\n2\t배너\t7,005'));
+    await page.getByText('엑셀 표 붙여넣기').click();
+    await page.locator('.qsm-item-row').nth(2).waitFor();
+    await page.selectOption('#qsm-vat-mode', 'exclusive');
+    expect(await page.locator('.qsm-row-subtotal').allTextContents()).toEqual(['600,000원', '100,000원', '7,005원']);
+    expect(await page.textContent('#qsm-total-summary')).toBe('공급가 707,005원 + VAT 70,701원 = 총 777,706원');
+
+    await run(page, 'copyFromQsmStudioTax');
+    expect(await clipboardOf(page)).toMatch(
+      /사업자등록번호: 123-45-67890\n• 대표자\/담당자명: \(미입력\).*품목명: 돌출간판 외 2건.*: 777,706원 \(부가세 별도/s,
+    );
+    await page.getByText('A4 거래명세서 인쇄/PDF').click();
+    expect((await readPaper(page)).total).toBe('₩ 777,706');
+    expect(await vaultOn(page)).toEqual([]);
+
+    await page.locator('#btn-qsm-save-calendar').dblclick();
+    expect(await jobsOn(page)).toMatchObject([
+      {
+        title: '[시공/설치] OO카페 돌출간판 외 2건',
+        amount: 777_706,
+        payment_status: 'unpaid',
+        tax_invoice_status: 'unissued',
+        vat_included: true,
+        color: '#10b981',
+      },
+    ]);
+    expect(await rowsOn(page, 'clients')).toMatchObject([{ client_name: 'OO카페', biz_number: '123-45-67890' }]);
+    expect(await page.textContent('#qsm-kpi-total')).toBe('777,706원');
+    await run(page, 'copyFromQsmStudioKakao');
+    expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): ₩777,706원');
+    expect(await vaultOn(page), 'a job is not copied into the vault').toEqual([]);
+    await page.click('#btn-qsm-save-vault');
+    expect(await page.textContent('#qsm-vault-list')).toContain('공급가 707,005원 · 합계 777,706원');
+  });
+
+  test("a client's details fill the gaps, never those of a client with a longer name, and survive a save", async () => {
+    const page = await openStudio({
+      clients: [
+        aClient({ client_name: '하늘', biz_number: '111-11-11111', manager_name: '남' }),
+        aClient({ client_name: '하늘카페', manager_name: '김하늘', email: 'a@b.kr || 음식', contact_phone: '02-1', memo: '단골' }),
+      ],
+    });
+    await page.fill('#qsm-phone', '010-2');
+    await page.locator('#qsm-client').pressSequentially('하늘카페');
+    const values = ['bizno', 'manager', 'email', 'biztype', 'phone'].map((id) => page.inputValue(`#qsm-${id}`));
+    expect(await Promise.all(values)).toEqual(['', '김하늘', 'a@b.kr', '음식', '010-2']);
+
+    await page.fill('#qsm-email', '');
+    await page.fill('#qsm-biztype', '카페');
+    await run(page, 'saveQsmClientToCrm');
+    expect((await rowsOn(page, 'clients')).filter((row) => row.client_name === '하늘카페')).toMatchObject([
+      { email: 'a@b.kr || 카페', contact_phone: '010-2', memo: '단골' },
+    ]);
+  });
+
+  test("rows stay between openings, but another client doesn't inherit the loaded job", async () => {
+    const job = anEvent({ client_name: '하늘카페', amount: 550_000 });
+    const page = await openStudio({ events: [job] }, job.id);
+    await run(page, 'closeModal', 'quote-statement-manager-modal');
+    await run(page, 'openQuoteStatementManagerModal', '바다횟집');
+    await run(page, 'saveQsmStudioToCalendar');
+    expect(await jobsOn(page)).toMatchObject([
+      { client_name: '바다횟집', amount: 550_000 },
+      { client_name: '하늘카페', updated_at: job.updated_at },
+    ]);
+  });
+
+  test('stays shut without the finance right', async () => {
+    const page = await openStudio({ role: 'staff' });
+    expect(await page.isVisible('#quote-statement-manager-modal')).toBe(false);
+  });
+});
+
+describe('saving a loaded job', () => {
+  const PAID = { amount: 110_000, payment_status: 'paid', paid_amount: 110_000, paid_at: '2026-03-02' };
+
+  test.each<[string, CalendarEvent[], { price?: number; status?: string }, object]>([
+    [
+      'a billed amount gets its VAT only once',
+      [anEvent({ amount: 1_000_004, vat_included: true })],
+      {},
+      { amount: 1_000_004, payment_status: 'unpaid' },
+    ],
+    [
+      "a statement's figures and payment follow",
+      booksOf(aDocument('sales', 110_000)),
+      { price: 220_000, status: 'paid' },
+      { amount: 220_000, paid_at: TODAY, ledger: { supplyAmount: 200_000, vatAmount: 20_000, unpaidAmount: 0 } },
+    ],
+    ['a paid job keeps its day', [anEvent(PAID)], { price: 120_000 }, { paid_amount: 120_000, paid_at: '2026-03-02' }],
+    [
+      'billed takes the payment back',
+      [anEvent(PAID)],
+      { status: 'billed' },
+      { payment_status: 'billed', paid_amount: 0, paid_at: null, ledger: { unpaidAmount: 110_000 } },
+    ],
+    [
+      'a part payment stays',
+      [anEvent({ ...PAID, payment_status: 'partial', paid_amount: 30_000 })],
+      { price: 120_000 },
+      { payment_status: 'partial', ledger: { unpaidAmount: 90_000 } },
+    ],
+    [
+      "what a voucher paid doesn't grow with the price",
+      booksOf(aDocument('sales', 110_000), aDocument('collection', 110_000)),
+      { price: 150_000 },
+      { ledger: { paidAmount: 110_000, unpaidAmount: 40_000 } },
+    ],
+    [
+      'a voucher keeps its money',
+      booksOf(aDocument('collection', 50_000)),
+      { price: 1, status: 'unpaid' },
+      { amount: 0, ledger: { paidAmount: 50_000, unallocatedCredit: 50_000 } },
+    ],
+  ])('%s', async (_, events, { price, status }, expected) => {
+    const { id } = events[0]!;
+    const page = await openStudio({ events }, id);
+    if (price) await page.fill('.qsm-inp-price', String(price));
+    if (status) await page.selectOption('#qsm-payment-status', status);
+    expect(await run(page, 'saveQsmStudioToCalendar')).toBe(true);
+    const saved = await eventOn(page, id);
+    expect({ ...saved, ledger: getSalesStatementDetails(saved) }).toMatchObject(expected);
+  });
+
+  test('a payment that was booked meanwhile stays', async () => {
+    const job = anEvent({ amount: 110_000, payment_status: 'unpaid' });
+    const page = await openStudio({ events: [job] }, job.id);
+    await run(page, 'toggleEventPaymentPaid', job.id);
+    await run(page, 'saveQsmStudioToCalendar');
+    expect(await eventOn(page, job.id)).toMatchObject({ payment_status: 'paid', paid_amount: 110_000 });
+  });
+});
+
+describe('the vault', () => {
+  const savedQuote = (fields: object, columns: Partial<CalendarEvent> = {}) =>
+    anEvent({
+      title: '간판',
+      client_name: '하늘카페',
+      payment_status: 'quote_draft',
+      amount: 0,
+      quote_data: {
+        ...quoteData([{ unitPrice: 330_000, name: '간판' }]),
+        isSavedQuoteVault: true,
+        totalAmount: 330_000,
+        ...fields,
+      },
+      ...columns,
+    });
+
+  test('printing keeps a quote, a change makes a version, and the one before can be brought back', async () => {
+    const page = await openStudio({
+      events: [savedQuote({ quoteNo: 'QT-2026-0007' }, { is_deleted: true }), savedQuote({ quoteNo: 'QT-2025-0031' }, { is_deleted: true })],
+    });
+    const versions = async () => {
+      const { quoteNo, version, totalAmount, versionHistory } = getEventQuoteData((await vaultOn(page))[0]);
+      return [quoteNo, version, totalAmount, (versionHistory as { totalAmount: number }[]).map((each) => each.totalAmount)];
+    };
+    async function print() {
+      await run(page, 'printFromQsmStudio');
+      await readPaper(page);
+    }
+    await page.fill('.qsm-inp-name', '현수막');
+    await page.fill('.qsm-inp-price', '100');
+    await print();
+    await page.fill('#qsm-title', '제목만 바꿈');
+    await print();
+    expect(await versions()).toEqual(['QT-2026-0008', 1, 100, []]);
+    expect((await vaultOn(page))[0]).toMatchObject({ title: '현수막', client_name: '미지정 고객', amount: 0 });
+
+    await page.fill('.qsm-inp-price', '200');
+    await print();
+    await page.fill('.qsm-inp-price', '300');
+    await page.evaluate('Promise.all([saveQsmToQuoteVault(), saveQsmToQuoteVault()])');
+    await page.getByRole('button', { name: '이전 v2' }).click();
+    expect(await page.inputValue('.qsm-inp-price')).toBe('200');
+    expect(await page.inputValue('#qsm-client')).toBe('');
+    expect(await versions()).toEqual(['QT-2026-0008', 3, 300, [100, 200]]);
+    await page.getByText('보관함 수정저장 (v4)').click();
+    expect(await versions()).toEqual(['QT-2026-0008', 4, 200, [100, 200, 300]]);
+
+    await page.click('#btn-qsm-save-vault-new');
+    await expect.poll(versions).toEqual(['QT-2026-0009', 1, 200, []]);
+  });
+
+  test('fifteen earlier versions are kept, and an unchanged quote gets none by printing', async () => {
+    const versionHistory = Array.from({ length: 15 }, (_, n) => ({ version: n + 1 }));
+    const quote = savedQuote({ version: 16, versionHistory });
+    const page = await openStudio({ events: [quote] }, quote.id);
+    await run(page, 'copyFromQsmStudioKakao');
+    await run(page, 'autoSaveCurrentQsmToVaultIfNeeded');
+    await run(page, 'saveQsmToQuoteVault');
+    const kept = getEventQuoteData(await eventOn(page, quote.id))['versionHistory'] as { version: number }[];
+    expect([kept.length, kept[0]!.version, kept.at(-1)!.version]).toEqual([15, 2, 16]);
+  });
+
+  test("promoting makes one unpaid job, whatever was in the studio, and a new one when it's in the trash", async () => {
+    const paid = anEvent({ amount: 1000, payment_status: 'paid' });
+    const trashed = anEvent({ is_deleted: true });
+    const quote = savedQuote({ linkedEventId: trashed.id });
+    const page = await openStudio({ events: [paid, trashed, quote] }, paid.id);
+    await run(page, 'promoteVaultQuoteToCalendar', quote.id);
+    await run(page, 'promoteVaultQuoteToCalendar', quote.id);
+    const jobs = await jobsOn(page);
+    expect(jobs).toMatchObject([{ amount: 330_000, payment_status: 'unpaid', paid_amount: 0 }, { id: paid.id }]);
+    expect(getEventQuoteData(jobs[0]).isSavedQuoteVault).toBeUndefined();
+    expect((await eventOn(page, quote.id)).quote_data).toMatchObject({ linkedEventId: jobs[0]!.id, quoteStage: '계약확정' });
+  });
+
+  test('stages filter the list, and after a deletion the next save is a new quote', async () => {
+    const quote = savedQuote({ quoteNo: 'QT-2026-0001', quoteStage: '보류' });
+    const page = await openStudio({ events: [quote] }, quote.id);
+    await page.click('#qsm-vault-stage-tabs >> text=보류');
+    await page.click('#qsm-vault-list .status-chip');
+    await page.getByText('선택한 상태/검색어에 해당하는').waitFor();
+    expect(await page.inputValue('#qsm-quote-stage')).toBe('상담중');
+
+    const deleting = run(page, 'deleteVaultQuote', quote.id);
+    await page.click('#app-confirm-ok');
+    await deleting;
+    await run(page, 'saveQsmToQuoteVault');
+    expect(await vaultOn(page)).toMatchObject([{ quote_data: { quoteNo: 'QT-2026-0002' } }, { is_deleted: true }]);
+  });
+});
+
+describe('the list', () => {
+  const sale = { client_name: '하늘카페', payment_status: 'unpaid' };
+  const net = anEvent({
+    ...sale,
+    title: '채널',
+    start_date: '2026-03-07',
+    amount: 110_000,
+    quote_data: quoteData([{ name: 'LED 채널', qty: 2, unitPrice: 50_000 }], 'exclusive'),
+  });
+  const lump = anEvent({ ...sale, title: '[시공/설치] 어닝', start_date: '2025-12-10', amount: 220_000, tax_invoice_status: 'issued' });
+  const unbilled = anEvent({ title: '시트', start_date: '2025-12-09', quote_data: quoteData([{ name: '시트', unitPrice: 300_000 }]) });
+  const [voucher] = booksOf(aDocument('collection', 50_000, { party: '바다횟집', date: '2026-02-01' }));
+  const events = [lump, net, unbilled, voucher!, aDocument('purchase', 9000), anEvent({ title: '회식', category: '개인' })];
+  const listedOn = async (page: Page) => (await run<CalendarEvent[]>(page, 'getFilteredQsmEvents')).map(({ id }) => id);
+
+  test('tabs, period and search', async () => {
+    const page = await openStudio({ events });
+    expect(await listedOn(page)).toEqual([net.id, voucher!.id, lump.id, unbilled.id]);
+    expect(await page.locator('.document-list .kpi-value').allTextContents()).toEqual(['총 4건', '630,000원', '330,000원', '2건']);
+    await page.getByText('⏳ 계산서 미발행').click();
+    expect(await listedOn(page)).toEqual([net.id]);
+    await page.click('#qsm-history-list .status-chip');
+    await page.getByText('조건에 해당하는 견적·거래명세 내역이 없습니다.').waitFor();
+    await page.getByText('📋 전체 내역').click();
+    await page.selectOption('#qsm-period-filter', 'recent_3m');
+    expect(await listedOn(page)).toEqual([net.id, voucher!.id, lump.id]);
+    await page.fill('#qsm-search-input', ' led');
+    expect(await listedOn(page)).toEqual([net.id]);
+  });
+
+  test('a selection outlives the filter, prints at its sum, and is settled without touching a voucher', async () => {
+    const page = await openStudio({ events });
+    await page.selectOption('#qsm-client-filter', '하늘카페');
+    await page.check('#qsm-select-all-chk');
+    await page.selectOption('#qsm-client-filter', '바다횟집');
+    await page.check('#qsm-select-all-chk');
+    expect(await page.textContent('#qsm-selected-summary')).toContain('3건 선택됨 (선택 합계: 330,000원)');
+
+    await page.getByText('선택 건 합산 거래명세서 발행').click();
+    const paper = await readPaper(page);
+    expect(paper.total).toBe('₩ 330,000');
+    expect(paper.text).toMatch(/어닝\s+12-10 시공\/내역.*LED 채널\s+03-07 작업\s+2 식\s+55,000\s+110,000/s);
+    await run(page, 'copyConsolidatedFromQsmKakao');
+    expect(await clipboardOf(page)).toMatch(/2\. \[03-07\] LED 채널.*₩330,000원/s);
+
+    await run(page, 'settleSelectedFromQsm');
+    expect(await toastsOn(page)).toContainEqual(expect.stringContaining('선택한 2건이 일괄 수금완료'));
+    expect(await eventOn(page, lump.id)).toMatchObject({ payment_status: 'paid', paid_amount: 220_000 });
+    expect(getSalesStatementDetails(await eventOn(page, voucher!.id)).paidAmount).toBe(50_000);
+  });
+});
