@@ -7,15 +7,21 @@ const KEYS = '1234567'.split('').concat(Array(7).fill('Backspace'));
 
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
 
+const EDITORS = [
+  { name: 'event modal', prefix: 'q', open: (id: string) => `openEventModal('${id}')` },
+  { name: 'studio', prefix: 'qsm', open: (id: string) => `openQuoteStatementManagerModal('', '${id}')` },
+];
+type Editor = (typeof EDITORS)[number];
+
 /** Opens a quote of that many rows, and returns the function that times one round of keystrokes in it. */
-async function openQuote(rows: number) {
+async function openQuote({ prefix, open }: Editor, rows: number) {
   const items = Array.from({ length: rows }, (_, n) => ({ name: `채널간판 ${n}`, qty: 2, unitPrice: 5 }));
   const event = anEvent({ quote_data: { items, files: [], memo: '' } });
   const { page } = await launchPage({ events: [event], now: 'real' });
-  await page.evaluate(`openEventModal(${JSON.stringify(event.id)})`);
-  await page.locator('.q-inp-price').nth(2).press('End');
+  await page.evaluate(open(event.id));
+  await page.locator(`.${prefix}-inp-price`).nth(2).press('End');
   await page.keyboard.press('0');
-  await page.locator('.q-row-subtotal', { hasText: '100원' }).waitFor();
+  await page.locator(`.${prefix}-row-subtotal`, { hasText: '100원' }).waitFor();
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   const busyMs = async () =>
@@ -31,9 +37,9 @@ async function openQuote(rows: number) {
   };
 }
 
-export default async function quotes() {
+async function measure(editor: Editor) {
   try {
-    const [typeInShort, typeInLong] = [await openQuote(5), await openQuote(100)];
+    const [typeInShort, typeInLong] = [await openQuote(editor, 5), await openQuote(editor, 100)];
     const short: number[] = [];
     const long: number[] = [];
     for (let round = 0; round < ROUNDS; round++) {
@@ -42,11 +48,17 @@ export default async function quotes() {
     }
     const times = `${median(long).toFixed(1)} ms and ${median(short).toFixed(1)} ms`;
     return {
-      what: `a keystroke in a quote of 100 rows against one of 5 (${times})`,
+      what: `a keystroke in a quote of 100 rows against one of 5, ${editor.name} (${times})`,
       ratio: median(long) / median(short),
       goal: 2,
     };
   } finally {
     await closeBrowser();
   }
+}
+
+export default async function quotes() {
+  const results = [];
+  for (const editor of EDITORS) results.push(await measure(editor));
+  return results;
 }

@@ -65,8 +65,14 @@ export default async function studio() {
       goal: 3,
     });
     return (['form', 'lists'] as const).flatMap((part) => [
-      line(`first opening of the studio, until its ${part} can be seen`, first.map((times) => times[part])),
-      line(`opening after a change, until its ${part} can be seen`, later.map((all) => median(all.map((times) => times[part])))),
+      line(
+        `first opening of the studio, until its ${part} can be seen`,
+        first.map((times) => times[part]),
+      ),
+      line(
+        `opening after a change, until its ${part} can be seen`,
+        later.map((all) => median(all.map((times) => times[part]))),
+      ),
     ]);
   } finally {
     await closeBrowser();

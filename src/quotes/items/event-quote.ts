@@ -16,11 +16,13 @@ export function rawQuoteTotal(items: readonly QuoteItem[], memo: string, vatMode
 export const vatModeOrDefault = (vatMode?: string, vatOnTop?: boolean): VatMode =>
   asVatMode(vatMode || (vatOnTop ? 'exclusive' : getQuoteSupplierConfig().defaultVatMode));
 
-export function eventVatMode(event: CalendarEvent): VatMode {
+/** A long list passes the firm's default, which is otherwise read from the profile for each event. */
+export function eventVatMode(event: CalendarEvent, firmDefault?: VatMode): VatMode {
   const { vatMode, taxMode } = getEventQuoteData(event);
   if (!vatMode && taxMode === 'no_vat') return 'none';
   if (!vatMode && taxMode === 'vat_10') return 'inclusive';
-  return vatModeOrDefault(vatMode, event.vat_included || taxMode === 'vat_exclusive');
+  const isVatOnTop = event.vat_included || taxMode === 'vat_exclusive';
+  return vatModeOrDefault(vatMode || (isVatOnTop ? 'exclusive' : firmDefault));
 }
 
 /** The ledger's figures, unless the lines have been changed since and no longer lead to them. */
@@ -39,9 +41,11 @@ export function billedAmount(job: Pick<CalendarEvent, 'amount' | 'quote_data'>, 
 }
 
 /** The document of a stored event: its items, else its amount, else the amount in its memo. */
-export function eventDocumentSource(event: CalendarEvent): DocumentSource & { vatMode: VatMode } {
+export function eventDocumentSource(
+  event: CalendarEvent,
+  vatMode = eventVatMode(event),
+): DocumentSource & { vatMode: VatMode } {
   const quote = getEventQuoteData(event);
-  const vatMode = eventVatMode(event);
   const source = { title: event.title, items: quote.items, vatMode };
   const amount = Number(event.amount) || 0;
   const lineSum = sumOfItems(quote.items, vatMode);

@@ -2,7 +2,17 @@
 import './studio.css';
 import { useEffect, useState } from 'preact/hooks';
 import { openClientHistory, openSettlement } from '../../calendar/outside-slots';
-import { ActionMenu, Button, closeModal, Hint, Loading, Modal, ModalContent, Spacer, Toolbar } from '../../ui';
+import {
+  ActionMenu,
+  Button,
+  closeModal,
+  Hint,
+  Loading,
+  Modal,
+  ModalContent,
+  Spacer,
+  Toolbar,
+} from '../../ui';
 import { openQuoteSupplierModal } from '../profile/supplier-form';
 import { VaultPanel } from '../vault/vault-panel';
 import { DocumentList } from './document-list';

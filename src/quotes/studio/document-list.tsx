@@ -1,5 +1,5 @@
 /** The quotes and sales documents of the calendar, under the vault. */
-import { useMemo } from 'preact/hooks';
+import { useMemo, useState } from 'preact/hooks';
 import { userChanged } from '../../core/app-events';
 import { formatAmount, formatWon } from '../../core/money';
 import { getClientDirectoryMap } from '../../ledger/party/directory';
@@ -169,23 +169,29 @@ function Figures({ rows }: { rows: readonly ListedDocument[] }) {
   );
 }
 
-/** Thousands of options, which a letter in the search field must not draw again. */
+const FIRST_CLIENTS = 100;
+
+/** Thousands of options: most are drawn when the list is first reached for, and not again at every letter. */
 function ClientFilter({ client }: { client: string }) {
   const directory = getClientDirectoryMap();
+  const [isComplete, setComplete] = useState(false);
   return useMemo(() => {
     const options = [...directory.values()]
       .sort((a, b) => b.totalRevenue - a.totalRevenue || b.count - a.count)
+      .filter(({ name }, rank) => isComplete || rank < FIRST_CLIENTS || name === client)
       .map(({ name, count }) => ({ value: name, label: `${name} (${count}건)` }));
     return (
       <Select
         id="qsm-client-filter"
         aria-label="거래처"
+        onPointerDown={() => setComplete(true)}
+        onFocus={() => setComplete(true)}
         value={client}
         options={[{ value: '', label: `🏢 전체 거래처 보기 (${directory.size}곳)` }, ...options]}
         onChange={(client) => listView.patch({ client })}
       />
     );
-  }, [directory, client]);
+  }, [directory, client, isComplete]);
 }
 
 function SelectionBar({ selected }: { selected: readonly ListedDocument[] }) {

@@ -15,7 +15,7 @@ import {
 } from '../../ledger/rules/classify';
 import { getEventLedgerNums } from '../../ledger/rules/event-figures';
 import { observable } from '../../ui/observable';
-import { priceEventDocument, vatModeOrDefault } from '../items/event-quote';
+import { eventDocumentSource, eventVatMode, vatModeOrDefault } from '../items/event-quote';
 import { type PricedDocument, priceDocument } from '../items/totals';
 
 export type ListTab = 'all' | 'quote' | 'statement' | 'unpaid' | 'untaxed';
@@ -51,7 +51,7 @@ export interface ListedDocument {
   searchText?: string;
 }
 
-function readDocument(event: CalendarEvent): ListedDocument | null {
+function readDocument(event: CalendarEvent, firmDefault: VatMode): ListedDocument | null {
   if (isGiroBillEvent(event) || isPurchaseStatementEvent(event) || isSavedQuoteVaultEvent(event)) return null;
   const { items, files, memo } = getEventQuoteData(event);
   const { revenue, unpaid, status } = getEventLedgerNums(event);
@@ -69,7 +69,7 @@ function readDocument(event: CalendarEvent): ListedDocument | null {
     date: event.start_date || '',
     event,
     // Money that was received is no sale of its own.
-    priced: isVoucher ? priceDocument({}) : priceEventDocument(event),
+    priced: priceDocument(isVoucher ? {} : eventDocumentSource(event, eventVatMode(event, firmDefault))),
     itemCount: items.length,
     revenue,
     unpaid,
@@ -89,7 +89,7 @@ function readDocuments(): ListedDocument[] {
     if (!canViewEvent(event)) continue;
     let listed = cache.documents.get(event);
     if (listed === undefined) {
-      listed = readDocument(event);
+      listed = readDocument(event, vatMode);
       cache.documents.set(event, listed);
     }
     if (listed && !byDate.get(listed.date)?.push(listed)) byDate.set(listed.date, [listed]);

@@ -5,6 +5,7 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { getClientDirectoryMap } from '../../ledger/party/directory';
 import { isSavedQuoteVaultEvent } from '../../ledger/rules/classify';
+import { setActiveStudioMenu } from '../../shell/navigation';
 import { showModal } from '../../ui';
 import { asThemeKey } from '../document/themes';
 import { vatModeOrDefault } from '../items/event-quote';
@@ -76,6 +77,7 @@ export const openQuoteStatementManagerModal = command(
     if (!studioDraft.get().items.length) resetQsmStudio();
     if (eventIdToLoad) loadEventIntoQsmStudio(eventIdToLoad);
     else if (client) addressTo(client);
+    setActiveStudioMenu('quote');
     showModal(STUDIO_MODAL);
   },
 );

@@ -26,7 +26,7 @@ import {
   useObservable,
   useRows,
 } from '../../ui';
-import { THEME_OPTIONS } from '../document/themes';
+import type { ThemeKey } from '../document/themes';
 import { ItemRows } from '../items/item-rows';
 import { QuotePresetButtons } from '../presets/preset-bars';
 import {
@@ -61,6 +61,16 @@ const VAT_MODES: Option<VatMode>[] = [
   { value: 'inclusive', label: '부가세 포함 (역산분리)' },
   { value: 'exclusive', label: '부가세 별도 (+10% 가산)' },
   { value: 'none', label: '부가세 미적용 (0원)' },
+];
+
+const THEMES: Option<ThemeKey>[] = [
+  { value: 'orange', label: '🟠 모던 오렌지 테마' },
+  { value: 'minimal_black', label: '⚫ 미니멀 블랙 테마' },
+  { value: 'classic_gold', label: '🏛️ 클래식 네이비·골드' },
+  { value: 'corporate_slate', label: '🟦 비즈니스 다크블루' },
+  { value: 'soft_blue', label: '💠 소프트 로열블루' },
+  { value: 'emerald_trust', label: '🌿 에메랄드 포레스트' },
+  { value: 'burgundy_rose', label: '🍷 프리미엄 버건디' },
 ];
 
 const STAGES: Option<string>[] = [
@@ -227,7 +237,7 @@ const Terms = () => (
       value={useField('vatMode').value}
       onChange={chooseStudioVatMode}
     />
-    <Select id="qsm-theme" aria-label="양식 테마" options={THEME_OPTIONS} {...useField('theme')} />
+    <Select id="qsm-theme" aria-label="양식 테마" options={THEMES} {...useField('theme')} />
     <Total />
   </Toolbar>
 );

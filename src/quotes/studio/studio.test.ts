@@ -18,7 +18,8 @@ async function openStudio(options: PageOptions = {}, eventId = '') {
 }
 
 const clipboardOf = (page: Page) => page.evaluate(() => navigator.clipboard.readText());
-const eventOn = async (page: Page, id: string) => (await rowsOn(page, 'events')).find((row) => row.id === id)!;
+const eventOn = async (page: Page, id: string) =>
+  (await rowsOn(page, 'events')).find((row) => row.id === id)!;
 const vaultOn = async (page: Page) =>
   (await rowsOn(page, 'events')).filter((row) => row.payment_status === 'quote_draft');
 const jobsOn = async (page: Page) =>
@@ -32,7 +33,12 @@ async function readPaper(page: Page) {
   return { total, text };
 }
 
-const quoteData = (items: QuoteItem[], vatMode: VatMode = 'inclusive') => ({ items, files: [], memo: '', vatMode });
+const quoteData = (items: QuoteItem[], vatMode: VatMode = 'inclusive') => ({
+  items,
+  files: [],
+  memo: '',
+  vatMode,
+});
 
 describe('the studio', () => {
   test('the same total stands in the studio, on paper, in both texts, in the vault and on the job', async () => {
@@ -43,12 +49,20 @@ describe('the studio', () => {
     await page.click('#qsm-preset-tags >> text=+돌출간판');
     await page.locator('.qsm-inp-price:focus').pressSequentially('60만');
     await page.getByText('빈 품목 줄 추가').click();
-    await page.evaluate(() => navigator.clipboard.writeText('No\t품명\n1\t시트\t1m\t4\t25,000\n2\t배너\t7,005'));
+    await page.evaluate(() =>
+      navigator.clipboard.writeText('No\t품명\n1\t시트\t1m\t4\t25,000\n2\t배너\t7,005'),
+    );
     await page.getByText('엑셀 표 붙여넣기').click();
     await page.locator('.qsm-item-row').nth(2).waitFor();
     await page.selectOption('#qsm-vat-mode', 'exclusive');
-    expect(await page.locator('.qsm-row-subtotal').allTextContents()).toEqual(['600,000원', '100,000원', '7,005원']);
-    expect(await page.textContent('#qsm-total-summary')).toBe('공급가 707,005원 + VAT 70,701원 = 총 777,706원');
+    expect(await page.locator('.qsm-row-subtotal').allTextContents()).toEqual([
+      '600,000원',
+      '100,000원',
+      '7,005원',
+    ]);
+    expect(await page.textContent('#qsm-total-summary')).toBe(
+      '공급가 707,005원 + VAT 70,701원 = 총 777,706원',
+    );
 
     await run(page, 'copyFromQsmStudioTax');
     expect(await clipboardOf(page)).toMatch(
@@ -69,7 +83,9 @@ describe('the studio', () => {
         color: '#10b981',
       },
     ]);
-    expect(await rowsOn(page, 'clients')).toMatchObject([{ client_name: 'OO카페', biz_number: '123-45-67890' }]);
+    expect(await rowsOn(page, 'clients')).toMatchObject([
+      { client_name: 'OO카페', biz_number: '123-45-67890' },
+    ]);
     expect(await page.textContent('#qsm-kpi-total')).toBe('777,706원');
     await run(page, 'copyFromQsmStudioKakao');
     expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): ₩777,706원');
@@ -82,12 +98,20 @@ describe('the studio', () => {
     const page = await openStudio({
       clients: [
         aClient({ client_name: '하늘', biz_number: '111-11-11111', manager_name: '남' }),
-        aClient({ client_name: '하늘카페', manager_name: '김하늘', email: 'a@b.kr || 음식', contact_phone: '02-1', memo: '단골' }),
+        aClient({
+          client_name: '하늘카페',
+          manager_name: '김하늘',
+          email: 'a@b.kr || 음식',
+          contact_phone: '02-1',
+          memo: '단골',
+        }),
       ],
     });
     await page.fill('#qsm-phone', '010-2');
     await page.locator('#qsm-client').pressSequentially('하늘카페');
-    const values = ['bizno', 'manager', 'email', 'biztype', 'phone'].map((id) => page.inputValue(`#qsm-${id}`));
+    const values = ['bizno', 'manager', 'email', 'biztype', 'phone'].map((id) =>
+      page.inputValue(`#qsm-${id}`),
+    );
     expect(await Promise.all(values)).toEqual(['', '김하늘', 'a@b.kr', '음식', '010-2']);
 
     await page.fill('#qsm-email', '');
@@ -130,9 +154,18 @@ describe('saving a loaded job', () => {
       "a statement's figures and payment follow",
       booksOf(aDocument('sales', 110_000)),
       { price: 220_000, status: 'paid' },
-      { amount: 220_000, paid_at: TODAY, ledger: { supplyAmount: 200_000, vatAmount: 20_000, unpaidAmount: 0 } },
+      {
+        amount: 220_000,
+        paid_at: TODAY,
+        ledger: { supplyAmount: 200_000, vatAmount: 20_000, unpaidAmount: 0 },
+      },
     ],
-    ['a paid job keeps its day', [anEvent(PAID)], { price: 120_000 }, { paid_amount: 120_000, paid_at: '2026-03-02' }],
+    [
+      'a paid job keeps its day',
+      [anEvent(PAID)],
+      { price: 120_000 },
+      { paid_amount: 120_000, paid_at: '2026-03-02' },
+    ],
     [
       'billed takes the payment back',
       [anEvent(PAID)],
@@ -194,11 +227,19 @@ describe('the vault', () => {
 
   test('printing keeps a quote, a change makes a version, and the one before can be brought back', async () => {
     const page = await openStudio({
-      events: [savedQuote({ quoteNo: 'QT-2026-0007' }, { is_deleted: true }), savedQuote({ quoteNo: 'QT-2025-0031' }, { is_deleted: true })],
+      events: [
+        savedQuote({ quoteNo: 'QT-2026-0007' }, { is_deleted: true }),
+        savedQuote({ quoteNo: 'QT-2025-0031' }, { is_deleted: true }),
+      ],
     });
     const versions = async () => {
       const { quoteNo, version, totalAmount, versionHistory } = getEventQuoteData((await vaultOn(page))[0]);
-      return [quoteNo, version, totalAmount, (versionHistory as { totalAmount: number }[]).map((each) => each.totalAmount)];
+      return [
+        quoteNo,
+        version,
+        totalAmount,
+        (versionHistory as { totalAmount: number }[]).map((each) => each.totalAmount),
+      ];
     };
     async function print() {
       await run(page, 'printFromQsmStudio');
@@ -210,7 +251,11 @@ describe('the vault', () => {
     await page.fill('#qsm-title', '제목만 바꿈');
     await print();
     expect(await versions()).toEqual(['QT-2026-0008', 1, 100, []]);
-    expect((await vaultOn(page))[0]).toMatchObject({ title: '현수막', client_name: '미지정 고객', amount: 0 });
+    expect((await vaultOn(page))[0]).toMatchObject({
+      title: '현수막',
+      client_name: '미지정 고객',
+      amount: 0,
+    });
 
     await page.fill('.qsm-inp-price', '200');
     await print();
@@ -246,9 +291,15 @@ describe('the vault', () => {
     await run(page, 'promoteVaultQuoteToCalendar', quote.id);
     await run(page, 'promoteVaultQuoteToCalendar', quote.id);
     const jobs = await jobsOn(page);
-    expect(jobs).toMatchObject([{ amount: 330_000, payment_status: 'unpaid', paid_amount: 0 }, { id: paid.id }]);
+    expect(jobs).toMatchObject([
+      { amount: 330_000, payment_status: 'unpaid', paid_amount: 0 },
+      { id: paid.id },
+    ]);
     expect(getEventQuoteData(jobs[0]).isSavedQuoteVault).toBeUndefined();
-    expect((await eventOn(page, quote.id)).quote_data).toMatchObject({ linkedEventId: jobs[0]!.id, quoteStage: '계약확정' });
+    expect((await eventOn(page, quote.id)).quote_data).toMatchObject({
+      linkedEventId: jobs[0]!.id,
+      quoteStage: '계약확정',
+    });
   });
 
   test('stages filter the list, and after a deletion the next save is a new quote', async () => {
@@ -263,7 +314,10 @@ describe('the vault', () => {
     await page.click('#app-confirm-ok');
     await deleting;
     await run(page, 'saveQsmToQuoteVault');
-    expect(await vaultOn(page)).toMatchObject([{ quote_data: { quoteNo: 'QT-2026-0002' } }, { is_deleted: true }]);
+    expect(await vaultOn(page)).toMatchObject([
+      { quote_data: { quoteNo: 'QT-2026-0002' } },
+      { is_deleted: true },
+    ]);
   });
 });
 
@@ -276,16 +330,39 @@ describe('the list', () => {
     amount: 110_000,
     quote_data: quoteData([{ name: 'LED 채널', qty: 2, unitPrice: 50_000 }], 'exclusive'),
   });
-  const lump = anEvent({ ...sale, title: '[시공/설치] 어닝', start_date: '2025-12-10', amount: 220_000, tax_invoice_status: 'issued' });
-  const unbilled = anEvent({ title: '시트', start_date: '2025-12-09', quote_data: quoteData([{ name: '시트', unitPrice: 300_000 }]) });
+  const lump = anEvent({
+    ...sale,
+    title: '[시공/설치] 어닝',
+    start_date: '2025-12-10',
+    amount: 220_000,
+    tax_invoice_status: 'issued',
+  });
+  const unbilled = anEvent({
+    title: '시트',
+    start_date: '2025-12-09',
+    quote_data: quoteData([{ name: '시트', unitPrice: 300_000 }]),
+  });
   const [voucher] = booksOf(aDocument('collection', 50_000, { party: '바다횟집', date: '2026-02-01' }));
-  const events = [lump, net, unbilled, voucher!, aDocument('purchase', 9000), anEvent({ title: '회식', category: '개인' })];
-  const listedOn = async (page: Page) => (await run<CalendarEvent[]>(page, 'getFilteredQsmEvents')).map(({ id }) => id);
+  const events = [
+    lump,
+    net,
+    unbilled,
+    voucher!,
+    aDocument('purchase', 9000),
+    anEvent({ title: '회식', category: '개인' }),
+  ];
+  const listedOn = async (page: Page) =>
+    (await run<CalendarEvent[]>(page, 'getFilteredQsmEvents')).map(({ id }) => id);
 
   test('tabs, period and search', async () => {
     const page = await openStudio({ events });
     expect(await listedOn(page)).toEqual([net.id, voucher!.id, lump.id, unbilled.id]);
-    expect(await page.locator('.document-list .kpi-value').allTextContents()).toEqual(['총 4건', '630,000원', '330,000원', '2건']);
+    expect(await page.locator('.document-list .kpi-value').allTextContents()).toEqual([
+      '총 4건',
+      '630,000원',
+      '330,000원',
+      '2건',
+    ]);
     await page.getByText('⏳ 계산서 미발행').click();
     expect(await listedOn(page)).toEqual([net.id]);
     await page.click('#qsm-history-list .status-chip');
@@ -295,6 +372,14 @@ describe('the list', () => {
     expect(await listedOn(page)).toEqual([net.id, voucher!.id, lump.id]);
     await page.fill('#qsm-search-input', ' led');
     expect(await listedOn(page)).toEqual([net.id]);
+  });
+
+  test('the client filter offers every client, by revenue', async () => {
+    const jobs = Array.from({ length: 130 }, (_, n) => anEvent({ client_name: `가게 ${n}`, amount: n + 1 }));
+    const page = await openStudio({ events: jobs });
+    await page.focus('#qsm-client-filter');
+    const options = await page.locator('#qsm-client-filter option').allTextContents();
+    expect([options[1], options[130]]).toEqual(['가게 129 (1건)', '가게 0 (1건)']);
   });
 
   test('a selection outlives the filter, prints at its sum, and is settled without touching a voucher', async () => {
