@@ -357,6 +357,7 @@ describe('the list', () => {
   test('tabs, period and search', async () => {
     const page = await openStudio({ events });
     expect(await listedOn(page)).toEqual([net.id, voucher!.id, lump.id, unbilled.id]);
+    await page.waitForSelector('.document-list');
     expect(await page.locator('.document-list .kpi-value').allTextContents()).toEqual([
       '총 4건',
       '630,000원',
