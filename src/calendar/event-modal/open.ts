@@ -3,7 +3,7 @@ import { today } from '../../core/dates';
 import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { getClientDirectoryMap } from '../../ledger/party/directory';
+import { findDirectoryEntry } from '../../ledger/party/directory';
 import { closeModal, observable, showModal } from '../../ui';
 import { canViewEvent } from '../event-rules';
 import { chatPreview } from '../outside-slots';
@@ -17,7 +17,7 @@ export const openedForm = observable<EventForm>(eventDraft.get());
 function missingClientFacts(name: string, fields: readonly ClientField[]): Partial<EventForm> {
   const form = eventDraft.get();
   const empty = fields.filter((field) => !form[field].trim());
-  const entry = name && empty.length ? getClientDirectoryMap().get(name) : undefined;
+  const entry = name && empty.length ? findDirectoryEntry(name) : undefined;
   if (!entry) return {};
   return Object.fromEntries(
     empty.flatMap((field) => (entry[CLIENT_FACTS[field]] ? [[field, entry[CLIENT_FACTS[field]]]] : [])),

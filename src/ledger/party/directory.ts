@@ -81,14 +81,17 @@ function addEvent(entry: ClientDirectoryEntry, event: CalendarEvent): void {
   entry.photoCount += getEventImages(event).length;
 }
 
-function buildDirectory(): ReadonlyMap<string, ClientDirectoryEntry> {
+function buildDirectory(
+  clients = state.clients,
+  events = state.events,
+): ReadonlyMap<string, ClientDirectoryEntry> {
   const directory = new Map<string, ClientDirectoryEntry>();
-  for (const record of state.clients) {
+  for (const record of clients) {
     const name = clientNameOf(record);
     // Of two records with one name, the first is the one that `saveClient` updates.
     if (name && !record.is_deleted && !directory.has(name)) directory.set(name, newEntry(name, record));
   }
-  for (const event of state.events) {
+  for (const event of events) {
     const name = event.client_name?.trim();
     if (!name || event.is_deleted || isGiroBillEvent(event)) continue;
     if (!directory.has(name)) directory.set(name, newEntry(name));
@@ -101,6 +104,13 @@ export const getClientDirectoryMap = command(
   'getClientDirectoryMap',
   derived(['cal_clients', 'cal_events'], buildDirectory),
 );
+
+/** One client's entry, without building the whole directory after a change. */
+export const findDirectoryEntry = (name: string) =>
+  buildDirectory(
+    state.clients.filter((record) => clientNameOf(record) === name),
+    state.events.filter((event) => event.client_name?.trim() === name),
+  ).get(name);
 
 /** One entry of a name field's suggestion list. */
 export interface NameSuggestion {
