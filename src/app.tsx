@@ -15,6 +15,7 @@ import { people } from './people';
 import { quotes } from './quotes';
 import { quoteStudio } from './quotes/studio';
 import { reminders } from './reminders';
+import { reports } from './reports';
 import { startApp } from './shell/start-app';
 import { smartInput } from './smartinput';
 import { statements } from './statements';
@@ -35,6 +36,7 @@ void startApp([
   quoteStudio,
   ledger,
   statements,
+  reports,
   taxMail,
   smartInput,
   widgets,

@@ -21,7 +21,3 @@ export const resolvePreferredQuoteVatModeForClient = slot<VatPreference>(
 /** Opens the OCR studio for the event modal's quote; given a picture, it reads that one at once. */
 export const openOcrReceiptModal =
   slot<(mode: 'event_quote' | 'qsm', picture?: QuoteAttachment) => unknown>('openOcrReceiptModal');
-
-type ShareDocument = (html: string, fileName: string) => unknown;
-export const shareHtmlAsKakaoPdf = slot<ShareDocument>('shareHtmlAsKakaoPdf');
-export const copyHtmlAsKakaoImage = slot<ShareDocument>('copyHtmlAsKakaoImage');

@@ -1,9 +1,11 @@
 /** Builds a quote or transaction statement from a plain request, and shows or shares it. */
 import { command } from '../../core/command';
 import { getClientDirectoryMap } from '../../ledger/party/directory';
+import { copyHtmlAsKakaoImage } from '../../reports/output/share-image';
+import { shareHtmlAsKakaoPdf } from '../../reports/output/share-pdf';
 import { documentHtml, lastDocument, renderDocumentControls, showDocument, shownDocument } from '../../ui';
 import { getQuoteSupplierConfig } from '../profile/config';
-import { copyHtmlAsKakaoImage, resolvePreferredQuoteVatModeForClient, shareHtmlAsKakaoPdf } from '../slots';
+import { resolvePreferredQuoteVatModeForClient } from '../slots';
 import { LiveControls } from './live-controls';
 import { buildQuoteDocument, type PrintableQuoteRequest, pageTitle } from './model';
 import { QuoteSheet } from './sheet';

@@ -23,7 +23,7 @@ import { THEME_OPTIONS } from '../document/themes';
 import { ItemRows } from '../items/item-rows';
 import { QuotePresetBar } from '../presets/preset-bars';
 import { openQuoteSupplierModal } from '../profile/supplier-form';
-import { copyHtmlAsKakaoImage, openOcrReceiptModal, shareHtmlAsKakaoPdf } from '../slots';
+import { openOcrReceiptModal } from '../slots';
 import {
   clearAllQuoteFiles,
   pasteClipboardIntoQuote,
@@ -177,24 +177,20 @@ const Outputs = () => (
     <Button size="sm" title="카카오톡/문자 공유용 견적 안내문 복사" onClick={copyQuoteForKakao}>
       💬 견적 카톡복사
     </Button>
-    {shareHtmlAsKakaoPdf.isFilled && (
-      <Button
-        size="sm"
-        title="현재 견적서를 PDF로 생성하여 카카오톡으로 바로 공유합니다"
-        onClick={() => openQuotePrintPreview('quote', 'kakao_pdf')}
-      >
-        💬 견적 카톡PDF
-      </Button>
-    )}
-    {copyHtmlAsKakaoImage.isFilled && (
-      <Button
-        size="sm"
-        title="현재 견적서를 고화질 이미지로 복사해 카톡방에 Ctrl+V 바로 붙여넣기"
-        onClick={() => openQuotePrintPreview('quote', 'image')}
-      >
-        🖼️ 견적 이미지복사
-      </Button>
-    )}
+    <Button
+      size="sm"
+      title="현재 견적서를 PDF로 생성하여 카카오톡으로 바로 공유합니다"
+      onClick={() => openQuotePrintPreview('quote', 'kakao_pdf')}
+    >
+      💬 견적 카톡PDF
+    </Button>
+    <Button
+      size="sm"
+      title="현재 견적서를 고화질 이미지로 복사해 카톡방에 Ctrl+V 바로 붙여넣기"
+      onClick={() => openQuotePrintPreview('quote', 'image')}
+    >
+      🖼️ 견적 이미지복사
+    </Button>
   </Toolbar>
 );
 

@@ -29,12 +29,7 @@ import {
 import type { ThemeKey } from '../document/themes';
 import { ItemRows } from '../items/item-rows';
 import { QuotePresetButtons } from '../presets/preset-bars';
-import {
-  copyHtmlAsKakaoImage,
-  openOcrReceiptModal,
-  openQuoteItemAutocomplete,
-  shareHtmlAsKakaoPdf,
-} from '../slots';
+import { openOcrReceiptModal, openQuoteItemAutocomplete } from '../slots';
 import { saveQsmToQuoteVault } from '../vault/commands';
 import { findSavedQuote, vaultDataOf } from '../vault/saved-quote';
 import { onQsmClientInput, saveQsmClientToCrm } from './client';
@@ -255,15 +250,15 @@ const Outputs = () => (
     <ActionMenu
       label="📤 파일로 공유"
       items={[
-        shareHtmlAsKakaoPdf.isFilled && {
+        {
           label: '💬 견적 카톡PDF',
           onClick: () => printFromQsmStudio('quote', 'kakao_pdf'),
         },
-        copyHtmlAsKakaoImage.isFilled && {
+        {
           label: '🖼️ 견적 이미지복사',
           onClick: () => printFromQsmStudio('quote', 'image'),
         },
-        shareHtmlAsKakaoPdf.isFilled && {
+        {
           label: '💬 명세서 카톡PDF',
           onClick: () => printFromQsmStudio('statement', 'kakao_pdf'),
         },

@@ -25,7 +25,6 @@ import {
   useObservable,
   useRows,
 } from '../../ui';
-import { copyHtmlAsKakaoImage, shareHtmlAsKakaoPdf } from '../slots';
 import { studioDraft } from '../studio/draft';
 import {
   cycleVaultQuoteStage,
@@ -118,12 +117,12 @@ function Actions({ quote }: { quote: CalendarEvent }) {
       <ActionMenu
         size="sm"
         items={[
-          shareHtmlAsKakaoPdf.isFilled && {
+          {
             label: '💬 카톡PDF',
             title: '이 견적서를 카카오톡 PDF로 바로 공유',
             onClick: () => printSavedVaultQuote(id, 'quote', 'kakao_pdf'),
           },
-          copyHtmlAsKakaoImage.isFilled && {
+          {
             label: '🖼️ 이미지',
             title: '이 견적서를 고화질 이미지로 복사 (카톡 Ctrl+V)',
             onClick: () => printSavedVaultQuote(id, 'quote', 'image'),

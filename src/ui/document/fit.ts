@@ -56,7 +56,7 @@ const fitStyle = ({ sheetWidth, scale, isNarrow, overflows }: Fit) => `
 
 function sheetsOf(doc: Document): Element[] {
   const sheets = [...doc.querySelectorAll(SHEETS)].filter((sheet) => !sheet.parentElement?.closest(SHEETS));
-  return sheets.length ? sheets : [...doc.querySelectorAll('.page-wrap > div')].slice(0, 1);
+  return sheets.length ? sheets : [...doc.querySelectorAll('.page-wrap > div:first-of-type')];
 }
 
 function fitStyleElement(doc: Document): Element {

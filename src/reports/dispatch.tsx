@@ -1,0 +1,76 @@
+/** Sends a report to the viewer, a PDF file or the messenger. */
+import { command } from '../core/command';
+import { showToast } from '../core/toast';
+import { lastDocument, renderDocumentControls, shownDocument } from '../ui';
+import { type ErpPrintContext, hasNothingToReport, type ReportRequest } from './context';
+import { buildErpReportHtmlSmart, prepareReport } from './documents/build';
+import { ReportControls } from './documents/controls';
+import { type Outlet, reportFileName } from './file-names';
+import { collectErpPrintContext, completeOptions, type ErpReportOptions } from './options';
+import { exportErpHtmlToPdf } from './output/pdf';
+import { shareHtmlAsKakaoPdf } from './output/share-pdf';
+import { openInAppPrintableViewer } from './output/viewer';
+
+export const isWorthPrinting = (kind: string, context: ErpPrintContext) =>
+  kind === 'balance_overview' || !hasNothingToReport(context);
+
+/** Builds the report, and records it as the last document. */
+export function recordReport(outlet: Outlet, kind: string, options: ErpReportOptions) {
+  const html = buildErpReportHtmlSmart(kind, options);
+  const title = reportFileName(outlet, kind, collectErpPrintContext(options));
+  lastDocument.set({ html, title });
+  return { html, title };
+}
+
+let shown: { kind: string; request: ReportRequest; html: string } | undefined;
+
+/** Shows a report with its top bar, whose other kinds keep this report's party and period. */
+export function showErpReport(kind: string, options?: ErpReportOptions, title?: string): void {
+  const request = completeOptions(options);
+  const report = prepareReport(request);
+  const html = buildErpReportHtmlSmart(kind, request);
+  shown = { kind, request, html };
+  const onThemeChange = (theme: string) => {
+    request.theme = theme;
+  };
+  const onKindChange = (next: string) => showIfWorthPrinting(next, request);
+  openInAppPrintableViewer(html, title ?? reportFileName('modal', kind, report.context), {
+    onLoad: (page) =>
+      renderDocumentControls(
+        page,
+        <ReportControls {...{ page, kind, report, onThemeChange, onKindChange }} />,
+      ),
+  });
+}
+
+function isRefused(kind: string, request: ReportRequest): boolean {
+  if (isWorthPrinting(kind, collectErpPrintContext(request))) return false;
+  showToast(
+    '선택한 조건/기간에 출력할 거래 내역이 없습니다. 기간을 [전체 자료] 또는 다른 달로 조정해 보세요!',
+    'warn',
+  );
+  return true;
+}
+
+function showIfWorthPrinting(kind: string, request: ReportRequest): void {
+  if (!isRefused(kind, request)) showErpReport(kind, request);
+}
+
+export const isReportShown = () => shown !== undefined && shownDocument.get()?.html === shown.html;
+
+/** After the firm's profile has changed. Another document in the viewer stays. */
+export function rebuildShownReport(): void {
+  if (isReportShown()) showErpReport(shown!.kind, shown!.request, shownDocument.get()?.title);
+}
+
+/** With the print modal's choices. False previews, true saves a PDF. */
+export const generateAndOpenErpReport = command(
+  'generateAndOpenErpReport',
+  async (kind: string = 'ledger_detail', output: boolean | 'kakao_pdf' = false): Promise<void> => {
+    const request = completeOptions();
+    if (isRefused(kind, request)) return;
+    if (!output) return showErpReport(kind, request);
+    const { html, title } = recordReport('modal', kind, request);
+    await (output === 'kakao_pdf' ? shareHtmlAsKakaoPdf(html, title) : exportErpHtmlToPdf(html, title));
+  },
+);

@@ -1,0 +1,83 @@
+/** Every party's balance and every payment book's turnover over a period. */
+import { daysBetween } from '../../core/dates';
+import { creditBook } from '../../ledger/rules/books';
+import { balanceChange } from '../../ledger/rules/chronology';
+import type { EnrichedStatement } from '../../ledger/rules/types';
+import { type ErpPrintContext, paidDirectly } from '../context';
+
+interface PartySums {
+  name: string;
+  carry: number;
+  total: number;
+  paid: number;
+  lastDate: string;
+  oldestOpenDate: string;
+}
+
+export interface PartyBalance extends PartySums {
+  remaining: number;
+  /** Since the oldest open statement of the period. */
+  elapsedDays: number;
+}
+
+export interface BookTotal {
+  name: string;
+  count: number;
+  billed: number;
+  settled: number;
+}
+
+function entryOf<T>(entries: Map<string, T & { name: string }>, name: string, blank: T) {
+  if (!entries.has(name)) entries.set(name, { name, ...blank });
+  return entries.get(name)!;
+}
+
+function addToParty(party: PartySums, row: EnrichedStatement): void {
+  if (row.isSettlementHistory) party.paid += row._chronoDeductAmt;
+  else if (row.voucherType === 'opening_balance') party.carry += balanceChange(row);
+  else {
+    party.total += row.totalAmount;
+    party.paid += paidDirectly(row);
+  }
+  // The rows come in date order.
+  if (row.unpaidAmount > 0) party.oldestOpenDate ||= row.date;
+  party.lastDate = row.date;
+}
+
+function addToBook(book: BookTotal, row: EnrichedStatement): void {
+  book.count++;
+  if (!row.isSettlementHistory) book.billed += row.totalAmount;
+  book.settled += paidDirectly(row);
+}
+
+function close(sums: PartySums, today: string): PartyBalance {
+  const remaining = Math.max(0, sums.carry + sums.total - sums.paid);
+  const elapsedDays =
+    remaining && sums.oldestOpenDate ? Math.max(0, daysBetween(sums.oldestOpenDate, today)) : 0;
+  return { ...sums, carry: Math.max(0, sums.carry), remaining, elapsedDays };
+}
+
+/** Covers the whole side, whatever the context's scope. */
+export function sumUpBalances(context: ErpPrintContext, today: string) {
+  const { rawStartDate, rawEndDate } = context;
+  const parties = new Map<string, PartySums>();
+  const books = new Map<string, BookTotal>();
+  const noSums = { carry: 0, total: 0, paid: 0, lastDate: '', oldestOpenDate: '' };
+  for (const row of context.allModeStatements) {
+    if (row.isZeroMemo) continue;
+    const party = entryOf(parties, row.vendorName || '미지정', noSums);
+    if (row.date && row.date < rawStartDate) party.carry += balanceChange(row);
+    else if (!rawEndDate || row.date <= rawEndDate) {
+      addToParty(party, row);
+      const book = row.ledgerBook || creditBook(context.isSales);
+      addToBook(entryOf(books, book, { count: 0, billed: 0, settled: 0 }), row);
+    }
+  }
+  return {
+    parties: [...parties.values()]
+      .map((sums) => close(sums, today))
+      .filter(({ carry, total, paid, remaining }) => carry || total || paid || remaining)
+      .sort((a, b) => b.remaining - a.remaining || b.total - a.total),
+    books: [...books.values()],
+  };
+}

@@ -1,0 +1,120 @@
+/** From a kind and options to a complete A4 document. */
+import { renderToString } from 'preact-render-to-string';
+import { command } from '../../core/command';
+import { today } from '../../core/dates';
+import { getCurrentUser, state } from '../../core/state';
+import { getClientDirectoryMap } from '../../ledger/party/directory';
+import { getPartyMasterConfig } from '../../ledger/party/master';
+import { asThemeKey } from '../../quotes/document/themes';
+import { getQuoteSupplierConfig } from '../../quotes/profile/config';
+import { generateAutoStampDataUrl } from '../../quotes/profile/seal';
+import { documentHtml } from '../../ui';
+import type { ErpPrintContext } from '../context';
+import { collectErpPrintContext, completeOptions, type ErpReportOptions } from '../options';
+import { balanceOverview } from './balance-sheet';
+import { itemSummary } from './item-sheet';
+import { ledgerDetail, ledgerSimple } from './ledger-sheet';
+import type { PartyDetails, Report, ReportKind } from './report';
+import css from './report.css?inline';
+import { consolidatedStatement, paymentRequest } from './statement-sheet';
+import { taxInvoiceSummary } from './tax-sheet';
+import { reportThemesCss } from './themes';
+
+export const REPORT_KINDS = new Map<string, ReportKind>([
+  ['ledger_detail', ledgerDetail],
+  ['ledger_simple', ledgerSimple],
+  ['consolidated_statement', consolidatedStatement],
+  ['payment_request', paymentRequest],
+  ['item_summary', itemSummary],
+  ['tax_invoice_summary', taxInvoiceSummary],
+  ['balance_overview', balanceOverview],
+]);
+
+export const COMBINED_KIND = 'combined_ledger_statement';
+const COMBINED_PARTS = ['ledger_detail', 'consolidated_statement'];
+
+export const kindOf = (key: string): ReportKind =>
+  REPORT_KINDS.get(key) ?? { ...balanceOverview, prefix: 'RP' };
+
+const NOBODY: PartyDetails = { bizNo: '', contact: '', phone: '', address: '', email: '', bizType: '' };
+
+const firstOf = (...texts: (string | undefined)[]) => texts.map((text) => text?.trim()).find(Boolean) ?? '';
+
+function detailsOf(party: string): PartyDetails {
+  const master = getPartyMasterConfig(party);
+  const entry = getClientDirectoryMap().get(party);
+  return {
+    bizNo: firstOf(master.bizNo, entry?.biz_number),
+    contact: firstOf(master.ceo, master.manager, entry?.manager_name),
+    phone: firstOf(master.phone, master.mobile, entry?.phone),
+    address: firstOf(master.address, entry?.location),
+    email: firstOf(master.email, entry?.email.split('||')[0]),
+    bizType: firstOf([master.bizType, master.bizItem].filter(Boolean).join(' / '), entry?.biz_type),
+  };
+}
+
+function partyTitleOf({ resolvedParty, scope, partyInput, isSales }: ErpPrintContext): string {
+  if (resolvedParty) return resolvedParty;
+  if (scope === 'book' && partyInput) return `[${partyInput}] 결제장부`;
+  return isSales ? '전체 매출처' : '전체 매입처';
+}
+
+/** Reads all that the sheets need, so that they are pure functions of it. */
+export function prepareReport(options?: ErpReportOptions | null): Report {
+  const request = completeOptions(options);
+  const context = collectErpPrintContext(request);
+  const profile = getQuoteSupplierConfig();
+  const company = firstOf(profile.companyName, state.workspaceName, '우리 회사');
+  return {
+    context,
+    theme: asThemeKey(request.theme),
+    showsLogo: request.includeLogo,
+    profile,
+    company,
+    seal: profile.stampDataUrl || generateAutoStampDataUrl(profile.ceoName || company),
+    author: firstOf(profile.authorName, getCurrentUser()?.name, profile.ceoName),
+    partyTitle: partyTitleOf(context),
+    recipient: context.resolvedParty ? detailsOf(context.resolvedParty) : NOBODY,
+    detailsOf,
+    today: today(),
+  };
+}
+
+function sheetOf({ Sheet, prefix }: ReportKind, report: Report) {
+  return <Sheet report={report} number={`${prefix}-${report.context.issueDate.replaceAll('-', '')}`} />;
+}
+
+/** Each further kind begins a new page of the same document. */
+function renderReport(keys: readonly string[], report: Report): string {
+  const [first, ...further] = keys.map(kindOf);
+  if (!first) return '';
+  const html = documentHtml(sheetOf(first, report), {
+    title: first.documentTitle(report),
+    css: css + reportThemesCss(),
+  });
+  const pages = further.map((kind) =>
+    renderToString(<div class="page-wrap next-document">{sheetOf(kind, report)}</div>),
+  );
+  return pages.length ? html.replace(/<\/body><\/html>$/, (end) => pages.join('') + end) : html;
+}
+
+export const buildErpReportHtml = command(
+  'buildErpReportHtml',
+  (kind: string = 'ledger_detail', options?: ErpReportOptions | null) =>
+    renderReport([kind], prepareReport(options)),
+);
+
+export const buildCombinedErpReportHtml = command(
+  'buildCombinedErpReportHtml',
+  (kinds: readonly string[] = COMBINED_PARTS, options?: ErpReportOptions | null) =>
+    renderReport(kinds, prepareReport(options)),
+);
+
+/** Any kind, the combined one included. */
+export const buildErpReportHtmlSmart = command(
+  '_buildErpReportHtmlSmart',
+  (kind: string, options?: ErpReportOptions | null) =>
+    kind === COMBINED_KIND
+      ? buildCombinedErpReportHtml(COMBINED_PARTS, options)
+      : buildErpReportHtml(kind, options),
+);

@@ -1,0 +1,127 @@
+/** The bars above a shown report. They change the sheet in place, so that the user's edits stay. */
+import { formatAmount } from '../../core/money';
+import {
+  Button,
+  Checkbox,
+  closeInAppPrintableViewer,
+  copyWithFeedback,
+  printShownDocument,
+  Select,
+  showAlert,
+  useDraft,
+  viewerActions,
+} from '../../ui';
+import { setErpPrintTheme } from '../options';
+import { downloadCurrentInAppViewerPdf } from '../output/pdf';
+import { COMBINED_KIND, kindOf, REPORT_KINDS } from './build';
+import type { Report } from './report';
+import { taxInvoiceOf } from './tax-sheet';
+import { REPORT_THEMES } from './themes';
+
+interface Props {
+  /** The page in the viewer's frame. */
+  page: Document;
+  kind: string;
+  report: Report;
+  onThemeChange: (theme: string) => void;
+  onKindChange: (kind: string) => void;
+}
+
+const COMBINED_TITLE = '거래원장 + 거래명세표 합본';
+
+function TopBar({ page, kind, report, onThemeChange, onKindChange }: Props) {
+  const switches = useDraft(() => ({
+    theme: report.theme,
+    logo: report.showsLogo,
+    seal: report.context.includeStamp,
+  }));
+  const { theme, logo, seal } = switches.get();
+  const isCombined = kind === COMBINED_KIND;
+  const kinds = [...REPORT_KINDS].map(([value, { label }]) => ({ value, label }));
+  if (isCombined) kinds.push({ value: kind, label: `📑 ${COMBINED_TITLE}` });
+  const themes = Object.entries(REPORT_THEMES).map(([value, { label }]) => ({ value, label }));
+
+  // A combined report has each of these once per sheet.
+  function show(selector: string, isShown: boolean) {
+    for (const element of page.querySelectorAll(selector)) element.toggleAttribute('hidden', !isShown);
+  }
+  function changeErpDocTheme(next: string) {
+    for (const sheet of page.querySelectorAll('.erp-lux-sheet'))
+      sheet.classList.replace(`theme-${switches.get().theme}`, `theme-${next}`);
+    switches.set({ theme: next });
+    setErpPrintTheme(next);
+    onThemeChange(next);
+  }
+  function toggleErpLogoDisplay(isShown: boolean) {
+    switches.set({ logo: isShown });
+    show('#erp-sheet-logo-wrap', isShown);
+  }
+  function toggleErpStampDisplay(isShown: boolean) {
+    switches.set({ seal: isShown });
+    show('#erp-sheet-stamp-img', isShown);
+  }
+
+  return (
+    <div class="viewer-topbar no-print">
+      <div class="viewer-topbar-title">
+        🖨️ {isCombined ? COMBINED_TITLE : kindOf(kind).viewerTitle(report)}
+        <small>(문서 안의 모든 글자·숫자는 클릭하여 바로 수정 후 인쇄·PDF 저장할 수 있습니다)</small>
+      </div>
+      <div class="viewer-controls">
+        <label for="erp-live-kind-sel">
+          📑 양식 전환:
+          <Select id="erp-live-kind-sel" options={kinds} value={kind} onChange={onKindChange} />
+        </label>
+        <label for="erp-live-theme-sel">
+          🎨 양식 테마:
+          <Select id="erp-live-theme-sel" options={themes} value={theme} onChange={changeErpDocTheme} />
+        </label>
+        <Checkbox value={logo} onChange={toggleErpLogoDisplay}>
+          🖼️ 로고
+        </Checkbox>
+        <Checkbox value={seal} onChange={toggleErpStampDisplay}>
+          🔴 도장
+        </Checkbox>
+        <Button onClick={() => viewerActions.editSupplier()}>🏢 로고·도장 설정</Button>
+        <Button onClick={() => downloadCurrentInAppViewerPdf()}>📥 PDF 저장</Button>
+        <Button variant="primary" onClick={printShownDocument}>
+          🖨️ A4 인쇄
+        </Button>
+        <Button onClick={() => closeInAppPrintableViewer()}>✕ 닫기</Button>
+      </div>
+    </div>
+  );
+}
+
+async function copyQuickTxt(text: string, label: string) {
+  if (text && (await copyWithFeedback(text))) await showAlert(`[${label}] 복사되었습니다: ${text}`);
+}
+
+function TaxQuickBar({ report }: { report: Report }) {
+  const { buyer, itemTitle } = taxInvoiceOf(report);
+  const { supplySum } = report.context;
+  const buttons = [
+    { label: '사업자번호', value: buyer.bizNo, text: `🔢 사업자번호: ${buyer.bizNo}` },
+    { label: '상호', value: buyer.name, text: `🏢 상호: ${buyer.name}` },
+    { label: '이메일', value: buyer.email, text: `✉️ 이메일: ${buyer.email}` },
+    { label: '품목요약', value: itemTitle, text: `📦 1줄 품목: ${itemTitle}` },
+    { label: '공급가액', value: String(supplySum), text: `💰 공급가: ${formatAmount(supplySum)}` },
+  ];
+  return (
+    <div class="tax-quick-bar no-print">
+      <b>🏛️ 홈택스 1클릭 복사:</b>
+      {buttons.map(({ label, value, text }) => (
+        <Button key={label} onClick={() => copyQuickTxt(value, label)}>
+          {text}
+        </Button>
+      ))}
+    </div>
+  );
+}
+
+export const ReportControls = (props: Props) => (
+  <>
+    <TopBar {...props} />
+    {props.kind === 'tax_invoice_summary' && <TaxQuickBar report={props.report} />}
+  </>
+);

@@ -1,0 +1,303 @@
+/** What all kinds of report share: header, summary card, tables, totals and footer. */
+import type { ComponentChildren } from 'preact';
+import { formatAmount } from '../../core/money';
+import { cx } from '../../ui';
+import { periodOf, type Report, type SheetProps } from './report';
+import { won } from './texts';
+
+/** Edits stay in the shown document; nothing is written back. */
+export const EDITABLE = { contentEditable: true } as const;
+
+export type Figure = readonly [label: string, value: number | string, tone?: 'paid' | 'due'];
+type MetaLine = readonly [label: string, value: ComponentChildren];
+type Optional<T> = T | false | '';
+
+const present = <T,>(list: readonly Optional<T>[]) => list.filter(Boolean) as T[];
+const figureText = (value: Figure[1]) => (typeof value === 'number' ? won(value) : value);
+
+interface Heading {
+  title: string;
+  badge: string;
+  subtitle: string;
+}
+
+function Header({ report, title, badge, subtitle }: Heading & { report: Report }) {
+  const { profile, company, context } = report;
+  const { address, telFax, email, website, bizNo, ceoName } = profile;
+  const lines = [address, telFax, email && `E-mail. ${email}`, website && `Web. ${website}`, bizNo, ceoName];
+  return (
+    <div class="header-row">
+      <div class="title-block">
+        <div class="title-line">
+          <h1 {...EDITABLE}>{title}</h1>
+          <span class="doc-badge" {...EDITABLE}>
+            {badge}
+          </span>
+        </div>
+        <div class="sub-en" {...EDITABLE}>
+          {subtitle}
+        </div>
+        <div class="title-bar" />
+      </div>
+      <div class="supplier-block">
+        {profile.logoDataUrl && (
+          <div id="erp-sheet-logo-wrap" hidden={!report.showsLogo}>
+            <img src={profile.logoDataUrl} alt="회사 로고" />
+          </div>
+        )}
+        <div class="supplier-company-name" {...EDITABLE}>
+          {company.replace(/\+$/, '')}
+          {company.endsWith('+') && <span class="comp-plus">+</span>}
+        </div>
+        {context.includeStamp &&
+          present(lines).map((line) => (
+            <div key={line} {...EDITABLE}>
+              {line}
+            </div>
+          ))}
+      </div>
+    </div>
+  );
+}
+
+function recipientLines({ context, partyTitle, recipient }: Report): MetaLine[] {
+  const { bizNo, contact, phone, bizType, address } = recipient;
+  const addressee = (
+    <>
+      <b>{partyTitle}</b>
+      {context.resolvedParty && ' 귀하'}
+    </>
+  );
+  return present<MetaLine>([
+    ['거래기간', periodOf(context)],
+    [context.isSales ? '수 신 처' : '거 래 처', addressee],
+    bizNo
+      ? ['사업자번호', contact ? `${bizNo} (대표/담당: ${contact})` : bizNo]
+      : contact && ['담 당 자', contact],
+    phone && ['연 락 처', phone],
+    bizType ? ['업태/종목', bizType] : address && ['주 소', address],
+  ]);
+}
+
+const MetaAndSummary = ({ meta, summary }: { meta: MetaLine[]; summary: Figure[] }) => (
+  <div class="meta-sum-row">
+    <div class="meta-list">
+      {meta.map(([label, value]) => (
+        <div key={label}>
+          <b>{label}</b>
+          <span {...EDITABLE}>{value}</span>
+        </div>
+      ))}
+    </div>
+    <div class="summary-card">
+      {summary.map(([label, value, tone], index) => (
+        <div key={label} class={index ? 'sum-row' : 'sum-head'}>
+          <span {...EDITABLE}>{label}</span>
+          <b class={tone} {...EDITABLE}>
+            {figureText(value)}
+          </b>
+        </div>
+      ))}
+    </div>
+  </div>
+);
+
+export const SectionHeading = ({ children }: { children: string }) => <h2 {...EDITABLE}>{children}</h2>;
+
+interface Closing {
+  noticeTitle: string;
+  notices: string[];
+  signTitle: string;
+  /** The author, unless given. */
+  signedBy?: string;
+  /** The firm's name follows it. */
+  greeting: string;
+}
+
+function Footer({
+  report,
+  noticeTitle,
+  notices,
+  signTitle,
+  signedBy,
+  greeting,
+}: Closing & { report: Report }) {
+  const { profile, context, seal } = report;
+  return (
+    <div class="footer-block">
+      <div class="bottom-grid">
+        <div class="notice-col">
+          <SectionHeading>{noticeTitle}</SectionHeading>
+          <div class="notice-box" {...EDITABLE}>
+            {notices.map((line, index) => (
+              <div key={line}>{`${index + 1}. ${line}`}</div>
+            ))}
+          </div>
+          {context.includeStamp && profile.bankAccount && (
+            <div class="bank-line" {...EDITABLE}>{`입금계좌 : ${profile.bankAccount}`}</div>
+          )}
+        </div>
+        <div class="sign-col">
+          <table class="sign-table">
+            <thead>
+              <tr>
+                <th {...EDITABLE}>{signTitle}</th>
+                <th {...EDITABLE}>확인 / 도장</th>
+              </tr>
+            </thead>
+            <tbody>
+              <tr>
+                <td {...EDITABLE}>{signedBy || report.author}</td>
+                <td>
+                  {seal && (
+                    <img
+                      id="erp-sheet-stamp-img"
+                      class="stamp-img"
+                      src={seal}
+                      alt="직인"
+                      hidden={!context.includeStamp}
+                    />
+                  )}
+                </td>
+              </tr>
+            </tbody>
+          </table>
+        </div>
+      </div>
+      <div class="footer-greeting" {...EDITABLE}>{`${greeting} · ${report.company}`}</div>
+    </div>
+  );
+}
+
+interface FrameProps extends SheetProps {
+  class?: string;
+  heading: Heading;
+  /** After number and date; the recipient's lines, unless given. */
+  meta?: MetaLine[];
+  summary: Optional<Figure>[];
+  closing: Closing;
+  children: ComponentChildren;
+}
+
+export function Frame({
+  report,
+  number,
+  heading,
+  meta = recipientLines(report),
+  summary,
+  closing,
+  ...sheet
+}: FrameProps) {
+  const identity: MetaLine[] = [
+    ['문서번호', number],
+    ['발행일자', report.context.issueDate],
+  ];
+  return (
+    <div id="erp-sheet-root" class={cx('erp-lux-sheet', sheet.class, `theme-${report.theme}`)}>
+      <div>
+        <Header report={report} {...heading} />
+        <MetaAndSummary meta={[...identity, ...meta]} summary={present(summary)} />
+        {sheet.children}
+      </div>
+      <Footer report={report} {...closing} />
+    </div>
+  );
+}
+
+/** A column without a width takes the rest. */
+export type ColumnHead = readonly [text: string, width?: number];
+
+interface TableProps {
+  class?: string;
+  columns: readonly ColumnHead[];
+  foot?: ComponentChildren;
+  children: ComponentChildren;
+}
+
+export const ItemsTable = ({ columns, foot, children, ...table }: TableProps) => (
+  <table class={cx('items-table', table.class)}>
+    <thead>
+      <tr>
+        {columns.map(([text, width]) => (
+          <th key={text} style={width ? { width } : undefined}>
+            {text}
+          </th>
+        ))}
+      </tr>
+    </thead>
+    <tbody>{children}</tbody>
+    {foot && (
+      <tfoot>
+        <tr>{foot}</tr>
+      </tfoot>
+    )}
+  </table>
+);
+
+/** Cells are plain functions: a ledger has tens of thousands of them. */
+export function numberCell(value: number | string, look?: string) {
+  const text = typeof value === 'number' ? formatAmount(value) : value;
+  // Smaller type, where a cut figure would be a wrong one.
+  return (
+    <td class={cx('num', look, text.length > 9 && 'long')} contentEditable>
+      {text}
+    </td>
+  );
+}
+
+export const textCell = (content: ComponentChildren, look?: string) => (
+  <td class={look} contentEditable>
+    {content}
+  </td>
+);
+
+export const specification = (spec: string) => spec && <small>{` [${spec}]`}</small>;
+
+export const WideRow = (props: { class: 'empty-row' | 'notice-row'; span: number; children: string }) => (
+  <tr class={props.class}>
+    <td colSpan={props.span}>{props.children}</td>
+  </tr>
+);
+
+type Amount = readonly [label: string, amount: number];
+
+export const Totals = ({ supply, vat, grand }: Record<'supply' | 'vat' | 'grand', Amount>) => (
+  <div class="bottom-totals-wrap">
+    {[supply, vat].map(([label, amount]) => (
+      <div key={label}>
+        <span>{label}</span>
+        <b {...EDITABLE}>{formatAmount(amount)}</b>
+      </div>
+    ))}
+    <div class="grand-line">
+      <span>{grand[0]}</span>
+      <b {...EDITABLE}>{won(grand[1])}</b>
+    </div>
+  </div>
+);
+
+/** Carry-over plus turnover less payments is the balance. */
+export function Reconciliation({
+  report,
+  ...labels
+}: { report: Report } & Record<'carry' | 'paid' | 'balance', string>) {
+  const { carry, totalSum, paidSum, finalBalance } = report.context;
+  const cells: Figure[] = [
+    [labels.carry, carry.unpaid],
+    ['당기 발생 합계 (VAT포함)', totalSum],
+    [labels.paid, paidSum, 'paid'],
+    [labels.balance, finalBalance],
+  ];
+  return (
+    <div class="recon-strip">
+      {cells.map(([label, value, tone]) => (
+        <div key={label}>
+          <span>{label}</span>
+          <b class={tone} {...EDITABLE}>
+            {figureText(value)}
+          </b>
+        </div>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,257 @@
+/** The period ledger: a row for every item, or a row for every statement. */
+import { formatAmount } from '../../core/money';
+import { isVoucherRow } from '../../ledger/rules/details';
+import { cx } from '../../ui';
+import { type ErpPrintContext, paidDirectly, type ReportRow } from '../context';
+import {
+  type ColumnHead,
+  Frame,
+  ItemsTable,
+  numberCell,
+  Reconciliation,
+  specification,
+  textCell,
+  WideRow,
+} from './frame';
+import { itemLinesOf, partyPrefix, summaryName } from './lines';
+import { periodOf, type ReportKind, type SheetProps, titleWithPeriod } from './report';
+import { amountOrDash, cleanErpPrintItemName, cleanErpPrintNoteText, fmtErpPrintQty } from './texts';
+
+const DETAIL_COLUMNS: ColumnHead[] = [
+  ['거래일자', 66],
+  ['구분', 36],
+  ['품목명 및 적요'],
+  ['수량', 32],
+  ['단가', 66],
+  ['공급가액', 68],
+  ['세액', 58],
+  ['거래합계', 70],
+  ['결제액', 64],
+  ['누적잔액', 74],
+];
+
+const SIMPLE_COLUMNS: ColumnHead[] = [
+  ['거래일자', 78],
+  ['구분', 48],
+  ['품목명 및 적요'],
+  ['공급가액', 80],
+  ['세액', 66],
+  ['거래합계', 84],
+  ['결제액', 80],
+  ['누적잔액', 88],
+];
+
+const tagCell = (text: string, type: string) => (
+  <td class="tag-cell">
+    <span class={`tag type-${type}`}>{text}</span>
+  </td>
+);
+
+function typeCell({ voucherType, isPrepaid }: ReportRow, isSales: boolean) {
+  if (voucherType === 'collection') return tagCell(isPrepaid ? '선입' : '수금', 'settle');
+  if (voucherType === 'payment') return tagCell(isPrepaid ? '선지급' : '지급', 'settle');
+  return isSales ? tagCell('출고', 'out') : tagCell('입고', 'in');
+}
+
+const dashes = (count: number) => Array.from({ length: count }, () => numberCell('-'));
+const blanks = (count: number) => Array.from({ length: count }, () => <td />);
+
+const carryRow = ({ startDate, carry }: ErpPrintContext, isDetailed: boolean) => (
+  <tr class="carry-row">
+    <td class="date">
+      {startDate}
+      <div class="second-line">이전 이월</div>
+    </td>
+    {tagCell('이월', 'carry')}
+    {textCell(`전기이월 기초잔액 (${formatAmount(carry.count)}건 누적)`)}
+    {dashes(isDetailed ? 6 : 4)}
+    {numberCell(carry.unpaid)}
+  </tr>
+);
+
+/** In a period without statements, the customer still learns what the balance is made of. */
+function carriedRows(context: ErpPrintContext, isDetailed: boolean) {
+  const { carry, carryUnpaidRows } = context;
+  let balance = 0;
+  const rows = carryUnpaidRows.map((row) => {
+    balance += row.unpaidAmount;
+    return (
+      <tr key={row.id} class="carried-row">
+        <td class="date">{row.date}</td>
+        {tagCell('이월미수', 'carry')}
+        {textCell(partyPrefix(context, row.vendorName) + summaryName(row, '미수내역'))}
+        {isDetailed && [textCell(row.items.length, 'center'), numberCell('-')]}
+        {numberCell(row.supplyAmount)}
+        {numberCell(row.vatAmount)}
+        {numberCell(row.totalAmount, 'strong')}
+        {numberCell(amountOrDash(row.paidAmount), 'paid')}
+        {numberCell(balance, 'strong carried')}
+      </tr>
+    );
+  });
+  return (
+    <>
+      <WideRow class="notice-row" span={isDetailed ? 10 : 8}>
+        {`📌 당기(${periodOf(context)}) 신규 거래 없음 — 아래는 현재 미수잔액 ₩${formatAmount(carry.unpaid)} 의 상세 미수내역 (${rows.length}건) 입니다.`}
+      </WideRow>
+      {rows}
+    </>
+  );
+}
+
+const memoOf = (row: ReportRow, { includeMemo }: ErpPrintContext) =>
+  includeMemo ? cleanErpPrintNoteText(row.projectMemo) : '';
+
+function statementRow(row: ReportRow, context: ErpPrintContext, isDetailed: boolean) {
+  const isVoucher = isVoucherRow(row);
+  const memo = memoOf(row, context);
+  return (
+    <tr class={cx('voucher-group-start', isVoucher && 'settle-row')}>
+      <td class="date">{row.date}</td>
+      {typeCell(row, context.isSales)}
+      {textCell(
+        <>
+          {partyPrefix(context, row.vendorName) + summaryName(row)}
+          {memo && memo !== cleanErpPrintItemName(row.items[0]?.name) && <small>{` (${memo})`}</small>}
+        </>,
+      )}
+      {isDetailed && dashes(2)}
+      {isVoucher
+        ? dashes(3)
+        : [numberCell(row.supplyAmount), numberCell(row.vatAmount), numberCell(row.totalAmount, 'strong')]}
+      {numberCell(amountOrDash(paidDirectly(row)), 'strong paid')}
+      {numberCell(row._runBal, 'strong')}
+    </tr>
+  );
+}
+
+const noteRow = (text: string) => (
+  <tr class="note-row">
+    {blanks(2)}
+    <td colSpan={8} contentEditable>{`└ ${text}`}</td>
+  </tr>
+);
+
+function itemRows(row: ReportRow, context: ErpPrintContext) {
+  const memo = memoOf(row, context);
+  const paid = paidDirectly(row);
+  const rows = itemLinesOf(row).map((line, index) => {
+    const isFirst = index === 0;
+    const name = (isFirst ? partyPrefix(context, line.party) : '') + (line.name || '-');
+    const spec = line.spec.replace(/원장\s*통합\s*전표/g, '').trim();
+    return [
+      <tr key={index} class={isFirst ? 'voucher-group-start' : undefined}>
+        {isFirst ? (
+          <>
+            <td class="date">{row.date}</td>
+            {typeCell(row, context.isSales)}
+          </>
+        ) : (
+          blanks(2)
+        )}
+        {textCell([name, specification(spec)], isFirst ? 'medium' : undefined)}
+        {textCell(fmtErpPrintQty(line.qty), 'center quantity')}
+        {numberCell(amountOrDash(line.unitPrice))}
+        {numberCell(line.supply)}
+        {numberCell(line.tax)}
+        {isFirst
+          ? [
+              numberCell(row.totalAmount, 'strong'),
+              numberCell(paid || '', 'strong paid'),
+              numberCell(row._runBal, 'strong'),
+            ]
+          : blanks(3)}
+      </tr>,
+      context.includeMemo && line.note && noteRow(line.note),
+    ];
+  });
+  return [rows, memo && noteRow(`메모: ${memo}`)];
+}
+
+function LedgerTable({ context, isDetailed }: { context: ErpPrintContext; isDetailed: boolean }) {
+  const { rows, carry, carryUnpaidRows } = context;
+  const columns = isDetailed ? DETAIL_COLUMNS : SIMPLE_COLUMNS;
+  const foot = (
+    <>
+      <td class="center" colSpan={isDetailed ? 5 : 3}>{`당 기 합 계 (총 ${formatAmount(rows.length)}건)`}</td>
+      {numberCell(context.supplySum)}
+      {numberCell(context.vatSum)}
+      {numberCell(context.totalSum)}
+      {numberCell(context.paidSum, 'paid')}
+      {numberCell(`₩${formatAmount(context.finalBalance)}`, 'grand')}
+    </>
+  );
+  return (
+    <ItemsTable class={isDetailed ? 'ledger-detail-table' : undefined} columns={columns} foot={foot}>
+      {carry.unpaid > 0 && carryRow(context, isDetailed)}
+      {!rows.length && carryUnpaidRows.length > 0 && carriedRows(context, isDetailed)}
+      {rows.map((row) =>
+        isDetailed && !isVoucherRow(row) ? itemRows(row, context) : statementRow(row, context, isDetailed),
+      )}
+      {!rows.length && !carry.unpaid && (
+        <WideRow class="empty-row" span={columns.length}>
+          선택한 기간에 거래 내역이 없습니다.
+        </WideRow>
+      )}
+    </ItemsTable>
+  );
+}
+
+function LedgerSheet({ isDetailed, ...sheet }: SheetProps & { isDetailed: boolean }) {
+  const { context } = sheet.report;
+  const { isSales, carry } = context;
+  const balanceLabel = isSales ? '최종 미수(청구) 잔액' : '최종 미지급 잔액';
+  return (
+    <Frame
+      {...sheet}
+      class={isDetailed ? 'sheet-ledger-detail' : undefined}
+      heading={
+        isDetailed
+          ? { title: '기간별 거래원장', badge: '상세내역', subtitle: 'STATEMENT OF ACCOUNT' }
+          : { title: '거래처 원장 보고서', badge: '요약본', subtitle: 'ACCOUNT LEDGER SUMMARY' }
+      }
+      summary={[
+        [balanceLabel, context.finalBalance],
+        carry.unpaid > 0 && ['전기이월 기초잔액', carry.unpaid],
+        ['당기 발생 합계 (VAT 포함)', context.totalSum],
+        [isSales ? '당기 수금(입금) 합계' : '당기 지급(출금) 합계', context.paidSum, 'paid'],
+      ]}
+      closing={{
+        noticeTitle: '거래원장 확인 및 입금 안내',
+        notices: [
+          `본 원장은 ${periodOf(context)} 기간의 거래 및 입출금 내역입니다.`,
+          '누락되거나 상이한 내역이 있으시면 상단 연락처로 말씀 부탁드립니다.',
+          isSales
+            ? '미수 잔액은 아래 계좌로 입금해 주시면 확인 후 정산 반영됩니다.'
+            : '항상 원활한 자재 공급과 협력에 깊이 감사드립니다.',
+        ],
+        signTitle: '담당 / 작성자',
+        greeting: '귀사의 무궁한 발전을 기원합니다.',
+      }}
+    >
+      <LedgerTable context={context} isDetailed={isDetailed} />
+      <Reconciliation
+        report={sheet.report}
+        carry="전기이월 잔액"
+        paid={isSales ? '당기 수금·입금액' : '당기 지급·출금액'}
+        balance={balanceLabel}
+      />
+    </Frame>
+  );
+}
+
+export const ledgerDetail: ReportKind = {
+  prefix: 'LD',
+  label: '📄 기간별 거래원장 (상세)',
+  viewerTitle: () => '기간별 거래원장 (상세)',
+  documentTitle: titleWithPeriod('기간별거래원장'),
+  Sheet: (props) => <LedgerSheet {...props} isDetailed />,
+};
+
+export const ledgerSimple: ReportKind = {
+  prefix: 'LS',
+  label: '📋 거래처 장부 인쇄 (요약)',
+  viewerTitle: () => '거래처 원장 보고서 (요약)',
+  documentTitle: titleWithPeriod('거래처원장요약'),
+  Sheet: (props) => <LedgerSheet {...props} isDetailed={false} />,
+};

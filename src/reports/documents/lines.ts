@@ -1,0 +1,140 @@
+/** The item lines of statements, as the reports list and group them. */
+import { splitVat } from '../../core/money';
+import type { QuoteItem } from '../../core/types';
+import { fromTotal, sumOf, toNumber } from '../../ledger/rules/amounts';
+import { isVoucherRow } from '../../ledger/rules/details';
+import type { EnrichedStatement } from '../../ledger/rules/types';
+import type { ErpPrintContext } from '../context';
+import { andOthers, cleanErpPrintItemName, cleanErpPrintNoteText } from './texts';
+
+export interface ItemLine {
+  date: string;
+  party: string;
+  name: string;
+  spec: string;
+  qty: number;
+  unitPrice: number;
+  supply: number;
+  tax: number;
+  note: string;
+}
+
+/** More sub-items than this, and each carried statement stays one line. */
+const MOST_EXPANDED_ITEMS = 40;
+
+const quantityOf = (item: QuoteItem) => toNumber(item.qty) || 1;
+const priceOf = (item: QuoteItem) => Math.round(quantityOf(item) * toNumber(item.unitPrice));
+
+/** A job's quote lines carry no booked amounts. When they add up to its total, the VAT is inside them. */
+const hasGrossPrices = (row: EnrichedStatement) =>
+  !row.isNoVat &&
+  row.items.every((item) => item.supply == null) &&
+  sumOf(row.items, priceOf) === row.totalAmount;
+
+function amountsOf(row: EnrichedStatement): { supply: number; tax: number }[] {
+  if (hasGrossPrices(row)) {
+    const supplies = row.items.map((item) => splitVat(priceOf(item)).supply);
+    // The dearest line takes the rounding difference, so that the lines lead to the statement's figures.
+    supplies[supplies.indexOf(Math.max(...supplies))]! += row.supplyAmount - sumOf(supplies, Number);
+    return supplies.map((supply, index) => ({ supply, tax: priceOf(row.items[index]!) - supply }));
+  }
+  return row.items.map((item) => {
+    const supply = toNumber(item.supply ?? priceOf(item));
+    return { supply, tax: row.isNoVat ? 0 : toNumber(item.tax ?? Math.round(supply / 10)) };
+  });
+}
+
+export function itemLinesOf(row: EnrichedStatement, nameOfNameless = row.title): ItemLine[] {
+  const amounts = amountsOf(row);
+  return row.items.map((item, index) => ({
+    date: row.date,
+    party: row.vendorName,
+    name: cleanErpPrintItemName(item.name || nameOfNameless),
+    spec: String(item.spec ?? '')
+      .trim()
+      .replace(/^1 ?식$/, ''),
+    qty: quantityOf(item),
+    unitPrice: toNumber(item.unitPrice),
+    ...amounts[index]!,
+    note: cleanErpPrintNoteText(item.note),
+  }));
+}
+
+export const withoutVouchers = (rows: readonly EnrichedStatement[]) =>
+  rows.filter((row) => !isVoucherRow(row));
+
+export const summaryName = (row: EnrichedStatement, fallback = '') =>
+  andOthers(
+    cleanErpPrintItemName(row.items[0]?.name || row.projectMemo || row.title || fallback),
+    row.items.length,
+  );
+
+export const partyPrefix = (context: ErpPrintContext, party: string) =>
+  context.resolvedParty ? '' : `[${party}] `;
+
+const withNote = (lines: ItemLine[], note: string) =>
+  lines.map((line) => (line.note ? line : { ...line, note }));
+
+function carriedLines(row: EnrichedStatement, isExpanded: boolean): ItemLine[] {
+  const isPartlyPaid = row.unpaidAmount < row.totalAmount;
+  if (isExpanded && !isPartlyPaid) return withNote(itemLinesOf(row), '이월미수');
+  const { supply, vat } = isPartlyPaid
+    ? fromTotal(row.unpaidAmount, row.isNoVat ? 'no_vat' : 'vat_10')
+    : { supply: row.supplyAmount, vat: row.vatAmount };
+  const name = summaryName(row, '미수내역');
+  const note = isPartlyPaid ? '일부결제·잔액' : '이월미수';
+  return [
+    {
+      date: row.date,
+      party: row.vendorName,
+      name,
+      spec: '',
+      qty: row.items.length,
+      unitPrice: 0,
+      supply,
+      tax: vat,
+      note,
+    },
+  ];
+}
+
+/** The period's items; in a period without any, what is still open from before it. */
+export function billedLines({ rows, carryUnpaidRows, includeMemo }: ErpPrintContext) {
+  const lines = withoutVouchers(rows).flatMap((row) =>
+    withNote(itemLinesOf(row), includeMemo ? cleanErpPrintNoteText(row.projectMemo) : ''),
+  );
+  if (lines.length || !carryUnpaidRows.length) return { lines, isCarried: false };
+  const isExpanded = sumOf(carryUnpaidRows, (row) => row.items.length) <= MOST_EXPANDED_ITEMS;
+  return { lines: carryUnpaidRows.flatMap((row) => carriedLines(row, isExpanded)), isCarried: true };
+}
+
+export const taxLines = ({ rows }: ErpPrintContext) =>
+  withoutVouchers(rows).flatMap((row) => itemLinesOf(row));
+
+export interface ItemGroup {
+  name: string;
+  spec: string;
+  count: number;
+  qty: number;
+  supply: number;
+  tax: number;
+  total: number;
+}
+
+/** By name and specification, the largest total first. */
+export function groupItems({ rows }: ErpPrintContext): ItemGroup[] {
+  const groups = new Map<string, ItemGroup>();
+  for (const line of withoutVouchers(rows).flatMap((row) => itemLinesOf(row, ''))) {
+    const name = line.name || '품목';
+    const spec = line.spec || '1식';
+    const key = `${name}\n${spec}`;
+    const group = groups.get(key) ?? { name, spec, count: 0, qty: 0, supply: 0, tax: 0, total: 0 };
+    groups.set(key, group);
+    group.count++;
+    group.qty += line.qty;
+    group.supply += line.supply;
+    group.tax += line.tax;
+    group.total += line.supply + line.tax;
+  }
+  return [...groups.values()].sort((a, b) => b.total - a.total);
+}

@@ -1,0 +1,43 @@
+/** What a sheet is a function of, and what each kind of sheet supplies. */
+import type { ComponentType } from 'preact';
+import type { SupplierConfig } from '../../quotes/profile/config';
+import type { ErpPrintContext } from '../context';
+
+export type PartyDetails = Record<'bizNo' | 'contact' | 'phone' | 'address' | 'email' | 'bizType', string>;
+
+export interface Report {
+  context: ErpPrintContext;
+  theme: string;
+  showsLogo: boolean;
+  profile: SupplierConfig;
+  company: string;
+  seal: string;
+  author: string;
+  partyTitle: string;
+  /** All empty when the report covers several parties. */
+  recipient: PartyDetails;
+  detailsOf: (party: string) => PartyDetails;
+  today: string;
+}
+
+export interface SheetProps {
+  report: Report;
+  number: string;
+}
+
+export interface ReportKind {
+  /** Of the document number. */
+  prefix: string;
+  /** In the top bar's selector. */
+  label: string;
+  viewerTitle: (report: Report) => string;
+  documentTitle: (report: Report) => string;
+  Sheet: ComponentType<SheetProps>;
+}
+
+export const titleWithPeriod =
+  (name: string) =>
+  ({ partyTitle, context }: Report) =>
+    [name, partyTitle, context.startDate, context.endDate].join('_');
+
+export const periodOf = ({ startDate, endDate }: ErpPrintContext) => `${startDate} ~ ${endDate}`;

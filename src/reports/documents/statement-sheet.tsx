@@ -1,0 +1,196 @@
+/** A period's items as one transaction statement, or as a request for payment. */
+import { formatAmount } from '../../core/money';
+import type { ErpPrintContext } from '../context';
+import {
+  type ColumnHead,
+  Frame,
+  ItemsTable,
+  numberCell,
+  Reconciliation,
+  specification,
+  Totals,
+  textCell,
+  WideRow,
+} from './frame';
+import { billedLines, type ItemLine, partyPrefix } from './lines';
+import { periodOf, type Report, type ReportKind, type SheetProps, titleWithPeriod } from './report';
+import { amountOrDash, fmtErpPrintQty } from './texts';
+
+const COLUMNS: ColumnHead[] = [
+  ['No.', 36],
+  ['거래일자', 82],
+  ['품목명 및 규격'],
+  ['수량', 52],
+  ['단가', 86],
+  ['공급가액', 92],
+  ['세액', 74],
+  ['비고', 92],
+];
+
+/** Like a printed form. */
+const FEWEST_ROWS = 6;
+
+/** The cells after the name, which the tax-invoice statement shares. */
+export const amountCells = (line: ItemLine) => [
+  textCell(fmtErpPrintQty(line.qty), 'center'),
+  numberCell(amountOrDash(line.unitPrice)),
+  numberCell(line.supply, 'medium'),
+  numberCell(line.tax),
+  textCell(line.note, 'center note'),
+];
+
+const blankCells = (count: number) => Array.from({ length: count }, () => textCell(''));
+
+function OnlyRow({ context: { carry } }: { context: ErpPrintContext }) {
+  if (!carry.unpaid) {
+    return (
+      <tr>
+        <td class="index">1</td>
+        <td />
+        {textCell('해당 기간 내 품목 내역이 없습니다.')}
+        {blankCells(5)}
+      </tr>
+    );
+  }
+  return (
+    <tr>
+      <td class="index">1</td>
+      <td class="date">전기이월</td>
+      {textCell(
+        `전기이월 미수잔액 (이전 기간 누적 ${carry.count}건 — 당기 신규 거래 없음)`,
+        'strong carried',
+      )}
+      {textCell(carry.count || 1, 'center')}
+      <td />
+      {numberCell(carry.unpaid, 'strong carried')}
+      {numberCell(0)}
+      {textCell('이월미수', 'center note')}
+    </tr>
+  );
+}
+
+interface BodyProps extends ReturnType<typeof billedLines> {
+  report: Report;
+  grand: readonly [label: string, amount: number];
+}
+
+function Body({ report, lines, isCarried, grand }: BodyProps) {
+  const { context } = report;
+  return (
+    <>
+      <ItemsTable columns={COLUMNS}>
+        {isCarried && (
+          <WideRow class="notice-row" span={COLUMNS.length}>
+            {`📌 당기(${periodOf(context)}) 신규 거래 없음 — 현재 미수잔액 ₩${formatAmount(context.carry.unpaid)} 의 상세 미수내역 (${context.carryUnpaidRows.length}건)`}
+          </WideRow>
+        )}
+        {lines.map((line, index) => (
+          <tr key={index}>
+            <td class="index">{index + 1}</td>
+            <td class="date">{line.date}</td>
+            {textCell([partyPrefix(context, line.party) + line.name, specification(line.spec)])}
+            {amountCells(line)}
+          </tr>
+        ))}
+        {!lines.length && <OnlyRow context={context} />}
+        {Array.from({ length: FEWEST_ROWS - (lines.length || 1) }, (_, index) => (
+          <tr key={index} class="blank-row">
+            {blankCells(COLUMNS.length)}
+          </tr>
+        ))}
+      </ItemsTable>
+      <Totals
+        supply={['공 급 가 액 (VAT 별도)', context.supplySum]}
+        vat={['부 가 세 (세액)', context.vatSum]}
+        grand={grand}
+      />
+      <Reconciliation
+        report={report}
+        carry="전기이월 미수잔액"
+        paid="당기 입금 / 결제액"
+        balance="최종 청구(미수) 잔액"
+      />
+    </>
+  );
+}
+
+function ConsolidatedStatement(sheet: SheetProps) {
+  const { context, recipient } = sheet.report;
+  const { totalSum, finalBalance } = context;
+  const billed = billedLines(context);
+  return (
+    <Frame
+      {...sheet}
+      heading={{
+        title: '거래명세표',
+        badge: '기간합산',
+        subtitle: 'T R A N S A C T I O N   S T A T E M E N T',
+      }}
+      summary={[
+        ['합계금액 (VAT 포함)', totalSum],
+        ['공급가액 (VAT 별도)', context.supplySum],
+        ['부 가 세 (10%)', context.vatSum],
+        finalBalance > 0 && finalBalance !== totalSum && ['현재 미정산 잔액 (이월포함)', finalBalance, 'due'],
+      ]}
+      closing={{
+        noticeTitle: '거래 안내사항',
+        notices: [
+          `상기 품목(총 ${billed.lines.length}건)을 정히 납품·시공하였음을 명세합니다.`,
+          '품목 및 수량·금액에 이상이 있을 경우 상단 연락처로 문의 부탁드립니다.',
+          '대금은 아래 지정 입금계좌로 송금 부탁드립니다.',
+        ],
+        signTitle: '인수 / 담당자',
+        signedBy: recipient.contact,
+        greeting: '위와 같이 정히 거래(납품·시공)하였음을 명세합니다.',
+      }}
+    >
+      <Body report={sheet.report} {...billed} grand={['당 기 합 계 금 액 (VAT 포함)', totalSum]} />
+    </Frame>
+  );
+}
+
+function PaymentRequest(sheet: SheetProps) {
+  const { context } = sheet.report;
+  const billed = billedLines(context);
+  const requested = context.includeCarry ? context.finalBalance : context.totalSum;
+  return (
+    <Frame
+      {...sheet}
+      heading={{ title: '청구서', badge: '대금청구', subtitle: 'P A Y M E N T   R E Q U E S T' }}
+      summary={[
+        ['최종 청구금액 (VAT 포함)', requested],
+        context.carry.unpaid > 0 && ['전기이월 미수잔액', context.carry.unpaid],
+        ['당기 청구 합계 (공급가+세액)', context.totalSum],
+        ['당기 기입금 차감액', context.paidSum, 'paid'],
+      ]}
+      closing={{
+        noticeTitle: '대금 청구 및 입금 안내',
+        notices: [
+          `상기 금액(총 ${billed.lines.length}품목)을 정히 청구하오니 확인 후 아래 계좌로 입금 부탁드립니다.`,
+          '세금계산서 발행 및 내역 관련 문의사항은 상단 연락처로 연락 주시기 바랍니다.',
+          '늘 믿고 맡겨주셔서 진심으로 감사드립니다.',
+        ],
+        signTitle: '작성 / 청구담당',
+        greeting: '위 금액을 정히 청구합니다. 귀사의 무궁한 발전을 기원합니다.',
+      }}
+    >
+      <Body report={sheet.report} {...billed} grand={['청 구 합 계 금 액 (VAT 포함)', requested]} />
+    </Frame>
+  );
+}
+
+export const consolidatedStatement: ReportKind = {
+  prefix: 'TS',
+  label: '🧾 합산 거래명세표',
+  viewerTitle: () => '거래명세표 (기간합산)',
+  documentTitle: titleWithPeriod('합산거래명세표'),
+  Sheet: ConsolidatedStatement,
+};
+
+export const paymentRequest: ReportKind = {
+  prefix: 'PR',
+  label: '💳 공식 대금 청구서',
+  viewerTitle: () => '청구서 (대금청구)',
+  documentTitle: titleWithPeriod('청구서'),
+  Sheet: PaymentRequest,
+};

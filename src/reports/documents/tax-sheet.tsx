@@ -1,0 +1,130 @@
+/** A period's items, ready to be entered as one electronic tax invoice. */
+import { type ColumnHead, EDITABLE, Frame, ItemsTable, Totals, textCell, WideRow } from './frame';
+import { taxLines } from './lines';
+import { periodOf, type Report, type ReportKind, type SheetProps } from './report';
+import { amountCells } from './statement-sheet';
+import { andOthers } from './texts';
+
+const COLUMNS: ColumnHead[] = [
+  ['No.', 36],
+  ['월/일', 58],
+  ['품목명'],
+  ['규격', 68],
+  ['수량', 50],
+  ['단가', 82],
+  ['공급가액', 90],
+  ['세액', 74],
+  ['비고', 86],
+];
+
+type BusinessSide = Record<'bizNo' | 'name' | 'contact' | 'email' | 'address', string>;
+
+const withDashes = (side: BusinessSide) =>
+  Object.fromEntries(Object.entries(side).map(([key, value]) => [key, value || '-'])) as BusinessSide;
+
+export function taxInvoiceOf({ context, profile, company, partyTitle, recipient }: Report) {
+  const { bizNo, ceoName, email, address } = profile;
+  const firm = withDashes({ bizNo, name: company, contact: ceoName, email, address });
+  const party = withDashes({ ...recipient, name: partyTitle });
+  const lines = taxLines(context);
+  return {
+    supplier: context.isSales ? firm : party,
+    buyer: context.isSales ? party : firm,
+    lines,
+    itemTitle: andOthers(lines[0]?.name ?? '간판제작 및 시공', lines.length),
+  };
+}
+
+const PartyCard = ({
+  title,
+  emailLabel,
+  side,
+}: {
+  title: string;
+  emailLabel: string;
+  side: BusinessSide;
+}) => (
+  <div class="party-card">
+    <h3>{title}</h3>
+    <div {...EDITABLE}>
+      <b>등록번호:</b> {side.bizNo}
+    </div>
+    <div {...EDITABLE}>
+      <b>상호(법인명):</b> {side.name} | <b>성명:</b> {side.contact}
+    </div>
+    <div {...EDITABLE}>
+      <b>사업장주소:</b> {side.address}
+    </div>
+    <div {...EDITABLE}>
+      <b>{emailLabel}</b> {side.email}
+    </div>
+  </div>
+);
+
+function TaxSheet(sheet: SheetProps) {
+  const { context } = sheet.report;
+  const { supplySum, vatSum, totalSum } = context;
+  const { supplier, buyer, lines, itemTitle } = taxInvoiceOf(sheet.report);
+  return (
+    <Frame
+      {...sheet}
+      heading={{
+        title: '세금계산서 명세표',
+        badge: context.isSales ? '매출합산' : '매입확인',
+        subtitle: 'T A X   I N V O I C E   S U M M A R Y',
+      }}
+      summary={[
+        ['총 합계금액 (공급가+세액)', totalSum],
+        ['공급가액 합계', supplySum],
+        ['부 가 세 (세액) 합계', vatSum],
+        ['작성연월일 (발행일)', context.issueDate],
+      ]}
+      closing={{
+        noticeTitle: '전자세금계산서 발행 안내',
+        notices: [
+          '본 명세표는 월합계(기간합산) 전자세금계산서 발행을 위한 세부 품목 내역서입니다.',
+          '사업자등록번호 및 수신 이메일 주소를 확인해 주시기 바랍니다.',
+        ],
+        signTitle: '세무 / 발행담당',
+        greeting: '전자세금계산서 합산 발행 명세표',
+      }}
+    >
+      <div class="party-dual-grid">
+        <PartyCard title="[공급자 사업자 정보]" emailLabel="이메일:" side={supplier} />
+        <PartyCard title="[공급받는자 사업자 정보]" emailLabel="세금계산서 이메일:" side={buyer} />
+      </div>
+      <div class="summary-banner" {...EDITABLE}>
+        {`📌 홈택스 전자세금계산서 1줄 요약 품목명: ${itemTitle} \u00a0(대상기간: ${periodOf(context)})`}
+      </div>
+      <ItemsTable class="many-columns" columns={COLUMNS}>
+        {lines.map((line, index) => (
+          <tr key={index}>
+            <td class="index">{index + 1}</td>
+            <td class="date">{line.date.slice(5)}</td>
+            {textCell(line.name, 'medium')}
+            {textCell(line.spec, 'center note')}
+            {amountCells(line)}
+          </tr>
+        ))}
+        {!lines.length && (
+          <WideRow class="empty-row" span={COLUMNS.length}>
+            세금계산서 발행 대상 품목이 없습니다.
+          </WideRow>
+        )}
+      </ItemsTable>
+      <Totals
+        supply={['공 급 가 액 합 계', supplySum]}
+        vat={['세 액 (부가세) 합 계', vatSum]}
+        grand={['총 합 계 금 액', totalSum]}
+      />
+    </Frame>
+  );
+}
+
+export const taxInvoiceSummary: ReportKind = {
+  prefix: 'TX',
+  label: '🏛️ 합산 세금계산서 명세표',
+  viewerTitle: () => '합산 전자세금계산서 발행 명세표',
+  documentTitle: ({ partyTitle, context }) => `합산세금계산서명세표_${partyTitle}_${context.issueDate}`,
+  Sheet: TaxSheet,
+};

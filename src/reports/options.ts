@@ -1,0 +1,72 @@
+/** The print modal's choices, which also stand in for whatever a caller's options leave out. */
+import { command } from '../core/command';
+import { today } from '../core/dates';
+import { readLocal, writeLocal } from '../core/local-storage';
+import { buildAllEnrichedPsmStatements } from '../ledger/rules/ledgers';
+import { ledgerView } from '../ledger/view-state';
+import { getQuoteSupplierConfig } from '../quotes/profile/config';
+import { createDraft } from '../ui';
+import { buildPrintContext, type ErpPrintContext, type ReportRequest, type ReportScope } from './context';
+
+/** A field that is left out is the modal's; one that is empty means "open" or "no party". */
+export type ErpReportOptions = Partial<ReportRequest>;
+
+const THEME_KEY = 'erp_print_theme';
+
+export const printForm = createDraft({
+  /** Undefined until the modal has been opened: the statement manager's selection counts then. */
+  scope: undefined as ReportScope | undefined,
+  party: undefined as string | undefined,
+  startDate: '',
+  endDate: '',
+  /** Empty for today, whichever day that is. */
+  issueDate: '',
+  includeCarry: true,
+  includeMemo: true,
+  includeLogo: true,
+  includeStamp: true,
+  /** Empty until one is chosen. */
+  theme: '',
+  preset: '',
+});
+
+export const getSavedErpPrintTheme = command(
+  'getSavedErpPrintTheme',
+  () => readLocal(THEME_KEY) || getQuoteSupplierConfig().defaultTheme || 'orange',
+);
+
+export const setErpPrintTheme = command('setErpPrintTheme', (key: string = '') => {
+  const theme = key.trim() || 'orange';
+  writeLocal(THEME_KEY, theme);
+  printForm.set({ theme });
+});
+
+export function completeOptions(options?: ErpReportOptions | null): ReportRequest {
+  const given = options ?? {};
+  const form = printForm.get();
+  const view = ledgerView.get();
+  const flag = (key: Extract<keyof typeof form, `include${string}`>) => Boolean(given[key] ?? form[key]);
+  return {
+    mode: given.mode || view.psmActiveLedgerMode,
+    scope: given.scope || form.scope || (view.psmSelectedVendor ? 'vendor' : 'all'),
+    party: (given.party ?? form.party ?? view.psmSelectedVendor).trim(),
+    selectedIds: given.selectedIds ?? view.psmSelectedStatementIds,
+    startDate: (given.startDate ?? form.startDate).trim(),
+    endDate: (given.endDate ?? form.endDate).trim(),
+    issueDate: (given.issueDate || form.issueDate || today()).trim(),
+    includeCarry: flag('includeCarry'),
+    includeMemo: flag('includeMemo'),
+    includeStamp: flag('includeStamp'),
+    includeLogo: flag('includeLogo'),
+    unpaidOnly: Boolean(given.unpaidOnly),
+    theme: given.theme || form.theme || getSavedErpPrintTheme(),
+  };
+}
+
+export const collectErpPrintContext = command(
+  'collectErpPrintContext',
+  (options?: ErpReportOptions | null): ErpPrintContext => {
+    const request = completeOptions(options);
+    return buildPrintContext(request, buildAllEnrichedPsmStatements(request.mode === 'sales'));
+  },
+);
