@@ -10,7 +10,6 @@ export const quickCopyPsmImage = slot<() => unknown>('quickCopyPsmImage');
 export const sharePsmMonthDirect =
   slot<(ym: string, as: 'kakao_pdf' | 'image', click: Event) => unknown>('sharePsmMonthDirect');
 
-export const openPsmHometaxExcelModal = slot<() => unknown>('openPsmHometaxExcelModal');
 export const openPsmBatchEmailModal = slot<() => unknown>('openPsmBatchEmailModal');
 
 export const openUnpaidKakaoReminderModal = slot<(party: string) => unknown>('openUnpaidKakaoReminderModal');

@@ -1,6 +1,7 @@
 /** The manager's rarer actions, most of which lead to other features. */
 import { quickDailyBackupNow } from '../../backups/save';
 import { openClientHistory, openGiroBills, openSettlement } from '../../calendar/outside-slots';
+import { openPsmHometaxExcelModal } from '../../taxmail/hometax/commands';
 import { closeModal, type MenuItem } from '../../ui';
 import { openOcrReceiptForSelectedVendor } from '../documents';
 import {
@@ -8,7 +9,6 @@ import {
   openErpPrintModal,
   openOcrForLedger,
   openPsmBatchEmailModal,
-  openPsmHometaxExcelModal,
   quickCopyPsmImage,
   quickSharePsmKakaoPdf,
 } from '../outside-slots';
@@ -38,7 +38,11 @@ export const exportItems = (isParty: boolean) => [
   offer(exportVendorPurchaseStatementsCsv, '📊 엑셀(CSV) 저장', {
     title: '현재 조회된 거래 내역을 엑셀(CSV) 파일로 저장',
   }),
-  offer(openPsmHometaxExcelModal, '🏛️ 홈택스 엑셀(월별)'),
+  {
+    label: '🏛️ 홈택스 엑셀(월별)',
+    title: '월별·거래처별·선택전표 국세청 홈택스 일괄발급용 엑셀(.xls) 생성',
+    onClick: () => openPsmHometaxExcelModal(),
+  },
   offer(openPsmBatchEmailModal, '📧 메일 일괄발송', {
     title: `선택한 ${isParty ? '' : '여러 '}거래처에 거래명세표·원장 PDF를 네이버 메일로 일괄 발송`,
   }),

@@ -5,7 +5,7 @@ import { buildRowsMatrix, type HometaxExportRow, type InvoiceSupplier } from './
 import { XF } from './styles';
 
 /** The portal takes this many invoices per upload. The user is warned; every row is written. */
-const PORTAL_ROW_LIMIT = 100;
+export const PORTAL_ROW_LIMIT = 100;
 const TITLE_HEIGHT = 360;
 const HEADER_HEIGHT = 620;
 

@@ -1,0 +1,2 @@
+/** Each run of the characters that Windows refuses in a file name becomes one underscore. */
+export const safeFileName = (name: string) => name.replace(/[\\/:*?"<>|]+/g, '_');

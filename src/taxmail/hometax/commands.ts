@@ -1,0 +1,114 @@
+/** Opening the tax-invoice export, and its two ways out: the workbook and the clipboard. */
+import { command } from '../../core/command';
+import { safeFileName } from '../../core/file-names';
+import { requireFinance } from '../../core/rights';
+import { changeRows, findRow } from '../../core/rows';
+import { showToast, type ToastKind } from '../../core/toast';
+import type { Ledger } from '../../ledger/rules/ledgers';
+import { getQuoteSupplierConfig } from '../../quotes/profile/config';
+import { clearPsmCheckedSelection } from '../../statements/ticks';
+import { closeModal, copyTextSafe, showModal } from '../../ui';
+import { WorkbookTooLargeError } from '../workbook/biff8';
+import { buildRowsMatrix } from '../workbook/invoice-rows';
+import { downloadBiff8Xls, exportWarnings } from '../workbook/upload-workbook';
+import { buildInvoices } from './invoices';
+import { baseStatements, exportChoice, resetExportChoice, tickedVendors, vendorCatalog } from './selection';
+
+export const HOMETAX_MODAL = 'psm-hometax-excel-modal';
+
+export const openPsmHometaxExcelModal = command('openPsmHometaxExcelModal', (): void => {
+  if (!requireFinance('홈택스 세금계산서 엑셀 생성', openPsmHometaxExcelModal)) return;
+  resetExportChoice();
+  showModal(HOMETAX_MODAL);
+});
+
+function fileNameOf(statementCount: number): string {
+  const { scope, month, onlyUnpaid, groupByVendor } = exportChoice.get();
+  const catalog = vendorCatalog();
+  const names = tickedVendors(catalog);
+  const period = { all: '전체기간', month, selected: `선택${statementCount}건`, current: '조회전체' }[scope];
+  const several =
+    names.length < catalog.length ? `${names[0]}외${names.length - 1}곳` : `전체${names.length}곳`;
+  const parties = names.length === 1 ? names[0] : several;
+  return safeFileName(
+    `홈택스_세금계산서_${period}${onlyUnpaid ? '_미수' : ''}_${parties}_${groupByVendor ? '월합산' : '건별'}.xls`,
+  );
+}
+
+function collectPsmHometaxPayload() {
+  const choice = exportChoice.get();
+  const statements = baseStatements().filter(({ vendorName }) => choice.ticked.has(vendorName));
+  if (statements.length) {
+    return {
+      statements,
+      exportRows: buildInvoices(statements, choice),
+      supplier: getQuoteSupplierConfig(),
+      fileName: fileNameOf(statements.length),
+    };
+  }
+  showToast(
+    choice.ticked.size
+      ? '선택한 거래처/조건에 해당하는 매출·거래 전표가 없습니다. 다른 월이나 거래처를 선택해 주세요!'
+      : '내보낼 거래처를 1곳 이상 체크해 주세요!',
+    'warn',
+  );
+  return undefined;
+}
+
+/** How many were marked. The store reports a failure itself. */
+async function markHometaxExportedStmtsIssued(statements: Ledger): Promise<number> {
+  const ids = statements.flatMap(({ id }) => {
+    const event = findRow('cal_events', id);
+    return event && !event.is_deleted && event.tax_invoice_status !== 'issued' ? id : [];
+  });
+  if (!ids.length) return 0;
+  const outcome = await changeRows('cal_events', ids, { tax_invoice_status: 'issued' });
+  return outcome === 'failed' ? 0 : ids.length;
+}
+
+async function finishExport(statements: Ledger, report: (marked: number) => [string, ToastKind]) {
+  const marking = exportChoice.get().markIssued ? markHometaxExportedStmtsIssued(statements) : 0;
+  exportChoice.patch({ ticked: new Set() });
+  clearPsmCheckedSelection();
+  closeModal(HOMETAX_MODAL);
+  showToast(...report(await marking));
+}
+
+const joined = (remarks: readonly unknown[]) => remarks.filter(Boolean).join(' · ');
+
+export const copyPsmHometaxTsv = command('copyPsmHometaxTsv', async (): Promise<void> => {
+  const payload = collectPsmHometaxPayload();
+  if (!payload) return;
+  const { tsvText, missingSupBiz, missingBizCount } = buildRowsMatrix(payload.exportRows, payload.supplier);
+  if (!(await copyTextSafe(tsvText))) {
+    showToast('클립보드 복사에 실패했습니다. 정식 엑셀(.xls) 다운로드 버튼을 이용해 주세요.', 'warn');
+    return;
+  }
+  await finishExport(payload.statements, (marked) => {
+    const remarks = joined([
+      marked && `계산서 완료 ${marked}건 자동반영`,
+      missingSupBiz && '공급자 사업자번호 확인필요',
+      missingBizCount && `거래처 사업자번호 미등록 ${missingBizCount}건`,
+    ]);
+    const done = `📋 홈택스 59열(A7~BG) 데이터 ${payload.exportRows.length}건 복사 완료! 공식 양식 A7셀에 Ctrl+V 하세요.`;
+    return [remarks ? `${done} (${remarks})` : done, 'success'];
+  });
+});
+
+export const runPsmHometaxExcelDownload = command('runPsmHometaxExcelDownload', async (): Promise<void> => {
+  const payload = collectPsmHometaxPayload();
+  if (!payload) return;
+  try {
+    const outcome = downloadBiff8Xls(payload.exportRows, payload.supplier, payload.fileName);
+    await finishExport(payload.statements, (marked) => {
+      const remarks = joined([marked && `🧾 계산서 완료 ${marked}건 자동반영`, ...exportWarnings(outcome)]);
+      return [
+        `🏛️ [${payload.fileName}] 정식 BIFF8 엑셀(${outcome.count}건 · 59열) 생성 완료! (${remarks || '사업자번호 100% 매칭!'})`,
+        outcome.missingSupBiz ? 'warn' : 'success',
+      ];
+    });
+  } catch (error) {
+    if (!(error instanceof WorkbookTooLargeError)) throw error;
+    showToast(error.message, 'error');
+  }
+});

@@ -1,0 +1,119 @@
+import fs from 'node:fs';
+import { read, utils } from '@e965/xlsx';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { aClient } from '../../../test/fixtures';
+import { aDocument, booksOf } from '../../../test/ledger';
+import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+
+const NOW = '2026-03-10T10:00:00+09:00';
+const OTHER = 'A/B상사';
+
+const books = () =>
+  booksOf(
+    aDocument('sales', 100_000, { id: 'free', date: '2026-02-03', vatMode: 'no_vat' }),
+    aDocument('sales', 110_000, { id: 'taxed', date: '2026-02-10' }),
+    aDocument('collection', 40_000, { date: '2026-02-20' }),
+    aDocument('sales', 55_000, { id: 'march', date: '2026-03-02' }),
+    // Split one by one, these three have a won too much VAT.
+    ...[1, 2, 3].map((day) => aDocument('sales', 1_007, { party: OTHER, date: `2026-02-0${day}` })),
+  );
+
+async function openExport() {
+  const clients = [aClient({ client_name: '하늘카페', biz_number: '123-45-67890' })];
+  const page = await openPage({ events: books(), clients, now: NOW });
+  await run(page, 'openPurchaseStatementManagerModal', '', 'sales');
+  await run(page, 'openPsmHometaxExcelModal');
+  return page;
+}
+
+/** Party, date, supply, VAT and note of each invoice, as another reader finds them in the file. */
+async function download(page: Page) {
+  const [file] = await Promise.all([page.waitForEvent('download'), page.click('#htx-download-btn')]);
+  const sheet = read(fs.readFileSync(await file.path())).Sheets['엑셀업로드양식']!;
+  const rows = utils.sheet_to_json<Record<string, unknown>>(sheet, { header: 'A', range: 6 });
+  return { name: file.suggestedFilename(), rows: rows.map(({ M, B, T, U, V }) => [M, B, T, U, V]) };
+}
+
+test('a month becomes one invoice a party with the ledger’s sums, and is not offered twice', async () => {
+  const page = await openExport();
+  expect(await page.inputValue('#htx-month-select')).toBe('2026-03');
+  await page.click('#htx-download-btn');
+  expect(await toastsOn(page)).toContain('내보낼 거래처를 1곳 이상 체크해 주세요!');
+
+  await page.selectOption('#htx-month-select', '2026-02');
+  await page.click('text=☑️ 전체선택');
+  await page.check('#htx-auto-mark-issued');
+  expect(await page.textContent('#htx-vendor-summary')).toBe(
+    '선택: 2/2개 거래처 · 전표 5건 (발행 2줄) · ₩213,021 · ⚠️사업자번호 미등록 1곳',
+  );
+  expect(await download(page)).toEqual({
+    name: '홈택스_세금계산서_2026-02_전체2곳_월합산.xls',
+    rows: [
+      [OTHER, '20260228', 2746, 275, '2026-02 월합산 (3건)'],
+      ['하늘카페', '20260228', 200_000, 10_000, '2026-02 월합산 (2건)'],
+    ],
+  });
+  await page.waitForSelector('.toast:has-text("🧾 계산서 완료 5건 자동반영")');
+  const issued = (await rowsOn(page, 'events')).filter((event) => event.tax_invoice_status === 'issued');
+  expect(issued.map(({ start_date }) => start_date.slice(0, 7))).toEqual(Array(5).fill('2026-02'));
+
+  await run(page, 'openPsmHometaxExcelModal');
+  await page.selectOption('#htx-scope-select', 'all');
+  await page.check('#htx-only-unissued');
+  await page.click('text=☑️ 전체선택');
+  expect((await download(page)).rows).toEqual([
+    ['하늘카페', '20260310', 50_000, 5_000, '2026-03 월합산 (1건)'],
+  ]);
+});
+
+test('the unpaid rest of a VAT-free statement gets no VAT; merged months are dated today', async () => {
+  const page = await openExport();
+  const chooseUnpaidOfCafe = async () => {
+    await page.selectOption('#htx-scope-select', 'all');
+    await page.fill('#htx-vendor-search', 'ㅎㄴ');
+    await page.click('text=☑️ 전체선택');
+    await page.uncheck('#htx-group-by-vendor');
+  };
+  await chooseUnpaidOfCafe();
+  const single = await download(page);
+  expect(single.name).toBe('홈택스_세금계산서_전체기간_미수_하늘카페_건별.xls');
+  expect(single.rows.map((row) => row.slice(1, 4))).toEqual([
+    ['20260203', 60_000, 0],
+    ['20260210', 100_000, 10_000],
+    ['20260302', 50_000, 5_000],
+  ]);
+
+  await run(page, 'openPsmHometaxExcelModal');
+  await chooseUnpaidOfCafe();
+  await page.check('#htx-merge-all-months');
+  expect((await download(page)).rows).toEqual([
+    ['하늘카페', '20260310', 210_000, 15_000, '2026-02~2026-03 합산 (3건)'],
+  ]);
+});
+
+test('ticked statements are copied; a refused clipboard marks nothing and keeps the modal', async () => {
+  const page = await openExport();
+  await run(page, 'onPsmRowCheckChange', 'taxed', true);
+  await run(page, 'openPsmHometaxExcelModal');
+  await page.check('#htx-auto-mark-issued');
+  const statusOfTaxed = async () =>
+    (await rowsOn(page, 'events')).find(({ id }) => id === 'taxed')!.tax_invoice_status;
+
+  await page.evaluate(() => {
+    navigator.clipboard.writeText = () => Promise.reject(new Error('refused'));
+    document.execCommand = () => false;
+  });
+  await run(page, 'copyPsmHometaxTsv');
+  expect(await toastsOn(page)).toContainEqual(expect.stringContaining('클립보드 복사에 실패했습니다.'));
+  expect(await statusOfTaxed()).not.toBe('issued');
+
+  await page.evaluate(() => {
+    navigator.clipboard.writeText = async (text) => sessionStorage.setItem('copied', text);
+  });
+  await page.click('text=📋 A7~BG 데이터 복사');
+  await expect.poll(statusOfTaxed).toBe('issued');
+  const cells = (await page.evaluate(() => sessionStorage.getItem('copied')))!.split('\t');
+  expect([cells.length, cells[10], cells[19], cells[20]]).toEqual([59, '1234567890', '100000', '10000']);
+  expect(await page.isVisible('#htx-download-btn')).toBe(false);
+});

@@ -1,0 +1,106 @@
+/** Statements as tax invoices: one each, one per party and month, or one per party. */
+import { today } from '../../core/dates';
+import { splitVat } from '../../core/money';
+import type { QuoteItem } from '../../core/types';
+import { getClientDirectoryMap } from '../../ledger/party/directory';
+import { getVendorExtraMeta } from '../../ledger/party/master';
+import { sumOf } from '../../ledger/rules/amounts';
+import type { StatementDetails } from '../../ledger/rules/types';
+import { isMonth, lastDayOf, monthOf } from '../months';
+import { DEFAULT_ITEM_LABEL, type HometaxExportRow, type HometaxItemLine } from '../workbook/invoice-rows';
+
+export interface InvoiceOptions {
+  /** Stands in for a statement without a date. */
+  month: string;
+  groupByVendor: boolean;
+  mergeAllMonths: boolean;
+  /** Of a partly paid statement, only the rest is invoiced. */
+  onlyUnpaid: boolean;
+}
+
+function resolveSupplyVat(row: StatementDetails, onlyUnpaid: boolean): { supply: number; vat: number } {
+  const total = Math.round(row.totalAmount);
+  const unpaid = Math.round(row.unpaidAmount);
+  if (onlyUnpaid && unpaid > 0 && unpaid < total)
+    return row.isNoVat ? { supply: unpaid, vat: 0 } : splitVat(unpaid);
+  const supply = Math.round(row.supplyAmount);
+  const vat = Math.round(row.vatAmount);
+  return supply || vat ? { supply, vat } : splitVat(total);
+}
+
+function lookupVendorInfo(vendorName: string) {
+  const client = getClientDirectoryMap().get(vendorName);
+  return {
+    vendorName,
+    cBizNo: client?.biz_number,
+    cManager: client?.manager_name || getVendorExtraMeta(vendorName).ceo,
+    cAddr: client?.location,
+    cEmail: client?.email,
+    cBizType: client?.biz_type,
+  };
+}
+
+/** The invoice date of a month: its last day, or today while it hasn't ended. */
+const getLastDayOfYm = (ym: string) => (isMonth(ym) && lastDayOf(ym) < today() ? lastDayOf(ym) : today());
+
+const titleOf = (row: StatementDetails) => row.items[0]?.name || row.projectMemo || DEFAULT_ITEM_LABEL;
+const labelOf = (title: string, count: number) => (count > 1 ? `${title} 외 ${count - 1}건` : title);
+const receiptOrClaim = (isPaid: boolean) => (isPaid ? '01' : '02');
+
+function itemLine(item: QuoteItem, title: string): HometaxItemLine {
+  const qty = Number(item.qty) || 1;
+  const unitPrice = Number(item.unitPrice) || 0;
+  const supply = Math.round(item.supply ?? qty * unitPrice);
+  const vat = item.tax ?? Math.round(supply * 0.1);
+  return { name: item.name || title, spec: item.spec, qty, unitPrice, supply, vat, note: item.note };
+}
+
+function singleInvoice(row: StatementDetails, options: InvoiceOptions): HometaxExportRow {
+  const { supply, vat } = resolveSupplyVat(row, options.onlyUnpaid);
+  return {
+    ...lookupVendorInfo(row.vendorName),
+    ymd: row.date || getLastDayOfYm(options.month),
+    supply,
+    vat,
+    itemLabel: labelOf(titleOf(row), row.items.length),
+    itemLines: row.items.map((item) => itemLine(item, titleOf(row))),
+    receiptOrClaim: receiptOrClaim(row.isPaid),
+    note: row.projectMemo,
+  };
+}
+
+/** Each statement's VAT is off by up to a won. A larger gap comes from VAT-free statements, and stays. */
+function summedAmounts(rows: readonly StatementDetails[], onlyUnpaid: boolean) {
+  const amounts = rows.map((row) => resolveSupplyVat(row, onlyUnpaid));
+  const supply = sumOf(amounts, (each) => each.supply);
+  const vat = sumOf(amounts, (each) => each.vat);
+  const gap = Math.abs(vat - Math.round(supply * 0.1));
+  return vat > 0 && gap > 0 && gap <= rows.length ? splitVat(supply + vat) : { supply, vat };
+}
+
+function groupInvoice(rows: readonly StatementDetails[], options: InvoiceOptions): HometaxExportRow {
+  const first = rows[0]!;
+  const months = [...new Set(rows.map((row) => monthOf(row.date) || options.month))].sort();
+  const period = months.length > 1 ? `${months[0]}~${months.at(-1)} 합산` : `${months[0]} 월합산`;
+  const { supply, vat } = summedAmounts(rows, options.onlyUnpaid);
+  return {
+    ...lookupVendorInfo(first.vendorName),
+    ymd: options.mergeAllMonths ? today() : getLastDayOfYm(months[0]!),
+    supply,
+    vat,
+    itemLabel: labelOf(titleOf(first), rows.length),
+    receiptOrClaim: receiptOrClaim(rows.every((row) => row.isPaid)),
+    note: `${period} (${rows.length}건)`,
+  };
+}
+
+/** `statements` are in ledger order. */
+export function buildInvoices(statements: readonly StatementDetails[], options: InvoiceOptions) {
+  if (!options.groupByVendor) return statements.map((row) => singleInvoice(row, options));
+  const groups = new Map<string, StatementDetails[]>();
+  for (const row of statements) {
+    const key = `${options.mergeAllMonths ? '' : monthOf(row.date) || options.month} ${row.vendorName}`;
+    if (!groups.get(key)?.push(row)) groups.set(key, [row]);
+  }
+  return Array.from(groups.values(), (rows) => groupInvoice(rows, options));
+}

@@ -1,0 +1,262 @@
+import { useMemo } from 'preact/hooks';
+import { formatAmount } from '../../core/money';
+import { sumOf } from '../../ledger/rules/amounts';
+import { ledgerView } from '../../ledger/view-state';
+import {
+  Badge,
+  Button,
+  Checkbox,
+  type Column,
+  closeModal,
+  DataTable,
+  Field,
+  FormGrid,
+  Modal,
+  ModalContent,
+  Notice,
+  type Option,
+  Section,
+  Select,
+  Spacer,
+  Stack,
+  TextInput,
+  Toolbar,
+  useObservable,
+  useRows,
+} from '../../ui';
+import { listMonths } from '../months';
+import { PORTAL_ROW_LIMIT } from '../workbook/upload-workbook';
+import { copyPsmHometaxTsv, HOMETAX_MODAL, runPsmHometaxExcelDownload } from './commands';
+import {
+  bulkSelectVendors,
+  type ExportChoice,
+  type ExportScope,
+  exportChoice,
+  type HtxVendorEntry,
+  invoiceCountOf,
+  narrowExport,
+  searchVendors,
+  statementsOfSide,
+  toggleVendorAt,
+  vendorCatalog,
+} from './selection';
+
+function Period({ choice, tickedRows }: { choice: ExportChoice; tickedRows: number }) {
+  const statements = statementsOfSide();
+  const months = useMemo(() => listMonths(statements), [statements]);
+  const label = (ym: string, detail: string) => `${ym.slice(0, 4)}년 ${ym.slice(5)}월 (${detail})`;
+  const monthOptions = months.map(({ ym, count, total }) => ({
+    value: ym,
+    label: label(ym, `${count}건 · ₩${formatAmount(total)}`),
+  }));
+  if (!months.some(({ ym }) => ym === choice.month))
+    monthOptions.unshift({ value: choice.month, label: label(choice.month, '내역 없음') });
+  const scopes: Option<ExportScope>[] = [
+    { value: 'month', label: '📅 월별 지정 생성' },
+    { value: 'all', label: '🌐 전체 기간 (모든 월·모든 거래처)' },
+    ...(tickedRows ? [{ value: 'selected', label: `☑️ 체크한 전표만 (${tickedRows}건)` } as const] : []),
+    { value: 'current', label: '📋 현재 화면 조회 전체' },
+  ];
+  const scope = choice.scope === 'selected' && !tickedRows ? 'month' : choice.scope;
+  return (
+    <FormGrid>
+      <Field id="htx-scope-select" label="1. 기간 / 범위 선택">
+        <Select value={scope} options={scopes} onChange={(scope) => narrowExport({ scope })} />
+      </Field>
+      <div id="htx-month-row" hidden={scope !== 'month'}>
+        <Field id="htx-month-select" label="📆 발급 대상 월">
+          <Select value={choice.month} options={monthOptions} onChange={(month) => narrowExport({ month })} />
+        </Field>
+      </div>
+    </FormGrid>
+  );
+}
+
+function monthTag(months: readonly string[]): string {
+  const short = months.map((ym) => `${ym.slice(2, 4)}.${ym.slice(5)}`);
+  return short.length > 2 ? `${short[0]}~${short.at(-1)}(${short.length}개월)` : short.join('·');
+}
+
+const columnsOf = (scope: ExportScope): Column<HtxVendorEntry>[] => [
+  {
+    header: '거래처',
+    card: 'title',
+    cell: ({ name, isCurrent }) => (
+      <>
+        {isCurrent && <Badge tone="primary">현재</Badge>} <b title={name}>{name}</b>
+      </>
+    ),
+  },
+  {
+    header: '',
+    width: 236,
+    card: 'plain',
+    cell: ({ hasBizNo, monthList }) => (
+      <>
+        <Badge tone={hasBizNo ? 'success' : 'warn'}>{hasBizNo ? '사업자OK' : '⚠️번호없음'}</Badge>{' '}
+        {monthList.length > (scope === 'month' ? 1 : 0) && <Badge>{monthTag(monthList)}</Badge>}
+      </>
+    ),
+  },
+  {
+    header: '전표 · 금액',
+    width: 164,
+    align: 'right',
+    card: 'amount',
+    cell: ({ count, total }) => `${count}건 · ₩${formatAmount(total)}`,
+  },
+];
+
+function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; invoices: number }) {
+  const { listed, chosen, invoices } = props;
+  const unnumbered = chosen.filter(({ hasBizNo }) => !hasBizNo).length;
+  const isTooLong = invoices > PORTAL_ROW_LIMIT;
+  const isFine = chosen.length > 0 && !unnumbered && !isTooLong;
+  return (
+    <Notice id="htx-vendor-summary" role="status" tone={isFine ? 'success' : 'warn'}>
+      {!listed && '⚠️ 선택한 월/조건에 해당하는 거래처가 없습니다.'}
+      {listed > 0 && !chosen.length && `⚠️ 거래처를 1곳 이상 체크해 주세요. (전체 ${listed}곳)`}
+      {chosen.length > 0 && (
+        <>
+          선택: <b>{chosen.length}</b>/{listed}개 거래처 · 전표 <b>{sumOf(chosen, ({ count }) => count)}건</b>{' '}
+          (발행 <b>{invoices}줄</b>) · <b>₩{formatAmount(sumOf(chosen, ({ total }) => total))}</b>
+          {unnumbered ? ` · ⚠️사업자번호 미등록 ${unnumbered}곳` : ' · ✅사업자번호 OK'}
+          {isTooLong && ` · ⚠️100건 초과(${invoices}줄)`}
+        </>
+      )}
+    </Notice>
+  );
+}
+
+const InvoiceSwitches = ({ choice }: { choice: ExportChoice }) => (
+  <Stack gap={1}>
+    <Checkbox
+      id="htx-group-by-vendor"
+      value={choice.groupByVendor}
+      onChange={(groupByVendor) => exportChoice.patch({ groupByVendor })}
+    >
+      ✅ 동일 거래처 월 합산 1건으로 묶기 (거래처별·월별 1줄 추천)
+    </Checkbox>
+    <Checkbox
+      id="htx-merge-all-months"
+      value={choice.mergeAllMonths}
+      onChange={(isOn) => exportChoice.patch({ mergeAllMonths: isOn, ...(isOn && { groupByVendor: true }) })}
+    >
+      📦 여러 달 밀린 미수금도 거래처당 딱 1줄로 합산 (작성일자: 오늘 날짜)
+    </Checkbox>
+    <Checkbox
+      id="htx-only-unpaid"
+      value={choice.onlyUnpaid}
+      onChange={(onlyUnpaid) => narrowExport({ onlyUnpaid })}
+    >
+      🚨 미수금(미입금) 전표만 추리기
+    </Checkbox>
+    <Checkbox
+      id="htx-only-unissued"
+      value={choice.onlyUnissued}
+      onChange={(onlyUnissued) => narrowExport({ onlyUnissued })}
+    >
+      ⏳ 아직 [계산서 완료] 처리되지 않은 미발행 전표만 추리기
+    </Checkbox>
+    <Checkbox
+      id="htx-auto-mark-issued"
+      value={choice.markIssued}
+      onChange={(markIssued) => exportChoice.patch({ markIssued })}
+    >
+      🧾 엑셀 다운로드(복사) 시 내보낸 전표를 [계산서 완료]로 자동 표시 (중복발행 방지)
+    </Checkbox>
+  </Stack>
+);
+
+const BULK_CHOICES = [
+  ['all', '☑️ 전체선택'],
+  ['none', '☐ 전체해제'],
+  ['bizOnly', '✅ 사업자OK만'],
+  ['currentOnly', '🏢 현재거래처만'],
+] as const;
+
+function HometaxExport() {
+  const revision = useRows('cal_events', 'cal_clients');
+  const view = useObservable(ledgerView);
+  const choice = useObservable(exportChoice);
+  const { scope, month, onlyUnpaid, onlyUnissued, search, ticked } = choice;
+  const catalog = useMemo(vendorCatalog, [revision, view, scope, month, onlyUnpaid, onlyUnissued]);
+  const found = useMemo(() => searchVendors(catalog, search), [catalog, search]);
+  const chosen = catalog.filter(({ name }) => ticked.has(name));
+  const invoices = sumOf(chosen, (entry) => invoiceCountOf(entry, choice));
+  return (
+    <ModalContent
+      title="🏛️ 홈택스 전자세금계산서 월별·거래처 다중 일괄발급 엑셀"
+      footer={
+        <>
+          <Button onClick={() => closeModal(HOMETAX_MODAL)}>취소</Button>
+          <Spacer />
+          <Button
+            title="홈택스 [일괄작성 양식내리기] 원본 엑셀의 A7 셀에 Ctrl+V로 값 붙여넣기"
+            onClick={copyPsmHometaxTsv}
+          >
+            📋 A7~BG 데이터 복사
+          </Button>
+          <Button id="htx-download-btn" variant="primary" onClick={runPsmHometaxExcelDownload}>
+            📥 홈택스 정식 엑셀(.xls) 다운로드{invoices > 0 && ` (${invoices}건)`}
+          </Button>
+        </>
+      }
+    >
+      <p class="hint">
+        ✅ <b>정식 Excel 97-2003(.xls · BIFF8)</b> · 홈택스 공식 <b>59열(A~BG)</b> ·{' '}
+        <code>엑셀업로드양식</code> 7행 시작 규격.
+        <br />
+        원하는 거래처만 체크해서 <b>1개 엑셀 파일로 한 번에 일괄 생성</b>할 수 있습니다. (당월 합산은 오늘
+        날짜로 자동 보정)
+      </p>
+      <Period choice={choice} tickedRows={view.psmSelectedStatementIds.size} />
+      <Section
+        grow
+        class="party-choice"
+        title={`2. 거래처 선택 (${view.psmActiveLedgerMode === 'sales' ? '매출처' : '매입처'} 다중 체크)`}
+      >
+        <Toolbar>
+          <TextInput
+            id="htx-vendor-search"
+            type="search"
+            aria-label="거래처 검색"
+            placeholder="🔍 거래처명 검색 (초성·일부 입력 가능)..."
+            value={search}
+            onChange={(search) => exportChoice.patch({ search })}
+          />
+          {BULK_CHOICES.filter(([mode]) => mode !== 'currentOnly' || view.psmSelectedVendor).map(
+            ([mode, label]) => (
+              <Button key={mode} size="sm" onClick={() => bulkSelectVendors(mode)}>
+                {label}
+              </Button>
+            ),
+          )}
+        </Toolbar>
+        <DataTable
+          grow
+          id="htx-vendor-list"
+          rows={found}
+          rowKey={({ name }) => name}
+          columns={columnsOf(scope)}
+          scrollKey={scope + month + search}
+          selection={{ keys: ticked, onChange: (ticked) => exportChoice.patch({ ticked }) }}
+          onRowClick={(entry) => toggleVendorAt(catalog.indexOf(entry), !ticked.has(entry.name))}
+          empty={
+            catalog.length
+              ? `'${search.trim()}' 검색 결과가 없습니다.`
+              : '선택한 기간/조건에 해당하는 매출·거래 내역이 없습니다.'
+          }
+        />
+      </Section>
+      <Summary listed={catalog.length} chosen={chosen} invoices={invoices} />
+      <InvoiceSwitches choice={choice} />
+    </ModalContent>
+  );
+}
+
+export const HometaxExportModal = () => (
+  <Modal id={HOMETAX_MODAL} size="xl" width="760px" class="taxmail floating" closeOnEscape closeOnBackdrop>
+    <HometaxExport />
+  </Modal>
+);

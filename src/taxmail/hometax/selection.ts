@@ -1,0 +1,154 @@
+/** Which statements and parties the export takes. The modal floats, so this follows the statement manager. */
+import { command } from '../../core/command';
+import { matchesKoreanChosungSearch } from '../../core/hangul';
+import { getClientDirectoryMap } from '../../ledger/party/directory';
+import { buildAllEnrichedPsmStatements, type Ledger } from '../../ledger/rules/ledgers';
+import { getFilteredPsmStatements } from '../../ledger/view-rows';
+import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
+import { observable } from '../../ui/observable';
+import { isBillable, listMonths, managerMonthIn, monthOf, thisMonth } from '../months';
+import { isBizNumber } from '../workbook/invoice-rows';
+import type { InvoiceOptions } from './invoices';
+
+export type ExportScope = 'month' | 'all' | 'selected' | 'current';
+
+export interface ExportChoice extends InvoiceOptions {
+  scope: ExportScope;
+  onlyUnissued: boolean;
+  markIssued: boolean;
+  search: string;
+  /** Party names, in the order in which they were ticked. */
+  ticked: ReadonlySet<string>;
+}
+
+const INITIAL: ExportChoice = {
+  scope: 'month',
+  month: '',
+  groupByVendor: true,
+  mergeAllMonths: false,
+  onlyUnpaid: false,
+  onlyUnissued: false,
+  markIssued: false,
+  search: '',
+  ticked: new Set(),
+};
+
+export const exportChoice = observable(INITIAL);
+
+export interface HtxVendorEntry {
+  name: string;
+  count: number;
+  total: number;
+  /** Ascending. */
+  monthList: string[];
+  hasBizNo: boolean;
+  isCurrent: boolean;
+}
+
+export const statementsOfSide = () => buildAllEnrichedPsmStatements(isSalesSideShown());
+
+function statementsInScope({ scope, month }: ExportChoice): Ledger {
+  const ids = ledgerView.get().psmSelectedStatementIds;
+  if (scope === 'all') return statementsOfSide();
+  if (scope === 'current') return getFilteredPsmStatements();
+  if (scope === 'selected' && ids.size) return statementsOfSide().filter(({ id }) => ids.has(id));
+  return statementsOfSide().filter(({ date }) => date.startsWith(month));
+}
+
+export function baseStatements(): Ledger {
+  const choice = exportChoice.get();
+  return statementsInScope(choice).filter(
+    (row) =>
+      isBillable(row) &&
+      (!choice.onlyUnpaid || !row.isPaid || row.unpaidAmount > 0) &&
+      (!choice.onlyUnissued || !['issued', 'card'].includes(row.taxStatus)),
+  );
+}
+
+const collator = new Intl.Collator('ko');
+
+/** The manager's party first, then the largest. */
+export function vendorCatalog(): HtxVendorEntry[] {
+  const { onlyUnpaid } = exportChoice.get();
+  const entries = new Map<string, HtxVendorEntry>();
+  for (const { vendorName: name, date, totalAmount, unpaidAmount } of baseStatements()) {
+    const entry = entries.get(name) ?? {
+      name,
+      count: 0,
+      total: 0,
+      monthList: [],
+      hasBizNo: isBizNumber(getClientDirectoryMap().get(name)?.biz_number),
+      isCurrent: name === ledgerView.get().psmSelectedVendor,
+    };
+    entry.count++;
+    entry.total += onlyUnpaid && unpaidAmount > 0 ? unpaidAmount : totalAmount;
+    if (date && entry.monthList.at(-1) !== monthOf(date)) entry.monthList.push(monthOf(date));
+    entries.set(name, entry);
+  }
+  return [...entries.values()].sort(
+    (a, b) =>
+      Number(b.isCurrent) - Number(a.isCurrent) || b.total - a.total || collator.compare(a.name, b.name),
+  );
+}
+
+export const searchVendors = (catalog: readonly HtxVendorEntry[], query: string) =>
+  catalog.filter(({ name }) => matchesKoreanChosungSearch(name, query));
+
+export const invoiceCountOf = (entry: HtxVendorEntry, { groupByVendor, mergeAllMonths }: InvoiceOptions) =>
+  groupByVendor ? (mergeAllMonths ? 1 : entry.monthList.length || 1) : entry.count;
+
+const namesOf = (entries: readonly HtxVendorEntry[]) => entries.map(({ name }) => name);
+const tick = (names: Iterable<string>) => exportChoice.patch({ ticked: new Set(names) });
+
+/** The ticked parties that the catalogue holds. */
+export function tickedVendors(catalog = vendorCatalog()): string[] {
+  const listed = new Set(namesOf(catalog));
+  return [...exportChoice.get().ticked].filter((name) => listed.has(name));
+}
+
+export const refreshVendorChecklist = command(
+  '_refreshHtxVendorChecklist',
+  (mode: 'init' | 'preserve' = 'preserve') => {
+    if (mode === 'preserve') return tick(tickedVendors());
+    const takesAll = exportChoice.get().scope === 'selected';
+    tick(namesOf(vendorCatalog().filter(({ isCurrent }) => takesAll || isCurrent)));
+  },
+);
+
+export function narrowExport(fields: Partial<ExportChoice>): void {
+  exportChoice.patch({ ...fields, ...(fields.scope === 'all' && { onlyUnpaid: true }) });
+  refreshVendorChecklist();
+}
+
+export function resetExportChoice(): void {
+  const months = listMonths(statementsOfSide());
+  const fallback = months.find(({ ym }) => ym === thisMonth()) ?? months[0];
+  exportChoice.set({
+    ...INITIAL,
+    scope: ledgerView.get().psmSelectedStatementIds.size ? 'selected' : 'month',
+    month: managerMonthIn(months) ?? fallback?.ym ?? thisMonth(),
+  });
+  refreshVendorChecklist('init');
+}
+
+function setTicked(names: readonly string[], isTicked: boolean): void {
+  const { ticked } = exportChoice.get();
+  tick(isTicked ? [...ticked, ...names] : [...ticked].filter((name) => !names.includes(name)));
+}
+
+export const toggleVendorAt = command('_toggleHtxVendorIdx', (index: number, isTicked: boolean) => {
+  const entry = vendorCatalog()[index];
+  if (entry) setTicked([entry.name], isTicked);
+});
+
+/** All but `currentOnly` act on the entries that the search has found. */
+export const bulkSelectVendors = command(
+  '_bulkSelectHtxVendors',
+  (mode: 'all' | 'none' | 'bizOnly' | 'currentOnly') => {
+    const catalog = vendorCatalog();
+    const found = searchVendors(catalog, exportChoice.get().search);
+    if (mode === 'currentOnly') tick(namesOf(catalog.filter(({ isCurrent }) => isCurrent)));
+    else if (mode === 'bizOnly') tick(namesOf(found.filter(({ hasBizNo }) => hasBizNo)));
+    else setTicked(namesOf(found), mode === 'all');
+  },
+);

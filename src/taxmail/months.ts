@@ -1,0 +1,43 @@
+/** The statements that can be invoiced or mailed, month by month. A month is a `YYYY-MM` text. */
+import { addDays, formatDateYMD, today } from '../core/dates';
+import type { StatementDetails } from '../ledger/rules/types';
+import { ledgerView } from '../ledger/view-state';
+
+export const isMonth = (text: string) => /^\d{4}-\d{2}$/.test(text);
+export const monthOf = (day: string) => day.slice(0, 7);
+export const thisMonth = () => monthOf(today());
+
+export const addMonths = (ym: string, count: number) =>
+  monthOf(formatDateYMD(new Date(Number(ym.slice(0, 4)), Number(ym.slice(5)) - 1 + count)));
+
+export const lastDayOf = (ym: string) => addDays(`${addMonths(ym, 1)}-01`, -1);
+
+/** Not a memo line, a payment or an opening balance. */
+export const isBillable = (row: StatementDetails) =>
+  !row.isZeroMemo && !row.isSettlementHistory && row.voucherType !== 'opening_balance' && row.totalAmount > 0;
+
+export interface MonthSum {
+  ym: string;
+  count: number;
+  total: number;
+}
+
+/** Newest first. */
+export function listMonths(rows: readonly StatementDetails[]): MonthSum[] {
+  const months = new Map<string, MonthSum>();
+  for (const row of rows) {
+    const ym = monthOf(row.date);
+    if (!isBillable(row) || !isMonth(ym)) continue;
+    const month = months.get(ym) ?? { ym, count: 0, total: 0 };
+    month.count++;
+    month.total += row.totalAmount;
+    months.set(ym, month);
+  }
+  return [...months.values()].sort((a, b) => b.ym.localeCompare(a.ym));
+}
+
+/** The month that the statement manager is filtered to, if it is one of these. */
+export function managerMonthIn(months: readonly MonthSum[]): string | undefined {
+  const { year, month } = ledgerView.get();
+  return months.find(({ ym }) => ym === `${year}-${month}`)?.ym;
+}
