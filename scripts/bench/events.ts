@@ -2,7 +2,7 @@
 import { closeBrowser, launchPage } from '../../test/browser';
 import { FEW, MANY, makeJobs, median, ONE_VIEW, THREE_YEARS } from './calendar';
 
-const RUNS = 21;
+const RUNS = 61;
 
 /** The mean of the redraws that follow the letters of one word, each with its layout. */
 const SEARCH = `(() => {
