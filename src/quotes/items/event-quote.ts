@@ -53,7 +53,7 @@ export function eventDocumentSource(
 
   const total = amount || Number(quote.totalAmount) || 0;
   if (total <= 0) return { ...source, total: extractAmountFromQuoteMemo(quote.memo) };
-  return { ...source, ...billedAmount({ ...event, amount: total }, vatMode) };
+  return { ...source, ...billedAmount({ amount: total, quote_data: quote }, vatMode) };
 }
 
 export const priceEventDocument = (event: CalendarEvent) => priceDocument(eventDocumentSource(event));
