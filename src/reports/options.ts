@@ -27,7 +27,10 @@ export const printForm = createDraft({
   includeStamp: true,
   /** Empty until one is chosen. */
   theme: '',
+  /** The period button that is marked. */
   preset: '',
+  /** The party that the modal's title names: chosen, not half typed. */
+  namedParty: '',
 });
 
 export const getSavedErpPrintTheme = command(

@@ -2,14 +2,6 @@
 import type { ComponentChildren } from 'preact';
 import { slot } from '../core/slot';
 
-export const openErpPrintModal =
-  slot<(scope?: 'vendor' | 'book' | 'all' | 'selected') => unknown>('openErpPrintModal');
-export const exportVendorPurchaseStatementsCsv = slot<() => unknown>('exportVendorPurchaseStatementsCsv');
-export const quickSharePsmKakaoPdf = slot<() => unknown>('quickSharePsmKakaoPdf');
-export const quickCopyPsmImage = slot<() => unknown>('quickCopyPsmImage');
-export const sharePsmMonthDirect =
-  slot<(ym: string, as: 'kakao_pdf' | 'image', click: Event) => unknown>('sharePsmMonthDirect');
-
 export const openPsmBatchEmailModal = slot<() => unknown>('openPsmBatchEmailModal');
 
 export const openUnpaidKakaoReminderModal = slot<(party: string) => unknown>('openUnpaidKakaoReminderModal');

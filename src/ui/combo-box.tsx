@@ -29,6 +29,7 @@ export interface ComboList<T> {
   autoHighlight?: boolean;
   /** A ▾ at the field's right end; a text is that button's id. */
   chevron?: boolean | string;
+  chevronTitle?: string;
   listId?: string;
 }
 
@@ -90,7 +91,18 @@ function List<T>({ id, found, active, draw, pick, groupOf, isSelected }: ListPro
 /** A text field with suggestions. What is typed is the value; the list only offers. */
 export function ComboBox<T>(props: ComboBoxProps<T>) {
   const { items, renderItem, onPick, groupOf, header, empty, isSelected, autoHighlight, ...others } = props;
-  const { chevron, listId, comboRef, inputRef, onChange, onFocus, onBlur, onKeyDown, ...field } = others;
+  const {
+    chevron,
+    chevronTitle,
+    listId,
+    comboRef,
+    inputRef,
+    onChange,
+    onFocus,
+    onBlur,
+    onKeyDown,
+    ...field
+  } = others;
   const wrapper = useRef<HTMLDivElement>(null);
   const input = useRef<HTMLInputElement>(null);
   const isRefocusing = useRef(false);
@@ -177,7 +189,7 @@ export function ComboBox<T>(props: ComboBoxProps<T>) {
           type="button"
           id={chevron === true ? undefined : chevron}
           class="erp-combo-chevron-btn"
-          title="클릭하여 등록 목록 열기"
+          title={chevronTitle ?? '클릭하여 등록 목록 열기'}
           tabIndex={-1}
           disabled={field.disabled}
           onMouseDown={(event) => event.preventDefault()}

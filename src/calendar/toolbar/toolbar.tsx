@@ -3,6 +3,7 @@ import { today } from '../../core/dates';
 import { hostBridge } from '../../core/host';
 import { debounceCall } from '../../core/redraw';
 import { type State, state, type ViewMode } from '../../core/state';
+import { shareMonthlyCalendarKakaoPdf } from '../../reports/calendar/sheet';
 import { keepSetting } from '../../shell/device-settings';
 import { Button, cx, TextInput, useRevision } from '../../ui';
 import { openDailyBriefingModal } from '../briefing/briefing-modal';
@@ -95,6 +96,15 @@ const Tools = ({ inTrash }: { inTrash: number }) => (
       onClick={() => exportCurrentMonthCsv()}
     >
       📊<span class="tool-word"> 엑셀저장</span>
+    </Button>
+    <Button
+      id="btn-share-calendar-pdf"
+      aria-label="달력 PDF"
+      variant="ghost"
+      title="지금 보는 달력을 PDF로 만들어 카톡으로 공유"
+      onClick={() => shareMonthlyCalendarKakaoPdf()}
+    >
+      💬<span class="tool-word"> 달력 PDF</span>
     </Button>
     <Button
       id="btn-print-calendar"

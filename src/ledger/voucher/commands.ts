@@ -6,7 +6,7 @@ import { requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
+import { printQuoteForEventId } from '../../reports/print-event';
 import { closeModal, confirmAction, isModalOpen, showModal, singleFlight } from '../../ui';
 import { focusAfterRedraw } from '../focus';
 import { toastWhenSaved } from '../outcome';
@@ -89,7 +89,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
   const { direction, party, ledgerBook } = form;
   if (keepOpen) openErpVoucherModal('', { direction, party, ledgerBook });
   else closeModal(VOUCHER_MODAL);
-  if (form.printAfterSave && !isSettlement(direction)) openEventQuotePrintById(id, null, 'statement');
+  if (form.printAfterSave && !isSettlement(direction)) await printQuoteForEventId(id, 'statement');
   await toastWhenSaved(outcome, message);
 }
 

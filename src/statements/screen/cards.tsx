@@ -14,7 +14,7 @@ import { isPayable, isVoucherRow } from '../../ledger/rules/details';
 import type { EnrichedStatement } from '../../ledger/rules/types';
 import { ledgerView } from '../../ledger/view-state';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
-import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
+import { printQuoteForEventId } from '../../reports/print-event';
 import { Button, cx, EmptyState, Spacer, Toolbar, useObservable } from '../../ui';
 import { selectPsmVendor } from '../manager';
 import { type Listing, newestRows } from '../model/listing';
@@ -151,7 +151,7 @@ function StatementCard({ row, isSales }: CardProps) {
           {action('📅 일정상세', () => openEventModal(id))}
           {!isVoucher &&
             action(isSales ? '🖨️ 거래명세서 인쇄' : '🖨️ 명세서 인쇄', () =>
-              openEventQuotePrintById(id, null, 'statement'),
+              printQuoteForEventId(id, 'statement'),
             )}
           {action('🗑️ 삭제', () => deletePurchaseStatementById(id))}
         </span>

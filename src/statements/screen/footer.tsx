@@ -5,6 +5,7 @@ import {
   batchSettleSelectedPurchaseStatements,
 } from '../../ledger/row-actions';
 import { ledgerView } from '../../ledger/view-state';
+import { onPsmQuickDocTypeChange } from '../../reports/quick-share';
 import {
   ActionMenu,
   Button,
@@ -15,7 +16,6 @@ import {
   usePhoneLayout,
 } from '../../ui';
 import { nounsOf } from '../nouns';
-import { quickSharePsmKakaoPdf } from '../outside-slots';
 import { MANAGER_ID, QUICK_DOC_TYPES, quickDocType } from '../state';
 import { summarizeTicks } from '../ticks';
 import { ItemButtons } from './banner';
@@ -60,15 +60,13 @@ export function Footer({ isSales }: { isSales: boolean }) {
       {!isPhone && (
         <ItemButtons items={count ? batch : footerItems(isSales)} variant={count ? undefined : 'ghost'} />
       )}
-      {quickSharePsmKakaoPdf.isFilled && (
-        <Select
-          id="psm-quick-doc-type"
-          aria-label="공유할 문서"
-          value={docType}
-          options={QUICK_DOC_TYPES}
-          onChange={quickDocType.set}
-        />
-      )}
+      <Select
+        id="psm-quick-doc-type"
+        aria-label="공유할 문서"
+        value={docType}
+        options={QUICK_DOC_TYPES}
+        onChange={onPsmQuickDocTypeChange}
+      />
       <ActionMenu
         size="sm"
         label={count ? (isPhone ? '선택 처리' : '인쇄·공유') : undefined}

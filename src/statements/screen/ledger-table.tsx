@@ -5,6 +5,8 @@ import { formatAmount } from '../../core/money';
 import type { CarryOverSummary } from '../../ledger/rules/chronology';
 import { ledgerView } from '../../ledger/view-state';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
+import { openErpPrintModal } from '../../reports/modal/commands';
+import { sharePsmMonthDirect } from '../../reports/quick-share';
 import { Button, Checkbox, type Column, cx, DataTable, EmptyState, useObservable } from '../../ui';
 import { onErpRowClick } from '../documents';
 import { togglePsmTableDateSort } from '../manager';
@@ -12,7 +14,7 @@ import { type Line, tableLines } from '../model/lines';
 import type { Listing } from '../model/listing';
 import type { PsmMonthGroup } from '../model/sums';
 import { nounsOf } from '../nouns';
-import { openErpPrintModal, openOcrForLedger, sharePsmMonthDirect } from '../outside-slots';
+import { openOcrForLedger } from '../outside-slots';
 import { ledgerTable } from '../scrolling';
 import { expandAllRows } from '../state';
 import { areAllTicked, togglePsmMonthCheck } from '../ticks';
@@ -48,12 +50,11 @@ function carryCells({ unpaid, rawUnpaid, count }: CarryOverSummary, listing: Lis
 
 function monthCells({ ym, ids, total, paid }: PsmMonthGroup): Cells {
   const isTicked = areAllTicked(ids);
-  const share = (label: string, title: string, as: 'kakao_pdf' | 'image') =>
-    sharePsmMonthDirect.isFilled && (
-      <Button variant="ghost" size="sm" title={title} onClick={(click) => sharePsmMonthDirect(ym, as, click)}>
-        {label}
-      </Button>
-    );
+  const share = (label: string, title: string, as: 'kakao_pdf' | 'image') => (
+    <Button variant="ghost" size="sm" title={title} onClick={(click) => sharePsmMonthDirect(ym, as, click)}>
+      {label}
+    </Button>
+  );
   return {
     tick: (
       <Checkbox
@@ -96,7 +97,7 @@ function footerCells({ rows, sums, carryOver, party, balance: shown }: Listing):
         {balance < 0 && '선수 '}₩{formatAmount(Math.abs(balance))}
       </span>
     ),
-    status: openErpPrintModal.isFilled && (
+    status: (
       <Button size="sm" onClick={() => openErpPrintModal()}>
         🖨️ 기간보고서·PDF
       </Button>

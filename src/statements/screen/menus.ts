@@ -1,23 +1,20 @@
 /** The manager's rarer actions, most of which lead to other features. */
 import { quickDailyBackupNow } from '../../backups/save';
 import { openClientHistory, openGiroBills, openSettlement } from '../../calendar/outside-slots';
+import { openErpPrintModal } from '../../reports/modal/commands';
+import { quickCopyPsmImage, quickSharePsmKakaoPdf } from '../../reports/quick-share';
+import { exportVendorPurchaseStatementsCsv } from '../../reports/statements-csv';
 import { openPsmHometaxExcelModal } from '../../taxmail/hometax/commands';
 import { closeModal, type MenuItem } from '../../ui';
 import { openOcrReceiptForSelectedVendor } from '../documents';
-import {
-  exportVendorPurchaseStatementsCsv,
-  openErpPrintModal,
-  openOcrForLedger,
-  openPsmBatchEmailModal,
-  quickCopyPsmImage,
-  quickSharePsmKakaoPdf,
-} from '../outside-slots';
+import { openOcrForLedger, openPsmBatchEmailModal } from '../outside-slots';
 import { MANAGER_ID } from '../state';
 
-type Action = (() => unknown) & { isFilled: boolean };
+/** A command, or a slot that may be empty. */
+type Action = (() => unknown) & { isFilled?: boolean };
 
 const offer = (action: Action, label: string, more: Partial<MenuItem> = {}): MenuItem | false =>
-  action.isFilled && { label, onClick: () => action(), ...more };
+  action.isFilled !== false && { label, onClick: () => action(), ...more };
 
 const leaveFor = (screen: Action, label: string) =>
   offer(screen, label, {

@@ -10,7 +10,7 @@ import {
 } from '../../ledger/row-actions';
 import { isPayable, isVoucherRow } from '../../ledger/rules/details';
 import type { EnrichedStatement } from '../../ledger/rules/types';
-import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
+import { printQuoteForEventId } from '../../reports/print-event';
 import { Button, cx } from '../../ui';
 import { onErpRowClick } from '../documents';
 import { selectPsmVendor } from '../manager';
@@ -55,8 +55,7 @@ function actions(row: EnrichedStatement) {
     <span class="psm-row-actions">
       {button('✏️', '전표 상세/품목 편집', () => onErpRowClick(id))}
       {row.images.length > 0 && button('📸', '원본사진 보기', () => openEventGalleryLightbox(id, 0))}
-      {hasAmounts(row) &&
-        button('🖨️', '거래명세서 인쇄', () => openEventQuotePrintById(id, null, 'statement'))}
+      {hasAmounts(row) && button('🖨️', '거래명세서 인쇄', () => printQuoteForEventId(id, 'statement'))}
       {button('🗑️', '삭제', () => deletePurchaseStatementById(id))}
     </span>
   );

@@ -1,0 +1,191 @@
+/** The calendar's present view as one landscape page. */
+import { getEventsForDate } from '../../calendar/date-index';
+import { shownMonth } from '../../calendar/views';
+import { safeColor } from '../../core/colors';
+import { command } from '../../core/command';
+import { today } from '../../core/dates';
+import { getKoreanHolidayName } from '../../core/holidays';
+import { state } from '../../core/state';
+import type { CalendarEvent } from '../../core/types';
+import { sumOf } from '../../ledger/rules/amounts';
+import { titleWithoutTag } from '../../ledger/rules/details';
+import { getQuoteSupplierConfig } from '../../quotes/profile/config';
+import { cx, documentHtml, lastDocument } from '../../ui';
+import { firstCharacters } from '../output/names';
+import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
+import { sheetPeriod } from './period';
+import css from './sheet.css?inline';
+
+interface Day {
+  date: string;
+  label: string;
+  isOutside: boolean;
+  events: CalendarEvent[];
+}
+
+const HEADINGS = ['일 (SUN)', '월 (MON)', '화 (TUE)', '수 (WED)', '목 (THU)', '금 (FRI)', '토 (SAT)'];
+const SCOPE_LABELS: Record<string, string> = { shared: '직원 공용일정', personal: '내 개인일정' };
+
+/** By the number of weeks. The sheet's CSS has the cell heights that hold them. */
+const EVENTS_PER_CELL: Record<number, number> = { 1: 14, 2: 14, 5: 7, 6: 6 };
+
+const cleanTitle = ({ title = '' }: CalendarEvent) => titleWithoutTag(title) || title;
+
+/** Six digits, so that an alpha can follow. */
+function colorOf(event: CalendarEvent): string {
+  const color = safeColor(event.color, '#2563eb');
+  return color.length === 4 ? color.replace(/\w/g, '$&$&') : color;
+}
+
+function EventLine({ event }: { event: CalendarEvent }) {
+  const title = cleanTitle(event);
+  const client = event.client_name?.trim();
+  const color = colorOf(event);
+  const parts = [
+    event.is_done && '✓',
+    !event.all_day && event.start_time,
+    client && !title.includes(client) && `[${client}]`,
+    title,
+  ];
+  return (
+    <div
+      class={cx('event', event.is_done && 'done')}
+      style={{ borderLeftColor: color, background: `${color}16` }}
+    >
+      {parts.filter(Boolean).join(' ')}
+    </div>
+  );
+}
+
+function Cell({ day: { date, label, isOutside, events }, limit }: { day: Day; limit: number }) {
+  const holiday = getKoreanHolidayName(date);
+  const isToday = date === today();
+  return (
+    <td class={cx(isOutside && 'outside', isToday && 'today', holiday && 'holiday')}>
+      <div class="cell">
+        <div class="cell-head">
+          <b>{label}</b>
+          <span class="holiday-name">{holiday}</span>
+          {isToday ? <span class="today-tag">오늘</span> : events.length > 0 && <span>{events.length}</span>}
+        </div>
+        {events.slice(0, limit).map((event) => (
+          <EventLine key={event.id} event={event} />
+        ))}
+        {events.length > limit && <div class="more">{`+ ${events.length - limit}건 더보기`}</div>}
+      </div>
+    </td>
+  );
+}
+
+function Grid({ days }: { days: Day[] }) {
+  const weeks = Array.from({ length: days.length / 7 }, (_, week) => days.slice(week * 7, week * 7 + 7));
+  return (
+    <table class={`grid weeks-${weeks.length}`}>
+      <thead>
+        <tr>
+          {HEADINGS.map((heading) => (
+            <th key={heading}>{heading}</th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {weeks.map((week, index) => (
+          <tr key={index}>
+            {week.map((day) => (
+              <Cell key={day.date} day={day} limit={EVENTS_PER_CELL[weeks.length]!} />
+            ))}
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  );
+}
+
+const DayList = ({ events }: { events: CalendarEvent[] }) => (
+  <table class="day-list">
+    <thead>
+      <tr>
+        {['No', '시간', '거래처', '일정 내용', '메모'].map((heading) => (
+          <th key={heading}>{heading}</th>
+        ))}
+      </tr>
+    </thead>
+    <tbody>
+      {events.map((event, index) => (
+        <tr key={event.id}>
+          <td class="center">{index + 1}</td>
+          <td class="center">{event.all_day ? '종일' : event.start_time}</td>
+          <td>{event.client_name || '-'}</td>
+          <td>
+            <i style={{ background: colorOf(event) }} />
+            {event.is_done && '✓ '}
+            <b>{cleanTitle(event)}</b>
+            {event.location && <small>{` [${event.location}]`}</small>}
+          </td>
+          <td>{firstCharacters(event.description ?? '', 90)}</td>
+        </tr>
+      ))}
+      {!events.length && (
+        <tr>
+          <td class="center" colSpan={5}>
+            등록된 일정이 없습니다.
+          </td>
+        </tr>
+      )}
+    </tbody>
+  </table>
+);
+
+export const buildMonthlyCalendarPrintHtml = command('buildMonthlyCalendarPrintHtml', () => {
+  const { month, label, slug, ...period } = sheetPeriod(
+    state.viewMode,
+    shownMonth(),
+    state.selectedDate || today(),
+  );
+  const days = period.days.map(
+    (date): Day => ({
+      date,
+      label: `${month ? '' : `${Number(date.slice(5, 7))}/`}${Number(date.slice(8))}`,
+      isOutside: month !== undefined && !date.startsWith(month),
+      events: getEventsForDate(date),
+    }),
+  );
+  const profile = getQuoteSupplierConfig();
+  const company = (profile.companyName || state.workspaceName || '캘린더 일정표').trim();
+  const phone = profile.telFax.replace(/^tel\W*/i, '').trim();
+  const search = state.searchQuery.trim();
+  const total = sumOf(days, (day) => (day.isOutside ? 0 : day.events.length));
+  const sheet = (
+    <div class="cal-pdf-sheet">
+      <header>
+        <span class="pill company">{company}</span>
+        <h1>📅 {label}</h1>
+        <span class="pill">
+          {SCOPE_LABELS[state.scopeFilter] ?? '전체 보기'}
+          {search && ` · 검색: ${search}`}
+        </span>
+        <span class="pill">총 {total}건</span>
+        <span>출력일: {today()}</span>
+      </header>
+      {days.length === 1 ? <DayList events={days[0]!.events} /> : <Grid days={days} />}
+      <footer>
+        <span>
+          {company}
+          {phone && ` · TEL ${phone}`}
+        </span>
+        <span>일정표 PDF 자동 생성 · {today()}</span>
+      </footer>
+    </div>
+  );
+  return {
+    html: documentHtml(sheet, { title: `${company} ${label}`, landscape: true, css }),
+    fileName: `${company}_${slug}`,
+  };
+});
+
+export const shareMonthlyCalendarKakaoPdf = command('shareMonthlyCalendarKakaoPdf', () => {
+  const { html, fileName } = buildMonthlyCalendarPrintHtml();
+  lastDocument.set({ html, title: fileName });
+  const coverMsg = `안녕하세요! [${fileName}] 일정표 PDF 전달드립니다.`;
+  return shareHtmlAsKakaoPdf(html, fileName, { landscape: true, coverMsg });
+});

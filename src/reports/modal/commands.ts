@@ -1,0 +1,57 @@
+import { command } from '../../core/command';
+import { today } from '../../core/dates';
+import { buildAllEnrichedPsmStatements, getPartyLedger } from '../../ledger/rules/ledgers';
+import { getPsmDateWindow } from '../../ledger/view-rows';
+import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
+import { showModal } from '../../ui';
+import type { ReportScope } from '../context';
+import { completeOptions, getSavedErpPrintTheme, printForm } from '../options';
+import { periodOfWindow, presetPeriod } from '../periods';
+
+export const PRINT_MODAL_ID = 'erp-print-modal';
+
+/** The summary follows the form by itself; this keeps the party in step with the scope. */
+export const onErpPrintFilterChange = command('onErpPrintFilterChange', () => {
+  if (printForm.get().scope === 'all') printForm.set({ party: '', namedParty: '' });
+});
+
+function datesInScope(): string[] {
+  const { scope, party } = completeOptions();
+  const isSales = isSalesSideShown();
+  const rows =
+    scope === 'vendor' && party ? getPartyLedger(party, isSales) : buildAllEnrichedPsmStatements(isSales);
+  return rows.map((row) => row.date);
+}
+
+export const applyErpPrintPeriodPreset = command('applyErpPrintPeriodPreset', (preset: string) => {
+  const period = presetPeriod(preset, { ...printForm.get(), today: today(), dates: datesInScope });
+  printForm.set({ ...period, preset });
+});
+
+/** What the statement manager has narrowed its list to. */
+export function scopeOfView(party = ledgerView.get().psmSelectedVendor): ReportScope {
+  return party ? 'vendor' : ledgerView.get().psmSelectedBook ? 'book' : 'all';
+}
+
+export const openErpPrintModal = command(
+  'openErpPrintModal',
+  (preferredScope: ReportScope | '' = '', explicitParty: string = '') => {
+    const view = ledgerView.get();
+    const party = (explicitParty || view.psmSelectedVendor).trim();
+    const hasTicks = view.psmSelectedStatementIds.size > 0;
+    let scope = preferredScope || (hasTicks ? 'selected' : scopeOfView(party));
+    if (scope === 'selected' && !hasTicks) scope = party ? 'vendor' : 'all';
+    const theme = getSavedErpPrintTheme();
+    printForm.set({
+      scope,
+      party: scope === 'book' ? view.psmSelectedBook : party,
+      namedParty: party,
+      theme,
+    });
+    const period = periodOfWindow(getPsmDateWindow());
+    if (period) printForm.set({ ...period, preset: '' });
+    else applyErpPrintPeriodPreset(party ? 'all' : 'this_month');
+    onErpPrintFilterChange();
+    showModal(PRINT_MODAL_ID);
+  },
+);

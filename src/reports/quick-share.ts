@@ -1,0 +1,76 @@
+/** What the statement manager shows, to the messenger in one click. */
+import { command } from '../core/command';
+import { today } from '../core/dates';
+import { readLocal, writeLocal } from '../core/local-storage';
+import { showToast } from '../core/toast';
+import { getPsmDateWindow } from '../ledger/view-rows';
+import { ledgerView } from '../ledger/view-state';
+import { quickDocType } from '../statements/state';
+import { clearPsmCheckedSelection } from '../statements/ticks';
+import { hasNothingToReport } from './context';
+import { isWorthPrinting, recordReport } from './dispatch';
+import { COMBINED_KIND } from './documents/build';
+import { scopeOfView } from './modal/commands';
+import { collectErpPrintContext, type ErpReportOptions } from './options';
+import { copyHtmlAsKakaoImage } from './output/share-image';
+import { shareHtmlAsKakaoPdf } from './output/share-pdf';
+import { monthAround, periodOfWindow } from './periods';
+
+const QUICK_DOC_TYPE_KEY = 'psm_quick_doc_type_v1';
+
+export const getPsmQuickDocType = command('getPsmQuickDocType', () => quickDocType.get());
+
+export const onPsmQuickDocTypeChange = command('onPsmQuickDocTypeChange', (kind: string = '') => {
+  quickDocType.set(kind || COMBINED_KIND);
+  writeLocal(QUICK_DOC_TYPE_KEY, quickDocType.get());
+});
+
+export const restoreQuickDocType = () => quickDocType.set(readLocal(QUICK_DOC_TYPE_KEY) || COMBINED_KIND);
+
+function optionsOfView(): ErpReportOptions {
+  const { psmActiveLedgerMode: mode, psmSelectedVendor, psmSelectedBook } = ledgerView.get();
+  return { mode, scope: scopeOfView(), party: psmSelectedVendor || psmSelectedBook, issueDate: today() };
+}
+
+const SEND = { pdf: shareHtmlAsKakaoPdf, image: copyHtmlAsKakaoImage };
+
+async function shareView(outlet: 'pdf' | 'image', preferredKind: string, nothingToShare: string) {
+  const hasTicks = ledgerView.get().psmSelectedStatementIds.size > 0;
+  const options = { ...optionsOfView(), startDate: '', endDate: '', ...periodOfWindow(getPsmDateWindow()) };
+  if (hasTicks) options.scope = 'selected';
+  const kind =
+    preferredKind || (hasTicks || options.scope === 'vendor' ? getPsmQuickDocType() : 'balance_overview');
+  if (!isWorthPrinting(kind, collectErpPrintContext(options))) return showToast(nothingToShare, 'warn');
+  const { html, title } = recordReport(outlet, kind, options);
+  try {
+    return await SEND[outlet](html, title);
+  } finally {
+    if (hasTicks) clearPsmCheckedSelection();
+  }
+}
+
+export const quickSharePsmKakaoPdf = command('quickSharePsmKakaoPdf', (kind: string = '') =>
+  shareView(
+    'pdf',
+    kind,
+    '현재 화면에 PDF로 공유할 거래 내역이 없습니다. 거래처나 조회 기간을 확인해 주세요!',
+  ),
+);
+
+export const quickCopyPsmImage = command('quickCopyPsmImage', (kind: string = '') =>
+  shareView('image', kind, '현재 화면에 복사할 거래 내역이 없습니다. 월이나 전표를 선택해 주세요!'),
+);
+
+/** One month of the shown party or book. Ticked rows play no part. */
+export const sharePsmMonthDirect = command(
+  'sharePsmMonthDirect',
+  async (month: string, mode: 'kakao_pdf' | 'image' = 'kakao_pdf', click?: Event) => {
+    click?.stopPropagation();
+    if (!/^\d{4}-\d\d$/.test(month)) return;
+    const options = { ...optionsOfView(), ...monthAround(month) };
+    if (hasNothingToReport(collectErpPrintContext(options)))
+      return showToast(`${month} 월에 해당하는 거래 내역이 없습니다.`, 'warn');
+    const { html, title } = recordReport('month', getPsmQuickDocType(), options);
+    return SEND[mode === 'image' ? 'image' : 'pdf'](html, title);
+  },
+);
