@@ -98,7 +98,9 @@ export async function launchPage(options: PageOptions = {}) {
   page.on('console', (message) => {
     // Nothing outside this machine can be reached, which the browser logs by itself.
     const isNetwork = message.text().startsWith('Failed to load resource');
-    if (message.type() === 'error' && !isNetwork) errors.push(message.text());
+    // Playwright tries its own init scripts in sandboxed frames too.
+    const isSandbox = message.text().startsWith("Blocked script execution in 'about:srcdoc'");
+    if (message.type() === 'error' && !isNetwork && !isSandbox) errors.push(message.text());
   });
   await page.goto(`${origin}/src/index.html${search}`);
   if (errors.length) throw new Error(`The page failed at its start:\n${errors.join('\n')}`);

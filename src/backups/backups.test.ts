@@ -4,6 +4,7 @@ import { IMAGE_LEFT_OUT } from '../core/sync';
 import type { CalendarEvent } from '../core/types';
 import { getBrowserDailyBackups, readBrowserBackup, saveBrowserDailyBackupSnapshot } from './browser';
 import { restoreMails, restoreRow } from './restore-rules';
+import { runDailyBackup } from './save';
 import { buildFullBackupSnapshotPayload } from './snapshot';
 
 const device = {
@@ -34,6 +35,12 @@ vi.mock('../core/device-db', () => {
       for (const key of keys) device.indexedDb.delete(`${storeName}:${key}`);
     },
   };
+});
+
+vi.mock('../core/toast');
+vi.mock('../core/store', async (original) => {
+  const session = { id: 'my-desk' };
+  return { ...(await original<object>()), currentSession: () => session, scheduleSave: () => {} };
 });
 
 vi.stubGlobal('localStorage', {
@@ -146,4 +153,17 @@ test('a backup holds the newest of the logs and no marks', () => {
   const { events, auditLogs } = JSON.parse(JSON.stringify(buildFullBackupSnapshotPayload()));
   expect(events).toEqual([job('a')]);
   expect(auditLogs).toHaveLength(150);
+});
+
+test('a daily backup that found no room does not count, and is made later that day', async () => {
+  vi.setSystemTime(new Date(2026, 11, 1, 9));
+  Object.assign(device, { limit: 0, hasIndexedDb: false });
+  await runDailyBackup();
+  expect(state.lastAutoBackupDate).toBe('');
+  device.limit = 5_000_000;
+  vi.setSystemTime(new Date(2026, 11, 1, 10));
+  await runDailyBackup();
+  vi.useRealTimers();
+  expect(state.lastAutoBackupDate).toBe('2026-12-01');
+  expect(getBrowserDailyBackups()).toMatchObject([{ label: '일일자동백업_2026-12-01' }]);
 });

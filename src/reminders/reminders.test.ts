@@ -319,9 +319,9 @@ test('the e-mail centre filters and searches; a preview runs no script and follo
 
   await run(page, 'openEmailLogPreviewModal', 'briefing');
   expect(await page.frameLocator('.mail-preview iframe').locator('body').innerText()).toBe('본문');
+  expect(await page.getAttribute('.mail-preview iframe', 'sandbox')).toBe('');
   await page.keyboard.press('Escape');
   await page.click('#email-logs-tbody button');
   await page.waitForSelector(':text("요청 항목")');
   expect(await page.isVisible('.mail-preview')).toBe(false);
-  expect(new Set(takeErrors(page))).toEqual(new Set([expect.stringContaining('Blocked script execution')]));
 });

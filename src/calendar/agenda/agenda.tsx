@@ -63,6 +63,19 @@ const colorOf = (event: CalendarEvent) => ({ '--event': safeColor(event.color, '
 const attendeesOf = (event: CalendarEvent) =>
   event.attendees?.flatMap((id) => findRow('cal_users', id)?.name ?? []).join(', ') || event.owner_name;
 
+/** Most titles begin with their category already. */
+function Title({ event }: { event: CalendarEvent }) {
+  const tag = `[${event.category || '업무'}]`;
+  return (
+    <>
+      <span class="category" style={colorOf(event)}>
+        {tag}
+      </span>{' '}
+      {event.title.startsWith(tag) ? withoutTag(event.title) : event.title}
+    </>
+  );
+}
+
 const COLUMNS: Column<CalendarEvent>[] = [
   {
     header: '구분',
@@ -71,17 +84,7 @@ const COLUMNS: Column<CalendarEvent>[] = [
       <Badge tone={isShared(event) && 'info'}>{isShared(event) ? '🌐 공용' : '🔒 개인'}</Badge>
     ),
   },
-  {
-    header: '일정 제목',
-    cell: (event) => (
-      <>
-        <span class="category" style={colorOf(event)}>
-          [{event.category || '업무'}]
-        </span>{' '}
-        {event.title}
-      </>
-    ),
-  },
+  { header: '일정 제목', cell: (event) => <Title event={event} /> },
   {
     header: '기간 / 시간',
     width: 184,
