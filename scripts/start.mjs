@@ -41,11 +41,10 @@ function fetchRuntime() {
       encoding: 'utf8',
     });
     if (!installedRuntime()) {
-      const [major, minor] = process.versions.node.split('.').map(Number);
-      const advice =
-        major < 22 || (major === 22 && minor < 12)
-          ? `Its installer needs Node.js 22.12 or later, and this is ${process.version}.`
-          : 'Check the internet connection, the proxy and the firewall.';
+      const advice = [
+        'Check the internet connection, the proxy and the firewall.',
+        `Its installer is made for Node.js 22.12 or later; this is ${process.version}.`,
+      ].join('\n');
       return { problem: `Electron could not be downloaded. ${advice}\n${(error?.message ?? stderr).trim()}` };
     }
   }

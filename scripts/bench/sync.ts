@@ -206,7 +206,7 @@ export default async function measure() {
   const { roundTrip, painted } = await measureChanges();
   return [
     {
-      what: `laying a cloud list of ${ROWS} events over ${ROWS} local ones, against copying it`,
+      what: `merging a cloud list of ${ROWS} events with ${ROWS} local ones, against copying it`,
       ratio: merge,
       goal: 3,
     },

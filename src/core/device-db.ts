@@ -75,10 +75,15 @@ export async function commitTexts(
 
 const startingWith = (prefix: string) => IDBKeyRange.bound(prefix, `${prefix}\uffff`);
 
-/** In the order of their keys. */
-export async function getTextsByPrefix(storeName: StoreName, prefix: string): Promise<string[]> {
-  if (!globalThis.indexedDB) return [];
-  return (await transact(storeName, 'readonly', (store) => store.getAll(startingWith(prefix)))).result;
+export async function getTextsByPrefix(storeName: StoreName, prefix: string): Promise<Map<string, string>> {
+  if (!globalThis.indexedDB) return new Map();
+  const range = startingWith(prefix);
+  const [keys, texts] = await transact(
+    storeName,
+    'readonly',
+    (store) => [store.getAllKeys(range), store.getAll(range)] as const,
+  );
+  return new Map(keys.result.map((key, i) => [String(key), texts.result[i]]));
 }
 
 export async function getTexts(storeName: StoreName, keys: Iterable<string>): Promise<Map<string, string>> {

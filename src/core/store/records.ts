@@ -1,21 +1,26 @@
 /**
  * The workspace in IndexedDB: one record for each row, a head with the number of the last save, and for the
  * latest saves a log of the rows that they wrote, from which the other windows catch up.
+ *
+ * Reading 20,000 records takes several times as long as reading one large one. So a large workspace also has a
+ * checkpoint, a copy of all records in one blob, which the log brings up to date. It is only a cache.
  */
 import { commitTexts, getTexts, getTextsByPrefix, putTexts } from '../device-db';
 import { putMediaBack } from '../media';
+import { forEachInSlices } from '../slices';
 import type { Row, StoreHead, SyncedTable } from '../types';
 import { type Entry, type RowWrite, writeKey } from './changes';
 import { perTable } from './merge';
 import { keyOf, saveCountOf } from './text';
 
-const LOGGED_SAVES = 200;
-/** Of a save with more rows than this the other windows read everything again. */
-const LOGGED_ROWS = 500;
+const LOGGED_SAVES = 2000;
+/** A new checkpoint is due when a start would read this many records one by one. */
+const CHECKPOINT_EVERY = 1000;
 
 const prefixOf = (workspaceId: string) => `rows ${workspaceId} `;
 /** Sorts before every row's key. */
 const headKey = (workspaceId: string) => `${prefixOf(workspaceId)}#head`;
+const checkpointKey = (workspaceId: string) => `checkpoint ${workspaceId}`;
 const logKey = (workspaceId: string, saveCount: number) => `log ${workspaceId} ${saveCount % LOGGED_SAVES}`;
 
 type RowRecord = [
@@ -30,7 +35,7 @@ type RowName = [table: SyncedTable, id: string];
 interface LogRecord {
   saveCount: number;
   previous: number;
-  rows?: RowName[];
+  rows: RowName[];
 }
 
 export interface StoredRows {
@@ -49,27 +54,87 @@ function parseRecords(head: string, records: Iterable<string>): StoredRows {
   return { head: JSON.parse(head), entries };
 }
 
-/** Pictures and files are still apart: see `loadMedia`. */
-export async function readRecords(workspaceId: string): Promise<StoredRows | undefined> {
-  const [head, ...records] = await getTextsByPrefix('stores', prefixOf(workspaceId));
-  return head ? parseRecords(head, records) : undefined;
+const readText = async (key: string) => (await getTexts('stores', [key])).get(key);
+
+/** The records written after the save `since`; nothing when the log doesn't reach back, or they are too many. */
+async function readChanges(workspaceId: string, since: number, head: string) {
+  const latest = saveCountOf(head);
+  if (latest < since || latest - since > LOGGED_SAVES) return undefined;
+  const logKeys = Array.from({ length: latest - since }, (_, i) => logKey(workspaceId, latest - i));
+  const logs = await getTexts('stores', logKeys);
+  const names = new Map<string, RowName>();
+  for (let saveCount = latest; saveCount !== since; ) {
+    const log: LogRecord | null = JSON.parse(logs.get(logKey(workspaceId, saveCount)) ?? 'null');
+    if (log?.saveCount !== saveCount) return undefined;
+    for (const name of log.rows) names.set(prefixOf(workspaceId) + writeKey(...name), name);
+    saveCount = log.previous;
+  }
+  if (names.size > 2 * CHECKPOINT_EVERY) return undefined;
+  return { names, records: await getTexts('stores', names.keys()), cost: Math.max(logs.size, names.size) };
 }
 
-const readText = async (key: string) => (await getTexts('stores', [key])).get(key);
+/** For each workspace, how many records a start would read one by one. */
+const readCosts = new Map<string, number>();
+
+async function readFromCheckpoint(workspaceId: string) {
+  const keys = [headKey(workspaceId), checkpointKey(workspaceId)];
+  const found = await getTexts('stores', keys);
+  const [head, checkpoint] = keys.map((key) => found.get(key));
+  if (!head || !checkpoint) return undefined;
+  // Its head, then a line with the key and a line with the record for each row.
+  const lines = checkpoint.split('\n');
+  const changes = await readChanges(workspaceId, saveCountOf(lines[0]), head);
+  if (!changes) return undefined;
+  const records = new Map<string, string>();
+  for (let i = 1; i < lines.length; i += 2) records.set(JSON.parse(lines[i]!), lines[i + 1]!);
+  for (const key of changes.names.keys()) records.delete(key);
+  for (const [key, record] of changes.records) records.set(key, record);
+  return { head, records, cost: changes.cost };
+}
+
+async function readAllTexts(workspaceId: string) {
+  const cached = await readFromCheckpoint(workspaceId).catch((error) => {
+    console.warn('[store] checkpoint not read:', error);
+  });
+  if (cached) return cached;
+  const records = await getTextsByPrefix('stores', prefixOf(workspaceId));
+  const head = records.get(headKey(workspaceId));
+  records.delete(headKey(workspaceId));
+  return head ? { head, records, cost: records.size } : undefined;
+}
+
+/** Writes a checkpoint in the background when one is due. `texts` are all records, if they are at hand. */
+function keepCheckpoint(workspaceId: string, cost: number, texts?: Awaited<ReturnType<typeof readAllTexts>>) {
+  readCosts.set(workspaceId, cost < CHECKPOINT_EVERY ? cost : 0);
+  if (cost < CHECKPOINT_EVERY) return;
+  const write = async () => {
+    const stored = texts ?? (await readAllTexts(workspaceId));
+    if (!stored || stored.records.size < CHECKPOINT_EVERY) return;
+    const lines = [...stored.records].map(([key, record]) => [`\n${JSON.stringify(key)}\n`, record]);
+    const batches = Array.from({ length: Math.ceil(lines.length / 100) }, (_, i) =>
+      lines.slice(i * 100, i * 100 + 100),
+    );
+    const blobs: Blob[] = [];
+    await forEachInSlices(batches, (batch) => blobs.push(new Blob(batch.flat())));
+    await putTexts('stores', [[checkpointKey(workspaceId), new Blob([stored.head, ...blobs])]]);
+  };
+  write().catch((error) => console.warn('[store] checkpoint not written:', error));
+}
+
+/** Pictures and files are still apart: see `loadMedia`. */
+export async function readRecords(workspaceId: string): Promise<StoredRows | undefined> {
+  const texts = await readAllTexts(workspaceId);
+  keepCheckpoint(workspaceId, texts?.cost ?? 0, texts);
+  return texts && parseRecords(texts.head, texts.records.values());
+}
 
 /** What was saved after the save `since`; nothing when IndexedDB doesn't hold the workspace. */
 export async function readRecordsSince(workspaceId: string, since: number): Promise<StoredRows | undefined> {
   const head = await readText(headKey(workspaceId));
   if (!head) return undefined;
-  const names: RowName[] = [];
-  for (let saveCount = saveCountOf(head); saveCount !== since; ) {
-    const log: LogRecord | null = JSON.parse((await readText(logKey(workspaceId, saveCount))) ?? 'null');
-    if (saveCount < since || log?.saveCount !== saveCount || !log.rows) return readRecords(workspaceId);
-    names.push(...log.rows);
-    saveCount = log.previous;
-  }
-  const keys = names.map((name) => prefixOf(workspaceId) + writeKey(...name));
-  return { ...parseRecords(head, (await getTexts('stores', keys)).values()), names };
+  const changes = await readChanges(workspaceId, since, head);
+  if (!changes) return readRecords(workspaceId);
+  return { ...parseRecords(head, changes.records.values()), names: [...changes.names.values()] };
 }
 
 /** Puts pictures and files back into the rows. `damaged` are the entries for which IndexedDB lacked some. */
@@ -103,7 +168,7 @@ export async function writeRecords(
   if (media.length) await putTexts('media', media);
   for (const [key] of media) storedMedia.add(key);
 
-  const names = writes.length > LOGGED_ROWS ? undefined : writes.map(({ table, id }): RowName => [table, id]);
+  const names = writes.map(({ table, id }): RowName => [table, id]);
   const texts = new Map<string, string | undefined>([
     [headKey(workspaceId), JSON.stringify(head)],
     [
@@ -122,5 +187,8 @@ export async function writeRecords(
       fields && `${fields.slice(0, -1)},${content.jsonWithoutMedia}]`,
     );
   }
-  return commitTexts(headKey(workspaceId), (found) => saveCountOf(found) === previous, texts);
+  if (!(await commitTexts(headKey(workspaceId), (found) => saveCountOf(found) === previous, texts)))
+    return false;
+  keepCheckpoint(workspaceId, (readCosts.get(workspaceId) ?? 0) + Math.max(1, writes.length));
+  return true;
 }

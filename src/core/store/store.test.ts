@@ -11,14 +11,17 @@ const device = {
   beforeIndexedDb: async () => {},
   /** The keys of the rows that the last transaction wrote. */
   written: [] as string[],
+  fullReads: 0,
 };
 
 vi.mock('../device-db', () => {
   const get = (storeName: string, key: string) => device.indexedDb.get(`${storeName}:${key}`);
   return {
-    async putTexts(storeName: string, texts: Iterable<[string, string]>) {
+    async putTexts(storeName: string, texts: Iterable<[string, string | Blob]>) {
       await device.beforeIndexedDb();
-      for (const [key, text] of texts) device.indexedDb.set(`${storeName}:${key}`, text);
+      for (const [key, text] of texts) {
+        device.indexedDb.set(`${storeName}:${key}`, text instanceof Blob ? await text.text() : text);
+      }
     },
     async commitTexts(guardKey: string, isExpected: (text?: string) => boolean, texts: Map<string, string>) {
       await device.beforeIndexedDb();
@@ -32,8 +35,9 @@ vi.mock('../device-db', () => {
     },
     async getTextsByPrefix(storeName: string, prefix: string) {
       await device.beforeIndexedDb();
+      device.fullReads++;
       const keys = [...device.indexedDb.keys()].filter((key) => key.startsWith(`${storeName}:${prefix}`));
-      return keys.sort().map((key) => device.indexedDb.get(key));
+      return new Map(keys.map((key) => [key.slice(storeName.length + 1), device.indexedDb.get(key)]));
     },
     async getTexts(storeName: string, keys: Iterable<string>) {
       await device.beforeIndexedDb();
@@ -380,4 +384,20 @@ test('a store that an earlier version kept as one text loads, with its photo and
     { id: 'b' },
   ]);
   expect(device.indexedDb.has('stores:zodaz_calendar_db_nv-1')).toBe(false);
+});
+
+test('a large store starts from its checkpoint and the later saves, and without it when the log has a gap', async () => {
+  const page = await openPage();
+  page.state.events = Array.from({ length: 1200 }, (_, i) => job(`${i}`, '두\n줄'));
+  await page.saveStoreLocally(true);
+  await vi.waitUntil(() => device.indexedDb.has('stores:checkpoint nv-1'), 30_000);
+  await page.changeRows('cal_events', '5', { title: 'changed' });
+  await page.removeRows('cal_events', ['6']);
+  await page.addRow('cal_events', job('new'));
+  device.fullReads = 0;
+  expect((await openPage()).state.events).toEqual(page.state.events);
+  expect(device.fullReads).toBe(0);
+  device.indexedDb.delete('stores:log nv-1 4');
+  expect((await openPage()).state.events).toEqual(page.state.events);
+  expect(device.fullReads).toBe(1);
 });
