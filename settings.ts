@@ -26,6 +26,12 @@ export interface BuildSettings {
   /** Search addresses to which the percent-encoded place is appended. */
   naverMapSearchUrl: string;
   kakaoMapSearchUrl: string;
+  /** Where bills are paid: tolls, traffic fines, taxes, social insurance, and everything else. */
+  tollPortalUrl: string;
+  finePortalUrl: string;
+  taxPortalUrl: string;
+  insurancePortalUrl: string;
+  giroPortalUrl: string;
   weatherForecastUrl: string;
   weatherLatitude: number;
   weatherLongitude: number;
@@ -51,6 +57,11 @@ export const settings: BuildSettings = {
   siteUploadUrl: '',
   naverMapSearchUrl: 'https://map.naver.com/p/search/',
   kakaoMapSearchUrl: 'https://map.kakao.com/link/search/',
+  tollPortalUrl: 'https://www.hipass.co.kr',
+  finePortalUrl: 'https://www.efine.go.kr',
+  taxPortalUrl: 'https://www.wetax.go.kr',
+  insurancePortalUrl: 'https://si4n.nhis.or.kr',
+  giroPortalUrl: 'https://www.giro.or.kr',
   weatherForecastUrl: 'https://api.open-meteo.com/v1/forecast',
   weatherLatitude: 37.5665,
   weatherLongitude: 126.978,

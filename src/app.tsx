@@ -8,6 +8,8 @@ import './core/sync/banner.css';
 
 import { backups } from './backups';
 import { calendar } from './calendar';
+import { clients } from './clients';
+import { giro } from './giro';
 import { images } from './images';
 import { ledger } from './ledger';
 import { manual } from './manual';
@@ -36,6 +38,8 @@ void startApp([
   quoteStudio,
   ledger,
   statements,
+  clients,
+  giro,
   reports,
   taxMail,
   smartInput,

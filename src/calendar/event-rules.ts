@@ -57,6 +57,14 @@ export function mayWriteInScope(scope: string | undefined): boolean {
   return false;
 }
 
+/** Whether the user may change that event, or create a shared one; if not, it says why. */
+export function mayStore(stored: CalendarEvent | undefined): boolean {
+  if (!stored) return mayWriteInScope('shared');
+  if (canEditEvent(stored)) return true;
+  showToast('이 일정을 수정할 권한이 없습니다.', 'error');
+  return false;
+}
+
 export const isRecurring = (event: CalendarEvent) =>
   Boolean(event.recurrence_type) && event.recurrence_type !== 'none';
 

@@ -2,6 +2,7 @@
 import './layout.css';
 import type { ComponentChildren, HTMLAttributes } from 'preact';
 import { cx, type Tone, toneClass } from './classes';
+import { usePhoneLayout } from './hooks';
 
 interface BoxProps<E extends HTMLElement = HTMLDivElement>
   extends Omit<HTMLAttributes<E>, 'class' | 'title'> {
@@ -80,6 +81,10 @@ export const Disclosure = ({ title, children, ...props }: DisclosureProps) => (
   </details>
 );
 
+/** Filters or a form that a phone has no room to show all the time. */
+export const FoldedOnPhone = (props: DisclosureProps) =>
+  usePhoneLayout() ? <Disclosure {...props} /> : props.children;
+
 type TonedProps<E extends HTMLElement> = BoxProps<E> & { tone?: Tone | false; title?: string };
 
 export const Badge = ({ tone, ...props }: TonedProps<HTMLSpanElement>) => (
@@ -101,6 +106,7 @@ interface KpiProps {
   /** The id of the figure. */
   id?: string;
   tileId?: string;
+  noteId?: string;
   label: ComponentChildren;
   value: ComponentChildren;
   note?: ComponentChildren;
@@ -111,14 +117,18 @@ interface KpiProps {
   active?: boolean;
 }
 
-export function Kpi({ id, tileId, label, value, note, tone, title, onClick, active }: KpiProps) {
+export function Kpi({ id, tileId, noteId, label, value, note, tone, title, onClick, active }: KpiProps) {
   const content = (
     <>
       <span class="kpi-label">{label}</span>
       <strong id={id} class={cx('kpi-value', toneClass(tone))}>
         {value}
       </strong>
-      {note && <span class="kpi-note">{note}</span>}
+      {note && (
+        <span id={noteId} class="kpi-note">
+          {note}
+        </span>
+      )}
     </>
   );
   return onClick ? (

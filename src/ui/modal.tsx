@@ -1,4 +1,5 @@
 import './modal.css';
+import './dense-modal.css';
 import { type ComponentChildren, createContext, type TargetedEvent } from 'preact';
 import { useContext, useLayoutEffect, useRef } from 'preact/hooks';
 import { cx } from './classes';

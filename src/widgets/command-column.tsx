@@ -1,5 +1,4 @@
 import { openEventModal } from '../calendar/event-modal/open';
-import { giroBills } from '../calendar/outside-slots';
 import { formatKRWShort } from '../core/money';
 import { state } from '../core/state';
 import { Label } from '../shell/label';
@@ -48,7 +47,7 @@ export function CommandColumn() {
           <h2>💰 실시간 자금 · 정산 현황</h2>
           <span>{month}월</span>
         </header>
-        {FUNDS.filter(({ name }) => name !== 'unpaidBills' || giroBills.isFilled).map((row) => (
+        {FUNDS.map((row) => (
           <Tile key={row.name} to={row.to} class="fund-row">
             <span>{row.label}</span>
             <strong class={'tone' in row && countOf(row.name) ? row.tone : undefined}>

@@ -2,12 +2,12 @@
 
 import { eventsDatedIn } from '../calendar/date-index';
 import { canViewEvent, doesEventOccurOnDate, isKeptOffCalendar, isRecurring } from '../calendar/event-rules';
-import { giroBills } from '../calendar/outside-slots';
 import { shownMonth } from '../calendar/views';
 import { today } from '../core/dates';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
+import { _getCachedGiroBills } from '../giro/bill';
 import { getEventLedgerNums } from '../ledger/rules/event-figures';
 import { buildAllEnrichedPsmStatements } from '../ledger/rules/ledgers';
 
@@ -63,7 +63,7 @@ export function computeStudioFigures(day = today()): StudioFigures {
   const isFinancePermitted = hasFinancePermission();
   const money = isFinancePermitted ? ofMonth.map(getEventLedgerNums) : [];
   const purchases = isFinancePermitted ? buildAllEnrichedPsmStatements(false) : [];
-  const bills = (isFinancePermitted && giroBills()) || [];
+  const bills = isFinancePermitted ? _getCachedGiroBills() : [];
 
   const suppliers = new Map<string, number>();
   for (const { vendorName, unpaidAmount } of purchases) {

@@ -6,6 +6,7 @@ import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { addRow, changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { toggleGiroBillPaidStatus } from '../../giro/operations';
 import { setPaymentByHand } from '../../ledger/rules/booking';
 import {
   getLedgerData,
@@ -18,7 +19,6 @@ import { getStatementDetails } from '../../ledger/rules/details';
 import { confirmAction, copyWithFeedback } from '../../ui';
 import { openEventModal } from '../event-modal/open';
 import { canEditEvent } from '../event-rules';
-import { toggleGiroBill } from '../outside-slots';
 import { deleteEvent } from './delete-event';
 import { eventNoticeText } from './messenger-texts';
 
@@ -54,7 +54,7 @@ export const quickDeleteEventById = command(
 export const toggleEventDone = command('toggleEventDone', async (id: string, click?: Event) => {
   const event = eventOfClick(id, click);
   if (!event) return;
-  if (isGiroBillEvent(event) && toggleGiroBill.isFilled) return void (await toggleGiroBill(id));
+  if (isGiroBillEvent(event)) return toggleGiroBillPaidStatus(id);
   const { title, is_done: wasDone } = event;
   const toast = wasDone
     ? `↩️ '${title}' 완료 표시를 해제했습니다.`

@@ -1,5 +1,6 @@
 /** The day at a glance for whoever sits at the screen. */
 import './briefing.css';
+import { openSettlementModal } from '../../clients/settlement/open';
 import { command } from '../../core/command';
 import { parseDay, today } from '../../core/dates';
 import { formatWon } from '../../core/money';
@@ -19,7 +20,6 @@ import {
 } from '../../ui';
 import { openEventModal } from '../event-modal/open';
 import { WEEKDAYS } from '../event-rules';
-import { openSettlement } from '../outside-slots';
 import { briefingFigures } from './figures';
 
 const ID = 'quick-daily-briefing-modal';
@@ -125,11 +125,9 @@ function Briefing() {
           <Section
             title={`💰 미수금 확인 필요 (상위 ${largestUnpaid.length}건)`}
             actions={
-              openSettlement.isFilled && (
-                <Button size="sm" onClick={leaveFor(openSettlement)}>
-                  전체 정산소 →
-                </Button>
-              )
+              <Button size="sm" onClick={leaveFor(openSettlementModal)}>
+                전체 정산소 →
+              </Button>
             }
           >
             <ul>

@@ -1,8 +1,8 @@
 import { formatKRWShort } from '../../core/money';
 import type { CalendarEvent } from '../../core/types';
+import { getGiroBillDetails } from '../../giro/bill';
 import { isGiroBillEvent, isSettlementVoucher } from '../../ledger/rules/classify';
 import { getEventLedgerNums } from '../../ledger/rules/event-figures';
-import { giroBillDetails, toggleGiroBill } from '../outside-slots';
 
 export interface AmountBadge {
   text: string;
@@ -16,13 +16,12 @@ const STATUS_LABELS = new Map([
   ['paid', '✅ 수금완료'],
 ]);
 
-function giroBadgeOf(event: CalendarEvent): AmountBadge | undefined {
-  const bill = giroBillDetails(event);
-  if (!bill) return undefined;
+function giroBadgeOf(event: CalendarEvent): AmountBadge {
+  const bill = getGiroBillDetails(event);
   return {
     text: `🏛️ 지로 ${formatKRWShort(bill.totalAmount)} · ${bill.isPaid ? '납부완료' : '미납'}`,
     kind: bill.isPaid ? 'paid' : 'unpaid',
-    canToggle: toggleGiroBill.isFilled,
+    canToggle: true,
   };
 }
 

@@ -1,7 +1,10 @@
 import type { ComponentChildren } from 'preact';
+import { openClientHistoryModal } from '../../clients/history/view';
 import { safeColor } from '../../core/colors';
 import { getEventImages } from '../../core/images';
 import type { CalendarEvent, Subtask } from '../../core/types';
+import { openGiroBillManagerModal } from '../../giro/centre';
+import { toggleGiroBillPaidStatus } from '../../giro/operations';
 import { copyEventImageAt, openEventGalleryLightbox, saveEventImageAt } from '../../images/event-images';
 import { ImageStrip } from '../../images/image-strip';
 import { isGiroBillEvent } from '../../ledger/rules/classify';
@@ -20,7 +23,6 @@ import { DdayBadge, ddayOf } from '../dday';
 import { openEventModal } from '../event-modal/open';
 import { alertMinutesOf, getRecurrenceLabel, isRecurring, timeSpanOf } from '../event-rules';
 import { kakaoMapUrl, MapLink, naverMapUrl } from '../maps';
-import { openClientHistory, openGiroBills, toggleGiroBill } from '../outside-slots';
 import { amountBadgeOf } from './amount-badge';
 import { QuoteBox } from './quote-box';
 
@@ -35,7 +37,7 @@ const CONTROLS = 'a, button, label, .day-event-links, .day-event-steps, .day-eve
 interface BadgeButtonProps {
   title: string;
   class?: string;
-  /** None while the feature that would answer is missing. */
+  /** Without it the badge is only a label. */
   onClick: (() => unknown) | false;
   children: ComponentChildren;
 }
@@ -51,10 +53,10 @@ const BadgeButton = ({ onClick, title, children, ...props }: BadgeButtonProps) =
 
 function ClientBadge({ event, client }: { event: CalendarEvent; client: string }) {
   const isBill = isGiroBillEvent(event);
-  const open = isBill ? openGiroBills : openClientHistory;
+  const open = isBill ? openGiroBillManagerModal : openClientHistoryModal;
   const target = isBill ? '지로·고지서 내역 보기' : '거래처의 전체 일정 누적 이력 모아보기';
   return (
-    <BadgeButton title={`클릭하여 '${client}' ${target}`} onClick={open.isFilled && (() => open(client))}>
+    <BadgeButton title={`클릭하여 '${client}' ${target}`} onClick={() => open(client)}>
       {isBill ? '🏛️' : '🏢'} {client}
     </BadgeButton>
   );
@@ -70,7 +72,9 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
     <BadgeButton
       class={cx('amount-badge', badge.kind, toneClass(AMOUNT_TONES[badge.kind]))}
       title={isBill ? '클릭하여 납부완료 ↔ 미납 상태 전환' : '클릭하여 수금완료 ↔ 미수금 상태 전환'}
-      onClick={badge.canToggle && (() => (isBill ? toggleGiroBill : toggleEventPaymentPaid)(event.id))}
+      onClick={
+        badge.canToggle && (() => (isBill ? toggleGiroBillPaidStatus : toggleEventPaymentPaid)(event.id))
+      }
     >
       {badge.text}
     </BadgeButton>

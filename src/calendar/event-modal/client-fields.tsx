@@ -1,11 +1,12 @@
 import { useMemo, useState } from 'preact/hooks';
+import { openClientHistoryModal } from '../../clients/history/view';
+import { copyCurrentEventTaxInvoiceInfo } from '../../clients/tax-request';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { formatBizNumber } from '../../ledger/party/client-record';
 import { clientSuggestions } from '../../ledger/party/directory';
 import { Button, Disclosure, Field, FormGrid, Section, TextInput, useObservable } from '../../ui';
 import { openWorkFolderPath } from '../actions/work-folder';
-import { copyTaxInvoiceInfo, openClientHistory } from '../outside-slots';
 import { eventDraft } from './draft';
 import { applyClientAutoFill } from './open';
 
@@ -56,9 +57,7 @@ export function ClientFields() {
             onFocus={() => setFocused(true)}
           />
           {wasFocused && <ClientDatalist />}
-          {openClientHistory.isFilled && (
-            <Button onClick={() => openClientHistory(form.client.trim())}>📚 이력조회</Button>
-          )}
+          <Button onClick={() => openClientHistoryModal(form.client.trim())}>📚 이력조회</Button>
         </Field>
         <Field id="evt-location" label="📍 현장 주소 (네이버·카카오지도 연동)" class="evt-wide-on-phone">
           <TextInput {...eventDraft.bind('location')} />
@@ -94,11 +93,9 @@ export function ClientFields() {
           <Field id="evt-client-biztype" label="🏷️ 업태 / 종목">
             <TextInput {...eventDraft.bind('clientBizType')} />
           </Field>
-          {copyTaxInvoiceInfo.isFilled && (
-            <Button class="span-full" onClick={() => copyTaxInvoiceInfo()}>
-              📋 계산서정보 복사
-            </Button>
-          )}
+          <Button class="span-full" onClick={() => copyCurrentEventTaxInvoiceInfo()}>
+            📋 계산서정보 복사
+          </Button>
           <Field
             id="evt-work-folder"
             label="📂 작업 폴더 경로 연결 (내 PC 또는 공유폴더·NAS 시안/도면 폴더 1클릭 열기)"

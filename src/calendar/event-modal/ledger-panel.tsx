@@ -1,7 +1,8 @@
+import { copyCurrentEventTaxInvoiceInfo } from '../../clients/tax-request';
 import { openTransactionStatementPreview } from '../../quotes/panel/outputs';
 import { onLedgerVatCheckboxChange } from '../../quotes/panel/quote-draft';
 import { Button, Card, Checkbox, Field, FormGrid, MoneyInput, Select, useObservable } from '../../ui';
-import { copyTaxInvoiceInfo, openOcrStudio, openPhotoReport } from '../outside-slots';
+import { openOcrStudio, openPhotoReport } from '../outside-slots';
 import { eventDraft, onEventPaymentStatusChange } from './draft';
 import { ledgerLine } from './ledger-line';
 
@@ -55,11 +56,9 @@ export function LedgerPanel() {
               🖼️ 사진대지
             </Button>
           )}
-          {copyTaxInvoiceInfo.isFilled && (
-            <Button size="sm" onClick={() => copyTaxInvoiceInfo()}>
-              📋 세금계산서 발행정보 복사
-            </Button>
-          )}
+          <Button size="sm" onClick={() => copyCurrentEventTaxInvoiceInfo()}>
+            📋 세금계산서 발행정보 복사
+          </Button>
         </>
       }
     >

@@ -1,13 +1,16 @@
 /** The displayed month in figures; its pills filter the calendar or open the books. */
 import type { ComponentChildren } from 'preact';
 import { useMemo } from 'preact/hooks';
+import { openSettlementModal } from '../../clients/settlement/open';
 import { safeColor } from '../../core/colors';
 import { command } from '../../core/command';
 import { formatKRWShort } from '../../core/money';
 import { financePrompt, hasFinancePermission } from '../../core/rights';
 import { state } from '../../core/state';
+import { _getCachedGiroBills, isUrgent } from '../../giro/bill';
+import { openGiroBillManagerModal } from '../../giro/centre';
 import { cx, useEmitter } from '../../ui';
-import { giroBills, openDesignHub, openGiroBills, openQuoteCentre, openSettlement } from '../outside-slots';
+import { openDesignHub, openQuoteCentre } from '../outside-slots';
 import { redrawCalendar } from '../redraw';
 import { workItemsChanged } from '../work-items/work-items';
 import { openWorkItemsModal } from '../work-items/work-items-modal';
@@ -23,8 +26,7 @@ interface PillProps {
   title: string;
   class?: string;
   color?: string;
-  /** Without it the pill is only a figure. */
-  onClick: (() => unknown) | false;
+  onClick: () => unknown;
   children: ComponentChildren;
 }
 
@@ -33,9 +35,8 @@ const Pill = ({ title, color, onClick, children, ...props }: PillProps) => (
     type="button"
     class={cx('stat-pill', props.class)}
     style={color && `--event:${safeColor(color)}`}
-    title={onClick ? title : undefined}
-    disabled={!onClick}
-    onClick={onClick ? () => onClick() : undefined}
+    title={title}
+    onClick={() => onClick()}
   >
     {children}
   </button>
@@ -44,28 +45,25 @@ const Pill = ({ title, color, onClick, children, ...props }: PillProps) => (
 type Stats = ReturnType<typeof monthStats>;
 
 function MoneyPills({ unpaidCount, unpaidSum, sales }: Stats) {
-  const urgentBills = giroBills()?.filter(
-    (bill) => !bill.isPaid && (bill.isOverdue || bill.isDueSoon),
-  ).length;
-  const toSettlement = openSettlement.isFilled && openSettlement;
+  const urgentBills = _getCachedGiroBills().filter(isUrgent).length;
   return (
     <>
       {unpaidCount > 0 && (
-        <Pill class="tone-danger" title="클릭하여 미수금 정산소 열기" onClick={toSettlement}>
+        <Pill class="tone-danger" title="클릭하여 미수금 정산소 열기" onClick={openSettlementModal}>
           🚨 미수금 {unpaidCount}건 ({formatKRWShort(unpaidSum)})
         </Pill>
       )}
-      {Boolean(urgentBills) && (
+      {urgentBills > 0 && (
         <Pill
           class="tone-warn"
           title="납부기한이 임박하거나 경과한 지로·통행료·범칙금·세금 고지서 확인"
-          onClick={openGiroBills}
+          onClick={openGiroBillManagerModal}
         >
           🏛️ 지로 납기임박 {urgentBills}건
         </Pill>
       )}
       {sales > 0 && (
-        <Pill class="tone-success" title="클릭하여 통합 장부·정산소 열기" onClick={toSettlement}>
+        <Pill class="tone-success" title="클릭하여 통합 장부·정산소 열기" onClick={openSettlementModal}>
           💰 월 매출 {formatKRWShort(sales)}
         </Pill>
       )}
@@ -128,5 +126,5 @@ export function MonthStatsBar() {
   useEmitter(workItemsChanged);
   const stats = monthStats();
   const filter = stats.workItems.find(({ name }) => name === state.searchQuery)?.name;
-  return useMemo(() => <Bar stats={stats} filter={filter} />, [stats, filter, giroBills()]);
+  return useMemo(() => <Bar stats={stats} filter={filter} />, [stats, filter, _getCachedGiroBills()]);
 }

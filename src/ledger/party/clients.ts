@@ -38,14 +38,14 @@ export function buildClientRecord(fields: ClientFields, stored = findClient(fiel
 }
 
 /** Creates or updates the record of that name. */
-export function saveClient(fields: ClientFields): Promise<SaveOutcome> {
+export function saveClient(fields: ClientFields, newId = uuid()): Promise<SaveOutcome> {
   const name = fields.name.trim();
   if (!name) return Promise.resolve('failed');
   // The device's copy of the memo wins over the record's, so it must not stay behind.
   if (fields.memo !== undefined && getVendorMetaMap()[name]?.userMemo) {
     if (!setVendorExtraMeta(name, { userMemo: withoutMemoTags(fields.memo) })) warnSettingsNotSaved();
   }
-  return addRow('cal_clients', buildClientRecord(fields));
+  return addRow('cal_clients', { ...buildClientRecord(fields), id: findClient(name)?.id ?? newId });
 }
 
 /** Every live record of that name: devices that were offline may each have made one. */

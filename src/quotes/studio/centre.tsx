@@ -1,7 +1,8 @@
 /** The quote and statement centre: the studio, the vault under it, and the documents of the calendar. */
 import './studio.css';
 import { useEffect, useState } from 'preact/hooks';
-import { openClientHistory, openSettlement } from '../../calendar/outside-slots';
+import { openClientHistoryModal } from '../../clients/history/view';
+import { openSettlementModal } from '../../clients/settlement/open';
 import {
   ActionMenu,
   Button,
@@ -39,10 +40,10 @@ const HeaderActions = () => (
       size="sm"
       items={[
         { label: '🏢 우리 회사(공급자)·로고·도장 설정', onClick: openQuoteSupplierModal },
-        openClientHistory.isFilled && { label: '🏢 거래처원장', onClick: () => leaveFor(openClientHistory) },
-        openSettlement.isFilled && {
+        { label: '🏢 거래처원장', onClick: () => leaveFor(openClientHistoryModal) },
+        {
           label: '💰 매출·미수금 정산소',
-          onClick: () => leaveFor(openSettlement),
+          onClick: () => leaveFor(openSettlementModal),
         },
       ]}
     />

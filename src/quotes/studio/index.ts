@@ -1,7 +1,7 @@
 import { openQuoteCentre } from '../../calendar/outside-slots';
-import { userChanged, workspaceChanged } from '../../core/app-events';
+import { userChanged } from '../../core/app-events';
 import { hasFinancePermission } from '../../core/rights';
-import { state } from '../../core/state';
+import { onWorkspaceSwitch } from '../../core/workspace-switch';
 import type { Feature } from '../../shell/feature';
 import { closeModal, routeModal } from '../../ui';
 import '../items/favorites';
@@ -10,16 +10,10 @@ import { listSelection } from './documents';
 import { STUDIO_MODAL, studioDraft } from './draft';
 import { openQuoteStatementManagerModal } from './open';
 
-/** A half-written quote must not be saved into another firm's books. */
-function forgetDraftWithWorkspace() {
-  let workspaceId = state.workspaceId;
-  workspaceChanged.on(() => {
-    if (workspaceId === state.workspaceId) return;
-    workspaceId = state.workspaceId;
-    closeModal(STUDIO_MODAL);
-    studioDraft.reset();
-    listSelection.set(new Set());
-  });
+function forgetDraft() {
+  closeModal(STUDIO_MODAL);
+  studioDraft.reset();
+  listSelection.set(new Set());
 }
 
 export const quoteStudio: Feature = {
@@ -32,5 +26,5 @@ export const quoteStudio: Feature = {
     openQuoteCentre.fill(open);
     userChanged.on(() => void (hasFinancePermission() || closeModal(STUDIO_MODAL)));
   },
-  start: [forgetDraftWithWorkspace],
+  start: [() => onWorkspaceSwitch(forgetDraft)],
 };

@@ -1,4 +1,6 @@
 /** What is done to one document of the list, or to several at once. */
+
+import { mayStore } from '../../calendar/event-rules';
 import { command } from '../../core/command';
 import { today } from '../../core/dates';
 import { getEventQuoteData } from '../../core/quote-data';
@@ -24,7 +26,7 @@ import {
 } from './documents';
 import { studioDraft } from './draft';
 import { findLiveEvent } from './form-of';
-import { mayStore, mayUseStudio } from './rights';
+import { mayUseStudio } from './rights';
 import { buildTaxInvoiceText } from './tax-text';
 
 export const switchQsmTab = command('switchQsmTab', (tab?: ListTab): void =>

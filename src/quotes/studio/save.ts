@@ -1,3 +1,4 @@
+import { mayStore } from '../../calendar/event-rules';
 import { command } from '../../core/command';
 import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
@@ -6,7 +7,7 @@ import { clientRecordsOf } from './client';
 import { isEmptyDocument, readStudio, studioDraft } from './draft';
 import { findLiveEvent, paymentFieldsOf } from './form-of';
 import { inventJobTitle, jobRows } from './job';
-import { mayStore, mayUseStudio } from './rights';
+import { mayUseStudio } from './rights';
 
 /**
  * Creates or updates the job, and tells whether it was stored. The draft names the job before anything is

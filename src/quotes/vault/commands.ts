@@ -1,5 +1,6 @@
 /** Saving the studio into the vault, and what is done with a saved quote. */
 import { deleteEvent } from '../../calendar/actions/delete-event';
+import { mayStore } from '../../calendar/event-rules';
 import { command } from '../../core/command';
 import { formatWon } from '../../core/money';
 import { changeRows, commitRows } from '../../core/rows';
@@ -23,7 +24,7 @@ import {
   summarizeItems,
 } from '../studio/draft';
 import { editableRows, findLiveEvent, formOf, paymentFieldsOf, showInStudio } from '../studio/form-of';
-import { mayStore, mayUseStudio } from '../studio/rights';
+import { mayUseStudio } from '../studio/rights';
 import { saveQsmStudioToCalendar } from '../studio/save';
 import {
   clientOf,

@@ -1,6 +1,8 @@
 /** The manager's rarer actions, most of which lead to other features. */
 import { quickDailyBackupNow } from '../../backups/save';
-import { openClientHistory, openGiroBills, openSettlement } from '../../calendar/outside-slots';
+import { openClientHistoryModal } from '../../clients/history/view';
+import { openSettlementModal } from '../../clients/settlement/open';
+import { openGiroBillManagerModal } from '../../giro/centre';
 import { openErpPrintModal } from '../../reports/modal/commands';
 import { quickCopyPsmImage, quickSharePsmKakaoPdf } from '../../reports/quick-share';
 import { exportVendorPurchaseStatementsCsv } from '../../reports/statements-csv';
@@ -16,13 +18,13 @@ type Action = (() => unknown) & { isFilled?: boolean };
 const offer = (action: Action, label: string, more: Partial<MenuItem> = {}): MenuItem | false =>
   action.isFilled !== false && { label, onClick: () => action(), ...more };
 
-const leaveFor = (screen: Action, label: string) =>
-  offer(screen, label, {
-    onClick() {
-      closeModal(MANAGER_ID);
-      return screen();
-    },
-  });
+const leaveFor = (open: () => unknown, label: string): MenuItem => ({
+  label,
+  onClick() {
+    closeModal(MANAGER_ID);
+    return open();
+  },
+});
 
 export const printItem = (label: string, scope?: Parameters<typeof openErpPrintModal>[0], id?: string) =>
   offer(openErpPrintModal, label, { id, onClick: () => openErpPrintModal(scope) });
@@ -69,13 +71,13 @@ export const headerItems = (isSales: boolean) => [
   ),
   ...exportItems(false),
   ocrItem(isSales ? '📸 매출전표 사진 (OCR)' : '📸 매입명세표 사진 (OCR)', 'psm-btn-ocr-top'),
-  leaveFor(openGiroBills, '🏛️ 지로·공과금 별도관리 ↗'),
+  leaveFor(openGiroBillManagerModal, '🏛️ 지로·공과금 별도관리 ↗'),
   { label: '💾 오늘 날짜 백업', onClick: () => quickDailyBackupNow() },
 ];
 
 export const footerItems = (isSales: boolean) => [
-  leaveFor(openGiroBills, '🏛️ 지로·공과금 센터'),
-  leaveFor(openClientHistory, '🏢 전체 거래처 원장 열기'),
-  leaveFor(openSettlement, '💰 통합 장부·미수 열기'),
+  leaveFor(openGiroBillManagerModal, '🏛️ 지로·공과금 센터'),
+  leaveFor(openClientHistoryModal, '🏢 전체 거래처 원장 열기'),
+  leaveFor(openSettlementModal, '💰 통합 장부·미수 열기'),
   ocrItem(`📸 새 ${isSales ? '매출전표' : '매입명세표'} 사진 찍어 등록(OCR)`, 'psm-btn-ocr-bottom'),
 ];

@@ -1,8 +1,9 @@
 /** The settlement dashboard's one-click export: one invoice per listed sale. */
+
+import { getFilteredSettlementEvents } from '../../clients/settlement/query';
 import { command } from '../../core/command';
 import { today } from '../../core/dates';
 import { getEventMoney } from '../../core/money';
-import { slot } from '../../core/slot';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
@@ -13,10 +14,6 @@ import { getQuoteSupplierConfig } from '../../quotes/profile/config';
 import { WorkbookTooLargeError } from './biff8';
 import type { HometaxExportRow } from './invoice-rows';
 import { downloadBiff8Xls, exportWarnings } from './upload-workbook';
-
-export const getFilteredSettlementEvents = slot<() => { filteredRows: readonly CalendarEvent[] }>(
-  'getFilteredSettlementEvents',
-);
 
 /** Payments and carried-over balances can have an amount too, but they are no supply to invoice. */
 const isInvoiceable = (event: CalendarEvent) =>
@@ -45,8 +42,8 @@ function invoiceOf(event: CalendarEvent): HometaxExportRow {
 }
 
 export const exportHometaxBulkExcel = command('exportHometaxBulkExcel', (): void => {
-  const listed = getFilteredSettlementEvents()?.filteredRows;
-  const sales = (listed?.length ? listed : state.events).filter(isInvoiceable);
+  const listed = getFilteredSettlementEvents().filteredRows;
+  const sales = (listed.length ? listed : state.events).filter(isInvoiceable);
   if (sales.length === 0) {
     showToast('홈택스 엑셀로 내보낼 매출(청구) 내역이 없습니다. 정산 기간/필터를 확인해 주세요.', 'warn');
     return;

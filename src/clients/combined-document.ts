@@ -1,0 +1,58 @@
+/** Several jobs on one quote or transaction statement. */
+import { today } from '../core/dates';
+import { getEventQuoteData } from '../core/quote-data';
+import type { CalendarEvent } from '../core/types';
+import {
+  isGiroBillEvent,
+  isPurchaseStatementEvent,
+  isSavedQuoteVaultEvent,
+  isSettlementVoucher,
+} from '../ledger/rules/classify';
+import { getEventLedgerNums } from '../ledger/rules/event-figures';
+import type { PrintableQuoteRequest } from '../quotes/document/model';
+import { priceEventDocument } from '../quotes/items/event-quote';
+import { combineDocuments, DEFAULT_SPEC } from '../quotes/items/totals';
+
+/** For `sort`. Events of one day keep their order. */
+export const newestFirst = ({ start_date: a = '' }: CalendarEvent, { start_date: b = '' }: CalendarEvent) =>
+  Number(a < b) - Number(a > b);
+
+export const clientOf = (event: CalendarEvent) => event.client_name?.trim() ?? '';
+
+/** Work for a customer. A saved quote would bill its job a second time. */
+export const isCustomerWork = (event: CalendarEvent) =>
+  !event.is_deleted &&
+  ![isGiroBillEvent, isSavedQuoteVaultEvent, isPurchaseStatementEvent, isSettlementVoucher].some((is) =>
+    is(event),
+  );
+
+export const hasLines = (event: CalendarEvent) =>
+  getEventLedgerNums(event).revenue > 0 || getEventQuoteData(event).items.length > 0;
+
+function priceWithLabels(event: CalendarEvent, namesClient: boolean) {
+  const priced = priceEventDocument(event);
+  const { items } = getEventQuoteData(event);
+  const prefix = namesClient && clientOf(event) ? `[${clientOf(event)}] ` : '';
+  const lines = priced.lines.map((line) => ({
+    ...line,
+    name: items.length ? line.name || event.title || '품목' : prefix + (event.title || '항목'),
+    spec: line.spec || DEFAULT_SPEC,
+    note: line.note || event.start_date,
+  }));
+  return { ...priced, lines };
+}
+
+/** The lines in the order of the events, and of each client detail the first that an event has. */
+export function combineEvents(events: readonly CalendarEvent[], namesClients = false): PrintableQuoteRequest {
+  const first = (read: (event: CalendarEvent) => string | undefined) => events.map(read).find(Boolean);
+  return {
+    ...combineDocuments(events.filter(hasLines).map((event) => priceWithLabels(event, namesClients))),
+    phone: first((event) => event.contact_phone),
+    location: first((event) => event.location),
+    contactPerson: first((event) => getEventQuoteData(event).clientManager),
+    clientBizNo: first((event) => getEventQuoteData(event).clientBizNo),
+    clientEmail: first((event) => getEventQuoteData(event).clientEmail),
+    clientBizType: first((event) => getEventQuoteData(event).clientBizType),
+    dateStr: today(),
+  };
+}

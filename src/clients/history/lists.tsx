@@ -1,0 +1,199 @@
+/** The directory's cards, the rows of the history and the photos, under their tabs and the search. */
+import { useMemo, useState } from 'preact/hooks';
+import { openEventModal } from '../../calendar/event-modal/open';
+import { safeColor } from '../../core/colors';
+import { getEventImages } from '../../core/images';
+import { formatKRWShort } from '../../core/money';
+import { hasFinancePermission } from '../../core/rights';
+import type { CalendarEvent } from '../../core/types';
+import { openEventGalleryLightbox } from '../../images/event-images';
+import type { ClientDirectoryEntry } from '../../ledger/party/directory';
+import { getEventLedgerNums } from '../../ledger/rules/event-figures';
+import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
+import { Badge, Button, type Column, closeModal, DataTable, EmptyState, useObservable } from '../../ui';
+import { clientSearch, eventSearchOf } from './search';
+import { GradeBadge } from './summary';
+import { HISTORY_MODAL, historyView, showClient } from './view';
+
+const firstLetters = (text: string, count: number) => [...text.slice(0, 2 * count)].slice(0, count).join('');
+
+function CardAside({ totalUnpaid, totalRevenue, location }: ClientDirectoryEntry) {
+  if (!hasFinancePermission())
+    return <span>{location ? `📍 ${firstLetters(location, 10)}` : '현장정보'}</span>;
+  if (totalUnpaid > 0) return <b class="tone-danger">🚨 미수 {formatKRWShort(totalUnpaid)}</b>;
+  return totalRevenue > 0 ? (
+    <b class="tone-success">✅ {formatKRWShort(totalRevenue)}</b>
+  ) : (
+    <span>금액없음</span>
+  );
+}
+
+const CARD_COLUMNS: Column<ClientDirectoryEntry>[] = [
+  {
+    header: '거래처',
+    cell: (entry) => (
+      <div class={hasFinancePermission() && entry.totalUnpaid > 0 ? 'cli-card owing' : 'cli-card'}>
+        <strong class="truncate">🏢 {entry.name}</strong>
+        <GradeBadge grade={entry.grade} />
+        <p class="truncate">
+          {entry.manager_name && `👤 ${entry.manager_name} · `}📞 {entry.phone || '연락처미등록'}
+        </p>
+        <footer>
+          <span>
+            일정 {entry.count}건{entry.photoCount > 0 && ` · 📷${entry.photoCount}`}
+          </span>
+          <CardAside {...entry} />
+        </footer>
+      </div>
+    ),
+  },
+];
+
+const TAX_LABELS = new Map([
+  ['issued', '🧾계산서발행'],
+  ['unissued', '⏳계산서미발행'],
+  ['card', '💳카드'],
+  ['cash_receipt', '🧾현금영수증'],
+]);
+
+function AmountBadge({ event }: { event: CalendarEvent }) {
+  const { status, revenue, paid, unpaid, expense } = getEventLedgerNums(event);
+  if (status === 'expense') return <Badge>💸 지출 {formatKRWShort(expense)}</Badge>;
+  if (!revenue) return null;
+  if (!unpaid) return <Badge tone="success">✅ 완납 {formatKRWShort(revenue)}</Badge>;
+  if (!paid) return <Badge tone="danger">🚨 미수 {formatKRWShort(unpaid)}</Badge>;
+  return (
+    <Badge tone="warn">
+      🌓 선금 {formatKRWShort(paid)} / 미수 {formatKRWShort(unpaid)}
+    </Badge>
+  );
+}
+
+function HistoryRow({ event }: { event: CalendarEvent }) {
+  const showsMoney = hasFinancePermission();
+  const taxLabel = TAX_LABELS.get(event.tax_invoice_status ?? '');
+  return (
+    <div class="cli-row" style={{ '--event': safeColor(event.color) }}>
+      <p class="truncate">
+        <span class="tone-muted">[{event.start_date}]</span> 🏢 {event.client_name || '-'} ·{' '}
+        <b>{event.title}</b>
+        {event.is_done && ' ✅'}
+      </p>
+      <div>
+        {showsMoney && taxLabel && <small>({taxLabel})</small>}
+        {showsMoney && <AmountBadge event={event} />}
+      </div>
+      <small class="truncate">
+        📍 {event.location || '-'} · 📞 {event.contact_phone || '-'}
+        {event.description && ` · 📝 ${firstLetters(event.description, 40)}`}
+      </small>
+      <div>
+        {showsMoney && (
+          <>
+            <Button size="sm" variant="ghost" onClick={() => openEventQuotePrintById(event.id)}>
+              📐 견적서
+            </Button>
+            <Button
+              size="sm"
+              variant="ghost"
+              onClick={() => openEventQuotePrintById(event.id, null, 'statement')}
+            >
+              🧾 거래명세서
+            </Button>
+          </>
+        )}
+        <Badge>{event.category || '업무'}</Badge>
+      </div>
+    </div>
+  );
+}
+
+const ROW_COLUMNS: Column<CalendarEvent>[] = [
+  { header: '일정', cell: (event) => <HistoryRow event={event} /> },
+];
+
+function openEvent({ id }: CalendarEvent) {
+  closeModal(HISTORY_MODAL);
+  openEventModal(id);
+}
+
+/** Tiles are added in batches while the grid is scrolled: each holds a whole photo. */
+const PHOTO_BATCH = 60;
+
+function Photos({ events }: { events: readonly CalendarEvent[] }) {
+  const [limit, setLimit] = useState(PHOTO_BATCH);
+  const photos = events.flatMap((event) =>
+    getEventImages(event).map((src, index) => ({ event, src, index })),
+  );
+  if (!photos.length) {
+    return (
+      <EmptyState icon="🖼️">
+        첨부된 사진·이미지가 없습니다.
+        <br />
+        일정에 사진을 첨부하면 거래처별로 이곳에 자동 정리됩니다.
+      </EmptyState>
+    );
+  }
+  return (
+    <div
+      class="cli-photos"
+      onScroll={({ currentTarget: grid }) => {
+        if (grid.scrollHeight - grid.scrollTop < 2 * grid.clientHeight) setLimit(limit + PHOTO_BATCH);
+      }}
+    >
+      {photos.slice(0, limit).map(({ event, src, index }) => (
+        <button
+          key={`${event.id}:${index}`}
+          type="button"
+          onClick={() => openEventGalleryLightbox(event.id, index)}
+        >
+          <img src={src} alt="" loading="lazy" decoding="async" />
+          <b class="truncate">🏢 {event.client_name || '-'}</b>
+          <span class="truncate">{event.title}</span>
+          <small>{event.start_date}</small>
+        </button>
+      ))}
+    </div>
+  );
+}
+
+const NoHistory = () => (
+  <EmptyState icon="🏢">
+    등록된 거래처 및 일정 이력이 없습니다.
+    <br />
+    상단 <b>[➕ 신규/정보등록]</b> 버튼이나 일정 등록 시 거래처명을 입력해 보세요!
+  </EmptyState>
+);
+
+/** `revision` changes with the rows and the user's rights. */
+export function Lists({ revision }: { revision: number }) {
+  const { client, tab, search } = useObservable(historyView);
+  const findEvents = useMemo(() => eventSearchOf(client), [client, revision]);
+  const events = useMemo(() => findEvents(search), [findEvents, search]);
+  const cards = useMemo(() => (client ? [] : clientSearch()(search)), [findEvents, search]);
+  const listKey = `${client}\n${search}`;
+  if (tab === 'photos') return <Photos key={listKey} events={events} />;
+  const list = { class: 'card-list', grow: true, cards: false, scrollKey: listKey };
+  return (
+    <>
+      {cards.length > 0 && (
+        <DataTable
+          {...list}
+          id="client-directory-cards"
+          rows={cards}
+          columns={CARD_COLUMNS}
+          empty=""
+          onRowClick={({ name }) => showClient(name)}
+        />
+      )}
+      <DataTable
+        {...list}
+        id="client-history-rows"
+        rows={events}
+        columns={ROW_COLUMNS}
+        empty={cards.length ? '해당하는 일정 이력이 없습니다.' : <NoHistory />}
+        onRowClick={openEvent}
+      />
+    </>
+  );
+}

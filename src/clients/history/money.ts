@@ -1,0 +1,88 @@
+/** What is done with one client's sales. Each command needs the finance right. */
+import { mayStore } from '../../calendar/event-rules';
+import { command } from '../../core/command';
+import { requireFinance } from '../../core/rights';
+import { commitRows } from '../../core/rows';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import { toastWhenSaved } from '../../ledger/outcome';
+import { getClientDirectoryMap } from '../../ledger/party/directory';
+import { setPaymentByHand } from '../../ledger/rules/booking';
+import { getEventLedgerNums } from '../../ledger/rules/event-figures';
+import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
+import { type DocType, docTypeName } from '../../quotes/document/model';
+import { renderPrintableQuoteWindow } from '../../quotes/document/print';
+import { copyWithFeedback } from '../../ui';
+import { clientOf, combineEvents, hasLines, isCustomerWork, newestFirst } from '../combined-document';
+import { TAX_COPY_PURPOSE } from '../tax-request';
+import { clientStatementText, clientTaxText } from '../texts';
+import { historyView } from './view';
+
+/** Oldest first. */
+const salesOf = (client: string) =>
+  state.events
+    .filter(
+      (event) => clientOf(event) === client && isCustomerWork(event) && getEventLedgerNums(event).revenue > 0,
+    )
+    .sort((a, b) => newestFirst(b, a));
+
+export const settleAllClientUnpaid = command(
+  'settleAllClientUnpaid',
+  async (client: string): Promise<void> => {
+    if (!requireFinance('미수금 일괄 완납 처리', () => settleAllClientUnpaid(client)) || !client) return;
+    const open = salesOf(client).filter((event) => getEventLedgerNums(event).unpaid > 0);
+    if (!open.length) return showToast('정산할 미수금 내역이 없습니다.');
+    if (!open.every(mayStore)) return;
+    const ids = open.map(({ id }) => id);
+    await toastWhenSaved(
+      commitRows({ cal_events: setPaymentByHand(ids, 'paid') }),
+      `✅ [${client}] 미수금 ${ids.length}건이 일괄 전액 완납 처리되었습니다!`,
+    );
+  },
+);
+
+export const copyClientStatementForKakao = command(
+  'copyClientStatementForKakao',
+  async (client: string): Promise<void> => {
+    if (!requireFinance('거래명세 및 정산 내역 카톡 복사', () => copyClientStatementForKakao(client))) return;
+    const sales = salesOf(client);
+    if (!sales.length) return showToast('복사할 금액 내역이 없습니다.', 'warn');
+    await copyWithFeedback(clientStatementText(client, sales, getClientDirectoryMap().get(client)), {
+      toast: `💬 [${client}] 거래명세 및 미수금 안내문이 복사되었습니다! (카톡 Ctrl+V)`,
+    });
+  },
+);
+
+export const copyClientTaxInvoiceInfo = command(
+  'copyClientTaxInvoiceInfo',
+  async (name: string = ''): Promise<void> => {
+    if (!requireFinance(TAX_COPY_PURPOSE, () => copyClientTaxInvoiceInfo(name))) return;
+    const client = (name || historyView.get().client).trim();
+    if (!client) return showToast('🏢 세금계산서 발행정보를 복사할 거래처를 먼저 선택해 주세요.', 'warn');
+    await copyWithFeedback(clientTaxText(client, salesOf(client), getClientDirectoryMap().get(client)), {
+      toast: `📋 [${client}] 세금계산서 발행정보가 복사되었습니다! (홈택스·세무사 카톡 전달용)`,
+    });
+  },
+);
+
+export const openClientLedgerQuotePrint = command(
+  'openClientLedgerQuotePrint',
+  async (docType: DocType = 'quote'): Promise<void> => {
+    if (!requireFinance('거래처 견적서·거래명세서 발행', () => openClientLedgerQuotePrint(docType))) return;
+    const { client } = historyView.get();
+    const name = docTypeName(docType);
+    const events = state.events.filter(
+      (event) => (!client || clientOf(event) === client) && isCustomerWork(event),
+    );
+    const [newest] = events.sort(newestFirst);
+    if (!newest) return showToast(`${name}를 발행할 거래처 내역이 없습니다.`, 'warn');
+    if (!events.some(hasLines)) return openEventQuotePrintById(newest.id, null, docType);
+    const titleOfAll = docType === 'quote' ? '거래처 견적서' : name;
+    await renderPrintableQuoteWindow({
+      ...combineEvents(events),
+      title: client ? `${client} 통합 ${name}` : titleOfAll,
+      client: client || clientOf(newest),
+      docType,
+    });
+  },
+);

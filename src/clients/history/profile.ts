@@ -1,0 +1,82 @@
+/** The editor of a client's record. */
+import { canEditEvent } from '../../calendar/event-rules';
+import { command } from '../../core/command';
+import { commitRows } from '../../core/rows';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import { toastWhenSaved } from '../../ledger/outcome';
+import { type ClientProfile, readClient } from '../../ledger/party/client-record';
+import { clientRecordsNamed, removeClient, saveClient } from '../../ledger/party/clients';
+import { getClientDirectoryMap } from '../../ledger/party/directory';
+import { withoutMemoTags } from '../../ledger/party/memo-tags';
+import { createDraft, type Tone } from '../../ui';
+import { clientOf } from '../combined-document';
+import { historyView, openClientHistoryModal } from './view';
+
+export const GRADES: { value: string; label: string; icon: string; badge: string; tone?: Tone }[] = [
+  { value: 'vip', label: '⭐ VIP / 핵심단골', icon: '⭐', badge: '⭐ VIP 단골', tone: 'warn' },
+  { value: 'normal', label: '🏢 일반 거래처', icon: '🏢', badge: '🏢 일반거래처' },
+  { value: 'partner', label: '🤝 외주 / 협력·매입처', icon: '🤝', badge: '🤝 외주·협력사', tone: 'info' },
+  { value: 'caution', label: '⚠️ 미수금 관리주의', icon: '⚠️', badge: '⚠️ 미수주의', tone: 'danger' },
+];
+
+export const gradeOf = (grade: string) => GRADES.find(({ value }) => value === grade);
+
+export const profileDraft = createDraft(readClient());
+
+function profileOf(name: string): ClientProfile {
+  const entry = getClientDirectoryMap().get(name.trim());
+  if (!entry) return readClient();
+  return {
+    name: entry.name,
+    manager: entry.manager_name,
+    grade: entry.grade,
+    bizNumber: entry.biz_number,
+    email: entry.email,
+    bizType: entry.biz_type,
+    phone: entry.phone,
+    location: entry.location,
+    // The ledger's settings stand in the memo as tags. They are not edited here, and a save keeps them.
+    memo: withoutMemoTags(entry.memo),
+    workFolder: entry.work_folder,
+  };
+}
+
+export const toggleClientProfileEditor = command(
+  'toggleClientProfileEditor',
+  (isEditing: boolean, name: string = historyView.get().client): void => {
+    if (isEditing) profileDraft.reset(profileOf(name));
+    historyView.patch({ isEditing });
+  },
+);
+
+/** Copies of the client's events that lack a contact detail which the profile has. */
+function eventsCompletedBy({ name, phone, location, workFolder }: ClientProfile) {
+  const details = { contact_phone: phone.trim(), location: location.trim(), work_folder: workFolder.trim() };
+  const columns = (Object.keys(details) as (keyof typeof details)[]).filter((column) => details[column]);
+  return state.events.flatMap((event) => {
+    if (event.is_deleted || clientOf(event) !== name.trim() || !canEditEvent(event)) return [];
+    const missing = columns.filter((column) => !event[column]).map((column) => [column, details[column]]);
+    return missing.length ? [{ ...event, ...Object.fromEntries(missing) }] : [];
+  });
+}
+
+const newClientId = () => `cli_${Date.now()}_${Math.random().toString(36).slice(2, 6).padEnd(4, '0')}`;
+
+export const saveClientProfileFromEditor = command('saveClientProfileFromEditor', async (): Promise<void> => {
+  const profile = profileDraft.get();
+  const name = profile.name.trim();
+  if (!name) return showToast('🏢 거래처/고객명을 입력해 주세요.', 'warn');
+  const saves = [saveClient(profile, newClientId()), commitRows({ cal_events: eventsCompletedBy(profile) })];
+  openClientHistoryModal(name);
+  await toastWhenSaved(saves, `🏢 [${name}] 거래처 사업자정보·담당자·이메일이 저장되었습니다!`);
+});
+
+/** The client's events stay, and keep its name in the directory. */
+export const deleteClientProfile = command('deleteClientProfile', async (): Promise<void> => {
+  const name = profileDraft.get().name.trim();
+  if (!name || !clientRecordsNamed(name).length) return;
+  const removed = removeClient(name);
+  openClientHistoryModal();
+  await toastWhenSaved(removed, `🗑️ [${name}] 거래처 프로필 카드가 삭제되었습니다.`, 'info');
+});

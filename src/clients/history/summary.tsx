@@ -1,0 +1,125 @@
+/** The card of one client, or the line about all of them. */
+import { openWorkFolderPath } from '../../calendar/actions/work-folder';
+import { formatWon } from '../../core/money';
+import { financePrompt, hasFinancePermission } from '../../core/rights';
+import { type ClientDirectoryEntry, getClientDirectoryMap } from '../../ledger/party/directory';
+import { withoutMemoTags } from '../../ledger/party/memo-tags';
+import { sumOf } from '../../ledger/rules/amounts';
+import { Badge, Button, Hint, Kpi, KpiRow, Notice, Spacer, Toolbar } from '../../ui';
+import { copyClientStatementForKakao, copyClientTaxInvoiceInfo, settleAllClientUnpaid } from './money';
+import { gradeOf, toggleClientProfileEditor } from './profile';
+
+export function GradeBadge({ grade }: { grade: string }) {
+  const known = gradeOf(grade);
+  return known ? <Badge tone={known.tone}>{known.badge}</Badge> : null;
+}
+
+function AllClients() {
+  const entries = [...getClientDirectoryMap().values()];
+  const owing = entries.filter(({ totalUnpaid }) => totalUnpaid > 0);
+  return (
+    <Toolbar>
+      <span>
+        🏢 등록된 거래처 총 <b>{entries.length}곳</b> ·{' '}
+        {hasFinancePermission() ? (
+          <>
+            누적 총매출 <b>{formatWon(sumOf(entries, (entry) => entry.totalRevenue))}</b>
+            {owing.length > 0 && (
+              <b class="tone-danger">
+                {' '}
+                · 🚨 미수금 보유 {owing.length}곳 ({formatWon(sumOf(owing, (entry) => entry.totalUnpaid))})
+              </b>
+            )}
+          </>
+        ) : (
+          '🔒 매출·미수금 숨김중 (직원 공유모드)'
+        )}
+      </span>
+      <Spacer />
+      <Hint>거래처를 클릭하면 해당 업체의 상세 일정·사진·연락처를 볼 수 있습니다</Hint>
+    </Toolbar>
+  );
+}
+
+const MoneyButtons = ({ name, totalUnpaid }: ClientDirectoryEntry) => (
+  <>
+    <Button size="sm" onClick={() => copyClientTaxInvoiceInfo(name)}>
+      📋 세금계산서 정보복사
+    </Button>
+    <Button size="sm" onClick={() => copyClientStatementForKakao(name)}>
+      💬 거래명세 카톡복사
+    </Button>
+    {totalUnpaid > 0 && (
+      <Button size="sm" onClick={() => settleAllClientUnpaid(name)}>
+        ✅ 미수금 일괄완납
+      </Button>
+    )}
+  </>
+);
+
+const Figures = ({ totalRevenue, totalPaid, totalUnpaid, totalExpense }: ClientDirectoryEntry) => (
+  <KpiRow>
+    <Kpi label="📊 누적 매출액" value={formatWon(totalRevenue)} />
+    <Kpi label="💵 입금 완료액" value={formatWon(totalPaid)} tone="success" />
+    <Kpi label="🚨 남은 미수금" value={formatWon(totalUnpaid)} tone={totalUnpaid > 0 && 'danger'} />
+    <Kpi label="💎 순수익 (지출차감)" value={formatWon(totalRevenue - totalExpense)} tone="info" />
+  </KpiRow>
+);
+
+const Fact = ({ label, value }: { label: string; value: string }) => (
+  <span>
+    {label}: <b>{value || '-'}</b>
+  </span>
+);
+
+function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
+  const showsMoney = hasFinancePermission();
+  const memo = withoutMemoTags(entry.memo);
+  return (
+    <>
+      <Toolbar>
+        <h3>🏢 {entry.name}</h3>
+        <GradeBadge grade={entry.grade} />
+        <Hint>
+          {entry.manager_name && `👤 ${entry.manager_name} `}(총 {entry.count}건 · 사진 {entry.photoCount}장)
+        </Hint>
+      </Toolbar>
+      {showsMoney && <Figures {...entry} />}
+      <div class="cli-facts">
+        <Fact label="👤 담당자/대표" value={entry.manager_name} />
+        <Fact label="📞 연락처" value={entry.phone} />
+        <Fact label="🔢 사업자번호" value={entry.biz_number} />
+        <Fact label="✉️ 계산서 이메일" value={entry.email} />
+        {entry.biz_type && <Fact label="🏷️ 업태/종목" value={entry.biz_type} />}
+        <Fact label="📍 주소" value={entry.location} />
+      </div>
+      {memo && (
+        <Notice tone="warn">
+          📝 <b>고정 특이사항:</b> {memo}
+        </Notice>
+      )}
+      <Toolbar class="cli-actions">
+        <Button size="sm" onClick={() => toggleClientProfileEditor(true, entry.name)}>
+          ✏️ 거래처 사업자·담당자 수정
+        </Button>
+        {entry.work_folder && (
+          <Button size="sm" onClick={() => openWorkFolderPath(entry.work_folder)}>
+            📂 거래처 폴더 열기
+          </Button>
+        )}
+        {showsMoney ? (
+          <MoneyButtons {...entry} />
+        ) : (
+          <Button size="sm" onClick={() => financePrompt('거래처 매출·미수금·거래명세서 열람')}>
+            🔑 매출·명세서 권한해제
+          </Button>
+        )}
+      </Toolbar>
+    </>
+  );
+}
+
+export function Summary({ client }: { client: string }) {
+  const entry = getClientDirectoryMap().get(client);
+  return <div id="client-summary-box">{entry ? <OneClient entry={entry} /> : <AllClients />}</div>;
+}

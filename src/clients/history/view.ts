@@ -1,0 +1,40 @@
+/** What the client history shows, and opening it. */
+import { command } from '../../core/command';
+import { getClientDirectoryMap } from '../../ledger/party/directory';
+import { observable, showModal } from '../../ui';
+
+export const HISTORY_MODAL = 'client-history-modal';
+
+export const INITIAL_HISTORY_VIEW = {
+  /** Empty for all clients. */
+  client: '',
+  tab: 'history' as 'history' | 'photos',
+  search: '',
+  isEditing: false,
+};
+
+export const historyView = observable(INITIAL_HISTORY_VIEW);
+
+export const renderClientHistoryModalContent = command(
+  'renderClientHistoryModalContent',
+  (client: string = '') => historyView.patch({ client }),
+);
+
+export const switchClientModalSubTab = command('switchClientModalSubTab', (tab?: string) =>
+  historyView.patch({ tab: tab === 'photos' ? 'photos' : 'history' }),
+);
+
+Object.defineProperty(globalThis, 'activeClientModalSubTab', {
+  configurable: true,
+  get: () => historyView.get().tab,
+  set: switchClientModalSubTab,
+});
+
+/** A search that found the client would go on to hide most of its history, so choosing one ends it. */
+export const showClient = (client: string) => historyView.patch({ client, search: '' });
+
+export const openClientHistoryModal = command('openClientHistoryModal', (name: string = ''): void => {
+  showClient(getClientDirectoryMap().has(name.trim()) ? name.trim() : '');
+  historyView.patch({ isEditing: false });
+  showModal(HISTORY_MODAL);
+});

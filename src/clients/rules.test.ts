@@ -1,0 +1,93 @@
+import { beforeEach, expect, test } from 'vitest';
+import { aClient, anEvent } from '../../test/fixtures';
+import { state } from '../core/state';
+import { priceEventDocument } from '../quotes/items/event-quote';
+import {
+  getFilteredSettlementEvents,
+  INITIAL_FILTERS,
+  isVatOnTop,
+  periodTally,
+  settlementFilters,
+} from './settlement/query';
+import { buildLedgerEntry, entryDraft, type LedgerEntry } from './settlement/quick-entry';
+import { clientTaxText } from './texts';
+
+beforeEach(() => {
+  state.clients = [aClient({ client_name: '별도상사', memo: '[세금: vat_exclusive]' })];
+});
+
+const entry = (fields: Partial<LedgerEntry>) =>
+  buildLedgerEntry({ ...entryDraft.get(), client: '새손님', amount: 110_000, ...fields });
+
+test.each<[Partial<LedgerEntry>, object]>([
+  [
+    {},
+    {
+      amount: 110_000,
+      payment_status: 'unpaid',
+      quote_data: { supplyAmount: 100_000, ledgerBook: '외상매출' },
+    },
+  ],
+  [{ vatMode: 'exclusive' }, { amount: 121_000, quote_data: { vatAmount: 11_000 } }],
+  [{ client: '별도상사' }, { amount: 121_000 }],
+  [
+    { client: '별도상사', vatMode: 'none' },
+    { amount: 110_000, quote_data: { vatAmount: 0 } },
+  ],
+  [{ received: 30_000 }, { payment_status: 'partial', paid_amount: 30_000, is_done: false }],
+  [{ received: 110_000 }, { payment_status: 'paid', is_done: true, quote_data: { salesPayStatus: 'paid' } }],
+  [{ kind: 'paid' }, { paid_amount: 110_000, title: '새손님 매출 기장' }],
+  [
+    { kind: 'expense', client: '별도상사', amount: 0, received: 50_000 },
+    { amount: 0, expense_amount: 50_000, quote_data: { ledgerBook: '외상매입', items: [] } },
+  ],
+])('the one-line entry %o', (fields, expected) => {
+  const event = entry(fields);
+  expect(event).toMatchObject(expected);
+  if (event.amount) expect(priceEventDocument(event).grandTotal).toBe(event.amount);
+});
+
+test('only a sale with VAT on top is labelled so', () => {
+  const older = { ...entry({}), vat_included: true };
+  expect([older, entry({ vatMode: 'exclusive' }), anEvent({ vat_included: true })].map(isVatOnTop)).toEqual([
+    false,
+    true,
+    true,
+  ]);
+});
+
+test.each([
+  [{}, 'BC', 3000],
+  [{ period: 'recent_3m' }, 'ABCD', 15_000],
+  [{ period: 'current_year' }, 'ABC', 7000],
+  [{ period: 'all', client: '다온' }, 'E', 16_000],
+  [{ client: 'gone' }, 'BC', 3000],
+  [{ status: 'partial' }, 'C', 3000],
+  [{ search: '카드' }, 'B', 3000],
+])('with the calendar on January, %o lists %s and adds up %i', (filters, titles, revenue) => {
+  Object.assign(state, { currentYear: 2026, currentMonth: 0 });
+  const job = (title: string, start_date: string, amount: number, more = {}) =>
+    anEvent({ title, start_date, amount, ...more });
+  state.events = [
+    job('E', '2025-10-31', 16_000, { client_name: ' 다온 ' }),
+    job('C', '2025-12-28', 2000, { end_date: '2026-01-02', paid_amount: 500 }),
+    job('A', '2026-03-05', 4000),
+    job('B', '2026-01-15', 1000, { payment_method: '카드' }),
+    job('D', '2025-11-01', 8000),
+    job('no money', '2026-01-15', 0),
+    job('saved quote', '2026-01-15', 500, { payment_status: 'quote_draft' }),
+  ];
+  settlementFilters.set({ ...INITIAL_FILTERS, ...filters });
+  expect(
+    getFilteredSettlementEvents()
+      .filteredRows.map(({ title }) => title)
+      .join(''),
+  ).toBe(titles);
+  expect(periodTally().revenue.sum).toBe(revenue);
+});
+
+test("a client's tax details back the VAT out of what was sold with it only", () => {
+  const sales = [entry({ amount: 100_000 }), entry({ amount: 50_000, vatMode: 'none' })];
+  expect(clientTaxText('새손님', sales)).toMatch(/150,000원 \(공급가 140,909원 \+ 세액 9,091원\)$/);
+  expect(clientTaxText('새손님', [])).toMatch(/• 연락처: \(미입력\)$/);
+});

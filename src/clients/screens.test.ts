@@ -1,0 +1,197 @@
+import fs from 'node:fs';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { aClient, anEvent, TODAY } from '../../test/fixtures';
+import { aBill } from '../../test/giro';
+import { aDocument, booksOf, PARTY } from '../../test/ledger';
+import { openPage, rowsOn, run, toastsOn } from '../../test/page';
+
+const job = (title: string, fields = {}) => anEvent({ title, client_name: PARTY, ...fields });
+
+/** Billed 330,000 in the quarter, of which one voucher has paid 150,000; and four rows that are no sales. */
+const books = () => [
+  ...booksOf(
+    aDocument('sales', 110_000, { id: 'first', date: '2026-01-12' }),
+    job('간판', {
+      id: 'second',
+      amount: 220_000,
+      payment_status: 'unpaid',
+      quote_data: { vatMode: 'exclusive', items: [{ name: '채널', qty: 2, unitPrice: 100_000 }] },
+    }),
+    aDocument('collection', 150_000, { id: 'voucher' }),
+    aDocument('purchase', 33_000),
+    aDocument('payment', 33_000),
+  ),
+  job('보관 견적', {
+    payment_status: 'quote_draft',
+    quote_data: { items: [{ name: '초안', unitPrice: 999 }] },
+  }),
+  aBill({ issuerName: PARTY }),
+];
+
+const cards = (page: Page, root: string) => page.locator(`${root} .kpi-value`).allTextContents();
+
+async function copiedBy(page: Page, ...command: [string, ...unknown[]]) {
+  await page.evaluate('navigator.clipboard.writeText = async (text) => { window.copied = text }; 0');
+  await run(page, ...command);
+  return page.evaluate<string>('window.copied');
+}
+
+test('dashboard, history, statement manager and widgets agree, and count a collection once', async () => {
+  const page = await openPage({ events: books() });
+  expect(await page.textContent('body')).toMatch(/미수금\(받을돈\)\s*18만원/);
+  await run(page, 'openSettlementModal', PARTY);
+  await page.selectOption('#settle-period-filter', 'recent_3m');
+  await expect
+    .poll(() => cards(page, '.settlement'))
+    .toEqual(['330,000원', '150,000원', '180,000원', '33,000원', '297,000원']);
+  expect(await copiedBy(page, 'copySettlementStatementForKakao')).toContain('• 기 입금 합계: 150,000원');
+
+  await page.locator('#settlement-tbody').getByRole('button', { name: PARTY, exact: true }).first().click();
+  await expect
+    .poll(() => cards(page, '.client-history'))
+    .toEqual(['330,000원', '150,000원', '180,000원', '297,000원']);
+  expect(await page.textContent('#client-history-list')).not.toMatch(/보관 견적|지로/);
+  const text = await copiedBy(page, 'copyClientStatementForKakao', PARTY);
+  expect(text).toContain(`2. [${TODAY}] 간판\n   청구액: 220,000원 (🌓선금 40,000원 / 잔금 180,000원)\n---`);
+  expect(text).toMatch(/330,000원\n.*150,000원\n.*180,000원$/);
+
+  await run(page, 'openPurchaseStatementManagerModal', PARTY, 'sales');
+  await expect.poll(() => page.textContent('.psm .kpi-row')).toMatch(/330,000.*180,000/);
+  await run(page, 'settleAllClientUnpaid', PARTY);
+  await expect.poll(() => page.textContent('.psm .kpi-row')).not.toContain('180,000');
+  expect((await cards(page, '.client-history')).slice(1, 3)).toEqual(['330,000원', '0원']);
+});
+
+test("a row's controls never lose money that a voucher brought in", async () => {
+  const page = await openPage({ events: books() });
+  await run(page, 'openSettlementModal');
+  await page.selectOption('#settle-period-filter', 'all');
+  const row = (id: string) => page.locator(`#settlement-tbody [data-key="${id}"]`);
+  const collected = () => page.textContent('#settle-kpi-paid');
+  async function receive(amount: string) {
+    await row('second').getByRole('button', { name: '💵 선금/부분' }).click();
+    await page.fill('#custom-app-prompt-modal input', amount);
+    await page.keyboard.press('Enter');
+  }
+
+  await run(page, 'quickChangePaymentStatus', 'voucher', 'unpaid');
+  await row('first').getByRole('button', { name: '⚠️ 미수전환' }).click();
+  await expect.poll(() => page.textContent('#settle-kpi-unpaid')).toBe('290,000원');
+  await receive('10,000');
+  await page.getByText('수금 전표로 40,000원이 입금된 건입니다').waitFor();
+  expect(await collected()).toBe('150,000원');
+
+  await receive('22만');
+  await row('second').getByText('완납:03-10').waitFor();
+  expect(await collected()).toBe('330,000원');
+  await row('second').getByRole('button', { name: '증빙없음' }).click();
+  await row('second').getByText('🧾 계산서미발행').waitFor();
+});
+
+test('a line is booked once, at the end, and reaches the CSV file', async () => {
+  const page = await openPage({
+    events: [job('메모만')],
+    clients: [aClient({ client_name: PARTY, memo: '[세금: vat_exclusive]' })],
+  });
+  await run(page, 'openSettlementModal');
+  await page.fill('#ql-client', PARTY);
+  await page.fill('#ql-title', '"급한" 현수막');
+  await expect.poll(() => page.inputValue('#ql-vat')).toBe('exclusive');
+  await page.fill('#ql-amount', '50000');
+  await page.evaluate('Promise.all([addQuickLedgerEntry(), addQuickLedgerEntry()])');
+  expect(await rowsOn(page, 'events')).toMatchObject([
+    { title: '메모만' },
+    { amount: 55_000, _pendingSync: expect.anything() },
+  ]);
+
+  await page.fill('#settle-search-input', 'matches nothing');
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByText('📊 엑셀(CSV)').click(),
+  ]);
+  expect(
+    fs
+      .readFileSync(await download.path(), 'utf8')
+      .split('\r\n')
+      .slice(1),
+  ).toEqual([
+    `"${TODAY}","${PARTY}","","""급한"" 현수막","55000","0","55000","0","55000","미수금","없음","외상거래","","[장부 빠른 기장]"`,
+  ]);
+});
+
+test.each(['openClientLedgerQuotePrint', 'openSettlementQuotePrint'])(
+  '%s bills each sale once, across VAT modes',
+  async (command) => {
+    const page = await openPage({ events: books() });
+    await run(page, 'openSettlementModal', PARTY);
+    await page.selectOption('#settle-period-filter', 'all');
+    await run(page, 'openClientHistoryModal', PARTY);
+    await run(page, command, 'statement');
+    const sheet = await page
+      .frameLocator('#inapp-a4-viewer-modal iframe')
+      .locator('.page-wrap')
+      .textContent();
+    expect(sheet).toContain('330,000');
+    expect(sheet).not.toMatch(/초안|33,000|150,000/);
+  },
+);
+
+test("a profile keeps the ledger's settings, and completes the client's jobs", async () => {
+  const record = aClient({ client_name: PARTY, memo: '[세금: no_vat] 주차 불가' });
+  const page = await openPage({
+    phone: true,
+    clients: [record],
+    events: [job('간판', { location: '현장' })],
+  });
+  await run(page, 'openClientHistoryModal');
+  await page.fill('#client-history-search', '주차');
+  await page.locator('.cli-card').tap();
+  await page.locator('.cli-row').waitFor();
+  await page.getByText('✏️ 거래처 사업자·담당자 수정').tap();
+  expect(await page.inputValue('#cli-edit-memo')).toBe('주차 불가');
+  const typed = {
+    biz: '1234567890',
+    email: 'a@sky.example',
+    biztype: '도소매',
+    phone: '010-1',
+    location: '본점',
+  };
+  for (const [field, value] of Object.entries(typed)) await page.fill(`#cli-edit-${field}`, value);
+  await page.getByText('💾 거래처 정보 저장').tap();
+  await page.getByText('🏷️ 업태/종목: 도소매').waitFor();
+  expect(await rowsOn(page, 'clients')).toMatchObject([
+    { id: record.id, memo: record.memo, biz_number: '123-45-67890', email: 'a@sky.example || 도소매' },
+  ]);
+  expect(await rowsOn(page, 'events')).toMatchObject([{ location: '현장', contact_phone: '010-1' }]);
+
+  await page.tap('#btn-new-evt-for-client');
+  await expect.poll(() => page.inputValue('#evt-phone')).toBe('010-1');
+  await run(page, 'toggleClientProfileEditor', true, PARTY);
+  await run(page, 'deleteClientProfile');
+  expect(await rowsOn(page, 'clients')).toEqual([]);
+});
+
+test('staff find jobs by client or title, and see no amount anywhere', async () => {
+  const page = await openPage({
+    role: 'staff',
+    events: [...books(), job(`${PARTY} 옆 점포`, { client_name: '다온' })],
+  });
+  await run(page, 'openClientHistoryModal');
+  expect(await page.textContent('.client-history')).not.toMatch(/\d(,000|만원)/);
+  await page.selectOption('#client-history-select', PARTY);
+  await page.getByText('🔑 매출·명세서 권한해제').waitFor();
+  expect(await page.locator('.cli-row b').allTextContents()).toEqual(['간판', `${PARTY} 옆 점포`]);
+  expect(await page.textContent('.client-history')).not.toMatch(/\d(,000|만원)/);
+});
+
+test("a job's tax request adds no VAT to the billed amount, and a refused copy is no success", async () => {
+  const page = await openPage({ events: [job('간판', { id: 'job', amount: 61_111, vat_included: true })] });
+  await run(page, 'openEventModal', 'job');
+  expect(await copiedBy(page, 'copyCurrentEventTaxInvoiceInfo')).toMatch(/55,555원\n.*5,556원\n.*61,111원$/);
+  await page.evaluate(
+    'navigator.clipboard.writeText = () => Promise.reject(); document.execCommand = () => false; 0',
+  );
+  await run(page, 'copyClientTaxInvoiceInfo', PARTY);
+  expect((await toastsOn(page)).at(-1)).toContain('복사하지 못했습니다');
+});

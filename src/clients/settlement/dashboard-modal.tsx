@@ -1,0 +1,217 @@
+/** The settlement dashboard: what a period brought in, what it cost and what is still open. */
+import './dashboard.css';
+import { useMemo } from 'preact/hooks';
+import { redrawRequested } from '../../core/app-events';
+import { formatWon } from '../../core/money';
+import { state } from '../../core/state';
+import { openQuoteSupplierModal } from '../../quotes/profile/supplier-form';
+import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
+import { openPurchaseStatementManagerModal } from '../../statements/manager';
+import { exportHometaxBulkExcel } from '../../taxmail/workbook/settlement-export';
+import {
+  ActionMenu,
+  Button,
+  closeModal,
+  FoldedOnPhone,
+  Kpi,
+  KpiRow,
+  Modal,
+  ModalContent,
+  Select,
+  Spacer,
+  TextInput,
+  Toolbar,
+  useEmitter,
+  useObservable,
+  usePhoneLayout,
+  useRows,
+} from '../../ui';
+import { openClientHistoryModal } from '../history/view';
+import { EntryBar } from './entry-bar';
+import { settlementRedrawRequested } from './open';
+import {
+  copySettlementStatementForKakao,
+  exportSettlementCsv,
+  openSettlementQuotePrint,
+  printSettlementStatement,
+} from './outputs';
+import {
+  chosenClient,
+  listedClients,
+  PERIODS,
+  periodTally,
+  SETTLEMENT_MODAL,
+  STATUS_FILTERS,
+  settlementFilters,
+} from './query';
+import { captureDocument } from './quick-entry';
+import { SettlementTable } from './table';
+
+function periodLabel(period: string): string {
+  if (period === 'current_month') return `${state.currentYear}년 ${state.currentMonth + 1}월`;
+  if (period === 'current_year') return `${state.currentYear}년 전체`;
+  return period === 'recent_3m' ? '최근 3개월' : '전체 누적';
+}
+
+function Figures() {
+  const { revenue, collected, remaining, expense } = periodTally();
+  const net = revenue.sum - expense.sum;
+  const margin = revenue.sum > 0 ? Math.round((net / revenue.sum) * 100) : 0;
+  const figure = (name: string, sum: number) => ({
+    id: `settle-kpi-${name}`,
+    noteId: `settle-kpi-${name}-cnt`,
+    value: formatWon(sum),
+  });
+  return (
+    <KpiRow>
+      <Kpi
+        {...figure('total', revenue.sum)}
+        label="📊 총 매출액 (청구합계)"
+        note={`${periodLabel(settlementFilters.get().period)} 매출 ${revenue.count}건`}
+      />
+      <Kpi
+        {...figure('paid', collected.sum)}
+        label="✅ 수금 완료액 (선금+완납)"
+        tone="success"
+        note={`${collected.count}건 수금 반영`}
+      />
+      <Kpi
+        {...figure('unpaid', remaining.sum)}
+        label="🚨 실제 남은 미수금 (잔금)"
+        tone={remaining.sum > 0 && 'danger'}
+        note={`${remaining.count}건 미수 잔액`}
+      />
+      <Kpi
+        {...figure('billed', expense.sum)}
+        label="💸 총 지출 (외주·자재·경비)"
+        note={`${expense.count}건 지출·원가`}
+      />
+      <Kpi
+        {...figure('net', net)}
+        noteId="settle-kpi-net-sub"
+        label="💎 순수익 (매출 - 지출 마진)"
+        tone={net < 0 ? 'danger' : 'info'}
+        note={`마진율 ${margin}% (매출-지출)`}
+      />
+    </KpiRow>
+  );
+}
+
+/** Thousands of options: not drawn again at every letter of the search. */
+function ClientFilter() {
+  const [names, chosen] = [listedClients(), chosenClient()];
+  return useMemo(
+    () => (
+      <Select
+        id="settle-client-filter"
+        aria-label="거래처"
+        value={chosen || 'all'}
+        options={[{ value: 'all', label: `🏢 전체 거래처 (${names.length})` }, ...names]}
+        onChange={(client) => settlementFilters.patch({ client })}
+      />
+    ),
+    [names, chosen],
+  );
+}
+
+function Filters() {
+  const { period, status, search } = settlementFilters.get();
+  const summary = [periodLabel(period), chosenClient(), (status !== 'all' || search) && '✔'].filter(Boolean);
+  return (
+    <FoldedOnPhone title={`🔍 기간·검색 · ${summary.join(' · ')}`}>
+      <Toolbar class="filter-row">
+        <Select
+          id="settle-period-filter"
+          aria-label="기간"
+          value={period}
+          options={PERIODS}
+          onChange={(period) => settlementFilters.patch({ period })}
+        />
+        <ClientFilter />
+        <Select
+          id="settle-status-filter"
+          aria-label="정산 상태"
+          value={status}
+          options={STATUS_FILTERS}
+          onChange={(status) => settlementFilters.patch({ status })}
+        />
+        <TextInput
+          id="settle-search-input"
+          type="search"
+          placeholder="🔍 거래처, 제목, 결제수단 검색..."
+          value={search}
+          onChange={(search) => settlementFilters.patch({ search })}
+        />
+      </Toolbar>
+    </FoldedOnPhone>
+  );
+}
+
+const OUTPUTS = [
+  { label: '📐 견적서 발행', onClick: () => openSettlementQuotePrint('quote') },
+  { label: '🧾 거래명세서 발행', onClick: () => openSettlementQuotePrint('statement') },
+  { label: '💬 청구서 카톡복사', onClick: () => copySettlementStatementForKakao() },
+  { label: '🖨️ 정산표 인쇄', onClick: () => printSettlementStatement() },
+  { label: '📊 엑셀(CSV)', onClick: () => exportSettlementCsv() },
+  { label: '🏛️ 홈택스 엑셀', onClick: () => exportHometaxBulkExcel() },
+];
+
+const leaveFor = (open: (client: string) => unknown) => () => {
+  closeModal(SETTLEMENT_MODAL);
+  return open(chosenClient());
+};
+
+const otherScreens = () => [
+  {
+    label: '💰 매출처·전표 센터',
+    onClick: leaveFor((client) => openPurchaseStatementManagerModal(client, 'sales')),
+  },
+  {
+    label: '📦 매입처·명세표 센터',
+    onClick: leaveFor((client) => openPurchaseStatementManagerModal(client, 'purchase')),
+  },
+  captureDocument.isFilled && {
+    label: '📸 매출전표 사진등록(OCR)',
+    onClick: () => captureDocument('psm_sales'),
+  },
+  { label: '🧾 견적·거래명세서 스튜디오', onClick: leaveFor(openQuoteStatementManagerModal) },
+  { label: '🏢 거래처원장 열기', onClick: leaveFor(openClientHistoryModal) },
+  '-',
+  { label: '🏢 로고·도장 설정', onClick: () => openQuoteSupplierModal() },
+];
+
+const Footer = () => (
+  <>
+    <ActionMenu label="다른 화면" items={otherScreens()} />
+    <Spacer />
+    {usePhoneLayout() ? (
+      <ActionMenu label="📤 발행·내보내기" items={OUTPUTS} />
+    ) : (
+      OUTPUTS.map(({ label, onClick }) => (
+        <Button key={label} onClick={onClick}>
+          {label}
+        </Button>
+      ))
+    )}
+  </>
+);
+
+function Dashboard() {
+  useRows('cal_events');
+  useEmitter(settlementRedrawRequested, redrawRequested);
+  useObservable(settlementFilters);
+  return (
+    <ModalContent title="💰 통합 장부 · 매출/지출 · 선금/미수금 · 세금계산서 정산소" footer={<Footer />}>
+      <Figures />
+      <EntryBar />
+      <Filters />
+      <SettlementTable />
+    </ModalContent>
+  );
+}
+
+export const SettlementModal = () => (
+  <Modal id={SETTLEMENT_MODAL} size="xl" width="1360px" class="settlement modal-dense">
+    <Dashboard />
+  </Modal>
+);

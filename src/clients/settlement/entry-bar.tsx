@@ -1,0 +1,97 @@
+import { useRef } from 'preact/hooks';
+import { PartyInput } from '../../ledger/fields';
+import {
+  Button,
+  DateInput,
+  Field,
+  FoldedOnPhone,
+  MoneyInput,
+  Select,
+  TextInput,
+  useObservable,
+} from '../../ui';
+import { addQuickLedgerEntry, captureDocument, entryDraft, followPartyVat } from './quick-entry';
+
+const KINDS = [
+  { value: 'unpaid', label: '💰 매출(미수)' },
+  { value: 'partial', label: '🌓 매출(선금)' },
+  { value: 'paid', label: '✅ 매출(완납)' },
+  { value: 'expense', label: '💸 지출/원가' },
+] as const;
+
+const VAT_MODES = [
+  { value: 'inclusive', label: '부가세포함' },
+  { value: 'exclusive', label: '부가세별도(+10%)' },
+  { value: 'none', label: '부가세미적용' },
+] as const;
+
+const PROOFS = [
+  { value: 'none', label: '증빙없음' },
+  { value: 'unissued', label: '계산서미발행' },
+  { value: 'issued', label: '계산서발행' },
+  { value: 'card', label: '카드결제' },
+  { value: 'cash_receipt', label: '현금영수증' },
+];
+
+const book = () => addQuickLedgerEntry();
+
+export function EntryBar() {
+  const { client } = useObservable(entryDraft);
+  const clientAtFocus = useRef(client);
+  return (
+    <FoldedOnPhone title="⚡ 장부 1줄 빠른 기장">
+      <section class="settle-entry">
+        <header>
+          <h3>
+            ⚡ 장부 1줄 빠른 기장 <small>(일정 창을 열지 않고 매출·매입·지출·미수금을 즉시 등록합니다)</small>
+          </h3>
+          {captureDocument.isFilled && (
+            <Button size="sm" onClick={() => captureDocument('settlement')}>
+              📸 거래명세서·영수증 사진 찍어 매입 자동기장 (OCR)
+            </Button>
+          )}
+        </header>
+        <DateInput id="ql-date" aria-label="일자" {...entryDraft.bind('date')} />
+        <Select id="ql-type" aria-label="구분" {...entryDraft.bind('kind')} options={KINDS} />
+        <div
+          class="settle-entry-client"
+          onFocusIn={() => {
+            clientAtFocus.current = client;
+          }}
+          // Passing through the field must not undo a VAT mode chosen by hand.
+          onFocusOut={() => void (client !== clientAtFocus.current && followPartyVat())}
+        >
+          <Field id="ql-client" label="거래처">
+            <PartyInput placeholder="🏢 거래처명" {...entryDraft.bind('client')} />
+          </Field>
+        </div>
+        <TextInput
+          id="ql-title"
+          aria-label="적요/항목명"
+          placeholder="적요/항목명"
+          {...entryDraft.bind('title')}
+          onEnter={book}
+        />
+        <MoneyInput
+          id="ql-amount"
+          aria-label="총금액"
+          placeholder="총금액(원)"
+          {...entryDraft.bind('amount')}
+          onEnter={book}
+        />
+        <MoneyInput
+          id="ql-paid"
+          aria-label="받은돈"
+          placeholder="받은돈(선금)"
+          {...entryDraft.bind('received')}
+          onEnter={book}
+        />
+        <Select id="ql-vat" aria-label="부가세" {...entryDraft.bind('vatMode')} options={VAT_MODES} />
+        <Select id="ql-tax" aria-label="증빙" {...entryDraft.bind('proof')} options={PROOFS} />
+        <Button variant="primary" onClick={book}>
+          + 장부 등록
+        </Button>
+      </section>
+    </FoldedOnPhone>
+  );
+}

@@ -1,0 +1,22 @@
+import { command } from '../../core/command';
+import { today } from '../../core/dates';
+import { emitter } from '../../core/emitter';
+import { requireFinance } from '../../core/rights';
+import { state } from '../../core/state';
+import { showModal } from '../../ui';
+import { listedClients, SETTLEMENT_MODAL, SETTLEMENT_PURPOSE, settlementFilters } from './query';
+import { entryDraft } from './quick-entry';
+
+/** The filters stay as they were, unless a client that has events is named. */
+export const openSettlementModal = command('openSettlementModal', (name: string = ''): void => {
+  if (!requireFinance(SETTLEMENT_PURPOSE, () => openSettlementModal(name))) return;
+  const client = name.trim();
+  if (listedClients().includes(client)) settlementFilters.patch({ client });
+  entryDraft.autofill('opening', { date: state.selectedDate || today() });
+  showModal(SETTLEMENT_MODAL);
+});
+
+export const settlementRedrawRequested = emitter();
+
+/** The dashboard follows the rows and its filters by itself; this is for whoever changed something else. */
+export const renderSettlementModal = command('renderSettlementModal', () => settlementRedrawRequested.emit());

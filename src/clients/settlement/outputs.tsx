@@ -1,0 +1,195 @@
+/** The dashboard's rows as a document, a message, a sheet and a CSV file. */
+import { command } from '../../core/command';
+import { today } from '../../core/dates';
+import { formatWon } from '../../core/money';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
+import type { EventLedgerNums } from '../../ledger/rules/event-figures';
+import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
+import { type DocType, docTypeName } from '../../quotes/document/model';
+import { renderPrintableQuoteWindow } from '../../quotes/document/print';
+import {
+  A4Sheet,
+  type CsvCell,
+  copyWithFeedback,
+  documentHtml,
+  downloadCsv,
+  showDocument,
+  toCsv,
+} from '../../ui';
+import { clientOf, combineEvents, hasLines, isCustomerWork } from '../combined-document';
+import { proofOf } from './payments';
+import {
+  chosenClient,
+  getFilteredSettlementEvents,
+  isVatOnTop,
+  ledgerEvents,
+  rowFigures,
+  tallyOf,
+} from './query';
+import css from './sheet.css?inline';
+
+const listedRows = () => getFilteredSettlementEvents().filteredRows;
+const firmName = () => state.workspaceName || '누브라 AI 비서';
+
+export const openSettlementQuotePrint = command(
+  'openSettlementQuotePrint',
+  async (docType: DocType = 'quote'): Promise<void> => {
+    const name = docTypeName(docType);
+    const sales = listedRows().filter((event) => isCustomerWork(event) && hasLines(event));
+    const [newest] = sales;
+    if (!newest) return showToast(`${name}로 발행할 매출/청구 내역이 없습니다.`, 'warn');
+    if (sales.length === 1) return openEventQuotePrintById(newest.id, null, docType);
+    const client = chosenClient();
+    await renderPrintableQuoteWindow({
+      ...combineEvents(sales.toReversed(), !client),
+      title: `${client || '통합'} ${name}`,
+      client: client || clientOf(newest),
+      docType,
+    });
+  },
+);
+
+function tagOf({ status, remaining, expense }: EventLedgerNums): string {
+  if (status === 'paid') return '완납';
+  if (status === 'partial') return `부분입금(잔액 ${formatWon(remaining)})`;
+  return status === 'expense' ? `지출 ${formatWon(expense)}` : `미수 ${formatWon(remaining)}`;
+}
+
+function messageLine(event: CalendarEvent): string {
+  const nums = rowFigures(event);
+  const client = clientOf(event) && `[${clientOf(event)}] `;
+  return `• ${event.start_date} | ${client}${event.title} : ${formatWon(nums.revenue)} (${tagOf(nums)})`;
+}
+
+const RULE = '-'.repeat(26);
+
+export const copySettlementStatementForKakao = command(
+  'copySettlementStatementForKakao',
+  async (): Promise<void> => {
+    const rows = listedRows();
+    if (!rows.length) return showToast('복사할 정산 내역이 없습니다.', 'warn');
+    const client = chosenClient();
+    const { revenue, collected, remaining } = tallyOf(rows);
+    const lines = [
+      client ? `📋 [${client}] 거래·정산 명세 안내` : `📋 [${firmName()}] 매출·정산 명세서`,
+      `발행일: ${today()} (총 ${rows.length}건)`,
+      RULE,
+      ...rows.map(messageLine),
+      RULE,
+      `• 총 청구 합계: ${formatWon(revenue.sum)}`,
+      `• 기 입금 합계: ${formatWon(collected.sum)}`,
+      `• 잔여 미수금 합계: ${formatWon(remaining.sum)}`,
+      '감사합니다.',
+    ];
+    await copyWithFeedback(lines.join('\n'), {
+      toast:
+        '💬 현재 조회된 정산·청구 명세서가 클립보드에 복사되었습니다! 카톡이나 문자에 붙여넣기(Ctrl+V) 하세요.',
+    });
+  },
+);
+
+function SheetRow({ event, number }: { event: CalendarEvent; number: number }) {
+  const { revenue, collected, remaining } = rowFigures(event);
+  return (
+    <tr>
+      <td class="center">{number}</td>
+      <td class="center">{event.start_date || '-'}</td>
+      <td>{event.client_name || '-'}</td>
+      <td>
+        {event.title || '-'}
+        {isVatOnTop(event) && ' (부가세별도)'}
+      </td>
+      <td class="number">{formatWon(revenue)}</td>
+      <td class="number">{formatWon(collected)}</td>
+      <td class="number">
+        <b class={remaining > 0 ? 'open' : 'settled'}>{formatWon(remaining)}</b>
+      </td>
+    </tr>
+  );
+}
+
+function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: string }) {
+  const { revenue, collected, remaining } = tallyOf(rows);
+  return (
+    <A4Sheet>
+      <h1>{client ? `[${client}] 거래 및 정산 명세서` : '매출 및 미수금 정산 명세서'}</h1>
+      <p class="issuer">
+        발행처: {firmName()} | 출력일시: {today()}
+      </p>
+      <table>
+        <thead>
+          <tr>
+            {['No', '일자', '거래처명', '건명 / 내역', '청구금액', '입금완료', '미수잔액'].map((header) => (
+              <th key={header}>{header}</th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {rows.map((event, index) => (
+            <SheetRow key={event.id} event={event} number={index + 1} />
+          ))}
+        </tbody>
+      </table>
+      <p class="sums">
+        <b>총 청구액: {formatWon(revenue.sum)}</b>
+        <b class="settled">기 수금액: {formatWon(collected.sum)}</b>
+        <b class="open">미수 잔액 합계: {formatWon(remaining.sum)}</b>
+      </p>
+    </A4Sheet>
+  );
+}
+
+export const printSettlementStatement = command('printSettlementStatement', (): void => {
+  const rows = listedRows();
+  if (!rows.length) {
+    showToast('인쇄할 내역이 없습니다.', 'warn');
+    return;
+  }
+  const title = '거래·정산 명세서';
+  showDocument({
+    html: documentHtml(<Sheet rows={rows} client={chosenClient()} />, { title, css }),
+    title,
+    print: true,
+  });
+});
+
+const CSV_STATUS = new Map([
+  ['paid', '전액완납'],
+  ['partial', '부분입금(선금)'],
+  ['billed', '청구완료'],
+  ['expense', '지출/원가'],
+]);
+
+const CSV_COLUMNS: Record<string, (row: CalendarEvent & EventLedgerNums) => CsvCell> = {
+  일자: (row) => row.start_date,
+  거래처명: (row) => row.client_name,
+  연락처: (row) => row.contact_phone,
+  일정제목: (row) => row.title,
+  '총청구액(원)': (row) => row.revenue,
+  '입금완료액(원)': (row) => row.collected,
+  '미수잔액(원)': (row) => row.remaining,
+  '지출원가(원)': (row) => row.expense,
+  '순수익(원)': (row) => row.netProfit,
+  정산상태: (row) => CSV_STATUS.get(row.status) ?? '미수금',
+  '증빙/세금계산서': (row) => proofOf(row.taxStatus).csv,
+  결제수단: (row) => row.payment_method,
+  완납일: (row) => row.paid_at,
+  상세메모: (row) => row.description?.replace(/\r?\n/g, ' '),
+};
+
+/** When the filters match nothing, the whole ledger is exported. */
+export const exportSettlementCsv = command('exportSettlementCsv', (): void => {
+  const listed = listedRows();
+  const events = listed.length ? listed : ledgerEvents();
+  if (!events.length) {
+    showToast('내보낼 매출/정산 내역이 없습니다.', 'warn');
+    return;
+  }
+  const rows = events
+    .map((event) => ({ ...event, ...rowFigures(event) }))
+    .map((row) => Object.values(CSV_COLUMNS).map((cell) => cell(row)));
+  downloadCsv(`누브라AI비서_장부정산내역_${today()}.csv`, toCsv([Object.keys(CSV_COLUMNS), ...rows]));
+  showToast('📊 매출·미수금·지출 장부 엑셀(CSV) 파일이 다운로드되었습니다!', 'success');
+});

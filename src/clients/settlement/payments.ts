@@ -1,0 +1,110 @@
+/** The one-click controls of a row: what has been received, and which proof was issued. */
+import { mayStore } from '../../calendar/event-rules';
+import { command } from '../../core/command';
+import { parseKoreanMoneyValue } from '../../core/korean-money';
+import { formatWon } from '../../core/money';
+import { requireFinance } from '../../core/rights';
+import { changeRows, commitRows, findRow } from '../../core/rows';
+import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
+import { toastWhenSaved } from '../../ledger/outcome';
+import { toWon } from '../../ledger/rules/amounts';
+import { setPaymentByHand, togglePayment } from '../../ledger/rules/booking';
+import { isSettlementVoucher } from '../../ledger/rules/classify';
+import { findLedgerRow } from '../../ledger/rules/ledgers';
+import { showCustomInputModal } from '../../ui';
+import { SETTLEMENT_PURPOSE } from './query';
+
+const STATUS_NAMES = new Map([
+  ['paid', '✅ 전액완납(입금확인)'],
+  ['partial', '💵 부분입금'],
+  ['billed', '🧾 청구완료'],
+  ['unpaid', '⚠️ 미정산(미수)'],
+]);
+
+/** In the order in which the proof button steps through them. */
+export const PROOFS = [
+  { value: 'none', badge: '증빙없음', toast: '증빙없음', csv: '없음' },
+  {
+    value: 'unissued',
+    badge: '🧾 계산서미발행',
+    toast: '🧾 세금계산서 미발행(발행예정)',
+    csv: '계산서미발행',
+  },
+  { value: 'issued', badge: '✅ 계산서발행', toast: '✅ 세금계산서 발행완료', csv: '계산서발행완료' },
+  { value: 'cash_receipt', badge: '💵 현금영수증', toast: '💵 현금영수증 발행', csv: '현금영수증' },
+  { value: 'card', badge: '💳 카드결제', toast: '💳 카드결제 완료', csv: '카드결제' },
+];
+
+export const proofOf = (status: string) => PROOFS.find(({ value }) => value === status) ?? PROOFS[0]!;
+
+/** The event, if this user may change it here. A voucher's paid amount is the money received: only its form edits it. */
+function changeable(id: string, retry: () => unknown): CalendarEvent | undefined {
+  if (!requireFinance(SETTLEMENT_PURPOSE, retry)) return undefined;
+  const event = findRow('cal_events', id);
+  return event && !event.is_deleted && !isSettlementVoucher(event) && mayStore(event) ? event : undefined;
+}
+
+/** Money that came in by a voucher must not vanish from the books by a smaller figure typed here. */
+function coversVouchers(id: string, received: number): boolean {
+  const byVouchers = findLedgerRow(id)?._allocatedByVoucher ?? 0;
+  if (received >= byVouchers) return true;
+  showToast(
+    `수금 전표로 ${formatWon(byVouchers)}이 입금된 건입니다. 그보다 줄이려면 수금 전표를 수정해 주세요.`,
+    'warn',
+  );
+  return false;
+}
+
+function rowsWithStatus(event: CalendarEvent, status: string): CalendarEvent[] {
+  if (status === 'paid') return setPaymentByHand([event.id], status);
+  if (status !== 'unpaid') return [{ ...event, payment_status: status }];
+  const row = findLedgerRow(event.id);
+  // What vouchers paid becomes the client's credit again.
+  if (row?.isPaid && row._allocatedByVoucher) return togglePayment(event.id);
+  return coversVouchers(event.id, 0) ? setPaymentByHand([event.id], status) : [];
+}
+
+export const quickChangePaymentStatus = command(
+  'quickChangePaymentStatus',
+  async (id: string, status: string): Promise<void> => {
+    const event = changeable(id, () => quickChangePaymentStatus(id, status));
+    const rows = event ? rowsWithStatus(event, status) : [];
+    if (!event || !rows.length) return;
+    await toastWhenSaved(
+      commitRows({ cal_events: rows }),
+      `💰 [${event.title}] 정산 상태가 '${STATUS_NAMES.get(status) ?? status}'(으)로 변경되었습니다.`,
+    );
+  },
+);
+
+export const promptPartialPayment = command('promptPartialPayment', async (id: string): Promise<void> => {
+  const event = changeable(id, () => promptPartialPayment(id));
+  if (!event) return;
+  const total = toWon(event.amount);
+  const answer = await showCustomInputModal(
+    `💵 [${event.title}] 입금액 입력`,
+    `총 청구액: ${formatWon(total)}\n현재 입금된 금액(선금+중도금 합산)을 원 단위로 입력하세요:`,
+    String(toWon(event.paid_amount) || toWon(total / 2)),
+  );
+  if (answer === null) return;
+  const received = answer.includes('-') ? 0 : parseKoreanMoneyValue(answer);
+  const rows = coversVouchers(id, received) ? setPaymentByHand([id], received) : [];
+  if (!rows.length) return;
+  await toastWhenSaved(
+    commitRows({ cal_events: rows }),
+    `💵 [${event.title}] 입금액 ${formatWon(received)} 반영 완료 (남은 미수금: ${formatWon(toWon(total - received))})`,
+  );
+});
+
+export const toggleTaxInvoiceStatus = command('toggleTaxInvoiceStatus', async (id: string): Promise<void> => {
+  const event = changeable(id, () => toggleTaxInvoiceStatus(id));
+  if (!event) return;
+  const at = PROOFS.findIndex(({ value }) => value === (event.tax_invoice_status || 'none'));
+  const next = PROOFS[(at + 1) % PROOFS.length]!;
+  await toastWhenSaved(
+    changeRows('cal_events', id, { tax_invoice_status: next.value }),
+    `🧾 [${event.title}] 증빙 상태: ${next.toast}`,
+    'info',
+  );
+});

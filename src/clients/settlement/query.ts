@@ -1,0 +1,138 @@
+/** What the settlement dashboard lists and adds up. */
+import { shownMonth } from '../../calendar/views';
+import { command } from '../../core/command';
+import { formatDateYMD } from '../../core/dates';
+import { derived } from '../../core/derived';
+import { getEventQuoteData } from '../../core/quote-data';
+import { state } from '../../core/state';
+import type { CalendarEvent } from '../../core/types';
+import { sumOf } from '../../ledger/rules/amounts';
+import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../ledger/rules/classify';
+import { collectedAmount, type EventLedgerNums, getEventLedgerNums } from '../../ledger/rules/event-figures';
+import { observable } from '../../ui/observable';
+import { clientOf, newestFirst } from '../combined-document';
+
+export const SETTLEMENT_MODAL = 'settlement-modal';
+export const SETTLEMENT_PURPOSE = '매출·미수금 통합 정산소 열람';
+
+export const PERIODS = [
+  { value: 'current_month', label: '📅 현재 선택 월만' },
+  { value: 'recent_3m', label: '🗓️ 최근 3개월' },
+  { value: 'current_year', label: '📆 올해 전체' },
+  { value: 'all', label: '🌐 전체 기간 누적' },
+];
+
+export const STATUS_FILTERS: { value: string; label: string; keeps: (nums: EventLedgerNums) => boolean }[] = [
+  { value: 'all', label: '전체 장부 내역 보기', keeps: () => true },
+  {
+    value: 'unpaid_or_billed',
+    label: '🚨 받을 돈 (미수금·잔금 남음)',
+    keeps: ({ remaining }) => remaining > 0,
+  },
+  { value: 'partial', label: '🌓 부분입금 (선금만 받은 건)', keeps: ({ status }) => status === 'partial' },
+  {
+    value: 'tax_unissued',
+    label: '⏳ 세금계산서 미발행 건',
+    keeps: ({ taxStatus }) => taxStatus === 'unissued',
+  },
+  { value: 'paid', label: '✅ 정산완료 (완납) 건', keeps: ({ status }) => status === 'paid' },
+  { value: 'expense', label: '💸 지출 / 외주·원가 내역', keeps: ({ expense }) => expense > 0 },
+];
+
+export const INITIAL_FILTERS = { period: 'current_month', status: 'all', client: 'all', search: '' };
+
+export const settlementFilters = observable(INITIAL_FILTERS);
+
+export const listedClients = derived(['cal_events'], () => {
+  const events = state.events.filter(
+    (event) => !event.is_deleted && !isGiroBillEvent(event) && !isSavedQuoteVaultEvent(event),
+  );
+  return [...new Set(events.map(clientOf))].filter(Boolean).sort(new Intl.Collator('ko').compare);
+});
+
+/** Empty for all clients, also when the chosen one has no events any more. */
+export function chosenClient(): string {
+  const { client } = settlementFilters.get();
+  return listedClients().includes(client) ? client : '';
+}
+
+/** An event's figures, such that a column of them adds up: a voucher has collected only its unspent credit. */
+export function rowFigures(event: CalendarEvent): EventLedgerNums {
+  const nums = getEventLedgerNums(event);
+  const collected = collectedAmount(event, nums);
+  return { ...nums, collected, paid: collected };
+}
+
+/** The sums and counts of the amounts above 0. */
+export function tallyOf(events: readonly CalendarEvent[]) {
+  const rows = events.map(rowFigures);
+  const tally = (key: 'revenue' | 'collected' | 'remaining' | 'expense') => ({
+    sum: sumOf(rows, (row) => row[key]),
+    count: rows.filter((row) => row[key] > 0).length,
+  });
+  return {
+    revenue: tally('revenue'),
+    collected: tally('collected'),
+    remaining: tally('remaining'),
+    expense: tally('expense'),
+  };
+}
+
+/** Older rows set `vat_included` for any VAT at all, so it counts only where no mode is stored. */
+export function isVatOnTop(event: CalendarEvent): boolean {
+  const { vatMode, taxMode } = getEventQuoteData(event);
+  if (vatMode) return vatMode === 'exclusive';
+  return taxMode ? taxMode === 'vat_exclusive' : Boolean(event.vat_included);
+}
+
+/** Periods go by the month that the calendar shows. The last three months have no end. */
+function periodTest(period: string): (day: string) => boolean {
+  if (period === 'all') return () => true;
+  const from = formatDateYMD(new Date(state.currentYear, state.currentMonth - 2, 1));
+  if (period === 'recent_3m') return (day) => day >= from;
+  const prefix = period === 'current_year' ? `${state.currentYear}-` : shownMonth();
+  return (day) => day.startsWith(prefix);
+}
+
+export const ledgerEvents = derived(['cal_events'], () =>
+  state.events.filter((event) => getEventLedgerNums(event).hasLedger),
+);
+
+/** Status and search don't narrow these, so the figures stay while the table is filtered. */
+const inPeriod = derived(
+  ['cal_events'],
+  () => {
+    const holds = periodTest(settlementFilters.get().period);
+    const client = chosenClient();
+    const events = ledgerEvents().filter(
+      (event) =>
+        (holds(event.start_date ?? '') || holds(event.end_date ?? '')) &&
+        (!client || clientOf(event) === client),
+    );
+    return { events, sorted: events.toSorted(newestFirst), tally: tallyOf(events) };
+  },
+  () => [settlementFilters.get().period, shownMonth(), chosenClient()].join(),
+);
+
+export const periodTally = () => inPeriod().tally;
+
+const searchTextOf = (event: CalendarEvent) =>
+  [event.client_name, event.title, event.description, event.contact_phone, event.payment_method]
+    .join(' ')
+    .toLowerCase();
+
+export const getFilteredSettlementEvents = command('getFilteredSettlementEvents', () => {
+  const { period, status, search } = settlementFilters.get();
+  const { keeps } = STATUS_FILTERS.find(({ value }) => value === status)!;
+  const query = search.trim().toLowerCase();
+  const { events, sorted } = inPeriod();
+  return {
+    periodEvents: events,
+    filteredRows: sorted.filter(
+      (event) => (!query || searchTextOf(event).includes(query)) && keeps(getEventLedgerNums(event)),
+    ),
+    curYear: state.currentYear,
+    curMonthNum: state.currentMonth + 1,
+    periodFilter: period,
+  };
+});

@@ -1,0 +1,116 @@
+/** A sale or an expense booked in one line. */
+import { mayWriteInScope } from '../../calendar/event-rules';
+import { command } from '../../core/command';
+import { today } from '../../core/dates';
+import { newEvent } from '../../core/new-event';
+import { requireFinance } from '../../core/rights';
+import { commitRows } from '../../core/rows';
+import { slot } from '../../core/slot';
+import { showToast } from '../../core/toast';
+import type { CalendarEvent, VatMode } from '../../core/types';
+import { toastWhenSaved } from '../../ledger/outcome';
+import { getPartyMasterConfig, pickLedgerBook } from '../../ledger/party/master';
+import { applyTaxMode, TAX_MODE_OF, toWon, VAT_MODE_OF } from '../../ledger/rules/amounts';
+import { bookDocument } from '../../ledger/rules/booking';
+import { DEFAULT_SPEC } from '../../quotes/items/totals';
+import { getQuoteSupplierConfig } from '../../quotes/profile/config';
+import { createDraft } from '../../ui/draft';
+import { SETTLEMENT_PURPOSE } from './query';
+
+const BLANK = {
+  date: '',
+  kind: 'unpaid' as 'unpaid' | 'partial' | 'paid' | 'expense',
+  client: '',
+  title: '',
+  amount: 0,
+  received: 0,
+  vatMode: 'inclusive' as VatMode,
+  proof: 'none',
+};
+
+export type LedgerEntry = typeof BLANK;
+
+export const entryDraft = createDraft(BLANK);
+
+/** Opens the capture of a document's photo; in the mode `settlement` it fills the draft. */
+export const captureDocument = slot<(mode: 'settlement' | 'psm_sales') => unknown>('openOcrReceiptModal');
+
+function vatModeOfParty(client: string): VatMode | undefined {
+  const { exists, vatCalc } = getPartyMasterConfig(client);
+  return exists ? VAT_MODE_OF[vatCalc] : undefined;
+}
+
+/** When the client has been entered, the VAT select takes that party's rule. */
+export function followPartyVat(): void {
+  const vatMode = vatModeOfParty(entryDraft.get().client);
+  if (vatMode) entryDraft.set({ vatMode }, 'party');
+}
+
+function statusOf({ kind }: LedgerEntry, received: number, billed: number) {
+  if (kind === 'expense' || kind === 'paid' || !received || !billed) return kind;
+  return received >= billed ? 'paid' : 'partial';
+}
+
+export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
+  const [client, title] = [entry.client.trim(), entry.title.trim()];
+  const vatMode = entry.vatMode === 'inclusive' ? (vatModeOfParty(client) ?? 'inclusive') : entry.vatMode;
+  const [typed, received] = [toWon(entry.amount), toWon(entry.received)];
+  const { supply, vat, total } = applyTaxMode(typed, TAX_MODE_OF[vatMode]);
+  const status = statusOf(entry, received, total);
+  const isSale = status !== 'expense';
+  const name = title || `${client || '고객'} 견적 품목`;
+  const item = { name, spec: DEFAULT_SPEC, qty: 1, unitPrice: typed, supply, tax: vat, total, note: '' };
+  const money = isSale
+    ? { amount: total, expense_amount: 0, paid_amount: received || (status === 'paid' ? total : 0) }
+    : { amount: 0, expense_amount: total || received, paid_amount: 0 };
+  return newEvent({
+    title: title || `${client} ${isSale ? '매출' : '지출'} 기장`,
+    description: '[장부 빠른 기장]',
+    category: isSale ? '계약/결제' : '기타',
+    color: isSale ? '#10b981' : '#f43f5e',
+    start_date: entry.date || today(),
+    alert_minutes_before: [],
+    pc_alert_enabled: false,
+    is_done: status === 'paid' || !isSale,
+    client_name: client,
+    contact_phone: '',
+    ...money,
+    payment_status: status,
+    tax_invoice_status: entry.proof,
+    vat_included: vatMode === 'exclusive',
+    paid_at: status === 'paid' ? today() : '',
+    payment_method: getPartyMasterConfig(client).tradeMethod,
+    subtasks: [],
+    quote_data: {
+      isSalesStatement: isSale,
+      isPurchaseStatement: !isSale,
+      ...(isSale ? { salesPayStatus: status } : { vendorPayStatus: 'paid' }),
+      ledgerBook: pickLedgerBook(client, isSale),
+      taxMode: TAX_MODE_OF[vatMode],
+      supplyAmount: supply,
+      vatAmount: vat,
+      totalAmount: total,
+      memo: '',
+      items: isSale && total > 0 ? [item] : [],
+      files: [],
+      vatMode,
+      theme: getQuoteSupplierConfig().defaultTheme || 'orange',
+    },
+  });
+}
+
+export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Promise<void> => {
+  if (!requireFinance(SETTLEMENT_PURPOSE, addQuickLedgerEntry) || !mayWriteInScope('shared')) return;
+  const entry = entryDraft.get();
+  if (!entry.title.trim() && !entry.client.trim())
+    return showToast('적요/항목명 또는 거래처명을 입력해주세요.', 'warn');
+  if (!toWon(entry.amount) && !toWon(entry.received)) return showToast('금액을 입력해주세요.', 'warn');
+  const event = buildLedgerEntry(entry);
+  const saved = commitRows(
+    { cal_events: bookDocument(event).rows },
+    { audit: `[장부기장] ${event.title}`, append: true },
+  );
+  // Emptied before the wait, so that a second press finds nothing to book.
+  entryDraft.set({ title: '', amount: 0, received: 0 });
+  await toastWhenSaved(saved, `⚡ 장부에 [${event.title}] 항목이 즉시 기장되었습니다!`);
+});

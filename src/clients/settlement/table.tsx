@@ -1,0 +1,222 @@
+import { openEventModal } from '../../calendar/event-modal/open';
+import { formatWon } from '../../core/money';
+import type { CalendarEvent } from '../../core/types';
+import { isSettlementVoucher } from '../../ledger/rules/classify';
+import { getEventLedgerNums } from '../../ledger/rules/event-figures';
+import { openErpVoucherModal } from '../../ledger/voucher/commands';
+import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
+import {
+  ActionMenu,
+  Badge,
+  Button,
+  type Column,
+  closeModal,
+  DataTable,
+  EmptyState,
+  type Tone,
+} from '../../ui';
+import { clientOf } from '../combined-document';
+import { openClientHistoryModal } from '../history/view';
+import { promptPartialPayment, proofOf, quickChangePaymentStatus, toggleTaxInvoiceStatus } from './payments';
+import {
+  getFilteredSettlementEvents,
+  isVatOnTop,
+  rowFigures,
+  SETTLEMENT_MODAL,
+  settlementFilters,
+} from './query';
+
+type RowProps = { event: CalendarEvent };
+
+const STATUS_BADGES = new Map<string, [label: string, tone: Tone]>([
+  ['paid', ['✅ 전액완납', 'success']],
+  ['partial', ['💵 부분입금', 'warn']],
+  ['billed', ['🧾 청구완료', 'info']],
+  ['expense', ['📤 지출/원가', 'muted']],
+]);
+
+function LeavingLink({ open, children }: { open: () => void; children: string }) {
+  const leave = () => {
+    closeModal(SETTLEMENT_MODAL);
+    open();
+  };
+  return (
+    <button type="button" class="text-button" title={children} onClick={leave}>
+      {children}
+    </button>
+  );
+}
+
+function Title({ event }: RowProps) {
+  const { revenue, expense, netProfit } = getEventLedgerNums(event);
+  return (
+    <>
+      <LeavingLink open={() => openEventModal(event.id)}>{event.title}</LeavingLink>
+      {revenue > 0 && expense > 0 && (
+        <small>
+          원가/지출: -{formatWon(expense)} (순수익 {formatWon(netProfit)})
+        </small>
+      )}
+    </>
+  );
+}
+
+function Billed({ event }: RowProps) {
+  const { status, revenue, expense } = getEventLedgerNums(event);
+  if (isSettlementVoucher(event)) return <span class="tone-muted">-</span>;
+  return status === 'expense' ? <b class="tone-out">-{formatWon(expense)}</b> : <b>{formatWon(revenue)}</b>;
+}
+
+function Received({ event }: RowProps) {
+  const { status, collected, remaining } = getEventLedgerNums(event);
+  if (status === 'expense') return <span class="tone-muted">지출항목</span>;
+  const applied = collected - rowFigures(event).collected;
+  return (
+    <>
+      수금: {formatWon(collected)}
+      {isSettlementVoucher(event) ? (
+        <small title="청구 건의 수금액에 들어 있어 합계에는 한 번만 더해집니다">
+          청구 반영: {formatWon(applied)}
+        </small>
+      ) : (
+        <small class={remaining > 0 ? 'settle-open' : undefined}>잔액: {formatWon(remaining)}</small>
+      )}
+    </>
+  );
+}
+
+function State({ event }: RowProps) {
+  const { status, taxStatus } = getEventLedgerNums(event);
+  const [label, tone] = STATUS_BADGES.get(status) ?? ['⚠️ 미수금', 'danger'];
+  return (
+    <>
+      {isSettlementVoucher(event) ? (
+        <Badge tone="info">💵 수금 전표</Badge>
+      ) : (
+        <>
+          <Badge tone={tone}>{label}</Badge>
+          <Button
+            size="sm"
+            variant="ghost"
+            class="settle-proof"
+            title="클릭하여 증빙 상태 전환"
+            onClick={() => toggleTaxInvoiceStatus(event.id)}
+          >
+            {proofOf(taxStatus).badge}
+          </Button>
+        </>
+      )}
+      <small>{[event.payment_method, isVatOnTop(event) && '부가세별도'].filter(Boolean).join(' · ')}</small>
+    </>
+  );
+}
+
+function Controls({ event }: RowProps) {
+  const { id } = event;
+  if (isSettlementVoucher(event))
+    return (
+      <Button size="sm" onClick={() => openErpVoucherModal(id)}>
+        ✏️ 전표 열기
+      </Button>
+    );
+  const { status } = getEventLedgerNums(event);
+  const receive = { label: '💵 선금/부분', onClick: () => promptPartialPayment(id) };
+  return (
+    <>
+      {status === 'paid' && (
+        <Button size="sm" variant="ghost" onClick={() => quickChangePaymentStatus(id, 'unpaid')}>
+          ⚠️ 미수전환
+        </Button>
+      )}
+      {status !== 'paid' && status !== 'expense' && (
+        <>
+          <Button size="sm" onClick={() => quickChangePaymentStatus(id, 'paid')}>
+            ✅ 완납
+          </Button>
+          <Button size="sm" onClick={receive.onClick}>
+            {receive.label}
+          </Button>
+        </>
+      )}
+      <ActionMenu
+        size="sm"
+        items={[
+          status === 'paid' && receive,
+          { label: '🧾 계산서', title: '증빙 상태 전환', onClick: () => toggleTaxInvoiceStatus(id) },
+          { label: '📐 견적서', onClick: () => openEventQuotePrintById(id) },
+          { label: '🧾 거래명세서', onClick: () => openEventQuotePrintById(id, null, 'statement') },
+        ]}
+      />
+    </>
+  );
+}
+
+const COLUMNS: Column<CalendarEvent>[] = [
+  {
+    header: '일자',
+    width: 86,
+    card: 'plain',
+    cell: ({ start_date, paid_at }) => (
+      <>
+        {start_date || '-'}
+        {paid_at && <small>완납:{paid_at.slice(5, 10)}</small>}
+      </>
+    ),
+  },
+  {
+    header: '거래처 / 연락처',
+    width: 108,
+    card: 'plain',
+    class: 'settle-client',
+    cell: (event) => (
+      <>
+        {clientOf(event) ? (
+          <LeavingLink open={() => openClientHistoryModal(clientOf(event))}>{clientOf(event)}</LeavingLink>
+        ) : (
+          '미지정'
+        )}
+        {event.contact_phone && <small>{event.contact_phone}</small>}
+      </>
+    ),
+  },
+  { header: '건명 (일정·장부 내역)', card: 'title', cell: (event) => <Title event={event} /> },
+  {
+    header: '총 청구액 / 지출',
+    width: 96,
+    align: 'right',
+    card: 'amount',
+    cell: (event) => <Billed event={event} />,
+  },
+  {
+    header: '기입금 / 남은 미수금',
+    width: 120,
+    align: 'right',
+    card: 'plain',
+    cell: (event) => <Received event={event} />,
+  },
+  { header: '증빙 · 결제수단', width: 170, card: 'plain', cell: (event) => <State event={event} /> },
+  {
+    header: '1클릭 수금 · 증빙 제어',
+    width: 176,
+    align: 'right',
+    card: 'actions',
+    cell: (event) => <Controls event={event} />,
+  },
+];
+
+export const SettlementTable = () => (
+  <DataTable
+    grow
+    bodyId="settlement-tbody"
+    rows={getFilteredSettlementEvents().filteredRows}
+    columns={COLUMNS}
+    scrollKey={settlementFilters.get()}
+    empty={
+      <EmptyState icon="💰">
+        조회 조건에 해당하는 매출/지출/미수금 내역이 없습니다.
+        <br />
+        (상단 [⚡ 장부 1줄 빠른 기장] 또는 일정 등록 창에서 금액을 입력하면 자동 집계됩니다.)
+      </EmptyState>
+    }
+  />
+);

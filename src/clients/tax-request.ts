@@ -1,0 +1,28 @@
+/** The event modal's copy of what a tax invoice for its job needs. */
+import { eventDraft } from '../calendar/event-modal/draft';
+import { command } from '../core/command';
+import { requireFinance } from '../core/rights';
+import { getClientDirectoryMap } from '../ledger/party/directory';
+import { fromTotal, TAX_MODE_OF } from '../ledger/rules/amounts';
+import { priceDraftQuote } from '../quotes/panel/quote-draft';
+import { copyWithFeedback } from '../ui';
+import { taxRequestText } from './texts';
+
+export const TAX_COPY_PURPOSE = '세금계산서 발행정보 복사';
+
+export const copyCurrentEventTaxInvoiceInfo = command(
+  'copyCurrentEventTaxInvoiceInfo',
+  async (): Promise<void> => {
+    if (!requireFinance(TAX_COPY_PURPOSE, copyCurrentEventTaxInvoiceInfo)) return;
+    const form = eventDraft.get();
+    const { supply, vat, grandTotal: total, vatMode } = priceDraftQuote();
+    // The billed amount already holds the VAT, also where the quote adds it on top.
+    const money =
+      form.amount && form.amount !== total
+        ? fromTotal(form.amount, TAX_MODE_OF[vatMode])
+        : { supply, vat, total };
+    await copyWithFeedback(taxRequestText(form, money, getClientDirectoryMap().get(form.client.trim())), {
+      toast: '📋 세금계산서 발행정보(사업자번호·이메일·공급가·세액)가 복사되었습니다!',
+    });
+  },
+);

@@ -1,0 +1,89 @@
+/** What is copied about one client or one job, for the messenger or the tax accountant. */
+import type { EventForm } from '../calendar/event-modal/form';
+import { today } from '../core/dates';
+import { formatWon, getEventMoney, splitVat, type VatBreakdown } from '../core/money';
+import type { CalendarEvent } from '../core/types';
+import type { ClientDirectoryEntry } from '../ledger/party/directory';
+import { sumOf } from '../ledger/rules/amounts';
+import { type EventLedgerNums, getEventLedgerNums } from '../ledger/rules/event-figures';
+
+const RULE = '-'.repeat(32);
+
+type Facts = Pick<
+  ClientDirectoryEntry,
+  'biz_number' | 'manager_name' | 'email' | 'biz_type' | 'location' | 'phone'
+>;
+
+const fact = (label: string, value: string | undefined) => `• ${label}: ${value || '(미입력)'}`;
+
+const factLines = (facts: Partial<Facts>) => [
+  fact('사업자등록번호', facts.biz_number),
+  fact('대표자/담당자', facts.manager_name),
+  fact('세금계산서 이메일', facts.email),
+  fact('업태 / 종목', facts.biz_type),
+  fact('사업장 주소', facts.location),
+  fact('연락처', facts.phone),
+];
+
+function paymentText({ paid, unpaid }: EventLedgerNums): string {
+  if (!unpaid) return '✅완납';
+  return paid > 0 ? `🌓선금 ${formatWon(paid)} / 잔금 ${formatWon(unpaid)}` : `⚠️미수 ${formatWon(unpaid)}`;
+}
+
+/** `sales` are listed in their order. */
+export function clientStatementText(
+  client: string,
+  sales: readonly CalendarEvent[],
+  facts: Partial<Facts> = {},
+) {
+  const rows = sales.map((event) => ({ event, ...getEventLedgerNums(event) }));
+  const { manager_name: manager, phone } = facts;
+  return [
+    `📑 [${client} 거래명세 및 정산 내역 안내]`,
+    ...(manager || phone ? [`• 담당자/연락처: ${manager || '-'} ${phone ? `(${phone})` : ''}`] : []),
+    RULE,
+    ...rows.flatMap((row, index) => [
+      `${index + 1}. [${row.event.start_date}] ${row.event.title}`,
+      `   청구액: ${formatWon(row.revenue)} (${paymentText(row)})`,
+    ]),
+    RULE,
+    `💰 총 청구 합계: ${formatWon(sumOf(rows, (row) => row.revenue))}`,
+    `💵 기입금 합계: ${formatWon(sumOf(rows, (row) => row.paid))}`,
+    `🚨 잔여 미수금: ${formatWon(sumOf(rows, (row) => row.unpaid))}`,
+  ].join('\n');
+}
+
+export function clientTaxText(client: string, sales: readonly CalendarEvent[], facts: Partial<Facts> = {}) {
+  const money = sales.map(getEventMoney);
+  const total = sumOf(money, (each) => each.total);
+  // What was sold without VAT holds none.
+  const { vat } = splitVat(sumOf(money, (each) => (each.vat ? each.total : 0)));
+  const sum = `• 누적 합계금액: ${formatWon(total)} (공급가 ${formatWon(total - vat)} + 세액 ${formatWon(vat)})`;
+  return [
+    `🧾 [${client} 세금계산서 발행 정보]`,
+    fact('상호(법인명)', client),
+    ...factLines(facts),
+    ...(total > 0 ? [RULE, sum] : []),
+  ].join('\n');
+}
+
+/** What the form leaves empty is taken from `known`. */
+export const taxRequestText = (form: EventForm, money: VatBreakdown, known: Partial<Facts> = {}) =>
+  [
+    '🧾 [세금계산서 발행 요청 정보]',
+    fact('작성일자', form.startDate || today()),
+    fact('상호(공급받는자)', form.client.trim()),
+    ...factLines({
+      biz_number: form.clientBizNo.trim() || known.biz_number,
+      manager_name: form.clientManager.trim() || known.manager_name,
+      email: form.clientEmail.trim() || known.email,
+      biz_type: form.clientBizType.trim() || known.biz_type,
+      location: form.location.trim() || known.location,
+      phone: form.phone.trim() || known.phone,
+    }),
+    RULE,
+    fact('품목(건명)', form.title.trim() || '간판·시공 내역'),
+    fact('공급가액', formatWon(money.supply)),
+    fact('부가세액(10%)', formatWon(money.vat)),
+    fact('합계금액', formatWon(money.total)),
+  ].join('\n');

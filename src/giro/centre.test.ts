@@ -1,0 +1,87 @@
+import fs from 'node:fs';
+import { expect, test } from 'vitest';
+import { TODAY } from '../../test/fixtures';
+import { aBill } from '../../test/giro';
+import { openPage, rowsOn, run, toastsOn } from '../../test/page';
+
+test('a bill typed in on a phone is stored once, and falls due at midnight by itself', async () => {
+  const page = await openPage({ phone: true, events: [], now: `${TODAY}T23:50:00+09:00` });
+  await run(page, 'openGiroBillManagerModal');
+  await page.getByRole('button', { name: '✍️ 지로 3초 수기 등록' }).tap();
+  await run(page, 'submitQuickGiroBill');
+  await page.fill('#gbm-q-issuer', '<b>전력 & "공사"');
+  await run(page, 'submitQuickGiroBill');
+  expect(await toastsOn(page)).toEqual(
+    expect.arrayContaining([expect.stringContaining('청구기관(상호명'), expect.stringContaining('고지금액')]),
+  );
+
+  await page.fill('#gbm-q-due-date', '2026-03-11');
+  await page.fill('#gbm-q-amount', '48000');
+  await page.evaluate('Promise.all([submitQuickGiroBill(), submitQuickGiroBill()])');
+  const bills = (await rowsOn(page, 'events')).filter((event) => event.payment_status === 'giro');
+  expect(bills).toMatchObject([
+    { start_date: '2026-03-11', client_name: '<b>전력 & "공사"', _pendingSync: expect.anything() },
+  ]);
+  await page.locator('.gbm-card', { hasText: '⏰ 마감임박 D-1' }).waitFor();
+
+  await page.clock.fastForward('11:00');
+  await page.locator('.gbm-card', { hasText: '🚨 오늘 마감 (D-Day)' }).waitFor();
+  await page.getByRole('button', { name: '📅 납기일 달력보기' }).tap();
+  await page.locator('.gbm').waitFor({ state: 'detached' });
+  expect(await page.evaluate('state.selectedDate')).toBe('2026-03-11');
+});
+
+test('ticks outlast a filter, and settling an issuer goes beyond it', async () => {
+  const [toll, oldToll, tax] = [
+    aBill(),
+    aBill({ dueDate: '2026-01-05' }),
+    aBill({ issuerName: '세무서', totalAmount: 5000 }),
+  ];
+  const page = await openPage({ events: [toll, oldToll, tax] });
+  await page.getByRole('button', { name: '지로 · 공과금' }).first().click();
+  await page.getByLabel('세무서 선택').check();
+  await page.fill('#gbm-search-input', '도로공사');
+  await page.selectOption('#gbm-period-filter', 'this_month');
+  await expect.poll(() => page.textContent('#gbm-kpi-unpaid')).toBe('14,000원');
+  expect(await page.textContent('.gbm-radar')).toContain('3건 (총 ₩33,000원)');
+
+  await page.getByRole('button', { name: '🗑️ 선택 일괄 삭제' }).click();
+  await page.locator('#gbm-issuer-sidebar-list button', { hasText: '도로공사' }).click();
+  await page.getByRole('button', { name: '✅ 미납(14,000원) 일괄 납부완료' }).click();
+  await page.getByText('미납 지로 2건(총 ₩28,000원)').waitFor();
+  const paid = { is_deleted: false, is_done: true, paid_amount: 14_000, is_starred: true };
+  expect(await rowsOn(page, 'events')).toMatchObject([paid, paid, { is_deleted: true, is_done: false }]);
+});
+
+test("staff can tick a bill off in the calendar, but learn no amount and can't open the centre", async () => {
+  const bill = aBill();
+  const page = await openPage({ role: 'staff', events: [bill] });
+  await run(page, 'toggleEventDone', bill.id);
+  expect(await toastsOn(page)).toContain('✅ [도로공사] 지로 고지서가 [납부완료] 처리되었습니다!');
+  expect(await rowsOn(page, 'events')).toMatchObject([{ paid_amount: 14_000 }]);
+  await run(page, 'openGiroBillManagerModal');
+  await page.getByText('통합 관리 센터 열람').waitFor();
+  expect(await page.locator('.gbm').count()).toBe(0);
+});
+
+test('the CSV file and the report hold the current list', async () => {
+  const page = await openPage({
+    events: [
+      aBill({ projectMemo: '2월, "미납"', afterDueAmount: 15_000 }),
+      aBill({ totalAmount: 3000 }, true),
+      aBill({ issuerName: '세무서' }),
+    ],
+  });
+  await run(page, 'openGiroBillManagerModal', '도로공사');
+  const [download] = await Promise.all([page.waitForEvent('download'), run(page, 'exportGiroBillsCsv')]);
+  const lines = fs.readFileSync(await download.path(), 'utf8').split('\r\n');
+  expect(lines).toHaveLength(3);
+  expect(lines[0]).toMatch(/^\uFEFF"납부기한",/);
+  expect(lines[1]).toBe(
+    '"2026-03-10","2026-02-20","도로공사","통행료","","2월, ""미납""","","","14000","15000","미납",""',
+  );
+
+  await page.getByRole('button', { name: '🖨️ 이 기관 지로 내역서 인쇄' }).click();
+  const sums = page.frameLocator('#inapp-a4-viewer-modal iframe').locator('.sums b');
+  await expect.poll(() => sums.allTextContents()).toEqual(['₩17,000원', '₩3,000원', '₩14,000원']);
+});

@@ -1,0 +1,105 @@
+/** Paying, hiding and deleting bills. A bill's amount, dates, star and alerts never change here. */
+import { mayStore } from '../calendar/event-rules';
+import { command } from '../core/command';
+import { formatWon } from '../core/money';
+import { hasFinancePermission, requireFinance } from '../core/rights';
+import { changeRows } from '../core/rows';
+import { showToast, type ToastKind } from '../core/toast';
+import type { CalendarEvent } from '../core/types';
+import { toastWhenSaved } from '../ledger/outcome';
+import { _getCachedGiroBills, type GiroBillDetails, giroPatch, paidPatch, totalOf } from './bill';
+import { onGbmRowCheckChange } from './centre';
+import { giroView, NO_TICKS, unpaidOf } from './listing';
+import { GIRO_PURPOSE } from './quick-entry';
+
+type Patch = (event: CalendarEvent) => Partial<CalendarEvent>;
+
+const pay: Patch = (event) => paidPatch(event, true);
+const moveToTrash: Patch = () => ({ is_deleted: true });
+
+const findBill = (id: string) => _getCachedGiroBills().find((bill) => bill.id === id);
+
+async function changeBills(bills: readonly GiroBillDetails[], patch: Patch, toast: string, kind: ToastKind) {
+  if (!bills.every(({ rawEvent }) => mayStore(rawEvent))) return;
+  const ids = bills.map(({ id }) => id);
+  await toastWhenSaved(changeRows('cal_events', ids, patch), toast, kind);
+}
+
+/** Needs no finance right, since the calendar's done switch leads here; the amount is told only with it. */
+export const toggleGiroBillPaidStatus = command('toggleGiroBillPaidStatus', async (id: string) => {
+  const bill = findBill(id);
+  if (!bill) return;
+  const amount = hasFinancePermission() ? ` ₩${formatWon(bill.totalAmount)}` : '';
+  const subject = `[${bill.issuerName}]${amount} 지로 고지서가`;
+  const unpay: Patch = (event) => paidPatch(event, false);
+  if (bill.isPaid) await changeBills([bill], unpay, `🚨 ${subject} [미납] 상태로 전환되었습니다.`, 'info');
+  else await changeBills([bill], pay, `✅ ${subject} [납부완료] 처리되었습니다!`, 'success');
+});
+
+export const toggleGiroBillCalendarVisibility = command(
+  'toggleGiroBillCalendarVisibility',
+  async (id: string) => {
+    const bill = findBill(id);
+    if (!bill) return;
+    const showOnCalendar = !bill.showOnCalendar;
+    const toast = showOnCalendar
+      ? '📅 이 지로 납부기한이 달력에 함께 표시됩니다.'
+      : '🙈 달력에서는 숨기고 [🏛️ 지로·공과금 센터]에만 보관합니다.';
+    await changeBills([bill], (event) => giroPatch(event, { showOnCalendar }), toast, 'info');
+  },
+);
+
+/** Every unpaid bill of the issuer, whatever the centre's filters. */
+export const settleAllUnpaidForGiroIssuer = command(
+  'settleAllUnpaidForGiroIssuer',
+  async (name: string = ''): Promise<void> => {
+    const issuer = (name || giroView.get().gbmSelectedIssuer).trim();
+    if (!issuer || !requireFinance(GIRO_PURPOSE, () => settleAllUnpaidForGiroIssuer(issuer))) return;
+    const bills = unpaidOf(_getCachedGiroBills()).filter(({ issuerName }) => issuerName === issuer);
+    if (!bills.length) return showToast('미납 상태인 고지서가 없습니다.');
+    const toast = `✅ [${issuer}] 미납 지로 ${bills.length}건(총 ₩${formatWon(totalOf(bills))})이 일괄 납부완료 처리되었습니다!`;
+    await changeBills(bills, pay, toast, 'success');
+  },
+);
+
+export function tickedBills(): GiroBillDetails[] {
+  const ticked = giroView.get().gbmSelectedBillIds;
+  return _getCachedGiroBills().filter(({ id }) => ticked.has(id));
+}
+
+export const batchSettleSelectedGiroBills = command(
+  'batchSettleSelectedGiroBills',
+  async (): Promise<void> => {
+    const bills = tickedBills();
+    if (!bills.length) return showToast('체크박스로 납부완료 처리할 고지서를 먼저 선택해 주세요!', 'warn');
+    giroView.patch(NO_TICKS);
+    await changeBills(
+      bills,
+      pay,
+      `✅ 선택한 지로 고지서 ${bills.length}건이 일괄 [납부완료] 처리되었습니다!`,
+      'success',
+    );
+  },
+);
+
+export const deleteGiroBillById = command('deleteGiroBillById', async (id: string) => {
+  const bill = findBill(id);
+  if (!bill) return;
+  onGbmRowCheckChange(id, false);
+  await changeBills([bill], moveToTrash, '🗑️ 지로 고지서 내역이 삭제(휴지통 이동)되었습니다.', 'info');
+});
+
+export const batchDeleteSelectedGiroBills = command(
+  'batchDeleteSelectedGiroBills',
+  async (): Promise<void> => {
+    const bills = tickedBills();
+    if (!bills.length) return showToast('체크박스로 삭제할 고지서를 먼저 선택해 주세요!', 'warn');
+    giroView.patch(NO_TICKS);
+    await changeBills(
+      bills,
+      moveToTrash,
+      `🗑️ 선택한 지로 고지서 ${bills.length}건이 일괄 삭제되었습니다.`,
+      'info',
+    );
+  },
+);

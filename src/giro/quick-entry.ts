@@ -1,0 +1,88 @@
+/** A bill typed in by hand. */
+import { mayWriteInScope } from '../calendar/event-rules';
+import { command } from '../core/command';
+import { today } from '../core/dates';
+import { formatWon } from '../core/money';
+import { requireFinance } from '../core/rights';
+import { addRow } from '../core/rows';
+import { state } from '../core/state';
+import { showToast } from '../core/toast';
+import type { CalendarEvent } from '../core/types';
+import { toastWhenSaved } from '../ledger/outcome';
+import { toWon } from '../ledger/rules/amounts';
+import { createDraft } from '../ui/draft';
+import { observable } from '../ui/observable';
+import { newGiroBill } from './bill';
+import { GIRO_CATEGORY_META, toGiroCategory } from './categories';
+import { giroView } from './listing';
+
+export const GIRO_PURPOSE = '상호별 지로·통행료·범칙금·세금·건강보험 통합 관리 센터 열람';
+
+const BLANK = {
+  issuer: '',
+  category: 'highway_toll',
+  dueDate: '',
+  amount: 0,
+  /** A virtual account or an electronic payment number. */
+  account: '',
+  memo: '',
+  payStatus: 'unpaid',
+};
+
+export const giroDraft = createDraft(BLANK);
+export const isGiroFormShown = observable(false);
+
+export const fillDueDate = () => giroDraft.autofill('opening', { dueDate: state.selectedDate || today() });
+
+export const toggleQuickGiroBillForm = command('toggleQuickGiroBillForm', (): void => {
+  if (isGiroFormShown.get()) {
+    isGiroFormShown.set(false);
+    return;
+  }
+  const { gbmSelectedIssuer: issuer, gbmSelectedCategory: category } = giroView.get();
+  fillDueDate();
+  giroDraft.set({ ...(issuer && { issuer }), ...(category !== 'all' && { category }) });
+  isGiroFormShown.set(true);
+});
+
+const PLATE = /\b\d{2,3} ?[가-힣] ?\d{4}\b/;
+
+export function buildQuickBill(form: typeof BLANK): CalendarEvent {
+  const [issuerName, account, memo] = [form.issuer.trim(), form.account.trim(), form.memo.trim()];
+  const giroCategory = toGiroCategory(form.category);
+  const dueDate = form.dueDate || today();
+  const totalAmount = toWon(form.amount);
+  const namesBank = /[가-힣]/.test(account);
+  const { label } = GIRO_CATEGORY_META[giroCategory];
+  return newGiroBill(
+    {
+      giroCategory,
+      issuerName,
+      issueDate: today(),
+      dueDate,
+      totalAmount,
+      afterDueAmount: 0,
+      electronicPayNo: namesBank ? '' : account,
+      virtualAccount: namesBank ? account : '',
+      vehicleNo: memo.match(PLATE)?.[0].replaceAll(' ', '') ?? '',
+      projectMemo: memo,
+      showOnCalendar: true,
+    },
+    form.payStatus === 'paid',
+    `[지로·공과금 수기 등록] ${issuerName} (${label}) / 납기: ${dueDate} / 금액: ${formatWon(totalAmount)}`,
+  );
+}
+
+export const submitQuickGiroBill = command('submitQuickGiroBill', async (): Promise<void> => {
+  if (!requireFinance(GIRO_PURPOSE, submitQuickGiroBill) || !mayWriteInScope('shared')) return;
+  const form = giroDraft.get();
+  const issuer = form.issuer.trim();
+  if (!issuer)
+    return showToast('🏛️ 청구기관(상호명, 예: 한국도로공사, 국민건강보험공단)을 입력해 주세요!', 'warn');
+  if (!toWon(form.amount)) return showToast('💰 납부할 고지금액을 입력해 주세요!', 'warn');
+  const saved = addRow('cal_events', buildQuickBill(form));
+  // Emptied before the wait, so that a second press finds no bill to enter.
+  giroDraft.set({ amount: 0, account: '', memo: '' });
+  giroView.patch({ gbmSelectedIssuer: issuer });
+  await toastWhenSaved(saved, `🏛️ [${issuer}] 지로 고지서(₩${formatWon(form.amount)})가 등록되었습니다!`);
+});

@@ -1,0 +1,41 @@
+import type { ComponentChildren } from 'preact';
+import { Badge, Button, type ButtonProps } from '../../ui';
+import { GIRO_CATEGORY_META, type GiroCategory } from '../categories';
+import { copyGiroFieldText, openGiroPaymentPortal } from '../centre';
+
+export function CategoryBadge({ of, children }: { of: GiroCategory; children?: ComponentChildren }) {
+  const { badgeColor, badgeBg, badgeBorder, label } = GIRO_CATEGORY_META[of];
+  return (
+    <Badge
+      class="gbm-category"
+      style={{ '--hue': badgeColor, background: badgeBg, borderColor: badgeBorder }}
+    >
+      {children ?? label}
+    </Badge>
+  );
+}
+
+export const PortalButton = ({ of, children, ...button }: ButtonProps & { of: GiroCategory }) => (
+  <Button size="sm" {...button} onClick={() => openGiroPaymentPortal(of)}>
+    {children ?? `🌐 ${GIRO_CATEGORY_META[of].portalLabel} ↗`}
+  </Button>
+);
+
+interface CopyableProps {
+  caption: string;
+  text: string;
+  /** What the toast calls it. */
+  label: string;
+  button?: string;
+}
+
+export const Copyable = ({ caption, text, label, button = '📋 복사' }: CopyableProps) => (
+  <span class="gbm-copyable">
+    <span>
+      {caption}: <b>{text}</b>
+    </span>
+    <Button size="sm" variant="ghost" onClick={() => copyGiroFieldText(text, label)}>
+      {button}
+    </Button>
+  </span>
+);
