@@ -185,7 +185,6 @@ export const revertAuditChange = command('revertAuditChange', async (entryId: st
   else state.events[present] = event;
   void upsertEventToCloud(event);
   await recordAudit('RESTORE', 'event', event.id, `변경 복원: ${event.title}`, null, before);
-  await saveStoreLocally();
   renderAll();
   showToast(`'${event.title}' 일정이 이전 상태로 복원되었습니다.`, 'success');
 });
