@@ -109,7 +109,7 @@ const OTHER_CALENDAR = `
   import 'fullcalendar/themes/classic/palette.css';
   window.draw = (element, events) => {
     const plugins = [dayGrid, theme];
-    const calendar = new Calendar(element, { plugins, initialView: 'dayGridMonth', height: 700, dayMaxEvents: 4, events });
+    const calendar = new Calendar(element, { plugins, initialView: 'dayGridMonth', height: 700, dayMaxEvents: 4, eventClass: 'their-event', events });
     calendar.render();
     return calendar;
   };
@@ -119,7 +119,17 @@ interface OtherCalendar {
   getEvents(): { start: Date; setProp(name: string, value: string): void; moveDates(by: object): void }[];
 }
 
-async function openTheirs(browser: Browser, folder: string, jobs: CalendarEvent[]): Promise<Page> {
+const theirEvents = (jobs: CalendarEvent[]) =>
+  jobs.map((job) => ({
+    id: job.id,
+    title: job.title,
+    color: job.color,
+    start: `${job.start_date}T${job.start_time}`,
+    end: `${job.end_date}T${job.end_time}`,
+  }));
+
+/** Writes a page with nothing but the other calendar and this script, and returns its address. */
+async function writeTheirPage(folder: string, script = ''): Promise<string> {
   await esbuild.build({
     stdin: { contents: OTHER_CALENDAR, resolveDir: root },
     bundle: true,
@@ -131,17 +141,15 @@ async function openTheirs(browser: Browser, folder: string, jobs: CalendarEvent[
   fs.writeFileSync(
     file,
     '<!doctype html><meta charset="utf-8"><link rel="stylesheet" href="other.css">' +
-      '<div id="calendar" style="width: 790px"></div><script src="other.js"></script>',
+      `<div id="calendar" style="width: 790px"></div><script src="other.js"></script><script>${script}</script>`,
   );
+  return pathToFileURL(file).href;
+}
+
+async function openTheirs(browser: Browser, folder: string, jobs: CalendarEvent[]): Promise<Page> {
   const page = await newDevice(browser);
-  await page.goto(pathToFileURL(file).href);
-  const events = jobs.map((job) => ({
-    id: job.id,
-    title: job.title,
-    color: job.color,
-    start: `${job.start_date}T${job.start_time}`,
-    end: `${job.end_date}T${job.end_time}`,
-  }));
+  await page.goto(await writeTheirPage(folder));
+  const events = theirEvents(jobs);
   await page.evaluate((given) => {
     const theirs = window as unknown as MeasuredPage & { draw(at: Element, list: unknown): OtherCalendar };
     const element = document.getElementById('calendar')!;
@@ -192,20 +200,25 @@ async function measureRedraws(folder: string) {
 /** Notes when the month with its jobs has reached the screen. */
 function notePaint() {
   const look = () => {
-    if (!document.querySelector('.event-pill')) return requestAnimationFrame(look);
+    if (!document.querySelector('.event-pill, .their-event')) return requestAnimationFrame(look);
     setTimeout(() => Object.assign(window, { painted: performance.now() }));
   };
   requestAnimationFrame(look);
 }
 
-async function openDevice(folder: string, jobs: CalendarEvent[]) {
+async function openProfile(folder: string, address: string) {
   const device = await chromium.launchPersistentContext(folder, {
     executablePath: findChromium(),
     args: [LOCAL_ONLY],
   });
   const page = device.pages()[0]!;
   await device.addInitScript(notePaint);
-  await page.goto(builtPage);
+  await page.goto(address);
+  return { device, page };
+}
+
+async function openDevice(folder: string, jobs: CalendarEvent[]) {
+  const { device, page } = await openProfile(folder, builtPage);
   await page.waitForSelector('.event-pill');
   await page.evaluate(async (given) => {
     const ours = window as unknown as MeasuredPage;
@@ -219,7 +232,7 @@ async function startOnce(page: Page, jobs: number): Promise<number> {
   await page.reload();
   const painted = await page.waitForFunction(() => (window as unknown as { painted?: number }).painted);
   await page.waitForFunction(
-    (count) => (window as unknown as MeasuredPage).state.events.length >= count,
+    (count) => !count || (window as unknown as MeasuredPage).state.events.length >= count,
     jobs,
   );
   return (await painted.jsonValue())!;
@@ -228,15 +241,31 @@ async function startOnce(page: Page, jobs: number): Promise<number> {
 async function measureStarts(folder: string) {
   const full = await openDevice(path.join(folder, 'full'), makeJobs(MANY, THREE_YEARS));
   const empty = await openDevice(path.join(folder, 'empty'), []);
+  const jobs = makeJobs(FEW, ONE_VIEW);
+  const few = await openDevice(path.join(folder, 'few'), jobs);
+  const draw = `draw(document.getElementById('calendar'), ${JSON.stringify(theirEvents(jobs))})`;
+  const theirs = await openProfile(path.join(folder, 'theirs'), await writeTheirPage(folder, draw));
   try {
-    const times: { full: number[]; empty: number[] } = { full: [], empty: [] };
+    const times: Record<'full' | 'empty' | 'few' | 'theirs', number[]> = {
+      full: [],
+      empty: [],
+      few: [],
+      theirs: [],
+    };
     for (let i = 0; i < STARTS; i++) {
       times.full.push(await startOnce(full.page, MANY));
       times.empty.push(await startOnce(empty.page, 0));
+      times.few.push(await startOnce(few.page, FEW));
+      times.theirs.push(await startOnce(theirs.page, 0));
     }
-    return { full: median(times.full), empty: median(times.empty) };
+    return {
+      full: median(times.full),
+      empty: median(times.empty),
+      few: median(times.few),
+      theirs: median(times.theirs),
+    };
   } finally {
-    await Promise.all([full.device.close(), empty.device.close()]);
+    await Promise.all([full, empty, few, theirs].map(({ device }) => device.close()));
   }
 }
 
@@ -262,6 +291,11 @@ export default async function calendar() {
         what: `start to first painted month, 20,000 stored events against none (${ms(starts.full)}, ${ms(starts.empty)})`,
         ratio: starts.full / starts.empty,
         goal: 2,
+      },
+      {
+        what: `start to first painted month, the whole page against FullCalendar alone, 200 events (${ms(starts.few)}, ${ms(starts.theirs)})`,
+        ratio: starts.few / starts.theirs,
+        goal: 1.5,
       },
     ];
   } finally {
