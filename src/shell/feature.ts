@@ -1,7 +1,7 @@
 import type { ComponentType } from 'preact';
 
 export interface Tab {
-  /** One of the menu's keys. */
+  /** One of the keys of `menu.ts`, or a new one, which gets an entry of its own. */
   key: string;
   label: string;
   /** Mounted while its tab is in front. */

@@ -53,6 +53,11 @@ export const MENU_ENTRIES = new Map(
   MENU_SECTIONS.flatMap(({ entries }) => entries.map((each) => [each.key, each] as const)),
 );
 
+/** A tab that the lists above don't name goes to the end of the first section, under its own label. */
+export function ensureMenuEntry({ key, label }: { key: string; label: string }): void {
+  if (!MENU_ENTRIES.has(key)) MENU_ENTRIES.set(key, entry(key, label, label.slice(label.indexOf(' ') + 1)));
+}
+
 /** The keys of both sections, top to bottom. */
 export type MenuOrder = [string[], string[]];
 
@@ -68,11 +73,11 @@ const ANCHORS: Record<string, string[]> = {
 /** The order that a stored record `{ sec0, sec1 }` stands for; the default one for anything else. */
 export function menuOrderOf(stored: unknown): MenuOrder {
   const { sec0, sec1 } = (stored ?? {}) as Record<string, unknown>;
-  if (!Array.isArray(sec0) && !Array.isArray(sec1)) return [keysOf(0), keysOf(1)];
+  const isStored = Array.isArray(sec0) || Array.isArray(sec1);
   const unplaced = new Set(MENU_ENTRIES.keys());
   const place = (keys: unknown): string[] =>
     Array.isArray(keys) ? keys.filter((key) => unplaced.delete(key)) : [];
-  const order: MenuOrder = [place(sec0), place(sec1)];
+  const order: MenuOrder = isStored ? [place(sec0), place(sec1)] : [place(keysOf(0)), place(keysOf(1))];
   const [first] = order;
   for (const key of unplaced) {
     const anchor = ANCHORS[key]?.find((each) => first.includes(each));

@@ -10,6 +10,7 @@ import type { Feature } from './feature';
 import { drawFrame } from './frame';
 import { keepBadgeAway } from './hosting-badge';
 import { evaluatePortraitMode, restoreLayout } from './layout';
+import { ensureMenuEntry } from './menu';
 import { followModals, leaveForbiddenTab } from './navigation';
 import { lookCard, settingsTab } from './settings';
 import { listenForShortcuts } from './shortcuts';
@@ -39,6 +40,7 @@ const shell: Feature = {
 /** The firm's month stands before the cloud is asked: a slow network delays nothing but the sync. */
 export async function startApp(features: readonly Feature[]): Promise<void> {
   registerFeatures([shell, ...features]);
+  contributed(({ tabs }) => tabs).forEach(ensureMenuEntry);
   for (const wrap of contributed(({ wrap }) => wrap)) wrap();
 
   // From localStorage before anything is drawn, so that nothing jumps; again once the host has answered.
