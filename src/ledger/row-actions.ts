@@ -22,7 +22,7 @@ const commit = (rows: readonly CalendarEvent[]) => commitRows({ cal_events: rows
 
 function markStatements(ids: readonly string[], payment: 'paid' | 'unpaid'): CalendarEvent[] {
   const marked = new Set(ids);
-  return setPaymentByHand(ids, payment).map((event) =>
+  return setPaymentByHand(ids, payment, { keepAllocations: true }).map((event) =>
     marked.has(event.id) ? withStatusColor(event, isSalesStatementEvent(event)) : event,
   );
 }
@@ -83,6 +83,15 @@ function takeTicks(): string[] {
   return ids;
 }
 
+/** The batch opens a statement in full, whatever vouchers have paid of it. Nothing in the list would show that. */
+function warnOfOverruledVouchers(amount: number): void {
+  if (!amount) return;
+  showToast(
+    `⚠️ ${isSalesSideShown() ? '수금' : '지급'}전표로 충당됐던 ₩${formatAmount(amount)}원도 잔액에 다시 합산됩니다. 충당을 되살리려면 해당 전표를 열어 다시 저장하세요.`,
+    'warn',
+  );
+}
+
 export const batchSettleSelectedPurchaseStatements = command(
   'batchSettleSelectedPurchaseStatements',
   async (mode: 'paid' | 'unpaid' | 'tax_issued' = 'paid') => {
@@ -98,6 +107,7 @@ export const batchSettleSelectedPurchaseStatements = command(
     }
     const saved = commit(markStatements(ids, mode));
     if (mode === 'paid') return toastWhenSaved(saved, `✅ ${subject} [${words.paid}] 처리되었습니다!`);
+    warnOfOverruledVouchers(sumOf(rows, (row) => row._allocatedByVoucher));
     return toastWhenSaved(saved, `🚨 ${subject} [${words.unpaid}] 처리되어 잔액에 합산되었습니다!`, 'info');
   },
 );

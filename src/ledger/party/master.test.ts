@@ -35,6 +35,20 @@ test("the device's settings beat the memo's tags, and the tags the defaults", ()
   });
 });
 
+test('settings that another device changes later replace those that this device saved', () => {
+  const changeRecord = (memo: string, contact_phone: string) => {
+    state.clients = [aClient({ memo, contact_phone })];
+  };
+  changeRecord('[세금: no_vat] [계좌: 기업 1] 월말', '02-1');
+  const saved = { vatCalc: 'no_vat', bankAccount: '기업 1', userMemo: '월말', phone1: '02-1' };
+  setVendorExtraMeta(PARTY, { ...saved, fax: '02-9', ledgerBook: '국민은행' });
+  changeRecord('[세금: vat_exclusive] 10일 결제', '02-2');
+  const changed = { bankAccount: '', memo: '10일 결제', phone1: '02-2', fax: '02-9', ledgerBook: '국민은행' };
+  expect(getPartyMasterConfig(PARTY)).toMatchObject({ ...changed, vatCalc: 'vat_exclusive' });
+  setVendorExtraMeta(PARTY, { vatCalc: 'vat_10' });
+  expect(getPartyMasterConfig(PARTY)).toMatchObject({ ...changed, vatCalc: 'vat_10' });
+});
+
 test.each(['__proto__', 'constructor'])('a party named %s is unknown until it is saved', (name) => {
   expect(getPartyMasterConfig(name, 'sales')).toMatchObject({ exists: false, ledgerBook: '외상매출' });
   expect(getPartyMasterConfig(name, 'purchase').ledgerBook).toBe('외상매입');

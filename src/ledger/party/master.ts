@@ -10,7 +10,7 @@ import type { LedgerSide, TaxMode } from '../rules/types';
 import { ledgerView } from '../view-state';
 import { type ClientProfile, readClient } from './client-record';
 import { type PartyRole, ROLE_MARKERS, readMemoTags, TAGGED_SETTINGS, withoutMemoTags } from './memo-tags';
-import { getVendorMetaMap, type VendorMetaEntry } from './vendor-meta';
+import { getVendorMetaMap, type PartySettings } from './vendor-meta';
 
 export interface PartyMasterConfig {
   /** A client record or settings exist. */
@@ -43,7 +43,7 @@ export interface PartyMasterConfig {
 
 export const DEFAULT_CATEGORY = '자재/도매';
 
-const DEFAULT_SETTINGS: Required<VendorMetaEntry> = {
+const DEFAULT_SETTINGS: Required<PartySettings> = {
   code: '',
   bookName: '',
   role: '',
@@ -64,7 +64,7 @@ const DEFAULT_SETTINGS: Required<VendorMetaEntry> = {
 export const findClient = (name: string): ClientRecord | undefined =>
   _getFastClientByNameMap().get(name.trim());
 
-export function getVendorExtraMeta(party: string): Required<VendorMetaEntry> & { vatCalc: TaxMode } {
+export function getVendorExtraMeta(party: string): Required<PartySettings> & { vatCalc: TaxMode } {
   const entry = getVendorMetaMap()[party.trim()];
   const tags = readMemoTags(findClient(party)?.memo ?? '');
   const settings = { ...DEFAULT_SETTINGS, ...entry };

@@ -92,6 +92,13 @@ export function saveParty(form: PartyForm): SavedParty {
   const duplicates = (isRename(form) ? [formerName, name] : [])
     .flatMap(clientRecordsNamed)
     .filter(({ id }) => id !== record.id);
+  const outcomes = [
+    commitRows({ cal_clients: [record], cal_events: events }),
+    removeRows(
+      'cal_clients',
+      duplicates.map(({ id }) => id),
+    ),
+  ];
 
   // Each write stores the whole map, so the second one's result covers the first.
   if (isRename(form)) removeVendorMeta([formerName]);
@@ -105,15 +112,5 @@ export function saveParty(form: PartyForm): SavedParty {
     fax: form.fax,
     userMemo: form.memo,
   });
-  return {
-    movedCount: events.filter((event) => !event.is_deleted).length,
-    hasSavedSettings,
-    outcomes: [
-      commitRows({ cal_clients: [record], cal_events: events }),
-      removeRows(
-        'cal_clients',
-        duplicates.map(({ id }) => id),
-      ),
-    ],
-  };
+  return { movedCount: events.filter((event) => !event.is_deleted).length, hasSavedSettings, outcomes };
 }

@@ -23,6 +23,7 @@ import {
 } from './booking';
 import { isVoucherRow } from './details';
 import { computePartySignedBalance, findLedgerRow, getPartyLedger } from './ledgers';
+import { paymentPatch } from './payment';
 
 const stored = (id: string) => findRow('cal_events', id)!;
 const row = (id: string) => findLedgerRow(id)!;
@@ -85,8 +86,22 @@ describe('a statement of 50,000 of which a collection paid 30,000', () => {
     start();
     applyRows(setPaymentByHand(['s', 'v'], 'paid'));
     expect([...paid('s', 'v'), ...credit('v'), balance()]).toEqual([50_000, 30_000, 0, 0]);
-    applyRows(setPaymentByHand(['s', 'v'], 'unpaid'));
+    applyRows(setPaymentByHand(['s', 'v'], 'unpaid', { keepAllocations: true }));
     expect([...paid('s', 'v'), balance()]).toEqual([0, 30_000, 50_000]);
+  });
+
+  test.each<[string, () => CalendarEvent[], number]>([
+    ['marked unpaid', () => setPaymentByHand(['s'], 'unpaid'), 0],
+    ['marked with less', () => setPaymentByHand(['s'], 10_000), 10_000],
+    [
+      'saved as unpaid',
+      () => saveWithSettlement({ ...stored('s'), ...paymentPatch(stored('s'), 'unpaid') }),
+      0,
+    ],
+  ])('%s outside the ledger, the collection still counts', (_, mark, direct) => {
+    start();
+    applyRows(mark());
+    expect([...paid('s'), ...credit('v'), balance()]).toEqual([direct, 30_000, 20_000 - direct]);
   });
 
   test.each([[['s', 'v']], [['v', 's']]])('deleted and restored as %j, the money counts once', (ids) => {

@@ -65,7 +65,8 @@ export function bookDocument(document: CalendarEvent): Booking {
 
 /**
  * For a job saved outside the ledger's forms, whose paid amount still includes what vouchers paid. When its price,
- * party or side has changed, those payments are released and applied anew, so that none of the money is lost.
+ * party or side has changed, those payments are released and applied anew; when it is saved as paid less than they
+ * come to, they become credit. Either way none of the money is lost.
  */
 export function saveWithSettlement(event: CalendarEvent): CalendarEvent[] {
   const stored = findLedgerRow(event.id);
@@ -76,7 +77,13 @@ export function saveWithSettlement(event: CalendarEvent): CalendarEvent[] {
     side === ledgerSideOf(stored.rawEvent) &&
     edited.vendorName === stored.vendorName &&
     edited.totalAmount === stored.totalAmount;
-  if (isSameDebt) return [event];
+  if (isSameDebt && edited.paidAmount >= stored._allocatedByVoucher) return [event];
+  if (isSameDebt) {
+    const change = startChange();
+    releaseTargetFromSettlementVouchers(change, event.id);
+    writeEvent(change, withLedgerData(withoutSettlement(event), NO_ADVANCE_APPLIED));
+    return finishChange(change, [event.id]);
+  }
   // An untouched paid amount is the stored one, even where the new total or the status "paid" would bend it.
   const isPaidUntouched = event.paid_amount === stored.rawEvent.paid_amount;
   const direct = (isPaidUntouched ? stored : edited).paidAmount - stored._allocatedByVoucher;
@@ -115,13 +122,25 @@ export function restoreWithSettlement(ids: readonly string[]): CalendarEvent[] {
   return finishChange(change, ids);
 }
 
-/** Marks jobs or statements by hand; vouchers are skipped. Allocations stay where they are. */
-export function setPaymentByHand(ids: readonly string[], payment: Payment): CalendarEvent[] {
+/**
+ * Marks jobs or statements by hand; vouchers are skipped. Allocations stay where they are, unless the mark is less
+ * than they come to: that money would count nowhere, so it becomes the vouchers' credit again.
+ */
+export function setPaymentByHand(
+  ids: readonly string[],
+  payment: Payment,
+  { keepAllocations = false } = {},
+): CalendarEvent[] {
   const change = startChange();
+  const mark = payment === 'paid' ? Number.POSITIVE_INFINITY : payment === 'unpaid' ? 0 : payment;
   for (const id of ids) {
+    const releases = !keepAllocations && mark < (findLedgerRow(id)?._allocatedByVoucher ?? 0);
+    if (releases) releaseTargetFromSettlementVouchers(change, id);
     const event = readEvent(change, id);
     const patch = event && !event.is_deleted && paymentPatch(event, payment);
-    if (patch) writeEvent(change, { ...event, ...patch });
+    if (!patch) continue;
+    const marked = { ...event, ...patch };
+    writeEvent(change, releases ? withLedgerData(marked, NO_ADVANCE_APPLIED) : marked);
   }
   return finishChange(change, ids);
 }

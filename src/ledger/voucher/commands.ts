@@ -18,8 +18,8 @@ import { isSalesSideShown, ledgerView } from '../view-state';
 import { isSettlement, settlementDirection, type VoucherDirection } from './directions';
 import { completeForm, findProblem } from './document';
 import { focusPaidAmount, VOUCHER_MODAL, voucherDraft } from './draft';
-import type { VoucherForm } from './form-rules';
-import { formForDocument, formForNewDocument } from './form-values';
+import { BLANK_FORM, type VoucherForm } from './form-rules';
+import { formForDocument, formForNewDocument, withColleaguesMarks } from './form-values';
 import { bookForm, findLiveEvent } from './save';
 
 /** For a new document. What is left out comes from the statement manager; an empty party stays empty. */
@@ -29,12 +29,13 @@ export interface VoucherPresets {
   ledgerBook?: string;
 }
 
-function openingValues(id: string, presets: VoucherPresets): VoucherForm {
+function storedValues(id: string): VoucherForm | undefined {
   const event = findLiveEvent(id);
-  if (event) {
-    const isSales = isSalesStatementEvent(event);
-    return formForDocument(findLedgerRow(id) ?? getStatementDetails(event, isSales), isSales);
-  }
+  const isSales = isSalesStatementEvent(event);
+  return event && formForDocument(findLedgerRow(id) ?? getStatementDetails(event, isSales), isSales);
+}
+
+function newValues(presets: VoucherPresets): VoucherForm {
   const view = ledgerView.get();
   return formForNewDocument(
     presets.direction ?? view.psmActiveLedgerMode,
@@ -44,15 +45,17 @@ function openingValues(id: string, presets: VoucherPresets): VoucherForm {
   );
 }
 
+let opened = BLANK_FORM;
+
 /** Edits the document of this id; without one, starts a new document. */
 export const openErpVoucherModal = command(
   'openErpVoucherModal',
   (id: string = '', presets?: VoucherPresets | null): void => {
     if (!requireFinance('거래전표 입력 · 수정', () => openErpVoucherModal(id, presets))) return;
-    const form = openingValues(id, presets ?? {});
-    voucherDraft.reset(form);
+    opened = storedValues(id) ?? newValues(presets ?? {});
+    voucherDraft.reset(opened);
     showModal(VOUCHER_MODAL);
-    if (!form.id && isSettlement(form.direction)) focusPaidAmount();
+    if (!opened.id && isSettlement(opened.direction)) focusPaidAmount();
   },
 );
 
@@ -78,7 +81,9 @@ const FIELD_IDS = { party: 'erp-v-party', paid: 'erp-v-paid-amount', total: 'erp
 
 async function save(keepOpen: boolean = false): Promise<void> {
   if (!isModalOpen(VOUCHER_MODAL)) return;
-  const form = completeForm(voucherDraft.get());
+  const typed = voucherDraft.get();
+  const stored = storedValues(typed.id);
+  const form = completeForm(stored ? withColleaguesMarks(typed, opened, stored) : typed);
   const problem = findProblem(form);
   if (problem) {
     showToast(problem.message, 'warn');

@@ -6,8 +6,14 @@ import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { getPartyMasterConfig } from '../party/master';
 import { VAT_MODE_OF } from '../rules/amounts';
 import { BANK_BOOK, creditBook } from '../rules/books';
-import { getLedgerData } from '../rules/classify';
-import { statementColor, statusOfPayment } from '../rules/payment';
+import {
+  getLedgerData,
+  isLedgerDocument,
+  isOpeningBalance,
+  isSalesStatementEvent,
+  withLedgerData,
+} from '../rules/classify';
+import { statementColor, statusOfPayment, withStatusColor } from '../rules/payment';
 import { NO_ADVANCE_APPLIED } from '../rules/settlement';
 import type { LedgerData } from '../rules/types';
 import {
@@ -23,6 +29,7 @@ import { BLANK_ROW, itemFromRow } from './item-rows';
 import { generateNextErpVoucherNo } from './numbers';
 
 function directPayment({ payStatus, paid, total }: VoucherForm): number {
+  if (total <= 0) return 0;
   if (payStatus === 'paid') return total;
   return Math.min(total, payStatus === 'prepaid' ? paid || total : paid);
 }
@@ -110,10 +117,16 @@ function voucherFields(form: VoucherForm, direction: SettlementDirection): Docum
 
 function itemsOf(form: VoucherForm): QuoteItem[] {
   const { party, memo, supply, vat, total, vatMode } = form;
-  const rows = form.items.filter((row) => row.name.trim() || row.total > 0 || row.supply > 0);
+  const rows = form.items.filter((row) => row.name.trim() || row.total || row.supply);
   if (rows.length || !total) return rows.map((row) => itemFromRow(row, vatMode, memo || `${party} 거래`));
   const name = memo || `${party} ${form.direction === 'sales' ? '출고·매출' : '자재·외주 매입'}`;
-  return [itemFromRow({ ...BLANK_ROW, supply: supply || total, tax: vat, total }, vatMode, name)];
+  return [
+    itemFromRow(
+      { ...BLANK_ROW, supply: supply || total, tax: vat, total, isDeduction: total < 0 },
+      vatMode,
+      name,
+    ),
+  ];
 }
 
 function taxStatusOf(form: VoucherForm, edited: CalendarEvent | undefined): string {
@@ -171,8 +184,7 @@ function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): 
   };
 }
 
-/** The event for a completed form, not yet settled. What the form doesn't show is kept from the edited event. */
-export function buildDocument(form: VoucherForm, edited?: CalendarEvent): CalendarEvent {
+function ledgerDocument(form: VoucherForm, edited: CalendarEvent | undefined): CalendarEvent {
   const { direction } = form;
   const isSales = isSalesDirection(direction);
   const isVoucher = isSettlement(direction);
@@ -224,4 +236,59 @@ export function buildDocument(form: VoucherForm, edited?: CalendarEvent): Calend
       ...data,
     },
   });
+}
+
+/**
+ * A priced job is a row of the ledger too. It takes the form's date, party and money, and stays the job that it
+ * was: its title, notes, schedule and alerts are not the form's to replace, and the crew must still see it.
+ */
+function asJob(job: CalendarEvent, statement: CalendarEvent): CalendarEvent {
+  const { voucherType: _type, ...data } = getLedgerData(statement);
+  const isSales = Boolean(data.isSalesStatement);
+  // Without the flag a job keeps its colour; its price alone makes it a sale.
+  const needsFlag = getLedgerData(job).isSalesStatement || !data.showOnCalendar || !statement.amount;
+  const isSameDay = statement.start_date === job.start_date;
+  const saved = {
+    ...job,
+    start_date: statement.start_date,
+    end_date: isSameDay ? job.end_date : statement.end_date,
+    client_name: statement.client_name,
+    amount: statement.amount,
+    // On a sale this column holds the job's own costs.
+    expense_amount: isSales && isSalesStatementEvent(job) ? job.expense_amount : statement.expense_amount,
+    vat_included: statement.vat_included,
+    tax_invoice_status: statement.tax_invoice_status,
+    payment_status: statement.payment_status,
+    payment_method: statement.payment_method,
+    paid_amount: statement.paid_amount,
+    paid_at: statement.paid_at,
+    quote_data: { ...data, isSalesStatement: isSales && Boolean(needsFlag) },
+  };
+  return isSales ? withStatusColor(saved, true) : saved;
+}
+
+/** As a statement, an opening balance would count as turnover and be offered for a tax invoice. */
+function asOpeningBalance(opening: CalendarEvent, statement: CalendarEvent): CalendarEvent {
+  const { sourceRecord, totalAmount: before } = getLedgerData(opening);
+  const { isPurchaseStatement, totalAmount } = getLedgerData(statement);
+  return withLedgerData(
+    { ...statement, title: opening.title, description: opening.description },
+    {
+      voucherType: 'opening_balance',
+      isPurchaseOpening: isPurchaseStatement,
+      // The form shows no total for a credit brought in.
+      sourceRecord: {
+        ...sourceRecord,
+        balanceChange: totalAmount || (sourceRecord?.balanceChange ?? before),
+      },
+    },
+  );
+}
+
+/** The event for a completed form, not yet settled. What the form doesn't show is kept from the edited event. */
+export function buildDocument(form: VoucherForm, edited?: CalendarEvent): CalendarEvent {
+  const document = ledgerDocument(form, edited);
+  if (!edited || isSettlement(form.direction)) return document;
+  if (isOpeningBalance(edited)) return asOpeningBalance(edited, document);
+  return isLedgerDocument(edited) ? document : asJob(edited, document);
 }

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient, anEvent, TODAY } from '../../../test/fixtures';
-import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../../test/ledger';
 import { state } from '../../core/state';
-import { getLedgerData, ledgerSideOf } from '../rules/classify';
+import type { CalendarEvent } from '../../core/types';
+import { priceEventDocument } from '../../quotes/items/event-quote';
+import { getLedgerData, isLedgerDocument, ledgerSideOf } from '../rules/classify';
 import { findLedgerRow } from '../rules/ledgers';
 import type { TaxMode } from '../rules/types';
 import { buildDocument, completeForm, findProblem } from './document';
@@ -138,7 +140,12 @@ test('saving keeps what the form does not show, and can move a document to the o
     clientEmail: 'a@b.kr',
     files: [{ id: 'f', name: '도면' }],
   });
-  const edited = anEvent({ quote_data, location: '성수동', tax_invoice_status: 'cash_receipt' });
+  const edited = anEvent({
+    title: '[출고·매출] 철판',
+    quote_data,
+    location: '성수동',
+    tax_invoice_status: 'cash_receipt',
+  });
   const typed = {
     ...form,
     direction: 'purchase',
@@ -164,6 +171,52 @@ test('saving keeps what the form does not show, and can move a document to the o
   expect(data).toMatchObject({ clientEmail: 'a@b.kr', files: [{ name: '도면' }], vendorPayStatus: 'unpaid' });
   expect(data).not.toHaveProperty('salesPayStatus');
   expect(data.items[0]).toMatchObject({ unitPrice: 55_000, supply: 100_000, tax: 10_000 });
+});
+
+/** Opens a sale in the form, changes it, and returns what the save books. */
+function savedFromForm(event: CalendarEvent, change = (opened: VoucherForm) => opened) {
+  booksOf(event);
+  return buildDocument(completeForm(change(formForDocument(findLedgerRow(event.id)!, true))), event);
+}
+
+test('a job takes the new price and stays the job that it was', () => {
+  const own = {
+    title: '전면 간판 시공',
+    description: '사다리차 9시',
+    category: '시공',
+    color: '#123456',
+    all_day: false,
+    recurrence_type: 'monthly',
+    is_done: false,
+    is_starred: true,
+    alert_minutes_before: [60],
+    expense_amount: 40_000,
+  } as const satisfies Partial<CalendarEvent>;
+  const job = anEvent({ ...own, client_name: PARTY, amount: 110_000 });
+  const saved = savedFromForm(job, (opened) => withRow(opened, 0, { total: 220_000 }, 'total'));
+  expect(saved).toMatchObject({ ...own, amount: 220_000 });
+  expect([ledgerSideOf(saved), isLedgerDocument(saved)]).toEqual(['sales', false]);
+});
+
+test('a corrected opening balance stays one', () => {
+  const opening = anOpeningBalance('sales', 500_000);
+  booksOf(savedFromForm(opening, (opened) => withRow(opened, 0, { total: 450_000 }, 'total')));
+  expect(findLedgerRow(opening.id)).toMatchObject({ voucherType: 'opening_balance', unpaidAmount: 450_000 });
+});
+
+test('a discount line and a return keep their amounts', () => {
+  const items = [
+    { name: '간판', qty: 1, unitPrice: 110_000 },
+    { name: '할인', qty: 1, unitPrice: -11_000 },
+  ];
+  const job = anEvent({ client_name: PARTY, amount: 99_000, quote_data: { items, files: [], memo: '' } });
+  expect(priceEventDocument(savedFromForm(job)).grandTotal).toBe(99_000);
+  expect(savedFromForm(job, (opened) => withRow(opened, 1, { qty: 2 }, 'qty')).amount).toBe(88_000);
+  expect(savedFromForm(job, (opened) => withVatMode(opened, 'vat_exclusive')).amount).toBe(108_900);
+  expect(savedFromForm(anEvent({ client_name: PARTY, amount: -22_000 }))).toMatchObject({
+    amount: -22_000,
+    paid_amount: 0,
+  });
 });
 
 test('voucher numbers count on per day', () => {

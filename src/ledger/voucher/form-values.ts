@@ -56,8 +56,9 @@ const methodOf = ({ paymentMethod, isPaid }: EnrichedStatement): PayMethod =>
 function rowsOf(row: EnrichedStatement): VoucherItemRow[] {
   const rows = row.items.map((item) => rowFromItem(item, row.taxMode));
   const [only] = rows;
-  if (!only || rows.length > 1 || row.totalAmount <= 0 || only.total === row.totalAmount) return rows;
-  return [{ ...only, supply: row.supplyAmount, tax: row.vatAmount, total: row.totalAmount }];
+  if (!only || rows.length > 1 || !row.totalAmount || only.total === row.totalAmount) return rows;
+  const { supplyAmount: supply, vatAmount: tax, totalAmount: total } = row;
+  return [{ ...only, supply, tax, total, isDeduction: total < 0 }];
 }
 
 export function formForDocument(row: EnrichedStatement, isSales: boolean): VoucherForm {
@@ -89,9 +90,26 @@ export function formForDocument(row: EnrichedStatement, isSales: boolean): Vouch
     direction: isSales ? 'sales' : 'purchase',
     payStatus: row.isPrepaid && form.paid > 0 ? 'prepaid' : statusOfPayment(form.paid, row.totalAmount),
     items: rowsOf(row),
-    supply: toWon(row.supplyAmount),
-    vat: toWon(row.vatAmount),
-    total: toWon(row.totalAmount),
+    supply: Math.round(row.supplyAmount),
+    vat: Math.round(row.vatAmount),
+    total: Math.round(row.totalAmount),
     coveredAmount: row._allocatedByVoucher,
+  };
+}
+
+/** A payment or a tax invoice that a colleague marked while the form was open holds, unless the user set another. */
+export function withColleaguesMarks(
+  form: VoucherForm,
+  opened: VoucherForm,
+  stored: VoucherForm,
+): VoucherForm {
+  if (isSettlement(form.direction) || form.direction !== stored.direction) return form;
+  const takesPayment =
+    form.paid === opened.paid && form.payStatus === opened.payStatus && stored.paid !== opened.paid;
+  const payStatus = stored.payStatus === 'prepaid' ? 'prepaid' : statusOfPayment(stored.paid, form.total);
+  return {
+    ...form,
+    ...(takesPayment && { paid: stored.paid, payStatus }),
+    ...(form.hasTaxInvoice === opened.hasTaxInvoice && { hasTaxInvoice: stored.hasTaxInvoice }),
   };
 }

@@ -14,6 +14,8 @@ export interface VoucherItemRow {
   tax: number;
   total: number;
   note: string;
+  /** A stored discount or return, whose amounts are negative. In any other row a negative amount counts as 0. */
+  isDeduction?: boolean;
   /** The amount that the user meant. When the VAT mode changes, it is read anew in that mode. */
   _baseAmt?: number;
   _lastVatMode?: TaxMode;
@@ -42,11 +44,21 @@ const lineAmount = (qty: number, price: number) => Math.round(Number((qty * pric
 export const pricedAmount = (amounts: { supply: number; total: number }, mode: TaxMode) =>
   mode === 'vat_exclusive' ? amounts.supply : amounts.total;
 
+/** A deduction is computed like any other line, with its signs turned before and after. */
+function negated<T extends QuoteItem>(line: T): T {
+  const amounts = (['unitPrice', 'supply', 'tax', 'total'] as const).filter((field) => line[field]);
+  return { ...line, ...Object.fromEntries(amounts.map((field) => [field, -toNumber(line[field])])) };
+}
+
 export function computeErpRowValues(
   row: VoucherItemRow,
   edited: RowEdit = 'qty',
   mode: TaxMode = 'vat_10',
 ): VoucherItemRow {
+  if (row.isDeduction) {
+    const computed = computeErpRowValues(negated({ ...row, isDeduction: false }), edited, mode);
+    return { ...negated(computed), isDeduction: true };
+  }
   const qty = quantityOf(row);
   const price = Math.max(0, toNumber(row.unitPrice));
   const line = lineAmount(qty, price);
@@ -99,6 +111,8 @@ function editablePrice(row: VoucherItemRow, storedPrice: number, mode: TaxMode):
 
 export function rowFromItem(item: QuoteItem, mode: TaxMode): VoucherItemRow {
   const price = toNumber(item.unitPrice);
+  if ((toNumber(item.total) || toNumber(item.supply) || price) < 0)
+    return { ...negated(rowFromItem(negated(item), mode)), isDeduction: true };
   const row = {
     ...BLANK_ROW,
     name: item.name ?? '',
@@ -117,6 +131,8 @@ export function rowFromItem(item: QuoteItem, mode: TaxMode): VoucherItemRow {
 
 /** The row as it is stored. */
 export function itemFromRow(row: VoucherItemRow, mode: TaxMode, fallbackName: string): QuoteItem {
+  if (row.isDeduction)
+    return negated(itemFromRow(negated({ ...row, isDeduction: false }), mode, fallbackName));
   const qty = quantityOf(row);
   const tax = mode === 'no_vat' ? 0 : toWon(row.tax);
   const total = toWon(row.total) || toWon(row.supply) + tax;

@@ -30,6 +30,7 @@ function ItemRow({ row, index }: { row: VoucherItemRow; index: number }) {
   });
   const amount = (field: RowAmountField) => ({
     'aria-label': HEADINGS[field],
+    ...(row.isDeduction && field !== 'qty' && { allowNegative: true }),
     value: row[field],
     onChange: (value: number | '') => recalcErpVoucherRow(index, field, { [field]: value }),
   });

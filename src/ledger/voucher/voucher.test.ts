@@ -90,6 +90,17 @@ test('a statement that an advance paid is saved unchanged without paying twice; 
   expect(await page.isVisible('#erp-voucher-modal')).toBe(false);
 });
 
+test('a payment and an invoice that are marked while the form is open survive its save', async () => {
+  const page = await openPage({ events: booksOf(aDocument('sales', 110_000, { id: 's' })) });
+  await run(page, 'openErpVoucherModal', 's');
+  await page.fill('#erp-v-total-sum', '150000');
+  await run(page, 'togglePurchaseStatementPayStatus', 's');
+  await run(page, 'togglePurchaseStatementTaxStatus', 's');
+  await run(page, 'saveErpVoucher');
+  expect(await balance(page)).toBe(40_000);
+  expect(await rowsOn(page, 'events')).toMatchObject([{ tax_invoice_status: 'issued' }]);
+});
+
 test('a party set up from the form comes back with its side, VAT mode and code', async () => {
   const page = await openPage({ clients: [aClient()] });
   await run(page, 'openErpVoucherModal', '', { direction: 'sales' });
