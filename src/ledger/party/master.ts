@@ -42,6 +42,7 @@ export interface PartyMasterConfig {
 }
 
 export const DEFAULT_CATEGORY = '자재/도매';
+export const DEFAULT_SALES_CATEGORY = '발주/매출 고객사';
 
 const DEFAULT_SETTINGS: Required<PartySettings> = {
   code: '',

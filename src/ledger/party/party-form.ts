@@ -5,6 +5,7 @@ import { creditBook } from '../rules/books';
 import { buildClientRecord, clientRecordsNamed } from './clients';
 import {
   DEFAULT_CATEGORY,
+  DEFAULT_SALES_CATEGORY,
   findClient,
   getNextErpPartyCode,
   getPartyMasterConfig,
@@ -104,7 +105,7 @@ export function saveParty(form: PartyForm): SavedParty {
   if (isRename(form)) removeVendorMeta([formerName]);
   const hasSavedSettings = setVendorExtraMeta(name, {
     ...tagged,
-    category: form.bizType || (role === 'sales' ? '발주/매출 고객사' : DEFAULT_CATEGORY),
+    category: form.bizType || (role === 'sales' ? DEFAULT_SALES_CATEGORY : DEFAULT_CATEGORY),
     ceo: form.ceo,
     bizItem: form.bizItem,
     phone1: form.phone1,

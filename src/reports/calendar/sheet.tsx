@@ -152,7 +152,7 @@ export const buildMonthlyCalendarPrintHtml = command('buildMonthlyCalendarPrintH
   );
   const profile = getQuoteSupplierConfig();
   const company = (profile.companyName || state.workspaceName || '캘린더 일정표').trim();
-  const phone = profile.telFax.replace(/^tel\W*/i, '').trim();
+  const phone = profile.telFax.replace(/^t(el)?[.:\s]+/i, '').trim();
   const search = state.searchQuery.trim();
   const total = sumOf(days, (day) => (day.isOutside ? 0 : day.events.length));
   const sheet = (

@@ -4,7 +4,7 @@ import { command } from '../../core/command';
 import { today } from '../../core/dates';
 import { getCurrentUser, state } from '../../core/state';
 import { getClientDirectoryMap } from '../../ledger/party/directory';
-import { getPartyMasterConfig } from '../../ledger/party/master';
+import { DEFAULT_CATEGORY, DEFAULT_SALES_CATEGORY, getPartyMasterConfig } from '../../ledger/party/master';
 import { asThemeKey } from '../../quotes/document/themes';
 import { getQuoteSupplierConfig } from '../../quotes/profile/config';
 import { generateAutoStampDataUrl } from '../../quotes/profile/seal';
@@ -40,16 +40,20 @@ const NOBODY: PartyDetails = { bizNo: '', contact: '', phone: '', address: '', e
 
 const firstOf = (...texts: (string | undefined)[]) => texts.map((text) => text?.trim()).find(Boolean) ?? '';
 
+/** A party whose business type is unknown reads as one of the default categories, which is nothing to print. */
+const realBizType = (text = '') => (text === DEFAULT_CATEGORY || text === DEFAULT_SALES_CATEGORY ? '' : text);
+
 function detailsOf(party: string): PartyDetails {
   const master = getPartyMasterConfig(party);
   const entry = getClientDirectoryMap().get(party);
+  const bizType = [realBizType(master.bizType), master.bizItem].filter(Boolean).join(' / ');
   return {
     bizNo: firstOf(master.bizNo, entry?.biz_number),
     contact: firstOf(master.ceo, master.manager, entry?.manager_name),
     phone: firstOf(master.phone, master.mobile, entry?.phone),
     address: firstOf(master.address, entry?.location),
     email: firstOf(master.email, entry?.email.split('||')[0]),
-    bizType: firstOf([master.bizType, master.bizItem].filter(Boolean).join(' / '), entry?.biz_type),
+    bizType: firstOf(bizType, realBizType(entry?.biz_type)),
   };
 }
 

@@ -6,16 +6,16 @@ import { periodOf, type ReportKind, type SheetProps, titleWithPeriod } from './r
 import { fmtErpPrintQty } from './texts';
 
 const COLUMNS: ColumnHead[] = [
-  ['No.', 36],
+  ['No.', 30],
   ['품목명'],
-  ['규격', 68],
-  ['건수', 54],
-  ['총수량', 58],
-  ['평균단가', 80],
-  ['공급가액계', 88],
-  ['세액계', 74],
-  ['합계금액', 94],
-  ['비중', 58],
+  ['규격', 62],
+  ['건수', 42],
+  ['총수량', 48],
+  ['평균단가', 68],
+  ['공급가액계', 80],
+  ['세액계', 66],
+  ['합계금액', 82],
+  ['비중', 48],
 ];
 
 function ItemSheet(sheet: SheetProps) {

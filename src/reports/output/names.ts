@@ -1,14 +1,15 @@
 /** What a document's text and name say about the file that it becomes. */
 
-export const withoutForbidden = (name: string) => name.replace(/[\\/:*?"<>|]+/g, '_');
+import { safeFileName } from '../../core/file-names';
+
 export const withoutExtension = (name: string) => name.replace(/\.(pdf|png)$/i, '');
 export const firstCharacters = (text: string, count: number) => [...text].slice(0, count).join('');
 
-export const pdfName = (name: string) => withoutForbidden(name).replace(/\.pdf$/i, '') || '문서';
+export const pdfName = (name: string) => safeFileName(name).replace(/\.pdf$/i, '') || '문서';
 
 /** Chat programs cut long names. */
 export const shareTitle = (name: string) =>
-  firstCharacters(withoutExtension(withoutForbidden(name)).trim(), 72) || '문서';
+  firstCharacters(withoutExtension(safeFileName(name)).trim(), 72) || '문서';
 
 export const isLandscape = (html: string, asked?: boolean) => asked ?? /@page[^}]*landscape/i.test(html);
 

@@ -71,6 +71,8 @@ export function measureLayout(target: HTMLElement, pageHeight: number): Layout {
     const staysWhole = style.breakInside.startsWith('avoid') || element.matches('tr');
     if (element.matches('img, svg')) layout.blocks.push(band);
     else if (!staysWhole || heightOf(band) > pageHeight) element.childNodes.forEach(visit);
+    else if (style.breakBefore === 'avoid' && layout.blocks.length)
+      layout.blocks.at(-1)!.bottom = band.bottom;
     else layout.blocks.push(element.matches('tr') ? rowBlock(element as HTMLTableRowElement) : band);
   }
   target.childNodes.forEach(visit);

@@ -1,9 +1,10 @@
 /** The way into the A4 viewer, and the way back out with what the user has edited there. */
 import { command } from '../../core/command';
 import { today } from '../../core/dates';
+import { safeFileName } from '../../core/file-names';
 import { lastDocument, liveDocument, type ShownDocument, showDocument, shownDocument } from '../../ui';
 import { cleanCopy, serialize } from './isolated-frame';
-import { firstCharacters, withoutExtension, withoutForbidden } from './names';
+import { firstCharacters, withoutExtension } from './names';
 
 /** An empty title keeps the previous one. */
 export const openInAppPrintableViewer = command(
@@ -28,6 +29,6 @@ export const extractCurrentViewerCleanHtml = command('extractCurrentViewerCleanH
   const { html, title } = currentDocument();
   return {
     html,
-    safeTitle: firstCharacters(withoutExtension(withoutForbidden(title || `견적서_${today()}`)), 64),
+    safeTitle: firstCharacters(withoutExtension(safeFileName(title || `견적서_${today()}`)), 64),
   };
 });

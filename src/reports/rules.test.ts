@@ -1,0 +1,229 @@
+import { describe, expect, test } from 'vitest';
+import { anEvent } from '../../test/fixtures';
+import { aDocument, booksOf, PARTY } from '../../test/ledger';
+import { sheetPeriod } from './calendar/period';
+import { sumUpBalances } from './documents/balances';
+import { billedLines, groupItems } from './documents/lines';
+import { reportFileName } from './file-names';
+import { collectErpPrintContext, type ErpReportOptions, printForm } from './options';
+import { isLandscape, pdfName, shareTitle, sizeLabel } from './output/names';
+import { paginate } from './output/pagination';
+import { periodOfWindow, presetPeriod } from './periods';
+
+const MARCH = { startDate: '2026-03-01', endDate: '2026-03-31' };
+const contextOf = (options: ErpReportOptions = {}) =>
+  collectErpPrintContext({ mode: 'sales', scope: 'vendor', party: PARTY, ...MARCH, ...options });
+
+describe('the context', () => {
+  const fillBooks = () =>
+    booksOf(
+      aDocument('sales', 110_000, { id: 'february', date: '2026-02-10' }),
+      aDocument('sales', 220_000, { id: 'march', date: '2026-03-05' }),
+      aDocument('collection', 60_000, { date: '2026-03-20' }),
+      aDocument('sales', 33_000, { id: 'other', date: '2026-03-07', party: '미소치과' }),
+      aDocument('purchase', 77_000, { date: '2026-03-08' }),
+    );
+  const ticked = (...ids: string[]): ErpReportOptions => ({ scope: 'selected', selectedIds: new Set(ids) });
+
+  test.each<[string, ErpReportOptions, carry: number, balances: number[], paid: number, closing: number]>([
+    ['one party', {}, 110_000, [330_000, 270_000], 60_000, 270_000],
+    ['without the carry-over', { includeCarry: false }, 0, [330_000, 270_000], 60_000, 160_000],
+    ['all parties', { party: '' }, 110_000, [330_000, 363_000, 303_000], 60_000, 303_000],
+    ['the other side', { mode: 'purchase' }, 0, [77_000], 0, 77_000],
+    ['a payment alone', { startDate: '2026-03-20', includeCarry: false }, 0, [270_000], 60_000, 0],
+    [
+      'open amounts, less what vouchers paid',
+      { unpaidOnly: true, startDate: '' },
+      0,
+      [50_000, 270_000],
+      60_000,
+      270_000,
+    ],
+    ['open amounts carried over', { unpaidOnly: true }, 50_000, [270_000], 0, 270_000],
+    [
+      'ticks of one party, whatever the period',
+      { ...ticked('march'), endDate: '2026-03-02' },
+      110_000,
+      [330_000],
+      0,
+      330_000,
+    ],
+    ['ticks of two parties', ticked('march', 'other'), 0, [220_000, 253_000], 0, 253_000],
+  ])('%s', (_, options, carry, balances, paid, closing) => {
+    fillBooks();
+    const context = contextOf(options);
+    expect([
+      context.carry.unpaid,
+      context.rows.map((row) => row._runBal),
+      context.paidSum,
+      context.finalBalance,
+    ]).toEqual([carry, balances, paid, closing]);
+  });
+
+  test("an absent option is the modal's, an empty one is open", () => {
+    fillBooks();
+    printForm.set({ party: '미소치과', ...MARCH });
+    const absent = collectErpPrintContext({ mode: 'sales', scope: 'vendor' });
+    const empty = contextOf({ party: '', startDate: '', endDate: '' });
+    printForm.reset();
+    expect(absent.rows.map(({ id }) => id)).toEqual(['other']);
+    expect([empty.rows.length, empty.startDate, empty.endDate]).toEqual([4, '2026-02-10', '2026-03-20']);
+  });
+
+  test('file names', () => {
+    fillBooks();
+    const all = contextOf({ mode: 'purchase', scope: 'all' });
+    expect(reportFileName('modal', 'balance_overview', all)).toBe(
+      '미지급금총괄잔액표_전체매입처_2026-03-01~2026-03-31',
+    );
+    expect(reportFileName('month', 'balance_overview', contextOf())).toBe('거래원장_하늘카페_2026-03');
+  });
+});
+
+describe('item lines', () => {
+  const sale = (start_date: string, amount: number, items: object[]) =>
+    anEvent({
+      start_date,
+      amount,
+      client_name: PARTY,
+      payment_status: 'unpaid',
+      quote_data: { isSalesStatement: true, items, files: [], memo: '' } as never,
+    });
+  const amounts = () => billedLines(contextOf()).lines.map(({ supply, tax }) => [supply, tax]);
+
+  test('a booked supply beats quantity × price, and a missing quantity is 1', () => {
+    booksOf(
+      sale('2026-03-05', 11_000, [
+        { name: 'a', qty: 0, unitPrice: 10_000 },
+        { name: 'b', qty: 2, unitPrice: 500, supply: 0 },
+      ]),
+    );
+    expect(amounts()).toEqual([
+      [10_000, 1000],
+      [0, 0],
+    ]);
+  });
+
+  test("a job's prices that include VAT aren't taxed again, and add up to the statement", () => {
+    booksOf(sale('2026-03-05', 30_000, Array(3).fill({ name: 'a', unitPrice: 10_000 })));
+    expect(amounts()).toEqual([
+      [9091, 909],
+      [9091, 909],
+      [9091, 909],
+    ]);
+    expect(contextOf().supplySum).toBe(27_273);
+  });
+
+  test.each([
+    [39, 40],
+    [40, 2],
+  ])('a carried statement of %i items and a partly paid one give %i lines', (count, lines) => {
+    booksOf(
+      aDocument('sales', 110_000, { date: '2026-01-05' }),
+      aDocument('collection', 55_000, { date: '2026-01-06' }),
+      sale('2026-02-05', 1100 * count, Array(count).fill({ name: 'a', unitPrice: 1000 })),
+    );
+    const billed = billedLines(contextOf()).lines;
+    expect(billed).toHaveLength(lines);
+    expect(billed[0]).toMatchObject({ supply: 50_000, tax: 5000, note: '일부결제·잔액' });
+  });
+
+  test('items are grouped by name and specification, the largest first', () => {
+    const banner = (spec: string, unitPrice: number) => ({ name: '[출력] 현수막', spec, unitPrice });
+    booksOf(
+      sale('2026-03-05', 7700, [banner('1식', 1000), banner('', 1000), banner('3x1m', 5000)]),
+      aDocument('collection', 500),
+    );
+    expect(groupItems(contextOf())).toMatchObject([
+      { name: '현수막', spec: '3x1m', count: 1, total: 5500 },
+      { name: '현수막', spec: '1식', count: 2, total: 2200 },
+    ]);
+  });
+});
+
+test('the overview covers every party, and a carried credit lowers what remains', () => {
+  booksOf(
+    aDocument('prepaid_in', 30_000, { date: '2026-02-01' }),
+    aDocument('sales', 100_000, { date: '2026-03-01' }),
+    aDocument('sales', 200_000, { date: '2026-02-01', party: '미소치과' }),
+    aDocument('sales', 900_000, { date: '2026-04-01', party: '나중상회' }),
+  );
+  expect(sumUpBalances(contextOf(), '2026-04-15').parties).toMatchObject([
+    { name: '미소치과', carry: 200_000, total: 0, remaining: 200_000 },
+    { name: PARTY, carry: 0, total: 100_000, paid: 0, remaining: 70_000, elapsedDays: 45 },
+  ]);
+});
+
+test.each([
+  ['this_week', '', '2026-03-02', '2026-03-08'],
+  ['prev_month', '2026-01-15', '2025-12-01', '2025-12-31'],
+  ['prev_month', '', '2026-02-01', '2026-02-28'],
+  ['next_day', '2026-02-28', '2026-03-01', '2026-03-09'],
+  ['q3', '', '2026-07-01', '2026-09-30'],
+  ['last_year', '', '2025-01-01', '2025-12-31'],
+  ['all', '', '2026-01-01', '2026-03-08'],
+])('on a Sunday, %s from "%s"', (key, startDate, ...expected) => {
+  const period = presetPeriod(key, { today: '2026-03-08', startDate, endDate: '', dates: () => [] });
+  expect([period?.startDate, period?.endDate]).toEqual(expected);
+});
+
+test("the manager's window ends on a real day, or is no period", () => {
+  const endOf = (endDate: string) =>
+    periodOfWindow({ startDate: '2028-02-01', endDate, monthOnly: '' })?.endDate;
+  expect(['2028-02-31', '2028-02-15', '9999-12-31', ''].map(endOf)).toEqual([
+    '2028-02-29',
+    '2028-02-15',
+    undefined,
+    undefined,
+  ]);
+});
+
+test.each([
+  ['month', '2026-02', 35, '2026년 2월 일정표', '2026-02_월간일정표'],
+  ['month', '2026-08', 42, '2026년 8월 일정표', '2026-08_월간일정표'],
+  ['week', '2026-04', 7, '2026.3.29 ~ 4.4 (주간 일정표)', '2026-03-29_주간일정표'],
+  ['2weeks', '2026-04', 14, '2026.3.29 ~ 4.11 (2주 일정표)', '2026-03-29_2주일정표'],
+  ['day', '2026-04', 1, '2026년 4월 1일 (수) 일간 일정표', '2026-04-01_일간일정표'],
+] as const)('the schedule of the view %s in %s', (view, month, ...expected) => {
+  const { days, label, slug } = sheetPeriod(view, month, '2026-04-01');
+  expect([days.length, label, slug]).toEqual(expected);
+});
+
+test('names, orientation and size of a file', () => {
+  expect(['a:/b*c.PDF', '??'].map(pdfName)).toEqual(['a_b_c', '_']);
+  expect(['가'.repeat(80), 'a.PNG', '  '].map(shareTitle)).toEqual(['가'.repeat(72), 'a', '문서']);
+  const wide = '@page { size: A4 Landscape }';
+  expect([isLandscape(wide), isLandscape(wide, false), isLandscape('@page{} landscape')]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  expect([100, 1023 * 1024, 1024 * 1024].map(sizeLabel)).toEqual(['1 KB', '1023 KB', '1.0 MB']);
+});
+
+describe('page breaks', () => {
+  const cuts = (layout: Parameters<typeof paginate>[0]) =>
+    paginate(layout, 1000).map(({ top, bottom, head }) => [top, bottom, Boolean(head)]);
+
+  test('a row stays whole, and the next page has room for the head', () => {
+    const head = { top: 0, bottom: 100 };
+    const blocks = Array.from({ length: 7 }, (_, n) => ({ top: 100 + n * 290, bottom: 390 + n * 290, head }));
+    expect(cuts({ top: 0, bottom: 2130, blocks: [head, ...blocks], forcedBreaks: [] })).toEqual([
+      [0, 970, false],
+      [970, 1840, true],
+      [1840, 2130, true],
+    ]);
+  });
+
+  test('an empty end of a sheet gets no page, and what is taller than a page is cut', () => {
+    const blocks = [
+      { top: 10, bottom: 50 },
+      { top: 1020, bottom: 2500 },
+    ];
+    expect(cuts({ top: 0, bottom: 3100, blocks, forcedBreaks: [1020] })).toEqual([
+      [0, 1000, false],
+      [1020, 2020, false],
+      [2020, 2992, false],
+    ]);
+  });
+});
