@@ -68,6 +68,9 @@ export interface AttachedFile {
   localPath?: string;
 }
 
+/** `isRevealed`: the file could run, so it was shown in its folder instead. */
+export type OpenedFile = Outcome<{ filePath: string; isRevealed?: true }>;
+
 export interface HtmlDocRequest {
   html: string;
   fileName?: string;
@@ -274,7 +277,7 @@ export const channels = {
     void,
     Outcome<{ files: ClipboardFileEntry[]; imageDataUrl: string; text: string }>
   >('clipboard-read-files'),
-  openAttachedFile: request<AttachedFile, Outcome<{ filePath: string }>>('open-attached-file'),
+  openAttachedFile: request<AttachedFile, OpenedFile>('open-attached-file'),
   saveAttachedFile: request<AttachedFile, Outcome<{ filePath: string }>>('save-attached-file'),
   saveHtmlAsPdf: request<HtmlDocRequest, Outcome<{ filePath: string }>>('print-html-to-pdf'),
   shareHtmlAsPdfClipboard: request<

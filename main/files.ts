@@ -2,7 +2,7 @@
 import fs from 'node:fs/promises';
 import path from 'node:path';
 import { dialog, type MessageBoxOptions, nativeImage, shell } from 'electron';
-import type { Failure } from './channels';
+import type { Failure, OpenedFile } from './channels';
 import { DATA_DIR } from './data-folder';
 import { copyImage, readClipboard } from './file-clipboard';
 import { safeFileName, unquotedPath } from './file-names';
@@ -50,15 +50,13 @@ const isProgram = (file: string) =>
 
 const isNetworkPath = (file: string) => /^[\\/]{2}/.test(file);
 
-const PROGRAM_WARNING = '프로그램이나 스크립트 파일입니다. 열면 이 PC에서 바로 실행됩니다.';
 const NETWORK_WARNING = '이 PC가 아니라 네트워크의 다른 컴퓨터에 있는 파일입니다.';
 
-/** Names and paths come from other members' rows: the user decides about what could do harm. */
-async function isConfirmed(message: string, file: string): Promise<boolean> {
+async function isNetworkPathConfirmed(file: string): Promise<boolean> {
   const question: MessageBoxOptions = {
     type: 'warning',
     title: '첨부파일 열기',
-    message,
+    message: NETWORK_WARNING,
     detail: `${file}\n\n누가 보낸 파일인지 확인한 뒤에 여세요.`,
     buttons: ['열기', '취소'],
     defaultId: 1,
@@ -95,7 +93,17 @@ function encodeImage(dataUrl: string, file: string): Buffer {
 
 /** Asked before the first look at a path from a colleague's row: looking already logs on to that computer. */
 const declinesNetworkPath = async (file: string) =>
-  isNetworkPath(file) && !(await isConfirmed(NETWORK_WARNING, file));
+  isNetworkPath(file) && !(await isNetworkPathConfirmed(file));
+
+/** Names and paths come from other members' rows, so a file that could run is only shown in its folder. */
+async function openOrReveal(filePath: string): Promise<OpenedFile> {
+  if (isProgram(filePath)) {
+    shell.showItemInFolder(filePath);
+    return { ok: true, filePath, isRevealed: true };
+  }
+  const problem = await shell.openPath(filePath);
+  return problem ? failure(problem) : { ok: true, filePath };
+}
 
 export const fileHandlers = {
   async pickWorkFolder() {
@@ -149,17 +157,13 @@ export const fileHandlers = {
     const local = unquotedPath(localPath);
     if (await declinesNetworkPath(local)) return CANCELED;
     if (local && (await exists(local))) {
-      if (isProgram(local) && !(await isConfirmed(PROGRAM_WARNING, local))) return CANCELED;
-      if (!(await shell.openPath(local))) return { ok: true, filePath: local };
+      const opened = await openOrReveal(local);
+      if (opened.ok || !dataUrl) return opened;
     }
     if (!dataUrl) return failure('열 수 있는 파일 데이터 또는 로컬 경로가 없습니다.');
     const bytes = bytesOf(dataUrl);
     if (!bytes) return failure('유효하지 않은 파일 데이터 형식입니다.');
-    const fileName = safeFileName(name || `첨부파일_${Date.now()}`);
-    if (isProgram(fileName) && !(await isConfirmed(PROGRAM_WARNING, fileName))) return CANCELED;
-    const filePath = await keepCopy(fileName, bytes);
-    const problem = await shell.openPath(filePath);
-    return problem ? failure(problem) : { ok: true, filePath };
+    return openOrReveal(await keepCopy(safeFileName(name || `첨부파일_${Date.now()}`), bytes));
   },
 
   async saveAttachedFile({ name, dataUrl, localPath }) {

@@ -76,23 +76,26 @@ it('opens an attached file where it lies, or else its copy', async () => {
   });
 });
 
-it('asks before it opens what could run here or lies on another computer', async () => {
+it('shows what could run in its folder, and asks before it looks on another computer', async () => {
   const data = dataUrl('application/pdf', 'MZ');
-  const cases = [
+  const programs = [
     { name: '견적서.pdf.exe', dataUrl: data },
     { name: '견적서.PS1. ', dataUrl: data },
     { name: '견적서.pdf', localPath: inFolder('견적서.lnk') },
-    { name: '견적서.pdf', localPath: '\\\\server\\share\\견적서.pdf', dataUrl: data },
   ];
   const before = await opened();
-  for (const file of cases) {
-    await program.standin.answerDialog({ response: 1 });
-    expect(await askHost(program.page, 'openAttachedFile', file)).toEqual({ ok: false, canceled: true });
+  for (const file of programs) {
+    const answer = await askHost(program.page, 'openAttachedFile', file);
+    expect(answer).toMatchObject({ ok: true, isRevealed: true });
+    expect((await program.standin.records()).shell.at(-1)).toMatchObject({
+      call: 'showItemInFolder',
+      target: answer.ok && answer.filePath,
+    });
   }
+  await program.standin.answerDialog({ response: 1 });
+  const remote = { name: '견적서.pdf', localPath: '\\\\server\\share\\견적서.pdf', dataUrl: data };
+  expect(await askHost(program.page, 'openAttachedFile', remote)).toEqual({ ok: false, canceled: true });
   expect(await opened()).toEqual(before);
-  await program.standin.answerDialog({ response: 0 });
-  expect(await askHost(program.page, 'openAttachedFile', cases[0]!)).toMatchObject({ ok: true });
-  expect((await opened()).at(-1)).toMatch(/견적서\.pdf\.exe$/);
 });
 
 it('saves attached files from their data or their place on this PC', async () => {

@@ -1,22 +1,15 @@
 /** Two PCs and a phone, all ticking, one cloud and a real mail server: every reminder arrives once. */
-import fs from 'node:fs';
-import os from 'node:os';
-import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import { formatDateYMD, formatTimeHM } from '../src/core/dates';
-import { askHost } from './bridge';
 import { anEvent, aUser } from './fixtures';
-import { startMailServer } from './mail-server';
+import { type Office, startOffice } from './office';
 import { rowsOn, run } from './page';
-import { openPhone, type Program, pageIsReady, reload, startProgram } from './program';
-import { trustedServer } from './trusted-server';
+import { reload } from './program';
 
-const home = fs.mkdtempSync(path.join(os.tmpdir(), 'reminders-'));
-const pcs: Program[] = [];
-let cloud: Cloud;
-let server: Awaited<ReturnType<typeof startMailServer>>;
+let office: Office;
+let pcs: Office['pcs'];
+let server: Office['mailServer'];
 let phone: Page;
 
 const pages = () => [phone, ...pcs.map(({ page }) => page)];
@@ -27,50 +20,12 @@ const received = (address: string) =>
     .map(({ mail }) => mail.subject)
     .sort();
 
-async function join(page: Page) {
-  await page.waitForSelector('#sync-badge.online', { state: 'attached' });
-  await run(page, 'applyWorkspaceSwitch', 'hanbit', '한빛광고', '', '김대표');
-}
-
-async function saveAccount({ page }: Program) {
-  await run(page, 'switchTab', 'settings');
-  const fields = { host: 'localhost', port: String(server.port), user: 'office@firm.kr', pass: 'sec ret' };
-  for (const [name, text] of Object.entries(fields)) await page.fill(`#cfg-smtp-${name}`, text);
-  await page.click('#btn-save-smtp');
-  await page.waitForSelector('.toast:has-text("SMTP 설정이 저장되었습니다")');
-}
-
 beforeAll(async () => {
-  const certificate = await trustedServer('localhost');
-  const rootFile = path.join(home, 'root.pem');
-  fs.writeFileSync(rootFile, certificate.cert);
-  [cloud, server] = await Promise.all([startCloud(), startMailServer(certificate, 'secret')]);
-  for (let i = 0; i < 2; i++) {
-    const pc = await startProgram({ env: { NODE_EXTRA_CA_CERTS: rootFile } });
-    pcs.push(pc);
-    await askHost(pc.page, 'saveConfig', { supabaseUrl: cloud.url, supabaseAnonKey: cloud.anonKey });
-    await reload(pc.page);
-    await join(pc.page);
-  }
-  const address = await askHost(pcs[0]!.page, 'getLocalMobileUrl');
-  if (!address.ok) throw new Error(address.error);
-  const origin = `http://127.0.0.1:${new URL(address.url).port}`;
-  phone = await openPhone(`${origin}/assets/icon.png`);
-  await phone.evaluate((entries) => void Object.assign(localStorage, entries), {
-    zodaz_sb_url: cloud.url,
-    zodaz_sb_key: cloud.anonKey,
-  });
-  await phone.goto(origin);
-  await pageIsReady(phone);
-  await join(phone);
+  office = await startOffice();
+  ({ pcs, phone, mailServer: server } = office);
 }, 120_000);
 
-afterAll(async () => {
-  await Promise.all([phone?.close(), ...pcs.map((pc) => pc.stop())]);
-  server?.stop();
-  await cloud?.stop();
-  fs.rmSync(home, { recursive: true, force: true });
-});
+afterAll(() => office?.stop());
 
 /** A member whose briefing and whose alert are both due now. */
 async function addMemberWithJob(email: string) {
@@ -115,7 +70,7 @@ test('what the phone has queued waits until a PC can send it', async () => {
   await expect
     .poll(async () => new Set(await statesOn(pcs[1]!.page, 'early@firm.kr')))
     .toEqual(new Set(['pending 0']));
-  await Promise.all(pcs.map(saveAccount));
+  await Promise.all(pcs.map(office.saveMailAccount));
   await expectOnceEach('early@firm.kr');
 });
 

@@ -1,6 +1,6 @@
 import './calendar.css';
 import './phone/phone.css';
-import { redrawRequested, rowsChanged } from '../core/app-events';
+import { redrawRequested, rowsChanged, userChanged, workspaceChanged } from '../core/app-events';
 import { scheduleBackgroundRenderAll } from '../core/redraw';
 import type { Feature } from '../shell/feature';
 import { alertChime } from '../shell/slots';
@@ -9,6 +9,7 @@ import { agendaTab } from './agenda/agenda';
 import { BriefingModal, openDailyBriefingModal } from './briefing/briefing-modal';
 import { renderSelectedDayPanel } from './day-panel/day-panel';
 import { EventModal } from './event-modal/event-modal';
+import { closeIfOtherWorkspace, closeIfWithheld } from './event-modal/open';
 import { keepPictureForNextStart } from './first-picture';
 import { drawFirstPicture, endFirstPicture, renderCalendarGrid } from './grid';
 import { startNewEvent } from './new-event';
@@ -44,6 +45,8 @@ export const calendar: Feature = {
     redrawGrid.fill(renderCalendarGrid);
     redrawDayPanel.fill(renderSelectedDayPanel);
     redrawRequested.on(redrawCalendar);
+    userChanged.on(closeIfWithheld);
+    workspaceChanged.on(closeIfOtherWorkspace);
     rowsChanged.on(({ table }) => {
       if (table !== 'cal_email_logs' && table !== 'cal_audit_logs') scheduleBackgroundRenderAll();
     });

@@ -12,6 +12,7 @@ interface ImageStripProps {
   actions?(index: number): ComponentChildren;
   /** The thumbnails' tooltip. */
   title?: string;
+  copyTitle?: string;
   /** Small thumbnails without buttons, for a card in a list. */
   compact?: boolean;
 }
@@ -19,7 +20,7 @@ interface ImageStripProps {
 /** A wrapping row of thumbnails. Its clicks don't reach the card or row that it lies in. */
 export function ImageStrip(props: ImageStripProps) {
   const { images, onOpen, onCopy, onSave, onRemove, actions, compact } = props;
-  const { title = '클릭: 크게 보기 / 우클릭: 이미지 복사' } = props;
+  const { title = '클릭: 크게 보기 / 우클릭: 이미지 복사', copyTitle = '이미지 복사' } = props;
   if (!images.length) return null;
   return (
     <ul class={compact ? 'image-strip compact' : 'image-strip'} onClick={(click) => click.stopPropagation()}>
@@ -43,7 +44,7 @@ export function ImageStrip(props: ImageStripProps) {
           {!compact && (
             <div class="image-strip-actions">
               {actions?.(index)}
-              <button type="button" title="이미지 복사" onClick={() => onCopy(index)}>
+              <button type="button" title={copyTitle} onClick={() => onCopy(index)}>
                 복사
               </button>
               {onSave && (

@@ -1,6 +1,7 @@
 /** The day at a glance for whoever sits at the screen. */
 import './briefing.css';
 import { openSettlementModal } from '../../clients/settlement/open';
+import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { parseDay, today } from '../../core/dates';
 import { formatWon } from '../../core/money';
@@ -16,6 +17,7 @@ import {
   ModalHeader,
   Section,
   showModal,
+  useEmitter,
   useRows,
 } from '../../ui';
 import { openEventModal } from '../event-modal/open';
@@ -68,6 +70,7 @@ const UnpaidRow = ({ event, remaining }: { event: CalendarEvent; remaining: numb
 
 function Briefing() {
   useRows('cal_events', 'cal_memos');
+  useEmitter(userChanged);
   const date = today();
   const day = parseDay(date);
   const showsMoney = hasFinancePermission();

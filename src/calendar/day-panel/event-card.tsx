@@ -182,6 +182,7 @@ export function EventCard({ event, showsMoney }: { event: CalendarEvent; showsMo
       {showsMoney && <QuoteBox event={event} />}
       <ImageStrip
         images={getEventImages(event)}
+        copyTitle="이미지 복사 (Ctrl+V 붙여넣기)"
         onOpen={(index) => openEventGalleryLightbox(id, index)}
         onCopy={(index) => copyEventImageAt(id, index)}
         onSave={(index) => saveEventImageAt(id, index)}

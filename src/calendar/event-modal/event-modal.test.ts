@@ -143,6 +143,56 @@ test('cancelling changes nothing, and saving keeps what a colleague changed mean
   ]);
 });
 
+test('edits from both sides meet: photos and ticks are kept, and a raised price is no longer paid in full', async () => {
+  const job = anEvent({
+    amount: 100_000,
+    payment_status: 'unpaid',
+    subtasks: [{ text: '철거', done: false }],
+  });
+  const page = await openPage({ events: [job] });
+  await run(page, 'openEventModal', job.id);
+  await page.fill('#evt-amount', '150000');
+  await run(page, 'addSubtaskQuick', '청소');
+  await page.evaluate("pendingEventImages = ['https://files.test/office.jpg']");
+  await run(page, 'batchUpsertToCloud', 'cal_events', [
+    { ...job, image_data: 'https://files.test/site.jpg' },
+  ]);
+  await run(page, 'toggleEventSubtaskDirect', job.id, 0);
+  await run(page, 'toggleEventPaymentPaid', job.id);
+  expect(await save(page)).toMatchObject([
+    {
+      amount: 150_000,
+      paid_amount: 100_000,
+      payment_status: 'partial',
+      subtasks: [
+        { text: '철거', done: true },
+        { text: '청소', done: false },
+      ],
+      image_data: '["https://files.test/office.jpg","https://files.test/site.jpg"]',
+    },
+  ]);
+});
+
+test('a save waits for the files that are still being read', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '실측');
+  await page.evaluate(`
+    processAndAttachQuoteFiles(['a.pdf', 'b.pdf'].map((name) => new File(['%PDF'], name)));
+    Promise.all([saveEventFromModal(), saveEventFromModal()])`);
+  expect(await rowsOn(page, 'events')).toMatchObject([
+    { quote_data: { files: [{ name: 'a.pdf' }, { name: 'b.pdf' }] } },
+  ]);
+});
+
+test('the open event does not follow into another workspace', async () => {
+  const job = anEvent();
+  const page = await openPage({ events: [job] });
+  await run(page, 'openEventModal', job.id);
+  await run(page, 'applyWorkspaceSwitch', 'other-firm', '다른 회사', '', '김대표');
+  await page.waitForSelector('#event-modal', { state: 'hidden' });
+});
+
 interface Delivery {
   by: 'paste' | 'drop';
   on: string;

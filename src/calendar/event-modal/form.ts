@@ -3,6 +3,7 @@ import { safeColor } from '../../core/colors';
 import { getEventImages } from '../../core/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
+import { combineItems } from '../../core/sync/combine';
 import type {
   CalendarEvent,
   QuoteAttachment,
@@ -39,6 +40,7 @@ export interface EventForm extends LedgerFields {
   recurrence: string;
   recurrenceUntil: string;
   recurrenceDays: number[];
+  excludedDates: string[];
   attendees: string[];
   alertMinutes: number[];
   emailAlert: boolean;
@@ -102,6 +104,7 @@ export function formOf(event: CalendarEvent): EventForm {
     recurrence: event.recurrence_type || 'none',
     recurrenceUntil: event.recurrence_until ?? '',
     recurrenceDays: event.recurrence_days?.map(Number) ?? [],
+    excludedDates: [...(event.excluded_dates ?? [])],
     attendees: [...(event.attendees ?? [])],
     alertMinutes: event.alert_minutes_before?.length ? event.alert_minutes_before.map(Number) : [30],
     emailAlert: event.email_alert_enabled !== false,
@@ -157,8 +160,24 @@ function isSameValue(a: unknown, b: unknown): boolean {
   );
 }
 
-/** The fields of `form` that differ from `base`. */
-export const changedFields = (base: EventForm, form: EventForm): Partial<EventForm> =>
-  Object.fromEntries(
-    Object.entries(form).filter(([field, value]) => !isSameValue(value, base[field as keyof EventForm])),
-  );
+const LISTS = ['subtasks', 'images', 'quoteFiles', 'attendees', 'excludedDates'] as const;
+
+/**
+ * A colleague may have changed the event, or paid it, while the modal was open. Only what was edited here
+ * replaces their version, and their photos, files and ticks stay.
+ */
+export function mergeForms(opened: EventForm, edited: EventForm, stored: EventForm): EventForm {
+  const differs = (form: EventForm, field: keyof EventForm) => !isSameValue(form[field], opened[field]);
+  const fields = (Object.keys(edited) as (keyof EventForm)[]).filter((field) => differs(edited, field));
+  // Half of one date range and half of another is none.
+  if (fields.includes('startDate') || fields.includes('endDate')) fields.push('startDate', 'endDate');
+  const merged: EventForm = {
+    ...stored,
+    ...Object.fromEntries(fields.map((field) => [field, edited[field]])),
+  };
+  for (const list of LISTS.filter((list) => differs(edited, list) && differs(stored, list))) {
+    Object.assign(merged, { [list]: combineItems<unknown>(opened[list], edited[list], stored[list]) });
+  }
+  // Their payment in full is only a part of a price that was raised here.
+  return { ...merged, paymentStatus: statusByAmounts(merged) };
+}

@@ -3,6 +3,7 @@ import { today } from '../../core/dates';
 import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
 import { findDirectoryEntry } from '../../ledger/party/directory';
 import { closeModal, observable, showModal } from '../../ui';
 import { canViewEvent } from '../event-rules';
@@ -46,14 +47,29 @@ export const applyClientAutoFill = command('applyClientAutoFill', (client: strin
   showToast(`🏢 '${name}' 거래처의 기존 주소·연락처·사업자정보가 자동 입력되었습니다!`);
 });
 
+const mayOpen = (event: CalendarEvent | undefined) => !event || canViewEvent({ ...event, is_deleted: false });
+
+/** After a change of user or of rights, the open event may be one that is hidden now. */
+export function closeIfWithheld(): void {
+  if (!mayOpen(findRow('cal_events', eventDraft.get().id))) closeModal(EVENT_MODAL);
+}
+
+let openedInWorkspace = '';
+
+/** A save would copy the open event into the other firm. */
+export function closeIfOtherWorkspace(): void {
+  if (state.workspaceId !== openedInWorkspace) closeModal(EVENT_MODAL);
+}
+
 /** Opens the event of this id; without one, a new event on the date. */
 export const openEventModal = command('openEventModal', (id?: string | null, date?: string | null): void => {
   const event = id ? findRow('cal_events', id) : undefined;
-  if (event && !canViewEvent({ ...event, is_deleted: false })) {
+  if (!mayOpen(event)) {
     showToast('이 일정을 볼 권한이 없습니다.', 'warn');
     return;
   }
   const form = event ? formOf(event) : newForm(date || state.selectedDate || today());
+  openedInWorkspace = state.workspaceId;
   openedForm.set(form);
   eventDraft.reset(form);
   eventDraft.set(missingClientFacts(form.client.trim(), BUSINESS_FIELDS), 'client-directory');

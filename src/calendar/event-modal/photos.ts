@@ -5,20 +5,18 @@ import { showToast } from '../../core/toast';
 import { copyImageDataToClipboard, saveImageDataToFile } from '../../images/copy-save';
 import { openImageLightbox } from '../../images/lightbox';
 import { eventDraft } from './draft';
-import { openedForm } from './open';
+import { readBeforeSave, watchForm } from './reading';
 
 const photos = () => eventDraft.get().images;
 
 export const photoCount = () => photos().length;
 
-/** Compresses the images and appends them in their order. Returns how many were added. */
-export async function addPhotos(files: readonly Blob[]): Promise<number> {
-  const opening = openedForm.get();
+async function compressAndAppend(files: readonly Blob[]): Promise<number> {
+  const isSameForm = watchForm();
   let added = 0;
   for (const file of files) {
     const source = await compressImageToDataUrl(file).catch(() => '');
-    // Another event may have been opened meanwhile.
-    if (openedForm.get() !== opening) return 0;
+    if (!isSameForm()) return 0;
     if (!source) continue;
     eventDraft.set({ images: [...photos(), source] });
     added++;
@@ -27,6 +25,9 @@ export async function addPhotos(files: readonly Blob[]): Promise<number> {
     showToast(`사진 ${files.length - added}장을 읽지 못했습니다. 파일을 확인해 주세요.`, 'warn');
   return added;
 }
+
+/** Compresses the images and appends them in their order. Returns how many were added. */
+export const addPhotos = (files: readonly Blob[]) => readBeforeSave(compressAndAppend(files));
 
 export const removeEventImgAt = command('removeEventImgAt', (index: number) =>
   eventDraft.set({ images: photos().filter((_, i) => i !== index) }),

@@ -143,7 +143,7 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
     recurrence_interval: 1,
     recurrence_days: form.recurrenceDays.toSorted(),
     recurrence_until: form.recurrenceUntil || null,
-    excluded_dates: [...(stored?.excluded_dates ?? [])],
+    excluded_dates: [...form.excludedDates],
     alert_minutes_before: alerts.length ? alerts : [30],
     email_alert_enabled: form.emailAlert,
     pc_alert_enabled: form.pcAlert,

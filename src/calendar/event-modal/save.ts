@@ -16,9 +16,10 @@ import { mayDelete } from '../actions/quick-actions';
 import { canEditEvent, mayWriteInScope } from '../event-rules';
 import { bookAsSale } from '../outside-slots';
 import { EVENT_MODAL, eventDraft } from './draft';
-import { changedFields, type EventForm, formOf } from './form';
+import { type EventForm, formOf, mergeForms } from './form';
 import { openedForm } from './open';
 import { chosenStagesOf } from './pipeline';
+import { filesAreRead, isReadingFiles } from './reading';
 import { recordOf } from './record';
 
 /** The client's record with what the event says about it; none when the directory knows it all. */
@@ -65,8 +66,7 @@ function maySave(form: EventForm): boolean {
 }
 
 function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): CalendarEvent {
-  // A colleague may have changed the event, or paid it, while the modal was open: only what was edited here wins.
-  const form = stored ? { ...formOf(stored), ...changedFields(openedForm.get(), draft) } : draft;
+  const form = stored ? mergeForms(openedForm.get(), draft, formOf(stored)) : draft;
   const record = recordOf(form, stored, hasFinancePermission());
   const status = record.payment_status;
   const isPaidByChoice = status === 'paid' || (status === 'partial' && Number(record.paid_amount) > 0);
@@ -76,6 +76,7 @@ function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): Cale
 
 /** The modal closes as soon as the change is in `state`, so a second press finds nothing to save. */
 export const saveEventFromModal = command('saveEventFromModal', async () => {
+  if (isReadingFiles() && !(await filesAreRead())) return;
   const draft = eventDraft.get();
   if (!isModalOpen(EVENT_MODAL) || !maySave(draft)) return;
   if (findRow('cal_events', draft.id)?.is_deleted) void restoreEvent(draft.id);

@@ -1,6 +1,9 @@
 /** When the event takes place, how it repeats and whom it alerts. */
+import { useState } from 'preact/hooks';
 import { safeColor } from '../../core/colors';
+import { state } from '../../core/state';
 import {
+  Button,
   Checkbox,
   cx,
   DateInput,
@@ -61,6 +64,31 @@ export function DateFields() {
   );
 }
 
+/** The days on which a repeating event doesn't take place. The day that it was opened from is proposed. */
+function ExcludedDates({ dates }: { dates: readonly string[] }) {
+  const [date, setDate] = useState(state.selectedDate);
+  const toggle = (day: string) => eventDraft.set({ excludedDates: toggled(dates, day).sort() });
+  return (
+    <>
+      <Field id="evt-exclude-date" label="반복에서 뺄 날짜 (휴무·취소)">
+        <DateInput value={date} onChange={setDate} />
+        <Button id="btn-exclude-date" disabled={!date || dates.includes(date)} onClick={() => toggle(date)}>
+          이 날 제외
+        </Button>
+      </Field>
+      {dates.length > 0 && (
+        <div id="evt-excluded-dates" class="choice-chips">
+          {dates.map((day) => (
+            <button key={day} type="button" title="제외 취소" onClick={() => toggle(day)}>
+              {day} 제외 ✕
+            </button>
+          ))}
+        </div>
+      )}
+    </>
+  );
+}
+
 export function RecurrenceAndAlerts() {
   const form = useObservable(eventDraft);
   useRows('cal_users');
@@ -89,6 +117,9 @@ export function RecurrenceAndAlerts() {
             </Checkbox>
           ))}
         </div>
+      )}
+      {(form.recurrence !== 'none' || form.excludedDates.length > 0) && (
+        <ExcludedDates dates={form.excludedDates} />
       )}
       <fieldset>
         <legend class="evt-label">👥 참석자 / 알림 대상 직원 선택</legend>

@@ -1,5 +1,6 @@
 /** The selected day's events as stops in time order. */
 import './route.css';
+import { userChanged } from '../../core/app-events';
 import { safeColor } from '../../core/colors';
 import { command } from '../../core/command';
 import { today } from '../../core/dates';
@@ -16,6 +17,7 @@ import {
   Modal,
   ModalContent,
   showModal,
+  useEmitter,
   useRows,
 } from '../../ui';
 import { routeText } from '../actions/messenger-texts';
@@ -72,6 +74,7 @@ function Stop({ stop, number, from }: { stop: CalendarEvent; number: number; fro
 
 function Route() {
   useRows('cal_events');
+  useEmitter(userChanged);
   const { date, stops } = selectedRoute();
   return (
     <ModalContent

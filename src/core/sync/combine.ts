@@ -27,14 +27,15 @@ const itemKey = (item: unknown): unknown => {
   return id ?? text ?? item;
 };
 
-function combineItems(base: readonly unknown[], winner: readonly unknown[], loser: readonly unknown[]) {
-  const byKey = (items: readonly unknown[]) => new Map(items.map((item) => [itemKey(item), item]));
+/** Each side's additions, changes and removals hold; where both changed an item, the winner's does. */
+export function combineItems<T>(base: readonly T[], winner: readonly T[], loser: readonly T[]): T[] {
+  const byKey = (items: readonly T[]) => new Map(items.map((item) => [itemKey(item), item]));
   const [before, won, lost] = [byKey(base), byKey(winner), byKey(loser)];
   const kept = winner.flatMap((item) => {
     const key = itemKey(item);
     const untouched = before.has(key) && sameValue(before.get(key), item);
     if (!untouched) return [item];
-    return lost.has(key) ? [lost.get(key)] : [];
+    return lost.has(key) ? [lost.get(key)!] : [];
   });
   const added = loser.filter((item) => !before.has(itemKey(item)) && !won.has(itemKey(item)));
   return [...kept, ...added];
@@ -63,7 +64,7 @@ function combineBothChanged(key: string, base: unknown, winner: unknown, loser: 
   if (ITEM_LISTS.has(key)) return combineItems(listOf(base), listOf(winner), listOf(loser));
   if (key !== 'image_data') return winner;
   const [before, won, lost] = [base, winner, loser].map((value) => getEventImages({ image_data: value }));
-  return serializeEventImages(combineItems(before!, won!, lost!) as string[]);
+  return serializeEventImages(combineItems(before!, won!, lost!));
 }
 
 const PRICE = ['amount', 'expense_amount'];

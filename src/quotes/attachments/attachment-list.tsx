@@ -25,7 +25,12 @@ function FileCard({ files, eventId, onRemove, index }: Props & { index: number }
       <span class="file-icon" style={{ background: badge.bg }}>
         {badge.icon}
       </span>
-      <button type="button" class="file-name" title={`클릭하여 파일 열기: ${shownName}`} onClick={open}>
+      <button
+        type="button"
+        class="file-name"
+        title={eventId ? '클릭하여 파일 바로 열기' : `클릭하여 파일 열기: ${shownName}`}
+        onClick={open}
+      >
         <b class="truncate">{shownName}</b>
         <span class="hint">
           {size ? `${badge.label} · ${formatAmount(Math.max(1, size / 1024))}KB` : badge.label}
@@ -54,7 +59,9 @@ export function AttachmentList(props: Props) {
     <div class="attachment-list">
       <ImageStrip
         images={pictures.map((index) => files[index]!.dataUrl!)}
-        title="클릭하여 견적 이미지 크게 보기"
+        title={
+          eventId ? '클릭: 견적 이미지 크게 보기 / 우클릭: 이미지 복사' : '클릭하여 견적 이미지 크게 보기'
+        }
         onOpen={(at) => openQuoteAttachmentAt(pictures[at]!, eventId)}
         onCopy={(at) => copyQuoteAttachmentAt(pictures[at]!, eventId)}
         onSave={(at) => saveQuoteAttachmentAt(pictures[at]!, eventId)}

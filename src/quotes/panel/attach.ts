@@ -1,6 +1,7 @@
 /** The ways in which files, pictures and copied text get into the quote of the event that is being edited. */
 import type { ClipboardFileEntry } from '../../../main/channels';
 import { eventDraft } from '../../calendar/event-modal/draft';
+import { readBeforeSave, watchForm } from '../../calendar/event-modal/reading';
 import { command } from '../../core/command';
 import { compressImageToDataUrl, smartCompressImageDataUrl } from '../../core/compress';
 import { hostBridge } from '../../core/host';
@@ -19,37 +20,40 @@ import { tryParseExcelTextToQuoteItems } from './quote-draft';
 const files = () => eventDraft.get().quoteFiles;
 const setFiles = (quoteFiles: QuoteAttachment[]) => eventDraft.set({ quoteFiles });
 
-/** Counts the modal's openings: a file that is still being read must not land in the next event. */
-let opening = 0;
-eventDraft.on(({ origin, keys }) => void (origin === 'initial' && keys.includes('id') && opening++));
+type ReadAttachment = (position: number) => Promise<QuoteAttachment>;
 
-/** Appends what `read` gives, unless another event has been opened meanwhile. */
-export async function attach(read: (position: number) => Promise<QuoteAttachment>) {
-  const startedIn = opening;
+async function readAndAppend(read: ReadAttachment) {
+  const isSameForm = watchForm();
   const attachment = await read(files().length + 1);
-  if (startedIn !== opening) return undefined;
+  if (!isSameForm()) return undefined;
   setFiles([...files(), attachment]);
   return attachment;
 }
 
+/** Appends what `read` gives, unless another event has been opened meanwhile. */
+export const attach = (read: ReadAttachment) => readBeforeSave(readAndAppend(read));
+
+async function attachFiles(chosen: readonly File[]): Promise<void> {
+  let images = 0;
+  let documents = 0;
+  for (const file of chosen) {
+    const attached = await readAndAppend((position) => attachmentFromFile(file, position));
+    if (!attached) return;
+    if (!attached.dataUrl && !attached.localPath) {
+      showToast(`'${attached.name}' 파일은 4.5MB를 넘거나 읽을 수 없어 이름만 첨부되었습니다.`, 'warn');
+    } else if (attached.type === 'image') images++;
+    else documents++;
+  }
+  if (images && documents)
+    showToast(`📎 견적 파일 ${documents}건 및 이미지 ${images}장이 첨부되었습니다!`, 'success');
+  else if (documents) showToast(`📎 견적서 문서 파일 ${documents}건이 첨부되었습니다!`, 'success');
+  else if (images) showToast(`📷 견적서 이미지 ${images}장이 첨부되었습니다!`, 'success');
+}
+
 export const processAndAttachQuoteFiles = command(
   'processAndAttachQuoteFiles',
-  async (chosen: Iterable<File> | null | undefined): Promise<void> => {
-    let images = 0;
-    let documents = 0;
-    for (const file of [...(chosen ?? [])]) {
-      const attached = await attach((position) => attachmentFromFile(file, position));
-      if (!attached) return;
-      if (!attached.dataUrl && !attached.localPath) {
-        showToast(`'${attached.name}' 파일은 4.5MB를 넘거나 읽을 수 없어 이름만 첨부되었습니다.`, 'warn');
-      } else if (attached.type === 'image') images++;
-      else documents++;
-    }
-    if (images && documents)
-      showToast(`📎 견적 파일 ${documents}건 및 이미지 ${images}장이 첨부되었습니다!`, 'success');
-    else if (documents) showToast(`📎 견적서 문서 파일 ${documents}건이 첨부되었습니다!`, 'success');
-    else if (images) showToast(`📷 견적서 이미지 ${images}장이 첨부되었습니다!`, 'success');
-  },
+  (chosen: Iterable<File> | null | undefined): Promise<void> =>
+    readBeforeSave(attachFiles([...(chosen ?? [])])),
 );
 
 function appendToMemo(text: string) {
