@@ -4,7 +4,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { addDays, lastDayOfMonth, today } from '../src/core/dates';
+import { addDays, today } from '../src/core/dates';
 import { type Office, startOffice } from './office';
 import { rowsOn } from './page';
 import { reload } from './program';
@@ -14,10 +14,11 @@ let office: Page;
 let workshop: Page;
 let phone: Page;
 
+const monthAfter = (month: string) => addDays(`${month}-01`, 31).slice(0, 7);
 /** The month after this one, so that no alert comes between. */
-const MONTH = addDays(lastDayOfMonth(today().slice(0, 7)), 1).slice(0, 7);
+const MONTH = monthAfter(today().slice(0, 7));
+const last = addDays(`${monthAfter(MONTH)}-01`, -1);
 const day = (number: number) => addDays(`${MONTH}-01`, number - 1);
-const PHOTO = path.resolve(import.meta.dirname, '../assets/icon.png');
 /** Too large to travel inside the row. */
 const DRAWING = randomBytes(600_000);
 
@@ -78,7 +79,8 @@ test('a job is typed and pasted with its photo, files and folder, which the othe
   await standin.copyElsewhere({ 'text/plain': '번호\t품명\t수량\t단가\n1\t채널간판\t2\t550,000' });
   await office.click('text=클립보드 붙여넣기(Ctrl+V)');
   await says(office, '1개 품목이 자동 입력되었습니다');
-  await office.setInputFiles('#evt-img-file-input', [PHOTO, inFolder('도면.pdf')]);
+  await office.screenshot({ path: inFolder('현장.png') });
+  await office.setInputFiles('#evt-img-file-input', [inFolder('현장.png'), inFolder('도면.pdf')]);
   await save(office);
   await expectEverywhere('전면 간판', [day(10), day(11), day(12)]);
 
@@ -102,13 +104,11 @@ test('a job is typed and pasted with its photo, files and folder, which the othe
 });
 
 test('the three-day job is dragged across the end of the month', async () => {
-  const last = lastDayOfMonth(MONTH);
   await pill(workshop, day(10), '전면 간판').dragTo(cell(workshop, last));
   await expectEverywhere('전면 간판', [last, addDays(last, 1), addDays(last, 2)]);
 });
 
 test('the phone adds a photo and ticks the job off while the office has it open and books the payment', async () => {
-  const last = lastDayOfMonth(MONTH);
   await pill(office, last, '전면 간판').click();
   await office.selectOption('#evt-payment-status', 'paid');
 
