@@ -28,10 +28,10 @@ export async function startOffice() {
     const pc = await startProgram({ env: { NODE_EXTRA_CA_CERTS: rootFile } });
     await askHost(pc.page, 'saveConfig', { supabaseUrl: cloud.url, supabaseAnonKey: cloud.anonKey });
     await reload(pc.page);
-    await join(pc.page);
     return pc;
   }
-  const pcs = [await startPc(), await startPc()] as const;
+  const pcs = await Promise.all([startPc(), startPc()]);
+  for (const { page } of pcs) await join(page);
 
   const address = await askHost(pcs[0].page, 'getLocalMobileUrl');
   if (!address.ok) throw new Error(address.error);

@@ -23,7 +23,7 @@ const received = (address: string) =>
 beforeAll(async () => {
   office = await startOffice();
   ({ pcs, phone, mailServer: server } = office);
-}, 120_000);
+});
 
 afterAll(() => office?.stop());
 

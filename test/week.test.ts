@@ -61,7 +61,7 @@ beforeAll(async () => {
   firm = await startOffice();
   [office, workshop, phone] = [firm.pcs[0].page, firm.pcs[1].page, firm.phone];
   for (const page of pages()) await showMonth(page);
-}, 120_000);
+});
 
 afterAll(() => firm?.stop());
 

@@ -40,6 +40,7 @@ function setOrder(ids: readonly string[]) {
     document.getElementById(id)?.style.setProperty('z-index', String(level), 'important');
   }
   if (ids.length !== openModals.get().length) swallowRepeatedClick();
+  document.body.toggleAttribute('data-modal-open', ids.length > 0);
   openModals.set(ids);
 }
 

@@ -106,6 +106,20 @@ test('ledger documents reach a user without the finance right by no door', async
   }
 });
 
+test('a right that is withdrawn takes the money out of the open briefing and closes an open statement', async () => {
+  const quote_data = { items: [], files: [], memo: '', isPurchaseStatement: true };
+  const purchase = anEvent({ expense_amount: 70_000, payment_status: 'expense', quote_data });
+  const job = anEvent({ amount: 550_000, payment_status: 'unpaid' });
+  const page = await openPage({ events: [purchase, job], role: 'manager' });
+  await run(page, 'openEventModal', purchase.id);
+  await run(page, 'openDailyBriefingModal');
+  const briefing = () => page.textContent('#briefing-modal-body');
+  expect(await briefing()).toContain('550,000원');
+  await run(page, 'batchUpsertToCloud', 'cal_users', [{ ...USERS.manager, role: 'staff' }]);
+  await expect.poll(briefing).not.toContain('550,000원');
+  expect(await page.isVisible('#event-modal')).toBe(false);
+});
+
 test('overdue jobs of the last 45 days are carried over, one with its length or all as single days', async () => {
   const events = [
     anEvent({ title: '사흘', start_date: '2026-03-02', end_date: '2026-03-04' }),
