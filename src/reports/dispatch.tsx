@@ -33,7 +33,8 @@ export function showErpReport(kind: string, options?: ErpReportOptions, title?: 
   const onThemeChange = (theme: string) => {
     request.theme = theme;
   };
-  const onKindChange = (next: string) => showIfWorthPrinting(next, request);
+  // The new report replaces the frame, which must outlive the event of its own selector.
+  const onKindChange = (next: string) => void setTimeout(() => showIfWorthPrinting(next, request));
   openInAppPrintableViewer(html, title ?? reportFileName('modal', kind, report.context), {
     onLoad: (page) =>
       renderDocumentControls(
