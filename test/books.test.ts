@@ -62,9 +62,18 @@ test('both devices arrive at the balances on paper', async () => {
   await enter(office, 'purchase', '금강', '2026-02-03', 88_000, 'vat_10');
   await enter(phone, 'collection', '금강', '2026-02-04', 550_000);
   await enter(phone, 'purchase', '금강', '2026-02-05', 66_000, 'vat_10');
+  await run(phone, 'openGiroBillManagerModal', '전력공사');
+  await run(phone, 'toggleQuickGiroBillForm');
+  await phone.fill('#gbm-q-due-date', '2026-02-25');
+  await phone.fill('#gbm-q-amount', '48000');
+  await run(phone, 'submitQuickGiroBill');
+  await run(phone, 'closeStudioWorkspaceModals');
   line.mend();
   await run(phone, 'manualCloudSyncNow');
   await expectBalances('금강', 50_000, 54_000);
+  await expect
+    .poll(() => run(office, '_getCachedGiroBills'))
+    .toMatchObject([{ issuerName: '전력공사', dueDate: '2026-02-25', totalAmount: 48_000 }]);
 
   await run(phone, 'openErpVoucherModal', collection);
   await phone.fill('#erp-v-paid-amount', '320000');

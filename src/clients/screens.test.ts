@@ -179,6 +179,16 @@ test('staff find jobs by client or title, and see no amount anywhere', async () 
   });
   await run(page, 'openClientHistoryModal');
   expect(await page.textContent('.client-history')).not.toMatch(/\d(,000|만원)/);
+  for (const [search, titles] of [
+    ['점', 1],
+    ['점방', 0],
+    ['점', 1],
+    ['간판', 1],
+    ['', 2],
+  ] as const) {
+    await page.fill('#client-history-search', search);
+    await expect.poll(() => page.locator('.cli-row').count()).toBe(titles);
+  }
   await page.selectOption('#client-history-select', PARTY);
   await page.getByText('🔑 매출·명세서 권한해제').waitFor();
   expect(await page.locator('.cli-row b').allTextContents()).toEqual(['간판', `${PARTY} 옆 점포`]);

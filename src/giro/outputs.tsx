@@ -4,6 +4,7 @@ import { today } from '../core/dates';
 import { formatAmount, formatWon } from '../core/money';
 import { requireFinance } from '../core/rights';
 import { showToast } from '../core/toast';
+import { openInAppPrintableViewer } from '../reports/output/viewer';
 import {
   A4Sheet,
   Button,
@@ -13,7 +14,6 @@ import {
   downloadCsv,
   printShownDocument,
   renderDocumentControls,
-  showDocument,
   toCsv,
 } from '../ui';
 import { type GiroBillDetails, totalOf } from './bill';
@@ -109,14 +109,12 @@ export const printGiroBillReport = command('printGiroBillReport', (name: string 
     showToast('인쇄할 지로·공과금 고지서 내역이 없습니다.', 'warn');
     return;
   }
-  showDocument({
-    html: documentHtml(<Report bills={bills} issuer={issuer} />, {
-      title: '상호별 지로·통행료·범칙금·세금·건강보험 내역서',
-      css,
-    }),
-    title: `${issuer || '전체기관'}_지로공과금_내역서`,
-    onLoad: (page) => renderDocumentControls(page, <ReportBar />),
-  });
+  const title = '상호별 지로·통행료·범칙금·세금·건강보험 내역서';
+  openInAppPrintableViewer(
+    documentHtml(<Report bills={bills} issuer={issuer} />, { title, css }),
+    `${issuer || '전체기관'}_지로공과금_내역서`,
+    { onLoad: (page) => renderDocumentControls(page, <ReportBar />) },
+  );
 });
 
 const CSV_COLUMNS: Record<string, (bill: GiroBillDetails) => CsvCell> = {

@@ -1,12 +1,15 @@
 /** The client history: the address book, and everything about one client. */
 import './history.css';
+import { useLayoutEffect } from 'preact/hooks';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../../calendar/event-modal/open';
+import { closeMobileDaySheet } from '../../calendar/phone/day-sheet';
 import { userChanged } from '../../core/app-events';
 import { formatKRWShort } from '../../core/money';
 import { hasFinancePermission } from '../../core/rights';
 import type { ClientDirectoryEntry } from '../../ledger/party/directory';
 import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
+import { setActiveStudioMenu } from '../../shell/navigation';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';
 import {
   ActionMenu,
@@ -125,6 +128,10 @@ function History() {
   const revision = useRows('cal_events', 'cal_clients') + useEmitter(userChanged);
   const client = useObservable(historyView, (view) => view.client);
   const isEditing = useObservable(historyView, (view) => view.isEditing);
+  useLayoutEffect(() => {
+    closeMobileDaySheet();
+    setActiveStudioMenu('clients');
+  }, []);
   return (
     <ModalContent title="🏢 거래처·고객 CRM 주소록 · 통합 원장(미수금) · 사진 보관함">
       <TopRow client={client} isEditing={isEditing} />

@@ -10,17 +10,24 @@ import { clientOf, newestFirst } from '../combined-document';
 
 const DIRECTORY = ['cal_clients', 'cal_events'] as const;
 
-/** Finds the items whose texts hold what was typed. While the typing goes on, only the last hits are searched. */
+/**
+ * Finds the items whose texts hold what was typed. A further letter searches only the hits before it, a deleted
+ * one returns to them, and the same hits are the same array, which spares a long table its layout.
+ */
 function searchIn<T>(items: readonly T[], textsOf: (item: T) => (string | undefined)[]) {
-  let all: { item: T; text: string }[] | undefined;
-  let last: { query: string; hits: NonNullable<typeof all> } | undefined;
+  const steps: { query: string; hits: readonly T[]; texts?: string[] }[] = [{ query: '', hits: items }];
   return (typed: string): readonly T[] => {
     const query = typed.trim().toLowerCase();
-    if (!query) return items;
-    all ??= items.map((item) => ({ item, text: textsOf(item).join(' ').toLowerCase() }));
-    const candidates = last && query.includes(last.query) ? last.hits : all;
-    last = { query, hits: candidates.filter(({ text }) => text.includes(query)) };
-    return last.hits.map(({ item }) => item);
+    while (!query.includes(steps.at(-1)!.query)) steps.pop();
+    const last = steps.at(-1)!;
+    if (query === last.query) return last.hits;
+    last.texts ??= last.hits.map((item) => textsOf(item).join(' ').toLowerCase());
+    const isHit = last.texts.map((text) => text.includes(query));
+    const keep = <V>(list: readonly V[]) => list.filter((_, at) => isHit[at]);
+    steps.push(
+      isHit.includes(false) ? { query, hits: keep(last.hits), texts: keep(last.texts) } : { ...last, query },
+    );
+    return steps.at(-1)!.hits;
   };
 }
 

@@ -179,7 +179,12 @@ const COLUMNS: Column<CalendarEvent>[] = [
       </>
     ),
   },
-  { header: '건명 (일정·장부 내역)', card: 'title', cell: (event) => <Title event={event} /> },
+  {
+    header: '건명 (일정·장부 내역)',
+    card: 'title',
+    class: 'settle-title',
+    cell: (event) => <Title event={event} />,
+  },
   {
     header: '총 청구액 / 지출',
     width: 96,
@@ -194,7 +199,7 @@ const COLUMNS: Column<CalendarEvent>[] = [
     card: 'plain',
     cell: (event) => <Received event={event} />,
   },
-  { header: '증빙 · 결제수단', width: 170, card: 'plain', cell: (event) => <State event={event} /> },
+  { header: '증빙 · 결제수단', width: 184, card: 'plain', cell: (event) => <State event={event} /> },
   {
     header: '1클릭 수금 · 증빙 제어',
     width: 176,

@@ -2,7 +2,7 @@
 import { formatWon } from '../../core/money';
 import { openEventGalleryLightbox } from '../../images/event-images';
 import { sumOf } from '../../ledger/rules/amounts';
-import { Badge, Button, Checkbox, type Column, DataTable, EmptyState, Spacer, Toolbar } from '../../ui';
+import { Badge, Button, Checkbox, type Column, DataTable, EmptyState, Toolbar } from '../../ui';
 import { type GiroBillDetails, totalOf } from '../bill';
 import {
   captureGiroNotice,
@@ -166,8 +166,7 @@ export function BillList({ bills }: { bills: readonly GiroBillDetails[] }) {
           건)
         </h3>
         {tickedCount > 0 && <Badge tone="primary">{tickedCount}건 선택</Badge>}
-        <Spacer />
-        <Button size="sm" onClick={() => batchSettleSelectedGiroBills()}>
+        <Button size="sm" class="gbm-batch" onClick={() => batchSettleSelectedGiroBills()}>
           ✅ 선택 고지서 일괄 납부완료 처리
         </Button>
         <Button size="sm" onClick={() => batchDeleteSelectedGiroBills()}>

@@ -1,8 +1,11 @@
 /** The giro centre: the firm's bills, issuer by issuer, apart from its purchases. */
 import './giro.css';
+import { useLayoutEffect } from 'preact/hooks';
+import { closeMobileDaySheet } from '../../calendar/phone/day-sheet';
 import { dayChanged, redrawRequested } from '../../core/app-events';
 import { formatKRWShort, formatWon } from '../../core/money';
 import { sumOf } from '../../ledger/rules/amounts';
+import { setActiveStudioMenu } from '../../shell/navigation';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';
 import {
   ActionMenu,
@@ -180,7 +183,7 @@ const TOOLS = [
 function Actions({ isFormShown }: { isFormShown: boolean }) {
   const isPhone = usePhoneLayout();
   return (
-    <Toolbar>
+    <Toolbar class="gbm-actions">
       {!isPhone &&
         TOOLS.map(({ label, onClick }) => (
           <Button key={label} onClick={onClick}>
@@ -229,6 +232,10 @@ function Centre() {
   const { gbmSelectedIssuer: issuer, gbmSelectedCategory } = useObservable(giroView);
   const isFormShown = useObservable(isGiroFormShown);
   const isPhone = usePhoneLayout();
+  useLayoutEffect(() => {
+    closeMobileDaySheet();
+    setActiveStudioMenu('giro');
+  }, []);
   const bills = getFilteredGbmBills();
   const groups = groupByIssuer(issuer ? getFilteredGbmBills(true) : bills);
   return (

@@ -10,10 +10,12 @@ import { CategoryBadge, Copyable, PortalButton } from './parts';
 
 const IssuerEntry = ({ group, isSelected }: { group: IssuerGroup; isSelected: boolean }) => (
   <button type="button" aria-pressed={isSelected} onClick={() => selectGbmIssuer(group.name)}>
-    <strong class="truncate">{group.name}</strong>
-    <CategoryBadge of={group.giroCategory}>
-      {group.catMeta.shortLabel} · {group.count}건
-    </CategoryBadge>
+    <span class="gbm-issuer-head">
+      <strong class="truncate">{group.name}</strong>
+      <CategoryBadge of={group.giroCategory}>
+        {group.catMeta.shortLabel} · {group.count}건
+      </CategoryBadge>
+    </span>
     <small>누적 {formatWon(group.totalAmount)}</small>
     {group.unpaidAmount > 0 ? (
       <b class="tone-danger">🚨 미납 {formatWon(group.unpaidAmount)}</b>

@@ -164,7 +164,13 @@ function Manager() {
 }
 
 export const StatementManagerModal = () => (
-  <Modal id={MANAGER_ID} size="xl" width="1760px" class="psm" onClose={() => resetPsmSearchAndFilters()}>
+  <Modal
+    id={MANAGER_ID}
+    size="xl"
+    width="1760px"
+    class="psm modal-dense"
+    onClose={() => resetPsmSearchAndFilters()}
+  >
     <Manager />
   </Modal>
 );
