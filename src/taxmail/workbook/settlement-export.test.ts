@@ -8,7 +8,7 @@ import type { CalendarEvent } from '../../core/types';
 const sale = (title: string, amount: number, quote: object, fields?: Partial<CalendarEvent>) =>
   anEvent({ title, amount, client_name: '하늘카페', quote_data: JSON.stringify(quote), ...fields });
 
-test('the sales become a workbook with the amounts that the customers owe', async () => {
+test("the dashboard's sales become a workbook with the amounts that the customers owe", async () => {
   const page = await openPage({
     clients: [aClient({ biz_number: '987-65-43210', email: 'a@sky.example || 음식점/카페' })],
     events: [
@@ -17,20 +17,24 @@ test('the sales become a workbook with the amounts that the customers owe', asyn
       sale('배너', 55_000, {}, { client_name: '다온상사', payment_status: 'partial', paid_amount: 5000 }),
       sale('교재', 30_000, { taxMode: 'no_vat' }),
       sale('전기이월', 900_000, { voucherType: 'opening_balance' }),
+      sale('작년 일', 80_000, {}, { start_date: '2025-12-30', end_date: '2025-12-30' }),
       sale('취소된 일', 70_000, {}, { is_deleted: true }),
       sale('자재', 20_000, {}, { payment_status: 'expense' }),
     ],
   });
-  const [download] = await Promise.all([page.waitForEvent('download'), run(page, 'exportHometaxBulkExcel')]);
+  await run(page, 'openSettlementModal');
+  await page.selectOption('#settle-period-filter', 'current_year');
+  const button = page.getByRole('button', { name: '🏛️ 홈택스 엑셀' });
+  const [download] = await Promise.all([page.waitForEvent('download'), button.click()]);
 
   expect(download.suggestedFilename()).toBe(`홈택스_전자세금계산서_일괄발급_${TODAY}.xls`);
   const sheet = read(fs.readFileSync(await download.path())).Sheets['엑셀업로드양식']!;
   const rows = utils.sheet_to_json<Record<string, unknown>>(sheet, { header: 'A', range: 6 });
   expect(rows.map(({ X, B, W, K, P, T, U, BG }) => [X, B, W, K, P, T, U, BG])).toEqual([
     ['간판', '20260310', '10', '9876543210', '음식점', 100_000, 10_000, '01'],
-    ['도서', '20260207', '07', '1112233333', '음식점', 100_000, 0, '02'],
     ['배너', '20260310', '10', '', undefined, 50_000, 5000, '02'],
     ['교재', '20260310', '10', '9876543210', '음식점', 30_000, 0, '02'],
+    ['도서', '20260207', '07', '1112233333', '음식점', 100_000, 0, '02'],
   ]);
   expect(await toastsOn(page)).toContain(
     '🏛️ 정식 BIFF8 홈택스 엑셀(4건 · 59열) 저장 완료! (공급자 사업자번호 미등록 · 거래처 사업자번호 미등록 1건 노란색 표시)',
