@@ -322,7 +322,7 @@ begin
 end $$;
 
 -- A login, in the place of the last one. An administrator's makes this device an owner while it lasts; a
--- manager's lets it edit that manager's own row. The default PINs are public, so they make no owner.
+-- manager's lets it edit that manager's own row. The default PINs are public, so they prove nothing.
 create or replace function public.log_in(code text, user_id uuid, pin text) returns json
 language plpgsql volatile security definer set search_path = '' as $$
 #variable_conflict use_variable
@@ -336,8 +336,7 @@ begin
     return json_build_object('status', 'unknown_user');
   end if;
   if person.pin_code = '' then
-    update public.tq_members m set login_user_id = case when person.role <> 'admin' then user_id end
-    where m.workspace_id = code and m.device_id = auth.uid();
+    perform public.log_out(code);
     return json_build_object('status', 'no_pin');
   end if;
   if not private.may_try_pin(code, concat(user_id, pin)) then

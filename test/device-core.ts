@@ -1,6 +1,7 @@
 /** The page's core as a device in a test has it. */
 export * as backups from '../src/backups/api.ts';
 export * as events from '../src/core/app-events.ts';
+export * as rows from '../src/core/rows.ts';
 export { state } from '../src/core/state.ts';
 export * as store from '../src/core/store/index.ts';
 export * as sync from '../src/core/sync/index.ts';

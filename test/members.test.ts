@@ -96,6 +96,11 @@ test('a member joins by the QR code, gains and loses the finance right, and is r
   expect(await member.innerText('body')).toMatch(/1,234,000|123\.4만|123만/);
   await run(member, 'toggleUserFinancePermissionQuick', USERS.staff.id);
   await says(member, '대표/관리자 계정으로 로그인한 뒤에');
+  // Saving one's own account stores the finance flag on this device.
+  await run(member, 'openUserModal', id);
+  await member.fill('#usr-dept', '경리');
+  await member.click('#btn-save-user');
+  await expect.poll(async () => (await rowsOn(owner, 'users')).at(-1)!.department).toBe('경리');
   await run(owner, 'toggleUserFinancePermissionQuick', id);
   await shows(member, '박기사', 'STAFF');
   expect(await seesMoney(member)).toBe(false);

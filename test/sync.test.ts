@@ -7,6 +7,7 @@ import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import { hashPin } from '../src/core/pin.ts';
 import type { CalendarEvent } from '../src/core/types.ts';
 import { type Device, startDevice } from './devices.ts';
+import { PATIENCE } from './patience.ts';
 import { reload, startProgram } from './program.ts';
 
 let cloud: Cloud;
@@ -97,6 +98,28 @@ test('what one device changes is on the other at once, and both changes of a cut
       .toMatchObject({ amount: 250, location: 'on site' });
     expect(await unsent(device)).toBe(0);
   }
+});
+
+test('a power cut while the cloud has a part of one change leaves the rest to be sent', async () => {
+  const office = await join('firm-split');
+  await office.run(({ store }) => store.saveChangesNow());
+  await office.runWhenAnswered('push_rows', () => {
+    const keys = Array.from({ length: localStorage.length }, (_, i) => localStorage.key(i)!);
+    Object.assign(globalThis, { atPowerCut: keys.map((key) => [key, localStorage.getItem(key)]) });
+    return new Promise(() => {});
+  });
+  const ids = Array.from({ length: 30 }, (_, i) => id(100 + i));
+  await office.run(({ rows }, keys) => {
+    const day = { start_date: '2026-12-01', end_date: '2026-12-01' };
+    return rows.commitRows({ cal_events: keys.map((key) => ({ id: key, title: 'settled', ...day })) });
+  }, ids);
+  const memory = await vi.waitUntil(
+    () => office.run(() => (globalThis as { atPowerCut?: [string, string][] }).atPowerCut),
+    PATIENCE,
+  );
+  const again = await start('firm-split', memory);
+  expect(await connectTo(again)).toBe(true);
+  expect((await titles(await join('firm-split'))).filter((title) => title === 'settled')).toHaveLength(30);
 });
 
 test('a change that only a colleague’s message has told of takes none from the others', async () => {

@@ -174,6 +174,34 @@ test('without the update host, the release in the cloud is taken as soon as it i
   }
 });
 
+test('the release feed follows a cloud that is changed while the program runs', async () => {
+  const [first, next] = await Promise.all([startCloud(), startCloud()]);
+  try {
+    program = await startProgram({ appDir: installOldProgram('moved') });
+    const { page } = program;
+    await expect.poll(() => asked).toContain('ota-meta.json');
+    for (const { url, anonKey } of [first, next]) {
+      await page.evaluate(
+        `Object.assign(state.config, ${JSON.stringify({ supabaseUrl: url, supabaseAnonKey: anonKey })});
+        initSupabaseConnection()`,
+      );
+    }
+    await page.waitForFunction(
+      `rawSupabaseClient.getChannels().some((each) => each.topic.endsWith('app-releases') && each.state === 'joined')`,
+    );
+    const release = { ...read(at('release/ota-meta.json')), ...read(at('release/ota-bundle.json')) };
+    const maker = connect({ url: next.url, anonKey: next.serviceKey });
+    await maker
+      .from('tq_app_releases')
+      .insert({ id: 'zodaz_latest', ...release })
+      .throwOnError();
+    await seesToast(page, celebration);
+  } finally {
+    await program?.stop();
+    await Promise.all([first.stop(), next.stop()]);
+  }
+});
+
 function publish(files_json: FileMap, signed = files_json): void {
   const signature = signRelease('2.0.0', signed, fs.readFileSync(at('key.pem'), 'utf8'));
   const release: OtaRelease = { version: '2.0.0', signature };

@@ -92,9 +92,20 @@ test('until an administrator has a PIN the passcode suffices, but never for a st
 test('a login made before a promotion makes no owner', async () => {
   const { join, founder, worker, isOwner, logIn } = await aFirm();
   const staff = await join({ as_staff: true });
-  await logIn(staff, worker, '');
+  await change(staff, worker, { pin_code: hashPin('5555') });
+  expect(await logIn(staff, worker, '5555')).toBe('accepted');
   await change(founder, worker, { role: 'admin' });
   expect(await isOwner(staff)).toBe(false);
+});
+
+test('a manager who has no PIN yet can’t be given one by whoever claims the name', async () => {
+  const { join, founder, worker, logIn } = await aFirm();
+  const [before, after] = [await join({ as_staff: true }), await join({ as_staff: true })];
+  await logIn(before, worker, '');
+  await change(founder, worker, { role: 'manager' });
+  expect(await logIn(after, worker, '')).toBe('no_pin');
+  for (const staff of [before, after])
+    expect(await change(staff, worker, { pin_code: hashPin('mine') })).toBe('42501');
 });
 
 test('a new passcode leaves the founder and the devices that gave the PIN', async () => {

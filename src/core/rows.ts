@@ -84,8 +84,8 @@ export function commitRows(sets: RowSets, { audit, append }: ChangeOptions = {})
   const [first] = changes;
   if (!first) return Promise.resolve('synced');
   const before = audit ? findRow(first.table, first.rows[0]!.id) : undefined;
-  const { stored, sent } = putRows(changes, append);
-  if (stored < changes.reduce((count, { rows }) => count + rows.length, 0)) return Promise.resolve('failed');
+  const { isComplete, sent } = putRows(changes, append);
+  if (!isComplete) return Promise.resolve('failed');
   if (audit) writeAudit(first.table, before, first.rows[0]!, audit);
   return outcomeOf(sent.then((taken) => changes.every(({ rows }) => rows.every(({ id }) => taken.has(id)))));
 }

@@ -1,4 +1,5 @@
 import fs from 'node:fs';
+import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { askHost } from '../../test/bridge';
@@ -98,7 +99,7 @@ test.each([
   expect(getFileIconBadge(name).label).toBe(label);
 });
 
-test('on the desktop a stored WebP reaches the host’s clipboard', async () => {
+test('on the desktop a stored WebP reaches the host’s clipboard, and the disk as a JPEG', async () => {
   const program = await startProgram();
   onTestFinished(async () => void (await program.stop()));
   await run(program.page, 'openImageLightbox', await pickPhoto(program.page, [400, 300]));
@@ -106,4 +107,10 @@ test('on the desktop a stored WebP reaches the host’s clipboard', async () => 
   await program.page.getByText('일러스트레이터·포토샵·카톡·게시판에서').waitFor();
   const clipboard = await askHost(program.page, 'readClipboardFiles');
   expect(clipboard.ok && (await describe(program.page, clipboard.imageDataUrl))).toContain(' 400x300');
+
+  const filePath = path.join(program.userDataDir, '현장.jpg');
+  await program.standin.answerDialog({ filePath });
+  await program.page.getByTitle('내 PC에 파일로 저장').click();
+  await program.page.getByText(`이미지가 저장되었습니다: ${filePath}`).waitFor();
+  expect(fs.readFileSync(filePath).toString('hex', 0, 2)).toBe('ffd8');
 });

@@ -15,6 +15,7 @@ export const TOO_MANY_PINS = '🔒 PIN 번호를 여러 번 잘못 입력했습�
 
 const NOT_CONFIRMED: Partial<Record<PinCheck['status'], string>> = {
   wrong_pin: '그사이 PIN 번호가 변경되었습니다. 새 PIN 번호로 다시 로그인해 주세요.',
+  no_pin: '기본 PIN 번호로는 계정 설정을 바꿀 수 없습니다. 대표님 기기에서 이 계정의 PIN 번호를 정해 주세요.',
   too_many_tries: TOO_MANY_PINS,
   unreachable: '☁️ 클라우드에 연결되지 않았습니다. 직원·권한 변경은 연결된 뒤 다시 로그인해야 반영됩니다.',
 };

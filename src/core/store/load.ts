@@ -48,6 +48,14 @@ async function readBrowserCopies(workspaceId: string) {
   return { records, whole: readStoreText(later[0]) ?? readStoreText(later[1]), isUnreadable };
 }
 
+async function listStoredMedia(workspaceId: string): Promise<string[]> {
+  const prefix = `${workspaceId}/`;
+  // Without the list, pictures are merely written once more.
+  const keys = await listKeys('media', prefix).catch(() => []);
+  // A code may contain a slash, so another workspace's keys can have the same prefix.
+  return keys.filter((key) => !key.includes('/', prefix.length));
+}
+
 /** Row by row the later version wins. Copies from before saves were numbered are merged. */
 function latestOf(one: StoreSnapshot | undefined, other: StoreSnapshot | undefined) {
   if (!one || !other) return one ?? other;
@@ -81,8 +89,7 @@ export async function readStore(workspaceId: string, name: string) {
   const [{ records, whole, isUnreadable }, hostHead, storedMedia] = await Promise.all([
     readBrowserCopies(workspaceId),
     readHostHead(),
-    // Without the list, pictures are merely written once more.
-    listKeys('media', `${workspaceId}/`).catch(() => []),
+    listStoredMedia(workspaceId),
   ]);
   const unloaded = readUnloadRecords(workspaceId);
   const browserHead = whole ?? records?.head;

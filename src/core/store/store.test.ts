@@ -47,7 +47,9 @@ vi.mock('../device-db', () => {
       [...device.indexedDb.keys()]
         .filter((key) => key.startsWith(`${storeName}:${prefix}`))
         .map((key) => key.slice(storeName.length + 1)),
-    deleteTexts: async () => {},
+    async deleteTexts(storeName: string, keys: Iterable<string>) {
+      for (const key of keys) device.indexedDb.delete(`${storeName}:${key}`);
+    },
   };
 });
 
@@ -400,4 +402,25 @@ test('a large store starts from its checkpoint and the later saves, and without 
   device.indexedDb.delete('stores:log nv-1 4');
   expect((await openPage()).state.events).toEqual(page.state.events);
   expect(device.fullReads).toBe(1);
+});
+
+test('unused pictures are cleared away, but not those of a workspace whose code begins alike', async () => {
+  const photo = (letter: string) => `data:image/jpeg;base64,${letter.repeat(20_000)}`;
+  const pictures = () => [...device.indexedDb.keys()].filter((key) => key.startsWith('media:'));
+  await (await openPage('간판/2호점')).addRow('cal_events', job('a', 'a', { image_data: photo('A') }));
+  const first = await openPage('간판');
+  await first.addRow('cal_events', job('b', 'b', { image_data: photo('B') }));
+  await first.removeRows('cal_events', ['b']);
+  expect(pictures()).toHaveLength(2);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await openPage('간판');
+  await vi.runOnlyPendingTimersAsync();
+  vi.useRealTimers();
+  expect(pictures()).toEqual([expect.stringContaining('2호점')]);
+});
+
+test('a change that names a row twice stores the last version and is no failure', async () => {
+  const page = await openPage();
+  expect(await page.commitRows({ cal_events: [job('a', 'first'), job('a', 'last')] })).toBe('on-device');
+  expect((await openPage()).state.events[0]!.title).toBe('last');
 });

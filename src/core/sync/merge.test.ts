@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getLocalImageCache, saveLocalImageCache } from '../local-images';
-import type { CalendarEvent, Memo } from '../types';
+import type { CalendarEvent, Memo, WorkspaceUser } from '../types';
 import { computeCalImgFingerprint } from './image-sources';
 import { isPending, mergeCloudRowsWithLocalImages, mergeRow } from './merge';
 import { momentOf } from './moments';
@@ -187,4 +187,14 @@ test('whoever has read a message has read it in every version', () => {
   );
   expect(readers(unsent)).toEqual(['a', 'b', 'c']);
   expect(isPending(unsent)).toBe(true);
+});
+
+test.each([
+  ['saved', {}],
+  ['with an unsent change', { name: '박경리', updated_at: at(9), _pendingSync: (NOON + 9) * 1000 }],
+])('the finance flag of a user, %s, ends with the role that it came with', (_, change) => {
+  const stored: WorkspaceUser = { id: 'u', name: '박', role: 'manager', updated_at: cloudAt(0) };
+  const local: WorkspaceUser = { ...stored, can_view_finance: true, _base: stored, ...change };
+  const demoted = mergeRow('cal_users', local, { ...stored, role: 'staff', updated_at: cloudAt(5) });
+  expect([demoted.role, demoted.can_view_finance]).toEqual(['staff', undefined]);
 });

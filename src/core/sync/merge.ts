@@ -4,7 +4,15 @@
  */
 import { command } from '../command';
 import { getLocalImageMap, saveLocalImageCache } from '../local-images';
-import type { CalendarEvent, Memo, QuoteAttachment, QuoteData, Row, SyncedTable } from '../types';
+import type {
+  CalendarEvent,
+  Memo,
+  QuoteAttachment,
+  QuoteData,
+  Row,
+  SyncedTable,
+  WorkspaceUser,
+} from '../types';
 import { combineVersions } from './combine';
 import { momentOf, momentText, versionAfter } from './moments';
 import { _mergeMemoReadByCrdt } from './readers';
@@ -66,6 +74,14 @@ function withAllReaders<T extends Row>(table: SyncedTable, local: T, cloud: T, r
   return title === null || title === (result as unknown as Memo).title ? result : { ...result, title };
 }
 
+/** A user's finance flag stays on this device, so a withdrawal made elsewhere arrives only as another role. */
+function withoutLapsedRight<T extends Row>(local: T | undefined, merged: T): T {
+  const [before, now] = [local, merged] as Partial<WorkspaceUser>[];
+  return now!.can_view_finance && now!.role !== before?.role
+    ? { ...merged, can_view_finance: undefined }
+    : merged;
+}
+
 /**
  * Merges the cloud's version of a row with the device's. The later one wins, the cloud's on a tie. A pending
  * change is never dropped: if the cloud has a newer version, both are combined into a new pending one. A
@@ -77,6 +93,17 @@ export function mergeRow<T extends Row>(
   cloud: T,
   heldImage?: string,
   isPresent = false,
+): T {
+  const merged = mergeVersions(table, local, cloud, heldImage, isPresent);
+  return table === 'cal_users' ? withoutLapsedRight(local, merged) : merged;
+}
+
+function mergeVersions<T extends Row>(
+  table: SyncedTable,
+  local: T | undefined,
+  cloud: T,
+  heldImage: string | undefined,
+  isPresent: boolean,
 ): T {
   if (!local) return adopt(undefined, cloud, heldImage);
   if (!isPending(local) && local.updated_at === cloud.updated_at) {

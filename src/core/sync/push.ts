@@ -199,15 +199,20 @@ async function announce(table: SyncedTable, row: Row, from: number): Promise<voi
 
 /**
  * Marks rows of `state` that a user has made or changed, saves them here and sends them. A row that isn't in
- * `state` any more belongs to another workspace, or to none.
+ * `state` any more belongs to another workspace, or to none. Nothing is sent before `saved`.
  */
-export async function saveRows(table: SyncedTable, rows: readonly Row[]): Promise<Outcome> {
+export async function saveRows(
+  table: SyncedTable,
+  rows: readonly Row[],
+  saved?: Promise<void>,
+): Promise<Outcome> {
   const present = rowsById(
     table,
     rows.map((row) => row.id),
   );
   const replaced = present.map((row) => markPending(table, row));
-  if (present.length === 1) await announce(table, present[0]!, replaced[0]!);
+  if (saved) await saved;
+  else if (present.length === 1) await announce(table, present[0]!, replaced[0]!);
   return pushRows(
     table,
     present.map((row) => row.id),

@@ -6,7 +6,7 @@ import { announceRows } from '../derived';
 import { isValidUuidStr, uuid } from '../ids';
 import { insertRows, positionOf, rowById, rowsOf } from '../row-index';
 import { getCurrentUser, state } from '../state';
-import { currentSession, markDirty } from '../store';
+import { currentSession, markDirty, saveChangesNow } from '../store';
 import type { AuditLog, CalendarEvent, Memo, Row, SyncedTable } from '../types';
 import { cloud, connectedSession } from './client';
 import { learnCloudVersion, noteCloudVersion, pendingIds, trimLog } from './marks';
@@ -49,7 +49,11 @@ function placeRows(table: SyncedTable, given: readonly Row[], append: boolean): 
  */
 export function putRows(changes: readonly { table: SyncedTable; rows: readonly Row[] }[], append = false) {
   const placed = changes.map(({ table, rows }) => ({ table, rows: placeRows(table, rows, append) }));
-  const pushes = placed.map(({ table, rows }) => saveRows(table, rows));
+  const stored = placed.reduce((count, { rows }) => count + rows.length, 0);
+  // The cloud takes several rows in several requests. Saved first, the rest survives a power cut between two.
+  // A save that fails tells the user itself, and the cloud is then the only place left for them.
+  const saved = stored > 1 && cloud.scoped ? saveChangesNow().catch(() => {}) : undefined;
+  const pushes = placed.map(({ table, rows }) => saveRows(table, rows, saved));
   for (const { table, rows } of placed) {
     announceRows(
       table,
@@ -61,7 +65,8 @@ export function putRows(changes: readonly { table: SyncedTable; rows: readonly R
     for (const outcome of outcomes) warn('Cloud upsert retry queued', outcome);
     return new Set(outcomes.flatMap(({ taken }) => [...taken]));
   });
-  return { stored: placed.reduce((count, { rows }) => count + rows.length, 0), sent };
+  const given = changes.reduce((count, { rows }) => count + new Set(rows.map(({ id }) => id)).size, 0);
+  return { isComplete: stored === given, sent };
 }
 
 /** Stores and sends an event; false while it still has to reach the cloud. */
