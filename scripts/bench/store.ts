@@ -1,4 +1,4 @@
-/** What a change, an idle sync and the daily backup cost in a large firm, against a small one. */
+/** What the start, a change, an idle sync and the daily backup cost in a large firm, against a small one. */
 import fs from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
@@ -10,6 +10,7 @@ import { reload, startProgram } from '../../test/program';
 
 const SIZES = [200, 20_000] as const;
 const EDITS = 41;
+const STARTS = 5;
 const median = (list: number[]) => list.toSorted((a, b) => a - b)[list.length >> 1]!;
 
 interface OurPage {
@@ -142,6 +143,17 @@ const backupPause = (page: Page) =>
     return { longest, total: performance.now() - start };
   });
 
+/** From the start of the page until it has its rows and takes input. */
+async function startOnce(page: Page): Promise<number> {
+  await page.reload({ waitUntil: 'commit' });
+  const ready = await page.waitForFunction(
+    () => document.querySelector('#app-root:not([aria-busy])') && performance.now(),
+    undefined,
+    { polling: 10 },
+  );
+  return Number(await ready.jsonValue());
+}
+
 export default async function measure() {
   const cloud = await startCloud();
   const firms = [];
@@ -151,7 +163,14 @@ export default async function measure() {
       const idle = await idleSyncBytes(program.page);
       // The cloud's time is no part of a save.
       await program.page.context().setOffline(true);
-      firms.push({ program, idle, hostBytes: watchHostFiles(program.dataDir), ms: [0], bytes: [0] });
+      firms.push({
+        program,
+        idle,
+        hostBytes: watchHostFiles(program.dataDir),
+        ms: [0],
+        bytes: [0],
+        starts: [0],
+      });
     }
     const [small, large] = [firms[0]!, firms[1]!];
     const backup = await backupPause(large.program.page);
@@ -163,12 +182,16 @@ export default async function measure() {
         firm.bytes[round] = characters + firm.hostBytes();
       }
     }
+    for (let round = 0; round < STARTS; round++) {
+      for (const firm of firms) firm.starts[round] = await startOnce(firm.program.page);
+    }
     const line = (what: string, unit: string, ofLarge: number, ofSmall: number) => ({
       what: `${what}, 20,000 events against 200 (${ofLarge.toFixed(1)} ${unit}, ${ofSmall.toFixed(1)} ${unit})`,
       ratio: ofLarge / ofSmall,
       goal: 2,
     });
     return [
+      line('start with rows of full weight', 'ms', median(large.starts), median(small.starts)),
       line('time to save one edit', 'ms', median(large.ms), median(small.ms)),
       line('written for one edit', 'KB', median(large.bytes) / 1000, median(small.bytes) / 1000),
       line('transferred by an idle sync', 'bytes', large.idle, small.idle),
