@@ -186,9 +186,8 @@ test('the release feed follows a cloud that is changed while the program runs', 
         initSupabaseConnection()`,
       );
     }
-    await page.waitForFunction(
-      `rawSupabaseClient.getChannels().some((each) => each.topic.endsWith('app-releases') && each.state === 'joined')`,
-    );
+    const feedState = `rawSupabaseClient.getChannels().find(({ topic }) => topic.endsWith('app-releases'))?.state`;
+    await expect.poll(() => page.evaluate(feedState)).toBe('joined');
     const release = { ...read(at('release/ota-meta.json')), ...read(at('release/ota-bundle.json')) };
     const maker = connect({ url: next.url, anonKey: next.serviceKey });
     await maker
