@@ -52,7 +52,7 @@ export interface AppConfig {
   workItems?: WorkItem[];
   subtaskPresets?: string[];
   quotePresets?: { label: string; name: string; price: number | '' }[];
-  psmAutoStmtSchedules?: { updatedAt: string; rules: unknown[] };
+  psmAutoStmtSchedules?: { workspaceId?: string; updatedAt: string; rules: unknown[] };
   multiAiCfg?: {
     activeProvider?: string;
     openaiKey?: string;

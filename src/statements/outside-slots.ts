@@ -2,8 +2,6 @@
 import type { ComponentChildren } from 'preact';
 import { slot } from '../core/slot';
 
-export const openPsmBatchEmailModal = slot<() => unknown>('openPsmBatchEmailModal');
-
 export const openUnpaidKakaoReminderModal = slot<(party: string) => unknown>('openUnpaidKakaoReminderModal');
 export const vendorOverdueBadge = slot<(party: string, isSales: boolean) => ComponentChildren>(
   'renderVendorOverdueBadgeHtml',

@@ -1,16 +1,37 @@
 import './taxmail.css';
 import './workbook/settlement-export';
-import { userChanged } from '../core/app-events';
+import { cloudReloaded, rowsChanged, schedulerTicked, userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
+import { onWorkspaceSwitch } from '../core/workspace-switch';
+import { mailAccountChanged } from '../reminders/account';
 import type { Feature } from '../shell/feature';
 import { closeModal } from '../ui';
+import { BatchMailModal } from './batch/modal';
+import { BATCH_MODAL } from './batch/session';
 import { HOMETAX_MODAL } from './hometax/commands';
 import { HometaxExportModal } from './hometax/modal';
+import { SmtpGuideModal } from './mail/guide';
+import { checkAndRunScheduledStatementEmails, forgetNotReady } from './schedule/check';
+import { DUE_MODAL } from './schedule/confirmation';
+import { DueConfirmModal } from './schedule/due-modal';
+import { SCHEDULE_MODAL } from './schedule/manager/form';
+import { RulesManagerModal } from './schedule/manager/modal';
+import { adoptNewerRules, refreshRules } from './schedule/store';
+
+function closeMoneyModals(): void {
+  for (const id of [DUE_MODAL, SCHEDULE_MODAL, BATCH_MODAL, HOMETAX_MODAL]) closeModal(id);
+}
 
 export const taxMail: Feature = {
   name: 'taxmail',
-  layers: [HometaxExportModal],
+  layers: [HometaxExportModal, BatchMailModal, RulesManagerModal, DueConfirmModal, SmtpGuideModal],
   wrap() {
-    userChanged.on(() => hasFinancePermission() || closeModal(HOMETAX_MODAL));
+    userChanged.on(() => hasFinancePermission() || closeMoneyModals());
+
+    rowsChanged.on(({ table }) => table === 'cal_audit_logs' && adoptNewerRules());
+    cloudReloaded.on(refreshRules);
+    mailAccountChanged.on(forgetNotReady);
+    schedulerTicked.on(() => checkAndRunScheduledStatementEmails());
   },
+  start: [() => onWorkspaceSwitch(closeMoneyModals)],
 };

@@ -29,10 +29,12 @@ interface ContentProps {
   actions?: ComponentChildren;
   /** The main action last. What stands before a `Spacer` goes to the left. */
   footer?: ComponentChildren;
+  /** For a modal whose ✕ must ask or do something first. `onClick` closes it. */
+  close?: { label?: string; onClick: () => unknown };
   children: ComponentChildren;
 }
 
-interface ModalProps extends Partial<ContentProps> {
+interface ModalProps extends Partial<Omit<ContentProps, 'close'>> {
   id: string;
   /** 440, 620, 860 or 1120 px wide; `xl` also takes the full height, for a table that grows. */
   size?: 'sm' | 'md' | 'lg' | 'xl';
@@ -62,7 +64,7 @@ export const ModalHeader = ({ children }: { children: ComponentChildren }) => (
   </header>
 );
 
-function WindowControls({ id }: { id: string }) {
+function WindowControls({ id, close }: { id: string } & Pick<ContentProps, 'close'>) {
   const isMaximized = useObservable(layoutOf(id), (layout) => layout.isMaximized);
   return (
     <div class="modal-controls">
@@ -82,15 +84,21 @@ function WindowControls({ id }: { id: string }) {
       >
         ↺<span class="modal-control-word"> 기본크기</span>
       </button>
-      <button type="button" class="modal-close" title="닫기" data-close={id} onClick={() => closeModal(id)}>
-        ✕
+      <button
+        type="button"
+        class="modal-close"
+        title="닫기"
+        data-close={id}
+        onClick={close?.onClick ?? (() => closeModal(id))}
+      >
+        {close?.label ?? '✕'}
       </button>
     </div>
   );
 }
 
 /** Header, body and footer, returned by the component inside a `Modal`. */
-export function ModalContent({ title, subtitle, actions, footer, children }: ContentProps) {
+export function ModalContent({ title, subtitle, actions, footer, close, children }: ContentProps) {
   const id = useContext(ModalId);
   return (
     <>
@@ -100,7 +108,7 @@ export function ModalContent({ title, subtitle, actions, footer, children }: Con
           {subtitle && <p>{subtitle}</p>}
         </div>
         {actions && <div class="modal-actions">{actions}</div>}
-        <WindowControls id={id} />
+        <WindowControls id={id} close={close} />
       </ModalHeader>
       <div class="modal-body">{children}</div>
       {footer && <footer class="modal-footer">{footer}</footer>}

@@ -6,6 +6,8 @@ import { isDesktop } from '../../core/host';
 import { state } from '../../core/state';
 import type { EmailLog } from '../../core/types';
 import { switchTab } from '../../shell/navigation';
+import { ScheduleBanner } from '../../taxmail/schedule/banner';
+import { openPsmAutoScheduleModal } from '../../taxmail/schedule/manager/form';
 import {
   Badge,
   Button,
@@ -37,7 +39,6 @@ import {
 import { attemptsOf, MAILS, mailTypeLabel, maxAttemptsOf } from '../queue/log';
 import { canRetry, retryAllEmails, retrySingleEmail } from '../queue/queue';
 import { visibleSubject } from '../rules';
-import { scheduleBanner, scheduleManagerOpener } from '../slots';
 import { openEmailLogPreviewModal, statusTone } from './preview';
 
 const PILLS: [MailFilter, string][] = [
@@ -138,9 +139,7 @@ const Header = () => (
     </header>
     <Toolbar>
       <Button onClick={() => switchTab('users')}>👤 + 수신 이메일 추가/관리</Button>
-      {scheduleManagerOpener.isFilled && (
-        <Button onClick={() => scheduleManagerOpener()}>🗓️ 거래명세서 예약·자동발송</Button>
-      )}
+      <Button onClick={() => openPsmAutoScheduleModal()}>🗓️ 거래명세서 예약·자동발송</Button>
       <Spacer />
       <Button id="btn-retry-failed-all" onClick={retryAllEmails}>
         🔄 실패 메일 즉시 재전송
@@ -168,7 +167,7 @@ export function EmailCenter() {
         </Notice>
       )}
       <Counters />
-      {scheduleBanner()}
+      <ScheduleBanner />
       <Toolbar id="email-center-filter-bar">
         <div class="choice-chips">
           {PILLS.map(([filter, label]) => (

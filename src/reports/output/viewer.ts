@@ -1,4 +1,5 @@
 /** The way into the A4 viewer, and the way back out with what the user has edited there. */
+
 import { command } from '../../core/command';
 import { today } from '../../core/dates';
 import { safeFileName } from '../../core/file-names';

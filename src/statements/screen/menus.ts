@@ -6,10 +6,11 @@ import { openGiroBillManagerModal } from '../../giro/centre';
 import { openErpPrintModal } from '../../reports/modal/commands';
 import { quickCopyPsmImage, quickSharePsmKakaoPdf } from '../../reports/quick-share';
 import { exportVendorPurchaseStatementsCsv } from '../../reports/statements-csv';
+import { openPsmBatchEmailModal } from '../../taxmail/batch/session';
 import { openPsmHometaxExcelModal } from '../../taxmail/hometax/commands';
 import { closeModal, type MenuItem } from '../../ui';
 import { openOcrReceiptForSelectedVendor } from '../documents';
-import { openOcrForLedger, openPsmBatchEmailModal } from '../outside-slots';
+import { openOcrForLedger } from '../outside-slots';
 import { MANAGER_ID } from '../state';
 
 /** A command, or a slot that may be empty. */

@@ -1,0 +1,166 @@
+import { formatDateTimeKR, formatDateYMD } from '../../core/dates';
+import { derived } from '../../core/derived';
+import { matchesKoreanChosungSearch } from '../../core/hangul';
+import { formatAmount, formatWon } from '../../core/money';
+import type { EmailLog } from '../../core/types';
+import { getMailLog, isStatementMail, MAILS } from '../../reminders/queue/log';
+import { openEmailLogPreviewModal } from '../../reminders/screens/preview';
+import { Badge, Button, type Column, cx, DataTable, Hint, Section, TextInput, Toolbar } from '../../ui';
+import { hasAddress } from '../mail/address';
+import type { PartyFigures } from '../mail/figures';
+import { previewStatement } from '../mail/statement-mail';
+import { type BatchSession, emailOf, orderFor, type SendStatus, saveTypedEmail } from './session';
+
+const STATUS_TONES = { ok: 'success', err: 'danger', wait: 'warn' } as const;
+
+const lastMails = derived([MAILS], () => {
+  const sent = getMailLog().filter((mail) => isStatementMail(mail) && mail.status === 'sent');
+  return new Map<string | undefined, EmailLog>(
+    sent.toReversed().map((mail) => [mail.recipient_name?.trim(), mail]),
+  );
+});
+
+function Status({ party, status }: { party: string; status?: SendStatus }) {
+  if (status) {
+    return (
+      <Badge tone={STATUS_TONES[status.type]} title={status.detail}>
+        {status.text}
+      </Badge>
+    );
+  }
+  const mail = lastMails().get(party);
+  if (!mail) return null;
+  const time = formatDateTimeKR(mail.sent_at || mail.created_at).slice(0, 16);
+  return (
+    <button
+      type="button"
+      class="badge tone-info"
+      title={`${time} · ${mail.recipient_email} 발송됨 (클릭하여 내용 보기)`}
+      onClick={() => openEmailLogPreviewModal(mail.id)}
+    >
+      📨 최근발송 {(mail.target_date || formatDateYMD(mail.created_at ?? 0)).slice(5)}
+    </button>
+  );
+}
+
+function columnsOf(session: BatchSession): Column<PartyFigures>[] {
+  const { view } = session;
+  const typeEmail = (party: string, text: string) =>
+    view.patch({ vendorEmails: new Map(view.get().vendorEmails).set(party, text) });
+  return [
+    {
+      header: '거래처',
+      card: 'title',
+      cell: ({ name, count, total }) => (
+        <>
+          <b>{name}</b>
+          <small>
+            {count}건 · {formatWon(total)}
+          </small>
+        </>
+      ),
+    },
+    {
+      header: '미수 잔액',
+      width: 150,
+      align: 'right',
+      card: 'amount',
+      cell: ({ carryUnpaid, unpaid }) => (
+        <>
+          {unpaid > 0 && <b class="tone-danger">총미수 {formatAmount(unpaid)}</b>}
+          {carryUnpaid > 0 && <small>이월 {formatAmount(carryUnpaid)}</small>}
+        </>
+      ),
+    },
+    {
+      header: '발송 상태',
+      width: 150,
+      card: 'plain',
+      cell: ({ name }) => <Status party={name} status={view.get().vendorStatus.get(name)} />,
+    },
+    {
+      header: '수신 이메일',
+      width: 380,
+      card: 'actions',
+      cell: ({ name }) => (
+        <div class="recipient">
+          <TextInput
+            class={cx(hasAddress(emailOf(view.get(), name)) && 'is-valid')}
+            inputMode="email"
+            aria-label={`${name} 이메일`}
+            placeholder="거래처 이메일 입력 (abc@naver.com)"
+            value={emailOf(view.get(), name)}
+            onChange={(text) => typeEmail(name, text)}
+            onBlur={() => saveTypedEmail(session, name)}
+          />
+          <Button
+            size="sm"
+            title="이 거래처 PDF 미리보기"
+            onClick={() => previewStatement(orderFor(view.get(), name))}
+          >
+            👁️ 보기
+          </Button>
+        </div>
+      ),
+    },
+  ];
+}
+
+export function PartyList({ session, parties }: { session: BatchSession; parties: readonly PartyFigures[] }) {
+  const view = session.view.get();
+  const query = view.search.trim().toLowerCase();
+  const found = query
+    ? parties.filter(
+        ({ name }) =>
+          matchesKoreanChosungSearch(name, query) || emailOf(view, name).toLowerCase().includes(query),
+      )
+    : parties;
+  const isReachable = ({ name }: PartyFigures) => hasAddress(emailOf(view, name));
+  const choice = (label: string, isWanted: (party: PartyFigures) => boolean) => (
+    <Button
+      size="sm"
+      onClick={() =>
+        session.view.patch({ selectedVendors: new Set(parties.filter(isWanted).map(({ name }) => name)) })
+      }
+    >
+      {label}
+    </Button>
+  );
+  return (
+    <Section grow class="party-choice">
+      <Toolbar>
+        <h3>🏢 발송 거래처 선택</h3>
+        <TextInput
+          id="pbe-search"
+          type="search"
+          aria-label="거래처 검색"
+          placeholder="🔍 거래처·이메일 검색..."
+          value={view.search}
+          onChange={(search) => session.view.patch({ search })}
+        />
+        {choice('✉️ 이메일OK만', isReachable)}
+        {choice('🚨 미수금만', (party) => party.unpaid > 0 && isReachable(party))}
+        {view.currentParty && choice(`📌 ${view.currentParty}만`, ({ name }) => name === view.currentParty)}
+        {choice('전체선택', () => true)}
+        {choice('전체해제', () => false)}
+      </Toolbar>
+      <DataTable
+        grow
+        id="pbe-vendor-list"
+        rows={found}
+        rowKey={({ name }) => name}
+        columns={columnsOf(session)}
+        scrollKey={view.ym + query}
+        selection={{
+          keys: view.selectedVendors,
+          onChange: (selectedVendors) => session.view.patch({ selectedVendors }),
+        }}
+        empty="해당 조건의 거래처가 없습니다."
+      />
+      <Hint>
+        💡 이메일이 비어 있거나 변경된 거래처는 오른쪽 입력칸에 바로 입력하시면 거래처 장부(CRM)에도 자동
+        저장됩니다. (쉼표로 여러 메일 동시 발송 가능)
+      </Hint>
+    </Section>
+  );
+}

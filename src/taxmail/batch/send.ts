@@ -1,0 +1,159 @@
+/** Sends the ticked parties their statements, one after the other. */
+import { hostBridge, isDesktop } from '../../core/host';
+import { pause } from '../../core/pause';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import { answerOf } from '../../reminders/queue/claim';
+import { logSentMail } from '../../reminders/queue/send-once';
+import { closeModal, confirmAction, showAlert } from '../../ui';
+import {
+  canSendPdfMail,
+  isConfigured,
+  persistBatchSmtpConfig,
+  readSmtpForm,
+  type SmtpAccountConfig,
+} from '../mail/account';
+import { hasAddress } from '../mail/address';
+import { periodOf } from '../mail/figures';
+import { composeStatementMail, docLabelOf, PAUSE_BETWEEN_MAILS_MS } from '../mail/statement-mail';
+import { buildTestMailBody, loadBatchEmailTemplate, saveBatchEmailTemplate } from '../mail/template';
+import { BATCH_MODAL, type BatchSession, orderFor, type SendStatus, tickedRecipients } from './session';
+
+async function keepAccount(account: SmtpAccountConfig): Promise<boolean> {
+  const isKept = await persistBatchSmtpConfig(account);
+  if (!isKept)
+    showToast('발신 메일 계정을 저장하지 못했습니다. 저장 공간과 폴더 권한을 확인해 주세요.', 'warn');
+  return isKept;
+}
+
+export async function saveAccount(session: BatchSession): Promise<void> {
+  const account = readSmtpForm(session.account.get());
+  if (!isConfigured(account))
+    return showToast('이메일 주소와 비밀번호(앱 비밀번호)를 모두 입력해 주세요.', 'warn');
+  if (!(await keepAccount(account))) return;
+  if (isDesktop()) showToast(`💾 발신 메일 계정(${account.user})이 저장되었습니다!`, 'success');
+  else showToast('주소만 저장했습니다. 비밀번호는 메일을 보낼 PC 앱에서 저장해 주세요.', 'warn');
+}
+
+export async function sendTestMail(session: BatchSession): Promise<void> {
+  const send = hostBridge()?.sendHtmlPdfEmail;
+  if (!send) return showToast('테스트 발송은 PC 앱에서 실행해 주세요 (업데이트 후 재실행).', 'warn');
+  const account = readSmtpForm(session.account.get());
+  const { user, fromName } = account;
+  if (!isConfigured(account)) return showToast('이메일 주소와 비밀번호를 먼저 입력해 주세요.', 'warn');
+  await keepAccount(account);
+  showToast(`⏳ [${user}]로 테스트 메일을 발송하고 있습니다...`, 'info');
+  const subject = `[${fromName}] 네이버 SMTP 거래명세표 발송 연결 테스트 성공!`;
+  const answer = await answerOf(() => send({ ...account, to: user, subject, html: buildTestMailBody(user) }));
+  if (answer.ok) showToast(`✅ 테스트 메일 발송 성공! [${user}] 받은메일함을 확인해 보세요!`, 'success');
+  else await showAlert(`❌ 메일 연결 테스트 실패\n\n${answer.error || '알 수 없는 오류'}`);
+}
+
+/** Checks, asks and saves. Undefined when nothing is to be sent. */
+async function prepareBatch(session: BatchSession) {
+  const refuse = (message: string) => void showToast(message, 'warn');
+  if (!canSendPdfMail()) {
+    return refuse(
+      isDesktop()
+        ? '상단 [🔄 업데이트] 후 앱을 재실행하시면 바로 일괄 발송됩니다!'
+        : '메일 일괄 발송은 PC 앱에서 지원됩니다.',
+    );
+  }
+  const account = readSmtpForm(session.account.get());
+  if (!isConfigured(account)) {
+    session.view.patch({ isAccountShown: true });
+    return refuse('상단에 네이버 이메일과 비밀번호(앱 비밀번호)를 먼저 입력해 주세요!');
+  }
+  const choice = session.view.get();
+  const targets = tickedRecipients(choice).filter(({ email }) => hasAddress(email));
+  if (!targets.length) return refuse('이메일 주소가 입력된 거래처를 1곳 이상 선택해 주세요!');
+  const typed = session.template.get();
+  const stored = loadBatchEmailTemplate();
+  const template = { subject: typed.subject || stored.subject, body: typed.body || stored.body };
+  const what = `${periodOf(choice.ym).periodLabel} ${docLabelOf(choice.docType)} PDF`;
+  const text = `선택한 ${targets.length}곳 거래처에 [${what}]를 네이버 메일(${account.user})로 일괄 발송할까요?`;
+  if (!(await confirmAction({ text }))) return undefined;
+  await keepAccount(account);
+  saveBatchEmailTemplate(typed.subject, typed.body);
+  return { account, choice, targets, template };
+}
+type Batch = NonNullable<Awaited<ReturnType<typeof prepareBatch>>>;
+
+async function sendToParty(
+  { account, choice, targets, template }: Batch,
+  index: number,
+): Promise<SendStatus> {
+  const { name, email } = targets[index]!;
+  const answer = await answerOf(async () => {
+    const mail = composeStatementMail(orderFor(choice, name), email, account, template);
+    const reply = await mail.deliver();
+    // After a switch the log is another firm's.
+    if (reply.ok && choice.workspaceId === state.workspaceId)
+      void logSentMail(mail.logEntry('statement_batch', `STMT_BATCH_${Date.now()}_${index}_${name}`));
+    return reply;
+  });
+  if (answer.ok) return { type: 'ok', text: `✅ 발송완료 (${answer.pdfSizeKB ?? 0}KB)` };
+  const doubt = answer.maybeSent ? ' (이미 전달되었을 수 있으니 다시 보내기 전에 확인해 주세요)' : '';
+  return { type: 'err', text: '❌ 실패', detail: `${answer.error || '발송 실패'}${doubt}` };
+}
+
+function reportBatch({ choice }: Batch, sent: number, failures: readonly string[]): void {
+  if (failures.length) {
+    showToast(`발송 완료: 성공 ${sent}건 / 실패 ${failures.length}건 (실패한 곳만 체크 유지됨)`, 'warn');
+    void showAlert(
+      `📧 일괄 발송 결과\n\n✅ 성공: ${sent}건\n❌ 실패: ${failures.length}건\n\n[실패 내역]\n${failures.join('\n')}`,
+    );
+  } else if (sent) {
+    showToast(
+      `🎉 총 ${sent}곳 거래처에 ${docLabelOf(choice.docType)} PDF 메일 발송이 완료되었습니다!`,
+      'success',
+    );
+  }
+}
+
+export async function sendBatch(session: BatchSession): Promise<void> {
+  const { view } = session;
+  if (view.get().isSending) return;
+  view.patch({ cancelRequested: false });
+  const batch = await prepareBatch(session);
+  if (!batch) return;
+
+  const { targets } = batch;
+  const isStopped = () => view.get().cancelRequested || batch.choice.workspaceId !== state.workspaceId;
+  const setStatus = (party: string, status: SendStatus) =>
+    view.patch({ vendorStatus: new Map(view.get().vendorStatus).set(party, status) });
+  const failures: string[] = [];
+  let sent = 0;
+  view.patch({ isSending: true });
+  for (const [index, { name, email }] of targets.entries()) {
+    if (index > 0 && !isStopped()) await pause(PAUSE_BETWEEN_MAILS_MS);
+    if (isStopped()) break;
+    const text = `⏳ (${index + 1}/${targets.length}) [${name}] PDF 생성 및 메일 발송 중...`;
+    view.patch({ progress: { text, percent: Math.round((index / targets.length) * 100) } });
+    setStatus(name, { type: 'wait', text: '⏳ 발송중...' });
+    const status = await sendToParty(batch, index);
+    setStatus(name, status);
+    if (status.type === 'ok') {
+      sent++;
+      view.patch({
+        selectedVendors: new Set([...view.get().selectedVendors].filter((each) => each !== name)),
+      });
+    } else failures.push(`• ${name} (${email}): ${status.detail}`);
+  }
+  const ending = isStopped() ? '⏹️ 발송 중지됨' : '✅ 일괄 발송 완료';
+  view.patch({
+    isSending: false,
+    progress: { text: `${ending} — 성공 ${sent}건 / 실패 ${failures.length}건`, percent: 100 },
+  });
+  reportBatch(batch, sent, failures);
+}
+
+export function stopBatch({ view }: BatchSession): void {
+  view.patch({ cancelRequested: true });
+  showToast('⏹️ 현재 건 완료 후 발송을 중지합니다...', 'warn');
+}
+
+export async function closeBatchModal({ view }: BatchSession): Promise<void> {
+  const text = '현재 메일을 발송 중입니다. 창을 닫고 중지할까요?';
+  if (!view.get().isSending || (await confirmAction({ text }))) closeModal(BATCH_MODAL);
+}

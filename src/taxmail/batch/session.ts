@@ -1,0 +1,129 @@
+/** What the batch mail modal works on. Each opening has a state of its own, which a running send keeps using. */
+import { command } from '../../core/command';
+import { requireFinance } from '../../core/rights';
+import { state } from '../../core/state';
+import { buildAllEnrichedPsmStatements } from '../../ledger/rules/ledgers';
+import type { LedgerSide } from '../../ledger/rules/types';
+import { ledgerView } from '../../ledger/view-state';
+import { createDraft, type Draft, isModalOpen, type Observable, observable, showModal } from '../../ui';
+import { type AccountForm, isConfigured, loadBatchSmtpConfig } from '../mail/account';
+import { saveVendorEmailToCrm, storedEmailOf } from '../mail/address';
+import { ALL_MONTHS, figuresByParty, type PartyFigures, periodOf } from '../mail/figures';
+import { DEFAULT_DOC_TYPE, type DocType, type StatementOrder } from '../mail/statement-mail';
+import { loadBatchEmailTemplate, type StatementMailTemplate } from '../mail/template';
+import { listMonths, managerMonthIn } from '../months';
+
+export const BATCH_MODAL = 'psm-batch-email-modal';
+
+export interface SendStatus {
+  type: 'ok' | 'err' | 'wait';
+  text: string;
+  detail?: string;
+}
+
+export interface BatchState {
+  workspaceId: string;
+  side: LedgerSide;
+  currentParty: string;
+  ym: string;
+  docType: DocType;
+  unpaidOnly: boolean;
+  includeCarryOnly: boolean;
+  search: string;
+  isAccountShown: boolean;
+  selectedVendors: ReadonlySet<string>;
+  /** Only what was typed here. */
+  vendorEmails: ReadonlyMap<string, string>;
+  vendorStatus: ReadonlyMap<string, SendStatus>;
+  isSending: boolean;
+  cancelRequested: boolean;
+  progress?: { text: string; percent: number };
+}
+
+export interface BatchSession {
+  view: Observable<BatchState>;
+  account: Draft<AccountForm>;
+  template: Draft<StatementMailTemplate>;
+}
+
+export const batchSession = observable<BatchSession | undefined>(undefined);
+
+function newSession(): BatchSession {
+  const { psmActiveLedgerMode: side, psmSelectedVendor } = ledgerView.get();
+  const months = listMonths(buildAllEnrichedPsmStatements(side === 'sales'));
+  const account = loadBatchSmtpConfig();
+  return {
+    account: createDraft({ ...account, port: String(account.port) }),
+    template: createDraft(loadBatchEmailTemplate()),
+    view: observable<BatchState>({
+      workspaceId: state.workspaceId,
+      side,
+      currentParty: psmSelectedVendor.trim(),
+      ym: managerMonthIn(months) ?? months[0]?.ym ?? ALL_MONTHS,
+      docType: DEFAULT_DOC_TYPE,
+      unpaidOnly: false,
+      includeCarryOnly: true,
+      search: '',
+      isAccountShown: !isConfigured(account),
+      selectedVendors: new Set(),
+      vendorEmails: new Map(),
+      vendorStatus: new Map(),
+      isSending: false,
+      cancelRequested: false,
+    }),
+  };
+}
+
+export const openPsmBatchEmailModal = command('openPsmBatchEmailModal', (): void => {
+  if (!requireFinance('', openPsmBatchEmailModal)) return;
+  // A running send stays in sight: a fresh list would invite sending to the same parties again.
+  const isBusy = isModalOpen(BATCH_MODAL) && batchSession.get()?.view.get().isSending;
+  if (!isBusy) batchSession.set(newSession());
+  showModal(BATCH_MODAL);
+});
+
+/** The largest first. */
+export function listParties({ side, ym, unpaidOnly, includeCarryOnly }: BatchState): PartyFigures[] {
+  const figures = figuresByParty(buildAllEnrichedPsmStatements(side === 'sales'), periodOf(ym), unpaidOnly);
+  return [...figures.values()]
+    .filter(({ count }) => count > 0 || includeCarryOnly)
+    .sort((a, b) => b.total + b.carryUnpaid - (a.total + a.carryUnpaid));
+}
+
+export const emailOf = (view: BatchState, party: string) =>
+  view.vendorEmails.get(party) ?? storedEmailOf(party);
+
+/** In the list's order, whatever the search hides. */
+export const tickedRecipients = (view: BatchState) =>
+  listParties(view)
+    .filter(({ name }) => view.selectedVendors.has(name))
+    .map(({ name }) => ({ name, email: emailOf(view, name).trim() }));
+
+export const orderFor = ({ side, docType, ym, unpaidOnly }: BatchState, party: string): StatementOrder => ({
+  party,
+  side,
+  docType,
+  period: periodOf(ym),
+  unpaidOnly,
+});
+
+/** After a change of the period or a filter, only parties that are still listed stay ticked. */
+export function narrowBatch({ view }: BatchSession, fields: Partial<BatchState>): void {
+  view.patch({ ...fields, vendorStatus: new Map() });
+  view.patch({ selectedVendors: new Set(tickedRecipients(view.get()).map(({ name }) => name)) });
+}
+
+export function saveTypedEmail({ view }: BatchSession, party: string): void {
+  const { vendorEmails, side, workspaceId } = view.get();
+  const typed = vendorEmails.get(party);
+  if (typed !== undefined && workspaceId === state.workspaceId) void saveVendorEmailToCrm(party, typed, side);
+}
+
+/** However the modal was closed, no further mail starts. A field that had the focus gets no blur event. */
+export function endBatchSession(): void {
+  const session = batchSession.get();
+  if (!session) return;
+  session.view.patch({ cancelRequested: true });
+  for (const party of session.view.get().vendorEmails.keys()) saveTypedEmail(session, party);
+  batchSession.set(undefined);
+}

@@ -1,0 +1,44 @@
+/** The parties' e-mail addresses. One text may hold several, separated by commas. */
+import { addRow } from '../../core/rows';
+import { buildClientRecord, recordsForNewParty } from '../../ledger/party/clients';
+import { getClientDirectoryMap } from '../../ledger/party/directory';
+import { findClient } from '../../ledger/party/master';
+import type { LedgerSide } from '../../ledger/rules/types';
+
+export const hasAddress = (text: string) => /[^\s@]+@[^\s@]+\.[^\s@]+/.test(text);
+
+export const storedEmailOf = (party: string) =>
+  getClientDirectoryMap().get(party)?.email.split('||')[0]?.trim() ?? '';
+
+/** Keeps the rest of the client record. The store reports a failure itself. */
+export async function saveVendorEmailToCrm(party: string, typed: string, side: LedgerSide): Promise<void> {
+  const name = party.trim();
+  const email = typed.trim();
+  const record = findClient(name);
+  if (!name || email === storedEmailOf(name) || (!record && !email)) return;
+  const base = record ?? recordsForNewParty(name, side === 'sales')[0];
+  await addRow('cal_clients', buildClientRecord({ name, email }, base));
+}
+
+const TYPOS = Object.entries({
+  '.coim': '.com',
+  '.con': '.com',
+  '.cmo': '.com',
+  '.cm': '.com',
+  '@navr.com': '@naver.com',
+  '@nvaer.com': '@naver.com',
+  '@naevr.com': '@naver.com',
+  '@gmial.com': '@gmail.com',
+  '@gamil.com': '@gmail.com',
+  '@gmal.com': '@gmail.com',
+  '@duam.net': '@daum.net',
+  '@hanmial.net': '@hanmail.net',
+});
+
+export function detectEmailTypo(text: string): { bad: string; fixed: string } | undefined {
+  for (const bad of text.split(/[,;\s]+/)) {
+    const typo = TYPOS.find(([ending]) => bad.toLowerCase().endsWith(ending));
+    if (typo) return { bad, fixed: bad.slice(0, -typo[0].length) + typo[1] };
+  }
+  return undefined;
+}

@@ -1,0 +1,105 @@
+/** One party's statement as a mail with its PDF. The batch and the scheduled rules both send through here. */
+import { today } from '../../core/dates';
+import { safeFileName } from '../../core/file-names';
+import { hostBridge } from '../../core/host';
+import { getPartyLedger } from '../../ledger/rules/ledgers';
+import type { LedgerSide } from '../../ledger/rules/types';
+import { getQuoteSupplierConfig } from '../../quotes/profile/config';
+import type { MailAccount } from '../../reminders/account';
+import type { MailRequest, MailType } from '../../reminders/queue/log';
+import { showErpReport } from '../../reports/dispatch';
+import { buildErpReportHtmlSmart } from '../../reports/documents/build';
+import type { ErpReportOptions } from '../../reports/options';
+import { figuresByParty, noFigures, type StatementPeriod } from './figures';
+import { buildEmailHtmlBody, fillTemplateTokens, type StatementMailTemplate } from './template';
+
+const DOC_LABELS = {
+  combined_ledger_statement: '거래원장·거래명세표',
+  consolidated_statement: '거래명세표',
+  ledger_detail: '기간별 거래원장',
+  payment_request: '대금청구서',
+};
+export type DocType = keyof typeof DOC_LABELS;
+export const DEFAULT_DOC_TYPE: DocType = 'combined_ledger_statement';
+
+/** Mail providers lock an account that sends without a break. */
+export const PAUSE_BETWEEN_MAILS_MS = 1100;
+
+export const docLabelOf = (kind: DocType) => DOC_LABELS[kind] ?? DOC_LABELS.consolidated_statement;
+
+export interface StatementOrder {
+  party: string;
+  side: LedgerSide;
+  docType: DocType;
+  period: StatementPeriod;
+  unpaidOnly: boolean;
+}
+
+export const figuresOf = ({ party, side, period, unpaidOnly }: StatementOrder) =>
+  figuresByParty(getPartyLedger(party, side === 'sales'), period, unpaidOnly).get(party) ?? noFigures(party);
+
+/** What is left out comes from the statement manager and the print modal, which the user may change meanwhile. */
+const reportOptions = ({ party, side, period, unpaidOnly }: StatementOrder): ErpReportOptions => ({
+  mode: side,
+  scope: 'vendor',
+  party,
+  startDate: period.startDate,
+  endDate: period.endDate,
+  issueDate: today(),
+  includeCarry: true,
+  unpaidOnly,
+});
+
+export const previewStatement = (order: StatementOrder) =>
+  showErpReport(
+    order.docType,
+    reportOptions(order),
+    `${docLabelOf(order.docType)}_${order.party}_${order.period.periodLabel}`,
+  );
+
+/** Text and document are made in the same moment, so they tell of the same ledger. */
+export function composeStatementMail(
+  order: StatementOrder,
+  to: string,
+  account: MailAccount,
+  template: StatementMailTemplate,
+) {
+  const { party, docType, period } = order;
+  const { companyName, bankAccount, telFax } = getQuoteSupplierConfig();
+  const docLabel = docLabelOf(docType);
+  const pdfFileName = `${docLabel}_${safeFileName(party)}_${period.periodLabel.replace(/\s/g, '')}.pdf`;
+  const data = {
+    ...figuresOf(order),
+    companyName: companyName || account.fromName || '당사',
+    vendorName: party,
+    periodLabel: period.periodLabel,
+    docLabel,
+    bankAccount,
+    telFax,
+    pdfFileName,
+  };
+  const subject = fillTemplateTokens(template.subject, data);
+  const html = buildEmailHtmlBody(fillTemplateTokens(template.body, data), data);
+  const pdfHtml = buildErpReportHtmlSmart(docType, reportOptions(order));
+  return {
+    /** For a caller that has checked `canSendPdfMail`. */
+    deliver: () =>
+      hostBridge()!.sendHtmlPdfEmail!({
+        ...account,
+        to,
+        subject,
+        html,
+        pdfHtml,
+        pdfFileName,
+        landscape: false,
+      }),
+    logEntry: (mailType: MailType, dedupeKey: string): MailRequest => ({
+      dedupeKey,
+      mailType,
+      user: { name: party, email: to },
+      subject,
+      html,
+      targetDate: today(),
+    }),
+  };
+}

@@ -1,0 +1,127 @@
+/** The text of a statement mail. Mail readers drop style sheets, so every style is inline. */
+import { renderToString } from 'preact-render-to-string';
+import { readLocalJson, writeLocal } from '../../core/local-storage';
+import { formatAmount } from '../../core/money';
+
+const TEMPLATE_KEY = 'psm_batch_email_tpl_v1';
+const FONT = "'Malgun Gothic', 'Apple SD Gothic Neo', sans-serif";
+
+export interface StatementMailTemplate {
+  subject: string;
+  body: string;
+}
+
+const DEFAULT_TEMPLATE: StatementMailTemplate = {
+  subject: '[{회사명}] {기간} {문서명} 전달드립니다 ({거래처명} 귀하)',
+  body: `안녕하세요, {회사명}입니다.
+
+항상 거래해 주셔서 감사드립니다.
+{기간} {문서명}을(를) PDF 파일로 첨부하여 보내드립니다.
+
+• 거래처명: {거래처명}
+• 거래기간: {기간}
+• 전기이월 미수금: {전기이월}원
+• 당기({기간}) 발생: {합계금액}원 ({건수}건)
+• 최종 청구(미수) 잔액: {미수잔액}원
+• 입금계좌: {입금계좌}
+
+내용 확인 후 문의사항이나 수정이 필요하시면 언제든 편하게 연락 부탁드립니다.
+감사합니다.
+
+{회사명} 드림 ({연락처})`,
+};
+
+export function loadBatchEmailTemplate(): StatementMailTemplate {
+  const { subject, body } = readLocalJson<Partial<StatementMailTemplate>>(TEMPLATE_KEY) ?? {};
+  return { subject: subject || DEFAULT_TEMPLATE.subject, body: body || DEFAULT_TEMPLATE.body };
+}
+
+export const saveBatchEmailTemplate = (subject: string, body: string) =>
+  writeLocal(TEMPLATE_KEY, JSON.stringify({ subject, body }));
+
+export interface StatementMailData {
+  companyName: string;
+  vendorName: string;
+  periodLabel: string;
+  docLabel: string;
+  count: number;
+  total: number;
+  carryUnpaid: number;
+  /** The carry-over and what is open of the period. */
+  unpaid: number;
+  bankAccount?: string;
+  telFax?: string;
+  pdfFileName: string;
+}
+
+export function fillTemplateTokens(template: string, data: StatementMailData): string {
+  const values = {
+    '{회사명}': data.companyName,
+    '{거래처명}': data.vendorName,
+    '{기간}': data.periodLabel,
+    '{문서명}': data.docLabel,
+    '{건수}': String(data.count),
+    '{합계금액}': formatAmount(data.total),
+    '{전기이월}': formatAmount(data.carryUnpaid),
+    '{미수잔액}': formatAmount(data.unpaid),
+    '{입금계좌}': data.bankAccount || '-',
+    '{연락처}': data.telFax ?? '',
+  };
+  return Object.entries(values).reduce(
+    (text, [token, value]) => text.replaceAll(token, () => value),
+    template,
+  );
+}
+
+const CARD = {
+  maxWidth: '620px',
+  margin: '0 auto',
+  overflow: 'hidden',
+  border: '1px solid #e2e8f0',
+  borderRadius: '12px',
+  background: '#ffffff',
+};
+const ATTACHMENT_NOTE = {
+  margin: '0 24px 24px',
+  padding: '12px 14px',
+  border: '1px solid #bbf7d0',
+  borderRadius: '8px',
+  background: '#f0fdf4',
+  color: '#166534',
+  fontSize: '13px',
+};
+
+export const buildEmailHtmlBody = (text: string, data: StatementMailData) =>
+  `<!DOCTYPE html>${renderToString(
+    <html lang="ko">
+      <head>
+        <meta charset="UTF-8" />
+      </head>
+      <body style={{ margin: 0, padding: '24px 12px', background: '#f1f5f9', fontFamily: FONT }}>
+        <div style={CARD}>
+          <div style={{ padding: '20px 24px', background: '#0f172a', color: '#ffffff' }}>
+            <div style={{ color: '#cbd5e1', fontSize: '12px' }}>{data.companyName} · 전자문서 자동 발송</div>
+            <div style={{ marginTop: '4px', fontSize: '19px', fontWeight: 700 }}>
+              {data.periodLabel} {data.docLabel} 안내
+            </div>
+          </div>
+          <div style={{ padding: '24px', color: '#1e293b', fontSize: '14px', lineHeight: '1.75' }}>
+            {text.split(/\r?\n/).map((line, index) => [index > 0 && <br key={index} />, line])}
+          </div>
+          <div style={ATTACHMENT_NOTE}>
+            📎 <b>첨부파일:</b> {data.pdfFileName} (PDF 문서를 열어 상세 내역을 확인해 주세요)
+          </div>
+        </div>
+      </body>
+    </html>,
+  )}`;
+
+export const buildTestMailBody = (user: string) =>
+  renderToString(
+    <div style={{ fontFamily: FONT }}>
+      <h3>✅ 네이버 메일 연결 성공!</h3>
+      <p>
+        이제 <b>{user}</b> 계정으로 거래처별 거래명세표 PDF를 1클릭 일괄 발송할 수 있습니다.
+      </p>
+    </div>,
+  );

@@ -1,0 +1,126 @@
+/** What every scheduler tick does for the rules. Without a slot to act on, it only reads the list and the clock. */
+import { command } from '../../core/command';
+import { hostBridge } from '../../core/host';
+import { pause } from '../../core/pause';
+import { hasFinancePermission, requireFinance } from '../../core/rights';
+import { state } from '../../core/state';
+import { cloud, refreshFromCloud } from '../../core/sync';
+import { showToast } from '../../core/toast';
+import { fetchStateOfKey, stateOfKey } from '../../reminders/queue/send-once';
+import { canSendPdfMail } from '../mail/account';
+import { isDueDialogBusy, isSnoozed, openPsmDueConfirmModal } from './confirmation';
+import { dispatchScheduledStatementRule, markSentElsewhere, type ScheduledDispatchResult } from './dispatch';
+import { slotDone } from './rule';
+import { changeRule, loadPsmAutoSchedules, refreshRules } from './store';
+import { type DueStatementItem, findDueScheduledStatementItems, mailKeyOf } from './timetable';
+
+const PAUSE_MS = 1200;
+const NOT_READY_WAIT_MS = 15 * 60_000;
+
+/** By mail key: when a mail that couldn't be made is tried again. The log knows nothing of those. */
+const notReadyUntil = new Map<string, number>();
+export const forgetNotReady = () => notReadyUntil.clear();
+
+function routeOf({ rule, isMissed }: DueStatementItem): 'send' | 'ask' | 'skip' {
+  if (isMissed && rule.missedPolicy === 'skip') return 'skip';
+  return rule.sendMode === 'auto' && (!isMissed || rule.missedPolicy === 'auto_catchup') ? 'send' : 'ask';
+}
+
+/** Whether a tick has anything to do for the slot, by what this device knows. */
+function needsAction(item: DueStatementItem): boolean {
+  const key = mailKeyOf(item);
+  const route = routeOf(item);
+  if (route === 'skip' || stateOfKey(key) === 'sent') return true;
+  if (route === 'ask') return hasFinancePermission() && !isDueDialogBusy() && !isSnoozed(item);
+  return stateOfKey(key) === 'due' && (notReadyUntil.get(key) ?? 0) <= Date.now();
+}
+
+const dueItems = (isManual: boolean) =>
+  findDueScheduledStatementItems(loadPsmAutoSchedules()).filter((item) => isManual || needsAction(item));
+
+/** A PC that was off or asleep must neither run old rules nor mail an old ledger. */
+const catchUpWithCloud = async () => (!cloud.scoped || (await refreshFromCloud())) && (await refreshRules());
+
+function announce(results: readonly ScheduledDispatchResult[]): void {
+  const count = (wanted: string) => results.filter(({ status }) => status === wanted).length;
+  const errors = results.flatMap((result) => ('error' in result ? result.error : []));
+  if (!count('sent') && !errors.length) return;
+  const message = [
+    `🗓️ 예약 거래명세표 자동 발송: 성공 ${count('sent')}건`,
+    count('skippedZero') && `0원 건너뜀 ${count('skippedZero')}건`,
+    errors.length && `실패 ${errors.length}건`,
+  ]
+    .filter(Boolean)
+    .join(', ');
+  const reason = errors.length ? ` — ${errors[0]}` : '';
+  showToast(message + reason, errors.length ? 'warn' : 'success');
+  void hostBridge()?.notifyNative?.({ title: '🗓️ 거래명세표 예약 자동 발송 완료', body: message });
+}
+
+/** A tick tells of a slot's failure once: when it gives up, or first finds that no mail can be made. */
+async function sendAutomatically(items: readonly DueStatementItem[], isManual: boolean): Promise<void> {
+  const news: ScheduledDispatchResult[] = [];
+  for (const [index, queued] of items.entries()) {
+    if (index > 0) await pause(PAUSE_MS);
+    const key = mailKeyOf(queued);
+    // A long queue takes minutes, in which a rule can be changed or deleted.
+    const item = dueItems(isManual).find((each) => mailKeyOf(each) === key);
+    if (!item) continue;
+    const result = await dispatchScheduledStatementRule(item, isManual ? 'user' : 'schedule');
+    const { status } = result;
+    const isQuiet =
+      status === 'held' || status === 'retrying' || (status === 'not-ready' && notReadyUntil.has(key));
+    if (status === 'not-ready') notReadyUntil.set(key, Date.now() + NOT_READY_WAIT_MS);
+    if (isManual || !isQuiet) news.push(result);
+  }
+  announce(news);
+}
+
+async function check(isManual: boolean): Promise<void> {
+  const tell = (message: string) => void (isManual && showToast(message, 'info'));
+  if (!canSendPdfMail())
+    return tell('💻 거래명세서 예약 자동 발송은 PC 설치 버전 앱이 켜져 있을 때 실행됩니다.');
+  if (!isManual && !dueItems(false).length) return;
+  const { workspaceId } = state;
+  if (!(await catchUpWithCloud()))
+    return tell('클라우드에 연결되지 않아 최신 예약을 확인할 수 없습니다. 연결되면 자동으로 점검합니다.');
+  const items = dueItems(isManual);
+  if (!items.length) return tell('✅ 현재 발송 대기 중인 예약 거래명세표가 없습니다.');
+
+  const queues = { send: [] as DueStatementItem[], ask: [] as DueStatementItem[] };
+  for (const item of items) {
+    const route = routeOf(item);
+    if ((await fetchStateOfKey(mailKeyOf(item))) === 'sent') await markSentElsewhere(item);
+    else if (route !== 'skip') queues[route].push(item);
+    else
+      changeRule(item.rule.id, (rule) =>
+        slotDone(rule, item.runSlotKey, `⏭️ 미발송(${item.triggerYmd}) 건너뜀`),
+      );
+  }
+  await sendAutomatically(queues.send, isManual);
+  if (workspaceId !== state.workspaceId) return;
+  if (!queues.ask.length) {
+    if (!queues.send.length) tell('✅ 예약 점검 완료 — 추가 대기 건이 없습니다.');
+    return;
+  }
+  const mayAsk = isManual
+    ? requireFinance('', () => checkAndRunScheduledStatementEmails(true))
+    : hasFinancePermission();
+  if (mayAsk) openPsmDueConfirmModal(queues.ask);
+}
+
+let isRunning = false;
+
+/** A manual check ignores snoozes and the wait after a failure, and says what it found. */
+export const checkAndRunScheduledStatementEmails = command(
+  'checkAndRunScheduledStatementEmails',
+  async (isManualCheck: boolean = false): Promise<void> => {
+    if (isRunning) return;
+    isRunning = true;
+    try {
+      await check(isManualCheck);
+    } finally {
+      isRunning = false;
+    }
+  },
+);

@@ -1,0 +1,100 @@
+/** Due slots that wait for a person: sent, put off for an hour, or skipped. */
+import { pause } from '../../core/pause';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import { closeModal, isModalOpen, observable, showModal } from '../../ui';
+import { PAUSE_BETWEEN_MAILS_MS } from '../mail/statement-mail';
+import { buildVendorStatementSnapshotForRule, dispatchScheduledStatementRule } from './dispatch';
+import { slotDone } from './rule';
+import { loadPsmAutoSchedules, savePsmAutoSchedules } from './store';
+import type { DueStatementItem, RuleSlot } from './timetable';
+
+export const DUE_MODAL = 'psm-due-confirm-modal';
+const SNOOZE_KEY = 'psm_auto_stmt_snooze_v1';
+const SNOOZE_MS = 3_600_000;
+
+export interface DueRow extends DueStatementItem {
+  id: string;
+  snapshot: ReturnType<typeof buildVendorStatementSnapshotForRule>;
+}
+
+/** `progress` is empty unless the ticked rows are being sent. */
+export const dueDialog = observable({
+  rows: [] as readonly DueRow[],
+  ticked: new Set() as ReadonlySet<string>,
+  progress: '',
+});
+
+const snoozeKeyOf = ({ rule, runSlotKey }: RuleSlot) => `${rule.id}_${runSlotKey}`;
+
+function readSnoozes(): Record<string, number> {
+  try {
+    return JSON.parse(sessionStorage.getItem(SNOOZE_KEY) ?? '{}') ?? {};
+  } catch {
+    return {};
+  }
+}
+
+export const isSnoozed = (slot: RuleSlot) => (readSnoozes()[snoozeKeyOf(slot)] ?? 0) > Date.now();
+
+/** Its sends go on when it is closed, and no second dialog offers their rows meanwhile. */
+export const isDueDialogBusy = () => isModalOpen(DUE_MODAL) || dueDialog.get().progress !== '';
+
+export function openPsmDueConfirmModal(items: readonly DueStatementItem[]): void {
+  if (!items.length || isDueDialogBusy()) return;
+  const rows = items.map((item) => ({
+    ...item,
+    id: item.rule.id,
+    snapshot: buildVendorStatementSnapshotForRule(item.rule, item.periodInfo),
+  }));
+  dueDialog.patch({ rows, ticked: new Set(rows.flatMap(({ id, snapshot }) => (snapshot.isZero ? [] : id))) });
+  showModal(DUE_MODAL);
+}
+
+export function snoozeDueRows(): void {
+  closeModal(DUE_MODAL);
+  const entries = dueDialog.get().rows.map((row) => [snoozeKeyOf(row), Date.now() + SNOOZE_MS]);
+  sessionStorage.setItem(SNOOZE_KEY, JSON.stringify({ ...readSnoozes(), ...Object.fromEntries(entries) }));
+}
+
+/** Every row, ticked or not. */
+export function skipDueRows(): void {
+  const rows = new Map(dueDialog.get().rows.map((row) => [row.id, row]));
+  savePsmAutoSchedules(
+    loadPsmAutoSchedules().map((rule) => {
+      const row = rows.get(rule.id);
+      if (!row) return rule;
+      return { ...rule, ...slotDone(rule, row.runSlotKey, `⏭️ ${row.periodInfo.periodLabel} 사용자 건너뜀`) };
+    }),
+  );
+  showToast('⏭️ 이번 회차 예약 발송을 건너뛰었습니다.', 'info');
+  closeModal(DUE_MODAL);
+}
+
+export async function sendDueRows(): Promise<void> {
+  const { rows, ticked } = dueDialog.get();
+  const { workspaceId } = state;
+  const chosen = rows.filter(({ id }) => ticked.has(id));
+  if (!chosen.length) return showToast('발송할 거래처를 1곳 이상 체크해 주세요.', 'warn');
+  const errors: string[] = [];
+  let successes = 0;
+  try {
+    for (const [index, row] of chosen.entries()) {
+      if (index > 0) await pause(PAUSE_BETWEEN_MAILS_MS);
+      if (workspaceId !== state.workspaceId) break;
+      dueDialog.patch({
+        progress: `⏳ (${index + 1}/${chosen.length}) [${row.rule.vendorName}] PDF 생성 및 발송 중...`,
+      });
+      const result = await dispatchScheduledStatementRule(row, 'user');
+      if ('error' in result) errors.push(result.error);
+      else successes++;
+    }
+  } finally {
+    dueDialog.patch({ progress: '' });
+  }
+  closeModal(DUE_MODAL);
+  const done = `🗓️ 예약 거래명세표 발송 완료 — 성공 ${successes}건`;
+  if (!errors.length) return showToast(done, 'success');
+  showToast(`${done} / 실패 ${errors.length}건`, 'warn');
+  showToast(errors[0]!, 'warn');
+}

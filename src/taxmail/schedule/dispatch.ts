@@ -1,0 +1,126 @@
+/** Sends one rule's statement. The mail log's claim keeps two PCs from sending the same slot. */
+import { now, today } from '../../core/dates';
+import { state } from '../../core/state';
+import { fetchStateOfKey, sendOnce } from '../../reminders/queue/send-once';
+import { canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';
+import { hasAddress, storedEmailOf } from '../mail/address';
+import type { StatementPeriod } from '../mail/figures';
+import { composeStatementMail, figuresOf, type StatementOrder } from '../mail/statement-mail';
+import { loadBatchEmailTemplate } from '../mail/template';
+import { type RuleSettings, type StatementScheduleRule, slotDone } from './rule';
+import { changeRule, loadPsmAutoSchedules, refreshRules } from './store';
+import { mailKeyOf, type RuleSlot } from './timetable';
+
+export const orderOf = (rule: RuleSettings, period: StatementPeriod): StatementOrder => ({
+  party: rule.vendorName,
+  side: rule.ledgerMode,
+  docType: rule.docType,
+  period,
+  unpaidOnly: rule.unpaidOnly || rule.periodMode === 'all_unpaid',
+});
+
+export function buildVendorStatementSnapshotForRule(rule: RuleSettings, period: StatementPeriod) {
+  const figures = figuresOf(orderOf(rule, period));
+  return {
+    ...figures,
+    email: (rule.email || storedEmailOf(rule.vendorName)).trim(),
+    isZero: figures.count === 0 && !(rule.includeCarryOnly && figures.carryUnpaid > 0),
+  };
+}
+
+export type ScheduledDispatchResult =
+  | { status: 'sent'; pdfSizeKB: number }
+  /** `deduplicated`: the slot had been sent already. */
+  | { status: 'deduplicated' | 'skippedZero' }
+  /** `not-ready`: no mail could be made. `held`: the log allows no attempt now. `retrying`: another one follows. */
+  | { status: 'not-ready' | 'held' | 'retrying' | 'failed'; error: string };
+
+/**
+ * `schedule` keeps to the log's delays and its limit of attempts, `user` doesn't. `extra` is a mail beside the
+ * schedule: it goes out whatever the slot's state and the figures, and marks no slot.
+ */
+export type Sender = 'schedule' | 'user' | 'extra';
+
+const HELD =
+  '다른 PC에서 발송 중이거나 클라우드에 연결되어 있지 않습니다. 잠시 후 발송 내역을 확인해 주세요.';
+
+/** The list is saved whole, so a colleague's change during the send must be in it first. */
+async function record(id: string, change: (rule: StatementScheduleRule) => Partial<StatementScheduleRule>) {
+  await refreshRules();
+  changeRule(id, change);
+}
+
+export async function markSentElsewhere({ rule: { id }, runSlotKey, periodInfo }: RuleSlot): Promise<void> {
+  await refreshRules();
+  if (loadPsmAutoSchedules().find((rule) => rule.id === id)?.lastSentPeriodKey === runSlotKey) return;
+  changeRule(id, ({ lastResult }) => ({
+    lastSentPeriodKey: runSlotKey,
+    lastResult: lastResult || `✅ 다른 PC에서 ${periodInfo.periodLabel} 발송됨`,
+  }));
+}
+
+function obstacleOnThisPc(): string | undefined {
+  if (!canSendPdfMail()) return 'PC 설치 버전 앱에서만 자동 PDF 메일 발송이 가능합니다.';
+  if (isConfigured(loadBatchSmtpConfig())) return undefined;
+  return '발신 메일(SMTP) 계정이 설정되지 않았습니다. 거래명세표 메일 발송 창에서 계정을 먼저 저장해 주세요.';
+}
+
+function composeFor({ rule, periodInfo }: RuleSlot, to: string) {
+  try {
+    return composeStatementMail(
+      orderOf(rule, periodInfo),
+      to,
+      loadBatchSmtpConfig(),
+      loadBatchEmailTemplate(),
+    );
+  } catch (error) {
+    console.error('[statement mail]', error);
+    return undefined;
+  }
+}
+
+export async function dispatchScheduledStatementRule(
+  slot: RuleSlot,
+  sender: Sender,
+): Promise<ScheduledDispatchResult> {
+  const { rule, runSlotKey, periodInfo } = slot;
+  const { periodLabel } = periodInfo;
+  const { workspaceId } = state;
+  const isExtra = sender === 'extra';
+  const notReady = (error: string) => ({ status: 'not-ready', error }) as const;
+  const deduplicated = () => markSentElsewhere(slot).then(() => ({ status: 'deduplicated' }) as const);
+
+  const obstacle = obstacleOnThisPc();
+  if (obstacle) return notReady(obstacle);
+  const key = isExtra ? `STMT_AUTO_MANUAL_${rule.id}_${Date.now()}` : mailKeyOf(slot);
+  if (!isExtra && (await fetchStateOfKey(key)) === 'sent') return deduplicated();
+  if (workspaceId !== state.workspaceId) return { status: 'held', error: HELD };
+
+  const { email, isZero } = buildVendorStatementSnapshotForRule(rule, periodInfo);
+  if (!hasAddress(email)) return notReady(`[${rule.vendorName}] 수신 이메일 주소가 올바르지 않습니다.`);
+  if (!isExtra && rule.skipIfZero && isZero) {
+    const result = `⏭️ ${periodLabel} 거래/미수 0원 자동 건너뜀`;
+    await record(rule.id, (stored) => ({ ...slotDone(stored, runSlotKey, result), lastSentAt: now() }));
+    return { status: 'skippedZero' };
+  }
+  const mail = composeFor(slot, email);
+  if (!mail) return notReady(`[${rule.vendorName}] PDF 문서 HTML 생성 실패`);
+
+  const outcome = await sendOnce(mail.logEntry('statement_auto', key), mail.deliver, {
+    byHand: sender !== 'schedule',
+  });
+  if (outcome.status === 'sent') {
+    const pdfSizeKB = outcome.answer.pdfSizeKB ?? 0;
+    const lastResult = `✅ ${today()} ${periodLabel} 발송완료 (${pdfSizeKB}KB)`;
+    await record(rule.id, (stored) => ({
+      ...(isExtra ? { lastResult } : slotDone(stored, runSlotKey, lastResult)),
+      lastSentAt: now(),
+    }));
+    return { status: 'sent', pdfSizeKB };
+  }
+  if (outcome.status === 'refused') {
+    await record(rule.id, () => ({ lastResult: `❌ 실패: ${outcome.error.slice(0, 50)}` }));
+    return { status: outcome.isFinal ? 'failed' : 'retrying', error: outcome.error };
+  }
+  return outcome.status === 'already-sent' ? deduplicated() : { status: 'held', error: HELD };
+}

@@ -1,0 +1,101 @@
+import { formatWon } from '../../core/money';
+import { showToast } from '../../core/toast';
+import {
+  Badge,
+  Button,
+  type Column,
+  DataTable,
+  Modal,
+  ModalContent,
+  Notice,
+  Spacer,
+  useObservable,
+} from '../../ui';
+import { docLabelOf, previewStatement } from '../mail/statement-mail';
+import { DUE_MODAL, type DueRow, dueDialog, sendDueRows, skipDueRows, snoozeDueRows } from './confirmation';
+import { orderOf } from './dispatch';
+
+const COLUMNS: Column<DueRow>[] = [
+  {
+    header: '거래처 · 보낼 문서',
+    card: 'title',
+    wrap: true,
+    cell: ({ rule, periodInfo, isMissed, triggerYmd, snapshot }) => (
+      <>
+        <b>{rule.vendorName}</b>{' '}
+        <Badge tone={isMissed ? 'warn' : 'success'}>
+          {isMissed ? `⏰ 보충 (예정 ${triggerYmd})` : `📅 오늘 ${rule.sendTime}`}
+        </Badge>{' '}
+        {periodInfo.periodLabel} · {docLabelOf(rule.docType)}
+        <small>
+          ✉️ {snapshot.email || '이메일 미등록'} · 당기 {snapshot.count}건 ({formatWon(snapshot.total)})
+          {snapshot.unpaid > 0 && <b class="tone-danger"> · 총미수 {formatWon(snapshot.unpaid)}</b>}
+          {snapshot.isZero && <b class="tone-warn"> · (거래/미수 0원)</b>}
+        </small>
+      </>
+    ),
+  },
+  {
+    header: '',
+    width: 92,
+    align: 'right',
+    card: 'actions',
+    cell: ({ rule, periodInfo }) => (
+      <Button size="sm" onClick={() => previewStatement(orderOf(rule, periodInfo))}>
+        👁️ 보기
+      </Button>
+    ),
+  },
+];
+
+function remindLater(): void {
+  snoozeDueRows();
+  showToast('⏰ 1시간 뒤에 다시 알려드립니다.', 'info');
+}
+
+function DueConfirmation() {
+  const { rows, ticked, progress } = useObservable(dueDialog);
+  const hasMissed = rows.some(({ isMissed }) => isMissed);
+  return (
+    <ModalContent
+      title={
+        <>
+          🗓️ 예약된 거래명세표 발송 확인 ({rows.length}건){' '}
+          <Badge tone={hasMissed ? 'warn' : 'success'}>
+            {hasMissed ? '미발송 보충 포함' : '오늘 예약 도착'}
+          </Badge>
+        </>
+      }
+      close={{ label: '✕ 나중에', onClick: snoozeDueRows }}
+      footer={
+        <>
+          <Button onClick={remindLater}>⏰ 1시간 뒤 알림</Button>
+          <Button onClick={skipDueRows}>⏭️ 이번 회차 건너뛰기</Button>
+          <Spacer />
+          <Button variant="primary" onClick={sendDueRows}>
+            🚀 선택 항목 지금 발송
+          </Button>
+        </>
+      }
+    >
+      <p>
+        아래 거래처의 예약된 거래명세표 발송 시점이 되었습니다. 내용을 확인(미리보기)한 뒤{' '}
+        <b>[🚀 선택 항목 지금 발송]</b>을 누르면 PDF가 자동 첨부되어 네이버/구글 메일로 전송됩니다.
+      </p>
+      <DataTable
+        rows={rows}
+        columns={COLUMNS}
+        maxHeight={380}
+        selection={{ keys: ticked, onChange: (ticked) => dueDialog.patch({ ticked }) }}
+        empty=""
+      />
+      {progress && <Notice role="status">{progress}</Notice>}
+    </ModalContent>
+  );
+}
+
+export const DueConfirmModal = () => (
+  <Modal id={DUE_MODAL} size="lg" class="taxmail due-confirmation">
+    <DueConfirmation />
+  </Modal>
+);

@@ -1,0 +1,139 @@
+/** The rules manager's state, and what its form saves. */
+import { command } from '../../../core/command';
+import { today } from '../../../core/dates';
+import { requireFinance } from '../../../core/rights';
+import { showToast } from '../../../core/toast';
+import { ledgerView } from '../../../ledger/view-state';
+import { refreshEmailLogsFromCloud } from '../../../reminders/listing';
+import { confirmAction, createDraft, observable, showModal } from '../../../ui';
+import { detectEmailTypo, hasAddress, saveVendorEmailToCrm, storedEmailOf } from '../../mail/address';
+import {
+  DEFAULT_SETTINGS,
+  edited,
+  newRule,
+  type RuleSettings,
+  rescheduled,
+  type StatementScheduleRule,
+} from '../rule';
+import { changeRule, loadPsmAutoSchedules, refreshRules, savePsmAutoSchedules } from '../store';
+import { isDay } from '../timetable';
+
+export const SCHEDULE_MODAL = 'psm-auto-schedule-modal';
+
+interface Recipient {
+  name: string;
+  email?: string;
+}
+
+interface ManagerOptions
+  extends Partial<Pick<RuleSettings, 'ledgerMode' | 'docType' | 'unpaidOnly' | 'includeCarryOnly'>> {
+  prefillVendors?: readonly Recipient[];
+  initialTab?: 'history';
+}
+
+export const ruleDraft = createDraft(DEFAULT_SETTINGS);
+
+export const managerView = observable({
+  tab: 'rules' as 'rules' | 'history',
+  editing: undefined as StatementScheduleRule | undefined,
+  /** Two or more parties that get the same rule; else none. */
+  batch: [] as readonly Recipient[],
+});
+
+export function switchPasTab(tab: 'rules' | 'history'): void {
+  managerView.patch({ tab });
+  if (tab === 'history') void refreshEmailLogsFromCloud(true);
+}
+
+export const openPsmAutoScheduleModal = command(
+  'openPsmAutoScheduleModal',
+  (options?: ManagerOptions): void => {
+    if (!requireFinance('', () => openPsmAutoScheduleModal(options))) return;
+    const parties = (options?.prefillVendors ?? []).filter((party) => party?.name?.trim());
+    const single = parties.length === 1 ? parties[0] : undefined;
+    ruleDraft.reset({
+      ...DEFAULT_SETTINGS,
+      vendorName: single?.name ?? '',
+      email: single?.email ?? '',
+      onceDate: today(),
+      ledgerMode: options?.ledgerMode ?? ledgerView.get().psmActiveLedgerMode,
+      docType: options?.docType ?? DEFAULT_SETTINGS.docType,
+      unpaidOnly: options?.unpaidOnly === true,
+      includeCarryOnly: options?.includeCarryOnly !== false,
+    });
+    managerView.patch({ editing: undefined, batch: single ? [] : parties });
+    switchPasTab(options?.initialTab ?? 'rules');
+    showModal(SCHEDULE_MODAL);
+    void refreshRules();
+  },
+);
+
+/** The other settings stay, so that the next rule starts from them. */
+export function resetForm(): void {
+  managerView.patch({ editing: undefined, batch: [] });
+  ruleDraft.set({ vendorName: '', email: '' });
+}
+
+export function editRule(rule: StatementScheduleRule): void {
+  const settings = Object.keys(DEFAULT_SETTINGS).map((key) => [key, rule[key as keyof RuleSettings]]);
+  ruleDraft.reset({ ...Object.fromEntries(settings), onceDate: rule.onceDate || today() });
+  managerView.patch({ editing: rule, batch: [] });
+}
+
+export function chooseParty(name: string): void {
+  ruleDraft.set({ vendorName: name, email: ruleDraft.get().email.trim() || storedEmailOf(name.trim()) });
+}
+
+/** A party that has a rule on this side gets it updated. */
+function saveForSeveral(form: RuleSettings, parties: readonly Recipient[]): void {
+  const wanted = parties
+    .map(({ name, email }) => ({
+      ...form,
+      vendorName: name.trim(),
+      email: email?.trim() || storedEmailOf(name.trim()),
+    }))
+    .filter(({ email }) => hasAddress(email));
+  const rules = loadPsmAutoSchedules();
+  for (const settings of wanted) {
+    const index = rules.findIndex(
+      (rule) => rule.vendorName === settings.vendorName && rule.ledgerMode === settings.ledgerMode,
+    );
+    if (index < 0) rules.unshift(newRule(settings));
+    else rules[index] = { ...rescheduled(rules[index]!, settings), enabled: true };
+  }
+  savePsmAutoSchedules(rules);
+  resetForm();
+  const skipped = parties.length - wanted.length;
+  showToast(
+    `🗓️ 총 ${wanted.length}곳 거래처 예약 발송 규칙이 저장되었습니다!${skipped ? ` (이메일 미입력 ${skipped}곳 제외)` : ''}`,
+    wanted.length ? 'success' : 'warn',
+  );
+}
+
+async function acceptsTypo(email: string): Promise<boolean> {
+  const typo = detectEmailTypo(email);
+  if (!typo) return true;
+  return confirmAction({
+    text: `⚠️ 이메일 주소에 오타가 있는 것 같습니다.\n\n현재 입력: ${typo.bad}\n추천 수정: ${typo.fixed}\n\n[확인]을 누르면 오타를 무시하고 저장, [취소]를 누르면 수정할 수 있습니다.`,
+  });
+}
+
+export async function saveRuleForm(): Promise<void> {
+  const form = ruleDraft.get();
+  const { batch, editing } = managerView.get();
+  if (form.scheduleType === 'once' && !isDay(form.onceDate))
+    return showToast('📅 1회 예약 날짜를 선택해 주세요.', 'warn');
+  if (batch.length) return saveForSeveral(form, batch);
+
+  const settings = { ...form, vendorName: form.vendorName.trim(), email: form.email.trim() };
+  const { vendorName, email, ledgerMode } = settings;
+  if (!vendorName) return showToast('🏢 거래처명을 입력하거나 선택해 주세요.', 'warn');
+  if (!hasAddress(email)) return showToast('✉️ 올바른 수신 이메일 주소를 입력해 주세요.', 'warn');
+  if (!(await acceptsTypo(email))) return document.getElementById('pas-email')?.focus();
+  void saveVendorEmailToCrm(vendorName, email, ledgerMode);
+  // A rule that was deleted while it was being edited becomes a new one.
+  const isUpdated = editing && changeRule(editing.id, (rule) => edited(rule, settings));
+  if (!isUpdated) savePsmAutoSchedules([newRule(settings), ...loadPsmAutoSchedules()]);
+  resetForm();
+  showToast(`🗓️ [${vendorName}] 거래명세서 예약 발송 규칙이 저장되었습니다!`, 'success');
+}

@@ -1,0 +1,126 @@
+/** A rule that mails a party's statement on a fixed day, and how an edit changes it. */
+import { now } from '../../core/dates';
+import type { LedgerSide } from '../../ledger/rules/types';
+import type { DocType } from '../mail/statement-mail';
+
+/** What the user chooses. */
+export interface RuleSettings {
+  vendorName: string;
+  /** Empty for the address in the client directory. */
+  email: string;
+  ledgerMode: LedgerSide;
+  docType: DocType;
+  scheduleType: 'monthly' | 'once';
+  /** "last", or a day's digits. */
+  dayOfMonth: string;
+  onceDate: string;
+  sendTime: string;
+  periodMode: 'current_month' | 'prev_month' | 'all_unpaid';
+  sendMode: 'auto' | 'confirm';
+  weekendRule: 'as_is' | 'prev_weekday' | 'next_weekday';
+  missedPolicy: 'catchup_prompt' | 'auto_catchup' | 'skip';
+  skipIfZero: boolean;
+  includeCarryOnly: boolean;
+  unpaidOnly: boolean;
+}
+
+export interface StatementScheduleRule extends RuleSettings {
+  id: string;
+  /** Part of a slot's mail key: raising it lets the rule send that slot again. */
+  rev: number;
+  enabled: boolean;
+  /** The last slot that was sent or skipped. */
+  lastSentPeriodKey: string;
+  lastSentAt: string;
+  lastResult: string;
+  /** When the schedule was last changed. Slots before that day are not caught up. */
+  createdAt: string;
+  updatedAt: string;
+}
+
+export const DEFAULT_SETTINGS: RuleSettings = {
+  vendorName: '',
+  email: '',
+  ledgerMode: 'sales',
+  docType: 'combined_ledger_statement',
+  scheduleType: 'monthly',
+  dayOfMonth: 'last',
+  onceDate: '',
+  sendTime: '09:00',
+  periodMode: 'current_month',
+  sendMode: 'auto',
+  weekendRule: 'as_is',
+  missedPolicy: 'catchup_prompt',
+  skipIfZero: true,
+  includeCarryOnly: true,
+  unpaidOnly: false,
+};
+
+const NO_HISTORY = { lastSentPeriodKey: '', lastSentAt: '', lastResult: '', createdAt: '', updatedAt: '' };
+
+/** A stored rule with every field; the empty ones take their defaults. */
+export function readRule(stored: Partial<StatementScheduleRule>): StatementScheduleRule {
+  const given = Object.entries(stored).filter(([, value]) => value !== null && value !== '');
+  return {
+    ...DEFAULT_SETTINGS,
+    ...NO_HISTORY,
+    ...Object.fromEntries(given),
+    id: String(stored.id),
+    rev: Number(stored.rev) || 1,
+    enabled: stored.enabled !== false,
+    vendorName: String(stored.vendorName ?? '').trim(),
+    ledgerMode: stored.ledgerMode === 'purchase' ? 'purchase' : 'sales',
+    dayOfMonth: String(stored.dayOfMonth ?? '') || 'last',
+    // Nothing goes out unasked unless the rule says so.
+    sendMode: stored.sendMode === 'auto' ? 'auto' : 'confirm',
+  };
+}
+
+export const newRule = (settings: RuleSettings): StatementScheduleRule => ({
+  id: `sch_${Date.now()}_${Math.random().toString(36).slice(2, 6).padEnd(4, '0')}`,
+  rev: 1,
+  enabled: true,
+  ...settings,
+  ...NO_HISTORY,
+  createdAt: now(),
+  updatedAt: now(),
+});
+
+const SCHEDULE_FIELDS = [
+  'vendorName',
+  'email',
+  'sendTime',
+  'dayOfMonth',
+  'onceDate',
+  'scheduleType',
+  'periodMode',
+  'docType',
+  'weekendRule',
+  'sendMode',
+] as const;
+
+/** The rule with a new schedule, which starts today with no slot handled. */
+export const rescheduled = (rule: StatementScheduleRule, settings: RuleSettings): StatementScheduleRule => ({
+  ...rule,
+  ...settings,
+  rev: rule.rev + 1,
+  lastSentPeriodKey: '',
+  lastResult: '',
+  createdAt: now(),
+  updatedAt: now(),
+});
+
+export function edited(rule: StatementScheduleRule, settings: RuleSettings): StatementScheduleRule {
+  // The form shows today for a missing date; that must not make a sent rule send again.
+  const before = { ...rule, onceDate: rule.onceDate || settings.onceDate };
+  return SCHEDULE_FIELDS.some((field) => before[field] !== settings[field])
+    ? rescheduled(rule, settings)
+    : { ...rule, ...settings, updatedAt: now() };
+}
+
+/** The fields of a rule whose slot was sent or skipped. */
+export const slotDone = (rule: StatementScheduleRule, slot: string, lastResult: string) => ({
+  lastSentPeriodKey: slot,
+  lastResult,
+  enabled: rule.enabled && rule.scheduleType !== 'once',
+});

@@ -1,0 +1,231 @@
+/** The batch, the rules and their dialogs, with a host that records what it is asked to send. */
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { PdfMailRequest } from '../../main/channels';
+import type { PageOptions } from '../../test/browser';
+import { aClient, WORKSPACE } from '../../test/fixtures';
+import { aDocument, booksOf } from '../../test/ledger';
+import { openPage, rowsOn, run, toastsOn } from '../../test/page';
+import type { StatementScheduleRule as Rule } from './schedule/rule';
+
+const RULES_KEY = `psm_auto_stmt_schedules_v1_${WORKSPACE}`;
+const MINUTE = 60_000;
+
+interface FakeHost {
+  requests: PdfMailRequest[];
+  notices: string[];
+  /** By recipient. */
+  refusals: Record<string, { error: string; maybeSent?: true }>;
+}
+const hostOf = (page: Page) => page.evaluate(() => (window as unknown as { fakeHost: FakeHost }).fakeHost);
+const recipientsOf = async (page: Page) => (await hostOf(page)).requests.map(({ to }) => to);
+const rulesOn = (page: Page): Promise<Rule[]> =>
+  page.evaluate((key) => JSON.parse(localStorage.getItem(key)!).rules, RULES_KEY);
+
+async function openOffice(
+  rules: Partial<Rule>[],
+  refusals: FakeHost['refusals'] = {},
+  options?: PageOptions,
+) {
+  const stored = rules.map((rule, index) => ({
+    id: `r${index}`,
+    vendorName: '하늘카페',
+    sendMode: 'auto',
+    dayOfMonth: '10',
+    ...rule,
+  }));
+  const page = await openPage({
+    now: '2026-03-10T10:00:00+09:00',
+    events: booksOf(
+      aDocument('sales', 220_000, { date: '2026-02-10' }),
+      aDocument('collection', 20_000, { date: '2026-02-20' }),
+      aDocument('sales', 330_000, { date: '2026-03-02' }),
+      aDocument('sales', 110_000, { party: 'A/B<상사>', date: '2026-03-03' }),
+      aDocument('sales', 55_000, { party: '이월상회', date: '2026-01-15' }),
+      aDocument('purchase', 987_654, { party: 'A/B<상사>', date: '2026-03-04' }),
+    ),
+    clients: [aClient({ client_name: '하늘카페', email: 'cafe@sky.kr || 음식점 / 카페' })],
+    storage: { [RULES_KEY]: JSON.stringify({ updatedAt: '2026-03-01T00:00:00Z', rules: stored }) },
+    ...options,
+  });
+  await page.evaluate((refusals) => {
+    const { state } = window as unknown as { state: { config: object } };
+    const fakeHost: FakeHost = { requests: [], notices: [], refusals };
+    Object.assign(state.config, {
+      smtpHost: 'smtp.naver.com',
+      smtpUser: 'me@naver.com',
+      smtpPass: 'hunter2',
+    });
+    const calendarApp = {
+      saveConfig: async (change: object) => ({ ...state.config, ...change }),
+      notifyNative: async ({ body }: { body: string }) => fakeHost.notices.push(body),
+      async sendHtmlPdfEmail(request: PdfMailRequest) {
+        fakeHost.requests.push(request);
+        const refusal = refusals[request.to];
+        return refusal ? { ok: false, ...refusal } : { ok: true, pdfSizeKB: 42 };
+      },
+    };
+    Object.assign(window, { fakeHost, calendarApp });
+  }, refusals);
+  return page;
+}
+
+/** The page's own tick may be in the middle of a check, which makes this one return at once. */
+const checkUntil = (page: Page, read: () => Promise<unknown>) =>
+  expect.poll(() => run(page, 'checkAndRunScheduledStatementEmails').then(read));
+
+test('a batch keeps to its ledger side, unticks what was sent and keeps what failed', async () => {
+  const page = await openOffice([], { 'old@carry.kr': { error: '550 no such user' } });
+  await run(page, 'openPurchaseStatementManagerModal', '', 'sales');
+  await run(page, 'openPsmBatchEmailModal');
+  const emailOf = (party: string) => page.getByLabel(`${party} 이메일`);
+  await emailOf('하늘카페').fill('cafe@sky.kr, boss@sky.kr');
+  await emailOf('A/B<상사>').fill('ab@firm.kr');
+  await emailOf('이월상회').fill('old@carry.kr');
+  await page.click('#psm-batch-email-modal >> text=전체선택');
+  await page.fill('#pbe-search', '하늘');
+  expect(await page.textContent('#pbe-summary')).toBe(
+    '선택 3곳 (이메일 발송가능 3곳) · 당기 440,000원 · 총미수 695,000원',
+  );
+  await page.click('#pbe-send-btn');
+  await page.click('#app-confirm-ok');
+  await run(page, 'switchPsmLedgerMode', 'purchase');
+  expect(await page.textContent('#app-alert-modal')).toContain('• 이월상회 (old@carry.kr): 550 no such user');
+
+  const [cafe, firm] = (await hostOf(page)).requests;
+  expect(cafe!.to).toBe('cafe@sky.kr, boss@sky.kr');
+  expect(cafe!.html).toMatch(/전기이월 미수금: 200,000원.*330,000원 \(1건\).*잔액: 530,000원/);
+  expect(firm!.pdfFileName).toBe('거래원장·거래명세표_A_B_상사__2026년3월.pdf');
+  expect(firm!.html).not.toContain('<상사>');
+  expect(firm!.pdfHtml).toContain('110,000');
+  expect(firm!.pdfHtml).not.toMatch(/987,654|하늘카페/);
+  expect(await page.textContent('#pbe-summary')).toContain('선택 1곳');
+  const logs = await rowsOn(page, 'emailLogs');
+  expect(logs.filter(({ mail_type }) => mail_type === 'statement_batch')).toHaveLength(2);
+  const client = (await rowsOn(page, 'clients')).find(({ client_name }) => client_name === '하늘카페');
+  expect(client!.email).toBe('cafe@sky.kr, boss@sky.kr || 음식점 / 카페');
+  expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain('hunter2');
+});
+
+test('a failing rule tries three times and gives one notice; one that may have arrived is not repeated', async () => {
+  const page = await openOffice([{ email: 'refused@sky.kr' }, { email: 'slow@sky.kr' }, { email: 'none' }], {
+    'refused@sky.kr': { error: '535 wrong password' },
+    'slow@sky.kr': { error: '시간 초과', maybeSent: true },
+  });
+  const counts = async () => {
+    const { requests, notices } = await hostOf(page);
+    return [requests.length, notices.length];
+  };
+  await checkUntil(page, counts).toEqual([2, 1]);
+  await checkUntil(page, counts).toEqual([2, 1]);
+  for (const [minutes, expected] of [
+    [1, [3, 1]],
+    [4, [3, 1]],
+    [1, [4, 2]],
+    [60, [4, 2]],
+  ] as const) {
+    await page.clock.fastForward(minutes * MINUTE);
+    await checkUntil(page, counts).toEqual(expected);
+  }
+  expect((await recipientsOf(page)).filter((to) => to === 'slow@sky.kr')).toHaveLength(1);
+  expect((await rulesOn(page))[0]).toMatchObject({
+    lastResult: '❌ 실패: 535 wrong password',
+    lastSentPeriodKey: '',
+  });
+  await expect
+    .poll(() => run(page, 'checkAndRunScheduledStatementEmails', true).then(() => recipientsOf(page)))
+    .toHaveLength(6);
+});
+
+test('without the finance right automatic rules send and skip, and the confirmation waits', async () => {
+  const page = await openOffice(
+    [
+      { sendMode: 'confirm' },
+      { scheduleType: 'once', onceDate: '2026-03-10' },
+      { vendorName: '이월상회', email: 'old@carry.kr', includeCarryOnly: false },
+      { dayOfMonth: '8', missedPolicy: 'skip' },
+    ],
+    {},
+    { role: 'staff' },
+  );
+  await checkUntil(page, async () => (await rulesOn(page)).map(({ lastResult }) => lastResult)).toEqual([
+    '',
+    '✅ 2026-03-10 2026년 3월 발송완료 (42KB)',
+    '⏭️ 2026년 3월 거래/미수 0원 자동 건너뜀',
+    '⏭️ 미발송(2026-03-08) 건너뜀',
+  ]);
+  expect((await rulesOn(page)).map(({ enabled }) => enabled)).toEqual([true, false, true, true]);
+  expect(await recipientsOf(page)).toEqual(['cafe@sky.kr']);
+  expect(await page.isVisible('#psm-due-confirm-modal')).toBe(false);
+});
+
+test('the confirmation is put off for an hour, sends the ticked rows, and offers the others again', async () => {
+  const page = await openOffice([
+    { dayOfMonth: '8' },
+    { vendorName: '거래없음', email: 'zero@none.kr', sendMode: 'confirm' },
+  ]);
+  const dialog = page.locator('#psm-due-confirm-modal');
+  const shown = () => checkUntil(page, () => dialog.textContent());
+  await shown().toContain('⏰ 보충 (예정 2026-03-08)');
+  await dialog.getByText('✕ 나중에').click();
+  await shown().toBe('');
+  await page.clock.fastForward(61 * MINUTE);
+  await shown().toContain('(2건)');
+  await dialog.getByRole('button', { name: '🚀 선택 항목 지금 발송' }).click();
+  await shown().toContain('확인 (1건)');
+  expect(await recipientsOf(page)).toEqual(['cafe@sky.kr']);
+  await dialog.getByText('⏭️ 이번 회차 건너뛰기').click();
+  expect((await rulesOn(page)).map(({ lastSentPeriodKey }) => lastSentPeriodKey)).toEqual([
+    '2026-03',
+    '2026-03',
+  ]);
+});
+
+test('the manager asks about a typo before it saves, and a send by hand marks no slot', async () => {
+  const page = await openOffice([]);
+  const manager = page.locator('#psm-auto-schedule-modal');
+  await run(page, 'openPsmAutoScheduleModal', {
+    ledgerMode: 'sales',
+    prefillVendors: [{ name: '하늘카페' }],
+  });
+  await page.fill('#pas-email', 'a@sky.kr, b@sky.con');
+  await page.click('#pas-save-btn');
+  await page.click('#app-confirm-cancel');
+  expect((await rowsOn(page, 'clients'))[0]!.email).toBe('cafe@sky.kr || 음식점 / 카페');
+  await manager.getByText('🔧 자동 수정').click();
+  await manager.getByText('🌅 오전').click();
+  await page.selectOption('#pas-hour', { label: '12시' });
+  await page.click('#pas-save-btn');
+  await manager.getByText('🚀 즉시발송').click();
+  await page.click('#app-confirm-ok');
+  await expect
+    .poll(() => rulesOn(page))
+    .toMatchObject([
+      { sendTime: '12:00', lastSentPeriodKey: '', lastResult: expect.stringContaining('발송완료') },
+    ]);
+  expect(await recipientsOf(page)).toEqual(['a@sky.kr, b@sky.com']);
+
+  const prefillVendors = [
+    { name: '하늘카페' },
+    { name: '이월상회', email: 'old@carry.kr' },
+    { name: '주소없음' },
+  ];
+  await run(page, 'openPsmAutoScheduleModal', { ledgerMode: 'sales', prefillVendors });
+  await page.click('#pas-save-btn');
+  expect(await toastsOn(page)).toContain(
+    '🗓️ 총 2곳 거래처 예약 발송 규칙이 저장되었습니다! (이메일 미입력 1곳 제외)',
+  );
+  expect((await rulesOn(page)).map(({ vendorName, rev }) => `${vendorName} ${rev}`)).toEqual([
+    '이월상회 1',
+    '하늘카페 2',
+  ]);
+
+  // Deleted while it is being edited.
+  await manager.getByRole('button', { name: '✏️ 수정' }).first().click();
+  await manager.getByLabel('예약 규칙 삭제').first().click();
+  await page.click('#app-confirm-ok');
+  await page.click('#pas-save-btn');
+  await expect
+    .poll(() => rulesOn(page))
+    .toMatchObject([{ vendorName: '이월상회' }, { vendorName: '하늘카페' }]);
+});
