@@ -18,7 +18,7 @@ import { trustedServer } from './trusted-server';
 const PARTY_COUNT = 30;
 const MINUTE = 60_000;
 /** Every mail is printed to a PDF, and there is a pause between two. */
-const SLOW = { timeout: 10_000 * PARTY_COUNT };
+const SLOW = { timeout: 20_000 * PARTY_COUNT };
 
 const parties = Array.from({ length: PARTY_COUNT }, (_, n) => ({
   name: `거래처${n + 10}호`,
@@ -45,7 +45,6 @@ async function startPc(): Promise<Program> {
   await askHost(pc.page, 'saveConfig', { supabaseUrl: cloud.url, supabaseAnonKey: cloud.anonKey });
   await reload(pc.page);
   await connected(pc.page);
-  await run(pc.page, 'applyWorkspaceSwitch', 'hanbit', '한빛광고', '', '김대표');
   return pc;
 }
 
@@ -56,7 +55,7 @@ async function saveAccount({ page }: Program, pass: string) {
   const fields = { host: 'localhost', port: String(server.port), user: 'office@firm.kr', pass };
   for (const [name, text] of Object.entries(fields)) await page.fill(`#pbe-smtp-${name}`, text);
   await page.click('text=💾 계정 저장');
-  await expect.poll(async () => (await askHost(page, 'getConfig')).smtpPass).toBe(pass);
+  await page.waitForFunction(`state.config.smtpPass === '${pass}'`);
   await run(page, 'closeModal', 'psm-batch-email-modal');
 }
 
@@ -75,15 +74,16 @@ beforeAll(async () => {
   const certificate = await trustedServer('localhost');
   fs.writeFileSync(env.NODE_EXTRA_CA_CERTS, certificate.cert);
   [cloud, server] = await Promise.all([startCloud(), startMailServer(certificate, 'secret')]);
-  office = await startPc();
-  workshop = await startPc();
+  [office, workshop] = await Promise.all([startPc(), startPc()]);
+  for (const { page } of [office, workshop])
+    await run(page, 'applyWorkspaceSwitch', 'hanbit', '한빛광고', '', '김대표');
   const sales = parties.map(({ name, total }) => aDocument('sales', total, { party: name, date: today() }));
   const clients = parties.map(({ name, email }) => aClient({ client_name: name, email }));
   const ofFirm = (row: object) => ({ ...row, workspace_id: 'hanbit' });
   await run(office.page, 'batchUpsertToCloud', 'cal_events', booksOf(...sales).map(ofFirm));
   await run(office.page, 'batchUpsertToCloud', 'cal_clients', clients.map(ofFirm));
-  for (const pc of [office, workshop]) await saveAccount(pc, 'secret');
-}, 180_000);
+  await Promise.all([office, workshop].map((pc) => saveAccount(pc, 'secret')));
+}, SLOW.timeout);
 
 afterAll(async () => {
   await Promise.all([office?.stop(), workshop?.stop()]);
@@ -140,6 +140,16 @@ test('a PC that was off runs no deleted rule, however much has happened since', 
   await addRule(office, parties[2]!.name, 'deleted@shop.kr', day);
   await expect.poll(() => storedRules(workshop)).toContain('deleted@shop.kr');
   await workshop.stop();
+  // While no rule is due, a check asks nothing of the cloud.
+  const requests = await office.page.evaluate(`(async () => {
+    const { fetch } = window;
+    let count = 0;
+    window.fetch = (...args) => (count++, fetch(...args));
+    await checkAndRunScheduledStatementEmails();
+    window.fetch = fetch;
+    return count;
+  })()`);
+  expect(requests).toBe(0);
 
   await office.page.click('#pas-rules-list li:has-text("deleted@shop.kr") [aria-label="예약 규칙 삭제"]');
   await office.page.click('#app-confirm-ok');

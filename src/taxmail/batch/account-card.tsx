@@ -47,7 +47,7 @@ function AccountPanel({ session }: { session: BatchSession }) {
     });
   return (
     <>
-      <FormGrid columns={4}>
+      <FormGrid columns={4} class="account-fields">
         <Field id="pbe-smtp-provider" label="메일 서비스">
           <Select value={provider} options={PROVIDERS} onChange={chooseProvider} />
         </Field>

@@ -2,6 +2,7 @@
 import { today } from '../../core/dates';
 import { safeFileName } from '../../core/file-names';
 import { hostBridge } from '../../core/host';
+import { showToast } from '../../core/toast';
 import { getPartyLedger } from '../../ledger/rules/ledgers';
 import type { LedgerSide } from '../../ledger/rules/types';
 import { getQuoteSupplierConfig } from '../../quotes/profile/config';
@@ -50,12 +51,15 @@ const reportOptions = ({ party, side, period, unpaidOnly }: StatementOrder): Erp
   unpaidOnly,
 });
 
-export const previewStatement = (order: StatementOrder) =>
-  showErpReport(
-    order.docType,
-    reportOptions(order),
-    `${docLabelOf(order.docType)}_${order.party}_${order.period.periodLabel}`,
-  );
+export function previewStatement(order: StatementOrder): void {
+  const { docType, party, period } = order;
+  try {
+    showErpReport(docType, reportOptions(order), `${docLabelOf(docType)}_${party}_${period.periodLabel}`);
+  } catch (error) {
+    console.error('[statement mail]', error);
+    showToast('미리보기 문서를 생성할 수 없습니다.', 'warn');
+  }
+}
 
 /** Text and document are made in the same moment, so they tell of the same ledger. */
 export function composeStatementMail(
