@@ -3,8 +3,10 @@ import type { Page } from 'playwright-core';
 import { addDays, today } from '../../src/core/dates';
 import { closeBrowser, launchPage } from '../../test/browser';
 import { anEvent } from '../../test/fixtures';
+import { pageIsReady } from '../../test/program';
 
 const ROUNDS = 9;
+const FIRST_ROUNDS = 5;
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
 
 /** Three years of jobs for a tenth as many clients; half of them have items, and every twentieth is a saved quote. */
@@ -45,16 +47,21 @@ async function openAfterChange(page: Page): Promise<Times> {
   return page.evaluate<Times>(OPEN);
 }
 
+/** A fresh start of the page, so that nothing has been cached or compiled for the studio. */
+async function openAfterStart(page: Page): Promise<Times> {
+  await page.reload();
+  await pageIsReady(page);
+  return openAfterChange(page);
+}
+
 export default async function studio() {
   try {
     const pages: Page[] = [];
     for (const count of [20_000, 200])
       pages.push((await launchPage({ events: makeEvents(count), now: 'real' })).page);
-    const first: Times[] = [];
-    for (const page of pages) {
-      await page.requestGC();
-      first.push(await openAfterChange(page));
-    }
+    const first: Times[][] = [[], []];
+    for (let round = 0; round < FIRST_ROUNDS; round++)
+      for (const [at, page] of pages.entries()) first[at]!.push(await openAfterStart(page));
     const later: Times[][] = [[], []];
     for (let round = 0; round < ROUNDS; round++)
       for (const [at, page] of pages.entries()) later[at]!.push(await openAfterChange(page));
@@ -67,7 +74,7 @@ export default async function studio() {
     return (['form', 'lists'] as const).flatMap((part) => [
       line(
         `first opening of the studio, until its ${part} can be seen`,
-        first.map((times) => times[part]),
+        first.map((all) => median(all.map((times) => times[part]))),
       ),
       line(
         `opening after a change, until its ${part} can be seen`,

@@ -1,15 +1,22 @@
 import { eventDraft } from '../calendar/event-modal/draft';
-import { cloudReloaded, rowsChanged } from '../core/app-events';
+import { cloudReloaded, rowsChanged, userChanged } from '../core/app-events';
+import { hasFinancePermission } from '../core/rights';
+import { onWorkspaceSwitch } from '../core/workspace-switch';
 import type { Feature } from '../shell/feature';
-import { drawStampPreview, viewerActions } from '../ui';
+import { closeInAppPrintableViewer, drawStampPreview, viewerActions } from '../ui';
 import './document/event-outputs';
-import { rebuildShownQuote } from './document/print';
+import { isQuoteShown, rebuildShownQuote } from './document/print';
 import { supplierMemos } from './profile/config';
 import { generateAutoStampDataUrl } from './profile/seal';
 import { SupplierCard } from './profile/settings-card';
 import { openQuoteSupplierModal, supplierFormSaved } from './profile/supplier-form';
 import { SupplierModal } from './profile/supplier-modal';
 import { syncQuoteSupplierConfigWithCloud } from './profile/sync';
+
+/** The viewer floats, so the user or the workspace can change while it shows a document's prices. */
+function closeShownQuote(): void {
+  if (isQuoteShown()) closeInAppPrintableViewer();
+}
 
 export const quotes: Feature = {
   name: 'quotes',
@@ -32,5 +39,7 @@ export const quotes: Feature = {
       if (after.defaultVatMode !== before.defaultVatMode) eventDraft.set({ vatMode: after.defaultVatMode });
       return rebuildShownQuote();
     });
+    userChanged.on(() => void (hasFinancePermission() || closeShownQuote()));
   },
+  start: [() => onWorkspaceSwitch(closeShownQuote)],
 };

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { aClient, anEvent } from '../../../test/fixtures';
+import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { openPage, run } from '../../../test/page';
 import { readPdf } from '../../../test/pdf';
 import { getDefaultQuoteSupplierConfig } from '../profile/config';
@@ -106,6 +106,29 @@ test('without the finance right nothing is printed', async () => {
   await run(page, 'openEventQuotePrintById', event.id);
   await run(page, 'openQuotePrintPreview');
   expect(await page.evaluate('_currentInAppViewerHtml')).toBe('');
+});
+
+test('a shown quote is taken away with the finance right', async () => {
+  const event = anEvent({ amount: 50_000 });
+  const page = await openPage({
+    events: [event],
+    users: [{ ...USERS.admin, pin_code: '2580' }, USERS.staff],
+  });
+  await run(page, 'openEventQuotePrintById', event.id);
+  await viewer(page).locator('#bot-grand-val').waitFor();
+  await run(page, 'onFinanceHeaderChipClick');
+  await page.locator('#inapp-a4-viewer-iframe').waitFor({ state: 'hidden' });
+});
+
+test.each([1180, 1020])('in a window of %i px the viewer offers each action once', async (width) => {
+  const page = await openPage({ viewport: { width, height: 820 } });
+  await run(page, 'renderPrintableQuoteWindow', { total: 1000 });
+  await viewer(page).locator('#live-vat-sel').waitFor();
+  for (const name of [/인쇄/, /카톡 PDF공유/, /이미지/, /공급자|우리 회사/]) {
+    const places = [page.locator('#inapp-a4-viewer-modal'), viewer(page)];
+    const counts = await Promise.all(places.map((place) => place.getByRole('button', { name }).count()));
+    expect(counts, String(name)).toEqual(width > 1100 ? [0, 1] : [1, 0]);
+  }
 });
 
 test('seven rows fill one page in every theme, and a seal never stands alone on a page', async () => {

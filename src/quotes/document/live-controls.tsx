@@ -1,4 +1,4 @@
-/** The two bars above the sheet. They change it without building it again, so that edits made in place stay. */
+/** The controls beside the sheet. They change it without building it again, so that edits made in place stay. */
 import type { VatMode } from '../../core/types';
 import {
   Button,
@@ -104,13 +104,15 @@ function TopBar({ page, doc }: Props) {
         <Checkbox id="live-stamp-chk" value={showsSeal} onChange={toggleStampDisplay}>
           🔴 도장 표시
         </Checkbox>
-        <Button onClick={() => editSupplier()}>🏢 우리 회사·로고·도장 설정</Button>
-        {sharePdf.isFilled && <Button onClick={() => sharePdf()}>💬 카톡 PDF공유</Button>}
-        {shareImage.isFilled && <Button onClick={() => shareImage()}>🖼️ 이미지복사</Button>}
-        <Button id="btn-top-print-doc" variant="primary" onClick={printShownDocument}>
-          {`🖨️ ${docTypeName(type)} 인쇄 / PDF 저장`}
-        </Button>
-        <Button onClick={() => closeInAppPrintableViewer()}>✕ 미리보기 닫기</Button>
+        <div class="sidebar-actions">
+          <Button onClick={() => editSupplier()}>🏢 우리 회사·로고·도장 설정</Button>
+          <Button onClick={() => sharePdf()}>💬 카톡 PDF공유</Button>
+          <Button onClick={() => shareImage()}>🖼️ 이미지복사</Button>
+          <Button id="btn-top-print-doc" variant="primary" onClick={printShownDocument}>
+            {`🖨️ ${docTypeName(type)} 인쇄 / PDF 저장`}
+          </Button>
+          <Button onClick={() => closeInAppPrintableViewer()}>✕ 미리보기 닫기</Button>
+        </div>
       </div>
     </div>
   );
@@ -151,11 +153,11 @@ function TaxQuickBar(props: Props) {
     <div class="tax-quick-bar">
       <b>🏛️ 홈택스 전자세금계산서 1클릭 복사:</b>
       {chips.map(({ caption, name, value }) => (
-        <Button key={name} onClick={(click) => copyTextQuick(value, name, click.currentTarget)}>
+        <Button key={name} title={value} onClick={(click) => copyTextQuick(value, name, click.currentTarget)}>
           {`${caption}: ${value || '미입력'}`}
         </Button>
       ))}
-      <Button style={{ marginLeft: 'auto' }} onClick={() => copyAllTaxSummary(props)}>
+      <Button class="copy-all" onClick={() => copyAllTaxSummary(props)}>
         📋 세금계산서 전체정보 복사
       </Button>
     </div>
@@ -163,8 +165,8 @@ function TaxQuickBar(props: Props) {
 }
 
 export const LiveControls = (props: Props) => (
-  <>
+  <div class="viewer-sidebar">
     <TopBar {...props} />
     <TaxQuickBar {...props} />
-  </>
+  </div>
 );

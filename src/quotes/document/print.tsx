@@ -45,13 +45,15 @@ export const renderPrintableQuoteWindow = command(
     showDocument({
       html,
       title: fileName,
+      hasSidebar: true,
       onLoad: (page) => renderDocumentControls(page, <LiveControls page={page} doc={doc} />),
     });
   },
 );
 
+export const isQuoteShown = () => !!lastShown && shownDocument.get()?.html === lastShown.html;
+
 /** Builds the quote in the viewer again, with the profile as it is now. Another document there stays. */
 export async function rebuildShownQuote(): Promise<void> {
-  if (lastShown && shownDocument.get()?.html === lastShown.html)
-    await renderPrintableQuoteWindow(lastShown.request);
+  if (isQuoteShown()) await renderPrintableQuoteWindow(lastShown!.request);
 }

@@ -46,14 +46,16 @@ export function eventDocumentSource(
   vatMode = eventVatMode(event),
 ): DocumentSource & { vatMode: VatMode } {
   const quote = getEventQuoteData(event);
-  const source = { title: event.title, items: quote.items, vatMode };
+  const { title } = event;
+  const { items } = quote;
   const amount = Number(event.amount) || 0;
-  const lineSum = sumOfItems(quote.items, vatMode);
-  if (lineSum) return { ...source, booked: bookedTotals(quote, lineSum, amount) };
+  const lineSum = sumOfItems(items, vatMode);
+  if (lineSum) return { title, items, vatMode, booked: bookedTotals(quote, lineSum, amount) };
 
-  const total = amount || Number(quote.totalAmount) || 0;
-  if (total <= 0) return { ...source, total: extractAmountFromQuoteMemo(quote.memo) };
-  return { ...source, ...billedAmount({ amount: total, quote_data: quote }, vatMode) };
+  const billed = amount || Number(quote.totalAmount) || 0;
+  if (billed <= 0) return { title, items, vatMode, total: extractAmountFromQuoteMemo(quote.memo) };
+  const { total, booked } = billedAmount({ amount: billed, quote_data: quote }, vatMode);
+  return { title, items, vatMode, total, booked };
 }
 
 export const priceEventDocument = (event: CalendarEvent) => priceDocument(eventDocumentSource(event));

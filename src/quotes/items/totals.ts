@@ -115,7 +115,9 @@ export function priceDocument(source: DocumentSource): PricedDocument {
   const lineSum = sumOf(lines, (line) => line.amount);
   const rawSum = lineSum > 0 ? lineSum : lumpSum || lineSum;
   const booked = source.booked ?? bookedByLines(items, vatMode);
-  return { lines, rawSum, ...(booked ? breakdown(booked, vatMode) : applyVat(rawSum, vatMode)) };
+  // No spread: a list prices thousands of documents at once, and copying was most of that time.
+  const { supply, vat, grandTotal, label } = booked ? breakdown(booked, vatMode) : applyVat(rawSum, vatMode);
+  return { lines, rawSum, supply, vat, grandTotal, vatMode, label };
 }
 
 /** The same lines and prices, read under another VAT mode. */

@@ -53,6 +53,21 @@ test.each<[string, object, Memo[], string, string?]>([
   expect(rows.map((memo) => JSON.parse(memo.content!).companyName)).toEqual(name ? [name] : []);
 });
 
+async function resetProfile(page: Page, answer: 'ok' | 'cancel' = 'ok') {
+  const resetting = run(page, 'resetQuoteSupplierConfigToDefault');
+  await page.click(`#app-confirm-${answer}`);
+  await resetting;
+}
+
+test('a reset needs the finance right and a yes', async () => {
+  const staff = await openPage({ memos: [shared(EARLY)], role: 'staff' });
+  await run(staff, 'resetQuoteSupplierConfigToDefault');
+  expect((await profileOn(staff)).companyName).toBe('사무실');
+  const owner = await openPage({ memos: [shared(EARLY)] });
+  await resetProfile(owner, 'cancel');
+  expect((await profileOn(owner)).companyName).toBe('사무실');
+});
+
 test('the modal: the seal is stored at once, the rest at saving, and a reset leaves nothing', async () => {
   const page = await openPage({ storage: { [KEY]: JSON.stringify({ defaultTheme: 'emerald_trust' }) } });
   await run(page, 'openQuoteSupplierModal');
@@ -83,7 +98,7 @@ test('the modal: the seal is stored at once, the rest at saving, and a reset lea
     logoDataUrl: '',
   });
 
-  await run(page, 'resetQuoteSupplierConfigToDefault');
+  await resetProfile(page);
   await run(page, 'syncQuoteSupplierConfigWithCloud');
   expect(await page.inputValue('#qs-company-name')).toBe('');
   expect((await profileOn(page)).stampDataUrl).toBe('');
@@ -145,7 +160,7 @@ test('logo and seal reach a second device, and so does a reset', async () => {
   expect(saved.logoDataUrl).toMatch(/^data:image\//);
   await expect.poll(() => profileOn(workshop)).toEqual(saved);
 
-  await run(office, 'resetQuoteSupplierConfigToDefault');
+  await resetProfile(office);
   await expect
     .poll(() => profileOn(workshop))
     .toMatchObject({ companyName: '', logoDataUrl: '', stampDataUrl: '' });

@@ -4,8 +4,16 @@ import { compressImageToDataUrl, smartCompressImageDataUrl } from '../../core/co
 import { emitter } from '../../core/emitter';
 import { hostBridge } from '../../core/host';
 import { loadImage } from '../../core/images';
+import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
-import { closeModal, createDraft, readClipboardImage, showCustomInputModal, showModal } from '../../ui';
+import {
+  closeModal,
+  confirmAction,
+  createDraft,
+  readClipboardImage,
+  showCustomInputModal,
+  showModal,
+} from '../../ui';
 import { asThemeKey } from '../document/themes';
 import { asVatMode } from '../items/totals';
 import { getDefaultQuoteSupplierConfig, getQuoteSupplierConfig, type SupplierConfig } from './config';
@@ -63,6 +71,10 @@ export const saveQuoteSupplierModalForm = command('saveQuoteSupplierModalForm', 
 export const resetQuoteSupplierConfigToDefault = command(
   'resetQuoteSupplierConfigToDefault',
   async (): Promise<void> => {
+    if (!requireFinance('업체정보·로고·도장 초기화', resetQuoteSupplierConfigToDefault)) return;
+    const text =
+      '업체정보·로고·도장을 모두 비우시겠습니까?\n함께 쓰는 모든 PC·휴대폰의 견적서와 거래명세서에서도 사라집니다.';
+    if (!(await confirmAction({ text, danger: true }))) return;
     const outcome = clearSupplierProfile();
     openQuoteSupplierModal();
     if ((await outcome) !== 'failed')

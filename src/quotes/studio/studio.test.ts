@@ -302,6 +302,22 @@ describe('the vault', () => {
     });
   });
 
+  test('a price that was offered with VAT included stays on paper and on the job, whatever the client prefers', async () => {
+    const page = await openStudio({
+      clients: [aClient({ client_name: '하늘카페', biz_number: '123-45-67890' })],
+    });
+    await page.fill('#qsm-client', '하늘카페');
+    await page.fill('.qsm-inp-price', '330000');
+    await page.selectOption('#qsm-vat-mode', 'none');
+    await page.selectOption('#qsm-vat-mode', 'inclusive');
+    const { id } = await run<CalendarEvent>(page, 'saveQsmToQuoteVault');
+    await run(page, 'resetQsmStudio');
+    await run(page, 'printSavedVaultQuote', id);
+    expect((await readPaper(page)).total).toBe('₩ 330,000');
+    await run(page, 'promoteVaultQuoteToCalendar', id);
+    expect(await jobsOn(page)).toMatchObject([{ amount: 330_000 }]);
+  });
+
   test('stages filter the list, and after a deletion the next save is a new quote', async () => {
     const quote = savedQuote({ quoteNo: 'QT-2026-0001', quoteStage: '보류' });
     const page = await openStudio({ events: [quote] }, quote.id);

@@ -41,6 +41,8 @@ interface VaultFields {
   versionHistory: readonly VaultVersionSnapshot[];
   /** The job that was made from this quote. */
   linkedEventId: string;
+  /** The VAT mode was chosen by hand, so the client's preference must not change the price later. */
+  userManualVat: boolean;
   supplyAmount: number;
   vatAmount: number;
   totalAmount: number;
@@ -55,6 +57,7 @@ export function vaultDataOf(quote: CalendarEvent): QuoteData & VaultFields {
     quoteStage: data.quoteStage || QUOTE_STAGES[0]!,
     versionHistory: Array.isArray(data.versionHistory) ? data.versionHistory : [],
     linkedEventId: data.linkedEventId ?? '',
+    userManualVat: data.userManualVat === true,
     supplyAmount: Number(data.supplyAmount) || 0,
     vatAmount: Number(data.vatAmount) || 0,
     totalAmount: Number(data.totalAmount) || 0,
@@ -81,10 +84,11 @@ export const clientOf = ({ client_name }: CalendarEvent) =>
 export const savedQuotes = derived(
   ['cal_events'],
   () => {
-    const changedAt = (quote: CalendarEvent) => instant(quote.updated_at || quote.created_at);
     return state.events
       .filter((event) => isSavedQuoteVaultEvent(event) && canViewEvent(event))
-      .sort((a, b) => changedAt(b) - changedAt(a));
+      .map((quote) => ({ quote, changedAt: instant(quote.updated_at || quote.created_at) }))
+      .sort((a, b) => b.changedAt - a.changedAt)
+      .map(({ quote }) => quote);
   },
   viewerKey,
 );
@@ -120,6 +124,7 @@ const contentOf = (doc: StudioDocument) => ({
   ...amountFieldsOf(doc),
   isSavedQuoteVault: true,
   quoteStage: doc.stage,
+  userManualVat: doc.userManualVat,
 });
 
 export const firstVersion = (doc: StudioDocument): CalendarEvent =>

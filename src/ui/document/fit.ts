@@ -74,9 +74,12 @@ export function fitDocument(frame: HTMLIFrameElement, mode: ZoomMode): Fit | und
   if (!doc || !sheets[0]) return undefined;
   const heightOf = (bar: string) => doc.querySelector<HTMLElement>(bar)?.offsetHeight ?? 0;
   const styles = [...doc.head.querySelectorAll('style')].map((style) => style.textContent).join('');
+  // A sidebar has a box of its own only while it stands beside the sheet.
+  const sidebarWidth = doc.querySelector<HTMLElement>('.viewer-sidebar')?.offsetWidth ?? 0;
+  const barsHeight = sidebarWidth ? 0 : heightOf('.viewer-topbar, .print-bar') + heightOf('.tax-quick-bar');
   const fit = fitSheet(mode, {
-    width: frame.clientWidth,
-    height: frame.clientHeight - heightOf('.viewer-topbar, .print-bar') - heightOf('.tax-quick-bar'),
+    width: frame.clientWidth - sidebarWidth,
+    height: frame.clientHeight - barsHeight,
     isLandscape: /@page[^}]*landscape/i.test(styles) || sheets[0].classList.contains('cal-pdf-sheet'),
   });
   // At that size a finger means to scroll, not to edit.

@@ -30,6 +30,8 @@ export interface ShownDocument {
   title?: string;
   /** The document has no script; this is where the page takes hold of it. May return a clean-up. */
   onLoad?: (doc: Document) => (() => void) | void;
+  /** Its controls stand in a `viewer-sidebar`, whose actions replace the header's in a wide viewer. */
+  hasSidebar?: boolean;
   /** Opens the print dialog as soon as it has loaded. */
   print?: boolean;
 }
@@ -161,6 +163,7 @@ const SlotButton = ({
 }: {
   action: Slot<() => unknown>;
   title?: string;
+  class?: string;
   children: string;
 }) => (action.isFilled ? <Button size="sm" onClick={() => action()} {...props} /> : null);
 
@@ -168,8 +171,8 @@ const ZoomButton = ({ mode, ...props }: { mode: ZoomMode; title: string; childre
   <Button size="sm" variant="ghost" onClick={() => applyInAppA4ViewerZoom(mode)} {...props} />
 );
 
-const Actions = () => (
-  <div class="viewer-actions">
+const Actions = ({ hasSidebar }: { hasSidebar?: boolean }) => (
+  <div class={hasSidebar ? 'viewer-actions has-sidebar' : 'viewer-actions'}>
     <div class="viewer-zoom">
       <ZoomButton mode="fit" title="A4 1장 전체를 화면에 딱 맞게 축소">
         🔍 한눈에
@@ -200,7 +203,9 @@ const Actions = () => (
     >
       🖼️ 이미지
     </SlotButton>
-    <SlotButton action={viewerActions.downloadPdf}>📥 PDF</SlotButton>
+    <SlotButton action={viewerActions.downloadPdf} class="viewer-download">
+      📥 PDF
+    </SlotButton>
     <Button size="sm" variant="primary" onClick={printShownDocument}>
       🖨️ 인쇄
     </Button>
@@ -218,7 +223,7 @@ function Viewer() {
           <h2 id={`${VIEWER_ID}-title`}>📄 A4 견적서 · 거래명세서 미리보기</h2>
           <p>(화면 더블탭 확대/축소 · 상단바 드래그 창 이동)</p>
         </div>
-        <Actions />
+        <Actions hasSidebar={shown?.hasSidebar} />
         <Button size="sm" variant="ghost" class="viewer-close" onClick={() => closeInAppPrintableViewer()}>
           ✕ 닫기
         </Button>
