@@ -1,13 +1,8 @@
 /** What the calendar's screens ask of other features. A button whose slot is empty is not shown. */
 import { slot } from '../core/slot';
-import type { CalendarEvent, Memo } from '../core/types';
+import type { Memo } from '../core/types';
 
 export const openQuoteCentre = slot<() => unknown>('openQuoteStatementManagerModal');
-
-/** Returns the event as it is to be stored. */
-export const bookAsSale = slot<
-  (event: CalendarEvent, isNew: boolean, isPaidByChoice: boolean) => CalendarEvent
->('applyAutoSalesLedgerAndStrictUnpaid');
 
 export const openOcrStudio = slot<(mode: 'event') => unknown>('openOcrReceiptModal');
 export const openPhotoReport = slot<() => unknown>('openPhotoReportFromCurrentEvent');

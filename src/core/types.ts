@@ -57,8 +57,6 @@ export interface QuoteItem {
   supply?: number;
   tax?: number;
   total?: number;
-  /** The row was made from the title while it was typed; never stored. */
-  _autoFromTitle?: boolean;
 }
 
 export interface QuoteAttachment {

@@ -1,21 +1,13 @@
 /** What quotes ask of the features that build on them. */
 import { slot } from '../core/slot';
 import type { QuoteAttachment } from '../core/types';
-import type { VatPreference } from './document/model';
 
 /** The editor that item rows stand in: the event modal or the studio. */
 export type ItemEditor = 'evt' | 'qsm';
 
-export const openQuoteItemAutocomplete =
-  slot<(input: HTMLInputElement, editor: ItemEditor, index: number) => void>('openQuoteItemAutocomplete');
-export const handleQuoteItemAcKeydown =
-  slot<(key: KeyboardEvent, editor: ItemEditor, index: number) => void>('handleQuoteItemAcKeydown');
 /** Draws the price guide of one row, or of all. */
 export const refreshQuoteIntelligenceUI = slot<(editor: ItemEditor, index?: number) => void>(
   'refreshQuoteIntelligenceUI',
-);
-export const resolvePreferredQuoteVatModeForClient = slot<VatPreference>(
-  'resolvePreferredQuoteVatModeForClient',
 );
 
 /** Opens the OCR studio for the event modal's quote; given a picture, it reads that one at once. */

@@ -31,53 +31,71 @@ function decomposeLastSyllableForIme(query: string): string {
   return query.slice(0, -1) + withFinal(last, FINALS.indexOf(split.charAt(0))) + split.charAt(1);
 }
 
-function matchCharSmart(target: string, typed: string, isLast: boolean): boolean {
-  if (target === typed) return true;
-  if (isHangulJamoConsonant(typed)) return getCharChosung(target) === typed;
+const syllableAt = (offset: number) => String.fromCharCode(FIRST_SYLLABLE + offset);
+
+/** The syllables that start with each consonant, as a range of a character class. */
+const SYLLABLES_OF = new Map(
+  Array.from({ length: 19 }, (_, initial) => {
+    const first = syllableAt(initial * 588);
+    return [getCharChosung(first), `${first}-${syllableAt(initial * 588 + 587)}`];
+  }),
+);
+
+function characterPattern(typed: string, isLast: boolean): string {
+  if (isHangulJamoConsonant(typed)) return `[${typed}${SYLLABLES_OF.get(typed) ?? ''}]`;
   // The last syllable may still get its final: 소 is also the start of 송.
-  return isLast && isHangulSyllable(target) && withFinal(target, 0) === typed;
+  if (isLast && isHangulSyllable(typed) && finalIndex(typed) === 0)
+    return `[${typed}-${withFinal(typed, FINALS.length - 1)}]`;
+  return typed.replace(/[\\^$.*+?()[\]{}|]/, '\\$&');
 }
 
-/** Where the query first matches the target character by character, or -1. */
-function findSmartSeqMatch(target: string, query: string): number {
-  if (!query) return -1;
-  const last = query.length - 1;
-  for (let start = 0; start + last < target.length; start++) {
-    let at = 0;
-    while (at <= last && matchCharSmart(target.charAt(start + at), query.charAt(at), at === last)) at++;
-    if (at > last) return start;
-  }
-  return -1;
+const NEVER = '(?!)';
+const patternOf = (query: string, gap = '') =>
+  [...query].map((typed, at, all) => characterPattern(typed, at === all.length - 1)).join(gap) || NEVER;
+
+/** Takes a name, and the name with its context in front; both `compact`. */
+type Scorer = (name: string, whole: string) => number;
+
+function tokenScorer(token: string): Scorer {
+  const characters = [...token];
+  const run = new RegExp(patternOf(token));
+  const halfTyped = new RegExp(patternOf(decomposeLastSyllableForIme(token)));
+  // Initials in order, with gaps: ㄷㅇㅎ for 동쪽아트홀.
+  const isInitials = characters.length > 1 && characters.every(isHangulJamoConsonant);
+  const initials = new RegExp(isInitials ? patternOf(token, '.*?') : NEVER);
+  const any = new RegExp([run, halfTyped, initials].map(({ source }) => source).join('|'));
+  const [atStart, later] = characters.some(isHangulSyllable) ? [330, 250] : [285, 220];
+  return (name, whole) => {
+    if (!any.test(whole)) return 0;
+    const runAt = name.search(run);
+    if (runAt >= 0) return runAt === 0 ? atStart : later;
+    const halfTypedAt = name.search(halfTyped);
+    if (halfTypedAt >= 0) return halfTypedAt === 0 ? 305 : 235;
+    if (initials.test(name)) return 185;
+    const contextAt = whole.search(run);
+    if (contextAt >= 0) return contextAt === 0 ? 210 : 175;
+    return halfTyped.test(whole) ? 195 : 0;
+  };
 }
 
-/** Initials in order, with gaps: ㄷㅇㅎ for 동쪽아트홀. */
-function matchPureChosungSubseq(target: string, query: string): boolean {
-  if (query.length < 2 || ![...query].every(isHangulJamoConsonant)) return false;
-  let found = 0;
-  for (const character of target) {
-    if (getCharChosung(character) === query[found]) found++;
-  }
-  return found === query.length;
+export const compact = (text: string) => text.replace(/\s+/g, '').toLowerCase();
+
+/** Compiles a query once, for lists that score thousands of names at a keystroke. */
+export function patternScorer(query: string): Scorer {
+  const typed = query.trim().toLowerCase();
+  if (!typed) return () => 1;
+  const scorers = typed.split(/\s+/).map(tokenScorer);
+  if (scorers.length === 1) return scorers[0]!;
+  return (_name, whole) => {
+    let sum = 0;
+    for (const scorer of scorers) {
+      const score = scorer(whole, whole);
+      if (!score) return 0;
+      sum += score;
+    }
+    return Math.min(340, Math.round(sum / scorers.length) + 25);
+  };
 }
-
-function scoreToken(name: string, token: string, context: string): number {
-  const run = findSmartSeqMatch(name, token);
-  if (run >= 0) {
-    const [atStart, later] = [...token].some(isHangulSyllable) ? [330, 250] : [285, 220];
-    return run === 0 ? atStart : later;
-  }
-  const halfTyped = decomposeLastSyllableForIme(token);
-  const halfTypedRun = findSmartSeqMatch(name, halfTyped);
-  if (halfTypedRun >= 0) return halfTypedRun === 0 ? 305 : 235;
-  if (matchPureChosungSubseq(name, token)) return 185;
-  if (!context) return 0;
-
-  const contextRun = findSmartSeqMatch(context + name, token);
-  if (contextRun >= 0) return contextRun === 0 ? 210 : 175;
-  return findSmartSeqMatch(context + name, halfTyped) >= 0 ? 195 : 0;
-}
-
-const compact = (text: string) => text.replace(/\s+/g, '').toLowerCase();
 
 /**
  * How well a query matches a name: 0 for not at all, up to 340. Initial consonants and a syllable that is
@@ -86,17 +104,7 @@ const compact = (text: string) => text.replace(/\s+/g, '').toLowerCase();
 export const scoreSmartKoreanPattern = command(
   'scoreSmartKoreanPattern',
   (name: string, query: string, context = ''): number => {
-    const typed = query.trim().toLowerCase();
-    if (!typed) return 1;
     const target = compact(name);
-    if (!target) return 0;
-
-    const tokens = typed.split(/\s+/);
-    if (tokens.length === 1) return scoreToken(target, typed, compact(context));
-    const whole = compact(context) + target;
-    const scores = tokens.map((token) => scoreToken(whole, token, ''));
-    if (scores.includes(0)) return 0;
-    const mean = scores.reduce((sum, score) => sum + score) / scores.length;
-    return Math.min(340, Math.round(mean) + 25);
+    return patternScorer(query)(target, target && compact(context) + target);
   },
 );

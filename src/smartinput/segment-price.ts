@@ -20,11 +20,13 @@ const optional = (number: string, unit: string) => raw`(?:\s*${number}\s*${unit}
 
 /** The "500" of "3만 500", unless it begins a size ("3만 600 x 900"). */
 const PLAIN_TAIL = raw`(?:\s*(?:[1-9],\d{3}|[1-9]\d{2,3})(?!\s*[*xX×]\s*\d))?`;
-/** "1억 2천만원" is no form read here, and its "1억" alone would be a wrong price. */
+/** The "1천" of "1천 5백만원" alone would be a wrong price. */
 const NOT_CUT_SHORT = raw`(?!(?:\s*\d+\s*[십백천])+\s*만)`;
 
 const DIGITS_WITH_UNITS = [
-  raw`${NUMBER}\s*억${optional(WHOLE, '만')}${optional(WHOLE, '천')}${NOT_CUT_SHORT}`,
+  raw`${NUMBER}\s*억${optional(WHOLE, '만')}${optional(WHOLE, '천')}(?![\s\d십백천]*만)`,
+  // "3백만", "1천 5백만", "2천500만"
+  raw`\d[천백십](?:\s*\d[백십])*(?:\d{2,3})?\s*만${optional(WHOLE, '천')}`,
   raw`${NUMBER}\s*만${optional(NUMBER, '천')}${optional(NUMBER, '백')}${PLAIN_TAIL}`,
   raw`${NUMBER}\s*천${optional(WHOLE, '백')}${NOT_CUT_SHORT}`,
   raw`${WHOLE}\s*백\s*원`,
@@ -36,8 +38,8 @@ const NUMERALS = [
 ];
 const PLAIN_NUMBERS = [raw`[₩￦]?${GROUPED}(?:\s*원)?`, raw`[₩￦]?\d{3,}\s*원`];
 
-/** A price stands between separators. A comma or point inside a number is not one. */
-const TOKEN_START = raw`(?<=^|[\s/+,(])(?!(?<=\d,)\d)`;
+/** A price stands between separators. A comma, point or blank inside an amount is not one. */
+const TOKEN_START = raw`(?<=^|[\s/+,(])(?!(?<=\d,)\d)(?<!\d\s*억[\s\d천백]*)`;
 const TOKEN_END = raw`(?=$|[\s/+,.)])(?!(?<=\d)[,.]\d)`;
 
 const PER_UNIT = '개당|장당|매당|대당|세트당|건당';
@@ -63,6 +65,7 @@ export const withoutMatch = (text: string, match: RegExpExecArray) =>
 
 /** The one price in a free text such as "현수막 3장 9만원"; of several, the last. */
 export function extractPriceFromSegment(segment: string): SegmentPrice | undefined {
+  if (!/원|\d\s*[만천억,]/.test(segment)) return undefined;
   const text = segment.replaceAll('_', ' ');
   for (const token of PRICE_TOKENS) {
     for (const match of [...text.matchAll(token)].reverse()) {

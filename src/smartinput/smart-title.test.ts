@@ -102,3 +102,19 @@ test.each([
 ])('"%s" names the VAT mode "%s"', (title, vatHint, name) => {
   expect(read(title)).toMatchObject({ vatHint, rawSupplySum: 50_000, items: [{ name }] });
 });
+
+test.each([
+  ['간판 250만원, 철거 30만원', 2_800_000],
+  ['간판 1,200만원 철거 30만원 / 크레인 200,000원', 12_500_000],
+  ['간판 250만원, 철거 30만원, 총 270만원', 2_700_000],
+  ['간판 250만원 (계약금 50만원 입금)', 2_500_000],
+  ['간판 잔금 100만원', 1_000_000],
+  ['현수막 2개 6만원 (개당 3만원)', 60_000],
+  ['현수막 5,000 x 900 5만원', 50_000],
+  ['썬팅 12.5평 평당 3만원', 375_000],
+  ['간판 250만원 할인 10만원', undefined],
+  ['간판 250만원 아니면 300만원', undefined],
+])('of the figures in "%s" the price is %s', (title, sum) => {
+  const parse = parseScheduleSmartTitle(title);
+  expect(parse.hasPrice ? parse.rawSupplySum : undefined).toBe(sum);
+});

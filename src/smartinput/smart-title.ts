@@ -1,7 +1,7 @@
 import { command } from '../core/command';
 import type { VatMode } from '../core/types';
-import { extractPriceFromSegment, type SegmentPrice } from './segment-price';
 import { parseItemSpecAndQty, type SmartTitleItem } from './title-item';
+import { pricedSegments } from './title-segments';
 import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord } from './title-words';
 import { findLeadingVendor, isNoParty, resolveCanonicalVendorName, stripLeadingVendorText } from './vendors';
 
@@ -19,7 +19,7 @@ export interface PricedTitle {
 
 export type SmartTitleParse = PricedTitle | { hasPrice: false };
 
-const LEADING_TAGS = /^(?:\[[^\]]+\]\s*)+/;
+export const LEADING_TAGS = /^(?:\[[^\]]+\]\s*)+/;
 
 const inBrackets = (phrase: RegExp) => new RegExp(String.raw`[([\s]*(?:${phrase.source})[)\]\s]*`, 'gi');
 const VAT_PHRASES: [VatMode, RegExp][] = [
@@ -35,15 +35,6 @@ function takeVatHint(text: string): { vatHint: VatMode | ''; rest: string } {
     if (rest !== text) return { vatHint, rest: rest.trim() };
   }
   return { vatHint: '', rest: text };
-}
-
-/** A "+" separates items only when each side has its own price: "현수막 5만원 + 설치" is one item. */
-function pricedSegments(text: string): SegmentPrice[] {
-  const parts = text.split(/\s*\+\s*/).filter(Boolean);
-  const prices = parts.map(extractPriceFromSegment);
-  if (prices.length > 1 && prices.every((price) => price !== undefined)) return prices;
-  const whole = extractPriceFromSegment(text);
-  return whole ? [whole] : [];
 }
 
 /** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */

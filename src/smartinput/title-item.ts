@@ -1,4 +1,5 @@
-import { collapseBlanks, type SegmentPrice, withoutMatch } from './segment-price';
+import { collapseBlanks, withoutMatch } from './segment-price';
+import type { TitleSegment } from './title-segments';
 import { QUANTITY_UNIT } from './title-words';
 
 export interface SmartTitleItem {
@@ -15,11 +16,15 @@ const OUTER_SEPARATORS = /^[\s·:_/|+-]+|[\s·:_/|+-]+$/g;
 const SIZE = /\d{2,5}\s*[*xX×]\s*\d{2,5}(?:\s*[*xX×]\s*\d{1,5})?(?:\s*(?:mm|cm|m))?/g;
 const THICKNESS = /(?<=^|\s)\d+(?:\.\d+)?t(?=\s|$)/i;
 const QUANTITY = new RegExp(String.raw`(?<=^|\s)(\d{1,4}|\d,\d{3})\s*(${QUANTITY_UNIT})(?=[\s),.]|$)`, 'g');
+const AREA = /(?<=^|\s)([1-9]\d*(?:\.\d+)?)\s*평(?=[\s),.]|$)/;
 const BARE_QUANTITY = /(?<![*xX×-])\s(\d{1,3})$/;
 const MAX_BARE_QUANTITY = 500;
 
 /** Cuts "3장", else a small number at the very end, out of a phrase. */
-function takeQuantity(phrase: string): { qty: number; unit?: string; rest: string } {
+function takeQuantity(phrase: string, isPerArea: boolean): { qty: number; unit?: string; rest: string } {
+  const area = isPerArea && AREA.exec(phrase);
+  if (area) return { qty: Number(area[1]), unit: '평', rest: withoutMatch(phrase, area) };
+
   const counted = [...phrase.matchAll(QUANTITY)].at(-1);
   const count = Number(counted?.[1]?.replace(',', ''));
   if (counted && count >= 1) return { qty: count, unit: counted[2], rest: withoutMatch(phrase, counted) };
@@ -32,17 +37,24 @@ function takeQuantity(phrase: string): { qty: number; unit?: string; rest: strin
 }
 
 /** One quote line from a phrase such as "현수막 600x900 2개" and its price. */
-export function parseItemSpecAndQty(typed: string, { amount, isUnitPrice }: SegmentPrice): SmartTitleItem {
+export function parseItemSpecAndQty(typed: string, price: TitleSegment): SmartTitleItem {
+  const { amount, isUnitPrice, isPerArea } = price;
   const phrase = typed.replace(OUTER_SEPARATORS, '');
   const sizes = (phrase.match(SIZE) ?? []).map((size) => size.replace(/\s/g, ''));
-  const { qty, unit = '식', rest } = takeQuantity(collapseBlanks(phrase.replace(SIZE, ' ')));
+  const { qty, unit = '식', rest } = takeQuantity(collapseBlanks(phrase.replace(SIZE, ' ')), isPerArea);
   const thickness = THICKNESS.exec(rest)?.[0].toUpperCase();
   const specs = sizes.length === 0 && thickness ? [thickness] : sizes;
 
   const spec = specs.join(' · ');
   const line = { name: rest || specs.join(' ') || '매출 내역', note: '' };
   if (isUnitPrice || qty === 1) {
-    return { ...line, spec: spec || `1${unit}`, qty, unitPrice: amount, lineSupply: amount * qty };
+    return {
+      ...line,
+      spec: spec || `1${unit}`,
+      qty,
+      unitPrice: amount,
+      lineSupply: Math.round(amount * qty),
+    };
   }
   if (amount % qty === 0) {
     return { ...line, spec: spec || unit, qty, unitPrice: amount / qty, lineSupply: amount };

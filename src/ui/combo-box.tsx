@@ -26,7 +26,7 @@ export interface ComboList<T> {
   empty?: ComponentChildren;
   isSelected?: (item: T) => boolean;
   /** Highlights the first item, so that Enter takes it. Otherwise Enter keeps what was typed. */
-  autoHighlight?: boolean;
+  autoHighlight?: boolean | ((first: T) => boolean);
   /** A ▾ at the field's right end; a text is that button's id. */
   chevron?: boolean | string;
   chevronTitle?: string;
@@ -107,16 +107,19 @@ export function ComboBox<T>(props: ComboBoxProps<T>) {
   const input = useRef<HTMLInputElement>(null);
   const isRefocusing = useRef(false);
   const optionsId = useId();
-  const [list, setList] = useState<{ isTyping: boolean; active: number } | null>(null);
+  const [list, setList] = useState<{ isTyping: boolean; active?: number } | null>(null);
   const text = field.value ?? '';
   const found = useMemo(() => (list ? items(text, list.isTyping) : []), [items, text, list?.isTyping]);
   const isShown = list !== null && (found.length > 0 || empty !== undefined);
-  const active = list && list.active < found.length ? list.active : -1;
+  const takesFirst = (first: T) =>
+    typeof autoHighlight === 'function' ? autoHighlight(first) : autoHighlight;
+  const wanted = list?.active ?? (found.length > 0 && takesFirst(found[0]!) ? 0 : -1);
+  const active = wanted < found.length ? wanted : -1;
 
   const close = () => setList(null);
   function show(isTyping: boolean) {
     const { disabled, readOnly } = input.current!;
-    if (!disabled && !readOnly) setList({ isTyping, active: autoHighlight ? 0 : -1 });
+    if (!disabled && !readOnly) setList({ isTyping });
   }
   function open() {
     input.current?.focus();

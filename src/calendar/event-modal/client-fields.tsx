@@ -1,10 +1,10 @@
-import { useMemo, useState } from 'preact/hooks';
 import { openClientHistoryModal } from '../../clients/history/view';
 import { copyCurrentEventTaxInvoiceInfo } from '../../clients/tax-request';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { formatBizNumber } from '../../ledger/party/client-record';
-import { clientSuggestions } from '../../ledger/party/directory';
+import { onEventClientCommitted } from '../../smartinput/automatics/event-form';
+import { ClientInput } from '../../smartinput/lists/party-list';
 import { Button, Disclosure, Field, FormGrid, Section, TextInput, useObservable } from '../../ui';
 import { openWorkFolderPath } from '../actions/work-folder';
 import { eventDraft } from './draft';
@@ -24,24 +24,8 @@ function setClient(client: string) {
   applyClientAutoFill(client);
 }
 
-/** Thousands of options: drawn at the field's first focus, and not again at every letter. */
-function ClientDatalist() {
-  const suggestions = clientSuggestions();
-  return useMemo(
-    () => (
-      <datalist id="client-datalist">
-        {suggestions.map(({ value, label }) => (
-          <option key={value} value={value} label={label} />
-        ))}
-      </datalist>
-    ),
-    [suggestions],
-  );
-}
-
 export function ClientFields() {
   const form = useObservable(eventDraft);
-  const [wasFocused, setFocused] = useState(false);
   const business = [form.clientManager, form.clientBizNo, form.clientEmail, form.clientBizType].filter(
     Boolean,
   );
@@ -49,14 +33,12 @@ export function ClientFields() {
     <Section>
       <FormGrid>
         <Field id="evt-client" label="🏢 거래처/업체명" span="full">
-          <TextInput
-            list="client-datalist"
+          <ClientInput
             placeholder="업체명 입력 시 주소·연락처·사업자정보 자동입력"
             value={form.client}
             onChange={setClient}
-            onFocus={() => setFocused(true)}
+            onCommit={onEventClientCommitted}
           />
-          {wasFocused && <ClientDatalist />}
           <Button onClick={() => openClientHistoryModal(form.client.trim())}>📚 이력조회</Button>
         </Field>
         <Field id="evt-location" label="📍 현장 주소 (네이버·카카오지도 연동)" class="evt-wide-on-phone">

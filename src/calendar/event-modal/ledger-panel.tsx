@@ -1,6 +1,7 @@
 import { copyCurrentEventTaxInvoiceInfo } from '../../clients/tax-request';
 import { openTransactionStatementPreview } from '../../quotes/panel/outputs';
 import { onLedgerVatCheckboxChange } from '../../quotes/panel/quote-draft';
+import { PastPriceHint } from '../../smartinput/automatics/title-banner';
 import { Button, Card, Checkbox, Field, FormGrid, MoneyInput, Select, useObservable } from '../../ui';
 import { openOcrStudio, openPhotoReport } from '../outside-slots';
 import { eventDraft, onEventPaymentStatusChange } from './draft';
@@ -89,6 +90,7 @@ export function LedgerPanel() {
           <Select options={TAX_STATUSES} {...eventDraft.bind('taxInvoiceStatus')} />
         </Field>
       </FormGrid>
+      <PastPriceHint />
       <p id="evt-ledger-live-summary" aria-live="polite">
         {ledgerLine(form, form.vatIncluded)
           .split(/(?<= · )/)

@@ -31,7 +31,7 @@ test.each<[string, Partial<EventForm>, Partial<CalendarEvent>]>([
 });
 
 test('quote data stored as text becomes an object that keeps foreign fields and loses blank rows', () => {
-  const items = [{ name: '', unitPrice: '5만' }, { name: ' ' }, { name: '시트', _autoFromTitle: true }];
+  const items = [{ name: '', unitPrice: '5만' }, { name: ' ' }, { name: '시트' }];
   const event = anEvent({
     paid_at: '2026-01-05',
     vat_included: true,

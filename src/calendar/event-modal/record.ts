@@ -34,7 +34,7 @@ export const hasOwnMoneyForm = (event: CalendarEvent) =>
 
 const storedItems = (items: readonly QuoteItem[]) =>
   items
-    .map(({ _autoFromTitle, ...item }) => ({
+    .map((item) => ({
       ...item,
       unitPrice: Number(item.unitPrice) || parseKoreanMoneyValue(item.unitPrice),
     }))

@@ -9,12 +9,12 @@ import { clientNameOf, readClient } from '../../ledger/party/client-record';
 import { buildClientRecord } from '../../ledger/party/clients';
 import { getNextErpPartyCode } from '../../ledger/party/master';
 import { saveWithSettlement } from '../../ledger/rules/booking';
+import { applyAutoSalesLedgerAndStrictUnpaid } from '../../smartinput/automatics/auto-sale';
 import { resolveCanonicalVendorName, vendorKey } from '../../smartinput/vendors';
 import { closeModal, isModalOpen } from '../../ui';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { mayDelete } from '../actions/quick-actions';
 import { canEditEvent, mayWriteInScope } from '../event-rules';
-import { bookAsSale } from '../outside-slots';
 import { EVENT_MODAL, eventDraft } from './draft';
 import { type EventForm, formOf, mergeForms } from './form';
 import { openedForm } from './open';
@@ -70,7 +70,10 @@ function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): Cale
   const record = recordOf(form, stored, hasFinancePermission());
   const status = record.payment_status;
   const isPaidByChoice = status === 'paid' || (status === 'partial' && Number(record.paid_amount) > 0);
-  const event = bookAsSale(record, !stored, isPaidByChoice) ?? record;
+  const event =
+    stored && !hasFinancePermission()
+      ? record
+      : applyAutoSalesLedgerAndStrictUnpaid(record, !stored, isPaidByChoice, form.userManualVat);
   return { ...event, client_name: event.client_name && resolveCanonicalVendorName(event.client_name).name };
 }
 

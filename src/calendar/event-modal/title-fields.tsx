@@ -3,6 +3,9 @@
 import { safeColor } from '../../core/colors';
 import { command } from '../../core/command';
 import { toggleQuotePresetEditor } from '../../quotes/presets/editing';
+import { SmartTitleBanner } from '../../smartinput/automatics/title-banner';
+import { pickForTitle } from '../../smartinput/lists/item-forms';
+import { ItemInput } from '../../smartinput/lists/item-list';
 import { Button, Checkbox, cx, Field, Select, TextInput, useEmitter, useObservable } from '../../ui';
 import { withTitleTag } from '../title-tag';
 import { getWorkItems, workItemsChanged } from '../work-items/work-items';
@@ -88,12 +91,15 @@ export function TitleFields() {
           </div>
         }
       >
-        <TextInput
+        <ItemInput
+          mode="evt_title"
+          onPick={pickForTitle}
           autofocus={!form.id}
           placeholder="예: [시공/설치] A사 전면 간판 시공"
           {...eventDraft.bind('title')}
         />
       </Field>
+      <SmartTitleBanner />
       <Field id="evt-category" label="분류 태그 & 색상">
         <Select options={categoryChoices(form.category)} {...eventDraft.bind('category')} />
         <TextInput id="evt-color" type="color" aria-label="색상" {...eventDraft.bind('color')} />

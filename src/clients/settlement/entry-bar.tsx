@@ -1,5 +1,5 @@
 import { useRef } from 'preact/hooks';
-import { PartyInput } from '../../ledger/fields';
+import { PartyInput } from '../../smartinput/lists/party-list';
 import {
   Button,
   DateInput,
@@ -62,7 +62,7 @@ export function EntryBar() {
           onFocusOut={() => void (client !== clientAtFocus.current && followPartyVat())}
         >
           <Field id="ql-client" label="거래처">
-            <PartyInput placeholder="🏢 거래처명" {...entryDraft.bind('client')} />
+            <PartyInput side="any" placeholder="🏢 거래처명" {...entryDraft.bind('client')} />
           </Field>
         </div>
         <TextInput

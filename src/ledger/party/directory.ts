@@ -2,15 +2,11 @@
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { getEventImages } from '../../core/images';
-import { formatKRWShort } from '../../core/money';
-import { hasFinancePermission } from '../../core/rights';
 import { state } from '../../core/state';
 import type { CalendarEvent, ClientRecord } from '../../core/types';
 import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent } from '../rules/classify';
 import { collectedAmount, getEventLedgerNums } from '../rules/event-figures';
 import { clientNameOf, readClient } from './client-record';
-import { getVendorExtraMeta } from './master';
-import { getVendorMetaMap } from './vendor-meta';
 
 export interface ClientDirectoryEntry {
   id: string;
@@ -111,54 +107,3 @@ export const findDirectoryEntry = (name: string) =>
     state.clients.filter((record) => clientNameOf(record) === name),
     state.events.filter((event) => event.client_name?.trim() === name),
   ).get(name);
-
-/** One entry of a name field's suggestion list. */
-export interface NameSuggestion {
-  value: string;
-  label: string;
-}
-
-function describeClient(entry: ClientDirectoryEntry, showsMoney: boolean): string {
-  const unpaid = showsMoney && entry.totalUnpaid > 0 ? ` · 미수 ${formatKRWShort(entry.totalUnpaid)}` : '';
-  return [
-    entry.grade === 'partner' ? '📦 [매입처] ' : '🏢 [거래처] ',
-    entry.manager_name && `👤${entry.manager_name} `,
-    entry.biz_number && `🔢${entry.biz_number} `,
-    entry.location && `📍${entry.location} `,
-    entry.phone && `📞${entry.phone}`,
-    ` (${entry.count}건${unpaid})`,
-  ].join('');
-}
-
-/** The options of `client-datalist`. */
-export const clientSuggestions = derived(
-  ['cal_clients', 'cal_events'],
-  (): NameSuggestion[] => {
-    const showsMoney = hasFinancePermission();
-    return Array.from(getClientDirectoryMap(), ([value, entry]) => ({
-      value,
-      label: describeClient(entry, showsMoney),
-    }));
-  },
-  hasFinancePermission,
-);
-
-/** The options of `erp-party-datalist`, labelled with code and book name. */
-export const partySuggestions = derived(
-  ['cal_clients', 'cal_events'],
-  (): NameSuggestion[] => {
-    const labels = new Map<string, string>();
-    for (const record of state.clients) {
-      const name = clientNameOf(record);
-      if (!name || record.is_deleted) continue;
-      const { code, bookName } = getVendorExtraMeta(name);
-      labels.set(name, [code && `[${code}]`, bookName !== name && bookName].filter(Boolean).join(' '));
-    }
-    for (const event of state.events) {
-      const name = event.client_name?.trim();
-      if (name && !event.is_deleted && !labels.has(name)) labels.set(name, '');
-    }
-    return Array.from(labels, ([value, label]) => ({ value, label }));
-  },
-  getVendorMetaMap,
-);

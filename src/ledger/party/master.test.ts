@@ -2,9 +2,10 @@ import { beforeEach, expect, test } from 'vitest';
 import { aClient, anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { state } from '../../core/state';
+import { collectErpPartyItems } from '../../smartinput/history/parties';
 import { formatBizNumber, readClient } from './client-record';
 import { buildClientRecord } from './clients';
-import { getClientDirectoryMap, partySuggestions } from './directory';
+import { getClientDirectoryMap } from './directory';
 import { getNextErpPartyCode, getPartyMasterConfig, pickLedgerBook } from './master';
 import { readMemoTags, withoutMemoTags, writeMemoTags } from './memo-tags';
 import { replaceName } from './rename';
@@ -134,7 +135,7 @@ test('the directory counts collected money once, and neither saved quotes nor gi
     lastDate: '2026-12-01',
     location: '성수동',
   });
-  expect(partySuggestions()[0]).toEqual({ value: PARTY, label: '[1005]' });
+  expect(collectErpPartyItems('any').find(({ name }) => name === PARTY)?.code).toBe('1005');
 });
 
 test.each([

@@ -1,3 +1,4 @@
+import { BookInput } from '../../smartinput/lists/party-list';
 import {
   Button,
   Card,
@@ -13,7 +14,6 @@ import {
   TextInput,
   useObservable,
 } from '../../ui';
-import { BookInput } from '../fields';
 import type { TaxMode } from '../rules/types';
 import { formatBizNumber } from './client-record';
 import { partyDraft as draft, PARTY_MODAL, saveErpPartyModal } from './editor-commands';

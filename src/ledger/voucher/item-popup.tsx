@@ -1,6 +1,8 @@
 /** A small calculator that adds one item to the voucher form. */
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
+import { fillRow, type ItemChoice } from '../../smartinput/lists/item-forms';
+import { ItemInput } from '../../smartinput/lists/item-list';
 import {
   Button,
   closeModal,
@@ -19,7 +21,6 @@ import {
 import { focusAfterRedraw } from '../focus';
 import type { TaxMode } from '../rules/types';
 import { addErpVoucherRow, voucherDraft } from './draft';
-import { ItemNameInput, itemSuggestions } from './item-name';
 import { BLANK_ROW, computeErpRowValues, type RowAmountField, type VoucherItemRow } from './item-rows';
 import { VAT_MODES } from './vat-modes';
 
@@ -57,6 +58,14 @@ export const confirmErpItemPopup = command('confirmErpItemPopup', (keepOpen: boo
   else closeModal(ITEM_POPUP);
 });
 
+const pickItem = (choice: ItemChoice) =>
+  fillRow(
+    choice,
+    (fields) =>
+      recalcErpItemPopup(fields.unitPrice ? 'unitPrice' : 'qty', { ...fields, search: fields.name }),
+    { qty: '#erp-item-qty', price: '#erp-item-price' },
+  );
+
 const TEXTS: Record<TaxMode, { hint: string; supply: string; total: string }> = {
   vat_10: {
     hint: '🧾 부가세 포함(10% 자동역산) 모드: 단가 또는 [합계]에 부가세 포함 금액을 넣으면 공급가·세액이 자동 역산됩니다. (예: 100,000 → 공급가 90,909 + 세액 9,091)',
@@ -88,15 +97,14 @@ function ItemFields() {
         {TEXTS[mode].hint}
       </Notice>
       <FormGrid>
-        {itemSuggestions.isFilled && (
-          <Field id="erp-item-search" label="🔍 품목선택 (과거 단가 자동추천 검색)" span="full">
-            <ItemNameInput
-              context="erp_item"
-              {...draft.bind('search')}
-              placeholder="초성(ㅍㅁ) 또는 품목명 검색..."
-            />
-          </Field>
-        )}
+        <Field id="erp-item-search" label="🔍 품목선택 (과거 단가 자동추천 검색)" span="full">
+          <ItemInput
+            mode="erp_item"
+            onPick={pickItem}
+            {...draft.bind('search')}
+            placeholder="초성(ㅍㅁ) 또는 품목명 검색..."
+          />
+        </Field>
         <Field id="erp-item-name" label="품 목 명" required>
           <TextInput {...draft.bind('name')} autofocus />
         </Field>

@@ -1,3 +1,5 @@
+import { pickForVoucherRow } from '../../smartinput/lists/item-forms';
+import { ClientChips, ItemInput } from '../../smartinput/lists/item-list';
 import { Button, EmptyState, MoneyInput, NumberInput, Section, TextInput, useObservable } from '../../ui';
 import {
   addErpVoucherBlankRow,
@@ -6,7 +8,6 @@ import {
   setErpVoucherRowText,
   voucherDraft,
 } from './draft';
-import { ItemNameInput } from './item-name';
 import { openErpItemPopup } from './item-popup';
 import type { RowAmountField, VoucherItemRow } from './item-rows';
 
@@ -38,9 +39,9 @@ function ItemRow({ row, index }: { row: VoucherItemRow; index: number }) {
     <tr>
       <td data-field="number">{index + 1}</td>
       <td {...cell('name')}>
-        <ItemNameInput
-          context="erp_voucher"
-          rowIndex={index}
+        <ItemInput
+          mode="erp_voucher"
+          onPick={(choice) => pickForVoucherRow(index, choice)}
           class="erp-v-inp-name"
           placeholder="품목명 (초성검색 지원)"
           {...text('name')}
@@ -89,6 +90,7 @@ export function ItemTable() {
         </>
       }
     >
+      <ClientChips mode="erp_voucher" />
       <div class="voucher-item-rows">
         <table class="table">
           <thead>

@@ -2,6 +2,7 @@ import './voucher.css';
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 import { formatAmount } from '../../core/money';
+import { BookInput, PartyInput } from '../../smartinput/lists/party-list';
 import {
   Badge,
   Button,
@@ -20,7 +21,6 @@ import {
   useObservable,
   useRows,
 } from '../../ui';
-import { BookInput, PartyInput } from '../fields';
 import { openErpPartyModal } from '../party/editor-commands';
 import { getPartyMasterConfig } from '../party/master';
 import { computePartySignedBalance, findLedgerRow } from '../rules/ledgers';
@@ -98,6 +98,7 @@ function HeadFields({ form }: FormProps) {
         aside={<span id="erp-v-party-code">{code && `장부#${code}`}</span>}
       >
         <PartyInput
+          side={isSalesDirection(form.direction) ? 'sales' : 'purchase'}
           value={form.party}
           onChange={onErpVoucherPartyChanged}
           placeholder="거래처명 선택 또는 직접 입력"
@@ -123,6 +124,8 @@ function HeadFields({ form }: FormProps) {
         <BookInput
           {...voucherDraft.bind('ledgerBook')}
           comboRef={bookList}
+          payMethod={form.payMethod}
+          isSales={isSalesDirection(form.direction)}
           placeholder="예: 기업은행 / 외상매출"
         />
       </Field>

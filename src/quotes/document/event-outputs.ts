@@ -29,6 +29,8 @@ export function eventPrintRequest(event: CalendarEvent, docType: DocType = 'quot
     docType,
     taxInvoiceStatus: event.tax_invoice_status,
     paymentMethod: event.payment_method,
+    // A job that is in the books is printed as it stands there, whatever its client prefers.
+    _userManualVat: Boolean(event.amount),
     _isErpGrossStatement: docType === 'statement' && isLedgerStatement && quote.taxMode !== 'vat_exclusive',
   };
 }

@@ -4,13 +4,10 @@ import type { VNode } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { formatWon } from '../../core/money';
 import type { QuoteItem, VatMode } from '../../core/types';
+import { pickForQuoteRow } from '../../smartinput/lists/item-forms';
+import { ItemInput } from '../../smartinput/lists/item-list';
 import { Button, MoneyInput, NumberInput, TextInput, useLatest } from '../../ui';
-import {
-  handleQuoteItemAcKeydown,
-  type ItemEditor,
-  openQuoteItemAutocomplete,
-  refreshQuoteIntelligenceUI,
-} from '../slots';
+import { type ItemEditor, refreshQuoteIntelligenceUI } from '../slots';
 import type { ItemField } from './rows';
 import { DEFAULT_SPEC, lineAmount } from './totals';
 
@@ -47,25 +44,24 @@ interface RowProps {
 
 function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
   const { rowClass, prefix, namePlaceholder, remove } = EDITORS[editor];
-  const nameInput = useRef<HTMLInputElement>(null);
-  const suggest = () => openQuoteItemAutocomplete(nameInput.current!, editor, index);
   function change(field: ItemField, value: string | number) {
     callbacks.current.onChange(index, field, value);
-    if (field === 'name') suggest();
     refreshQuoteIntelligenceUI(editor, index);
   }
   return (
     <div class={`item-wrap ${editor}-item-wrap`} data-qhi-idx={index}>
       <div class={`item-row ${rowClass}`}>
-        <TextInput
+        <ItemInput
+          mode={editor}
           class={`item-name ${prefix}-inp-name`}
           placeholder={namePlaceholder}
           aria-label="품목명"
-          inputRef={nameInput}
           value={item.name}
           onChange={(name) => change('name', name)}
-          onFocus={suggest}
-          onKeyDown={(key) => handleQuoteItemAcKeydown(key, editor, index)}
+          onPick={(choice) => {
+            pickForQuoteRow(editor, index, choice);
+            refreshQuoteIntelligenceUI(editor, index);
+          }}
         />
         <TextInput
           class={`item-spec ${prefix}-inp-spec`}

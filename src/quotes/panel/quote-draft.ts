@@ -56,11 +56,13 @@ export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: Va
   const amount = grandTotal > 0 ? grandTotal : convertAmount(previous, before.lastVatMode, vatMode);
   if (amount === previous) return;
   const wasPaidInFull = before.paymentStatus === 'paid' && Number(before.paidAmount) === previous;
-  eventDraft.set(wasPaidInFull ? { amount, paidAmount: amount } : { amount });
+  // An amount that came from the title or from a row is still theirs to change.
+  eventDraft.set(wasPaidInFull ? { amount, paidAmount: amount } : { amount }, eventDraft.originOf('amount'));
 });
 
 export const onLedgerVatCheckboxChange = command('onLedgerVatCheckboxChange', (isTicked: boolean): void => {
   const { vatMode } = eventDraft.get();
+  eventDraft.set({ userManualVat: true });
   onQuoteVatModeChange(isTicked ? 'exclusive' : vatMode === 'inclusive' ? 'inclusive' : 'none');
 });
 
@@ -68,7 +70,8 @@ export const applyQuoteTotalToLedger = command(
   'applyQuoteTotalToLedger',
   (showFeedback: boolean = false): void => {
     const { grandTotal, vatMode, label } = priceDraftQuote();
-    if (grandTotal > 0) eventDraft.set({ amount: grandTotal, vatIncluded: vatMode === 'exclusive' });
+    if (grandTotal > 0)
+      eventDraft.set({ amount: grandTotal, vatIncluded: vatMode === 'exclusive' }, 'quote-total');
     if (!showFeedback) return;
     if (grandTotal > 0) {
       showToast(

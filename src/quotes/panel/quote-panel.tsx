@@ -3,6 +3,7 @@ import './quote-panel.css';
 import { useRef } from 'preact/hooks';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import type { VatMode } from '../../core/types';
+import { ClientChips } from '../../smartinput/lists/item-list';
 import {
   Button,
   Card,
@@ -206,6 +207,7 @@ export const QuotePanel = () => (
       </Button>
     }
   >
+    <ClientChips mode="evt" />
     <QuotePresetBar />
     <Rows />
     <Toolbar class="quote-total">

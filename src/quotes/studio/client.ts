@@ -60,7 +60,7 @@ export const onQsmClientInput = command(
   'onQsmClientInput',
   (typed: string, forceOverwrite: boolean = false): void => {
     const name = typed?.trim();
-    if (!name || !getClientDirectoryMap().has(name)) return;
+    if (!name) return;
     const form = studioDraft.get();
     const known = knownDetails(name);
     // What was filled in for another client, such as one whose name this one begins with, must not stay.

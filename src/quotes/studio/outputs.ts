@@ -1,11 +1,11 @@
 /** Paper, messenger text and tax-invoice data of the document in the studio. */
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
+import { resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
 import { copyWithFeedback } from '../../ui';
 import { type DocType, docTypeName, type PrintableQuoteRequest, type ShareMode } from '../document/model';
 import { renderPrintableQuoteWindow } from '../document/print';
 import { buildQuoteShareText } from '../items/share-text';
-import { resolvePreferredQuoteVatModeForClient } from '../slots';
 import { autoSaveCurrentQsmToVaultIfNeeded } from '../vault/commands';
 import { hasDetails, saveQsmClientToCrm } from './client';
 import { readStudio, type StudioDocument, summarizeItems } from './draft';

@@ -1,16 +1,15 @@
 /** The studio's form. Each part follows only the fields of the draft that it shows. */
 import type { ComponentChildren } from 'preact';
-import { matchesKoreanChosungSearch } from '../../core/hangul';
 import type { VatMode } from '../../core/types';
 import { formatBizNumber } from '../../ledger/party/client-record';
-import { type ClientDirectoryEntry, getClientDirectoryMap } from '../../ledger/party/directory';
+import { onStudioClientCommitted } from '../../smartinput/automatics/studio-form';
+import { ClientChips } from '../../smartinput/lists/item-list';
+import { ClientInput } from '../../smartinput/lists/party-list';
 import {
   ActionMenu,
   Badge,
   Button,
   Card,
-  ComboBox,
-  ComboRow,
   DateInput,
   Field,
   FormGrid,
@@ -29,7 +28,7 @@ import {
 import type { ThemeKey } from '../document/themes';
 import { ItemRows } from '../items/item-rows';
 import { QuotePresetButtons } from '../presets/preset-bars';
-import { openOcrReceiptModal, openQuoteItemAutocomplete } from '../slots';
+import { openOcrReceiptModal } from '../slots';
 import { saveQsmToQuoteVault } from '../vault/commands';
 import { findSavedQuote, vaultDataOf } from '../vault/saved-quote';
 import { onQsmClientInput, saveQsmClientToCrm } from './client';
@@ -92,22 +91,12 @@ function setClient(client: string) {
   onQsmClientInput(client);
 }
 
-const findClients = (text: string, isTyping: boolean) =>
-  [...getClientDirectoryMap().values()].filter(
-    ({ name }) => !isTyping || matchesKoreanChosungSearch(name, text),
-  );
-
 const ClientField = () => (
-  <ComboBox<ClientDirectoryEntry>
+  <ClientInput
     placeholder="상호 입력 또는 선택"
     value={useField('client').value}
     onChange={setClient}
-    chevron
-    items={findClients}
-    renderItem={({ name, manager_name, phone }) => (
-      <ComboRow title={name} note={[manager_name, phone].filter(Boolean).join(' · ')} />
-    )}
-    onPick={({ name }) => setClient(name)}
+    onCommit={onStudioClientCommitted}
   />
 );
 
@@ -192,6 +181,7 @@ const Rows = () => (
 
 const Items = () => (
   <Stack gap={2} class="studio-items">
+    <ClientChips mode="qsm" />
     <Toolbar class="preset-bar">
       <span class="hint">⚡ 빠른 품목 추가:</span>
       <QuotePresetButtons id="qsm-preset-tags" onPick={triggerQsmPreset} />
@@ -213,9 +203,7 @@ const Items = () => (
         🗑️ 비우기
       </Button>
       <Spacer />
-      {openQuoteItemAutocomplete.isFilled && (
-        <Hint>품목명은 초성으로도 찾습니다 · ⭐ 별표 클릭 시 내 고정단가 등록</Hint>
-      )}
+      <Hint>품목명은 초성으로도 찾습니다 · ⭐ 별표 클릭 시 내 고정단가 등록</Hint>
     </Toolbar>
   </Stack>
 );

@@ -1,12 +1,10 @@
 /** The scope of a report, and the party or payment book that it is about. */
 import { useRef } from 'preact/hooks';
-import { matchesKoreanChosungSearch } from '../../core/hangul';
-import { formatWon } from '../../core/money';
-import { signedBalance } from '../../ledger/rules/chronology';
-import { buildAllEnrichedPsmStatements, getPartyLedger, getPartyLedgers } from '../../ledger/rules/ledgers';
+import { getPartyLedger } from '../../ledger/rules/ledgers';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
+import { BookInput, PartyInput } from '../../smartinput/lists/party-list';
 import { switchPsmLedgerMode } from '../../statements/manager';
-import { ComboBox, type ComboHandle, ComboRow, Field, Select } from '../../ui';
+import { type ComboHandle, Field, Select } from '../../ui';
 import type { ReportScope } from '../context';
 import { printForm } from '../options';
 import { onErpPrintFilterChange } from './commands';
@@ -43,34 +41,12 @@ const SCOPE_OPTIONS = Object.entries(SCOPES).map(([value, { option }]) => ({
 }));
 
 const takesName = (scope: ReportScope) => scope === 'vendor' || scope === 'book';
-const byName = new Intl.Collator('ko').compare;
 
-/** The side on which a party's rows are: the shown one, if it has any there. */
-const isOnSalesSide = (party: string) =>
-  getPartyLedger(party, isSalesSideShown()).length > 0 === isSalesSideShown();
-
-/** Only what has rows can be reported on. The parties of the shown side come first. */
-function namesFor(scope: ReportScope): string[] {
-  const isSales = isSalesSideShown();
-  if (scope === 'book')
-    return [...new Set(buildAllEnrichedPsmStatements(isSales).map((row) => row.ledgerBook))].sort(byName);
-  return [...new Set([isSales, !isSales].flatMap((side) => [...getPartyLedgers(side).keys()].sort(byName)))];
-}
-
-function PartyRow({ party }: { party: string }) {
-  const ledger = getPartyLedger(party, isOnSalesSide(party));
-  return (
-    <ComboRow
-      title={party}
-      note={`${ledger.length}건 · 최근 ${ledger.at(-1)?.date ?? '-'}`}
-      aside={formatWon(signedBalance(ledger))}
-    />
-  );
-}
-
+/** A party that has rows only on the other side is reported on there. */
 function pickParty(party: string): void {
-  const isSales = isOnSalesSide(party);
-  if (isSales !== isSalesSideShown()) switchPsmLedgerMode(isSales ? 'sales' : 'purchase');
+  const isSales = isSalesSideShown();
+  if (!getPartyLedger(party, isSales).length && getPartyLedger(party, !isSales).length)
+    switchPsmLedgerMode(isSales ? 'purchase' : 'sales');
   printForm.set({ party, namedParty: party });
 }
 
@@ -86,31 +62,28 @@ export function ScopeFields({ scope }: { scope: ReportScope }) {
     if (takesName(next)) setTimeout(() => combo.current?.open(), 90);
   }
 
+  const field = {
+    comboRef: combo,
+    value: takesName(scope) ? party : '',
+    disabled: !takesName(scope),
+    placeholder: SCOPES[scope].placeholder(ledgerView.get().psmSelectedStatementIds.size),
+    chevron: 'erp-pr-party-toggle-btn',
+    chevronTitle: '등록된 장부 거래처 목록 열기',
+    onChange: (text: string) =>
+      printForm.set({ party: text, namedParty: text.trim() === namedParty ? namedParty : '' }),
+  };
+
   return (
     <>
       <Field id="erp-pr-scope" label="📌 출력 대상 범위">
         <Select options={SCOPE_OPTIONS} value={scope} onChange={changeScope} />
       </Field>
       <Field id="erp-pr-party" label={SCOPES[scope].label}>
-        <ComboBox
-          comboRef={combo}
-          value={takesName(scope) ? party : ''}
-          disabled={!takesName(scope)}
-          placeholder={SCOPES[scope].placeholder(ledgerView.get().psmSelectedStatementIds.size)}
-          chevron="erp-pr-party-toggle-btn"
-          chevronTitle="등록된 장부 거래처 목록 열기"
-          empty="일치하는 장부가 없습니다."
-          items={(text, isTyping) =>
-            namesFor(scope).filter((name) => !isTyping || matchesKoreanChosungSearch(name, text))
-          }
-          groupOf={(name) => (isBook ? undefined : isOnSalesSide(name) ? '매출처' : '매입처')}
-          renderItem={(name) => (isBook ? name : <PartyRow party={name} />)}
-          isSelected={(name) => name === party}
-          onChange={(text) =>
-            printForm.set({ party: text, namedParty: text.trim() === namedParty ? namedParty : '' })
-          }
-          onPick={(name) => (isBook ? printForm.set({ party: name }) : pickParty(name))}
-        />
+        {isBook ? (
+          <BookInput {...field} />
+        ) : (
+          <PartyInput {...field} side="any" offersAll onPick={pickParty} />
+        )}
       </Field>
     </>
   );

@@ -1,6 +1,8 @@
 import { useLayoutEffect } from 'preact/hooks';
-import { PartyInput } from '../../ledger/fields';
 import type { TaxMode } from '../../ledger/rules/types';
+import { pickForQuickEntry } from '../../smartinput/lists/item-forms';
+import { ItemInput } from '../../smartinput/lists/item-list';
+import { ClientInput } from '../../smartinput/lists/party-list';
 import { Button, DateInput, Field, MoneyInput, Select, TextInput, useObservable } from '../../ui';
 import { nounsOf } from '../nouns';
 import { ItemButtons } from '../screen/banner';
@@ -56,13 +58,19 @@ function Form({ isSales }: { isSales: boolean }) {
           <span id="lbl-psm-q-vendor">{isSales ? '🏢 매출거래처명(고객사) *' : '🏢 매입거래처명 *'}</span>
         }
       >
-        <PartyInput
+        <ClientInput
+          side={isSales ? 'sales' : 'purchase'}
           {...quickDraft.bind('party')}
           placeholder={isSales ? '예: 하늘카페, 미소치과' : '예: 대성아크릴'}
         />
       </Field>
       <Field id="psm-q-items" label="📦 주요 품목/규격 내역 *">
-        <TextInput {...quickDraft.bind('items')} placeholder="여러 품목은 쉼표로 구분" />
+        <ItemInput
+          mode="psm_quick"
+          onPick={pickForQuickEntry}
+          {...quickDraft.bind('items')}
+          placeholder="여러 품목은 쉼표로 구분"
+        />
       </Field>
       <Field id="psm-q-project" label="📌 연결 현장/적요 메모">
         <TextInput {...quickDraft.bind('memo')} />

@@ -10,11 +10,11 @@ import {
   openErpQuickSettlementVoucher,
   openErpVoucherModal,
 } from '../../ledger/voucher/commands';
+import { OverdueBadge, openUnpaidKakaoReminderModal } from '../../smartinput/unpaid/reminder-modal';
 import { ActionMenu, Badge, Button, type MenuItem, usePhoneLayout } from '../../ui';
 import type { Listing } from '../model/listing';
 import type { PsmPartyEntry } from '../model/parties';
 import { nounsOf } from '../nouns';
-import { openUnpaidKakaoReminderModal, vendorOverdueBadge } from '../outside-slots';
 import { selectPsmTreeNode } from '../period';
 import { exportItems, printItem } from './menus';
 import { balanceTone } from './parts';
@@ -95,8 +95,7 @@ function PartyBanner({ party, isSales }: { party: PsmPartyEntry; isSales: boolea
         prepay,
         { label: '✏️ 장부·세금 수정', onClick: () => openErpPartyModal(name) },
         isSales &&
-          balance > 0 &&
-          openUnpaidKakaoReminderModal.isFilled && {
+          balance > 0 && {
             label: '💬 정산안내 카톡복사',
             onClick: () => openUnpaidKakaoReminderModal(name),
           },
@@ -109,7 +108,7 @@ function PartyBanner({ party, isSales }: { party: PsmPartyEntry; isSales: boolea
         <b class={balanceTone(balance)}>
           {balance < 0 && '선수 '}₩{formatWon(Math.abs(balance))}
         </b>{' '}
-        {balance > 0 && vendorOverdueBadge(name, isSales)}
+        {balance > 0 && isSales && <OverdueBadge party={name} />}
       </span>
       <span>{VAT_NOTES[party.vatCalc]}</span>
       <span>

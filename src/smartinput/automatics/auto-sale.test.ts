@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
+import type { CalendarEvent } from '../../core/types';
+import { getLedgerData } from '../../ledger/rules/classify';
+import { getSalesStatementDetails } from '../../ledger/rules/details';
+import { applyAutoSalesLedgerAndStrictUnpaid as book } from './auto-sale';
+
+const record = (fields: Partial<CalendarEvent>, data = {}) =>
+  anEvent({ ...fields, quote_data: { items: [], files: [], memo: '', vatMode: 'inclusive', ...data } });
+
+test.each([
+  ['', 50_000, 45_455, 'vat_10'],
+  [' 부가세별도', 55_000, 50_000, 'vat_exclusive'],
+  [' 면세', 50_000, 50_000, 'no_vat'],
+])('"현수막 5만원%s" is an unpaid sale of %i', (hint, amount, supplyAmount, taxMode) => {
+  expect(book(record({ title: `하늘카페 현수막 5만원${hint}` }), true)).toMatchObject({
+    amount,
+    client_name: '하늘카페',
+    payment_status: 'unpaid',
+    quote_data: {
+      isSalesStatement: true,
+      taxMode,
+      supplyAmount,
+      items: [{ name: '현수막', unitPrice: 50_000 }],
+    },
+  });
+});
+
+test.each([
+  ['billed', 0, true, 'unpaid', 0],
+  ['billed', 0, false, 'billed', 0],
+  ['billed', 20_000, false, 'billed', 20_000],
+  ['paid', 0, true, 'paid', 50_000],
+  ['partial', 20_000, true, 'partial', 20_000],
+  ['partial', 0, true, 'unpaid', 0],
+])('%s with %i received (new: %s) is stored as %s with %i paid', (status, received, isNew, stored, paid) => {
+  const isPaidByChoice = status === 'paid' || (status === 'partial' && received > 0);
+  const event = book(
+    record({ amount: 50_000, payment_status: status, paid_amount: received }),
+    isNew,
+    isPaidByChoice,
+  );
+  expect([event.payment_status, getSalesStatementDetails(event).paidAmount]).toEqual([stored, paid]);
+});
+
+test.each([
+  [{ payment_status: 'expense' }, {}],
+  [{ expense_amount: 50_000 }, {}],
+  [{ amount: -50_000 }, {}],
+  [{}, { isGiroBill: true }],
+  [{}, { voucherType: 'collection' }],
+  [{}, { sourceRecord: {} }],
+])('%o with %o is left alone', (fields, data) => {
+  const event = record({ title: '아크릴 5만원', ...fields }, data);
+  expect(book(event, true)).toBe(event);
+});
+
+test('a booked job follows its amount, costs or not, and a VAT mode chosen by hand', () => {
+  const booked = book(record({ amount: 55_000, expense_amount: 10_000 }), true);
+  const data = { ...getLedgerData(booked), vatMode: 'none' as const };
+  const edited = { ...booked, amount: 110_000, quote_data: data };
+  expect(getLedgerData(book(edited))).toMatchObject({ vatAmount: 10_000, items: [{ total: 110_000 }] });
+  expect(getLedgerData(book(edited, false, false, true))).toMatchObject({ vatAmount: 0, taxMode: 'no_vat' });
+});
+
+test('VAT that was typed in the voucher form survives a save', () => {
+  const typed = { taxMode: 'vat_10', supplyAmount: 50_010, vatAmount: 4990 };
+  expect(getLedgerData(book(record({ amount: 55_000 }, typed)))).toMatchObject(typed);
+});

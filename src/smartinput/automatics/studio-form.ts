@@ -1,0 +1,61 @@
+/** Keeps the studio's VAT mode in line with its client, unless the user has chosen one. */
+import { findRow } from '../../core/rows';
+import { getLedgerData } from '../../ledger/rules/classify';
+import type { VatSignals } from '../../quotes/document/model';
+import { withoutBookedAmounts } from '../../quotes/items/rows';
+import { onQsmClientInput } from '../../quotes/studio/client';
+import { studioDraft } from '../../quotes/studio/draft';
+import { studioLoaded } from '../../quotes/studio/form-of';
+import { resolvePreferredQuoteVatModeForClient, vatSignalsOf } from '../history/preferred-vat';
+
+const PREFERENCE = 'preferred-vat';
+
+const loadedJob = () => findRow('cal_events', studioDraft.get().eventId);
+
+/** VAT on top of a job that is in the books would raise its bill without a word. */
+function isBilled(): boolean {
+  const job = loadedJob();
+  return Boolean(job && (job.amount || getLedgerData(job).taxMode === 'vat_10'));
+}
+
+function preferredVatMode(signals?: VatSignals) {
+  const { client, clientBizNo, clientEmail } = studioDraft.get();
+  return resolvePreferredQuoteVatModeForClient(client, { ...signals, clientBizNo, clientEmail });
+}
+
+function setVatMode(vatMode: ReturnType<typeof preferredVatMode>): void {
+  const form = studioDraft.get();
+  if (vatMode && vatMode !== form.vatMode)
+    studioDraft.set({ vatMode, items: form.items.map(withoutBookedAmounts) }, PREFERENCE);
+}
+
+export function syncQsmAutoVatForCurrentInputs(): void {
+  if (!studioDraft.get().userManualVat && !isBilled()) setVatMode(preferredVatMode());
+}
+
+/** Another client was settled on, so the VAT mode that was chosen for the earlier one no longer holds. */
+export function onStudioClientCommitted(): void {
+  if (isBilled()) return;
+  studioDraft.set({ userManualVat: false }, PREFERENCE);
+  syncQsmAutoVatForCurrentInputs();
+}
+
+function applyPreferenceOnLoading(): void {
+  const job = loadedJob();
+  if (isBilled()) studioDraft.set({ userManualVat: true }, PREFERENCE);
+  else if (studioDraft.get().vatMode !== 'none' && preferredVatMode(job && vatSignalsOf(job)) === 'exclusive')
+    setVatMode('exclusive');
+}
+
+export function bindStudioAutomatics(): void {
+  studioLoaded.on(applyPreferenceOnLoading);
+  studioDraft.on(({ keys, origin }) => {
+    const isTyped = origin === 'user' && (keys.includes('clientBizNo') || keys.includes('clientEmail'));
+    if (isTyped) syncQsmAutoVatForCurrentInputs();
+  });
+  onQsmClientInput.wrap('auto-vat', (fill, client, forceOverwrite) => {
+    fill(client, forceOverwrite);
+    if (forceOverwrite) onStudioClientCommitted();
+    else syncQsmAutoVatForCurrentInputs();
+  });
+}

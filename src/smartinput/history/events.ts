@@ -1,0 +1,59 @@
+/** What the indexes over the firm's events have in common. */
+import { derived } from '../../core/derived';
+import { state } from '../../core/state';
+import type { CalendarEvent } from '../../core/types';
+import { getLedgerData, isGiroBillEvent, isSettlementVoucher } from '../../ledger/rules/classify';
+import { LEADING_TAGS } from '../smart-title';
+import { isNoParty } from '../vendors';
+
+/** Reads each version of an event once, so that rebuilding an index after a change parses only that change. */
+export function perEvent<T>(read: (event: CalendarEvent) => T): (event: CalendarEvent) => T {
+  const cache = new WeakMap<CalendarEvent, { version: unknown; value: T }>();
+  return (event) => {
+    let entry = cache.get(event);
+    if (!entry || entry.version !== event.updated_at) {
+      entry = { version: event.updated_at, value: read(event) };
+      cache.set(event, entry);
+    }
+    return entry.value;
+  };
+}
+
+export function addTo<K, V>(groups: Map<K, V[]>, key: K, value: V): void {
+  const group = groups.get(key);
+  if (group) group.push(value);
+  else groups.set(key, [value]);
+}
+
+export const isPartyName = (name: string) => !isNoParty(name) && !name.startsWith('미지정 ');
+
+/** Empty when the event has no party. */
+export const partyNameOf = perEvent((event) => {
+  const name = (event.client_name || getLedgerData(event).vendorName || '').trim();
+  return isPartyName(name) ? name : '';
+});
+
+export const dateOf = (event: CalendarEvent) => event.start_date || event.created_at?.slice(0, 10) || '';
+
+/** Something was sold, bought or quoted: no bill of a utility, and no payment. */
+export const isTrade = (event: CalendarEvent) =>
+  !event.is_deleted && !isGiroBillEvent(event) && !isSettlementVoucher(event);
+
+/** Each party's events, in their stored order. */
+export const eventsByParty = derived(['cal_events'], (): ReadonlyMap<string, CalendarEvent[]> => {
+  const groups = new Map<string, CalendarEvent[]>();
+  for (const event of state.events) {
+    const party = event.is_deleted ? '' : partyNameOf(event);
+    if (party) addTo(groups, party, event);
+  }
+  return groups;
+});
+
+/** "[시공/설치] 하늘카페 · 간판" gives "간판". A title that is only the party's name stays. */
+export function cleanScheduleTitleToItemName(title: string | null | undefined, party: string): string {
+  const text = String(title ?? '')
+    .trim()
+    .replace(LEADING_TAGS, '');
+  if (!party || !text.toLowerCase().startsWith(party.toLowerCase())) return text;
+  return text.slice(party.length).replace(/^[\s·:_/|-]+/, '') || text;
+}

@@ -1,0 +1,145 @@
+import { beforeEach, expect, test } from 'vitest';
+import { aClient, anEvent } from '../../../test/fixtures';
+import { state } from '../../core/state';
+import type { CalendarEvent, QuoteItem } from '../../core/types';
+import { collectErpBookItems } from './books';
+import { rankItems } from './item-candidates';
+import { buildClientSmartCandidates, collectErpPartyItems, matchKoreanSmart } from './parties';
+import { lookupPastSchedulePrice } from './past-price';
+import { resolvePreferredQuoteVatModeForClient } from './preferred-vat';
+
+beforeEach(() => {
+  state.events = [];
+  state.clients = [];
+});
+
+const job = (
+  client: string,
+  day: string,
+  items: QuoteItem[],
+  data = {},
+  fields: Partial<CalendarEvent> = {},
+) =>
+  anEvent({
+    title: items[0]?.name,
+    client_name: client,
+    start_date: `2026-02-${day}`,
+    amount: 100_000,
+    payment_status: 'unpaid',
+    quote_data: { items, files: [], memo: '', ...data },
+    ...fields,
+  });
+const banner = (unitPrice: number) => [{ name: '현수막', unitPrice }];
+const PURCHASE = { amount: 0, expense_amount: 40_000, payment_status: 'expense' };
+
+test.each([
+  [{ unitPrice: 100_000 }, { vatMode: 'exclusive' }, 100_000, 110_000],
+  [{ unitPrice: 110_000 }, {}, 100_000, 110_000],
+  [{ unitPrice: 100_000 }, { taxMode: 'no_vat' }, 100_000, 100_000],
+  [{ supply: 300_000, qty: 3 }, {}, 100_000, 110_000],
+  [{ total: 5500, qty: 0.5 }, {}, 10_000, 11_000],
+  [{}, { totalAmount: 550_000 }, 500_000, 550_000],
+])('the row %o of a quote with %o costs %i, or %i with VAT', (row, data, supplyPrice, grossPrice) => {
+  state.events = [job('푸른호텔', '01', [{ name: '소원홀', ...row }], data)];
+  expect(rankItems('ㅅㅇㅎ', '', 'supply', false)[0]).toMatchObject({ unitPrice: supplyPrice, grossPrice });
+});
+
+test("the party's own price comes before a newer one, and purchases only give the cost", () => {
+  state.events = [
+    job('푸른호텔', '01', banner(70_000)),
+    job('하늘카페', '09', banner(90_000)),
+    job('대성자재', '05', banner(40_000), { taxMode: 'no_vat' }, PURCHASE),
+    job('하늘카페', '10', banner(1), {}, { is_deleted: true }),
+  ];
+  expect(rankItems('현수', '푸른호텔', 'gross', false)[0]).toMatchObject({
+    unitPrice: 70_000,
+    isSameClient: true,
+    lastClient: '하늘카페',
+    costRef: { price: 40_000 },
+    priceSamples: [{ price: 90_000 }, { price: 70_000 }],
+  });
+  expect(rankItems('현수', '', 'gross', false)[0]?.unitPrice).toBe(90_000);
+  expect(rankItems('현수', '', 'gross', true)[0]).toMatchObject({ unitPrice: 40_000, costRef: undefined });
+});
+
+test('a match brings its family, and titles that only repeat the rows are no items', () => {
+  const hall = (name: string) => ({ name, unitPrice: 1000 });
+  state.events = [
+    job('푸른호텔', '01', [hall('소원홀'), hall('장미홀')], {}, { title: '소원홀 외 1건' }),
+    job('별빛웨딩', '02', [hall('백합홀')], {}, { title: '별빛웨딩 백합홀 2개 3만원' }),
+  ];
+  const found = rankItems('소원', '푸른호텔', 'gross', false);
+  expect(found.map(({ name, score, isPatternRecommend }) => [name, score, isPatternRecommend])).toEqual([
+    ['소원홀', 834, false],
+    ['장미홀', 423, true],
+    ['백합홀', 123, true],
+  ]);
+});
+
+test.each([
+  ['[시공] 간판 수리', '가나상사', 70_000],
+  ['가나상사 간판  수리', '', 70_000],
+  ['간판 수리', '', 90_000],
+  ['간판 수리', '하늘카페', undefined],
+  ['간판', '가나상사', undefined],
+  ['아크릴', '', undefined],
+])('"%s" for "%s" last cost %s', (title, client, amount) => {
+  const sale = (party: string, day: string, amount: number) =>
+    job(party, day, [], {}, { title: `${party} 간판 수리`, amount });
+  state.events = [
+    sale('가나상사', '01', 50_000),
+    sale('가나상사', '03', 70_000),
+    sale('다온', '05', 90_000),
+    job('대성자재', '05', [{ name: '아크릴' }], { totalAmount: 40_000 }, PURCHASE),
+  ];
+  expect(lookupPastSchedulePrice(title, client)?.totalAmount).toBe(amount);
+});
+
+test.each([
+  ['', { clientBizNo: '123' }, 'exclusive'],
+  ['미지정 고객', {}, ''],
+  ['면세처', { clientBizNo: '123' }, 'none'],
+  ['면세처', { taxInvoiceStatus: 'issued' }, 'exclusive'],
+  ['현금처', {}, ''],
+  ['외상처', {}, 'exclusive'],
+  ['카드손님', {}, 'exclusive'],
+  ['처음손님', {}, ''],
+])('"%s" with %o prefers "%s"', (client, signals, mode) => {
+  state.clients = [
+    aClient({ client_name: '면세처', memo: '[세금: no_vat]' }),
+    aClient({ client_name: '현금처', memo: '[세금: vat_10] [거래방식: 현금거래]' }),
+    aClient({ client_name: '외상처' }),
+  ];
+  state.events = [job('카드손님', '01', [], {}, { payment_method: '카드결제' })];
+  expect(resolvePreferredQuoteVatModeForClient(client, signals)).toBe(mode);
+});
+
+test('parties: a whole name first, else by side and open money; never a placeholder', () => {
+  state.clients = [aClient({ client_name: '하늘' }), aClient({ client_name: '매출거래처' })];
+  state.events = [
+    job('하늘카페', '01', banner(1), {}, { payment_status: 'partial', paid_amount: 30_000 }),
+    job('가나상사', '01', banner(1), {}, { payment_status: 'paid' }),
+    job('대성자재', '02', banner(1), {}, PURCHASE),
+    job('미지정 현장', '02', banner(1)),
+  ];
+  expect(buildClientSmartCandidates('하늘')).toMatchObject([
+    { name: '하늘', count: 0 },
+    { name: '하늘카페', unpaidAmt: 70_000, recentItems: ['현수막'] },
+  ]);
+  const names = (side: 'sales' | 'purchase') => collectErpPartyItems(side).map(({ name }) => name);
+  expect(names('sales')).toEqual(['하늘카페', '가나상사', '하늘', '대성자재']);
+  expect(names('purchase')[0]).toBe('대성자재');
+});
+
+test('books: those of the payment method first, a book of the firm last', () => {
+  state.events = [job('하늘카페', '01', [], { ledgerBook: '사장님 통장' })];
+  const books = collectErpBookItems('은행', true);
+  expect([books[0]?.name, books[24]?.name]).toEqual(['카카오뱅크', '외상매출']);
+  expect(books.at(-1)).toMatchObject({ name: '사장님 통장', count: 1, total: 100_000 });
+  expect(matchKoreanSmart(collectErpBookItems('', true), 'ㄱㅇ').map(({ name }) => name)).toEqual([
+    '기업은행',
+    'iM뱅크 (대구은행)',
+    '기업카드',
+    '지급어음',
+  ]);
+});

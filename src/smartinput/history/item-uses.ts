@@ -1,0 +1,140 @@
+/** Every time the firm sold, bought or quoted an item, by the item's key. */
+import { derived } from '../../core/derived';
+import { state } from '../../core/state';
+import type { CalendarEvent, QuoteItem } from '../../core/types';
+import { toNumber, toWon } from '../../ledger/rules/amounts';
+import { getLedgerData, isOpeningBalance, isPurchaseStatementEvent } from '../../ledger/rules/classify';
+import { itemKeyOf } from '../../quotes/items/favorites';
+import { DEFAULT_SPEC } from '../../quotes/items/totals';
+import { compact } from '../pattern-score';
+import { extractPriceFromSegment } from '../segment-price';
+import { addTo, cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf, perEvent } from './events';
+
+/** One piece, without and with VAT; both 0 when no price is known. */
+export interface UnitPrices {
+  supply: number;
+  gross: number;
+}
+
+export interface ItemUse extends UnitPrices {
+  key: string;
+  name: string;
+  spec: string;
+  date: string;
+  client: string;
+}
+
+export interface ItemHistory {
+  key: string;
+  name: string;
+  /** The last client and the key: what a query is matched against. */
+  searchText: string;
+  patternTag: string;
+  lastDate: string;
+  lastClient: string;
+  uses: ItemUse[];
+}
+
+const NO_ITEM = new Set(['', '매출 내역', '매입 내역', '일정', '새 일정']);
+const SUMMARY = /외\s*\d+\s*건$/;
+const FAMILIES =
+  '현수막 배너 간판 채널 시트 실사 폼보드 아크릴 스카시 어닝 갈바 크레인 스카이 철거 시공비 명함 전단지 포스터 표찰 현판'.split(
+    ' ',
+  );
+
+/** The family by which an item brings its siblings into a list. */
+export function extractPatternTag(itemName: string): string {
+  const name = itemName.replace(/\s/g, '');
+  if (name.length < 2) return '';
+  const family = FAMILIES.find((word) => name.includes(word));
+  if (family) return family;
+  if (/[홀룸실점동층관호]$/.test(name)) return `~${name.slice(-1)}`;
+  return name.length >= 4 ? name.slice(-2) : '';
+}
+
+/** `vatFactor` is 1.1, or 1 without VAT. */
+function unitPricesOf(item: QuoteItem, vatFactor: number, isVatOnTop: boolean): UnitPrices {
+  // Half a square metre at 5,000 is 10,000 a piece.
+  const qty = toNumber(item.qty) > 0 ? toNumber(item.qty) : 1;
+  const [unit, supply, total] = [toWon(item.unitPrice), toWon(item.supply), toWon(item.total)];
+  if (total) return { supply: (supply || total / vatFactor) / qty, gross: total / qty };
+  if (supply) {
+    const tax = vatFactor === 1 ? 0 : toWon(item.tax) || Math.round(supply / 10);
+    return { supply: supply / qty, gross: (supply + tax) / qty };
+  }
+  return isVatOnTop ? { supply: unit, gross: unit * vatFactor } : { supply: unit / vatFactor, gross: unit };
+}
+
+const readEvent = perEvent((event: CalendarEvent) => {
+  const data = getLedgerData(event);
+  const client = partyNameOf(event);
+  const hasNoVat = data.taxMode === 'no_vat' || data.vatMode === 'none';
+  const isVatOnTop = data.taxMode === 'vat_exclusive' || data.vatMode === 'exclusive' || !!event.vat_included;
+  const total = toWon(data.totalAmount || event.amount || event.expense_amount);
+  const whole = { total, supply: total && toWon(data.supplyAmount) };
+
+  function usesOf(item: QuoteItem): ItemUse[] {
+    const name = cleanScheduleTitleToItemName(item.name, client);
+    if (NO_ITEM.has(name)) return [];
+    const { supply, gross } = unitPricesOf(item, hasNoVat ? 1 : 1.1, isVatOnTop);
+    const spec = String(item.spec ?? '').trim() || DEFAULT_SPEC;
+    const prices = { supply: toWon(supply), gross: toWon(gross) };
+    return [{ key: itemKeyOf(name), name, spec, ...prices, date: dateOf(event), client }];
+  }
+
+  const isStock = isTrade(event) && !isOpeningBalance(event);
+  const rows = isStock ? data.items.filter(Boolean) : [];
+  const takesTotal = (item: QuoteItem) => rows.length === 1 && !(item.unitPrice || item.supply || item.total);
+  const items = rows.flatMap((item) => usesOf(takesTotal(item) ? { ...item, ...whole } : item));
+  // "현수막 외 2건" and "현수막 2개 3만원" only repeat the rows.
+  const repeatsRows = ({ name }: ItemUse) => SUMMARY.test(name) || extractPriceFromSegment(name);
+  const phrases = (isStock ? [data.projectMemo, event.title] : [])
+    .flatMap((name = '') => usesOf({ name, ...(rows.length <= 1 && whole) }))
+    .filter((use) => !items.length || !repeatsRows(use));
+  const isPurchase = isPurchaseStatementEvent(event) || event.payment_status === 'expense';
+  return { items, phrases, isPriced: total > 0, isPurchase };
+});
+
+function buildIndex(isPurchase: boolean) {
+  const items = new Map<string, ItemHistory>();
+  /** Also holds the titles of a party's jobs without a price, which are offered for that party alone. */
+  const byParty = new Map<string, ItemUse[]>();
+
+  function record(use: ItemUse, isForAll: boolean) {
+    if (use.client) addTo(byParty, use.client, use);
+    if (!isForAll) return;
+    const history = items.get(use.key);
+    if (history) history.uses.push(use);
+    else items.set(use.key, newHistory(use));
+    if (history && use.date >= history.lastDate) {
+      history.lastDate = use.date;
+      if (use.client) Object.assign(history, { lastClient: use.client, searchText: searchTextOf(use) });
+    }
+  }
+
+  for (const event of state.events) {
+    if (event.is_deleted) continue;
+    const read = readEvent(event);
+    if (read.isPurchase !== isPurchase) continue;
+    for (const use of read.items) record(use, true);
+    for (const use of read.phrases) {
+      if (!read.items.length || !items.has(use.key)) record(use, read.isPriced);
+    }
+  }
+  return { items, byParty };
+}
+
+const searchTextOf = (use: ItemUse) => compact(use.client) + use.key;
+
+export const newHistory = (use: ItemUse): ItemHistory => ({
+  key: use.key,
+  name: use.name,
+  searchText: searchTextOf(use),
+  patternTag: extractPatternTag(use.name),
+  lastDate: use.date,
+  lastClient: use.client,
+  uses: [use],
+});
+
+export const salesItems = derived(['cal_events'], () => buildIndex(false));
+export const purchaseItems = derived(['cal_events'], () => buildIndex(true));

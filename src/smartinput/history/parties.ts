@@ -1,0 +1,186 @@
+/** The parties that a field offers. */
+import { derived } from '../../core/derived';
+import { getKoreanChosung } from '../../core/hangul';
+import { state } from '../../core/state';
+import { clientNameOf } from '../../ledger/party/client-record';
+import { getPartyMasterConfig } from '../../ledger/party/master';
+import { getVendorMetaMap } from '../../ledger/party/vendor-meta';
+import { sumOf } from '../../ledger/rules/amounts';
+import { signedBalance } from '../../ledger/rules/chronology';
+import { getLedgerData, isGiroBillEvent } from '../../ledger/rules/classify';
+import { isPayable } from '../../ledger/rules/details';
+import { getPartyLedger, type Ledger } from '../../ledger/rules/ledgers';
+import type { LedgerSide } from '../../ledger/rules/types';
+import { compact, patternScorer } from '../pattern-score';
+import { bestOf, newestFirst } from './best';
+import { cleanScheduleTitleToItemName, eventsByParty, isPartyName, perEvent } from './events';
+
+const collator = new Intl.Collator('ko');
+
+const partyNames = derived(
+  ['cal_clients', 'cal_events'],
+  () => {
+    const registered = state.clients.flatMap((client) => (client.is_deleted ? [] : clientNameOf(client)));
+    const names = [...registered, ...Object.keys(getVendorMetaMap()), ...eventsByParty().keys()];
+    return [...new Set(names.map((name) => name.trim()))].filter(isPartyName);
+  },
+  getVendorMetaMap,
+);
+
+interface SideFigures {
+  count: number;
+  total: number;
+  unpaid: number;
+}
+
+const figuresByLedger = new WeakMap<Ledger, SideFigures>();
+
+function figuresOf(name: string, isSales: boolean): SideFigures {
+  const ledger = getPartyLedger(name, isSales);
+  let figures = figuresByLedger.get(ledger);
+  if (!figures) {
+    const total = sumOf(ledger.filter(isPayable), (row) => row.totalAmount);
+    figures = { count: ledger.length, total, unpaid: Math.max(0, signedBalance(ledger)) };
+    figuresByLedger.set(ledger, figures);
+  }
+  return figures;
+}
+
+export interface ClientSmartCandidate {
+  isClientCandidate: true;
+  name: string;
+  count: number;
+  totalAmt: number;
+  unpaidAmt: number;
+  lastDate: string;
+  recentItems: string[];
+  score: number;
+}
+
+const phraseOf = perEvent((event) => {
+  const { items, projectMemo } = getLedgerData(event);
+  return cleanScheduleTitleToItemName(
+    items[0]?.name || projectMemo || event.title,
+    event.client_name?.trim() ?? '',
+  );
+});
+
+const clientHistories = derived(
+  [],
+  () =>
+    partyNames().flatMap((name) => {
+      const all = eventsByParty().get(name) ?? [];
+      const events = all.filter((event) => !isGiroBillEvent(event));
+      // The issuer of a utility bill is no client.
+      if (all.length && !events.length) return [];
+      events.sort((a, b) => newestFirst(a.start_date ?? '', b.start_date ?? ''));
+      const recentItems = [...new Set(events.map(phraseOf))].filter(Boolean).slice(0, 3);
+      const key = compact(name);
+      const searchText = compact(recentItems.join('')) + key;
+      return {
+        name,
+        key,
+        searchText,
+        recentItems,
+        count: events.length,
+        lastDate: events[0]?.start_date ?? '',
+      };
+    }),
+  partyNames,
+);
+
+const MAX_CLIENTS = 12;
+
+export function buildClientSmartCandidates(query: string): ClientSmartCandidate[] {
+  const typed = compact(query);
+  const scoreOf = patternScorer(query);
+  const best = bestOf<{ client: ReturnType<typeof clientHistories>[number]; score: number }>(
+    MAX_CLIENTS,
+    ({ client: a, score }, { client: b, score: other }) =>
+      // Enter after a whole name must not take a busier client whose name begins with it.
+      Number(b.key === typed) - Number(a.key === typed) ||
+      other - score ||
+      newestFirst(a.lastDate, b.lastDate) ||
+      collator.compare(a.name, b.name),
+  );
+  for (const client of clientHistories()) {
+    const base = scoreOf(client.key, client.searchText);
+    const score = typed ? base + Math.min(30, 4 * client.count) : 50 + Math.min(40, 5 * client.count);
+    if (base) best.offer({ client, score });
+  }
+  return best.list.map(({ client: { name, count, lastDate, recentItems }, score }) => {
+    const { total: totalAmt, unpaid: unpaidAmt } = figuresOf(name, true);
+    return { isClientCandidate: true, name, count, totalAmt, unpaidAmt, lastDate, recentItems, score };
+  });
+}
+
+export interface PartyComboItem {
+  name: string;
+  code: string;
+  bizNo: string;
+  manager: string;
+  /** Empty for a party that is neither registered nor in a ledger. */
+  role: string;
+  sales: SideFigures;
+  purchase: SideFigures;
+  eventCount: number;
+  searchText: string;
+}
+
+/** For `matchKoreanSmart`: the texts, and their initial consonants. */
+export function searchTextOf(...texts: string[]): string {
+  const text = texts.join('\n').toLowerCase();
+  return `${text}\n${getKoreanChosung(text)}`;
+}
+
+export function matchKoreanSmart<T extends { searchText: string }>(items: readonly T[], query: string) {
+  const typed = query.trim().toLowerCase();
+  return typed ? items.filter((item) => item.searchText.includes(typed)) : items;
+}
+
+function partyItem(name: string): PartyComboItem {
+  const { code, bookName, bizNo, manager, role, exists } = getPartyMasterConfig(name, 'sales');
+  const [sales, purchase] = [figuresOf(name, true), figuresOf(name, false)];
+  const roleByLedger = sales.count ? 'sales' : purchase.count ? 'purchase' : '';
+  return {
+    name,
+    code,
+    bizNo,
+    manager,
+    role: exists ? role : roleByLedger,
+    sales,
+    purchase,
+    eventCount: (eventsByParty().get(name)?.length ?? 0) - sales.count - purchase.count,
+    searchText: searchTextOf(name, bookName, code, bizNo),
+  };
+}
+
+function rankOf(item: PartyComboItem, side: LedgerSide | 'any') {
+  const { sales, purchase, role } = item;
+  const both = { count: sales.count + purchase.count, unpaid: sales.unpaid + purchase.unpaid };
+  const { count, unpaid } = side === 'any' ? both : item[side];
+  const priority = count ? 3 : role === side ? 2 : both.count ? 1 : 0;
+  return { item, priority, unpaid, count };
+}
+
+const orderedFor = (side: LedgerSide | 'any') =>
+  derived(
+    [],
+    () =>
+      partyNames()
+        .map((name) => rankOf(partyItem(name), side))
+        .sort(
+          (a, b) =>
+            b.priority - a.priority ||
+            b.unpaid - a.unpaid ||
+            b.count - a.count ||
+            collator.compare(a.item.name, b.item.name),
+        )
+        .map(({ item }) => item),
+    partyNames,
+  );
+
+const ORDERS = { sales: orderedFor('sales'), purchase: orderedFor('purchase'), any: orderedFor('any') };
+
+/** Every party: first those of this side, and of them first those with the most money open. */
+export const collectErpPartyItems = (side: LedgerSide | 'any'): readonly PartyComboItem[] => ORDERS[side]();

@@ -1,0 +1,88 @@
+/** The price of the same job, done before. */
+import { command } from '../../core/command';
+import { derived } from '../../core/derived';
+import { state } from '../../core/state';
+import type { CalendarEvent } from '../../core/types';
+import { TAX_MODE_OF, toWon } from '../../ledger/rules/amounts';
+import { getLedgerData, isOpeningBalance, isSalesStatementEvent } from '../../ledger/rules/classify';
+import { titleWithoutTag } from '../../ledger/rules/details';
+import type { TaxMode } from '../../ledger/rules/types';
+import { asVatMode } from '../../quotes/items/totals';
+import { collapseBlanks } from '../segment-price';
+import { addTo, cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf, perEvent } from './events';
+
+export interface PastPriceMatch {
+  clientName: string;
+  itemName: string;
+  /** VAT inside. */
+  totalAmount: number;
+  taxMode: TaxMode;
+  sourceDate: string;
+}
+
+interface Entry {
+  key: string;
+  event: CalendarEvent;
+  date: string;
+  match: PastPriceMatch;
+}
+
+const normPhrase = (text: string) => collapseBlanks(titleWithoutTag(text.trim())).toLowerCase();
+
+/** Without a client, the key of a title that needs none to be recognised. */
+const keyOf = (client: string, phrase: string) => `${client}\n${phrase}`;
+
+const entriesOf = perEvent((event): Entry[] => {
+  const data = getLedgerData(event);
+  const totalAmount = toWon(event.amount || data.totalAmount);
+  if (!totalAmount || !isTrade(event) || !isSalesStatementEvent(event) || isOpeningBalance(event)) return [];
+  const clientName = partyNameOf(event);
+  const title = event.title ?? '';
+  const onlyItem = data.items.length === 1 ? data.items[0]?.name : '';
+  const phrases = [cleanScheduleTitleToItemName(title, clientName), data.projectMemo, onlyItem].flatMap(
+    (phrase) => String(phrase ?? '').trim() || [],
+  );
+  const taxMode = data.taxMode || TAX_MODE_OF[asVatMode(data.vatMode)];
+  const entry = (client: string, phrase: string, itemName = phrase): Entry => ({
+    key: keyOf(normPhrase(client), normPhrase(phrase)),
+    event,
+    date: dateOf(event),
+    match: { clientName, itemName, totalAmount, taxMode, sourceDate: event.start_date ?? '' },
+  });
+  return [
+    ...(clientName ? phrases.map((phrase) => entry(clientName, phrase)) : []),
+    entry('', title, phrases[0]),
+    ...(phrases.length === 1 ? [entry('', phrases[0]!)] : []),
+  ];
+});
+
+const entriesByKey = derived(['cal_events'], () => {
+  const groups = new Map<string, Entry[]>();
+  for (const event of state.events) {
+    if (!event.is_deleted) for (const entry of entriesOf(event)) addTo(groups, entry.key, entry);
+  }
+  return groups;
+});
+
+function keysFor(title: string, client: string): string[] {
+  const after = (name: string) => keyOf(name, cleanScheduleTitleToItemName(title, name));
+  if (client) return [after(client), keyOf(client, title)];
+  // Any beginning of the title may be a client's name.
+  const beginnings = Array.from({ length: title.length - 1 }, (_, at) => title.slice(0, at + 1));
+  return [...beginnings.map(after), keyOf('', title)];
+}
+
+/** The newest sale with this client and item, or, without a client, with this title. */
+export const lookupPastSchedulePrice = command(
+  'lookupPastSchedulePrice',
+  (title: string, client: string = '', excludedId: string = ''): PastPriceMatch | undefined => {
+    const phrase = normPhrase(title);
+    if (phrase.length < 2) return undefined;
+    const groups = entriesByKey();
+    let newest: Entry | undefined;
+    for (const entry of keysFor(phrase, normPhrase(client)).flatMap((key) => groups.get(key) ?? [])) {
+      if (entry.event.id !== excludedId && (!newest || entry.date > newest.date)) newest = entry;
+    }
+    return newest?.match;
+  },
+);

@@ -1,0 +1,70 @@
+/** Whether a party's quotes get VAT on top, or none, by what the firm knows about it. */
+import { command } from '../../core/command';
+import type { CalendarEvent } from '../../core/types';
+import { findClient, getPartyMasterConfig } from '../../ledger/party/master';
+import { withoutMemoTags } from '../../ledger/party/memo-tags';
+import { toNumber } from '../../ledger/rules/amounts';
+import { getLedgerData } from '../../ledger/rules/classify';
+import type { VatSignals } from '../../quotes/document/model';
+import { isNoParty } from '../vendors';
+import { eventsByParty, perEvent } from './events';
+
+const INVOICED = ['unissued', 'issued', 'card', 'cash_receipt'];
+const CARD_BOOK = /카드|신용|체크/;
+const TAXED_TRADE = /카드|계산서|세금/;
+const TAXED_MEMO = /계산서|세금|카드|부가세/;
+
+const isTaxedDeal = ({ taxInvoiceStatus, paymentMethod, vatIncluded }: VatSignals) =>
+  INVOICED.includes(taxInvoiceStatus?.trim() ?? '') ||
+  /카드|계산서|신용|체크/.test(paymentMethod ?? '') ||
+  vatIncluded === true;
+
+const hasBusinessData = ({ clientBizNo, clientEmail }: VatSignals) =>
+  Boolean(clientBizNo?.trim() || clientEmail?.trim());
+
+export function vatSignalsOf(event: CalendarEvent): VatSignals {
+  const { clientBizNo, clientEmail } = getLedgerData(event);
+  return {
+    taxInvoiceStatus: event.tax_invoice_status,
+    paymentMethod: event.payment_method,
+    vatIncluded: event.vat_included,
+    clientBizNo: clientBizNo || event.client_biz_no,
+    clientEmail: clientEmail || event.client_email,
+  };
+}
+
+const wasTaxed = perEvent((event) => {
+  const data = getLedgerData(event);
+  const signals = vatSignalsOf(event);
+  const isStatement = data.isSalesStatement || data.isPurchaseStatement;
+  return (
+    isTaxedDeal(signals) ||
+    hasBusinessData(signals) ||
+    data.vatMode === 'exclusive' ||
+    CARD_BOOK.test(data.ledgerBook || data.paymentMethod || '') ||
+    Boolean(isStatement && data.taxMode !== 'no_vat' && toNumber(data.vatAmount) > 0)
+  );
+});
+
+/** Empty means no preference: the form keeps its mode. */
+export const resolvePreferredQuoteVatModeForClient = command(
+  'resolvePreferredQuoteVatModeForClient',
+  (client: string, signals: VatSignals = {}): 'exclusive' | 'none' | '' => {
+    if (isTaxedDeal(signals)) return 'exclusive';
+    const name = client?.trim() ?? '';
+    if (isNoParty(name)) return hasBusinessData(signals) ? 'exclusive' : '';
+
+    const { exists, vatCalc, tradeMethod, ledgerBook, bizNo, email, memo } = getPartyMasterConfig(name);
+    if (TAXED_TRADE.test(tradeMethod) || CARD_BOOK.test(ledgerBook)) return 'exclusive';
+    // A party that is kept without VAT may well have a business number.
+    if (exists && vatCalc === 'no_vat') return 'none';
+    const isTaxed =
+      hasBusinessData(signals) ||
+      hasBusinessData({ clientBizNo: bizNo, clientEmail: email }) ||
+      vatCalc === 'vat_exclusive' ||
+      (exists && tradeMethod !== '현금거래') ||
+      TAXED_MEMO.test(`${memo} ${withoutMemoTags(findClient(name)?.memo ?? '')}`) ||
+      eventsByParty().get(name)?.some(wasTaxed);
+    return isTaxed ? 'exclusive' : '';
+  },
+);

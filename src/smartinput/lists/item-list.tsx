@@ -1,0 +1,216 @@
+/** The item field with its list of past items, and the chips of a party's own. */
+import './lists.css';
+import { useMemo } from 'preact/hooks';
+import { eventDraft } from '../../calendar/event-modal/draft';
+import { formatAmount } from '../../core/money';
+import { hasFinancePermission } from '../../core/rights';
+import { voucherDraft } from '../../ledger/voucher/draft';
+import { toggleFavoriteItem } from '../../quotes/items/favorites';
+import { studioDraft } from '../../quotes/studio/draft';
+import {
+  Badge,
+  Button,
+  ComboBox,
+  type Subscribable,
+  type TextInputProps,
+  type Tone,
+  useObservable,
+  useRevision,
+  useRows,
+} from '../../ui';
+import { recognized } from '../automatics/event-form';
+import { eventsByParty } from '../history/events';
+import type { PriceSample, QuoteItemCandidate } from '../history/item-candidates';
+import {
+  applyClientQuickChip,
+  buildQuoteItemAutocompleteCandidates,
+  type ItemChoice,
+  type ItemMode,
+  itemContextOf,
+  splitTitleTag,
+} from './item-forms';
+
+const won = (amount: number) => `₩${formatAmount(amount)}`;
+const queryOf = (mode: ItemMode, text: string) =>
+  mode === 'evt_title' ? splitTitleTag(text).text : text.trim();
+
+function findItems(mode: ItemMode, text: string): QuoteItemCandidate[] {
+  const { party, basis } = itemContextOf(mode);
+  const query = queryOf(mode, text);
+  // A title with its own price needs no suggestion, and the list would cover what was read from it.
+  const isTitleSettled = mode === 'evt_title' && (recognized.get().title || (!query && !party));
+  if (isTitleSettled || !hasFinancePermission()) return [];
+  return buildQuoteItemAutocompleteCandidates(query, party, { mode, priceBasis: basis });
+}
+
+function heading(found: readonly QuoteItemCandidate[], query: string, party: string): string {
+  const own = found.filter((item) => item.isSameClient).length;
+  if (query)
+    return `🔍 '${query}' 초성·패턴 매칭 (${found.length}건${own ? ` · ⭐${party} ${own}건 우선` : ''})`;
+  if (party) return `🏢 [${party}] 기존 거래내역 ${own}건 & 자주 쓰는 품목`;
+  return '⚡ 최근 거래 · 고정단가 품목 (초성 예: ㅅㅇㅎ, ㄷㅇㅁㄷ, ㅎㅅㅁ)';
+}
+
+function badgeOf(item: QuoteItemCandidate): [Tone, string] | undefined {
+  if (item.isPatternRecommend)
+    return ['info', `🧩 ${item.isSameClient ? '이 거래처 ' : ''}유사패턴 (${item.patternTag})`];
+  if (item.isSameClient)
+    return ['success', item.clientMatchedPrice ? '⭐ 이 거래처 직전단가' : '⭐ 이 거래처 거래내역'];
+  return item.isFav ? ['warn', '📌 고정단가'] : undefined;
+}
+
+function factsOf(item: QuoteItemCandidate, party: string): string {
+  const { clientMatchedCount, clientMatchedDate, count, lastClient, lastDate, costRef } = item;
+  const history = clientMatchedCount
+    ? [
+        `${party} 거래 ${clientMatchedCount}회${clientMatchedDate ? ` (최근 ${clientMatchedDate.slice(5)})` : ''}`,
+      ]
+    : [
+        count && `과거 거래 ${count}회`,
+        lastClient && `최근: ${lastClient}${lastDate ? ` (${lastDate.slice(5)})` : ''}`,
+      ];
+  const cost = costRef && `📦 참고 매입원가 ${won(costRef.price)}`;
+  const facts = [item.spec && `규격: ${item.spec}`, ...history, cost, item.isPreset && '기본 품목 프리셋'];
+  return facts.filter(Boolean).join(' · ');
+}
+
+function Price({ unitPrice, supplyPrice, grossPrice, priceBasis }: QuoteItemCandidate) {
+  if (!unitPrice) return <small>단가 직접입력</small>;
+  const other = priceBasis === 'supply' ? grossPrice : supplyPrice;
+  return (
+    <>
+      <b>{won(unitPrice)}원</b>
+      {other > 0 && other !== unitPrice && (
+        <small>{`(${priceBasis === 'supply' ? '합계' : '공급가'} ${won(other)})`}</small>
+      )}
+    </>
+  );
+}
+
+interface RowProps {
+  item: QuoteItemCandidate;
+  party: string;
+  onPin: () => void;
+  onSample: (sample: PriceSample) => void;
+}
+
+function ItemRow({ item, party, onPin, onSample }: RowProps) {
+  const [tone, badge] = badgeOf(item) ?? [];
+  return (
+    <div class="quote-ac-item">
+      <button
+        type="button"
+        class="quote-ac-star"
+        title="클릭하여 자주 쓰는 고정단가 품목으로 즐겨찾기 고정"
+        aria-pressed={item.isFav}
+        tabIndex={-1}
+        onClick={onPin}
+      >
+        {item.isFav ? '⭐' : '☆'}
+      </button>
+      <div>
+        <strong>{item.name}</strong> {badge && <Badge tone={tone}>{badge}</Badge>}
+        <small>{factsOf(item, party)}</small>
+      </div>
+      <div class="quote-ac-price">
+        <Price {...item} />
+      </div>
+      {item.priceSamples.length > 1 && (
+        <div class="quote-ac-samples">
+          {item.priceSamples.slice(0, 3).map((sample, index) => (
+            <button
+              key={index}
+              type="button"
+              title={`${sample.client} ${sample.date} 단가로 적용`}
+              tabIndex={-1}
+              onClick={() => onSample(sample)}
+            >
+              {`${sample.client.slice(0, 7)} ${won(sample.price)}`.trim()}
+            </button>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}
+
+interface ItemInputProps extends Omit<TextInputProps, 'type' | 'list'> {
+  mode: ItemMode;
+  onPick: (choice: ItemChoice) => void;
+}
+
+export function ItemInput({ mode, onPick, ...field }: ItemInputProps) {
+  const [, redraw] = useRevision();
+  const party = () => itemContextOf(mode).party;
+  return (
+    <ComboBox<QuoteItemCandidate>
+      {...field}
+      listId="quote-item-ac-popover"
+      autoHighlight
+      items={(text) => findItems(mode, text)}
+      header={(found, text) => (
+        <>
+          <span class="truncate">{heading(found, queryOf(mode, text), party())}</span>
+          <kbd>↑↓ · Enter 선택 · Esc</kbd>
+        </>
+      )}
+      renderItem={(item, close) => (
+        <ItemRow
+          item={item}
+          party={party()}
+          onPin={() => {
+            toggleFavoriteItem(item);
+            redraw();
+          }}
+          onSample={(sample) => {
+            close();
+            onPick({ item, sample });
+          }}
+        />
+      )}
+      onPick={(item) => onPick({ item })}
+    />
+  );
+}
+
+const MAX_CHIPS = 8;
+
+const CHIP_FORMS = {
+  evt: { key: 'evt', draft: eventDraft },
+  qsm: { key: 'qsm', draft: studioDraft },
+  erp_voucher: { key: 'erp', draft: voucherDraft },
+};
+
+export function ClientChips({ mode }: { mode: keyof typeof CHIP_FORMS }) {
+  const draft: Subscribable & { get(): unknown } = CHIP_FORMS[mode].draft;
+  const context = useObservable(draft, () => JSON.stringify(itemContextOf(mode)));
+  const revision = useRows('cal_events');
+  const { party } = itemContextOf(mode);
+  const items = useMemo(
+    () =>
+      party && eventsByParty().has(party)
+        ? buildQuoteItemAutocompleteCandidates('', party, { mode }).filter((item) => item.isSameClient)
+        : [],
+    [context, revision],
+  );
+  if (!items.length) return null;
+  return (
+    <div id={`${CHIP_FORMS[mode].key}-client-history-chips-bar`} class="client-chips">
+      <span class="hint">{`⚡ [${party}] 기존 거래 1클릭 자동완성:`}</span>
+      {items.slice(0, MAX_CHIPS).map((item) => {
+        const price = item.grossPrice || item.unitPrice;
+        return (
+          <Button
+            key={item.normKey}
+            size="sm"
+            title="클릭 시 품목명·규격·단가·금액이 즉시 자동 입력됩니다"
+            onClick={() => applyClientQuickChip(mode, item)}
+          >
+            <span class="truncate">⭐ {item.name}</span>
+            {price > 0 && ` · ${won(price)}`}
+          </Button>
+        );
+      })}
+    </div>
+  );
+}

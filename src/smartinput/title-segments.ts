@@ -1,0 +1,54 @@
+/** Which of a title's prices are items. Where that can't be told, there is none: a guess would be booked. */
+import { extractPriceFromSegment, type SegmentPrice } from './segment-price';
+import { isProductOrSpecWord } from './title-words';
+
+export interface TitleSegment extends SegmentPrice {
+  /** "평당 3만원": the area is the quantity. */
+  isPerArea: boolean;
+}
+
+const SEPARATOR = /\s*(?:\+|\/|(?<!\d),|,(?!\d))\s*/;
+const TOTAL_WORD = /(?:^|[\s(,])(?:총|총액|합계)(?=[\s\d:])/;
+const DISCOUNT_WORD = /할인|네고|에누리/;
+/** Money that is part of the price, or no price at all: "계약금 50만원 입금". */
+const SIDE_AMOUNT =
+  /[\s,(/]*(?:계약금|선금|선입금|착수금|중도금|잔금|원가)\s*:?\s*\d[\d,.십백천만억]*\s*원?(?:\s*(?:입금|받음|완료))*\)?/g;
+/** Without 원, a number with commas beside a price is a size or a quantity. */
+const BARE_NUMBER = /\d+(?:,\d{3})+(?![\d,]*\s*[원만천])/g;
+
+function readSegment(text: string): TitleSegment | undefined {
+  const price = extractPriceFromSegment(text);
+  if (!price) return undefined;
+  const other = extractPriceFromSegment(price.remainText.replace(BARE_NUMBER, ' '));
+  if (other && !other.isUnitPrice && !price.isUnitPrice && !TOTAL_WORD.test(text)) return undefined;
+  return { ...price, isPerArea: price.isUnitPrice && text.includes('평당') };
+}
+
+/** "간판 250만원 철거 30만원": a product word right after a price starts the next item. */
+function splitAtProducts(text: string): string[] {
+  const words = text.split(/\s+/);
+  const at = words.findIndex(
+    (word, index) =>
+      !/^\d/.test(word) &&
+      isProductOrSpecWord(word) &&
+      extractPriceFromSegment(words[index - 1]?.replace(BARE_NUMBER, ' ') ?? '') &&
+      extractPriceFromSegment(words.slice(index).join(' ')),
+  );
+  return at < 0 ? [text] : [words.slice(0, at).join(' '), ...splitAtProducts(words.slice(at).join(' '))];
+}
+
+function readAll(parts: string[]): TitleSegment[] | undefined {
+  const segments = parts.filter(Boolean).map(readSegment);
+  return segments.length && segments.every((segment) => segment !== undefined) ? segments : undefined;
+}
+
+/** A sign separates items only when each side has its own price: "현수막 5만원 + 설치" is one item. */
+export function pricedSegments(title: string): TitleSegment[] {
+  const withoutSideAmounts = title.replace(SIDE_AMOUNT, ' ');
+  const text = extractPriceFromSegment(withoutSideAmounts) ? withoutSideAmounts : title;
+  if (TOTAL_WORD.test(text) || DISCOUNT_WORD.test(text)) return readAll([text]) ?? [];
+  const listed = readAll(text.split(SEPARATOR).flatMap(splitAtProducts));
+  // "3만원/4만원" names no second item.
+  if (listed?.slice(1).every((segment) => segment.remainText)) return listed;
+  return readAll(text.split(/\s*\+\s*/).flatMap(splitAtProducts)) ?? readAll([text]) ?? [];
+}

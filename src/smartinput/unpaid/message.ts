@@ -1,0 +1,81 @@
+/** The text that asks a client for what is open. */
+import { daysBetween, today } from '../../core/dates';
+import { formatWon } from '../../core/money';
+import { sumOf } from '../../ledger/rules/amounts';
+import { isPayable } from '../../ledger/rules/details';
+import { getPartyLedger } from '../../ledger/rules/ledgers';
+import { getQuoteSupplierConfig } from '../../quotes/profile/config';
+
+export type ReminderTone = 'polite' | 'monthly' | 'overdue';
+
+export const LONG_OVERDUE_DAYS = 30;
+const MAX_LINES = 8;
+const MAX_TITLE = 26;
+const RULE = '--------------------------';
+
+/** Oldest first. */
+export const getUnpaidStatementsForClient = (party: string) =>
+  getPartyLedger(party, true)
+    .filter((row) => isPayable(row) && !row.isPaid && row.unpaidAmount > 0)
+    .map((row) => ({
+      ...row,
+      overdueDays: /^\d{4}-\d\d-\d\d$/.test(row.date) ? Math.max(0, daysBetween(row.date, today())) : 0,
+    }));
+
+export const longestOverdue = (party: string) =>
+  getUnpaidStatementsForClient(party).reduce((days, row) => Math.max(days, row.overdueDays), 0);
+
+export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): string {
+  const rows = getUnpaidStatementsForClient(party);
+  const { companyName, bankAccount, telFax } = getQuoteSupplierConfig();
+  const firm = companyName.trim() || '우리 업체';
+  const tel = telFax.trim();
+  const lines = rows.slice(0, MAX_LINES).map(({ date, projectMemo, unpaidAmount }) => {
+    const title = [...(projectMemo || '제작/시공 건')].slice(0, MAX_TITLE).join('');
+    return `• ${date && `${date.slice(5).replace('-', '/')} `}${title}: ${formatWon(unpaidAmount)}`;
+  });
+  if (rows.length > MAX_LINES) lines.push(`• 외 ${rows.length - MAX_LINES}건`);
+
+  const bill = (heading: string, totalLabel: string) => [
+    '',
+    `📋 [${heading} (${rows.length}건)]`,
+    ...lines,
+    RULE,
+    `💰 ${totalLabel}: ${formatWon(sumOf(rows, (row) => row.unpaidAmount))}`,
+    `🏦 입금계좌: ${bankAccount.trim() || '(입금계좌: 회사설정에서 등록 가능)'}`,
+    '',
+  ];
+  const phone = (label: string) => (tel ? [`📞 ${label}: ${tel}`] : []);
+  const texts: Record<ReminderTone, string[]> = {
+    polite: [
+      `안녕하세요, ${party} 담당자님. ${firm}입니다 😊`,
+      '진행해 드렸던 작업 건 관련하여 정산 내역과 입금 계좌 안내드립니다.',
+      ...bill('진행 내역', '정산 요청 금액'),
+      '확인 부탁드리며, 항상 찾아주셔서 감사드립니다! 오늘도 좋은 하루 되세요 🙏',
+      ...phone(firm),
+    ],
+    monthly: [
+      `[${firm} 정산 내역 안내]`,
+      '',
+      `안녕하세요, ${party} 담당자님. ${firm}입니다.`,
+      '항상 믿고 맡겨주셔서 진심으로 감사드립니다.',
+      '',
+      '장부 마감 정산 차 현재 미입금 내역 안내드리오니 확인 부탁드립니다.',
+      ...bill('정산 대상 내역', '미정산 합계'),
+      '세금계산서 발행이나 거래명세표가 필요하시면 언제든 말씀해 주세요. 감사합니다!',
+      ...phone('문의'),
+    ],
+    overdue: [
+      `[${firm} 미결제 대금 확인 요청 안내]`,
+      '',
+      `안녕하세요, ${party} 대표님(담당자님). ${firm}입니다.`,
+      '바쁘신 일정 중에 번거롭게 해드려 죄송합니다.',
+      '',
+      '다름이 아니라 아래 진행 건의 입금 내역이 아직 확인되지 않아 조심스레 안내 말씀드립니다.',
+      ...bill('미수 내역 안내', '미입금 잔액'),
+      '혹시 이미 입금하셨거나 착오가 있다면 말씀 부탁드리며, 확인 후 편하실 때 처리해 주시면 감사하겠습니다. 좋은 하루 보내세요!',
+      ...phone('연락처'),
+    ],
+  };
+  return (texts[tone] ?? texts.polite).join('\n');
+}
