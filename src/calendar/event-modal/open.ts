@@ -5,6 +5,7 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { findDirectoryEntry } from '../../ledger/party/directory';
+import { resolveCanonicalVendorName } from '../../smartinput/vendors';
 import { closeModal, observable, showModal } from '../../ui';
 import { canViewEvent } from '../event-rules';
 import { chatPreview } from '../outside-slots';
@@ -40,14 +41,15 @@ const BUSINESS_FIELDS = ['clientManager', 'clientBizNo', 'clientEmail', 'clientB
 
 /** Fills the form's empty client fields from the directory. */
 export const applyClientAutoFill = command('applyClientAutoFill', (client: string) => {
-  const name = client?.trim();
+  const { name } = resolveCanonicalVendorName(client ?? '');
+  const before = eventDraft.get();
   const fields = ['location', 'phone', 'workFolder', ...BUSINESS_FIELDS] as const;
   // What was filled in for another client, such as one whose name this one begins with, must not stay.
   const filled = fields.filter((field) => eventDraft.originOf(field) === 'client-directory');
   eventDraft.set(Object.fromEntries(filled.map((field) => [field, ''])), 'client-directory');
   const facts = missingClientFacts(name, fields);
-  if (!Object.keys(facts).length) return;
   eventDraft.set(facts, 'client-directory');
+  if (fields.every((field) => !facts[field] || facts[field] === before[field])) return;
   showToast(`🏢 '${name}' 거래처의 기존 주소·연락처·사업자정보가 자동 입력되었습니다!`);
 });
 
