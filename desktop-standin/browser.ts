@@ -28,7 +28,10 @@ export function findChromium(): string {
   return found;
 }
 
-const DISABLED_FEATURES = 'Translate,MediaRouter,BackForwardCache,LocalNetworkAccessChecks';
+/** Parts of Chromium's own tool bar, which cost every window a renderer process that nobody sees. */
+export const TOOLBAR_FEATURES =
+  'WebUIOmniboxPopup,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup,InitialWebUI,WebUIReloadButton,PreloadTopChromeWebUI,AimEnabled';
+const DISABLED_FEATURES = `Translate,MediaRouter,BackForwardCache,LocalNetworkAccessChecks,${TOOLBAR_FEATURES}`;
 
 function chromiumArguments(profile: string): string[] {
   const own: Record<string, string> = {

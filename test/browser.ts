@@ -5,7 +5,7 @@ import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { type BrowserContext, chromium } from 'playwright-core';
-import { findChromium } from '../desktop-standin/browser';
+import { findChromium, TOOLBAR_FEATURES } from '../desktop-standin/browser';
 import type { Role, StoreLists } from '../src/core/types';
 import { TODAY, USERS, WORKSPACE } from './fixtures';
 import { PATIENCE } from './patience';
@@ -46,7 +46,11 @@ async function start() {
   await once(server.listen(0, '127.0.0.1').unref(), 'listening');
   const browser = await chromium.launch({
     executablePath: findChromium(),
-    args: ['--host-resolver-rules=MAP phone.test 127.0.0.1, MAP * ~NOTFOUND, EXCLUDE 127.0.0.1'],
+    args: [
+      '--host-resolver-rules=MAP phone.test 127.0.0.1, MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',
+      // This list replaces Playwright's own, so it repeats what the tests need of that.
+      `--disable-features=${TOOLBAR_FEATURES},HttpsUpgrades,HttpsFirstBalancedModeAutoEnable,PaintHolding,AvoidUnnecessaryBeforeUnloadCheckSync,MediaRouter,OptimizationHints`,
+    ],
   });
   return { server, browser, port: (server.address() as AddressInfo).port };
 }
