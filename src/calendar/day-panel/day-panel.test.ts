@@ -107,12 +107,12 @@ test('ledger documents reach a user without the finance right by no door', async
 });
 
 test('a right that is withdrawn takes the money out of the open briefing and closes an open statement', async () => {
-  const quote_data = { items: [], files: [], memo: '', isPurchaseStatement: true };
-  const purchase = anEvent({ expense_amount: 70_000, payment_status: 'expense', quote_data });
+  const purchase = aDocument('purchase', 70_000);
   const job = anEvent({ amount: 550_000, payment_status: 'unpaid' });
   const page = await openPage({ events: [purchase, job], role: 'manager' });
   await run(page, 'openEventModal', purchase.id);
   await run(page, 'openDailyBriefingModal');
+  expect(await page.isVisible('#event-modal')).toBe(true);
   const briefing = () => page.textContent('#briefing-modal-body');
   expect(await briefing()).toContain('550,000원');
   await run(page, 'batchUpsertToCloud', 'cal_users', [{ ...USERS.manager, role: 'staff' }]);

@@ -18,12 +18,11 @@ import {
   withLedgerData,
 } from '../../ledger/rules/classify';
 import { paymentPatch } from '../../ledger/rules/payment';
+import { activeUsers } from '../../people/roles';
 import { rawQuoteTotal } from '../../quotes/items/event-quote';
 import { isFilledItem } from '../../quotes/items/rows';
 import { getQuoteVatBreakdown } from '../../quotes/items/totals';
 import { ALERT_MINUTES, type EventForm } from './form';
-
-export const activeUsers = () => state.users.filter((user) => user.is_active !== false && !user.is_deleted);
 
 /** These keep their figures in fields that the modal doesn't show; only their own forms may change them. */
 export const hasOwnMoneyForm = (event: CalendarEvent) =>

@@ -2,6 +2,7 @@
 import { useState } from 'preact/hooks';
 import { safeColor } from '../../core/colors';
 import { state } from '../../core/state';
+import { activeUsers } from '../../people/roles';
 import {
   Button,
   Checkbox,
@@ -20,7 +21,6 @@ import { WEEKDAYS } from '../event-rules';
 import { eventDraft } from './draft';
 import { ALERT_MINUTES } from './form';
 import { PIPELINE_STAGES, pipelineChoices } from './pipeline';
-import { activeUsers } from './record';
 
 const RECURRENCES = [
   { value: 'none', label: '반복 안 함 (단일 일정)' },

@@ -1,5 +1,5 @@
 /** The vocabulary of ten trades: title tags of jobs, quick quote items and quick checklist steps. */
-import type { WorkItem } from '../../../main/config-types';
+import { DEFAULT_WORK_ITEMS, type WorkItem } from '../../calendar/work-items/work-items';
 
 export interface QuotePreset {
   /** The button's caption; begins with "+". */
@@ -19,15 +19,7 @@ export interface IndustryPack {
 export const INDUSTRY_PACKS = {
   signage: {
     title: '🪧 간판·옥외광고·실사시공',
-    workItems: [
-      { id: 'wi_1', icon: '📐', name: '실측/견적', color: '#0ea5e9' },
-      { id: 'wi_2', icon: '🎨', name: '디자인/시안', color: '#8b5cf6' },
-      { id: 'wi_3', icon: '🖨️', name: '출력/제작', color: '#f59e0b' },
-      { id: 'wi_4', icon: '🏗️', name: '시공/설치', color: '#10b981' },
-      { id: 'wi_5', icon: '🔧', name: 'A/S·점검', color: '#ef4444' },
-      { id: 'wi_6', icon: '💰', name: '수금/완료', color: '#3b82f6' },
-      { id: 'wi_7', icon: '📌', name: '제작', color: '#e11d48' },
-    ],
+    workItems: DEFAULT_WORK_ITEMS,
     quotePresets: [
       { label: '+전면간판', name: '전면 채널간판', price: '' },
       { label: '+돌출간판', name: '돌출간판', price: '' },
