@@ -125,6 +125,7 @@ export function followUpOf(
     show_dday: true,
     is_done: false,
     is_deleted: false,
+    quote_data: { items: [], files: [], memo: '', isFollowOn: true },
     subtasks: period.steps.map((text) => ({ text, done: false })),
     created_at: now(),
     updated_at: now(),
