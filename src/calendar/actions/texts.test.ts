@@ -43,6 +43,7 @@ test('the notice of an event has its amount only for who may see money', () => {
 });
 
 test('the route separates its stops by an empty line', () => {
+  Object.assign(state.config, { naverMapSearchUrl: 'https://map.example/p/search/' });
   expect(
     routeText('2026-03-10', [anEvent({ title: '실측', client_name: '미소치과' }), job]).split('\n'),
   ).toEqual([
@@ -54,6 +55,7 @@ test('the route separates its stops by an empty line', () => {
     '2\uFE0F\u20E3 [09:00] [시공] 간판 교체',
     '   • 거래처/연락처: 하늘카페 (010-1234-5678)',
     '   • 장소/주소: 마포 1',
+    '   • 지도: https://map.example/p/search/%EB%A7%88%ED%8F%AC%201',
     '   • 메모: 야간',
   ]);
 });

@@ -42,7 +42,16 @@ function stageOf(job: CalendarEvent, { category, color }: Stage, days: number): 
     payment_method: '',
     vat_included: false,
     paid_at: null,
-    quote_data: { items: [], memo: '', isFollowOn: true, files, clientManager, clientBizNo, clientEmail, clientBizType },
+    quote_data: {
+      items: [],
+      memo: '',
+      isFollowOn: true,
+      files,
+      clientManager,
+      clientBizNo,
+      clientEmail,
+      clientBizType,
+    },
     created_at: now(),
   });
 }
