@@ -1,3 +1,4 @@
+import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useState } from 'preact/hooks';
 import type { PayFilter, Period, TaxFilter } from '../../ledger/rules/filters';
 import { ledgerView } from '../../ledger/view-state';
@@ -43,7 +44,8 @@ const taxFilters = (invoice: string): Option<TaxFilter>[] => [
 ];
 
 /** The rows are searched once the typing pauses. */
-function RowSearch({ search }: { search: string }) {
+export function RowSearch() {
+  const search = useObservable(ledgerView, (view) => view.search);
   const [typed, setTyped] = useState(search);
   useLayoutEffect(() => setTyped(search), [search]);
   useLayoutEffect(() => {
@@ -55,14 +57,15 @@ function RowSearch({ search }: { search: string }) {
     <TextInput
       type="search"
       id="psm-search-input"
-      placeholder="🔍 품목·적요·금액 검색"
+      placeholder="🔍 품목·적요·금액"
+      aria-label="품목·적요·금액 검색"
       value={typed}
       onChange={setTyped}
     />
   );
 }
 
-export function FilterBar({ isSales }: { isSales: boolean }) {
+export function FilterBar({ isSales, children }: { isSales: boolean; children?: ComponentChildren }) {
   const view = useObservable(ledgerView);
   const years = useObservable(offeredYears).map((year) => ({ value: year, label: `${year}년` }));
   return (
@@ -134,7 +137,7 @@ export function FilterBar({ isSales }: { isSales: boolean }) {
         options={taxFilters(nounsOf(isSales).invoice)}
         onChange={(taxFilter) => ledgerView.patch({ taxFilter })}
       />
-      <RowSearch search={view.search} />
+      {children}
     </Toolbar>
   );
 }

@@ -54,7 +54,7 @@ export function Footer({ isSales }: { isSales: boolean }) {
       </span>
       {!count && (
         <span id="psm-footer-hint" class="hint truncate">
-          💡 매입(줄 돈)과 매출(받을 돈)은 위의 두 탭에서 따로 관리됩니다.
+          💡 줄 돈과 받을 돈은 두 탭에서 따로 관리됩니다.
         </span>
       )}
       {!isPhone && (

@@ -98,7 +98,7 @@ function footerCells({ rows, sums, carryOver, party, balance: shown }: Listing):
       </span>
     ),
     status: (
-      <Button size="sm" onClick={() => openErpPrintModal()}>
+      <Button size="sm" class="psm-report" onClick={() => openErpPrintModal()}>
         🖨️ 기간보고서·PDF
       </Button>
     ),

@@ -29,26 +29,26 @@ import { newestRequested, scrollByKey } from '../scrolling';
 import { MANAGER_ID } from '../state';
 import { Banner } from './banner';
 import { Figures } from './figures';
-import { FilterBar } from './filter-bar';
+import { FilterBar, RowSearch } from './filter-bar';
 import { Footer } from './footer';
 import { headerItems } from './menus';
-import { useLedgerRevision } from './parts';
+import { brief, useLedgerRevision } from './parts';
 import { PartyPane } from './party-pane';
 import { StatementList } from './statement-list';
 
 const SIDES = {
   sales: {
-    tab: ['💰 매출', ' · 미수금'],
-    title: '💰 매출거래처별 출고·매출전표 통합 관리 & 외상(미수금) 원장',
+    tab: '💰 매출{ · 미수금}',
+    title: '💰 매출거래처별 {출고·매출전표 통합 관리 & 외상(미수금) }원장',
     subtitle: '거래처별 원장 · 미수금 수금관리 · 기간별 거래보고/청구서 PDF 완벽 지원',
-    settle: '💵 미수금 수금 등록',
+    settle: '💵 {미수금 }수금 등록',
     prepay: '💰 선입금 등록',
   },
   purchase: {
-    tab: ['📦 매입', ' · 미지급'],
-    title: '📦 매입거래처별 거래명세표 통합 관리 & 외상(미지급금) 원장',
+    tab: '📦 매입{ · 미지급}',
+    title: '📦 매입거래처별 {거래명세표 통합 관리 & 외상(미지급금) }원장',
     subtitle: '자재상 · 외주공장 · 외상지급 관리 & 기간별 거래보고 PDF 완벽 지원',
-    settle: '💸 외상대금 지급 등록',
+    settle: '💸 {외상대금 }지급 등록',
     prepay: '💸 선지급 등록',
   },
 };
@@ -59,11 +59,11 @@ function MainActions({ isPhone }: { isPhone: boolean }) {
   const frequent = [
     {
       id: 'psm-btn-quick-top',
-      label: '✍️ 전표 3초 수기 등록',
+      label: brief('✍️ {전표 }3초 수기 등록'),
       onClick: toggleQuickPurchaseStatementForm,
       active: isQuickShown,
     },
-    { id: 'psm-btn-collect-top', label: SIDES[side].settle, onClick: () => openErpQuickSettlementVoucher() },
+    { id: 'psm-btn-collect-top', label: brief(SIDES[side].settle), onClick: () => openErpQuickSettlementVoucher() },
     { id: 'psm-btn-prepaid-top', label: SIDES[side].prepay, onClick: () => openErpQuickPrepaidVoucher() },
   ];
   return (
@@ -78,7 +78,7 @@ function MainActions({ isPhone }: { isPhone: boolean }) {
             aria-pressed={key === side}
             onClick={() => switchPsmLedgerMode(key)}
           >
-            {isPhone ? tab[0] : tab.join('')}
+            {brief(tab)}
           </button>
         ))}
       </div>
@@ -122,7 +122,7 @@ function PhonePanes({ listing }: { listing: Listing }) {
         <Button {...toggle('parties')}>🏢 {listing.party?.name || listing.book || '거래처 선택'}</Button>
         <Button {...toggle('filters')}>🔍 기간·검색{isFiltered && ' ✔'}</Button>
       </div>
-      {pane === 'filters' && <FilterBar isSales={listing.isSales} />}
+      {pane === 'filters' && <FilterBar isSales={listing.isSales}><RowSearch /></FilterBar>}
       {pane === 'list' && <Figures listing={listing} />}
       {pane === 'parties' ? <PartyPane listing={listing} /> : <Ledger listing={listing} />}
     </>
@@ -141,11 +141,12 @@ function Manager() {
   }, []);
   return (
     <ModalContent
-      title={<span id="psm-modal-main-title">{texts.title}</span>}
+      title={<span id="psm-modal-main-title">{brief(texts.title)}</span>}
       subtitle={<span id="psm-modal-sub-badge">{texts.subtitle}</span>}
+      actions={!isPhone && <MainActions isPhone={false} />}
       footer={<Footer isSales={isSales} />}
     >
-      <MainActions isPhone={isPhone} />
+      {isPhone && <MainActions isPhone />}
       <QuickForm isSales={isSales} />
       {isPhone ? (
         <PhonePanes listing={listing} />

@@ -24,6 +24,10 @@ export function useRowLimit(wide: number, narrow: number): number {
   return window.innerWidth <= 900 ? narrow : wide;
 }
 
+/** A label whose words in braces are shown only in a wide window: "💵 {미수금 }수금 등록". */
+export const brief = (label: string) =>
+  label.split(/[{}]/).map((part, index) => (index % 2 ? <span class="psm-optional">{part}</span> : part));
+
 export const balanceTone = (balance: number) =>
   balance > 0 ? 'tone-danger' : balance < 0 ? 'tone-info' : 'tone-success';
 

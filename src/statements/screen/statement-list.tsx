@@ -15,6 +15,7 @@ import {
 } from '../scrolling';
 import { areAllTicked, onPsmMonthBatchCheckChange, togglePsmSelectAll } from '../ticks';
 import { StatementCards } from './cards';
+import { RowSearch } from './filter-bar';
 import { LedgerTable } from './ledger-table';
 
 /** Below this width the eleven columns leave no room for what a row is about. */
@@ -43,6 +44,7 @@ function titleOf({ party, book, rows, isSales }: Listing): string {
 
 function ListHeader({ listing }: { listing: Listing }) {
   const { psmSelectedStatementIds: ticks, psmViewStyle } = useObservable(ledgerView);
+  const isPhone = usePhoneLayout();
   const { rows } = listing;
   const months = [...listing.months.values()].reverse().map(({ ym, ids, total }) => ({
     value: ym,
@@ -64,9 +66,10 @@ function ListHeader({ listing }: { listing: Listing }) {
         options={[{ value: '', label: `☑️ 월별 일괄선택 (${months.length}개월)...` }, ...months]}
         onChange={onPsmMonthBatchCheckChange}
       />
-      <span id="psm-statement-list-title" class="truncate" title={titleOf(listing)}>
+      <span id="psm-statement-list-title" class="truncate psm-roomy" title={titleOf(listing)}>
         {titleOf(listing)}
       </span>
+      {!isPhone && <RowSearch />}
       <span class="psm-scroll-buttons">
         {SCROLL_BUTTONS.map(([icon, word, title, scroll]) => (
           <Button key={icon} variant="ghost" size="sm" title={title} onClick={() => scroll()}>
