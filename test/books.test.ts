@@ -93,6 +93,15 @@ test('both devices arrive at the balances on paper', async () => {
   await expectBalances('금강건설', 30_000, 54_000);
   await expect.poll(() => rowsOn(phone, 'clients')).toMatchObject([{ client_name: '금강건설' }]);
   expect(await run(phone, 'getPartyMasterConfig', '금강건설')).toMatchObject({ vatCalc: 'vat_exclusive' });
+
+  // The office has its own copy of these settings by now, which must not hide the phone's later change.
+  await run(phone, 'openErpPartyModal', '금강건설');
+  await phone.selectOption('#erp-p-vat-calc', 'no_vat');
+  await phone.fill('#erp-p-bank', '국민 123');
+  await run(phone, 'saveErpPartyModal');
+  await expect
+    .poll(() => run(office, 'getPartyMasterConfig', '금강건설'))
+    .toMatchObject({ vatCalc: 'no_vat', bankAccount: '국민 123' });
   // The browser logs each attempt to connect over the cut line.
   expect(takeErrors(phone).filter((error) => !error.startsWith('WebSocket connection'))).toEqual([]);
 });

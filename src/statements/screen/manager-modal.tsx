@@ -63,7 +63,11 @@ function MainActions({ isPhone }: { isPhone: boolean }) {
       onClick: toggleQuickPurchaseStatementForm,
       active: isQuickShown,
     },
-    { id: 'psm-btn-collect-top', label: brief(SIDES[side].settle), onClick: () => openErpQuickSettlementVoucher() },
+    {
+      id: 'psm-btn-collect-top',
+      label: brief(SIDES[side].settle),
+      onClick: () => openErpQuickSettlementVoucher(),
+    },
     { id: 'psm-btn-prepaid-top', label: SIDES[side].prepay, onClick: () => openErpQuickPrepaidVoucher() },
   ];
   return (
@@ -122,7 +126,11 @@ function PhonePanes({ listing }: { listing: Listing }) {
         <Button {...toggle('parties')}>🏢 {listing.party?.name || listing.book || '거래처 선택'}</Button>
         <Button {...toggle('filters')}>🔍 기간·검색{isFiltered && ' ✔'}</Button>
       </div>
-      {pane === 'filters' && <FilterBar isSales={listing.isSales}><RowSearch /></FilterBar>}
+      {pane === 'filters' && (
+        <FilterBar isSales={listing.isSales}>
+          <RowSearch />
+        </FilterBar>
+      )}
       {pane === 'list' && <Figures listing={listing} />}
       {pane === 'parties' ? <PartyPane listing={listing} /> : <Ledger listing={listing} />}
     </>
