@@ -112,21 +112,16 @@ test('rows are ticked by month, by range, all at once and by keyboard, and settl
 test('the quick entry uses credit, books a double click once, and is ready for the next line', async () => {
   const page = await openManager();
   await page.click('#psm-btn-quick-top');
+  const expectToast = (text: string) => expect.poll(() => toastsOn(page)).toContain(text);
   await page.click('#btn-psm-q-submit');
+  await expectToast('🏢 매출거래처명(고객사)을 입력해 주세요!');
   await page.keyboard.type('한길상사');
   await page.click('#btn-psm-q-submit');
+  await expectToast('💰 총 합계 금액을 입력해 주세요!');
   await page.fill('#psm-q-items', '현수막');
   await page.fill('#psm-q-total', '11만');
   await page.dblclick('#btn-psm-q-submit');
-  await expect
-    .poll(() => toastsOn(page))
-    .toEqual(
-      expect.arrayContaining([
-        '🏢 매출거래처명(고객사)을 입력해 주세요!',
-        '💰 총 합계 금액을 입력해 주세요!',
-        '✅ [한길상사] 출고·매출전표(₩110,000원) 등록 · 기존 선입금 ₩30,000원 자동 차감 완료!',
-      ]),
-    );
+  await expectToast('✅ [한길상사] 출고·매출전표(₩110,000원) 등록 · 기존 선입금 ₩30,000원 자동 차감 완료!');
   await expectText(page, '#psm-kpi-count', '1개 매출처 · 2건');
 
   await page.locator('#psm-q-items').fill('시트');
