@@ -35,8 +35,19 @@ export const PICTURES: Record<string, Picture> = {
   ledger: { run: [openSales] },
   clients: { run: [['openClientHistoryModal', '금강건설']] },
   giro: { run: [['openGiroBillManagerModal']] },
-  hometax: { run: [openSales, ['openPsmHometaxExcelModal']], of: '#psm-hometax-excel-modal .modal-box' },
-  mail: { run: [openSales, ['openPsmBatchEmailModal']] },
+  hometax: {
+    run: [openSales, ['openPsmHometaxExcelModal'], ['_bulkSelectHtxVendors', 'all']],
+    of: '#psm-hometax-excel-modal .modal-box',
+  },
+  mail: {
+    run: [openSales, ['openPsmBatchEmailModal']],
+    async prepare(page) {
+      // As on a PC, which can send.
+      await page.evaluate('window.calendarApp = { sendHtmlPdfEmail() {} }');
+      await page.click('text=✉️ 이메일OK만');
+    },
+    of: '#psm-batch-email-modal .modal-box',
+  },
   backups: { run: [['switchTab', 'audit']] },
   phone: { options: { phone: true } },
   'phone-day': { run: [['openMobileDaySheet']], options: { phone: true } },
