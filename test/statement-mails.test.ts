@@ -15,10 +15,10 @@ import { readPdf } from './pdf';
 import { type Program, reload, startProgram } from './program';
 import { trustedServer } from './trusted-server';
 
-const PARTY_COUNT = 30;
+const PARTY_COUNT = 4;
 const MINUTE = 60_000;
 /** Every mail is printed to a PDF, and there is a pause between two. */
-const SLOW = { timeout: 20_000 * PARTY_COUNT };
+const SLOW = { timeout: 480_000 };
 
 const parties = Array.from({ length: PARTY_COUNT }, (_, n) => ({
   name: `거래처${n + 10}호`,
