@@ -119,6 +119,14 @@ test('a past job gives its price, not its VAT a second time, until the title nam
   await page.keyboard.type(' 9만원');
   expect(await form()).toEqual(['가나상사', '99,000', 'paid']);
   expect(await page.isVisible('#evt-auto-price-hint')).toBe(false);
+
+  // The same job picked from the title's list keeps its total when the title is typed on.
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', 'ㄱㅍㅅㄹ');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type(' 2층');
+  expect(await form()).toEqual(['가나상사', '70,000', 'unpaid']);
+  expect(await page.inputValue('#evt-title')).toBe('간판 수리 2층');
 });
 
 const HISTORY = [

@@ -41,13 +41,13 @@ const BUSINESS_FIELDS = ['clientManager', 'clientBizNo', 'clientEmail', 'clientB
 
 /** Fills the form's empty client fields from the directory. */
 export const applyClientAutoFill = command('applyClientAutoFill', (client: string) => {
-  const { name } = resolveCanonicalVendorName(client ?? '');
+  const { name, exists } = resolveCanonicalVendorName(client ?? '');
   const before = eventDraft.get();
   const fields = ['location', 'phone', 'workFolder', ...BUSINESS_FIELDS] as const;
   // What was filled in for another client, such as one whose name this one begins with, must not stay.
   const filled = fields.filter((field) => eventDraft.originOf(field) === 'client-directory');
   eventDraft.set(Object.fromEntries(filled.map((field) => [field, ''])), 'client-directory');
-  const facts = missingClientFacts(name, fields);
+  const facts = exists ? missingClientFacts(name, fields) : {};
   eventDraft.set(facts, 'client-directory');
   if (fields.every((field) => !facts[field] || facts[field] === before[field])) return;
   showToast(`🏢 '${name}' 거래처의 기존 주소·연락처·사업자정보가 자동 입력되었습니다!`);

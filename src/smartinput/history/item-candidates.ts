@@ -123,6 +123,7 @@ export function rankItems(query: string, party: string, basis: PriceBasis, isPur
     (a, b) => b.score - a.score || newestFirst(a.date, b.date),
   );
   function offer(entry: Entry, score: number, own: ItemUse[] | undefined, isSibling = false) {
+    if (score < (best.list[MAX_CANDIDATES - 1]?.score ?? 0)) return;
     best.offer({ entry, score, date: own ? byAge(own)[0]!.date : entry.lastDate, isSibling });
   }
 
@@ -144,7 +145,10 @@ export function rankItems(query: string, party: string, basis: PriceBasis, isPur
   }
   items.forEach(rank);
   others.forEach(rank);
-  for (const entry of matchedTags.size ? unmatched : []) {
+  // A sibling scores at most 140, unless it is the party's own.
+  const isFull = (best.list[MAX_CANDIDATES - 1]?.score ?? 0) > 140;
+  for (const entry of unmatched) {
+    if (isFull && !ownUses.has(entry.key)) continue;
     if (!matchedTags.has(entry.patternTag) || !countOf(entry)) continue;
     const own = ownUses.get(entry.key);
     offer(entry, (own ? 420 : 120) + Math.min(20, 3 * countOf(entry)), own, true);

@@ -14,7 +14,13 @@ import { newQuoteItem, withItemField } from '../../quotes/items/rows';
 import { studioDraft } from '../../quotes/studio/draft';
 import { taxModeOf } from '../../statements/quick-entry/document';
 import { quickDraft } from '../../statements/quick-entry/form';
-import { canAutoManageQuoteItems, PICKED, quoteGrandTotal, TITLE } from '../automatics/event-form';
+import {
+  canAutoManageQuoteItems,
+  PAST_PRICE,
+  PICKED,
+  quoteGrandTotal,
+  TITLE,
+} from '../automatics/event-form';
 import {
   type PriceBasis,
   type PriceSample,
@@ -82,9 +88,10 @@ function nameEmptyTitle(name: string): void {
   if (!text) eventDraft.set({ title: tag + name });
 }
 
-/** The prices in the rows mean what the present VAT mode says, so the title may no longer take that back. */
+/** The prices in the rows mean what the present VAT mode says, so neither title nor client may change it now. */
 function setEventRows(quoteItems: QuoteItem[], origin: string, fallbackAmount = 0): void {
   const { vatMode, client } = eventDraft.get();
+  if (eventDraft.originOf('amount') === PAST_PRICE) eventDraft.set({ userManualVat: true }, PICKED);
   eventDraft.set({ vatMode, client }, PICKED);
   eventDraft.set({ quoteItems }, origin);
   const amount = quoteGrandTotal() || fallbackAmount;
