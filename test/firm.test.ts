@@ -12,6 +12,7 @@ import type { State } from '../src/core/state.ts';
 import type { CalendarEvent, Row } from '../src/core/types.ts';
 import { askHost } from './bridge';
 import { layLine } from './devices';
+import { PATIENCE } from './patience';
 import { openPhone, type Program, reload, startProgram } from './program';
 
 /** What the page offers to its console. */
@@ -349,6 +350,8 @@ test('2,300 jobs of which the cloud has a part when the power fails are all on e
   await office.program.kill();
   expect(await inCloud()).toBeLessThan(2300);
   await startAgain(office);
+  // Some eighty requests, and the test's own reads queue in the same database.
+  await expect.poll(inCloud, { interval: 3000, timeout: 3 * PATIENCE }).toBeGreaterThan(2300);
   expect(await jobsEverywhere()).toHaveLength(before.length + 2300);
 });
 
