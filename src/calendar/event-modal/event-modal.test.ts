@@ -54,6 +54,23 @@ test('a job is typed with its price, checklist and stages, and sold once', async
   await expect.poll(() => toastsOn(page)).toEqual(['새 일정이 등록되었습니다.']);
 });
 
+test('a price in the title is sold once, also when a stage or a follow-up is saved later', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '바다횟집 전면간판 100만원');
+  await page.check('#evt-batch-pipeline');
+  const [job, stage] = await save(page);
+  await run(page, 'scheduleFollowUpAS', job!.id);
+  const [followUp] = await rowsOn(page, 'events');
+  for (const { id } of [stage!, followUp!]) {
+    await run(page, 'openEventModal', id);
+    await page.check('#evt-is-done');
+    await save(page);
+  }
+  const sold = (await rowsOn(page, 'events')).filter(({ amount }) => amount);
+  expect(sold).toMatchObject([{ id: job!.id, amount: 1_000_000 }]);
+});
+
 test('a double click on the save button reaches nothing behind the modal', async () => {
   const page = await openPage({ events: Array.from({ length: 8 }, () => anEvent()) });
   await page.click('#btn-new-event');

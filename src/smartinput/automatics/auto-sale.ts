@@ -24,7 +24,7 @@ export const describePastPrice = ({ clientName, itemName, totalAmount }: PastPri
 function withTitlePrice(event: CalendarEvent): CalendarEvent {
   const data = getLedgerData(event);
   const parse = parseScheduleSmartTitle(event.title ?? '', event.client_name ?? '');
-  if (!parse.hasPrice || data.sourceRecord) return event;
+  if (!parse.hasPrice || data.sourceRecord || data.isFollowOn) return event;
   const named = { ...event, client_name: parse.vendorName || event.client_name };
   const items = data.items.length ? data.items : rowsOfTitle(parse);
   const vatMode = data.vatMode || (event.vat_included ? 'exclusive' : 'inclusive');

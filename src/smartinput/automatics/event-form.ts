@@ -48,6 +48,7 @@ function mayReadTitle(): boolean {
   const stored = id ? findRow('cal_events', id) : undefined;
   if (extraQuoteData?.isPurchaseStatement) return false;
   if (!stored) return true;
+  if (getLedgerData(stored).isFollowOn) return false;
   const isInBooks = ledgerSideOf(stored) || hasOwnMoneyForm(stored) || getLedgerData(stored).sourceRecord;
   return !isInBooks && hasFinancePermission();
 }
