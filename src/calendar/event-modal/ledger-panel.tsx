@@ -94,6 +94,7 @@ export function LedgerPanel() {
       <p id="evt-ledger-live-summary" aria-live="polite">
         {ledgerLine(form, form.vatIncluded)
           .split(/(?<= · )/)
+          .filter(Boolean)
           .map((part, index) => (
             <span key={index}>{part}</span>
           ))}
