@@ -8,7 +8,7 @@ import type { ViewMode } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 import { getEventsForDate } from './date-index';
 import { ddayOf } from './dday';
-import { isRecurring, WEEKDAYS } from './event-rules';
+import { isRecurring, readableMemo, WEEKDAYS } from './event-rules';
 import { stripTitleTag } from './title-tag';
 import { daysOf, VIEW_MODES } from './views';
 import { weatherCache } from './weather';
@@ -70,7 +70,7 @@ const marksOf = (event: CalendarEvent) =>
 function tooltipOf(event: CalendarEvent): string {
   const client = event.client_name ? ` (${event.client_name})` : '';
   const place = event.location ? ` [${event.location}]` : '';
-  return `${event.title}${client}${place}${event.description ? ` - ${event.description}` : ''}`;
+  return `${event.title}${client}${place}${event.description ? ` - ${readableMemo(event)}` : ''}`;
 }
 
 export function pillOf(event: CalendarEvent, { mode, phone, today }: GridView): PillView {
@@ -88,7 +88,7 @@ export function pillOf(event: CalendarEvent, { mode, phone, today }: GridView): 
     time: phone || event.all_day ? undefined : event.start_time || undefined,
     title: phone ? withoutTag(event.title) : event.title,
     badge: phone ? undefined : badgeOf(event),
-    memo: mode === 'month' ? undefined : event.description || undefined,
+    memo: mode === 'month' ? undefined : readableMemo(event) || undefined,
     tooltip: tooltipOf(event),
   };
 }

@@ -7,7 +7,7 @@ import { hasFinancePermission, hasOfficeRights } from '../core/rights';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, WorkspaceUser } from '../core/types';
-import { isLedgerDocument } from '../ledger/rules/classify';
+import { isLedgerDocument, marksGiroBill } from '../ledger/rules/classify';
 
 type Owned = Pick<CalendarEvent, 'owner_id' | 'owner_name'>;
 
@@ -46,6 +46,12 @@ export const canEditEvent = command('canEditEvent', (event: CalendarEvent): bool
   if (role === 'admin') return true;
   return event.scope === 'shared' ? role === 'staff' || role === 'manager' : isOwnedByMe(event);
 });
+
+/** A bill stands on everybody's calendar, but the amounts in its memo are for those with the finance right. */
+export function readableMemo(event: CalendarEvent, hasFinance: () => boolean = hasFinancePermission): string {
+  const memo = event.description ?? '';
+  return memo && marksGiroBill(event) && !hasFinance() ? memo.replace(/\d[\d,]*원/g, '***원') : memo;
+}
 
 /** The guard of whatever creates or saves an event; it tells a viewer why not. */
 export function mayWriteInScope(scope: string | undefined): boolean {

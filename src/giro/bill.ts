@@ -129,6 +129,18 @@ export function paidPatch(event: CalendarEvent, isPaid: boolean): Partial<Calend
   };
 }
 
+/** An event as the calendar changed it. A bill's due date, issuer and paid state follow its day, client and tick. */
+export function withBillInStep(edited: CalendarEvent, stored: CalendarEvent): CalendarEvent {
+  if (!isGiroBillEvent(stored)) return edited;
+  const fields = {
+    ...(edited.start_date !== stored.start_date && { dueDate: edited.start_date }),
+    ...(edited.client_name && { issuerName: edited.client_name }),
+  };
+  const bill = { ...edited, ...giroPatch(edited, fields) };
+  const isDone = Boolean(edited.is_done);
+  return isDone === Boolean(stored.is_done) ? bill : { ...bill, ...paidPatch(bill, isDone) };
+}
+
 export function newGiroBill(fields: GiroFields, isPaid: boolean, description: string): CalendarEvent {
   const { giroCategory, issuerName, vehicleNo, projectMemo } = fields;
   const event = newEvent({

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { TODAY } from '../../test/fixtures';
 import { aBill } from '../../test/giro';
 import { openPage, rowsOn, run, toastsOn } from '../../test/page';
+import type { GiroBillDetails } from './bill';
 
 test('a bill typed in on a phone is stored once, and falls due at midnight by itself', async () => {
   const page = await openPage({ phone: true, events: [], now: `${TODAY}T23:50:00+09:00` });
@@ -62,6 +63,40 @@ test("staff can tick a bill off in the calendar, but learn no amount and can't o
   await run(page, 'openGiroBillManagerModal');
   await page.getByText('통합 관리 센터 열람').waitFor();
   expect(await page.locator('.gbm').count()).toBe(0);
+});
+
+test("a bill's memo hides its amount from staff, and keeps it when they save the event", async () => {
+  const bill = { ...aBill(), description: '납기: 2026-03-10 / 금액: 14,000원' };
+  const page = await openPage({ role: 'staff', events: [bill] });
+  await page.getByText('금액: ***원').first().waitFor();
+  await run(page, 'openEventModal', bill.id);
+  await page.fill('#evt-location', '본사');
+  expect(await page.content()).not.toContain('14,000');
+  await run(page, 'saveEventFromModal');
+  expect(await rowsOn(page, 'events')).toMatchObject([{ location: '본사', description: bill.description }]);
+  expect(await rowsOn(page, 'clients')).toEqual([]);
+});
+
+test('whatever the calendar does to a bill, it stands on its due date', async () => {
+  const [late, paid] = [aBill({ dueDate: '2026-03-02' }), aBill({ dueDate: '2026-02-25' }, true)];
+  const page = await openPage({ events: [late, paid] });
+  const bills = async () =>
+    (await run<GiroBillDetails[]>(page, 'getFilteredGbmBills')).map(
+      ({ rawEvent, dueDate, isPaid }) => `${rawEvent.start_date} ${dueDate} ${isPaid}`,
+    );
+  await run(page, 'carryOverAllOverdueToToday');
+  await run(page, 'carryOverEventToToday', late.id);
+  expect((await bills())[0]).toBe('2026-03-02 2026-03-02 false');
+
+  await run(page, 'moveEventToDate', late.id, '2026-03-20');
+  await run(page, 'duplicateEvent', paid.id);
+  await page.fill('#evt-start-date', '2026-03-25');
+  await run(page, 'saveEventFromModal');
+  expect(await bills()).toEqual([
+    '2026-03-20 2026-03-20 false',
+    '2026-03-25 2026-03-25 false',
+    '2026-02-25 2026-02-25 true',
+  ]);
 });
 
 test('the CSV file and the report hold the current list', async () => {

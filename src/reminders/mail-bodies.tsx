@@ -1,6 +1,7 @@
 /** The bodies of the reminder mails. Mail readers drop style sheets, so every style is inline. */
 import type { ComponentChildren } from 'preact';
 import { renderToString } from 'preact-render-to-string';
+import { readableMemo } from '../calendar/event-rules';
 import { formatDateTimeKR, now } from '../core/dates';
 import type { CalendarEvent, WorkspaceUser } from '../core/types';
 import { departmentOf } from '../people/roles';
@@ -58,6 +59,9 @@ const Letter = ({ width, band, heading, subheading, footer, children }: LetterPr
 const isShared = (event: CalendarEvent) => event.scope === 'shared';
 const categoryOf = (event: CalendarEvent) => event.category || '업무';
 
+/** A mail tells no amounts, whoever gets it. */
+const mailedMemo = (event: CalendarEvent) => readableMemo(event, () => false);
+
 const BriefingRow = ({ event }: { event: CalendarEvent }) => (
   <tr>
     <td
@@ -74,7 +78,7 @@ const BriefingRow = ({ event }: { event: CalendarEvent }) => (
     <td style={CELL}>
       <b>{event.title}</b>
     </td>
-    <td style={{ ...CELL, color: GREY, whiteSpace: 'pre-line' }}>{event.description || '-'}</td>
+    <td style={{ ...CELL, color: GREY, whiteSpace: 'pre-line' }}>{mailedMemo(event) || '-'}</td>
   </tr>
 );
 
@@ -126,7 +130,7 @@ export function buildPreAlertHtml(user: WorkspaceUser, event: CalendarEvent, day
     ['일정명:', event.title],
     ['구분:', `${isShared(event) ? '직원 공용 일정' : '개인 일정'} (${categoryOf(event)})`],
     ['일시:', `${day} (${timeRangeOf(event)})`],
-    ['상세메모:', event.description || '없음'],
+    ['상세메모:', mailedMemo(event) || '없음'],
   ];
   return renderToString(
     <Letter width={560} band="#2563eb" heading={`⏰ [일정 시작 ${when} 알림] ${event.title}`}>

@@ -1,6 +1,7 @@
 /** Plain texts for pasting into the messenger. */
 import { formatWon } from '../../core/money';
 import type { CalendarEvent, Subtask } from '../../core/types';
+import { readableMemo } from '../event-rules';
 import { naverMapUrl } from '../maps';
 import { stripTitleTag } from '../title-tag';
 
@@ -34,7 +35,7 @@ export function eventNoticeText(event: CalendarEvent, showMoney: boolean): strin
     labelled('• 네이버지도', location && naverMapUrl(location)),
     showMoney && amount > 0 && `• 금액: ${formatWon(amount)} (${payment})`,
     labelled('• 진행체크', stepList(event.subtasks, '⬜', ' / ')),
-    labelled('• 상세메모', event.description),
+    labelled('• 상세메모', readableMemo(event)),
   );
 }
 
@@ -79,7 +80,7 @@ function stopText(stop: CalendarEvent, index: number): string {
     Boolean(client || phone) && `   • 거래처/연락처: ${client || '-'} ${phone ? `(${phone})` : ''}`,
     labelled('   • 장소/주소', location),
     labelled('   • 지도', location && naverMapUrl(location)),
-    labelled('   • 메모', stop.description),
+    labelled('   • 메모', readableMemo(stop)),
   );
 }
 

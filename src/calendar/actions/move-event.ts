@@ -4,6 +4,7 @@ import { renderAll } from '../../core/redraw';
 import { changeRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import { withBillInStep } from '../../giro/bill';
 import { canEditEvent } from '../event-rules';
 
 /** Moves an event, as long as it is, to begin on another day. True when it was moved. */
@@ -19,7 +20,9 @@ export const moveEventToDate = command(
     const span = Math.max(0, daysBetween(event.start_date, event.end_date || event.start_date));
     state.selectedDate = date;
     const days = { start_date: date, end_date: addDays(date, span) };
-    const saving = changeRows('cal_events', eventId, days, { audit: event.title });
+    const saving = changeRows('cal_events', eventId, withBillInStep({ ...event, ...days }, event), {
+      audit: event.title,
+    });
     renderAll();
     if ((await saving) === 'failed') return false;
     showToast(`🗓️ '${event.title}' 일정이 ${date}로 이동되었습니다!`, 'success');

@@ -6,6 +6,7 @@ import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { addRow, changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { paidPatch } from '../../giro/bill';
 import { toggleGiroBillPaidStatus } from '../../giro/operations';
 import { setPaymentByHand } from '../../ledger/rules/booking';
 import {
@@ -127,6 +128,7 @@ export const duplicateEvent = command('duplicateEvent', async (id: string) => {
     is_done: false,
     created_at: now(),
     quote_data: voucherPayments ? quote : event.quote_data,
+    ...(isGiroBillEvent(event) && paidPatch(event, false)),
   });
   const saving = addRow('cal_events', copy, { audit: copy.title });
   openEventModal(copy.id);

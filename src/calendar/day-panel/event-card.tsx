@@ -21,7 +21,7 @@ import {
 import { openWorkFolderPath } from '../actions/work-folder';
 import { DdayBadge, ddayOf } from '../dday';
 import { openEventModal } from '../event-modal/open';
-import { alertMinutesOf, getRecurrenceLabel, isRecurring, timeSpanOf } from '../event-rules';
+import { alertMinutesOf, getRecurrenceLabel, isRecurring, readableMemo, timeSpanOf } from '../event-rules';
 import { kakaoMapUrl, MapLink, naverMapUrl } from '../maps';
 import { amountBadgeOf } from './amount-badge';
 import { QuoteBox } from './quote-box';
@@ -174,7 +174,7 @@ export function EventCard({ event, showsMoney }: { event: CalendarEvent; showsMo
       {event.subtasks?.length ? <Checklist id={id} steps={event.subtasks} /> : null}
       {event.description ? (
         <p class="day-event-memo">
-          📝 <strong>일정 메모:</strong> {event.description}
+          📝 <strong>일정 메모:</strong> {readableMemo(event)}
         </p>
       ) : (
         <p class="day-event-memo empty">(등록된 상세 메모 없음 - 클릭하여 메모 입력)</p>

@@ -2,10 +2,11 @@
 import { command } from '../../core/command';
 import { addDays, today } from '../../core/dates';
 import { derived } from '../../core/derived';
-import { changeRows } from '../../core/rows';
+import { changeRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { isGiroBillEvent } from '../../ledger/rules/classify';
 import { moveEventToDate } from '../actions/move-event';
 import { canEditEvent, canViewEvent, isKeptOffCalendar, isRecurring, viewerKey } from '../event-rules';
 
@@ -30,12 +31,19 @@ export const getOverdueIncompleteEvents = command(
   derived(['cal_events'], findOverdue, () => today() + viewerKey()),
 );
 
+/** A bill stays on its due date: carried over, it would no longer count as overdue. */
+const sayBillsStay = () =>
+  showToast('지로 고지서의 납부기한은 이월되지 않습니다. 납부 후 [✅완료]를 눌러 주세요.', 'warn');
+
 export const carryOverEventToToday = command('carryOverEventToToday', async (id: string) => {
+  if (isGiroBillEvent(findRow('cal_events', id))) return sayBillsStay();
   if (await moveEventToDate(id, today())) showToast('📅 미완료 일정을 오늘 날짜로 이월했습니다!', 'success');
 });
 
 export const carryOverAllOverdueToToday = command('carryOverAllOverdueToToday', async () => {
-  const ids = getOverdueIncompleteEvents().flatMap((event) => (canEditEvent(event) ? [event.id] : []));
+  const overdue = getOverdueIncompleteEvents();
+  if (overdue.some(isGiroBillEvent)) sayBillsStay();
+  const ids = overdue.flatMap((event) => (canEditEvent(event) && !isGiroBillEvent(event) ? [event.id] : []));
   if (!ids.length) return;
   const day = today();
   if ((await changeRows('cal_events', ids, { start_date: day, end_date: day })) === 'failed') return;

@@ -15,6 +15,7 @@ import type {
 import { eventVatMode, vatModeOrDefault } from '../../quotes/items/event-quote';
 import { toEditableItems } from '../../quotes/items/rows';
 import { getQuoteSupplierConfig } from '../../quotes/profile/config';
+import { readableMemo } from '../event-rules';
 import { getWorkItems } from '../work-items/work-items';
 import { type LedgerFields, statusByAmounts } from './ledger-line';
 
@@ -92,7 +93,7 @@ export function formOf(event: CalendarEvent): EventForm {
     category: event.category || '업무',
     color: safeColor(event.color),
     title: event.title ?? '',
-    description: event.description ?? '',
+    description: readableMemo(event),
     isStarred: Boolean(event.is_starred),
     showDday: Boolean(event.show_dday),
     isDone: Boolean(event.is_done),

@@ -7,6 +7,7 @@ import { splitVat } from '../../core/money';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
 import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
+import { withBillInStep } from '../../giro/bill';
 import { TAX_MODE_OF } from '../../ledger/rules/amounts';
 import {
   getLedgerData,
@@ -22,6 +23,7 @@ import { activeUsers } from '../../people/roles';
 import { rawQuoteTotal } from '../../quotes/items/event-quote';
 import { isFilledItem } from '../../quotes/items/rows';
 import { getQuoteVatBreakdown } from '../../quotes/items/totals';
+import { readableMemo } from '../event-rules';
 import { ALERT_MINUTES, type EventForm } from './form';
 
 /** These keep their figures in fields that the modal doesn't show; only their own forms may change them. */
@@ -126,7 +128,9 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
   const record: CalendarEvent = {
     id: stored?.id ?? uuid(),
     title: form.title.trim(),
-    description: form.description.trim(),
+    // An untouched memo keeps the amounts that this user wasn't shown.
+    description:
+      stored && form.description === readableMemo(stored) ? stored.description : form.description.trim(),
     scope: form.scope,
     category: form.category,
     color: form.color,
@@ -160,5 +164,6 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
     created_at: stored?.created_at ?? now(),
     updated_at: now(),
   };
-  return stored && !keepsMoney ? withBookedFigures(record, stored, form.vatMode) : record;
+  if (!stored) return record;
+  return keepsMoney ? withBillInStep(record, stored) : withBookedFigures(record, stored, form.vatMode);
 }

@@ -9,6 +9,7 @@ import { clientNameOf, readClient } from '../../ledger/party/client-record';
 import { buildClientRecord } from '../../ledger/party/clients';
 import { getNextErpPartyCode } from '../../ledger/party/master';
 import { saveWithSettlement } from '../../ledger/rules/booking';
+import { isGiroBillEvent } from '../../ledger/rules/classify';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../../smartinput/automatics/auto-sale';
 import { resolveCanonicalVendorName, vendorKey } from '../../smartinput/vendors';
 import { closeModal, isModalOpen } from '../../ui';
@@ -25,7 +26,8 @@ import { recordOf } from './record';
 /** The client's record with what the event says about it; none when the directory knows it all. */
 function clientRecordsOf(event: CalendarEvent): ClientRecord[] {
   const name = event.client_name;
-  if (!name) return [];
+  // A bill's issuer is no client.
+  if (!name || isGiroBillEvent(event)) return [];
   const key = vendorKey(name);
   const stored = state.clients.find(
     (client) => !client.is_deleted && vendorKey(clientNameOf(client)) === key,

@@ -16,7 +16,7 @@ import { getEventsForDate } from '../date-index';
 import { withoutTag } from '../day-view';
 import { eventDraft } from '../event-modal/draft';
 import { openEventModal } from '../event-modal/open';
-import { canEditEvent } from '../event-rules';
+import { canEditEvent, readableMemo } from '../event-rules';
 import { stepDay } from '../redraw';
 import { weatherCache } from '../weather';
 import { focusQuickLine, QuickLine, quickLine } from './quick-line';
@@ -60,7 +60,7 @@ function subtitleOf(date: string): string {
 
 function detailsOf(event: CalendarEvent) {
   const images = getEventImages(event).length;
-  const memo = [...(event.description ?? '')];
+  const memo = [...readableMemo(event)];
   return [
     !event.all_day && event.start_time && `⏰ ${event.start_time}`,
     event.client_name && `🏢 ${event.client_name}`,

@@ -5,7 +5,7 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { downloadCsv, toCsv } from '../../ui/csv';
 import { getEventsForDate } from '../date-index';
-import { timeSpanOf, WEEKDAYS } from '../event-rules';
+import { readableMemo, timeSpanOf, WEEKDAYS } from '../event-rules';
 import { daysOf, shownMonth } from '../views';
 
 const HEADER = [
@@ -34,7 +34,7 @@ function rowsOfDay(date: string): string[][] {
     timeSpanOf(event),
     event.title,
     event.owner_name ?? '',
-    event.description?.replace(/\r?\n/g, ' ') ?? '',
+    readableMemo(event).replace(/\r?\n/g, ' '),
   ]);
 }
 

@@ -16,6 +16,7 @@ import {
   useEmitter,
   useRows,
 } from '../../ui';
+import { readableMemo } from '../event-rules';
 import { getMemoArchiveRemainInfo, purgeExpiredArchivedMemos } from './memo-archive';
 import {
   emptyAllTrash,
@@ -61,14 +62,14 @@ const Row = ({ kind, id, detail, children }: RowProps) => (
   </li>
 );
 
-const eventRow = ({ id, title, start_date, client_name, description }: CalendarEvent) => (
+const eventRow = (event: CalendarEvent) => (
   <Row
-    key={id}
+    key={event.id}
     kind="event"
-    id={id}
-    detail={`${client_name ? `🏢 ${client_name} · ` : ''}${description || '상세메모 없음'}`}
+    id={event.id}
+    detail={`${event.client_name ? `🏢 ${event.client_name} · ` : ''}${readableMemo(event) || '상세메모 없음'}`}
   >
-    📅 [일정 · {start_date}] {title}
+    📅 [일정 · {event.start_date}] {event.title}
   </Row>
 );
 

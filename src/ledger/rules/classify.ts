@@ -15,7 +15,8 @@ export const withLedgerData = (event: CalendarEvent, fields: Partial<LedgerData>
   quote_data: { ...getLedgerData(event), ...fields },
 });
 
-const marksGiroBill = (event: CalendarEvent, data: LedgerData) =>
+/** Also of an event in the trash. */
+export const marksGiroBill = (event: CalendarEvent, data = getLedgerData(event)) =>
   event.payment_status === 'giro' || Boolean(data.isGiroBill);
 
 const marksSavedQuote = (event: CalendarEvent, data: LedgerData) =>

@@ -1,5 +1,6 @@
 /** The calendar's present view as one landscape page. */
 import { getEventsForDate } from '../../calendar/date-index';
+import { readableMemo } from '../../calendar/event-rules';
 import { shownMonth } from '../../calendar/views';
 import { safeColor } from '../../core/colors';
 import { command } from '../../core/command';
@@ -122,7 +123,7 @@ const DayList = ({ events }: { events: CalendarEvent[] }) => (
             <b>{cleanTitle(event)}</b>
             {event.location && <small>{` [${event.location}]`}</small>}
           </td>
-          <td>{firstCharacters(event.description ?? '', 90)}</td>
+          <td>{firstCharacters(readableMemo(event), 90)}</td>
         </tr>
       ))}
       {!events.length && (
