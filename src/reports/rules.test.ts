@@ -81,13 +81,13 @@ describe('the context', () => {
 });
 
 describe('item lines', () => {
-  const sale = (start_date: string, amount: number, items: object[]) =>
+  const sale = (start_date: string, amount: number, items: object[], vatMode?: string) =>
     anEvent({
       start_date,
       amount,
       client_name: PARTY,
       payment_status: 'unpaid',
-      quote_data: { isSalesStatement: true, items, files: [], memo: '' } as never,
+      quote_data: { isSalesStatement: true, items, vatMode, files: [], memo: '' } as never,
     });
   const amounts = () => billedLines(contextOf()).lines.map(({ supply, tax }) => [supply, tax]);
 
@@ -112,6 +112,11 @@ describe('item lines', () => {
       [9091, 909],
     ]);
     expect(contextOf().supplySum).toBe(27_273);
+  });
+
+  test('nor are they when the job was billed at a round sum', () => {
+    booksOf(sale('2026-03-05', 1_050_000, [{ name: 'a', unitPrice: 1_078_000 }], 'inclusive'));
+    expect(amounts()).toEqual([[980_000, 98_000]]);
   });
 
   test.each([

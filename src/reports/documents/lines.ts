@@ -2,6 +2,7 @@
 import { splitVat } from '../../core/money';
 import type { QuoteItem } from '../../core/types';
 import { fromTotal, sumOf, toNumber } from '../../ledger/rules/amounts';
+import { getLedgerData } from '../../ledger/rules/classify';
 import { isVoucherRow } from '../../ledger/rules/details';
 import type { EnrichedStatement } from '../../ledger/rules/types';
 import type { ErpPrintContext } from '../context';
@@ -25,17 +26,22 @@ const MOST_EXPANDED_ITEMS = 40;
 const quantityOf = (item: QuoteItem) => toNumber(item.qty) || 1;
 const priceOf = (item: QuoteItem) => Math.round(quantityOf(item) * toNumber(item.unitPrice));
 
-/** A job's quote lines carry no booked amounts. When they add up to its total, the VAT is inside them. */
-const hasGrossPrices = (row: EnrichedStatement) =>
-  !row.isNoVat &&
-  row.items.every((item) => item.supply == null) &&
-  sumOf(row.items, priceOf) === row.totalAmount;
+/** A job's quote lines carry no booked amounts. The VAT is inside them when their sum or the quote says so. */
+function hasGrossPrices(row: EnrichedStatement): boolean {
+  if (row.isNoVat || row.items.some((item) => item.supply != null)) return false;
+  const sum = sumOf(row.items, priceOf);
+  return (
+    sum === row.totalAmount ||
+    (sum !== row.supplyAmount && getLedgerData(row.rawEvent).vatMode === 'inclusive')
+  );
+}
 
 function amountsOf(row: EnrichedStatement): { supply: number; tax: number }[] {
   if (hasGrossPrices(row)) {
     const supplies = row.items.map((item) => splitVat(priceOf(item)).supply);
     // The dearest line takes the rounding difference, so that the lines lead to the statement's figures.
-    supplies[supplies.indexOf(Math.max(...supplies))]! += row.supplyAmount - sumOf(supplies, Number);
+    if (sumOf(row.items, priceOf) === row.totalAmount)
+      supplies[supplies.indexOf(Math.max(...supplies))]! += row.supplyAmount - sumOf(supplies, Number);
     return supplies.map((supply, index) => ({ supply, tax: priceOf(row.items[index]!) - supply }));
   }
   return row.items.map((item) => {
