@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { aClient, anEvent, TODAY } from '../../test/fixtures';
+import { aClient, anEvent, TODAY, USERS } from '../../test/fixtures';
 import { aBill } from '../../test/giro';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
 import { openPage, rowsOn, run, toastsOn } from '../../test/page';
@@ -87,6 +87,24 @@ test("a row's controls never lose money that a voucher brought in", async () => 
   expect(await collected()).toBe('330,000원');
   await row('second').getByRole('button', { name: '증빙없음' }).click();
   await row('second').getByText('🧾 계산서미발행').waitFor();
+});
+
+test('a mistyped amount wipes no deposit, and the printed sheet leaves with the finance right', async () => {
+  const page = await openPage({
+    users: [{ ...USERS.admin, pin_code: '2580' }],
+    events: [job('간판', { amount: 110_000, paid_amount: 30_000 })],
+  });
+  await run(page, 'openSettlementModal');
+  await page.getByRole('button', { name: '💵 선금/부분' }).click();
+  await page.fill('#custom-app-prompt-modal input', '5o,000');
+  await page.keyboard.press('Enter');
+  await page.getByText('입금액을 숫자로 입력해 주세요').waitFor();
+  expect(await rowsOn(page, 'events')).toMatchObject([{ paid_amount: 30_000 }]);
+
+  await run(page, 'printSettlementStatement');
+  await page.frameLocator('#inapp-a4-viewer-iframe').locator('.sums').waitFor();
+  await run(page, 'onFinanceHeaderChipClick');
+  await page.locator('#inapp-a4-viewer-iframe').waitFor({ state: 'hidden' });
 });
 
 test('a line is booked once, at the end, and reaches the CSV file', async () => {

@@ -113,7 +113,7 @@ export const printGiroBillReport = command('printGiroBillReport', (name: string 
   openInAppPrintableViewer(
     documentHtml(<Report bills={bills} issuer={issuer} />, { title, css }),
     `${issuer || '전체기관'}_지로공과금_내역서`,
-    { onLoad: (page) => renderDocumentControls(page, <ReportBar />) },
+    { showsMoney: true, onLoad: (page) => renderDocumentControls(page, <ReportBar />) },
   );
 });
 

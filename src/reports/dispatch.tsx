@@ -36,6 +36,8 @@ export function showErpReport(kind: string, options?: ErpReportOptions, title?: 
   // The new report replaces the frame, which must outlive the event of its own selector.
   const onKindChange = (next: string) => void setTimeout(() => showIfWorthPrinting(next, request));
   openInAppPrintableViewer(html, title ?? reportFileName('modal', kind, report.context), {
+    showsMoney: true,
+    hasSidebar: true,
     onLoad: (page) =>
       renderDocumentControls(
         page,
@@ -57,7 +59,7 @@ function showIfWorthPrinting(kind: string, request: ReportRequest): void {
   if (!isRefused(kind, request)) showErpReport(kind, request);
 }
 
-export const isReportShown = () => shown !== undefined && shownDocument.get()?.html === shown.html;
+const isReportShown = () => shown !== undefined && shownDocument.get()?.html === shown.html;
 
 /** After the firm's profile has changed. Another document in the viewer stays. */
 export function rebuildShownReport(): void {

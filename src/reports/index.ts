@@ -1,31 +1,31 @@
-import { userChanged, workspaceChanged } from '../core/app-events';
+import { userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
-import { state } from '../core/state';
+import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { supplierFormSaved } from '../quotes/profile/supplier-form';
 import type { Feature } from '../shell/feature';
-import { closeInAppPrintableViewer, closeModal, viewerActions } from '../ui';
+import { closeInAppPrintableViewer, closeModal, shownDocument, viewerActions } from '../ui';
 import { shareMonthlyCalendarKakaoPdf } from './calendar/sheet';
-import { isReportShown, rebuildShownReport } from './dispatch';
+import { rebuildShownReport } from './dispatch';
 import { PRINT_MODAL_ID } from './modal/commands';
 import { PrintModal } from './modal/print-modal';
 import { printForm } from './options';
 import { DragCardLayer } from './output/drag-card';
+import { closeMobileKakaoShareSheet, dragCard } from './output/handover';
 import { downloadCurrentInAppViewerPdf } from './output/pdf';
 import { shareCurrentInAppViewerImage } from './output/share-image';
 import { shareCurrentInAppViewerPdf } from './output/share-pdf';
 import { ShareSheetLayer } from './output/share-sheet';
 import { restoreQuickDocType } from './quick-share';
 
+/** The viewer and the drag card float, so they would outlast the user or the firm whose figures they hold. */
 function closeReports(): void {
   closeModal(PRINT_MODAL_ID);
-  if (isReportShown()) closeInAppPrintableViewer();
+  if (shownDocument.get()?.showsMoney) closeInAppPrintableViewer();
+  dragCard.set(null);
+  closeMobileKakaoShareSheet();
 }
 
-let shownWorkspace = state.workspaceId;
-
-function forgetOtherWorkspace(): void {
-  if (shownWorkspace === state.workspaceId) return;
-  shownWorkspace = state.workspaceId;
+function forgetWorkspace(): void {
   closeReports();
   printForm.reset();
 }
@@ -40,7 +40,6 @@ export const reports: Feature = {
     viewerActions.downloadPdf.fill(downloadCurrentInAppViewerPdf);
     supplierFormSaved.on(rebuildShownReport);
     userChanged.on(() => void (hasFinancePermission() || closeReports()));
-    workspaceChanged.on(forgetOtherWorkspace);
   },
-  start: [forgetOtherWorkspace, restoreQuickDocType],
+  start: [() => onWorkspaceSwitch(forgetWorkspace), restoreQuickDocType],
 };

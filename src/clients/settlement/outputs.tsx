@@ -152,6 +152,7 @@ export const printSettlementStatement = command('printSettlementStatement', (): 
     html: documentHtml(<Sheet rows={rows} client={chosenClient()} />, { title, css }),
     title,
     print: true,
+    showsMoney: true,
   });
 });
 

@@ -89,6 +89,9 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
   );
   if (answer === null) return;
   const received = answer.includes('-') ? 0 : parseKoreanMoneyValue(answer);
+  // A typing error must not wipe what has been received.
+  if (!received && !/^[\s0,]*원?$/.test(answer.trim()))
+    return showToast('입금액을 숫자로 입력해 주세요. (예: 500,000 또는 50만)', 'warn');
   const rows = coversVouchers(id, received) ? setPaymentByHand([id], received) : [];
   if (!rows.length) return;
   await toastWhenSaved(

@@ -1,4 +1,4 @@
-/** The bars above a shown report. They change the sheet in place, so that the user's edits stay. */
+/** The bars of a shown report. They change the sheet in place, so that the user's edits stay. */
 import { formatAmount } from '../../core/money';
 import {
   Button,
@@ -82,12 +82,18 @@ function TopBar({ page, kind, report, onThemeChange, onKindChange }: Props) {
         <Checkbox value={seal} onChange={toggleErpStampDisplay}>
           🔴 도장
         </Checkbox>
-        <Button onClick={() => viewerActions.editSupplier()}>🏢 로고·도장 설정</Button>
-        <Button onClick={() => downloadCurrentInAppViewerPdf()}>📥 PDF 저장</Button>
-        <Button variant="primary" onClick={printShownDocument}>
-          🖨️ A4 인쇄
-        </Button>
-        <Button onClick={() => closeInAppPrintableViewer()}>✕ 닫기</Button>
+        <div class="sidebar-actions">
+          <Button onClick={() => viewerActions.editSupplier()}>🏢 로고·도장 설정</Button>
+          <Button onClick={() => viewerActions.sharePdf()}>💬 카톡 PDF공유</Button>
+          <Button onClick={() => viewerActions.shareImage()}>🖼️ 이미지복사</Button>
+          <Button variant="primary" onClick={printShownDocument}>
+            🖨️ A4 인쇄
+          </Button>
+          <Button class="wide" onClick={() => downloadCurrentInAppViewerPdf()}>
+            📥 PDF 저장
+          </Button>
+          <Button onClick={() => closeInAppPrintableViewer()}>✕ 닫기</Button>
+        </div>
       </div>
     </div>
   );
@@ -120,8 +126,8 @@ function TaxQuickBar({ report }: { report: Report }) {
 }
 
 export const ReportControls = (props: Props) => (
-  <>
+  <div class="viewer-sidebar">
     <TopBar {...props} />
     {props.kind === 'tax_invoice_summary' && <TaxQuickBar report={props.report} />}
-  </>
+  </div>
 );

@@ -10,7 +10,7 @@ import { firstCharacters, withoutExtension } from './names';
 /** An empty title keeps the previous one. */
 export const openInAppPrintableViewer = command(
   'openInAppPrintableViewer',
-  (html: string, title: string = '', more: Pick<ShownDocument, 'onLoad' | 'print'> = {}) =>
+  (html: string, title: string = '', more: Omit<ShownDocument, 'html' | 'title'> = {}) =>
     showDocument({ html, title: title || lastDocument.get().title, ...more }),
 );
 

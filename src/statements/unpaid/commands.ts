@@ -62,5 +62,5 @@ export const copyPsmUnpaidVendorsList = command('copyPsmUnpaidVendorsList', asyn
 export const printPsmUnpaidVendorsList = command('printPsmUnpaidVendorsList', () => {
   const overview = getOverview();
   if (!overview.unpaidParties.length) return showToast(`인쇄할 ${unpaidNoun()} 내역이 없습니다.`);
-  showDocument(unpaidSheet(overview, unpaidNoun(), today()));
+  showDocument({ ...unpaidSheet(overview, unpaidNoun(), today()), showsMoney: true });
 });

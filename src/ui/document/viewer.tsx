@@ -32,6 +32,8 @@ export interface ShownDocument {
   onLoad?: (doc: Document) => (() => void) | void;
   /** Its controls stand in a `viewer-sidebar`, whose actions replace the header's in a wide viewer. */
   hasSidebar?: boolean;
+  /** It is closed when the finance right ends or another workspace is entered. */
+  showsMoney?: boolean;
   /** Opens the print dialog as soon as it has loaded. */
   print?: boolean;
 }
