@@ -311,6 +311,8 @@ describe('the vault', () => {
     await page.selectOption('#qsm-vat-mode', 'none');
     await page.selectOption('#qsm-vat-mode', 'inclusive');
     const { id } = await run<CalendarEvent>(page, 'saveQsmToQuoteVault');
+    await run(page, 'loadSavedQuoteFromVault', id);
+    expect(await page.inputValue('#qsm-vat-mode')).toBe('inclusive');
     await run(page, 'resetQsmStudio');
     await run(page, 'printSavedVaultQuote', id);
     expect((await readPaper(page)).total).toBe('₩ 330,000');

@@ -43,6 +43,7 @@ export function onStudioClientCommitted(): void {
 function applyPreferenceOnLoading(): void {
   // A saved quote remembers that its mode was chosen by hand.
   if (studioDraft.get().userManualVat) return;
+  if (studioDraft.get().userManualVat) return;
   const job = loadedJob();
   if (isBilled()) studioDraft.set({ userManualVat: true }, PREFERENCE);
   else if (studioDraft.get().vatMode !== 'none' && preferredVatMode(job && vatSignalsOf(job)) === 'exclusive')
