@@ -1,9 +1,22 @@
 import { expect, test } from 'vitest';
 import { anEvent } from './fixtures';
-import { openPage } from './page';
+import { openPage, run } from './page';
 
 test.each([{ phone: false }, { phone: true }])('the page starts with its jobs (%o)', async ({ phone }) => {
   const page = await openPage({ phone, events: [anEvent({ title: '바다식당 어닝 교체' })] });
   await page.getByText('바다식당 어닝 교체').first().waitFor({ state: 'attached' });
   expect(await page.evaluate(() => isSecureContext)).toBe(!phone);
+});
+
+test('only the slots of features that the program lacks are empty', async () => {
+  const empty = await run<string[]>(await openPage(), 'emptySlots');
+  expect([...new Set(empty)]).toEqual([
+    'formatChatHumanPreview',
+    'isDmAddressedToMe',
+    'openDesignerPelmoHubModal',
+    'openOcrReceiptModal',
+    'openPendingEventImageInMesuro',
+    'openPhotoReportFromCurrentEvent',
+    'refreshQuoteIntelligenceUI',
+  ]);
 });
