@@ -16,7 +16,7 @@ import { DUE_MODAL } from './schedule/confirmation';
 import { DueConfirmModal } from './schedule/due-modal';
 import { SCHEDULE_MODAL } from './schedule/manager/form';
 import { RulesManagerModal } from './schedule/manager/modal';
-import { adoptNewerRules, refreshRules } from './schedule/store';
+import { adoptNewerRules, hasUnpublishedRules, refreshRules } from './schedule/store';
 
 function closeMoneyModals(): void {
   for (const id of [DUE_MODAL, SCHEDULE_MODAL, BATCH_MODAL, HOMETAX_MODAL]) closeModal(id);
@@ -31,6 +31,7 @@ export const taxMail: Feature = {
     rowsChanged.on(({ table }) => table === 'cal_audit_logs' && adoptNewerRules());
     cloudReloaded.on(refreshRules);
     mailAccountChanged.on(forgetNotReady);
+    schedulerTicked.on(() => hasUnpublishedRules() && refreshRules());
     schedulerTicked.on(() => checkAndRunScheduledStatementEmails());
   },
   start: [() => onWorkspaceSwitch(closeMoneyModals)],

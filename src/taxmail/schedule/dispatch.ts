@@ -7,7 +7,7 @@ import { hasAddress, storedEmailOf } from '../mail/address';
 import type { StatementPeriod } from '../mail/figures';
 import { composeStatementMail, figuresOf, type StatementOrder } from '../mail/statement-mail';
 import { loadBatchEmailTemplate } from '../mail/template';
-import { type RuleSettings, type StatementScheduleRule, slotDone } from './rule';
+import { type RuleSettings, slotDone } from './rule';
 import { changeRule, loadPsmAutoSchedules, refreshRules } from './store';
 import { mailKeyOf, type RuleSlot } from './timetable';
 
@@ -43,12 +43,6 @@ export type Sender = 'schedule' | 'user' | 'extra';
 
 const HELD =
   '다른 PC에서 발송 중이거나 클라우드에 연결되어 있지 않습니다. 잠시 후 발송 내역을 확인해 주세요.';
-
-/** The list is saved whole, so a colleague's change during the send must be in it first. */
-async function record(id: string, change: (rule: StatementScheduleRule) => Partial<StatementScheduleRule>) {
-  await refreshRules();
-  changeRule(id, change);
-}
 
 export async function markSentElsewhere({ rule: { id }, runSlotKey, periodInfo }: RuleSlot): Promise<void> {
   await refreshRules();
@@ -100,7 +94,7 @@ export async function dispatchScheduledStatementRule(
   if (!hasAddress(email)) return notReady(`[${rule.vendorName}] 수신 이메일 주소가 올바르지 않습니다.`);
   if (!isExtra && rule.skipIfZero && isZero) {
     const result = `⏭️ ${periodLabel} 거래/미수 0원 자동 건너뜀`;
-    await record(rule.id, (stored) => ({ ...slotDone(stored, runSlotKey, result), lastSentAt: now() }));
+    changeRule(rule.id, (stored) => ({ ...slotDone(stored, runSlotKey, result), lastSentAt: now() }));
     return { status: 'skippedZero' };
   }
   const mail = composeFor(slot, email);
@@ -112,14 +106,14 @@ export async function dispatchScheduledStatementRule(
   if (outcome.status === 'sent') {
     const pdfSizeKB = outcome.answer.pdfSizeKB ?? 0;
     const lastResult = `✅ ${today()} ${periodLabel} 발송완료 (${pdfSizeKB}KB)`;
-    await record(rule.id, (stored) => ({
+    changeRule(rule.id, (stored) => ({
       ...(isExtra ? { lastResult } : slotDone(stored, runSlotKey, lastResult)),
       lastSentAt: now(),
     }));
     return { status: 'sent', pdfSizeKB };
   }
   if (outcome.status === 'refused') {
-    await record(rule.id, () => ({ lastResult: `❌ 실패: ${outcome.error.slice(0, 50)}` }));
+    changeRule(rule.id, () => ({ lastResult: `❌ 실패: ${outcome.error.slice(0, 50)}` }));
     return { status: outcome.isFinal ? 'failed' : 'retrying', error: outcome.error };
   }
   return outcome.status === 'already-sent' ? deduplicated() : { status: 'held', error: HELD };

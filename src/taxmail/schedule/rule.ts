@@ -124,3 +124,26 @@ export const slotDone = (rule: StatementScheduleRule, slot: string, lastResult: 
   lastResult,
   enabled: rule.enabled && rule.scheduleType !== 'once',
 });
+
+const changedFields = (from: StatementScheduleRule, to: StatementScheduleRule) =>
+  Object.fromEntries(Object.entries(to).filter(([key, value]) => from[key as keyof typeof from] !== value));
+
+/**
+ * A three-way merge of two lists that both began as `base`. A rule that either side deleted stays deleted. Where
+ * both changed the same field theirs holds, so that a slot which they have sent meanwhile stays marked.
+ */
+export function mergeRules(
+  base: readonly StatementScheduleRule[],
+  mine: readonly StatementScheduleRule[],
+  theirs: readonly StatementScheduleRule[],
+): StatementScheduleRule[] {
+  const find = (rules: readonly StatementScheduleRule[], id: string) => rules.find((rule) => rule.id === id);
+  const added = mine.filter(({ id }) => !find(base, id) && !find(theirs, id));
+  const kept = theirs.flatMap((rule) => {
+    const before = find(base, rule.id);
+    if (!before) return rule;
+    const own = find(mine, rule.id);
+    return own ? { ...own, ...changedFields(before, rule) } : [];
+  });
+  return [...added, ...kept];
+}

@@ -1,6 +1,7 @@
 /**
  * The workspace's rule list. It is kept in localStorage and in the host's configuration, and travels to the other
- * devices as a shared setting. The newest copy replaces the others whole.
+ * devices as a shared setting. The newest copy replaces the others whole, so a change is published only after the
+ * cloud was asked for its list, and is applied on top of that.
  */
 import { instant } from '../../core/dates';
 import { emitter } from '../../core/emitter';
@@ -9,13 +10,15 @@ import { readLocalJson, writeLocal } from '../../core/local-storage';
 import { fetchSettingRows, knownSettingRows, publishSetting } from '../../core/shared-settings';
 import { state } from '../../core/state';
 import type { AuditLog } from '../../core/types';
-import { readRule, type StatementScheduleRule } from './rule';
+import { mergeRules, readRule, type StatementScheduleRule } from './rule';
 
 const ACTION = 'PSM_AUTO_EMAIL_SCHEDULES';
 
 interface StatementScheduleList {
   updatedAt: string;
   rules: unknown[];
+  /** While this device has unpublished changes: the shared list that they were made to. */
+  base?: StatementScheduleList;
 }
 type Copy = Partial<StatementScheduleList> | undefined;
 
@@ -39,30 +42,35 @@ const newestOf = (copies: readonly Copy[]) =>
     .filter((copy): copy is StatementScheduleList => Array.isArray(copy?.rules))
     .sort((a, b) => instant(b.updatedAt) - instant(a.updatedAt))[0];
 
-const currentList = () => newestOf([...deviceCopies(), ...knownSettingRows(ACTION).map(copyIn)]);
+function currentList(): StatementScheduleList {
+  const own = newestOf(deviceCopies());
+  if (own?.base) return own;
+  return newestOf([own, ...knownSettingRows(ACTION).map(copyIn)]) ?? { updatedAt: '', rules: [] };
+}
 
-export const loadPsmAutoSchedules = (): StatementScheduleRule[] =>
-  (currentList()?.rules ?? []).flatMap((rule) => (rule && typeof rule === 'object' ? readRule(rule) : []));
+const rulesOf = ({ rules }: StatementScheduleList): StatementScheduleRule[] =>
+  rules.flatMap((rule) => (rule && typeof rule === 'object' ? readRule(rule) : []));
 
-function keepOnDevice({ updatedAt, rules }: StatementScheduleList): void {
-  writeLocal(storageKey(), JSON.stringify({ updatedAt, rules }));
-  const psmAutoStmtSchedules = { workspaceId: state.workspaceId, updatedAt, rules };
+export const loadPsmAutoSchedules = () => rulesOf(currentList());
+
+export const hasUnpublishedRules = () => currentList().base !== undefined;
+
+/** Later than these lists, also when one came from a PC whose clock is ahead. */
+const stampAfter = (...lists: StatementScheduleList[]) =>
+  new Date(Math.max(Date.now(), ...lists.map(({ updatedAt }) => instant(updatedAt) + 1))).toISOString();
+
+function keepOnDevice(list: StatementScheduleList): void {
+  writeLocal(storageKey(), JSON.stringify(list));
+  const psmAutoStmtSchedules = { ...list, workspaceId: state.workspaceId };
   state.config = { ...state.config, psmAutoStmtSchedules };
   void saveHostConfig({ psmAutoStmtSchedules });
   rulesChanged.emit();
 }
 
 export function savePsmAutoSchedules(rules: readonly StatementScheduleRule[]): void {
-  // Later than the list that it replaces, also when that came from a PC whose clock is ahead.
-  const updatedAt = new Date(Math.max(Date.now(), instant(currentList()?.updatedAt) + 1)).toISOString();
-  const list = { updatedAt, rules: [...rules] };
-  keepOnDevice(list);
-  void publishSetting(
-    ACTION,
-    'psm_auto_stmt_schedules',
-    `거래명세서 예약·자동발송 규칙 (${rules.length}건)`,
-    list,
-  );
+  const current = currentList();
+  keepOnDevice({ updatedAt: stampAfter(current), rules: [...rules], base: current.base ?? current });
+  void refreshRules();
 }
 
 /** Changes the rule as it is now. False when it is gone. */
@@ -80,13 +88,32 @@ export function changeRule(
 export function adoptNewerRules(rows: readonly AuditLog[] = knownSettingRows(ACTION)): void {
   if (!rows.length) return;
   const own = newestOf(deviceCopies());
-  const newest = newestOf([own, ...rows.map(copyIn)]);
-  if (newest && newest !== own) keepOnDevice(newest);
+  const shared = own?.base ?? own;
+  const newest = newestOf([shared, ...rows.map(copyIn)]);
+  if (!newest || newest === shared) return;
+  if (own?.base) {
+    const rules = mergeRules(rulesOf(own.base), rulesOf(own), rulesOf(newest));
+    keepOnDevice({ updatedAt: stampAfter(own, newest), rules, base: newest });
+  } else keepOnDevice(newest);
 }
 
-/** False when there is a cloud and it can't be asked: the list may then be out of date. */
+function publishRules(): void {
+  const own = currentList();
+  if (!own.base) return;
+  const list = { updatedAt: stampAfter(own), rules: own.rules };
+  keepOnDevice(list);
+  const title = `거래명세서 예약·자동발송 규칙 (${list.rules.length}건)`;
+  void publishSetting(ACTION, 'psm_auto_stmt_schedules', title, list);
+}
+
+/**
+ * Takes the cloud's list and publishes this device's changes. False when there is a cloud and it can't be asked:
+ * the list may then be out of date.
+ */
 export async function refreshRules(): Promise<boolean> {
   const rows = await fetchSettingRows(ACTION);
-  if (rows) adoptNewerRules(rows);
-  return rows !== undefined;
+  if (!rows) return false;
+  adoptNewerRules(rows);
+  publishRules();
+  return true;
 }

@@ -1,0 +1,47 @@
+import { expect, test, vi } from 'vitest';
+import { type StatementScheduleRule as Rule, readRule, rescheduled } from './rule';
+import { changeRule, loadPsmAutoSchedules, refreshRules, savePsmAutoSchedules } from './store';
+
+const cloud = vi.hoisted(() => ({ isReachable: true, lists: [] as { updatedAt: string; rules: Rule[] }[] }));
+
+vi.mock('../../core/host', () => ({ saveHostConfig: async () => {} }));
+vi.mock('../../core/shared-settings', () => ({
+  knownSettingRows: () => [],
+  fetchSettingRows: async () =>
+    cloud.isReachable ? cloud.lists.map((after_data) => ({ after_data })) : undefined,
+  publishSetting: (_action: string, _id: string, _title: string, list: (typeof cloud.lists)[0]) =>
+    cloud.lists.unshift(list),
+}));
+
+test("edits made offline are published on top of the colleagues' edits", async () => {
+  const rule = (id: string, fields?: Partial<Rule>) =>
+    readRule({ id, lastSentPeriodKey: '2026-02', ...fields });
+  const ids = ['deleted-there', 'deleted-here', 'edited-by-both'];
+  cloud.lists.unshift({ updatedAt: '2020-03-01T00:00:00Z', rules: ids.map((id) => rule(id)) });
+  await refreshRules();
+
+  cloud.isReachable = false;
+  const sentThere = { email: 'new@sky.kr', lastSentPeriodKey: '2026-03' };
+  cloud.lists.unshift({
+    updatedAt: '2020-03-02T00:00:00Z',
+    rules: [rule('added-there'), rule('deleted-here'), rule('edited-by-both', sentThere)],
+  });
+  changeRule('deleted-there', () => ({ unpaidOnly: true }));
+  changeRule('edited-by-both', (stored) => rescheduled(stored, { ...stored, sendTime: '15:00' }));
+  savePsmAutoSchedules([
+    rule('added-here'),
+    ...loadPsmAutoSchedules().filter(({ id }) => id !== 'deleted-here'),
+  ]);
+  await refreshRules();
+  expect(cloud.lists).toHaveLength(2);
+
+  cloud.isReachable = true;
+  await Promise.all([refreshRules(), refreshRules()]);
+  expect(cloud.lists).toHaveLength(3);
+  expect(cloud.lists[0]!.rules).toMatchObject([
+    { id: 'added-here' },
+    { id: 'added-there' },
+    { id: 'edited-by-both', sendTime: '15:00', ...sentThere },
+  ]);
+  expect(loadPsmAutoSchedules()).toEqual(cloud.lists[0]!.rules);
+});
