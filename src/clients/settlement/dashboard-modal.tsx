@@ -153,7 +153,11 @@ const OUTPUTS = [
   { label: '💬 청구서 카톡복사', onClick: () => copySettlementStatementForKakao() },
   { label: '🖨️ 정산표 인쇄', onClick: () => printSettlementStatement() },
   { label: '📊 엑셀(CSV)', onClick: () => exportSettlementCsv() },
-  { label: '🏛️ 홈택스 엑셀', onClick: () => exportHometaxBulkExcel() },
+  {
+    label: '🏛️ 홈택스 엑셀',
+    title: '국세청 홈택스 전자세금계산서 일괄발급용 엑셀(.xls) 1클릭 다운로드',
+    onClick: () => exportHometaxBulkExcel(),
+  },
 ];
 
 const leaveFor = (open: (client: string) => unknown) => () => {
@@ -187,8 +191,8 @@ const Footer = () => (
     {usePhoneLayout() ? (
       <ActionMenu label="📤 발행·내보내기" items={OUTPUTS} />
     ) : (
-      OUTPUTS.map(({ label, onClick }) => (
-        <Button key={label} onClick={onClick}>
+      OUTPUTS.map(({ label, title, onClick }) => (
+        <Button key={label} title={title} onClick={onClick}>
           {label}
         </Button>
       ))
