@@ -122,6 +122,21 @@ test(
   },
 );
 
+test('the test mail reaches the own address, and a wrong password is told', SLOW, async () => {
+  const { page } = office;
+  await run(page, 'openPsmBatchEmailModal');
+  await page.click('text=계정 설정 펼치기');
+  await page.fill('#pbe-smtp-pass', 'wrong');
+  await page.click('text=✉️ 내 메일로 테스트');
+  expect(await page.textContent('#app-alert-modal:has-text("메일 연결 테스트 실패")')).toContain('535');
+  await page.click('#app-alert-ok');
+  await page.fill('#pbe-smtp-pass', 'secret');
+  await page.click('text=✉️ 내 메일로 테스트');
+  await page.waitForSelector('.toast:has-text("테스트 메일 발송 성공")');
+  expect(receivedBy('office@firm.kr').map(({ mail }) => mail.attachments)).toEqual([[]]);
+  await run(page, 'closeModal', 'psm-batch-email-modal');
+});
+
 test('two PCs that check in the same moment send a rule once', SLOW, async () => {
   await addRule(office, parties[0]!.name, 'once@shop.kr', today());
   await expect.poll(() => storedRules(workshop)).toContain('once@shop.kr');

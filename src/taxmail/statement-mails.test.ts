@@ -107,6 +107,26 @@ test('a batch keeps to its ledger side, unticks what was sent and keeps what fai
   expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain('hunter2');
 });
 
+test('an address corrected in the rules manager is not undone by closing the batch behind it', async () => {
+  const page = await openOffice([]);
+  const addresses = async () =>
+    Object.fromEntries((await rowsOn(page, 'clients')).map(({ client_name, email }) => [client_name, email]));
+  await run(page, 'switchPsmLedgerMode', 'sales');
+  await run(page, 'openPsmBatchEmailModal');
+  await page.getByLabel('하늘카페 이메일').fill('boss@sky.con');
+  await page.click('text=✉️ 이메일OK만');
+  await page.click('text=🗓️ 선택 거래처 예약 등록');
+  await page.click('text=🔧 자동 수정');
+  await page.click('#pas-save-btn');
+  await page.waitForSelector('#pas-rules-list');
+  await run(page, 'closeModal', 'psm-auto-schedule-modal');
+  await page.getByLabel('이월상회 이메일').fill('old@carry.kr');
+  await run(page, 'closeModal', 'psm-batch-email-modal');
+  await expect
+    .poll(addresses)
+    .toMatchObject({ 하늘카페: 'boss@sky.com || 음식점 / 카페', 이월상회: 'old@carry.kr' });
+});
+
 test('a failing rule tries three times and gives one notice; one that may have arrived is not repeated', async () => {
   const page = await openOffice([{ email: 'refused@sky.kr' }, { email: 'slow@sky.kr' }, { email: 'none' }], {
     'refused@sky.kr': { error: '535 wrong password' },

@@ -9,7 +9,7 @@ import { Badge, Button, type Column, cx, DataTable, Hint, Section, TextInput, To
 import { hasAddress } from '../mail/address';
 import type { PartyFigures } from '../mail/figures';
 import { previewStatement } from '../mail/statement-mail';
-import { type BatchSession, emailOf, orderFor, type SendStatus, saveTypedEmail } from './session';
+import { type BatchSession, emailOf, orderFor, type SendStatus, saveTypedEmail, typeEmail } from './session';
 
 const STATUS_TONES = { ok: 'success', err: 'danger', wait: 'warn' } as const;
 
@@ -45,8 +45,6 @@ function Status({ party, status }: { party: string; status?: SendStatus }) {
 
 function columnsOf(session: BatchSession): Column<PartyFigures>[] {
   const { view } = session;
-  const typeEmail = (party: string, text: string) =>
-    view.patch({ vendorEmails: new Map(view.get().vendorEmails).set(party, text) });
   return [
     {
       header: '거래처',
@@ -90,7 +88,7 @@ function columnsOf(session: BatchSession): Column<PartyFigures>[] {
             aria-label={`${name} 이메일`}
             placeholder="거래처 이메일 입력 (abc@naver.com)"
             value={emailOf(view.get(), name)}
-            onChange={(text) => typeEmail(name, text)}
+            onChange={(text) => typeEmail(session, name, text)}
             onBlur={() => saveTypedEmail(session, name)}
           />
           <Button

@@ -6,7 +6,7 @@ import { buildAllEnrichedPsmStatements } from '../../ledger/rules/ledgers';
 import type { LedgerSide } from '../../ledger/rules/types';
 import { ledgerView } from '../../ledger/view-state';
 import { createDraft, type Draft, isModalOpen, type Observable, observable, showModal } from '../../ui';
-import { type AccountForm, isConfigured, loadBatchSmtpConfig } from '../mail/account';
+import { type AccountForm, canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';
 import { saveVendorEmailToCrm, storedEmailOf } from '../mail/address';
 import { ALL_MONTHS, figuresByParty, type PartyFigures, periodOf } from '../mail/figures';
 import { DEFAULT_DOC_TYPE, type DocType, type StatementOrder } from '../mail/statement-mail';
@@ -44,6 +44,8 @@ export interface BatchSession {
   view: Observable<BatchState>;
   account: Draft<AccountForm>;
   template: Draft<StatementMailTemplate>;
+  /** Parties whose typed address isn't in the client list yet. Saved again later, it would undo a correction. */
+  unsavedEmails: Set<string>;
 }
 
 export const batchSession = observable<BatchSession | undefined>(undefined);
@@ -55,6 +57,7 @@ function newSession(): BatchSession {
   return {
     account: createDraft({ ...account, port: String(account.port) }),
     template: createDraft(loadBatchEmailTemplate()),
+    unsavedEmails: new Set(),
     view: observable<BatchState>({
       workspaceId: state.workspaceId,
       side,
@@ -64,7 +67,8 @@ function newSession(): BatchSession {
       unpaidOnly: false,
       includeCarryOnly: true,
       search: '',
-      isAccountShown: !isConfigured(account),
+      // A browser keeps no password, so there the form would always stand before the parties.
+      isAccountShown: canSendPdfMail() && !isConfigured(account),
       selectedVendors: new Set(),
       vendorEmails: new Map(),
       vendorStatus: new Map(),
@@ -113,10 +117,15 @@ export function narrowBatch({ view }: BatchSession, fields: Partial<BatchState>)
   view.patch({ selectedVendors: new Set(tickedRecipients(view.get()).map(({ name }) => name)) });
 }
 
-export function saveTypedEmail({ view }: BatchSession, party: string): void {
-  const { vendorEmails, side, workspaceId } = view.get();
-  const typed = vendorEmails.get(party);
-  if (typed !== undefined && workspaceId === state.workspaceId) void saveVendorEmailToCrm(party, typed, side);
+export function typeEmail({ view, unsavedEmails }: BatchSession, party: string, text: string): void {
+  unsavedEmails.add(party);
+  view.patch({ vendorEmails: new Map(view.get().vendorEmails).set(party, text) });
+}
+
+export function saveTypedEmail({ view, unsavedEmails }: BatchSession, party: string): void {
+  const { side, workspaceId } = view.get();
+  if (unsavedEmails.delete(party) && workspaceId === state.workspaceId)
+    void saveVendorEmailToCrm(party, emailOf(view.get(), party), side);
 }
 
 /** However the modal was closed, no further mail starts. A field that had the focus gets no blur event. */
@@ -124,6 +133,6 @@ export function endBatchSession(): void {
   const session = batchSession.get();
   if (!session) return;
   session.view.patch({ cancelRequested: true });
-  for (const party of session.view.get().vendorEmails.keys()) saveTypedEmail(session, party);
+  for (const party of session.unsavedEmails) saveTypedEmail(session, party);
   batchSession.set(undefined);
 }
