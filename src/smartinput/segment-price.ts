@@ -1,4 +1,5 @@
 import { parseKoreanMoneyValue } from '../core/korean-money';
+import { QUANTITY_UNIT } from './title-words';
 
 export interface SegmentPrice {
   amount: number;
@@ -42,11 +43,14 @@ const PLAIN_NUMBERS = [raw`[₩￦]?${GROUPED}(?:\s*원)?`, raw`[₩￦]?\d{3,}\
 const TOKEN_START = raw`(?<=^|[\s/+,(])(?!(?<=\d,)\d)(?<!\d\s*억[\s\d천백]*)`;
 const TOKEN_END = raw`(?=$|[\s/+,.)])(?!(?<=\d)[,.]\d)`;
 
-const PER_UNIT = '개당|장당|매당|대당|세트당|건당';
+/** Without 원, "5,000 x 900" is a size and "4천 장" a quantity. */
+const NO_MEASURE = raw`(?:(?<=원)|(?<!\d\s*[*xX×]\s*[\d,]+)(?!\s*[*xX×]\s*\d\d|\s*${QUANTITY_UNIT}(?:[\s),.]|$)))`;
+
+const PER_UNIT = '개당|장당|매당|대당|세트당|건당|각각|각|단가';
 const TRAILING = '씩|인데|임';
 
 function priceToken(perUnit: string, amounts: string[], won: string, trailing: string): RegExp {
-  const token = raw`(?:(${perUnit})\s*)?(${amounts.join('|')})${won}(${trailing})?`;
+  const token = raw`(?:(${perUnit})\s*)?(${amounts.join('|')})${won}${NO_MEASURE}(${trailing})?`;
   return new RegExp(TOKEN_START + token + TOKEN_END, 'g');
 }
 
@@ -56,6 +60,9 @@ const PRICE_TOKENS = [
   priceToken(PER_UNIT, NUMERALS, raw`\s*원`, TRAILING),
   priceToken(PER_UNIT, PLAIN_NUMBERS, '', TRAILING),
 ];
+
+/** The sign of "3만원 x 2개". */
+const TIMES = new RegExp(raw`^\s*[*xX×]\s*(?=\d{1,3}\s*(?:${QUANTITY_UNIT}(?:\s|$)|$))`);
 
 export const collapseBlanks = (text: string) => text.replace(/\s+/g, ' ').trim();
 
@@ -72,7 +79,10 @@ export function extractPriceFromSegment(segment: string): SegmentPrice | undefin
       const [, perUnit, amountText, trailing] = match;
       const amount = parseKoreanMoneyValue(amountText);
       if (amount < MIN_PRICE || amount > MAX_PRICE) continue;
-      return { amount, isUnitPrice: !!perUnit || trailing === '씩', remainText: withoutMatch(text, match) };
+      const times = TIMES.exec(text.slice(match.index + match[0].length))?.[0] ?? '';
+      const isUnitPrice = !!perUnit || trailing === '씩' || !!times;
+      const after = text.slice(match.index + match[0].length + times.length);
+      return { amount, isUnitPrice, remainText: collapseBlanks(`${text.slice(0, match.index)} ${after}`) };
     }
   }
   return undefined;

@@ -2,7 +2,7 @@ import { command } from '../core/command';
 import type { VatMode } from '../core/types';
 import { parseItemSpecAndQty, type SmartTitleItem } from './title-item';
 import { pricedSegments } from './title-segments';
-import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord } from './title-words';
+import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord, QUANTITY_UNIT } from './title-words';
 import { findLeadingVendor, isNoParty, resolveCanonicalVendorName, stripLeadingVendorText } from './vendors';
 
 export interface PricedTitle {
@@ -24,7 +24,10 @@ export const LEADING_TAGS = /^(?:\[[^\]]+\]\s*)+/;
 const inBrackets = (phrase: RegExp) => new RegExp(String.raw`[([\s]*(?:${phrase.source})[)\]\s]*`, 'gi');
 const VAT_PHRASES: [VatMode, RegExp][] = [
   ['inclusive', inBrackets(/(?:부가세|VAT|세금)\s*포함/)],
-  ['exclusive', inBrackets(/(?:부가세|VAT)\s*별도|\+\s*VAT(?:\s*별도)?/)],
+  [
+    'exclusive',
+    inBrackets(/(?:부가세|VAT|세금)\s*(?:별도|[미불]포함)|\+\s*(?:VAT|부가세(?!\s*[\d없미]))(?:\s*별도)?/),
+  ],
   // A 면세점 is a client like any other.
   ['none', inBrackets(/부가세\s*(?:없음|미적용)|무자료|면세(?!점)/)],
 ];
@@ -37,10 +40,13 @@ function takeVatHint(text: string): { vatHint: VatMode | ''; rest: string } {
   return { vatHint: '', rest: text };
 }
 
+/** The end of "현수막2개", "현수막(2개)" and "현수막600x900". */
+const JOINED_MEASURE = new RegExp(String.raw`\(?\d+(?:${QUANTITY_UNIT}|[*xX×]\d+)\)?$`);
+
 /** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
 function guessNewVendor(text: string): string {
   const [first = '', second = '', third] = text.split(' ');
-  if (isProductOrSpecWord(first)) return '';
+  if (isProductOrSpecWord(first.replace(JOINED_MEASURE, ''))) return '';
   const isBranch = third && BRANCH_SUFFIX_REGEX.test(second) && !isProductOrSpecWord(second);
   return isBranch ? `${first} ${second}` : first;
 }

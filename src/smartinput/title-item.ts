@@ -1,6 +1,11 @@
-import { collapseBlanks, withoutMatch } from './segment-price';
-import type { TitleSegment } from './title-segments';
+import { parseKoreanMoneyValue } from '../core/korean-money';
+import { collapseBlanks, type SegmentPrice, withoutMatch } from './segment-price';
 import { QUANTITY_UNIT } from './title-words';
+
+export interface TitleSegment extends SegmentPrice {
+  /** "평당 3만원": the area is the quantity. */
+  isPerArea: boolean;
+}
 
 export interface SmartTitleItem {
   name: string;
@@ -16,17 +21,22 @@ const OUTER_SEPARATORS = /^[\s·:_/|+-]+|[\s·:_/|+-]+$/g;
 const SIZE = /\d{2,5}\s*[*xX×]\s*\d{2,5}(?:\s*[*xX×]\s*\d{1,5})?(?:\s*(?:mm|cm|m))?/g;
 const THICKNESS = /(?<=^|\s)\d+(?:\.\d+)?t(?=\s|$)/i;
 const QUANTITY = new RegExp(String.raw`(?<=^|\s)(\d{1,4}|\d,\d{3})\s*(${QUANTITY_UNIT})(?=[\s),.]|$)`, 'g');
+/** A unit price is wrong without its quantity, so that is found in "현수막2개", "(2개)" and "4천장" too. */
+const QUANTITY_OF_PIECES = new RegExp(
+  String.raw`(?:\(|(?<=^|[\s가-힣]))(\d[\d,]*(?:만(?:\d천)?|천)?)\s*(${QUANTITY_UNIT})(?:\)|(?=[\s,.]|$))`,
+  'g',
+);
 const AREA = /(?<=^|\s)([1-9]\d*(?:\.\d+)?)\s*평(?=[\s),.]|$)/;
 const BARE_QUANTITY = /(?<![*xX×-])\s(\d{1,3})$/;
 const MAX_BARE_QUANTITY = 500;
 
 /** Cuts "3장", else a small number at the very end, out of a phrase. */
-function takeQuantity(phrase: string, isPerArea: boolean): { qty: number; unit?: string; rest: string } {
-  const area = isPerArea && AREA.exec(phrase);
+function takeQuantity(phrase: string, price: TitleSegment): { qty: number; unit?: string; rest: string } {
+  const area = price.isPerArea && AREA.exec(phrase);
   if (area) return { qty: Number(area[1]), unit: '평', rest: withoutMatch(phrase, area) };
 
-  const counted = [...phrase.matchAll(QUANTITY)].at(-1);
-  const count = Number(counted?.[1]?.replace(',', ''));
+  const counted = [...phrase.matchAll(price.isUnitPrice ? QUANTITY_OF_PIECES : QUANTITY)].at(-1);
+  const count = parseKoreanMoneyValue(counted?.[1]);
   if (counted && count >= 1) return { qty: count, unit: counted[2], rest: withoutMatch(phrase, counted) };
 
   const bare = BARE_QUANTITY.exec(phrase);
@@ -38,10 +48,10 @@ function takeQuantity(phrase: string, isPerArea: boolean): { qty: number; unit?:
 
 /** One quote line from a phrase such as "현수막 600x900 2개" and its price. */
 export function parseItemSpecAndQty(typed: string, price: TitleSegment): SmartTitleItem {
-  const { amount, isUnitPrice, isPerArea } = price;
+  const { amount, isUnitPrice } = price;
   const phrase = typed.replace(OUTER_SEPARATORS, '');
   const sizes = (phrase.match(SIZE) ?? []).map((size) => size.replace(/\s/g, ''));
-  const { qty, unit = '식', rest } = takeQuantity(collapseBlanks(phrase.replace(SIZE, ' ')), isPerArea);
+  const { qty, unit = '식', rest } = takeQuantity(collapseBlanks(phrase.replace(SIZE, ' ')), price);
   const thickness = THICKNESS.exec(rest)?.[0].toUpperCase();
   const specs = sizes.length === 0 && thickness ? [thickness] : sizes;
 

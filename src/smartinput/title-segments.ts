@@ -1,14 +1,12 @@
 /** Which of a title's prices are items. Where that can't be told, there is none: a guess would be booked. */
-import { extractPriceFromSegment, type SegmentPrice } from './segment-price';
+import { collapseBlanks, extractPriceFromSegment, type SegmentPrice } from './segment-price';
+import { parseItemSpecAndQty, type TitleSegment } from './title-item';
 import { isProductOrSpecWord } from './title-words';
 
-export interface TitleSegment extends SegmentPrice {
-  /** "평당 3만원": the area is the quantity. */
-  isPerArea: boolean;
-}
-
 const SEPARATOR = /\s*(?:\+|\/|(?<!\d),|,(?!\d))\s*/;
-const TOTAL_WORD = /(?:^|[\s(,])(?:총|총액|합계)(?=[\s\d:])/;
+/** "총 270만원", but not "총 3개". */
+const TOTAL =
+  /(?<=^|[\s(,])(?:총액|총|합계)[\s:]*(\d[\d,.십백천만억]*(?:\s\d[\d,십백천만]*\s*원|\s*원)?(?=$|[\s)/+]))/;
 const DISCOUNT_WORD = /할인|네고|에누리/;
 /** Money that is part of the price, or no price at all: "계약금 50만원 입금". */
 const SIDE_AMOUNT =
@@ -17,11 +15,26 @@ const SIDE_AMOUNT =
 const BARE_NUMBER = /\d+(?:,\d{3})+(?![\d,]*\s*[원만천])/g;
 
 function readSegment(text: string): TitleSegment | undefined {
+  const segmentOf = (price: SegmentPrice) => ({
+    ...price,
+    isPerArea: price.isUnitPrice && text.includes('평당'),
+  });
   const price = extractPriceFromSegment(text);
   if (!price) return undefined;
   const other = extractPriceFromSegment(price.remainText.replace(BARE_NUMBER, ' '));
-  if (other && !other.isUnitPrice && !price.isUnitPrice && !TOTAL_WORD.test(text)) return undefined;
-  return { ...price, isPerArea: price.isUnitPrice && text.includes('평당') };
+  if (!other) return segmentOf(price);
+  // Two prices are one item only when they say the same: "2개 6만원 (개당 3만원)".
+  const lineOf = (one: SegmentPrice) => parseItemSpecAndQty(other.remainText, segmentOf(one)).lineSupply;
+  const agree = price.isUnitPrice !== other.isUnitPrice && lineOf(price) === lineOf(other);
+  return agree ? segmentOf(price) : undefined;
+}
+
+/** A total holds over the other figures, wherever it stands. */
+function readTotal(text: string): TitleSegment | undefined {
+  const total = TOTAL.exec(text);
+  const price = total && extractPriceFromSegment(total[1]!);
+  if (!price || price.remainText) return undefined;
+  return { ...price, isPerArea: false, remainText: collapseBlanks(text.replace(TOTAL, ' ')) };
 }
 
 /** "간판 250만원 철거 30만원": a product word right after a price starts the next item. */
@@ -46,7 +59,9 @@ function readAll(parts: string[]): TitleSegment[] | undefined {
 export function pricedSegments(title: string): TitleSegment[] {
   const withoutSideAmounts = title.replace(SIDE_AMOUNT, ' ');
   const text = extractPriceFromSegment(withoutSideAmounts) ? withoutSideAmounts : title;
-  if (TOTAL_WORD.test(text) || DISCOUNT_WORD.test(text)) return readAll([text]) ?? [];
+  const total = readTotal(text);
+  if (total) return [total];
+  if (DISCOUNT_WORD.test(text)) return readAll([text]) ?? [];
   const listed = readAll(text.split(SEPARATOR).flatMap(splitAtProducts));
   // "3만원/4만원" names no second item.
   if (listed?.slice(1).every((segment) => segment.remainText)) return listed;

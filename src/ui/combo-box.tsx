@@ -113,7 +113,9 @@ export function ComboBox<T>(props: ComboBoxProps<T>) {
   const isShown = list !== null && (found.length > 0 || empty !== undefined);
   const takesFirst = (first: T) =>
     typeof autoHighlight === 'function' ? autoHighlight(first) : autoHighlight;
-  const wanted = list?.active ?? (found.length > 0 && takesFirst(found[0]!) ? 0 : -1);
+  // Enter in a filled field that was only passed through keeps its text.
+  const isSearching = list?.isTyping || !text;
+  const wanted = list?.active ?? (isSearching && found.length > 0 && takesFirst(found[0]!) ? 0 : -1);
   const active = wanted < found.length ? wanted : -1;
 
   const close = () => setList(null);

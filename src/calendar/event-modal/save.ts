@@ -72,8 +72,10 @@ function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): Cale
   const record = recordOf(form, stored, hasFinancePermission());
   const status = record.payment_status;
   const isPaidByChoice = status === 'paid' || (status === 'partial' && Number(record.paid_amount) > 0);
+  // Neither the title nor a past job may bring back an amount that the user has deleted.
+  const isFree = !record.amount && eventDraft.originOf('amount') === 'user';
   const event =
-    stored && !hasFinancePermission()
+    isFree || (stored && !hasFinancePermission())
       ? record
       : applyAutoSalesLedgerAndStrictUnpaid(record, !stored, isPaidByChoice, form.userManualVat);
   return { ...event, client_name: event.client_name && resolveCanonicalVendorName(event.client_name).name };

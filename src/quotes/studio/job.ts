@@ -8,6 +8,7 @@ import { bookDocument, saveWithSettlement } from '../../ledger/rules/booking';
 import { getLedgerData, isSettlementVoucher, withLedgerData } from '../../ledger/rules/classify';
 import { findLedgerRow } from '../../ledger/rules/ledgers';
 import { paymentPatch } from '../../ledger/rules/payment';
+import { priceEventDocument } from '../items/event-quote';
 import { amountFieldsOf, quoteFieldsOf, type StudioDocument, summarizeItems } from './draft';
 
 export const inventJobTitle = ({ category, client, items }: StudioDocument) =>
@@ -58,6 +59,10 @@ function newJob(doc: StudioDocument): CalendarEvent {
 /** The ledger reads a booked job's figures from its quote data first, so those must follow the amount. */
 function withPrice(job: CalendarEvent, doc: StudioDocument): CalendarEvent {
   const { totalAmount, supplyAmount, taxMode } = getLedgerData(job);
+  // The agreed amount may differ from the rows' total, and holds until that total is changed.
+  const before = priceEventDocument(job);
+  if (job.amount && before.grandTotal === doc.priced.grandTotal && before.vatMode === doc.vatMode)
+    return withLedgerData(job, quoteFieldsOf(doc));
   const priced = withLedgerData({ ...job, ...priceOf(doc) }, quoteFieldsOf(doc));
   if ((totalAmount ?? supplyAmount ?? taxMode) === undefined) return priced;
   return withLedgerData(priced, { ...amountFieldsOf(doc), taxMode: TAX_MODE_OF[doc.vatMode] });

@@ -25,6 +25,8 @@ function withTitlePrice(event: CalendarEvent): CalendarEvent {
   const data = getLedgerData(event);
   const parse = parseScheduleSmartTitle(event.title ?? '', event.client_name ?? '');
   if (!parse.hasPrice || data.sourceRecord || data.isFollowOn) return event;
+  // A statement that stands in the books at 0 is meant to be free.
+  if (data.isSalesStatement && !event.amount) return event;
   const named = { ...event, client_name: parse.vendorName || event.client_name };
   const items = data.items.length ? data.items : rowsOfTitle(parse);
   const vatMode = data.vatMode || (event.vat_included ? 'exclusive' : 'inclusive');
@@ -39,7 +41,9 @@ function withTitlePrice(event: CalendarEvent): CalendarEvent {
 }
 
 function taxModeOf(event: CalendarEvent, isVatChosen: boolean): TaxMode {
-  const { taxMode, vatMode } = getLedgerData(event);
+  const { taxMode, vatMode, vatAmount } = getLedgerData(event);
+  // An imported row may have its figures and no mode.
+  if (!taxMode && !isVatChosen && vatAmount === 0) return 'no_vat';
   if (vatMode && (isVatChosen || !taxMode)) return TAX_MODE_OF[vatMode];
   if (taxMode) return taxMode;
   const party = getPartyMasterConfig(event.client_name ?? '');
@@ -49,7 +53,8 @@ function taxModeOf(event: CalendarEvent, isVatChosen: boolean): TaxMode {
 /** The voucher form rounds VAT line by line and lets it be typed: while they fit, its figures stay. */
 function figuresOf(data: LedgerData, total: number, taxMode: TaxMode) {
   const [supply, vat] = [toNumber(data.supplyAmount), toNumber(data.vatAmount)];
-  const stillFits = data.taxMode === taxMode && supply + vat === total && (taxMode !== 'no_vat' || !vat);
+  const stillFits =
+    (data.taxMode ?? taxMode) === taxMode && supply + vat === total && (taxMode !== 'no_vat' || !vat);
   return stillFits ? { supply, vat } : fromTotal(total, taxMode);
 }
 

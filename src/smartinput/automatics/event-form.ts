@@ -78,15 +78,15 @@ function preferredVatMode() {
 }
 
 export function syncEvtModalAutoVatForCurrentInputs() {
-  const { userManualVat, vatMode, amount } = eventDraft.get();
+  const { userManualVat, vatMode, amount, paidAmount } = eventDraft.get();
   if (userManualVat) return;
   const { past } = recognized.get();
   if (past && eventDraft.originOf('amount') === PAST_PRICE)
     return setVatMode(VAT_MODE_OF[past.taxMode], PAST_PRICE);
   const wanted = preferredVatMode() || (isFromTitle('vatMode') ? openedForm.get().vatMode : vatMode);
-  // The rows would come to another total than the amount, which is not ours to change.
-  const isAmountFixed =
-    amount > 0 && quoteGrandTotal() > 0 && !amountFollowsQuote() && !isFromTitle('amount');
+  // The rows would come to another total than an amount that was typed, stored or paid in full.
+  const isAgreed = paidAmount === amount || (!amountFollowsQuote() && !isFromTitle('amount'));
+  const isAmountFixed = amount > 0 && quoteGrandTotal() > 0 && isAgreed;
   if (isAmountFixed && (wanted === 'exclusive' || vatMode === 'exclusive')) return;
   setVatMode(wanted, isFromTitle('client') ? TITLE : PREFERENCE);
 }

@@ -185,6 +185,8 @@ export function pickForTitle(choice: ItemChoice): void {
     applyClientAutoFill(lastClient);
   }
   eventDraft.set({ title: splitTitleTag(eventDraft.get().title).tag + name });
+  // Naming a job doesn't change a price that was typed or stored.
+  if (eventDraft.get().amount && ['user', 'initial'].includes(eventDraft.originOf('amount'))) return;
   // The row stands for the title, so a price that is typed after it replaces the row.
   applyQuickHistoryCandToEventModal(choice, canAutoManageQuoteItems() ? TITLE : 'user');
 }
@@ -193,7 +195,8 @@ export function pickForQuickEntry(choice: ItemChoice): void {
   const party = quickDraft.get().party.trim() || choice.item.lastClient;
   // For a party whose VAT goes on top, the form's amount is the supply.
   const amount = convertedPrice(choice, BASIS_OF[VAT_MODE_OF[taxModeOf(party)]]);
-  quickDraft.set({ items: choice.item.name, party, ...(amount > 0 && { amount }) });
+  quickDraft.set({ items: choice.item.name, party });
+  quickDraft.autofill(PICKED, { amount });
 }
 
 export function applyClientQuickChip(mode: 'evt' | 'qsm' | 'erp_voucher', item: QuoteItemCandidate) {

@@ -146,7 +146,8 @@ export function ItemInput({ mode, onPick, ...field }: ItemInputProps) {
     <ComboBox<QuoteItemCandidate>
       {...field}
       listId="quote-item-ac-popover"
-      autoHighlight
+      // Enter after correcting a stored job's title must not put another job's name in its place.
+      autoHighlight={mode !== 'evt_title' || !eventDraft.get().id}
       items={(text) => findItems(mode, text)}
       header={(found, text) => (
         <>
