@@ -120,6 +120,10 @@ test('neither Enter, a pick nor a preference replaces what was typed, paid or de
   await page.selectOption('#evt-payment-status', 'paid');
   await page.selectOption('#evt-payment-method', '카드결제');
   expect(await values('#evt-amount', '#evt-payment-status')).toEqual(['30,000', 'paid']);
+  await run(page, 'openTransactionStatementPreview');
+  expect(await page.frameLocator('iframe').locator('#top-grand-val').textContent()).toBe('₩ 30,000');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('iframe', { state: 'hidden' });
 
   await run(page, 'openEventModal');
   await page.fill('#evt-title', '가나상사 간판 수리');

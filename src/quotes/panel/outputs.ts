@@ -32,7 +32,8 @@ function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
     theme: draft.theme,
     taxInvoiceStatus: draft.taxInvoiceStatus,
     paymentMethod: draft.paymentMethod,
-    _userManualVat: draft.userManualVat,
+    // The form has followed the client's preference as far as its amount allows: the paper must match it.
+    _userManualVat: draft.userManualVat || amount > 0,
   };
 }
 
