@@ -23,13 +23,13 @@ function swallowRepeatedClick() {
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
   const swallow = (event: MouseEvent) => {
-    if (event.detail < 2) return;
+    // A first click begins a new gesture. Not `mousedown`: a drag handle suppresses that event.
+    if (event.detail < 2) return listening.abort();
     event.preventDefault();
     event.stopPropagation();
   };
   window.addEventListener('click', swallow, options);
   window.addEventListener('dblclick', swallow, options);
-  window.addEventListener('mousedown', ({ detail }) => void (detail < 2 && listening.abort()), options);
 }
 
 /** Levels follow from the order, so they never grow with the time that the page has been open. */
