@@ -79,7 +79,7 @@ function addEvent(entry: ClientDirectoryEntry, event: CalendarEvent): void {
 
 function buildDirectory(
   clients = state.clients,
-  events = state.events,
+  events: readonly CalendarEvent[] = state.events,
 ): ReadonlyMap<string, ClientDirectoryEntry> {
   const directory = new Map<string, ClientDirectoryEntry>();
   for (const record of clients) {
@@ -101,9 +101,33 @@ export const getClientDirectoryMap = command(
   derived(['cal_clients', 'cal_events'], buildDirectory),
 );
 
+let askedName = '';
+
+const eventsOfAskedName = derived(
+  ['cal_events'],
+  () => {
+    const [named, unnamed]: [CalendarEvent[], CalendarEvent[]] = [[], []];
+    for (const event of state.events) {
+      if (!event.client_name) unnamed.push(event);
+      else if (event.client_name.trim() === askedName) named.push(event);
+    }
+    return { named, unnamed };
+  },
+  () => askedName,
+);
+
+/**
+ * The events that name this client, and those that name none; deleted ones too. A form asks several questions
+ * about its client, which share this one scan.
+ */
+export function scanEventsFor(name: string): Record<'named' | 'unnamed', readonly CalendarEvent[]> {
+  askedName = name;
+  return eventsOfAskedName();
+}
+
 /** One client's entry, without building the whole directory after a change. */
 export const findDirectoryEntry = (name: string) =>
   buildDirectory(
     state.clients.filter((record) => clientNameOf(record) === name),
-    state.events.filter((event) => event.client_name?.trim() === name),
+    scanEventsFor(name).named,
   ).get(name);

@@ -2,6 +2,7 @@
 import { derived } from '../../core/derived';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
+import { scanEventsFor } from '../../ledger/party/directory';
 import { getLedgerData, isGiroBillEvent, isSettlementVoucher } from '../../ledger/rules/classify';
 import { LEADING_TAGS } from '../smart-title';
 import { isNoParty } from '../vendors';
@@ -48,6 +49,13 @@ export const eventsByParty = derived(['cal_events'], (): ReadonlyMap<string, Cal
   }
   return groups;
 });
+
+/** Asks about one party's events, without grouping all of them again after a change. */
+export function hasPartyEvent(party: string, test: (event: CalendarEvent) => boolean): boolean {
+  const { named, unnamed } = scanEventsFor(party);
+  const matches = (event: CalendarEvent) => !event.is_deleted && partyNameOf(event) === party && test(event);
+  return named.some(matches) || unnamed.some(matches);
+}
 
 /** "[시공/설치] 하늘카페 · 간판" gives "간판". A title that is only the party's name stays. */
 export function cleanScheduleTitleToItemName(title: string | null | undefined, party: string): string {
