@@ -44,6 +44,10 @@ export interface PartyMasterConfig {
 export const DEFAULT_CATEGORY = '자재/도매';
 export const DEFAULT_SALES_CATEGORY = '발주/매출 고객사';
 
+/** A party whose business type is unknown reads as one of the default categories, which is nothing to print. */
+export const realBizType = (text = '') =>
+  text === DEFAULT_CATEGORY || text === DEFAULT_SALES_CATEGORY ? '' : text;
+
 const DEFAULT_SETTINGS: Required<PartySettings> = {
   code: '',
   bookName: '',

@@ -2,6 +2,7 @@
 import { today } from '../../core/dates';
 import { formatAmount } from '../../core/money';
 import type { QuoteAttachment, VatMode } from '../../core/types';
+import { realBizType } from '../../ledger/party/master';
 import { isImageAttachment } from '../attachments/attachment';
 import {
   asVatMode,
@@ -97,7 +98,7 @@ function recipientOf(request: PrintableQuoteRequest, known: DocumentContext['kno
     contactPerson: either(request.contactPerson, known.manager_name),
     bizNo: either(request.clientBizNo, known.biz_number),
     email: either(request.clientEmail, known.email).split('||')[0]!.trim(),
-    bizType: either(request.clientBizType, known.biz_type),
+    bizType: either(realBizType(request.clientBizType), realBizType(known.biz_type)),
     phone: either(request.phone, known.phone),
     location: either(request.location, known.location),
   };

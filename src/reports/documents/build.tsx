@@ -4,7 +4,7 @@ import { command } from '../../core/command';
 import { today } from '../../core/dates';
 import { getCurrentUser, state } from '../../core/state';
 import { getClientDirectoryMap } from '../../ledger/party/directory';
-import { DEFAULT_CATEGORY, DEFAULT_SALES_CATEGORY, getPartyMasterConfig } from '../../ledger/party/master';
+import { getPartyMasterConfig, realBizType } from '../../ledger/party/master';
 import { asThemeKey } from '../../quotes/document/themes';
 import { getQuoteSupplierConfig } from '../../quotes/profile/config';
 import { generateAutoStampDataUrl } from '../../quotes/profile/seal';
@@ -39,9 +39,6 @@ export const kindOf = (key: string): ReportKind =>
 const NOBODY: PartyDetails = { bizNo: '', contact: '', phone: '', address: '', email: '', bizType: '' };
 
 const firstOf = (...texts: (string | undefined)[]) => texts.map((text) => text?.trim()).find(Boolean) ?? '';
-
-/** A party whose business type is unknown reads as one of the default categories, which is nothing to print. */
-const realBizType = (text = '') => (text === DEFAULT_CATEGORY || text === DEFAULT_SALES_CATEGORY ? '' : text);
 
 function detailsOf(party: string): PartyDetails {
   const master = getPartyMasterConfig(party);

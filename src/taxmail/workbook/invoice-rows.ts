@@ -1,5 +1,7 @@
 /** Invoices as the rows of the upload form, in the order of `COLUMNS`. */
+
 import { today } from '../../core/dates';
+import { realBizType } from '../../ledger/party/master';
 import type { XlsCell } from './biff8';
 import { MAX_ITEMS } from './columns';
 import { XF } from './styles';
@@ -132,7 +134,7 @@ function invoiceCells(row: HometaxExportRow, supplierCells: XlsCell[], todayDigi
       companyName: row.vendorName,
       ceoName: row.cManager,
       address: row.cAddr,
-      bizType: row.cBizType,
+      bizType: realBizType(row.cBizType),
       email: row.cEmail,
     }),
     clean(emailAddresses(row.cEmail)[1]),

@@ -41,6 +41,14 @@ test("the dashboard's sales become a workbook with the amounts that the customer
   );
 });
 
+test('a period without sales exports nothing, not the sales of other periods', async () => {
+  const page = await openPage({
+    events: [sale('작년 일', 80_000, {}, { start_date: '2025-12-30', end_date: '2025-12-30' })],
+  });
+  await run(page, 'exportHometaxBulkExcel');
+  expect(await toastsOn(page)).toEqual([expect.stringContaining('내보낼 매출(청구) 내역이 없습니다')]);
+});
+
 test.each([
   [0, '내보낼 매출(청구) 내역이 없습니다'],
   [101, '101건 노란색 표시 · 홈택스 1회 최대 100건 제한 주의)'],

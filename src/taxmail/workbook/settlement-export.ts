@@ -4,7 +4,6 @@ import { getFilteredSettlementEvents } from '../../clients/settlement/query';
 import { command } from '../../core/command';
 import { today } from '../../core/dates';
 import { getEventMoney } from '../../core/money';
-import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { getClientDirectoryMap } from '../../ledger/party/directory';
@@ -42,8 +41,7 @@ function invoiceOf(event: CalendarEvent): HometaxExportRow {
 }
 
 export const exportHometaxBulkExcel = command('exportHometaxBulkExcel', (): void => {
-  const listed = getFilteredSettlementEvents().filteredRows;
-  const sales = (listed.length ? listed : state.events).filter(isInvoiceable);
+  const sales = getFilteredSettlementEvents().filteredRows.filter(isInvoiceable);
   if (sales.length === 0) {
     showToast('홈택스 엑셀로 내보낼 매출(청구) 내역이 없습니다. 정산 기간/필터를 확인해 주세요.', 'warn');
     return;
