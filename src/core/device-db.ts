@@ -103,6 +103,13 @@ export async function getTexts(storeName: StoreName, keys: Iterable<string>): Pr
   return found;
 }
 
+/** A very long text as UTF-8, for a caller that decodes it piece by piece. */
+export async function getBytes(storeName: StoreName, key: string) {
+  if (!globalThis.indexedDB) return undefined;
+  const { result } = await transact(storeName, 'readonly', (store) => store.get(key));
+  return result === undefined ? undefined : new Uint8Array(await new Blob([result]).arrayBuffer());
+}
+
 export const deleteTexts = (storeName: StoreName, keys: Iterable<string>) =>
   transact(storeName, 'readwrite', (store) => {
     for (const key of keys) store.delete(key);

@@ -5,7 +5,7 @@
  * Reading 20,000 records takes several times as long as reading one large one. So a large workspace also has a
  * checkpoint, a copy of all records in one blob, which the log brings up to date. It is only a cache.
  */
-import { commitTexts, getTexts, getTextsByPrefix, putTexts } from '../device-db';
+import { commitTexts, getBytes, getTexts, getTextsByPrefix, putTexts } from '../device-db';
 import { putMediaBack } from '../media';
 import { forEachInSlices } from '../slices';
 import type { Row, StoreHead, SyncedTable } from '../types';
@@ -45,10 +45,30 @@ export interface StoredRows {
   names?: RowName[];
 }
 
-function parseRecords(head: string, records: Iterable<string>): StoredRows {
+/**
+ * A record, or its line in the checkpoint. Decoding each line just before it is parsed takes half as long as
+ * decoding the whole checkpoint into one string.
+ */
+type RecordText = string | Uint8Array<ArrayBuffer>;
+
+const utf8 = new TextDecoder();
+const textOf = (record: RecordText) => (typeof record === 'string' ? record : utf8.decode(record));
+
+function splitLines(bytes: Uint8Array<ArrayBuffer>) {
+  const lines = [];
+  for (let start = 0; start < bytes.length; ) {
+    const newline = bytes.indexOf(0x0a, start);
+    const end = newline < 0 ? bytes.length : newline;
+    lines.push(bytes.subarray(start, end));
+    start = end + 1;
+  }
+  return lines;
+}
+
+function parseRecords(head: string, records: Iterable<RecordText>): StoredRows {
   const entries = perTable(() => new Map<string, Entry>());
   for (const record of records) {
-    const [table, rank, hash, size, mediaKeys, row] = JSON.parse(record) as RowRecord;
+    const [table, rank, hash, size, mediaKeys, row] = JSON.parse(textOf(record)) as RowRecord;
     entries[table].set(row.id, { row, rank, hash, size, mediaKeys });
   }
   return { head: JSON.parse(head), entries };
@@ -77,16 +97,15 @@ async function readChanges(workspaceId: string, since: number, head: string) {
 const readCosts = new Map<string, number>();
 
 async function readFromCheckpoint(workspaceId: string) {
-  const keys = [headKey(workspaceId), checkpointKey(workspaceId)];
-  const found = await getTexts('stores', keys);
-  const [head, checkpoint] = keys.map((key) => found.get(key));
+  const checkpoint = await getBytes('stores', checkpointKey(workspaceId));
+  const head = checkpoint && (await readText(headKey(workspaceId)));
   if (!head || !checkpoint) return undefined;
   // Its head, then a line with the key and a line with the record for each row.
-  const lines = checkpoint.split('\n');
-  const changes = await readChanges(workspaceId, saveCountOf(lines[0]), head);
+  const lines = splitLines(checkpoint);
+  const changes = await readChanges(workspaceId, saveCountOf(utf8.decode(lines[0])), head);
   if (!changes) return undefined;
-  const records = new Map<string, string>();
-  for (let i = 1; i < lines.length; i += 2) records.set(JSON.parse(lines[i]!), lines[i + 1]!);
+  const records = new Map<string, RecordText>();
+  for (let i = 1; i < lines.length; i += 2) records.set(JSON.parse(textOf(lines[i]!)), lines[i + 1]!);
   for (const key of changes.names.keys()) records.delete(key);
   for (const [key, record] of changes.records) records.set(key, record);
   return { head, records, cost: changes.cost };

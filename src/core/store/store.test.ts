@@ -43,6 +43,11 @@ vi.mock('../device-db', () => {
       await device.beforeIndexedDb();
       return new Map([...keys].flatMap((key) => (get(storeName, key) ? [[key, get(storeName, key)!]] : [])));
     },
+    async getBytes(storeName: string, key: string) {
+      await device.beforeIndexedDb();
+      const text = get(storeName, key);
+      return text === undefined ? undefined : new TextEncoder().encode(text);
+    },
     listKeys: async (storeName: string, prefix: string) =>
       [...device.indexedDb.keys()]
         .filter((key) => key.startsWith(`${storeName}:${prefix}`))
