@@ -50,11 +50,10 @@ export const eventsByParty = derived(['cal_events'], (): ReadonlyMap<string, Cal
   return groups;
 });
 
-/** Asks about one party's events, without grouping all of them again after a change. */
-export function hasPartyEvent(party: string, test: (event: CalendarEvent) => boolean): boolean {
+/** One party's events, without grouping all of them again after a change. */
+export function eventsOfParty(party: string): CalendarEvent[] {
   const { named, unnamed } = scanEventsFor(party);
-  const matches = (event: CalendarEvent) => !event.is_deleted && partyNameOf(event) === party && test(event);
-  return named.some(matches) || unnamed.some(matches);
+  return [...named, ...unnamed].filter((event) => !event.is_deleted && partyNameOf(event) === party);
 }
 
 /** "[시공/설치] 하늘카페 · 간판" gives "간판". A title that is only the party's name stays. */

@@ -3,7 +3,7 @@ import { aClient, anEvent } from '../../../test/fixtures';
 import { state } from '../../core/state';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { collectErpBookItems } from './books';
-import { rankItems } from './item-candidates';
+import { rankItems, rankOwnItems } from './item-candidates';
 import { buildClientSmartCandidates, collectErpPartyItems, matchKoreanSmart } from './parties';
 import { lookupPastSchedulePrice } from './past-price';
 import { resolvePreferredQuoteVatModeForClient } from './preferred-vat';
@@ -60,6 +60,19 @@ test("the party's own price comes before a newer one, and purchases only give th
   });
   expect(rankItems('현수', '', 'gross', false)[0]?.unitPrice).toBe(90_000);
   expect(rankItems('현수', '', 'gross', true)[0]).toMatchObject({ unitPrice: 40_000, costRef: undefined });
+});
+
+test("a party's chips are its own items, and one without a price takes another party's", () => {
+  const chips = (party: string) => rankOwnItems(party, 'gross', false).map((item) => item.unitPrice);
+  state.events = [
+    job('푸른호텔', '01', banner(70_000)),
+    job('하늘카페', '09', [...banner(90_000), { name: '명함', unitPrice: 20_000 }]),
+    job('별빛웨딩', '10', banner(0), {}, { amount: 0 }),
+    job('푸른호텔', '11', banner(1), {}, { is_deleted: true }),
+  ];
+  expect(chips('푸른호텔')).toEqual([70_000]);
+  expect(chips('별빛웨딩')).toEqual([90_000]);
+  expect(chips('처음 온 손님')).toEqual([]);
 });
 
 test('a match brings its family, and titles that only repeat the rows are no items', () => {

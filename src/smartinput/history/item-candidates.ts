@@ -5,10 +5,11 @@ import { DEFAULT_SPEC } from '../../quotes/items/totals';
 import { getQuotePresets, presetItemName, withoutPlus } from '../../quotes/presets/presets';
 import { patternScorer } from '../pattern-score';
 import { bestOf, newestFirst } from './best';
-import { addTo } from './events';
+import { addTo, eventsOfParty } from './events';
 import {
   type ItemHistory,
   type ItemUse,
+  indexItems,
   newHistory,
   purchaseItems,
   salesItems,
@@ -103,7 +104,26 @@ function costOf(key: string): QuoteItemCandidate['costRef'] {
 }
 
 export function rankItems(query: string, party: string, basis: PriceBasis, isPurchase: boolean) {
-  const { items, byParty } = isPurchase ? purchaseItems() : salesItems();
+  if (isPurchase) return rankIn(purchaseItems(), query, party, basis);
+  return rankIn(salesItems(), query, party, basis).map((item) => ({
+    ...item,
+    costRef: costOf(item.normKey),
+  }));
+}
+
+/**
+ * The party's own items. They are drawn whenever a form opens, so the whole firm's events are indexed only for
+ * an item that needs another party's price.
+ */
+export function rankOwnItems(party: string, basis: PriceBasis, isPurchase: boolean): QuoteItemCandidate[] {
+  const isOwn = (item: QuoteItemCandidate) => item.isSameClient;
+  const items = rankIn(indexItems(eventsOfParty(party), isPurchase), '', party, basis).filter(isOwn);
+  if (items.every((item) => item.clientMatchedPrice)) return items;
+  return rankItems('', party, basis, isPurchase).filter(isOwn);
+}
+
+function rankIn(index: ReturnType<typeof indexItems>, query: string, party: string, basis: PriceBasis) {
+  const { items, byParty } = index;
   const favorites = getFavQuoteItemsMap();
   const ownUses = new Map<string, ItemUse[]>();
   for (const use of byParty.get(party) ?? []) addTo(ownUses, use.key, use);
@@ -178,7 +198,7 @@ export function rankItems(query: string, party: string, basis: PriceBasis, isPur
       isFav: favorites.has(entry.key),
       isSameClient: own.length > 0,
       isPatternRecommend: isSibling,
-      costRef: isPurchase ? undefined : costOf(entry.key),
+      costRef: undefined,
       score,
     };
   });

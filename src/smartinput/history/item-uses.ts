@@ -95,7 +95,7 @@ const readEvent = perEvent((event: CalendarEvent) => {
   return { items, phrases, isPriced: total > 0, isPurchase };
 });
 
-function buildIndex(isPurchase: boolean) {
+export function indexItems(events: readonly CalendarEvent[], isPurchase: boolean) {
   const items = new Map<string, ItemHistory>();
   /** Also holds the titles of a party's jobs without a price, which are offered for that party alone. */
   const byParty = new Map<string, ItemUse[]>();
@@ -112,7 +112,7 @@ function buildIndex(isPurchase: boolean) {
     }
   }
 
-  for (const event of state.events) {
+  for (const event of events) {
     if (event.is_deleted) continue;
     const read = readEvent(event);
     if (read.isPurchase !== isPurchase) continue;
@@ -136,5 +136,5 @@ export const newHistory = (use: ItemUse): ItemHistory => ({
   uses: [use],
 });
 
-export const salesItems = derived(['cal_events'], () => buildIndex(false));
-export const purchaseItems = derived(['cal_events'], () => buildIndex(true));
+export const salesItems = derived(['cal_events'], () => indexItems(state.events, false));
+export const purchaseItems = derived(['cal_events'], () => indexItems(state.events, true));

@@ -7,7 +7,7 @@ import { toNumber } from '../../ledger/rules/amounts';
 import { getLedgerData } from '../../ledger/rules/classify';
 import type { VatSignals } from '../../quotes/document/model';
 import { isNoParty } from '../vendors';
-import { hasPartyEvent, perEvent } from './events';
+import { eventsOfParty, perEvent } from './events';
 
 const INVOICED = ['unissued', 'issued', 'card', 'cash_receipt'];
 const CARD_BOOK = /카드|신용|체크/;
@@ -64,7 +64,7 @@ export const resolvePreferredQuoteVatModeForClient = command(
       vatCalc === 'vat_exclusive' ||
       (exists && tradeMethod !== '현금거래') ||
       TAXED_MEMO.test(`${memo} ${withoutMemoTags(findClient(name)?.memo ?? '')}`) ||
-      hasPartyEvent(name, wasTaxed);
+      eventsOfParty(name).some(wasTaxed);
     return isTaxed ? 'exclusive' : '';
   },
 );

@@ -19,8 +19,7 @@ import {
   useRows,
 } from '../../ui';
 import { recognized } from '../automatics/event-form';
-import { eventsByParty } from '../history/events';
-import type { PriceSample, QuoteItemCandidate } from '../history/item-candidates';
+import { type PriceSample, type QuoteItemCandidate, rankOwnItems } from '../history/item-candidates';
 import {
   applyClientQuickChip,
   buildQuoteItemAutocompleteCandidates,
@@ -186,14 +185,8 @@ export function ClientChips({ mode }: { mode: keyof typeof CHIP_FORMS }) {
   const draft: Subscribable & { get(): unknown } = CHIP_FORMS[mode].draft;
   const context = useObservable(draft, () => JSON.stringify(itemContextOf(mode)));
   const revision = useRows('cal_events');
-  const { party } = itemContextOf(mode);
-  const items = useMemo(
-    () =>
-      party && eventsByParty().has(party)
-        ? buildQuoteItemAutocompleteCandidates('', party, { mode }).filter((item) => item.isSameClient)
-        : [],
-    [context, revision],
-  );
+  const { party, basis, isPurchase } = itemContextOf(mode);
+  const items = useMemo(() => (party ? rankOwnItems(party, basis, isPurchase) : []), [context, revision]);
   if (!items.length) return null;
   return (
     <div id={`${CHIP_FORMS[mode].key}-client-history-chips-bar`} class="client-chips">
