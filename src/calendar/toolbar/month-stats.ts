@@ -5,7 +5,7 @@ import { getEventLedgerNums } from '../../ledger/rules/event-figures';
 import { eventsDatedIn } from '../date-index';
 import { canViewEvent, viewerKey } from '../event-rules';
 import { shownMonth } from '../views';
-import { getWorkItems } from '../work-items/work-items';
+import { getWorkItems, type WorkItem } from '../work-items/work-items';
 
 /** By category, title tag, or any part of the item's name that is longer than one letter. */
 function countForWorkItem(events: readonly CalendarEvent[], name: string): number {
@@ -37,8 +37,10 @@ function buildMonthStats() {
   };
 }
 
+const keyOfItem = ({ id, icon, name, color }: WorkItem) => `${id}\t${icon}\t${name}\t${color}`;
+
 export const monthStats = derived(
   ['cal_events'],
   buildMonthStats,
-  () => shownMonth() + viewerKey() + JSON.stringify(getWorkItems()),
+  () => shownMonth() + viewerKey() + getWorkItems().map(keyOfItem).join(),
 );
