@@ -38,7 +38,7 @@ interface ComboBoxProps<T> extends ComboList<T>, Omit<TextInputProps, 'type' | '
 }
 
 /** Rows are added in batches as the list is scrolled, so a keystroke costs the same for any number of items. */
-const BATCH = 30;
+const BATCH = 16;
 
 interface ListProps<T> extends Pick<ComboList<T>, 'groupOf' | 'isSelected'> {
   id: string;
