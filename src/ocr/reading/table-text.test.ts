@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { type OcrTextBox, reconstructTableTextFromPaddleBoxes } from './table-text';
+
+const at = (text: string, left: number, middle: number, { height = 20, mean = 0.9 } = {}): OcrTextBox => ({
+  text,
+  mean,
+  box: [
+    [left, middle - height / 2],
+    [left + 60, middle - height / 2],
+    [left + 60, middle + height / 2],
+    [left, middle + height / 2],
+  ],
+});
+
+test('boxes of one height are a row, from left to right; doubtful ones are dropped', () => {
+  const boxes = [
+    at('둘', 300, 108),
+    at('하나', 10, 100),
+    at('셋', 10, 130),
+    at('얼룩', 600, 100, { mean: 0.31 }),
+  ];
+  expect(reconstructTableTextFromPaddleBoxes(boxes, 1000)).toBe('하나\t둘\n셋');
+  const thin = [
+    at('가', 0, 100, { height: 3 }),
+    at('나', 100, 110, { height: 3 }),
+    at('다', 0, 117, { height: 3 }),
+  ];
+  expect(reconstructTableTextFromPaddleBoxes(thin, 1000)).toBe('가\t나\n다');
+});
+
+const table = [at('품 목 명', 100, 400), at('수량', 500, 402), at('아크릴', 100, 440), at('3', 500, 440)];
+const TABLE_TEXT = '품 목 명\t수량\n아크릴\t3';
+
+test.each([
+  [
+    'the addressee stands on the left',
+    [at('하늘카페 귀하', 50, 150), at('가나자재', 600, 150), at('02-123-4567', 600, 200)],
+    '[공급자] 가나자재\n[공급자] 02-123-4567\n[공급받는자] 하늘카페 귀하',
+  ],
+  [
+    'the supplier stands on the left',
+    [at('공급자 가나자재', 50, 150), at('공급 받는 자', 600, 150)],
+    '[공급자] 공급자 가나자재\n[공급받는자] 공급 받는 자',
+  ],
+  [
+    'nothing says who is who',
+    [at('가나자재', 50, 150), at('하늘카페', 600, 150), at('1층', 50, 200)],
+    '가나자재\n1층\n하늘카페',
+  ],
+])('the two parties are read one after the other: %s', (_, parties, expected) => {
+  const boxes = [at('거래명세표', 400, 50), ...parties, ...table];
+  expect(reconstructTableTextFromPaddleBoxes(boxes, 1000)).toBe(`거래명세표\n${expected}\n${TABLE_TEXT}`);
+});
