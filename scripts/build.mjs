@@ -106,12 +106,14 @@ fs.mkdirSync(path.join(out, 'assets'), { recursive: true });
 if (fs.existsSync(path.join(root, 'assets'))) {
   fs.cpSync(path.join(root, 'assets'), path.join(out, 'assets'), { recursive: true });
 }
-for (const library of Object.values(readJson('src/ui/libraries.json'))) {
-  const folder = path.join('node_modules', library.package);
+for (const { package: name, source, file } of Object.values(readJson('src/ui/libraries.json')).flatMap(
+  Object.values,
+)) {
+  const folder = path.join('node_modules', name);
   const installed = readJson(path.join(folder, 'package.json')).version;
   // The version in the name keeps a browser from using its cached copy of an older one.
-  if (!library.file.includes(installed)) throw new Error(`${library.file} is not version ${installed}`);
-  fs.copyFileSync(path.join(root, folder, library.source), path.join(out, 'assets', library.file));
+  if (!file.includes(installed)) throw new Error(`${file} is not version ${installed}`);
+  fs.copyFileSync(path.join(root, folder, source), path.join(out, 'assets', file));
 }
 const manual = '누브라AI비서_사용설명서.html';
 if (fs.existsSync(path.join(root, 'docs', manual))) {

@@ -1,18 +1,47 @@
 /**
- * Heavy libraries stay out of the page's script. The build copies each entry of libraries.json into
- * `assets/`; its key is the global that the library defines.
+ * Heavy libraries stay out of the page's script. The build copies the files of libraries.json into `assets/`.
+ * A library is a record of files: a worker, WebAssembly, a font, language data. The one called `script`
+ * defines a global that has the library's name.
  */
 import libraries from './libraries.json';
 
-type LibraryName = keyof typeof libraries;
+type Libraries = typeof libraries;
+type LibraryName = keyof Libraries;
+type ScriptLibrary = { [N in LibraryName]: Libraries[N] extends { script: object } ? N : never }[LibraryName];
 
-const loads = new Map<LibraryName, Promise<unknown>>();
-const globalOf = (name: LibraryName) => (window as unknown as Record<string, unknown>)[name];
+/** The absolute address of one of a library's files, for a worker, a style sheet or `readLibraryFile`. */
+export function libraryUrl<N extends LibraryName>(name: N, file: keyof Libraries[N]): string {
+  const { file: fileName } = libraries[name][file] as { file: string };
+  return new URL(`../assets/${fileName}`, document.baseURI).href;
+}
 
-function addScript(name: LibraryName): Promise<unknown> {
+/** The bytes of one of a library's files; undefined when it is missing, which the caller must say. */
+export function readLibraryFile<N extends LibraryName>(
+  name: N,
+  file: keyof Libraries[N],
+): Promise<ArrayBuffer | undefined> {
+  // Not `fetch`, which refuses the file: addresses of the desktop page in some browsers.
+  const request = new XMLHttpRequest();
+  request.open('GET', libraryUrl(name, file));
+  request.responseType = 'arraybuffer';
+  return new Promise((resolve) => {
+    request.addEventListener('loadend', () => {
+      const content = request.response as ArrayBuffer | null;
+      // A file: address has no status.
+      const isFound = request.status === 200 || request.status === 0;
+      resolve(isFound && content?.byteLength ? content : undefined);
+    });
+    request.send();
+  });
+}
+
+const loads = new Map<ScriptLibrary, Promise<unknown>>();
+const globalOf = (name: ScriptLibrary) => (window as unknown as Record<string, unknown>)[name];
+
+function addScript(name: ScriptLibrary): Promise<unknown> {
   const script = document.createElement('script');
-  script.id = libraries[name].scriptId;
-  script.src = `../assets/${libraries[name].file}`;
+  script.id = 'id' in libraries[name].script ? libraries[name].script.id : `library-${name}`;
+  script.src = libraryUrl(name, 'script');
   return new Promise((resolve) => {
     const settle = () => {
       // A failure is forgotten, so that the next use tries again.
@@ -27,7 +56,7 @@ function addScript(name: LibraryName): Promise<unknown> {
 }
 
 /** The library, loaded at its first use; undefined when its file is missing, which the caller must say. */
-export async function loadLibrary<T>(name: LibraryName): Promise<T | undefined> {
+export async function loadLibrary<T>(name: ScriptLibrary): Promise<T | undefined> {
   if (!globalOf(name) && !loads.has(name)) loads.set(name, addScript(name));
   return (globalOf(name) ?? (await loads.get(name))) as T | undefined;
 }
