@@ -4,7 +4,7 @@ import path from 'node:path';
 import { app } from 'electron';
 import { saveConfig } from './config';
 import { APP_DIR, host } from './host';
-import { PROGRAM_NAME } from './icon';
+import { PROGRAM_NAME } from './window/icon';
 
 export function programToStart(): { file: string; args: string[] } {
   const running = process.execPath;

@@ -5,7 +5,7 @@ import path from 'node:path';
 import { safeStorage } from 'electron';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { leaveRetiredBackend, loadConfig, mergeConfig, saveConfig } from './config';
-import { CONFIG_FILE } from './data-folder';
+import { CONFIG_FILE } from './store/data-folder';
 
 const onDisk = () => fs.readFileSync(CONFIG_FILE, 'utf8');
 

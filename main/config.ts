@@ -2,10 +2,10 @@
 import { safeStorage } from 'electron';
 import { settings } from '#settings';
 import type { AppConfig } from './config-types';
-import { CONFIG_FILE, SHARED_CONFIG_FILE } from './data-folder';
 import type { Handlers } from './handlers';
 import { HOST_ID } from './host';
-import { type JsonRead, readJsonFile, writeJsonSafely } from './safe-file';
+import { CONFIG_FILE, SHARED_CONFIG_FILE } from './store/data-folder';
+import { type JsonRead, readJsonFile, writeJsonSafely } from './store/safe-file';
 
 type Stored = Record<string, unknown>;
 

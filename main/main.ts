@@ -3,9 +3,9 @@ import './engine';
 import fs from 'node:fs';
 import path from 'node:path';
 import { app, BrowserWindow, globalShortcut, Menu } from 'electron';
-import { backupHandlers } from './backups';
 import { configHandlers, loadConfig } from './config';
-import { fileHandlers } from './files';
+import { fileHandlers } from './files/files';
+import { ensureDesktopShortcutCreated } from './files/shortcut-file';
 import { registerHandlers } from './handlers';
 import { host, isHeadless } from './host';
 import { mailHandlers } from './mail';
@@ -16,11 +16,11 @@ import { phoneHandlers, startLocalMobileWebServer } from './phone-server';
 import { closePopouts, popoutHandlers } from './popouts';
 import { priceHandlers } from './price-proxy';
 import { quoteLearnHandlers, resumeQuoteLearnWatcher, stopQuoteLearnWatcher } from './quote-learning';
-import { ensureDesktopShortcutCreated } from './shortcut-file';
-import { finishStoreFile, storeHandlers } from './store-file';
-import { setupTray } from './tray';
-import { updateHandlers } from './update';
-import { createWindow, showMainWindow, windowHandlers } from './window';
+import { backupHandlers } from './store/backups';
+import { finishStoreFile, storeHandlers } from './store/store-file';
+import { updateHandlers } from './update/update';
+import { setupTray } from './window/tray';
+import { createWindow, showMainWindow, windowHandlers } from './window/window';
 
 const onlyPrintsManual = app.commandLine.hasSwitch('make-pdf');
 if (onlyPrintsManual) {

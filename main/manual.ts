@@ -3,9 +3,9 @@ import fs from 'node:fs';
 import path from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { app, shell } from 'electron';
+import { writeUserFile } from './files/user-file';
 import { APP_DIR, INSTALL_DIR, MANUAL_NAME } from './host';
 import { inHiddenWindow } from './paper';
-import { writeUserFile } from './user-file';
 
 const PAGE = `${MANUAL_NAME}.html`;
 const PDF = `${MANUAL_NAME}.pdf`;

@@ -1,11 +1,11 @@
 /** Tells the user on the desktop what the page has to say, and leads from there to the conversation. */
 import { Notification } from 'electron';
 import type { ArrivalTarget } from './channels';
-import { _showDesktopCornerToast, hideCornerToast } from './corner-toast';
 import { emit, type Handlers } from './handlers';
 import { host } from './host';
-import { createTrayIcon } from './icon';
-import { setClickThroughMode, showMainWindow } from './window';
+import { _showDesktopCornerToast, hideCornerToast } from './window/corner-toast';
+import { createTrayIcon } from './window/icon';
+import { setClickThroughMode, showMainWindow } from './window/window';
 
 /** What a click opens, also on an older notification: the place of the newest message. */
 let target: ArrivalTarget;

@@ -4,11 +4,11 @@ import os from 'node:os';
 import path from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { app, BrowserWindow, type BrowserWindowConstructorOptions, shell } from 'electron';
-import { copyFile, copyImage } from './file-clipboard';
-import { pdfBaseName, sharedPdfBaseName } from './file-names';
+import { copyFile, copyImage } from './files/file-clipboard';
+import { pdfBaseName, sharedPdfBaseName } from './files/file-names';
+import { askWhereToSave, writeUserFile } from './files/user-file';
 import { errorText, type Handlers } from './handlers';
-import { createTrayIcon } from './icon';
-import { askWhereToSave, writeUserFile } from './user-file';
+import { createTrayIcon } from './window/icon';
 
 /** Tool bars and buttons of a document's viewer, which no picture shows. */
 export const TOOLBARS = '.no-print, .viewer-topbar, .tax-quick-bar, .print-bar';

@@ -54,7 +54,7 @@ async function makeRelease(keyFile, out) {
   if (!settings.updatePublicKey || !samePublicKey(settings.updatePublicKey, privateKey)) {
     fail('`updatePublicKey` in the settings does not belong to this private key.');
   }
-  const { RELEASE_FILES, readFiles, signRelease } = await load(path.join(root, 'main/release.ts'));
+  const { RELEASE_FILES, readFiles, signRelease } = await load(path.join(root, 'main/update/release.ts'));
   const { version } = JSON.parse(fs.readFileSync(path.join(root, 'package.json'), 'utf8'));
   const built = fs.mkdtempSync(path.join(os.tmpdir(), 'release-'));
   try {

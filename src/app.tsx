@@ -1,9 +1,9 @@
 import './theme.css';
 import './base.css';
-import './shell/shell.css';
-import './shell/title-bar.css';
-import './shell/sidebar.css';
-import './shell/docking.css';
+import './shell/frame/shell.css';
+import './shell/frame/title-bar.css';
+import './shell/frame/sidebar.css';
+import './shell/look/docking.css';
 import './core/sync/banner.css';
 
 import { backups } from './backups';

@@ -1,7 +1,8 @@
 /** Rows for tests, each complete in one line. */
-import { uuid } from '../src/core/ids';
+
 import { newEvent } from '../src/core/new-event';
 import type { CalendarEvent, ClientRecord, Role, WorkspaceUser } from '../src/core/types';
+import { uuid } from '../src/core/values/ids';
 
 /** The day on which a test's page starts, a Tuesday, unless the test sets another. */
 export const TODAY = '2026-03-10';

@@ -1,5 +1,5 @@
+import { type GiroFields, newGiroBill } from '../src/books/documents/giro-bill';
 import type { CalendarEvent } from '../src/core/types';
-import { type GiroFields, newGiroBill } from '../src/giro/bill';
 import { TODAY } from './fixtures';
 
 /** An unpaid toll notice that is due today. */

@@ -1,12 +1,13 @@
 /** Ledger documents for tests and benchmarks, written and settled by the ledger's own rules. */
+
+import { isSettlement, type VoucherDirection } from '../src/books/documents/directions';
+import { buildDocument, completeForm } from '../src/books/documents/document';
+import { BLANK_FORM, type VoucherForm, withTypedAmount } from '../src/books/documents/form-rules';
+import { bookDocument } from '../src/books/rules/booking';
+import type { LedgerData, LedgerSide } from '../src/books/rules/types';
 import { announceRows } from '../src/core/derived';
 import { state } from '../src/core/state';
 import type { CalendarEvent } from '../src/core/types';
-import { bookDocument } from '../src/ledger/rules/booking';
-import type { LedgerData, LedgerSide } from '../src/ledger/rules/types';
-import { isSettlement, type VoucherDirection } from '../src/ledger/voucher/directions';
-import { buildDocument, completeForm } from '../src/ledger/voucher/document';
-import { BLANK_FORM, type VoucherForm, withTypedAmount } from '../src/ledger/voucher/form-rules';
 import { anEvent, TODAY } from './fixtures';
 
 export const PARTY = '하늘카페';

@@ -4,7 +4,7 @@ import { createRequire } from 'node:module';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
-import { hashPin } from '../src/core/pin';
+import { hashPin } from '../src/people/pin';
 import { anEvent, USERS } from './fixtures';
 import { openPage, rowsOn, run } from './page';
 

@@ -1,9 +1,9 @@
 /** The window's frame with a side panel that holds both cards. */
 import '../src/theme.css';
 import '../src/base.css';
-import '../src/shell/shell.css';
-import '../src/shell/title-bar.css';
-import { SidePanel } from '../src/shell/side-panel';
+import '../src/shell/frame/shell.css';
+import '../src/shell/frame/title-bar.css';
+import { SidePanel } from '../src/shell/frame/side-panel';
 import { startApp } from '../src/shell/start-app';
 
 const Screen = () => (

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
-import type { LedgerSide } from '../src/ledger/rules/types';
+import type { LedgerSide } from '../src/books/rules/types';
 import { askHost } from './bridge';
 import { layLine } from './devices';
 import { anOpeningBalance } from './ledger';

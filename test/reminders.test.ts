@@ -1,7 +1,7 @@
 /** Two PCs and a phone, all ticking, one cloud and a real mail server: every reminder arrives once. */
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { formatDateYMD, formatTimeHM } from '../src/core/dates';
+import { formatDateYMD, formatTimeHM } from '../src/core/values/dates';
 import { anEvent, aUser } from './fixtures';
 import { type Office, startOffice } from './office';
 import { rowsOn, run } from './page';

@@ -5,7 +5,7 @@ import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
-import { addDays, today } from '../src/core/dates';
+import { addDays, today } from '../src/core/values/dates';
 import { askHost } from './bridge';
 import { aClient } from './fixtures';
 import { aDocument, booksOf } from './ledger';

@@ -10,7 +10,7 @@ import { connect } from '../cloud/server/devices.ts';
 import { startCloud } from '../cloud/server/index.ts';
 import type { FileMap, OtaRelease } from '../main/channels';
 import { servePage } from '../main/phone-server';
-import { signRelease } from '../main/release';
+import { signRelease } from '../main/update/release';
 import { openPhone, type Program, startProgram } from './program';
 
 const root = path.resolve(import.meta.dirname, '..');

@@ -4,7 +4,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { addDays, today } from '../src/core/dates';
+import { addDays, today } from '../src/core/values/dates';
 import { type Office, startOffice } from './office';
 import { rowsOn } from './page';
 import { reload } from './program';

@@ -1,7 +1,7 @@
 import crypto from 'node:crypto';
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { hashPin } from '../../src/core/pin.ts';
+import { hashPin } from '../../src/people/pin.ts';
 import { device } from './devices.ts';
 import { type Cloud, startCloud } from './index.ts';
 

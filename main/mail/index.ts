@@ -1,7 +1,7 @@
 /** Mails of the page, sent with the account in the request or else the one of this PC. */
 import type { Failure, MailRequest } from '../channels';
 import { loadConfig } from '../config';
-import { pdfBaseName } from '../file-names';
+import { pdfBaseName } from '../files/file-names';
 import { errorText, type Handlers } from '../handlers';
 import { addToHead, renderPdf, TOOLBARS } from '../paper';
 import { GMAIL_SMTP_HOST, NAVER_SMTP_HOST, sendSmtpEmail, UnconfirmedMailError } from './smtp';

@@ -4,7 +4,7 @@ import type { AiPopoutPayload } from '../channels';
 import { loadConfig, saveConfig } from '../config';
 import { emit, type Handlers } from '../handlers';
 import { host } from '../host';
-import { bringForward } from '../window';
+import { bringForward } from '../window/window';
 import style from './ai.css?inline';
 import script from './ai-page.tsx?inline';
 import { clampAiPopoutBounds, isMisplaced, placeAiPopout } from './placement';

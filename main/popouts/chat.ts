@@ -3,7 +3,7 @@ import type { ChatPopoutPayload } from '../channels';
 import { loadConfig, saveConfig } from '../config';
 import { emit, type Handlers } from '../handlers';
 import { host } from '../host';
-import { bringForward } from '../window';
+import { bringForward } from '../window/window';
 import style from './chat.css?inline';
 import script from './chat-page.tsx?inline';
 import { placeChatPopout } from './placement';

@@ -1,6 +1,6 @@
 /** Where the pop-out windows stand: the rules, in whole screen pixels. */
 import type { Bounds } from '../channels';
-import { isReachable } from '../window-geometry';
+import { isReachable } from '../window/window-geometry';
 
 export const MIN_SIZE = { width: 340, height: 420 };
 /** Between the calendar and a pop-out beside it; and what must be free there besides the pop-out. */

@@ -7,7 +7,7 @@ import path from 'node:path';
 import { BrowserWindow, screen } from 'electron';
 import type { Bounds } from '../channels';
 import { APP_DIR, host, isHeadless } from '../host';
-import { createTrayIcon } from '../icon';
+import { createTrayIcon } from '../window/icon';
 import { type Desk, MIN_SIZE } from './placement';
 
 export function readDesk(): Desk {

@@ -7,8 +7,8 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { dialog } from 'electron';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { loadConfig, saveConfig } from '../config';
-import { DATA_DIR } from '../data-folder';
 import { host } from '../host';
+import { DATA_DIR } from '../store/data-folder';
 import { quoteLearnHandlers as learner, startQuoteLearnWatcher, stopQuoteLearnWatcher } from '.';
 
 const store = path.join(DATA_DIR, 'quote_learning');

@@ -1,7 +1,7 @@
 /** The learned prices on disk. */
 import type { Outcome } from '../channels';
 import { errorText } from '../handlers';
-import { readJsonFile, writeJsonSafely } from '../safe-file';
+import { readJsonFile, writeJsonSafely } from '../store/safe-file';
 
 type Fits = (value: unknown) => boolean;
 

@@ -1,6 +1,6 @@
 /** A keystroke in the event modal's fields with a list, until the painted frame, in a large and a small firm. */
 import type { Page } from 'playwright-core';
-import { addDays, today } from '../../src/core/dates';
+import { addDays, today } from '../../src/core/values/dates';
 import { closeBrowser, launchPage } from '../../test/browser';
 import { aClient, anEvent } from '../../test/fixtures';
 import { median } from './calendar';

@@ -1,6 +1,6 @@
 /** Opening the quote centre, from the command to the painted frame, in a large and in a small workspace. */
 import type { Page } from 'playwright-core';
-import { addDays, today } from '../../src/core/dates';
+import { addDays, today } from '../../src/core/values/dates';
 import { closeBrowser, launchPage } from '../../test/browser';
 import { anEvent } from '../../test/fixtures';
 import { pageIsReady } from '../../test/program';

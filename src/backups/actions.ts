@@ -1,10 +1,10 @@
 /** What the buttons of the backups do. */
 
 import { command } from '../core/command';
-import { today } from '../core/dates';
 import { hostBridge } from '../core/host';
 import { cloud, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
+import { today } from '../core/values/dates';
 import { confirmAction, offerDownload } from '../ui';
 import {
   applyRestoredSnapshotData,

@@ -14,7 +14,7 @@ const device = {
   indexedDb: new Map<string, string>(),
 };
 
-vi.mock('../core/device-db', () => {
+vi.mock('../core/device/device-db', () => {
   const keysIn = (storeName: string, prefix: string) =>
     [...device.indexedDb.keys()].filter((key) => key.startsWith(`${storeName}:${prefix}`));
   return {

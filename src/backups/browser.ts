@@ -4,10 +4,10 @@
  * many as fit.
  */
 import { command } from '../core/command';
-import { now, today } from '../core/dates';
-import { deleteTexts, getTexts, listKeys, putTexts } from '../core/device-db';
-import { readLocalJson, writeLocal } from '../core/local-storage';
-import { mediaKeysOf, putMediaBack, takeMediaOut } from '../core/media';
+import { deleteTexts, getTexts, listKeys, putTexts } from '../core/device/device-db';
+import { readLocalJson, writeLocal } from '../core/device/local-storage';
+import { mediaKeysOf, putMediaBack, takeMediaOut } from '../core/device/media';
+import { now, today } from '../core/values/dates';
 import {
   type BackupSnapshot,
   buildFullBackupSnapshotPayload,

@@ -1,12 +1,12 @@
 /** Copies in the cloud, for devices on which this was switched on. */
 import { command } from '../core/command';
-import { now } from '../core/dates';
-import { uuid } from '../core/ids';
-import { isCloudImageSyncEnabled } from '../core/local-images';
+import { isCloudImageSyncEnabled } from '../core/device/local-images';
 import { getCurrentUser } from '../core/state';
 import { cloud, connectedSession, messageOf } from '../core/sync';
 import { insertJson } from '../core/sync/client';
 import { withoutBrokenCharacters } from '../core/sync/tables';
+import { now } from '../core/values/dates';
+import { uuid } from '../core/values/ids';
 import { type BackupSnapshot, buildFullBackupSnapshotPayload, jsonBlob } from './snapshot';
 
 export interface CloudBackupRow {

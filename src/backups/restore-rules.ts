@@ -1,7 +1,6 @@
 /** Rules for rows that come out of a backup or the change history. */
-import { instant } from '../core/dates';
-import { isValidUuidStr } from '../core/ids';
-import { mapTexts } from '../core/media';
+
+import { mapTexts } from '../core/device/media';
 import { getEventQuoteData } from '../core/quote-data';
 import { IMAGE_LEFT_OUT } from '../core/sync';
 import { _fnv1aHex } from '../core/sync/image-sources';
@@ -9,6 +8,8 @@ import { NO_MARKS } from '../core/sync/merge';
 import { _mergeMemoReadByCrdt } from '../core/sync/readers';
 import { sameValue } from '../core/sync/values';
 import type { CalendarEvent, EmailLog, Memo, Row } from '../core/types';
+import { instant } from '../core/values/dates';
+import { isValidUuidStr } from '../core/values/ids';
 
 type Fields = Record<string, unknown>;
 

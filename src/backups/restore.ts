@@ -1,7 +1,6 @@
 /** Puts a backup, or an event's earlier version, in the place of what is there now. */
 
 import { command } from '../core/command';
-import { now, today } from '../core/dates';
 import { announceAllRows } from '../core/derived';
 import { renderAll } from '../core/redraw';
 import { state } from '../core/state';
@@ -17,6 +16,7 @@ import {
 import { isPending } from '../core/sync/merge';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row, StoreLists, SyncedTable, WorkspaceUser } from '../core/types';
+import { now, today } from '../core/values/dates';
 import { setCurrentUser } from '../people/device-user';
 import { moveToWorkspace, restoreList, restoreMails, restoreRow } from './restore-rules';
 import { backupsChanged, saveOnDevice } from './save';

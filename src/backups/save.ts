@@ -1,15 +1,15 @@
 /** Makes a backup in every place that this device has. */
 
 import { command } from '../core/command';
-import { today } from '../core/dates';
 import { emitter } from '../core/emitter';
 import { hostBridge } from '../core/host';
-import { uuid } from '../core/ids';
-import { jsonPieces } from '../core/json-pieces';
 import { state } from '../core/state';
 import { currentSession, scheduleSave } from '../core/store';
 import { recordAudit } from '../core/sync';
 import { showToast } from '../core/toast';
+import { today } from '../core/values/dates';
+import { uuid } from '../core/values/ids';
+import { jsonPieces } from '../core/values/json-pieces';
 import { type DailyBackupEntry, saveBrowserDailyBackupSnapshot } from './browser';
 import { saveCloudBackupSnapshot } from './cloud';
 import { type BackupSnapshot, buildFullBackupSnapshotPayload } from './snapshot';

@@ -1,9 +1,9 @@
 import { useLayoutEffect, useState } from 'preact/hooks';
 import { userChanged } from '../core/app-events';
-import { formatDateTimeKR } from '../core/dates';
 import { isDesktop } from '../core/host';
 import { state } from '../core/state';
 import type { AuditLog, CalendarEvent } from '../core/types';
+import { formatDateTimeKR } from '../core/values/dates';
 import {
   Badge,
   Button,

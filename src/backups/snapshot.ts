@@ -1,14 +1,14 @@
 /** A copy of the firm's data, the same in a backup file, a browser entry and the cloud. */
 
 import { command } from '../core/command';
-import { now, today } from '../core/dates';
-import { jsonPieces } from '../core/json-pieces';
-import { forEachInSlices } from '../core/slices';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
 import { currentSession } from '../core/store';
 import { NO_MARKS } from '../core/sync/merge';
 import type { CalendarEvent, Row, StoreLists } from '../core/types';
+import { now, today } from '../core/values/dates';
+import { jsonPieces } from '../core/values/json-pieces';
+import { forEachInSlices } from '../core/values/slices';
 
 export interface BackupSnapshot extends StoreLists {
   version: 2;

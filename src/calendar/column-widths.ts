@@ -1,10 +1,10 @@
 /** The weekday columns can be made wider and narrower; each keeps a share of the grid's width. */
 import { command } from '../core/command';
+import { readLocalJson, removeLocal, writeLocal } from '../core/device/local-storage';
 import { isDesktop } from '../core/host';
-import { readLocalJson, removeLocal, writeLocal } from '../core/local-storage';
-import { clamp } from '../core/numbers';
 import { showToast } from '../core/toast';
-import { trackPointer } from '../shell/layout';
+import { clamp } from '../core/values/numbers';
+import { trackPointer } from '../shell/look/layout';
 
 const KEY = 'zodaz_cal_col_weights_v1';
 const LEAST = 0.45;

@@ -4,11 +4,12 @@
  * Features change events in place and tell nobody which. So each redraw compares where every event lies with
  * where it lay before: three fields of each, which takes a fraction of building an index anew.
  */
+
+import { byDisplayOrder, fallsOn, isRecurring, shownOn } from '../books/event-rules';
 import { command } from '../core/command';
 import { getPerfDataStamp } from '../core/redraw';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
-import { byDisplayOrder, fallsOn, isRecurring, shownOn } from './event-rules';
 
 /** A day as a number that grows with it, `20261226`; 0 when there is none. */
 const dayNumber = (ymd: string | undefined) =>

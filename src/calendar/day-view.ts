@@ -1,14 +1,14 @@
 /** What a day's cell shows, as plain data: two equal records need no redraw. */
 
-import { inkClasses, safeColor } from '../core/colors';
-import { parseDay } from '../core/dates';
-import { getKoreanHolidayName } from '../core/holidays';
-import { getEventImages } from '../core/images';
+import { isRecurring, readableMemo, WEEKDAYS } from '../books/event-rules';
+import { getEventImages } from '../core/device/images';
 import type { ViewMode } from '../core/state';
 import type { CalendarEvent } from '../core/types';
+import { inkClasses, safeColor } from '../core/values/colors';
+import { parseDay } from '../core/values/dates';
+import { getKoreanHolidayName } from '../core/values/holidays';
 import { getEventsForDate } from './date-index';
 import { ddayOf } from './dday';
-import { isRecurring, readableMemo, WEEKDAYS } from './event-rules';
 import { stripTitleTag } from './title-tag';
 import { daysOf, VIEW_MODES } from './views';
 import { weatherCache } from './weather';

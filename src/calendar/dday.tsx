@@ -1,5 +1,5 @@
-import { daysBetween, today } from '../core/dates';
 import type { CalendarEvent } from '../core/types';
+import { daysBetween, today } from '../core/values/dates';
 
 export interface Dday {
   label: string;

@@ -2,11 +2,12 @@
  * The month as it stood when the page was last left. It is on the screen at once at the next start, while
  * years of jobs are still being read from the store, and gives way to the real one.
  */
-import { today } from '../core/dates';
-import { readLocalJson, writeLocal } from '../core/local-storage';
+
+import { isLedgerDocument } from '../books/rules/classify';
+import { readLocalJson, writeLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
-import { isLedgerDocument } from '../ledger/rules/classify';
-import { isPhoneLayout } from '../shell/layout';
+import { today } from '../core/values/dates';
+import { isPhoneLayout } from '../shell/look/layout';
 import { getEventsForDate } from './date-index';
 import { type DayView, dayViewsOf, type GridView } from './day-view';
 

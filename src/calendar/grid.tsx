@@ -1,9 +1,10 @@
 import { render, type VNode } from 'preact';
+import { WEEKDAYS } from '../books/event-rules';
 import { command } from '../core/command';
-import { today } from '../core/dates';
-import { clamp } from '../core/numbers';
 import { state } from '../core/state';
-import { isPhoneLayout } from '../shell/layout';
+import { today } from '../core/values/dates';
+import { clamp } from '../core/values/numbers';
+import { isPhoneLayout } from '../shell/look/layout';
 import { cx } from '../ui';
 import { moveEventToDate } from './actions/move-event';
 import { resetColumns, startColumnDrag } from './column-widths';
@@ -17,7 +18,6 @@ import {
 } from './day-view';
 import { DdayBadge } from './dday';
 import { openEventModal } from './event-modal/open';
-import { WEEKDAYS } from './event-rules';
 import { readPicture, startingGrid } from './first-picture';
 import { openMobileDaySheet } from './phone/day-sheet';
 import { renderPhoneHeader } from './phone/header';

@@ -1,5 +1,5 @@
-import { addDays } from '../core/dates';
 import { state } from '../core/state';
+import { addDays } from '../core/values/dates';
 import { redrawDayPanel, redrawGrid } from './slots';
 import { showSelectedMonth } from './views';
 

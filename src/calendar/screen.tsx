@@ -1,10 +1,10 @@
 import { dayChanged } from '../core/app-events';
-import { today } from '../core/dates';
 import { debounceCall, renderAll } from '../core/redraw';
 import { state } from '../core/state';
+import { today } from '../core/values/dates';
 import { Region } from '../shell/contributions';
-import { isPhoneLayout } from '../shell/layout';
-import { SidePanel } from '../shell/side-panel';
+import { SidePanel } from '../shell/frame/side-panel';
+import { isPhoneLayout } from '../shell/look/layout';
 import { initCalendarColumnResizer } from './column-widths';
 import { redrawCalendar } from './redraw';
 import { showSelectedMonth } from './views';

@@ -1,7 +1,8 @@
 /** Which days each view of the calendar shows, and how the previous and next buttons move it. */
-import { addDays, parseDay } from '../core/dates';
+
+import { WEEKDAYS } from '../books/event-rules';
 import { state, type ViewMode } from '../core/state';
-import { WEEKDAYS } from './event-rules';
+import { addDays, parseDay } from '../core/values/dates';
 
 export const VIEW_MODES: Record<ViewMode, { label: string; days: number; pills: number }> = {
   month: { label: '월간', days: 42, pills: 4 },

@@ -1,17 +1,18 @@
 /** Several jobs on one quote or transaction statement. */
-import { today } from '../core/dates';
-import { getEventQuoteData } from '../core/quote-data';
-import type { CalendarEvent } from '../core/types';
+
+import { combineDocuments, DEFAULT_SPEC } from '../books/documents/totals';
 import {
   isGiroBillEvent,
   isPurchaseStatementEvent,
   isSavedQuoteVaultEvent,
   isSettlementVoucher,
-} from '../ledger/rules/classify';
-import { getEventLedgerNums } from '../ledger/rules/event-figures';
+} from '../books/rules/classify';
+import { getEventLedgerNums } from '../books/rules/event-figures';
+import { getEventQuoteData } from '../core/quote-data';
+import type { CalendarEvent } from '../core/types';
+import { today } from '../core/values/dates';
 import type { PrintableQuoteRequest } from '../quotes/document/model';
 import { priceEventDocument } from '../quotes/items/event-quote';
-import { combineDocuments, DEFAULT_SPEC } from '../quotes/items/totals';
 
 /** For `sort`. Events of one day keep their order. */
 export const newestFirst = ({ start_date: a = '' }: CalendarEvent, { start_date: b = '' }: CalendarEvent) =>

@@ -1,9 +1,10 @@
 /** The event modal's copy of what a tax invoice for its job needs. */
+
+import { getClientDirectoryMap } from '../books/party/directory';
+import { fromTotal, TAX_MODE_OF } from '../books/rules/amounts';
 import { eventDraft } from '../calendar/event-modal/draft';
 import { command } from '../core/command';
 import { requireFinance } from '../core/rights';
-import { getClientDirectoryMap } from '../ledger/party/directory';
-import { fromTotal, TAX_MODE_OF } from '../ledger/rules/amounts';
 import { priceDraftQuote } from '../quotes/panel/quote-draft';
 import { copyWithFeedback } from '../ui';
 import { taxRequestText } from './texts';

@@ -1,11 +1,12 @@
 /** What is copied about one client or one job, for the messenger or the tax accountant. */
+
+import type { ClientDirectoryEntry } from '../books/party/directory';
+import { sumOf } from '../books/rules/amounts';
+import { type EventLedgerNums, getEventLedgerNums } from '../books/rules/event-figures';
 import type { EventForm } from '../calendar/event-modal/form';
-import { today } from '../core/dates';
-import { formatWon, getEventMoney, splitVat, type VatBreakdown } from '../core/money';
 import type { CalendarEvent } from '../core/types';
-import type { ClientDirectoryEntry } from '../ledger/party/directory';
-import { sumOf } from '../ledger/rules/amounts';
-import { type EventLedgerNums, getEventLedgerNums } from '../ledger/rules/event-figures';
+import { today } from '../core/values/dates';
+import { formatWon, getEventMoney, splitVat, type VatBreakdown } from '../core/values/money';
 
 const RULE = '-'.repeat(32);
 

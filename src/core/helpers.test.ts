@@ -1,15 +1,15 @@
 import { describe, expect, test, vi } from 'vitest';
-import { _getFastClientByNameMap } from './clients';
+import { _getFastClientByNameMap } from '../books/party/client-index';
 import { command } from './command';
-import { formatDateTimeKR } from './dates';
 import { announceRows } from './derived';
-import { getKoreanHolidayName } from './holidays';
-import { estimateDataUrlKB, getEventImages, serializeEventImages } from './images';
-import { formatKRWShort, getEventMoney } from './money';
+import { estimateDataUrlKB, getEventImages, serializeEventImages } from './device/images';
 import { EMPTY_QUOTE_DATA, getEventQuoteData } from './quote-data';
 import { bumpCalDataRev, debounceCall, getPerfDataStamp } from './redraw';
 import { state } from './state';
 import type { CalendarEvent } from './types';
+import { formatDateTimeKR } from './values/dates';
+import { getKoreanHolidayName } from './values/holidays';
+import { formatKRWShort, getEventMoney } from './values/money';
 
 const job = (more: Partial<CalendarEvent>): CalendarEvent => ({
   id: 'a',

@@ -1,7 +1,7 @@
-import { now, today } from './dates';
-import { isValidUuidStr, uuid } from './ids';
 import { state } from './state';
 import type { CalendarEvent } from './types';
+import { now, today } from './values/dates';
+import { isValidUuidStr, uuid } from './values/ids';
 
 /** A shared, all-day event of the current user that doesn't repeat, with these fields over the defaults. */
 export function newEvent(fields: Partial<CalendarEvent> & { title: string }): CalendarEvent {

@@ -1,7 +1,7 @@
 /** What the user of this window may do. Every screen, command and document asks here. */
 import { userChanged } from './app-events';
 import { command } from './command';
-import { readLocal, writeLocal } from './local-storage';
+import { readLocal, writeLocal } from './device/local-storage';
 import { renderAll } from './redraw';
 import { slot } from './slot';
 import { state } from './state';

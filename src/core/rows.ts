@@ -2,11 +2,12 @@
  * The one way in which features change rows. `state` changes and `rowsChanged` fires before a call returns
  * its promise; the promise then says how far the change got. None of them rejects.
  */
-import { now } from './dates';
+
 import { rowById, rowsById } from './row-index';
 import { saveChangesNow } from './store';
 import { deleteRowsForGood, putRows, recordAudit } from './sync/write';
 import type { Row, RowOf, SyncedTable } from './types';
+import { now } from './values/dates';
 
 /**
  * `synced`: the cloud has it. `on-device`: saved here, and sent when the cloud can be reached. `failed`:

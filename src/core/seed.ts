@@ -1,9 +1,9 @@
 import { command } from './command';
-import { now, today } from './dates';
-import { uuid } from './ids';
-import { readLocal } from './local-storage';
+import { readLocal } from './device/local-storage';
 import { state } from './state';
 import type { StoreLists } from './types';
+import { now, today } from './values/dates';
+import { uuid } from './values/ids';
 
 /** What a workspace that has nothing starts with: someone to log in as, and a first event to try out. */
 export const getDefaultSeedData = command('getDefaultSeedData', (defaultUserName?: string): StoreLists => {

@@ -1,6 +1,6 @@
 import type { AppConfig } from '../../main/config-types';
-import { today } from './dates';
 import type { PendingDelete, StoreLists, WorkspaceUser } from './types';
+import { today } from './values/dates';
 
 export type ViewMode = 'month' | '2weeks' | 'week' | 'day';
 

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { TODAY } from '../../test/fixtures';
 import { aBill } from '../../test/giro';
 import { openPage, rowsOn, run, toastsOn } from '../../test/page';
-import type { GiroBillDetails } from './bill';
+import type { GiroBillDetails } from '../books/documents/giro-bill';
 
 test('a bill typed in on a phone is stored once, and falls due at midnight by itself', async () => {
   const page = await openPage({ phone: true, events: [], now: `${TODAY}T23:50:00+09:00` });

@@ -1,4 +1,7 @@
 /** Opening the giro centre, choosing what it shows, and its ways out. */
+
+import { isDayText } from '../books/documents/giro-bill';
+import { GIRO_CATEGORY_META, toGiroCategory } from '../books/documents/giro-categories';
 import { showSelectedMonth } from '../calendar/views';
 import { command } from '../core/command';
 import { emitter } from '../core/emitter';
@@ -8,8 +11,6 @@ import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import { HOME_TAB, switchTab } from '../shell/navigation';
 import { copyWithFeedback, showModal } from '../ui';
-import { isDayText } from './bill';
-import { GIRO_CATEGORY_META, toGiroCategory } from './categories';
 import { GIRO_MODAL, getFilteredGbmBills, giroView, NO_TICKS } from './listing';
 import { fillDueDate, GIRO_PURPOSE, giroDraft } from './quick-entry';
 

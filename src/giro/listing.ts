@@ -1,9 +1,10 @@
 /** What the giro centre lists: its filters, and the bills and issuers that pass them. */
+
+import { _getCachedGiroBills, type GiroBillDetails, isUrgent, totalOf } from '../books/documents/giro-bill';
 import { command } from '../core/command';
-import { formatDateYMD } from '../core/dates';
 import { state } from '../core/state';
+import { formatDateYMD } from '../core/values/dates';
 import { observable } from '../ui/observable';
-import { _getCachedGiroBills, type GiroBillDetails, isUrgent, totalOf } from './bill';
 
 export const GIRO_MODAL = 'giro-bill-manager-modal';
 

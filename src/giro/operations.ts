@@ -1,13 +1,20 @@
 /** Paying, hiding and deleting bills. A bill's amount, dates, star and alerts never change here. */
-import { mayStore } from '../calendar/event-rules';
+
+import {
+  _getCachedGiroBills,
+  type GiroBillDetails,
+  giroPatch,
+  paidPatch,
+  totalOf,
+} from '../books/documents/giro-bill';
+import { mayStore } from '../books/event-rules';
 import { command } from '../core/command';
-import { formatWon } from '../core/money';
+import { toastWhenSaved } from '../core/outcome';
 import { hasFinancePermission, requireFinance } from '../core/rights';
 import { changeRows } from '../core/rows';
 import { showToast, type ToastKind } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
-import { toastWhenSaved } from '../ledger/outcome';
-import { _getCachedGiroBills, type GiroBillDetails, giroPatch, paidPatch, totalOf } from './bill';
+import { formatWon } from '../core/values/money';
 import { onGbmRowCheckChange } from './centre';
 import { giroView, NO_TICKS, unpaidOf } from './listing';
 import { GIRO_PURPOSE } from './quick-entry';

@@ -1,9 +1,11 @@
 /** The centre's list on paper and as a CSV file. */
+
+import { type GiroBillDetails, totalOf } from '../books/documents/giro-bill';
 import { command } from '../core/command';
-import { today } from '../core/dates';
-import { formatAmount, formatWon } from '../core/money';
 import { requireFinance } from '../core/rights';
 import { showToast } from '../core/toast';
+import { today } from '../core/values/dates';
+import { formatAmount, formatWon } from '../core/values/money';
 import { openInAppPrintableViewer } from '../reports/output/viewer';
 import {
   A4Sheet,
@@ -16,7 +18,6 @@ import {
   renderDocumentControls,
   toCsv,
 } from '../ui';
-import { type GiroBillDetails, totalOf } from './bill';
 import { getFilteredGbmBills, giroView, unpaidOf } from './listing';
 import { GIRO_PURPOSE } from './quick-entry';
 import css from './report.css?inline';

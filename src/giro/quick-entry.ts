@@ -1,19 +1,20 @@
 /** A bill typed in by hand. */
-import { mayWriteInScope } from '../calendar/event-rules';
+
+import { newGiroBill } from '../books/documents/giro-bill';
+import { GIRO_CATEGORY_META, toGiroCategory } from '../books/documents/giro-categories';
+import { mayWriteInScope } from '../books/event-rules';
+import { toWon } from '../books/rules/amounts';
 import { command } from '../core/command';
-import { today } from '../core/dates';
-import { formatWon } from '../core/money';
+import { toastWhenSaved } from '../core/outcome';
 import { requireFinance } from '../core/rights';
 import { addRow } from '../core/rows';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
-import { toastWhenSaved } from '../ledger/outcome';
-import { toWon } from '../ledger/rules/amounts';
-import { createDraft } from '../ui/draft';
+import { today } from '../core/values/dates';
+import { formatWon } from '../core/values/money';
+import { createDraft } from '../ui/forms/draft';
 import { observable } from '../ui/observable';
-import { newGiroBill } from './bill';
-import { GIRO_CATEGORY_META, toGiroCategory } from './categories';
 import { giroView } from './listing';
 
 export const GIRO_PURPOSE = '상호별 지로·통행료·범칙금·세금·건강보험 통합 관리 센터 열람';

@@ -1,8 +1,8 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { anEvent, TODAY } from '../../test/fixtures';
 import { aBill } from '../../test/giro';
+import { getGiroBillDetails, paidPatch } from '../books/documents/giro-bill';
 import { state } from '../core/state';
-import { getGiroBillDetails, paidPatch } from './bill';
 import { getFilteredGbmBills, giroView, groupByIssuer, INITIAL_GIRO_VIEW } from './listing';
 import { buildQuickBill, giroDraft } from './quick-entry';
 

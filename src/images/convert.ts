@@ -1,6 +1,6 @@
 /** Conversions between the stored form of an image (WebP, or a storage address) and what other programs take. */
 import { command } from '../core/command';
-import { drawOnCanvas, isWebAddress, loadImage, readFileAsDataUrl } from '../core/images';
+import { drawOnCanvas, isWebAddress, loadImage, readFileAsDataUrl } from '../core/device/images';
 
 async function fetchPngOrJpeg(address: string): Promise<string | undefined> {
   const response = await fetch(address, { mode: 'cors', cache: 'force-cache' });

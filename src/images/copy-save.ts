@@ -1,7 +1,7 @@
 /** Takes an image out of the program: through the host on the desktop, by the browser's own means elsewhere. */
 import { command } from '../core/command';
+import { drawOnCanvas, loadImage } from '../core/device/images';
 import { hostBridge } from '../core/host';
-import { drawOnCanvas, loadImage } from '../core/images';
 import { messageOf } from '../core/sync';
 import { showToast } from '../core/toast';
 import { ensureDataUrlFromImageSrc } from './convert';

@@ -1,6 +1,6 @@
 /** The photos of a stored event, addressed by its id. */
 import { command } from '../core/command';
-import { getEventImages } from '../core/images';
+import { getEventImages } from '../core/device/images';
 import { state } from '../core/state';
 import { copyImageDataToClipboard, imageFileName, saveImageDataToFile } from './copy-save';
 import { openImageLightbox } from './lightbox';

@@ -6,7 +6,7 @@ import { askHost } from '../../test/bridge';
 import { anEvent } from '../../test/fixtures';
 import { openPage, rowsOn, run } from '../../test/page';
 import { startProgram } from '../../test/program';
-import type { compressImageToDataUrl } from '../core/compress';
+import type { compressImageToDataUrl } from '../core/values/compress';
 import { getFileIconBadge } from './file-badge';
 
 /** A camera's JPEG of this size, compressed as a picked file is. */

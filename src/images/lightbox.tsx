@@ -2,8 +2,8 @@
 import './lightbox.css';
 import { useLayoutEffect } from 'preact/hooks';
 import { command } from '../core/command';
-import { clamp } from '../core/numbers';
 import { showToast } from '../core/toast';
+import { clamp } from '../core/values/numbers';
 import { closeModal, Modal, observable, openModals, showModal, useObservable } from '../ui';
 import { ensureDataUrlFromImageSrc, rotateDataUrlByDegrees } from './convert';
 import { copyImageDataToClipboard, imageFileName, saveImageDataToFile } from './copy-save';

@@ -7,7 +7,8 @@ import { closeModal } from '../ui';
 import { PARTY_MODAL } from './party/editor-commands';
 import { PartyModal } from './party/party-modal';
 import './party/removal';
-import { getVendorMetaMap, saveVendorMetaMap } from './party/vendor-meta';
+import { shownSide } from '../books/party/master';
+import { getVendorMetaMap, saveVendorMetaMap } from '../books/party/vendor-meta';
 import './row-actions';
 import './view-rows';
 import { INITIAL_LEDGER_VIEW, ledgerView } from './view-state';
@@ -35,6 +36,7 @@ export const ledger: Feature = {
   name: 'ledger',
   layers: [VoucherModal, ItemPopup, PartyModal],
   wrap() {
+    shownSide.fill(() => ledgerView.get().psmActiveLedgerMode);
     vendorMetaReader.fill(getVendorMetaMap);
     vendorMetaWriter.fill(saveVendorMetaMap);
     userChanged.on(() => void (hasFinancePermission() || closeForms()));

@@ -1,16 +1,17 @@
 /** What the statement manager does to documents without opening them. The rows change before any upload. */
+
+import { sumOf } from '../books/rules/amounts';
+import { deleteWithSettlement, setPaymentByHand, togglePayment } from '../books/rules/booking';
+import { isSalesStatementEvent } from '../books/rules/classify';
+import { isPayable } from '../books/rules/details';
+import { findLedgerEvent, findLedgerRow, getPartyLedger } from '../books/rules/ledgers';
+import { withStatusColor } from '../books/rules/payment';
 import { command } from '../core/command';
-import { formatAmount } from '../core/money';
+import { toastWhenSaved } from '../core/outcome';
 import { commitRows } from '../core/rows';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
-import { toastWhenSaved } from './outcome';
-import { sumOf } from './rules/amounts';
-import { deleteWithSettlement, setPaymentByHand, togglePayment } from './rules/booking';
-import { isSalesStatementEvent } from './rules/classify';
-import { isPayable } from './rules/details';
-import { findLedgerEvent, findLedgerRow, getPartyLedger } from './rules/ledgers';
-import { withStatusColor } from './rules/payment';
+import { formatAmount } from '../core/values/money';
 import { isSalesSideShown, ledgerView, NO_TICKS } from './view-state';
 
 const wordsOf = (isSales: boolean) =>

@@ -1,10 +1,11 @@
 /** The ledger as the statement manager has narrowed it. The rules themselves take their filters as arguments. */
+
+import { type CarryOverSummary, carryOver } from '../books/rules/chronology';
+import { dateWindow, filterStatements, type PsmDateWindow } from '../books/rules/filters';
+import { buildAllEnrichedPsmStatements, getPartyLedger, type Ledger } from '../books/rules/ledgers';
+import type { EnrichedStatement } from '../books/rules/types';
 import { command } from '../core/command';
 import { state } from '../core/state';
-import { type CarryOverSummary, carryOver } from './rules/chronology';
-import { dateWindow, filterStatements, type PsmDateWindow } from './rules/filters';
-import { buildAllEnrichedPsmStatements, getPartyLedger, type Ledger } from './rules/ledgers';
-import type { EnrichedStatement } from './rules/types';
 import { isSalesSideShown, ledgerView } from './view-state';
 
 const rowsOf = (party: string | undefined, isSales: boolean): Ledger =>

@@ -1,7 +1,8 @@
 /** What the statement manager shows. Forms, reports and exports take their defaults from it. Never stored. */
+
+import type { PayFilter, Period, TaxFilter } from '../books/rules/filters';
+import type { LedgerSide } from '../books/rules/types';
 import { observable } from '../ui/observable';
-import type { PayFilter, Period, TaxFilter } from './rules/filters';
-import type { LedgerSide } from './rules/types';
 
 export interface LedgerView {
   psmActiveLedgerMode: LedgerSide;

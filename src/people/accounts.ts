@@ -1,9 +1,6 @@
 /** Creating, changing and deleting the firm's members. Each change checks the right to make it. */
 import { command } from '../core/command';
-import { now } from '../core/dates';
-import { uuid } from '../core/ids';
-import { writeLocal } from '../core/local-storage';
-import { hashPin } from '../core/pin';
+import { writeLocal } from '../core/device/local-storage';
 import {
   announceRights,
   canManageUsers,
@@ -12,14 +9,17 @@ import {
   requireFinance,
   setFinanceLockMode,
 } from '../core/rights';
+import { activeUsers } from '../core/roles';
 import { commitRows, findRow, removeRows } from '../core/rows';
 import { state } from '../core/state';
 import { cloud, isStaffDevice, recordAudit } from '../core/sync';
 import { showToast } from '../core/toast';
 import type { Role, WorkspaceUser } from '../core/types';
+import { now } from '../core/values/dates';
+import { uuid } from '../core/values/ids';
 import { actsAsOwner, isProven, notePinEntered, setCurrentUser } from './device-user';
+import { hashPin } from './pin';
 import { hasLoginPin, MAX_PIN_LENGTH, PIN_TOO_LONG, withHashedPin } from './pins';
-import { activeUsers } from './roles';
 
 export const NEEDS_ADMIN_LOGIN = '직원용 기기에서는 대표/관리자 계정으로 로그인한 뒤에 변경할 수 있습니다.';
 

@@ -1,13 +1,13 @@
 /** What the title bar and the phone's header show of the user and the finance lock. */
 import { userChanged } from '../core/app-events';
-import { safeColor } from '../core/colors';
 import { hasFinancePermission } from '../core/rights';
+import { departmentOf } from '../core/roles';
 import { state } from '../core/state';
+import { safeColor } from '../core/values/colors';
 import { cx, useEmitter } from '../ui';
 import { isLoggedOut } from './device-user';
 import { onFinanceHeaderChipClick } from './finance-lock';
 import { openLoginModal } from './login-modal';
-import { departmentOf } from './roles';
 
 export function UserChip() {
   useEmitter(userChanged);

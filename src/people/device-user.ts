@@ -1,12 +1,12 @@
 /** Who works on this device, and with which rights. */
 import type { RowsChange } from '../core/app-events';
+import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
-import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
 import { announceRights, canManageUsers, endWindowUnlock, hasOfficeRights } from '../core/rights';
+import { activeUsers } from '../core/roles';
 import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
 import type { WorkspaceUser } from '../core/types';
-import { activeUsers } from './roles';
 
 const CURRENT = 'zodaz_current_user_id';
 /** The user who has entered their PIN on this device. */

@@ -1,6 +1,5 @@
 /** The PIN prompt in front of the money screens, and the switch that locks them. */
 import { command } from '../core/command';
-import { hashPin } from '../core/pin';
 import { announceRights, hasFinancePermission, lockFinance, unlockFinance } from '../core/rights';
 import { changeRows } from '../core/rows';
 import { showToast } from '../core/toast';
@@ -24,6 +23,7 @@ import {
 } from '../ui';
 import { NEEDS_ADMIN_LOGIN } from './accounts';
 import { actsAsOwner } from './device-user';
+import { hashPin } from './pin';
 import {
   administrators,
   canUnlockFinance,

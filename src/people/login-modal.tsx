@@ -1,4 +1,5 @@
 import { command } from '../core/command';
+import { activeUsers, departmentOf, ROLES } from '../core/roles';
 import { findRow } from '../core/rows';
 import { state } from '../core/state';
 import type { WorkspaceUser } from '../core/types';
@@ -25,7 +26,6 @@ import {
 import { isLoggedOut } from './device-user';
 import { logIn } from './login';
 import { hasLoginPin, MAX_PIN_LENGTH } from './pins';
-import { activeUsers, departmentOf, ROLES } from './roles';
 import { openUserModal } from './user-modal';
 
 export const LOGIN_MODAL = 'login-modal';

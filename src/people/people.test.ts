@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { anEvent, USERS } from '../../test/fixtures';
 import { openPage, rowsOn, run, toastsOn } from '../../test/page';
 import { reload } from '../../test/program';
-import { hashPin, matchesPinHash } from '../core/pin';
+import { hashPin, matchesPinHash } from './pin';
 
 const { admin, manager, staff, viewer } = USERS;
 const users = [{ ...admin, pin_code: hashPin('1111') }, manager, { ...staff, pin_code: '3333' }, viewer];

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '#settings';
 import { aUser } from '../../test/fixtures';
-import { hashPin } from '../core/pin';
 import { state } from '../core/state';
+import { hashPin } from './pin';
 import { canUnlockFinance, isLoginPin, isMasterPin, isValidFinanceAdminPin, storeMasterPin } from './pins';
 
 beforeEach(() => {

@@ -1,11 +1,11 @@
 /** Which PIN opens what. */
 import { settings } from '#settings';
 import { command } from '../core/command';
-import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
-import { hashPin, isPinHash, matchesPinHash } from '../core/pin';
+import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { hasOfficeRights } from '../core/rights';
+import { activeUsers } from '../core/roles';
 import type { WorkspaceUser } from '../core/types';
-import { activeUsers } from './roles';
+import { hashPin, isPinHash, matchesPinHash } from './pin';
 
 /** The login field takes no more, so a longer PIN could never be typed. */
 export const MAX_PIN_LENGTH = 8;

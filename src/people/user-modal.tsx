@@ -1,9 +1,10 @@
-import { safeColor } from '../core/colors';
 import { command } from '../core/command';
 import { canManageUsers } from '../core/rights';
+import { ROLES } from '../core/roles';
 import { findRow } from '../core/rows';
 import { showToast } from '../core/toast';
 import type { Role } from '../core/types';
+import { safeColor } from '../core/values/colors';
 import {
   Button,
   Checkbox,
@@ -26,7 +27,6 @@ import {
 } from '../ui';
 import { canDeleteUsers, editRefusal, removeUser, saveUser, userForm } from './accounts';
 import { MAX_PIN_LENGTH } from './pins';
-import { ROLES } from './roles';
 
 export const USER_MODAL = 'user-modal';
 

@@ -1,14 +1,14 @@
 import { userChanged } from '../core/app-events';
-import { safeColor } from '../core/colors';
 import { hasOfficeRights } from '../core/rights';
+import { activeUsers, departmentOf, ROLES } from '../core/roles';
 import { state } from '../core/state';
 import type { Role, WorkspaceUser } from '../core/types';
+import { safeColor } from '../core/values/colors';
 import { sendMorningBriefingForUser } from '../reminders/briefing';
 import type { Tab } from '../shell/feature';
 import { Badge, Button, Spacer, Toolbar, useEmitter, useRows } from '../ui';
 import { canDeleteUsers, toggleUserFinancePermissionQuick } from './accounts';
 import { openLoginModal } from './login-modal';
-import { activeUsers, departmentOf, ROLES } from './roles';
 import { deleteUserAccountQuick, openUserModal } from './user-modal';
 
 const SUMMARIES: [Role, string][] = [

@@ -1,11 +1,12 @@
 /** The alert before an event starts: a notice on this device, and a mail to each who takes part. */
+
+import { canViewEvent } from '../books/event-rules';
 import { playAlertChime } from '../calendar/actions/alert-chime';
-import { canViewEvent } from '../calendar/event-rules';
 import { hostBridge } from '../core/host';
+import { activeUsers } from '../core/roles';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
-import { activeUsers } from '../people/roles';
 import { buildPreAlertHtml } from './mail-bodies';
 import { enqueueAndDispatchEmail } from './queue/queue';
 import { isKeyUsed } from './queue/used-keys';

@@ -1,10 +1,10 @@
 /** The morning briefing: one mail for each member and day. */
 import { command } from '../core/command';
-import { formatDateYMD, formatTimeHM, today } from '../core/dates';
+import { activeUsers } from '../core/roles';
 import { findRow } from '../core/rows';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
-import { activeUsers } from '../people/roles';
+import { formatDateYMD, formatTimeHM, today } from '../core/values/dates';
 import { buildMorningBriefingHtml } from './mail-bodies';
 import { enqueueAndDispatchEmail } from './queue/queue';
 import { isKeyUsed } from './queue/used-keys';

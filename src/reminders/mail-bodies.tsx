@@ -1,10 +1,10 @@
 /** The bodies of the reminder mails. Mail readers drop style sheets, so every style is inline. */
 import type { ComponentChildren } from 'preact';
 import { renderToString } from 'preact-render-to-string';
-import { readableMemo } from '../calendar/event-rules';
-import { formatDateTimeKR, now } from '../core/dates';
+import { readableMemo } from '../books/event-rules';
+import { departmentOf } from '../core/roles';
 import type { CalendarEvent, WorkspaceUser } from '../core/types';
-import { departmentOf } from '../people/roles';
+import { formatDateTimeKR, now } from '../core/values/dates';
 import { morningTimeOf, timeRangeOf } from './rules';
 
 const LINE = '1px solid #e2e8f0';

@@ -1,17 +1,17 @@
 /** Which events a reminder tells of, when, and to whom. */
 
-import { eventsFallingOn } from '../calendar/date-index';
 import {
   alertMinutesOf,
   canUserViewEvent,
   canViewEvent,
   fallsOn,
   isKeptOffCalendar,
-} from '../calendar/event-rules';
-import { addDays, daysBetween, formatDateYMD } from '../core/dates';
+} from '../books/event-rules';
+import { eventsFallingOn } from '../calendar/date-index';
 import { findRow } from '../core/rows';
 import { state } from '../core/state';
 import type { CalendarEvent, EmailLog, WorkspaceUser } from '../core/types';
+import { addDays, daysBetween, formatDateYMD } from '../core/values/dates';
 
 /** An alert stays due for so many minutes after its time, which spans several ticks. */
 const ALERT_WINDOW_MINUTES = 2;

@@ -1,11 +1,12 @@
 /** The one record that every report is drawn from. Nothing here looks at the screen. */
-import { today } from '../core/dates';
-import { sumOf } from '../ledger/rules/amounts';
-import { balanceChange, type CarryOverSummary, carryOver } from '../ledger/rules/chronology';
-import { isPayable } from '../ledger/rules/details';
-import { filterStatements } from '../ledger/rules/filters';
-import type { Ledger } from '../ledger/rules/ledgers';
-import type { EnrichedStatement, LedgerSide } from '../ledger/rules/types';
+
+import { sumOf } from '../books/rules/amounts';
+import { balanceChange, type CarryOverSummary, carryOver } from '../books/rules/chronology';
+import { isPayable } from '../books/rules/details';
+import { filterStatements } from '../books/rules/filters';
+import type { Ledger } from '../books/rules/ledgers';
+import type { EnrichedStatement, LedgerSide } from '../books/rules/types';
+import { today } from '../core/values/dates';
 
 export type ReportScope = 'vendor' | 'selected' | 'book' | 'all';
 

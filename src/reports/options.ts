@@ -1,10 +1,11 @@
 /** The print modal's choices, which also stand in for whatever a caller's options leave out. */
+
+import { getQuoteSupplierConfig } from '../books/profile';
+import { buildAllEnrichedPsmStatements } from '../books/rules/ledgers';
 import { command } from '../core/command';
-import { today } from '../core/dates';
-import { readLocal, writeLocal } from '../core/local-storage';
-import { buildAllEnrichedPsmStatements } from '../ledger/rules/ledgers';
+import { readLocal, writeLocal } from '../core/device/local-storage';
+import { today } from '../core/values/dates';
 import { ledgerView } from '../ledger/view-state';
-import { getQuoteSupplierConfig } from '../quotes/profile/config';
 import { createDraft } from '../ui';
 import { buildPrintContext, type ErpPrintContext, type ReportRequest, type ReportScope } from './context';
 

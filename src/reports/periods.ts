@@ -1,6 +1,7 @@
 /** The print modal's period buttons. Weeks run from Monday to Sunday. */
-import { addDays, formatDateYMD, parseDay } from '../core/dates';
-import type { PsmDateWindow } from '../ledger/rules/filters';
+
+import type { PsmDateWindow } from '../books/rules/filters';
+import { addDays, formatDateYMD, parseDay } from '../core/values/dates';
 
 export interface ReportPeriod {
   startDate: string;

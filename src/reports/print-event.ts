@@ -1,8 +1,9 @@
 /** One ledger row as a transaction statement or quote. */
+
+import { toNumber } from '../books/rules/amounts';
 import { command } from '../core/command';
 import { requireFinance } from '../core/rights';
 import { findRow } from '../core/rows';
-import { toNumber } from '../ledger/rules/amounts';
 import { eventPrintRequest, openEventQuotePrintById } from '../quotes/document/event-outputs';
 import type { DocType } from '../quotes/document/model';
 import { PRINT_PURPOSE, renderPrintableQuoteWindow } from '../quotes/document/print';

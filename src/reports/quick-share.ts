@@ -1,8 +1,8 @@
 /** What the statement manager shows, to the messenger in one click. */
 import { command } from '../core/command';
-import { today } from '../core/dates';
-import { readLocal, writeLocal } from '../core/local-storage';
+import { readLocal, writeLocal } from '../core/device/local-storage';
 import { showToast } from '../core/toast';
+import { today } from '../core/values/dates';
 import { getPsmDateWindow } from '../ledger/view-rows';
 import { ledgerView } from '../ledger/view-state';
 import { quickDocType } from '../statements/state';

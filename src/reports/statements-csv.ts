@@ -1,11 +1,12 @@
 /** The rows that the statement manager lists, for a spreadsheet. */
+
+import { getClientDirectoryMap } from '../books/party/directory';
+import { getVendorExtraMeta } from '../books/party/master';
+import type { EnrichedStatement } from '../books/rules/types';
 import { command } from '../core/command';
-import { today } from '../core/dates';
 import { showToast } from '../core/toast';
 import type { QuoteItem } from '../core/types';
-import { getClientDirectoryMap } from '../ledger/party/directory';
-import { getVendorExtraMeta } from '../ledger/party/master';
-import type { EnrichedStatement } from '../ledger/rules/types';
+import { today } from '../core/values/dates';
 import { getFilteredPsmStatements } from '../ledger/view-rows';
 import { isSalesSideShown } from '../ledger/view-state';
 import { type CsvCell, downloadCsv, toCsv } from '../ui';

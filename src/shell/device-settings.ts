@@ -1,7 +1,7 @@
 /** Settings of this device: localStorage first, then the host's configuration, then a default. */
 import type { AppConfig } from '../../main/config-types';
+import { readLocal, readLocalNumber, writeLocal } from '../core/device/local-storage';
 import { saveHostConfig } from '../core/host';
-import { readLocal, readLocalNumber, writeLocal } from '../core/local-storage';
 import { state } from '../core/state';
 
 export const textSetting = (key: string, field: keyof AppConfig, fallback: string): string =>

@@ -5,9 +5,9 @@ import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import { closeModal, isModalOpen, modalClosed, modalOpening, openModals } from '../ui';
 import { contributed } from './contributions';
-import { syncStudioSidebarModalOffset } from './docking';
 import type { Tab } from './feature';
-import { frameChanged } from './use-frame';
+import { frameChanged } from './frame/use-frame';
+import { syncStudioSidebarModalOffset } from './look/docking';
 
 export const HOME_TAB = 'calendar';
 

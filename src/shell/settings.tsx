@@ -1,9 +1,9 @@
 import { Card } from '../ui';
 import { contributed, inOrder } from './contributions';
 import type { SettingsCard, Tab } from './feature';
-import { FontScaleControl, ThemeCards } from './look-controls';
-import { chooseTheme } from './themes';
-import { useFrame } from './use-frame';
+import { useFrame } from './frame/use-frame';
+import { FontScaleControl, ThemeCards } from './look/look-controls';
+import { chooseTheme } from './look/themes';
 
 function LookCard() {
   useFrame();

@@ -7,19 +7,19 @@ import { initSupabaseConnection, learnCloudVersions, setupMobileSyncLifecycle } 
 import { installMobileAccidentalTapShield } from '../ui';
 import { contributed, registerFeatures } from './contributions';
 import type { Feature } from './feature';
-import { drawFrame } from './frame';
-import { keepBadgeAway } from './hosting-badge';
-import { evaluatePortraitMode, restoreLayout } from './layout';
+import { drawFrame } from './frame/frame';
+import { keepBadgeAway } from './frame/hosting-badge';
+import { restorePanelSwap } from './frame/side-panel';
+import { workspaceChips } from './frame/title-bar';
+import { restorePageState, restoreWindowState } from './frame/window-controls';
+import { evaluatePortraitMode, restoreLayout } from './look/layout';
+import { MobileThemeSheet } from './look/theme-sheet';
+import { restoreLook } from './look/themes';
 import { ensureMenuEntry } from './menu';
 import { followModals, leaveForbiddenTab } from './navigation';
 import { lookCard, settingsTab } from './settings';
 import { listenForShortcuts } from './shortcuts';
-import { restorePanelSwap } from './side-panel';
 import { readHostConfig, reportReady, restoreViewSettings, startUp } from './start-up';
-import { MobileThemeSheet } from './theme-sheet';
-import { restoreLook } from './themes';
-import { workspaceChips } from './title-bar';
-import { restorePageState, restoreWindowState } from './window-controls';
 
 command('emptySlots', emptySlots);
 

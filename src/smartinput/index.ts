@@ -5,7 +5,7 @@ import type { Feature } from '../shell/feature';
 import { closeModal, isModalOpen } from '../ui';
 import { bindEventAutomatics } from './automatics/event-form';
 import { bindStudioAutomatics } from './automatics/studio-form';
-import './register-vendor';
+import '../books/party/register-vendor';
 import { REMINDER_MODAL, ReminderModal, refreshReminderText } from './unpaid/reminder-modal';
 
 export const smartInput: Feature = {

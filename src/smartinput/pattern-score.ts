@@ -1,5 +1,10 @@
 import { command } from '../core/command';
-import { FIRST_SYLLABLE, getCharChosung, isHangulJamoConsonant, isHangulSyllable } from '../core/hangul';
+import {
+  FIRST_SYLLABLE,
+  getCharChosung,
+  isHangulJamoConsonant,
+  isHangulSyllable,
+} from '../core/values/hangul';
 
 /** A syllable's final consonants in Unicode order; index 0 is none. */
 const FINALS = ' ㄱㄲㄳㄴㄵㄶㄷㄹㄺㄻㄼㄽㄾㄿㅀㅁㅂㅄㅅㅆㅇㅈㅊㅋㅌㅍㅎ';

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
 import { openPage, rowsOn, run, toastsOn } from '../../test/page';
-import type { EnrichedStatement } from '../ledger/rules/types';
+import type { EnrichedStatement } from '../books/rules/types';
 
 const cashClient = (client_name: string, fields = {}) =>
   aClient({ client_name, memo: '[거래방식: 현금거래]', ...fields });

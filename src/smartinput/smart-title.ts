@@ -1,9 +1,14 @@
+import {
+  findLeadingVendor,
+  isNoParty,
+  resolveCanonicalVendorName,
+  stripLeadingVendorText,
+} from '../books/party/vendors';
 import { command } from '../core/command';
 import type { VatMode } from '../core/types';
 import { parseItemSpecAndQty, type SmartTitleItem } from './title-item';
 import { pricedSegments } from './title-segments';
 import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord, QUANTITY_UNIT } from './title-words';
-import { findLeadingVendor, isNoParty, resolveCanonicalVendorName, stripLeadingVendorText } from './vendors';
 
 export interface PricedTitle {
   hasPrice: true;

@@ -2,9 +2,9 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
 import { openPage, rowsOn, run } from '../../test/page';
+import { ledgerSideOf } from '../books/rules/classify';
+import { getStatementDetails } from '../books/rules/details';
 import type { CalendarEvent } from '../core/types';
-import { ledgerSideOf } from '../ledger/rules/classify';
-import { getStatementDetails } from '../ledger/rules/details';
 
 /** Registered on credit, so it prefers VAT on top. */
 const clients = [aClient({ client_name: '가나상사' })];

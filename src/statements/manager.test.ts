@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { aClient, USERS } from '../../test/fixtures';
 import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../test/ledger';
 import { openPage, rowsOn, run, toastsOn } from '../../test/page';
-import { addDays } from '../core/dates';
+import { addDays } from '../core/values/dates';
 
 const ODD = `<img src=x> "'&`;
 const MANAGER = '#purchase-statement-manager-modal';

@@ -1,8 +1,9 @@
 /** The period controls and the tree's nodes. `getPsmDateWindow` turns what they set into dates. */
+
+import type { Period } from '../books/rules/filters';
 import { command } from '../core/command';
-import { formatDateYMD, today } from '../core/dates';
 import { state } from '../core/state';
-import type { Period } from '../ledger/rules/filters';
+import { formatDateYMD, today } from '../core/values/dates';
 import { type LedgerView, ledgerView, NO_TICKS } from '../ledger/view-state';
 import { offeredYears } from './state';
 

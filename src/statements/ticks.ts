@@ -1,8 +1,9 @@
 /** Ticking rows for the batch buttons. Ranges and months include the rows that are folded away. */
+
+import { sumOf } from '../books/rules/amounts';
+import { findLedgerRow } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import { showToast } from '../core/toast';
-import { sumOf } from '../ledger/rules/amounts';
-import { findLedgerRow } from '../ledger/rules/ledgers';
 import { getFilteredPsmStatements } from '../ledger/view-rows';
 import { ledgerView, NO_TICKS } from '../ledger/view-state';
 import { monthOf } from './model/sums';

@@ -1,6 +1,7 @@
 /** The statements that can be invoiced or mailed, month by month. A month is a `YYYY-MM` text. */
-import { addDays, formatDateYMD, today } from '../core/dates';
-import type { StatementDetails } from '../ledger/rules/types';
+
+import type { StatementDetails } from '../books/rules/types';
+import { addDays, formatDateYMD, today } from '../core/values/dates';
 import { ledgerView } from '../ledger/view-state';
 
 export const isMonth = (text: string) => /^\d{4}-\d{2}$/.test(text);

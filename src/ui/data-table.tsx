@@ -1,11 +1,11 @@
 import './data-table.css';
 import type { ComponentChildren, Ref } from 'preact';
 import { useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
-import { clamp } from '../core/numbers';
+import { clamp } from '../core/values/numbers';
 import { runAction } from './button';
 import { cx } from './classes';
+import { Checkbox } from './forms/inputs';
 import { usePhoneLayout } from './hooks';
-import { Checkbox } from './inputs';
 import { EmptyState } from './layout';
 import { useVirtualRows } from './virtual-rows';
 

@@ -1,7 +1,7 @@
 import './popover.css';
 import { type ComponentChildren, createPortal, type HTMLAttributes } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { clamp } from '../core/numbers';
+import { clamp } from '../core/values/numbers';
 import { cx } from './classes';
 import { useLatest } from './hooks';
 

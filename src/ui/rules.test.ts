@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { defuseFormula, toCsv } from './csv';
 import { fitSheet } from './document/fit';
-import { createDraft } from './draft';
+import { createDraft } from './forms/draft';
 
 test('an automatic fills what is empty or its own, and nothing that was stored or typed', () => {
   const draft = createDraft({ client: '', amount: 0, memo: '저장된 메모' });

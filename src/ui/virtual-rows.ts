@@ -1,7 +1,7 @@
 /** Which rows of a long list are near the viewport. Rows may differ in height: drawn ones are measured. */
 import type { RefObject } from 'preact';
 import { useLayoutEffect, useMemo, useRef } from 'preact/hooks';
-import { clamp } from '../core/numbers';
+import { clamp } from '../core/values/numbers';
 import { useRevision } from './hooks';
 
 /** Up to this many rows are simply all drawn. */

@@ -1,15 +1,15 @@
 /** The program's update as the page sees it: find a newer release, have it installed, start anew. */
 import { settings } from '#settings';
 import type { FileMap, OtaRelease } from '../../main/channels';
-import { cmpOtaSemver } from '../../main/version';
+import { cmpOtaSemver } from '../../main/update/version';
 import { channelOpened } from '../core/app-events';
 import { command } from '../core/command';
+import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { hostBridge } from '../core/host';
-import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
-import { pause } from '../core/pause';
 import { _flushSaveStoreLocallyNow } from '../core/store';
 import { cloud, initSupabaseConnection, messageOf } from '../core/sync';
 import { showToast, type ToastKind } from '../core/toast';
+import { pause } from '../core/values/pause';
 import type { TitleBarButton } from '../shell/feature';
 import { drawUpdateOverlay, hideUpdateOverlay, showUpdateOverlay } from './overlay';
 

@@ -1,9 +1,9 @@
 import { openEventModal } from '../calendar/event-modal/open';
-import { formatKRWShort } from '../core/money';
 import { state } from '../core/state';
+import { formatKRWShort } from '../core/values/money';
+import { useFrame } from '../shell/frame/use-frame';
 import { Label } from '../shell/label';
-import { currentTheme } from '../shell/themes';
-import { useFrame } from '../shell/use-frame';
+import { currentTheme } from '../shell/look/themes';
 import { countOf, fullAmount, MenuLink, Tile } from './parts';
 import { shownFigures } from './shown-figures';
 

@@ -1,15 +1,15 @@
 /** The firm's money and work in a few numbers. */
 
+import { _getCachedGiroBills } from '../books/documents/giro-bill';
+import { canViewEvent, doesEventOccurOnDate, isKeptOffCalendar, isRecurring } from '../books/event-rules';
+import { getEventLedgerNums } from '../books/rules/event-figures';
+import { buildAllEnrichedPsmStatements } from '../books/rules/ledgers';
 import { eventsDatedIn } from '../calendar/date-index';
-import { canViewEvent, doesEventOccurOnDate, isKeptOffCalendar, isRecurring } from '../calendar/event-rules';
 import { shownMonth } from '../calendar/views';
-import { today } from '../core/dates';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
-import { _getCachedGiroBills } from '../giro/bill';
-import { getEventLedgerNums } from '../ledger/rules/event-figures';
-import { buildAllEnrichedPsmStatements } from '../ledger/rules/ledgers';
+import { today } from '../core/values/dates';
 
 export interface Tally {
   count: number;

@@ -2,7 +2,7 @@ import './widgets.css';
 import { renderCalendarGrid } from '../calendar/grid';
 import { rowsChanged, userChanged } from '../core/app-events';
 import type { Feature } from '../shell/feature';
-import { frameChanged } from '../shell/use-frame';
+import { frameChanged } from '../shell/frame/use-frame';
 import { CommandColumn } from './command-column';
 import { countOf } from './parts';
 import { scheduleWidgets } from './shown-figures';

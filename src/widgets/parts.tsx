@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { formatAmount, formatKRWShort } from '../core/money';
+import { formatAmount, formatKRWShort } from '../core/values/money';
 import { isOnMenu, studioSidebarNav } from '../shell/navigation';
 import { shownFigures } from './shown-figures';
 

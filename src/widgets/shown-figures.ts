@@ -1,12 +1,12 @@
-import { viewerKey } from '../calendar/event-rules';
+import { viewerKey } from '../books/event-rules';
 import { shownMonth } from '../calendar/views';
 import { command } from '../core/command';
-import { today } from '../core/dates';
 import { tableRevision } from '../core/derived';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
-import { currentTheme } from '../shell/themes';
-import { frameChanged } from '../shell/use-frame';
+import { today } from '../core/values/dates';
+import { frameChanged } from '../shell/frame/use-frame';
+import { currentTheme } from '../shell/look/themes';
 import { isPhoneLayout } from '../ui';
 import { computeStudioFigures, type StudioFigures } from './figures';
 

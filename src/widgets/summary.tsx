@@ -1,6 +1,6 @@
 import { state } from '../core/state';
-import { currentTheme } from '../shell/themes';
-import { useFrame } from '../shell/use-frame';
+import { useFrame } from '../shell/frame/use-frame';
+import { currentTheme } from '../shell/look/themes';
 import { countOf, fullAmount, MenuLink, shortAmount, Tile } from './parts';
 import { shownFigures } from './shown-figures';
 

@@ -1,7 +1,7 @@
 /** Which workspace this device starts in. */
 import { workspaceChanged } from '../core/app-events';
+import { readLocal, writeLocal } from '../core/device/local-storage';
 import { saveHostConfig } from '../core/host';
-import { readLocal, writeLocal } from '../core/local-storage';
 import { changeRows } from '../core/rows';
 import { state } from '../core/state';
 import { readHostHead } from '../core/store/host-copy';

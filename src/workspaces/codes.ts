@@ -1,5 +1,5 @@
 /** Workspace codes: how a typed one is read, and how a new one is drawn that no other firm has. */
-import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
+import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
 import { saveStoreLocally } from '../core/store';
 import { LISTS } from '../core/store/merge';

@@ -1,5 +1,5 @@
 /** Whether this is an owner's device or a staff device. A device without a role counts as an owner's. */
-import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
+import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { isStaffDevice } from '../core/sync';
 
 const ROLE = 'zodaz_member_role';

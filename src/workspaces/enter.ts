@@ -1,6 +1,6 @@
+import { writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
 import { saveHostConfig } from '../core/host';
-import { writeLocal } from '../core/local-storage';
 import { state } from '../core/state';
 import { loadStoreLocally, saveStoreLocally } from '../core/store';
 import { followUsers } from '../people/device-user';

@@ -1,5 +1,5 @@
 /** Links that bring a device into a workspace. */
-import { readLocal, writeLocal } from '../core/local-storage';
+import { readLocal, writeLocal } from '../core/device/local-storage';
 import { announceRights, lockFinance } from '../core/rights';
 import { state } from '../core/state';
 import { followUsers } from '../people/device-user';

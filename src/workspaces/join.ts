@@ -1,11 +1,10 @@
 /** The way into a workspace: by its code, by an invitation, or into a new one. */
 import { workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
-import { now } from '../core/dates';
+import { writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
-import { uuid } from '../core/ids';
-import { writeLocal } from '../core/local-storage';
 import { announceRights, endWindowUnlock, hasOfficeRights, lockFinance } from '../core/rights';
+import { activeUsers } from '../core/roles';
 import { commitRows } from '../core/rows';
 import { state } from '../core/state';
 import {
@@ -19,6 +18,8 @@ import {
 import { endCloudLogin, rememberOwnership } from '../core/sync/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
+import { now } from '../core/values/dates';
+import { uuid } from '../core/values/ids';
 import {
   followUsers,
   forgetPins,
@@ -27,7 +28,6 @@ import {
   setCurrentUser,
 } from '../people/device-user';
 import { administrators, forgetMasterPin, hasLoginPin, withHashedPin } from '../people/pins';
-import { activeUsers } from '../people/roles';
 import { readPasscode } from './cloud';
 import { cleanCode, trustCode } from './codes';
 import { type DeviceRole, isInvitedStaff, rememberRole, setDeviceRole } from './device-role';

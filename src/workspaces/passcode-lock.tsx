@@ -1,6 +1,6 @@
 /** Covers the page of a device that a new passcode has shut out, until that passcode is entered. */
 import { useRef, useState } from 'preact/hooks';
-import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
+import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
 import { cloud } from '../core/sync';
 import { showToast } from '../core/toast';

@@ -1,7 +1,7 @@
 /** Where a device joins another workspace or founds one, and where the owner invites and sets the passcode. */
 import { userChanged } from '../core/app-events';
 import { command } from '../core/command';
-import { readLocal } from '../core/local-storage';
+import { readLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
 import { cloud, messageOf } from '../core/sync';
 import { showToast } from '../core/toast';

@@ -3,8 +3,8 @@ import '../../src/app';
 import { render } from 'preact';
 import { useRef, useState } from 'preact/hooks';
 import { command } from '../../src/core/command';
-import { formatAmount } from '../../src/core/money';
 import { state } from '../../src/core/state';
+import { formatAmount } from '../../src/core/values/money';
 import {
   A4Sheet,
   ActionMenu,

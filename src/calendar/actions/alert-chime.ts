@@ -1,6 +1,6 @@
-import { playSoftSecretaryBell } from '../../core/bell';
 import { command } from '../../core/command';
-import { windowState } from '../../shell/window-controls';
+import { windowState } from '../../shell/frame/window-controls';
+import { playSoftSecretaryBell } from './bell';
 
 export const playAlertChime = command('playAlertChime', () => {
   if (windowState.sound) playSoftSecretaryBell();

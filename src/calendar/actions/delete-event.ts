@@ -1,6 +1,7 @@
 /** The one way into the trash and out of it: the ledger's payments follow in the same change. */
+
+import { deleteWithSettlement, restoreWithSettlement } from '../../books/rules/booking';
 import { commitRows, findRow, type SaveOutcome } from '../../core/rows';
-import { deleteWithSettlement, restoreWithSettlement } from '../../ledger/rules/booking';
 
 /** Asks nothing and checks no right; the caller does both. */
 export function deleteEvent(id: string): Promise<SaveOutcome> {

@@ -1,7 +1,8 @@
 /** The event that follows a job after a week, some months or a year. */
-import { formatDateYMD, now, parseDay, today } from '../../core/dates';
-import { isValidUuidStr, uuid } from '../../core/ids';
+
 import type { CalendarEvent, WorkspaceUser } from '../../core/types';
+import { formatDateYMD, now, parseDay, today } from '../../core/values/dates';
+import { isValidUuidStr, uuid } from '../../core/values/ids';
 import { stripTitleTag } from '../title-tag';
 
 export interface FollowUpPeriod {

@@ -1,15 +1,16 @@
 /** The after-care of a job: its follow-up event and the thank-you message. */
+
+import { mayWriteInScope } from '../../books/event-rules';
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
 import { hasFinancePermission } from '../../core/rights';
 import { addRow, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import { today } from '../../core/values/dates';
 import { rawQuoteTotal } from '../../quotes/items/event-quote';
 import { closeModal, copyWithFeedback } from '../../ui';
 import { EVENT_MODAL, eventDraft } from '../event-modal/draft';
 import { recordOf } from '../event-modal/record';
-import { mayWriteInScope } from '../event-rules';
 import { followUpOf, followUpPeriod } from './follow-up-event';
 import { customerCareText } from './messenger-texts';
 

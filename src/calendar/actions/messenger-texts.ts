@@ -1,7 +1,8 @@
 /** Plain texts for pasting into the messenger. */
-import { formatWon } from '../../core/money';
+
+import { readableMemo } from '../../books/event-rules';
 import type { CalendarEvent, Subtask } from '../../core/types';
-import { readableMemo } from '../event-rules';
+import { formatWon } from '../../core/values/money';
 import { naverMapUrl } from '../maps';
 import { stripTitleTag } from '../title-tag';
 

@@ -1,11 +1,11 @@
+import { withBillInStep } from '../../books/documents/giro-bill';
+import { canEditEvent } from '../../books/event-rules';
 import { command } from '../../core/command';
-import { addDays, daysBetween } from '../../core/dates';
 import { renderAll } from '../../core/redraw';
 import { changeRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { withBillInStep } from '../../giro/bill';
-import { canEditEvent } from '../event-rules';
+import { addDays, daysBetween } from '../../core/values/dates';
 
 /** Moves an event, as long as it is, to begin on another day. True when it was moved. */
 export const moveEventToDate = command(

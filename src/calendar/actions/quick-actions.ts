@@ -1,25 +1,26 @@
 /** What one click does to an event in a list. A click that is passed in doesn't reach the card below. */
-import { command } from '../../core/command';
-import { now } from '../../core/dates';
-import { uuid } from '../../core/ids';
-import { hasFinancePermission, requireFinance } from '../../core/rights';
-import { addRow, changeRows, commitRows, findRow } from '../../core/rows';
-import { showToast } from '../../core/toast';
-import type { CalendarEvent } from '../../core/types';
-import { paidPatch } from '../../giro/bill';
-import { toggleGiroBillPaidStatus } from '../../giro/operations';
-import { setPaymentByHand } from '../../ledger/rules/booking';
+
+import { paidPatch } from '../../books/documents/giro-bill';
+import { canEditEvent } from '../../books/event-rules';
+import { setPaymentByHand } from '../../books/rules/booking';
 import {
   getLedgerData,
   isGiroBillEvent,
   isOpeningBalance,
   isPurchaseStatementEvent,
   isSettlementVoucher,
-} from '../../ledger/rules/classify';
-import { getStatementDetails } from '../../ledger/rules/details';
+} from '../../books/rules/classify';
+import { getStatementDetails } from '../../books/rules/details';
+import { command } from '../../core/command';
+import { hasFinancePermission, requireFinance } from '../../core/rights';
+import { addRow, changeRows, commitRows, findRow } from '../../core/rows';
+import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
+import { now } from '../../core/values/dates';
+import { uuid } from '../../core/values/ids';
+import { toggleGiroBillPaidStatus } from '../../giro/operations';
 import { confirmAction, copyWithFeedback } from '../../ui';
 import { openEventModal } from '../event-modal/open';
-import { canEditEvent } from '../event-rules';
 import { deleteEvent } from './delete-event';
 import { eventNoticeText } from './messenger-texts';
 

@@ -1,14 +1,22 @@
 /** The tab that lists every event with its recurrence and alerts. */
 import './agenda.css';
 import { useMemo } from 'preact/hooks';
+import {
+  alertMinutesOf,
+  canEditEvent,
+  getRecurrenceLabel,
+  isRecurring,
+  timeSpanOf,
+  WEEKDAYS,
+} from '../../books/event-rules';
 import { userChanged } from '../../core/app-events';
-import { safeColor } from '../../core/colors';
-import { parseDay } from '../../core/dates';
-import { getEventImages } from '../../core/images';
-import { formatAmount } from '../../core/money';
+import { getEventImages } from '../../core/device/images';
 import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
+import { safeColor } from '../../core/values/colors';
+import { parseDay } from '../../core/values/dates';
+import { formatAmount } from '../../core/values/money';
 import type { Tab } from '../../shell/feature';
 import {
   Badge,
@@ -29,14 +37,6 @@ import {
 import { quickDeleteEventById, toggleEventDone } from '../actions/quick-actions';
 import { withoutTag } from '../day-view';
 import { openEventModal } from '../event-modal/open';
-import {
-  alertMinutesOf,
-  canEditEvent,
-  getRecurrenceLabel,
-  isRecurring,
-  timeSpanOf,
-  WEEKDAYS,
-} from '../event-rules';
 import { type AgendaFilter, agendaEvents } from './listing';
 
 const FIRST_ROWS = 250;

@@ -1,8 +1,9 @@
 /** The events that the agenda lists. */
+
+import { canViewEvent, isKeptOffCalendar, isRecurring, viewerKey } from '../../books/event-rules';
 import { derived } from '../../core/derived';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
-import { canViewEvent, isKeptOffCalendar, isRecurring, viewerKey } from '../event-rules';
 
 const FILTERS = {
   all: () => true,

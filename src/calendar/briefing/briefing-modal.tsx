@@ -1,12 +1,13 @@
 /** The day at a glance for whoever sits at the screen. */
 import './briefing.css';
+import { WEEKDAYS } from '../../books/event-rules';
 import { openSettlementModal } from '../../clients/settlement/open';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
-import { parseDay, today } from '../../core/dates';
-import { formatWon } from '../../core/money';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
+import { parseDay, today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
 import {
   Button,
   closeModal,
@@ -21,7 +22,6 @@ import {
   useRows,
 } from '../../ui';
 import { openEventModal } from '../event-modal/open';
-import { WEEKDAYS } from '../event-rules';
 import { briefingFigures } from './figures';
 
 const ID = 'quick-daily-briefing-modal';

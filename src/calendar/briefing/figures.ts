@@ -1,8 +1,9 @@
 /** What today's briefing shows, from the rows in memory. */
+
+import { byStartTime, canViewEvent, isKeptOffCalendar } from '../../books/event-rules';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
-import { getEventLedgerNums } from '../../ledger/rules/event-figures';
-import { byStartTime, canViewEvent, isKeptOffCalendar } from '../event-rules';
 
 /** Rows of the memo table that hold settings. */
 const SETTINGS_SCOPES = ['supplier_cfg', 'ai_memory'];

@@ -1,8 +1,8 @@
-import { formatKRWShort } from '../../core/money';
+import { getGiroBillDetails } from '../../books/documents/giro-bill';
+import { isGiroBillEvent, isSettlementVoucher } from '../../books/rules/classify';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import type { CalendarEvent } from '../../core/types';
-import { getGiroBillDetails } from '../../giro/bill';
-import { isGiroBillEvent, isSettlementVoucher } from '../../ledger/rules/classify';
-import { getEventLedgerNums } from '../../ledger/rules/event-figures';
+import { formatKRWShort } from '../../core/values/money';
 
 export interface AmountBadge {
   text: string;

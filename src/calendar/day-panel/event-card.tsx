@@ -1,13 +1,20 @@
 import type { ComponentChildren } from 'preact';
+import {
+  alertMinutesOf,
+  getRecurrenceLabel,
+  isRecurring,
+  readableMemo,
+  timeSpanOf,
+} from '../../books/event-rules';
+import { isGiroBillEvent } from '../../books/rules/classify';
 import { openClientHistoryModal } from '../../clients/history/view';
-import { safeColor } from '../../core/colors';
-import { getEventImages } from '../../core/images';
+import { getEventImages } from '../../core/device/images';
 import type { CalendarEvent, Subtask } from '../../core/types';
+import { safeColor } from '../../core/values/colors';
 import { openGiroBillManagerModal } from '../../giro/centre';
 import { toggleGiroBillPaidStatus } from '../../giro/operations';
 import { copyEventImageAt, openEventGalleryLightbox, saveEventImageAt } from '../../images/event-images';
 import { ImageStrip } from '../../images/image-strip';
-import { isGiroBillEvent } from '../../ledger/rules/classify';
 import { Badge, Button, Checkbox, copyWithFeedback, cx, runAction, toneClass } from '../../ui';
 import { scheduleFollowUpAS } from '../actions/follow-up';
 import {
@@ -21,7 +28,6 @@ import {
 import { openWorkFolderPath } from '../actions/work-folder';
 import { DdayBadge, ddayOf } from '../dday';
 import { openEventModal } from '../event-modal/open';
-import { alertMinutesOf, getRecurrenceLabel, isRecurring, readableMemo, timeSpanOf } from '../event-rules';
 import { kakaoMapUrl, MapLink, naverMapUrl } from '../maps';
 import { amountBadgeOf } from './amount-badge';
 import { QuoteBox } from './quote-box';

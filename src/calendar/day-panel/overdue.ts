@@ -1,14 +1,21 @@
 /** One-off jobs of the last weeks that nobody has marked done. */
+
+import {
+  canEditEvent,
+  canViewEvent,
+  isKeptOffCalendar,
+  isRecurring,
+  viewerKey,
+} from '../../books/event-rules';
+import { isGiroBillEvent } from '../../books/rules/classify';
 import { command } from '../../core/command';
-import { addDays, today } from '../../core/dates';
 import { derived } from '../../core/derived';
 import { changeRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { isGiroBillEvent } from '../../ledger/rules/classify';
+import { addDays, today } from '../../core/values/dates';
 import { moveEventToDate } from '../actions/move-event';
-import { canEditEvent, canViewEvent, isKeptOffCalendar, isRecurring, viewerKey } from '../event-rules';
 
 const LOOK_BACK_DAYS = 45;
 

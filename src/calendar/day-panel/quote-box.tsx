@@ -1,10 +1,10 @@
-import { formatWon } from '../../core/money';
+import { sumOfItems, toLine } from '../../books/documents/totals';
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent } from '../../core/types';
+import { formatWon } from '../../core/values/money';
 import { AttachmentList } from '../../quotes/attachments/attachment-list';
 import { copyEventQuoteForKakaoById, openEventQuotePrintById } from '../../quotes/document/event-outputs';
 import { eventVatMode } from '../../quotes/items/event-quote';
-import { sumOfItems, toLine } from '../../quotes/items/totals';
 import { Button } from '../../ui';
 
 export function QuoteBox({ event }: { event: CalendarEvent }) {

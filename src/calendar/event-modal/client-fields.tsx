@@ -1,8 +1,8 @@
+import { formatBizNumber } from '../../books/party/client-record';
 import { openClientHistoryModal } from '../../clients/history/view';
 import { copyCurrentEventTaxInvoiceInfo } from '../../clients/tax-request';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
-import { formatBizNumber } from '../../ledger/party/client-record';
 import { onEventClientCommitted } from '../../smartinput/automatics/event-form';
 import { ClientInput } from '../../smartinput/lists/party-list';
 import { Button, Disclosure, Field, FormGrid, Section, TextInput, useObservable } from '../../ui';

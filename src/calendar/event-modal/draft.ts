@@ -3,7 +3,7 @@
  * with `set` or `autofill` and follow it with `on`. It imports no screen, so anybody may import it.
  */
 import { command } from '../../core/command';
-import { createDraft, type Draft } from '../../ui/draft';
+import { createDraft, type Draft } from '../../ui/forms/draft';
 import { type EventForm, newForm } from './form';
 import { statusByAmounts } from './ledger-line';
 

@@ -1,5 +1,6 @@
 import './event-modal.css';
 import { useLayoutEffect, useMemo } from 'preact/hooks';
+import { canEditEvent } from '../../books/event-rules';
 import { userChanged } from '../../core/app-events';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
@@ -20,7 +21,6 @@ import {
 import { copyCustomerCareMsgForKakao, scheduleFollowUpByPeriod } from '../actions/follow-up';
 import { FOLLOW_UP_PERIODS } from '../actions/follow-up-event';
 import { copyEventForKakao, duplicateEvent } from '../actions/quick-actions';
-import { canEditEvent } from '../event-rules';
 import { ChecklistSection } from './checklist';
 import { ClientFields } from './client-fields';
 import { EVENT_MODAL } from './draft';

@@ -1,6 +1,8 @@
 /** What the event modal edits, and how it is filled from a stored event. */
-import { safeColor } from '../../core/colors';
-import { getEventImages } from '../../core/images';
+
+import { readableMemo } from '../../books/event-rules';
+import { getQuoteSupplierConfig } from '../../books/profile';
+import { getEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
 import { combineItems } from '../../core/sync/combine';
@@ -12,10 +14,9 @@ import type {
   Subtask,
   VatMode,
 } from '../../core/types';
+import { safeColor } from '../../core/values/colors';
 import { eventVatMode, vatModeOrDefault } from '../../quotes/items/event-quote';
 import { toEditableItems } from '../../quotes/items/rows';
-import { getQuoteSupplierConfig } from '../../quotes/profile/config';
-import { readableMemo } from '../event-rules';
 import { getWorkItems } from '../work-items/work-items';
 import { type LedgerFields, statusByAmounts } from './ledger-line';
 

@@ -1,5 +1,5 @@
 /** The payment status that the typed amounts imply, and the line that sums them up. */
-import { formatWon, splitVat } from '../../core/money';
+import { formatWon, splitVat } from '../../core/values/money';
 
 export interface LedgerFields {
   /** What the customer owes, VAT inside. */

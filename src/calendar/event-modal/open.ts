@@ -1,13 +1,13 @@
+import { canViewEvent } from '../../books/event-rules';
+import { findDirectoryEntry } from '../../books/party/directory';
+import { resolveCanonicalVendorName } from '../../books/party/vendors';
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
 import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { findDirectoryEntry } from '../../ledger/party/directory';
-import { resolveCanonicalVendorName } from '../../smartinput/vendors';
+import { today } from '../../core/values/dates';
 import { closeModal, observable, showModal } from '../../ui';
-import { canViewEvent } from '../event-rules';
 import { chatPreview } from '../outside-slots';
 import { EVENT_MODAL, eventDraft } from './draft';
 import { type EventForm, formOf, newForm } from './form';

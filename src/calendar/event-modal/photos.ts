@@ -1,7 +1,7 @@
 /** The photos of the event that is being edited. */
 import { command } from '../../core/command';
-import { compressImageToDataUrl } from '../../core/compress';
 import { showToast } from '../../core/toast';
+import { compressImageToDataUrl } from '../../core/values/compress';
 import { copyImageDataToClipboard, saveImageDataToFile } from '../../images/copy-save';
 import { openImageLightbox } from '../../images/lightbox';
 import { eventDraft } from './draft';

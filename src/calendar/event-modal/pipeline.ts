@@ -1,8 +1,9 @@
 /** The production stages that can be laid down together with a job. */
-import { addDays, now } from '../../core/dates';
-import { uuid } from '../../core/ids';
+
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent } from '../../core/types';
+import { addDays, now } from '../../core/values/dates';
+import { uuid } from '../../core/values/ids';
 import { observable } from '../../ui/observable';
 import { withTitleTag } from '../title-tag';
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument } from '../../../test/ledger';
+import { getStatementDetails } from '../../books/rules/details';
 import type { CalendarEvent } from '../../core/types';
-import { getStatementDetails } from '../../ledger/rules/details';
 import { type EventForm, formOf, newForm } from './form';
 import { ledgerLine, statusByAmounts } from './ledger-line';
 import { recordOf } from './record';

@@ -1,14 +1,9 @@
 /** The event that a filled form stands for. */
-import { now, today } from '../../core/dates';
-import { isValidUuidStr, uuid } from '../../core/ids';
-import { serializeEventImages } from '../../core/images';
-import { parseKoreanMoneyValue } from '../../core/korean-money';
-import { splitVat } from '../../core/money';
-import { getEventQuoteData } from '../../core/quote-data';
-import { state } from '../../core/state';
-import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
-import { withBillInStep } from '../../giro/bill';
-import { TAX_MODE_OF } from '../../ledger/rules/amounts';
+
+import { withBillInStep } from '../../books/documents/giro-bill';
+import { getQuoteVatBreakdown } from '../../books/documents/totals';
+import { readableMemo } from '../../books/event-rules';
+import { TAX_MODE_OF } from '../../books/rules/amounts';
 import {
   getLedgerData,
   isGiroBillEvent,
@@ -17,13 +12,19 @@ import {
   isSavedQuoteVaultEvent,
   isSettlementVoucher,
   withLedgerData,
-} from '../../ledger/rules/classify';
-import { paymentPatch } from '../../ledger/rules/payment';
-import { activeUsers } from '../../people/roles';
+} from '../../books/rules/classify';
+import { paymentPatch } from '../../books/rules/payment';
+import { serializeEventImages } from '../../core/device/images';
+import { getEventQuoteData } from '../../core/quote-data';
+import { activeUsers } from '../../core/roles';
+import { state } from '../../core/state';
+import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
+import { now, today } from '../../core/values/dates';
+import { isValidUuidStr, uuid } from '../../core/values/ids';
+import { parseKoreanMoneyValue } from '../../core/values/korean-money';
+import { splitVat } from '../../core/values/money';
 import { rawQuoteTotal } from '../../quotes/items/event-quote';
 import { isFilledItem } from '../../quotes/items/rows';
-import { getQuoteVatBreakdown } from '../../quotes/items/totals';
-import { readableMemo } from '../event-rules';
 import { ALERT_MINUTES, type EventForm } from './form';
 
 /** These keep their figures in fields that the modal doesn't show; only their own forms may change them. */

@@ -1,8 +1,9 @@
 /** When the event takes place, how it repeats and whom it alerts. */
 import { useState } from 'preact/hooks';
-import { safeColor } from '../../core/colors';
+import { WEEKDAYS } from '../../books/event-rules';
+import { activeUsers } from '../../core/roles';
 import { state } from '../../core/state';
-import { activeUsers } from '../../people/roles';
+import { safeColor } from '../../core/values/colors';
 import {
   Button,
   Checkbox,
@@ -17,7 +18,6 @@ import {
   useObservable,
   useRows,
 } from '../../ui';
-import { WEEKDAYS } from '../event-rules';
 import { eventDraft } from './draft';
 import { ALERT_MINUTES } from './form';
 import { PIPELINE_STAGES, pipelineChoices } from './pipeline';

@@ -1,7 +1,7 @@
 /** The head of the form: what kind of job it is, what it is called and who sees it. */
 
-import { safeColor } from '../../core/colors';
 import { command } from '../../core/command';
+import { safeColor } from '../../core/values/colors';
 import { toggleQuotePresetEditor } from '../../quotes/presets/editing';
 import { SmartTitleBanner } from '../../smartinput/automatics/title-banner';
 import { pickForTitle } from '../../smartinput/lists/item-forms';

@@ -1,14 +1,14 @@
-import { safeColor } from '../../core/colors';
 import { hasFinancePermission } from '../../core/rights';
 import { state } from '../../core/state';
 import { manualCloudSyncNow } from '../../core/sync';
 import { connectionStatus } from '../../core/sync/status';
 import { showToast } from '../../core/toast';
+import { safeColor } from '../../core/values/colors';
 import { Chips, contributed } from '../../shell/contributions';
+import { useFrame } from '../../shell/frame/use-frame';
+import { openMobileThemeSheet } from '../../shell/look/theme-sheet';
 import { menuActionOf } from '../../shell/navigation';
 import { loginOpener, workspaceOpener } from '../../shell/slots';
-import { openMobileThemeSheet } from '../../shell/theme-sheet';
-import { useFrame } from '../../shell/use-frame';
 import { Button, cx, observable, useObservable, usePhoneLayout } from '../../ui';
 import { chooseScope, showToday, stepPeriod } from '../toolbar/toolbar';
 

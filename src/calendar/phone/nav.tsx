@@ -1,9 +1,9 @@
 import { useLayoutEffect, useState } from 'preact/hooks';
 import { isRegionFilled } from '../../shell/contributions';
+import { useFrame } from '../../shell/frame/use-frame';
 import { Label } from '../../shell/label';
 import { HOME_TAB, isOnMenu, menuInFront, studioSidebarNav, switchTab } from '../../shell/navigation';
 import { loginOpener } from '../../shell/slots';
-import { useFrame } from '../../shell/use-frame';
 import { cx, usePhoneLayout } from '../../ui';
 import { closeMobileDaySheet } from './day-sheet';
 

@@ -1,11 +1,11 @@
+import { mayWriteInScope } from '../../books/event-rules';
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
 import { newEvent } from '../../core/new-event';
 import { addRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { mayWriteInScope } from '../event-rules';
+import { today } from '../../core/values/dates';
 
 export interface QuickCategory {
   name: string;

@@ -1,12 +1,13 @@
 /** The selected day's events as stops in time order. */
 import './route.css';
+import { byStartTime, timeSpanOf } from '../../books/event-rules';
 import { userChanged } from '../../core/app-events';
-import { safeColor } from '../../core/colors';
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
+import { safeColor } from '../../core/values/colors';
+import { today } from '../../core/values/dates';
 import {
   Badge,
   Button,
@@ -22,7 +23,6 @@ import {
 } from '../../ui';
 import { routeText } from '../actions/messenger-texts';
 import { getEventsForDate } from '../date-index';
-import { byStartTime, timeSpanOf } from '../event-rules';
 import { kakaoMapUrl, MapLink, naverMapUrl } from '../maps';
 
 const ID = 'route-modal';

@@ -1,5 +1,5 @@
 import { schedulerTicked } from '../../core/app-events';
-import { today } from '../../core/dates';
+import { today } from '../../core/values/dates';
 import { cx, useEmitter } from '../../ui';
 import { getEventsForDate } from '../date-index';
 import { openEventModal } from '../event-modal/open';

@@ -1,13 +1,13 @@
 /** The displayed month in figures; its pills filter the calendar or open the books. */
 import type { ComponentChildren } from 'preact';
 import { useMemo } from 'preact/hooks';
+import { _getCachedGiroBills, isUrgent } from '../../books/documents/giro-bill';
 import { openSettlementModal } from '../../clients/settlement/open';
-import { safeColor } from '../../core/colors';
 import { command } from '../../core/command';
-import { formatKRWShort } from '../../core/money';
 import { financePrompt, hasFinancePermission } from '../../core/rights';
 import { state } from '../../core/state';
-import { _getCachedGiroBills, isUrgent } from '../../giro/bill';
+import { safeColor } from '../../core/values/colors';
+import { formatKRWShort } from '../../core/values/money';
 import { openGiroBillManagerModal } from '../../giro/centre';
 import { cx, useEmitter } from '../../ui';
 import { openDesignHub, openQuoteCentre } from '../outside-slots';

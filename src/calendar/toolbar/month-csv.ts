@@ -1,11 +1,11 @@
+import { readableMemo, timeSpanOf, WEEKDAYS } from '../../books/event-rules';
 import { command } from '../../core/command';
-import { parseDay } from '../../core/dates';
-import { getKoreanHolidayName } from '../../core/holidays';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import { parseDay } from '../../core/values/dates';
+import { getKoreanHolidayName } from '../../core/values/holidays';
 import { downloadCsv, toCsv } from '../../ui/csv';
 import { getEventsForDate } from '../date-index';
-import { readableMemo, timeSpanOf, WEEKDAYS } from '../event-rules';
 import { daysOf, shownMonth } from '../views';
 
 const HEADER = [

@@ -1,9 +1,10 @@
 /** The figures of the displayed month. */
+
+import { canViewEvent, viewerKey } from '../../books/event-rules';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { derived } from '../../core/derived';
 import type { CalendarEvent } from '../../core/types';
-import { getEventLedgerNums } from '../../ledger/rules/event-figures';
 import { eventsDatedIn } from '../date-index';
-import { canViewEvent, viewerKey } from '../event-rules';
 import { shownMonth } from '../views';
 import { getWorkItems, type WorkItem } from '../work-items/work-items';
 

@@ -1,8 +1,8 @@
 import './toolbar.css';
-import { today } from '../../core/dates';
 import { hostBridge } from '../../core/host';
 import { debounceCall } from '../../core/redraw';
 import { type State, state, type ViewMode } from '../../core/state';
+import { today } from '../../core/values/dates';
 import { shareMonthlyCalendarKakaoPdf } from '../../reports/calendar/sheet';
 import { keepSetting } from '../../shell/device-settings';
 import { Button, cx, TextInput, useRevision } from '../../ui';

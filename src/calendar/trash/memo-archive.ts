@@ -1,11 +1,12 @@
 /** Deleted post-its wait in the trash for 30 days. */
+
+import { isOwnedByMe } from '../../books/event-rules';
 import { command } from '../../core/command';
-import { formatDateYMD, instant } from '../../core/dates';
 import { removeRows } from '../../core/rows';
 import { slot } from '../../core/slot';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
-import { isOwnedByMe } from '../event-rules';
+import { formatDateYMD, instant } from '../../core/values/dates';
 
 const DAY_MS = 86_400_000;
 const MEMO_ARCHIVE_RETENTION_MS = 30 * DAY_MS;

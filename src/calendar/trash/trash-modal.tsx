@@ -1,6 +1,7 @@
 import './trash.css';
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
+import { readableMemo } from '../../books/event-rules';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import type { CalendarEvent, Memo } from '../../core/types';
@@ -16,7 +17,6 @@ import {
   useEmitter,
   useRows,
 } from '../../ui';
-import { readableMemo } from '../event-rules';
 import { getMemoArchiveRemainInfo, purgeExpiredArchivedMemos } from './memo-archive';
 import {
   emptyAllTrash,

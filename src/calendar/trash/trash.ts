@@ -1,10 +1,10 @@
+import { canEditEvent, viewerKey } from '../../books/event-rules';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { changeRows, removeRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { restoreEvent } from '../actions/delete-event';
-import { canEditEvent, viewerKey } from '../event-rules';
 import { canCurrentUserSeeArchivedMemo } from './memo-archive';
 
 export type TrashKind = 'event' | 'memo';

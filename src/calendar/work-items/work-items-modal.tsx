@@ -1,7 +1,7 @@
 import './work-items.css';
 import { useLayoutEffect, useState } from 'preact/hooks';
-import { safeColor } from '../../core/colors';
 import { command } from '../../core/command';
+import { safeColor } from '../../core/values/colors';
 import { IndustryPackButtons } from '../../quotes/presets/preset-bars';
 import {
   Button,

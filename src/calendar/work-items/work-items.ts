@@ -1,9 +1,9 @@
 /** The firm's own kinds of job: title tags, categories and counting pills. The list belongs to the device. */
 import type { WorkItem } from '../../../main/config-types';
 import { command } from '../../core/command';
+import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
 import { saveHostConfig } from '../../core/host';
-import { readLocalJson, writeLocal } from '../../core/local-storage';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 

@@ -1,13 +1,13 @@
 /** The client history: the address book, and everything about one client. */
 import './history.css';
 import { useLayoutEffect } from 'preact/hooks';
+import type { ClientDirectoryEntry } from '../../books/party/directory';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../../calendar/event-modal/open';
 import { closeMobileDaySheet } from '../../calendar/phone/day-sheet';
 import { userChanged } from '../../core/app-events';
-import { formatKRWShort } from '../../core/money';
 import { hasFinancePermission } from '../../core/rights';
-import type { ClientDirectoryEntry } from '../../ledger/party/directory';
+import { formatKRWShort } from '../../core/values/money';
 import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
 import { setActiveStudioMenu } from '../../shell/navigation';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';

@@ -1,14 +1,14 @@
 /** The directory's cards, the rows of the history and the photos, under their tabs and the search. */
 import { useMemo, useState } from 'preact/hooks';
+import type { ClientDirectoryEntry } from '../../books/party/directory';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { openEventModal } from '../../calendar/event-modal/open';
-import { safeColor } from '../../core/colors';
-import { getEventImages } from '../../core/images';
-import { formatKRWShort } from '../../core/money';
+import { getEventImages } from '../../core/device/images';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
+import { safeColor } from '../../core/values/colors';
+import { formatKRWShort } from '../../core/values/money';
 import { openEventGalleryLightbox } from '../../images/event-images';
-import type { ClientDirectoryEntry } from '../../ledger/party/directory';
-import { getEventLedgerNums } from '../../ledger/rules/event-figures';
 import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
 import { Badge, Button, type Column, closeModal, DataTable, EmptyState, useObservable } from '../../ui';
 import { clientSearch, eventSearchOf } from './search';

@@ -1,14 +1,14 @@
 /** What is done with one client's sales. Each command needs the finance right. */
-import { mayStore } from '../../calendar/event-rules';
+import { mayStore } from '../../books/event-rules';
+import { getClientDirectoryMap } from '../../books/party/directory';
+import { setPaymentByHand } from '../../books/rules/booking';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { command } from '../../core/command';
+import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { toastWhenSaved } from '../../ledger/outcome';
-import { getClientDirectoryMap } from '../../ledger/party/directory';
-import { setPaymentByHand } from '../../ledger/rules/booking';
-import { getEventLedgerNums } from '../../ledger/rules/event-figures';
 import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
 import { type DocType, docTypeName } from '../../quotes/document/model';
 import { renderPrintableQuoteWindow } from '../../quotes/document/print';

@@ -1,6 +1,6 @@
 import { useLayoutEffect } from 'preact/hooks';
-import { formatBizNumber } from '../../ledger/party/client-record';
-import { getClientDirectoryMap } from '../../ledger/party/directory';
+import { formatBizNumber } from '../../books/party/client-record';
+import { getClientDirectoryMap } from '../../books/party/directory';
 import { Button, Card, Field, FormGrid, Select, Spacer, TextInput, Toolbar, useObservable } from '../../ui';
 import {
   deleteClientProfile,

@@ -1,14 +1,14 @@
 /** The editor of a client's record. */
-import { canEditEvent } from '../../calendar/event-rules';
+import { canEditEvent } from '../../books/event-rules';
+import { type ClientProfile, readClient } from '../../books/party/client-record';
+import { clientRecordsNamed, removeClient, saveClient } from '../../books/party/clients';
+import { getClientDirectoryMap } from '../../books/party/directory';
+import { withoutMemoTags } from '../../books/party/memo-tags';
 import { command } from '../../core/command';
+import { toastWhenSaved } from '../../core/outcome';
 import { commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { toastWhenSaved } from '../../ledger/outcome';
-import { type ClientProfile, readClient } from '../../ledger/party/client-record';
-import { clientRecordsNamed, removeClient, saveClient } from '../../ledger/party/clients';
-import { getClientDirectoryMap } from '../../ledger/party/directory';
-import { withoutMemoTags } from '../../ledger/party/memo-tags';
 import { createDraft, type Tone } from '../../ui';
 import { clientOf } from '../combined-document';
 import { historyView, openClientHistoryModal } from './view';

@@ -1,11 +1,11 @@
 /** The clients and events that the history lists. Orders and search texts are built once per change of the rows. */
-import { canViewEvent, viewerKey } from '../../calendar/event-rules';
+import { canViewEvent, viewerKey } from '../../books/event-rules';
+import { type ClientDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
+import { withoutMemoTags } from '../../books/party/memo-tags';
+import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { derived } from '../../core/derived';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
-import { type ClientDirectoryEntry, getClientDirectoryMap } from '../../ledger/party/directory';
-import { withoutMemoTags } from '../../ledger/party/memo-tags';
-import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../ledger/rules/classify';
 import { clientOf, newestFirst } from '../combined-document';
 
 const DIRECTORY = ['cal_clients', 'cal_events'] as const;

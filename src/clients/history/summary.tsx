@@ -1,10 +1,11 @@
 /** The card of one client, or the line about all of them. */
+
+import { type ClientDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
+import { withoutMemoTags } from '../../books/party/memo-tags';
+import { sumOf } from '../../books/rules/amounts';
 import { openWorkFolderPath } from '../../calendar/actions/work-folder';
-import { formatWon } from '../../core/money';
 import { financePrompt, hasFinancePermission } from '../../core/rights';
-import { type ClientDirectoryEntry, getClientDirectoryMap } from '../../ledger/party/directory';
-import { withoutMemoTags } from '../../ledger/party/memo-tags';
-import { sumOf } from '../../ledger/rules/amounts';
+import { formatWon } from '../../core/values/money';
 import { Badge, Button, Hint, Kpi, KpiRow, Notice, Spacer, Toolbar } from '../../ui';
 import { copyClientStatementForKakao, copyClientTaxInvoiceInfo, settleAllClientUnpaid } from './money';
 import { gradeOf, toggleClientProfileEditor } from './profile';

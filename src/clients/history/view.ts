@@ -1,6 +1,7 @@
 /** What the client history shows, and opening it. */
+
+import { getClientDirectoryMap } from '../../books/party/directory';
 import { command } from '../../core/command';
-import { getClientDirectoryMap } from '../../ledger/party/directory';
 import { observable, showModal } from '../../ui';
 
 export const HISTORY_MODAL = 'client-history-modal';

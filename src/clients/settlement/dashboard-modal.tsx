@@ -2,8 +2,8 @@
 import './dashboard.css';
 import { useMemo } from 'preact/hooks';
 import { redrawRequested } from '../../core/app-events';
-import { formatWon } from '../../core/money';
 import { state } from '../../core/state';
+import { formatWon } from '../../core/values/money';
 import { openQuoteSupplierModal } from '../../quotes/profile/supplier-form';
 import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';

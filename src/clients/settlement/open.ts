@@ -1,8 +1,8 @@
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
 import { emitter } from '../../core/emitter';
 import { requireFinance } from '../../core/rights';
 import { state } from '../../core/state';
+import { today } from '../../core/values/dates';
 import { showModal } from '../../ui';
 import { listedClients, SETTLEMENT_MODAL, SETTLEMENT_PURPOSE, settlementFilters } from './query';
 import { entryDraft } from './quick-entry';

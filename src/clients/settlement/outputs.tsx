@@ -1,11 +1,12 @@
 /** The dashboard's rows as a document, a message, a sheet and a CSV file. */
+
+import type { EventLedgerNums } from '../../books/rules/event-figures';
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
-import { formatWon } from '../../core/money';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import type { EventLedgerNums } from '../../ledger/rules/event-figures';
+import { today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
 import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
 import { type DocType, docTypeName } from '../../quotes/document/model';
 import { renderPrintableQuoteWindow } from '../../quotes/document/print';

@@ -1,17 +1,17 @@
 /** The one-click controls of a row: what has been received, and which proof was issued. */
-import { mayStore } from '../../calendar/event-rules';
+import { mayStore } from '../../books/event-rules';
+import { toWon } from '../../books/rules/amounts';
+import { setPaymentByHand, togglePayment } from '../../books/rules/booking';
+import { isSettlementVoucher } from '../../books/rules/classify';
+import { findLedgerRow } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
-import { parseKoreanMoneyValue } from '../../core/korean-money';
-import { formatWon } from '../../core/money';
+import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { toastWhenSaved } from '../../ledger/outcome';
-import { toWon } from '../../ledger/rules/amounts';
-import { setPaymentByHand, togglePayment } from '../../ledger/rules/booking';
-import { isSettlementVoucher } from '../../ledger/rules/classify';
-import { findLedgerRow } from '../../ledger/rules/ledgers';
+import { parseKoreanMoneyValue } from '../../core/values/korean-money';
+import { formatWon } from '../../core/values/money';
 import { showCustomInputModal } from '../../ui';
 import { SETTLEMENT_PURPOSE } from './query';
 

@@ -1,14 +1,15 @@
 /** What the settlement dashboard lists and adds up. */
+
+import { sumOf } from '../../books/rules/amounts';
+import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
+import { collectedAmount, type EventLedgerNums, getEventLedgerNums } from '../../books/rules/event-figures';
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
-import { formatDateYMD } from '../../core/dates';
 import { derived } from '../../core/derived';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
-import { sumOf } from '../../ledger/rules/amounts';
-import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../ledger/rules/classify';
-import { collectedAmount, type EventLedgerNums, getEventLedgerNums } from '../../ledger/rules/event-figures';
+import { formatDateYMD } from '../../core/values/dates';
 import { observable } from '../../ui/observable';
 import { clientOf, newestFirst } from '../combined-document';
 

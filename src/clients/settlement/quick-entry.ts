@@ -1,20 +1,21 @@
 /** A sale or an expense booked in one line. */
-import { mayWriteInScope } from '../../calendar/event-rules';
+
+import { DEFAULT_SPEC } from '../../books/documents/totals';
+import { mayWriteInScope } from '../../books/event-rules';
+import { getPartyMasterConfig, pickLedgerBook } from '../../books/party/master';
+import { getQuoteSupplierConfig } from '../../books/profile';
+import { applyTaxMode, TAX_MODE_OF, toWon, VAT_MODE_OF } from '../../books/rules/amounts';
+import { bookDocument } from '../../books/rules/booking';
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
 import { newEvent } from '../../core/new-event';
+import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
 import { slot } from '../../core/slot';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, VatMode } from '../../core/types';
-import { toastWhenSaved } from '../../ledger/outcome';
-import { getPartyMasterConfig, pickLedgerBook } from '../../ledger/party/master';
-import { applyTaxMode, TAX_MODE_OF, toWon, VAT_MODE_OF } from '../../ledger/rules/amounts';
-import { bookDocument } from '../../ledger/rules/booking';
-import { DEFAULT_SPEC } from '../../quotes/items/totals';
-import { getQuoteSupplierConfig } from '../../quotes/profile/config';
-import { createDraft } from '../../ui/draft';
+import { today } from '../../core/values/dates';
+import { createDraft } from '../../ui/forms/draft';
 import { SETTLEMENT_PURPOSE } from './query';
 
 const BLANK = {

@@ -1,8 +1,8 @@
+import { isSettlementVoucher } from '../../books/rules/classify';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { openEventModal } from '../../calendar/event-modal/open';
-import { formatWon } from '../../core/money';
 import type { CalendarEvent } from '../../core/types';
-import { isSettlementVoucher } from '../../ledger/rules/classify';
-import { getEventLedgerNums } from '../../ledger/rules/event-figures';
+import { formatWon } from '../../core/values/money';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
 import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
 import {

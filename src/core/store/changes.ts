@@ -1,8 +1,9 @@
 /** Which rows of `state` differ from what was last handed to storage. */
-import { uuid } from '../ids';
-import { contentHash, LONG, takeMediaOut } from '../media';
+
+import { contentHash, LONG, takeMediaOut } from '../device/media';
 import { positionOf, rowsOf } from '../row-index';
 import type { Row, SyncedTable } from '../types';
+import { uuid } from '../values/ids';
 import { perTable, TABLES } from './merge';
 import { repairRanks } from './ranks';
 

@@ -4,15 +4,15 @@
  */
 import { command } from '../command';
 import { announceAllRows } from '../derived';
-import { deleteTexts } from '../device-db';
+import { deleteTexts } from '../device/device-db';
 import { isDesktop } from '../host';
 import { bumpCalDataRev, renderAll } from '../redraw';
 import { dropRowIndexes, rowsOf } from '../row-index';
 import { getDefaultSeedData } from '../seed';
-import { forEachInSlices } from '../slices';
 import { state } from '../state';
 import { showToast } from '../toast';
 import type { SyncedTable } from '../types';
+import { forEachInSlices } from '../values/slices';
 import { checkRow, hasChanges } from './changes';
 import { saveToHost } from './host-copy';
 import { readStore } from './load';

@@ -1,8 +1,8 @@
 /** Reads a workspace from every place where this device keeps it. After a crash they differ: the later one wins. */
 import { STORE_UNREADABLE } from '../../../main/channels';
-import { getTexts, listKeys } from '../device-db';
-import { readLocal } from '../local-storage';
-import { takeMediaOut } from '../media';
+import { getTexts, listKeys } from '../device/device-db';
+import { readLocal } from '../device/local-storage';
+import { takeMediaOut } from '../device/media';
 import { showToast } from '../toast';
 import { LIST_OF_TABLE, type Row, type StoreHead, type StoreSnapshot } from '../types';
 import { createTracker } from './changes';

@@ -1,9 +1,10 @@
 /** The workspace in localStorage: a small store as a whole, and what an unloading page couldn't save any more. */
-import { uuid } from '../ids';
-import { localKeys, readLocal, readLocalJson, removeLocal, writeLocal } from '../local-storage';
+
+import { localKeys, readLocal, readLocalJson, removeLocal, writeLocal } from '../device/local-storage';
 import { state } from '../state';
 import { showToast } from '../toast';
 import { LIST_OF_TABLE, type Row, type StoreHead, type StoreSnapshot } from '../types';
+import { uuid } from '../values/ids';
 import { fitsInto } from './changes';
 import { listsOf } from './merge';
 import type { Session } from './session';

@@ -1,6 +1,7 @@
 /** Two copies of one device's store: the page's, another window's, the host's. */
-import { instant } from '../dates';
+
 import { LIST_OF_TABLE, type Row, type StoreLists, type SyncedTable } from '../types';
+import { instant } from '../values/dates';
 
 export const LISTS = ['users', 'events', 'memos', 'clients', 'emailLogs', 'auditLogs'] as const;
 export type ListName = (typeof LISTS)[number];

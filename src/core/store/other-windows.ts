@@ -1,6 +1,6 @@
 /** Takes in what other windows of this device have saved, beside what was changed here. */
 import { announceRows } from '../derived';
-import { readLocal } from '../local-storage';
+import { readLocal } from '../device/local-storage';
 import { assignRows, rowById, rowsOf } from '../row-index';
 import { state } from '../state';
 import { LIST_OF_TABLE, type PendingDelete, type Row, type StoreHead, type SyncedTable } from '../types';

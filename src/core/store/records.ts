@@ -5,10 +5,10 @@
  * Reading 20,000 records takes several times as long as reading one large one. So a large workspace also has a
  * checkpoint, a copy of all records in one blob, which the log brings up to date. It is only a cache.
  */
-import { commitTexts, getBytes, getTexts, getTextsByPrefix, putTexts } from '../device-db';
-import { putMediaBack } from '../media';
-import { forEachInSlices } from '../slices';
+import { commitTexts, getBytes, getTexts, getTextsByPrefix, putTexts } from '../device/device-db';
+import { putMediaBack } from '../device/media';
 import type { Row, StoreHead, SyncedTable } from '../types';
+import { forEachInSlices } from '../values/slices';
 import { type Entry, type RowWrite, writeKey } from './changes';
 import { perTable } from './merge';
 import { keyOf, saveCountOf } from './text';

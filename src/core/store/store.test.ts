@@ -14,7 +14,7 @@ const device = {
   fullReads: 0,
 };
 
-vi.mock('../device-db', () => {
+vi.mock('../device/device-db', () => {
   const get = (storeName: string, key: string) => device.indexedDb.get(`${storeName}:${key}`);
   return {
     async putTexts(storeName: string, texts: Iterable<[string, string | Blob]>) {

@@ -1,6 +1,6 @@
 /** A whole store as one JSON text, with pictures and files apart where IndexedDB holds them. */
-import { getTexts } from '../device-db';
-import { mediaKeysOf, putMediaBack, takeMediaOut } from '../media';
+import { getTexts } from '../device/device-db';
+import { mediaKeysOf, putMediaBack, takeMediaOut } from '../device/media';
 import type { Row, StoreHead, StoreLists, StoreSnapshot } from '../types';
 import { LISTS } from './merge';
 

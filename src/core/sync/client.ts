@@ -7,8 +7,8 @@ import {
 } from '@supabase/supabase-js';
 import { settings } from '#settings';
 import { command } from '../command';
+import { readLocal, writeLocal } from '../device/local-storage';
 import { saveHostConfig } from '../host';
-import { readLocal, writeLocal } from '../local-storage';
 import { state } from '../state';
 import { currentSession } from '../store';
 import type { ScopedClient } from './scoped';

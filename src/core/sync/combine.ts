@@ -2,7 +2,7 @@
  * Three-way merge of concurrent edits of a row. Field by field each side's change is kept; where both changed
  * the same field the later one wins, and list items that the other added are kept.
  */
-import { getEventImages, serializeEventImages } from '../images';
+import { getEventImages, serializeEventImages } from '../device/images';
 import type { Row, SyncedTable } from '../types';
 import { pictureKey } from './image-sources';
 import { sameValue } from './values';

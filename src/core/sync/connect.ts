@@ -1,7 +1,7 @@
 /** Connects the page to the cloud for the workspace that is open here. */
 import { workspaceChanged } from '../app-events';
 import { command } from '../command';
-import { writeLocal } from '../local-storage';
+import { writeLocal } from '../device/local-storage';
 import { renderAll } from '../redraw';
 import { state } from '../state';
 import { currentSession } from '../store';

@@ -1,6 +1,6 @@
 /** Where an image lies (inside its row or in the file store) and how its file is named. */
 import { command } from '../command';
-import { getEventImages, serializeEventImages } from '../images';
+import { getEventImages, serializeEventImages } from '../device/images';
 
 /** An image of this many characters or more never travels inside a row. */
 export const INLINE_LIMIT = 320_000;

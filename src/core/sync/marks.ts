@@ -2,12 +2,12 @@
  * Pending marks: which rows still have to reach the cloud. The marks are fields of the rows, so they are
  * saved with them and survive a restart. Each holds the version that it stands for, the time of the change.
  */
-import { getLocalImageCache } from '../local-images';
+import { getLocalImageCache } from '../device/local-images';
 import { assignRows, insertRows, positionOf, rowById, rowsOf } from '../row-index';
-import { forEachInSlices } from '../slices';
 import { state } from '../state';
 import { currentSession, markDirty, markListReplaced } from '../store';
 import type { Row, SyncedTable } from '../types';
+import { forEachInSlices } from '../values/slices';
 import { isPending, mergeRow, NO_MARKS, sameContent } from './merge';
 import { momentOf, momentText, versionAfter } from './moments';
 import { hasChangeTime, SYNCED_TABLES } from './tables';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { getLocalImageCache, saveLocalImageCache } from '../local-images';
+import { getLocalImageCache, saveLocalImageCache } from '../device/local-images';
 import type { CalendarEvent, Memo, WorkspaceUser } from '../types';
 import { computeCalImgFingerprint } from './image-sources';
 import { isPending, mergeCloudRowsWithLocalImages, mergeRow } from './merge';

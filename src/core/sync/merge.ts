@@ -3,7 +3,7 @@
  * every push that runs into a conflict.
  */
 import { command } from '../command';
-import { getLocalImageMap, saveLocalImageCache } from '../local-images';
+import { getLocalImageMap, saveLocalImageCache } from '../device/local-images';
 import type {
   CalendarEvent,
   Memo,

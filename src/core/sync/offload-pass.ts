@@ -1,8 +1,8 @@
 /** Once per page load: inline pictures of old rows move to object storage, throttled. */
 import { command } from '../command';
-import { pause } from '../pause';
 import { rowById, rowsOf } from '../row-index';
 import type { SyncedTable } from '../types';
+import { pause } from '../values/pause';
 import { connectedSession } from './client';
 import { pushRows } from './push';
 import { holdsInlineMedia, offloadRowImagesToStorage } from './uploads';

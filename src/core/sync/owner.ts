@@ -3,7 +3,7 @@
  * remembers the last answer so that it is known at once and offline.
  */
 import { userChanged } from '../app-events';
-import { readLocal, removeLocal, writeLocal } from '../local-storage';
+import { readLocal, removeLocal, writeLocal } from '../device/local-storage';
 import { state } from '../state';
 import { callCloud, chooseBackend, isStaffDevice } from './client';
 import { messageOf, pushAll } from './push';

@@ -2,11 +2,11 @@
 import { cloudReloaded } from '../app-events';
 import { command } from '../command';
 import { announceRows } from '../derived';
-import { pause } from '../pause';
 import { rowById, rowsOf } from '../row-index';
 import { state } from '../state';
 import { saveChangesNow } from '../store';
 import type { Row, SyncedTable, WorkspaceUser } from '../types';
+import { pause } from '../values/pause';
 import type { Head } from './checksums';
 import { cloud, connectedSession } from './client';
 import {

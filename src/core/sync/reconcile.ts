@@ -3,7 +3,7 @@
  * with. A new one, or one restored from a backup, merely lacks the row. So the cloud counts each device's
  * visits, and when it has forgotten some, the device uploads what is missing.
  */
-import { readLocal, readLocalJson, writeLocal } from '../local-storage';
+import { readLocal, readLocalJson, writeLocal } from '../device/local-storage';
 import { rowsOf } from '../row-index';
 import { markDirty } from '../store';
 import type { Row, SyncedTable } from '../types';

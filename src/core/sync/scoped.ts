@@ -2,7 +2,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { command } from '../command';
 import { announceRows } from '../derived';
-import { isCloudImageSyncEnabled } from '../local-images';
+import { isCloudImageSyncEnabled } from '../device/local-images';
 import { rowById } from '../row-index';
 import type { Row } from '../types';
 import { cloud } from './client';

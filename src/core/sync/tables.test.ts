@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { getLocalImageCache } from '../local-images';
+import { getLocalImageCache } from '../device/local-images';
 import {
   computeCalImgFingerprint,
   isImageSourceUrl,

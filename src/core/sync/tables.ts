@@ -1,9 +1,9 @@
 /** The cloud's tables: their names, and which fields of a row are uploaded. */
 import { command } from '../command';
-import { isValidUuidStr } from '../ids';
-import { isCloudImageSyncEnabled, saveLocalImageCache } from '../local-images';
-import { mapTexts } from '../media';
+import { isCloudImageSyncEnabled, saveLocalImageCache } from '../device/local-images';
+import { mapTexts } from '../device/media';
 import { LIST_OF_TABLE, type QuoteAttachment, type SyncedTable } from '../types';
+import { isValidUuidStr } from '../values/ids';
 import { INLINE_LIMIT, stripUnuploadedBase64FromImageField } from './image-sources';
 
 export const TQ_TABLE_MAP: Readonly<Record<string, string>> = {

@@ -3,15 +3,15 @@
  * fingerprint of its content, so that the same picture is uploaded once.
  */
 import { command } from '../command';
-import { smartCompressImageDataUrl } from '../compress';
 import { announceRows } from '../derived';
-import { getEventImages, serializeEventImages } from '../images';
-import { saveLocalImageCache } from '../local-images';
-import { readLocalJson, writeLocal } from '../local-storage';
-import { pause } from '../pause';
+import { getEventImages, serializeEventImages } from '../device/images';
+import { saveLocalImageCache } from '../device/local-images';
+import { readLocalJson, writeLocal } from '../device/local-storage';
 import { rowById } from '../row-index';
 import { markDirty } from '../store';
 import type { CalendarEvent, QuoteAttachment, QuoteData, Row } from '../types';
+import { smartCompressImageDataUrl } from '../values/compress';
+import { pause } from '../values/pause';
 import { chooseBackend, cloud } from './client';
 import {
   computeCalImgFingerprint,

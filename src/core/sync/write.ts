@@ -1,13 +1,13 @@
 /** The write path under `core/rows.ts`, and the commands that store a row as it is given. None of these rejects. */
 
 import { command } from '../command';
-import { now } from '../dates';
 import { announceRows } from '../derived';
-import { isValidUuidStr, uuid } from '../ids';
 import { insertRows, positionOf, rowById, rowsOf } from '../row-index';
 import { getCurrentUser, state } from '../state';
 import { currentSession, markDirty, saveChangesNow } from '../store';
 import type { AuditLog, CalendarEvent, Memo, Row, SyncedTable } from '../types';
+import { now } from '../values/dates';
+import { isValidUuidStr, uuid } from '../values/ids';
 import { cloud, connectedSession } from './client';
 import { learnCloudVersion, noteCloudVersion, pendingIds, trimLog } from './marks';
 import { NO_MARKS } from './merge';

@@ -1,9 +1,10 @@
 /** The listed bills as cards, under a warning of those that can't wait. */
-import { formatWon } from '../../core/money';
+
+import { type GiroBillDetails, totalOf } from '../../books/documents/giro-bill';
+import { sumOf } from '../../books/rules/amounts';
+import { formatWon } from '../../core/values/money';
 import { openEventGalleryLightbox } from '../../images/event-images';
-import { sumOf } from '../../ledger/rules/amounts';
 import { Badge, Button, Checkbox, type Column, DataTable, EmptyState, Toolbar } from '../../ui';
-import { type GiroBillDetails, totalOf } from '../bill';
 import {
   captureGiroNotice,
   jumpToGiroCalendarDate,

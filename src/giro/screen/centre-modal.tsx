@@ -1,10 +1,16 @@
 /** The giro centre: the firm's bills, issuer by issuer, apart from its purchases. */
 import './giro.css';
 import { useLayoutEffect } from 'preact/hooks';
+import { type GiroBillDetails, isUrgent, totalOf } from '../../books/documents/giro-bill';
+import {
+  GIRO_CATEGORIES,
+  GIRO_CATEGORY_META,
+  type GiroCategory,
+} from '../../books/documents/giro-categories';
+import { sumOf } from '../../books/rules/amounts';
 import { closeMobileDaySheet } from '../../calendar/phone/day-sheet';
 import { dayChanged, redrawRequested } from '../../core/app-events';
-import { formatKRWShort, formatWon } from '../../core/money';
-import { sumOf } from '../../ledger/rules/amounts';
+import { formatKRWShort, formatWon } from '../../core/values/money';
 import { setActiveStudioMenu } from '../../shell/navigation';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';
 import {
@@ -26,8 +32,6 @@ import {
   usePhoneLayout,
   useRows,
 } from '../../ui';
-import { type GiroBillDetails, isUrgent, totalOf } from '../bill';
-import { GIRO_CATEGORIES, GIRO_CATEGORY_META, type GiroCategory } from '../categories';
 import { captureGiroNotice, giroRedrawRequested, openOcrForGiroBill, setGbmCategoryFilter } from '../centre';
 import {
   chosenPlate,

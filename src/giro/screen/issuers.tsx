@@ -1,6 +1,7 @@
 /** The list of issuers, and the banner of the selected one. */
-import { formatKRWShort, formatWon } from '../../core/money';
-import { sumOf } from '../../ledger/rules/amounts';
+
+import { sumOf } from '../../books/rules/amounts';
+import { formatKRWShort, formatWon } from '../../core/values/money';
 import { Button, EmptyState, Hint, Toolbar } from '../../ui';
 import { captureGiroNotice, selectGbmIssuer } from '../centre';
 import type { IssuerGroup } from '../listing';

@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact';
+import { GIRO_CATEGORY_META, type GiroCategory } from '../../books/documents/giro-categories';
 import { Badge, Button, type ButtonProps } from '../../ui';
-import { GIRO_CATEGORY_META, type GiroCategory } from '../categories';
 import { copyGiroFieldText, openGiroPaymentPortal } from '../centre';
 
 export function CategoryBadge({ of, children }: { of: GiroCategory; children?: ComponentChildren }) {

@@ -1,5 +1,10 @@
 import { useLayoutEffect } from 'preact/hooks';
 import {
+  GIRO_CATEGORIES,
+  GIRO_CATEGORY_META,
+  type GiroCategory,
+} from '../../books/documents/giro-categories';
+import {
   Button,
   Card,
   DateInput,
@@ -10,7 +15,6 @@ import {
   TextInput,
   useObservable,
 } from '../../ui';
-import { GIRO_CATEGORIES, GIRO_CATEGORY_META, type GiroCategory } from '../categories';
 import { captureGiroNotice, openOcrForGiroBill } from '../centre';
 import { giroDraft, submitQuickGiroBill, toggleQuickGiroBillForm } from '../quick-entry';
 

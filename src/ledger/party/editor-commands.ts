@@ -1,14 +1,14 @@
+import { warnSettingsNotSaved } from '../../books/party/vendor-meta';
+import type { TaxMode } from '../../books/rules/types';
 import { command } from '../../core/command';
+import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import { closeModal, createDraft, isModalOpen, showModal, singleFlight } from '../../ui';
 import { focusAfterRedraw } from '../focus';
-import { toastWhenSaved } from '../outcome';
-import type { TaxMode } from '../rules/types';
 import { ledgerView, showParty } from '../view-state';
 import { onErpVoucherPartyChanged, VOUCHER_MODAL } from '../voucher/draft';
 import { completePartyForm, formForParty, isRename, type PartyForm, saveParty } from './party-form';
-import { warnSettingsNotSaved } from './vendor-meta';
 
 export const PARTY_MODAL = 'erp-party-modal';
 

@@ -1,8 +1,6 @@
 /** The party editor's fields, and what saving them writes. */
-import { commitRows, removeRows, type SaveOutcome } from '../../core/rows';
-import { state } from '../../core/state';
-import { creditBook } from '../rules/books';
-import { buildClientRecord, clientRecordsNamed } from './clients';
+
+import { buildClientRecord, clientRecordsNamed } from '../../books/party/clients';
 import {
   DEFAULT_CATEGORY,
   DEFAULT_SALES_CATEGORY,
@@ -10,10 +8,13 @@ import {
   getNextErpPartyCode,
   getPartyMasterConfig,
   type PartyMasterConfig,
-} from './master';
-import { writeMemoTags } from './memo-tags';
-import { renamedEvents } from './rename';
-import { removeVendorMeta, setVendorExtraMeta } from './vendor-meta';
+} from '../../books/party/master';
+import { writeMemoTags } from '../../books/party/memo-tags';
+import { renamedEvents } from '../../books/party/rename';
+import { removeVendorMeta, setVendorExtraMeta } from '../../books/party/vendor-meta';
+import { creditBook } from '../../books/rules/books';
+import { commitRows, removeRows, type SaveOutcome } from '../../core/rows';
+import { state } from '../../core/state';
 
 export interface PartyForm extends Omit<PartyMasterConfig, 'exists' | 'phone'> {
   /** The name that the editor opened with; empty for a new party. */

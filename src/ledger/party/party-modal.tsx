@@ -1,3 +1,6 @@
+import { formatBizNumber } from '../../books/party/client-record';
+import type { PartyRole } from '../../books/party/memo-tags';
+import type { TaxMode } from '../../books/rules/types';
 import { BookInput } from '../../smartinput/lists/party-list';
 import {
   Button,
@@ -14,10 +17,7 @@ import {
   TextInput,
   useObservable,
 } from '../../ui';
-import type { TaxMode } from '../rules/types';
-import { formatBizNumber } from './client-record';
 import { partyDraft as draft, PARTY_MODAL, saveErpPartyModal } from './editor-commands';
-import type { PartyRole } from './memo-tags';
 
 const ROLES: Option<PartyRole>[] = [
   { value: 'sales', label: '💰 매출처 (고객 · 납품/시공)' },

@@ -1,18 +1,19 @@
 /** Removing parties from the side of the ledger that the statement manager shows. */
+
+import { clientNameOf, readClient } from '../../books/party/client-record';
+import { clientRecordsNamed } from '../../books/party/clients';
+import { findClient, getPartyMasterConfig, roleOfClient } from '../../books/party/master';
+import { removeVendorMeta, warnSettingsNotSaved } from '../../books/party/vendor-meta';
+import { deleteWithSettlement } from '../../books/rules/booking';
+import { isOpeningBalance } from '../../books/rules/classify';
+import { getPartyLedger } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
+import { toastWhenSaved } from '../../core/outcome';
 import { commitRows, removeRows, type SaveOutcome } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { ClientRecord } from '../../core/types';
-import { toastWhenSaved } from '../outcome';
-import { deleteWithSettlement } from '../rules/booking';
-import { isOpeningBalance } from '../rules/classify';
-import { getPartyLedger } from '../rules/ledgers';
 import { isSalesSideShown, ledgerView, NO_TICKS } from '../view-state';
-import { clientNameOf, readClient } from './client-record';
-import { clientRecordsNamed } from './clients';
-import { findClient, getPartyMasterConfig, roleOfClient } from './master';
-import { removeVendorMeta, warnSettingsNotSaved } from './vendor-meta';
 
 function isOnShownSide(record: ClientRecord): boolean {
   const name = clientNameOf(record);

@@ -1,25 +1,26 @@
 /** Opening, saving and deleting in the voucher form. */
+
+import { isSettlement, settlementDirection, type VoucherDirection } from '../../books/documents/directions';
+import { completeForm, findProblem } from '../../books/documents/document';
+import { BLANK_FORM, type VoucherForm } from '../../books/documents/form-rules';
+import { formForDocument, formForNewDocument, withColleaguesMarks } from '../../books/documents/form-values';
+import { deleteWithSettlement } from '../../books/rules/booking';
+import { isSalesStatementEvent } from '../../books/rules/classify';
+import { getStatementDetails } from '../../books/rules/details';
+import { findLedgerRow } from '../../books/rules/ledgers';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
+import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import { today } from '../../core/values/dates';
 import { printQuoteForEventId } from '../../reports/print-event';
 import { closeModal, confirmAction, isModalOpen, showModal, singleFlight } from '../../ui';
 import { focusAfterRedraw } from '../focus';
-import { toastWhenSaved } from '../outcome';
-import { deleteWithSettlement } from '../rules/booking';
-import { isSalesStatementEvent } from '../rules/classify';
-import { getStatementDetails } from '../rules/details';
-import { findLedgerRow } from '../rules/ledgers';
 import { isSalesSideShown, ledgerView } from '../view-state';
-import { isSettlement, settlementDirection, type VoucherDirection } from './directions';
-import { completeForm, findProblem } from './document';
 import { focusPaidAmount, VOUCHER_MODAL, voucherDraft } from './draft';
-import { BLANK_FORM, type VoucherForm } from './form-rules';
-import { formForDocument, formForNewDocument, withColleaguesMarks } from './form-values';
 import { bookForm, findLiveEvent } from './save';
 
 /** For a new document. What is left out comes from the statement manager; an empty party stays empty. */

@@ -1,9 +1,6 @@
 /** The one voucher form's values, and the commands by which its controls and other features change them. */
-import { command } from '../../core/command';
-import { createDraft } from '../../ui';
-import { focusAfterRedraw } from '../focus';
-import type { PayStatus, TaxMode } from '../rules/types';
-import { isAdvance, isSettlement, type VoucherDirection } from './directions';
+
+import { isAdvance, isSettlement, type VoucherDirection } from '../../books/documents/directions';
 import {
   BLANK_FORM,
   type VoucherForm,
@@ -16,8 +13,12 @@ import {
   withRow,
   withTypedAmount,
   withVatMode,
-} from './form-rules';
-import { BLANK_ROW, type RowEdit, type VoucherItemRow } from './item-rows';
+} from '../../books/documents/form-rules';
+import { BLANK_ROW, type RowEdit, type VoucherItemRow } from '../../books/documents/item-rows';
+import type { PayStatus, TaxMode } from '../../books/rules/types';
+import { command } from '../../core/command';
+import { createDraft } from '../../ui';
+import { focusAfterRedraw } from '../focus';
 
 export const VOUCHER_MODAL = 'erp-voucher-modal';
 

@@ -1,4 +1,12 @@
 /** A small calculator that adds one item to the voucher form. */
+
+import {
+  BLANK_ROW,
+  computeErpRowValues,
+  type RowAmountField,
+  type VoucherItemRow,
+} from '../../books/documents/item-rows';
+import type { TaxMode } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import { fillRow, type ItemChoice } from '../../smartinput/lists/item-forms';
@@ -19,9 +27,7 @@ import {
   useObservable,
 } from '../../ui';
 import { focusAfterRedraw } from '../focus';
-import type { TaxMode } from '../rules/types';
 import { addErpVoucherRow, voucherDraft } from './draft';
-import { BLANK_ROW, computeErpRowValues, type RowAmountField, type VoucherItemRow } from './item-rows';
 import { VAT_MODES } from './vat-modes';
 
 export const ITEM_POPUP = 'erp-item-popup';

@@ -1,3 +1,4 @@
+import type { RowAmountField, VoucherItemRow } from '../../books/documents/item-rows';
 import { pickForVoucherRow } from '../../smartinput/lists/item-forms';
 import { ClientChips, ItemInput } from '../../smartinput/lists/item-list';
 import { Button, EmptyState, MoneyInput, NumberInput, Section, TextInput, useObservable } from '../../ui';
@@ -9,7 +10,6 @@ import {
   voucherDraft,
 } from './draft';
 import { openErpItemPopup } from './item-popup';
-import type { RowAmountField, VoucherItemRow } from './item-rows';
 
 const HEADINGS = {
   name: '품목명 *',

@@ -1,13 +1,19 @@
 /** Booking a completed voucher form: the document, the rows that it settles and a new party are one change. */
-import { formatAmount } from '../../core/money';
+
+import {
+  isAdvance,
+  isSalesDirection,
+  isSettlement,
+  SETTLEMENT_KINDS,
+} from '../../books/documents/directions';
+import { buildDocument } from '../../books/documents/document';
+import type { VoucherForm } from '../../books/documents/form-rules';
+import { recordsForNewParty } from '../../books/party/clients';
+import { bookDocument } from '../../books/rules/booking';
 import { commitRows, findRow, type SaveOutcome } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
-import { recordsForNewParty } from '../party/clients';
-import { bookDocument } from '../rules/booking';
+import { formatAmount } from '../../core/values/money';
 import { showParty } from '../view-state';
-import { isAdvance, isSalesDirection, isSettlement, SETTLEMENT_KINDS } from './directions';
-import { buildDocument } from './document';
-import type { VoucherForm } from './form-rules';
 
 export function findLiveEvent(id: string): CalendarEvent | undefined {
   const event = id ? findRow('cal_events', id) : undefined;

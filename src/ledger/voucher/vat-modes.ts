@@ -1,5 +1,5 @@
+import type { TaxMode } from '../../books/rules/types';
 import type { Tone } from '../../ui';
-import type { TaxMode } from '../rules/types';
 
 export const VAT_MODES: Record<TaxMode, { label: string; badge: string; tone: Tone }> = {
   vat_10: {

@@ -1,7 +1,23 @@
 import './voucher.css';
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
-import { formatAmount } from '../../core/money';
+import {
+  DIRECTION_LABELS,
+  isSalesDirection,
+  isSettlement,
+  SETTLEMENT_KINDS,
+  type VoucherDirection,
+} from '../../books/documents/directions';
+import {
+  PAY_METHODS,
+  type PayMethod,
+  type SummaryField,
+  type VoucherForm,
+} from '../../books/documents/form-rules';
+import { getPartyMasterConfig } from '../../books/party/master';
+import { computePartySignedBalance, findLedgerRow } from '../../books/rules/ledgers';
+import type { PayStatus, TaxMode } from '../../books/rules/types';
+import { formatAmount } from '../../core/values/money';
 import { BookInput, PartyInput } from '../../smartinput/lists/party-list';
 import {
   Badge,
@@ -22,17 +38,7 @@ import {
   useRows,
 } from '../../ui';
 import { openErpPartyModal } from '../party/editor-commands';
-import { getPartyMasterConfig } from '../party/master';
-import { computePartySignedBalance, findLedgerRow } from '../rules/ledgers';
-import type { PayStatus, TaxMode } from '../rules/types';
 import { deleteErpVoucherFromModal, openLinkedEventFromErpVoucher, saveErpVoucher } from './commands';
-import {
-  DIRECTION_LABELS,
-  isSalesDirection,
-  isSettlement,
-  SETTLEMENT_KINDS,
-  type VoucherDirection,
-} from './directions';
 import {
   fillErpVoucherFullUnpaid,
   onErpVoucherDirectionChange,
@@ -45,7 +51,6 @@ import {
   VOUCHER_MODAL,
   voucherDraft,
 } from './draft';
-import { PAY_METHODS, type PayMethod, type SummaryField, type VoucherForm } from './form-rules';
 import { ITEM_POPUP } from './item-popup';
 import { ItemTable } from './item-table';
 import { VAT_MODES } from './vat-modes';

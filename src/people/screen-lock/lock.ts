@@ -1,9 +1,9 @@
 /** The optional password in front of this device's page. It is a privacy screen: nothing of it leaves the device. */
 import { command } from '../../core/command';
-import { now } from '../../core/dates';
+import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
-import { readLocalJson, removeLocal, writeLocal } from '../../core/local-storage';
 import { showToast } from '../../core/toast';
+import { now } from '../../core/values/dates';
 
 const CONFIG = 'zodaz_personal_cal_lock_v1';
 const WINDOW_UNLOCK = 'zodaz_personal_cal_lock_unlocked_v1';

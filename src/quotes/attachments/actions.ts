@@ -2,8 +2,8 @@
 import type { AttachedFile, Failure, Outcome } from '../../../main/channels';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
+import { isWebAddress, readFileAsDataUrl } from '../../core/device/images';
 import { hostBridge } from '../../core/host';
-import { isWebAddress, readFileAsDataUrl } from '../../core/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';

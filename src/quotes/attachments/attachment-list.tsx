@@ -1,6 +1,6 @@
 import './attachment-list.css';
-import { formatAmount } from '../../core/money';
 import type { QuoteAttachment } from '../../core/types';
+import { formatAmount } from '../../core/values/money';
 import { getFileIconBadge } from '../../images/file-badge';
 import { ImageStrip } from '../../images/image-strip';
 import { Button } from '../../ui';

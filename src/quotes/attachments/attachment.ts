@@ -1,9 +1,10 @@
 /** Files and pictures that are kept with a quote. They travel inside the event's row, so they are kept small. */
-import { compressImageToDataUrl } from '../../core/compress';
+
+import { readFileAsDataUrl } from '../../core/device/images';
 import { hostBridge } from '../../core/host';
-import { readFileAsDataUrl } from '../../core/images';
 import { isImageSourceUrl } from '../../core/sync/image-sources';
 import type { QuoteAttachment } from '../../core/types';
+import { compressImageToDataUrl } from '../../core/values/compress';
 
 /** A larger file is kept by its path on this PC alone. */
 const MAX_INLINE_BYTES = 4.5 * 1024 * 1024;

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent, USERS } from '../../../test/fixtures';
 import { openPage, run } from '../../../test/page';
 import { readPdf } from '../../../test/pdf';
-import { getDefaultQuoteSupplierConfig } from '../profile/config';
+import { getDefaultQuoteSupplierConfig } from '../../books/profile';
 import { buildQuoteDocument, type PrintableQuoteRequest } from './model';
 import { DOCUMENT_THEMES } from './themes';
 

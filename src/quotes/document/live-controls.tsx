@@ -1,4 +1,6 @@
 /** The controls beside the sheet. They change it without building it again, so that edits made in place stay. */
+
+import { withVatMode } from '../../books/documents/totals';
 import type { VatMode } from '../../core/types';
 import {
   Button,
@@ -12,7 +14,6 @@ import {
   useDraft,
   viewerActions,
 } from '../../ui';
-import { withVatMode } from '../items/totals';
 import {
   type DocType,
   docTypeName,

@@ -1,9 +1,5 @@
 /** From a request to everything that stands on a quote or transaction statement. */
-import { today } from '../../core/dates';
-import { formatAmount } from '../../core/money';
-import type { QuoteAttachment, VatMode } from '../../core/types';
-import { realBizType } from '../../ledger/party/master';
-import { isImageAttachment } from '../attachments/attachment';
+
 import {
   asVatMode,
   type DocumentSource,
@@ -11,8 +7,13 @@ import {
   priceDocument,
   sumOfItems,
   withVatMode,
-} from '../items/totals';
-import { getDefaultQuoteSupplierConfig, type SupplierConfig } from '../profile/config';
+} from '../../books/documents/totals';
+import { realBizType } from '../../books/party/master';
+import { getDefaultQuoteSupplierConfig, type SupplierConfig } from '../../books/profile';
+import type { QuoteAttachment, VatMode } from '../../core/types';
+import { today } from '../../core/values/dates';
+import { formatAmount } from '../../core/values/money';
+import { isImageAttachment } from '../attachments/attachment';
 import { asThemeKey, type ThemeKey } from './themes';
 
 export type DocType = 'quote' | 'statement';

@@ -1,11 +1,12 @@
 /** Builds a quote or transaction statement from a plain request, and shows or shares it. */
+
+import { getClientDirectoryMap } from '../../books/party/directory';
+import { getQuoteSupplierConfig } from '../../books/profile';
 import { command } from '../../core/command';
-import { getClientDirectoryMap } from '../../ledger/party/directory';
 import { copyHtmlAsKakaoImage } from '../../reports/output/share-image';
 import { shareHtmlAsKakaoPdf } from '../../reports/output/share-pdf';
 import { resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
 import { documentHtml, lastDocument, renderDocumentControls, showDocument, shownDocument } from '../../ui';
-import { getQuoteSupplierConfig } from '../profile/config';
 import { LiveControls } from './live-controls';
 import { buildQuoteDocument, type PrintableQuoteRequest, pageTitle } from './model';
 import { QuoteSheet } from './sheet';

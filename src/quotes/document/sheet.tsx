@@ -1,7 +1,7 @@
 /** The A4 sheet of a quote or transaction statement. Its texts can be edited in place before printing. */
 import type { ComponentChildren } from 'preact';
-import { formatAmount } from '../../core/money';
-import type { DocumentLine } from '../items/totals';
+import type { DocumentLine } from '../../books/documents/totals';
+import { formatAmount } from '../../core/values/money';
 import { type QuoteDocument, rowsShownForType, textsOfAmounts, textsOfType, validPeriodOf } from './model';
 
 const MIN_ROWS = 6;

@@ -1,10 +1,11 @@
 /** What a quote that is being edited, or that lies on a stored event, comes to. */
-import { getEventMoney, type VatBreakdown } from '../../core/money';
+
+import { asVatMode, type DocumentSource, priceDocument, sumOfItems } from '../../books/documents/totals';
+import { getQuoteSupplierConfig } from '../../books/profile';
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
-import { getQuoteSupplierConfig } from '../profile/config';
+import { getEventMoney, type VatBreakdown } from '../../core/values/money';
 import { extractAmountFromQuoteMemo } from './memo-amount';
-import { asVatMode, type DocumentSource, priceDocument, sumOfItems } from './totals';
 
 /** An editor's total before VAT handling: the sum of its rows, else the amount in its memo. */
 export function rawQuoteTotal(items: readonly QuoteItem[], memo: string, vatMode: VatMode): number {

@@ -1,11 +1,12 @@
 /** Items pinned at a fixed price. They belong to one workspace on this device. */
+
+import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { command } from '../../core/command';
-import { now } from '../../core/dates';
-import { readLocalJson, writeLocal } from '../../core/local-storage';
-import { formatAmount } from '../../core/money';
+import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { DEFAULT_SPEC } from './totals';
+import { now } from '../../core/values/dates';
+import { formatAmount } from '../../core/values/money';
 
 export interface FavoriteItem {
   name: string;

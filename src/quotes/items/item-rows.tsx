@@ -2,14 +2,14 @@
 import './item-rows.css';
 import type { VNode } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
-import { formatWon } from '../../core/money';
+import { DEFAULT_SPEC, lineAmount } from '../../books/documents/totals';
 import type { QuoteItem, VatMode } from '../../core/types';
+import { formatWon } from '../../core/values/money';
 import { pickForQuoteRow } from '../../smartinput/lists/item-forms';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { Button, MoneyInput, NumberInput, TextInput, useLatest } from '../../ui';
 import { type ItemEditor, refreshQuoteIntelligenceUI } from '../slots';
 import type { ItemField } from './rows';
-import { DEFAULT_SPEC, lineAmount } from './totals';
 
 const EDITORS = {
   evt: {

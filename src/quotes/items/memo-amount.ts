@@ -1,7 +1,7 @@
+import { sumOf } from '../../books/documents/totals';
 import { command } from '../../core/command';
-import { parseKoreanMoneyValue } from '../../core/korean-money';
+import { parseKoreanMoneyValue } from '../../core/values/korean-money';
 import { parseScheduleSmartTitle } from '../../smartinput/smart-title';
-import { sumOf } from './totals';
 
 /** Years, months, days, and digit groups joined by hyphens (dates, phone and account numbers). */
 const NOT_A_PRICE = /\d+[년월일]|\d+(?:-\d+)+(?![\d,]*\s*만)/g;

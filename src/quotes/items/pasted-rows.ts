@@ -1,6 +1,7 @@
 /** Reads item rows from cells that were copied in a spreadsheet. */
+
+import { DEFAULT_SPEC } from '../../books/documents/totals';
 import type { QuoteItem } from '../../core/types';
-import { DEFAULT_SPEC } from './totals';
 
 const HEADER_CELL = /^(품명|항목|품목|내역|구분|no|번호)$/i;
 const MAX_QUANTITY = 500;

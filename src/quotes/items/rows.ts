@@ -1,6 +1,7 @@
 /** Item rows while they are edited. Every change makes a new row, so that an editor redraws only that one. */
+
+import { DEFAULT_SPEC, toLine } from '../../books/documents/totals';
 import type { QuoteItem, VatMode } from '../../core/types';
-import { DEFAULT_SPEC, toLine } from './totals';
 
 export type ItemField = 'name' | 'spec' | 'qty' | 'unitPrice' | 'note';
 

@@ -1,10 +1,11 @@
 /** A quote as a plain message for KakaoTalk or SMS. */
+
+import { type DocumentLine, type DocumentSource, priceDocument } from '../../books/documents/totals';
+import { getQuoteSupplierConfig } from '../../books/profile';
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
-import { formatWon } from '../../core/money';
-import { getQuoteSupplierConfig } from '../profile/config';
+import { today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
 import { vatModeOrDefault } from './event-quote';
-import { type DocumentLine, type DocumentSource, priceDocument } from './totals';
 
 export const RULE_LINE = '─'.repeat(18);
 

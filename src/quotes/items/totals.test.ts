@@ -1,11 +1,16 @@
 import { describe, expect, test } from 'vitest';
+import {
+  combineDocuments,
+  getQuoteVatBreakdown,
+  type PricedDocument,
+  priceDocument,
+} from '../../books/documents/totals';
 import type { CalendarEvent, QuoteData } from '../../core/types';
 import { priceEventDocument } from './event-quote';
 import { extractAmountFromQuoteMemo } from './memo-amount';
 import { readPastedItems, readPastedItemsWithSpec } from './pasted-rows';
 import { toEditableItems, withItemField } from './rows';
 import { buildQuoteShareText } from './share-text';
-import { combineDocuments, getQuoteVatBreakdown, type PricedDocument, priceDocument } from './totals';
 
 const figures = ({ supply, vat, grandTotal }: Omit<PricedDocument, 'lines' | 'rawSum'>) => [
   supply,

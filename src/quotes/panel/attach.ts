@@ -3,10 +3,10 @@ import type { ClipboardFileEntry } from '../../../main/channels';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { readBeforeSave, watchForm } from '../../calendar/event-modal/reading';
 import { command } from '../../core/command';
-import { compressImageToDataUrl, smartCompressImageDataUrl } from '../../core/compress';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import type { QuoteAttachment } from '../../core/types';
+import { compressImageToDataUrl, smartCompressImageDataUrl } from '../../core/values/compress';
 import { readClipboardImage } from '../../ui';
 import {
   attachmentFromFile,

@@ -1,15 +1,16 @@
 /** The commands of the event modal's quote: its rows, its VAT mode, and their way into the billed amount. */
+
+import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
+import { getQuoteSupplierConfig } from '../../books/profile';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
-import { formatAmount, formatWon } from '../../core/money';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
+import { formatAmount, formatWon } from '../../core/values/money';
 import { rawQuoteTotal, vatModeOrDefault } from '../items/event-quote';
 import { focusItemRow } from '../items/item-rows';
 import { readPastedItems } from '../items/pasted-rows';
 import { type ItemField, newQuoteItem, withItemField, withoutBookedAmounts } from '../items/rows';
-import { getQuoteVatBreakdown, priceDocument } from '../items/totals';
-import { getQuoteSupplierConfig } from '../profile/config';
 import { saveQuoteSupplierConfig } from '../profile/sync';
 
 const items = () => eventDraft.get().quoteItems;

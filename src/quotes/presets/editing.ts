@@ -1,9 +1,9 @@
 /** Changes to the quick buttons: by hand in their editors, or wholesale by an industry pack. */
 import { saveWorkItems } from '../../calendar/work-items/work-items';
 import { command } from '../../core/command';
+import { removeLocal, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
 import { saveHostConfig } from '../../core/host';
-import { removeLocal, writeLocal } from '../../core/local-storage';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { createDraft } from '../../ui';

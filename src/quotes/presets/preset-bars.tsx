@@ -4,7 +4,7 @@ import type { ComponentChildren } from 'preact';
 import { useEffect } from 'preact/hooks';
 import { addSubtaskQuick } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
-import { formatWon } from '../../core/money';
+import { formatWon } from '../../core/values/money';
 import {
   Button,
   Checkbox,

@@ -1,6 +1,6 @@
 /** The quick buttons of checklist and quote. They belong to this device, not to the workspace. */
 import { command } from '../../core/command';
-import { readLocalJson } from '../../core/local-storage';
+import { readLocalJson } from '../../core/device/local-storage';
 import { state } from '../../core/state';
 import { INDUSTRY_PACKS, type QuotePreset } from './packs';
 

@@ -2,8 +2,8 @@ import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { startCloud } from '../../../cloud/server/index.ts';
 import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { QUOTE_SUPPLIER_STORAGE_KEY as KEY, type SupplierConfig } from '../../books/profile';
 import type { Memo } from '../../core/types';
-import { QUOTE_SUPPLIER_STORAGE_KEY as KEY, type SupplierConfig } from './config';
 import { sealCells } from './seal';
 
 test.each([

@@ -1,9 +1,10 @@
 /** The firm's main facts on the settings tab. */
 import './profile.css';
 import { useLayoutEffect } from 'preact/hooks';
+import { formatBizNumber } from '../../books/party/client-record';
+import { getQuoteSupplierConfig } from '../../books/profile';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
-import { formatBizNumber } from '../../ledger/party/client-record';
 import {
   Badge,
   Button,
@@ -17,7 +18,6 @@ import {
   Toolbar,
   useEmitter,
 } from '../../ui';
-import { getQuoteSupplierConfig } from './config';
 import { openQuoteSupplierModal, supplierFormSaved, trimmed } from './supplier-form';
 import { profileChanged, saveQuoteSupplierConfig } from './sync';
 

@@ -1,11 +1,18 @@
 /** The commands of the supplier modal. It edits a copy of the profile; only the seal button stores at once. */
+
+import { asVatMode } from '../../books/documents/totals';
+import {
+  getDefaultQuoteSupplierConfig,
+  getQuoteSupplierConfig,
+  type SupplierConfig,
+} from '../../books/profile';
 import { command } from '../../core/command';
-import { compressImageToDataUrl, smartCompressImageDataUrl } from '../../core/compress';
+import { loadImage } from '../../core/device/images';
 import { emitter } from '../../core/emitter';
 import { hostBridge } from '../../core/host';
-import { loadImage } from '../../core/images';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
+import { compressImageToDataUrl, smartCompressImageDataUrl } from '../../core/values/compress';
 import {
   closeModal,
   confirmAction,
@@ -15,8 +22,6 @@ import {
   showModal,
 } from '../../ui';
 import { asThemeKey } from '../document/themes';
-import { asVatMode } from '../items/totals';
-import { getDefaultQuoteSupplierConfig, getQuoteSupplierConfig, type SupplierConfig } from './config';
 import { generateAutoStampDataUrl, sealName } from './seal';
 import { clearSupplierProfile, saveQuoteSupplierConfig } from './sync';
 

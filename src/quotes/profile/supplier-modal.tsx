@@ -1,6 +1,7 @@
 import './profile.css';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
+import type { SupplierConfig } from '../../books/profile';
 import type { VatMode } from '../../core/types';
 import {
   Button,
@@ -19,7 +20,6 @@ import {
   useObservable,
 } from '../../ui';
 import type { ThemeKey } from '../document/themes';
-import type { SupplierConfig } from './config';
 import {
   clearQuoteSupplierImage,
   generateElectronicStampForQuote,

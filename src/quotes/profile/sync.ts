@@ -1,11 +1,5 @@
 /** Saves the firm's profile, and keeps this device's copy and the workspace's memo row alike. */
-import { command } from '../../core/command';
-import { instant, now } from '../../core/dates';
-import { emitter } from '../../core/emitter';
-import { readLocal, removeLocal, writeLocal } from '../../core/local-storage';
-import { changeRows, commitRows, type SaveOutcome } from '../../core/rows';
-import { state } from '../../core/state';
-import { showToast } from '../../core/toast';
+
 import {
   getCloudSupplierConfigFromMemos,
   hasQuoteSupplierMeaningfulData as isMeaningful,
@@ -16,7 +10,14 @@ import {
   type SupplierConfig,
   supplierMemos,
   writeLocalProfile,
-} from './config';
+} from '../../books/profile';
+import { command } from '../../core/command';
+import { readLocal, removeLocal, writeLocal } from '../../core/device/local-storage';
+import { emitter } from '../../core/emitter';
+import { changeRows, commitRows, type SaveOutcome } from '../../core/rows';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import { instant, now } from '../../core/values/dates';
 
 /** The workspace that the local copy was last saved in or settled with. */
 const PROFILE_WORKSPACE_KEY = 'zodaz_quote_supplier_workspace';

@@ -1,14 +1,15 @@
 /** The recipient block: filled from the client directory, and saved to it. */
+
+import { readClient } from '../../books/party/client-record';
+import { buildClientRecord } from '../../books/party/clients';
+import { getClientDirectoryMap } from '../../books/party/directory';
+import { findClient } from '../../books/party/master';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
 import { commitRows } from '../../core/rows';
 import { sameValue } from '../../core/sync/values';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, ClientRecord } from '../../core/types';
-import { readClient } from '../../ledger/party/client-record';
-import { buildClientRecord } from '../../ledger/party/clients';
-import { getClientDirectoryMap } from '../../ledger/party/directory';
-import { findClient } from '../../ledger/party/master';
 import { type Recipient, readStudio, studioDraft } from './draft';
 import { mayUseStudio } from './rights';
 

@@ -1,8 +1,8 @@
 /** The quotes and sales documents of the calendar, under the vault. */
 import { useMemo, useState } from 'preact/hooks';
+import { getClientDirectoryMap } from '../../books/party/directory';
 import { userChanged } from '../../core/app-events';
-import { formatAmount, formatWon } from '../../core/money';
-import { getClientDirectoryMap } from '../../ledger/party/directory';
+import { formatAmount, formatWon } from '../../core/values/money';
 import {
   Badge,
   Button,

@@ -1,22 +1,23 @@
 /** The firm's quotes and sales documents, as the list under the studio filters and adds them up. */
-import { canViewEvent, viewerKey } from '../../calendar/event-rules';
-import { shownMonth } from '../../calendar/views';
-import { command } from '../../core/command';
-import { formatDateYMD } from '../../core/dates';
-import { derived } from '../../core/derived';
-import { getEventQuoteData } from '../../core/quote-data';
-import { state } from '../../core/state';
-import type { CalendarEvent, VatMode } from '../../core/types';
+
+import { type PricedDocument, priceDocument } from '../../books/documents/totals';
+import { canViewEvent, viewerKey } from '../../books/event-rules';
 import {
   isGiroBillEvent,
   isPurchaseStatementEvent,
   isSavedQuoteVaultEvent,
   isSettlementVoucher,
-} from '../../ledger/rules/classify';
-import { getEventLedgerNums } from '../../ledger/rules/event-figures';
+} from '../../books/rules/classify';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { shownMonth } from '../../calendar/views';
+import { command } from '../../core/command';
+import { derived } from '../../core/derived';
+import { getEventQuoteData } from '../../core/quote-data';
+import { state } from '../../core/state';
+import type { CalendarEvent, VatMode } from '../../core/types';
+import { formatDateYMD } from '../../core/values/dates';
 import { observable } from '../../ui/observable';
 import { eventDocumentSource, eventVatMode, vatModeOrDefault } from '../items/event-quote';
-import { type PricedDocument, priceDocument } from '../items/totals';
 
 export type ListTab = 'all' | 'quote' | 'statement' | 'unpaid' | 'untaxed';
 export type ListPeriod = 'all' | 'current_month' | 'recent_3m' | 'current_year';

@@ -2,16 +2,17 @@
  * The document that is being written in the studio. The form is bound to this draft, and other features change
  * it with `set` or `autofill` and follow it with `on`. It imports no screen, so anybody may import it.
  */
+
+import { type DocumentSource, priceDocument } from '../../books/documents/totals';
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
-import { formatAmount, formatWon, type VatBreakdown } from '../../core/money';
 import { state } from '../../core/state';
 import type { QuoteItem, VatMode } from '../../core/types';
+import { today } from '../../core/values/dates';
+import { formatAmount, formatWon, type VatBreakdown } from '../../core/values/money';
 import type { Tone } from '../../ui/classes';
-import { createDraft } from '../../ui/draft';
+import { createDraft } from '../../ui/forms/draft';
 import { rawQuoteTotal } from '../items/event-quote';
 import { isFilledItem } from '../items/rows';
-import { type DocumentSource, priceDocument } from '../items/totals';
 
 export const STUDIO_MODAL = 'quote-statement-manager-modal';
 export const DEFAULT_CATEGORY = '실측/견적';

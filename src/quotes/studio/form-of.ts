@@ -1,16 +1,17 @@
 /** A stored job or saved quote as the studio's form. */
-import { canViewEvent } from '../../calendar/event-rules';
-import { today } from '../../core/dates';
+
+import { DEFAULT_SPEC, priceDocument, quantityOf } from '../../books/documents/totals';
+import { canViewEvent } from '../../books/event-rules';
+import { getQuoteSupplierConfig } from '../../books/profile';
+import { titleWithoutTag } from '../../books/rules/details';
 import { emitter } from '../../core/emitter';
 import { getEventQuoteData } from '../../core/quote-data';
 import { findRow } from '../../core/rows';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
-import { titleWithoutTag } from '../../ledger/rules/details';
+import { today } from '../../core/values/dates';
 import { asThemeKey } from '../document/themes';
 import { eventDocumentSource } from '../items/event-quote';
 import { newQuoteItem, toEditableItems } from '../items/rows';
-import { DEFAULT_SPEC, priceDocument, quantityOf } from '../items/totals';
-import { getQuoteSupplierConfig } from '../profile/config';
 import { recipientOf } from './client';
 import { BLANK_FORM, DEFAULT_CATEGORY, type StudioForm, type StudioPayment, studioDraft } from './draft';
 

@@ -1,13 +1,14 @@
 /** The calendar job that a studio document stands for. */
+
+import { TAX_MODE_OF } from '../../books/rules/amounts';
+import { bookDocument, saveWithSettlement } from '../../books/rules/booking';
+import { getLedgerData, isSettlementVoucher, withLedgerData } from '../../books/rules/classify';
+import { findLedgerRow } from '../../books/rules/ledgers';
+import { paymentPatch } from '../../books/rules/payment';
 import { hasOwnMoneyForm } from '../../calendar/event-modal/record';
 import { DEFAULT_WORK_ITEMS } from '../../calendar/work-items/work-items';
 import { newEvent } from '../../core/new-event';
 import type { CalendarEvent } from '../../core/types';
-import { TAX_MODE_OF } from '../../ledger/rules/amounts';
-import { bookDocument, saveWithSettlement } from '../../ledger/rules/booking';
-import { getLedgerData, isSettlementVoucher, withLedgerData } from '../../ledger/rules/classify';
-import { findLedgerRow } from '../../ledger/rules/ledgers';
-import { paymentPatch } from '../../ledger/rules/payment';
 import { priceEventDocument } from '../items/event-quote';
 import { amountFieldsOf, quoteFieldsOf, type StudioDocument, summarizeItems } from './draft';
 

@@ -1,20 +1,20 @@
 /** What is done to one document of the list, or to several at once. */
 
-import { mayStore } from '../../calendar/event-rules';
+import { combineDocuments, DEFAULT_SPEC, type DocumentLine } from '../../books/documents/totals';
+import { mayStore } from '../../books/event-rules';
+import { setPaymentByHand } from '../../books/rules/booking';
+import { titleWithoutTag } from '../../books/rules/details';
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
+import { toastWhenSaved } from '../../core/outcome';
 import { getEventQuoteData } from '../../core/quote-data';
 import { changeRows, commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
-import { toastWhenSaved } from '../../ledger/outcome';
-import { setPaymentByHand } from '../../ledger/rules/booking';
-import { titleWithoutTag } from '../../ledger/rules/details';
+import { today } from '../../core/values/dates';
 import { copyWithFeedback } from '../../ui';
 import { type DocType, docTypeName } from '../document/model';
 import { renderPrintableQuoteWindow } from '../document/print';
 import { priceEventDocument } from '../items/event-quote';
 import { buildQuoteShareText } from '../items/share-text';
-import { combineDocuments, DEFAULT_SPEC, type DocumentLine } from '../items/totals';
 import { recipientOf } from './client';
 import {
   type ListedDocument,

@@ -1,16 +1,17 @@
 /** Opening the centre, and what the studio starts from: a blank document or a job. */
+
+import { getClientDirectoryMap } from '../../books/party/directory';
+import { getQuoteSupplierConfig } from '../../books/profile';
+import { isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { getClientDirectoryMap } from '../../ledger/party/directory';
-import { isSavedQuoteVaultEvent } from '../../ledger/rules/classify';
+import { today } from '../../core/values/dates';
 import { setActiveStudioMenu } from '../../shell/navigation';
 import { showModal } from '../../ui';
 import { asThemeKey } from '../document/themes';
 import { vatModeOrDefault } from '../items/event-quote';
 import { newQuoteItem } from '../items/rows';
-import { getQuoteSupplierConfig } from '../profile/config';
 import { loadSavedQuoteFromVault } from '../vault/commands';
 import { onQsmClientInput } from './client';
 import { listView } from './documents';

@@ -1,7 +1,7 @@
 /** The studio's form. Each part follows only the fields of the draft that it shows. */
 import type { ComponentChildren } from 'preact';
+import { formatBizNumber } from '../../books/party/client-record';
 import type { VatMode } from '../../core/types';
-import { formatBizNumber } from '../../ledger/party/client-record';
 import { onStudioClientCommitted } from '../../smartinput/automatics/studio-form';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import { ClientInput } from '../../smartinput/lists/party-list';

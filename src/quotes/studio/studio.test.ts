@@ -4,9 +4,9 @@ import type { PageOptions } from '../../../test/browser';
 import { aClient, anEvent, TODAY } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { getSalesStatementDetails } from '../../books/rules/details';
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
-import { getSalesStatementDetails } from '../../ledger/rules/details';
 
 async function openStudio(options: PageOptions = {}, eventId = '') {
   const page = await openPage({

@@ -1,6 +1,6 @@
-import { formatWon } from '../../core/money';
+import type { QuoteVatBreakdown } from '../../books/documents/totals';
+import { formatWon } from '../../core/values/money';
 import { RULE_LINE } from '../items/share-text';
-import type { QuoteVatBreakdown } from '../items/totals';
 import type { Recipient } from './draft';
 
 type Line = [label: string, value: string];

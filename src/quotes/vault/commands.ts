@@ -1,13 +1,14 @@
 /** Saving the studio into the vault, and what is done with a saved quote. */
+
+import { mayStore } from '../../books/event-rules';
 import { deleteEvent } from '../../calendar/actions/delete-event';
-import { mayStore } from '../../calendar/event-rules';
 import { command } from '../../core/command';
-import { formatWon } from '../../core/money';
+import { toastWhenSaved } from '../../core/outcome';
 import { changeRows, commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { toastWhenSaved } from '../../ledger/outcome';
+import { formatWon } from '../../core/values/money';
 import { confirmAction } from '../../ui';
 import { eventPrintRequest } from '../document/event-outputs';
 import type { DocType, ShareMode } from '../document/model';

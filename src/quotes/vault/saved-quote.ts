@@ -1,14 +1,14 @@
 /** A saved quote: an event that is on no calendar and in no ledger. Its money lies only in its quote data. */
-import { canViewEvent, viewerKey } from '../../calendar/event-rules';
+import { canViewEvent, viewerKey } from '../../books/event-rules';
+import { isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { command } from '../../core/command';
-import { instant, now } from '../../core/dates';
 import { derived } from '../../core/derived';
 import { newEvent } from '../../core/new-event';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
 import { sameValue } from '../../core/sync/values';
 import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
-import { isSavedQuoteVaultEvent } from '../../ledger/rules/classify';
+import { instant, now } from '../../core/values/dates';
 import { amountFieldsOf, quoteFieldsOf, type StudioDocument } from '../studio/draft';
 import { editableRows, findLiveEvent } from '../studio/form-of';
 

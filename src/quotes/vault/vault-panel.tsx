@@ -2,9 +2,9 @@
 import { useMemo } from 'preact/hooks';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
-import { formatDateYMD } from '../../core/dates';
-import { formatWon } from '../../core/money';
 import type { CalendarEvent } from '../../core/types';
+import { formatDateYMD } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
 import {
   ActionMenu,
   Badge,

@@ -1,9 +1,10 @@
 /** The rows of the mail log, and what their state allows. */
-import { instant, now } from '../../core/dates';
+
 import { derived } from '../../core/derived';
-import { uuid } from '../../core/ids';
 import { state } from '../../core/state';
 import type { EmailLog } from '../../core/types';
+import { instant, now } from '../../core/values/dates';
+import { uuid } from '../../core/values/ids';
 
 export const MAILS = 'cal_email_logs';
 

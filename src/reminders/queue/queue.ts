@@ -1,11 +1,11 @@
 /** The queue of reminder mails: every mail is a row first, then gets up to three attempts. */
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
 import { isDesktop } from '../../core/host';
 import { addRow, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { EmailLog } from '../../core/types';
+import { today } from '../../core/values/dates';
 import { minutesUntilStart, visibleSubject } from '../rules';
 import {
   acceptedFields,

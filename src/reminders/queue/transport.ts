@@ -1,7 +1,7 @@
 /** How this copy gets a mail out: through the host's SMTP client, through a web hook, or not at all. */
 import type { Outcome } from '../../../main/channels';
+import { readLocal } from '../../core/device/local-storage';
 import { hostBridge, isDesktop } from '../../core/host';
-import { readLocal } from '../../core/local-storage';
 import type { EmailLog } from '../../core/types';
 import { hasMailAccount } from '../account';
 

@@ -1,7 +1,8 @@
 /** The keys of the last days, kept apart from the mail log: a reload cuts that to its newest rows. */
-import { instant } from '../../core/dates';
-import { readLocalJson, writeLocal } from '../../core/local-storage';
+
+import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { state } from '../../core/state';
+import { instant } from '../../core/values/dates';
 import { mailOfKey } from './log';
 
 /** Longer than any reminder stays due: the earliest is queued a day ahead. */

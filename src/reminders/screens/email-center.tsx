@@ -1,10 +1,10 @@
 /** The tab with every mail that the workspace has queued or sent. */
 import { useMemo } from 'preact/hooks';
 import { userChanged } from '../../core/app-events';
-import { formatDateTimeKR } from '../../core/dates';
 import { isDesktop } from '../../core/host';
 import { state } from '../../core/state';
 import type { EmailLog } from '../../core/types';
+import { formatDateTimeKR } from '../../core/values/dates';
 import { switchTab } from '../../shell/navigation';
 import { ScheduleBanner } from '../../taxmail/schedule/banner';
 import { openPsmAutoScheduleModal } from '../../taxmail/schedule/manager/form';

@@ -3,11 +3,11 @@ import type { ComponentChildren } from 'preact';
 import { renderToString } from 'preact-render-to-string';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
-import { formatDateTimeKR } from '../../core/dates';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { EmailLog } from '../../core/types';
+import { formatDateTimeKR } from '../../core/values/dates';
 import {
   Badge,
   Button,

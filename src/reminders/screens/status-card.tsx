@@ -1,7 +1,7 @@
 /** Below the selected day: the user's briefing time and how today's mails stand. */
 import { dayChanged, schedulerTicked, userChanged } from '../../core/app-events';
-import { formatDateTimeKR, formatDateYMD, now, today } from '../../core/dates';
 import { state } from '../../core/state';
+import { formatDateTimeKR, formatDateYMD, now, today } from '../../core/values/dates';
 import { switchTab } from '../../shell/navigation';
 import { Badge, Button, cx, useEmitter, useRows } from '../../ui';
 import { sendMorningBriefingForUser } from '../briefing';

@@ -1,8 +1,8 @@
 /** Which days a printed schedule shows, and what it is called. */
-import { WEEKDAYS } from '../../calendar/event-rules';
+import { WEEKDAYS } from '../../books/event-rules';
 import { daysOf } from '../../calendar/views';
-import { parseDay } from '../../core/dates';
 import type { ViewMode } from '../../core/state';
+import { parseDay } from '../../core/values/dates';
 
 export interface SheetPeriod {
   days: string[];

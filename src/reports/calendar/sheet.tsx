@@ -1,16 +1,17 @@
 /** The calendar's present view as one landscape page. */
+
+import { readableMemo } from '../../books/event-rules';
+import { getQuoteSupplierConfig } from '../../books/profile';
+import { sumOf } from '../../books/rules/amounts';
+import { titleWithoutTag } from '../../books/rules/details';
 import { getEventsForDate } from '../../calendar/date-index';
-import { readableMemo } from '../../calendar/event-rules';
 import { shownMonth } from '../../calendar/views';
-import { safeColor } from '../../core/colors';
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
-import { getKoreanHolidayName } from '../../core/holidays';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
-import { sumOf } from '../../ledger/rules/amounts';
-import { titleWithoutTag } from '../../ledger/rules/details';
-import { getQuoteSupplierConfig } from '../../quotes/profile/config';
+import { safeColor } from '../../core/values/colors';
+import { today } from '../../core/values/dates';
+import { getKoreanHolidayName } from '../../core/values/holidays';
 import { cx, documentHtml, lastDocument } from '../../ui';
 import { firstCharacters } from '../output/names';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';

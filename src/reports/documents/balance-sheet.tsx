@@ -1,6 +1,7 @@
 /** The firm's own overview: every party's balance, and the payment books. */
-import { formatAmount } from '../../core/money';
-import { sumOf } from '../../ledger/rules/amounts';
+
+import { sumOf } from '../../books/rules/amounts';
+import { formatAmount } from '../../core/values/money';
 import { type BookTotal, type PartyBalance, sumUpBalances } from './balances';
 import { type ColumnHead, Frame, ItemsTable, numberCell, SectionHeading, textCell, WideRow } from './frame';
 import { type PartyDetails, periodOf, type ReportKind, type SheetProps } from './report';

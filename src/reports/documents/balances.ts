@@ -1,8 +1,9 @@
 /** Every party's balance and every payment book's turnover over a period. */
-import { daysBetween } from '../../core/dates';
-import { creditBook } from '../../ledger/rules/books';
-import { balanceChange } from '../../ledger/rules/chronology';
-import type { EnrichedStatement } from '../../ledger/rules/types';
+
+import { creditBook } from '../../books/rules/books';
+import { balanceChange } from '../../books/rules/chronology';
+import type { EnrichedStatement } from '../../books/rules/types';
+import { daysBetween } from '../../core/values/dates';
 import { type ErpPrintContext, paidDirectly } from '../context';
 
 interface PartySums {

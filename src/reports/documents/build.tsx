@@ -1,12 +1,12 @@
 /** From a kind and options to a complete A4 document. */
 import { renderToString } from 'preact-render-to-string';
+import { getClientDirectoryMap } from '../../books/party/directory';
+import { getPartyMasterConfig, realBizType } from '../../books/party/master';
+import { getQuoteSupplierConfig } from '../../books/profile';
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
 import { getCurrentUser, state } from '../../core/state';
-import { getClientDirectoryMap } from '../../ledger/party/directory';
-import { getPartyMasterConfig, realBizType } from '../../ledger/party/master';
+import { today } from '../../core/values/dates';
 import { asThemeKey } from '../../quotes/document/themes';
-import { getQuoteSupplierConfig } from '../../quotes/profile/config';
 import { generateAutoStampDataUrl } from '../../quotes/profile/seal';
 import { documentHtml } from '../../ui';
 import type { ErpPrintContext } from '../context';

@@ -1,5 +1,5 @@
 /** The bars of a shown report. They change the sheet in place, so that the user's edits stay. */
-import { formatAmount } from '../../core/money';
+import { formatAmount } from '../../core/values/money';
 import {
   Button,
   Checkbox,

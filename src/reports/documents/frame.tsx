@@ -1,6 +1,6 @@
 /** What all kinds of report share: header, summary card, tables, totals and footer. */
 import type { ComponentChildren } from 'preact';
-import { formatAmount } from '../../core/money';
+import { formatAmount } from '../../core/values/money';
 import { cx } from '../../ui';
 import { periodOf, type Report, type SheetProps } from './report';
 import { won } from './texts';

@@ -1,5 +1,5 @@
 /** Totals per item, with each one's share. */
-import { sumOf } from '../../ledger/rules/amounts';
+import { sumOf } from '../../books/rules/amounts';
 import { type ColumnHead, Frame, ItemsTable, numberCell, Totals, textCell, WideRow } from './frame';
 import { groupItems } from './lines';
 import { periodOf, type ReportKind, type SheetProps, titleWithPeriod } from './report';

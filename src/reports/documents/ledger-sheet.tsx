@@ -1,6 +1,7 @@
 /** The period ledger: a row for every item, or a row for every statement. */
-import { formatAmount } from '../../core/money';
-import { isVoucherRow } from '../../ledger/rules/details';
+
+import { isVoucherRow } from '../../books/rules/details';
+import { formatAmount } from '../../core/values/money';
 import { cx } from '../../ui';
 import { type ErpPrintContext, paidDirectly, type ReportRow } from '../context';
 import {

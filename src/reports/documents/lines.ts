@@ -1,10 +1,11 @@
 /** The item lines of statements, as the reports list and group them. */
-import { splitVat } from '../../core/money';
+
+import { fromTotal, sumOf, toNumber } from '../../books/rules/amounts';
+import { getLedgerData } from '../../books/rules/classify';
+import { isVoucherRow } from '../../books/rules/details';
+import type { EnrichedStatement } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
-import { fromTotal, sumOf, toNumber } from '../../ledger/rules/amounts';
-import { getLedgerData } from '../../ledger/rules/classify';
-import { isVoucherRow } from '../../ledger/rules/details';
-import type { EnrichedStatement } from '../../ledger/rules/types';
+import { splitVat } from '../../core/values/money';
 import type { ErpPrintContext } from '../context';
 import { andOthers, cleanErpPrintItemName, cleanErpPrintNoteText } from './texts';
 

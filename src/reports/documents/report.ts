@@ -1,6 +1,6 @@
 /** What a sheet is a function of, and what each kind of sheet supplies. */
 import type { ComponentType } from 'preact';
-import type { SupplierConfig } from '../../quotes/profile/config';
+import type { SupplierConfig } from '../../books/profile';
 import type { ErpPrintContext } from '../context';
 
 export type PartyDetails = Record<'bizNo' | 'contact' | 'phone' | 'address' | 'email' | 'bizType', string>;

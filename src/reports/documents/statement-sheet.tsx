@@ -1,5 +1,5 @@
 /** A period's items as one transaction statement, or as a request for payment. */
-import { formatAmount } from '../../core/money';
+import { formatAmount } from '../../core/values/money';
 import type { ErpPrintContext } from '../context';
 import {
   type ColumnHead,

@@ -1,6 +1,6 @@
 /** Names, notes and quantities as a customer should read them. */
 import { command } from '../../core/command';
-import { formatAmount } from '../../core/money';
+import { formatAmount } from '../../core/values/money';
 
 const IMPORT_MARKERS = /엑셀\s*원본\s*적요|단일\s*품목이\s*아닌\s*요약|원장\s*통합\s*전표/;
 const BARE_TYPE_WORDS = new Set([

@@ -1,6 +1,6 @@
+import { buildAllEnrichedPsmStatements, getPartyLedger } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
-import { buildAllEnrichedPsmStatements, getPartyLedger } from '../../ledger/rules/ledgers';
+import { today } from '../../core/values/dates';
 import { getPsmDateWindow } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { showModal } from '../../ui';

@@ -1,6 +1,6 @@
 /** The scope of a report, and the party or payment book that it is about. */
 import { useRef } from 'preact/hooks';
-import { getPartyLedger } from '../../ledger/rules/ledgers';
+import { getPartyLedger } from '../../books/rules/ledgers';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { BookInput, PartyInput } from '../../smartinput/lists/party-list';
 import { switchPsmLedgerMode } from '../../statements/manager';

@@ -1,8 +1,8 @@
 /** Where a stretch of the ledger becomes a report: the choices at the left, the kinds at the right. */
 import './print-modal.css';
 import { dayChanged } from '../../core/app-events';
-import { today } from '../../core/dates';
-import { formatAmount } from '../../core/money';
+import { today } from '../../core/values/dates';
+import { formatAmount } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
 import { openQuoteSupplierModal } from '../../quotes/profile/supplier-form';
 import {

@@ -1,6 +1,6 @@
 /** Lays a document out at A4 width, out of sight and apart from the page's own styles. */
 import { command } from '../../core/command';
-import { pause } from '../../core/pause';
+import { pause } from '../../core/values/pause';
 import { SHEETS } from '../../ui';
 
 const NOT_FOR_PAPER = '#mobile-a4-fit-style, .no-print, .viewer-topbar, .tax-quick-bar, .print-bar, script';

@@ -1,6 +1,6 @@
 /** What a document's text and name say about the file that it becomes. */
 
-import { safeFileName } from '../../core/file-names';
+import { safeFileName } from '../../core/values/file-names';
 
 export const withoutExtension = (name: string) => name.replace(/\.(pdf|png)$/i, '');
 export const firstCharacters = (text: string, count: number) => [...text].slice(0, count).join('');

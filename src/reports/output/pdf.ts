@@ -1,8 +1,8 @@
 /** Any document as an A4 PDF: through the host, else the converter, else the print dialog. */
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
+import { today } from '../../core/values/dates';
 import { offerDownload } from '../../ui';
 import { convertInPage, convertToPdf, ensureHtml2PdfLib } from './converter';
 import { isLandscape, pdfName } from './names';

@@ -1,7 +1,7 @@
 /** A document as a picture, which a chat shows without anybody opening a file. */
 import { command } from '../../core/command';
+import { readFileAsDataUrl } from '../../core/device/images';
 import { hostBridge } from '../../core/host';
-import { readFileAsDataUrl } from '../../core/images';
 import { showToast } from '../../core/toast';
 import { offerDownload } from '../../ui';
 import { convertToPng, ensureHtml2PdfLib } from './converter';

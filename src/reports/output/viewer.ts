@@ -1,8 +1,8 @@
 /** The way into the A4 viewer, and the way back out with what the user has edited there. */
 
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
-import { safeFileName } from '../../core/file-names';
+import { today } from '../../core/values/dates';
+import { safeFileName } from '../../core/values/file-names';
 import { lastDocument, liveDocument, type ShownDocument, showDocument, shownDocument } from '../../ui';
 import { cleanCopy, serialize } from './isolated-frame';
 import { firstCharacters, withoutExtension } from './names';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
+import { getLedgerData } from '../../books/rules/classify';
+import { getSalesStatementDetails } from '../../books/rules/details';
 import type { CalendarEvent } from '../../core/types';
-import { getLedgerData } from '../../ledger/rules/classify';
-import { getSalesStatementDetails } from '../../ledger/rules/details';
 import { applyAutoSalesLedgerAndStrictUnpaid as book } from './auto-sale';
 
 const record = (fields: Partial<CalendarEvent>, data = {}) =>

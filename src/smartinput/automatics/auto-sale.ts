@@ -1,16 +1,17 @@
 /** A job with a price is a sale, and is unpaid until somebody says otherwise. */
+
+import { DEFAULT_SPEC, getQuoteVatBreakdown } from '../../books/documents/totals';
+import { getPartyMasterConfig } from '../../books/party/master';
+import { fromTotal, TAX_MODE_OF, toNumber, toWon, VAT_MODE_OF } from '../../books/rules/amounts';
+import { creditBook } from '../../books/rules/books';
+import { getLedgerData, isPurchaseStatementEvent, withLedgerData } from '../../books/rules/classify';
+import type { LedgerData, TaxMode } from '../../books/rules/types';
 import { hasOwnMoneyForm } from '../../calendar/event-modal/record';
 import { command } from '../../core/command';
-import { formatAmount } from '../../core/money';
 import { hasFinancePermission } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
-import { getPartyMasterConfig } from '../../ledger/party/master';
-import { fromTotal, TAX_MODE_OF, toNumber, toWon, VAT_MODE_OF } from '../../ledger/rules/amounts';
-import { creditBook } from '../../ledger/rules/books';
-import { getLedgerData, isPurchaseStatementEvent, withLedgerData } from '../../ledger/rules/classify';
-import type { LedgerData, TaxMode } from '../../ledger/rules/types';
-import { DEFAULT_SPEC, getQuoteVatBreakdown } from '../../quotes/items/totals';
+import { formatAmount } from '../../core/values/money';
 import { cleanScheduleTitleToItemName } from '../history/events';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../history/past-price';
 import { type PricedTitle, parseScheduleSmartTitle } from '../smart-title';

@@ -2,6 +2,10 @@
  * What the event modal fills in by itself: client, rows and amount from the title or from a past job, and the
  * client's VAT mode. Each writes only what is empty or what an automatic wrote, and takes that back again.
  */
+
+import { getQuoteVatBreakdown } from '../../books/documents/totals';
+import { VAT_MODE_OF } from '../../books/rules/amounts';
+import { getLedgerData, ledgerSideOf } from '../../books/rules/classify';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import type { EventForm } from '../../calendar/event-modal/form';
 import { applyClientAutoFill, openEventModal, openedForm } from '../../calendar/event-modal/open';
@@ -10,11 +14,8 @@ import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import type { VatMode } from '../../core/types';
-import { VAT_MODE_OF } from '../../ledger/rules/amounts';
-import { getLedgerData, ledgerSideOf } from '../../ledger/rules/classify';
 import { rawQuoteTotal } from '../../quotes/items/event-quote';
 import { isFilledItem, withoutBookedAmounts } from '../../quotes/items/rows';
-import { getQuoteVatBreakdown } from '../../quotes/items/totals';
 import { type DraftChange, observable } from '../../ui';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../history/past-price';
 import { resolvePreferredQuoteVatModeForClient } from '../history/preferred-vat';

@@ -1,6 +1,7 @@
 /** Keeps the studio's VAT mode in line with its client, unless the user has chosen one. */
+
+import { getLedgerData } from '../../books/rules/classify';
 import { findRow } from '../../core/rows';
-import { getLedgerData } from '../../ledger/rules/classify';
 import type { VatSignals } from '../../quotes/document/model';
 import { withoutBookedAmounts } from '../../quotes/items/rows';
 import { onQsmClientInput } from '../../quotes/studio/client';

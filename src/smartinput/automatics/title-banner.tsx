@@ -1,9 +1,9 @@
 import './title-banner.css';
+import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
-import { formatAmount, formatWon } from '../../core/money';
 import type { VatMode } from '../../core/types';
-import { getQuoteVatBreakdown } from '../../quotes/items/totals';
+import { formatAmount, formatWon } from '../../core/values/money';
 import { onQuoteVatModeChange } from '../../quotes/panel/quote-draft';
 import { Button, Notice, useObservable } from '../../ui';
 import type { PricedTitle } from '../smart-title';

@@ -1,7 +1,8 @@
 /** The payment books that a field offers. */
+
+import { CASH_BOOK, creditBook } from '../../books/rules/books';
+import { getPartyLedgers } from '../../books/rules/ledgers';
 import { derived } from '../../core/derived';
-import { CASH_BOOK, creditBook } from '../../ledger/rules/books';
-import { getPartyLedgers } from '../../ledger/rules/ledgers';
 import { searchTextOf } from './parties';
 
 const listOf = (names: string) => names.split(/,\s+/);

@@ -1,11 +1,12 @@
 /** What the indexes over the firm's events have in common. */
+
+import { scanEventsFor } from '../../books/party/directory';
+import { isNoParty } from '../../books/party/vendors';
+import { getLedgerData, isGiroBillEvent, isSettlementVoucher } from '../../books/rules/classify';
 import { derived } from '../../core/derived';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
-import { scanEventsFor } from '../../ledger/party/directory';
-import { getLedgerData, isGiroBillEvent, isSettlementVoucher } from '../../ledger/rules/classify';
 import { LEADING_TAGS } from '../smart-title';
-import { isNoParty } from '../vendors';
 
 /** Reads each version of an event once, so that rebuilding an index after a change parses only that change. */
 export function perEvent<T>(read: (event: CalendarEvent) => T): (event: CalendarEvent) => T {

@@ -1,7 +1,8 @@
 /** Ranks past items, favourites and presets for an item field: the present party's own come first. */
-import { toWon } from '../../ledger/rules/amounts';
+
+import { DEFAULT_SPEC } from '../../books/documents/totals';
+import { toWon } from '../../books/rules/amounts';
 import { getFavQuoteItemsMap, itemKeyOf } from '../../quotes/items/favorites';
-import { DEFAULT_SPEC } from '../../quotes/items/totals';
 import { getQuotePresets, presetItemName, withoutPlus } from '../../quotes/presets/presets';
 import { patternScorer } from '../pattern-score';
 import { bestOf, newestFirst } from './best';

@@ -1,11 +1,12 @@
 /** Every time the firm sold, bought or quoted an item, by the item's key. */
+
+import { DEFAULT_SPEC } from '../../books/documents/totals';
+import { toNumber, toWon } from '../../books/rules/amounts';
+import { getLedgerData, isOpeningBalance, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { derived } from '../../core/derived';
 import { state } from '../../core/state';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
-import { toNumber, toWon } from '../../ledger/rules/amounts';
-import { getLedgerData, isOpeningBalance, isPurchaseStatementEvent } from '../../ledger/rules/classify';
 import { itemKeyOf } from '../../quotes/items/favorites';
-import { DEFAULT_SPEC } from '../../quotes/items/totals';
 import { compact } from '../pattern-score';
 import { extractPriceFromSegment } from '../segment-price';
 import { addTo, cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf, perEvent } from './events';

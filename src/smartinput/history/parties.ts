@@ -1,16 +1,17 @@
 /** The parties that a field offers. */
+
+import { clientNameOf } from '../../books/party/client-record';
+import { getPartyMasterConfig } from '../../books/party/master';
+import { getVendorMetaMap } from '../../books/party/vendor-meta';
+import { sumOf } from '../../books/rules/amounts';
+import { signedBalance } from '../../books/rules/chronology';
+import { getLedgerData, isGiroBillEvent } from '../../books/rules/classify';
+import { isPayable } from '../../books/rules/details';
+import { getPartyLedger, type Ledger } from '../../books/rules/ledgers';
+import type { LedgerSide } from '../../books/rules/types';
 import { derived } from '../../core/derived';
-import { getKoreanChosung } from '../../core/hangul';
 import { state } from '../../core/state';
-import { clientNameOf } from '../../ledger/party/client-record';
-import { getPartyMasterConfig } from '../../ledger/party/master';
-import { getVendorMetaMap } from '../../ledger/party/vendor-meta';
-import { sumOf } from '../../ledger/rules/amounts';
-import { signedBalance } from '../../ledger/rules/chronology';
-import { getLedgerData, isGiroBillEvent } from '../../ledger/rules/classify';
-import { isPayable } from '../../ledger/rules/details';
-import { getPartyLedger, type Ledger } from '../../ledger/rules/ledgers';
-import type { LedgerSide } from '../../ledger/rules/types';
+import { getKoreanChosung } from '../../core/values/hangul';
 import { compact, patternScorer } from '../pattern-score';
 import { bestOf, newestFirst } from './best';
 import { cleanScheduleTitleToItemName, eventsByParty, isPartyName, perEvent } from './events';

@@ -1,13 +1,14 @@
 /** The price of the same job, done before. */
+
+import { asVatMode } from '../../books/documents/totals';
+import { TAX_MODE_OF, toWon } from '../../books/rules/amounts';
+import { getLedgerData, isOpeningBalance, isSalesStatementEvent } from '../../books/rules/classify';
+import { titleWithoutTag } from '../../books/rules/details';
+import type { TaxMode } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
-import { TAX_MODE_OF, toWon } from '../../ledger/rules/amounts';
-import { getLedgerData, isOpeningBalance, isSalesStatementEvent } from '../../ledger/rules/classify';
-import { titleWithoutTag } from '../../ledger/rules/details';
-import type { TaxMode } from '../../ledger/rules/types';
-import { asVatMode } from '../../quotes/items/totals';
 import { collapseBlanks } from '../segment-price';
 import { addTo, cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf, perEvent } from './events';
 

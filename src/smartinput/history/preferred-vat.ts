@@ -1,12 +1,13 @@
 /** Whether a party's quotes get VAT on top, or none, by what the firm knows about it. */
+
+import { findClient, getPartyMasterConfig } from '../../books/party/master';
+import { withoutMemoTags } from '../../books/party/memo-tags';
+import { isNoParty } from '../../books/party/vendors';
+import { toNumber } from '../../books/rules/amounts';
+import { getLedgerData } from '../../books/rules/classify';
 import { command } from '../../core/command';
 import type { CalendarEvent } from '../../core/types';
-import { findClient, getPartyMasterConfig } from '../../ledger/party/master';
-import { withoutMemoTags } from '../../ledger/party/memo-tags';
-import { toNumber } from '../../ledger/rules/amounts';
-import { getLedgerData } from '../../ledger/rules/classify';
 import type { VatSignals } from '../../quotes/document/model';
-import { isNoParty } from '../vendors';
 import { eventsOfParty, perEvent } from './events';
 
 const INVOICED = ['unissued', 'issued', 'card', 'cash_receipt'];

@@ -1,18 +1,19 @@
 /** The forms that have an item list: what each asks for, and what a choice writes into it. */
+
+import { BLANK_ROW } from '../../books/documents/item-rows';
+import { taxModeOf } from '../../books/documents/quick-entry';
+import { VAT_MODE_OF } from '../../books/rules/amounts';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { applyClientAutoFill } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
-import { formatAmount } from '../../core/money';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
+import { formatAmount } from '../../core/values/money';
 import { focusAfterRedraw } from '../../ledger/focus';
-import { VAT_MODE_OF } from '../../ledger/rules/amounts';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { addErpVoucherRow, recalcErpVoucherRow, voucherDraft } from '../../ledger/voucher/draft';
-import { BLANK_ROW } from '../../ledger/voucher/item-rows';
 import { newQuoteItem, withItemField } from '../../quotes/items/rows';
 import { studioDraft } from '../../quotes/studio/draft';
-import { taxModeOf } from '../../statements/quick-entry/document';
 import { quickDraft } from '../../statements/quick-entry/form';
 import {
   canAutoManageQuoteItems,

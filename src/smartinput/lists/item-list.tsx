@@ -2,8 +2,8 @@
 import './lists.css';
 import { useMemo } from 'preact/hooks';
 import { eventDraft } from '../../calendar/event-modal/draft';
-import { formatAmount } from '../../core/money';
 import { hasFinancePermission } from '../../core/rights';
+import { formatAmount } from '../../core/values/money';
 import { voucherDraft } from '../../ledger/voucher/draft';
 import { toggleFavoriteItem } from '../../quotes/items/favorites';
 import { studioDraft } from '../../quotes/studio/draft';

@@ -2,9 +2,9 @@
 import './lists.css';
 import type { ComponentProps } from 'preact';
 import { useRef } from 'preact/hooks';
-import { formatAmount } from '../../core/money';
+import type { LedgerSide } from '../../books/rules/types';
 import { hasFinancePermission } from '../../core/rights';
-import type { LedgerSide } from '../../ledger/rules/types';
+import { formatAmount } from '../../core/values/money';
 import { isSalesSideShown } from '../../ledger/view-state';
 import { Badge, ComboBox, ComboRow, type Tone } from '../../ui';
 import { type BookComboItem, collectErpBookItems } from '../history/books';

@@ -1,10 +1,11 @@
 /** The text that asks a client for what is open. */
-import { daysBetween, today } from '../../core/dates';
-import { formatWon } from '../../core/money';
-import { sumOf } from '../../ledger/rules/amounts';
-import { isPayable } from '../../ledger/rules/details';
-import { getPartyLedger } from '../../ledger/rules/ledgers';
-import { getQuoteSupplierConfig } from '../../quotes/profile/config';
+
+import { getQuoteSupplierConfig } from '../../books/profile';
+import { sumOf } from '../../books/rules/amounts';
+import { isPayable } from '../../books/rules/details';
+import { getPartyLedger } from '../../books/rules/ledgers';
+import { daysBetween, today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
 
 export type ReminderTone = 'polite' | 'monthly' | 'overdue';
 

@@ -1,6 +1,6 @@
 /** The lines of the ledger table, from top to bottom. */
-import type { CarryOverSummary } from '../../ledger/rules/chronology';
-import type { EnrichedStatement } from '../../ledger/rules/types';
+import type { CarryOverSummary } from '../../books/rules/chronology';
+import type { EnrichedStatement } from '../../books/rules/types';
 import { type Listing, newestRows } from './listing';
 import { monthOf, type PsmMonthGroup } from './sums';
 

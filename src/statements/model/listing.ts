@@ -1,8 +1,8 @@
 /** Everything that the statement manager shows for its current view. */
-import { sumOf } from '../../ledger/rules/amounts';
-import type { CarryOverSummary } from '../../ledger/rules/chronology';
-import { filterStatements, type PsmDateWindow } from '../../ledger/rules/filters';
-import { buildAllEnrichedPsmStatements, type Ledger } from '../../ledger/rules/ledgers';
+import { sumOf } from '../../books/rules/amounts';
+import type { CarryOverSummary } from '../../books/rules/chronology';
+import { filterStatements, type PsmDateWindow } from '../../books/rules/filters';
+import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
 import { computePsmCarryOver, getFilteredPsmStatements, getPsmDateWindow } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { ensureVendorEntry, getSideOverview, type PsmPartyEntry, type SideOverview } from './parties';

@@ -1,13 +1,14 @@
 /** The parties of one side with their figures for a period. A change recomputes only the parties that it touches. */
+
+import { clientNameOf } from '../../books/party/client-record';
+import { getPartyMasterConfig, type PartyMasterConfig } from '../../books/party/master';
+import { getVendorMetaMap } from '../../books/party/vendor-meta';
+import { sumOf } from '../../books/rules/amounts';
+import { getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
+import type { TaxMode } from '../../books/rules/types';
 import { derived } from '../../core/derived';
-import { getKoreanChosung } from '../../core/hangul';
 import { state } from '../../core/state';
-import { clientNameOf } from '../../ledger/party/client-record';
-import { getPartyMasterConfig, type PartyMasterConfig } from '../../ledger/party/master';
-import { getVendorMetaMap } from '../../ledger/party/vendor-meta';
-import { sumOf } from '../../ledger/rules/amounts';
-import { getPartyLedgers, type Ledger } from '../../ledger/rules/ledgers';
-import type { TaxMode } from '../../ledger/rules/types';
+import { getKoreanChosung } from '../../core/values/hangul';
 import {
   mergeBookStats,
   type PartyFigures,

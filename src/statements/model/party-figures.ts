@@ -1,15 +1,15 @@
 /** What one party's rows add to the party list and the book list of a period. */
 
-import { signedBalance } from '../../ledger/rules/chronology';
-import { isPayable } from '../../ledger/rules/details';
+import { signedBalance } from '../../books/rules/chronology';
+import { isPayable } from '../../books/rules/details';
 import {
   filterStatements,
   isInWindow,
   type LedgerFilter,
   type PsmDateWindow,
-} from '../../ledger/rules/filters';
-import type { Ledger } from '../../ledger/rules/ledgers';
-import type { EnrichedStatement } from '../../ledger/rules/types';
+} from '../../books/rules/filters';
+import type { Ledger } from '../../books/rules/ledgers';
+import type { EnrichedStatement } from '../../books/rules/types';
 import { sumRows } from './sums';
 
 export type PeriodFilter = Pick<LedgerFilter, 'pay' | 'tax'> & { window: PsmDateWindow };

@@ -1,7 +1,8 @@
 /** What the table and the cards say about one row. */
-import { formatAmount } from '../../core/money';
-import { isVoucherRow } from '../../ledger/rules/details';
-import type { EnrichedStatement } from '../../ledger/rules/types';
+
+import { isVoucherRow } from '../../books/rules/details';
+import type { EnrichedStatement } from '../../books/rules/types';
+import { formatAmount } from '../../core/values/money';
 import { nounsOf } from '../nouns';
 import { isOpeningBalance } from './sums';
 

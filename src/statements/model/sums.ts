@@ -1,9 +1,9 @@
 /** Sums over listed rows. Money that a voucher paid counts once, on the voucher's row. */
-import { sumOf } from '../../ledger/rules/amounts';
-import { isPayable } from '../../ledger/rules/details';
-import { filterStatements } from '../../ledger/rules/filters';
-import type { Ledger } from '../../ledger/rules/ledgers';
-import type { EnrichedStatement } from '../../ledger/rules/types';
+import { sumOf } from '../../books/rules/amounts';
+import { isPayable } from '../../books/rules/details';
+import { filterStatements } from '../../books/rules/filters';
+import type { Ledger } from '../../books/rules/ledgers';
+import type { EnrichedStatement } from '../../books/rules/types';
 
 export const isOpeningBalance = (row: EnrichedStatement) => row.voucherType === 'opening_balance';
 

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient, TODAY } from '../../../test/fixtures';
+import { buildQuickDocument, type QuickEntry } from '../../books/documents/quick-entry';
+import { writeMemoTags } from '../../books/party/memo-tags';
+import { getStatementDetails } from '../../books/rules/details';
 import { state } from '../../core/state';
-import { writeMemoTags } from '../../ledger/party/memo-tags';
-import { getStatementDetails } from '../../ledger/rules/details';
 import { priceEventDocument } from '../../quotes/items/event-quote';
-import { buildQuickDocument, type QuickEntry } from './document';
 
 const ENTRY: QuickEntry = {
   date: TODAY,

@@ -1,16 +1,23 @@
 /** The one-line entry of a statement. */
+
+import {
+  amountsOf,
+  buildQuickDocument,
+  isAdvance,
+  type QuickEntry,
+  taxModeOf,
+} from '../../books/documents/quick-entry';
+import { recordsForNewParty } from '../../books/party/clients';
+import { bookDocument } from '../../books/rules/booking';
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
-import { formatAmount } from '../../core/money';
+import { toastWhenSaved } from '../../core/outcome';
 import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
-import { toastWhenSaved } from '../../ledger/outcome';
-import { recordsForNewParty } from '../../ledger/party/clients';
-import { bookDocument } from '../../ledger/rules/booking';
+import { today } from '../../core/values/dates';
+import { formatAmount } from '../../core/values/money';
 import { isSalesSideShown, ledgerView, showParty } from '../../ledger/view-state';
 import { createDraft, observable, singleFlight } from '../../ui';
 import { calendarDay } from '../period';
-import { amountsOf, buildQuickDocument, isAdvance, type QuickEntry, taxModeOf } from './document';
 
 export const quickDraft = createDraft<QuickEntry>({
   date: '',

@@ -1,5 +1,6 @@
 import { useLayoutEffect } from 'preact/hooks';
-import type { TaxMode } from '../../ledger/rules/types';
+import { type QuickEntry, taxModeOf } from '../../books/documents/quick-entry';
+import type { TaxMode } from '../../books/rules/types';
 import { pickForQuickEntry } from '../../smartinput/lists/item-forms';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { ClientInput } from '../../smartinput/lists/party-list';
@@ -7,7 +8,6 @@ import { Button, DateInput, Field, MoneyInput, Select, TextInput, useObservable 
 import { nounsOf } from '../nouns';
 import { ItemButtons } from '../screen/banner';
 import { ocrItem } from '../screen/menus';
-import { type QuickEntry, taxModeOf } from './document';
 import {
   isQuickFormShown,
   quickDraft,

@@ -1,9 +1,9 @@
 /** Who or what the list is about, and what can be done with it. */
 import type { ComponentChildren } from 'preact';
-import { formatWon } from '../../core/money';
+import type { TaxMode } from '../../books/rules/types';
+import { formatWon } from '../../core/values/money';
 import { openErpPartyModal } from '../../ledger/party/editor-commands';
 import { settleAllUnpaidForVendor } from '../../ledger/row-actions';
-import type { TaxMode } from '../../ledger/rules/types';
 import { ledgerView } from '../../ledger/view-state';
 import {
   openErpQuickPrepaidVoucher,

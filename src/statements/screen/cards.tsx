@@ -1,17 +1,17 @@
 /** The listed rows as cards, with their items and photos. */
 import { useLayoutEffect } from 'preact/hooks';
+import { toNumber } from '../../books/rules/amounts';
+import { isPayable, isVoucherRow } from '../../books/rules/details';
+import type { EnrichedStatement } from '../../books/rules/types';
 import { openEventModal } from '../../calendar/event-modal/open';
-import { formatAmount, formatWon } from '../../core/money';
 import type { QuoteItem } from '../../core/types';
+import { formatAmount, formatWon } from '../../core/values/money';
 import { openEventGalleryLightbox } from '../../images/event-images';
 import {
   deletePurchaseStatementById,
   togglePurchaseStatementPayStatus,
   togglePurchaseStatementTaxStatus,
 } from '../../ledger/row-actions';
-import { toNumber } from '../../ledger/rules/amounts';
-import { isPayable, isVoucherRow } from '../../ledger/rules/details';
-import type { EnrichedStatement } from '../../ledger/rules/types';
 import { ledgerView } from '../../ledger/view-state';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
 import { printQuoteForEventId } from '../../reports/print-event';

@@ -1,6 +1,6 @@
 /** The four figures above the list. */
 import type { ComponentChildren } from 'preact';
-import { formatWon } from '../../core/money';
+import { formatWon } from '../../core/values/money';
 import { Kpi, KpiRow } from '../../ui';
 import type { Listing } from '../model/listing';
 import { nounsOf } from '../nouns';

@@ -1,5 +1,5 @@
 /** While rows are ticked, what can be done with them; otherwise the ways to the neighbouring screens. */
-import { formatWon } from '../../core/money';
+import { formatWon } from '../../core/values/money';
 import {
   batchDeleteSelectedPurchaseStatements,
   batchSettleSelectedPurchaseStatements,

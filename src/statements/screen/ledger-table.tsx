@@ -1,8 +1,8 @@
 /** The listed rows as a ledger: carry-over, months, a running balance and the period's sums. */
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useMemo } from 'preact/hooks';
-import { formatAmount } from '../../core/money';
-import type { CarryOverSummary } from '../../ledger/rules/chronology';
+import type { CarryOverSummary } from '../../books/rules/chronology';
+import { formatAmount } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
 import { openErpPrintModal } from '../../reports/modal/commands';

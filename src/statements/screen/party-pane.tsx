@@ -1,10 +1,10 @@
 /** The left pane: the days, the payment books and the parties of the side. */
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useMemo, useRef } from 'preact/hooks';
-import { formatAmount, formatKRWShort, formatWon } from '../../core/money';
+import type { TaxMode } from '../../books/rules/types';
+import { formatAmount, formatKRWShort, formatWon } from '../../core/values/money';
 import { openErpPartyModal } from '../../ledger/party/editor-commands';
 import { cleanupEmptyPurchaseVendors, deletePurchaseVendor } from '../../ledger/party/removal';
-import type { TaxMode } from '../../ledger/rules/types';
 import { ledgerView } from '../../ledger/view-state';
 import { Badge, Button, cx, EmptyState, isComposing, TextInput, useObservable } from '../../ui';
 import { useVirtualRows } from '../../ui/virtual-rows';

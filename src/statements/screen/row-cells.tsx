@@ -1,15 +1,15 @@
 /** The cells of a document's row in the ledger table. */
 import type { ComponentChildren } from 'preact';
-import { today } from '../../core/dates';
-import { formatAmount } from '../../core/money';
+import { isPayable, isVoucherRow } from '../../books/rules/details';
+import type { EnrichedStatement } from '../../books/rules/types';
+import { today } from '../../core/values/dates';
+import { formatAmount } from '../../core/values/money';
 import { openEventGalleryLightbox } from '../../images/event-images';
 import {
   deletePurchaseStatementById,
   togglePurchaseStatementPayStatus,
   togglePurchaseStatementTaxStatus,
 } from '../../ledger/row-actions';
-import { isPayable, isVoucherRow } from '../../ledger/rules/details';
-import type { EnrichedStatement } from '../../ledger/rules/types';
 import { printQuoteForEventId } from '../../reports/print-event';
 import { Button, cx } from '../../ui';
 import { onErpRowClick } from '../documents';

@@ -1,6 +1,6 @@
 /** The list with its header: ticking, the view, and the scroll buttons. */
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
-import { formatAmount } from '../../core/money';
+import { formatAmount } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
 import { Button, Checkbox, Segmented, Select, useEmitter, useObservable, usePhoneLayout } from '../../ui';

@@ -1,8 +1,8 @@
 /** What the list of unpaid parties does. Copy and print take the whole list, whatever is searched or sorted. */
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
+import { today } from '../../core/values/dates';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { openErpQuickSettlementVoucher } from '../../ledger/voucher/commands';
 import { closeModal, copyWithFeedback, showDocument, showModal } from '../../ui';

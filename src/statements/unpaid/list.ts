@@ -1,6 +1,6 @@
 /** The parties that still owe or are owed, as a searched list and as a text. */
-import { matchesKoreanChosungSearch } from '../../core/hangul';
-import { formatWon } from '../../core/money';
+import { matchesKoreanChosungSearch } from '../../core/values/hangul';
+import { formatWon } from '../../core/values/money';
 import { byName, type PsmPartyEntry, type SideOverview } from '../model/parties';
 
 export type UnpaidOrder = 'amount_desc' | 'oldest_asc' | 'name_asc';

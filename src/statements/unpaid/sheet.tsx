@@ -1,5 +1,5 @@
 /** The unpaid parties on paper. */
-import { formatWon } from '../../core/money';
+import { formatWon } from '../../core/values/money';
 import { A4Sheet, documentHtml } from '../../ui';
 import type { SideOverview } from '../model/parties';
 import { contactOf } from './list';

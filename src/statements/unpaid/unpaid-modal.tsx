@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'preact/hooks';
-import { formatWon } from '../../core/money';
-import { sumOf } from '../../ledger/rules/amounts';
+import { sumOf } from '../../books/rules/amounts';
+import { formatWon } from '../../core/values/money';
 import { isSalesSideShown } from '../../ledger/view-state';
 import {
   Badge,

@@ -1,8 +1,8 @@
 /** Statements for many parties at once, each with its own PDF. */
 import { useMemo } from 'preact/hooks';
-import { formatWon } from '../../core/money';
-import { sumOf } from '../../ledger/rules/amounts';
-import { buildAllEnrichedPsmStatements, type Ledger } from '../../ledger/rules/ledgers';
+import { sumOf } from '../../books/rules/amounts';
+import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
+import { formatWon } from '../../core/values/money';
 import { getMailLog, isStatementMail, MAILS } from '../../reminders/queue/log';
 import {
   Button,

@@ -1,8 +1,8 @@
-import { formatDateTimeKR, formatDateYMD } from '../../core/dates';
 import { derived } from '../../core/derived';
-import { matchesKoreanChosungSearch } from '../../core/hangul';
-import { formatAmount, formatWon } from '../../core/money';
 import type { EmailLog } from '../../core/types';
+import { formatDateTimeKR, formatDateYMD } from '../../core/values/dates';
+import { matchesKoreanChosungSearch } from '../../core/values/hangul';
+import { formatAmount, formatWon } from '../../core/values/money';
 import { getMailLog, isStatementMail, MAILS } from '../../reminders/queue/log';
 import { openEmailLogPreviewModal } from '../../reminders/screens/preview';
 import { Badge, Button, type Column, cx, DataTable, Hint, Section, TextInput, Toolbar } from '../../ui';

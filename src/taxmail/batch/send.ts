@@ -1,8 +1,8 @@
 /** Sends the ticked parties their statements, one after the other. */
 import { hostBridge, isDesktop } from '../../core/host';
-import { pause } from '../../core/pause';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import { pause } from '../../core/values/pause';
 import { answerOf } from '../../reminders/queue/claim';
 import { logSentMail } from '../../reminders/queue/send-once';
 import { closeModal, confirmAction, showAlert } from '../../ui';

@@ -1,9 +1,10 @@
 /** What the batch mail modal works on. Each opening has a state of its own, which a running send keeps using. */
+
+import { buildAllEnrichedPsmStatements } from '../../books/rules/ledgers';
+import type { LedgerSide } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { state } from '../../core/state';
-import { buildAllEnrichedPsmStatements } from '../../ledger/rules/ledgers';
-import type { LedgerSide } from '../../ledger/rules/types';
 import { ledgerView } from '../../ledger/view-state';
 import { createDraft, type Draft, isModalOpen, type Observable, observable, showModal } from '../../ui';
 import { type AccountForm, canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';

@@ -1,11 +1,12 @@
 /** Opening the tax-invoice export, and its two ways out: the workbook and the clipboard. */
+
+import { getQuoteSupplierConfig } from '../../books/profile';
+import type { Ledger } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
-import { safeFileName } from '../../core/file-names';
 import { requireFinance } from '../../core/rights';
 import { changeRows, findRow } from '../../core/rows';
 import { showToast, type ToastKind } from '../../core/toast';
-import type { Ledger } from '../../ledger/rules/ledgers';
-import { getQuoteSupplierConfig } from '../../quotes/profile/config';
+import { safeFileName } from '../../core/values/file-names';
 import { clearPsmCheckedSelection } from '../../statements/ticks';
 import { closeModal, copyTextSafe, showModal } from '../../ui';
 import { WorkbookTooLargeError } from '../workbook/biff8';

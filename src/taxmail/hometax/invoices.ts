@@ -1,11 +1,12 @@
 /** Statements as tax invoices: one each, one per party and month, or one per party. */
-import { today } from '../../core/dates';
-import { splitVat } from '../../core/money';
+
+import { getClientDirectoryMap } from '../../books/party/directory';
+import { getVendorExtraMeta } from '../../books/party/master';
+import { sumOf } from '../../books/rules/amounts';
+import type { StatementDetails } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
-import { getClientDirectoryMap } from '../../ledger/party/directory';
-import { getVendorExtraMeta } from '../../ledger/party/master';
-import { sumOf } from '../../ledger/rules/amounts';
-import type { StatementDetails } from '../../ledger/rules/types';
+import { today } from '../../core/values/dates';
+import { splitVat } from '../../core/values/money';
 import { isMonth, lastDayOf, monthOf } from '../months';
 import { DEFAULT_ITEM_LABEL, type HometaxExportRow, type HometaxItemLine } from '../workbook/invoice-rows';
 

@@ -1,6 +1,6 @@
 import { useMemo } from 'preact/hooks';
-import { formatAmount } from '../../core/money';
-import { sumOf } from '../../ledger/rules/amounts';
+import { sumOf } from '../../books/rules/amounts';
+import { formatAmount } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
 import {
   Badge,

@@ -1,8 +1,9 @@
 /** Which statements and parties the export takes. The modal floats, so this follows the statement manager. */
+
+import { getClientDirectoryMap } from '../../books/party/directory';
+import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
-import { matchesKoreanChosungSearch } from '../../core/hangul';
-import { getClientDirectoryMap } from '../../ledger/party/directory';
-import { buildAllEnrichedPsmStatements, type Ledger } from '../../ledger/rules/ledgers';
+import { matchesKoreanChosungSearch } from '../../core/values/hangul';
 import { getFilteredPsmStatements } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { observable } from '../../ui/observable';

@@ -1,7 +1,8 @@
 /** The PC's one mail account, as the statement mails see it: with a provider, and a sender name of their own. */
+
+import { getQuoteSupplierConfig } from '../../books/profile';
+import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { hostBridge, isDesktop } from '../../core/host';
-import { readLocalJson, writeLocal } from '../../core/local-storage';
-import { getQuoteSupplierConfig } from '../../quotes/profile/config';
 import {
   DEFAULT_SMTP_PORT,
   getMailAccount,

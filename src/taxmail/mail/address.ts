@@ -1,9 +1,10 @@
 /** The parties' e-mail addresses. One text may hold several, separated by commas. */
+
+import { buildClientRecord, recordsForNewParty } from '../../books/party/clients';
+import { getClientDirectoryMap } from '../../books/party/directory';
+import { findClient } from '../../books/party/master';
+import type { LedgerSide } from '../../books/rules/types';
 import { addRow } from '../../core/rows';
-import { buildClientRecord, recordsForNewParty } from '../../ledger/party/clients';
-import { getClientDirectoryMap } from '../../ledger/party/directory';
-import { findClient } from '../../ledger/party/master';
-import type { LedgerSide } from '../../ledger/rules/types';
 
 export const hasAddress = (text: string) => /[^\s@]+@[^\s@]+\.[^\s@]+/.test(text);
 

@@ -1,5 +1,5 @@
 /** What a statement mail says about a party and a period. */
-import type { StatementDetails } from '../../ledger/rules/types';
+import type { StatementDetails } from '../../books/rules/types';
 import { isBillable, lastDayOf } from '../months';
 
 export const ALL_MONTHS = '__ALL__';

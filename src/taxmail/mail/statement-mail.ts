@@ -1,11 +1,12 @@
 /** One party's statement as a mail with its PDF. The batch and the scheduled rules both send through here. */
-import { today } from '../../core/dates';
-import { safeFileName } from '../../core/file-names';
+
+import { getQuoteSupplierConfig } from '../../books/profile';
+import { getPartyLedger } from '../../books/rules/ledgers';
+import type { LedgerSide } from '../../books/rules/types';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
-import { getPartyLedger } from '../../ledger/rules/ledgers';
-import type { LedgerSide } from '../../ledger/rules/types';
-import { getQuoteSupplierConfig } from '../../quotes/profile/config';
+import { today } from '../../core/values/dates';
+import { safeFileName } from '../../core/values/file-names';
 import type { MailAccount } from '../../reminders/account';
 import type { MailRequest, MailType } from '../../reminders/queue/log';
 import { showErpReport } from '../../reports/dispatch';

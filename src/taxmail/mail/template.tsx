@@ -1,7 +1,7 @@
 /** The text of a statement mail. Mail readers drop style sheets, so every style is inline. */
 import { renderToString } from 'preact-render-to-string';
-import { readLocalJson, writeLocal } from '../../core/local-storage';
-import { formatAmount } from '../../core/money';
+import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { formatAmount } from '../../core/values/money';
 
 const TEMPLATE_KEY = 'psm_batch_email_tpl_v1';
 const FONT = "'Malgun Gothic', 'Apple SD Gothic Neo', sans-serif";

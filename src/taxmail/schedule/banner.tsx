@@ -1,7 +1,7 @@
 /** The rules at a glance, in the e-mail centre. */
-import { WEEKDAYS } from '../../calendar/event-rules';
+import { WEEKDAYS } from '../../books/event-rules';
 import { schedulerTicked, workspaceChanged } from '../../core/app-events';
-import { parseDay } from '../../core/dates';
+import { parseDay } from '../../core/values/dates';
 import { Badge, Button, Card, useEmitter } from '../../ui';
 import { checkAndRunScheduledStatementEmails } from './check';
 import { openPsmAutoScheduleModal } from './manager/form';

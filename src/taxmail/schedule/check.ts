@@ -1,11 +1,11 @@
 /** What every scheduler tick does for the rules. Without a slot to act on, it only reads the list and the clock. */
 import { command } from '../../core/command';
 import { hostBridge } from '../../core/host';
-import { pause } from '../../core/pause';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { state } from '../../core/state';
 import { cloud, refreshFromCloud } from '../../core/sync';
 import { showToast } from '../../core/toast';
+import { pause } from '../../core/values/pause';
 import { fetchStateOfKey, stateOfKey } from '../../reminders/queue/send-once';
 import { canSendPdfMail } from '../mail/account';
 import { isDueDialogBusy, isSnoozed, openPsmDueConfirmModal } from './confirmation';

@@ -1,7 +1,8 @@
 /** Due slots that wait for a person: sent, put off for an hour, or skipped. */
-import { pause } from '../../core/pause';
+
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import { pause } from '../../core/values/pause';
 import { closeModal, isModalOpen, observable, showModal } from '../../ui';
 import { PAUSE_BETWEEN_MAILS_MS } from '../mail/statement-mail';
 import { buildVendorStatementSnapshotForRule, dispatchScheduledStatementRule } from './dispatch';

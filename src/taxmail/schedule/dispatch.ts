@@ -1,6 +1,7 @@
 /** Sends one rule's statement. The mail log's claim keeps two PCs from sending the same slot. */
-import { now, today } from '../../core/dates';
+
 import { state } from '../../core/state';
+import { now, today } from '../../core/values/dates';
 import { fetchStateOfKey, sendOnce } from '../../reminders/queue/send-once';
 import { canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';
 import { hasAddress, storedEmailOf } from '../mail/address';

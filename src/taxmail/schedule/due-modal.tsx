@@ -1,5 +1,5 @@
-import { formatWon } from '../../core/money';
 import { showToast } from '../../core/toast';
+import { formatWon } from '../../core/values/money';
 import {
   Badge,
   Button,

@@ -1,6 +1,7 @@
 /** A rule that mails a party's statement on a fixed day, and how an edit changes it. */
-import { now } from '../../core/dates';
-import type { LedgerSide } from '../../ledger/rules/types';
+
+import type { LedgerSide } from '../../books/rules/types';
+import { now } from '../../core/values/dates';
 import type { DocType } from '../mail/statement-mail';
 
 /** What the user chooses. */

@@ -3,13 +3,14 @@
  * devices as a shared setting. The newest copy replaces the others whole, so a change is published only after the
  * cloud was asked for its list, and is applied on top of that.
  */
-import { instant } from '../../core/dates';
+
+import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
 import { saveHostConfig } from '../../core/host';
-import { readLocalJson, writeLocal } from '../../core/local-storage';
 import { fetchSettingRows, knownSettingRows, publishSetting } from '../../core/shared-settings';
 import { state } from '../../core/state';
 import type { AuditLog } from '../../core/types';
+import { instant } from '../../core/values/dates';
 import { mergeRules, readRule, type StatementScheduleRule } from './rule';
 
 const ACTION = 'PSM_AUTO_EMAIL_SCHEDULES';

@@ -2,8 +2,8 @@
  * When a rule sends, and about which period. A slot is one occurrence: the nominal month of a monthly rule, whose
  * send date a weekend can move into another month, or the date of a once rule.
  */
-import { addDays, daysBetween, formatDateYMD, formatTimeHM, parseDay } from '../../core/dates';
-import { clamp } from '../../core/numbers';
+import { addDays, daysBetween, formatDateYMD, formatTimeHM, parseDay } from '../../core/values/dates';
+import { clamp } from '../../core/values/numbers';
 import { ALL_MONTHS, periodOf, type StatementPeriod } from '../mail/figures';
 import { addMonths, lastDayOf, monthOf } from '../months';
 import type { RuleSettings, StatementScheduleRule } from './rule';

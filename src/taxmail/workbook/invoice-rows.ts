@@ -1,7 +1,7 @@
 /** Invoices as the rows of the upload form, in the order of `COLUMNS`. */
 
-import { today } from '../../core/dates';
-import { realBizType } from '../../ledger/party/master';
+import { realBizType } from '../../books/party/master';
+import { today } from '../../core/values/dates';
 import type { XlsCell } from './biff8';
 import { MAX_ITEMS } from './columns';
 import { XF } from './styles';

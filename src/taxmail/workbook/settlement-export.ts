@@ -1,15 +1,15 @@
 /** The settlement dashboard's one-click export: one invoice per listed sale. */
 
+import { getClientDirectoryMap } from '../../books/party/directory';
+import { getQuoteSupplierConfig } from '../../books/profile';
+import { getLedgerData, isSettlementVoucher } from '../../books/rules/classify';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { getFilteredSettlementEvents } from '../../clients/settlement/query';
 import { command } from '../../core/command';
-import { today } from '../../core/dates';
-import { getEventMoney } from '../../core/money';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { getClientDirectoryMap } from '../../ledger/party/directory';
-import { getLedgerData, isSettlementVoucher } from '../../ledger/rules/classify';
-import { getEventLedgerNums } from '../../ledger/rules/event-figures';
-import { getQuoteSupplierConfig } from '../../quotes/profile/config';
+import { today } from '../../core/values/dates';
+import { getEventMoney } from '../../core/values/money';
 import { WorkbookTooLargeError } from './biff8';
 import type { HometaxExportRow } from './invoice-rows';
 import { downloadBiff8Xls, exportWarnings } from './upload-workbook';

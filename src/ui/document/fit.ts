@@ -1,5 +1,5 @@
 /** Fits a document's sheets to the viewer's frame. */
-import { clamp } from '../../core/numbers';
+import { clamp } from '../../core/values/numbers';
 
 export type ZoomMode = 'auto' | 'fit' | 'fit-width' | number;
 

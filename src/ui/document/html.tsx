@@ -1,8 +1,8 @@
 /** Printable documents: complete HTML pages without script, for the viewer, the PDF writer and the mail. */
 import type { ComponentChildren, HTMLAttributes } from 'preact';
 import { renderToString } from 'preact-render-to-string';
-import { escapeHtml } from '../../core/text';
 import { cx } from '../classes';
+import { escapeHtml } from '../text';
 import baseCss from './page.css?inline';
 
 interface DocumentOptions {

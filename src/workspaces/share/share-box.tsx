@@ -3,10 +3,10 @@ import { useEffect, useMemo, useState } from 'preact/hooks';
 import { settings } from '#settings';
 import { isDesktop } from '../../core/host';
 import { canManageUsers } from '../../core/rights';
+import { activeUsers } from '../../core/roles';
 import { state } from '../../core/state';
 import { cloud } from '../../core/sync';
 import { administrators } from '../../people/pins';
-import { activeUsers } from '../../people/roles';
 import { openUserModal } from '../../people/user-modal';
 import {
   Badge,

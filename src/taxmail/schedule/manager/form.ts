@@ -1,8 +1,8 @@
 /** The rules manager's state, and what its form saves. */
 import { command } from '../../../core/command';
-import { today } from '../../../core/dates';
 import { requireFinance } from '../../../core/rights';
 import { showToast } from '../../../core/toast';
+import { today } from '../../../core/values/dates';
 import { ledgerView } from '../../../ledger/view-state';
 import { refreshEmailLogsFromCloud } from '../../../reminders/listing';
 import { confirmAction, createDraft, observable, showModal } from '../../../ui';

@@ -1,6 +1,7 @@
 /** The statement mails of the mail log. */
-import { formatDateTimeKR, formatDateYMD, today } from '../../../core/dates';
+
 import type { EmailLog } from '../../../core/types';
+import { formatDateTimeKR, formatDateYMD, today } from '../../../core/values/dates';
 import { refreshEmailLogsFromCloud } from '../../../reminders/listing';
 import { openEmailLogPreviewModal, statusTone } from '../../../reminders/screens/preview';
 import {

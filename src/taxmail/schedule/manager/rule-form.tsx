@@ -1,9 +1,9 @@
+import { getClientDirectoryMap } from '../../../books/party/directory';
 import { derived } from '../../../core/derived';
-import { matchesKoreanChosungSearch } from '../../../core/hangul';
-import { formatWon } from '../../../core/money';
-import { clamp } from '../../../core/numbers';
 import { showToast } from '../../../core/toast';
-import { getClientDirectoryMap } from '../../../ledger/party/directory';
+import { matchesKoreanChosungSearch } from '../../../core/values/hangul';
+import { formatWon } from '../../../core/values/money';
+import { clamp } from '../../../core/values/numbers';
 import {
   type Binding,
   Button,

@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
-import { now, today } from '../../../core/dates';
 import { showToast } from '../../../core/toast';
+import { now, today } from '../../../core/values/dates';
 import { Badge, Button, Checkbox, confirmAction, cx, EmptyState, Section, showAlert } from '../../../ui';
 import { docLabelOf, previewStatement } from '../../mail/statement-mail';
 import { thisMonth } from '../../months';

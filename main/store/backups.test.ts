@@ -1,0 +1,42 @@
+import '../../test/own-device';
+
+import fs from 'node:fs';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { backupHandlers } from './backups';
+import { BACKUP_DIR, CONFIG_FILE } from './data-folder';
+
+const { saveBackupSnapshot, listBackups, readBackup } = backupHandlers;
+
+test('a backup is written under its label, listed and read back', async () => {
+  const data = { workspaceId: 'nv-123456', events: [{ title: '간판 시공' }] };
+  const saved = await saveBackupSnapshot({ label: '수동백업_김 대리_2026-01-05', data });
+  expect(saved).toMatchObject({ ok: true });
+  expect(saved.fileName).toMatch(
+    /^backup_\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z_수동백업_김_대리_2026-01-05\.json$/,
+  );
+  expect(listBackups()).toMatchObject([{ fileName: saved.fileName, filePath: saved.filePath }]);
+  expect(readBackup(saved.fileName ?? '')).toEqual({ ok: true, data });
+  expect(await saveBackupSnapshot({ label: '빈 백업', data: undefined })).toMatchObject({ ok: false });
+});
+
+test('the thirty newest stay, whatever their names; other files are never touched', async () => {
+  fs.writeFileSync(path.join(BACKUP_DIR, '메모.txt'), '지우지 마세요');
+  for (let day = 1; day <= 31; day++) {
+    const file = path.join(BACKUP_DIR, `${day === 1 ? 'zz' : 'aa'}-${day}.json`);
+    fs.writeFileSync(file, '{}');
+    fs.utimesSync(file, new Date(2020, 0, day), new Date(2020, 0, day));
+  }
+  await saveBackupSnapshot({ label: '', data: {} });
+  const names = listBackups().map((backup) => backup.fileName);
+  expect(names).toHaveLength(30);
+  expect(names[0]).toContain('_auto.json');
+  expect(names).not.toContain('zz-1.json');
+  expect(fs.existsSync(path.join(BACKUP_DIR, '메모.txt'))).toBe(true);
+});
+
+test('only files of the backups folder can be read', () => {
+  fs.writeFileSync(CONFIG_FILE, '{"smtpPass":"x"}');
+  const error = '백업 파일을 찾을 수 없습니다.';
+  expect(readBackup(`../${path.basename(CONFIG_FILE)}`)).toEqual({ ok: false, error });
+});

@@ -1,0 +1,41 @@
+/** The program's icon, for its windows, the tray, notifications and the shortcut. */
+import fs from 'node:fs';
+import path from 'node:path';
+import { type NativeImage, nativeImage } from 'electron';
+import { APP_DIR, INSTALL_DIR } from '../host';
+import { DATA_DIR } from '../store/data-folder';
+import { drawIcon } from './icon-image';
+
+export const ICON_NAME = '누브라AI비서.ico';
+export const PROGRAM_NAME = '누브라AI비서.exe';
+
+/** The shortcut and the installed program take their picture from these files. */
+function writeIconFiles(icon: Buffer): void {
+  const folders = [DATA_DIR, APP_DIR];
+  if (fs.existsSync(path.join(INSTALL_DIR, PROGRAM_NAME))) folders.push(INSTALL_DIR);
+  for (const folder of folders) {
+    try {
+      fs.writeFileSync(path.join(folder, ICON_NAME), icon);
+    } catch {
+      // The program also runs from folders that it may only read.
+    }
+  }
+}
+
+const SMALL_ICON =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAABAAAAAQCAYAAAAf8/9hAAAALElEQVR4nGNgYGBgsNj74z85mIESzXBDhoEBqsmv/1OCRw0YNYA6BoAAJZoBhH+Ng7LfvukAAAAASUVORK5CYII=';
+
+let cachedAppIcon: NativeImage | undefined;
+
+export function createTrayIcon(): NativeImage {
+  if (cachedAppIcon) return cachedAppIcon;
+  try {
+    const { png, ico } = drawIcon();
+    writeIconFiles(ico);
+    cachedAppIcon = nativeImage.createFromBuffer(png);
+    return cachedAppIcon;
+  } catch (error) {
+    console.error('Icon notice:', error);
+    return nativeImage.createFromDataURL(SMALL_ICON);
+  }
+}

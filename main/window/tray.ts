@@ -1,0 +1,57 @@
+/** The icon beside the clock: the way back to a hidden calendar, and the only way to end the program. */
+import { app, Menu, type MenuItemConstructorOptions, Tray } from 'electron';
+import { applyAutoLaunch } from '../auto-launch';
+import { emit } from '../handlers';
+import { host } from '../host';
+import { openManual } from '../manual';
+import { showAiPopout } from '../popouts/ai';
+import { createTrayIcon } from './icon';
+import { setClickThroughMode, showMainWindow, toggleMainWindow, togglePin } from './window';
+
+function checkForUpdate(): void {
+  showMainWindow();
+  emit(host.mainWindow, 'onGlobalShortcut', 'check-update');
+}
+
+function recoverAssistant(): void {
+  showAiPopout(true);
+  showMainWindow();
+  host.mainWindow?.webContents
+    .executeJavaScript('void globalThis.resetAiSecretaryWindow?.()')
+    .catch((error) => console.error('Assistant recovery notice:', error));
+}
+
+const menuItems = (): MenuItemConstructorOptions[] => [
+  { label: '📅 누브라 AI 비서 열기 / 숨기기 (Alt+C)', click: toggleMainWindow },
+  {
+    label: host.isClickThrough ? '🔓 창 위치·크기 잠금 해제 (Alt+L)' : '🔒 창 위치·크기 고정 잠금 (Alt+L)',
+    click: () => setClickThroughMode(!host.isClickThrough),
+  },
+  { label: host.isPinned ? '📌 항상 위 고정 해제' : '📌 항상 위 고정 켜기', click: togglePin },
+  { type: 'separator' },
+  { label: '🤖 AI 비서 창 화면 중앙 복구', click: recoverAssistant },
+  { label: '🔄 최신 업데이트 확인 및 설치', click: checkForUpdate },
+  { label: '📖 상세 사용설명서 (PDF) 열기', click: openManual },
+  {
+    label: '🚀 윈도우 부팅 시 자동 실행',
+    type: 'checkbox',
+    checked: host.isAutoLaunch,
+    click: () => applyAutoLaunch(!host.isAutoLaunch),
+  },
+  { type: 'separator' },
+  { label: '❌ 달력 완전 종료', click: () => app.quit() },
+];
+
+export function setupTray(): void {
+  try {
+    const tray = new Tray(createTrayIcon());
+    host.tray = tray;
+    host.updateTrayMenu = () => tray.setContextMenu(Menu.buildFromTemplate(menuItems()));
+    tray.setToolTip('누브라 AI 비서 - 바탕화면 투명 달력 (클릭하여 열기)');
+    tray.on('click', showMainWindow);
+    tray.on('double-click', showMainWindow);
+    host.updateTrayMenu();
+  } catch (error) {
+    console.error('Tray setup warning:', error);
+  }
+}

@@ -1,0 +1,81 @@
+/**
+ * Which part of the source may import which. A folder that isn't named here is a feature of the daily work,
+ * so a new one is guarded without an edit.
+ */
+import fs from 'node:fs';
+import path from 'node:path';
+
+const root = path.resolve(import.meta.dirname, '..');
+
+/** What lies under the features, and what each of these may import besides itself. */
+const UNDER = new Map([
+  ['core', []],
+  ['books', ['core']],
+  ['ui', ['core']],
+  ['shell', ['core', 'ui']],
+]);
+/** What is added on top of the daily work, which never imports it. */
+const ADDED = [
+  'ai-engine',
+  'ocr',
+  'ai-secretary',
+  'quote-intel',
+  'messaging',
+  'notices',
+  'signtools',
+  'community',
+];
+/** Scripts of their own: they bundle what they use, so nothing in it may hold state. */
+const STANDALONE = new Map([
+  ['zodaz-boq-studio', ['ui', 'core/values']],
+  ['zodaz-seed-db', []],
+]);
+
+const IMPORT = /(?:\bfrom|\bimport)\s*\(?\s*['"](\.[^'"?]*)/g;
+
+/** The refusal of an import from one file below `src` by another, both as paths below `src`; or nothing. */
+export function refusalOf(from, to) {
+  const [importer, imported] = [from, to].map((file) => file.split('/')[0]);
+  if (!from.includes('/') || importer === imported) return undefined;
+  const allowed = STANDALONE.get(importer);
+  if (allowed) {
+    return allowed.some((place) => `${to}/`.startsWith(`${place}/`))
+      ? undefined
+      : `${importer} is a script of its own and may import only ${allowed.join(' and ') || 'itself'}`;
+  }
+  if (STANDALONE.has(imported)) return `${imported} is a script of its own`;
+  const may = UNDER.get(importer);
+  if (may) {
+    return may.includes(imported)
+      ? undefined
+      : `${importer} may import only ${may.join(' and ') || 'itself'}. Use an event, a region or a slot`;
+  }
+  if (ADDED.includes(imported) && !ADDED.includes(importer)) {
+    return `the daily work doesn't import ${imported}. Use a region, a slot or a wrapper`;
+  }
+  if (/^[^/]+(\/index)?$/.test(to.replace(/\.tsx?$/, '')) && !UNDER.has(imported)) {
+    return `a feature's index.ts is for app.tsx alone. Import the file that has it`;
+  }
+  return undefined;
+}
+
+function* sourceFiles(folder) {
+  for (const entry of fs.readdirSync(folder, { withFileTypes: true })) {
+    const file = path.join(folder, entry.name);
+    if (entry.isDirectory()) yield* sourceFiles(file);
+    else if (/(?<!\.test)\.tsx?$/.test(entry.name)) yield file;
+  }
+}
+
+/** Every import against the layers, one line each. */
+export function findLayerFaults() {
+  const src = path.join(root, 'src');
+  const relative = (file) => path.relative(src, file).split(path.sep).join('/');
+  return [...sourceFiles(src)].flatMap((file) =>
+    [...fs.readFileSync(file, 'utf8').matchAll(IMPORT)].flatMap(([, name]) => {
+      const target = relative(path.resolve(path.dirname(file), name));
+      const refusal = target.startsWith('..') ? undefined : refusalOf(relative(file), target);
+      return refusal ? [`src/${relative(file)} imports ${target}: ${refusal}.`] : [];
+    }),
+  );
+}

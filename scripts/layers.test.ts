@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { refusalOf } from './layers.mjs';
+
+test.each([
+  ['core/rows.ts', 'books/party/master', 'core'],
+  ['books/profile.ts', 'ui/draft', 'books'],
+  ['ui/button.tsx', 'books/rules/amounts', 'ui'],
+  ['shell/menu.ts', 'calendar/views', 'shell'],
+  ['calendar/views.ts', 'ocr/studio/open', 'daily work'],
+  ['a-new-feature/screen.tsx', 'ai-secretary/drawer', 'daily work'],
+  ['quotes/studio/open.ts', 'giro', 'index'],
+  ['quotes/studio/open.ts', 'giro/index', 'index'],
+  ['zodaz-boq-studio/window.tsx', 'core/state', 'script of its own'],
+  ['calendar/views.ts', 'zodaz-boq-studio/engine', 'script of its own'],
+])('%s may not import %s', (from, to, reason) => expect(refusalOf(from, to)).toContain(reason));
+
+test.each([
+  ['core/rows.ts', 'core/values/dates'],
+  ['quotes/studio/open.ts', 'giro/centre'],
+  ['calendar/screen.tsx', 'ui'],
+  ['ai-secretary/actions.ts', 'ocr/studio/open'],
+  ['app.tsx', 'ocr'],
+  ['zodaz-boq-studio/window.tsx', 'ui/button'],
+])('%s may import %s', (from, to) => expect(refusalOf(from, to)).toBeUndefined());

@@ -1,0 +1,295 @@
+/** Turns the voucher form into the event that is stored. */
+
+import { newEvent } from '../../core/new-event';
+import type { CalendarEvent, QuoteItem } from '../../core/types';
+import { today } from '../../core/values/dates';
+import { formatAmount } from '../../core/values/money';
+import { getPartyMasterConfig } from '../party/master';
+import { VAT_MODE_OF } from '../rules/amounts';
+import { BANK_BOOK, creditBook } from '../rules/books';
+import {
+  getLedgerData,
+  isLedgerDocument,
+  isOpeningBalance,
+  isSalesStatementEvent,
+  withLedgerData,
+} from '../rules/classify';
+import { statementColor, statusOfPayment, withStatusColor } from '../rules/payment';
+import { NO_ADVANCE_APPLIED } from '../rules/settlement';
+import type { LedgerData } from '../rules/types';
+import {
+  isAdvance,
+  isSalesDirection,
+  isSettlement,
+  SETTLEMENT_KINDS,
+  type SettlementDirection,
+  settlementDirection,
+} from './directions';
+import type { VoucherForm } from './form-rules';
+import { BLANK_ROW, itemFromRow } from './item-rows';
+import { generateNextErpVoucherNo } from './numbers';
+
+function directPayment({ payStatus, paid, total }: VoucherForm): number {
+  if (total <= 0) return 0;
+  if (payStatus === 'paid') return total;
+  return Math.min(total, payStatus === 'prepaid' ? paid || total : paid);
+}
+
+/** The form as it will be booked: texts trimmed, defaults filled in, direction and amounts final. */
+export function completeForm(typed: VoucherForm): VoucherForm {
+  const isSales = isSalesDirection(typed.direction);
+  const date = typed.date || today();
+  const vat = typed.vatMode === 'no_vat' ? 0 : typed.vat;
+  const total = typed.total || typed.supply + vat;
+  const form = {
+    ...typed,
+    date,
+    party: typed.party.trim(),
+    memo: typed.memo.trim(),
+    voucherNo: typed.voucherNo.trim() || generateNextErpVoucherNo(date),
+    ledgerBook: typed.ledgerBook.trim() || (isSettlement(typed.direction) ? BANK_BOOK : creditBook(isSales)),
+  };
+  const isOnlyPayment = !total && !form.items.length && form.paid > 0;
+  if (isSettlement(form.direction) || isOnlyPayment) {
+    const direction = settlementDirection(isSales, isAdvance(form.direction) || form.payStatus === 'prepaid');
+    return { ...form, direction, paid: form.paid || form.total };
+  }
+  const supply = form.vatMode === 'no_vat' ? total : form.supply;
+  return { ...form, supply, vat, total, paid: directPayment({ ...form, total }) };
+}
+
+/** Why a completed form can't be booked, and the field to correct. */
+export function findProblem(
+  form: VoucherForm,
+): { message: string; field: 'party' | 'paid' | 'total' } | undefined {
+  if (!form.party) return { message: '🏢 장부명 / 거래처명을 입력해 주세요!', field: 'party' };
+  if (isSettlement(form.direction)) {
+    const message = `💵 ${SETTLEMENT_KINDS[form.direction].askedAs} 금액을 [결제액] 칸에 입력해 주세요!`;
+    return form.paid ? undefined : { message, field: 'paid' };
+  }
+  if (form.total || form.items.length) return undefined;
+  return { message: '📦 세부 품목을 추가하거나 합계 금액을 입력해 주세요!', field: 'total' };
+}
+
+interface DocumentFields {
+  columns: Partial<CalendarEvent> & { title: string };
+  data: Partial<LedgerData>;
+  /** For `salesPayStatus` or `vendorPayStatus`. */
+  status: string;
+}
+
+function voucherFields(form: VoucherForm, direction: SettlementDirection): DocumentFields {
+  const { party, date, paid, ledgerBook } = form;
+  const kind = SETTLEMENT_KINDS[direction];
+  const isSales = isSalesDirection(direction);
+  const memo = form.memo || kind.memo;
+  return {
+    status: isAdvance(direction) ? 'prepaid' : 'paid',
+    columns: {
+      title: `[${kind.titleTag}] ${party} · ${memo} (₩${formatAmount(paid)})`,
+      description: `[${kind.voucherTag} ${form.voucherNo}] ${party} / ${ledgerBook} / ${formatAmount(paid)}원`,
+      category: isSales ? '수금/완료' : '기타',
+      color: kind.color,
+      end_date: date,
+      start_time: '09:00',
+      end_time: '10:00',
+      alert_minutes_before: [],
+      show_dday: false,
+      amount: 0,
+      expense_amount: 0,
+      payment_status: isSales ? 'paid' : 'expense',
+      tax_invoice_status: 'none',
+      vat_included: false,
+      paid_at: date,
+    },
+    data: {
+      voucherType: isSales ? 'collection' : 'payment',
+      isPrepaid: isAdvance(direction),
+      taxMode: 'no_vat',
+      vatMode: 'none',
+      projectMemo: memo,
+      supplyAmount: 0,
+      vatAmount: 0,
+      totalAmount: 0,
+      items: [{ ...BLANK_ROW, name: memo, spec: kind.itemSpec, unitPrice: 0, note: ledgerBook }],
+    },
+  };
+}
+
+function itemsOf(form: VoucherForm): QuoteItem[] {
+  const { party, memo, supply, vat, total, vatMode } = form;
+  const rows = form.items.filter((row) => row.name.trim() || row.total || row.supply);
+  if (rows.length || !total) return rows.map((row) => itemFromRow(row, vatMode, memo || `${party} 거래`));
+  const name = memo || `${party} ${form.direction === 'sales' ? '출고·매출' : '자재·외주 매입'}`;
+  return [
+    itemFromRow(
+      { ...BLANK_ROW, supply: supply || total, tax: vat, total, isDeduction: total < 0 },
+      vatMode,
+      name,
+    ),
+  ];
+}
+
+function taxStatusOf(form: VoucherForm, edited: CalendarEvent | undefined): string {
+  if (form.vatMode === 'no_vat') return 'none';
+  if (form.payMethod === '카드') return 'card';
+  if (!form.hasTaxInvoice) return 'unissued';
+  // The form shows a cash receipt as the same ticked box; saving must not turn it into an invoice.
+  return edited?.tax_invoice_status === 'cash_receipt' ? 'cash_receipt' : 'issued';
+}
+
+function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): DocumentFields {
+  const { party, memo, date, total, paid, vatMode } = form;
+  const isSales = form.direction === 'sales';
+  const items = itemsOf(form);
+  const others = items.length > 1 ? ` 외 ${items.length - 1}건` : '';
+  const summary = items[0] ? items[0].name + others : isSales ? '출고매출' : '매입내역';
+  const status = statusOfPayment(paid, total);
+  const kept = getLedgerData(edited);
+  const master = getPartyMasterConfig(party);
+  return {
+    status,
+    columns: {
+      title: `${isSales ? '[출고·매출]' : '[거래명세표]'} ${party} · ${summary}${memo && ` (${memo})`}`,
+      description: `[${isSales ? '출고·매출전표' : '입고·매입전표'} ${form.voucherNo}] ${party} / ${summary} / 합계 ${formatAmount(total)}원`,
+      category: isSales ? '납품' : '기타',
+      color: statementColor(isSales, status === 'paid'),
+      end_date: edited?.end_date && edited.end_date >= date ? edited.end_date : date,
+      alert_minutes_before: [30],
+      show_dday: Boolean(form.dueDate),
+      amount: isSales ? total : 0,
+      expense_amount: isSales ? 0 : total,
+      payment_status: isSales ? status : 'expense',
+      tax_invoice_status: taxStatusOf(form, edited),
+      vat_included: vatMode === 'vat_exclusive',
+      paid_at: status === 'paid' ? date : null,
+    },
+    data: {
+      voucherType: form.direction,
+      isPrepaid: form.payStatus === 'prepaid',
+      ...NO_ADVANCE_APPLIED,
+      dueDate: form.dueDate,
+      taxMode: vatMode,
+      vatMode: VAT_MODE_OF[vatMode],
+      projectMemo: memo,
+      supplyAmount: form.supply,
+      vatAmount: form.vat,
+      totalAmount: total,
+      fifoPaidAmount: paid,
+      clientManager: kept.clientManager || master.manager,
+      clientBizNo: kept.clientBizNo || master.bizNo,
+      clientEmail: kept.clientEmail || master.email,
+      clientBizType: kept.clientBizType || master.bizType,
+      items,
+    },
+  };
+}
+
+function ledgerDocument(form: VoucherForm, edited: CalendarEvent | undefined): CalendarEvent {
+  const { direction } = form;
+  const isSales = isSalesDirection(direction);
+  const isVoucher = isSettlement(direction);
+  const { columns, data, status } = isVoucher
+    ? voucherFields(form, direction)
+    : statementFields(form, edited);
+  const master = getPartyMasterConfig(form.party);
+  // These would keep the document on its former side, or make it a voucher for ever.
+  const {
+    salesPayStatus: _sales,
+    vendorPayStatus: _vendor,
+    isSalesCreditAdjustment: _adjustment,
+    ...kept
+  } = getLedgerData(edited);
+  return newEvent({
+    work_folder: '',
+    subtasks: [],
+    ...edited,
+    start_date: form.date,
+    all_day: true,
+    recurrence_type: 'none',
+    recurrence_interval: 1,
+    recurrence_days: [],
+    recurrence_until: null,
+    excluded_dates: [],
+    email_alert_enabled: false,
+    pc_alert_enabled: false,
+    is_starred: false,
+    is_done: true,
+    client_name: form.party,
+    contact_phone: edited?.contact_phone || master.phone,
+    location: edited?.location || master.address,
+    paid_amount: form.paid,
+    payment_method: form.payMethod,
+    ...columns,
+    quote_data: {
+      ...kept,
+      isSalesStatement: isSales,
+      isPurchaseStatement: !isSales,
+      isCollectionVoucher: isVoucher && isSales,
+      isPaymentVoucher: isVoucher && !isSales,
+      [isSales ? 'salesPayStatus' : 'vendorPayStatus']: status,
+      voucherNo: form.voucherNo,
+      ledgerBook: form.ledgerBook,
+      showOnCalendar: form.showOnCalendar,
+      paymentMethod: form.payMethod,
+      bankAccount: kept.bankAccount || master.bankAccount,
+      paidAmount: form.paid,
+      ...data,
+    },
+  });
+}
+
+/**
+ * A priced job is a row of the ledger too. It takes the form's date, party and money, and stays the job that it
+ * was: its title, notes, schedule and alerts are not the form's to replace, and the crew must still see it.
+ */
+function asJob(job: CalendarEvent, statement: CalendarEvent): CalendarEvent {
+  const { voucherType: _type, ...data } = getLedgerData(statement);
+  const isSales = Boolean(data.isSalesStatement);
+  // Without the flag a job keeps its colour; its price alone makes it a sale.
+  const needsFlag = getLedgerData(job).isSalesStatement || !data.showOnCalendar || !statement.amount;
+  const isSameDay = statement.start_date === job.start_date;
+  const saved = {
+    ...job,
+    start_date: statement.start_date,
+    end_date: isSameDay ? job.end_date : statement.end_date,
+    client_name: statement.client_name,
+    amount: statement.amount,
+    // On a sale this column holds the job's own costs.
+    expense_amount: isSales && isSalesStatementEvent(job) ? job.expense_amount : statement.expense_amount,
+    vat_included: statement.vat_included,
+    tax_invoice_status: statement.tax_invoice_status,
+    payment_status: statement.payment_status,
+    payment_method: statement.payment_method,
+    paid_amount: statement.paid_amount,
+    paid_at: statement.paid_at,
+    quote_data: { ...data, isSalesStatement: isSales && Boolean(needsFlag) },
+  };
+  return isSales ? withStatusColor(saved, true) : saved;
+}
+
+/** As a statement, an opening balance would count as turnover and be offered for a tax invoice. */
+function asOpeningBalance(opening: CalendarEvent, statement: CalendarEvent): CalendarEvent {
+  const { sourceRecord, totalAmount: before } = getLedgerData(opening);
+  const { isPurchaseStatement, totalAmount } = getLedgerData(statement);
+  return withLedgerData(
+    { ...statement, title: opening.title, description: opening.description },
+    {
+      voucherType: 'opening_balance',
+      isPurchaseOpening: isPurchaseStatement,
+      // The form shows no total for a credit brought in.
+      sourceRecord: {
+        ...sourceRecord,
+        balanceChange: totalAmount || (sourceRecord?.balanceChange ?? before),
+      },
+    },
+  );
+}
+
+/** The event for a completed form, not yet settled. What the form doesn't show is kept from the edited event. */
+export function buildDocument(form: VoucherForm, edited?: CalendarEvent): CalendarEvent {
+  const document = ledgerDocument(form, edited);
+  if (!edited || isSettlement(form.direction)) return document;
+  if (isOpeningBalance(edited)) return asOpeningBalance(edited, document);
+  return isLedgerDocument(edited) ? document : asJob(edited, document);
+}

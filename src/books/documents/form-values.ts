@@ -1,0 +1,115 @@
+/** What the voucher form holds when it opens. */
+import { today } from '../../core/values/dates';
+import { getPartyMasterConfig, pickLedgerBook, pickPaymentBook } from '../party/master';
+import { toWon } from '../rules/amounts';
+import { bookForStatement } from '../rules/books';
+import { isVoucherRow } from '../rules/details';
+import { computePartyCurrentUnpaid } from '../rules/ledgers';
+import { statusOfPayment } from '../rules/payment';
+import type { EnrichedStatement } from '../rules/types';
+import {
+  isAdvance,
+  isSalesDirection,
+  isSettlement,
+  SETTLEMENT_KINDS,
+  settlementDirection,
+  type VoucherDirection,
+} from './directions';
+import { BLANK_FORM, PAY_METHODS, type PayMethod, type VoucherForm } from './form-rules';
+import { rowFromItem, type VoucherItemRow } from './item-rows';
+import { generateNextErpVoucherNo } from './numbers';
+
+export function formForNewDocument(
+  direction: VoucherDirection,
+  party: string,
+  date: string,
+  book = '',
+): VoucherForm {
+  const form = { ...BLANK_FORM, direction, party, date, voucherNo: generateNextErpVoucherNo(date) };
+  const isSales = isSalesDirection(direction);
+  if (isSettlement(direction)) {
+    return {
+      ...form,
+      vatMode: 'no_vat',
+      memo: SETTLEMENT_KINDS[direction].memo,
+      payMethod: '은행',
+      ledgerBook: pickPaymentBook(party),
+      payStatus: isAdvance(direction) ? 'prepaid' : 'paid',
+      paid: isAdvance(direction) ? 0 : computePartyCurrentUnpaid(party, isSales),
+    };
+  }
+  const { exists, vatCalc, tradeMethod } = getPartyMasterConfig(party);
+  return {
+    ...form,
+    vatMode: vatCalc,
+    payMethod: (['현금', '카드'] as const).find((method) => tradeMethod.includes(method)) ?? '외상',
+    ledgerBook: book ? bookForStatement(book, isSales) : pickLedgerBook(party, isSales),
+    hasTaxInvoice: exists && vatCalc !== 'no_vat',
+  };
+}
+
+const methodOf = ({ paymentMethod, isPaid }: EnrichedStatement): PayMethod =>
+  PAY_METHODS.find((method) => method === paymentMethod) ??
+  (['카드', '현금'] as const).find((method) => paymentMethod.includes(method)) ??
+  (isPaid ? '은행' : '외상');
+
+function rowsOf(row: EnrichedStatement): VoucherItemRow[] {
+  const rows = row.items.map((item) => rowFromItem(item, row.taxMode));
+  const [only] = rows;
+  if (!only || rows.length > 1 || !row.totalAmount || only.total === row.totalAmount) return rows;
+  const { supplyAmount: supply, vatAmount: tax, totalAmount: total } = row;
+  return [{ ...only, supply, tax, total, isDeduction: total < 0 }];
+}
+
+export function formForDocument(row: EnrichedStatement, isSales: boolean): VoucherForm {
+  const date = row.date || today();
+  const form: VoucherForm = {
+    ...BLANK_FORM,
+    id: row.id,
+    date,
+    party: row.vendorName,
+    vatMode: row.taxMode,
+    voucherNo: row.voucherNo || generateNextErpVoucherNo(date),
+    memo: row.projectMemo,
+    payMethod: methodOf(row),
+    ledgerBook: row.ledgerBook,
+    dueDate: row.dueDate,
+    hasTaxInvoice: ['issued', 'card', 'cash_receipt'].includes(row.taxStatus),
+    showOnCalendar: row.showOnCalendar,
+    paid: toWon(row.paidAmount - row._allocatedByVoucher),
+  };
+  if (isVoucherRow(row)) {
+    return {
+      ...form,
+      direction: settlementDirection(isSales, row.isPrepaid),
+      payStatus: row.isPrepaid ? 'prepaid' : 'paid',
+    };
+  }
+  return {
+    ...form,
+    direction: isSales ? 'sales' : 'purchase',
+    payStatus: row.isPrepaid && form.paid > 0 ? 'prepaid' : statusOfPayment(form.paid, row.totalAmount),
+    items: rowsOf(row),
+    supply: Math.round(row.supplyAmount),
+    vat: Math.round(row.vatAmount),
+    total: Math.round(row.totalAmount),
+    coveredAmount: row._allocatedByVoucher,
+  };
+}
+
+/** A payment or a tax invoice that a colleague marked while the form was open holds, unless the user set another. */
+export function withColleaguesMarks(
+  form: VoucherForm,
+  opened: VoucherForm,
+  stored: VoucherForm,
+): VoucherForm {
+  if (isSettlement(form.direction) || form.direction !== stored.direction) return form;
+  const takesPayment =
+    form.paid === opened.paid && form.payStatus === opened.payStatus && stored.paid !== opened.paid;
+  const payStatus = stored.payStatus === 'prepaid' ? 'prepaid' : statusOfPayment(stored.paid, form.total);
+  return {
+    ...form,
+    ...(takesPayment && { paid: stored.paid, payStatus }),
+    ...(form.hasTaxInvoice === opened.hasTaxInvoice && { hasTaxInvoice: stored.hasTaxInvoice }),
+  };
+}

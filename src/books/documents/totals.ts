@@ -1,0 +1,157 @@
+/** A document's lines and totals: the one arithmetic behind screen, paper, messenger text and ledger. */
+import { command } from '../../core/command';
+import type { QuoteItem, VatMode } from '../../core/types';
+import { splitVat, type VatBreakdown } from '../../core/values/money';
+
+export const DEFAULT_SPEC = '1식';
+
+const VAT_LABELS: Record<VatMode, string> = {
+  inclusive: '부가세 포함',
+  exclusive: '부가세 별도 (+10%)',
+  none: '부가세 미적용',
+};
+
+export interface QuoteVatBreakdown {
+  supply: number;
+  vat: number;
+  grandTotal: number;
+  vatMode: VatMode;
+  label: string;
+}
+
+export interface DocumentSource {
+  /** Names the single line of a document without items. */
+  title?: string;
+  items?: readonly QuoteItem[];
+  /** Stands in for the sum of the lines when they come to nothing. */
+  total?: number;
+  vatMode?: string;
+  /** The figures in the books. They hold over the computed ones, which may round differently. */
+  booked?: VatBreakdown;
+}
+
+export interface DocumentLine {
+  name: string;
+  spec: string;
+  qty: number;
+  unitPrice: number;
+  /** With VAT in an inclusive document, without it in an exclusive one. */
+  amount: number;
+  note: string;
+}
+
+export interface PricedDocument extends QuoteVatBreakdown {
+  lines: DocumentLine[];
+  /** The sum that the VAT mode is applied to. */
+  rawSum: number;
+}
+
+const toNumber = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0);
+const toWon = (value: unknown) => Math.round(toNumber(value)) || 0;
+export const sumOf = <T>(list: readonly T[], pick: (entry: T) => number) =>
+  list.reduce((sum, entry) => sum + pick(entry), 0);
+
+export const asVatMode = (mode: unknown): VatMode =>
+  mode === 'exclusive' || mode === 'none' ? mode : 'inclusive';
+
+function breakdown({ supply, vat, total }: VatBreakdown, vatMode: VatMode): QuoteVatBreakdown {
+  return { supply, vat, grandTotal: total, vatMode, label: VAT_LABELS[vatMode] };
+}
+
+function applyVat(amount: number, vatMode: VatMode): QuoteVatBreakdown {
+  if (vatMode === 'inclusive') return breakdown(splitVat(amount), vatMode);
+  const vat = vatMode === 'exclusive' ? toWon(amount * 0.1) : 0;
+  return breakdown({ supply: amount, vat, total: amount + vat }, vatMode);
+}
+
+/** Supply, VAT and grand total of an amount; a negative amount counts as 0. */
+export const getQuoteVatBreakdown = command('getQuoteVatBreakdown', (amount: unknown, vatMode?: string) =>
+  applyVat(Math.max(0, toWon(amount)), asVatMode(vatMode)),
+);
+
+/** Only a missing quantity is 1: a 0 or an emptied field is 0. */
+export const quantityOf = (item: QuoteItem) => toNumber(item.qty ?? 1);
+
+export function lineAmount(item: QuoteItem, vatMode: VatMode): number {
+  const booked = toWon(vatMode === 'exclusive' ? item.supply : item.total);
+  return booked || toWon(quantityOf(item) * toNumber(item.unitPrice));
+}
+
+export const sumOfItems = (items: readonly QuoteItem[], vatMode: VatMode) =>
+  sumOf(items, (item) => lineAmount(item, vatMode));
+
+export function toLine(item: QuoteItem, vatMode: VatMode): DocumentLine {
+  const qty = quantityOf(item);
+  const amount = lineAmount(item, vatMode);
+  const typedPrice = toNumber(item.unitPrice);
+  // Older ledger lines hold the net price in an inclusive document; the booked amount says what was meant.
+  const priceFits = !qty || toWon(qty * typedPrice) === amount;
+  return {
+    name: String(item.name ?? ''),
+    spec: String(item.spec ?? DEFAULT_SPEC),
+    qty,
+    unitPrice: priceFits ? typedPrice : toWon(amount / qty),
+    amount,
+    note: String(item.note ?? ''),
+  };
+}
+
+/** The ledger rounds VAT line by line and lets the user type it, so its lines are added up as they stand. */
+function bookedByLines(items: readonly QuoteItem[], vatMode: VatMode): VatBreakdown | undefined {
+  const supply = sumOf(items, (item) => toWon(item.supply));
+  const total = sumOf(items, (item) => toWon(item.total));
+  const allBooked = items.every((item) => (item.supply && item.total) || !lineAmount(item, vatMode));
+  if (!total || !allBooked || vatMode === 'none') return undefined;
+  return { supply, vat: total - supply, total };
+}
+
+/** The lines and totals of a quote or statement. A credit note keeps its negative totals. */
+export function priceDocument(source: DocumentSource): PricedDocument {
+  const vatMode = asVatMode(source.vatMode);
+  const lumpSum = Math.max(0, toWon(source.total));
+  const lumpLines = lumpSum ? [{ name: source.title || '견적 품목', unitPrice: lumpSum }] : [];
+  const items = source.items?.length ? source.items : lumpLines;
+  const lines = items.map((item) => toLine(item, vatMode));
+  const lineSum = sumOf(lines, (line) => line.amount);
+  const rawSum = lineSum > 0 ? lineSum : lumpSum || lineSum;
+  const booked = source.booked ?? bookedByLines(items, vatMode);
+  // No spread: a list prices thousands of documents at once, and copying was most of that time.
+  const { supply, vat, grandTotal, label } = booked ? breakdown(booked, vatMode) : applyVat(rawSum, vatMode);
+  return { lines, rawSum, supply, vat, grandTotal, vatMode, label };
+}
+
+/** The same lines and prices, read under another VAT mode. */
+export const withVatMode = (priced: PricedDocument, vatMode: VatMode): PricedDocument =>
+  vatMode === priced.vatMode ? priced : { ...priced, ...applyVat(priced.rawSum, vatMode) };
+
+/** A document's lines scaled to add up to `target`; the rounding difference goes to the largest one. */
+function linesAddingUpTo({ lines, rawSum }: PricedDocument, target: number): DocumentLine[] {
+  const scaled = lines.map((line) => ({
+    ...line,
+    amount: rawSum ? toWon((line.amount * target) / rawSum) : 0,
+  }));
+  if (!scaled.length) return scaled;
+  const largest = scaled.reduce((best, line) => (line.amount > best.amount ? line : best));
+  largest.amount += target - sumOf(scaled, (line) => line.amount);
+  return scaled;
+}
+
+/**
+ * Several documents as one, whose total is the sum of theirs. Equal VAT modes stay; mixed ones are printed
+ * gross. Relabel the lines (dates, titles) before, and spread the result into the request for paper or text.
+ */
+export function combineDocuments(documents: readonly PricedDocument[]) {
+  const modes = new Set(documents.map((priced) => priced.vatMode));
+  const vatMode = modes.size === 1 ? documents[0]!.vatMode : 'inclusive';
+  const isNet = vatMode === 'exclusive';
+  const items = documents
+    .flatMap((priced) => linesAddingUpTo(priced, isNet ? priced.supply : priced.grandTotal))
+    .map(({ amount, ...line }): QuoteItem => ({ ...line, [isNet ? 'supply' : 'total']: amount }));
+  const booked = {
+    supply: sumOf(documents, (priced) => priced.supply),
+    vat: sumOf(documents, (priced) => priced.vat),
+    total: sumOf(documents, (priced) => priced.grandTotal),
+  };
+  // The mode is settled: a client's preference would add VAT to amounts that already hold it.
+  return { items, vatMode, booked, _userManualVat: true };
+}

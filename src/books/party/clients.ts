@@ -1,0 +1,70 @@
+/** The one way to write client records, so that no editor drops what another one stored. */
+
+import { addRow, removeRows, type SaveOutcome } from '../../core/rows';
+import { state } from '../../core/state';
+import type { ClientRecord } from '../../core/types';
+import { now } from '../../core/values/dates';
+import { uuid } from '../../core/values/ids';
+import { type ClientProfile, clientNameOf, packEmail, readClient } from './client-record';
+import { DEFAULT_CATEGORY, findClient, getPartyMasterConfig } from './master';
+import { memoTagsOf, withoutMemoTags, writeMemoTags } from './memo-tags';
+import { getVendorMetaMap, setVendorExtraMeta, warnSettingsNotSaved } from './vendor-meta';
+
+/** A field that is left out keeps its stored value; an empty text clears it. */
+export type ClientFields = Partial<ClientProfile> & { name: string };
+
+/**
+ * The record to store, for a `commitRows` together with other rows. A memo without tags replaces only the user's
+ * text; one with tags is taken whole.
+ */
+export function buildClientRecord(fields: ClientFields, stored = findClient(fields.name)): ClientRecord {
+  const before = readClient(stored);
+  const value = (key: keyof ClientProfile) => fields[key]?.trim() ?? before[key];
+  const memo = value('memo');
+  return {
+    id: stored?.id ?? uuid(),
+    workspace_id: state.workspaceId,
+    client_name: value('name'),
+    manager_name: value('manager'),
+    contact_phone: value('phone'),
+    email: packEmail(value('email'), value('bizType')),
+    biz_number: value('bizNumber'),
+    location: value('location'),
+    grade: value('grade') || 'normal',
+    memo: memoTagsOf(memo) ? memo : `${memoTagsOf(before.memo)} ${memo}`.trim(),
+    work_folder: value('workFolder'),
+    created_at: stored?.created_at ?? now(),
+    updated_at: now(),
+  };
+}
+
+/** Creates or updates the record of that name. */
+export function saveClient(fields: ClientFields, newId = uuid()): Promise<SaveOutcome> {
+  const name = fields.name.trim();
+  if (!name) return Promise.resolve('failed');
+  // The device's copy of the memo wins over the record's, so it must not stay behind.
+  if (fields.memo !== undefined && getVendorMetaMap()[name]?.userMemo) {
+    if (!setVendorExtraMeta(name, { userMemo: withoutMemoTags(fields.memo) })) warnSettingsNotSaved();
+  }
+  return addRow('cal_clients', { ...buildClientRecord(fields), id: findClient(name)?.id ?? newId });
+}
+
+/** Every live record of that name: devices that were offline may each have made one. */
+export const clientRecordsNamed = (name: string) =>
+  state.clients.filter((record) => !record.is_deleted && clientNameOf(record) === name.trim());
+
+/** Deletes the record for good. The party's events stay. */
+export const removeClient = (name: string): Promise<SaveOutcome> =>
+  removeRows(
+    'cal_clients',
+    clientRecordsNamed(name).map(({ id }) => id),
+  );
+
+/** The record for a party that is booked for the first time, to commit with its document; none for a known party. */
+export function recordsForNewParty(name: string, isSales: boolean): ClientRecord[] {
+  if (!name.trim() || getPartyMasterConfig(name).exists) return [];
+  const memo = isSales
+    ? writeMemoTags({}, 'sales')
+    : writeMemoTags({ category: DEFAULT_CATEGORY }, 'purchase');
+  return [buildClientRecord({ name, memo, grade: isSales ? 'normal' : 'partner' })];
+}

@@ -1,0 +1,168 @@
+/** One view of a party: this device's settings first, then the tags of its client memo, then the defaults. */
+
+import { command } from '../../core/command';
+import { derived } from '../../core/derived';
+import { slot } from '../../core/slot';
+import { state } from '../../core/state';
+import type { ClientRecord } from '../../core/types';
+import { toTaxMode } from '../rules/amounts';
+import { bookForPayment, bookForStatement, creditBook } from '../rules/books';
+import type { LedgerSide, TaxMode } from '../rules/types';
+import { _getFastClientByNameMap } from './client-index';
+import { type ClientProfile, readClient } from './client-record';
+import { type PartyRole, ROLE_MARKERS, readMemoTags, TAGGED_SETTINGS, withoutMemoTags } from './memo-tags';
+import { getVendorMetaMap, type PartySettings } from './vendor-meta';
+
+export interface PartyMasterConfig {
+  /** A client record or settings exist. */
+  exists: boolean;
+  name: string;
+  code: string;
+  bookName: string;
+  role: PartyRole;
+  bizNo: string;
+  ceo: string;
+  bizType: string;
+  bizItem: string;
+  address: string;
+  phone: string;
+  phone1: string;
+  mobile: string;
+  fax: string;
+  manager: string;
+  email: string;
+  vatCalc: TaxMode;
+  tradeMethod: string;
+  /** For booking use `pickLedgerBook`: this may be the credit book of the other side. */
+  ledgerBook: string;
+  bankAccount: string;
+  /** "print", "hide" or "closed". */
+  balanceReport: string;
+  /** Without the tags. */
+  memo: string;
+}
+
+export const DEFAULT_CATEGORY = '자재/도매';
+export const DEFAULT_SALES_CATEGORY = '발주/매출 고객사';
+
+/** A party whose business type is unknown reads as one of the default categories, which is nothing to print. */
+export const realBizType = (text = '') =>
+  text === DEFAULT_CATEGORY || text === DEFAULT_SALES_CATEGORY ? '' : text;
+
+const DEFAULT_SETTINGS: Required<PartySettings> = {
+  code: '',
+  bookName: '',
+  role: '',
+  vatCalc: 'vat_10',
+  tradeMethod: '외상거래',
+  ledgerBook: '',
+  bankAccount: '',
+  balanceReport: 'print',
+  category: DEFAULT_CATEGORY,
+  ceo: '',
+  bizItem: '',
+  phone1: '',
+  mobile: '',
+  fax: '',
+  userMemo: '',
+};
+
+export const findClient = (name: string): ClientRecord | undefined =>
+  _getFastClientByNameMap().get(name.trim());
+
+export function getVendorExtraMeta(party: string): Required<PartySettings> & { vatCalc: TaxMode } {
+  const entry = getVendorMetaMap()[party.trim()];
+  const tags = readMemoTags(findClient(party)?.memo ?? '');
+  const settings = { ...DEFAULT_SETTINGS, ...entry };
+  for (const key of TAGGED_SETTINGS) settings[key] = entry?.[key] || tags[key] || DEFAULT_SETTINGS[key];
+  return { ...settings, vatCalc: toTaxMode(settings.vatCalc) };
+}
+
+const toRole = (value: string | undefined) =>
+  value === 'sales' || value === 'purchase' || value === 'other' ? value : undefined;
+
+/** The role that a record gives itself, whatever this device's settings say. */
+export function roleOfClient({ grade, memo }: ClientProfile): PartyRole {
+  const isSupplier = grade === 'partner' || memo.includes(ROLE_MARKERS.purchase);
+  return toRole(readMemoTags(memo).role) ?? (isSupplier ? 'purchase' : 'sales');
+}
+
+const partiesByBookName = derived(
+  [],
+  () =>
+    new Map(
+      Object.entries(getVendorMetaMap())
+        .reverse()
+        .map(([name, entry]) => [entry?.bookName?.trim(), name]),
+    ),
+  getVendorMetaMap,
+);
+
+function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
+  const record = asked ? (findClient(asked) ?? findClient(partiesByBookName().get(asked) ?? '')) : undefined;
+  const client = readClient(record);
+  const name = client.name || asked;
+  const settings = getVendorExtraMeta(name);
+  const role = toRole(settings.role) ?? (record ? roleOfClient(client) : side);
+  return {
+    exists: Boolean(record || getVendorMetaMap()[name]),
+    name,
+    code: settings.code,
+    bookName: settings.bookName,
+    role,
+    bizNo: client.bizNumber,
+    ceo: settings.ceo || client.manager,
+    bizType: name && (client.bizType || settings.category),
+    bizItem: settings.bizItem,
+    address: client.location,
+    phone: client.phone || settings.phone1,
+    phone1: settings.phone1 || client.phone,
+    mobile: settings.mobile,
+    fax: settings.fax,
+    manager: client.manager || settings.ceo,
+    email: client.email,
+    vatCalc: settings.vatCalc,
+    tradeMethod: settings.tradeMethod,
+    ledgerBook: settings.ledgerBook || creditBook(role === 'sales'),
+    bankAccount: settings.bankAccount,
+    balanceReport: settings.balanceReport,
+    memo: settings.userMemo || withoutMemoTags(client.memo),
+  };
+}
+
+const cachedConfigs = derived(['cal_clients'], () => new Map<string, PartyMasterConfig>(), getVendorMetaMap);
+
+/** The side of the ledger that the user is looking at. */
+export const shownSide = slot<() => LedgerSide>('shownSide');
+
+/** Finds a party by its name or its book name. `side` gives an unknown party its role and book. */
+export const getPartyMasterConfig = command(
+  'getPartyMasterConfig',
+  (party: string, side: LedgerSide = shownSide() ?? 'purchase'): PartyMasterConfig => {
+    const name = party.trim();
+    const cache = cachedConfigs();
+    const key = `${side}:${name}`;
+    if (!cache.has(key)) cache.set(key, buildConfig(name, side));
+    return cache.get(key)!;
+  },
+);
+
+/** The book for a party's new statement on one side. */
+export const pickLedgerBook = (party: string, isSales: boolean) =>
+  bookForStatement(getPartyMasterConfig(party).ledgerBook, isSales);
+
+/** The book for a party's new collection, payment or advance. */
+export const pickPaymentBook = (party: string) => bookForPayment(getPartyMasterConfig(party).ledgerBook);
+
+export function getNextErpPartyCode(): string {
+  const codes = [
+    ...state.clients.map((record) => (record.is_deleted ? '' : readMemoTags(record.memo ?? '').code)),
+    ...Object.values(getVendorMetaMap()).map((entry) => entry?.code?.trim()),
+  ];
+  return String(
+    codes.reduce(
+      (highest, code = '') => (/^\d+$/.test(code) ? Math.max(highest, Number(code)) : highest),
+      1000,
+    ) + 1,
+  );
+}

@@ -1,0 +1,50 @@
+import { command } from '../../core/command';
+import { state } from '../../core/state';
+import { creditBook } from '../rules/books';
+import type { TaxMode } from '../rules/types';
+import { clientNameOf } from './client-record';
+import { type ClientFields, saveClient } from './clients';
+import { getNextErpPartyCode } from './master';
+import { writeMemoTags } from './memo-tags';
+import { getVendorMetaMap, setVendorExtraMeta } from './vendor-meta';
+import { isNoParty, vendorKey } from './vendors';
+
+interface VendorDetails extends Pick<ClientFields, 'manager' | 'email' | 'bizType' | 'phone' | 'workFolder'> {
+  bizNo?: string;
+  address?: string;
+  vatCalc?: TaxMode;
+}
+
+/** Gives a new sales party its client record and ledger code. A party that has a record is left as it is. */
+export const ensureSalesVendorRegistered = command(
+  'ensureSalesVendorRegistered',
+  async (typed: string, details: VendorDetails = {}): Promise<{ name: string; createdNew: boolean }> => {
+    const name = typed.trim();
+    if (isNoParty(name)) return { name, createdNew: false };
+    const key = vendorKey(name);
+    const stored = state.clients.find(
+      (client) => !client.is_deleted && vendorKey(clientNameOf(client)) === key,
+    );
+    if (stored) return { name: clientNameOf(stored), createdNew: false };
+
+    const { bizNo, address, vatCalc = 'vat_10', ...fields } = details;
+    const settings = {
+      code: getVendorMetaMap()[name]?.code || getNextErpPartyCode(),
+      ledgerBook: creditBook(true),
+    };
+    const memo = writeMemoTags(settings, 'sales');
+    const outcome = await saveClient({ ...fields, name, bizNumber: bizNo, location: address, memo });
+    if (outcome === 'failed') return { name, createdNew: false };
+
+    if (!getVendorMetaMap()[name]) {
+      setVendorExtraMeta(name, {
+        ...settings,
+        bookName: name,
+        role: 'sales',
+        vatCalc,
+        tradeMethod: '외상거래',
+      });
+    }
+    return { name, createdNew: true };
+  },
+);

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { aClient, anEvent } from '../../../test/fixtures';
+import { openPage, rowsOn, run } from '../../../test/page';
+
+test('a typed name gets the first stored spelling, of live rows and of the settings', async () => {
+  const page = await openPage({
+    clients: [aClient({ client_name: '바다 인쇄' }), aClient({ client_name: '문닫은집', is_deleted: true })],
+    events: ['바다인쇄', ' GS 마트', '미지정 고객'].map((client_name) => anEvent({ client_name })),
+  });
+  const resolve = (name: string) => run(page, 'resolveCanonicalVendorName', name);
+  expect(await resolve('바다인쇄')).toEqual({ name: '바다 인쇄', exists: true });
+  expect(await resolve('gs마트')).toEqual({ name: 'GS 마트', exists: true });
+  for (const name of ['문닫은집', '미지정 고객', '별빛장부', '']) {
+    expect(await resolve(` ${name} `)).toEqual({ name, exists: false });
+  }
+  await run(page, 'saveVendorMetaMap', { 별빛상회: { bookName: '별빛 장부' } });
+  expect(await resolve('별빛장부')).toEqual({ name: '별빛 장부', exists: true });
+});
+
+test('a new sales party is registered once, with the next ledger code, and is known at once', async () => {
+  const page = await openPage({ clients: [aClient({ memo: '[장부번호: 1007]' })] });
+  const title = '다온 상사 간판 50만원';
+  expect(await run(page, 'parseScheduleSmartTitle', title)).toMatchObject({ vendorName: '다온' });
+
+  const details = { bizNo: '123-45-67890', email: 'a@daon.example', bizType: '도매', vatCalc: 'no_vat' };
+  const register = (name: string) => run(page, 'ensureSalesVendorRegistered', name, details);
+  expect(await register(' 다온상사 ')).toEqual({ name: '다온상사', createdNew: true });
+  expect(await register('다온 상사')).toEqual({ name: '다온상사', createdNew: false });
+  expect(await register(' ')).toEqual({ name: '', createdNew: false });
+
+  expect(await rowsOn(page, 'clients')).toHaveLength(2);
+  expect(await run(page, 'getPartyMasterConfig', '다온상사')).toMatchObject({
+    ...details,
+    code: '1008',
+    role: 'sales',
+    ledgerBook: '외상매출',
+  });
+  expect(await run(page, 'parseScheduleSmartTitle', title)).toMatchObject({ vendorName: '다온상사' });
+});

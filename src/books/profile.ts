@@ -1,0 +1,132 @@
+/** The firm's identity on its documents: a copy in localStorage, and one in a memo row of the workspace. */
+import { command } from '../core/command';
+import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
+import { state } from '../core/state';
+import type { Memo, VatMode } from '../core/types';
+import { instant } from '../core/values/dates';
+
+export const QUOTE_SUPPLIER_STORAGE_KEY = 'zodaz_quote_supplier_config_v2';
+const OBSOLETE_STORAGE_KEY = 'tekvo_quote_supplier_config_v1';
+export const SUPPLIER_MEMO_SCOPE = 'supplier_cfg';
+
+export interface SupplierConfig {
+  companyName: string;
+  address: string;
+  telFax: string;
+  email: string;
+  website: string;
+  bizNo: string;
+  ceoName: string;
+  authorName: string;
+  bankAccount: string;
+  validPeriod: string;
+  quotePrefix: string;
+  footerGreeting: string;
+  /** One notice per line. */
+  noticeLines: string;
+  defaultTheme: string;
+  defaultVatMode: VatMode;
+  logoDataUrl: string;
+  stampDataUrl: string;
+  updatedAt?: string;
+}
+
+export const getDefaultQuoteSupplierConfig = command(
+  'getDefaultQuoteSupplierConfig',
+  (): SupplierConfig => ({
+    companyName: '',
+    address: '',
+    telFax: '',
+    email: '',
+    website: '',
+    bizNo: '',
+    ceoName: '',
+    authorName: '',
+    bankAccount: '',
+    validPeriod: '견적일로부터 30일',
+    quotePrefix: 'QT-2026',
+    footerGreeting: '견적 요청에 감사드리며, 귀사의 무궁한 발전을 기원합니다.',
+    noticeLines: [
+      '상기 견적은 부가세 포함 금액입니다.',
+      '견적 유효기간 이후 변동될 수 있습니다.',
+      '발주 후 제작이 진행되며, 제작 기간은 별도 협의입니다.',
+      '기타 문의사항은 상단 연락처로 연락 부탁드립니다.',
+    ].join('\n'),
+    defaultTheme: 'orange',
+    defaultVatMode: 'inclusive',
+    logoDataUrl: '',
+    stampDataUrl: '',
+  }),
+);
+
+const IDENTIFYING_FIELDS = [
+  'companyName',
+  'bizNo',
+  'ceoName',
+  'address',
+  'telFax',
+  'bankAccount',
+  'logoDataUrl',
+  'stampDataUrl',
+] as const;
+
+export const hasQuoteSupplierMeaningfulData = command(
+  'hasQuoteSupplierMeaningfulData',
+  (profile: Partial<SupplierConfig> | null | undefined): boolean =>
+    IDENTIFYING_FIELDS.some((field) => String(profile?.[field] ?? '').trim()),
+);
+
+/** The defaults under a stored record's texts; nothing when the JSON is not a record. */
+function parseProfile(json: string | null | undefined): SupplierConfig | undefined {
+  let stored: unknown;
+  try {
+    stored = JSON.parse(json ?? '');
+  } catch {
+    return undefined;
+  }
+  if (!stored || typeof stored !== 'object' || Array.isArray(stored)) return undefined;
+  const texts = Object.entries(stored).filter(([, value]) => typeof value === 'string');
+  return { ...getDefaultQuoteSupplierConfig(), ...Object.fromEntries(texts) };
+}
+
+/** With logo and seal the text is about 100 KB, and lists ask for the default VAT mode row by row. */
+let lastRead: { json: string | null; profile?: SupplierConfig } = { json: null };
+
+export function readLocalProfile(): SupplierConfig | undefined {
+  const json = readLocal(QUOTE_SUPPLIER_STORAGE_KEY);
+  if (json !== lastRead.json) lastRead = { json, profile: parseProfile(json) };
+  return lastRead.profile && { ...lastRead.profile };
+}
+
+export const writeLocalProfile = (profile: SupplierConfig) =>
+  writeLocal(QUOTE_SUPPLIER_STORAGE_KEY, JSON.stringify(profile));
+
+export const memoTime = (memo: Memo) => memo.updated_at || memo.created_at || '';
+
+/** The profile's memo rows, newest first, deleted ones included. */
+export const supplierMemos = () =>
+  state.memos
+    .filter((memo) => memo.scope === SUPPLIER_MEMO_SCOPE)
+    .sort((a, b) => instant(memoTime(b)) - instant(memoTime(a)));
+
+export const getCloudSupplierConfigFromMemos = command(
+  'getCloudSupplierConfigFromMemos',
+  (): { cfg: SupplierConfig; memo: Memo } | null => {
+    for (const memo of supplierMemos()) {
+      const cfg = memo.is_deleted ? undefined : parseProfile(memo.content);
+      if (cfg) return { cfg: { ...cfg, updatedAt: cfg.updatedAt || memoTime(memo) }, memo };
+    }
+    return null;
+  },
+);
+
+/** The current profile with its defaults filled in. A device without one takes the workspace's. */
+export const getQuoteSupplierConfig = command('getQuoteSupplierConfig', (): SupplierConfig => {
+  removeLocal(OBSOLETE_STORAGE_KEY);
+  const local = readLocalProfile();
+  if (local && hasQuoteSupplierMeaningfulData(local)) return local;
+  const shared = getCloudSupplierConfigFromMemos()?.cfg;
+  if (!shared || !hasQuoteSupplierMeaningfulData(shared)) return local ?? getDefaultQuoteSupplierConfig();
+  writeLocalProfile(shared);
+  return shared;
+});

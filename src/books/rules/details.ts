@@ -1,0 +1,208 @@
+/** Reads one ledger event into `StatementDetails`. Nothing here writes, and odd data never throws. */
+
+import { getEventImages } from '../../core/device/images';
+import type { CalendarEvent, QuoteItem } from '../../core/types';
+import { instant } from '../../core/values/dates';
+import { splitVat } from '../../core/values/money';
+import { toNumber } from './amounts';
+import { BANK_BOOK, CARD_BOOK, CASH_BOOK, creditBook } from './books';
+import { getLedgerData, marksVoucher, partyOf } from './classify';
+import type { EnrichedStatement, LedgerData, StatementDetails } from './types';
+
+const NO_ALLOCATIONS = Object.freeze([]);
+
+export function resolveDefaultLedgerBook(event: CalendarEvent, data: LedgerData, isSales: boolean): string {
+  const stored = data.ledgerBook?.trim();
+  if (stored) return stored;
+  const method = data.paymentMethod || event.payment_method || '';
+  if (event.tax_invoice_status === 'card' || method.includes('카드')) return CARD_BOOK;
+  if (method.includes('현금')) return CASH_BOOK;
+  if (method.includes('은행') || method.includes('이체')) return BANK_BOOK;
+  return creditBook(isSales);
+}
+
+export const titleWithoutTag = (title: string) => title.replace(/^\[[^\]]+\]\s*/, '').trim();
+
+const singleLine = (
+  name: string,
+  spec: string,
+  note: string,
+  supply = 0,
+  tax = 0,
+  total = supply,
+): QuoteItem[] => [{ name, spec, qty: 1, unitPrice: supply, supply, tax, total, note }];
+
+/** A row without money. The ledger's own three fields are there from the start, so all rows have one shape. */
+function blankRow(event: CalendarEvent, data: LedgerData, isSales: boolean): EnrichedStatement {
+  return {
+    id: event.id,
+    date: event.start_date || '',
+    dueDate: data.dueDate || '',
+    title: event.title || '',
+    projectMemo: data.projectMemo || '',
+    voucherNo: data.voucherNo || '',
+    bankAccount: data.bankAccount || '',
+    vendorName: partyOf(event, isSales),
+    voucherType: isSales ? 'sales' : 'purchase',
+    isPrepaid: false,
+    isPrepaidApplied: false,
+    ledgerBook: resolveDefaultLedgerBook(event, data, isSales),
+    taxMode: 'no_vat',
+    isNoVat: true,
+    isZeroMemo: false,
+    isSettlementHistory: false,
+    settledAllocations: NO_ALLOCATIONS,
+    unallocatedCredit: 0,
+    totalAmount: 0,
+    supplyAmount: 0,
+    vatAmount: 0,
+    paidAmount: 0,
+    unpaidAmount: 0,
+    isPaid: true,
+    isPartial: false,
+    taxStatus: 'none',
+    paymentMethod: data.paymentMethod || event.payment_method || '',
+    items: data.items,
+    images: getEventImages(event),
+    showOnCalendar: data.showOnCalendar !== false,
+    rawEvent: event,
+    sourceRow: toNumber(data.sourceRecord?.sourceRow),
+    createdAt: instant(event.created_at),
+    _allocatedByVoucher: 0,
+    _chronoDeductAmt: 0,
+    _vendorRunningBalance: 0,
+  };
+}
+
+/** The sales side keeps its payment state in two places, the purchase side in one. */
+const hasStatus = (event: CalendarEvent, data: LedgerData, isSales: boolean, status: string) =>
+  isSales
+    ? event.payment_status === status || data.salesPayStatus === status
+    : data.vendorPayStatus === status;
+
+const atLeastZero = (value: unknown) => Math.max(0, toNumber(value));
+
+function setSettled(row: StatementDetails, settled: number): void {
+  row.paidAmount = settled;
+  row.unpaidAmount = Math.max(0, row.totalAmount - settled);
+  row.isPaid = settled >= row.totalAmount;
+  row.isPartial = !row.isPaid && settled > 0;
+}
+
+const lineName = (row: StatementDetails, data: LedgerData, isSales: boolean) =>
+  row.projectMemo || (isSales && data.sourceRecord?.description) || titleWithoutTag(row.title);
+
+function readOpeningBalance(row: StatementDetails, data: LedgerData, isSales: boolean): void {
+  const signed = toNumber(data.sourceRecord?.balanceChange ?? data.totalAmount);
+  const balance = Math.abs(signed);
+  row.voucherType = 'opening_balance';
+  row.date ||= '2023-12-31';
+  row.paymentMethod ||= isSales ? '외상미수이월' : '외상매입이월';
+  if (!row.items.length) {
+    const name = lineName(row, data, isSales) || (isSales ? '전기 기초이월' : '전기 외상매입 기초이월');
+    row.items = singleLine(name, '이월', '기초이월', balance);
+  }
+  if (isSales && signed < 0) {
+    row.isSettlementHistory = true;
+    row.paidAmount = balance;
+    return;
+  }
+  row.totalAmount = balance;
+  row.supplyAmount = isSales
+    ? toNumber(data.supplyAmount ?? balance)
+    : Math.abs(toNumber(data.supplyAmount)) || balance;
+  row.vatAmount = isSales ? toNumber(data.vatAmount) : Math.abs(toNumber(data.vatAmount));
+  const isSetDirectly = hasStatus(row.rawEvent, data, isSales, 'paid') || data.manualDirectPaid;
+  const paid = isSetDirectly ? (data.paidAmount ?? balance) : data.fifoPaidAmount;
+  setSettled(
+    row,
+    hasStatus(row.rawEvent, data, isSales, 'unpaid') ? 0 : Math.min(balance, atLeastZero(paid)),
+  );
+}
+
+function readVoucher(row: StatementDetails, data: LedgerData, isSales: boolean): void {
+  const event = row.rawEvent;
+  const amount =
+    toNumber(data.paidAmount) ||
+    toNumber(event.paid_amount) ||
+    toNumber(data.totalAmount) ||
+    toNumber(isSales ? data.sourceRecord?.grossAmount : event.expense_amount);
+  row.voucherType = isSales ? 'collection' : 'payment';
+  row.isSettlementHistory = true;
+  row.isPrepaid =
+    Boolean(data.isPrepaid) ||
+    data.voucherType === (isSales ? 'prepaid_in' : 'prepaid_out') ||
+    (isSales ? data.salesPayStatus : data.vendorPayStatus) === 'prepaid';
+  row.paidAmount = isSales ? Math.abs(amount) : Math.max(0, amount);
+  row.isZeroMemo = isSales && amount === 0;
+  if (Array.isArray(data.settledAllocations))
+    row.settledAllocations = data.settledAllocations.filter(Boolean);
+  row.unallocatedCredit = atLeastZero(data.unallocatedCredit);
+  row.paymentMethod ||= '은행';
+  if (row.items.length) return;
+  const name = lineName(row, data, isSales);
+  row.items = isSales
+    ? singleLine(name || (row.isPrepaid ? '선입금 (선수금)' : '외상매출 대금 수금(입금)'), '입금', '수금')
+    : singleLine(name || (row.isPrepaid ? '선지급금 (선급금)' : '외상매입 대금 지급'), '출금', '지급');
+}
+
+function settledAmount(event: CalendarEvent, data: LedgerData, isSales: boolean, total: number): number {
+  if (total <= 0 || hasStatus(event, data, isSales, 'unpaid')) return 0;
+  if (hasStatus(event, data, isSales, 'paid')) return total;
+  const entered = atLeastZero(data.paidAmount ?? event.paid_amount);
+  if (hasStatus(event, data, isSales, 'prepaid')) return Math.min(total, entered || total);
+  const paid = Math.min(total, Math.max(entered, atLeastZero(data.fifoPaidAmount)));
+  if (paid > 0 || isSales || data.vendorPayStatus) return paid;
+  // A card purchase of which nothing else is known was paid on the spot.
+  return event.tax_invoice_status === 'card' || event.payment_method === '카드' ? total : 0;
+}
+
+function readStatement(row: StatementDetails, data: LedgerData, isSales: boolean): void {
+  const event = row.rawEvent;
+  const total = toNumber(isSales ? event.amount : event.expense_amount) || toNumber(data.totalAmount);
+  const storedVat = data.vatAmount == null ? undefined : toNumber(data.vatAmount);
+  row.totalAmount = total;
+  row.isZeroMemo = total === 0;
+  row.isNoVat = row.isZeroMemo || data.taxMode === 'no_vat' || data.vatMode === 'none' || storedVat === 0;
+  row.supplyAmount = toNumber(data.supplyAmount) || (row.isNoVat ? total : splitVat(total).supply);
+  if (!row.isNoVat) {
+    row.vatAmount = storedVat ?? total - row.supplyAmount;
+    row.taxMode =
+      data.taxMode === 'vat_exclusive' || data.vatMode === 'exclusive' ? 'vat_exclusive' : 'vat_10';
+  }
+  setSettled(row, settledAmount(event, data, isSales, total));
+  if (total < 0) {
+    // A return: on the sales side a settlement row, on the purchase side neither paid nor open.
+    row.isSettlementHistory = isSales;
+    row.isPaid = isSales;
+  }
+  row.isPrepaid = Boolean(data.isPrepaid) || hasStatus(event, data, isSales, 'prepaid');
+  row.isPrepaidApplied = Boolean(data.isPrepaidApplied) || toNumber(data.prepaidAppliedAmt) > 0;
+  if (!row.isZeroMemo) row.taxStatus = event.tax_invoice_status || 'unissued';
+  row.paymentMethod ||= '계좌이체';
+  if (row.items.length) return;
+  const name = titleWithoutTag(row.title) || (isSales ? '출고·납품 내역' : '자재·외주 매입');
+  row.items = singleLine(name, '1식', '', row.supplyAmount || total, row.vatAmount, total);
+}
+
+/** The event as a row of one side. The running figures are 0 until `buildPartyLedger` fills them. */
+export function getStatementDetails(event: CalendarEvent, isSales: boolean): EnrichedStatement {
+  const data = getLedgerData(event);
+  const row = blankRow(event, data, isSales);
+  if (data.voucherType === 'opening_balance') readOpeningBalance(row, data, isSales);
+  else if (marksVoucher(data, isSales)) readVoucher(row, data, isSales);
+  else readStatement(row, data, isSales);
+  return row;
+}
+
+export const getSalesStatementDetails = (event: CalendarEvent): StatementDetails =>
+  getStatementDetails(event, true);
+
+export const getPurchaseStatementDetails = (event: CalendarEvent): StatementDetails =>
+  getStatementDetails(event, false);
+
+/** A row that can be owed and paid: neither a memo line nor a settlement row. */
+export const isPayable = (row: StatementDetails) => !row.isZeroMemo && !row.isSettlementHistory;
+
+export const isVoucherRow = (row: StatementDetails) =>
+  row.voucherType === 'collection' || row.voucherType === 'payment';

@@ -1,0 +1,86 @@
+import { command } from '../command';
+
+type WithImages = { image_data?: unknown; images?: unknown };
+
+const NONE: readonly string[] = Object.freeze([]);
+const parsed = new WeakMap<object, { text: string; list: readonly string[] }>();
+
+function parseImageText(text: string): readonly string[] {
+  if (!text.startsWith('[')) return [text];
+  try {
+    const list = JSON.parse(text);
+    return Array.isArray(list) ? list.filter(Boolean) : [text];
+  } catch {
+    return [text];
+  }
+}
+
+/** The image sources of a record. The list is shared: never change it. */
+export const getEventImages = command(
+  'getEventImages',
+  (record: WithImages | null | undefined): readonly string[] => {
+    if (!record) return NONE;
+    if (Array.isArray(record.images) && record.images.length > 0) return record.images.filter(Boolean);
+    const text = String(record.image_data ?? '').trim();
+    if (!text) return NONE;
+    const known = parsed.get(record);
+    if (known?.text === text) return known.list;
+    const list = parseImageText(text);
+    parsed.set(record, { text, list });
+    return list;
+  },
+);
+
+/** The `image_data` text for a list of sources; `getEventImages` reads it back. */
+export const serializeEventImages = command(
+  'serializeEventImages',
+  (sources: readonly string[] | null | undefined): string => {
+    const list = Array.isArray(sources) ? sources.filter(Boolean) : [];
+    return list.length > 1 ? JSON.stringify(list) : (list[0] ?? '');
+  },
+);
+
+/** Size of a base64 data URL in KB. */
+export function estimateDataUrlKB(dataUrl: unknown): number {
+  if (typeof dataUrl !== 'string' || !dataUrl) return 0;
+  const length = dataUrl.length - (dataUrl.indexOf(',') + 1);
+  return Math.max(1, Math.round((length * 0.75) / 1024));
+}
+
+export function readFileAsDataUrl(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result ?? ''));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });
+}
+
+export const isWebAddress = (source: string) => /^https?:\/\//i.test(source);
+
+/** Web addresses load with CORS, so that a canvas they are drawn on can be read back. */
+export const loadImage = (source: string) =>
+  new Promise<HTMLImageElement>((resolve, reject) => {
+    const image = new Image();
+    if (isWebAddress(source)) image.crossOrigin = 'anonymous';
+    image.onload = () => resolve(image);
+    image.onerror = () => reject(new Error('이미지를 읽을 수 없습니다.'));
+    image.src = source;
+  });
+
+/** The image on a new canvas, at its natural size unless one is given. JPEG has no transparency: use `onWhite`. */
+export function drawOnCanvas(
+  image: HTMLImageElement,
+  { width = image.naturalWidth || 1200, height = image.naturalHeight || 800, onWhite = false } = {},
+): HTMLCanvasElement {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  const context = canvas.getContext('2d')!;
+  if (onWhite) {
+    context.fillStyle = '#ffffff';
+    context.fillRect(0, 0, width, height);
+  }
+  // The default filter aliases small lettering when a phone photo shrinks to a third.
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(image, 0, 0, width, height);
+  return canvas;
+}

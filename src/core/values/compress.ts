@@ -1,0 +1,80 @@
+/** Makes pictures small enough to store: every picture that the page keeps has gone through here. */
+import { command } from '../command';
+import { drawOnCanvas, estimateDataUrlKB, loadImage, readFileAsDataUrl } from '../device/images';
+
+interface CompressOptions {
+  /** The longer side, in pixels. */
+  maxDim?: number;
+  targetKB?: number;
+  preferJpeg?: boolean;
+}
+
+const QUALITIES = [0.78, 0.68, 0.58, 0.48];
+
+function encode(image: HTMLImageElement, width: number, height: number, quality: number, asJpeg: boolean) {
+  const webp = asJpeg ? '' : drawOnCanvas(image, { width, height }).toDataURL('image/webp', quality);
+  if (webp.startsWith('data:image/webp')) return webp;
+  return drawOnCanvas(image, { width, height, onWhite: true }).toDataURL('image/jpeg', quality);
+}
+
+function fitWithin(image: HTMLImageElement, maxDim: number) {
+  const [width, height] = [image.naturalWidth || 1000, image.naturalHeight || 750];
+  const scale = Math.min(1, maxDim / Math.max(width, height));
+  return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
+}
+
+const orDefault = (value: unknown, fallback: number) => (Number(value) > 0 ? Number(value) : fallback);
+
+/** A picture as a data URL of about the wanted size; one that can't be read comes back as it is. */
+export const smartCompressImageDataUrl = command(
+  'smartCompressImageDataUrl',
+  async (input: string | Blob | null | undefined, options: CompressOptions = {}): Promise<string> => {
+    const source = (typeof input === 'string' ? input : input ? await readFileAsDataUrl(input) : '').trim();
+    if (!source || /^(https?:\/\/|data:image\/svg)/i.test(source)) return source;
+    const maxDim = orDefault(options.maxDim, 1180);
+    const targetKB = orDefault(options.targetKB, 105);
+    let image: HTMLImageElement;
+    try {
+      image = await loadImage(source);
+    } catch {
+      return source;
+    }
+    const { width, height } = fitWithin(image, maxDim);
+    const asJpeg = options.preferJpeg ?? false;
+    let best = '';
+    for (const quality of QUALITIES) {
+      best = encode(image, width, height, quality, asJpeg);
+      if (estimateDataUrlKB(best) <= targetKB) return best;
+    }
+    if (estimateDataUrlKB(best) <= Math.round(targetKB * 1.32) || Math.max(width, height) <= 720) return best;
+    const [lessWide, lessHigh] = [
+      Math.max(480, Math.round(width * 0.8)),
+      Math.max(360, Math.round(height * 0.8)),
+    ];
+    const smaller = encode(image, lessWide, lessHigh, 0.62, asJpeg);
+    return estimateDataUrlKB(smaller) < estimateDataUrlKB(best) ? smaller : best;
+  },
+);
+
+/** From this size on the image is wanted for text recognition, not for storing. */
+const OCR_MIN_DIM = 1700;
+
+/**
+ * A picked or pasted image, ready to be stored: about 105 KB, or 45 KB for a logo or seal. `quality` counts
+ * only for the high-resolution JPEG that text recognition asks for, which rejects when the file doesn't decode.
+ */
+export const compressImageToDataUrl = command(
+  'compressImageToDataUrl',
+  async (file: Blob, maxDim = 1200, quality = 0.8): Promise<string> => {
+    const wanted = orDefault(maxDim, 1180);
+    if (wanted < OCR_MIN_DIM) {
+      return smartCompressImageDataUrl(file, {
+        maxDim: Math.min(wanted, 1240),
+        targetKB: wanted <= 650 ? 45 : 105,
+      });
+    }
+    const image = await loadImage(await readFileAsDataUrl(file));
+    const { width, height } = fitWithin(image, wanted);
+    return encode(image, width, height, quality || 0.9, true);
+  },
+);

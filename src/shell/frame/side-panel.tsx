@@ -1,0 +1,203 @@
+/** The panel beside or below the calendar: the selected day and the post-it board, with their splitters. */
+import type { ComponentChildren } from 'preact';
+import { command } from '../../core/command';
+import { readLocal, readLocalNumber, removeLocal, writeLocal } from '../../core/device/local-storage';
+import { saveHostConfig } from '../../core/host';
+import { showToast } from '../../core/toast';
+import { clamp } from '../../core/values/numbers';
+import { isRegionFilled, Region } from '../contributions';
+import { numberSetting } from '../device-settings';
+import { isPortrait } from '../look/layout';
+import { zoomFactor } from '../look/themes';
+import { type Drag, type Point, Splitter } from './splitter';
+import { frameChanged, useFrame } from './use-frame';
+
+const WIDTH = { key: 'zodaz_side_width', field: 'sideWidth', normal: 360 } as const;
+const HEIGHT = { key: 'zodaz_portrait_side_height', field: 'portraitSideHeight', normal: 440 } as const;
+const RATIO = { key: 'zodaz_top_ratio', field: 'topRatio', normal: 48 } as const;
+const BOARD_HEIGHT = 'zodaz_memo_board_custom_h_v1';
+const SWAPPED = 'zodaz_portrait_swapped';
+
+type Size = typeof WIDTH | typeof HEIGHT | typeof RATIO;
+
+const sizeOf = ({ key, field, normal }: Size) => numberSetting(key, field, normal);
+
+function setSize(key: string, size: number) {
+  writeLocal(key, String(size));
+  frameChanged.emit();
+}
+
+const saveInConfig = (...sizes: Size[]) =>
+  void saveHostConfig(Object.fromEntries(sizes.map((size) => [size.field, sizeOf(size)])));
+
+function resizePanel(_from: Point, handle: HTMLElement): Drag {
+  const area = handle.parentElement!.getBoundingClientRect();
+  const zoom = zoomFactor();
+  const keepWithin = (size: number, most: number) => Math.round(clamp(size, 200, Math.max(260, most)));
+  return {
+    move: ({ x, y }) =>
+      isPortrait()
+        ? setSize(HEIGHT.key, keepWithin((area.bottom - y - 6) / zoom, (area.height / zoom) * 0.78))
+        : setSize(WIDTH.key, keepWithin((area.right - x - 6) / zoom, area.width / zoom - 300)),
+    end: () => saveInConfig(WIDTH, HEIGHT),
+  };
+}
+
+function resetPanel() {
+  if (isPortrait()) {
+    setSize(HEIGHT.key, HEIGHT.normal);
+    showToast('↺ 세로 모니터 하단 패널 높이를 기본값으로 초기화했습니다.');
+  } else {
+    setSize(WIDTH.key, WIDTH.normal);
+    showToast('↺ 우측 패널 너비를 기본값으로 초기화했습니다.');
+  }
+}
+
+export const applySplitRatio = command('applySplitRatio', (percent: number) =>
+  setSize(RATIO.key, clamp(Math.round(percent), 22, 78)),
+);
+
+const areCardsSideBySide = () => isPortrait() && window.innerWidth > 660;
+const heightOf = (card: Element | null) => card!.getBoundingClientRect().height / zoomFactor();
+
+function shareCards(from: Point, handle: HTMLElement): Drag {
+  removeLocal(BOARD_HEIGHT);
+  const panel = handle.parentElement!.getBoundingClientRect();
+  const top = heightOf(handle.previousElementSibling);
+  const total = Math.max(200, top + heightOf(handle.nextElementSibling));
+  const shareAt = ({ x, y }: Point) =>
+    areCardsSideBySide()
+      ? (x - panel.left) / Math.max(300, panel.width)
+      : clamp(top + (y - from.y) / zoomFactor(), 85, total - 95) / total;
+  return { move: (to) => applySplitRatio(shareAt(to) * 100), end: () => saveInConfig(RATIO) };
+}
+
+function resetShare() {
+  applySplitRatio(50);
+  showToast('↺ 일정 창과 포스트잇 메모장 비율을 50:50으로 초기화했습니다.');
+}
+
+function resizeBoard(from: Point, handle: HTMLElement): Drag {
+  const start = heightOf(handle.previousElementSibling);
+  return {
+    move: ({ y }) => setSize(BOARD_HEIGHT, clamp(Math.round(start + (y - from.y) / zoomFactor()), 110, 680)),
+  };
+}
+
+function resetBoard() {
+  removeLocal(BOARD_HEIGHT);
+  frameChanged.emit();
+  showToast('↺ 포스트잇 메모장 높이를 기본값으로 초기화했습니다.');
+}
+
+const isSwapped = () => readLocal(SWAPPED) === '1';
+export const restorePanelSwap = () => document.body.classList.toggle('portrait-swapped', isSwapped());
+
+export const togglePortraitBottomSwap = command('togglePortraitBottomSwap', () => {
+  writeLocal(SWAPPED, isSwapped() ? '0' : '1');
+  restorePanelSwap();
+  showToast(
+    isSwapped()
+      ? '⇄ 포스트잇 메모장을 왼쪽, 일정을 오른쪽으로 옮겼습니다.'
+      : '⇄ 일정을 왼쪽, 포스트잇 메모장을 오른쪽으로 복원했습니다.',
+  );
+});
+
+/** Made once, so that a drag doesn't redraw what is inside. */
+const REGIONS = {
+  above: <Region name="above-day" />,
+  board: <Region name="postit-board" />,
+  below: <Region name="below-day" />,
+};
+
+function PostitBoard({ ratio }: { ratio: number }) {
+  const height = readLocalNumber(BOARD_HEIGHT) ?? 0;
+  const isFixed = height >= 110;
+  return (
+    <>
+      <Splitter
+        id="row-resizer"
+        title={
+          isPortrait()
+            ? '좌우로 드래그하여 일정 창과 포스트잇 창 비율을 조절하세요'
+            : '위아래로 드래그하여 일정 창과 메모 창 높이를 조절하세요'
+        }
+        axis={areCardsSideBySide() ? 'x' : 'y'}
+        value={ratio}
+        begin={shareCards}
+        reset={resetShare}
+      />
+      <section
+        id="bottom-memo-card"
+        class={isFixed ? 'has-fixed-height' : undefined}
+        style={{ '--memo-board-height': `${height}px` }}
+      >
+        {isPortrait() && (
+          <button
+            id="btn-portrait-swap-panels"
+            type="button"
+            class="chip"
+            onClick={() => togglePortraitBottomSwap()}
+          >
+            ⇄ 좌우전환
+          </button>
+        )}
+        {REGIONS.board}
+      </section>
+      {!areCardsSideBySide() && (
+        <Splitter
+          id="row-resizer-2"
+          title="위아래로 드래그하여 포스트잇 메모장 높이를 조절하세요"
+          axis="y"
+          value={height}
+          begin={resizeBoard}
+          reset={resetBoard}
+        />
+      )}
+    </>
+  );
+}
+
+/** Until somebody has dragged it, the style sheet fits the panel to the window. */
+function chosenSize({ key, field }: Size) {
+  const size = numberSetting(key, field, 0);
+  return size ? `${size}px` : undefined;
+}
+
+export function SidePanel({ children: dayCard }: { children: ComponentChildren }) {
+  useFrame();
+  const ratio = clamp(sizeOf(RATIO), 22, 78);
+  return (
+    <>
+      <Splitter
+        id="col-resizer"
+        title={
+          isPortrait()
+            ? '위아래로 드래그하여 달력과 하단 패널 높이를 조절하세요'
+            : '좌우로 드래그하여 우측 창 너비를 조절하세요'
+        }
+        axis={isPortrait() ? 'y' : 'x'}
+        value={sizeOf(isPortrait() ? HEIGHT : WIDTH)}
+        begin={resizePanel}
+        reset={resetPanel}
+      />
+      <aside
+        id="right-side-panel"
+        style={{
+          '--side-panel-width': chosenSize(WIDTH),
+          '--portrait-side-height': chosenSize(HEIGHT),
+          '--portrait-left-pct': `${ratio}%`,
+          '--top-card-flex': ratio,
+          '--bottom-card-flex': 100 - ratio,
+        }}
+      >
+        {REGIONS.above}
+        <div class={areCardsSideBySide() ? 'side-cards side-by-side' : 'side-cards'}>
+          {dayCard}
+          {isRegionFilled('postit-board') && <PostitBoard ratio={ratio} />}
+        </div>
+        {REGIONS.below}
+      </aside>
+    </>
+  );
+}

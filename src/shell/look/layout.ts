@@ -1,0 +1,68 @@
+/** Side by side on a wide screen, one above the other on an upright one; a phone has a layout of its own. */
+import { command } from '../../core/command';
+import { showToast } from '../../core/toast';
+import { keepSetting, textSetting } from '../device-settings';
+import { frameChanged } from '../frame/use-frame';
+
+export { isPhoneLayout } from '../../ui';
+
+export type LayoutMode = 'auto' | 'portrait' | 'landscape';
+
+let mode: LayoutMode = 'auto';
+export const layoutMode = () => mode;
+
+export const fitsPortrait = (width: number, height: number) => height >= 0.92 * width || width <= 1120;
+
+export const isPortrait = () =>
+  mode === 'auto' ? fitsPortrait(window.innerWidth, window.innerHeight) : mode === 'portrait';
+
+export const nextLayoutMode = (current: LayoutMode, portrait: boolean): LayoutMode => {
+  if (current === 'auto') return portrait ? 'landscape' : 'portrait';
+  return current === 'portrait' ? 'landscape' : 'auto';
+};
+
+const ANNOUNCED: Record<LayoutMode, string> = {
+  portrait: '📱 세로형 모니터 레이아웃(상하 분할)으로 전환되었습니다.',
+  landscape: '🖥️ 가로형 모니터 레이아웃(좌우 분할)으로 전환되었습니다.',
+  auto: '📐 창 비율에 맞춰 가로/세로 레이아웃이 자동 전환됩니다.',
+};
+
+export function layoutButtonText(): string {
+  if (mode === 'portrait') return '📱 세로형고정';
+  if (mode === 'landscape') return '🖥️ 가로형고정';
+  return isPortrait() ? '📐 자동(세로)' : '📐 자동(가로)';
+}
+
+export const evaluatePortraitMode = command('evaluatePortraitMode', () => {
+  document.body.classList.toggle('portrait-mode', isPortrait());
+  frameChanged.emit();
+});
+
+export function cycleLayoutMode() {
+  mode = nextLayoutMode(mode, isPortrait());
+  keepSetting('zodaz_layout_mode', 'layoutMode', mode);
+  evaluatePortraitMode();
+  showToast(ANNOUNCED[mode]);
+}
+
+/** Follows a pressed pointer until it is released, wherever it goes. */
+export function trackPointer(press: PointerEvent, onMove: (event: PointerEvent) => void, onEnd: () => void) {
+  const handle = press.currentTarget as HTMLElement;
+  press.preventDefault();
+  handle.setPointerCapture(press.pointerId);
+  handle.addEventListener('pointermove', onMove);
+  handle.addEventListener(
+    'lostpointercapture',
+    () => {
+      handle.removeEventListener('pointermove', onMove);
+      onEnd();
+    },
+    { once: true },
+  );
+}
+
+export function restoreLayout() {
+  const stored = textSetting('zodaz_layout_mode', 'layoutMode', 'auto');
+  mode = stored === 'portrait' || stored === 'landscape' ? stored : 'auto';
+  evaluatePortraitMode();
+}

@@ -1,0 +1,72 @@
+import { command } from '../../core/command';
+import { frameChanged, useFrame } from '../frame/use-frame';
+import { ThemeCards } from './look-controls';
+import { chooseTheme, selectMobileFontScale, storedFontScale } from './themes';
+
+const FONT_SIZES = [
+  { label: '작게', percent: 90 },
+  { label: '보통', percent: 100 },
+  { label: '크게', percent: 112 },
+  { label: '아주 크게', percent: 122 },
+];
+
+let isOpen = false;
+
+function setOpen(open: boolean) {
+  isOpen = open;
+  frameChanged.emit();
+}
+
+export const openMobileThemeSheet = command('openMobileThemeSheet', () => setOpen(true));
+export const closeMobileThemeSheet = command('closeMobileThemeSheet', () => setOpen(false));
+
+export const selectMobileTheme = command('selectMobileTheme', (key: string) => {
+  chooseTheme(key);
+  setTimeout(closeMobileThemeSheet, 160);
+});
+
+const closeOnBackdrop = (event: MouseEvent) => {
+  if (event.target === event.currentTarget) closeMobileThemeSheet();
+};
+
+const Sheet = () => (
+  <section class="sheet-card" role="dialog" aria-labelledby="mobile-theme-title">
+    <header>
+      <div>
+        <h2 id="mobile-theme-title">🎨 달력 테마 · 글자 크기</h2>
+        <p class="hint">모바일 화면에 바로 적용되며 내 기기에 저장됩니다</p>
+      </div>
+      <button type="button" class="icon-btn" aria-label="닫기" onClick={() => closeMobileThemeSheet()}>
+        ✕
+      </button>
+    </header>
+    <ThemeCards choose={selectMobileTheme} />
+    <h3>글자 크기</h3>
+    <div class="segmented">
+      {FONT_SIZES.map(({ label, percent }) => (
+        <button
+          key={percent}
+          type="button"
+          class={percent === storedFontScale() ? 'active' : undefined}
+          aria-pressed={percent === storedFontScale()}
+          onClick={() => selectMobileFontScale(percent)}
+        >
+          {label}
+        </button>
+      ))}
+    </div>
+  </section>
+);
+
+export function MobileThemeSheet() {
+  useFrame();
+  return (
+    <div
+      id="mobile-theme-sheet"
+      class={isOpen ? 'bottom-sheet' : 'bottom-sheet hidden'}
+      onClick={closeOnBackdrop}
+    >
+      {isOpen && <Sheet />}
+    </div>
+  );
+}

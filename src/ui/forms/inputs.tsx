@@ -1,0 +1,246 @@
+/** Controlled inputs: each takes `value` and `onChange(value)`, which is what `draft.bind` returns. */
+import './inputs.css';
+import {
+  type ComponentChildren,
+  createContext,
+  type HTMLAttributes,
+  type Ref,
+  type TargetedEvent,
+  type TargetedKeyboardEvent,
+} from 'preact';
+import { useContext, useId, useImperativeHandle, useLayoutEffect, useRef } from 'preact/hooks';
+import { runAction } from '../button';
+import { cx } from '../classes';
+import { useRevision } from '../hooks';
+import { isEnter } from './keys';
+
+const FieldContext = createContext<{ id?: string; isInvalid?: boolean }>({});
+
+interface FieldProps {
+  /** Becomes the id of the input inside. With a second input in one field, give that one its own. */
+  id?: string;
+  label: ComponentChildren;
+  /** At the right end of the label's line: a link, a checkbox, a small button. */
+  aside?: ComponentChildren;
+  hint?: ComponentChildren;
+  error?: string | false;
+  required?: boolean;
+  /** Columns that it takes in a `FormGrid`. */
+  span?: 2 | 3 | 'full';
+  /** The label beside the input, for toolbars. */
+  inline?: boolean;
+  class?: string;
+  children: ComponentChildren;
+}
+
+export function Field({ label, aside, hint, error, required, span, inline, children, ...props }: FieldProps) {
+  const generatedId = useId();
+  const id = props.id ?? generatedId;
+  return (
+    <div class={cx('field', span && `span-${span}`, inline && 'field-inline', props.class)}>
+      <div class="field-head">
+        <label for={id}>
+          {label}
+          {required && <span class="field-required"> *</span>}
+        </label>
+        {aside}
+      </div>
+      <div class="field-control">
+        <FieldContext.Provider value={{ id, isInvalid: Boolean(error) }}>{children}</FieldContext.Provider>
+      </div>
+      {error ? (
+        <p class="field-error" role="alert">
+          {error}
+        </p>
+      ) : (
+        hint && <p class="field-hint">{hint}</p>
+      )}
+    </div>
+  );
+}
+
+function useFieldAttributes(ownId: string | undefined) {
+  const { id, isInvalid } = useContext(FieldContext);
+  return { id: ownId ?? id, 'aria-invalid': isInvalid || undefined };
+}
+
+export interface ControlProps<E extends HTMLElement>
+  extends Omit<HTMLAttributes<E>, 'onChange' | 'onInput' | 'id' | 'class' | 'role' | 'ref'> {
+  id?: string;
+  class?: string;
+  name?: string;
+  disabled?: boolean;
+}
+
+interface TextProps<E extends HTMLElement> extends ControlProps<E> {
+  value: string | null | undefined;
+  onChange?: (value: string) => void;
+  /** Not called for the Enter that ends a Korean syllable. */
+  onEnter?: () => unknown;
+  inputRef?: Ref<E>;
+  placeholder?: string;
+  readOnly?: boolean;
+  maxLength?: number;
+}
+
+/**
+ * Writing an input's value ends the composition in progress and breaks the syllable. So the value is not
+ * left to Preact, which would write it on any redraw, but is written here, between compositions.
+ */
+function useTextControl<E extends HTMLInputElement | HTMLTextAreaElement>(props: TextProps<E>) {
+  const { value, onChange, onEnter, onKeyDown, inputRef, id, ...rest } = props;
+  const ref = useRef<E>(null);
+  const [, redraw] = useRevision();
+  useImperativeHandle(inputRef ?? null, () => ref.current!, []);
+  useLayoutEffect(() => {
+    const element = ref.current!;
+    if (!element.dataset.composing && element.value !== (value ?? '')) element.value = value ?? '';
+  });
+  return {
+    ...rest,
+    ...useFieldAttributes(id),
+    ref,
+    onCompositionStart() {
+      ref.current!.dataset.composing = 'true';
+    },
+    onCompositionEnd() {
+      delete ref.current?.dataset.composing;
+      // Some browsers send the last input event after this one.
+      setTimeout(redraw);
+    },
+    onInput(event: TargetedEvent<E>) {
+      onChange?.(event.currentTarget.value);
+      // Puts the value back if the owner didn't take the change.
+      redraw();
+    },
+    onKeyDown(event: TargetedKeyboardEvent<E>) {
+      onKeyDown?.(event);
+      if (!onEnter || event.defaultPrevented || event.shiftKey || !isEnter(event)) return;
+      event.preventDefault();
+      if (!event.repeat) void runAction(onEnter);
+    },
+  };
+}
+
+export interface TextInputProps extends TextProps<HTMLInputElement> {
+  type?: 'text' | 'search' | 'password' | 'tel' | 'email' | 'url' | 'date' | 'time' | 'month' | 'color';
+  role?: 'combobox';
+  autocomplete?: string;
+  list?: string;
+  min?: string;
+  max?: string;
+}
+
+export function TextInput({ type = 'text', role, ...props }: TextInputProps) {
+  // Preact types an input as a union over `type` and `role`, which variables can't satisfy.
+  return (
+    <input type={type as 'text'} role={role as undefined} autocomplete="off" {...useTextControl(props)} />
+  );
+}
+
+/** `YYYY-MM-DD`, or empty. Without the maximum, the year would take six digits. */
+export const DateInput = (props: TextInputProps) => <TextInput type="date" max="9999-12-31" {...props} />;
+
+export function TextArea({ rows = 3, ...props }: TextProps<HTMLTextAreaElement> & { rows?: number }) {
+  return <textarea rows={rows} {...useTextControl(props)} />;
+}
+
+export interface Option<V> {
+  value: V;
+  label: ComponentChildren;
+  id?: string;
+  title?: string;
+  disabled?: boolean;
+}
+
+/** Records, or plain values that are their own labels. */
+export type Options<V> = readonly (Option<V> | V)[];
+
+const toOptions = <V extends string | number>(options: Options<V>): Option<V>[] =>
+  options.map((each) => (typeof each === 'object' ? each : { value: each, label: each }));
+
+interface ChoiceProps<V, E extends HTMLElement> extends ControlProps<E> {
+  value: V;
+  onChange?: (value: V) => void;
+  options: Options<NoInfer<V>>;
+}
+
+export function Select<V extends string | number>(props: ChoiceProps<V, HTMLSelectElement>) {
+  const { value, onChange, options, id, ...rest } = props;
+  const [, redraw] = useRevision();
+  const listed = toOptions(options);
+  // A stored value that is no longer offered is still what a save would write, so it is shown.
+  const all = listed.some((each) => each.value === value) ? listed : [{ value, label: value }, ...listed];
+  return (
+    <select
+      {...rest}
+      {...useFieldAttributes(id)}
+      value={value}
+      onChange={(event) => {
+        onChange?.(all[event.currentTarget.selectedIndex]!.value);
+        redraw();
+      }}
+    >
+      {all.map(({ value, label, id, title, disabled }: Option<V>) => (
+        <option key={value} {...{ value, id, title, disabled }}>
+          {label}
+        </option>
+      ))}
+    </select>
+  );
+}
+
+interface SegmentedProps<V> extends ChoiceProps<V, HTMLDivElement> {
+  /** `tabs` switches between the panels of a screen; `chips` wraps, for many filters. */
+  variant?: 'segmented' | 'tabs' | 'chips';
+}
+
+/** One of a few, all in view. */
+export function Segmented<V extends string | number>(props: SegmentedProps<V>) {
+  const { value, onChange, options, variant = 'segmented', disabled, class: name, ...rest } = props;
+  return (
+    <div {...rest} class={cx(variant === 'segmented' ? variant : `choice-${variant}`, name)}>
+      {toOptions(options).map((option) => (
+        <button
+          key={option.value}
+          type="button"
+          id={option.id}
+          title={option.title}
+          class={cx(option.value === value && 'active')}
+          data-value={option.value}
+          aria-pressed={option.value === value}
+          disabled={disabled || option.disabled}
+          onClick={() => onChange?.(option.value)}
+        >
+          {option.label}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+interface CheckboxProps extends ControlProps<HTMLInputElement> {
+  value: boolean | undefined;
+  onChange?: (value: boolean) => void;
+  /** Some of what it stands for is ticked, but not all. */
+  indeterminate?: boolean;
+  children?: ComponentChildren;
+}
+
+export function Checkbox({ value, onChange, children, title, class: name, ...rest }: CheckboxProps) {
+  const [, redraw] = useRevision();
+  return (
+    <label class={cx('checkbox', name)} title={title}>
+      <input
+        {...rest}
+        type="checkbox"
+        checked={Boolean(value)}
+        onChange={(event) => {
+          onChange?.(event.currentTarget.checked);
+          redraw();
+        }}
+      />
+      {children && <span>{children}</span>}
+    </label>
+  );
+}

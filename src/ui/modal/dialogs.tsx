@@ -1,0 +1,187 @@
+/** The page's own questions. After a native one, Electron's text fields on Windows take no input. */
+import './modal.css';
+import { type ComponentChildren, render, type VNode } from 'preact';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { command } from '../../core/command';
+import { slot } from '../../core/slot';
+import { Button } from '../button';
+import { Field, TextInput } from '../forms/inputs';
+import { useFocusTrap } from './focus-trap';
+
+interface DialogProps {
+  id: string;
+  title?: string;
+  text: ComponentChildren;
+  onCancel: () => void;
+  buttons: ComponentChildren;
+  children?: ComponentChildren;
+}
+
+function Dialog({ id, title, text, onCancel, buttons, children }: DialogProps) {
+  const box = useRef<HTMLDivElement>(null);
+  useFocusTrap(box, onCancel);
+  return (
+    <div
+      id={id}
+      class="dialog-backdrop"
+      onMouseDown={(event) => {
+        if (event.target !== event.currentTarget) return;
+        event.preventDefault();
+        // The second press of a double click on the button that asked is not an answer.
+        if (event.detail < 2) onCancel();
+      }}
+      // Nor is an Enter that is still held down.
+      onKeyDown={(event) => void (event.key === 'Enter' && event.repeat && event.preventDefault())}
+    >
+      <div ref={box} class="dialog-box" role="alertdialog" aria-modal="true" aria-label={title} tabIndex={-1}>
+        {title && <h2>{title}</h2>}
+        {text && <p class="dialog-text">{text}</p>}
+        {children}
+        <footer>{buttons}</footer>
+      </div>
+    </div>
+  );
+}
+
+/** Shows a dialog until it is answered. */
+function ask<T>(draw: (answer: (value: T) => void) => VNode): Promise<T> {
+  const container = document.body.appendChild(document.createElement('div'));
+  return new Promise((resolve) => {
+    const answer = (value: T) => {
+      render(null, container);
+      container.remove();
+      resolve(value);
+    };
+    render(draw(answer), container);
+  });
+}
+
+interface Confirmation {
+  text: ComponentChildren;
+  title?: string;
+  /** A red button, for what can't be undone. */
+  danger?: boolean;
+  confirmLabel?: string;
+  cancelLabel?: string;
+}
+
+export function confirmAction(question: Confirmation): Promise<boolean> {
+  const { text, title, danger, confirmLabel = '확인', cancelLabel = '취소' } = question;
+  return ask((answer) => (
+    <Dialog
+      id="app-confirm-modal"
+      title={title}
+      text={text}
+      onCancel={() => answer(false)}
+      buttons={
+        <>
+          <Button id="app-confirm-cancel" onClick={() => answer(false)}>
+            {cancelLabel}
+          </Button>
+          <Button
+            id="app-confirm-ok"
+            variant={danger ? 'danger' : 'primary'}
+            autofocus
+            onClick={() => answer(true)}
+          >
+            {confirmLabel}
+          </Button>
+        </>
+      }
+    />
+  ));
+}
+
+export function showAlert(text: ComponentChildren, title?: string): Promise<void> {
+  return ask<void>((answer) => (
+    <Dialog
+      id="app-alert-modal"
+      title={title}
+      text={text}
+      onCancel={answer}
+      buttons={
+        <Button id="app-alert-ok" variant="primary" autofocus onClick={() => answer()}>
+          확인
+        </Button>
+      }
+    />
+  ));
+}
+
+/** Draws the seal of a name as a data URL. */
+export const drawStampPreview = slot<(name: string) => string>('generateAutoStampDataUrl');
+
+interface PromptOptions {
+  placeholder?: string;
+  /** For a PIN or a password. */
+  masked?: boolean;
+  isStampPreview?: boolean;
+}
+
+interface PromptProps extends PromptOptions {
+  title: string;
+  message: string;
+  initial: string;
+  answer: (text: string | null) => void;
+}
+
+function Prompt({ title, message, initial, answer, placeholder, masked, isStampPreview }: PromptProps) {
+  const [text, setText] = useState(initial);
+  const input = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => input.current?.select(), []);
+  const confirm = () => answer(text);
+  const field = { value: text, onChange: setText, onEnter: confirm, inputRef: input, autofocus: true };
+  return (
+    <Dialog
+      id="custom-app-prompt-modal"
+      title={title}
+      text={message}
+      onCancel={() => answer(null)}
+      buttons={
+        <>
+          <Button id="custom-prompt-cancel" onClick={() => answer(null)}>
+            취소
+          </Button>
+          <Button id="custom-prompt-ok" variant="primary" onClick={confirm}>
+            {isStampPreview ? '🔴 이 도장 생성·적용' : '확인'}
+          </Button>
+        </>
+      }
+    >
+      {isStampPreview ? (
+        <div class="dialog-stamp">
+          <img
+            id="custom-prompt-stamp-img"
+            src={drawStampPreview(text.trim() || '직인')}
+            alt="도장 미리보기"
+          />
+          <Field id="custom-prompt-input" label="도장에 새길 이름 / 상호 (2~4글자)">
+            <TextInput {...field} maxLength={8} placeholder="예: 홍길동, 한빛광고, 대표이사" />
+          </Field>
+        </div>
+      ) : (
+        <TextInput
+          {...field}
+          id="custom-prompt-input"
+          type={masked ? 'password' : 'text'}
+          placeholder={placeholder}
+          aria-label={title}
+        />
+      )}
+    </Dialog>
+  );
+}
+
+let answerOpenPrompt: ((text: null) => void) | undefined;
+
+/** Asks for one line. The answer is exactly what was typed; null when cancelled or replaced by a new question. */
+export const showCustomInputModal = command(
+  'showCustomInputModal',
+  (title: string, message: string, initial: string | number = '', options: PromptOptions = {}) => {
+    answerOpenPrompt?.(null);
+    return ask<string | null>((answer) => {
+      answerOpenPrompt = answer;
+      return <Prompt {...options} {...{ title, message, answer }} initial={String(initial ?? '')} />;
+    });
+  },
+);

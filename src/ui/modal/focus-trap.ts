@@ -1,0 +1,66 @@
+import type { RefObject } from 'preact';
+import { useLayoutEffect } from 'preact/hooks';
+import { isComposing } from '../forms/keys';
+import { useLatest } from '../hooks';
+
+interface Trap {
+  box: HTMLElement;
+  onEscape: { current: (() => void) | undefined };
+}
+
+const traps = new Set<Trap>();
+
+const FOCUSABLE = 'a[href], button, input, select, textarea, summary, iframe, [tabindex], [contenteditable]';
+
+const levelOf = ({ box }: Trap) => Number(getComputedStyle(box.parentElement ?? box).zIndex) || 0;
+const frontTrap = () => [...traps].sort((a, b) => levelOf(a) - levelOf(b)).at(-1);
+
+function wrapTab(event: KeyboardEvent, box: HTMLElement) {
+  const focused = document.activeElement ?? document.body;
+  // A click took the focus to something that stays usable, such as the sidebar beside a docked modal.
+  if (focused !== document.body && !box.contains(focused)) return;
+  const stops = [...box.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (each) => each.tabIndex >= 0 && !each.matches(':disabled') && each.getClientRects().length > 0,
+  );
+  const direction = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+  if (box.contains(focused) && stops.some((each) => focused.compareDocumentPosition(each) & direction))
+    return;
+  event.preventDefault();
+  (stops.at(event.shiftKey ? -1 : 0) ?? box).focus();
+}
+
+function onKeyDown(event: KeyboardEvent) {
+  if (event.defaultPrevented || (event.key !== 'Tab' && event.key !== 'Escape')) return;
+  const trap = frontTrap();
+  if (!trap) return;
+  if (event.key === 'Tab') wrapTab(event, trap.box);
+  else if (trap.onEscape.current && !isComposing(event)) {
+    event.preventDefault();
+    trap.onEscape.current();
+  }
+}
+
+/**
+ * Moves the focus into a box (to its `autofocus` element, if any), keeps Tab inside while the box is in
+ * front, and gives the focus back afterwards. The box needs `tabIndex={-1}`; its parent is the backdrop.
+ */
+export function useFocusTrap(ref: RefObject<HTMLElement | null>, onEscape?: () => void) {
+  const latestOnEscape = useLatest(onEscape);
+  useLayoutEffect(() => {
+    const box = ref.current!;
+    const trap = { box, onEscape: latestOnEscape };
+    const opener = document.activeElement as HTMLElement | null;
+    traps.add(trap);
+    document.addEventListener('keydown', onKeyDown);
+    if (frontTrap() === trap && !box.contains(opener)) {
+      (box.querySelector<HTMLElement>('[autofocus]') ?? box).focus({ preventScroll: true });
+    }
+    return () => {
+      traps.delete(trap);
+      const focused = document.activeElement;
+      if (focused !== document.body && !box.contains(focused)) return;
+      const front = frontTrap()?.box;
+      (front && !front.contains(opener) ? front : opener)?.focus({ preventScroll: true });
+    };
+  }, []);
+}

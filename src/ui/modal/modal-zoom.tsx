@@ -1,0 +1,95 @@
+/** One text size for the content of all modals. */
+import { command } from '../../core/command';
+import { readLocalNumber, writeLocal } from '../../core/device/local-storage';
+import { showToast } from '../../core/toast';
+import { clamp } from '../../core/values/numbers';
+import { Button } from '../button';
+import { Field, Select } from '../forms/inputs';
+import { useObservable } from '../hooks';
+import { observable } from '../observable';
+
+const KEY = 'zodaz_modal_text_zoom_v1';
+const [LEAST, MOST] = [85, 165];
+
+function storedPercent(key: string): number | undefined {
+  const percent = readLocalNumber(key);
+  return percent && percent >= LEAST && percent <= MOST ? Math.round(percent) : undefined;
+}
+
+const zoom = observable(100);
+
+export const getModalTextZoom = command(
+  'getModalTextZoom',
+  () => storedPercent(KEY) ?? storedPercent('zodaz_font_scale') ?? 100,
+);
+
+export const setModalTextZoom = command(
+  'setModalTextZoom',
+  (percent: number | string, store: boolean = true) => {
+    const applied = clamp(Math.round(Number(percent)) || 100, LEAST, MOST);
+    document.documentElement.style.setProperty('--modal-text-zoom', String(applied / 100));
+    if (store) writeLocal(KEY, String(applied));
+    zoom.set(applied);
+    return applied;
+  },
+);
+
+export const adjustModalTextZoom = command('adjustModalTextZoom', (step: number) => {
+  const applied = setModalTextZoom(getModalTextZoom() + (Number(step) || 0));
+  showToast(`🔎 팝업·프레임 글자 크기가 ${applied}%로 조절되었습니다.`, 'info');
+  return applied;
+});
+
+/** Until the user chooses a size for the modals, they follow the page's font scale. */
+export function followFontScale(percent: number = getModalTextZoom()) {
+  setModalTextZoom(storedPercent(KEY) ?? percent, false);
+}
+
+export const ModalZoomButtons = () => (
+  <span
+    class="modal-zoom-group"
+    title="이 창(팝업 프레임) 안의 글자 크기를 키우거나 줄입니다 (클릭 시 모든 팝업창에 유지)"
+  >
+    <button type="button" title="팝업 안 글자 작게 (-10%)" onClick={() => adjustModalTextZoom(-10)}>
+      가-
+    </button>
+    <button
+      type="button"
+      title="클릭하면 기본 글자 크기(100%)로 되돌립니다"
+      onClick={() => setModalTextZoom(100)}
+    >
+      🔍{useObservable(zoom)}%
+    </button>
+    <button
+      type="button"
+      title="팝업 안 글자 크게 확대 (+10% · 눈이 편한 큰글씨 모드)"
+      onClick={() => adjustModalTextZoom(10)}
+    >
+      가+<span class="modal-control-word"> 크게</span>
+    </button>
+  </span>
+);
+
+const CHOICES = [
+  { value: 90, label: '90% (조금 작게)' },
+  { value: 100, label: '100% (기본 크기)' },
+  { value: 110, label: '110% (조금 크게)' },
+  { value: 120, label: '120% (크게 · 추천)' },
+  { value: 130, label: '130% (더 크게 · 시안성 강화)' },
+  { value: 145, label: '145% (매우 크게 · 큰글씨 모드)' },
+  { value: 160, label: '160% (최대 확대)' },
+];
+
+/** The same setting as a field of the settings tab. */
+export function ModalZoomSetting() {
+  const value = useObservable(zoom);
+  const isListed = CHOICES.some((choice) => choice.value === value);
+  const options = isListed ? CHOICES : [...CHOICES, { value, label: `${value}% (사용자 설정)` }];
+  return (
+    <Field id="cfg-modal-zoom-select" label="🔎 팝업·프레임(견적/원장/일정창) 글자 크기:">
+      <Button onClick={() => adjustModalTextZoom(-10)}>가- 작게</Button>
+      <Select value={value} options={options} onChange={(percent) => setModalTextZoom(percent)} />
+      <Button onClick={() => adjustModalTextZoom(10)}>가+ 크게</Button>
+    </Field>
+  );
+}

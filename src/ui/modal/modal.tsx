@@ -1,0 +1,194 @@
+import './modal.css';
+import './dense-modal.css';
+import { type ComponentChildren, createContext, type TargetedEvent } from 'preact';
+import { useContext, useLayoutEffect, useRef } from 'preact/hooks';
+import { cx } from '../classes';
+import { useLatest, useObservable } from '../hooks';
+import { useFocusTrap } from './focus-trap';
+import { closeModal, modalClosed, observeBackdrop, openModals } from './modal-stack';
+import {
+  DIRECTIONS,
+  layoutOf,
+  resetModalBoxLayout,
+  startMove,
+  startResize,
+  toggleMaximizeModalBox,
+} from './modal-window';
+import { followFontScale, ModalZoomButtons } from './modal-zoom';
+
+export { closeModal, openModal } from './modal-stack';
+
+const ModalId = createContext('');
+
+const boxOf = (event: TargetedEvent<HTMLElement>) => event.currentTarget.closest<HTMLElement>('.modal-box')!;
+
+interface ContentProps {
+  title: ComponentChildren;
+  subtitle?: ComponentChildren;
+  /** In the header, before the window's controls. */
+  actions?: ComponentChildren;
+  /** The main action last. What stands before a `Spacer` goes to the left. */
+  footer?: ComponentChildren;
+  /** For a modal whose ✕ must ask or do something first. `onClick` closes it. */
+  close?: { label?: string; onClick: () => unknown };
+  children: ComponentChildren;
+}
+
+interface ModalProps extends Partial<Omit<ContentProps, 'close'>> {
+  id: string;
+  /** 440, 620, 860 or 1120 px wide; `xl` also takes the full height, for a table that grows. */
+  size?: 'sm' | 'md' | 'lg' | 'xl';
+  /** Any CSS width, in place of the size's. */
+  width?: string;
+  /** On the box: the root of the feature's CSS. */
+  class?: string;
+  /** Not for forms, where a stray key would throw away what was typed. */
+  closeOnEscape?: boolean;
+  closeOnBackdrop?: boolean;
+  /** After it has been closed, in whatever way. */
+  onClose?: () => void;
+}
+
+/** A header by which the box is moved, for a modal that has controls of its own there. */
+export const ModalHeader = ({ children }: { children: ComponentChildren }) => (
+  <header
+    class="modal-header"
+    title="마우스로 드래그하여 창 이동 (더블클릭: 넓게 보기 / 복원)"
+    onPointerDown={(event) => startMove(event, boxOf(event))}
+    onDblClick={(event) => {
+      if (!(event.target as Element).closest('button, input, select, a'))
+        toggleMaximizeModalBox(boxOf(event));
+    }}
+  >
+    {children}
+  </header>
+);
+
+function WindowControls({ id, close }: { id: string } & Pick<ContentProps, 'close'>) {
+  const isMaximized = useObservable(layoutOf(id), (layout) => layout.isMaximized);
+  return (
+    <div class="modal-controls">
+      <ModalZoomButtons />
+      <button
+        type="button"
+        title="창을 넓게 확대하거나 원래 크기로 복원합니다"
+        onClick={(event) => toggleMaximizeModalBox(boxOf(event))}
+      >
+        {isMaximized ? '🗗' : '⤢'}
+        <span class="modal-control-word">{isMaximized ? ' 복원' : ' 넓게'}</span>
+      </button>
+      <button
+        type="button"
+        title="창 위치와 크기를 기본 중앙 상태로 되돌립니다"
+        onClick={(event) => resetModalBoxLayout(boxOf(event))}
+      >
+        ↺<span class="modal-control-word"> 기본크기</span>
+      </button>
+      <button
+        type="button"
+        class="modal-close"
+        title="닫기"
+        data-close={id}
+        onClick={close?.onClick ?? (() => closeModal(id))}
+      >
+        {close?.label ?? '✕'}
+      </button>
+    </div>
+  );
+}
+
+/** Header, body and footer, returned by the component inside a `Modal`. */
+export function ModalContent({ title, subtitle, actions, footer, close, children }: ContentProps) {
+  const id = useContext(ModalId);
+  return (
+    <>
+      <ModalHeader>
+        <div class="modal-heading">
+          <h2 id={`${id}-title`}>{title}</h2>
+          {subtitle && <p>{subtitle}</p>}
+        </div>
+        {actions && <div class="modal-actions">{actions}</div>}
+        <WindowControls id={id} close={close} />
+      </ModalHeader>
+      <div class="modal-body">{children}</div>
+      {footer && <footer class="modal-footer">{footer}</footer>}
+    </>
+  );
+}
+
+function Box({ id, size = 'md', width, class: name, closeOnEscape, children }: ModalProps) {
+  const ref = useRef<HTMLDivElement>(null);
+  const layout = useObservable(layoutOf(id));
+  useFocusTrap(ref, closeOnEscape ? () => closeModal(id) : undefined);
+  const px = (length?: number) => (length ? `${length}px` : undefined);
+  return (
+    <div
+      ref={ref}
+      class={cx(
+        'modal-box',
+        `modal-${size}`,
+        (layout.width || layout.height || layout.isMaximized) && 'modal-user-sized',
+        layout.isMaximized && 'modal-is-maximized',
+        name,
+      )}
+      role="dialog"
+      aria-modal="true"
+      aria-labelledby={`${id}-title`}
+      tabIndex={-1}
+      data-modal-id={id}
+      style={{
+        '--modal-width': width,
+        width: px(layout.width),
+        height: px(layout.height),
+        translate: layout.tx || layout.ty ? `${layout.tx}px ${layout.ty}px` : undefined,
+      }}
+    >
+      {children}
+      {DIRECTIONS.map((direction) => (
+        <div
+          key={direction}
+          class={`modal-resize-handle dir-${direction}`}
+          title={direction === 'se' ? '마우스로 끌어서 창 가로·세로 크기를 조절하세요' : undefined}
+          onPointerDown={(event) => startResize(event, boxOf(event), direction)}
+        />
+      ))}
+    </div>
+  );
+}
+
+/**
+ * The backdrop is always in the page; the children exist only while it is open, so the hooks belong in
+ * them. With a `title`, they are put into a `ModalContent`; without one, they bring their own.
+ */
+export function Modal({ title, subtitle, actions, footer, children, ...props }: ModalProps) {
+  const { id, closeOnBackdrop } = props;
+  const ref = useRef<HTMLDivElement>(null);
+  const isOpen = useObservable(openModals, (ids) => ids.includes(id));
+  const onClose = useLatest(props.onClose);
+  useLayoutEffect(() => {
+    observeBackdrop(ref.current!);
+    return modalClosed.on((closed) => void (closed === id && onClose.current?.()));
+  }, [id]);
+  useLayoutEffect(() => void (isOpen && followFontScale()), [isOpen]);
+  return (
+    <div
+      ref={ref}
+      id={id}
+      // Constant, so that Preact leaves `hidden` to the modal stack.
+      class="modal-backdrop hidden"
+      onMouseDown={(event) => void (closeOnBackdrop && event.target === ref.current && closeModal(id))}
+    >
+      {isOpen && (
+        <ModalId.Provider value={id}>
+          <Box {...props}>
+            {title === undefined ? (
+              children
+            ) : (
+              <ModalContent {...{ title, subtitle, actions, footer }}>{children}</ModalContent>
+            )}
+          </Box>
+        </ModalId.Provider>
+      )}
+    </div>
+  );
+}
