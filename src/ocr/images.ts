@@ -1,4 +1,4 @@
-import { drawOnCanvas, loadImage } from '../core/images';
+import { drawOnCanvas, loadImage } from '../core/device/images';
 
 /** The web OCR service takes at most 1 MB. */
 const MAX_UPLOAD_LENGTH = 920_000;
