@@ -1,0 +1,37 @@
+/** A model is asked for one JSON object and sends that, a fenced one, one among words, or plain prose. */
+
+export const stripFence = (text: string) =>
+  text
+    .trim()
+    .replace(/^```(?:json)?\s*/i, '')
+    .replace(/\s*```$/, '')
+    .trim();
+
+/** The parsed object or list, or undefined when the text holds none. */
+export function parseModelJson(text: string): unknown {
+  const plain = stripFence(text);
+  const from = plain.indexOf('{');
+  const to = plain.lastIndexOf('}');
+  try {
+    return JSON.parse(from >= 0 && to > from ? plain.slice(from, to + 1) : plain);
+  } catch {
+    return undefined;
+  }
+}
+
+export type ModelData = Record<string, unknown>;
+export const isObject = (value: unknown): value is ModelData => typeof value === 'object' && value !== null;
+
+/** Prose becomes an answer without an action, so that the user still reads it. */
+export const proseAnswer = (text: string): ModelData => ({
+  reply: stripFence(text),
+  action: 'none',
+  params: {},
+});
+
+/** Null for an empty text. */
+export function parseJsonFromAiText(text: string): ModelData | null {
+  if (!text.trim()) return null;
+  const parsed = parseModelJson(text);
+  return isObject(parsed) ? parsed : proseAnswer(text);
+}
