@@ -41,6 +41,17 @@ export interface BuildSettings {
   mobileWebUrl: string;
   windowsInstallerUrl: string;
   landingUrl: string;
+  /** The AI providers: their services, and the pages on which a user gets a key or buys credit. */
+  geminiApiUrl: string;
+  vertexApiUrl: string;
+  openAiApiUrl: string;
+  anthropicApiUrl: string;
+  googleKeyPageUrl: string;
+  openAiPlatformUrl: string;
+  anthropicConsoleUrl: string;
+  /** A model endpoint of the deployment's own, which answers when no provider of the user's does. */
+  firebaseAiApiUrl: string;
+  fallbackAi: { apiKey: string; projectId: string; appId: string };
 }
 
 export const settings: BuildSettings = {
@@ -69,4 +80,13 @@ export const settings: BuildSettings = {
   mobileWebUrl: '',
   windowsInstallerUrl: '',
   landingUrl: '',
+  geminiApiUrl: 'https://generativelanguage.googleapis.com',
+  vertexApiUrl: 'https://aiplatform.googleapis.com',
+  openAiApiUrl: 'https://api.openai.com',
+  anthropicApiUrl: 'https://api.anthropic.com',
+  googleKeyPageUrl: 'https://aistudio.google.com/apikey',
+  openAiPlatformUrl: 'https://platform.openai.com',
+  anthropicConsoleUrl: 'https://console.anthropic.com',
+  firebaseAiApiUrl: 'https://firebasevertexai.googleapis.com',
+  fallbackAi: { apiKey: '', projectId: '', appId: '' },
 };

@@ -1,5 +1,5 @@
 /** Asks the connected providers one after another until one answers. */
-import { addresses, FB_AI_CONFIG } from './addresses';
+import { settings } from '#settings';
 import type { ModelData } from './answer';
 import { discoveredModels, FALLBACK_MODELS } from './discovery';
 import { answerData, answerText, generateContent, keyHeader, tokensOf } from './gemini';
@@ -128,14 +128,14 @@ async function askGemini(
 
 /** The deployment's own endpoint, for those without a key. */
 async function askFallbackEndpoint(question: ModelQuestion): Promise<AiAnswer | null> {
-  const { apiKey, projectId, appId } = FB_AI_CONFIG;
+  const { apiKey, projectId, appId } = settings.fallbackAi;
   if (!apiKey || !projectId || !appId) return null;
   const models = question.picture
     ? ['gemini-2.5-flash', 'gemini-2.5-flash-lite', 'gemini-3-flash-preview', 'gemini-3.1-flash-lite']
     : ['gemini-3-flash-preview', 'gemini-3.1-flash-lite', 'gemini-2.5-flash-lite'];
   const send: Send = (model, body, timeoutMs) =>
     postJson(
-      `${addresses.firebaseAiApi}/v1beta/projects/${projectId}/models/${model}:generateContent`,
+      `${settings.firebaseAiApiUrl}/v1beta/projects/${projectId}/models/${model}:generateContent`,
       { ...keyHeader(apiKey), 'x-firebase-gmpid': appId },
       body,
       timeoutMs,

@@ -1,6 +1,7 @@
 /** The OpenAI and Claude keys, their models and the preferred provider, per workspace. */
+
+import { readLocal, readLocalJson, removeLocal, writeLocal } from '../core/device/local-storage';
 import { hostBridge, saveHostConfig } from '../core/host';
-import { readLocal, readLocalJson, removeLocal, writeLocal } from '../core/local-storage';
 import { state } from '../core/state';
 import { workspaceName } from './google-key';
 import { aiKeysChanged } from './health';

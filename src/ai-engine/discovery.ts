@@ -1,5 +1,5 @@
 /** Finds the workspace key's text models and ranks them. */
-import { readLocalJson, writeLocal } from '../core/local-storage';
+import { readLocalJson, writeLocal } from '../core/device/local-storage';
 import { listGeminiModels } from './gemini';
 
 const FRESH_MS = 6 * 3_600_000;

@@ -1,5 +1,5 @@
 /** Requests to Google's models, with the key of a workspace. */
-import { addresses } from './addresses';
+import { settings } from '#settings';
 import { isObject, type ModelData, parseModelJson, proseAnswer } from './answer';
 import { isNewGoogleKey, needsVertex, sanitizeOcrGeminiKey } from './google-key';
 import { fetchWithTimeout, postJson } from './http';
@@ -9,7 +9,7 @@ import { fetchWithTimeout, postJson } from './http';
  * address must never be shown or logged.
  */
 export function geminiAddress(key: string, path: string, keyInAddress = !isNewGoogleKey(key)): string {
-  return `${addresses.geminiApi}${path}${keyInAddress ? `?key=${encodeURIComponent(key)}` : ''}`;
+  return `${settings.geminiApiUrl}${path}${keyInAddress ? `?key=${encodeURIComponent(key)}` : ''}`;
 }
 
 export const keyHeader = (key: string) => ({ 'x-goog-api-key': key });
@@ -49,7 +49,7 @@ interface GenerateOptions {
 export function generateContent(key: string, model: string, body: unknown, options: GenerateOptions) {
   const path = `/models/${model}:generateContent`;
   const address = needsVertex(key)
-    ? `${addresses.vertexApi}/v1/publishers/google${path}`
+    ? `${settings.vertexApiUrl}/v1/publishers/google${path}`
     : geminiAddress(key, `/v1beta${path}`, options.headerOnly ? false : undefined);
   return postJson(address, keyHeader(key), body, options.timeoutMs);
 }

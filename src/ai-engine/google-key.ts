@@ -1,6 +1,7 @@
 /** The workspace's Google key: its form, and where this device keeps it. */
+
+import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { saveHostConfig } from '../core/host';
-import { readLocal, removeLocal, writeLocal } from '../core/local-storage';
 import { state } from '../core/state';
 import { observable } from '../ui/observable';
 import { CLASSIC_GOOGLE_PREFIX, NEW_GOOGLE_PREFIX } from './providers';

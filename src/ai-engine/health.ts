@@ -1,7 +1,7 @@
 /** Which paid providers have run out of credit, per workspace, and why the last call went to another one. */
 
+import { readLocalJson, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
-import { readLocalJson, writeLocal } from '../core/local-storage';
 import { workspaceName } from './google-key';
 import type { ApiError } from './http';
 import type { ProviderId } from './providers';

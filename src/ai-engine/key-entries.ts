@@ -3,11 +3,12 @@
  * the change history that is loaded, shown and backed up. Each device notes since when it has its key, so that
  * a renewed one is taken over, and whether its own change still has to be sent.
  */
-import { now } from '../core/dates';
-import { isValidUuidStr, uuid } from '../core/ids';
-import { readLocalJson, writeLocal } from '../core/local-storage';
+
+import { readLocalJson, writeLocal } from '../core/device/local-storage';
 import { getCurrentUser, state } from '../core/state';
 import { cloud, connectedSession, messageOf } from '../core/sync';
+import { now } from '../core/values/dates';
+import { isValidUuidStr, uuid } from '../core/values/ids';
 import { forgetReleased, isReleased, loadRawConfig, saveRawConfig } from './config';
 import {
   getWorkspaceOcrGeminiKey,

@@ -1,7 +1,7 @@
 /** What this device has learned about a Google key's models: which exist, which read the last picture. */
 
-import { formatDateYMD } from '../core/dates';
-import { readLocal, readLocalJson, removeLocal, writeLocal } from '../core/local-storage';
+import { readLocal, readLocalJson, removeLocal, writeLocal } from '../core/device/local-storage';
+import { formatDateYMD } from '../core/values/dates';
 import { listGeminiModels } from './gemini';
 import { getOcrKeyFingerprint } from './google-key';
 

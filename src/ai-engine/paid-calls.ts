@@ -1,5 +1,5 @@
 /** OpenAI and Claude: a prompt with an optional picture or PDF in, one JSON object out. */
-import { addresses } from './addresses';
+import { settings } from '#settings';
 import { type ModelData, parseJsonFromAiText } from './answer';
 import { loadRawConfig, type PaidProvider } from './config';
 import {
@@ -46,8 +46,8 @@ const claudeHeaders = (key: string) => ({
 });
 
 interface PaidApi {
-  models: string;
-  generate: string;
+  models: () => string;
+  generate: () => string;
   headers: (key: string) => Record<string, string>;
   /** Tried after the models found with the key, and without such. */
   lastModels: readonly string[];
@@ -84,8 +84,8 @@ function claudeContent(request: AiCallRequest): unknown {
 
 export const PAID_APIS: Readonly<Record<PaidProvider, PaidApi>> = {
   openai: {
-    models: `${addresses.openAiApi}/v1/models`,
-    generate: `${addresses.openAiApi}/v1/chat/completions`,
+    models: () => `${settings.openAiApiUrl}/v1/models`,
+    generate: () => `${settings.openAiApiUrl}/v1/chat/completions`,
     headers: openAiHeaders,
     lastModels: ['gpt-4.1-mini', 'gpt-4o-mini'],
     usualModels: ['gpt-4.1-mini', 'gpt-4o-mini', 'gpt-4.1', 'gpt-4o'],
@@ -102,8 +102,8 @@ export const PAID_APIS: Readonly<Record<PaidProvider, PaidApi>> = {
     tokensOf: (answer) => Number(Object(Object(answer).usage).total_tokens) || 0,
   },
   claude: {
-    models: `${addresses.anthropicApi}/v1/models`,
-    generate: `${addresses.anthropicApi}/v1/messages`,
+    models: () => `${settings.anthropicApiUrl}/v1/models`,
+    generate: () => `${settings.anthropicApiUrl}/v1/messages`,
     headers: claudeHeaders,
     lastModels: ['claude-sonnet-4-5', 'claude-sonnet-4-20250514', 'claude-3-5-haiku-latest'],
     usualModels: [
@@ -141,7 +141,7 @@ async function askModel(provider: PaidProvider, model: string, request: AiCallRe
   const usage = { source: request.source, model: `${provider}:${model}` };
   const timeoutMs = request.base64 ? 45_000 : 28_000;
   const answer = await postJson(
-    api.generate,
+    api.generate(),
     api.headers(request.apiKey),
     api.body(model, request),
     timeoutMs,

@@ -1,5 +1,5 @@
 /** The AI providers, and how a pasted key shows whose it is. */
-import { addresses } from './addresses';
+import { settings } from '#settings';
 
 export type ProviderId = 'gemini' | 'openai' | 'claude';
 
@@ -19,24 +19,24 @@ export const PROV_META: Readonly<Record<ProviderId, Provider>> = {
     label: 'Google Gemini',
     short: 'Gemini',
     icon: '✨',
-    keyUrl: addresses.googleKeyPage,
-    billingUrl: addresses.googleKeyPage,
+    keyUrl: settings.googleKeyPageUrl,
+    billingUrl: settings.googleKeyPageUrl,
   },
   openai: {
     id: 'openai',
     label: 'OpenAI GPT',
     short: 'GPT',
     icon: '🤖',
-    keyUrl: `${addresses.openAiPlatform}/api-keys`,
-    billingUrl: `${addresses.openAiPlatform}/settings/organization/billing/overview`,
+    keyUrl: `${settings.openAiPlatformUrl}/api-keys`,
+    billingUrl: `${settings.openAiPlatformUrl}/settings/organization/billing/overview`,
   },
   claude: {
     id: 'claude',
     label: 'Anthropic Claude',
     short: 'Claude',
     icon: '🟣',
-    keyUrl: `${addresses.anthropicConsole}/settings/keys`,
-    billingUrl: `${addresses.anthropicConsole}/settings/billing`,
+    keyUrl: `${settings.anthropicConsoleUrl}/settings/keys`,
+    billingUrl: `${settings.anthropicConsoleUrl}/settings/billing`,
   },
 };
 

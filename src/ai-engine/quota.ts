@@ -1,6 +1,7 @@
 /** Which Gemini models have reached a limit today, for whoever asks one. Google counts a day in Pacific time. */
-import { formatDateYMD } from '../core/dates';
-import { readLocalJson, writeLocal } from '../core/local-storage';
+
+import { readLocalJson, writeLocal } from '../core/device/local-storage';
+import { formatDateYMD } from '../core/values/dates';
 
 export interface AiModelQuotaEntry {
   count429: number;

@@ -1,9 +1,9 @@
 /** One row in the cloud for each answer and each refusal by a limit. The maker's dashboard reads them. */
 import { command } from '../core/command';
-import { now } from '../core/dates';
-import { uuid } from '../core/ids';
 import { state } from '../core/state';
 import { cloud, connectedSession } from '../core/sync';
+import { now } from '../core/values/dates';
+import { uuid } from '../core/values/ids';
 
 export type UsageSource = 'ai_secretary' | 'receipt_ocr';
 

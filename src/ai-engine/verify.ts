@@ -1,5 +1,5 @@
 /** Checks a key with its provider before it is kept, and lets keys go again. */
-import { addresses } from './addresses';
+import { settings } from '#settings';
 import { forgetReleased, loadRawConfig, noteReleased, type PaidProvider, saveRawConfig } from './config';
 import { geminiAddress, keyHeader } from './gemini';
 import {
@@ -62,7 +62,7 @@ async function runLiveInferenceProbe(
   const limit = provider === 'openai' ? { max_completion_tokens: 5 } : { max_tokens: 4 };
   const body = { model, ...limit, messages: [{ role: 'user', content: 'ok' }] };
   try {
-    const answer = await postJson(api.generate, api.headers(key), body, 12_000);
+    const answer = await postJson(api.generate(), api.headers(key), body, 12_000);
     if (answer.ok) {
       clearProviderHealth(provider);
       return { ok: true, model };
@@ -110,7 +110,7 @@ async function verifyAndSaveOpenAiOrClaude(provider: PaidProvider, key: string):
   const { label, billingUrl } = PROV_META[provider];
   let models: string[];
   try {
-    const answer = await fetchWithTimeout(api.models, { headers: api.headers(key) }, 10_000);
+    const answer = await fetchWithTimeout(api.models(), { headers: api.headers(key) }, 10_000);
     if (!answer.ok) {
       const name = provider === 'openai' ? 'OpenAI' : 'Claude';
       return { ok: false, error: refusal(name, answer.status, (await apiErrorOf(answer)).message) };
@@ -149,7 +149,7 @@ async function worksOnVertex(key: string): Promise<boolean> {
   };
   const path = '/v1/publishers/google/models/gemini-2.5-flash:generateContent';
   try {
-    const { ok, status } = await postJson(`${addresses.vertexApi}${path}`, keyHeader(key), body, 9000);
+    const { ok, status } = await postJson(`${settings.vertexApiUrl}${path}`, keyHeader(key), body, 9000);
     return ok || status === 429;
   } catch {
     return false;
