@@ -1,0 +1,123 @@
+/** One read document, whichever engine read it, and what a reader knows of the firm. */
+
+export type DocMode = 'purchase' | 'sales' | 'giro';
+export type VatModeHint = '' | 'exclusive' | 'inclusive' | 'none';
+
+export interface ScannedItem {
+  name: string;
+  spec: string;
+  qty: number;
+  unitPrice: number;
+  note?: string;
+}
+
+/** One of the parties that a text names, with the parser's score for being the other side. */
+export interface OcrPartyProfile {
+  vendorName: string;
+  bizNumber: string;
+  ceoName: string;
+  address: string;
+  score: number;
+}
+
+/** Texts are empty and amounts 0 where the document doesn't say. */
+export interface OcrParsedDocument {
+  docCategory: DocMode;
+  /** The other party: the supplier of a purchase, the customer of a sale, the issuer of a notice. */
+  vendorName: string;
+  /** "000-00-00000" */
+  bizNumber: string;
+  ceoName: string;
+  phone: string;
+  email: string;
+  address: string;
+  bizType: string;
+  bankAccount: string;
+  /** The second party of the page. */
+  counterpartyAltName: string;
+  counterpartyAltBizNo: string;
+  date: string;
+  /** `issued`, `unissued`, `card` or `cash_receipt`. */
+  taxStatus: string;
+  vatModeHint: VatModeHint;
+  supplyAmount: number;
+  vatAmount: number;
+  /** What is due, VAT inside. */
+  totalAmount: number;
+  items: ScannedItem[];
+  /** Of a public notice. */
+  giroCategory: string;
+  dueDate: string;
+  afterDueAmount: number;
+  electronicPayNo: string;
+  virtualAccount: string;
+  vehicleNo: string;
+  /** What the user may choose from instead, the chosen value first. */
+  detectedVendors: string[];
+  detectedBizNos: string[];
+  detectedAmounts: number[];
+  detectedItems: string[];
+  profiles: OcrPartyProfile[];
+  rawSummary?: string;
+  payStatusHint?: 'unpaid' | 'paid_card';
+  /** The known supplier that the document was matched to. */
+  matchedPurchaseVendor?: string;
+}
+
+export const emptyDocument = (): OcrParsedDocument => ({
+  docCategory: 'purchase',
+  vendorName: '',
+  bizNumber: '',
+  ceoName: '',
+  phone: '',
+  email: '',
+  address: '',
+  bizType: '',
+  bankAccount: '',
+  counterpartyAltName: '',
+  counterpartyAltBizNo: '',
+  date: '',
+  taxStatus: 'issued',
+  vatModeHint: '',
+  supplyAmount: 0,
+  vatAmount: 0,
+  totalAmount: 0,
+  items: [],
+  giroCategory: 'other_giro',
+  dueDate: '',
+  afterDueAmount: 0,
+  electronicPayNo: '',
+  virtualAccount: '',
+  vehicleNo: '',
+  detectedVendors: [],
+  detectedBizNos: [],
+  detectedAmounts: [],
+  detectedItems: [],
+  profiles: [],
+});
+
+export interface KnownPurchaseVendor {
+  name: string;
+  bizNumber: string;
+  ceoName: string;
+  phone: string;
+  address: string;
+  bizType: string;
+  bankAccount: string;
+  /** Purchase statements of this supplier. */
+  statementCount: number;
+}
+
+/** What the firm's own records tell a reader. */
+export interface ReadingContext {
+  firm: { companyName: string; bizNo: string; email?: string };
+  clients: readonly { name: string; bizNumber: string }[];
+  /** The suppliers, those with most statements first. */
+  vendors: readonly KnownPurchaseVendor[];
+}
+
+export const digitsOf = (value: unknown) => String(value ?? '').replace(/\D/g, '');
+export const withoutBlanks = (value: unknown) => String(value ?? '').replace(/\s/g, '');
+export const unique = <T>(values: readonly T[]): T[] => [...new Set(values)];
+/** Either holds the other; an empty text holds nothing. */
+export const overlap = (a: string, b: string) => Boolean(a && b) && (a.includes(b) || b.includes(a));

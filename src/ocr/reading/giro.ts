@@ -1,0 +1,91 @@
+/** Public notices and bills with a due date: tolls, fines, taxes, insurance, utilities. */
+import { type OcrParsedDocument, unique, withoutBlanks } from './document';
+import { FILLER, FULL_DATE, findAccount, MONEY, parseMoney, toDay } from './text';
+
+const giroMatchRules: readonly { category: string; issuer: string; words: RegExp }[] = [
+  {
+    category: 'highway_toll',
+    issuer: '한국도로공사',
+    words: /한국도로공사|미납통행료|하이패스|통행료\s*납부|고속도로\s*통행|민자고속도로/,
+  },
+  {
+    category: 'fine_penalty',
+    issuer: '경찰청(교통과태료)',
+    words: /범칙금|과태료|위반사실\s*통지|속도위반|신호위반|주정차\s*위반|경찰청|경찰서장|이파인/,
+  },
+  {
+    category: 'health_insurance',
+    issuer: '국민건강보험공단',
+    words:
+      /국민건강보험|건강보험료|장기요양보험|국민연금|고용보험|산재보험|4대\s*사회보험|사회보험\s*통합징수/,
+  },
+  {
+    category: 'tax_national_local',
+    issuer: '국세청/지자체세무과',
+    words:
+      /납세고지서|국세청|세무서장|지방세\s*고지|자동차세|주민세|재산세|취득세|종합소득세|부가가치세\s*고지|위택스|홈택스\s*납부/,
+  },
+  {
+    category: 'utility_power_gas',
+    issuer: '한국전력공사',
+    words: /한국전력|전기요금|한전|도시가스|상하수도|수도요금\s*고지/,
+  },
+  {
+    category: 'telecom_rental',
+    issuer: '통신·렌탈청구',
+    words:
+      /(?:(?<![A-Za-z])KT|SK브로드밴드|SK텔레콤|LG유플러스|코웨이|청호나이스)[\s\S]{0,80}?(?:청구서|납부기한|지로|전자납부)/i,
+  },
+  {
+    category: 'dues_maint',
+    issuer: '관리단·협회',
+    words: /관리비\s*고지서|옥외광고협회|협회비\s*고지|조합비\s*청구/,
+  },
+];
+const GIRO_WORDS = /지로번호|전자납부번호|납부기한|납기내|납기후|납부할 ?금액|고지금액|가상계좌/;
+const STATEMENT_TITLE = /거래\s*명\s*세\s*[표서]|세\s*금\s*계\s*산\s*서/;
+
+const DUE_DATE = new RegExp(`(?:납부기한|납기일|납기내|마감일)\\s*[:：~]?\\s*${FULL_DATE}`);
+const AMOUNT = `${FILLER.replace('[ ', '[\\s')}${MONEY}`;
+const DUE_AMOUNT = new RegExp(
+  '(?:납기내\\s*(?:금액)?|납부할\\s*금액|고지금액|미납통행료\\s*(?:합계)?|과태료\\s*금액|범칙금\\s*금액|당월\\s*청구요금)' +
+    AMOUNT,
+);
+const LATE_AMOUNT = new RegExp(`(?:납기후\\s*(?:금액)?|가산금\\s*포함)${AMOUNT}`);
+const PAY_NUMBER = /(?:전자납부번호|납부번호|지로번호|고객관리번호|고지서번호)\s*[:：|\t]?\s*([\d-]{6,25})/;
+const VEHICLE = /(?<![\w가-힣])(\d{2,3} ?[가-힣] ?\d{4})(?!\w)/;
+
+/** The issuer by the notice's words. An office that the text names holds over everything read before. */
+function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: string): string {
+  if (rule.category === 'utility_power_gas') {
+    if (text.includes('도시가스')) return read || '도시가스 요금청구';
+    if (/수도요금|상하수도/.test(text)) return read || '상하수도사업본부';
+  }
+  if (rule.category === 'tax_national_local') {
+    if (/지방세|자동차세|주민세|재산세|취득세/.test(text))
+      return text.match(/[가-힣]{2,6}(?:시청|군청|구청)/)?.[0] ?? (read || '지방세(시·군·구청)');
+    if (/국세|세무서|종합소득세/.test(text))
+      return text.match(/[가-힣]{2,5}세무서/)?.[0] ?? (read || '국세청(세무서)');
+  }
+  return rule.issuer;
+}
+
+/** Turns the document into a notice when the text is one. A statement that mentions a due date stays one. */
+export function readGiroNotice(doc: OcrParsedDocument, text: string): void {
+  const rule = giroMatchRules.find(({ words }) => words.test(text));
+  if (STATEMENT_TITLE.test(text) || !(rule || GIRO_WORDS.test(text))) return;
+  doc.docCategory = 'giro';
+  doc.giroCategory = rule?.category ?? 'other_giro';
+  if (rule) {
+    doc.vendorName = issuerOf(rule, text, doc.vendorName);
+    doc.detectedVendors = unique([doc.vendorName, ...doc.detectedVendors]);
+  }
+  const due = text.match(DUE_DATE);
+  doc.dueDate = due ? toDay(due[1]!, due[2]!, due[3]!) : doc.date;
+  const amount = parseMoney(text.match(DUE_AMOUNT)?.[1]);
+  if (amount) Object.assign(doc, { totalAmount: amount, supplyAmount: amount, vatAmount: 0 });
+  doc.afterDueAmount = parseMoney(text.match(LATE_AMOUNT)?.[1]);
+  doc.electronicPayNo = text.match(PAY_NUMBER)?.[1] ?? '';
+  doc.virtualAccount = findAccount(text, '가상계좌|입금전용계좌|전용계좌') || doc.bankAccount;
+  doc.vehicleNo = withoutBlanks(text.match(VEHICLE)?.[1]);
+}

@@ -1,0 +1,110 @@
+/** Matching a document to a supplier that the firm already buys from, whose record is cleaner than any reading. */
+import {
+  digitsOf,
+  type KnownPurchaseVendor,
+  type OcrParsedDocument,
+  overlap,
+  type ReadingContext,
+  unique,
+  withoutBlanks,
+} from './document';
+import { withoutRowNumber } from './parties';
+
+const PAYMENT_MARK = /\((?:카드결제|카드|현금|이체|계좌이체|외상|세금계산서|지급완료|미지급|수신)\)/g;
+const COMPANY_FORM = /\(주\)|\(유\)|㈜|주식회사|유한회사/g;
+const CARD_MARK = /카드결제|법인카드|사업자카드/;
+
+/** A party's name as it is shown, and its core, by which two spellings of it are the same. */
+export function normalizeOcrPartyCoreName(rawName: unknown): { clean: string; core: string } {
+  const clean = withoutRowNumber(String(rawName ?? ''))
+    .replace(PAYMENT_MARK, '')
+    .trim();
+  const core = clean
+    .replace(COMPANY_FORM, '')
+    .replace(/[\s()[\]·.,_-]/g, '')
+    .toLowerCase();
+  return { clean, core };
+}
+
+const coreOf = (name: unknown) => normalizeOcrPartyCoreName(name).core;
+
+export function isOcrSelfCompanyCandidate(
+  rawName: string,
+  rawBiz: string,
+  { firm }: ReadingContext,
+): boolean {
+  const own = digitsOf(firm.bizNo);
+  if (own && own === digitsOf(rawBiz)) return true;
+  const { clean, core } = normalizeOcrPartyCoreName(rawName);
+  // "국민)카드결제" names the bank of the firm's own card.
+  return (
+    overlap(coreOf(firm.companyName), core) || (/^[가-힣]{2,4}\)/.test(clean) && CARD_MARK.test(rawName))
+  );
+}
+
+/** Two letters in common say nothing: they must be the whole name. */
+const areSimilar = (a: string, b: string) =>
+  a === b || (a.length >= 3 && b.length >= 3 && (a.includes(b) || b.includes(a)));
+
+const startOf = (address: string) => withoutBlanks(address).slice(0, 6);
+
+function findVendor(doc: OcrParsedDocument, context: ReadingContext): KnownPurchaseVendor | undefined {
+  const { vendors, firm } = context;
+  const firstOf = <T>(wanted: readonly T[], fits: (vendor: KnownPurchaseVendor, value: T) => boolean) => {
+    for (const value of wanted) {
+      const found = vendors.find((vendor) => fits(vendor, value));
+      if (found) return found;
+    }
+    return undefined;
+  };
+
+  const numbers = [doc.bizNumber, ...doc.detectedBizNos, doc.counterpartyAltBizNo]
+    .map(digitsOf)
+    .filter((digits) => digits.length === 10 && digits !== digitsOf(firm.bizNo));
+  const accounts = [digitsOf(doc.bankAccount)].filter((digits) => digits.length >= 8);
+  const phones = [digitsOf(doc.phone)].filter((digits) => digits.length >= 9);
+  const cores = [doc.vendorName, doc.counterpartyAltName, ...doc.detectedVendors].map(coreOf).filter(Boolean);
+  const found =
+    firstOf(unique(numbers), (vendor, digits) => digitsOf(vendor.bizNumber) === digits) ??
+    firstOf(accounts, (vendor, digits) => {
+      const known = digitsOf(vendor.bankAccount);
+      return known.length >= 8 && overlap(known, digits);
+    }) ??
+    firstOf(phones, (vendor, digits) => digitsOf(vendor.phone) === digits);
+  if (found) return found;
+
+  const known = vendors.map((vendor) => ({ vendor, core: coreOf(vendor.name) })).filter(({ core }) => core);
+  for (const core of unique(cores)) {
+    const named = known.find((entry) => areSimilar(entry.core, core));
+    if (named) return named.vendor;
+  }
+
+  const isNameless = !doc.vendorName || isOcrSelfCompanyCandidate(doc.vendorName, doc.bizNumber, context);
+  if (!isNameless || !doc.ceoName) return undefined;
+  return vendors.find(
+    ({ ceoName, address }) =>
+      ceoName === doc.ceoName && (!address || !doc.address || startOf(address) === startOf(doc.address)),
+  );
+}
+
+const PARTY_FIELDS = ['bizNumber', 'ceoName', 'phone', 'address', 'bizType', 'bankAccount'] as const;
+
+/** Completes the document from the matching supplier's record; what was read stays. Notices match nobody. */
+export function resolveKnownPurchaseVendorForOcr(
+  doc: OcrParsedDocument,
+  context: ReadingContext,
+): OcrParsedDocument {
+  const vendor = doc.docCategory === 'giro' ? undefined : findVendor(doc, context);
+  if (!vendor) return doc;
+  const resolved: OcrParsedDocument = {
+    ...doc,
+    docCategory: 'purchase',
+    vendorName: vendor.name,
+    matchedPurchaseVendor: vendor.name,
+    detectedVendors: unique([vendor.name, ...doc.detectedVendors]).filter(Boolean),
+  };
+  for (const field of PARTY_FIELDS) resolved[field] ||= vendor[field];
+  if (CARD_MARK.test(doc.vendorName))
+    Object.assign(resolved, { taxStatus: 'card', payStatusHint: 'paid_card' });
+  return resolved;
+}

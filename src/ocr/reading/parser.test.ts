@@ -1,0 +1,189 @@
+import { expect, test } from 'vitest';
+import type { KnownPurchaseVendor, OcrParsedDocument, ReadingContext } from './document';
+import { parseKoreanReceiptText } from './parser';
+
+const vendor = (name: string, more: Partial<KnownPurchaseVendor> = {}): KnownPurchaseVendor => ({
+  name,
+  bizNumber: '',
+  ceoName: '',
+  phone: '',
+  address: '',
+  bizType: '',
+  bankAccount: '',
+  statementCount: 0,
+  ...more,
+});
+const context: ReadingContext = {
+  firm: { companyName: '누브라 사인', bizNo: '220-81-62517', email: 'me@nubra.test' },
+  clients: [{ name: '하늘카페', bizNumber: '' }],
+  vendors: [],
+};
+const read = (text: string, more: Partial<ReadingContext> = {}) =>
+  parseKoreanReceiptText(text, { ...context, ...more });
+
+const STATEMENT = `거 래 명 세 표
+거래일자: 2026-03-05
+상호: 예시자재상사
+등록번호: 135-00-24685
+성명: 김예시
+TEL 02-555-3579 FAX 02-555-3580
+주소: 서울특별시 예시구 예시로 1
+품목명\t규격\t수량\t단가\t공급가액
+1\t아크릴 3T\t600x900\t2\t15,000\t30,000
+2\tLED 모듈\t\t50\t1,200\t60,000
+공급가액 90,000
+부가세(10%) 9,000
+합계금액 99,000
+전미수액 3,000,000`;
+
+test('a whole statement', () => {
+  expect(read(STATEMENT)).toMatchObject({
+    docCategory: 'purchase',
+    vendorName: '예시자재상사',
+    bizNumber: '135-00-24685',
+    ceoName: '김예시',
+    phone: '02-555-3579',
+    address: '서울특별시 예시구 예시로 1',
+    date: '2026-03-05',
+    taxStatus: 'issued',
+    supplyAmount: 90_000,
+    vatAmount: 9_000,
+    totalAmount: 99_000,
+    items: [
+      { name: '아크릴 3T', spec: '600x900', qty: 2, unitPrice: 15_000 },
+      { name: 'LED 모듈', spec: '', qty: 50, unitPrice: 1_200 },
+    ],
+    detectedAmounts: [99_000, 90_000],
+  });
+});
+
+test.each<[string, string, Partial<OcrParsedDocument>]>([
+  [
+    'nothing',
+    '',
+    { docCategory: 'purchase', taxStatus: 'issued', vendorName: '', totalAmount: 0, items: [] },
+  ],
+  [
+    'only a total',
+    '합계금액 1,100,000',
+    {
+      supplyAmount: 1_000_000,
+      vatAmount: 100_000,
+      items: [{ name: '거래명세표 매입 품목', spec: '1식', qty: 1, unitPrice: 1_000_000 }],
+    },
+  ],
+  ['supply and VAT', '공급가액 1,000,000\n부가세 100,000', { totalAmount: 1_100_000 }],
+  ['only supply', '공급가액 1,000,000', { vatAmount: 100_000, totalAmount: 1_100_000 }],
+  ['tax-free supply', '면세 공급가액 100,000', { vatModeHint: 'none', vatAmount: 0, totalAmount: 100_000 }],
+  ['a rate is no VAT', '공급가액 50,000\n부가세 10% 5,000', { vatAmount: 5_000 }],
+  ['VAT after a word that ends like a phone mark', '공급가액 1000000\nVAT 100000', { vatAmount: 100_000 }],
+  [
+    'a subtotal line',
+    '소계 합계 500,000 50,000',
+    { supplyAmount: 500_000, vatAmount: 50_000, totalAmount: 550_000 },
+  ],
+  ['a sum line', '합계\t500,000\t50,000', { supplyAmount: 500_000, vatAmount: 50_000, totalAmount: 550_000 }],
+  [
+    'a total with its VAT',
+    '합계 550,000 50,000',
+    { supplyAmount: 500_000, vatAmount: 50_000, totalAmount: 550_000 },
+  ],
+  ['a balance is no amount', '전미수액 3,000,000\n합계금액 1,100,000', { totalAmount: 1_100_000 }],
+  ['points for commas', '합계금액 2.345.678', { totalAmount: 2_345_678 }],
+  ['a phone with points', '전화 031.123.4567', { phone: '031-123-4567' }],
+  ['only a fax number', 'FAX 02-123-4568', { phone: '' }],
+  [
+    'a card receipt',
+    '신용카드매출전표\n승인번호 30012345\n합계 55,000',
+    {
+      docCategory: 'purchase',
+      taxStatus: 'card',
+      payStatusHint: 'paid_card',
+      totalAmount: 55_000,
+      detectedItems: [],
+    },
+  ],
+  ['a sales slip', '매출전표\n장부명: 387 하늘카페', { docCategory: 'sales', vendorName: '하늘카페' }],
+  ['sales and purchase words', '외상매출 매입전표', { docCategory: 'purchase' }],
+  [
+    'a quote of the firm',
+    '견 적 서\n하늘카페 귀하\n상호: 누브라 사인',
+    { docCategory: 'sales', vendorName: '하늘카페', counterpartyAltName: '누브라 사인' },
+  ],
+  [
+    "the firm's own number is nobody else's",
+    '거래명세표\n상호: 가나자재\n220-81-62517\n135-00-24685',
+    { vendorName: '가나자재', bizNumber: '135-00-24685' },
+  ],
+  ['an account', '입금계좌: 국민은행 123-456-789012 홍길동', { bankAccount: '국민은행 123-456-789012' }],
+  [
+    'a toll notice',
+    '미납통행료 납부 안내\n상호: 다른이름\n납부기한: 2026.4.30\n납기내 금액 45,000원\n납기후 금액 46,350원\n차량 34나 5678',
+    {
+      docCategory: 'giro',
+      giroCategory: 'highway_toll',
+      vendorName: '한국도로공사',
+      dueDate: '2026-04-30',
+      totalAmount: 45_000,
+      supplyAmount: 45_000,
+      vatAmount: 0,
+      afterDueAmount: 46_350,
+      vehicleNo: '34나5678',
+    },
+  ],
+  ['a gas bill', '도시가스 요금 납부기한 2026-05-01', { vendorName: '도시가스 요금청구' }],
+  ['a local tax', '자동차세 이천시청 고지금액 120,000', { vendorName: '이천시청', totalAmount: 120_000 }],
+  ['a statement with a due date', '거래명세표\n납부기한 2026-05-01', { docCategory: 'purchase' }],
+])('%s', (_, text, expected) => {
+  expect(read(text)).toMatchObject(expected);
+});
+
+test.each([
+  ['LED 모듈 50개 1,200 60,000', 50, 1_200],
+  ['간판 6000*1000 1식 850,000', 1, 850_000],
+  ['아크릴 재단 3개 30,000', 3, 10_000],
+  ['포맥스 3T 10 12000 120000', 10, 12_000],
+  ['SMPS 1000W 3 56,000 168,000', 3, 56_000],
+  ['포맥스 100 12 12000 144000', 12, 12_000],
+])('a row of a price list: %s', (line, qty, unitPrice) => {
+  expect(read(line)).toMatchObject({ items: [{ qty, unitPrice }], detectedBizNos: [] });
+});
+
+test.each([
+  '작업 2024',
+  '사무실 031-123-4567',
+  '금액 50,000',
+  '승인번호 30012345',
+  '카드번호 1234-56**-****-7890',
+  '단말기번호 70012345',
+  '가맹점번호 90012345',
+  '(서 명) 12,000',
+])('no item: %s', (line) => {
+  expect(read(line).detectedItems).toEqual([]);
+});
+
+const gana = vendor('(주)가나자재', {
+  bizNumber: '135-00-24685',
+  bankAccount: '기업 123-456-7890',
+  statementCount: 3,
+});
+
+test.each<[string, KnownPurchaseVendor[], string, string | undefined]>([
+  ['its number, however the name was read', [gana], '상호: 기나자제\n135-00-24685', '(주)가나자재'],
+  ['its account', [gana], '입금계좌 기업 123-456-7890', '(주)가나자재'],
+  ['its name in another spelling', [gana], '상호: 가나 자재', '(주)가나자재'],
+  ['no two letters', [vendor('가나')], '상호: 가나다라상사', undefined],
+  ['no mark in place of a name', [vendor('-')], '상호: 가나다라상사', undefined],
+  ['nothing, on a public notice', [gana], '과태료 납부 135-00-24685', undefined],
+])('a supplier is known by %s', (_, vendors, text, expected) => {
+  expect(read(text, { vendors }).matchedPurchaseVendor).toBe(expected);
+});
+
+test("a known supplier's record completes the document and makes it a purchase", () => {
+  expect(read('매출전표\n상호: 가나자재', { vendors: [gana] })).toMatchObject({
+    docCategory: 'purchase',
+    vendorName: '(주)가나자재',
+    bizNumber: '135-00-24685',
+    bankAccount: '기업 123-456-7890',
+  });
+});

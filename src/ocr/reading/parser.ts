@@ -1,0 +1,64 @@
+import { completeAmounts, readLabelledAmounts } from './amounts';
+import { emptyDocument, type OcrParsedDocument, type ReadingContext } from './document';
+import { readGiroNotice } from './giro';
+import { readItems } from './items';
+import { resolveKnownPurchaseVendorForOcr } from './known-vendors';
+import { readParties } from './parties';
+import { collapseHangulSpaces, findAccount, findDate, PHONE } from './text';
+
+const SALES_WORDS =
+  /거래구분\s*[:：|\t]?\s*(?:출고|매출)|외상매출|(?<!카드\s*)매출전표|출고전표|매출거래처|견적서|견적내역|견적금액|총견적|납품내역서/;
+
+function taxStatusOf(text: string): string {
+  if (/카드|승인번호|할부|신용/.test(text) && !/세금계산서|거래명세/.test(text)) return 'card';
+  return text.includes('현금영수증') ? 'cash_receipt' : 'issued';
+}
+
+function payStatusOf(text: string): OcrParsedDocument['payStatusHint'] {
+  if (/외상매출|외상매입|미수금|미지급|결제방법.*외상/.test(text)) return 'unpaid';
+  return /카드결제|승인번호|결제방법.*카드/.test(text) ? 'paid_card' : undefined;
+}
+
+function findPhone(header: string): string {
+  const withoutFax = header.replace(new RegExp(`(?:FAX|팩스|F)\\s*[:：.=]?\\s*\\(?${PHONE}`, 'gi'), ' ');
+  const labelled = new RegExp(`(?:TEL|전화|연락처)\\s*[:：.=]?\\s*\\(?${PHONE}`, 'i');
+  const found = withoutFax.match(labelled) ?? withoutFax.match(PHONE);
+  return found ? found.slice(1, 4).join('-') : '';
+}
+
+function findEmail(header: string, own = ''): string {
+  const addresses = header.match(/[\w.%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,}/g) ?? [];
+  return addresses.find((address) => address.toLowerCase() !== own.trim().toLowerCase()) ?? '';
+}
+
+/** Reads the plain text of a statement, invoice, quote, receipt or notice. Never fails: empty text, empty document. */
+export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): OcrParsedDocument {
+  const text = collapseHangulSpaces(String(raw ?? '').replaceAll('\r', ''));
+  const lines = text
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean);
+  const header = lines.filter((line) => !line.startsWith('[공급받는자]')).join('\n');
+
+  const doc = emptyDocument();
+  doc.taxStatus = taxStatusOf(text);
+  doc.date = findDate(text);
+  doc.bankAccount = findAccount(text, '계좌정보|계좌번호|입금계좌|계좌|은행');
+  doc.phone = findPhone(header);
+  if (SALES_WORDS.test(text) && !/외상매입|매입전표/.test(text)) doc.docCategory = 'sales';
+  const summary = text.match(/(?:적\s*요|건\s*명|현\s*장\s*명)\s*[:：|\t]?\s*([^\n\t]{2,48})/)?.[1]?.trim();
+  if (summary) doc.rawSummary = summary;
+  const payStatus = payStatusOf(text);
+  if (payStatus) doc.payStatusHint = payStatus;
+  readParties(doc, text, header, context);
+  doc.bizType = header.match(/(?:업태|종목)\s*[:：|/]?\s*([^\n\t]{2,28})/)?.[1]?.trim() ?? '';
+  doc.email = findEmail(header, context.firm.email);
+
+  readLabelledAmounts(doc, text, lines);
+  const { items, names } = readItems(lines);
+  doc.items = items;
+  doc.detectedItems = names;
+  completeAmounts(doc);
+  readGiroNotice(doc, text);
+  return resolveKnownPurchaseVendorForOcr(doc, context);
+}

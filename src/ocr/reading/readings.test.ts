@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest';
+import { emptyDocument, type OcrParsedDocument, type ReadingContext } from './document';
+import { isOcrSelfCompanyCandidate, normalizeOcrPartyCoreName } from './known-vendors';
+import { mergeOcrParsedResults } from './merge';
+import { isValidKoreanBizNoChecksum, normalizeOcrDateString, parseCleanOcrNumber } from './text';
+import { normalizeAiVisionResult } from './vision-answer';
+
+const context: ReadingContext = {
+  firm: { companyName: '누브라 사인', bizNo: '220-81-62517' },
+  clients: [],
+  vendors: [],
+};
+const row = (name: string, qty: unknown, unitPrice: unknown, amount: unknown = 0) => ({
+  name,
+  qty,
+  unitPrice,
+  amount,
+});
+
+test.each<[string, Record<string, unknown>, Partial<OcrParsedDocument>]>([
+  ['texts for numbers', { supplyAmount: '1,200,000원', vatAmount: '120000' }, { totalAmount: 1_320_000 }],
+  ['only a total', { totalAmount: 110_000 }, { supplyAmount: 100_000, vatAmount: 10_000 }],
+  [
+    'a balance for the total',
+    { supplyAmount: 100_000, vatAmount: 10_000, totalAmount: 250_000 },
+    { totalAmount: 110_000 },
+  ],
+  [
+    'amounts that nothing explains',
+    { supplyAmount: 100_000, vatAmount: 30_000, totalAmount: 250_000 },
+    { supplyAmount: 100_000, vatAmount: 30_000, totalAmount: 250_000 },
+  ],
+  [
+    'a balance for the supply',
+    { supplyAmount: 500_000, items: [row('가', 1, 20_000), row('나', 1, 30_000)] },
+    { supplyAmount: 50_000, vatAmount: 5_000, totalAmount: 55_000 },
+  ],
+  [
+    'a notice',
+    { docCategory: 'giro', supplyAmount: 45_000 },
+    { totalAmount: 45_000, supplyAmount: 45_000, vatAmount: 0 },
+  ],
+  [
+    'the firm itself as the other party',
+    { vendorName: '누브라사인', counterpartyAltName: '하늘카페' },
+    { vendorName: '하늘카페', counterpartyAltName: '누브라사인', docCategory: 'sales' },
+  ],
+  [
+    'a number without hyphens',
+    { bizNumber: '1350024685', date: '26.3.5' },
+    { bizNumber: '135-00-24685', date: '2026-03-05' },
+  ],
+  [
+    'nonsense',
+    { vendorName: { a: 1 }, items: [null, 'x'], qty: [], totalAmount: 'abc' },
+    { vendorName: '', items: [], totalAmount: 0 },
+  ],
+])('a model answers with %s', (_, answer, expected) => {
+  expect(normalizeAiVisionResult(answer, context)).toMatchObject(expected);
+});
+
+test.each([
+  ['no price', row('가', 3, 0, 30_000), 3, 10_000],
+  ["the row's amount for the price", row('가', 4, 40_000, 40_000), 4, 10_000],
+  ['a price that lacks a digit', row('가', 3, 3_333, 33_330), 3, 11_110],
+  ['a quantity with its unit', row('가', '2개', 500), 2, 500],
+  ['an unreadable quantity', row('가', '1.2.3', 500), 1, 500],
+])('an item row with %s', (_, item, qty, unitPrice) => {
+  expect(normalizeAiVisionResult({ items: [item] }, context).items).toMatchObject([{ qty, unitPrice }]);
+});
+
+test('summary rows are no items', () => {
+  const items = ['합 계', '(서명)', '1/2', '전미수액', '합계 자재'].map((name) => row(name, 1, 500));
+  expect(normalizeAiVisionResult({ items }, context).items.map(({ name }) => name)).toEqual(['합계 자재']);
+});
+
+test('of two readings the one that adds up holds', () => {
+  const real = { name: '아크릴', spec: '', qty: 10, unitPrice: 10_000 };
+  const first: OcrParsedDocument = {
+    ...emptyDocument(),
+    vendorName: '가나자재',
+    bizNumber: '135-00-24680',
+    supplyAmount: 90_000,
+    totalAmount: 90_000,
+    items: [{ name: '가나자재 자재·외주 매입', spec: '1식', qty: 1, unitPrice: 90_000 }],
+    detectedVendors: ['가나자재'],
+  };
+  const second: OcrParsedDocument = {
+    ...emptyDocument(),
+    vendorName: '기나자재',
+    bizNumber: '135-00-24685',
+    ceoName: '김예시',
+    supplyAmount: 100_000,
+    vatAmount: 10_000,
+    totalAmount: 110_000,
+    items: [real],
+    detectedVendors: ['가나자재', '기나자재'],
+  };
+  expect(mergeOcrParsedResults(first, second, context)).toMatchObject({
+    vendorName: '가나자재',
+    bizNumber: '135-00-24685',
+    ceoName: '김예시',
+    supplyAmount: 100_000,
+    totalAmount: 110_000,
+    items: [real],
+    detectedVendors: ['가나자재', '기나자재'],
+  });
+});
+
+test('names, numbers and dates in all their spellings', () => {
+  expect(normalizeOcrPartyCoreName('12 (주)가나자재(카드결제)')).toEqual({
+    clean: '(주)가나자재',
+    core: '가나자재',
+  });
+  expect(normalizeOcrPartyCoreName('㈜ 가나 자재').core).toBe('가나자재');
+  expect(isOcrSelfCompanyCandidate('가나)카드결제', '', context)).toBe(true);
+  expect(isOcrSelfCompanyCandidate('가나자재', '2208162517', context)).toBe(true);
+  expect(isOcrSelfCompanyCandidate('가나자재', '', context)).toBe(false);
+  expect(['₩12,000원', 'abc', undefined, 2345.5].map(parseCleanOcrNumber)).toEqual([12_000, 0, 0, 2346]);
+  expect(['2026년 3월 5일', '26/13/05', '내일'].map(normalizeOcrDateString)).toEqual(['2026-03-05', '', '']);
+  expect(['135-00-24685', '135-00-24686', '135'].map(isValidKoreanBizNoChecksum)).toEqual([
+    true,
+    false,
+    false,
+  ]);
+});
