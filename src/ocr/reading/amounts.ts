@@ -1,4 +1,4 @@
-import { splitVat } from '../../core/money';
+import { splitVat } from '../../core/values/money';
 import type { OcrParsedDocument, VatModeHint } from './document';
 import { FILLER, MONEY, parseMoney, stripNonMoneyCodes } from './text';
 
