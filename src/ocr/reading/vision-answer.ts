@@ -1,5 +1,5 @@
-import { splitVat } from '../../core/values/money';
 import { formatBizNumber } from '../../books/party/client-record';
+import { splitVat } from '../../core/values/money';
 import {
   type DocMode,
   digitsOf,
