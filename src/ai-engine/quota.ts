@@ -1,7 +1,6 @@
 /** Which Gemini models have reached a limit today, for whoever asks one. Google counts a day in Pacific time. */
 
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
-import { formatDateYMD } from '../core/values/dates';
 
 export interface AiModelQuotaEntry {
   count429: number;
@@ -35,9 +34,7 @@ let inMemory: { key: string; map: AiModelQuotaMap } | undefined;
 
 function quotaMap(): AiModelQuotaMap {
   const key = storageKey();
-  const stored = readLocalJson<AiModelQuotaMap>(key);
-  if (stored && typeof stored === 'object') return stored;
-  return inMemory?.key === key ? inMemory.map : {};
+  return inMemory?.key === key ? inMemory.map : Object(readLocalJson<AiModelQuotaMap>(key));
 }
 
 function change(model: string, update: (entry: AiModelQuotaEntry) => AiModelQuotaEntry): void {
@@ -47,8 +44,7 @@ function change(model: string, update: (entry: AiModelQuotaEntry) => AiModelQuot
   const entry = { count429: 0, dailyExhausted: false, until: 0, ...(typeof known === 'object' ? known : {}) };
   map[model] = update(entry);
   const key = storageKey();
-  inMemory = { key, map };
-  writeLocal(key, JSON.stringify(map));
+  inMemory = writeLocal(key, JSON.stringify(map)) ? undefined : { key, map };
 }
 
 /** After HTTP 429. `answerText` tells a used-up day from a burst. */
@@ -80,5 +76,3 @@ export function modelsToTry(models: readonly string[]): string[] {
   const free = modelsWithinQuota(models);
   return free.length ? free : [...models];
 }
-
-export const localDay = () => formatDateYMD(new Date());
