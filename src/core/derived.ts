@@ -1,5 +1,6 @@
 /** Values computed from the rows, and the revisions that tell when they are stale. */
 import { type RowsChange, rowsChanged } from './app-events';
+import { markEventsStale } from './event-views';
 import { bumpCalDataRev } from './redraw';
 import { state } from './state';
 import { LIST_OF_TABLE, type SyncedTable } from './types';
@@ -12,6 +13,7 @@ export const tableRevision = (table: SyncedTable) => revisions.get(table) ?? 0;
 export function announceRows(table: SyncedTable, source: RowsChange['source'], ids?: readonly string[]) {
   revisions.set(table, tableRevision(table) + 1);
   bumpCalDataRev();
+  if (table === 'cal_events') markEventsStale(ids);
   rowsChanged.emit({ table, ids, source });
 }
 
@@ -20,17 +22,24 @@ export function announceAllRows(): void {
   for (const table of tables) announceRows(table, 'remote');
 }
 
+/** A table, or a view of events (event-views.ts) or other function whose result changes with its content. */
+type Source = SyncedTable | (() => unknown);
+
 /**
- * Caches `build()` until one of the tables changes. `key` names whatever else the value depends on, such as
+ * Caches `build()` until one of its sources changes. `key` names whatever else the value depends on, such as
  * today's date or the user. Callers must not change the result.
  */
-export function derived<T>(tables: readonly SyncedTable[], build: () => T, key?: () => unknown): () => T {
+export function derived<T>(sources: readonly Source[], build: () => T, key?: () => unknown): () => T {
   let cache: { inputs: unknown[]; value: T } | undefined;
   return () => {
     const inputs: unknown[] = [key?.()];
-    for (const table of tables) {
-      const rows = state[LIST_OF_TABLE[table]];
-      inputs.push(tableRevision(table), rows, rows.length);
+    for (const source of sources) {
+      if (typeof source === 'function') {
+        inputs.push(source());
+        continue;
+      }
+      const rows = state[LIST_OF_TABLE[source]];
+      inputs.push(tableRevision(source), rows, rows.length);
     }
     if (!cache?.inputs.every((input, i) => input === inputs[i])) cache = { inputs, value: build() };
     return cache.value;

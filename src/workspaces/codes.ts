@@ -1,4 +1,5 @@
 /** Workspace codes: how a typed one is read, and how a new one is drawn that no other firm has. */
+import { announceAllRows } from '../core/derived';
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
 import { saveStoreLocally } from '../core/store';
@@ -46,6 +47,7 @@ async function moveTo(code: string): Promise<void> {
   const lists = Object.fromEntries(LISTS.map((name) => [name, state[name]]));
   await enterWorkspace({ id: code, name: state.workspaceName, passcode: '' });
   Object.assign(state, lists);
+  announceAllRows();
   followUsers();
   await saveStoreLocally(true);
 }

@@ -59,8 +59,11 @@ function listOf(table: SyncedTable, { heads, changed }: Answer): Row[] {
   return rows.sort((a, b) => (made(a) === made(b) ? 0 : made(a) < made(b) ? -direction : direction));
 }
 
-/** Returns the ids of the rows that it added, changed or removed; none when not even their order changed. */
-function mergeTable(table: SyncedTable, answer: Answer): string[] | undefined {
+/**
+ * Returns the ids of the rows that it added, changed or removed: without `ids` the other rows have another order
+ * now. Nothing when the table is as it was.
+ */
+export function mergeTable(table: SyncedTable, answer: Answer): { ids?: string[] } | undefined {
   // Nobody could log in any more.
   if (table === 'cal_users' && !answer.heads.length) return undefined;
   const before = rowsOf(table);
@@ -75,7 +78,11 @@ function mergeTable(table: SyncedTable, answer: Answer): string[] | undefined {
   setRows(table, rows);
   const gone = before.filter(({ id }) => !rowById(table, id));
   for (const { id } of gone) noteDeleted(id);
-  return [...changed, ...gone].map(({ id }) => id);
+  const ids = new Set([...changed, ...gone].map(({ id }) => id));
+  const others = before.filter(({ id }) => !ids.has(id));
+  let next = 0;
+  for (const row of rows) if (row === others[next]) next++;
+  return next === others.length ? { ids: [...ids] } : {};
 }
 
 /** One read of all tables. A table whose read fails stays as it is. */
@@ -102,10 +109,12 @@ async function pull(session: WorkspaceSession): Promise<boolean> {
   // Rows that such a cloud lacks aren't deleted, and only a complete read shows which have to be uploaded.
   if (!isComplete && (visit.isFirst || visit.cloudWasReset)) return false;
   const droppedSeeds = isComplete ? reconcileWithCloud(answers, visit) : new Map<SyncedTable, string[]>();
-  const changes = [...answers].map(([table, answer]) => ({ table, ids: mergeTable(table, answer) }));
-  for (const { table, ids } of changes) {
-    const seeds = droppedSeeds.get(table);
-    if (ids || seeds) announceRows(table, 'remote', [...(ids ?? []), ...(seeds ?? [])]);
+  const changes = [...answers].map(([table, answer]) => ({ table, change: mergeTable(table, answer) }));
+  for (const { table, change } of changes) {
+    const seeds = droppedSeeds.get(table) ?? [];
+    if (!change && !seeds.length) continue;
+    const ids = change ? change.ids : [];
+    announceRows(table, 'remote', ids && [...ids, ...seeds]);
   }
   // Save the pending marks before the visit: after a power cut in between, the rows would look deleted.
   if (visit.cloudWasReset) await saveChangesNow();

@@ -1,0 +1,157 @@
+/**
+ * Lists of events that follow the changes: a changed event is taken out and put in again, the others aren't
+ * looked at. A view is built when it is first read, and a list is replaced, never changed: the same list means
+ * the same content.
+ */
+import { positionOf, rowById } from './row-index';
+import { state } from './state';
+import type { CalendarEvent } from './types';
+
+export type EventList = readonly CalendarEvent[];
+
+interface ViewOptions {
+  /** By default, and between equals, the order is that of `state.events`. */
+  compare?: (a: CalendarEvent, b: CalendarEvent) => number;
+  /** Names whatever else the view depends on, such as today's date or the user: a new one builds it anew. */
+  key?: () => unknown;
+}
+
+export interface EventGroups<K> {
+  (key: K): EventList;
+  /** All groups, none of them empty, in no particular order. A new map after a change. */
+  all(): ReadonlyMap<K, EventList>;
+}
+
+type Keys<K> = K | readonly K[] | undefined;
+
+interface Built<K> {
+  key: unknown;
+  groups: Map<K, EventList>;
+  /** `all` has given the map away. */
+  isShared: boolean;
+  /** The groups of each event, by its id. Its record no longer tells them after a change. */
+  keysById: Map<string, Keys<K>>;
+  staleIds: Set<string>;
+}
+
+/** With more changes than this, reading all events is the quicker way. */
+const MOST_STEPS = 200;
+const NO_EVENTS: EventList = Object.freeze([]);
+
+const each = <K>(keys: Keys<K>, visit: (key: K) => void) => {
+  if (Array.isArray(keys)) new Set<K>(keys).forEach(visit);
+  else if (keys !== undefined) visit(keys as K);
+};
+
+const staleMarkers = new Set<(ids?: readonly string[]) => void>();
+/** The list as it was last announced. One that was swapped without notice is read anew. */
+let announced: { list?: EventList; length?: number } = {};
+
+/** For `announceRows`, before it tells anybody else. Without `ids` any event may have changed. */
+export function markEventsStale(ids?: readonly string[]): void {
+  announced = { list: state.events, length: state.events.length };
+  for (const mark of staleMarkers) mark(ids);
+}
+
+/** Events grouped by a key, or by several: `const ofParty = eventsBy(partyOf); ofParty('하늘카페')`. */
+export function eventsBy<K>(
+  keysOf: (event: CalendarEvent) => Keys<K>,
+  { compare, key }: ViewOptions = {},
+): EventGroups<K> {
+  let built: Built<K> | undefined;
+  staleMarkers.add((ids) => {
+    if (!ids) built = undefined;
+    else for (const id of ids) built?.staleIds.add(id);
+  });
+
+  function build(): Built<K> {
+    const groups = new Map<K, CalendarEvent[]>();
+    const keysById = new Map<string, Keys<K>>();
+    for (const event of state.events) {
+      const keys = keysOf(event);
+      if (keys === undefined) continue;
+      keysById.set(event.id, keys);
+      each(keys, (name) => {
+        const group = groups.get(name);
+        if (group) group.push(event);
+        else groups.set(name, [event]);
+      });
+    }
+    if (compare) for (const group of groups.values()) group.sort(compare);
+    return { key: key?.(), groups, isShared: false, keysById, staleIds: new Set() };
+  }
+
+  function takeOut({ groups, keysById }: Built<K>, id: string): void {
+    each(keysById.get(id), (name) => {
+      const group = groups.get(name)!;
+      const place = group.findIndex((event) => event.id === id);
+      if (group.length > 1) groups.set(name, group.toSpliced(place, 1));
+      else groups.delete(name);
+    });
+    keysById.delete(id);
+  }
+
+  function putIn({ groups, keysById }: Built<K>, event: CalendarEvent): void {
+    const keys = keysOf(event);
+    if (keys === undefined) return;
+    keysById.set(event.id, keys);
+    const position = positionOf('cal_events', event.id);
+    const isBefore = (other: CalendarEvent) =>
+      (compare?.(other, event) || positionOf('cal_events', other.id) - position) < 0;
+    each(keys, (name) => {
+      const group = groups.get(name) ?? NO_EVENTS;
+      let [from, to] = [0, group.length];
+      while (from < to) {
+        const middle = (from + to) >> 1;
+        if (isBefore(group[middle]!)) from = middle + 1;
+        else to = middle;
+      }
+      groups.set(name, group.toSpliced(from, 0, event));
+    });
+  }
+
+  function current(): Built<K> {
+    if (announced.list !== state.events || announced.length !== state.events.length) markEventsStale();
+    if (!built || built.staleIds.size > MOST_STEPS || built.key !== key?.()) {
+      built = build();
+      return built;
+    }
+    const { staleIds } = built;
+    if (!staleIds.size) return built;
+    if (built.isShared) Object.assign(built, { groups: new Map(built.groups), isShared: false });
+    for (const id of staleIds) takeOut(built, id);
+    for (const id of staleIds) {
+      const event = rowById('cal_events', id) as CalendarEvent | undefined;
+      if (event) putIn(built, event);
+    }
+    staleIds.clear();
+    return built;
+  }
+
+  return Object.assign((name: K) => current().groups.get(name) ?? NO_EVENTS, {
+    all() {
+      const view = current();
+      view.isShared = true;
+      return view.groups;
+    },
+  });
+}
+
+/** The events that pass a test: `const bills = eventsWhere(isGiroBill, { compare: byDueDate }); bills()`. */
+export function eventsWhere(test: (event: CalendarEvent) => boolean, options?: ViewOptions): () => EventList {
+  const chosen = eventsBy((event) => (test(event) ? true : undefined), options);
+  return () => chosen(true);
+}
+
+/** Computes something of a list once, as long as it stays the same: a sum of each group, say. */
+export function perList<T>(read: (list: EventList) => T): (list: EventList) => T {
+  const known = new WeakMap<EventList, { value: T }>();
+  return (list) => {
+    let entry = known.get(list);
+    if (!entry) {
+      entry = { value: read(list) };
+      known.set(list, entry);
+    }
+    return entry.value;
+  };
+}
