@@ -61,10 +61,14 @@ export const removeClient = (name: string): Promise<SaveOutcome> =>
   );
 
 /** The record for a party that is booked for the first time, to commit with its document; none for a known party. */
-export function recordsForNewParty(name: string, isSales: boolean): ClientRecord[] {
+export function recordsForNewParty(
+  name: string,
+  isSales: boolean,
+  profile: Partial<ClientProfile> = {},
+): ClientRecord[] {
   if (!name.trim() || getPartyMasterConfig(name).exists) return [];
   const memo = isSales
     ? writeMemoTags({}, 'sales')
     : writeMemoTags({ category: DEFAULT_CATEGORY }, 'purchase');
-  return [buildClientRecord({ name, memo, grade: isSales ? 'normal' : 'partner' })];
+  return [buildClientRecord({ memo, grade: isSales ? 'normal' : 'partner', ...profile, name })];
 }

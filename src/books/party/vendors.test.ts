@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../../test/fixtures';
 import { openPage, rowsOn, run } from '../../../test/page';
 
-test('a typed name gets the first stored spelling, of live rows and of the settings', async () => {
+test('a typed name gets the first stored spelling, also by the name of its book', async () => {
   const page = await openPage({
     clients: [aClient({ client_name: '바다 인쇄' }), aClient({ client_name: '문닫은집', is_deleted: true })],
     events: ['바다인쇄', ' GS 마트', '미지정 고객'].map((client_name) => anEvent({ client_name })),
@@ -14,7 +14,7 @@ test('a typed name gets the first stored spelling, of live rows and of the setti
     expect(await resolve(` ${name} `)).toEqual({ name, exists: false });
   }
   await run(page, 'saveVendorMetaMap', { 별빛상회: { bookName: '별빛 장부' } });
-  expect(await resolve('별빛장부')).toEqual({ name: '별빛 장부', exists: true });
+  expect(await resolve('별빛장부')).toEqual({ name: '별빛상회', exists: true });
 });
 
 test('a new sales party is registered once, with the next ledger code, and is known at once', async () => {

@@ -2,6 +2,7 @@
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { state } from '../../core/state';
+import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
 import { getVendorMetaMap } from './vendor-meta';
 
@@ -14,31 +15,36 @@ export const isNoParty = (name: string) => NO_PARTY.has(name.trim());
 /** Names that differ only in blanks and letter case are the same party. */
 export const vendorKey = (name: string) => name.replace(/\s+/g, '').toLowerCase();
 
-/** The first spelling of each vendor key: client records come before events, and those before settings. */
+/** The party's name by each vendor key: client records come before events, then settings, then book names. */
 const knownVendors = derived(
   ['cal_clients', 'cal_events'],
   (): ReadonlyMap<string, string> => {
-    const names = new Set([
-      ...state.clients.map((client) => (client.is_deleted ? '' : clientNameOf(client))),
-      ...state.events.map((event) => (event.is_deleted ? '' : event.client_name)),
-      ...Object.entries(getVendorMetaMap()).flatMap(([name, entry]) => [name, entry?.bookName]),
-    ]);
     const byKey = new Map<string, string>();
-    for (const name of names) {
-      if (!name || isNoParty(name)) continue;
-      const key = vendorKey(name);
+    const add = (typed: string | undefined, name = typed) => {
+      if (!typed || !name || isNoParty(typed)) return;
+      const key = vendorKey(typed);
       if (!byKey.has(key)) byKey.set(key, name.trim());
-    }
+    };
+    for (const client of state.clients) if (!client.is_deleted) add(clientNameOf(client));
+    for (const event of state.events) if (!event.is_deleted) add(event.client_name);
+    const settings = Object.entries(getVendorMetaMap());
+    for (const [name] of settings) add(name);
+    for (const [name, entry] of settings) add(entry?.bookName, name);
     return byKey;
   },
   getVendorMetaMap,
 );
 
-/** The stored spelling of a typed name; the typed one when the party is new. */
-export const resolveCanonicalVendorName = command('resolveCanonicalVendorName', (typed: string) => {
-  const known = knownVendors().get(vendorKey(typed));
-  return { name: known ?? typed.trim(), exists: known !== undefined };
-});
+/** Who a typed name is, for whatever is booked under it: the registered spelling, or the typed one of a new party. */
+export function resolveParty(typed: string): { name: string; exists: boolean } {
+  const name = typed.trim();
+  // Two records may differ only in a blank, and each of them can be meant.
+  if (_getFastClientByNameMap().has(name)) return { name, exists: true };
+  const known = knownVendors().get(vendorKey(name));
+  return { name: known ?? name, exists: known !== undefined };
+}
+
+export const resolveCanonicalVendorName = command('resolveCanonicalVendorName', resolveParty);
 
 /** Where the vendor's name ends when the text begins with it; otherwise 0. */
 function endOfVendor(text: string, vendor: string): number {

@@ -1,0 +1,58 @@
+import { beforeEach, expect, test } from 'vitest';
+import { aClient } from '../../test/fixtures';
+import { booksOf } from '../../test/ledger';
+import { state } from '../core/state';
+import {
+  type BookedEntry,
+  bookEntry,
+  cancelEntries,
+  type LedgerEntry,
+  openEntriesOf,
+  settleEntries,
+} from './entries';
+import { computePartySignedBalance } from './rules/ledgers';
+
+const book = (entry: LedgerEntry) => bookEntry(entry) as BookedEntry;
+const balance = () => computePartySignedBalance('하늘카페', true);
+
+beforeEach(() => {
+  state.clients = [aClient({ client_name: '하늘카페', memo: '[세금: vat_exclusive]' })];
+  booksOf();
+});
+
+test('a sale uses the credit of the party, whose name was typed with a blank and whose VAT goes on top', () => {
+  book({ direction: 'prepaid_in', party: '하늘카페', amount: 30_000 });
+  const { event, ...sale } = book({
+    direction: 'sales',
+    party: ' 하늘 카페',
+    amount: 100_000,
+    items: [{ name: '현수막', qty: 2 }],
+    columns: { description: '사진에서 읽음' },
+    data: { createdByAi: true },
+  });
+  expect(sale).toMatchObject({
+    party: '하늘카페',
+    amounts: { supply: 100_000, vat: 10_000, total: 110_000 },
+    creditUsed: 30_000,
+    balanceBefore: -30_000,
+    balanceAfter: 80_000,
+  });
+  expect(event).toMatchObject({ client_name: '하늘카페', amount: 110_000, description: '사진에서 읽음' });
+  expect(state.clients).toHaveLength(1);
+
+  void settleEntries(
+    openEntriesOf('하늘 카페', true).map(({ id }) => id),
+    'paid',
+  );
+  expect(balance()).toBe(0);
+  void cancelEntries([event.id]);
+  expect(balance()).toBe(-30_000);
+});
+
+test('printed amounts hold, and an entry without party or amount is refused', () => {
+  const printed = { supply: 90_910, vat: 9090, total: 100_000 };
+  expect(book({ direction: 'purchase', party: '새 자재상', printed }).amounts).toEqual(printed);
+  expect(state.clients.map((client) => client.client_name)).toContain('새 자재상');
+  for (const entry of [{ party: '', amount: 1 }, { party: '하늘카페' }])
+    expect(bookEntry({ direction: 'collection', ...entry })).toHaveProperty('problem');
+});

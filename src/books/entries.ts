@@ -1,0 +1,167 @@
+/**
+ * Writing the books from plain values: what the voucher form, a quick line, a captured document and a sentence to
+ * the assistant all call. Each call is one change, on disk all or none, and the books have changed when it returns;
+ * its outcome then says how far the change got.
+ */
+import { commitRows, type SaveOutcome } from '../core/rows';
+import type { CalendarEvent, QuoteItem } from '../core/types';
+import type { VatBreakdown } from '../core/values/money';
+import { isSalesDirection, isSettlement, type VoucherDirection } from './documents/directions';
+import { buildDocument, completeForm, findProblem } from './documents/document';
+import { BLANK_FORM, type PayMethod, type VoucherForm } from './documents/form-rules';
+import { rowFromItem, type VoucherItemRow } from './documents/item-rows';
+import type { ClientProfile } from './party/client-record';
+import { recordsForNewParty } from './party/clients';
+import { getPartyMasterConfig, pickLedgerBook, pickPaymentBook } from './party/master';
+import { resolveParty } from './party/vendors';
+import { applyTaxMode, toWon } from './rules/amounts';
+import { bookDocument, deleteWithSettlement, setPaymentByHand } from './rules/booking';
+import { withLedgerData } from './rules/classify';
+import { computePartySignedBalance, getPartyLedger } from './rules/ledgers';
+import type { Payment } from './rules/payment';
+import type { LedgerData, PayStatus, TaxMode } from './rules/types';
+
+type MoneyColumn =
+  'amount' | 'expense_amount' | 'paid_amount' | 'payment_status' | 'paid_at' | 'client_name' | 'quote_data';
+
+export interface LedgerEntry {
+  /** A sale, a purchase, a collection, a payment, or an advance received or paid. */
+  direction: VoucherDirection;
+  /** As typed, read or spoken: the books find the registered spelling. */
+  party: string;
+  /** Today when left out. */
+  date?: string;
+  /** Won. On a sale or purchase whose VAT goes on top, without the VAT. */
+  amount?: number;
+  /** The amounts as printed on a paper. They hold over `amount`. */
+  printed?: VatBreakdown;
+  /** The party's own mode when left out. */
+  taxMode?: TaxMode;
+  /** Lines without any price share the whole amount as one. */
+  items?: readonly QuoteItem[];
+  memo?: string;
+  /** Of a sale or purchase; unpaid when left out. An unpaid one uses the party's credit. */
+  payStatus?: PayStatus;
+  /** What was paid on a sale or purchase that is partly paid. */
+  paid?: number;
+  payMethod?: PayMethod;
+  /** The party's own when left out. */
+  ledgerBook?: string;
+  dueDate?: string;
+  showOnCalendar?: boolean;
+  /** Other columns of the stored event, over the usual ones: title, description, photos, tax status. */
+  columns?: Omit<Partial<CalendarEvent>, MoneyColumn>;
+  /** Other fields of its quote data, such as `createdByAi`. */
+  data?: Partial<Pick<LedgerData, 'createdByAi' | 'paymentMethod' | 'bankAccount' | 'theme' | 'memo'>>;
+  /** For the client record that a new party gets; `false` makes none. A known party's record stays as it is. */
+  client?: Partial<ClientProfile> | false;
+  /** The title of the audit entry; the document's own title when left out. */
+  audit?: string;
+}
+
+export interface BookedEntry {
+  /** As stored. Look it up again by its id after an `await`. */
+  event: CalendarEvent;
+  /** The registered spelling. */
+  party: string;
+  isSales: boolean;
+  amounts: VatBreakdown;
+  /** How much of the party's credit paid this sale or purchase. */
+  creditUsed: number;
+  /** The party's balance on this side before and after. Negative is credit. */
+  balanceBefore: number;
+  balanceAfter: number;
+  outcome: Promise<SaveOutcome>;
+}
+
+/** Nothing was booked. */
+export interface RefusedEntry {
+  /** For the user, in Korean. */
+  problem: string;
+}
+
+const NOTHING: VatBreakdown = { supply: 0, vat: 0, total: 0 };
+
+function rowsOf(items: readonly QuoteItem[], amounts: VatBreakdown, mode: TaxMode): VoucherItemRow[] {
+  const rows = items.map((item) => rowFromItem(item, mode));
+  const [first] = rows;
+  if (!first || rows.some((row) => row.total)) return rows;
+  const { supply, vat: tax, total } = amounts;
+  return rows.with(0, { ...first, supply, tax, total });
+}
+
+function formOf(entry: LedgerEntry, party: string): VoucherForm {
+  const {
+    direction,
+    date = '',
+    memo = '',
+    payStatus = 'unpaid',
+    dueDate = '',
+    showOnCalendar = true,
+  } = entry;
+  const form = { ...BLANK_FORM, direction, party, date, memo, dueDate, showOnCalendar };
+  if (isSettlement(direction)) {
+    const { payMethod = '은행', ledgerBook = pickPaymentBook(party) } = entry;
+    return completeForm({ ...form, paid: toWon(entry.amount), payMethod, ledgerBook });
+  }
+  const vatMode = entry.taxMode ?? getPartyMasterConfig(party).vatCalc;
+  const amounts = entry.printed ?? applyTaxMode(toWon(entry.amount), vatMode);
+  return completeForm({
+    ...form,
+    ...amounts,
+    vatMode,
+    payStatus,
+    paid: toWon(entry.paid),
+    payMethod: entry.payMethod ?? (payStatus === 'unpaid' ? '외상' : '은행'),
+    ledgerBook: entry.ledgerBook ?? pickLedgerBook(party, direction === 'sales'),
+    items: rowsOf(entry.items ?? [], amounts, vatMode),
+  });
+}
+
+/** Books one document. A collection pays the party's oldest open sales, a new sale uses the party's credit. */
+export function bookEntry(entry: LedgerEntry): BookedEntry | RefusedEntry {
+  const party = resolveParty(entry.party).name;
+  const form = formOf(entry, party);
+  const problem = findProblem(form);
+  if (problem) return { problem: problem.message };
+
+  const isSales = isSalesDirection(form.direction);
+  const balanceBefore = computePartySignedBalance(party, isSales);
+  const document = withLedgerData({ ...buildDocument(form), ...entry.columns }, entry.data ?? {});
+  const { rows, appliedTotal } = bookDocument(document);
+  const records = entry.client === false ? [] : recordsForNewParty(party, isSales, entry.client);
+  const outcome = commitRows(
+    { cal_events: rows, cal_clients: records },
+    { audit: entry.audit ?? document.title },
+  );
+  return {
+    event: rows[0]!,
+    party,
+    isSales,
+    amounts: isSettlement(form.direction)
+      ? NOTHING
+      : { supply: form.supply, vat: form.vat, total: form.total },
+    creditUsed: appliedTotal,
+    balanceBefore,
+    balanceAfter: computePartySignedBalance(party, isSales),
+    outcome,
+  };
+}
+
+/**
+ * Marks sales, jobs or purchases as paid, which pays what is still open on them, as unpaid, or with the amount
+ * received so far. Money that vouchers had paid becomes the party's credit where the mark leaves no room for it.
+ */
+export const settleEntries = (ids: readonly string[], payment: Payment): Promise<SaveOutcome> =>
+  commitRows({ cal_events: setPaymentByHand(ids, payment) });
+
+/** Everything that is open with a party, oldest first. */
+export const openEntriesOf = (party: string, isSales: boolean) =>
+  getPartyLedger(resolveParty(party).name, isSales).filter((row) => row.unpaidAmount > 0);
+
+/**
+ * Cancels documents of any kind: they go to the trash. What they had paid is open again, and what had paid them is
+ * the party's credit again.
+ */
+export const cancelEntries = (ids: readonly string[], audit?: string): Promise<SaveOutcome> =>
+  commitRows({ cal_events: deleteWithSettlement(ids) }, { audit });
