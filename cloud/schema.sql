@@ -741,7 +741,7 @@ language sql stable parallel safe as $$
 $$;
 
 -- One number for each table, so that a device that is up to date downloads nothing else. Of the logs a device
--- holds the newest 200 rows.
+-- holds the newest 200 rows, without AI keys and records of AI calls.
 create or replace function public.table_checksums(code text) returns json
 language sql stable set search_path = '' as $$
   select json_build_object(
@@ -757,7 +757,9 @@ language sql stable set search_path = '' as $$
       select id, updated_at from public.tq_email_logs where workspace_id = code
       order by created_at desc, id limit 200) newest),
     'tq_audit_logs', (select coalesce(sum(private.row_checksum(id, null)), 0) from (
-      select id from public.tq_audit_logs where workspace_id = code order by created_at desc, id limit 200) newest)
+      select id from public.tq_audit_logs
+      where workspace_id = code and target_type not in ('gemini_ai_usage', 'multi_ai_key', 'ocr_ai_key')
+      order by created_at desc, id limit 200) newest)
   )
 $$;
 
@@ -912,7 +914,9 @@ declare
 begin
   if tg_op = 'INSERT' then
     new.author_id := auth.uid();
-  elsif old.author_id is null and auth.uid() is not null then
+  elsif old.author_id is null and auth.uid() is not null
+    and old.target_type not in ('multi_ai_key', 'ocr_ai_key')
+  then
     new := old;
     new.action_type := answer.action_type;
     new.after_data := old.after_data || coalesce((
@@ -926,6 +930,20 @@ begin
 end $$;
 create or replace trigger stamp_author before insert or update on public.tq_audit_logs
   for each row execute function private.stamp_author();
+
+-- A device that releases an AI key adds an entry with an empty one. The key must not stay readable in the
+-- firm's earlier entries.
+create or replace function private.blank_released_key() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.tq_audit_logs set after_data = after_data || '{"key": ""}'
+  where workspace_id = new.workspace_id and target_type = new.target_type and after_data ->> 'key' <> ''
+    and after_data ->> 'provider' is not distinct from new.after_data ->> 'provider';
+  return null;
+end $$;
+create or replace trigger blank_released_key after insert on public.tq_audit_logs
+  for each row when (new.target_type in ('multi_ai_key', 'ocr_ai_key') and new.after_data ->> 'key' = '')
+  execute function private.blank_released_key();
 
 -- Every program shows the maker's notices, from whatever workspace they come.
 drop policy if exists "only the maker speaks as the maker" on public.tq_audit_logs;

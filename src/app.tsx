@@ -6,6 +6,7 @@ import './shell/frame/sidebar.css';
 import './shell/look/docking.css';
 import './core/sync/banner.css';
 
+import { aiEngine } from './ai-engine';
 import { backups } from './backups';
 import { calendar } from './calendar';
 import { clients } from './clients';
@@ -43,6 +44,7 @@ void startApp([
   reports,
   taxMail,
   smartInput,
+  aiEngine,
   widgets,
   manual,
   backups,

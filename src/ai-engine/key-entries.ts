@@ -33,7 +33,6 @@ const PAID_ENTRY = 'multi_ai_key';
 const FETCHED_ENTRIES = 60;
 
 interface KeyEntry {
-  id: string;
   provider: ProviderId;
   key: string;
   created_at: string;
@@ -52,7 +51,7 @@ function keyEntryOf(row: Record<string, unknown>): KeyEntry[] {
   const whose = row['target_type'] === GOOGLE_ENTRY ? 'gemini' : provider;
   const isForHere = !row['target_id'] || row['target_id'] === workspaceName();
   if (typeof key !== 'string' || !isForHere || !PROVIDER_IDS.includes(whose)) return [];
-  return [{ id: String(row['id']), provider: whose, key, created_at: String(row['created_at'] ?? '') }];
+  return [{ provider: whose, key, created_at: String(row['created_at'] ?? '') }];
 }
 
 /** The workspace's entries, newest first; undefined when the cloud can't tell. */
@@ -61,7 +60,7 @@ async function fetchEntries(): Promise<KeyEntry[] | undefined> {
   if (!session || session.id !== state.workspaceId || !cloud.scoped) return undefined;
   const { data, error } = await cloud.scoped
     .from('cal_audit_logs')
-    .select('id, target_type, target_id, after_data, created_at')
+    .select('target_type, target_id, after_data, created_at')
     .in('target_type', [GOOGLE_ENTRY, PAID_ENTRY])
     .order('created_at', { ascending: false })
     .limit(FETCHED_ENTRIES);
@@ -90,16 +89,6 @@ function entryRow(provider: ProviderId, key: string, since: string) {
   };
 }
 
-/** A released key must not stay readable in the entries that once carried it. */
-async function blankEntries(provider: ProviderId): Promise<boolean> {
-  const entries = await fetchEntries();
-  const ids = entries?.filter((entry) => entry.provider === provider && entry.key).map(({ id }) => id);
-  if (!ids?.length) return entries !== undefined;
-  const after_data = provider === 'gemini' ? { key: '' } : { provider, key: '' };
-  const { error } = await cloud.scoped!.from('cal_audit_logs').update({ after_data }).in('id', ids);
-  return !error;
-}
-
 async function sendChanges(): Promise<void> {
   const session = connectedSession();
   for (const [provider, { since, isUnsent }] of Object.entries(readMarks()) as [
@@ -107,10 +96,9 @@ async function sendChanges(): Promise<void> {
     NonNullable<Marks[ProviderId]>,
   ][]) {
     if (!isUnsent || !session || session !== connectedSession() || session.id !== state.workspaceId) continue;
-    const key = keyHere(provider);
-    if (!key && !(await blankEntries(provider))) continue;
-    if (session !== connectedSession()) return;
-    const { error } = await cloud.scoped!.from('cal_audit_logs').insert(entryRow(provider, key, since));
+    // An entry without a key makes the cloud blank the earlier ones.
+    const entry = entryRow(provider, keyHere(provider), since);
+    const { error } = await cloud.scoped!.from('cal_audit_logs').insert(entry);
     if (session !== connectedSession()) return;
     if (error) console.warn('AI key sharing warning:', error.message);
     else if (readMarks()[provider]?.since === since) mark(provider, since);
@@ -144,14 +132,15 @@ async function takeOver(): Promise<void> {
   if (adopted.length) aiKeysChanged.emit();
 }
 
+let running = Promise.resolve();
+
 /** Sends this device's changes of keys and takes over newer ones. Never rejects. */
-export async function syncKeyEntries(): Promise<void> {
-  try {
-    await sendChanges();
-    await takeOver();
-  } catch (error) {
-    console.warn('AI key sharing warning:', messageOf(error));
-  }
+export function syncKeyEntries(): Promise<void> {
+  running = running
+    .then(sendChanges)
+    .then(takeOver)
+    .catch((error) => console.warn('AI key sharing warning:', messageOf(error)));
+  return running;
 }
 
 /** The user has saved or released a key here. Resolves when the cloud knows, or can't be reached. */

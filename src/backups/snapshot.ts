@@ -5,6 +5,7 @@ import { slot } from '../core/slot';
 import { state } from '../core/state';
 import { currentSession } from '../core/store';
 import { NO_MARKS } from '../core/sync/merge';
+import { isHistory } from '../core/sync/tables';
 import type { CalendarEvent, Row, StoreLists } from '../core/types';
 import { now, today } from '../core/values/dates';
 import { jsonPieces } from '../core/values/json-pieces';
@@ -71,7 +72,7 @@ export const buildFullBackupSnapshotPayload = command(
       clients: copiesOf(state.clients),
       vendorMeta: vendorMetaReader() ?? {},
       emailLogs: copiesOf(state.emailLogs.slice(0, MAILS)),
-      auditLogs: copiesOf(state.auditLogs.slice(0, HISTORY)),
+      auditLogs: copiesOf(state.auditLogs.filter(isHistory).slice(0, HISTORY)),
     };
     return stripImages ? withoutMedia(snapshot) : snapshot;
   },

@@ -26,5 +26,7 @@ export const redrawRequested = emitter();
 export const channelOpened = emitter();
 /** A reload from the cloud has read every table. */
 export const cloudReloaded = emitter();
+/** A row of the audit table came in that is no entry of the history: it has this `target_type`. */
+export const outsideHistoryReceived = emitter<string>();
 /** A message of another device on the workspace's realtime channel. */
 export const broadcastReceived = emitter<{ event: string; payload: Record<string, unknown> }>();

@@ -5,7 +5,7 @@ import type { Row, SyncedTable } from '../types';
 import { bucketChecksums, bucketOf, type Head, tableChecksum } from './checksums';
 import { callCloud, cloud, type connectedSession } from './client';
 import { isPending } from './merge';
-import { cloudTable, hasChangeTime, isLog } from './tables';
+import { cloudTable, hasChangeTime, isLog, NO_HISTORY_LIST } from './tables';
 
 export type WorkspaceSession = NonNullable<ReturnType<typeof connectedSession>>;
 
@@ -51,9 +51,9 @@ async function readLogHeads(
 ): Promise<Head[]> {
   const last = lastLogHeads.get(table) ?? [];
   if (tableChecksum(last) === checksum) return last;
-  const newestFirst = select(session, table, hasChangeTime(table) ? 'id, updated_at' : 'id')
-    .order('created_at', { ascending: false })
-    .order('id');
+  const all = select(session, table, hasChangeTime(table) ? 'id, updated_at' : 'id');
+  const listed = table === 'cal_audit_logs' ? all.not('target_type', 'in', NO_HISTORY_LIST) : all;
+  const newestFirst = listed.order('created_at', { ascending: false }).order('id');
   const heads = await rowsFrom<Head>(newestFirst.limit(NEWEST_LOGS));
   lastLogHeads.set(table, heads);
   return heads;

@@ -1,12 +1,12 @@
 /** The workspace's realtime channel: broadcasts between its devices and the change feeds of its tables. */
 
 import type { RealtimePostgresChangesPayload } from '@supabase/supabase-js';
-import { broadcastReceived, channelOpened } from '../app-events';
+import { broadcastReceived, channelOpened, outsideHistoryReceived } from '../app-events';
 import { command } from '../command';
 import { announceRows } from '../derived';
 import { rowById, rowsById } from '../row-index';
 import { state } from '../state';
-import type { CalendarEvent, Memo, Row, SyncedTable } from '../types';
+import type { AuditLog, CalendarEvent, Memo, Row, SyncedTable } from '../types';
 import { cloud, connectedSession } from './client';
 import { acceptBroadcast, confirmBroadcast, dropRows, noteDeleted, receiveRow, trimLog } from './marks';
 import { isPending } from './merge';
@@ -14,7 +14,7 @@ import { momentOf } from './moments';
 import { refreshFromCloud, scheduleRefreshFromCloud } from './pull';
 import type { WorkspaceSession } from './read';
 import { showConnection } from './status';
-import { cloudTable, syncedTable } from './tables';
+import { cloudTable, isHistory, syncedTable } from './tables';
 
 type Change = Pick<RealtimePostgresChangesPayload<Record<string, unknown>>, 'eventType' | 'new' | 'old'>;
 const newRow = (change: Change) => ('id' in (change.new ?? {}) ? (change.new as unknown as Row) : undefined);
@@ -60,6 +60,10 @@ export const applyIncomingAuxLogDelta = command(
   (kind: 'email' | 'audit', change: Change) => {
     const entry = newRow(change);
     if (!entry) return;
+    if (kind === 'audit' && !isHistory(entry as unknown as AuditLog)) {
+      outsideHistoryReceived.emit((entry as unknown as AuditLog).target_type);
+      return;
+    }
     const table = kind === 'email' ? 'cal_email_logs' : 'cal_audit_logs';
     const known = rowById(table, entry.id);
     // An entry of the history never changes; a mail does: another PC has sent it.

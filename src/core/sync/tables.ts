@@ -27,6 +27,15 @@ export const isLog = (table: SyncedTable) => table === 'cal_email_logs' || table
 /** An entry of the change history is never changed, so it carries no time of its last change. */
 export const hasChangeTime = (table: SyncedTable) => table !== 'cal_audit_logs';
 
+/**
+ * Rows of the audit table that are no history: records of AI calls, and the firm's AI keys. They are read by
+ * their own queries, and are never listed, saved on a device or backed up. `cloud/schema.sql` names the same.
+ */
+const NO_HISTORY = ['gemini_ai_usage', 'multi_ai_key', 'ocr_ai_key'];
+export const isHistory = (entry: { target_type?: unknown }) =>
+  !NO_HISTORY.includes(String(entry.target_type));
+export const NO_HISTORY_LIST = `(${NO_HISTORY.join(',')})`;
+
 const columns = (text: string) => new Set(text.trim().split(/\s+/));
 
 export const TQ_EVENTS_VALID_COLS = columns(`

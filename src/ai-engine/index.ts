@@ -1,0 +1,13 @@
+import { cloudReloaded, outsideHistoryReceived, workspaceChanged } from '../core/app-events';
+import type { Feature } from '../shell/feature';
+import { aiKeysChanged } from './health';
+import { syncKeyEntries } from './key-entries';
+
+export const aiEngine: Feature = {
+  name: 'ai-engine',
+  wrap() {
+    cloudReloaded.on(syncKeyEntries);
+    outsideHistoryReceived.on((type) => type !== 'gemini_ai_usage' && syncKeyEntries());
+    workspaceChanged.on(aiKeysChanged.emit);
+  },
+};
