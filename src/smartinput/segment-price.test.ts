@@ -10,7 +10,6 @@ test.each([
   ['3만원정도', 30_000, ''],
   ['500억', 50_000_000_000, ''],
   ['1억 2,000만원', 120_000_000, ''],
-  ['평당 삼만원', 30_000, '평당'],
   ['간판 만원', 10_000, '간판'],
   ['3만원/4만원', 40_000, '3만원/'],
   ['3만원,4만원', 40_000, '3만원,'],
@@ -35,10 +34,13 @@ test.each([
 test.each([
   ['개당 3천원', 3000],
   ['평당3만원', 30_000],
+  ['평당 삼만원', 30_000],
+  ['1장당 3만원', 30_000],
+  ['헤베당 3만원', 30_000],
   ['오십만원씩', 500_000],
   ['장당 1,500원', 1500],
 ])('"%s" is %i a piece', (text, amount) => {
-  expect(extractPriceFromSegment(text)).toEqual({ amount, remainText: '', isUnitPrice: true });
+  expect(extractPriceFromSegment(text)).toMatchObject({ amount, remainText: '', isUnitPrice: true });
 });
 
 test.each([

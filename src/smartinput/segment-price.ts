@@ -5,6 +5,8 @@ export interface SegmentPrice {
   amount: number;
   /** "개당 3천원" and "3천원씩" are prices of one piece. */
   isUnitPrice: boolean;
+  /** What else than a piece the price is for: the "평" of "평당 3만원". */
+  measure?: string;
   /** The text without the price. */
   remainText: string;
 }
@@ -46,7 +48,15 @@ const TOKEN_END = raw`(?=$|[\s/+,.)])(?!(?<=\d)[,.]\d)`;
 /** Without 원, "5,000 x 900" is a size and "4천 장" a quantity. */
 const NO_MEASURE = raw`(?:(?<=원)|(?<!\d\s*[*xX×]\s*[\d,]+)(?!\s*[*xX×]\s*\d\d|\s*${QUANTITY_UNIT}(?:[\s),.]|$)))`;
 
-const PER_UNIT = '개당|장당|매당|대당|세트당|건당|각각|각|단가';
+/** Units of length, area, work and time, each with its other spellings. */
+const MEASURES = ['평', 'm|M|미터', '자', '헤베|㎡|m2|제곱미터', '명|인', '일', '시간', '층|개층', '톤'];
+const measureOf = (perUnit = '') => {
+  const unit = perUnit.replace(/^1\s*|당$/g, '');
+  return MEASURES.find((spellings) => spellings.split('|').includes(unit));
+};
+const PER_MEASURE = raw`(?:1\s*)?(?:${MEASURES.join('|')})당`;
+/** 식당 isn't one of them: "바다 식당 30만원" names a client. */
+const PER_UNIT = raw`(?:1\s*)?${QUANTITY_UNIT.replace('|식|', '|')}당|${PER_MEASURE}|각각|각|단가`;
 const TRAILING = '씩|인데|임';
 
 function priceToken(perUnit: string, amounts: string[], won: string, trailing: string): RegExp {
@@ -56,7 +66,7 @@ function priceToken(perUnit: string, amounts: string[], won: string, trailing: s
 
 /** From the surest sign of a price to the weakest. */
 const PRICE_TOKENS = [
-  priceToken(`${PER_UNIT}|식당|인당|평당`, DIGITS_WITH_UNITS, raw`(?:\s*원)?`, `${TRAILING}|정도|예정`),
+  priceToken(PER_UNIT, DIGITS_WITH_UNITS, raw`(?:\s*원)?`, `${TRAILING}|정도|예정`),
   priceToken(PER_UNIT, NUMERALS, raw`\s*원`, TRAILING),
   priceToken(PER_UNIT, PLAIN_NUMBERS, '', TRAILING),
 ];
@@ -70,10 +80,21 @@ export const collapseBlanks = (text: string) => text.replace(/\s+/g, ' ').trim()
 export const withoutMatch = (text: string, match: RegExpExecArray) =>
   collapseBlanks(`${text.slice(0, match.index)} ${text.slice(match.index + match[0].length)}`);
 
+const PRICE_AHEAD = raw`\s*(?=[₩￦]?(?:${GROUPED}|[\d.]+\s*[만천억원]))`;
+const TIMES_PRICE = new RegExp(
+  raw`(\d\s*)(${QUANTITY_UNIT}|${MEASURES.join('|')})\s*[*xX×@]${PRICE_AHEAD}`,
+  'g',
+);
+const AT_PRICE = new RegExp(raw`\s@${PRICE_AHEAD}`, 'g');
+
+/** "12개 x 9,000원" and "4개 @ 15,000" name what one piece costs, as "개당" does. */
+const withUnitPricesNamed = (text: string) =>
+  text.replace(TIMES_PRICE, '$1$2 $2당 ').replace(AT_PRICE, ' 개당 ');
+
 /** The one price in a free text such as "현수막 3장 9만원"; of several, the last. */
 export function extractPriceFromSegment(segment: string): SegmentPrice | undefined {
   if (!/원|\d\s*[만천억,]/.test(segment)) return undefined;
-  const text = segment.replaceAll('_', ' ');
+  const text = withUnitPricesNamed(segment.replaceAll('_', ' '));
   for (const token of PRICE_TOKENS) {
     for (const match of [...text.matchAll(token)].reverse()) {
       const [, perUnit, amountText, trailing] = match;
@@ -82,7 +103,13 @@ export function extractPriceFromSegment(segment: string): SegmentPrice | undefin
       const times = TIMES.exec(text.slice(match.index + match[0].length))?.[0] ?? '';
       const isUnitPrice = !!perUnit || trailing === '씩' || !!times;
       const after = text.slice(match.index + match[0].length + times.length);
-      return { amount, isUnitPrice, remainText: collapseBlanks(`${text.slice(0, match.index)} ${after}`) };
+      const measure = measureOf(perUnit);
+      return {
+        amount,
+        isUnitPrice,
+        ...(measure && { measure }),
+        remainText: collapseBlanks(`${text.slice(0, match.index)} ${after}`),
+      };
     }
   }
   return undefined;

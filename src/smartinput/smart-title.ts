@@ -1,14 +1,8 @@
-import {
-  findLeadingVendor,
-  isNoParty,
-  resolveCanonicalVendorName,
-  stripLeadingVendorText,
-} from '../books/party/vendors';
 import { command } from '../core/command';
 import type { VatMode } from '../core/types';
+import { clientOfTitle, withoutClient } from './title-client';
 import { parseItemSpecAndQty, type SmartTitleItem } from './title-item';
 import { pricedSegments } from './title-segments';
-import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord, QUANTITY_UNIT } from './title-words';
 
 export interface PricedTitle {
   hasPrice: true;
@@ -26,16 +20,38 @@ export type SmartTitleParse = PricedTitle | { hasPrice: false };
 
 export const LEADING_TAGS = /^(?:\[[^\]]+\]\s*)+/;
 
-const inBrackets = (phrase: RegExp) => new RegExp(String.raw`[([\s]*(?:${phrase.source})[)\]\s]*`, 'gi');
+/** Titles under these tags are about money that the firm has already earned. */
+const COLLECTION_TAG = /\[[^\]]*수금[^\]]*\]/;
+
+const raw = String.raw;
+const inBrackets = (phrase: string) => new RegExp(raw`[([\s]*(?:${phrase})[)\]\s]*`, 'gi');
+const VAT = raw`(?:부가세|부가가치세|VAT|세금)[은는이가]?(?:\s*10\s*%)?\s*`;
 const VAT_PHRASES: [VatMode, RegExp][] = [
-  ['inclusive', inBrackets(/(?:부가세|VAT|세금)\s*포함/)],
+  ['inclusive', inBrackets(raw`${VAT}포함|(?<![가-힣])부포(?![가-힣])`)],
   [
     'exclusive',
-    inBrackets(/(?:부가세|VAT|세금)\s*(?:별도|[미불]포함)|\+\s*(?:VAT|부가세(?!\s*[\d없미]))(?:\s*별도)?/),
+    inBrackets(
+      [
+        raw`${VAT}(?:별도|따로|제외|[미불]포함)`,
+        raw`(?<![가-힣])부별(?:도)?(?![가-힣])`,
+        raw`\+\s*(?:VAT|부가세(?!\s*(?:\d(?!0\s*%)|[없미])))(?:\s*10\s*%)?(?:\s*별도)?`,
+        // "90만원 별도", but not "90만원, 운반비 별도"
+        raw`(?<=[\d만천억원][\s(]*)별도(?=[)\s]*$)`,
+      ].join('|'),
+    ),
   ],
-  // A 면세점 is a client like any other.
-  ['none', inBrackets(/부가세\s*(?:없음|미적용)|무자료|면세(?!점)/)],
+  // A 면세점 or 면세농원 is a client like any other.
+  ['none', inBrackets(raw`부가세\s*(?:없음|미적용)|무자료|(?<![가-힣](?<!원))면세(?![가-힣])`)],
 ];
+
+/** "오전 9시 30분", "1/15", "12월 24일(목)", "내일": when, and never whom or what. */
+const CLOCK = raw`(?:(?:오전|오후|아침|점심|저녁|새벽)\s*)?\d{1,2}(?:시(?:\s*\d{1,2}분|\s*반)?|:\d{2})(?:까지|쯤|경|에)?`;
+const DAY = raw`(?:\d{4}[-./])?(?:1[0-2]|0?[1-9])(?:[-/.]|월\s*)(?:3[01]|[12]\d|0?[1-9])일?(?:\s*\([월화수목금토일]\))?`;
+const DAY_WORD =
+  '오늘|내일|모레|금일|명일|이번\\s?주|다음\\s?주|[월화수목금토일]요일|오전|오후|아침|저녁|새벽';
+const BEGINNING_WHEN = new RegExp(
+  raw`^(?:(?:${CLOCK}|${DAY}|${DAY_WORD})(?:\s*~\s*(?:${CLOCK}|${DAY}))?(?:\s+|$))+`,
+);
 
 function takeVatHint(text: string): { vatHint: VatMode | ''; rest: string } {
   for (const [vatHint, phrase] of VAT_PHRASES) {
@@ -45,34 +61,19 @@ function takeVatHint(text: string): { vatHint: VatMode | ''; rest: string } {
   return { vatHint: '', rest: text };
 }
 
-/** The end of "현수막2개", "현수막(2개)" and "현수막600x900". */
-const JOINED_MEASURE = new RegExp(String.raw`\(?\d+(?:${QUANTITY_UNIT}|[*xX×]\d+)\)?$`);
-
-/** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
-function guessNewVendor(text: string): string {
-  const [first = '', second = '', third] = text.split(' ');
-  if (isProductOrSpecWord(first.replace(JOINED_MEASURE, ''))) return '';
-  const isBranch = third && BRANCH_SUFFIX_REGEX.test(second) && !isProductOrSpecWord(second);
-  return isBranch ? `${first} ${second}` : first;
-}
-
-function findVendor(text: string, explicitClient: string): { name: string; exists: boolean } {
-  if (!isNoParty(explicitClient)) return resolveCanonicalVendorName(explicitClient);
-  const known = findLeadingVendor(text);
-  return known ? { name: known, exists: true } : { name: guessNewVendor(text), exists: false };
-}
-
 /** Reads client, items and VAT mode from a title such as "하늘카페 현수막 600x900 2개 3만원 부가세별도". */
 export const parseScheduleSmartTitle = command(
   'parseScheduleSmartTitle',
   (title: string, explicitClient = '', { ignoreExplicitClient = false } = {}): SmartTitleParse => {
-    const { vatHint, rest } = takeVatHint(title.trim().replace(LEADING_TAGS, ''));
+    const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
+    if (COLLECTION_TAG.test(tags)) return { hasPrice: false };
+    const { vatHint, rest } = takeVatHint(title.trim().slice(tags.length).replace(BEGINNING_WHEN, ''));
     const segments = pricedSegments(rest);
     if (!segments[0]) return { hasPrice: false };
 
-    const vendor = findVendor(segments[0].remainText, ignoreExplicitClient ? '' : explicitClient);
+    const vendor = clientOfTitle(segments[0].remainText, ignoreExplicitClient ? '' : explicitClient);
     const items = segments.map((price) =>
-      parseItemSpecAndQty(stripLeadingVendorText(price.remainText, vendor.name), price),
+      parseItemSpecAndQty(withoutClient(price.remainText, vendor.name), price),
     );
     return {
       hasPrice: true,

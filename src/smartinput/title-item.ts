@@ -2,11 +2,6 @@ import { parseKoreanMoneyValue } from '../core/values/korean-money';
 import { collapseBlanks, type SegmentPrice, withoutMatch } from './segment-price';
 import { QUANTITY_UNIT } from './title-words';
 
-export interface TitleSegment extends SegmentPrice {
-  /** "평당 3만원": the area is the quantity. */
-  isPerArea: boolean;
-}
-
 export interface SmartTitleItem {
   name: string;
   spec: string;
@@ -26,14 +21,25 @@ const QUANTITY_OF_PIECES = new RegExp(
   String.raw`(?:\(|(?<=^|[\s가-힣]))(\d[\d,]*(?:만(?:\d천)?|천)?)\s*(${QUANTITY_UNIT})(?:\)|(?=[\s,.]|$))`,
   'g',
 );
-const AREA = /(?<=^|\s)([1-9]\d*(?:\.\d+)?)\s*평(?=[\s),.]|$)/;
 const BARE_QUANTITY = /(?<![*xX×-])\s(\d{1,3})$/;
 const MAX_BARE_QUANTITY = 500;
 
-/** Cuts "3장", else a small number at the very end, out of a phrase. */
-function takeQuantity(phrase: string, price: TitleSegment): { qty: number; unit?: string; rest: string } {
-  const area = price.isPerArea && AREA.exec(phrase);
-  if (area) return { qty: Number(area[1]), unit: '평', rest: withoutMatch(phrase, area) };
+const measured = (measure: string) =>
+  new RegExp(String.raw`(?<=^|[\s(])([1-9]\d*(?:\.\d+)?)\s*(${measure})(?=[\s),.]|$)`);
+
+/**
+ * Cuts "3장", else a small number at the very end, out of a phrase. Without a `unit` none was named. The
+ * quantity of "평당 3만원" is the area.
+ */
+export function takeQuantity(
+  phrase: string,
+  price: SegmentPrice,
+): { qty: number; unit?: string; rest: string } {
+  if (price.measure) {
+    const amount = measured(price.measure).exec(phrase);
+    if (!amount) return { qty: 1, rest: phrase };
+    return { qty: Number(amount[1]), unit: amount[2]!, rest: withoutMatch(phrase, amount) };
+  }
 
   const counted = [...phrase.matchAll(price.isUnitPrice ? QUANTITY_OF_PIECES : QUANTITY)].at(-1);
   const count = parseKoreanMoneyValue(counted?.[1]);
@@ -46,12 +52,14 @@ function takeQuantity(phrase: string, price: TitleSegment): { qty: number; unit?
   return { qty: 1, rest: phrase };
 }
 
+export const withoutSizes = (phrase: string) => collapseBlanks(phrase.replace(SIZE, ' '));
+
 /** One quote line from a phrase such as "현수막 600x900 2개" and its price. */
-export function parseItemSpecAndQty(typed: string, price: TitleSegment): SmartTitleItem {
+export function parseItemSpecAndQty(typed: string, price: SegmentPrice): SmartTitleItem {
   const { amount, isUnitPrice } = price;
   const phrase = typed.replace(OUTER_SEPARATORS, '');
   const sizes = (phrase.match(SIZE) ?? []).map((size) => size.replace(/\s/g, ''));
-  const { qty, unit = '식', rest } = takeQuantity(collapseBlanks(phrase.replace(SIZE, ' ')), price);
+  const { qty, unit = '식', rest } = takeQuantity(withoutSizes(phrase), price);
   const thickness = THICKNESS.exec(rest)?.[0].toUpperCase();
   const specs = sizes.length === 0 && thickness ? [thickness] : sizes;
 

@@ -1,6 +1,6 @@
 /** Which of a title's prices are items. Where that can't be told, there is none: a guess would be booked. */
 import { collapseBlanks, extractPriceFromSegment, type SegmentPrice } from './segment-price';
-import { parseItemSpecAndQty, type TitleSegment } from './title-item';
+import { parseItemSpecAndQty, takeQuantity, withoutSizes } from './title-item';
 import { isProductOrSpecWord } from './title-words';
 
 const SEPARATOR = /\s*(?:\+|\/|(?<!\d),|,(?!\d))\s*/;
@@ -10,31 +10,48 @@ const TOTAL =
 const DISCOUNT_WORD = /할인|네고|에누리/;
 /** Money that is part of the price, or no price at all: "계약금 50만원 입금". */
 const SIDE_AMOUNT =
-  /[\s,(/]*(?:계약금|선금|선입금|착수금|중도금|잔금|원가)\s*:?\s*\d[\d,.십백천만억]*\s*원?(?:\s*(?:입금|받음|완료))*\)?/g;
+  /[\s,(/]*(?:계약금|선금|선입금|착수금|중도금|잔금|원가)\s*:?\s*\d[\d,.십백천만억]*\s*[원%]?(?:\s*(?:입금|받음|완료))*\)?/g;
+/** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
+const NO_SALE = new RegExp(
+  [
+    '계약금|선금|선입금|착수금|중도금|잔금|잔액|미수|외상값|수금|환불',
+    '납부|지급|구입|매입|가불|월세|급여|월급|공과금|주유비|기름값|통행료|주차비|식대|밥값|점심값|회식',
+    String.raw`예산|한도|(?<=[\d만천억원]\s*)(?:이상|이하|미만)`,
+  ].join('|'),
+);
+
+/** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
+const isNoSale = (text: string) =>
+  NO_SALE.test(text) ||
+  (/입금/.test(text) && !text.split(/\s+/).some((word) => word && isProductOrSpecWord(word)));
+
 /** Without 원, a number with commas beside a price is a size or a quantity. */
 const BARE_NUMBER = /\d+(?:,\d{3})+(?![\d,]*\s*[원만천])/g;
 
-function readSegment(text: string): TitleSegment | undefined {
-  const segmentOf = (price: SegmentPrice) => ({
-    ...price,
-    isPerArea: price.isUnitPrice && text.includes('평당'),
-  });
+/** What a piece costs is no sum without the number of pieces. */
+function readPrice(text: string): SegmentPrice | undefined {
+  const price = extractPriceFromSegment(text);
+  if (!price?.isUnitPrice) return price;
+  return takeQuantity(withoutSizes(price.remainText), price).unit ? price : undefined;
+}
+
+function readSegment(text: string): SegmentPrice | undefined {
   const price = extractPriceFromSegment(text);
   if (!price) return undefined;
   const other = extractPriceFromSegment(price.remainText.replace(BARE_NUMBER, ' '));
-  if (!other) return segmentOf(price);
+  if (!other) return readPrice(text);
   // Two prices are one item only when they say the same: "2개 6만원 (개당 3만원)".
-  const lineOf = (one: SegmentPrice) => parseItemSpecAndQty(other.remainText, segmentOf(one)).lineSupply;
+  const lineOf = (one: SegmentPrice) => parseItemSpecAndQty(other.remainText, one).lineSupply;
   const agree = price.isUnitPrice !== other.isUnitPrice && lineOf(price) === lineOf(other);
-  return agree ? segmentOf(price) : undefined;
+  return agree ? price : undefined;
 }
 
 /** A total holds over the other figures, wherever it stands. */
-function readTotal(text: string): TitleSegment | undefined {
+function readTotal(text: string): SegmentPrice | undefined {
   const total = TOTAL.exec(text);
   const price = total && extractPriceFromSegment(total[1]!);
   if (!price || price.remainText) return undefined;
-  return { ...price, isPerArea: false, remainText: collapseBlanks(text.replace(TOTAL, ' ')) };
+  return { ...price, remainText: collapseBlanks(text.replace(TOTAL, ' ')) };
 }
 
 /** "간판 250만원 철거 30만원": a product word right after a price starts the next item. */
@@ -50,15 +67,15 @@ function splitAtProducts(text: string): string[] {
   return at < 0 ? [text] : [words.slice(0, at).join(' '), ...splitAtProducts(words.slice(at).join(' '))];
 }
 
-function readAll(parts: string[]): TitleSegment[] | undefined {
+function readAll(parts: string[]): SegmentPrice[] | undefined {
   const segments = parts.filter(Boolean).map(readSegment);
   return segments.length && segments.every((segment) => segment !== undefined) ? segments : undefined;
 }
 
 /** A sign separates items only when each side has its own price: "현수막 5만원 + 설치" is one item. */
-export function pricedSegments(title: string): TitleSegment[] {
-  const withoutSideAmounts = title.replace(SIDE_AMOUNT, ' ');
-  const text = extractPriceFromSegment(withoutSideAmounts) ? withoutSideAmounts : title;
+export function pricedSegments(title: string): SegmentPrice[] {
+  const text = title.replace(SIDE_AMOUNT, ' ');
+  if (isNoSale(text)) return [];
   const total = readTotal(text);
   if (total) return [total];
   if (DISCOUNT_WORD.test(text)) return readAll([text]) ?? [];

@@ -7,7 +7,6 @@ import { clientNameOf } from './client-record';
 import { getVendorMetaMap } from './vendor-meta';
 
 const NO_PARTY = new Set(['', '미지정 고객', '미지정 매출처', '미지정 매입처', '매출거래처', '매입거래처']);
-const LEADING_SEPARATORS = /^[\s·:_/|-]+/;
 
 /** An empty name, or one of those that are stored in place of a party. */
 export const isNoParty = (name: string) => NO_PARTY.has(name.trim());
@@ -16,7 +15,7 @@ export const isNoParty = (name: string) => NO_PARTY.has(name.trim());
 export const vendorKey = (name: string) => name.replace(/\s+/g, '').toLowerCase();
 
 /** The party's name by each vendor key: client records come before events, then settings, then book names. */
-const knownVendors = derived(
+export const knownVendors = derived(
   ['cal_clients', 'cal_events'],
   (): ReadonlyMap<string, string> => {
     const byKey = new Map<string, string>();
@@ -45,29 +44,3 @@ export function resolveParty(typed: string): { name: string; exists: boolean } {
 }
 
 export const resolveCanonicalVendorName = command('resolveCanonicalVendorName', resolveParty);
-
-/** Where the vendor's name ends when the text begins with it; otherwise 0. */
-function endOfVendor(text: string, vendor: string): number {
-  // In its stored spelling the name may run into the item: "하늘카페현수막".
-  if (text.toLowerCase().startsWith(vendor.toLowerCase())) return vendor.length;
-  const key = vendorKey(vendor);
-  const start = new RegExp(String.raw`^(?:\s*\S){${key.length}}`).exec(text)?.[0] ?? '';
-  const rest = text.slice(start.length);
-  return vendorKey(start) === key && (!rest || LEADING_SEPARATORS.test(rest)) ? start.length : 0;
-}
-
-export function stripLeadingVendorText(typed: string, vendor: string): string {
-  const text = typed.trim();
-  const end = endOfVendor(text, vendor.trim());
-  return end ? text.slice(end).replace(LEADING_SEPARATORS, '') : text;
-}
-
-/** The longest known name that the text begins with. It runs at every keystroke, so it scans no list. */
-export function findLeadingVendor(text: string): string | undefined {
-  const vendors = knownVendors();
-  for (let key = vendorKey(text); key; key = key.slice(0, -1)) {
-    const vendor = vendors.get(key);
-    if (vendor && endOfVendor(text, vendor)) return vendor;
-  }
-  return undefined;
-}

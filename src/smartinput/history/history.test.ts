@@ -96,6 +96,8 @@ test.each([
   ['간판 수리', '하늘카페', undefined],
   ['간판', '가나상사', undefined],
   ['아크릴', '', undefined],
+  ['[A/S·점검] 간판 수리', '가나상사', undefined],
+  ['[수금/완료] 간판 수리', '가나상사', undefined],
 ])('"%s" for "%s" last cost %s', (title, client, amount) => {
   const sale = (party: string, day: string, amount: number) =>
     job(party, day, [], {}, { title: `${party} 간판 수리`, amount });

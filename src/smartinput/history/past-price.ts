@@ -30,6 +30,9 @@ interface Entry {
 
 const normPhrase = (text: string) => collapseBlanks(titleWithoutTag(text.trim())).toLowerCase();
 
+/** A collection sells nothing, and what an inspection costs isn't known before. */
+const UNPRICED_TAG = /^\s*(?:\[[^\]]*\]\s*)*\[[^\]]*(?:수금|A\/S|점검)[^\]]*\]/;
+
 /** Without a client, the key of a title that needs none to be recognised. */
 const keyOf = (client: string, phrase: string) => `${client}\n${phrase}`;
 
@@ -78,7 +81,7 @@ export const lookupPastSchedulePrice = command(
   'lookupPastSchedulePrice',
   (title: string, client: string = '', excludedId: string = ''): PastPriceMatch | undefined => {
     const phrase = normPhrase(title);
-    if (phrase.length < 2) return undefined;
+    if (phrase.length < 2 || UNPRICED_TAG.test(title)) return undefined;
     const groups = entriesByKey();
     let newest: Entry | undefined;
     for (const entry of keysFor(phrase, normPhrase(client)).flatMap((key) => groups.get(key) ?? [])) {
