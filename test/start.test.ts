@@ -17,6 +17,5 @@ test('only the slots of features that the program lacks are empty', async () => 
     'openOcrReceiptModal',
     'openPendingEventImageInMesuro',
     'openPhotoReportFromCurrentEvent',
-    'refreshQuoteIntelligenceUI',
   ]);
 });

@@ -9,3 +9,10 @@ export const openPhotoReport = slot<() => unknown>('openPhotoReportFromCurrentEv
 export const measurePhoto = slot<(index: number) => unknown>('openPendingEventImageInMesuro');
 export const openDesignHub = slot<(panel: 'sites') => unknown>('openDesignerPelmoHubModal');
 export const chatPreview = slot<(content: Memo['content']) => string>('formatChatHumanPreview');
+
+declare module '../shell/feature' {
+  interface Regions {
+    /** The last of the event modal's details. Bind what stands there to `eventDraft`. */
+    'event-details': object;
+  }
+}

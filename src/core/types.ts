@@ -81,6 +81,8 @@ export interface QuoteData {
   clientBizNo?: string;
   clientEmail?: string;
   clientBizType?: string;
+  /** Which expiry dates of the installed sign are tracked. */
+  permitAsTrack?: string;
   /** A stage or follow-up of another job: a price in the title that it inherited is booked there. */
   isFollowOn?: boolean;
   supplyAmount?: number;

@@ -1,5 +1,6 @@
 /** What the running features have added to the frame. */
-import type { Feature, HeaderChip, RegionName } from './feature';
+import type { ComponentType } from 'preact';
+import type { Feature, HeaderChip, RegionName, Regions } from './feature';
 
 let features: readonly Feature[] = [];
 
@@ -21,14 +22,16 @@ export const Chips = ({ chips }: { chips: readonly HeaderChip[] }) => (
   </>
 );
 
-const partsOf = (name: RegionName) => contributed(({ regions }) => regions?.[name]);
+const partsOf = <Name extends RegionName>(name: Name) =>
+  contributed<ComponentType<Regions[Name]>>(({ regions }) => regions?.[name]);
 
 export const isRegionFilled = (name: RegionName) => partsOf(name).length > 0;
 
-export const Region = ({ name }: { name: RegionName }) => (
+/** Draws what the features have listed for this place. The other props go to their components. */
+export const Region = <Name extends RegionName>({ name, ...props }: { name: Name } & Regions[Name]) => (
   <>
     {partsOf(name).map((Part, i) => (
-      <Part key={i} />
+      <Part key={i} {...(props as unknown as Regions[Name])} />
     ))}
   </>
 );

@@ -50,9 +50,21 @@ export interface TitleBarButton {
   inBar?: boolean;
 }
 
-/** Places of the main window that belong to no screen of their own. */
-export type RegionName =
-  'left-column' | 'sidebar-banner' | 'above-calendar' | 'above-day' | 'postit-board' | 'below-day';
+/**
+ * The places where a feature shows something inside a screen that isn't its own, with the props that its
+ * component gets there. These belong to the main window; a form adds its places beside its own code, with
+ * `declare module '../shell/feature'`.
+ */
+export interface Regions {
+  'left-column': object;
+  'sidebar-banner': object;
+  'above-calendar': object;
+  'above-day': object;
+  'postit-board': object;
+  'below-day': object;
+}
+
+export type RegionName = keyof Regions;
 
 export type StartStep = () => unknown;
 
@@ -74,7 +86,7 @@ export interface Feature {
   titleBarChips?: readonly HeaderChip[];
   titleBarButtons?: readonly TitleBarButton[];
   phoneChips?: readonly HeaderChip[];
-  regions?: Readonly<Partial<Record<RegionName, ComponentType>>>;
+  regions?: { readonly [Name in RegionName]?: ComponentType<Regions[Name]> };
   PhoneHeader?: ComponentType;
   /** Before anything is drawn: fills slots, adds listeners, wraps commands (a later feature runs outermost). */
   wrap?: () => void;

@@ -7,6 +7,7 @@ import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { FinanceLockedBanner } from '../../people/finance-banner';
 import { QuotePanel } from '../../quotes/panel/quote-panel';
+import { Region } from '../../shell/contributions';
 import {
   ActionMenu,
   Button,
@@ -38,6 +39,7 @@ const details = (
     <ChecklistSection />
     <RecurrenceAndAlerts />
     <PipelineFields />
+    <Region name="event-details" />
   </>
 );
 

@@ -56,6 +56,8 @@ export interface EventForm extends LedgerFields {
   clientEmail: string;
   clientBizType: string;
   workFolder: string;
+  /** Which expiry dates of the installed sign are tracked; empty for none. */
+  permitAsTrack: string;
 
   subtasks: Subtask[];
   images: string[];
@@ -119,6 +121,7 @@ export function formOf(event: CalendarEvent): EventForm {
     clientEmail: quote.clientEmail ?? '',
     clientBizType: quote.clientBizType ?? '',
     workFolder: event.work_folder ?? '',
+    permitAsTrack: quote.permitAsTrack ?? '',
     subtasks: event.subtasks?.map((step) => ({ ...step })) ?? [],
     images: [...getEventImages(event)],
     quoteItems: toEditableItems(quote.items, vatMode),

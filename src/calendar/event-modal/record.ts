@@ -43,12 +43,13 @@ const storedItems = (items: readonly QuoteItem[]) =>
     .filter(isFilledItem);
 
 /** The part of the quote data that is no money: anybody who may edit the event may change it. */
-const clientQuoteData = (form: EventForm) => ({
+const openQuoteData = (form: EventForm) => ({
   files: form.quoteFiles.map((file) => ({ ...file })),
   clientManager: form.clientManager.trim(),
   clientBizNo: form.clientBizNo.trim(),
   clientEmail: form.clientEmail.trim(),
   clientBizType: form.clientBizType.trim(),
+  permitAsTrack: form.permitAsTrack || undefined,
 });
 
 const MONEY_COLUMNS = [
@@ -66,14 +67,14 @@ type Money = Pick<CalendarEvent, (typeof MONEY_COLUMNS)[number] | 'quote_data'>;
 
 const storedMoney = (form: EventForm, stored: CalendarEvent): Money => ({
   ...Object.fromEntries(MONEY_COLUMNS.map((column) => [column, stored[column]])),
-  quote_data: { ...getEventQuoteData(stored), ...clientQuoteData(form) },
+  quote_data: { ...getEventQuoteData(stored), ...openQuoteData(form) },
 });
 
 function moneyOf(form: EventForm, stored: CalendarEvent | undefined): Money {
   const quote: QuoteData = {
     ...getEventQuoteData(stored),
     ...form.extraQuoteData,
-    ...clientQuoteData(form),
+    ...openQuoteData(form),
     items: storedItems(form.quoteItems),
     memo: form.quoteMemo.trim(),
     vatMode: form.vatMode,

@@ -1,14 +1,15 @@
 /** The item rows of the event modal and of the studio. */
 import './item-rows.css';
 import type { VNode } from 'preact';
-import { useEffect, useRef } from 'preact/hooks';
+import { useRef } from 'preact/hooks';
 import { DEFAULT_SPEC, lineAmount } from '../../books/documents/totals';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
+import { Region } from '../../shell/contributions';
 import { pickForQuoteRow } from '../../smartinput/lists/item-forms';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { Button, MoneyInput, NumberInput, TextInput, useLatest } from '../../ui';
-import { type ItemEditor, refreshQuoteIntelligenceUI } from '../slots';
+import { type ItemEditor, quoteEditors } from '../editors';
 import type { ItemField } from './rows';
 
 const EDITORS = {
@@ -44,10 +45,8 @@ interface RowProps {
 
 function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
   const { rowClass, prefix, namePlaceholder, remove } = EDITORS[editor];
-  function change(field: ItemField, value: string | number) {
+  const change = (field: ItemField, value: string | number) =>
     callbacks.current.onChange(index, field, value);
-    refreshQuoteIntelligenceUI(editor, index);
-  }
   return (
     <div class={`item-wrap ${editor}-item-wrap`} data-qhi-idx={index}>
       <div class={`item-row ${rowClass}`}>
@@ -58,10 +57,7 @@ function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
           aria-label="품목명"
           value={item.name}
           onChange={(name) => change('name', name)}
-          onPick={(choice) => {
-            pickForQuoteRow(editor, index, choice);
-            refreshQuoteIntelligenceUI(editor, index);
-          }}
+          onPick={(choice) => pickForQuoteRow(editor, index, choice)}
         />
         <TextInput
           class={`item-spec ${prefix}-inp-spec`}
@@ -102,7 +98,7 @@ function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
           {remove.label}
         </Button>
       </div>
-      <div class="qhi-price-guide-slot" data-mode={editor} data-idx={index} />
+      <Region name="quote-item" editor={quoteEditors[editor]} index={index} item={item} />
     </div>
   );
 }
@@ -125,7 +121,6 @@ export function ItemRows({ editor, items, vatMode, empty, ...rest }: ItemRowsPro
     if (row?.props.item === item && row.props.vatMode === vatMode) return row;
     return <ItemRow key={index} {...{ editor, item, index, vatMode, callbacks }} />;
   });
-  useEffect(() => void refreshQuoteIntelligenceUI(editor), [items.length]);
   return (
     <div class="item-rows">
       {items.length > 0 && (
@@ -142,6 +137,7 @@ export function ItemRows({ editor, items, vatMode, empty, ...rest }: ItemRowsPro
       <div id={EDITORS[editor].listId}>
         {items.length ? drawn.current : <p class="hint item-hint">{empty}</p>}
       </div>
+      <Region name="quote-items" editor={quoteEditors[editor]} />
     </div>
   );
 }

@@ -3,6 +3,7 @@ import './quote-panel.css';
 import { useRef } from 'preact/hooks';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import type { VatMode } from '../../core/types';
+import { Region } from '../../shell/contributions';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import {
   Button,
@@ -21,6 +22,7 @@ import {
 import { ATTACHABLE_TYPES, isImageAttachment } from '../attachments/attachment';
 import { AttachmentList } from '../attachments/attachment-list';
 import { THEME_OPTIONS } from '../document/themes';
+import { quoteEditors } from '../editors';
 import { ItemRows } from '../items/item-rows';
 import { QuotePresetBar } from '../presets/preset-bars';
 import { openQuoteSupplierModal } from '../profile/supplier-form';
@@ -223,5 +225,6 @@ export const QuotePanel = () => (
     <AttachButtons />
     <Attachments />
     <Outputs />
+    <Region name="quote-help" editor={quoteEditors.evt} />
   </Card>
 );

@@ -3,6 +3,7 @@ import './studio.css';
 import { useEffect, useState } from 'preact/hooks';
 import { openClientHistoryModal } from '../../clients/history/view';
 import { openSettlementModal } from '../../clients/settlement/open';
+import { Region } from '../../shell/contributions';
 import {
   ActionMenu,
   Button,
@@ -14,6 +15,7 @@ import {
   Spacer,
   Toolbar,
 } from '../../ui';
+import { quoteEditors } from '../editors';
 import { openQuoteSupplierModal } from '../profile/supplier-form';
 import { VaultPanel } from '../vault/vault-panel';
 import { DocumentList } from './document-list';
@@ -33,6 +35,7 @@ const scrollToStudio = () =>
 
 const HeaderActions = () => (
   <Toolbar>
+    <Region name="quote-centre-header" />
     <Button class="new-document" size="sm" onClick={() => resetQsmStudio(true)}>
       ✨ 새 견적·명세서 작성
     </Button>
@@ -84,7 +87,9 @@ function Centre() {
         </>
       }
     >
+      <Region name="quote-centre" />
       <Studio />
+      <Region name="quote-help" editor={quoteEditors.qsm} />
       <Lists />
     </ModalContent>
   );

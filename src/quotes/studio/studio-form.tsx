@@ -2,6 +2,7 @@
 import type { ComponentChildren } from 'preact';
 import { formatBizNumber } from '../../books/party/client-record';
 import type { VatMode } from '../../core/types';
+import { Region } from '../../shell/contributions';
 import { onStudioClientCommitted } from '../../smartinput/automatics/studio-form';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import { ClientInput } from '../../smartinput/lists/party-list';
@@ -332,6 +333,7 @@ function Frame({ children }: { children: ComponentChildren }) {
 
 export const Studio = () => (
   <Frame>
+    <Region name="studio-form" />
     <RecipientFields />
     <Items />
     <Stack gap={2} class="studio-foot">
