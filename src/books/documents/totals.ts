@@ -105,6 +105,21 @@ function bookedByLines(items: readonly QuoteItem[], vatMode: VatMode): VatBreakd
   return { supply, vat: total - supply, total };
 }
 
+/** What the lines lack to the agreed amount. Older ones hold net prices in an inclusive document. */
+function missingFromLines({ supply, total }: VatBreakdown, lineSum: number, vatMode: VatMode): number {
+  if (lineSum <= 0 || lineSum === supply || lineSum === total) return 0;
+  return (vatMode === 'exclusive' ? supply : total) - lineSum;
+}
+
+const adjustmentLine = (amount: number): DocumentLine => ({
+  name: '금액 조정',
+  spec: DEFAULT_SPEC,
+  qty: 1,
+  unitPrice: amount,
+  amount,
+  note: '',
+});
+
 /** The lines and totals of a quote or statement. A credit note keeps its negative totals. */
 export function priceDocument(source: DocumentSource): PricedDocument {
   const vatMode = asVatMode(source.vatMode);
@@ -113,8 +128,10 @@ export function priceDocument(source: DocumentSource): PricedDocument {
   const items = source.items?.length ? source.items : lumpLines;
   const lines = items.map((item) => toLine(item, vatMode));
   const lineSum = sumOf(lines, (line) => line.amount);
-  const rawSum = lineSum > 0 ? lineSum : lumpSum || lineSum;
   const booked = source.booked ?? bookedByLines(items, vatMode);
+  const adjustment = booked ? missingFromLines(booked, lineSum, vatMode) : 0;
+  if (adjustment) lines.push(adjustmentLine(adjustment));
+  const rawSum = lineSum > 0 ? lineSum + adjustment : lumpSum || lineSum;
   // No spread: a list prices thousands of documents at once, and copying was most of that time.
   const { supply, vat, grandTotal, label } = booked ? breakdown(booked, vatMode) : applyVat(rawSum, vatMode);
   return { lines, rawSum, supply, vat, grandTotal, vatMode, label };

@@ -136,8 +136,9 @@ export function buildQuoteDocument(request: PrintableQuoteRequest, context: Docu
   const type = asDocType(request.docType);
   const recipient = recipientOf(request, context.known);
   const date = request.dateStr || today();
-  const prefix =
-    type === 'statement' ? `TS-${date.slice(0, 4)}` : profile.quotePrefix || DEFAULTS.quotePrefix;
+  const year = date.slice(0, 4);
+  const ownPrefix = profile.quotePrefix === DEFAULTS.quotePrefix ? '' : profile.quotePrefix;
+  const prefix = type === 'statement' ? `TS-${year}` : ownPrefix || `QT-${year}`;
   const party = recipient.name || request.title || profile.companyName;
   return {
     type,

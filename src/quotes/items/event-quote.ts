@@ -41,6 +41,17 @@ export function billedAmount(job: Pick<CalendarEvent, 'amount' | 'quote_data'>, 
   return { total: vatMode === 'exclusive' ? booked.supply : booked.total, booked };
 }
 
+/** The figures of an amount that was agreed on whatever the rows come to. */
+export function agreedTotals(
+  job: Pick<CalendarEvent, 'amount' | 'quote_data'>,
+  vatMode: VatMode,
+): VatBreakdown | undefined {
+  const amount = Number(job.amount);
+  if (!(amount > 0)) return undefined;
+  const isSumOfRows = priceDocument({ items: getEventQuoteData(job).items, vatMode }).grandTotal === amount;
+  return isSumOfRows ? undefined : billedAmount(job, vatMode).booked;
+}
+
 /** The document of a stored event: its items, else its amount, else the amount in its memo. */
 export function eventDocumentSource(
   event: CalendarEvent,
@@ -51,7 +62,10 @@ export function eventDocumentSource(
   const { items } = quote;
   const amount = Number(event.amount) || 0;
   const lineSum = sumOfItems(items, vatMode);
-  if (lineSum) return { title, items, vatMode, booked: bookedTotals(quote, lineSum, amount) };
+  if (lineSum) {
+    const booked = bookedTotals(quote, lineSum, amount) ?? agreedTotals(event, vatMode);
+    return { title, items, vatMode, booked };
+  }
 
   const billed = amount || Number(quote.totalAmount) || 0;
   if (billed <= 0) return { title, items, vatMode, total: extractAmountFromQuoteMemo(quote.memo) };

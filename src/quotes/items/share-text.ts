@@ -40,7 +40,7 @@ export const buildQuoteShareText = command('buildQuoteShareText', (request: Shar
     RULE_LINE,
   ];
   if (items.length) {
-    const lines = priced.lines.map((line, index) => itemLine(line, items[index]!.spec, index + 1));
+    const lines = priced.lines.map((line, index) => itemLine(line, items[index]?.spec, index + 1));
     text.push('[산출 품목 내역]', ...lines, RULE_LINE);
   }
   if (memo) text.push('[견적 상세 메모]', memo, RULE_LINE);

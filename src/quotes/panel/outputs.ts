@@ -5,7 +5,7 @@ import { requireFinance } from '../../core/rights';
 import { copyWithFeedback } from '../../ui';
 import { type DocType, docTypeName, type PrintableQuoteRequest, type ShareMode } from '../document/model';
 import { PRINT_PURPOSE, renderPrintableQuoteWindow } from '../document/print';
-import { billedAmount } from '../items/event-quote';
+import { agreedTotals, billedAmount } from '../items/event-quote';
 import { buildQuoteShareText } from '../items/share-text';
 import { getActiveQuoteVatMode, getQuoteCalculatedTotal } from './quote-draft';
 
@@ -28,12 +28,15 @@ function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
     items: draft.quoteItems,
     files: draft.quoteFiles,
     ...(!total && amount > 0 ? billedAmount({ amount }, vatMode) : { total }),
+    ...(total && {
+      booked: agreedTotals({ amount, quote_data: { items: draft.quoteItems, files: [], memo: '' } }, vatMode),
+    }),
     vatMode,
     theme: draft.theme,
     taxInvoiceStatus: draft.taxInvoiceStatus,
     paymentMethod: draft.paymentMethod,
     // The form has followed the client's preference as far as its amount allows: the paper must match it.
-    _userManualVat: draft.userManualVat || amount > 0,
+    _userManualVat: true,
   };
 }
 

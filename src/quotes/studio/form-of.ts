@@ -1,6 +1,6 @@
 /** A stored job or saved quote as the studio's form. */
 
-import { DEFAULT_SPEC, priceDocument, quantityOf } from '../../books/documents/totals';
+import { DEFAULT_SPEC, priceDocument, quantityOf, sumOfItems } from '../../books/documents/totals';
 import { canViewEvent } from '../../books/event-rules';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { titleWithoutTag } from '../../books/rules/details';
@@ -51,7 +51,7 @@ export function formOf(event: CalendarEvent): StudioForm {
   const quote = getEventQuoteData(event);
   const source = eventDocumentSource(event);
   const { vatMode, booked } = source;
-  const { rawSum } = priceDocument(source);
+  const rawSum = sumOfItems(quote.items, vatMode) || priceDocument(source).rawSum;
   const lumpName = titleWithoutTag(event.title) || event.title || '시공/작업 내역';
   const onlyRow = Number(event.amount) > 0 ? newQuoteItem(lumpName, 1, rawSum) : newQuoteItem();
   return {

@@ -1,14 +1,14 @@
 /** Paper, messenger text and tax-invoice data of the document in the studio. */
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
-import { resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
 import { copyWithFeedback } from '../../ui';
 import { type DocType, docTypeName, type PrintableQuoteRequest, type ShareMode } from '../document/model';
 import { renderPrintableQuoteWindow } from '../document/print';
 import { buildQuoteShareText } from '../items/share-text';
 import { autoSaveCurrentQsmToVaultIfNeeded } from '../vault/commands';
+import { findSavedQuote, vaultDataOf } from '../vault/saved-quote';
 import { hasDetails, saveQsmClientToCrm } from './client';
-import { readStudio, type StudioDocument, summarizeItems } from './draft';
+import { readStudio, type StudioDocument, studioDraft, summarizeItems } from './draft';
 import { findLiveEvent } from './form-of';
 import { mayUseStudio } from './rights';
 import { buildTaxInvoiceText } from './tax-text';
@@ -22,7 +22,8 @@ function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRe
     title: doc.title || fallbackTitle,
     dateStr: doc.date,
     files: getEventQuoteData(findLiveEvent(doc.eventId)).files,
-    _userManualVat: doc.userManualVat,
+    // The client's preference acted when the client was entered. From then on the form's mode holds.
+    _userManualVat: true,
   };
 }
 
@@ -34,24 +35,19 @@ export const printFromQsmStudio = command(
     if (doc.client && hasDetails(doc)) void saveQsmClientToCrm();
     if (docType === 'quote') void autoSaveCurrentQsmToVaultIfNeeded();
     const request = requestOf(doc, `${doc.client} ${docTypeName(docType)}`.trim());
-    await renderPrintableQuoteWindow({ ...request, docType, shareMode });
+    // The save has given a new quote its number already.
+    const saved = docType === 'quote' ? findSavedQuote(studioDraft.get().vaultId) : undefined;
+    const quoteNo = saved && vaultDataOf(saved).quoteNo;
+    await renderPrintableQuoteWindow({ ...request, quoteNo, docType, shareMode });
   },
 );
-
-function prefersVatOnTop({ client, clientBizNo, clientEmail, vatMode, userManualVat }: StudioDocument) {
-  if (userManualVat || vatMode !== 'inclusive') return false;
-  return resolvePreferredQuoteVatModeForClient(client, { clientBizNo, clientEmail }) === 'exclusive';
-}
 
 export const copyFromQsmStudioKakao = command(
   'copyFromQsmStudioKakao',
   async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-kakao')): Promise<void> => {
     if (!mayUseStudio(copyFromQsmStudioKakao)) return;
     const doc = readStudio();
-    const text = buildQuoteShareText({
-      ...requestOf(doc, '견적 및 거래명세 안내'),
-      ...(prefersVatOnTop(doc) && { vatMode: 'exclusive', booked: undefined }),
-    });
+    const text = buildQuoteShareText(requestOf(doc, '견적 및 거래명세 안내'));
     void autoSaveCurrentQsmToVaultIfNeeded();
     await copyWithFeedback(text, {
       button,

@@ -94,6 +94,42 @@ describe('the studio', () => {
     expect(await page.textContent('#qsm-vault-list')).toContain('공급가 707,005원 · 합계 777,706원');
   });
 
+  test('a quote keeps its total and number after its first output has registered the client', async () => {
+    const page = await openStudio();
+    await page.fill('#qsm-client', '새한빛');
+    await page.fill('#qsm-phone', '010-1234-5678');
+    await page.click('#qsm-preset-tags >> text=+돌출간판');
+    await page.locator('.qsm-inp-price:focus').pressSequentially('100만');
+    for (let time = 0; time < 2; time++) {
+      await page.evaluate(() => navigator.clipboard.writeText(''));
+      await run(page, 'copyFromQsmStudioKakao');
+      expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): ₩1,000,000원');
+      await run(page, 'printFromQsmStudio');
+      const paper = await readPaper(page);
+      expect(paper.total).toBe('₩ 1,000,000');
+      expect(paper.text).toContain(`QT-${TODAY.slice(0, 4)}-0001`);
+    }
+    const [saved] = await vaultOn(page);
+    await run(page, 'resetQsmStudio');
+    await run(page, 'loadSavedQuoteFromVault', saved!.id);
+    expect(await page.textContent('#qsm-total-summary')).toContain('합계 1,000,000원');
+    await run(page, 'promoteVaultQuoteToCalendar', saved!.id);
+    expect(await jobsOn(page)).toMatchObject([{ amount: 1_000_000 }]);
+  });
+
+  test('where an agreed amount differs from the rows, the paper names the difference', async () => {
+    const items = [{ name: '돌출간판', qty: 1, unitPrice: 1_000_000 }];
+    const job = anEvent({ id: 'agreed', amount: 900_000, quote_data: quoteData(items) });
+    const page = await openStudio({ events: [job] }, 'agreed');
+    expect(await page.textContent('#qsm-total-summary')).toContain('합계 900,000원');
+    for (const print of ['printFromQsmStudio', 'openEventQuotePrintById']) {
+      await (print === 'printFromQsmStudio' ? run(page, print) : run(page, print, 'agreed'));
+      const paper = await readPaper(page);
+      expect(paper.total).toBe('₩ 900,000');
+      expect(paper.text).toMatch(/금액 조정[^]*-100,000/);
+    }
+  });
+
   test("a client's details fill the gaps, never those of a client with a longer name, and survive a save", async () => {
     const page = await openStudio({
       clients: [

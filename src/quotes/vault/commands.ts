@@ -127,7 +127,7 @@ function quoteCommand<A extends unknown[], R>(name: string, act: (quote: Calenda
 }
 
 export const loadSavedQuoteFromVault = quoteCommand('loadSavedQuoteFromVault', (quote): void => {
-  const { quoteNo, version, quoteStage, linkedEventId, userManualVat } = vaultDataOf(quote);
+  const { quoteNo, version, quoteStage, linkedEventId } = vaultDataOf(quote);
   const label = `${quoteNo || 'QT-견적'} · ${quote.client_name || quote.title}`;
   showInStudio({
     ...formOf(quote),
@@ -136,7 +136,8 @@ export const loadSavedQuoteFromVault = quoteCommand('loadSavedQuoteFromVault', (
     vaultId: quote.id,
     eventId: linkedEventId,
     stage: quoteStage,
-    userManualVat,
+    // What was offered keeps its price, whatever the client prefers by now.
+    userManualVat: true,
     badge: vaultBadge(`📂 보관함 불러옴: ${label} (현재 v${version})`),
   });
   showToast(
@@ -159,7 +160,6 @@ export const restorePreviousVaultVersion = quoteCommand('restorePreviousVaultVer
     title: earlier.title || current.title,
     memo: earlier.memo ?? current.memo,
     vatMode,
-    userManualVat: current.userManualVat || vatMode !== current.vatMode,
     theme: asThemeKey(earlier.theme || current.theme),
     stage: earlier.quoteStage || current.stage,
     items: earlier.items?.length ? editableRows(earlier.items, vatMode) : current.items,
@@ -193,7 +193,8 @@ export const printSavedVaultQuote = quoteCommand(
       client: clientOf(quote),
       memo: vaultDataOf(quote).memo || quote.description,
       files: [],
-      _userManualVat: vaultDataOf(quote).userManualVat,
+      _userManualVat: true,
+      quoteNo: docType === 'quote' ? vaultDataOf(quote).quoteNo : undefined,
       shareMode,
     }),
 );

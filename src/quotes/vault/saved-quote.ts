@@ -41,8 +41,6 @@ interface VaultFields {
   versionHistory: readonly VaultVersionSnapshot[];
   /** The job that was made from this quote. */
   linkedEventId: string;
-  /** The VAT mode was chosen by hand, so the client's preference must not change the price later. */
-  userManualVat: boolean;
   supplyAmount: number;
   vatAmount: number;
   totalAmount: number;
@@ -57,7 +55,6 @@ export function vaultDataOf(quote: CalendarEvent): QuoteData & VaultFields {
     quoteStage: data.quoteStage || QUOTE_STAGES[0]!,
     versionHistory: Array.isArray(data.versionHistory) ? data.versionHistory : [],
     linkedEventId: data.linkedEventId ?? '',
-    userManualVat: data.userManualVat === true,
     supplyAmount: Number(data.supplyAmount) || 0,
     vatAmount: Number(data.vatAmount) || 0,
     totalAmount: Number(data.totalAmount) || 0,
@@ -124,7 +121,6 @@ const contentOf = (doc: StudioDocument) => ({
   ...amountFieldsOf(doc),
   isSavedQuoteVault: true,
   quoteStage: doc.stage,
-  userManualVat: doc.userManualVat,
 });
 
 export const firstVersion = (doc: StudioDocument): CalendarEvent =>
