@@ -1,0 +1,188 @@
+/**
+ * Reading one picture. A scan tries its engines in turn until one yields a document. Engines only report; whatever
+ * the studio shows is written here, and only for the scan that is current.
+ */
+import { ensureWorkspaceOcrGeminiKeyLoaded } from '../ai-engine/api';
+import { getQuoteSupplierConfig } from '../books/profile';
+import { showToast } from '../core/toast';
+import { formatWon } from '../core/values/money';
+import { pause } from '../core/values/pause';
+import { readingContext } from './context';
+import type { EngineResult, Engines, ScanInput, Turn } from './engine';
+import { rotateDataUrlByDegrees } from './images';
+import { describeDocument, joinReadings } from './raw-text';
+import type { OcrParsedDocument } from './reading/document';
+import { mergeOcrParsedResults } from './reading/merge';
+import { parseKoreanReceiptText } from './reading/parser';
+import { normalizeAiVisionResult } from './reading/vision-answer';
+import { applyParsedOcrObjectToUI } from './studio/fill';
+import { ocrDraft, studio } from './studio/state';
+
+export interface Scan {
+  isCurrent(): boolean;
+  onProgress(percent: number, text: string): void;
+  /** "4.2" */
+  seconds(): string;
+}
+
+let current: Scan | undefined;
+
+/** Ends the scan before. It begins with the choice of a picture, so that the last one chosen wins. */
+export function startScan(): Scan {
+  const startedAt = performance.now();
+  const scan: Scan = {
+    isCurrent: () => current === scan,
+    onProgress(percent, text) {
+      if (scan.isCurrent()) studio.patch({ progress: { percent, text } });
+    },
+    seconds: () => ((performance.now() - startedAt) / 1000).toFixed(1),
+  };
+  current = scan;
+  return scan;
+}
+
+/** The document in the form is cleared or saved: what is still being read belongs to nobody. */
+export function endScan(): void {
+  current = undefined;
+  studio.patch({ progress: undefined });
+}
+
+interface Reading {
+  doc: OcrParsedDocument;
+  rawText: string;
+  turn?: Turn;
+  progress: string;
+  toast: string;
+}
+
+const summary = ({ vendorName, totalAmount }: OcrParsedDocument) =>
+  `[${vendorName || '문서'}] 총 ${formatWon(totalAmount)}`;
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : '');
+
+async function readWithVision(scan: Scan, input: ScanInput, engines: Engines): Promise<Reading | undefined> {
+  if (!(await ensureWorkspaceOcrGeminiKeyLoaded()) || !scan.isCurrent()) return undefined;
+  scan.onProgress(42, '👑 초정밀 AI 비전(Gemini Flash)이 상호·품목·숫자·단가를 정밀 판독 중...');
+  let result: EngineResult | undefined;
+  try {
+    result = await engines.vision(input);
+  } catch (error) {
+    if (scan.isCurrent())
+      showToast(
+        `⚠️ 등록된 AI 키 응답 확인(${messageOf(error) || '할당량/연결 확인'}) — 하이브리드 정밀 엔진으로 이어서 판독합니다.`,
+        'warn',
+      );
+  }
+  if (!result?.answer) return undefined;
+  const doc = normalizeAiVisionResult(result.answer, readingContext());
+  const seconds = scan.seconds();
+  return {
+    doc,
+    turn: result.turn,
+    rawText: describeDocument(doc, `[👑 초정밀 AI 비전(${result.engine}) 정밀 추출 · ${seconds}초]`),
+    progress: '✅ 초정밀 AI 비전 판독 완료!',
+    toast: `👑 ${seconds}초 만에 초정밀 AI 판독 완료! ${summary(doc)}`,
+  };
+}
+
+async function readSideBySide(
+  scan: Scan,
+  input: ScanInput,
+  engines: Engines,
+): Promise<Reading | Pick<Reading, 'turn'>> {
+  scan.onProgress(38, '🔍 사진 방향 보정 및 한국어 표 신경망·클라우드 AI 판독 중...');
+  // Each may fail without a word: the other one, or the offline engine, goes on.
+  const quietly = (result: Promise<EngineResult | undefined>) => result.catch(() => undefined);
+  const device = quietly(engines.paddle(input));
+  const cloud = await quietly(engines.cloud(input));
+  const context = readingContext();
+  if (cloud?.answer) {
+    const doc = normalizeAiVisionResult(cloud.answer, context);
+    const seconds = scan.seconds();
+    return {
+      doc,
+      turn: cloud.turn,
+      rawText: describeDocument(doc, `[✨ 클라우드 AI 비전 정밀 추출 · ${seconds}초]`),
+      progress: '✅ 클라우드 AI 정밀 판독 완료!',
+      toast: `✨ ${seconds}초 만에 AI 정밀 판독 완료! ${summary(doc)}`,
+    };
+  }
+  scan.onProgress(76, '📊 한국어 공급자·품목·숫자 표 교차 검증 중...');
+  const local = await device;
+  const turn = local?.turn || cloud?.turn;
+  const texts = [local, cloud].map((result) => result?.text.trim() ?? '');
+  const [first, second] = texts.filter(Boolean).map((text) => parseKoreanReceiptText(text, context));
+  if (!first) return { turn };
+  const doc = second ? mergeOcrParsedResults(first, second, context) : first;
+  return {
+    doc,
+    turn,
+    rawText: joinReadings(texts),
+    progress: '✅ 한국어 표·문서 교차 검증 판독 완료!',
+    toast: `🐼 ${scan.seconds()}초 만에 정밀 판독 완료! ${summary(doc)}`,
+  };
+}
+
+async function readOffline(scan: Scan, input: ScanInput, engines: Engines): Promise<Reading> {
+  scan.onProgress(35, '🟢 내장 오프라인 보조 한글 OCR 엔진 준비 중...');
+  const result = await engines.offline(input);
+  const rawText = result?.text.trim() ?? '';
+  if (!rawText)
+    throw new Error(
+      '사진에서 글자를 찾지 못했습니다. 더 밝고 또렷하게 다시 촬영하거나 우측 칸에 직접 입력해 주세요.',
+    );
+  return {
+    doc: parseKoreanReceiptText(rawText, readingContext()),
+    turn: result?.turn,
+    rawText,
+    progress: '✅ 문서 판독 완료!',
+    toast: '📸 한글 OCR 판독 완료! 추출된 상호와 금액을 확인 후 하단 저장 버튼을 눌러주세요.',
+  };
+}
+
+/** Turns the scan's own picture, once, and shows it. */
+async function turnUpright(scan: Scan, image: string, turn: Turn = 0): Promise<string> {
+  const upright = turn ? await rotateDataUrlByDegrees(image, turn) : image;
+  if (scan.isCurrent()) studio.patch({ image: upright });
+  return upright;
+}
+
+async function finish(scan: Scan, image: string, reading: Reading): Promise<void> {
+  await turnUpright(scan, image, reading.turn);
+  if (!scan.isCurrent()) return;
+  ocrDraft.set({ rawText: reading.rawText }, 'document');
+  applyParsedOcrObjectToUI(reading.doc);
+  scan.onProgress(100, reading.progress);
+  showToast(reading.toast, 'success');
+  await pause(450);
+  if (scan.isCurrent()) studio.patch({ progress: undefined });
+}
+
+/** Fills the form with what the engines read, or says why they couldn't. It never rejects. */
+export async function runScan(scan: Scan, image: string, engines: Engines): Promise<void> {
+  const { companyName, bizNo } = getQuoteSupplierConfig();
+  const input: ScanInput = {
+    image,
+    firm: { companyName, bizNo },
+    isCurrent: scan.isCurrent,
+    onProgress: scan.onProgress,
+  };
+  try {
+    const seen = await readWithVision(scan, input, engines);
+    if (!scan.isCurrent()) return;
+    if (seen) return await finish(scan, image, seen);
+    const reading = await readSideBySide(scan, input, engines);
+    if (!scan.isCurrent()) return;
+    if ('doc' in reading) return await finish(scan, image, reading);
+    const upright = await turnUpright(scan, image, reading.turn);
+    if (!scan.isCurrent()) return;
+    const offline = await readOffline(scan, { ...input, image: upright }, engines);
+    if (scan.isCurrent()) await finish(scan, upright, offline);
+  } catch (error) {
+    if (!scan.isCurrent()) return;
+    studio.patch({ progress: undefined });
+    showToast(
+      `OCR 판독 중 안내: ${messageOf(error) || '우측 칸에 직접 입력하거나 상단 [샘플 1초 체험]을 눌러보세요.'}`,
+      'warn',
+    );
+  }
+}

@@ -1,0 +1,270 @@
+/** A read document into the form, and the ways to correct it with one touch. */
+import { formatBizNumber } from '../../books/party/client-record';
+import { getClientDirectoryMap } from '../../books/party/directory';
+import { getPartyMasterConfig, getVendorExtraMeta, realBizType } from '../../books/party/master';
+import { command } from '../../core/command';
+import { showToast } from '../../core/toast';
+import { formatAmount, splitVat } from '../../core/values/money';
+import { getKnownPurchaseVendorDirectory, readingContext } from '../context';
+import type { DocMode, OcrParsedDocument } from '../reading/document';
+import { normalizeOcrPartyCoreName } from '../reading/known-vendors';
+import { parseKoreanReceiptText } from '../reading/parser';
+import { BLANK_ITEM, type FormItem, type OcrForm, totalsOfItems } from './form';
+import { type Chip, ocrDraft, studio } from './state';
+
+const FROM_DOCUMENT = 'document';
+const FROM_PARTY = 'party';
+const PARTY_FIELDS = ['bizNo', 'ceoName', 'phone', 'email', 'bizType', 'address', 'bankAccount'] as const;
+
+const filled = <T extends object>(fields: T): Partial<T> =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value)) as Partial<T>;
+
+/** `by` tells whether a name that is typed later may still change the mode. */
+export function setOcrDocMode(mode: DocMode, by: 'opener' | 'user' | 'document' = 'user'): void {
+  studio.patch({ mode, modeBy: by });
+}
+
+function modeOf(doc: OcrParsedDocument, namesKind: boolean): DocMode {
+  const { mode, source } = studio.get();
+  if (namesKind ? doc.docCategory === 'giro' : source === 'giro') return 'giro';
+  if (doc.matchedPurchaseVendor) return 'purchase';
+  if ((namesKind && doc.docCategory === 'sales') || source === 'psm_sales' || mode === 'sales')
+    return 'sales';
+  return 'purchase';
+}
+
+function partiesOf(doc: OcrParsedDocument) {
+  const parties = new Map<string, string>();
+  const add = (name: string, bizNo = '') => {
+    const key = name.trim();
+    if (key && !parties.has(key)) parties.set(key, bizNo);
+  };
+  add(doc.vendorName, doc.bizNumber);
+  add(doc.counterpartyAltName, doc.counterpartyAltBizNo);
+  for (const profile of doc.profiles) add(profile.vendorName, profile.bizNumber);
+  for (const [at, name] of doc.detectedVendors.entries()) add(name, doc.detectedBizNos[at]);
+  return [...parties].map(([name, bizNo]) => ({ name, bizNo }));
+}
+
+function chipsOf(doc: OcrParsedDocument, mode: DocMode): Chip[] {
+  const listed = <T>(list: readonly T[], single: T) => (list.length ? list : single ? [single] : []);
+  const chips = (kind: Chip['kind'], values: readonly (string | number)[], label: (text: string) => string) =>
+    values.map((value): Chip => ({ kind, value: String(value), label: label(String(value)) }));
+  const knowsSuppliers = mode === 'purchase' || doc.matchedPurchaseVendor;
+  const suppliers = knowsSuppliers ? getKnownPurchaseVendorDirectory().slice(0, 5) : [];
+  return [
+    ...chips('vendor', listed(doc.detectedVendors, doc.vendorName).slice(0, 4), (name) => `🏢 상호: ${name}`),
+    ...chips('bizno', listed(doc.detectedBizNos, doc.bizNumber).slice(0, 2), (number) => `🔢 ${number}`),
+    ...chips(
+      'amount',
+      listed(doc.detectedAmounts, doc.totalAmount).slice(0, 4),
+      (amount) => `💰 합계: ${formatAmount(Number(amount))}원`,
+    ),
+    ...chips('item', doc.detectedItems.slice(0, 3), (name) => `📦 품목: ${name}`),
+    ...suppliers.map(
+      ({ name }): Chip => ({
+        kind: 'vendor',
+        value: name,
+        label: `📦 기존매입처: ${name}`,
+        isMatch: name === doc.matchedPurchaseVendor,
+      }),
+    ),
+  ];
+}
+
+function itemsOf(doc: OcrParsedDocument, mode: DocMode): FormItem[] {
+  if (doc.items.length) return doc.items.map((item) => ({ ...item }));
+  const vendor = ocrDraft.get().vendorName.trim();
+  const purchase = vendor ? `${vendor} 자재·외주 매입` : '자재 및 물품 매입';
+  const sale = doc.rawSummary || (vendor ? `${vendor} 납품·견적 내역` : '납품 및 견적 내역');
+  const unitPrice = doc.supplyAmount || doc.totalAmount || '';
+  return [{ ...BLANK_ITEM, name: mode === 'sales' ? sale : purchase, spec: '1식', unitPrice }];
+}
+
+/** `namesKind` is false for a document that doesn't say what it is: the opener's kind then holds. */
+export function applyParsedOcrObjectToUI(doc: OcrParsedDocument, { namesKind = true } = {}): void {
+  const mode = modeOf(doc, namesKind);
+  const { date } = ocrDraft.get();
+  setOcrDocMode(mode, 'document');
+  ocrDraft.set(
+    {
+      ...filled({
+        vendorName: doc.vendorName,
+        bizNo: doc.bizNumber && formatBizNumber(doc.bizNumber),
+        date: doc.date,
+        ceoName: doc.ceoName,
+        phone: doc.phone,
+        email: doc.email,
+        bizType: doc.bizType,
+        address: doc.address,
+        bankAccount: doc.virtualAccount || doc.bankAccount,
+        taxStatus: doc.taxStatus,
+        payStatus: doc.payStatusHint,
+        memo: ocrDraft.get().memo.trim() ? '' : doc.rawSummary,
+      }),
+      ...(mode === 'giro' && {
+        ...filled({
+          afterDueAmount: doc.afterDueAmount,
+          payNo: doc.electronicPayNo,
+          virtualAccount: doc.virtualAccount || doc.bankAccount,
+          vehicleNo: doc.vehicleNo,
+        }),
+        giroCategory: doc.giroCategory,
+        dueDate: doc.dueDate || doc.date || date,
+        showsDueDate: true,
+      }),
+      vatModeHint: doc.vatModeHint,
+    },
+    FROM_DOCUMENT,
+  );
+  studio.patch({ parties: partiesOf(doc), profiles: doc.profiles, chips: chipsOf(doc, mode) });
+  if (mode !== 'giro') onOcrVendorInput(ocrDraft.get().vendorName, true);
+  ocrDraft.set(
+    {
+      items: itemsOf(doc, mode),
+      supply: doc.supplyAmount,
+      vat: doc.vatAmount,
+      total: doc.totalAmount,
+    },
+    FROM_DOCUMENT,
+  );
+}
+
+const findSupplier = (name: string) => {
+  const { core } = normalizeOcrPartyCoreName(name);
+  const suppliers = getKnownPurchaseVendorDirectory();
+  return (
+    suppliers.find((supplier) => supplier.name === name) ??
+    suppliers.find((supplier) => core && normalizeOcrPartyCoreName(supplier.name).core === core)
+  );
+};
+
+/** What is stored about the party of this name, for the fields that are empty. */
+function factsOf(name: string): Partial<OcrForm> {
+  const supplier = findSupplier(name);
+  const client = getClientDirectoryMap().get(name);
+  const { bankAccount, category } = getVendorExtraMeta(name);
+  const isPurchase = studio.get().mode === 'purchase';
+  return filled({
+    bizNo: formatBizNumber(supplier?.bizNumber || client?.biz_number || ''),
+    ceoName: supplier?.ceoName || client?.manager_name,
+    phone: supplier?.phone || client?.phone,
+    email: client?.email,
+    bizType: supplier?.bizType || client?.biz_type || (isPurchase ? category : realBizType(category)),
+    address: supplier?.address || client?.location,
+    bankAccount: supplier?.bankAccount || bankAccount,
+  });
+}
+
+/**
+ * Fills in what is known of a party, and takes back what an earlier name had filled in: a name that is being typed
+ * begins with others. Only a committed name may turn a sale into a purchase, and never against the user's choice.
+ */
+export const onOcrVendorInput = command('onOcrVendorInput', (typed: string, isCommitted = false): void => {
+  const name = typed.trim();
+  const { mode, modeBy } = studio.get();
+  const supplier = name && mode !== 'giro' ? findSupplier(name) : undefined;
+  studio.patch({ supplier });
+  if (mode === 'giro') return;
+  if (supplier && isCommitted && modeBy !== 'user') setOcrDocMode('purchase', 'document');
+  const stale = PARTY_FIELDS.filter((field) => ocrDraft.originOf(field) === FROM_PARTY);
+  ocrDraft.set(Object.fromEntries(stale.map((field) => [field, ''])), FROM_PARTY);
+  if (name) ocrDraft.autofill(FROM_PARTY, factsOf(name));
+});
+
+export const supplierNote = (name: string) =>
+  getPartyMasterConfig(name).exists && getPartyMasterConfig(name).vatCalc === 'no_vat'
+    ? ' · 🚫 계산서 미처리(세금0원)'
+    : '';
+
+export const recalcOcrTotalsFromItems = () => ocrDraft.set(totalsOfItems(ocrDraft.get()) ?? {}, 'items');
+
+function setItems(items: readonly FormItem[], recalculates: boolean): void {
+  ocrDraft.set({ items: items.length ? items : [BLANK_ITEM] });
+  if (recalculates) recalcOcrTotalsFromItems();
+}
+
+export const addOcrExtractedItemRow = (item: FormItem = BLANK_ITEM) =>
+  setItems([...ocrDraft.get().items, item], false);
+
+export const removeOcrExtractedItemRow = (index: number) =>
+  setItems(
+    ocrDraft.get().items.filter((_, at) => at !== index),
+    true,
+  );
+
+export function updateOcrExtractedItem(index: number, fields: Partial<FormItem>): void {
+  const { items } = ocrDraft.get();
+  const row = items[index];
+  if (row) setItems(items.with(index, { ...row, ...fields }), 'qty' in fields || 'unitPrice' in fields);
+}
+
+export function onOcrSupplyOrVatInput(fields: { supply: number } | { vat: number }): void {
+  ocrDraft.set(fields);
+  const { supply, vat } = ocrDraft.get();
+  if (supply + vat > 0) ocrDraft.set({ total: supply + vat }, 'items');
+}
+
+function applyAmount(total: number): void {
+  const { supply, vat } = splitVat(total);
+  ocrDraft.set({ supply, vat, total });
+  const [only, ...others] = ocrDraft.get().items;
+  if (only && !others.length && !only.unitPrice) setItems([{ ...only, unitPrice: supply }], false);
+}
+
+function applyItem(name: string): void {
+  const { items } = ocrDraft.get();
+  const [only, ...others] = items;
+  const isStandIn = only && !others.length && (!only.name.trim() || only.name.includes('자재·외주 매입'));
+  setItems(isStandIn ? [{ ...only, name }] : [...items, { ...BLANK_ITEM, name, spec: '1식' }], false);
+}
+
+export function applyOcrDetectedChip({ kind, value }: Pick<Chip, 'kind' | 'value'>): void {
+  if (kind === 'vendor') {
+    const profile = studio.get().profiles.find(({ vendorName }) => vendorName === value);
+    const { bizNumber: bizNo = '', ceoName = '', address = '' } = profile ?? {};
+    ocrDraft.set({ vendorName: value, ...filled({ bizNo, ceoName, address }) });
+    onOcrVendorInput(value, true);
+    showToast(`🏢 매입거래처 상호가 [${value}](으)로 적용되었습니다!`, 'info');
+  } else if (kind === 'bizno') {
+    ocrDraft.set({ bizNo: value });
+    showToast(`🔢 사업자등록번호가 [${value}](으)로 적용되었습니다!`, 'info');
+  } else if (kind === 'amount') {
+    applyAmount(Number(value));
+    showToast(`💰 총 매입 합계금액이 ₩${formatAmount(Number(value))}원으로 적용되었습니다!`, 'info');
+  } else {
+    applyItem(value);
+    showToast(`📦 품목 [${value}]이(가) 명세표 품목란에 반영되었습니다!`, 'info');
+  }
+}
+
+/** The next of the parties that the document names. What was read for the one before isn't theirs. */
+export const swapOcrDetectedCounterparty = command('swapOcrDetectedCounterparty', () => {
+  const { parties, profiles } = studio.get();
+  if (parties.length < 2) return showToast('전환할 다른 상호 후보가 감지되지 않았습니다.', 'info');
+  const at = parties.findIndex(({ name }) => name === ocrDraft.get().vendorName.trim());
+  const { name, bizNo } = parties[(at + 1) % parties.length]!;
+  const profile = profiles.find(({ vendorName }) => vendorName === name);
+  const others = PARTY_FIELDS.filter((field) => ocrDraft.originOf(field) !== 'user');
+  const known = { bizNo: formatBizNumber(bizNo), ceoName: profile?.ceoName, address: profile?.address };
+  ocrDraft.set(
+    { ...Object.fromEntries(others.map((field) => [field, ''])), ...filled(known) },
+    FROM_DOCUMENT,
+  );
+  ocrDraft.set({ vendorName: name });
+  onOcrVendorInput(name, true);
+  showToast(`🔄 거래처 상호가 [${name}]으로 전환되었습니다!`, 'info');
+});
+
+export function readTextIntoForm(text: string): void {
+  ocrDraft.set({ rawText: text }, FROM_DOCUMENT);
+  applyParsedOcrObjectToUI(parseKoreanReceiptText(text, readingContext()));
+}
+
+export const parseOcrRawTextManual = command('parseOcrRawTextManual', () => {
+  const text = ocrDraft.get().rawText.trim();
+  if (!text)
+    return showToast('분석할 원본 텍스트가 없습니다. 텍스트를 붙여넣거나 사진을 선택해 주세요.', 'warn');
+  readTextIntoForm(text);
+  showToast('⚡ 텍스트에서 거래처·품목·금액을 다시 추출했습니다!', 'success');
+});

@@ -1,0 +1,148 @@
+/** The studio's form as a record, and its arithmetic. */
+import { DEFAULT_SPEC } from '../../books/documents/totals';
+import { getPartyMasterConfig } from '../../books/party/master';
+import { sumOf, toWon } from '../../books/rules/amounts';
+import { splitVat, type VatBreakdown } from '../../core/values/money';
+import type { DocMode, ScannedItem, VatModeHint } from '../reading/document';
+
+/** A row as it is edited: an emptied quantity or price counts as 0. */
+export interface FormItem extends Omit<ScannedItem, 'qty' | 'unitPrice'> {
+  qty: number | '';
+  unitPrice: number | '';
+}
+
+export const BLANK_ITEM: FormItem = { name: '', spec: '', qty: 1, unitPrice: '' };
+
+/** The fields that a new document empties. */
+export const BLANK_DOCUMENT = {
+  rawText: '',
+  vendorName: '',
+  bizNo: '',
+  date: '',
+  ceoName: '',
+  phone: '',
+  email: '',
+  address: '',
+  bizType: '',
+  bankAccount: '',
+  memo: '',
+  taxStatus: 'issued',
+  payStatus: 'unpaid',
+  supply: 0,
+  vat: 0,
+  total: 0,
+  items: [BLANK_ITEM] as readonly FormItem[],
+  dueDate: '',
+  afterDueAmount: 0,
+  payNo: '',
+  virtualAccount: '',
+  vehicleNo: '',
+  /** What the document says about VAT, for as long as it is in the form. */
+  vatModeHint: '' as VatModeHint,
+};
+
+/** With the choices that outlast a document. */
+export const BLANK_FORM = {
+  ...BLANK_DOCUMENT,
+  giroCategory: 'highway_toll',
+  showsDueDate: true,
+  showsSale: true,
+  savesClient: true,
+  attachesPhoto: true,
+};
+
+export type OcrForm = typeof BLANK_FORM;
+
+export const lineSum = ({ qty, unitPrice }: FormItem) => Number(qty) * Number(unitPrice);
+
+const isTaxFree = ({ vendorName, vatModeHint }: Pick<OcrForm, 'vendorName' | 'vatModeHint'>) => {
+  const party = vendorName.trim() ? getPartyMasterConfig(vendorName) : undefined;
+  return vatModeHint === 'none' || Boolean(party?.exists && party.vatCalc === 'no_vat');
+};
+
+/** The amounts that the rows come to; nothing when they come to nothing. */
+export function totalsOfItems(form: OcrForm): Pick<OcrForm, 'supply' | 'vat' | 'total'> | undefined {
+  const sum = toWon(sumOf(form.items, lineSum));
+  if (!sum) return undefined;
+  const isTaxed = !isTaxFree(form) && ['issued', 'unissued'].includes(form.taxStatus);
+  if (isTaxed && form.vatModeHint === 'inclusive') return splitVat(sum);
+  const vat = isTaxed ? Math.round(sum * 0.1) : 0;
+  return { supply: sum, vat, total: sum + vat };
+}
+
+/** What the form says, as every save and every screen that takes it over reads it. */
+export interface OcrResult {
+  mode: DocMode;
+  vendorName: string;
+  bizNumber: string;
+  date: string;
+  ceoName: string;
+  phone: string;
+  email: string;
+  address: string;
+  bizType: string;
+  bankAccount: string;
+  projectMemo: string;
+  taxStatus: string;
+  isPaid: boolean;
+  paymentMethod: '카드' | '계좌이체';
+  vatModeHint: VatModeHint;
+  supplyAmount: number;
+  vatAmount: number;
+  totalAmount: number;
+  items: ScannedItem[];
+}
+
+export function collectCurrentOcrFormResult(form: OcrForm, mode: DocMode, defaultDate: string): OcrResult {
+  const items = form.items.flatMap((row): ScannedItem[] => {
+    const item = { ...row, name: row.name.trim(), qty: Number(row.qty), unitPrice: Number(row.unitPrice) };
+    return item.qty > 0 && (item.name || item.unitPrice > 0) ? [item] : [];
+  });
+  const [supplyAmount, vatAmount] = [toWon(form.supply), toWon(form.vat)];
+  return {
+    mode,
+    vendorName: form.vendorName.trim(),
+    bizNumber: form.bizNo.trim(),
+    date: form.date || defaultDate,
+    ceoName: form.ceoName.trim(),
+    phone: form.phone.trim(),
+    email: form.email.trim(),
+    address: form.address.trim(),
+    bizType: form.bizType.trim(),
+    bankAccount: form.bankAccount.trim(),
+    projectMemo: form.memo.trim(),
+    taxStatus: form.taxStatus,
+    isPaid: form.payStatus !== 'unpaid',
+    paymentMethod: form.payStatus === 'paid_card' || form.taxStatus === 'card' ? '카드' : '계좌이체',
+    vatModeHint: form.vatModeHint,
+    supplyAmount,
+    vatAmount,
+    totalAmount: toWon(form.total) || supplyAmount + vatAmount || toWon(sumOf(items, lineSum)),
+    items,
+  };
+}
+
+export const isEmptyResult = ({ vendorName, totalAmount, items }: OcrResult) =>
+  !vendorName && !totalAmount && !items.length;
+
+/** Supply and VAT that add up to the total, whatever the document left out. A stated VAT of 0 stays 0. */
+export function breakdownOf(result: OcrResult): VatBreakdown & { isTaxFree: boolean } {
+  const { supplyAmount, vatAmount: vat, totalAmount: total } = result;
+  if (isTaxFree(result)) return { supply: total, vat: 0, total, isTaxFree: true };
+  if (supplyAmount && !vat) return { supply: total, vat, total, isTaxFree: false };
+  if (vat && vat < total && (!supplyAmount || supplyAmount + vat === total))
+    return { supply: total - vat, vat, total, isTaxFree: false };
+  return { ...splitVat(total), isTaxFree: false };
+}
+
+/** "아크릴 3T 외 2건" */
+export const firstItemTitle = ({ items }: Pick<OcrResult, 'items'>, fallback: string) =>
+  (items[0]?.name || fallback) + (items.length > 1 ? ` 외 ${items.length - 1}건` : '');
+
+export const toQuoteItem = ({ name, spec, qty, unitPrice, note = '' }: ScannedItem) => ({
+  name: name || '품목',
+  spec: spec || DEFAULT_SPEC,
+  qty,
+  unitPrice,
+  note,
+});

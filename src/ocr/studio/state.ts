@@ -1,0 +1,64 @@
+/** What the studio holds. It outlives the modal, so that a document is still there at the next opening. */
+import type { CaptureRequest } from '../../books/capture';
+import { state } from '../../core/state';
+import { today } from '../../core/values/dates';
+import { isModalOpen, observable } from '../../ui';
+import { createDraft } from '../../ui/forms/draft';
+import type { DocMode, KnownPurchaseVendor, OcrPartyProfile } from '../reading/document';
+import { BLANK_DOCUMENT, BLANK_FORM, collectCurrentOcrFormResult } from './form';
+
+export const OCR_MODAL = 'ocr-receipt-modal';
+
+export interface Chip {
+  kind: 'vendor' | 'bizno' | 'amount' | 'item';
+  value: string;
+  label: string;
+  isMatch?: boolean;
+}
+
+interface PerDocument {
+  /** The other parties that the document may mean. */
+  parties: readonly { name: string; bizNo: string }[];
+  profiles: readonly OcrPartyProfile[];
+  chips: readonly Chip[];
+  /** The known supplier that the party field names. */
+  supplier?: KnownPurchaseVendor;
+}
+
+const NO_DOCUMENT: PerDocument = { parties: [], profiles: [], chips: [], supplier: undefined };
+
+export const studio = observable({
+  source: 'purchase_ledger' as CaptureRequest['source'],
+  mode: 'purchase' as DocMode,
+  /** Who set the mode. What the user chose isn't changed by a name that is typed. */
+  modeBy: 'opener' as 'opener' | 'user' | 'document',
+  /** A data URL, or the address of a stored attachment. */
+  image: '',
+  /** The attachment of the open event that the image came from: it isn't attached a second time. */
+  attachmentId: '',
+  progress: undefined as { percent: number; text: string } | undefined,
+  ...NO_DOCUMENT,
+});
+
+export const ocrDraft = createDraft(BLANK_FORM);
+
+const selectedDay = () => state.selectedDate || today();
+
+/** Everything that belongs to one document, before the next one is read. The image stays. */
+export function clearOcrExtractedFieldsOnly(): void {
+  ocrDraft.reset({ ...ocrDraft.get(), ...BLANK_DOCUMENT, date: selectedDay(), showsDueDate: true });
+  studio.patch(NO_DOCUMENT);
+}
+
+export function forgetDocument(): void {
+  const { showsDueDate } = ocrDraft.get();
+  clearOcrExtractedFieldsOnly();
+  ocrDraft.set({ showsDueDate }, 'initial');
+  studio.patch({ image: '', attachmentId: '', progress: undefined });
+}
+
+export const readForm = () => collectCurrentOcrFormResult(ocrDraft.get(), studio.get().mode, selectedDay());
+
+/** The document goes into the event that is being edited. */
+export const servesOpenEvent = ({ source }: Pick<CaptureRequest, 'source'>) =>
+  (source === 'event' || source === 'event_quote') && isModalOpen('event-modal');
