@@ -14,6 +14,7 @@ import { giro } from './giro';
 import { images } from './images';
 import { ledger } from './ledger';
 import { manual } from './manual';
+import { ocr } from './ocr';
 import { people } from './people';
 import { quotes } from './quotes';
 import { quoteStudio } from './quotes/studio';
@@ -45,6 +46,7 @@ void startApp([
   taxMail,
   smartInput,
   aiEngine,
+  ocr,
   widgets,
   manual,
   backups,

@@ -14,7 +14,6 @@ test('only the slots of features that the program lacks are empty', async () => 
     'formatChatHumanPreview',
     'isDmAddressedToMe',
     'openDesignerPelmoHubModal',
-    'openOcrReceiptModal',
     'openPendingEventImageInMesuro',
     'openPhotoReportFromCurrentEvent',
   ]);

@@ -4,7 +4,7 @@
  * its outcome then says how far the change got.
  */
 import { commitRows, type SaveOutcome } from '../core/rows';
-import type { CalendarEvent, QuoteItem } from '../core/types';
+import type { CalendarEvent, ClientRecord, QuoteItem } from '../core/types';
 import type { VatBreakdown } from '../core/values/money';
 import { isSalesDirection, isSettlement, type VoucherDirection } from './documents/directions';
 import { buildDocument, completeForm, findProblem } from './documents/document';
@@ -52,9 +52,23 @@ export interface LedgerEntry {
   /** Other columns of the stored event, over the usual ones: title, description, photos, tax status. */
   columns?: Omit<Partial<CalendarEvent>, MoneyColumn>;
   /** Other fields of its quote data, such as `createdByAi`. */
-  data?: Partial<Pick<LedgerData, 'createdByAi' | 'paymentMethod' | 'bankAccount' | 'theme' | 'memo'>>;
+  data?: Partial<
+    Pick<
+      LedgerData,
+      | 'createdByAi'
+      | 'paymentMethod'
+      | 'bankAccount'
+      | 'theme'
+      | 'memo'
+      | 'clientManager'
+      | 'clientBizNo'
+      | 'clientBizType'
+    >
+  >;
   /** For the client record that a new party gets; `false` makes none. A known party's record stays as it is. */
   client?: Partial<ClientProfile> | false;
+  /** Client records to store in the same change, in place of the one that a new party gets. */
+  clientRecords?: readonly ClientRecord[];
   /** The title of the audit entry; the document's own title when left out. */
   audit?: string;
 }
@@ -129,7 +143,8 @@ export function bookEntry(entry: LedgerEntry): BookedEntry | RefusedEntry {
   const balanceBefore = computePartySignedBalance(party, isSales);
   const document = withLedgerData({ ...buildDocument(form), ...entry.columns }, entry.data ?? {});
   const { rows, appliedTotal } = bookDocument(document);
-  const records = entry.client === false ? [] : recordsForNewParty(party, isSales, entry.client);
+  const newRecords = entry.client === false ? [] : recordsForNewParty(party, isSales, entry.client);
+  const records = entry.clientRecords ?? newRecords;
   const outcome = commitRows(
     { cal_events: rows, cal_clients: records },
     { audit: entry.audit ?? document.title },

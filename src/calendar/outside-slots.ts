@@ -4,7 +4,6 @@ import type { Memo } from '../core/types';
 
 export const openQuoteCentre = slot<() => unknown>('openQuoteStatementManagerModal');
 
-export const openOcrStudio = slot<(mode: 'event') => unknown>('openOcrReceiptModal');
 export const openPhotoReport = slot<() => unknown>('openPhotoReportFromCurrentEvent');
 export const measurePhoto = slot<(index: number) => unknown>('openPendingEventImageInMesuro');
 export const openDesignHub = slot<(panel: 'sites') => unknown>('openDesignerPelmoHubModal');

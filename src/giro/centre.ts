@@ -1,12 +1,12 @@
 /** Opening the giro centre, choosing what it shows, and its ways out. */
 
+import { captureDocument } from '../books/capture';
 import { isDayText } from '../books/documents/giro-bill';
 import { GIRO_CATEGORY_META, toGiroCategory } from '../books/documents/giro-categories';
 import { showSelectedMonth } from '../calendar/views';
 import { command } from '../core/command';
 import { emitter } from '../core/emitter';
 import { requireFinance } from '../core/rights';
-import { slot } from '../core/slot';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import { HOME_TAB, switchTab } from '../shell/navigation';
@@ -53,13 +53,9 @@ export const openGiroPaymentPortal = command('openGiroPaymentPortal', (category?
   else showToast('납부 사이트 주소가 설정되어 있지 않습니다.', 'warn');
 });
 
-/** Opens the capture of a notice's photo, with what is known of it filled in. */
-export const captureGiroNotice =
-  slot<(mode: 'giro', known: { issuer?: string; category?: string }) => unknown>('openOcrReceiptModal');
-
 export const openOcrForGiroBill = command('openOcrForGiroBill', () => {
-  const { gbmSelectedIssuer: issuer, gbmSelectedCategory: category } = giroView.get();
-  return captureGiroNotice('giro', { ...(issuer && { issuer }), ...(category !== 'all' && { category }) });
+  const { gbmSelectedIssuer: party, gbmSelectedCategory: category } = giroView.get();
+  return captureDocument({ source: 'giro', party, ...(category !== 'all' && { giroCategory: category }) });
 });
 
 export const jumpToGiroCalendarDate = command('jumpToGiroCalendarDate', (date: string = ''): void => {

@@ -1,8 +1,9 @@
 /** The manager's ways into the forms that write a document. */
+
+import { captureDocument } from '../books/capture';
 import { command } from '../core/command';
 import { isSalesSideShown, ledgerView } from '../ledger/view-state';
 import { openErpVoucherModal } from '../ledger/voucher/commands';
-import { openOcrForLedger } from './outside-slots';
 
 export const onErpRowClick = command('onErpRowClick', (id: string) => {
   ledgerView.patch({ psmFocusedStatementId: id });
@@ -10,5 +11,8 @@ export const onErpRowClick = command('onErpRowClick', (id: string) => {
 });
 
 export const openOcrReceiptForSelectedVendor = command('openOcrReceiptForSelectedVendor', () =>
-  openOcrForLedger(isSalesSideShown() ? 'psm_sales' : 'psm', ledgerView.get().psmSelectedVendor),
+  captureDocument({
+    source: isSalesSideShown() ? 'psm_sales' : 'psm',
+    party: ledgerView.get().psmSelectedVendor,
+  }),
 );

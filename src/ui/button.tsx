@@ -90,12 +90,14 @@ interface FileButtonProps extends Omit<ButtonProps, 'onClick'> {
   /** The id of the hidden file input. */
   inputId?: string;
   accept?: string;
+  /** A phone opens its rear camera instead of the chooser. */
+  capture?: 'environment';
   multiple?: boolean;
   onFiles: (files: File[]) => unknown;
 }
 
 /** A button that opens the file chooser, and is busy while the chosen files are worked on. */
-export function FileButton({ inputId, accept, multiple, onFiles, ...button }: FileButtonProps) {
+export function FileButton({ inputId, accept, capture, multiple, onFiles, ...button }: FileButtonProps) {
   const input = useRef<HTMLInputElement>(null);
   const { busyProps, start } = useAction();
 
@@ -109,7 +111,14 @@ export function FileButton({ inputId, accept, multiple, onFiles, ...button }: Fi
   return (
     <>
       <Button {...button} {...busyProps} onClick={() => void (busyProps || input.current?.click())} />
-      <input ref={input} id={inputId} type="file" class="hidden" {...{ accept, multiple }} onChange={take} />
+      <input
+        ref={input}
+        id={inputId}
+        type="file"
+        class="hidden"
+        {...{ accept, capture, multiple }}
+        onChange={take}
+      />
     </>
   );
 }

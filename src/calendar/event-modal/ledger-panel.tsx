@@ -1,9 +1,10 @@
+import { captureDocument } from '../../books/capture';
 import { copyCurrentEventTaxInvoiceInfo } from '../../clients/tax-request';
 import { openTransactionStatementPreview } from '../../quotes/panel/outputs';
 import { onLedgerVatCheckboxChange } from '../../quotes/panel/quote-draft';
 import { PastPriceHint } from '../../smartinput/automatics/title-banner';
 import { Button, Card, Checkbox, Field, FormGrid, MoneyInput, Select, useObservable } from '../../ui';
-import { openOcrStudio, openPhotoReport } from '../outside-slots';
+import { openPhotoReport } from '../outside-slots';
 import { eventDraft, onEventPaymentStatusChange } from './draft';
 import { ledgerLine } from './ledger-line';
 
@@ -47,11 +48,9 @@ export function LedgerPanel() {
           >
             🧾 거래명세서 인쇄
           </Button>
-          {openOcrStudio.isFilled && (
-            <Button size="sm" onClick={() => openOcrStudio('event')}>
-              📸 영수증 OCR
-            </Button>
-          )}
+          <Button size="sm" onClick={() => captureDocument({ source: 'event' })}>
+            📸 영수증 OCR
+          </Button>
           {openPhotoReport.isFilled && (
             <Button size="sm" onClick={() => openPhotoReport()}>
               🖼️ 사진대지

@@ -1,6 +1,7 @@
 /** The settlement dashboard: what a period brought in, what it cost and what is still open. */
 import './dashboard.css';
 import { useMemo } from 'preact/hooks';
+import { captureDocument } from '../../books/capture';
 import { redrawRequested } from '../../core/app-events';
 import { state } from '../../core/state';
 import { formatWon } from '../../core/values/money';
@@ -44,7 +45,6 @@ import {
   STATUS_FILTERS,
   settlementFilters,
 } from './query';
-import { captureDocument } from './quick-entry';
 import { SettlementTable } from './table';
 
 function periodLabel(period: string): string {
@@ -174,9 +174,9 @@ const otherScreens = () => [
     label: '📦 매입처·명세표 센터',
     onClick: leaveFor((client) => openPurchaseStatementManagerModal(client, 'purchase')),
   },
-  captureDocument.isFilled && {
+  {
     label: '📸 매출전표 사진등록(OCR)',
-    onClick: () => captureDocument('psm_sales'),
+    onClick: () => captureDocument({ source: 'psm_sales' }),
   },
   { label: '🧾 견적·거래명세서 스튜디오', onClick: leaveFor(openQuoteStatementManagerModal) },
   { label: '🏢 거래처원장 열기', onClick: leaveFor(openClientHistoryModal) },

@@ -1,4 +1,5 @@
 import { useRef } from 'preact/hooks';
+import { captureDocument } from '../../books/capture';
 import { PartyInput } from '../../smartinput/lists/party-list';
 import {
   Button,
@@ -10,7 +11,7 @@ import {
   TextInput,
   useObservable,
 } from '../../ui';
-import { addQuickLedgerEntry, captureDocument, entryDraft, followPartyVat } from './quick-entry';
+import { addQuickLedgerEntry, entryDraft, followPartyVat } from './quick-entry';
 
 const KINDS = [
   { value: 'unpaid', label: '💰 매출(미수)' },
@@ -45,11 +46,9 @@ export function EntryBar() {
           <h3>
             ⚡ 장부 1줄 빠른 기장 <small>(일정 창을 열지 않고 매출·매입·지출·미수금을 즉시 등록합니다)</small>
           </h3>
-          {captureDocument.isFilled && (
-            <Button size="sm" onClick={() => captureDocument('settlement')}>
-              📸 거래명세서·영수증 사진 찍어 매입 자동기장 (OCR)
-            </Button>
-          )}
+          <Button size="sm" onClick={() => captureDocument({ source: 'settlement' })}>
+            📸 거래명세서·영수증 사진 찍어 매입 자동기장 (OCR)
+          </Button>
         </header>
         <DateInput id="ql-date" aria-label="일자" {...entryDraft.bind('date')} />
         <Select id="ql-type" aria-label="구분" {...entryDraft.bind('kind')} options={KINDS} />

@@ -11,7 +11,6 @@ import { newEvent } from '../../core/new-event';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
-import { slot } from '../../core/slot';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
@@ -32,9 +31,6 @@ const BLANK = {
 export type LedgerEntry = typeof BLANK;
 
 export const entryDraft = createDraft(BLANK);
-
-/** Opens the capture of a document's photo; in the mode `settlement` it fills the draft. */
-export const captureDocument = slot<(mode: 'settlement' | 'psm_sales') => unknown>('openOcrReceiptModal');
 
 function vatModeOfParty(client: string): VatMode | undefined {
   const { exists, vatCalc } = getPartyMasterConfig(client);

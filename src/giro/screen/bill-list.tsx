@@ -5,13 +5,7 @@ import { sumOf } from '../../books/rules/amounts';
 import { formatWon } from '../../core/values/money';
 import { openEventGalleryLightbox } from '../../images/event-images';
 import { Badge, Button, Checkbox, type Column, DataTable, EmptyState, Toolbar } from '../../ui';
-import {
-  captureGiroNotice,
-  jumpToGiroCalendarDate,
-  onGbmRowCheckChange,
-  selectGbmIssuer,
-  toggleGbmSelectAll,
-} from '../centre';
+import { jumpToGiroCalendarDate, onGbmRowCheckChange, selectGbmIssuer, toggleGbmSelectAll } from '../centre';
 import { giroView, urgentBills } from '../listing';
 import {
   batchDeleteSelectedGiroBills,
@@ -144,8 +138,8 @@ const NoBills = () => (
   <EmptyState icon="🏛️🛣️🏥">
     조회된 지로 · 통행료 · 범칙금 · 세금 · 건강보험 내역이 없습니다.
     <br />
-    우측 상단 {captureGiroNotice.isFilled && '[📸 지로·고지서 사진 찍어 등록(OCR)] 또는 '}
-    [✍️ 지로 3초 수기 등록]을 눌러 고지서를 간편하게 보관하세요!
+    우측 상단 [📸 지로·고지서 사진 찍어 등록(OCR)] 또는 [✍️ 지로 3초 수기 등록]을 눌러 고지서를 간편하게
+    보관하세요!
   </EmptyState>
 );
 

@@ -32,7 +32,7 @@ import {
   usePhoneLayout,
   useRows,
 } from '../../ui';
-import { captureGiroNotice, giroRedrawRequested, openOcrForGiroBill, setGbmCategoryFilter } from '../centre';
+import { giroRedrawRequested, openOcrForGiroBill, setGbmCategoryFilter } from '../centre';
 import {
   chosenPlate,
   GIRO_MODAL,
@@ -195,9 +195,7 @@ function Actions({ isFormShown }: { isFormShown: boolean }) {
           </Button>
         ))}
       <Spacer />
-      {captureGiroNotice.isFilled && (
-        <Button onClick={() => openOcrForGiroBill()}>📸 지로·고지서 사진 찍어 등록 (OCR)</Button>
-      )}
+      <Button onClick={() => openOcrForGiroBill()}>📸 지로·고지서 사진 찍어 등록 (OCR)</Button>
       <Button
         variant={isFormShown ? 'default' : 'primary'}
         active={isFormShown}
@@ -219,11 +217,9 @@ const Footer = () => (
     <Button size="sm" onClick={switchToPurchases}>
       📦 매입처·명세표 센터 열기
     </Button>
-    {captureGiroNotice.isFilled && (
-      <Button size="sm" onClick={() => openOcrForGiroBill()}>
-        📸 새 지로·고지서 사진 찍어 등록
-      </Button>
-    )}
+    <Button size="sm" onClick={() => openOcrForGiroBill()}>
+      📸 새 지로·고지서 사진 찍어 등록
+    </Button>
     <Button size="sm" onClick={() => closeModal(GIRO_MODAL)}>
       닫기
     </Button>

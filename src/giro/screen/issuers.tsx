@@ -3,7 +3,7 @@
 import { sumOf } from '../../books/rules/amounts';
 import { formatKRWShort, formatWon } from '../../core/values/money';
 import { Button, EmptyState, Hint, Toolbar } from '../../ui';
-import { captureGiroNotice, selectGbmIssuer } from '../centre';
+import { selectGbmIssuer } from '../centre';
 import type { IssuerGroup } from '../listing';
 import { settleAllUnpaidForGiroIssuer } from '../operations';
 import { printGiroBillReport } from '../outputs';
@@ -57,9 +57,7 @@ export function IssuerPane({ groups, selected }: { groups: readonly IssuerGroup[
           <EmptyState>
             등록된 지로·공과금 고지서가 없습니다.
             <br />
-            {captureGiroNotice.isFilled
-              ? '상단 [📸 지로·고지서 사진 찍어 등록]을 눌러보세요!'
-              : '상단 [✍️ 지로 3초 수기 등록]을 눌러보세요!'}
+            상단 [📸 지로·고지서 사진 찍어 등록]을 눌러보세요!
           </EmptyState>
         )}
       </div>
@@ -94,9 +92,7 @@ const GroupBanner = ({ name, giroCategory, count, unpaidAmount, virtualAccount }
     {virtualAccount ? (
       <Copyable caption="🏦 최근 가상계좌" text={virtualAccount} label="가상계좌번호" button="📋 계좌복사" />
     ) : (
-      captureGiroNotice.isFilled && (
-        <Hint>💡 고지서 사진을 찍으면 가상계좌·전자납부번호·납부기한이 자동 기록됩니다.</Hint>
-      )
+      <Hint>💡 고지서 사진을 찍으면 가상계좌·전자납부번호·납부기한이 자동 기록됩니다.</Hint>
     )}
     <Toolbar>
       <PortalButton of={giroCategory} />

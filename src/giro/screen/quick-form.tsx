@@ -15,7 +15,7 @@ import {
   TextInput,
   useObservable,
 } from '../../ui';
-import { captureGiroNotice, openOcrForGiroBill } from '../centre';
+import { openOcrForGiroBill } from '../centre';
 import { giroDraft, submitQuickGiroBill, toggleQuickGiroBillForm } from '../quick-entry';
 
 const SHORTER_LABELS: Partial<Record<GiroCategory, string>> = {
@@ -44,11 +44,9 @@ export function QuickForm() {
       title="✍️ 지로 · 통행료 · 범칙금 · 세금 · 건강보험 3초 수기 등록"
       actions={
         <>
-          {captureGiroNotice.isFilled && (
-            <Button size="sm" onClick={() => openOcrForGiroBill()}>
-              📸 고지서 사진 찍어 자동판독(OCR)으로 전환
-            </Button>
-          )}
+          <Button size="sm" onClick={() => openOcrForGiroBill()}>
+            📸 고지서 사진 찍어 자동판독(OCR)으로 전환
+          </Button>
           <Button size="sm" variant="ghost" onClick={() => toggleQuickGiroBillForm()}>
             닫기 ✕
           </Button>

@@ -1,5 +1,6 @@
 /** The ways in which files, pictures and copied text get into the quote of the event that is being edited. */
 import type { ClipboardFileEntry } from '../../../main/channels';
+import { captureDocument } from '../../books/capture';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { readBeforeSave, watchForm } from '../../calendar/event-modal/reading';
 import { command } from '../../core/command';
@@ -14,7 +15,6 @@ import {
   isImageAttachment,
   newAttachmentId,
 } from '../attachments/attachment';
-import { openOcrReceiptModal } from '../slots';
 import { tryParseExcelTextToQuoteItems } from './quote-draft';
 
 const files = () => eventDraft.get().quoteFiles;
@@ -128,6 +128,6 @@ export const runOcrFromQuoteAttachment = command(
     const picture = [files()[index], ...files()].find((file) => file && isImageAttachment(file));
     if (!picture)
       return showToast('현재 첨부된 항목 중 OCR로 읽을 수 있는 이미지(PNG/JPG)가 없습니다.', 'warn');
-    await openOcrReceiptModal('event_quote', picture);
+    await captureDocument({ source: 'event_quote', picture });
   },
 );

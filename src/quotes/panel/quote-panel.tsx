@@ -1,6 +1,7 @@
 /** The quote inside the event modal. */
 import './quote-panel.css';
 import { useRef } from 'preact/hooks';
+import { captureDocument } from '../../books/capture';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import type { VatMode } from '../../core/types';
 import { Region } from '../../shell/contributions';
@@ -26,7 +27,6 @@ import { quoteEditors } from '../editors';
 import { ItemRows } from '../items/item-rows';
 import { QuotePresetBar } from '../presets/preset-bars';
 import { openQuoteSupplierModal } from '../profile/supplier-form';
-import { openOcrReceiptModal } from '../slots';
 import {
   clearAllQuoteFiles,
   pasteClipboardIntoQuote,
@@ -121,18 +121,16 @@ function AttachButtons() {
       <Button size="sm" onClick={pasteClipboardIntoQuote}>
         📋 클립보드 붙여넣기(Ctrl+V)
       </Button>
-      {openOcrReceiptModal.isFilled && (
-        <Button size="sm" onClick={() => openOcrReceiptModal('event_quote')}>
-          📸 견적·명세서 OCR 자동입력
-        </Button>
-      )}
+      <Button size="sm" onClick={() => captureDocument({ source: 'event_quote' })}>
+        📸 견적·명세서 OCR 자동입력
+      </Button>
     </Toolbar>
   );
 }
 
 function Attachments() {
   const files = useObservable(eventDraft, (draft) => draft.quoteFiles);
-  const canScan = openOcrReceiptModal.isFilled && files.some(isImageAttachment);
+  const canScan = files.some(isImageAttachment);
   if (!files.length) return <div id="evt-quote-files-wrap" hidden />;
   return (
     <Stack id="evt-quote-files-wrap" gap={2}>

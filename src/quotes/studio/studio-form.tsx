@@ -1,5 +1,6 @@
 /** The studio's form. Each part follows only the fields of the draft that it shows. */
 import type { ComponentChildren } from 'preact';
+import { captureDocument } from '../../books/capture';
 import { formatBizNumber } from '../../books/party/client-record';
 import type { VatMode } from '../../core/types';
 import { Region } from '../../shell/contributions';
@@ -29,7 +30,6 @@ import {
 import type { ThemeKey } from '../document/themes';
 import { ItemRows } from '../items/item-rows';
 import { QuotePresetButtons } from '../presets/preset-bars';
-import { openOcrReceiptModal } from '../slots';
 import { saveQsmToQuoteVault } from '../vault/commands';
 import { findSavedQuote, vaultDataOf } from '../vault/saved-quote';
 import { onQsmClientInput, saveQsmClientToCrm } from './client';
@@ -195,11 +195,9 @@ const Items = () => (
       <Button size="sm" onClick={pasteExcelIntoQsmStudio}>
         📊 엑셀 표 붙여넣기
       </Button>
-      {openOcrReceiptModal.isFilled && (
-        <Button size="sm" onClick={() => openOcrReceiptModal('qsm')}>
-          📸 명세서·영수증 사진 OCR 자동입력
-        </Button>
-      )}
+      <Button size="sm" onClick={() => captureDocument({ source: 'qsm' })}>
+        📸 명세서·영수증 사진 OCR 자동입력
+      </Button>
       <Button size="sm" variant="ghost" onClick={clearQsmItems}>
         🗑️ 비우기
       </Button>

@@ -20,7 +20,6 @@ import { selectPsmVendor } from '../manager';
 import { type Listing, newestRows } from '../model/listing';
 import { cardPayLabel, cardTaxLabel } from '../model/row-labels';
 import { nounsOf } from '../nouns';
-import { openOcrForLedger } from '../outside-slots';
 import { scrollPsmTableToBottom, scrollPsmTableToTop } from '../scrolling';
 import { expandAllRows } from '../state';
 import { Tag, useRowLimit } from './parts';
@@ -170,14 +169,7 @@ export function StatementCards({ listing, scrollKey }: { listing: Listing; scrol
     return (
       <EmptyState icon={isSales ? '💰' : '📦'}>
         <p>조회된 {nounsOf(isSales).doc} 내역이 없습니다.</p>
-        상단 <b>[➕ 새 전표 입력]</b>
-        {openOcrForLedger.isFilled && (
-          <>
-            {' '}
-            또는 <b>[📸 사진 찍어 등록(OCR)]</b>
-          </>
-        )}{' '}
-        버튼으로 등록해 보세요!
+        상단 <b>[➕ 새 전표 입력]</b> 또는 <b>[📸 사진 찍어 등록(OCR)]</b> 버튼으로 등록해 보세요!
       </EmptyState>
     );
   }

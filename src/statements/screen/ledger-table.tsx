@@ -14,7 +14,6 @@ import { type Line, tableLines } from '../model/lines';
 import type { Listing } from '../model/listing';
 import type { PsmMonthGroup } from '../model/sums';
 import { nounsOf } from '../nouns';
-import { openOcrForLedger } from '../outside-slots';
 import { ledgerTable } from '../scrolling';
 import { expandAllRows } from '../state';
 import { areAllTicked, togglePsmMonthCheck } from '../ticks';
@@ -210,14 +209,8 @@ function attributesOf(line: Line) {
 
 const NoRows = () => (
   <EmptyState icon="🧾" action={<Button onClick={() => openErpVoucherModal()}>➕ 전표 추가</Button>}>
-    조회된 거래 내역이 없습니다. 상단 <b>[➕ 전표 추가]</b>
-    {openOcrForLedger.isFilled && (
-      <>
-        {' '}
-        또는 <b>[📸 OCR 사진등록]</b>으
-      </>
-    )}
-    로 첫 전표를 등록해 보세요!
+    조회된 거래 내역이 없습니다. 상단 <b>[➕ 전표 추가]</b> 또는 <b>[📸 OCR 사진등록]</b>으로 첫 전표를 등록해
+    보세요!
   </EmptyState>
 );
 

@@ -10,7 +10,6 @@ import { openPsmBatchEmailModal } from '../../taxmail/batch/session';
 import { openPsmHometaxExcelModal } from '../../taxmail/hometax/commands';
 import { closeModal, type MenuItem } from '../../ui';
 import { openOcrReceiptForSelectedVendor } from '../documents';
-import { openOcrForLedger } from '../outside-slots';
 import { MANAGER_ID } from '../state';
 
 /** A command, or a slot that may be empty. */
@@ -30,8 +29,11 @@ const leaveFor = (open: () => unknown, label: string): MenuItem => ({
 export const printItem = (label: string, scope?: Parameters<typeof openErpPrintModal>[0], id?: string) =>
   offer(openErpPrintModal, label, { id, onClick: () => openErpPrintModal(scope) });
 
-export const ocrItem = (label: string, id?: string): MenuItem | false =>
-  openOcrForLedger.isFilled && { id, label, onClick: openOcrReceiptForSelectedVendor };
+export const ocrItem = (label: string, id?: string): MenuItem => ({
+  id,
+  label,
+  onClick: openOcrReceiptForSelectedVendor,
+});
 
 /** For what is listed: one party, or all of them. */
 export const exportItems = (isParty: boolean) => [

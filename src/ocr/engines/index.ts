@@ -1,0 +1,6 @@
+import type { Engine, Engines } from '../engine';
+
+const none: Engine = async () => undefined;
+
+/** In the order in which a scan tries them. */
+export const engines: Engines = { vision: none, paddle: none, cloud: none, offline: none, warmUp() {} };

@@ -1,0 +1,23 @@
+import { captureDocument } from '../books/capture';
+import { userChanged } from '../core/app-events';
+import { hasFinancePermission } from '../core/rights';
+import { onWorkspaceSwitch } from '../core/workspace-switch';
+import type { Feature } from '../shell/feature';
+import { closeModal, routeModal } from '../ui';
+import { keepPricedJobsSales } from './save/apply';
+import { OcrStudioModal } from './screen/studio-modal';
+import { closeStudio, openOcrReceiptModal } from './studio/open';
+import { OCR_MODAL } from './studio/state';
+
+export const ocr: Feature = {
+  name: 'ocr',
+  layers: [OcrStudioModal],
+  menu: { ocr: () => openOcrReceiptModal() },
+  wrap() {
+    captureDocument.fill(openOcrReceiptModal);
+    routeModal(OCR_MODAL, () => openOcrReceiptModal());
+    keepPricedJobsSales();
+    userChanged.on(() => void (hasFinancePermission() || closeModal(OCR_MODAL)));
+  },
+  start: [() => onWorkspaceSwitch(closeStudio)],
+};

@@ -1,0 +1,275 @@
+/** Handing the form to the screen that the studio serves. Nothing is booked here: that screen's own save does. */
+import { getPartyMasterConfig } from '../../books/party/master';
+import { VAT_MODE_OF } from '../../books/rules/amounts';
+import { eventDraft } from '../../calendar/event-modal/draft';
+import type { EventForm } from '../../calendar/event-modal/form';
+import { openEventModal } from '../../calendar/event-modal/open';
+import { entryDraft } from '../../clients/settlement/quick-entry';
+import { command } from '../../core/command';
+import { requireFinance } from '../../core/rights';
+import { showToast } from '../../core/toast';
+import { safeFileName } from '../../core/values/file-names';
+import { formatAmount, splitVat } from '../../core/values/money';
+import { newAttachmentId } from '../../quotes/attachments/attachment';
+import { isFilledItem } from '../../quotes/items/rows';
+import { openQuotePrintPreview } from '../../quotes/panel/outputs';
+import { studioDraft } from '../../quotes/studio/draft';
+import {
+  openQuoteStatementManagerModal,
+  resetQsmStudio,
+  toggleQsmStudioBody,
+} from '../../quotes/studio/open';
+import { bringModalToFront, isModalOpen, singleFlight } from '../../ui';
+import { breakdownOf, firstItemTitle, isEmptyResult, type OcrResult, toQuoteItem } from '../studio/form';
+import { closeStudio, OCR_PURPOSE } from '../studio/open';
+import { ocrDraft, readForm, studio } from '../studio/state';
+import { upsertOcrClientRecord } from './client';
+import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
+import { archivedPhoto } from './photo';
+import { saveOcrResultAsSalesStatement, saveOcrResultAsStandaloneExpense } from './statements';
+import { quoteTermsOf } from './vat-mode';
+
+export type ApplyMode = 'expense' | 'full' | 'quote_sales';
+
+const filled = <T extends object>(fields: T): Partial<T> =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value)) as Partial<T>;
+
+const appended = (text: string, addition: string) =>
+  text.trim() ? `${text.trimEnd()}\n\n${addition}` : addition;
+
+const clientFieldsOf = (result: OcrResult) =>
+  filled({
+    client: result.vendorName,
+    phone: result.phone,
+    location: result.address,
+    clientManager: result.ceoName,
+    clientBizNo: result.bizNumber,
+    clientEmail: result.email,
+    clientBizType: result.bizType,
+  });
+
+function fillQuoteStudio(result: OcrResult): void {
+  const form = studioDraft.get();
+  const { vatMode } = quoteTermsOf(result, form.vatMode);
+  const items = result.items.map(toQuoteItem);
+  studioDraft.set({
+    ...filled({
+      client: result.vendorName,
+      clientBizNo: result.bizNumber,
+      contactPerson: result.ceoName,
+      phone: result.phone,
+      clientEmail: result.email,
+      clientBizType: result.bizType,
+      location: result.address,
+      date: result.date,
+    }),
+    title:
+      form.title.trim() || `${result.vendorName || '거래처'} ${firstItemTitle(result, '견적·매출 내역')}`,
+    ...(items.length && { items, vatMode, userManualVat: true }),
+  });
+}
+
+/** The bar reads the amount as that party's VAT rule says. */
+function fillQuickEntry(result: OcrResult, isSales: boolean): void {
+  const { exists, vatCalc } = getPartyMasterConfig(result.vendorName);
+  const { isTaxFree, total } = breakdownOf(result);
+  const vatMode = exists ? VAT_MODE_OF[vatCalc] : isTaxFree ? 'none' : 'inclusive';
+  entryDraft.set({
+    date: result.date,
+    kind: isSales ? (result.isPaid ? 'paid' : 'unpaid') : 'expense',
+    client: result.vendorName,
+    title: `${isSales ? '[매출]' : '[매입]'} ${firstItemTitle(result, isSales ? '견적·매출 내역' : '자재·외주 매입')}`,
+    amount: vatMode === 'exclusive' ? splitVat(total).supply : total,
+    vatMode,
+    proof: result.taxStatus,
+  });
+}
+
+const titled = (tag: string, party: string, separator: string, items: string): Partial<EventForm> =>
+  eventDraft.get().title.trim() ? {} : { title: `${tag} ${party && party + separator}${items}` };
+
+function fillSale(result: OcrResult, photo: string): string {
+  const before = eventDraft.get();
+  const { vatMode, billed } = quoteTermsOf(result, before.vatMode);
+  const quoteItems = result.items.length ? result.items.map(toQuoteItem) : before.quoteItems;
+  const note = [result.projectMemo, result.bankAccount && `계좌: ${result.bankAccount}`]
+    .filter(Boolean)
+    .join(' / ');
+  const { attachmentId, image } = studio.get();
+  const isAttached = before.quoteFiles.some(
+    ({ id, dataUrl }) => id === attachmentId || dataUrl === image || dataUrl === photo,
+  );
+  const picture = {
+    id: newAttachmentId(),
+    name: `OCR_${safeFileName(result.vendorName || '견적명세')}_${result.date}.jpg`,
+    type: 'image',
+    ext: '.jpg',
+    size: Math.round(photo.length * 0.75),
+    dataUrl: photo,
+    localPath: '',
+  };
+  eventDraft.set({
+    ...clientFieldsOf(result),
+    ...titled('[견적/시공]', result.vendorName, ' · ', firstItemTitle(result, '견적·매출 내역')),
+    extraQuoteData: null,
+    quoteItems,
+    vatMode,
+    lastVatMode: vatMode,
+    userManualVat: true,
+    vatIncluded: vatMode === 'exclusive',
+    ...(billed && { amount: billed }),
+    taxInvoiceStatus: result.taxStatus,
+    paymentStatus: result.isPaid ? 'paid' : 'unpaid',
+    ...(result.isPaid && { paidAmount: billed }),
+    ...(!before.quoteMemo.trim() && { quoteMemo: note }),
+    ...(photo && !isAttached && { quoteFiles: [...before.quoteFiles, picture] }),
+  });
+  return `✅ [${result.vendorName || '견적·명세서'}] 거래처·품목(${quoteItems.length}건)·총 청구금액(${formatAmount(billed)}원)이 일정에 전체 반영되었습니다! 바로 견적서·거래명세서 인쇄가 가능합니다.`;
+}
+
+/** A purchase with no sale in the same event is a statement of its supplier. */
+function asPurchaseStatement(result: OcrResult, replaces: boolean): Partial<EventForm> {
+  const before = eventDraft.get();
+  const { supply, vat, total } = breakdownOf(result);
+  const client = clientFieldsOf(result);
+  const blank = Object.entries(client).filter(([field]) => !String(before[field as keyof EventForm]).trim());
+  const takesItems = result.items.length > 0 && (replaces || !before.quoteItems.some(isFilledItem));
+  return {
+    ...(replaces ? client : Object.fromEntries(blank)),
+    ...(takesItems && { quoteItems: result.items.map(toQuoteItem) }),
+    taxInvoiceStatus: result.taxStatus,
+    extraQuoteData: {
+      isPurchaseStatement: true,
+      vendorPayStatus: result.isPaid ? 'paid' : 'unpaid',
+      paymentMethod: result.paymentMethod,
+      bankAccount: result.bankAccount,
+      projectMemo: result.projectMemo,
+      supplyAmount: supply,
+      vatAmount: vat,
+      totalAmount: total,
+    },
+  };
+}
+
+function fillPurchase(result: OcrResult, photo: string, mode: ApplyMode): string {
+  const before = eventDraft.get();
+  const { totalAmount: total } = result;
+  const addsUp = mode === 'expense' && before.expenseAmount > 0;
+  // On a job with a price, the receipt is a cost: customer, rows and proof belong to the sale.
+  const isPricedJob = before.amount > 0;
+  eventDraft.set({
+    ...titled('[매입/자재]', result.vendorName, ' - ', firstItemTitle(result, '자재·외주 매입')),
+    ...(total && { expenseAmount: total + (addsUp ? before.expenseAmount : 0) }),
+    ...(!isPricedJob && asPurchaseStatement(result, mode === 'full')),
+    ...(ocrDraft.get().attachesPhoto && {
+      description: appended(before.description, buildOcrReceiptSummaryMemo(result)),
+    }),
+    ...(photo && !before.images.includes(photo) && { images: [...before.images, photo] }),
+  });
+  return `💸 [${result.vendorName || '매입전표'}] 매입·원가 ${formatAmount(total)}원이 일정에 반영되었습니다! (일정 하단 [저장]을 눌러 확정하세요)`;
+}
+
+/** A price that is typed after a receipt makes the event a sale again, with the receipt as its cost. */
+export const keepPricedJobsSales = () =>
+  eventDraft.on(() => {
+    const { amount, extraQuoteData } = eventDraft.get();
+    if (amount > 0 && extraQuoteData?.isPurchaseStatement)
+      eventDraft.set({ extraQuoteData: null }, 'amounts');
+  });
+
+function finish(message: string): boolean {
+  closeStudio();
+  showToast(message, 'success');
+  return true;
+}
+
+const apply = singleFlight(async (mode: ApplyMode): Promise<boolean> => {
+  const photo = await archivedPhoto();
+  const result = readForm();
+  const isSalesDocument = result.mode === 'sales';
+  if (isEmptyResult(result)) {
+    const asked = isSalesDocument
+      ? '매출 거래처명 또는 매출 합계금액을 확인해 주세요!'
+      : '거래처명 또는 매입 합계금액을 확인해 주세요!';
+    showToast(asked, 'warn');
+    return false;
+  }
+  const { source } = studio.get();
+  const isFromEvent = source === 'event' || source === 'event_quote';
+  const isSales = mode === 'quote_sales' || (isFromEvent ? mode === 'full' : isSalesDocument);
+  if (ocrDraft.get().savesClient || (isSales && isFromEvent)) void upsertOcrClientRecord(result, isSales);
+
+  if (source === 'qsm' && isModalOpen('quote-statement-manager-modal')) {
+    fillQuoteStudio(result);
+    const memo = isSales ? buildOcrSalesSummaryMemo(result) : buildOcrReceiptSummaryMemo(result);
+    studioDraft.set({ memo: appended(studioDraft.get().memo, memo) });
+    toggleQsmStudioBody(true);
+    return finish(
+      `📸 [${result.vendorName || '거래명세서'}] 품목 ${result.items.length}건 및 사업자정보가 명세서 스튜디오에 자동 입력되었습니다!`,
+    );
+  }
+  if (source === 'settlement' && mode === 'expense' && isModalOpen('settlement-modal')) {
+    fillQuickEntry(result, isSalesDocument);
+    return finish(
+      `${isSalesDocument ? '💰' : '💸'} 정산소 [빠른 기장] 입력란에 [${result.vendorName} · ${formatAmount(result.totalAmount)}원]이 채워졌습니다! [+ 장부 등록]을 누르면 저장됩니다.`,
+    );
+  }
+  if (!isModalOpen('event-modal')) openEventModal(null, result.date);
+  const message = isSales ? fillSale(result, photo) : fillPurchase(result, photo, mode);
+  bringModalToFront('event-modal');
+  return finish(message);
+});
+
+function servesNoForm(): boolean {
+  const { source } = studio.get();
+  const isEventOpen = isModalOpen('event-modal');
+  return (
+    source === 'psm' ||
+    source === 'psm_sales' ||
+    (isModalOpen('purchase-statement-manager-modal') && !isEventOpen) ||
+    !(isEventOpen || isModalOpen('quote-statement-manager-modal') || isModalOpen('settlement-modal'))
+  );
+}
+
+/** False when there is nothing to take over. Without a form to fill, the document is booked as a statement. */
+export const applyOcrResultToTarget = command(
+  'applyOcrResultToTarget',
+  async (mode: ApplyMode = 'expense'): Promise<boolean> => {
+    if (!requireFinance(OCR_PURPOSE, () => applyOcrResultToTarget(mode))) return false;
+    if (!servesNoForm()) return apply(mode);
+    return studio.get().mode === 'sales'
+      ? saveOcrResultAsSalesStatement()
+      : saveOcrResultAsStandaloneExpense();
+  },
+);
+
+export const applyOcrResultAndPrint = command(
+  'applyOcrResultAndPrint',
+  async (docType: 'statement' | 'quote' = 'statement'): Promise<void> => {
+    if (await applyOcrResultToTarget('quote_sales')) openQuotePrintPreview(docType);
+  },
+);
+
+/** The sale as a formal paper, in a studio that holds nobody else's job. */
+export const openQsmStudioFromOcrSales = command('openQsmStudioFromOcrSales', (): void => {
+  if (!requireFinance(OCR_PURPOSE, openQsmStudioFromOcrSales)) return;
+  const result = readForm();
+  if (isEmptyResult(result)) {
+    showToast('먼저 매출전표 사진을 판독하거나 거래처·품목을 입력해 주세요!', 'warn');
+    return;
+  }
+  if (ocrDraft.get().savesClient) void upsertOcrClientRecord(result, true);
+  closeStudio();
+  openQuoteStatementManagerModal();
+  resetQsmStudio();
+  fillQuoteStudio(result);
+  studioDraft.set({
+    title: `${result.vendorName || '매출처'} ${firstItemTitle(result, '간판·실사출력 납품')}`,
+    memo: result.projectMemo,
+  });
+  toggleQsmStudioBody(true);
+  showToast(
+    `🧾 [${result.vendorName || '매출처'}] 품목 ${result.items.length}건을 정식 거래명세서·견적서 스튜디오로 불러왔습니다! 직인 포함 A4 인쇄/PDF 발행이 가능합니다.`,
+    'success',
+  );
+});

@@ -1,0 +1,169 @@
+/** A captured document as a purchase or sale in the books. */
+import { bookEntry, type LedgerEntry } from '../../books/entries';
+import { mayWriteInScope } from '../../books/event-rules';
+import { getQuoteSupplierConfig } from '../../books/profile';
+import { fromTotal, sumOf } from '../../books/rules/amounts';
+import type { TaxMode } from '../../books/rules/types';
+import { command } from '../../core/command';
+import { estimateDataUrlKB, serializeEventImages } from '../../core/device/images';
+import { toastWhenSaved } from '../../core/outcome';
+import { requireFinance } from '../../core/rights';
+import { showToast } from '../../core/toast';
+import type { QuoteItem } from '../../core/types';
+import { formatAmount } from '../../core/values/money';
+import { showParty } from '../../ledger/view-state';
+import { openPurchaseStatementManagerModal } from '../../statements/manager';
+import { isModalOpen, singleFlight } from '../../ui';
+import { breakdownOf, firstItemTitle, isEmptyResult, lineSum, type OcrResult } from '../studio/form';
+import { closeStudio, OCR_PURPOSE } from '../studio/open';
+import { ocrDraft, readForm } from '../studio/state';
+import { clientRecordsOf } from './client';
+import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
+import { archivedPhoto } from './photo';
+
+const WORDS = {
+  purchase: {
+    tag: '[거래명세표]',
+    work: '자재·외주 매입',
+    item: '매입품목',
+    note: '매입',
+    noParty: '매입거래처',
+    theme: 'orange',
+    audit: '[매입거래명세표]',
+  },
+  sales: {
+    tag: '[출고·매출]',
+    work: '출고·매출 납품',
+    item: '납품품목',
+    note: '출고매출',
+    noParty: '매출거래처',
+    theme: 'blue',
+    audit: '[출고·매출전표]',
+  },
+};
+
+/** Whether the rows' prices hold the VAT: on most papers they don't. */
+function taxModeOf(result: OcrResult): TaxMode {
+  const { isTaxFree, vat, total } = breakdownOf(result);
+  if (isTaxFree) return 'no_vat';
+  return vat > 0 && Math.round(sumOf(result.items, lineSum)) !== total ? 'vat_exclusive' : 'vat_10';
+}
+
+function bookedItems(result: OcrResult, mode: TaxMode, words: typeof WORDS.purchase): QuoteItem[] {
+  const isVatFree = !breakdownOf(result).vat;
+  return result.items.map((item) => {
+    const line = Math.round(lineSum(item));
+    const vat = isVatFree ? 0 : mode === 'vat_exclusive' ? Math.round(line / 10) : fromTotal(line, mode).vat;
+    const supply = mode === 'vat_exclusive' ? line : line - vat;
+    return {
+      ...item,
+      name: item.name || words.item,
+      spec: item.spec || '1식',
+      supply,
+      tax: vat,
+      total: supply + vat,
+      note: words.note,
+    };
+  });
+}
+
+interface Choices {
+  savesClient: boolean;
+  showOnCalendar: boolean;
+  photo: string;
+}
+
+/** The entry that the books take. A document without a party stands under the ledger's word for nobody. */
+export function entryOf(result: OcrResult, isSales: boolean, choices: Choices): LedgerEntry {
+  const words = WORDS[isSales ? 'sales' : 'purchase'];
+  const { vendorName, projectMemo, date, isPaid, paymentMethod } = result;
+  const { supply, vat, total } = breakdownOf(result);
+  const memo = isSales ? buildOcrSalesSummaryMemo(result) : buildOcrReceiptSummaryMemo(result);
+  const taxMode = taxModeOf(result);
+  const subject = [vendorName, firstItemTitle(result, words.work)].filter(Boolean).join(' · ');
+  const title = `${words.tag} ${subject}${projectMemo && ` (${projectMemo})`}`;
+  return {
+    direction: isSales ? 'sales' : 'purchase',
+    party: vendorName || words.noParty,
+    date,
+    printed: { supply, vat, total },
+    taxMode,
+    items: bookedItems(result, taxMode, words),
+    memo: projectMemo,
+    payStatus: isPaid ? 'paid' : 'unpaid',
+    payMethod: isPaid ? (paymentMethod === '카드' ? '카드' : '은행') : '외상',
+    showOnCalendar: !isSales || choices.showOnCalendar,
+    clientRecords: choices.savesClient ? clientRecordsOf(result, isSales) : [],
+    audit: `${words.audit} ${title}`,
+    columns: {
+      title,
+      description: memo,
+      contact_phone: result.phone,
+      location: result.address,
+      tax_invoice_status: result.taxStatus || 'unissued',
+      payment_method: paymentMethod,
+      image_data: serializeEventImages(choices.photo ? [choices.photo] : []),
+    },
+    data: {
+      memo,
+      paymentMethod,
+      bankAccount: result.bankAccount,
+      theme: getQuoteSupplierConfig().defaultTheme || words.theme,
+      clientManager: result.ceoName,
+      clientBizNo: result.bizNumber,
+      clientBizType: result.bizType,
+    },
+  };
+}
+
+function successText(result: OcrResult, isSales: boolean, photo: string, creditUsed: number): string {
+  const { vendorName, totalAmount, items, isPaid } = result;
+  const facts = [
+    `₩${formatAmount(totalAmount)}원`,
+    `품목 ${items.length}건`,
+    isSales ? (isPaid ? '수금완료' : '미수금 외상매출') : isPaid ? '지급완료' : '미지급 외상',
+    ...(creditUsed ? [`기존 ${isSales ? '선입금' : '선지급'} ₩${formatAmount(creditUsed)}원 차감`] : []),
+    ...(photo ? [`사진 ${estimateDataUrlKB(photo)}KB 압축보관`] : []),
+  ].join(' · ');
+  return isSales
+    ? `💰 [${vendorName || '매출처'}] 출고·매출전표(${facts})가 매출처 원장에 따로 등록되었습니다!`
+    : `🚀 [${vendorName || '매입처'}] 거래명세표(${facts})가 매입처 원장에 등록되었습니다!`;
+}
+
+const save = singleFlight(async (isSales: boolean, retry: () => unknown): Promise<boolean> => {
+  if (!requireFinance(OCR_PURPOSE, retry) || !mayWriteInScope('shared')) return false;
+  const photo = await archivedPhoto();
+  // Read after the wait: another workspace, entered meanwhile, has emptied the form.
+  const result = readForm();
+  if (isEmptyResult(result)) {
+    const asked = isSales
+      ? '💰 매출 거래처명(장부명) 또는 매출 합계금액을 확인해 주세요!'
+      : '매입 거래처명 또는 합계금액을 입력해 주세요!';
+    showToast(asked, 'warn');
+    return false;
+  }
+  const { savesClient, showsSale: showOnCalendar } = ocrDraft.get();
+  const booked = bookEntry(entryOf(result, isSales, { savesClient, showOnCalendar, photo }));
+  if ('problem' in booked) {
+    showToast(booked.problem, 'warn');
+    return false;
+  }
+  closeStudio();
+  const side = isSales ? 'sales' : 'purchase';
+  const party = result.vendorName && booked.party;
+  showParty(party, side, booked.event.id);
+  if (!isModalOpen('purchase-statement-manager-modal') && !isModalOpen('event-modal'))
+    openPurchaseStatementManagerModal(party, side);
+  await toastWhenSaved(booked.outcome, successText(result, isSales, photo, booked.creditUsed));
+  return true;
+});
+
+export const saveOcrResultAsStandaloneExpense = command(
+  'saveOcrResultAsStandaloneExpense',
+  (): Promise<boolean> => save(false, saveOcrResultAsStandaloneExpense),
+);
+
+export const saveOcrResultAsSalesStatement = command(
+  'saveOcrResultAsSalesStatement',
+  (): Promise<boolean> => save(true, saveOcrResultAsSalesStatement),
+);

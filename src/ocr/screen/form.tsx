@@ -1,0 +1,344 @@
+/** The right side: the document as a form. */
+import { formatBizNumber } from '../../books/party/client-record';
+import { PartyInput } from '../../smartinput/lists/party-list';
+import {
+  Button,
+  Card,
+  Checkbox,
+  cx,
+  DateInput,
+  Field,
+  FormGrid,
+  Hint,
+  MoneyInput,
+  Notice,
+  NumberInput,
+  Select,
+  Spacer,
+  TextInput,
+  Toolbar,
+  useObservable,
+} from '../../ui';
+import type { DocMode } from '../reading/document';
+import {
+  addOcrExtractedItemRow,
+  applyOcrDetectedChip,
+  onOcrSupplyOrVatInput,
+  onOcrVendorInput,
+  removeOcrExtractedItemRow,
+  setOcrDocMode,
+  supplierNote,
+  swapOcrDetectedCounterparty,
+  updateOcrExtractedItem,
+} from '../studio/fill';
+import { applyQuickGiroIssuerPreset } from '../studio/giro-preset';
+import { ocrDraft, servesOpenEvent, studio } from '../studio/state';
+import { GIRO_CHOICES, GIRO_PRESETS, MODES, TEXTS } from './texts';
+
+const optionsOf = (texts: Record<string, string>) =>
+  Object.entries(texts).map(([value, label]) => ({ value, label }));
+
+const ModeBar = ({ mode }: { mode: DocMode }) => (
+  <div id="ocr-doc-mode-bar">
+    {MODES.map((each) => (
+      <button
+        key={each.mode}
+        type="button"
+        id={`btn-ocr-mode-${each.mode}`}
+        class={cx(each.mode === mode && 'active')}
+        aria-pressed={each.mode === mode}
+        onClick={() => setOcrDocMode(each.mode)}
+      >
+        <strong>{each.title}</strong>
+        <small>{each.note}</small>
+      </button>
+    ))}
+  </div>
+);
+
+function Chips() {
+  const chips = useObservable(studio, ({ chips }) => chips);
+  if (!chips.length) return null;
+  return (
+    <div id="ocr-detected-chips-bar">
+      <span class="hint">🎯 사진에서 감지된 상호·품목·금액 (터치하여 즉시 적용):</span>
+      <div id="ocr-detected-chips-list">
+        {chips.map((chip, at) => (
+          <Button key={at} size="sm" active={chip.isMatch} onClick={() => applyOcrDetectedChip(chip)}>
+            {chip.label}
+          </Button>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+function SupplierBadge({ name }: { name: string }) {
+  const supplier = useObservable(studio, ({ supplier }) => supplier);
+  if (!supplier) return null;
+  const count = supplier.statementCount ? ` · 기존 명세표 ${supplier.statementCount}건` : '';
+  return (
+    <Hint id="ocr-matched-vendor-badge" class="span-full">
+      📦 <b>등록된 기존 매입처 자동 인식됨</b> ({supplier.name}
+      {count}
+      {supplierNote(name)}) — 자동으로 <b>[매입전표]</b>로 분류됩니다
+    </Hint>
+  );
+}
+
+function Party({ mode }: { mode: DocMode }) {
+  const { vendorName } = useObservable(ocrDraft);
+  const parties = useObservable(studio, ({ parties }) => parties);
+  const texts = TEXTS[mode];
+  return (
+    <FormGrid columns={3}>
+      <Field
+        id="ocr-vendor-name"
+        label={texts.vendor}
+        required
+        aside={
+          mode !== 'giro' &&
+          parties.length > 1 && (
+            <button
+              type="button"
+              id="btn-ocr-swap-party"
+              class="text-button"
+              onClick={() => swapOcrDetectedCounterparty()}
+            >
+              🔄 상대 상호 전환
+            </button>
+          )
+        }
+      >
+        <div onFocusOut={() => onOcrVendorInput(ocrDraft.get().vendorName, true)}>
+          <PartyInput
+            side={mode === 'sales' ? 'sales' : 'purchase'}
+            placeholder={texts.vendorExample}
+            value={vendorName}
+            onChange={(vendorName) => {
+              ocrDraft.set({ vendorName });
+              onOcrVendorInput(vendorName);
+            }}
+            onPick={(name) => onOcrVendorInput(name, true)}
+          />
+        </div>
+      </Field>
+      <Field id="ocr-biz-no" label="🔢 사업자등록번호">
+        <TextInput
+          placeholder="000-00-00000"
+          value={ocrDraft.get().bizNo}
+          onChange={(typed) => ocrDraft.set({ bizNo: formatBizNumber(typed) })}
+        />
+      </Field>
+      <Field id="ocr-date" label={texts.date}>
+        <DateInput {...ocrDraft.bind('date')} />
+      </Field>
+      <SupplierBadge name={vendorName} />
+    </FormGrid>
+  );
+}
+
+const Giro = () => (
+  <Card
+    id="ocr-giro-fields-box"
+    title="🏛️ 지로 · 고지서 세부 분류 & 납부기한 · 가상계좌"
+    hint="매입자료와 100% 분리 관리"
+  >
+    <Toolbar>
+      {GIRO_PRESETS.map(({ label, issuer, category }) => (
+        <Button key={label} size="sm" onClick={() => applyQuickGiroIssuerPreset(issuer, category)}>
+          {label}
+        </Button>
+      ))}
+    </Toolbar>
+    <FormGrid columns={3}>
+      <Field id="ocr-giro-category" label="🗂️ 지로 카테고리 분류" required>
+        <Select {...ocrDraft.bind('giroCategory')} options={GIRO_CHOICES} />
+      </Field>
+      <Field id="ocr-giro-due-date" label="⏰ 납부기한 (마감일)">
+        <DateInput {...ocrDraft.bind('dueDate')} />
+      </Field>
+      <Field id="ocr-giro-after-amount" label="⚠️ 납기후 금액 (선택)">
+        <MoneyInput {...ocrDraft.bind('afterDueAmount')} placeholder="가산금 포함액" />
+      </Field>
+      <Field id="ocr-giro-pay-no" label="🔢 전자납부번호 / 지로번호">
+        <TextInput {...ocrDraft.bind('payNo')} placeholder="예: 0123-4567-8901-234" />
+      </Field>
+      <Field id="ocr-giro-virtual-acc" label="🏦 가상계좌번호 (1클릭 복사용)">
+        <TextInput {...ocrDraft.bind('virtualAccount')} placeholder="예: 농협 000-0000-0000-00" />
+      </Field>
+      <Field id="ocr-giro-vehicle-no" label="🚛 차량번호 (통행료/과태료)">
+        <TextInput {...ocrDraft.bind('vehicleNo')} placeholder="예: 12가3456" />
+      </Field>
+    </FormGrid>
+    <Checkbox id="ocr-chk-giro-cal" {...ocrDraft.bind('showsDueDate')}>
+      📅 납부기한일에 달력에도 마감 알림 표시 (체크 해제 시 달력에는 숨기고 [🏛️ 지로·공과금 센터]에만 보관)
+    </Checkbox>
+  </Card>
+);
+
+function Details({ mode }: { mode: DocMode }) {
+  const texts = TEXTS[mode];
+  return (
+    <FormGrid columns={4}>
+      {mode !== 'giro' && (
+        <>
+          <Field id="ocr-ceo-name" label="👤 대표자/담당">
+            <TextInput {...ocrDraft.bind('ceoName')} placeholder="대표자명" />
+          </Field>
+          <Field id="ocr-phone" label="📞 연락처/전화">
+            <TextInput type="tel" {...ocrDraft.bind('phone')} placeholder="02-000-0000" />
+          </Field>
+          <Field id="ocr-biz-type" label={texts.bizType}>
+            <TextInput {...ocrDraft.bind('bizType')} placeholder="자재/아크릴/LED/외주" />
+          </Field>
+          <Field id="ocr-tax-status" label="🧾 세금계산서 증빙">
+            <Select {...ocrDraft.bind('taxStatus')} options={optionsOf(texts.taxStatus)} />
+          </Field>
+        </>
+      )}
+      <Field id="ocr-pay-status" label={texts.payment} span={2}>
+        <Select {...ocrDraft.bind('payStatus')} options={optionsOf(texts.payStatus)} />
+      </Field>
+      <Field id="ocr-bank-account" label={texts.bankAccount} span={2}>
+        <TextInput {...ocrDraft.bind('bankAccount')} placeholder="예: 기업 123-456-789" />
+      </Field>
+      <Field id="ocr-project-memo" label="📌 현장/건명/적요 메모" span={2}>
+        <TextInput {...ocrDraft.bind('memo')} placeholder="예: 강남점 간판 / 적요" />
+      </Field>
+      <Field id="ocr-address" label="📍 사업장 / 납품 현장 주소 (선택)" span={2}>
+        <TextInput {...ocrDraft.bind('address')} />
+      </Field>
+      <Field id="ocr-email" label="✉️ 세금계산서 / 거래처 이메일 (선택)" span={2}>
+        <TextInput type="email" {...ocrDraft.bind('email')} />
+      </Field>
+    </FormGrid>
+  );
+}
+
+const Items = ({ title }: { title: string }) => (
+  <Card
+    id="ocr-purchase-items-box"
+    title={title}
+    actions={
+      <Button size="sm" onClick={() => addOcrExtractedItemRow()}>
+        + 품목 줄 추가
+      </Button>
+    }
+  >
+    <div id="ocr-items-list">
+      <div class="ocr-item-head" aria-hidden="true">
+        <span>품목명</span>
+        <span>규격</span>
+        <span>수량</span>
+        <span>단가(원)</span>
+      </div>
+      {ocrDraft.get().items.map((item, at) => (
+        <div key={at} class="ocr-item">
+          <TextInput
+            aria-label="품목명"
+            placeholder="품목명 (예: 아크릴 3T, LED모듈)"
+            value={item.name}
+            onChange={(name) => updateOcrExtractedItem(at, { name })}
+          />
+          <TextInput
+            aria-label="규격"
+            placeholder="규격"
+            value={item.spec}
+            onChange={(spec) => updateOcrExtractedItem(at, { spec })}
+          />
+          <NumberInput
+            aria-label="수량"
+            keepEmpty
+            value={item.qty}
+            onChange={(qty) => updateOcrExtractedItem(at, { qty })}
+          />
+          <MoneyInput
+            aria-label="단가"
+            placeholder="단가"
+            value={item.unitPrice}
+            onChange={(unitPrice) => updateOcrExtractedItem(at, { unitPrice })}
+          />
+          <Button
+            size="sm"
+            variant="ghost"
+            title="품목 삭제"
+            aria-label="품목 삭제"
+            onClick={() => removeOcrExtractedItemRow(at)}
+          >
+            ✕
+          </Button>
+        </div>
+      ))}
+    </div>
+  </Card>
+);
+
+const Amounts = ({ mode }: { mode: DocMode }) => (
+  <FormGrid columns={mode === 'giro' ? 1 : 3} id="ocr-amounts-box">
+    {mode !== 'giro' && (
+      <>
+        <Field id="ocr-supply-amount" label="공급가액 (원)">
+          <MoneyInput
+            value={ocrDraft.get().supply}
+            onChange={(supply) => onOcrSupplyOrVatInput({ supply })}
+          />
+        </Field>
+        <Field id="ocr-vat-amount" label="부가세 VAT (원)">
+          <MoneyInput value={ocrDraft.get().vat} onChange={(vat) => onOcrSupplyOrVatInput({ vat })} />
+        </Field>
+      </>
+    )}
+    <Field id="ocr-total-amount" class="ocr-total" label={TEXTS[mode].total} required>
+      <MoneyInput {...ocrDraft.bind('total')} />
+    </Field>
+  </FormGrid>
+);
+
+function Choices({ mode }: { mode: DocMode }) {
+  return (
+    <div class="ocr-choices">
+      {mode !== 'giro' && (
+        <Checkbox id="ocr-chk-save-client" {...ocrDraft.bind('savesClient')}>
+          {TEXTS[mode].saveClient}
+        </Checkbox>
+      )}
+      {mode === 'sales' && !servesOpenEvent(studio.get()) && (
+        <Checkbox id="ocr-chk-sales-cal" {...ocrDraft.bind('showsSale')}>
+          📅 거래일 달력 칸에도 [출고/매출] 일정 표시 (체크 해제 시 달력은 비워두고 [💰 매출처·전표 원장]에만
+          따로 저장)
+        </Checkbox>
+      )}
+      <Checkbox id="ocr-chk-attach-photo" {...ocrDraft.bind('attachesPhoto')}>
+        🗜️ 촬영한 사진을 초경량 스마트 압축(약 70~110KB · 서버용량 90%↓ 절약)하여 전표 보관함에 첨부
+      </Checkbox>
+    </div>
+  );
+}
+
+export function DocumentForm() {
+  const mode = useObservable(studio, ({ mode }) => mode);
+  const isDetected = useObservable(studio, ({ modeBy }) => modeBy === 'document');
+  useObservable(ocrDraft);
+  const texts = TEXTS[mode];
+  return (
+    <div id="ocr-right-card-wrap" data-mode={mode}>
+      <ModeBar mode={mode} />
+      <Notice id="ocr-doc-mode-hint" tone={isDetected ? 'success' : 'info'}>
+        {isDetected ? texts.detected : texts.chosen}
+      </Notice>
+      <Toolbar>
+        <h3 id="ocr-right-panel-title">{texts.panelTitle}</h3>
+        <Spacer />
+        <Hint>※ 인식된 단어 칩을 터치하면 칸에 1초 입력됩니다</Hint>
+      </Toolbar>
+      <Chips />
+      <Party mode={mode} />
+      {mode === 'giro' && <Giro />}
+      {mode !== 'giro' && <Items title={texts.items} />}
+      <Amounts mode={mode} />
+      <Details mode={mode} />
+      <Choices mode={mode} />
+    </div>
+  );
+}

@@ -1,0 +1,140 @@
+/** The left side: taking a picture in, and what was read from it. */
+import { useState } from 'preact/hooks';
+import {
+  Button,
+  Card,
+  cx,
+  Disclosure,
+  FileButton,
+  Stack,
+  TextArea,
+  Toolbar,
+  useObservable,
+  usePhoneLayout,
+} from '../../ui';
+import {
+  openOcrPreviewLightbox,
+  pasteImageIntoOcrStudio,
+  readChosenFile,
+  readPastedPicture,
+  rotateOcrCurrentImage,
+} from '../read';
+import { parseOcrRawTextManual } from '../studio/fill';
+import { resetOcrStudioForm } from '../studio/open';
+import { ocrDraft, studio } from '../studio/state';
+
+function Progress() {
+  const progress = useObservable(studio, ({ progress }) => progress);
+  if (!progress) return null;
+  const percent = Math.min(100, Math.max(5, Math.round(progress.percent)));
+  return (
+    <div id="ocr-progress-box" role="status">
+      <span id="ocr-progress-status">{progress.text}</span>
+      <span id="ocr-progress-pct">{percent}%</span>
+      <progress id="ocr-progress-bar" max={100} value={percent} />
+    </div>
+  );
+}
+
+const chooseFile = () => document.getElementById('ocr-file-input')?.click();
+
+function DropZone() {
+  const image = useObservable(studio, ({ image }) => image);
+  const [isOver, setIsOver] = useState(false);
+  return (
+    <div
+      id="ocr-image-dropzone"
+      class={cx(isOver && 'over')}
+      onDragOver={(event) => {
+        event.preventDefault();
+        setIsOver(true);
+      }}
+      onDragLeave={() => setIsOver(false)}
+      onDrop={(event) => {
+        event.preventDefault();
+        setIsOver(false);
+        const [file] = event.dataTransfer?.files ?? [];
+        if (file?.type.startsWith('image/')) void readPastedPicture(file);
+      }}
+    >
+      {image ? (
+        <>
+          <img id="ocr-preview-img" src={image} alt="판독할 문서" onClick={() => openOcrPreviewLightbox()} />
+          <Button id="ocr-preview-zoom-btn" size="sm" onClick={() => openOcrPreviewLightbox()}>
+            🔍 원본 크게 확대
+          </Button>
+        </>
+      ) : (
+        <button type="button" id="ocr-empty-placeholder" onClick={chooseFile}>
+          <span aria-hidden="true">🧾📸</span>
+          <strong>여기를 터치하여 거래명세표·영수증 사진을 찍거나 선택하세요</strong>
+          <small>사진을 올리면 상하좌우 방향을 자동으로 똑바로 회전시켜 정밀 판독합니다!</small>
+          <small>PC에서는 카톡으로 받은 명세표 복사 후 Ctrl + V를 누르세요!</small>
+        </button>
+      )}
+    </div>
+  );
+}
+
+const read = ([file]: File[]) => file && readChosenFile(file);
+
+export function PicturePane() {
+  const image = useObservable(studio, ({ image }) => image);
+  const isPhone = usePhoneLayout();
+  return (
+    <Card title="1️⃣ 거래명세표 · 영수증 사진 촬영 / 첨부" hint="✨ 사진 방향 자동 회전 보정 지원">
+      <Toolbar class="ocr-intake">
+        <FileButton
+          inputId="ocr-camera-input"
+          accept="image/*"
+          capture="environment"
+          class={cx(!isPhone && 'ocr-camera')}
+          onFiles={read}
+        >
+          📸 휴대폰 카메라 촬영
+        </FileButton>
+        <FileButton inputId="ocr-file-input" accept="image/*" onFiles={read}>
+          🖼️ 사진첩 / 파일 선택
+        </FileButton>
+        <Button onClick={pasteImageIntoOcrStudio}>📋 카톡 캡처 붙여넣기(Ctrl+V)</Button>
+      </Toolbar>
+      <DropZone />
+      <Progress />
+      {image && (
+        <Toolbar class="ocr-picture-tools">
+          <Button size="sm" onClick={() => rotateOcrCurrentImage(-90)}>
+            ↺ 좌회전
+          </Button>
+          <Button size="sm" onClick={() => rotateOcrCurrentImage(90)}>
+            ↻ 우회전
+          </Button>
+          <Button size="sm" onClick={() => openOcrPreviewLightbox()}>
+            🔍 원본확대
+          </Button>
+          <Button size="sm" onClick={() => resetOcrStudioForm()}>
+            🗑️ 지우기
+          </Button>
+        </Toolbar>
+      )}
+      <Disclosure title="📝 추출된 원본 텍스트 보기 / 카톡 내역 붙여넣어 분석하기">
+        <RawText />
+      </Disclosure>
+    </Card>
+  );
+}
+
+function RawText() {
+  useObservable(ocrDraft, () => ocrDraft.get().rawText);
+  return (
+    <Stack>
+      <TextArea
+        id="ocr-raw-text"
+        aria-label="원본 텍스트"
+        rows={6}
+        placeholder="사진에서 읽은 원본 글자가 이곳에 표시됩니다. (카톡/문자로 받은 거래내역을 붙여넣고 [위 텍스트로 항목 다시 추출]을 눌러도 자동 분류됩니다)"
+        {...ocrDraft.bind('rawText')}
+      />
+      <Button onClick={() => parseOcrRawTextManual()}>⚡ 위 텍스트로 항목 다시 추출</Button>
+    </Stack>
+  );
+}

@@ -1,0 +1,143 @@
+/** The capture studio: a picture on the left, the document that was read from it on the right. */
+import './studio.css';
+import { useLayoutEffect } from 'preact/hooks';
+import { command } from '../../core/command';
+import { openGiroBillManagerModal } from '../../giro/centre';
+import { openPurchaseStatementManagerModal } from '../../statements/manager';
+import {
+  ActionMenu,
+  Button,
+  Columns,
+  closeModal,
+  Hint,
+  Modal,
+  ModalContent,
+  openModals,
+  Spacer,
+  useObservable,
+} from '../../ui';
+import { onPaste, runPaddleOcrOnCurrentImage } from '../read';
+import { runSampleOcrGiroDemo, runSampleOcrReceiptDemo, runSampleOcrSalesDemo } from '../samples/run';
+import { applyOcrResultAndPrint, applyOcrResultToTarget, openQsmStudioFromOcrSales } from '../save/apply';
+import { saveOcrResultAsGiroBill } from '../save/giro';
+import { saveOcrResultAsSalesStatement, saveOcrResultAsStandaloneExpense } from '../save/statements';
+import { resetOcrStudioForm } from '../studio/open';
+import { OCR_MODAL, studio } from '../studio/state';
+import { applyButtonsOf } from './apply-buttons';
+import { DocumentForm } from './form';
+import { PicturePane } from './picture';
+import { TEXTS } from './texts';
+
+const leaveFor = (open: () => unknown) => () => {
+  closeModal(OCR_MODAL);
+  open();
+};
+
+const MORE = [
+  {
+    label: '📦 매입처·명세표 센터',
+    onClick: leaveFor(() => openPurchaseStatementManagerModal('', 'purchase')),
+  },
+  { label: '💰 매출처·전표 센터', onClick: leaveFor(() => openPurchaseStatementManagerModal('', 'sales')) },
+  { label: '🏛️ 지로·공과금 센터', onClick: leaveFor(() => openGiroBillManagerModal()) },
+  '-' as const,
+  { label: '🧪 샘플 매입', onClick: () => runSampleOcrReceiptDemo() },
+  { label: '💰 샘플 매출', onClick: () => runSampleOcrSalesDemo() },
+  { label: '🏛️ 샘플 지로', onClick: () => runSampleOcrGiroDemo() },
+];
+
+export const saveOcrResultFromStudioPrimary = command(
+  'saveOcrResultFromStudioPrimary',
+  (): Promise<unknown> => {
+    const { mode } = studio.get();
+    if (mode === 'giro') return saveOcrResultAsGiroBill();
+    return mode === 'sales' ? saveOcrResultAsSalesStatement() : saveOcrResultAsStandaloneExpense();
+  },
+);
+
+function Footer() {
+  const { mode, source } = useObservable(studio);
+  const open = useObservable(openModals);
+  const { isForEvent, expense, full } = applyButtonsOf(mode, source, open);
+  return (
+    <>
+      <Hint id="ocr-footer-dest-hint">
+        💡 매입명세표는 [📦 매입처 원장], 출고·매출전표는 [💰 매출처 원장], 지로는 [🏛️ 지로 센터]로 100% 분리
+        저장됩니다.
+      </Hint>
+      <Spacer />
+      <Button onClick={() => closeModal(OCR_MODAL)}>취소</Button>
+      <Button onClick={() => resetOcrStudioForm()}>🗑️ 판독 내용 지우기</Button>
+      {mode === 'sales' && !isForEvent && (
+        <Button id="btn-ocr-open-qsm-sales" onClick={() => openQsmStudioFromOcrSales()}>
+          🧾 정식 명세서·견적서 양식으로 열기
+        </Button>
+      )}
+      {expense && (
+        <Button
+          id="btn-ocr-apply-event-expense"
+          variant={expense.isMain ? 'primary' : 'default'}
+          onClick={() => applyOcrResultToTarget('expense')}
+        >
+          {expense.label}
+        </Button>
+      )}
+      {mode === 'sales' && isForEvent && (
+        <>
+          <Button id="btn-ocr-apply-print-quote" onClick={() => applyOcrResultAndPrint('quote')}>
+            🖨️ 적용 & 견적서 인쇄
+          </Button>
+          <Button id="btn-ocr-apply-print-statement" onClick={() => applyOcrResultAndPrint('statement')}>
+            🧾 적용 & 거래명세서 인쇄
+          </Button>
+        </>
+      )}
+      {full && (
+        <Button
+          id="btn-ocr-apply-full"
+          variant={full.isMain ? 'primary' : 'default'}
+          onClick={() => applyOcrResultToTarget(full.mode)}
+        >
+          {full.label}
+        </Button>
+      )}
+      {!isForEvent && (
+        <Button id="btn-ocr-save-standalone" variant="primary" onClick={saveOcrResultFromStudioPrimary}>
+          {TEXTS[mode].save}
+        </Button>
+      )}
+    </>
+  );
+}
+
+function Studio() {
+  useLayoutEffect(() => {
+    document.addEventListener('paste', onPaste);
+    return () => document.removeEventListener('paste', onPaste);
+  }, []);
+  return (
+    <ModalContent
+      title="📸 매입명세표 · 매출전표 · 지로 사진 OCR 자동판독 스튜디오"
+      actions={
+        <>
+          <Button size="sm" onClick={runPaddleOcrOnCurrentImage}>
+            🐼 PaddleOCR 판독
+          </Button>
+          <ActionMenu size="sm" items={MORE} />
+        </>
+      }
+      footer={<Footer />}
+    >
+      <Columns template="minmax(300px, 2fr) 3fr">
+        <PicturePane />
+        <DocumentForm />
+      </Columns>
+    </ModalContent>
+  );
+}
+
+export const OcrStudioModal = () => (
+  <Modal id={OCR_MODAL} size="xl" class="ocr-studio">
+    <Studio />
+  </Modal>
+);
