@@ -73,7 +73,7 @@ function drawStatement(date: string): string {
     paper.text(56, 416, `공급가액: ${won(PURCHASE.supplyAmount)}원`, { size: 14.5, bold: true });
     paper.text(265, 416, `부가세(10%): ${won(PURCHASE.vatAmount)}원`, { size: 14.5, bold: true });
     paper.text(445, 417, `총 합계금액(VAT포함): ₩ ${won(PURCHASE.totalAmount)}원`, {
-      size: 18,
+      size: 15.5,
       bold: true,
       color: '#991b1b',
     });

@@ -14,7 +14,6 @@ import {
   Notice,
   NumberInput,
   Select,
-  Spacer,
   TextInput,
   Toolbar,
   useObservable,
@@ -61,7 +60,9 @@ function Chips() {
   if (!chips.length) return null;
   return (
     <div id="ocr-detected-chips-bar">
-      <span class="hint">🎯 사진에서 감지된 상호·품목·금액 (터치하여 즉시 적용):</span>
+      <span class="hint" title="※ 인식된 단어 칩을 터치하면 칸에 1초 입력됩니다">
+        🎯 사진에서 감지된 상호·품목·금액 (터치하여 즉시 적용):
+      </span>
       <div id="ocr-detected-chips-list">
         {chips.map((chip, at) => (
           <Button key={at} size="sm" active={chip.isMatch} onClick={() => applyOcrDetectedChip(chip)}>
@@ -180,7 +181,7 @@ const Giro = () => (
 function Details({ mode }: { mode: DocMode }) {
   const texts = TEXTS[mode];
   return (
-    <FormGrid columns={4}>
+    <FormGrid columns={3}>
       {mode !== 'giro' && (
         <>
           <Field id="ocr-ceo-name" label="👤 대표자/담당">
@@ -197,19 +198,19 @@ function Details({ mode }: { mode: DocMode }) {
           </Field>
         </>
       )}
-      <Field id="ocr-pay-status" label={texts.payment} span={2}>
+      <Field id="ocr-pay-status" label={texts.payment}>
         <Select {...ocrDraft.bind('payStatus')} options={optionsOf(texts.payStatus)} />
       </Field>
-      <Field id="ocr-bank-account" label={texts.bankAccount} span={2}>
+      <Field id="ocr-bank-account" label={texts.bankAccount}>
         <TextInput {...ocrDraft.bind('bankAccount')} placeholder="예: 기업 123-456-789" />
       </Field>
-      <Field id="ocr-project-memo" label="📌 현장/건명/적요 메모" span={2}>
+      <Field id="ocr-project-memo" label="📌 현장/건명/적요 메모">
         <TextInput {...ocrDraft.bind('memo')} placeholder="예: 강남점 간판 / 적요" />
       </Field>
-      <Field id="ocr-address" label="📍 사업장 / 납품 현장 주소 (선택)" span={2}>
+      <Field id="ocr-address" label="📍 사업장 / 납품 현장 주소 (선택)">
         <TextInput {...ocrDraft.bind('address')} />
       </Field>
-      <Field id="ocr-email" label="✉️ 세금계산서 / 거래처 이메일 (선택)" span={2}>
+      <Field id="ocr-email" label="✉️ 세금계산서 / 거래처 이메일 (선택)">
         <TextInput type="email" {...ocrDraft.bind('email')} />
       </Field>
     </FormGrid>
@@ -327,18 +328,18 @@ export function DocumentForm() {
       <Notice id="ocr-doc-mode-hint" tone={isDetected ? 'success' : 'info'}>
         {isDetected ? texts.detected : texts.chosen}
       </Notice>
-      <Toolbar>
-        <h3 id="ocr-right-panel-title">{texts.panelTitle}</h3>
-        <Spacer />
-        <Hint>※ 인식된 단어 칩을 터치하면 칸에 1초 입력됩니다</Hint>
-      </Toolbar>
+      <h3 id="ocr-right-panel-title">{texts.panelTitle}</h3>
       <Chips />
       <Party mode={mode} />
-      {mode === 'giro' && <Giro />}
       {mode !== 'giro' && <Items title={texts.items} />}
       <Amounts mode={mode} />
+      {mode === 'giro' && <Giro />}
       <Details mode={mode} />
       <Choices mode={mode} />
+      <Hint id="ocr-footer-dest-hint">
+        💡 매입명세표는 [📦 매입처 원장], 출고·매출전표는 [💰 매출처 원장], 지로는 [🏛️ 지로 센터]로 100% 분리
+        저장됩니다.
+      </Hint>
     </div>
   );
 }

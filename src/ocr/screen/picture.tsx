@@ -18,6 +18,7 @@ import {
   readChosenFile,
   readPastedPicture,
   rotateOcrCurrentImage,
+  runPaddleOcrOnCurrentImage,
 } from '../read';
 import { parseOcrRawTextManual } from '../studio/fill';
 import { resetOcrStudioForm } from '../studio/open';
@@ -58,12 +59,7 @@ function DropZone() {
       }}
     >
       {image ? (
-        <>
-          <img id="ocr-preview-img" src={image} alt="판독할 문서" onClick={() => openOcrPreviewLightbox()} />
-          <Button id="ocr-preview-zoom-btn" size="sm" onClick={() => openOcrPreviewLightbox()}>
-            🔍 원본 크게 확대
-          </Button>
-        </>
+        <img id="ocr-preview-img" src={image} alt="판독할 문서" onClick={() => openOcrPreviewLightbox()} />
       ) : (
         <button type="button" id="ocr-empty-placeholder" onClick={chooseFile}>
           <span aria-hidden="true">🧾📸</span>
@@ -82,7 +78,11 @@ export function PicturePane() {
   const image = useObservable(studio, ({ image }) => image);
   const isPhone = usePhoneLayout();
   return (
-    <Card title="1️⃣ 거래명세표 · 영수증 사진 촬영 / 첨부" hint="✨ 사진 방향 자동 회전 보정 지원">
+    <Card
+      class="ocr-picture"
+      title="1️⃣ 거래명세표 · 영수증 사진 촬영 / 첨부"
+      hint="✨ 사진 방향 자동 회전 보정 지원"
+    >
       <Toolbar class="ocr-intake">
         <FileButton
           inputId="ocr-camera-input"
@@ -108,8 +108,11 @@ export function PicturePane() {
           <Button size="sm" onClick={() => rotateOcrCurrentImage(90)}>
             ↻ 우회전
           </Button>
-          <Button size="sm" onClick={() => openOcrPreviewLightbox()}>
-            🔍 원본확대
+          <Button id="ocr-preview-zoom-btn" size="sm" onClick={() => openOcrPreviewLightbox()}>
+            🔍 원본 크게 확대
+          </Button>
+          <Button size="sm" onClick={runPaddleOcrOnCurrentImage}>
+            🐼 PaddleOCR 판독
           </Button>
           <Button size="sm" onClick={() => resetOcrStudioForm()}>
             🗑️ 지우기

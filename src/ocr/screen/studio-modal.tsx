@@ -9,14 +9,12 @@ import {
   Button,
   Columns,
   closeModal,
-  Hint,
   Modal,
   ModalContent,
   openModals,
-  Spacer,
   useObservable,
 } from '../../ui';
-import { onPaste, runPaddleOcrOnCurrentImage } from '../read';
+import { onPaste } from '../read';
 import { runSampleOcrGiroDemo, runSampleOcrReceiptDemo, runSampleOcrSalesDemo } from '../samples/run';
 import { applyOcrResultAndPrint, applyOcrResultToTarget, openQsmStudioFromOcrSales } from '../save/apply';
 import { saveOcrResultAsGiroBill } from '../save/giro';
@@ -61,11 +59,6 @@ function Footer() {
   const { isForEvent, expense, full } = applyButtonsOf(mode, source, open);
   return (
     <>
-      <Hint id="ocr-footer-dest-hint">
-        💡 매입명세표는 [📦 매입처 원장], 출고·매출전표는 [💰 매출처 원장], 지로는 [🏛️ 지로 센터]로 100% 분리
-        저장됩니다.
-      </Hint>
-      <Spacer />
       <Button onClick={() => closeModal(OCR_MODAL)}>취소</Button>
       <Button onClick={() => resetOcrStudioForm()}>🗑️ 판독 내용 지우기</Button>
       {mode === 'sales' && !isForEvent && (
@@ -118,14 +111,7 @@ function Studio() {
   return (
     <ModalContent
       title="📸 매입명세표 · 매출전표 · 지로 사진 OCR 자동판독 스튜디오"
-      actions={
-        <>
-          <Button size="sm" onClick={runPaddleOcrOnCurrentImage}>
-            🐼 PaddleOCR 판독
-          </Button>
-          <ActionMenu size="sm" items={MORE} />
-        </>
-      }
+      actions={<ActionMenu size="sm" label="🧪 샘플·센터" items={MORE} />}
       footer={<Footer />}
     >
       <Columns template="minmax(300px, 2fr) 3fr">

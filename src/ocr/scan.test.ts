@@ -1,0 +1,82 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { Engine, Engines } from './engine';
+import { endScan, runScan, startScan } from './scan';
+import { ocrDraft, studio } from './studio/state';
+
+const STATEMENT = '거래명세표\n상호: 가나자재\n합계금액 110,000';
+const OTHER = '거래명세표\n상호: 다라상사\n합계금액 220,000';
+const silent: Engine = async () => undefined;
+const says =
+  (text: string): Engine =>
+  async () => ({ text, engine: 'scripted' });
+const withEngines = (given: Partial<Engines>): Engines => ({
+  vision: silent,
+  paddle: silent,
+  cloud: silent,
+  offline: silent,
+  warmUp() {},
+  ...given,
+});
+const read = (given: Partial<Engines>) => runScan(startScan(), 'data:,', withEngines(given));
+const shown = () => ({ vendor: ocrDraft.get().vendorName, total: ocrDraft.get().total });
+
+beforeEach(() => {
+  endScan();
+  ocrDraft.reset();
+});
+
+test.each<[string, Partial<Engines>]>([
+  ['one of two engines fails', { paddle: () => Promise.reject(new Error('x')), cloud: says(STATEMENT) }],
+  ['both fail and the offline engine reads', { paddle: silent, cloud: silent, offline: says(STATEMENT) }],
+  [
+    'the cloud answers with a document, and the device is still reading',
+    {
+      paddle: () => new Promise(() => {}),
+      cloud: async () => ({
+        text: '',
+        answer: { vendorName: '가나자재', totalAmount: '110,000원' },
+        engine: 'cloud',
+      }),
+    },
+  ],
+])('the form is filled when %s', async (_, given) => {
+  await read(given);
+  expect(shown()).toEqual({ vendor: '가나자재', total: 110_000 });
+  expect(studio.get().progress).toBeUndefined();
+});
+
+test('a second picture wins over a slower first one, whose engine goes on reporting', async () => {
+  let finishFirst = () => {};
+  const slow: Engine = async ({ onProgress }) => {
+    await new Promise<void>((resolve) => {
+      finishFirst = resolve;
+    });
+    onProgress(72, 'late');
+    return { text: STATEMENT, turn: 90, engine: 'slow' };
+  };
+  const first = read({ paddle: slow });
+  const second = read({ paddle: says(OTHER) });
+  await expect.poll(() => shown().vendor).toBe('다라상사');
+  finishFirst();
+  await Promise.all([first, second]);
+  expect(shown()).toEqual({ vendor: '다라상사', total: 220_000 });
+  expect(studio.get().progress).toBeUndefined();
+});
+
+test('after the form was cleared, a scan in progress fills nothing', async () => {
+  const scan = read({
+    paddle: async () => {
+      endScan();
+      return { text: STATEMENT, engine: 'x' };
+    },
+  });
+  await scan;
+  expect(shown()).toEqual({ vendor: '', total: 0 });
+});
+
+test('a picture without letters leaves the form as it was', async () => {
+  ocrDraft.set({ vendorName: '손으로 쓴 이름' });
+  await read({ offline: says('  ') });
+  expect(shown().vendor).toBe('손으로 쓴 이름');
+  expect(studio.get().progress).toBeUndefined();
+});

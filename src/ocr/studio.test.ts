@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { aClient, anEvent } from '../../test/fixtures';
+import { openPage, rowsOn, run } from '../../test/page';
+import { isSalesStatementEvent } from '../books/rules/classify';
+
+const STATEMENT = `거래명세표
+상호: 가나자재
+등록번호: 135-00-24685
+아크릴 3T 2개 15,000 30,000
+공급가액 30,000
+부가세 3,000
+합계금액 33,000`;
+
+async function readText(page: Awaited<ReturnType<typeof openPage>>, text: string) {
+  await page.getByText('추출된 원본 텍스트 보기').click();
+  await page.fill('#ocr-raw-text', text);
+  await page.getByText('위 텍스트로 항목 다시 추출').click();
+}
+
+test('a statement is read, corrected, booked once, and its supplier known the next time', async () => {
+  const page = await openPage();
+  await run(page, 'openOcrReceiptModal');
+  await readText(page, STATEMENT);
+  expect(await page.inputValue('#ocr-total-amount')).toBe('33,000');
+  await page.locator('.ocr-item [aria-label="수량"]').fill('4');
+  expect(await page.inputValue('#ocr-total-amount')).toBe('66,000');
+  await page.locator('#btn-ocr-save-standalone').dblclick();
+  await page.locator('#purchase-statement-manager-modal').getByText('아크릴 3T').first().waitFor();
+  const events = await rowsOn(page, 'events');
+  expect(events).toMatchObject([{ client_name: '가나자재', expense_amount: 66_000 }]);
+
+  await run(page, 'openOcrReceiptModal');
+  expect(await page.inputValue('#ocr-vendor-name')).toBe('');
+  await readText(page, STATEMENT.replace('가나자재', '기나지재'));
+  expect(await page.inputValue('#ocr-vendor-name')).toBe('가나자재');
+  await page.locator('#ocr-matched-vendor-badge').getByText('기존 명세표 1건').waitFor();
+});
+
+test('a receipt is the cost of a priced job, whose sale stays', async () => {
+  const job = anEvent({ client_name: '하늘카페', amount: 500_000, payment_status: 'unpaid' });
+  const page = await openPage({ events: [job] });
+  await run(page, 'openEventModal', job.id);
+  for (const receipt of [STATEMENT, STATEMENT]) {
+    await run(page, 'openOcrReceiptModal', { source: 'event' });
+    await readText(page, receipt);
+    await page.click('#btn-ocr-mode-purchase');
+    await page.click('#btn-ocr-apply-event-expense');
+    await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  }
+  await page.locator('#event-modal').getByRole('button', { name: '저장', exact: false }).last().click();
+  await page.locator('#event-modal').waitFor({ state: 'hidden' });
+  const [saved] = await rowsOn(page, 'events');
+  expect(saved).toMatchObject({ amount: 500_000, expense_amount: 66_000, client_name: '하늘카페' });
+  expect(isSalesStatementEvent(saved)).toBe(true);
+});
+
+test('what a name filled in goes with it, and only a name that stands makes a sale a purchase', async () => {
+  const supplier = aClient({ client_name: '하늘', grade: 'partner', biz_number: '135-00-24685' });
+  const page = await openPage({ clients: [supplier] });
+  await run(page, 'openOcrReceiptModal', { source: 'settlement' });
+  await page.click('#btn-ocr-mode-sales');
+  const number = () => page.inputValue('#ocr-biz-no');
+  await page.fill('#ocr-vendor-name', '하늘');
+  expect(await number()).toBe('135-00-24685');
+  await page.fill('#ocr-vendor-name', '하늘카페');
+  expect(await number()).toBe('');
+  await page.click('#ocr-right-panel-title');
+  expect(await page.getAttribute('#btn-ocr-mode-sales', 'aria-pressed')).toBe('true');
+});
