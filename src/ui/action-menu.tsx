@@ -38,7 +38,7 @@ function Menu({ items, onChoose, onLeave }: MenuProps) {
     } else if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
       event.preventDefault();
       const buttons = [...ref.current!.querySelectorAll<HTMLElement>('button:enabled')];
-      const index = buttons.indexOf(document.activeElement as HTMLElement);
+      const index = buttons.indexOf(ref.current!.ownerDocument.activeElement as HTMLElement);
       buttons.at(event.key === 'ArrowDown' ? (index + 1) % buttons.length : Math.max(index, 0) - 1)?.focus();
     }
   }

@@ -19,6 +19,7 @@ interface PopoverProps extends Omit<HTMLAttributes<HTMLDivElement>, 'class' | 'o
 /** Under the anchor, or above it where there is more room; a phone's keyboard counts as an edge. */
 function place(popover: HTMLElement, anchor: HTMLElement) {
   const box = anchor.getBoundingClientRect();
+  const { visualViewport, innerHeight, innerWidth } = anchor.ownerDocument.defaultView!;
   const viewTop = visualViewport?.offsetTop ?? 0;
   const below = viewTop + (visualViewport?.height ?? innerHeight) - box.bottom - GAP - MARGIN;
   const above = box.top - viewTop - GAP - MARGIN;
@@ -39,6 +40,9 @@ export function Popover({ anchor, onClose, ...props }: PopoverProps) {
   useLayoutEffect(() => place(ref.current!, anchor));
   useLayoutEffect(() => {
     const popover = ref.current!;
+    // The anchor may lie in a frame that the page draws into.
+    const document = anchor.ownerDocument;
+    const view = document.defaultView!;
     const close = () => latestOnClose.current();
     closeOpenPopover?.();
     closeOpenPopover = close;
@@ -46,7 +50,7 @@ export function Popover({ anchor, onClose, ...props }: PopoverProps) {
     const listeners = new AbortController();
     const options = { capture: true, signal: listeners.signal };
     const follow = (event: Event) => {
-      if (!(event.target instanceof Node && popover.contains(event.target))) place(popover, anchor);
+      if (!popover.contains(event.target as Node | null)) place(popover, anchor);
     };
     const closeIfOutside = (event: Event) => {
       const path = event.composedPath();
@@ -54,11 +58,14 @@ export function Popover({ anchor, onClose, ...props }: PopoverProps) {
     };
     document.addEventListener('pointerdown', closeIfOutside, options);
     document.addEventListener('scroll', follow, options);
-    (visualViewport ?? window).addEventListener('resize', follow, options);
+    (view.visualViewport ?? view).addEventListener('resize', follow, options);
     return () => {
       listeners.abort();
       if (closeOpenPopover === close) closeOpenPopover = undefined;
     };
   }, [anchor]);
-  return createPortal(<div {...props} ref={ref} class={cx('popover', props.class)} />, document.body);
+  return createPortal(
+    <div {...props} ref={ref} class={cx('popover', props.class)} />,
+    anchor.ownerDocument.body,
+  );
 }
