@@ -21,6 +21,7 @@ import { quoteStudio } from './quotes/studio';
 import { reminders } from './reminders';
 import { reports } from './reports';
 import { startApp } from './shell/start-app';
+import { signTools } from './signtools';
 import { smartInput } from './smartinput';
 import { statements } from './statements';
 import { taxMail } from './taxmail';
@@ -47,6 +48,7 @@ void startApp([
   smartInput,
   aiEngine,
   ocr,
+  signTools,
   widgets,
   manual,
   backups,

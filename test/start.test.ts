@@ -11,10 +11,13 @@ test.each([{ phone: false }, { phone: true }])('the page starts with its jobs (%
 test('only the slots of features that the program lacks are empty', async () => {
   const empty = await run<string[]>(await openPage(), 'emptySlots');
   expect([...new Set(empty)]).toEqual([
+    'appendExternalPhotoToReport',
     'formatChatHumanPreview',
     'isDmAddressedToMe',
     'openDesignerPelmoHubModal',
-    'openPendingEventImageInMesuro',
     'openPhotoReportFromCurrentEvent',
+    'openPhotoReportModal',
+    'openSignCalcPermitModal',
+    'pushExternalDraftsToProofStudio',
   ]);
 });

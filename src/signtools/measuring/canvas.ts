@@ -1,0 +1,123 @@
+/** What the stage and the exports are drawn with. */
+import type { Point } from './geometry';
+
+export function newCanvas({ width, height }: { width: number; height: number }) {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  const context = canvas.getContext('2d')!;
+  // The default filter aliases small lettering when a phone photo shrinks to a third.
+  context.imageSmoothingQuality = 'high';
+  return { canvas, context };
+}
+
+/** Where the drawing goes, and how its measures scale with it. */
+export interface Brush {
+  context: CanvasRenderingContext2D;
+  /** From the photo to the drawing. */
+  place: (point: Point) => Point;
+  scale: number;
+}
+
+export const boldFont = (size: number) =>
+  `800 ${size}px Pretendard, "Malgun Gothic", "Noto Sans KR", "Noto Sans CJK KR", sans-serif`;
+
+export interface LineStyle {
+  color: string;
+  width: number;
+  dash?: readonly number[];
+  isClosed?: boolean;
+  /** The opacity of the inside. */
+  fill?: number;
+}
+
+export function drawPath(
+  context: CanvasRenderingContext2D,
+  points: readonly Point[],
+  style: LineStyle,
+): void {
+  const [first, ...rest] = points;
+  if (!first) return;
+  context.beginPath();
+  context.moveTo(first.x, first.y);
+  for (const { x, y } of rest) context.lineTo(x, y);
+  if (style.isClosed) context.closePath();
+  if (style.fill) {
+    context.globalAlpha = style.fill;
+    context.fillStyle = style.color;
+    context.fill();
+    context.globalAlpha = 1;
+  }
+  context.setLineDash([...(style.dash ?? [])]);
+  context.lineWidth = style.width;
+  context.strokeStyle = style.color;
+  context.stroke();
+  context.setLineDash([]);
+}
+
+export interface PillStyle {
+  size: number;
+  background?: string;
+  ink?: string;
+  border?: string;
+}
+
+/** A text in a rounded box around a point. */
+export function drawPill(
+  context: CanvasRenderingContext2D,
+  text: string,
+  { x, y }: Point,
+  style: PillStyle,
+): void {
+  const { size, background = 'rgb(11 18 32 / 0.84)', ink = '#ffffff', border } = style;
+  context.font = boldFont(size);
+  context.textAlign = 'center';
+  context.textBaseline = 'middle';
+  const [width, height] = [context.measureText(text).width + size * 1.1, size * 1.6];
+  context.beginPath();
+  context.roundRect(x - width / 2, y - height / 2, width, height, size * 0.45);
+  context.fillStyle = background;
+  context.fill();
+  if (border) {
+    context.lineWidth = size * 0.12;
+    context.strokeStyle = border;
+    context.stroke();
+  }
+  context.fillStyle = ink;
+  context.fillText(text, x, y + size * 0.05);
+}
+
+interface HandleStyle {
+  size: number;
+  color: string;
+  /** Marks the handles of the selected shape. */
+  hasDot?: boolean;
+  /** Under the pointer, or being dragged. */
+  isHot?: boolean;
+}
+
+export function drawHandle(context: CanvasRenderingContext2D, { x, y }: Point, style: HandleStyle): void {
+  const { color, hasDot, isHot } = style;
+  const size = isHot ? style.size * 1.28 : style.size;
+  const square = (side: number, fill: string) => {
+    context.fillStyle = fill;
+    context.fillRect(x - side / 2, y - side / 2, side, side);
+  };
+  if (isHot) {
+    context.beginPath();
+    context.arc(x, y, size * 1.15, 0, 2 * Math.PI);
+    context.fillStyle = 'rgb(253 224 71 / 0.35)';
+    context.fill();
+  }
+  square(size + size / 6, 'rgb(11 18 32 / 0.8)');
+  square(size, color);
+  square(size * 0.66, isHot ? '#fef9c3' : '#ffffff');
+  if (hasDot) square(size * 0.28, color);
+}
+
+export const blobOf = (canvas: HTMLCanvasElement, type: 'image/png' | 'image/jpeg', quality?: number) =>
+  new Promise<Blob>((resolve, reject) => {
+    canvas.toBlob(
+      (blob) => (blob ? resolve(blob) : reject(new Error('이미지를 만들 수 없습니다.'))),
+      type,
+      quality,
+    );
+  });

@@ -1,0 +1,161 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { Point } from './geometry';
+import { interaction } from './interaction';
+import { move, type Press, press, release } from './pointer';
+import { readProject } from './project-file';
+import {
+  applyRefPopover,
+  completeTwoPointTool,
+  deleteShape,
+  selectTool,
+  setFourPreset,
+  switchMode,
+  typeLength,
+} from './tools';
+import { metricsOf, notice, type Picture, redoAction, undoAction, update, workspace } from './workspace';
+
+const photo = { naturalWidth: 1000, naturalHeight: 800 } as Picture;
+const start = workspace.get();
+const MOUSE: Press = { button: 0, pointerType: 'mouse', ctrlKey: false, shiftKey: false, altKey: false };
+
+beforeEach(() => {
+  workspace.set({ ...start, img: photo, origImg: photo });
+  notice.set(null);
+});
+
+const p = (x: number, y: number): Point => ({ x, y });
+const state = () => workspace.get();
+const sizes = () => state().shapes.map((shape) => metricsOf(shape).specText);
+
+function drag(from: Point, to: Point, keys: Partial<Press> = {}) {
+  const event = { ...MOUSE, ...keys };
+  press(from, event);
+  move(to, event);
+  release(to, event);
+}
+const click = (at: Point, keys: Partial<Press> = {}) => drag(at, at, keys);
+
+/** 4 mm per pixel. */
+function calibrateByLine() {
+  drag(p(100, 700), p(350, 700));
+  typeLength(1000);
+  applyRefPopover();
+}
+
+test('a line of known length gives the scale, and every shape its size', () => {
+  selectTool('rect');
+  drag(p(100, 100), p(200, 150));
+  expect(sizes()).toEqual(['기준 미설정']);
+  selectTool('ref');
+  calibrateByLine();
+  expect(state().tool).toBe('rect');
+  drag(p(300, 100), p(500, 200));
+  expect(sizes()).toEqual(['400×200mm', '800×400mm']);
+});
+
+test('click, move, click draws like a drag; a click on a shape selects it', () => {
+  calibrateByLine();
+  click(p(100, 100));
+  move(p(180, 130), MOUSE);
+  click(p(200, 150));
+  drag(p(300, 100), p(500, 200));
+  click(p(150, 125));
+  expect(state()).toMatchObject({ selectedIdx: 0, draftPts: [] });
+  expect(sizes()).toEqual(['400×200mm', '800×400mm']);
+});
+
+test('a handle is dragged, also with a drawing tool; Shift puts the rectangle straight again, Alt moves it', () => {
+  calibrateByLine();
+  drag(p(100, 100), p(200, 150));
+  drag(p(200, 150), p(240, 190));
+  expect(state().shapes).toHaveLength(1);
+  expect(state().shapes[0]!.pts[2]).toEqual(p(240, 190));
+  drag(p(240, 190), p(300, 200), { shiftKey: true });
+  expect(sizes()).toEqual(['800×400mm']);
+  drag(p(200, 150), p(250, 160), { altKey: true });
+  expect(state().shapes[0]!.pts[0]).toEqual(p(150, 110));
+  for (let step = 0; step < 3; step++) undoAction();
+  expect(sizes()).toEqual(['400×200mm']);
+  press(p(100, 100), MOUSE);
+  release(p(100, 100), MOUSE);
+  expect(state().redoStack).toEqual([]);
+});
+
+test('forty steps can be undone, and they share the photo', () => {
+  selectTool('line');
+  for (let i = 0; i < 41; i++) completeTwoPointTool(p(i * 20, 0), p(i * 20, 90), p(0, 0));
+  expect(new Set(state().undoStack.map(({ img }) => img))).toEqual(new Set([photo]));
+  for (let i = 0; i < 45; i++) undoAction();
+  expect(state().shapes).toHaveLength(1);
+  redoAction();
+  expect(state().shapes.map(({ name }) => name)).toEqual(['선분치수 1', '선분치수 2']);
+});
+
+test('a polygon closes at its first vertex; the secondary button drops one of two vertices', () => {
+  calibrateByLine();
+  selectTool('poly');
+  for (const at of [p(100, 100), p(200, 100)]) click(at);
+  press(p(0, 0), { ...MOUSE, button: 2 });
+  expect(state()).toMatchObject({ draftPts: [], shapes: [] });
+  for (const at of [p(100, 100), p(200, 100), p(200, 200), p(108, 108)]) click(at);
+  expect(sizes()).toEqual(['400×400mm (0.08㎡)']);
+});
+
+test('corners on one line are refused and leave no scale', () => {
+  switchMode('four');
+  expect(state().cal).not.toBeNull();
+  selectTool('four_click');
+  for (const at of [p(100, 100), p(200, 200), p(300, 300), p(400, 400)]) click(at);
+  expect(state().cal).toBeNull();
+  expect(notice.get()?.text).toBe('4개 기준점 모서리가 서로 겹치지 않게 배치해 주세요.');
+  setFourPreset(900, 2100);
+  expect(notice.get()?.text).toContain('겹치지 않게');
+});
+
+test('a corner that is dragged past its neighbour stays in the hand', () => {
+  switchMode('four');
+  update({ refPts: [p(300, 300), p(500, 300), p(500, 500), p(300, 500)] });
+  press(p(300, 300), MOUSE);
+  for (const x of [400, 550, 700]) move(p(x, 310), MOUSE);
+  expect(interaction.get().dragState).toMatchObject({ kind: 'ref_corner' });
+  release(p(700, 310), MOUSE);
+  expect(state().refPts).toContainEqual(p(700, 310));
+  expect(state().refPts).toContainEqual(p(500, 300));
+  expect(state().cal).not.toBeNull();
+});
+
+test('deleting a shape above the selected one keeps the selection', () => {
+  selectTool('line');
+  for (const x of [100, 200, 300]) completeTwoPointTool(p(x, 0), p(x, 90), p(0, 0));
+  const selected = state().shapes[2];
+  deleteShape(0);
+  expect(state().shapes[state().selectedIdx]).toBe(selected);
+  deleteShape(1);
+  expect(state().selectedIdx).toBe(0);
+});
+
+test('projects of earlier versions and damaged ones are read as far as they make sense', () => {
+  const line = { type: 'line', points: [p(0, 0), p(10, 0)] };
+  const damaged = [
+    null,
+    { type: 'poly', pts: [p(0, 0), p(1, 1)] },
+    { type: 'star', pts: [p(0, 0)] },
+    { pts: 'x' },
+  ];
+  const project = readProject({
+    ref: [{ x: '1', y: 2 }, p(3, 4)],
+    refW: 0,
+    refH: '900',
+    shapes: [line, ...damaged, { ...line, points: [p(0, 0), { x: 'far', y: 0 }] }],
+  });
+  expect(project).toMatchObject({
+    mode: 'two',
+    refPts: [p(1, 2), p(3, 4)],
+    refW: 1000,
+    refH: 900,
+    shapeSeq: 1,
+  });
+  expect(project.shapes).toEqual([
+    { id: 'sh_0', type: 'line', name: '측정 1', color: '#46e5a3', pts: [p(0, 0), p(10, 0)] },
+  ]);
+});

@@ -1,0 +1,81 @@
+/** The editor's frame. The page's own script draws into it: the content policy allows no other. */
+import { render } from 'preact';
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import { command } from '../../core/command';
+import { frameChanged } from '../../shell/frame/use-frame';
+import { type MesuroBridge, type MesuroSummary, mesuroBridge } from './bridge';
+import { Editor } from './editor';
+import { workChanged } from './workspace';
+
+export const FRAME_ID = 'mesuro-iframe';
+
+/** Its address for style sheets is the page's. */
+const MESURO_EMBED_HTML = `<!doctype html><html lang="ko"><head><meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1, maximum-scale=1, user-scalable=no">
+<title>MESURO · 간판 사진 원근·비례 정밀 실측 스튜디오</title>
+<link rel="stylesheet" href="styles.css"></head><body></body></html>`;
+
+type FrameWindow = Window & { mesuroBridge?: MesuroBridge };
+
+const frameWindow = () =>
+  (document.getElementById(FRAME_ID) as HTMLIFrameElement | null)?.contentWindow as FrameWindow | undefined;
+
+/** What the editor says to the page: a message that comes from its frame. */
+export interface SyncMessage {
+  type: 'MESURO_SYNC';
+  summary: MesuroSummary;
+}
+
+/** The editor's code belongs to the page, so `postMessage` would name the page as the sender. */
+function postSummary(source: Window): void {
+  const data: SyncMessage = { type: 'MESURO_SYNC', summary: mesuroBridge.getSummary() };
+  window.dispatchEvent(new MessageEvent('message', { data, source, origin: location.origin }));
+}
+
+export const isFromEditor = ({ source }: MessageEvent) => source !== null && source === frameWindow();
+
+/** The frame looks like the page, also when the theme changes. */
+function followTheme({ documentElement: root, body }: Document): () => void {
+  const copy = () => {
+    root.dataset['theme'] = document.documentElement.dataset['theme'];
+    root.style.fontSize = document.documentElement.style.fontSize;
+    body.classList.toggle('is-desktop-pc', document.body.classList.contains('is-desktop-pc'));
+  };
+  copy();
+  return frameChanged.on(copy);
+}
+
+function startEditor(frame: HTMLIFrameElement): () => void {
+  const view = frame.contentWindow as FrameWindow;
+  const { body } = view.document;
+  const stopFollowing = followTheme(view.document);
+  const stopPosting = workChanged.on(() => postSummary(view));
+  render(<Editor view={view} />, body);
+  view.mesuroBridge = mesuroBridge;
+  return () => {
+    stopFollowing();
+    stopPosting();
+    render(null, body);
+  };
+}
+
+/** The work outlives the frame: it belongs to the page. */
+export function EditorFrame() {
+  const stop = useRef<() => void>(undefined);
+  useLayoutEffect(() => () => stop.current?.(), []);
+  return (
+    <iframe
+      id={FRAME_ID}
+      class="grow"
+      title="간판 사진 사이즈 실측 스튜디오"
+      srcdoc={MESURO_EMBED_HTML}
+      onLoad={({ currentTarget }) => {
+        stop.current?.();
+        stop.current = startEditor(currentTarget);
+      }}
+    />
+  );
+}
+
+/** The editor belongs to the page, so it answers also while its window is closed. */
+export const getMesuroBridge = command('getMesuroBridge', () => mesuroBridge);

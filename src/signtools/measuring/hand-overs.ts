@@ -1,0 +1,196 @@
+/** What was measured goes on into a quote, a job or another sign tool. */
+import { mayStore } from '../../books/event-rules';
+import { eventDraft } from '../../calendar/event-modal/draft';
+import { openEventModal, openedForm } from '../../calendar/event-modal/open';
+import { getWorkItems } from '../../calendar/work-items/work-items';
+import { command } from '../../core/command';
+import { getEventImages, serializeEventImages } from '../../core/device/images';
+import { toastWhenSaved } from '../../core/outcome';
+import { changeRows } from '../../core/rows';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import type { CalendarEvent, QuoteItem } from '../../core/types';
+import { smartCompressImageDataUrl } from '../../core/values/compress';
+import { today } from '../../core/values/dates';
+import { newQuoteItem } from '../../quotes/items/rows';
+import { studioDraft } from '../../quotes/studio/draft';
+import { openQuoteStatementManagerModal, resetQsmStudio } from '../../quotes/studio/open';
+import { setStudioItems } from '../../quotes/studio/rows';
+import { copyPng } from '../../reports/output/share-image';
+import { offerDownload } from '../../ui';
+import type { MesuroSummaryItem } from './bridge';
+import { clientOf } from './event-photos';
+import { getMesuroBridge } from './frame';
+import { PERMIT_AREA } from './inspector';
+import { closeMesuroWorkspaceModal, isWaitingFormOf, linkedEvent } from './link';
+import {
+  addToPhotoReport,
+  openMaterialCalculator,
+  openPhotoReport,
+  openProofStudioWith,
+} from './outside-slots';
+
+/** The annotated photo with its sizes; without a photo, the message is shown. */
+function exportOr(message: string, largestSide: number) {
+  const payload = getMesuroBridge().exportPayload(largestSide);
+  if (payload.ok) return payload;
+  showToast(message, 'warn');
+  return undefined;
+}
+
+export const copyMesuroAnnotatedToClipboard = command(
+  'copyMesuroAnnotatedToClipboard',
+  async (): Promise<void> => {
+    const payload = exportOr('먼저 실측할 현장 사진을 불러와 주세요!', 1800);
+    if (!payload) return;
+    const png = await (await fetch(payload.pngDataUrl)).blob();
+    if (await copyPng(png)) {
+      showToast(
+        '📋 치수선이 표시된 실측 이미지가 복사되었습니다! 카톡·일러스트·포토샵에 Ctrl+V로 바로 붙여넣으세요.',
+        'success',
+      );
+    } else {
+      offerDownload('간판실측이미지.png', png, 'image/png');
+      showToast('📥 실측 이미지가 파일로 다운로드되었습니다.');
+    }
+  },
+);
+
+const quoteRow = ({ name, specText }: MesuroSummaryItem, note = ''): QuoteItem =>
+  newQuoteItem(name, 1, '', note, specText);
+
+const append = (text: string, addition: string, separator: string) =>
+  text.trim() ? `${text.trimEnd()}${separator}${addition}` : addition;
+
+const SIZES_HEADING = '[실측 규격]';
+
+export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', (): void => {
+  const payload = exportOr('먼저 사진을 불러오고 치수를 측정해 주세요!', 1500);
+  if (!payload) return;
+  const { items } = payload.summary;
+  if (!items.length) {
+    showToast(
+      '측정된 도형(선분/사각형 등)이 없습니다. 기준선 설정 후 간판 영역을 먼저 드래그해 측정해 주세요!',
+      'warn',
+    );
+    return;
+  }
+  const event = linkedEvent();
+  const client = event ? clientOf(event) : '';
+  closeMesuroWorkspaceModal();
+  const { eventId, vaultId } = studioDraft.get();
+  // A stored quote that is open in the studio would lose its rows at the next save.
+  if (eventId || vaultId) resetQsmStudio();
+  openQuoteStatementManagerModal(client);
+  setStudioItems(
+    items.map((item) => quoteRow(item, item.areaSqm >= PERMIT_AREA ? '허가/신고면적 확인' : '')),
+  );
+  const { title, memo } = studioDraft.get();
+  studioDraft.set({
+    title: title.trim() || event?.title || `${client && `${client} `}간판 실측 및 제작 견적`,
+    memo: memo.includes(SIZES_HEADING)
+      ? memo
+      : append(memo, [SIZES_HEADING, ...items.map(({ summaryLine }) => summaryLine)].join('\n'), '\n'),
+  });
+  showToast(
+    `🧾 실측된 ${items.length}개 규격(mm·㎡)이 견적서 품목에 자동 입력되었습니다! 단가만 입력하시면 완성됩니다.`,
+    'success',
+  );
+});
+
+// --- Into a job ---
+
+const withPhoto = (
+  event: CalendarEvent,
+  photo: string,
+  block: string,
+): Partial<CalendarEvent> & { images: undefined } => ({
+  image_data: serializeEventImages([...getEventImages(event), photo]),
+  // Older rows may hold a list beside the text, which would hide the new photo.
+  images: undefined,
+  description: append(event.description ?? '', block, '\n\n'),
+});
+
+/** The form of that event is open behind the workspace, and must not save over the photo. */
+function addToWaitingForm(photo: string, block: string): void {
+  const added = ({ images, description }: { images: string[]; description: string }) => ({
+    images: [...images, photo],
+    description: append(description, block, '\n\n'),
+  });
+  openedForm.patch(added(openedForm.get()));
+  eventDraft.set(added(eventDraft.get()), 'measuring');
+}
+
+function fillNewEvent(photo: string, block: string, items: readonly MesuroSummaryItem[]): void {
+  const returnsToForm = isWaitingFormOf('');
+  closeMesuroWorkspaceModal();
+  if (!returnsToForm) openEventModal(null, state.selectedDate);
+  const form = eventDraft.get();
+  const category = getWorkItems().find(({ name }) => name === '실측/견적');
+  const [first] = items;
+  eventDraft.set({
+    ...(category && !returnsToForm && { category: category.name, color: category.color }),
+    title:
+      form.title.trim() ||
+      `[실측/견적] ${first?.name || '현장 간판 실측'} (${first?.specText || '치수첨부'})`,
+    description: append(form.description, block, '\n\n'),
+    images: [...form.images, photo],
+    quoteItems: items.length
+      ? [...form.quoteItems.filter(({ name }) => name.trim()), ...items.map((item) => quoteRow(item))]
+      : form.quoteItems,
+  });
+  showToast('📅 새 일정 등록창에 실측 사진과 가로×세로(mm) 규격이 자동 첨부되었습니다!', 'success');
+}
+
+export const saveMesuroToCalendarEvent = command('saveMesuroToCalendarEvent', async (): Promise<void> => {
+  const payload = exportOr('먼저 실측할 현장 사진을 불러와 주세요!', 1400);
+  if (!payload) return;
+  const { items } = payload.summary;
+  const heading = items.length ? '[📐 사진 실측 치수 기록' : '[📐 현장 실측 보정 사진 첨부';
+  const block = [`${heading} (${today()})]`, ...items.map(({ summaryLine }) => summaryLine)].join('\n');
+  const photo = await smartCompressImageDataUrl(payload.jpgDataUrl, { maxDim: 1360, targetKB: 135 });
+  const event = linkedEvent();
+  if (!event) return fillNewEvent(photo, block, items);
+  if (!mayStore(event)) return;
+  const saved = changeRows('cal_events', event.id, (row) => withPhoto(row, photo, block), {
+    audit: event.title,
+  });
+  if (isWaitingFormOf(event.id)) addToWaitingForm(photo, block);
+  await toastWhenSaved(
+    saved,
+    `✅ [${clientOf(event) || event.title}] 일정에 치수선 사진과 실측 규격 메모가 저장·공유되었습니다!`,
+  );
+});
+
+// --- Into the other sign tools ---
+
+export const sendMesuroToPhotoReport = command('sendMesuroToPhotoReport', async (): Promise<void> => {
+  const payload = exportOr('먼저 실측할 현장 사진을 불러와 주세요!', 1500);
+  if (!payload) return;
+  const sizes = payload.summary.items.map(({ name, specText }) => `${name} (${specText})`).join(', ');
+  closeMesuroWorkspaceModal();
+  await openPhotoReport(linkedEvent()?.id);
+  await addToPhotoReport(payload.jpgDataUrl, '시공 전', sizes ? `현장 실측: ${sizes}` : '시공 전 현장 실측');
+  showToast('📸 시공 사진대지 보고서에 실측 사진이 추가되었습니다!', 'success');
+});
+
+export const openMaterialCalcFromMeasure = command('openMaterialCalcFromMeasure', () => {
+  const measured = getMesuroBridge()
+    .getSummary()
+    .items.find(({ widthMm, heightMm }) => widthMm > 0 && heightMm > 0);
+  return openMaterialCalculator('calc', measured && { w: measured.widthMm, h: measured.heightMm });
+});
+
+export const sendMesuroToProofStudio = command('sendMesuroToProofStudio', async (): Promise<void> => {
+  const payload = exportOr('먼저 현장 사진을 불러와 치수를 측정해 주세요!', 1650);
+  if (!payload) return;
+  const [first] = payload.summary.items;
+  const draft = {
+    dataUrl: payload.jpgDataUrl,
+    label: first ? `현장 실측 · ${first.name}` : '현장 실측 및 시안 적용뷰',
+    spec: first?.specText ?? '',
+    material: '현장 실측 및 비례 시뮬레이션',
+    qty: '1식',
+  };
+  await openProofStudioWith([draft], { layoutId: 'hero_single' });
+});

@@ -1,0 +1,42 @@
+/** What the pointer is doing on the stage. None of it is kept by undo. */
+import { observable } from '../../ui/observable';
+import type { AxisLock, Point } from './geometry';
+import { settings } from './workspace';
+
+/** A point that can be dragged: of the reference, or of a shape. */
+export type Handle =
+  | { kind: 'ref_corner'; index: number }
+  | { kind: 'rect_vertex'; shape: number; index: number; opposite: Point }
+  | { kind: 'shape_pt'; shape: number; index: number };
+
+export type DragState =
+  | Handle
+  | { kind: 'pan'; from: Point; pan: Point }
+  | { kind: 'shape_move'; shape: number; last: Point }
+  | { kind: 'draw_drag'; from: Point };
+
+/** What the typed length belongs to. */
+export type LengthStage = 'two' | 'persp_1' | 'persp_2';
+
+export const interaction = observable({
+  hoverScreenPt: null as Point | null,
+  hoverImgPt: null as Point | null,
+  hoverHandle: null as Handle | null,
+  dragState: null as DragState | null,
+  /** Draws along the wall, whatever the setting says. */
+  ctrlOrShift: false,
+  altPressed: false,
+  spacePressed: false,
+  /** Degrees by which the photo is shown turned while the rotation bar is open. */
+  freeRotDeg: 0,
+  /** The open length prompt, beside this point of the stage. */
+  pendingPopStage: null as { stage: LengthStage; value: number | ''; at: Point } | null,
+});
+
+export const axisLock = (): AxisLock => (interaction.get().ctrlOrShift ? 'auto' : settings.get().axis);
+
+export const isSameHandle = (a: Handle, b: DragState | null) =>
+  b !== null &&
+  a.kind === b.kind &&
+  a.index === b.index &&
+  (a.kind === 'ref_corner' || a.shape === (b as { shape: number }).shape);

@@ -1,0 +1,45 @@
+/** Keys and pasted pictures, while the editor has the focus. */
+import { interaction } from './interaction';
+import { onFilePicked } from './photo';
+import { cancelActiveDraft, deleteShape } from './tools';
+import { redoAction, undoAction, workspace } from './workspace';
+
+const isTyping = (event: Event) =>
+  Boolean((event.target as Element | null)?.closest?.('input:not([type="range"]), select, textarea, dialog'));
+
+/** By the key's place: with a Korean layout, Z types ㅋ. */
+function actionOf({ code, ctrlKey, metaKey, shiftKey }: KeyboardEvent): (() => void) | undefined {
+  const isCommand = (ctrlKey || metaKey) && !shiftKey;
+  if (isCommand && code === 'KeyZ') return undoAction;
+  if (isCommand && code === 'KeyY') return redoAction;
+  if (code === 'Space') return () => interaction.patch({ spacePressed: true });
+  if (code === 'Escape') return cancelActiveDraft;
+  if (code === 'Delete' || code === 'Backspace') return () => deleteShape(workspace.get().selectedIdx);
+  return undefined;
+}
+
+function onKeyDown(event: KeyboardEvent): void {
+  const action = isTyping(event) ? undefined : actionOf(event);
+  if (!action) return;
+  event.preventDefault();
+  action();
+}
+
+function onPaste(event: ClipboardEvent): void {
+  const picture = [...(event.clipboardData?.items ?? [])]
+    .find(({ type }) => type.startsWith('image/'))
+    ?.getAsFile();
+  if (picture) void onFilePicked(picture, '📋 클립보드 사진을 불러왔습니다!');
+}
+
+const releaseSpace = () => interaction.patch({ spacePressed: false });
+
+export function listenToKeys(view: Window): () => void {
+  const listening = new AbortController();
+  const options = { signal: listening.signal };
+  view.addEventListener('keydown', onKeyDown, options);
+  view.addEventListener('keyup', ({ code }) => void (code === 'Space' && releaseSpace()), options);
+  view.addEventListener('blur', releaseSpace, options);
+  view.document.addEventListener('paste', onPaste, options);
+  return () => listening.abort();
+}

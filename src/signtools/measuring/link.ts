@@ -1,0 +1,115 @@
+/** The job that the measuring is for, and opening the workspace for one. */
+import { canViewEvent } from '../../books/event-rules';
+import { EVENT_MODAL, eventDraft } from '../../calendar/event-modal/draft';
+import { command } from '../../core/command';
+import { getEventImages } from '../../core/device/images';
+import { findRow } from '../../core/rows';
+import { showToast } from '../../core/toast';
+import { ensureDataUrlFromImageSrc } from '../../images/convert';
+import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
+import { closeModal, isModalOpen, observable, showModal } from '../../ui';
+import { clientOf, photoValue } from './event-photos';
+import { getMesuroBridge } from './frame';
+
+export const MEASURING_MODAL = 'mesuro-modal';
+
+/** `picked` is the picker's value. The link outlives the window. */
+export const link = observable({ eventId: '', picked: '' });
+
+export function linkedEvent() {
+  const event = findRow('cal_events', link.get().eventId);
+  return event && canViewEvent(event) ? event : undefined;
+}
+
+/** False, with a message, when the photo can't be had: an address may be out of reach. */
+async function load(source: string): Promise<boolean> {
+  const isLoaded = await getMesuroBridge().loadPhotoDataUrl(await ensureDataUrlFromImageSrc(source));
+  if (!isLoaded) showToast('사진을 불러오지 못했습니다. 인터넷 연결을 확인하고 다시 선택해 주세요.', 'warn');
+  return isLoaded;
+}
+
+interface WorkspaceOptions {
+  eventId?: string;
+  /** Which of the event's photos. */
+  imgIdx?: number;
+  dataUrl?: string;
+  label?: string;
+}
+
+export const openMesuroWorkspaceModal = command(
+  'openMesuroWorkspaceModal',
+  async (target: string | WorkspaceOptions = {}): Promise<void> => {
+    const { eventId = '', imgIdx, dataUrl } = typeof target === 'string' ? { eventId: target } : target;
+    const index = Number.isInteger(imgIdx) ? imgIdx! : 0;
+    if (document.body.dataset['studio']) closeStudioWorkspaceModals();
+    setActiveStudioMenu('mesuro');
+    if (eventId) link.set({ eventId, picked: photoValue(eventId, dataUrl ? index : 0) });
+    showModal(MEASURING_MODAL);
+    const source = dataUrl || getEventImages(eventId ? linkedEvent() : undefined)[index];
+    if (source) await load(source);
+  },
+);
+
+export const closeMesuroWorkspaceModal = command('closeMesuroWorkspaceModal', () =>
+  closeModal(MEASURING_MODAL),
+);
+
+export const onMesuroEventPhotoSelected = command(
+  'onMesuroEventPhotoSelected',
+  async (picked: string): Promise<void> => {
+    const [eventId = '', index = ''] = picked.split('::');
+    link.set({ eventId, picked });
+    const event = linkedEvent();
+    if (!event) return;
+    if (index === 'none') {
+      showToast(
+        `📌 [${clientOf(event) || event.title}] 일정이 연결되었습니다. 실측 후 [📅 일정에 실측저장]을 누르면 이 일정에 바로 들어갑니다!`,
+      );
+      return;
+    }
+    const source = getEventImages(event)[Number(index) || 0];
+    if (source && (await load(source)))
+      showToast('📷 일정에 첨부된 현장 사진을 실측 캔버스로 불러왔습니다!', 'success');
+  },
+);
+
+/** The event form waits behind the workspace, with whatever has been typed into it. */
+let isFormWaiting = false;
+
+export const openPendingEventImageInMesuro = command(
+  'openPendingEventImageInMesuro',
+  async (index: number, click?: Event): Promise<void> => {
+    click?.stopPropagation();
+    const { id, images } = eventDraft.get();
+    const dataUrl = images[index];
+    if (!dataUrl) return;
+    isFormWaiting = isModalOpen(EVENT_MODAL);
+    closeModal(EVENT_MODAL);
+    // The photo of a new event has nothing to do with the job that was measured before.
+    if (!id) link.set({ eventId: '', picked: '' });
+    await openMesuroWorkspaceModal({ eventId: id, imgIdx: index, dataUrl });
+  },
+);
+
+/** Brings back the form that was open before; false when there is none. */
+export function returnToForm(): boolean {
+  const event = findRow('cal_events', eventDraft.get().id);
+  const returns = isFormWaiting && (!event || canViewEvent(event));
+  isFormWaiting = false;
+  if (returns) showModal(EVENT_MODAL);
+  return returns;
+}
+
+/** The waiting form of this event (of a new one for an empty id), for what is added to it meanwhile. */
+export const isWaitingFormOf = (eventId: string) => isFormWaiting && eventDraft.get().id === eventId;
+
+// Another event in the form takes the place of the one that waited.
+eventDraft.on(({ keys, origin }) => {
+  if (origin === 'initial' && keys.includes('id')) isFormWaiting = false;
+});
+
+export function forgetLink(): void {
+  isFormWaiting = false;
+  link.set({ eventId: '', picked: '' });
+  closeModal(MEASURING_MODAL);
+}

@@ -1,0 +1,32 @@
+/** The sign tools that take over what was measured. A button whose slot is empty is not shown. */
+import { slot } from '../../core/slot';
+
+/** Opens the report, with the photos of this event if there is one. */
+export const openPhotoReport = slot<(eventId?: string) => unknown>('openPhotoReportModal');
+/** Adds a photo to the open report, after those that it has. */
+export const addToPhotoReport = slot<(dataUrl: string, stage: string, caption: string) => unknown>(
+  'appendExternalPhotoToReport',
+);
+
+export interface ExternalProofDraft {
+  dataUrl: string;
+  label?: string;
+  spec?: string;
+  material?: string;
+  qty?: string;
+  price?: string;
+}
+
+export interface ProofProjectMeta {
+  client?: string;
+  title?: string;
+  layoutId?: string;
+}
+
+export const openProofStudioWith = slot<
+  (drafts: readonly ExternalProofDraft[], project?: ProofProjectMeta) => unknown
+>('pushExternalDraftsToProofStudio');
+
+/** In millimetres. */
+export const openMaterialCalculator =
+  slot<(tab: 'calc', size?: { w: number; h: number }) => unknown>('openSignCalcPermitModal');

@@ -1,0 +1,252 @@
+/** Mouse, pen and touch on the stage. */
+import { applyAxisConstraint, distance, edgesOf, getRectQuadInImage, mapPt, type Point } from './geometry';
+import { axisLock, type DragState, type Handle, interaction } from './interaction';
+import { ensureRectFourPts, groupDigits, type MesuroShape, outlineOf } from './metrics';
+import { addCorner, cancelActiveDraft, completeTwoPointTool, finishPolygon } from './tools';
+import { toPhoto, toStage } from './view';
+import { pushUndo, rebuildCalibration, type Tool, update, workChanged, workspace } from './workspace';
+
+const REACH = 20;
+const TOUCH_REACH = 28;
+/** A press within this distance of the first vertex closes a polygon. */
+const CLOSING_REACH = 16;
+/** A press that moves less is a click. */
+const CLICK_REACH = 6;
+
+const TWO_POINT_TOOLS: readonly Tool[] = ['ref', 'line', 'rect', 'circle', 'crop', 'level_h', 'level_v'];
+/** These place points one by one, also on top of a handle. */
+const POINT_TOOLS: readonly Tool[] = ['poly', 'four_click'];
+const SELECTED =
+  '✅ 도형 선택됨 — 네 모서리 꼭짓점(□)을 드래그해 개별 위치를 자유롭게 조절하세요! (Shift+드래그: 원근각 유지 조절, Alt+드래그: 전체 이동)';
+
+interface Modifiers {
+  ctrlKey: boolean;
+  shiftKey: boolean;
+  altKey: boolean;
+}
+
+export interface Press extends Modifiers {
+  button: number;
+  pointerType: string;
+}
+
+// --- What lies under the pointer ---
+
+const handlesOf = (shape: MesuroShape, at: number): { handle: Handle; point: Point }[] => {
+  const { type, pts } = ensureRectFourPts(shape, workspace.get().cal);
+  return pts.map((point, index) => ({
+    point,
+    handle:
+      type === 'rect'
+        ? { kind: 'rect_vertex', shape: at, index, opposite: pts[(index + 2) % 4]! }
+        : { kind: 'shape_pt', shape: at, index },
+  }));
+};
+
+/** The nearest point that can be dragged. The selected shape's are a little easier to hit. */
+export function findHitHandle(at: Point, reach: number): Handle | null {
+  const { shapes, refPts, selectedIdx } = workspace.get();
+  const corners = refPts.map((point, index) => ({ point, handle: { kind: 'ref_corner', index } as Handle }));
+  let best: { handle: Handle; score: number } | null = null;
+  for (const { handle, point } of [...shapes.flatMap(handlesOf), ...corners]) {
+    const away = distance(toStage(point), at);
+    if (away > reach) continue;
+    const bonus = handle.kind === 'ref_corner' ? 1 : handle.shape === selectedIdx ? 2.5 : 0;
+    if (!best || away - bonus < best.score) best = { handle, score: away - bonus };
+  }
+  return best?.handle ?? null;
+}
+
+function distanceToSegment(point: Point, [a, b]: readonly [Point, Point]): number {
+  const [dx, dy] = [b.x - a.x, b.y - a.y];
+  const along = ((point.x - a.x) * dx + (point.y - a.y) * dy) / (dx * dx + dy * dy || 1);
+  const share = Math.min(1, Math.max(0, along));
+  return distance(point, { x: a.x + share * dx, y: a.y + share * dy });
+}
+
+/** The even-odd rule. */
+const isInside = ({ x, y }: Point, outline: readonly Point[]) =>
+  edgesOf(outline).filter(
+    ([a, b]) => a.y > y !== b.y > y && x < a.x + ((y - a.y) / (b.y - a.y)) * (b.x - a.x),
+  ).length %
+    2 ===
+  1;
+
+function isOnShape(shape: MesuroShape, at: Point): boolean {
+  const { cal } = workspace.get();
+  const outline = outlineOf(ensureRectFourPts(shape, cal), cal, 36).map((point) => toStage(point));
+  if (shape.type === 'line') return distanceToSegment(at, [outline[0]!, outline[1]!]) <= 12;
+  return isInside(at, outline) || edgesOf(outline).some((edge) => distanceToSegment(at, edge) <= 10);
+}
+
+/** The index of the uppermost shape there, or -1. */
+export const findHitShapeBody = (at: Point) =>
+  workspace.get().shapes.findLastIndex((shape) => isOnShape(shape, at));
+
+// --- Pressing ---
+
+/** Puts a rectangle of two points into its four corners, and selects it. */
+function selectForEditing(at: number) {
+  const { shapes, cal } = workspace.get();
+  update({ selectedIdx: at, shapes: shapes.with(at, ensureRectFourPts(shapes[at]!, cal)) });
+}
+
+function startDrag(dragState: DragState) {
+  interaction.patch({ dragState });
+}
+
+function grabHandle(handle: Handle) {
+  update({ draftPts: [] });
+  pushUndo();
+  if (handle.kind !== 'ref_corner') selectForEditing(handle.shape);
+  startDrag(handle);
+}
+
+const lockedTo = (start: Point | undefined, point: Point) =>
+  applyAxisConstraint(start, point, axisLock(), workspace.get().cal);
+
+function addVertex(at: Point) {
+  const { draftPts } = workspace.get();
+  const [first] = draftPts;
+  if (first && draftPts.length >= 3 && distance(toStage(first), at) <= CLOSING_REACH) return finishPolygon();
+  update({ draftPts: [...draftPts, lockedTo(draftPts.at(-1), toPhoto(at))] });
+}
+
+function note(at: Point, { ctrlKey, shiftKey, altKey }: Modifiers) {
+  interaction.patch({
+    hoverScreenPt: at,
+    hoverImgPt: toPhoto(at),
+    ctrlOrShift: ctrlKey || shiftKey,
+    altPressed: altKey,
+  });
+}
+
+const reachOf = (pointerType: string) => (pointerType === 'touch' ? TOUCH_REACH : REACH);
+
+export function press(at: Point, event: Press) {
+  const { img, tool, draftPts, panX, panY } = workspace.get();
+  if (!img) return;
+  if (event.button === 2) {
+    if (tool === 'poly' && draftPts.length >= 3) finishPolygon();
+    else cancelActiveDraft();
+    return;
+  }
+  note(at, event);
+  if (event.button === 1 || interaction.get().spacePressed || tool === 'pan')
+    return startDrag({ kind: 'pan', from: at, pan: { x: panX, y: panY } });
+  const handle = POINT_TOOLS.includes(tool) ? null : findHitHandle(at, reachOf(event.pointerType));
+  if (handle) return grabHandle(handle);
+  if (tool === 'poly') return addVertex(at);
+  if (tool === 'four_click') return addCorner(toPhoto(at));
+  if (!TWO_POINT_TOOLS.includes(tool)) return;
+  const [first] = draftPts;
+  if (first) return completeTwoPointTool(first, lockedTo(first, toPhoto(at)), at);
+  const body = event.altKey && ['line', 'rect', 'circle'].includes(tool) ? findHitShapeBody(at) : -1;
+  if (body >= 0) {
+    pushUndo();
+    selectForEditing(body);
+    return startDrag({ kind: 'shape_move', shape: body, last: toPhoto(at) });
+  }
+  update({ draftPts: [toPhoto(at)] });
+  startDrag({ kind: 'draw_drag', from: at });
+}
+
+// --- Moving ---
+
+function changePoints(at: number, change: (pts: readonly Point[]) => readonly Point[]): void {
+  const { shapes } = workspace.get();
+  const shape = shapes[at];
+  if (shape) update({ shapes: shapes.with(at, { ...shape, pts: change(shape.pts) }) });
+}
+
+function dragCorner(drag: Extract<Handle, { kind: 'ref_corner' }>, to: Point): void {
+  update({ refPts: workspace.get().refPts.with(drag.index, to) });
+  rebuildCalibration(true);
+  // Corners that were dragged past each other have been put in order again.
+  startDrag({ kind: 'ref_corner', index: workspace.get().refPts.indexOf(to) });
+}
+
+/** Makes the rectangle follow the wall again. */
+function dragAlongWall(drag: Extract<Handle, { kind: 'rect_vertex' }>, to: Point): void {
+  const quad = getRectQuadInImage(to, drag.opposite, workspace.get().cal);
+  changePoints(drag.shape, () => quad);
+  // Beyond the opposite corner, the pointer holds another corner than before.
+  const away = quad.map((corner) => distance(corner, to));
+  startDrag({ ...drag, index: away.indexOf(Math.min(...away)) });
+}
+
+function drag(state: DragState, at: Point, { shiftKey }: Modifiers): void {
+  const to = toPhoto(at);
+  if (state.kind === 'pan') {
+    const { from, pan } = state;
+    workspace.patch({ panX: pan.x + at.x - from.x, panY: pan.y + at.y - from.y });
+  } else if (state.kind === 'ref_corner') dragCorner(state, to);
+  else if (state.kind === 'shape_pt') changePoints(state.shape, (pts) => pts.with(state.index, to));
+  else if (state.kind === 'rect_vertex') {
+    if (shiftKey) dragAlongWall(state, to);
+    else changePoints(state.shape, (pts) => pts.with(state.index, to));
+  } else if (state.kind === 'shape_move') {
+    const { last } = state;
+    changePoints(state.shape, (pts) =>
+      pts.map(({ x, y }) => ({ x: x + to.x - last.x, y: y + to.y - last.y })),
+    );
+    startDrag({ ...state, last: to });
+  }
+}
+
+function lookForHandle(at: Point, pointerType: string): void {
+  const isPlacing = POINT_TOOLS.includes(workspace.get().tool);
+  interaction.patch({ hoverHandle: isPlacing ? null : findHitHandle(at, reachOf(pointerType)) });
+}
+
+export function move(at: Point, event: Modifiers & { pointerType: string }): void {
+  note(at, event);
+  if (!workspace.get().img) return;
+  const { dragState } = interaction.get();
+  if (dragState) drag(dragState, at, event);
+  else lookForHandle(at, event.pointerType);
+}
+
+// --- Letting go ---
+
+function endDrawing(from: Point, at: Point) {
+  const [first] = workspace.get().draftPts;
+  if (!first) return;
+  if (distance(from, at) > CLICK_REACH) return completeTwoPointTool(first, lockedTo(first, toPhoto(at)), at);
+  const body = findHitShapeBody(at);
+  // A click on no shape leaves the first point; the next press sets the second.
+  if (body >= 0) update({ draftPts: [], selectedIdx: body }, SELECTED);
+}
+
+export function release(at: Point, event: Modifiers & { pointerType: string }) {
+  const { dragState } = interaction.get();
+  if (!dragState) return;
+  interaction.patch({ dragState: null });
+  if (dragState.kind === 'draw_drag') endDrawing(dragState.from, at);
+  else if (dragState.kind !== 'pan') {
+    if (dragState.kind === 'ref_corner') rebuildCalibration();
+    workChanged.emit();
+  }
+  lookForHandle(at, event.pointerType);
+}
+
+export const leave = () => interaction.patch({ hoverScreenPt: null, hoverImgPt: null });
+
+/** The right end of the status bar. */
+export function positionText(): string {
+  const { img, cal } = workspace.get();
+  const { hoverImgPt } = interaction.get();
+  if (!img || !hoverImgPt) return '';
+  const { x, y } = cal ? mapPt(cal.H, hoverImgPt) : hoverImgPt;
+  const [across, down] = [groupDigits(Math.round(x)), groupDigits(Math.round(y))];
+  return cal ? `벽면좌표 X: ${across} mm, Y: ${down} mm` : `픽셀 X: ${Math.round(x)}, Y: ${Math.round(y)}`;
+}
+
+export function cursor(): string {
+  const { img, tool } = workspace.get();
+  const { dragState, spacePressed, hoverHandle, altPressed, hoverScreenPt } = interaction.get();
+  if (!img) return 'default';
+  if (dragState) return dragState.kind === 'draw_drag' ? 'crosshair' : 'grabbing';
+  if (spacePressed || tool === 'pan' || hoverHandle) return 'grab';
+  return altPressed && hoverScreenPt && findHitShapeBody(hoverScreenPt) >= 0 ? 'move' : 'crosshair';
+}

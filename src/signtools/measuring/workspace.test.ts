@@ -1,0 +1,165 @@
+import fs from 'node:fs';
+import type { FrameLocator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
+import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import type { QuoteItem } from '../../core/types';
+import type { MesuroSummary } from './bridge';
+import { computeHomography, mapPt, type Point } from './geometry';
+
+const p = (x: number, y: number): Point => ({ x, y });
+const box = (x: number, y: number, width: number, height: number) => [
+  p(x, y),
+  p(x + width, y),
+  p(x + width, y + height),
+  p(x, y + height),
+];
+
+/** A wall of 8 × 5 m, photographed from the left. */
+const PHOTO = { width: 1600, height: 1000 };
+const toPhoto = computeHomography(box(0, 0, 8000, 5000), [
+  p(60, 60),
+  p(1540, 260),
+  p(1500, 820),
+  p(90, 950),
+])!;
+const onPhoto = (points: Point[]) => points.map((point) => mapPt(toPhoto, point));
+
+const DOOR = onPhoto(box(1000, 2600, 1000, 2100));
+const SIGN = onPhoto(box(800, 900, 4000, 900));
+const PLATE = onPhoto(box(5500, 2600, 600, 1200));
+const TRIANGLE = onPhoto([p(3000, 2500), p(5000, 2500), p(3000, 4500)]);
+
+const polygon = (points: Point[], fill: string) =>
+  `<polygon points="${points.map(({ x, y }) => `${x},${y}`).join(' ')}" fill="${fill}"/>`;
+const SHOP_FRONT = `data:image/svg+xml,${encodeURIComponent(
+  `<svg xmlns="http://www.w3.org/2000/svg" width="${PHOTO.width}" height="${PHOTO.height}">
+    <rect width="100%" height="100%" fill="#334155"/>${polygon(onPhoto(box(0, 0, 8000, 5000)), '#cbd5e1')}
+    ${polygon(DOOR, '#fff')}${polygon(SIGN, '#1e3a8a')}${polygon(PLATE, '#b45309')}${polygon(TRIANGLE, '#15803d')}</svg>`,
+)}`;
+
+const summary = (page: Page) =>
+  page.evaluate(() =>
+    (window as unknown as { getMesuroBridge: () => { getSummary: () => MesuroSummary } })
+      .getMesuroBridge()
+      .getSummary(),
+  );
+const sizesOf = async (page: Page) =>
+  (await summary(page)).items.map(({ widthMm, heightMm }) => [widthMm, heightMm]);
+
+/** Where points of the photo lie on the screen, when all of it is in view. */
+async function onScreen(editor: FrameLocator, points: Point[]): Promise<Point[]> {
+  const stage = (await editor.locator('.mesuro-canvas').boundingBox())!;
+  const zoom = Math.min((stage.width - 72) / PHOTO.width, (stage.height - 72) / PHOTO.height);
+  const [left, top] = [(stage.width - PHOTO.width * zoom) / 2, (stage.height - PHOTO.height * zoom) / 2];
+  return points.map(({ x, y }) => p(stage.x + left + x * zoom, stage.y + top + y * zoom));
+}
+
+async function dragMouse(page: Page, [from, to]: Point[]) {
+  await page.mouse.move(from!.x, from!.y);
+  await page.mouse.down();
+  await page.mouse.move(to!.x, to!.y, { steps: 3 });
+  await page.mouse.up();
+}
+
+async function dragFinger(page: Page, [from, to]: Point[]) {
+  const finger = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: Point[]) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await touch('touchStart', [from!]);
+  await touch('touchMove', [p((from!.x + to!.x) / 2, (from!.y + to!.y) / 2)]);
+  await touch('touchMove', [to!]);
+  await touch('touchEnd', []);
+}
+
+const expectSizes = (measured: number[][], known: number[][], share: number) => {
+  expect(measured).toHaveLength(known.length);
+  for (const [i, [width, height]] of known.entries()) {
+    expect(Math.abs(measured[i]![0]! / width! - 1)).toBeLessThan(share);
+    expect(Math.abs(measured[i]![1]! / height! - 1)).toBeLessThan(share);
+  }
+};
+
+test.each([false, true])(
+  'a slanted shop front is measured and goes into the job and a quote (phone: %s)',
+  async (phone) => {
+    const event = anEvent({
+      id: 'job',
+      title: '전면간판 교체',
+      client_name: '하늘카페',
+      image_data: SHOP_FRONT,
+    });
+    const page = await openPage({ phone, events: [event] });
+    await run(page, 'openEventModal', 'job');
+    await page.click('text=📐실측');
+    const editor = page.frameLocator('#mesuro-iframe');
+    const drag = phone ? dragFinger : dragMouse;
+    const tap = ({ x, y }: Point) => (phone ? page.touchscreen.tap(x, y) : page.mouse.click(x, y));
+
+    await editor.getByText('4점 기준점 측정').click();
+    await editor.getByText('4점 직접 찍기').click();
+    await editor.locator('.mesuro-canvas').scrollIntoViewIfNeeded();
+    const [a, b, c, d] = await onScreen(editor, DOOR);
+    for (const corner of [c, a, d, b]) await tap(corner!);
+    await editor.getByText('🪟유리문/창 1000×2100').click();
+    await editor.getByText('4점 원근 보정됨').waitFor();
+
+    await editor.locator('.mesuro-canvas').scrollIntoViewIfNeeded();
+    for (const sign of [SIGN, PLATE]) await drag(page, await onScreen(editor, [sign[0]!, sign[2]!]));
+    await editor.getByText('⬠ 다각형').click();
+    for (const vertex of await onScreen(editor, TRIANGLE)) await tap(vertex);
+    await editor.getByText('완료', { exact: true }).click();
+    const known = [
+      [4000, 900],
+      [600, 1200],
+      [2000, 2000],
+    ];
+    const measured = await sizesOf(page);
+    // The whole photo is in view, so a pixel of the screen is some 15 mm.
+    expectSizes(measured, known, 0.06);
+
+    if (phone) await editor.getByText('사진 편집').click();
+    await editor.getByText('✨ 정면 이미지로 만들기').click();
+    await editor.getByText('스케일 보정됨').waitFor();
+    expectSizes(await sizesOf(page), measured, 0.002);
+
+    await editor.getByText('작업 ▾').click();
+    const download = page.waitForEvent('download');
+    await editor.getByText('💾 프로젝트 저장').click();
+    const project = await (await download).path();
+    expect(JSON.parse(fs.readFileSync(project, 'utf8'))).toMatchObject({
+      app: 'MESURO_PRO',
+      mode: 'two',
+      shapeSeq: 3,
+    });
+    await editor.getByText('작업 ▾').click();
+    await editor.getByText('초기화').click();
+    await editor.getByText('02 · 전체 작업 비우기').click();
+    expect(await summary(page)).toMatchObject({ hasImage: false, items: [] });
+    await editor.getByText('작업 ▾').click();
+    const chooser = page.waitForEvent('filechooser');
+    await editor.getByText('📂 열기').click();
+    await (await chooser).setFiles(project);
+    await editor.getByText('📂 프로젝트 파일을 불러왔습니다!').waitFor();
+    expectSizes(await sizesOf(page), measured, 0.002);
+    await page.locator('#zrw-live-advisor', { hasText: '실측 3건 완료' }).waitFor({ state: 'attached' });
+
+    if (phone) await page.getByText('보내기 ▾').click();
+    await page.getByText('📅 일정에 실측저장').click();
+    await expect
+      .poll(() => toastsOn(page))
+      .toContainEqual(expect.stringContaining('[하늘카페] 일정에 치수선 사진과'));
+    const [job] = await rowsOn(page, 'events');
+    expect(JSON.parse(job!.image_data!)).toHaveLength(2);
+    expect(job!.description).toMatch(/^\[📐 사진 실측 치수 기록 \(2026-\d\d-\d\d\)\]\n사각간판 1: /);
+
+    await page.getByText('🧾 실측치수 → 견적작성').click();
+    await page.locator('#quote-statement-manager-modal').getByText('🧾', { exact: false }).first().waitFor();
+    const rows = await page.evaluate(() => (window as unknown as { qsmItems: QuoteItem[] }).qsmItems);
+    expect(rows.map(({ name, qty, unitPrice }) => [name, qty, unitPrice])).toEqual([
+      ['사각간판 1', 1, ''],
+      ['사각간판 2', 1, ''],
+      ['다각형 3', 1, ''],
+    ]);
+  },
+);

@@ -1,0 +1,223 @@
+/**
+ * The photo that is being measured, its reference and its shapes. Nothing in this record is changed in place,
+ * so an undo step is the record as it was, and shares the photo.
+ */
+import { emitter } from '../../core/emitter';
+import { observable } from '../../ui/observable';
+import {
+  calibrate,
+  isConvexQuad,
+  type MesuroCalibration,
+  type Method,
+  orderQuadTLTRBRBL,
+  type Point,
+  type Reference,
+} from './geometry';
+import { computeShapeMetrics, type MesuroShape } from './metrics';
+
+export type Picture = HTMLImageElement | HTMLCanvasElement;
+
+export type Tool =
+  | 'ref'
+  | 'four_click'
+  | 'pan'
+  | 'crop'
+  | 'rotate'
+  | 'level_h'
+  | 'level_v'
+  | 'line'
+  | 'rect'
+  | 'circle'
+  | 'poly';
+
+export interface MesuroSnapshot extends Reference {
+  /** All points are in its pixels. */
+  img: Picture | null;
+  tool: Tool;
+  cal: MesuroCalibration | null;
+  /** In the order of their creation. */
+  shapes: readonly MesuroShape[];
+  /** -1 for none. */
+  selectedIdx: number;
+  /** The running number in the name of the shape made last. */
+  shapeSeq: number;
+}
+
+export interface MesuroView {
+  zoom: number;
+  panX: number;
+  panY: number;
+}
+
+export interface MesuroCheckpoint {
+  id: number;
+  time: string;
+  thumb: string;
+  snap: MesuroSnapshot;
+  view: MesuroView;
+}
+
+export interface Workspace extends MesuroSnapshot, MesuroView {
+  /** The photo as it was loaded. */
+  origImg: Picture | null;
+  /** The points of the shape or reference that is being drawn. */
+  draftPts: readonly Point[];
+  undoStack: readonly MesuroSnapshot[];
+  redoStack: readonly MesuroSnapshot[];
+  checkpoints: readonly MesuroCheckpoint[];
+  /** What a step tells the user, until the next one. By default the status line follows from the rest. */
+  status: string;
+}
+
+export const NEW_REFERENCE = {
+  refPts: [],
+  refW: 1000,
+  refH: 2100,
+  perspLen1: 2100,
+  perspLen2: 1000,
+} satisfies Omit<Reference, 'mode'>;
+
+export const workspace = observable<Workspace>({
+  ...NEW_REFERENCE,
+  mode: 'two',
+  img: null,
+  origImg: null,
+  tool: 'ref',
+  cal: null,
+  shapes: [],
+  selectedIdx: -1,
+  shapeSeq: 0,
+  zoom: 1,
+  panX: 0,
+  panY: 0,
+  draftPts: [],
+  undoStack: [],
+  redoStack: [],
+  checkpoints: [],
+  status: '',
+});
+
+/** The display settings, and what else the editor shows that undo leaves alone. */
+export const settings = observable({
+  /** The magnifier's strength; 0 for none. */
+  magnifier: 3.2,
+  crosshair: 'normal' as 'normal' | 'full' | 'off',
+  referenceColor: '#ff3b3b',
+  shapeColor: '#46e5a3',
+  lineWidth: 2.5,
+  /** Millimetres are shown as multiples of it. */
+  rounding: 1,
+  rectLabels: 'full' as 'full' | 'wh',
+  hasStamp: true,
+  axis: 'free' as 'free' | 'h' | 'v',
+});
+
+/** The size of the reference rectangle as it is typed; it counts once both are above 0. */
+export const typedSize = observable<{ width: number | ''; height: number | '' }>({
+  width: NEW_REFERENCE.refW,
+  height: NEW_REFERENCE.refH,
+});
+
+/** The editor's own toast. Each message replaces the one before. */
+export const notice = observable<{ text: string } | null>(null);
+export const notify = (text: string) => notice.set({ text });
+
+/** The work has changed in a way that the program around the editor follows. */
+export const workChanged = emitter();
+
+/** One step: the status line speaks for it, or for the state that it leads to. */
+export const update = (fields: Partial<Workspace>, status = '') => workspace.patch({ ...fields, status });
+
+export const NO_PHOTO = '먼저 사진을 불러와 주세요.';
+
+/** Says so when there is no photo yet. */
+export function hasPhoto(): boolean {
+  if (!workspace.get().img) notify(NO_PHOTO);
+  return workspace.get().img !== null;
+}
+
+export const sizeOf = (picture: Picture) =>
+  'naturalWidth' in picture
+    ? { width: picture.naturalWidth, height: picture.naturalHeight }
+    : { width: picture.width, height: picture.height };
+
+export const metricsOf = (shape: MesuroShape) =>
+  computeShapeMetrics(shape, workspace.get().cal, settings.get().rounding);
+
+export const selectedShape = () => {
+  const { shapes, selectedIdx } = workspace.get();
+  return shapes[selectedIdx];
+};
+
+// --- Calibration ---
+
+const REFUSALS: Partial<Record<Method, string>> = {
+  four: '4개 기준점 모서리가 서로 겹치지 않게 배치해 주세요.',
+  persp: '기준선들이 서로 겹치지 않게 다시 그어 주세요.',
+};
+
+/** True when the reference, as it is now, tells the photo's scale. Not while a corner is being dragged. */
+export function rebuildCalibration(isSilent = false): boolean {
+  const { img, mode, refPts, ...rest } = workspace.get();
+  // Only crossed edges are put in order: a rectangle that lies on its side in the photo is one, too.
+  const ordered = mode === 'four' && !isConvexQuad(refPts) ? orderQuadTLTRBRBL(refPts) : refPts;
+  const cal = img && calibrate({ ...rest, mode, refPts: ordered });
+  update({ refPts: ordered, cal });
+  if (!cal && !isSilent && REFUSALS[mode]) notify(REFUSALS[mode]);
+  return cal !== null;
+}
+
+/** In the middle of the photo, a little below its centre, where doors are. */
+export function spawnDefaultFourQuad(picture: Picture): Point[] {
+  const { width, height } = sizeOf(picture);
+  const [left, right] = [width * 0.3, width * 0.7];
+  const [top, bottom] = [height * 0.32, height * 0.76];
+  return [
+    { x: left, y: top },
+    { x: right, y: top },
+    { x: right, y: bottom },
+    { x: left, y: bottom },
+  ];
+}
+
+/** The reference, calibration and tool that a photo starts with under the chosen method. */
+export function startReference(img: Picture): Pick<Workspace, 'refPts' | 'cal' | 'tool'> {
+  const state = workspace.get();
+  if (state.mode !== 'four') return { refPts: [], cal: null, tool: 'ref' };
+  const refPts = spawnDefaultFourQuad(img);
+  return { refPts, cal: calibrate({ ...state, refPts }), tool: 'rect' };
+}
+
+// --- History ---
+
+const HISTORY_LENGTH = 40;
+
+export function takeSnapshot(): MesuroSnapshot {
+  const { img, mode, tool, refPts, refW, refH, perspLen1, perspLen2, cal, shapes, selectedIdx, shapeSeq } =
+    workspace.get();
+  return { img, mode, tool, refPts, refW, refH, perspLen1, perspLen2, cal, shapes, selectedIdx, shapeSeq };
+}
+
+export function pushUndo(): void {
+  const undoStack = [...workspace.get().undoStack, takeSnapshot()].slice(-HISTORY_LENGTH);
+  workspace.patch({ undoStack, redoStack: [] });
+}
+
+export function applySnapshot(snapshot: MesuroSnapshot, fields: Partial<Workspace> = {}): void {
+  typedSize.set({ width: snapshot.refW, height: snapshot.refH });
+  update({ ...snapshot, draftPts: [], ...fields });
+}
+
+export function undoAction(): void {
+  const { undoStack, redoStack } = workspace.get();
+  const last = undoStack.at(-1);
+  if (last)
+    applySnapshot(last, { undoStack: undoStack.slice(0, -1), redoStack: [...redoStack, takeSnapshot()] });
+}
+
+export function redoAction(): void {
+  const { undoStack, redoStack } = workspace.get();
+  const last = redoStack.at(-1);
+  if (last)
+    applySnapshot(last, { redoStack: redoStack.slice(0, -1), undoStack: [...undoStack, takeSnapshot()] });
+}
