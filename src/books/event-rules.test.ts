@@ -1,7 +1,14 @@
 import { afterEach, expect, test } from 'vitest';
 import { state } from '../core/state';
 import type { CalendarEvent, Role, WorkspaceUser } from '../core/types';
-import { canEditEvent, canViewEvent, doesEventOccurOnDate, getRecurrenceLabel } from './event-rules';
+import {
+  canEditEvent,
+  canViewEvent,
+  datesFrom,
+  doesEventOccurOnDate,
+  fallsOn,
+  getRecurrenceLabel,
+} from './event-rules';
 
 const job = (fields: Partial<CalendarEvent>): CalendarEvent => ({
   id: 'e',
@@ -70,4 +77,40 @@ test('the label of a recurrence names its days', () => {
     '매주 (월,수)',
   );
   expect(getRecurrenceLabel(job({}))).toBe('단일');
+});
+
+test('an end of repetition says nothing about a single event', () => {
+  expect(fallsOn(job({ recurrence_until: '2026-12-01' }), '2026-12-07')).toBe(true);
+});
+
+test.each([
+  ['a three-day job', { end_date: '2026-12-09' }, undefined, { end_date: '2026-12-18' }],
+  [
+    'the one weekday',
+    { recurrence_type: 'weekly', recurrence_days: [1] },
+    '2026-12-14',
+    { recurrence_days: [3] },
+  ],
+  [
+    'one of two weekdays',
+    { recurrence_type: 'weekly', recurrence_days: ['1', 4] },
+    '2026-12-10',
+    { recurrence_days: [1, 3] },
+  ],
+  [
+    'a series past its end',
+    { recurrence_type: 'daily', recurrence_until: '2026-12-10' },
+    undefined,
+    { recurrence_until: '2026-12-19' },
+  ],
+  [
+    'a series before its end',
+    { recurrence_type: 'daily', recurrence_until: '2026-12-31' },
+    undefined,
+    { end_date: '2026-12-16' },
+  ],
+])('moved to another day: %s', (_, fields, from, dates) => {
+  const moved = datesFrom(job(fields), '2026-12-16', from);
+  expect(moved).toMatchObject({ start_date: '2026-12-16', ...dates });
+  expect(fallsOn({ ...job(fields), ...moved }, '2026-12-16')).toBe(true);
 });

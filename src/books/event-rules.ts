@@ -6,7 +6,7 @@ import { hasFinancePermission, hasOfficeRights } from '../core/rights';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, WorkspaceUser } from '../core/types';
-import { parseDay } from '../core/values/dates';
+import { addDays, daysBetween, parseDay } from '../core/values/dates';
 import { isLedgerDocument, marksGiroBill } from './rules/classify';
 
 type Owned = Pick<CalendarEvent, 'owner_id' | 'owner_name'>;
@@ -106,9 +106,45 @@ function recursOn(event: CalendarEvent, date: string): boolean {
 /** By its dates alone, whoever may see it. */
 export function fallsOn(event: CalendarEvent, date: string): boolean {
   if (!event.start_date || date < event.start_date) return false;
+  if (!isRecurring(event)) {
+    return date <= (event.end_date || event.start_date) && !event.excluded_dates?.includes(date);
+  }
   if (event.recurrence_until && date > event.recurrence_until) return false;
-  const falls = isRecurring(event) ? recursOn(event, date) : date <= (event.end_date || event.start_date);
-  return falls && !event.excluded_dates?.includes(date);
+  return recursOn(event, date) && !event.excluded_dates?.includes(date);
+}
+
+/** The weekdays of a weekly series whose occurrence on `from` is moved to another day. */
+function weekdaysAfterMove(days: CalendarEvent['recurrence_days'], from: string, date: string) {
+  const [before, after] = [weekdayOf(from), weekdayOf(date)];
+  return [
+    ...new Set(
+      days
+        ?.map(Number)
+        .map((day) => (day === before ? after : day))
+        .concat(after),
+    ),
+  ].sort();
+}
+
+/**
+ * The dates of an event that begins on another day: it stays as long as it is, and a series repeats on from
+ * there. `from` is the day of the occurrence that was moved.
+ */
+export function datesFrom(
+  event: CalendarEvent,
+  date: string,
+  from = event.start_date,
+): Partial<CalendarEvent> {
+  const length = Math.max(0, daysBetween(event.start_date, event.end_date || event.start_date));
+  const days = { start_date: date, end_date: addDays(date, length) };
+  if (!isRecurring(event)) return days;
+  const { recurrence_until: until, recurrence_days } = event;
+  return {
+    ...days,
+    ...(until && until < date && { recurrence_until: addDays(until, daysBetween(event.start_date, date)) }),
+    ...(event.recurrence_type === 'weekly' &&
+      recurrence_days?.length && { recurrence_days: weekdaysAfterMove(recurrence_days, from, date) }),
+  };
 }
 
 const occursOn = (event: CalendarEvent, date: string) => fallsOn(event, date) && isVisible(event);

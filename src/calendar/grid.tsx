@@ -152,11 +152,15 @@ function onKeyDown(event: KeyboardEvent) {
   else openEventModal(null, state.selectedDate);
 }
 
+/** The day from which a pill is dragged: a series shows one on each of its days. */
+const DRAGGED_DAY = 'application/x-calendar-day';
+
 function onDragStart(event: DragEvent) {
   const id = pillAt(event)?.dataset.eventId;
   if (!id || !event.dataTransfer) return;
   event.stopPropagation();
   event.dataTransfer.setData('text/plain', id);
+  event.dataTransfer.setData(DRAGGED_DAY, cellAt(event)?.dataset.date ?? '');
   event.dataTransfer.effectAllowed = 'move';
 }
 
@@ -185,7 +189,7 @@ function onDrop(event: DragEvent) {
   event.preventDefault();
   markDropTarget();
   const id = event.dataTransfer?.getData('text/plain');
-  if (id && date) void moveEventToDate(id, date);
+  if (id && date) void moveEventToDate(id, date, event.dataTransfer?.getData(DRAGGED_DAY) || undefined);
 }
 
 /** The period that a one-finger swipe asks for; a slanted one is a scroll. */

@@ -1,26 +1,27 @@
 import { withBillInStep } from '../../books/documents/giro-bill';
-import { canEditEvent } from '../../books/event-rules';
+import { canEditEvent, datesFrom } from '../../books/event-rules';
 import { command } from '../../core/command';
 import { renderAll } from '../../core/redraw';
 import { changeRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { addDays, daysBetween } from '../../core/values/dates';
 
-/** Moves an event, as long as it is, to begin on another day. True when it was moved. */
+/**
+ * Moves an event, as long as it is, to begin on another day. `from` is the day from which an occurrence was
+ * dragged. True when it was moved.
+ */
 export const moveEventToDate = command(
   'moveEventToDate',
-  async (eventId: string, date: string): Promise<boolean> => {
+  async (eventId: string, date: string, from?: string): Promise<boolean> => {
     const event = state.events.find(({ id }) => id === eventId);
     if (!event || !date || event.start_date === date) return false;
     if (!canEditEvent(event)) {
       showToast('이 일정을 이동할 권한이 없습니다.', 'warn');
       return false;
     }
-    const span = Math.max(0, daysBetween(event.start_date, event.end_date || event.start_date));
     state.selectedDate = date;
-    const days = { start_date: date, end_date: addDays(date, span) };
-    const saving = changeRows('cal_events', eventId, withBillInStep({ ...event, ...days }, event), {
+    const moved = { ...event, ...datesFrom(event, date, from) };
+    const saving = changeRows('cal_events', eventId, withBillInStep(moved, event), {
       audit: event.title,
     });
     renderAll();

@@ -120,11 +120,12 @@ test('a right that is withdrawn takes the money out of the open briefing and clo
   expect(await page.isVisible('#event-modal')).toBe(false);
 });
 
-test('overdue jobs of the last 45 days are carried over, one with its length or all as single days', async () => {
+test('overdue jobs of the last 45 days are carried over with their length, but none that is invoiced', async () => {
   const events = [
     anEvent({ title: '사흘', start_date: '2026-03-02', end_date: '2026-03-04' }),
     anEvent({ title: '경계', start_date: '2026-01-22', end_date: '2026-01-24' }),
     anEvent({ start_date: '2026-01-23' }),
+    anEvent({ title: '발행', start_date: '2026-03-03', tax_invoice_status: 'issued' }),
     anEvent({ start_date: '2026-03-03', is_done: true }),
     anEvent({ start_date: '2026-03-03', recurrence_type: 'yearly' }),
     anEvent({ start_date: '2026-03-03', payment_status: 'quote_draft' }),
@@ -134,12 +135,20 @@ test('overdue jobs of the last 45 days are carried over, one with its length or 
   expect(await page.locator('#overdue-banner .truncate').allTextContents()).toEqual([
     '[03-04] 사흘',
     '[01-24] 경계',
+    '[03-03] 발행',
   ]);
   await page.locator('text=➡오늘로').first().click();
   await page.click('text=모두 오늘로 이월');
-  await page.waitForSelector('#overdue-banner', { state: 'detached' });
+  await page.getByText('📅 미완료 일정 1건을 모두 오늘').waitFor();
   const days = (await rowsOn(page, 'events')).map(({ start_date, end_date }) => `${start_date} ${end_date}`);
-  expect(days.slice(0, 3)).toEqual([`${TODAY} 2026-03-12`, `${TODAY} ${TODAY}`, '2026-01-23 2026-01-23']);
+  expect(days.slice(0, 4)).toEqual([
+    `${TODAY} 2026-03-12`,
+    `${TODAY} 2026-03-12`,
+    '2026-01-23 2026-01-23',
+    '2026-03-03 2026-03-03',
+  ]);
+  const audited = (await rowsOn(page, 'auditLogs')).map(({ target_title }) => target_title);
+  expect(audited).toEqual(expect.arrayContaining(['사흘', '경계']));
 });
 
 test('the trash lists and empties only what its user may bring back', async () => {

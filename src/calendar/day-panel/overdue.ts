@@ -3,6 +3,7 @@
 import {
   canEditEvent,
   canViewEvent,
+  datesFrom,
   isKeptOffCalendar,
   isRecurring,
   viewerKey,
@@ -50,9 +51,16 @@ export const carryOverEventToToday = command('carryOverEventToToday', async (id:
 export const carryOverAllOverdueToToday = command('carryOverAllOverdueToToday', async () => {
   const overdue = getOverdueIncompleteEvents();
   if (overdue.some(isGiroBillEvent)) sayBillsStay();
-  const ids = overdue.flatMap((event) => (canEditEvent(event) && !isGiroBillEvent(event) ? [event.id] : []));
-  if (!ids.length) return;
   const day = today();
-  if ((await changeRows('cal_events', ids, { start_date: day, end_date: day })) === 'failed') return;
-  showToast(`📅 미완료 일정 ${ids.length}건을 모두 오늘(${day})로 이월했습니다!`, 'success');
+  // A sale belongs to the month of its tax invoice, also when the work is late.
+  const moved = overdue.filter(
+    (event) => canEditEvent(event) && !isGiroBillEvent(event) && event.tax_invoice_status !== 'issued',
+  );
+  const outcomes = await Promise.all(
+    moved.map(({ id, title }) =>
+      changeRows('cal_events', id, (event) => datesFrom(event, day), { audit: title }),
+    ),
+  );
+  const count = outcomes.filter((outcome) => outcome !== 'failed').length;
+  if (count) showToast(`📅 미완료 일정 ${count}건을 모두 오늘(${day})로 이월했습니다!`, 'success');
 });

@@ -1,4 +1,3 @@
-import { useState } from 'preact/hooks';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import { SubtaskPresetBar } from '../../quotes/presets/preset-bars';
@@ -25,11 +24,11 @@ export const clearAllModalSubtasks = command('clearAllModalSubtasks', () => {
 
 export function ChecklistSection() {
   const subtasks = useObservable(eventDraft, (form) => form.subtasks);
-  const [text, setText] = useState('');
+  const text = useObservable(eventDraft, (form) => form.newSubtask);
 
   function handleAddSubtaskFromInput() {
     addSubtaskQuick(text);
-    setText('');
+    eventDraft.set({ newSubtask: '' });
   }
 
   const progress = subtasks.length
@@ -65,8 +64,7 @@ export function ChecklistSection() {
           id="new-subtask-input"
           aria-label="세부 할 일"
           placeholder="세부 할 일 직접 입력 후 Enter (예: 구청 옥외광고물 허가 접수)"
-          value={text}
-          onChange={setText}
+          {...eventDraft.bind('newSubtask')}
           onEnter={handleAddSubtaskFromInput}
         />
         <Button id="btn-add-subtask" onClick={handleAddSubtaskFromInput}>

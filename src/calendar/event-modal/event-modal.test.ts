@@ -54,6 +54,27 @@ test('a job is typed with its price, checklist and stages, and sold once', async
   await expect.poll(() => toastsOn(page)).toEqual(['새 일정이 등록되었습니다.']);
 });
 
+test('the end follows the start, and a step needs no Enter', async () => {
+  const job = anEvent({ id: 'job', start_date: '2026-03-10', end_date: '2026-03-12' });
+  const page = await openPage({ events: [{ ...job, start_time: '09:00', end_time: '10:30' }] });
+  await run(page, 'openEventModal', 'job');
+  await page.fill('#evt-start-date', '2026-03-20');
+  await page.fill('#evt-start-time', '15:00');
+  await page.fill('#new-subtask-input', '사다리차 예약');
+  expect((await save(page))[0]).toMatchObject({
+    start_date: '2026-03-20',
+    end_date: '2026-03-22',
+    start_time: '15:00',
+    end_time: '16:30',
+    subtasks: [{ text: '사다리차 예약', done: false }],
+  });
+  await run(page, 'openEventModal', 'job');
+  await page.selectOption('#evt-recurrence', 'weekly');
+  await page.fill('#evt-recurrence-until', '2026-03-01');
+  await page.click('#btn-save-event');
+  await page.getByText('반복 종료일은 시작일보다 빠를 수 없습니다.').waitFor();
+});
+
 test('a price in the title is sold once, also when a stage or a follow-up is saved later', async () => {
   const page = await openPage();
   await run(page, 'openEventModal');

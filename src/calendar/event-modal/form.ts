@@ -60,6 +60,8 @@ export interface EventForm extends LedgerFields {
   permitAsTrack: string;
 
   subtasks: Subtask[];
+  /** The step that is being typed. */
+  newSubtask: string;
   images: string[];
 
   quoteItems: QuoteItem[];
@@ -123,6 +125,7 @@ export function formOf(event: CalendarEvent): EventForm {
     workFolder: event.work_folder ?? '',
     permitAsTrack: quote.permitAsTrack ?? '',
     subtasks: event.subtasks?.map((step) => ({ ...step })) ?? [],
+    newSubtask: '',
     images: [...getEventImages(event)],
     quoteItems: toEditableItems(quote.items, vatMode),
     quoteFiles: quote.files.map((file) => ({ ...file })),

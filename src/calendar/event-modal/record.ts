@@ -18,7 +18,7 @@ import { serializeEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { activeUsers } from '../../core/roles';
 import { state } from '../../core/state';
-import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
+import type { CalendarEvent, QuoteData, QuoteItem, Subtask, VatMode } from '../../core/types';
 import { now, today } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
 import { parseKoreanMoneyValue } from '../../core/values/korean-money';
@@ -121,6 +121,12 @@ function withBookedFigures(event: CalendarEvent, stored: CalendarEvent, vatMode:
   return result;
 }
 
+/** A step that was typed, but not added with Enter, belongs to the list as well. */
+function withPendingStep({ subtasks, newSubtask }: EventForm): Subtask[] {
+  const text = newSubtask.trim();
+  return text ? [...subtasks, { text, done: false }] : subtasks;
+}
+
 /** `mayEditMoney` false keeps the stored event's amounts and quote as they are. */
 export function recordOf(form: EventForm, stored: CalendarEvent | undefined, mayEditMoney: boolean) {
   const keepsMoney = stored && (!mayEditMoney || hasOwnMoneyForm(stored));
@@ -147,7 +153,7 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
     recurrence_type: form.recurrence,
     recurrence_interval: 1,
     recurrence_days: form.recurrenceDays.toSorted(),
-    recurrence_until: form.recurrenceUntil || null,
+    recurrence_until: (form.recurrence !== 'none' && form.recurrenceUntil) || null,
     excluded_dates: [...form.excludedDates],
     alert_minutes_before: alerts.length ? alerts : [30],
     email_alert_enabled: form.emailAlert,
@@ -160,7 +166,7 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
     show_dday: form.showDday,
     is_done: form.isDone,
     ...(keepsMoney ? storedMoney(form, stored) : moneyOf(form, stored)),
-    subtasks: form.subtasks.map((step) => ({ ...step })),
+    subtasks: withPendingStep(form).map((step) => ({ ...step })),
     image_data: serializeEventImages(form.images),
     is_deleted: false,
     created_at: stored?.created_at ?? now(),

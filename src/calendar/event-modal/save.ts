@@ -60,6 +60,8 @@ function refuse(message: string, fieldId: string): false {
 function maySave(form: EventForm): boolean {
   if (!form.title.trim()) return refuse('일정 제목을 입력해 주세요.', 'evt-title');
   if (!form.startDate) return refuse('시작일을 선택해 주세요.', 'evt-start-date');
+  if (form.recurrence !== 'none' && form.recurrenceUntil && form.recurrenceUntil < form.startDate)
+    return refuse('반복 종료일은 시작일보다 빠를 수 없습니다.', 'evt-recurrence-until');
   if (!mayWriteInScope(form.scope)) return false;
   const stored = findRow('cal_events', form.id);
   if (!stored || canEditEvent(stored)) return true;

@@ -4,6 +4,7 @@ import { WEEKDAYS } from '../../books/event-rules';
 import { activeUsers } from '../../core/roles';
 import { state } from '../../core/state';
 import { safeColor } from '../../core/values/colors';
+import { addDays, daysBetween } from '../../core/values/dates';
 import {
   Button,
   Checkbox,
@@ -35,10 +36,23 @@ const ALERT_LABELS = { 10: '10분 전', 30: '30분 전', 60: '1시간 전', 1440
 const toggled = <T,>(list: readonly T[], entry: T) =>
   list.includes(entry) ? list.filter((other) => other !== entry) : [...list, entry];
 
-/** A one-day event stays one when its start is moved. */
+/** The end follows the start, so that the event stays as long as it is. */
 function setStartDate(startDate: string) {
-  const form = eventDraft.get();
-  eventDraft.set(form.endDate === form.startDate ? { startDate, endDate: startDate } : { startDate });
+  const { startDate: before, endDate } = eventDraft.get();
+  const length = before && endDate ? Math.max(0, daysBetween(before, endDate)) : 0;
+  eventDraft.set(startDate ? { startDate, endDate: addDays(startDate, length) } : { startDate });
+}
+
+const minutesOf = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3));
+const LAST_MINUTE = 23 * 60 + 59;
+
+function setStartTime(startTime: string) {
+  const { startTime: before, endTime } = eventDraft.get();
+  const length = minutesOf(endTime) - minutesOf(before);
+  if (!startTime || !before || !endTime || length < 0) return eventDraft.set({ startTime });
+  const end = Math.min(LAST_MINUTE, minutesOf(startTime) + length);
+  const endOfSame = [Math.floor(end / 60), end % 60].map((part) => String(part).padStart(2, '0')).join(':');
+  return eventDraft.set({ startTime, endTime: endOfSame });
 }
 
 export function DateFields() {
@@ -49,7 +63,7 @@ export function DateFields() {
         <DateInput value={form.startDate} onChange={setStartDate} />
       </Field>
       <Field id="evt-start-time" label="시작 시간" class="evt-time">
-        <TextInput type="time" {...eventDraft.bind('startTime')} />
+        <TextInput type="time" value={form.startTime} onChange={setStartTime} />
       </Field>
       <Field id="evt-end-date" label="종료일" required>
         <DateInput {...eventDraft.bind('endDate')} />
@@ -98,9 +112,11 @@ export function RecurrenceAndAlerts() {
         <Field id="evt-recurrence" label="🔁 반복 일정 설정">
           <Select options={RECURRENCES} {...eventDraft.bind('recurrence')} />
         </Field>
-        <Field id="evt-recurrence-until" label="반복 종료일 (선택)">
-          <DateInput {...eventDraft.bind('recurrenceUntil')} />
-        </Field>
+        {form.recurrence !== 'none' && (
+          <Field id="evt-recurrence-until" label="반복 종료일 (선택)">
+            <DateInput {...eventDraft.bind('recurrenceUntil')} />
+          </Field>
+        )}
       </FormGrid>
       {form.recurrence === 'weekly' && (
         <div id="weekly-days-wrap" class="evt-checks">

@@ -5,6 +5,7 @@ import { eventDraft } from '../../calendar/event-modal/draft';
 import { readBeforeSave, watchForm } from '../../calendar/event-modal/reading';
 import { command } from '../../core/command';
 import { hostBridge } from '../../core/host';
+import { hasFinancePermission } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import type { QuoteAttachment } from '../../core/types';
 import { compressImageToDataUrl, smartCompressImageDataUrl } from '../../core/values/compress';
@@ -43,6 +44,10 @@ async function attachFiles(chosen: readonly File[]): Promise<void> {
       showToast(`'${attached.name}' 파일은 4.5MB를 넘거나 읽을 수 없어 이름만 첨부되었습니다.`, 'warn');
     } else if (attached.type === 'image') images++;
     else documents++;
+  }
+  if ((images || documents) && !hasFinancePermission()) {
+    showToast('📎 첨부한 파일은 견적 자료로 보관되며, 견적 권한이 있는 사용자에게만 보입니다.', 'info');
+    return;
   }
   if (images && documents)
     showToast(`📎 견적 파일 ${documents}건 및 이미지 ${images}장이 첨부되었습니다!`, 'success');
