@@ -57,8 +57,8 @@ export interface AppConfig {
     activeProvider?: string;
     openaiKey?: string;
     claudeKey?: string;
-    openaiModels?: string;
-    claudeModels?: string;
+    openaiModels?: string[] | null;
+    claudeModels?: string[] | null;
   };
   ocrGeminiKey?: string;
   companyName?: string;

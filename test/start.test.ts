@@ -19,5 +19,6 @@ test('only the slots of features that the program lacks are empty', async () => 
     'openPhotoReportModal',
     'openSignCalcPermitModal',
     'pushExternalDraftsToProofStudio',
+    'showDrawerForKeys',
   ]);
 });

@@ -39,7 +39,12 @@ export type { ProviderId } from './providers';
 export { modelsToTry, modelsWithinQuota, noteOverload, noteRateLimit } from './quota';
 export type { ConfiguredProvider } from './registry';
 export { logGeminiAiUsageTelemetry } from './usage';
-export type { KeySaveResult, LiveProbeResult } from './verify';
+export {
+  clearPersonalGeminiKey,
+  type KeySaveResult,
+  type LiveProbeResult,
+  verifyAndSavePersonalGeminiKey,
+} from './verify';
 
 export const multiAiProviders = {
   PROV_META,

@@ -90,22 +90,20 @@ async function tryModel(
 
 const failed = () => undefined;
 
-async function picturePlan(key: string, textModels: readonly string[]): Promise<string[]> {
+async function modelsFor(key: string, hasPicture: boolean): Promise<string[]> {
+  const found = await discoveredModels(key);
+  const textModels = modelsToTry(found.length ? found : FALLBACK_MODELS);
+  if (!hasPicture) return textModels;
   const { fresh, existing } = await pictureModels(key);
   const free = modelsWithinQuota(fresh);
   return [...new Set([...(free.length ? free : existing), ...textModels])];
 }
 
-async function askGemini(
-  key: string,
-  question: ModelQuestion,
-  textModels: readonly string[],
-): Promise<AiAnswer | null> {
+async function askGemini(key: string, question: ModelQuestion): Promise<AiAnswer | null> {
   const { picture, readsTextOnly, onProgress } = question;
   const skipped = getLastFallback();
-  const models = picture ? await picturePlan(key, textModels) : textModels;
   const send: Send = (model, body, timeoutMs) => generateContent(key, model, body, { timeoutMs });
-  for (const model of models) {
+  for (const model of await modelsFor(key, Boolean(picture))) {
     onProgress?.(
       picture
         ? `📸 장부 OCR 엔진(Gemini ${model})으로 사진 ${readsTextOnly ? '텍스트 초정밀 판독 중...' : '판독 및 업무 처리 중...'}`
@@ -177,8 +175,6 @@ export async function askModels(question: ModelQuestion): Promise<AiCallResult> 
   const googleKey = sanitizeOcrGeminiKey(
     getWorkspaceOcrGeminiKey() || (await ensureWorkspaceOcrGeminiKeyLoaded()),
   );
-  const found = googleKey ? await discoveredModels(googleKey) : [];
-  const textModels = modelsToTry(found.length ? found : FALLBACK_MODELS);
   const { prompt: promptText, picture } = question;
   for (const { provider, key } of orderFor(question, googleKey)) {
     const request = {
@@ -195,7 +191,7 @@ export async function askModels(question: ModelQuestion): Promise<AiCallResult> 
         ? await callOpenAi(request)
         : provider === 'claude'
           ? await callClaude(request)
-          : await askGemini(key, asked, textModels);
+          : await askGemini(key, asked);
     if (answer) return answer;
   }
   return (await askFallbackEndpoint(asked)) ?? { ok: false };

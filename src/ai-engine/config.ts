@@ -54,8 +54,8 @@ export function saveRawConfig(config: MultiAiConfig): void {
   writeLocal(workspaceCopy(), text);
   writeLocal(DEVICE_COPY, text);
   if (hostBridge()) {
-    state.config = { ...state.config, multiAiCfg: config as never };
-    saveHostConfig({ multiAiCfg: config as never }).catch(() => {});
+    state.config = { ...state.config, multiAiCfg: config };
+    saveHostConfig({ multiAiCfg: config }).catch(() => {});
   }
   aiKeysChanged.emit();
 }

@@ -39,11 +39,11 @@ export function getOcrKeyFingerprint(raw: unknown): string {
   return `${key.slice(0, 6)}_${key.length}_${key.slice(-6)}`.replace(/[^\w.-]/g, '_');
 }
 
-/** What the user has typed or pasted into the key guide and not saved yet, and for which workspace. */
-const typed = observable({ workspace: '', text: '' });
+/** What the user has entered into the key guide and not saved yet, and for which workspace. */
+const typed = observable<{ workspace: string; text?: string }>({ workspace: '' });
 export const typedGoogleKey = {
-  get: () => (typed.get().workspace === workspaceName() ? typed.get().text : ''),
-  set: (text: string) => typed.set({ workspace: workspaceName(), text }),
+  get: () => (typed.get().workspace === workspaceName() ? typed.get().text : undefined),
+  set: (text: string | undefined) => typed.set({ workspace: workspaceName(), text }),
   on: typed.on,
 };
 
@@ -59,17 +59,11 @@ export function keepGoogleKey(key: string): void {
 export function forgetGoogleKey(): void {
   for (const name of [getWorkspaceOcrKeyStorageName(), DEVICE_KEY, NO_WORKSPACE_KEY]) removeLocal(name);
   writeLocal(clearedFlag(), '1');
-  typedGoogleKey.set('');
+  typedGoogleKey.set(undefined);
 }
 
-/** The key that the present workspace uses on this device, or an empty text. */
-export function getWorkspaceOcrGeminiKey(): string {
-  const entered = validKey(typedGoogleKey.get());
-  if (entered) {
-    if (readLocal(getWorkspaceOcrKeyStorageName()) !== entered || isGoogleKeyCleared())
-      keepGoogleKey(entered);
-    return entered;
-  }
+/** The key that this device keeps for the present workspace, or an empty text. */
+export function keptGoogleKey(): string {
   const own = validKey(readLocal(getWorkspaceOcrKeyStorageName()));
   if (own || isGoogleKeyCleared()) return own;
   // The device's key serves a workspace without one, but doesn't become that workspace's own.
@@ -78,6 +72,16 @@ export function getWorkspaceOcrGeminiKey(): string {
     validKey(readLocal(DEVICE_KEY)) ||
     validKey(readLocal(NO_WORKSPACE_KEY))
   );
+}
+
+/** The key to ask Google with, or an empty text. One that was entered and not saved counts, and is kept here. */
+export function getWorkspaceOcrGeminiKey(): string {
+  const entered = validKey(typedGoogleKey.get());
+  if (entered) {
+    keepGoogleKey(entered);
+    typedGoogleKey.set(undefined);
+  }
+  return keptGoogleKey();
 }
 
 /** The host's file outlives the browser's storage; a refusal leaves the device's copies. */

@@ -37,9 +37,9 @@ export interface ApiError {
   message: string;
 }
 
-/** What a provider says about a refused request; empty texts when it says nothing readable. */
-export async function apiErrorOf(answer: Response): Promise<ApiError> {
-  const text = (value: unknown) => (value === undefined || value === null ? '' : String(value));
+/** What a provider says about a refused request, without the key; empty texts when it says nothing readable. */
+export async function apiErrorOf(answer: Response, key: string): Promise<ApiError> {
+  const text = (value: unknown) => String(value ?? '').replaceAll(key, '••••');
   const body = await answer.json().catch(() => undefined);
   const error = Object(Object(body).error);
   return { code: text(error.code), type: text(error.type), message: text(error.message) };

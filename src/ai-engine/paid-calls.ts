@@ -147,7 +147,7 @@ async function askModel(provider: PaidProvider, model: string, request: AiCallRe
     timeoutMs,
   );
   if (api.refusals.includes(answer.status)) {
-    const error = await apiErrorOf(answer);
+    const error = await apiErrorOf(answer, request.apiKey);
     const isBilling = answer.status === 402 || isBillingError(error);
     if (!isBilling && answer.status !== 429) return NEXT_MODEL;
     const code = api.codeOf(error);

@@ -1,5 +1,6 @@
 /** Checks a key with its provider before it is kept, and lets keys go again. */
 import { settings } from '#settings';
+import { command } from '../core/command';
 import { forgetReleased, loadRawConfig, noteReleased, type PaidProvider, saveRawConfig } from './config';
 import { geminiAddress, keyHeader } from './gemini';
 import {
@@ -68,7 +69,7 @@ async function runLiveInferenceProbe(
       return { ok: true, model };
     }
     const { status } = answer;
-    const error = await apiErrorOf(answer);
+    const error = await apiErrorOf(answer, key);
     const isBilling =
       (provider === 'openai' && status === 402) || (api.refusals.includes(status) && isBillingError(error));
     const code = api.codeOf(error);
@@ -113,7 +114,7 @@ async function verifyAndSaveOpenAiOrClaude(provider: PaidProvider, key: string):
     const answer = await fetchWithTimeout(api.models(), { headers: api.headers(key) }, 10_000);
     if (!answer.ok) {
       const name = provider === 'openai' ? 'OpenAI' : 'Claude';
-      return { ok: false, error: refusal(name, answer.status, (await apiErrorOf(answer)).message) };
+      return { ok: false, error: refusal(name, answer.status, (await apiErrorOf(answer, key)).message) };
     }
     const { data } = Object(await answer.json().catch(() => undefined));
     const listed: string[] = Array.isArray(data) ? data.map((model) => String(Object(model).id ?? '')) : [];
@@ -156,9 +157,9 @@ async function worksOnVertex(key: string): Promise<boolean> {
   }
 }
 
-export async function verifyAndSavePersonalGeminiKey(
-  pasted: string,
-): Promise<{ ok: true; masked: string } | { ok: false; error: string }> {
+type GoogleKeyResult = { ok: true; masked: string } | { ok: false; error: string };
+
+async function verifyAndSaveGoogleKey(pasted: string): Promise<GoogleKeyResult> {
   const { provider, key } = detectProvider(pasted);
   if (provider !== 'gemini') {
     return {
@@ -174,7 +175,7 @@ export async function verifyAndSavePersonalGeminiKey(
       9000,
     );
     if (!answer.ok && !(isNewForm && (await worksOnVertex(key)))) {
-      return { ok: false, error: refusal('구글', answer.status, (await apiErrorOf(answer)).message) };
+      return { ok: false, error: refusal('구글', answer.status, (await apiErrorOf(answer, key)).message) };
     }
     if (isNewForm) noteKeyMode(key, answer.ok ? 'gla' : 'vertex');
   } catch {
@@ -184,21 +185,26 @@ export async function verifyAndSavePersonalGeminiKey(
   return { ok: true, masked: maskKey(key) };
 }
 
+export const verifyAndSavePersonalGeminiKey = command(
+  'verifyAndSavePersonalGeminiKey',
+  verifyAndSaveGoogleKey,
+);
+
 /** Keeps a key here, on the host and for the firm's other devices. */
 export async function saveGoogleKey(key: string): Promise<void> {
-  typedGoogleKey.set('');
+  typedGoogleKey.set(undefined);
   keepGoogleKey(key);
   await keepOnHost(key);
   await shareKeyChange('gemini');
   aiKeysChanged.emit();
 }
 
-export async function clearPersonalGeminiKey(): Promise<void> {
+export const clearPersonalGeminiKey = command('clearPersonalGeminiKey', async (): Promise<void> => {
   forgetGoogleKey();
   await keepOnHost('');
   await shareKeyChange('gemini');
   aiKeysChanged.emit();
-}
+});
 
 export async function verifyAndSaveAnyKey(pasted: string): Promise<KeySaveResult> {
   const { provider, key } = detectProvider(pasted);

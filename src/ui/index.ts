@@ -24,4 +24,5 @@ export * from './modal/modal-stack';
 export * from './modal/modal-zoom';
 export * from './modal/tap-shield';
 export * from './observable';
+export * from './open-link';
 export * from './popover';

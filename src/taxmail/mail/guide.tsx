@@ -1,7 +1,5 @@
 /** How to let this program send through one's mail provider, step by step. */
 import { command } from '../../core/command';
-import { hostBridge } from '../../core/host';
-import { showToast } from '../../core/toast';
 import {
   Badge,
   Button,
@@ -10,6 +8,7 @@ import {
   ModalContent,
   Notice,
   observable,
+  openLink,
   Segmented,
   showModal,
   useObservable,
@@ -106,12 +105,6 @@ export const openPsmSmtpHelpModal = command('openPsmSmtpHelpModal', (tab?: strin
   shownGuide.set(KNOWN_PROVIDERS.find((key) => key === tab) ?? 'naver');
   showModal(GUIDE_MODAL);
 });
-
-async function openLink(url: string): Promise<void> {
-  const reply = await hostBridge()?.openExternalUrl?.(url);
-  if (!reply) window.open(url, '_blank', 'noopener,noreferrer');
-  else if (!reply.ok) showToast(`주소를 열지 못했습니다: ${reply.error}`, 'error');
-}
 
 function Guide() {
   const tab = useObservable(shownGuide);
