@@ -2,6 +2,8 @@
 import { type ComponentChildren, type RefObject, render, type VNode } from 'preact';
 import type { CalendarApp } from '../channels';
 
+export { Mirror } from '../../src/ui/floating/mirror';
+
 export const calendar = (globalThis as unknown as { calendarApp: CalendarApp }).calendarApp;
 
 /** The host has put what the page shows first into its file. */
@@ -41,21 +43,6 @@ export const isSendKey = (event: KeyboardEvent) =>
 
 export const closestTo = (event: Event, selector: string) =>
   (event.target as Element).closest<HTMLElement>(selector);
-
-interface MirrorProps {
-  class: string;
-  html: string | undefined;
-  onClick?: (event: MouseEvent) => void;
-  onChange?: (event: Event) => void;
-}
-
-/**
- * The one place where markup comes in from outside: the calendar's page has drawn and escaped it. Code that
- * got into it all the same is held by the page's policy, and a link by the host.
- */
-export const Mirror = ({ html = '', ...rest }: MirrorProps) => (
-  <div {...rest} dangerouslySetInnerHTML={{ __html: html }} />
-);
 
 interface ToolProps {
   title?: string;

@@ -4,7 +4,7 @@ import { readLocalJson, removeLocal, writeLocal } from '../core/device/local-sto
 import { isDesktop } from '../core/host';
 import { showToast } from '../core/toast';
 import { clamp } from '../core/values/numbers';
-import { trackPointer } from '../shell/look/layout';
+import { trackPointer } from '../ui';
 
 const KEY = 'zodaz_cal_col_weights_v1';
 const LEAST = 0.45;
@@ -45,7 +45,7 @@ export function startColumnDrag(column: number, event: PointerEvent) {
   const before = weights;
   trackPointer(
     event,
-    (move) => show(moveBorder(before, column, (move.clientX - event.clientX) / Math.max(80, pair))),
+    (dx) => show(moveBorder(before, column, dx / Math.max(80, pair))),
     () => writeLocal(KEY, JSON.stringify(weights)),
   );
 }

@@ -16,15 +16,20 @@ import {
   ComboRow,
   copyWithFeedback,
   createDraft,
+  createPopout,
   DataTable,
   DateInput,
   Disclosure,
   documentHtml,
   Field,
+  FloatingButton,
+  FloatingPanelWindow,
   FormGrid,
+  floatingPanel,
   Kpi,
   KpiRow,
   loadLibrary,
+  Mirror,
   Modal,
   ModalContent,
   ModalZoomSetting,
@@ -32,6 +37,7 @@ import {
   Notice,
   NumberInput,
   observable,
+  PanelHeader,
   renderDocumentControls,
   Segmented,
   Select,
@@ -266,8 +272,63 @@ const sampleDocument = command('sampleDocument', (landscape: boolean) => {
   });
 });
 
+const chat = floatingPanel({
+  id: 'sample-chat',
+  boundsKey: 'sample_chat_rect',
+  sizeNames: ['w', 'h'],
+  size: { width: 348, height: 476 },
+  least: { width: 290, height: 340 },
+  most: { width: 900, height: 920 },
+  enlarged: { width: 520, height: 680 },
+  enlargesTo: 'corner',
+  showsAtFoot: 80,
+});
+const messages = observable(['안녕하세요 <b>']);
+command('sampleSay', (text: string) => messages.set([...messages.get(), text]));
+
+function Messages() {
+  return (
+    <div id="sample-messages" class="grow">
+      {useObservable(messages).map((text) => (
+        <p key={text}>{text}</p>
+      ))}
+    </div>
+  );
+}
+
+const ChatWindow = ({ html }: { html: string }) => (
+  <>
+    <Button onClick={() => chatWindow.dock()}>달력으로</Button>
+    <Mirror class="messages" html={html} />
+  </>
+);
+
+const chatWindow = createPopout({
+  panel: chat,
+  payload: () => ({ html: document.getElementById('sample-messages')!.innerHTML }),
+  host: { open: () => undefined, sync: () => {}, close: () => {}, onClosed: () => {} },
+  browser: { name: 'sample_chat', title: '채팅', width: 430, height: 650, Page: ChatWindow },
+  texts: { opened: '독립 창으로 뺐습니다.', blocked: '팝업 차단을 해제하세요.' },
+});
+
+const Chat = () => (
+  <FloatingPanelWindow panel={chat} label="채팅">
+    <PanelHeader panel={chat}>
+      <b>멤버 채팅</b>
+      <Spacer />
+      <Button onClick={chatWindow.open}>분리</Button>
+    </PanelHeader>
+    <Messages />
+    <TextInput id="sample-say" aria-label="메시지" value="" onChange={() => {}} autofocus />
+  </FloatingPanelWindow>
+);
+
 render(
   <>
+    <FloatingButton id="sample-fab" placeKey="sample_fab" onClick={() => chat.open()}>
+      채팅
+    </FloatingButton>
+    <Chat />
     <Modal id="sample-form">
       <Form />
     </Modal>

@@ -1,4 +1,4 @@
-import { trackPointer } from '../look/layout';
+import { trackPointer } from '../../ui';
 
 export interface Point {
   x: number;
@@ -29,7 +29,7 @@ export function Splitter({ id, title, axis, value, begin, reset }: SplitterProps
   function onPointerDown(event: PointerEvent) {
     if (event.button !== 0) return;
     const drag = begin(event, event.currentTarget as HTMLElement);
-    trackPointer(event, drag.move, () => drag.end?.());
+    trackPointer(event, (_dx, _dy, move) => drag.move(move), drag.end);
   }
 
   function onKeyDown(event: KeyboardEvent) {

@@ -45,22 +45,6 @@ export function cycleLayoutMode() {
   showToast(ANNOUNCED[mode]);
 }
 
-/** Follows a pressed pointer until it is released, wherever it goes. */
-export function trackPointer(press: PointerEvent, onMove: (event: PointerEvent) => void, onEnd: () => void) {
-  const handle = press.currentTarget as HTMLElement;
-  press.preventDefault();
-  handle.setPointerCapture(press.pointerId);
-  handle.addEventListener('pointermove', onMove);
-  handle.addEventListener(
-    'lostpointercapture',
-    () => {
-      handle.removeEventListener('pointermove', onMove);
-      onEnd();
-    },
-    { once: true },
-  );
-}
-
 export function restoreLayout() {
   const stored = textSetting('zodaz_layout_mode', 'layoutMode', 'auto');
   mode = stored === 'portrait' || stored === 'landscape' ? stored : 'auto';

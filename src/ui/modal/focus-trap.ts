@@ -32,7 +32,8 @@ function wrapTab(event: KeyboardEvent, box: HTMLElement) {
 function onKeyDown(event: KeyboardEvent) {
   if (event.defaultPrevented || (event.key !== 'Tab' && event.key !== 'Escape')) return;
   const trap = frontTrap();
-  if (!trap) return;
+  // A floating panel is no part of the modal under it.
+  if (!trap || document.activeElement?.closest('.floating-panel')) return;
   if (event.key === 'Tab') wrapTab(event, trap.box);
   else if (trap.onEscape.current && !isComposing(event)) {
     event.preventDefault();

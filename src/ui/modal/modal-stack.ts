@@ -7,8 +7,8 @@ export const VIEWER_ID = 'inapp-a4-viewer-modal';
 
 const BASE_LEVEL = 9600;
 const VIEWER_LEVEL = 99990;
-/** Below the dialogs and the toasts. */
-const HIGHEST_LEVEL = 99998;
+/** Below the floating panels, the dialogs and the toasts. */
+const HIGHEST_LEVEL = 99993;
 
 /** The ids of the open modals, from back to front. */
 export const openModals = observable<readonly string[]>([]);

@@ -9,6 +9,8 @@ import { showToast } from '../../core/toast';
 import { clamp } from '../../core/values/numbers';
 import { isPhoneLayout } from '../hooks';
 import { type Observable, observable } from '../observable';
+import { trackPointer } from '../track-pointer';
+import { type Direction, signsOf } from './resize-grips';
 
 interface ModalSizePref {
   width?: number;
@@ -21,8 +23,6 @@ export interface BoxLayout extends ModalSizePref {
   /** Hides the size and the offset, which are there again when it ends. */
   isMaximized?: boolean;
 }
-
-export const DIRECTIONS = ['n', 's', 'e', 'w', 'ne', 'nw', 'se', 'sw'] as const;
 
 const prefKey = (id: string) => `cal_modal_pref_v1_${id}`;
 const loadModalPref = (id: string) => readLocalJson<ModalSizePref>(prefKey(id)) ?? {};
@@ -63,36 +63,18 @@ export const resetModalBoxLayout = command('resetModalBoxLayout', (box: HTMLElem
   showToast('↺ 창 위치와 크기가 기본 상태로 초기화되었습니다.', 'info');
 });
 
-/** Follows the pointer until it is released. The capture keeps an embedded frame from taking its events. */
-function track(press: PointerEvent, onMove: (dx: number, dy: number) => void, onEnd?: () => void) {
-  const handle = press.currentTarget as HTMLElement;
-  const listeners = new AbortController();
-  const options = { capture: true, signal: listeners.signal };
-  const end = () => {
-    listeners.abort();
-    onEnd?.();
-  };
-  handle.setPointerCapture(press.pointerId);
-  window.addEventListener(
-    'pointermove',
-    (move) => onMove(move.clientX - press.clientX, move.clientY - press.clientY),
-    options,
-  );
-  window.addEventListener('pointerup', end, options);
-  window.addEventListener('pointercancel', end, options);
-}
-
 /** A gesture starts from what is shown, and a maximised box is shown in the centre. */
 const offsetOf = ({ tx, ty, isMaximized }: BoxLayout) => (isMaximized ? { tx: 0, ty: 0 } : { tx, ty });
 
 export function startMove(press: PointerEvent, box: HTMLElement) {
   const isOnControl = (press.target as Element).closest('button, input, select, textarea, a, label');
   if (press.button !== 0 || isOnControl || isPhoneLayout()) return;
-  press.preventDefault();
+  // The gesture suppresses the browser's own change of focus.
+  if (!box.contains(document.activeElement)) box.focus({ preventScroll: true });
   const host = hostBridge();
   if (host?.startDrag && box.offsetWidth >= innerWidth - 70 && box.offsetHeight >= innerHeight - 90) {
     void host.startDrag();
-    track(
+    trackPointer(
       press,
       () => {},
       () => void host.stopDrag?.(),
@@ -102,7 +84,7 @@ export function startMove(press: PointerEvent, box: HTMLElement) {
   const layout = layoutOf(idOf(box));
   if (layout.get().isMaximized) return;
   const { tx, ty } = layout.get();
-  track(press, (dx, dy) => {
+  trackPointer(press, (dx, dy) => {
     const reachX = Math.max(40, Math.round((innerWidth - 120) / 2));
     const reachY = Math.max(30, Math.round((innerHeight - 80) / 2));
     // The header must stay in the window: it is the only handle by which the box can come back.
@@ -125,24 +107,24 @@ function fitToWindow(width: number, height: number): ModalSizePref {
   };
 }
 
-export function startResize(press: PointerEvent, box: HTMLElement, direction: (typeof DIRECTIONS)[number]) {
+export function startResize(press: PointerEvent, box: HTMLElement, direction: Direction) {
   if (press.button !== 0 || isPhoneLayout()) return;
-  press.preventDefault();
   press.stopPropagation();
   const layout = layoutOf(idOf(box));
   const { offsetWidth, offsetHeight } = box;
   const { tx, ty } = offsetOf(layout.get());
-  const signX = Number(direction.includes('e')) - Number(direction.includes('w'));
-  const signY = Number(direction.includes('s')) - Number(direction.includes('n'));
+  const sign = signsOf(direction);
   // The box stays centred, so moving it by half the travel keeps the opposite edge in place.
   const resize = (dx: number, dy: number) =>
     layout.set({
       ...fitToWindow(
-        signX ? Math.max(380, offsetWidth + signX * dx) : offsetWidth,
-        signY ? Math.max(280, offsetHeight + signY * dy) : offsetHeight,
+        sign.x ? Math.max(380, offsetWidth + sign.x * dx) : offsetWidth,
+        sign.y ? Math.max(280, offsetHeight + sign.y * dy) : offsetHeight,
       ),
-      tx: Math.round(signX ? tx + dx / 2 : tx),
-      ty: Math.round(signY ? ty + dy / 2 : ty),
+      tx: Math.round(sign.x ? tx + dx / 2 : tx),
+      ty: Math.round(sign.y ? ty + dy / 2 : ty),
     });
-  track(press, resize, () => saveModalPref(idOf(box), { width: box.offsetWidth, height: box.offsetHeight }));
+  trackPointer(press, resize, () =>
+    saveModalPref(idOf(box), { width: box.offsetWidth, height: box.offsetHeight }),
+  );
 }

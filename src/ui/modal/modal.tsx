@@ -7,7 +7,6 @@ import { useLatest, useObservable } from '../hooks';
 import { useFocusTrap } from './focus-trap';
 import { closeModal, modalClosed, observeBackdrop, openModals } from './modal-stack';
 import {
-  DIRECTIONS,
   layoutOf,
   resetModalBoxLayout,
   startMove,
@@ -15,6 +14,7 @@ import {
   toggleMaximizeModalBox,
 } from './modal-window';
 import { followFontScale, ModalZoomButtons } from './modal-zoom';
+import { ResizeGrips } from './resize-grips';
 
 export { closeModal, openModal } from './modal-stack';
 
@@ -144,14 +144,7 @@ function Box({ id, size = 'md', width, class: name, closeOnEscape, children }: M
       }}
     >
       {children}
-      {DIRECTIONS.map((direction) => (
-        <div
-          key={direction}
-          class={`modal-resize-handle dir-${direction}`}
-          title={direction === 'se' ? '마우스로 끌어서 창 가로·세로 크기를 조절하세요' : undefined}
-          onPointerDown={(event) => startResize(event, boxOf(event), direction)}
-        />
-      ))}
+      <ResizeGrips onPress={(event, direction) => startResize(event, boxOf(event), direction)} />
     </div>
   );
 }

@@ -1,0 +1,121 @@
+import './floating.css';
+import type { ComponentChildren, TargetedPointerEvent } from 'preact';
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import { cx } from '../classes';
+import { isPhoneLayout, useObservable, useRevision } from '../hooks';
+import { type Direction, ResizeGrips } from '../modal/resize-grips';
+import { trackPointer } from '../track-pointer';
+import { resizeBounds, viewport } from './geometry';
+import { type FloatingPanel, panelOrder } from './panel';
+
+const ON_CONTROL = 'button, input, select, textarea, a, label, img';
+
+/** Redraws when the page's window gets another size. */
+export function useWindowSize(): void {
+  const [, redraw] = useRevision();
+  useLayoutEffect(() => {
+    const follow = () => redraw();
+    window.addEventListener('resize', follow);
+    return () => window.removeEventListener('resize', follow);
+  }, []);
+}
+
+interface HeaderProps {
+  panel: FloatingPanel;
+  id?: string;
+  children: ComponentChildren;
+}
+
+/** The part by which a panel is moved. A double click enlarges it. */
+export function PanelHeader({ panel, id, children }: HeaderProps) {
+  function move(press: TargetedPointerEvent<HTMLElement>) {
+    if (press.button !== 0 || (press.target as Element).closest(ON_CONTROL) || isPhoneLayout()) return;
+    const start = panel.shownBounds();
+    let isMoved = false;
+    trackPointer(
+      press,
+      (dx, dy) => {
+        isMoved = true;
+        panel.place({ ...start, left: start.left + dx, top: start.top + dy });
+      },
+      () => isMoved && panel.place(panel.shownBounds(), 'moved'),
+    );
+  }
+  return (
+    <header
+      id={id}
+      class="panel-header"
+      onPointerDown={move}
+      onDblClick={({ target }) => {
+        if (!(target as Element).closest(ON_CONTROL) && !isPhoneLayout()) panel.toggleEnlarged();
+      }}
+    >
+      {children}
+    </header>
+  );
+}
+
+interface FloatingPanelProps {
+  panel: FloatingPanel;
+  /** What a screen reader calls it. */
+  label: string;
+  class?: string;
+  children: ComponentChildren;
+}
+
+function Frame({ panel, label, class: name, children }: FloatingPanelProps) {
+  const ref = useRef<HTMLElement>(null);
+  const { view } = useObservable(panel);
+  const order = useObservable(panelOrder);
+  useWindowSize();
+  const isOpen = view === 'open';
+  const { left, top, width, height } = panel.shownBounds();
+  useLayoutEffect(() => {
+    const opener = document.activeElement as HTMLElement | null;
+    if (!isOpen) return undefined;
+    ref.current!.querySelector<HTMLElement>('[autofocus]')?.focus({ preventScroll: true });
+    return () => {
+      const focused = document.activeElement;
+      if (!focused || focused === document.body || ref.current?.contains(focused)) opener?.focus();
+    };
+  }, [isOpen]);
+
+  function resize(press: TargetedPointerEvent<HTMLElement>, direction: Direction) {
+    if (press.button !== 0 || isPhoneLayout()) return;
+    const start = panel.shownBounds();
+    trackPointer(
+      press,
+      (dx, dy) => panel.place(resizeBounds(start, direction, [dx, dy], panel.spec, viewport())),
+      () => panel.place(panel.shownBounds(), 'resized'),
+    );
+  }
+  return (
+    <section
+      ref={ref}
+      id={panel.spec.id}
+      class={cx('floating-panel', name)}
+      role="dialog"
+      aria-label={label}
+      hidden={!isOpen}
+      style={{
+        left: `${left}px`,
+        top: `${top}px`,
+        width: `${width}px`,
+        height: `${height}px`,
+        '--panel-order': order.indexOf(panel.spec.id),
+      }}
+      onPointerDownCapture={panel.bringToFront}
+      onFocusIn={panel.bringToFront}
+    >
+      {children}
+      <ResizeGrips onPress={resize} />
+    </section>
+  );
+}
+
+/**
+ * A window inside the page that leaves the rest usable. Listed in the feature's `layers`; its children exist
+ * only while it is open or popped out.
+ */
+export const FloatingPanelWindow = (props: FloatingPanelProps) =>
+  useObservable(props.panel, ({ view }) => view === 'closed') ? null : <Frame {...props} />;

@@ -1,0 +1,99 @@
+/** The windows inside the page that aren't modal, such as a chat: which are open, where, and in what order. */
+import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { type Observable, observable } from '../observable';
+import { type Bounds, centred, fitBounds, type PanelLimits, type Size, viewport } from './geometry';
+
+export interface PanelSpec extends PanelLimits {
+  /** The id of its element. */
+  id: string;
+  /** The localStorage key of its bounds, and their names for width and height where they differ. */
+  boundsKey: string;
+  sizeNames?: readonly [width: string, height: string];
+  size: Size;
+  enlarged: Size;
+  /** Whether it grows into the middle of the window, or stays in its corner. */
+  enlargesTo: 'centre' | 'corner';
+}
+
+export interface PanelState {
+  /** While it is popped out, its content is drawn but hidden: the pop-out mirrors it. */
+  view: 'closed' | 'open' | 'popped-out';
+  /** None as long as it was never moved. */
+  bounds?: Bounds;
+  /** What it returns to. There is one while it is enlarged. */
+  beforeEnlarging?: Bounds;
+}
+
+export interface FloatingPanel extends Pick<Observable<PanelState>, 'get' | 'on'> {
+  readonly spec: PanelSpec;
+  isOpen(): boolean;
+  /** Opens it in front of the other panels. */
+  open(): void;
+  close(): void;
+  setView(view: PanelState['view']): void;
+  bringToFront(): void;
+  /** Its bounds in the window as it is now. */
+  shownBounds(): Bounds;
+  /** `end` is how a gesture ended; until then, nothing is stored. */
+  place(bounds: Bounds, end?: 'moved' | 'resized'): void;
+  toggleEnlarged(): void;
+  /** Into the middle, in its first size. */
+  centre(): void;
+}
+
+/** The ids of the panels, from back to front. */
+export const panelOrder = observable<readonly string[]>([]);
+
+export function floatingPanel(spec: PanelSpec): FloatingPanel {
+  const [widthName, heightName] = spec.sizeNames ?? ['width', 'height'];
+  const state = observable<PanelState>({ view: 'closed', bounds: storedBounds() });
+
+  function storedBounds(): Bounds | undefined {
+    const stored = readLocalJson<Record<string, unknown>>(spec.boundsKey);
+    const [width, height, left, top] = [widthName, heightName, 'left', 'top'].map((name) =>
+      Number(stored?.[name] ?? Number.NaN),
+    ) as [number, number, number, number];
+    const isUsable = width >= spec.least.width && height >= spec.least.height;
+    return isUsable && Number.isFinite(left + top) ? { width, height, left, top } : undefined;
+  }
+
+  function store({ width, height, left, top }: Bounds) {
+    writeLocal(spec.boundsKey, JSON.stringify({ [widthName]: width, [heightName]: height, left, top }));
+  }
+
+  const panel: FloatingPanel = {
+    spec,
+    get: state.get,
+    on: state.on,
+    isOpen: () => state.get().view === 'open',
+    open() {
+      panel.setView('open');
+      panel.bringToFront();
+    },
+    close: () => panel.setView('closed'),
+    setView: (view) => void (view !== state.get().view && state.patch({ view })),
+    bringToFront() {
+      const others = panelOrder.get().filter((id) => id !== spec.id);
+      if (panelOrder.get().at(-1) !== spec.id) panelOrder.set([...others, spec.id]);
+    },
+    shownBounds: () => fitBounds(state.get().bounds ?? spec.size, spec, viewport()),
+    place(wanted, end) {
+      const bounds = fitBounds(wanted, spec, viewport());
+      state.patch({ bounds, ...(end === 'resized' && { beforeEnlarging: undefined }) });
+      if (end) store(bounds);
+    },
+    toggleEnlarged() {
+      const { beforeEnlarging } = state.get();
+      const shown = panel.shownBounds();
+      const { width, height } = fitBounds(beforeEnlarging ?? spec.enlarged, spec, viewport());
+      const inCorner = { left: shown.left + shown.width - width, top: shown.top + shown.height - height };
+      const inCentre = beforeEnlarging ?? centred(spec.enlarged, spec, viewport());
+      panel.place({ ...(spec.enlargesTo === 'centre' ? inCentre : inCorner), width, height }, 'resized');
+      if (!beforeEnlarging) state.patch({ beforeEnlarging: shown });
+    },
+    centre() {
+      panel.place(centred(spec.size, spec, viewport()), 'resized');
+    },
+  };
+  return panel;
+}
