@@ -32,6 +32,7 @@ export const PICTURES: Record<string, Picture> = {
     options: { viewport: { width: 1180, height: 1000 } },
     of: '#inapp-a4-viewer-modal .modal-box',
   },
+  ocr: { run: [['openOcrReceiptModal'], ['runSampleOcrReceiptDemo']], of: '#ocr-receipt-modal .modal-box' },
   ledger: { run: [openSales] },
   clients: { run: [['openClientHistoryModal', '금강건설']] },
   giro: { run: [['openGiroBillManagerModal']] },

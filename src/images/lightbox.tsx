@@ -2,11 +2,15 @@
 import './lightbox.css';
 import { useLayoutEffect } from 'preact/hooks';
 import { command } from '../core/command';
+import { emitter } from '../core/emitter';
 import { showToast } from '../core/toast';
 import { clamp } from '../core/values/numbers';
 import { closeModal, Modal, observable, openModals, showModal, useObservable } from '../ui';
 import { ensureDataUrlFromImageSrc, rotateDataUrlByDegrees } from './convert';
 import { copyImageDataToClipboard, imageFileName, saveImageDataToFile } from './copy-save';
+
+/** A picture was turned here; whoever shows the same one may want to follow. */
+export const pictureTurned = emitter<{ source: string; turned: string }>();
 
 const DEFAULT_TITLE = '첨부 이미지 원본 보기';
 const MODAL = 'image-lightbox-modal';
@@ -73,6 +77,7 @@ async function rotate(index: number, degrees: number): Promise<void> {
   if (gallery !== lightbox.get().gallery) return;
   if (rotated === source) return showToast('이 사진을 읽을 수 없어 회전하지 못했습니다.', 'error');
   lightbox.patch({ gallery: gallery.map((each, i) => (i === index ? rotated : each)) });
+  pictureTurned.emit({ source: gallery[index], turned: rotated });
   showToast(`🔄 원본 사진을 ${degrees > 0 ? '우측' : '좌측'} 90° 회전했습니다.`, 'info');
 }
 

@@ -2,80 +2,75 @@
 import { clientNameOf, readClient } from '../books/party/client-record';
 import { getVendorExtraMeta } from '../books/party/master';
 import { ROLE_MARKERS } from '../books/party/memo-tags';
-import { getVendorMetaMap } from '../books/party/vendor-meta';
 import { isNoParty } from '../books/party/vendors';
 import { getQuoteSupplierConfig } from '../books/profile';
 import { isPurchaseStatementEvent } from '../books/rules/classify';
 import { derived } from '../core/derived';
+import { eventsBy } from '../core/event-views';
 import { getEventQuoteData } from '../core/quote-data';
 import { state } from '../core/state';
+import type { CalendarEvent, ClientRecord } from '../core/types';
 import type { KnownPurchaseVendor, ReadingContext } from './reading/document';
 
-const FACTS = ['bizNumber', 'ceoName', 'phone', 'address', 'bizType', 'bankAccount'] as const;
-type Facts = Record<(typeof FACTS)[number], string>;
+type Facts = Omit<KnownPurchaseVendor, 'name' | 'statementCount'>;
 
-/** Suppliers by their client records and by the purchases that name them; the latest known value of each fact. */
+const purchasesOf = eventsBy((event) =>
+  isPurchaseStatementEvent(event) ? event.client_name?.trim() || undefined : undefined,
+);
+
+function factsOfRecord(record: ClientRecord, name: string): Facts {
+  const client = readClient(record);
+  const { category, bankAccount } = getVendorExtraMeta(name);
+  return {
+    bizNumber: client.bizNumber,
+    ceoName: client.manager,
+    phone: client.phone,
+    address: client.location,
+    bizType: client.bizType || category,
+    bankAccount,
+  };
+}
+
+const accountOn = (event: CalendarEvent) => String(getEventQuoteData(event).bankAccount ?? '').trim();
+
+/** For a supplier without a client record: what its latest statement says. */
+function factsOfPurchase(event: CalendarEvent): Facts {
+  const { clientBizNo = '', clientManager = '', clientBizType = '' } = getEventQuoteData(event);
+  return {
+    bizNumber: clientBizNo,
+    ceoName: clientManager,
+    phone: event.contact_phone ?? '',
+    address: event.location ?? '',
+    bizType: clientBizType,
+    bankAccount: accountOn(event),
+  };
+}
+
+/** Suppliers by their client records and by the purchases that name them. */
 function buildDirectory(): readonly KnownPurchaseVendor[] {
   const byName = new Map<string, KnownPurchaseVendor>();
-  function add(name: string, facts: Partial<Facts>, statements: number) {
-    if (isNoParty(name)) return;
-    const known = byName.get(name) ?? {
-      name,
-      bizNumber: '',
-      ceoName: '',
-      phone: '',
-      address: '',
-      bizType: '',
-      bankAccount: '',
-      statementCount: 0,
-    };
-    for (const fact of FACTS) known[fact] = facts[fact]?.trim() || known[fact];
-    known.statementCount += statements;
-    byName.set(name, known);
-  }
-
-  const records = new Map<string, Facts>();
+  const purchases = purchasesOf.all();
   for (const record of state.clients) {
     const name = clientNameOf(record);
-    if (record.is_deleted || !name || records.has(name)) continue;
-    const client = readClient(record);
-    const { category, bankAccount } = getVendorExtraMeta(name);
-    const facts = {
-      bizNumber: client.bizNumber,
-      ceoName: client.manager,
-      phone: client.phone,
-      address: client.location,
-      bizType: client.bizType || category,
-      bankAccount,
-    };
-    records.set(name, facts);
-    if (client.grade === 'partner' || client.memo.includes(ROLE_MARKERS.purchase)) add(name, facts, 0);
+    if (record.is_deleted || isNoParty(name) || byName.has(name)) continue;
+    const statements = purchases.get(name) ?? [];
+    const isSupplier = record.grade === 'partner' || record.memo?.includes(ROLE_MARKERS.purchase);
+    if (!isSupplier && !statements.length) continue;
+    const facts = factsOfRecord(record, name);
+    const bankAccount = facts.bankAccount || statements.map(accountOn).find(Boolean) || '';
+    byName.set(name, { name, ...facts, bankAccount, statementCount: statements.length });
   }
-  for (const event of state.events) {
-    if (!isPurchaseStatementEvent(event)) continue;
-    const name = event.client_name?.trim() ?? '';
-    const quote = getEventQuoteData(event);
-    const bankAccount = typeof quote.bankAccount === 'string' ? quote.bankAccount : '';
-    const own = {
-      bizNumber: quote.clientBizNo,
-      ceoName: quote.clientManager,
-      phone: event.contact_phone,
-      address: event.location,
-      bizType: quote.clientBizType,
-    };
-    add(name, { ...(records.get(name) ?? own), ...(bankAccount && { bankAccount }) }, 1);
+  for (const [name, [latest, ...earlier]] of purchases) {
+    if (latest && !isNoParty(name) && !byName.has(name))
+      byName.set(name, { name, ...factsOfPurchase(latest), statementCount: earlier.length + 1 });
   }
   return [...byName.values()].sort(
     (a, b) => b.statementCount - a.statementCount || a.name.localeCompare(b.name, 'ko'),
   );
 }
 
-/** Walks all events once after a change. It is asked for when a document is read or its party is entered. */
-export const getKnownPurchaseVendorDirectory = derived(
-  ['cal_clients', 'cal_events'],
-  buildDirectory,
-  getVendorMetaMap,
-);
+/** A party's settings are tags of its client record, so they change with that. */
+export const getKnownPurchaseVendorDirectory = derived(['cal_clients'], buildDirectory, purchasesOf.all);
 
 const clientNames = derived(['cal_clients'], () =>
   state.clients.flatMap((record) => {

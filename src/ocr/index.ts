@@ -2,12 +2,13 @@ import { captureDocument } from '../books/capture';
 import { userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
+import { pictureTurned } from '../images/lightbox';
 import type { Feature } from '../shell/feature';
 import { closeModal, routeModal } from '../ui';
 import { keepPricedJobsSales } from './save/apply';
 import { OcrStudioModal } from './screen/studio-modal';
 import { closeStudio, openOcrReceiptModal } from './studio/open';
-import { OCR_MODAL } from './studio/state';
+import { OCR_MODAL, studio } from './studio/state';
 
 export const ocr: Feature = {
   name: 'ocr',
@@ -17,6 +18,9 @@ export const ocr: Feature = {
     captureDocument.fill(openOcrReceiptModal);
     routeModal(OCR_MODAL, () => openOcrReceiptModal());
     keepPricedJobsSales();
+    pictureTurned.on(({ source, turned }) => {
+      if (studio.get().image === source) studio.patch({ image: turned });
+    });
     userChanged.on(() => void (hasFinancePermission() || closeModal(OCR_MODAL)));
   },
   start: [() => onWorkspaceSwitch(closeStudio)],

@@ -7,6 +7,7 @@ import type { CalendarEvent, ClientRecord } from '../../core/types';
 import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent } from '../rules/classify';
 import { collectedAmount, getEventLedgerNums } from '../rules/event-figures';
 import { clientNameOf, readClient } from './client-record';
+import { isNoParty } from './vendors';
 
 export interface ClientDirectoryEntry {
   id: string;
@@ -89,7 +90,7 @@ function buildDirectory(
   }
   for (const event of events) {
     const name = event.client_name?.trim();
-    if (!name || event.is_deleted || isGiroBillEvent(event)) continue;
+    if (!name || isNoParty(name) || event.is_deleted || isGiroBillEvent(event)) continue;
     if (!directory.has(name)) directory.set(name, newEntry(name));
     addEvent(directory.get(name)!, event);
   }

@@ -1,6 +1,7 @@
 /** Which ledger an event belongs to. The side is never stored: it follows from the event's fields. */
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent } from '../../core/types';
+import { isNoParty } from '../party/vendors';
 import { toNumber } from './amounts';
 import type { LedgerData, LedgerSide } from './types';
 
@@ -76,5 +77,7 @@ export function isLedgerDocument(event: CalendarEvent): boolean {
 }
 
 /** The party as the ledger of that side names it. */
-export const partyOf = (event: CalendarEvent, isSales: boolean) =>
-  event.client_name?.trim() || (isSales ? '미지정 매출처' : '미지정 매입처');
+export function partyOf(event: CalendarEvent, isSales: boolean): string {
+  const name = event.client_name?.trim() ?? '';
+  return isNoParty(name) ? (isSales ? '미지정 매출처' : '미지정 매입처') : name;
+}

@@ -49,7 +49,7 @@ export function LedgerPanel() {
             🧾 거래명세서 인쇄
           </Button>
           <Button size="sm" onClick={() => captureDocument({ source: 'event' })}>
-            📸 영수증 OCR
+            📸 견적·명세서·영수증 OCR 자동입력
           </Button>
           {openPhotoReport.isFilled && (
             <Button size="sm" onClick={() => openPhotoReport()}>

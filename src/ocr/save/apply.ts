@@ -1,5 +1,6 @@
 /** Handing the form to the screen that the studio serves. Nothing is booked here: that screen's own save does. */
 import { getPartyMasterConfig } from '../../books/party/master';
+import { vendorKey } from '../../books/party/vendors';
 import { VAT_MODE_OF } from '../../books/rules/amounts';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import type { EventForm } from '../../calendar/event-modal/form';
@@ -37,32 +38,46 @@ const filled = <T extends object>(fields: T): Partial<T> =>
 const appended = (text: string, addition: string) =>
   text.trim() ? `${text.trimEnd()}\n\n${addition}` : addition;
 
-const clientFieldsOf = (result: OcrResult) =>
-  filled({
-    client: result.vendorName,
-    phone: result.phone,
-    location: result.address,
-    clientManager: result.ceoName,
-    clientBizNo: result.bizNumber,
-    clientEmail: result.email,
-    clientBizType: result.bizType,
-  });
+/** What the paper doesn't say stays, unless it was said of somebody else. */
+const partyFields = <T extends object>(fields: T, result: OcrResult, before: string): Partial<T> =>
+  before.trim() && vendorKey(before) !== vendorKey(result.vendorName || before) ? fields : filled(fields);
+
+/** Where the work is done stays in any case: the paper names the party's office. */
+const clientFieldsOf = (result: OcrResult, before: string) => ({
+  ...filled({ location: result.address }),
+  ...partyFields(
+    {
+      client: result.vendorName,
+      phone: result.phone,
+      clientManager: result.ceoName,
+      clientBizNo: result.bizNumber,
+      clientEmail: result.email,
+      clientBizType: result.bizType,
+    },
+    result,
+    before,
+  ),
+});
 
 function fillQuoteStudio(result: OcrResult): void {
   const form = studioDraft.get();
   const { vatMode } = quoteTermsOf(result, form.vatMode);
   const items = result.items.map(toQuoteItem);
   studioDraft.set({
-    ...filled({
-      client: result.vendorName,
-      clientBizNo: result.bizNumber,
-      contactPerson: result.ceoName,
-      phone: result.phone,
-      clientEmail: result.email,
-      clientBizType: result.bizType,
-      location: result.address,
-      date: result.date,
-    }),
+    ...partyFields(
+      {
+        client: result.vendorName,
+        clientBizNo: result.bizNumber,
+        contactPerson: result.ceoName,
+        phone: result.phone,
+        clientEmail: result.email,
+        clientBizType: result.bizType,
+        location: result.address,
+      },
+      result,
+      form.client,
+    ),
+    ...filled({ date: result.date }),
     title:
       form.title.trim() || `${result.vendorName || '거래처'} ${firstItemTitle(result, '견적·매출 내역')}`,
     ...(items.length && { items, vatMode, userManualVat: true }),
@@ -109,7 +124,7 @@ function fillSale(result: OcrResult, photo: string): string {
     localPath: '',
   };
   eventDraft.set({
-    ...clientFieldsOf(result),
+    ...clientFieldsOf(result, before.client),
     ...titled('[견적/시공]', result.vendorName, ' · ', firstItemTitle(result, '견적·매출 내역')),
     extraQuoteData: null,
     quoteItems,
@@ -131,7 +146,7 @@ function fillSale(result: OcrResult, photo: string): string {
 function asPurchaseStatement(result: OcrResult, replaces: boolean): Partial<EventForm> {
   const before = eventDraft.get();
   const { supply, vat, total } = breakdownOf(result);
-  const client = clientFieldsOf(result);
+  const client = clientFieldsOf(result, before.client);
   const blank = Object.entries(client).filter(([field]) => !String(before[field as keyof EventForm]).trim());
   const takesItems = result.items.length > 0 && (replaces || !before.quoteItems.some(isFilledItem));
   return {

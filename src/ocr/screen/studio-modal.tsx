@@ -44,6 +44,19 @@ const MORE = [
   { label: '🏛️ 샘플 지로', onClick: () => runSampleOcrGiroDemo() },
 ];
 
+const PRINTS = [
+  {
+    id: 'btn-ocr-apply-print-quote',
+    label: '🖨️ 적용 & 견적서 인쇄',
+    onClick: () => applyOcrResultAndPrint('quote'),
+  },
+  {
+    id: 'btn-ocr-apply-print-statement',
+    label: '🧾 적용 & 거래명세서 인쇄',
+    onClick: () => applyOcrResultAndPrint('statement'),
+  },
+];
+
 export const saveOcrResultFromStudioPrimary = command(
   'saveOcrResultFromStudioPrimary',
   (): Promise<unknown> => {
@@ -75,16 +88,7 @@ function Footer() {
           {expense.label}
         </Button>
       )}
-      {mode === 'sales' && isForEvent && (
-        <>
-          <Button id="btn-ocr-apply-print-quote" onClick={() => applyOcrResultAndPrint('quote')}>
-            🖨️ 적용 & 견적서 인쇄
-          </Button>
-          <Button id="btn-ocr-apply-print-statement" onClick={() => applyOcrResultAndPrint('statement')}>
-            🧾 적용 & 거래명세서 인쇄
-          </Button>
-        </>
-      )}
+      {mode === 'sales' && isForEvent && <ActionMenu label="🖨️ 적용 & 인쇄" items={PRINTS} />}
       {full && (
         <Button
           id="btn-ocr-apply-full"
@@ -110,7 +114,7 @@ function Studio() {
   }, []);
   return (
     <ModalContent
-      title="📸 매입명세표 · 매출전표 · 지로 사진 OCR 자동판독 스튜디오"
+      title="📸 매입명세표 · 매출전표 · 지로(통행료/범칙금/세금/건보) 사진 OCR 자동판독 스튜디오"
       actions={<ActionMenu size="sm" label="🧪 샘플·센터" items={MORE} />}
       footer={<Footer />}
     >

@@ -1,6 +1,6 @@
 /** A read document into the form, and the ways to correct it with one touch. */
 import { formatBizNumber } from '../../books/party/client-record';
-import { getClientDirectoryMap } from '../../books/party/directory';
+import { findDirectoryEntry } from '../../books/party/directory';
 import { getPartyMasterConfig, getVendorExtraMeta, realBizType } from '../../books/party/master';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
@@ -142,7 +142,7 @@ const findSupplier = (name: string) => {
 /** What is stored about the party of this name, for the fields that are empty. */
 function factsOf(name: string): Partial<OcrForm> {
   const supplier = findSupplier(name);
-  const client = getClientDirectoryMap().get(name);
+  const client = findDirectoryEntry(name);
   const { bankAccount, category } = getVendorExtraMeta(name);
   const isPurchase = studio.get().mode === 'purchase';
   return filled({
