@@ -1,0 +1,120 @@
+/** The engine that needs neither key nor network: Tesseract with its Korean model, from the program's own files. */
+import type * as Tesseract from 'tesseract.js';
+import { drawOnCanvas, loadImage } from '../../core/device/images';
+import { libraryUrl, loadLibrary, readLibraryFile } from '../../ui';
+import type { Engine, ScanInput } from '../engine';
+import { reconstructTableTextFromPaddleBoxes } from '../reading/table-text';
+import { inBackground } from './background';
+import type { GreyImage } from './page-cleaning';
+import { cellsOf } from './tesseract-cells';
+
+const LOAD_FAILED = '오프라인 보조 OCR 엔진 로드에 실패했습니다.';
+const LSTM_ONLY = 1;
+
+let pending: Promise<Tesseract.Worker> | undefined;
+let onProgress: (fraction: number) => void = () => {};
+
+async function load(): Promise<Tesseract.Worker> {
+  const [library, korean] = await Promise.all([
+    loadLibrary<typeof Tesseract>('Tesseract'),
+    readLibraryFile('Tesseract', 'korean'),
+  ]);
+  if (!library || !korean) throw new Error('A file of the engine is missing.');
+  const data = URL.createObjectURL(new Blob([korean]));
+  try {
+    const engine = await library.createWorker('kor', LSTM_ONLY, {
+      workerPath: libraryUrl('Tesseract', 'worker'),
+      corePath: libraryUrl('Tesseract', 'core'),
+      workerBlobURL: false,
+      cacheMethod: 'none',
+      // It appends the file's name to this address; after the # that changes nothing.
+      langPath: `${data}#`,
+      logger: ({ status, progress }) => status === 'recognizing text' && onProgress(progress),
+    });
+    // One column of lines of different sizes, which is what a statement without its table lines is.
+    await engine.setParameters({
+      tessedit_pageseg_mode: '4' as Tesseract.PSM,
+      debug_file: '/dev/null',
+    });
+    return engine;
+  } finally {
+    URL.revokeObjectURL(data);
+  }
+}
+
+export function loadOfflineOcrEngineOnce(): Promise<Tesseract.Worker> {
+  pending ??= load().catch((error) => {
+    pending = undefined;
+    console.warn('The offline OCR engine could not be loaded:', error);
+    throw new Error(LOAD_FAILED);
+  });
+  return pending;
+}
+
+/** Small lettering is enlarged, since the engine was trained on larger. */
+const LEAST_WIDTH = 1400;
+
+export async function preprocessImageForOfflineOcr(dataUrl: string): Promise<GreyImage> {
+  const image = await loadImage(dataUrl);
+  const { naturalWidth, naturalHeight } = image;
+  const scale = naturalWidth < LEAST_WIDTH ? Math.min(2, LEAST_WIDTH / Math.max(1, naturalWidth)) : 1;
+  const width = Math.round(naturalWidth * scale);
+  const height = Math.round(naturalHeight * scale);
+  const canvas = drawOnCanvas(image, { width, height, onWhite: true });
+  const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height);
+  return inBackground('cleanPage', [{ width, height, data }], [data.buffer]);
+}
+
+/** The simplest lossless format that the engine reads. */
+const toPgm = ({ width, height, data }: GreyImage) =>
+  new Blob([`P5\n${width} ${height}\n255\n`, data as Uint8Array<ArrayBuffer>]);
+
+let stopReading: (() => void) | undefined;
+
+/** Ends the recognition of a picture that nobody waits for any more: the engine itself can't be interrupted. */
+async function stopFormerReading(): Promise<void> {
+  if (!stopReading) return;
+  stopReading();
+  stopReading = undefined;
+  const former = pending;
+  pending = undefined;
+  await (await former?.catch(() => undefined))?.terminate();
+}
+
+async function recognise(
+  engine: Tesseract.Worker,
+  scan: ScanInput,
+  page: GreyImage,
+): Promise<string | undefined> {
+  onProgress = (fraction) =>
+    scan.onProgress(
+      Math.round(55 + fraction * 42),
+      `🔍 한글·숫자 자동 판독 중... (${Math.round(fraction * 100)}%)`,
+    );
+  const stopped = new Promise<undefined>((resolve) => {
+    stopReading = () => resolve(undefined);
+  });
+  const stop = stopReading;
+  try {
+    const result = await Promise.race([
+      engine.recognize(toPgm(page), {}, { text: false, blocks: true }),
+      stopped,
+    ]);
+    const lines = result?.data.blocks?.flatMap(({ paragraphs }) => paragraphs.flatMap(({ lines }) => lines));
+    return lines && reconstructTableTextFromPaddleBoxes(cellsOf(lines), page.width);
+  } finally {
+    if (stopReading === stop) stopReading = undefined;
+  }
+}
+
+export const offline: Engine = async (scan) => {
+  await stopFormerReading();
+  const [engine, page] = await Promise.all([
+    loadOfflineOcrEngineOnce(),
+    preprocessImageForOfflineOcr(scan.image),
+  ]);
+  if (!scan.isCurrent()) return undefined;
+  scan.onProgress(55, '🔍 문서 한글·숫자·금액 읽는 중...');
+  const text = await recognise(engine, scan, page);
+  return text === undefined ? undefined : { text, engine: 'tesseract' };
+};

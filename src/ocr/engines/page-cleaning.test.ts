@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { contrastOf, eraseRules, findTilt, type GreyImage, rotate } from './page-cleaning';
+
+test.each([
+  ['the light blue of a form', [120, 160, 230], 250],
+  ['a red stamp', [200, 80, 60], 76],
+  ['the darkest paper', [165, 165, 165], 235],
+  ['the lightest ink', [164, 164, 164], 144],
+  ['black ink', [57, 57, 57], 0],
+])('contrast: %s', (_, [red, green, blue], expected) => {
+  expect(contrastOf(red!, green!, blue!)).toBe(expected);
+});
+
+/** Ink where `isInk` says so. */
+const draw = (isInk: (x: number, y: number) => boolean): GreyImage => ({
+  width: 400,
+  height: 300,
+  data: Uint8Array.from({ length: 400 * 300 }, (_, at) => (isInk(at % 400, Math.floor(at / 400)) ? 0 : 255)),
+});
+const inkAt = ({ width, data }: GreyImage, x: number, y: number) => data[y * width + x]! < 128;
+
+test('the rules of a table go, and the letters that touch them stay', () => {
+  const isRule = (x: number, y: number) => (y >= 100 && y < 103 && x > 20 && x < 380) || x === 200;
+  const isLetter = (x: number, y: number) => x >= 50 && x < 60 && y >= 80 && y < 120;
+  const page = draw((x, y) => isRule(x, y) || isLetter(x, y));
+  eraseRules(page);
+  expect([inkAt(page, 300, 101), inkAt(page, 200, 250)]).toEqual([false, false]);
+  expect([inkAt(page, 55, 85), inkAt(page, 55, 101), inkAt(page, 55, 115)]).toEqual([true, true, true]);
+});
+
+test.each([-3, 0, 2])('lines of text that fall by %i degrees are levelled', (degrees) => {
+  const lines = draw((x, y) => x > 40 && x < 360 && y % 40 > 28 && x % 16 < 10);
+  const photo = rotate(lines, degrees);
+  expect(Math.abs(findTilt(photo) - degrees)).toBeLessThanOrEqual(0.4);
+  expect(Math.abs(findTilt(rotate(photo, -findTilt(photo))))).toBeLessThanOrEqual(0.4);
+});

@@ -1,0 +1,222 @@
+/**
+ * Makes a photographed page as plain as a scan: evenly lit, level, and without the rules of its tables, which a
+ * text engine takes for letters. Plain arithmetic on pixels, for a worker.
+ */
+
+/** One byte for each pixel, 0 is black. */
+export interface GreyImage {
+  width: number;
+  height: number;
+  data: Uint8Array;
+}
+
+export interface RgbaImage {
+  width: number;
+  height: number;
+  data: Uint8ClampedArray;
+}
+
+const PAPER = 248;
+/** Of this size are the tiles whose brightest parts tell how well the paper is lit there. */
+const TILE = 32;
+
+/** Dark strokes get darker and paper lighter. The light blue or red print of a form's lines disappears. */
+export function contrastOf(red: number, green: number, blue: number): number {
+  const saturation = Math.max(red, green, blue) - Math.min(red, green, blue);
+  const grey = 0.299 * red + 0.587 * green + 0.114 * blue;
+  if (saturation > 55 && grey > 115 && (blue > red + 40 || red > green + 45)) return 250;
+  const value =
+    grey < 165 ? Math.max(0, (grey - 165) * 1.35 + 145) : Math.min(255, 235 + (grey - 165) * 0.25);
+  return Math.round(value);
+}
+
+/** How bright the paper is in each tile. Only one pixel in ten of a tile is brighter. */
+function lightOf({ width, height, data }: RgbaImage) {
+  const columns = Math.ceil(width / TILE);
+  const rows = Math.ceil(height / TILE);
+  const light = new Float32Array(columns * rows);
+  const counts = new Uint16Array(256);
+  for (let tile = 0; tile < light.length; tile++) {
+    counts.fill(0);
+    let left = 0;
+    const top = Math.floor(tile / columns) * TILE;
+    const start = (tile % columns) * TILE;
+    for (let y = top; y < Math.min(height, top + TILE); y += 2) {
+      for (let x = start; x < Math.min(width, start + TILE); x += 2) {
+        const at = 4 * (y * width + x);
+        counts[(data[at]! * 77 + data[at + 1]! * 150 + data[at + 2]! * 29) >> 8]!++;
+        left++;
+      }
+    }
+    left *= 0.1;
+    let value = 255;
+    while (value > 0 && left > counts[value]!) left -= counts[value--]!;
+    light[tile] = value;
+  }
+  return { columns, rows, light: smooth(light, columns, rows) };
+}
+
+/** The mean of each value and its neighbours. */
+function smooth(values: Float32Array, columns: number, rows: number): Float32Array {
+  return values.map((_, at) => {
+    const [x, y] = [at % columns, Math.floor(at / columns)];
+    let sum = 0;
+    let count = 0;
+    for (let row = Math.max(0, y - 1); row <= Math.min(rows - 1, y + 1); row++) {
+      for (let column = Math.max(0, x - 1); column <= Math.min(columns - 1, x + 1); column++) {
+        sum += values[row * columns + column]!;
+        count++;
+      }
+    }
+    return sum / count;
+  });
+}
+
+/** The page in grey, as if it were lit evenly. */
+export function evenOutLight(image: RgbaImage): GreyImage {
+  const { width, height, data } = image;
+  const { columns, rows, light } = lightOf(image);
+  const grey = new Uint8Array(width * height);
+  const place = (pixel: number, last: number) => Math.min(last, Math.max(0, (pixel + 0.5) / TILE - 0.5));
+  for (let y = 0; y < height; y++) {
+    const row = place(y, rows - 1);
+    const upper = Math.floor(row) * columns;
+    const lower = Math.min(rows - 1, Math.floor(row) + 1) * columns;
+    const down = row % 1;
+    for (let x = 0; x < width; x++) {
+      const column = place(x, columns - 1);
+      const left = Math.floor(column);
+      const right = Math.min(columns - 1, left + 1);
+      const across = column % 1;
+      const paper =
+        (light[upper + left]! * (1 - across) + light[upper + right]! * across) * (1 - down) +
+        (light[lower + left]! * (1 - across) + light[lower + right]! * across) * down;
+      const gain = PAPER / Math.max(40, paper);
+      const at = 4 * (y * width + x);
+      grey[y * width + x] = contrastOf(
+        Math.min(255, data[at]! * gain),
+        Math.min(255, data[at + 1]! * gain),
+        Math.min(255, data[at + 2]! * gain),
+      );
+    }
+  }
+  return { width, height, data: grey };
+}
+
+/**
+ * By how many degrees the lines of text fall to the right. Seen along the right angle the upper edges of the
+ * letters fall into few rows, so the counts by row differ most.
+ */
+export function findTilt({ width, height, data }: GreyImage): number {
+  const STEP = 4;
+  const edges: number[] = [];
+  for (let y = STEP; y < height; y += STEP) {
+    for (let x = 0; x < width; x += STEP) {
+      if (data[(y - STEP) * width + x]! - data[y * width + x]! > 50) edges.push(x / STEP, y / STEP);
+    }
+  }
+  const counts = new Uint32Array(Math.ceil((2 * height + width) / STEP));
+  const differenceAt = (degrees: number) => {
+    const slope = Math.tan((degrees * Math.PI) / 180);
+    const middle = width / STEP / 2;
+    counts.fill(0);
+    for (let at = 0; at < edges.length; at += 2) {
+      const row = Math.round(edges[at + 1]! - edges[at]! * slope + middle);
+      if (row >= 0 && row < counts.length) counts[row]!++;
+    }
+    return counts.reduce((sum, count) => sum + count * count, 0);
+  };
+  const bestOf = (from: number, to: number, step: number) => {
+    let best = { degrees: 0, difference: differenceAt(0) };
+    for (let degrees = from; degrees <= to; degrees += step) {
+      const difference = differenceAt(degrees);
+      if (difference > best.difference) best = { degrees, difference };
+    }
+    return best.degrees;
+  };
+  const near = bestOf(-6, 6, 0.5);
+  return bestOf(near - 0.4, near + 0.4, 0.1);
+}
+
+/** The image turned about its middle, on white. */
+export function rotate({ width, height, data }: GreyImage, degrees: number): GreyImage {
+  const turned = new Uint8Array(width * height).fill(255);
+  const cos = Math.cos((degrees * Math.PI) / 180);
+  const sin = Math.sin((degrees * Math.PI) / 180);
+  const [middleX, middleY] = [width / 2, height / 2];
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) {
+      const fromX = (x - middleX) * cos + (y - middleY) * sin + middleX;
+      const fromY = (y - middleY) * cos - (x - middleX) * sin + middleY;
+      const left = Math.floor(fromX);
+      const top = Math.floor(fromY);
+      if (left < 0 || top < 0 || left >= width - 1 || top >= height - 1) continue;
+      const across = fromX - left;
+      const down = fromY - top;
+      const at = top * width + left;
+      turned[y * width + x] =
+        (data[at]! * (1 - across) + data[at + 1]! * across) * (1 - down) +
+        (data[at + width]! * (1 - across) + data[at + width + 1]! * across) * down;
+    }
+  }
+  return { width, height, data: turned };
+}
+
+/** A rule is longer than the largest letter is high, and thin. */
+const LEAST_RULE = 110;
+const THICKEST_RULE = 7;
+const INK = 200;
+/** A blurred rule may be interrupted by so many pixels. */
+const GAP = 2;
+
+/** Paints over the straight lines of tables and frames, both ways, and leaves the letters that touch them. */
+export function eraseRules({ width, height, data }: GreyImage): void {
+  const isInk = data.map((value) => (value < INK ? 1 : 0));
+  const isRule = new Uint8Array(data.length);
+
+  const thicknessAt = (at: number, across: number) => {
+    let thickness = 0;
+    for (let side = at; side >= 0 && isInk[side] && thickness <= THICKEST_RULE; side -= across) thickness++;
+    for (let side = at + across; isInk[side] && thickness <= THICKEST_RULE; side += across) thickness++;
+    return thickness;
+  };
+  const markLines = (lines: number, length: number, across: number, along: number) => {
+    for (let line = 1; line < lines - 1; line++) {
+      let start = -1;
+      let missing = 0;
+      for (let step = 0; step <= length; step++) {
+        const at = line * across + step * along;
+        // A rule that isn't quite level moves on to the neighbouring row.
+        if (step < length && (isInk[at] || isInk[at - across] || isInk[at + across])) {
+          if (start < 0) start = step;
+          missing = 0;
+        } else if (start >= 0 && (++missing > GAP || step === length)) {
+          const end = step - missing + 1;
+          for (let part = start; end - start >= LEAST_RULE && part < end; part++) {
+            const place = line * across + part * along;
+            if (thicknessAt(place, across) <= THICKEST_RULE) isRule[place] = 1;
+          }
+          start = -1;
+          missing = 0;
+        }
+      }
+    }
+  };
+  markLines(height, width, width, 1);
+  markLines(width, height, 1, width);
+
+  for (let at = width; at < data.length - width; at++) {
+    if (!isRule[at]) continue;
+    data[at] = 255;
+    // The soft edges of the line.
+    for (const beside of [at - 1, at + 1, at - width, at + width]) if (data[beside]! > 60) data[beside] = 255;
+  }
+}
+
+export function cleanPage(image: RgbaImage): GreyImage {
+  let page = evenOutLight(image);
+  const tilt = findTilt(page);
+  if (Math.abs(tilt) > 0.15) page = rotate(page, -tilt);
+  eraseRules(page);
+  return page;
+}

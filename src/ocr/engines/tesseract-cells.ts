@@ -1,0 +1,56 @@
+/** The words that Tesseract found, joined into the cells of a table. */
+import type { OcrTextBox } from '../reading/table-text';
+
+interface Box {
+  x0: number;
+  y0: number;
+  x1: number;
+  y1: number;
+}
+
+export interface TextLine {
+  bbox: Box;
+  words: readonly { text: string; confidence: number; bbox: Box }[];
+}
+
+const LEAST_CONFIDENCE = 25;
+/** What remains of a table's lines. */
+const STROKES = /^[|_ㅣ~\-—.,:;'"`ㆍ·。、[\]()]+$/;
+/** Gaps as parts of the line's height. The engine takes most Korean syllables for words of their own. */
+const BLANK = 0.4;
+const NEXT_CELL = 1.4;
+
+export function cellsOf(lines: readonly TextLine[]): OcrTextBox[] {
+  return lines.flatMap(({ bbox, words }) => {
+    const height = bbox.y1 - bbox.y0;
+    const cells: { text: string; confidences: number[]; box: Box }[] = [];
+    for (const { text, confidence, bbox: box } of words) {
+      const cell = cells.at(-1);
+      const isNoise = STROKES.test(text) && (!cell || confidence < 60);
+      if (isNoise || confidence < LEAST_CONFIDENCE) continue;
+      const gap = cell ? (box.x0 - cell.box.x1) / height : NEXT_CELL;
+      if (!cell || gap >= NEXT_CELL) {
+        cells.push({ text, confidences: [confidence], box });
+        continue;
+      }
+      cell.text += (gap > BLANK ? ' ' : '') + text;
+      cell.confidences.push(confidence);
+      cell.box = {
+        x0: cell.box.x0,
+        y0: Math.min(cell.box.y0, box.y0),
+        x1: box.x1,
+        y1: Math.max(cell.box.y1, box.y1),
+      };
+    }
+    return cells.map(({ text, confidences, box: { x0, y0, x1, y1 } }) => ({
+      text,
+      mean: confidences.reduce((sum, confidence) => sum + confidence, 0) / confidences.length / 100,
+      box: [
+        [x0, y0],
+        [x1, y0],
+        [x1, y1],
+        [x0, y1],
+      ] as const,
+    }));
+  });
+}
