@@ -14,6 +14,7 @@ import {
 } from './registry';
 import { clearProviderKey, testProviderLive, verifyAndSaveAnyKey } from './verify';
 
+export { fetchWithTimeout } from '../core/fetch';
 export { isObject, type ModelData, parseJsonFromAiText, parseModelJson, stripFence } from './answer';
 export { askModels, type ModelQuestion } from './ask';
 export { answerParts, answerText, generateContent, listGeminiModels, tokensOf } from './gemini';
@@ -24,7 +25,7 @@ export {
   sanitizeOcrGeminiKey,
 } from './google-key';
 export { aiKeysChanged, type ProviderFallbackInfo, type ProviderHealth } from './health';
-export { apiErrorOf, fetchWithTimeout } from './http';
+export { apiErrorOf } from './http';
 export { ensureWorkspaceOcrGeminiKeyLoaded } from './key-lookup';
 export {
   forgetGoodModel,

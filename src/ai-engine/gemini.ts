@@ -1,8 +1,9 @@
 /** Requests to Google's models, with the key of a workspace. */
 import { settings } from '#settings';
+import { fetchWithTimeout } from '../core/fetch';
 import { isObject, type ModelData, parseModelJson, proseAnswer } from './answer';
 import { isNewGoogleKey, needsVertex, sanitizeOcrGeminiKey } from './google-key';
-import { fetchWithTimeout, postJson } from './http';
+import { postJson } from './http';
 
 /**
  * The classic form of key also stands in the address, unless the caller leaves it to the header. Such an

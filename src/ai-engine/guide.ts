@@ -1,6 +1,7 @@
 /** What the key guide of the OCR studio can do with the workspace's Google key. */
 import { settings } from '#settings';
 import { command } from '../core/command';
+import { fetchWithTimeout } from '../core/fetch';
 import { showToast } from '../core/toast';
 import { copyWithFeedback } from '../ui/clipboard';
 import { observable } from '../ui/observable';
@@ -13,7 +14,7 @@ import {
   typedGoogleKey,
   workspaceName,
 } from './google-key';
-import { apiErrorOf, fetchWithTimeout, postJson } from './http';
+import { apiErrorOf, postJson } from './http';
 import { CLASSIC_GOOGLE_PREFIX, NEW_GOOGLE_PREFIX, USUAL_GOOGLE_START } from './providers';
 import { clearPersonalGeminiKey, saveGoogleKey } from './verify';
 

@@ -1,6 +1,7 @@
 /** Checks a key with its provider before it is kept, and lets keys go again. */
 import { settings } from '#settings';
 import { command } from '../core/command';
+import { fetchWithTimeout } from '../core/fetch';
 import { forgetReleased, loadRawConfig, noteReleased, type PaidProvider, saveRawConfig } from './config';
 import { geminiAddress, keyHeader } from './gemini';
 import {
@@ -12,7 +13,7 @@ import {
   typedGoogleKey,
 } from './google-key';
 import { aiKeysChanged, clearProviderHealth, isBillingError, noteNoCredit } from './health';
-import { apiErrorOf, fetchWithTimeout, postJson } from './http';
+import { apiErrorOf, postJson } from './http';
 import { shareKeyChange } from './key-entries';
 import { PAID_APIS } from './paid-calls';
 import {

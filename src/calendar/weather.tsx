@@ -1,5 +1,6 @@
 import { settings } from '#settings';
 import { command } from '../core/command';
+import { fetchWithTimeout } from '../core/fetch';
 import { redrawDayPanel, redrawGrid } from './slots';
 
 interface Forecast {
@@ -61,7 +62,7 @@ export const fetchWeatherForecast = command('fetchWeatherForecast', async (): Pr
     'forecast_days=14',
   ];
   try {
-    const reply = await fetch(`${weatherForecastUrl}?${query.join('&')}`);
+    const reply = await fetchWithTimeout(`${weatherForecastUrl}?${query.join('&')}`);
     if (!reply.ok || !takeForecast(await reply.json())) return;
   } catch {
     return;

@@ -1,9 +1,11 @@
 /** Conversions between the stored form of an image (WebP, or a storage address) and what other programs take. */
+
 import { command } from '../core/command';
 import { drawOnCanvas, isWebAddress, loadImage, readFileAsDataUrl } from '../core/device/images';
+import { fetchWithTimeout } from '../core/fetch';
 
 async function fetchPngOrJpeg(address: string): Promise<string | undefined> {
-  const response = await fetch(address, { mode: 'cors', cache: 'force-cache' });
+  const response = await fetchWithTimeout(address, { mode: 'cors', cache: 'force-cache' }, 60_000);
   const type = response.headers.get('content-type');
   if (!response.ok || (type !== 'image/jpeg' && type !== 'image/png')) return undefined;
   return readFileAsDataUrl(await response.blob());

@@ -5,12 +5,12 @@ import { showToast } from '../core/toast';
 import { compressImageToDataUrl } from '../core/values/compress';
 import { ensureDataUrlFromImageSrc } from '../images/convert';
 import { openImageLightbox } from '../images/lightbox';
-import { isModalOpen, readClipboardImage } from '../ui';
+import { readClipboardImage } from '../ui';
 import { engines } from './engines';
 import { rotateDataUrlByDegrees } from './images';
 import { endScan, runScan, type Scan, startScan } from './scan';
 import { readTextIntoForm } from './studio/fill';
-import { clearOcrExtractedFieldsOnly, OCR_MODAL, studio } from './studio/state';
+import { clearOcrExtractedFieldsOnly, studio } from './studio/state';
 
 const NO_PICTURE = '먼저 거래명세표나 영수증 사진을 촬영하거나 선택해 주세요!';
 
@@ -81,16 +81,6 @@ export const pasteImageIntoOcrStudio = command('pasteImageIntoOcrStudio', async 
     'info',
   );
 });
-
-/** Ctrl+V anywhere in the studio but in a field, which keeps its paste. */
-export function onPaste(event: ClipboardEvent): void {
-  if (!isModalOpen(OCR_MODAL) || document.activeElement?.matches('input, textarea')) return;
-  const item = [...(event.clipboardData?.items ?? [])].find(({ type }) => type.startsWith('image/'));
-  if (!item) return;
-  event.preventDefault();
-  const file = item.getAsFile();
-  if (file) void readPastedPicture(file);
-}
 
 export const rotateOcrCurrentImage = command('rotateOcrCurrentImage', async (degrees = 90): Promise<void> => {
   const { image } = studio.get();

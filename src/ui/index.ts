@@ -30,5 +30,6 @@ export * from './modal/modal-zoom';
 export * from './modal/tap-shield';
 export * from './observable';
 export * from './open-link';
+export * from './pictures';
 export * from './popover';
 export * from './track-pointer';

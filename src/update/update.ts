@@ -1,10 +1,12 @@
 /** The program's update as the page sees it: find a newer release, have it installed, start anew. */
+
 import { settings } from '#settings';
 import type { FileMap, OtaRelease } from '../../main/channels';
 import { cmpOtaSemver } from '../../main/update/version';
 import { channelOpened } from '../core/app-events';
 import { command } from '../core/command';
 import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
+import { fetchWithTimeout } from '../core/fetch';
 import { hostBridge } from '../core/host';
 import { _flushSaveStoreLocallyNow } from '../core/store';
 import { cloud, initSupabaseConnection, messageOf } from '../core/sync';
@@ -33,7 +35,7 @@ const found = <T>(answer: Answer<T>): answer is T => answer !== 'none' && answer
 
 async function readJson<T>(address: string, timeoutMs: number): Promise<Answer<T>> {
   try {
-    const response = await fetch(address, { cache: 'no-store', signal: AbortSignal.timeout(timeoutMs) });
+    const response = await fetchWithTimeout(address, { cache: 'no-store' }, timeoutMs);
     if (response.status === 404) return 'none';
     return response.ok ? await response.json() : 'no answer';
   } catch {

@@ -1,9 +1,8 @@
 /** The photos of the event that is being edited. */
 import { command } from '../../core/command';
-import { showToast } from '../../core/toast';
-import { compressImageToDataUrl } from '../../core/values/compress';
 import { copyImageDataToClipboard, saveImageDataToFile } from '../../images/copy-save';
 import { openImageLightbox } from '../../images/lightbox';
+import { readPictures } from '../../ui';
 import { eventDraft } from './draft';
 import { readBeforeSave, watchForm } from './reading';
 
@@ -11,23 +10,16 @@ const photos = () => eventDraft.get().images;
 
 export const photoCount = () => photos().length;
 
-async function compressAndAppend(files: readonly Blob[]): Promise<number> {
+async function readAndAppend(files: readonly Blob[]): Promise<number> {
   const isSameForm = watchForm();
-  let added = 0;
-  for (const file of files) {
-    const source = await compressImageToDataUrl(file).catch(() => '');
-    if (!isSameForm()) return 0;
-    if (!source) continue;
-    eventDraft.set({ images: [...photos(), source] });
-    added++;
-  }
-  if (added < files.length)
-    showToast(`사진 ${files.length - added}장을 읽지 못했습니다. 파일을 확인해 주세요.`, 'warn');
-  return added;
+  const pictures = await readPictures(files);
+  if (!isSameForm()) return 0;
+  eventDraft.set({ images: [...photos(), ...pictures] });
+  return pictures.length;
 }
 
 /** Compresses the images and appends them in their order. Returns how many were added. */
-export const addPhotos = (files: readonly Blob[]) => readBeforeSave(compressAndAppend(files));
+export const addPhotos = (files: readonly Blob[]) => readBeforeSave(readAndAppend(files));
 
 export const removeEventImgAt = command('removeEventImgAt', (index: number) =>
   eventDraft.set({ images: photos().filter((_, i) => i !== index) }),

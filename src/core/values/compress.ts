@@ -65,7 +65,7 @@ const OCR_MIN_DIM = 1700;
  */
 export const compressImageToDataUrl = command(
   'compressImageToDataUrl',
-  async (file: Blob, maxDim = 1200, quality = 0.8): Promise<string> => {
+  async (file: Blob | string, maxDim = 1200, quality = 0.8): Promise<string> => {
     const wanted = orDefault(maxDim, 1180);
     if (wanted < OCR_MIN_DIM) {
       return smartCompressImageDataUrl(file, {
@@ -73,7 +73,7 @@ export const compressImageToDataUrl = command(
         targetKB: wanted <= 650 ? 45 : 105,
       });
     }
-    const image = await loadImage(await readFileAsDataUrl(file));
+    const image = await loadImage(typeof file === 'string' ? file : await readFileAsDataUrl(file));
     const { width, height } = fitWithin(image, wanted);
     return encode(image, width, height, quality || 0.9, true);
   },

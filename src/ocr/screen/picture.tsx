@@ -1,5 +1,4 @@
 /** The left side: taking a picture in, and what was read from it. */
-import { useState } from 'preact/hooks';
 import {
   Button,
   Card,
@@ -11,6 +10,7 @@ import {
   Toolbar,
   useObservable,
   usePhoneLayout,
+  usePictureIntake,
 } from '../../ui';
 import {
   openOcrPreviewLightbox,
@@ -41,23 +41,9 @@ const chooseFile = () => document.getElementById('ocr-file-input')?.click();
 
 function DropZone() {
   const image = useObservable(studio, ({ image }) => image);
-  const [isOver, setIsOver] = useState(false);
+  const { isOver, areaProps } = usePictureIntake(([picture]) => readPastedPicture(picture!));
   return (
-    <div
-      id="ocr-image-dropzone"
-      class={cx(isOver && 'over')}
-      onDragOver={(event) => {
-        event.preventDefault();
-        setIsOver(true);
-      }}
-      onDragLeave={() => setIsOver(false)}
-      onDrop={(event) => {
-        event.preventDefault();
-        setIsOver(false);
-        const [file] = event.dataTransfer?.files ?? [];
-        if (file?.type.startsWith('image/')) void readPastedPicture(file);
-      }}
-    >
+    <div id="ocr-image-dropzone" class={cx(isOver && 'over')} {...areaProps}>
       {image ? (
         <img id="ocr-preview-img" src={image} alt="판독할 문서" onClick={() => openOcrPreviewLightbox()} />
       ) : (

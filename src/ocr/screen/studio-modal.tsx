@@ -1,6 +1,5 @@
 /** The capture studio: a picture on the left, the document that was read from it on the right. */
 import './studio.css';
-import { useLayoutEffect } from 'preact/hooks';
 import { command } from '../../core/command';
 import { openGiroBillManagerModal } from '../../giro/centre';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';
@@ -14,7 +13,6 @@ import {
   openModals,
   useObservable,
 } from '../../ui';
-import { onPaste } from '../read';
 import { runSampleOcrGiroDemo, runSampleOcrReceiptDemo, runSampleOcrSalesDemo } from '../samples/run';
 import { applyOcrResultAndPrint, applyOcrResultToTarget, openQsmStudioFromOcrSales } from '../save/apply';
 import { saveOcrResultAsGiroBill } from '../save/giro';
@@ -108,10 +106,6 @@ function Footer() {
 }
 
 function Studio() {
-  useLayoutEffect(() => {
-    document.addEventListener('paste', onPaste);
-    return () => document.removeEventListener('paste', onPaste);
-  }, []);
   return (
     <ModalContent
       title="📸 매입명세표 · 매출전표 · 지로(통행료/범칙금/세금/건보) 사진 OCR 자동판독 스튜디오"

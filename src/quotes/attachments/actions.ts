@@ -1,8 +1,10 @@
 /** Opening, saving and copying an attachment, of the event that is being edited or of a stored one. */
+
 import type { AttachedFile, Failure, Outcome } from '../../../main/channels';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
 import { isWebAddress, readFileAsDataUrl } from '../../core/device/images';
+import { fetchWithTimeout } from '../../core/fetch';
 import { hostBridge } from '../../core/host';
 import { getEventQuoteData } from '../../core/quote-data';
 import { findRow } from '../../core/rows';
@@ -35,7 +37,7 @@ const attachmentCommand = (
 
 async function fetchContent(source: string): Promise<Blob | undefined> {
   try {
-    const response = await fetch(source);
+    const response = await fetchWithTimeout(source, {}, 300_000);
     return response.ok ? await response.blob() : undefined;
   } catch (error) {
     console.warn('Attachment not fetched:', error);

@@ -89,7 +89,7 @@ test('the modal: the seal is stored at once, the rest at saving, and a reset lea
     mimeType: 'image/png',
     buffer: Buffer.from('no'),
   });
-  await page.getByText('이미지를 읽을 수 없습니다').waitFor();
+  await page.getByText('사진 1장을 읽지 못했습니다').waitFor();
   await page.getByText('업체정보·로고·도장 저장').click();
   expect(await profileOn(page)).toMatchObject({
     companyName: '한빛광고',
@@ -164,4 +164,30 @@ test('logo and seal reach a second device, and so does a reset', async () => {
   await expect
     .poll(() => profileOn(workshop))
     .toMatchObject({ companyName: '', logoDataUrl: '', stampDataUrl: '' });
+});
+
+test('a pasted picture becomes the logo, or the seal while the focus is there; text stays in its field', async () => {
+  const page = await openPage();
+  await run(page, 'openQuoteSupplierModal');
+  const paste = (selector: string, text = '') =>
+    page.evaluate(
+      async ([selector, text]) => {
+        const canvas = Object.assign(document.createElement('canvas'), { width: 8, height: 8 });
+        const picture = await new Promise<Blob | null>((done) => canvas.toBlob(done));
+        const clipboardData = new DataTransfer();
+        clipboardData.items.add(new File([picture!], 'a.png', { type: 'image/png' }));
+        if (text) clipboardData.setData('text', text);
+        const target = document.querySelector<HTMLElement>(selector)!;
+        target.focus();
+        const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+        return target.dispatchEvent(event);
+      },
+      [selector, text] as const,
+    );
+  expect(await paste('#qs-company-name', '한빛광고')).toBe(true);
+  expect(await paste('#qs-stamp-preview-box')).toBe(false);
+  await page.locator('#qs-stamp-preview-box img').waitFor();
+  expect(await page.locator('#qs-logo-preview-box img').count()).toBe(0);
+  expect(await paste('#qs-company-name')).toBe(false);
+  await page.locator('#qs-logo-preview-box img').waitFor();
 });

@@ -7,17 +7,15 @@ import {
   type SupplierConfig,
 } from '../../books/profile';
 import { command } from '../../core/command';
-import { loadImage } from '../../core/device/images';
 import { emitter } from '../../core/emitter';
-import { hostBridge } from '../../core/host';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
-import { compressImageToDataUrl, smartCompressImageDataUrl } from '../../core/values/compress';
 import {
   closeModal,
   confirmAction,
   createDraft,
-  readClipboardImage,
+  readClipboardPicture,
+  readPictures,
   showCustomInputModal,
   showModal,
 } from '../../ui';
@@ -89,18 +87,10 @@ export const resetQuoteSupplierConfigToDefault = command(
 
 async function takeImage(kind: SupplierImage, source: Blob | string, from: 'chosen' | 'pasted') {
   const image = imageOf(kind);
-  try {
-    const dataUrl =
-      typeof source === 'string'
-        ? await smartCompressImageDataUrl(source, { maxDim: image.maxDim, targetKB: 45 })
-        : await compressImageToDataUrl(source, image.maxDim, 0.92);
-    // What can't be decoded comes back from the compression unchanged, and would print as a broken image.
-    await loadImage(dataUrl);
-    supplierDraft.set({ [image.field]: dataUrl });
-    showToast(image[from], 'success');
-  } catch {
-    showToast('이미지를 읽을 수 없습니다. PNG나 JPG 파일로 다시 시도해 주세요.', 'error');
-  }
+  const [picture] = await readPictures([source], image.maxDim);
+  if (!picture) return;
+  supplierDraft.set({ [image.field]: picture });
+  showToast(image[from], 'success');
 }
 
 export const takePastedSupplierImage = (kind: SupplierImage, picture: Blob | string) =>
@@ -117,16 +107,10 @@ const fileChangeCommand = (name: string, kind: SupplierImage) =>
 export const onQuoteSupplierLogoFileChange = fileChangeCommand('onQuoteSupplierLogoFileChange', 'logo');
 export const onQuoteSupplierStampFileChange = fileChangeCommand('onQuoteSupplierStampFileChange', 'stamp');
 
-async function pictureFromHost(): Promise<string | undefined> {
-  const reply = await hostBridge()?.readClipboardFiles?.();
-  if (!reply?.ok) return undefined;
-  return reply.imageDataUrl || reply.files.find((file) => file.dataUrl.startsWith('data:image/'))?.dataUrl;
-}
-
 export const pasteQuoteSupplierImage = command(
   'pasteQuoteSupplierImage',
   async (kind: SupplierImage): Promise<void> => {
-    const picture = (await pictureFromHost()) || (await readClipboardImage());
+    const picture = await readClipboardPicture();
     if (picture) return takePastedSupplierImage(kind, picture);
     showToast(
       '클립보드에 복사된 이미지가 없습니다. 로고나 도장 이미지를 캡처(Win+Shift+S)한 뒤 눌러주세요.',

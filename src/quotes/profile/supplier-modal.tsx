@@ -1,6 +1,6 @@
 import './profile.css';
 import type { ComponentChildren } from 'preact';
-import { useEffect, useRef } from 'preact/hooks';
+import { useRef } from 'preact/hooks';
 import type { SupplierConfig } from '../../books/profile';
 import type { VatMode } from '../../core/types';
 import {
@@ -11,13 +11,13 @@ import {
   Modal,
   ModalContent,
   type Option,
-  openModals,
   Select,
   Spacer,
   TextArea,
   TextInput,
   Toolbar,
   useObservable,
+  usePictureIntake,
 } from '../../ui';
 import type { ThemeKey } from '../document/themes';
 import {
@@ -101,25 +101,15 @@ function ImageBox({
 }
 
 /** Ctrl+V with a picture sets the logo, or the seal while the focus is in the seal's box. */
-function takePastedPicture(paste: ClipboardEvent) {
-  const picture = [...(paste.clipboardData?.files ?? [])].find((file) => file.type.startsWith('image/'));
-  const isTextForField =
-    paste.clipboardData?.getData('text') && document.activeElement?.matches('input, textarea');
-  if (!picture || isTextForField || openModals.get().at(-1) !== SUPPLIER_MODAL_ID) return;
-  paste.preventDefault();
-  paste.stopPropagation();
-  void takePastedSupplierImage(
+const takePasted = ([picture]: File[]) =>
+  takePastedSupplierImage(
     document.activeElement?.closest('[data-kind="stamp"]') ? 'stamp' : 'logo',
-    picture,
+    picture!,
   );
-}
 
 function SupplierForm() {
   const profile = useObservable(supplierDraft);
-  useEffect(() => {
-    window.addEventListener('paste', takePastedPicture, true);
-    return () => window.removeEventListener('paste', takePastedPicture, true);
-  }, []);
+  usePictureIntake(takePasted);
   const text = (
     id: string,
     key: Exclude<keyof SupplierConfig, 'defaultVatMode'>,

@@ -1,6 +1,8 @@
 /** How this copy gets a mail out: through the host's SMTP client, through a web hook, or not at all. */
+
 import type { Outcome } from '../../../main/channels';
 import { readLocal } from '../../core/device/local-storage';
+import { fetchWithTimeout } from '../../core/fetch';
 import { hostBridge, isDesktop } from '../../core/host';
 import type { EmailLog } from '../../core/types';
 import { hasMailAccount } from '../account';
@@ -24,11 +26,11 @@ export async function transmit(mail: EmailLog): Promise<Outcome> {
   const message = { to: mail.recipient_email ?? '', subject: mail.subject, html: mail.body_html };
   const sendEmail = hostBridge()?.sendEmail;
   if (sendEmail) return sendEmail(message);
-  const answer = await fetch(hookUrl()!, {
+  const request = {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(message),
-    signal: AbortSignal.timeout(HOOK_TIMEOUT_MS),
-  });
+  };
+  const answer = await fetchWithTimeout(hookUrl()!, request, HOOK_TIMEOUT_MS);
   return answer.ok ? { ok: true } : { ok: false, error: `HTTP ${answer.status}` };
 }

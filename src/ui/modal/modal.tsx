@@ -1,10 +1,11 @@
 import './modal.css';
 import './dense-modal.css';
-import { type ComponentChildren, createContext, type TargetedEvent } from 'preact';
+import type { ComponentChildren, TargetedEvent } from 'preact';
 import { useContext, useLayoutEffect, useRef } from 'preact/hooks';
 import { cx } from '../classes';
 import { useLatest, useObservable } from '../hooks';
 import { useFocusTrap } from './focus-trap';
+import { ModalId } from './modal-id';
 import { closeModal, modalClosed, observeBackdrop, openModals } from './modal-stack';
 import {
   layoutOf,
@@ -17,8 +18,6 @@ import { followFontScale, ModalZoomButtons } from './modal-zoom';
 import { ResizeGrips } from './resize-grips';
 
 export { closeModal, openModal } from './modal-stack';
-
-const ModalId = createContext('');
 
 const boxOf = (event: TargetedEvent<HTMLElement>) => event.currentTarget.closest<HTMLElement>('.modal-box')!;
 
