@@ -4,6 +4,7 @@ import { command } from '../core/command';
 import { fetchWithTimeout } from '../core/fetch';
 import { showToast } from '../core/toast';
 import { copyWithFeedback } from '../ui/clipboard';
+import { isPhoneLayout } from '../ui/hooks';
 import { observable } from '../ui/observable';
 import { openLink } from '../ui/open-link';
 import { geminiAddress, generatingModels } from './gemini';
@@ -18,13 +19,18 @@ import { apiErrorOf, postJson } from './http';
 import { CLASSIC_GOOGLE_PREFIX, NEW_GOOGLE_PREFIX, USUAL_GOOGLE_START } from './providers';
 import { clearPersonalGeminiKey, saveGoogleKey } from './verify';
 
-/** While the user hasn't chosen, the guide is open as long as there is no key, or one to be saved. */
+/**
+ * While the user hasn't chosen, the guide is open as long as there is no key, or one to be saved. On a phone it
+ * would hide the camera's button, so there it waits folded.
+ */
 export const ocrAiGuideManualState = observable<'' | 'open' | 'closed'>('');
 export const keyIsVisible = observable(false);
 
 export function isGuideOpen(): boolean {
   const chosen = ocrAiGuideManualState.get();
-  return chosen ? chosen === 'open' : typedGoogleKey.get() !== undefined || !keptGoogleKey();
+  return chosen
+    ? chosen === 'open'
+    : typedGoogleKey.get() !== undefined || !(keptGoogleKey() || isPhoneLayout());
 }
 
 const KEY_STARTS = `${USUAL_GOOGLE_START}... 또는 ${NEW_GOOGLE_PREFIX}...`;

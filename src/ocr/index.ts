@@ -1,3 +1,4 @@
+import { saveOcrGeminiKeyForWorkspace } from '../ai-engine/guide';
 import { captureDocument } from '../books/capture';
 import { userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
@@ -5,6 +6,7 @@ import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { pictureTurned } from '../images/lightbox';
 import type { Feature } from '../shell/feature';
 import { closeModal, routeModal } from '../ui';
+import { runOcrOnImageDataUrl } from './read';
 import { keepPricedJobsSales } from './save/apply';
 import { OcrStudioModal } from './screen/studio-modal';
 import { closeStudio, openOcrReceiptModal } from './studio/open';
@@ -20,6 +22,12 @@ export const ocr: Feature = {
     keepPricedJobsSales();
     pictureTurned.on(({ source, turned }) => {
       if (studio.get().image === source) studio.patch({ image: turned });
+    });
+    saveOcrGeminiKeyForWorkspace.wrap('read-again', async (inner) => {
+      const isSaved = await inner();
+      const { image } = studio.get();
+      if (isSaved && image) await runOcrOnImageDataUrl(image);
+      return isSaved;
     });
     userChanged.on(() => void (hasFinancePermission() || closeModal(OCR_MODAL)));
   },

@@ -2,7 +2,17 @@
 import './key-guide.css';
 import { useState } from 'preact/hooks';
 import { settings } from '#settings';
-import { Badge, Button, cx, Stack, TextInput, Toolbar, useEmitter, useObservable } from '../../ui';
+import {
+  Badge,
+  Button,
+  cx,
+  type MenuItem,
+  Stack,
+  TextInput,
+  Toolbar,
+  useEmitter,
+  useObservable,
+} from '../../ui';
 import { keptGoogleKey, typedGoogleKey } from '../google-key';
 import {
   clearOcrGeminiKeyForWorkspace,
@@ -25,23 +35,13 @@ function useGuide() {
   return { key: keptGoogleKey(), isOpen: isGuideOpen() };
 }
 
-/** For the studio's header. */
-export function KeyGuideButton() {
+/** For the menu in the studio's header. */
+export function useKeyGuideItem(): MenuItem {
   const { key, isOpen } = useGuide();
-  const text = key
+  const label = key
     ? `✅ 구글 AI 키 연결됨 ${isOpen ? '(접기 ▲)' : '(사용법·변경 ▾)'}`
     : `🔑 구글 무료 API ${isOpen ? '안내 접기 ▲' : '발급·사용법 열기 ▾'}`;
-  return (
-    <Button
-      id="btn-ocr-header-ai-key"
-      size="sm"
-      class={key && 'connected'}
-      aria-expanded={isOpen}
-      onClick={() => toggleOcrAiConfigBar()}
-    >
-      {text}
-    </Button>
-  );
+  return { id: 'btn-ocr-header-ai-key', label, onClick: () => toggleOcrAiConfigBar() };
 }
 
 /** Which engine the studio reads with. */

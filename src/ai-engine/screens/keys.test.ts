@@ -1,6 +1,5 @@
 import type { BrowserContext } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { buildSample } from '../../../test/kit/build';
 import { type ModelServer, startModelServer } from '../../../test/model-server';
 import { openPage, run } from '../../../test/page';
 
@@ -85,8 +84,8 @@ test('a provider that hangs ends in a message that says what to do', async () =>
 });
 
 test('the key guide leads to a saved key, folds itself, and opens again without one', async () => {
-  const sample = buildSample('test/key-guide-sample.tsx');
-  const page = await openPage({ setUp: (context) => Promise.all([sample(context), setUp(context)]) });
+  const page = await openPage({ setUp });
+  await run(page, 'openOcrReceiptModal');
   const press = (name: string) => page.getByRole('button', { name }).click();
   const save = () => press('키 저장');
   const tryOut = () => press('연결 테스트');
@@ -94,7 +93,7 @@ test('the key guide leads to a saved key, folds itself, and opens again without 
     ['AIza-short', save, '🔑 올바른 구글 Gemini API 키(AIzaSy... 또는 AQ....)를 입력해 주세요.'],
     ['AIza-short', tryOut, '🔑 테스트할 구글 Gemini API 키(AIzaSy... 또는 AQ....)를 입력해 주세요.'],
     [GOOGLE, tryOut, '✅ 구글 AI 키 연결 성공! 최적 가동 모델: gemini-2.5-flash (총 3개 확인)'],
-    [GOOGLE, save, '👑 현재 회사 캘린더(my-desk) 전용 초정밀 AI 비전 키가 저장되었습니다!'],
+    [GOOGLE, save, '👑 현재 회사 캘린더(nv-test) 전용 초정밀 AI 비전 키가 저장되었습니다!'],
   ] as const;
   for (const [key, act, toast] of steps) {
     await page.fill('#ocr-gemini-key-input', key);

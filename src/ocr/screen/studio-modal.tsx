@@ -1,5 +1,6 @@
 /** The capture studio: a picture on the left, the document that was read from it on the right. */
 import './studio.css';
+import { KeyGuide, OcrEngineBadge, useKeyGuideItem } from '../../ai-engine/screens/key-guide';
 import { command } from '../../core/command';
 import { openGiroBillManagerModal } from '../../giro/centre';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';
@@ -106,12 +107,15 @@ function Footer() {
 }
 
 function Studio() {
+  const keyGuideItem = useKeyGuideItem();
   return (
     <ModalContent
       title="📸 매입명세표 · 매출전표 · 지로(통행료/범칙금/세금/건보) 사진 OCR 자동판독 스튜디오"
-      actions={<ActionMenu size="sm" label="🧪 샘플·센터" items={MORE} />}
+      subtitle={<OcrEngineBadge />}
+      actions={<ActionMenu size="sm" label="🧪 샘플·센터" items={[keyGuideItem, '-', ...MORE]} />}
       footer={<Footer />}
     >
+      <KeyGuide />
       <Columns template="minmax(300px, 2fr) 3fr">
         <PicturePane />
         <DocumentForm />

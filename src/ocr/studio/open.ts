@@ -1,5 +1,6 @@
 /** Opening, clearing and leaving the studio. */
 import { ensureWorkspaceOcrGeminiKeyLoaded } from '../../ai-engine/api';
+import { ocrAiGuideManualState } from '../../ai-engine/guide';
 import type { CaptureRequest } from '../../books/capture';
 import { toGiroCategory } from '../../books/documents/giro-categories';
 import { eventDraft } from '../../calendar/event-modal/draft';
@@ -50,6 +51,7 @@ export const openOcrReceiptModal = command(
       ocrDraft.set({ vendorName: party });
       onOcrVendorInput(party);
     }
+    ocrAiGuideManualState.set('');
     showModal(OCR_MODAL);
     void ensureWorkspaceOcrGeminiKeyLoaded();
     engines.warmUp();
