@@ -732,3 +732,27 @@ test('the page says when it works on its own copy, and a sync by hand succeeds o
   await page.getByText('☁️ 실시간 연동중').waitFor();
   await program.stop();
 });
+
+test('each device sees who is online, also after a cut line and a change of user', async () => {
+  const [office, site] = [await join('firm-presence'), await join('firm-presence')];
+  const announce = (device: Device, devId: string, name: string) =>
+    device.run(({ sync }, devId, name) => sync.announcePresence({ devId, name, device: 'PC' }), devId, name);
+  const online = (device: Device) =>
+    device.run(({ sync }) =>
+      sync
+        .onlineDevices()
+        .map(({ devId, name }) => `${devId} ${name}`)
+        .sort(),
+    );
+  await announce(office, 'a', '김대표');
+  await announce(site, 'b', '이기사');
+  await expect.poll(() => online(office)).toEqual(['a 김대표', 'b 이기사']);
+  await announce(site, 'b', '박기사');
+  await expect.poll(() => online(office)).toEqual(['a 김대표', 'b 박기사']);
+  site.line.cut();
+  await expect.poll(() => online(office)).toEqual(['a 김대표']);
+  site.line.mend();
+  await connectTo(site);
+  await expect.poll(() => online(office)).toEqual(['a 김대표', 'b 박기사']);
+  await expect.poll(() => online(site)).toEqual(['a 김대표', 'b 박기사']);
+});

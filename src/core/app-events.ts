@@ -30,3 +30,5 @@ export const cloudReloaded = emitter();
 export const outsideHistoryReceived = emitter<string>();
 /** A message of another device on the workspace's realtime channel. */
 export const broadcastReceived = emitter<{ event: string; payload: Record<string, unknown> }>();
+/** A device of the workspace has come online or gone, or another user works there. */
+export const presenceChanged = emitter();

@@ -1,6 +1,7 @@
 /** What the rest of the page uses of the cloud. */
 export {
   type Admission,
+  broadcastToWorkspace,
   buildClient,
   callCloud,
   cloud,
@@ -21,6 +22,7 @@ export {
   logInToCloud,
   type PinCheck,
 } from './owner';
+export { announcePresence, type OnlineDevice, onlineDevices } from './presence';
 export { refreshFromCloud } from './pull';
 export { messageOf } from './push';
 export { IMAGE_LEFT_OUT, TQ_CLIENTS_VALID_COLS, TQ_EVENTS_VALID_COLS, TQ_TABLE_MAP } from './tables';

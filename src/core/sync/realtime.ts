@@ -1,7 +1,7 @@
 /** The workspace's realtime channel: broadcasts between its devices and the change feeds of its tables. */
 
 import type { RealtimePostgresChangesPayload } from '@supabase/supabase-js';
-import { broadcastReceived, channelOpened, outsideHistoryReceived } from '../app-events';
+import { broadcastReceived, channelOpened, outsideHistoryReceived, presenceChanged } from '../app-events';
 import { command } from '../command';
 import { announceRows } from '../derived';
 import { rowById, rowsById } from '../row-index';
@@ -134,6 +134,7 @@ export async function openChannel(session: WorkspaceSession): Promise<void> {
     if (Object.hasOwn(MESSAGES, event)) MESSAGES[event]!(payload);
     else broadcastReceived.emit({ event, payload });
   });
+  channel.on('presence', { event: 'sync' }, () => void (isPresent() && presenceChanged.emit()));
   const filter = `workspace_id=eq.${session.id}`;
   for (const [name, apply] of Object.entries(FEEDS)) {
     const feed = { schema: 'public', table: cloudTable(name) };
