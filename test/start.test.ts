@@ -22,3 +22,18 @@ test('only the slots of features that the program lacks are empty', async () => 
     'showDrawerForKeys',
   ]);
 });
+
+test('rows with broken fields are drawn', async () => {
+  const broken = {
+    subtasks: [null],
+    excluded_dates: {},
+    attendees: 'x',
+    quote_data: { items: [null], files: 3, ledgerBook: 5, isSalesStatement: true, totalAmount: 1000 },
+  };
+  const job = { ...anEvent({ title: '바다식당 어닝 교체', amount: 1000 }), ...broken } as never;
+  const page = await openPage({ events: [job, anEvent({ title: '하늘카페 간판' })] });
+  for (const title of ['바다식당 어닝 교체', '하늘카페 간판'])
+    await page.locator('.event-pill', { hasText: title }).waitFor();
+  for (const screen of ['openPurchaseStatementManagerModal', 'openQuoteStatementManagerModal'])
+    await run(page, screen);
+});

@@ -3,6 +3,7 @@
 import { command } from '../core/command';
 import { announceAllRows } from '../core/derived';
 import { renderAll } from '../core/redraw';
+import { withSoundFields } from '../core/row-shapes';
 import { state } from '../core/state';
 import { currentSession, saveStoreLocally } from '../core/store';
 import {
@@ -85,7 +86,7 @@ function replaceLists(lists: Lists, lacksMedia: boolean) {
   const before = state.currentUser;
   const sending: ReturnType<typeof batchUpsertToCloud>[] = [];
   for (const [name, table] of Object.entries(TABLES) as [keyof typeof TABLES, SyncedTable][]) {
-    const copies: readonly Row[] | undefined = lists[name];
+    const copies = (lists[name] as readonly Row[] | undefined)?.map((row) => withSoundFields(name, row));
     // Somebody has to be able to log in.
     if (!copies || (name === 'users' && !copies.length)) continue;
     const stays = (row: Row) => isPending(row) || isWorkingHere(row);

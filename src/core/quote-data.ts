@@ -1,4 +1,5 @@
 import { command } from './command';
+import { shapeQuoteData } from './row-shapes';
 import type { CalendarEvent, QuoteData } from './types';
 
 export const EMPTY_QUOTE_DATA: QuoteData = Object.freeze({
@@ -34,7 +35,7 @@ export const getEventQuoteData = command(
     const known = parsed.get(event);
     if (known?.text === raw) return known.data;
     try {
-      const data = complete(JSON.parse(raw));
+      const data = complete(shapeQuoteData(JSON.parse(raw)));
       parsed.set(event, { text: raw, data });
       return data;
     } catch {

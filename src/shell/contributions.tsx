@@ -1,5 +1,6 @@
 /** What the running features have added to the frame. */
 import type { ComponentType } from 'preact';
+import { ErrorBoundary } from '../ui';
 import type { Feature, HeaderChip, RegionName, Regions } from './feature';
 
 let features: readonly Feature[] = [];
@@ -31,7 +32,9 @@ export const isRegionFilled = (name: RegionName) => partsOf(name).length > 0;
 export const Region = <Name extends RegionName>({ name, ...props }: { name: Name } & Regions[Name]) => (
   <>
     {partsOf(name).map((Part, i) => (
-      <Part key={i} {...(props as unknown as Regions[Name])} />
+      <ErrorBoundary key={i}>
+        <Part {...(props as unknown as Regions[Name])} />
+      </ErrorBoundary>
     ))}
   </>
 );

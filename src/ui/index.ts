@@ -9,6 +9,7 @@ export { SHEETS } from './document/fit';
 export * from './document/html';
 export * from './document/viewer';
 export * from './download';
+export * from './error-boundary';
 export * from './floating/floating-button';
 export { FloatingPanelWindow, PanelHeader } from './floating/floating-panel';
 export * from './floating/mirror';

@@ -76,7 +76,9 @@ export function useVirtualRows(box: RefObject<HTMLElement | null>, keys: readonl
   }
 
   function followScroll() {
-    scrollTop.current = box.current!.scrollTop;
+    // A scroll event may arrive after the list has gone.
+    if (!box.current) return;
+    scrollTop.current = box.current.scrollTop;
     const [nextStart, nextEnd] = visibleRange();
     if (nextStart !== start || nextEnd !== end) redraw();
   }

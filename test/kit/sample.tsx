@@ -323,6 +323,14 @@ const Chat = () => (
   </FloatingPanelWindow>
 );
 
+let isBroken = true;
+
+function Broken() {
+  if (!isBroken) return <p>다시 그렸습니다</p>;
+  isBroken = false;
+  throw new Error('This screen fails at its first drawing');
+}
+
 render(
   <>
     <FloatingButton id="sample-fab" placeKey="sample_fab" onClick={() => chat.open()}>
@@ -334,6 +342,9 @@ render(
     </Modal>
     <Modal id="sample-ledger" size="xl" closeOnEscape>
       <Ledger />
+    </Modal>
+    <Modal id="sample-broken" title="고장">
+      <Broken />
     </Modal>
   </>,
   document.body.appendChild(document.createElement('div')),

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openPage, run, toastsOn } from '../page';
+import { openPage, run, takeErrors, toastsOn } from '../page';
 import { buildSample } from './build';
 
 const setUp = buildSample();
@@ -230,4 +230,13 @@ test('a library that could not be loaded is tried again at its next use', async 
   await page.route('**/assets/html2pdf*', (route) => route.abort(), { times: 1 });
   expect(await run(page, 'sampleLoadLibrary')).toBe('undefined');
   expect(await run(page, 'sampleLoadLibrary')).toBe('function');
+});
+
+test('a screen that fails shows a message in its place and can be drawn again', async () => {
+  const page = await openPage({ setUp });
+  await run(page, 'openModal', 'sample-broken');
+  await page.getByText('이 화면을 표시하지 못했습니다').waitFor();
+  expect(takeErrors(page)).toHaveLength(1);
+  await page.getByText('다시 시도').click();
+  await page.getByText('다시 그렸습니다').waitFor();
 });

@@ -8,6 +8,7 @@ import { deleteTexts } from '../device/device-db';
 import { isDesktop } from '../host';
 import { bumpCalDataRev, renderAll } from '../redraw';
 import { dropRowIndexes, rowsOf } from '../row-index';
+import { withSoundLists } from '../row-shapes';
 import { getDefaultSeedData } from '../seed';
 import { state } from '../state';
 import { showToast } from '../toast';
@@ -252,7 +253,7 @@ export const loadStoreLocally = command('loadStoreLocally', async (): Promise<vo
   // The host's file will hold the next workspace.
   if (loaded && !isSaved(loaded)) throw new Error('변경 내용을 저장하지 못했습니다.');
   if (workspaceId !== state.workspaceId || loaded?.id === workspaceId) return;
-  const lists = store ? listsOf(store) : getDefaultSeedData();
+  const lists = store ? withSoundLists(listsOf(store)) : getDefaultSeedData();
   if (!lists.users.length) lists.users = getDefaultSeedData().users;
   Object.assign(state, lists);
   if (store) state.lastAutoBackupDate = store.lastAutoBackupDate ?? '';

@@ -2,6 +2,7 @@
 import { announceRows } from '../derived';
 import { readLocal } from '../device/local-storage';
 import { assignRows, rowById, rowsOf } from '../row-index';
+import { withSoundLists } from '../row-shapes';
 import { state } from '../state';
 import { LIST_OF_TABLE, type PendingDelete, type Row, type StoreHead, type SyncedTable } from '../types';
 import { createTracker, type Entry, hashOf, writeKey } from './changes';
@@ -82,7 +83,7 @@ function takeRecords(session: Session, { head, entries, names }: StoredRows): vo
 function takeText(session: Session, store: StoreHead, removedFrom: (table: SyncedTable) => Iterable<string>) {
   stageChanges(session);
   takeHead(session, store);
-  const lists = listsOf(store as never);
+  const lists = withSoundLists(listsOf(store as never));
   for (const table of TABLES) {
     const theirs: Theirs = new Map([...removedFrom(table)].map((id) => [id, undefined]));
     for (const row of lists[LIST_OF_TABLE[table]]) theirs.set(row.id, row);

@@ -4,9 +4,10 @@
  */
 import { getLocalImageCache } from '../device/local-images';
 import { assignRows, insertRows, positionOf, rowById, rowsOf } from '../row-index';
+import { withSoundFields } from '../row-shapes';
 import { state } from '../state';
 import { currentSession, markDirty, markListReplaced } from '../store';
-import type { Row, SyncedTable } from '../types';
+import { LIST_OF_TABLE, type Row, type SyncedTable } from '../types';
 import { forEachInSlices } from '../values/slices';
 import { isPending, mergeRow, NO_MARKS, sameContent } from './merge';
 import { momentOf, momentText, versionAfter } from './moments';
@@ -188,7 +189,8 @@ export function noteAccepted(table: SyncedTable, sent: readonly Sent[]): void {
 }
 
 /** Merges a row from the cloud into the list; a new one goes to the front. */
-export function receiveRow(table: SyncedTable, cloud: Row, isPresent = false) {
+export function receiveRow(table: SyncedTable, received: Row, isPresent = false) {
+  const cloud = withSoundFields(LIST_OF_TABLE[table], received);
   const rows = rowsOf(table);
   const place = positionOf(table, cloud.id);
   const before = rows[place];

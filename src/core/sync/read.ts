@@ -1,7 +1,8 @@
 /** Reads from the cloud. Each returns a complete result or throws. */
 
 import { rowsOf } from '../row-index';
-import type { Row, SyncedTable } from '../types';
+import { withSoundFields } from '../row-shapes';
+import { LIST_OF_TABLE, type Row, type SyncedTable } from '../types';
 import { bucketChecksums, bucketOf, type Head, tableChecksum } from './checksums';
 import { callCloud, cloud, type connectedSession } from './client';
 import { isPending } from './merge';
@@ -101,7 +102,8 @@ export async function readRows(
     for (let i = from; i < Math.min(from + step, ids.length); i += IDS_PER_REQUEST) {
       requests.push(rowsFrom<Row>(select(session, table, '*').in('id', ids.slice(i, i + IDS_PER_REQUEST))));
     }
-    for (const answer of await Promise.all(requests)) rows.push(...answer);
+    for (const answer of await Promise.all(requests))
+      rows.push(...answer.map((row) => withSoundFields(LIST_OF_TABLE[table], row)));
   }
   return rows;
 }

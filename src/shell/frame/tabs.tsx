@@ -1,4 +1,5 @@
 import { useMemo } from 'preact/hooks';
+import { ErrorBoundary } from '../../ui';
 import type { Tab } from '../feature';
 import { Label } from '../label';
 import { MENU_ENTRIES, type MenuEntry } from '../menu';
@@ -14,7 +15,15 @@ import {
 import { useFrame } from './use-frame';
 
 /** A redraw of the frame leaves the screen alone: it follows its own data. */
-const OpenScreen = ({ tab: { Screen } }: { tab: Tab }) => useMemo(() => <Screen />, [Screen]);
+const OpenScreen = ({ tab: { Screen } }: { tab: Tab }) =>
+  useMemo(
+    () => (
+      <ErrorBoundary>
+        <Screen />
+      </ErrorBoundary>
+    ),
+    [Screen],
+  );
 
 /** The calendar stays mounted behind the other tabs: coming home is instant and keeps its scroll position. */
 export function TabPanels() {

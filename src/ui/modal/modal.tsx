@@ -3,6 +3,7 @@ import './dense-modal.css';
 import type { ComponentChildren, TargetedEvent } from 'preact';
 import { useContext, useLayoutEffect, useRef } from 'preact/hooks';
 import { cx } from '../classes';
+import { ErrorBoundary } from '../error-boundary';
 import { useLatest, useObservable } from '../hooks';
 import { useFocusTrap } from './focus-trap';
 import { ModalId } from './modal-id';
@@ -142,7 +143,7 @@ function Box({ id, size = 'md', width, class: name, closeOnEscape, children }: M
         translate: layout.tx || layout.ty ? `${layout.tx}px ${layout.ty}px` : undefined,
       }}
     >
-      {children}
+      <ErrorBoundary>{children}</ErrorBoundary>
       <ResizeGrips onPress={(event, direction) => startResize(event, boxOf(event), direction)} />
     </div>
   );
