@@ -1,0 +1,223 @@
+/**
+ * Computes a whole cost statement, sheet by sheet in the order in which each feeds the next. It rounds like
+ * the formulas of the exported workbook, so that a recalculation there gives the same won.
+ */
+import { intFloor, num, numberToKoreanWon, trunc } from './numbers';
+import { defaultRates } from './projects';
+import type {
+  BoqComponent,
+  BoqItem,
+  BoqMasterDb,
+  BoqMaterial,
+  BoqProject,
+  BoqRates,
+  BoqSection,
+  BoqUnitCost,
+  FixableLine,
+  RateKey,
+  SectionType,
+  UnitPrices,
+} from './types';
+
+export interface MasterPrices {
+  materials: Map<string, BoqMaterial>;
+  unitCosts: Map<string, BoqUnitCost>;
+}
+
+export interface BoqItemCalc {
+  mAmt: number;
+  lAmt: number;
+  eAmt: number;
+  tUnit: number;
+  tAmt: number;
+}
+
+export interface BoqSectionSummary {
+  sec: BoqSection;
+  sMat: number;
+  sLab: number;
+  sExp: number;
+  sTot: number;
+  itemCalcs: BoqItemCalc[];
+}
+
+/** A row that moves what stands above it, material and labour, into the expenses. */
+export const isExpenseTransfer = ({ name, spec }: Pick<BoqComponent, 'name' | 'spec'>) =>
+  /경비로\s*적용/.test(name ?? '') || /합계의\s*100%/.test(spec ?? '');
+
+export const totalOf = (prices: UnitPrices) =>
+  num(prices.matUnit) + num(prices.labUnit) + num(prices.expUnit);
+
+function copyPrices(to: UnitPrices, from: UnitPrices, round = num) {
+  to.matUnit = round(from.matUnit);
+  to.labUnit = round(from.labUnit);
+  to.expUnit = round(from.expUnit);
+}
+
+/** What an analysis's components add up to, in the tenths of a won that the analysis sheet shows. */
+export function rollUp(components: readonly BoqComponent[]): UnitPrices {
+  const sum = { matUnit: 0, labUnit: 0, expUnit: 0 };
+  for (const component of components) {
+    if (isExpenseTransfer(component)) {
+      sum.expUnit += sum.matUnit + sum.labUnit;
+      sum.matUnit = sum.labUnit = 0;
+      continue;
+    }
+    const qty = num(component.qty);
+    sum.matUnit += trunc(num(component.matUnit) * qty, 1);
+    sum.labUnit += trunc(num(component.labUnit) * qty, 1);
+    sum.expUnit += trunc(num(component.expUnit) * qty, 1);
+  }
+  return sum;
+}
+
+/** Brings the prices of linked components up to date, and those of the edited analyses. */
+export function computeMasterPrices(db: BoqMasterDb): MasterPrices {
+  const materials = new Map(db.materials.map((material) => [material.id, material]));
+  const unitCosts = new Map(db.unitCosts.map((unitCost) => [unitCost.id, unitCost]));
+  // The second pass settles links to an analysis further down the list.
+  for (let pass = 0; pass < 2; pass++) {
+    for (const unitCost of db.unitCosts) {
+      if (!unitCost.components?.length) continue;
+      for (const component of unitCost.components) {
+        const source = materials.get(component.refMatId) ?? unitCosts.get(component.refUcId);
+        if (source) copyPrices(component, source);
+      }
+      // The others keep the prices of the statement that they came from.
+      if (!unitCost._dirty) continue;
+      copyPrices(unitCost, rollUp(unitCost.components), trunc);
+      unitCost.totalUnit = totalOf(unitCost);
+    }
+  }
+  return { materials, unitCosts };
+}
+
+function priceItem(item: BoqItem, { materials, unitCosts }: MasterPrices): BoqItemCalc {
+  const source = unitCosts.get(item.refUcId) ?? materials.get(item.refMatId);
+  if (source && item.manualOverride !== true) copyPrices(item, source, trunc);
+  const qty = num(item.qty);
+  const mAmt = trunc(num(item.matUnit) * qty);
+  const lAmt = trunc(num(item.labUnit) * qty);
+  const eAmt = trunc(num(item.expUnit) * qty);
+  return { mAmt, lAmt, eAmt, tUnit: totalOf(item), tAmt: mAmt + lAmt + eAmt };
+}
+
+function summarize(sec: BoqSection, prices: MasterPrices): BoqSectionSummary {
+  const summary = { sec, sMat: 0, sLab: 0, sExp: 0, sTot: 0, itemCalcs: [] as BoqItemCalc[] };
+  for (const item of sec.items ?? []) {
+    const calc = priceItem(item, prices);
+    summary.itemCalcs.push(calc);
+    summary.sMat += calc.mAmt;
+    summary.sLab += calc.lAmt;
+    summary.sExp += calc.eAmt;
+  }
+  summary.sTot = summary.sMat + summary.sLab + summary.sExp;
+  return summary;
+}
+
+const SPECIAL_TYPES: readonly SectionType[] = ['safety', 'gov_mat', 'waste', 'byproduct'];
+
+/** A type that nobody knows is ordinary work. */
+export const typeOf = ({ secType }: Pick<BoqSection, 'secType'>): SectionType =>
+  SPECIAL_TYPES.includes(secType) ? secType : 'normal';
+
+/** A VAT rate of 0 or none is the usual one. */
+export const effectiveVat = (rates: Partial<BoqRates>) => num(rates.vat) || 10;
+
+export type BoqCostResult = ReturnType<typeof computeProject>;
+
+export function computeProject(db: BoqMasterDb, project: BoqProject) {
+  const prices = computeMasterPrices(db);
+  const sectionSummaries = project.sections.map((section) => summarize(section, prices));
+
+  const pools = { normal: 0, safety: 0, gov_mat: 0, waste: 0, byproduct: 0 };
+  let [directMat, directLab, directExp] = [0, 0, 0];
+  for (const { sec, sMat, sLab, sExp, sTot } of sectionSummaries) {
+    const type = typeOf(sec);
+    pools[type] += sTot;
+    if (type !== 'normal') continue;
+    directMat += sMat;
+    directLab += sLab;
+    directExp += sExp;
+  }
+  const directTotal = pools.normal;
+
+  const rates: BoqRates = { ...defaultRates(), ...project.rates };
+  // In this order of multiplying and dividing, as the workbook's formulas do.
+  const share = (base: number, rate: RateKey) => intFloor((base * num(rates[rate])) / 100);
+  const unlessFixed = (line: FixableLine, computed: number) =>
+    rates[`${line}Fixed`] ? Math.round(num(rates[`${line}FixedVal`])) : computed;
+
+  const indirectLabor = share(directLab, 'indirectLabor');
+  const totalLabor = directLab + indirectLabor;
+  const healthIns = unlessFixed('healthIns', share(directLab, 'healthIns'));
+  const occSafetyOptA = share(directMat + directLab + num(rates.govMatSafetyTarget), 'occSafety');
+  const occSafetyOptB = intFloor(share(directMat + directLab, 'occSafety') * 1.2);
+  const overheads = {
+    indirectLabor,
+    industrialAccident: share(totalLabor, 'industrialAccident'),
+    employmentIns: share(totalLabor, 'employmentIns'),
+    healthIns,
+    longTermCare: unlessFixed('longTermCare', share(healthIns, 'longTermCare')),
+    pension: unlessFixed('pension', share(directLab, 'pension')),
+    occSafety: unlessFixed('occSafety', Math.min(occSafetyOptA, occSafetyOptB)),
+    envPreserve: share(directTotal, 'envPreserve'),
+    retirement: unlessFixed('retirement', share(directLab, 'retirement')),
+    asbestos: share(totalLabor, 'asbestos'),
+    wageClaim: share(totalLabor, 'wageClaim'),
+    subcontractGuar: share(directTotal, 'subcontractGuar'),
+    equipGuar: share(directTotal, 'equipGuar'),
+    otherExp: share(directMat + totalLabor, 'otherExp'),
+    safetyPlan: unlessFixed('safetyPlan', pools.safety),
+  };
+  const overheadSubtotal = Object.values(overheads).reduce((sum, amount) => sum + amount, 0);
+
+  const sub1 = directTotal + overheadSubtotal;
+  const generalAdmin = share(sub1, 'generalAdmin');
+  const profit = share(sub1 + generalAdmin - directMat, 'profit');
+  const sub3 = sub1 + generalAdmin + profit + pools.waste + pools.byproduct;
+  const vat = intFloor((sub3 * effectiveVat(rates)) / 100);
+  const contractRaw = sub3 + vat;
+  const contractPrice = rates.roundDownThousand ? intFloor(contractRaw / 1000) * 1000 : contractRaw;
+  const grandTotal = contractPrice + pools.gov_mat;
+
+  return {
+    sectionSummaries,
+    directMat,
+    directLab,
+    directExp,
+    directTotal,
+    totalLabor,
+    ...overheads,
+    occSafetyOptA,
+    occSafetyOptB,
+    overheadSubtotal,
+    sub1,
+    generalAdmin,
+    profit,
+    wasteAmt: pools.waste,
+    byproductAmt: pools.byproduct,
+    sub3,
+    vat,
+    contractRaw,
+    contractPrice,
+    govMatAmt: pools.gov_mat,
+    grandTotal,
+    koreanContract: numberToKoreanWon(contractPrice),
+    koreanGrand: numberToKoreanWon(grandTotal),
+    rates,
+  };
+}
+
+/**
+ * The profit rate that brings the contract price to a wanted one, VAT inside; undefined when there is nothing
+ * to take a profit on. Rounding can leave the new price a few won below.
+ */
+export function profitRateFor(target: number, result: BoqCostResult): number | undefined {
+  const { sub1, generalAdmin, wasteAmt, byproductAmt, directMat, rates } = result;
+  const beforeVat = target / (1 + effectiveVat(rates) / 100);
+  const profit = beforeVat - (sub1 + generalAdmin + wasteAmt + byproductAmt);
+  const base = sub1 + generalAdmin - directMat;
+  if (base <= 0) return undefined;
+  return Math.max(0, Math.round((profit / base) * 100 * 1e5) / 1e5);
+}

@@ -1,0 +1,45 @@
+/**
+ * All that the studio takes from the page around it. The page is updated without the studio, so any of these
+ * may be missing or newer than the studio.
+ */
+import type { ToastKind } from '../core/toast';
+import type { FirmProfile } from './model/projects';
+import type { SeedDb } from './model/types';
+
+interface PpsAnswer {
+  ok: boolean;
+  status?: number;
+  raw?: string;
+  error?: string;
+}
+
+interface PrintWindow {
+  document: { open(): void; write(html: string): void; close(): void };
+}
+
+interface Page {
+  showToast?: (message: string, kind: ToastKind) => void;
+  getQuoteSupplierConfig?: () => FirmProfile;
+  openInAppPrintWindow?: () => PrintWindow;
+  addTitleBarButton?: (button: {
+    id: string;
+    text: () => string;
+    title: string;
+    press: () => unknown;
+    inBar: boolean;
+  }) => void;
+  calendarApp?: {
+    fetchPpsPriceApi?: (request: {
+      operation: string;
+      serviceKey: string;
+      params: Record<string, string | number>;
+    }) => Promise<PpsAnswer>;
+    getConfig?: () => Promise<{ ppsServiceKey?: string }>;
+    saveConfig?: (change: { ppsServiceKey: string }) => Promise<unknown>;
+  };
+  __ZODAZ_SEED_DB__?: SeedDb;
+}
+
+export const page = globalThis as unknown as Page;
+
+export const toast = (message: string, kind: ToastKind = 'info') => page.showToast?.(message, kind);

@@ -1,0 +1,65 @@
+import { num } from '../model/numbers';
+import { fillRowRange, type XlsxCell, type XlsxRow } from './sheet';
+
+export const text = (c: number, v: unknown, s: number): XlsxCell => ({ c, v: String(v ?? ''), s });
+export const value = (c: number, v: unknown, s: number): XlsxCell => ({ c, v: num(v), s });
+/** Without a formula it is the value alone. */
+export const formula = (c: number, f: string | undefined, v: unknown, s: number): XlsxCell => ({
+  c,
+  v: num(v),
+  s,
+  ...(f && { f }),
+});
+
+/** A sheet's rows with their merged ranges. */
+export interface SheetContent {
+  rows: XlsxRow[];
+  merges: string[];
+}
+
+/**
+ * The nine numbers of a cost row, from its quantity in D: a unit price and an amount for material, labour and
+ * expense, and their sums.
+ */
+export function costCells(
+  r: number,
+  prices: readonly [cell: XlsxCell, cell: XlsxCell, cell: XlsxCell],
+  amounts: readonly [number, number, number],
+  decimals: 0 | 1,
+): XlsxCell[] {
+  const unitTotal = prices.reduce((sum, { v }) => sum + num(v), 0);
+  return [
+    prices[0],
+    formula(6, `TRUNC(E${r}*D${r},${decimals})`, amounts[0], 10),
+    prices[1],
+    formula(8, `TRUNC(G${r}*D${r},${decimals})`, amounts[1], 10),
+    prices[2],
+    formula(10, `TRUNC(I${r}*D${r},${decimals})`, amounts[2], 10),
+    formula(11, `E${r}+G${r}+I${r}`, unitTotal, 10),
+    formula(12, `F${r}+H${r}+J${r}`, amounts[0] + amounts[1] + amounts[2], 10),
+  ];
+}
+
+/** A subtotal row: the formulas of its amounts in F, H and J, and their sum in L. */
+export function subtotalCells(
+  r: number,
+  amounts: readonly [f: string | undefined, v: number][],
+  format: number,
+): XlsxCell[] {
+  return [
+    ...[5, 7, 9, 11].map((column) => value(column, 0, format)),
+    ...amounts.map(([f, v], index) => formula(6 + 2 * index, f, v, format)),
+    formula(
+      12,
+      `F${r}+H${r}+J${r}`,
+      amounts.reduce((sum, [, v]) => sum + v, 0),
+      format,
+    ),
+  ];
+}
+
+export const row = (r: number, ht: number, cells: XlsxCell[], filler = 0, columns = 13): XlsxRow => ({
+  r,
+  ht,
+  cells: fillRowRange(cells, 1, columns, filler),
+});

@@ -1,0 +1,185 @@
+/** The prices that a new device starts with. They are samples, and the studio says so. */
+import { rollUp, totalOf } from '../zodaz-boq-studio/model/engine';
+import { trunc } from '../zodaz-boq-studio/model/numbers';
+import { defaultRates } from '../zodaz-boq-studio/model/projects';
+import type {
+  BoqComponent,
+  BoqItem,
+  BoqMaterial,
+  BoqProject,
+  BoqUnitCost,
+  SeedDb,
+} from '../zodaz-boq-studio/model/types';
+import { ANALYSES } from './analyses';
+import { EXPENSES, MATERIALS, TRADES } from './materials';
+import { SAMPLE } from './sample';
+
+const lines = (table: string) =>
+  table
+    .trim()
+    .split('\n')
+    .map((line) => line.trim().split('|'))
+    .filter(([first]) => first);
+
+const toTens = (price: number) => Math.round(price / 10) * 10;
+
+function buildMaterials() {
+  const byKey = new Map<string, BoqMaterial>();
+  const add = (key: string, kind: string, fields: Partial<BoqMaterial>) => {
+    const number = byKey.size + 1;
+    byKey.set(key, {
+      id: `M${String(number).padStart(4, '0')}`,
+      code: `S-${String(1000 + number)}`,
+      name: key,
+      spec: '',
+      unit: '인',
+      matPps: 0,
+      matTrade: 0,
+      matDist: 0,
+      matInfo: 0,
+      matSurvey: 0,
+      expPps: 0,
+      expTrade: 0,
+      matUnit: 0,
+      labUnit: 0,
+      expUnit: 0,
+      note: '',
+      kind,
+      ...fields,
+    });
+  };
+  for (const [key, name, spec, unit, price] of lines(MATERIALS)) {
+    const matUnit = Number(price);
+    // The lowest quoted price is the applied one.
+    const quotes = {
+      matPps: toTens(matUnit * 1.06),
+      matTrade: matUnit,
+      matDist: toTens(matUnit * 1.09),
+      matInfo: toTens(matUnit * 1.04),
+    };
+    add(key!, '자재', { name, spec, unit, matUnit, ...quotes });
+  }
+  for (const [key, wage] of lines(TRADES)) add(key!, 'B', { labUnit: Number(wage) });
+  for (const [key, name, spec, unit, price] of lines(EXPENSES)) {
+    add(key!, 'C', { name, spec, unit, expUnit: Number(price) });
+  }
+  return byKey;
+}
+
+const fullName = ({ name, spec }: { name: string; spec: string }) => `${name}/${spec}`;
+
+const TRANSFER: BoqComponent = {
+  name: '경비로 적용',
+  spec: '합계의 100%',
+  unit: '식',
+  qty: 1,
+  matUnit: 0,
+  labUnit: 0,
+  expUnit: 0,
+  refMatId: '',
+  refUcId: '',
+};
+
+/** Splits at the blank before the quantity: names have blanks too. */
+function splitQuantity(entry: string): [name: string, qty: number] {
+  const at = entry.lastIndexOf(' ');
+  return [entry.slice(0, at).trim(), Number(entry.slice(at + 1))];
+}
+
+function found<T>(record: T | undefined, name: string): T {
+  if (!record) throw new Error(`The seed has no "${name}"`);
+  return record;
+}
+
+function buildAnalyses(materials: ReadonlyMap<string, BoqMaterial>) {
+  const byName = new Map<string, BoqUnitCost>();
+  const component = (entry: string): BoqComponent => {
+    if (entry === '경비로') return { ...TRANSFER };
+    const [key, qty] = splitQuantity(entry);
+    const isAnalysis = key.startsWith('@');
+    const source = isAnalysis
+      ? found(byName.get(key.slice(1)), key)
+      : found<BoqMaterial | BoqUnitCost>(materials.get(key), key);
+    const { id, name, spec, unit, matUnit, labUnit, expUnit } = source;
+    const link = isAnalysis ? { refMatId: '', refUcId: id } : { refMatId: id, refUcId: '' };
+    return { name, spec, unit, qty, matUnit, labUnit, expUnit, ...link };
+  };
+  for (const [name, spec, unit, parts] of lines(ANALYSES)) {
+    // A comma inside a specification is followed by more text, one between components by the next of them.
+    const components = parts!.match(/경비로|@?.+? [\d.]+(?=, |$)/g)!.map((part) => component(part.replace(/^, /, '')));
+    const sum = rollUp(components);
+    const number = byName.size + 1;
+    const prices = { matUnit: trunc(sum.matUnit), labUnit: trunc(sum.labUnit), expUnit: trunc(sum.expUnit) };
+    const unitCost: BoqUnitCost = {
+      id: `U${String(number).padStart(4, '0')}`,
+      code: `S-${String(5000 + number)}`,
+      name: name!,
+      spec: spec!,
+      unit: unit!,
+      ...prices,
+      totalUnit: totalOf(prices),
+      components,
+    };
+    byName.set(fullName(unitCost), unitCost);
+  }
+  return byName;
+}
+
+function buildSample(
+  materials: Iterable<BoqMaterial>,
+  analyses: ReadonlyMap<string, BoqUnitCost>,
+): BoqProject {
+  const byName = new Map([...materials].map((material) => [fullName(material), material]));
+  const item = (entry: string): BoqItem => {
+    const [key, qty] = splitQuantity(entry);
+    const unitCost = analyses.get(key);
+    const { id, name, spec, unit, matUnit, labUnit, expUnit } = found(unitCost ?? byName.get(key), key);
+    const link = unitCost ? { refUcId: id, refMatId: '' } : { refUcId: '', refMatId: id };
+    return { name, spec, unit, qty, matUnit, labUnit, expUnit, ...link, manualOverride: false };
+  };
+  return {
+    id: 'zodaz_proj_sample',
+    title: '햇살어린이집 리모델링 공사',
+    client: '햇살시청',
+    docType: '내역서',
+    date: '2026-03-02',
+    companyName: '주식회사 누브라',
+    address: '',
+    ceoName: '',
+    tel: '',
+    sections: SAMPLE.map(({ rows, ...section }) => ({
+      ...section,
+      items: lines(rows).map(([entry]) => item(entry!)),
+    })),
+    rates: defaultRates(),
+  };
+}
+
+export function buildSeed(): SeedDb {
+  const materials = buildMaterials();
+  const analyses = buildAnalyses(materials);
+  const sampleProject = buildSample(materials.values(), analyses);
+  return {
+    meta: {
+      sourceFile: '예시 단가 (기본 탑재)',
+      projectTitle: sampleProject.title,
+      clientName: sampleProject.client,
+      companyName: '주식회사 누브라',
+      address: '',
+    },
+    materials: [...materials.values()],
+    unitCosts: [...analyses.values()],
+    sampleProject,
+  };
+}
+
+let seed: SeedDb | undefined;
+
+/** Built at the first use: most starts of the page never need it. */
+Object.defineProperty(globalThis, '__ZODAZ_SEED_DB__', {
+  configurable: true,
+  get: () => {
+    seed ??= buildSeed();
+    return seed;
+  },
+});
