@@ -27,8 +27,8 @@ const ADDED = [
 ];
 /** Scripts of their own: they bundle what they use, so nothing in it may hold state. */
 const STANDALONE = new Map([
-  ['zodaz-boq-studio', ['ui', 'core/values']],
-  ['zodaz-seed-db', []],
+  ['zodaz-boq-studio', ['ui', 'core/values', 'core/device/local-storage']],
+  ['zodaz-seed-db', ['zodaz-boq-studio/model']],
 ]);
 
 const IMPORT = /(?:\bfrom|\bimport)\s*\(?\s*['"](\.[^'"?]*)/g;

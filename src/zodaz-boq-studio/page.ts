@@ -2,9 +2,10 @@
  * All that the studio takes from the page around it. The page is updated without the studio, so any of these
  * may be missing or newer than the studio.
  */
-import type { ToastKind } from '../core/toast';
 import type { FirmProfile } from './model/projects';
 import type { SeedDb } from './model/types';
+
+type ToastKind = 'info' | 'success' | 'warn' | 'error';
 
 interface PpsAnswer {
   ok: boolean;

@@ -106,7 +106,9 @@ function buildAnalyses(materials: ReadonlyMap<string, BoqMaterial>) {
   };
   for (const [name, spec, unit, parts] of lines(ANALYSES)) {
     // A comma inside a specification is followed by more text, one between components by the next of them.
-    const components = parts!.match(/경비로|@?.+? [\d.]+(?=, |$)/g)!.map((part) => component(part.replace(/^, /, '')));
+    const components = parts!
+      .match(/경비로|@?.+? [\d.]+(?=, |$)/g)!
+      .map((part) => component(part.replace(/^, /, '')));
     const sum = rollUp(components);
     const number = byName.size + 1;
     const prices = { matUnit: trunc(sum.matUnit), labUnit: trunc(sum.labUnit), expUnit: trunc(sum.expUnit) };

@@ -1,5 +1,5 @@
 /** Rounding as a spreadsheet does it, and numbers as texts. */
-import { getKoreanChosung } from '../../core/hangul';
+import { getKoreanChosung } from '../../core/values/hangul';
 
 /** What holds no number counts as 0. */
 export const num = (value: unknown): number => {

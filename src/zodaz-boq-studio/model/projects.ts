@@ -1,4 +1,4 @@
-import { today } from '../../core/dates';
+import { today } from '../../core/values/dates';
 import type { BoqProject, BoqRates, BoqSection, SectionType } from './types';
 
 export const DEFAULT_COMPANY = '주식회사 누브라';

@@ -1,5 +1,5 @@
 /** The studio's records in localStorage. Each is written whole at every change. */
-import { readLocal, removeLocal, writeLocal } from '../../core/local-storage';
+import { readLocal, removeLocal, writeLocal } from '../../core/device/local-storage';
 import { page, toast } from '../page';
 import type { BoqCostResult } from './engine';
 import { clone, createBlankProject } from './projects';
@@ -118,4 +118,5 @@ export function saveProjectToVault(project: BoqProject, computed: BoqCostResult 
 }
 
 export const loadPpsCache = () => read<PpsPriceItem[]>(LS_PPS_CACHE_KEY, Array.isArray) ?? [];
-export const savePpsCache = (items: PpsPriceItem[]) => write(LS_PPS_CACHE_KEY, items.slice(0, MOST_PPS_ITEMS));
+export const savePpsCache = (items: PpsPriceItem[]) =>
+  write(LS_PPS_CACHE_KEY, items.slice(0, MOST_PPS_ITEMS));

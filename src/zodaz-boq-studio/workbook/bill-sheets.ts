@@ -59,7 +59,8 @@ export function billSheet(
     const banner = type === 'normal' || type === 'safety' ? BANNER : COLOURS[type][0];
     const first = next + 1;
     const subtotal = first + itemCalcs.length;
-    const sum = (column: string) => (itemCalcs.length ? `SUM(${column}${first}:${column}${subtotal - 1})` : '0');
+    const sum = (column: string) =>
+      itemCalcs.length ? `SUM(${column}${first}:${column}${subtotal - 1})` : '0';
     rows.push(
       row(next, 21, [text(1, `${sec.code ?? ''}   ${sec.name ?? ''}`, banner)], banner),
       ...itemCalcs.map((calc, index) => {

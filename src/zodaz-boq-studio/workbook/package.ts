@@ -62,7 +62,9 @@ export function buildXlsxPackageEntries(sheets: readonly XlsxSheetDef[], styles:
             `  <sheet name="${escXml(name)}" sheetId="${index + 1}" r:id="rId${index + 1}"/>`,
         ),
         '</sheets>',
-        ...(titles.length ? ['<definedNames>', ...titles.map((title) => `  ${title}`), '</definedNames>'] : []),
+        ...(titles.length
+          ? ['<definedNames>', ...titles.map((title) => `  ${title}`), '</definedNames>']
+          : []),
       ]),
     },
     {

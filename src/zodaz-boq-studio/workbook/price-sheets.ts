@@ -81,7 +81,13 @@ function transferCells(r: number, first: number, above: readonly BoqComponent[])
   ];
 }
 
-function componentRow(r: number, first: number, index: number, unitCost: BoqUnitCost, materialRows: RowsById) {
+function componentRow(
+  r: number,
+  first: number,
+  index: number,
+  unitCost: BoqUnitCost,
+  materialRows: RowsById,
+) {
   const component = unitCost.components[index]!;
   const qty = num(component.qty);
   const source = materialRows.get(component.refMatId);

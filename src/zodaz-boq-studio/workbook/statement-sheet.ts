@@ -72,10 +72,7 @@ function overheadLines(result: BoqCostResult, safetyLink: string | undefined): C
     percent('indirectLabor', '간접노무비', '[직접노무비]*요율', 'INT(H10*D11/100)'),
     percent('industrialAccident', '산재보험료', '[직.노+간.노]*요율', `INT(${labour}*D12/100)`),
     percent('employmentIns', '고용보험료', '[직.노+간.노]*요율', `INT(${labour}*D13/100)`),
-    unlessFixed(
-      'healthIns',
-      percent('healthIns', '건강보험료', '[직접노무비]*요율', 'INT(H10*D14/100)'),
-    ),
+    unlessFixed('healthIns', percent('healthIns', '건강보험료', '[직접노무비]*요율', 'INT(H10*D14/100)')),
     unlessFixed(
       'longTermCare',
       percent('longTermCare', '노인장기요양보험료', '[건강보험료]*요율', 'INT(L14*D15/100)'),
@@ -141,7 +138,12 @@ export function statementSheet(
     {
       r: 2,
       ht: 18,
-      cells: [text(1, '공   사   명  :', 39), text(2, title, 39), text(10, '작   성   일  :', 39), text(11, date, 39)],
+      cells: [
+        text(1, '공   사   명  :', 39),
+        text(2, title, 39),
+        text(10, '작   성   일  :', 39),
+        text(11, date, 39),
+      ],
     },
     {
       r: 3,
@@ -214,7 +216,14 @@ export function statementSheet(
     ...overheadLines(result, linkTo('safety')).map((each, index) => line(OVERHEADS_FROM + index, each)),
     total(26, '소   계', 'SUM(L11:L25)', result.overheadSubtotal),
     total(27, '소계①', 'L10+L26', result.sub1),
-    percentLine(28, '일반관리비', num(rates.generalAdmin), '[소계①]*요율', 'INT(L27*D28/100)', result.generalAdmin),
+    percentLine(
+      28,
+      '일반관리비',
+      num(rates.generalAdmin),
+      '[소계①]*요율',
+      'INT(L27*D28/100)',
+      result.generalAdmin,
+    ),
     percentLine(
       29,
       '이   윤',

@@ -1,5 +1,5 @@
 /** The colour themes of the workbook and the printed statement. */
-import { readLocal, writeLocal } from '../../core/local-storage';
+import { readLocal, writeLocal } from '../../core/device/local-storage';
 
 const THEME_KEY = 'zodaz_xlsx_theme_v1';
 

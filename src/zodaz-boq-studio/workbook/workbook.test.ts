@@ -4,7 +4,14 @@ import calculate from 'xlsx-calc';
 import { buildSeed } from '../../zodaz-seed-db';
 import { computeProject } from '../model/engine';
 import { clone, createBlankProject } from '../model/projects';
-import type { BoqComponent, BoqItem, BoqMasterDb, BoqProject, FixableLine, SectionType } from '../model/types';
+import type {
+  BoqComponent,
+  BoqItem,
+  BoqMasterDb,
+  BoqProject,
+  FixableLine,
+  SectionType,
+} from '../model/types';
 import { buildWorkbook } from './workbook';
 import { buildZipStoreBlob } from './zip';
 
@@ -42,7 +49,11 @@ function formulaCells(book: WorkBook) {
   return Object.entries(book.Sheets).flatMap(([sheet, cells]) =>
     Object.entries(cells)
       .filter(([address, cell]) => !address.startsWith('!') && (cell as CellObject).f)
-      .map(([address, cell]) => ({ at: `${sheet}!${address}`, cell: cell as CellObject, studio: cell.v as number })),
+      .map(([address, cell]) => ({
+        at: `${sheet}!${address}`,
+        cell: cell as CellObject,
+        studio: cell.v as number,
+      })),
   );
 }
 
@@ -51,7 +62,10 @@ function differences(book: WorkBook) {
   const cells = formulaCells(book);
   recalculate(book);
   const wrong = cells.filter(({ cell, studio }) => !(Math.abs((cell.v as number) - studio) < 1e-6));
-  return { count: cells.length, wrong: wrong.map(({ at, cell, studio }) => ({ at, f: cell.f, v: cell.v, studio })) };
+  return {
+    count: cells.length,
+    wrong: wrong.map(({ at, cell, studio }) => ({ at, f: cell.f, v: cell.v, studio })),
+  };
 }
 
 /** Numbers that come out the same at each run. */
@@ -67,7 +81,14 @@ function random(seed: number) {
 }
 
 const TYPES: SectionType[] = ['normal', 'safety', 'gov_mat', 'waste', 'byproduct'];
-const FIXABLE: FixableLine[] = ['healthIns', 'longTermCare', 'pension', 'occSafety', 'retirement', 'safetyPlan'];
+const FIXABLE: FixableLine[] = [
+  'healthIns',
+  'longTermCare',
+  'pension',
+  'occSafety',
+  'retirement',
+  'safetyPlan',
+];
 
 function randomProject(seed: number): [BoqMasterDb, BoqProject] {
   const { upTo, pick, chance } = random(seed);

@@ -1,5 +1,5 @@
 /** The seven sheets of a cost statement, tied together by formulas from the prices to the cover. */
-import { today } from '../../core/dates';
+import { today } from '../../core/values/dates';
 import type { BoqCostResult } from '../model/engine';
 import { projectTitle } from '../model/projects';
 import type { BoqMasterDb, BoqProject } from '../model/types';
@@ -57,9 +57,11 @@ export function buildWorkbook(
       sheet('공종별내역서', bill, BILL_WIDTHS),
       sheet('일위대가목록', analyses.list, [14, 30, 26, 7, 13, 13, 13, 15, 12]),
       sheet('일위대가', analyses.blocks, BILL_WIDTHS),
-      sheet('단가대비표', comparisonSheet(db.materials, subtitle), [
-        13, 24, 24, 6, 11.5, 11.5, 11.5, 11.5, 11.5, 13, 12, 12, 13,
-      ]),
+      sheet(
+        '단가대비표',
+        comparisonSheet(db.materials, subtitle),
+        [13, 24, 24, 6, 11.5, 11.5, 11.5, 11.5, 11.5, 13, 12, 12, 13],
+      ),
     ],
     buildZodazStylesXml(themeKey),
   );
