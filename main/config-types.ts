@@ -61,6 +61,8 @@ export interface AppConfig {
     claudeModels?: string[] | null;
   };
   ocrGeminiKey?: string;
+  /** The user's key for the public procurement price service. */
+  ppsServiceKey?: string;
   companyName?: string;
   [key: string]: unknown;
 }

@@ -54,6 +54,7 @@ test('passwords and service keys are opened for the page and never lie on disk i
   expect(loadConfig().smtpPass).toBe('old-secret');
   const keys = {
     ocrGeminiKey: 'ocr-secret',
+    ppsServiceKey: 'price-secret',
     cloudSession: 'key secret',
     multiAiCfg: { openaiKey: 'ai-secret', activeProvider: 'openai' },
   };

@@ -101,6 +101,7 @@ function eachCredential(stored: Stored, change: (value: unknown, name: string) =
   apply(changed, 'smtpPass');
   apply(changed, 'cloudSession');
   apply(changed, 'ocrGeminiKey');
+  apply(changed, 'ppsServiceKey');
   if (isRecord(changed['multiAiCfg'])) {
     const services = { ...changed['multiAiCfg'] };
     apply(services, 'openaiKey');
