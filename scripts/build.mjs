@@ -63,6 +63,31 @@ const host = esbuild.build({
   logLevel: 'warning',
 });
 
+/** Two scripts of their own, which an update of the page leaves as they are. */
+const studio = esbuild
+  .build({
+    absWorkingDir: root,
+    plugins: [inlineText],
+    entryPoints: ['zodaz-seed-db', 'zodaz-boq-studio'].map((name) => ({
+      in: `src/${name}/index.ts`,
+      out: `src/${name}`,
+    })),
+    outdir: out,
+    bundle: true,
+    minify: true,
+    format: 'iife',
+    target: 'chrome120',
+    charset: 'utf8',
+    alias: { '#settings': settings },
+    logLevel: 'warning',
+    metafile: true,
+  })
+  .then(({ metafile }) => {
+    // A second copy of these would take the place of the page's own state and commands.
+    const stateful = ['src/core/state.ts', 'src/core/command.ts'].filter((file) => file in metafile.inputs);
+    if (stateful.length) throw new Error(`The studio must not bundle ${stateful.join(' and ')}`);
+  });
+
 /** Puts each style sheet into its cascade layer, so that a feature's rule always beats the kit's. */
 const cssLayers = {
   name: 'css-layers',
@@ -98,7 +123,7 @@ const page = buildPage({
   },
 });
 
-await Promise.all([host, page]);
+await Promise.all([host, page, studio]);
 fs.copyFileSync(path.join(root, 'src/index.html'), path.join(out, 'src/index.html'));
 // What a browser needs to install the page as an app.
 fs.cpSync(path.join(root, 'src/web'), path.join(out, 'src'), { recursive: true });

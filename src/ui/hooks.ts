@@ -1,20 +1,11 @@
-import { useLayoutEffect, useReducer, useRef, useState } from 'preact/hooks';
+import { useLayoutEffect, useState } from 'preact/hooks';
 import { rowsChanged, workspaceChanged } from '../core/app-events';
 import { isDesktop } from '../core/host';
 import type { SyncedTable } from '../core/types';
 import type { Subscribable } from './observable';
+import { useLatest, useRevision } from './revision';
 
-/** A counter and the function that redraws the component by advancing it. */
-export function useRevision(): [number, () => void] {
-  return useReducer<number, void>((count) => count + 1, 0);
-}
-
-/** A ref to the value of the latest render, for listeners that outlive a render. */
-export function useLatest<T>(value: T): { current: T } {
-  const ref = useRef(value);
-  ref.current = value;
-  return ref;
-}
+export { useLatest, useRevision };
 
 /** Redraws whenever one of the sources emits. The result changes each time: a dependency for `useMemo`. */
 export function useEmitter(...sources: Subscribable[]): number {

@@ -2,7 +2,7 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { clamp } from '../core/values/numbers';
-import { useRevision } from './hooks';
+import { useRevision } from './revision';
 
 /** Up to this many rows are simply all drawn. */
 const FEW_ROWS = 60;

@@ -5,6 +5,7 @@ import { connectionStatus } from '../../core/sync/status';
 import { showToast } from '../../core/toast';
 import { safeColor } from '../../core/values/colors';
 import { Chips, contributed } from '../../shell/contributions';
+import { addedButtons } from '../../shell/frame/title-bar';
 import { useFrame } from '../../shell/frame/use-frame';
 import { openMobileThemeSheet } from '../../shell/look/theme-sheet';
 import { menuActionOf } from '../../shell/navigation';
@@ -72,6 +73,11 @@ const Tools = () => (
         </button>
       );
     })}
+    {addedButtons.map(({ id, text, press }) => (
+      <button key={id} type="button" class="chip" onClick={press}>
+        {text()}
+      </button>
+    ))}
     <button id="m-btn-cloud-sync" type="button" class="chip" onClick={() => void manualCloudSyncNow()}>
       {connectionStatus().isSyncingByHand ? '⏳ 동기화...' : '🔄 동기화'}
     </button>

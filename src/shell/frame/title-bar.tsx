@@ -3,6 +3,7 @@
  * far as they fit, one menu with all the rest, the window's own buttons.
  */
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { command } from '../../core/command';
 import { hostBridge } from '../../core/host';
 import { state } from '../../core/state';
 import { manualCloudSyncNow } from '../../core/sync';
@@ -14,7 +15,7 @@ import { cycleLayoutMode, layoutButtonText, layoutMode } from '../look/layout';
 import { FontScaleControl } from '../look/look-controls';
 import { chooseTheme, THEMES } from '../look/themes';
 import { alertChime, workspaceOpener } from '../slots';
-import { useFrame } from './use-frame';
+import { frameChanged, useFrame } from './use-frame';
 import {
   onTitleBarDoubleClick,
   setOpacity,
@@ -72,6 +73,15 @@ const WINDOW_SWITCHES: TitleBarButton[] = [
     exists: () => Boolean(hostBridge()?.toggleAutoLaunch),
   },
 ];
+
+/** Phones, which have no title bar, show them in their tool row. */
+export const addedButtons: TitleBarButton[] = [];
+
+/** For a script of its own, which is no feature of this page. */
+export const addTitleBarButton = command('addTitleBarButton', (button: TitleBarButton) => {
+  addedButtons.push(button);
+  frameChanged.emit();
+});
 
 const WorkspaceChip = () => (
   <button
@@ -219,9 +229,11 @@ export function TitleBar() {
     return () => observer.disconnect();
   }, []);
 
-  const buttons = [...WINDOW_SWITCHES, ...contributed(({ titleBarButtons }) => titleBarButtons)].filter(
-    ({ exists }) => exists?.() ?? true,
-  );
+  const buttons = [
+    ...WINDOW_SWITCHES,
+    ...addedButtons,
+    ...contributed(({ titleBarButtons }) => titleBarButtons),
+  ].filter(({ exists }) => exists?.() ?? true);
   const inBar = fitting(
     buttons.filter((button) => button.inBar),
     room,

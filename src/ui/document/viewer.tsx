@@ -108,6 +108,10 @@ function takeLoadedDocument(frame: HTMLIFrameElement) {
     'button, select, input, textarea, a, .viewer-topbar, .tax-quick-bar, .print-bar',
     toggleCloseUp,
   );
+  // A document has no script of its own, but may have a button that prints it.
+  doc.addEventListener('click', ({ target }) => {
+    if ((target as Element).closest('[data-print]')) printShownDocument();
+  });
   doc.addEventListener('keydown', (event) => {
     if (event.key === 'Escape' && !isComposing(event)) closeInAppPrintableViewer();
   });

@@ -1,7 +1,7 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
 import { isComposing } from '../forms/keys';
-import { useLatest } from '../hooks';
+import { useLatest } from '../revision';
 
 interface Trap {
   box: HTMLElement;

@@ -219,17 +219,26 @@ function readBill(rows: SheetRows | undefined): BoqSection[] {
   return sections;
 }
 
-/** Adds to the database what the file has to teach. With `alsoLoadAsProject`, its bill comes as a project. */
-export async function importZodazXlsxFile(db: BoqMasterDb, file: File, alsoLoadAsProject = false) {
-  const sheet = sheetReader(await unzipXlsxEntries(await file.arrayBuffer()));
-  const addedMat = learn(db.materials, readMaterials(sheet('단가대비표'), file.name));
+export type ReadSheet = ReturnType<typeof sheetReader>;
+
+export const openWorkbook = async (file: File) =>
+  sheetReader(await unzipXlsxEntries(await file.arrayBuffer()));
+
+/** Adds to the database what a file has to teach. With `alsoLoadAsProject`, its bill comes as a project. */
+export function learnFromWorkbook(
+  db: BoqMasterDb,
+  sheet: ReadSheet,
+  fileName: string,
+  alsoLoadAsProject = false,
+) {
+  const addedMat = learn(db.materials, readMaterials(sheet('단가대비표'), fileName));
   const addedUc = learn(db.unitCosts, readUnitCosts(sheet('일위대가목록')));
   db.sources ??= [];
-  if (!db.sources.includes(file.name)) db.sources.push(file.name);
+  if (!db.sources.includes(fileName)) db.sources.push(fileName);
 
   const sections = alsoLoadAsProject ? readBill(sheet('공종별내역서')) : [];
   const project: BoqProject | undefined = sections.length
-    ? { ...newProject(file.name.replace(/\.xlsx$/i, '')), sections }
+    ? { ...newProject(fileName.replace(/\.xlsx$/i, '')), sections }
     : undefined;
-  return { addedMat, addedUc, totalMat: db.materials.length, totalUc: db.unitCosts.length, project };
+  return { addedMat, addedUc, project };
 }

@@ -3,6 +3,7 @@ import { type BoqCostResult, effectiveVat } from '../model/engine';
 import { num } from '../model/numbers';
 import { DEFAULT_COMPANY } from '../model/projects';
 import type { BoqProject, FixableLine, SectionType } from '../model/types';
+import { yearAndMonth } from '../print/texts';
 import { formula, row, type SheetContent, text, value } from './cells';
 import { headRow, type XlsxRow } from './sheet';
 
@@ -263,9 +264,6 @@ export function statementSheet(
   ];
   return { rows, merges };
 }
-
-/** 2026-03-05 as 2026년 03월. */
-export const yearAndMonth = (date: string) => `${date.slice(0, 7).replace('-', '년 ')}월`;
 
 export function coverSheet(
   result: BoqCostResult,

@@ -1,0 +1,398 @@
+/** The statement set that a public client receives: cover, cost statement, summary and bill. */
+import { Fragment } from 'preact';
+import { cx } from '../../ui/classes';
+import { A4Sheet } from '../../ui/document/html';
+import { type BoqCostResult, type BoqSectionSummary, effectiveVat, typeOf } from '../model/engine';
+import { fmt, fmtDec } from '../model/numbers';
+import { DEFAULT_COMPANY, projectTitle } from '../model/projects';
+import type { BoqProject, FixableLine } from '../model/types';
+import { yearAndMonth } from './texts';
+
+interface Props {
+  project: BoqProject;
+  result: BoqCostResult;
+}
+
+const Amounts = ({ values }: { values: readonly unknown[] }) => (
+  <>
+    {values.map((value, index) => (
+      <td key={index} class="number">
+        {typeof value === 'string' ? value : fmt(value)}
+      </td>
+    ))}
+  </>
+);
+
+function Cover({ project, result }: Props) {
+  const firm: [label: string, value: string][] = [
+    ['주\u00a0\u00a0\u00a0소', project.address],
+    ['상\u00a0\u00a0\u00a0호', project.companyName || DEFAULT_COMPANY],
+    ['대표자', `${project.ceoName ?? ''} (인)`],
+    ['전\u00a0\u00a0\u00a0화', project.tel],
+  ];
+  return (
+    <A4Sheet class="cover">
+      <p>{yearAndMonth(project.date ?? '')}</p>
+      <h1>{project.docType || '착 공 내 역 서'}</h1>
+      <h2>공사명 : {projectTitle(project)}</h2>
+      <p class="price">
+        공사금액 : {result.koreanContract} ( ₩ {fmt(result.contractPrice)} )
+      </p>
+      {result.govMatAmt !== 0 && (
+        <p class="total-price">
+          총공사비(관급포함) : {result.koreanGrand} ( ₩ {fmt(result.grandTotal)} )
+        </p>
+      )}
+      <footer>
+        <strong class="client">{project.client || '발주처'} 귀하</strong>
+        <div>
+          {firm.map(([label, value]) => (
+            <p key={label}>
+              {label} : {label.startsWith('상') ? <b>{value}</b> : value}
+            </p>
+          ))}
+        </div>
+      </footer>
+    </A4Sheet>
+  );
+}
+
+const GROUPS = ['재 료 비', '노 무 비', '경 비', '합 계'];
+
+/** Thirteen columns under two rows of heads, which every printed page repeats. */
+const Head = ({ quantity, amounts }: { quantity: string; amounts: readonly string[] }) => (
+  <>
+    <colgroup>
+      {[15, 12, 4, 6, 6.5, 8.5, 6.5, 8.5, 6, 7.5, 6.5, 8.5, 5].map((width, index) => (
+        <col key={index} style={{ width: `${width}%` }} />
+      ))}
+    </colgroup>
+    <thead>
+      <tr>
+        {['품 명', '규 격', '단위', quantity].map((name) => (
+          <th key={name} rowSpan={2}>
+            {name}
+          </th>
+        ))}
+        {GROUPS.map((name) => (
+          <th key={name} colSpan={2}>
+            {name}
+          </th>
+        ))}
+        <th rowSpan={2}>비고</th>
+      </tr>
+      <tr>
+        {amounts.map((name, index) => (
+          <Fragment key={index}>
+            <th>단가</th>
+            <th>{name}</th>
+          </Fragment>
+        ))}
+      </tr>
+    </thead>
+  </>
+);
+
+interface Line {
+  name: string;
+  rate: number;
+  unit?: string;
+  basis: string;
+  amount: number;
+  fixed?: FixableLine;
+  isYellow?: boolean;
+}
+
+function overheads({ rates, ...result }: BoqCostResult): Line[] {
+  const others = result.asbestos + result.wageClaim + result.subcontractGuar + result.equipGuar;
+  return [
+    {
+      name: '간접노무비',
+      rate: rates.indirectLabor,
+      basis: '[직접노무비]*요율',
+      amount: result.indirectLabor,
+    },
+    {
+      name: '산재보험료',
+      rate: rates.industrialAccident,
+      basis: '[직.노+간.노]*요율',
+      amount: result.industrialAccident,
+    },
+    {
+      name: '고용보험료',
+      rate: rates.employmentIns,
+      basis: '[직.노+간.노]*요율',
+      amount: result.employmentIns,
+    },
+    {
+      name: '건강보험료',
+      rate: rates.healthIns,
+      basis: '[직접노무비]*요율',
+      amount: result.healthIns,
+      fixed: 'healthIns',
+    },
+    {
+      name: '노인장기요양보험료',
+      rate: rates.longTermCare,
+      basis: '[건강보험료]*요율',
+      amount: result.longTermCare,
+      fixed: 'longTermCare',
+    },
+    {
+      name: '연금보험료',
+      rate: rates.pension,
+      basis: '[직접노무비]*요율',
+      amount: result.pension,
+      fixed: 'pension',
+    },
+    {
+      name: '산업안전보건관리비',
+      rate: rates.occSafety,
+      basis: '[직.재+직.노+관.재]*요율 (비교후 작은값 적용)',
+      amount: result.occSafety,
+      fixed: 'occSafety',
+      isYellow: true,
+    },
+    {
+      name: '환경보전비',
+      rate: rates.envPreserve,
+      basis: '[직.재+직.노+경비]*요율',
+      amount: result.envPreserve,
+      isYellow: true,
+    },
+    {
+      name: '퇴직공제부금비',
+      rate: rates.retirement,
+      basis: '[직접노무비]*요율 (1억이상시적용)',
+      amount: result.retirement,
+      fixed: 'retirement',
+    },
+    {
+      name: '기타제경비(석면·임금·기계보증·기타)',
+      rate: rates.otherExp,
+      basis: '법정요율 산출',
+      amount: result.otherExp + others,
+    },
+    {
+      name: '안전관리비',
+      unit: '식',
+      rate: 1,
+      basis: '안전관리계획서',
+      amount: result.safetyPlan,
+      fixed: 'safetyPlan',
+      isYellow: true,
+    },
+  ];
+}
+
+const CostLine = ({ line, isFixed }: { line: Line; isFixed?: boolean }) => (
+  <tr class={isFixed ? 'peach' : undefined}>
+    <td>{line.name}</td>
+    <td />
+    <td class="center">{line.unit ?? '%'}</td>
+    <td class="number">{line.rate}</td>
+    <td colSpan={7} class="basis">
+      {line.basis}
+    </td>
+    <td class={cx('number', line.isYellow && 'yellow')}>{fmt(line.amount)}</td>
+    <td class="center">{isFixed && '금액고정'}</td>
+  </tr>
+);
+
+const Total = ({ name, amount, look = 'subtotal' }: { name: string; amount: string; look?: string }) => (
+  <tr class={look}>
+    <td class="center">{name}</td>
+    <td colSpan={10} />
+    <td class="number">{amount}</td>
+    <td />
+  </tr>
+);
+
+function CostStatement({ project, result }: Props) {
+  const { rates, directMat, directLab, directExp, directTotal } = result;
+  const direct = ['-', directMat, '-', directLab, '-', directExp, '-', directTotal];
+  return (
+    <A4Sheet>
+      <h2 class="boxed">공 사 원 가 계 산 서</h2>
+      <div class="facts">
+        <p>
+          공사명: <b>{projectTitle(project)}</b>
+        </p>
+        <p>
+          공사금액: <b>{result.koreanGrand}</b> (₩{fmt(result.grandTotal)}) [순공사비 ₩
+          {fmt(result.contractPrice)} / 관급 ₩{fmt(result.govMatAmt)}]
+        </p>
+        <p class="right">
+          작성일: {project.date} 작성자: {project.companyName || DEFAULT_COMPANY}
+        </p>
+      </div>
+      <table class="cost">
+        <Head quantity="수량/요율" amounts={['재료비', '노무비', '경비', '계']} />
+        <tbody>
+          <tr>
+            <td>1-1 건축공사</td>
+            <td />
+            <td class="center">식</td>
+            <td class="number">1</td>
+            <Amounts values={direct} />
+            <td />
+          </tr>
+          <tr class="subtotal">
+            <td class="center">소 계</td>
+            <td colSpan={3} />
+            <Amounts values={direct} />
+            <td />
+          </tr>
+          {overheads(result).map((line) => (
+            <CostLine key={line.name} line={line} isFixed={line.fixed && rates[`${line.fixed}Fixed`]} />
+          ))}
+          <Total name="소 계① (순공사원가)" amount={fmt(result.sub1)} />
+          <CostLine
+            line={{
+              name: '일반관리비',
+              rate: rates.generalAdmin,
+              basis: '[소계①]*요율',
+              amount: result.generalAdmin,
+            }}
+          />
+          <CostLine
+            line={{
+              name: '이 윤',
+              rate: rates.profit,
+              basis: '[소계①+일반관리비-직접재료비]*요율',
+              amount: result.profit,
+            }}
+          />
+          <CostLine
+            line={{
+              name: '건설폐기물처리 / 작업부산물',
+              unit: '식',
+              rate: 1,
+              basis: '공종별집계표 연동',
+              amount: result.wasteAmt + result.byproductAmt,
+            }}
+          />
+          <Total name="[ 계 - 3 ]" amount={fmt(result.sub3)} />
+          <CostLine
+            line={{ name: '부가가치세', rate: effectiveVat(rates), basis: '[계-3]*10%', amount: result.vat }}
+          />
+          <Total name="[ 순공사비 합계 (도급액) ]" amount={`₩${fmt(result.contractPrice)}`} />
+          <tr class="cream">
+            <td class="center">관급자재비</td>
+            <td>관급자관급(건축)</td>
+            <td class="center">식</td>
+            <td class="number">1</td>
+            <td colSpan={7} />
+            <td class="number">{fmt(result.govMatAmt)}</td>
+            <td />
+          </tr>
+          <Total look="total" name="[ 총 공 사 비 ]" amount={`₩${fmt(result.grandTotal)}`} />
+        </tbody>
+      </table>
+    </A4Sheet>
+  );
+}
+
+const AMOUNT_HEADS = GROUPS.map(() => '금액');
+const twice = (values: readonly number[]) => values.flatMap((value) => [value, value]);
+const onlyAmounts = (values: readonly number[]) => values.flatMap((value) => ['', value]);
+
+function Summary({ result }: Pick<Props, 'result'>) {
+  const direct = [result.directMat, result.directLab, result.directExp, result.directTotal];
+  return (
+    <A4Sheet>
+      <h2>공 종 별 집 계 표</h2>
+      <table>
+        <Head quantity="수량" amounts={AMOUNT_HEADS} />
+        <tbody>
+          <tr class="cream">
+            <td colSpan={2}>0101 ▣ 건축공사 (순공사 직접비)</td>
+            <td />
+            <td class="number">1</td>
+            <Amounts values={twice(direct)} />
+            <td />
+          </tr>
+          {result.sectionSummaries.map(({ sec, sMat, sLab, sExp, sTot }, index) => (
+            <tr key={index} class={typeOf(sec)}>
+              <td colSpan={2}>
+                {sec.code} {sec.name}
+              </td>
+              <td />
+              <td class="number">1</td>
+              <Amounts values={twice([sMat, sLab, sExp, sTot])} />
+              <td />
+            </tr>
+          ))}
+          <tr class="total">
+            <td colSpan={4} class="center">
+              [ 합 계 ]
+            </td>
+            <Amounts values={onlyAmounts(direct)} />
+            <td />
+          </tr>
+        </tbody>
+      </table>
+    </A4Sheet>
+  );
+}
+
+const SectionRows = ({ summary }: { summary: BoqSectionSummary }) => {
+  const { sec, itemCalcs, sMat, sLab, sExp, sTot } = summary;
+  const type = typeOf(sec);
+  return (
+    <>
+      <tr class={type === 'normal' || type === 'safety' ? 'cream' : type}>
+        <td colSpan={13}>
+          <b>
+            {sec.code} {sec.name}
+          </b>
+        </td>
+      </tr>
+      {itemCalcs.map(({ mAmt, lAmt, eAmt, tUnit, tAmt }, index) => {
+        const item = sec.items[index]!;
+        return (
+          <tr key={index}>
+            <td>{item.name}</td>
+            <td>{item.spec}</td>
+            <td class="center">{item.unit}</td>
+            <td class="number">{fmtDec(item.qty)}</td>
+            <Amounts values={[item.matUnit, mAmt, item.labUnit, lAmt, item.expUnit, eAmt, tUnit, tAmt]} />
+            <td />
+          </tr>
+        );
+      })}
+      <tr class="subtotal">
+        <td colSpan={4} class="center">
+          [ 합 계 ] {sec.name}
+        </td>
+        <Amounts values={onlyAmounts([sMat, sLab, sExp, sTot])} />
+        <td />
+      </tr>
+    </>
+  );
+};
+
+const Bill = ({ result }: Pick<Props, 'result'>) => (
+  <A4Sheet>
+    <h2>공 종 별 내 역 서</h2>
+    <table>
+      <Head quantity="수량" amounts={AMOUNT_HEADS} />
+      <tbody>
+        {result.sectionSummaries
+          .filter(({ itemCalcs }) => itemCalcs.length > 0)
+          .map((summary, index) => (
+            <SectionRows key={index} summary={summary} />
+          ))}
+      </tbody>
+    </table>
+  </A4Sheet>
+);
+
+export const StatementSet = (props: Props) => (
+  <>
+    <Cover {...props} />
+    <CostStatement {...props} />
+    <Summary {...props} />
+    <Bill {...props} />
+  </>
+);

@@ -1,0 +1,209 @@
+import { cx } from '../../ui/classes';
+import { fmt } from '../model/numbers';
+import type { BoqItem, BoqSection } from '../model/types';
+import { toast } from '../page';
+import { askText, confirm } from './dialogs';
+import { Button, Input, NumberField } from './fields';
+import { QuickSearch } from './quick-search';
+import { addItem, changeProject, showTab, studio } from './studio';
+import { type Head, VirtualTable } from './virtual-table';
+
+const HEADS: Head[] = [
+  { name: 'No', width: 34 },
+  { name: '품명' },
+  { name: '규격' },
+  { name: '단위', width: 48 },
+  { name: '수량', width: 66, isNumber: true },
+  { name: '재료비단가', width: 82, isNumber: true },
+  { name: '노무비단가', width: 82, isNumber: true },
+  { name: '경비단가', width: 74, isNumber: true },
+  { name: '합계금액', width: 106, isNumber: true },
+  { name: '연동/관리', width: 76 },
+];
+
+async function addSection() {
+  const name = (await askText('추가할 공종 이름을 입력하세요 (예: 타일공사, 전기공사):'))?.trim();
+  if (!name) return;
+  changeProject(({ sections }) => {
+    const code = `0101${String(sections.length + 1).padStart(2, '0')}`;
+    sections.push({ code, name, secType: 'normal', items: [] });
+    studio.selectedSecIdx = sections.length - 1;
+  });
+}
+
+async function removeSection(section: BoqSection) {
+  if (studio.activeProject.sections.length <= 1) {
+    toast('최소 1개 공종이 필요합니다.', 'warn');
+    return;
+  }
+  if (!(await confirm(`[${section.name}] 공종을 삭제할까요?`))) return;
+  changeProject(({ sections }) => {
+    const at = sections.indexOf(section);
+    if (at >= 0) sections.splice(at, 1);
+    studio.selectedSecIdx = Math.max(0, at - 1);
+  });
+}
+
+const addBlankItem = () =>
+  addItem({
+    name: '새 품목',
+    spec: '',
+    unit: '식',
+    qty: 1,
+    matUnit: 0,
+    labUnit: 0,
+    expUnit: 0,
+    refUcId: '',
+    refMatId: '',
+    manualOverride: true,
+  });
+
+function SectionList() {
+  const { computed, selectedSecIdx } = studio;
+  return (
+    <aside class="nb-panel nb-side">
+      <header>
+        <h3>공종 목록 ({computed.sectionSummaries.length})</h3>
+        <Button onClick={addSection}>+ 공종</Button>
+      </header>
+      <div class="nb-cards">
+        {computed.sectionSummaries.map(({ sec, sTot }, index) => (
+          <button
+            key={index}
+            type="button"
+            class={cx('nb-card', index === selectedSecIdx && 'active')}
+            aria-pressed={index === selectedSecIdx}
+            onClick={() => {
+              studio.selectedSecIdx = index;
+              showTab('boq');
+            }}
+          >
+            <b>{sec.name}</b>
+            <span>
+              <small>{sec.items.length}건</small>
+              <span class="nb-num">₩{fmt(sTot)}</span>
+            </span>
+          </button>
+        ))}
+      </div>
+    </aside>
+  );
+}
+
+function ItemCells({ item, position, amount }: { item: BoqItem; position: number; amount: number }) {
+  const text = (field: 'name' | 'spec' | 'unit', label: string) => (
+    <td>
+      <Input
+        label={`${label} ${position}`}
+        value={item[field] ?? ''}
+        onChange={(typed) =>
+          changeProject(() => {
+            item[field] = typed;
+          })
+        }
+      />
+    </td>
+  );
+  const price = (field: 'matUnit' | 'labUnit' | 'expUnit', label: string) => (
+    <td>
+      <NumberField
+        label={`${label} ${position}`}
+        value={item[field]}
+        onChange={(typed) =>
+          changeProject(() => {
+            item[field] = typed;
+            item.manualOverride = true;
+          })
+        }
+      />
+    </td>
+  );
+  return (
+    <>
+      <td class="nb-center">{position}</td>
+      {text('name', '품명')}
+      {text('spec', '규격')}
+      {text('unit', '단위')}
+      <td>
+        <NumberField
+          label={`수량 ${position}`}
+          value={item.qty}
+          onChange={(typed) =>
+            changeProject(() => {
+              item.qty = typed;
+            })
+          }
+        />
+      </td>
+      {price('matUnit', '재료비단가')}
+      {price('labUnit', '노무비단가')}
+      {price('expUnit', '경비단가')}
+      <td class="nb-num nb-strong">{fmt(amount)}</td>
+      <td class="nb-actions">
+        {item.refUcId && (
+          <Button
+            title="일위대가 보기"
+            onClick={() => {
+              studio.selectedUcId = item.refUcId;
+              showTab('ilwi');
+            }}
+          >
+            일위
+          </Button>
+        )}
+        <Button
+          look="quiet"
+          title="삭제"
+          aria-label={`${item.name} 삭제`}
+          onClick={() =>
+            changeProject(({ sections }) => {
+              for (const { items } of sections) {
+                const at = items.indexOf(item);
+                if (at >= 0) items.splice(at, 1);
+              }
+            })
+          }
+        >
+          ✕
+        </Button>
+      </td>
+    </>
+  );
+}
+
+export function BillTab() {
+  const { computed, selectedSecIdx } = studio;
+  const summary = computed.sectionSummaries[selectedSecIdx];
+  return (
+    <div class="nb-columns">
+      <SectionList />
+      {summary && (
+        <section class="nb-panel nb-main-panel">
+          <header>
+            <h3>
+              {summary.sec.code} {summary.sec.name}
+            </h3>
+            <span class="nb-figures">
+              소계: <b>₩{fmt(summary.sTot)}</b> (재료 {fmt(summary.sMat)} / 노무 {fmt(summary.sLab)} / 경비{' '}
+              {fmt(summary.sExp)})
+            </span>
+            <span class="nb-spacer" />
+            <Button onClick={addBlankItem}>+ 빈 품목 직접추가</Button>
+            <Button onClick={() => removeSection(summary.sec)}>공종 삭제</Button>
+          </header>
+          <QuickSearch />
+          <VirtualTable
+            key={selectedSecIdx}
+            rows={summary.itemCalcs}
+            heads={HEADS}
+            empty="위 검색창에서 첫 글자나 초성(예: ㅅㄱ, 자작, 도배)을 입력해 품목을 바로 추가해 보세요!"
+          >
+            {({ tAmt }, index) => (
+              <ItemCells item={summary.sec.items[index]!} position={index + 1} amount={tAmt} />
+            )}
+          </VirtualTable>
+        </section>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,132 @@
+import { offerDownload } from '../../ui/download';
+import { computeProject } from '../model/engine';
+import { saveActiveProject, saveProjectToVault } from '../model/storage';
+import { toast } from '../page';
+import { type PrintMode, printZodazBoqReport } from '../print/print';
+import {
+  getSelectedXlsxThemeKey,
+  setSelectedXlsxThemeKey,
+  themeOf,
+  ZODAZ_XLSX_THEMES,
+} from '../workbook/themes';
+import { buildWorkbook, workbookFileName } from '../workbook/workbook';
+import { buildZipStoreBlob } from '../workbook/zip';
+import { confirm } from './dialogs';
+import { Button, Input, Select } from './fields';
+import { openBlankProject, renderStudioBody, studio } from './studio';
+import { getStudioUiTheme, setStudioUiTheme } from './theme';
+
+const THEME_OPTIONS = Object.entries(ZODAZ_XLSX_THEMES).map(([value, { name }]) => ({
+  value,
+  label: `🎨 ${name}`,
+}));
+
+function exportZodazFormulaXlsx(themeKey = getSelectedXlsxThemeKey()) {
+  try {
+    const { masterDb, activeProject: project } = studio;
+    const entries = buildWorkbook(masterDb, project, computeProject(masterDb, project), themeKey);
+    const file = buildZipStoreBlob(entries);
+    offerDownload(workbookFileName(project), file, file.type);
+    toast(
+      `📊 [${themeOf(themeKey).name}] A4 정식 7시트 내역서(.xlsx) 다운로드 완료! (인쇄 시 자동 A4 가로 맞춤)`,
+      'success',
+    );
+  } catch (error) {
+    toast('엑셀 내역서를 만들지 못했습니다. 품목의 수량과 단가를 확인한 뒤 다시 시도해 주세요.', 'error');
+    reportError(error);
+  }
+}
+
+const print = (mode: PrintMode) =>
+  printZodazBoqReport(mode, studio.activeProject, computeProject(studio.masterDb, studio.activeProject));
+
+function saveToVault() {
+  const { activeProject, computed } = studio;
+  if (saveProjectToVault(activeProject, computed)) {
+    toast(`💾 [${activeProject.title}] 프로젝트가 누브라 내역서 보관함에 저장되었습니다!`, 'success');
+  } else {
+    toast(
+      '이 기기의 저장 공간이 부족해 보관함에 저장하지 못했습니다. 오래된 내역서를 삭제한 뒤 다시 저장해 주세요.',
+      'error',
+    );
+  }
+  renderStudioBody();
+}
+
+async function startNew() {
+  const hasRows = studio.activeProject.sections.some(({ items }) => items.length > 0);
+  const question =
+    '현재 작성 중인 내역을 비우고 깨끗한 새 내역서를 시작할까요?\n(필요하면 먼저 [💾 보관함 저장]을 눌러두세요!)';
+  if (hasRows && !(await confirm(question))) return;
+  openBlankProject();
+  toast(
+    '🆕 깨끗한 새 내역서로 초기화되었습니다! (일위대가·단가대비표 마스터 DB는 그대로 유지됩니다)',
+    'success',
+  );
+}
+
+function chooseOutputTheme(key: string) {
+  setSelectedXlsxThemeKey(key);
+  toast(`🎨 엑셀·PDF 출력 테마가 [${themeOf(key).name}]으로 변경되었습니다!`, 'success');
+  renderStudioBody();
+}
+
+export function Header({ onClose }: { onClose: () => void }) {
+  const { activeProject: project } = studio;
+  const isDark = getStudioUiTheme() === 'dark';
+  return (
+    <header class="nb-header">
+      <div class="nb-row nb-titles">
+        <h2 id="nb-title">🏗️ 주식회사 누브라 관급·건축 내역서 스튜디오</h2>
+        <Input
+          live
+          id="nb-project-title"
+          label="공사명"
+          placeholder="새 공사명 입력 (예: OO 리모델링)"
+          value={project.title ?? ''}
+          onChange={(text) => {
+            project.title = text;
+            saveActiveProject(project);
+          }}
+        />
+        <Input
+          live
+          id="nb-project-client"
+          label="발주처"
+          placeholder="발주처 (예: OO시청)"
+          value={project.client ?? ''}
+          onChange={(text) => {
+            project.client = text;
+            saveActiveProject(project);
+          }}
+        />
+        <Button class="nb-close" onClick={onClose}>
+          ✕ 닫기
+        </Button>
+      </div>
+      <div class="nb-row nb-tools">
+        <Select
+          id="nb-output-theme"
+          label="출력 테마"
+          title="엑셀(.xlsx) 및 A4 PDF 출력 디자인 테마 선택"
+          value={getSelectedXlsxThemeKey()}
+          options={THEME_OPTIONS}
+          onChange={chooseOutputTheme}
+        />
+        <Button
+          title="스튜디오 화면 밝기 전환 (밝은 화면 / 다크 화면)"
+          onClick={() => setStudioUiTheme(isDark ? 'light' : 'dark')}
+        >
+          {isDark ? '☀️ 밝은 화면' : '🌙 다크 화면'}
+        </Button>
+        <Button onClick={startNew}>🆕 새 내역서</Button>
+        <Button onClick={saveToVault}>💾 보관함 저장</Button>
+        <Button look="main" onClick={() => exportZodazFormulaXlsx()}>
+          📊 A4 7시트 .xlsx
+        </Button>
+        <Button onClick={() => print('full')}>🖨️ A4 정식 PDF</Button>
+        <Button onClick={() => print('civilian')}>🧾 민간 견적서</Button>
+      </div>
+    </header>
+  );
+}

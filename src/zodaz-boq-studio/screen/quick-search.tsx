@@ -1,0 +1,89 @@
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { isComposing } from '../../ui/forms/keys';
+import { fmt } from '../model/numbers';
+import { type CatalogHit, searchCatalog } from '../model/search';
+import { Input } from './fields';
+import { addItem, itemFrom, studio } from './studio';
+
+const MOST_HITS = 28;
+const NOTHING_FOUND =
+  '검색 결과가 없습니다. [🌐 조달청 실시간 API] 탭에서 최신 조달청 단가를 조회하거나 [+ 빈 품목 직접추가]를 이용하세요.';
+
+function linkOf({ source, id }: CatalogHit) {
+  if (source === '일위대가') return { refUcId: id };
+  return source === '단가대비표' ? { refMatId: id } : {};
+}
+
+const Candidate = ({ hit, onPick }: { hit: CatalogHit; onPick: (hit: CatalogHit) => void }) => (
+  <button type="button" class="nb-candidate" onClick={() => onPick(hit)}>
+    <span class="nb-badge" style={{ '--badge': hit.badgeColor }}>
+      {hit.source}
+    </span>
+    <span class="nb-candidate-name">
+      <b>{hit.name}</b>
+      <small>
+        {hit.spec} ({hit.unit})
+      </small>
+    </span>
+    <small class="nb-num">
+      재 {fmt(hit.matUnit)} · 노 {fmt(hit.labUnit)} · 경 {fmt(hit.expUnit)}
+    </small>
+    <b class="nb-num">₩{fmt(hit.totalUnit)}</b>
+  </button>
+);
+
+/** The field that fills the bill: everything that has a price, by its first letters or consonants. */
+export function QuickSearch() {
+  const area = useRef<HTMLDivElement>(null);
+  const [query, setQuery] = useState('');
+  const [isOpen, setOpen] = useState(false);
+  const { masterDb, ppsCachedItems } = studio;
+
+  useLayoutEffect(() => {
+    if (!isOpen) return;
+    const closeOutside = (event: Event) => {
+      if (!area.current?.contains(event.target as Node)) setOpen(false);
+    };
+    document.addEventListener('pointerdown', closeOutside, true);
+    return () => document.removeEventListener('pointerdown', closeOutside, true);
+  }, [isOpen]);
+
+  function pick(hit: CatalogHit) {
+    setQuery('');
+    setOpen(false);
+    addItem(
+      itemFrom(hit, linkOf(hit)),
+      (section) => `✅ [${hit.name}] 품목이 [${section}]에 추가되었습니다!`,
+    );
+  }
+
+  const hits = isOpen ? searchCatalog(query, masterDb, ppsCachedItems, MOST_HITS) : [];
+  return (
+    <div class="nb-search" ref={area}>
+      <Input
+        live
+        id="nb-quick-search"
+        type="search"
+        label="품목 검색"
+        placeholder={`⚡ 첫 글자나 초성만 입력하세요! (예: 석고 / ㅅㄱ / 자작 / ㅈㅈ / 도배 / 철거 / DW) — 일위대가 ${masterDb.unitCosts.length}건 + 단가대비표 ${masterDb.materials.length}건 실시간 검색`}
+        value={query}
+        onChange={(text) => {
+          setQuery(text);
+          setOpen(true);
+        }}
+        onFocus={() => setOpen(true)}
+        onKeyDownCapture={(event) => {
+          if (event.key === 'Escape' && !isComposing(event)) setOpen(false);
+        }}
+      />
+      {isOpen && (
+        <div class="nb-candidates">
+          {hits.map((hit, index) => (
+            <Candidate key={index} hit={hit} onPick={pick} />
+          ))}
+          {hits.length === 0 && <p class="nb-empty">{NOTHING_FOUND}</p>}
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,125 @@
+/** What the studio shows, and the one way to change it: change a record, save it, compute and draw anew. */
+import { type BoqCostResult, computeProject } from '../model/engine';
+import {
+  loadActiveProject,
+  loadMasterDb,
+  loadPpsCache,
+  newProject,
+  saveActiveProject,
+  saveMasterDb,
+} from '../model/storage';
+import type { BoqItem, BoqMasterDb, BoqProject, BoqUnitCost, PpsPriceItem } from '../model/types';
+import { toast } from '../page';
+import { OPERATIONS, SEARCH_FIELDS } from '../prices/client';
+import { loadServiceKey } from '../prices/service-key';
+
+export type TabKey = 'boq' | 'ilwi' | 'danga' | 'pps' | 'summary' | 'cost' | 'io';
+
+interface Studio {
+  masterDb: BoqMasterDb;
+  activeProject: BoqProject;
+  computed: BoqCostResult;
+  ppsCachedItems: PpsPriceItem[];
+  activeTab: TabKey;
+  selectedSecIdx: number;
+  selectedUcId: string;
+  ilwiFilter: string;
+  dangaFilter: string;
+  ppsResults: PpsPriceItem[];
+  ppsSearch: { operation: string; fieldMode: string; query: string };
+  ppsStatus: string;
+}
+
+/** Survives closing the window; the records in it are read again at each opening. */
+export const studio = {
+  activeTab: 'boq',
+  selectedSecIdx: 0,
+  selectedUcId: '',
+  ilwiFilter: '',
+  dangaFilter: '',
+  ppsResults: [],
+  ppsSearch: { operation: OPERATIONS[0]!.value, fieldMode: SEARCH_FIELDS[0]!.value, query: '' },
+  ppsStatus: '',
+} as unknown as Studio;
+
+let draw: () => void = () => {};
+export function drawWith(drawWindow: () => void): void {
+  draw = drawWindow;
+}
+
+export function renderStudioBody(): void {
+  studio.computed = computeProject(studio.masterDb, studio.activeProject);
+  if (studio.selectedSecIdx >= studio.activeProject.sections.length) studio.selectedSecIdx = 0;
+  draw();
+}
+
+export function reloadRecords(): void {
+  studio.masterDb = loadMasterDb();
+  studio.ppsCachedItems = loadPpsCache();
+  studio.activeProject = loadActiveProject();
+  void loadServiceKey().then(renderStudioBody);
+}
+
+export function changeProject(change: (project: BoqProject) => void): void {
+  change(studio.activeProject);
+  saveActiveProject(studio.activeProject);
+  renderStudioBody();
+}
+
+export function changeMasterDb(change: (db: BoqMasterDb) => void): void {
+  change(studio.masterDb);
+  saveMasterDb(studio.masterDb);
+  renderStudioBody();
+}
+
+/** From now on the analysis costs what its components add up to. */
+export function changeUnitCost(unitCost: BoqUnitCost, change: () => void): void {
+  changeMasterDb(() => {
+    change();
+    unitCost._dirty = true;
+  });
+}
+
+export function showTab(tab: TabKey): void {
+  studio.activeTab = tab;
+  studio.ppsStatus = '';
+  renderStudioBody();
+}
+
+/** The project that was open stays only in the vault, if the user has put it there. */
+export function openProject(project: BoqProject, tab: TabKey = studio.activeTab): void {
+  studio.activeProject = project;
+  studio.selectedSecIdx = 0;
+  studio.activeTab = tab;
+  changeProject(() => {});
+}
+
+export const openBlankProject = (title = '', tab?: TabKey) => openProject(newProject(title), tab);
+
+export const selectedSection = () =>
+  studio.activeProject.sections[studio.selectedSecIdx] ?? studio.activeProject.sections[0];
+
+/** Appends a row to the section that is open in the bill. */
+export function addItem(item: BoqItem, message?: (section: string) => string): void {
+  const section = selectedSection();
+  if (!section) return;
+  changeProject(() => void section.items.push(item));
+  if (message) toast(message(section.name), 'success');
+}
+
+type Priced = Pick<BoqItem, 'name' | 'spec' | 'unit' | 'matUnit' | 'labUnit' | 'expUnit'>;
+
+/** A bill row from something that has a price; it follows what it is linked to. */
+export const itemFrom = (source: Priced, link: Partial<BoqItem> = {}): BoqItem => ({
+  name: source.name,
+  spec: source.spec,
+  unit: source.unit || '식',
+  qty: 1,
+  matUnit: Math.round(source.matUnit),
+  labUnit: Math.round(source.labUnit),
+  expUnit: Math.round(source.expUnit),
+  refUcId: '',
+  refMatId: '',
+  manualOverride: false,
+  ...link,
+});

@@ -1,0 +1,218 @@
+import { cx } from '../../ui/classes';
+import { isExpenseTransfer, totalOf } from '../model/engine';
+import { fmt, num, trunc } from '../model/numbers';
+import { matchesFilter } from '../model/search';
+import type { BoqComponent, BoqUnitCost } from '../model/types';
+import { askFields } from './dialogs';
+import { Button, Input, NumberField } from './fields';
+import { addItem, changeMasterDb, changeUnitCost, itemFrom, renderStudioBody, studio } from './studio';
+import { type Head, VirtualTable } from './virtual-table';
+
+const HEADS: Head[] = [
+  { name: '구성 품명' },
+  { name: '규격' },
+  { name: '단위', width: 52 },
+  { name: '수량', width: 62, isNumber: true },
+  { name: '재료단가', width: 80, isNumber: true },
+  { name: '노무단가', width: 80, isNumber: true },
+  { name: '경비단가', width: 80, isNumber: true },
+  { name: '소계', width: 90, isNumber: true },
+  { name: '삭제', width: 44 },
+];
+
+async function addUnitCost() {
+  const answers = await askFields('새 일위대가', [
+    { label: '새 일위대가 품명 (예: 석고보드 2겹 벽체 설치):' },
+    { label: '규격 (예: T=9.5, 양면):' },
+    { label: '단위 (예: M2, 개소, 식):', initial: 'M2' },
+  ]);
+  const [name, spec = '', unit] = answers ?? [];
+  if (!name?.trim()) return;
+  changeMasterDb(({ unitCosts }) => {
+    const unitCost: BoqUnitCost = {
+      id: `U_${Date.now().toString(36)}`,
+      code: `ZODAZ-${unitCosts.length + 1}`,
+      name: name.trim(),
+      spec,
+      unit: unit || 'M2',
+      matUnit: 0,
+      labUnit: 0,
+      expUnit: 0,
+      totalUnit: 0,
+      components: [],
+      _dirty: true,
+    };
+    unitCosts.unshift(unitCost);
+    studio.selectedUcId = unitCost.id;
+  });
+}
+
+const newComponent = (): BoqComponent => ({
+  name: '자재/노무 항목',
+  spec: '',
+  unit: 'EA',
+  qty: 1,
+  matUnit: 0,
+  labUnit: 0,
+  expUnit: 0,
+  refMatId: '',
+  refUcId: '',
+});
+
+/** In the tenths of a won in which the analysis adds up. */
+const subtotalOf = (component: BoqComponent) =>
+  isExpenseTransfer(component)
+    ? 0
+    : [component.matUnit, component.labUnit, component.expUnit].reduce(
+        (sum, price) => sum + trunc(num(price) * num(component.qty), 1),
+        0,
+      );
+
+function ComponentCells({ unitCost, index }: { unitCost: BoqUnitCost; index: number }) {
+  const component = unitCost.components[index]!;
+  const change = (fields: Partial<BoqComponent>) =>
+    changeUnitCost(unitCost, () => Object.assign(component, fields));
+  const text = (field: 'name' | 'spec' | 'unit', label: string) => (
+    <td>
+      <Input
+        label={`${label} ${index + 1}`}
+        value={component[field] ?? ''}
+        onChange={(typed) => change({ [field]: typed })}
+      />
+    </td>
+  );
+  const price = (field: 'matUnit' | 'labUnit' | 'expUnit', label: string) => (
+    <td>
+      <NumberField
+        label={`${label} ${index + 1}`}
+        value={component[field]}
+        // A linked price would come back at the next computation.
+        onChange={(typed) => change({ [field]: typed, refMatId: '', refUcId: '' })}
+      />
+    </td>
+  );
+  return (
+    <>
+      {text('name', '구성 품명')}
+      {text('spec', '규격')}
+      {text('unit', '단위')}
+      <td>
+        <NumberField label={`수량 ${index + 1}`} value={component.qty} onChange={(qty) => change({ qty })} />
+      </td>
+      {price('matUnit', '재료단가')}
+      {price('labUnit', '노무단가')}
+      {price('expUnit', '경비단가')}
+      <td class="nb-num nb-strong">{fmt(subtotalOf(component))}</td>
+      <td class="nb-actions">
+        <Button
+          look="quiet"
+          title="삭제"
+          aria-label={`${component.name} 삭제`}
+          onClick={() =>
+            changeUnitCost(unitCost, () => {
+              const at = unitCost.components.indexOf(component);
+              if (at >= 0) unitCost.components.splice(at, 1);
+            })
+          }
+        >
+          ✕
+        </Button>
+      </td>
+    </>
+  );
+}
+
+function Analysis({ unitCost }: { unitCost: BoqUnitCost }) {
+  return (
+    <section class="nb-panel nb-main-panel">
+      <header>
+        <div>
+          <h3>🧩 {unitCost.name}</h3>
+          <span class="nb-figures">
+            규격: {unitCost.spec || '-'} | 단위: {unitCost.unit || '-'} | 합계단가:{' '}
+            <b>₩{fmt(totalOf(unitCost))}</b>
+          </span>
+        </div>
+        <span class="nb-spacer" />
+        <Button
+          look="main"
+          onClick={() =>
+            addItem(
+              itemFrom(unitCost, { refUcId: unitCost.id }),
+              (section) => `✅ [${unitCost.name}] 일위대가가 [${section}] 공종에 추가되었습니다!`,
+            )
+          }
+        >
+          + 현재 공종에 바로 넣기
+        </Button>
+        <Button onClick={() => changeUnitCost(unitCost, () => unitCost.components.push(newComponent()))}>
+          + 구성 자재/노무 추가
+        </Button>
+      </header>
+      <p class="nb-hint">
+        💡 아래 구성품의 수량이나 단가를 수정하면 일위대가목록 → 공종별내역서 → 원가계산서까지 실시간 자동
+        반영됩니다.
+      </p>
+      <VirtualTable
+        key={unitCost.id}
+        rows={unitCost.components}
+        heads={HEADS}
+        empty="세부 구성품이 없습니다. [+ 구성 자재/노무 추가]로 조합하거나 단가를 직접 입력하세요."
+      >
+        {(_, index) => <ComponentCells unitCost={unitCost} index={index} />}
+      </VirtualTable>
+    </section>
+  );
+}
+
+export function UnitCostTab() {
+  const { unitCosts } = studio.masterDb;
+  const listed = studio.ilwiFilter ? unitCosts.filter(matchesFilter(studio.ilwiFilter)) : unitCosts;
+  studio.selectedUcId ||= listed[0]?.id ?? '';
+  const shown = unitCosts.find(({ id }) => id === studio.selectedUcId) ?? listed[0];
+  return (
+    <div class="nb-columns">
+      <aside class="nb-panel nb-side nb-side-wide">
+        <header>
+          <Input
+            live
+            type="search"
+            label="일위대가 검색"
+            placeholder={`🔍 일위대가 초성·품명 검색 (${unitCosts.length}건)`}
+            value={studio.ilwiFilter}
+            onChange={(text) => {
+              studio.ilwiFilter = text;
+              renderStudioBody();
+            }}
+          />
+          <Button onClick={addUnitCost}>+ 신규</Button>
+        </header>
+        <VirtualTable rows={listed} rowHeight={78} class="nb-card-list" empty="검색 결과가 없습니다.">
+          {(unitCost) => (
+            <td>
+              <button
+                type="button"
+                class={cx('nb-card', unitCost === shown && 'active')}
+                aria-pressed={unitCost === shown}
+                onClick={() => {
+                  studio.selectedUcId = unitCost.id;
+                  renderStudioBody();
+                }}
+              >
+                <b>{unitCost.name}</b>
+                <small>
+                  {unitCost.spec} ({unitCost.unit})
+                </small>
+                <small class="nb-figures">
+                  재 {fmt(unitCost.matUnit)} · 노 {fmt(unitCost.labUnit)} · 경 {fmt(unitCost.expUnit)} ={' '}
+                  <b>₩{fmt(totalOf(unitCost))}</b>
+                </small>
+              </button>
+            </td>
+          )}
+        </VirtualTable>
+      </aside>
+      {shown && <Analysis unitCost={shown} />}
+    </div>
+  );
+}

@@ -1,0 +1,160 @@
+import { useRef, useState } from 'preact/hooks';
+import { formatDateYMD, today } from '../../core/values/dates';
+import { fmt } from '../model/numbers';
+import { clone, DEFAULT_COMPANY, DEFAULT_TITLE } from '../model/projects';
+import { loadSavedProjects, SAMPLE_ID, saveMasterDb, writeSavedProjects } from '../model/storage';
+import { page, toast } from '../page';
+import { learnFromWorkbook, openWorkbook } from '../workbook/import';
+import { askText } from './dialogs';
+import { Button, Check } from './fields';
+import { openBlankProject, openProject, renderStudioBody, studio } from './studio';
+
+/** Reading waits for the disk; the records are taken up after that, as they then are. */
+async function importZodazXlsxFile(file: File, alsoLoadAsProject: boolean) {
+  const sheet = await openWorkbook(file);
+  const { project, ...added } = learnFromWorkbook(studio.masterDb, sheet, file.name, alsoLoadAsProject);
+  saveMasterDb(studio.masterDb);
+  if (project) openProject(project);
+  return added;
+}
+
+async function learnFrom(files: File[], isOpened: boolean, report: (text: string) => void) {
+  let [read, materials, unitCosts] = [0, 0, 0];
+  for (const file of files) {
+    report(`⏳ [${file.name}] 분석 및 학습 중...`);
+    try {
+      const { addedMat, addedUc } = await importZodazXlsxFile(file, isOpened);
+      read++;
+      materials += addedMat;
+      unitCosts += addedUc;
+    } catch (error) {
+      toast(`❌ ${file.name} 읽기 오류: ${error instanceof Error ? error.message : error}`, 'error');
+    }
+  }
+  report('');
+  if (read) {
+    toast(
+      `✅ 엑셀 ${read}개 학습 완료! 신규 자재 +${materials}건, 신규 일위대가 +${unitCosts}건 추가됨!`,
+      'success',
+    );
+  }
+  renderStudioBody();
+}
+
+function Learning() {
+  const { masterDb, ppsCachedItems } = studio;
+  const chooser = useRef<HTMLInputElement>(null);
+  const [isOpened, setOpened] = useState(false);
+  const [log, setLog] = useState('');
+  return (
+    <section class="nb-panel nb-main-panel">
+      <h3>📥 과거 누브라 관급 엑셀(.xlsx) 일괄 자동 학습</h3>
+      <p>
+        누브라에서 기존에 작업하신 관급/리모델링 .xlsx 파일을 여러 개 선택해 올리시면,
+        <br />
+        파일 안의 단가대비표 + 일위대가목록이 자동으로 마스터 DB에 누적 학습되어 초성 검색에서 바로 뜹니다!
+      </p>
+      <div class="nb-row">
+        <Button look="main" disabled={log !== ''} onClick={() => chooser.current!.click()}>
+          📂 엑셀(.xlsx) 선택해 단가 DB 학습
+        </Button>
+        <Check value={isOpened} onChange={setOpened}>
+          불러온 엑셀을 현재 내역서로 바로 열기
+        </Check>
+        <input
+          ref={chooser}
+          id="nb-xlsx-files"
+          type="file"
+          hidden
+          multiple
+          accept=".xlsx"
+          onChange={({ currentTarget }) => {
+            const files = [...(currentTarget.files ?? [])];
+            // So that the same file can be chosen again.
+            currentTarget.value = '';
+            if (files.length) void learnFrom(files, isOpened, setLog);
+          }}
+        />
+      </div>
+      <p role="status">{log}</p>
+      <p class="nb-notice">
+        현재 누브라 마스터 DB: 단가대비표 <b>{masterDb.materials.length}</b>건 · 일위대가{' '}
+        <b>{masterDb.unitCosts.length}</b>건 · 조달청 캐시 <b>{ppsCachedItems.length}</b>건
+        <br />
+        학습된 파일: {(masterDb.sources ?? []).join(', ')}
+      </p>
+    </section>
+  );
+}
+
+/** The vault is read again: another window may have changed it since it was drawn. */
+function openSaved(position: number) {
+  const project = loadSavedProjects()[position];
+  if (!project) return;
+  openProject(clone(project), 'boq');
+  toast(`📂 [${project.title}] 내역서를 불러왔습니다!`, 'success');
+}
+
+function removeSaved(position: number) {
+  const projects = loadSavedProjects();
+  if (position >= projects.length) return;
+  writeSavedProjects(projects.toSpliced(position, 1));
+  renderStudioBody();
+}
+
+async function startBlank() {
+  const title = await askText('새 공사명을 입력하세요:', DEFAULT_TITLE);
+  if (title !== null) openBlankProject(title.trim(), 'boq');
+}
+
+function restoreSample() {
+  const seed = page.__ZODAZ_SEED_DB__;
+  if (!seed?.sampleProject) return;
+  openProject({
+    ...clone(seed.sampleProject),
+    id: SAMPLE_ID,
+    date: today(),
+    companyName: seed.meta?.companyName || DEFAULT_COMPANY,
+    address: seed.meta?.address || '',
+  });
+  toast('📂 어린이집 리모델링 샘플 내역서를 불러왔습니다!', 'success');
+}
+
+function Vault() {
+  const projects = loadSavedProjects();
+  return (
+    <section class="nb-panel nb-main-panel">
+      <header>
+        <h3>💾 누브라 내역서 프로젝트 보관함 ({projects.length}건)</h3>
+        <span class="nb-spacer" />
+        <Button onClick={startBlank}>📄 새 빈 내역서</Button>
+        {page.__ZODAZ_SEED_DB__ && <Button onClick={restoreSample}>📂 어린이집 샘플 복원</Button>}
+      </header>
+      <div class="nb-vault">
+        {projects.map(({ id, title, client, savedAt, computedSummary }, index) => (
+          <div key={id} class="nb-vault-row">
+            <div>
+              <b>{title}</b>
+              <small>
+                {client} · 순공사비 ₩{fmt(computedSummary?.contractPrice)} ·{' '}
+                {savedAt && formatDateYMD(savedAt)}
+              </small>
+            </div>
+            <Button onClick={() => openSaved(index)}>불러오기</Button>
+            <Button onClick={() => removeSaved(index)}>삭제</Button>
+          </div>
+        ))}
+        {projects.length === 0 && (
+          <p class="nb-empty">상단 [💾 보관함 저장] 버튼을 누르면 작성 중인 내역서가 여기에 보관됩니다.</p>
+        )}
+      </div>
+    </section>
+  );
+}
+
+export const VaultTab = () => (
+  <div class="nb-columns">
+    <Learning />
+    <Vault />
+  </div>
+);

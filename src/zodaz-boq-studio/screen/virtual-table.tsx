@@ -1,0 +1,79 @@
+import type { ComponentChildren } from 'preact';
+import { useMemo, useRef } from 'preact/hooks';
+import { cx } from '../../ui/classes';
+import { useVirtualRows } from '../../ui/virtual-rows';
+
+export interface Head {
+  name: string;
+  /** In px; columns without one share what is left. */
+  width?: number;
+  isNumber?: boolean;
+}
+
+interface Props<T> {
+  rows: readonly T[];
+  /** The cells of one row. */
+  children: (row: T, index: number) => ComponentChildren;
+  heads?: readonly Head[];
+  rowClass?: (row: T, index: number) => string | false | undefined;
+  onRowClick?: (row: T, index: number) => void;
+  rowHeight?: number;
+  /** Stands in place of the rows when there are none. */
+  empty?: string;
+  /** Below the rows, in sight all the time. */
+  foot?: ComponentChildren;
+  class?: string;
+}
+
+const LEAST_WIDTH = 90;
+
+/** A table whose rows exist only near the viewport, under a head that stays at the top. */
+export function VirtualTable<T>(props: Props<T>) {
+  const { rows, heads = [], empty, rowClass, onRowClick, rowHeight = 35 } = props;
+  const box = useRef<HTMLDivElement>(null);
+  const keys = useMemo(() => rows.map((_, index) => String(index)), [rows.length]);
+  const { start, end, before, after, onScroll } = useVirtualRows(box, keys, rowHeight);
+  const gap = (height: number) =>
+    height > 0 && (
+      <tbody aria-hidden="true">
+        <tr style={{ height: `${height}px` }} />
+      </tbody>
+    );
+  const leastWidth = heads.reduce((sum, { width = LEAST_WIDTH }) => sum + width, 0);
+  return (
+    <div ref={box} class={cx('nb-table', props.class)} onScroll={onScroll}>
+      <table style={{ minWidth: `${leastWidth}px` }}>
+        {heads.length > 0 && (
+          <thead>
+            <tr>
+              {heads.map(({ name, width, isNumber }) => (
+                <th key={name} class={cx(isNumber && 'nb-num')} style={{ width: width && `${width}px` }}>
+                  {name}
+                </th>
+              ))}
+            </tr>
+          </thead>
+        )}
+        {gap(before)}
+        <tbody>
+          {rows.slice(start, end).map((row, offset) => {
+            const index = start + offset;
+            return (
+              <tr
+                key={index}
+                data-index={index}
+                class={cx(rowClass?.(row, index), onRowClick && 'nb-clickable')}
+                onClick={onRowClick && (() => onRowClick(row, index))}
+              >
+                {props.children(row, index)}
+              </tr>
+            );
+          })}
+        </tbody>
+        {gap(after)}
+        {props.foot && <tfoot>{props.foot}</tfoot>}
+      </table>
+      {rows.length === 0 && empty && <p class="nb-empty">{empty}</p>}
+    </div>
+  );
+}

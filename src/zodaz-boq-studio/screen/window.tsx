@@ -1,0 +1,134 @@
+/** The studio's window: header, figures, tabs, and the tab that is open. */
+import { type ComponentType, render } from 'preact';
+import { useRef } from 'preact/hooks';
+import { cx } from '../../ui/classes';
+import { isComposing } from '../../ui/forms/keys';
+import { useFocusTrap } from '../../ui/modal/focus-trap';
+import type { BoqCostResult } from '../model/engine';
+import { fmt } from '../model/numbers';
+import { BillTab } from './bill-tab';
+import { CostTab } from './cost-tab';
+import { Header } from './header';
+import { PriceTab } from './price-tab';
+import { ProcurementTab } from './procurement-tab';
+import { drawWith, reloadRecords, renderStudioBody, showTab, studio, type TabKey } from './studio';
+import css from './studio.css?inline';
+import { jumpToSection, SummaryTab } from './summary-tab';
+import { getStudioUiTheme } from './theme';
+import { UnitCostTab } from './unit-cost-tab';
+import { VaultTab } from './vault-tab';
+
+const MODAL = 'zodaz-boq-modal';
+
+const TABS: Record<TabKey, [label: string, Tab: ComponentType]> = {
+  boq: ['📋 공종별내역서 (작성)', BillTab],
+  ilwi: ['🧩 일위대가 & 목록', UnitCostTab],
+  danga: ['💰 단가대비표', PriceTab],
+  pps: ['🌐 조달청 실시간 API', ProcurementTab],
+  summary: ['📊 공종별집계표', SummaryTab],
+  cost: ['🧮 원가계산서 & 표지', CostTab],
+  io: ['📥 엑셀학습 · 보관함', VaultTab],
+};
+
+const figures = (result: BoqCostResult): [label: string, amount: number, accent: string][] => [
+  ['직접공사비 (재료+노무+경비)', result.directTotal, 'blue'],
+  ['제경비 + 일반관리비 + 이윤', result.overheadSubtotal + result.generalAdmin + result.profit, 'violet'],
+  ['순공사비 합계 (도급액 · VAT포함)', result.contractPrice, 'green'],
+  ['관급자재비', result.govMatAmt, 'amber'],
+  ['총 공사비 (표지 기준)', result.grandTotal, 'gold'],
+];
+
+const KpiBar = () => (
+  <div id="nb-kpi-bar">
+    {figures(studio.computed).map(([label, amount, accent]) => (
+      <div key={label} class={`nb-kpi nb-${accent}`}>
+        <span>{label}</span>
+        <b class="nb-num">₩{fmt(amount)}</b>
+      </div>
+    ))}
+  </div>
+);
+
+const TabBar = () => (
+  <div id="nb-tabs-bar">
+    {Object.entries(TABS).map(([key, [label]]) => (
+      <button
+        key={key}
+        type="button"
+        class={cx('nb-tab', key === studio.activeTab && 'active')}
+        aria-pressed={key === studio.activeTab}
+        data-nbtab={key}
+        onClick={() => showTab(key as TabKey)}
+      >
+        {label}
+      </button>
+    ))}
+    <span class="nb-hint">💡 A4 가로 자동 맞춤 · 매 페이지 제목 반복 인쇄 지원</span>
+  </div>
+);
+
+function Studio() {
+  const box = useRef<HTMLDivElement>(null);
+  useFocusTrap(box);
+  const [, Tab] = TABS[studio.activeTab];
+  return (
+    <div
+      ref={box}
+      class="nb-box"
+      role="dialog"
+      aria-modal="true"
+      aria-labelledby="nb-title"
+      tabIndex={-1}
+      // The page would take it for a modal of its own underneath.
+      onKeyDown={(event) => void (event.key === 'Escape' && !isComposing(event) && event.preventDefault())}
+    >
+      <Header onClose={close} />
+      <KpiBar />
+      <TabBar />
+      <div id="nb-body">
+        <Tab key={studio.activeTab} />
+      </div>
+    </div>
+  );
+}
+
+function ensureStudioModal(): HTMLElement {
+  const existing = document.getElementById(MODAL);
+  if (existing) return existing;
+  const style = document.createElement('style');
+  style.id = 'zodaz-boq-studio-css';
+  style.textContent = css;
+  document.head.append(style);
+  const modal = document.createElement('div');
+  modal.id = MODAL;
+  modal.className = 'hidden';
+  // The window and the questions over it are drawn apart.
+  modal.append(document.createElement('div'));
+  document.body.append(modal);
+  return modal;
+}
+
+function drawWindow(): void {
+  const modal = document.getElementById(MODAL);
+  if (!modal || modal.classList.contains('hidden')) return;
+  modal.classList.toggle('nb-light', getStudioUiTheme() === 'light');
+  render(<Studio />, modal.firstElementChild!);
+}
+
+function close(): void {
+  const modal = ensureStudioModal();
+  modal.classList.add('hidden');
+  render(null, modal.firstElementChild!);
+}
+
+const isTab = (key: unknown): key is TabKey => typeof key === 'string' && Object.hasOwn(TABS, key);
+
+export function openZodazBoqStudioModal(tab?: string): void {
+  drawWith(drawWindow);
+  reloadRecords();
+  ensureStudioModal().classList.remove('hidden');
+  if (isTab(tab)) studio.activeTab = tab;
+  renderStudioBody();
+}
+
+export { jumpToSection };

@@ -1,0 +1,306 @@
+import fs from 'node:fs';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { openPage, run, takeErrors, toastsOn } from '../../test/page';
+import type { BoqMasterDb, BoqProject } from './model/types';
+
+const ACTIVE = 'zodaz_boq_active_project_v1';
+const MASTER = 'zodaz_boq_master_db_v1';
+
+const stored = <T>(page: Page, key: string) =>
+  page.evaluate((key) => JSON.parse(localStorage.getItem(key)!), key) as Promise<T>;
+const figure = (page: Page, label: string) =>
+  page.locator('.nb-kpi', { hasText: label }).locator('b').textContent();
+const showTab = (page: Page, tab: string) => page.click(`[data-nbtab=${tab}]`);
+const item = async (page: Page, at = 0) => (await stored<BoqProject>(page, ACTIVE)).sections[0]!.items[at]!;
+
+async function openStudio(options?: Parameters<typeof openPage>[0], tab?: string) {
+  const page = await openPage(options);
+  await run(page, 'openZodazBoqStudioModal', tab);
+  return page;
+}
+
+test('a bill is written from the search, follows its prices, and survives a restart', async () => {
+  const page = await openPage();
+  await page.click('#btn-zodaz-boq-top');
+  await page.fill('#nb-project-title', '시청 별관');
+  await page.fill('#nb-quick-search', 'ㄱㅁㄹ');
+  await page.locator('.nb-candidate', { hasText: '강마루 깔기' }).click();
+  await page.fill('[aria-label="수량 1"]', '1,200');
+  // The click that leaves the edited cell is the one that adds the next row.
+  await page.getByText('+ 빈 품목 직접추가').click();
+  expect(await item(page)).toMatchObject({ name: '강마루 깔기', qty: 1200, manualOverride: false });
+  expect(await page.locator('#nb-body tbody [data-index]').count()).toBe(2);
+
+  await page.locator('[data-index="0"]').getByText('일위').click();
+  await page.fill('[aria-label="재료단가 1"]', '50000');
+  await page.keyboard.press('Enter');
+  await showTab(page, 'boq');
+  const followed = await page.inputValue('[aria-label="재료비단가 1"]');
+  expect(followed).toBe('55,380');
+
+  await page.fill('[aria-label="재료비단가 1"]', '10.5');
+  await page.keyboard.press('Tab');
+  expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('노무비단가 1');
+  expect(await item(page)).toMatchObject({ matUnit: 10.5, manualOverride: true });
+
+  const total = await figure(page, '총 공사비');
+  await page.reload();
+  await run(page, 'openZodazBoqStudioModal');
+  expect([await figure(page, '총 공사비'), await page.inputValue('#nb-project-title')]).toEqual([
+    total,
+    '시청 별관',
+  ]);
+});
+
+test('a syllable in a cell survives a redraw, and its Enter commits nothing', async () => {
+  const page = await openStudio();
+  await page.getByText('+ 빈 품목 직접추가').click();
+  await page.fill('[aria-label="품명 1"]', '');
+  const session = await page.context().newCDPSession(page);
+  const compose = (text: string) =>
+    session.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+  await compose('가');
+  await run(page, '__zodazJumpSec', 0);
+  await compose('간');
+  await page.dispatchEvent('[aria-label="품명 1"]', 'keydown', { key: 'Enter', isComposing: true });
+  expect((await item(page)).name).toBe('새 품목');
+  await page.keyboard.insertText('간');
+  await page.keyboard.insertText('판');
+  await page.keyboard.press('Enter');
+  expect((await item(page)).name).toBe('간판');
+});
+
+test('sections and analyses: questions answered with nothing change nothing', async () => {
+  const page = await openStudio();
+  const answer = async (open: string, texts: string[] | null) => {
+    await page.getByRole('button', { name: open, exact: true }).click();
+    const dialog = page.getByRole('alertdialog');
+    if (!texts) return page.keyboard.press('Escape');
+    for (const [at, text] of texts.entries()) await dialog.locator('input').nth(at).fill(text);
+    await dialog.locator('.nb-main').click();
+  };
+  await answer('+ 공종', null);
+  await answer('+ 공종', ['  ']);
+  expect((await stored<BoqProject>(page, ACTIVE)).sections).toHaveLength(9);
+  await answer('+ 공종', [' 타일공사 ']);
+  expect((await stored<BoqProject>(page, ACTIVE)).sections[9]).toMatchObject({
+    code: '010110',
+    name: '타일공사',
+  });
+  await answer('공종 삭제', []);
+  await page.getByRole('heading', { name: '0105 작업부산물' }).waitFor();
+
+  await showTab(page, 'ilwi');
+  await answer('+ 신규', ['간판 청소', '', '']);
+  await page.getByText('+ 구성 자재/노무 추가', { exact: true }).click();
+  await page.fill('[aria-label="노무단가 1"]', '1000.7');
+  await page.fill('[aria-label="수량 1"]', '0.333');
+  await page.getByText('+ 현재 공종에 바로 넣기').click();
+  const [made] = (await stored<BoqMasterDb>(page, MASTER)).unitCosts;
+  expect(made).toMatchObject({ name: '간판 청소', unit: 'M2' });
+  await page.getByText('규격: - | 단위: M2 | 합계단가: ₩333').waitFor();
+});
+
+test('a material’s price reaches the bill; a target price is solved; a fixed line replaces its rate', async () => {
+  const page = await openStudio({}, 'io');
+  await page.getByText('어린이집 샘플 복원').click();
+  const before = await figure(page, '직접공사비');
+  await showTab(page, 'danga');
+  await page.getByText('단가는 예시입니다').waitFor();
+  await page.fill('[aria-label="단가대비표 검색"]', 'ㄱㅁㄹ');
+  await page.fill('[aria-label="강마루 재료 적용단가"]', '99,000');
+  await showTab(page, 'cost');
+  expect(await figure(page, '직접공사비')).not.toBe(before);
+
+  await page.getByText('목표 도급금액 역산').click();
+  await page.getByRole('alertdialog').locator('input').fill('120,000,000원');
+  await page.keyboard.press('Enter');
+  expect(await figure(page, '순공사비 합계')).toMatch(/^₩(120,000,00\d|119,999,99\d)$/);
+
+  const health = page.locator('tr', { hasText: '건강보험료' }).first();
+  await health.getByText('고정').click();
+  await health.locator('[aria-label="건강보험료 고정 금액"]').fill('777000');
+  await showTab(page, 'summary');
+  expect((await stored<BoqProject>(page, ACTIVE)).rates).toMatchObject({
+    healthInsFixed: true,
+    healthInsFixedVal: 777_000,
+  });
+  await page.getByText('관급자재비', { exact: true }).last().click();
+  await page.getByRole('heading', { name: '0103 관급자재비' }).waitFor();
+});
+
+test('an exported workbook teaches another device its prices and opens as its bill', async () => {
+  const page = await openStudio({}, 'io');
+  await page.getByText('어린이집 샘플 복원').click();
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByText('📊 A4 7시트 .xlsx').click(),
+  ]);
+  expect(download.suggestedFilename()).toBe('햇살어린이집 리모델링 공사_2026-03-10.xlsx');
+  const figures = await page.locator('.nb-kpi b').allTextContents();
+  const bytes = fs.readFileSync(await download.path());
+
+  const empty = JSON.stringify({ materials: [], unitCosts: [], sources: [] });
+  const other = await openStudio({ storage: { [MASTER]: empty } }, 'io');
+  await other.getByText('불러온 엑셀을 현재 내역서로 바로 열기').click();
+  const file = (name: string, buffer: Buffer) => ({ name, mimeType: '', buffer });
+  await other.setInputFiles('#nb-xlsx-files', [
+    file('메모.xlsx', Buffer.from('not a workbook')),
+    file('작년.xlsx', bytes),
+  ]);
+  await other.getByText('✅ 엑셀 1개 학습 완료! 신규 자재 +130건, 신규 일위대가 +83건 추가됨!').waitFor();
+  expect(await toastsOn(other)).toContain('❌ 메모.xlsx 읽기 오류: 유효한 .xlsx(ZIP) 파일이 아닙니다.');
+  expect(await other.locator('.nb-kpi b').allTextContents()).toEqual(figures);
+
+  const [taught, learned] = await Promise.all([page, other].map((each) => stored<BoqMasterDb>(each, MASTER)));
+  const prices = ({ materials }: BoqMasterDb) =>
+    materials.map(({ name, matPps, matTrade, matDist, matInfo, matUnit, labUnit, expUnit }) => ({
+      name,
+      matPps,
+      matTrade,
+      matDist,
+      matInfo,
+      matUnit,
+      labUnit,
+      expUnit,
+    }));
+  expect(prices(learned!)).toEqual(prices(taught!));
+  await other.setInputFiles('#nb-xlsx-files', file('작년.xlsx', bytes));
+  await other.getByText('신규 자재 +0건').waitFor();
+  expect((await stored<BoqMasterDb>(other, MASTER)).sources).toEqual(['작년.xlsx']);
+});
+
+test('both documents are shown, with the project’s texts as texts', async () => {
+  const page = await openStudio({}, 'io');
+  await page.getByText('어린이집 샘플 복원').click();
+  await page.fill('#nb-project-title', '<b>별관</b> 공사');
+  const sheet = page.frameLocator('#inapp-a4-viewer-iframe');
+  await page.getByText('A4 정식 PDF').click();
+  await sheet.getByText('공사명 : <b>별관</b> 공사').waitFor();
+  expect(await sheet.locator('.a4-sheet').count()).toBe(4);
+  await page.keyboard.press('Escape');
+  await page.getByText('민간 견적서').click();
+  await sheet.getByText('총 견적금액 (VAT 포함)').waitFor();
+  expect(await sheet.getByText('관급자재비').count()).toBe(0);
+});
+
+test('the vault gives back what it was given, and a full device refuses loudly', async () => {
+  const page = await openStudio({}, 'io');
+  await page.getByText('어린이집 샘플 복원').click();
+  await page.getByText('💾 보관함 저장', { exact: true }).click();
+  const total = await figure(page, '총 공사비');
+  await page.getByText('🆕 새 내역서').click();
+  await page.getByRole('alertdialog').getByText('확인').click();
+  expect(await figure(page, '총 공사비')).toBe('₩0');
+  await page.getByText('불러오기', { exact: true }).click();
+  expect(await figure(page, '총 공사비')).toBe(total);
+  await page.evaluate(() => {
+    Storage.prototype.setItem = () => {
+      throw new Error('full');
+    };
+  });
+  await page.getByText('💾 보관함 저장', { exact: true }).click();
+  await page.getByText('보관함에 저장하지 못했습니다').waitFor();
+  takeErrors(page);
+});
+
+/** What the service answers to each search word. */
+const ANSWERS: Record<string, { status?: number; body: string }> = {
+  합판: {
+    body: JSON.stringify({
+      response: {
+        header: { resultCode: '00' },
+        body: {
+          totalCount: 57,
+          items: [
+            {
+              prdctClsfcNoNm: '합판',
+              krnPrdctNm: 'T=12',
+              unit: '매',
+              prce: '31000',
+              nticeDt: '2026-02-01 00:00',
+            },
+          ],
+        },
+      },
+    }),
+  },
+  미장: {
+    body: '<r xmlns="urn:x"><body><items><item><prdnm>미장</prdnm><lbrcst>9000.4</lbrcst></item></items></body></r>',
+  },
+  막힘: {
+    body: '<r><cmmMsgHeader><returnAuthMsg>SERVICE KEY IS NOT REGISTERED</returnAuthMsg></cmmMsgHeader></r>',
+  },
+  초과: { body: '{"response":{"header":{"resultCode":"22","resultMsg":"LIMIT"}}}' },
+  고장: { status: 500, body: 'broken' },
+  깨짐: { body: '<r><item>' },
+  없음: { body: '{"response":{"header":{"resultCode":"00"},"body":{"items":""}}}' },
+};
+
+test('official prices come in JSON and XML, errors are told, and the key stays hidden', async () => {
+  const asked: string[] = [];
+  const page = await openStudio(
+    {
+      setUp: (context) =>
+        context.route('https://*/1230000/ao/PriceInfoService/**', (route) => {
+          const address = new URL(route.request().url());
+          asked.push(address.search);
+          const { status = 200, body } = ANSWERS[address.searchParams.get('prdctClsfcNoNm')!]!;
+          return route.fulfill({ status, body, headers: { 'Access-Control-Allow-Origin': '*' } });
+        }),
+    },
+    'pps',
+  );
+  const search = async (word: string, outcome: string) => {
+    await page.fill('[aria-label="조달청 검색어"]', word);
+    await page.keyboard.press('Enter');
+    await page.locator('[role=status]', { hasText: outcome }).waitFor();
+  };
+  await search('합판', '❌ 먼저 위 입력칸에');
+  expect(asked).toEqual([]);
+  await page.fill('[aria-label="공공데이터포털 인증키"]', ' se/cret+key== ');
+  await page.getByText('🔑 인증키 저장').click();
+  await page.getByText('✅ 인증키 등록됨').waitFor();
+  await search('합판', '✅ 조달청 조회 완료! 전체 57건 중 1건 표시');
+  expect(asked[0]).toBe(
+    `?ServiceKey=se%2Fcret%2Bkey%3D%3D&type=json&pageNo=1&numOfRows=40&prdctClsfcNoNm=${encodeURIComponent('합판')}`,
+  );
+  await page.getByText('+ 단가표').click();
+  await page.getByText('+ 공종', { exact: true }).click();
+  expect(await item(page)).toMatchObject({ name: '합판', matUnit: 31_000, manualOverride: true });
+  expect((await stored<BoqMasterDb>(page, MASTER)).materials[0]).toMatchObject({
+    matPps: 31_000,
+    note: '조달청 2026-02-01',
+  });
+
+  for (const [word, outcome] of [
+    ['막힘', '❌ 조달청 인증/요청 오류: SERVICE KEY IS NOT REGISTERED'],
+    ['초과', '❌ [코드 22] LIMIT'],
+    ['고장', '❌ HTTP 500 — 인증키 반영 대기'],
+    ['깨짐', '❌ XML 파싱 실패:'],
+  ] as const)
+    await search(word, outcome);
+  await page.getByRole('cell', { name: 'T=12' }).waitFor();
+  await search('미장', '1건 표시');
+  await search('없음', '전체 0건 중 0건');
+  await showTab(page, 'boq');
+  await page.fill('#nb-quick-search', '미장');
+  await page.locator('.nb-candidate', { hasText: '조달청' }).getByText('₩9,000').waitFor();
+
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('cret');
+  await page.reload();
+  await run(page, 'openZodazBoqStudioModal', 'pps');
+  await page.getByText('✅ 인증키 등록됨').waitFor();
+});
+
+test('over plain HTTP the key lasts as long as the page, and the tab says so', async () => {
+  const page = await openPage({ phone: true });
+  await page.locator('.m-tools').getByText('🏗️ 누브라 내역서').tap();
+  await page.locator('[data-nbtab=pps]').tap();
+  await page.getByText('화면을 닫으면 지워집니다').waitFor();
+  await page.fill('[aria-label="공공데이터포털 인증키"]', 'secret');
+  await page.getByText('🔑 인증키 저장').tap();
+  await page.getByText('✅ 인증키 등록됨').waitFor();
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('secret');
+});
