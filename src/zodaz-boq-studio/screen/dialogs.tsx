@@ -30,7 +30,10 @@ function Dialog({ text, fields = [], confirmLabel = '확인', answer }: DialogPr
         aria-label={text}
         tabIndex={-1}
         onKeyDown={(event) => {
-          if (event.target instanceof HTMLInputElement && isEnter(event)) answer(texts);
+          if (!(event.target instanceof HTMLInputElement && isEnter(event))) return;
+          // The focus goes back to the button that asked, which this key must not press again.
+          event.preventDefault();
+          answer(texts);
         }}
       >
         <p>{text}</p>
