@@ -1,7 +1,15 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type ModelReply, type ModelServer, startModelServer } from '../../test/model-server';
 import { state } from '../core/state';
-import { askModels, getWorkspaceOcrGeminiKey, modelsToTry, multiAiProviders, noteRateLimit } from './api';
+import {
+  askModels,
+  getWorkspaceOcrGeminiKey,
+  isValidOcrGeminiKey,
+  modelsToTry,
+  multiAiProviders,
+  noteRateLimit,
+  sanitizeOcrGeminiKey,
+} from './api';
 import { rankModels } from './discovery';
 import { getPtQuotaDay } from './quota';
 
@@ -61,6 +69,14 @@ test.each([
   ['something else', '견적서 써줘', '', '견적서써줘'],
 ])('recognises %s', (_, pasted, provider, key) => {
   expect(multiAiProviders.detectProvider(pasted)).toEqual({ provider, key });
+});
+
+test.each([
+  [`"Bearer ${CLASSIC}"\n`, CLASSIC],
+  [`AIza${'c'.repeat(15)}`, ''],
+  ['k'.repeat(30), 'k'.repeat(30)],
+])('takes %j as the Google key %j', (raw, key) => {
+  expect(isValidOcrGeminiKey(raw) ? sanitizeOcrGeminiKey(raw) : '').toBe(key);
 });
 
 test('a refused key is not kept, and the reason never names it', async () => {

@@ -3,8 +3,8 @@
 import { readLocal, readLocalJson, removeLocal, writeLocal } from '../core/device/local-storage';
 import { hostBridge, saveHostConfig } from '../core/host';
 import { state } from '../core/state';
-import { workspaceName } from './google-key';
 import { aiKeysChanged } from './health';
+import { workspaceName } from './key-marks';
 import { isProviderId, type ProviderId } from './providers';
 
 export type PaidProvider = 'openai' | 'claude';

@@ -4,20 +4,19 @@ import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage
 import { saveHostConfig } from '../core/host';
 import { state } from '../core/state';
 import { observable } from '../ui/observable';
+import { markChanged, workspaceName } from './key-marks';
 import { CLASSIC_GOOGLE_PREFIX, NEW_GOOGLE_PREFIX } from './providers';
 
 const KEY = 'zodaz_ocr_gemini_key_';
 const DEVICE_KEY = `${KEY}_local_device__`;
 const NO_WORKSPACE_KEY = `${KEY}default`;
 
-export const workspaceName = () => String(state.workspaceId ?? '').trim() || 'default';
 export const getWorkspaceOcrKeyStorageName = () => `${KEY}${workspaceName()}`;
 const clearedFlag = () => `${KEY}cleared_${workspaceName()}`;
 
 export const sanitizeOcrGeminiKey = (raw: unknown): string =>
   String(raw ?? '')
-    .trim()
-    .replace(/^bearer\s+/i, '')
+    .replace(/^[\s"'`]*bearer\s+/i, '')
     .replace(/[^\x21-\x7e]|["'`]/g, '');
 
 const startsWith = (key: string, prefix: string) => key.toLowerCase().startsWith(prefix.toLowerCase());
@@ -79,6 +78,7 @@ export function getWorkspaceOcrGeminiKey(): string {
   const entered = validKey(typedGoogleKey.get());
   if (entered) {
     keepGoogleKey(entered);
+    markChanged('gemini', false);
     typedGoogleKey.set(undefined);
   }
   return keptGoogleKey();

@@ -8,14 +8,9 @@ import { isPhoneLayout } from '../ui/hooks';
 import { observable } from '../ui/observable';
 import { openLink } from '../ui/open-link';
 import { geminiAddress, generatingModels } from './gemini';
-import {
-  isValidOcrGeminiKey,
-  keptGoogleKey,
-  sanitizeOcrGeminiKey,
-  typedGoogleKey,
-  workspaceName,
-} from './google-key';
+import { isValidOcrGeminiKey, keptGoogleKey, sanitizeOcrGeminiKey, typedGoogleKey } from './google-key';
 import { apiErrorOf, postJson } from './http';
+import { workspaceName } from './key-marks';
 import { CLASSIC_GOOGLE_PREFIX, NEW_GOOGLE_PREFIX, USUAL_GOOGLE_START } from './providers';
 import { clearPersonalGeminiKey, saveGoogleKey } from './verify';
 

@@ -2,8 +2,8 @@
 
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
-import { workspaceName } from './google-key';
 import type { ApiError } from './http';
+import { workspaceName } from './key-marks';
 import type { ProviderId } from './providers';
 
 /** Keys, the preferred provider or a provider's credit have changed. */

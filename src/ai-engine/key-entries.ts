@@ -4,29 +4,20 @@
  * a renewed one is taken over, and whether its own change still has to be sent.
  */
 
-import { readLocalJson, writeLocal } from '../core/device/local-storage';
 import { getCurrentUser, state } from '../core/state';
 import { cloud, connectedSession, messageOf } from '../core/sync';
-import { now } from '../core/values/dates';
 import { isValidUuidStr, uuid } from '../core/values/ids';
 import { forgetReleased, isReleased, loadRawConfig, saveRawConfig } from './config';
 import {
-  getWorkspaceOcrGeminiKey,
   isValidOcrGeminiKey,
   keepGoogleKey,
   keepOnHost,
+  keptGoogleKey,
   sanitizeOcrGeminiKey,
-  workspaceName,
 } from './google-key';
 import { aiKeysChanged } from './health';
+import { type KeyMark, markChanged, markKey, readMarks, workspaceName } from './key-marks';
 import { PROV_META, PROVIDER_IDS, type ProviderId } from './providers';
-
-type Marks = Partial<Record<ProviderId, { since: string; isUnsent?: boolean }>>;
-
-const marksKey = () => `zodaz_ai_key_marks_${workspaceName()}`;
-const readMarks = (): Marks => Object(readLocalJson<Marks>(marksKey()));
-const mark = (provider: ProviderId, since: string, isUnsent = false) =>
-  writeLocal(marksKey(), JSON.stringify({ ...readMarks(), [provider]: { since, isUnsent } }));
 
 const GOOGLE_ENTRY = 'ocr_ai_key';
 const PAID_ENTRY = 'multi_ai_key';
@@ -70,7 +61,7 @@ async function fetchEntries(): Promise<KeyEntry[] | undefined> {
 }
 
 const keyHere = (provider: ProviderId) =>
-  provider === 'gemini' ? getWorkspaceOcrGeminiKey() : loadRawConfig()[`${provider}Key`];
+  provider === 'gemini' ? keptGoogleKey() : loadRawConfig()[`${provider}Key`];
 
 function entryRow(provider: ProviderId, key: string, since: string) {
   const user = getCurrentUser();
@@ -91,17 +82,14 @@ function entryRow(provider: ProviderId, key: string, since: string) {
 
 async function sendChanges(): Promise<void> {
   const session = connectedSession();
-  for (const [provider, { since, isUnsent }] of Object.entries(readMarks()) as [
-    ProviderId,
-    NonNullable<Marks[ProviderId]>,
-  ][]) {
+  for (const [provider, { since, isUnsent }] of Object.entries(readMarks()) as [ProviderId, KeyMark][]) {
     if (!isUnsent || !session || session !== connectedSession() || session.id !== state.workspaceId) continue;
     // An entry without a key makes the cloud blank the earlier ones.
     const entry = entryRow(provider, keyHere(provider), since);
     const { error } = await cloud.scoped!.from('cal_audit_logs').insert(entry);
     if (session !== connectedSession()) return;
     if (error) console.warn('AI key sharing warning:', error.message);
-    else if (readMarks()[provider]?.since === since) mark(provider, since);
+    else if (readMarks()[provider]?.since === since) markKey(provider, { since });
   }
 }
 
@@ -116,7 +104,7 @@ function adopt({ provider, key, created_at }: KeyEntry): boolean {
     if (!key || isReleased(provider)) return false;
     saveRawConfig({ ...loadRawConfig(), [`${provider}Key`]: key });
   }
-  mark(provider, created_at);
+  markKey(provider, { since: created_at });
   return true;
 }
 
@@ -146,6 +134,6 @@ export function syncKeyEntries(): Promise<void> {
 /** The user has saved or released a key here. Resolves when the cloud knows, or can't be reached. */
 export async function shareKeyChange(provider: ProviderId): Promise<void> {
   if (provider !== 'gemini' && keyHere(provider)) forgetReleased(provider);
-  mark(provider, now(), true);
+  markChanged(provider, true);
   await syncKeyEntries();
 }

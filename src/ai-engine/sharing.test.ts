@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest
 import { type Cloud, startCloud } from '../../cloud/server/index.ts';
 import { type Device, startDevice } from '../../test/devices.ts';
 import { type ModelServer, startModelServer } from '../../test/model-server.ts';
+import { openPage, run } from '../../test/page.ts';
 
 const googleKey = (letter: string) => `AIza${letter.repeat(35)}`;
 const GPT = `sk-proj-${'g'.repeat(40)}`;
@@ -99,4 +100,20 @@ test('keys and usage records are in no history and no backup', async () => {
     expect(backup).not.toContain(googleKey('a'));
     expect(backup).not.toContain(GPT);
   }
+});
+
+test('a key that is saved on the PC is connected on the phone at once', async () => {
+  const open = async (phone: boolean) => {
+    const storage = { zodaz_sb_url: cloud.url, zodaz_sb_key: cloud.anonKey };
+    const page = await openPage({ now: 'real', phone, storage, setUp: server.redirectPage });
+    await page.waitForSelector('#sync-badge.online', { state: 'attached' });
+    await run(page, 'switchTab', 'settings');
+    return page;
+  };
+  const [pc, phone] = [await open(false), await open(true)];
+  await phone.getByText('API 키 연결하기').waitFor();
+  await pc.click('#btn-settings-ai-keys');
+  await pc.fill('#ais-key-inp', googleKey('p'));
+  await pc.press('#ais-key-inp', 'Enter');
+  await phone.getByText('✨ Gemini 연결됨').waitFor();
 });
