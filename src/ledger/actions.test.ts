@@ -48,17 +48,19 @@ test('the badges and batch buttons mark statements and leave vouchers alone', as
   expect(await balance(page, PARTY, false)).toBe(120_000);
 });
 
-test('a batch that reopens what a voucher paid says so, and saving the statement brings the payment back', async () => {
+test('a batch that reopens what a voucher paid says where that money is, and saving the statement uses it', async () => {
   const page = await openPage({
     events: booksOf(aDocument('sales', 50_000, { id: 's' }), aDocument('collection', 30_000)),
   });
   await showSide(page, 'sales', ['s']);
   await run(page, 'batchSettleSelectedPurchaseStatements', 'unpaid');
-  expect(await balance(page)).toBe(50_000);
+  expect(await balance(page)).toBe(20_000);
   expect(await toastsOn(page)).toContainEqual(expect.stringContaining('충당됐던 ₩30,000원'));
   await run(page, 'openErpVoucherModal', 's');
   await run(page, 'saveErpVoucher');
   expect(await balance(page)).toBe(20_000);
+  await run(page, 'togglePurchaseStatementPayStatus', 's');
+  expect(await balance(page)).toBe(0);
 });
 
 test('deleting a party takes only its documents and its record of the side shown', async () => {

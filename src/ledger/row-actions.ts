@@ -1,11 +1,10 @@
 /** What the statement manager does to documents without opening them. The rows change before any upload. */
 
 import { sumOf } from '../books/rules/amounts';
-import { deleteWithSettlement, setPaymentByHand, togglePayment } from '../books/rules/booking';
+import { deleteWithSettlement, setPaymentByHand, settleParty, togglePayment } from '../books/rules/booking';
 import { isSalesStatementEvent } from '../books/rules/classify';
 import { isPayable } from '../books/rules/details';
 import { findLedgerEvent, findLedgerRow, getPartyLedger } from '../books/rules/ledgers';
-import { withStatusColor } from '../books/rules/payment';
 import { command } from '../core/command';
 import { toastWhenSaved } from '../core/outcome';
 import { commitRows } from '../core/rows';
@@ -20,13 +19,6 @@ const wordsOf = (isSales: boolean) =>
     : { paid: '지급완료', unpaid: '미지급', issued: '수취완료', unissued: '미수취' };
 
 const commit = (rows: readonly CalendarEvent[]) => commitRows({ cal_events: rows });
-
-function markStatements(ids: readonly string[], payment: 'paid' | 'unpaid'): CalendarEvent[] {
-  const marked = new Set(ids);
-  return setPaymentByHand(ids, payment, { keepAllocations: true }).map((event) =>
-    marked.has(event.id) ? withStatusColor(event, isSalesStatementEvent(event)) : event,
-  );
-}
 
 export const togglePurchaseStatementPayStatus = command(
   'togglePurchaseStatementPayStatus',
@@ -67,12 +59,7 @@ export const settleAllUnpaidForVendor = command('settleAllUnpaidForVendor', asyn
   if (!open.length) return showToast(`이미 모든 전표가 ${words.paid} 상태입니다.`, 'info');
   const sum = formatAmount(sumOf(open, (row) => row.unpaidAmount));
   await toastWhenSaved(
-    commit(
-      markStatements(
-        open.map(({ id }) => id),
-        'paid',
-      ),
-    ),
+    commit(settleParty(party, isSalesSideShown())),
     `✅ [${party}] ${words.unpaid} 전표 ${open.length}건 (총 ₩${sum}원) 일괄 완료 처리!`,
   );
 });
@@ -84,12 +71,13 @@ function takeTicks(): string[] {
   return ids;
 }
 
-/** The batch opens a statement in full, whatever vouchers have paid of it. Nothing in the list would show that. */
-function warnOfOverruledVouchers(amount: number): void {
+/** Nothing in the list would show where that money went. */
+function tellOfReleasedMoney(amount: number): void {
   if (!amount) return;
+  const voucher = isSalesSideShown() ? '수금' : '지급';
   showToast(
-    `⚠️ ${isSalesSideShown() ? '수금' : '지급'}전표로 충당됐던 ₩${formatAmount(amount)}원도 잔액에 다시 합산됩니다. 충당을 되살리려면 해당 전표를 열어 다시 저장하세요.`,
-    'warn',
+    `💰 ${voucher}전표로 충당됐던 ₩${formatAmount(amount)}원은 해당 거래처의 선금 잔액으로 남아 있습니다.`,
+    'info',
   );
 }
 
@@ -106,9 +94,9 @@ export const batchSettleSelectedPurchaseStatements = command(
       const issued = ids.map((id) => ({ ...findLedgerEvent(id)!, tax_invoice_status: 'issued' }));
       return toastWhenSaved(commit(issued), `🧾 ${subject} [세금계산서 ${words.issued}] 처리되었습니다!`);
     }
-    const saved = commit(markStatements(ids, mode));
+    const saved = commit(setPaymentByHand(ids, mode));
     if (mode === 'paid') return toastWhenSaved(saved, `✅ ${subject} [${words.paid}] 처리되었습니다!`);
-    warnOfOverruledVouchers(sumOf(rows, (row) => row._allocatedByVoucher));
+    tellOfReleasedMoney(sumOf(rows, (row) => row._allocatedByVoucher));
     return toastWhenSaved(saved, `🚨 ${subject} [${words.unpaid}] 처리되어 잔액에 합산되었습니다!`, 'info');
   },
 );

@@ -5,6 +5,7 @@ import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import { getPartyMasterConfig } from '../party/master';
+import { resolveParty } from '../party/vendors';
 import { VAT_MODE_OF } from '../rules/amounts';
 import { BANK_BOOK, creditBook } from '../rules/books';
 import {
@@ -29,10 +30,11 @@ import type { VoucherForm } from './form-rules';
 import { BLANK_ROW, itemFromRow } from './item-rows';
 import { generateNextErpVoucherNo } from './numbers';
 
+/** More than the total is the party's credit. */
 function directPayment({ payStatus, paid, total }: VoucherForm): number {
-  if (total <= 0) return 0;
-  if (payStatus === 'paid') return total;
-  return Math.min(total, payStatus === 'prepaid' ? paid || total : paid);
+  if (total < 0) return 0;
+  if (payStatus === 'paid') return Math.max(total, paid);
+  return payStatus === 'prepaid' ? paid || total : paid;
 }
 
 /** The form as it will be booked: texts trimmed, defaults filled in, direction and amounts final. */
@@ -44,7 +46,7 @@ export function completeForm(typed: VoucherForm): VoucherForm {
   const form = {
     ...typed,
     date,
-    party: typed.party.trim(),
+    party: resolveParty(typed.party).name,
     memo: typed.memo.trim(),
     voucherNo: typed.voucherNo.trim() || generateNextErpVoucherNo(date),
     ledgerBook: typed.ledgerBook.trim() || (isSettlement(typed.direction) ? BANK_BOOK : creditBook(isSales)),

@@ -46,6 +46,8 @@ export interface VoucherForm {
   printAfterSave: boolean;
   showOnCalendar: boolean;
   dueDate: string;
+  /** The stored document was paid: a new price doesn't change what came in. */
+  keepsPaid: boolean;
   /** What vouchers have paid of the edited statement. Only shown. */
   coveredAmount: number;
   /** The amount last typed into the summary, and the VAT mode that it was typed in. */
@@ -73,13 +75,17 @@ export const BLANK_FORM: VoucherForm = {
   printAfterSave: false,
   showOnCalendar: true,
   dueDate: '',
+  keepsPaid: false,
   coveredAmount: 0,
   manualBase: 0,
   manualMode: undefined,
 };
 
-const paidFollowsTotal = (form: VoucherForm): VoucherForm =>
-  form.payStatus === 'paid' && !isSettlement(form.direction) ? { ...form, paid: form.total } : form;
+function paidFollowsTotal(form: VoucherForm): VoucherForm {
+  if (isSettlement(form.direction)) return form;
+  if (form.keepsPaid) return { ...form, payStatus: statusOfPayment(form.paid, form.total) };
+  return form.payStatus === 'paid' ? { ...form, paid: form.total } : form;
+}
 
 export const withItems = (form: VoucherForm, items: readonly VoucherItemRow[]): VoucherForm =>
   paidFollowsTotal({ ...form, items, ...sumRows(items) });
@@ -156,7 +162,7 @@ export function withDirection(form: VoucherForm, direction: VoucherDirection): V
 }
 
 export function withPayStatus(before: VoucherForm, payStatus: PayStatus): VoucherForm {
-  const form = { ...before, payStatus };
+  const form = { ...before, payStatus, keepsPaid: false };
   if (isSettlement(form.direction)) return form;
   if (payStatus === 'prepaid') return { ...form, ...paidByBank(form), paid: form.paid || form.total };
   return payStatus === 'unpaid' ? { ...form, paid: 0 } : paidFollowsTotal(form);
@@ -180,5 +186,10 @@ export function withPayMethod(before: VoucherForm, payMethod: PayMethod): Vouche
 
 export function withPaidAmount(form: VoucherForm, paid: number): VoucherForm {
   const keepsStatus = isSettlement(form.direction) || (form.payStatus === 'prepaid' && paid > 0);
-  return { ...form, paid, payStatus: keepsStatus ? form.payStatus : statusOfPayment(paid, form.total) };
+  return {
+    ...form,
+    paid,
+    keepsPaid: false,
+    payStatus: keepsStatus ? form.payStatus : statusOfPayment(paid, form.total),
+  };
 }

@@ -1,9 +1,8 @@
 /** What the voucher form holds when it opens. */
 import { today } from '../../core/values/dates';
 import { getPartyMasterConfig, pickLedgerBook, pickPaymentBook } from '../party/master';
-import { toWon } from '../rules/amounts';
 import { bookForStatement } from '../rules/books';
-import { isVoucherRow } from '../rules/details';
+import { isVoucherRow, paidByHand } from '../rules/details';
 import { computePartyCurrentUnpaid } from '../rules/ledgers';
 import { statusOfPayment } from '../rules/payment';
 import type { EnrichedStatement } from '../rules/types';
@@ -76,7 +75,7 @@ export function formForDocument(row: EnrichedStatement, isSales: boolean): Vouch
     dueDate: row.dueDate,
     hasTaxInvoice: ['issued', 'card', 'cash_receipt'].includes(row.taxStatus),
     showOnCalendar: row.showOnCalendar,
-    paid: toWon(row.paidAmount - row._allocatedByVoucher),
+    paid: paidByHand(row),
   };
   if (isVoucherRow(row)) {
     return {
@@ -85,10 +84,12 @@ export function formForDocument(row: EnrichedStatement, isSales: boolean): Vouch
       payStatus: row.isPrepaid ? 'prepaid' : 'paid',
     };
   }
+  const payStatus = row.isPrepaid && form.paid > 0 ? 'prepaid' : statusOfPayment(form.paid, row.totalAmount);
   return {
     ...form,
     direction: isSales ? 'sales' : 'purchase',
-    payStatus: row.isPrepaid && form.paid > 0 ? 'prepaid' : statusOfPayment(form.paid, row.totalAmount),
+    payStatus,
+    keepsPaid: payStatus === 'paid',
     items: rowsOf(row),
     supply: Math.round(row.supplyAmount),
     vat: Math.round(row.vatAmount),

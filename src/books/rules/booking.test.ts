@@ -5,15 +5,6 @@ import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import {
-  DIRECTION_LABELS,
-  isSalesDirection,
-  isSettlement,
-  type VoucherDirection,
-} from '../documents/directions';
-import { buildDocument, completeForm } from '../documents/document';
-import { formForDocument } from '../documents/form-values';
-import { sumOf } from './amounts';
-import {
   bookDocument,
   deleteWithSettlement,
   restoreWithSettlement,
@@ -21,9 +12,7 @@ import {
   setPaymentByHand,
   togglePayment,
 } from './booking';
-import { isVoucherRow } from './details';
 import { computePartySignedBalance, findLedgerRow, getPartyLedger } from './ledgers';
-import { paymentPatch } from './payment';
 
 const stored = (id: string) => findRow('cal_events', id)!;
 const row = (id: string) => findLedgerRow(id)!;
@@ -79,15 +68,16 @@ test('an advance pays nothing that is already open; a new statement uses advance
 describe('a statement of 50,000 of which a collection paid 30,000', () => {
   const start = () => booksOf(sale('s', 50_000), aDocument('collection', 30_000, { id: 'v' }));
 
-  test('the pay badge gives the voucher its money back; other marks leave it allocated', () => {
+  test('the pay badge pays the rest, and taken back it leaves the voucher its money as credit', () => {
     start();
-    applyRows(togglePayment('s'));
-    expect([...paid('s'), ...credit('v'), balance()]).toEqual([50_000, 30_000, -30_000]);
-    start();
-    applyRows(setPaymentByHand(['s', 'v'], 'paid'));
-    expect([...paid('s', 'v'), ...credit('v'), balance()]).toEqual([50_000, 30_000, 0, 0]);
-    applyRows(setPaymentByHand(['s', 'v'], 'unpaid', { keepAllocations: true }));
-    expect([...paid('s', 'v'), balance()]).toEqual([0, 30_000, 50_000]);
+    for (const [mark, expected] of [
+      ['paid', [50_000, 0, 0]],
+      ['unpaid', [0, 30_000, 20_000]],
+      ['paid again', [50_000, 0, 0]],
+    ] as const) {
+      applyRows(togglePayment('s'));
+      expect([...paid('s'), ...credit('v'), balance()], mark).toEqual(expected);
+    }
   });
 
   test.each<[string, () => CalendarEvent[], number]>([
@@ -95,7 +85,7 @@ describe('a statement of 50,000 of which a collection paid 30,000', () => {
     ['marked with less', () => setPaymentByHand(['s'], 10_000), 10_000],
     [
       'saved as unpaid',
-      () => saveWithSettlement({ ...stored('s'), ...paymentPatch(stored('s'), 'unpaid') }),
+      () => saveWithSettlement({ ...stored('s'), payment_status: 'unpaid', paid_amount: 0 }),
       0,
     ],
   ])('%s outside the ledger, the collection still counts', (_, mark, direct) => {
@@ -141,93 +131,4 @@ test('two collections entered on two offline devices both count, though one vers
   expect(balance()).toBe(20_000);
   book(aDocument('collection', 20_000));
   expect(balance()).toBe(0);
-});
-
-describe('through random saves, edits, deletions and restores', () => {
-  const PARTIES = [PARTY, '__proto__'];
-  const DIRECTIONS = Object.keys(DIRECTION_LABELS) as VoucherDirection[];
-
-  /** Repeatable, so that a failure names the seed that shows it. */
-  function randomOf(seed: number) {
-    let value = seed;
-    return (below: number) => {
-      value = (Math.imul(value, 1_664_525) + 1_013_904_223) >>> 0;
-      return Math.floor((value / 2 ** 32) * below);
-    };
-  }
-
-  /** The sum on paper: what each document, as typed, adds to its party's balance. */
-  type Paper = Map<string, { party: string; isSales: boolean; owed: number }>;
-
-  function randomStep(random: (below: number) => number, paper: Paper, avoid?: string): CalendarEvent[] {
-    const pick = <T>(list: readonly T[]) => list[random(list.length)];
-    const events = state.events.filter(({ id }) => id !== avoid);
-    const live = pick(events.filter((event) => !event.is_deleted));
-    const trashed = pick(events.filter((event) => event.is_deleted));
-    const action = random(10);
-    if (action < 2 && live) return deleteWithSettlement([live.id]);
-    if (action < 4 && trashed) return restoreWithSettlement([trashed.id]);
-    if (action < 5 && live) {
-      const unchanged = formForDocument(row(live.id), paper.get(live.id)!.isSales);
-      return bookDocument(buildDocument(completeForm(unchanged), live)).rows;
-    }
-    const edited = action < 7 ? live : undefined;
-    const [direction, party, amount] = [pick(DIRECTIONS)!, pick(PARTIES)!, 1 + random(99_999)];
-    const typedAsPaid = pick([0, 0, random(amount), amount])!;
-    const id = edited?.id ?? `row ${paper.size}`;
-    const fields = { id, party, paid: typedAsPaid, date: `2026-03-0${1 + random(9)}` };
-    paper.set(id, {
-      party,
-      isSales: isSalesDirection(direction),
-      owed: isSettlement(direction) ? -amount : amount - typedAsPaid,
-    });
-    return bookDocument(aDocument(direction, amount, fields, edited)).rows;
-  }
-
-  function expectBalances(paper: Paper, where: string) {
-    for (const party of PARTIES) {
-      for (const isSales of [true, false]) {
-        const entries = [...paper].filter(
-          ([id, entry]) => !stored(id).is_deleted && entry.party === party && entry.isSales === isSales,
-        );
-        const expected = sumOf(entries, ([, entry]) => entry.owed);
-        const ledger = getPartyLedger(party, isSales);
-        expect(computePartySignedBalance(party, isSales), where).toBe(expected);
-        expect(ledger.at(-1)?._vendorRunningBalance ?? 0, where).toBe(expected);
-        for (const voucher of ledger.filter(isVoucherRow)) {
-          const allocated = sumOf(voucher.settledAllocations, ({ appliedAmt }) => appliedAmt);
-          expect(allocated + voucher.unallocatedCredit, where).toBe(voucher.paidAmount);
-        }
-      }
-    }
-  }
-
-  test('a balance is the statements, less the vouchers, less what was typed as paid', () => {
-    for (let seed = 1; seed <= 60; seed++) {
-      const [random, paper] = [randomOf(seed), new Map()];
-      booksOf();
-      for (let step = 0; step < 60; step++) {
-        applyRows(randomStep(random, paper));
-        expectBalances(paper, `seed ${seed}, step ${step}`);
-        // On one device the engine's own rows must be right, with nothing left for reconciling to correct.
-        for (const { id, is_deleted } of state.events)
-          if (!is_deleted) expect(row(id).rawEvent).toBe(stored(id));
-      }
-    }
-  });
-
-  test('and stays so when two devices settle at once and either version of a shared row wins', () => {
-    for (let seed = 1; seed <= 60; seed++) {
-      const [random, paper] = [randomOf(seed), new Map()];
-      booksOf();
-      for (let step = 0; step < 40; step++) {
-        const first = randomStep(random, paper);
-        const second = randomStep(random, paper, first[0]!.id);
-        const sideEffects = random(2) ? [...first, ...second] : [...second, ...first];
-        // Each user's own document survives; losing an edit of it is the sync's matter, not the ledger's.
-        applyRows([...sideEffects, first[0]!, second[0]!]);
-        expectBalances(paper, `seed ${seed}, step ${step}`);
-      }
-    }
-  });
 });

@@ -3,6 +3,8 @@
  * that must change, the ones asked for first: pass them to one `commitRows` without an `await` in between.
  */
 import type { CalendarEvent } from '../../core/types';
+import { today } from '../../core/values/dates';
+import { sumOf, toWon } from './amounts';
 import {
   accountOf,
   finishChange,
@@ -12,18 +14,29 @@ import {
   startChange,
   writeEvent,
 } from './change';
-import { getLedgerData, ledgerSideOf, withLedgerData } from './classify';
-import { getStatementDetails, isPayable, isVoucherRow } from './details';
-import { findLedgerRow } from './ledgers';
-import { type Payment, paymentPatch, withStatusColor, withVoucherPayment } from './payment';
-import { reconcileAllocations } from './reconcile';
+import {
+  getLedgerData,
+  isGiroBillEvent,
+  isPurchaseStatementEvent,
+  isSavedQuoteVaultEvent,
+  isSettlementVoucher,
+  ledgerSideOf,
+  withLedgerData,
+} from './classify';
+import { getStatementDetails, isPayable, isVoucherRow, paidByHand } from './details';
+import { findLedgerRow, getPartyLedger } from './ledgers';
+import { type Payment, withReceived } from './payment';
+import './merge-money';
+import { allocatedTo, reconcileAllocations } from './reconcile';
 import {
   applyAvailableCreditVouchersToTarget,
   applySettlementVoucherAllocations,
   NO_ADVANCE_APPLIED,
+  payersOf,
   releaseTargetFromSettlementVouchers,
   rollbackSettlementVoucherAllocations,
 } from './settlement';
+import type { EnrichedStatement, StatementDetails } from './types';
 
 function unsettle(change: LedgerChange, id: string): void {
   rollbackSettlementVoucherAllocations(change, id);
@@ -42,6 +55,17 @@ function withoutSettlement(event: CalendarEvent): CalendarEvent {
   const { settledAllocations, unallocatedCredit, voucherPayments } = getLedgerData(event);
   if (!settledAllocations && !unallocatedCredit && !voucherPayments) return event;
   return withLedgerData(event, { settledAllocations: [], unallocatedCredit: 0, voucherPayments: [] });
+}
+
+/** The event as if nothing had been paid or invoiced: for a copy, which is new work. */
+export function asUnsettled(event: CalendarEvent): CalendarEvent {
+  const side = ledgerSideOf(event);
+  const clean = withLedgerData(withoutSettlement(event), { isPrepaid: false, ...NO_ADVANCE_APPLIED });
+  const tax_invoice_status = ['issued', 'card', 'cash_receipt'].includes(event.tax_invoice_status ?? '')
+    ? 'unissued'
+    : event.tax_invoice_status;
+  if (!side) return { ...event, tax_invoice_status, paid_amount: 0, paid_at: null };
+  return { ...withReceived(clean, side === 'sales', 0), tax_invoice_status };
 }
 
 export interface Booking {
@@ -63,32 +87,78 @@ export function bookDocument(document: CalendarEvent): Booking {
   return { rows: finishChange(change, [document.id]), appliedTotal };
 }
 
+/** What the edited event says was paid by hand, or less than 0 when it denies what vouchers have paid. */
+function handPaymentOf(event: CalendarEvent, isSales: boolean, stored: EnrichedStatement): number {
+  const before = stored.rawEvent;
+  const typed = toWon(event.paid_amount);
+  const isTyped = typed !== toWon(before.paid_amount) && typed !== stored.receivedAmount;
+  const byHand = isTyped ? typed - stored._allocatedByVoucher : paidByHand(stored);
+  const isMarked = isSales && event.payment_status !== before.payment_status;
+  if (isMarked && event.payment_status === 'paid')
+    return Math.max(byHand, getStatementDetails(event, isSales).totalAmount - stored._allocatedByVoucher);
+  // "Billed" and the like say nothing about money that came in.
+  return isMarked && event.payment_status === 'unpaid' && !isTyped ? -stored._allocatedByVoucher : byHand;
+}
+
+/** Money that came in before a job has a price is the client's credit, so the job is in the books already. */
+function withDeposit(event: CalendarEvent): CalendarEvent {
+  const isInBooks =
+    event.is_deleted || isGiroBillEvent(event) || isSavedQuoteVaultEvent(event) || ledgerSideOf(event);
+  return isInBooks || !toWon(event.paid_amount) ? event : withLedgerData(event, { isSalesStatement: true });
+}
+
+const SETTLEMENT_FIELDS = ['settledAllocations', 'unallocatedCredit', 'voucherPayments'] as const;
+
+function withSettlementOf(event: CalendarEvent, stored: CalendarEvent): CalendarEvent {
+  const data = getLedgerData(stored);
+  const fields = SETTLEMENT_FIELDS.filter((key) => data[key]).map((key) => [key, data[key]]);
+  return fields.length ? withLedgerData(event, Object.fromEntries(fields)) : event;
+}
+
 /**
- * For a job saved outside the ledger's forms, whose paid amount still includes what vouchers paid. When its price,
- * party or side has changed, those payments are released and applied anew; when it is saved as paid less than they
- * come to, they become credit. Either way none of the money is lost.
+ * For a job saved outside the ledger's forms, whose paid amount includes what vouchers paid. What was received stays
+ * what it was, whatever became of the price, unless the paid amount or the mark "paid" or "unpaid" was changed. A new
+ * price, party or side is settled anew, and a new sale uses the party's credit.
  */
-export function saveWithSettlement(event: CalendarEvent): CalendarEvent[] {
+export function saveWithSettlement(saved: CalendarEvent): CalendarEvent[] {
+  const event = withDeposit(saved);
   const stored = findLedgerRow(event.id);
-  if (!stored?._allocatedByVoucher) return [event];
   const side = ledgerSideOf(event);
-  const edited = getStatementDetails(event, side === 'sales');
+  const isSales = side === 'sales';
+  const edited = getStatementDetails(event, isSales);
+  const received = (from: CalendarEvent, amount: number) =>
+    withReceived(
+      from,
+      isSales,
+      toWon(amount),
+      from.paid_at || (amount >= edited.totalAmount ? today() : null),
+    );
+  if (!side) return stored ? bookDocument(event).rows : [event];
+  if (!stored) {
+    const isSale = isSales && isPayable(edited);
+    return bookDocument(isSale ? received(event, edited.receivedAmount) : event).rows;
+  }
   const isSameDebt =
     side === ledgerSideOf(stored.rawEvent) &&
     edited.vendorName === stored.vendorName &&
     edited.totalAmount === stored.totalAmount;
-  if (isSameDebt && edited.paidAmount >= stored._allocatedByVoucher) return [event];
-  if (isSameDebt) {
+  if (edited.isSettlementHistory || stored.isSettlementHistory)
+    return isSameDebt ? [event] : bookDocument(event).rows;
+
+  const byHand = handPaymentOf(event, isSales, stored);
+  const byVouchers = stored._allocatedByVoucher;
+  if (byHand < 0) {
     const change = startChange();
-    releaseTargetFromSettlementVouchers(change, event.id);
-    writeEvent(change, withLedgerData(withoutSettlement(event), NO_ADVANCE_APPLIED));
+    unsettle(change, event.id);
+    const reopened = received(withoutSettlement(event), byHand + byVouchers);
+    writeEvent(change, withLedgerData(reopened, NO_ADVANCE_APPLIED));
     return finishChange(change, [event.id]);
   }
-  // An untouched paid amount is the stored one, even where the new total or the status "paid" would bend it.
-  const isPaidUntouched = event.paid_amount === stored.rawEvent.paid_amount;
-  const direct = (isPaidUntouched ? stored : edited).paidAmount - stored._allocatedByVoucher;
-  const reopened = side ? withVoucherPayment(event, side === 'sales', direct - edited.paidAmount) : event;
-  return bookDocument(withLedgerData(reopened, NO_ADVANCE_APPLIED)).rows;
+  const isUntouched = byHand === paidByHand(stored);
+  const hasRoom = !stored.settledAllocations.length && byHand + byVouchers <= edited.totalAmount;
+  if (isSameDebt && (isUntouched || hasRoom))
+    return [received(withSettlementOf(event, stored.rawEvent), byHand + byVouchers)];
+  return bookDocument(withLedgerData(received(withoutSettlement(event), byHand), NO_ADVANCE_APPLIED)).rows;
 }
 
 /** Moves events of any kind to the trash. What they had paid is open again; what had paid them is credit again. */
@@ -122,41 +192,77 @@ export function restoreWithSettlement(ids: readonly string[]): CalendarEvent[] {
   return finishChange(change, ids);
 }
 
+/** A job without a price has no debt, but may be marked all the same. */
+function markUnpriced(event: CalendarEvent | undefined, payment: Payment): CalendarEvent | undefined {
+  const isJob =
+    event && !isSettlementVoucher(event) && !isGiroBillEvent(event) && !isSavedQuoteVaultEvent(event);
+  if (!isJob || event.is_deleted || Number(event.amount) < 0 || isPurchaseStatementEvent(event))
+    return undefined;
+  const received = withReceived(event, true, typeof payment === 'number' ? toWon(payment) : 0);
+  if (payment !== 'paid') return received;
+  return withLedgerData(
+    { ...received, payment_status: 'paid', paid_at: today() },
+    { salesPayStatus: 'paid' },
+  );
+}
+
+function markStatement(change: LedgerChange, id: string, payment: Payment, mayUse = wasThereFor): void {
+  const { row } = readRow(change, id)!;
+  if (payment === 'paid' && row.isPaid) return;
+  if (row.settledAllocations.length) rollbackSettlementVoucherAllocations(change, id);
+  if (payment === 'paid') applyAvailableCreditVouchersToTarget(change, id, (credit) => mayUse(credit, row));
+
+  const { account, row: open } = readRow(change, id)!;
+  const received = payment === 'paid' ? open.totalAmount : payment === 'unpaid' ? 0 : toWon(payment);
+  const payers = payersOf(account, id);
+  const byVouchers = sumOf(payers, (payer) => allocatedTo(payer, id));
+  // The whole amount received includes what vouchers paid, which may leave no room for it or deny it.
+  const isDenied = received < byVouchers;
+  const isTooMuch = received > open.totalAmount && byVouchers > 0;
+  if (isDenied || isTooMuch) releaseTargetFromSettlementVouchers(change, id);
+  const byHand = isTooMuch ? received - byVouchers : received;
+  const paidAt = received >= open.totalAmount ? today() : null;
+  const marked = withReceived(readEvent(change, id)!, account.isSales, byHand, paidAt);
+  writeEvent(change, isDenied ? withLedgerData(marked, { isPrepaid: false }) : marked);
+  if (isTooMuch)
+    applyAvailableCreditVouchersToTarget(change, id, (credit) =>
+      payers.some((payer) => payer.id === credit.id),
+    );
+}
+
+/** An advance that came after a sale waits for the next one. */
+const wasThereFor = (credit: StatementDetails, statement: StatementDetails) =>
+  !credit.isPrepaid || credit.date <= statement.date;
+
 /**
- * Marks jobs or statements by hand; vouchers are skipped. Allocations stay where they are, unless the mark is less
- * than they come to: that money would count nowhere, so it becomes the vouchers' credit again.
+ * Marks jobs or statements by hand; vouchers are skipped. "Paid" pays what is still open: first from the party's
+ * credit, so that a mark taken back and set again invents no money. Where the mark is less than vouchers have paid,
+ * that money becomes their credit again.
  */
-export function setPaymentByHand(
-  ids: readonly string[],
-  payment: Payment,
-  { keepAllocations = false } = {},
-): CalendarEvent[] {
+export function setPaymentByHand(ids: readonly string[], payment: Payment): CalendarEvent[] {
   const change = startChange();
-  const mark = payment === 'paid' ? Number.POSITIVE_INFINITY : payment === 'unpaid' ? 0 : payment;
   for (const id of ids) {
-    const releases = !keepAllocations && mark < (findLedgerRow(id)?._allocatedByVoucher ?? 0);
-    if (releases) releaseTargetFromSettlementVouchers(change, id);
-    const event = readEvent(change, id);
-    const patch = event && !event.is_deleted && paymentPatch(event, payment);
-    if (!patch) continue;
-    const marked = { ...event, ...patch };
-    writeEvent(change, releases ? withLedgerData(marked, NO_ADVANCE_APPLIED) : marked);
+    const row = readRow(change, id)?.row;
+    if (row && isPayable(row)) markStatement(change, id, payment);
+    else if (!row || (row.isZeroMemo && !isVoucherRow(row))) {
+      const marked = markUnpriced(readEvent(change, id), payment);
+      if (marked) writeEvent(change, marked);
+    }
   }
   return finishChange(change, ids);
 }
 
-/** The pay badge: a statement that isn't fully paid becomes paid, a paid one unpaid. Vouchers get their money back. */
-export function togglePayment(id: string): CalendarEvent[] {
+/** The pay badge: a statement that isn't fully paid becomes paid, a paid one unpaid. */
+export const togglePayment = (id: string) =>
+  setPaymentByHand([id], findLedgerRow(id)?.isPaid ? 'unpaid' : 'paid');
+
+/** Brings a party's balance to 0: its credit pays what is open, and the rest was received now. */
+export function settleParty(party: string, isSales: boolean): CalendarEvent[] {
   const change = startChange();
-  const found = readRow(change, id);
-  if (!found || !isPayable(found.row)) return [];
-  const { isPaid } = found.row;
-  releaseTargetFromSettlementVouchers(change, id);
-  const event = readEvent(change, id)!;
-  const marked = withStatusColor(
-    { ...event, ...paymentPatch(event, isPaid ? 'unpaid' : 'paid') },
-    found.account.isSales,
+  const open = getPartyLedger(party, isSales).filter((row) => row.unpaidAmount > 0);
+  for (const { id } of open) markStatement(change, id, 'paid', () => true);
+  return finishChange(
+    change,
+    open.map(({ id }) => id),
   );
-  writeEvent(change, isPaid ? withLedgerData(marked, { isPrepaid: false, ...NO_ADVANCE_APPLIED }) : marked);
-  return finishChange(change, [id]);
 }

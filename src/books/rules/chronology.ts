@@ -5,20 +5,9 @@
 import type { CalendarEvent } from '../../core/types';
 import { sumOf, toWon } from './amounts';
 import { getStatementDetails, isPayable } from './details';
+import { comparePsmStatementChrono } from './order';
 import { reconcileAllocations } from './reconcile';
 import type { EnrichedStatement, StatementDetails } from './types';
-
-const compareText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
-
-export function comparePsmStatementChrono(a: StatementDetails, b: StatementDetails): number {
-  if (a.date !== b.date) return a.date < b.date ? -1 : 1;
-  return (
-    Number(b.voucherType === 'opening_balance') - Number(a.voucherType === 'opening_balance') ||
-    (a.sourceRow && b.sourceRow && a.sourceRow - b.sourceRow) ||
-    a.createdAt - b.createdAt ||
-    compareText(a.id, b.id)
-  );
-}
 
 /** Several ledgers as one. Grouping by day first saves most of the comparisons of a plain sort. */
 export function mergeLedgers(ledgers: Iterable<readonly EnrichedStatement[]>): EnrichedStatement[] {
@@ -36,7 +25,6 @@ export function mergeLedgers(ledgers: Iterable<readonly EnrichedStatement[]>): E
 /** Moves what vouchers paid from the statement's date to the voucher's. The earlier voucher claims first. */
 function assignAllocations(rows: EnrichedStatement[], byId: ReadonlyMap<string, EnrichedStatement>): void {
   for (const row of rows) {
-    if (!row.isSettlementHistory) continue;
     row._chronoDeductAmt = row.unallocatedCredit;
     for (const { id, appliedAmt } of row.settledAllocations) {
       const target = byId.get(id);

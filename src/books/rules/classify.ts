@@ -20,7 +20,7 @@ export const withLedgerData = (event: CalendarEvent, fields: Partial<LedgerData>
 export const marksGiroBill = (event: CalendarEvent, data = getLedgerData(event)) =>
   event.payment_status === 'giro' || Boolean(data.isGiroBill);
 
-const marksSavedQuote = (event: CalendarEvent, data: LedgerData) =>
+export const marksSavedQuote = (event: CalendarEvent, data: LedgerData) =>
   event.payment_status === 'quote_draft' || Boolean(data.isSavedQuoteVault);
 
 export const isGiroBillEvent = (event: MaybeEvent): boolean =>

@@ -5,7 +5,6 @@ import type { CalendarEvent, QuoteData } from '../../core/types';
 import { isLedgerDocument, ledgerSideOf } from './classify';
 import { getStatementDetails } from './details';
 import { getEventLedgerNums } from './event-figures';
-import { paymentPatch } from './payment';
 import type { LedgerData, StatementDetails } from './types';
 
 type Columns = Partial<CalendarEvent>;
@@ -80,8 +79,19 @@ test.each<[string, Columns, Data, Partial<StatementDetails>]>([
     { vatAmount: 0, vatMode: 'exclusive' },
     { taxMode: 'no_vat', supplyAmount: 50_000 },
   ],
-  ['a return', { amount: -20_000 }, {}, { isSettlementHistory: true, isPaid: true, unpaidAmount: 0 }],
-  ['a negative purchase', { ...purchase, expense_amount: -1 }, {}, { isPaid: false, unpaidAmount: 0 }],
+  [
+    'a return',
+    { amount: -20_000 },
+    {},
+    { isSettlementHistory: true, unpaidAmount: 0, unallocatedCredit: 20_000 },
+  ],
+  ['a negative purchase', { ...purchase, expense_amount: -1 }, {}, { unpaidAmount: 0, unallocatedCredit: 1 }],
+  [
+    'more than the price',
+    { ...sale, paid_amount: 70_000 },
+    {},
+    { paidAmount: 50_000, unallocatedCredit: 20_000 },
+  ],
   [
     'a statement of 0',
     { payment_status: 'unpaid', tax_invoice_status: 'issued' },
@@ -109,7 +119,7 @@ test.each<[string, Columns, Data, Partial<StatementDetails>]>([
 
 test.each<[Columns, object]>([
   [
-    { amount: 300, paid_amount: 100, payment_status: 'unpaid' },
+    { amount: 300, paid_amount: 100, payment_status: 'none' },
     { status: 'partial', paid: 100, unpaid: 200 },
   ],
   [
@@ -119,7 +129,7 @@ test.each<[Columns, object]>([
   [{ amount: 50, paid_amount: 60, payment_status: 'paid' }, { paid: 60 }],
   [
     { amount: 50, paid_amount: 60, payment_status: 'billed' },
-    { paid: 50, status: 'billed' },
+    { paid: 60, credit: 10, status: 'paid' },
   ],
   [{ expense_amount: 20 }, { status: 'expense', net: -20 }],
   [
@@ -132,26 +142,6 @@ test.each<[Columns, object]>([
   ],
 ])('figures of %j', (columns, expected) => {
   expect(getEventLedgerNums(event(columns))).toMatchObject(expected);
-});
-
-test('a payment set by hand reads the same from the columns and from the ledger, and never touches a voucher', () => {
-  const job = event({ ...sale, quote_data: '{"memo":"현장 메모","paidAmount":0,"salesPayStatus":"unpaid"}' });
-  for (const [payment, paid] of [
-    ['paid', 50_000],
-    [20_000, 20_000],
-    ['unpaid', 0],
-  ] as const) {
-    const marked = { ...job, ...paymentPatch(job, payment) };
-    expect([getEventLedgerNums(marked).paid, getStatementDetails(marked, true).paidAmount]).toEqual([
-      paid,
-      paid,
-    ]);
-    expect(marked.quote_data).toMatchObject({ memo: '현장 메모' });
-  }
-  const cost = event(purchase);
-  expect(ledgerSideOf({ ...cost, ...paymentPatch(cost, 'paid') })).toBe('purchase');
-  expect(paymentPatch(aDocument('collection', 1000), 'unpaid')).toBeNull();
-  expect(paymentPatch(event({ payment_status: 'giro' }), 'paid')).toBeNull();
 });
 
 test('documents are told from priced jobs, also in the trash', () => {

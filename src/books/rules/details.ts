@@ -4,7 +4,7 @@ import { getEventImages } from '../../core/device/images';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { instant } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
-import { toNumber } from './amounts';
+import { sumOf, toNumber, toWon } from './amounts';
 import { BANK_BOOK, CARD_BOOK, CASH_BOOK, creditBook } from './books';
 import { getLedgerData, marksVoucher, partyOf } from './classify';
 import type { EnrichedStatement, LedgerData, StatementDetails } from './types';
@@ -51,12 +51,14 @@ function blankRow(event: CalendarEvent, data: LedgerData, isSales: boolean): Enr
     isNoVat: true,
     isZeroMemo: false,
     isSettlementHistory: false,
+    funds: 0,
     settledAllocations: NO_ALLOCATIONS,
     unallocatedCredit: 0,
     totalAmount: 0,
     supplyAmount: 0,
     vatAmount: 0,
     paidAmount: 0,
+    receivedAmount: 0,
     unpaidAmount: 0,
     isPaid: true,
     isPartial: false,
@@ -82,7 +84,18 @@ const hasStatus = (event: CalendarEvent, data: LedgerData, isSales: boolean, sta
 
 const atLeastZero = (value: unknown) => Math.max(0, toNumber(value));
 
-function setSettled(row: StatementDetails, settled: number): void {
+function setFunds(row: StatementDetails, data: LedgerData, funds: number): void {
+  row.funds = funds;
+  if (Array.isArray(data.settledAllocations))
+    row.settledAllocations = data.settledAllocations.filter(Boolean);
+  row.unallocatedCredit = atLeastZero(
+    funds - sumOf(row.settledAllocations, ({ appliedAmt }) => toWon(appliedAmt)),
+  );
+}
+
+function setSettled(row: StatementDetails, received: number): void {
+  const settled = Math.min(received, Math.max(0, row.totalAmount));
+  row.receivedAmount = received;
   row.paidAmount = settled;
   row.unpaidAmount = Math.max(0, row.totalAmount - settled);
   row.isPaid = settled >= row.totalAmount;
@@ -135,8 +148,9 @@ function readVoucher(row: StatementDetails, data: LedgerData, isSales: boolean):
     (isSales ? data.salesPayStatus : data.vendorPayStatus) === 'prepaid';
   row.paidAmount = isSales ? Math.abs(amount) : Math.max(0, amount);
   row.isZeroMemo = isSales && amount === 0;
-  if (Array.isArray(data.settledAllocations))
-    row.settledAllocations = data.settledAllocations.filter(Boolean);
+  row.receivedAmount = row.paidAmount;
+  setFunds(row, data, row.paidAmount);
+  // An older voucher's money may have gone into statements without a record of it.
   row.unallocatedCredit = atLeastZero(data.unallocatedCredit);
   row.paymentMethod ||= '은행';
   if (row.items.length) return;
@@ -146,12 +160,12 @@ function readVoucher(row: StatementDetails, data: LedgerData, isSales: boolean):
     : singleLine(name || (row.isPrepaid ? '선지급금 (선급금)' : '외상매입 대금 지급'), '출금', '지급');
 }
 
-function settledAmount(event: CalendarEvent, data: LedgerData, isSales: boolean, total: number): number {
-  if (total <= 0 || hasStatus(event, data, isSales, 'unpaid')) return 0;
-  if (hasStatus(event, data, isSales, 'paid')) return total;
+function amountReceived(event: CalendarEvent, data: LedgerData, isSales: boolean, total: number): number {
+  if (hasStatus(event, data, isSales, 'unpaid')) return 0;
   const entered = atLeastZero(data.paidAmount ?? event.paid_amount);
-  if (hasStatus(event, data, isSales, 'prepaid')) return Math.min(total, entered || total);
-  const paid = Math.min(total, Math.max(entered, atLeastZero(data.fifoPaidAmount)));
+  if (hasStatus(event, data, isSales, 'paid')) return Math.max(total, entered);
+  if (hasStatus(event, data, isSales, 'prepaid')) return entered || total;
+  const paid = Math.max(entered, atLeastZero(data.fifoPaidAmount));
   if (paid > 0 || isSales || data.vendorPayStatus) return paid;
   // A card purchase of which nothing else is known was paid on the spot.
   return event.tax_invoice_status === 'card' || event.payment_method === '카드' ? total : 0;
@@ -159,7 +173,11 @@ function settledAmount(event: CalendarEvent, data: LedgerData, isSales: boolean,
 
 function readStatement(row: StatementDetails, data: LedgerData, isSales: boolean): void {
   const event = row.rawEvent;
-  const total = toNumber(isSales ? event.amount : event.expense_amount) || toNumber(data.totalAmount);
+  const total =
+    toNumber(isSales ? event.amount : event.expense_amount) ||
+    toNumber(data.totalAmount) ||
+    // An expense may have been typed into the field of a sale.
+    (isSales ? 0 : toNumber(event.amount));
   const storedVat = data.vatAmount == null ? undefined : toNumber(data.vatAmount);
   row.totalAmount = total;
   row.isZeroMemo = total === 0;
@@ -170,11 +188,15 @@ function readStatement(row: StatementDetails, data: LedgerData, isSales: boolean
     row.taxMode =
       data.taxMode === 'vat_exclusive' || data.vatMode === 'exclusive' ? 'vat_exclusive' : 'vat_10';
   }
-  setSettled(row, settledAmount(event, data, isSales, total));
   if (total < 0) {
-    // A return: on the sales side a settlement row, on the purchase side neither paid nor open.
-    row.isSettlementHistory = isSales;
-    row.isPaid = isSales;
+    // A return lowers the balance as a payment does, unless the money was handed back.
+    row.isSettlementHistory = true;
+    setFunds(row, data, hasStatus(event, data, isSales, 'paid') ? 0 : -total);
+  } else {
+    const received = amountReceived(event, data, isSales, total);
+    setSettled(row, received);
+    // What is above the total is the party's credit. A merge may have left allocations of money that is gone.
+    if (received > total || data.hasMirroredAllocations) setFunds(row, data, Math.max(0, received - total));
   }
   row.isPrepaid = Boolean(data.isPrepaid) || hasStatus(event, data, isSales, 'prepaid');
   row.isPrepaidApplied = Boolean(data.isPrepaidApplied) || toNumber(data.prepaidAppliedAmt) > 0;
@@ -200,6 +222,10 @@ export const getSalesStatementDetails = (event: CalendarEvent): StatementDetails
 
 export const getPurchaseStatementDetails = (event: CalendarEvent): StatementDetails =>
   getStatementDetails(event, false);
+
+/** What was paid on the statement itself, not by a voucher. */
+export const paidByHand = (row: EnrichedStatement) =>
+  Math.max(0, row.receivedAmount - row._allocatedByVoucher);
 
 /** A row that can be owed and paid: neither a memo line nor a settlement row. */
 export const isPayable = (row: StatementDetails) => !row.isZeroMemo && !row.isSettlementHistory;

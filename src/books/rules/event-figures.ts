@@ -1,72 +1,117 @@
-/** The money of a single event, from its columns: what the calendar, the dashboards and the directory add up. */
+/** The money of a single event, as every screen, paper and export shows it: the ledger's row of that event. */
 import type { CalendarEvent } from '../../core/types';
-import { toNumber, toWon } from './amounts';
-import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent, isSettlementVoucher } from './classify';
+import { sumOf, toNumber } from './amounts';
+import { isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf } from './classify';
+import { getStatementDetails, isPayable, isVoucherRow } from './details';
+import { findLedgerEvent, findLedgerRow } from './ledgers';
+import type { StatementDetails } from './types';
+
+/** How far an event is paid. An expense keeps that state whether it is paid or not; a bill and a quote have none. */
+export type PayState = 'none' | 'unpaid' | 'billed' | 'partial' | 'paid' | 'expense' | 'giro' | 'quote_draft';
+
+const PAY_STATES: readonly PayState[] = [
+  'unpaid',
+  'billed',
+  'partial',
+  'paid',
+  'expense',
+  'giro',
+  'quote_draft',
+];
 
 export interface EventLedgerNums {
+  /** What was sold. A payment and a balance brought in are no sale. */
   revenue: number;
   /** `paid` equals `collected`, `unpaid` equals `remaining`, `net` equals `netProfit`. */
   paid: number;
   collected: number;
   unpaid: number;
   remaining: number;
+  /** Money of the client that has paid nothing yet. */
+  credit: number;
   expense: number;
   net: number;
   netProfit: number;
-  status: string;
+  status: PayState;
   taxStatus: string;
   hasLedger: boolean;
 }
 
-function figures(status: string, taxStatus = 'none', revenue = 0, paid = 0, expense = 0): EventLedgerNums {
-  const unpaid = status === 'paid' ? 0 : Math.max(0, revenue - paid);
+const markOf = ({ payment_status }: CalendarEvent): PayState =>
+  PAY_STATES.find((state) => state === payment_status) ?? 'none';
+
+/** The one place that derives a payment state from what was billed and received. */
+export function payStateOf(event: CalendarEvent, row: StatementDetails | undefined): PayState {
+  if (!row || (row.isZeroMemo && !isVoucherRow(row))) return markOf(event);
+  if (row.isPaid) return 'paid';
+  if (row.isPartial) return 'partial';
+  return markOf(event) === 'billed' ? 'billed' : 'unpaid';
+}
+
+/** The event's row with what reconciling its party's ledger has corrected; an edited copy is read as it is. */
+function rowOf(event: CalendarEvent): StatementDetails | undefined {
+  const side = ledgerSideOf(event);
+  if (!side) return undefined;
+  const stored = findLedgerEvent(event.id) === event ? findLedgerRow(event.id) : undefined;
+  return stored ?? getStatementDetails(event, side === 'sales');
+}
+
+function figures(fields: Partial<EventLedgerNums> & { status: PayState }): EventLedgerNums {
+  const { revenue = 0, collected = 0, remaining = 0, expense = 0, status } = fields;
   const net = revenue - expense;
   return {
     revenue,
-    paid,
-    collected: paid,
-    unpaid,
-    remaining: unpaid,
+    paid: collected,
+    collected,
+    unpaid: remaining,
+    remaining,
+    credit: 0,
     expense,
     net,
     netProfit: net,
-    status: paid > 0 && unpaid > 0 ? 'partial' : status,
-    taxStatus,
+    taxStatus: 'none',
     hasLedger: revenue > 0 || expense > 0 || (status !== 'none' && status !== 'expense'),
+    ...fields,
   };
 }
 
-function inferStatus(amount: number, paid: number, expense: number): string {
-  if (amount === 0 && expense > 0) return 'expense';
-  if (amount > 0 && paid >= amount) return 'paid';
-  return amount > 0 || paid > 0 ? 'unpaid' : 'none';
-}
-
 export function getEventLedgerNums(event: CalendarEvent | null | undefined): EventLedgerNums {
-  if (!event || event.is_deleted) return figures('none');
-  const stored = event.payment_status || 'none';
+  if (!event || event.is_deleted) return figures({ status: 'none' });
   if (isGiroBillEvent(event) || isSavedQuoteVaultEvent(event))
-    return { ...figures(stored), hasLedger: false };
-  const amount = Math.max(0, toNumber(event.amount));
-  const paid = Math.max(0, toNumber(event.paid_amount));
-  const expense = Math.max(0, toNumber(event.expense_amount));
-  const status = stored === 'none' ? inferStatus(amount, paid, expense) : stored;
+    return figures({ status: markOf(event), hasLedger: false });
+  const row = rowOf(event);
   const taxStatus = event.tax_invoice_status || 'none';
-  if (status === 'expense') return figures(status, taxStatus, 0, 0, expense || amount);
-  return figures(
-    status,
+  const isTurnover = row && isPayable(row) && row.voucherType !== 'opening_balance';
+  if (ledgerSideOf(event) === 'purchase')
+    return figures({ status: 'expense', taxStatus, expense: isTurnover ? row.totalAmount : 0 });
+  return figures({
+    status: payStateOf(event, row),
     taxStatus,
-    amount,
-    status === 'paid' ? paid || amount : Math.min(paid, amount),
-    expense,
-  );
+    revenue: isTurnover ? row.totalAmount : 0,
+    collected: row?.receivedAmount,
+    remaining: row?.unpaidAmount,
+    credit: row?.unallocatedCredit ?? 0,
+    expense: Math.max(0, toNumber(event.expense_amount)),
+  });
 }
 
 /**
- * What an event adds to a total of money collected. What a voucher has paid into statements is already in
- * their paid amounts, so only its unspent credit counts.
+ * What an event adds to a total of money collected. What a voucher has paid into statements is already in what those
+ * received, so only its unspent credit counts.
  */
 export function collectedAmount(event: CalendarEvent, nums = getEventLedgerNums(event)): number {
-  if (!isSettlementVoucher(event)) return nums.collected;
-  return Math.min(nums.collected, toWon(getLedgerData(event).unallocatedCredit));
+  const row = nums.collected ? rowOf(event) : undefined;
+  return row && isVoucherRow(row) ? nums.credit : nums.collected;
+}
+
+/** What clients still owe on these events: each one's open amounts less the credit among them, never below 0. */
+export function openBalance(events: readonly CalendarEvent[]): number {
+  const clients = new Map<string, number>();
+  for (const event of events) {
+    const { remaining, credit } = getEventLedgerNums(event);
+    // Events without a client are strangers to each other.
+    const client = event.client_name?.trim() || event.id;
+    if (remaining || credit) clients.set(client, (clients.get(client) ?? 0) + remaining - credit);
+  }
+  return sumOf([...clients.values()], (balance) => Math.max(0, balance));
 }

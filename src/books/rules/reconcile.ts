@@ -1,20 +1,21 @@
 /**
- * Devices settle on their own, and the sync merges row by row. Two collections entered offline both pay the
- * oldest statement, but only one version of that statement survives; two statements can spend the same advance.
- * So every allocation is recorded twice, on the voucher and on the statement, and counts only as far as both
- * records agree. The rest is the voucher's credit again, and open again on the statement. The party's balance
- * is then right whichever versions won, and in whatever order the rows arrive.
+ * Devices settle on their own, and the sync merges row by row. Two collections entered offline may pay more than
+ * a statement has open, and two statements can spend the same advance. So every allocation is recorded twice, on
+ * the row that pays and on the statement, and counts only as far as both records agree and both rows have room.
+ * The rest is the party's credit again, and open again on the statement. A balance is then what was billed less
+ * what was received, whichever versions won, and in whatever order the rows arrive.
  */
 import type { CalendarEvent } from '../../core/types';
 import { sumOf, toWon } from './amounts';
 import { getLedgerData, withLedgerData } from './classify';
 import { isPayable } from './details';
-import { withVoucherPayment } from './payment';
+import { comparePsmStatementChrono } from './order';
+import { withReceived } from './payment';
 import type { SettlementAllocation, StatementDetails, VoucherPayment } from './types';
 
-/** What the voucher says it paid of the statement. */
-export function allocatedTo(voucher: StatementDetails | undefined, statementId: string): number {
-  return sumOf(voucher?.settledAllocations ?? [], ({ id, appliedAmt }) =>
+/** What the row says it paid of the statement. */
+export function allocatedTo(payer: StatementDetails | undefined, statementId: string): number {
+  return sumOf(payer?.settledAllocations ?? [], ({ id, appliedAmt }) =>
     id === statementId ? toWon(appliedAmt) : 0,
   );
 }
@@ -24,48 +25,80 @@ export function recordedPayments(statement: StatementDetails | undefined): reado
   return getLedgerData(statement.rawEvent).voucherPayments ?? [];
 }
 
+const sumOfPayments = (payments: readonly VoucherPayment[]) => sumOf(payments, ({ amount }) => toWon(amount));
+
 type RowsById = ReadonlyMap<string, StatementDetails>;
+
+const isMirrored = (row: StatementDetails) =>
+  row.settledAllocations.length > 0 && Boolean(getLedgerData(row.rawEvent).hasMirroredAllocations);
+
+/** What each statement accepts from each payer, the earlier payer first. */
+function agreedPayments(rows: RowsById): Map<string, VoucherPayment[]> {
+  const agreed = new Map<string, VoucherPayment[]>();
+  for (const payer of [...rows.values()].filter(isMirrored).sort(comparePsmStatementChrono)) {
+    let funds = toWon(payer.funds);
+    for (const id of new Set(payer.settledAllocations.map((allocation) => allocation.id))) {
+      const statement = rows.get(id);
+      const recorded = recordedPayments(statement);
+      const record = recorded.find(({ voucherId }) => voucherId === payer.id);
+      if (!statement || !record) continue;
+      const payments = agreed.get(id) ?? [];
+      const byHand = toWon(statement.receivedAmount) - sumOfPayments(recorded);
+      const room = toWon(statement.totalAmount - byHand) - sumOfPayments(payments);
+      const amount = Math.min(allocatedTo(payer, id), toWon(record.amount), room, funds);
+      if (amount <= 0) continue;
+      funds -= amount;
+      agreed.set(id, [...payments, { voucherId: payer.id, amount }]);
+    }
+  }
+  return agreed;
+}
 
 function correctStatement(
   row: StatementDetails,
-  rows: RowsById,
+  payments: readonly VoucherPayment[],
   isSales: boolean,
 ): CalendarEvent | undefined {
-  const payments = recordedPayments(row);
-  if (!payments.length) return undefined;
-  const unconfirmed = ({ voucherId, amount }: VoucherPayment) =>
-    Math.max(0, amount - allocatedTo(rows.get(voucherId), row.id));
-  const excess = sumOf(payments, unconfirmed);
+  const recorded = recordedPayments(row);
+  const excess = sumOfPayments(recorded) - sumOfPayments(payments);
   if (!excess) return undefined;
-  const voucherPayments = payments
-    .map((payment) => ({ ...payment, amount: payment.amount - unconfirmed(payment) }))
-    .filter((payment) => payment.amount > 0);
-  return withLedgerData(withVoucherPayment(row.rawEvent, isSales, -excess), { voucherPayments });
+  return withLedgerData(withReceived(row.rawEvent, isSales, toWon(row.receivedAmount - excess)), {
+    voucherPayments: payments,
+  });
 }
 
-function correctVoucher(row: StatementDetails, rows: RowsById): CalendarEvent | undefined {
-  if (!row.settledAllocations.length || !getLedgerData(row.rawEvent).hasMirroredAllocations) return undefined;
-  const confirmed = (id: string) =>
-    recordedPayments(rows.get(id)).find((payment) => payment.voucherId === row.id)?.amount ?? 0;
-  if (row.settledAllocations.every(({ id }) => allocatedTo(row, id) <= confirmed(id))) return undefined;
-
-  const remaining = new Map(row.settledAllocations.map(({ id }) => [id, confirmed(id)]));
+function correctPayer(
+  row: StatementDetails,
+  agreed: ReadonlyMap<string, readonly VoucherPayment[]>,
+): CalendarEvent | undefined {
+  if (!isMirrored(row)) return undefined;
+  const accepted = new Map(
+    row.settledAllocations.map(({ id }) => [
+      id,
+      agreed.get(id)?.find(({ voucherId }) => voucherId === row.id)?.amount ?? 0,
+    ]),
+  );
+  if ([...accepted].every(([id, amount]) => amount === allocatedTo(row, id))) return undefined;
   const settledAllocations: SettlementAllocation[] = [];
-  let unallocatedCredit = row.unallocatedCredit;
   for (const allocation of row.settledAllocations) {
-    const appliedAmt = Math.min(toWon(allocation.appliedAmt), remaining.get(allocation.id)!);
-    remaining.set(allocation.id, remaining.get(allocation.id)! - appliedAmt);
-    unallocatedCredit += toWon(allocation.appliedAmt) - appliedAmt;
+    const appliedAmt = Math.min(toWon(allocation.appliedAmt), accepted.get(allocation.id)!);
+    accepted.set(allocation.id, accepted.get(allocation.id)! - appliedAmt);
     if (appliedAmt) settledAllocations.push({ ...allocation, appliedAmt });
   }
+  const [before, after] = [row.settledAllocations, settledAllocations].map((allocations) =>
+    sumOf(allocations, ({ appliedAmt }) => toWon(appliedAmt)),
+  );
+  const unallocatedCredit = Math.min(row.unallocatedCredit + before! - after!, toWon(row.funds) - after!);
   return withLedgerData(row.rawEvent, { settledAllocations, unallocatedCredit });
 }
 
 /** Corrected copies of those of one party's rows whose two records disagree. Normally none. */
 export function reconcileAllocations(rows: RowsById, isSales: boolean): CalendarEvent[] {
+  const agreed = agreedPayments(rows);
   const corrected: CalendarEvent[] = [];
   for (const row of rows.values()) {
-    const event = row.isSettlementHistory ? correctVoucher(row, rows) : correctStatement(row, rows, isSales);
+    const paid = correctStatement(row, agreed.get(row.id) ?? [], isSales);
+    const event = correctPayer(paid ? { ...row, rawEvent: paid } : row, agreed) ?? paid;
     if (event) corrected.push(event);
   }
   return corrected;

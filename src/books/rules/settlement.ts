@@ -1,18 +1,23 @@
 /**
- * The steps of the settlement engine, each on a `LedgerChange`. A voucher's allocations and its credit always add
- * up to its amount, and a statement's paid amount includes what vouchers allocated to it.
+ * The steps of the settlement engine, each on a `LedgerChange`. The money of a voucher, of a return or of an
+ * overpaid statement is either allocated to statements or credit, and what was received on a statement includes
+ * what was allocated to it.
  */
 import { today } from '../../core/values/dates';
 import { sumOf, toWon } from './amounts';
 import { type Account, type LedgerChange, readRow, writeEvent } from './change';
-import { comparePsmStatementChrono } from './chronology';
 import { getLedgerData, withLedgerData } from './classify';
 import { isPayable } from './details';
-import { withVoucherPayment } from './payment';
+import { comparePsmStatementChrono } from './order';
+import { withReceived } from './payment';
 import { allocatedTo } from './reconcile';
-import type { SettlementAllocation } from './types';
+import type { SettlementAllocation, StatementDetails } from './types';
 
 export const NO_ADVANCE_APPLIED = { isPrepaidApplied: false, prepaidAppliedAmt: 0 };
+
+/** The statement after a voucher paid `amount` of it on `paidAt`, or took a negative `amount` back. */
+const withVoucherPayment = (row: StatementDetails, isSales: boolean, amount: number, paidAt?: string) =>
+  withReceived(row.rawEvent, isSales, toWon(row.receivedAmount + amount), paidAt);
 
 /** A collection or payment pays the party's open statements oldest first, and keeps the rest as credit. */
 export function applySettlementVoucherAllocations(change: LedgerChange, voucherId: string): void {
@@ -28,38 +33,39 @@ export function applySettlementVoucherAllocations(change: LedgerChange, voucherI
     if (!appliedAmt) continue;
     pool -= appliedAmt;
     settledAllocations.push({ id: row.id, date: row.date, appliedAmt });
-    writeEvent(
-      change,
-      withVoucherPayment(row.rawEvent, account.isSales, appliedAmt, voucher.date || today()),
-    );
+    writeEvent(change, withVoucherPayment(row, account.isSales, appliedAmt, voucher.date || today()));
   }
   writeEvent(change, withLedgerData(voucher.rawEvent, { settledAllocations, unallocatedCredit: pool }));
 }
 
 /** The party's credit pays what is open on a statement, advances first. Returns the amount applied. */
-export function applyAvailableCreditVouchersToTarget(change: LedgerChange, statementId: string): number {
+export function applyAvailableCreditVouchersToTarget(
+  change: LedgerChange,
+  statementId: string,
+  mayUse: (credit: StatementDetails) => boolean = () => true,
+): number {
   const found = readRow(change, statementId);
   if (!found?.row.rawEvent.client_name?.trim()) return 0;
   const { account, row: statement } = found;
   const credits = [...account.rows.values()]
-    .filter((row) => row.unallocatedCredit > 0)
+    .filter((row) => row.unallocatedCredit > 0 && row.id !== statementId && mayUse(row))
     .sort((a, b) => Number(b.isPrepaid) - Number(a.isPrepaid) || comparePsmStatementChrono(a, b));
   let applied = 0;
   let usedAdvance = false;
-  for (const voucher of credits) {
-    const appliedAmt = Math.min(toWon(statement.unpaidAmount) - applied, toWon(voucher.unallocatedCredit));
+  for (const credit of credits) {
+    const appliedAmt = Math.min(toWon(statement.unpaidAmount) - applied, toWon(credit.unallocatedCredit));
     if (!appliedAmt) continue;
     applied += appliedAmt;
-    usedAdvance ||= voucher.isPrepaid;
+    usedAdvance ||= credit.isPrepaid;
     const settledAllocations = [
-      ...voucher.settledAllocations,
+      ...credit.settledAllocations,
       { id: statementId, date: statement.date, appliedAmt },
     ];
-    const unallocatedCredit = toWon(voucher.unallocatedCredit) - appliedAmt;
-    writeEvent(change, withLedgerData(voucher.rawEvent, { settledAllocations, unallocatedCredit }));
+    const unallocatedCredit = toWon(credit.unallocatedCredit) - appliedAmt;
+    writeEvent(change, withLedgerData(credit.rawEvent, { settledAllocations, unallocatedCredit }));
   }
   if (!applied) return 0;
-  const paid = withVoucherPayment(statement.rawEvent, account.isSales, applied, statement.date || today());
+  const paid = withVoucherPayment(statement, account.isSales, applied, statement.date || today());
   const prepaidAppliedAmt = toWon(getLedgerData(paid).prepaidAppliedAmt) + applied;
   writeEvent(
     change,
@@ -71,19 +77,22 @@ export function applyAvailableCreditVouchersToTarget(change: LedgerChange, state
 const isPaidByAdvance = (account: Account, statementId: string) =>
   [...account.rows.values()].some((row) => row.isPrepaid && allocatedTo(row, statementId) > 0);
 
-/** Takes back what a voucher has paid. It is left with no allocations and no credit. */
-export function rollbackSettlementVoucherAllocations(change: LedgerChange, voucherId: string): void {
-  const voucher = readRow(change, voucherId)?.row;
-  if (!voucher || (!voucher.settledAllocations.length && !voucher.unallocatedCredit)) return;
-  writeEvent(change, withLedgerData(voucher.rawEvent, { settledAllocations: [], unallocatedCredit: 0 }));
-  for (const { id, appliedAmt } of voucher.settledAllocations) {
-    const target = readRow(change, id);
+/** Takes back what a row's money has paid. A voucher is left with no allocations and no credit. */
+export function rollbackSettlementVoucherAllocations(change: LedgerChange, id: string): void {
+  const payer = readRow(change, id)?.row;
+  if (!payer || (!payer.settledAllocations.length && !payer.unallocatedCredit)) return;
+  writeEvent(change, withLedgerData(payer.rawEvent, { settledAllocations: [], unallocatedCredit: 0 }));
+  for (const { id: targetId, appliedAmt } of payer.settledAllocations) {
+    const target = readRow(change, targetId);
     if (!target || !isPayable(target.row)) continue;
-    const reopened = withVoucherPayment(target.row.rawEvent, target.account.isSales, -toWon(appliedAmt));
-    const losesAdvance = target.row.isPrepaidApplied && !isPaidByAdvance(target.account, id);
+    const reopened = withVoucherPayment(target.row, target.account.isSales, -toWon(appliedAmt));
+    const losesAdvance = target.row.isPrepaidApplied && !isPaidByAdvance(target.account, targetId);
     writeEvent(change, losesAdvance ? withLedgerData(reopened, NO_ADVANCE_APPLIED) : reopened);
   }
 }
+
+export const payersOf = (account: Account, statementId: string) =>
+  [...account.rows.values()].filter((row) => allocatedTo(row, statementId) > 0);
 
 /**
  * Gives what vouchers paid into a statement back to them as credit. The statement keeps what was paid on itself.
@@ -93,7 +102,7 @@ export function releaseTargetFromSettlementVouchers(change: LedgerChange, statem
   const found = readRow(change, statementId);
   if (!found) return 0;
   const { account, row: statement } = found;
-  const payers = [...account.rows.values()].filter((row) => allocatedTo(row, statementId) > 0);
+  const payers = payersOf(account, statementId);
   for (const voucher of payers) {
     const settledAllocations = voucher.settledAllocations.filter(({ id }) => id !== statementId);
     const unallocatedCredit = toWon(voucher.unallocatedCredit) + allocatedTo(voucher, statementId);
@@ -101,8 +110,8 @@ export function releaseTargetFromSettlementVouchers(change: LedgerChange, statem
   }
   const released = sumOf(payers, (voucher) => allocatedTo(voucher, statementId));
   if (released && isPayable(statement)) {
-    const reopened = withVoucherPayment(statement.rawEvent, account.isSales, -released);
-    writeEvent(change, withLedgerData(reopened, { voucherPayments: [] }));
+    const reopened = withVoucherPayment(statement, account.isSales, -released);
+    writeEvent(change, withLedgerData(reopened, { voucherPayments: [], ...NO_ADVANCE_APPLIED }));
   }
   return released;
 }

@@ -51,7 +51,7 @@ export interface LedgerFields {
   unallocatedCredit?: number;
   /** On a statement: its own record of the allocations made to it (see `reconcile.ts`). */
   voucherPayments?: readonly VoucherPayment[];
-  /** On a voucher: each of its allocations was also recorded in its statement's `voucherPayments`. */
+  /** On a row that pays others: each of its allocations was also recorded in its statement's `voucherPayments`. */
   hasMirroredAllocations?: boolean;
 
   isSalesCreditAdjustment?: boolean;
@@ -91,13 +91,19 @@ export interface StatementDetails {
   isZeroMemo: boolean;
   /** The row pays; it is not paid. */
   isSettlementHistory: boolean;
-  /** Empty and 0 on all rows but vouchers. */
+  /** The money that can pay statements: a voucher's amount, a return's, or what a statement received too much. */
+  funds: number;
+  /** Where it went. */
   settledAllocations: readonly SettlementAllocation[];
+  /** What is left of it. */
   unallocatedCredit: number;
   totalAmount: number;
   supplyAmount: number;
   vatAmount: number;
+  /** Never above the total. */
   paidAmount: number;
+  /** What came in on a statement, by hand and by vouchers, also where it is more than the total. */
+  receivedAmount: number;
   unpaidAmount: number;
   isPaid: boolean;
   isPartial: boolean;
@@ -116,7 +122,7 @@ export interface StatementDetails {
 export interface EnrichedStatement extends StatementDetails {
   /** On a statement: the part of `paidAmount` that vouchers paid. */
   _allocatedByVoucher: number;
-  /** On a settlement row: by how much it lowers the balance on its date. */
+  /** By how much the row's money lowers the balance on its date. */
   _chronoDeductAmt: number;
   /** The party's balance after this row. Negative is credit. */
   _vendorRunningBalance: number;

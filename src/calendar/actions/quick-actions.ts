@@ -2,18 +2,17 @@
 
 import { paidPatch } from '../../books/documents/giro-bill';
 import { canEditEvent } from '../../books/event-rules';
-import { setPaymentByHand } from '../../books/rules/booking';
+import { asUnsettled, saveWithSettlement, setPaymentByHand } from '../../books/rules/booking';
 import {
-  getLedgerData,
   isGiroBillEvent,
   isOpeningBalance,
   isPurchaseStatementEvent,
   isSettlementVoucher,
 } from '../../books/rules/classify';
-import { getStatementDetails } from '../../books/rules/details';
+import { findLedgerRow } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
-import { addRow, changeRows, commitRows, findRow } from '../../core/rows';
+import { changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { now } from '../../core/values/dates';
@@ -88,9 +87,9 @@ export const toggleEventPaymentPaid = command(
   async (id: string, click?: Event): Promise<void> => {
     const event = eventOfClick(id, click);
     if (!event || !requireFinance('수금/미수금 상태 변경', () => toggleEventPaymentPaid(id))) return;
-    // A purchase keeps the status 'expense' whether it is paid or not.
     const isPurchase = isPurchaseStatementEvent(event);
-    const wasPaid = isPurchase ? getStatementDetails(event, false).isPaid : event.payment_status === 'paid';
+    // A job without a price has no row, but can be marked all the same.
+    const wasPaid = findLedgerRow(id)?.isPaid ?? event.payment_status === 'paid';
     const rows = setPaymentByHand([id], wasPaid ? 'unpaid' : 'paid');
     if (!rows.length) return showToast('수금·지급 전표의 금액은 전표 화면에서 수정해 주세요.', 'warn');
     if ((await commitRows({ cal_events: rows })) === 'failed') return;
@@ -121,17 +120,14 @@ export const duplicateEvent = command('duplicateEvent', async (id: string) => {
       'warn',
     );
   }
-  const { voucherPayments, ...quote } = getLedgerData(event);
   const copy: CalendarEvent = structuredClone({
-    ...event,
+    ...(isGiroBillEvent(event) ? { ...event, ...paidPatch(event, false) } : asUnsettled(event)),
     id: uuid(),
     title: `${event.title} (복제)`,
     is_done: false,
     created_at: now(),
-    quote_data: voucherPayments ? quote : event.quote_data,
-    ...(isGiroBillEvent(event) && paidPatch(event, false)),
   });
-  const saving = addRow('cal_events', copy, { audit: copy.title });
+  const saving = commitRows({ cal_events: saveWithSettlement(copy) }, { audit: copy.title });
   openEventModal(copy.id);
   if ((await saving) === 'failed') return;
   showToast(`📋 '${event.title}' 일정이 복제되었습니다! 날짜나 제목을 수정해 저장하세요.`, 'success');

@@ -2,6 +2,7 @@
 
 import { readableMemo } from '../../books/event-rules';
 import { getQuoteSupplierConfig } from '../../books/profile';
+import { findLedgerRow } from '../../books/rules/ledgers';
 import { getEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
@@ -88,7 +89,7 @@ export function formOf(event: CalendarEvent): EventForm {
   const vatMode = event.id ? eventVatMode(event) : vatModeOrDefault();
   const money: LedgerFields = {
     amount: Number(event.amount) || 0,
-    paidAmount: Number(event.paid_amount) || 0,
+    paidAmount: findLedgerRow(event.id)?.receivedAmount ?? (Number(event.paid_amount) || 0),
     expenseAmount: Number(event.expense_amount) || 0,
     paymentStatus: event.payment_status || 'none',
   };

@@ -13,7 +13,6 @@ import {
   isSettlementVoucher,
   withLedgerData,
 } from '../../books/rules/classify';
-import { paymentPatch } from '../../books/rules/payment';
 import { serializeEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { activeUsers } from '../../core/roles';
@@ -101,7 +100,6 @@ function withBookedFigures(event: CalendarEvent, stored: CalendarEvent, vatMode:
   const booked = getLedgerData(stored);
   const differs = (column: (typeof MONEY_COLUMNS)[number]) => (event[column] || 0) !== (stored[column] || 0);
   const totalColumn = isPurchaseStatementEvent(event) ? 'expense_amount' : 'amount';
-  let result = event;
   if (booked.totalAmount !== undefined && (differs(totalColumn) || vatMode !== (booked.vatMode ?? vatMode))) {
     const total = event[totalColumn] ?? 0;
     const { supply, vat } = vatMode === 'none' ? { supply: total, vat: 0 } : splitVat(total);
@@ -111,14 +109,9 @@ function withBookedFigures(event: CalendarEvent, stored: CalendarEvent, vatMode:
       vatAmount: vat,
       taxMode: TAX_MODE_OF[vatMode],
     };
-    result = withLedgerData(result, figures);
+    return withLedgerData(event, figures);
   }
-  const hasPaymentState = booked.paidAmount !== undefined || booked.salesPayStatus || booked.vendorPayStatus;
-  if (hasPaymentState && (differs('paid_amount') || differs('payment_status'))) {
-    const patch = paymentPatch(result, event.payment_status === 'paid' ? 'paid' : (event.paid_amount ?? 0));
-    if (patch) result = { ...result, quote_data: patch.quote_data };
-  }
-  return result;
+  return event;
 }
 
 /** A step that was typed, but not added with Enter, belongs to the list as well. */

@@ -1,8 +1,9 @@
 /** The one-click controls of a row: what has been received, and which proof was issued. */
 import { mayStore } from '../../books/event-rules';
 import { toWon } from '../../books/rules/amounts';
-import { setPaymentByHand, togglePayment } from '../../books/rules/booking';
+import { saveWithSettlement, setPaymentByHand } from '../../books/rules/booking';
 import { isSettlementVoucher } from '../../books/rules/classify';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -56,14 +57,11 @@ function coversVouchers(id: string, received: number): boolean {
   return false;
 }
 
-function rowsWithStatus(event: CalendarEvent, status: string): CalendarEvent[] {
-  if (status === 'paid') return setPaymentByHand([event.id], status);
-  if (status !== 'unpaid') return [{ ...event, payment_status: status }];
-  const row = findLedgerRow(event.id);
-  // What vouchers paid becomes the client's credit again.
-  if (row?.isPaid && row._allocatedByVoucher) return togglePayment(event.id);
-  return coversVouchers(event.id, 0) ? setPaymentByHand([event.id], status) : [];
-}
+/** Only "paid" and "unpaid" say something about money. */
+const rowsWithStatus = (event: CalendarEvent, status: string): CalendarEvent[] =>
+  status === 'paid' || status === 'unpaid'
+    ? setPaymentByHand([event.id], status)
+    : saveWithSettlement({ ...event, payment_status: status });
 
 export const quickChangePaymentStatus = command(
   'quickChangePaymentStatus',
@@ -81,11 +79,11 @@ export const quickChangePaymentStatus = command(
 export const promptPartialPayment = command('promptPartialPayment', async (id: string): Promise<void> => {
   const event = changeable(id, () => promptPartialPayment(id));
   if (!event) return;
-  const total = toWon(event.amount);
+  const { revenue: total, collected } = getEventLedgerNums(event);
   const answer = await showCustomInputModal(
     `💵 [${event.title}] 입금액 입력`,
     `총 청구액: ${formatWon(total)}\n현재 입금된 금액(선금+중도금 합산)을 원 단위로 입력하세요:`,
-    String(toWon(event.paid_amount) || toWon(total / 2)),
+    String(collected || toWon(total / 2)),
   );
   if (answer === null) return;
   const received = answer.includes('-') ? 0 : parseKoreanMoneyValue(answer);

@@ -3,6 +3,7 @@
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { mayWriteInScope } from '../../books/event-rules';
 import { getPartyMasterConfig, pickLedgerBook } from '../../books/party/master';
+import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { applyTaxMode, TAX_MODE_OF, toWon, VAT_MODE_OF } from '../../books/rules/amounts';
 import { bookDocument } from '../../books/rules/booking';
@@ -43,13 +44,14 @@ export function followPartyVat(): void {
   if (vatMode) entryDraft.set({ vatMode }, 'party');
 }
 
+/** A typed amount says more than the kind. */
 function statusOf({ kind }: LedgerEntry, received: number, billed: number) {
-  if (kind === 'expense' || kind === 'paid' || !received || !billed) return kind;
+  if (kind === 'expense' || !received || !billed) return kind;
   return received >= billed ? 'paid' : 'partial';
 }
 
 export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
-  const [client, title] = [entry.client.trim(), entry.title.trim()];
+  const [client, title] = [resolveParty(entry.client).name, entry.title.trim()];
   const vatMode = entry.vatMode === 'inclusive' ? (vatModeOfParty(client) ?? 'inclusive') : entry.vatMode;
   const [typed, received] = [toWon(entry.amount), toWon(entry.received)];
   const { supply, vat, total } = applyTaxMode(typed, TAX_MODE_OF[vatMode]);

@@ -3,6 +3,7 @@
  * the same field the later one wins, and list items that the other added are kept.
  */
 import { getEventImages, serializeEventImages } from '../device/images';
+import { slot } from '../slot';
 import type { Row, SyncedTable } from '../types';
 import { pictureKey } from './image-sources';
 import { sameValue } from './values';
@@ -58,27 +59,28 @@ function putFilesBack({ quote_files, ...row }: Fields): Fields {
   return { ...row, quote_data: { items: [], memo: '', ...(quote as Fields), files: quote_files } };
 }
 
-const ITEM_LISTS = new Set(['subtasks', 'attendees', 'quote_files']);
+/**
+ * What an event costs, what was received for it by hand and what vouchers paid are facts of their own, though they
+ * are stored in the same fields. The books take them apart, as fields that merge like all others, and put the event
+ * together again from the merged ones and the versions: this device's, the other one, and those that both know.
+ * Nothing for an event that has no such facts.
+ */
+export const takeMoneyApart = slot<(event: Fields) => Fields | undefined>('takeMoneyApart');
+export const putMoneyTogether =
+  slot<(merged: Fields, versions: readonly Fields[]) => Fields>('putMoneyTogether');
+
+function moneyApart(table: SyncedTable, rows: readonly Fields[]): readonly Fields[] | undefined {
+  const apart = table === 'cal_events' ? rows.map((row) => takeMoneyApart(row)) : [];
+  return apart.length && apart.every((row) => row !== undefined) ? apart : undefined;
+}
+
+const ITEM_LISTS = new Set(['subtasks', 'attendees', 'quote_files', 'money_payments', 'money_allocations']);
 
 function combineBothChanged(key: string, base: unknown, winner: unknown, loser: unknown): unknown {
   if (ITEM_LISTS.has(key)) return combineItems(listOf(base), listOf(winner), listOf(loser));
   if (key !== 'image_data') return winner;
   const [before, won, lost] = [base, winner, loser].map((value) => getEventImages({ image_data: value }));
   return serializeEventImages(combineItems(before!, won!, lost!));
-}
-
-const PRICE = ['amount', 'expense_amount'];
-const MONEY = [...PRICE, 'vat_included', 'quote_data', 'payment_status', 'paid_amount', 'paid_at'];
-
-/**
- * The version that changed a statement's price while a voucher paid the old price in the other. All its money
- * fields hold, whichever is later: "paid" is not true of the new price, and the payment stays on its voucher.
- */
-function repricedWhilePaid(base: Fields, versions: readonly Fields[]): Fields | undefined {
-  const paymentsOf = (row: Fields) => (row['quote_data'] as Fields | null | undefined)?.['voucherPayments'];
-  const isRepriced = (row: Fields) => PRICE.some((key) => !sameValue(row[key], base[key]));
-  const isOnlyPaid = (row: Fields) => !isRepriced(row) && !sameValue(paymentsOf(row), paymentsOf(base));
-  return versions.some(isOnlyPaid) ? versions.find(isRepriced) : undefined;
 }
 
 const NEVER_CHANGED = new Set(['id', 'workspace_id', 'created_at', 'updated_at']);
@@ -93,11 +95,13 @@ export function combineVersions<T extends Row>(
   theirs: T,
   isMineLater: boolean,
 ): T {
-  const sent = (mine._sent ?? []).map(takeFilesOut);
   // A row that was created here has no base but the first version that was sent.
-  const base = mine._base ? takeFilesOut(mine._base) : sent[0];
-  const known = [...(base ? [base] : []), ...sent];
-  const [own, other] = [takeFilesOut(mine), takeFilesOut(theirs)];
+  const versions = [mine, theirs, ...(mine._base ? [mine._base] : []), ...(mine._sent ?? [])].map(
+    takeFilesOut,
+  );
+  const apart = moneyApart(table, versions);
+  const [own, other, ...known] = (apart ?? versions) as [Fields, Fields, ...Fields[]];
+  const [base] = known;
   const result: Fields = { ...own, ...other };
   const keys = Object.keys(result).filter((key) => !key.startsWith('_') && !NEVER_CHANGED.has(key));
   const units = TOGETHER[table] ?? [];
@@ -113,8 +117,6 @@ export function combineVersions<T extends Row>(
       result[key] = base ? value : (value ?? loser[key]);
     }
   }
-  const isMoneyTheirs = !known.some((version) => MONEY.every((key) => sameValue(version[key], other[key])));
-  const repriced = base && isMoneyTheirs && repricedWhilePaid(base, [own, other]);
-  if (repriced) for (const key of MONEY) result[key] = repriced[key];
-  return putFilesBack(result) as T;
+  const whole = apart && putMoneyTogether(result, versions);
+  return putFilesBack(whole ?? result) as T;
 }

@@ -1,10 +1,9 @@
 /** The calendar job that a studio document stands for. */
 
+import { resolveParty } from '../../books/party/vendors';
 import { TAX_MODE_OF } from '../../books/rules/amounts';
 import { bookDocument, saveWithSettlement } from '../../books/rules/booking';
 import { getLedgerData, isSettlementVoucher, withLedgerData } from '../../books/rules/classify';
-import { findLedgerRow } from '../../books/rules/ledgers';
-import { paymentPatch } from '../../books/rules/payment';
 import { hasOwnMoneyForm } from '../../calendar/event-modal/record';
 import { DEFAULT_WORK_ITEMS } from '../../calendar/work-items/work-items';
 import { newEvent } from '../../core/new-event';
@@ -26,7 +25,7 @@ const columnsOf = (doc: StudioDocument) => ({
   title: /^\[[^\]]+\]/.test(doc.title) ? doc.title : `[${doc.category}] ${doc.title}`,
   category: doc.category,
   start_date: doc.date,
-  client_name: doc.client,
+  client_name: resolveParty(doc.client).name,
   contact_phone: doc.phone,
   location: doc.location,
   client_manager: doc.contactPerson,
@@ -69,21 +68,18 @@ function withPrice(job: CalendarEvent, doc: StudioDocument): CalendarEvent {
   return withLedgerData(priced, { ...amountFieldsOf(doc), taxMode: TAX_MODE_OF[doc.vatMode] });
 }
 
+/** What was received stays what it is, unless the user chose "paid" or "unpaid". */
 function withPayment(job: CalendarEvent, doc: StudioDocument): CalendarEvent {
-  const stored = job.payment_status || 'none';
   // A colleague may have booked a payment since the job was loaded: an untouched select must not undo it.
-  const chosen = doc.paymentStatus === doc.loadedPaymentStatus ? 'none' : doc.paymentStatus;
-  // What vouchers paid is money received, and doesn't grow with the price.
-  const staysPaid = chosen === 'none' && stored === 'paid' && !findLedgerRow(job.id)?._allocatedByVoucher;
-  if (chosen === 'paid' || staysPaid)
-    return { ...job, ...paymentPatch(job, 'paid'), paid_at: job.paid_at || doc.date };
-  if (chosen !== 'none') return { ...job, ...paymentPatch(job, 'unpaid'), payment_status: chosen };
-  return stored === 'none' && doc.priced.grandTotal > 0 ? { ...job, payment_status: 'unpaid' } : job;
+  if (doc.paymentStatus === 'none' || doc.paymentStatus === doc.loadedPaymentStatus) return job;
+  const chosen = { ...job, payment_status: doc.paymentStatus };
+  if (doc.paymentStatus === 'paid') return { ...chosen, paid_at: job.paid_at || doc.date };
+  return doc.paymentStatus === 'unpaid' ? { ...chosen, paid_amount: 0 } : chosen;
 }
 
 /** The job first, then the ledger rows that its change settles anew. */
 export function jobRows(doc: StudioDocument, stored: CalendarEvent | undefined): CalendarEvent[] {
-  if (!stored) return [newJob(doc)];
+  if (!stored) return saveWithSettlement(newJob(doc));
   const end_date = stored.end_date && stored.end_date > doc.date ? stored.end_date : doc.date;
   const job = { ...stored, ...columnsOf(doc), end_date };
   if (!keepsItsMoney(stored)) return saveWithSettlement(withPayment(withPrice(job, doc), doc));

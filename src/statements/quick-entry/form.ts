@@ -8,6 +8,7 @@ import {
   taxModeOf,
 } from '../../books/documents/quick-entry';
 import { recordsForNewParty } from '../../books/party/clients';
+import { resolveParty } from '../../books/party/vendors';
 import { bookDocument } from '../../books/rules/booking';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -64,7 +65,7 @@ export const submitQuickPurchaseStatement = command(
     const entry: QuickEntry = {
       ...typed,
       date: typed.date || today(),
-      party: typed.party.trim(),
+      party: resolveParty(typed.party).name,
       items: typed.items.trim(),
       memo: typed.memo.trim(),
     };

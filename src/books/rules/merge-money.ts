@@ -1,0 +1,170 @@
+/**
+ * An event's money as facts that two devices may change at the same time: its price, what was received by hand, which
+ * vouchers paid it, and which statements its own money paid. A merge keeps each side's change of each of them.
+ */
+import { getEventQuoteData } from '../../core/quote-data';
+import { putMoneyTogether, takeMoneyApart } from '../../core/sync/combine';
+import { sameValue } from '../../core/sync/values';
+import type { CalendarEvent } from '../../core/types';
+import { sumOf, toWon } from './amounts';
+import { getLedgerData, isPurchaseStatementEvent, marksGiroBill, marksSavedQuote } from './classify';
+import { getStatementDetails } from './details';
+import { withReceived } from './payment';
+import type { SettlementAllocation, VoucherPayment } from './types';
+
+/** The row as its fields; its quote data has been split off its files. */
+type Fields = Record<string, unknown>;
+
+interface Facts {
+  money_price: Fields;
+  /** A job's own costs. On a purchase the column holds its price. */
+  money_cost: number | undefined;
+  /** By hand on a statement; a voucher's whole amount. */
+  money_received: number;
+  money_payments: readonly (VoucherPayment & { id: string })[];
+  money_allocations: readonly SettlementAllocation[];
+  /** What the status column says besides "paid" and "unpaid". */
+  money_mark: string;
+}
+
+const FACTS = [
+  'money_price',
+  'money_cost',
+  'money_received',
+  'money_payments',
+  'money_allocations',
+  'money_mark',
+] as const;
+
+const PRICE_COLUMNS = ['amount', 'vat_included'];
+const PRICE_FIELDS = ['items', 'supplyAmount', 'vatAmount', 'totalAmount', 'taxMode', 'vatMode'];
+const COLUMNS = [...PRICE_COLUMNS, 'expense_amount', 'payment_status', 'paid_amount'];
+const FIELDS = [
+  ...PRICE_FIELDS,
+  'paidAmount',
+  'fifoPaidAmount',
+  'manualDirectPaid',
+  'salesPayStatus',
+  'vendorPayStatus',
+  'voucherPayments',
+  'settledAllocations',
+  'unallocatedCredit',
+  'isPrepaidApplied',
+  'prepaidAppliedAmt',
+];
+/** The other fields of the quote data merge one by one. */
+const QUOTE = 'quote:';
+
+const pick = (from: object, keys: readonly string[]): Fields =>
+  Object.fromEntries(Object.entries(from).filter(([key]) => keys.includes(key)));
+const without = (from: object, keys: readonly string[]) =>
+  Object.entries(from).filter(([key]) => !keys.includes(key));
+
+const asEvent = (fields: Fields) => fields as unknown as CalendarEvent;
+/** Of an event in the trash too. */
+const isPurchase = (fields: Fields) => isPurchaseStatementEvent({ ...asEvent(fields), is_deleted: false });
+
+function factsOf(fields: Fields): Facts {
+  const event = asEvent(fields);
+  const data = getLedgerData(event);
+  const buys = isPurchase(fields);
+  const row = getStatementDetails(event, !buys);
+  const payments = row.isSettlementHistory ? [] : (data.voucherPayments ?? []);
+  const status = event.payment_status || 'none';
+  return {
+    money_price: {
+      ...pick(event, PRICE_COLUMNS),
+      ...pick(data, PRICE_FIELDS),
+      ...(buys && { expense_amount: event.expense_amount }),
+    },
+    money_cost: buys ? 0 : event.expense_amount,
+    money_received: toWon(row.receivedAmount - sumOf(payments, ({ amount }) => toWon(amount))),
+    money_payments: payments.map((payment) => ({ ...payment, id: payment.voucherId })),
+    money_allocations: row.settledAllocations,
+    money_mark: ['paid', 'partial', 'unpaid'].includes(status) ? 'none' : status,
+  };
+}
+
+function takeApart(fields: Fields): Fields | undefined {
+  const data = getLedgerData(asEvent(fields));
+  if (marksGiroBill(asEvent(fields), data) || marksSavedQuote(asEvent(fields), data)) return undefined;
+  return {
+    ...Object.fromEntries(without(fields, [...COLUMNS, 'quote_data'])),
+    ...Object.fromEntries(without(data, [...FIELDS, 'files']).map(([key, value]) => [QUOTE + key, value])),
+    ...factsOf(fields),
+  };
+}
+
+/** As many of the amounts, in their order, as there is room for. */
+function fitInto<K extends string, T extends Record<K, number>>(list: readonly T[], key: K, room: number) {
+  let left = room;
+  const fitted: T[] = [];
+  for (const entry of list) {
+    const amount = Math.min(left, toWon(entry[key]));
+    left -= amount;
+    if (amount) fitted.push({ ...entry, [key]: amount });
+  }
+  return fitted;
+}
+
+const totalOf = (fields: Fields) => getStatementDetails(asEvent(fields), !isPurchase(fields)).totalAmount;
+
+/** A form writes the lines anew whenever it is saved. That must not undo a new price from the other device. */
+function priceOf(merged: Facts, [own, other, ...known]: readonly Fields[]): Fields {
+  const isOwnNew = known[0] !== undefined && totalOf(own!) !== totalOf(known[0]);
+  const isOtherNew = !known.some((version) => totalOf(version) === totalOf(other!));
+  if (isOwnNew === isOtherNew) return merged.money_price;
+  return factsOf(isOwnNew ? own! : other!).money_price;
+}
+
+/** The payment fields that follow from the facts. */
+function withFacts(priced: CalendarEvent, facts: Facts, buys: boolean): CalendarEvent {
+  const { money_received: received, money_payments, money_allocations } = facts;
+  const data = getLedgerData(priced);
+  const row = getStatementDetails(priced, !buys);
+  if (row.isSettlementHistory && row.totalAmount >= 0) {
+    const settledAllocations = fitInto(money_allocations, 'appliedAmt', received);
+    const unallocatedCredit = received - sumOf(settledAllocations, ({ appliedAmt }) => appliedAmt);
+    const quote_data = { ...data, paidAmount: received, settledAllocations, unallocatedCredit };
+    return { ...priced, paid_amount: received, payment_status: buys ? 'expense' : 'paid', quote_data };
+  }
+  const voucherPayments = fitInto(money_payments, 'amount', toWon(row.totalAmount - received)).map(
+    ({ voucherId, amount }): VoucherPayment => ({ voucherId, amount }),
+  );
+  const settled = {
+    ...priced,
+    quote_data: { ...data, voucherPayments, settledAllocations: money_allocations },
+  };
+  const total = received + sumOf(voucherPayments, ({ amount }) => amount);
+  return total || row.totalAmount ? withReceived(settled, !buys, total) : settled;
+}
+
+function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
+  const found = merged as unknown as Facts;
+  const facts = { ...(pick(merged, FACTS) as unknown as Facts), money_price: priceOf(found, versions) };
+  const others = without(merged, FACTS);
+  const columns = Object.fromEntries(others.filter(([key]) => !key.startsWith(QUOTE)));
+  const quote = Object.fromEntries(
+    others.filter(([key]) => key.startsWith(QUOTE)).map(([key, value]) => [key.slice(QUOTE.length), value]),
+  );
+  // Where one version has all the merged facts, its stored fields hold as they are.
+  const same = versions.slice(0, 2).find((version) => sameValue(factsOf(version), facts));
+  if (same) {
+    const data = { ...quote, ...pick(getEventQuoteData(asEvent(same)), FIELDS) };
+    const isEmpty = !same['quote_data'] && Object.values(data).every((value) => sameValue(value, undefined));
+    return { ...columns, ...pick(same, COLUMNS), quote_data: isEmpty ? same['quote_data'] : data };
+  }
+  const buys = versions.some(isPurchase);
+  const price = facts.money_price;
+  const priced = {
+    ...columns,
+    expense_amount: facts.money_cost,
+    payment_status: facts.money_mark,
+    ...pick(price, COLUMNS),
+    quote_data: { items: [], files: [], memo: '', ...quote, ...pick(price, PRICE_FIELDS) },
+  };
+  return withFacts(asEvent(priced), facts, buys) as unknown as Fields;
+}
+
+takeMoneyApart.fill(takeApart);
+putMoneyTogether.fill(putTogether);

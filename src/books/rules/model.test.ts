@@ -1,0 +1,211 @@
+/**
+ * The books against a model of a few lines: a party's balance is what was billed less what was received. Two devices
+ * change the same documents, each for a while on its own.
+ */
+import { expect, test } from 'vitest';
+import { aDocument, applyRows } from '../../../test/ledger';
+import { announceRows } from '../../core/derived';
+import { findRow } from '../../core/rows';
+import { state } from '../../core/state';
+import { combineVersions } from '../../core/sync/combine';
+import type { CalendarEvent } from '../../core/types';
+import {
+  DIRECTION_LABELS,
+  isSalesDirection,
+  isSettlement,
+  type VoucherDirection,
+} from '../documents/directions';
+import { buildDocument, completeForm } from '../documents/document';
+import { formForDocument } from '../documents/form-values';
+import { sumOf } from './amounts';
+import {
+  bookDocument,
+  deleteWithSettlement,
+  restoreWithSettlement,
+  saveWithSettlement,
+  setPaymentByHand,
+} from './booking';
+import { withLedgerData } from './classify';
+import { isPayable, isVoucherRow } from './details';
+import { openBalance } from './event-figures';
+import { computePartySignedBalance, findLedgerRow, getPartyLedger } from './ledgers';
+
+const PARTIES = ['하늘카페', '__proto__'];
+const DIRECTIONS = Object.keys(DIRECTION_LABELS) as VoucherDirection[];
+
+/** Repeatable, so that a failure names the seed that shows it. */
+function randomOf(seed: number) {
+  let value = seed;
+  return (below: number) => {
+    value = (Math.imul(value, 1_664_525) + 1_013_904_223) >>> 0;
+    return Math.floor((value / 2 ** 32) * below);
+  };
+}
+
+function load(events: readonly CalendarEvent[]): void {
+  state.events = [...events];
+  announceRows('cal_events', 'remote');
+}
+
+interface Fact {
+  party: string;
+  isSales: boolean;
+  billed: number;
+  /** By hand on a statement; the whole amount of a voucher. */
+  received: number;
+  isDeleted?: boolean;
+}
+type Model = Map<string, Fact>;
+
+const row = (id: string) => findLedgerRow(id)!;
+const creditOf = (party: string, isSales: boolean) =>
+  sumOf(getPartyLedger(party, isSales), (each) => each.unallocatedCredit);
+
+/** One change as a user makes it, on paper and in the books. `claim` refuses a fact that the other device changes. */
+function step(random: (below: number) => number, model: Model, claim: (id: string, fact: string) => boolean) {
+  const pick = <T>(list: readonly T[]): T => list[random(list.length)]!;
+  const ids = [...model.keys()].filter((id) => findRow('cal_events', id));
+  const id = ids.length ? pick(ids) : '';
+  const fact = model.get(id);
+  const stored = findRow('cal_events', id);
+  const amount = 1 + random(99_999);
+  const action = pick([
+    'new',
+    'new',
+    'delete',
+    'reprice',
+    'received',
+    'paid',
+    'unpaid',
+    'party',
+    'form',
+  ] as const);
+
+  if (action === 'new' || !fact || !stored) {
+    const [direction, party] = [pick(DIRECTIONS), pick(PARTIES)];
+    const typedAsPaid = pick([0, 0, random(amount), amount]);
+    const newId = `row ${model.size}`;
+    const isVoucher = isSettlement(direction);
+    model.set(newId, {
+      party,
+      isSales: isSalesDirection(direction),
+      billed: isVoucher ? 0 : amount,
+      received: isVoucher ? amount : typedAsPaid,
+    });
+    claim(newId, 'created');
+    const date = `2026-03-0${1 + random(9)}`;
+    return bookDocument(aDocument(direction, amount, { id: newId, party, paid: typedAsPaid, date })).rows;
+  }
+  if (stored.is_deleted || action === 'delete') {
+    if (!claim(id, 'deleted')) return [];
+    fact.isDeleted = !stored.is_deleted;
+    return stored.is_deleted ? restoreWithSettlement([id]) : deleteWithSettlement([id]);
+  }
+  const before = row(id);
+  const column = fact.isSales ? 'amount' : 'expense_amount';
+  if (action === 'form') {
+    const form = formForDocument(before, fact.isSales);
+    return bookDocument(buildDocument(completeForm(form), stored)).rows;
+  }
+  if (action === 'party') {
+    if (isVoucherRow(before) || !claim(id, 'party')) return [];
+    fact.party = pick(PARTIES);
+    return saveWithSettlement({ ...before.rawEvent, client_name: fact.party });
+  }
+  if (!isPayable(before)) return [];
+  if (action === 'reprice') {
+    if (!claim(id, 'billed')) return [];
+    fact.billed = amount;
+    return saveWithSettlement(
+      withLedgerData({ ...before.rawEvent, [column]: amount }, { totalAmount: amount }),
+    );
+  }
+  if (!claim(id, 'received')) return [];
+  if (action === 'unpaid') {
+    fact.received = 0;
+    return setPaymentByHand([id], 'unpaid');
+  }
+  if (action === 'received') {
+    // The field shows what came in altogether. Less than vouchers have paid denies them, and they become credit.
+    const byHand = amount - before._allocatedByVoucher;
+    fact.received = byHand < 0 ? amount : byHand;
+    return random(2)
+      ? setPaymentByHand([id], amount)
+      : saveWithSettlement({ ...before.rawEvent, paid_amount: amount });
+  }
+  const credit = creditOf(before.vendorName, fact.isSales);
+  const rows = setPaymentByHand([id], 'paid');
+  applyRows(rows);
+  const used = credit - creditOf(before.vendorName, fact.isSales);
+  fact.received += before.unpaidAmount - used;
+  expect(row(id).isPaid).toBe(true);
+  return rows;
+}
+
+function expectModel(model: Model, where: string) {
+  for (const party of PARTIES) {
+    for (const isSales of [true, false]) {
+      const facts = [...model.values()].filter(
+        (fact) => !fact.isDeleted && fact.party === party && fact.isSales === isSales,
+      );
+      const balance = sumOf(facts, ({ billed, received }) => billed - received);
+      const ledger = getPartyLedger(party, isSales);
+      expect(computePartySignedBalance(party, isSales), where).toBe(balance);
+      expect(ledger.at(-1)?._vendorRunningBalance ?? 0, where).toBe(balance);
+      if (isSales)
+        expect(openBalance(ledger.map(({ rawEvent }) => findRow('cal_events', rawEvent.id)!)), where).toBe(
+          Math.max(0, balance),
+        );
+      for (const payer of ledger.filter((each) => each.funds)) {
+        const allocated = sumOf(payer.settledAllocations, ({ appliedAmt }) => appliedAmt);
+        expect(allocated + payer.unallocatedCredit, where).toBe(payer.funds);
+      }
+    }
+  }
+}
+
+test('on one device', () => {
+  for (let seed = 1; seed <= 60; seed++) {
+    const [random, model]: [ReturnType<typeof randomOf>, Model] = [randomOf(seed), new Map()];
+    load([]);
+    for (let at = 0; at < 60; at++) {
+      applyRows(step(random, model, () => true));
+      expectModel(model, `seed ${seed}, step ${at}`);
+      // The engine's own rows must be right, with nothing left for reconciling to correct.
+      for (const { id, is_deleted } of state.events)
+        if (!is_deleted) expect(row(id).rawEvent).toBe(findRow('cal_events', id));
+    }
+  }
+});
+
+test('on two devices, each offline for a while', () => {
+  for (let seed = 1; seed <= 60; seed++) {
+    const [random, model]: [ReturnType<typeof randomOf>, Model] = [randomOf(seed), new Map()];
+    let cloud: readonly CalendarEvent[] = [];
+    for (let phase = 0; phase < 10; phase++) {
+      const claims = new Map<string, number>();
+      const versions = [0, 1].map((device) => {
+        load(cloud);
+        for (let at = 0; at < 4; at++) {
+          const claim = (id: string, fact: string) => {
+            const key = `${id} ${fact}`;
+            if (!claims.has(key)) claims.set(key, device);
+            return claims.get(key) === device;
+          };
+          applyRows(step(random, model, claim));
+        }
+        return new Map(state.events.map((event) => [event.id, event]));
+      });
+      const [mine, theirs] = versions as [Map<string, CalendarEvent>, Map<string, CalendarEvent>];
+      const base = new Map(cloud.map((event) => [event.id, event]));
+      cloud = [...new Set([...mine.keys(), ...theirs.keys()])].map((id) => {
+        const [own, other, before] = [mine.get(id), theirs.get(id), base.get(id)];
+        if (!own || !other || own === before || other === before)
+          return (own === before ? other : own) ?? other!;
+        return combineVersions('cal_events', { ...own, _base: before! }, other, random(2) === 1);
+      });
+      load(cloud);
+      expectModel(model, `seed ${seed}, phase ${phase}`);
+    }
+  }
+});
