@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
-import { aDocument } from '../../../test/ledger';
+import { aDocument, booksOf } from '../../../test/ledger';
+import { saveWithSettlement } from '../../books/rules/booking';
 import { getStatementDetails } from '../../books/rules/details';
 import type { CalendarEvent } from '../../core/types';
 import { type EventForm, formOf, newForm } from './form';
@@ -60,12 +61,9 @@ test.each([
 });
 
 test('the ledger reads the price and the payment that were changed in the form', () => {
-  const edited = resaved(aDocument('sales', 110_000), {
-    amount: 220_000,
-    paidAmount: 70_000,
-    paymentStatus: 'partial',
-  });
-  expect(getStatementDetails(edited, true)).toMatchObject({
+  const [statement] = booksOf(aDocument('sales', 110_000));
+  const edited = resaved(statement!, { amount: 220_000, paidAmount: 70_000, paymentStatus: 'partial' });
+  expect(getStatementDetails(saveWithSettlement(edited)[0]!, true)).toMatchObject({
     supplyAmount: 200_000,
     vatAmount: 20_000,
     unpaidAmount: 150_000,

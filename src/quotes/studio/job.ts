@@ -74,7 +74,9 @@ function withPayment(job: CalendarEvent, doc: StudioDocument): CalendarEvent {
   if (doc.paymentStatus === 'none' || doc.paymentStatus === doc.loadedPaymentStatus) return job;
   const chosen = { ...job, payment_status: doc.paymentStatus };
   if (doc.paymentStatus === 'paid') return { ...chosen, paid_at: job.paid_at || doc.date };
-  return doc.paymentStatus === 'unpaid' ? { ...chosen, paid_amount: 0 } : chosen;
+  // "Billed" takes a payment in full back, as it was chosen in its place, but no deposit.
+  const isTakenBack = doc.paymentStatus === 'unpaid' || doc.loadedPaymentStatus === 'paid';
+  return isTakenBack ? { ...chosen, paid_amount: 0 } : chosen;
 }
 
 /** The job first, then the ledger rows that its change settles anew. */

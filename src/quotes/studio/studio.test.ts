@@ -197,16 +197,22 @@ describe('saving a loaded job', () => {
       },
     ],
     [
-      'a paid job keeps its day',
+      'a paid job keeps its payment and the day of it',
       [anEvent(PAID)],
       { price: 120_000 },
-      { paid_amount: 120_000, paid_at: '2026-03-02' },
+      { paid_amount: 110_000, paid_at: '2026-03-02', ledger: { unpaidAmount: 10_000 } },
     ],
     [
-      'billed takes the payment back',
+      'billed takes a payment in full back',
       [anEvent(PAID)],
       { status: 'billed' },
       { payment_status: 'billed', paid_amount: 0, paid_at: null, ledger: { unpaidAmount: 110_000 } },
+    ],
+    [
+      'billed leaves a deposit',
+      [anEvent({ ...PAID, payment_status: 'partial', paid_amount: 30_000 })],
+      { status: 'billed' },
+      { paid_amount: 30_000, ledger: { unpaidAmount: 80_000 } },
     ],
     [
       'a part payment stays',
