@@ -6,7 +6,7 @@ import type { Engine, ScanInput } from '../engine';
 import { reconstructTableTextFromPaddleBoxes } from '../reading/table-text';
 import { inBackground } from './background';
 import type { GreyImage } from './page-cleaning';
-import { cellsOf } from './tesseract-cells';
+import { cellsOf, readTsv } from './tesseract-cells';
 
 const LOAD_FAILED = '오프라인 보조 OCR 엔진 로드에 실패했습니다.';
 const LSTM_ONLY = 1;
@@ -56,6 +56,8 @@ const LEAST_WIDTH = 1400;
 
 export async function preprocessImageForOfflineOcr(dataUrl: string): Promise<GreyImage> {
   const image = await loadImage(dataUrl);
+  // Here the browser decodes beside the page's own work, otherwise within the next line.
+  await image.decode();
   const { naturalWidth, naturalHeight } = image;
   const scale = naturalWidth < LEAST_WIDTH ? Math.min(2, LEAST_WIDTH / Math.max(1, naturalWidth)) : 1;
   const width = Math.round(naturalWidth * scale);
@@ -97,11 +99,11 @@ async function recognise(
   const stop = stopReading;
   try {
     const result = await Promise.race([
-      engine.recognize(toPgm(page), {}, { text: false, blocks: true }),
+      engine.recognize(toPgm(page), {}, { text: false, tsv: true }),
       stopped,
     ]);
-    const lines = result?.data.blocks?.flatMap(({ paragraphs }) => paragraphs.flatMap(({ lines }) => lines));
-    return lines && reconstructTableTextFromPaddleBoxes(cellsOf(lines), page.width);
+    if (!result) return undefined;
+    return reconstructTableTextFromPaddleBoxes(cellsOf(readTsv(result.data.tsv ?? '')), page.width);
   } finally {
     if (stopReading === stop) stopReading = undefined;
   }

@@ -8,9 +8,32 @@ interface Box {
   y1: number;
 }
 
-export interface TextLine {
-  bbox: Box;
-  words: readonly { text: string; confidence: number; bbox: Box }[];
+interface Word {
+  text: string;
+  confidence: number;
+  box: Box;
+}
+
+interface TextLine {
+  height: number;
+  words: Word[];
+}
+
+const LINE = '4';
+const WORD = '5';
+
+/** Tesseract's table of all that it found: a row for each line, followed by rows for its words. */
+export function readTsv(tsv: string): TextLine[] {
+  const lines: TextLine[] = [];
+  for (const row of tsv.split('\n')) {
+    const [level, , , , , , left, top, width, height, confidence, text = ''] = row.split('\t');
+    if (level === LINE) lines.push({ height: Number(height), words: [] });
+    if (level !== WORD) continue;
+    const [x0, y0] = [Number(left), Number(top)];
+    const box = { x0, y0, x1: x0 + Number(width), y1: y0 + Number(height) };
+    lines.at(-1)?.words.push({ text, confidence: Number(confidence), box });
+  }
+  return lines;
 }
 
 const LEAST_CONFIDENCE = 25;
@@ -21,10 +44,9 @@ const BLANK = 0.4;
 const NEXT_CELL = 1.4;
 
 export function cellsOf(lines: readonly TextLine[]): OcrTextBox[] {
-  return lines.flatMap(({ bbox, words }) => {
-    const height = bbox.y1 - bbox.y0;
+  return lines.flatMap(({ height, words }) => {
     const cells: { text: string; confidences: number[]; box: Box }[] = [];
-    for (const { text, confidence, bbox: box } of words) {
+    for (const { text, confidence, box } of words) {
       const cell = cells.at(-1);
       const isNoise = STROKES.test(text) && (!cell || confidence < 60);
       if (isNoise || confidence < LEAST_CONFIDENCE) continue;
