@@ -67,3 +67,36 @@ test('what a name filled in goes with it, and only a name that stands makes a sa
   await page.click('#ocr-right-panel-title');
   expect(await page.getAttribute('#btn-ocr-mode-sales', 'aria-pressed')).toBe('true');
 });
+
+test.each([
+  ['a text file named like a photo', 'not a photo'],
+  ['an empty file', ''],
+])('%s ends in a message', async (_, content) => {
+  const page = await openPage();
+  await run(page, 'openOcrReceiptModal');
+  const file = { name: 'photo.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(content) };
+  await page.setInputFiles('#ocr-file-input', file);
+  await page.getByText('사진 로드 중 오류가 발생했습니다').waitFor();
+  await page.locator('#ocr-progress-box').waitFor({ state: 'detached' });
+});
+
+test('a picture that is pasted outside the fields is taken in, and shown turned when it was turned', async () => {
+  const page = await openPage();
+  await run(page, 'openOcrReceiptModal');
+  await page.evaluate(async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 100 });
+    canvas.getContext('2d')!.fillRect(0, 0, 10, 10);
+    const blob = await new Promise<Blob>((resolve) => canvas.toBlob((made) => resolve(made!)));
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File([blob], 'capture.png', { type: 'image/png' }));
+    document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  });
+  const shape = () =>
+    page
+      .locator('#ocr-preview-img')
+      .evaluate((image: HTMLImageElement) => image.naturalWidth / image.naturalHeight);
+  await expect.poll(shape).toBe(3);
+  await page.click('#ocr-preview-zoom-btn');
+  await run(page, 'rotateCurrentLightboxImage');
+  await expect.poll(shape).toBeCloseTo(1 / 3);
+});

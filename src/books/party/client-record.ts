@@ -68,7 +68,7 @@ export function readClient(record: Partial<ClientRecord> = {}): ClientProfile {
     phone: text(record.contact_phone || record.phone),
     location: text(record.location || record.address),
     grade: text(record.grade) || 'normal',
-    memo: text(record.memo),
+    memo: text(record.memo || record['notes']),
     workFolder: text(record.work_folder),
   };
 }

@@ -56,6 +56,28 @@ export const smartCompressImageDataUrl = command(
   },
 );
 
+/** Decoded and encoded in the background: a phone's photo would hold up the page for seconds. */
+async function encodeForOcr(file: string | Blob, maxDim: number, quality: number): Promise<string> {
+  const picture = await createImageBitmap(typeof file === 'string' ? await loadImage(file) : file).catch(() => {
+    throw new Error('이미지를 읽을 수 없습니다.');
+  });
+  const scale = Math.min(1, maxDim / Math.max(picture.width, picture.height));
+  const fit = (side: number) => Math.max(1, Math.round(side * scale));
+  const canvas = Object.assign(document.createElement('canvas'), {
+    width: fit(picture.width),
+    height: fit(picture.height),
+  });
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = '#ffffff';
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  picture.close();
+  const jpeg = await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/jpeg', quality));
+  if (!jpeg) throw new Error('이미지를 읽을 수 없습니다.');
+  return readFileAsDataUrl(jpeg);
+}
+
 /** From this size on the image is wanted for text recognition, not for storing. */
 const OCR_MIN_DIM = 1700;
 
@@ -73,8 +95,6 @@ export const compressImageToDataUrl = command(
         targetKB: wanted <= 650 ? 45 : 105,
       });
     }
-    const image = await loadImage(typeof file === 'string' ? file : await readFileAsDataUrl(file));
-    const { width, height } = fitWithin(image, wanted);
-    return encode(image, width, height, quality || 0.9, true);
+    return encodeForOcr(file, wanted, quality || 0.9);
   },
 );

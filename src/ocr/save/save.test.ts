@@ -27,7 +27,7 @@ function save(form: Partial<OcrForm>, isSales = false) {
 beforeEach(() => {
   state.clients = [
     aClient({ client_name: '면세상사', memo: '[세금: no_vat]' }),
-    aClient({ client_name: '옛거래처', biz_no: '135-00-24685', notes: '', phone: '02-1', grade: 'vip' }),
+    aClient({ client_name: '옛거래처', biz_no: '135-00-24685', notes: '단골', phone: '02-1', grade: 'vip' }),
   ];
   booksOf();
 });
@@ -79,6 +79,7 @@ test("a sale keeps what an old client record says, and the firm's own account ou
   save({ vendorName: '옛거래처', total: 11_000, bankAccount: '국민 000-12-345678' }, true);
   const client = readClient(findClient('옛거래처'));
   expect(client).toMatchObject({ bizNumber: '135-00-24685', phone: '02-1', grade: 'vip' });
+  expect(client.memo).toContain('단골');
   expect(getVendorExtraMeta('옛거래처').bankAccount).toBe('');
 });
 
