@@ -58,9 +58,11 @@ export const smartCompressImageDataUrl = command(
 
 /** Decoded and encoded in the background: a phone's photo would hold up the page for seconds. */
 async function encodeForOcr(file: string | Blob, maxDim: number, quality: number): Promise<string> {
-  const picture = await createImageBitmap(typeof file === 'string' ? await loadImage(file) : file).catch(() => {
-    throw new Error('이미지를 읽을 수 없습니다.');
-  });
+  const picture = await createImageBitmap(typeof file === 'string' ? await loadImage(file) : file).catch(
+    () => {
+      throw new Error('이미지를 읽을 수 없습니다.');
+    },
+  );
   const scale = Math.min(1, maxDim / Math.max(picture.width, picture.height));
   const fit = (side: number) => Math.max(1, Math.round(side * scale));
   const canvas = Object.assign(document.createElement('canvas'), {
