@@ -64,10 +64,10 @@ async function encodeForOcr(file: string | Blob, maxDim: number, quality: number
     },
   );
   const scale = Math.min(1, maxDim / Math.max(picture.width, picture.height));
-  const fit = (side: number) => Math.max(1, Math.round(side * scale));
+  const scaled = (side: number) => Math.max(1, Math.round(side * scale));
   const canvas = Object.assign(document.createElement('canvas'), {
-    width: fit(picture.width),
-    height: fit(picture.height),
+    width: scaled(picture.width),
+    height: scaled(picture.height),
   });
   const context = canvas.getContext('2d')!;
   context.fillStyle = '#ffffff';
