@@ -187,7 +187,11 @@ async function changeUnheard(device: Device, colleague: Device, key: string, tit
 test('an idle sync reads no rows; one that missed a change and a deletion reads just what differs', async () => {
   const [device, colleague] = [await join('firm-idle'), await join('firm-idle')];
   const day = { start_date: '2026-12-01', end_date: '2026-12-01' };
-  const jobs = Array.from({ length: 300 }, (_, i) => ({ id: id(1000 + i), title: `job ${i}`, ...day }));
+  // Made one after the other, as jobs are: a reload would sort those of one moment anew.
+  const jobs = Array.from({ length: 300 }, (_, i) => ({
+    ...{ id: id(1000 + i), title: `job ${i}`, ...day },
+    created_at: new Date(Date.UTC(2026, 0, 1, 0, i)).toISOString(),
+  }));
   await colleague.run(async ({ sync }, rows) => {
     await sync.batchUpsertToCloud('cal_events', rows);
     await sync.batchUpsertToCloud('cal_clients', [{ id: '거래처' }, { id: 'a' }]);
