@@ -7,6 +7,7 @@ import './shell/look/docking.css';
 import './core/sync/banner.css';
 
 import { aiEngine } from './ai-engine';
+import { aiSecretary } from './ai-secretary';
 import { backups } from './backups';
 import { calendar } from './calendar';
 import { clients } from './clients';
@@ -48,6 +49,7 @@ void startApp([
   smartInput,
   aiEngine,
   ocr,
+  aiSecretary,
   signTools,
   widgets,
   manual,

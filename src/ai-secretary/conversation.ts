@@ -1,0 +1,109 @@
+/** The one conversation of this window. Every change replaces the changed records, so that screens can follow it. */
+import { onWorkspaceSwitch } from '../core/workspace-switch';
+import { observable } from '../ui/observable';
+import type {
+  AttachedPicture,
+  Block,
+  Conversation,
+  HistoryLine,
+  LastContext,
+  Message,
+  MessageButton,
+  Mood,
+  RichText,
+} from './types';
+
+const MOST_HISTORY_LINES = 24;
+const LONGEST_LINE = { user: 500, bot: 700 };
+
+export const NO_CONTEXT: LastContext = { lastVendor: '', lastDate: '', lastAction: '' };
+const EMPTY: Conversation = {
+  messages: [],
+  mood: 'idle',
+  waiting: null,
+  ledgerDraft: null,
+  picture: null,
+  history: [],
+  lastContext: NO_CONTEXT,
+};
+
+export const conversation = observable<Conversation>(EMPTY);
+
+let lastId = 0;
+
+type Content = RichText | Block | readonly Block[];
+const isBlock = (content: Content): content is Block => typeof content === 'object' && 'kind' in content;
+const isBlocks = (content: Content): content is readonly Block[] =>
+  Array.isArray(content) && content.every((part) => typeof part === 'object' && 'kind' in part);
+
+const toBlocks = (content: Content): readonly Block[] => {
+  if (isBlock(content)) return [content];
+  return isBlocks(content) ? content : [{ kind: 'text', text: content }];
+};
+
+type MessageOptions = Partial<Pick<Message, 'values' | 'isPassing' | 'isRestored'>>;
+
+function append(role: Message['role'], mood: Mood, content: Content, options: MessageOptions): Message {
+  const message: Message = {
+    id: `m${++lastId}`,
+    role,
+    mood,
+    blocks: toBlocks(content),
+    values: {},
+    ...options,
+  };
+  const { messages } = conversation.get();
+  conversation.patch({ messages: [...messages, message], ...(role === 'bot' && { mood }) });
+  return message;
+}
+
+export const say = (mood: Mood, content: Content, options: MessageOptions = {}) =>
+  append('bot', mood, content, options);
+export const showUserMessage = (content: Content, options: MessageOptions = {}) =>
+  append('user', 'idle', content, options);
+
+export const findMessage = (id: string) => conversation.get().messages.find((message) => message.id === id);
+
+export function changeMessage(id: string, change: (message: Message) => Partial<Message>): void {
+  const messages = conversation
+    .get()
+    .messages.map((message) => (message.id === id ? { ...message, ...change(message) } : message));
+  conversation.patch({ messages });
+}
+
+export const removeMessage = (id: string) =>
+  conversation.patch({ messages: conversation.get().messages.filter((message) => message.id !== id) });
+
+/** What the user types or chooses in a message's field. */
+export const setValue = (messageId: string, name: string, value: string) =>
+  changeMessage(messageId, ({ values }) => ({ values: { ...values, [name]: value } }));
+
+/** Puts one quiet line in the place of the message's buttons: their work is done. */
+export const closeButtons = (messageId: string, text: RichText, buttons?: readonly MessageButton[]) =>
+  changeMessage(messageId, ({ blocks }) => ({
+    blocks: blocks.map((block) =>
+      block.kind === 'buttons' || block.kind === 'status'
+        ? { kind: 'status', text, ...(buttons && { buttons }) }
+        : block,
+    ),
+  }));
+
+export const attachPicture = (picture: AttachedPicture | null) => conversation.patch({ picture });
+
+export const rememberContext = (context: Partial<LastContext>) =>
+  conversation.patch({ lastContext: { ...conversation.get().lastContext, ...context } });
+
+/** For the next questions to a model. */
+export function recordHistory(userText: string, summary: string): void {
+  const lines: HistoryLine[] = [
+    { role: 'user', text: userText.slice(0, LONGEST_LINE.user) },
+    { role: 'bot', text: summary.slice(0, LONGEST_LINE.bot) },
+  ];
+  conversation.patch({ history: [...conversation.get().history, ...lines].slice(-MOST_HISTORY_LINES) });
+}
+
+/** A new conversation: nothing waits and nothing is known of the last one. */
+export const clearConversation = () => conversation.set(EMPTY);
+
+/** Another firm's figures, or an entry that waits to be booked there, must not follow the user. */
+onWorkspaceSwitch(clearConversation);

@@ -1,0 +1,263 @@
+/**
+ * The assistant's conversation as plain data. The rules write messages, components draw them, and a press on one of
+ * their buttons goes to `pressButton` (press.ts).
+ */
+import type { Tone } from '../ui/classes';
+
+/** The face beside an answer, and in the drawer's header as long as it is the last one. */
+export type Mood = 'idle' | 'wink' | 'hero' | 'guide' | 'cal' | 'memo' | 'think';
+
+// ---- text
+
+export interface Span {
+  text: string;
+  bold?: boolean;
+  tone?: Tone;
+}
+/** Line feeds are line breaks. */
+export type RichText = string | readonly (string | Span)[];
+
+// ---- buttons
+
+export type ScreenKey =
+  | 'hometax'
+  | 'batch_email'
+  | 'auto_schedule'
+  | 'email_history'
+  | 'sales'
+  | 'purchase'
+  | 'quote'
+  | 'giro'
+  | 'photo_report'
+  | 'new_event'
+  | 'ocr'
+  | 'users'
+  | 'settings';
+
+export type DocType =
+  'combined_ledger_statement' | 'consolidated_statement' | 'ledger_detail' | 'payment_request';
+
+/**
+ * What the buttons do, with their arguments. Where a message has a field `party` and the button names no party, the
+ * chosen one is meant.
+ */
+export interface ButtonActions {
+  openScreen: { screen: ScreenKey; party?: string };
+  openDocument: { party: string; docType: DocType };
+  shareDocument: { party?: string; docType: DocType; as: 'pdf' | 'image' };
+  remindUnpaid: { party?: string };
+  openShareCentre: { party: string };
+  shareCalendar: object;
+  copySchedule: { mode: 'day' | 'week' | 'today'; date?: string };
+  copyText: { text: string; toast: string };
+
+  openEvent: { id: string };
+  addEvent: { date: string };
+  showDate: { date: string };
+  /** Commits or cancels the card on which the button stands. */
+  commitCard: object;
+  cancelCard: object;
+  updateEvent: { id: string; change: EventChange };
+  undoUpdate: { id: string; before: EventChange };
+  askDelete: { id: string };
+  deleteEvent: { id: string };
+  restoreEvent: { id: string };
+
+  bookEntry: { entry: LedgerSpec };
+  dropEntry: object;
+  openVoucher: { id: string };
+  switchCalendar: { id: string };
+  cancelEntry: { id: string };
+
+  loadQuote: { id: string };
+  saveQuote: object;
+  printQuote: object;
+  copyQuote: object;
+  refillQuote: object;
+  undoQuote: object;
+
+  forgetMemory: { id: string };
+  undoMemory: { id: string };
+  showMemories: object;
+  openMemoryPanel: object;
+
+  buyCredit: { provider: string };
+  checkCredit: { provider: string };
+}
+export type ButtonAction = {
+  [Name in keyof ButtonActions]: { action: Name; args: ButtonActions[Name] };
+}[keyof ButtonActions];
+
+export type MessageButton = ButtonAction & {
+  label: string;
+  /** Main action when left out. `confirm` is green, `kakao` belongs to the messenger, `ghost` is secondary. */
+  look?: 'confirm' | 'kakao' | 'ghost' | 'danger';
+  /** The label while it works. */
+  busyLabel?: string;
+};
+
+// ---- blocks of a message, drawn one below the other
+
+export interface Pill {
+  text: string;
+  tone?: Tone;
+}
+
+export interface CardRow {
+  text: RichText;
+  /** Smaller, in a line of its own below the text. */
+  note?: RichText;
+  /** At the right end. */
+  aside?: RichText;
+  /** Before the text: a category. */
+  chip?: string;
+  buttons?: readonly MessageButton[];
+  /** The whole row can be pressed, as an event in a list. */
+  press?: ButtonAction;
+  tooltip?: string;
+  /** Opens a group, such as a day. */
+  isHeading?: boolean;
+  /** What it showed is gone. */
+  isDimmed?: boolean;
+}
+
+/** A bordered box. Needs nothing but its rows. */
+export interface Card {
+  kind: 'card';
+  /** Above everything else, side by side. */
+  pills?: readonly Pill[];
+  /** At the right end of the line with the pills. */
+  aside?: RichText;
+  title?: RichText;
+  rows: readonly CardRow[];
+  /** Dashed lines between the rows: a list of things rather than the facts of one. */
+  isList?: boolean;
+  /** Colours the border. */
+  tone?: Tone;
+}
+
+/** An input. Its value stands in the message's `values`, and is changed with `setValue` (conversation.ts). */
+export interface CardField {
+  name: string;
+  type: 'text' | 'date' | 'time' | 'select';
+  label: string;
+  options?: readonly { value: string; label: string }[];
+}
+
+export type Block =
+  | { kind: 'text'; text: RichText }
+  | Card
+  /** The sections of the briefing: two columns where there is room. */
+  | { kind: 'grid'; cards: readonly Card[] }
+  /** Inputs of a confirmation or of a choice, inside a box as the cards. */
+  | { kind: 'fields'; title?: RichText; fields: readonly CardField[]; rows?: readonly CardRow[] }
+  /** The lines of a drafted quote, amounts right-aligned. `note` stands small below the name. */
+  | {
+      kind: 'quoteItems';
+      items: readonly {
+        name: string;
+        spec: string;
+        note: string;
+        qty: number;
+        unitPrice: number;
+        sum: number;
+      }[];
+      total: RichText;
+    }
+  /** Text to copy: selectable, scrolls when long. */
+  | { kind: 'copy'; text: string }
+  | { kind: 'buttons'; buttons: readonly MessageButton[] }
+  /** One quiet line in the place of buttons that have done their work. */
+  | { kind: 'status'; text: RichText; buttons?: readonly MessageButton[] }
+  | { kind: 'picture'; dataUrl: string }
+  /** While a model works. Elapsed time and bar are drawn from these; the message goes when the answer comes. */
+  | { kind: 'progress'; title: string; seconds: number; percent: number; note: string };
+
+export interface Message {
+  id: string;
+  role: 'user' | 'bot';
+  mood: Mood;
+  blocks: readonly Block[];
+  /** What the user has typed or chosen in the message's fields, by their names. */
+  values: Readonly<Record<string, string>>;
+  /** The button whose work is under way. The others of the message wait. */
+  busy?: MessageButton | undefined;
+  /** Not stored: it is about this moment. */
+  isPassing?: boolean;
+  /** From a stored conversation: its buttons and fields do nothing any more. */
+  isRestored?: boolean;
+}
+
+// ---- what waits for the user's word
+
+export type EntryType = 'sales' | 'purchase' | 'collection' | 'payment' | 'prepaid_in' | 'prepaid_out';
+
+/** An entry of the ledger as it was ordered, complete and checked. */
+export interface LedgerSpec {
+  entryType: EntryType;
+  vendorName: string;
+  date: string;
+  itemName: string;
+  spec: string;
+  qty: number;
+  /** Whole won, as it was said. */
+  amount: number;
+  vatMode: 'auto' | 'inclusive' | 'exclusive' | 'no_vat';
+  paymentStatus: 'unpaid' | 'paid' | 'prepaid';
+  memo: string;
+  paymentMethod: string;
+  showOnCalendar: boolean;
+  /** Book it without asking. */
+  autoExecute: boolean;
+}
+
+/** What a sentence changes of an event. */
+export interface EventChange {
+  start_date?: string;
+  end_date?: string;
+  start_time?: string;
+  end_time?: string;
+  all_day?: boolean;
+  title?: string;
+  is_done?: boolean;
+}
+
+/** The newest card that a typed yes or no answers. */
+export interface WaitingCard {
+  type: 'memo' | 'event';
+  messageId: string;
+}
+
+export interface AttachedPicture {
+  mimeType: string;
+  /** Without the head of the data address. */
+  base64: string;
+  dataUrl: string;
+  name: string;
+}
+
+// ---- what models and later sentences get to know
+
+export interface HistoryLine {
+  role: 'user' | 'bot';
+  text: string;
+}
+
+export interface LastContext {
+  lastVendor: string;
+  lastDate: string;
+  /** Kept for stored conversations. */
+  lastAction: string;
+}
+
+export interface Conversation {
+  messages: readonly Message[];
+  mood: Mood;
+  waiting: WaitingCard | null;
+  ledgerDraft: LedgerSpec | null;
+  /** Goes along with the next command. */
+  picture: AttachedPicture | null;
+  /** The last 24. */
+  history: readonly HistoryLine[];
+  lastContext: LastContext;
+}
