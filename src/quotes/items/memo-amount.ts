@@ -3,8 +3,9 @@ import { command } from '../../core/command';
 import { parseKoreanMoneyValue } from '../../core/values/korean-money';
 import { parseScheduleSmartTitle } from '../../smartinput/smart-title';
 
-/** Years, months, days, and digit groups joined by hyphens (dates, phone and account numbers). */
-const NOT_A_PRICE = /\d+[년월일]|\d+(?:-\d+)+(?![\d,]*\s*만)/g;
+/** Years, months, days, digit groups joined by hyphens (dates, phone and account numbers), and sizes. */
+const NOT_A_PRICE =
+  /\d+[년월일]|\d+(?:-\d+)+(?![\d,]*\s*만)|(?:\d[\d,.]*\s*[×x*]\s*)?\d[\d,.]*\s*(?:mm|㎡|m²)/gi;
 const TEN_THOUSANDS = /(\d[\d,]*(?:\.\d+)?)\s*만(?:\s*(\d+(?:\.\d+)?)\s*천)?/g;
 const PLAIN_AMOUNT = /\d{1,3}(?:,\d{3})+|\d{4,}/g;
 

@@ -108,6 +108,8 @@ test.each([
   ['2024년 시공 예정', 0],
   ['연락처 010-1234-5678', 0],
   ['2026-03-07 설치 850,000원', 850_000],
+  ['사각간판 1: 3,600 × 729 mm (면적 2.6229 ㎡)', 0],
+  ['현수막 5000x900mm 2장 개당 4만원', 80_000],
 ])('the amount in the memo "%s"', (memo, amount) => {
   expect(extractAmountFromQuoteMemo(memo)).toBe(amount);
 });
