@@ -29,16 +29,17 @@ function chooseFile(accept: string, onFile: (file: File) => unknown, capture = '
 }
 
 function FileActions({ open }: { open: OpenDialog }) {
-  const { undoStack, redoStack } = useObservable(workspace);
+  const canUndo = useObservable(workspace, ({ undoStack }) => undoStack.length > 0);
+  const canRedo = useObservable(workspace, ({ redoStack }) => redoStack.length > 0);
   return (
     <div>
       <FileButton size="sm" accept="image/*" onFiles={pickPhoto}>
         ＋ 사진 불러오기
       </FileButton>
-      <Button size="sm" title="Ctrl+Z" disabled={!undoStack.length} onClick={undoAction}>
+      <Button size="sm" title="Ctrl+Z" disabled={!canUndo} onClick={undoAction}>
         ↶<span class="mesuro-word"> 실행 취소</span>
       </Button>
-      <Button size="sm" title="Ctrl+Y" disabled={!redoStack.length} onClick={redoAction}>
+      <Button size="sm" title="Ctrl+Y" disabled={!canRedo} onClick={redoAction}>
         ↷<span class="mesuro-word"> 다시 실행</span>
       </Button>
       <Button size="sm" onClick={() => openExportModal(open)}>
@@ -124,7 +125,8 @@ function PhotoTools() {
 }
 
 function ToolBar({ open }: { open: OpenDialog }) {
-  const { tool, draftPts } = useObservable(workspace);
+  const active = useObservable(workspace, ({ tool }) => tool);
+  const canFinish = useObservable(workspace, ({ tool, draftPts }) => tool === 'poly' && draftPts.length >= 3);
   return (
     <header class="mesuro-tools">
       <h1>
@@ -132,8 +134,8 @@ function ToolBar({ open }: { open: OpenDialog }) {
       </h1>
       <FileActions open={open} />
       <div>
-        <ToolButtons tools={SHAPE_TOOLS} active={tool} />
-        {tool === 'poly' && draftPts.length >= 3 && (
+        <ToolButtons tools={SHAPE_TOOLS} active={active} />
+        {canFinish && (
           <Button size="sm" variant="primary" onClick={finishPolygon}>
             완료
           </Button>
@@ -148,7 +150,7 @@ function ToolBar({ open }: { open: OpenDialog }) {
 }
 
 function ViewControls() {
-  const { img, zoom } = useObservable(workspace);
+  const zoom = useObservable(workspace, ({ img, zoom }) => (img ? `${Math.round(zoom * 100)}%` : '—'));
   return (
     <div class="mesuro-view">
       <Button size="sm" variant="ghost" onClick={fitView}>
@@ -160,7 +162,7 @@ function ViewControls() {
       <Button size="sm" variant="icon" title="축소" onClick={() => stepZoom(1 / 1.22)}>
         −
       </Button>
-      <output>{img ? `${Math.round(zoom * 100)}%` : '—'}</output>
+      <output>{zoom}</output>
       <Button size="sm" variant="icon" title="확대" onClick={() => stepZoom(1.22)}>
         ＋
       </Button>

@@ -19,7 +19,7 @@ export function renderExportCanvas(maxDim = 1800, isAnnotated = true): HTMLCanva
   if (isAnnotated) {
     const place = ({ x, y }: { x: number; y: number }) => ({ x: x * share, y: y * share });
     const scale = clamp(Math.max(canvas.width, canvas.height) / 1150, 0.85, 1.9);
-    drawAllOverlays({ context, place, scale }, true);
+    drawAllOverlays({ context, place, scale });
   }
   return canvas;
 }

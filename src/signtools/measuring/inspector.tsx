@@ -1,4 +1,5 @@
 /** The column beside the stage: how the scale is found, what was measured, how it is shown. */
+import { useMemo } from 'preact/hooks';
 import { safeColor } from '../../core/values/colors';
 import {
   Badge,
@@ -14,7 +15,7 @@ import {
   useObservable,
 } from '../../ui';
 import type { Method } from './geometry';
-import { groupDigits } from './metrics';
+import { groupDigits, type MesuroShape } from './metrics';
 import {
   confirmFourCalibration,
   deleteShape,
@@ -103,7 +104,8 @@ function ReferenceSize() {
 }
 
 function MethodSection() {
-  const { mode, cal } = useObservable(workspace);
+  const mode = useObservable(workspace, (work) => work.mode);
+  const cal = useObservable(workspace, (work) => work.cal);
   const { axis } = useObservable(settings);
   const badge = !cal ? '기준 미설정' : cal.type === 'four' ? '4점 원근 보정됨' : '스케일 보정됨';
   return (
@@ -145,6 +147,36 @@ function MethodSection() {
 /** From this area on, a sign may need a permit. */
 export const PERMIT_AREA = 5;
 
+interface ShapeRowProps {
+  shape: MesuroShape;
+  index: number;
+  isSelected: boolean;
+}
+
+/** Rebuilt only for what has changed: all others stay as they are while one shape is dragged. */
+function ShapeRow({ shape, index, isSelected }: ShapeRowProps) {
+  const { cal } = workspace.get();
+  const { rounding } = settings.get();
+  return useMemo(() => {
+    const { ok, specText } = metricsOf(shape);
+    return (
+      <li
+        class={cx(isSelected && 'active')}
+        onClick={(event) => {
+          if (!(event.target as Element).closest('input, button')) selectShapeRow(index);
+        }}
+      >
+        <span class="dot" style={{ background: safeColor(shape.color) }} />
+        <TextInput aria-label="명칭" value={shape.name} onChange={(name) => renameShape(index, name)} />
+        <span class="mesuro-size">{ok ? specText : '미보정'}</span>
+        <Button variant="icon" size="sm" title="삭제" onClick={() => deleteShape(index)}>
+          ✕
+        </Button>
+      </li>
+    );
+  }, [shape, index, isSelected, cal, rounding]);
+}
+
 function ResultsSection() {
   const { shapes, selectedIdx } = useObservable(workspace);
   useObservable(settings);
@@ -172,25 +204,9 @@ function ResultsSection() {
       )}
       {shapes.length > 0 && (
         <ul class="mesuro-shapes">
-          {shapes.map((shape, i) => {
-            const { ok, specText } = metricsOf(shape);
-            return (
-              <li
-                key={shape.id}
-                class={cx(i === selectedIdx && 'active')}
-                onClick={(event) => {
-                  if (!(event.target as Element).closest('input, button')) selectShapeRow(i);
-                }}
-              >
-                <span class="dot" style={{ background: safeColor(shape.color) }} />
-                <TextInput aria-label="명칭" value={shape.name} onChange={(name) => renameShape(i, name)} />
-                <span class="mesuro-size">{ok ? specText : '미보정'}</span>
-                <Button variant="icon" size="sm" title="삭제" onClick={() => deleteShape(i)}>
-                  ✕
-                </Button>
-              </li>
-            );
-          })}
+          {shapes.map((shape, i) => (
+            <ShapeRow key={shape.id} shape={shape} index={i} isSelected={i === selectedIdx} />
+          ))}
         </ul>
       )}
     </Section>

@@ -33,7 +33,7 @@ function isHot(handle: Handle, isExport: boolean): boolean {
   return !isExport && isSameHandle(handle, dragState ?? hoverHandle);
 }
 
-function drawReference({ context, place, scale }: Brush, isExport: boolean): void {
+export function drawReference({ context, place, scale }: Brush, isExport: boolean): void {
   const { mode, refPts, cal, refW, refH, perspLen1, perspLen2 } = workspace.get();
   const { referenceColor: color, lineWidth } = settings.get();
   const points = refPts.map(place);
@@ -121,10 +121,10 @@ function drawSizes(
   }
 }
 
-function drawShape(brush: Brush, stored: MesuroShape, index: number, isExport: boolean): void {
+export function drawShape(brush: Brush, index: number, isExport: boolean): void {
   const { context, place, scale } = brush;
-  const { cal, selectedIdx } = workspace.get();
-  const shape = ensureRectFourPts(stored, cal);
+  const { cal, selectedIdx, shapes } = workspace.get();
+  const shape = ensureRectFourPts(shapes[index]!, cal);
   const { type, pts } = shape;
   const color = safeColor(shape.color || settings.get().shapeColor, MINT);
   const isSelected = index === selectedIdx && !isExport;
@@ -189,9 +189,10 @@ function drawStamp({ context, scale }: Brush): void {
   }
 }
 
-export function drawAllOverlays(brush: Brush, isExport: boolean): void {
+/** Everything that belongs on an exported photo. */
+export function drawAllOverlays(brush: Brush): void {
   const { shapes, cal } = workspace.get();
-  drawReference(brush, isExport);
-  for (const [index, shape] of shapes.entries()) drawShape(brush, shape, index, isExport);
-  if (isExport && settings.get().hasStamp && shapes.length && cal) drawStamp(brush);
+  drawReference(brush, true);
+  for (const index of shapes.keys()) drawShape(brush, index, true);
+  if (settings.get().hasStamp && shapes.length && cal) drawStamp(brush);
 }

@@ -75,7 +75,8 @@ export function levelPhoto(start: Point, end: Point, direction: 'horizontal' | '
   rotateImageByDegrees(degrees);
   fitView();
   update({ tool: toolAfterEdit() });
-  notify(`${direction === 'horizontal' ? '수평' : '자동'} 각도 보정 완료 (${degrees.toFixed(2)}°)`);
+  const angle = `(${degrees.toFixed(2)}°)`;
+  notify(direction === 'horizontal' ? `수평 각도 보정 완료 ${angle}` : `자동 각도 보정 완료 ${angle}`);
 }
 
 // --- Cropping ---

@@ -1,6 +1,6 @@
 /** Mouse, pen and touch on the stage. */
 import { applyAxisConstraint, distance, edgesOf, getRectQuadInImage, mapPt, type Point } from './geometry';
-import { axisLock, type DragState, type Handle, interaction } from './interaction';
+import { axisLock, type DragState, type Handle, interaction, isSameHandle } from './interaction';
 import { ensureRectFourPts, groupDigits, type MesuroShape, outlineOf } from './metrics';
 import { addCorner, cancelActiveDraft, completeTwoPointTool, finishPolygon } from './tools';
 import { toPhoto, toStage } from './view';
@@ -196,7 +196,10 @@ function drag(state: DragState, at: Point, { shiftKey }: Modifiers): void {
 
 function lookForHandle(at: Point, pointerType: string): void {
   const isPlacing = POINT_TOOLS.includes(workspace.get().tool);
-  interaction.patch({ hoverHandle: isPlacing ? null : findHitHandle(at, reachOf(pointerType)) });
+  const found = isPlacing ? null : findHitHandle(at, reachOf(pointerType));
+  const { hoverHandle } = interaction.get();
+  // The same record for the same handle spares the stage a redraw.
+  if (!found || !isSameHandle(found, hoverHandle)) interaction.patch({ hoverHandle: found });
 }
 
 export function move(at: Point, event: Modifiers & { pointerType: string }): void {

@@ -1,5 +1,5 @@
 /** Draws the stage in layers, so that a moving pointer redraws neither the photo nor the shapes. */
-import { drawPath, drawPill } from './canvas';
+import { type Brush, drawPath, drawPill } from './canvas';
 import {
   applyAxisConstraint,
   distance,
@@ -10,7 +10,7 @@ import {
   type Point,
 } from './geometry';
 import { axisLock, interaction } from './interaction';
-import { drawAllOverlays, formatMm } from './overlays';
+import { drawReference, drawShape, formatMm } from './overlays';
 import { stageSize, toPhoto, toStage } from './view';
 import { settings, sizeOf, type Tool, workspace } from './workspace';
 
@@ -129,7 +129,8 @@ export const MAGNIFIER_SIDE = 160;
 
 export const isMagnifierShown = () => {
   const { img, tool } = workspace.get();
-  return Boolean(img && settings.get().magnifier && tool !== 'pan' && interaction.get().hoverScreenPt);
+  const { hoverScreenPt, pendingPopStage } = interaction.get();
+  return Boolean(img && settings.get().magnifier && tool !== 'pan' && hoverScreenPt && !pendingPopStage);
 };
 
 export function renderLoupe(canvas: HTMLCanvasElement): void {
@@ -182,7 +183,23 @@ interface Layer {
   paint: (context: CanvasRenderingContext2D) => void;
   /** It is drawn again when one of these is another than the last time. */
   inputs: () => readonly unknown[];
+  /** The least time between two drawings, in milliseconds. */
+  interval?: () => number;
 }
+
+/** What is being dragged lies on the upper layer, so that the rest needs no redraw. */
+function draggedShape(): number {
+  const { dragState } = interaction.get();
+  return dragState && 'shape' in dragState ? dragState.shape : -1;
+}
+
+const isReferenceDragged = () => interaction.get().dragState?.kind === 'ref_corner';
+
+const brushFor = (context: CanvasRenderingContext2D): Brush => ({
+  context,
+  place: (point) => toStage(point),
+  scale: 1,
+});
 
 export const LAYERS: readonly Layer[] = [
   {
@@ -193,36 +210,52 @@ export const LAYERS: readonly Layer[] = [
     },
   },
   {
-    paint: (context) => {
-      if (workspace.get().img)
-        drawAllOverlays({ context, place: (point) => toStage(point), scale: 1 }, false);
+    paint(context) {
+      const { img, shapes } = workspace.get();
+      if (!img) return;
+      if (!isReferenceDragged()) drawReference(brushFor(context), false);
+      for (const index of shapes.keys())
+        if (index !== draggedShape()) drawShape(brushFor(context), index, false);
     },
     inputs() {
+      const { img, shapes, selectedIdx, refPts, cal, mode, refW, perspLen1, zoom, panX, panY } =
+        workspace.get();
       const { hoverHandle, dragState } = interaction.get();
-      return [workspace.get(), settings.get(), hoverHandle, dragState];
+      const dragged = draggedShape();
+      const view = [img, zoom, panX, panY, settings.get(), dragged, isReferenceDragged()];
+      const hot = !dragState && hoverHandle;
+      const reference = [!isReferenceDragged() && refPts, cal, mode, refW, perspLen1];
+      const others = shapes.map((shape, index) => index !== dragged && shape);
+      return [...view, hot, ...reference, selectedIdx, ...others];
     },
+    // All sizes follow the reference, which is more than a frame has time for when there are many.
+    interval: () => (isReferenceDragged() ? 100 : 0),
   },
   {
     paint(context) {
+      if (isReferenceDragged()) drawReference(brushFor(context), false);
+      if (draggedShape() >= 0) drawShape(brushFor(context), draggedShape(), false);
       drawPreview(context);
       drawCrosshair(context);
     },
     inputs() {
-      const { hoverScreenPt, ctrlOrShift } = interaction.get();
-      return [workspace.get(), settings.get(), hoverScreenPt, ctrlOrShift];
+      const { hoverScreenPt, ctrlOrShift, dragState } = interaction.get();
+      return [workspace.get(), settings.get(), hoverScreenPt, ctrlOrShift, dragState];
     },
   },
 ];
 
-/** Returns the function that brings a layer's canvas up to date. */
-export function layerPainter(canvas: HTMLCanvasElement, { paint, inputs }: Layer): () => void {
+/** Returns the function that brings a layer's canvas up to date; false when it is too early for that. */
+export function layerPainter(canvas: HTMLCanvasElement, { paint, inputs, interval }: Layer): () => boolean {
   let drawn: readonly unknown[] = [];
+  let drawnAt = 0;
   return () => {
     const ratio = canvas.ownerDocument.defaultView?.devicePixelRatio ?? 1;
     const size = stageSize.get();
     const wanted = [size, ratio, ...inputs()];
-    if (wanted.length === drawn.length && wanted.every((each, i) => each === drawn[i])) return;
-    drawn = wanted;
+    if (wanted.length === drawn.length && wanted.every((each, i) => each === drawn[i])) return true;
+    if (performance.now() - drawnAt < (interval?.() ?? 0)) return false;
+    [drawn, drawnAt] = [wanted, performance.now()];
     const [width, height] = [Math.round(size.width * ratio), Math.round(size.height * ratio)];
     if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
     const context = canvas.getContext('2d')!;
@@ -230,5 +263,6 @@ export function layerPainter(canvas: HTMLCanvasElement, { paint, inputs }: Layer
     context.clearRect(0, 0, width, height);
     context.setTransform(ratio, 0, 0, ratio, 0, 0);
     paint(context);
+    return true;
   };
 }

@@ -38,9 +38,14 @@ function followChanges(stage: HTMLElement): () => void {
   const magnifier = stage.querySelector<HTMLCanvasElement>('.mesuro-magnifier')!;
   let frame = 0;
 
+  function request() {
+    frame ||= view.requestAnimationFrame(render);
+  }
+
   function render() {
     frame = 0;
-    for (const paint of painters) paint();
+    const isUpToDate = painters.map((paint) => paint()).every(Boolean);
+    if (!isUpToDate) request();
     stage.style.cursor = cursor();
     magnifier.hidden = !isMagnifierShown();
     if (magnifier.hidden) return;
@@ -48,9 +53,6 @@ function followChanges(stage: HTMLElement): () => void {
     magnifier.style.translate = `${x}px ${y}px`;
     renderLoupe(magnifier);
   }
-  const request = () => {
-    frame ||= view.requestAnimationFrame(render);
-  };
 
   const subscriptions = [workspace, settings, interaction, stageSize].map((source) => source.on(request));
   const observer = new (view as Window & typeof globalThis).ResizeObserver(() =>
@@ -92,17 +94,22 @@ const PROMPTS = {
 function LengthPrompt() {
   const prompt = useObservable(interaction, ({ pendingPopStage }) => pendingPopStage);
   const input = useRef<HTMLInputElement>(null);
+  const panel = useRef<HTMLElement>(null);
   const stage = prompt?.stage;
   useLayoutEffect(() => {
     if (!stage) return;
+    // All of it in view, however low the press was.
+    const { style, offsetHeight } = panel.current!;
+    const lowest = Math.max(0, stageSize.get().height - offsetHeight - 10);
+    style.top = `${Math.min(prompt.at.y, lowest)}px`;
     // The press that opened the prompt still moves the focus to the stage.
     const timer = setTimeout(() => input.current?.focus(), 20);
     return () => clearTimeout(timer);
-  }, [stage]);
+  }, [prompt?.at]);
   if (!prompt) return null;
   const [title, label] = PROMPTS[prompt.stage];
   return (
-    <section class="mesuro-prompt" style={{ left: `${prompt.at.x}px`, top: `${prompt.at.y}px` }}>
+    <section ref={panel} class="mesuro-prompt" style={{ left: `${prompt.at.x}px` }}>
       <header>
         <h3>{title}</h3>
         <Button

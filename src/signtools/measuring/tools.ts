@@ -68,14 +68,14 @@ const PARALLELS_STEPS = [
 
 function askForLength(stage: LengthStage, at: Point): void {
   const { refW, perspLen1, perspLen2 } = workspace.get();
-  const { width, height } = stageSize.get();
+  const { width } = stageSize.get();
   interaction.patch({
     pendingPopStage: {
       stage,
       value: { two: refW, persp_1: perspLen1, persp_2: perspLen2 }[stage],
       at: {
         x: clamp(at.x + 14, 10, Math.max(10, width - 280)),
-        y: clamp(at.y - 40, 10, Math.max(10, height - 230)),
+        y: Math.max(10, at.y - 40),
       },
     },
   });

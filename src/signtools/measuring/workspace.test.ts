@@ -163,3 +163,71 @@ test.each([false, true])(
     ]);
   },
 );
+
+const loadFrontView = async (page: Page) => {
+  const editor = page.frameLocator('#mesuro-iframe');
+  await editor.getByText('원근 샘플 사진 테스트').click();
+  await editor.getByText('01 · 측면 원근 상가').click();
+  await editor.getByText('4점 원근 보정됨').waitFor();
+  const stage = (await editor.locator('.mesuro-canvas').boundingBox())!;
+  await dragMouse(page, [
+    p(stage.x + 0.4 * stage.width, stage.y + 60),
+    p(stage.x + 0.6 * stage.width, stage.y + 110),
+  ]);
+  return editor;
+};
+
+test('without a job, the sizes start a new event', async () => {
+  const page = await openPage();
+  await run(page, 'openMesuroWorkspaceModal');
+  await page.getByText('📅 일정에 실측저장').click();
+  expect(await toastsOn(page)).toEqual(['먼저 실측할 현장 사진을 불러와 주세요!']);
+  await loadFrontView(page);
+  await page.getByText('📅 일정에 실측저장').click();
+  await expect
+    .poll(() => page.inputValue('#evt-title'))
+    .toMatch(/^\[실측\/견적\] 사각간판 1 \([\d,]+×[\d,]+mm\)$/);
+  await page.getByText('📷 첨부 이미지 1장').waitFor();
+  expect(await page.isVisible('#mesuro-modal')).toBe(false);
+});
+
+test('a form that is being filled survives the measuring of its photo, and takes the sizes', async () => {
+  const other = anEvent({ id: 'other', title: '지난 일정', image_data: SHOP_FRONT });
+  const page = await openPage({ events: [other] });
+  await run(page, 'openMesuroWorkspaceModal', 'other');
+  await run(page, 'closeMesuroWorkspaceModal');
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '방금 적은 일정');
+  await page.evaluate((photo) => Object.assign(window, { pendingEventImages: [photo] }), SHOP_FRONT);
+  await page.click('text=📐실측');
+  await page.frameLocator('#mesuro-iframe').getByText('기준 미설정').waitFor();
+  await page.getByText('달력으로 ✕').click();
+  expect(await page.inputValue('#evt-title')).toBe('방금 적은 일정');
+
+  await page.click('text=📐실측');
+  await expect.poll(async () => (await summary(page)).hasImage).toBe(true);
+  await page.getByText('📅 일정에 실측저장').click();
+  await page.getByText('📷 첨부 이미지 2장').waitFor();
+  expect(await page.inputValue('#evt-title')).toBe('방금 적은 일정');
+  expect(await page.inputValue('#evt-desc')).toContain('[📐 현장 실측 보정 사진 첨부');
+  expect((await rowsOn(page, 'events'))[0]!.description ?? '').toBe('');
+});
+
+test('only the editor changes the hint', async () => {
+  const page = await openPage();
+  await run(page, 'openMesuroWorkspaceModal');
+  await loadFrontView(page);
+  const hint = page.locator('#zrw-live-advisor', { hasText: '실측 1건 완료' });
+  await hint.waitFor();
+  await page.evaluate(
+    () =>
+      new Promise((arrived) => {
+        window.addEventListener('message', () => setTimeout(arrived, 50));
+        window.postMessage(
+          { type: 'MESURO_SYNC', summary: { advisorBadge: '가짜', advisorTone: 'ok' } },
+          '*',
+        );
+      }),
+  );
+  expect(await hint.count()).toBe(1);
+});
