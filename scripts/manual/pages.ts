@@ -39,6 +39,36 @@ export const CHAPTERS: readonly BookPage[] = [
   { title: '창과 테마', subtitle: '하루 종일 켜 두어도 편한 화면 만들기', sections: [CARDS.m1] },
   { title: '일정', subtitle: '한 번 적으면 직원 모두가 봅니다', sections: [CARDS.m2] },
   { title: '현장', subtitle: '나가기 전부터 시공 뒤 점검까지', sections: [CARDS.m6, CARDS.m7] },
+  {
+    title: '간판 실측',
+    subtitle: '사다리 없이 사진에서 잽니다',
+    sections: [
+      {
+        title: '사진 한 장으로 간판 크기 재기',
+        picture: 'measuring',
+        needs: 'openMesuroWorkspaceModal',
+        items: [
+          item(
+            '사진',
+            '`📐 사진 사이즈 실측기`에 현장 사진을 붙여 넣거나 일정의 사진을 고릅니다. 비스듬히 찍은 사진도 됩니다.',
+          ),
+          item(
+            '기준',
+            '`4점 기준점 측정`을 누르고 빨간 네 모서리를 출입문에 맞춘 뒤 실제 가로·세로를 넣습니다. 정면 사진이면 길이를 아는 선 하나로 충분합니다.',
+          ),
+          item(
+            '재기',
+            '`▭ 사각형`으로 간판을 끌면 가로·세로와 면적이 나옵니다. 모서리를 하나씩 끌어 정확히 맞추세요. 확대할수록 정밀합니다.',
+          ),
+          item(
+            '보내기',
+            '`🧾 실측치수 → 견적작성`은 규격을 견적서 품목으로, `📅 일정에 실측저장`은 치수가 적힌 사진을 일정으로 보냅니다.',
+          ),
+          item('보관', '`작업`의 `💾 프로젝트 저장`으로 파일을 남기면 나중에 이어서 잴 수 있습니다.'),
+        ],
+      },
+    ],
+  },
   { title: '견적', subtitle: '몇 줄 적으면 A4 견적서가 됩니다', sections: [CARDS.m3] },
   { title: '장부', subtitle: '누가 얼마를 남겼는지 1원까지', sections: [CARDS.m4] },
   { title: '거래처', subtitle: '전화를 받으면서 바로 찾아봅니다', sections: [CARDS.m5] },

@@ -33,6 +33,28 @@ export const PICTURES: Record<string, Picture> = {
     of: '#inapp-a4-viewer-modal .modal-box',
   },
   ocr: { run: [['openOcrReceiptModal'], ['runSampleOcrReceiptDemo']], of: '#ocr-receipt-modal .modal-box' },
+  measuring: {
+    run: [['openMesuroWorkspaceModal']],
+    async prepare(page) {
+      const editor = page.frameLocator('#mesuro-iframe');
+      await editor.getByText('원근 샘플 사진 테스트').click();
+      await editor.getByText('01 · 측면 원근 상가').click();
+      await editor.getByText('4점 원근 보정됨').waitFor();
+      const { x, y, width, height } = (await editor.locator('.mesuro-canvas').boundingBox())!;
+      // The sign above the door, on the sample as it fits into the stage.
+      const zoom = Math.min((width - 72) / 1280, (height - 72) / 900);
+      const place = (left: number, top: number) =>
+        [x + width / 2 + (left - 640) * zoom, y + height / 2 + (top - 450) * zoom] as const;
+      await page.mouse.move(...place(332, 208));
+      await page.mouse.down();
+      await page.mouse.move(...place(908, 430), { steps: 3 });
+      await page.mouse.up();
+      await page.mouse.move(0, 0);
+      // Its message has been read by then.
+      await page.clock.runFor(3000);
+    },
+    of: '#mesuro-modal .modal-box',
+  },
   ledger: { run: [openSales] },
   clients: { run: [['openClientHistoryModal', '금강건설']] },
   giro: { run: [['openGiroBillManagerModal']] },

@@ -236,6 +236,11 @@ export const CARDS = {
         'openImageLightbox',
       ),
       item(
+        '사진으로 실측',
+        '일정 창의 사진 아래 `📐실측`을 누르면 간판 크기를 사진에서 잽니다. 출입문처럼 크기를 아는 것 하나만 찍혀 있으면 됩니다.',
+        'openMesuroWorkspaceModal',
+      ),
+      item(
         '작업 폴더',
         '시안이 든 폴더를 일정에 연결해 두면 `📂 작업폴더 열기`로 바로 열립니다.',
         'openWorkFolderPath',

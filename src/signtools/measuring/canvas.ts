@@ -60,20 +60,31 @@ export interface PillStyle {
   border?: string;
 }
 
-/** A text in a rounded box around a point. */
-export function drawPill(
-  context: CanvasRenderingContext2D,
-  text: string,
-  { x, y }: Point,
-  style: PillStyle,
-): void {
-  const { size, background = 'rgb(11 18 32 / 0.84)', ink = '#ffffff', border } = style;
+export interface Box extends Point {
+  width: number;
+  height: number;
+}
+
+/** The box of a text that is centred on this point. */
+export function pillBox(context: CanvasRenderingContext2D, text: string, { x, y }: Point, size: number): Box {
   context.font = boldFont(size);
-  context.textAlign = 'center';
-  context.textBaseline = 'middle';
   const [width, height] = [context.measureText(text).width + size * 1.1, size * 1.6];
+  return { x: x - width / 2, y: y - height / 2, width, height };
+}
+
+/** Ignores a narrow margin, so that neighbours may touch. */
+export const doOverlap = (a: Box, b: Box, margin = 3) =>
+  a.x + margin < b.x + b.width &&
+  b.x + margin < a.x + a.width &&
+  a.y + margin < b.y + b.height &&
+  b.y + margin < a.y + a.height;
+
+/** A text in a rounded box around a point. */
+export function drawPill(context: CanvasRenderingContext2D, text: string, at: Point, style: PillStyle): void {
+  const { size, background = 'rgb(11 18 32 / 0.84)', ink = '#ffffff', border } = style;
+  const box = pillBox(context, text, at, size);
   context.beginPath();
-  context.roundRect(x - width / 2, y - height / 2, width, height, size * 0.45);
+  context.roundRect(box.x, box.y, box.width, box.height, size * 0.45);
   context.fillStyle = background;
   context.fill();
   if (border) {
@@ -81,8 +92,10 @@ export function drawPill(
     context.strokeStyle = border;
     context.stroke();
   }
+  context.textAlign = 'center';
+  context.textBaseline = 'middle';
   context.fillStyle = ink;
-  context.fillText(text, x, y + size * 0.05);
+  context.fillText(text, at.x, at.y + size * 0.05);
 }
 
 interface HandleStyle {

@@ -1,7 +1,7 @@
 /** The reference and the shapes with their sizes, over the photo on the stage and in exports. */
 import { safeColor } from '../../core/values/colors';
 import { today } from '../../core/values/dates';
-import { type Brush, boldFont, drawHandle, drawPath, drawPill } from './canvas';
+import { type Box, type Brush, boldFont, doOverlap, drawHandle, drawPath, drawPill, pillBox } from './canvas';
 import { edgesOf, middle, type Point } from './geometry';
 import { type Handle, interaction, isSameHandle } from './interaction';
 import {
@@ -102,7 +102,14 @@ function drawSizes(
   metrics: MesuroShapeMetrics,
 ): void {
   const size = Math.round(13 * scale);
-  const label = (text: string, at: Point, share = 1) => drawPill(context, text, at, { size: size * share });
+  const drawn: Box[] = [];
+  /** The most important come first: on a small shape the others would cover them. */
+  function label(text: string, at: Point, share = 1) {
+    const box = pillBox(context, text, at, size * share);
+    if (drawn.some((other) => doOverlap(box, other))) return;
+    drawn.push(box);
+    drawPill(context, text, at, { size: size * share });
+  }
   const { widthMm, heightMm, areaSqm, perimeterMm, edgeLens = [] } = metrics;
   const mm = (value: number) => `${groupDigits(value)} mm`;
   const edges = edgesOf(outline).map(([a, b]) => middle(a, b));

@@ -233,7 +233,7 @@ export function release(at: Point, event: Modifiers & { pointerType: string }) {
   lookForHandle(at, event.pointerType);
 }
 
-export const leave = () => interaction.patch({ hoverScreenPt: null, hoverImgPt: null });
+export const leave = () => interaction.patch({ hoverScreenPt: null, hoverImgPt: null, hoverHandle: null });
 
 /** The right end of the status bar. */
 export function positionText(): string {
