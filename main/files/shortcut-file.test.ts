@@ -5,6 +5,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { shell } from 'electron';
 import { afterAll, expect, test, vi } from 'vitest';
+import { APP_DIR } from '../host';
 
 const home = fs.mkdtempSync(path.join(os.tmpdir(), 'desktop-'));
 afterAll(() => {
@@ -20,7 +21,7 @@ test('every desktop folder of a Windows user gets the shortcut', async () => {
   // The icon goes beside the program, too: here that is a folder of sources.
   const write = fs.writeFileSync;
   vi.spyOn(fs, 'writeFileSync').mockImplementation((file, ...rest) => {
-    if (!String(file).startsWith(import.meta.dirname)) write(file, ...rest);
+    if (!String(file).startsWith(APP_DIR)) write(file, ...rest);
   });
   const { ensureDesktopShortcutCreated } = await import('./shortcut-file');
   expect(ensureDesktopShortcutCreated()).toBe(process.platform === 'win32');
@@ -30,7 +31,7 @@ test('every desktop folder of a Windows user gets the shortcut', async () => {
   for (const folder of folders) {
     expect(shell.readShortcutLink(path.join(folder, '누브라 AI 비서.lnk'))).toMatchObject({
       target: process.execPath,
-      args: `"${import.meta.dirname}"`,
+      args: `"${APP_DIR}"`,
       icon: expect.stringContaining('누브라AI비서.ico'),
     });
   }

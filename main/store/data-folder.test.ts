@@ -13,7 +13,7 @@ beforeEach(() => {
   vi.stubEnv('XDG_CONFIG_HOME', folder);
   vi.stubEnv('APPDATA', folder);
   vi.resetModules();
-  vi.doMock('./host', () => ({ APP_DIR: appDir(), HOST_ID: 'pc' }));
+  vi.doMock('../host', () => ({ APP_DIR: appDir(), HOST_ID: 'pc' }));
 });
 afterEach(() => {
   vi.unstubAllEnvs();

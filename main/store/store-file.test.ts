@@ -101,6 +101,24 @@ test('changed rows go to the journal, survive a torn line, and are folded into t
   expect(fs.existsSync(journal)).toBe(false);
 });
 
+test.each(['{"previous":2,"he', '0', '{}'])(
+  'a journal line "%s" costs only its own rows',
+  async (garbled) => {
+    const { saveLocalDb } = await startHost();
+    await saveLocalDb(first);
+    const lines = [entry(1, 2, [put('d', 3)]), garbled, entry(3, 4, [put('e', 4)])];
+    fs.writeFileSync(journal, `${lines.join('\n')}\n`);
+    const expected = {
+      saveCount: 4,
+      events: [{ id: 'a' }, { id: 'b' }, { id: 'c' }, { id: 'd' }, { id: 'e' }],
+    };
+    expect(await (await startHost()).loadLocalDb()).toMatchObject(expected);
+    expect(fs.readFileSync(`${journal}.damaged`, 'utf8')).toContain(garbled);
+    fs.rmSync(`${journal}.damaged`);
+    expect(await (await startHost()).loadLocalDb()).toMatchObject(expected);
+  },
+);
+
 test('rows that don’t follow the stored save are not applied, neither live nor from an old journal', async () => {
   const { saveLocalDb, appendLocalDb } = await startHost();
   await saveLocalDb(first);

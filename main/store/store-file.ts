@@ -31,6 +31,8 @@ let onDisk: 'unknown' | 'seen' | 'unseen' = 'unknown';
 /** What the two files hold together. */
 let store: Store | undefined;
 let journalBytes = 0;
+/** It is folded into the store file at once, and a copy is kept for whoever can still read something out of it. */
+let isJournalDamaged = false;
 let compactionTimer: NodeJS.Timeout | undefined;
 
 /** Reads and writes run one after another, so that the last one asked for is the last one written. */
@@ -50,11 +52,23 @@ function readFiles() {
       ? withPatience(() => fs.readFileSync(JOURNAL_FILE))
       : Buffer.of();
     store = storeOf(read.value as StoredSnapshot);
-    journalBytes = replayJournal(store, journal);
+    const replayed = replayJournal(store, journal);
+    journalBytes = replayed.length;
+    isJournalDamaged = replayed.isDamaged;
     return read;
   } catch (error) {
     store = undefined;
     return { state: 'unreadable', error: error as Error } as const;
+  }
+}
+
+/** When the disk refuses, the journal stays as it is: its sound lines are read again at the next start. */
+async function replaceDamagedJournal(snapshot: StoredSnapshot): Promise<void> {
+  try {
+    await fs.promises.copyFile(JOURNAL_FILE, `${JOURNAL_FILE}.damaged`);
+    await writeStoreFile(snapshot);
+  } catch (error) {
+    console.error('Local DB notice: a damaged journal could not be replaced:', error);
   }
 }
 
@@ -67,7 +81,11 @@ async function readSnapshot(): Promise<StoredSnapshot | typeof STORE_UNREADABLE 
     read = readFiles();
   }
   onDisk = read.state === 'damaged' || read.state === 'unreadable' ? 'unseen' : 'seen';
-  if (read.state === 'read') return snapshotOf(store!);
+  if (read.state === 'read') {
+    const snapshot = snapshotOf(store!);
+    if (isJournalDamaged) await replaceDamagedJournal(snapshot);
+    return snapshot;
+  }
   if (read.state !== 'missing') {
     console.error('Local DB load error:', read.error);
     return read.state === 'unreadable' ? STORE_UNREADABLE : null;
@@ -104,6 +122,7 @@ async function writeStoreFile(snapshot: StoredSnapshot): Promise<void> {
   await writeLargeFileSafely(LOCAL_DB_FILE, jsonPieces(snapshot));
   store = storeOf(snapshot);
   journalBytes = 0;
+  isJournalDamaged = false;
   await fs.promises.rm(JOURNAL_FILE, { force: true });
 }
 

@@ -56,21 +56,29 @@ export function snapshotOf({ snapshot, changedLists }: Store): StoredSnapshot {
   return snapshot;
 }
 
+function readEntry(line: string): JournalEntry | undefined {
+  try {
+    const entry = JSON.parse(line);
+    return typeof entry?.head?.workspaceId === 'string' && Array.isArray(entry.rows) ? entry : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
 /**
- * Applies a journal and returns the length of its sound part: a power cut may have torn the last line. Entries
- * that the store file has already, because the cut came before the journal was removed, are skipped.
+ * Applies a journal. Its `length` ends with the last whole line: a power cut may have torn the next one. Entries
+ * that the store file has already, because the cut came before the journal was removed, are skipped. A garbled
+ * line costs its own rows and no others.
  */
-export function replayJournal(store: Store, journal: Buffer): number {
+export function replayJournal(store: Store, journal: Buffer): { length: number; isDamaged: boolean } {
   let start = 0;
+  let isDamaged = false;
   for (let end = journal.indexOf('\n'); end >= 0; end = journal.indexOf('\n', start)) {
-    let entry: JournalEntry;
-    try {
-      entry = JSON.parse(journal.toString('utf8', start, end));
-    } catch {
-      break;
-    }
-    if (follows(store, entry)) applyEntry(store, entry);
+    const entry = readEntry(journal.toString('utf8', start, end));
+    if (!entry) isDamaged = true;
+    // What follows a garbled line builds on a save that the store has missed.
+    else if (follows(store, isDamaged ? { ...entry, previous: 0 } : entry)) applyEntry(store, entry);
     start = end + 1;
   }
-  return start;
+  return { length: start, isDamaged };
 }

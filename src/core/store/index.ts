@@ -131,8 +131,11 @@ export const saveChangesNow = command('saveChangesNow', () => enqueue(flush));
 
 // --- Saving ---
 
+/** While a save is repeated by itself, the user has been told already. */
+let isQuiet = false;
+
 function fail(message: string): never {
-  showToast(message, 'error');
+  if (!isQuiet) showToast(message, 'error');
   throw new Error(message);
 }
 
@@ -150,6 +153,14 @@ async function flush(): Promise<void> {
 }
 
 let hasWarned = false;
+
+/** A full disk also loses what localStorage takes: the browser writes it to disk late, and reports no failure. */
+let isDiskFull = false;
+
+function noteFailure(error: unknown): undefined {
+  isDiskFull = /quota/i.test(`${(error as Error)?.name} ${(error as Error)?.message}`);
+  return warnOfIndexedDb(error);
+}
 
 function warnOfIndexedDb(error: unknown): undefined {
   if (!hasWarned && globalThis.indexedDB) console.warn('[store] IndexedDB:', error);
@@ -177,7 +188,7 @@ async function save(session: Session): Promise<boolean> {
   const [writes, unsaved] = [[...indexedDb.backlog.values()], [...session.unsaved.values()]];
   const toHost = saveToHost(session, head);
   let isInIndexedDb = await writeRecords(head, indexedDb.saveCount, writes, indexedDb.media).catch(
-    warnOfIndexedDb,
+    noteFailure,
   );
   if (isInIndexedDb === false) {
     await toHost;
@@ -193,7 +204,9 @@ async function save(session: Session): Promise<boolean> {
     confirmWrites(indexedDb.backlog, writes);
     mirrorLocally(session, head);
   }
-  const isInBrowser = isInIndexedDb || saveLocally(session, head);
+  const isInBrowser =
+    isInIndexedDb ||
+    (saveLocally(session, head) && (!(isDesktop() || isDiskFull) || (await toHost) === 'saved'));
   if (isInBrowser) {
     session.savedHead = head;
     confirmWrites(session.unsaved, unsaved);
@@ -203,12 +216,35 @@ async function save(session: Session): Promise<boolean> {
   const inHost = await toHost;
   if (inHost === 'outdated') return false;
   if (!isInBrowser && inHost === 'failed') {
+    scheduleRetry();
     return fail(
       '저장 공간이 가득 차 변경 내용을 저장하지 못했습니다. 이 기기의 공간을 비운 뒤 다시 시도해 주세요.',
     );
   }
+  clearTimeout(retry);
   saves.done = asked;
   return true;
+}
+
+async function saveQuietly(): Promise<void> {
+  isQuiet = true;
+  try {
+    await flush();
+    showToast('💾 저장 공간이 확보되어 밀린 변경 내용을 모두 저장했습니다.', 'success');
+  } catch {
+    // The failed save has asked for the next try.
+  } finally {
+    isQuiet = false;
+  }
+}
+
+const RETRY_DELAY = 20_000;
+let retry: ReturnType<typeof setTimeout> | undefined;
+
+/** Nobody has to type anything again: the changes are written as soon as there is room. */
+function scheduleRetry(): void {
+  clearTimeout(retry);
+  retry = setTimeout(() => void enqueue(saveQuietly), RETRY_DELAY);
 }
 
 /** The page is unloading, so only synchronous writes will finish: localStorage and a message to the host. */

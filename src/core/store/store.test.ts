@@ -240,6 +240,23 @@ test('a device without any room keeps the last copy that it has', async () => {
   expect((await openPage()).titles()).toEqual(['old']);
 });
 
+test.each([{ host: desktop }, { host: undefined }])('a full disk: $host', async ({ host }) => {
+  if (host) vi.stubGlobal('calendarApp', host);
+  const page = await openPage();
+  const { beforeIndexedDb } = device;
+  device.beforeIndexedDb = () => Promise.reject(new DOMException('no room', 'QuotaExceededError'));
+  hostFile.writable = false;
+  // localStorage takes everything, but none of it reaches the disk.
+  const onDisk = new Map(device.local);
+  expect(await page.addRow('cal_events', job('a'))).toBe('failed');
+  expect(await page.addRow('cal_events', job('b'))).toBe('failed');
+  device.beforeIndexedDb = beforeIndexedDb;
+  hostFile.writable = true;
+  device.local = onDisk;
+  expect(await page.addRow('cal_events', job('c'))).toBe('on-device');
+  expect((await openPage()).titles()).toEqual(expect.arrayContaining(['a', 'b', 'c']));
+});
+
 test.each([
   ['photo', 5_000_000, 'A'.repeat(20_000)],
   ['store that lies there alone', 3000, 'A'.repeat(4000)],
