@@ -23,12 +23,12 @@ const FULL_AREA_MODALS = [
   'route-modal',
   'work-items-modal',
   'user-manual-modal',
+  'mesuro-modal',
 ];
 const WORKSPACE_MODALS = [
   ...FULL_AREA_MODALS,
   'designer-pelmo-hub-modal',
   'design-proof-studio-modal',
-  'mesuro-modal',
   'photo-report-modal',
   'photo-card-studio-modal',
   'sign-calc-permit-modal',

@@ -53,6 +53,14 @@ test('a line of known length gives the scale, and every shape its size', () => {
   expect(sizes()).toEqual(['400×200mm', '800×400mm']);
 });
 
+test('undoing a reference line takes back the question for its length', () => {
+  drag(p(100, 700), p(350, 700));
+  undoAction();
+  applyRefPopover();
+  expect(state()).toMatchObject({ refPts: [], cal: null, tool: 'ref' });
+  expect(notice.get()).toBeNull();
+});
+
 test('click, move, click draws like a drag; a click on a shape selects it', () => {
   calibrateByLine();
   click(p(100, 100));

@@ -205,12 +205,19 @@ function Notice() {
   );
 }
 
+/** Anywhere in the editor: beside the stage, the browser would open the file in place of the editor. */
+function takeDroppedPhoto(event: DragEvent): void {
+  event.preventDefault();
+  const [file] = event.dataTransfer?.files ?? [];
+  if (file?.type.startsWith('image/')) void onFilePicked(file);
+}
+
 export function Editor({ view }: { view: Window }) {
   const [dialog, setDialog] = useState<DialogName | null>(null);
   useLayoutEffect(() => listenToKeys(view), [view]);
   const Dialog = dialog && DIALOGS[dialog];
   return (
-    <div class="mesuro">
+    <div class="mesuro" onDragOver={(event) => event.preventDefault()} onDrop={takeDroppedPhoto}>
       <ToolBar open={setDialog} />
       <main>
         <Stage onSamples={() => setDialog('sample')}>

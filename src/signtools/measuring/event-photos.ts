@@ -22,7 +22,7 @@ export const photoValue = (eventId: string, index: number | 'none') => `${eventI
 export const clientOf = ({ client_name: name }: CalendarEvent) =>
   name && name !== '미지정 고객' ? name.trim() : '';
 
-function describe(event: CalendarEvent): string {
+export function describeJob(event: CalendarEvent): string {
   const client = clientOf(event);
   const title = (titleWithoutTag(event.title ?? '') || '일정').slice(0, TITLE_LENGTH);
   return `(${event.start_date?.slice(5) || '일정'}) ${client && `[${client}] `}${title}`;
@@ -38,7 +38,7 @@ export function eventPhotoChoices(events: readonly CalendarEvent[] = state.event
     const { length } = getEventImages(event);
     if (length ? photos.length >= MOST_PHOTOS : without.length >= MOST_WITHOUT) continue;
     if (!canViewEvent(event) || isGiroBillEvent(event) || isSavedQuoteVaultEvent(event)) continue;
-    const text = describe(event);
+    const text = describeJob(event);
     if (!length) without.push({ value: photoValue(event.id, 'none'), text: `📌 ${text} (실측저장 대상)` });
     for (let i = 0; i < length && photos.length < MOST_PHOTOS; i++)
       photos.push({ value: photoValue(event.id, i), text: `📷 ${text}${length > 1 ? ` #${i + 1}` : ''}` });

@@ -52,6 +52,8 @@ function startEditor(frame: HTMLIFrameElement): () => void {
   const stopPosting = workChanged.on(() => postSummary(view));
   render(<Editor view={view} />, body);
   view.mesuroBridge = mesuroBridge;
+  // Keys and pasted photos reach the editor at once, unless another window lies in front.
+  if (frame.closest('.modal-box')?.contains(document.activeElement)) view.focus();
   return () => {
     stopFollowing();
     stopPosting();

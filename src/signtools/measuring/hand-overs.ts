@@ -13,11 +13,11 @@ import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { smartCompressImageDataUrl } from '../../core/values/compress';
 import { today } from '../../core/values/dates';
 import { newQuoteItem } from '../../quotes/items/rows';
-import { studioDraft } from '../../quotes/studio/draft';
+import { STUDIO_MODAL, studioDraft } from '../../quotes/studio/draft';
 import { openQuoteStatementManagerModal, resetQsmStudio } from '../../quotes/studio/open';
 import { setStudioItems } from '../../quotes/studio/rows';
 import { copyPng } from '../../reports/output/share-image';
-import { offerDownload } from '../../ui';
+import { isModalOpen, offerDownload } from '../../ui';
 import type { MesuroSummaryItem } from './bridge';
 import { clientOf } from './event-photos';
 import { getMesuroBridge } from './frame';
@@ -92,6 +92,8 @@ export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', (): vo
       ? memo
       : append(memo, [SIZES_HEADING, ...items.map(({ summaryLine }) => summaryLine)].join('\n'), '\n'),
   });
+  // Without the finance right the centre asks for its PIN first, and opens with these rows.
+  if (!isModalOpen(STUDIO_MODAL)) return;
   showToast(
     `🧾 실측된 ${items.length}개 규격(mm·㎡)이 견적서 품목에 자동 입력되었습니다! 단가만 입력하시면 완성됩니다.`,
     'success',

@@ -15,9 +15,6 @@ export type DragState =
   | { kind: 'shape_move'; shape: number; last: Point }
   | { kind: 'draw_drag'; from: Point };
 
-/** What the typed length belongs to. */
-export type LengthStage = 'two' | 'persp_1' | 'persp_2';
-
 export const interaction = observable({
   hoverScreenPt: null as Point | null,
   hoverImgPt: null as Point | null,
@@ -29,8 +26,6 @@ export const interaction = observable({
   spacePressed: false,
   /** Degrees by which the photo is shown turned while the rotation bar is open. */
   freeRotDeg: 0,
-  /** The open length prompt, beside this point of the stage. */
-  pendingPopStage: null as { stage: LengthStage; value: number | ''; at: Point } | null,
 });
 
 export const axisLock = (): AxisLock => (interaction.get().ctrlOrShift ? 'auto' : settings.get().axis);

@@ -5,6 +5,7 @@ import { fitView } from './view';
 import {
   applySnapshot,
   hasPhoto,
+  NO_DRAFT,
   notify,
   pushUndo,
   startReference,
@@ -27,7 +28,7 @@ export async function loadPhotoFromDataUrl(dataUrl: string): Promise<boolean> {
     shapeSeq: 0,
     undoStack: [],
     redoStack: [],
-    draftPts: [],
+    ...NO_DRAFT,
     ...startReference(img),
   });
   fitView();
@@ -48,7 +49,7 @@ export function restoreInitialPhoto(): void {
   const { origImg } = workspace.get();
   if (!origImg) return;
   pushUndo();
-  update({ img: origImg, shapes: [], selectedIdx: -1, draftPts: [], ...startReference(origImg) });
+  update({ img: origImg, shapes: [], selectedIdx: -1, ...NO_DRAFT, ...startReference(origImg) });
   fitView();
   notify('초기 원본 사진 상태로 복원되었습니다.');
 }
@@ -61,7 +62,7 @@ export function clearWorkspaceCompletely(): void {
     cal: null,
     shapes: [],
     selectedIdx: -1,
-    draftPts: [],
+    ...NO_DRAFT,
     undoStack: [],
     redoStack: [],
     checkpoints: [],

@@ -128,9 +128,11 @@ function drawCrosshair(context: CanvasRenderingContext2D): void {
 export const MAGNIFIER_SIDE = 160;
 
 export const isMagnifierShown = () => {
-  const { img, tool } = workspace.get();
-  const { hoverScreenPt, pendingPopStage } = interaction.get();
-  return Boolean(img && settings.get().magnifier && tool !== 'pan' && hoverScreenPt && !pendingPopStage);
+  const { img, tool, pendingPopStage } = workspace.get();
+  const { hoverScreenPt, dragState } = interaction.get();
+  // The length prompt opens at the pointer.
+  if (!img || !hoverScreenPt || (pendingPopStage && !dragState)) return false;
+  return settings.get().magnifier > 0 && tool !== 'pan';
 };
 
 export function renderLoupe(canvas: HTMLCanvasElement): void {

@@ -92,7 +92,7 @@ const PROMPTS = {
 } as const;
 
 function LengthPrompt() {
-  const prompt = useObservable(interaction, ({ pendingPopStage }) => pendingPopStage);
+  const prompt = useObservable(workspace, ({ pendingPopStage }) => pendingPopStage);
   const input = useRef<HTMLInputElement>(null);
   const panel = useRef<HTMLElement>(null);
   const stage = prompt?.stage;
@@ -116,7 +116,7 @@ function LengthPrompt() {
           variant="icon"
           size="sm"
           title="닫기"
-          onClick={() => interaction.patch({ pendingPopStage: null })}
+          onClick={() => workspace.patch({ pendingPopStage: null })}
         >
           ✕
         </Button>
@@ -219,12 +219,6 @@ export function Stage({ onSamples, children }: { onSamples: () => void; children
         onWheel={(event) => {
           event.preventDefault();
           if (event.deltaY) stepZoom(event.deltaY < 0 ? 1.15 : 1 / 1.15, pointOf(event));
-        }}
-        onDragOver={(event) => event.preventDefault()}
-        onDrop={(event) => {
-          event.preventDefault();
-          const [file] = event.dataTransfer?.files ?? [];
-          if (file?.type.startsWith('image/')) void onFilePicked(file);
         }}
       >
         {LAYERS.map((_, i) => (

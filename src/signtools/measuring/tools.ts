@@ -1,13 +1,15 @@
 /** What the tools do once their points are set, and the ways to tell the photo's scale. */
 import { clamp } from '../../core/values/numbers';
 import { distance, getRectQuadInImage, type Method, orderQuadTLTRBRBL, type Point } from './geometry';
-import { interaction, type LengthStage } from './interaction';
+import { interaction } from './interaction';
 import { groupDigits, type MesuroShape, type ShapeKind } from './metrics';
 import { applyCropRect, levelPhoto, rotateImageByDegrees } from './photo-edits';
 import { fitView, stageSize } from './view';
 import {
   hasPhoto,
+  type LengthPrompt,
   NEW_REFERENCE,
+  NO_DRAFT,
   notify,
   pushUndo,
   rebuildCalibration,
@@ -20,17 +22,13 @@ import {
   workspace,
 } from './workspace';
 
-const hidePrompt = () => interaction.patch({ pendingPopStage: null });
 const measuringTool = (): Tool => (workspace.get().cal ? 'rect' : 'ref');
 
 export function selectTool(tool: Tool): void {
   if (tool === 'pan' || hasPhoto()) update({ tool, draftPts: [] });
 }
 
-export function cancelActiveDraft(): void {
-  update({ draftPts: [] });
-  hidePrompt();
-}
+export const cancelActiveDraft = () => update(NO_DRAFT);
 
 // --- Drawing shapes ---
 
@@ -66,10 +64,10 @@ const PARALLELS_STEPS = [
   '원근 2/3 완료: 이제 가로(교차) 방향 기준선 하나를 드래그하세요.',
 ];
 
-function askForLength(stage: LengthStage, at: Point): void {
+function askForLength(stage: LengthPrompt['stage'], at: Point): void {
   const { refW, perspLen1, perspLen2 } = workspace.get();
   const { width } = stageSize.get();
-  interaction.patch({
+  workspace.patch({
     pendingPopStage: {
       stage,
       value: { two: refW, persp_1: perspLen1, persp_2: perspLen2 }[stage],
@@ -113,12 +111,12 @@ export function completeTwoPointTool(start: Point, end: Point, at: Point): void 
 // --- The length of a reference line ---
 
 export function applyRefPopover() {
-  const { pendingPopStage } = interaction.get();
+  const { pendingPopStage } = workspace.get();
   if (!pendingPopStage) return;
   const { stage } = pendingPopStage;
   const value = Number(pendingPopStage.value);
   if (!(value > 0)) return notify('올바른 길이(mm)를 입력해 주세요.');
-  hidePrompt();
+  workspace.patch({ pendingPopStage: null });
   if (stage === 'persp_1') update({ perspLen1: value }, PARALLELS_STEPS[1]);
   else {
     update(stage === 'two' ? { refW: value } : { perspLen2: value });
@@ -135,8 +133,8 @@ export function applyRefPopover() {
 }
 
 export function typeLength(value: number | ''): void {
-  const { pendingPopStage } = interaction.get();
-  if (pendingPopStage) interaction.patch({ pendingPopStage: { ...pendingPopStage, value } });
+  const { pendingPopStage } = workspace.get();
+  if (pendingPopStage) workspace.patch({ pendingPopStage: { ...pendingPopStage, value } });
 }
 
 export function pickPopPreset(length: number): void {

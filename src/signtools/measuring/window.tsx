@@ -3,7 +3,7 @@ import './window.css';
 import { useEffect, useMemo, useState } from 'preact/hooks';
 import { ActionMenu, Button, Modal, ModalContent, useObservable, usePhoneLayout, useRows } from '../../ui';
 import { FIRST_HINT, type MesuroSummary } from './bridge';
-import { eventPhotoChoices, type PhotoChoice } from './event-photos';
+import { describeJob, eventPhotoChoices, type PhotoChoice, photoValue } from './event-photos';
 import { EditorFrame, getMesuroBridge, isFromEditor, type SyncMessage } from './frame';
 import {
   copyMesuroAnnotatedToClipboard,
@@ -16,6 +16,7 @@ import {
 import {
   closeMesuroWorkspaceModal,
   link,
+  linkedEvent,
   MEASURING_MODAL,
   onMesuroEventPhotoSelected,
   returnToForm,
@@ -56,16 +57,21 @@ const Group = ({ label, choices }: { label: string; choices: readonly PhotoChoic
 function EventPhotoPicker() {
   const revision = useRows('cal_events');
   const { photos, without } = useMemo(() => eventPhotoChoices(), [revision]);
-  const { picked } = useObservable(link);
-  const isListed = [...photos, ...without].some(({ value }) => value === picked);
+  const { eventId, picked } = useObservable(link);
+  const listed = [picked, photoValue(eventId, 'none')].find((wanted) =>
+    [...photos, ...without].some(({ value }) => value === wanted),
+  );
+  // An older job is offered too while it is linked: a save goes there.
+  const older = listed ? undefined : linkedEvent();
   return (
     <select
       id="zrw-event-photo-select"
       aria-label="일정 현장사진"
-      value={isListed ? picked : ''}
+      value={listed ?? (older ? picked : '')}
       onChange={(event) => void onMesuroEventPhotoSelected(event.currentTarget.value)}
     >
       <option value="">📂 달력 일정 현장사진 불러오기 / 연결...</option>
+      {older && <option value={picked}>📌 {describeJob(older)}</option>}
       <Group label="📷 현장 사진이 첨부된 일정 (클릭 시 캔버스에 즉시 로드)" choices={photos} />
       <Group label="📌 사진 없는 최근 일정 (실측 결과 저장용 연결)" choices={without} />
     </select>

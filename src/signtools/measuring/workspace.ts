@@ -57,11 +57,21 @@ export interface MesuroCheckpoint {
   view: MesuroView;
 }
 
+/** The open length prompt. */
+export interface LengthPrompt {
+  /** The line or lines that the length belongs to. */
+  stage: 'two' | 'persp_1' | 'persp_2';
+  value: number | '';
+  /** On the stage. */
+  at: Point;
+}
+
 export interface Workspace extends MesuroSnapshot, MesuroView {
   /** The photo as it was loaded. */
   origImg: Picture | null;
   /** The points of the shape or reference that is being drawn. */
   draftPts: readonly Point[];
+  pendingPopStage: LengthPrompt | null;
   undoStack: readonly MesuroSnapshot[];
   redoStack: readonly MesuroSnapshot[];
   checkpoints: readonly MesuroCheckpoint[];
@@ -77,6 +87,9 @@ export const NEW_REFERENCE = {
   perspLen2: 1000,
 } satisfies Omit<Reference, 'mode'>;
 
+/** Ends whatever is being drawn or asked. */
+export const NO_DRAFT = { draftPts: [], pendingPopStage: null } satisfies Partial<Workspace>;
+
 export const workspace = observable<Workspace>({
   ...NEW_REFERENCE,
   mode: 'two',
@@ -90,7 +103,7 @@ export const workspace = observable<Workspace>({
   zoom: 1,
   panX: 0,
   panY: 0,
-  draftPts: [],
+  ...NO_DRAFT,
   undoStack: [],
   redoStack: [],
   checkpoints: [],
@@ -205,7 +218,7 @@ export function pushUndo(): void {
 
 export function applySnapshot(snapshot: MesuroSnapshot, fields: Partial<Workspace> = {}): void {
   typedSize.set({ width: snapshot.refW, height: snapshot.refH });
-  update({ ...snapshot, draftPts: [], ...fields });
+  update({ ...snapshot, ...NO_DRAFT, ...fields });
 }
 
 export function undoAction(): void {
