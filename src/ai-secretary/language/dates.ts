@@ -1,0 +1,98 @@
+/** Reads one day or one time of day from a spoken sentence. `today` is the day from which relative words count. */
+import { addDays, formatDateYMD, parseDay } from '../../core/values/dates';
+
+export const WEEKDAYS = '일월화수목금토';
+export const weekdayOf = (ymd: string) => WEEKDAYS.charAt(parseDay(ymd).getDay());
+
+/** A day past the end of its month is one of the next. */
+export const dayOfMonth = (year: number, month: number, day: number) =>
+  formatDateYMD(new Date(year, month - 1, day));
+
+const FULL = String.raw`20\d\d[-./년\s]+\d{1,2}[-./월\s]+\d{1,2}`;
+const MONTH_DAY = String.raw`\d{1,2}\s*월\s*\d{1,2}\s*일`;
+/** Standing alone: inside a longer text it may be a size or a phone number. */
+const SLASHED = String.raw`(?<=^|\s)\d{1,2}/\d{1,2}(?=\s|$)`;
+const IN_MONTH = String.raw`(?:지난|저번|이번|다음)\s*달\s*\d{1,2}\s*일`;
+const WEEKDAY = String.raw`(?:(?:다음|이번|지난|저번)\s*주\s*)?[${WEEKDAYS}]요일`;
+/** Not the 3일 of "3일간". */
+const DAY = String.raw`(?<!\d)\d{1,2}일(?!간|짜리|치|동안)`;
+const RELATIVE = '오늘|금일|내일|명일|모레|글피|어제';
+
+/** Everything that names a day of an event, to find the days of a sentence or to cut them out of a title. */
+export const DATE_WORDS = new RegExp(
+  [`${FULL}(?:\\s*일)?`, MONTH_DAY, SLASHED, IN_MONTH, RELATIVE, WEEKDAY, DAY].join('|'),
+  'g',
+);
+export const TIME_WORDS =
+  /(?:(?:오전|오후|아침|저녁|밤)\s*)?\d{1,2}\s*시(?!공|안|트|설)\s*(?:반|\d{1,2}\s*분)?|\d{1,2}:\d{2}/g;
+
+const numbersIn = (text: string) => (text.match(/\d+/g) ?? []).map(Number);
+const find = (text: string, source: string) => new RegExp(source).exec(text)?.[0];
+
+/** The day of a text that names its month too, in whatever way: the same for one day and for a range. */
+export function findWrittenDate(text: string, today: string): string | undefined {
+  const full = find(text, FULL);
+  if (full) {
+    const [year = 0, month = 1, day = 1] = numbersIn(full);
+    return dayOfMonth(year, month, day);
+  }
+  const written = find(text, MONTH_DAY) ?? find(text, SLASHED);
+  const [month = 0, day = 0] = numbersIn(written ?? '');
+  const thisYear = Number(today.slice(0, 4));
+  if (month >= 1 && month <= 12 && day >= 1 && day <= 31) return dayOfMonth(thisYear, month, day);
+
+  const inMonth = find(text, IN_MONTH);
+  if (!inMonth) return undefined;
+  const shift = /^(?:지난|저번)/.test(inMonth) ? -1 : inMonth.startsWith('다음') ? 1 : 0;
+  return dayOfMonth(thisYear, Number(today.slice(5, 7)) + shift, numbersIn(inMonth)[0]!);
+}
+
+const SHIFTS: [RegExp, number][] = [
+  [/오늘|금일/, 0],
+  [/내일|명일/, 1],
+  [/모레/, 2],
+  [/글피/, 3],
+  [/어제/, -1],
+];
+
+/** The day that a text names; today when it names none. Hide a party's name first. */
+export function parseKoreanDateFromText(text: string, today: string): string {
+  const written = findWrittenDate(text, today);
+  if (written) return written;
+  const base = parseDay(today);
+
+  const shift = SHIFTS.find(([words]) => words.test(text));
+  if (shift) return addDays(today, shift[1]);
+
+  const weekday = find(text, WEEKDAY);
+  if (weekday) {
+    const difference = WEEKDAYS.indexOf(weekday.at(-3)!) - base.getDay();
+    if (weekday.startsWith('다음')) return addDays(today, difference + 7);
+    if (/^(?:지난|저번)/.test(weekday)) return addDays(today, difference - 7);
+    return addDays(today, difference > 0 ? difference : difference + 7);
+  }
+  const day = numbersIn(find(text, DAY) ?? '')[0] ?? 0;
+  if (day < 1 || day > 31) return today;
+  const inThisMonth = dayOfMonth(base.getFullYear(), base.getMonth() + 1, day);
+  return inThisMonth >= today ? inThisMonth : dayOfMonth(base.getFullYear(), base.getMonth() + 2, day);
+}
+
+const two = (number: number) => String(number).padStart(2, '0');
+const timeOf = (hour: number, minute: number) => `${two(Math.min(hour, 23))}:${two(Math.min(minute, 59))}`;
+
+/** `HH:MM`, or an empty text. A bare hour from 1 to 6 is in the afternoon. */
+export function parseKoreanTimeFromText(text: string): string {
+  const spoken =
+    /(?:(오전|오후|아침|저녁|밤)\s*)?(\d{1,2})\s*시(?!공|안|트|설)\s*(?:(반)|(\d{1,2})\s*분)?/.exec(text);
+  if (!spoken) {
+    const written = /(\d{1,2}):(\d{2})/.exec(text);
+    return written ? timeOf(Number(written[1]), Number(written[2])) : '';
+  }
+  const [, part, hourText, half, minutes] = spoken;
+  const hour = Number(hourText);
+  const isMorning = part === '오전' || part === '아침';
+  const isAfternoon = part ? !isMorning : hour >= 1 && hour <= 6;
+  const minute = half ? 30 : Number(minutes ?? 0);
+  if (isAfternoon && hour < 12) return timeOf(hour + 12, minute);
+  return timeOf(isMorning && hour === 12 ? 0 : hour, minute);
+}

@@ -1,0 +1,149 @@
+/** Orders about events of the calendar: delete, complete, move and create. */
+import { intent, type ParsedIntent } from '../intent';
+import { AMOUNT_WORDS, parseKoreanAmountFromText } from './amounts';
+import { DATE_WORDS, parseKoreanDateFromText, parseKoreanTimeFromText, TIME_WORDS } from './dates';
+import { isOffCalendar, OPENS_WINDOW, type Reading } from './reading';
+import { anyOf, blankOut, endsWith, showName, squeeze } from './words';
+
+const WORK = anyOf('시공, 납품, 미팅, 방문, 설치, 실측, 상담, 철거, 회의');
+const POLITE = '해 줘, 해줘, 해, 줘';
+
+/** Words of an order, to be cut out of what the event is called. Particles go only from the end of a word. */
+const orderWords = (list: string, particles = '') =>
+  new RegExp(
+    `(?:${anyOf(list).source})[.!?]*${particles && `|(?:${anyOf(particles).source})(?=\\s|$)`}`,
+    'g',
+  );
+
+const hasDate = (text: string) => text.search(DATE_WORDS) >= 0;
+
+/** What the event is called: the words that are left, or the party. */
+function keywordOf({ rest, party }: Reading, words: RegExp): string {
+  const left = squeeze(blankOut(rest, DATE_WORDS, words).replace(/[.,!?]+/g, ' '));
+  return squeeze(showName(left, party.said)) || party.name;
+}
+
+const targetOf = (reading: Reading, words: RegExp) => ({
+  keyword: keywordOf(reading, words),
+  vendorName: reading.party.name,
+  isLastCreated: reading.text.includes('방금'),
+});
+
+const dateIfNamed = ({ rest, today }: Reading) => (hasDate(rest) ? parseKoreanDateFromText(rest, today) : '');
+
+/** Whether the sentence can be about an event that stands in the calendar. */
+const isAboutEvent = ({ text, isLedgerOnly }: Reading) =>
+  !isLedgerOnly &&
+  !anyOf('기억, 메모리, 포스트잇, 메모').test(text) &&
+  (WORK.test(text) || anyOf('일정, 스케줄').test(text));
+
+const DELETES = endsWith('삭제, 지워, 취소', POLITE);
+const DELETE_WORDS = orderWords(
+  '방금, 아까, 등록한, 잡은, 잡아둔, 추가한, 일정, 스케줄, 삭제해줘, 삭제해, 삭제, 지워줘, 지워, 취소해줘, 취소해, 취소',
+  '좀',
+);
+
+export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
+  const { text } = reading;
+  if (!isAboutEvent(reading) || !DELETES.test(text) || /예약\s*발송/.test(text)) return undefined;
+  return intent('delete_event', { date: dateIfNamed(reading), ...targetOf(reading, DELETE_WORDS) });
+}
+
+const COMPLETES = /(?:완료|끝났|마감|체크)\s*(?:처리|표시|로\s*바꿔|해\s*줘|해|됐어)/;
+const COMPLETE_WORDS = orderWords(
+  '방금, 아까, 등록한, 잡은, 일정, 스케줄, 미완료, 완료, 끝났어, 체크, 처리해줘, 처리해, 처리, 표시해줘, 표시, 바꿔줘, 해줘',
+  '으로, 로, 해, 좀',
+);
+
+export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
+  const { text } = reading;
+  if (!isAboutEvent(reading) || !COMPLETES.test(text)) return undefined;
+  if (anyOf('미수, 외상, 수금, 지급, 결제, 납부').test(text)) return undefined;
+  return intent('update_event', {
+    mode: 'complete',
+    date: dateIfNamed(reading),
+    isDone: !anyOf('미완료, 취소, 해제').test(text),
+    ...targetOf(reading, COMPLETE_WORDS),
+  });
+}
+
+const MOVES = endsWith('옮겨, 미뤄, 변경, 바꿔, 이동, 연기', POLITE);
+const MOVE_WORDS = orderWords(
+  '방금, 아까, 등록한, 잡은, 일정, 스케줄, 옮겨줘, 옮겨, 미뤄줘, 미뤄, 변경해줘, 변경해, 변경, 바꿔줘, 바꿔, 이동해줘, 이동, ' +
+    '연기해줘, 연기',
+  '으로, 로, 에, 를, 을, 좀',
+);
+
+export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
+  const { text, rest, today } = reading;
+  if (!isAboutEvent(reading) || !MOVES.test(text)) return undefined;
+  const dates = (rest.match(DATE_WORDS) ?? []).map((words) => parseKoreanDateFromText(words, today));
+  const newTime = parseKoreanTimeFromText(rest);
+  if (!dates.length && !newTime) return undefined;
+  const withoutTime = { ...reading, rest: blankOut(rest, DATE_WORDS, TIME_WORDS) };
+  return intent('update_event', {
+    mode: 'reschedule',
+    date: dates.length > 1 ? dates[0]! : '',
+    newDate: dates.at(-1) ?? '',
+    newTime,
+    ...targetOf(withoutTime, MOVE_WORDS),
+  });
+}
+
+const ADDS = '잡아, 등록, 추가, 넣어, 올려, 만들어';
+const ENDS_IN_ADDING = endsWith('등록, 추가, 잡아, 넣어, 올려', POLITE);
+const ADD_VERB = '(?:잡아|넣어|올려|만들어|등록|추가|기록)(?:\\s*해)?(?:\\s*(?:줘|주세요))?\\s*[.!?]*$';
+const CALENDAR_AND_VERB = new RegExp(`(?:달력|캘린더|일정|스케줄)(?:에|으로|로)?\\s*${ADD_VERB}`);
+const LAST_PARTICLE =
+  /\s*(?:달력에|캘린더에|일정으로|일정에|스케줄로|스케줄에|미수로|외상으로|완납으로|(?<=\s)(?:에|으로|로))$/;
+
+function isNewEvent({ text, rest, isCalendarAdd, isLedgerOnly, isQuoteOrder }: Reading): boolean {
+  if (isCalendarAdd) return true;
+  if (isLedgerOnly || isQuoteOrder || isOffCalendar(text)) return false;
+  if (anyOf('포스트잇, 메모에, 메모로').test(text) || OPENS_WINDOW.test(text)) return false;
+  if (WORK.test(text) && anyOf(ADDS).test(text)) return true;
+  const hasTime = /(?:오전|오후|아침|저녁|밤)\s*\d{1,2}\s*시|\d:\d{2}/.test(rest);
+  return (hasDate(rest) || hasTime) && ENDS_IN_ADDING.test(text);
+}
+
+function titleOf({ rest, party }: Reading): string {
+  const withoutFacts = blankOut(
+    rest,
+    new RegExp(`(?:${DATE_WORDS.source})(?:에|으로|로)?(?=\\s|$|[^가-힣])|${DATE_WORDS.source}`, 'g'),
+    new RegExp(`(?:${TIME_WORDS.source})(?:에|으로|로)?(?=\\s|$)|${TIME_WORDS.source}`, 'g'),
+    ...AMOUNT_WORDS,
+  );
+  const withoutOrder = squeeze(withoutFacts)
+    .replace(CALENDAR_AND_VERB, '')
+    .replace(new RegExp(ADD_VERB), '')
+    .trim()
+    .replace(LAST_PARTICLE, '');
+  const title = squeeze(showName(withoutOrder, party.said));
+  return title || (party.name ? `${party.name} 업무` : '새 일정');
+}
+
+function paymentStatusOf(text: string, amount: number): string {
+  if (/미수|외상/.test(text)) return 'unpaid';
+  if (/완납|입금|결제\s*완료/.test(text)) return 'paid';
+  return amount > 0 ? 'unpaid' : 'none';
+}
+
+export function readNewEvent(reading: Reading): ParsedIntent | undefined {
+  if (!isNewEvent(reading)) return undefined;
+  const { text, rest, today, party } = reading;
+  const time = parseKoreanTimeFromText(rest);
+  const amount = parseKoreanAmountFromText(rest);
+  return intent(
+    'create_event',
+    {
+      date: parseKoreanDateFromText(rest, today),
+      startTime: time || '09:00',
+      allDay: !time,
+      vendorName: party.name,
+      title: titleOf(reading),
+      amount,
+      paymentStatus: paymentStatusOf(text, amount),
+    },
+    '📅 아래 내용으로 캘린더 일정을 등록할까요?',
+  );
+}

@@ -1,0 +1,70 @@
+/** What a sentence is about, worked out once for all rules. */
+import type { LedgerSpec } from '../types';
+import { findParty, type NamedParty } from './parties';
+import { anyOf, hideName } from './words';
+
+/** What the assistant knows besides the sentence. */
+export interface Surroundings {
+  today: string;
+  /** Known party names, longest first. */
+  parties: readonly string[];
+  /** The entry whose card waits for a yes. */
+  ledgerDraft?: LedgerSpec | null;
+  /** The party of the last command. */
+  lastVendor?: string;
+}
+
+export interface Reading extends Surroundings {
+  text: string;
+  /** The text with the party's name hidden: for dates, and for the words that make a title. */
+  rest: string;
+  party: NamedParty;
+  /** A question that a model answers better: analysis, advice, writing, prices, corrections, memory. */
+  isAnalytical: boolean;
+  /** For the books and not for the calendar. */
+  isLedgerOnly: boolean;
+  isCalendarAdd: boolean;
+  isQuoteOrder: boolean;
+}
+
+const ANALYTICAL = anyOf(
+  '비교, 분석, 추천, 조언, 바쁜, 중요한, 문구, 써줘, 작성해, 초안, 어때, 어떨까, 설명해, 요약해서, 정중하게, 독촉, 아니라, ' +
+    '아니고, 틀렸, 잘못, 수정해, 바로잡, 기억해, 기억하, 외워, 학습, 앞으로, 잊어, 기억 삭제, 기억 지워, 적정, 봐줘, 보통, ' +
+    '평균, 시세, 과거 견적, 견적 내역, 단가, 얼마에, 얼마였, 얼마쯤, 하청, 원가, 마진',
+);
+/** "Don't put it on the calendar." */
+const OFF_CALENDAR = /달력\s*에?\s*(?:일정\s*(?:으로)?)?\s*(?:등록하지|넣지|올리지)\s*말/;
+const LEDGER = anyOf('거래 내역, 거내 내역, 매출 내역, 매입 내역, 장부, 원장');
+/** "On the calendar too" belongs to an order for something else. */
+const CALENDAR = /일정|스케줄|달력(?!에?도)|캘린더/;
+const ADDS_TO_CALENDAR = anyOf('잡아, 등록, 추가, 넣어, 올려, 기록, 만들어');
+export const EVENT_WINDOW = /(?:새\s*일정|일정\s*등록\s*창|일정\s*창).*(?:열어|띄워|보여)/;
+export const OPENS_WINDOW = /창\s*(?:만\s*)?열어/;
+const QUOTE_WORK = anyOf('써 줘, 작성, 만들어, 뽑아, 짜 줘, 초안, 대신, 생성, 채워');
+const QUOTE_WINDOW = anyOf('관리 창, 관리 열어');
+
+export const isOffCalendar = (text: string) => OFF_CALENDAR.test(text);
+export const isForLedgerOnly = (text: string) => LEDGER.test(text) || isOffCalendar(text);
+export const isCalendarOrder = (text: string) =>
+  !isForLedgerOnly(text) && CALENDAR.test(text) && ADDS_TO_CALENDAR.test(text);
+
+export function readSentence(said: string, surroundings: Surroundings): Reading {
+  const text = said.trim();
+  const party = findParty(text, surroundings.parties);
+  const isCalendarAdd = isCalendarOrder(text) && !EVENT_WINDOW.test(text) && !OPENS_WINDOW.test(text);
+  return {
+    ...surroundings,
+    text,
+    party,
+    rest: hideName(text, party.said),
+    isAnalytical: ANALYTICAL.test(text),
+    isLedgerOnly: isForLedgerOnly(text),
+    isCalendarAdd,
+    isQuoteOrder:
+      !isCalendarAdd &&
+      text.includes('견적') &&
+      QUOTE_WORK.test(text) &&
+      !OPENS_WINDOW.test(text) &&
+      !QUOTE_WINDOW.test(text),
+  };
+}

@@ -1,0 +1,163 @@
+import { expect, test } from 'vitest';
+import { parseLocalKoreanCommand } from './rules';
+
+/** A Wednesday. */
+const today = '2025-03-05';
+const parties = ['내일디자인', '한빛상사', '청담시공', '하늘카페'];
+const read = (text: string, more = {}) => parseLocalKoreanCommand(text, { today, parties, ...more });
+
+test.each([
+  ['기억 목록 보여줘', 'list_memories', {}],
+  ['오늘 브리핑 해줘', 'boss_briefing', {}],
+  ['OCR 열어줘', 'open_modal', { modalKey: 'ocr' }],
+  ['새 일정 등록 창 열어줘', 'open_modal', { modalKey: 'new_event' }],
+  ['한빛상사 매출원장 열어줘', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
+  ['직원 추가', 'open_modal', { modalKey: 'users' }],
+  ['거래명세표 메일 일괄발송 열어줘', 'open_modal', { modalKey: 'batch_email' }],
+  ['거래명세서 예약발송 관리 열어줘', 'open_schedule', { vendorName: '' }],
+  ['발송 내역 보여줘', 'open_modal', { modalKey: 'email_history' }],
+  ['홈택스 엑셀 열어줘', 'open_modal', { modalKey: 'hometax' }],
+  ['견적서 관리 열어줘', 'open_modal', { modalKey: 'quote' }],
+  ['카톡 전송 센터 열어줘', 'kakao_center', { vendorName: '' }],
+  ['카톡으로 어떻게 보내?', 'none', {}],
+  ['포스트잇에 내일 자재 주문 적어줘', 'create_memo', { title: '내일 자재 주문' }],
+  ['포스트잇 뭐 있어', 'query_memos', {}],
+  ['미수금 제일 많은 거래처 5곳 알려줘', 'query_top_unpaid', {}],
+  ['한빛상사 전화번호', 'query_contact', { vendorName: '한빛상사' }],
+  ['한빛상사 거래명세표 띄워줘', 'open_statement', { docType: 'consolidated_statement' }],
+  ['한빛상사 거래원장 보여줘', 'open_statement', { docType: 'ledger_detail' }],
+  ['한빛상사 내일 일정', 'query_schedule', { startDate: '2025-03-06', keyword: '한빛상사' }],
+  ['내일디자인 일정', 'query_schedule', { label: '[내일디자인] 관련 일정' }],
+  ['최근 LED 간판 견적 찾아줘', 'query_saved_quotes', { keyword: 'LED 간판' }],
+  ['한빛상사', 'query_vendor', { vendorName: '한빛상사' }],
+  ['한빛상사 미수 얼마야?', 'query_vendor', { vendorName: '한빛상사' }],
+  ['지난달 매출 얼마야', 'query_monthly_summary', { period: 'prev_month' }],
+  ['이번 달 매출이랑 매입 합계 알려줘', 'query_monthly_summary', { period: 'current_month' }],
+  ['이번주 일정', 'query_schedule', { startDate: '2025-03-02', endDate: '2025-03-08', date: '' }],
+  ['아니 화요일 일정', 'query_schedule', { date: '2025-03-11' }],
+  ['직원한테 매출 금액 숨기고 싶어', 'open_modal_tip', { modalKey: 'users' }],
+  ['네이버 메일 설정', 'open_modal_tip', { modalKey: 'batch_email' }],
+])('%s → %s', (text, action, params) => {
+  expect(read(text)).toMatchObject({ action, params });
+});
+
+test.each([
+  '견적서 써줘',
+  '한빛상사 현수막 견적 얼마에 넣을까',
+  '포스트잇에 적어줘',
+  '하늘카페에 정중하게 미수 독촉 문구 써줘',
+  '브리핑 메일 발송 설정',
+  '안녕',
+  '',
+  '?!',
+])('"%s" is for a model', (text) => {
+  expect(read(text)).toBeUndefined();
+});
+
+test.each([
+  [
+    '내일 오후 2시 하늘카페 시공 5만원 일정 잡아줘',
+    {
+      date: '2025-03-06',
+      startTime: '14:00',
+      title: '하늘카페 시공',
+      amount: 50_000,
+      paymentStatus: 'unpaid',
+    },
+  ],
+  ['금요일 하늘카페 실측 일정 잡아줘', { date: '2025-03-07', startTime: '09:00', allDay: true, amount: 0 }],
+  ['24일 하늘카페 방문 등록', { date: '2025-03-24', title: '하늘카페 방문' }],
+  ['내일디자인 시공 일정 잡아줘', { date: today, title: '내일디자인 시공', vendorName: '내일디자인' }],
+  [
+    '3/15 하늘카페 철거 3천만원 달력에 추가해줘',
+    { date: '2025-03-15', title: '하늘카페 철거', amount: 30_000_000 },
+  ],
+  ['한빛상사 견적서 작성 미팅 일정 추가해줘', { title: '한빛상사 견적서 작성 미팅' }],
+  ['내일 한빛상사 일정 등록', { title: '한빛상사' }],
+])('%s → a new event', (text, params) => {
+  expect(read(text)).toMatchObject({ action: 'create_event', params });
+});
+
+test.each([
+  ['내일 하늘카페 시공 삭제해줘', 'delete_event', { date: '2025-03-06', keyword: '하늘카페 시공' }],
+  ['방금 등록한 일정 취소해줘', 'delete_event', { isLastCreated: true, date: '' }],
+  [
+    '하늘카페 시공 완료 처리해줘',
+    'update_event',
+    { mode: 'complete', isDone: true, keyword: '하늘카페 시공' },
+  ],
+  ['내일 하늘카페 시공 모레로 옮겨줘', 'update_event', { date: '2025-03-06', newDate: '2025-03-07' }],
+  ['24일 프로젝트 회의 26일로 미뤄줘', 'update_event', { date: '2025-03-24', keyword: '프로젝트 회의' }],
+  ['하늘카페 시공 오후 3시로 바꿔줘', 'update_event', { date: '', newDate: '', newTime: '15:00' }],
+])('%s → %s', (text, action, params) => {
+  expect(read(text)).toMatchObject({ action, params });
+});
+
+test.each([
+  [
+    '한빛상사 거래내역에 현수막 50,000원 추가해줘',
+    {
+      entryType: 'sales',
+      amount: 50_000,
+      itemName: '현수막',
+      qty: 1,
+      spec: '1식',
+      vatMode: 'auto',
+      date: today,
+    },
+  ],
+  [
+    '한빛상사 매입 장부에 자재 3개 12만원 등록',
+    { entryType: 'purchase', amount: 120_000, itemName: '자재 3개', qty: 3, spec: '3EA' },
+  ],
+  ['한빛상사 50만원 입금 처리해줘', { entryType: 'collection', itemName: '외상매출 대금 입금' }],
+  ['한빛상사 미수금 30만원 입금 처리해줘', { entryType: 'collection', amount: 300_000 }],
+  ['한빛상사 선금 30만원 받았어 등록해줘', { entryType: 'prepaid_in', paymentStatus: 'prepaid' }],
+  ['한빛상사 자재 선금 30만원 기장해줘', { entryType: 'prepaid_out' }],
+  [
+    '한빛상사 매출 50,000원 부가세 별도 달력에도 표시해서 추가',
+    { vatMode: 'exclusive', showOnCalendar: true },
+  ],
+  [
+    '한빛상사 매출 50,000원 달력에 등록하지 말고 장부에만 추가해줘',
+    { showOnCalendar: false, itemName: '출고·납품' },
+  ],
+  ['내일디자인 매출 현수막 5만원 추가', { date: today, itemName: '현수막', vendorName: '내일디자인' }],
+  ['한빛상사 거래내역에 배너 50만 2개 추가해줘', { amount: 500_000, qty: 2, itemName: '배너 2개' }],
+  ['지난달 28일 한빛상사 매출 5만원 추가해줘', { date: '2025-02-28' }],
+])('%s is booked at once', (text, entry) => {
+  expect(read(text)).toMatchObject({
+    action: 'create_ledger_entry',
+    params: { ledgerEntry: { ...entry, autoExecute: true } },
+  });
+});
+
+test.each([
+  ['시공 매출 5만원 추가해줘', '청담시공'],
+  ['현수막 5만원 장부에 추가해줘', '하늘카페'],
+  ['한빛상사 간판 50만원 중 20만원 입금 등록해줘', '한빛상사'],
+  ['한빛상사 간판 매출 50만원 입금완료로 추가해줘', '한빛상사'],
+])('%s shows its card first', (text, vendorName) => {
+  expect(read(text, { lastVendor: '하늘카페' })?.params.ledgerEntry).toMatchObject({
+    vendorName,
+    autoExecute: false,
+  });
+});
+
+test.each([
+  '한빛상사 미수 입금 안 됐는데 왜 그래',
+  '한빛상사 거래내역에 추가해줘',
+  '현수막 5만원 장부에 추가해줘',
+])('"%s" books nothing', (text) => {
+  expect(read(text)?.action).not.toBe('create_ledger_entry');
+});
+
+test('a short approval books the draft that waits, and only that', () => {
+  const ledgerDraft = { vendorName: '한빛상사', amount: 1000, autoExecute: false } as never;
+  for (const yes of ['반영해', '응 추가해줘', '네 바로 등록', 'OK 등록', '기장해줘!']) {
+    expect(read(yes, { ledgerDraft })?.params.ledgerEntry).toMatchObject({ amount: 1000, autoExecute: true });
+  }
+  for (const other of ['응', '반영해 주세요', '지금 반영해']) {
+    expect(read(other, { ledgerDraft })?.action).not.toBe('create_ledger_entry');
+  }
+});

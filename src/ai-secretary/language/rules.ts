@@ -1,0 +1,340 @@
+/**
+ * The orders that need no model. The first rule that fits decides, so their order is part of what they say:
+ * "하늘카페 시공 내일 일정 잡아줘" creates an event because that rule stands before the party's schedule.
+ */
+import { intent, type ParsedIntent } from '../intent';
+import type { DocType, ScreenKey } from '../types';
+import { readCompleteOrder, readDeleteOrder, readMoveOrder, readNewEvent } from './event-orders';
+import { parseLocalLedgerEntryCommand } from './ledger-orders';
+import { parseScheduleQueryFromText } from './ranges';
+import { EVENT_WINDOW, type Reading, readSentence, type Surroundings } from './reading';
+import { anyOf, blankOut, hideName, squeeze, withoutName } from './words';
+
+type Rule = (reading: Reading) => ParsedIntent | undefined | false;
+
+const MESSENGER = anyOf('카톡, 카카오톡');
+const ASKS_HOW = anyOf('방법, 어떻게, 사용법');
+const SHOWS = anyOf('열어, 보여, 띄워');
+
+// ---- screens
+
+interface ScreenRule {
+  screen: ScreenKey;
+  reply: string;
+  words: RegExp;
+  /** One of these too. */
+  and?: RegExp;
+  /** None of these. */
+  not?: RegExp;
+  /** Fires for a question that a model would answer better, too. */
+  always?: boolean;
+  forParty?: boolean;
+}
+
+/** An order to put something on the calendar opens no screen, whatever it names. */
+const screenRule =
+  ({ screen, reply, words, and, not, always, forParty }: ScreenRule): Rule =>
+  ({ text, party, isCalendarAdd, isAnalytical }) =>
+    !isCalendarAdd &&
+    (always || !isAnalytical) &&
+    words.test(text) &&
+    (!and || and.test(text)) &&
+    !not?.test(text) &&
+    intent('open_modal', { modalKey: screen, ...(forParty && { vendorName: party.name }) }, reply);
+
+const openShareCentre: Rule = ({ text, party: { name }, isCalendarAdd, isAnalytical }) =>
+  !isCalendarAdd &&
+  !isAnalytical &&
+  MESSENGER.test(text) &&
+  !ASKS_HOW.test(text) &&
+  intent(
+    'kakao_center',
+    { vendorName: name },
+    name
+      ? `💬 [${name}] 카톡 1초 전송 센터를 열었습니다!`
+      : '💬 자주 쓰는 카톡 1초 전송 센터입니다. 거래처를 고르고 바로 전송해 보세요!',
+  );
+
+const openQuotes = screenRule({
+  screen: 'quote',
+  reply: '🧾 견적서·거래명세서 통합 관리 센터를 열어드립니다.',
+  words: /견적서/,
+  and: anyOf('열어, 띄워, 관리'),
+  not: anyOf('목록, 리스트, 알려, 조회, 최근'),
+});
+
+const SCREENS: readonly Rule[] = [
+  screenRule({
+    screen: 'hometax',
+    reply: '🏛️ 홈택스 전자세금계산서 일괄등록 엑셀(59컬럼) 창을 열어드립니다.',
+    words: anyOf('홈택스, 세금계산서 엑셀'),
+  }),
+  screenRule({
+    screen: 'email_history',
+    reply: '📊 거래명세표 메일 발송 내역 화면을 열어드립니다.',
+    words: anyOf('발송 내역, 보낸 메일'),
+  }),
+  openShareCentre,
+  screenRule({
+    screen: 'batch_email',
+    reply: '📧 거래명세표 네이버 메일 일괄 발송 창을 열어드립니다.',
+    words: anyOf('일괄 메일, 메일 일괄, 일괄 발송'),
+    not: anyOf('예약, 자동'),
+  }),
+  screenRule({
+    screen: 'new_event',
+    reply: '➕ 새 일정 등록 창을 바로 열어드립니다.',
+    words: EVENT_WINDOW,
+    always: true,
+  }),
+  screenRule({
+    screen: 'sales',
+    reply: '📒 매출 · 미수 거래처 원장을 열어드립니다.',
+    words: anyOf('매출 원장, 매출 장부'),
+    and: SHOWS,
+    always: true,
+    forParty: true,
+  }),
+  screenRule({
+    screen: 'purchase',
+    reply: '📦 매입 · 미지급 거래처 원장을 열어드립니다.',
+    words: anyOf('매입 원장, 매입 장부'),
+    and: SHOWS,
+    always: true,
+    forParty: true,
+  }),
+  screenRule({
+    screen: 'ocr',
+    reply: '📸 명세표·영수증·지로 AI OCR 스캔 화면을 열어드립니다.',
+    words: anyOf('영수증, ocr, 사진 스캔, 명세표 스캔', 'i'),
+  }),
+  (reading) => !reading.isQuoteOrder && openQuotes(reading),
+  screenRule({
+    screen: 'giro',
+    reply: '🏛️ 지로·공과금 통합 관리 창을 열어드립니다.',
+    words: anyOf('지로, 공과금, 통행료, 범칙금'),
+    and: anyOf('열어, 보여, 관리'),
+  }),
+  screenRule({
+    screen: 'photo_report',
+    reply: '📸 시공 사진대지 보고서 작성 창을 열어드립니다.',
+    words: anyOf('사진대지, 시공 보고서'),
+    and: anyOf('열어, 보여, 만들'),
+  }),
+  screenRule({
+    screen: 'users',
+    reply:
+      '👥 직원별 수신 이메일 추가 및 매출·견적 열람권한 설정은 [직원 · 열람권한] 메뉴에서 하실 수 있습니다. 바로 열어드립니다!',
+    words: anyOf('직원, 열람 권한, 수신 이메일, 권한 관리'),
+    and: anyOf('열어, 추가, 변경, 수정, 어디'),
+    always: true,
+  }),
+];
+
+// ---- memory, briefing, mail, post-its
+
+const listMemories: Rule = ({ text }) =>
+  /^(?:기억|메모리|학습)\s*(?:목록|리스트|관리|현황)|기억하고\s*있는|기억하는\s*(?:거|것|내용)/.test(text) &&
+  intent('list_memories');
+
+const brief: Rule = ({ text, isCalendarAdd }) =>
+  !isCalendarAdd &&
+  anyOf('브리핑, 챙길 일, 챙길 거, 챙길 것, 요약 보고').test(text) &&
+  !anyOf('설정, 이메일, 메일 발송').test(text) &&
+  intent('boss_briefing');
+
+const scheduleMail: Rule = ({ text, party: { name }, isCalendarAdd, isAnalytical }) =>
+  !isCalendarAdd &&
+  !isAnalytical &&
+  anyOf('예약 발송, 자동 발송, 예약 해, 자동으로 보내').test(text) &&
+  intent(
+    'open_schedule',
+    { vendorName: name },
+    name
+      ? `🗓️ [${name}] 거래명세서 예약·자동발송 설정 창을 열어드립니다.`
+      : '🗓️ 거래처별 거래명세서 지정일 예약·자동발송 센터를 열어드립니다.',
+  );
+
+const POSTIT = /포스트잇|메모/;
+const POSTIT_HEAD = /^(?:포스트잇|메모)에?\s+/;
+const POSTIT_ORDER =
+  /\s*(?:이라고|라고)?\s*(?:(?:포스트잇|메모)에?)?\s*(?:적어줘|적어|등록해줘|등록해|추가해줘|추가해|남겨줘|써줘|해줘)\s*[.!?]*$/;
+
+const writeMemo: Rule = ({ text, isCalendarAdd }) => {
+  if (isCalendarAdd || !POSTIT.test(text)) return undefined;
+  if (!anyOf('적어, 등록, 추가, 남겨, 써줘, 해줘').test(text)) return undefined;
+  if (anyOf('보여, 뭐, 목록, 확인, 조회').test(text)) return undefined;
+  const title = text.replace(POSTIT_HEAD, '').replace(POSTIT_ORDER, '').trim();
+  return (
+    title.length >= 2 && intent('create_memo', { title }, '📌 아래 내용으로 공용 포스트잇 메모를 등록할까요?')
+  );
+};
+
+const listMemos: Rule = ({ text, isCalendarAdd, isAnalytical }) =>
+  !isCalendarAdd &&
+  !isAnalytical &&
+  POSTIT.test(text) &&
+  anyOf('보여, 뭐 있, 적혀, 목록, 확인, 알려, 리스트').test(text) &&
+  intent('query_memos', {}, '📌 현재 등록된 공용 포스트잇 메모 목록입니다.');
+
+const bookEntry: Rule = (reading) => !reading.isCalendarAdd && parseLocalLedgerEntryCommand(reading);
+
+// ---- questions
+
+const topUnpaid: Rule = ({ text, isAnalytical }) =>
+  !isAnalytical &&
+  text.includes('미수') &&
+  anyOf('많, 순위, top, 탑, 목록, 리스트, 전체, 어디', 'i').test(text) &&
+  intent('query_top_unpaid', {}, '🚨 현재 미수금 상위 거래처 현황입니다.');
+
+const contact: Rule = ({ text, party: { name }, isAnalytical }) =>
+  Boolean(name) &&
+  !isAnalytical &&
+  anyOf('전화, 연락처, 번호, 이메일, 메일 주소, 주소, 위치, 담당자, 사업자').test(text) &&
+  intent('query_contact', { vendorName: name }, `📞 [${name}] 거래처 연락처 정보입니다.`);
+
+function docTypeOf(text: string): DocType {
+  if (text.includes('청구서')) return 'payment_request';
+  const [isLedger, isStatement] = [text.includes('원장'), text.includes('명세')];
+  if (isLedger === isStatement) return 'combined_ledger_statement';
+  return isLedger ? 'ledger_detail' : 'consolidated_statement';
+}
+
+const partyDocument: Rule = ({ text, party: { name } }) =>
+  Boolean(name) &&
+  anyOf('거래명세, 명세표, 명세서, 청구서, 원장').test(text) &&
+  anyOf('띄워, 보여, 열어, pdf, 인쇄, 미리보기', 'i').test(text) &&
+  intent(
+    'open_statement',
+    { vendorName: name, docType: docTypeOf(text) },
+    `🧾 [${name}] 문서를 바로 열어드립니다.`,
+  );
+
+const partySchedule: Rule = ({ text, rest, party: { name }, today, isAnalytical }) => {
+  if (!name || isAnalytical || !anyOf('일정, 스케줄, 시공, 방문').test(text)) return undefined;
+  if (anyOf('잡아, 등록, 추가').test(text)) return undefined;
+  const range = parseScheduleQueryFromText(withoutName(rest), today);
+  const days = range && { startDate: range.startDate, endDate: range.endDate };
+  const label = range ? `${name} · ${range.label}` : `[${name}] 관련 일정`;
+  return intent(
+    'query_schedule',
+    { ...days, vendorName: name, keyword: name, label },
+    `📅 [${name}] 일정 조회 결과입니다.`,
+  );
+};
+
+const NOT_SAVED_QUOTES = anyOf(
+  '열어, 작성, 창 열, 만들, 써줘, 뽑아, 짜줘, 초안, 대신, 일정, 스케줄, 달력, 캘린더, 잡아, 등록, 추가, 넣어, 올려, 포스트잇, 메모',
+);
+const ASKS_FOR_QUOTES = anyOf(
+  '목록, 리스트, 보관함, 저장된, 저장한, 최근, 조회, 찾아, 보여, 알려, 내역, 현황, 확인, 있어, 있나, 뭐야',
+);
+const QUOTE_QUESTION = new RegExp(
+  `(?:${
+    anyOf(
+      '최근, 저장된, 저장한, 보관함, 보관된, 전체, 모든, 우리, 회사, 견적서, 견적, 목록, 리스트, 내역, 현황, 알려줘, 알려, 보여줘, ' +
+        '보여, 조회해줘, 조회, 찾아줘, 찾아, 있어, 있나, 뭐야, 확인, 해줘',
+    ).source
+  }|(?<=^|\\s)[좀다](?=\\s|$))[.?!]*\\s*`,
+  'g',
+);
+
+const savedQuotes: Rule = ({ text, party, isQuoteOrder, isCalendarAdd, isAnalytical }) => {
+  if (!text.includes('견적') || isQuoteOrder || isCalendarAdd || isAnalytical) return undefined;
+  if (NOT_SAVED_QUOTES.test(text) || !(ASKS_FOR_QUOTES.test(text) || text.length <= 18)) return undefined;
+  const left = squeeze(blankOut(hideName(text, party.name), QUOTE_QUESTION));
+  const words = left.replaceAll('\uE000', party.name);
+  return intent(
+    'query_saved_quotes',
+    { keyword: words || party.name, vendorName: party.name },
+    words ? `🧾 [${words}] 저장된 견적 조회 결과입니다.` : '🧾 저장된 견적 보관함 최신 목록입니다.',
+  );
+};
+
+const partyFigures: Rule = ({ text, party: { name }, isAnalytical }) =>
+  Boolean(name) &&
+  !isAnalytical &&
+  (text === name || anyOf('미수, 잔액, 얼마, 매출, 현황, 조회, 알려').test(text)) &&
+  intent('query_vendor', { vendorName: name }, `💰 [${name}] 거래·미수 현황입니다.`);
+
+const monthFigures: Rule = ({ text, isAnalytical }) =>
+  !isAnalytical &&
+  !anyOf('숨기, 보안, 잠금, 직원').test(text) &&
+  anyOf('매출, 매입, 정산, 수익, 합계').test(text) &&
+  anyOf('이번 달, 당월, 지난 달, 전월, 얼마, 요약, 정리, 알려').test(text) &&
+  intent(
+    'query_monthly_summary',
+    { period: anyOf('지난 달, 전월').test(text) ? 'prev_month' : 'current_month' },
+    '💰 월간 매출·매입·미수 요약입니다.',
+  );
+
+const schedule: Rule = ({ text, rest, today, isAnalytical }) => {
+  if (isAnalytical || anyOf('매출, 매입, 미수, 정산, 세금계산서').test(text)) return undefined;
+  const range = parseScheduleQueryFromText(rest, today);
+  if (!range) return undefined;
+  const bare = text.replace(/^(?:그게\s*아니라|아니|말고|그럼|저기)\s*/, '');
+  const asks = anyOf('일정, 스케줄, 뭐 있, 할 일, 정리, 알려, 브리핑, 보여, 확인, 있어, 있나');
+  if (bare.length > 16 && !asks.test(text)) return undefined;
+  const { startDate, endDate, label } = range;
+  return intent(
+    'query_schedule',
+    { startDate, endDate, date: startDate === endDate ? startDate : '', label },
+    `📅 ${label} 조회 결과입니다.`,
+  );
+};
+
+// ---- how things are done
+
+const hidingTip: Rule = ({ text }) =>
+  anyOf('숨기, 보안, 잠금').test(text) &&
+  anyOf('직원, 매출, 견적, 단가').test(text) &&
+  intent('open_modal_tip', { modalKey: 'users', btnLabel: '👥 직원 · 열람권한 열기' });
+
+const mailTip: Rule = ({ text, isAnalytical }) =>
+  !isAnalytical &&
+  anyOf('앱 비밀번호, 네이버 메일, smtp', 'i').test(text) &&
+  intent('open_modal_tip', { modalKey: 'batch_email', btnLabel: '📧 메일 설정·가이드 열기' });
+
+const messengerTip: Rule = ({ text }) =>
+  MESSENGER.test(text) &&
+  ASKS_HOW.test(text) &&
+  intent(
+    'none',
+    {},
+    '💬 PC 1초 카톡 공유 방법:\n상단의 [💬 카톡 전송] 버튼을 누르거나, 견적서·거래명세표 미리보기에서 [💬 카톡 PDF] / [🖼️ 이미지복사]를 누른 뒤 카카오톡 채팅방에서 Ctrl+V만 누르면 바로 전송됩니다!',
+  );
+
+const RULES: readonly Rule[] = [
+  listMemories,
+  brief,
+  ...SCREENS,
+  scheduleMail,
+  writeMemo,
+  listMemos,
+  bookEntry,
+  readDeleteOrder,
+  readCompleteOrder,
+  readMoveOrder,
+  readNewEvent,
+  topUnpaid,
+  contact,
+  partyDocument,
+  partySchedule,
+  savedQuotes,
+  partyFigures,
+  monthFigures,
+  schedule,
+  hidingTip,
+  mailTip,
+  messengerTip,
+];
+
+/** Nothing when the sentence is for a model. */
+export function parseLocalKoreanCommand(said: string, surroundings: Surroundings): ParsedIntent | undefined {
+  const reading = readSentence(said, surroundings);
+  for (const rule of RULES) {
+    const found = rule(reading);
+    if (found) return found;
+  }
+  return undefined;
+}
