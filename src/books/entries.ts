@@ -24,6 +24,8 @@ import type { LedgerData, PayStatus, TaxMode } from './rules/types';
 type MoneyColumn =
   'amount' | 'expense_amount' | 'paid_amount' | 'payment_status' | 'paid_at' | 'client_name' | 'quote_data';
 
+type OwnColumns = Omit<Partial<CalendarEvent>, MoneyColumn>;
+
 export interface LedgerEntry {
   /** A sale, a purchase, a collection, a payment, or an advance received or paid. */
   direction: VoucherDirection;
@@ -50,7 +52,7 @@ export interface LedgerEntry {
   dueDate?: string;
   showOnCalendar?: boolean;
   /** Other columns of the stored event, over the usual ones: title, description, photos, tax status. */
-  columns?: Omit<Partial<CalendarEvent>, MoneyColumn>;
+  columns?: OwnColumns | ((document: CalendarEvent) => OwnColumns);
   /** Other fields of its quote data, such as `createdByAi`. */
   data?: Partial<
     Pick<
@@ -69,8 +71,8 @@ export interface LedgerEntry {
   client?: Partial<ClientProfile> | false;
   /** Client records to store in the same change, in place of the one that a new party gets. */
   clientRecords?: readonly ClientRecord[];
-  /** The title of the audit entry; the document's own title when left out. */
-  audit?: string;
+  /** Stands before the document's title in the title of the audit entry. */
+  auditTag?: string;
 }
 
 export interface BookedEntry {
@@ -141,13 +143,15 @@ export function bookEntry(entry: LedgerEntry): BookedEntry | RefusedEntry {
 
   const isSales = isSalesDirection(form.direction);
   const balanceBefore = computePartySignedBalance(party, isSales);
-  const document = withLedgerData({ ...buildDocument(form), ...entry.columns }, entry.data ?? {});
+  const usual = buildDocument(form);
+  const columns = typeof entry.columns === 'function' ? entry.columns(usual) : entry.columns;
+  const document = withLedgerData({ ...usual, ...columns }, entry.data ?? {});
   const { rows, appliedTotal } = bookDocument(document);
   const newRecords = entry.client === false ? [] : recordsForNewParty(party, isSales, entry.client);
   const records = entry.clientRecords ?? newRecords;
   const outcome = commitRows(
     { cal_events: rows, cal_clients: records },
-    { audit: entry.audit ?? document.title },
+    { audit: [entry.auditTag, document.title].filter(Boolean).join(' ') },
   );
   return {
     event: rows[0]!,

@@ -94,7 +94,7 @@ export function entryOf(result: OcrResult, isSales: boolean, choices: Choices): 
     payMethod: isPaid ? (paymentMethod === '카드' ? '카드' : '은행') : '외상',
     showOnCalendar: !isSales || choices.showOnCalendar,
     clientRecords: choices.savesClient ? clientRecordsOf(result, isSales) : [],
-    audit: `${words.audit} ${title}`,
+    auditTag: words.audit,
     columns: {
       title,
       description: memo,

@@ -1,0 +1,128 @@
+/** Books what a sentence ordered, and takes it back. The rules of money are the books' own. */
+
+import { isSettlement } from '../../books/documents/directions';
+import { type BookedEntry, bookEntry, cancelEntries } from '../../books/entries';
+import { getLedgerData } from '../../books/rules/classify';
+import { computePartyCurrentUnpaid, findLedgerEvent, findLedgerRow } from '../../books/rules/ledgers';
+import type { TaxMode } from '../../books/rules/types';
+import { command } from '../../core/command';
+import { changeRows } from '../../core/rows';
+import type { CalendarEvent } from '../../core/types';
+import { formatAmount } from '../../core/values/money';
+import { conversation, rememberContext } from '../conversation';
+import type { LedgerSpec } from '../types';
+import { normalizeAiLedgerSpec } from './entry';
+import { getKnownVendorList } from './parties';
+import { canAccessFinanceForAi } from './rights';
+
+export interface BookedOrder extends Omit<BookedEntry, 'outcome'> {
+  ok: true;
+  entry: LedgerSpec;
+}
+export interface Failure {
+  ok: false;
+  error: string;
+}
+
+export const NO_RIGHT = '🔒 대표/관리자 권한이 필요한 거래내역(장부) 기장 기능입니다.';
+
+const TAX_MODES: Partial<Record<LedgerSpec['vatMode'], TaxMode>> = {
+  inclusive: 'vat_10',
+  exclusive: 'vat_exclusive',
+  no_vat: 'no_vat',
+};
+
+export const checkEntry = (request: unknown) =>
+  normalizeAiLedgerSpec(request, {
+    parties: getKnownVendorList(),
+    lastVendor: conversation.get().lastContext.lastVendor,
+  });
+
+function descriptionOf({ entryType, itemName }: LedgerSpec, document: CalendarEvent): string {
+  const { description = '', client_name, amount, expense_amount } = document;
+  if (isSettlement(entryType)) return description.replace('[', '[AI비서 ');
+  const kind = entryType === 'sales' ? '출고·매출전표' : '매입 거래명세표';
+  const total = formatAmount(amount || expense_amount || 0);
+  return `[AI비서 ${kind} 기장] ${client_name} / ${itemName} / 합계 ${total}원`;
+}
+
+function book(entry: LedgerSpec) {
+  const { entryType, itemName, spec, qty, memo, paymentMethod } = entry;
+  const isPayment = isSettlement(entryType);
+  const note = entryType === 'sales' ? '출고매출(AI)' : '매입(AI)';
+  return bookEntry({
+    direction: entryType,
+    party: entry.vendorName,
+    date: entry.date,
+    amount: entry.amount,
+    taxMode: TAX_MODES[entry.vatMode],
+    memo: isPayment ? memo || itemName : memo,
+    payStatus: entry.paymentStatus,
+    showOnCalendar: entry.showOnCalendar,
+    items: isPayment ? [] : [{ name: itemName, spec, qty, note }],
+    columns: (document) => ({
+      description: descriptionOf(entry, document),
+      payment_method: paymentMethod,
+      tax_invoice_status: 'none',
+      alert_minutes_before: [],
+    }),
+    data: { createdByAi: true, paymentMethod },
+    auditTag: '[AI거래내역]',
+  });
+}
+
+/** Answers once the entry is saved, on the device at least. */
+export const createErpLedgerEntryFromAi = command(
+  'createErpLedgerEntryFromAi',
+  async (request: unknown): Promise<BookedOrder | Failure> => {
+    if (!canAccessFinanceForAi()) return { ok: false, error: NO_RIGHT };
+    const entry = checkEntry(request);
+    if (!entry || entry.problem === 'party') return { ok: false, error: '거래처명을 확인할 수 없습니다.' };
+    if (entry.problem) return { ok: false, error: '금액이 0원보다 커야 합니다.' };
+    const booked = book(entry);
+    if ('problem' in booked) return { ok: false, error: booked.problem };
+    rememberContext({ lastVendor: booked.party, lastDate: entry.date });
+    const { outcome, ...result } = booked;
+    if ((await outcome) === 'failed')
+      return { ok: false, error: '이 기기에 저장하지 못했습니다. 저장 공간을 확인해 주세요.' };
+    return { ok: true, entry: { ...entry, vendorName: booked.party }, ...result };
+  },
+);
+
+export interface CancelledOrder {
+  ok: true;
+  vendorName: string;
+  isSales: boolean;
+  /** What is open with the party now, never negative. */
+  afterBalance: number;
+}
+
+export const deleteErpLedgerEntryFromAi = command(
+  'deleteErpLedgerEntryFromAi',
+  async (id: string): Promise<CancelledOrder | Failure> => {
+    if (!canAccessFinanceForAi()) return { ok: false, error: NO_RIGHT };
+    const event = findLedgerEvent(id);
+    const row = findLedgerRow(id);
+    if (!event || !row) return { ok: false, error: '이미 삭제되었거나 찾을 수 없습니다.' };
+    const data = getLedgerData(event);
+    const isSales = Boolean(data.isSalesStatement || data.isCollectionVoucher);
+    const { vendorName } = row;
+    if ((await cancelEntries([id], `[AI거래내역 취소] ${event.title}`)) === 'failed')
+      return { ok: false, error: '이 기기에 저장하지 못했습니다.' };
+    return { ok: true, vendorName, isSales, afterBalance: computePartyCurrentUnpaid(vendorName, isSales) };
+  },
+);
+
+/** Answers whether the entry stands on the calendar now; nothing when it is gone. */
+export const toggleErpLedgerCalendarVisibilityFromAi = command(
+  'toggleErpLedgerCalendarVisibilityFromAi',
+  async (id: string): Promise<boolean | undefined> => {
+    const event = findLedgerEvent(id);
+    if (!event || !canAccessFinanceForAi()) return undefined;
+    const showOnCalendar = getLedgerData(event).showOnCalendar === false;
+    const outcome = await changeRows('cal_events', id, (row) => ({
+      quote_data: { ...getLedgerData(row), showOnCalendar },
+    }));
+    return outcome === 'failed' ? undefined : showOnCalendar;
+  },
+);

@@ -1,0 +1,89 @@
+/** A ledger entry as a sentence or a model gives it, made complete and checked. */
+import { isObject } from '../../ai-engine/api';
+import { resolveParty } from '../../books/party/vendors';
+import { today } from '../../core/values/dates';
+import { parseKoreanAmountFromText } from '../language/amounts';
+import { parseKoreanDateFromText } from '../language/dates';
+import { DEFAULT_ITEMS } from '../language/ledger-orders';
+import { findParty } from '../language/parties';
+import type { EntryType, LedgerSpec } from '../types';
+
+/** `problem` tells what is missing. */
+export type CheckedEntry = LedgerSpec & { problem?: 'party' | 'amount' };
+
+const TYPE_WORDS: [EntryType, string][] = [
+  ['purchase', 'purchase 매입 입고 지출 외주'],
+  ['collection', 'collection 수금 입금'],
+  ['payment', 'payment 지급 출금 송금'],
+  ['prepaid_in', 'prepaid_in prepaid 선입 선입금 선수금 선금'],
+  ['prepaid_out', 'prepaid_out 선지급 선지급금 선급금'],
+];
+
+const textOf = (value: unknown) =>
+  typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '';
+
+/** A plain number is what it says. Anything else is read like a sentence, or not at all. */
+function wonOf(value: unknown): number {
+  if (typeof value === 'number') return Number.isFinite(value) ? Math.max(0, Math.round(value)) : 0;
+  const text = textOf(value).replace(/^₩\s*/, '');
+  const plain = /^-?\d{1,3}(?:,\d{3})+(?:\.\d+)?$|^-?\d+(?:\.\d+)?$/.test(text);
+  return plain ? Math.max(0, Math.round(Number(text.replaceAll(',', '')))) : parseKoreanAmountFromText(text);
+}
+
+function vatModeOf(text: string): LedgerSpec['vatMode'] {
+  if (/excl|별도/.test(text)) return 'exclusive';
+  if (/no_vat|none|면세|없/.test(text)) return 'no_vat';
+  return /incl|포함|vat_10/.test(text) ? 'inclusive' : 'auto';
+}
+
+const SETTLED =
+  /^(?:paid|prepaid)$|선입|선금|선지급|완납|(?:결제|입금|수금|지급)\s*완료|(?:현금|카드)\s*결제/;
+
+function paymentStatusOf(type: EntryType, text: string): LedgerSpec['paymentStatus'] {
+  if (type.startsWith('prepaid')) return 'prepaid';
+  if (type === 'collection' || type === 'payment') return 'paid';
+  if (/unpaid|미수|외상/.test(text) || !SETTLED.test(text)) return 'unpaid';
+  return /선입|선금|선지급|prepaid/.test(text) ? 'prepaid' : 'paid';
+}
+
+interface Known {
+  parties: readonly string[];
+  lastVendor?: string;
+}
+
+/** Nothing when the request is no record. */
+export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEntry | undefined {
+  if (!isObject(request)) return undefined;
+  const first = (...keys: string[]) => keys.map((key) => textOf(request[key])).find(Boolean) ?? '';
+
+  const typeWord = first('entryType', 'type', 'direction').toLowerCase();
+  const entryType = TYPE_WORDS.find(([, words]) => words.split(' ').includes(typeWord))?.[0] ?? 'sales';
+  const given = first('vendorName', 'vendor', 'client', 'partyName') || (known.lastVendor ?? '');
+  const party = known.parties.includes(given) ? given : findParty(given, known.parties);
+  const vendorName = typeof party === 'string' ? party : party.name || resolveParty(given).name;
+  // A name that only shares a piece with a known one may be a new party, or another one.
+  const isCertain = typeof party === 'string' || !party.name || party.said === party.name;
+
+  const qty = Math.max(1, Number(first('qty', 'quantity').replaceAll(',', '')) || 1);
+  const stated = [request['amount'], request['totalAmount'], request['total']].find((value) => value != null);
+  const amount = wonOf(stated) || Math.round(wonOf(request['unitPrice']) * qty);
+  const day = first('date');
+  const paymentStatus = paymentStatusOf(entryType, first('paymentStatus', 'payStatus').toLowerCase());
+  const problem = !vendorName ? 'party' : amount ? undefined : 'amount';
+  return {
+    entryType,
+    vendorName,
+    date: /^\d{4}-\d{2}-\d{2}$/.test(day) ? day : parseKoreanDateFromText(day, today()),
+    itemName: first('itemName', 'item', 'title', 'name') || DEFAULT_ITEMS[entryType],
+    spec: first('spec') || (qty > 1 ? `${qty}EA` : '1식'),
+    qty,
+    amount,
+    vatMode: vatModeOf(first('vatMode', 'taxMode').toLowerCase()),
+    paymentStatus,
+    memo: first('memo', 'projectMemo'),
+    paymentMethod: first('paymentMethod') || (paymentStatus === 'unpaid' ? '외상' : '계좌이체'),
+    showOnCalendar: request['showOnCalendar'] === true,
+    autoExecute: request['autoExecute'] !== false && isCertain,
+    ...(problem && { problem }),
+  };
+}

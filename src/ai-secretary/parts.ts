@@ -1,0 +1,19 @@
+/** Short names for the pieces of an answer. */
+import type { Tone } from '../ui/classes';
+import type { Block, Card, CardRow, MessageButton, RichText, Span } from './types';
+
+export const bold = (text: string, tone?: Tone): Span => ({ text, bold: true, ...(tone && { tone }) });
+export const toned = (tone: Tone, text: string): Span => ({ text, tone });
+
+export const paragraph = (text: RichText): Block => ({ kind: 'text', text });
+export const card = (...rows: (CardRow | RichText | false)[]): Card => ({
+  kind: 'card',
+  rows: rows.flatMap((row) => {
+    if (!row) return [];
+    return typeof row === 'object' && 'text' in row ? [row] : [{ text: row as RichText }];
+  }),
+});
+export const buttons = (...list: (MessageButton | false)[]): Block => ({
+  kind: 'buttons',
+  buttons: list.filter((button) => button !== false),
+});
