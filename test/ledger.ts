@@ -40,6 +40,7 @@ export function applyRows(rows: readonly CalendarEvent[]): void {
 /** Books the documents one after the other into empty books, and returns the events: `openPage({ events })`. */
 export function booksOf(...documents: CalendarEvent[]): CalendarEvent[] {
   state.events = [];
+  announceRows('cal_events', 'remote');
   for (const document of documents) applyRows(bookDocument(document).rows);
   return state.events;
 }

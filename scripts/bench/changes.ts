@@ -44,7 +44,8 @@ const type = (selector: string, text: string) => `
   input.value = ${text};
   input.dispatchEvent(new Event('input', { bubbles: true }));
 `;
-const whenClosed = (modal: string) => `while (document.querySelector('#${modal} .modal-box')) await painted(); await painted();`;
+const whenClosed = (modal: string) =>
+  `while (document.querySelector('#${modal} .modal-box')) await painted(); await painted();`;
 
 const CASES: Case[] = [
   ...SCREENS.flatMap(([what, open, modal]): Case[] => [

@@ -1,7 +1,7 @@
 /** Who sees and may change an event, on which days it falls, and in which order a day lists its events. */
 import { command } from '../core/command';
+import { perEvent } from '../core/event-views';
 import { getEventQuoteData } from '../core/quote-data';
-import { dataRevision } from '../core/redraw';
 import { hasFinancePermission, hasOfficeRights } from '../core/rights';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
@@ -195,28 +195,24 @@ const PAYMENT_WORDS: Record<string, string> = {
   giro: '지로 공과금 세금 통행료 범칙금',
 };
 
-const searchTexts = new WeakMap<CalendarEvent, { revision: number; text: string }>();
+const searchTextOf = perEvent((event) =>
+  [
+    event.title,
+    event.description,
+    event.owner_name,
+    event.category,
+    event.client_name,
+    event.location,
+    event.contact_phone,
+    PAYMENT_WORDS[event.payment_status ?? ''],
+  ]
+    .join(' ')
+    .toLowerCase(),
+);
 
 /** `query` is already trimmed and in lower case; an empty one matches everything. */
-export function matchEventSearchQuery(event: CalendarEvent, query: string): boolean {
-  if (!query) return true;
-  let known = searchTexts.get(event);
-  if (known?.revision !== dataRevision()) {
-    const text = [
-      event.title,
-      event.description,
-      event.owner_name,
-      event.category,
-      event.client_name,
-      event.location,
-      event.contact_phone,
-      PAYMENT_WORDS[event.payment_status ?? ''],
-    ].join(' ');
-    known = { revision: dataRevision(), text: text.toLowerCase() };
-    searchTexts.set(event, known);
-  }
-  return known.text.includes(query);
-}
+export const matchEventSearchQuery = (event: CalendarEvent, query: string) =>
+  !query || searchTextOf(event).includes(query);
 
 export const WEEKDAYS = ['일', '월', '화', '수', '목', '금', '토'] as const;
 

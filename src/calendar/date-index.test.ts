@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { bumpCalDataRev } from '../core/redraw';
+import { announceRows } from '../core/derived';
 import { state } from '../core/state';
 import type { CalendarEvent, QuoteData } from '../core/types';
 import { getEventsForDate } from './date-index';
@@ -15,7 +15,7 @@ const on = (date: string) => getEventsForDate(date).map(({ id }) => id);
 
 beforeEach(() => {
   Object.assign(state, { events: [], searchQuery: '', scopeFilter: 'all', currentUser: null });
-  bumpCalDataRev();
+  announceRows('cal_events', 'remote');
 });
 
 test('a day lists starred jobs first, then by time; equal ones as they were entered, long ones last', () => {
@@ -29,27 +29,32 @@ test('a day lists starred jobs first, then by time; equal ones as they were ente
   expect(on('2026-12-07')).toEqual(['starred', 'no time', 'nine', 'nine too', 'long']);
 });
 
-test('whatever is changed in place is found where it lies now', () => {
+test('a changed event is found where it lies now', () => {
   const [a, b, c] = [job('a'), job('b'), job('c')];
   state.events = [a, b, c];
-  const seen = () => {
-    bumpCalDataRev();
+  const seen = (...changed: CalendarEvent[]) => {
+    announceRows(
+      'cal_events',
+      'local',
+      changed.map(({ id }) => id),
+    );
     return ['2026-12-07', '2026-12-21', '2027-01-04'].map((date) => on(date).join(''));
   };
   expect(seen()).toEqual(['abc', '', '']);
   a.start_date = a.end_date = '2027-01-04';
-  expect(seen()).toEqual(['bc', '', 'a']);
+  expect(seen(a)).toEqual(['bc', '', 'a']);
   b.recurrence_type = 'weekly';
-  expect(seen()).toEqual(['cb', 'b', 'ab']);
+  expect(seen(b)).toEqual(['cb', 'b', 'ab']);
   b.recurrence_until = '2026-12-21';
-  expect(seen()).toEqual(['cb', 'b', 'a']);
+  expect(seen(b)).toEqual(['cb', 'b', 'a']);
   c.end_date = '2026-12-21';
-  expect(seen()).toEqual(['bc', 'bc', 'a']);
-  state.events.unshift(job('d'));
-  expect(seen()).toEqual(['dbc', 'bc', 'a']);
+  expect(seen(c)).toEqual(['cb', 'cb', 'a']);
+  const d = job('d');
+  state.events.unshift(d);
+  expect(seen(d)).toEqual(['dcb', 'cb', 'a']);
   state.events = state.events.filter((event) => event !== b).map((event) => ({ ...event }));
   state.events[0]!.title = 'changed copy';
-  expect(seen()).toEqual(['dc', 'c', 'a']);
+  expect(seen(...state.events, b)).toEqual(['dc', 'c', 'a']);
   expect(getEventsForDate('2026-12-07')[0]!.title).toBe('changed copy');
 });
 

@@ -64,7 +64,7 @@ export function eventsBy<K>(
     else for (const id of ids) built?.staleIds.add(id);
   });
 
-  function build(): Built<K> {
+  function build(keyNow: unknown): Built<K> {
     const groups = new Map<K, CalendarEvent[]>();
     const keysById = new Map<string, Keys<K>>();
     for (const event of state.events) {
@@ -78,7 +78,7 @@ export function eventsBy<K>(
       });
     }
     if (compare) for (const group of groups.values()) group.sort(compare);
-    return { key: key?.(), groups, isShared: false, keysById, staleIds: new Set() };
+    return { key: keyNow, groups, isShared: false, keysById, staleIds: new Set() };
   }
 
   function takeOut({ groups, keysById }: Built<K>, id: string): void {
@@ -112,8 +112,9 @@ export function eventsBy<K>(
 
   function current(): Built<K> {
     if (announced.list !== state.events || announced.length !== state.events.length) markEventsStale();
-    if (!built || built.staleIds.size > MOST_STEPS || built.key !== key?.()) {
-      built = build();
+    const keyNow = key?.();
+    if (!built || built.staleIds.size > MOST_STEPS || built.key !== keyNow) {
+      built = build(keyNow);
       return built;
     }
     const { staleIds } = built;
@@ -151,6 +152,19 @@ export function perList<T>(read: (list: EventList) => T): (list: EventList) => T
     if (!entry) {
       entry = { value: read(list) };
       known.set(list, entry);
+    }
+    return entry.value;
+  };
+}
+
+/** Reads each version of an event once. The result may depend on nothing but the event. */
+export function perEvent<T>(read: (event: CalendarEvent) => T): (event: CalendarEvent) => T {
+  const cache = new WeakMap<CalendarEvent, { version: unknown; value: T }>();
+  return (event) => {
+    let entry = cache.get(event);
+    if (!entry || entry.version !== event.updated_at) {
+      entry = { version: event.updated_at, value: read(event) };
+      cache.set(event, entry);
     }
     return entry.value;
   };

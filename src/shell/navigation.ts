@@ -79,7 +79,7 @@ export const switchTab = command('switchTab', (key: string) => {
   }
   closeStudioWorkspaceModals();
   activeTab = key;
-  activeMenu = key;
+  setActiveStudioMenu(key);
   renderAll();
 });
 

@@ -1,11 +1,10 @@
 import { openEventModal } from '../calendar/event-modal/open';
 import { state } from '../core/state';
 import { formatKRWShort } from '../core/values/money';
-import { useFrame } from '../shell/frame/use-frame';
 import { Label } from '../shell/label';
 import { currentTheme } from '../shell/look/themes';
 import { countOf, fullAmount, MenuLink, Tile } from './parts';
-import { shownFigures } from './shown-figures';
+import { shownFigures, useFigures } from './shown-figures';
 
 const FUNDS = [
   { label: '이번달 총 매출액', name: 'revenue', unit: '건', to: 'settlement' },
@@ -37,7 +36,7 @@ const buttons = (labels: Record<string, string>) =>
   ));
 
 export function CommandColumn() {
-  useFrame();
+  useFigures();
   if (currentTheme().studio !== 'command') return null;
   const { month = state.currentMonth + 1, suppliers, overdue } = shownFigures() ?? {};
   return (

@@ -1,11 +1,12 @@
 /** The firm's money and work in a few numbers. */
 
 import { _getCachedGiroBills } from '../books/documents/giro-bill';
-import { canViewEvent, doesEventOccurOnDate, isKeptOffCalendar, isRecurring } from '../books/event-rules';
+import { canViewEvent, isKeptOffCalendar, isRecurring, viewerKey } from '../books/event-rules';
 import { getEventLedgerNums } from '../books/rules/event-figures';
 import { buildAllEnrichedPsmStatements } from '../books/rules/ledgers';
-import { eventsDatedIn } from '../calendar/date-index';
+import { eventsDatedIn, eventsFallingOn } from '../calendar/date-index';
 import { shownMonth } from '../calendar/views';
+import { eventsWhere, perEvent } from '../core/event-views';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
@@ -42,26 +43,26 @@ function tally(amounts: number[]): Tally {
 
 const isJob = (event: CalendarEvent) => canViewEvent(event) && !isKeptOffCalendar(event);
 
-function scanEvents(day: string) {
-  const overdue: CalendarEvent[] = [];
-  let todayCount = 0;
-  // The dates come first: they rule out most events, and cost nothing to compare.
-  for (const event of state.events) {
-    const { start_date: start = '' } = event;
-    const end = event.end_date || start;
-    if (start > day) continue;
-    if (end >= day || isRecurring(event)) {
-      if (doesEventOccurOnDate(event, day) && isJob(event)) todayCount++;
-    } else if (overdue.length < OVERDUE_ROWS && !event.is_done && isJob(event)) overdue.push(event);
-  }
-  return { overdue, todayCount };
-}
+const moneyOf = perEvent(getEventLedgerNums);
 
-export function computeStudioFigures(day = today()): StudioFigures {
-  const { overdue, todayCount } = scanEvents(day);
+/** Set once a day, not for every event. */
+let day = '';
+
+const pastOpenJobs = eventsWhere(
+  (event) =>
+    !event.is_done && (event.end_date || event.start_date || '') < day && !isRecurring(event) && isJob(event),
+  {
+    key() {
+      day = today();
+      return day + viewerKey();
+    },
+  },
+);
+
+export function computeStudioFigures(): StudioFigures {
   const ofMonth = eventsDatedIn(shownMonth()).filter((event) => canViewEvent(event));
   const isFinancePermitted = hasFinancePermission();
-  const money = isFinancePermitted ? ofMonth.map(getEventLedgerNums) : [];
+  const money = isFinancePermitted ? ofMonth.map(moneyOf) : [];
   const purchases = isFinancePermitted ? buildAllEnrichedPsmStatements(false) : [];
   const bills = isFinancePermitted ? _getCachedGiroBills() : [];
 
@@ -79,13 +80,13 @@ export function computeStudioFigures(day = today()): StudioFigures {
   return {
     month: state.currentMonth + 1,
     isFinancePermitted,
-    todayCount,
+    todayCount: eventsFallingOn(today()).filter(isJob).length,
     revenue: { count: ofMonth.length, sum: tally(money.map(({ revenue }) => revenue)).sum },
     donePercent: ofMonth.length ? Math.round((done / ofMonth.length) * 100) : 0,
     receivables: tally(money.map(({ unpaid }) => unpaid)),
     payables: tally(purchases.map(({ isPaid, unpaidAmount }) => (isPaid ? 0 : unpaidAmount))),
     unpaidBills: tally(bills.map(({ isPaid, totalAmount }) => (isPaid ? 0 : totalAmount))),
-    overdue,
+    overdue: pastOpenJobs().slice(0, OVERDUE_ROWS),
     suppliers: [...suppliers].slice(0, SUPPLIER_ROWS),
   };
 }

@@ -2,16 +2,29 @@ import { viewerKey } from '../books/event-rules';
 import { shownMonth } from '../calendar/views';
 import { command } from '../core/command';
 import { tableRevision } from '../core/derived';
+import { emitter } from '../core/emitter';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
+import { sameValue } from '../core/sync/values';
 import { today } from '../core/values/dates';
-import { frameChanged } from '../shell/frame/use-frame';
+import { frameChanged, useFrame } from '../shell/frame/use-frame';
 import { currentTheme } from '../shell/look/themes';
-import { isPhoneLayout } from '../ui';
+import { isPhoneLayout, useEmitter } from '../ui';
 import { computeStudioFigures, type StudioFigures } from './figures';
 
 let figures: StudioFigures | undefined;
 let renderKey = '';
+
+/** The figures have changed, but none that the menu shows beside its entries. */
+const figuresChanged = emitter();
+
+export function useFigures(): void {
+  useFrame();
+  useEmitter(figuresChanged);
+}
+
+const countsOf = (shown: StudioFigures | undefined) =>
+  [shown?.receivables, shown?.payables, shown?.unpaidBills].map((tally) => tally?.count).join();
 
 /** None until the rows are loaded. */
 export const shownFigures = () => figures;
@@ -29,8 +42,10 @@ export const renderStudioThemeWidgets = command('renderStudioThemeWidgets', () =
   ].join('|');
   if (key === renderKey) return;
   renderKey = key;
+  const before = figures;
   figures = computeStudioFigures();
-  frameChanged.emit();
+  if (countsOf(figures) !== countsOf(before)) frameChanged.emit();
+  else if (!sameValue(figures, before)) figuresChanged.emit();
 });
 
 let isScheduled = false;

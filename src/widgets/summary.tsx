@@ -1,13 +1,12 @@
 import { state } from '../core/state';
-import { useFrame } from '../shell/frame/use-frame';
 import { currentTheme } from '../shell/look/themes';
 import { countOf, fullAmount, MenuLink, shortAmount, Tile } from './parts';
-import { shownFigures } from './shown-figures';
+import { shownFigures, useFigures } from './shown-figures';
 
 const monthNumber = () => shownFigures()?.month ?? state.currentMonth + 1;
 
 export function KpiBar() {
-  useFrame();
+  useFigures();
   const { studio } = currentTheme();
   if (studio !== 'sidebar' && studio !== 'minimal') return null;
   const figures = shownFigures();
@@ -63,7 +62,7 @@ const BRIEFING = [
 ] as const;
 
 export function BriefingCard() {
-  useFrame();
+  useFigures();
   if (currentTheme().studio !== 'minimal') return null;
   return (
     <section id="studio-dock-summary">

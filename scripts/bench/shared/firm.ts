@@ -13,14 +13,20 @@ const ROW_BYTES = 2000;
 
 const PRODUCTS = ['채널간판', '현수막', '배너', '유리시트', '아크릴 현판'];
 const NOTE = '현장 실측 후 시안 확정, 전기 인입 위치와 사다리차 진입로 확인. ';
-const STEP = { text: '알루미늄 프레임 용접과 도색, 전면 아크릴 재단, 모듈 배선과 점등 시험을 마친 뒤 포장', done: true };
+const STEP = {
+  text: '알루미늄 프레임 용접과 도색, 전면 아크릴 재단, 모듈 배선과 점등 시험을 마친 뒤 포장',
+  done: true,
+};
 
 /** The same event with as many notes and finished steps as make it the usual 2 KB. */
 export function withFullWeight<E extends CalendarEvent>(event: E): E {
   const full = { ...event, description: event.description + NOTE.repeat(4) };
   const missing = ROW_BYTES - Buffer.byteLength(JSON.stringify(full));
   const steps = Math.max(0, Math.round(missing / Buffer.byteLength(JSON.stringify(STEP))));
-  return { ...full, subtasks: [...(event.subtasks ?? []), ...Array.from({ length: steps }, () => ({ ...STEP }))] };
+  return {
+    ...full,
+    subtasks: [...(event.subtasks ?? []), ...Array.from({ length: steps }, () => ({ ...STEP }))],
+  };
 }
 
 export const partyName = (n: number) => `한빛상사 ${n}`;

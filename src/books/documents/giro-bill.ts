@@ -2,9 +2,9 @@
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { getEventImages } from '../../core/device/images';
+import { eventsWhere } from '../../core/event-views';
 import { newEvent } from '../../core/new-event';
 import { getEventQuoteData } from '../../core/quote-data';
-import { state } from '../../core/state';
 import type { CalendarEvent, QuoteData } from '../../core/types';
 import { daysBetween, today } from '../../core/values/dates';
 import { sumOf, toWon } from '../rules/amounts';
@@ -106,11 +106,13 @@ export const getGiroBillDetails = command('getGiroBillDetails', (event: Calendar
   };
 });
 
-const listBills = (): readonly GiroBillDetails[] =>
-  state.events.filter(isGiroBillEvent).map((event) => getGiroBillDetails(event));
+const giroEvents = eventsWhere(isGiroBillEvent);
 
 /** In the order of the events. The date is a key because the D-days move at midnight. */
-export const _getCachedGiroBills = command('_getCachedGiroBills', derived(['cal_events'], listBills, today));
+export const _getCachedGiroBills = command(
+  '_getCachedGiroBills',
+  derived([giroEvents], (): readonly GiroBillDetails[] => giroEvents().map(getGiroBillDetails), today),
+);
 
 export const isUrgent = (bill: GiroBillDetails) => bill.isOverdue || bill.isDueSoon;
 

@@ -1,8 +1,7 @@
 /** The events that the agenda lists. */
 
 import { canViewEvent, isKeptOffCalendar, isRecurring, viewerKey } from '../../books/event-rules';
-import { derived } from '../../core/derived';
-import { state } from '../../core/state';
+import { eventsWhere } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
 
 const FILTERS = {
@@ -19,10 +18,9 @@ function latestFirst(a: CalendarEvent, b: CalendarEvent): number {
   return dayA > dayB ? -1 : 1;
 }
 
-const viewableEvents = derived(
-  ['cal_events'],
-  () => state.events.filter((event) => canViewEvent(event) && !isKeptOffCalendar(event)).sort(latestFirst),
-  viewerKey,
-);
+const viewableEvents = eventsWhere((event) => canViewEvent(event) && !isKeptOffCalendar(event), {
+  compare: latestFirst,
+  key: viewerKey,
+});
 
 export const agendaEvents = (filter: AgendaFilter) => viewableEvents().filter(FILTERS[filter]);

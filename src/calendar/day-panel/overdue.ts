@@ -10,9 +10,8 @@ import {
 } from '../../books/event-rules';
 import { isGiroBillEvent } from '../../books/rules/classify';
 import { command } from '../../core/command';
-import { derived } from '../../core/derived';
+import { eventsWhere } from '../../core/event-views';
 import { changeRows, findRow } from '../../core/rows';
-import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
@@ -20,23 +19,26 @@ import { moveEventToDate } from '../actions/move-event';
 
 const LOOK_BACK_DAYS = 45;
 
-function findOverdue(): readonly CalendarEvent[] {
+/** Set once a day, not for every event. */
+let period = { from: '', today: '' };
+
+function keyOfView(): string {
   const day = today();
-  const cutoff = addDays(day, -LOOK_BACK_DAYS);
-  return state.events.filter(
-    (event) =>
-      !event.is_done &&
-      (event.end_date ?? '') >= cutoff &&
-      event.end_date! < day &&
-      !isRecurring(event) &&
-      canViewEvent(event) &&
-      !isKeptOffCalendar(event),
-  );
+  if (day !== period.today) period = { from: addDays(day, -LOOK_BACK_DAYS), today: day };
+  return day + viewerKey();
 }
+
+const isOverdue = (event: CalendarEvent) =>
+  !event.is_done &&
+  (event.end_date ?? '') >= period.from &&
+  event.end_date! < period.today &&
+  !isRecurring(event) &&
+  canViewEvent(event) &&
+  !isKeptOffCalendar(event);
 
 export const getOverdueIncompleteEvents = command(
   'getOverdueIncompleteEvents',
-  derived(['cal_events'], findOverdue, () => today() + viewerKey()),
+  eventsWhere(isOverdue, { key: keyOfView }),
 );
 
 /** A bill stays on its due date: carried over, it would no longer count as overdue. */

@@ -3,6 +3,7 @@
 import { canViewEvent, viewerKey } from '../../books/event-rules';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { derived } from '../../core/derived';
+import { perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { eventsDatedIn } from '../date-index';
 import { shownMonth } from '../views';
@@ -19,12 +20,14 @@ function countForWorkItem(events: readonly CalendarEvent[], name: string): numbe
   ).length;
 }
 
+const moneyOf = perEvent(getEventLedgerNums);
+
 function buildMonthStats() {
   const events = eventsDatedIn(shownMonth()).filter((event) => canViewEvent(event));
   const done = events.filter((event) => event.is_done).length;
   const money = { sales: 0, unpaidCount: 0, unpaidSum: 0 };
   for (const event of events) {
-    const { revenue, unpaid } = getEventLedgerNums(event);
+    const { revenue, unpaid } = moneyOf(event);
     money.sales += revenue;
     money.unpaidSum += unpaid;
     if (unpaid > 0) money.unpaidCount++;
@@ -41,7 +44,7 @@ function buildMonthStats() {
 const keyOfItem = ({ id, icon, name, color }: WorkItem) => `${id}\t${icon}\t${name}\t${color}`;
 
 export const monthStats = derived(
-  ['cal_events'],
+  [() => eventsDatedIn(shownMonth())],
   buildMonthStats,
   () => shownMonth() + viewerKey() + getWorkItems().map(keyOfItem).join(),
 );

@@ -1,6 +1,7 @@
 import { canEditEvent, viewerKey } from '../../books/event-rules';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
+import { eventsWhere } from '../../core/event-views';
 import { changeRows, removeRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -11,11 +12,15 @@ export type TrashKind = 'event' | 'memo';
 
 const TABLES = { event: 'cal_events', memo: 'cal_memos' } as const;
 
+const deletedEvents = eventsWhere((event) => Boolean(event.is_deleted) && canEditEvent(event), {
+  key: viewerKey,
+});
+
 /** The deleted rows that the present user may bring back. */
 export const trashItems = derived(
-  ['cal_events', 'cal_memos'],
+  [deletedEvents, 'cal_memos'],
   () => ({
-    event: state.events.filter((event) => event.is_deleted && canEditEvent(event)),
+    event: deletedEvents(),
     memo: state.memos.filter((memo) => canCurrentUserSeeArchivedMemo(memo)),
   }),
   viewerKey,

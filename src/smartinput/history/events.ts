@@ -4,22 +4,10 @@ import { scanEventsFor } from '../../books/party/directory';
 import { isNoParty } from '../../books/party/vendors';
 import { getLedgerData, isGiroBillEvent, isSettlementVoucher } from '../../books/rules/classify';
 import { derived } from '../../core/derived';
+import { perEvent } from '../../core/event-views';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { LEADING_TAGS } from '../smart-title';
-
-/** Reads each version of an event once, so that rebuilding an index after a change parses only that change. */
-export function perEvent<T>(read: (event: CalendarEvent) => T): (event: CalendarEvent) => T {
-  const cache = new WeakMap<CalendarEvent, { version: unknown; value: T }>();
-  return (event) => {
-    let entry = cache.get(event);
-    if (!entry || entry.version !== event.updated_at) {
-      entry = { version: event.updated_at, value: read(event) };
-      cache.set(event, entry);
-    }
-    return entry.value;
-  };
-}
 
 export function addTo<K, V>(groups: Map<K, V[]>, key: K, value: V): void {
   const group = groups.get(key);

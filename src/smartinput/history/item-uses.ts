@@ -4,12 +4,13 @@ import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { toNumber, toWon } from '../../books/rules/amounts';
 import { getLedgerData, isOpeningBalance, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { derived } from '../../core/derived';
+import { perEvent } from '../../core/event-views';
 import { state } from '../../core/state';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { itemKeyOf } from '../../quotes/items/favorites';
 import { compact } from '../pattern-score';
 import { extractPriceFromSegment } from '../segment-price';
-import { addTo, cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf, perEvent } from './events';
+import { addTo, cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf } from './events';
 
 /** One piece, without and with VAT; both 0 when no price is known. */
 export interface UnitPrices {

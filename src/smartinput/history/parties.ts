@@ -10,11 +10,12 @@ import { isPayable } from '../../books/rules/details';
 import { getPartyLedger, type Ledger } from '../../books/rules/ledgers';
 import type { LedgerSide } from '../../books/rules/types';
 import { derived } from '../../core/derived';
+import { perEvent } from '../../core/event-views';
 import { state } from '../../core/state';
 import { getKoreanChosung } from '../../core/values/hangul';
 import { compact, patternScorer } from '../pattern-score';
 import { bestOf, newestFirst } from './best';
-import { cleanScheduleTitleToItemName, eventsByParty, isPartyName, perEvent } from './events';
+import { cleanScheduleTitleToItemName, eventsByParty, isPartyName } from './events';
 
 const collator = new Intl.Collator('ko');
 

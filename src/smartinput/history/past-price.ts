@@ -7,10 +7,11 @@ import { titleWithoutTag } from '../../books/rules/details';
 import type { TaxMode } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
+import { perEvent } from '../../core/event-views';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { collapseBlanks } from '../segment-price';
-import { addTo, cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf, perEvent } from './events';
+import { addTo, cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf } from './events';
 
 export interface PastPriceMatch {
   clientName: string;

@@ -6,9 +6,10 @@ import { isNoParty } from '../../books/party/vendors';
 import { toNumber } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import { command } from '../../core/command';
+import { perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
 import type { VatSignals } from '../../quotes/document/model';
-import { eventsOfParty, perEvent } from './events';
+import { eventsOfParty } from './events';
 
 const INVOICED = ['unissued', 'issued', 'card', 'cash_receipt'];
 const CARD_BOOK = /카드|신용|체크/;
