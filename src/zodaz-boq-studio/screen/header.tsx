@@ -9,8 +9,7 @@ import {
   themeOf,
   ZODAZ_XLSX_THEMES,
 } from '../workbook/themes';
-import { buildWorkbook, workbookFileName } from '../workbook/workbook';
-import { buildZipStoreBlob } from '../workbook/zip';
+import { buildSheets, workbookFileName, writeWorkbook } from '../workbook/workbook';
 import { confirm } from './dialogs';
 import { Button, Input, Select } from './fields';
 import { openBlankProject, renderStudioBody, studio } from './studio';
@@ -24,8 +23,8 @@ const THEME_OPTIONS = Object.entries(ZODAZ_XLSX_THEMES).map(([value, { name }]) 
 function exportZodazFormulaXlsx(themeKey = getSelectedXlsxThemeKey()) {
   try {
     const { masterDb, activeProject: project } = studio;
-    const entries = buildWorkbook(masterDb, project, computeProject(masterDb, project), themeKey);
-    const file = buildZipStoreBlob(entries);
+    const sheets = buildSheets(masterDb, project, computeProject(masterDb, project));
+    const file = writeWorkbook(sheets, themeKey);
     offerDownload(workbookFileName(project), file, file.type);
     toast(
       `📊 [${themeOf(themeKey).name}] A4 정식 7시트 내역서(.xlsx) 다운로드 완료! (인쇄 시 자동 A4 가로 맞춤)`,

@@ -8,7 +8,7 @@ export const formula = (c: number, f: string | undefined, v: unknown, s: number)
   c,
   v: num(v),
   s,
-  ...(f && { f }),
+  f,
 });
 
 /** A sheet's rows with their merged ranges. */

@@ -91,9 +91,11 @@ export function makeSheetXml(
 
 /** Completes a row with empty cells of one format, so that borders and fills run on across it. */
 export function fillRowRange(cells: XlsxCell[], first: number, last: number, format: number): XlsxCell[] {
-  const present = new Set(cells.map(({ c }) => c));
+  const given = cells.length;
   for (let c = first; c <= last; c++) {
-    if (!present.has(c)) cells.push({ c, v: '', s: format });
+    let at = 0;
+    while (at < given && cells[at]!.c !== c) at++;
+    if (at === given) cells.push({ c, v: '', s: format });
   }
   return cells.sort((a, b) => a.c - b.c);
 }

@@ -12,8 +12,7 @@ import type {
   FixableLine,
   SectionType,
 } from '../model/types';
-import { buildWorkbook } from './workbook';
-import { buildZipStoreBlob } from './zip';
+import { buildSheets, writeWorkbook } from './workbook';
 
 /** Spreadsheets take 15 digits of a number before they cut it: 0.29 × 100 is 29 to them. */
 const digits15 = (value: number) => Number(value.toPrecision(15));
@@ -34,7 +33,7 @@ calculate.import_functions(
 
 async function exported(db: BoqMasterDb, project: BoqProject) {
   const result = computeProject(db, project);
-  const blob = buildZipStoreBlob(buildWorkbook(db, project, result, 'navy_modern'));
+  const blob = writeWorkbook(buildSheets(db, project, result), 'navy_modern');
   const book = read(await blob.arrayBuffer(), { cellFormula: true });
   return { result, book };
 }

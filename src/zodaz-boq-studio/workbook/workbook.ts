@@ -10,18 +10,20 @@ import { analysisSheets, comparisonSheet, rowsById } from './price-sheets';
 import { makeSheetXml, type XlsxSheetOptions } from './sheet';
 import { coverSheet, firmOf, statementSheet } from './statement-sheet';
 import { buildZodazStylesXml } from './styles';
-import type { ZipFileEntry } from './zip';
+import { buildZipStoreBlob } from './zip';
 
 const BILL_WIDTHS = [28, 22, 5.5, 8, 11, 13, 11, 13, 10.5, 12, 11, 13.5, 9];
 const ONE_PAGE: XlsxSheetOptions = { fitToHeight: 1, showPageFooter: false };
 
+interface Sheet extends SheetContent {
+  name: string;
+  widths: number[];
+  /** Only those that fit on one page have any. */
+  options?: XlsxSheetOptions;
+}
+
 /** `result` is the project's own, just computed. */
-export function buildWorkbook(
-  db: BoqMasterDb,
-  project: BoqProject,
-  result: BoqCostResult,
-  themeKey: string,
-): ZipFileEntry[] {
+export function buildSheets(db: BoqMasterDb, project: BoqProject, result: BoqCostResult): Sheet[] {
   const title = projectTitle(project);
   const subtitle = `[ ${title} ]`;
   const facts = { title, date: project.date || today(), firm: firmOf(project) };
@@ -36,35 +38,37 @@ export function buildWorkbook(
     { rows, merges }: SheetContent,
     widths: number[],
     options?: XlsxSheetOptions,
-  ) => ({
+  ): Sheet => ({ name, rows, merges, widths, options });
+  return [
+    sheet('표지', coverSheet(result, project, facts), [6, ...Array(10).fill(12), 6], {
+      ...ONE_PAGE,
+      showGridLines: false,
+    }),
+    sheet(
+      '원가계산서',
+      statementSheet(result, summary.rowsByType, facts),
+      [20, 14, 5, 8.5, 11, 13.5, 10, 13.5, 10, 13, 9, 14.5, 9.5],
+      ONE_PAGE,
+    ),
+    sheet('공종별집계표', summary, [32, 16, 5.5, 7, 12.5, 13.5, 12.5, 13.5, 11.5, 12.5, 12.5, 14.5, 10]),
+    sheet('공종별내역서', bill, BILL_WIDTHS),
+    sheet('일위대가목록', analyses.list, [14, 30, 26, 7, 13, 13, 13, 15, 12]),
+    sheet('일위대가', analyses.blocks, BILL_WIDTHS),
+    sheet(
+      '단가대비표',
+      comparisonSheet(db.materials, subtitle),
+      [13, 24, 24, 6, 11.5, 11.5, 11.5, 11.5, 11.5, 13, 12, 12, 13],
+    ),
+  ];
+}
+
+export function writeWorkbook(sheets: readonly Sheet[], themeKey: string): Blob {
+  const parts = sheets.map(({ name, rows, merges, widths, options }) => ({
     name,
     printTitles: options ? '' : '$1:$4',
     xml: makeSheetXml(rows, widths, { merges, ...options }),
-  });
-  return buildXlsxPackageEntries(
-    [
-      sheet('표지', coverSheet(result, project, facts), [6, ...Array(10).fill(12), 6], {
-        ...ONE_PAGE,
-        showGridLines: false,
-      }),
-      sheet(
-        '원가계산서',
-        statementSheet(result, summary.rowsByType, facts),
-        [20, 14, 5, 8.5, 11, 13.5, 10, 13.5, 10, 13, 9, 14.5, 9.5],
-        ONE_PAGE,
-      ),
-      sheet('공종별집계표', summary, [32, 16, 5.5, 7, 12.5, 13.5, 12.5, 13.5, 11.5, 12.5, 12.5, 14.5, 10]),
-      sheet('공종별내역서', bill, BILL_WIDTHS),
-      sheet('일위대가목록', analyses.list, [14, 30, 26, 7, 13, 13, 13, 15, 12]),
-      sheet('일위대가', analyses.blocks, BILL_WIDTHS),
-      sheet(
-        '단가대비표',
-        comparisonSheet(db.materials, subtitle),
-        [13, 24, 24, 6, 11.5, 11.5, 11.5, 11.5, 11.5, 13, 12, 12, 13],
-      ),
-    ],
-    buildZodazStylesXml(themeKey),
-  );
+  }));
+  return buildZipStoreBlob(buildXlsxPackageEntries(parts, buildZodazStylesXml(themeKey)));
 }
 
 export const workbookFileName = (project: BoqProject) =>

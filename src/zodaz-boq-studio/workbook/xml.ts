@@ -9,12 +9,13 @@ const ENTITIES: Record<string, string> = {
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what XML forbids
 const FORBIDDEN = /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]|\p{Surrogate}/gu;
 /** Most texts are plain letters, which need no look at each character. */
-const PLAIN = /^[^&<>"'\p{Cc}\p{Cs}\p{Cn}]*$/u;
+// biome-ignore lint/suspicious/noControlCharactersInRegex: see above
+const SPECIAL = /[&<>"'\0-\x1f\ud800-\udfff\ufffe\uffff]/;
 
 /** One pasted control character would make a workbook that no program opens: those are left out. */
 export function escXml(value: unknown): string {
   const text = String(value ?? '');
-  if (PLAIN.test(text)) return text;
+  if (!SPECIAL.test(text)) return text;
   return text.replace(FORBIDDEN, '').replace(/[&<>"']/g, (character) => ENTITIES[character]!);
 }
 
