@@ -40,11 +40,14 @@ function aFirm(rows: number, materials: number): [BoqMasterDb, BoqProject] {
 
 async function openStudio(rows: number, materials: number): Promise<Page> {
   const [db, project] = aFirm(rows, materials);
-  const storage = {
-    zodaz_boq_master_db_v1: JSON.stringify(db),
-    zodaz_boq_active_project_v1: JSON.stringify(project),
-  };
-  const { page } = await launchPage({ storage, now: 'real' });
+  const { page } = await launchPage({ now: 'real' });
+  await page.evaluate(
+    ([prices, bill]) => {
+      localStorage.setItem('zodaz_boq_master_db_v1', prices!);
+      localStorage.setItem('zodaz_boq_active_project_v1', bill!);
+    },
+    [JSON.stringify(db), JSON.stringify(project)],
+  );
   await page.evaluate('openZodazBoqStudioModal()');
   await page.waitForSelector('[aria-label="수량 2"]');
   return page;
