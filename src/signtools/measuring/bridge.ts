@@ -1,9 +1,9 @@
 /** All that the program around the editor may ask of it. The editor tells it nothing but the summary. */
-import { renderExportCanvas } from './export';
-import type { MesuroShapeMetrics } from './metrics';
-import { loadPhotoFromDataUrl } from './photo';
-import { fitView } from './view';
-import { metricsOf, workspace } from './workspace';
+import { renderExportCanvas } from './drawing/export';
+import type { MesuroShapeMetrics } from './model/metrics';
+import { loadPhotoFromDataUrl } from './model/photo';
+import { fitView } from './model/view';
+import { metricsOf, workspace } from './model/workspace';
 
 export interface MesuroSummaryItem
   extends Pick<MesuroShapeMetrics, 'widthMm' | 'heightMm' | 'areaSqm' | 'specText' | 'summaryLine'> {

@@ -4,8 +4,8 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import { command } from '../../core/command';
 import { frameChanged } from '../../shell/frame/use-frame';
 import { type MesuroBridge, type MesuroSummary, mesuroBridge } from './bridge';
-import { Editor } from './editor';
-import { workChanged } from './workspace';
+import { Editor } from './editor/editor';
+import { workChanged } from './model/workspace';
 
 export const FRAME_ID = 'mesuro-iframe';
 

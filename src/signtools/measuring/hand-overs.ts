@@ -21,8 +21,8 @@ import { isModalOpen, offerDownload } from '../../ui';
 import type { MesuroSummaryItem } from './bridge';
 import { clientOf } from './event-photos';
 import { getMesuroBridge } from './frame';
-import { PERMIT_AREA } from './inspector';
 import { closeMesuroWorkspaceModal, isWaitingFormOf, linkedEvent } from './link';
+import { PERMIT_AREA } from './model/metrics';
 import {
   addToPhotoReport,
   openMaterialCalculator,

@@ -1,5 +1,5 @@
 /** What the tools do once their points are set, and the ways to tell the photo's scale. */
-import { clamp } from '../../core/values/numbers';
+import { clamp } from '../../../core/values/numbers';
 import { distance, getRectQuadInImage, type Method, orderQuadTLTRBRBL, type Point } from './geometry';
 import { interaction } from './interaction';
 import { groupDigits, type MesuroShape, type ShapeKind } from './metrics';

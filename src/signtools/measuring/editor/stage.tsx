@@ -1,10 +1,7 @@
 /** The photo to draw on. */
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { Button, Field, FileButton, NumberInput, useObservable } from '../../ui';
-import { interaction } from './interaction';
-import { onFilePicked } from './photo';
-import { cursor, leave, move, press, release } from './pointer';
+import { Button, Field, FileButton, NumberInput, useObservable } from '../../../ui';
 import {
   isMagnifierShown,
   LAYERS,
@@ -12,7 +9,10 @@ import {
   MAGNIFIER_SIDE,
   magnifierPlace,
   renderLoupe,
-} from './stage-drawing';
+} from '../drawing/stage-drawing';
+import { interaction } from '../model/interaction';
+import { onFilePicked } from '../model/photo';
+import { cursor, leave, move, press, release } from '../model/pointer';
 import {
   applyRefPopover,
   cancelFreeRotate,
@@ -20,9 +20,9 @@ import {
   pickPopPreset,
   syncFreeRotate,
   typeLength,
-} from './tools';
-import { fitView, stageSize, stepZoom } from './view';
-import { settings, workspace } from './workspace';
+} from '../model/tools';
+import { fitView, stageSize, stepZoom } from '../model/view';
+import { settings, workspace } from '../model/workspace';
 
 /** Where an event happened on the stage. */
 function pointOf(event: MouseEvent & { currentTarget: HTMLElement }) {

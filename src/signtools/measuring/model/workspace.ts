@@ -2,8 +2,8 @@
  * The photo that is being measured, its reference and its shapes. Nothing in this record is changed in place,
  * so an undo step is the record as it was, and shares the photo.
  */
-import { emitter } from '../../core/emitter';
-import { observable } from '../../ui/observable';
+import { emitter } from '../../../core/emitter';
+import { observable } from '../../../ui/observable';
 import {
   calibrate,
   isConvexQuad,

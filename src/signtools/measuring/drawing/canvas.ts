@@ -1,5 +1,5 @@
 /** What the stage and the exports are drawn with. */
-import type { Point } from './geometry';
+import type { Point } from '../model/geometry';
 
 export function newCanvas({ width, height }: { width: number; height: number }) {
   const canvas = Object.assign(document.createElement('canvas'), { width, height });

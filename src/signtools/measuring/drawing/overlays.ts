@@ -1,9 +1,8 @@
 /** The reference and the shapes with their sizes, over the photo on the stage and in exports. */
-import { safeColor } from '../../core/values/colors';
-import { today } from '../../core/values/dates';
-import { type Box, type Brush, boldFont, doOverlap, drawHandle, drawPath, drawPill, pillBox } from './canvas';
-import { edgesOf, middle, type Point } from './geometry';
-import { type Handle, interaction, isSameHandle } from './interaction';
+import { safeColor } from '../../../core/values/colors';
+import { today } from '../../../core/values/dates';
+import { edgesOf, middle, type Point } from '../model/geometry';
+import { type Handle, interaction, isSameHandle } from '../model/interaction';
 import {
   ensureRectFourPts,
   groupDigits,
@@ -11,8 +10,9 @@ import {
   type MesuroShapeMetrics,
   outlineOf,
   roundByUnit,
-} from './metrics';
-import { metricsOf, settings, workspace } from './workspace';
+} from '../model/metrics';
+import { metricsOf, settings, workspace } from '../model/workspace';
+import { type Box, type Brush, boldFont, doOverlap, drawHandle, drawPath, drawPill, pillBox } from './canvas';
 
 export const MINT = '#46e5a3';
 const HOT = '#fde047';

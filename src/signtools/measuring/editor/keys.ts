@@ -1,8 +1,8 @@
 /** Keys and pasted pictures, while the editor has the focus. */
-import { interaction } from './interaction';
-import { onFilePicked } from './photo';
-import { cancelActiveDraft, deleteShape } from './tools';
-import { redoAction, undoAction, workspace } from './workspace';
+import { interaction } from '../model/interaction';
+import { onFilePicked } from '../model/photo';
+import { cancelActiveDraft, deleteShape } from '../model/tools';
+import { redoAction, undoAction, workspace } from '../model/workspace';
 
 const isTyping = (event: Event) =>
   Boolean((event.target as Element | null)?.closest?.('input:not([type="range"]), select, textarea, dialog'));

@@ -1,8 +1,8 @@
 /** Two drawn shop fronts to practise on. */
 import type { ComponentChildren } from 'preact';
 import { renderToString } from 'preact-render-to-string';
-import { loadPhotoFromDataUrl } from './photo';
-import { notify, rebuildCalibration, typedSize, update } from './workspace';
+import { loadPhotoFromDataUrl } from '../model/photo';
+import { notify, rebuildCalibration, typedSize, update } from '../model/workspace';
 
 type SampleKind = 'persp' | 'front';
 

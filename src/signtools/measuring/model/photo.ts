@@ -1,6 +1,6 @@
 /** Where the photo comes from, and going back to it. */
-import { loadImage, readFileAsDataUrl } from '../../core/device/images';
-import { renderExportCanvas } from './export';
+import { loadImage, readFileAsDataUrl } from '../../../core/device/images';
+import { renderExportCanvas } from '../drawing/export';
 import { fitView } from './view';
 import {
   applySnapshot,

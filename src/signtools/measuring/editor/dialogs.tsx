@@ -1,10 +1,10 @@
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { Button, useObservable } from '../../ui';
-import { copyAnnotatedToClipboard, downloadCsvFile, downloadImageFile } from './export';
-import { clearWorkspaceCompletely, restoreCheckpoint, restoreInitialPhoto } from './photo';
+import { Button, useObservable } from '../../../ui';
+import { copyAnnotatedToClipboard, downloadCsvFile, downloadImageFile } from '../drawing/export';
+import { clearWorkspaceCompletely, restoreCheckpoint, restoreInitialPhoto } from '../model/photo';
+import { workspace } from '../model/workspace';
 import { loadSampleKind, SAMPLES } from './samples';
-import { workspace } from './workspace';
 
 export type DialogName = 'reset' | 'sample' | 'export' | 'help';
 

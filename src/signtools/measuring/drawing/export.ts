@@ -1,11 +1,11 @@
 /** What the user takes along: the annotated photo, the bare photo and the list of sizes. */
-import { clamp } from '../../core/values/numbers';
-import { copyPng } from '../../reports/output/share-image';
-import { csvLine, downloadCsv } from '../../ui/csv';
-import { offerDownload } from '../../ui/download';
+import { clamp } from '../../../core/values/numbers';
+import { copyPng } from '../../../reports/output/share-image';
+import { csvLine, downloadCsv } from '../../../ui/csv';
+import { offerDownload } from '../../../ui/download';
+import { metricsOf, notify, sizeOf, workspace } from '../model/workspace';
 import { blobOf, newCanvas } from './canvas';
 import { drawAllOverlays } from './overlays';
-import { metricsOf, notify, sizeOf, workspace } from './workspace';
 
 /** The photo at most this large and never enlarged, with its sizes unless they aren't wanted. */
 export function renderExportCanvas(maxDim = 1800, isAnnotated = true): HTMLCanvasElement | null {

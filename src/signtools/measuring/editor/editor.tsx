@@ -1,19 +1,27 @@
 /** The measuring editor. It fills a frame of its own, so that its keys and pastes reach nothing else. */
 import './editor.css';
 import { useLayoutEffect, useState } from 'preact/hooks';
-import { ActionMenu, Button, cx, FileButton, runAction, useObservable, usePhoneLayout } from '../../ui';
+import { ActionMenu, Button, cx, FileButton, runAction, useObservable, usePhoneLayout } from '../../../ui';
+import { interaction } from '../model/interaction';
+import { onFilePicked, saveCheckpoint } from '../model/photo';
+import { rectifyPerspectiveToFront } from '../model/photo-edits';
+import { positionText } from '../model/pointer';
+import { onProjectFilePicked, saveProjectFile } from '../model/project-file';
+import { cancelActiveDraft, finishPolygon, selectTool, startFreeRotate } from '../model/tools';
+import { fitView, setZoomActual, stepZoom } from '../model/view';
+import {
+  hasPhoto,
+  notice,
+  redoAction,
+  type Tool,
+  undoAction,
+  type Workspace,
+  workspace,
+} from '../model/workspace';
 import { DIALOGS, type DialogName } from './dialogs';
 import { Inspector } from './inspector';
-import { interaction } from './interaction';
 import { listenToKeys } from './keys';
-import { onFilePicked, saveCheckpoint } from './photo';
-import { rectifyPerspectiveToFront } from './photo-edits';
-import { positionText } from './pointer';
-import { onProjectFilePicked, saveProjectFile } from './project-file';
 import { Stage } from './stage';
-import { cancelActiveDraft, finishPolygon, selectTool, startFreeRotate } from './tools';
-import { fitView, setZoomActual, stepZoom } from './view';
-import { hasPhoto, notice, redoAction, type Tool, undoAction, type Workspace, workspace } from './workspace';
 
 type OpenDialog = (name: DialogName) => void;
 

@@ -33,6 +33,9 @@ export interface MesuroShapeMetrics {
   edgeLens?: number[];
 }
 
+/** From this area on, a sign may need a permit. */
+export const PERMIT_AREA = 5;
+
 const grouped = new Intl.NumberFormat('ko-KR');
 /** 12,345 */
 export const groupDigits = (value: number) => grouped.format(value);

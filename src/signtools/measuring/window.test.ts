@@ -5,7 +5,7 @@ import { anEvent } from '../../../test/fixtures';
 import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
 import type { QuoteItem } from '../../core/types';
 import type { MesuroSummary } from './bridge';
-import { computeHomography, mapPt, type Point } from './geometry';
+import { computeHomography, mapPt, type Point } from './model/geometry';
 
 const p = (x: number, y: number): Point => ({ x, y });
 const box = (x: number, y: number, width: number, height: number) => [

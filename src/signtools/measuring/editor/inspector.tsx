@@ -1,6 +1,6 @@
 /** The column beside the stage: how the scale is found, what was measured, how it is shown. */
 import { useMemo } from 'preact/hooks';
-import { safeColor } from '../../core/values/colors';
+import { safeColor } from '../../../core/values/colors';
 import {
   Badge,
   Button,
@@ -13,9 +13,9 @@ import {
   Select,
   TextInput,
   useObservable,
-} from '../../ui';
-import type { Method } from './geometry';
-import { groupDigits, type MesuroShape } from './metrics';
+} from '../../../ui';
+import type { Method } from '../model/geometry';
+import { groupDigits, type MesuroShape, PERMIT_AREA } from '../model/metrics';
 import {
   confirmFourCalibration,
   deleteShape,
@@ -27,8 +27,8 @@ import {
   setFourPreset,
   startFourPointClickCapture,
   switchMode,
-} from './tools';
-import { metricsOf, settings, typedSize, workspace } from './workspace';
+} from '../model/tools';
+import { metricsOf, settings, typedSize, workspace } from '../model/workspace';
 
 const METHODS: readonly { mode: Method; label: string; note: string }[] = [
   { mode: 'two', label: '2점 기준선 측정', note: '정면 사진 · 두 점 기준' },
@@ -143,9 +143,6 @@ function MethodSection() {
     </Section>
   );
 }
-
-/** From this area on, a sign may need a permit. */
-export const PERMIT_AREA = 5;
 
 interface ShapeRowProps {
   shape: MesuroShape;

@@ -1,5 +1,5 @@
 /** Draws the stage in layers, so that a moving pointer redraws neither the photo nor the shapes. */
-import { type Brush, drawPath, drawPill } from './canvas';
+
 import {
   applyAxisConstraint,
   distance,
@@ -8,11 +8,12 @@ import {
   mapPt,
   middle,
   type Point,
-} from './geometry';
-import { axisLock, interaction } from './interaction';
+} from '../model/geometry';
+import { axisLock, interaction } from '../model/interaction';
+import { stageSize, toPhoto, toStage } from '../model/view';
+import { settings, sizeOf, type Tool, workspace } from '../model/workspace';
+import { type Brush, drawPath, drawPill } from './canvas';
 import { drawReference, drawShape, formatMm } from './overlays';
-import { stageSize, toPhoto, toStage } from './view';
-import { settings, sizeOf, type Tool, workspace } from './workspace';
 
 const LIGHT_BLUE = '#38bdf8';
 
