@@ -1,5 +1,5 @@
 import { splitVat } from '../../core/values/money';
-import type { OcrParsedDocument, VatModeHint } from './document';
+import { type OcrParsedDocument, type ScannedItem, unique, type VatModeHint } from './document';
 import { FILLER, MONEY, parseMoney, stripNonMoneyCodes } from './text';
 
 const SUPPLY = new RegExp(
@@ -16,10 +16,13 @@ const TOTAL = new RegExp(
   'm',
 );
 
+/** A tax invoice has its sums under these headings; the item table has others beside them. */
+const SUM_COLUMNS = /^(?!.*(?:품\s*목|수량|단가)).*공급가액\D*세액\D*$/;
+
 function findVatMode(text: string): VatModeHint {
   if (/부가세 별도|VAT ?별도|세액별도/i.test(text)) return 'exclusive';
   if (/부가세 ?포함|VAT ?포함/i.test(text)) return 'inclusive';
-  return /면세|부가세\s*없음|영세율/.test(text) ? 'none' : '';
+  return /면세(?!\s*(?:물품|가액|금액))|부가세\s*없음|영세율/.test(text) ? 'none' : '';
 }
 
 /** A sum line "합계 500,000 50,000" names supply and VAT, or the total and the VAT inside it. */
@@ -43,8 +46,11 @@ export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines:
   doc.vatAmount = parseMoney(money.match(VAT)?.[1]);
   doc.totalAmount = parseMoney(money.match(TOTAL)?.[1]);
   doc.vatModeHint = findVatMode(text);
-  for (const line of lines) {
-    const sum = /합\s*계/.test(line) && readSumLine(line);
+  // "면세" is printed on papers with VAT too, as the name of an empty column.
+  if (doc.vatAmount && doc.vatModeHint === 'none') doc.vatModeHint = '';
+  for (const [at, line] of lines.entries()) {
+    const isSumLine = /합\s*계/.test(line) || SUM_COLUMNS.test(lines[at - 1] ?? '');
+    const sum = isSumLine && readSumLine(line);
     if (!sum) continue;
     // The line's first number was taken for the total, because it follows the word.
     if (doc.totalAmount === sum.supplyAmount) doc.totalAmount = 0;
@@ -54,9 +60,19 @@ export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines:
   }
 }
 
+const amountOf = ({ qty, unitPrice }: ScannedItem) => Math.round(qty * unitPrice);
+const sumOf = (items: readonly ScannedItem[]) => items.reduce((sum, item) => sum + amountOf(item), 0);
+
+/** A misread sum line looks like an item. It is none when the other rows come to that sum already. */
+function withoutSums({ items, supplyAmount, totalAmount }: OcrParsedDocument): ScannedItem[] {
+  const sums = [supplyAmount, totalAmount].filter((amount) => amount > 0);
+  const others = items.filter((item) => !sums.includes(amountOf(item)));
+  return sums.includes(sumOf(others)) ? others : items;
+}
+
 /** Works out the amounts that the page doesn't name, and gives a document with a total at least one row. */
 export function completeAmounts(doc: OcrParsedDocument): void {
-  const itemSum = Math.round(doc.items.reduce((sum, { qty, unitPrice }) => sum + qty * unitPrice, 0));
+  const itemSum = sumOf(doc.items);
   if (!doc.totalAmount) {
     const isKnown = doc.supplyAmount > 0 && doc.vatAmount > 0;
     doc.supplyAmount ||= itemSum;
@@ -67,7 +83,9 @@ export function completeAmounts(doc: OcrParsedDocument): void {
     doc.supplyAmount = doc.vatModeHint === 'none' ? total : supply;
     doc.vatAmount = doc.vatModeHint === 'none' ? 0 : vat;
   }
-  doc.detectedAmounts = [...new Set([doc.totalAmount, doc.supplyAmount])].filter((amount) => amount > 0);
+  doc.detectedAmounts = unique([doc.totalAmount, doc.supplyAmount]).filter((amount) => amount > 0);
+  doc.items = withoutSums(doc);
+  doc.detectedItems = unique(doc.items.map(({ name }) => name));
   if (doc.items.length || !doc.totalAmount) return;
   const name = doc.vendorName ? `${doc.vendorName} 자재·외주 매입` : '거래명세표 매입 품목';
   doc.items = [{ name, spec: '1식', qty: 1, unitPrice: doc.supplyAmount || doc.totalAmount }];

@@ -59,7 +59,7 @@ export interface OcrParsedDocument {
   detectedItems: string[];
   profiles: OcrPartyProfile[];
   rawSummary?: string;
-  payStatusHint?: 'unpaid' | 'paid_card';
+  payStatusHint?: 'unpaid' | 'paid_card' | 'paid_transfer';
   /** The known supplier that the document was matched to. */
   matchedPurchaseVendor?: string;
 }

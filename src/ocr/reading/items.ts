@@ -1,14 +1,16 @@
-import { type ScannedItem, unique } from './document';
+import { type ScannedItem, withoutBlanks } from './document';
 import { holdsPhoneOrBizNumber, parseMoney, stripNonMoneyCodes } from './text';
 
-const NO_ITEM = new RegExp(
-  '^\\[공급(?:자|받는자)\\]|^\\d+\\s*/\\s*\\d+|^(?:적\\s*요|금\\s*액)(?![가-힣A-Za-z])|' +
-    '합계|공급가액|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|입금계좌|은행|예금주|전화|팩스|' +
-    '(?<![A-Z])(?:TEL|FAX)|주소|소재지|품목명\\s+규격|품목명\\t|품목\\s*번호|세부항목|전표번호|장부명|거래구분|결제방법|결제장부|' +
-    '거래일자|공급받는자|공급자|인수자|서\\s*명|전미수액|당기매매액|총미수액|총전표수|납품처|업태|종목|' +
-    '승인\\s*(?:번호|NO)|카드\\s*(?:번호|NO)|단말기?\\s*(?:번호|ID|NO)|가맹점?\\s*(?:번호|NO)',
+const NO_ITEM_START = /^\[공급(?:자|받는자)\]|^\d+\s*\/\s*\d+|^(?:적\s*요|금\s*액)(?![가-힣A-Za-z])/;
+/** Looked for in the line without its blanks, which engines put between the letters of a word. */
+const NO_ITEM_WORD = new RegExp(
+  '합계|공급가액|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|입금계좌|은행|예금주|전화|팩스|' +
+    '주소|소재지|품목명규격|품목번호|세부항목|전표번호|장부명|거래구분|결제방법|결제장부|거래일|공급받는자|공급자|인수자|서명|' +
+    '전미수액|당기매매액|총미수액|총전표수|납품처|업태|종목|승인(?:번호|NO)|카드(?:번호|NO|종류)|신용카드|단말기?(?:번호|ID|NO)|' +
+    '가맹점?(?:번호|NO)|[과면]세.{0,2}가액|받은금액|거스름|[가-힣](?:시|군|구)[가-힣\\d]*(?:로|길)\\d+',
   'i',
 );
+const PHONE_WORD = /(?<![A-Za-z])(?:TEL|FAX)/i;
 const SIGNATURE = /^\(?\s*서\s*명\s*\)?$/;
 const MATERIAL = /[가-힣]|\b(?:LED|SMPS|PC|UV|PVC|RGB|CN|Flex)\b/i;
 const UNITS = '개|장|식|대|박스|롤|m|M|EA|ea|세트|봉|통|타|줄|평|회|건';
@@ -18,7 +20,8 @@ const DIMENSION = /(?<!\w)\d+(?:\.\d+)?(?:\s*[*×xX]\s*\d+(?:\.\d+)?){1,2}(?!\w)
 const PRICE = /(?<![\w.-])(?:\d{1,3}(?:,\d{3})+|[1-9]\d{2,8})(?![\w.-])/g;
 
 const toNumber = (cell: string) => {
-  const plain = cell.replace(/[,원₩\s]/g, '');
+  // A ruled line beside a number is often read as a bar.
+  const plain = cell.replace(/[,원₩|\s]/g, '');
   return /^-?\d+(?:\.\d+)?$/.test(plain) ? Number(plain) : undefined;
 };
 
@@ -39,7 +42,7 @@ function readTableRow(line: string): ScannedItem | undefined {
   const cells = line
     .split(/\s{2,}|\t/)
     .map((cell) => cell.trim())
-    .filter(Boolean);
+    .filter((cell) => /[\p{L}\d]/u.test(cell));
   if (cells.length < 3) return undefined;
   const nameAt = cells.findIndex((cell) => toNumber(cell) === undefined && /[가-힣]|[A-Za-z]{2}/.test(cell));
   if (nameAt < 0 || nameAt > 2) return undefined;
@@ -86,10 +89,11 @@ function readInlineRow(line: string): ScannedItem | undefined {
   return MATERIAL.test(name) ? { name, spec, qty, unitPrice } : undefined;
 }
 
-export function readItems(lines: readonly string[]): { items: ScannedItem[]; names: string[] } {
-  const items = lines.flatMap((line) => {
-    if (NO_ITEM.test(line) || holdsPhoneOrBizNumber(line)) return [];
-    return readTableRow(line) ?? readInlineRow(line) ?? [];
-  });
-  return { items, names: unique(items.map(({ name }) => name)) };
-}
+const isNoItem = (line: string) =>
+  NO_ITEM_START.test(line) ||
+  NO_ITEM_WORD.test(withoutBlanks(line)) ||
+  PHONE_WORD.test(line) ||
+  holdsPhoneOrBizNumber(line);
+
+export const readItems = (lines: readonly string[]): ScannedItem[] =>
+  lines.flatMap((line) => (isNoItem(line) ? [] : (readTableRow(line) ?? readInlineRow(line) ?? [])));

@@ -104,6 +104,33 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     },
   ],
   ['a sales slip', '매출전표\n장부명: 387 하늘카페', { docCategory: 'sales', vendorName: '하늘카페' }],
+  [
+    'a till receipt, read with gaps and bars',
+    '태양공구백화점\n사업자번 호617-20-84301\n부산사상구 감전로37\n절단석4인치\t10 15,000\n안전 장갑\t5 16,000|\n과세 물품가액\t28,182\n면세물품가액\t0\n부가세\t2,818\n합계금액\t31,000\n신 용카드\t31,000\n승인 번호\t30294417',
+    {
+      vendorName: '태양공구백화점',
+      taxStatus: 'card',
+      payStatusHint: 'paid_card',
+      vatModeHint: '',
+      totalAmount: 31_000,
+      detectedItems: ['절단석4인치', '안전 장갑'],
+    },
+  ],
+  [
+    'a receipt that was paid in cash',
+    '시골밥상\n305-16-72290\n합계금액 60,000\n현금영수증 60,000\n승인번호 30294417',
+    { vendorName: '시골밥상', taxStatus: 'cash_receipt', payStatusHint: 'paid_transfer' },
+  ],
+  [
+    'a tax invoice with its sums in columns',
+    '전자세금계산서\n태공구백화점\t성명 유태양\n업태\n작성일자\t공급가액\t|세액|\t수정사유\n2026-03-06\t474,000|\t47,400|\n품목\t단가\t공급가액\t세액\n집성목\t4\t57,000\t228,000\t22,800',
+    { vendorName: '태공구백화점', bizType: '', supplyAmount: 474_000, totalAmount: 521_400 },
+  ],
+  [
+    'a sum that was misread as an item',
+    '현수막\t5\t32,000\t160,000\n거치대\t3\t15,000\t45,000\n할계\t205,000\t20,500\n합계금액 225,500',
+    { totalAmount: 225_500, items: [{ qty: 5 }, { qty: 3 }] as OcrParsedDocument['items'] },
+  ],
   ['sales and purchase words', '외상매출 매입전표', { docCategory: 'purchase' }],
   [
     'a quote of the firm',

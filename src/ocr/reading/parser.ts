@@ -9,14 +9,20 @@ import { collapseHangulSpaces, findAccount, findDate, PHONE } from './text';
 const SALES_WORDS =
   /거래구분\s*[:：|\t]?\s*(?:출고|매출)|외상매출|(?<!카드\s*)매출전표|출고전표|매출거래처|견적서|견적내역|견적금액|총견적|납품내역서/;
 
+const STATEMENT = /세금계산서|거래명세/;
+
 function taxStatusOf(text: string): string {
-  if (/카드|승인번호|할부|신용/.test(text) && !/세금계산서|거래명세/.test(text)) return 'card';
-  return text.includes('현금영수증') ? 'cash_receipt' : 'issued';
+  const isCash = text.includes('현금영수증');
+  const isCard = isCash ? text.includes('카드') : /카드|승인\s*번호|할부|신용/.test(text);
+  if (isCard && !STATEMENT.test(text)) return 'card';
+  return isCash ? 'cash_receipt' : 'issued';
 }
 
 function payStatusOf(text: string): OcrParsedDocument['payStatusHint'] {
   if (/외상매출|외상매입|미수금|미지급|결제방법.*외상/.test(text)) return 'unpaid';
-  return /카드결제|승인번호|결제방법.*카드/.test(text) ? 'paid_card' : undefined;
+  // A till prints an approval number for a cash receipt too.
+  if (text.includes('현금영수증') && !STATEMENT.test(text)) return 'paid_transfer';
+  return /카드결제|승인\s*번호|결제방법.*카드/.test(text) ? 'paid_card' : undefined;
 }
 
 function findPhone(header: string): string {
@@ -51,13 +57,11 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   const payStatus = payStatusOf(text);
   if (payStatus) doc.payStatusHint = payStatus;
   readParties(doc, text, header, context);
-  doc.bizType = header.match(/(?:업태|종목)\s*[:：|/]?\s*([^\n\t]{2,28})/)?.[1]?.trim() ?? '';
+  doc.bizType = header.match(/(?:업태|종목)[ \t]*[:：|/]?[ \t]*([^\n\t]{2,28})/)?.[1]?.trim() ?? '';
   doc.email = findEmail(header, context.firm.email);
 
   readLabelledAmounts(doc, text, lines);
-  const { items, names } = readItems(lines);
-  doc.items = items;
-  doc.detectedItems = names;
+  doc.items = readItems(lines);
   completeAmounts(doc);
   readGiroNotice(doc, text);
   return resolveKnownPurchaseVendorForOcr(doc, context);

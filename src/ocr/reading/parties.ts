@@ -68,6 +68,16 @@ function findKnownClients(header: string, { clients, firm }: ReadingContext): st
   });
 }
 
+const TITLE = /영수증|전표|명세|계산서|견적|고지|청구|안내|납부|합계|금액/;
+
+/** On a form the firm stands before its owner; a till prints the shop's name on top. */
+function findUnlabelledName(header: string): string[] {
+  const besideOwner = cleaned(capturesOf(header, new RegExp(`(${NAME}{2,24}?)[\\s|_,]*성명`, 'g')));
+  if (besideOwner.length) return besideOwner;
+  const [top = ''] = header.split('\n').filter((line) => !TITLE.test(withoutBlanks(line)));
+  return cleaned(top.split('\t').slice(0, 1));
+}
+
 function findCeoNames(header: string): string[] {
   const names = capturesOf(header, /(?:성명|대표자?)\s*[:：|\t]?\s*([가-힣]{2,4})(?=\s|$|[()[\]|,])/g);
   return unique(names.filter((name) => !badCeoWords.has(name)));
@@ -157,12 +167,17 @@ export function readParties(
 ): void {
   const numbers = unique(findBizNumbers(header));
   const addressees = cleaned(capturesOf(header, ADDRESSEE));
-  const names = unique([
+  const found = unique([
     ...addressees,
     ...cleaned(capturesOf(header, LABELLED_NAME)),
     ...cleaned(capturesOf(header.replace(SUMMARY_LINE, ''), FIRM_NAME)),
     ...findKnownClients(header, context),
   ]);
+  const own = withoutBlanks(context.firm.companyName);
+  const isOther = (name: string) => !overlap(own, withoutBlanks(name));
+  const names = found.some(isOther)
+    ? found
+    : unique([...findUnlabelledName(header).filter(isOther), ...found]);
   const ceos = findCeoNames(header);
   const addresses = findAddresses(header);
 
@@ -190,7 +205,6 @@ export function readParties(
   const [best, other] = doc.profiles as [OcrPartyProfile, OcrPartyProfile?];
   const { score: _, ...chosen } = best;
   Object.assign(doc, chosen);
-  const own = withoutBlanks(context.firm.companyName);
   const ownNumber = digitsOf(context.firm.bizNo);
   const isFirmItself = own && withoutBlanks(doc.vendorName).includes(own);
   if (ownNumber && digitsOf(doc.bizNumber) === ownNumber && !isFirmItself)
