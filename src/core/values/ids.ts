@@ -10,3 +10,21 @@ export function uuid(): string {
   const hex = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
   return [hex.slice(0, 8), hex.slice(8, 12), hex.slice(12, 16), hex.slice(16, 20), hex.slice(20)].join('-');
 }
+
+interface HashLane {
+  start: number;
+  offset: number;
+  factor: number;
+}
+
+/** The same id for the same text and lanes on every device. Each lane gives eight of its digits. */
+export const uuidFromText = (text: string, lanes: readonly HashLane[]): string =>
+  lanes
+    .map(({ start, offset, factor }) => {
+      let hash = start;
+      for (let i = 0; i < text.length; i++)
+        hash = Math.imul(hash ^ (text.charCodeAt(i) + offset), factor) >>> 0;
+      return hash.toString(16).padStart(8, '0');
+    })
+    .join('')
+    .replace(/(.{8})(.{4}).(.{3}).(.{3})(.{12})/, '$1-$2-4$3-8$4-$5');

@@ -18,32 +18,22 @@ import { changeRows, commitRows, type SaveOutcome } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { instant, now } from '../../core/values/dates';
+import { uuidFromText } from '../../core/values/ids';
 
 /** The workspace that the local copy was last saved in or settled with. */
 const PROFILE_WORKSPACE_KEY = 'zodaz_quote_supplier_workspace';
 
 export const profileChanged = emitter();
 
-const HASH_LANES = [
-  { start: 0x811c9dc5, offset: 0, factor: 0x01000193 },
-  { start: 0x12345678, offset: 31, factor: 0x85ebca77 },
-  { start: 0x9abcdef0, offset: 73, factor: 0xc2b2ae3d },
-  { start: 0x55aa55aa, offset: 127, factor: 0x27d4eb2f },
-];
-
-/** A UUID derived from the workspace id, so that all devices write the same row. */
-export const getSupplierCfgCloudMemoId = command('getSupplierCfgCloudMemoId', (): string => {
-  const units = (state.workspaceId || 'tekvo_default_supplier_v1')
-    .split('')
-    .map((unit) => unit.charCodeAt(0));
-  const hex = HASH_LANES.map(({ start, offset, factor }) =>
-    units
-      .reduce((hash, unit) => Math.imul(hash ^ (unit + offset), factor) >>> 0, start)
-      .toString(16)
-      .padStart(8, '0'),
-  ).join('');
-  return hex.replace(/(.{8})(.{4}).(.{3}).(.{3})(.{12})/, '$1-$2-4$3-8$4-$5');
-});
+/** Derived from the workspace id, so that all devices write the same row. */
+export const getSupplierCfgCloudMemoId = command('getSupplierCfgCloudMemoId', (): string =>
+  uuidFromText(state.workspaceId || 'tekvo_default_supplier_v1', [
+    { start: 0x811c9dc5, offset: 0, factor: 0x01000193 },
+    { start: 0x12345678, offset: 31, factor: 0x85ebca77 },
+    { start: 0x9abcdef0, offset: 73, factor: 0xc2b2ae3d },
+    { start: 0x55aa55aa, offset: 127, factor: 0x27d4eb2f },
+  ]),
+);
 
 export const pushQuoteSupplierConfigToCloud = command(
   'pushQuoteSupplierConfigToCloud',

@@ -1,0 +1,211 @@
+/**
+ * The assistant's memory of this workspace: a copy on the device, and a row of the memo table that carries it to the
+ * others. Both are read afresh each time.
+ */
+
+import { rowsChanged } from '../../core/app-events';
+import { command } from '../../core/command';
+import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { emitter } from '../../core/emitter';
+import { commitRows } from '../../core/rows';
+import { state } from '../../core/state';
+import type { Memo } from '../../core/types';
+import { instant, now } from '../../core/values/dates';
+import { uuidFromText } from '../../core/values/ids';
+import { memoryPromptBlock } from './prompt';
+import {
+  type AiMemoryItem,
+  type AiMemoryStore,
+  cleanFact,
+  DEFAULT_CATEGORY,
+  factKey,
+  MAX_MEMORIES,
+  mergeStores,
+  newMemoryId,
+  normalizeStore,
+  signatureOf,
+} from './store';
+
+const SCOPE = 'ai_memory';
+const TITLE = '__AI_SECRETARY_MEMORY__';
+
+/** Facts were saved, changed, deleted or received. */
+export const memoryChanged = emitter();
+
+const workspaceName = () => state.workspaceId.trim() || 'tekvo_default';
+const storageKey = () => `ai_sec_memories_v1_${workspaceName()}`;
+const memoryMemoId = () =>
+  uuidFromText(`${workspaceName()}::ai_secretary_memory_v1`, [
+    { start: 0x811c9dc5, offset: 0, factor: 0x01000193 },
+    { start: 0x243f6a88, offset: 37, factor: 0x85ebca77 },
+    { start: 0x85a308d3, offset: 79, factor: 0xc2b2ae3d },
+    { start: 0x13198a2e, offset: 131, factor: 0x27d4eb2f },
+  ]);
+
+const isMemoryMemo = (memo: Memo) =>
+  memo.scope === SCOPE || memo.title === TITLE || memo.id === memoryMemoId();
+
+function parseStore(content: string): AiMemoryStore | undefined {
+  try {
+    const parsed: unknown = JSON.parse(content);
+    return parsed && typeof parsed === 'object' ? normalizeStore(parsed) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+const readLocalStore = () => normalizeStore(readLocalJson(storageKey()));
+const writeLocalStore = (store: AiMemoryStore) => void writeLocal(storageKey(), JSON.stringify(store));
+
+function readCloudStore(): AiMemoryStore | undefined {
+  const memos = state.memos
+    .filter((memo) => !memo.is_deleted && memo.content && isMemoryMemo(memo))
+    .sort((a, b) => instant(b.updated_at || b.created_at) - instant(a.updated_at || a.created_at));
+  for (const memo of memos) {
+    const store = parseStore(memo.content!);
+    if (store) return store;
+  }
+  return undefined;
+}
+
+function currentStore(): AiMemoryStore {
+  const cloud = readCloudStore();
+  return cloud ? mergeStores(readLocalStore(), cloud) : readLocalStore();
+}
+
+function pushStore(store: AiMemoryStore): void {
+  const id = memoryMemoId();
+  const existing = state.memos.find((memo) => memo.id === id || memo.scope === SCOPE);
+  const updatedAt = store.updatedAt || now();
+  void commitRows(
+    {
+      cal_memos: [
+        {
+          ...existing,
+          id: existing?.id ?? id,
+          scope: SCOPE,
+          title: TITLE,
+          content: JSON.stringify({ ...store, updatedAt }),
+          owner_id: state.currentUser?.id ?? null,
+          owner_name: state.currentUser?.name || '관리자',
+          color: '#e9d5ff',
+          image_data: '',
+          is_pinned: false,
+          is_done: false,
+          is_deleted: false,
+          created_at: existing?.created_at ?? updatedAt,
+        },
+      ],
+    },
+    { append: true },
+  );
+}
+
+function keep(changed: AiMemoryStore): void {
+  const store = normalizeStore({ ...changed, updatedAt: now() });
+  writeLocalStore(store);
+  pushStore(store);
+  memoryChanged.emit();
+}
+
+/** Brings both copies together, and sends what the workspace doesn't have yet. */
+export const syncAiSecretaryMemoriesWithCloud = command('syncAiSecretaryMemoriesWithCloud', (): void => {
+  const local = readLocalStore();
+  const cloud = readCloudStore();
+  if (cloud) {
+    const merged = mergeStores(local, cloud);
+    writeLocalStore(merged);
+    if (signatureOf(merged) !== signatureOf(cloud)) pushStore(merged);
+  } else if (local.items.length) pushStore(local);
+  memoryChanged.emit();
+});
+
+/** Facts that another device has changed arrive as a memo. */
+export function followMemoryOfOthers(): void {
+  rowsChanged.on(({ table, ids, source }) => {
+    if (table !== 'cal_memos' || source !== 'remote' || !ids) return;
+    const changed = new Set(ids);
+    if (state.memos.some((memo) => memo.scope === SCOPE && changed.has(memo.id)))
+      syncAiSecretaryMemoriesWithCloud();
+  });
+}
+
+interface FactToSave {
+  fact: string;
+  category?: string;
+  /** The fact that this one replaces. */
+  replaceId?: string;
+  author?: string;
+}
+
+export interface SavedMemory extends AiMemoryItem {
+  /** The fact as it was, when an existing one was changed. */
+  before?: AiMemoryItem;
+}
+
+function addOrUpdate({ fact: said, category, replaceId, author }: FactToSave): SavedMemory | null {
+  const fact = cleanFact(said);
+  if (!fact) return null;
+  const store = currentStore();
+  const before =
+    store.items.find(({ id }) => id === replaceId) ??
+    store.items.find((item) => factKey(item.fact) === factKey(fact));
+  const time = now();
+  const saved: AiMemoryItem = {
+    id: before?.id ?? newMemoryId(),
+    category: category?.trim() || DEFAULT_CATEGORY,
+    fact,
+    author: author || state.currentUser?.name || '관리자',
+    createdAt: before?.createdAt ?? time,
+    updatedAt: time,
+  };
+  const others = store.items.filter((item) => item !== before);
+  keep({ ...store, items: [saved, ...others].slice(0, MAX_MEMORIES) });
+  return before ? { ...saved, before } : saved;
+}
+
+function remove(id: string): AiMemoryItem | null {
+  const store = currentStore();
+  const removed = store.items.find((item) => item.id === id.trim());
+  if (!removed) return null;
+  keep({
+    ...store,
+    items: store.items.filter((item) => item !== removed),
+    deletedIds: { ...store.deletedIds, [removed.id]: now() },
+  });
+  return removed;
+}
+
+function removeByKeyword(said: string): AiMemoryItem | null {
+  const keyword = said.trim().toLowerCase();
+  if (!keyword) return null;
+  const tokens = keyword
+    .replace(/[^가-힣a-z0-9\s]/g, ' ')
+    .split(/\s+/)
+    .filter((token) => token.length >= 2);
+  const scoreOf = ({ fact, category }: AiMemoryItem) => {
+    const text = `${fact} ${category}`.toLowerCase();
+    return (text.includes(keyword) ? 100 : 0) + 25 * tokens.filter((token) => text.includes(token)).length;
+  };
+  const scored = currentStore().items.map((item) => ({ item, score: scoreOf(item) }));
+  const best = Math.max(0, ...scored.map(({ score }) => score));
+  return best ? remove(scored.find(({ score }) => score === best)!.item.id) : null;
+}
+
+/** Undoes a save: a new fact goes, a changed one is as it was. */
+function undoSave({ id, before }: Pick<SavedMemory, 'id' | 'before'>): boolean {
+  if (!before) return remove(id) !== null;
+  if (!currentStore().items.some((item) => item.id === id)) return false;
+  return addOrUpdate({ ...before, replaceId: id }) !== null;
+}
+
+export const aiSecretaryMemory = {
+  getAll: (): readonly AiMemoryItem[] => currentStore().items,
+  addOrUpdate,
+  remove,
+  removeByKeyword,
+  undoSave,
+  /** The facts for a model that answers this text; empty when there are none. */
+  formatForPrompt: (userText = '') => memoryPromptBlock(currentStore().items, userText),
+};
+Object.assign(globalThis, { aiSecretaryMemory });

@@ -1,0 +1,101 @@
+/**
+ * What the assistant remembers for the firm, as a value. Devices hold copies that are merged in any order, so a
+ * merge must always end with the same facts: the later edit wins, and a deleted fact stays deleted.
+ */
+import { isObject } from '../../ai-engine/api';
+import { now } from '../../core/values/dates';
+
+export const MEMORY_CATEGORIES = ['단가/견적', '거래처', '일정/업무', '말투/규칙', '일반'];
+export const DEFAULT_CATEGORY = '일반';
+export const MAX_MEMORIES = 500;
+const LONGEST_FACT = 280;
+const TOMBSTONE_TTL_MS = 90 * 24 * 3_600_000;
+
+export interface AiMemoryItem {
+  id: string;
+  category: string;
+  fact: string;
+  author: string;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface AiMemoryStore {
+  version: 1;
+  /** Of the last change; empty when there was none. */
+  updatedAt: string;
+  /** The newest first. */
+  items: AiMemoryItem[];
+  /** When which fact was deleted, by its id. */
+  deletedIds: Record<string, string>;
+}
+
+export const newMemoryId = () => `mem_${Date.now()}_${Math.random().toString(36).slice(2, 6).padEnd(4, '0')}`;
+
+/** Blanks and letter case don't make another fact. */
+export const factKey = (fact: string) => fact.toLowerCase().replace(/[^가-힣a-z0-9]/g, '');
+export const cleanFact = (fact: string) => fact.replace(/\s+/g, ' ').trim().slice(0, LONGEST_FACT);
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+
+function readItem(value: unknown): AiMemoryItem | undefined {
+  if (!isObject(value) || !textOf(value['fact'])) return undefined;
+  const createdAt = textOf(value['createdAt']) || now();
+  return {
+    id: textOf(value['id']) || newMemoryId(),
+    category: textOf(value['category']) || DEFAULT_CATEGORY,
+    fact: textOf(value['fact']).slice(0, LONGEST_FACT),
+    author: textOf(value['author']) || '관리자',
+    createdAt,
+    updatedAt: textOf(value['updatedAt']) || textOf(value['createdAt']) || createdAt,
+  };
+}
+
+const compareText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
+/** Two facts of the same moment need an order too, or devices would drop different ones of 501. */
+const newestFirst = (a: AiMemoryItem, b: AiMemoryItem) =>
+  compareText(b.updatedAt, a.updatedAt) || compareText(a.id, b.id);
+
+/** Any stored or received value as a store in its right form. */
+export function normalizeStore(value: unknown): AiMemoryStore {
+  const given = isObject(value) ? value : {};
+  const oldest = Date.now() - TOMBSTONE_TTL_MS;
+  const deletedIds = Object.fromEntries(
+    Object.entries(isObject(given['deletedIds']) ? given['deletedIds'] : {})
+      .map(([id, time]) => [id, String(time)] as const)
+      .filter(([, time]) => !(Date.parse(time) < oldest)),
+  );
+  const items = Array.isArray(given['items']) ? given['items'] : [];
+  return {
+    version: 1,
+    updatedAt: textOf(given['updatedAt']),
+    items: items
+      .map(readItem)
+      .filter((item): item is AiMemoryItem => item !== undefined && !Object.hasOwn(deletedIds, item.id))
+      .sort(newestFirst)
+      .slice(0, MAX_MEMORIES),
+    deletedIds,
+  };
+}
+
+const later = (a = '', b = '') => (a > b ? a : b);
+
+/** On equal times the cloud's copy wins. */
+export function mergeStores(local: AiMemoryStore, cloud: AiMemoryStore): AiMemoryStore {
+  const deletedIds = { ...local.deletedIds };
+  for (const [id, time] of Object.entries(cloud.deletedIds)) deletedIds[id] = later(deletedIds[id], time);
+  const items = new Map(local.items.map((item) => [item.id, item]));
+  for (const item of cloud.items) {
+    const own = items.get(item.id);
+    if (!own || item.updatedAt >= own.updatedAt) items.set(item.id, item);
+  }
+  return normalizeStore({
+    updatedAt: later(local.updatedAt, cloud.updatedAt) || now(),
+    items: [...items.values()],
+    deletedIds,
+  });
+}
+
+/** Equal for two stores that hold the same. */
+export const signatureOf = ({ items, deletedIds }: AiMemoryStore) =>
+  `${JSON.stringify(items.map(({ id, updatedAt }) => `${id}:${updatedAt}`))}|${Object.keys(deletedIds).length}`;
