@@ -6,7 +6,7 @@
 import { isLedgerDocument } from '../books/rules/classify';
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
-import { today } from '../core/values/dates';
+import { thisMonth, today } from '../core/values/dates';
 import { isPhoneLayout } from '../shell/look/layout';
 import { getEventsForDate } from './date-index';
 import { type DayView, dayViewsOf, type GridView } from './day-view';
@@ -22,7 +22,7 @@ interface Picture {
 /** What a start shows: today's month, week or day. */
 export const startingGrid = (): GridView => ({
   mode: state.viewMode,
-  month: today().slice(0, 7),
+  month: thisMonth(),
   today: today(),
   selected: today(),
   phone: isPhoneLayout(),

@@ -57,13 +57,13 @@ test('only a sale with VAT on top is labelled so', () => {
 });
 
 test.each([
-  [{}, 'BC', 3000],
+  [{}, 'B', 1000],
   [{ period: 'recent_3m' }, 'ABCD', 15_000],
-  [{ period: 'current_year' }, 'ABC', 7000],
+  [{ period: 'current_year' }, 'AB', 5000],
   [{ period: 'all', client: '다온' }, 'E', 16_000],
-  [{ client: 'gone' }, 'BC', 3000],
-  [{ status: 'partial' }, 'C', 3000],
-  [{ search: '카드' }, 'B', 3000],
+  [{ client: 'gone' }, 'B', 1000],
+  [{ period: 'recent_3m', status: 'partial' }, 'C', 15_000],
+  [{ search: '카드' }, 'B', 1000],
 ])('with the calendar on January, %o lists %s and adds up %i', (filters, titles, revenue) => {
   Object.assign(state, { currentYear: 2026, currentMonth: 0 });
   const job = (title: string, start_date: string, amount: number, more = {}) =>

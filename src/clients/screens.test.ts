@@ -77,7 +77,9 @@ test("a row's controls never lose money that a voucher brought in", async () => 
 
   await run(page, 'quickChangePaymentStatus', 'voucher', 'unpaid');
   await row('first').getByRole('button', { name: '⚠️ 미수전환' }).click();
-  await expect.poll(() => page.textContent('#settle-kpi-unpaid')).toBe('290,000원');
+  // What the voucher had paid of it is the client's credit, so nothing more is owed than before.
+  await expect.poll(() => row('first').textContent()).toContain('잔액: 110,000원');
+  expect(await page.textContent('#settle-kpi-unpaid')).toBe('180,000원');
   await receive('10,000');
   await page.getByText('수금 전표로 40,000원이 입금된 건입니다').waitFor();
   expect(await collected()).toBe('150,000원');

@@ -2,11 +2,12 @@
 
 import type { ClientDirectoryEntry } from '../books/party/directory';
 import { sumOf } from '../books/rules/amounts';
+import { getEventMoney } from '../books/rules/details';
 import { type EventLedgerNums, getEventLedgerNums } from '../books/rules/event-figures';
 import type { EventForm } from '../calendar/event-modal/form';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
-import { formatWon, getEventMoney, splitVat, type VatBreakdown } from '../core/values/money';
+import { formatWon, splitVat, type VatBreakdown } from '../core/values/money';
 
 const RULE = '-'.repeat(32);
 
@@ -31,14 +32,19 @@ function paymentText({ paid, unpaid }: EventLedgerNums): string {
   return paid > 0 ? `🌓선금 ${formatWon(paid)} / 잔금 ${formatWon(unpaid)}` : `⚠️미수 ${formatWon(unpaid)}`;
 }
 
-/** `sales` are listed in their order. */
+/** `sales` are listed in their order. Beside them `entry` knows payments in advance and a balance brought in. */
 export function clientStatementText(
   client: string,
   sales: readonly CalendarEvent[],
-  facts: Partial<Facts> = {},
+  entry: Partial<ClientDirectoryEntry> = {},
 ) {
   const rows = sales.map((event) => ({ event, ...getEventLedgerNums(event) }));
-  const { manager_name: manager, phone } = facts;
+  const {
+    manager_name: manager,
+    phone,
+    totalPaid = sumOf(rows, (row) => row.paid),
+    totalUnpaid = sumOf(rows, (row) => row.unpaid),
+  } = entry;
   return [
     `📑 [${client} 거래명세 및 정산 내역 안내]`,
     ...(manager || phone ? [`• 담당자/연락처: ${manager || '-'} ${phone ? `(${phone})` : ''}`] : []),
@@ -49,8 +55,8 @@ export function clientStatementText(
     ]),
     RULE,
     `💰 총 청구 합계: ${formatWon(sumOf(rows, (row) => row.revenue))}`,
-    `💵 기입금 합계: ${formatWon(sumOf(rows, (row) => row.paid))}`,
-    `🚨 잔여 미수금: ${formatWon(sumOf(rows, (row) => row.unpaid))}`,
+    `💵 기입금 합계: ${formatWon(totalPaid)}`,
+    `🚨 잔여 미수금: ${formatWon(totalUnpaid)}`,
   ].join('\n');
 }
 

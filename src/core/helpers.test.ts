@@ -9,7 +9,7 @@ import { state } from './state';
 import type { CalendarEvent } from './types';
 import { formatDateTimeKR } from './values/dates';
 import { getKoreanHolidayName } from './values/holidays';
-import { formatKRWShort, getEventMoney } from './values/money';
+import { formatKRWShort } from './values/money';
 
 const job = (more: Partial<CalendarEvent>): CalendarEvent => ({
   id: 'a',
@@ -98,16 +98,6 @@ test.each([
   [15_000, '1.5만원'],
   [123_456_789, '12,345.7만원'],
 ])('short amount of %s', (amount, text) => expect(formatKRWShort(amount)).toBe(text));
-
-test('an amount holds its VAT however it was entered: nobody adds it once more', () => {
-  const split = { supply: 1_000_000, vat: 100_000, total: 1_100_000 };
-  expect(getEventMoney(job({ amount: 1_100_000, vat_included: true }))).toEqual(split);
-  expect(getEventMoney(job({ amount: 1_100_000 }))).toEqual(split);
-  const ledger = { items: [], files: [], memo: '', supplyAmount: 999_999, vatAmount: 100_001 };
-  expect(getEventMoney(job({ amount: 1_100_000, quote_data: ledger })).supply).toBe(999_999);
-  const free = { items: [], files: [], memo: '', vatMode: 'none' as const };
-  expect(getEventMoney(job({ amount: 50_000, quote_data: free }))).toMatchObject({ vat: 0, total: 50_000 });
-});
 
 test('a time that is none is shown as it stands', () => {
   expect(formatDateTimeKR('')).toBe('-');

@@ -2,7 +2,7 @@
 
 import { sumOf } from '../books/rules/amounts';
 import { balanceChange, type CarryOverSummary, carryOver } from '../books/rules/chronology';
-import { isPayable } from '../books/rules/details';
+import { isPayable, moneyIn } from '../books/rules/details';
 import { filterStatements } from '../books/rules/filters';
 import type { Ledger } from '../books/rules/ledgers';
 import type { EnrichedStatement, LedgerSide } from '../books/rules/types';
@@ -60,14 +60,26 @@ export interface ErpPrintContext {
   finalBalance: number;
 }
 
+const CREDIT_ROW = {
+  isSettlementHistory: true,
+  totalAmount: 0,
+  supplyAmount: 0,
+  vatAmount: 0,
+  _allocatedByVoucher: 0,
+};
+
 const isOpen = (row: EnrichedStatement) => isPayable(row) && row.unpaidAmount > 0;
 
-/** Without the vouchers in the list, what they paid must count on the statement itself. */
+/**
+ * Without the vouchers in the list, what they paid must count on the statement itself. Unspent credit is a row of its
+ * own, or the party would be asked for what it has paid.
+ */
 const openAsTheyStand = (rows: Ledger) =>
-  rows.filter(isOpen).map((row) => ({ ...row, _allocatedByVoucher: 0 }));
-
-/** What was paid on the statement itself; a voucher's share counts on the voucher's date. */
-export const paidDirectly = (row: EnrichedStatement) => Math.max(0, row.paidAmount - row._allocatedByVoucher);
+  rows.flatMap((row) => {
+    if (isOpen(row)) return { ...row, _allocatedByVoucher: 0, _chronoDeductAmt: 0 };
+    const { unallocatedCredit } = row;
+    return unallocatedCredit > 0 ? { ...row, ...CREDIT_ROW, _chronoDeductAmt: unallocatedCredit } : [];
+  });
 
 function onlyParty(rows: Ledger): string {
   const name = rows[0]?.vendorName ?? '';
@@ -127,7 +139,10 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
     supplySum: sumOf(statements, (row) => row.supplyAmount),
     vatSum: sumOf(statements, (row) => row.vatAmount),
     totalSum: sumOf(statements, (row) => row.totalAmount),
-    paidSum: sumOf(statements, paidDirectly) + sumOf(rows, (row) => row._chronoDeductAmt),
+    paidSum: sumOf(
+      rows.filter((row) => row.voucherType !== 'opening_balance'),
+      moneyIn,
+    ),
     finalBalance: Math.max(0, balance),
   };
 }

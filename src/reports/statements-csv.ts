@@ -2,6 +2,7 @@
 
 import { getClientDirectoryMap } from '../books/party/directory';
 import { getVendorExtraMeta } from '../books/party/master';
+import { moneyIn } from '../books/rules/details';
 import type { EnrichedStatement } from '../books/rules/types';
 import { command } from '../core/command';
 import { showToast } from '../core/toast';
@@ -41,8 +42,9 @@ function columnsOf(isSales: boolean): CsvColumn[] {
       side('수금상태', '결제상태'),
       (row) => (row.isPaid ? side('수금완료', '지급완료') : side('미수금(외상매출)', '미지급(외상매입)')),
     ],
-    [side('수금완료액', '지급완료액'), (row) => row.paidAmount],
-    [side('미수금잔액', '미지급잔액'), (row) => row.unpaidAmount],
+    // Money counts where it came in: what a voucher paid of a statement stands on the voucher's own row.
+    [side('수금완료액', '지급완료액'), moneyIn],
+    [side('미수금잔액', '미지급잔액'), (row) => row.unpaidAmount - row.unallocatedCredit],
     ['증빙상태', (row) => evidence.get(row.taxStatus) ?? '계산서미처리'],
   ];
 }

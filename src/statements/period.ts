@@ -3,7 +3,7 @@
 import type { Period } from '../books/rules/filters';
 import { command } from '../core/command';
 import { state } from '../core/state';
-import { formatDateYMD, today } from '../core/values/dates';
+import { formatDateYMD, monthOf, today } from '../core/values/dates';
 import { type LedgerView, ledgerView, NO_TICKS } from '../ledger/view-state';
 import { offeredYears } from './state';
 
@@ -13,7 +13,7 @@ const BOOK_PREFIX = 'book:';
 export const bookNode = (book: string) => BOOK_PREFIX + book;
 export const calendarDay = () => state.selectedDate || today();
 
-const firstOfMonth = (day: string) => `${day.slice(0, 7)}-01`;
+const firstOfMonth = (day: string) => `${monthOf(day)}-01`;
 
 /** From a month that counts from 1 and may lie outside its year. */
 function yearAndMonth(year: number, month: number) {

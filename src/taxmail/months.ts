@@ -1,17 +1,8 @@
 /** The statements that can be invoiced or mailed, month by month. A month is a `YYYY-MM` text. */
 
 import type { StatementDetails } from '../books/rules/types';
-import { addDays, formatDateYMD, today } from '../core/values/dates';
+import { isMonth, monthOf } from '../core/values/dates';
 import { ledgerView } from '../ledger/view-state';
-
-export const isMonth = (text: string) => /^\d{4}-\d{2}$/.test(text);
-export const monthOf = (day: string) => day.slice(0, 7);
-export const thisMonth = () => monthOf(today());
-
-export const addMonths = (ym: string, count: number) =>
-  monthOf(formatDateYMD(new Date(Number(ym.slice(0, 4)), Number(ym.slice(5)) - 1 + count)));
-
-export const lastDayOf = (ym: string) => addDays(`${addMonths(ym, 1)}-01`, -1);
 
 /** Not a memo line, a payment or an opening balance. */
 export const isBillable = (row: StatementDetails) =>

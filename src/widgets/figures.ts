@@ -2,11 +2,13 @@
 
 import { _getCachedGiroBills } from '../books/documents/giro-bill';
 import { canViewEvent, isKeptOffCalendar, isRecurring, viewerKey } from '../books/event-rules';
-import { getEventLedgerNums } from '../books/rules/event-figures';
-import { buildAllEnrichedPsmStatements } from '../books/rules/ledgers';
+import { sumOf } from '../books/rules/amounts';
+import { signedBalance } from '../books/rules/chronology';
+import { getEventLedgerNums, openBalance } from '../books/rules/event-figures';
+import { getPartyLedgers, type Ledger } from '../books/rules/ledgers';
 import { eventsDatedIn, eventsFallingOn } from '../calendar/date-index';
 import { shownMonth } from '../calendar/views';
-import { eventsWhere, perEvent } from '../core/event-views';
+import { eventsWhere } from '../core/event-views';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
@@ -43,8 +45,6 @@ function tally(amounts: number[]): Tally {
 
 const isJob = (event: CalendarEvent) => canViewEvent(event) && !isKeptOffCalendar(event);
 
-const moneyOf = perEvent(getEventLedgerNums);
-
 /** Set once a day, not for every event. */
 let day = '';
 
@@ -62,14 +62,15 @@ const pastOpenJobs = eventsWhere(
 export function computeStudioFigures(): StudioFigures {
   const ofMonth = eventsDatedIn(shownMonth()).filter((event) => canViewEvent(event));
   const isFinancePermitted = hasFinancePermission();
-  const money = isFinancePermitted ? ofMonth.map(moneyOf) : [];
-  const purchases = isFinancePermitted ? buildAllEnrichedPsmStatements(false) : [];
+  const booked = isFinancePermitted
+    ? ofMonth.filter((event) => event.start_date.startsWith(shownMonth()))
+    : [];
+  const money = booked.map(getEventLedgerNums);
+  const purchases = isFinancePermitted ? getPartyLedgers(false) : new Map<string, Ledger>();
   const bills = isFinancePermitted ? _getCachedGiroBills() : [];
 
   const suppliers = new Map<string, number>();
-  for (const { vendorName, unpaidAmount } of purchases) {
-    suppliers.set(vendorName, (suppliers.get(vendorName) ?? 0) + unpaidAmount);
-  }
+  for (const [name, ledger] of purchases) suppliers.set(name, Math.max(0, signedBalance(ledger)));
   for (const client of state.clients) {
     if (client.grade !== 'partner' || client.is_deleted) continue;
     const name = (client.client_name || client.name || '').trim();
@@ -83,8 +84,11 @@ export function computeStudioFigures(): StudioFigures {
     todayCount: eventsFallingOn(today()).filter(isJob).length,
     revenue: { count: ofMonth.length, sum: tally(money.map(({ revenue }) => revenue)).sum },
     donePercent: ofMonth.length ? Math.round((done / ofMonth.length) * 100) : 0,
-    receivables: tally(money.map(({ unpaid }) => unpaid)),
-    payables: tally(purchases.map(({ isPaid, unpaidAmount }) => (isPaid ? 0 : unpaidAmount))),
+    receivables: { ...tally(money.map(({ unpaid }) => unpaid)), sum: openBalance(booked) },
+    payables: {
+      count: sumOf([...purchases.values()], (ledger) => ledger.filter((row) => row.unpaidAmount > 0).length),
+      sum: sumOf([...suppliers.values()], Number),
+    },
     unpaidBills: tally(bills.map(({ isPaid, totalAmount }) => (isPaid ? 0 : totalAmount))),
     overdue: pastOpenJobs().slice(0, OVERDUE_ROWS),
     suppliers: [...suppliers].slice(0, SUPPLIER_ROWS),

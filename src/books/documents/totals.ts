@@ -1,7 +1,8 @@
 /** A document's lines and totals: the one arithmetic behind screen, paper, messenger text and ledger. */
 import { command } from '../../core/command';
 import type { QuoteItem, VatMode } from '../../core/types';
-import { splitVat, type VatBreakdown } from '../../core/values/money';
+import { splitVat, type VatBreakdown, wholeWon } from '../../core/values/money';
+import { sumOf, toNumber } from '../rules/amounts';
 
 export const DEFAULT_SPEC = '1식';
 
@@ -46,11 +47,6 @@ export interface PricedDocument extends QuoteVatBreakdown {
   rawSum: number;
 }
 
-const toNumber = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0);
-const toWon = (value: unknown) => Math.round(toNumber(value)) || 0;
-export const sumOf = <T>(list: readonly T[], pick: (entry: T) => number) =>
-  list.reduce((sum, entry) => sum + pick(entry), 0);
-
 export const asVatMode = (mode: unknown): VatMode =>
   mode === 'exclusive' || mode === 'none' ? mode : 'inclusive';
 
@@ -60,21 +56,21 @@ function breakdown({ supply, vat, total }: VatBreakdown, vatMode: VatMode): Quot
 
 function applyVat(amount: number, vatMode: VatMode): QuoteVatBreakdown {
   if (vatMode === 'inclusive') return breakdown(splitVat(amount), vatMode);
-  const vat = vatMode === 'exclusive' ? toWon(amount * 0.1) : 0;
+  const vat = vatMode === 'exclusive' ? wholeWon(amount * 0.1) : 0;
   return breakdown({ supply: amount, vat, total: amount + vat }, vatMode);
 }
 
 /** Supply, VAT and grand total of an amount; a negative amount counts as 0. */
 export const getQuoteVatBreakdown = command('getQuoteVatBreakdown', (amount: unknown, vatMode?: string) =>
-  applyVat(Math.max(0, toWon(amount)), asVatMode(vatMode)),
+  applyVat(Math.max(0, wholeWon(amount)), asVatMode(vatMode)),
 );
 
 /** Only a missing quantity is 1: a 0 or an emptied field is 0. */
 export const quantityOf = (item: QuoteItem) => toNumber(item.qty ?? 1);
 
 export function lineAmount(item: QuoteItem, vatMode: VatMode): number {
-  const booked = toWon(vatMode === 'exclusive' ? item.supply : item.total);
-  return booked || toWon(quantityOf(item) * toNumber(item.unitPrice));
+  const booked = wholeWon(vatMode === 'exclusive' ? item.supply : item.total);
+  return booked || wholeWon(quantityOf(item) * toNumber(item.unitPrice));
 }
 
 export const sumOfItems = (items: readonly QuoteItem[], vatMode: VatMode) =>
@@ -85,12 +81,12 @@ export function toLine(item: QuoteItem, vatMode: VatMode): DocumentLine {
   const amount = lineAmount(item, vatMode);
   const typedPrice = toNumber(item.unitPrice);
   // Older ledger lines hold the net price in an inclusive document; the booked amount says what was meant.
-  const priceFits = !qty || toWon(qty * typedPrice) === amount;
+  const priceFits = !qty || wholeWon(qty * typedPrice) === amount;
   return {
     name: String(item.name ?? ''),
     spec: String(item.spec ?? DEFAULT_SPEC),
     qty,
-    unitPrice: priceFits ? typedPrice : toWon(amount / qty),
+    unitPrice: priceFits ? typedPrice : wholeWon(amount / qty),
     amount,
     note: String(item.note ?? ''),
   };
@@ -98,8 +94,8 @@ export function toLine(item: QuoteItem, vatMode: VatMode): DocumentLine {
 
 /** The ledger rounds VAT line by line and lets the user type it, so its lines are added up as they stand. */
 function bookedByLines(items: readonly QuoteItem[], vatMode: VatMode): VatBreakdown | undefined {
-  const supply = sumOf(items, (item) => toWon(item.supply));
-  const total = sumOf(items, (item) => toWon(item.total));
+  const supply = sumOf(items, (item) => wholeWon(item.supply));
+  const total = sumOf(items, (item) => wholeWon(item.total));
   const allBooked = items.every((item) => (item.supply && item.total) || !lineAmount(item, vatMode));
   if (!total || !allBooked || vatMode === 'none') return undefined;
   return { supply, vat: total - supply, total };
@@ -123,7 +119,7 @@ const adjustmentLine = (amount: number): DocumentLine => ({
 /** The lines and totals of a quote or statement. A credit note keeps its negative totals. */
 export function priceDocument(source: DocumentSource): PricedDocument {
   const vatMode = asVatMode(source.vatMode);
-  const lumpSum = Math.max(0, toWon(source.total));
+  const lumpSum = Math.max(0, wholeWon(source.total));
   const lumpLines = lumpSum ? [{ name: source.title || '견적 품목', unitPrice: lumpSum }] : [];
   const items = source.items?.length ? source.items : lumpLines;
   const lines = items.map((item) => toLine(item, vatMode));
@@ -145,7 +141,7 @@ export const withVatMode = (priced: PricedDocument, vatMode: VatMode): PricedDoc
 function linesAddingUpTo({ lines, rawSum }: PricedDocument, target: number): DocumentLine[] {
   const scaled = lines.map((line) => ({
     ...line,
-    amount: rawSum ? toWon((line.amount * target) / rawSum) : 0,
+    amount: rawSum ? wholeWon((line.amount * target) / rawSum) : 0,
   }));
   if (!scaled.length) return scaled;
   const largest = scaled.reduce((best, line) => (line.amount > best.amount ? line : best));

@@ -25,9 +25,9 @@ export interface ClientDirectoryEntry {
   hasProfile: boolean;
   /** Events, without saved quotes. */
   count: number;
-  /** Sums over the events' columns. The party's balance is `computePartySignedBalance`. */
   totalRevenue: number;
   totalPaid: number;
+  /** What the client still owes, as in the ledger; never below 0. */
   totalUnpaid: number;
   totalExpense: number;
   photoCount: number;
@@ -73,7 +73,7 @@ function addEvent(entry: ClientDirectoryEntry, event: CalendarEvent): void {
   if (event.start_date > entry.lastDate) entry.lastDate = event.start_date;
   entry.totalRevenue += nums.revenue;
   entry.totalPaid += collectedAmount(event, nums);
-  entry.totalUnpaid += nums.unpaid;
+  entry.totalUnpaid += nums.unpaid - nums.credit;
   entry.totalExpense += nums.expense;
   entry.photoCount += getEventImages(event).length;
 }
@@ -94,6 +94,7 @@ function buildDirectory(
     if (!directory.has(name)) directory.set(name, newEntry(name));
     addEvent(directory.get(name)!, event);
   }
+  for (const entry of directory.values()) entry.totalUnpaid = Math.max(0, entry.totalUnpaid);
   return directory;
 }
 

@@ -1,5 +1,5 @@
 import type { VatMode } from '../../core/types';
-import { splitVat, type VatBreakdown } from '../../core/values/money';
+import { splitVat, type VatBreakdown, wholeWon } from '../../core/values/money';
 import type { TaxMode } from './types';
 
 /** A stored value as a number; anything unreadable is 0. */
@@ -9,7 +9,7 @@ export function toNumber(value: unknown): number {
 }
 
 /** Whole won, halves up, never negative. */
-export const toWon = (value: unknown) => Math.max(0, Math.round(toNumber(value)));
+export const toWon = (value: unknown) => Math.max(0, wholeWon(value));
 
 export const sumOf = <T>(list: readonly T[], amount: (item: T) => number) =>
   list.reduce((sum, item) => sum + amount(item), 0);

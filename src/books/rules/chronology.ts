@@ -4,7 +4,7 @@
  */
 import type { CalendarEvent } from '../../core/types';
 import { sumOf, toWon } from './amounts';
-import { getStatementDetails, isPayable } from './details';
+import { getStatementDetails, isPayable, moneyIn } from './details';
 import { comparePsmStatementChrono } from './order';
 import { reconcileAllocations } from './reconcile';
 import type { EnrichedStatement, StatementDetails } from './types';
@@ -79,9 +79,10 @@ export function carryOver(rows: readonly EnrichedStatement[], startDate: string)
     unpaid: Math.max(0, rawUnpaid),
     rawUnpaid,
     total: sumOf(statements, (row) => row.totalAmount),
-    paid:
-      sumOf(statements, (row) => row.paidAmount - row._allocatedByVoucher) +
-      sumOf(earlier, (row) => row._chronoDeductAmt),
+    paid: sumOf(
+      earlier.filter((row) => row.voucherType !== 'opening_balance'),
+      moneyIn,
+    ),
     count: earlier.length,
   };
 }

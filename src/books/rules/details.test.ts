@@ -3,7 +3,7 @@ import { anEvent } from '../../../test/fixtures';
 import { aDocument } from '../../../test/ledger';
 import type { CalendarEvent, QuoteData } from '../../core/types';
 import { isLedgerDocument, ledgerSideOf } from './classify';
-import { getStatementDetails } from './details';
+import { getEventMoney, getStatementDetails } from './details';
 import { getEventLedgerNums } from './event-figures';
 import type { LedgerData, StatementDetails } from './types';
 
@@ -150,4 +150,17 @@ test('documents are told from priced jobs, also in the trash', () => {
     true,
   );
   expect(isLedgerDocument(event(sale, { isSalesStatement: true }))).toBe(false);
+});
+
+test('an amount holds its VAT however it was entered: nobody adds it once more', () => {
+  const split = { supply: 1_000_000, vat: 100_000, total: 1_100_000 };
+  expect(getEventMoney(anEvent({ amount: 1_100_000, vat_included: true }))).toEqual(split);
+  expect(getEventMoney(anEvent({ amount: 1_100_000 }))).toEqual(split);
+  const ledger = { items: [], files: [], memo: '', supplyAmount: 999_999, vatAmount: 100_001 };
+  expect(getEventMoney(anEvent({ amount: 1_100_000, quote_data: ledger })).supply).toBe(999_999);
+  const free = { items: [], files: [], memo: '', vatMode: 'none' as const };
+  expect(getEventMoney(anEvent({ amount: 50_000, quote_data: free }))).toMatchObject({
+    vat: 0,
+    total: 50_000,
+  });
 });

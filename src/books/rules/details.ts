@@ -1,9 +1,10 @@
 /** Reads one ledger event into `StatementDetails`. Nothing here writes, and odd data never throws. */
 
 import { getEventImages } from '../../core/device/images';
+import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { instant } from '../../core/values/dates';
-import { splitVat } from '../../core/values/money';
+import { splitVat, type VatBreakdown, wholeWon } from '../../core/values/money';
 import { sumOf, toNumber, toWon } from './amounts';
 import { BANK_BOOK, CARD_BOOK, CASH_BOOK, creditBook } from './books';
 import { getLedgerData, marksVoucher, partyOf } from './classify';
@@ -171,6 +172,20 @@ function amountReceived(event: CalendarEvent, data: LedgerData, isSales: boolean
   return event.tax_invoice_status === 'card' || event.payment_method === '카드' ? total : 0;
 }
 
+const isWithoutVat = ({ taxMode, vatMode, vatAmount }: LedgerData) =>
+  taxMode === 'no_vat' || vatMode === 'none' || (vatAmount != null && toNumber(vatAmount) === 0);
+
+/** Supply and VAT as they were booked, while they add up to the total; else backed out of it. */
+function splitBooked(total: number, data: LedgerData): VatBreakdown {
+  if (isWithoutVat(data)) return { supply: total, vat: 0, total };
+  const [supply, vat] = [toNumber(data.supplyAmount), toNumber(data.vatAmount)];
+  return supply && supply + vat === total ? { supply, vat, total } : splitVat(total);
+}
+
+/** What a job costs. `amount` is what the customer owes, VAT inside, however it was entered: nobody adds 10 % to it. */
+export const getEventMoney = (event: Pick<CalendarEvent, 'amount' | 'quote_data'>) =>
+  splitBooked(wholeWon(event.amount), getEventQuoteData(event) as LedgerData);
+
 function readStatement(row: StatementDetails, data: LedgerData, isSales: boolean): void {
   const event = row.rawEvent;
   const total =
@@ -178,13 +193,13 @@ function readStatement(row: StatementDetails, data: LedgerData, isSales: boolean
     toNumber(data.totalAmount) ||
     // An expense may have been typed into the field of a sale.
     (isSales ? 0 : toNumber(event.amount));
-  const storedVat = data.vatAmount == null ? undefined : toNumber(data.vatAmount);
   row.totalAmount = total;
   row.isZeroMemo = total === 0;
-  row.isNoVat = row.isZeroMemo || data.taxMode === 'no_vat' || data.vatMode === 'none' || storedVat === 0;
-  row.supplyAmount = toNumber(data.supplyAmount) || (row.isNoVat ? total : splitVat(total).supply);
+  const { supply, vat } = splitBooked(total, data);
+  row.isNoVat = row.isZeroMemo || isWithoutVat(data);
+  row.supplyAmount = supply;
   if (!row.isNoVat) {
-    row.vatAmount = storedVat ?? total - row.supplyAmount;
+    row.vatAmount = vat;
     row.taxMode =
       data.taxMode === 'vat_exclusive' || data.vatMode === 'exclusive' ? 'vat_exclusive' : 'vat_10';
   }
@@ -229,6 +244,9 @@ export const paidByHand = (row: EnrichedStatement) =>
 
 /** A row that can be owed and paid: neither a memo line nor a settlement row. */
 export const isPayable = (row: StatementDetails) => !row.isZeroMemo && !row.isSettlementHistory;
+
+/** What came in by this row: a voucher's money counts on its own date, not again on the statement that it paid. */
+export const moneyIn = (row: EnrichedStatement) => (isPayable(row) ? paidByHand(row) : row._chronoDeductAmt);
 
 export const isVoucherRow = (row: StatementDetails) =>
   row.voucherType === 'collection' || row.voucherType === 'payment';

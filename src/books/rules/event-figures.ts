@@ -75,11 +75,21 @@ function figures(fields: Partial<EventLedgerNums> & { status: PayState }): Event
   };
 }
 
+/** A row is replaced whenever its party's ledger changes, so lists ask again at little cost. */
+const known = new WeakMap<StatementDetails, EventLedgerNums>();
+
 export function getEventLedgerNums(event: CalendarEvent | null | undefined): EventLedgerNums {
   if (!event || event.is_deleted) return figures({ status: 'none' });
+  const row = rowOf(event);
+  if (!row) return figuresOf(event, row);
+  const nums = known.get(row) ?? figuresOf(event, row);
+  known.set(row, nums);
+  return nums;
+}
+
+function figuresOf(event: CalendarEvent, row: StatementDetails | undefined): EventLedgerNums {
   if (isGiroBillEvent(event) || isSavedQuoteVaultEvent(event))
     return figures({ status: markOf(event), hasLedger: false });
-  const row = rowOf(event);
   const taxStatus = event.tax_invoice_status || 'none';
   const isTurnover = row && isPayable(row) && row.voucherType !== 'opening_balance';
   if (ledgerSideOf(event) === 'purchase')

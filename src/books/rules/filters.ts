@@ -1,4 +1,4 @@
-import { formatDateYMD, today } from '../../core/values/dates';
+import { formatDateYMD, monthOf, today } from '../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../core/values/hangul';
 import { isPayable } from './details';
 import type { StatementDetails } from './types';
@@ -45,7 +45,7 @@ const wholeYear = (year: string | number) => between(`${year}-01-01`, `${year}-1
 export function dateWindow(choice: PeriodChoice, calendar: CalendarPosition): PsmDateWindow {
   const { treeNode, period, year, month, rangeStart, rangeEnd } = choice;
   const shownMonth = (offset: number) =>
-    formatDateYMD(new Date(calendar.currentYear, calendar.currentMonth + offset)).slice(0, 7);
+    monthOf(formatDateYMD(new Date(calendar.currentYear, calendar.currentMonth + offset)));
   if (treeNode === 'today') return between(today());
   if (treeNode === 'daily') return between(rangeStart || calendar.selectedDate || today());
   if (treeNode === 'period' || period === 'custom_range') return between(rangeStart, rangeEnd || rangeStart);

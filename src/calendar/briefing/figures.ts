@@ -1,9 +1,10 @@
 /** What today's briefing shows, from the rows in memory. */
 
 import { byStartTime, canViewEvent, isKeptOffCalendar } from '../../books/event-rules';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { getEventLedgerNums, openBalance } from '../../books/rules/event-figures';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
+import { monthOf } from '../../core/values/dates';
 
 /** Rows of the memo table that hold settings. */
 const SETTINGS_SCOPES = ['supplier_cfg', 'ai_memory'];
@@ -12,17 +13,15 @@ const spans = ({ start_date: start, end_date: end }: CalendarEvent, day: string)
   Boolean(start) && start.slice(0, 10) <= day && (end || start).slice(0, 10) >= day;
 
 export function briefingFigures(day: string) {
-  const month = day.slice(0, 7);
+  const month = monthOf(day);
   const events: CalendarEvent[] = [];
   const unpaid: { event: CalendarEvent; remaining: number }[] = [];
   let monthRevenue = 0;
-  let unpaidTotal = 0;
   for (const event of state.events) {
     if (!canViewEvent(event)) continue;
     if (spans(event, day) && !isKeptOffCalendar(event)) events.push(event);
     const { revenue, remaining } = getEventLedgerNums(event);
     if (event.start_date?.startsWith(month)) monthRevenue += revenue;
-    unpaidTotal += remaining;
     if (remaining > 0) unpaid.push({ event, remaining });
   }
   return {
@@ -31,7 +30,7 @@ export function briefingFigures(day: string) {
       (memo) => !memo.is_deleted && !memo.is_done && !SETTINGS_SCOPES.includes(memo.scope),
     ).length,
     monthRevenue,
-    unpaidTotal,
+    unpaidTotal: openBalance(state.events.filter((event) => canViewEvent(event))),
     largestUnpaid: unpaid.sort((a, b) => b.remaining - a.remaining).slice(0, 3),
   };
 }

@@ -1,9 +1,9 @@
 /** The figures of the displayed month. */
 
 import { canViewEvent, viewerKey } from '../../books/event-rules';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { sumOf } from '../../books/rules/amounts';
+import { getEventLedgerNums, openBalance } from '../../books/rules/event-figures';
 import { derived } from '../../core/derived';
-import { perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { eventsDatedIn } from '../date-index';
 import { shownMonth } from '../views';
@@ -20,24 +20,19 @@ function countForWorkItem(events: readonly CalendarEvent[], name: string): numbe
   ).length;
 }
 
-const moneyOf = perEvent(getEventLedgerNums);
-
 function buildMonthStats() {
   const events = eventsDatedIn(shownMonth()).filter((event) => canViewEvent(event));
   const done = events.filter((event) => event.is_done).length;
-  const money = { sales: 0, unpaidCount: 0, unpaidSum: 0 };
-  for (const event of events) {
-    const { revenue, unpaid } = moneyOf(event);
-    money.sales += revenue;
-    money.unpaidSum += unpaid;
-    if (unpaid > 0) money.unpaidCount++;
-  }
+  const ofMonth = events.filter((event) => event.start_date.startsWith(shownMonth()));
+  const money = ofMonth.map(getEventLedgerNums);
   return {
     total: events.length,
     done,
     percent: events.length ? Math.round((done * 100) / events.length) : 0,
     workItems: getWorkItems().map((item) => ({ ...item, count: countForWorkItem(events, item.name) })),
-    ...money,
+    sales: sumOf(money, ({ revenue }) => revenue),
+    unpaidCount: money.filter(({ unpaid }) => unpaid > 0).length,
+    unpaidSum: openBalance(ofMonth),
   };
 }
 

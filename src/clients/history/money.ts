@@ -1,8 +1,9 @@
 /** What is done with one client's sales. Each command needs the finance right. */
 import { mayStore } from '../../books/event-rules';
 import { getClientDirectoryMap } from '../../books/party/directory';
-import { setPaymentByHand } from '../../books/rules/booking';
+import { settleParty } from '../../books/rules/booking';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { getPartyLedger } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
@@ -30,13 +31,12 @@ export const settleAllClientUnpaid = command(
   'settleAllClientUnpaid',
   async (client: string): Promise<void> => {
     if (!requireFinance('미수금 일괄 완납 처리', () => settleAllClientUnpaid(client)) || !client) return;
-    const open = salesOf(client).filter((event) => getEventLedgerNums(event).unpaid > 0);
+    const open = getPartyLedger(client, true).filter((row) => row.unpaidAmount > 0);
     if (!open.length) return showToast('정산할 미수금 내역이 없습니다.');
-    if (!open.every(mayStore)) return;
-    const ids = open.map(({ id }) => id);
+    if (!open.every(({ rawEvent }) => mayStore(rawEvent))) return;
     await toastWhenSaved(
-      commitRows({ cal_events: setPaymentByHand(ids, 'paid') }),
-      `✅ [${client}] 미수금 ${ids.length}건이 일괄 전액 완납 처리되었습니다!`,
+      commitRows({ cal_events: settleParty(client, true) }),
+      `✅ [${client}] 미수금 ${open.length}건이 일괄 전액 완납 처리되었습니다!`,
     );
   },
 );

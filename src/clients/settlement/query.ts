@@ -2,7 +2,12 @@
 
 import { sumOf } from '../../books/rules/amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
-import { collectedAmount, type EventLedgerNums, getEventLedgerNums } from '../../books/rules/event-figures';
+import {
+  collectedAmount,
+  type EventLedgerNums,
+  getEventLedgerNums,
+  openBalance,
+} from '../../books/rules/event-figures';
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
@@ -64,7 +69,7 @@ export function rowFigures(event: CalendarEvent): EventLedgerNums {
   return { ...nums, collected, paid: collected };
 }
 
-/** The sums and counts of the amounts above 0. */
+/** The sums and counts of the amounts above 0. What is open is less by the clients' unspent credit. */
 export function tallyOf(events: readonly CalendarEvent[]) {
   const rows = events.map(rowFigures);
   const tally = (key: 'revenue' | 'collected' | 'remaining' | 'expense') => ({
@@ -74,7 +79,7 @@ export function tallyOf(events: readonly CalendarEvent[]) {
   return {
     revenue: tally('revenue'),
     collected: tally('collected'),
-    remaining: tally('remaining'),
+    remaining: { ...tally('remaining'), sum: openBalance(events) },
     expense: tally('expense'),
   };
 }
@@ -106,9 +111,7 @@ const inPeriod = derived(
     const holds = periodTest(settlementFilters.get().period);
     const client = chosenClient();
     const events = ledgerEvents().filter(
-      (event) =>
-        (holds(event.start_date ?? '') || holds(event.end_date ?? '')) &&
-        (!client || clientOf(event) === client),
+      (event) => holds(event.start_date ?? '') && (!client || clientOf(event) === client),
     );
     return { events, sorted: events.toSorted(newestFirst), tally: tallyOf(events) };
   },

@@ -35,7 +35,15 @@ export function addDays(ymd: string, days: number): string {
 export const daysBetween = (from: string, to: string) =>
   Math.round((parseDay(to).getTime() - parseDay(from).getTime()) / 86_400_000);
 
+/** A month is a `YYYY-MM` text. */
+export const isMonth = (text: string) => /^\d{4}-\d{2}$/.test(text);
+export const monthOf = (day: string) => day.slice(0, 7);
+export const addMonths = (month: string, count: number) =>
+  monthOf(formatDateYMD(new Date(Number(month.slice(0, 4)), Number(month.slice(5)) - 1 + count)));
+export const lastDayOf = (month: string) => addDays(`${addMonths(month, 1)}-01`, -1);
+
 export const today = () => formatDateYMD(new Date());
+export const thisMonth = () => monthOf(today());
 export const now = () => new Date().toISOString();
 /** A moment as a number, whether the page (`Z`) or the database (`+00:00`) wrote it; none counts as 0. */
 export const instant = (iso: string | null | undefined) => (iso ? Date.parse(iso) || 0 : 0);

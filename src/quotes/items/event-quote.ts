@@ -2,9 +2,10 @@
 
 import { asVatMode, type DocumentSource, priceDocument, sumOfItems } from '../../books/documents/totals';
 import { getQuoteSupplierConfig } from '../../books/profile';
+import { getEventMoney } from '../../books/rules/details';
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
-import { getEventMoney, type VatBreakdown } from '../../core/values/money';
+import type { VatBreakdown } from '../../core/values/money';
 import { extractAmountFromQuoteMemo } from './memo-amount';
 
 /** An editor's total before VAT handling: the sum of its rows, else the amount in its memo. */

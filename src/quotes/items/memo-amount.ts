@@ -1,4 +1,4 @@
-import { sumOf } from '../../books/documents/totals';
+import { sumOf } from '../../books/rules/amounts';
 import { command } from '../../core/command';
 import { parseKoreanMoneyValue } from '../../core/values/korean-money';
 import { parseScheduleSmartTitle } from '../../smartinput/smart-title';

@@ -8,7 +8,7 @@ import {
   isSavedQuoteVaultEvent,
   isSettlementVoucher,
 } from '../../books/rules/classify';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { getEventLedgerNums, openBalance } from '../../books/rules/event-figures';
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
@@ -55,7 +55,7 @@ export interface ListedDocument {
 function readDocument(event: CalendarEvent, firmDefault: VatMode): ListedDocument | null {
   if (isGiroBillEvent(event) || isPurchaseStatementEvent(event) || isSavedQuoteVaultEvent(event)) return null;
   const { items, files, memo } = getEventQuoteData(event);
-  const { revenue, unpaid, status } = getEventLedgerNums(event);
+  const { revenue, status } = getEventLedgerNums(event);
   const belongs =
     items.length ||
     files.length ||
@@ -73,7 +73,7 @@ function readDocument(event: CalendarEvent, firmDefault: VatMode): ListedDocumen
     priced: priceDocument(isVoucher ? {} : eventDocumentSource(event, eventVatMode(event, firmDefault))),
     itemCount: items.length,
     revenue,
-    unpaid,
+    unpaid: 0,
     isTaxIssued: event.tax_invoice_status === 'issued',
     isVoucher,
   };
@@ -93,6 +93,8 @@ function readDocuments(): ListedDocument[] {
       listed = readDocument(event, vatMode);
       cache.documents.set(event, listed);
     }
+    // What is open depends on the client's other rows too.
+    if (listed) listed.unpaid = getEventLedgerNums(event).unpaid;
     if (listed && !byDate.get(listed.date)?.push(listed)) byDate.set(listed.date, [listed]);
   }
   return [...byDate.keys()]
@@ -163,12 +165,20 @@ export function selectedDocuments(): ListedDocument[] {
 }
 
 export function addUp(documents: readonly ListedDocument[]) {
-  const sums = { withItems: 0, total: 0, supply: 0, vat: 0, unpaid: 0, unpaidCount: 0, untaxedCount: 0 };
+  const unpaidSum = openBalance(documents.map(({ event }) => event));
+  const sums = {
+    withItems: 0,
+    total: 0,
+    supply: 0,
+    vat: 0,
+    unpaid: unpaidSum,
+    unpaidCount: 0,
+    untaxedCount: 0,
+  };
   for (const { priced, itemCount, unpaid, isTaxIssued } of documents) {
     sums.total += priced.grandTotal;
     sums.supply += priced.supply;
     sums.vat += priced.vat;
-    sums.unpaid += unpaid;
     if (itemCount) sums.withItems++;
     if (unpaid > 0) sums.unpaidCount++;
     if (priced.rawSum > 0 && !isTaxIssued) sums.untaxedCount++;

@@ -2,9 +2,10 @@
 
 import { creditBook } from '../../books/rules/books';
 import { balanceChange } from '../../books/rules/chronology';
+import { moneyIn } from '../../books/rules/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { daysBetween } from '../../core/values/dates';
-import { type ErpPrintContext, paidDirectly } from '../context';
+import type { ErpPrintContext } from '../context';
 
 interface PartySums {
   name: string;
@@ -34,11 +35,10 @@ function entryOf<T>(entries: Map<string, T & { name: string }>, name: string, bl
 }
 
 function addToParty(party: PartySums, row: EnrichedStatement): void {
-  if (row.isSettlementHistory) party.paid += row._chronoDeductAmt;
-  else if (row.voucherType === 'opening_balance') party.carry += balanceChange(row);
+  if (row.voucherType === 'opening_balance') party.carry += balanceChange(row);
   else {
-    party.total += row.totalAmount;
-    party.paid += paidDirectly(row);
+    party.total += Math.max(0, row.totalAmount);
+    party.paid += moneyIn(row);
   }
   // The rows come in date order.
   if (row.unpaidAmount > 0) party.oldestOpenDate ||= row.date;
@@ -48,7 +48,7 @@ function addToParty(party: PartySums, row: EnrichedStatement): void {
 function addToBook(book: BookTotal, row: EnrichedStatement): void {
   book.count++;
   if (!row.isSettlementHistory) book.billed += row.totalAmount;
-  book.settled += paidDirectly(row);
+  book.settled += moneyIn(row);
 }
 
 function close(sums: PartySums, today: string): PartyBalance {
@@ -65,7 +65,7 @@ export function sumUpBalances(context: ErpPrintContext, today: string) {
   const books = new Map<string, BookTotal>();
   const noSums = { carry: 0, total: 0, paid: 0, lastDate: '', oldestOpenDate: '' };
   for (const row of context.allModeStatements) {
-    if (row.isZeroMemo) continue;
+    if (row.isZeroMemo && !row.funds) continue;
     const party = entryOf(parties, row.vendorName || '미지정', noSums);
     if (row.date && row.date < rawStartDate) party.carry += balanceChange(row);
     else if (!rawEndDate || row.date <= rawEndDate) {

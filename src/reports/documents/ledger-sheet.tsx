@@ -1,9 +1,9 @@
 /** The period ledger: a row for every item, or a row for every statement. */
 
-import { isVoucherRow } from '../../books/rules/details';
+import { isVoucherRow, moneyIn } from '../../books/rules/details';
 import { formatAmount } from '../../core/values/money';
 import { cx } from '../../ui';
-import { type ErpPrintContext, paidDirectly, type ReportRow } from '../context';
+import type { ErpPrintContext, ReportRow } from '../context';
 import {
   type ColumnHead,
   Frame,
@@ -120,7 +120,7 @@ function statementRow(row: ReportRow, context: ErpPrintContext, isDetailed: bool
       {isVoucher
         ? dashes(3)
         : [numberCell(row.supplyAmount), numberCell(row.vatAmount), numberCell(row.totalAmount, 'strong')]}
-      {numberCell(amountOrDash(paidDirectly(row)), 'strong paid')}
+      {numberCell(amountOrDash(moneyIn(row)), 'strong paid')}
       {numberCell(row._runBal, 'strong')}
     </tr>
   );
@@ -135,7 +135,7 @@ const noteRow = (text: string) => (
 
 function itemRows(row: ReportRow, context: ErpPrintContext) {
   const memo = memoOf(row, context);
-  const paid = paidDirectly(row);
+  const paid = moneyIn(row);
   const rows = itemLinesOf(row).map((line, index) => {
     const isFirst = index === 0;
     const name = (isFirst ? partyPrefix(context, line.party) : '') + (line.name || '-');

@@ -3,7 +3,7 @@
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { sumOf } from '../../books/rules/amounts';
 import { isPayable } from '../../books/rules/details';
-import { getPartyLedger } from '../../books/rules/ledgers';
+import { computePartyCurrentUnpaid, getPartyLedger } from '../../books/rules/ledgers';
 import { daysBetween, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 
@@ -14,10 +14,10 @@ const MAX_LINES = 8;
 const MAX_TITLE = 26;
 const RULE = '--------------------------';
 
-/** Oldest first. */
+/** Oldest first; none while the client's credit covers them all. */
 export const getUnpaidStatementsForClient = (party: string) =>
-  getPartyLedger(party, true)
-    .filter((row) => isPayable(row) && !row.isPaid && row.unpaidAmount > 0)
+  (computePartyCurrentUnpaid(party, true) ? getPartyLedger(party, true) : [])
+    .filter((row) => isPayable(row) && row.unpaidAmount > 0)
     .map((row) => ({
       ...row,
       overdueDays: /^\d{4}-\d\d-\d\d$/.test(row.date) ? Math.max(0, daysBetween(row.date, today())) : 0,
@@ -36,13 +36,16 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
     return `• ${date && `${date.slice(5).replace('-', '/')} `}${title}: ${formatWon(unpaidAmount)}`;
   });
   if (rows.length > MAX_LINES) lines.push(`• 외 ${rows.length - MAX_LINES}건`);
+  const total = computePartyCurrentUnpaid(party, true);
+  const credit = sumOf(rows, (row) => row.unpaidAmount) - total;
+  if (credit > 0) lines.push(`• 선입금 차감: -${formatWon(credit)}`);
 
   const bill = (heading: string, totalLabel: string) => [
     '',
     `📋 [${heading} (${rows.length}건)]`,
     ...lines,
     RULE,
-    `💰 ${totalLabel}: ${formatWon(sumOf(rows, (row) => row.unpaidAmount))}`,
+    `💰 ${totalLabel}: ${formatWon(total)}`,
     `🏦 입금계좌: ${bankAccount.trim() || '(입금계좌: 회사설정에서 등록 가능)'}`,
     '',
   ];

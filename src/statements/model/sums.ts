@@ -1,14 +1,11 @@
 /** Sums over listed rows. Money that a voucher paid counts once, on the voucher's row. */
 import { sumOf } from '../../books/rules/amounts';
-import { isPayable } from '../../books/rules/details';
+import { isPayable, moneyIn } from '../../books/rules/details';
 import { filterStatements } from '../../books/rules/filters';
 import type { Ledger } from '../../books/rules/ledgers';
 import type { EnrichedStatement } from '../../books/rules/types';
 
 export const isOpeningBalance = (row: EnrichedStatement) => row.voucherType === 'opening_balance';
-
-/** What was paid on the statement itself. */
-export const directlyPaid = (row: EnrichedStatement) => Math.max(0, row.paidAmount - row._allocatedByVoucher);
 
 export interface RowSums {
   total: number;
@@ -23,7 +20,10 @@ export function sumRows(rows: Ledger): RowSums {
     total: sumOf(statements, (row) => row.totalAmount),
     supply: sumOf(statements, (row) => row.supplyAmount),
     vat: sumOf(statements, (row) => row.vatAmount),
-    paid: sumOf(statements, directlyPaid) + sumOf(rows, (row) => row._chronoDeductAmt),
+    paid: sumOf(
+      rows.filter((row) => !isOpeningBalance(row)),
+      moneyIn,
+    ),
   };
 }
 

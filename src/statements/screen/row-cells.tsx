@@ -1,6 +1,6 @@
 /** The cells of a document's row in the ledger table. */
 import type { ComponentChildren } from 'preact';
-import { isPayable, isVoucherRow } from '../../books/rules/details';
+import { isPayable, isVoucherRow, moneyIn } from '../../books/rules/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
@@ -16,7 +16,7 @@ import { onErpRowClick } from '../documents';
 import { selectPsmVendor } from '../manager';
 import type { Listing } from '../model/listing';
 import { dueLabel, payLabel, summaryOf, taxLabel, typeOf } from '../model/row-labels';
-import { directlyPaid, isOpeningBalance } from '../model/sums';
+import { isOpeningBalance } from '../model/sums';
 import { balanceTone, Tag } from './parts';
 import { RowCheckbox } from './row-checkbox';
 
@@ -64,7 +64,7 @@ function actions(row: EnrichedStatement) {
 export function documentCells(row: EnrichedStatement, listing: Listing) {
   const { id } = row;
   const type = typeOf(row, listing.isSales);
-  const paid = isVoucherRow(row) ? row.paidAmount : directlyPaid(row);
+  const paid = moneyIn(row);
   return {
     tick: <RowCheckbox id={id} />,
     date: row.date,

@@ -5,9 +5,9 @@ import { getVendorExtraMeta } from '../../books/party/master';
 import { sumOf } from '../../books/rules/amounts';
 import type { StatementDetails } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
-import { today } from '../../core/values/dates';
+import { isMonth, lastDayOf, monthOf, today } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
-import { isMonth, lastDayOf, monthOf } from '../months';
+
 import { DEFAULT_ITEM_LABEL, type HometaxExportRow, type HometaxItemLine } from '../workbook/invoice-rows';
 
 export interface InvoiceOptions {

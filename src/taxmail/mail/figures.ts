@@ -1,6 +1,8 @@
 /** What a statement mail says about a party and a period. */
+
 import type { StatementDetails } from '../../books/rules/types';
-import { isBillable, lastDayOf } from '../months';
+import { lastDayOf } from '../../core/values/dates';
+import { isBillable } from '../months';
 
 export const ALL_MONTHS = '__ALL__';
 
@@ -26,9 +28,9 @@ export interface PartyFigures {
   name: string;
   count: number;
   total: number;
-  /** What is still open today of the statements before the period. */
+  /** What the party still owes today of what came before the period. */
   carryUnpaid: number;
-  /** The carry-over and what is open of the period. */
+  /** The same up to the period's end. */
   unpaid: number;
 }
 
@@ -40,30 +42,41 @@ export const noFigures = (name: string): PartyFigures => ({
   unpaid: 0,
 });
 
+/** Open amounts less unspent credit, as things stand today. */
+function balancesOf(rows: readonly StatementDetails[], isCounted: (date: string) => boolean) {
+  const balances = new Map<string, number>();
+  for (const { vendorName, date, unpaidAmount, unallocatedCredit } of rows) {
+    if (isCounted(date))
+      balances.set(vendorName, (balances.get(vendorName) ?? 0) + unpaidAmount - unallocatedCredit);
+  }
+  return balances;
+}
+
 /** The parties with statements in the period, in ledger order; then those with only a carry-over. */
 export function figuresByParty(
   rows: readonly StatementDetails[],
-  { ym, startDate }: StatementPeriod,
+  { ym, startDate, endDate }: StatementPeriod,
   unpaidOnly: boolean,
 ): Map<string, PartyFigures> {
+  const carried = balancesOf(rows, (date) => date !== '' && date < startDate);
+  const balances = balancesOf(rows, (date) => ym === ALL_MONTHS || (date !== '' && date <= endDate));
   const parties = new Map<string, PartyFigures>();
-  const partyOf = ({ vendorName }: StatementDetails) => {
-    if (!parties.has(vendorName)) parties.set(vendorName, noFigures(vendorName));
-    return parties.get(vendorName)!;
+  const partyOf = (name: string) => {
+    const party = parties.get(name) ?? {
+      ...noFigures(name),
+      carryUnpaid: Math.max(0, carried.get(name) ?? 0),
+      unpaid: Math.max(0, balances.get(name) ?? 0),
+    };
+    parties.set(name, party);
+    return party;
   };
   for (const row of rows) {
     const isInPeriod = ym === ALL_MONTHS || row.date.startsWith(ym);
     if (!isInPeriod || !isBillable(row) || (unpaidOnly && row.isPaid)) continue;
-    const party = partyOf(row);
+    const party = partyOf(row.vendorName);
     party.count++;
     party.total += row.totalAmount;
-    party.unpaid += row.unpaidAmount;
   }
-  for (const row of rows) {
-    if (!row.date || row.date >= startDate || row.isSettlementHistory || row.unpaidAmount <= 0) continue;
-    const party = partyOf(row);
-    party.carryUnpaid += row.unpaidAmount;
-    party.unpaid += row.unpaidAmount;
-  }
+  for (const [name, balance] of carried) if (balance > 0) partyOf(name);
   return parties;
 }

@@ -2,10 +2,19 @@
  * When a rule sends, and about which period. A slot is one occurrence: the nominal month of a monthly rule, whose
  * send date a weekend can move into another month, or the date of a once rule.
  */
-import { addDays, daysBetween, formatDateYMD, formatTimeHM, parseDay } from '../../core/values/dates';
+import {
+  addDays,
+  addMonths,
+  daysBetween,
+  formatDateYMD,
+  formatTimeHM,
+  lastDayOf,
+  monthOf,
+  parseDay,
+} from '../../core/values/dates';
 import { clamp } from '../../core/values/numbers';
 import { ALL_MONTHS, periodOf, type StatementPeriod } from '../mail/figures';
-import { addMonths, lastDayOf, monthOf } from '../months';
+
 import type { RuleSettings, StatementScheduleRule } from './rule';
 
 const CATCH_UP_DAYS = 7;

@@ -3,13 +3,13 @@
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { getLedgerData, isSettlementVoucher } from '../../books/rules/classify';
+import { getEventMoney } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { getFilteredSettlementEvents } from '../../clients/settlement/query';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { getEventMoney } from '../../core/values/money';
 import { WorkbookTooLargeError } from './biff8';
 import type { HometaxExportRow } from './invoice-rows';
 import { downloadBiff8Xls, exportWarnings } from './upload-workbook';

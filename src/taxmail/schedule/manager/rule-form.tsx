@@ -1,6 +1,7 @@
 import { getClientDirectoryMap } from '../../../books/party/directory';
 import { derived } from '../../../core/derived';
 import { showToast } from '../../../core/toast';
+import { thisMonth } from '../../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../../core/values/hangul';
 import { formatWon } from '../../../core/values/money';
 import { clamp } from '../../../core/values/numbers';
@@ -23,7 +24,6 @@ import {
   useRows,
 } from '../../../ui';
 import { detectEmailTypo, storedEmailOf } from '../../mail/address';
-import { thisMonth } from '../../months';
 import { buildVendorStatementSnapshotForRule } from '../dispatch';
 import type { RuleSettings } from '../rule';
 import { computeStatementTargetPeriod } from '../timetable';

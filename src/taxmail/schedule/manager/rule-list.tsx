@@ -1,9 +1,8 @@
 import { useState } from 'preact/hooks';
 import { showToast } from '../../../core/toast';
-import { now, today } from '../../../core/values/dates';
+import { now, thisMonth, today } from '../../../core/values/dates';
 import { Badge, Button, Checkbox, confirmAction, cx, EmptyState, Section, showAlert } from '../../../ui';
 import { docLabelOf, previewStatement } from '../../mail/statement-mail';
-import { thisMonth } from '../../months';
 import { sendMoment, useRules } from '../banner';
 import { dispatchScheduledStatementRule, orderOf } from '../dispatch';
 import type { StatementScheduleRule as Rule } from '../rule';
