@@ -1,5 +1,8 @@
 /** The capture studio: a picture on the left, the document that was read from it on the right. */
 import './studio.css';
+import { useLayoutEffect } from 'preact/hooks';
+import { typedGoogleKey } from '../../ai-engine/google-key';
+import { ocrAiGuideManualState, toggleOcrAiConfigBar } from '../../ai-engine/guide';
 import { KeyGuide, OcrEngineBadge, useKeyGuideItem } from '../../ai-engine/screens/key-guide';
 import { command } from '../../core/command';
 import { openGiroBillManagerModal } from '../../giro/centre';
@@ -108,6 +111,12 @@ function Footer() {
 
 function Studio() {
   const keyGuideItem = useKeyGuideItem();
+  const hasPicture = useObservable(studio, ({ image }) => Boolean(image));
+  // Once there is a document, its form needs the room. A key that is being entered stays in sight.
+  useLayoutEffect(() => {
+    if (hasPicture && !ocrAiGuideManualState.get() && typedGoogleKey.get() === undefined)
+      toggleOcrAiConfigBar(false);
+  }, [hasPicture]);
   return (
     <ModalContent
       title="📸 매입명세표 · 매출전표 · 지로(통행료/범칙금/세금/건보) 사진 OCR 자동판독 스튜디오"
