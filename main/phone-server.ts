@@ -113,7 +113,7 @@ function prepareDeployFolder(): string {
   if (fs.existsSync(prepared)) return prepared;
   const folder = path.join(app.getPath('userData'), '모바일웹_무료배포_폴더');
   fs.mkdirSync(folder, { recursive: true });
-  for (const name of [PAGE, 'app.js', 'styles.css']) {
+  for (const name of [PAGE, 'app.js', 'styles.css', 'zodaz-seed-db.js', 'zodaz-boq-studio.js']) {
     fs.copyFileSync(path.join(APP_DIR, 'src', name), path.join(folder, name));
   }
   return folder;

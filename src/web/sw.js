@@ -1,6 +1,7 @@
 /** Lets the installed web app start without a network. The network comes first, so a new version shows at once. */
 const CACHE = 'page-files';
-const FILES = ['./', 'app.js', 'styles.css'].map((file) => new URL(file, self.location).href);
+const NAMES = ['./', 'app.js', 'styles.css', 'zodaz-seed-db.js', 'zodaz-boq-studio.js'];
+const FILES = NAMES.map((file) => new URL(file, self.location).href);
 
 self.addEventListener('install', (event) => {
   self.skipWaiting();

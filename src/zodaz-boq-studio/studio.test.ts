@@ -22,6 +22,8 @@ async function openStudio(options?: Parameters<typeof openPage>[0], tab?: string
 
 test('a bill is written from the search, follows its prices, and survives a restart', async () => {
   const page = await openPage();
+  // The page's own screens keep the title bar in reach, and the studio opens in front of them.
+  await run(page, 'openPurchaseStatementManagerModal', '', 'sales');
   await page.click('#btn-zodaz-boq-top');
   await page.fill('#nb-project-title', '시청 별관');
   await page.fill('#nb-quick-search', 'ㄱㅁㄹ');
@@ -179,6 +181,7 @@ test('both documents are shown, with the project’s texts as texts', async () =
   await page.getByText('A4 정식 PDF').click();
   await sheet.getByText('공사명 : <b>별관</b> 공사').waitFor();
   expect(await sheet.locator('.a4-sheet').count()).toBe(4);
+  expect(await run(page, 'extractCurrentViewerCleanHtml')).toMatchObject({ safeTitle: '_b_별관_b_ 공사' });
   await page.keyboard.press('Escape');
   await page.getByText('민간 견적서').click();
   await sheet.getByText('총 견적금액 (VAT 포함)').waitFor();

@@ -277,7 +277,8 @@ export const openInAppPrintWindow = command('openInAppPrintWindow', () => {
       write(chunk?: string) {
         html += chunk ?? '';
       },
-      close: () => replaceDocument({ html }),
+      // Its own title names the file that it is saved as, not that of the document shown before.
+      close: () => replaceDocument({ html, title: new DOMParser().parseFromString(html, 'text/html').title }),
     },
     focus: focusDocument,
     print: printShownDocument,

@@ -196,6 +196,7 @@ export function BillTab() {
             key={selectedSecIdx}
             rows={summary.itemCalcs}
             heads={HEADS}
+            followsEnd
             empty="위 검색창에서 첫 글자나 초성(예: ㅅㄱ, 자작, 도배)을 입력해 품목을 바로 추가해 보세요!"
           >
             {({ tAmt }, index) => (

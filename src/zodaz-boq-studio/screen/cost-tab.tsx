@@ -211,6 +211,7 @@ function Cover() {
             <Input
               label={label}
               type={field === 'date' ? 'date' : 'text'}
+              max={field === 'date' ? '9999-12-31' : undefined}
               value={project[field] || fallback}
               onChange={setField(field)}
             />

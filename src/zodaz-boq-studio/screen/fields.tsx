@@ -12,6 +12,7 @@ interface InputProps
   value: string;
   type?: 'text' | 'search' | 'password' | 'date';
   placeholder?: string;
+  max?: string;
   class?: string;
   /** Takes the text at every keystroke, not first when the field is left. */
   live?: boolean;

@@ -15,7 +15,13 @@ function linkOf({ source, id }: CatalogHit) {
 }
 
 const Candidate = ({ hit, onPick }: { hit: CatalogHit; onPick: (hit: CatalogHit) => void }) => (
-  <button type="button" class="nb-candidate" onClick={() => onPick(hit)}>
+  <button
+    type="button"
+    class="nb-candidate"
+    // The search field keeps the focus for the next item.
+    onMouseDown={(event) => event.preventDefault()}
+    onClick={() => onPick(hit)}
+  >
     <span class="nb-badge" style={{ '--badge': hit.badgeColor }}>
       {hit.source}
     </span>

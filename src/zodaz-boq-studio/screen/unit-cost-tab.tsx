@@ -157,6 +157,7 @@ function Analysis({ unitCost }: { unitCost: BoqUnitCost }) {
         key={unitCost.id}
         rows={unitCost.components}
         heads={HEADS}
+        followsEnd
         empty="세부 구성품이 없습니다. [+ 구성 자재/노무 추가]로 조합하거나 단가를 직접 입력하세요."
       >
         {(_, index) => <ComponentCells unitCost={unitCost} index={index} />}

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { useMemo, useRef } from 'preact/hooks';
+import { useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { cx } from '../../ui/classes';
 import { useVirtualRows } from '../../ui/virtual-rows';
 
@@ -18,6 +18,8 @@ interface Props<T> {
   rowClass?: (row: T, index: number) => string | false | undefined;
   onRowClick?: (row: T, index: number) => void;
   rowHeight?: number;
+  /** New rows come last, and are brought into sight. */
+  followsEnd?: boolean;
   /** Stands in place of the rows when there are none. */
   empty?: string;
   /** Below the rows, in sight all the time. */
@@ -32,7 +34,12 @@ export function VirtualTable<T>(props: Props<T>) {
   const { rows, heads = [], empty, rowClass, onRowClick, rowHeight = 35 } = props;
   const box = useRef<HTMLDivElement>(null);
   const keys = useMemo(() => rows.map((_, index) => String(index)), [rows.length]);
-  const { start, end, before, after, onScroll } = useVirtualRows(box, keys, rowHeight);
+  const { start, end, before, after, onScroll, scrollToIndex } = useVirtualRows(box, keys, rowHeight);
+  const known = useRef(rows.length);
+  useLayoutEffect(() => {
+    if (props.followsEnd && rows.length > known.current) scrollToIndex(rows.length - 1);
+    known.current = rows.length;
+  }, [rows.length]);
   const gap = (height: number) =>
     height > 0 && (
       <tbody aria-hidden="true">

@@ -108,6 +108,17 @@ function ensureStudioModal(): HTMLElement {
   return modal;
 }
 
+const LEVEL = 8650;
+const BELOW_THE_VIEWER = 99_989;
+
+/** In front of the modals that the page has open; those that it opens later come in front of the studio. */
+function bringToFront(modal: HTMLElement): void {
+  const open = document.querySelectorAll<HTMLElement>('[style*="z-index"]:not(.hidden, #zodaz-boq-modal)');
+  const levels = [...open].map(({ style }) => Number(style.zIndex) || 0);
+  const level = Math.max(LEVEL, ...levels.map((each) => each + 1));
+  modal.style.zIndex = String(Math.min(level, BELOW_THE_VIEWER));
+}
+
 function drawWindow(): void {
   const modal = document.getElementById(MODAL);
   if (!modal || modal.classList.contains('hidden')) return;
@@ -126,7 +137,9 @@ const isTab = (key: unknown): key is TabKey => typeof key === 'string' && Object
 export function openZodazBoqStudioModal(tab?: string): void {
   drawWith(drawWindow);
   reloadRecords();
-  ensureStudioModal().classList.remove('hidden');
+  const modal = ensureStudioModal();
+  bringToFront(modal);
+  modal.classList.remove('hidden');
   if (isTab(tab)) studio.activeTab = tab;
   renderStudioBody();
 }
