@@ -52,6 +52,8 @@ export interface BuildSettings {
   /** A model endpoint of the deployment's own, which answers when no provider of the user's does. */
   firebaseAiApiUrl: string;
   fallbackAi: { apiKey: string; projectId: string; appId: string };
+  /** Folder with PaddleOCR's models in ONNX format. */
+  ocrModelsUrl: string;
 }
 
 export const settings: BuildSettings = {
@@ -89,4 +91,5 @@ export const settings: BuildSettings = {
   anthropicConsoleUrl: 'https://console.anthropic.com',
   firebaseAiApiUrl: 'https://firebasevertexai.googleapis.com',
   fallbackAi: { apiKey: '', projectId: '', appId: '' },
+  ocrModelsUrl: 'https://huggingface.co/monkt/paddleocr-onnx/resolve/main',
 };

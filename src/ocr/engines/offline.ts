@@ -1,17 +1,17 @@
 /** The engine that needs neither key nor network: Tesseract with its Korean model, from the program's own files. */
 import type * as Tesseract from 'tesseract.js';
-import { drawOnCanvas, loadImage } from '../../core/device/images';
 import { libraryUrl, loadLibrary, readLibraryFile } from '../../ui';
 import type { Engine, ScanInput } from '../engine';
 import { reconstructTableTextFromPaddleBoxes } from '../reading/table-text';
 import { inBackground } from './background';
+import { once } from './once';
 import type { GreyImage } from './page-cleaning';
+import { readPixels } from './pixels';
 import { cellsOf, readTsv } from './tesseract-cells';
 
 const LOAD_FAILED = '오프라인 보조 OCR 엔진 로드에 실패했습니다.';
 const LSTM_ONLY = 1;
 
-let pending: Promise<Tesseract.Worker> | undefined;
 let onProgress: (fraction: number) => void = () => {};
 
 async function load(): Promise<Tesseract.Worker> {
@@ -42,29 +42,22 @@ async function load(): Promise<Tesseract.Worker> {
   }
 }
 
-export function loadOfflineOcrEngineOnce(): Promise<Tesseract.Worker> {
-  pending ??= load().catch((error) => {
-    pending = undefined;
+const loaded = once(() =>
+  load().catch((error) => {
     console.warn('The offline OCR engine could not be loaded:', error);
     throw new Error(LOAD_FAILED);
-  });
-  return pending;
-}
+  }),
+);
+export const loadOfflineOcrEngineOnce = loaded.get;
 
 /** Small lettering is enlarged, since the engine was trained on larger. */
 const LEAST_WIDTH = 1400;
 
 export async function preprocessImageForOfflineOcr(dataUrl: string): Promise<GreyImage> {
-  const image = await loadImage(dataUrl);
-  // Here the browser decodes beside the page's own work, otherwise within the next line.
-  await image.decode();
-  const { naturalWidth, naturalHeight } = image;
-  const scale = naturalWidth < LEAST_WIDTH ? Math.min(2, LEAST_WIDTH / Math.max(1, naturalWidth)) : 1;
-  const width = Math.round(naturalWidth * scale);
-  const height = Math.round(naturalHeight * scale);
-  const canvas = drawOnCanvas(image, { width, height, onWhite: true });
-  const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height);
-  return inBackground('cleanPage', [{ width, height, data }], [data.buffer]);
+  const image = await readPixels(dataUrl, (width) =>
+    width < LEAST_WIDTH ? Math.min(2, LEAST_WIDTH / width) : 1,
+  );
+  return inBackground('cleanPage', [image], [image.data.buffer]);
 }
 
 /** The simplest lossless format that the engine reads. */
@@ -78,9 +71,9 @@ async function stopFormerReading(): Promise<void> {
   if (!stopReading) return;
   stopReading();
   stopReading = undefined;
-  const former = pending;
-  pending = undefined;
-  await (await former?.catch(() => undefined))?.terminate();
+  const engine = await loadOfflineOcrEngineOnce();
+  loaded.forget();
+  await engine.terminate();
 }
 
 async function recognise(
