@@ -37,7 +37,7 @@ const timesOf = ([handleX, handleY]: readonly [number, number]) => `(async () =>
   const stage = view.document.querySelector('.mesuro-canvas');
   const layers = [...stage.querySelectorAll('.mesuro-layer')];
   const send = (target, type, x, y) => target.dispatchEvent(new view.PointerEvent(type, {
-    pointerId: 1, pointerType: 'mouse', clientX: x, clientY: y, bubbles: true,
+    pointerId: 1, isPrimary: true, pointerType: 'mouse', clientX: x, clientY: y, bubbles: true,
   }));
   stage.setPointerCapture = () => {};
   const { left, top, width, height } = stage.getBoundingClientRect();
@@ -96,7 +96,7 @@ const PRESS_FORTY_TIMES = `
   const clientY = top + (height - 3000 * zoom) / 2 + 60 * zoom;
   for (let i = 0; i < 40; i++)
     for (const type of ['pointerdown', 'pointerup'])
-      stage.dispatchEvent(new view.PointerEvent(type, { pointerId: 1, clientX, clientY, bubbles: true }));
+      stage.dispatchEvent(new view.PointerEvent(type, { pointerId: 1, isPrimary: true, clientX, clientY, bubbles: true }));
 `;
 
 /** Of all pictures and canvases that the page still refers to. */

@@ -76,7 +76,10 @@ function exportPayload(maxDim = 1650): MesuroExportPayload {
   return {
     ok: true,
     jpgDataUrl: canvas.toDataURL('image/jpeg', 0.92),
-    pngDataUrl: canvas.toDataURL('image/png'),
+    // Only the clipboard wants it, and it takes longest.
+    get pngDataUrl() {
+      return canvas.toDataURL('image/png');
+    },
     summary: getSummary(),
   };
 }

@@ -153,6 +153,10 @@ test.each([false, true])(
     expect(JSON.parse(job!.image_data!)).toHaveLength(2);
     expect(job!.description).toMatch(/^\[📐 사진 실측 치수 기록 \(2026-\d\d-\d\d\)\]\n사각간판 1: /);
 
+    // The form that the photo came from waits behind the workspace, and must not save over the new one.
+    const waiting = () => (window as unknown as { pendingEventImages: string[] }).pendingEventImages.length;
+    expect(await page.evaluate(waiting)).toBe(2);
+
     await page.getByText('🧾 실측치수 → 견적작성').click();
     await page.locator('#quote-statement-manager-modal').getByText('🧾', { exact: false }).first().waitFor();
     const rows = await page.evaluate(() => (window as unknown as { qsmItems: QuoteItem[] }).qsmItems);

@@ -208,12 +208,14 @@ export function Stage({ onSamples, children }: { onSamples: () => void; children
         ref={ref}
         class="mesuro-canvas"
         onPointerDown={(event) => {
+          // A second finger would draw between the two.
+          if (!event.isPrimary) return;
           event.currentTarget.setPointerCapture(event.pointerId);
           press(pointOf(event), event);
         }}
-        onPointerMove={(event) => move(pointOf(event), event)}
-        onPointerUp={(event) => release(pointOf(event), event)}
-        onPointerCancel={(event) => release(pointOf(event), event)}
+        onPointerMove={(event) => event.isPrimary && move(pointOf(event), event)}
+        onPointerUp={(event) => event.isPrimary && release(pointOf(event), event)}
+        onPointerCancel={(event) => event.isPrimary && release(pointOf(event), event)}
         onPointerLeave={leave}
         onContextMenu={(event) => event.preventDefault()}
         onWheel={(event) => {

@@ -53,6 +53,27 @@ test('a line of known length gives the scale, and every shape its size', () => {
   expect(sizes()).toEqual(['400×200mm', '800×400mm']);
 });
 
+test('two parallels and a cross line are drawn and measured one after the other', () => {
+  switchMode('persp');
+  drag(p(100, 100), p(100, 500));
+  expect(state().status).toMatch(/^원근 1\/3 완료/);
+  drag(p(500, 450), p(500, 150));
+  typeLength(2000);
+  applyRefPopover();
+  expect(state()).toMatchObject({ perspLen1: 2000, cal: null, status: expect.stringMatching(/^원근 2\/3/) });
+  drag(p(130, 300), p(470, 300));
+  typeLength(0);
+  applyRefPopover();
+  expect(notice.get()?.text).toBe('올바른 길이(mm)를 입력해 주세요.');
+  typeLength(1500);
+  applyRefPopover();
+  expect(state()).toMatchObject({ tool: 'rect', cal: { type: 'persp' } });
+  selectTool('line');
+  drag(p(130, 330), p(130, 200));
+  drag(p(200, 300), p(300, 300));
+  expect(state().shapes).toHaveLength(2);
+});
+
 test('undoing a reference line takes back the question for its length', () => {
   drag(p(100, 700), p(350, 700));
   undoAction();
