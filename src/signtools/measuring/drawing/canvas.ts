@@ -65,10 +65,24 @@ export interface Box extends Point {
   height: number;
 }
 
+/** Measuring a text costs as much as drawing it, and the same sizes come again with every frame. */
+const widths = new Map<string, number>();
+
+function widthOf(context: CanvasRenderingContext2D, text: string): number {
+  const key = `${context.font} ${text}`;
+  let width = widths.get(key);
+  if (width === undefined) {
+    width = context.measureText(text).width;
+    if (widths.size > 2000) widths.clear();
+    widths.set(key, width);
+  }
+  return width;
+}
+
 /** The box of a text that is centred on this point. */
 export function pillBox(context: CanvasRenderingContext2D, text: string, { x, y }: Point, size: number): Box {
   context.font = boldFont(size);
-  const [width, height] = [context.measureText(text).width + size * 1.1, size * 1.6];
+  const [width, height] = [widthOf(context, text) + size * 1.1, size * 1.6];
   return { x: x - width / 2, y: y - height / 2, width, height };
 }
 

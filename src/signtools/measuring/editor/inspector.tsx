@@ -150,13 +150,18 @@ interface ShapeRowProps {
   isSelected: boolean;
 }
 
-/** Rebuilt only for what has changed: all others stay as they are while one shape is dragged. */
-function ShapeRow({ shape, index, isSelected }: ShapeRowProps) {
-  const { cal } = workspace.get();
-  const { rounding } = settings.get();
-  return useMemo(() => {
-    const { ok, specText } = metricsOf(shape);
-    return (
+/** It follows the scale by itself, which changes with every move of a reference that is being dragged. */
+function ShapeSize({ shape }: { shape: MesuroShape }) {
+  useObservable(workspace, ({ cal }) => cal);
+  useObservable(settings, ({ rounding }) => rounding);
+  const { ok, specText } = metricsOf(shape);
+  return <span class="mesuro-size">{ok ? specText : '미보정'}</span>;
+}
+
+/** Only what has changed is rebuilt: the others stay as they are while one shape is dragged. */
+const ShapeRow = ({ shape, index, isSelected }: ShapeRowProps) =>
+  useMemo(
+    () => (
       <li
         class={cx(isSelected && 'active')}
         onClick={(event) => {
@@ -165,14 +170,14 @@ function ShapeRow({ shape, index, isSelected }: ShapeRowProps) {
       >
         <span class="dot" style={{ background: safeColor(shape.color) }} />
         <TextInput aria-label="명칭" value={shape.name} onChange={(name) => renameShape(index, name)} />
-        <span class="mesuro-size">{ok ? specText : '미보정'}</span>
+        <ShapeSize shape={shape} />
         <Button variant="icon" size="sm" title="삭제" onClick={() => deleteShape(index)}>
           ✕
         </Button>
       </li>
-    );
-  }, [shape, index, isSelected, cal, rounding]);
-}
+    ),
+    [shape, index, isSelected],
+  );
 
 function ResultsSection() {
   const { shapes, selectedIdx } = useObservable(workspace);
