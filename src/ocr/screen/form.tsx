@@ -329,10 +329,11 @@ export function DocumentForm() {
         {isDetected ? texts.detected : texts.chosen}
       </Notice>
       <h3 id="ocr-right-panel-title">{texts.panelTitle}</h3>
-      <Chips />
       <Party mode={mode} />
-      {mode !== 'giro' && <Items title={texts.items} />}
+      {/* In sight without scrolling: this is what will be owed. */}
       <Amounts mode={mode} />
+      <Chips />
+      {mode !== 'giro' && <Items title={texts.items} />}
       {mode === 'giro' && <Giro />}
       <Details mode={mode} />
       <Choices mode={mode} />
