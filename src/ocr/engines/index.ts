@@ -1,14 +1,14 @@
-import type { Engine, Engines } from '../engine';
+import type { Engines } from '../engine';
+import { runFreeCloudReceiptOcr } from './cloud';
 import { offline } from './offline';
 import { getPaddleDocOriClassifier, paddle } from './paddle';
-
-const none: Engine = async () => undefined;
+import { runGeminiVisionOcr } from './vision';
 
 /** In the order in which a scan tries them. */
 export const engines: Engines = {
-  vision: none,
+  vision: runGeminiVisionOcr,
   paddle,
-  cloud: none,
+  cloud: runFreeCloudReceiptOcr,
   offline,
   warmUp: () => void getPaddleDocOriClassifier().catch(() => {}),
 };

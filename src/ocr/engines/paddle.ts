@@ -68,6 +68,7 @@ function findTurn(image: string): Promise<Turn> {
     .then((angle) => asTurn(360 - angle))
     .catch((error) => {
       console.warn('The orientation of the page could not be found:', error);
+      lastTurn = undefined;
       return 0 as const;
     });
   lastTurn = { image, turn };

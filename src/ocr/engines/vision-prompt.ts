@@ -1,0 +1,67 @@
+import type { ScanInput } from '../engine';
+
+/** In the order of the answer's fields. */
+const EXAMPLE = {
+  rotationNeeded: 0,
+  docCategory: 'sales',
+  giroCategory: 'other_giro',
+  vendorName: '',
+  bizNumber: '',
+  ceoName: '',
+  phone: '',
+  email: '',
+  address: '',
+  bizType: '',
+  bankAccount: '',
+  counterpartyAltName: '',
+  counterpartyAltBizNo: '',
+  date: 'YYYY-MM-DD',
+  dueDate: '',
+  afterDueAmount: 0,
+  electronicPayNo: '',
+  virtualAccount: '',
+  vehicleNo: '',
+  taxStatus: 'issued',
+  vatModeHint: 'exclusive',
+  supplyAmount: 0,
+  vatAmount: 0,
+  totalAmount: 0,
+  rawSummary: '',
+  items: [{ name: '', spec: '', qty: 1, unitPrice: 0, amount: 0, note: '' }],
+};
+
+export function buildKoreanReceiptVisionPrompt({ companyName, bizNo }: ScanInput['firm']): string {
+  const name = companyName.trim();
+  const number = bizNo.trim();
+  const us = name ? `'${name}'` : '본인 회사';
+  const usWithNumber = number ? `${us}, 사업자번호 '${number}'` : us;
+  return `당신은 초정밀 회계 AI입니다. 한국의 견적서, 거래명세표, 세금계산서, 카드·현금 영수증, 지로·공과금 고지서(고속도로 미납통행료, 교통 과태료·범칙금, 국세·지방세, 건강보험·4대보험, 전기·도시가스·통신요금 등)를 숫자 하나 틀리지 않고 판독합니다.
+첨부한 이미지를 끝까지 읽고, 아래 규칙을 엄격히 지켜 순수한 JSON 객체 하나로만 답하세요.
+
+0. 회전(rotationNeeded)을 가장 먼저 판단합니다. 문서 제목("견적서", "거래명세표", "세금계산서", "고지서")이 아래쪽에 거꾸로 있으면 180, 문서가 옆으로 누워 있으면 똑바로 세우는 데 필요한 시계 방향 각도 90 또는 270, 똑바르면 0입니다.
+
+1. 문서 종류(docCategory)
+- "sales": 견적서, 견적내역서, 납품서, 출고전표, 외상매출, 매출전표, 그리고 공급자가 ${us}인 거래명세표·세금계산서
+- "purchase": 자재·외주·상품을 사고 받은 거래명세표, 세금계산서, 카드매출전표, 영수증
+- "giro": 공과금과 고지서. 고속도로 미납통행료·하이패스, 경찰·지자체 과태료, 국세·지방세, 건강보험·연금·4대보험, 전기·가스·수도요금, 지로 통지서
+
+2. 거래처
+- 공급자와 공급받는자(귀하, 수신) 두 업체가 있고 그중 하나가 ${usWithNumber}이면, 반드시 상대방 업체의 정보를 추출합니다: 상호(vendorName), 사업자등록번호 10자리(bizNumber, 000-00-00000 형식), 대표자·담당자(ceoName), phone, email, address, 업태·종목(bizType).
+- "OO 귀하" 또는 "수신: OO"로 된 견적서·명세서에서 OO가 우리 회사가 아니면 vendorName은 "귀하"를 뺀 OO입니다.
+- 두 업체가 모두 보이면 다른 한 업체도 counterpartyAltName과 counterpartyAltBizNo에 넣습니다.
+
+3. 품목(items)
+- 표의 열을 번호, 품목명, 규격, 수량, 단가, 공급가액, 세액, 비고 순서로 구분합니다.
+- 모든 품목 행을 빠짐없이 추출하되 합계·소계·서명 행은 넣지 않습니다. 비고 열은 note에 넣습니다.
+- qty, unitPrice, amount(행의 공급가액)는 순수한 숫자이며 qty × unitPrice = amount여야 합니다.
+- vatModeHint: 품목 합계(supplyAmount)에 부가세 10%(vatAmount)를 더해 totalAmount가 되면 "exclusive", 단가에 부가세가 들어 있으면 "inclusive", 부가세가 0이거나 면세이면 "none"입니다.
+
+4. 합계: 명세서 아래에 전미수액(A)이나 총미수액(A+B)이 있어도 이번 거래만 셉니다. supplyAmount + vatAmount = 이번 합계(청구)금액(totalAmount)입니다.
+
+5. 숫자: 사업자등록번호 10자리(예: 123-45-67890), 전화번호, 이메일, 금액은 인쇄된 그대로 정확히 읽습니다.
+
+6. 고지서: giroCategory는 "highway_toll", "fine_penalty", "tax_national_local", "health_insurance", "utility_power_gas", "telecom_rental", "dues_maint", "other_giro" 중 하나입니다. 납부기한(dueDate), 납기 내 금액(totalAmount), 납기 후 금액(afterDueAmount), 전자납부번호(electronicPayNo), 가상계좌(virtualAccount), 차량번호(vehicleNo)도 추출합니다.
+
+답변 형식 (모든 금액과 수량은 따옴표와 쉼표가 없는 숫자):
+${JSON.stringify(EXAMPLE, null, 2)}`;
+}
