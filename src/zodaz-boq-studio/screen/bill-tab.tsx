@@ -3,7 +3,7 @@ import { fmt } from '../model/numbers';
 import type { BoqItem, BoqSection } from '../model/types';
 import { toast } from '../page';
 import { askText, confirm } from './dialogs';
-import { Button, Input, NumberField } from './fields';
+import { Button, Input, NumberField, RemoveButton } from './fields';
 import { QuickSearch } from './quick-search';
 import { addItem, changeProject, showTab, studio } from './studio';
 import { type Head, VirtualTable } from './virtual-table';
@@ -151,11 +151,11 @@ function ItemCells({ item, position, amount }: { item: BoqItem; position: number
             일위
           </Button>
         )}
-        <Button
+        <RemoveButton
           look="quiet"
           title="삭제"
           aria-label={`${item.name} 삭제`}
-          onClick={() =>
+          onRemove={() =>
             changeProject(({ sections }) => {
               for (const { items } of sections) {
                 const at = items.indexOf(item);
@@ -165,7 +165,7 @@ function ItemCells({ item, position, amount }: { item: BoqItem; position: number
           }
         >
           ✕
-        </Button>
+        </RemoveButton>
       </td>
     </>
   );

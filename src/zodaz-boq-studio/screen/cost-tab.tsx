@@ -97,9 +97,7 @@ function Statement() {
         >
           천원미만 절사
         </Check>
-        <Button look="main" onClick={solveForTarget}>
-          🎯 목표 도급금액 역산
-        </Button>
+        <Button onClick={solveForTarget}>🎯 목표 도급금액 역산</Button>
       </header>
       <div class="nb-table">
         <table style={{ minWidth: '540px' }}>

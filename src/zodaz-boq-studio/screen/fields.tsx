@@ -123,7 +123,7 @@ export const Check = (props: { value: boolean; onChange: (value: boolean) => voi
 );
 
 interface ButtonProps extends Omit<HTMLAttributes<HTMLButtonElement>, 'class' | 'role'> {
-  /** `main` once per tab; `quiet` has no border, for rows. */
+  /** `main` for what the studio is there for, and for answers; `quiet` has no border, for rows. */
   look?: 'main' | 'quiet';
   class?: string;
   disabled?: boolean;
@@ -132,4 +132,13 @@ interface ButtonProps extends Omit<HTMLAttributes<HTMLButtonElement>, 'class' | 
 
 export const Button = ({ look, class: name, ...rest }: ButtonProps) => (
   <button type="button" class={cx('nb-btn', look && `nb-${look}`, name)} {...rest} />
+);
+
+interface RemoveProps extends Omit<ButtonProps, 'onClick'> {
+  onRemove: () => void;
+}
+
+/** Removes at once. The second click of a double click would take the next row as well. */
+export const RemoveButton = ({ onRemove, ...rest }: RemoveProps) => (
+  <Button {...rest} onClick={({ detail }) => void (detail < 2 && onRemove())} />
 );

@@ -112,9 +112,7 @@ export function ProcurementTab() {
           onChange={(query) => change({ query })}
           onEnter={runPpsSearch}
         />
-        <Button look="main" onClick={runPpsSearch}>
-          🔍 조달청 실시간 조회
-        </Button>
+        <Button onClick={runPpsSearch}>🔍 조달청 실시간 조회</Button>
       </div>
       <p class="nb-hint" role="status">
         {ppsStatus}

@@ -4,7 +4,7 @@ import { fmt, num, trunc } from '../model/numbers';
 import { matchesFilter } from '../model/search';
 import type { BoqComponent, BoqUnitCost } from '../model/types';
 import { askFields } from './dialogs';
-import { Button, Input, NumberField } from './fields';
+import { Button, Input, NumberField, RemoveButton } from './fields';
 import { addItem, changeMasterDb, changeUnitCost, itemFrom, renderStudioBody, studio } from './studio';
 import { type Head, VirtualTable } from './virtual-table';
 
@@ -104,11 +104,11 @@ function ComponentCells({ unitCost, index }: { unitCost: BoqUnitCost; index: num
       {price('expUnit', '경비단가')}
       <td class="nb-num nb-strong">{fmt(subtotalOf(component))}</td>
       <td class="nb-actions">
-        <Button
+        <RemoveButton
           look="quiet"
           title="삭제"
           aria-label={`${component.name} 삭제`}
-          onClick={() =>
+          onRemove={() =>
             changeUnitCost(unitCost, () => {
               const at = unitCost.components.indexOf(component);
               if (at >= 0) unitCost.components.splice(at, 1);
@@ -116,7 +116,7 @@ function ComponentCells({ unitCost, index }: { unitCost: BoqUnitCost; index: num
           }
         >
           ✕
-        </Button>
+        </RemoveButton>
       </td>
     </>
   );
@@ -135,7 +135,6 @@ function Analysis({ unitCost }: { unitCost: BoqUnitCost }) {
         </div>
         <span class="nb-spacer" />
         <Button
-          look="main"
           onClick={() =>
             addItem(
               itemFrom(unitCost, { refUcId: unitCost.id }),

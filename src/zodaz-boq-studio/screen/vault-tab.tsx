@@ -6,7 +6,7 @@ import { loadSavedProjects, SAMPLE_ID, saveMasterDb, writeSavedProjects } from '
 import { page, toast } from '../page';
 import { learnFromWorkbook, openWorkbook } from '../workbook/import';
 import { askText } from './dialogs';
-import { Button, Check } from './fields';
+import { Button, Check, RemoveButton } from './fields';
 import { openBlankProject, openProject, renderStudioBody, studio } from './studio';
 
 /** Reading waits for the disk; the records are taken up after that, as they then are. */
@@ -55,7 +55,7 @@ function Learning() {
         파일 안의 단가대비표 + 일위대가목록이 자동으로 마스터 DB에 누적 학습되어 초성 검색에서 바로 뜹니다!
       </p>
       <div class="nb-row">
-        <Button look="main" disabled={log !== ''} onClick={() => chooser.current!.click()}>
+        <Button disabled={log !== ''} onClick={() => chooser.current!.click()}>
           📂 엑셀(.xlsx) 선택해 단가 DB 학습
         </Button>
         <Check value={isOpened} onChange={setOpened}>
@@ -136,12 +136,12 @@ function Vault() {
             <div>
               <b>{title}</b>
               <small>
-                {client} · 순공사비 ₩{fmt(computedSummary?.contractPrice)} ·{' '}
+                {client && `${client} · `}순공사비 ₩{fmt(computedSummary?.contractPrice)} ·{' '}
                 {savedAt && formatDateYMD(savedAt)}
               </small>
             </div>
             <Button onClick={() => openSaved(index)}>불러오기</Button>
-            <Button onClick={() => removeSaved(index)}>삭제</Button>
+            <RemoveButton onRemove={() => removeSaved(index)}>삭제</RemoveButton>
           </div>
         ))}
         {projects.length === 0 && (
