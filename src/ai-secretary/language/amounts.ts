@@ -60,3 +60,17 @@ export function countAmounts(text: string): number {
   }
   return count;
 }
+
+/**
+ * An amount that a model or a form gives, in whole won. A plain number is what it says; anything else is read like a
+ * sentence, or not at all: cutting the letters out of "50,000원 (VAT 5,000원)" would make one number of two.
+ */
+export function readWon(value: unknown): number {
+  const text = String(value ?? '')
+    .trim()
+    .replace(/^₩\s*/, '');
+  const isPlain = /^-?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?$/.test(text);
+  return isPlain
+    ? Math.max(0, Math.round(Number(text.replaceAll(',', ''))))
+    : parseKoreanAmountFromText(text);
+}

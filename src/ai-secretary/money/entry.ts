@@ -2,7 +2,7 @@
 import { isObject } from '../../ai-engine/api';
 import { resolveParty } from '../../books/party/vendors';
 import { today } from '../../core/values/dates';
-import { parseKoreanAmountFromText } from '../language/amounts';
+import { readWon } from '../language/amounts';
 import { parseKoreanDateFromText } from '../language/dates';
 import { DEFAULT_ITEMS } from '../language/ledger-orders';
 import { findParty } from '../language/parties';
@@ -21,14 +21,6 @@ const TYPE_WORDS: [EntryType, string][] = [
 
 const textOf = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '';
-
-/** A plain number is what it says. Anything else is read like a sentence, or not at all. */
-function wonOf(value: unknown): number {
-  if (typeof value === 'number') return Number.isFinite(value) ? Math.max(0, Math.round(value)) : 0;
-  const text = textOf(value).replace(/^₩\s*/, '');
-  const plain = /^-?\d{1,3}(?:,\d{3})+(?:\.\d+)?$|^-?\d+(?:\.\d+)?$/.test(text);
-  return plain ? Math.max(0, Math.round(Number(text.replaceAll(',', '')))) : parseKoreanAmountFromText(text);
-}
 
 function vatModeOf(text: string): LedgerSpec['vatMode'] {
   if (/excl|별도/.test(text)) return 'exclusive';
@@ -66,7 +58,7 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
 
   const qty = Math.max(1, Number(first('qty', 'quantity').replaceAll(',', '')) || 1);
   const stated = [request['amount'], request['totalAmount'], request['total']].find((value) => value != null);
-  const amount = wonOf(stated) || Math.round(wonOf(request['unitPrice']) * qty);
+  const amount = readWon(stated) || Math.round(readWon(request['unitPrice']) * qty);
   const day = first('date');
   const paymentStatus = paymentStatusOf(entryType, first('paymentStatus', 'payStatus').toLowerCase());
   const problem = !vendorName ? 'party' : amount ? undefined : 'amount';

@@ -1,0 +1,86 @@
+/** Puts a drafted quote into the studio's form, and takes it out again. */
+import { DEFAULT_SPEC } from '../../books/documents/totals';
+import { command } from '../../core/command';
+import { showToast } from '../../core/toast';
+import { newQuoteItem } from '../../quotes/items/rows';
+import { onQsmClientInput } from '../../quotes/studio/client';
+import { STUDIO_MODAL, type StudioForm, studioDraft } from '../../quotes/studio/draft';
+import { openQuoteStatementManagerModal, resetQsmStudio } from '../../quotes/studio/open';
+import { isModalOpen } from '../../ui';
+import { observable } from '../../ui/observable';
+import { bold } from '../parts';
+import type { RichText } from '../types';
+import { type AiQuoteDraft, normalizeAiQuoteDraft } from './draft';
+
+type Snapshot = Pick<StudioForm, 'client' | 'title' | 'date' | 'memo' | 'vatMode' | 'items'>;
+
+/** For the studio's AI bar: what an undo brings back, and the line below the input. */
+export const aiBar = observable<{ before: Snapshot | null; status: RichText }>({ before: null, status: '' });
+
+interface ApplyOptions {
+  /** The client in the studio stays when the draft names none. */
+  keepExistingClient?: boolean;
+  /** Who drafted it, for the status line. */
+  engineLabel?: string;
+}
+
+function titleOf({ title, items }: AiQuoteDraft, client: string): string {
+  const item = items[0]?.name ?? '견적서';
+  return title || (client ? `${client} ${item}` : item || 'AI 자동작성 견적서');
+}
+
+/** False when the draft has no item, or the studio could not be opened. */
+export const applyAiDraftToQuoteStudio = command(
+  'applyAiDraftToQuoteStudio',
+  (raw: unknown, { keepExistingClient, engineLabel }: ApplyOptions = {}): boolean => {
+    const draft = normalizeAiQuoteDraft(raw);
+    if (!draft) {
+      showToast('⚠️ 적용할 견적 품목이 없습니다.', 'warn');
+      return false;
+    }
+    if (!isModalOpen(STUDIO_MODAL)) openQuoteStatementManagerModal();
+    if (!isModalOpen(STUDIO_MODAL)) return false;
+
+    const { client: shown, title, date, memo, vatMode, items } = studioDraft.get();
+    const before = { client: shown, title, date, memo, vatMode, items };
+    resetQsmStudio();
+    const client = draft.client || (keepExistingClient ? shown.trim() : '');
+    const count = draft.items.length;
+    studioDraft.set({
+      client,
+      title: titleOf(draft, client),
+      ...(draft.date && { date: draft.date }),
+      ...(draft.memo && { memo: draft.memo }),
+      ...(draft.vatMode && { vatMode: draft.vatMode, userManualVat: true }),
+      items: draft.items.map(({ name, qty, unitPrice, note, spec }) =>
+        newQuoteItem(name, qty, unitPrice, note, spec || DEFAULT_SPEC),
+      ),
+      isCollapsed: false,
+      badge: {
+        mode: 'ai_draft',
+        text: `🤖 AI 자동작성 초안 적용됨 (${count}품목) — 금액·품목 확인 후 저장/인쇄하세요!`,
+        tone: 'primary',
+      },
+    });
+    if (client) onQsmClientInput(client, true);
+    aiBar.set({
+      before,
+      status: [
+        '✅ ',
+        bold('AI 견적서 초안 적용 완료!'),
+        ` (${count}개 품목${engineLabel ? ` · ${engineLabel}` : ''})`,
+        ...(draft.basis ? ['\n📊 ', bold('기존 데이터 근거:'), ` ${draft.basis}`] : []),
+      ],
+    });
+    showToast(`🤖 AI가 기존 데이터 기준으로 견적서(${count}개 품목)를 자동 작성했습니다!`, 'success');
+    return true;
+  },
+);
+
+export const undoInlineAiQuoteDraft = command('undoInlineAiQuoteDraft', (): void => {
+  const { before } = aiBar.get();
+  if (!before) return;
+  studioDraft.set({ ...before, items: before.items.length ? before.items : [newQuoteItem()] });
+  aiBar.set({ before: null, status: '' });
+  showToast('↩️ AI 자동작성 이전 상태로 되돌렸습니다.', 'info');
+});
