@@ -12,6 +12,7 @@ test('only the slots of features that the program lacks are empty', async () => 
   const empty = await run<string[]>(await openPage(), 'emptySlots');
   expect([...new Set(empty)]).toEqual([
     'appendExternalPhotoToReport',
+    'buildTekvoQuoteAiContext',
     'formatChatHumanPreview',
     'isDmAddressedToMe',
     'openDesignerPelmoHubModal',

@@ -1,6 +1,9 @@
 /** The one conversation of this window. Every change replaces the changed records, so that screens can follow it. */
+import { userChanged } from '../core/app-events';
+import { state } from '../core/state';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { observable } from '../ui/observable';
+import { canAccessFinanceForAi } from './money/rights';
 import type {
   AttachedPicture,
   Block,
@@ -102,8 +105,25 @@ export function recordHistory(userText: string, summary: string): void {
   conversation.patch({ history: [...conversation.get().history, ...lines].slice(-MOST_HISTORY_LINES) });
 }
 
-/** A new conversation: nothing waits and nothing is known of the last one. */
-export const clearConversation = () => conversation.set(EMPTY);
+let talkId = 0;
+/** Another one after each new start: an answer that comes later than that belongs to nobody. */
+export const conversationId = () => talkId;
 
-/** Another firm's figures, or an entry that waits to be booked there, must not follow the user. */
-onWorkspaceSwitch(clearConversation);
+/** A new conversation: nothing waits and nothing is known of the last one. */
+export function clearConversation(): void {
+  talkId++;
+  conversation.set({ ...EMPTY });
+}
+
+/** What one firm or user was told must not reach the next, and nor must an entry that waits to be booked. */
+export function forgetForOthers(): void {
+  onWorkspaceSwitch(clearConversation);
+  let userId = state.currentUser?.id;
+  let hadFinance = canAccessFinanceForAi();
+  userChanged.on(() => {
+    const hasFinance = canAccessFinanceForAi();
+    if (userId !== state.currentUser?.id || (hadFinance && !hasFinance)) clearConversation();
+    userId = state.currentUser?.id;
+    hadFinance = hasFinance;
+  });
+}

@@ -1,51 +1,231 @@
 /** The one road of every command: typed, spoken, chosen from a chip or sent from the pop-out. */
+import { type AiAnswer, aiKeysChanged } from '../ai-engine/api';
+import { liveEngine } from '../ai-engine/screens/status';
 import { command } from '../core/command';
-import { attachPicture, conversation, say, showUserMessage } from './conversation';
+import { today } from '../core/values/dates';
+import { dropWaitingEntry } from './actions/ledger';
+import {
+  attachPicture,
+  changeMessage,
+  conversation,
+  conversationId,
+  findMessage,
+  recordHistory,
+  rememberContext,
+  removeMessage,
+  say,
+  showUserMessage,
+} from './conversation';
+import { tellNoCredit } from './credit';
+import { executeParsedIntent } from './dispatch';
+import { intent, type ParsedIntent } from './intent';
+import { parseLocalKoreanCommand } from './language/rules';
+import { mendAnswer } from './model/answer';
+import { askGeminiCommandParser } from './model/ask';
+import { getKnownVendorList } from './money/parties';
+import { bold, card, paragraph, toned } from './parts';
+import { connectPastedKey, maskKeys, pastedKey } from './pasted-keys';
+import { pressButton } from './press';
 import type { AttachedPicture, Block } from './types';
 
 const READ_PICTURE = '첨부한 사진의 글자·숫자·내용을 OCR로 빠짐없이 읽고 정리해줘';
 
 const HELP: readonly Block[] = [
-  {
-    kind: 'text',
-    text: [
-      '죄송해요, 방금 말씀하신 문장은 아직 자동 명령에 딱 맞지 않네요. 😅\n아래처럼 말씀해 주시면 ',
-      { text: '0.1초 만에 바로 실행', bold: true },
-      '해 드립니다!',
-    ],
-  },
-  {
-    kind: 'card',
-    rows: [
-      { text: '• "내일 오후 2시 [거래처명] 시공 50만원 일정 잡아줘"' },
-      { text: '• "포스트잇에 [메모 내용] 적어줘"' },
-      { text: '• "[거래처명] 미수금 얼마야?" / "[거래처명] 거래명세표 띄워줘"' },
-      { text: '• "이번 달 매출 알려줘" / "미수금 TOP 5 알려줘"' },
-    ],
-  },
-  {
-    kind: 'text',
-    text: [
-      {
-        text: '💡 자유 대화 AI를 켜시려면 [📸 명세표·지로 OCR → 🔑 구글 AI 키]에 무료 Gemini 키를 저장해 두시면 됩니다!',
-        tone: 'muted',
-      },
-    ],
-  },
+  paragraph([
+    '죄송해요, 방금 말씀하신 문장은 아직 자동 명령에 딱 맞지 않네요. 😅\n아래처럼 말씀해 주시면 ',
+    bold('0.1초 만에 바로 실행'),
+    '해 드립니다!',
+  ]),
+  card(
+    '• "내일 오후 2시 [거래처명] 시공 50만원 일정 잡아줘"',
+    '• "포스트잇에 [메모 내용] 적어줘"',
+    '• "[거래처명] 미수금 얼마야?" / "[거래처명] 거래명세표 띄워줘"',
+    '• "이번 달 매출 알려줘" / "미수금 TOP 5 알려줘"',
+  ),
+  paragraph([
+    toned(
+      'muted',
+      '💡 자유 대화 AI를 켜시려면 [📸 명세표·지로 OCR → 🔑 구글 AI 키]에 무료 Gemini 키를 저장해 두시면 됩니다!',
+    ),
+  ]),
 ];
+
+// ---- a card that waits for a yes
+
+const YES_WORD = '(?:응|네|예|그래|좋아|오케이|ok|ㅇㅇ)';
+const YES = new RegExp(
+  `^(?:${YES_WORD}?\\s*(?:바로\\s*)?(?:(?:등록|추가|저장|확인|실행|진행)(?:해주세요|해줘|해|하자|할게)?|(?:잡아|넣어)(?:해주세요|해줘|해|줘|주세요)?)|${YES_WORD})[.!?]*$`,
+  'i',
+);
+const NO = /^(?:취소|아니요?|안\s*해|그만|됐어)(?:해줘|해)?[.!?]*$/;
+
+/** True when the text was the answer to a card. */
+async function answerCard(text: string): Promise<boolean> {
+  const { waiting, ledgerDraft } = conversation.get();
+  if (!waiting) {
+    if (!ledgerDraft || !NO.test(text)) return false;
+    dropWaitingEntry();
+    say('idle', '↩️ 방금 등록 대기를 취소했습니다.');
+    return true;
+  }
+  const isYes = YES.test(text);
+  if (!isYes && !NO.test(text)) return false;
+  const buttons = findMessage(waiting.messageId)?.blocks.find((block) => block.kind === 'buttons');
+  const [commit, cancel] = buttons?.buttons ?? [];
+  if (!commit || !cancel) return false;
+  if (!isYes) {
+    await pressButton(waiting.messageId, cancel);
+    say('idle', '↩️ 방금 등록 대기를 취소했습니다.');
+    return true;
+  }
+  // A refusal or an error has told its reason already.
+  if ((await pressButton(waiting.messageId, commit)) !== true) return true;
+  const what = waiting.type === 'memo' ? '포스트잇' : '캘린더 일정';
+  say('wink', `✅ 말씀하신 대로 바로 ${what}을 등록 완료했습니다!`);
+  recordHistory(text, '핸즈프리 즉시 등록 완료');
+  return true;
+}
+
+// ---- a model at work
+
+const NEXT_LINES: [seconds: number, note: string][] = [
+  [6, '• 세부 품목·단가 근거를 정밀 계산하고 있습니다. 곧 완료됩니다...'],
+  [2.5, '• AI 모델이 최적의 답변과 실행 데이터를 생성 중입니다...'],
+];
+
+/** Shows that somebody thinks, from now until `stop`. */
+function showProgress(hasPicture: boolean) {
+  const started = Date.now();
+  const first = {
+    title: hasPicture ? '📸 장부 OCR 엔진으로 사진 정밀 판독 중...' : '🔍 일정·장부·단가 데이터 수집 중...',
+    note: hasPicture
+      ? '• 장부 명세표 OCR과 동일한 초고속·초정밀 AI 비전 모델 실행 중'
+      : '• 영구 기억 · 저장 견적 보관함 · 실거래 원가 검색 중',
+  };
+  let progress: Extract<Block, { kind: 'progress' }> = {
+    kind: 'progress',
+    ...first,
+    seconds: 0,
+    percent: 18,
+  };
+  const { id } = say('think', progress, { isPassing: true });
+  const show = (change: Partial<typeof progress>) => {
+    progress = { ...progress, ...change };
+    changeMessage(id, () => ({ blocks: [progress] }));
+  };
+  const timer = setInterval(() => {
+    const seconds = (Date.now() - started) / 1000;
+    const { percent } = progress;
+    const grown = percent < 88 ? Math.min(88, percent + (seconds < 3 ? 6 : 2)) : percent;
+    const note = NEXT_LINES.find(([from]) => seconds >= from)?.[1] ?? first.note;
+    show({ seconds, percent: grown, note });
+  }, 300);
+  return {
+    report(title: string) {
+      const { percent } = progress;
+      show({ title, percent: Math.max(percent, Math.min(94, percent < 52 ? 52 : percent + 12)) });
+    },
+    stop() {
+      clearInterval(timer);
+      removeMessage(id);
+    },
+  };
+}
+
+function engineName({ provider, modelName, usedLedgerOcrEngine, fallbackInfo }: AiAnswer): string {
+  if (fallbackInfo) {
+    const missing = fallbackInfo.provider === 'claude' ? 'Claude' : 'GPT';
+    return `✨ Gemini (${modelName || 'Flash'}) · ${missing} 크레딧부족→자동전환`;
+  }
+  if (usedLedgerOcrEngine) return `📸 장부 OCR 엔진 (${modelName || 'gemini-2.5-flash'})`;
+  if (provider === 'openai') return `🤖 OpenAI GPT (${modelName || 'GPT'})`;
+  if (provider === 'claude') return `🟣 Claude (${modelName || 'Claude'})`;
+  if (provider === 'firebase_ai') return `✨ Firebase AI (${modelName || 'Gemini'})`;
+  return `✨ 내 Gemini (${modelName || 'Flash'})`;
+}
+
+// ---- without a model
+
+const REMEMBER_FIRST = /^(?:기억해줘|기억해|외워줘|외워|학습해줘|학습해|메모리\s*저장)[\s:：]+(.+)$/s;
+const REMEMBER_LAST = /^(.+?)(?:라고|으로|로)\s+(?:기억해줘|기억해|외워줘|외워|저장해줘|저장해)[.!?]*$/s;
+
+function factToRemember(text: string): ParsedIntent | undefined {
+  const fact = (REMEMBER_FIRST.exec(text) ?? REMEMBER_LAST.exec(text))?.[1]?.trim() ?? '';
+  if (fact.length < 3) return undefined;
+  const isPrice = /단가|견적|원가|마진|만원|천원|부가세/.test(fact);
+  const category = isPrice ? '단가/견적' : /거래처|업체|사장님|담당/.test(fact) ? '거래처' : '일반';
+  return intent(
+    'save_memory',
+    { fact, category },
+    '🧠 네! 말씀하신 내용을 영구 기억에 바로 저장해 두었습니다. 다음에도 최우선으로 참고할게요!',
+  );
+}
+
+async function answerWithoutModel(text: string): Promise<void> {
+  const memory = factToRemember(text);
+  if (!memory) {
+    say('idle', HELP);
+    return;
+  }
+  await executeParsedIntent(memory);
+  recordHistory(text, `영구 기억 저장: ${memory.params.fact}`);
+}
+
+// ---- the command
+
+async function askModel(
+  text: string,
+  parties: readonly string[],
+  picture: AttachedPicture | null,
+): Promise<void> {
+  const talk = conversationId();
+  const progress = showProgress(picture !== null);
+  const result = await askGeminiCommandParser(text, parties, picture, progress.report).finally(progress.stop);
+  // Another firm, another user or a cleared conversation: this answer belongs nowhere any more.
+  if (talk !== conversationId()) return;
+  if (!result.ok) {
+    await answerWithoutModel(text);
+    return;
+  }
+  liveEngine.set(engineName(result));
+  aiKeysChanged.emit();
+  const answer = mendAnswer(text, result.data, parties);
+  const summary = await executeParsedIntent(answer);
+  if (result.fallbackInfo) tellNoCredit(result.fallbackInfo.provider);
+  recordHistory(text, summary || answer.reply);
+}
 
 /** `picture` goes along with the text; by default it is the one attached to the conversation. */
 export const handleUserCommand = command(
   'handleUserCommand',
-  async (text: string, { picture }: { picture?: AttachedPicture } = {}): Promise<void> => {
+  async (said: string, { picture }: { picture?: AttachedPicture } = {}): Promise<void> => {
     const attached = picture ?? conversation.get().picture;
-    const said = String(text ?? '').trim() || (attached ? READ_PICTURE : '');
-    if (!said) return;
+    const typed = String(said ?? '').trim() || (attached ? READ_PICTURE : '');
+    if (!typed) return;
     attachPicture(null);
+    const key = pastedKey(typed);
+    if (key) {
+      await connectPastedKey(key);
+      return;
+    }
+    const text = maskKeys(typed);
     showUserMessage([
       ...(attached ? [{ kind: 'picture', dataUrl: attached.dataUrl } as const] : []),
-      { kind: 'text', text: said },
+      paragraph(text),
     ]);
-    say('idle', HELP);
+    if (!attached && (await answerCard(text))) return;
+
+    const parties = getKnownVendorList();
+    const { ledgerDraft, lastContext } = conversation.get();
+    const surroundings = { today: today(), parties, ledgerDraft, lastVendor: lastContext.lastVendor };
+    const found = attached ? undefined : parseLocalKoreanCommand(text, surroundings);
+    if (!found) {
+      await askModel(text, parties, attached);
+      return;
+    }
+    const { vendorName } = found.params;
+    if (vendorName) rememberContext({ lastVendor: vendorName });
+    const summary = await executeParsedIntent(found);
+    recordHistory(text, summary || found.reply || found.action);
   },
 );

@@ -1,26 +1,102 @@
 /** Does what a button of a message says. */
-import { copyWithFeedback } from '../ui/clipboard';
+import { openEventModal } from '../calendar/event-modal/open';
+import { showToast } from '../core/toast';
+import { openErpVoucherModal } from '../ledger/voucher/commands';
+import { printFromQsmStudio } from '../quotes/studio/outputs';
+import { saveQsmToQuoteVault } from '../quotes/vault/commands';
+import { shareMonthlyCalendarKakaoPdf } from '../reports/calendar/sheet';
+import { openUnpaidKakaoReminderModal } from '../smartinput/unpaid/reminder-modal';
+import { copyWithFeedback } from '../ui';
+import { openMailRules, openShareCentre } from './actions/directory';
+import { openVendorDocPdf, shareVendorDocKakao } from './actions/documents';
+import {
+  askDelete,
+  cancelCard,
+  commitEvent,
+  deleteChosen,
+  restoreDeleted,
+  showDay,
+  undoUpdate,
+  updateEvent,
+} from './actions/events';
+import { bookFromCard, cancelBooked, dropEntry, switchCalendar } from './actions/ledger';
+import { forgetMemory, showMemories, undoMemory } from './actions/memories';
+import { commitMemo } from './actions/memos';
+import { copyQuote, loadQuote } from './actions/quote';
+import { openScreenIfAllowed } from './actions/screens';
+import { copyScheduleForKakaoInAi } from './actions/share-schedule';
 import { changeMessage, findMessage } from './conversation';
+import { buyCredit, checkCredit } from './credit';
+import { memoryPanelRequested } from './memory/memory';
+import { applyAiDraftToQuoteStudio, undoInlineAiQuoteDraft } from './quotes/studio';
 import type { ButtonAction, ButtonActions, Message, MessageButton } from './types';
 
-type Handlers = {
-  [Name in keyof ButtonActions]?: (args: ButtonActions[Name], message: Message) => unknown;
-};
-
-const handlers: Handlers = {
+const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], message: Message) => unknown } = {
+  openScreen: ({ screen, party }) => openScreenIfAllowed(screen, party),
+  openDocument: ({ party, docType }) => openVendorDocPdf(party, docType),
+  shareDocument: ({ party, docType, as }, { values }) =>
+    shareVendorDocKakao(party ?? values['party'] ?? '', docType, as),
+  remindUnpaid({ party }, { values }) {
+    const name = party ?? values['party'];
+    return name ? openUnpaidKakaoReminderModal(name) : showToast('거래처를 선택해 주세요!', 'warn');
+  },
+  openShareCentre: ({ party }) => openShareCentre({ params: { vendorName: party } }),
+  openScheduledMail: ({ party }) => openMailRules(party),
+  shareCalendar: () => shareMonthlyCalendarKakaoPdf(),
+  copySchedule: copyScheduleForKakaoInAi,
   copyText: ({ text, toast }) => copyWithFeedback(text, { toast }),
+
+  openEvent: ({ id }) => openEventModal(id),
+  addEvent: ({ date }) => openEventModal(null, date),
+  showDate({ date }) {
+    showDay(date);
+    showToast(`📅 달력을 [${date}] 날짜로 이동했습니다!`, 'info');
+  },
+  commitMemo,
+  commitEvent,
+  cancelCard,
+  updateEvent,
+  undoUpdate,
+  askDelete,
+  deleteEvent: deleteChosen,
+  restoreEvent: restoreDeleted,
+
+  bookEntry: bookFromCard,
+  dropEntry,
+  openVoucher: ({ id }) => openErpVoucherModal(id),
+  switchCalendar,
+  cancelEntry: cancelBooked,
+
+  loadQuote,
+  saveQuote: () => saveQsmToQuoteVault(true, false),
+  printQuote: () => printFromQsmStudio('quote'),
+  copyQuote,
+  refillQuote: ({ draft }) => applyAiDraftToQuoteStudio(draft),
+  undoQuote: () => undoInlineAiQuoteDraft(),
+
+  forgetMemory,
+  undoMemory,
+  showMemories,
+  openMemoryPanel: () => memoryPanelRequested.emit(),
+
+  buyCredit,
+  checkCredit,
 };
 
-const run = ({ action, args }: ButtonAction, message: Message) =>
-  (handlers[action] as ((args: unknown, message: Message) => unknown) | undefined)?.(args, message);
-
-/** Also for a row that can be pressed. A press while an earlier one works is ignored, so nothing is booked twice. */
-export async function pressButton(messageId: string, pressed: MessageButton | ButtonAction): Promise<void> {
+/**
+ * Also for a row that can be pressed. Answers what the action answers, so that a typed yes knows whether the card was
+ * saved. A press while an earlier one works is ignored: a double click books once.
+ */
+export async function pressButton(
+  messageId: string,
+  pressed: MessageButton | ButtonAction,
+): Promise<unknown> {
   const message = findMessage(messageId);
-  if (!message || message.busy || message.isRestored) return;
+  if (!message || message.busy || message.isRestored) return undefined;
   if ('label' in pressed) changeMessage(messageId, () => ({ busy: pressed }));
+  const run = ACTIONS[pressed.action] as (args: unknown, message: Message) => unknown;
   try {
-    await run(pressed, message);
+    return await run(pressed.args, message);
   } finally {
     changeMessage(messageId, () => ({ busy: undefined }));
   }

@@ -3,6 +3,8 @@
  * their buttons goes to `pressButton` (press.ts).
  */
 import type { Tone } from '../ui/classes';
+import type { SavedMemory } from './memory/memory';
+import type { AiQuoteDraft } from './quotes/draft';
 
 /** The face beside an answer, and in the drawer's header as long as it is the last one. */
 export type Mood = 'idle' | 'wink' | 'hero' | 'guide' | 'cal' | 'memo' | 'think';
@@ -47,6 +49,7 @@ export interface ButtonActions {
   shareDocument: { party?: string; docType: DocType; as: 'pdf' | 'image' };
   remindUnpaid: { party?: string };
   openShareCentre: { party: string };
+  openScheduledMail: { party: string };
   shareCalendar: object;
   copySchedule: { mode: 'day' | 'week' | 'today'; date?: string };
   copyText: { text: string; toast: string };
@@ -54,35 +57,37 @@ export interface ButtonActions {
   openEvent: { id: string };
   addEvent: { date: string };
   showDate: { date: string };
-  /** Commits or cancels the card on which the button stands. */
-  commitCard: object;
+  /** What the user has changed in the card's fields holds over these. */
+  commitMemo: { text: string };
+  commitEvent: { event: ProposedEvent };
+  /** Of a card with a memo or an event. */
   cancelCard: object;
-  updateEvent: { id: string; change: EventChange };
+  updateEvent: { id: string; order: EventOrder };
   undoUpdate: { id: string; before: EventChange };
   askDelete: { id: string };
   deleteEvent: { id: string };
   restoreEvent: { id: string };
 
   bookEntry: { entry: LedgerSpec };
-  dropEntry: object;
+  dropEntry: { entry: LedgerSpec };
   openVoucher: { id: string };
   switchCalendar: { id: string };
-  cancelEntry: { id: string };
+  cancelEntry: { id: string; entryType: EntryType };
 
   loadQuote: { id: string };
   saveQuote: object;
   printQuote: object;
-  copyQuote: object;
-  refillQuote: object;
+  copyQuote: { draft: AiQuoteDraft };
+  refillQuote: { draft: AiQuoteDraft };
   undoQuote: object;
 
   forgetMemory: { id: string };
-  undoMemory: { id: string };
+  undoMemory: Pick<SavedMemory, 'id' | 'before'>;
   showMemories: object;
   openMemoryPanel: object;
 
-  buyCredit: { provider: string };
-  checkCredit: { provider: string };
+  buyCredit: { provider: 'openai' | 'claude' };
+  checkCredit: { provider: 'openai' | 'claude' };
 }
 export type ButtonAction = {
   [Name in keyof ButtonActions]: { action: Name; args: ButtonActions[Name] };
@@ -211,7 +216,26 @@ export interface LedgerSpec {
   autoExecute: boolean;
 }
 
-/** What a sentence changes of an event. */
+export interface ProposedEvent {
+  date: string;
+  time: string;
+  isAllDay: boolean;
+  title: string;
+  party: string;
+  amount: number;
+  paymentStatus: string;
+}
+
+/** What is to become of an event, as it was said. */
+export interface EventOrder {
+  mode?: string;
+  isDone?: boolean;
+  newDate?: string;
+  newTime?: string;
+  newTitle?: string;
+}
+
+/** The fields of an event that an order changes. */
 export interface EventChange {
   start_date?: string;
   end_date?: string;

@@ -12,6 +12,8 @@ import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
 import { instant, now } from '../../core/values/dates';
 import { uuidFromText } from '../../core/values/ids';
+import { countAmounts } from '../language/amounts';
+import { canAccessFinanceForAi } from '../money/rights';
 import { memoryPromptBlock } from './prompt';
 import {
   type AiMemoryItem,
@@ -23,6 +25,7 @@ import {
   mergeStores,
   newMemoryId,
   normalizeStore,
+  PRICES,
   signatureOf,
 } from './store';
 
@@ -31,6 +34,9 @@ const TITLE = '__AI_SECRETARY_MEMORY__';
 
 /** Facts were saved, changed, deleted or received. */
 export const memoryChanged = emitter();
+
+/** The user wants to see the drawer's memory panel. */
+export const memoryPanelRequested = emitter();
 
 const workspaceName = () => state.workspaceId.trim() || 'tekvo_default';
 const storageKey = () => `ai_sec_memories_v1_${workspaceName()}`;
@@ -199,13 +205,20 @@ function undoSave({ id, before }: Pick<SavedMemory, 'id' | 'before'>): boolean {
   return addOrUpdate({ ...before, replaceId: id }) !== null;
 }
 
+/** A fact about prices is for those who may see prices. */
+function tellableFacts(): readonly AiMemoryItem[] {
+  const { items } = currentStore();
+  if (canAccessFinanceForAi()) return items;
+  return items.filter(({ category, fact }) => category !== PRICES && !countAmounts(fact));
+}
+
 export const aiSecretaryMemory = {
-  getAll: (): readonly AiMemoryItem[] => currentStore().items,
+  getAll: tellableFacts,
   addOrUpdate,
   remove,
   removeByKeyword,
   undoSave,
   /** The facts for a model that answers this text; empty when there are none. */
-  formatForPrompt: (userText = '') => memoryPromptBlock(currentStore().items, userText),
+  formatForPrompt: (userText = '') => memoryPromptBlock(tellableFacts(), userText),
 };
 Object.assign(globalThis, { aiSecretaryMemory });

@@ -5,7 +5,8 @@
 import { isObject } from '../../ai-engine/api';
 import { now } from '../../core/values/dates';
 
-export const MEMORY_CATEGORIES = ['단가/견적', '거래처', '일정/업무', '말투/규칙', '일반'];
+export const PRICES = '단가/견적';
+export const MEMORY_CATEGORIES = [PRICES, '거래처', '일정/업무', '말투/규칙', '일반'];
 export const DEFAULT_CATEGORY = '일반';
 export const MAX_MEMORIES = 500;
 const LONGEST_FACT = 280;

@@ -26,6 +26,10 @@ export interface Failure {
 
 export const NO_RIGHT = '🔒 대표/관리자 권한이 필요한 거래내역(장부) 기장 기능입니다.';
 
+/** The change stands in memory, and the store tries on: doing it again would do it twice. */
+export const NOT_SAVED_YET =
+  '화면에는 반영되었지만 이 기기에 아직 저장되지 않았습니다. 저장 공간을 확인해 주세요. 다시 입력하지 않으셔도 됩니다.';
+
 const TAX_MODES: Partial<Record<LedgerSpec['vatMode'], TaxMode>> = {
   inclusive: 'vat_10',
   exclusive: 'vat_exclusive',
@@ -83,8 +87,7 @@ export const createErpLedgerEntryFromAi = command(
     if ('problem' in booked) return { ok: false, error: booked.problem };
     rememberContext({ lastVendor: booked.party, lastDate: entry.date });
     const { outcome, ...result } = booked;
-    if ((await outcome) === 'failed')
-      return { ok: false, error: '이 기기에 저장하지 못했습니다. 저장 공간을 확인해 주세요.' };
+    if ((await outcome) === 'failed') return { ok: false, error: NOT_SAVED_YET };
     return { ok: true, entry: { ...entry, vendorName: booked.party }, ...result };
   },
 );
@@ -108,7 +111,7 @@ export const deleteErpLedgerEntryFromAi = command(
     const isSales = Boolean(data.isSalesStatement || data.isCollectionVoucher);
     const { vendorName } = row;
     if ((await cancelEntries([id], `[AI거래내역 취소] ${event.title}`)) === 'failed')
-      return { ok: false, error: '이 기기에 저장하지 못했습니다.' };
+      return { ok: false, error: NOT_SAVED_YET };
     return { ok: true, vendorName, isSales, afterBalance: computePartyCurrentUnpaid(vendorName, isSales) };
   },
 );

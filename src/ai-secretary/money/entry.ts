@@ -50,11 +50,12 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
 
   const typeWord = first('entryType', 'type', 'direction').toLowerCase();
   const entryType = TYPE_WORDS.find(([, words]) => words.split(' ').includes(typeWord))?.[0] ?? 'sales';
-  const given = first('vendorName', 'vendor', 'client', 'partyName') || (known.lastVendor ?? '');
+  const said = first('vendorName', 'vendor', 'client', 'partyName');
+  const given = said || (known.lastVendor ?? '');
   const party = known.parties.includes(given) ? given : findParty(given, known.parties);
   const vendorName = typeof party === 'string' ? party : party.name || resolveParty(given).name;
   // A name that only shares a piece with a known one may be a new party, or another one.
-  const isCertain = typeof party === 'string' || !party.name || party.said === party.name;
+  const isCertain = said !== '' && (typeof party === 'string' || !party.name || party.said === party.name);
 
   const qty = Math.max(1, Number(first('qty', 'quantity').replaceAll(',', '')) || 1);
   const stated = [request['amount'], request['totalAmount'], request['total']].find((value) => value != null);

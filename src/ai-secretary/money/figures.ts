@@ -1,7 +1,6 @@
 /** What the ledgers say about a party or a month, as the assistant tells it. */
 import { sumOf } from '../../books/rules/amounts';
 import {
-  buildAllEnrichedPsmStatements,
   computePartySignedBalance,
   getPartyLedger,
   getPartyLedgers,
@@ -83,14 +82,16 @@ export interface MonthTotals {
 }
 
 function totalsOf(ym: string, isSales: boolean): MonthTotals {
-  const rows = buildAllEnrichedPsmStatements(isSales).filter(
-    (row) => row.date.startsWith(ym) && isStatement(row) && row.voucherType !== 'opening_balance',
-  );
-  return {
-    total: sumOf(rows, (row) => row.totalAmount),
-    unpaid: sumOf(rows, openAmount),
-    count: rows.length,
-  };
+  const totals = { total: 0, unpaid: 0, count: 0 };
+  for (const ledger of getPartyLedgers(isSales).values()) {
+    for (const row of ledger) {
+      if (!row.date.startsWith(ym) || !isStatement(row) || row.voucherType === 'opening_balance') continue;
+      totals.total += row.totalAmount;
+      totals.unpaid += openAmount(row);
+      totals.count++;
+    }
+  }
+  return totals;
 }
 
 /** `ym`: `YYYY-MM`. What was brought in from another book is no turnover. */

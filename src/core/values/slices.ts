@@ -1,7 +1,7 @@
 const SLICE_MS = 8;
 
 /** A message and not a timer, which a hidden page would get only once a second. */
-const nextTask = () =>
+export const nextTask = () =>
   new Promise<void>((resolve) => {
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = () => {

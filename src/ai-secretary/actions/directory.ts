@@ -1,0 +1,179 @@
+/** Who somebody is, what the post-its say, and the centre from which papers go to the messenger. */
+import { findDirectoryEntry } from '../../books/party/directory';
+import { state } from '../../core/state';
+import { formatWon } from '../../core/values/money';
+import { openPsmAutoScheduleModal } from '../../taxmail/schedule/manager/form';
+import { conversation, rememberContext, say } from '../conversation';
+import type { ParsedIntent } from '../intent';
+import { getTopUnpaidVendors } from '../money/figures';
+import { getKnownVendorList } from '../money/parties';
+import { canAccessFinanceForAi } from '../money/rights';
+import { bold, buttons, card, paragraph } from '../parts';
+import type { Block, MessageButton } from '../types';
+
+const MOST_PARTIES = 120;
+
+/** An address may be stored packed with the business type. */
+const addressOf = (email: string) => email.split('||')[0]!.trim();
+
+function partyBlocks(parties: readonly string[], unpaid: ReadonlyMap<string, number>): Block[] {
+  const options = parties.slice(0, MOST_PARTIES).map((name) => {
+    const open = unpaid.get(name);
+    return { value: name, label: open ? `🔴 ${name} (미수 ${formatWon(open)})` : name };
+  });
+  const docType = 'combined_ledger_statement';
+  const share: MessageButton[] = [
+    { label: '📄 명세표 카톡 PDF', look: 'kakao', action: 'shareDocument', args: { docType, as: 'pdf' } },
+    {
+      label: '🖼️ 명세표 이미지복사',
+      look: 'confirm',
+      action: 'shareDocument',
+      args: { docType, as: 'image' },
+    },
+    { label: '💬 미수 정중안내', look: 'kakao', action: 'remindUnpaid', args: {} },
+    {
+      label: '💳 대금청구서 PDF',
+      look: 'ghost',
+      action: 'shareDocument',
+      args: { docType: 'payment_request', as: 'pdf' },
+    },
+  ];
+  return [
+    {
+      kind: 'fields',
+      title: '🏢 거래처별 1초 카톡 전송',
+      fields: [
+        {
+          name: 'party',
+          type: 'select',
+          label: '거래처',
+          options: options.length ? options : [{ value: '', label: '등록된 매출 거래처 없음' }],
+        },
+      ],
+    },
+    buttons(...share),
+  ];
+}
+
+export function openShareCentre({ params }: Pick<ParsedIntent, 'params'>): void {
+  const hasFinance = canAccessFinanceForAi();
+  const unpaid = new Map(
+    hasFinance ? getTopUnpaidVendors(50).map(({ name, unpaid }) => [name, unpaid] as const) : [],
+  );
+  const parties = hasFinance ? [...new Set([...unpaid.keys(), ...getKnownVendorList()])] : [];
+  const { vendorName = '' } = params;
+  const party = parties.includes(vendorName) ? vendorName : (parties[0] ?? '');
+  // The one that was asked for must be among those offered.
+  const offered = party ? [...new Set([...parties.slice(0, MOST_PARTIES - 1), party])] : parties;
+  say(
+    'guide',
+    [
+      paragraph([bold('💬 카톡 1초 전송 센터')]),
+      ...(hasFinance ? partyBlocks(offered, unpaid) : []),
+      paragraph([bold('📅 달력 · 현장 일정 빠른 카톡 공유')]),
+      buttons(
+        { label: '📅 이번달 달력 PDF', action: 'shareCalendar', args: {} },
+        { label: '🚗 오늘 동선·일정 복사', action: 'copySchedule', args: { mode: 'today' } },
+        { label: '🗓️ 이번주 일정 복사', action: 'copySchedule', args: { mode: 'week' } },
+      ),
+    ],
+    { values: { party } },
+  );
+}
+
+export function openScheduledMail({ params, reply }: ParsedIntent): void {
+  const { vendorName: party } = params;
+  say('cal', [
+    paragraph(reply || '🗓️ 거래처별 거래명세서 지정일 예약·자동발송 센터를 열어드립니다.'),
+    buttons({
+      label: '🗓️ 예약·자동발송 창 열기',
+      action: 'openScheduledMail',
+      args: { party: party ?? '' },
+    }),
+  ]);
+  openMailRules(party);
+}
+
+export function openMailRules(party = ''): void {
+  if (!party) {
+    openPsmAutoScheduleModal();
+    return;
+  }
+  const email = addressOf(findDirectoryEntry(party)?.email ?? '');
+  openPsmAutoScheduleModal({ prefillVendors: [{ name: party, email }] });
+}
+
+export function showContact({ params }: ParsedIntent): string | undefined {
+  const party = params.vendorName || conversation.get().lastContext.lastVendor;
+  if (!party) {
+    say('guide', '어느 거래처의 연락처를 찾아드릴까요? 거래처명을 말씀해 주세요!');
+    return undefined;
+  }
+  rememberContext({ lastVendor: party });
+  const entry = findDirectoryEntry(party);
+  if (!entry) {
+    say('think', ['🔍 ', bold(party), ' 거래처 프로필이 아직 등록되어 있지 않습니다.']);
+    return undefined;
+  }
+  const { manager_name: manager, phone, location, biz_number: bizNumber } = entry;
+  const email = addressOf(entry.email);
+  const facts: [label: string, value: string][] = [
+    ['담당', manager],
+    ['전화', phone],
+    ['이메일', email],
+    ['주소', location],
+    ['사업자번호', bizNumber],
+  ];
+  const text = [`[${party}]`, ...facts.flatMap(([label, value]) => (value ? [`${label}: ${value}`] : []))];
+  say('guide', [
+    paragraph(['📞 ', bold(`${party} 연락처 · 프로필`)]),
+    card(
+      Boolean(manager) && `• 담당자: ${manager}`,
+      ['• 전화번호: ', bold(phone || '미등록')],
+      `• 이메일: ${email || '미등록'}`,
+      Boolean(location) && `• 주소: ${location}`,
+      Boolean(bizNumber) && `• 사업자번호: ${bizNumber}`,
+    ),
+    buttons(
+      {
+        label: '📋 연락처 복사',
+        look: 'confirm',
+        action: 'copyText',
+        args: { text: text.join('\n'), toast: '📋 거래처 연락처가 복사되었습니다!' },
+      },
+      { label: '💬 카톡 전송', look: 'kakao', action: 'openShareCentre', args: { party } },
+      { label: '📒 원장', look: 'ghost', action: 'openScreen', args: { screen: 'sales', party } },
+    ),
+  ]);
+  return `${party} 연락처 안내 완료 (${phone || '전화없음'})`;
+}
+
+/** The post-its of the firm that are still to do. */
+export const openMemos = () =>
+  state.memos.filter((memo) => memo.scope === 'work' && !memo.is_deleted && !memo.is_done);
+
+export function showMemos(): string {
+  const memos = openMemos();
+  if (memos.length) {
+    say('memo', [
+      paragraph(['📌 ', bold(`진행 중인 포스트잇 메모 (${memos.length}건)`)]),
+      {
+        kind: 'card',
+        isList: true,
+        rows: memos.slice(0, 15).map(({ is_pinned, content, title, owner_name }) => ({
+          text: [
+            is_pinned ? '📌 ' : '• ',
+            bold((content || title || '').slice(0, 120)),
+            ` (${owner_name ?? ''})`,
+          ],
+        })),
+      },
+    ]);
+  } else {
+    say(
+      'memo',
+      '📌 현재 남아 있는 공용 포스트잇 메모가 없습니다! "포스트잇에 OO 적어줘"라고 말씀하시면 바로 등록해 드려요.',
+    );
+  }
+  return `포스트잇 메모 ${memos.length}건 표시`;
+}

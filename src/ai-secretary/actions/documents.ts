@@ -1,0 +1,75 @@
+/** A party's papers of this month, on screen or to the messenger. */
+import { showToast } from '../../core/toast';
+import { today } from '../../core/values/dates';
+import { buildErpReportHtmlSmart } from '../../reports/documents/build';
+import { copyHtmlAsKakaoImage } from '../../reports/output/share-image';
+import { shareHtmlAsKakaoPdf } from '../../reports/output/share-pdf';
+import { openInAppPrintableViewer } from '../../reports/output/viewer';
+import { monthAround } from '../../reports/periods';
+import { lastDocument } from '../../ui';
+import { say } from '../conversation';
+import type { ParsedIntent } from '../intent';
+import { canAccessFinanceForAi } from '../money/rights';
+import { bold, buttons, paragraph } from '../parts';
+import type { DocType } from '../types';
+
+const FILE_WORDS: Record<DocType, string> = {
+  combined_ledger_statement: '거래명세표',
+  consolidated_statement: '거래명세표',
+  ledger_detail: '거래원장',
+  payment_request: '대금청구서',
+};
+
+const isDocType = (kind: string | undefined): kind is DocType =>
+  kind !== undefined && Object.hasOwn(FILE_WORDS, kind);
+
+function buildVendorDoc(party: string, docType: DocType) {
+  const month = today().slice(0, 7);
+  const html = buildErpReportHtmlSmart(docType, {
+    scope: 'vendor',
+    party,
+    mode: 'sales',
+    ...monthAround(month),
+  });
+  return { html, fileName: `${party}_${FILE_WORDS[docType]}_${month}` };
+}
+
+function mayShow(): boolean {
+  if (canAccessFinanceForAi()) return true;
+  showToast('🔒 대표/관리자 권한이 필요한 문서입니다.', 'warn');
+  return false;
+}
+
+export function openVendorDocPdf(party: string, docType: DocType = 'combined_ledger_statement'): void {
+  if (!mayShow()) return;
+  const { html, fileName } = buildVendorDoc(party, docType);
+  if (html) openInAppPrintableViewer(html, fileName);
+  else showToast('문서를 생성할 수 없습니다.', 'warn');
+}
+
+export function shareVendorDocKakao(party: string, docType: DocType, as: 'pdf' | 'image'): unknown {
+  if (!mayShow()) return undefined;
+  if (!party) return showToast('전송할 거래처를 먼저 선택해 주세요!', 'warn');
+  const { html, fileName } = buildVendorDoc(party, docType);
+  if (!html) return showToast('전송할 거래 내역 문서를 생성할 수 없습니다.', 'warn');
+  // The viewer's own buttons then mean this document.
+  lastDocument.set({ html, title: fileName });
+  return as === 'image' ? copyHtmlAsKakaoImage(html, fileName) : shareHtmlAsKakaoPdf(html, fileName);
+}
+
+export function openStatement({ params, reply }: ParsedIntent): void {
+  const { vendorName: party } = params;
+  if (!party) {
+    say('idle', [paragraph(['어느 거래처의 거래명세표를 열까요? 예: ', bold('"OO업체 거래명세표 띄워줘"')])]);
+    return;
+  }
+  const docType = isDocType(params.docType) ? params.docType : 'combined_ledger_statement';
+  say('idle', [
+    paragraph(reply || `🧾 [${party}] 문서를 바로 열어드립니다.`),
+    buttons(
+      { label: '🧾 PDF 다시 열기', action: 'openDocument', args: { party, docType } },
+      { label: '👁️ 거래처 원장', look: 'ghost', action: 'openScreen', args: { screen: 'sales', party } },
+    ),
+  ]);
+  openVendorDocPdf(party, docType);
+}

@@ -1,0 +1,318 @@
+/** Makes, changes and deletes what stands in the calendar. */
+import { withBillInStep } from '../../books/documents/giro-bill';
+import { canEditEvent, mayWriteInScope } from '../../books/event-rules';
+import { findDirectoryEntry } from '../../books/party/directory';
+import { saveWithSettlement } from '../../books/rules/booking';
+import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
+import { mayDelete } from '../../calendar/actions/quick-actions';
+import { redrawCalendar } from '../../calendar/redraw';
+import { showSelectedMonth } from '../../calendar/views';
+import { newEvent } from '../../core/new-event';
+import { changeRows, commitRows, findRow } from '../../core/rows';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
+import { today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
+import { closeButtons, conversation, findMessage, say } from '../conversation';
+import type { ParsedIntent } from '../intent';
+import { NOT_SAVED_YET } from '../money/booking';
+import { bold, buttons, card, paragraph, toned } from '../parts';
+import type { EventChange, EventOrder, Message, MessageButton, ProposedEvent } from '../types';
+import { findCalendarEventsForAiAction, noteCreatedEvent } from './find-events';
+import { isDay } from './show-schedule';
+
+export function showDay(date: string): void {
+  state.selectedDate = date;
+  showSelectedMonth();
+  redrawCalendar();
+}
+
+const isTime = (text: string | undefined): text is string => /^(?:[01]\d|2[0-3]):[0-5]\d$/.test(text ?? '');
+
+/** An hour later, on the same day. */
+function endOf(time: string): string {
+  const [hour = '09', minute = '00'] = time.split(':');
+  return `${String(Math.min(23, Number(hour) + 1)).padStart(2, '0')}:${minute}`;
+}
+
+const timeOf = ({ all_day, start_time }: CalendarEvent) => (all_day || !start_time ? '종일' : start_time);
+
+// ---- new events
+
+const PAYMENT_LABELS: Record<string, string> = { paid: '완납', unpaid: '미수' };
+
+export function proposeEvent({ params, reply }: ParsedIntent): string {
+  const { vendorName: party = '', amount = 0, startTime } = params;
+  const event: ProposedEvent = {
+    date: isDay(params.date) ? params.date : today(),
+    time: isTime(startTime) ? startTime : '09:00',
+    isAllDay: params.allDay === true && !startTime,
+    title: params.title || (party ? `${party} 일정` : '새 일정'),
+    party,
+    amount,
+    paymentStatus: params.paymentStatus || (amount > 0 ? 'unpaid' : 'none'),
+  };
+  const sum = `${formatWon(amount)} (${PAYMENT_LABELS[event.paymentStatus] ?? '없음'})`;
+  const { id } = say(
+    'cal',
+    [
+      paragraph([
+        reply || '📅 아래 내용으로 캘린더 일정을 등록할까요?',
+        toned('muted', ' (직접 수정 또는 '),
+        bold('"응"'),
+        toned('muted', ' 입력 시 즉시 등록)'),
+      ]),
+      {
+        kind: 'fields',
+        fields: [
+          { name: 'date', type: 'date', label: '날짜' },
+          { name: 'time', type: 'time', label: '시간' },
+          { name: 'title', type: 'text', label: '제목' },
+        ],
+        rows: [
+          ...(party ? [{ text: ['• 거래처: ', bold(party)] }] : []),
+          ...(amount > 0 ? [{ text: ['• 금액: ', bold(sum)] }] : []),
+        ],
+      },
+      buttons(
+        { label: '✅ 달력에 바로 등록', look: 'confirm', action: 'commitEvent', args: { event } },
+        { label: '취소', look: 'ghost', action: 'cancelCard', args: {} },
+      ),
+    ],
+    { values: { date: event.date, time: event.time, title: event.title } },
+  );
+  conversation.patch({ waiting: { type: 'event', messageId: id } });
+  return `일정 등록 확인 대기: ${event.date} ${event.title}`;
+}
+
+/** The card no longer answers to a typed yes. An older one never did. */
+export function stopWaiting(messageId: string): void {
+  if (conversation.get().waiting?.messageId === messageId) conversation.patch({ waiting: null });
+}
+
+/** True when the event is saved. */
+export async function commitEvent({ event }: { event: ProposedEvent }, { id }: Message): Promise<boolean> {
+  const { values = {} } = findMessage(id) ?? {};
+  stopWaiting(id);
+  if (!mayWriteInScope('shared')) return false;
+  const typed = (name: string) => values[name]?.trim();
+  const date = isDay(typed('date')) ? typed('date')! : event.date;
+  const time = isTime(typed('time')) ? typed('time')! : event.time;
+  const title = typed('title') || event.title;
+  const { party, amount, paymentStatus } = event;
+  const client = party ? findDirectoryEntry(party) : undefined;
+  const isPaid = paymentStatus === 'paid';
+  const job = newEvent({
+    title,
+    description: '✨ AI 명령 비서로 등록됨',
+    category: amount > 0 ? '시공' : '업무',
+    color: amount > 0 ? '#10b981' : '#3b82f6',
+    start_date: date,
+    start_time: time,
+    end_time: endOf(time),
+    all_day: event.isAllDay && time === event.time,
+    client_name: party,
+    contact_phone: client?.phone ?? '',
+    location: client?.location ?? '',
+    amount,
+    paid_amount: isPaid ? amount : 0,
+    paid_at: isPaid ? date : '',
+    payment_status: paymentStatus,
+    email_alert_enabled: true,
+  });
+  if ((await commitRows({ cal_events: saveWithSettlement(job) }, { append: true })) === 'failed') {
+    closeButtons(id, `⚠️ ${NOT_SAVED_YET}`);
+    showToast(`일정 등록 오류: ${NOT_SAVED_YET}`, 'error');
+    return false;
+  }
+  noteCreatedEvent(job.id);
+  showDay(date);
+  closeButtons(id, '✅ 캘린더에 등록 완료!');
+  showToast(`📅 [${date}] ${title} 일정이 등록되었습니다!`, 'success');
+  return true;
+}
+
+export function cancelCard(_args: object, { id }: Message): void {
+  stopWaiting(id);
+  closeButtons(id, '취소되었습니다.');
+}
+
+// ---- changes
+
+function changeOf(event: CalendarEvent, order: EventOrder): { change: EventChange; told: string[] } {
+  const { newDate, newTime, isDone } = order;
+  const newTitle = order.newTitle?.trim();
+  const isMoved = isDay(newDate) || isTime(newTime);
+  const mode = order.mode || (isMoved ? 'reschedule' : newTitle ? 'edit' : 'complete');
+  const told: string[] = [];
+  const change: EventChange = {};
+  if (mode === 'complete' || (isDone !== undefined && !isMoved && !newTitle)) {
+    change.is_done = isDone !== false;
+    told.push(change.is_done ? '✅ 완료 처리' : '↩️ 미완료로 변경');
+  }
+  if (isDay(newDate)) {
+    Object.assign(change, { start_date: newDate, end_date: newDate });
+    told.push(`📅 날짜: ${event.start_date} → ${newDate}`);
+  }
+  if (isTime(newTime)) {
+    Object.assign(change, { start_time: newTime, end_time: endOf(newTime), all_day: false });
+    told.push(`⏰ 시각: ${newTime}`);
+  }
+  if (newTitle) {
+    change.title = newTitle;
+    told.push(`✏️ 제목: ${newTitle}`);
+  }
+  return { change, told };
+}
+
+/** A bill's due date follows its day. */
+const save = (event: CalendarEvent, change: EventChange) =>
+  changeRows('cal_events', event.id, withBillInStep({ ...event, ...change }, event));
+
+export async function updateEvent({
+  id,
+  order,
+}: {
+  id: string;
+  order: EventOrder;
+}): Promise<string | undefined> {
+  const event = findRow('cal_events', id);
+  if (!event || event.is_deleted) return undefined;
+  if (!canEditEvent(event)) {
+    showToast('이 일정을 수정할 권한이 없습니다.', 'error');
+    return undefined;
+  }
+  const { start_date, end_date, start_time, end_time, all_day, title, is_done } = event;
+  const before = { start_date, end_date, start_time, end_time, all_day, title, is_done: Boolean(is_done) };
+  const { change, told } = changeOf(event, order);
+  if ((await save(event, change)) === 'failed') {
+    say('think', `⚠️ ${NOT_SAVED_YET}`);
+    return undefined;
+  }
+  const changed = { ...event, ...change };
+  showDay(changed.start_date);
+  say('wink', [
+    paragraph([bold('✅ 일정을 수정했습니다!')]),
+    card(
+      ['• 일정: ', bold(changed.title), ` (${changed.start_date} ${timeOf(changed)})`],
+      ['• 변경: ', bold(told.join(' · ') || '수정 완료')],
+    ),
+    buttons(
+      { label: '↩️ 원래대로 되돌리기', look: 'ghost', action: 'undoUpdate', args: { id, before } },
+      { label: '✏️ 상세 열기', action: 'openEvent', args: { id } },
+    ),
+  ]);
+  showToast(`✅ [${changed.title}] 일정 수정 완료!`, 'success');
+  return `일정 수정 완료: ${changed.title} (${told.join(', ')})`;
+}
+
+export async function undoUpdate(
+  { id, before }: { id: string; before: EventChange },
+  message: Message,
+): Promise<void> {
+  const event = findRow('cal_events', id);
+  if (!event || !canEditEvent(event) || (await save(event, before)) === 'failed') return;
+  redrawCalendar();
+  closeButtons(message.id, '↩️ 원래 상태로 되돌렸습니다.');
+  showToast('↩️ 일정 수정을 되돌렸습니다.', 'info');
+}
+
+/** One row for each event that may be meant. */
+function askWhich(
+  heading: string,
+  events: readonly CalendarEvent[],
+  button: (id: string) => MessageButton,
+): void {
+  say('cal', [
+    paragraph([bold(heading)]),
+    {
+      kind: 'card',
+      isList: true,
+      rows: events.map(({ id, start_date, title }) => ({
+        text: [bold(start_date), ` ${title}`],
+        buttons: [button(id)],
+      })),
+    },
+  ]);
+}
+
+export async function changeEvent({ params, reply }: ParsedIntent): Promise<string | undefined> {
+  const found = findCalendarEventsForAiAction(params);
+  const [first] = found;
+  if (!first) {
+    say(
+      'think',
+      reply ||
+        '🔍 수정할 일정을 찾지 못했습니다. 날짜와 일정 제목을 조금 더 정확히 말씀해 주세요! (예: 내일 현장 시공 모레로 옮겨줘)',
+    );
+    return '수정할 일정 없음';
+  }
+  const { mode, isDone, newDate, newTime, newTitle } = params;
+  const order: EventOrder = {
+    ...(mode && { mode }),
+    ...(isDone !== undefined && { isDone }),
+    ...(newDate && { newDate }),
+    ...(newTime && { newTime }),
+    ...(newTitle && { newTitle }),
+  };
+  // An event of another day than the one that was said may not be the one that was meant.
+  const isCertain = found.length === 1 && (!params.date || params.date === first.start_date);
+  if (isCertain) return updateEvent({ id: first.id, order });
+  askWhich(`📅 일치하는 일정이 ${found.length}건 있습니다. 어느 일정을 수정할까요?`, found, (id) => ({
+    label: '이 일정 수정',
+    action: 'updateEvent',
+    args: { id, order },
+  }));
+  return '수정 대상 일정 선택 대기';
+}
+
+// ---- deletion, which always asks
+
+export function askDelete({ id }: { id: string }): string | undefined {
+  const event = findRow('cal_events', id);
+  if (!event || event.is_deleted) return undefined;
+  say('cal', [
+    paragraph([bold('🗑️ 아래 일정을 삭제(휴지통 이동)할까요?')]),
+    card(['• 날짜: ', bold(`${event.start_date} (${timeOf(event)})`)], ['• 제목: ', bold(event.title)]),
+    buttons(
+      { label: '🗑️ 일정 삭제', look: 'danger', action: 'deleteEvent', args: { id } },
+      { label: '취소', look: 'ghost', action: 'cancelCard', args: {} },
+    ),
+  ]);
+  return `일정 삭제 확인: ${event.title}`;
+}
+
+export function chooseDelete({ params, reply }: ParsedIntent): string | undefined {
+  const found = findCalendarEventsForAiAction(params);
+  if (!found.length) {
+    say('think', reply || '🔍 삭제할 일정을 찾지 못했습니다. 날짜와 일정 제목을 함께 말씀해 주세요!');
+    return '삭제할 일정 없음';
+  }
+  if (found.length === 1) return askDelete({ id: found[0]!.id });
+  askWhich(`🗑️ 일치하는 일정이 ${found.length}건 있습니다. 삭제할 일정을 선택해 주세요.`, found, (id) => ({
+    label: '삭제 선택',
+    look: 'danger',
+    action: 'askDelete',
+    args: { id },
+  }));
+  return '삭제 대상 일정 선택 대기';
+}
+
+export async function deleteChosen({ id }: { id: string }, message: Message): Promise<void> {
+  const event = findRow('cal_events', id);
+  if (!event || !mayDelete(event) || (await deleteEvent(id)) === 'failed') return;
+  redrawCalendar();
+  closeButtons(message.id, '🗑️ 삭제 완료', [
+    { label: '↩️ 복구', look: 'ghost', action: 'restoreEvent', args: { id } },
+  ]);
+  showToast(`🗑️ [${event.title}] 일정이 삭제되었습니다.`, 'info');
+}
+
+export async function restoreDeleted({ id }: { id: string }, message: Message): Promise<void> {
+  const event = findRow('cal_events', id);
+  if (!event || !mayDelete(event) || (await restoreEvent(id)) === 'failed') return;
+  redrawCalendar();
+  closeButtons(message.id, '↩️ 일정이 복구되었습니다!');
+  showToast('↩️ 삭제했던 일정이 복구되었습니다!', 'success');
+}

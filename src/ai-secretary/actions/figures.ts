@@ -1,0 +1,217 @@
+/** Answers about money: a party, the largest debtors, a month, saved quotes. */
+import { sumOf } from '../../books/documents/totals';
+import { canViewEvent } from '../../books/event-rules';
+import type { CalendarEvent } from '../../core/types';
+import { formatDateYMD } from '../../core/values/dates';
+import { formatAmount, formatWon } from '../../core/values/money';
+import { savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
+import { say } from '../conversation';
+import type { ParsedIntent } from '../intent';
+import { getMonthlyFinanceSummary, getTopUnpaidVendors, getVendorUnpaidSummary } from '../money/figures';
+import { bold, buttons, card, paragraph, toned } from '../parts';
+import type { Card, MessageButton } from '../types';
+
+const STATEMENT = 'combined_ledger_statement';
+
+const loadButton = (quote: CalendarEvent, label: string): MessageButton => ({
+  label,
+  look: 'confirm',
+  action: 'loadQuote',
+  args: { id: quote.id },
+});
+
+/** What a saved quote comes to, also when it was stored without its total. */
+export function totalOfQuote(quote: CalendarEvent): number {
+  const { totalAmount, items } = vaultDataOf(quote);
+  const sum = sumOf(items, ({ total, qty, unitPrice }) => total || Number(qty ?? 1) * Number(unitPrice ?? 0));
+  return totalAmount || Number(quote.amount) || Math.round(sum * 1.1);
+}
+
+export const dayOfQuote = ({ start_date, updated_at, created_at }: CalendarEvent) =>
+  (start_date || updated_at || created_at || '').slice(0, 10);
+
+export function showParty({ params }: ParsedIntent): void {
+  const { vendorName: party } = params;
+  if (!party) {
+    say('idle', '어느 거래처를 조회할까요? 거래처명을 함께 말씀해 주세요!');
+    return;
+  }
+  const { curYm, curTotal, curCount, carryUnpaid, totalUnpaid } = getVendorUnpaidSummary(party);
+  const name = party.toLowerCase();
+  const quotes = savedQuotes()
+    .filter((quote) => `${quote.client_name} ${quote.title}`.toLowerCase().includes(name))
+    .slice(0, 3);
+  const quoteCard: Card = {
+    ...card(
+      ...quotes.map((quote) => {
+        const { quoteNo, quoteStage } = vaultDataOf(quote);
+        return {
+          text: ['• ', bold(quoteNo || '견적'), ` (${quoteStage}) ${formatWon(totalOfQuote(quote))}`],
+          buttons: [loadButton(quote, '불러오기')],
+        };
+      }),
+    ),
+    title: `🧾 저장된 견적 (${quotes.length}건)`,
+  };
+  say('idle', [
+    paragraph(['🏢 ', bold(party), ` 거래·미수 요약 (${curYm} 기준)`]),
+    card(
+      `• 당기 신규 발생: ${formatWon(curTotal)} (${curCount}건)`,
+      `• 전기이월 미수금: ${formatWon(carryUnpaid)}`,
+      ['• 최종 미수잔액: ', bold(formatWon(totalUnpaid), 'danger')],
+    ),
+    ...(quotes.length ? [quoteCard] : []),
+    buttons(
+      { label: '🧾 거래명세표', action: 'openDocument', args: { party, docType: STATEMENT } },
+      {
+        label: '💬 카톡 PDF',
+        look: 'kakao',
+        action: 'shareDocument',
+        args: { party, docType: STATEMENT, as: 'pdf' },
+      },
+      {
+        label: '💳 대금청구서',
+        look: 'ghost',
+        action: 'openDocument',
+        args: { party, docType: 'payment_request' },
+      },
+      { label: '👁️ 원장', look: 'ghost', action: 'openScreen', args: { screen: 'sales', party } },
+      {
+        label: '🗓️ 예약발송',
+        look: 'ghost',
+        action: 'openScreen',
+        args: { screen: 'auto_schedule', party },
+      },
+    ),
+  ]);
+}
+
+export function showTopUnpaid(): void {
+  const parties = getTopUnpaidVendors(5);
+  if (!parties.length) {
+    say('idle', '🎉 현재 남아 있는 미수금 거래처가 없습니다!');
+    return;
+  }
+  const rows = parties.map(({ name, unpaid, count }, index) => ({
+    text: [bold(`${index + 1}. ${name}`), ` (${count}건)`],
+    aside: [bold(formatWon(unpaid), 'danger')],
+    buttons: [
+      { label: '💬카톡', look: 'kakao', action: 'remindUnpaid', args: { party: name } },
+      { label: '원장', look: 'ghost', action: 'openScreen', args: { screen: 'sales', party: name } },
+    ] satisfies MessageButton[],
+  }));
+  say('memo', [
+    paragraph(['🚨 ', bold(`미수금 상위 TOP ${parties.length} 거래처`)]),
+    { kind: 'card', rows, isList: true },
+  ]);
+}
+
+export function showMonth({ params }: ParsedIntent): void {
+  const now = new Date();
+  const shift = params.period === 'prev_month' ? -1 : 0;
+  const month = formatDateYMD(new Date(now.getFullYear(), now.getMonth() + shift, 1)).slice(0, 7);
+  const { sales, purchase } = getMonthlyFinanceSummary(month);
+  const difference = sales.total - purchase.total;
+  say('idle', [
+    paragraph(['💰 ', bold(`${month.slice(0, 4)}년 ${Number(month.slice(5))}월 매출 · 매입 요약`)]),
+    card(
+      `• 💰 매출 합계: ${formatWon(sales.total)} (${sales.count}건 / 당기미수 ${formatWon(sales.unpaid)})`,
+      `• 📦 매입 합계: ${formatWon(purchase.total)} (${purchase.count}건 / 미지급 ${formatWon(purchase.unpaid)})`,
+      ['• 📊 매출 − 매입 차액: ', bold(formatWon(difference), difference < 0 ? 'danger' : 'success')],
+    ),
+    buttons(
+      { label: '💰 매출원장', action: 'openScreen', args: { screen: 'sales' } },
+      { label: '📦 매입원장', look: 'ghost', action: 'openScreen', args: { screen: 'purchase' } },
+    ),
+  ]);
+}
+
+function quoteCardOf(quote: CalendarEvent): Card {
+  const { quoteNo, quoteStage, version, items } = vaultDataOf(quote);
+  const lines = items.slice(0, 4).map(({ name, spec, qty, unitPrice }) => {
+    return `• ${name || '품목'}${spec ? ` (${spec})` : ''} — ${qty ?? 1}개 · ${formatWon(Number(unitPrice) || 0)}`;
+  });
+  return {
+    ...card(
+      `${quote.title || '-'} (${dayOfQuote(quote)} · v${version})`,
+      ...lines,
+      items.length > 4 && [toned('muted', `… 외 ${items.length - 4}개 품목`)],
+      { text: '', buttons: [loadButton(quote, '📂 견적서 바로 불러오기')] },
+    ),
+    pills: [{ text: quoteStage, tone: 'primary' }],
+    title: [bold(`${quoteNo || '견적'} · ${quote.client_name || '거래처 미지정'}`)],
+    aside: [bold(formatWon(totalOfQuote(quote)))],
+  };
+}
+
+/** A quote of earlier years that was learned from a file. */
+interface LearnedQuote {
+  client?: string;
+  file_name?: string;
+  date?: string;
+  total_supply_amount?: number;
+  items?: readonly { name?: string; specs?: string | readonly string[] }[];
+}
+const learnedQuotes = () =>
+  (globalThis as { __TEKVO_QUOTE_MASTER__?: readonly LearnedQuote[] }).__TEKVO_QUOTE_MASTER__ ?? [];
+
+const holdsAny = (text: string, tokens: readonly string[]) => {
+  const lower = text.toLowerCase();
+  return tokens.some((token) => lower.includes(token));
+};
+
+export function showSavedQuotes({ params }: ParsedIntent): void {
+  const asked = (params.keyword || params.vendorName || '').trim();
+  const tokens = asked
+    .toLowerCase()
+    .replace(/[^가-힣a-z0-9\s]/g, ' ')
+    .split(/\s+/)
+    .filter((token) => token.length >= 2);
+  const all = savedQuotes().filter((quote) => canViewEvent(quote));
+  const found = all.filter((quote) => {
+    const { quoteNo, quoteStage, items } = vaultDataOf(quote);
+    const texts = [quoteNo, quote.client_name, quote.title, quoteStage];
+    for (const { name, spec } of items) texts.push(name, spec);
+    return !tokens.length || holdsAny(texts.join(' '), tokens);
+  });
+  const learned = !tokens.length
+    ? []
+    : learnedQuotes()
+        .filter(({ client, file_name, items = [] }) =>
+          holdsAny(
+            [client, file_name, ...items.flatMap(({ name, specs }) => [name, specs])].join(' '),
+            tokens,
+          ),
+        )
+        .slice(0, 5);
+  if (!found.length && !learned.length) {
+    say('cal', [
+      paragraph([
+        '🧾 ',
+        ...(asked ? [bold(`[${asked}]`), '에 해당하는 '] : []),
+        `저장된 견적이 아직 없습니다. (전체 보관함 ${all.length}건)`,
+      ]),
+      buttons({ label: '🧾 견적서 관리 열기', action: 'openScreen', args: { screen: 'quote' } }),
+    ]);
+    return;
+  }
+  const learnedCard: Card = {
+    ...card(
+      ...learned.map(({ client, file_name, date, total_supply_amount }) => ({
+        text: [
+          '• ',
+          bold(client || file_name || '-'),
+          ` (${date || '-'}) — `,
+          bold(`${formatAmount(total_supply_amount ?? 0)}원`),
+        ],
+      })),
+    ),
+    title: `📚 과거 학습 견적서 일치 (${learned.length}건)`,
+  };
+  say('guide', [
+    paragraph([bold(`🧾 ${asked ? `[${asked}] ` : ''}저장된 견적 목록 (총 ${found.length}건)`)]),
+    ...found.slice(0, 8).map(quoteCardOf),
+    ...(learned.length ? [learnedCard] : []),
+    buttons({ label: '🧾 전체 견적 보관함 열기', action: 'openScreen', args: { screen: 'quote' } }),
+  ]);
+}

@@ -1,0 +1,256 @@
+/** Books an entry at once when the words ordered exactly that, and shows its card first otherwise. */
+import {
+  isAdvance,
+  isSalesDirection,
+  isSettlement,
+  SETTLEMENT_KINDS,
+} from '../../books/documents/directions';
+import { computePartyCurrentUnpaid } from '../../books/rules/ledgers';
+import { sameValue } from '../../core/sync/values';
+import { showToast } from '../../core/toast';
+import { formatAmount, formatWon } from '../../core/values/money';
+import { changeMessage, closeButtons, conversation, say } from '../conversation';
+import type { ParsedIntent } from '../intent';
+import {
+  type BookedOrder,
+  checkEntry,
+  createErpLedgerEntryFromAi,
+  deleteErpLedgerEntryFromAi,
+  toggleErpLedgerCalendarVisibilityFromAi,
+} from '../money/booking';
+import { bold, buttons, card, paragraph } from '../parts';
+import type { EntryType, LedgerSpec, Message, MessageButton, Pill, ScreenKey } from '../types';
+
+interface Kind {
+  badge: string;
+  balance: string;
+  screen: ScreenKey;
+}
+
+const KINDS: Record<EntryType, Kind> = {
+  sales: { badge: '📒 출고·매출', balance: '미수잔액', screen: 'sales' },
+  purchase: { badge: '📦 입고·매입', balance: '미지급잔액', screen: 'purchase' },
+  collection: { badge: '💵 수금·입금', balance: '미수잔액', screen: 'sales' },
+  payment: { badge: '💸 지급·출금', balance: '미지급잔액', screen: 'purchase' },
+  prepaid_in: { badge: '💰 선입·선수금', balance: '잔액', screen: 'sales' },
+  prepaid_out: { badge: '💸 선지급·선급금', balance: '잔액', screen: 'purchase' },
+};
+
+const BOOKED = '✅ 거래내역 반영 완료!';
+const DROPPED = '취소되었습니다.';
+
+/** Credit has a name instead of a minus sign. */
+const signedText = (balance: number, isSales: boolean) =>
+  balance < 0 ? `${isSales ? '선입' : '선지급'} ${formatWon(-balance)}` : formatWon(balance);
+
+const itemText = ({ itemName, qty }: LedgerSpec) => `${itemName}${qty > 1 ? ` (${qty}EA)` : ''}`;
+
+function paymentWord({ entryType, paymentStatus }: LedgerSpec): string {
+  if (isAdvance(entryType)) return '향후 자동차감';
+  if (isSettlement(entryType)) return '정산완료';
+  return paymentStatus === 'unpaid' ? '미수(외상)' : '완납';
+}
+
+function amountText({ entry, amounts, creditUsed }: BookedOrder) {
+  const { entryType, amount } = entry;
+  if (isSettlement(entryType))
+    return [`• 금액: ${SETTLEMENT_KINDS[entryType].bookedAs}액 `, bold(formatWon(amount))];
+  const { supply, vat, total } = amounts;
+  return [
+    `• 금액: 공급가 ${formatWon(supply)} + 부가세 ${formatWon(vat)} = `,
+    bold(formatWon(total)),
+    ...(creditUsed ? [` (기존 선입 ₩${formatAmount(creditUsed)} 자동충당!)`] : []),
+  ];
+}
+
+const calendarPill = (isShown: boolean): Pill =>
+  isShown
+    ? { text: '📅 달력 함께 표시', tone: 'info' }
+    : { text: '📒 장부 전용 · 달력 미표시', tone: 'muted' };
+
+const calendarButton = (id: string, isShown: boolean): MessageButton => ({
+  label: isShown ? '🙈 달력 숨김' : '📅 달력에도 표시',
+  look: 'ghost',
+  action: 'switchCalendar',
+  args: { id },
+});
+
+function showBooked(booked: BookedOrder): string {
+  const { entry, event, party, isSales, amounts, balanceBefore, balanceAfter } = booked;
+  const { entryType, date, showOnCalendar } = entry;
+  const { badge, balance, screen } = KINDS[entryType];
+  const tone = isAdvance(entryType) ? 'primary' : 'success';
+  const sum = isSettlement(entryType) ? entry.amount : amounts.total;
+  say('hero', [
+    paragraph([bold(`✅ [${party}] 거래내역에 실제 반영했습니다!`)]),
+    {
+      ...card(
+        `• 일자 / 거래처: ${date} · ${party}`,
+        `• 품목 / 적요: ${itemText(entry)}`,
+        amountText(booked),
+        [
+          `• 실제 ${balance}: ${signedText(balanceBefore, isSales)} → `,
+          bold(signedText(balanceAfter, isSales), balanceAfter < 0 ? 'primary' : 'danger'),
+        ],
+      ),
+      pills: [{ text: `${badge} · ${paymentWord(entry)}`, tone }, calendarPill(showOnCalendar)],
+    },
+    buttons(
+      { label: '📒 거래처 원장', action: 'openScreen', args: { screen, party } },
+      isSales && {
+        label: '🧾 거래명세표 PDF',
+        look: 'confirm',
+        action: 'openDocument',
+        args: { party, docType: 'combined_ledger_statement' },
+      },
+      { label: '✏️ 전표 수정', look: 'ghost', action: 'openVoucher', args: { id: event.id } },
+      calendarButton(event.id, showOnCalendar),
+      {
+        label: '🗑️ 방금 등록 취소',
+        look: 'ghost',
+        busyLabel: '⏳ 취소 중...',
+        action: 'cancelEntry',
+        args: { id: event.id, entryType },
+      },
+    ),
+  ]);
+  showToast(`✅ [${party}] ${badge} ₩${formatAmount(sum)}원 실제 반영 완료!`, 'success');
+  return `거래내역 실제 반영 완료 [${party} / ${date} / ${entry.itemName} / ${formatWon(sum)} / 변경 후 ${balance} ${formatWon(balanceAfter)}]`;
+}
+
+function askFirst(entry: LedgerSpec, reply: string): string {
+  const { entryType, vendorName, date, amount, showOnCalendar } = entry;
+  const { badge, balance } = KINDS[entryType];
+  const confirmed = { ...entry, autoExecute: true };
+  conversation.patch({ ledgerDraft: confirmed });
+  const open = computePartyCurrentUnpaid(vendorName, isSalesDirection(entryType));
+  say('guide', [
+    paragraph(reply || '📒 아래 내용으로 거래내역(장부)에 등록할까요?'),
+    card(
+      ['• 구분: ', bold(badge), ` (${showOnCalendar ? '달력 함께 표시' : '달력 미표시 · 장부 전용'})`],
+      `• 일자 / 거래처: ${date} · ${vendorName}`,
+      `• 품목 / 적요: ${itemText(entry)}`,
+      ['• 금액: ', bold(formatWon(amount)), ` (현재 ${balance}: ${formatWon(open)})`],
+    ),
+    buttons(
+      {
+        label: '✅ 거래내역에 바로 등록',
+        look: 'confirm',
+        busyLabel: '⏳ 등록 중...',
+        action: 'bookEntry',
+        args: { entry: confirmed },
+      },
+      { label: '취소', look: 'ghost', action: 'dropEntry', args: { entry: confirmed } },
+    ),
+  ]);
+  return `거래내역 추가 확인 대기 [${vendorName} / ${entry.itemName} / ${formatWon(amount)}]`;
+}
+
+const EXAMPLE = bold('"OO업체 거래내역에 현수막 50,000원 추가해줘"');
+
+export async function bookOrder({ params, reply }: ParsedIntent): Promise<string> {
+  const entry = checkEntry(params.ledgerEntry ?? params);
+  if (!entry || entry.problem) {
+    const question =
+      entry?.problem === 'amount'
+        ? '추가할 금액을 함께 말씀해 주세요! 예: '
+        : '어느 거래처의 거래내역에 추가할까요? 예: ';
+    say('guide', reply || [question, EXAMPLE]);
+    return '거래내역 추가 정보 부족';
+  }
+  if (!entry.autoExecute) return askFirst(entry, reply);
+  const draft = conversation.get().ledgerDraft;
+  const isDraft = draft !== null && sameValue(draft, entry);
+  conversation.patch({ ledgerDraft: null });
+  const booked = await createErpLedgerEntryFromAi(entry);
+  if (booked.ok) {
+    // Its card would book it a second time.
+    if (isDraft) closeCardOf(draft, BOOKED);
+    return showBooked(booked);
+  }
+  say('think', `❌ 거래내역 등록 중 오류가 발생했습니다: ${booked.error}`);
+  return '거래내역 등록 실패';
+}
+
+/** The card of a draft that was confirmed or dropped by a typed word. */
+function closeCardOf(draft: LedgerSpec, text: string): void {
+  const card = conversation
+    .get()
+    .messages.find(({ blocks }) =>
+      blocks.some(
+        (block) =>
+          block.kind === 'buttons' &&
+          block.buttons.some((button) => button.action === 'bookEntry' && button.args.entry === draft),
+      ),
+    );
+  if (card) closeButtons(card.id, text);
+}
+
+const forgetDraft = (entry: LedgerSpec) => {
+  if (conversation.get().ledgerDraft === entry) conversation.patch({ ledgerDraft: null });
+};
+
+export async function bookFromCard({ entry }: { entry: LedgerSpec }, { id }: Message): Promise<void> {
+  forgetDraft(entry);
+  const booked = await createErpLedgerEntryFromAi(entry);
+  if (!booked.ok) {
+    showToast(`거래내역 등록 실패: ${booked.error}`, 'error');
+    return;
+  }
+  closeButtons(id, BOOKED);
+  showBooked(booked);
+}
+
+export function dropEntry({ entry }: { entry: LedgerSpec }, { id }: Message): void {
+  forgetDraft(entry);
+  closeButtons(id, DROPPED);
+}
+
+/** The user has typed a no. */
+export function dropWaitingEntry(): void {
+  const { ledgerDraft } = conversation.get();
+  if (!ledgerDraft) return;
+  forgetDraft(ledgerDraft);
+  closeCardOf(ledgerDraft, DROPPED);
+}
+
+export async function cancelBooked(
+  { id, entryType }: { id: string; entryType: EntryType },
+  message: Message,
+): Promise<void> {
+  const cancelled = await deleteErpLedgerEntryFromAi(id);
+  if (!cancelled.ok) {
+    showToast(`취소 실패: ${cancelled.error}`, 'error');
+    return;
+  }
+  const { vendorName, afterBalance } = cancelled;
+  closeButtons(
+    message.id,
+    `↩️ 방금 등록을 취소(삭제)했습니다. 현재 ${KINDS[entryType].balance}: ${formatWon(afterBalance)}`,
+  );
+  showToast(`↩️ [${vendorName}] 방금 등록한 거래내역을 취소했습니다.`, 'info');
+}
+
+export async function switchCalendar({ id }: { id: string }, message: Message): Promise<void> {
+  const isShown = await toggleErpLedgerCalendarVisibilityFromAi(id);
+  if (isShown === undefined) return;
+  changeMessage(message.id, ({ blocks }) => ({
+    blocks: blocks.map((block) => {
+      if (block.kind === 'card' && block.pills)
+        return { ...block, pills: [block.pills[0]!, calendarPill(isShown)] };
+      if (block.kind !== 'buttons') return block;
+      return {
+        ...block,
+        buttons: block.buttons.map((button) =>
+          button.action === 'switchCalendar' ? calendarButton(id, isShown) : button,
+        ),
+      };
+    }),
+  }));
+  showToast(
+    isShown
+      ? '📅 달력 화면에도 함께 표시되도록 변경했습니다.'
+      : '🙈 달력에서는 숨기고 거래내역(장부) 전용으로 변경했습니다.',
+    'info',
+  );
+}

@@ -1,0 +1,87 @@
+/** A drafted quote: in the studio's form, and as a card with what can be done with it. */
+import { getQuoteVatBreakdown, sumOf } from '../../books/documents/totals';
+import { getQuoteSupplierConfig } from '../../books/profile';
+import { today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
+import { buildQuoteShareText } from '../../quotes/items/share-text';
+import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
+import { loadSavedQuoteFromVault } from '../../quotes/vault/commands';
+import { copyWithFeedback } from '../../ui';
+import { say } from '../conversation';
+import type { ParsedIntent } from '../intent';
+import { bold, buttons, card, paragraph } from '../parts';
+import { type AiQuoteDraft, normalizeAiQuoteDraft } from '../quotes/draft';
+import { applyAiDraftToQuoteStudio } from '../quotes/studio';
+
+const vatModeOf = ({ vatMode }: AiQuoteDraft) =>
+  vatMode || getQuoteSupplierConfig().defaultVatMode || 'inclusive';
+const sumOfDraft = ({ items }: AiQuoteDraft) => sumOf(items, ({ qty, unitPrice }) => qty * unitPrice);
+
+export function draftQuote({ params, reply }: ParsedIntent): string | undefined {
+  const draft = normalizeAiQuoteDraft(params.quoteDraft ?? params);
+  if (!draft) {
+    say('guide', reply || '✍️ 견적서를 작성할 거래처와 품목(규격/수량)을 조금 더 구체적으로 말씀해 주세요!');
+    return undefined;
+  }
+  const { client, items, basis, memo } = draft;
+  const title = draft.title || '견적서 초안';
+  const { supply, vat, grandTotal, label } = getQuoteVatBreakdown(sumOfDraft(draft), vatModeOf(draft));
+  const isInStudio = applyAiDraftToQuoteStudio(draft, { keepExistingClient: true });
+  say('hero', [
+    ...(reply ? [paragraph(reply)] : []),
+    {
+      ...card([`📋 ${title}`]),
+      pills: [
+        isInStudio
+          ? { text: '✅ 견적서 자동입력 완료', tone: 'success' }
+          : { text: '🤖 AI 견적 초안', tone: 'info' },
+      ],
+      title: [bold(client || '거래처 미지정')],
+      aside: label,
+    },
+    {
+      kind: 'quoteItems',
+      items: items.map(({ name, spec, note, qty, unitPrice }) => ({
+        ...{ name, note, qty, unitPrice },
+        spec: spec === '1식' ? '' : spec,
+        sum: qty * unitPrice,
+      })),
+      total: [
+        `공급가 ${formatWon(supply)} · 부가세 ${formatWon(vat)} `,
+        bold(`합계 ${formatWon(grandTotal)}`),
+      ],
+    },
+    ...(basis ? [paragraph(['📊 ', bold('기존 데이터 근거:'), ` ${basis}`])] : []),
+    ...(memo ? [paragraph(['📝 ', bold('특기사항:'), ` ${memo}`])] : []),
+    buttons(
+      { label: '📥 보관함 저장', look: 'confirm', action: 'saveQuote', args: {} },
+      { label: '🖨️ A4 인쇄/PDF', action: 'printQuote', args: {} },
+      { label: '💬 카톡 복사', look: 'kakao', action: 'copyQuote', args: { draft } },
+      { label: '🔄 다시 채우기', look: 'ghost', action: 'refillQuote', args: { draft } },
+      { label: '↩️ 되돌리기', look: 'ghost', action: 'undoQuote', args: {} },
+    ),
+  ]);
+  const lines = items.map(
+    ({ name, spec, qty, unitPrice }) => `${name}(${spec}) ${qty}×${formatWon(unitPrice)}`,
+  );
+  return `AI 견적서 초안 작성 완료 [${client || '미지정'} / ${title} / 합계 ${formatWon(grandTotal)}]: ${lines.join(', ')}`;
+}
+
+export function copyQuote({ draft }: { draft: AiQuoteDraft }): Promise<boolean> {
+  const { title, client, date, items, memo } = draft;
+  const text = buildQuoteShareText({
+    title: title || '견적 안내',
+    client,
+    dateStr: date || today(),
+    items,
+    memo,
+    total: sumOfDraft(draft),
+    vatMode: vatModeOf(draft),
+  });
+  return copyWithFeedback(text, { toast: '💬 AI 작성 견적서 안내문이 카톡용으로 복사되었습니다!' });
+}
+
+export function loadQuote({ id }: { id: string }): void {
+  openQuoteStatementManagerModal();
+  loadSavedQuoteFromVault(id);
+}

@@ -1,0 +1,107 @@
+/** Opens the program's screens by the short names that sentences and models use. */
+import { openEventModal } from '../../calendar/event-modal/open';
+import { state } from '../../core/state';
+import { today } from '../../core/values/dates';
+import { openGiroBillManagerModal } from '../../giro/centre';
+import { ledgerView } from '../../ledger/view-state';
+import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
+import { menuActionOf, studioSidebarNav, switchTab } from '../../shell/navigation';
+import { openPurchaseStatementManagerModal } from '../../statements/manager';
+import { MANAGER_ID } from '../../statements/state';
+import { openPsmBatchEmailModal } from '../../taxmail/batch/session';
+import { openPsmHometaxExcelModal } from '../../taxmail/hometax/commands';
+import { openPsmAutoScheduleModal } from '../../taxmail/schedule/manager/form';
+import { isModalOpen } from '../../ui';
+import { say } from '../conversation';
+import type { ParsedIntent } from '../intent';
+import { canAccessFinanceForAi } from '../money/rights';
+import { bold, buttons, paragraph } from '../parts';
+import type { RichText, ScreenKey } from '../types';
+
+const SCREENS: Record<ScreenKey, (party: string) => unknown> = {
+  hometax: () => openPsmHometaxExcelModal(),
+  batch_email() {
+    if (!isModalOpen(MANAGER_ID)) ledgerView.patch({ psmActiveLedgerMode: 'sales' });
+    openPsmBatchEmailModal();
+  },
+  auto_schedule: (party) =>
+    openPsmAutoScheduleModal(party ? { prefillVendors: [{ name: party, email: '' }] } : {}),
+  email_history: () => openPsmAutoScheduleModal({ initialTab: 'history' }),
+  sales: (party) => openPurchaseStatementManagerModal(party, 'sales'),
+  purchase: (party) => openPurchaseStatementManagerModal(party, 'purchase'),
+  quote: () => openQuoteStatementManagerModal(),
+  giro: () => openGiroBillManagerModal(''),
+  photo_report: () => menuActionOf('photo_report')?.(),
+  new_event: () => openEventModal(null, state.selectedDate || today()),
+  ocr: () => studioSidebarNav('ocr'),
+  users: () => switchTab('users'),
+  settings: () => switchTab('settings'),
+};
+
+const FINANCE_SCREENS = new Set<ScreenKey>([
+  'hometax',
+  'batch_email',
+  'auto_schedule',
+  'email_history',
+  'sales',
+  'purchase',
+  'quote',
+]);
+
+const isScreen = (key: string | undefined): key is ScreenKey =>
+  key !== undefined && Object.hasOwn(SCREENS, key);
+
+/** A model's word for a screen may be none. */
+export function openTargetModal(key: string | undefined, party = ''): void {
+  if (isScreen(key)) SCREENS[key](party);
+}
+
+/** Opens it, or says that the user may not see it. */
+export function openScreenIfAllowed(key: ScreenKey, party = ''): void {
+  if (FINANCE_SCREENS.has(key) && !canAccessFinanceForAi()) {
+    say('idle', '🔒 대표/관리자 권한이 필요한 매출·장부 메뉴입니다.');
+    return;
+  }
+  openTargetModal(key, party);
+}
+
+export function openScreen({ params, reply }: ParsedIntent): void {
+  const { modalKey, vendorName } = params;
+  const isForbidden = isScreen(modalKey) && FINANCE_SCREENS.has(modalKey) && !canAccessFinanceForAi();
+  if (!isForbidden) say('guide', reply || '✅ 요청하신 화면을 열었습니다.');
+  if (isScreen(modalKey)) openScreenIfAllowed(modalKey, vendorName);
+}
+
+/** How something is done, by the screen on which it is done. */
+const TIPS: Partial<Record<ScreenKey, RichText>> = {
+  users: [
+    '🔒 ',
+    bold('직원에게 매출·견적 금액 숨기기:'),
+    '\n1) 왼쪽 ',
+    bold('[👥 직원 · 열람권한]'),
+    ' 클릭\n2) 해당 직원 [수정] → 권한을 ',
+    bold('일반직원/시공팀'),
+    '으로 두고 ',
+    bold('💰 매출·견적 열람 권한 체크 해제'),
+    ' → 저장하면 금액과 장부가 완전히 숨겨집니다!',
+  ],
+  batch_email: [
+    '📮 ',
+    bold('네이버 메일 무료 발송 설정:'),
+    '\n1) 네이버 메일 → 좌측 하단 [환경설정] → [POP3/IMAP] → ',
+    bold('IMAP/SMTP 사용함'),
+    ' 저장\n2) 2단계 인증 사용 시 네이버 보안설정에서 ',
+    bold('애플리케이션 비밀번호'),
+    ' 발급\n3) 아래 버튼으로 발송 창 상단 [⚙️ 계정 설정]에 입력하면 완료!',
+  ],
+};
+
+export function showTip({ params }: ParsedIntent): void {
+  const { modalKey, btnLabel = '바로 열기' } = params;
+  const tip = modalKey && TIPS[modalKey];
+  if (!tip) return;
+  say('idle', [
+    paragraph(tip),
+    buttons({ label: btnLabel, action: 'openScreen', args: { screen: modalKey } }),
+  ]);
+}

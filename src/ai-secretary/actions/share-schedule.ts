@@ -1,0 +1,153 @@
+/** The schedule of a day or a week as a message for the messenger. */
+import { byStartTime, isKeptOffCalendar } from '../../books/event-rules';
+import { naverMapUrl } from '../../calendar/maps';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
+import { addDays, today } from '../../core/values/dates';
+import { copyTextSafe } from '../../ui';
+import { BRAND_NAME } from '../brand';
+import { say } from '../conversation';
+import { weekdayOf } from '../language/dates';
+import { weekRange } from '../language/ranges';
+import { bold, buttons, paragraph } from '../parts';
+import { collectEventsForDateRange, groupByDay, type Hit } from '../schedule';
+import type { ButtonActions, RichText } from '../types';
+
+const NOT_COPIED = '클립보드에 복사하지 못했습니다. 아래 상자의 글을 직접 선택해 복사해 주세요.';
+
+/** What the crew needs: rows that stand in the ledger alone are none of its business. */
+const crewEvents = (dates: readonly string[]) =>
+  collectEventsForDateRange(dates).filter(({ event }) => !isKeptOffCalendar(event));
+
+/** Events without a time stand first. */
+const byTime = (a: CalendarEvent, b: CalendarEvent) => byStartTime(a, b, '');
+
+const dayName = (date: string) => `${date} (${weekdayOf(date)}요일)`;
+
+function stopLines(event: CalendarEvent, index: number): string[] {
+  const { client_name: client, contact_phone: phone, location, description } = event;
+  const time = event.all_day ? '종일' : event.start_time || '시간미정';
+  const map = location && naverMapUrl(location);
+  return [
+    '',
+    `${index + 1}. [${time}] ${event.title}`,
+    ...(client || phone ? [`   • 거래처/연락처: ${client || '-'}${phone ? ` (${phone})` : ''}`] : []),
+    ...(location ? [`   • 주소: ${location}`] : []),
+    ...(map ? [`   • 지도: ${map}`] : []),
+    ...(description ? [`   • 메모: ${description.replace(/\s+/g, ' ').trim().slice(0, 80)}`] : []),
+  ];
+}
+
+export const formatDayEventsKakaoText = (date: string, events: readonly CalendarEvent[]) =>
+  [
+    `🚗 [${BRAND_NAME} ${dayName(date)} 일정·이동 동선 (${events.length}건)]`,
+    ...events.flatMap(stopLines),
+  ].join('\n');
+
+function weekText({ startDate, endDate }: { startDate: string; endDate: string }, hits: readonly Hit[]) {
+  const span = `${startDate.slice(5)} 일 ~ ${endDate.slice(5)} 토`;
+  const lines = [`📅 [${BRAND_NAME} 이번 주 일정표 (${span} · 총 ${hits.length}건)]`];
+  for (const [date, ofDay] of groupByDay(hits)) {
+    lines.push('', `📌 ${date.slice(5)} (${weekdayOf(date)}요일) · ${ofDay.length}건`);
+    ofDay.sort(byTime).forEach((event, index) => {
+      const time = event.all_day || !event.start_time ? '종일' : event.start_time;
+      const client = event.client_name ? ` (${event.client_name})` : '';
+      lines.push(`  ${index + 1}) [${time}] ${event.title}${client}`);
+      if (event.location) lines.push(`     📍 ${event.location}`);
+    });
+  }
+  return lines.join('\n');
+}
+
+/** Copies, and shows the text beside what came of it. */
+async function copyAndShow(text: string, toast: string, done: RichText): Promise<void> {
+  const isCopied = await copyTextSafe(text);
+  showToast(isCopied ? toast : NOT_COPIED, isCopied ? 'success' : 'warn');
+  say(isCopied ? 'wink' : 'think', [
+    paragraph(isCopied ? done : `⚠️ ${NOT_COPIED}`),
+    { kind: 'copy', text },
+    buttons({
+      label: '📋 다시 복사',
+      look: 'confirm',
+      action: 'copyText',
+      args: { text, toast: '📋 복사 완료!' },
+    }),
+  ]);
+}
+
+async function copyWeek(): Promise<void> {
+  const week = weekRange(today(), 0);
+  const hits = crewEvents(week.dates);
+  if (!hits.length) {
+    const span = `${week.startDate.slice(5)} ~ ${week.endDate.slice(5)}`;
+    say('cal', `📅 이번 주 (${span})에 등록된 일정이 아직 없습니다!`);
+    return;
+  }
+  await copyAndShow(
+    weekText(week, hits),
+    '📋 이번 주 전체 일정이 카톡 공유 양식으로 복사되었습니다! 카톡방에서 Ctrl+V 하세요.',
+    [
+      '✅ ',
+      bold(`이번 주 전체 일정(${hits.length}건)`),
+      '이 클립보드에 복사되었습니다! 카톡 채팅방에서 ',
+      bold('Ctrl+V'),
+      '로 바로 붙여넣으세요.',
+    ],
+  );
+}
+
+/** The day is empty: the next one that isn't, or the week, may serve. */
+function offerOthers(date: string): void {
+  const coming = Array.from({ length: 14 }, (_, i) => addDays(today(), i + 1));
+  const next = coming.find((day) => crewEvents([day]).length);
+  const nextCount = next ? crewEvents([next]).length : 0;
+  const weekCount = crewEvents(weekRange(today(), 0).dates).length;
+  say('cal', [
+    paragraph([
+      '📅 ',
+      bold(dayName(date)),
+      '에는 등록된 일정이 0건이라 복사할 동선이 없습니다.\n대신 아래 버튼으로 ',
+      bold('다가오는 일정·이번 주 일정'),
+      '을 바로 카톡 양식으로 복사하실 수 있어요!',
+    ]),
+    buttons(
+      next !== undefined && {
+        label: `🚗 다음 일정 (${next.slice(5)} ${weekdayOf(next)} · ${nextCount}건) 복사`,
+        look: 'kakao',
+        action: 'copySchedule',
+        args: { mode: 'day', date: next },
+      },
+      weekCount > 0 && {
+        label: `🗓️ 이번 주 전체 일정 (${weekCount}건) 복사`,
+        look: 'confirm',
+        action: 'copySchedule',
+        args: { mode: 'week' },
+      },
+    ),
+  ]);
+}
+
+/** `today` means the day that is selected in the calendar. */
+export async function copyScheduleForKakaoInAi({ mode, date }: ButtonActions['copySchedule']): Promise<void> {
+  if (mode === 'week') return copyWeek();
+  const day = date || state.selectedDate || today();
+  const events = crewEvents([day])
+    .map(({ event }) => event)
+    .sort(byTime);
+  if (!events.length) {
+    offerOthers(day);
+    return;
+  }
+  await copyAndShow(
+    formatDayEventsKakaoText(day, events),
+    `🚗 [${day}] 일정·동선 ${events.length}건이 카톡 양식으로 복사되었습니다!`,
+    [
+      '✅ ',
+      bold(`${day} 일정·이동 동선 (${events.length}건)`),
+      '이 복사되었습니다! 카톡에서 ',
+      bold('Ctrl+V'),
+      '로 바로 붙여넣으세요.',
+    ],
+  );
+}

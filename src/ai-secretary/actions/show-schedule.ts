@@ -1,0 +1,131 @@
+/** What is on a day, in a week or on a party's jobs. */
+
+import type { CalendarEvent } from '../../core/types';
+import { addDays, formatDateYMD, parseDay, today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
+import { rememberContext, say } from '../conversation';
+import type { IntentParams, ParsedIntent } from '../intent';
+import { weekdayOf } from '../language/dates';
+import { buildRangeDates, dayLabel, monthRange, weekRange } from '../language/ranges';
+import { canAccessFinanceForAi } from '../money/rights';
+import { bold, buttons, paragraph, toned } from '../parts';
+import { collectEventsForDateRange, groupByDay, type Hit } from '../schedule';
+import type { CardRow } from '../types';
+
+const MOST_ROWS = 30;
+
+/** A day as it stands in the calendar: a model may name one that doesn't exist. */
+export const isDay = (text: string | undefined): text is string =>
+  text !== undefined && /^\d{4}-\d{2}-\d{2}$/.test(text) && formatDateYMD(parseDay(text)) === text;
+
+const PERIODS: Record<string, (day: string) => { dates: string[]; label: string }> = {
+  yesterday: (day) => dayRange(addDays(day, -1), '어제'),
+  tomorrow: (day) => dayRange(addDays(day, 1), '내일'),
+  day_after_tomorrow: (day) => dayRange(addDays(day, 2), '모레'),
+  week: (day) => weekRange(day, 0),
+  this_week: (day) => weekRange(day, 0),
+  next_week: (day) => weekRange(day, 1),
+  last_week: (day) => weekRange(day, -1),
+  month: (day) => monthRange(day, 0),
+  this_month: (day) => monthRange(day, 0),
+  next_month: (day) => monthRange(day, 1),
+  prev_month: (day) => monthRange(day, -1),
+};
+
+const dayRange = (day: string, lead = '') => ({
+  dates: [day],
+  label: lead ? dayLabel(day, lead) : `${day} (${weekdayOf(day)}요일)`,
+});
+
+function rangeOf({ startDate, endDate, date, period }: IntentParams, keyword: string) {
+  const now = today();
+  if (isDay(startDate)) {
+    const end = isDay(endDate) ? endDate : startDate;
+    if (end === startDate) return dayRange(startDate);
+    return {
+      dates: buildRangeDates(startDate, end),
+      label: `${startDate.slice(5)} ~ ${end.slice(5)}`,
+    };
+  }
+  if (isDay(date)) return dayRange(date);
+  if (period) return (PERIODS[period.toLowerCase()] ?? ((day) => dayRange(day, '오늘')))(now);
+  return keyword ? { dates: [], label: `[${keyword}] 관련 일정` } : dayRange(now, '오늘');
+}
+
+function eventRow(event: CalendarEvent, hasFinance: boolean): CardRow {
+  const { id, title, client_name: client, amount = 0 } = event;
+  const time = event.all_day || !event.start_time ? '종일' : event.start_time;
+  const tone = event.payment_status === 'paid' ? 'success' : 'danger';
+  return {
+    text: [
+      bold(`[${time}]`),
+      ` ${title}`,
+      ...(client ? [` (${client})`] : []),
+      ...(hasFinance && amount > 0 ? [' ', toned(tone, formatWon(amount))] : []),
+      ...(event.is_done ? [' [완료]'] : []),
+    ],
+    aside: '열기›',
+    tooltip: '클릭하여 일정 상세 보기',
+    press: { action: 'openEvent', args: { id } },
+  };
+}
+
+function rowsOf(hits: readonly Hit[]): CardRow[] {
+  const hasFinance = canAccessFinanceForAi();
+  const days = groupByDay(hits);
+  return [...days].flatMap(([date, events]) => [
+    ...(days.size > 1
+      ? [
+          {
+            text: `📌 ${date.slice(5)} (${isDay(date) ? weekdayOf(date) : '-'}요일) · ${events.length}건`,
+            isHeading: true,
+          },
+        ]
+      : []),
+    ...events.map((event) => eventRow(event, hasFinance)),
+  ]);
+}
+
+export function showSchedule({ params }: ParsedIntent): string {
+  const keyword = (params.keyword || params.vendorName || '').trim();
+  const { dates, label: built } = rangeOf(params, keyword);
+  const label = params.label || built;
+  const firstDay = dates[0] ?? today();
+  rememberContext({
+    lastDate: firstDay,
+    ...(params.vendorName && { lastVendor: params.vendorName }),
+  });
+  const hits = collectEventsForDateRange(dates, keyword);
+  if (!hits.length) {
+    say('cal', [
+      paragraph(['📅 ', bold(label), '에 등록된 일정이 없습니다.']),
+      buttons(
+        { label: `➕ ${firstDay.slice(5)} 일정 추가`, action: 'addEvent', args: { date: firstDay } },
+        { label: '📅 달력 이동', look: 'ghost', action: 'showDate', args: { date: firstDay } },
+      ),
+    ]);
+    return `${label}: 등록된 일정 없음`;
+  }
+  const others = hits.length - MOST_ROWS;
+  say('cal', [
+    paragraph([bold(`📅 ${label} (${hits.length}건)`)]),
+    {
+      kind: 'card',
+      rows: [
+        ...rowsOf(hits.slice(0, MOST_ROWS)),
+        ...(others > 0 ? [{ text: [toned('muted', `... 외 ${others}건`)] }] : []),
+      ],
+    },
+    buttons(
+      {
+        label: '📅 달력에서 보기',
+        look: 'confirm',
+        action: 'showDate',
+        args: { date: hits[0]!.date || firstDay },
+      },
+      { label: '➕ 일정 추가', look: 'ghost', action: 'addEvent', args: { date: firstDay } },
+    ),
+  ]);
+  const first = hits.slice(0, 6).map(({ date, event }) => `${date} ${event.title}`);
+  return `${label} (${hits.length}건): ${first.join(', ')}`;
+}

@@ -1,0 +1,79 @@
+/** Carries out what a sentence asks for. */
+import { command } from '../core/command';
+import { showBriefing } from './actions/briefing';
+import { openScheduledMail, openShareCentre, showContact, showMemos } from './actions/directory';
+import { openStatement } from './actions/documents';
+import { changeEvent, chooseDelete, proposeEvent } from './actions/events';
+import { showMonth, showParty, showSavedQuotes, showTopUnpaid } from './actions/figures';
+import { bookOrder } from './actions/ledger';
+import {
+  answer,
+  confirmSavedFact,
+  deleteMemory,
+  savedMemoryBlocks,
+  saveFactOf,
+  showMemories,
+} from './actions/memories';
+import { proposeMemo } from './actions/memos';
+import { draftQuote } from './actions/quote';
+import { openScreen, showTip } from './actions/screens';
+import { showSchedule } from './actions/show-schedule';
+import { say } from './conversation';
+import type { ActionName, ParsedIntent } from './intent';
+import { NO_RIGHT } from './money/booking';
+import { canAccessFinanceForAi } from './money/rights';
+
+/** Answers with a summary for the history; without one, the intent's reply stands there. */
+type Action = (intent: ParsedIntent) => string | undefined | void | Promise<string | undefined>;
+
+const ACTIONS: Record<Exclude<ActionName, 'save_memory' | 'none'>, Action> = {
+  boss_briefing: showBriefing,
+  create_ledger_entry: bookOrder,
+  draft_quote: draftQuote,
+  open_modal: openScreen,
+  open_modal_tip: showTip,
+  kakao_center: openShareCentre,
+  open_schedule: openScheduledMail,
+  open_statement: openStatement,
+  query_saved_quotes: showSavedQuotes,
+  query_vendor: showParty,
+  query_top_unpaid: showTopUnpaid,
+  query_monthly_summary: showMonth,
+  query_contact: showContact,
+  query_memos: showMemos,
+  query_schedule: showSchedule,
+  create_memo: proposeMemo,
+  update_event: changeEvent,
+  delete_event: chooseDelete,
+  create_event: proposeEvent,
+  list_memories: showMemories,
+  delete_memory: deleteMemory,
+};
+
+const REFUSALS: Partial<Record<ActionName, string>> = {
+  create_ledger_entry: NO_RIGHT,
+  draft_quote: '🔒 대표/관리자 권한이 필요한 견적서 작성 기능입니다.',
+  open_schedule: '🔒 대표/관리자 권한이 필요한 기능입니다.',
+  open_statement: '🔒 대표/관리자 권한이 필요한 문서입니다.',
+  query_saved_quotes: '🔒 대표/관리자 권한이 필요한 견적 정보입니다.',
+  query_vendor: '🔒 대표/관리자 권한이 필요한 매출·미수 정보입니다.',
+  query_top_unpaid: '🔒 대표/관리자 권한이 필요한 미수금 정보입니다.',
+  query_monthly_summary: '🔒 대표/관리자 권한이 필요한 매출·매입 정보입니다.',
+};
+
+/** Answers with a summary for the conversation's history, or nothing. */
+export const executeParsedIntent = command(
+  'executeParsedIntent',
+  async (intent: ParsedIntent): Promise<string | undefined> => {
+    const saved = saveFactOf(intent);
+    const { action } = intent;
+    if (action === 'save_memory') return confirmSavedFact(intent, saved);
+    if (action === 'none') return answer(intent, saved);
+    const refusal = REFUSALS[action];
+    const isRefused = refusal !== undefined && !canAccessFinanceForAi();
+    if (isRefused) say('idle', refusal);
+    const summary = isRefused ? undefined : await ACTIONS[action](intent);
+    if (saved) say('wink', savedMemoryBlocks(saved));
+    return summary || undefined;
+  },
+);

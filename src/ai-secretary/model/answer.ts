@@ -1,0 +1,63 @@
+/** Mends what a model answered before it is carried out. */
+import type { ModelData } from '../../ai-engine/api';
+import { today } from '../../core/values/dates';
+import { conversation } from '../conversation';
+import { type ParsedIntent, readModelIntent } from '../intent';
+import { checkEntry } from '../money/booking';
+import { claimOf, extractLedgerEntryFromAiFallback, isOrdered, isQuestion } from '../money/rescue';
+import { extractQuoteDraftFromAiFallback, normalizeAiQuoteDraft } from '../quotes/draft';
+import { isQuoteRequest } from './prompt';
+
+const HOW_TO_BOOK =
+  '⚠️ 실제 장부 자동 저장을 위해 [거래처명 + 품목명 + 금액]을 한 번에 말씀해 주세요! 예: "OO업체 거래내역에 현수막 50,000원 추가해줘"';
+
+/** A quote was asked for, and the model wrote it into its words. */
+function withQuote(text: string, answer: ParsedIntent, parties: readonly string[]): ParsedIntent {
+  const { action, params, reply } = answer;
+  if (action === 'draft_quote' || !isQuoteRequest(text)) return answer;
+  const draft =
+    normalizeAiQuoteDraft(params.quoteDraft) ??
+    normalizeAiQuoteDraft(extractQuoteDraftFromAiFallback(text, reply, params.copyText ?? '', parties));
+  return draft
+    ? { ...answer, action: 'draft_quote', params: { ...params, quoteDraft: { ...draft } } }
+    : answer;
+}
+
+/** An entry that the model asks for, or claims to have made. Only the user's own order books it without a card. */
+function withEntry(text: string, answer: ParsedIntent, parties: readonly string[]): ParsedIntent {
+  const { action, params, reply } = answer;
+  const { history, lastContext } = conversation.get();
+  const book = (request: unknown, heading = reply): ParsedIntent | undefined => {
+    const entry = checkEntry(request);
+    if (!entry || entry.problem) return undefined;
+    const autoExecute = entry.autoExecute && isOrdered(text, entry, history);
+    return {
+      action: 'create_ledger_entry',
+      params: { ...params, ledgerEntry: { ...entry, autoExecute } },
+      // "Added!" is no heading for a card that asks whether to add it.
+      reply: claimOf(text, heading) === 'booked' ? '' : heading,
+    };
+  };
+  if (action === 'create_ledger_entry') return book(params.ledgerEntry ?? params) ?? answer;
+  if (action === 'draft_quote' || action === 'create_event' || isQuestion(text)) return answer;
+  const asked = params.ledgerEntry && book(params.ledgerEntry);
+  if (asked) return asked;
+  const claim = claimOf(text, reply);
+  if (!claim) return answer;
+  const request = extractLedgerEntryFromAiFallback({
+    text,
+    reply,
+    history,
+    lastVendor: lastContext.lastVendor,
+    parties,
+    today: today(),
+  });
+  const rescued = request && book(claim === 'offered' ? { ...request, autoExecute: false } : request);
+  if (rescued) return rescued;
+  return claim === 'booked' ? { ...answer, reply: `${reply}\n\n${HOW_TO_BOOK}` } : answer;
+}
+
+export function mendAnswer(text: string, data: ModelData, parties: readonly string[]): ParsedIntent {
+  const answer = withQuote(text, readModelIntent(data), parties);
+  return withEntry(text, answer, parties);
+}

@@ -1,0 +1,36 @@
+/** Puts a sentence that no rule understands before a model. */
+import { askModels } from '../../ai-engine/api';
+import { command } from '../../core/command';
+import { conversation } from '../conversation';
+import { getKnownVendorList } from '../money/parties';
+import type { AttachedPicture } from '../types';
+import { buildLiveWorkspaceContext } from './context';
+import { asksForTextOnly, commandPrompt, isExactWork, readingPrompt } from './prompt';
+
+/** Never rejects; `ok` is false when no model answered. */
+export async function askGeminiCommandParser(
+  text: string,
+  parties: readonly string[],
+  picture?: AttachedPicture | null,
+  onProgress?: (title: string) => void,
+) {
+  const image = picture?.base64 ? { picture } : {};
+  if (picture?.base64 && asksForTextOnly(text)) {
+    const prompt = readingPrompt(text);
+    return askModels({ prompt, ...image, temperature: 0.05, readsTextOnly: true, onProgress });
+  }
+  // The conversation may go on, or be another one, while the workspace is read.
+  const { history } = conversation.get();
+  const context = await buildLiveWorkspaceContext(text, parties);
+  return askModels({
+    prompt: commandPrompt({ text, parties, context, history }),
+    ...image,
+    temperature: picture?.base64 ? 0.05 : isExactWork(text) ? 0.15 : 0.25,
+    onProgress,
+  });
+}
+
+/** For a feature that reads the answer itself, as the quote studio does. */
+export const askAiSecretaryRaw = command('__askAiSecretaryRaw', (text: string) =>
+  askGeminiCommandParser(text, getKnownVendorList()),
+);

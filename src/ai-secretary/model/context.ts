@@ -1,0 +1,217 @@
+/** The firm's present state as text, for a model to answer from. Built anew for each question. */
+import { _getCachedGiroBills } from '../../books/documents/giro-bill';
+import { matchEventSearchQuery } from '../../books/event-rules';
+import { findDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
+import { state } from '../../core/state';
+import { addDays, today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
+import { forEachInSlices, nextTask } from '../../core/values/slices';
+import { openMemos } from '../actions/directory';
+import { conversation } from '../conversation';
+import { weekdayOf } from '../language/dates';
+import { matchVendorInText } from '../language/parties';
+import { buildRangeDates, weekRange } from '../language/ranges';
+import { aiSecretaryMemory } from '../memory/memory';
+import {
+  creditsHeld,
+  getMonthlyFinanceSummary,
+  getTopUnpaidVendors,
+  getVendorUnpaidSummary,
+} from '../money/figures';
+import { canAccessFinanceForAi } from '../money/rights';
+import { collectEventsForDateRange, tellableEvents } from '../schedule';
+import { pastPrices, quoteKnowledge, savedQuoteLines } from './prices';
+
+interface Question {
+  text: string;
+  parties: readonly string[];
+  hasFinance: boolean;
+}
+
+const day = (date: string) => `${date}(${weekdayOf(date)})`;
+const span = (weeks: number) => {
+  const { startDate, endDate } = weekRange(today(), weeks);
+  return `${startDate} ~ ${endDate}`;
+};
+
+function dateTable(): string[] {
+  const now = today();
+  const names: Record<string, string> = {
+    [addDays(now, -1)]: ' [어제]',
+    [now]: ' [오늘]',
+    [addDays(now, 1)]: ' [내일]',
+    [addDays(now, 2)]: ' [모레]',
+  };
+  const days = buildRangeDates(addDays(now, -1), addDays(now, 13));
+  return [
+    '[날짜 기준표]',
+    `오늘: ${now} (${weekdayOf(now)}요일)`,
+    `이번 주(일~토): ${span(0)}`,
+    `다음 주(일~토): ${span(1)}`,
+    `달력: ${days.map((date) => day(date) + (names[date] ?? '')).join(', ')}`,
+    '',
+  ];
+}
+
+const KEYWORD_STOPS = new Set(
+  '오늘 내일 모레 이번 다음 지난 일정 스케줄 알려줘 보여줘 있어 어때 언제 전화번호 연락처 미수금 매출 매입'.split(
+    ' ',
+  ),
+);
+
+async function eventLines({ text, hasFinance }: Question): Promise<string[]> {
+  const now = today();
+  const hits = collectEventsForDateRange(buildRangeDates(addDays(now, -3), addDays(now, 21)));
+  const lines = hits.slice(0, 48).map(({ date, event }) => {
+    const { title, client_name: client, amount = 0, is_done, id } = event;
+    const paid = event.payment_status === 'paid' ? '완납' : '미수';
+    const parts = [
+      `${day(date)} ${event.all_day ? '종일' : (event.start_time ?? '')}`,
+      title,
+      ...(client ? [`거래처:${client}`] : []),
+      ...(hasFinance && amount > 0 ? [`${formatWon(amount)}(${paid})`] : []),
+    ];
+    return `- ${parts.join(' | ')}${is_done ? ' [완료]' : ''} [id:${id.slice(0, 12)}]`;
+  });
+  const listed = new Set(hits.map(({ event }) => event.id));
+  return [
+    `[실시간 등록 일정 (-3일~+21일, 총 ${hits.length}건)]`,
+    ...(lines.length ? lines : ['(등록된 일정 없음)']),
+    ...(await keywordLines(text, listed, hasFinance)),
+    '',
+  ];
+}
+
+async function keywordLines(text: string, listed: ReadonlySet<string>, hasFinance: boolean) {
+  const tokens = text
+    .replace(/[^가-힣A-Za-z0-9\s]/g, ' ')
+    .toLowerCase()
+    .split(/\s+/)
+    .filter((token) => token.length >= 2 && !KEYWORD_STOPS.has(token));
+  const lines: string[] = [];
+  if (!tokens.length) return lines;
+  const isTellable = tellableEvents();
+  await forEachInSlices(state.events, (event) => {
+    if (event.is_deleted || listed.has(event.id)) return true;
+    if (!tokens.some((token) => matchEventSearchQuery(event, token)) || !isTellable(event)) return true;
+    const { start_date, title, client_name: client, amount = 0 } = event;
+    const parts = [
+      `${start_date} ${event.all_day ? '종일' : (event.start_time ?? '')}`,
+      title,
+      ...(client ? [client] : []),
+      ...(hasFinance && amount > 0 ? [formatWon(amount)] : []),
+    ];
+    return lines.push(`- ${parts.join(' | ')}`) < 12;
+  });
+  return lines.length ? ['[키워드 관련 기타 일정]', ...lines] : [];
+}
+
+function memoLines(): string[] {
+  const memos = openMemos().slice(0, 12);
+  const lines = memos.map(({ is_pinned, content, title }) => {
+    const text = (content || title || '').replace(/\s+/g, ' ').slice(0, 90);
+    return `- ${is_pinned ? '[고정] ' : ''}${text}`;
+  });
+  return [`[공용 포스트잇 메모 (${memos.length}건)]`, ...(lines.length ? lines : ['(없음)'])];
+}
+
+function moneyLines(): string[] {
+  const thisMonth = today().slice(0, 7);
+  const lastMonth = addDays(`${thisMonth}-01`, -1).slice(0, 7);
+  const now = getMonthlyFinanceSummary(thisMonth);
+  const before = getMonthlyFinanceSummary(lastMonth);
+  const top = getTopUnpaidVendors(12).map(
+    ({ name, unpaid, count }, index) => `${index + 1}.${name}(${formatWon(unpaid)}/${count}건)`,
+  );
+  return [
+    '[실시간 매출·매입·미수 요약]',
+    `- 이번 달(${thisMonth}): 매출 ${formatWon(now.sales.total)}(${now.sales.count}건, 당기미수 ${formatWon(now.sales.unpaid)}) / 매입 ${formatWon(now.purchase.total)}(${now.purchase.count}건, 미지급 ${formatWon(now.purchase.unpaid)})`,
+    `- 지난 달(${lastMonth}): 매출 ${formatWon(before.sales.total)}(${before.sales.count}건) / 매입 ${formatWon(before.purchase.total)}(${before.purchase.count}건)`,
+    `- 미수금 상위 거래처: ${top.join(', ') || '없음'}`,
+  ];
+}
+
+function creditLines(): string[] {
+  const listOf = (isSales: boolean) =>
+    creditsHeld(isSales)
+      .map(({ name, credit }) => `${name}(${formatWon(credit)})`)
+      .join(', ');
+  const [received, paid] = [listOf(true), listOf(false)];
+  return [
+    ...(received || paid ? ['[거래처 보유 선입금·선지급 잔액]'] : []),
+    ...(received ? [`- 매출처 선입금(선수금): ${received}`] : []),
+    ...(paid ? [`- 매입처 선지급(선급금): ${paid}`] : []),
+  ];
+}
+
+function billLines(): string[] {
+  const isTellable = tellableEvents();
+  const bills = _getCachedGiroBills()
+    .filter((bill) => !bill.isPaid && isTellable(bill.rawEvent))
+    .toSorted((a, b) => ((a.dueDate || '9') < (b.dueDate || '9') ? -1 : 1));
+  if (!bills.length) return [];
+  return [
+    `[미납 지로·공과금 납기 현황 (총 ${bills.length}건)]`,
+    ...bills.slice(0, 12).map(({ dueDate, ddayLabel, issuerName, totalAmount, projectMemo }) => {
+      const due = [dueDate || '기한미정', ddayLabel].filter(Boolean).join(' ');
+      return `- [${due}] ${issuerName} | ${formatWon(totalAmount)}${projectMemo && ` (${projectMemo})`}`;
+    }),
+  ];
+}
+
+const ASKS_FOR_CONTACT = /전화|연락처|번호|이메일|메일|주소|담당자|사업자/;
+
+function partyLines({ text, parties, hasFinance }: Question): string[] {
+  const party = matchVendorInText(text, parties) || conversation.get().lastContext.lastVendor;
+  const entry = party ? findDirectoryEntry(party) : undefined;
+  if (entry) {
+    const { manager_name, phone, email, location, biz_number } = entry;
+    const figures = hasFinance ? getVendorUnpaidSummary(party) : undefined;
+    const money = figures
+      ? ` | 당기매출:${formatWon(figures.curTotal)} | 전기이월미수:${formatWon(figures.carryUnpaid)} | 총미수잔액:${formatWon(figures.totalUnpaid)}`
+      : '';
+    return [
+      `[주목 거래처 상세: ${party}] 담당자:${manager_name || '-'} | 전화:${phone || '-'} | 이메일:${email || '-'} | 주소:${location || '-'} | 사업자:${biz_number || '-'}${money}`,
+    ];
+  }
+  if (!ASKS_FOR_CONTACT.test(text)) return [];
+  const known = [...getClientDirectoryMap().values()].filter(({ phone, email }) => phone || email);
+  if (!known.length) return [];
+  return [
+    '[등록 거래처 연락처 목록]',
+    ...known
+      .slice(0, 25)
+      .map(
+        ({ name, phone, email, manager_name }) =>
+          `- ${name}: 전화 ${phone || '-'} / 이메일 ${email || '-'} / 담당 ${manager_name || '-'}`,
+      ),
+  ];
+}
+
+type Section = () => readonly string[] | Promise<readonly string[]>;
+
+/** In slices, so that the page takes input while a large workspace is read. */
+export async function buildLiveWorkspaceContext(text: string, parties: readonly string[]): Promise<string> {
+  const hasFinance = canAccessFinanceForAi();
+  const question = { text, parties, hasFinance };
+  const sections: Section[] = [
+    dateTable,
+    () => eventLines(question),
+    memoLines,
+    ...(hasFinance ? [moneyLines, creditLines, billLines] : []),
+    () => partyLines(question),
+    ...(hasFinance ? [() => savedQuoteLines(text), () => pastPrices(text)] : []),
+  ];
+  const lines: string[] = [];
+  for (const build of sections) {
+    // An answer without one section beats none.
+    try {
+      lines.push(...(await build()));
+    } catch (error) {
+      console.error('[ai context]', error);
+    }
+    await nextTask();
+  }
+  const knowledge = hasFinance ? (quoteKnowledge(text) ?? '') : '';
+  return aiSecretaryMemory.formatForPrompt(text) + lines.join('\n') + knowledge;
+}

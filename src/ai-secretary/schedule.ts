@@ -1,0 +1,58 @@
+/** The events that the assistant may tell of. */
+import { canViewEvent, matchEventSearchQuery } from '../books/event-rules';
+import { isGiroBillEvent, isLedgerDocument, isSavedQuoteVaultEvent } from '../books/rules/classify';
+import { eventsFallingOn } from '../calendar/date-index';
+import { positionOf } from '../core/row-index';
+import { state } from '../core/state';
+import type { CalendarEvent } from '../core/types';
+import { canAccessFinanceForAi } from './money/rights';
+
+export interface Hit {
+  /** The day asked for; the event's first day when none was. */
+  date: string;
+  event: CalendarEvent;
+}
+
+const isMoneyDocument = (event: CalendarEvent) =>
+  isLedgerDocument(event) || isGiroBillEvent(event) || isSavedQuoteVaultEvent(event);
+
+/** Without the finance right, whatever carries amounts in its title or memo doesn't exist. */
+export function tellableEvents(): (event: CalendarEvent) => boolean {
+  const hasFinance = canAccessFinanceForAi();
+  return (event) => canViewEvent(event) && (hasFinance || !isMoneyDocument(event));
+}
+
+const inStoredOrder = (a: CalendarEvent, b: CalendarEvent) =>
+  positionOf('cal_events', a.id) - positionOf('cal_events', b.id);
+
+/** Without days: every event that holds the keyword, the newest first. */
+export function collectEventsForDateRange(dates: readonly string[], said = ''): Hit[] {
+  const keyword = said.trim().toLowerCase();
+  const isTellable = tellableEvents();
+  const fits = (event: CalendarEvent) =>
+    !event.is_deleted && matchEventSearchQuery(event, keyword) && isTellable(event);
+  if (dates.length) {
+    return dates.flatMap((date) =>
+      eventsFallingOn(date)
+        .filter(fits)
+        .sort(inStoredOrder)
+        .map((event) => ({ date, event })),
+    );
+  }
+  if (!keyword) return [];
+  return state.events
+    .filter(fits)
+    .map((event) => ({ date: event.start_date ?? '', event }))
+    .sort((a, b) => (a.date === b.date ? 0 : a.date < b.date ? 1 : -1));
+}
+
+/** In the order in which the days are first met. */
+export function groupByDay(hits: readonly Hit[]): Map<string, CalendarEvent[]> {
+  const days = new Map<string, CalendarEvent[]>();
+  for (const { date, event } of hits) {
+    const ofDay = days.get(date);
+    if (ofDay) ofDay.push(event);
+    else days.set(date, [event]);
+  }
+  return days;
+}
