@@ -1,6 +1,7 @@
 /** Answers about money: a party, the largest debtors, a month, saved quotes. */
-import { sumOf } from '../../books/documents/totals';
+
 import { canViewEvent } from '../../books/event-rules';
+import { sumOf } from '../../books/rules/amounts';
 import type { CalendarEvent } from '../../core/types';
 import { formatDateYMD } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';

@@ -1,6 +1,7 @@
 /** A drafted quote: in the studio's form, and as a card with what can be done with it. */
-import { getQuoteVatBreakdown, sumOf } from '../../books/documents/totals';
+import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { getQuoteSupplierConfig } from '../../books/profile';
+import { sumOf } from '../../books/rules/amounts';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { buildQuoteShareText } from '../../quotes/items/share-text';
