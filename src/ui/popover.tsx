@@ -57,6 +57,11 @@ export function Popover({ anchor, onClose, ...props }: PopoverProps) {
       if (!path.includes(popover) && !path.includes(anchor)) close();
     };
     document.addEventListener('pointerdown', closeIfOutside, options);
+    // A press in another frame is seen only by the focus that goes there.
+    const closeIfFrameLeft = () => {
+      if (view !== window || document.activeElement?.tagName === 'IFRAME') close();
+    };
+    view.addEventListener('blur', closeIfFrameLeft, { signal: listeners.signal });
     document.addEventListener('scroll', follow, options);
     (view.visualViewport ?? view).addEventListener('resize', follow, options);
     return () => {
