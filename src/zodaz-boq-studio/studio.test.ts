@@ -1,4 +1,5 @@
 import fs from 'node:fs';
+import { utils, write } from '@e965/xlsx';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openPage, run, takeErrors, toastsOn } from '../../test/page';
@@ -171,6 +172,70 @@ test('an exported workbook teaches another device its prices and opens as its bi
   await other.setInputFiles('#nb-xlsx-files', file('작년.xlsx', bytes));
   await other.getByText('신규 자재 +0건').waitFor();
   expect((await stored<BoqMasterDb>(other, MASTER)).sources).toEqual(['작년.xlsx']);
+});
+
+/** A statement as the firm wrote them before: its own columns, compressed, with shared texts. */
+function pastStatement(): Buffer {
+  const rows = (above: number, ...cells: Record<string, string | number>[]) => {
+    const sheet = utils.aoa_to_sheet(Array.from({ length: above }, () => ['머리글']));
+    for (const [index, row] of cells.entries())
+      for (const [column, value] of Object.entries(row))
+        utils.sheet_add_aoa(sheet, [[value]], { origin: `${column}${above + index + 1}` });
+    return sheet;
+  };
+  const book = utils.book_new();
+  const board = { A: 'C1', B: '시멘트보드', C: 'T=6', D: '매' };
+  utils.book_append_sheet(
+    book,
+    rows(
+      4,
+      { ...board, E: 100, G: 200, I: 300, K: 400, M: 500, O: 90.323, P: 7, Q: 8, V: 0, Y: 'B' },
+      { ...board, B: '시멘트보드', C: 't=6', O: 1 },
+      { B: '', O: 5 },
+    ),
+    '단가대비표',
+  );
+  utils.book_append_sheet(
+    book,
+    rows(3, { B: '보드 붙임', C: '벽', E: 1000, F: 2000, G: 30 }),
+    '일위대가목록',
+  );
+  const bill = rows(
+    3,
+    { A: '앞선 행', C: '식', D: 1 },
+    { A: '010101  목 공사' },
+    { A: '보드 붙임', B: '벽', C: 'M2', D: 12.5, E: 1000, G: 2000, I: 30 },
+    { A: '메모' },
+    { A: '[ 소   계 ]', D: 1 },
+    { A: '0102 안전 관리비' },
+    { A: '안전모', C: '개', D: 0 },
+  );
+  utils.book_append_sheet(book, bill, '공종별내역서');
+  return write(book, { type: 'buffer', bookType: 'xlsx', bookSST: true, compression: true });
+}
+
+test('a statement of the past is learned by its own columns', async () => {
+  const page = await openStudio({}, 'io');
+  await page.getByText('불러온 엑셀을 현재 내역서로 바로 열기').click();
+  await page.setInputFiles('#nb-xlsx-files', {
+    name: '2024 학교.XLSX',
+    mimeType: '',
+    buffer: pastStatement(),
+  });
+  await page.getByText('신규 자재 +1건, 신규 일위대가 +1건').waitFor();
+  const { materials, unitCosts } = await stored<BoqMasterDb>(page, MASTER);
+  expect(materials.at(-1)).toMatchObject({
+    ...{ code: 'C1', name: '시멘트보드', spec: 'T=6', unit: '매', kind: 'B', note: '2024 학교.XLSX' },
+    ...{ matPps: 100, matTrade: 200, matDist: 300, matInfo: 400, matSurvey: 500 },
+    ...{ matUnit: 90.323, labUnit: 7, expUnit: 8 },
+  });
+  expect(unitCosts.at(-1)).toMatchObject({ name: '보드 붙임', unit: '식', totalUnit: 3030, components: [] });
+  const { title, sections } = await stored<BoqProject>(page, ACTIVE);
+  expect([
+    title,
+    ...sections.map(({ code, name, secType, items }) => [code, name, secType, items.length]),
+  ]).toEqual(['2024 학교', ['010101', '목 공사', 'normal', 1], ['0102', '안전 관리비', 'safety', 1]]);
+  expect(await figure(page, '직접공사비')).toBe('₩37,875');
 });
 
 test('both documents are shown, with the project’s texts as texts', async () => {

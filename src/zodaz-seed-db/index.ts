@@ -91,24 +91,43 @@ function found<T>(record: T | undefined, name: string): T {
   return record;
 }
 
+/**
+ * What an analysis takes, with those that it names taken apart: so each price follows its materials, here and
+ * in the workbook, whose formulas reach no further than one analysis.
+ */
+function componentsOf(
+  parts: string,
+  materials: ReadonlyMap<string, BoqMaterial>,
+  analyses: ReadonlyMap<string, BoqUnitCost>,
+): BoqComponent[] {
+  const components: BoqComponent[] = [];
+  const add = (component: BoqComponent, times = 1) => {
+    const qty = Math.round(component.qty * times * 1e4) / 1e4;
+    const same = components.find(({ refMatId }) => refMatId && refMatId === component.refMatId);
+    if (same) same.qty = Math.round((same.qty + qty) * 1e4) / 1e4;
+    else components.push({ ...component, qty });
+  };
+  // A comma inside a specification is followed by more text, one between components by the next of them.
+  for (const entry of parts.match(/경비로|@?[^\s,].*? [\d.]+(?=, |$)/g) ?? []) {
+    if (entry === '경비로') {
+      components.push({ ...TRANSFER });
+      continue;
+    }
+    const [key, qty] = splitQuantity(entry);
+    if (key.startsWith('@')) {
+      for (const component of found(analyses.get(key.slice(1)), key).components) add(component, qty);
+      continue;
+    }
+    const { id, name, spec, unit, matUnit, labUnit, expUnit } = found(materials.get(key), key);
+    add({ name, spec, unit, qty, matUnit, labUnit, expUnit, refMatId: id, refUcId: '' });
+  }
+  return components;
+}
+
 function buildAnalyses(materials: ReadonlyMap<string, BoqMaterial>) {
   const byName = new Map<string, BoqUnitCost>();
-  const component = (entry: string): BoqComponent => {
-    if (entry === '경비로') return { ...TRANSFER };
-    const [key, qty] = splitQuantity(entry);
-    const isAnalysis = key.startsWith('@');
-    const source = isAnalysis
-      ? found(byName.get(key.slice(1)), key)
-      : found<BoqMaterial | BoqUnitCost>(materials.get(key), key);
-    const { id, name, spec, unit, matUnit, labUnit, expUnit } = source;
-    const link = isAnalysis ? { refMatId: '', refUcId: id } : { refMatId: id, refUcId: '' };
-    return { name, spec, unit, qty, matUnit, labUnit, expUnit, ...link };
-  };
   for (const [name, spec, unit, parts] of lines(ANALYSES)) {
-    // A comma inside a specification is followed by more text, one between components by the next of them.
-    const components = parts!
-      .match(/경비로|@?.+? [\d.]+(?=, |$)/g)!
-      .map((part) => component(part.replace(/^, /, '')));
+    const components = componentsOf(parts!, materials, byName);
     const sum = rollUp(components);
     const number = byName.size + 1;
     const prices = { matUnit: trunc(sum.matUnit), labUnit: trunc(sum.labUnit), expUnit: trunc(sum.expUnit) };
