@@ -99,6 +99,17 @@ test.each([1, 2, 3, 4, 5])('views equal a fresh scan after any changes (seed %i)
     expect(ids(open()), `open after step ${i}, ${name}`).toEqual(ids(fresh.open));
     expect(ids(openByDay()), `by day after step ${i}, ${name}`).toEqual(ids(fresh.openByDay));
     expect(ofParty.all(), `of party after step ${i}, ${name}`).toEqual(fresh.groups);
+    expect(new Set(ofParty.keys()), `parties after step ${i}, ${name}`).toEqual(new Set(fresh.groups.keys()));
     for (const event of open()) expect(event).toBe(state.events.find(({ id }) => id === event.id));
   }
+});
+
+test('the keys are the same list until a group comes or goes, also when its only event is replaced', async () => {
+  state.events = [anEvent({ client_name: '하늘카페' }), anEvent({ client_name: '바다식당' })];
+  const keys = ofParty.keys();
+  const [{ id }] = state.events as [CalendarEvent];
+  void changeRows('cal_events', id, { title: '고친 제목' });
+  expect(ofParty.keys()).toBe(keys);
+  void changeRows('cal_events', id, { client_name: '별빛학원' });
+  expect(ofParty.keys().toSorted()).toEqual(['바다식당', '별빛학원']);
 });

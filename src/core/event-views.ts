@@ -20,6 +20,8 @@ export interface EventGroups<K> {
   (key: K): EventList;
   /** All groups, none of them empty, in no particular order. A new map after a change. */
   all(): ReadonlyMap<K, EventList>;
+  /** The same array until a group comes or goes. */
+  keys(): readonly K[];
 }
 
 type Keys<K> = K | readonly K[] | undefined;
@@ -29,6 +31,7 @@ interface Built<K> {
   groups: Map<K, EventList>;
   /** `all` has given the map away. */
   isShared: boolean;
+  keys?: readonly K[];
   /** The groups of each event, by its id. Its record no longer tells them after a change. */
   keysById: Map<string, Keys<K>>;
   staleIds: Set<string>;
@@ -81,14 +84,17 @@ export function eventsBy<K>(
     return { key: keyNow, groups, isShared: false, keysById, staleIds: new Set() };
   }
 
-  function takeOut({ groups, keysById }: Built<K>, id: string): void {
-    each(keysById.get(id), (name) => {
+  /** Returns the groups that it was in. */
+  function takeOut({ groups, keysById }: Built<K>, id: string): Keys<K> {
+    const keys = keysById.get(id);
+    each(keys, (name) => {
       const group = groups.get(name)!;
       const place = group.findIndex((event) => event.id === id);
       if (group.length > 1) groups.set(name, group.toSpliced(place, 1));
       else groups.delete(name);
     });
     keysById.delete(id);
+    return keys;
   }
 
   function putIn({ groups, keysById }: Built<K>, event: CalendarEvent): void {
@@ -120,12 +126,15 @@ export function eventsBy<K>(
     const { staleIds } = built;
     if (!staleIds.size) return built;
     if (built.isShared) Object.assign(built, { groups: new Map(built.groups), isShared: false });
-    for (const id of staleIds) takeOut(built, id);
+    const [left, size] = [new Set<K>(), built.groups.size];
+    for (const id of staleIds) each(takeOut(built, id), (name) => left.add(name));
     for (const id of staleIds) {
       const event = rowById('cal_events', id) as CalendarEvent | undefined;
       if (event) putIn(built, event);
     }
     staleIds.clear();
+    const { groups } = built;
+    if (groups.size !== size || ![...left].every((name) => groups.has(name))) built.keys = undefined;
     return built;
   }
 
@@ -134,6 +143,11 @@ export function eventsBy<K>(
       const view = current();
       view.isShared = true;
       return view.groups;
+    },
+    keys() {
+      const view = current();
+      view.keys ??= [...view.groups.keys()];
+      return view.keys;
     },
   });
 }
@@ -144,13 +158,20 @@ export function eventsWhere(test: (event: CalendarEvent) => boolean, options?: V
   return () => chosen(true);
 }
 
-/** Computes something of a list once, as long as it stays the same: a sum of each group, say. */
-export function perList<T>(read: (list: EventList) => T): (list: EventList) => T {
+/**
+ * Computes something of a list once, as long as it stays the same: a sum of each group, say. Further arguments must
+ * follow from the list, as a group's key does.
+ */
+export function perList<T, Rest extends unknown[]>(
+  read: (list: EventList, ...rest: Rest) => T,
+): (list: EventList, ...rest: Rest) => T {
   const known = new WeakMap<EventList, { value: T }>();
-  return (list) => {
+  return (list, ...rest) => {
+    // All empty groups are one list.
+    if (!list.length) return read(list, ...rest);
     let entry = known.get(list);
     if (!entry) {
-      entry = { value: read(list) };
+      entry = { value: read(list, ...rest) };
       known.set(list, entry);
     }
     return entry.value;

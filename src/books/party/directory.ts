@@ -2,6 +2,7 @@
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { getEventImages } from '../../core/device/images';
+import { type EventList, eventsBy } from '../../core/event-views';
 import { state } from '../../core/state';
 import type { CalendarEvent, ClientRecord } from '../../core/types';
 import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent } from '../rules/classify';
@@ -78,58 +79,48 @@ function addEvent(entry: ClientDirectoryEntry, event: CalendarEvent): void {
   entry.photoCount += getEventImages(event).length;
 }
 
-function buildDirectory(
-  clients = state.clients,
-  events: readonly CalendarEvent[] = state.events,
-): ReadonlyMap<string, ClientDirectoryEntry> {
-  const directory = new Map<string, ClientDirectoryEntry>();
-  for (const record of clients) {
+const eventsOfClient = eventsBy((event) => {
+  const name = event.client_name?.trim();
+  return !name || isNoParty(name) || event.is_deleted || isGiroBillEvent(event) ? undefined : name;
+});
+
+/** By the events that it adds up, or by the record of a client without any. */
+const entries = new WeakMap<object, { record: ClientRecord | undefined; entry: ClientDirectoryEntry }>();
+
+function entryOf(name: string, record: ClientRecord | undefined, events: EventList): ClientDirectoryEntry {
+  const source = events.length ? events : record!;
+  let known = entries.get(source);
+  if (!known || known.record !== record || known.entry.name !== name) {
+    known = { record, entry: newEntry(name, record) };
+    for (const event of events) addEvent(known.entry, event);
+    known.entry.totalUnpaid = Math.max(0, known.entry.totalUnpaid);
+    entries.set(source, known);
+  }
+  return known.entry;
+}
+
+/** Of two records with one name, the first is the one that `saveClient` updates. */
+const recordsByName = derived(['cal_clients'], () => {
+  const byName = new Map<string, ClientRecord>();
+  for (const record of state.clients) {
     const name = clientNameOf(record);
-    // Of two records with one name, the first is the one that `saveClient` updates.
-    if (name && !record.is_deleted && !directory.has(name)) directory.set(name, newEntry(name, record));
+    if (name && !record.is_deleted && !byName.has(name)) byName.set(name, record);
   }
-  for (const event of events) {
-    const name = event.client_name?.trim();
-    if (!name || isNoParty(name) || event.is_deleted || isGiroBillEvent(event)) continue;
-    if (!directory.has(name)) directory.set(name, newEntry(name));
-    addEvent(directory.get(name)!, event);
-  }
-  for (const entry of directory.values()) entry.totalUnpaid = Math.max(0, entry.totalUnpaid);
-  return directory;
+  return byName;
+});
+
+function buildDirectory(): ReadonlyMap<string, ClientDirectoryEntry> {
+  const [records, events] = [recordsByName(), eventsOfClient.all()];
+  const names = new Set([...records.keys(), ...events.keys()]);
+  return new Map(
+    Array.from(names, (name) => [name, entryOf(name, records.get(name), events.get(name) ?? [])]),
+  );
 }
 
 export const getClientDirectoryMap = command(
   'getClientDirectoryMap',
-  derived(['cal_clients', 'cal_events'], buildDirectory),
+  derived([recordsByName, eventsOfClient.all], buildDirectory),
 );
 
-let askedName = '';
-
-const eventsOfAskedName = derived(
-  ['cal_events'],
-  () => {
-    const [named, unnamed]: [CalendarEvent[], CalendarEvent[]] = [[], []];
-    for (const event of state.events) {
-      if (!event.client_name) unnamed.push(event);
-      else if (event.client_name.trim() === askedName) named.push(event);
-    }
-    return { named, unnamed };
-  },
-  () => askedName,
-);
-
-/**
- * The events that name this client, and those that name none; deleted ones too. A form asks several questions
- * about its client, which share this one scan.
- */
-export function scanEventsFor(name: string): Record<'named' | 'unnamed', readonly CalendarEvent[]> {
-  askedName = name;
-  return eventsOfAskedName();
-}
-
-/** One client's entry, without building the whole directory after a change. */
-export const findDirectoryEntry = (name: string) =>
-  buildDirectory(
-    state.clients.filter((record) => clientNameOf(record) === name),
-    scanEventsFor(name).named,
-  ).get(name);
+export const findDirectoryEntry = (name: string): ClientDirectoryEntry | undefined =>
+  getClientDirectoryMap().get(name);

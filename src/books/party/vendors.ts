@@ -1,6 +1,7 @@
 /** The party names that the firm already uses, so that one party keeps one spelling. */
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
+import { eventsBy } from '../../core/event-views';
 import { state } from '../../core/state';
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
@@ -14,9 +15,14 @@ export const isNoParty = (name: string) => NO_PARTY.has(name.trim());
 /** Names that differ only in blanks and letter case are the same party. */
 export const vendorKey = (name: string) => name.replace(/\s+/g, '').toLowerCase();
 
+const eventsOfName = eventsBy((event) => {
+  const name = event.client_name?.trim();
+  return !name || event.is_deleted || isNoParty(name) ? undefined : name;
+});
+
 /** The party's name by each vendor key: client records come before events, then settings, then book names. */
 export const knownVendors = derived(
-  ['cal_clients', 'cal_events'],
+  ['cal_clients', eventsOfName.keys],
   (): ReadonlyMap<string, string> => {
     const byKey = new Map<string, string>();
     const add = (typed: string | undefined, name = typed) => {
@@ -25,7 +31,7 @@ export const knownVendors = derived(
       if (!byKey.has(key)) byKey.set(key, name.trim());
     };
     for (const client of state.clients) if (!client.is_deleted) add(clientNameOf(client));
-    for (const event of state.events) if (!event.is_deleted) add(event.client_name);
+    for (const name of eventsOfName.keys()) add(name);
     const settings = Object.entries(getVendorMetaMap());
     for (const [name] of settings) add(name);
     for (const [name, entry] of settings) add(entry?.bookName, name);

@@ -1,11 +1,8 @@
 /** What the indexes over the firm's events have in common. */
 
-import { scanEventsFor } from '../../books/party/directory';
 import { isNoParty } from '../../books/party/vendors';
 import { getLedgerData, isGiroBillEvent, isSettlementVoucher } from '../../books/rules/classify';
-import { derived } from '../../core/derived';
-import { perEvent } from '../../core/event-views';
-import { state } from '../../core/state';
+import { eventsBy, perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { LEADING_TAGS } from '../smart-title';
 
@@ -30,20 +27,9 @@ export const isTrade = (event: CalendarEvent) =>
   !event.is_deleted && !isGiroBillEvent(event) && !isSettlementVoucher(event);
 
 /** Each party's events, in their stored order. */
-export const eventsByParty = derived(['cal_events'], (): ReadonlyMap<string, CalendarEvent[]> => {
-  const groups = new Map<string, CalendarEvent[]>();
-  for (const event of state.events) {
-    const party = event.is_deleted ? '' : partyNameOf(event);
-    if (party) addTo(groups, party, event);
-  }
-  return groups;
-});
-
-/** One party's events, without grouping all of them again after a change. */
-export function eventsOfParty(party: string): CalendarEvent[] {
-  const { named, unnamed } = scanEventsFor(party);
-  return [...named, ...unnamed].filter((event) => !event.is_deleted && partyNameOf(event) === party);
-}
+export const eventsOfParty = eventsBy((event) =>
+  event.is_deleted ? undefined : partyNameOf(event) || undefined,
+);
 
 /** "[시공/설치] 하늘카페 · 간판" gives "간판". A title that is only the party's name stays. */
 export function cleanScheduleTitleToItemName(title: string | null | undefined, party: string): string {

@@ -7,15 +7,7 @@ import { getQuotePresets, presetItemName, withoutPlus } from '../../quotes/prese
 import { patternScorer } from '../pattern-score';
 import { bestOf, newestFirst } from './best';
 import { addTo, eventsOfParty } from './events';
-import {
-  type ItemHistory,
-  type ItemUse,
-  indexItems,
-  newHistory,
-  purchaseItems,
-  salesItems,
-  type UnitPrices,
-} from './item-uses';
+import { BOUGHT, type ItemHistory, type ItemUse, newHistory, SOLD, type UnitPrices } from './item-uses';
 
 /** What a form's unit price means: VAT inside, VAT on top, or no VAT at all. */
 export type PriceBasis = 'gross' | 'supply' | 'raw';
@@ -100,34 +92,45 @@ function listedEntry(listedAs: Entry['listedAs'], name: string, price: unknown, 
 }
 
 function costOf(key: string): QuoteItemCandidate['costRef'] {
-  const use = lastPriced(purchaseItems().items.get(key)?.uses ?? NO_USES);
+  const use = lastPriced(BOUGHT.usesOfItem(key));
   return use && { price: use.supply, gross: use.gross, vendor: use.client, date: use.date };
 }
 
 export function rankItems(query: string, party: string, basis: PriceBasis, isPurchase: boolean) {
-  if (isPurchase) return rankIn(purchaseItems(), query, party, basis);
-  return rankIn(salesItems(), query, party, basis).map((item) => ({
+  if (isPurchase) return rankIn(BOUGHT.items(), usesBy(party, true), query, basis);
+  return rankIn(SOLD.items(), usesBy(party, false), query, basis).map((item) => ({
     ...item,
     costRef: costOf(item.normKey),
   }));
 }
 
+const NO_ITEMS: ReadonlyMap<string, ItemHistory> = new Map();
+
 /**
- * The party's own items. They are drawn whenever a form opens, so the whole firm's events are indexed only for
- * an item that needs another party's price.
+ * The party's own items. They are drawn whenever a form opens, so the whole firm's are ranked only for an item
+ * that needs another party's price.
  */
 export function rankOwnItems(party: string, basis: PriceBasis, isPurchase: boolean): QuoteItemCandidate[] {
   const isOwn = (item: QuoteItemCandidate) => item.isSameClient;
-  const items = rankIn(indexItems(eventsOfParty(party), isPurchase), '', party, basis).filter(isOwn);
+  const items = rankIn(NO_ITEMS, usesBy(party, isPurchase), '', basis).filter(isOwn);
   if (items.every((item) => item.clientMatchedPrice)) return items;
   return rankItems('', party, basis, isPurchase).filter(isOwn);
 }
 
-function rankIn(index: ReturnType<typeof indexItems>, query: string, party: string, basis: PriceBasis) {
-  const { items, byParty } = index;
+function usesBy(party: string, isPurchase: boolean): ReadonlyMap<string, ItemUse[]> {
+  const byKey = new Map<string, ItemUse[]>();
+  const uses = party ? (isPurchase ? BOUGHT : SOLD).usesOfParty(eventsOfParty(party)) : NO_USES;
+  for (const use of uses) addTo(byKey, use.key, use);
+  return byKey;
+}
+
+function rankIn(
+  items: ReadonlyMap<string, ItemHistory>,
+  ownUses: ReadonlyMap<string, ItemUse[]>,
+  query: string,
+  basis: PriceBasis,
+) {
   const favorites = getFavQuoteItemsMap();
-  const ownUses = new Map<string, ItemUse[]>();
-  for (const use of byParty.get(party) ?? []) addTo(ownUses, use.key, use);
 
   const others = new Map<string, Entry>();
   const add = (entry: Entry) => {

@@ -4,13 +4,12 @@ import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { toNumber, toWon } from '../../books/rules/amounts';
 import { getLedgerData, isOpeningBalance, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { derived } from '../../core/derived';
-import { perEvent } from '../../core/event-views';
-import { state } from '../../core/state';
+import { type EventList, eventsBy, perEvent, perList } from '../../core/event-views';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { itemKeyOf } from '../../quotes/items/favorites';
 import { compact } from '../pattern-score';
 import { extractPriceFromSegment } from '../segment-price';
-import { addTo, cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf } from './events';
+import { cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf } from './events';
 
 /** One piece, without and with VAT; both 0 when no price is known. */
 export interface UnitPrices {
@@ -97,35 +96,6 @@ const readEvent = perEvent((event: CalendarEvent) => {
   return { items, phrases, isPriced: total > 0, isPurchase };
 });
 
-export function indexItems(events: readonly CalendarEvent[], isPurchase: boolean) {
-  const items = new Map<string, ItemHistory>();
-  /** Also holds the titles of a party's jobs without a price, which are offered for that party alone. */
-  const byParty = new Map<string, ItemUse[]>();
-
-  function record(use: ItemUse, isForAll: boolean) {
-    if (use.client) addTo(byParty, use.client, use);
-    if (!isForAll) return;
-    const history = items.get(use.key);
-    if (history) history.uses.push(use);
-    else items.set(use.key, newHistory(use));
-    if (history && use.date >= history.lastDate) {
-      history.lastDate = use.date;
-      if (use.client) Object.assign(history, { lastClient: use.client, searchText: searchTextOf(use) });
-    }
-  }
-
-  for (const event of events) {
-    if (event.is_deleted) continue;
-    const read = readEvent(event);
-    if (read.isPurchase !== isPurchase) continue;
-    for (const use of read.items) record(use, true);
-    for (const use of read.phrases) {
-      if (!read.items.length || !items.has(use.key)) record(use, read.isPriced);
-    }
-  }
-  return { items, byParty };
-}
-
 const searchTextOf = (use: ItemUse) => compact(use.client) + use.key;
 
 export const newHistory = (use: ItemUse): ItemHistory => ({
@@ -138,5 +108,57 @@ export const newHistory = (use: ItemUse): ItemHistory => ({
   uses: [use],
 });
 
-export const salesItems = derived(['cal_events'], () => indexItems(state.events, false));
-export const purchaseItems = derived(['cal_events'], () => indexItems(state.events, true));
+function historyOf(uses: readonly ItemUse[]): ItemHistory {
+  const history = { ...newHistory(uses[0]!), uses: [...uses] };
+  for (const use of uses.slice(1)) {
+    if (use.date < history.lastDate) continue;
+    history.lastDate = use.date;
+    if (use.client) Object.assign(history, { lastClient: use.client, searchText: searchTextOf(use) });
+  }
+  return history;
+}
+
+/** A title beside rows names an item only where no row does. */
+function usesIn(events: EventList, key?: string, isForAll = false): ItemUse[] {
+  const isWanted = (use: ItemUse) => key === undefined || use.key === key;
+  const reads = events.map(readEvent);
+  const uses = reads.flatMap(({ items, phrases, isPriced }) =>
+    items.length ? items : isPriced || !isForAll ? phrases : [],
+  );
+  const known = new Set(uses.map((use) => use.key));
+  for (const { items, phrases, isPriced } of reads) {
+    for (const use of items.length && (isPriced || !isForAll) ? phrases : []) {
+      if (!known.has(use.key)) uses.push(use);
+      known.add(use.key);
+    }
+  }
+  return uses.filter(isWanted);
+}
+
+function indexOf(isPurchase: boolean) {
+  const isOfSide = (event: CalendarEvent) => !event.is_deleted && readEvent(event).isPurchase === isPurchase;
+  const eventsOfItem = eventsBy((event) => {
+    if (!isOfSide(event)) return undefined;
+    const { items, phrases, isPriced } = readEvent(event);
+    return (isPriced ? [...items, ...phrases] : items).map(({ key }) => key);
+  });
+  const readItem = perList((events, key: string) => historyOf(usesIn(events, key, true)));
+  return {
+    /** What the firm has sold, or bought, by the item's key. */
+    items: derived(
+      [eventsOfItem.all],
+      (): ReadonlyMap<string, ItemHistory> =>
+        new Map(Array.from(eventsOfItem.all(), ([key, events]) => [key, readItem(events, key)])),
+    ),
+    /** Also the titles of a party's jobs without a price, which are offered for that party alone. */
+    usesOfParty: perList((events) => usesIn(events.filter(isOfSide))),
+    /** One item, without reading the others. */
+    usesOfItem(key: string): readonly ItemUse[] {
+      const events = eventsOfItem(key);
+      return events.length ? readItem(events, key).uses : [];
+    },
+  };
+}
+
+export const SOLD = indexOf(false);
+export const BOUGHT = indexOf(true);

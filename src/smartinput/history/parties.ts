@@ -10,20 +10,20 @@ import { isPayable } from '../../books/rules/details';
 import { getPartyLedger, type Ledger } from '../../books/rules/ledgers';
 import type { LedgerSide } from '../../books/rules/types';
 import { derived } from '../../core/derived';
-import { perEvent } from '../../core/event-views';
+import { perEvent, perList } from '../../core/event-views';
 import { state } from '../../core/state';
 import { getKoreanChosung } from '../../core/values/hangul';
 import { compact, patternScorer } from '../pattern-score';
 import { bestOf, newestFirst } from './best';
-import { cleanScheduleTitleToItemName, eventsByParty, isPartyName } from './events';
+import { cleanScheduleTitleToItemName, eventsOfParty, isPartyName } from './events';
 
 const collator = new Intl.Collator('ko');
 
 const partyNames = derived(
-  ['cal_clients', 'cal_events'],
+  ['cal_clients', eventsOfParty.keys],
   () => {
     const registered = state.clients.flatMap((client) => (client.is_deleted ? [] : clientNameOf(client)));
-    const names = [...registered, ...Object.keys(getVendorMetaMap()), ...eventsByParty().keys()];
+    const names = [...registered, ...Object.keys(getVendorMetaMap()), ...eventsOfParty.keys()];
     return [...new Set(names.map((name) => name.trim()))].filter(isPartyName);
   },
   getVendorMetaMap,
@@ -67,29 +67,21 @@ const phraseOf = perEvent((event) => {
   );
 });
 
-const clientHistories = derived(
-  [],
-  () =>
-    partyNames().flatMap((name) => {
-      const all = eventsByParty().get(name) ?? [];
-      const events = all.filter((event) => !isGiroBillEvent(event));
-      // The issuer of a utility bill is no client.
-      if (all.length && !events.length) return [];
-      events.sort((a, b) => newestFirst(a.start_date ?? '', b.start_date ?? ''));
-      const recentItems = [...new Set(events.map(phraseOf))].filter(Boolean).slice(0, 3);
-      const key = compact(name);
-      const searchText = compact(recentItems.join('')) + key;
-      return {
-        name,
-        key,
-        searchText,
-        recentItems,
-        count: events.length,
-        lastDate: events[0]?.start_date ?? '',
-      };
-    }),
-  partyNames,
-);
+const historyOf = perList((all, name: string) => {
+  const events = all.filter((event) => !isGiroBillEvent(event));
+  // The issuer of a utility bill is no client.
+  if (all.length && !events.length) return undefined;
+  events.sort((a, b) => newestFirst(a.start_date ?? '', b.start_date ?? ''));
+  const recentItems = [...new Set(events.map(phraseOf))].filter(Boolean).slice(0, 3);
+  const key = compact(name);
+  const searchText = compact(recentItems.join('')) + key;
+  return { name, key, searchText, recentItems, count: events.length, lastDate: events[0]?.start_date ?? '' };
+});
+
+const clientHistories = derived([partyNames, eventsOfParty.all], () => {
+  const groups = eventsOfParty.all();
+  return partyNames().flatMap((name) => historyOf(groups.get(name) ?? [], name) ?? []);
+});
 
 const MAX_CLIENTS = 12;
 
@@ -152,7 +144,7 @@ function partyItem(name: string): PartyComboItem {
     role: exists ? role : roleByLedger,
     sales,
     purchase,
-    eventCount: (eventsByParty().get(name)?.length ?? 0) - sales.count - purchase.count,
+    eventCount: eventsOfParty(name).length - sales.count - purchase.count,
     searchText: searchTextOf(name, bookName, code, bizNo),
   };
 }

@@ -6,12 +6,10 @@ import { getLedgerData, isOpeningBalance, isSalesStatementEvent } from '../../bo
 import { titleWithoutTag } from '../../books/rules/details';
 import type { TaxMode } from '../../books/rules/types';
 import { command } from '../../core/command';
-import { derived } from '../../core/derived';
-import { perEvent } from '../../core/event-views';
-import { state } from '../../core/state';
+import { eventsBy, perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { collapseBlanks } from '../segment-price';
-import { addTo, cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf } from './events';
+import { cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf } from './events';
 
 export interface PastPriceMatch {
   clientName: string;
@@ -61,13 +59,9 @@ const entriesOf = perEvent((event): Entry[] => {
   ];
 });
 
-const entriesByKey = derived(['cal_events'], () => {
-  const groups = new Map<string, Entry[]>();
-  for (const event of state.events) {
-    if (!event.is_deleted) for (const entry of entriesOf(event)) addTo(groups, entry.key, entry);
-  }
-  return groups;
-});
+const eventsOfKey = eventsBy((event) =>
+  event.is_deleted ? undefined : entriesOf(event).map(({ key }) => key),
+);
 
 function keysFor(title: string, client: string): string[] {
   const after = (name: string) => keyOf(name, cleanScheduleTitleToItemName(title, name));
@@ -83,9 +77,12 @@ export const lookupPastSchedulePrice = command(
   (title: string, client: string = '', excludedId: string = ''): PastPriceMatch | undefined => {
     const phrase = normPhrase(title);
     if (phrase.length < 2 || UNPRICED_TAG.test(title)) return undefined;
-    const groups = entriesByKey();
+    const entriesFor = (key: string) =>
+      eventsOfKey(key)
+        .flatMap(entriesOf)
+        .filter((entry) => entry.key === key);
     let newest: Entry | undefined;
-    for (const entry of keysFor(phrase, normPhrase(client)).flatMap((key) => groups.get(key) ?? [])) {
+    for (const entry of keysFor(phrase, normPhrase(client)).flatMap(entriesFor)) {
       if (entry.event.id !== excludedId && (!newest || entry.date > newest.date)) newest = entry;
     }
     return newest?.match;
