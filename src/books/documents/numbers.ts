@@ -1,17 +1,20 @@
 import { command } from '../../core/command';
-import { state } from '../../core/state';
+import { eventsBy } from '../../core/event-views';
+import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { getLedgerData } from '../rules/classify';
+
+const numberOf = (event: CalendarEvent) => String(getLedgerData(event).voucherNo ?? '');
+
+/** By the number's date: "V-20250514-". */
+const numberedOn = eventsBy((event) =>
+  event.is_deleted ? undefined : /^V-\d{8}-/.exec(numberOf(event))?.[0],
+);
 
 /** "V-20250514-03". Two devices that are offline may hand out the same number; nothing relies on it being unique. */
 export const generateNextErpVoucherNo = command('generateNextErpVoucherNo', (date: string = ''): string => {
   const prefix = `V-${(date || today()).replaceAll('-', '')}-`;
-  let highest = 0;
-  for (const event of state.events) {
-    const number = String(getLedgerData(event).voucherNo ?? '');
-    if (event.is_deleted || !number.startsWith(prefix)) continue;
-    const sequence = number.slice(prefix.length);
-    if (/^\d+$/.test(sequence)) highest = Math.max(highest, Number(sequence));
-  }
+  const sequences = numberedOn(prefix).map((event) => numberOf(event).slice(prefix.length));
+  const highest = Math.max(0, ...sequences.filter((sequence) => /^\d+$/.test(sequence)).map(Number));
   return prefix + String(highest + 1).padStart(2, '0');
 });

@@ -114,14 +114,21 @@ export function collectedAmount(event: CalendarEvent, nums = getEventLedgerNums(
   return row && isVoucherRow(row) ? nums.credit : nums.collected;
 }
 
-/** What clients still owe on these events: each one's open amounts less the credit among them, never below 0. */
-export function openBalance(events: readonly CalendarEvent[]): number {
+interface OpenRow extends Pick<EventLedgerNums, 'unpaid' | 'credit'> {
+  event: CalendarEvent;
+}
+
+/** What clients still owe on these rows: each one's open amounts less the credit among them, never below 0. */
+export function sumOfOpenRows(rows: Iterable<OpenRow>): number {
   const clients = new Map<string, number>();
-  for (const event of events) {
-    const { remaining, credit } = getEventLedgerNums(event);
+  for (const { event, unpaid, credit } of rows) {
+    if (!unpaid && !credit) continue;
     // Events without a client are strangers to each other.
     const client = event.client_name?.trim() || event.id;
-    if (remaining || credit) clients.set(client, (clients.get(client) ?? 0) + remaining - credit);
+    clients.set(client, (clients.get(client) ?? 0) + unpaid - credit);
   }
   return sumOf([...clients.values()], (balance) => Math.max(0, balance));
 }
+
+export const openBalance = (events: readonly CalendarEvent[]): number =>
+  sumOfOpenRows(events.map((event) => ({ ...getEventLedgerNums(event), event })));

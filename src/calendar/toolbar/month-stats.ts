@@ -38,8 +38,9 @@ function buildMonthStats() {
 
 const keyOfItem = ({ id, icon, name, color }: WorkItem) => `${id}\t${icon}\t${name}\t${color}`;
 
+/** What a job has open depends on its client's events of other months too. */
 export const monthStats = derived(
-  [() => eventsDatedIn(shownMonth())],
+  ['cal_events'],
   buildMonthStats,
   () => shownMonth() + viewerKey() + getWorkItems().map(keyOfItem).join(),
 );

@@ -8,10 +8,11 @@ import {
   isSavedQuoteVaultEvent,
   isSettlementVoucher,
 } from '../../books/rules/classify';
-import { getEventLedgerNums, openBalance } from '../../books/rules/event-figures';
+import { getEventLedgerNums, sumOfOpenRows } from '../../books/rules/event-figures';
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
+import { eventsBy, eventsWhere, perList } from '../../core/event-views';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
 import type { CalendarEvent, VatMode } from '../../core/types';
@@ -46,6 +47,8 @@ export interface ListedDocument {
   itemCount: number;
   revenue: number;
   unpaid: number;
+  /** Money of the client that has paid nothing yet. */
+  credit: number;
   isTaxIssued: boolean;
   isVoucher: boolean;
   /** Built at the first search. */
@@ -74,37 +77,64 @@ function readDocument(event: CalendarEvent, firmDefault: VatMode): ListedDocumen
     itemCount: items.length,
     revenue,
     unpaid: 0,
+    credit: 0,
     isTaxIssued: event.tax_invoice_status === 'issued',
     isVoucher,
   };
 }
 
-/** A changed event is a new record, so only that one is read again. The default VAT mode prices the rest. */
-let cache: { vatMode: VatMode; documents: WeakMap<CalendarEvent, ListedDocument | null> } | undefined;
+/** The default VAT mode prices every document without one of its own. */
+function readerFor(vatMode: VatMode) {
+  const documents = new WeakMap<CalendarEvent, ListedDocument | null>();
+  return {
+    vatMode,
+    documentOf(event: CalendarEvent): ListedDocument | null {
+      let listed = documents.get(event);
+      if (listed === undefined) {
+        listed = readDocument(event, vatMode);
+        documents.set(event, listed);
+      }
+      return listed;
+    },
+    /** What is open on a document depends on its client's other rows too, and on nobody else's. */
+    readOpenAmounts: perList((ofClient) => {
+      for (const event of ofClient) {
+        const listed = documents.get(event);
+        if (!listed) continue;
+        const { unpaid, credit } = getEventLedgerNums(event);
+        Object.assign(listed, { unpaid, credit });
+      }
+      return true;
+    }),
+  };
+}
 
-function readDocuments(): ListedDocument[] {
-  const vatMode = vatModeOrDefault();
-  if (cache?.vatMode !== vatMode) cache = { vatMode, documents: new WeakMap() };
-  const byDate = new Map<string, ListedDocument[]>();
-  for (const event of state.events) {
-    if (!canViewEvent(event)) continue;
-    let listed = cache.documents.get(event);
-    if (listed === undefined) {
-      listed = readDocument(event, vatMode);
-      cache.documents.set(event, listed);
-    }
-    // What is open depends on the client's other rows too.
-    if (listed) listed.unpaid = getEventLedgerNums(event).unpaid;
-    if (listed && !byDate.get(listed.date)?.push(listed)) byDate.set(listed.date, [listed]);
-  }
-  return [...byDate.keys()]
-    .sort()
-    .reverse()
-    .flatMap((date) => byDate.get(date)!);
+let reader: ReturnType<typeof readerFor> | undefined;
+
+function latestFirst(a: CalendarEvent, b: CalendarEvent): number {
+  const [dayA, dayB] = [a.start_date || '', b.start_date || ''];
+  return dayA === dayB ? 0 : dayA > dayB ? -1 : 1;
+}
+
+const visibleEvents = eventsWhere((event) => canViewEvent(event), {
+  compare: latestFirst,
+  key: viewerKey,
+});
+
+const eventsOfClient = eventsBy((event) =>
+  event.is_deleted ? undefined : (event.client_name?.trim() ?? ''),
+);
+
+function readDocuments(): readonly ListedDocument[] {
+  if (reader?.vatMode !== vatModeOrDefault()) reader = readerFor(vatModeOrDefault());
+  const { documentOf, readOpenAmounts } = reader;
+  const listed = visibleEvents().flatMap((event) => documentOf(event) ?? []);
+  for (const events of eventsOfClient.all().values()) readOpenAmounts(events);
+  return listed;
 }
 
 /** Latest first; the documents of one day stand in the order of the events. */
-export const allDocuments = derived(['cal_events'], readDocuments, () => viewerKey() + vatModeOrDefault());
+export const allDocuments = derived([visibleEvents, eventsOfClient.all], readDocuments, vatModeOrDefault);
 
 const TABS: Record<ListTab, (listed: ListedDocument) => boolean> = {
   all: () => true,
@@ -165,13 +195,12 @@ export function selectedDocuments(): ListedDocument[] {
 }
 
 export function addUp(documents: readonly ListedDocument[]) {
-  const unpaidSum = openBalance(documents.map(({ event }) => event));
   const sums = {
     withItems: 0,
     total: 0,
     supply: 0,
     vat: 0,
-    unpaid: unpaidSum,
+    unpaid: sumOfOpenRows(documents),
     unpaidCount: 0,
     untaxedCount: 0,
   };

@@ -2,10 +2,9 @@
 import { canViewEvent, viewerKey } from '../../books/event-rules';
 import { isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { command } from '../../core/command';
-import { derived } from '../../core/derived';
+import { eventsWhere, perEvent } from '../../core/event-views';
 import { newEvent } from '../../core/new-event';
 import { getEventQuoteData } from '../../core/quote-data';
-import { state } from '../../core/state';
 import { sameValue } from '../../core/sync/values';
 import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
 import { instant, now } from '../../core/values/dates';
@@ -77,28 +76,24 @@ export function findSavedQuote(id: string): CalendarEvent | undefined {
 export const clientOf = ({ client_name }: CalendarEvent) =>
   client_name === NO_CLIENT ? '' : (client_name ?? '');
 
+const changedAt = perEvent((quote) => instant(quote.updated_at || quote.created_at));
+
 /** The last changed first. */
-export const savedQuotes = derived(
-  ['cal_events'],
-  () => {
-    return state.events
-      .filter((event) => isSavedQuoteVaultEvent(event) && canViewEvent(event))
-      .map((quote) => ({ quote, changedAt: instant(quote.updated_at || quote.created_at) }))
-      .sort((a, b) => b.changedAt - a.changedAt)
-      .map(({ quote }) => quote);
-  },
-  viewerKey,
-);
+export const savedQuotes = eventsWhere((event) => isSavedQuoteVaultEvent(event) && canViewEvent(event), {
+  compare: (a, b) => changedAt(b) - changedAt(a),
+  key: viewerKey,
+});
+
+const numberOf = (event: CalendarEvent) => String(getEventQuoteData(event)['quoteNo'] ?? '');
+const numberedQuotes = eventsWhere((event) => numberOf(event).startsWith(QUOTE_VAULT_NO_PREFIX));
 
 /** The counter restarts each year. Numbers of quotes in the trash are not given again. */
 export const generateNextQuoteVaultNo = command('generateNextQuoteVaultNo', (): string => {
   const prefix = `${QUOTE_VAULT_NO_PREFIX}-${new Date().getFullYear()}-`;
-  let highest = 0;
-  for (const event of state.events) {
-    const { quoteNo } = getEventQuoteData(event);
-    if (typeof quoteNo === 'string' && quoteNo.startsWith(prefix))
-      highest = Math.max(highest, Number.parseInt(quoteNo.slice(prefix.length), 10) || 0);
-  }
+  const highest = numberedQuotes()
+    .map(numberOf)
+    .filter((number) => number.startsWith(prefix))
+    .reduce((most, number) => Math.max(most, Number.parseInt(number.slice(prefix.length), 10) || 0), 0);
   return prefix + String(highest + 1).padStart(4, '0');
 });
 
