@@ -87,6 +87,7 @@ function DayCell({ day }: { day: DayView }) {
         day.weekday === 0 && 'sun',
         day.weekday === 6 && 'sat',
         day.holiday && 'holiday',
+        day.pills.length <= 2 && 'roomy',
       )}
       data-date={day.date}
       style={`--pills:${clamp(day.pills.length, 1, 5)}`}

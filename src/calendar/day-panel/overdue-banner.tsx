@@ -1,11 +1,15 @@
+import { useState } from 'preact/hooks';
 import { Button } from '../../ui';
 import { toggleEventDone } from '../actions/quick-actions';
 import { openEventModal } from '../event-modal/open';
 import { carryOverAllOverdueToToday, carryOverEventToToday, getOverdueIncompleteEvents } from './overdue';
 
 const SHOWN_ROWS = 6;
+/** Today's jobs stand below, and must stay in sight. */
+const FOLDED_ROWS = 2;
 
 export function OverdueBanner() {
+  const [isOpen, setOpen] = useState(false);
   const overdue = getOverdueIncompleteEvents();
   if (!overdue.length) return null;
   return (
@@ -17,7 +21,7 @@ export function OverdueBanner() {
         </Button>
       </header>
       <ul>
-        {overdue.slice(0, SHOWN_ROWS).map(({ id, title, end_date }) => (
+        {overdue.slice(0, isOpen ? SHOWN_ROWS : FOLDED_ROWS).map(({ id, title, end_date }) => (
           <li key={id}>
             <button type="button" class="truncate" title={title} onClick={() => openEventModal(id)}>
               [{end_date?.slice(5)}] {title}
@@ -36,6 +40,11 @@ export function OverdueBanner() {
           </li>
         ))}
       </ul>
+      {overdue.length > FOLDED_ROWS && (
+        <Button variant="ghost" size="sm" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+          {isOpen ? '▲ 접기' : `▼ ${Math.min(SHOWN_ROWS, overdue.length) - FOLDED_ROWS}건 더 보기`}
+        </Button>
+      )}
     </section>
   );
 }
