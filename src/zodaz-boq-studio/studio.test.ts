@@ -247,6 +247,15 @@ test('both documents are shown, with the project’s texts as texts', async () =
   await sheet.getByText('공사명 : <b>별관</b> 공사').waitFor();
   expect(await sheet.locator('.a4-sheet').count()).toBe(4);
   expect(await run(page, 'extractCurrentViewerCleanHtml')).toMatchObject({ safeTitle: '_b_별관_b_ 공사' });
+  const printed = page.evaluate(
+    () =>
+      new Promise((done) => {
+        const frame = document.querySelector<HTMLIFrameElement>('#inapp-a4-viewer-iframe')!;
+        frame.contentWindow!.print = () => done(true);
+      }),
+  );
+  await sheet.getByText('A4 인쇄 / PDF 저장').click();
+  expect(await printed).toBe(true);
   await page.keyboard.press('Escape');
   await page.getByText('민간 견적서').click();
   await sheet.getByText('총 견적금액 (VAT 포함)').waitFor();
