@@ -1,13 +1,13 @@
 import type { Engines } from '../engine';
 import { runFreeCloudReceiptOcr } from './cloud';
 import { offline } from './offline';
-import { getPaddleDocOriClassifier, paddle } from './paddle';
+import { getPaddleDocOriClassifier, runPaddleOcrKorean } from './paddle';
 import { runGeminiVisionOcr } from './vision';
 
 /** In the order in which a scan tries them. */
 export const engines: Engines = {
   vision: runGeminiVisionOcr,
-  paddle,
+  paddle: runPaddleOcrKorean,
   cloud: runFreeCloudReceiptOcr,
   offline,
   warmUp: () => void getPaddleDocOriClassifier().catch(() => {}),

@@ -109,7 +109,7 @@ async function read(
   return { text: reconstructTableTextFromPaddleBoxes(boxes, width), turn };
 }
 
-export const paddle: Engine = async (scan) => {
+export const runPaddleOcrKorean: Engine = async (scan) => {
   scan.onProgress(48, '🐼 내장 한국어 신경망(PaddleOCR) 초고속 판독 중...');
   const turn = findTurn(scan.image);
   const isReady = await Promise.race([
