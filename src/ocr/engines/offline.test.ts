@@ -1,20 +1,30 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openPage, run } from '../../../test/page';
+import { openPage, run, takeErrors } from '../../../test/page';
 import { paperDocuments, photograph } from '../../../test/paper-documents';
 import { startProgram } from '../../../test/program';
 
 const photo = paperDocuments.find(({ name }) => name === 'statement, shadowed photo')!;
 
-async function readPhoto(page: Page) {
-  await run(page, 'openOcrReceiptModal');
-  await run(page, 'runOcrOnImageDataUrl', await photograph(page.context().browser()!, photo));
+async function expectRead(page: Page) {
   expect(await page.inputValue('#ocr-total-amount')).toBe(photo.total.toLocaleString('en-US'));
   expect(await page.inputValue('#ocr-biz-no')).toBe(photo.bizNo);
 }
+async function readPhoto(page: Page) {
+  await run(page, 'openOcrReceiptModal');
+  await run(page, 'runOcrOnImageDataUrl', await photograph(page.context().browser()!, photo));
+  await expectRead(page);
+}
 
-test('a phone reads a photographed statement over plain HTTP', async () => {
-  await readPhoto(await openPage({ phone: true, now: 'real' }));
+test('a phone reads a photographed statement over plain HTTP, whichever way it lies', async () => {
+  const page = await openPage({ phone: true, now: 'real' });
+  await readPhoto(page);
+  for (const degrees of [90, 180]) {
+    await run(page, 'rotateOcrCurrentImage', degrees);
+    await expectRead(page);
+  }
+  // While it reads a page on its head, the engine's image library complains on the console.
+  expect(takeErrors(page).filter((text) => !/^Error in (?:box|pix)/.test(text))).toEqual([]);
 });
 
 test('the desktop program reads it without any network', async () => {

@@ -1,13 +1,13 @@
 /** The engine that needs neither key nor network: Tesseract with its Korean model, from the program's own files. */
 import type * as Tesseract from 'tesseract.js';
 import { libraryUrl, loadLibrary, readLibraryFile } from '../../ui';
-import type { Engine, ScanInput } from '../engine';
+import { asTurn, type Engine } from '../engine';
 import { reconstructTableTextFromPaddleBoxes } from '../reading/table-text';
 import { inBackground } from './background';
 import { once } from './once';
-import type { GreyImage } from './page-cleaning';
+import type { CleanPage, GreyImage } from './page-cleaning';
 import { readPixels } from './pixels';
-import { cellsOf, readTsv } from './tesseract-cells';
+import { cellsOf, confidenceOf, readTsv, type TextLine } from './tesseract-cells';
 
 const LOAD_FAILED = '오프라인 보조 OCR 엔진 로드에 실패했습니다.';
 const LSTM_ONLY = 1;
@@ -53,7 +53,7 @@ export const loadOfflineOcrEngineOnce = loaded.get;
 /** Small lettering is enlarged, since the engine was trained on larger. */
 const LEAST_WIDTH = 1400;
 
-export async function preprocessImageForOfflineOcr(dataUrl: string): Promise<GreyImage> {
+export async function preprocessImageForOfflineOcr(dataUrl: string): Promise<CleanPage> {
   const image = await readPixels(dataUrl, (width) =>
     width < LEAST_WIDTH ? Math.min(2, LEAST_WIDTH / width) : 1,
   );
@@ -76,30 +76,32 @@ async function stopFormerReading(): Promise<void> {
   await engine.terminate();
 }
 
-async function recognise(
-  engine: Tesseract.Worker,
-  scan: ScanInput,
-  page: GreyImage,
-): Promise<string | undefined> {
-  onProgress = (fraction) =>
-    scan.onProgress(
-      Math.round(55 + fraction * 42),
-      `🔍 한글·숫자 자동 판독 중... (${Math.round(fraction * 100)}%)`,
-    );
+/** Undefined when another picture came meanwhile. */
+async function recognise(engine: Tesseract.Worker, page: GreyImage): Promise<TextLine[] | undefined> {
   const stopped = new Promise<undefined>((resolve) => {
     stopReading = () => resolve(undefined);
   });
   const stop = stopReading;
   try {
-    const result = await Promise.race([
-      engine.recognize(toPgm(page), {}, { text: false, tsv: true }),
-      stopped,
-    ]);
-    if (!result) return undefined;
-    return reconstructTableTextFromPaddleBoxes(cellsOf(readTsv(result.data.tsv ?? '')), page.width);
+    const reading = engine.recognize(toPgm(page), {}, { text: false, tsv: true });
+    const result = await Promise.race([reading, stopped]);
+    return result && readTsv(result.data.tsv ?? '');
   } finally {
     if (stopReading === stop) stopReading = undefined;
   }
+}
+
+/** Upright pages are read with a mean confidence of 60 to 90, those that stand on their heads with 25 to 40. */
+const UPRIGHT_CONFIDENCE = 50;
+
+async function readEitherWay(engine: Tesseract.Worker, page: CleanPage) {
+  const lines = await recognise(engine, page);
+  if (!lines || confidenceOf(lines) >= UPRIGHT_CONFIDENCE) return lines && { lines, turn: page.turn };
+  const onItsHead = await recognise(engine, { ...page, data: page.data.toReversed() });
+  if (!onItsHead || confidenceOf(onItsHead) > confidenceOf(lines)) {
+    return onItsHead && { lines: onItsHead, turn: asTurn(page.turn + 180) };
+  }
+  return { lines, turn: page.turn };
 }
 
 export const offline: Engine = async (scan) => {
@@ -110,6 +112,13 @@ export const offline: Engine = async (scan) => {
   ]);
   if (!scan.isCurrent()) return undefined;
   scan.onProgress(55, '🔍 문서 한글·숫자·금액 읽는 중...');
-  const text = await recognise(engine, scan, page);
-  return text === undefined ? undefined : { text, engine: 'tesseract' };
+  onProgress = (fraction) =>
+    scan.onProgress(
+      Math.round(55 + fraction * 42),
+      `🔍 한글·숫자 자동 판독 중... (${Math.round(fraction * 100)}%)`,
+    );
+  const result = await readEitherWay(engine, page);
+  if (!result) return undefined;
+  const text = reconstructTableTextFromPaddleBoxes(cellsOf(result.lines), page.width);
+  return { text, turn: result.turn, engine: 'tesseract' };
 };

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { contrastOf, eraseRules, findTilt, type GreyImage, rotate } from './page-cleaning';
+import { cleanPage, contrastOf, eraseRules, findTilt, type GreyImage, rotate } from './page-cleaning';
 
 test.each([
   ['the light blue of a form', [120, 160, 230], 250],
@@ -33,4 +33,13 @@ test.each([-3, 0, 2])('lines of text that fall by %i degrees are levelled', (deg
   const photo = rotate(lines, degrees);
   expect(Math.abs(findTilt(photo) - degrees)).toBeLessThanOrEqual(0.4);
   expect(Math.abs(findTilt(rotate(photo, -findTilt(photo))))).toBeLessThanOrEqual(0.4);
+});
+
+test.each([
+  ['level', (x: number, y: number) => y % 40 > 28 && x % 16 < 10, 0],
+  ['on their side', (x: number, y: number) => x % 40 > 28 && y % 16 < 10, 90],
+])('lines of text that are %s', (_, isText, turn) => {
+  const { width, height, data } = draw((x, y) => x > 40 && x < 360 && y > 40 && y < 260 && isText(x, y));
+  const rgba = Uint8ClampedArray.from({ length: 4 * data.length }, (_, at) => data[at >> 2]!);
+  expect(cleanPage({ width, height, data: rgba }).turn).toBe(turn);
 });

@@ -213,10 +213,42 @@ export function eraseRules({ width, height, data }: GreyImage): void {
   }
 }
 
-export function cleanPage(image: RgbaImage): GreyImage {
-  let page = evenOutLight(image);
+function turnQuarter({ width, height, data }: GreyImage): GreyImage {
+  const turned = new Uint8Array(data.length);
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) turned[x * height + height - 1 - y] = data[y * width + x]!;
+  }
+  return { width: height, height: width, data: turned };
+}
+
+/** Between lines of text there are many empty rows, but hardly any empty columns. */
+function liesOnItsSide({ width, height, data }: GreyImage): boolean {
+  const rows = new Uint32Array(height);
+  const columns = new Uint32Array(width);
+  for (let at = 0; at < data.length; at++) {
+    if (data[at]! >= 140) continue;
+    rows[Math.floor(at / width)]!++;
+    columns[at % width]!++;
+  }
+  const emptyPart = (counts: Uint32Array) => counts.filter((count) => count <= 2).length / counts.length;
+  return emptyPart(columns) > emptyPart(rows);
+}
+
+function levelAndErase(page: GreyImage): GreyImage {
   const tilt = findTilt(page);
-  if (Math.abs(tilt) > 0.15) page = rotate(page, -tilt);
-  eraseRules(page);
-  return page;
+  // A copy in any case: the page may be needed again.
+  const level = Math.abs(tilt) > 0.15 ? rotate(page, -tilt) : { ...page, data: page.data.slice() };
+  eraseRules(level);
+  return level;
+}
+
+export interface CleanPage extends GreyImage {
+  /** How the picture was turned clockwise for it. The page may still stand on its head. */
+  turn: 0 | 90;
+}
+
+export function cleanPage(image: RgbaImage): CleanPage {
+  const page = evenOutLight(image);
+  const clean = levelAndErase(page);
+  return liesOnItsSide(clean) ? { ...levelAndErase(turnQuarter(page)), turn: 90 } : { ...clean, turn: 0 };
 }

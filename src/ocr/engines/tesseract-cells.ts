@@ -14,7 +14,7 @@ interface Word {
   box: Box;
 }
 
-interface TextLine {
+export interface TextLine {
   height: number;
   words: Word[];
 }
@@ -34,6 +34,12 @@ export function readTsv(tsv: string): TextLine[] {
     lines.at(-1)?.words.push({ text, confidence: Number(confidence), box });
   }
   return lines;
+}
+
+/** The mean over all words, 0 to 100. */
+export function confidenceOf(lines: readonly TextLine[]): number {
+  const words = lines.flatMap((line) => line.words).filter(({ text }) => text.trim());
+  return words.reduce((sum, { confidence }) => sum + confidence, 0) / Math.max(1, words.length);
 }
 
 const LEAST_CONFIDENCE = 25;
