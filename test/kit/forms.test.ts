@@ -52,6 +52,11 @@ test('money is grouped as it is typed, keeps the caret, reads words and follows 
     await amount.fill(typed);
     expect(await form(page)).toMatchObject({ amount: won });
   }
+  // A refund must not become a debt.
+  const quantity = page.locator('#sample-quantity');
+  await quantity.fill('-3');
+  expect(await form(page)).toMatchObject({ quantity: 0 });
+  await quantity.fill('');
   await run(page, 'sampleSet', { amount: 77_000 });
   expect(await amount.inputValue()).toBe('77,000');
   await page.locator('#sample-quantity').pressSequentially('1.05');

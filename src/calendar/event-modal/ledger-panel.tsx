@@ -64,7 +64,8 @@ export function LedgerPanel() {
     >
       <FormGrid>
         <Field id="evt-amount" label="💰 총 청구금액 / 매출액 (원)">
-          <MoneyInput {...eventDraft.bind('amount')} />
+          {/* A stored return stays editable. */}
+          <MoneyInput {...eventDraft.bind('amount')} allowNegative={form.amount < 0} />
           <Checkbox id="evt-vat-included" value={form.vatIncluded} onChange={onLedgerVatCheckboxChange}>
             VAT별도(+10%)
           </Checkbox>

@@ -59,9 +59,9 @@ export function Field({ label, aside, hint, error, required, span, inline, child
   );
 }
 
-function useFieldAttributes(ownId: string | undefined) {
+function useFieldAttributes(ownId: string | undefined, isOwnInvalid?: unknown) {
   const { id, isInvalid } = useContext(FieldContext);
-  return { id: ownId ?? id, 'aria-invalid': isInvalid || undefined };
+  return { id: ownId ?? id, 'aria-invalid': isInvalid || Boolean(isOwnInvalid) || undefined };
 }
 
 export interface ControlProps<E extends HTMLElement>
@@ -98,7 +98,7 @@ function useTextControl<E extends HTMLInputElement | HTMLTextAreaElement>(props:
   });
   return {
     ...rest,
-    ...useFieldAttributes(id),
+    ...useFieldAttributes(id, rest['aria-invalid']),
     ref,
     onCompositionStart() {
       ref.current!.dataset.composing = 'true';

@@ -1,4 +1,5 @@
 import { useImperativeHandle, useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { showToast } from '../../core/toast';
 import { parseKoreanMoneyValue } from '../../core/values/korean-money';
 import { cx } from '../classes';
 import { TextInput, type TextInputProps } from './inputs';
@@ -56,17 +57,19 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number }) 
   });
 
   function type(raw: string) {
-    const text = groupDigits(allowNegative ? raw : raw.replaceAll('-', ''));
+    const text = groupDigits(raw);
     if (text !== raw) {
       const before = raw.slice(0, input.current?.selectionStart ?? raw.length);
       caret.current = positionAfter(text, before.replaceAll(',', '').length);
     }
-    const number = parse(text) || 0;
+    // Without its minus sign, a refund would be booked as a debt.
+    const number = isRefused(text) ? 0 : parse(text) || 0;
     setTyped({ text, number });
     if (props.keepEmpty && !text.trim()) props.onChange?.('');
     else onChange?.(number);
   }
 
+  const isRefused = (text: string) => !allowNegative && text.includes('-');
   const number = Number(value) || 0;
   const formatted = number || (keepEmpty && value === 0) ? grouped.format(number) : '';
   return (
@@ -78,12 +81,14 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number }) 
       inputRef={input}
       // What was typed ("1.", "3만") stays until the field is left or something else changes the number.
       value={typed?.number === number ? typed.text : formatted}
+      aria-invalid={(typed && isRefused(typed.text)) || undefined}
       onChange={type}
       onFocus={(event) => {
         event.currentTarget.select();
         onFocus?.(event);
       }}
       onBlur={(event) => {
+        if (typed && isRefused(typed.text)) showToast('이 칸에는 음수를 입력할 수 없어 비웠습니다.', 'warn');
         setTyped(null);
         onBlur?.(event);
       }}
