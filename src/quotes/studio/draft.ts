@@ -4,6 +4,7 @@
  */
 
 import { type DocumentSource, priceDocument } from '../../books/documents/totals';
+import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
 import type { QuoteItem, VatMode } from '../../core/types';
@@ -125,7 +126,7 @@ export function readStudio() {
   return {
     ...form,
     ...source,
-    client: form.client.trim(),
+    client: resolveParty(form.client).name,
     clientBizNo: form.clientBizNo.trim(),
     contactPerson: form.contactPerson.trim(),
     clientEmail: form.clientEmail.trim(),

@@ -1,6 +1,5 @@
 /** The calendar job that a studio document stands for. */
 
-import { resolveParty } from '../../books/party/vendors';
 import { TAX_MODE_OF } from '../../books/rules/amounts';
 import { bookDocument, saveWithSettlement } from '../../books/rules/booking';
 import { getLedgerData, isSettlementVoucher, withLedgerData } from '../../books/rules/classify';
@@ -25,7 +24,7 @@ const columnsOf = (doc: StudioDocument) => ({
   title: /^\[[^\]]+\]/.test(doc.title) ? doc.title : `[${doc.category}] ${doc.title}`,
   category: doc.category,
   start_date: doc.date,
-  client_name: resolveParty(doc.client).name,
+  client_name: doc.client,
   contact_phone: doc.phone,
   location: doc.location,
   client_manager: doc.contactPerson,

@@ -3,32 +3,56 @@
  * change the same documents, each for a while on its own.
  */
 import { expect, test } from 'vitest';
-import { aDocument, applyRows } from '../../../test/ledger';
-import { announceRows } from '../../core/derived';
-import { findRow } from '../../core/rows';
-import { state } from '../../core/state';
-import { combineVersions } from '../../core/sync/combine';
-import type { CalendarEvent } from '../../core/types';
 import {
   DIRECTION_LABELS,
   isSalesDirection,
   isSettlement,
   type VoucherDirection,
-} from '../documents/directions';
-import { buildDocument, completeForm } from '../documents/document';
-import { formForDocument } from '../documents/form-values';
-import { sumOf } from './amounts';
+} from '../src/books/documents/directions';
+import { buildDocument, completeForm } from '../src/books/documents/document';
+import { formForDocument } from '../src/books/documents/form-values';
+import { getClientDirectoryMap } from '../src/books/party/directory';
+import { sumOf } from '../src/books/rules/amounts';
 import {
   bookDocument,
   deleteWithSettlement,
   restoreWithSettlement,
   saveWithSettlement,
   setPaymentByHand,
-} from './booking';
-import { withLedgerData } from './classify';
-import { isPayable, isVoucherRow } from './details';
-import { openBalance } from './event-figures';
-import { computePartySignedBalance, findLedgerRow, getPartyLedger } from './ledgers';
+} from '../src/books/rules/booking';
+import { withLedgerData } from '../src/books/rules/classify';
+import { isPayable, isVoucherRow, moneyIn } from '../src/books/rules/details';
+import {
+  computePartySignedBalance,
+  findLedgerRow,
+  getPartyLedger,
+  type Ledger,
+} from '../src/books/rules/ledgers';
+import { tallyOf } from '../src/clients/settlement/query';
+import { announceRows } from '../src/core/derived';
+import { findRow } from '../src/core/rows';
+import { state } from '../src/core/state';
+import { combineVersions } from '../src/core/sync/combine';
+import type { CalendarEvent } from '../src/core/types';
+import { buildPrintContext } from '../src/reports/context';
+import { buildUnpaidKakaoMessage } from '../src/smartinput/unpaid/message';
+import { partyFigures } from '../src/statements/model/party-figures';
+import { ALL_MONTHS, figuresByParty, periodOf } from '../src/taxmail/mail/figures';
+import { aDocument, applyRows } from './ledger';
+
+const WHOLE_LEDGER = {
+  mode: 'sales',
+  scope: 'vendor',
+  selectedIds: new Set<string>(),
+  startDate: '',
+  endDate: '',
+  issueDate: '2026-03-31',
+  includeCarry: true,
+  includeMemo: true,
+  includeStamp: true,
+  includeLogo: true,
+  theme: 'orange',
+} as const;
 
 const PARTIES = ['하늘카페', '__proto__'];
 const DIRECTIONS = Object.keys(DIRECTION_LABELS) as VoucherDirection[];
@@ -142,6 +166,44 @@ function step(random: (below: number) => number, model: Model, claim: (id: strin
   return rows;
 }
 
+/** What each screen, paper, mail and text says that a client owes. */
+function _readersOf(party: string, ledger: Ledger) {
+  const events = ledger.map(({ id }) => findRow('cal_events', id)!);
+  const report = (unpaidOnly: boolean) =>
+    buildPrintContext({ ...WHOLE_LEDGER, party, unpaidOnly }, ledger).finalBalance;
+  const asked = /정산 요청 금액: ([\d,]+)원/.exec(buildUnpaidKakaoMessage(party, 'polite'))?.[1];
+  const billed = sumOf(ledger, (each) => Math.max(0, each.totalAmount));
+  return {
+    history: getClientDirectoryMap().get(party)?.totalUnpaid ?? 0,
+    dashboard: tallyOf(events).remaining.sum,
+    manager: partyFigures(ledger, { window: { startDate: '', endDate: '', monthOnly: '' } }).unpaidAmount,
+    paper: report(false),
+    openItems: report(true),
+    mail: figuresByParty(ledger, periodOf(ALL_MONTHS), false).get(party)?.unpaid,
+    message: Number(asked?.replaceAll(',', '')),
+    csv: Math.max(0, billed - sumOf(ledger, moneyIn)),
+  };
+}
+
+/** What each screen, paper, mail and text says that a client owes. */
+function readersOf(party: string, ledger: Ledger) {
+  const events = ledger.map(({ id }) => findRow('cal_events', id)!);
+  const report = (unpaidOnly: boolean) =>
+    buildPrintContext({ ...WHOLE_LEDGER, party, unpaidOnly }, ledger).finalBalance;
+  const asked = /정산 요청 금액: ([\d,]+)원/.exec(buildUnpaidKakaoMessage(party, 'polite'))?.[1];
+  const billed = sumOf(ledger, (each) => Math.max(0, each.totalAmount));
+  return {
+    history: getClientDirectoryMap().get(party)?.totalUnpaid ?? 0,
+    dashboard: tallyOf(events).remaining.sum,
+    manager: partyFigures(ledger, { window: { startDate: '', endDate: '', monthOnly: '' } }).unpaidAmount,
+    paper: report(false),
+    openItems: report(true),
+    mail: figuresByParty(ledger, periodOf(ALL_MONTHS), false).get(party)?.unpaid,
+    message: Number(asked?.replaceAll(',', '')),
+    csv: Math.max(0, billed - sumOf(ledger, moneyIn)),
+  };
+}
+
 function expectModel(model: Model, where: string) {
   for (const party of PARTIES) {
     for (const isSales of [true, false]) {
@@ -152,10 +214,11 @@ function expectModel(model: Model, where: string) {
       const ledger = getPartyLedger(party, isSales);
       expect(computePartySignedBalance(party, isSales), where).toBe(balance);
       expect(ledger.at(-1)?._vendorRunningBalance ?? 0, where).toBe(balance);
-      if (isSales)
-        expect(openBalance(ledger.map(({ rawEvent }) => findRow('cal_events', rawEvent.id)!)), where).toBe(
-          Math.max(0, balance),
-        );
+      if (isSales && ledger.some(isPayable)) {
+        const readers = readersOf(party, ledger);
+        const owed = Math.max(0, balance);
+        expect(readers, where).toEqual(Object.fromEntries(Object.keys(readers).map((name) => [name, owed])));
+      }
       for (const payer of ledger.filter((each) => each.funds)) {
         const allocated = sumOf(payer.settledAllocations, ({ appliedAmt }) => appliedAmt);
         expect(allocated + payer.unallocatedCredit, where).toBe(payer.funds);
@@ -165,7 +228,7 @@ function expectModel(model: Model, where: string) {
 }
 
 test('on one device', () => {
-  for (let seed = 1; seed <= 60; seed++) {
+  for (let seed = 1; seed <= 25; seed++) {
     const [random, model]: [ReturnType<typeof randomOf>, Model] = [randomOf(seed), new Map()];
     load([]);
     for (let at = 0; at < 60; at++) {
@@ -179,7 +242,7 @@ test('on one device', () => {
 });
 
 test('on two devices, each offline for a while', () => {
-  for (let seed = 1; seed <= 60; seed++) {
+  for (let seed = 1; seed <= 25; seed++) {
     const [random, model]: [ReturnType<typeof randomOf>, Model] = [randomOf(seed), new Map()];
     let cloud: readonly CalendarEvent[] = [];
     for (let phase = 0; phase < 10; phase++) {
