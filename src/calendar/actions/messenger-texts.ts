@@ -1,6 +1,7 @@
 /** Plain texts for pasting into the messenger. */
 
 import { readableMemo } from '../../books/event-rules';
+import { getEventLedgerNums, type PayState } from '../../books/rules/event-figures';
 import type { CalendarEvent, Subtask } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { naverMapUrl } from '../maps';
@@ -15,7 +16,7 @@ const labelled = (label: string, value: string | undefined) => (value ? `${label
 const stepList = (steps: readonly Subtask[] | undefined, openMark: string, separator: string) =>
   steps?.map(({ text, done }) => `${done ? '✅' : openMark}${text}`).join(separator);
 
-const PAYMENT_STATES = new Map([
+const PAYMENT_STATES = new Map<PayState, string>([
   ['unpaid', '미수금'],
   ['billed', '청구완료'],
   ['paid', '수금완료'],
@@ -25,7 +26,7 @@ export function eventNoticeText(event: CalendarEvent, showMoney: boolean): strin
   const { start_date: start, end_date: end, location, amount = 0 } = event;
   const days = end && end !== start ? `${start} ~ ${end}` : start;
   const time = event.all_day ? '종일' : `${event.start_time || '09:00'}~${event.end_time || '10:00'}`;
-  const payment = PAYMENT_STATES.get(event.payment_status ?? '') ?? '확인';
+  const payment = PAYMENT_STATES.get(getEventLedgerNums(event).status) ?? '확인';
   return lines(
     '📋 [누브라 AI 비서 일정 안내]',
     `• 일정: [${event.category || '업무'}] ${event.title}`,

@@ -1,4 +1,5 @@
 /** The payment status that the typed amounts imply, and the line that sums them up. */
+import { statusOfPayment } from '../../books/rules/payment';
 import { formatWon, splitVat } from '../../core/values/money';
 
 export interface LedgerFields {
@@ -15,9 +16,8 @@ export function statusByAmounts({ paymentStatus: status, ...fields }: LedgerFiel
   const amount = positive(fields.amount);
   const paid = positive(fields.paidAmount);
   if (!amount || !['none', 'unpaid', 'partial', 'paid'].includes(status)) return status;
-  if (paid >= amount) return 'paid';
-  if (paid > 0) return 'partial';
-  return status === 'none' ? 'unpaid' : status;
+  const implied = statusOfPayment(paid, amount);
+  return implied === 'unpaid' && status !== 'none' ? status : implied;
 }
 
 export function ledgerLine(fields: LedgerFields, isVatOnTop: boolean): string {

@@ -4,6 +4,7 @@ import { DEFAULT_SPEC, priceDocument, quantityOf, sumOfItems } from '../../books
 import { canViewEvent } from '../../books/event-rules';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { titleWithoutTag } from '../../books/rules/details';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { emitter } from '../../core/emitter';
 import { getEventQuoteData } from '../../core/quote-data';
 import { findRow } from '../../core/rows';
@@ -41,7 +42,7 @@ export const editableRows = (items: readonly QuoteItem[], vatMode: VatMode): Quo
 
 /** The status select for that job. It can't show a partial payment, and reads "none" then. */
 export function paymentFieldsOf(job: CalendarEvent | undefined) {
-  const stored = job?.payment_status;
+  const stored = getEventLedgerNums(job).status;
   const status: StudioPayment =
     stored === 'unpaid' || stored === 'billed' || stored === 'paid' ? stored : 'none';
   return { paymentStatus: status, loadedPaymentStatus: status };

@@ -4,6 +4,7 @@ import { combineDocuments, DEFAULT_SPEC, type DocumentLine } from '../../books/d
 import { mayStore } from '../../books/event-rules';
 import { setPaymentByHand } from '../../books/rules/booking';
 import { titleWithoutTag } from '../../books/rules/details';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { getEventQuoteData } from '../../core/quote-data';
@@ -124,7 +125,7 @@ const paperLabel: Labeller = ({ event }, day, item) =>
     : {
         name: titleWithoutTag(event.title) || event.title,
         spec: day ? `${day} 시공/내역` : DEFAULT_SPEC,
-        note: event.payment_status === 'paid' ? '완납' : '',
+        note: getEventLedgerNums(event).status === 'paid' ? '완납' : '',
       };
 
 const messageLabel: Labeller = ({ event }, day, item) => ({
@@ -173,7 +174,9 @@ export const settleSelectedFromQsm = command('settleSelectedFromQsm', async (): 
   if (!targets.length) return showToast('일괄 완납 처리할 내역을 먼저 체크해 주세요.', 'warn');
   if (!targets.every(({ event }) => mayStore(event))) return;
   // A job that is paid already keeps the day of its payment.
-  const openIds = targets.filter(({ event }) => event.payment_status !== 'paid').map(({ id }) => id);
+  const openIds = targets
+    .filter(({ event }) => getEventLedgerNums(event).status !== 'paid')
+    .map(({ id }) => id);
   await toastWhenSaved(
     commitRows({ cal_events: setPaymentByHand(openIds, 'paid') }),
     `✅ 선택한 ${targets.length}건이 일괄 수금완료(완납) 처리되었습니다!`,
