@@ -16,6 +16,8 @@ export default defineConfig({
     include: ['{main,src,cloud,desktop-standin,scripts,test}/**/*.test.{ts,tsx}'],
     // A test file runs up to three browsers and a database beside itself.
     maxWorkers: '50%',
+    // What a test prints is shown when it fails.
+    silent: 'passed-only',
     testTimeout: 300_000,
     hookTimeout: 300_000,
     expect: { poll: { timeout: PATIENCE } },

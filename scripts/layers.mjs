@@ -67,13 +67,19 @@ function* sourceFiles(folder) {
   }
 }
 
+/** The relative imports of a file, as paths without an ending or with one. */
+export const importsOf = (file) =>
+  [...fs.readFileSync(file, 'utf8').matchAll(IMPORT)].map(([, name]) =>
+    path.resolve(path.dirname(file), name),
+  );
+
 /** Every import against the layers, one line each. */
 export function findLayerFaults() {
   const src = path.join(root, 'src');
   const relative = (file) => path.relative(src, file).split(path.sep).join('/');
   return [...sourceFiles(src)].flatMap((file) =>
-    [...fs.readFileSync(file, 'utf8').matchAll(IMPORT)].flatMap(([, name]) => {
-      const target = relative(path.resolve(path.dirname(file), name));
+    importsOf(file).flatMap((imported) => {
+      const target = relative(imported);
       const refusal = target.startsWith('..') ? undefined : refusalOf(relative(file), target);
       return refusal ? [`src/${relative(file)} imports ${target}: ${refusal}.`] : [];
     }),

@@ -1,30 +1,69 @@
 /**
  * `npm test`: sets up what is missing, checks types and style, builds, and runs every test once.
- * `npm test -- WORD` runs the test files that have WORD in their path.
+ * `npm test -- WORD` runs the test files that have WORD in their path, without the check.
+ * `npm test -- --fast [WORD]` runs only those that need no browser, no program and no cloud: seconds.
  */
 import { spawnSync } from 'node:child_process';
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { importsOf } from './layers.mjs';
 import { installBrowser, installPackages } from './setup.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
 const run = (...args) =>
   spawnSync(process.execPath, args, { cwd: root, stdio: ['ignore', 'inherit', 'inherit'] }).status === 0;
 
-installPackages();
-installBrowser();
+/** What starts a browser, the program or a cloud. Everything else runs in Node alone. */
+const SLOW = ['test/browser.ts', 'test/program.ts', 'test/devices.ts', 'cloud/server/index.ts'];
 
-const isClean = run('scripts/check.mjs');
-if (!run('scripts/build.mjs')) process.exit(1);
+function* testFiles(folder) {
+  for (const entry of fs.readdirSync(path.join(root, folder), { withFileTypes: true })) {
+    const file = `${folder}/${entry.name}`;
+    if (entry.isDirectory()) yield* testFiles(file);
+    else if (/\.test\.tsx?$/.test(entry.name)) yield file;
+  }
+}
+
+function isFast(test) {
+  const reached = new Set([test]);
+  for (const file of reached) {
+    if (SLOW.includes(file)) return false;
+    // The program's own files start nothing.
+    if (file !== test && !/^(test|cloud|desktop-standin)\//.test(file)) continue;
+    for (const imported of importsOf(path.join(root, file))) {
+      const target = ['', '.ts', '.tsx', '/index.ts'].map((end) => imported + end).find(isFile);
+      if (target) reached.add(path.relative(root, target).split(path.sep).join('/'));
+    }
+  }
+  return true;
+}
+const isFile = (file) => fs.statSync(file, { throwIfNoEntry: false })?.isFile();
+
+const options = process.argv.slice(2);
+const words = options.filter((option) => !option.startsWith('-'));
+const isFastOnly = options.includes('--fast');
+const filters = isFastOnly
+  ? ['main', 'src', 'cloud', 'desktop-standin', 'scripts', 'test']
+      .flatMap((folder) => [...testFiles(folder)])
+      .filter((file) => words.every((word) => file.includes(word)) && isFast(file))
+  : words;
+if (isFastOnly && !filters.length) throw new Error('No test file that runs in Node alone has this word');
+
+installPackages();
+if (!isFastOnly) installBrowser();
+
+const isClean = filters.length > 0 || run('scripts/check.mjs');
+if (!isFastOnly && !run('scripts/build.mjs')) process.exit(1);
 
 const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'test-figures-'));
 const file = path.join(folder, 'figures.json');
 const isPassed = run(
   'node_modules/vitest/vitest.mjs',
   'run',
-  ...process.argv.slice(2),
-  '--reporter=default',
+  ...filters,
+  ...options.filter((option) => option.startsWith('-') && option !== '--fast'),
+  '--reporter=dot',
   '--reporter=json',
   `--outputFile.json=${file}`,
 );

@@ -6,6 +6,7 @@ import type { CalendarEvent } from '../src/core/types.ts';
 import { askHost } from './bridge';
 import { type Device, startDevice } from './devices.ts';
 import { reload, startProgram } from './program';
+import { says } from './toasts';
 
 let cloud: Cloud;
 beforeAll(async () => {
@@ -85,7 +86,7 @@ test('a backup made with one click brings the firm back on every PC, and the way
   });
 
   await page.click('[data-sb-menu=audit]');
-  const says = (text: string) => page.waitForSelector(`.toast:has-text("${text}")`);
+  const shows = (text: string) => says(page, text);
   const backups = page.locator('#backup-tbody tr');
   const arrives = (text: string) =>
     page.waitForFunction(
@@ -95,7 +96,7 @@ test('a backup made with one click brings the firm back on every PC, and the way
     );
   await arrives('간판 시공');
   await page.click('#btn-create-backup');
-  await says('💾 브라우저(날짜별) · 내 PC 백업이 완료되었습니다!');
+  await shows('💾 브라우저(날짜별) · 내 PC 백업이 완료되었습니다!');
   await page.waitForSelector('#backup-tbody tr:has-text("수동백업_")');
 
   const onSite = () => site.run(({ state }, key) => state.events.find((event) => event.id === key), id(1));
@@ -109,8 +110,8 @@ test('a backup made with one click brings the firm back on every PC, and the way
     await page.click('#app-confirm-ok');
   };
   await restore('📅 수동백업_');
-  await says('시점으로 모든 데이터가 복원되었습니다!');
-  await says('백업에 없는 일정·전표 1건은 지우지 않고 그대로 두었습니다.');
+  await shows('시점으로 모든 데이터가 복원되었습니다!');
+  await shows('백업에 없는 일정·전표 1건은 지우지 않고 그대로 두었습니다.');
   await expect.poll(() => titles(site)).toEqual(['간판 시공', '그 뒤의 일']);
   expect(await onSite()).toMatchObject({ amount: 100, client_name: null, image_data: photo });
 
@@ -120,7 +121,7 @@ test('a backup made with one click brings the firm back on every PC, and the way
 
   const file = { name: 'x.json', mimeType: 'application/json', buffer: Buffer.from('{"events') };
   await page.setInputFiles('#import-json-input', file);
-  await says('올바른 백업 JSON 파일이 아닙니다.');
+  await shows('올바른 백업 JSON 파일이 아닙니다.');
   await page.selectOption('#audit-action-filter', 'RESTORE');
   expect(await page.locator('#audit-tbody tr').count()).toBe(2);
 });

@@ -10,6 +10,7 @@ import type { Role, StoreLists } from '../src/core/types';
 import { TODAY, USERS, WORKSPACE } from './fixtures';
 import { PATIENCE } from './patience';
 import { pageIsReady } from './program';
+import { recordToasts } from './toasts';
 
 export interface PageOptions extends Partial<StoreLists> {
   /** Who is logged in: the first user with this role. */
@@ -94,6 +95,7 @@ export async function launchPage(options: PageOptions = {}) {
   });
   context.setDefaultTimeout(PATIENCE);
   if (now !== 'real') await context.clock.install({ time: new Date(now) });
+  await recordToasts(context);
   await options.setUp?.(context);
 
   const page = await context.newPage();

@@ -105,9 +105,11 @@ test('maximising fills what the task bar leaves free; a short drag keeps it, a l
     await askHost(program.page, 'stopDrag');
     await eventually(() => expect(savedConfig().isWorkAreaMaximized).toBe(stays));
   }
-  await new Promise((resolve) => setTimeout(resolve, 250));
-  expect(await askHost(program.page, 'maximize')).toBe(false);
-  expect((await mainWindow()).bounds).toEqual(before);
+  // Two presses in quick succession count as one.
+  await eventually(async () => {
+    expect(await askHost(program.page, 'maximize')).toBe(false);
+    expect((await mainWindow()).bounds).toEqual(before);
+  });
 });
 
 test('the lock holds the place until a new event is called for from anywhere', async () => {

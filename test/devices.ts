@@ -127,7 +127,9 @@ export async function startDevice(
 ) {
   program ??= compile();
   const line = await layLine(cloud.url);
-  const worker = new Worker(await program, { eval: true, workerData: { memory } });
+  const worker = new Worker(await program, { eval: true, workerData: { memory }, stderr: true });
+  // As the test's own output, which is shown when it fails.
+  worker.stderr.on('data', (text) => console.warn(String(text).trimEnd()));
   const waiting = new Map<number, { resolve(value: never): void; reject(error: Error): void }>();
   let count = 0;
   worker.on('message', ({ id, value, error }) => {

@@ -2,6 +2,7 @@
  * A firm at work: two PCs and a phone share one cloud, and nothing that goes wrong costs them a row. After each
  * road every device has what the cloud has, and has it still after a restart.
  */
+
 import fs from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
@@ -14,6 +15,7 @@ import { askHost } from './bridge';
 import { layLine } from './devices';
 import { PATIENCE } from './patience';
 import { openPhone, type Program, reload, startProgram } from './program';
+import { says } from './toasts';
 
 /** What the page offers to its console. */
 interface Desk {
@@ -42,7 +44,6 @@ let wifi: Line;
 
 const pageOf = (pc: Pc) => pc.program.page;
 const pages = () => [pageOf(office), pageOf(workshop), phone];
-const says = (page: Page, text: string) => page.waitForSelector(`.toast:has-text("${text}")`);
 
 async function newPc(): Promise<Pc> {
   const pc = { line: await layLine(cloud.url), program: await startProgram() };

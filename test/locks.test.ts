@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { run } from './page';
+import { run, says } from './page';
 import { startProgram } from './program';
 
 test('the finance lock and the screen lock are there after the program has been quit', async () => {
@@ -14,7 +14,7 @@ test('the finance lock and the screen lock are there after the program has been 
   const fields = page.locator('#personal-lock-quick-modal input');
   for (const i of [0, 1]) await fields.nth(i).fill('비밀');
   await page.getByText('설정만 저장').click();
-  await page.getByText('화면 잠금 비밀번호가 설정되었습니다').waitFor();
+  await says(page, '화면 잠금 비밀번호가 설정되었습니다');
   await program.stop();
 
   program = await startProgram({ userDataDir: program.userDataDir });

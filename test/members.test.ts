@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import { hashPin } from '../src/people/pin';
 import { anEvent, USERS } from './fixtures';
-import { openPage, rowsOn, run } from './page';
+import { openPage, rowsOn, run, says } from './page';
 
 let cloud: Cloud;
 beforeAll(async () => {
@@ -14,7 +14,6 @@ beforeAll(async () => {
 });
 afterAll(() => cloud.stop());
 
-const says = (page: Page, text: string) => page.locator('.toast', { hasText: text }).first().waitFor();
 const seesMoney = (page: Page) => run<boolean>(page, 'hasFinancePermission');
 const shows = (page: Page, name: string, role: string) =>
   page.locator('#user-chip', { hasText: name }).filter({ hasText: role }).waitFor();

@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core';
 import { startCloud } from '../cloud/server/index.ts';
 import { askHost } from './bridge';
 import { startMailServer } from './mail-server';
-import { run } from './page';
+import { run, says } from './page';
 import { openPhone, type Program, pageIsReady, reload, startProgram } from './program';
 import { trustedServer } from './trusted-server';
 
@@ -57,7 +57,7 @@ export async function startOffice() {
       const fields = { host: 'localhost', port, user: 'office@firm.kr', pass: 'sec ret' };
       for (const [name, text] of Object.entries(fields)) await page.fill(`#cfg-smtp-${name}`, text);
       await page.click('#btn-save-smtp');
-      await page.waitForSelector('.toast:has-text("SMTP 설정이 저장되었습니다")');
+      await says(page, 'SMTP 설정이 저장되었습니다');
     },
     async stop() {
       await Promise.all([phone.close(), ...pcs.map((pc) => pc.stop())]);

@@ -35,4 +35,4 @@ export const rowsOn = <L extends keyof StoreLists>(page: Page, list: L) =>
     StoreLists[L]
   >;
 
-export const toastsOn = (page: Page) => page.locator('.toast').allTextContents();
+export { says, toastsOn } from './toasts';

@@ -10,6 +10,7 @@ import { findChromium } from '../desktop-standin/browser';
 import bundleStandin, { STANDIN } from '../desktop-standin/bundle.mjs';
 import type { Control } from '../desktop-standin/control';
 import { PATIENCE } from './patience';
+import { recordToasts, recordToastsOn } from './toasts';
 
 const root = path.resolve(import.meta.dirname, '..');
 const ownAddresses = Object.values(os.networkInterfaces()).flatMap((list = []) =>
@@ -153,7 +154,10 @@ export async function startProgram(options: ProgramOptions = {}) {
     return fs.existsSync(portFile) && fs.readFileSync(portFile, 'utf8').split('\n')[0];
   });
   const browser: Browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  for (const context of browser.contexts()) context.setDefaultTimeout(PATIENCE);
+  for (const context of browser.contexts()) {
+    context.setDefaultTimeout(PATIENCE);
+    await recordToasts(context);
+  }
   const pages = () => browser.contexts().flatMap((context) => context.pages());
   const waitForWindow = (urlPart: string): Promise<Page> =>
     until(`a window with "${urlPart}"`, () => pages().find((page) => page.url().includes(urlPart)));
@@ -163,6 +167,7 @@ export async function startProgram(options: ProgramOptions = {}) {
     const records = await standin.records();
     return records.windows.length === 1 ? records : undefined;
   }));
+  await recordToastsOn(page);
   await pageIsReady(page);
 
   return {
@@ -207,6 +212,7 @@ export async function openPhone(url: string): Promise<Page> {
     locale: 'ko-KR',
   });
   context.setDefaultTimeout(PATIENCE);
+  await recordToasts(context);
   const page = await context.newPage();
   page.on('close', () => void browser.close());
   await page.goto(url);

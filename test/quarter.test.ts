@@ -6,7 +6,7 @@ import type { LedgerSide } from '../src/books/rules/types';
 import { askHost } from './bridge';
 import { layLine } from './devices';
 import { anOpeningBalance } from './ledger';
-import { run } from './page';
+import { run, says } from './page';
 import { type Program, reload, startProgram } from './program';
 
 const [CAFE, PROTO, MARKUP, SUPPLIER] = ['하늘카페', '__proto__', '<img src=x>', '대성아크릴'];
@@ -113,7 +113,7 @@ beforeAll(async () => {
     }))
       await page.fill(`#ws-input-${field}`, text);
     await page.click('#btn-ws-apply');
-    await page.waitForSelector('.toast:has-text("회사 캘린더에 연결되었습니다!")');
+    await says(page, '회사 캘린더에 연결되었습니다!');
   }
 });
 

@@ -10,7 +10,7 @@ import { askHost } from './bridge';
 import { aClient } from './fixtures';
 import { aDocument, booksOf } from './ledger';
 import { startMailServer } from './mail-server';
-import { rowsOn, run } from './page';
+import { rowsOn, run, says } from './page';
 import { readPdf } from './pdf';
 import { type Program, reload, startProgram } from './program';
 import { trustedServer } from './trusted-server';
@@ -132,7 +132,7 @@ test('the test mail reaches the own address, and a wrong password is told', SLOW
   await page.click('#app-alert-ok');
   await page.fill('#pbe-smtp-pass', 'secret');
   await page.click('text=✉️ 내 메일로 테스트');
-  await page.waitForSelector('.toast:has-text("테스트 메일 발송 성공")');
+  await says(page, '테스트 메일 발송 성공');
   expect(receivedBy('office@firm.kr').map(({ mail }) => mail.attachments)).toEqual([[]]);
   await run(page, 'closeModal', 'psm-batch-email-modal');
 });

@@ -9,6 +9,7 @@ import { hashPin } from '../src/people/pin.ts';
 import { type Device, startDevice } from './devices.ts';
 import { PATIENCE } from './patience.ts';
 import { reload, startProgram } from './program.ts';
+import { says } from './toasts';
 
 let cloud: Cloud;
 beforeAll(async () => {
@@ -647,8 +648,8 @@ test('of two devices that would send the same mail, one does', async () => {
   const statusOn = (device: Device) =>
     device.run(({ state }, key) => state.emailLogs.find((row) => row.id === key)?.status, mail);
   await expect.poll(() => statusOn(devices[1]!)).toBe('pending');
-  // The new users bring a reload. After it, the colleague's device hears of the mail by its live feed alone.
-  await new Promise((resolve) => setTimeout(resolve, 800));
+  // This takes the place of the reload that the new users bring. After it, the colleague's device hears of the
+  // mail by its live feed alone.
   for (const device of devices) await device.run(({ sync }) => sync.refreshFromCloud());
   const claims = await Promise.all(
     devices.map((device) => device.run(({ sync }, key) => sync.claimEmailLog(key), mail)),
@@ -732,7 +733,7 @@ test('the page says when it works on its own copy, and a sync by hand succeeds o
   await page.context().setOffline(false);
   await banner.waitFor({ state: 'hidden' });
   await page.locator('#sync-badge').click();
-  await page.getByText('🔄 클라우드 최신 일정과 동기화가 완료되었습니다.').waitFor();
+  await says(page, '🔄 클라우드 최신 일정과 동기화가 완료되었습니다.');
   await page.getByText('☁️ 실시간 연동중').waitFor();
   await program.stop();
 });

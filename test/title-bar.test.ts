@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { askHost } from './bridge';
 import { reload, startProgram } from './program';
+import { says } from './toasts';
 
 test('the title bar’s switches reach the host, and show what the host’s own shortcuts change', async () => {
   const program = await startProgram();
@@ -22,7 +23,7 @@ test('the title bar’s switches reach the host, and show what the host’s own 
   expect(await page.textContent('#opacity-label')).toBe('25%');
   expect(await page.getAttribute('#btn-pin', 'aria-pressed')).toBe('true');
   await page.getByText('위치잠금중').click();
-  await page.locator('.toast', { hasText: '고정이 해제되어' }).waitFor();
+  await says(page, '고정이 해제되어');
 
   await standin.pressShortcut('Alt+W');
   await page.waitForSelector('body.mini-widget-mode');

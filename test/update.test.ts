@@ -12,6 +12,7 @@ import type { FileMap, OtaRelease } from '../main/channels';
 import { servePage } from '../main/phone-server';
 import { signRelease } from '../main/update/release';
 import { openPhone, type Program, startProgram } from './program';
+import { says } from './toasts';
 
 const root = path.resolve(import.meta.dirname, '..');
 const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'update-'));
@@ -101,7 +102,6 @@ function installOldProgram(name: string): string {
   return appDir;
 }
 const publishRelease = () => fs.cpSync(at('release'), at('host'), { recursive: true });
-const seesToast = (page: Page, text: string) => page.waitForSelector(`.toast:has-text("${text}")`);
 const celebration = `✨ 최신 버전(v${version})으로 자동 업데이트가 완료되었습니다! (견적서가 빨라졌습니다)`;
 
 async function pressUpdateButton(page: Page) {
@@ -117,23 +117,23 @@ test('a running program takes a new release by itself and shows the new page', a
   const { page } = program;
   await page.waitForSelector('#ota-update-notes:text("견적서가 빨라졌습니다")');
   letGo();
-  await seesToast(page, celebration);
+  await says(page, celebration);
   expect(await page.title()).toBe('누브라 AI 비서');
 
   await pressUpdateButton(page);
-  await seesToast(page, `✅ 이미 최신 버전(v${version})을 사용 중입니다!`);
+  await says(page, `✅ 이미 최신 버전(v${version})을 사용 중입니다!`);
   expect(asked.filter((name) => name === 'ota-bundle.json')).toHaveLength(1);
 
   // Another PC has updated the shared folder: nothing is left to download.
   change(path.join(appDir, 'package.json'), (text) => text.replace(version, '99.0.0'));
   await pressUpdateButton(page);
-  await seesToast(page, '✨ 최신 버전(v99.0.0)');
+  await says(page, '✨ 최신 버전(v99.0.0)');
   expect(asked.filter((name) => name === 'ota-bundle.json')).toHaveLength(1);
 
   // The network drive with the program is away for a moment: that is no change.
   fs.renameSync(appDir, at('away'));
   await pressUpdateButton(page);
-  await seesToast(page, '✅ 이미 최신 버전(v99.0.0)을 사용 중입니다!');
+  await says(page, '✅ 이미 최신 버전(v99.0.0)을 사용 중입니다!');
 });
 
 test('a release with another host starts the whole program anew', async () => {
@@ -148,7 +148,7 @@ test('a release with another host starts the whole program anew', async () => {
   expect(await program.exitCode()).toBe(75);
   await program.stop();
   program = await startProgram({ appDir, userDataDir });
-  await seesToast(program.page, celebration);
+  await says(program.page, celebration);
   expect(fs.readFileSync(path.join(appDir, 'main.js'))).toEqual(fs.readFileSync(at('built/main.js')));
 });
 
@@ -166,7 +166,7 @@ test('without the update host, the release in the cloud is taken as soon as it i
     const maker = connect({ url: cloud.url, anonKey: cloud.serviceKey });
     const { error } = await maker.from('tq_app_releases').insert({ id: 'zodaz_latest', ...release });
     expect(error).toBeNull();
-    await seesToast(program.page, celebration);
+    await says(program.page, celebration);
     expect(await program.page.title()).toBe('누브라 AI 비서');
   } finally {
     await program?.stop();
@@ -194,7 +194,7 @@ test('the release feed follows a cloud that is changed while the program runs', 
       .from('tq_app_releases')
       .insert({ id: 'zodaz_latest', ...release })
       .throwOnError();
-    await seesToast(page, celebration);
+    await says(page, celebration);
   } finally {
     await program?.stop();
     await Promise.all([first.stop(), next.stop()]);
@@ -230,12 +230,12 @@ test.each([
   program = await startProgram({ appDir });
   const { page } = program;
   await pressUpdateButton(page);
-  await seesToast(page, '✅ 현재 최신 버전을 사용 중입니다!');
+  await says(page, '✅ 현재 최신 버전을 사용 중입니다!');
   await page.evaluate(() => Object.assign(globalThis, { isSamePage: true }));
 
   prepare();
   await pressUpdateButton(page);
-  await seesToast(page, `업데이트 적용 중 오류: `);
+  await says(page, `업데이트 적용 중 오류: `);
   expect(await page.textContent('.toast-error')).toContain(reason);
   expect(await page.isVisible('#ota-update-overlay')).toBe(false);
   expect(await page.evaluate(() => 'isSamePage' in globalThis)).toBe(true);
@@ -248,9 +248,9 @@ test('a phone reloads its page once for a new release', async () => {
   publish(files);
   const phoneServer = http.createServer(servePage(at('built')));
   const phone = await openPhone(await listen(phoneServer));
-  await seesToast(phone, '✨ 최신 버전(v2.0.0)');
+  await says(phone, '✨ 최신 버전(v2.0.0)');
   await phone.evaluate('checkAndAutoApplyOtaUpdate(true)');
-  await seesToast(phone, '✅ 이미 최신 버전(v2.0.0)을 사용 중입니다!');
+  await says(phone, '✅ 이미 최신 버전(v2.0.0)을 사용 중입니다!');
   await phone.close();
   phoneServer.close();
 });

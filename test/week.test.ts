@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addDays, today } from '../src/core/values/dates';
 import { type Office, startOffice } from './office';
-import { rowsOn } from './page';
+import { rowsOn, says } from './page';
 import { reload } from './program';
 
 let firm: Office;
@@ -26,7 +26,6 @@ const pages = () => [office, workshop, phone];
 const cell = (page: Page, date: string) => page.locator(`.day-cell[data-date="${date}"]`);
 const pill = (page: Page, date: string, title: string) =>
   cell(page, date).locator('.event-pill', { hasText: title });
-const says = (page: Page, text: string) => page.waitForSelector(`.toast:has-text("${text}")`);
 const showMonth = (page: Page) => page.click(page === phone ? '#m-btn-next' : '#btn-next-month');
 const inFolder = (name: string) => path.join(firm.folder, name);
 

@@ -4,6 +4,7 @@ import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import { askHost } from './bridge';
 import { type Device, startDevice } from './devices.ts';
 import { openPhone, reload, startProgram } from './program';
+import { says } from './toasts';
 
 let cloud: Cloud;
 beforeAll(async () => {
@@ -227,7 +228,7 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
   const setPasscode = async (passcode: string) => {
     await office.page.fill('#ws-cur-passcode-edit', passcode);
     await office.page.click('#btn-save-cur-ws-passcode');
-    await office.page.waitForSelector('.toast:has-text("비밀번호가 저장되었습니다")');
+    await says(office.page, '비밀번호가 저장되었습니다');
   };
   await office.page.waitForSelector('#sync-badge.online');
   await setPasscode('1111');
@@ -251,7 +252,7 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
   };
   const before = await workspaces();
   await phone.goto(`${address}?ws=office&user=${encodeURIComponent('박기사')}&role=staff&pass=1111`);
-  await phone.waitForSelector('.toast:has-text("회사 캘린더에 연결되었습니다!")');
+  await says(phone, '회사 캘린더에 연결되었습니다!');
   expect(phone.url()).toBe(address);
   expect(await phone.textContent('#m-user-short-name')).toBe('박기사');
   expect(await workspaces()).toBe(before);
@@ -274,7 +275,7 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
     expect(await lock.isVisible()).toBe(true);
     await phone.fill('#lock-staff-pass-input', passcode);
     await phone.press('#lock-staff-pass-input', 'Enter');
-    await phone.waitForSelector(`.toast:has-text("${said}")`);
+    await says(phone, said);
   }
   expect(await lock.isVisible()).toBe(false);
   await phone.waitForFunction(() => (globalThis as { realtimeChannel?: unknown }).realtimeChannel);
@@ -282,7 +283,7 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
   const device = () =>
     phone.evaluate(() => [localStorage['zodaz_member_role'], localStorage['zodaz_finance_lock_mode']]);
   await phone.goto(`${address}?ws=office&role=admin&pass=2222`);
-  await phone.waitForSelector('.toast:has-text("이 기기를 대표용으로 바꿀 수 없습니다")');
+  await says(phone, '이 기기를 대표용으로 바꿀 수 없습니다');
   expect(await device()).toEqual(['staff', 'locked']);
 
   await office.page.click('#btn-toggle-ws-qr');
@@ -293,10 +294,10 @@ test('a phone joins by invitation, is locked when the passcode changes, and can�
   await phone.goto(`${address}?ws=office&role=admin&pass=2222`);
   await phone.fill('#finance-pin-input', '8642');
   await phone.press('#finance-pin-input', 'Enter');
-  await phone.waitForSelector('.toast:has-text("회사 캘린더에 연결되었습니다!")');
+  await says(phone, '회사 캘린더에 연결되었습니다!');
   expect(await device()).toEqual(['boss', 'unlocked']);
   await phone.goto(`${address}?ws=nowhere&role=staff`);
-  await phone.waitForSelector('.toast:has-text("존재하지 않는 회사 전용코드입니다")');
+  await says(phone, '존재하지 않는 회사 전용코드입니다');
   await phone.waitForSelector('#sync-badge.online', { state: 'attached' });
   expect(await device()).toEqual(['boss', 'unlocked']);
 });

@@ -10,6 +10,7 @@ import { loadConfig, saveConfig } from '../config';
 import { host } from '../host';
 import { DATA_DIR } from '../store/data-folder';
 import { quoteLearnHandlers as learner, startQuoteLearnWatcher, stopQuoteLearnWatcher } from '.';
+import { isWatching } from './watch';
 
 const store = path.join(DATA_DIR, 'quote_learning');
 let folder: string;
@@ -30,34 +31,45 @@ afterEach(() => {
   saveConfig({ quoteLearnFolder: '', quoteLearnWatchEnabled: true });
 });
 
-/** Lets the file system report, then the quiet time pass up to a millisecond before the notice. */
-async function changesAreSeen() {
-  while (!vi.getTimerCount()) await pause(10);
-  await pause(100);
-  await vi.advanceTimersByTimeAsync(1799);
+/** What the file system has reported to the watcher. */
+const reported: string[] = [];
+
+function recordReports() {
+  const { watch } = fs;
+  type Listener = (change: string, name: string) => void;
+  vi.spyOn(fs, 'watch').mockImplementation(((folder: string, options: object, listener: Listener) =>
+    watch(folder, options, (change, name) => {
+      listener(change, name!);
+      reported.push(name!);
+    })) as never);
+}
+
+/** Writes the files and waits until each has been reported, the last of them after the others. */
+async function write(...names: string[]) {
+  reported.length = 0;
+  for (const name of names) fs.appendFileSync(path.join(folder, name), 'x');
+  while (!reported.includes(names.at(-1)!)) await pause(5);
 }
 
 test('a burst of changes in the chosen folder is one piece of news', async () => {
   fs.mkdirSync(path.join(folder, '2024'));
+  recordReports();
   vi.spyOn(dialog, 'showOpenDialog').mockResolvedValue({ canceled: false, filePaths: [folder] });
   expect(await learner.pickQuoteLearnFolder()).toEqual({ ok: true, folderPath: folder, watchEnabled: true });
   expect(loadConfig()).toMatchObject({ quoteLearnFolder: folder, quoteLearnWatchEnabled: true });
 
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  for (let n = 0; n < 10; n++) fs.appendFileSync(path.join(folder, '2024/견적.xlsx'), 'x');
-  await changesAreSeen();
-  fs.writeFileSync(path.join(folder, '2024/~$견적.xlsx'), 'x');
-  fs.writeFileSync(path.join(folder, 'logo.gif'), 'x');
-  await pause(100);
+  const quote = path.join('2024', '견적.xlsx');
+  await write(...Array(10).fill(quote), 'end.gif');
+  await vi.advanceTimersByTimeAsync(1799);
+  await write(path.join('2024', '~$견적.xlsx'), 'logo.gif');
   expect(news).toEqual([]);
   await vi.advanceTimersByTimeAsync(1);
-  const payload = { folderPath: folder, fileName: path.join('2024', '견적.xlsx'), ts: expect.any(Number) };
+  const payload = { folderPath: folder, fileName: quote, ts: expect.any(Number) };
   expect(news).toEqual([['quote-learn:folder-changed', payload]]);
 
   learner.setQuoteLearnWatch(false);
-  fs.writeFileSync(path.join(folder, 'new.xlsx'), 'x');
-  await pause(100);
-  expect(vi.getTimerCount()).toBe(0);
+  expect(isWatching()).toBe(false);
 });
 
 test('a vanished folder is not watched or scanned; closing the dialog changes nothing', async () => {

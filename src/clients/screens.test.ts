@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY, USERS } from '../../test/fixtures';
 import { aBill } from '../../test/giro';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
-import { openPage, rowsOn, run, toastsOn } from '../../test/page';
+import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
 
 const job = (title: string, fields = {}) => anEvent({ title, client_name: PARTY, ...fields });
 
@@ -100,7 +100,7 @@ test('a mistyped amount wipes no deposit, and the printed sheet leaves with the 
   await page.getByRole('button', { name: '💵 선금/부분' }).click();
   await page.fill('#custom-app-prompt-modal input', '5o,000');
   await page.keyboard.press('Enter');
-  await page.getByText('입금액을 숫자로 입력해 주세요').waitFor();
+  await says(page, '입금액을 숫자로 입력해 주세요');
   expect(await rowsOn(page, 'events')).toMatchObject([{ paid_amount: 30_000 }]);
 
   await run(page, 'printSettlementStatement');

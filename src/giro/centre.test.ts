@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import { expect, test } from 'vitest';
 import { TODAY } from '../../test/fixtures';
 import { aBill } from '../../test/giro';
-import { openPage, rowsOn, run, toastsOn } from '../../test/page';
+import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
 import type { GiroBillDetails } from '../books/documents/giro-bill';
 
 test('a bill typed in on a phone is stored once, and falls due at midnight by itself', async () => {
@@ -49,7 +49,7 @@ test('ticks outlast a filter, and settling an issuer goes beyond it', async () =
   await page.getByRole('button', { name: '🗑️ 선택 일괄 삭제' }).click();
   await page.locator('#gbm-issuer-sidebar-list button', { hasText: '도로공사' }).click();
   await page.getByRole('button', { name: '✅ 미납(14,000원) 일괄 납부완료' }).click();
-  await page.getByText('미납 지로 2건(총 ₩28,000원)').waitFor();
+  await says(page, '미납 지로 2건(총 ₩28,000원)');
   const paid = { is_deleted: false, is_done: true, paid_amount: 14_000, is_starred: true };
   expect(await rowsOn(page, 'events')).toMatchObject([paid, paid, { is_deleted: true, is_done: false }]);
 });

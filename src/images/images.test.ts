@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { askHost } from '../../test/bridge';
 import { anEvent } from '../../test/fixtures';
-import { openPage, rowsOn, run } from '../../test/page';
+import { openPage, rowsOn, run, says } from '../../test/page';
 import { startProgram } from '../../test/program';
 import type { compressImageToDataUrl } from '../core/values/compress';
 import { getFileIconBadge } from './file-badge';
@@ -69,7 +69,7 @@ test('the viewer steps, zooms, turns without changing the record, copies and sav
 
   await page.keyboard.press('ArrowLeft');
   await page.keyboard.press('Control+KeyC');
-  await page.getByText('이미지가 클립보드에 복사되었습니다').waitFor();
+  await says(page, '이미지가 클립보드에 복사되었습니다');
   const copiedWidth = await page.evaluate(async () => {
     const [item] = await navigator.clipboard.read();
     return (await createImageBitmap(await item!.getType('image/png'))).width;
@@ -104,7 +104,7 @@ test('on the desktop a stored WebP reaches the host’s clipboard, and the disk 
   onTestFinished(async () => void (await program.stop()));
   await run(program.page, 'openImageLightbox', await pickPhoto(program.page, [400, 300]));
   await program.page.click('#lightbox-img', { button: 'right' });
-  await program.page.getByText('일러스트레이터·포토샵·카톡·게시판에서').waitFor();
+  await says(program.page, '일러스트레이터·포토샵·카톡·게시판에서');
   const clipboard = await askHost(program.page, 'readClipboardFiles');
   expect(clipboard.ok && (await describe(program.page, clipboard.imageDataUrl))).toContain(' 400x300');
 

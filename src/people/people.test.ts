@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, USERS } from '../../test/fixtures';
-import { openPage, rowsOn, run, toastsOn } from '../../test/page';
+import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
 import { reload } from '../../test/program';
 import { hashPin, matchesPinHash } from './pin';
 
@@ -9,7 +9,6 @@ const { admin, manager, staff, viewer } = USERS;
 const users = [{ ...admin, pin_code: hashPin('1111') }, manager, { ...staff, pin_code: '3333' }, viewer];
 const STAFF_DEVICE = { zodaz_member_role: 'staff' };
 
-const says = (page: Page, text: string) => page.locator('.toast', { hasText: text }).first().waitFor();
 const seesMoney = (page: Page) => run<boolean>(page, 'hasFinancePermission');
 const userOf = async (page: Page, id: string) =>
   (await rowsOn(page, 'users')).find((user) => user.id === id)!;

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { PageOptions } from '../../test/browser';
 import { anEvent, TODAY, USERS } from '../../test/fixtures';
-import { openPage, rowsOn, run, takeErrors, toastsOn } from '../../test/page';
+import { openPage, rowsOn, run, says, takeErrors, toastsOn } from '../../test/page';
 import type { CalendarEvent, EmailLog } from '../core/types';
 
 const boss = { ...USERS.admin, email: 'boss@firm.kr' };
@@ -278,19 +278,19 @@ test('one member whose briefing fails stops neither the next nor the alerts', as
 
 test('the settings card reports what happened to the account and to its test mail', async () => {
   const page = await openPc({}, {});
-  const says = (text: string) => page.waitForSelector(`.toast:has-text("${text}")`);
+  const shows = (text: string) => says(page, text);
   await run(page, 'switchTab', 'settings');
   await page.fill('#cfg-smtp-user', ' office@firm.kr ');
   await page.click('#btn-test-smtp');
-  await says('앱 비밀번호를 먼저 입력해 주세요.');
+  await shows('앱 비밀번호를 먼저 입력해 주세요.');
   await page.fill('#cfg-smtp-pass', 'abcd efgh');
   await setHost(page, { isDiskFull: true });
   await page.click('#btn-save-smtp');
-  await says('저장하지 못했습니다');
+  await shows('저장하지 못했습니다');
   expect(await toastsOn(page)).not.toContain('Gmail SMTP 설정이 저장되었습니다.');
   await setHost(page, { isDiskFull: false });
   await page.click('#btn-test-smtp');
-  await says('메일 발송 완료');
+  await shows('메일 발송 완료');
   expect((await hostOf(page)).sent).toMatchObject([{ to: 'office@firm.kr' }]);
   expect(
     JSON.stringify([await page.context().storageState(), await rowsOn(page, 'emailLogs')]),

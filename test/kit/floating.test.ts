@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openPage, run } from '../page';
+import { openPage, run, says } from '../page';
 import { buildSample } from './build';
 
 const setUp = buildSample();
@@ -84,6 +84,6 @@ test('a panel’s window follows it, and docks again', async () => {
     window.open = () => null;
   });
   await page.getByText('분리').click();
-  await page.getByText('팝업 차단을 해제하세요.').waitFor();
+  await says(page, '팝업 차단을 해제하세요.');
   expect(await page.locator(PANEL).isVisible()).toBe(true);
 });

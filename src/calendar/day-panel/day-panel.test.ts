@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, TODAY, USERS } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
-import { openPage, rowsOn, run } from '../../../test/page';
+import { openPage, rowsOn, run, says } from '../../../test/page';
 
 const eventOn = async (page: Page, id: string) =>
   (await rowsOn(page, 'events')).find((event) => event.id === id);
@@ -140,7 +140,7 @@ test('overdue jobs of the last 45 days are carried over with their length, but n
   ]);
   await page.locator('text=➡오늘로').first().click();
   await page.click('text=모두 오늘로 이월');
-  await page.getByText('📅 미완료 일정 1건을 모두 오늘').waitFor();
+  await says(page, '📅 미완료 일정 1건을 모두 오늘');
   const days = (await rowsOn(page, 'events')).map(({ start_date, end_date }) => `${start_date} ${end_date}`);
   expect(days.slice(0, 4)).toEqual([
     `${TODAY} 2026-03-12`,

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent, TODAY, USERS } from '../../../test/fixtures';
-import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 
 async function save(page: Page) {
   await page.click('#btn-save-event');
@@ -72,7 +72,7 @@ test('the end follows the start, and a step needs no Enter', async () => {
   await page.selectOption('#evt-recurrence', 'weekly');
   await page.fill('#evt-recurrence-until', '2026-03-01');
   await page.click('#btn-save-event');
-  await page.getByText('반복 종료일은 시작일보다 빠를 수 없습니다.').waitFor();
+  await says(page, '반복 종료일은 시작일보다 빠를 수 없습니다.');
 });
 
 test('a price in the title is sold once, also when a stage or a follow-up is saved later', async () => {

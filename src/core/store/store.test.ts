@@ -18,9 +18,10 @@ vi.mock('../device/device-db', () => {
   const get = (storeName: string, key: string) => device.indexedDb.get(`${storeName}:${key}`);
   return {
     async putTexts(storeName: string, texts: Iterable<[string, string | Blob]>) {
+      const { indexedDb } = device;
       await device.beforeIndexedDb();
       for (const [key, text] of texts) {
-        device.indexedDb.set(`${storeName}:${key}`, text instanceof Blob ? await text.text() : text);
+        indexedDb.set(`${storeName}:${key}`, text instanceof Blob ? await text.text() : text);
       }
     },
     async commitTexts(guardKey: string, isExpected: (text?: string) => boolean, texts: Map<string, string>) {
@@ -107,16 +108,29 @@ const desktop = {
   },
 };
 
+/** A page that saved after the end of its test would do so on the next test's device. */
+const timers = new Set<ReturnType<typeof setTimeout>>();
+const startTimer = setTimeout;
+
 beforeEach(() => {
   device.limit = 5_000_000;
   device.beforeIndexedDb = async () => {};
-  device.local.clear();
-  device.indexedDb.clear();
+  device.local = new Map();
+  device.indexedDb = new Map();
   hostFile.saved = null;
   hostFile.writable = true;
   vi.stubGlobal('localStorage', localStorage);
+  vi.stubGlobal('setTimeout', (...args: Parameters<typeof setTimeout>) => {
+    const timer = startTimer(...args);
+    timers.add(timer);
+    return timer;
+  });
 });
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  for (const timer of timers) clearTimeout(timer);
+  timers.clear();
+  vi.unstubAllGlobals();
+});
 
 test('a new workspace starts with someone to log in as, and its seed is the same at the next start', async () => {
   const first = await openPage();

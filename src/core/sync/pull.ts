@@ -55,8 +55,10 @@ function listOf(table: SyncedTable, { heads, changed }: Answer): Row[] {
   });
   if (isLog(table) || table === 'cal_clients') return rows;
   const direction = table === 'cal_users' ? 1 : -1;
+  // Rows that were stored together have one time of creation, and the answers list them in changing order.
   const made = (row: Row) => row.created_at ?? '';
-  return rows.sort((a, b) => (made(a) === made(b) ? 0 : made(a) < made(b) ? -direction : direction));
+  const isFirst = (a: Row, b: Row) => (made(a) === made(b) ? a.id < b.id : made(a) < made(b));
+  return rows.sort((a, b) => (isFirst(a, b) ? -direction : direction));
 }
 
 /**
@@ -150,10 +152,13 @@ interface Run {
   next?: Promise<boolean>;
 }
 let last: Run | undefined;
+let scheduled: ReturnType<typeof setTimeout> | undefined;
 const running = () => (last?.session === connectedSession() ? last : undefined);
 const AFTER_RUNNING = 450;
 
 function run(): Promise<boolean> {
+  // This reload brings what the scheduled one was for.
+  clearTimeout(scheduled);
   const own: Run = { session: connectedSession(), done: syncNow() };
   last = own;
   void own.done.then(() => {
@@ -179,10 +184,8 @@ export const refreshFromCloud = command('refreshFromCloud', (): Promise<boolean>
   return other.next;
 });
 
-let timer: ReturnType<typeof setTimeout> | undefined;
-
 /** One reload, some time after the last call. */
 export const scheduleRefreshFromCloud = command('scheduleRefreshFromCloud', (delayMs = 650) => {
-  clearTimeout(timer);
-  timer = setTimeout(() => void refreshFromCloud(), delayMs);
+  clearTimeout(scheduled);
+  scheduled = setTimeout(() => void refreshFromCloud(), delayMs);
 });

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openPage, run, takeErrors } from '../../../test/page';
+import { openPage, run, says, takeErrors } from '../../../test/page';
 import { paperDocuments, photograph } from '../../../test/paper-documents';
 import { startProgram } from '../../../test/program';
 
@@ -42,7 +42,7 @@ test('a missing engine is said, and loaded again at the next scan', async () => 
   const image = await photograph(page.context().browser()!, photo);
   await run(page, 'openOcrReceiptModal');
   await run(page, 'runOcrOnImageDataUrl', image);
-  await page.getByText('오프라인 보조 OCR 엔진 로드에 실패했습니다.').waitFor();
+  await says(page, '오프라인 보조 OCR 엔진 로드에 실패했습니다.');
   await run(page, 'runOcrOnImageDataUrl', image);
   expect(await page.inputValue('#ocr-biz-no')).toBe(photo.bizNo);
 });

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { startCloud } from '../../../cloud/server/index.ts';
-import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 import { QUOTE_SUPPLIER_STORAGE_KEY as KEY, type SupplierConfig } from '../../books/profile';
 import type { Memo } from '../../core/types';
 import { sealCells } from './seal';
@@ -89,7 +89,7 @@ test('the modal: the seal is stored at once, the rest at saving, and a reset lea
     mimeType: 'image/png',
     buffer: Buffer.from('no'),
   });
-  await page.getByText('사진 1장을 읽지 못했습니다').waitFor();
+  await says(page, '사진 1장을 읽지 못했습니다');
   await page.getByText('업체정보·로고·도장 저장').click();
   expect(await profileOn(page)).toMatchObject({
     companyName: '한빛광고',
@@ -116,7 +116,8 @@ test('the settings card keeps the other fields, and reports a save that the devi
     };
   });
   await page.getByText('기본정보 즉시 저장').click();
-  expect(await toastsOn(page)).toEqual([expect.stringContaining('저장하지 못했습니다')]);
+  await says(page, '저장하지 못했습니다');
+  expect((await toastsOn(page)).join()).not.toContain('저장되었습니다');
 
   await page.reload();
   await page.locator('#app-root:not([aria-busy="true"])').waitFor();

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
-import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
 
 const NOW = '2026-03-10T10:00:00+09:00';
 const OTHER = 'A/B상사';
@@ -54,7 +54,7 @@ test('a month becomes one invoice a party with the ledger’s sums, and is not o
       ['하늘카페', '20260228', 200_000, 10_000, '2026-02 월합산 (2건)'],
     ],
   });
-  await page.waitForSelector('.toast:has-text("🧾 계산서 완료 5건 자동반영")');
+  await says(page, '🧾 계산서 완료 5건 자동반영');
   const issued = (await rowsOn(page, 'events')).filter((event) => event.tax_invoice_status === 'issued');
   expect(issued.map(({ start_date }) => start_date.slice(0, 7))).toEqual(Array(5).fill('2026-02'));
 

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openPage, run } from '../../../test/page';
+import { openPage, run, says } from '../../../test/page';
 import { readInvitation } from '../invitation';
 import { connectLink, installerGuide, shareGuide } from './invitations';
 
@@ -71,7 +71,7 @@ test('the browser’s offer to install is held back for the button, and used onc
   await page.getByText('1클릭 즉시 설치 가능').waitFor();
   for (const text of ['바탕화면 앱 설치가 시작되었습니다', '크롬 주소창 우측']) {
     await page.click('#btn-ws-pwa-install');
-    await page.locator('.toast', { hasText: text }).waitFor();
+    await says(page, text);
   }
 });
 
