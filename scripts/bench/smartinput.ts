@@ -1,31 +1,9 @@
-/** A keystroke in the event modal's fields with a list, until the painted frame, in a large and a small firm. */
+/** A key in the event modal's fields with a list, until the painted frame, in a large and a small firm. */
 import type { Page } from 'playwright-core';
-import { addDays, today } from '../../src/core/values/dates';
 import { closeBrowser, launchPage } from '../../test/browser';
-import { aClient, anEvent } from '../../test/fixtures';
-import { median } from './calendar';
-
-const PRODUCTS = ['현수막', '채널간판', '배너', '유리시트', '아크릴 현판'];
-
-/** A tenth as many clients as jobs, and hardly two jobs with the same title or item. */
-function makeFirm(count: number) {
-  const clientOf = (n: number) => `한빛상사 ${n % (count / 10)}`;
-  const events = Array.from({ length: count }, (_, n) => {
-    const name = `${PRODUCTS[n % PRODUCTS.length]} ${n}`;
-    return anEvent({
-      title: `${clientOf(n)} ${name}`,
-      client_name: clientOf(n),
-      start_date: addDays(today(), -((n * 11) % 1095)),
-      amount: 110_000,
-      payment_status: 'unpaid',
-      quote_data: { items: [{ name, unitPrice: 110_000 }], files: [], memo: '' },
-    });
-  });
-  return {
-    events,
-    clients: Array.from({ length: count / 10 }, (_, n) => aClient({ client_name: clientOf(n) })),
-  };
-}
+import { pageIsReady } from '../../test/program';
+import { median, startTiming } from './shared/busy';
+import { firmOf, SIZES } from './shared/firm';
 
 const FIELDS = [
   { what: 'the title', selector: '#evt-title', texts: ['ㅎ', '혀', '현', '현수', '현수막', '현수막 1'] },
@@ -40,51 +18,86 @@ const FIELDS = [
     texts: ['ㅎ', '한', '한빛', '한빛상', '한빛상사', '한빛상사 1'],
   },
 ];
-const ROUNDS = 6;
+type Field = (typeof FIELDS)[number];
 
-/** Each key comes at the start of a frame, so that the wait for the next one isn't measured. */
-const typeInto = (page: Page, field: { selector: string; texts: string[] }) =>
-  page.evaluate<number[]>(`(async ({ selector, texts }) => {
-    const frame = () => new Promise(requestAnimationFrame);
-    const painted = () => new Promise((done) => setTimeout(done));
-    openEventModal();
-    addQuoteItemRow();
-    await frame();
-    await frame();
-    const input = document.querySelector(selector);
-    input.focus();
-    const times = [];
-    for (const text of texts) {
-      await frame();
-      await frame();
-      const start = performance.now();
-      input.value = text;
-      input.dispatchEvent(new Event('input', { bubbles: true }));
-      await painted();
-      times.push(performance.now() - start);
-      if (!document.querySelector('.combo-option')) throw new Error('no list for ' + text);
-    }
-    closeModal('event-modal');
-    return times;
-  })(${JSON.stringify(field)})`);
+const STARTS = 5;
+const ROUNDS = 5;
+/** Nobody has opened a form and typed a letter into it sooner. */
+const FIRST_KEY_AFTER_MS = 2000;
+
+/** A colleague changes a job, which every list has to take in. */
+const CHANGE = `{
+  const event = state.events[Math.floor(Math.random() * state.events.length)];
+  const update = { ...event, title: event.title + ' ', updated_at: new Date().toISOString() };
+  applyIncomingEventDelta({ eventType: 'UPDATE', new: update, old: {} });
+}`;
+
+const openForm = (page: Page) => page.evaluate('openEventModal(); addQuoteItemRow(); painted();');
+
+const typeText = ({ selector }: Field, text: string) => `
+  const input = document.querySelector('${selector}');
+  input.focus();
+  input.value = '${text}';
+  input.dispatchEvent(new Event('input', { bubbles: true }));
+  await painted();
+  if (!document.querySelector('.combo-option')) throw new Error('no list for ${text}');
+`;
+
+async function timeFirstKeys(page: Page): Promise<number[]> {
+  await page.reload();
+  await pageIsReady(page);
+  const time = await startTiming(page);
+  await page.waitForTimeout(FIRST_KEY_AFTER_MS);
+  await openForm(page);
+  const times: number[] = [];
+  for (const field of FIELDS) times.push(await time(typeText(field, field.texts[0]!)));
+  return times;
+}
+
+/** The first key after a change, and those that follow it. */
+async function timeKeys(page: Page, field: Field): Promise<{ first: number; later: number[] }> {
+  const time = await startTiming(page);
+  await openForm(page);
+  await page.evaluate(CHANGE);
+  const times: number[] = [];
+  for (const text of field.texts) times.push(await time(typeText(field, text)));
+  await page.evaluate("closeModal('event-modal')");
+  const [first = 0, ...later] = times;
+  return { first, later };
+}
 
 export default async function smartInput() {
   try {
     const pages: Page[] = [];
-    for (const count of [20_000, 200])
-      pages.push((await launchPage({ ...makeFirm(count), now: 'real' })).page);
-    const lines = [];
+    for (const size of SIZES) pages.push((await launchPage({ ...firmOf(size), now: 'real' })).page);
+    const line = (what: string, [many = 0, few = 0]: number[]) => ({
+      what: `${what}, 20,000 events against 200 (${many.toFixed(1)} ms, ${few.toFixed(1)} ms)`,
+      ratio: many / few,
+      goal: 2,
+    });
+
+    const starts: number[][][] = pages.map(() => []);
+    for (let round = 0; round < STARTS; round++)
+      for (const [at, page] of pages.entries()) starts[at]!.push(await timeFirstKeys(page));
+    const lines = FIELDS.map(({ what }, field) =>
+      line(
+        `the first key in ${what}, two seconds after a start`,
+        starts.map((rounds) => median(rounds.map((times) => times[field]!))),
+      ),
+    );
+
     for (const field of FIELDS) {
-      const times: number[][] = [[], []];
-      for (let round = 0; round < ROUNDS; round++)
-        for (const [at, page] of pages.entries()) times[at]!.push(...(await typeInto(page, field)));
-      const [many, few] = times.map(median) as [number, number];
-      const figures = `${many.toFixed(1)} ms, ${few.toFixed(1)} ms; the very first ${times[0]![0]!.toFixed(0)} ms`;
-      lines.push({
-        what: `a key in ${field.what}, 20,000 events against 200 (${figures})`,
-        ratio: many / few,
-        goal: 2,
-      });
+      const first: number[][] = pages.map(() => []);
+      const later: number[][] = pages.map(() => []);
+      for (let round = 0; round < ROUNDS; round++) {
+        for (const [at, page] of pages.entries()) {
+          const times = await timeKeys(page, field);
+          first[at]!.push(times.first);
+          later[at]!.push(...times.later);
+        }
+      }
+      lines.push(line(`the first key in ${field.what} after a change`, first.map(median)));
+      lines.push(line(`a further key in ${field.what}`, later.map(median)));
     }
     return lines;
   } finally {

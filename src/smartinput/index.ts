@@ -6,6 +6,7 @@ import { closeModal, isModalOpen } from '../ui';
 import { bindEventAutomatics } from './automatics/event-form';
 import { bindStudioAutomatics } from './automatics/studio-form';
 import '../books/party/register-vendor';
+import { keepSuggestionsReady } from './history/prepare';
 import { REMINDER_MODAL, ReminderModal, refreshReminderText } from './unpaid/reminder-modal';
 
 export const smartInput: Feature = {
@@ -18,4 +19,5 @@ export const smartInput: Feature = {
     userChanged.on(() => void (hasFinancePermission() || closeModal(REMINDER_MODAL)));
     workspaceChanged.on(() => closeModal(REMINDER_MODAL));
   },
+  start: [keepSuggestionsReady],
 };

@@ -66,7 +66,7 @@ function unitPricesOf(item: QuoteItem, vatFactor: number, isVatOnTop: boolean): 
   return isVatOnTop ? { supply: unit, gross: unit * vatFactor } : { supply: unit / vatFactor, gross: unit };
 }
 
-const readEvent = perEvent((event: CalendarEvent) => {
+export const readItems = perEvent((event: CalendarEvent) => {
   const data = getLedgerData(event);
   const client = partyNameOf(event);
   const hasNoVat = data.taxMode === 'no_vat' || data.vatMode === 'none';
@@ -121,7 +121,7 @@ function historyOf(uses: readonly ItemUse[]): ItemHistory {
 /** A title beside rows names an item only where no row does. */
 function usesIn(events: EventList, key?: string, isForAll = false): ItemUse[] {
   const isWanted = (use: ItemUse) => key === undefined || use.key === key;
-  const reads = events.map(readEvent);
+  const reads = events.map(readItems);
   const uses = reads.flatMap(({ items, phrases, isPriced }) =>
     items.length ? items : isPriced || !isForAll ? phrases : [],
   );
@@ -136,14 +136,20 @@ function usesIn(events: EventList, key?: string, isForAll = false): ItemUse[] {
 }
 
 function indexOf(isPurchase: boolean) {
-  const isOfSide = (event: CalendarEvent) => !event.is_deleted && readEvent(event).isPurchase === isPurchase;
+  const isOfSide = (event: CalendarEvent) => !event.is_deleted && readItems(event).isPurchase === isPurchase;
   const eventsOfItem = eventsBy((event) => {
     if (!isOfSide(event)) return undefined;
-    const { items, phrases, isPriced } = readEvent(event);
+    const { items, phrases, isPriced } = readItems(event);
     return (isPriced ? [...items, ...phrases] : items).map(({ key }) => key);
   });
   const readItem = perList((events, key: string) => historyOf(usesIn(events, key, true)));
   return {
+    /** All that `items` needs, in small steps. */
+    *prepare(): Iterable<() => unknown> {
+      yield eventsOfItem.all;
+      for (const [key, events] of eventsOfItem.all()) yield () => readItem(events, key);
+      yield this.items;
+    },
     /** What the firm has sold, or bought, by the item's key. */
     items: derived(
       [eventsOfItem.all],

@@ -59,7 +59,7 @@ export interface ClientSmartCandidate {
   score: number;
 }
 
-const phraseOf = perEvent((event) => {
+export const phraseOf = perEvent((event) => {
   const { items, projectMemo } = getLedgerData(event);
   return cleanScheduleTitleToItemName(
     items[0]?.name || projectMemo || event.title,
@@ -78,7 +78,7 @@ const historyOf = perList((all, name: string) => {
   return { name, key, searchText, recentItems, count: events.length, lastDate: events[0]?.start_date ?? '' };
 });
 
-const clientHistories = derived([partyNames, eventsOfParty.all], () => {
+export const clientHistories = derived([partyNames, eventsOfParty.all], () => {
   const groups = eventsOfParty.all();
   return partyNames().flatMap((name) => historyOf(groups.get(name) ?? [], name) ?? []);
 });
@@ -132,11 +132,19 @@ export function matchKoreanSmart<T extends { searchText: string }>(items: readon
   return typed ? items.filter((item) => item.searchText.includes(typed)) : items;
 }
 
+/** What an item is made of, and the item, until one of them changes. */
+const knownItems = new Map<string, { parts: readonly unknown[]; item: PartyComboItem }>();
+
 function partyItem(name: string): PartyComboItem {
-  const { code, bookName, bizNo, manager, role, exists } = getPartyMasterConfig(name, 'sales');
+  const config = getPartyMasterConfig(name, 'sales');
+  const ledgers = [getPartyLedger(name, true), getPartyLedger(name, false)];
+  const parts = [config, ...ledgers, eventsOfParty(name)];
+  const known = knownItems.get(name);
+  if (known?.parts.every((part, at) => part === parts[at])) return known.item;
+  const { code, bookName, bizNo, manager, role, exists } = config;
   const [sales, purchase] = [figuresOf(name, true), figuresOf(name, false)];
   const roleByLedger = sales.count ? 'sales' : purchase.count ? 'purchase' : '';
-  return {
+  const item = {
     name,
     code,
     bizNo,
@@ -147,6 +155,8 @@ function partyItem(name: string): PartyComboItem {
     eventCount: eventsOfParty(name).length - sales.count - purchase.count,
     searchText: searchTextOf(name, bookName, code, bizNo),
   };
+  knownItems.set(name, { parts, item });
+  return item;
 }
 
 function rankOf(item: PartyComboItem, side: LedgerSide | 'any') {
@@ -158,20 +168,17 @@ function rankOf(item: PartyComboItem, side: LedgerSide | 'any') {
 }
 
 const orderedFor = (side: LedgerSide | 'any') =>
-  derived(
-    [],
-    () =>
-      partyNames()
-        .map((name) => rankOf(partyItem(name), side))
-        .sort(
-          (a, b) =>
-            b.priority - a.priority ||
-            b.unpaid - a.unpaid ||
-            b.count - a.count ||
-            collator.compare(a.item.name, b.item.name),
-        )
-        .map(({ item }) => item),
-    partyNames,
+  derived([partyNames, eventsOfParty.all], () =>
+    partyNames()
+      .map((name) => rankOf(partyItem(name), side))
+      .sort(
+        (a, b) =>
+          b.priority - a.priority ||
+          b.unpaid - a.unpaid ||
+          b.count - a.count ||
+          collator.compare(a.item.name, b.item.name),
+      )
+      .map(({ item }) => item),
   );
 
 const ORDERS = { sales: orderedFor('sales'), purchase: orderedFor('purchase'), any: orderedFor('any') };

@@ -35,7 +35,7 @@ const UNPRICED_TAG = /^\s*(?:\[[^\]]*\]\s*)*\[[^\]]*(?:수금|A\/S|점검)[^\]]*
 /** Without a client, the key of a title that needs none to be recognised. */
 const keyOf = (client: string, phrase: string) => `${client}\n${phrase}`;
 
-const entriesOf = perEvent((event): Entry[] => {
+export const entriesOf = perEvent((event): Entry[] => {
   const data = getLedgerData(event);
   const totalAmount = toWon(event.amount || data.totalAmount);
   if (!totalAmount || !isTrade(event) || !isSalesStatementEvent(event) || isOpeningBalance(event)) return [];
@@ -59,7 +59,7 @@ const entriesOf = perEvent((event): Entry[] => {
   ];
 });
 
-const eventsOfKey = eventsBy((event) =>
+export const eventsOfPhrase = eventsBy((event) =>
   event.is_deleted ? undefined : entriesOf(event).map(({ key }) => key),
 );
 
@@ -78,7 +78,7 @@ export const lookupPastSchedulePrice = command(
     const phrase = normPhrase(title);
     if (phrase.length < 2 || UNPRICED_TAG.test(title)) return undefined;
     const entriesFor = (key: string) =>
-      eventsOfKey(key)
+      eventsOfPhrase(key)
         .flatMap(entriesOf)
         .filter((entry) => entry.key === key);
     let newest: Entry | undefined;
