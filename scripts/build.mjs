@@ -7,6 +7,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
+import zlib from 'node:zlib';
 import * as esbuild from 'esbuild';
 import { build as buildPage } from 'vite';
 
@@ -138,7 +139,13 @@ for (const { package: name, source, file } of Object.values(readJson('src/ui/lib
   const installed = readJson(path.join(folder, 'package.json')).version;
   // The version in the name keeps a browser from using its cached copy of an older one.
   if (!file.includes(installed)) throw new Error(`${file} is not version ${installed}`);
-  fs.copyFileSync(path.join(root, folder, source), path.join(out, 'assets', file));
+  const [from, to] = [path.join(root, folder, source), path.join(out, 'assets', file)];
+  if (!file.endsWith('.gz') || source.endsWith('.gz')) fs.copyFileSync(from, to);
+  else if (!fs.existsSync(to)) {
+    // Packing takes a second, so a packed file stays. Under its name there is only ever a whole one.
+    fs.writeFileSync(`${to}.part`, zlib.gzipSync(fs.readFileSync(from)));
+    fs.renameSync(`${to}.part`, to);
+  }
 }
 const manual = '누브라AI비서_사용설명서.html';
 if (fs.existsSync(path.join(root, 'docs', manual))) {

@@ -15,14 +15,10 @@ export function libraryUrl<N extends LibraryName>(name: N, file: keyof Libraries
   return new URL(`../assets/${fileName}`, document.baseURI).href;
 }
 
-/** The bytes of one of a library's files; undefined when it is missing, which the caller must say. */
-export function readLibraryFile<N extends LibraryName>(
-  name: N,
-  file: keyof Libraries[N],
-): Promise<ArrayBuffer | undefined> {
+function readFile(address: string): Promise<ArrayBuffer | undefined> {
   // Not `fetch`, which refuses the file: addresses of the desktop page in some browsers.
   const request = new XMLHttpRequest();
-  request.open('GET', libraryUrl(name, file));
+  request.open('GET', address);
   request.responseType = 'arraybuffer';
   return new Promise((resolve) => {
     request.addEventListener('loadend', () => {
@@ -33,6 +29,23 @@ export function readLibraryFile<N extends LibraryName>(
     });
     request.send();
   });
+}
+
+/** A web host may have unpacked the file on its way. */
+function isPacked(content: ArrayBuffer): boolean {
+  const [first, second] = new Uint8Array(content);
+  return first === 0x1f && second === 0x8b;
+}
+
+/** The bytes of one of a library's files, unpacked; undefined when it is missing, which the caller must say. */
+export async function readLibraryFile<N extends LibraryName>(
+  name: N,
+  file: keyof Libraries[N],
+): Promise<ArrayBuffer | undefined> {
+  const content = await readFile(libraryUrl(name, file));
+  if (!content || !isPacked(content)) return content;
+  const unpacked = new Blob([content]).stream().pipeThrough(new DecompressionStream('gzip'));
+  return new Response(unpacked).arrayBuffer();
 }
 
 const loads = new Map<ScriptLibrary, Promise<unknown>>();

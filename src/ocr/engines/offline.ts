@@ -83,9 +83,9 @@ async function recognise(engine: Tesseract.Worker, page: GreyImage): Promise<Tex
   });
   const stop = stopReading;
   try {
-    const reading = engine.recognize(toPgm(page), {}, { text: false, tsv: true });
+    const reading = engine.recognize(toPgm(page), {}, { text: true, tsv: true });
     const result = await Promise.race([reading, stopped]);
-    return result && readTsv(result.data.tsv ?? '');
+    return result && readTsv(result.data.tsv ?? '', result.data.text);
   } finally {
     if (stopReading === stop) stopReading = undefined;
   }

@@ -10,6 +10,8 @@ interface Box {
 
 interface Word {
   text: string;
+  /** Whether a blank stands before it. The engine takes most Korean syllables for words of their own. */
+  isApart: boolean;
   confidence: number;
   box: Box;
 }
@@ -23,15 +25,20 @@ const LINE = '4';
 const WORD = '5';
 
 /** Tesseract's table of all that it found: a row for each line, followed by rows for its words. */
-export function readTsv(tsv: string): TextLine[] {
+export function readTsv(tsv: string, plainText: string): TextLine[] {
   const lines: TextLine[] = [];
+  let end = 0;
   for (const row of tsv.split('\n')) {
     const [level, , , , , , left, top, width, height, confidence, text = ''] = row.split('\t');
     if (level === LINE) lines.push({ height: Number(height), words: [] });
     if (level !== WORD) continue;
     const [x0, y0] = [Number(left), Number(top)];
     const box = { x0, y0, x1: x0 + Number(width), y1: y0 + Number(height) };
-    lines.at(-1)?.words.push({ text, confidence: Number(confidence), box });
+    // Only the plain text has the blanks.
+    const start = Math.max(end, plainText.indexOf(text, end));
+    const isApart = /\s/.test(plainText.slice(end, start));
+    end = start + text.length;
+    lines.at(-1)?.words.push({ text, isApart, confidence: Number(confidence), box });
   }
   return lines;
 }
@@ -45,14 +52,13 @@ export function confidenceOf(lines: readonly TextLine[]): number {
 const LEAST_CONFIDENCE = 25;
 /** What remains of a table's lines. */
 const STROKES = /^[|_ㅣ~\-—.,:;'"`ㆍ·。、[\]()]+$/;
-/** Gaps as parts of the line's height. The engine takes most Korean syllables for words of their own. */
-const BLANK = 0.4;
+/** A gap to the next cell, as a part of the line's height. */
 const NEXT_CELL = 1.4;
 
 export function cellsOf(lines: readonly TextLine[]): OcrTextBox[] {
   return lines.flatMap(({ height, words }) => {
     const cells: { text: string; confidences: number[]; box: Box }[] = [];
-    for (const { text, confidence, box } of words) {
+    for (const { text, isApart, confidence, box } of words) {
       const cell = cells.at(-1);
       const isNoise = STROKES.test(text) && (!cell || confidence < 60);
       if (isNoise || confidence < LEAST_CONFIDENCE) continue;
@@ -61,7 +67,7 @@ export function cellsOf(lines: readonly TextLine[]): OcrTextBox[] {
         cells.push({ text, confidences: [confidence], box });
         continue;
       }
-      cell.text += (gap > BLANK ? ' ' : '') + text;
+      cell.text += (isApart ? ' ' : '') + text;
       cell.confidences.push(confidence);
       cell.box = {
         x0: cell.box.x0,
