@@ -1,4 +1,4 @@
-/** What must hold before any other part of the host is read: import it first. */
+/** The handlers for stray errors, and the switches that Electron reads at its start. Import this file first. */
 import { app } from 'electron';
 
 process.on('uncaughtException', (error) => {

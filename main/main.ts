@@ -109,7 +109,7 @@ function endAfterLastWrite(event: Electron.Event): void {
   event.preventDefault();
   void finishStoreFile().then(() => {
     allIsWritten = true;
-    // Not in the turn of the refused quit: Electron ignores a new one until that is over.
+    // In a later task: Electron ignores a new `quit` while it is still handling the one that was prevented.
     setImmediate(() => app.quit());
   });
 }

@@ -1,4 +1,4 @@
-/** Tells the user on the desktop what the page has to say, and leads from there to the conversation. */
+/** Desktop notifications. A click on one opens the conversation that it is about. */
 import { Notification } from 'electron';
 import type { ArrivalTarget } from './channels';
 import { emit, type Handlers } from './handlers';

@@ -1,4 +1,4 @@
-/** Names that come from the page, made fit for a Windows folder. */
+/** Turns names that the page gives into valid Windows file names. */
 
 export const safeFileName = (name: string) => name.replace(/[\\/:*?"<>|]/g, '_');
 

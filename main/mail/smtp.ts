@@ -119,7 +119,7 @@ function converse(
       const isContinued = line[3] === '-';
       if (line.length < 3 || isContinued || turn === turns.length) return;
       const code = Number(line.slice(0, 3));
-      // Servers like to quote what they didn't understand.
+      // A server's error message may quote the command, and with it the password.
       if (code >= 400) fail(new Error(refusal(host, code, line.replaceAll(secret, '***'))));
       const [awaited, answer] = turns[turn]!;
       if (code !== awaited) return;

@@ -26,7 +26,7 @@ export function startPage(
 
 export const scrollToEnd = (list: HTMLElement) => list.scrollTo({ top: list.scrollHeight });
 
-/** Who reads the newest message goes on seeing it: when more come, when a picture loads, when the list shrinks. */
+/** Keeps a list that is scrolled to its end there: when messages come, when a picture loads, when the list shrinks. */
 function followEnd(list: HTMLElement): void {
   let end = 0;
   const observer = new ResizeObserver(() => {

@@ -108,14 +108,14 @@ export function makePopout({ prefix, saveAfterMs, saveBounds, onClosed }: Popout
       return window;
     },
 
-    /** A page hears nothing until its script has run: what comes earlier waits for it. */
+    /** Runs once the page's script listens. What is sent to it earlier would be lost. */
     async whenDrawn(tell: (window: BrowserWindow | null) => void): Promise<void> {
       const window = current;
       await isDrawn;
       tell(window);
     },
 
-    /** Gone at once, so that a request to open that follows makes a new window. */
+    /** Forgotten at once, so that opening it again right away makes a new window. */
     close: () => {
       current?.destroy();
       return { ok: true } as const;

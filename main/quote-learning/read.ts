@@ -10,7 +10,7 @@ const PICTURE_TYPES: Record<string, string> = { '.png': 'image/png', '.webp': 'i
 
 /** Older office programs and messengers save Korean in the code page of Windows. */
 function decodeKorean(bytes: Buffer): string {
-  // The decoder leaves out the mark that spreadsheets put in front of the first heading.
+  // The decoder drops the byte order mark that spreadsheets write at the start of a text file.
   const text = new TextDecoder().decode(bytes);
   const broken = text.split('\ufffd').length - 1;
   return broken > 3 ? iconv.decode(bytes, 'cp949') : text;

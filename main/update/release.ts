@@ -10,7 +10,7 @@ import { withPatience } from '../store/safe-file';
 import { cmpOtaSemver } from './version';
 
 export const PAGE_FILES = ['src/index.html', 'src/app.js', 'src/styles.css'];
-/** A running host keeps its old text in memory: a change of these needs a new start. */
+/** The running process goes on with the code that it has loaded, so a change of these needs a restart. */
 export const HOST_FILES = ['main.js', 'bridge.js'];
 /** What a release may replace, and nothing else. */
 export const RELEASE_FILES = [...PAGE_FILES, ...HOST_FILES, '누브라AI비서_사용설명서.html'];

@@ -1,4 +1,4 @@
-/** The icon beside the clock: the way back to a hidden calendar, and the only way to end the program. */
+/** The tray icon. It brings back a hidden calendar, and its menu is the only way to quit the program. */
 import { app, Menu, type MenuItemConstructorOptions, Tray } from 'electron';
 import { applyAutoLaunch } from '../auto-launch';
 import { emit } from '../handlers';

@@ -127,7 +127,7 @@ function openInBrowser(address: string): void {
   shell.openExternal(address).catch((error) => console.error('Browser launch error:', error));
 }
 
-/** Web links open in the browser; the page itself never leaves its place, whatever is dropped on it. */
+/** Web links open in the browser. The window never navigates away from the program's page, not even when a file is dropped on it. */
 function keepLinksOutside(contents: WebContents): void {
   contents.on('will-navigate', (details) => {
     if (details.url === contents.getURL()) return;

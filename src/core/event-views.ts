@@ -29,7 +29,7 @@ type Keys<K> = K | readonly K[] | undefined;
 interface Built<K> {
   key: unknown;
   groups: Map<K, EventList>;
-  /** `all` has given the map away. */
+  /** A caller of `all` holds this map, so a change has to make a new one. */
   isShared: boolean;
   keys?: readonly K[];
   /** The groups of each event, by its id. Its record no longer tells them after a change. */

@@ -9,7 +9,7 @@ import { connectionStatus } from './sync/status';
 import type { AuditLog } from './types';
 
 const TARGET_TYPE = 'system_setting';
-/** More than one, because the devices' clocks differ. */
+/** Several, because devices' clocks differ: the newest by its time need not be the last one written. */
 const FETCHED_ROWS = 5;
 
 export const publishSetting = (action: string, id: string, title: string, value: unknown) =>

@@ -2,7 +2,7 @@ import { command } from './command';
 
 export type ToastKind = 'info' | 'success' | 'warn' | 'error';
 
-/** A short message at the bottom right, for four seconds; each call shows its own. */
+/** A short message at the bottom right, for four seconds; calls don't replace each other's. */
 export const showToast = command('showToast', (message: string, kind: ToastKind = 'info') => {
   const area = globalThis.document?.getElementById('toast-container');
   if (!area) return;

@@ -38,7 +38,7 @@ export interface HeaderChip {
 
 export interface TitleBarButton {
   id: string;
-  /** A pictogram, a blank and the name. */
+  /** An emoji, a space and the name. */
   text: () => string;
   title: string;
   press: () => unknown;

@@ -6,7 +6,7 @@
 
 export interface MenuEntry {
   key: string;
-  /** A pictogram, a blank and the name. */
+  /** An emoji, a space and the name. */
   label: string;
   /** The name in the tab strip, which has less room. */
   short: string;

@@ -37,7 +37,7 @@ const shell: Feature = {
   },
 };
 
-/** The firm's month stands before the cloud is asked: a slow network delays nothing but the sync. */
+/** Draws the month from this device's copy before it asks the cloud, so a slow network delays only the sync. */
 export async function startApp(features: readonly Feature[]): Promise<void> {
   registerFeatures([shell, ...features]);
   contributed(({ tabs }) => tabs).forEach(ensureMenuEntry);

@@ -248,7 +248,7 @@ function ledgerDocument(form: VoucherForm, edited: CalendarEvent | undefined): C
 function asJob(job: CalendarEvent, statement: CalendarEvent): CalendarEvent {
   const { voucherType: _type, ...data } = getLedgerData(statement);
   const isSales = Boolean(data.isSalesStatement);
-  // Without the flag a job keeps its colour; its price alone makes it a sale.
+  // A priced job counts as a sale even without this flag, and without it the calendar keeps the job's own colour.
   const needsFlag = getLedgerData(job).isSalesStatement || !data.showOnCalendar || !statement.amount;
   const isSameDay = statement.start_date === job.start_date;
   const saved = {

@@ -136,7 +136,7 @@ export function paidPatch(event: CalendarEvent, isPaid: boolean): Partial<Calend
   };
 }
 
-/** An event as the calendar changed it. A bill's due date, issuer and paid state follow its day, client and tick. */
+/** For an event that was changed in the calendar: a bill's due date, issuer and paid state follow from its day, client and tick. */
 export function withBillInStep(edited: CalendarEvent, stored: CalendarEvent): CalendarEvent {
   if (!isGiroBillEvent(stored)) return edited;
   const fields = {

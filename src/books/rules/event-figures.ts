@@ -123,7 +123,7 @@ export function sumOfOpenRows(rows: Iterable<OpenRow>): number {
   const clients = new Map<string, number>();
   for (const { event, unpaid, credit } of rows) {
     if (!unpaid && !credit) continue;
-    // Events without a client are strangers to each other.
+    // Events without a client belong to no common party, so their amounts are never offset.
     const client = event.client_name?.trim() || event.id;
     clients.set(client, (clients.get(client) ?? 0) + unpaid - credit);
   }

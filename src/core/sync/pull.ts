@@ -66,7 +66,7 @@ function listOf(table: SyncedTable, { heads, changed }: Answer): Row[] {
  * now. Nothing when the table is as it was.
  */
 export function mergeTable(table: SyncedTable, answer: Answer): { ids?: string[] } | undefined {
-  // Nobody could log in any more.
+  // An empty list of users would leave nobody to log in as.
   if (table === 'cal_users' && !answer.heads.length) return undefined;
   const before = rowsOf(table);
   adoptUnconfirmedBroadcasts(table, answer.heads);

@@ -63,7 +63,7 @@ function enqueueWrite<T>(session: WorkspaceSession, write: () => Promise<T>): Pr
   return run;
 }
 
-/** A row as it goes out now. */
+/** The row's present version, as it is uploaded. */
 function prepareUpload(session: WorkspaceSession, table: SyncedTable, row: Row): Sent {
   const payload = sanitizeCloudPayload(copyOf({ ...row, ...NO_MARKS }), cloudTable(table), session.id);
   if (isPending(row)) noteSent(table, row, payload);

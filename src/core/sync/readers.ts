@@ -3,7 +3,7 @@ import { command } from '../command';
 import type { Memo, Row } from '../types';
 import { momentOf } from './moments';
 
-/** Nobody changes a message: only its readers grow. */
+/** A message's text never changes, only the list of who has read it. */
 export const isMessage = (row: Row) => ['chat', 'dm'].includes((row as Partial<Memo>).scope ?? '');
 
 type MessageMeta = { devId?: string; readBy?: unknown } & Record<string, unknown>;

@@ -168,7 +168,7 @@ export const holdsInlineMedia = (row: WithMedia) =>
 const countMedia = (row: WithMedia) =>
   getEventImages({ image_data: row.image_data }).length + filesOf(row).filter((file) => file?.dataUrl).length;
 
-/** Whether a picture or file had to stay here that the file store will take another time. */
+/** Whether a picture or file is still missing from the cloud because the file store didn't take it. */
 export const leavesMediaBehind = (row: WithMedia, sent: WithMedia) =>
   holdsInlineMedia(row) && countMedia(sent) < countMedia(row);
 

@@ -88,7 +88,7 @@ export const batchUpsertToCloud = command(
   },
 );
 
-/** Stores a post-it or message and lets it travel while the user goes on. */
+/** Stores a post-it or message, and sends it in the background. */
 export const syncMemoInBackground = command(
   'syncMemoInBackground',
   async (memo: Memo | null | undefined): Promise<void> => {
@@ -175,7 +175,7 @@ export const claimEmailLog = command('claimEmailLog', async (id: string): Promis
     return false;
   }
   if (!data || session !== connectedSession()) return false;
-  // The cloud has changed the row: what this device writes next stands on that version.
+  // The cloud has changed the row, so this device's next change is based on that version.
   const [claimed] = await readRows(session, 'cal_email_logs', [id]);
   const row = rowById('cal_email_logs', id);
   if (!claimed || !row || session !== connectedSession()) return false;

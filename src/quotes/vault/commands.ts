@@ -108,7 +108,7 @@ export const saveQsmToQuoteVault = command(
   },
 );
 
-/** A quote that leaves the house is kept, unless it belongs to a job. */
+/** Saves a quote to the vault when it is printed or sent, unless it belongs to a job, which keeps it. */
 export const autoSaveCurrentQsmToVaultIfNeeded = command('autoSaveCurrentQsmToVaultIfNeeded', async () => {
   const { eventId, vaultId } = studioDraft.get();
   const isReadOnly = state.currentUser?.role === 'viewer';

@@ -16,7 +16,7 @@ function removeNetlifyBadge() {
 export function keepBadgeAway() {
   if (isDesktop()) return;
   removeNetlifyBadge();
-  // It may fill an element that it has put there before.
+  // The badge may first be an empty element, which is recognised only once it has its content.
   for (const delay of [500, 2000]) setTimeout(removeNetlifyBadge, delay);
   const watch = new MutationObserver(removeNetlifyBadge);
   watch.observe(document.body, { childList: true });

@@ -25,7 +25,7 @@ const OpenScreen = ({ tab: { Screen } }: { tab: Tab }) =>
     [Screen],
   );
 
-/** The calendar stays mounted behind the other tabs: coming home is instant and keeps its scroll position. */
+/** The calendar stays mounted behind the other tabs: returning to it is instant, and it keeps its scroll position. */
 export function TabPanels() {
   useFrame();
   return (

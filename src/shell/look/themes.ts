@@ -106,7 +106,7 @@ export const applyFontScale = command('applyFontScale', (percent: number) => {
   followFontScale(scale);
 });
 
-/** The phone's letters grow at once, in place of the zoom that its content has from the start on. */
+/** At the start a phone's font scale is a zoom of its content. A change made later sets the font size instead. */
 export const selectMobileFontScale = command('selectMobileFontScale', (percent: number) => {
   const chosen = clamp(Math.round(percent) || 100, 85, 130);
   writeLocal('zodaz_font_scale', String(chosen));

@@ -110,7 +110,7 @@ function useTextControl<E extends HTMLInputElement | HTMLTextAreaElement>(props:
     },
     onInput(event: TargetedEvent<E>) {
       onChange?.(event.currentTarget.value);
-      // Puts the value back if the owner didn't take the change.
+      // Shows the old value again when `onChange` didn't accept the new one.
       redraw();
     },
     onKeyDown(event: TargetedKeyboardEvent<E>) {
