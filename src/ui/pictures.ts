@@ -3,7 +3,7 @@ import { useContext, useLayoutEffect, useState } from 'preact/hooks';
 import { loadImage } from '../core/device/images';
 import { hostBridge } from '../core/host';
 import { showToast } from '../core/toast';
-import { compressImageToDataUrl } from '../core/values/compress';
+import { compressImageToDataUrl, encodeSharp } from '../core/values/compress';
 import { readClipboardImage } from './clipboard';
 import { useLatest } from './hooks';
 import { ModalId } from './modal/modal-id';
@@ -12,8 +12,9 @@ import { openModals } from './modal/modal-stack';
 export const picturesIn = (transfer: DataTransfer | null): File[] =>
   [...(transfer?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
 
-async function readPicture(source: Blob | string, maxDim: number): Promise<string | undefined> {
+async function readPicture(source: Blob | string, maxDim: number, quality?: number) {
   try {
+    if (quality) return await encodeSharp(source, maxDim, quality);
     const picture = await compressImageToDataUrl(source, maxDim);
     // What can't be decoded comes back from the compression unchanged, and would show as a broken image.
     await loadImage(picture);
@@ -25,12 +26,17 @@ async function readPicture(source: Blob | string, maxDim: number): Promise<strin
 
 /**
  * The pictures as data URLs, small enough to store, in their order. What can't be read is left out, and the user
- * is told. Up to 650 pixels they get the size of a logo.
+ * is told. Up to 650 pixels they get the size of a logo. With a `quality` they are JPEGs as large as that takes,
+ * for pictures that are printed and not stored.
  */
-export async function readPictures(sources: readonly (Blob | string)[], maxDim = 1200): Promise<string[]> {
+export async function readPictures(
+  sources: readonly (Blob | string)[],
+  maxDim = 1200,
+  quality?: number,
+): Promise<string[]> {
   const pictures: string[] = [];
   // One after the other: a phone's memory doesn't hold ten decoded photos.
-  for (const source of sources) pictures.push((await readPicture(source, maxDim)) ?? '');
+  for (const source of sources) pictures.push((await readPicture(source, maxDim, quality)) ?? '');
   const unread = pictures.filter((picture) => !picture).length;
   if (unread) {
     showToast(`사진 ${unread}장을 읽지 못했습니다. PNG나 JPG 파일인지 확인해 주세요.`, 'warn');

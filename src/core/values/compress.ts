@@ -56,25 +56,50 @@ export const smartCompressImageDataUrl = command(
   },
 );
 
-/** Decoded and encoded in the background: a phone's photo would hold up the page for seconds. */
-async function encodeForOcr(file: string | Blob, maxDim: number, quality: number): Promise<string> {
-  const picture = await createImageBitmap(typeof file === 'string' ? await loadImage(file) : file).catch(
-    () => {
-      throw new Error('이미지를 읽을 수 없습니다.');
-    },
-  );
-  const scale = Math.min(1, maxDim / Math.max(picture.width, picture.height));
+/** In the background where the browser can, which it can't with an SVG: a phone's photo takes a second. */
+async function decode(source: string | Blob): Promise<ImageBitmap | HTMLImageElement> {
+  const bitmap = typeof source !== 'string' && (await createImageBitmap(source).catch(() => undefined));
+  if (bitmap) return bitmap;
+  const image = await loadImage(typeof source === 'string' ? source : await readFileAsDataUrl(source));
+  return createImageBitmap(image).catch(() => image);
+}
+
+interface Scaling {
+  /** The longer side, in pixels. Smaller pictures keep their size. */
+  maxDim: number;
+  /** For an encoding without transparency. */
+  onWhite?: boolean;
+}
+
+/** The picture on a new canvas. Rejects when it can't be read. */
+export async function drawScaled(source: string | Blob, { maxDim, onWhite }: Scaling) {
+  const picture = await decode(source).catch(() => {
+    throw new Error('이미지를 읽을 수 없습니다.');
+  });
+  const isBitmap = picture instanceof ImageBitmap;
+  const [wide, high] = isBitmap
+    ? [picture.width, picture.height]
+    : [picture.naturalWidth || 1200, picture.naturalHeight || 800];
+  const scale = Math.min(1, maxDim / Math.max(wide, high));
   const scaled = (side: number) => Math.max(1, Math.round(side * scale));
   const canvas = Object.assign(document.createElement('canvas'), {
-    width: scaled(picture.width),
-    height: scaled(picture.height),
+    width: scaled(wide),
+    height: scaled(high),
   });
   const context = canvas.getContext('2d')!;
-  context.fillStyle = '#ffffff';
-  context.fillRect(0, 0, canvas.width, canvas.height);
+  if (onWhite) {
+    context.fillStyle = '#ffffff';
+    context.fillRect(0, 0, canvas.width, canvas.height);
+  }
   context.imageSmoothingQuality = 'high';
   context.drawImage(picture, 0, 0, canvas.width, canvas.height);
-  picture.close();
+  if (isBitmap) picture.close();
+  return canvas;
+}
+
+/** A JPEG in which small print stays legible, for text recognition and for paper. */
+export async function encodeSharp(source: string | Blob, maxDim: number, quality: number): Promise<string> {
+  const canvas = await drawScaled(source, { maxDim, onWhite: true });
   const jpeg = await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/jpeg', quality));
   if (!jpeg) throw new Error('이미지를 읽을 수 없습니다.');
   return readFileAsDataUrl(jpeg);
@@ -97,6 +122,6 @@ export const compressImageToDataUrl = command(
         targetKB: wanted <= 650 ? 45 : 105,
       });
     }
-    return encodeForOcr(file, wanted, quality || 0.9);
+    return encodeSharp(file, wanted, quality || 0.9);
   },
 );

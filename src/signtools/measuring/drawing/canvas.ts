@@ -1,14 +1,6 @@
 /** What the stage and the exports are drawn with. */
 import type { Point } from '../model/geometry';
 
-export function newCanvas({ width, height }: { width: number; height: number }) {
-  const canvas = Object.assign(document.createElement('canvas'), { width, height });
-  const context = canvas.getContext('2d')!;
-  // The default filter aliases small lettering when a phone photo shrinks to a third.
-  context.imageSmoothingQuality = 'high';
-  return { canvas, context };
-}
-
 /** Where the drawing goes, and how its measures scale with it. */
 export interface Brush {
   context: CanvasRenderingContext2D;
@@ -139,12 +131,3 @@ export function drawHandle(context: CanvasRenderingContext2D, { x, y }: Point, s
   square(size * 0.66, isHot ? '#fef9c3' : '#ffffff');
   if (hasDot) square(size * 0.28, color);
 }
-
-export const blobOf = (canvas: HTMLCanvasElement, type: 'image/png' | 'image/jpeg', quality?: number) =>
-  new Promise<Blob>((resolve, reject) => {
-    canvas.toBlob(
-      (blob) => (blob ? resolve(blob) : reject(new Error('이미지를 만들 수 없습니다.'))),
-      type,
-      quality,
-    );
-  });

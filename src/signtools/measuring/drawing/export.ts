@@ -3,8 +3,8 @@ import { clamp } from '../../../core/values/numbers';
 import { copyPng } from '../../../reports/output/share-image';
 import { csvLine, downloadCsv } from '../../../ui/csv';
 import { offerDownload } from '../../../ui/download';
+import { blobOf, newCanvas } from '../../drawing/canvas';
 import { metricsOf, notify, sizeOf, workspace } from '../model/workspace';
-import { blobOf, newCanvas } from './canvas';
 import { drawAllOverlays } from './overlays';
 
 /** The photo at most this large and never enlarged, with its sizes unless they aren't wanted. */

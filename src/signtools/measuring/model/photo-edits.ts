@@ -1,6 +1,6 @@
 /** Turning, cropping and straightening the photo. Every point moves along, so what was measured stays right. */
 import { clamp } from '../../../core/values/numbers';
-import { newCanvas } from '../drawing/canvas';
+import { newCanvas } from '../../drawing/canvas';
 import { type Matrix, type MesuroCalibration, mapPt, type Point } from './geometry';
 import { ensureRectFourPts } from './metrics';
 import { fitView } from './view';

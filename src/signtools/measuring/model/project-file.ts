@@ -2,7 +2,7 @@
 import { safeColor } from '../../../core/values/colors';
 import { today } from '../../../core/values/dates';
 import { offerDownload } from '../../../ui/download';
-import { newCanvas } from '../drawing/canvas';
+import { newCanvas } from '../../drawing/canvas';
 import type { Method, Point } from './geometry';
 import { ensureRectFourPts, type MesuroShape, type ShapeKind } from './metrics';
 import { loadPhotoFromDataUrl } from './photo';

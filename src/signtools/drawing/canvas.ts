@@ -1,0 +1,206 @@
+/** What all pictures of the sign tools are drawn with. */
+
+export function newCanvas({ width, height }: { width: number; height: number }) {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  const context = canvas.getContext('2d')!;
+  // The default filter aliases small lettering when a phone photo shrinks to a third.
+  context.imageSmoothingQuality = 'high';
+  return { canvas, context };
+}
+
+export const blobOf = (canvas: HTMLCanvasElement, type: 'image/png' | 'image/jpeg', quality?: number) =>
+  new Promise<Blob>((resolve, reject) => {
+    canvas.toBlob(
+      (blob) => (blob ? resolve(blob) : reject(new Error('이미지를 만들 수 없습니다.'))),
+      type,
+      quality,
+    );
+  });
+
+export interface Box {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+export interface Shadow {
+  color: string;
+  blur: number;
+  /** How far it falls. */
+  y: number;
+}
+
+export interface BoxStyle {
+  radius?: number;
+  fill?: string | CanvasGradient;
+  stroke?: string;
+  /** Of the outline. */
+  width?: number;
+  dash?: readonly number[];
+  shadow?: Shadow;
+}
+
+/** Starts a new path. */
+export function roundRectPath(context: CanvasRenderingContext2D, { x, y, w, h }: Box, radius = 0): void {
+  context.beginPath();
+  context.roundRect(x, y, w, h, Math.max(0, Math.min(radius, w / 2, h / 2)));
+}
+
+export function castShadow(context: CanvasRenderingContext2D, shadow?: Shadow): void {
+  context.shadowColor = shadow?.color ?? 'transparent';
+  context.shadowBlur = shadow?.blur ?? 0;
+  context.shadowOffsetY = shadow?.y ?? 0;
+}
+
+export function drawBox(context: CanvasRenderingContext2D, box: Box, style: BoxStyle): void {
+  roundRectPath(context, box, style.radius);
+  if (style.fill) {
+    castShadow(context, style.shadow);
+    context.fillStyle = style.fill;
+    context.fill();
+    castShadow(context);
+  }
+  if (style.stroke) {
+    context.strokeStyle = style.stroke;
+    context.lineWidth = style.width ?? 1;
+    context.setLineDash([...(style.dash ?? [])]);
+    context.stroke();
+    context.setLineDash([]);
+  }
+}
+
+export function drawLine(
+  context: CanvasRenderingContext2D,
+  [fromX, fromY, toX, toY]: readonly [number, number, number, number],
+  color: string,
+  width: number,
+): void {
+  context.beginPath();
+  context.moveTo(fromX, fromY);
+  context.lineTo(toX, toY);
+  context.strokeStyle = color;
+  context.lineWidth = width;
+  context.stroke();
+}
+
+// --- Text ---
+
+export interface TextStyle {
+  /** As in CSS: `800 20px …`. */
+  font: string;
+  color: string;
+  align?: CanvasTextAlign;
+  baseline?: CanvasTextBaseline;
+  /** A longer text ends in an ellipsis. */
+  maxWidth?: number;
+}
+
+/** The text, or as much of its beginning as fits before an ellipsis: one character at least. */
+export function fitText(context: CanvasRenderingContext2D, text: string, maxWidth: number): string {
+  if (context.measureText(text).width <= maxWidth) return text;
+  const characters = [...text];
+  const shortened = (count: number) => `${characters.slice(0, count).join('').trimEnd()}…`;
+  let [fitting, tooLong] = [1, characters.length];
+  while (tooLong - fitting > 1) {
+    const middle = (fitting + tooLong) >> 1;
+    if (context.measureText(shortened(middle)).width <= maxWidth) fitting = middle;
+    else tooLong = middle;
+  }
+  return shortened(fitting);
+}
+
+export function drawText(
+  context: CanvasRenderingContext2D,
+  text: string,
+  x: number,
+  y: number,
+  { font, color, align = 'left', baseline = 'alphabetic', maxWidth }: TextStyle,
+): void {
+  context.font = font;
+  context.fillStyle = color;
+  context.textAlign = align;
+  context.textBaseline = baseline;
+  context.fillText(maxWidth === undefined ? text : fitText(context, text, maxWidth), x, y);
+}
+
+export function widthOf(context: CanvasRenderingContext2D, text: string, font: string): number {
+  context.font = font;
+  return context.measureText(text).width;
+}
+
+/** Lines in the present font. They break between any two characters, as Korean may. */
+export function wrapCanvasText(context: CanvasRenderingContext2D, text: string, maxWidth: number): string[] {
+  const lines: string[] = [];
+  let line = '';
+  for (const character of text) {
+    if (character === '\n') {
+      lines.push(line);
+      line = '';
+    } else if (line && context.measureText(line + character).width > maxWidth) {
+      lines.push(line);
+      line = character;
+    } else line += character;
+  }
+  return line ? [...lines, line] : lines;
+}
+
+// --- Pictures ---
+
+/** Decoded, and no larger than a card can show. */
+export type Picture = HTMLCanvasElement;
+
+export const aspectOf = ({ width, height }: Picture) => width / Math.max(1, height);
+
+/** Where the whole picture stands when it is as large as fits. */
+export function containedIn({ width, height }: Picture, { x, y, w, h }: Box): Box {
+  const scale = Math.min(w / width, h / height);
+  return {
+    x: x + (w - width * scale) / 2,
+    y: y + (h - height * scale) / 2,
+    w: width * scale,
+    h: height * scale,
+  };
+}
+
+/** Where the picture stands when it fills the box, which cuts it off. */
+export function covering({ width, height }: Picture, { x, y, w, h }: Box, zoom = 1): Box {
+  const scale = Math.max(w / width, h / height) * zoom;
+  return {
+    x: x + (w - width * scale) / 2,
+    y: y + (h - height * scale) / 2,
+    w: width * scale,
+    h: height * scale,
+  };
+}
+
+export const drawPicture = (
+  context: CanvasRenderingContext2D,
+  picture: CanvasImageSource,
+  { x, y, w, h }: Box,
+) => context.drawImage(picture, x, y, w, h);
+
+/** Blurring a small copy looks the same and takes a fraction of the time. */
+const BLUR_SCALE = 1 / 6;
+
+/** Fills the box with the picture, blurred and darkened, as a ground for the whole picture. */
+export function drawBlurred(
+  context: CanvasRenderingContext2D,
+  picture: Picture,
+  box: Box,
+  { blur, brightness }: { blur: number; brightness: number },
+): void {
+  const small = newCanvas({ width: Math.ceil(box.w * BLUR_SCALE), height: Math.ceil(box.h * BLUR_SCALE) });
+  const whole = { x: 0, y: 0, w: small.canvas.width, h: small.canvas.height };
+  small.context.filter = `blur(${blur * BLUR_SCALE}px) brightness(${brightness})`;
+  drawPicture(small.context, picture, covering(picture, whole, 1.12));
+  drawPicture(context, small.canvas, box);
+}
+
+export function clipped(context: CanvasRenderingContext2D, path: () => void, draw: () => void): void {
+  context.save();
+  path();
+  context.clip();
+  draw();
+  context.restore();
+}

@@ -1,0 +1,34 @@
+/** The cards name their fonts, and every device has to draw the same card: so the program brings them along. */
+import { libraryUrl, readLibraryFile } from '../../ui';
+
+/** Names of their own, because the page would change its look if `Pretendard` appeared while it is open. */
+const FACES = [
+  { family: 'Card Sans', file: 'sans', weight: '45 920' },
+  { family: 'Card Serif Latin', file: 'serifLatin', weight: '700' },
+  { family: 'Card Serif', file: 'serif', weight: '700' },
+  { family: 'Card Mono', file: 'mono', weight: '100 800' },
+] as const;
+
+const SANS_FALLBACK = 'Pretendard, "Malgun Gothic", "Noto Sans CJK KR", sans-serif';
+
+export const FONTS = {
+  sans: `"Card Sans", ${SANS_FALLBACK}`,
+  serif: '"Card Serif Latin", "Card Serif", "Noto Serif KR", Batang, Georgia, serif',
+  /** It has no Korean. */
+  mono: `"Card Mono", "JetBrains Mono", Consolas, "Card Sans", ${SANS_FALLBACK}`,
+};
+
+async function loadFace({ family, file, weight }: (typeof FACES)[number]): Promise<void> {
+  const content = await readLibraryFile('cardFonts', file);
+  // Without its file a card is drawn with the device's own fonts.
+  if (!content) return console.warn(`A font is missing: ${libraryUrl('cardFonts', file)}`);
+  document.fonts.add(await new FontFace(family, content, { weight }).load());
+}
+
+let loading: Promise<unknown> | undefined;
+
+/** Wait for it before drawing: a canvas doesn't wait for fonts. */
+export function cardFontsLoaded(): Promise<unknown> {
+  loading ??= Promise.all(FACES.map(loadFace));
+  return loading;
+}

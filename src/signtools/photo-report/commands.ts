@@ -1,0 +1,148 @@
+/** Opening the report and filling it. */
+import { canViewEvent } from '../../books/event-rules';
+import { eventDraft } from '../../calendar/event-modal/draft';
+import { command } from '../../core/command';
+import { getEventImages } from '../../core/device/images';
+import { findRow } from '../../core/rows';
+import { showToast } from '../../core/toast';
+import { today } from '../../core/values/dates';
+import { closeModal, observable, readPictures, showModal } from '../../ui';
+import { nextDefaultStage, PHOTO_REPORT_MODAL, type PhotoReportItem, photosOf, reportDraft } from './report';
+
+const LARGEST_SIDE = 1600;
+const QUALITY = 0.86;
+
+/** Photos that are being read now. */
+export const unreadPhotos = observable(0);
+
+const setPhotos = (prPhotos: PhotoReportItem[]) => reportDraft.set({ prPhotos });
+
+export const onSelectPhotoReportEvent = command('onSelectPhotoReportEvent', (eventId: string): void => {
+  const event = findRow('cal_events', eventId);
+  reportDraft.set({ eventId });
+  if (!event || !canViewEvent(event)) return;
+  reportDraft.set({
+    client: event.client_name ?? '',
+    project: event.title ?? '',
+    date: event.start_date || today(),
+    location: event.location ?? '',
+  });
+  const images = getEventImages(event);
+  if (images.length) setPhotos(photosOf(images));
+  showToast(
+    images.length
+      ? `📸 일정 정보와 첨부 사진 ${images.length}장을 자동으로 불러왔습니다!`
+      : '📅 일정 정보를 불러왔습니다. 이제 현장 사진을 추가해 주세요.',
+    images.length ? 'success' : 'info',
+  );
+});
+
+export const openPhotoReportModal = command('openPhotoReportModal', (eventId: string = ''): void => {
+  if (!reportDraft.get().date) reportDraft.set({ date: today() });
+  reportDraft.set({ eventId });
+  if (eventId) onSelectPhotoReportEvent(eventId);
+  showModal(PHOTO_REPORT_MODAL);
+});
+
+export const closePhotoReportModal = command('closePhotoReportModal', () => closeModal(PHOTO_REPORT_MODAL));
+
+export const openPhotoReportFromCurrentEvent = command('openPhotoReportFromCurrentEvent', (): void => {
+  const form = eventDraft.get();
+  if (form.id) {
+    openPhotoReportModal(form.id);
+    return;
+  }
+  openPhotoReportModal();
+  const { date, client, project, location } = reportDraft.get();
+  reportDraft.set({
+    client: form.client.trim() || client,
+    project: form.title.trim() || project,
+    date: form.startDate || date,
+    location: form.location.trim() || location,
+  });
+  if (form.images.length) setPhotos(photosOf(form.images));
+});
+
+export const resetPhotoReportForm = command('resetPhotoReportForm', () =>
+  reportDraft.set({
+    eventId: '',
+    client: '',
+    project: '',
+    date: today(),
+    location: '',
+    note: '',
+    prPhotos: [],
+  }),
+);
+
+/** The next firm's customers are not to see this one's photos. */
+export function forgetReport(): void {
+  reportDraft.reset();
+  closePhotoReportModal();
+}
+
+// --- Photos ---
+
+export const handlePhotoReportFiles = command(
+  'handlePhotoReportFiles',
+  async (files: Iterable<File> | null | undefined): Promise<void> => {
+    const offered = [...(files ?? [])];
+    if (!offered.length) return;
+    const pictures = offered.filter(({ type }) => type.startsWith('image/'));
+    if (!pictures.length) {
+      showToast('이미지 파일만 추가할 수 있습니다.', 'warn');
+      return;
+    }
+    unreadPhotos.set(unreadPhotos.get() + pictures.length);
+    const sources = await readPictures(pictures, LARGEST_SIDE, QUALITY);
+    unreadPhotos.set(unreadPhotos.get() - pictures.length);
+    if (!sources.length) return;
+    const { prPhotos } = reportDraft.get();
+    setPhotos([
+      ...prPhotos,
+      ...sources.map((src, i) => ({ src, stage: nextDefaultStage(prPhotos.length + i), caption: '' })),
+    ]);
+    showToast(`📸 사진 ${sources.length}장이 사진대지에 추가되었습니다!`, 'success');
+  },
+);
+
+export const appendExternalPhotoToReport = command(
+  'appendExternalPhotoToReport',
+  (src: string, stage: string, caption: string) =>
+    setPhotos([...reportDraft.get().prPhotos, { src, stage, caption }]),
+);
+
+export const clearAllPhotoReportPhotos = command('clearAllPhotoReportPhotos', () => setPhotos([]));
+
+export const autoLabelPhotoReportPairs = command('autoLabelPhotoReportPairs', (): void => {
+  setPhotos(reportDraft.get().prPhotos.map((photo, i) => ({ ...photo, stage: nextDefaultStage(i) })));
+  showToast('⚡ 사진 구분 태그를 순서에 맞춰 자동 배정했습니다.', 'success');
+});
+
+function changePhoto(index: number, fields: Partial<PhotoReportItem>): void {
+  const { prPhotos } = reportDraft.get();
+  const photo = prPhotos[index];
+  if (photo) setPhotos(prPhotos.with(index, { ...photo, ...fields }));
+}
+
+export const updatePhotoReportItemStage = command(
+  'updatePhotoReportItemStage',
+  (index: number, stage: string) => changePhoto(index, { stage }),
+);
+export const updatePhotoReportItemCaption = command(
+  'updatePhotoReportItemCaption',
+  (index: number, caption: string) => changePhoto(index, { caption }),
+);
+
+export const movePhotoReportItem = command(
+  'movePhotoReportItem',
+  (index: number, direction: -1 | 1): void => {
+    const { prPhotos } = reportDraft.get();
+    const [photo, neighbour] = [prPhotos[index], prPhotos[index + direction]];
+    if (photo && neighbour) setPhotos(prPhotos.with(index, neighbour).with(index + direction, photo));
+  },
+);
+
+export const removePhotoReportItem = command('removePhotoReportItem', (index: number) =>
+  setPhotos(reportDraft.get().prPhotos.filter((_, at) => at !== index)),
+);
