@@ -11,15 +11,11 @@ test.each([{ phone: false }, { phone: true }])('the page starts with its jobs (%
 test('only the slots of features that the program lacks are empty', async () => {
   const empty = await run<string[]>(await openPage(), 'emptySlots');
   expect([...new Set(empty)]).toEqual([
-    'appendExternalPhotoToReport',
     'buildTekvoQuoteAiContext',
     'formatChatHumanPreview',
     'isDmAddressedToMe',
     'openDesignerPelmoHubModal',
-    'openPhotoReportFromCurrentEvent',
-    'openPhotoReportModal',
     'openSignCalcPermitModal',
-    'pushExternalDraftsToProofStudio',
     'showDrawerForKeys',
   ]);
 });

@@ -8,7 +8,7 @@ import {
   openMesuroWorkspaceModal,
   openPendingEventImageInMesuro,
 } from './measuring/link';
-import { addToPhotoReport, openPhotoReport } from './measuring/outside-slots';
+import { addToPhotoReport, openPhotoReport, openProofStudioWith } from './measuring/outside-slots';
 import { MeasuringWindow } from './measuring/window';
 import { forgetCard, openPhotoCardStudioModal, PHOTO_CARD_MODAL } from './photo-cards/studio';
 import { PhotoCardWindow } from './photo-cards/window';
@@ -20,22 +20,28 @@ import {
 } from './photo-report/commands';
 import { PHOTO_REPORT_MODAL } from './photo-report/report';
 import { PhotoReportWindow } from './photo-report/window';
+import { PROOF_MODAL } from './proofs/board';
+import { forgetBoard, openDesignProofStudioModal, pushExternalDraftsToProofStudio } from './proofs/studio';
+import { ProofWindow } from './proofs/window';
 
 export const signTools: Feature = {
   name: 'signtools',
-  layers: [MeasuringWindow, PhotoReportWindow, PhotoCardWindow],
+  layers: [MeasuringWindow, PhotoReportWindow, PhotoCardWindow, ProofWindow],
   menu: {
     mesuro: (eventId) => openMesuroWorkspaceModal(eventId),
     photo_report: (eventId) => openPhotoReportModal(eventId),
+    design_proof: (eventId) => openDesignProofStudioModal(eventId),
   },
   wrap() {
     routeModal(MEASURING_MODAL, () => openMesuroWorkspaceModal());
     routeModal(PHOTO_REPORT_MODAL, () => openPhotoReportModal());
     routeModal(PHOTO_CARD_MODAL, () => openPhotoCardStudioModal());
+    routeModal(PROOF_MODAL, () => openDesignProofStudioModal());
     measurePhoto.fill(openPendingEventImageInMesuro);
     openReportFromForm.fill(openPhotoReportFromCurrentEvent);
     openPhotoReport.fill(openPhotoReportModal);
     addToPhotoReport.fill(appendExternalPhotoToReport);
+    openProofStudioWith.fill(pushExternalDraftsToProofStudio);
   },
   start: [
     () =>
@@ -43,6 +49,7 @@ export const signTools: Feature = {
         forgetLink();
         forgetReport();
         forgetCard();
+        forgetBoard();
       }),
   ],
 };

@@ -94,6 +94,8 @@ export interface TextStyle {
   baseline?: CanvasTextBaseline;
   /** A longer text ends in an ellipsis. */
   maxWidth?: number;
+  /** Before that its letters may shrink to this part of their size. With 0 nothing is ever cut, as for numbers. */
+  shrinkTo?: number;
 }
 
 /** The text, or as much of its beginning as fits before an ellipsis: one character at least. */
@@ -115,9 +117,13 @@ export function drawText(
   text: string,
   x: number,
   y: number,
-  { font, color, align = 'left', baseline = 'alphabetic', maxWidth }: TextStyle,
+  { font, color, align = 'left', baseline = 'alphabetic', maxWidth, shrinkTo = 1 }: TextStyle,
 ): void {
   context.font = font;
+  if (maxWidth !== undefined && shrinkTo < 1) {
+    const scale = Math.min(1, Math.max(shrinkTo, maxWidth / (context.measureText(text).width + 1)));
+    context.font = font.replace(/[\d.]+(?=px)/, (size) => String(Number(size) * scale));
+  }
   context.fillStyle = color;
   context.textAlign = align;
   context.textBaseline = baseline;
@@ -143,6 +149,18 @@ export function wrapCanvasText(context: CanvasRenderingContext2D, text: string, 
     } else line += character;
   }
   return line ? [...lines, line] : lines;
+}
+
+/** At most that many lines; what is left over is shortened in the last one. */
+export function wrapInto(
+  context: CanvasRenderingContext2D,
+  text: string,
+  maxWidth: number,
+  most: number,
+): string[] {
+  const lines = wrapCanvasText(context, text, maxWidth);
+  if (lines.length <= most) return lines;
+  return [...lines.slice(0, most - 1), fitText(context, `${lines.slice(most - 1).join('')} `, maxWidth)];
 }
 
 // --- Pictures ---

@@ -211,13 +211,11 @@ function drawMagazineTexts({ context, theme, meta }: Sheet): void {
       ...atRight,
     });
   if (meta.brandPhone) {
-    const text = `📞 ${meta.brandPhone}`;
-    // A long line of numbers gets smaller letters, for none may be cut.
-    const size = Math.min(20, (20 * atRight.maxWidth) / widthOf(context, text, fontOf(800, 20)));
-    drawText(context, text, RIGHT - 38, BOTTOM - 36, {
-      font: fontOf(800, size),
+    drawText(context, `📞 ${meta.brandPhone}`, RIGHT - 38, BOTTOM - 36, {
+      font: fontOf(800, 20),
       color: '#ffffff',
-      align: 'right',
+      shrinkTo: 0,
+      ...atRight,
     });
   }
 }

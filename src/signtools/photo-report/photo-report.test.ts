@@ -1,0 +1,97 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { anEvent, TODAY } from '../../../test/fixtures';
+import { openPage, run, toastsOn } from '../../../test/page';
+
+const svg = (width: number, height: number) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%" fill="#a16207"/></svg>`;
+const dataUrl = (width: number, height: number) =>
+  `data:image/svg+xml,${encodeURIComponent(svg(width, height))}`;
+const photo = (name: string, content = svg(4000, 3000)) => ({
+  name: `${name}.svg`,
+  mimeType: 'image/svg+xml',
+  buffer: Buffer.from(content),
+});
+
+const stagesOn = (page: Page) => page.locator('.report-photo .stage-pill').allTextContents();
+const addPhotos = async (page: Page, count: number) => {
+  for (let i = 0; i < count; i++)
+    await run(page, 'appendExternalPhotoToReport', dataUrl(40, 30), '시공 전', '');
+};
+
+test('photos are added, put in order and printed as pages of a ledger', async () => {
+  const page = await openPage();
+  await run(page, 'openPhotoReportModal');
+  await page.setInputFiles('#pr-file-input', [photo('a'), photo('b'), photo('broken', '<svg'), photo('c')]);
+  await page.getByText('📸 사진 3장이 사진대지에 추가되었습니다!').waitFor();
+  expect(await toastsOn(page)).toContainEqual(expect.stringContaining('사진 1장을 읽지 못했습니다'));
+  const size = await page
+    .locator('.report-photo img')
+    .first()
+    .evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight]);
+  expect(size).toEqual([1600, 1200]);
+
+  await page.selectOption('#pr-layout-mode', 'grid4');
+  await addPhotos(page, 2);
+  expect(await stagesOn(page)).toEqual([
+    '#1 시공 전',
+    '#2 시공 완료',
+    '#3 시공 전',
+    '#4 시공 전',
+    '#5 시공 전',
+  ]);
+  await page.getByText('전·후 자동짝맞춤').click();
+  expect(await stagesOn(page)).toEqual([
+    '#1 시공 전',
+    '#2 철거 · 기초작업',
+    '#3 시공 중',
+    '#4 시공 완료',
+    '#5 시공 전',
+  ]);
+  await page.getByTitle('뒤로 이동').nth(3).click();
+  await page.getByLabel('사진 설명').nth(3).fill('정면 <채널간판>');
+  await page.fill('#pr-note', '야간 점등 이상 없음');
+  await page.getByText('A4 사진대지 보고서 미리보기').click();
+
+  const sheets = page.frameLocator('#inapp-a4-viewer-iframe').locator('.a4-sheet');
+  await sheets.nth(1).waitFor();
+  expect(await sheets.count()).toBe(2);
+  expect(await sheets.first().innerText()).not.toContain('야간 점등');
+  expect(await sheets.first().innerText()).toContain('정면 <채널간판>');
+  const last = await sheets.last().innerText();
+  for (const text of ['사진 #5', '비고 / 여백', '야간 점등 이상 없음', 'Page 2 / 2'])
+    expect(last).toContain(text);
+});
+
+test('a job fills the report; one without photos keeps those that are there', async () => {
+  const withPhotos = anEvent({
+    title: '간판 교체',
+    client_name: '하늘카페',
+    image_data: JSON.stringify([dataUrl(40, 30), dataUrl(30, 40)]),
+  });
+  const without = anEvent({ title: '실측', client_name: '금강건설', location: '고양시' });
+  const secret = anEvent({ title: '비밀 작업', scope: 'personal', owner_id: 'x', owner_name: '다른 직원' });
+  const page = await openPage({ role: 'staff', events: [without, withPhotos, secret] });
+  await run(page, 'openPhotoReportModal');
+  expect(await page.locator('#pr-event-select option').allTextContents()).toEqual([
+    expect.stringContaining('직접 입력'),
+    `${TODAY} [하늘카페] 간판 교체 [📷사진 2장]`,
+    `${TODAY} [금강건설] 실측`,
+  ]);
+  await page.selectOption('#pr-event-select', withPhotos.id);
+  expect(await stagesOn(page)).toEqual(['#1 시공 전', '#2 시공 완료']);
+  await page.selectOption('#pr-event-select', without.id);
+  expect(await stagesOn(page)).toHaveLength(2);
+  expect(await page.inputValue('#pr-client')).toBe('금강건설');
+});
+
+test('the form of a new job hands its photos to the report', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal', null, TODAY);
+  await page.fill('#evt-title', '어닝 교체');
+  await page.setInputFiles('#evt-img-file-input', photo('현장', svg(400, 300)));
+  await page.locator('#event-modal .image-strip img').waitFor();
+  await page.getByRole('button', { name: '사진대지' }).last().click();
+  expect(await page.inputValue('#pr-project')).toBe('어닝 교체');
+  expect(await stagesOn(page)).toEqual(['#1 시공 전']);
+});

@@ -1,0 +1,156 @@
+/** The proof board: its drafts, and how their card is to look. It lives as long as the page; nothing is stored. */
+import { getQuoteSupplierConfig } from '../../books/profile';
+import { command } from '../../core/command';
+import { hasFinancePermission } from '../../core/rights';
+import { today } from '../../core/values/dates';
+import { createDraft } from '../../ui/forms/draft';
+import { newCanvas, type Picture } from '../drawing/canvas';
+import { cardFontsLoaded } from '../drawing/fonts';
+import { cardPicture, readCardPicture } from '../drawing/pictures';
+import { drawProofCard } from './card';
+import type { ProofCard, ProofDraftItem, ProofFit } from './sheet';
+import { DPS_LAYOUTS, LEGACY_DPS_THEME_MAP, type ProofLayoutId, themeOf } from './themes';
+
+export const PROOF_MODAL = 'design-proof-studio-modal';
+
+export const dpsState = createDraft({
+  themeId: 'royal_navy',
+  layoutId: 'hero_single' as ProofLayoutId,
+  linkedEventId: '',
+  items: [] as ProofDraftItem[],
+  fit: 'contain_mat' as ProofFit,
+  stage: '1차 시안 제안',
+  client: '',
+  date: '',
+  title: '',
+  notice: '',
+  showsDimensions: true,
+  showsSpecs: true,
+  showsConfirmation: true,
+  showsPrices: false,
+});
+export type ProofBoard = ReturnType<typeof dpsState.get>;
+
+export const selectDpsTheme = command('selectDpsTheme', (id: string) =>
+  dpsState.set({ themeId: LEGACY_DPS_THEME_MAP.get(id) ?? id }),
+);
+
+export const selectDpsLayout = command('selectDpsLayout', (id: string): void => {
+  const layout = DPS_LAYOUTS.find((each) => each.id === id);
+  if (layout) dpsState.set({ layoutId: layout.id });
+});
+
+// --- Drafts ---
+
+export type DraftFields = Partial<Pick<ProofDraftItem, 'label' | 'spec' | 'material' | 'qty' | 'price'>>;
+
+const THUMBNAIL = { width: 128, height: 108 };
+
+function thumbnailOf(picture: Picture): string {
+  const scale = Math.min(1, THUMBNAIL.width / picture.width, THUMBNAIL.height / picture.height);
+  const { canvas, context } = newCanvas({
+    width: Math.max(1, Math.round(picture.width * scale)),
+    height: Math.max(1, Math.round(picture.height * scale)),
+  });
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  return canvas.toDataURL('image/png');
+}
+
+function defaultLabel(position: number): string {
+  const letter = 'AB'[position];
+  return letter ? `OPTION ${letter} (${letter}안)` : `시안 #${position + 1}`;
+}
+
+const newDraft = (imgObj: Picture, position: number, fields: DraftFields): ProofDraftItem => ({
+  id: `dps_${Date.now()}_${Math.random().toString(36).slice(2, 6)}`,
+  label: fields.label || defaultLabel(position),
+  spec: fields.spec ?? '',
+  material: fields.material ?? '',
+  qty: fields.qty || '1식',
+  price: fields.price ?? '',
+  dataUrl: thumbnailOf(imgObj),
+  imgObj,
+});
+
+/** The layout that shows this many drafts, unless the user has chosen one for any number. */
+function layoutFor(count: number, layoutId: ProofLayoutId): ProofLayoutId {
+  if (layoutId !== 'hero_single' && layoutId !== 'ab_compare') return layoutId;
+  if (count === 1) return 'hero_single';
+  return count === 2 ? 'ab_compare' : 'multi_grid';
+}
+
+/** False when the picture can't be read. */
+export async function appendDpsDraftItem(source: string | Blob, fields: DraftFields = {}): Promise<boolean> {
+  const picture = await readCardPicture(source);
+  if (!picture) return false;
+  const { items, layoutId } = dpsState.get();
+  dpsState.set({
+    items: [...items, newDraft(picture, items.length, fields)],
+    layoutId: layoutFor(items.length + 1, layoutId),
+  });
+  return true;
+}
+
+/** The new drafts take the place of the old ones when they are there, and not before. Returns how many came. */
+export async function replaceDrafts(
+  drafts: readonly (DraftFields & { source: string })[],
+  isWanted = () => true,
+): Promise<number> {
+  const pictures = await Promise.all(drafts.map(({ source }) => readCardPicture(source)));
+  const read = drafts.flatMap((fields, i) => (pictures[i] ? [{ fields, picture: pictures[i] }] : []));
+  if (!read.length || !isWanted()) return 0;
+  dpsState.set({
+    items: read.map(({ fields, picture }, position) => newDraft(picture, position, fields)),
+    layoutId: layoutFor(read.length, dpsState.get().layoutId),
+  });
+  return read.length;
+}
+
+export const updateDpsItemField = command(
+  'updateDpsItemField',
+  (index: number, field: keyof DraftFields, text: string): void => {
+    const { items } = dpsState.get();
+    const item = items[index];
+    if (item) dpsState.set({ items: items.with(index, { ...item, [field]: text }) });
+  },
+);
+
+export const moveDpsItem = command('moveDpsItem', (index: number, direction: -1 | 1): void => {
+  const { items } = dpsState.get();
+  const [item, neighbour] = [items[index], items[index + direction]];
+  if (item && neighbour) dpsState.set({ items: items.with(index, neighbour).with(index + direction, item) });
+});
+
+export const removeDpsItem = command('removeDpsItem', (index: number) =>
+  dpsState.set({ items: dpsState.get().items.filter((_, at) => at !== index) }),
+);
+export const clearAllDpsItems = command('clearAllDpsItems', () => dpsState.set({ items: [] }));
+
+// --- The card ---
+
+function cardOf(board: ProofBoard, logo: Picture | undefined): ProofCard {
+  const { companyName, telFax } = getQuoteSupplierConfig();
+  return {
+    ...board,
+    theme: themeOf(board.themeId),
+    layout: board.layoutId,
+    client: board.client.trim() || '귀사 (발주처)',
+    date: board.date || today(),
+    title: board.title.trim() || '간판 · 사인물 디자인 시안 제안서',
+    notice: board.notice.trim(),
+    showsPrices: board.showsPrices && hasFinancePermission(),
+    firm: companyName.trim() || '디자인 시안 스튜디오',
+    phone: telFax.trim(),
+    logo,
+  };
+}
+
+/** Draws nothing when it is no longer wanted by the time that logo and fonts are there. */
+export async function renderProof(
+  canvas: HTMLCanvasElement,
+  board: ProofBoard,
+  isWanted = () => true,
+): Promise<void> {
+  const [logo] = await Promise.all([cardPicture(getQuoteSupplierConfig().logoDataUrl), cardFontsLoaded()]);
+  if (isWanted()) drawProofCard(canvas, cardOf(board, logo));
+}

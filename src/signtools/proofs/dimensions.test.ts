@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { extractAutoSpecFromFilename, parseDpsSpecDimensions } from './dimensions';
+
+test.each([
+  ['600*1800', '600 mm', '1,800 mm', '', '600 × 1,800 mm'],
+  ['4,200 × 950mm', '4,200 mm', '950 mm', '', '4,200 × 950 mm'],
+  ['W600 x H1800 x D50', '600 mm', '1,800 mm', '50 mm', '600 × 1,800 × 50 mm'],
+  ['가로 600 세로 1800', '600 mm', '1,800 mm', '', '600 × 1,800 mm'],
+  ['정면 60cm x 180cm 내외', '60 cm', '180 cm', '', '60 × 180 cm'],
+  ['1.5m x 2m', '1.5 m', '2 m', '', '1.5 × 2 m'],
+  ['600,1800', '600 mm', '1,800 mm', '', '600 × 1,800 mm'],
+  ['전면간판 ', '전면간판', '', '', '전면간판'],
+  ['0x100', '0x100', '', '', '0x100'],
+])('the size %s is read', (typed, wText, hText, dText, cleanSpec) => {
+  expect(parseDpsSpecDimensions(typed)).toEqual({ hasWH: hText !== '', wText, hText, dText, cleanSpec });
+});
+
+test.each([
+  ['A안_600x1800', '600*1800'],
+  ['현수막 90x240', '900*2400'],
+  ['포스터 50x70', ''],
+  ['90x240cm', '900*2400'],
+  ['IMG 20261216 1830', ''],
+  ['시안_1234567x900', ''],
+])('the file name %s tells the size %s', (name, size) => {
+  expect(extractAutoSpecFromFilename(name)).toBe(size);
+});

@@ -1,0 +1,162 @@
+/** The ways in which a finished proof card leaves the studio. */
+import { mayStore } from '../../books/event-rules';
+import { eventDraft } from '../../calendar/event-modal/draft';
+import { applyClientAutoFill, openEventModal } from '../../calendar/event-modal/open';
+import { command } from '../../core/command';
+import { getEventImages, serializeEventImages } from '../../core/device/images';
+import { toastWhenSaved } from '../../core/outcome';
+import { changeRows } from '../../core/rows';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
+import { smartCompressImageDataUrl } from '../../core/values/compress';
+import { today } from '../../core/values/dates';
+import { showMobileKakaoShareSheet } from '../../reports/output/handover';
+import { copyPng } from '../../reports/output/share-image';
+import { shareHtmlAsKakaoPdf } from '../../reports/output/share-pdf';
+import { canShareFile, isPhoneLike, shareFile } from '../../reports/output/system-share';
+import { openInAppPrintableViewer } from '../../reports/output/viewer';
+import { A4Sheet, documentHtml, offerDownload } from '../../ui';
+import { blobOf, newCanvas } from '../drawing/canvas';
+import { clientOf } from '../measuring/event-photos';
+import { dpsState, renderProof } from './board';
+import css from './paper.css?inline';
+import { closeDesignProofStudioModal, linkedJob } from './studio';
+
+async function drawnProof(): Promise<HTMLCanvasElement> {
+  const { canvas } = newCanvas({ width: 1, height: 1 });
+  await renderProof(canvas, dpsState.get());
+  return canvas;
+}
+
+const proofPng = async () => blobOf(await drawnProof(), 'image/png');
+
+const imageName = (kind: string) => {
+  const client = dpsState.get().client.replace(/[^가-힣\w-]/g, '_') || '시안카드';
+  return `${client}_${kind}_${today()}.png`;
+};
+
+function savePng(png: Blob): void {
+  offerDownload(imageName('디자인시안카드'), png, 'image/png');
+  showToast('📥 고화질 PNG 시안카드가 저장되었습니다!', 'success');
+}
+
+export const downloadDesignProofCardPng = command('downloadDesignProofCardPng', async () =>
+  savePng(await proofPng()),
+);
+
+export const copyDesignProofCardToClipboard = command(
+  'copyDesignProofCardToClipboard',
+  async (): Promise<void> => {
+    const png = await proofPng();
+    if (isPhoneLike()) {
+      const client = dpsState.get().client.trim();
+      const file = new File([png], imageName('시안컨펌카드'), { type: png.type });
+      const outcome = canShareFile(file)
+        ? await shareFile(file, `${client || '고객'} 시안 컨펌카드`)
+        : 'failed';
+      if (outcome === 'shared') showToast('💬 시안카드 이미지를 공유했습니다!', 'success');
+      if (outcome !== 'failed') return;
+      const coverMsg = `${client && `[${client}] `}시안 컨펌카드 전달드립니다.`;
+      showMobileKakaoShareSheet({ blob: png, file, fileName: file.name, kind: 'image', coverMsg });
+      return;
+    }
+    if (await copyPng(png)) {
+      showToast(
+        '🖼️ 고급 시안카드가 클립보드에 복사되었습니다! 고객 카톡방에서 Ctrl+V로 바로 전송하세요!',
+        'success',
+      );
+    } else savePng(png);
+  },
+);
+
+/** The card on one sheet, as large as fits. */
+const paperHtml = (picture: string, title: string, landscape: boolean) =>
+  documentHtml(
+    <A4Sheet class="proof-sheet">
+      <img src={picture} alt={title} />
+    </A4Sheet>,
+    { title, landscape, css },
+  );
+
+export const shareDesignProofCardKakaoPdf = command(
+  'shareDesignProofCardKakaoPdf',
+  async (): Promise<void> => {
+    const canvas = await drawnProof();
+    const clean = (text: string) => text.replace(/[\\/:*?"<>|]/g, '_').trim();
+    const { client, title } = dpsState.get();
+    const name = [clean(client) || '시안카드', clean(title), '시안컨펌카드', today()]
+      .filter(Boolean)
+      .join('_');
+    const landscape = canvas.width > canvas.height;
+    await shareHtmlAsKakaoPdf(paperHtml(canvas.toDataURL('image/png'), name, landscape), name, { landscape });
+  },
+);
+
+export const printDesignProofCardA4 = command('printDesignProofCardA4', async (): Promise<void> => {
+  const picture = (await drawnProof()).toDataURL('image/jpeg', 0.95);
+  openInAppPrintableViewer(
+    paperHtml(picture, '디자인 시안 제안서', false),
+    '디자인 시안 제안서 A4 인쇄 / PDF',
+    { print: true },
+  );
+});
+
+// --- Into the job ---
+
+function specNote(): string {
+  const { stage, items } = dpsState.get();
+  return [
+    `[🎨 ${stage} 시안카드 기록 (${today()})]`,
+    ...items.map(
+      ({ label, spec, material }, i) =>
+        `• #${i + 1} ${label}: ${spec.trim() || '-'} / ${material.trim() || '-'}`,
+    ),
+  ].join('\n');
+}
+
+const withCard = (event: CalendarEvent, picture: string, note: string) => ({
+  image_data: serializeEventImages([picture, ...getEventImages(event)]),
+  // Older rows may hold a list beside the text, which would hide the new picture.
+  images: undefined,
+  description: [event.description?.trim(), note].filter(Boolean).join('\n\n'),
+});
+
+function startNewEvent(picture: string, note: string): void {
+  const { client, title } = dpsState.get();
+  closeDesignProofStudioModal();
+  openEventModal(null, state.selectedDate || today());
+  eventDraft.set({
+    title: `[디자인/시안] ${title.trim() || '디자인 시안 컨펌'}`,
+    description: note,
+    images: [picture, ...eventDraft.get().images],
+  });
+  if (client.trim()) {
+    eventDraft.set({ client: client.trim() });
+    applyClientAutoFill(client.trim());
+  }
+  showToast('📅 새 일정에 완성된 시안카드가 자동 첨부되었습니다!', 'success');
+}
+
+export const saveDesignProofToSchedule = command('saveDesignProofToSchedule', async (): Promise<void> => {
+  if (!dpsState.get().items.length) {
+    showToast('먼저 시안 이미지를 1장 이상 추가해 주세요!', 'warn');
+    return;
+  }
+  const drawn = (await drawnProof()).toDataURL('image/jpeg', 0.9);
+  const picture = await smartCompressImageDataUrl(drawn, { maxDim: 1440, targetKB: 145 });
+  const note = specNote();
+  const event = linkedJob();
+  if (!event) {
+    startNewEvent(picture, note);
+    return;
+  }
+  if (!mayStore(event)) return;
+  const saved = changeRows('cal_events', event.id, (row) => withCard(row, picture, note), {
+    audit: event.title,
+  });
+  await toastWhenSaved(
+    saved,
+    `✅ [${clientOf(event) || event.title}] 일정에 시안카드 이미지와 사양 기록이 저장되었습니다!`,
+  );
+});

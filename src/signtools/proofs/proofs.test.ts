@@ -1,0 +1,140 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { anEvent, TODAY } from '../../../test/fixtures';
+import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { type ProofCard, type ProofDraftItem, placeDrafts, sizeOfProof } from './sheet';
+import { themeOf } from './themes';
+
+const draft = (width: number, height: number) => ({ imgObj: { width, height } }) as unknown as ProofDraftItem;
+const card = (fields: Partial<ProofCard>) =>
+  ({
+    theme: themeOf('royal_navy'),
+    layout: 'hero_single',
+    showsSpecs: true,
+    showsConfirmation: true,
+    items: [],
+    ...fields,
+  }) as ProofCard;
+
+const [WIDE, TALL, PHOTO] = [draft(1200, 420), draft(600, 1800), draft(1600, 1200)];
+
+test.each<[ProofCard['layout'], ProofDraftItem[], [number, number][]]>([
+  // x and y of each draft
+  ['hero_single', [PHOTO, WIDE], [[64, 192]]],
+  [
+    'ab_compare',
+    [PHOTO, TALL, WIDE],
+    [
+      [64, 192],
+      [814, 192],
+    ],
+  ],
+  [
+    'ab_compare',
+    [WIDE, WIDE],
+    [
+      [64, 192],
+      [64, 808],
+    ],
+  ],
+  [
+    'multi_grid',
+    [PHOTO, PHOTO, PHOTO],
+    [
+      [64, 192],
+      [813, 192],
+      [64, 698],
+    ],
+  ],
+])('the layout %s places its drafts', (layout, items, places) => {
+  const { slots } = placeDrafts(card({ layout, items }));
+  expect(slots.map(({ x, y }) => [x, y])).toEqual(places);
+  // The last draft of an odd number has the row for itself.
+  if (layout === 'multi_grid') expect(slots.at(-1)!.w).toBe(1472);
+});
+
+test('an empty board keeps its header, its confirmation box and its footer', () => {
+  expect(sizeOfProof(card({}))).toEqual({ width: 1600, height: 192 + 430 + 164 + 22 + 70 });
+});
+
+const svg = (width: number, height: number) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%" fill="#1e3a8a"/></svg>`;
+const sign = (name: string, content = svg(600, 1800)) => ({
+  name: `${name}.svg`,
+  mimeType: 'image/svg+xml',
+  buffer: Buffer.from(content),
+});
+const valuesOf = (page: Page, label: string) =>
+  page
+    .getByLabel(label, { exact: true })
+    .evaluateAll((inputs) => inputs.map((input) => (input as HTMLInputElement).value));
+
+test('drafts from files are approved on the job that they belong to', async () => {
+  const stored = `data:image/svg+xml,${encodeURIComponent(svg(40, 30))}`;
+  const broken = 'data:image/png;base64,AAAA';
+  const job = anEvent({
+    title: '[시공/설치] 카페 간판',
+    client_name: '하늘카페',
+    description: '오전 시공',
+    image_data: JSON.stringify([stored, broken]),
+    quote_data: { items: [{ name: '채널간판', spec: '4200×950', qty: 1, unitPrice: 1_850_000 }] } as never,
+  });
+  const page = await openPage({ events: [job] });
+  await run(page, 'openDesignProofStudioModal');
+  await page.setInputFiles('#dps-file-input', [
+    sign('A안_600x1800'),
+    sign('망가진 파일', '<svg'),
+    sign('배너 90x240'),
+  ]);
+  await expect.poll(() => valuesOf(page, '규격')).toEqual(['600*1800', '900*2400']);
+  expect(await valuesOf(page, '시안 이름')).toEqual(['A안_600x1800', '배너 90x240']);
+  expect(await page.locator('#dps-layout-grid .active').innerText()).toContain('A안 vs B안');
+
+  await page.selectOption('#dps-event-link-select', job.id);
+  await page.getByText('첨부 이미지 1장과 품목 정보').waitFor();
+  expect(await toastsOn(page)).toContainEqual(
+    expect.stringContaining('시안 이미지 1장을 불러오지 못했습니다'),
+  );
+  expect(await valuesOf(page, '시안 이름')).toEqual(['채널간판']);
+  expect(await valuesOf(page, '금액')).toEqual(['1,850,000']);
+  expect(await page.inputValue('#dps-title')).toBe('카페 간판 디자인 시안 안내');
+
+  await page.getByText('일정에 시안저장·컨펌기록').click();
+  await page.getByText('✅ [하늘카페] 일정에 시안카드').waitFor();
+  const [saved] = await rowsOn(page, 'events');
+  expect(saved!.description).toBe(
+    `오전 시공\n\n[🎨 1차 시안 제안 시안카드 기록 (${TODAY})]\n• #1 채널간판: 4200×950 / -`,
+  );
+  const images = JSON.parse(saved!.image_data!) as string[];
+  expect(images).toHaveLength(3);
+  expect(images[0]).toMatch(/^data:image\/webp/);
+  expect(saved!._pendingSync).toBeDefined();
+});
+
+test('without a job the proof starts one, with the files under the customer’s name', async () => {
+  const page = await openPage();
+  await run(page, 'openDesignProofStudioModal');
+  await run(page, 'loadSampleDraftsIntoProofStudio');
+  await page.fill('#dps-client', '우리 간판(주)');
+  const download = page.waitForEvent('download');
+  await run(page, 'downloadDesignProofCardPng');
+  expect((await download).suggestedFilename()).toBe(`우리_간판_주__디자인시안카드_${TODAY}.png`);
+  await page.getByText('일정에 시안저장·컨펌기록').click();
+  await page.locator('#event-modal .image-strip img').waitFor();
+  expect(await page.inputValue('#evt-client')).toBe('우리 간판(주)');
+  expect(await page.inputValue('#evt-title')).toBe(
+    '[디자인/시안] 전면 LED 채널간판 디자인 시안 비교 (A안 / B안)',
+  );
+});
+
+test('who may not see amounts gets none from a job', async () => {
+  const job = anEvent({
+    image_data: `data:image/svg+xml,${encodeURIComponent(svg(40, 30))}`,
+    quote_data: { items: [{ name: '채널간판', qty: 1, unitPrice: 1_850_000 }] } as never,
+  });
+  const page = await openPage({ role: 'staff', events: [job] });
+  await run(page, 'openDesignProofStudioModal', job.id);
+  expect(await valuesOf(page, '시안 이름')).toEqual(['채널간판']);
+  expect(await page.getByLabel('금액', { exact: true }).count()).toBe(0);
+  expect(await page.locator('#dps-chk-price').count()).toBe(0);
+});

@@ -1,0 +1,145 @@
+/** Opening the proof studio, and the ways in which drafts get there. */
+import { canViewEvent } from '../../books/event-rules';
+import { titleWithoutTag } from '../../books/rules/details';
+import { command } from '../../core/command';
+import { getEventImages } from '../../core/device/images';
+import { getEventQuoteData } from '../../core/quote-data';
+import { hasFinancePermission } from '../../core/rights';
+import { findRow } from '../../core/rows';
+import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
+import { today } from '../../core/values/dates';
+import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
+import { closeModal, showModal } from '../../ui';
+import { forgetCardPictures } from '../drawing/pictures';
+import { clientOf } from '../measuring/event-photos';
+import { getMesuroBridge } from '../measuring/frame';
+import type { ExternalProofDraft, ProofProjectMeta } from '../measuring/outside-slots';
+import { appendDpsDraftItem, dpsState, PROOF_MODAL, replaceDrafts, selectDpsLayout } from './board';
+import { extractAutoSpecFromFilename } from './dimensions';
+
+/** The job that the proof is for. */
+export function linkedJob(): CalendarEvent | undefined {
+  const event = findRow('cal_events', dpsState.get().linkedEventId);
+  return event && canViewEvent(event) ? event : undefined;
+}
+
+function warnOfUnread(unread: number): void {
+  if (unread)
+    showToast(`시안 이미지 ${unread}장을 불러오지 못했습니다. 파일이나 인터넷 연결을 확인해 주세요.`, 'warn');
+}
+
+function draftsOf(event: CalendarEvent) {
+  const { items } = getEventQuoteData(event);
+  const seesPrices = hasFinancePermission();
+  return getEventImages(event).map((source, i) => {
+    const item = items[i];
+    return {
+      source,
+      label: item?.name || `시안 #${i + 1}`,
+      spec: String(item?.spec ?? ''),
+      qty: item?.qty ? `${item.qty}식` : '1식',
+      price: seesPrices ? String(item?.unitPrice || '') : '',
+    };
+  });
+}
+
+export const onDpsEventLinkChanged = command(
+  'onDpsEventLinkChanged',
+  async (linkedEventId: string): Promise<void> => {
+    dpsState.set({ linkedEventId });
+    const event = linkedJob();
+    if (!event) return;
+    const client = clientOf(event);
+    dpsState.set({
+      ...(client && { client }),
+      title: `${titleWithoutTag(event.title ?? '')} 디자인 시안 안내`.trim(),
+    });
+    const drafts = draftsOf(event);
+    if (!drafts.length) return;
+    // Another job may have been chosen while the pictures were on their way.
+    const isWanted = () => dpsState.get().linkedEventId === linkedEventId;
+    const count = await replaceDrafts(drafts, isWanted);
+    if (!isWanted()) return;
+    if (count) showToast(`📅 일정에서 첨부 이미지 ${count}장과 품목 정보를 불러왔습니다!`, 'success');
+    warnOfUnread(drafts.length - count);
+  },
+);
+
+export const openDesignProofStudioModal = command(
+  'openDesignProofStudioModal',
+  async (eventId: string = ''): Promise<void> => {
+    if (document.body.dataset['studio']) closeStudioWorkspaceModals();
+    setActiveStudioMenu('design_proof');
+    if (!dpsState.get().date) dpsState.set({ date: today() });
+    showModal(PROOF_MODAL);
+    if (eventId) await onDpsEventLinkChanged(eventId);
+  },
+);
+export const closeDesignProofStudioModal = command('closeDesignProofStudioModal', () =>
+  closeModal(PROOF_MODAL),
+);
+
+export const pushExternalDraftsToProofStudio = command(
+  'pushExternalDraftsToProofStudio',
+  async (drafts: readonly ExternalProofDraft[] = [], project: ProofProjectMeta = {}): Promise<void> => {
+    await openDesignProofStudioModal();
+    const { client, title, layoutId } = project;
+    dpsState.set({ ...(client && { client }), ...(title && { title }) });
+    if (layoutId) selectDpsLayout(layoutId);
+    let unread = 0;
+    for (const { dataUrl, ...fields } of drafts)
+      if (dataUrl && !(await appendDpsDraftItem(dataUrl, fields))) unread++;
+    warnOfUnread(unread);
+  },
+);
+
+/** Returns how many drafts were added. */
+export const onDpsFilesSelected = command(
+  'onDpsFilesSelected',
+  async (files: Iterable<File> | null | undefined): Promise<number> => {
+    const pictures = [...(files ?? [])].filter(({ type }) => type.startsWith('image/'));
+    let added = 0;
+    for (const file of pictures) {
+      const label = file.name.replace(/\.[^.]*$/, '');
+      if (await appendDpsDraftItem(file, { label, spec: extractAutoSpecFromFilename(label) })) added++;
+    }
+    warnOfUnread(pictures.length - added);
+    return added;
+  },
+);
+
+export async function takePictures(files: File[], from: 'paste' | 'drop'): Promise<void> {
+  const added = await onDpsFilesSelected(files);
+  if (added && from === 'paste')
+    showToast('📋 클립보드 시안 이미지가 보드에 바로 추가되었습니다!', 'success');
+}
+
+export const importFromMesuroToProofStudio = command(
+  'importFromMesuroToProofStudio',
+  async (): Promise<void> => {
+    const payload = getMesuroBridge().exportPayload(1650);
+    if (!payload.ok) {
+      showToast(
+        '실측 스튜디오에 열려 있는 현장 사진이 없습니다. 먼저 사진을 실측기에 올리거나 시안 파일을 직접 추가해 주세요!',
+        'warn',
+      );
+      return;
+    }
+    const [first] = payload.summary.items;
+    await appendDpsDraftItem(payload.jpgDataUrl, {
+      label: first ? `현장 실측 · ${first.name}` : '현장 실측 비례 보정 뷰',
+      spec: first?.specText,
+      material: '현장 실측 비례 보정 이미지',
+      qty: '1식',
+    });
+    showToast('📐 실측 스튜디오의 이미지를 시안보드에 불러왔습니다!', 'success');
+  },
+);
+
+/** Another firm's customers are not to see this one's drafts. */
+export function forgetBoard(): void {
+  dpsState.reset();
+  closeDesignProofStudioModal();
+  forgetCardPictures();
+}
