@@ -176,7 +176,9 @@ export type Block =
   | { kind: 'status'; text: RichText; buttons?: readonly MessageButton[] }
   | { kind: 'picture'; dataUrl: string }
   /** While a model works. Elapsed time and bar are drawn from these; the message goes when the answer comes. */
-  | { kind: 'progress'; title: string; seconds: number; percent: number; note: string };
+  | { kind: 'progress'; title: string; seconds: number; percent: number; note: string }
+  /** A message of a stored conversation, as the markup that it had. It is cleaned where it is drawn. */
+  | { kind: 'stored'; html: string };
 
 export interface Message {
   id: string;
