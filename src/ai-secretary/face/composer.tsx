@@ -1,0 +1,183 @@
+/** Where a command is written, spoken or given a picture. */
+import { useRef, useState } from 'preact/hooks';
+import { estimateDataUrlKB } from '../../core/device/images';
+import {
+  Button,
+  cx,
+  FileButton,
+  isComposing,
+  observable,
+  runAction,
+  TextInput,
+  useLatest,
+  useObservable,
+} from '../../ui';
+import { attachPicture, conversation } from '../conversation';
+import { getKnownVendorList } from '../money/parties';
+import { handleUserCommand } from '../pipeline';
+import { completeParty, suggestParties } from './party-suggestions';
+import { compressAndAttachAiImage } from './picture';
+import { isListening, toggleListening } from './speech';
+
+/** What stands in the input, and what it proposes while it is empty. */
+export const composer = observable({
+  text: '',
+  placeholder: '명령 입력 · @거래처 · Ctrl+V 사진 첨부 가능',
+});
+
+export const focusComposer = () => document.getElementById('ais-input')?.focus();
+
+function send(): void {
+  const { text } = composer.get();
+  if (!text.trim() && !conversation.get().picture) return;
+  composer.patch({ text: '' });
+  void runAction(() => handleUserCommand(text));
+}
+
+function AttachedPicture() {
+  const picture = useObservable(conversation, ({ picture }) => picture);
+  if (!picture) return null;
+  return (
+    <div id="ais-img-preview-bar" class="ais-img-preview-bar has-img">
+      <img id="ais-img-preview-thumb" src={picture.dataUrl} alt="첨부 미리보기" />
+      <div>
+        <p id="ais-img-preview-name">
+          📷 {picture.name} ({estimateDataUrlKB(picture.dataUrl)}KB · 장부 OCR 고속엔진)
+        </p>
+        <p class="hint">"이 카톡 견적서 써줘" / "내일 일정 잡아줘" / "장부 기장해줘"</p>
+      </div>
+      <Button id="ais-img-clear-btn" variant="icon" title="첨부 취소" onClick={() => attachPicture(null)}>
+        ✕
+      </Button>
+    </div>
+  );
+}
+
+interface SuggestionsProps {
+  names: readonly string[];
+  active: number;
+  onPick: (name: string) => void;
+}
+
+const PartySuggestions = ({ names, active, onPick }: SuggestionsProps) => (
+  <div id="ais-vendor-ac" class="ais-vendor-ac open" role="listbox" aria-label="거래처">
+    <p>🏢 거래처 빠른 선택 (↑↓ 이동 · Enter 확정)</p>
+    {names.map((name, index) => (
+      <div
+        key={name}
+        ref={(row) => {
+          if (index === active) row?.scrollIntoView({ block: 'nearest' });
+        }}
+        role="option"
+        aria-selected={index === active}
+        class={cx('ais-vendor-ac-item', index === active && 'active')}
+        data-vac={name}
+        // Not a click, which would take the focus from the input.
+        onPointerDown={(event) => {
+          event.preventDefault();
+          onPick(name);
+        }}
+      >
+        <span>
+          🏢 <b>{name}</b>
+        </span>
+        <small>선택</small>
+      </div>
+    ))}
+  </div>
+);
+
+export function Composer() {
+  const { text, placeholder } = useObservable(composer);
+  const isRecording = useObservable(isListening);
+  const input = useRef<HTMLInputElement>(null);
+  const [names, setNames] = useState<readonly string[]>([]);
+  const [chosen, setChosen] = useState(0);
+  const active = Math.min(chosen, names.length - 1);
+  const latest = useLatest({ names, active });
+
+  function hide() {
+    setNames([]);
+    setChosen(0);
+  }
+  const split = () => {
+    const caret = input.current!.selectionStart ?? input.current!.value.length;
+    return [input.current!.value.slice(0, caret), input.current!.value.slice(caret)] as const;
+  };
+  function suggest() {
+    const found = suggestParties(split()[0], getKnownVendorList());
+    if (found.length) setNames(found);
+    else hide();
+  }
+  function pick(name: string) {
+    const [before, after] = split();
+    const completed = completeParty(before, name);
+    composer.patch({ text: completed + after });
+    hide();
+    // The input gets the new text when it is drawn.
+    setTimeout(() => {
+      input.current?.focus();
+      input.current?.setSelectionRange(completed.length, completed.length);
+    });
+  }
+  function chooseByKey(event: KeyboardEvent) {
+    const { names, active } = latest.current;
+    if (!names.length || isComposing(event)) return;
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (step) setChosen((active + step + names.length) % names.length);
+    else if (event.key === 'Enter' || event.key === 'Tab') pick(names[active]!);
+    else if (event.key === 'Escape') hide();
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  return (
+    <>
+      <AttachedPicture />
+      <div class="ais-composer">
+        {names.length > 0 && <PartySuggestions names={names} active={active} onPick={pick} />}
+        <FileButton
+          id="ais-img-btn"
+          inputId="ais-img-file"
+          variant="icon"
+          accept="image/*"
+          title="사진/카톡 캡처 첨부 (채팅창에 Ctrl+V 붙여넣기 또는 드래그도 가능!)"
+          onFiles={async ([file]) => {
+            await compressAndAttachAiImage(file);
+            focusComposer();
+          }}
+        >
+          📷
+        </FileButton>
+        <Button
+          id="ais-mic-btn"
+          variant="icon"
+          class={cx(isRecording && 'recording')}
+          title="음성으로 명령하기 (한국어)"
+          onClick={() => toggleListening(handleUserCommand)}
+        >
+          {isRecording ? '⏹️' : '🎤'}
+        </Button>
+        <TextInput
+          id="ais-input"
+          aria-label="명령"
+          autofocus
+          inputRef={input}
+          placeholder={placeholder}
+          value={text}
+          onChange={(value) => {
+            composer.patch({ text: value });
+            suggest();
+          }}
+          onKeyDown={chooseByKey}
+          onBlur={hide}
+          onEnter={send}
+        />
+        <Button id="ais-send-btn" variant="primary" onClick={send}>
+          실행
+        </Button>
+      </div>
+    </>
+  );
+}

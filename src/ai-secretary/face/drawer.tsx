@@ -1,0 +1,171 @@
+/** The assistant's drawer, and the button that opens it. */
+import './drawer.css';
+import { useLayoutEffect } from 'preact/hooks';
+import { ApiKeyButton, ApiKeyPanel, EngineBadge, keyPanelOpen } from '../../ai-engine/screens/wizard';
+import { showToast } from '../../core/toast';
+import {
+  Button,
+  cx,
+  FloatingButton,
+  FloatingPanelWindow,
+  PanelHeader,
+  Spacer,
+  useObservable,
+  usePictureIntake,
+} from '../../ui';
+import { conversation } from '../conversation';
+import { AI_SEC_AVATARS } from './character';
+import { Chips } from './chips';
+import { Composer } from './composer';
+import { MemoryCount, MemoryPanel, toggleMemoryPanel, useMemoryPanel } from './memory-panel';
+import { MessageList } from './messages';
+import { compressAndAttachAiImage } from './picture';
+import {
+  centreDrawer,
+  drawer,
+  popout,
+  resetAiSecretaryWindow,
+  showNextMood,
+  toggleAiSecretaryDrawer,
+} from './window';
+import { showWelcome } from './welcome';
+
+function Face() {
+  const mood = useObservable(conversation, ({ mood }) => mood);
+  return (
+    <img
+      id="ais-hdr-avatar"
+      class="ais-hdr-avatar"
+      src={AI_SEC_AVATARS[mood]}
+      alt="AI 비서"
+      title="클릭하면 표정이 바뀌어요!"
+      onClick={showNextMood}
+    />
+  );
+}
+
+function Header() {
+  const { beforeEnlarging } = useObservable(drawer);
+  function centre() {
+    centreDrawer();
+    showToast('⌖ AI 비서 창을 화면 중앙 기본 크기로 복구했습니다!', 'success');
+  }
+  return (
+    <PanelHeader panel={drawer} id="ais-drag-hdr">
+      <Face />
+      <div class="ais-hdr-name">
+        <h2>누브라 AI 명령 비서</h2>
+        <EngineBadge />
+      </div>
+      <span class="ais-window-tools">
+        <Button
+          id="ais-popout-btn"
+          variant="ghost"
+          size="sm"
+          title="달력 프레임 밖 독립 창으로 빼기 (다른 모니터/바탕화면 자유 이동·크기 조절)"
+          onClick={popout.open}
+        >
+          🪟 <span>창 분리</span>
+        </Button>
+        <Button
+          id="ais-expand-btn"
+          variant="ghost"
+          size="sm"
+          title="창 크게보기 / 기본크기 전환"
+          onClick={drawer.toggleEnlarged}
+        >
+          {beforeEnlarging ? '⤡' : '⤢'} <span>{beforeEnlarging ? '기본' : '크게'}</span>
+        </Button>
+      </span>
+      <Button id="ais-close-btn" variant="icon" title="창 닫기" onClick={drawer.close}>
+        ✕
+      </Button>
+      <div class="ais-toolbar">
+        <Button
+          id="ais-memory-btn"
+          variant="ghost"
+          size="sm"
+          title="AI 비서가 영구 기억 중인 교정·규칙 보기 및 관리"
+          onClick={() => {
+            keyPanelOpen.set(false);
+            toggleMemoryPanel();
+          }}
+        >
+          🧠 기억
+          <MemoryCount />
+        </Button>
+        <ApiKeyButton />
+        <Spacer />
+        <Button
+          id="ais-center-btn"
+          variant="ghost"
+          size="sm"
+          title="AI 비서 창 크기·위치를 화면 중앙 기본상태로 즉시 복구"
+          onClick={centre}
+        >
+          ⌖ 복구
+        </Button>
+        <Button
+          id="ais-clear-btn"
+          variant="ghost"
+          size="sm"
+          title="현재 대화 내용 초기화"
+          onClick={() => showWelcome()}
+        >
+          🧹 지우기
+        </Button>
+      </div>
+    </PanelHeader>
+  );
+}
+
+function Content() {
+  const isEmpty = useObservable(conversation, ({ messages }) => messages.length === 0);
+  const hasPanel = [useMemoryPanel(), useObservable(keyPanelOpen)].includes(true);
+  const { isOver, areaProps } = usePictureIntake(([picture]) => compressAndAttachAiImage(picture));
+  // Also after another workspace was entered or another user has logged in.
+  useLayoutEffect(() => {
+    if (isEmpty) showWelcome(true);
+  }, [isEmpty]);
+  return (
+    <div class={cx('ais-content', hasPanel && 'has-panel', isOver && 'ais-drag-over')} {...areaProps}>
+      <Header />
+      <ApiKeyPanel />
+      <MemoryPanel />
+      <Chips />
+      <MessageList />
+      <Composer />
+    </div>
+  );
+}
+
+export const AssistantDrawer = () => (
+  <FloatingPanelWindow panel={drawer} label="AI 비서">
+    <Content />
+  </FloatingPanelWindow>
+);
+
+export function AssistantButton() {
+  const isOpen = useObservable(drawer, ({ view }) => view !== 'closed');
+  return (
+    <FloatingButton
+      id="ai-secretary-fab"
+      placeKey="zodaz_fab_pos_ai_v1"
+      class="ais-fab"
+      title="AI 명령 비서 열기 (드래그하여 원하는 위치로 이동 · 위치 자동 기억)"
+      aria-expanded={isOpen}
+      onClick={({ shiftKey }) => {
+        if (!shiftKey) return toggleAiSecretaryDrawer();
+        centreDrawer();
+        showToast('🔄 AI 비서 창을 화면 중앙으로 불러왔습니다!', 'info');
+      }}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        void resetAiSecretaryWindow();
+      }}
+    >
+      <img src={AI_SEC_AVATARS.idle} alt="" />
+      <span>AI 비서</span>
+    </FloatingButton>
+  );
+}

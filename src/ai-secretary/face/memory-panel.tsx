@@ -1,0 +1,208 @@
+/** What the assistant remembers for the firm: to read, correct, add and delete. */
+import './memory-panel.css';
+import { useState } from 'preact/hooks';
+import { showToast } from '../../core/toast';
+import {
+  Badge,
+  Button,
+  EmptyState,
+  Hint,
+  observable,
+  Segmented,
+  Select,
+  Spacer,
+  TextInput,
+  useDraft,
+  useEmitter,
+  useObservable,
+} from '../../ui';
+import { aiSecretaryMemory, memoryChanged } from '../memory/memory';
+import {
+  type AiMemoryItem,
+  DEFAULT_CATEGORY,
+  MAX_MEMORIES,
+  MEMORY_CATEGORIES,
+  PRICES,
+} from '../memory/store';
+
+/** Outlives the panel: who comes back to it goes on where they were. */
+const view = observable({ isOpen: false, category: 'all', query: '', editedId: '' });
+
+export const useMemoryPanel = () => useObservable(view, ({ isOpen }) => isOpen);
+export const showMemoryPanel = (isOpen: boolean) => view.patch({ isOpen });
+export const toggleMemoryPanel = () => showMemoryPanel(!view.get().isOpen);
+
+export function MemoryCount() {
+  useEmitter(memoryChanged);
+  const count = aiSecretaryMemory.getAll().length;
+  return <span id="ais-mem-cnt">{count > 0 && ` (${count})`}</span>;
+}
+
+function AddMemory() {
+  const draft = useDraft(() => ({ category: PRICES, fact: '' }));
+  useObservable(draft);
+  function add() {
+    const { category, fact } = draft.get();
+    if (!aiSecretaryMemory.addOrUpdate({ category, fact })) return;
+    draft.set({ fact: '' });
+    showToast('🧠 영구 기억이 저장되었습니다! (클라우드 동기화)', 'success');
+  }
+  return (
+    <div class="ais-mem-add">
+      <Select
+        id="ais-mem-cat-sel"
+        aria-label="분류"
+        options={MEMORY_CATEGORIES}
+        {...draft.bind('category')}
+      />
+      <TextInput
+        id="ais-mem-add-inp"
+        aria-label="기억할 내용"
+        placeholder="예: 500x700 아크릴 현판 하청은 4만원 기준"
+        {...draft.bind('fact')}
+        onEnter={add}
+      />
+      <Button id="ais-mem-add-btn" variant="primary" onClick={add}>
+        저장
+      </Button>
+    </div>
+  );
+}
+
+function EditedMemory({ item }: { item: AiMemoryItem }) {
+  const [category, setCategory] = useState(item.category);
+  const [fact, setFact] = useState(item.fact);
+  const leave = () => view.patch({ editedId: '' });
+  function save() {
+    if (!fact.trim()) return;
+    leave();
+    aiSecretaryMemory.addOrUpdate({ fact, category, replaceId: item.id });
+    showToast('✅ 영구 기억이 수정되었습니다!', 'success');
+  }
+  return (
+    <li class="ais-mem-row edited">
+      <Select aria-label="분류" options={MEMORY_CATEGORIES} value={category} onChange={setCategory} />
+      <TextInput
+        aria-label="기억할 내용"
+        value={fact}
+        onChange={setFact}
+        onEnter={save}
+        inputRef={(input) => input?.focus()}
+      />
+      <Button size="sm" variant="primary" onClick={save}>
+        ✅ 저장
+      </Button>
+      <Button size="sm" onClick={leave}>
+        취소
+      </Button>
+    </li>
+  );
+}
+
+function MemoryRow({ item }: { item: AiMemoryItem }) {
+  const { id, category, fact, updatedAt, author } = item;
+  function remove() {
+    if (aiSecretaryMemory.remove(id)) showToast('🗑️ 영구 기억이 삭제되었습니다.', 'info');
+  }
+  return (
+    <li class="ais-mem-row">
+      <div>
+        <p>
+          <Badge>{category}</Badge> {fact}
+        </p>
+        <small>
+          {updatedAt.slice(0, 10)} · {author || '관리자'}
+        </small>
+      </div>
+      <Button variant="icon" size="sm" title="인라인 수정" onClick={() => view.patch({ editedId: id })}>
+        ✏️
+      </Button>
+      <Button variant="icon" size="sm" title="삭제" onClick={remove}>
+        🗑️
+      </Button>
+    </li>
+  );
+}
+
+function Memories() {
+  useEmitter(memoryChanged);
+  const { category, query, editedId } = useObservable(view);
+  const all = aiSecretaryMemory.getAll();
+  const wanted = query.trim().toLowerCase();
+  const shown = all.filter(
+    (item) =>
+      (category === 'all' || item.category === category) &&
+      `${item.category} ${item.fact} ${item.author}`.toLowerCase().includes(wanted),
+  );
+  const tab = (value: string, name: string, count: number) => ({
+    value,
+    label: <span data-mcat={value}>{count ? `${name} (${count})` : name}</span>,
+  });
+  const tabs = [
+    tab('all', '전체', all.length),
+    ...MEMORY_CATEGORIES.map((name) =>
+      tab(name, name, all.filter((item) => (item.category || DEFAULT_CATEGORY) === name).length),
+    ),
+  ];
+  return (
+    <>
+      <header>
+        <h3>
+          🧠 AI 영구 학습 기억{' '}
+          <span id="ais-mem-panel-cnt">
+            ({all.length}/{MAX_MEMORIES}건)
+          </span>
+        </h3>
+        <Spacer />
+        <Button id="ais-mem-close-btn" size="sm" onClick={() => showMemoryPanel(false)}>
+          닫기
+        </Button>
+      </header>
+      <Hint>
+        대화 중 틀린 답변을 바로잡아 주시면 자동 저장되어, 앱을 껐다 켜도 최우선으로 적용됩니다. ☁️ 모든 PC·웹
+        자동 동기화
+      </Hint>
+      <AddMemory />
+      <TextInput
+        id="ais-mem-search-inp"
+        type="search"
+        aria-label="기억 검색"
+        placeholder="🔍 저장된 기억 검색 (단가, 품목, 거래처명)..."
+        value={query}
+        onChange={(text) => view.patch({ query: text })}
+      />
+      <Segmented
+        id="ais-mem-tabs"
+        variant="chips"
+        aria-label="분류"
+        options={tabs}
+        value={category}
+        onChange={(value) => view.patch({ category: value })}
+      />
+      <ul id="ais-mem-panel-list" class="ais-mem-panel-list">
+        {shown.map((item) =>
+          item.id === editedId ? (
+            <EditedMemory key={item.id} item={item} />
+          ) : (
+            <MemoryRow key={item.id} item={item} />
+          ),
+        )}
+      </ul>
+      {shown.length === 0 && (
+        <EmptyState icon="🧠">
+          {all.length
+            ? '검색/필터 조건에 맞는 기억이 없습니다.'
+            : '아직 저장된 기억이 없습니다. 위 입력창에 직접 추가하거나 대화 중 오류를 교정해 주세요!'}
+        </EmptyState>
+      )}
+    </>
+  );
+}
+
+export function MemoryPanel() {
+  return useMemoryPanel() ? (
+    <section id="ais-memory-panel" class="ais-memory-panel open">
+      <Memories />
+    </section>
+  ) : null;
+}

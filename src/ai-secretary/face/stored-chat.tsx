@@ -1,0 +1,139 @@
+/**
+ * Keeps the end of the conversation on this device for a week, so that a restart doesn't interrupt it. Messages are
+ * stored as the markup that they showed, and come back as such.
+ */
+import { renderToString } from 'preact-render-to-string';
+import { isObject } from '../../ai-engine/api';
+import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
+import { state } from '../../core/state';
+import { conversation, NO_CONTEXT } from '../conversation';
+import { canAccessFinanceForAi } from '../money/rights';
+import type { Conversation, HistoryLine, Message, Mood } from '../types';
+import { AI_SEC_AVATARS } from './character';
+import { MessageContent } from './messages';
+
+const KEPT_FOR_MS = 7 * 86_400_000;
+const MOST_MESSAGES = 24;
+const LONGEST_MARKUP = 2600;
+const SAVE_AFTER_MS = 250;
+
+interface StoredMessage {
+  role: Message['role'];
+  html: string;
+  mood: Mood;
+}
+
+interface StoredChat {
+  savedAt: number;
+  history: Conversation['history'];
+  lastContext: Conversation['lastContext'];
+  bubbles: StoredMessage[];
+  /** Whose conversation it is, and whether amounts may stand in it. */
+  userId?: string;
+  withFinance?: boolean;
+}
+
+const storageKey = () => `ai_sec_chat_persist_v1_zodaz_${state.workspaceId || 'default'}`;
+
+// ---- saving
+
+/** By message: a new one doesn't have the others drawn again. */
+const markups = new WeakMap<Message, string>();
+
+function markupOf(message: Message): string {
+  const [first] = message.blocks;
+  if (first?.kind === 'stored') return first.html;
+  const known = markups.get(message);
+  if (known !== undefined) return known;
+  const html = renderToString(<MessageContent message={{ ...message, isRestored: true }} />);
+  markups.set(message, html.slice(0, LONGEST_MARKUP));
+  return markups.get(message)!;
+}
+
+const recorded = ({ messages }: Conversation) => messages.filter(({ isPassing }) => !isPassing);
+
+/** Under the key of the workspace in which it was held. */
+let unsaved: { key: string; chat: Conversation; userId?: string; withFinance: boolean } | undefined;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+function saveNow(): void {
+  clearTimeout(timer);
+  if (!unsaved) return;
+  const { key, chat, userId, withFinance } = unsaved;
+  unsaved = undefined;
+  const bubbles = recorded(chat)
+    .slice(-MOST_MESSAGES)
+    .map((message) => ({ role: message.role, html: markupOf(message), mood: message.mood }));
+  const { history, lastContext } = chat;
+  const record: StoredChat = { savedAt: Date.now(), history, lastContext, bubbles, withFinance };
+  writeLocal(key, JSON.stringify({ ...record, userId }));
+}
+
+function saveSoon(chat: Conversation): void {
+  // A conversation that was cleared for another workspace or user stays stored as it was.
+  if (recorded(chat).every(({ isRestored }) => isRestored)) {
+    saveNow();
+    return;
+  }
+  unsaved = {
+    key: storageKey(),
+    chat,
+    userId: state.currentUser?.id,
+    withFinance: canAccessFinanceForAi(),
+  };
+  clearTimeout(timer);
+  timer = setTimeout(saveNow, SAVE_AFTER_MS);
+}
+
+export function keepChat(): void {
+  conversation.on(saveSoon);
+  globalThis.addEventListener?.('pagehide', saveNow);
+}
+
+export function forgetStoredChat(): void {
+  clearTimeout(timer);
+  unsaved = undefined;
+  removeLocal(storageKey());
+}
+
+// ---- reading
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
+const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isObject) : []);
+const roleOf = (value: unknown) => (value === 'user' ? 'user' : 'bot');
+
+/** The conversation to go on with: this user's, not older than a week. */
+export function readStoredChat(): Pick<Conversation, 'messages' | 'history' | 'lastContext'> | undefined {
+  saveNow();
+  const stored = readLocalJson<unknown>(storageKey());
+  if (!isObject(stored) || !(Date.now() - Number(stored['savedAt']) < KEPT_FOR_MS)) {
+    forgetStoredChat();
+    return undefined;
+  }
+  const { userId, withFinance } = stored;
+  if (userId && userId !== state.currentUser?.id) return undefined;
+  if (withFinance !== false && !canAccessFinanceForAi()) return undefined;
+  const messages = listOf(stored['bubbles'])
+    .slice(-MOST_MESSAGES)
+    .map(({ role, html, mood }, index): Message => ({
+      id: `stored-${index}`,
+      role: roleOf(role),
+      mood: Object.hasOwn(AI_SEC_AVATARS, textOf(mood)) ? (mood as Mood) : 'idle',
+      blocks: [{ kind: 'stored', html: textOf(html) }],
+      values: {},
+      isRestored: true,
+    }));
+  if (!messages.length) return undefined;
+  const context = isObject(stored['lastContext']) ? stored['lastContext'] : {};
+  return {
+    messages,
+    history: listOf(stored['history'])
+      .slice(-MOST_MESSAGES)
+      .map(({ role, text }): HistoryLine => ({ role: roleOf(role), text: textOf(text) })),
+    lastContext: {
+      ...NO_CONTEXT,
+      lastVendor: textOf(context['lastVendor']),
+      lastDate: textOf(context['lastDate']),
+    },
+  };
+}
