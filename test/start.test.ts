@@ -16,7 +16,6 @@ test('only the slots of features that the program lacks are empty', async () => 
     'isDmAddressedToMe',
     'openDesignerPelmoHubModal',
     'openSignCalcPermitModal',
-    'showDrawerForKeys',
   ]);
 });
 

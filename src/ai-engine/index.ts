@@ -3,11 +3,9 @@ import type { Feature } from '../shell/feature';
 import { aiKeysChanged } from './health';
 import { syncKeyEntries } from './key-entries';
 import { AiKeyCard } from './screens/settings-card';
-import { ApiKeyModal } from './screens/wizard';
 
 export const aiEngine: Feature = {
   name: 'ai-engine',
-  layers: [ApiKeyModal],
   settings: [{ order: 50, Card: AiKeyCard }],
   wrap() {
     cloudReloaded.on(syncKeyEntries);

@@ -1,6 +1,6 @@
 import type { Feature } from '../shell/feature';
 import { forgetForOthers } from './conversation';
-import { AssistantButton, AssistantDrawer } from './face/drawer';
+import { AssistantButton, AssistantDrawer, ButtonRoom, PhoneAssistantButton } from './face/drawer';
 import { connectDrawer } from './face/start';
 import { followMemoryOfOthers, syncAiSecretaryMemoriesWithCloud } from './memory/memory';
 import './pipeline';
@@ -8,6 +8,8 @@ import './pipeline';
 export const aiSecretary: Feature = {
   name: 'ai-secretary',
   layers: [AssistantDrawer, AssistantButton],
+  phoneChips: [{ order: 50, Chip: PhoneAssistantButton }],
+  regions: { 'below-day': ButtonRoom },
   wrap() {
     forgetForOthers();
     followMemoryOfOthers();

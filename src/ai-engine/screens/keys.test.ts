@@ -41,7 +41,7 @@ test('a pasted key is recognised and connected, and the wizard closes itself', a
     .poll(() => status.textContent())
     .toContain('✅ Google Gemini 연결·실호출 성공! (AIzacccc••••cccc)');
   await page.locator('#ais-key-inp').waitFor({ state: 'detached' });
-  await page.getByText('✨ Gemini 연결됨').waitFor();
+  await page.locator('#ais-apikey-btn', { hasText: '✨ Gemini 연결됨' }).waitFor();
 });
 
 test('a key without credit stays, is tested again, and is released', async () => {

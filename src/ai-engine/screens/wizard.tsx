@@ -7,16 +7,11 @@ import { showToast } from '../../core/toast';
 import {
   Badge,
   Button,
-  closeModal,
   cx,
   Hint,
-  isModalOpen,
-  Modal,
-  ModalContent,
   observable,
   openLink,
   Stack,
-  showModal,
   singleFlight,
   TextInput,
   type Tone,
@@ -44,21 +39,16 @@ import { getActiveProvider, getKeys, hasAnyPersonalKey, setActiveProvider } from
 import { clearProviderKey, testProviderLive, verifyAndSaveAnyKey } from '../verify';
 import { engineBadgeText, keyButtonLook, liveEngine } from './status';
 
-const MODAL = 'ai-apikey-modal';
-
 /** Whether the assistant's drawer shows the key panel. */
 export const keyPanelOpen = observable(false);
-/** Opens the assistant's drawer for the key panel. While there is no drawer, the wizard is a window of its own. */
+/** Opens the assistant's drawer for the key panel. */
 export const showDrawerForKeys = slot<() => void>('showDrawerForKeys');
 
 /** Without an argument it opens or closes. */
 export const openAiApiKeyWizard = command('openAiApiKeyWizard', (show?: boolean): void => {
-  if (showDrawerForKeys.isFilled) {
-    const isOpen = keyPanelOpen.get();
-    showDrawerForKeys();
-    keyPanelOpen.set(show ?? !isOpen);
-  } else if (show ?? !isModalOpen(MODAL)) showModal(MODAL);
-  else closeModal(MODAL);
+  const isOpen = keyPanelOpen.get();
+  showDrawerForKeys();
+  keyPanelOpen.set(show ?? !isOpen);
 });
 
 const TAB_LABELS: Record<ProviderId, string> = {
@@ -300,15 +290,13 @@ export function ApiKeyWizard() {
   );
 }
 
-const TITLE = '🔑 AI 엔진 API 키 연결 (Gemini 무료 · GPT · Claude)';
-
 /** For the assistant's drawer, below its header. */
 export function ApiKeyPanel() {
   if (!useObservable(keyPanelOpen)) return null;
   return (
     <section id="ais-apikey-panel" class="ais-apikey-panel open">
       <header>
-        <h3>{TITLE}</h3>
+        <h3>🔑 AI 엔진 API 키 연결 (Gemini 무료 · GPT · Claude)</h3>
         <Button id="ais-key-close-btn" size="sm" onClick={() => openAiApiKeyWizard(false)}>
           닫기
         </Button>
@@ -317,14 +305,6 @@ export function ApiKeyPanel() {
     </section>
   );
 }
-
-export const ApiKeyModal = () => (
-  <Modal id={MODAL} size="md" closeOnEscape>
-    <ModalContent title={TITLE}>
-      <ApiKeyWizard />
-    </ModalContent>
-  </Modal>
-);
 
 /** Says whether a key is connected, and opens the wizard. */
 export function ApiKeyButton() {

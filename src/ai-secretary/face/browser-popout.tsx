@@ -27,11 +27,9 @@ export function BrowserPopout({
 
   const values = () =>
     Object.fromEntries(
-      [
-        ...list.current!.querySelectorAll<HTMLInputElement>(
-          ':is(input, select)[data-ais-mirror-id]',
-        ),
-      ].map((field) => [field.dataset['aisMirrorId']!, field.value]),
+      [...list.current!.querySelectorAll<HTMLInputElement>(':is(input, select)[data-ais-mirror-id]')].map(
+        (field) => [field.dataset['aisMirrorId']!, field.value],
+      ),
     );
   function send() {
     const { text } = draft.get();

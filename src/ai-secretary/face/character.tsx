@@ -134,7 +134,7 @@ const LOOKS: Record<Mood, Look> = {
 };
 
 const Character = ({ eyes, mouth, extra }: Look) => (
-  <svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 96 96">
+  <svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 96 96" aria-hidden="true">
     <rect width="96" height="96" fill="#cfe0ff" />
     <path d="M12 96q2-19 24-20h24q22 1 24 20z" fill={BLUE} />
     <path d="M38 75h20l-10 12z" fill="#fff" />

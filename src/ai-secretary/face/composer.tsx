@@ -69,6 +69,7 @@ const PartySuggestions = ({ names, active, onPick }: SuggestionsProps) => (
           if (index === active) row?.scrollIntoView({ block: 'nearest' });
         }}
         role="option"
+        tabIndex={-1}
         aria-selected={index === active}
         class={cx('ais-vendor-ac-item', index === active && 'active')}
         data-vac={name}

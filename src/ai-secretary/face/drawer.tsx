@@ -2,6 +2,7 @@
 import './drawer.css';
 import { useLayoutEffect } from 'preact/hooks';
 import { ApiKeyButton, ApiKeyPanel, EngineBadge, keyPanelOpen } from '../../ai-engine/screens/wizard';
+import { readLocal } from '../../core/device/local-storage';
 import { showToast } from '../../core/toast';
 import {
   Button,
@@ -11,6 +12,7 @@ import {
   PanelHeader,
   Spacer,
   useObservable,
+  usePhoneLayout,
   usePictureIntake,
 } from '../../ui';
 import { conversation } from '../conversation';
@@ -20,6 +22,7 @@ import { Composer } from './composer';
 import { MemoryCount, MemoryPanel, toggleMemoryPanel, useMemoryPanel } from './memory-panel';
 import { MessageList } from './messages';
 import { compressAndAttachAiImage } from './picture';
+import { showWelcome } from './welcome';
 import {
   centreDrawer,
   drawer,
@@ -28,7 +31,6 @@ import {
   showNextMood,
   toggleAiSecretaryDrawer,
 } from './window';
-import { showWelcome } from './welcome';
 
 function Face() {
   const mood = useObservable(conversation, ({ mood }) => mood);
@@ -145,12 +147,14 @@ export const AssistantDrawer = () => (
   </FloatingPanelWindow>
 );
 
-export function AssistantButton() {
+const PLACE_KEY = 'zodaz_fab_pos_ai_v1';
+
+function OpenButton() {
   const isOpen = useObservable(drawer, ({ view }) => view !== 'closed');
   return (
     <FloatingButton
       id="ai-secretary-fab"
-      placeKey="zodaz_fab_pos_ai_v1"
+      placeKey={PLACE_KEY}
       class="ais-fab"
       title="AI 명령 비서 열기 (드래그하여 원하는 위치로 이동 · 위치 자동 기억)"
       aria-expanded={isOpen}
@@ -169,3 +173,12 @@ export function AssistantButton() {
     </FloatingButton>
   );
 }
+
+export const AssistantButton = () => (usePhoneLayout() ? null : <OpenButton />);
+
+/** On a phone every free corner lies on the calendar, so the button starts in the header. */
+export const PhoneAssistantButton = () => (usePhoneLayout() ? <OpenButton /> : null);
+
+/** Leaves the lower right corner free for the floating buttons, as long as they stand there. */
+export const ButtonRoom = () =>
+  usePhoneLayout() || readLocal(PLACE_KEY) ? null : <div class="ais-fab-room" />;

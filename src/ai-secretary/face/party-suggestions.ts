@@ -11,7 +11,8 @@ export function suggestParties(beforeCaret: string, parties: readonly string[]):
   if (query === undefined) return [];
   const found: string[] = [];
   for (const name of parties) {
-    const isMatch = name.toLowerCase().includes(query) || getKoreanChosung(name).toLowerCase().includes(query);
+    const isMatch =
+      name.toLowerCase().includes(query) || getKoreanChosung(name).toLowerCase().includes(query);
     if (isMatch && found.push(name) === MOST) break;
   }
   return found;

@@ -10,7 +10,10 @@ const QUALITY = 0.88;
 function encode(image: HTMLImageElement): string {
   const [width, height] = [image.naturalWidth || 800, image.naturalHeight || 800];
   const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height));
-  const size = { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
+  const size = {
+    width: Math.max(1, Math.round(width * scale)),
+    height: Math.max(1, Math.round(height * scale)),
+  };
   return drawOnCanvas(image, { ...size, onWhite: true }).toDataURL('image/jpeg', QUALITY);
 }
 

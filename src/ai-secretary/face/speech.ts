@@ -27,7 +27,10 @@ export function toggleListening(run: (text: string) => unknown): void {
   }
   const { SpeechRecognition, webkitSpeechRecognition } = globalThis as SpeechWindow;
   const Recognition = SpeechRecognition ?? webkitSpeechRecognition;
-  if (!Recognition) return showToast(UNSUPPORTED, 'info');
+  if (!Recognition) {
+    showToast(UNSUPPORTED, 'info');
+    return;
+  }
   const recogniser = new Recognition();
   const end = () => {
     current = undefined;

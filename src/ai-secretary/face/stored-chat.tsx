@@ -115,14 +115,16 @@ export function readStoredChat(): Pick<Conversation, 'messages' | 'history' | 'l
   if (withFinance !== false && !canAccessFinanceForAi()) return undefined;
   const messages = listOf(stored['bubbles'])
     .slice(-MOST_MESSAGES)
-    .map(({ role, html, mood }, index): Message => ({
-      id: `stored-${index}`,
-      role: roleOf(role),
-      mood: Object.hasOwn(AI_SEC_AVATARS, textOf(mood)) ? (mood as Mood) : 'idle',
-      blocks: [{ kind: 'stored', html: textOf(html) }],
-      values: {},
-      isRestored: true,
-    }));
+    .map(
+      ({ role, html, mood }, index): Message => ({
+        id: `stored-${index}`,
+        role: roleOf(role),
+        mood: Object.hasOwn(AI_SEC_AVATARS, textOf(mood)) ? (mood as Mood) : 'idle',
+        blocks: [{ kind: 'stored', html: textOf(html) }],
+        values: {},
+        isRestored: true,
+      }),
+    );
   if (!messages.length) return undefined;
   const context = isObject(stored['lastContext']) ? stored['lastContext'] : {};
   return {

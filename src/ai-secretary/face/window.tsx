@@ -75,7 +75,7 @@ export const popout = createPopout<AiPopoutPayload>({
     title: '누브라 AI 명령 비서 (독립창)',
     width: 470,
     height: 680,
-    Page: (payload) => <BrowserPopout {...payload} run={runFromPopout} act={handlePopoutAction} />,
+    Page: (payload) => <BrowserPopout {...payload} run={handleUserCommand} act={handlePopoutAction} />,
   },
   texts: {
     opened: '🪟 AI 비서를 독립 창으로 뺐습니다! 달력 밖 어디로든 자유롭게 옮겨 쓰세요.',
@@ -95,24 +95,21 @@ function takeValues(values: Record<string, string>): void {
 
 /** Does in the drawer what was done to its copy. */
 function handlePopoutAction({ actId, selectVals, selectOnly, special }: AiPopoutAction): void {
-  if (special === 'dock') return popout.dock();
-  // The page was loaded anew under an open window, which still shows what came before.
-  if (!popout.isOpen()) return void popout.open();
+  if (!popout.isOpen()) return;
   takeValues(selectVals ?? {});
   if (selectOnly) return;
-  if (special === 'clear') showWelcome();
+  if (special === 'dock') popout.dock();
+  else if (special === 'clear') showWelcome();
   else if (special === 'mood') showNextMood();
   else if (actId) findControl(actId)?.click();
 }
 
-async function runFromPopout(text: string): Promise<void> {
-  if (!popout.isOpen()) await popout.open();
-  await handleUserCommand(text);
-}
-
 export function followPopout(): void {
-  hostBridge()?.onAiPopoutCommand?.(runFromPopout);
-  hostBridge()?.onAiPopoutAction?.((action) => action && handlePopoutAction(action));
+  const host = hostBridge();
+  host?.onAiPopoutCommand?.((text) => handleUserCommand(text));
+  host?.onAiPopoutAction?.(handlePopoutAction);
+  // One that was open before this page was loaded shows a conversation that is gone.
+  void host?.closeAiPopout?.();
 }
 
 // ---- showing the drawer
