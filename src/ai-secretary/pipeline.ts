@@ -177,8 +177,8 @@ async function askModel(
   text: string,
   parties: readonly string[],
   picture: AttachedPicture | null,
+  talk: number,
 ): Promise<void> {
-  const talk = conversationId();
   const progress = showProgress(picture !== null);
   const result = await askGeminiCommandParser(text, parties, picture, progress.report).finally(progress.stop);
   // Another firm, another user or a cleared conversation: this answer belongs nowhere any more.
@@ -203,6 +203,7 @@ export const handleUserCommand = command(
     const typed = String(said ?? '').trim() || (attached ? READ_PICTURE : '');
     if (!typed) return;
     attachPicture(null);
+    const talk = conversationId();
     const key = pastedKey(typed);
     if (key) {
       await connectPastedKey(key);
@@ -214,13 +215,14 @@ export const handleUserCommand = command(
       paragraph(text),
     ]);
     if (!attached && (await answerCard(text))) return;
+    if (talk !== conversationId()) return;
 
     const parties = getKnownVendorList();
     const { ledgerDraft, lastContext } = conversation.get();
     const surroundings = { today: today(), parties, ledgerDraft, lastVendor: lastContext.lastVendor };
     const found = attached ? undefined : parseLocalKoreanCommand(text, surroundings);
     if (!found) {
-      await askModel(text, parties, attached);
+      await askModel(text, parties, attached, talk);
       return;
     }
     const { vendorName } = found.params;

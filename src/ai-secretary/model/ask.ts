@@ -1,7 +1,7 @@
 /** Puts a sentence that no rule understands before a model. */
 import { askModels } from '../../ai-engine/api';
 import { command } from '../../core/command';
-import { conversation } from '../conversation';
+import { conversation, conversationId } from '../conversation';
 import { getKnownVendorList } from '../money/parties';
 import type { AttachedPicture } from '../types';
 import { buildLiveWorkspaceContext } from './context';
@@ -19,9 +19,11 @@ export async function askGeminiCommandParser(
     const prompt = readingPrompt(text);
     return askModels({ prompt, ...image, temperature: 0.05, readsTextOnly: true, onProgress });
   }
-  // The conversation may go on, or be another one, while the workspace is read.
   const { history } = conversation.get();
+  const talk = conversationId();
   const context = await buildLiveWorkspaceContext(text, parties);
+  // While the workspace was read, the user may have entered another one.
+  if (talk !== conversationId()) return { ok: false } as const;
   return askModels({
     prompt: commandPrompt({ text, parties, context, history }),
     ...image,

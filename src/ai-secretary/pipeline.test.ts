@@ -1,0 +1,209 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { aClient, anEvent, USERS } from '../../test/fixtures';
+import { aDocument, booksOf, PARTY } from '../../test/ledger';
+import { type ModelServer, startModelServer } from '../../test/model-server';
+import { multiAiProviders } from '../ai-engine/api';
+import { computePartySignedBalance } from '../books/rules/ledgers';
+import { announceAllRows } from '../core/derived';
+import { state } from '../core/state';
+import { today } from '../core/values/dates';
+import { attachPicture, clearConversation, conversation, setValue } from './conversation';
+import { aiSecretaryMemory } from './memory/memory';
+import { handleUserCommand } from './pipeline';
+import { pressButton } from './press';
+import type { Message, MessageButton } from './types';
+
+// There is no disk in this process.
+vi.mock('../core/store', async (original) => ({
+  ...(await original<typeof import('../core/store')>()),
+  saveChangesNow: () => Promise.resolve(),
+}));
+
+const KEY = `AIza${'c'.repeat(35)}`;
+let models: ModelServer;
+beforeAll(async () => {
+  const memory = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    get length() {
+      return memory.size;
+    },
+    key: (i: number) => [...memory.keys()][i] ?? null,
+    getItem: (key: string) => memory.get(key) ?? null,
+    setItem: (key: string, text: string) => void memory.set(key, text),
+    removeItem: (key: string) => void memory.delete(key),
+  });
+  models = await startModelServer();
+  models.redirectSettings();
+  await multiAiProviders.verifyAndSaveAnyKey(KEY);
+});
+afterAll(() => models.stop());
+
+beforeEach(() => {
+  models.reset();
+  clearConversation();
+  Object.assign(state, { currentUser: USERS.admin, clients: [aClient()], memos: [] });
+  booksOf(aDocument('sales', 1_250_000, { date: today() }));
+  announceAllRows();
+});
+
+const balance = () => computePartySignedBalance(PARTY, true);
+const messages = () => conversation.get().messages;
+const last = () => messages().at(-1)!;
+const textOf = (message: Message) => JSON.stringify(message.blocks);
+const answers = (reply: string, action = 'none', params = {}) =>
+  models.script('gemini', { json: { reply, action, params } });
+const lastPrompt = (): string => models.requests.at(-1)!.body.contents[0].parts[0].text;
+
+function buttonOf(message: Message, action: string): MessageButton {
+  const all = message.blocks.flatMap((block) => (block.kind === 'buttons' ? block.buttons : []));
+  return all.find((button) => button.action === action)!;
+}
+
+test('a sale, a payment and its undo: the ledger agrees with each answer', async () => {
+  await handleUserCommand(`${PARTY} 거래내역에 현수막 50,000원 추가해줘`);
+  expect(balance()).toBe(1_300_000);
+  expect(textOf(last())).toContain('1,300,000원');
+  await handleUserCommand(`${PARTY} 미수금 30만원 입금 처리해줘`);
+  expect(balance()).toBe(1_000_000);
+  await pressButton(last().id, buttonOf(last(), 'cancelEntry'));
+  expect(balance()).toBe(1_300_000);
+  expect(textOf(last())).toContain('방금 등록을 취소(삭제)했습니다. 현재 미수잔액: 1,300,000원');
+});
+
+test('a card books once, whether it is pressed twice or confirmed by a word', async () => {
+  const order = '하늘 매출 현수막 5만원 추가해줘';
+  await handleUserCommand(order);
+  const card = last();
+  const confirm = buttonOf(card, 'bookEntry');
+  await Promise.all([pressButton(card.id, confirm), pressButton(card.id, confirm)]);
+  expect(balance()).toBe(1_300_000);
+
+  await handleUserCommand(order);
+  const second = last().id;
+  await handleUserCommand('응 반영해');
+  expect(balance()).toBe(1_350_000);
+  expect(textOf(messages().find(({ id }) => id === second)!)).toContain('거래내역 반영 완료');
+
+  await handleUserCommand(order);
+  await handleUserCommand('취소');
+  expect(conversation.get().ledgerDraft).toBeNull();
+  expect(balance()).toBe(1_350_000);
+});
+
+test('an event card is saved with what was typed into it, and a refusal is not announced as done', async () => {
+  const order = `내일 오후 2시 ${PARTY} 실측 일정 잡아줘`;
+  await handleUserCommand(order);
+  setValue(last().id, 'time', '16:30');
+  await handleUserCommand('잡아줘');
+  const event = state.events.find(({ title }) => title === `${PARTY} 실측`)!;
+  expect(event).toMatchObject({ start_time: '16:30', end_time: '17:30', all_day: false, client_name: PARTY });
+  expect(textOf(last())).toContain('등록 완료했습니다');
+
+  state.currentUser = USERS.viewer;
+  await handleUserCommand(order);
+  await handleUserCommand('응');
+  expect(state.events.filter(({ title }) => title === `${PARTY} 실측`)).toHaveLength(1);
+  expect(textOf(last())).not.toContain('등록 완료');
+});
+
+test('an event of another day than the one that was said is not changed without asking', async () => {
+  state.events = [anEvent({ id: 'job-1234-5678', title: '한빛 간판 시공', start_date: '2026-01-05' })];
+  announceAllRows();
+  await handleUserCommand('내일 한빛 시공 완료 처리해줘');
+  expect(state.events[0]!.is_done).toBe(false);
+  const row = last().blocks.find((block) => block.kind === 'card')!.rows[0]!;
+  await pressButton(last().id, row.buttons![0]!);
+  expect(state.events[0]!.is_done).toBe(true);
+  await pressButton(last().id, buttonOf(last(), 'undoUpdate'));
+  expect(state.events[0]!.is_done).toBe(false);
+});
+
+const ENTRY = { entryType: 'sales', vendorName: PARTY, itemName: '배너', amount: 50_000, autoExecute: true };
+
+test.each([
+  [
+    'a question',
+    '배너 언제 등록했지?',
+    `${PARTY} 매출 배너 50,000원은 3월 4일에 등록되었습니다`,
+    'none',
+    {},
+    0,
+  ],
+  [
+    'an order',
+    `${PARTY} 배너 5만원 넣어줘`,
+    '추가해 드렸습니다',
+    'create_ledger_entry',
+    { ledgerEntry: ENTRY },
+    1,
+  ],
+  [
+    'another amount',
+    `${PARTY} 배너 6만원 넣어줘`,
+    '네',
+    'create_ledger_entry',
+    { ledgerEntry: ENTRY },
+    'card',
+  ],
+  ['no order', `${PARTY} 배너 얘기 좀 해봐`, '네', 'create_ledger_entry', { ledgerEntry: ENTRY }, 'card'],
+  ['an offer', `${PARTY} 배너 5만원이야`, `${PARTY} 매출 50,000원으로 추가해 드릴까요?`, 'none', {}, 'card'],
+])('%s and what a model makes of it', async (_, text, reply, action, params, booked) => {
+  answers(reply, action, params);
+  await handleUserCommand(text);
+  expect(balance()).toBe(1_250_000 + (booked === 1 ? 50_000 : 0));
+  expect(conversation.get().ledgerDraft !== null).toBe(booked === 'card');
+  if (booked === 0) expect(textOf(last())).toContain(reply);
+});
+
+test('a model reads the firm, but for staff no amount', async () => {
+  answers('네');
+  const question = `${PARTY} 단가 비교해서 분석해줘`;
+  aiSecretaryMemory.addOrUpdate({ fact: '현판은 77,000원' });
+  await handleUserCommand(question);
+  expect(lastPrompt()).toMatch(/1,250,000원[^]*총미수잔액/);
+  expect(lastPrompt()).toContain('77,000');
+  state.currentUser = USERS.staff;
+  clearConversation();
+  await handleUserCommand(question);
+  expect(lastPrompt()).toContain('[날짜 기준표]');
+  expect(lastPrompt()).not.toMatch(/1,250,000|77,000/);
+});
+
+test('a picture that is only to be read takes nothing of the firm along', async () => {
+  answers('📸 사진 속 텍스트 판독 완료!', 'none', { copyText: '간판 시안' });
+  attachPicture({
+    mimeType: 'image/jpeg',
+    base64: 'AAAA',
+    dataUrl: 'data:image/jpeg;base64,AAAA',
+    name: '캡처',
+  });
+  await handleUserCommand('');
+  expect(models.requests.at(-1)!.body.contents[0].parts).toHaveLength(2);
+  expect(lastPrompt()).not.toMatch(/날짜 기준표|하늘카페/);
+  expect(last().blocks).toContainEqual({ kind: 'copy', text: '간판 시안' });
+});
+
+test('a key inside a longer message reaches neither the model nor the conversation', async () => {
+  answers('네');
+  await handleUserCommand(`${'이 문장은 꽤 길어서 키를 건네는 말이 아닙니다. '.repeat(5)} ${KEY}`);
+  expect(lastPrompt()).not.toContain(KEY);
+  expect(JSON.stringify(conversation.get())).not.toContain(KEY);
+});
+
+test('a fact comes along with any answer, and a model opens no tip', async () => {
+  answers('메모할게요', 'create_memo', { title: '아크릴 주문', saveMemory: { fact: '아크릴은 을지로에서' } });
+  await handleUserCommand('아크릴은 을지로에서 산다고 적고 기억 좀');
+  expect(aiSecretaryMemory.getAll()[0]).toMatchObject({ fact: '아크릴은 을지로에서' });
+  answers('<img src=x onerror=alert(1)>', 'open_modal_tip', { modalKey: 'users' });
+  await handleUserCommand('도와줘');
+  expect(last().blocks).toEqual([{ kind: 'text', text: '<img src=x onerror=alert(1)>' }]);
+});
+
+test('an answer that comes after the conversation was cleared is dropped', async () => {
+  answers('네', 'create_ledger_entry', { ledgerEntry: ENTRY });
+  const asked = handleUserCommand('배너 얘기 좀 해봐');
+  await vi.waitFor(() => expect(models.requests).not.toEqual([]));
+  clearConversation();
+  await asked;
+  expect(messages()).toEqual([]);
+});
