@@ -160,7 +160,7 @@ test('a model reads the firm, but for staff no amount', async () => {
   const question = `${PARTY} 단가 비교해서 분석해줘`;
   aiSecretaryMemory.addOrUpdate({ fact: '현판은 77,000원' });
   await handleUserCommand(question);
-  expect(lastPrompt()).toMatch(/1,250,000원[^]*총미수잔액/);
+  expect(lastPrompt()).toMatch(/총미수잔액:1,250,000원/);
   expect(lastPrompt()).toContain('77,000');
   state.currentUser = USERS.staff;
   clearConversation();

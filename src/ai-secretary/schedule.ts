@@ -1,5 +1,5 @@
 /** The events that the assistant may tell of. */
-import { canViewEvent, matchEventSearchQuery } from '../books/event-rules';
+import { canUserViewEvent, isOpenTo, matchEventSearchQuery } from '../books/event-rules';
 import { isGiroBillEvent, isLedgerDocument, isSavedQuoteVaultEvent } from '../books/rules/classify';
 import { eventsFallingOn } from '../calendar/date-index';
 import { positionOf } from '../core/row-index';
@@ -18,8 +18,9 @@ const isMoneyDocument = (event: CalendarEvent) =>
 
 /** Without the finance right, whatever carries amounts in its title or memo doesn't exist. */
 export function tellableEvents(): (event: CalendarEvent) => boolean {
-  const hasFinance = canAccessFinanceForAi();
-  return (event) => canViewEvent(event) && (hasFinance || !isMoneyDocument(event));
+  const user = state.currentUser;
+  if (canAccessFinanceForAi()) return (event) => !event.is_deleted && isOpenTo(event, user);
+  return (event) => canUserViewEvent(event, user, () => false) && !isMoneyDocument(event);
 }
 
 const inStoredOrder = (a: CalendarEvent, b: CalendarEvent) =>

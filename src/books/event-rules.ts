@@ -26,6 +26,10 @@ export function viewerKey(): string {
 const isWithheld = (event: CalendarEvent, hasFinance: () => boolean) =>
   Boolean(event.quote_data) && isLedgerDocument(event) && !hasFinance();
 
+/** Whether the event is everybody's or the user's own, whatever it says about money. */
+export const isOpenTo = (event: CalendarEvent, user: WorkspaceUser | null) =>
+  event.scope === 'shared' || user?.role === 'admin' || isOwner(event, user);
+
 /** What any member may see, such as the recipient of a mail. */
 export function canUserViewEvent(
   event: CalendarEvent | null | undefined,
@@ -33,7 +37,7 @@ export function canUserViewEvent(
   hasFinance = () => user !== null && hasOfficeRights(user),
 ): boolean {
   if (!event || event.is_deleted || isWithheld(event, hasFinance)) return false;
-  return event.scope === 'shared' || user?.role === 'admin' || isOwner(event, user);
+  return isOpenTo(event, user);
 }
 
 const isVisible = (event: CalendarEvent | null | undefined) =>

@@ -1,5 +1,5 @@
 /** What the owner should know this morning. */
-import { _getCachedGiroBills, isDayText } from '../../books/documents/giro-bill';
+import { getGiroBillDetails, isDayText } from '../../books/documents/giro-bill';
 import { byStartTime, canViewEvent, isKeptOffCalendar } from '../../books/event-rules';
 import { isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { computePartySignedBalance, getPartyLedgers } from '../../books/rules/ledgers';
@@ -10,10 +10,11 @@ import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { say } from '../conversation';
 import { weekdayOf } from '../language/dates';
+import { openBillEvents } from '../money/bills';
 import { creditsHeld, isStatement } from '../money/figures';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph, toned } from '../parts';
-import { collectEventsForDateRange } from '../schedule';
+import { collectEventsForDateRange, tellableEvents } from '../schedule';
 import type { Card } from '../types';
 
 const URGENT_DAYS = 7;
@@ -38,9 +39,7 @@ const countCarriedOver = (day: string) =>
   ).length;
 
 function openBills() {
-  const bills = _getCachedGiroBills()
-    .filter((bill) => !bill.isPaid && canViewEvent(bill.rawEvent))
-    .toSorted((a, b) => (a.dueDate || '9').localeCompare(b.dueDate || '9'));
+  const bills = openBillEvents(tellableEvents()).map((event) => getGiroBillDetails(event));
   const urgent = bills.filter(
     ({ dueDate, ddayDiff }) => !isDayText(dueDate) || (ddayDiff ?? 0) <= URGENT_DAYS,
   );

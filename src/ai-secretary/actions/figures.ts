@@ -2,6 +2,7 @@
 
 import { canViewEvent } from '../../books/event-rules';
 import { sumOf } from '../../books/rules/amounts';
+import { perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { formatDateYMD } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
@@ -31,6 +32,18 @@ export function totalOfQuote(quote: CalendarEvent): number {
 export const dayOfQuote = ({ start_date, updated_at, created_at }: CalendarEvent) =>
   (start_date || updated_at || created_at || '').slice(0, 10);
 
+const nameOfQuote = perEvent(({ client_name, title }) => `${client_name ?? ''} ${title}`.toLowerCase());
+
+function quotesOf(party: string, most: number): CalendarEvent[] {
+  const name = party.toLowerCase();
+  const found: CalendarEvent[] = [];
+  for (const quote of savedQuotes()) {
+    if (found.length === most) break;
+    if (nameOfQuote(quote).includes(name)) found.push(quote);
+  }
+  return found;
+}
+
 export function showParty({ params }: ParsedIntent): void {
   const { vendorName: party } = params;
   if (!party) {
@@ -38,10 +51,7 @@ export function showParty({ params }: ParsedIntent): void {
     return;
   }
   const { curYm, curTotal, curCount, carryUnpaid, totalUnpaid } = getVendorUnpaidSummary(party);
-  const name = party.toLowerCase();
-  const quotes = savedQuotes()
-    .filter((quote) => `${quote.client_name} ${quote.title}`.toLowerCase().includes(name))
-    .slice(0, 3);
+  const quotes = quotesOf(party, 3);
   const quoteCard: Card = {
     ...card(
       ...quotes.map((quote) => {

@@ -2,9 +2,17 @@
 
 const escapeWord = (word: string) => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/ /g, '\\s*');
 
+const patterns = new Map<string, RegExp>();
+
 /** One of the words of a comma-separated list, anywhere in a text. A blank in a word may be missing or be several. */
-export const anyOf = (list: string, flags = '') =>
-  new RegExp(list.split(', ').map(escapeWord).join('|'), flags);
+export function anyOf(list: string, flags: '' | 'i' = ''): RegExp {
+  const key = flags + list;
+  const known = patterns.get(key);
+  if (known) return known;
+  const pattern = new RegExp(list.split(', ').map(escapeWord).join('|'), flags);
+  patterns.set(key, pattern);
+  return pattern;
+}
 
 /** One of the words at the very end, followed by nothing but full stops, exclamation and question marks. */
 export const endsWith = (list: string, endings = '') =>

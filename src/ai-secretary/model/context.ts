@@ -1,7 +1,9 @@
 /** The firm's present state as text, for a model to answer from. Built anew for each question. */
-import { _getCachedGiroBills } from '../../books/documents/giro-bill';
+import { getGiroBillDetails } from '../../books/documents/giro-bill';
 import { matchEventSearchQuery } from '../../books/event-rules';
 import { findDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
+import { getPartyLedger } from '../../books/rules/ledgers';
+import { command } from '../../core/command';
 import { state } from '../../core/state';
 import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
@@ -12,12 +14,14 @@ import { weekdayOf } from '../language/dates';
 import { matchVendorInText } from '../language/parties';
 import { buildRangeDates, weekRange } from '../language/ranges';
 import { aiSecretaryMemory } from '../memory/memory';
+import { openBillEvents } from '../money/bills';
 import {
   creditsHeld,
   getMonthlyFinanceSummary,
   getTopUnpaidVendors,
   getVendorUnpaidSummary,
 } from '../money/figures';
+import { getKnownVendorList } from '../money/parties';
 import { canAccessFinanceForAi } from '../money/rights';
 import { collectEventsForDateRange, tellableEvents } from '../schedule';
 import { pastPrices, quoteKnowledge, savedQuoteLines } from './prices';
@@ -145,14 +149,12 @@ function creditLines(): string[] {
 }
 
 function billLines(): string[] {
-  const isTellable = tellableEvents();
-  const bills = _getCachedGiroBills()
-    .filter((bill) => !bill.isPaid && isTellable(bill.rawEvent))
-    .toSorted((a, b) => ((a.dueDate || '9') < (b.dueDate || '9') ? -1 : 1));
+  const bills = openBillEvents(tellableEvents());
   if (!bills.length) return [];
   return [
     `[미납 지로·공과금 납기 현황 (총 ${bills.length}건)]`,
-    ...bills.slice(0, 12).map(({ dueDate, ddayLabel, issuerName, totalAmount, projectMemo }) => {
+    ...bills.slice(0, 12).map((event) => {
+      const { dueDate, ddayLabel, issuerName, totalAmount, projectMemo } = getGiroBillDetails(event);
       const due = [dueDate || '기한미정', ddayLabel].filter(Boolean).join(' ');
       return `- [${due}] ${issuerName} | ${formatWon(totalAmount)}${projectMemo && ` (${projectMemo})`}`;
     }),
@@ -191,27 +193,37 @@ function partyLines({ text, parties, hasFinance }: Question): string[] {
 type Section = () => readonly string[] | Promise<readonly string[]>;
 
 /** In slices, so that the page takes input while a large workspace is read. */
-export async function buildLiveWorkspaceContext(text: string, parties: readonly string[]): Promise<string> {
-  const hasFinance = canAccessFinanceForAi();
-  const question = { text, parties, hasFinance };
-  const sections: Section[] = [
-    dateTable,
-    () => eventLines(question),
-    memoLines,
-    ...(hasFinance ? [moneyLines, creditLines, billLines] : []),
-    () => partyLines(question),
-    ...(hasFinance ? [() => savedQuoteLines(text), () => pastPrices(text)] : []),
-  ];
-  const lines: string[] = [];
-  for (const build of sections) {
-    // An answer without one section beats none.
-    try {
-      lines.push(...(await build()));
-    } catch (error) {
-      console.error('[ai context]', error);
+export const buildLiveWorkspaceContext = command(
+  'buildLiveWorkspaceContext',
+  async (text: string, parties: readonly string[]): Promise<string> => {
+    const hasFinance = canAccessFinanceForAi();
+    const question = { text, parties, hasFinance };
+    const sections: Section[] = [
+      dateTable,
+      () => eventLines(question),
+      memoLines,
+      ...(hasFinance ? [moneyLines, creditLines, billLines] : []),
+      () => partyLines(question),
+      ...(hasFinance ? [() => savedQuoteLines(text), () => pastPrices(text)] : []),
+    ];
+    // The ledgers are built party by party when they are first read.
+    if (hasFinance) {
+      await forEachInSlices(getKnownVendorList(), (party) => {
+        getPartyLedger(party, true);
+        getPartyLedger(party, false);
+      });
     }
-    await nextTask();
-  }
-  const knowledge = hasFinance ? (quoteKnowledge(text) ?? '') : '';
-  return aiSecretaryMemory.formatForPrompt(text) + lines.join('\n') + knowledge;
-}
+    const lines: string[] = [];
+    for (const build of sections) {
+      // An answer without one section beats none.
+      try {
+        lines.push(...(await build()));
+      } catch (error) {
+        console.error('[ai context]', error);
+      }
+      await nextTask();
+    }
+    const knowledge = hasFinance ? (quoteKnowledge(text) ?? '') : '';
+    return aiSecretaryMemory.formatForPrompt(text) + lines.join('\n') + knowledge;
+  },
+);

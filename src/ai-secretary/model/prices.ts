@@ -5,16 +5,16 @@ import {
   isSavedQuoteVaultEvent,
   isSettlementVoucher,
 } from '../../books/rules/classify';
-import { perEvent } from '../../core/event-views';
+import { type EventList, eventsWhere, perEvent } from '../../core/event-views';
 import { getEventQuoteData } from '../../core/quote-data';
 import { slot } from '../../core/slot';
-import { state } from '../../core/state';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { forEachInSlices } from '../../core/values/slices';
 import { savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
 import { dayOfQuote, totalOfQuote } from '../actions/figures';
 import { tellableEvents } from '../schedule';
+import { shortlist } from '../shortlist';
 
 /** The price statistics of past quotes, for a question; begins with an empty line, or is empty. */
 export const quoteKnowledge = slot<(text: string) => string>('buildTekvoQuoteAiContext');
@@ -37,8 +37,8 @@ const tokensOf = (text: string, stops: ReadonlySet<string>) => [
   ),
 ];
 
-const holds = (text: string, token: string) =>
-  text.includes(token) || text.replaceAll(' ', '').includes(token);
+/** Words are looked for across blanks: "채널 간판" holds "채널간판". */
+const solid = (text: string) => normAiSearch(text).replaceAll(' ', '');
 
 const amountOf = ({ qty, unitPrice, supply, total }: QuoteItem) =>
   Number(unitPrice) || Math.round((Number(supply) || Number(total) || 0) / (Number(qty) || 1));
@@ -56,32 +56,28 @@ const searchedQuote = perEvent((quote) => {
   const { quoteNo, items } = vaultDataOf(quote);
   return {
     client: normAiSearch(quote.client_name ?? ''),
-    items: normAiSearch(items.map(({ name, spec, note }) => `${name} ${spec ?? ''} ${note ?? ''}`).join(' ')),
-    head: normAiSearch(`${quoteNo} ${quote.client_name ?? ''} ${quote.title}`),
+    items: solid(items.map(({ name, spec, note }) => `${name} ${spec ?? ''} ${note ?? ''}`).join(' ')),
+    head: solid(`${quoteNo} ${quote.client_name ?? ''} ${quote.title}`),
   };
 });
 
 /** The 20 that fit the question best, the newest first among equals. */
 export function savedQuoteLines(text: string): string[] {
   const isTellable = tellableEvents();
-  const quotes = savedQuotes().filter(isTellable);
-  if (!quotes.length) return [];
   const tokens = tokensOf(text, QUOTE_STOPS);
-  const scoreOf = (quote: CalendarEvent) => {
+  const found = shortlist<CalendarEvent>(20);
+  for (const quote of savedQuotes()) {
+    if (!isTellable(quote)) continue;
     const { client, items, head } = searchedQuote(quote);
-    return tokens.reduce((score, token) => {
-      if (client.includes(token)) return score + 90;
-      if (holds(items, token)) return score + 55;
-      return score + (holds(`${head} ${items}`, token) ? 30 : 0);
-    }, 0);
-  };
-  const shown = quotes
-    .map((quote) => ({ quote, score: scoreOf(quote) }))
-    .sort((a, b) => b.score - a.score)
-    .slice(0, 20)
-    .map(({ quote }) => quote);
+    let score = 0;
+    for (const token of tokens)
+      score += client.includes(token) ? 90 : items.includes(token) ? 55 : head.includes(token) ? 30 : 0;
+    found.add(quote, score);
+  }
+  const shown = found.entries();
+  if (!shown.length) return [];
   return [
-    `[저장된 견적 보관함 (총 ${quotes.length}건 중 관련/최신 ${shown.length}건 · 규격 기호 정규화 매칭)]`,
+    `[저장된 견적 보관함 (총 ${found.count()}건 중 관련/최신 ${shown.length}건 · 규격 기호 정규화 매칭)]`,
     ...shown.map((quote) => {
       const { quoteNo, quoteStage, version, items } = vaultDataOf(quote);
       const lines = items.slice(0, 15).map(itemText).join(', ');
@@ -107,17 +103,22 @@ const isPriced = ({ name, unitPrice, supply, total }: QuoteItem) =>
 
 /** The priced items of a sale or purchase, and the words by which it is found; nothing for other events. */
 const tradeOf = perEvent((event) => {
-  if (!event.quote_data) return undefined;
+  if (!event.quote_data || event.is_deleted) return undefined;
   const items = getEventQuoteData(event).items.filter(isPriced);
   if (!items.length || isGiroBillEvent(event) || isSavedQuoteVaultEvent(event) || isSettlementVoucher(event))
     return undefined;
-  const client = normAiSearch(event.client_name ?? '');
   const names = items.map(({ name, spec }) => `${name} ${spec ?? ''}`).join(' ');
-  return { event, items, client, words: `${client} ${normAiSearch(`${event.title} ${names}`)}` };
+  return {
+    event,
+    items,
+    isPurchase: isPurchaseStatementEvent(event),
+    client: normAiSearch(event.client_name ?? ''),
+    words: solid(`${event.client_name ?? ''} ${event.title} ${names}`),
+  };
 });
 type Trade = NonNullable<ReturnType<typeof tradeOf>>;
 
-const tradeLine = ({ event, items }: Trade, isPurchase: boolean) => {
+const tradeLine = ({ event, items, isPurchase }: Trade) => {
   const { start_date, client_name, title, expense_amount = 0, amount = 0 } = event;
   const head = isPurchase
     ? `매입처:${client_name || '미지정'} | 합계 ${formatWon(expense_amount)} | 품목원가`
@@ -125,41 +126,76 @@ const tradeLine = ({ event, items }: Trade, isPurchase: boolean) => {
   return `- [${start_date || '-'}] ${head}: ${items.slice(0, 8).map(itemText).join(', ')}`;
 };
 
+const isNewer = (a: Trade, b: Trade) => a.event.start_date > b.event.start_date;
+
+/** All trades, and their words in one text: searching that is many times quicker than searching each. */
+interface TradeIndex {
+  trades: readonly Trade[];
+  text: string;
+  /** Where each trade's words end in the text. */
+  ends: readonly number[];
+}
+
+const withQuoteData = eventsWhere((event) => Boolean(event.quote_data) && !event.is_deleted);
+const indexes = new WeakMap<EventList, TradeIndex>();
+
+async function indexOfTrades(): Promise<TradeIndex> {
+  const events = withQuoteData();
+  const known = indexes.get(events);
+  if (known) return known;
+  const trades: Trade[] = [];
+  const ends: number[] = [];
+  const texts: string[] = [];
+  let end = 0;
+  await forEachInSlices(events, (event) => {
+    const trade = tradeOf(event);
+    if (!trade) return;
+    trades.push(trade);
+    texts.push(trade.words);
+    end += trade.words.length + 1;
+    ends.push(end);
+  });
+  const index = { trades, ends, text: texts.join('\n') };
+  indexes.set(events, index);
+  return index;
+}
+
+/** 80 for each word in the party's name, 40 for one elsewhere. */
+function scoresOf({ trades, text, ends }: TradeIndex, tokens: readonly string[]): Uint16Array {
+  const scores = new Uint16Array(trades.length).fill(1);
+  for (const token of tokens) {
+    let at = text.indexOf(token);
+    for (let i = 0; at >= 0; at = text.indexOf(token, ends[i++]!)) {
+      while (ends[i]! <= at) i++;
+      scores[i]! += trades[i]!.client.includes(token) ? 80 : 40;
+    }
+  }
+  return scores;
+}
+
 /** For a question about prices: the sales and purchases that fit it best. */
 export async function pastPrices(text: string): Promise<string[]> {
   if (!PRICE_WORDS.test(text)) return [];
-  const tokens = tokensOf(text, PRICE_STOPS);
   const isTellable = tellableEvents();
-  const found: Record<'sales' | 'purchases', { trade: Trade; score: number }[]> = {
-    sales: [],
-    purchases: [],
-  };
-  await forEachInSlices(state.events, (event) => {
-    const trade = event.is_deleted ? undefined : tradeOf(event);
-    if (!trade || !isTellable(event)) return;
-    const score = tokens.reduce((sum, token) => {
-      if (trade.client.includes(token)) return sum + 80;
-      return sum + (holds(trade.words, token) ? 40 : 0);
-    }, 1);
-    found[isPurchaseStatementEvent(event) ? 'purchases' : 'sales'].push({ trade, score });
+  const index = await indexOfTrades();
+  const scores = scoresOf(index, tokensOf(text, PRICE_STOPS));
+  const sales = shortlist(15, isNewer);
+  const purchases = shortlist(12, isNewer);
+  index.trades.forEach((trade, i) => {
+    if (isTellable(trade.event)) (trade.isPurchase ? purchases : sales).add(trade, scores[i]!);
   });
-  const best = (side: keyof typeof found, count: number) =>
-    found[side]
-      .sort((a, b) => b.score - a.score || (a.trade.event.start_date < b.trade.event.start_date ? 1 : -1))
-      .slice(0, count)
-      .map(({ trade }) => tradeLine(trade, side === 'purchases'));
-  const [sales, purchases] = [best('sales', 15), best('purchases', 12)];
+  const [sold, bought] = [sales.entries(), purchases.entries()];
   return [
-    ...(sales.length
+    ...(sold.length
       ? [
-          `[기존 매출·거래명세서 실거래 품목 단가 이력 (전체 ${found.sales.length}건 중 관련/최신 ${sales.length}건)]`,
-          ...sales,
+          `[기존 매출·거래명세서 실거래 품목 단가 이력 (전체 ${sales.count()}건 중 관련/최신 ${sold.length}건)]`,
+          ...sold.map(tradeLine),
         ]
       : []),
-    ...(purchases.length
+    ...(bought.length
       ? [
-          `[실제 매입명세표 자재·외주 원가 이력 (전체 ${found.purchases.length}건 중 관련/최신 ${purchases.length}건 · 마진 검증 참고)]`,
-          ...purchases,
+          `[실제 매입명세표 자재·외주 원가 이력 (전체 ${purchases.count()}건 중 관련/최신 ${bought.length}건 · 마진 검증 참고)]`,
+          ...bought.map(tradeLine),
         ]
       : []),
   ];

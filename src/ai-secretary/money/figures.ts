@@ -1,14 +1,11 @@
 /** What the ledgers say about a party or a month, as the assistant tells it. */
 import { sumOf } from '../../books/rules/amounts';
-import {
-  computePartySignedBalance,
-  getPartyLedger,
-  getPartyLedgers,
-  type Ledger,
-} from '../../books/rules/ledgers';
+import { signedBalance } from '../../books/rules/chronology';
+import { getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { today } from '../../core/values/dates';
+import { shortlist } from '../shortlist';
 
 /** Statements that can be open: no notes, and no vouchers. */
 export const isStatement = (row: EnrichedStatement) => !row.isZeroMemo && !row.isSettlementHistory;
@@ -50,51 +47,86 @@ export interface UnpaidParty {
   count: number;
 }
 
-/** What a party's ledger adds up to, kept as long as the ledger stays the same. */
-const known = new WeakMap<Ledger, { unpaid: number; count: number; first?: EnrichedStatement }>();
-function openOf(ledger: Ledger) {
-  let figures = known.get(ledger);
-  if (!figures) {
-    const open = ledger.filter((row) => isStatement(row) && row.unpaidAmount > 0);
-    figures = { unpaid: sumOf(open, openAmount), count: open.length, first: open[0] };
-    known.set(ledger, figures);
-  }
-  return figures;
-}
-
-/** The largest first; equal ones in the order of their oldest open statement. */
-export function getTopUnpaidVendors(limit = 5): UnpaidParty[] {
-  return Array.from(getPartyLedgers(true), ([name, ledger]) => ({ name, ...openOf(ledger) }))
-    .filter(({ unpaid }) => unpaid > 0)
-    .sort((a, b) => b.unpaid - a.unpaid || comparePsmStatementChrono(a.first!, b.first!))
-    .slice(0, limit)
-    .map(({ name, unpaid, count }) => ({
-      name: name === '미지정 매출처' ? '미지정 거래처' : name,
-      unpaid,
-      count,
-    }));
-}
-
 export interface MonthTotals {
   total: number;
   unpaid: number;
   count: number;
 }
 
+interface LedgerFigures {
+  unpaid: number;
+  /** Open statements. */
+  count: number;
+  /** The oldest open one. */
+  first: EnrichedStatement | undefined;
+  /** Less the credit that the party holds: negative when it holds more than is open. */
+  balance: number;
+  /** By `YYYY-MM`. What was brought in from another book is no turnover. */
+  months: ReadonlyMap<string, MonthTotals>;
+}
+
+function addUp(ledger: Ledger): LedgerFigures {
+  const statements = ledger.filter(isStatement);
+  const open = statements.filter((row) => row.unpaidAmount > 0);
+  const months = new Map<string, MonthTotals>();
+  for (const row of statements) {
+    if (row.voucherType === 'opening_balance') continue;
+    const ym = row.date.slice(0, 7);
+    const { total, unpaid, count } = months.get(ym) ?? NOTHING;
+    months.set(ym, {
+      total: total + row.totalAmount,
+      unpaid: unpaid + openAmount(row),
+      count: count + 1,
+    });
+  }
+  return {
+    unpaid: sumOf(open, openAmount),
+    count: open.length,
+    first: open[0],
+    balance: signedBalance(ledger),
+    months,
+  };
+}
+const NOTHING: MonthTotals = { total: 0, unpaid: 0, count: 0 };
+
+/** A party's ledger is the same list until the party changes. */
+const known = new WeakMap<Ledger, LedgerFigures>();
+function figuresOf(ledger: Ledger): LedgerFigures {
+  const figures = known.get(ledger) ?? addUp(ledger);
+  known.set(ledger, figures);
+  return figures;
+}
+
+/** The largest first; equal ones in the order of their oldest open statement. */
+export function getTopUnpaidVendors(limit = 5): UnpaidParty[] {
+  const top = shortlist<[name: string, figures: LedgerFigures]>(
+    limit,
+    ([, a], [, b]) => comparePsmStatementChrono(a.first!, b.first!) < 0,
+  );
+  for (const [name, ledger] of getPartyLedgers(true)) {
+    const figures = figuresOf(ledger);
+    if (figures.unpaid > 0) top.add([name, figures], figures.unpaid);
+  }
+  return top.entries().map(([name, { unpaid, count }]) => ({
+    name: name === '미지정 매출처' ? '미지정 거래처' : name,
+    unpaid,
+    count,
+  }));
+}
+
 function totalsOf(ym: string, isSales: boolean): MonthTotals {
-  const totals = { total: 0, unpaid: 0, count: 0 };
+  const totals = { ...NOTHING };
   for (const ledger of getPartyLedgers(isSales).values()) {
-    for (const row of ledger) {
-      if (!row.date.startsWith(ym) || !isStatement(row) || row.voucherType === 'opening_balance') continue;
-      totals.total += row.totalAmount;
-      totals.unpaid += openAmount(row);
-      totals.count++;
-    }
+    const month = figuresOf(ledger).months.get(ym);
+    if (!month) continue;
+    totals.total += month.total;
+    totals.unpaid += month.unpaid;
+    totals.count += month.count;
   }
   return totals;
 }
 
-/** `ym`: `YYYY-MM`. What was brought in from another book is no turnover. */
+/** `ym`: `YYYY-MM`. */
 export const getMonthlyFinanceSummary = (ym: string) => ({
   ym,
   sales: totalsOf(ym, true),
@@ -109,7 +141,7 @@ export interface HeldCredit {
 
 /** Parties that have paid, or were paid, more than is open. */
 export const creditsHeld = (isSales: boolean): HeldCredit[] =>
-  Array.from(getPartyLedgers(isSales).keys(), (name) => ({
+  Array.from(getPartyLedgers(isSales), ([name, ledger]) => ({
     name,
-    credit: -computePartySignedBalance(name, isSales),
+    credit: -figuresOf(ledger).balance,
   })).filter(({ credit }) => credit > 0);

@@ -1,0 +1,71 @@
+/** The assistant's answers that need no model, and what a model is told of the firm, in a large and a small firm. */
+import type { Page } from 'playwright-core';
+import { closeBrowser, launchPage } from '../../test/browser';
+import { pageIsReady } from '../../test/program';
+import { median, startTiming } from './shared/busy';
+import { firmOf, partyName, SIZES } from './shared/firm';
+
+const PARTY = partyName(3);
+const COMMANDS = {
+  'the week is asked for': '이번주 일정',
+  "a party's balance is asked for": `${PARTY} 미수 얼마야`,
+  'a sale is booked': `${PARTY} 거래내역에 현수막 50,000원 추가해줘`,
+};
+const QUESTION = `${PARTY} 채널간판 단가 비교해서 추천해줘`;
+const ROUNDS = 9;
+const LONGEST_BLOCK_MS = 50;
+
+/** The longest time for which the page takes no input while the context is built. */
+const longestBlock = (page: Page) =>
+  page.evaluate<number>(`(async () => {
+    let longest = 0;
+    let last = performance.now();
+    let isDone = false;
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      const now = performance.now();
+      longest = Math.max(longest, now - last);
+      last = now;
+      if (!isDone) port2.postMessage(0);
+    };
+    port2.postMessage(0);
+    await buildLiveWorkspaceContext(${JSON.stringify(QUESTION)}, [${JSON.stringify(PARTY)}]);
+    await new Promise((done) => setTimeout(done));
+    isDone = true;
+    return longest;
+  })()`);
+
+export default async function assistant() {
+  try {
+    const pages: Page[] = [];
+    for (const size of SIZES) pages.push((await launchPage({ ...firmOf(size), now: 'real' })).page);
+    // Other work on the machine makes a block look longer, so the shortest of three starts counts.
+    const blocks: number[] = [];
+    for (let start = 0; start < 3; start++) {
+      blocks.push(await longestBlock(pages[0]!));
+      await pages[0]!.reload();
+      await pageIsReady(pages[0]!);
+    }
+    const first = Math.min(...blocks);
+    const clocks = await Promise.all(pages.map(startTiming));
+    const compare = async (what: string, script: string, goal: number) => {
+      const times: number[][] = [[], []];
+      for (let round = 0; round < ROUNDS; round++)
+        for (const [at, time] of clocks.entries()) times[at]!.push(await time(script));
+      const [many, few] = times.map(median) as [number, number];
+      const figures = `${many.toFixed(1)} ms, ${few.toFixed(1)} ms; the first ${times[0]![0]!.toFixed(0)} ms`;
+      return { what: `assistant: ${what}, 20,000 events against 200 (${figures})`, ratio: many / few, goal };
+    };
+    const lines = [];
+    for (const [what, text] of Object.entries(COMMANDS))
+      lines.push(
+        await compare(what, `await handleUserCommand(${JSON.stringify(text)}); await painted();`, 2),
+      );
+    const build = `await buildLiveWorkspaceContext(${JSON.stringify(QUESTION)}, [${JSON.stringify(PARTY)}]);`;
+    lines.push(await compare("a model's context is built", build, 5));
+    const what = `assistant: the longest block while the first context is built (${first.toFixed(0)} ms), against ${LONGEST_BLOCK_MS} ms`;
+    return [...lines, { what, ratio: first / LONGEST_BLOCK_MS, goal: 1 }];
+  } finally {
+    await closeBrowser();
+  }
+}

@@ -1,0 +1,14 @@
+import { getGiroBillDetails } from '../../books/documents/giro-bill';
+import { isGiroBillEvent } from '../../books/rules/classify';
+import { eventsWhere, perEvent } from '../../core/event-views';
+import type { CalendarEvent } from '../../core/types';
+
+const dueDateOf = perEvent((event) => getGiroBillDetails(event).dueDate || '9999');
+
+const openBills = eventsWhere((event) => isGiroBillEvent(event) && !getGiroBillDetails(event).isPaid, {
+  compare: (a, b) => Number(dueDateOf(a) > dueDateOf(b)) - Number(dueDateOf(a) < dueDateOf(b)),
+});
+
+/** The bills still to be paid, by their due dates; those without one come last. */
+export const openBillEvents = (isTellable: (event: CalendarEvent) => boolean) =>
+  openBills().filter(isTellable);
