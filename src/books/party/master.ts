@@ -12,6 +12,7 @@ import { _getFastClientByNameMap } from './client-index';
 import { type ClientProfile, readClient } from './client-record';
 import { type PartyRole, ROLE_MARKERS, readMemoTags, TAGGED_SETTINGS, withoutMemoTags } from './memo-tags';
 import { getVendorMetaMap, type PartySettings } from './vendor-meta';
+import { resolveParty } from './vendors';
 
 export interface PartyMasterConfig {
   /** A client record or settings exist. */
@@ -87,19 +88,8 @@ export function roleOfClient({ grade, memo }: ClientProfile): PartyRole {
   return toRole(readMemoTags(memo).role) ?? (isSupplier ? 'purchase' : 'sales');
 }
 
-const partiesByBookName = derived(
-  [],
-  () =>
-    new Map(
-      Object.entries(getVendorMetaMap())
-        .reverse()
-        .map(([name, entry]) => [entry?.bookName?.trim(), name]),
-    ),
-  getVendorMetaMap,
-);
-
 function buildConfig(asked: string, side: LedgerSide): PartyMasterConfig {
-  const record = asked ? (findClient(asked) ?? findClient(partiesByBookName().get(asked) ?? '')) : undefined;
+  const record = asked ? findClient(resolveParty(asked).name) : undefined;
   const client = readClient(record);
   const name = client.name || asked;
   const settings = getVendorExtraMeta(name);
@@ -135,7 +125,7 @@ const cachedConfigs = derived(['cal_clients'], () => new Map<string, PartyMaster
 /** The side of the ledger that the user is looking at. */
 export const shownSide = slot<() => LedgerSide>('shownSide');
 
-/** Finds a party by its name or its book name. `side` gives an unknown party its role and book. */
+/** Finds a party however its name or its book's name was typed. `side` gives an unknown party its role and book. */
 export const getPartyMasterConfig = command(
   'getPartyMasterConfig',
   (party: string, side: LedgerSide = shownSide() ?? 'purchase'): PartyMasterConfig => {

@@ -1,13 +1,12 @@
 import { command } from '../../core/command';
-import { state } from '../../core/state';
 import { creditBook } from '../rules/books';
 import type { TaxMode } from '../rules/types';
 import { clientNameOf } from './client-record';
 import { type ClientFields, saveClient } from './clients';
-import { getNextErpPartyCode } from './master';
+import { findClient, getNextErpPartyCode } from './master';
 import { writeMemoTags } from './memo-tags';
 import { getVendorMetaMap, setVendorExtraMeta } from './vendor-meta';
-import { isNoParty, vendorKey } from './vendors';
+import { isNoParty, resolveParty } from './vendors';
 
 interface VendorDetails extends Pick<ClientFields, 'manager' | 'email' | 'bizType' | 'phone' | 'workFolder'> {
   bizNo?: string;
@@ -21,10 +20,7 @@ export const ensureSalesVendorRegistered = command(
   async (typed: string, details: VendorDetails = {}): Promise<{ name: string; createdNew: boolean }> => {
     const name = typed.trim();
     if (isNoParty(name)) return { name, createdNew: false };
-    const key = vendorKey(name);
-    const stored = state.clients.find(
-      (client) => !client.is_deleted && vendorKey(clientNameOf(client)) === key,
-    );
+    const stored = findClient(resolveParty(name).name);
     if (stored) return { name: clientNameOf(stored), createdNew: false };
 
     const { bizNo, address, vatCalc = 'vat_10', ...fields } = details;

@@ -1,10 +1,11 @@
 /** The money of a single event, as every screen, paper and export shows it: the ledger's row of that event. */
+import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { sumOf, toNumber } from './amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf } from './classify';
 import { getStatementDetails, isPayable, isVoucherRow } from './details';
-import { findLedgerEvent, findLedgerRow } from './ledgers';
-import type { StatementDetails } from './types';
+import { ledgerRowOf } from './ledgers';
+import type { LedgerSide, StatementDetails } from './types';
 
 /** How far an event is paid. An expense keeps that state whether it is paid or not; a bill and a quote have none. */
 export type PayState = 'none' | 'unpaid' | 'billed' | 'partial' | 'paid' | 'expense' | 'giro' | 'quote_draft';
@@ -49,10 +50,9 @@ export function payStateOf(event: CalendarEvent, row: StatementDetails | undefin
 }
 
 /** The event's row with what reconciling its party's ledger has corrected; an edited copy is read as it is. */
-function rowOf(event: CalendarEvent): StatementDetails | undefined {
-  const side = ledgerSideOf(event);
+function rowOf(event: CalendarEvent, side = ledgerSideOf(event)): StatementDetails | undefined {
   if (!side) return undefined;
-  const stored = findLedgerEvent(event.id) === event ? findLedgerRow(event.id) : undefined;
+  const stored = findRow('cal_events', event.id) === event ? ledgerRowOf(event, side) : undefined;
   return stored ?? getStatementDetails(event, side === 'sales');
 }
 
@@ -80,19 +80,20 @@ const known = new WeakMap<StatementDetails, EventLedgerNums>();
 
 export function getEventLedgerNums(event: CalendarEvent | null | undefined): EventLedgerNums {
   if (!event || event.is_deleted) return figures({ status: 'none' });
-  const row = rowOf(event);
-  if (!row) return figuresOf(event, row);
-  const nums = known.get(row) ?? figuresOf(event, row);
+  const side = ledgerSideOf(event);
+  const row = rowOf(event, side);
+  if (!row) return figuresOf(event, side, row);
+  const nums = known.get(row) ?? figuresOf(event, side, row);
   known.set(row, nums);
   return nums;
 }
 
-function figuresOf(event: CalendarEvent, row: StatementDetails | undefined): EventLedgerNums {
+function figuresOf(event: CalendarEvent, side: LedgerSide | undefined, row: StatementDetails | undefined) {
   if (isGiroBillEvent(event) || isSavedQuoteVaultEvent(event))
     return figures({ status: markOf(event), hasLedger: false });
   const taxStatus = event.tax_invoice_status || 'none';
   const isTurnover = row && isPayable(row) && row.voucherType !== 'opening_balance';
-  if (ledgerSideOf(event) === 'purchase')
+  if (side === 'purchase')
     return figures({ status: 'expense', taxStatus, expense: isTurnover ? row.totalAmount : 0 });
   return figures({
     status: payStateOf(event, row),

@@ -2,6 +2,7 @@
 import { command } from '../../core/command';
 import { type EventList, eventsBy, markEventsStale, perList } from '../../core/event-views';
 import { findRow } from '../../core/rows';
+import type { CalendarEvent } from '../../core/types';
 import { buildPartyLedger, mergeLedgers, signedBalance } from './chronology';
 import { ledgerSideOf, partyOf } from './classify';
 import type { EnrichedStatement } from './types';
@@ -64,12 +65,16 @@ export function findLedgerEvent(id: string) {
   return ledgerSideOf(event) ? event : undefined;
 }
 
+/** The row of a stored event, if it is in the books. */
+export function ledgerRowOf(event: CalendarEvent, side = ledgerSideOf(event)): EnrichedStatement | undefined {
+  if (!side) return undefined;
+  const { eventsOf, rowsOf } = booksOf(side === 'sales');
+  return rowsOf(eventsOf(partyOf(event, side === 'sales'))).get(event.id);
+}
+
 export function findLedgerRow(id: string): EnrichedStatement | undefined {
   const event = findRow('cal_events', id);
-  const side = ledgerSideOf(event);
-  if (!event || !side) return undefined;
-  const { eventsOf, rowsOf } = booksOf(side === 'sales');
-  return rowsOf(eventsOf(partyOf(event, side === 'sales'))).get(id);
+  return event && ledgerRowOf(event);
 }
 
 /** What the party owes (sales) or is owed (purchase), less its unspent credit. Negative is credit. */

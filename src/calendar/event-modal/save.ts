@@ -1,15 +1,14 @@
 import { canEditEvent, mayWriteInScope } from '../../books/event-rules';
-import { clientNameOf, readClient } from '../../books/party/client-record';
+import { readClient } from '../../books/party/client-record';
 import { buildClientRecord } from '../../books/party/clients';
-import { getNextErpPartyCode } from '../../books/party/master';
-import { resolveCanonicalVendorName, vendorKey } from '../../books/party/vendors';
+import { findClient, getNextErpPartyCode } from '../../books/party/master';
+import { resolveParty } from '../../books/party/vendors';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { isGiroBillEvent } from '../../books/rules/classify';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
 import { hasFinancePermission } from '../../core/rights';
 import { commitRows, findRow } from '../../core/rows';
-import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, ClientRecord } from '../../core/types';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../../smartinput/automatics/auto-sale';
@@ -28,10 +27,7 @@ function clientRecordsOf(event: CalendarEvent): ClientRecord[] {
   const name = event.client_name;
   // A bill's issuer is no client.
   if (!name || isGiroBillEvent(event)) return [];
-  const key = vendorKey(name);
-  const stored = state.clients.find(
-    (client) => !client.is_deleted && vendorKey(clientNameOf(client)) === key,
-  );
+  const stored = findClient(name);
   const isNewSalesClient = !stored && Number(event.amount) > 0 && event.payment_status !== 'expense';
   const quote = getEventQuoteData(event);
   const fields = {
@@ -80,7 +76,7 @@ function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): Cale
     isFree || (stored && !hasFinancePermission())
       ? record
       : applyAutoSalesLedgerAndStrictUnpaid(record, !stored, isPaidByChoice, form.userManualVat);
-  return { ...event, client_name: event.client_name && resolveCanonicalVendorName(event.client_name).name };
+  return { ...event, client_name: event.client_name && resolveParty(event.client_name).name };
 }
 
 /** The modal closes as soon as the change is in `state`, so a second press finds nothing to save. */

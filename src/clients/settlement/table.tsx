@@ -156,10 +156,14 @@ const COLUMNS: Column<CalendarEvent>[] = [
     header: '일자',
     width: 86,
     card: 'plain',
-    cell: ({ start_date, paid_at }) => (
+    cell: (event) => (
       <>
-        {start_date || '-'}
-        {paid_at && <small>완납:{paid_at.slice(5, 10)}</small>}
+        {event.start_date || '-'}
+        {event.paid_at && (
+          <small>
+            {getEventLedgerNums(event).status === 'partial' ? '입금' : '완납'}:{event.paid_at.slice(5, 10)}
+          </small>
+        )}
       </>
     ),
   },

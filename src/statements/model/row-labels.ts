@@ -44,6 +44,9 @@ export function payLabel(row: EnrichedStatement, isSales: boolean): Label {
   const { prepaid, paid, unpaid } = nounsOf(isSales);
   const rest = `잔액 ${formatAmount(row.unpaidAmount)}`;
   if (isVoucherRow(row)) return voucherLabel(row, typeOf(row, isSales).text);
+  // Paid above its total, paid before it had a price, or a return.
+  if (row.unallocatedCredit > 0)
+    return { text: `💰 ${prepaid}잔여 ${formatAmount(row.unallocatedCredit)}`, tone: 'credit' };
   if (row.isZeroMemo) return { text: '📝 부연메모', tone: 'muted' };
   if (isOpeningBalance(row))
     return row.isPaid ? { text: '✅ 이월정산됨', tone: 'success' } : { text: '🚨 이월미수', tone: 'danger' };
