@@ -15,7 +15,6 @@ test('only the slots of features that the program lacks are empty', async () => 
     'formatChatHumanPreview',
     'isDmAddressedToMe',
     'openDesignerPelmoHubModal',
-    'openSignCalcPermitModal',
   ]);
 });
 

@@ -24,14 +24,14 @@ const FULL_AREA_MODALS = [
   'work-items-modal',
   'user-manual-modal',
   'mesuro-modal',
+  'design-proof-studio-modal',
+  'sign-calc-permit-modal',
 ];
 const WORKSPACE_MODALS = [
   ...FULL_AREA_MODALS,
   'designer-pelmo-hub-modal',
-  'design-proof-studio-modal',
   'photo-report-modal',
   'photo-card-studio-modal',
-  'sign-calc-permit-modal',
 ];
 
 let activeTab = HOME_TAB;

@@ -2,14 +2,23 @@ import { measurePhoto, openPhotoReport as openReportFromForm } from '../calendar
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { routeModal } from '../ui';
+import './calculators/presets';
+import { CALCULATOR_MODAL, openSignCalcPermitModal } from './calculators/calculator';
+import { CalculatorWindow } from './calculators/window';
 import {
   forgetLink,
   MEASURING_MODAL,
   openMesuroWorkspaceModal,
   openPendingEventImageInMesuro,
 } from './measuring/link';
-import { addToPhotoReport, openPhotoReport, openProofStudioWith } from './measuring/outside-slots';
+import {
+  addToPhotoReport,
+  openMaterialCalculator,
+  openPhotoReport,
+  openProofStudioWith,
+} from './measuring/outside-slots';
 import { MeasuringWindow } from './measuring/window';
+import { PermitSelect } from './permits/event-field';
 import { forgetCard, openPhotoCardStudioModal, PHOTO_CARD_MODAL } from './photo-cards/studio';
 import { PhotoCardWindow } from './photo-cards/window';
 import {
@@ -26,22 +35,26 @@ import { ProofWindow } from './proofs/window';
 
 export const signTools: Feature = {
   name: 'signtools',
-  layers: [MeasuringWindow, PhotoReportWindow, PhotoCardWindow, ProofWindow],
+  layers: [MeasuringWindow, PhotoReportWindow, PhotoCardWindow, ProofWindow, CalculatorWindow],
   menu: {
     mesuro: (eventId) => openMesuroWorkspaceModal(eventId),
     photo_report: (eventId) => openPhotoReportModal(eventId),
     design_proof: (eventId) => openDesignProofStudioModal(eventId),
+    sign_calc: () => openSignCalcPermitModal(),
   },
+  regions: { 'event-details': PermitSelect },
   wrap() {
     routeModal(MEASURING_MODAL, () => openMesuroWorkspaceModal());
     routeModal(PHOTO_REPORT_MODAL, () => openPhotoReportModal());
     routeModal(PHOTO_CARD_MODAL, () => openPhotoCardStudioModal());
     routeModal(PROOF_MODAL, () => openDesignProofStudioModal());
+    routeModal(CALCULATOR_MODAL, () => openSignCalcPermitModal());
     measurePhoto.fill(openPendingEventImageInMesuro);
     openReportFromForm.fill(openPhotoReportFromCurrentEvent);
     openPhotoReport.fill(openPhotoReportModal);
     addToPhotoReport.fill(appendExternalPhotoToReport);
     openProofStudioWith.fill(pushExternalDraftsToProofStudio);
+    openMaterialCalculator.fill(openSignCalcPermitModal);
   },
   start: [
     () =>

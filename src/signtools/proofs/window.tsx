@@ -116,6 +116,7 @@ function EventSelect() {
 }
 
 function DropZone() {
+  const hasDrafts = useObservable(dpsState, ({ items }) => items.length > 0);
   const { isOver, areaProps } = usePictureIntake(takePictures);
   return (
     <div id="dps-drop-zone" class={cx('section-card', isOver && 'over')} {...areaProps}>
@@ -127,9 +128,11 @@ function DropZone() {
         <Button size="sm" onClick={() => importFromMesuroToProofStudio()}>
           📐 실측 치수사진 가져오기
         </Button>
-        <Button size="sm" variant="ghost" onClick={() => clearAllDpsItems()}>
-          비우기
-        </Button>
+        {hasDrafts && (
+          <Button size="sm" variant="ghost" onClick={() => clearAllDpsItems()}>
+            비우기
+          </Button>
+        )}
       </Toolbar>
       <EventSelect />
     </div>

@@ -1,0 +1,152 @@
+/** The three calculators' fields, and the way of their results into a quote. */
+import { command } from '../../core/command';
+import { showToast } from '../../core/toast';
+import { today } from '../../core/values/dates';
+import { isFilledItem, newQuoteItem } from '../../quotes/items/rows';
+import { studioDraft } from '../../quotes/studio/draft';
+import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
+import { mayUseStudio } from '../../quotes/studio/rights';
+import { setStudioItems } from '../../quotes/studio/rows';
+import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
+import { closeModal, observable, showModal } from '../../ui';
+import { createDraft } from '../../ui/forms/draft';
+import { permitForm } from '../permits/register';
+import { calculateBanner, calculateBoards, calculateLedSign } from './formulas';
+
+export const CALCULATOR_MODAL = 'sign-calc-permit-modal';
+
+/** Won per square metre. A chosen finish fills in its prices. */
+export const FINISHES = {
+  banner_heat: { label: '현수막 열재단', cost: 3500, sell: 12_000 },
+  banner_wood: { label: '현수막 각목 마감', cost: 4500, sell: 14_000 },
+  banner_eyelet: { label: '현수막 아일렛 마감', cost: 4500, sell: 14_000 },
+  sol_sheet: { label: '솔벤트 시트 출력', cost: 6500, sell: 22_000 },
+  sol_install: { label: '솔벤트 시트 출력 + 시공', cost: 9000, sell: 38_000 },
+  pet_banner: { label: 'PET 배너', cost: 8000, sell: 30_000 },
+} as const;
+export type Finish = keyof typeof FINISHES;
+
+export const BOARDS = [
+  { value: '1220x2440', label: '4×8 (1,220 × 2,440mm)' },
+  { value: '910x1820', label: '3×6 (910 × 1,820mm)' },
+  { value: '1000x2000', label: '1,000 × 2,000mm' },
+  { value: '1220x3050', label: '4×10 (1,220 × 3,050mm)' },
+];
+
+export const calcForm = createDraft({
+  finish: 'banner_heat' as Finish,
+  banW: 5000,
+  banH: 900,
+  banQty: 1,
+  banCost: FINISHES.banner_heat.cost as number,
+  banSell: FINISHES.banner_heat.sell as number,
+  ledCharH: 450,
+  ledChars: 5,
+  ledCharPrice: 60_000,
+  ledFrameW: 3000,
+  ledFrameH: 600,
+  ledInstall: 250_000,
+  shW: 600,
+  shH: 400,
+  shQty: 10,
+  shPrice: 30_000,
+  shBoard: BOARDS[0]!.value,
+});
+
+/** All three results for what stands in the fields. */
+export const recalcAllSignCalculators = command('recalcAllSignCalculators', () => {
+  const form = calcForm.get();
+  return {
+    banner: calculateBanner({
+      name: FINISHES[form.finish].label,
+      w: form.banW,
+      h: form.banH,
+      qty: form.banQty,
+      costPerSqm: form.banCost,
+      sellPerSqm: form.banSell,
+    }),
+    led: calculateLedSign({
+      characterHeight: form.ledCharH,
+      characters: form.ledChars,
+      pricePerCharacter: form.ledCharPrice,
+      frameW: form.ledFrameW,
+      frameH: form.ledFrameH,
+      installation: form.ledInstall,
+    }),
+    sheet: calculateBoards({
+      w: form.shW,
+      h: form.shH,
+      qty: form.shQty,
+      boardPrice: form.shPrice,
+      board: form.shBoard,
+    }),
+  };
+});
+export type CalcKind = keyof ReturnType<typeof recalcAllSignCalculators>;
+
+export const onScBannerPresetChange = command(
+  'onScBannerPresetChange',
+  (finish: Finish = calcForm.get().finish): void => {
+    const { cost, sell } = FINISHES[finish];
+    calcForm.set({
+      finish,
+      banCost: cost,
+      banSell: sell,
+      ...(finish === 'pet_banner' && { banW: 600, banH: 1800 }),
+    });
+  },
+);
+
+// --- The window ---
+
+export type CalculatorTab = 'calc' | 'permit';
+export const shownTab = observable<CalculatorTab>('calc');
+
+export const switchSignCalcPermitTab = command('switchSignCalcPermitTab', (tab: CalculatorTab) =>
+  shownTab.set(tab),
+);
+
+export const openSignCalcPermitModal = command(
+  'openSignCalcPermitModal',
+  (tab: CalculatorTab = 'calc', size?: { w: number; h: number }): void => {
+    if (document.body.dataset['studio']) closeStudioWorkspaceModals();
+    setActiveStudioMenu('sign_calc');
+    if (size && size.w > 0 && size.h > 0) {
+      const { w, h } = size;
+      calcForm.set({ banW: w, banH: h, ledFrameW: w, ledFrameH: h, shW: w, shH: h });
+    }
+    if (!permitForm.get().installDate) permitForm.set({ installDate: today() });
+    switchSignCalcPermitTab(tab);
+    showModal(CALCULATOR_MODAL);
+  },
+);
+export const closeSignCalcPermitModal = command('closeSignCalcPermitModal', () =>
+  closeModal(CALCULATOR_MODAL),
+);
+
+// --- Into a quote ---
+
+interface QuoteRow {
+  name: string;
+  spec: string;
+  qty: number;
+  unitPrice: number;
+  note?: string;
+}
+
+/** The studio's first empty row takes it, else it becomes the last one. */
+export function putIntoQuote({ name, spec, qty, unitPrice, note }: QuoteRow): void {
+  openQuoteStatementManagerModal('');
+  const { items } = studioDraft.get();
+  const row = newQuoteItem(name, qty, unitPrice, note, spec);
+  const empty = items.findIndex((item) => !isFilledItem(item));
+  setStudioItems(empty < 0 ? [...items, row] : items.with(empty, row));
+}
+
+export const pushCalcResultToQuote = command('pushCalcResultToQuote', (kind: CalcKind): void => {
+  if (!mayUseStudio(() => pushCalcResultToQuote(kind))) return;
+  const { snapshot } = recalcAllSignCalculators()[kind];
+  closeSignCalcPermitModal();
+  putIntoQuote(snapshot);
+  showToast(`🧾 [${snapshot.name}] 계산 결과가 견적서 품목에 추가되었습니다!`, 'success');
+});

@@ -1,0 +1,199 @@
+/** Material calculators, and the register of what was installed. */
+import './window.css';
+import type { ComponentChildren } from 'preact';
+import {
+  Button,
+  Card,
+  Field,
+  FormGrid,
+  Modal,
+  ModalContent,
+  MoneyInput,
+  NumberInput,
+  Segmented,
+  Select,
+  useObservable,
+} from '../../ui';
+import { PermitPane, usePermitRows } from '../permits/pane';
+import { countPermits } from '../permits/register';
+import {
+  BOARDS,
+  CALCULATOR_MODAL,
+  type CalcKind,
+  calcForm,
+  closeSignCalcPermitModal,
+  FINISHES,
+  type Finish,
+  onScBannerPresetChange,
+  pushCalcResultToQuote,
+  recalcAllSignCalculators,
+  shownTab,
+  switchSignCalcPermitTab,
+} from './calculator';
+import { KERF, type Nesting } from './formulas';
+
+const FINISH_OPTIONS = Object.entries(FINISHES).map(([value, { label }]) => ({
+  value: value as Finish,
+  label,
+}));
+
+interface CalculatorProps {
+  title: string;
+  kind: CalcKind;
+  resultId: string;
+  lines: readonly string[];
+  children: ComponentChildren;
+}
+
+const Calculator = ({ title, kind, resultId, lines, children }: CalculatorProps) => (
+  <Card
+    class="calculator"
+    title={title}
+    actions={
+      <Button size="sm" onClick={() => pushCalcResultToQuote(kind)}>
+        🧾 견적서에 넣기
+      </Button>
+    }
+  >
+    {children}
+    <div id={resultId} class="calc-result" aria-live="polite">
+      {lines.map((line) => (
+        <p key={line.slice(0, 6)}>{line}</p>
+      ))}
+    </div>
+  </Card>
+);
+
+/** One pattern in place of the pieces, of which there may be thousands. */
+function CuttingPlan({ long, short, columns, rows, pieceW, pieceH }: Nesting) {
+  const [stepX, stepY] = [pieceW + KERF, pieceH + KERF];
+  return (
+    <svg
+      id="sc-sh-canvas"
+      viewBox={`-6 -6 ${long + 12} ${short + 12}`}
+      role="img"
+      aria-label={`재단 배치도 ${columns}열×${rows}행`}
+    >
+      <defs>
+        <pattern id="cut-piece" width={stepX} height={stepY} patternUnits="userSpaceOnUse">
+          <rect class="piece" x="2" y="2" width={pieceW - 4} height={pieceH - 4} />
+        </pattern>
+      </defs>
+      <rect class="board" width={long} height={short} />
+      {columns * rows > 0 && <rect width={columns * stepX} height={rows * stepY} fill="url(#cut-piece)" />}
+    </svg>
+  );
+}
+
+function Calculators() {
+  const form = useObservable(calcForm);
+  const { banner, led, sheet } = recalcAllSignCalculators();
+  return (
+    <div id="scp-pane-calc">
+      <Calculator title="🎏 현수막 · 실사출력" kind="banner" resultId="sc-ban-result" lines={banner.lines}>
+        <FormGrid>
+          <Field id="sc-ban-finish" label="마감 종류">
+            <Select value={form.finish} onChange={onScBannerPresetChange} options={FINISH_OPTIONS} />
+          </Field>
+          <Field id="sc-ban-qty" label="수량 (장)">
+            <NumberInput {...calcForm.bind('banQty')} />
+          </Field>
+          <Field id="sc-ban-w" label="가로 (mm)">
+            <NumberInput {...calcForm.bind('banW')} />
+          </Field>
+          <Field id="sc-ban-h" label="세로 (mm)">
+            <NumberInput {...calcForm.bind('banH')} />
+          </Field>
+          <Field id="sc-ban-cost-sqm" label="㎡당 원가 (원)">
+            <MoneyInput {...calcForm.bind('banCost')} />
+          </Field>
+          <Field id="sc-ban-sell-sqm" label="㎡당 판매가 (원)">
+            <MoneyInput {...calcForm.bind('banSell')} />
+          </Field>
+        </FormGrid>
+      </Calculator>
+      <Calculator title="💡 전면 LED 채널간판" kind="led" resultId="sc-led-result" lines={led.lines}>
+        <FormGrid>
+          <Field id="sc-led-ch-h" label="글자 높이 (mm)">
+            <NumberInput {...calcForm.bind('ledCharH')} />
+          </Field>
+          <Field id="sc-led-cnt" label="글자 수 (자)">
+            <NumberInput {...calcForm.bind('ledChars')} />
+          </Field>
+          <Field id="sc-led-bg-w" label="바탕 가로 (mm)">
+            <NumberInput {...calcForm.bind('ledFrameW')} />
+          </Field>
+          <Field id="sc-led-bg-h" label="바탕 세로 (mm)">
+            <NumberInput {...calcForm.bind('ledFrameH')} />
+          </Field>
+          <Field id="sc-led-unit-price" label="글자당 단가 (원)">
+            <MoneyInput {...calcForm.bind('ledCharPrice')} />
+          </Field>
+          <Field id="sc-led-install" label="시공비 (원)">
+            <MoneyInput {...calcForm.bind('ledInstall')} />
+          </Field>
+        </FormGrid>
+      </Calculator>
+      <Calculator title="📐 판재 재단" kind="sheet" resultId="sc-sh-result" lines={sheet.lines}>
+        <FormGrid>
+          <Field id="sc-sh-w" label="재단 가로 (mm)">
+            <NumberInput {...calcForm.bind('shW')} />
+          </Field>
+          <Field id="sc-sh-h" label="재단 세로 (mm)">
+            <NumberInput {...calcForm.bind('shH')} />
+          </Field>
+          <Field id="sc-sh-qty" label="수량 (개)">
+            <NumberInput {...calcForm.bind('shQty')} />
+          </Field>
+          <Field id="sc-sh-price" label="원판 단가 (원)">
+            <MoneyInput {...calcForm.bind('shPrice')} />
+          </Field>
+          <Field id="sc-sh-board" label="원판 크기" span="full">
+            <Select {...calcForm.bind('shBoard')} options={BOARDS} />
+          </Field>
+        </FormGrid>
+        <CuttingPlan {...sheet.nesting} />
+      </Calculator>
+    </div>
+  );
+}
+
+function PermitBadge() {
+  const rows = usePermitRows();
+  const { due } = countPermits(rows);
+  return <span id="scp-permit-badge">{due ? `(🚨만기임박 ${due})` : `(${rows.length}건)`}</span>;
+}
+
+const TABS = [
+  { value: 'calc', id: 'scp-tab-calc', label: '🧮 자재·원가' },
+  {
+    value: 'permit',
+    id: 'scp-tab-permit',
+    label: (
+      <>
+        🏛️ 허가·A/S 만기 <PermitBadge />
+      </>
+    ),
+  },
+] as const;
+
+function Content() {
+  const tab = useObservable(shownTab);
+  return (
+    <>
+      <Segmented variant="tabs" value={tab} onChange={switchSignCalcPermitTab} options={TABS} />
+      {tab === 'calc' ? <Calculators /> : <PermitPane />}
+    </>
+  );
+}
+
+export const CalculatorWindow = () => (
+  <Modal id={CALCULATOR_MODAL} size="xl" class="sign-calculators">
+    <ModalContent
+      title="🧮 간판 자재 · 원가 계산기와 사후관리 대장"
+      close={{ label: '달력으로 ✕', onClick: () => closeSignCalcPermitModal() }}
+    >
+      <Content />
+    </ModalContent>
+  </Modal>
+);

@@ -1,0 +1,176 @@
+/** The installed signs whose display permit or free after-sales service runs out. */
+import { canViewEvent } from '../../books/event-rules';
+import { getQuoteSupplierConfig } from '../../books/profile';
+import { titleWithoutTag } from '../../books/rules/details';
+import { command } from '../../core/command';
+import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { eventsWhere } from '../../core/event-views';
+import { getEventQuoteData } from '../../core/quote-data';
+import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
+import { daysBetween, formatDateYMD, today } from '../../core/values/dates';
+import { copyWithFeedback, observable } from '../../ui';
+import { createDraft } from '../../ui/forms/draft';
+
+export const TRACKED_KINDS = [
+  { value: 'permit_3y', label: '🏛️ 표시허가/신고 간판 (3년 연장만기 + 1년 A/S)' },
+  { value: 'as_1y', label: '🛠️ 일반 시공 간판 (무상 A/S 1년 만기 자동추적)' },
+  { value: 'safety_3y', label: '🔍 대형 간판 안전점검 (3년 주기 만기추적)' },
+] as const;
+
+export interface PermitTrackerRecord {
+  id: string;
+  /** On a row that comes from a job. */
+  eventId?: string;
+  client: string;
+  title: string;
+  installDate: string;
+  type: string;
+  /** Empty for a sign without a permit. */
+  permitExpiry: string;
+  asExpiry: string;
+  memo: string;
+}
+
+/** The same day in a later year; 29 February becomes 1 March. */
+export function addYears(day: string, years: number): string {
+  const [, year, month, date] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(day) ?? [];
+  return year ? formatDateYMD(new Date(Number(year) + years, Number(month) - 1, Number(date))) : '';
+}
+
+const expiriesOf = (installDate: string, type: string) => ({
+  permitExpiry: type === 'as_1y' ? '' : addYears(installDate, 3),
+  asExpiry: addYears(installDate, 1),
+});
+
+// --- Signs that were typed in, on this device ---
+
+const STORAGE_KEY = 'tekvo_permit_as_tracker_v1';
+
+function readStored(): PermitTrackerRecord[] {
+  const stored = readLocalJson<PermitTrackerRecord[]>(STORAGE_KEY);
+  return Array.isArray(stored) ? stored.filter((row) => row && typeof row === 'object' && row.id) : [];
+}
+
+/** Changes with the stored list, for the screens that show it. */
+export const storedChanged = observable(0);
+
+function store(rows: readonly PermitTrackerRecord[]): boolean {
+  const isStored = writeLocal(STORAGE_KEY, JSON.stringify(rows));
+  if (isStored) storedChanged.set(storedChanged.get() + 1);
+  else showToast('이 기기의 저장 공간이 부족해 저장하지 못했습니다.', 'error');
+  return isStored;
+}
+
+export const permitForm = createDraft({
+  client: '',
+  title: '',
+  installDate: '',
+  type: 'permit_3y' as (typeof TRACKED_KINDS)[number]['value'],
+  memo: '',
+});
+
+export const addSignPermitTrackerRecord = command('addSignPermitTrackerRecord', (): void => {
+  const form = permitForm.get();
+  const [client, title] = [form.client.trim(), form.title.trim()];
+  if (!client || !title) {
+    showToast('거래처/점포명과 간판 종류·규격을 입력해 주세요!', 'warn');
+    return;
+  }
+  const installDate = form.installDate || today();
+  const { type } = form;
+  const row = {
+    id: `pmt_${Date.now()}`,
+    client,
+    title,
+    installDate,
+    type,
+    ...expiriesOf(installDate, type),
+    memo: form.memo.trim(),
+  };
+  if (!store([row, ...readStored()])) return;
+  permitForm.set({ client: '', title: '', memo: '' });
+  showToast(`🏛️ [${client}] 허가·A/S 만기 관리 대장에 등록되었습니다!`, 'success');
+});
+
+export const deleteSignPermitRecord = command('deleteSignPermitRecord', (id: string) =>
+  store(readStored().filter((row) => row.id !== id)),
+);
+
+// --- The whole register ---
+
+/** Looking for the word first spares parsing the quotes of all other jobs. */
+const markOf = (event: CalendarEvent): string => {
+  const raw = event.quote_data as unknown;
+  if (!raw || (typeof raw === 'string' && !raw.includes('permitAsTrack'))) return '';
+  return String(getEventQuoteData(event).permitAsTrack ?? '');
+};
+
+const trackedJobs = eventsWhere((event) => !event.is_deleted && markOf(event) !== '');
+
+function rowOf(event: CalendarEvent): PermitTrackerRecord {
+  const [installDate, type] = [event.start_date || today(), markOf(event)];
+  return {
+    id: `ev_${event.id}`,
+    eventId: event.id,
+    client: event.client_name || '미지정 고객',
+    title: titleWithoutTag(event.title ?? ''),
+    installDate,
+    type,
+    ...expiriesOf(installDate, type),
+    memo: event.location ?? '',
+  };
+}
+
+const firstExpiry = ({ permitExpiry, asExpiry }: PermitTrackerRecord) =>
+  permitExpiry || asExpiry || '9999-99-99';
+
+/** What runs out first comes first. */
+export function collectAllPermitAndAsRecords(): PermitTrackerRecord[] {
+  const rows = [...readStored(), ...trackedJobs().filter(canViewEvent).map(rowOf)];
+  return rows.sort((a, b) => {
+    const [first, second] = [firstExpiry(a), firstExpiry(b)];
+    if (first === second) return 0;
+    return first < second ? -1 : 1;
+  });
+}
+
+export const daysUntil = (day: string) => (day ? daysBetween(today(), day) : 9999);
+export const DUE_WITHIN = 60;
+
+export function countPermits(rows: readonly PermitTrackerRecord[]) {
+  const permits = rows.filter(({ permitExpiry }) => permitExpiry);
+  return {
+    permits: permits.length,
+    due: permits.filter(({ permitExpiry }) => daysUntil(permitExpiry) <= DUE_WITHIN).length,
+    underWarranty: rows.filter(({ asExpiry }) => asExpiry && daysUntil(asExpiry) >= 0).length,
+  };
+}
+
+// --- The message to the customer ---
+
+function renewalMessage(client: string, title: string, expiry: string, isPermit: boolean): string {
+  const { companyName, telFax } = getQuoteSupplierConfig();
+  const firm = companyName.trim() && ` ${companyName.trim()}입니다`;
+  const addressee = client === '미지정 고객' ? '대표님' : `${client} 대표님`;
+  const greeting = `안녕하세요, ${addressee}.${firm} 😊`;
+  const text = isPermit
+    ? [
+        `설치해 드렸던 [${title}]의 지자체 옥외광고물 표시허가(신고) 만기일(${expiry})이 다가와 사전 안내 연락드립니다.`,
+        '만기 전 연장 신청을 진행하셔야 과태료(이행강제금) 불이익 없이 계속 사용하실 수 있으며, 필요 시 연장 서류 대행 및 간판 안전점검/청소·리뉴얼도 함께 도와드리고 있습니다.',
+        '편하신 때 답장 주시면 안내드리겠습니다. 감사합니다!',
+      ]
+    : [
+        `시공해 드린 [${title}] 사용에 불편하신 점은 없으신지 안부차 연락드렸습니다. 무상 점검 만기일(${expiry}) 전 LED 점등 상태나 이상 유무 알려주시면 깔끔히 봐드리겠습니다!`,
+      ];
+  const phone = telFax.trim() && `\n📞 문의: ${telFax.trim()}`;
+  return `${[greeting, ...text].join('\n\n')}${phone}`;
+}
+
+export const copyPermitRenewalKakaoMsg = command(
+  'copyPermitRenewalKakaoMsg',
+  (client: string, title: string, expiry: string, isPermit: boolean) =>
+    copyWithFeedback(renewalMessage(client, title, expiry, isPermit), {
+      toast: '📋 고객 안내 카톡 문구가 클립보드에 복사되었습니다! 카톡에 Ctrl+V로 바로 보내세요.',
+    }),
+);
