@@ -146,7 +146,7 @@ function cardOf(board: ProofBoard, logo: Picture | undefined): ProofCard {
 }
 
 /** Draws nothing when it is no longer wanted by the time that logo and fonts are there. */
-export async function renderProof(
+export async function renderDesignProofPreview(
   canvas: HTMLCanvasElement,
   board: ProofBoard,
   isWanted = () => true,

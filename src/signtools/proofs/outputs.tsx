@@ -19,13 +19,13 @@ import { openInAppPrintableViewer } from '../../reports/output/viewer';
 import { A4Sheet, documentHtml, offerDownload } from '../../ui';
 import { blobOf, newCanvas } from '../drawing/canvas';
 import { clientOf } from '../measuring/event-photos';
-import { dpsState, renderProof } from './board';
+import { dpsState, renderDesignProofPreview } from './board';
 import css from './paper.css?inline';
 import { closeDesignProofStudioModal, linkedJob } from './studio';
 
 async function drawnProof(): Promise<HTMLCanvasElement> {
   const { canvas } = newCanvas({ width: 1, height: 1 });
-  await renderProof(canvas, dpsState.get());
+  await renderDesignProofPreview(canvas, dpsState.get());
   return canvas;
 }
 

@@ -44,7 +44,7 @@ import {
   moveDpsItem,
   PROOF_MODAL,
   removeDpsItem,
-  renderProof,
+  renderDesignProofPreview,
   selectDpsLayout,
   selectDpsTheme,
   updateDpsItemField,
@@ -327,7 +327,7 @@ function Preview() {
   // The firm's name, logo and number come from its profile, and prices follow the user's rights.
   const revision = useRows('cal_memos') + useEmitter(userChanged);
   const shown = useMemo(() => ({ ...board }), [board, revision]);
-  const { ref, size } = useCardCanvas(shown, renderProof);
+  const { ref, size } = useCardCanvas(shown, renderDesignProofPreview);
   const width = mode === 'fit' ? undefined : `${Math.round((size.width * Number(mode)) / 100)}px`;
   return (
     <Stack class="card-preview">
