@@ -66,21 +66,20 @@ function toggleListening(): void {
 
 // ---- the mirrored list: its controls are known by the ids that the calendar's page has given them
 
-const mirroredSelects = () => [
-  ...list.current!.querySelectorAll<HTMLSelectElement>('select[data-ais-mirror-id]'),
-];
-const chosenValues = () =>
-  Object.fromEntries(mirroredSelects().map((select) => [select.dataset['aisMirrorId']!, select.value]));
+const FIELD = ':is(select, input)[data-ais-mirror-id]';
+const mirroredFields = () => [...list.current!.querySelectorAll<HTMLInputElement>(FIELD)];
+const fieldValues = () =>
+  Object.fromEntries(mirroredFields().map((field) => [field.dataset['aisMirrorId']!, field.value]));
 
 function reportClick(event: MouseEvent): void {
-  if (closestTo(event, 'select')) return;
+  if (closestTo(event, 'select, input')) return;
   const actId = closestTo(event, '[data-ais-mirror-id]')?.dataset['aisMirrorId'];
-  if (actId) calendar.sendAiPopoutAction({ actId, selectVals: chosenValues() });
+  if (actId) calendar.sendAiPopoutAction({ actId, selectVals: fieldValues() });
 }
 
 function reportChoice(event: Event): void {
-  if (!closestTo(event, 'select[data-ais-mirror-id]')) return;
-  calendar.sendAiPopoutAction({ selectOnly: true, selectVals: chosenValues() });
+  if (!closestTo(event, FIELD)) return;
+  calendar.sendAiPopoutAction({ selectOnly: true, selectVals: fieldValues() });
 }
 
 calendar.onAiPopoutSync((payload) => {
@@ -92,12 +91,15 @@ calendar.onAiPopoutSync((payload) => {
     redraw();
     return;
   }
-  const chosen = chosenValues();
+  const values = fieldValues();
+  const focused = (document.activeElement as HTMLElement).dataset['aisMirrorId'];
   view.messagesHtml = messagesHtml;
   redraw();
-  for (const select of mirroredSelects()) {
-    const value = chosen[select.dataset['aisMirrorId']!];
-    if (value) select.value = value;
+  // What is chosen or half typed here is newer than the copy.
+  for (const field of mirroredFields()) {
+    const id = field.dataset['aisMirrorId']!;
+    if (values[id]) field.value = values[id];
+    if (id === focused) field.focus();
   }
   scrollToEnd(list.current!);
 });

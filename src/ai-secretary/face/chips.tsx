@@ -1,4 +1,5 @@
 /** Frequent commands at a touch. */
+import './chips.css';
 import { useState } from 'preact/hooks';
 import { Button, cx, runAction } from '../../ui';
 import { say } from '../conversation';

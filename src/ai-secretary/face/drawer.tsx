@@ -46,8 +46,35 @@ function Face() {
   );
 }
 
-function Header() {
+function WindowTools() {
   const { beforeEnlarging } = useObservable(drawer);
+  return (
+    <span class="ais-window-tools">
+      <Button
+        id="ais-popout-btn"
+        variant="ghost"
+        size="sm"
+        title="달력 프레임 밖 독립 창으로 빼기 (다른 모니터/바탕화면 자유 이동·크기 조절)"
+        onClick={popout.open}
+      >
+        🪟 <span>창 분리</span>
+      </Button>
+      <Button
+        id="ais-expand-btn"
+        variant="ghost"
+        size="sm"
+        title="창 크게보기 / 기본크기 전환"
+        onClick={drawer.toggleEnlarged}
+      >
+        {beforeEnlarging ? '⤡' : '⤢'} <span>{beforeEnlarging ? '기본' : '크게'}</span>
+      </Button>
+    </span>
+  );
+}
+
+function Header() {
+  // A phone gives the drawer one place and one size.
+  const isPhone = usePhoneLayout();
   function centre() {
     centreDrawer();
     showToast('⌖ AI 비서 창을 화면 중앙 기본 크기로 복구했습니다!', 'success');
@@ -59,26 +86,7 @@ function Header() {
         <h2>누브라 AI 명령 비서</h2>
         <EngineBadge />
       </div>
-      <span class="ais-window-tools">
-        <Button
-          id="ais-popout-btn"
-          variant="ghost"
-          size="sm"
-          title="달력 프레임 밖 독립 창으로 빼기 (다른 모니터/바탕화면 자유 이동·크기 조절)"
-          onClick={popout.open}
-        >
-          🪟 <span>창 분리</span>
-        </Button>
-        <Button
-          id="ais-expand-btn"
-          variant="ghost"
-          size="sm"
-          title="창 크게보기 / 기본크기 전환"
-          onClick={drawer.toggleEnlarged}
-        >
-          {beforeEnlarging ? '⤡' : '⤢'} <span>{beforeEnlarging ? '기본' : '크게'}</span>
-        </Button>
-      </span>
+      {!isPhone && <WindowTools />}
       <Button id="ais-close-btn" variant="icon" title="창 닫기" onClick={drawer.close}>
         ✕
       </Button>
@@ -98,15 +106,17 @@ function Header() {
         </Button>
         <ApiKeyButton />
         <Spacer />
-        <Button
-          id="ais-center-btn"
-          variant="ghost"
-          size="sm"
-          title="AI 비서 창 크기·위치를 화면 중앙 기본상태로 즉시 복구"
-          onClick={centre}
-        >
-          ⌖ 복구
-        </Button>
+        {!isPhone && (
+          <Button
+            id="ais-center-btn"
+            variant="ghost"
+            size="sm"
+            title="AI 비서 창 크기·위치를 화면 중앙 기본상태로 즉시 복구"
+            onClick={centre}
+          >
+            ⌖ 복구
+          </Button>
+        )}
         <Button
           id="ais-clear-btn"
           variant="ghost"

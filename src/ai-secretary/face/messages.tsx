@@ -335,6 +335,19 @@ export function MessageList() {
   const messages = useObservable(conversation, ({ messages }) => messages);
   const list = useRef<HTMLDivElement>(null);
   const last = messages.at(-1)?.id;
+  const isAtEnd = useRef(true);
+  const follow = () => {
+    const { scrollHeight, scrollTop, clientHeight } = list.current!;
+    isAtEnd.current = scrollHeight - scrollTop - clientHeight < 20;
+  };
+  // An attached picture or the unfolded chips take height: who reads the end goes on seeing it.
+  useLayoutEffect(() => {
+    const observer = new ResizeObserver(([entry]) => {
+      if (isAtEnd.current) entry!.target.scrollTop = entry!.target.scrollHeight;
+    });
+    observer.observe(list.current!);
+    return () => observer.disconnect();
+  }, []);
   useLayoutEffect(() => {
     // An answer that is longer than the list is read from its beginning.
     const { scrollHeight, lastElementChild } = list.current!;
@@ -342,7 +355,14 @@ export function MessageList() {
     list.current!.scrollTop = messages.length > 1 ? Math.min(top, scrollHeight) : 0;
   }, [last]);
   return (
-    <div ref={list} id="ais-messages" class="ais-messages" role="log" aria-label="대화">
+    <div
+      ref={list}
+      id="ais-messages"
+      class="ais-messages"
+      role="log"
+      aria-label="대화"
+      onScroll={follow}
+    >
       <Greeting />
       {messages.some(({ isRestored }) => isRestored) && (
         <p class="ais-restored">💾 이전 대화 맥락이 자동 복원되었습니다 (새 대화: 상단 🧹 지우기)</p>
