@@ -7,26 +7,16 @@ import { cx, DateInput, Field, runAction, Select, TextInput, toneClass, useObser
 import { BRAND_NAME } from '../brand';
 import { conversation, setValue } from '../conversation';
 import { pressButton } from '../press';
-import type { Block, Card, CardField, CardRow, Message, MessageButton, RichText, Span } from '../types';
+import type { Block, Card, CardField, CardRow, Message, MessageButton } from '../types';
 import { AI_SEC_AVATARS } from './character';
 import { mirrorId } from './mirror-ids';
+import { Rich } from './rich-text';
 import { StoredMarkup } from './stored-markup';
 
 type BlockOf<Kind extends Block['kind']> = Extract<Block, { kind: Kind }>;
 
 /** The message in which a control stands. */
 const Owner = createContext<Message>(undefined!);
-
-const spanOf = (part: string | Span, index: number) => {
-  if (typeof part === 'string') return part;
-  const Tag = part.bold ? 'b' : 'span';
-  return (
-    <Tag key={index} class={cx(toneClass(part.tone))}>
-      {part.text}
-    </Tag>
-  );
-};
-const Rich = ({ text }: { text: RichText }) => <>{typeof text === 'string' ? text : text.map(spanOf)}</>;
 
 // ---- controls
 
@@ -355,14 +345,7 @@ export function MessageList() {
     list.current!.scrollTop = messages.length > 1 ? Math.min(top, scrollHeight) : 0;
   }, [last]);
   return (
-    <div
-      ref={list}
-      id="ais-messages"
-      class="ais-messages"
-      role="log"
-      aria-label="대화"
-      onScroll={follow}
-    >
+    <div ref={list} id="ais-messages" class="ais-messages" role="log" aria-label="대화" onScroll={follow}>
       <Greeting />
       {messages.some(({ isRestored }) => isRestored) && (
         <p class="ais-restored">💾 이전 대화 맥락이 자동 복원되었습니다 (새 대화: 상단 🧹 지우기)</p>

@@ -1,0 +1,79 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type ModelServer, startModelServer } from '../../../test/model-server';
+import { openPage, run } from '../../../test/page';
+import { requestText } from './run';
+
+let server: ModelServer;
+beforeAll(async () => {
+  server = await startModelServer();
+});
+afterAll(() => server.stop());
+beforeEach(() => server.reset());
+
+async function openStudio() {
+  const page = await openPage({ setUp: server.redirectPage });
+  await page.evaluate(
+    (key) =>
+      (
+        window as unknown as {
+          multiAiProviders: { verifyAndSaveAnyKey: (key: string) => Promise<unknown> };
+        }
+      ).multiAiProviders.verifyAndSaveAnyKey(key),
+    `sk-proj-${'g'.repeat(40)}`,
+  );
+  await run(page, 'openQuoteStatementManagerModal');
+  await page.fill('#qsm-title', '간판 교체');
+  const order = async (text: string) => {
+    await page.fill('#qsm-ai-draft-input', text);
+    await page.press('#qsm-ai-draft-input', 'Enter');
+  };
+  return { page, order };
+}
+
+test('the order names what stands in the studio, once', () => {
+  expect(requestText('', '', '')).toBe('');
+  expect(requestText('하늘카페 현판', '하늘카페', '교체')).toMatch(/^\[건명: 교체\] 하늘카페 현판 — /);
+  expect(requestText('', '하늘카페', '교체')).toMatch(/하늘카페 교체 — .*draft_quote/);
+});
+
+test('one line becomes a quote in the studio, and an undo brings back what stood there', async () => {
+  const { page, order } = await openStudio();
+  server.script('openai', {
+    json: {
+      action: 'draft_quote',
+      reply: '작성했습니다',
+      params: {
+        quoteDraft: {
+          client: '하늘카페',
+          title: '채널간판 시공',
+          basis: '2026-11 견적',
+          items: [
+            { name: 'LED 채널간판', spec: '4m', qty: 2, unitPrice: '900,000원' },
+            { name: '스카이차', amount: 300000 },
+          ],
+        },
+      },
+    },
+  });
+  await order('하늘카페 채널간판 견적서 써줘');
+  await page.getByText('기존 데이터 근거:').waitFor();
+  expect(await page.inputValue('#qsm-client')).toBe('하늘카페');
+  await page.getByText('2,100,000원').first().waitFor();
+
+  await page.click('#btn-qsm-ai-draft-undo');
+  expect(await page.inputValue('#qsm-title')).toBe('간판 교체');
+  expect(await page.inputValue('#qsm-client')).toBe('');
+  expect(await page.locator('#btn-qsm-ai-draft-undo').count()).toBe(0);
+});
+
+test('an answer without items, or none at all, leaves the studio as it was', async () => {
+  const { page, order } = await openStudio();
+  const status = page.locator('#qsm-ai-draft-status');
+  server.script('openai', { json: { action: 'none', reply: '어떤 간판인가요?', params: {} } });
+  await order('간판 견적서');
+  await status.getByText('어떤 간판인가요?').waitFor();
+  server.script('openai', { status: 500 });
+  await order('간판 견적서');
+  await status.getByText('❌ AI 호출에 실패했습니다.').waitFor();
+  expect(await page.inputValue('#qsm-title')).toBe('간판 교체');
+});
