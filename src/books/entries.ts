@@ -134,24 +134,21 @@ function formOf(entry: LedgerEntry, party: string): VoucherForm {
   });
 }
 
-/** Books one document. A collection pays the party's oldest open sales, a new sale uses the party's credit. */
-export function bookEntry(entry: LedgerEntry): BookedEntry | RefusedEntry {
-  const party = resolveParty(entry.party).name;
-  const form = formOf(entry, party);
-  const problem = findProblem(form);
-  if (problem) return { problem: problem.message };
+type Extras = Pick<LedgerEntry, 'columns' | 'data' | 'client' | 'clientRecords' | 'auditTag'>;
 
+/** Books a completed voucher form, as a new document or as a new version of `edited`. */
+export function bookForm(form: VoucherForm, extras: Extras = {}, edited?: CalendarEvent): BookedEntry {
+  const { party } = form;
   const isSales = isSalesDirection(form.direction);
   const balanceBefore = computePartySignedBalance(party, isSales);
-  const usual = buildDocument(form);
-  const columns = typeof entry.columns === 'function' ? entry.columns(usual) : entry.columns;
-  const document = withLedgerData({ ...usual, ...columns }, entry.data ?? {});
+  const usual = buildDocument(form, edited);
+  const columns = typeof extras.columns === 'function' ? extras.columns(usual) : extras.columns;
+  const document = withLedgerData({ ...usual, ...columns }, extras.data ?? {});
   const { rows, appliedTotal } = bookDocument(document);
-  const newRecords = entry.client === false ? [] : recordsForNewParty(party, isSales, entry.client);
-  const records = entry.clientRecords ?? newRecords;
+  const newRecords = extras.client === false ? [] : recordsForNewParty(party, isSales, extras.client);
   const outcome = commitRows(
-    { cal_events: rows, cal_clients: records },
-    { audit: [entry.auditTag, document.title].filter(Boolean).join(' ') },
+    { cal_events: rows, cal_clients: extras.clientRecords ?? newRecords },
+    { audit: [extras.auditTag, document.title].filter(Boolean).join(' ') },
   );
   return {
     event: rows[0]!,
@@ -165,6 +162,13 @@ export function bookEntry(entry: LedgerEntry): BookedEntry | RefusedEntry {
     balanceAfter: computePartySignedBalance(party, isSales),
     outcome,
   };
+}
+
+/** Books one document. A collection pays the party's oldest open sales, a new sale uses the party's credit. */
+export function bookEntry(entry: LedgerEntry): BookedEntry | RefusedEntry {
+  const form = formOf(entry, resolveParty(entry.party).name);
+  const problem = findProblem(form);
+  return problem ? { problem: problem.message } : bookForm(form, entry);
 }
 
 /**

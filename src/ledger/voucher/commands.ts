@@ -21,7 +21,7 @@ import { closeModal, confirmAction, isModalOpen, showModal, singleFlight } from 
 import { focusAfterRedraw } from '../focus';
 import { isSalesSideShown, ledgerView } from '../view-state';
 import { focusPaidAmount, VOUCHER_MODAL, voucherDraft } from './draft';
-import { bookForm, findLiveEvent } from './save';
+import { findLiveEvent, saveVoucher } from './save';
 
 /** For a new document. What is left out comes from the statement manager; an empty party stays empty. */
 export interface VoucherPresets {
@@ -90,7 +90,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
     showToast(problem.message, 'warn');
     return focusAfterRedraw(`#${FIELD_IDS[problem.field]}`);
   }
-  const { id, message, outcome } = bookForm(form);
+  const { id, message, outcome } = saveVoucher(form);
   // The document is in the books from here on, so the form must not offer it a second time.
   const { direction, party, ledgerBook } = form;
   if (keepOpen) openErpVoucherModal('', { direction, party, ledgerBook });

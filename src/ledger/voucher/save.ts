@@ -1,16 +1,9 @@
 /** Booking a completed voucher form: the document, the rows that it settles and a new party are one change. */
 
-import {
-  isAdvance,
-  isSalesDirection,
-  isSettlement,
-  SETTLEMENT_KINDS,
-} from '../../books/documents/directions';
-import { buildDocument } from '../../books/documents/document';
+import { isAdvance, isSettlement, SETTLEMENT_KINDS } from '../../books/documents/directions';
 import type { VoucherForm } from '../../books/documents/form-rules';
-import { recordsForNewParty } from '../../books/party/clients';
-import { bookDocument } from '../../books/rules/booking';
-import { commitRows, findRow, type SaveOutcome } from '../../core/rows';
+import { bookForm } from '../../books/entries';
+import { findRow, type SaveOutcome } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import { showParty } from '../view-state';
@@ -49,21 +42,15 @@ export interface SavedVoucher {
 }
 
 /** The ledger has changed when this returns. A form whose event is gone books a new one. */
-export function bookForm(form: VoucherForm): SavedVoucher {
-  const { direction, party } = form;
-  const isSales = isSalesDirection(direction);
+export function saveVoucher(form: VoucherForm): SavedVoucher {
+  const { direction } = form;
   const edited = findLiveEvent(form.id);
-  const document = buildDocument(form, edited);
-  const { rows, appliedTotal } = bookDocument(document);
   const tag = isSettlement(direction)
     ? SETTLEMENT_KINDS[direction].voucherTag
     : edited
       ? '전표수정'
       : '전표등록';
-  const outcome = commitRows(
-    { cal_events: rows, cal_clients: recordsForNewParty(party, isSales) },
-    { audit: `[${tag}] ${document.title}` },
-  );
-  showParty(party, isSales ? 'sales' : 'purchase', document.id);
-  return { id: document.id, message: successMessage(form, appliedTotal), outcome };
+  const { event, party, isSales, creditUsed, outcome } = bookForm(form, { auditTag: `[${tag}]` }, edited);
+  showParty(party, isSales ? 'sales' : 'purchase', event.id);
+  return { id: event.id, message: successMessage(form, creditUsed), outcome };
 }

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient, TODAY } from '../../../test/fixtures';
-import { buildQuickDocument, type QuickEntry } from '../../books/documents/quick-entry';
+import { booksOf } from '../../../test/ledger';
+import { type QuickEntry, quickLedgerEntry } from '../../books/documents/quick-entry';
+import { type BookedEntry, bookEntry } from '../../books/entries';
 import { writeMemoTags } from '../../books/party/memo-tags';
 import { getStatementDetails } from '../../books/rules/details';
 import { state } from '../../core/state';
@@ -16,9 +18,10 @@ const ENTRY: QuickEntry = {
   taxStatus: 'unissued',
 };
 const book = (fields: Partial<QuickEntry>, isSales = true, selectedBook = '') =>
-  buildQuickDocument({ ...ENTRY, ...fields }, isSales, selectedBook);
+  (bookEntry(quickLedgerEntry({ ...ENTRY, ...fields }, isSales, selectedBook)) as BookedEntry).event;
 
 beforeEach(() => {
+  booksOf();
   state.clients = [
     aClient({ client_name: '별도', memo: writeMemoTags({ vatCalc: 'vat_exclusive' }, 'purchase') }),
     aClient({ client_name: '면세', memo: writeMemoTags({ vatCalc: 'no_vat' }, 'sales') }),

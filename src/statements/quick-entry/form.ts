@@ -2,17 +2,15 @@
 
 import {
   amountsOf,
-  buildQuickDocument,
   isAdvance,
   type QuickEntry,
+  quickLedgerEntry,
   taxModeOf,
 } from '../../books/documents/quick-entry';
-import { recordsForNewParty } from '../../books/party/clients';
+import { bookEntry } from '../../books/entries';
 import { resolveParty } from '../../books/party/vendors';
-import { bookDocument } from '../../books/rules/booking';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
-import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
@@ -74,12 +72,11 @@ export const submitQuickPurchaseStatement = command(
     if (problem) return showToast(problem, 'warn');
 
     const { psmSelectedBook, psmActiveLedgerMode } = ledgerView.get();
-    const document = buildQuickDocument(entry, isSales, psmSelectedBook);
-    const { rows, appliedTotal } = bookDocument(document);
-    const saving = commitRows({ cal_events: rows, cal_clients: recordsForNewParty(entry.party, isSales) });
+    const booked = bookEntry(quickLedgerEntry(entry, isSales, psmSelectedBook));
+    if ('problem' in booked) return showToast(booked.problem, 'warn');
     // Cleared before the wait for the cloud, during which the next line may already be typed.
     quickDraft.set({ items: '', memo: '', amount: 0 });
-    showParty(entry.party, psmActiveLedgerMode, document.id);
-    await toastWhenSaved(saving, successText(entry, isSales, appliedTotal));
+    showParty(entry.party, psmActiveLedgerMode, booked.event.id);
+    await toastWhenSaved(booked.outcome, successText(entry, isSales, booked.creditUsed));
   }),
 );
