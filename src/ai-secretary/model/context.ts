@@ -3,6 +3,7 @@ import { getGiroBillDetails } from '../../books/documents/giro-bill';
 import { matchEventSearchQuery } from '../../books/event-rules';
 import { findDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
 import { getPartyLedger } from '../../books/rules/ledgers';
+import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
 import { addDays, today } from '../../core/values/dates';
@@ -192,6 +193,12 @@ function partyLines({ text, parties, hasFinance }: Question): string[] {
 
 type Section = () => readonly string[] | Promise<readonly string[]>;
 
+/** All ledgers at once would block the page, so the first question builds them party by party. */
+let areLedgersBuilt = false;
+rowsChanged.on(({ table, ids }) => {
+  if (table === 'cal_events' && !(ids && ids.length < 100)) areLedgersBuilt = false;
+});
+
 /** In slices, so that the page takes input while a large workspace is read. */
 export const buildLiveWorkspaceContext = command(
   'buildLiveWorkspaceContext',
@@ -206,12 +213,12 @@ export const buildLiveWorkspaceContext = command(
       () => partyLines(question),
       ...(hasFinance ? [() => savedQuoteLines(text), () => pastPrices(text)] : []),
     ];
-    // The ledgers are built party by party when they are first read.
-    if (hasFinance) {
+    if (hasFinance && !areLedgersBuilt) {
       await forEachInSlices(getKnownVendorList(), (party) => {
         getPartyLedger(party, true);
         getPartyLedger(party, false);
       });
+      areLedgersBuilt = true;
     }
     const lines: string[] = [];
     for (const build of sections) {

@@ -126,17 +126,24 @@ const tradeLine = ({ event, items, isPurchase }: Trade) => {
   return `- [${start_date || '-'}] ${head}: ${items.slice(0, 8).map(itemText).join(', ')}`;
 };
 
-const isNewer = (a: Trade, b: Trade) => a.event.start_date > b.event.start_date;
-
-/** All trades, and their words in one text: searching that is many times quicker than searching each. */
+/**
+ * All trades, the newest first. What every search looks at lies side by side: their words are one text, and whether
+ * a trade is a purchase or somebody's own is a number in a row.
+ */
 interface TradeIndex {
   trades: readonly Trade[];
+  kinds: Uint8Array;
   text: string;
   /** Where each trade's words end in the text. */
   ends: readonly number[];
 }
 
-const withQuoteData = eventsWhere((event) => Boolean(event.quote_data) && !event.is_deleted);
+const PURCHASE = 1;
+const PRIVATE = 2;
+
+const withQuoteData = eventsWhere((event) => Boolean(event.quote_data) && !event.is_deleted, {
+  compare: (a, b) => Number(a.start_date < b.start_date) - Number(a.start_date > b.start_date),
+});
 const indexes = new WeakMap<EventList, TradeIndex>();
 
 async function indexOfTrades(): Promise<TradeIndex> {
@@ -155,7 +162,9 @@ async function indexOfTrades(): Promise<TradeIndex> {
     end += trade.words.length + 1;
     ends.push(end);
   });
-  const index = { trades, ends, text: texts.join('\n') };
+  const kindOf = ({ isPurchase, event }: Trade) =>
+    (isPurchase ? PURCHASE : 0) | (event.scope === 'shared' ? 0 : PRIVATE);
+  const index = { trades, ends, text: texts.join('\n'), kinds: Uint8Array.from(trades, kindOf) };
   indexes.set(events, index);
   return index;
 }
@@ -179,23 +188,25 @@ export async function pastPrices(text: string): Promise<string[]> {
   const isTellable = tellableEvents();
   const index = await indexOfTrades();
   const scores = scoresOf(index, tokensOf(text, PRICE_STOPS));
-  const sales = shortlist(15, isNewer);
-  const purchases = shortlist(12, isNewer);
-  index.trades.forEach((trade, i) => {
-    if (isTellable(trade.event)) (trade.isPurchase ? purchases : sales).add(trade, scores[i]!);
+  const sales = shortlist<number>(15);
+  const purchases = shortlist<number>(12);
+  index.kinds.forEach((kind, i) => {
+    if (kind & PRIVATE && !isTellable(index.trades[i]!.event)) return;
+    (kind & PURCHASE ? purchases : sales).add(i, scores[i]!);
   });
-  const [sold, bought] = [sales.entries(), purchases.entries()];
+  const linesOf = (list: typeof sales) => list.entries().map((i) => tradeLine(index.trades[i]!));
+  const [sold, bought] = [linesOf(sales), linesOf(purchases)];
   return [
     ...(sold.length
       ? [
           `[기존 매출·거래명세서 실거래 품목 단가 이력 (전체 ${sales.count()}건 중 관련/최신 ${sold.length}건)]`,
-          ...sold.map(tradeLine),
+          ...sold,
         ]
       : []),
     ...(bought.length
       ? [
           `[실제 매입명세표 자재·외주 원가 이력 (전체 ${purchases.count()}건 중 관련/최신 ${bought.length}건 · 마진 검증 참고)]`,
-          ...bought.map(tradeLine),
+          ...bought,
         ]
       : []),
   ];
