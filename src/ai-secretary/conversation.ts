@@ -97,7 +97,7 @@ export const rememberContext = (context: Partial<LastContext>) =>
   conversation.patch({ lastContext: { ...conversation.get().lastContext, ...context } });
 
 /** For the next questions to a model. */
-export function recordHistory(userText: string, summary: string): void {
+export function recordAiHistory(userText: string, summary: string): void {
   const lines: HistoryLine[] = [
     { role: 'user', text: userText.slice(0, LONGEST_LINE.user) },
     { role: 'bot', text: summary.slice(0, LONGEST_LINE.bot) },

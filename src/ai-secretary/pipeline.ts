@@ -10,7 +10,7 @@ import {
   conversation,
   conversationId,
   findMessage,
-  recordHistory,
+  recordAiHistory,
   rememberContext,
   removeMessage,
   say,
@@ -82,7 +82,7 @@ async function answerCard(text: string): Promise<boolean> {
   if ((await pressButton(waiting.messageId, commit)) !== true) return true;
   const what = waiting.type === 'memo' ? '포스트잇' : '캘린더 일정';
   say('wink', `✅ 말씀하신 대로 바로 ${what}을 등록 완료했습니다!`);
-  recordHistory(text, '핸즈프리 즉시 등록 완료');
+  recordAiHistory(text, '핸즈프리 즉시 등록 완료');
   return true;
 }
 
@@ -168,7 +168,7 @@ async function answerWithoutModel(text: string): Promise<void> {
     return;
   }
   await executeParsedIntent(memory);
-  recordHistory(text, `영구 기억 저장: ${memory.params.fact}`);
+  recordAiHistory(text, `영구 기억 저장: ${memory.params.fact}`);
 }
 
 // ---- the command
@@ -192,7 +192,7 @@ async function askModel(
   const answer = mendAnswer(text, result.data, parties);
   const summary = await executeParsedIntent(answer);
   if (result.fallbackInfo) tellNoCredit(result.fallbackInfo.provider);
-  recordHistory(text, summary || answer.reply);
+  recordAiHistory(text, summary || answer.reply);
 }
 
 /** `picture` goes along with the text; by default it is the one attached to the conversation. */
@@ -228,6 +228,6 @@ export const handleUserCommand = command(
     const { vendorName } = found.params;
     if (vendorName) rememberContext({ lastVendor: vendorName });
     const summary = await executeParsedIntent(found);
-    recordHistory(text, summary || found.reply || found.action);
+    recordAiHistory(text, summary || found.reply || found.action);
   },
 );

@@ -10,18 +10,18 @@ import { copyWithFeedback } from '../ui';
 import { openMailRules, openShareCentre } from './actions/directory';
 import { openVendorDocPdf, shareVendorDocKakao } from './actions/documents';
 import {
-  askDelete,
+  applyUpdateToEv,
   cancelCard,
-  commitEvent,
   deleteChosen,
+  doCommitEv,
+  jumpToDate,
+  renderDeleteConfirm,
   restoreDeleted,
-  showDay,
   undoUpdate,
-  updateEvent,
 } from './actions/events';
 import { bookFromCard, cancelBooked, dropEntry, switchCalendar } from './actions/ledger';
 import { forgetMemory, showMemories, undoMemory } from './actions/memories';
-import { commitMemo } from './actions/memos';
+import { doCommitMemo } from './actions/memos';
 import { copyQuote, loadQuote } from './actions/quote';
 import { openScreenIfAllowed } from './actions/screens';
 import { copyScheduleForKakaoInAi } from './actions/share-schedule';
@@ -49,15 +49,15 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   openEvent: ({ id }) => openEventModal(id),
   addEvent: ({ date }) => openEventModal(null, date),
   showDate({ date }) {
-    showDay(date);
+    jumpToDate(date);
     showToast(`📅 달력을 [${date}] 날짜로 이동했습니다!`, 'info');
   },
-  commitMemo,
-  commitEvent,
+  commitMemo: doCommitMemo,
+  commitEvent: doCommitEv,
   cancelCard,
-  updateEvent,
+  updateEvent: applyUpdateToEv,
   undoUpdate,
-  askDelete,
+  askDelete: renderDeleteConfirm,
   deleteEvent: deleteChosen,
   restoreEvent: restoreDeleted,
 

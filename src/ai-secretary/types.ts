@@ -68,8 +68,8 @@ export interface ButtonActions {
   deleteEvent: { id: string };
   restoreEvent: { id: string };
 
-  bookEntry: { entry: LedgerSpec };
-  dropEntry: { entry: LedgerSpec };
+  bookEntry: { entry: AiLedgerSpec };
+  dropEntry: { entry: AiLedgerSpec };
   openVoucher: { id: string };
   switchCalendar: { id: string };
   cancelEntry: { id: string; entryType: EntryType };
@@ -200,7 +200,7 @@ export interface Message {
 export type EntryType = 'sales' | 'purchase' | 'collection' | 'payment' | 'prepaid_in' | 'prepaid_out';
 
 /** An entry of the ledger as it was ordered, complete and checked. */
-export interface LedgerSpec {
+export interface AiLedgerSpec {
   entryType: EntryType;
   vendorName: string;
   date: string;
@@ -280,7 +280,7 @@ export interface Conversation {
   messages: readonly Message[];
   mood: Mood;
   waiting: WaitingCard | null;
-  ledgerDraft: LedgerSpec | null;
+  ledgerDraft: AiLedgerSpec | null;
   /** Goes along with the next command. */
   picture: AttachedPicture | null;
   /** The last 24. */

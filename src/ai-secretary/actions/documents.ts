@@ -23,7 +23,7 @@ const FILE_WORDS: Record<DocType, string> = {
 const isDocType = (kind: string | undefined): kind is DocType =>
   kind !== undefined && Object.hasOwn(FILE_WORDS, kind);
 
-function buildVendorDoc(party: string, docType: DocType) {
+function buildVendorDocHtmlForAi(party: string, docType: DocType) {
   const month = today().slice(0, 7);
   const html = buildErpReportHtmlSmart(docType, {
     scope: 'vendor',
@@ -42,7 +42,7 @@ function mayShow(): boolean {
 
 export function openVendorDocPdf(party: string, docType: DocType = 'combined_ledger_statement'): void {
   if (!mayShow()) return;
-  const { html, fileName } = buildVendorDoc(party, docType);
+  const { html, fileName } = buildVendorDocHtmlForAi(party, docType);
   if (html) openInAppPrintableViewer(html, fileName);
   else showToast('문서를 생성할 수 없습니다.', 'warn');
 }
@@ -50,7 +50,7 @@ export function openVendorDocPdf(party: string, docType: DocType = 'combined_led
 export function shareVendorDocKakao(party: string, docType: DocType, as: 'pdf' | 'image'): unknown {
   if (!mayShow()) return undefined;
   if (!party) return showToast('전송할 거래처를 먼저 선택해 주세요!', 'warn');
-  const { html, fileName } = buildVendorDoc(party, docType);
+  const { html, fileName } = buildVendorDocHtmlForAi(party, docType);
   if (!html) return showToast('전송할 거래 내역 문서를 생성할 수 없습니다.', 'warn');
   // The viewer's own buttons then mean this document.
   lastDocument.set({ html, title: fileName });

@@ -22,7 +22,7 @@ import type { EventChange, EventOrder, Message, MessageButton, ProposedEvent } f
 import { findCalendarEventsForAiAction, noteCreatedEvent } from './find-events';
 import { isDay } from './show-schedule';
 
-export function showDay(date: string): void {
+export function jumpToDate(date: string): void {
   state.selectedDate = date;
   showSelectedMonth();
   redrawCalendar();
@@ -92,7 +92,7 @@ export function stopWaiting(messageId: string): void {
 }
 
 /** True when the event is saved. */
-export async function commitEvent({ event }: { event: ProposedEvent }, { id }: Message): Promise<boolean> {
+export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Message): Promise<boolean> {
   const { values = {} } = findMessage(id) ?? {};
   stopWaiting(id);
   if (!mayWriteInScope('shared')) return false;
@@ -127,7 +127,7 @@ export async function commitEvent({ event }: { event: ProposedEvent }, { id }: M
     return false;
   }
   noteCreatedEvent(job.id);
-  showDay(date);
+  jumpToDate(date);
   closeButtons(id, '✅ 캘린더에 등록 완료!');
   showToast(`📅 [${date}] ${title} 일정이 등록되었습니다!`, 'success');
   return true;
@@ -170,7 +170,7 @@ function changeOf(event: CalendarEvent, order: EventOrder): { change: EventChang
 const save = (event: CalendarEvent, change: EventChange) =>
   changeRows('cal_events', event.id, withBillInStep({ ...event, ...change }, event));
 
-export async function updateEvent({
+export async function applyUpdateToEv({
   id,
   order,
 }: {
@@ -191,7 +191,7 @@ export async function updateEvent({
     return undefined;
   }
   const changed = { ...event, ...change };
-  showDay(changed.start_date);
+  jumpToDate(changed.start_date);
   say('wink', [
     paragraph([bold('✅ 일정을 수정했습니다!')]),
     card(
@@ -258,7 +258,7 @@ export async function changeEvent({ params, reply }: ParsedIntent): Promise<stri
   };
   // An event of another day than the one that was said may not be the one that was meant.
   const isCertain = found.length === 1 && (!params.date || params.date === first.start_date);
-  if (isCertain) return updateEvent({ id: first.id, order });
+  if (isCertain) return applyUpdateToEv({ id: first.id, order });
   askWhich(`📅 일치하는 일정이 ${found.length}건 있습니다. 어느 일정을 수정할까요?`, found, (id) => ({
     label: '이 일정 수정',
     action: 'updateEvent',
@@ -269,7 +269,7 @@ export async function changeEvent({ params, reply }: ParsedIntent): Promise<stri
 
 // ---- deletion, which always asks
 
-export function askDelete({ id }: { id: string }): string | undefined {
+export function renderDeleteConfirm({ id }: { id: string }): string | undefined {
   const event = findRow('cal_events', id);
   if (!event || event.is_deleted) return undefined;
   say('cal', [
@@ -289,7 +289,7 @@ export function chooseDelete({ params, reply }: ParsedIntent): string | undefine
     say('think', reply || '🔍 삭제할 일정을 찾지 못했습니다. 날짜와 일정 제목을 함께 말씀해 주세요!');
     return '삭제할 일정 없음';
   }
-  if (found.length === 1) return askDelete({ id: found[0]!.id });
+  if (found.length === 1) return renderDeleteConfirm({ id: found[0]!.id });
   askWhich(`🗑️ 일치하는 일정이 ${found.length}건 있습니다. 삭제할 일정을 선택해 주세요.`, found, (id) => ({
     label: '삭제 선택',
     look: 'danger',

@@ -12,14 +12,14 @@ import { formatAmount, formatWon } from '../../core/values/money';
 import { changeMessage, closeButtons, conversation, say } from '../conversation';
 import type { ParsedIntent } from '../intent';
 import {
-  type BookedOrder,
+  type AiLedgerEntryResult,
   checkEntry,
   createErpLedgerEntryFromAi,
   deleteErpLedgerEntryFromAi,
   toggleErpLedgerCalendarVisibilityFromAi,
 } from '../money/booking';
 import { bold, buttons, card, paragraph } from '../parts';
-import type { EntryType, LedgerSpec, Message, MessageButton, Pill, ScreenKey } from '../types';
+import type { AiLedgerSpec, EntryType, Message, MessageButton, Pill, ScreenKey } from '../types';
 
 interface Kind {
   badge: string;
@@ -43,15 +43,15 @@ const DROPPED = '취소되었습니다.';
 const signedText = (balance: number, isSales: boolean) =>
   balance < 0 ? `${isSales ? '선입' : '선지급'} ${formatWon(-balance)}` : formatWon(balance);
 
-const itemText = ({ itemName, qty }: LedgerSpec) => `${itemName}${qty > 1 ? ` (${qty}EA)` : ''}`;
+const itemText = ({ itemName, qty }: AiLedgerSpec) => `${itemName}${qty > 1 ? ` (${qty}EA)` : ''}`;
 
-function paymentWord({ entryType, paymentStatus }: LedgerSpec): string {
+function paymentWord({ entryType, paymentStatus }: AiLedgerSpec): string {
   if (isAdvance(entryType)) return '향후 자동차감';
   if (isSettlement(entryType)) return '정산완료';
   return paymentStatus === 'unpaid' ? '미수(외상)' : '완납';
 }
 
-function amountText({ entry, amounts, creditUsed }: BookedOrder) {
+function amountText({ entry, amounts, creditUsed }: AiLedgerEntryResult) {
   const { entryType, amount } = entry;
   if (isSettlement(entryType))
     return [`• 금액: ${SETTLEMENT_KINDS[entryType].bookedAs}액 `, bold(formatWon(amount))];
@@ -75,7 +75,7 @@ const calendarButton = (id: string, isShown: boolean): MessageButton => ({
   args: { id },
 });
 
-function showBooked(booked: BookedOrder): string {
+function renderCommittedCard(booked: AiLedgerEntryResult): string {
   const { entry, event, party, isSales, amounts, balanceBefore, balanceAfter } = booked;
   const { entryType, date, showOnCalendar } = entry;
   const { badge, balance, screen } = KINDS[entryType];
@@ -118,7 +118,7 @@ function showBooked(booked: BookedOrder): string {
   return `거래내역 실제 반영 완료 [${party} / ${date} / ${entry.itemName} / ${formatWon(sum)} / 변경 후 ${balance} ${formatWon(balanceAfter)}]`;
 }
 
-function askFirst(entry: LedgerSpec, reply: string): string {
+function askFirst(entry: AiLedgerSpec, reply: string): string {
   const { entryType, vendorName, date, amount, showOnCalendar } = entry;
   const { badge, balance } = KINDS[entryType];
   const confirmed = { ...entry, autoExecute: true };
@@ -166,14 +166,14 @@ export async function bookOrder({ params, reply }: ParsedIntent): Promise<string
   if (booked.ok) {
     // Its card would book it a second time.
     if (isDraft) closeCardOf(draft, BOOKED);
-    return showBooked(booked);
+    return renderCommittedCard(booked);
   }
   say('think', `❌ 거래내역 등록 중 오류가 발생했습니다: ${booked.error}`);
   return '거래내역 등록 실패';
 }
 
 /** The card of a draft that was confirmed or dropped by a typed word. */
-function closeCardOf(draft: LedgerSpec, text: string): void {
+function closeCardOf(draft: AiLedgerSpec, text: string): void {
   const card = conversation
     .get()
     .messages.find(({ blocks }) =>
@@ -186,11 +186,11 @@ function closeCardOf(draft: LedgerSpec, text: string): void {
   if (card) closeButtons(card.id, text);
 }
 
-const forgetDraft = (entry: LedgerSpec) => {
+const forgetDraft = (entry: AiLedgerSpec) => {
   if (conversation.get().ledgerDraft === entry) conversation.patch({ ledgerDraft: null });
 };
 
-export async function bookFromCard({ entry }: { entry: LedgerSpec }, { id }: Message): Promise<void> {
+export async function bookFromCard({ entry }: { entry: AiLedgerSpec }, { id }: Message): Promise<void> {
   forgetDraft(entry);
   const booked = await createErpLedgerEntryFromAi(entry);
   if (!booked.ok) {
@@ -198,10 +198,10 @@ export async function bookFromCard({ entry }: { entry: LedgerSpec }, { id }: Mes
     return;
   }
   closeButtons(id, BOOKED);
-  showBooked(booked);
+  renderCommittedCard(booked);
 }
 
-export function dropEntry({ entry }: { entry: LedgerSpec }, { id }: Message): void {
+export function dropEntry({ entry }: { entry: AiLedgerSpec }, { id }: Message): void {
   forgetDraft(entry);
   closeButtons(id, DROPPED);
 }

@@ -39,7 +39,7 @@ export function proposeMemo({ params, reply }: ParsedIntent): string | undefined
 }
 
 /** True when the post-it is saved. */
-export async function commitMemo({ text }: { text: string }, { id }: Message): Promise<boolean> {
+export async function doCommitMemo({ text }: { text: string }, { id }: Message): Promise<boolean> {
   const content = findMessage(id)?.values['text']?.trim() || text;
   stopWaiting(id);
   const user = getCurrentUser();

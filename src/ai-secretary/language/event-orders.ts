@@ -32,8 +32,8 @@ const targetOf = (reading: Reading, words: RegExp) => ({
 const dateIfNamed = ({ rest, today }: Reading) => (hasDate(rest) ? parseKoreanDateFromText(rest, today) : '');
 
 /** Whether the sentence can be about an event that stands in the calendar. */
-const isAboutEvent = ({ text, isLedgerOnly }: Reading) =>
-  !isLedgerOnly &&
+const isAboutEvent = ({ text, isLedgerOnlyRequest }: Reading) =>
+  !isLedgerOnlyRequest &&
   !anyOf('기억, 메모리, 포스트잇, 메모').test(text) &&
   (WORK.test(text) || anyOf('일정, 스케줄').test(text));
 
@@ -97,9 +97,15 @@ const CALENDAR_AND_VERB = new RegExp(`(?:달력|캘린더|일정|스케줄)(?:�
 const LAST_PARTICLE =
   /\s*(?:달력에|캘린더에|일정으로|일정에|스케줄로|스케줄에|미수로|외상으로|완납으로|(?<=\s)(?:에|으로|로))$/;
 
-function isNewEvent({ text, rest, isCalendarAdd, isLedgerOnly, isQuoteOrder }: Reading): boolean {
-  if (isCalendarAdd) return true;
-  if (isLedgerOnly || isQuoteOrder || isOffCalendar(text)) return false;
+function isNewEvent({
+  text,
+  rest,
+  isExplicitScheduleCreate,
+  isLedgerOnlyRequest,
+  isQuoteDraftRequest,
+}: Reading): boolean {
+  if (isExplicitScheduleCreate) return true;
+  if (isLedgerOnlyRequest || isQuoteDraftRequest || isOffCalendar(text)) return false;
   if (anyOf('포스트잇, 메모에, 메모로').test(text) || OPENS_WINDOW.test(text)) return false;
   if (WORK.test(text) && anyOf(ADDS).test(text)) return true;
   const hasTime = /(?:오전|오후|아침|저녁|밤)\s*\d{1,2}\s*시|\d:\d{2}/.test(rest);

@@ -1,5 +1,5 @@
 /** What a sentence is about, worked out once for all rules. */
-import type { LedgerSpec } from '../types';
+import type { AiLedgerSpec } from '../types';
 import { findParty, type NamedParty } from './parties';
 import { anyOf, hideName } from './words';
 
@@ -9,7 +9,7 @@ export interface Surroundings {
   /** Known party names, longest first. */
   parties: readonly string[];
   /** The entry whose card waits for a yes. */
-  ledgerDraft?: LedgerSpec | null;
+  ledgerDraft?: AiLedgerSpec | null;
   /** The party of the last command. */
   lastVendor?: string;
 }
@@ -20,11 +20,11 @@ export interface Reading extends Surroundings {
   rest: string;
   party: NamedParty;
   /** A question that a model answers better: analysis, advice, writing, prices, corrections, memory. */
-  isAnalytical: boolean;
+  isAnalyticalOrCreative: boolean;
   /** For the books and not for the calendar. */
-  isLedgerOnly: boolean;
-  isCalendarAdd: boolean;
-  isQuoteOrder: boolean;
+  isLedgerOnlyRequest: boolean;
+  isExplicitScheduleCreate: boolean;
+  isQuoteDraftRequest: boolean;
 }
 
 const ANALYTICAL = anyOf(
@@ -51,17 +51,18 @@ export const isCalendarOrder = (text: string) =>
 export function readSentence(said: string, surroundings: Surroundings): Reading {
   const text = said.trim();
   const party = findParty(text, surroundings.parties);
-  const isCalendarAdd = isCalendarOrder(text) && !EVENT_WINDOW.test(text) && !OPENS_WINDOW.test(text);
+  const isExplicitScheduleCreate =
+    isCalendarOrder(text) && !EVENT_WINDOW.test(text) && !OPENS_WINDOW.test(text);
   return {
     ...surroundings,
     text,
     party,
     rest: hideName(text, party.said),
-    isAnalytical: ANALYTICAL.test(text),
-    isLedgerOnly: isForLedgerOnly(text),
-    isCalendarAdd,
-    isQuoteOrder:
-      !isCalendarAdd &&
+    isAnalyticalOrCreative: ANALYTICAL.test(text),
+    isLedgerOnlyRequest: isForLedgerOnly(text),
+    isExplicitScheduleCreate,
+    isQuoteDraftRequest:
+      !isExplicitScheduleCreate &&
       text.includes('견적') &&
       QUOTE_WORK.test(text) &&
       !OPENS_WINDOW.test(text) &&

@@ -34,17 +34,17 @@ interface ScreenRule {
 /** An order to put something on the calendar opens no screen, whatever it names. */
 const screenRule =
   ({ screen, reply, words, and, not, always, forParty }: ScreenRule): Rule =>
-  ({ text, party, isCalendarAdd, isAnalytical }) =>
-    !isCalendarAdd &&
-    (always || !isAnalytical) &&
+  ({ text, party, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
+    !isExplicitScheduleCreate &&
+    (always || !isAnalyticalOrCreative) &&
     words.test(text) &&
     (!and || and.test(text)) &&
     !not?.test(text) &&
     intent('open_modal', { modalKey: screen, ...(forParty && { vendorName: party.name }) }, reply);
 
-const openShareCentre: Rule = ({ text, party: { name }, isCalendarAdd, isAnalytical }) =>
-  !isCalendarAdd &&
-  !isAnalytical &&
+const openShareCentre: Rule = ({ text, party: { name }, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
+  !isExplicitScheduleCreate &&
+  !isAnalyticalOrCreative &&
   MESSENGER.test(text) &&
   !ASKS_HOW.test(text) &&
   intent(
@@ -108,7 +108,7 @@ const SCREENS: readonly Rule[] = [
     reply: '📸 명세표·영수증·지로 AI OCR 스캔 화면을 열어드립니다.',
     words: anyOf('영수증, ocr, 사진 스캔, 명세표 스캔', 'i'),
   }),
-  (reading) => !reading.isQuoteOrder && openQuotes(reading),
+  (reading) => !reading.isQuoteDraftRequest && openQuotes(reading),
   screenRule({
     screen: 'giro',
     reply: '🏛️ 지로·공과금 통합 관리 창을 열어드립니다.',
@@ -137,15 +137,15 @@ const listMemories: Rule = ({ text }) =>
   /^(?:기억|메모리|학습)\s*(?:목록|리스트|관리|현황)|기억하고\s*있는|기억하는\s*(?:거|것|내용)/.test(text) &&
   intent('list_memories');
 
-const brief: Rule = ({ text, isCalendarAdd }) =>
-  !isCalendarAdd &&
+const brief: Rule = ({ text, isExplicitScheduleCreate }) =>
+  !isExplicitScheduleCreate &&
   anyOf('브리핑, 챙길 일, 챙길 거, 챙길 것, 요약 보고').test(text) &&
   !anyOf('설정, 이메일, 메일 발송').test(text) &&
   intent('boss_briefing');
 
-const scheduleMail: Rule = ({ text, party: { name }, isCalendarAdd, isAnalytical }) =>
-  !isCalendarAdd &&
-  !isAnalytical &&
+const scheduleMail: Rule = ({ text, party: { name }, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
+  !isExplicitScheduleCreate &&
+  !isAnalyticalOrCreative &&
   anyOf('예약 발송, 자동 발송, 예약 해, 자동으로 보내').test(text) &&
   intent(
     'open_schedule',
@@ -160,8 +160,8 @@ const POSTIT_HEAD = /^(?:포스트잇|메모)에?\s+/;
 const POSTIT_ORDER =
   /\s*(?:이라고|라고)?\s*(?:(?:포스트잇|메모)에?)?\s*(?:적어줘|적어|등록해줘|등록해|추가해줘|추가해|남겨줘|써줘|해줘)\s*[.!?]*$/;
 
-const writeMemo: Rule = ({ text, isCalendarAdd }) => {
-  if (isCalendarAdd || !POSTIT.test(text)) return undefined;
+const writeMemo: Rule = ({ text, isExplicitScheduleCreate }) => {
+  if (isExplicitScheduleCreate || !POSTIT.test(text)) return undefined;
   if (!anyOf('적어, 등록, 추가, 남겨, 써줘, 해줘').test(text)) return undefined;
   if (anyOf('보여, 뭐, 목록, 확인, 조회').test(text)) return undefined;
   const title = text.replace(POSTIT_HEAD, '').replace(POSTIT_ORDER, '').trim();
@@ -170,26 +170,27 @@ const writeMemo: Rule = ({ text, isCalendarAdd }) => {
   );
 };
 
-const listMemos: Rule = ({ text, isCalendarAdd, isAnalytical }) =>
-  !isCalendarAdd &&
-  !isAnalytical &&
+const listMemos: Rule = ({ text, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
+  !isExplicitScheduleCreate &&
+  !isAnalyticalOrCreative &&
   POSTIT.test(text) &&
   anyOf('보여, 뭐 있, 적혀, 목록, 확인, 알려, 리스트').test(text) &&
   intent('query_memos', {}, '📌 현재 등록된 공용 포스트잇 메모 목록입니다.');
 
-const bookEntry: Rule = (reading) => !reading.isCalendarAdd && parseLocalLedgerEntryCommand(reading);
+const bookEntry: Rule = (reading) =>
+  !reading.isExplicitScheduleCreate && parseLocalLedgerEntryCommand(reading);
 
 // ---- questions
 
-const topUnpaid: Rule = ({ text, isAnalytical }) =>
-  !isAnalytical &&
+const topUnpaid: Rule = ({ text, isAnalyticalOrCreative }) =>
+  !isAnalyticalOrCreative &&
   text.includes('미수') &&
   anyOf('많, 순위, top, 탑, 목록, 리스트, 전체, 어디', 'i').test(text) &&
   intent('query_top_unpaid', {}, '🚨 현재 미수금 상위 거래처 현황입니다.');
 
-const contact: Rule = ({ text, party: { name }, isAnalytical }) =>
+const contact: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =>
   Boolean(name) &&
-  !isAnalytical &&
+  !isAnalyticalOrCreative &&
   anyOf('전화, 연락처, 번호, 이메일, 메일 주소, 주소, 위치, 담당자, 사업자').test(text) &&
   intent('query_contact', { vendorName: name }, `📞 [${name}] 거래처 연락처 정보입니다.`);
 
@@ -210,8 +211,8 @@ const partyDocument: Rule = ({ text, party: { name } }) =>
     `🧾 [${name}] 문서를 바로 열어드립니다.`,
   );
 
-const partySchedule: Rule = ({ text, rest, party: { name }, today, isAnalytical }) => {
-  if (!name || isAnalytical || !anyOf('일정, 스케줄, 시공, 방문').test(text)) return undefined;
+const partySchedule: Rule = ({ text, rest, party: { name }, today, isAnalyticalOrCreative }) => {
+  if (!name || isAnalyticalOrCreative || !anyOf('일정, 스케줄, 시공, 방문').test(text)) return undefined;
   if (anyOf('잡아, 등록, 추가').test(text)) return undefined;
   const range = parseScheduleQueryFromText(withoutName(rest), today);
   const days = range && { startDate: range.startDate, endDate: range.endDate };
@@ -239,8 +240,15 @@ const QUOTE_QUESTION = new RegExp(
   'g',
 );
 
-const savedQuotes: Rule = ({ text, party, isQuoteOrder, isCalendarAdd, isAnalytical }) => {
-  if (!text.includes('견적') || isQuoteOrder || isCalendarAdd || isAnalytical) return undefined;
+const savedQuotes: Rule = ({
+  text,
+  party,
+  isQuoteDraftRequest,
+  isExplicitScheduleCreate,
+  isAnalyticalOrCreative,
+}) => {
+  if (!text.includes('견적') || isQuoteDraftRequest || isExplicitScheduleCreate || isAnalyticalOrCreative)
+    return undefined;
   if (NOT_SAVED_QUOTES.test(text) || !(ASKS_FOR_QUOTES.test(text) || text.length <= 18)) return undefined;
   const left = squeeze(blankOut(hideName(text, party.name), QUOTE_QUESTION));
   const words = left.replaceAll('\uE000', party.name);
@@ -251,14 +259,14 @@ const savedQuotes: Rule = ({ text, party, isQuoteOrder, isCalendarAdd, isAnalyti
   );
 };
 
-const partyFigures: Rule = ({ text, party: { name }, isAnalytical }) =>
+const partyFigures: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =>
   Boolean(name) &&
-  !isAnalytical &&
+  !isAnalyticalOrCreative &&
   (text === name || anyOf('미수, 잔액, 얼마, 매출, 현황, 조회, 알려').test(text)) &&
   intent('query_vendor', { vendorName: name }, `💰 [${name}] 거래·미수 현황입니다.`);
 
-const monthFigures: Rule = ({ text, isAnalytical }) =>
-  !isAnalytical &&
+const monthFigures: Rule = ({ text, isAnalyticalOrCreative }) =>
+  !isAnalyticalOrCreative &&
   !anyOf('숨기, 보안, 잠금, 직원').test(text) &&
   anyOf('매출, 매입, 정산, 수익, 합계').test(text) &&
   anyOf('이번 달, 당월, 지난 달, 전월, 얼마, 요약, 정리, 알려').test(text) &&
@@ -268,8 +276,8 @@ const monthFigures: Rule = ({ text, isAnalytical }) =>
     '💰 월간 매출·매입·미수 요약입니다.',
   );
 
-const schedule: Rule = ({ text, rest, today, isAnalytical }) => {
-  if (isAnalytical || anyOf('매출, 매입, 미수, 정산, 세금계산서').test(text)) return undefined;
+const schedule: Rule = ({ text, rest, today, isAnalyticalOrCreative }) => {
+  if (isAnalyticalOrCreative || anyOf('매출, 매입, 미수, 정산, 세금계산서').test(text)) return undefined;
   const range = parseScheduleQueryFromText(rest, today);
   if (!range) return undefined;
   const bare = text.replace(/^(?:그게\s*아니라|아니|말고|그럼|저기)\s*/, '');
@@ -290,8 +298,8 @@ const hidingTip: Rule = ({ text }) =>
   anyOf('직원, 매출, 견적, 단가').test(text) &&
   intent('open_modal_tip', { modalKey: 'users', btnLabel: '👥 직원 · 열람권한 열기' });
 
-const mailTip: Rule = ({ text, isAnalytical }) =>
-  !isAnalytical &&
+const mailTip: Rule = ({ text, isAnalyticalOrCreative }) =>
+  !isAnalyticalOrCreative &&
   anyOf('앱 비밀번호, 네이버 메일, smtp', 'i').test(text) &&
   intent('open_modal_tip', { modalKey: 'batch_email', btnLabel: '📧 메일 설정·가이드 열기' });
 

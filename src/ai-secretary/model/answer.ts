@@ -6,7 +6,7 @@ import { type ParsedIntent, readModelIntent } from '../intent';
 import { checkEntry } from '../money/booking';
 import { claimOf, extractLedgerEntryFromAiFallback, isOrdered, isQuestion } from '../money/rescue';
 import { extractQuoteDraftFromAiFallback, normalizeAiQuoteDraft } from '../quotes/draft';
-import { isQuoteRequest } from './prompt';
+import { isQuoteDraftIntent } from './prompt';
 
 const HOW_TO_BOOK =
   '⚠️ 실제 장부 자동 저장을 위해 [거래처명 + 품목명 + 금액]을 한 번에 말씀해 주세요! 예: "OO업체 거래내역에 현수막 50,000원 추가해줘"';
@@ -14,7 +14,7 @@ const HOW_TO_BOOK =
 /** A quote was asked for, and the model wrote it into its words. */
 function withQuote(text: string, answer: ParsedIntent, parties: readonly string[]): ParsedIntent {
   const { action, params, reply } = answer;
-  if (action === 'draft_quote' || !isQuoteRequest(text)) return answer;
+  if (action === 'draft_quote' || !isQuoteDraftIntent(text)) return answer;
   const draft =
     normalizeAiQuoteDraft(params.quoteDraft) ??
     normalizeAiQuoteDraft(extractQuoteDraftFromAiFallback(text, reply, params.copyText ?? '', parties));

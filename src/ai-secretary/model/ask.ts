@@ -5,7 +5,7 @@ import { conversation, conversationId } from '../conversation';
 import { getKnownVendorList } from '../money/parties';
 import type { AttachedPicture } from '../types';
 import { buildLiveWorkspaceContext } from './context';
-import { asksForTextOnly, commandPrompt, isExactWork, readingPrompt } from './prompt';
+import { commandPrompt, isExactWork, isPureImageOcrIntent, readingPrompt } from './prompt';
 
 /** Never rejects; `ok` is false when no model answered. */
 export async function askGeminiCommandParser(
@@ -15,7 +15,7 @@ export async function askGeminiCommandParser(
   onProgress?: (title: string) => void,
 ) {
   const image = picture?.base64 ? { picture } : {};
-  if (picture?.base64 && asksForTextOnly(text)) {
+  if (picture?.base64 && isPureImageOcrIntent(text)) {
     const prompt = readingPrompt(text);
     return askModels({ prompt, ...image, temperature: 0.05, readsTextOnly: true, onProgress });
   }

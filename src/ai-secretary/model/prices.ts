@@ -29,7 +29,7 @@ export const normAiSearch = (text: string) =>
     .replace(/\s+/g, ' ')
     .trim();
 
-const tokensOf = (text: string, stops: ReadonlySet<string>) => [
+const extractNormTokens = (text: string, stops: ReadonlySet<string>) => [
   ...new Set(
     normAiSearch(text)
       .split(' ')
@@ -64,7 +64,7 @@ const searchedQuote = perEvent((quote) => {
 /** The 20 that fit the question best, the newest first among equals. */
 export function savedQuoteLines(text: string): string[] {
   const isTellable = tellableEvents();
-  const tokens = tokensOf(text, QUOTE_STOPS);
+  const tokens = extractNormTokens(text, QUOTE_STOPS);
   const found = shortlist<CalendarEvent>(20);
   for (const quote of savedQuotes()) {
     if (!isTellable(quote)) continue;
@@ -187,7 +187,7 @@ export async function pastPrices(text: string): Promise<string[]> {
   if (!PRICE_WORDS.test(text)) return [];
   const isTellable = tellableEvents();
   const index = await indexOfTrades();
-  const scores = scoresOf(index, tokensOf(text, PRICE_STOPS));
+  const scores = scoresOf(index, extractNormTokens(text, PRICE_STOPS));
   const sales = shortlist<number>(15);
   const purchases = shortlist<number>(12);
   index.kinds.forEach((kind, i) => {

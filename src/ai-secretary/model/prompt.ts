@@ -12,10 +12,10 @@ const QUOTE_WORK = anyOf(
   '써 줘, 작성, 만들어, 뽑아, 짜 줘, 초안, 대신, 생성, 채워, 넣어, 수정해서, 할인해서, 빼고, 추가해서, draft_quote',
 );
 /** Whether a quote is to be written, and not an event that is called so. */
-export const isQuoteRequest = (text: string) =>
+export const isQuoteDraftIntent = (text: string) =>
   !isCalendarOrder(text) && text.includes('견적') && QUOTE_WORK.test(text);
 
-const isLedgerRequest = (text: string) =>
+const isLedgerEntryIntent = (text: string) =>
   anyOf('거래 내역, 거내 내역, 매출 내역, 매입 내역, 장부, 원장, 외상').test(text) ||
   /미수.*(?:추가|반영|등록|넣어)/.test(text) ||
   /(?:매출|매입|수금|입금|지급|출금).*(?:추가|등록|반영|기장|넣어|처리)/.test(text) ||
@@ -30,13 +30,13 @@ const WORK =
   /일정|달력|캘린더|포스트잇|메모\s*등록|견적|단가|원가|마진|장부|거래\s*내역|매출|매입|수금|지급|미수|카톡\s*보내|이메일|메일/;
 
 /** Whether a picture is only to be read. Nothing of the firm goes along with it then. */
-export const asksForTextOnly = (text: string) =>
+export const isPureImageOcrIntent = (text: string) =>
   (TEXT_ONLY.test(text) && !NOT_TEXT_ONLY.test(text)) ||
   (READS.test(text) &&
     !WORK.test(text) &&
     !isCalendarOrder(text) &&
-    !isQuoteRequest(text) &&
-    !isLedgerRequest(text));
+    !isQuoteDraftIntent(text) &&
+    !isLedgerEntryIntent(text));
 
 // ---- what is said
 
@@ -145,12 +145,12 @@ export interface PromptSource {
 
 /** Whether the model should stick to its data rather than be inventive. */
 export const isExactWork = (text: string) =>
-  isQuoteRequest(text) || isLedgerRequest(text) || isBareApproval(text);
+  isQuoteDraftIntent(text) || isLedgerEntryIntent(text) || isBareApproval(text);
 
 export function commandPrompt({ text, parties, context, history }: PromptSource): string {
   const talk = history.slice(-12).map(({ role, text }) => `${role === 'user' ? '사용자' : '비서'}: ${text}`);
-  const isQuote = isQuoteRequest(text);
-  const isLedger = !isQuote && (isLedgerRequest(text) || isBareApproval(text));
+  const isQuote = isQuoteDraftIntent(text);
+  const isLedger = !isQuote && (isLedgerEntryIntent(text) || isBareApproval(text));
   return [
     `당신은 "${BRAND_NAME}" 프로그램에 내장된 한국어 AI 비서이자 업무 명령 수행 에이전트입니다. 아래 [실시간 워크스페이스 데이터]를 반드시 읽고 사람 비서처럼 자연스럽고 똑똑하게 답하며 필요한 일을 처리하도록 도우세요.
 

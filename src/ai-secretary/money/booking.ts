@@ -10,14 +10,14 @@ import { changeRows } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import { conversation, rememberContext } from '../conversation';
-import type { LedgerSpec } from '../types';
+import type { AiLedgerSpec } from '../types';
 import { normalizeAiLedgerSpec } from './entry';
 import { getKnownVendorList } from './parties';
 import { canAccessFinanceForAi } from './rights';
 
-export interface BookedOrder extends Omit<BookedEntry, 'outcome'> {
+export interface AiLedgerEntryResult extends Omit<BookedEntry, 'outcome'> {
   ok: true;
-  entry: LedgerSpec;
+  entry: AiLedgerSpec;
 }
 export interface Failure {
   ok: false;
@@ -30,7 +30,7 @@ export const NO_RIGHT = '🔒 대표/관리자 권한이 필요한 거래내역(
 export const NOT_SAVED_YET =
   '화면에는 반영되었지만 이 기기에 아직 저장되지 않았습니다. 저장 공간을 확인해 주세요. 다시 입력하지 않으셔도 됩니다.';
 
-const TAX_MODES: Partial<Record<LedgerSpec['vatMode'], TaxMode>> = {
+const TAX_MODES: Partial<Record<AiLedgerSpec['vatMode'], TaxMode>> = {
   inclusive: 'vat_10',
   exclusive: 'vat_exclusive',
   no_vat: 'no_vat',
@@ -42,7 +42,7 @@ export const checkEntry = (request: unknown) =>
     lastVendor: conversation.get().lastContext.lastVendor,
   });
 
-function descriptionOf({ entryType, itemName }: LedgerSpec, document: CalendarEvent): string {
+function descriptionOf({ entryType, itemName }: AiLedgerSpec, document: CalendarEvent): string {
   const { description = '', client_name, amount, expense_amount } = document;
   if (isSettlement(entryType)) return description.replace('[', '[AI비서 ');
   const kind = entryType === 'sales' ? '출고·매출전표' : '매입 거래명세표';
@@ -50,7 +50,7 @@ function descriptionOf({ entryType, itemName }: LedgerSpec, document: CalendarEv
   return `[AI비서 ${kind} 기장] ${client_name} / ${itemName} / 합계 ${total}원`;
 }
 
-function book(entry: LedgerSpec) {
+function book(entry: AiLedgerSpec) {
   const { entryType, itemName, spec, qty, memo, paymentMethod } = entry;
   const isPayment = isSettlement(entryType);
   const note = entryType === 'sales' ? '출고매출(AI)' : '매입(AI)';
@@ -78,7 +78,7 @@ function book(entry: LedgerSpec) {
 /** Answers once the entry is saved, on the device at least. */
 export const createErpLedgerEntryFromAi = command(
   'createErpLedgerEntryFromAi',
-  async (request: unknown): Promise<BookedOrder | Failure> => {
+  async (request: unknown): Promise<AiLedgerEntryResult | Failure> => {
     if (!canAccessFinanceForAi()) return { ok: false, error: NO_RIGHT };
     const entry = checkEntry(request);
     if (!entry || entry.problem === 'party') return { ok: false, error: '거래처명을 확인할 수 없습니다.' };

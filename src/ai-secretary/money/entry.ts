@@ -6,10 +6,10 @@ import { readWon } from '../language/amounts';
 import { parseKoreanDateFromText } from '../language/dates';
 import { DEFAULT_ITEMS } from '../language/ledger-orders';
 import { findParty } from '../language/parties';
-import type { EntryType, LedgerSpec } from '../types';
+import type { AiLedgerSpec, EntryType } from '../types';
 
 /** `problem` tells what is missing. */
-export type CheckedEntry = LedgerSpec & { problem?: 'party' | 'amount' };
+export type CheckedEntry = AiLedgerSpec & { problem?: 'party' | 'amount' };
 
 const TYPE_WORDS: [EntryType, string][] = [
   ['purchase', 'purchase 매입 입고 지출 외주'],
@@ -22,7 +22,7 @@ const TYPE_WORDS: [EntryType, string][] = [
 const textOf = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '';
 
-function vatModeOf(text: string): LedgerSpec['vatMode'] {
+function vatModeOf(text: string): AiLedgerSpec['vatMode'] {
   if (/excl|별도/.test(text)) return 'exclusive';
   if (/no_vat|none|면세|없/.test(text)) return 'no_vat';
   return /incl|포함|vat_10/.test(text) ? 'inclusive' : 'auto';
@@ -31,7 +31,7 @@ function vatModeOf(text: string): LedgerSpec['vatMode'] {
 const SETTLED =
   /^(?:paid|prepaid)$|선입|선금|선지급|완납|(?:결제|입금|수금|지급)\s*완료|(?:현금|카드)\s*결제/;
 
-function paymentStatusOf(type: EntryType, text: string): LedgerSpec['paymentStatus'] {
+function paymentStatusOf(type: EntryType, text: string): AiLedgerSpec['paymentStatus'] {
   if (type.startsWith('prepaid')) return 'prepaid';
   if (type === 'collection' || type === 'payment') return 'paid';
   if (/unpaid|미수|외상/.test(text) || !SETTLED.test(text)) return 'unpaid';

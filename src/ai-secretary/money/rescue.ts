@@ -8,7 +8,7 @@ import { parseKoreanDateFromText } from '../language/dates';
 import { DEFAULT_ITEMS, entryTypeOf, isBareApproval, vatModeOf } from '../language/ledger-orders';
 import { findParty } from '../language/parties';
 import { anyOf, blankOut, endsWith, hideName } from '../language/words';
-import type { EntryType, HistoryLine, LedgerSpec } from '../types';
+import type { AiLedgerSpec, EntryType, HistoryLine } from '../types';
 
 const ORDERS = endsWith(
   '추가, 등록, 반영, 기장, 입력, 넣어, 올려, 처리, 기록, 적어, 잡아',
@@ -23,7 +23,7 @@ export const isQuestion = (text: string) => QUESTION.test(text) && !ORDERS.test(
 /** Whether the user's own words order this party and this amount, or approve the answer that named both. */
 export function isOrdered(
   text: string,
-  { vendorName, amount }: Pick<LedgerSpec, 'vendorName' | 'amount'>,
+  { vendorName, amount }: Pick<AiLedgerSpec, 'vendorName' | 'amount'>,
   history: readonly HistoryLine[],
 ): boolean {
   const proposal = history.findLast(({ role }) => role === 'bot')?.text ?? '';
