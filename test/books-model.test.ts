@@ -55,6 +55,8 @@ const SALES_FORMS: Record<string, (page: Page, typed: string, doc: NewDocument) 
     await run(page, 'openQuoteStatementManagerModal');
     await run(page, 'resetQsmStudio');
     await fill(page, { '#qsm-client': typed, '#qsm-title': '간판', '.qsm-inp-price': billed });
+    // The client's preference would put the VAT on top.
+    await page.selectOption('#qsm-vat-mode', 'inclusive');
     if (received) await page.selectOption('#qsm-payment-status', 'paid');
     await run(page, 'saveQsmStudioToCalendar');
   },
@@ -196,6 +198,7 @@ test('both devices show what was billed less what was received, whoever wrote it
         await run(page, 'saveEventFromModal');
       } else {
         await run(page, 'openQuoteStatementManagerModal', '', id);
+        await page.selectOption('#qsm-vat-mode', 'inclusive');
         await page.locator('.qsm-inp-price').first().fill(String(amount));
         await run(page, 'saveQsmStudioToCalendar');
       }
