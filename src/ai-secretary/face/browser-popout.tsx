@@ -23,7 +23,13 @@ export function BrowserPopout({
   const list = useRef<HTMLDivElement>(null);
   const draft = useDraft(() => ({ text: '' }));
   useObservable(draft);
-  useLayoutEffect(() => list.current!.scrollTo({ top: list.current!.scrollHeight }), [messagesHtml]);
+  // The style sheet of a new window comes later than its content.
+  useLayoutEffect(() => {
+    const { firstElementChild } = list.current!;
+    const observer = new ResizeObserver(() => list.current?.scrollTo({ top: list.current.scrollHeight }));
+    observer.observe(firstElementChild!);
+    return () => observer.disconnect();
+  }, []);
 
   const values = () =>
     Object.fromEntries(

@@ -4,6 +4,7 @@ import { useLayoutEffect } from 'preact/hooks';
 import { ApiKeyButton, ApiKeyPanel, EngineBadge, keyPanelOpen } from '../../ai-engine/screens/wizard';
 import { readLocal } from '../../core/device/local-storage';
 import { showToast } from '../../core/toast';
+import { Region } from '../../shell/contributions';
 import {
   Button,
   cx,
@@ -31,6 +32,13 @@ import {
   showNextMood,
   toggleAiSecretaryDrawer,
 } from './window';
+
+declare module '../../shell/feature' {
+  interface Regions {
+    /** Among the tools in the assistant's header. */
+    'assistant-tools': object;
+  }
+}
 
 function Face() {
   const mood = useObservable(conversation, ({ mood }) => mood);
@@ -82,7 +90,7 @@ function Header() {
   return (
     <PanelHeader panel={drawer} id="ais-drag-hdr">
       <Face />
-      <div class="ais-hdr-name">
+      <div class="ais-hdr-name" title={isPhone ? undefined : '드래그하여 이동 · 더블클릭하여 크기 전환'}>
         <h2>누브라 AI 명령 비서</h2>
         <EngineBadge />
       </div>
@@ -105,6 +113,7 @@ function Header() {
           <MemoryCount />
         </Button>
         <ApiKeyButton />
+        <Region name="assistant-tools" />
         <Spacer />
         {!isPhone && (
           <Button

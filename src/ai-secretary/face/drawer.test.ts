@@ -1,0 +1,139 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { demoFirm } from '../../../test/demo-firm';
+import { aClient, USERS, WORKSPACE } from '../../../test/fixtures';
+import { openPage, rowsOn, toastsOn } from '../../../test/page';
+
+const CHAT = `ai_sec_chat_persist_v1_zodaz_${WORKSPACE}`;
+
+const open = (page: Page) => page.click('#ai-secretary-fab');
+async function say(page: Page, text: string) {
+  await page.fill('#ais-input', text);
+  await page.press('#ais-input', 'Enter');
+}
+const message = (page: Page, hasText: string) => page.locator('.ais-msg', { hasText }).last();
+
+test('what the user corrects on a card is what gets booked', async () => {
+  const page = await openPage();
+  await open(page);
+  await say(page, '내일 오후 2시 시공 일정 잡아줘');
+  const card = page.locator('.ais-inline-edit-grid');
+  await card.getByLabel('제목').fill('어닝 교체');
+  await card.getByLabel('날짜').fill('2026-04-02');
+  await page.getByRole('button', { name: '✅ 달력에 바로 등록' }).click();
+  await message(page, '캘린더에 등록 완료').waitFor();
+  expect(await rowsOn(page, 'events')).toMatchObject([{ title: '어닝 교체', start_date: '2026-04-02' }]);
+});
+
+test('the conversation survives a restart, with buttons that do nothing more', async () => {
+  const page = await openPage();
+  await open(page);
+  await say(page, '포스트잇에 아크릴 주문 적어줘');
+  await message(page, '아크릴 주문').waitFor();
+  await page.waitForFunction((key) => localStorage.getItem(key)?.includes('아크릴'), CHAT);
+  await page.reload();
+  await open(page);
+  await page.getByText('💾 이전 대화 맥락이 자동 복원되었습니다').waitFor();
+  expect(await page.getByRole('button', { name: '📌 포스트잇 바로 등록' }).isDisabled()).toBe(true);
+  await page.click('#ais-clear-btn');
+  await page.getByText('💡 이렇게 말씀해 보세요!').waitFor();
+  expect(await page.evaluate((key) => localStorage.getItem(key), CHAT)).toBeNull();
+});
+
+test.each([
+  ['its user', { userId: USERS.admin.id }, true],
+  ['another user', { userId: USERS.staff.id }, false],
+  ['everybody once it is a week old', { savedAt: 0 }, false],
+])('a stored conversation: %s', async (_, fields, isShown) => {
+  const html = '<b class="ais-x modal">미수 30만원</b><img src="x"><script>fail()</script>';
+  const stored = { savedAt: Date.parse('2026-03-09'), history: [null], bubbles: [{ role: 'bot', html }] };
+  const page = await openPage({ storage: { [CHAT]: JSON.stringify({ ...stored, ...fields }) } });
+  await open(page);
+  await page.locator('.ais-msg').first().waitFor();
+  expect(await page.getByText('미수 30만원').count()).toBe(Number(isShown));
+  expect(await page.locator('.ais-msg :is(img, script, .modal)').count()).toBe(0);
+});
+
+test('Enter picks the suggested party before it sends the command', async () => {
+  const page = await openPage({ clients: [aClient({ client_name: '미르치과' })] });
+  await open(page);
+  await page.locator('#ais-input').pressSequentially('내일 @ㅁㄹ');
+  await page.locator('.ais-vendor-ac-item.active').waitFor();
+  await page.press('#ais-input', 'Enter');
+  await expect.poll(() => page.inputValue('#ais-input')).toBe('내일 미르치과 ');
+  expect(await page.locator('.ais-msg.user').count()).toBe(0);
+});
+
+test('a large picture is shrunk, goes along with one command, and is no part of what is stored', async () => {
+  const page = await openPage();
+  await open(page);
+  const picture = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 3300, height: 1100 });
+    return canvas.toDataURL('image/png').split(',')[1]!;
+  });
+  const file = { name: '캡처.png', mimeType: 'image/png', buffer: Buffer.from(picture, 'base64') };
+  await page.setInputFiles('#ais-img-file', file);
+  const size = await page
+    .locator('#ais-img-preview-thumb')
+    .evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight]);
+  expect(size).toEqual([1650, 550]);
+  await page.press('#ais-input', 'Enter');
+  await page.locator('.ais-user-img-thumb').waitFor();
+  expect(await page.locator('#ais-img-preview-bar').count()).toBe(0);
+  await page.waitForFunction((key) => localStorage.getItem(key)?.includes('[첨부 이미지]'), CHAT);
+  expect(await page.evaluate((key) => localStorage.getItem(key), CHAT)).not.toContain('data:image');
+
+  await page.setInputFiles('#ais-img-file', { ...file, buffer: Buffer.from('no picture') });
+  await expect.poll(() => toastsOn(page)).toContainEqual(expect.stringContaining('사진을 읽지 못했습니다'));
+});
+
+test.each([
+  { viewport: { width: 1180, height: 820 } },
+  { viewport: { width: 1024, height: 700 } },
+  { phone: true },
+])('the button covers no control of the calendar: %j', async (options) => {
+  const page = await openPage({ ...demoFirm(), ...options });
+  const covered = await page.locator('#ai-secretary-fab').evaluate((button) => {
+    const { left, right, top, bottom } = button.getBoundingClientRect();
+    const points = [left + 2, (left + right) / 2, right - 2].flatMap((x) =>
+      [top + 2, (top + bottom) / 2, bottom - 2].map((y) => [x, y] as const),
+    );
+    const controls = points.flatMap(([x, y]) =>
+      document
+        .elementsFromPoint(x, y)
+        .map((element) => element.closest('button, a, input, select, [role="gridcell"], .day-cell'))
+        .filter((control) => control && control !== button),
+    );
+    return controls.map((control) => control!.outerHTML.slice(0, 80));
+  });
+  expect(covered).toEqual([]);
+});
+
+test('a pop-out of the browser sends back what is typed into a card', async () => {
+  const page = await openPage();
+  await open(page);
+  await say(page, '포스트잇에 아크릴 주문 적어줘');
+  const [popout] = await Promise.all([page.waitForEvent('popup'), page.click('#ais-popout-btn')]);
+  await popout.locator('.ais-inline-edit-grid input').fill('아크릴 5T 주문');
+  await popout.getByRole('button', { name: '📌 포스트잇 바로 등록' }).click();
+  await expect.poll(() => rowsOn(page, 'memos')).toMatchObject([{ content: '아크릴 5T 주문' }]);
+  await popout.getByRole('button', { name: '📌 포스트잇 바로 등록' }).waitFor({ state: 'detached' });
+  await popout.click('#wp-dock');
+  await page.locator('#ai-secretary-drawer').waitFor();
+});
+
+test('the memory panel keeps, corrects and finds what the assistant is to remember', async () => {
+  const page = await openPage();
+  await open(page);
+  await page.click('#ais-memory-btn');
+  await page.fill('#ais-mem-add-inp', '현판 하청은 4만원');
+  await page.press('#ais-mem-add-inp', 'Enter');
+  await page.getByTitle('인라인 수정').click();
+  await page.locator('.ais-mem-row input').fill('현판 하청은 5만원');
+  await page.getByRole('button', { name: '✅ 저장' }).click();
+  await page.fill('#ais-mem-search-inp', '5만원');
+  expect(await page.locator('.ais-mem-row p').allTextContents()).toEqual(['단가/견적 현판 하청은 5만원']);
+  expect(await page.textContent('#ais-mem-cnt')).toBe(' (1)');
+  await page.locator('.ais-mem-row [title="삭제"]').click();
+  await page.getByText('아직 저장된 기억이 없습니다.').waitFor();
+});
