@@ -1,4 +1,5 @@
 /** Short names for the pieces of an answer. */
+import { formatWon } from '../core/values/money';
 import type { Tone } from '../ui/classes';
 import type { Block, Card, CardRow, MessageButton, RichText, Span } from './types';
 
@@ -17,3 +18,7 @@ export const buttons = (...list: (MessageButton | false)[]): Block => ({
   kind: 'buttons',
   buttons: list.filter((button) => button !== false),
 });
+
+/** A balance in words: credit has a name instead of a minus sign. */
+export const signedText = (balance: number, isSales: boolean) =>
+  balance < 0 ? `${isSales ? '선입' : '선지급'} ${formatWon(-balance)}` : formatWon(balance);

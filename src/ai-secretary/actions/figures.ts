@@ -10,7 +10,7 @@ import { savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
 import { say } from '../conversation';
 import type { ParsedIntent } from '../intent';
 import { getMonthlyFinanceSummary, getTopUnpaidVendors, getVendorUnpaidSummary } from '../money/figures';
-import { bold, buttons, card, paragraph, toned } from '../parts';
+import { bold, buttons, card, paragraph, signedText, toned } from '../parts';
 import type { Card, MessageButton } from '../types';
 
 const STATEMENT = 'combined_ledger_statement';
@@ -50,7 +50,7 @@ export function showParty({ params }: ParsedIntent): void {
     say('idle', '어느 거래처를 조회할까요? 거래처명을 함께 말씀해 주세요!');
     return;
   }
-  const { curYm, curTotal, curCount, carryUnpaid, totalUnpaid } = getVendorUnpaidSummary(party);
+  const { curYm, curTotal, curCount, carryUnpaid, totalUnpaid, balance } = getVendorUnpaidSummary(party);
   const quotes = quotesOf(party, 3);
   const quoteCard: Card = {
     ...card(
@@ -70,6 +70,11 @@ export function showParty({ params }: ParsedIntent): void {
       `• 당기 신규 발생: ${formatWon(curTotal)} (${curCount}건)`,
       `• 전기이월 미수금: ${formatWon(carryUnpaid)}`,
       ['• 최종 미수잔액: ', bold(formatWon(totalUnpaid), 'danger')],
+      balance !== totalUnpaid && [
+        '• 거래원장 잔액: ',
+        bold(signedText(balance, true)),
+        ' (선입금·이후 날짜 전표 반영)',
+      ],
     ),
     ...(quotes.length ? [quoteCard] : []),
     buttons(

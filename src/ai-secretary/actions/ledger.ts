@@ -18,7 +18,7 @@ import {
   deleteErpLedgerEntryFromAi,
   toggleErpLedgerCalendarVisibilityFromAi,
 } from '../money/booking';
-import { bold, buttons, card, paragraph } from '../parts';
+import { bold, buttons, card, paragraph, signedText } from '../parts';
 import type { AiLedgerSpec, EntryType, Message, MessageButton, Pill, ScreenKey } from '../types';
 
 interface Kind {
@@ -38,10 +38,6 @@ const KINDS: Record<EntryType, Kind> = {
 
 const BOOKED = '✅ 거래내역 반영 완료!';
 const DROPPED = '취소되었습니다.';
-
-/** Credit has a name instead of a minus sign. */
-const signedText = (balance: number, isSales: boolean) =>
-  balance < 0 ? `${isSales ? '선입' : '선지급'} ${formatWon(-balance)}` : formatWon(balance);
 
 const itemText = ({ itemName, qty }: AiLedgerSpec) => `${itemName}${qty > 1 ? ` (${qty}EA)` : ''}`;
 

@@ -75,11 +75,14 @@ const NOT_THE_ITEM = [
 ];
 const LAST_VERB =
   /(?:(?:추가|등록|반영|처리|기장)(?:해줘|해)?|(?:입력|기록)해줘|(?:넣어|올려|적어|잡아)(?:줘)?|해줘)\s*[.!?]*$/;
+/** How the money moved says nothing about what it was for. */
+const TOLD =
+  /(?<=^|\s)(?:돈\s*)?(?:받았|받음|송금했|송금함|송금|보냈|보냄|들어왔|됐|되었|했)(?:어요|어|음|다|습니다)?(?=\s|$)/g;
 const FILLERS = /(?<=^|\s)(?:의|에|에만|을|를|이|가|으로|로|좀|바로|그냥|만)(?=\s|$)/g;
 
 function itemOf(rest: string): string {
   const left = squeeze(blankOut(withoutName(rest), ...NOT_THE_ITEM));
-  return squeeze(left.replace(LAST_VERB, ' ').replace(FILLERS, ' '));
+  return squeeze(blankOut(left, LAST_VERB, TOLD, FILLERS));
 }
 
 function quantityOf(item: string): number {

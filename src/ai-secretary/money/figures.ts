@@ -21,12 +21,15 @@ export interface PartyMonth {
   carryUnpaid: number;
   curUnpaid: number;
   totalUnpaid: number;
+  /** As the statement manager shows it: later sales are in it, and unused credit is taken off. */
+  balance: number;
 }
 
 /** The party's sales up to the end of this month. Credit that no statement has used yet is not taken off. */
 export function getVendorUnpaidSummary(vendorName: string): PartyMonth {
   const curYm = today().slice(0, 7);
-  const rows = getPartyLedger(vendorName, true).filter(isStatement);
+  const ledger = getPartyLedger(vendorName, true);
+  const rows = ledger.filter(isStatement);
   const current = rows.filter((row) => row.date.startsWith(curYm));
   const carryUnpaid = sumOf(rows, (row) => (row.date < curYm ? openAmount(row) : 0));
   const curUnpaid = sumOf(current, openAmount);
@@ -38,6 +41,7 @@ export function getVendorUnpaidSummary(vendorName: string): PartyMonth {
     carryUnpaid,
     curUnpaid,
     totalUnpaid: carryUnpaid + curUnpaid,
+    balance: signedBalance(ledger),
   };
 }
 

@@ -4,7 +4,7 @@ import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import { newQuoteItem } from '../../quotes/items/rows';
 import { onQsmClientInput } from '../../quotes/studio/client';
-import { STUDIO_MODAL, type StudioForm, studioDraft } from '../../quotes/studio/draft';
+import { BLANK_FORM, STUDIO_MODAL, type StudioForm, studioDraft } from '../../quotes/studio/draft';
 import { openQuoteStatementManagerModal, resetQsmStudio } from '../../quotes/studio/open';
 import { isModalOpen } from '../../ui';
 import { observable } from '../../ui/observable';
@@ -80,7 +80,13 @@ export const applyAiDraftToQuoteStudio = command(
 export const undoInlineAiQuoteDraft = command('undoInlineAiQuoteDraft', (): void => {
   const { before } = aiBar.get();
   if (!before) return;
-  studioDraft.set({ ...before, items: before.items.length ? before.items : [newQuoteItem()] });
+  const { eventId, vaultId } = studioDraft.get();
+  studioDraft.set({
+    ...before,
+    items: before.items.length ? before.items : [newQuoteItem()],
+    // The draft may have been saved since: the next save must not put the earlier content in its place.
+    ...((eventId || vaultId) && { eventId: '', vaultId: '', badge: BLANK_FORM.badge }),
+  });
   aiBar.set({ before: null, status: '' });
   showToast('↩️ AI 자동작성 이전 상태로 되돌렸습니다.', 'info');
 });
