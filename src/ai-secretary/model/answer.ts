@@ -42,7 +42,8 @@ function withEntry(text: string, answer: ParsedIntent, parties: readonly string[
   if (action === 'draft_quote' || action === 'create_event' || isQuestion(text)) return answer;
   const asked = params.ledgerEntry && book(params.ledgerEntry);
   if (asked) return asked;
-  const claim = claimOf(text, reply);
+  // An answer that does something else may well say that it was added.
+  const claim = action === 'none' ? claimOf(text, reply) : undefined;
   if (!claim) return answer;
   const request = extractLedgerEntryFromAiFallback({
     text,
