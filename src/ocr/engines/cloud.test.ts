@@ -10,11 +10,13 @@ import { runFreeCloudReceiptOcr } from './cloud';
 /** What the receipt function and the web service answer, in turn; without an answer they fail. */
 let replies: { receipt: unknown[]; web: unknown[] };
 let asked: string[];
+let lastReceipt = '';
 
 const server = http.createServer(async (request, response) => {
   const body = Buffer.concat(await request.toArray()).toString();
   const isReceipt = request.url === '/functions/v1/receipt-ocr';
   if (!isReceipt && request.url !== '/parse/image') return response.writeHead(404).end();
+  if (isReceipt) lastReceipt = body;
   asked.push(isReceipt ? 'receipt' : `web ${/OCREngine"\s+(\d)/.exec(body)?.[1]}`);
   const reply = replies[isReceipt ? 'receipt' : 'web'].shift();
   return response.writeHead(reply ? 200 : 500).end(JSON.stringify(reply ?? {}));
@@ -81,4 +83,14 @@ test('without a key no picture goes to the web service', async () => {
   settings.ocrServiceKey = '';
   expect(await read()).toBeUndefined();
   expect(asked).toEqual(['receipt']);
+});
+
+test('an unencrypted server gets the picture, and no key', async () => {
+  state.config.ocrGeminiKey = `AIza${'c'.repeat(35)}`;
+  replies.receipt = [parsed(0)];
+  await read();
+  expect(JSON.parse(lastReceipt)).toMatchObject({
+    imageDataUrl: 'data:image/png;base64,AAAA',
+    geminiKey: '',
+  });
 });

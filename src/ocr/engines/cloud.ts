@@ -33,8 +33,11 @@ async function askReceiptFunction(
   mayTurn: boolean,
 ): Promise<Said | undefined> {
   if (!cloud.raw) return undefined;
+  const address = chooseBackend().url.replace(/\/+$/, '');
+  // An office server without a certificate would carry the key readably through the office network.
+  const isEncrypted = address.startsWith('https:');
   const response = await fetchWithTimeout(
-    `${chooseBackend().url.replace(/\/+$/, '')}/functions/v1/receipt-ocr`,
+    `${address}/functions/v1/receipt-ocr`,
     {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
@@ -42,7 +45,7 @@ async function askReceiptFunction(
         imageDataUrl: await compressDataUrlForCloudOcr(image, 1400, 0.84),
         myCompany: firm.companyName.trim(),
         myBizNo: firm.bizNo.trim(),
-        geminiKey: getWorkspaceOcrGeminiKey(),
+        geminiKey: isEncrypted ? getWorkspaceOcrGeminiKey() : '',
       }),
     },
     FUNCTION_MS,
