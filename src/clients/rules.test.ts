@@ -56,7 +56,7 @@ test('only a sale with VAT on top is labelled so', () => {
   ]);
 });
 
-test.each([
+test.each<[Partial<typeof INITIAL_FILTERS>, string, number]>([
   [{}, 'B', 1000],
   [{ period: 'recent_3m' }, 'ABCD', 15_000],
   [{ period: 'current_year' }, 'AB', 5000],

@@ -1,5 +1,6 @@
 /** What is on a day, in a week or on a party's jobs. */
 
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, formatDateYMD, parseDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
@@ -55,7 +56,7 @@ function rangeOf({ startDate, endDate, date, period }: IntentParams, keyword: st
 function eventRow(event: CalendarEvent, hasFinance: boolean): CardRow {
   const { id, title, client_name: client, amount = 0 } = event;
   const time = event.all_day || !event.start_time ? '종일' : event.start_time;
-  const tone = event.payment_status === 'paid' ? 'success' : 'danger';
+  const tone = getEventLedgerNums(event).status === 'paid' ? 'success' : 'danger';
   return {
     text: [
       bold(`[${time}]`),

@@ -1,7 +1,9 @@
 /** The firm's present state as text, for a model to answer from. Built anew for each question. */
+
 import { getGiroBillDetails } from '../../books/documents/giro-bill';
 import { matchEventSearchQuery } from '../../books/event-rules';
 import { findDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { getPartyLedger } from '../../books/rules/ledgers';
 import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
@@ -69,7 +71,7 @@ async function eventLines({ text, hasFinance }: Question): Promise<string[]> {
   const hits = collectEventsForDateRange(buildRangeDates(addDays(now, -3), addDays(now, 21)));
   const lines = hits.slice(0, 48).map(({ date, event }) => {
     const { title, client_name: client, amount = 0, is_done, id } = event;
-    const paid = event.payment_status === 'paid' ? '완납' : '미수';
+    const paid = getEventLedgerNums(event).status === 'paid' ? '완납' : '미수';
     const parts = [
       `${day(date)} ${event.all_day ? '종일' : (event.start_time ?? '')}`,
       title,

@@ -34,6 +34,21 @@ interface CalendarPosition {
   selectedDate: string;
 }
 
+/** The periods of the lists outside the ledger. Month and year are those that the calendar shows. */
+export type ListPeriod = 'all' | 'current_month' | 'recent_3m' | 'current_year';
+
+/** The last three months begin on `recentFrom` and have no end. */
+export function listPeriodTest(
+  period: ListPeriod,
+  { currentYear, currentMonth }: Omit<CalendarPosition, 'selectedDate'>,
+  recentFrom: string,
+): (day: string) => boolean {
+  if (period === 'recent_3m') return (day) => day >= recentFrom;
+  const month = monthOf(formatDateYMD(new Date(currentYear, currentMonth)));
+  const prefix = { all: '', current_month: month, current_year: `${currentYear}-` }[period];
+  return (day) => day.startsWith(prefix);
+}
+
 const between = (startDate: string, endDate = startDate): PsmDateWindow => ({
   startDate,
   endDate,

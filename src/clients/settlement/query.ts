@@ -8,6 +8,7 @@ import {
   getEventLedgerNums,
   openBalance,
 } from '../../books/rules/event-figures';
+import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
@@ -21,7 +22,7 @@ import { clientOf, newestFirst } from '../combined-document';
 export const SETTLEMENT_MODAL = 'settlement-modal';
 export const SETTLEMENT_PURPOSE = '매출·미수금 통합 정산소 열람';
 
-export const PERIODS = [
+export const PERIODS: { value: ListPeriod; label: string }[] = [
   { value: 'current_month', label: '📅 현재 선택 월만' },
   { value: 'recent_3m', label: '🗓️ 최근 3개월' },
   { value: 'current_year', label: '📆 올해 전체' },
@@ -45,7 +46,12 @@ export const STATUS_FILTERS: { value: string; label: string; keeps: (nums: Event
   { value: 'expense', label: '💸 지출 / 외주·원가 내역', keeps: ({ expense }) => expense > 0 },
 ];
 
-export const INITIAL_FILTERS = { period: 'current_month', status: 'all', client: 'all', search: '' };
+export const INITIAL_FILTERS = {
+  period: 'current_month' as ListPeriod,
+  status: 'all',
+  client: 'all',
+  search: '',
+};
 
 export const settlementFilters = observable(INITIAL_FILTERS);
 
@@ -91,15 +97,6 @@ export function isVatOnTop(event: CalendarEvent): boolean {
   return taxMode ? taxMode === 'vat_exclusive' : Boolean(event.vat_included);
 }
 
-/** Periods go by the month that the calendar shows. The last three months have no end. */
-function periodTest(period: string): (day: string) => boolean {
-  if (period === 'all') return () => true;
-  const from = formatDateYMD(new Date(state.currentYear, state.currentMonth - 2, 1));
-  if (period === 'recent_3m') return (day) => day >= from;
-  const prefix = period === 'current_year' ? `${state.currentYear}-` : shownMonth();
-  return (day) => day.startsWith(prefix);
-}
-
 export const ledgerEvents = derived(['cal_events'], () =>
   state.events.filter((event) => getEventLedgerNums(event).hasLedger),
 );
@@ -108,7 +105,8 @@ export const ledgerEvents = derived(['cal_events'], () =>
 const inPeriod = derived(
   ['cal_events'],
   () => {
-    const holds = periodTest(settlementFilters.get().period);
+    const from = formatDateYMD(new Date(state.currentYear, state.currentMonth - 2));
+    const holds = listPeriodTest(settlementFilters.get().period, state, from);
     const client = chosenClient();
     const events = ledgerEvents().filter(
       (event) => holds(event.start_date ?? '') && (!client || clientOf(event) === client),

@@ -1,6 +1,8 @@
 /** The quotes and sales documents of the calendar, under the vault. */
+
 import { useMemo, useState } from 'preact/hooks';
 import { getClientDirectoryMap } from '../../books/party/directory';
+import type { ListPeriod } from '../../books/rules/filters';
 import { userChanged } from '../../core/app-events';
 import { formatAmount, formatWon } from '../../core/values/money';
 import {
@@ -28,7 +30,6 @@ import {
   allDocuments,
   filterDocuments,
   type ListedDocument,
-  type ListPeriod,
   type ListTab,
   listSelection,
   listView,

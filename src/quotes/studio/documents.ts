@@ -9,7 +9,7 @@ import {
   isSettlementVoucher,
 } from '../../books/rules/classify';
 import { getEventLedgerNums, sumOfOpenRows } from '../../books/rules/event-figures';
-import { shownMonth } from '../../calendar/views';
+import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { eventsBy, eventsWhere, perList } from '../../core/event-views';
@@ -21,7 +21,6 @@ import { observable } from '../../ui/observable';
 import { eventDocumentSource, eventVatMode, vatModeOrDefault } from '../items/event-quote';
 
 export type ListTab = 'all' | 'quote' | 'statement' | 'unpaid' | 'untaxed';
-export type ListPeriod = 'all' | 'current_month' | 'recent_3m' | 'current_year';
 
 export interface ListFilter {
   tab: ListTab;
@@ -146,18 +145,6 @@ const TABS: Record<ListTab, (listed: ListedDocument) => boolean> = {
   untaxed: ({ isTaxIssued, revenue }) => !isTaxIssued && revenue > 0,
 };
 
-/** Month and year are those that the calendar shows; the three months count back from today. */
-function periodTest(period: ListPeriod): (date: string) => boolean {
-  if (period === 'recent_3m') {
-    const from = new Date();
-    from.setMonth(from.getMonth() - 3);
-    const limit = formatDateYMD(from);
-    return (date) => date >= limit;
-  }
-  const prefix = { all: '', current_month: shownMonth(), current_year: `${state.currentYear}-` }[period];
-  return (date) => date.startsWith(prefix);
-}
-
 function searchTextOf(listed: ListedDocument): string {
   const { client_name, title, description } = listed.event;
   const { memo, items } = getEventQuoteData(listed.event);
@@ -169,7 +156,9 @@ function searchTextOf(listed: ListedDocument): string {
 }
 
 export function filterDocuments(documents: readonly ListedDocument[], filter: ListFilter) {
-  const isInPeriod = periodTest(filter.period);
+  const from = new Date();
+  from.setMonth(from.getMonth() - 3);
+  const isInPeriod = listPeriodTest(filter.period, state, formatDateYMD(from));
   const isOnTab = TABS[filter.tab] ?? TABS.all;
   const client = filter.client.trim();
   const query = filter.query.trim().toLowerCase();
