@@ -57,7 +57,8 @@ const COMPLETE_WORDS = orderWords(
 
 export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
   const { text } = reading;
-  if (!isAboutEvent(reading) || !COMPLETES.test(text)) return undefined;
+  // "Is it done?" must not mark it as done.
+  if (!isAboutEvent(reading) || !COMPLETES.test(text) || text.endsWith('?')) return undefined;
   if (anyOf('미수, 외상, 수금, 지급, 결제, 납부').test(text)) return undefined;
   return intent('update_event', {
     mode: 'complete',

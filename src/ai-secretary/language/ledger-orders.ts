@@ -4,7 +4,7 @@ import type { EntryType } from '../types';
 import { AMOUNT_WORDS, countAmounts, parseKoreanAmountFromText } from './amounts';
 import { DATE_WORDS, parseKoreanDateFromText } from './dates';
 import { isOffCalendar, type Reading } from './reading';
-import { anyOf, blankOut, squeeze, withoutName } from './words';
+import { anyOf, blankOut, endsWith, squeeze, withoutName } from './words';
 
 export const DEFAULT_ITEMS: Record<EntryType, string> = {
   sales: '출고·납품',
@@ -34,13 +34,36 @@ const ASKS = new RegExp(
   `${anyOf('알려, 얼마, 보여, 조회, 열어, 띄워, 안 한, 안 됐, 없는데, 확인, 목록, 리스트, 견적').source}|왜\\s`,
 );
 
+const OFF_CALENDAR_PHRASE = /달력\s*에?\s*(?:일정\s*(?:으로)?)?\s*(?:등록하지|넣지|올리지|추가하지)\s*말고/g;
+
+/** The last word of an order to book: what stands before it is what to book. */
+const ORDERS = endsWith(
+  '추가, 등록, 반영, 기장, 입력, 넣어, 올려, 처리, 기록, 적어, 잡아',
+  '해 주세요, 해 줘, 해, 주세요, 줘',
+);
+export const endsInBookingOrder = (text: string) => ORDERS.test(text.trim());
+
+/** Undoing, changing, or asking about something that stands in the books already. */
+const NO_NEW_ENTRY = new RegExp(
+  [
+    endsWith('취소, 삭제, 지워, 빼, 수정, 변경, 바꿔, 고쳐, 정정, 되돌려', '해 주세요, 해 줘, 해, 주세요, 줘')
+      .source,
+    '(?:하|넣|올리|되)지\\s*(?:마|말)',
+    '(?:했|됐|되었)(?:어|지|나|니|을까|나요|어요|습니까)\\S*\\s*[.!?]*$',
+    '(?:는지|나요|습니까|까요?)\\s*[.!?]*$',
+    '\\?\\s*$',
+  ].join('|'),
+);
+const isAboutOldEntry = (text: string) => NO_NEW_ENTRY.test(text.replace(OFF_CALENDAR_PHRASE, ' '));
+
 const RECEIVED = anyOf('처리, 반영, 등록, 추가, 됐, 되었, 받았, 완납');
 const PAID_OUT = anyOf('처리, 반영, 등록, 추가, 했, 완료');
 
 export function entryTypeOf(text: string): EntryType {
   if (/선지급|선급금/.test(text)) return 'prepaid_out';
   if (/선입|선금|선수금/.test(text)) return /매입|외주|자재/.test(text) ? 'prepaid_out' : 'prepaid_in';
-  if (/수금|입금/.test(text) && !/매입|지급|출금/.test(text) && RECEIVED.test(text)) return 'collection';
+  const isReceived = /수금|입금|(?:미수|외상).*받(?:았|음)/.test(text);
+  if (isReceived && !/매입|지급|출금/.test(text) && RECEIVED.test(text)) return 'collection';
   if (/지급|송금|출금/.test(text) && PAID_OUT.test(text)) return 'payment';
   return /매입|입고/.test(text) ? 'purchase' : 'sales';
 }
@@ -61,10 +84,10 @@ function paymentStatusOf(type: EntryType, text: string): string {
 const ON_CALENDAR = /달력\s*에?\s*도?\s*(?:함께|같이|표시|넣어|등록해)(?!\s*지?\s*말)/;
 
 const LEDGER_WORDS =
-  '거래 내역, 거내 내역, 매출 내역, 매입 내역, 거래 장부, 매출 장부, 매입 장부, 장부, 원장, 미수금, 미수잔액, 미수, ' +
+  '거래 내역, 거내 내역, 매출 내역, 매입 내역, 거래 장부, 매출 장부, 매입 장부, 장부, 원장, 미수금, 미수잔액, 미수, 외상값, 외상대금, ' +
   '외상매출, 외상매입, 외상, 매출, 매입, 수금, 지급, 입금, 출금';
 const NOT_THE_ITEM = [
-  /달력\s*에?\s*(?:일정\s*(?:으로)?)?\s*(?:등록하지|넣지|올리지|추가하지)\s*말고/g,
+  OFF_CALENDAR_PHRASE,
   /일정\s*(?:으로)?\s*(?:등록하지|넣지)\s*말고/g,
   new RegExp(`(?:${DATE_WORDS.source})\\s*(?:날짜로|자로|기준)?`, 'g'),
   ...AMOUNT_WORDS,
@@ -94,7 +117,8 @@ function quantityOf(item: string): number {
  * Whether the words order exactly this entry. A piece of a name may mean somebody else, and so may the party of the
  * last command; of two amounts only one can be booked; a sale that was paid may be meant as a sale or as its payment.
  */
-const isClear = ({ rest, party }: Reading, type: EntryType) =>
+const isClear = ({ text, rest, party }: Reading, type: EntryType) =>
+  endsInBookingOrder(text) &&
   party.name !== '' &&
   party.said === party.name &&
   countAmounts(rest) === 1 &&
@@ -107,7 +131,7 @@ export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | u
     return intent('create_ledger_entry', { ledgerEntry: { ...ledgerDraft, autoExecute: true } });
   }
   const isCue = CUE.test(text) || isOffCalendar(text);
-  if (!isCue || !ADDS.test(text) || ASKS.test(text)) return undefined;
+  if (!isCue || !ADDS.test(text) || ASKS.test(text) || isAboutOldEntry(text)) return undefined;
   const amount = parseKoreanAmountFromText(rest);
   const vendorName = party.name || lastVendor;
   if (!amount || !vendorName) return undefined;

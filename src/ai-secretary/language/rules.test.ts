@@ -112,6 +112,7 @@ test.each([
   ],
   ['한빛상사 50만원 입금 처리해줘', { entryType: 'collection', itemName: '외상매출 대금 입금' }],
   ['한빛상사 미수금 30만원 입금 처리해줘', { entryType: 'collection', amount: 300_000 }],
+  ['한빛상사 외상값 30만원 받았어 처리해줘', { entryType: 'collection' }],
   ['한빛상사 선금 30만원 받았어 등록해줘', { entryType: 'prepaid_in', paymentStatus: 'prepaid' }],
   ['한빛상사 자재 선금 30만원 기장해줘', { entryType: 'prepaid_out' }],
   ['한빛상사 자재대 30만원 송금했어 지급 처리해줘', { entryType: 'payment', itemName: '자재대' }],
@@ -138,6 +139,7 @@ test.each([
   ['현수막 5만원 장부에 추가해줘', '하늘카페'],
   ['한빛상사 간판 50만원 중 20만원 입금 등록해줘', '한빛상사'],
   ['한빛상사 간판 매출 50만원 입금완료로 추가해줘', '한빛상사'],
+  ['한빛상사 매출 5만원 추가해줘 아니 잠깐만', '한빛상사'],
 ])('%s shows its card first', (text, vendorName) => {
   expect(read(text, { lastVendor: '하늘카페' })?.params.ledgerEntry).toMatchObject({
     vendorName,

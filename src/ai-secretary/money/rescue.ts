@@ -5,20 +5,22 @@
 import type { LedgerRequest } from '../intent';
 import { AMOUNT_WORDS, countAmounts, parseKoreanAmountFromText } from '../language/amounts';
 import { parseKoreanDateFromText } from '../language/dates';
-import { DEFAULT_ITEMS, entryTypeOf, isBareApproval, vatModeOf } from '../language/ledger-orders';
+import {
+  DEFAULT_ITEMS,
+  endsInBookingOrder,
+  entryTypeOf,
+  isBareApproval,
+  vatModeOf,
+} from '../language/ledger-orders';
 import { findParty } from '../language/parties';
-import { anyOf, blankOut, endsWith, hideName } from '../language/words';
+import { anyOf, blankOut, hideName } from '../language/words';
 import type { AiLedgerSpec, EntryType, HistoryLine } from '../types';
 
-const ORDERS = endsWith(
-  '추가, 등록, 반영, 기장, 입력, 넣어, 올려, 처리, 기록, 적어, 잡아',
-  '해 주세요, 해 줘, 해, 주세요, 줘',
-);
 const QUESTION = new RegExp(
   `${anyOf('언제, 얼마, 어디, 누구, 무슨, 몇, 알려, 보여, 조회, 확인, 했지, 됐지, 했나, 됐나, 있나, 있어').source}|왜\\s|\\?\\s*$`,
 );
 
-export const isQuestion = (text: string) => QUESTION.test(text) && !ORDERS.test(text);
+export const isQuestion = (text: string) => QUESTION.test(text) && !endsInBookingOrder(text);
 
 /** Whether the user's own words order this party and this amount, or approve the answer that named both. */
 export function isOrdered(
@@ -27,7 +29,7 @@ export function isOrdered(
   history: readonly HistoryLine[],
 ): boolean {
   const proposal = history.findLast(({ role }) => role === 'bot')?.text ?? '';
-  const words = isBareApproval(text) ? proposal : ORDERS.test(text.trim()) ? text : '';
+  const words = isBareApproval(text) ? proposal : endsInBookingOrder(text) ? text : '';
   const isNamed = vendorName !== '' && words.includes(vendorName);
   const rest = hideName(words, vendorName);
   return isNamed && countAmounts(rest) === 1 && parseKoreanAmountFromText(rest) === amount;
