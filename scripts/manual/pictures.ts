@@ -32,6 +32,15 @@ export const PICTURES: Record<string, Picture> = {
     options: { viewport: { width: 1180, height: 1000 } },
     of: '#inapp-a4-viewer-modal .modal-box',
   },
+  assistant: {
+    run: [
+      ['toggleAiSecretaryDrawer'],
+      ['handleUserCommand', '금강건설 미수금 얼마야?'],
+      ['handleUserCommand', '내일 오후 2시 하늘카페 시공 50만원 일정 잡아줘'],
+    ],
+    // Its sign is missing in the fonts of most Linux machines.
+    prepare: (page) => page.addStyleTag({ content: '#ais-center-btn { visibility: hidden }' }),
+  },
   ocr: { run: [['openOcrReceiptModal'], ['runSampleOcrReceiptDemo']], of: '#ocr-receipt-modal .modal-box' },
   measuring: {
     run: [['openMesuroWorkspaceModal']],
