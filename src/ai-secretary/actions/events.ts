@@ -12,7 +12,7 @@ import { changeRows, commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { today } from '../../core/values/dates';
+import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { closeButtons, conversation, findMessage, say } from '../conversation';
 import type { ParsedIntent } from '../intent';
@@ -140,6 +140,8 @@ export function cancelCard(_args: object, { id }: Message): void {
 
 // ---- changes
 
+const LONG_AGO_DAYS = 31;
+
 function changeOf(event: CalendarEvent, order: EventOrder): { change: EventChange; told: string[] } {
   const { newDate, newTime, isDone } = order;
   const newTitle = order.newTitle?.trim();
@@ -256,8 +258,11 @@ export async function changeEvent({ params, reply }: ParsedIntent): Promise<stri
     ...(newTime && { newTime }),
     ...(newTitle && { newTitle }),
   };
-  // An event of another day than the one that was said may not be the one that was meant.
-  const isCertain = found.length === 1 && (!params.date || params.date === first.start_date);
+  // An event of another day than the one that was said, or of long ago, may not be the one that was meant.
+  const isLikelyDay = params.date
+    ? params.date === first.start_date
+    : first.start_date >= addDays(today(), -LONG_AGO_DAYS);
+  const isCertain = found.length === 1 && isLikelyDay;
   if (isCertain) return applyUpdateToEv({ id: first.id, order });
   askWhich(`📅 일치하는 일정이 ${found.length}건 있습니다. 어느 일정을 수정할까요?`, found, (id) => ({
     label: '이 일정 수정',

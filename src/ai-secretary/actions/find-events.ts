@@ -42,19 +42,20 @@ export function findCalendarEventsForAiAction(params: IntentParams): CalendarEve
   const date = params.date?.trim() ?? '';
   const keyword = [params.keyword, params.title, params.vendorName].map((text) => text?.trim()).find(Boolean);
   const tokens = tokensOf(keyword ?? '');
-  const scoreOf = (event: CalendarEvent) => {
+  const rate = (event: CalendarEvent) => {
     const text = tokens.length ? textOf(event) : '';
     const hits = tokens.filter((token) => text.includes(token)).length;
     const isThatDay = date !== '' && event.start_date === date;
-    if (!hits && (tokens.length || !isThatDay)) return 0;
-    return hits * 40 + (isThatDay ? 50 : date ? -20 : 0);
+    const isFound = hits > 0 || (!tokens.length && isThatDay);
+    return { event, hits, score: isFound ? hits * 40 + (isThatDay ? 50 : date ? -20 : 0) : 0 };
   };
-  return state.events
-    .map((event) => ({ event, score: scoreOf(event) }))
+  const found = state.events
+    .map(rate)
     .filter(
       ({ event, score }) => score > 0 && mayMean(event) && getLedgerData(event).showOnCalendar !== false,
     )
-    .sort((a, b) => b.score - a.score || (changedAt(a.event) < changedAt(b.event) ? 1 : -1))
-    .slice(0, MOST)
-    .map(({ event }) => event);
+    .sort((a, b) => b.score - a.score || (changedAt(a.event) < changedAt(b.event) ? 1 : -1));
+  // Where some hold every word that was said, those that share a single word with it aren't meant.
+  const complete = found.filter(({ hits }) => hits === tokens.length);
+  return (complete.length ? complete : found).slice(0, MOST).map(({ event }) => event);
 }
