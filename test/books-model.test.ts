@@ -125,6 +125,8 @@ test('both devices show what was billed less what was received, whoever wrote it
   const pick = <T>(list: readonly T[]): T => list[random(list.length)]!;
   const model = new Map<string, Fact>();
   const log: string[] = [];
+  /** Which device has changed which fact of which document since the last sync. */
+  const claims = new Map<string, Page>();
 
   async function create(page: Page) {
     const before = new Set((await rowsOn(page, 'events')).map(({ id }) => id));
@@ -215,7 +217,8 @@ test('both devices show what was billed less what was received, whoever wrote it
       }
     } else return;
     // What the other device changed of it isn't known here yet.
-    if (claim(id, 'billed') && claim(id, 'received')) await expectRow(page, id);
+    const isKnownHere = [...claims].every(([key, owner]) => owner === page || !key.startsWith(id));
+    if (isKnownHere) await expectRow(page, id);
   }
 
   const expected = (party: string, isSales: boolean) =>
@@ -251,7 +254,7 @@ test('both devices show what was billed less what was received, whoever wrote it
   }
 
   for (let phase = 0; phase < PHASES; phase++) {
-    const claims = new Map<string, Page>();
+    claims.clear();
     for (const line of lines) line.cut();
     for (const page of devices) {
       const claim = (id: string, fact: string) => {
