@@ -19,7 +19,11 @@ const view = readPayload<ChatPopoutPayload>();
 const title = view.title || '멤버 채팅';
 view.onlineLabel ??= '🟢 접속 중';
 document.title = `${title} (독립창)`;
-document.documentElement.dataset['chatTheme'] = view.chatTheme;
+const theme = view.chatTheme || 'auto';
+document.documentElement.dataset['chatTheme'] = theme;
+if (theme !== 'auto') {
+  document.documentElement.dataset['theme'] = theme === 'midnight' ? 'midnight' : 'frost';
+}
 
 const list = createRef<HTMLDivElement>();
 const input = createRef<HTMLTextAreaElement>();

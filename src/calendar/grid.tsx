@@ -27,7 +27,6 @@ import { redrawDayPanel } from './slots';
 import { Countdown } from './toolbar/countdown';
 import { MonthStatsBar } from './toolbar/month-bar';
 import { stepPeriod, Toolbar } from './toolbar/toolbar';
-import { trashCount } from './trash/trash';
 import { periodLabel, shownMonth } from './views';
 import { WeatherChip } from './weather';
 
@@ -234,9 +233,8 @@ let toolbar: { content: string; bar: VNode } | undefined;
 
 function toolbarOf(label: string): VNode {
   const { viewMode, scopeFilter, searchQuery } = state;
-  const inTrash = trashCount();
-  const content = [label, viewMode, scopeFilter, searchQuery, inTrash].join();
-  if (toolbar?.content !== content) toolbar = { content, bar: <Toolbar label={label} inTrash={inTrash} /> };
+  const content = [label, viewMode, scopeFilter, searchQuery].join();
+  if (toolbar?.content !== content) toolbar = { content, bar: <Toolbar label={label} /> };
   return toolbar.bar;
 }
 

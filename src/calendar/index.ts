@@ -48,7 +48,8 @@ export const calendar: Feature = {
     userChanged.on(closeIfWithheld);
     workspaceChanged.on(closeIfOtherWorkspace);
     rowsChanged.on(({ table }) => {
-      if (table !== 'cal_email_logs' && table !== 'cal_audit_logs') scheduleBackgroundRenderAll();
+      // Messages come all day long, and no cell shows one.
+      if (['cal_events', 'cal_users', 'cal_clients'].includes(table)) scheduleBackgroundRenderAll();
     });
   },
   prepare: [followWindowSize, drawFirstPicture],

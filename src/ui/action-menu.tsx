@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
-import { Button, type ButtonProps, useAction } from './button';
+import { Button, type ButtonProps, runAction, useAction } from './button';
 import { cx } from './classes';
 import { Popover } from './popover';
 
@@ -103,5 +103,31 @@ export function ActionMenu({ label, items, ...button }: ActionMenuProps) {
         </Popover>
       )}
     </>
+  );
+}
+
+interface ContextMenuProps {
+  id?: string;
+  /** Where the pointer was, in the page's viewport. */
+  at: { x: number; y: number };
+  items: readonly MenuEntry[];
+  onClose: () => void;
+}
+
+/** What a right click offers. Draw it while it is open. */
+export function ContextMenu({ id, at, items, onClose }: ContextMenuProps) {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const choose = (item: MenuItem) => {
+    onClose();
+    void runAction(item.onClick);
+  };
+  return (
+    <span ref={setAnchor} style={{ position: 'fixed', left: `${at.x}px`, top: `${at.y}px` }}>
+      {anchor && (
+        <Popover id={id} anchor={anchor} onClose={onClose}>
+          <Menu items={items} onChoose={choose} onLeave={onClose} />
+        </Popover>
+      )}
+    </span>
   );
 }

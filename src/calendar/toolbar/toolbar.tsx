@@ -5,11 +5,12 @@ import { type State, state, type ViewMode } from '../../core/state';
 import { today } from '../../core/values/dates';
 import { shareMonthlyCalendarKakaoPdf } from '../../reports/calendar/sheet';
 import { keepSetting } from '../../shell/device-settings';
-import { Button, cx, TextInput, useRevision } from '../../ui';
+import { Button, cx, TextInput, useRevision, useRows } from '../../ui';
 import { openDailyBriefingModal } from '../briefing/briefing-modal';
 import { openEventModal } from '../event-modal/open';
 import { redrawCalendar, revealSelectedDay } from '../redraw';
 import { redrawGrid } from '../slots';
+import { trashCount } from '../trash/trash';
 import { openTrashModal } from '../trash/trash-modal';
 import { movePeriod, showSelectedMonth, VIEW_MODES } from '../views';
 import { exportCurrentMonthCsv } from './month-csv';
@@ -78,7 +79,12 @@ const periodButtons = (
   </>
 );
 
-const Tools = ({ inTrash }: { inTrash: number }) => (
+function TrashCount() {
+  useRows('cal_events', 'cal_memos');
+  return <span id="trash-count-badge">{trashCount()}</span>;
+}
+
+const Tools = () => (
   <div class="calendar-tools">
     <Button
       id="btn-daily-briefing"
@@ -121,12 +127,12 @@ const Tools = ({ inTrash }: { inTrash: number }) => (
       title="실수로 삭제한 일정 및 포스트잇 1초 복구"
       onClick={() => openTrashModal()}
     >
-      🗑️<span class="tool-word"> 휴지통</span> <span id="trash-count-badge">{inTrash}</span>
+      🗑️<span class="tool-word"> 휴지통</span> <TrashCount />
     </Button>
   </div>
 );
 
-export const Toolbar = ({ label, inTrash }: { label: string; inTrash: number }) => (
+export const Toolbar = ({ label }: { label: string }) => (
   <div class="calendar-toolbar" onDblClick={onDoubleClick}>
     <div class="period-nav">
       <h1 id="current-month-label">{label}</h1>
@@ -164,7 +170,7 @@ export const Toolbar = ({ label, inTrash }: { label: string; inTrash: number }) 
           </label>
         ))}
       </div>
-      <Tools inTrash={inTrash} />
+      <Tools />
     </div>
   </div>
 );

@@ -11,7 +11,8 @@ import { formatDateYMD, instant } from '../../core/values/dates';
 const DAY_MS = 86_400_000;
 const MEMO_ARCHIVE_RETENTION_MS = 30 * DAY_MS;
 
-export const isDmAddressedToMe = slot<(memo: Memo) => boolean>('isDmAddressedToMe');
+/** Whether a note was sent or received by this member. */
+export const isMyNote = slot<(memo: Memo) => boolean>('isMyNote');
 
 /** `deleted_at` stays on the deleting device; the others see the deletion as the last update. */
 const getMemoDeletedTimestampMs = (memo: Memo) =>
@@ -31,13 +32,18 @@ export const getMemoArchiveRemainInfo = command('getMemoArchiveRemainInfo', (mem
 
 export const canCurrentUserSeeArchivedMemo = command('canCurrentUserSeeArchivedMemo', (memo: Memo) => {
   if (!memo.is_deleted || memo.scope === 'chat') return false;
-  if (memo.scope === 'dm') return isOwnedByMe(memo) || isDmAddressedToMe(memo) === true;
+  if (memo.scope === 'dm') return isMyNote(memo) === true;
   return memo.scope !== 'personal' || isOwnedByMe(memo);
 });
 
 /** Returns how many were deleted for good. */
 export const purgeExpiredArchivedMemos = command('purgeExpiredArchivedMemos', async () => {
-  const ids = state.memos.filter((memo) => memo.is_deleted && remainingMs(memo) <= 0).map(({ id }) => id);
+  // A post-it that came back and was deleted again elsewhere still has the first deletion's time here.
+  const isExpired = (memo: Memo) =>
+    memo.is_deleted &&
+    remainingMs(memo) <= 0 &&
+    Date.now() - instant(memo.updated_at) >= MEMO_ARCHIVE_RETENTION_MS;
+  const ids = state.memos.filter(isExpired).map(({ id }) => id);
   await removeRows('cal_memos', ids);
   return ids.length;
 });

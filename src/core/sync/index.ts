@@ -25,6 +25,8 @@ export {
 export { announcePresence, type OnlineDevice, onlineDevices } from './presence';
 export { refreshFromCloud } from './pull';
 export { messageOf } from './push';
+export { titleWithReader } from './readers';
+export { showReader } from './receipts';
 export { IMAGE_LEFT_OUT, TQ_CLIENTS_VALID_COLS, TQ_EVENTS_VALID_COLS, TQ_TABLE_MAP } from './tables';
 export {
   batchUpsertToCloud,

@@ -33,3 +33,11 @@ export const _mergeMemoReadByCrdt = command(
     return JSON.stringify({ ...base, ...(devId && { devId }), readBy });
   },
 );
+
+/** The title with one more reader; undefined when the message lists them already. */
+export function titleWithReader(memo: Memo, reader: string): string | undefined {
+  const meta = metaOf(memo);
+  const readBy = readersOf(meta);
+  if (!isMessage(memo) || readBy.includes(reader)) return undefined;
+  return JSON.stringify({ ...meta, readBy: [...readBy, reader] });
+}

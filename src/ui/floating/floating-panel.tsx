@@ -1,5 +1,5 @@
 import './floating.css';
-import type { ComponentChildren, TargetedPointerEvent } from 'preact';
+import type { ComponentChildren, HTMLAttributes, TargetedPointerEvent } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { cx } from '../classes';
 import { isPhoneLayout, useObservable, useRevision } from '../hooks';
@@ -55,7 +55,7 @@ export function PanelHeader({ panel, id, children }: HeaderProps) {
   );
 }
 
-interface FloatingPanelProps {
+interface FloatingPanelProps extends Pick<HTMLAttributes<HTMLElement>, 'onKeyDown'> {
   panel: FloatingPanel;
   /** What a screen reader calls it. */
   label: string;
@@ -63,7 +63,7 @@ interface FloatingPanelProps {
   children: ComponentChildren;
 }
 
-function Frame({ panel, label, class: name, children }: FloatingPanelProps) {
+function Frame({ panel, label, class: name, children, ...rest }: FloatingPanelProps) {
   const ref = useRef<HTMLElement>(null);
   const { view } = useObservable(panel);
   const order = useObservable(panelOrder);
@@ -91,6 +91,7 @@ function Frame({ panel, label, class: name, children }: FloatingPanelProps) {
   }
   return (
     <section
+      {...rest}
       ref={ref}
       id={panel.spec.id}
       class={cx('floating-panel', name)}

@@ -1,0 +1,140 @@
+/** What can be done with the chat and with a message in it. */
+import { convertMemoToEvent } from '../../calendar/event-modal/open';
+import { command } from '../../core/command';
+import { addRow, changeRows, findRow, removeRows } from '../../core/rows';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import type { Memo } from '../../core/types';
+import { copyImageDataToClipboard } from '../../images/copy-save';
+import { copyTextSafe, copyWithFeedback } from '../../ui';
+import { showBoardTab } from '../board/state';
+import { beginningOf, formatChatHumanPreview, PICTURE_ONLY, parseChatStickerContent } from '../members/content';
+import { getMyMemberIdentity, isBossMember } from '../members/identity';
+import { ALL, isDmFromMe, newMemo } from '../members/message';
+import { getChatPeerTargetForMsg, roomOf } from './rooms';
+import { markVisibleRoomChatsAsRead } from './send';
+import { chat, chatPanel, focusChatInput, scrollRequested } from './state';
+
+const findMessage = (id: string): Memo | undefined => {
+  const memo = findRow('cal_memos', id);
+  return memo?.scope === 'chat' ? memo : undefined;
+};
+
+// ---- Rooms
+
+export const selectOfficeChatTarget = command('selectOfficeChatTarget', (target: string = ALL) => {
+  chat.patch({ target: target || ALL, reply: undefined, isNoticeOpen: false });
+  markVisibleRoomChatsAsRead(chat.get().target);
+  scrollRequested.emit('end');
+  focusChatInput();
+});
+
+/** Opens or closes the panel. While the chat has a window of its own, that one comes to the front. */
+export const toggleOfficeChatPanel = command('toggleOfficeChatPanel', (isOpen = !chatPanel.isOpen()) => {
+  if (!isOpen) {
+    chat.patch({ sheet: undefined });
+    chatPanel.close();
+    return;
+  }
+  chatPanel.open();
+  markVisibleRoomChatsAsRead(chat.get().target);
+  scrollRequested.emit('end');
+});
+
+export const openOfficeChatToTarget = command('openOfficeChatToTarget', (target: string = ALL) => {
+  if (target !== chat.get().target) chat.patch({ target: target || ALL, reply: undefined, isNoticeOpen: false });
+  toggleOfficeChatPanel(true);
+});
+
+// ---- Messages
+
+export const setOfficeChatReplyTarget = command('setOfficeChatReplyTarget', (id: string) => {
+  const memo = findMessage(id);
+  if (!memo) return;
+  const text = beginningOf(formatChatHumanPreview(memo.content || '📷 사진'), 80);
+  chat.patch({ reply: { id, sender: memo.owner_name || '멤버', text } });
+  focusChatInput();
+});
+
+/** A room has one notice at most. */
+export const pinOfficeChatNotice = command('pinOfficeChatNotice', async (id: string) => {
+  const memo = findMessage(id);
+  if (!memo) return;
+  const isPinned = !memo.is_pinned;
+  const room = roomOf(getChatPeerTargetForMsg(memo)).messages;
+  const others = room.filter((other) => other.is_pinned && other.id !== id).map((other) => other.id);
+  chat.patch({ isNoticeOpen: false });
+  const outcome = await changeRows('cal_memos', [id, ...others], (row) => ({
+    is_pinned: row.id === id && isPinned,
+  }));
+  if (outcome === 'failed') return;
+  showToast(
+    isPinned ? '📢 이 대화방 상단 공지로 등록되었습니다!' : '상단 공지가 해제되었습니다.',
+    'success',
+  );
+});
+
+export const mayDelete = (memo: Memo) => isDmFromMe(memo) || isBossMember();
+
+/** For good, on every device. */
+export const deleteOfficeChatMessage = command('deleteOfficeChatMessage', async (id: string) => {
+  const memo = findMessage(id);
+  if (memo && mayDelete(memo)) await removeRows('cal_memos', [id]);
+});
+
+export const promoteChatToPostit = command('promoteChatToPostit', async (id: string) => {
+  const memo = findMessage(id);
+  if (!memo) return;
+  const outcome = await addRow(
+    'cal_memos',
+    newMemo({
+      scope: 'work',
+      title: '업무포스트잇',
+      content: formatChatHumanPreview(memo.content),
+      owner_name: memo.owner_name || getMyMemberIdentity().name,
+      color: state.selectedPostitColor || '#fef08a',
+      image_data: memo.image_data ?? '',
+    }),
+  );
+  showBoardTab('work', false);
+  if (outcome !== 'failed') showToast('📌 대화 내용을 공용 포스트잇에 붙였습니다.', 'success');
+});
+
+export const planFromMessage = (id: string) => convertMemoToEvent(id);
+
+// ---- Copying
+
+/** A press on a button clears the selection, so the last one is kept. */
+let lastSelection = '';
+
+export function selectedText(): string {
+  return document.getSelection()?.toString().trim() ?? '';
+}
+
+export const keepSelection = (text: string) => {
+  lastSelection = text;
+};
+
+export const copySelectedChatSubstringNow = command('copySelectedChatSubstringNow', async () => {
+  const text = selectedText() || lastSelection;
+  if (!text) return;
+  const preview = text.length > 22 ? `${beginningOf(text, 22)}…` : text;
+  await copyWithFeedback(text, { toast: `📋 선택한 부분 복사 완료: "${preview}"` });
+});
+
+/** The selected part if there is one; else the text, or the picture of a message that has none. */
+export const copyOfficeChatMessage = command('copyOfficeChatMessage', async (id: string) => {
+  if (selectedText()) return copySelectedChatSubstringNow();
+  const memo = findMessage(id);
+  if (!memo) return;
+  const hasText = memo.content && memo.content !== PICTURE_ONLY && !parseChatStickerContent(memo.content);
+  if (!hasText && memo.image_data) return copyImageDataToClipboard(memo.image_data);
+  await copyWithFeedback(formatChatHumanPreview(memo.content), {
+    toast: '📋 대화 내용이 클립보드에 복사되었습니다!',
+  });
+});
+
+export async function copyWholeMessage(memo: Memo): Promise<void> {
+  if (await copyTextSafe(formatChatHumanPreview(memo.content)))
+    showToast('📋 말풍선 전체 내용이 복사되었습니다!', 'success');
+}

@@ -1,0 +1,182 @@
+import { useState } from 'preact/hooks';
+import type { Memo } from '../../core/types';
+import { isJumboEmojiOnly, PICTURE_ONLY, parseChatStickerContent } from '../members/content';
+import { isDmFromMe, isSameNameOtherPcMsg, parseDmMeta, readerLabel } from '../members/message';
+import { Pictures } from '../members/picture';
+import {
+  copyOfficeChatMessage,
+  deleteOfficeChatMessage,
+  mayDelete,
+  pinOfficeChatNotice,
+  planFromMessage,
+  promoteChatToPostit,
+  setOfficeChatReplyTarget,
+} from './actions';
+import { jumpToOfficeChatMessage, splitAtMatches } from './search';
+import { toggleSheet } from './state';
+
+export interface MessageProps {
+  memo: Memo;
+  /** "오후 3:07" */
+  time: string;
+  /** Members who haven't read it, and those who have. */
+  unread: number;
+  readers: readonly string[];
+  query: string;
+  isFocused: boolean;
+}
+
+const Marked = ({ text, query }: { text: string; query: string }) => (
+  <>
+    {splitAtMatches(text, query).map((piece, i) =>
+      i % 2 ? (
+        <mark key={i} class="chat-search-hl">
+          {piece}
+        </mark>
+      ) : (
+        piece
+      ),
+    )}
+  </>
+);
+
+function Bubble({ memo, query }: Pick<MessageProps, 'memo' | 'query'>) {
+  const { content = '', image_data } = memo;
+  const { replyTo } = parseDmMeta(memo);
+  const sticker = image_data ? undefined : parseChatStickerContent(content);
+  if (sticker) {
+    const colors = { '--sticker': sticker.accent, '--sticker-bg': sticker.bg };
+    return (
+      <div class="chat-bubble chat-sticker" style={colors}>
+        <i>{sticker.icon}</i>
+        <span>
+          <Marked text={sticker.text} query={query} />
+        </span>
+      </div>
+    );
+  }
+  if (!image_data && !replyTo && isJumboEmojiOnly(content) && content !== PICTURE_ONLY) {
+    return <div class="chat-bubble chat-jumbo">{content}</div>;
+  }
+  return (
+    <div class="chat-bubble">
+      {replyTo && (
+        <button
+          type="button"
+          class="chat-reply-quote"
+          title="클릭하면 원본 메시지로 이동합니다"
+          onClick={() => jumpToOfficeChatMessage(replyTo.id)}
+        >
+          <b>↩ {replyTo.sender}님에게 답장</b>
+          <span>{replyTo.text}</span>
+        </button>
+      )}
+      {content !== PICTURE_ONLY && (
+        <div class="chat-text">
+          <Marked text={content} query={query} />
+        </div>
+      )}
+      <Pictures memo={memo} class="chat-attached-img" title="채팅 첨부 이미지" />
+    </div>
+  );
+}
+
+function Receipt({ unread, readers }: Pick<MessageProps, 'unread' | 'readers'>) {
+  if (unread) {
+    return (
+      <span class="chat-unread-num" title="아직 읽지 않은 멤버 수">
+        {unread}
+      </span>
+    );
+  }
+  const names = readers.map(readerLabel).join(', ');
+  return (
+    <span class="chat-read-done" title={names ? `읽은 멤버: ${names}` : '읽음'}>
+      읽음
+    </span>
+  );
+}
+
+const Tools = ({ memo: { id, is_pinned }, memo }: Pick<MessageProps, 'memo'>) => (
+  <div class="chat-quick-tools">
+    <button type="button" title="이 말풍선에 답장(인용)" onClick={() => setOfficeChatReplyTarget(id)}>
+      ↩ 답장
+    </button>
+    <button
+      type="button"
+      title="내용 복사 (드래그 선택 시 선택 영역만 복사)"
+      // The press would clear the selection.
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={() => copyOfficeChatMessage(id)}
+    >
+      📋 복사
+    </button>
+    <button
+      type="button"
+      title={is_pinned ? '상단 공지 내리기' : '채팅방 상단 공지로 고정'}
+      onClick={() => pinOfficeChatNotice(id)}
+    >
+      📢 {is_pinned ? '해제' : '공지'}
+    </button>
+    <button type="button" title="이 대화를 달력 일정으로 등록" onClick={() => planFromMessage(id)}>
+      📅 일정
+    </button>
+    <button type="button" title="이 대화를 공용 포스트잇에 붙이기" onClick={() => promoteChatToPostit(id)}>
+      📌 메모
+    </button>
+    {mayDelete(memo) && (
+      <button type="button" title="메시지 삭제" onClick={() => deleteOfficeChatMessage(id)}>
+        ✕
+      </button>
+    )}
+  </div>
+);
+
+export function Message({ memo, time, unread, readers, query, isFocused }: MessageProps) {
+  const [hasTools, setTools] = useState(false);
+  const isMine = isDmFromMe(memo);
+  const sender = memo.owner_name || '관리자';
+  const reply = () => setOfficeChatReplyTarget(memo.id);
+  const meta = (
+    <div class="chat-meta-col" onDblClick={reply}>
+      {isMine && <Receipt unread={unread} readers={readers} />}
+      <span class="chat-time">{time}</span>
+    </div>
+  );
+  return (
+    <div
+      class={`chat-msg-row ${isMine ? 'mine' : 'theirs'}${isFocused ? ' is-search-focus' : ''}`}
+      data-chatid={memo.id}
+      onPointerEnter={() => setTools(true)}
+      onPointerLeave={() => setTools(false)}
+    >
+      {!isMine && (
+        <span class="chat-avatar" title={sender} onDblClick={reply}>
+          {[...sender.trim()][0] ?? '멤'}
+        </span>
+      )}
+      <div class="chat-bubble-col">
+        {!isMine && (
+          <div class="chat-sender-name">
+            {sender}
+            {isSameNameOtherPcMsg(memo) && (
+              <button
+                type="button"
+                title="다른 PC에서 같은 이름으로 보낸 메시지입니다"
+                onClick={() => toggleSheet('members')}
+              >
+                다른 PC
+              </button>
+            )}
+          </div>
+        )}
+        <div class="chat-bubble-line">
+          {isMine && meta}
+          <Bubble memo={memo} query={query} />
+          {!isMine && meta}
+        </div>
+      </div>
+      {hasTools && <Tools memo={memo} />}
+    </div>
+  );
+}

@@ -1,0 +1,100 @@
+/**
+ * The office chat has one room for everybody and one for each pair of members. A room is named as this device
+ * sees it: `ALL`, or the other member's name.
+ */
+import { derived } from '../../core/derived';
+import { state } from '../../core/state';
+import type { Memo } from '../../core/types';
+import { getMyMemberIdentity, memberKey } from '../members/identity';
+import {
+  ALL,
+  ALL_MEMBERS,
+  byTime,
+  type ChatMeta,
+  isDmFromMe,
+  isReadByMe,
+  parseDmMeta,
+  readersOf,
+  sentAt,
+} from '../members/message';
+import { addressOf, memberCount } from '../members/recipients';
+
+/** The same for both members of a pair. */
+export const buildDirectChatRoomKey = (one: string, other: string) =>
+  [one.trim(), other.trim()].sort().join('::');
+
+function isGroupMessage(memo: Memo): boolean {
+  const { room, toId, toName } = parseDmMeta(memo);
+  return room === ALL || toId === ALL || toName === ALL_MEMBERS;
+}
+
+export const isChatMsgVisibleToMe = (memo: Memo) =>
+  memo.scope === 'chat' &&
+  !memo.is_deleted &&
+  (isGroupMessage(memo) || isDmFromMe(memo) || parseDmMeta(memo).toName === getMyMemberIdentity().name);
+
+/** The room in which this device shows a message. */
+export function getChatPeerTargetForMsg(memo: Memo): string {
+  if (isGroupMessage(memo)) return ALL;
+  const { toName } = parseDmMeta(memo);
+  return isDmFromMe(memo) ? toName : memo.owner_name || toName;
+}
+
+export const isChatMsgUnreadForMe = (memo: Memo) => isChatMsgVisibleToMe(memo) && !isReadByMe(memo);
+
+interface Room {
+  /** The oldest first. */
+  messages: readonly Memo[];
+  unread: readonly Memo[];
+}
+
+const NO_MESSAGES: Room = { messages: [], unread: [] };
+
+const rooms = derived(
+  ['cal_memos'],
+  () => {
+    const found = new Map<string, { messages: Memo[]; unread: Memo[] }>();
+    for (const memo of state.memos) {
+      if (!isChatMsgVisibleToMe(memo)) continue;
+      const target = getChatPeerTargetForMsg(memo);
+      const room = found.get(target) ?? { messages: [], unread: [] };
+      found.set(target, room);
+      room.messages.push(memo);
+      if (!isReadByMe(memo)) room.unread.push(memo);
+    }
+    // New rows stand in front, and those of one moment keep their order.
+    for (const { messages } of found.values()) messages.reverse().sort(byTime);
+    return found as ReadonlyMap<string, Room>;
+  },
+  memberKey,
+);
+
+export const roomOf = (target: string): Room => rooms().get(target) ?? NO_MESSAGES;
+
+export const unreadChatCount = () => [...rooms().values()].reduce((sum, { unread }) => sum + unread.length, 0);
+
+/** Every message that this member may see, the oldest first. */
+export const allMessages = () => [...rooms().values()].flatMap(({ messages }) => messages).sort(byTime);
+
+export function addressOfRoom(target: string): Pick<ChatMeta, 'toId' | 'toName' | 'room'> {
+  const room = target === ALL ? ALL : buildDirectChatRoomKey(getMyMemberIdentity().name, target);
+  return { ...addressOf(target), room };
+}
+
+/** When each member has last written in a room: by then they had read what stands above. */
+export function lastWords(messages: readonly Memo[]): ReadonlyMap<string, number> {
+  const last = new Map<string, number>();
+  for (const memo of messages) last.set(memo.owner_name?.trim() ?? '', sentAt(memo));
+  last.delete('');
+  return last;
+}
+
+/** Who has read a message besides its sender, and how many members of the room haven't. */
+export function receiptOf(memo: Memo, last: ReadonlyMap<string, number>) {
+  const sender = memo.owner_name?.trim() ?? '';
+  const readers = readersOf(memo);
+  for (const [name, at] of last) if (at >= sentAt(memo)) readers.add(name);
+  readers.delete(sender);
+  const others = isGroupMessage(memo) ? memberCount() - 1 : 1;
+  return { readers: [...readers], unread: Math.max(0, others - readers.size) };
+}

@@ -1,0 +1,162 @@
+/**
+ * Notes and chat messages are rows of the post-its' table. To whom they go and who has read them stands as JSON
+ * in their title, which no screen shows.
+ */
+import { state } from '../../core/state';
+import type { Memo } from '../../core/types';
+import { instant, now } from '../../core/values/dates';
+import { isValidUuidStr, uuid } from '../../core/values/ids';
+import { beginningOf } from './content';
+import { getMyMemberIdentity } from './identity';
+
+/** Stands for everybody, as a recipient's id and as a room. */
+export const ALL = 'ALL';
+export const ALL_MEMBERS = '전체 멤버';
+
+/** The message that another one answers. */
+export interface Quote {
+  id: string;
+  sender: string;
+  text: string;
+}
+
+export interface ChatMeta {
+  toId: string;
+  toName: string;
+  /** Names of members. A member's second device adds part of its id: see `getMyReadTokenForMsg`. */
+  readBy: readonly string[];
+  room: string;
+  /** The device that sent it. */
+  devId: string;
+  replyTo?: Quote;
+}
+
+const QUOTE_LENGTH = 90;
+const textOf = (value: unknown) => (value ? String(value) : '');
+const namesIn = (value: unknown) =>
+  Array.isArray(value) ? [...new Set(value.map(textOf).filter(Boolean))] : [];
+
+function readRecord(title: string | undefined): Record<string, unknown> {
+  const text = (title ?? '').trim();
+  if (!text.startsWith('{')) return {};
+  try {
+    return JSON.parse(text);
+  } catch {
+    return {};
+  }
+}
+
+function readQuote(value: unknown): Quote | undefined {
+  const { id, sender, text } = (value ?? {}) as Record<string, unknown>;
+  return text ? { id: textOf(id), sender: textOf(sender), text: beginningOf(textOf(text), QUOTE_LENGTH) } : undefined;
+}
+
+function readMeta(title: string | undefined): ChatMeta {
+  const record = readRecord(title);
+  return {
+    toId: textOf(record['toId']) || ALL,
+    toName: textOf(record['toName']) || ALL_MEMBERS,
+    readBy: namesIn(record['readBy']),
+    room: textOf(record['room']) || ALL,
+    devId: textOf(record['devId']),
+    replyTo: readQuote(record['replyTo']),
+  };
+}
+
+const metas = new WeakMap<Memo, { title: string | undefined; meta: ChatMeta }>();
+
+/** Read once for each version of the row. Callers must not change it. */
+export function parseDmMeta(memo: Memo): ChatMeta {
+  let known = metas.get(memo);
+  if (!known || known.title !== memo.title) {
+    known = { title: memo.title, meta: readMeta(memo.title) };
+    metas.set(memo, known);
+  }
+  return known.meta;
+}
+
+export function serializeDmMeta({ toId, toName, readBy, room, devId, replyTo }: Partial<ChatMeta>): string {
+  return JSON.stringify({
+    toId: toId || ALL,
+    toName: toName || ALL_MEMBERS,
+    readBy: namesIn(readBy),
+    room: room || undefined,
+    devId: devId || undefined,
+    replyTo: readQuote(replyTo),
+  });
+}
+
+/** Sent from this device. What the same member sent from another one is not. */
+export function isDmFromMe(memo: Memo): boolean {
+  const me = getMyMemberIdentity();
+  const { devId } = parseDmMeta(memo);
+  if (devId && (memo.scope === 'chat' || memo.scope === 'dm')) return devId === me.devId;
+  if (memo.owner_name) return memo.owner_name === me.name;
+  return Boolean(me.id) && memo.owner_id === me.id;
+}
+
+export const isSameNameOtherPcMsg = (memo: Memo) =>
+  memo.owner_name === getMyMemberIdentity().name && !isDmFromMe(memo);
+
+/** The sender's name stands among the readers from the start, so the sender's other devices sign differently. */
+export function getMyReadTokenForMsg(memo: Memo): string {
+  const { name, devId } = getMyMemberIdentity();
+  return isSameNameOtherPcMsg(memo) ? `${name}@${devId.slice(-5)}` : name;
+}
+
+export function isReadByMe(memo: Memo): boolean {
+  const { id } = getMyMemberIdentity();
+  const { readBy } = parseDmMeta(memo);
+  return (
+    isDmFromMe(memo) ||
+    readBy.includes(getMyReadTokenForMsg(memo)) ||
+    (Boolean(id) && readBy.includes(id) && !isSameNameOtherPcMsg(memo))
+  );
+}
+
+/** The read tokens of a message. Old rows name some members by their id, and by their name as well. */
+export const readersOf = (memo: Memo) =>
+  new Set(
+    parseDmMeta(memo)
+      .readBy.map((token) => token.trim())
+      .filter((token) => token && !/^[\da-f]{8}-[\da-f]{4}-/i.test(token)),
+  );
+
+/** How a read token is shown. */
+export const readerLabel = (token: string) =>
+  token.includes('@') ? `${token.split('@')[0]}(다른PC)` : token;
+
+export const sentAt = (memo: Memo) => instant(memo.created_at);
+export const byTime = (a: Memo, b: Memo) => sentAt(a) - sentAt(b);
+
+/** A row of this member's, complete but for what `fields` says. */
+export function newMemo(fields: Partial<Memo> & Pick<Memo, 'scope'>): Memo {
+  const { id, name } = getMyMemberIdentity();
+  const at = now();
+  return {
+    id: uuid(),
+    workspace_id: state.workspaceId,
+    title: '',
+    content: '',
+    owner_id: isValidUuidStr(id) ? id : null,
+    owner_name: name,
+    color: '#e0f2fe',
+    image_data: '',
+    is_pinned: false,
+    is_done: false,
+    is_deleted: false,
+    custom_height: null,
+    created_at: at,
+    updated_at: at,
+    ...fields,
+  };
+}
+
+/** A note or chat message from this device. */
+export function newMessage(
+  fields: Partial<Memo> & { scope: 'dm' | 'chat' },
+  to: Pick<ChatMeta, 'toId' | 'toName'> & Partial<ChatMeta>,
+): Memo {
+  const { name, devId } = getMyMemberIdentity();
+  return newMemo({ ...fields, title: serializeDmMeta({ ...to, devId, readBy: [name] }) });
+}

@@ -1,0 +1,56 @@
+/** To whom one can write. */
+import { derived } from '../../core/derived';
+import { activeUsers } from '../../core/roles';
+import { state } from '../../core/state';
+import { getMyMemberIdentity, memberKey } from './identity';
+import { ALL, ALL_MEMBERS, type ChatMeta, parseDmMeta } from './message';
+
+export interface RecipientCandidate {
+  id: string;
+  name: string;
+  dept: string;
+  role: string;
+}
+
+/** Other rows of the table are settings, which nobody has written to anybody. */
+const WRITTEN_BY_MEMBERS = new Set(['work', 'personal', 'dm', 'chat']);
+
+/** The other members, and whoever else has written or been written to. */
+export const collectOfficeRecipientCandidates = derived(
+  ['cal_users', 'cal_memos'],
+  (): readonly RecipientCandidate[] => {
+    const own = getMyMemberIdentity().name;
+    const found = new Map<string, RecipientCandidate>();
+    for (const { id, name, department = '', role = 'staff' } of activeUsers()) {
+      const known = name.trim();
+      if (known && known !== own) found.set(known, { id: id || known, name: known, dept: department, role });
+    }
+    const add = (given: string | undefined, id = given) => {
+      const name = (given ?? '').trim();
+      if (!name || name === own || found.has(name)) return;
+      found.set(name, { id: id || name, name, dept: '', role: 'staff' });
+    };
+    for (const memo of state.memos) {
+      if (!WRITTEN_BY_MEMBERS.has(memo.scope)) continue;
+      add(memo.owner_name);
+      if (memo.scope !== 'dm' && memo.scope !== 'chat') continue;
+      const { toName, toId } = parseDmMeta(memo);
+      if (toName !== ALL_MEMBERS && toName !== '전체') add(toName, toId);
+    }
+    return [...found.values()];
+  },
+  memberKey,
+);
+
+/** The address of a member, or of everybody for `ALL`. */
+export function addressOf(target: string): Pick<ChatMeta, 'toId' | 'toName'> {
+  if (target === ALL) return { toId: ALL, toName: ALL_MEMBERS };
+  const known = collectOfficeRecipientCandidates().find(({ name }) => name === target);
+  return { toId: known?.id ?? target, toName: target };
+}
+
+/** How many people the firm has, as far as this device knows. */
+export function memberCount(): number {
+  const names = new Set(activeUsers().flatMap(({ name }) => name.trim() || []));
+  return Math.max(2, names.size >= 2 ? names.size : collectOfficeRecipientCandidates().length + 1);
+}

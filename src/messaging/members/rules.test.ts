@@ -1,0 +1,173 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { USERS } from '../../../test/fixtures';
+import { announceAllRows } from '../../core/derived';
+import { state } from '../../core/state';
+import type { Memo } from '../../core/types';
+import {
+  addressOfRoom,
+  buildDirectChatRoomKey,
+  getChatPeerTargetForMsg,
+  isChatMsgVisibleToMe,
+  lastWords,
+  receiptOf,
+  roomOf,
+} from '../chat/rooms';
+import { isDmUnreadForMe, isDmVisibleToMe, notes } from '../notes/rules';
+import { isJumboEmojiOnly, parseChatStickerContent } from './content';
+import { getMyClientDeviceId, isBossMember } from './identity';
+import {
+  ALL,
+  type ChatMeta,
+  getMyReadTokenForMsg,
+  isReadByMe,
+  newMemo,
+  parseDmMeta,
+  serializeDmMeta,
+} from './message';
+import { addressOf, collectOfficeRecipientCandidates } from './recipients';
+
+const memory = new Map<string, string>();
+vi.stubGlobal('localStorage', {
+  getItem: (key: string) => memory.get(key) ?? null,
+  setItem: (key: string, text: string) => void memory.set(key, text),
+});
+
+const [ME, BOSS, MANAGER] = ['이직원', '김대표', '박실장'];
+let minute = 0;
+
+/** A message from a member's PC; one of mine comes from another PC unless `devId` says otherwise. */
+function message(from: string, to: string, meta: Partial<ChatMeta> = {}, more: Partial<Memo> = {}): Memo {
+  const created_at = new Date(Date.UTC(2026, 2, 10, 0, ++minute)).toISOString();
+  const room = to === ALL ? ALL : buildDirectChatRoomKey(from, to);
+  const address = to === ALL ? {} : { toId: to, toName: to };
+  return newMemo({
+    scope: 'chat',
+    title: serializeDmMeta({ room, ...address, readBy: [from], devId: `dev_${from}_12345`, ...meta }),
+    content: '안녕하세요',
+    owner_name: from,
+    owner_id: null,
+    created_at,
+    ...more,
+  });
+}
+
+const show = (...memos: Memo[]) => {
+  state.memos = [...memos].reverse();
+  announceAllRows();
+};
+
+beforeEach(() => {
+  state.users = Object.values(USERS);
+  state.currentUser = USERS.staff;
+  show();
+});
+
+test('a message keeps its particulars, and whatever else stands in a title means: to everybody', () => {
+  const meta = { toId: 'a', toName: 'A', readBy: ['A', '', 'A', 'B'], replyTo: { id: '1', sender: 'B', text: '' } };
+  expect(serializeDmMeta(meta)).toBe('{"toId":"a","toName":"A","readBy":["A","B"]}');
+  const quote = { id: '1', sender: 'B', text: '가'.repeat(120) };
+  expect(JSON.parse(serializeDmMeta({ replyTo: quote })).replyTo.text).toHaveLength(90);
+  for (const title of ['업무포스트잇', '{"toId":', '[1]', 'null', '', '{"readBy":"x","toId":null}']) {
+    expect(parseDmMeta({ id: title, scope: 'chat', title })).toEqual({
+      toId: ALL,
+      toName: '전체 멤버',
+      readBy: [],
+      room: ALL,
+      devId: '',
+      replyTo: undefined,
+    });
+  }
+});
+
+test('a room is the same from either side, and a third member sees nothing of it', () => {
+  const sent = message(BOSS!, ME!);
+  expect(parseDmMeta(sent).room).toBe(addressOfRoom(BOSS!).room);
+  expect(getChatPeerTargetForMsg(sent)).toBe(BOSS);
+  const theirs = message(BOSS!, MANAGER!);
+  expect(isChatMsgVisibleToMe(theirs)).toBe(false);
+  show(sent, theirs, message(MANAGER!, ALL));
+  expect(roomOf(BOSS!).messages).toEqual([sent]);
+  expect(roomOf(ALL).messages).toHaveLength(1);
+  expect(roomOf(MANAGER!).messages).toEqual([]);
+});
+
+test('what I wrote on another PC is unread here until this PC has read it', () => {
+  const elsewhere = message(ME!, ALL);
+  const token = `${ME}@${getMyClientDeviceId().slice(-5)}`;
+  expect([isReadByMe(elsewhere), getMyReadTokenForMsg(elsewhere)]).toEqual([false, token]);
+  expect(isReadByMe(message(ME!, ALL, { readBy: [ME!, token] }))).toBe(true);
+  expect(isReadByMe(message(ME!, ALL, { devId: getMyClientDeviceId(), readBy: [] }))).toBe(true);
+  expect(isChatMsgVisibleToMe(message(ME!, BOSS!))).toBe(false);
+  // Old rows name their readers by id.
+  expect(isReadByMe(message(BOSS!, ALL, { readBy: [USERS.staff.id] }))).toBe(true);
+});
+
+test('members who have read a message, or written after it, are no longer counted', () => {
+  const first = message(BOSS!, ALL);
+  const unread = (...later: Memo[]) => receiptOf(first, lastWords([first, ...later])).unread;
+  expect(unread()).toBe(3);
+  expect(unread(message(MANAGER!, ALL))).toBe(2);
+  const direct = message(BOSS!, ME!);
+  expect(receiptOf(direct, lastWords([direct])).unread).toBe(1);
+  const read = message(BOSS!, ME!, { readBy: [BOSS!, ME!] });
+  expect(receiptOf(read, lastWords([read]))).toEqual({ readers: [ME], unread: 0 });
+});
+
+test('a note is for whom it names, whatever id it carries', () => {
+  const note = (toName: string, toId: string) =>
+    message(BOSS!, ALL, { toName, toId, room: '' }, { scope: 'dm' });
+  const [mine, other, everybody] = [note(ME!, 'x'), note(MANAGER!, USERS.staff.id), note('전체 멤버', ALL)];
+  expect([mine, other, everybody].map(isDmVisibleToMe)).toEqual([true, false, true]);
+  const read = message(BOSS!, ALL, { readBy: [ME!] }, { scope: 'dm' });
+  show(mine, other, everybody, read);
+  expect(notes().all).toEqual([everybody, mine, read]);
+  expect(isDmUnreadForMe({ ...mine, is_deleted: true })).toBe(false);
+});
+
+test('one can write to the other members and to whoever has written, but not to a setting or to oneself', () => {
+  show(
+    message('옛직원', ALL),
+    message(ME!, '협력사', { toId: 'partner' }),
+    newMemo({ scope: 'supplier_cfg', owner_name: '관리자' }),
+  );
+  expect(collectOfficeRecipientCandidates().map(({ name }) => name)).toEqual([
+    BOSS,
+    MANAGER,
+    '최손님',
+    '협력사',
+    '옛직원',
+  ]);
+  expect(addressOf('협력사')).toEqual({ toId: 'partner', toName: '협력사' });
+});
+
+test.each([
+  ['[STICKER:w_best]', '최고예요! 굿!'],
+  [' [sticker:w_best] ', '최고예요! 굿!'],
+  ['[STICKER:W_BEST]', undefined],
+  ['[STICKER:w_best] 네', undefined],
+])('%s is the sticker %s', (content, text) => {
+  expect(parseChatStickerContent(content)?.text).toBe(text);
+});
+
+test.each([
+  ['👍👍👍', true],
+  ['👍 ok', false],
+  ['👍ㅋㅋ', false],
+  ['👍'.repeat(8), false],
+  ['!!', false],
+])('%s is shown large: %s', (content, isLarge) => {
+  expect(isJumboEmojiOnly(content)).toBe(isLarge);
+});
+
+test('the boss is known by role, name or department', () => {
+  const is = (fields: object) => {
+    state.currentUser = { ...USERS.staff, ...fields };
+    return isBossMember();
+  };
+  expect([is({}), is({ role: 'admin' }), is({ name: '박사장' }), is({ department: '경영총괄' })]).toEqual([
+    false,
+    true,
+    true,
+    true,
+  ]);
+});

@@ -1,0 +1,34 @@
+/** Short notes between members. Every note is on every device; these rules decide whose screen shows it. */
+import { derived } from '../../core/derived';
+import { state } from '../../core/state';
+import type { Memo } from '../../core/types';
+import { getMyMemberIdentity, memberKey } from '../members/identity';
+import { ALL, ALL_MEMBERS, byTime, isDmFromMe, isReadByMe, parseDmMeta } from '../members/message';
+
+/** Whether a note goes to everybody. */
+export function isForAll(memo: Memo): boolean {
+  const { toId, toName } = parseDmMeta(memo);
+  return toId === ALL || toName === ALL_MEMBERS || toName === '전체';
+}
+
+/** By name alone: an id could be that of somebody who has left. */
+export const isDmAddressedToMe = (memo: Memo) =>
+  memo.scope === 'dm' && (isForAll(memo) || parseDmMeta(memo).toName === getMyMemberIdentity().name);
+
+/** Also of a deleted note. */
+export const isMyNote = (memo: Memo) => isDmFromMe(memo) || isDmAddressedToMe(memo);
+
+export const isDmVisibleToMe = (memo: Memo) => memo.scope === 'dm' && !memo.is_deleted && isMyNote(memo);
+
+export const isDmUnreadForMe = (memo: Memo) => isDmVisibleToMe(memo) && !isReadByMe(memo);
+
+/** This member's notes: the unread ones first, the newest before the older. */
+export const notes = derived(
+  ['cal_memos'],
+  () => {
+    const visible = state.memos.filter(isDmVisibleToMe).sort((a, b) => byTime(b, a));
+    const unread = visible.filter((memo) => !isReadByMe(memo));
+    return { all: [...unread, ...visible.filter((memo) => !unread.includes(memo))], unread };
+  },
+  memberKey,
+);
