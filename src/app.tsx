@@ -15,6 +15,7 @@ import { giro } from './giro';
 import { images } from './images';
 import { ledger } from './ledger';
 import { manual } from './manual';
+import { messaging } from './messaging';
 import { ocr } from './ocr';
 import { people } from './people';
 import { quotes } from './quotes';
@@ -50,6 +51,7 @@ void startApp([
   aiEngine,
   ocr,
   aiSecretary,
+  messaging,
   signTools,
   widgets,
   manual,

@@ -12,8 +12,6 @@ test('only the slots of features that the program lacks are empty', async () => 
   const empty = await run<string[]>(await openPage(), 'emptySlots');
   expect([...new Set(empty)]).toEqual([
     'buildTekvoQuoteAiContext',
-    'formatChatHumanPreview',
-    'isDmAddressedToMe',
     'openDesignerPelmoHubModal',
   ]);
 });

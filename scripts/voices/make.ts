@@ -80,8 +80,7 @@ function toWav(samples: Float32Array): Buffer {
   wav.writeUInt16LE(16, 34);
   wav.write('data', 36);
   wav.writeUInt32LE(2 * samples.length, 40);
-  for (const [i, sample] of samples.entries())
-    wav.writeInt16LE(Math.round(sample * 32_767), HEADER + 2 * i);
+  for (const [i, sample] of samples.entries()) wav.writeInt16LE(Math.round(sample * 32_767), HEADER + 2 * i);
   return wav;
 }
 

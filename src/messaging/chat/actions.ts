@@ -8,7 +8,12 @@ import type { Memo } from '../../core/types';
 import { copyImageDataToClipboard } from '../../images/copy-save';
 import { copyTextSafe, copyWithFeedback } from '../../ui';
 import { showBoardTab } from '../board/state';
-import { beginningOf, formatChatHumanPreview, PICTURE_ONLY, parseChatStickerContent } from '../members/content';
+import {
+  beginningOf,
+  formatChatHumanPreview,
+  PICTURE_ONLY,
+  parseChatStickerContent,
+} from '../members/content';
 import { getMyMemberIdentity, isBossMember } from '../members/identity';
 import { ALL, isDmFromMe, newMemo } from '../members/message';
 import { getChatPeerTargetForMsg, roomOf } from './rooms';
@@ -42,7 +47,8 @@ export const toggleOfficeChatPanel = command('toggleOfficeChatPanel', (isOpen = 
 });
 
 export const openOfficeChatToTarget = command('openOfficeChatToTarget', (target: string = ALL) => {
-  if (target !== chat.get().target) chat.patch({ target: target || ALL, reply: undefined, isNoticeOpen: false });
+  if (target !== chat.get().target)
+    chat.patch({ target: target || ALL, reply: undefined, isNoticeOpen: false });
   toggleOfficeChatPanel(true);
 });
 
@@ -68,10 +74,7 @@ export const pinOfficeChatNotice = command('pinOfficeChatNotice', async (id: str
     is_pinned: row.id === id && isPinned,
   }));
   if (outcome === 'failed') return;
-  showToast(
-    isPinned ? '📢 이 대화방 상단 공지로 등록되었습니다!' : '상단 공지가 해제되었습니다.',
-    'success',
-  );
+  showToast(isPinned ? '📢 이 대화방 상단 공지로 등록되었습니다!' : '상단 공지가 해제되었습니다.', 'success');
 });
 
 export const mayDelete = (memo: Memo) => isDmFromMe(memo) || isBossMember();

@@ -78,9 +78,11 @@ function useScrolling(focusedId: string) {
       requestAnimationFrame(() => {
         if (to === 'end') return toEnd();
         isAtEnd.current = false;
-        list.current
-          ?.querySelector(`[data-chatid="${CSS.escape(focused.current)}"]`)
-          ?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+        const box = list.current!;
+        const row = box.querySelector<HTMLElement>(`[data-chatid="${CSS.escape(focused.current)}"]`);
+        // Not `scrollIntoView`, which would move the panel's content too.
+        const top = row && row.offsetTop + (row.offsetHeight - box.clientHeight) / 2;
+        if (top) box.scrollTo({ top, behavior: 'smooth' });
       });
     const stop = scrollRequested.on(follow);
     return () => {

@@ -28,7 +28,11 @@ export function NoticeBar() {
           >
             📢 <b>[공지]</b> {notice.content ? formatChatHumanPreview(notice.content) : '📷 사진 공지'}
           </button>
-          <button type="button" title="원본 대화 위치로 이동" onClick={() => jumpToOfficeChatMessage(notice.id)}>
+          <button
+            type="button"
+            title="원본 대화 위치로 이동"
+            onClick={() => jumpToOfficeChatMessage(notice.id)}
+          >
             이동
           </button>
           <button type="button" title="상단 공지 내리기" onClick={() => pinOfficeChatNotice(notice.id)}>

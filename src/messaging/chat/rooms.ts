@@ -71,7 +71,8 @@ const rooms = derived(
 
 export const roomOf = (target: string): Room => rooms().get(target) ?? NO_MESSAGES;
 
-export const unreadChatCount = () => [...rooms().values()].reduce((sum, { unread }) => sum + unread.length, 0);
+export const unreadChatCount = () =>
+  [...rooms().values()].reduce((sum, { unread }) => sum + unread.length, 0);
 
 /** Every message that this member may see, the oldest first. */
 export const allMessages = () => [...rooms().values()].flatMap(({ messages }) => messages).sort(byTime);

@@ -1,7 +1,8 @@
 /** What the chat shows. Nothing of it is stored but the theme and the panel's place. */
-import { isPhoneLayout, createDraft, floatingPanel, observable } from '../../ui';
+
 import { readLocal, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
+import { createDraft, floatingPanel, isPhoneLayout, observable } from '../../ui';
 import { ALL, type Quote } from '../members/message';
 
 export const CHAT_THEMES = {

@@ -14,7 +14,9 @@ export function parseChatStickerContent(content: string | undefined): StickerIte
 
 export function isJumboEmojiOnly(content: string | undefined): boolean {
   const text = (content ?? '').trim();
-  return text.length <= 14 && !/[a-z\d가-힣ㄱ-ㅎㅏ-ㅣ]/i.test(text) && /\p{Extended_Pictographic}/u.test(text);
+  return (
+    text.length <= 14 && !/[a-z\d가-힣ㄱ-ㅎㅏ-ㅣ]/i.test(text) && /\p{Extended_Pictographic}/u.test(text)
+  );
 }
 
 /** The message as plain text, for wherever it is quoted. */

@@ -48,7 +48,9 @@ function readRecord(title: string | undefined): Record<string, unknown> {
 
 function readQuote(value: unknown): Quote | undefined {
   const { id, sender, text } = (value ?? {}) as Record<string, unknown>;
-  return text ? { id: textOf(id), sender: textOf(sender), text: beginningOf(textOf(text), QUOTE_LENGTH) } : undefined;
+  return text
+    ? { id: textOf(id), sender: textOf(sender), text: beginningOf(textOf(text), QUOTE_LENGTH) }
+    : undefined;
 }
 
 function readMeta(title: string | undefined): ChatMeta {

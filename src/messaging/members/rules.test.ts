@@ -63,7 +63,12 @@ beforeEach(() => {
 });
 
 test('a message keeps its particulars, and whatever else stands in a title means: to everybody', () => {
-  const meta = { toId: 'a', toName: 'A', readBy: ['A', '', 'A', 'B'], replyTo: { id: '1', sender: 'B', text: '' } };
+  const meta = {
+    toId: 'a',
+    toName: 'A',
+    readBy: ['A', '', 'A', 'B'],
+    replyTo: { id: '1', sender: 'B', text: '' },
+  };
   expect(serializeDmMeta(meta)).toBe('{"toId":"a","toName":"A","readBy":["A","B"]}');
   const quote = { id: '1', sender: 'B', text: '가'.repeat(120) };
   expect(JSON.parse(serializeDmMeta({ replyTo: quote })).replyTo.text).toHaveLength(90);

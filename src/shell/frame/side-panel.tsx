@@ -132,14 +132,15 @@ function PostitBoard({ ratio }: { ratio: number }) {
         class={isFixed ? 'has-fixed-height' : undefined}
         style={{ '--memo-board-height': `${height}px` }}
       >
-        {isPortrait() && (
+        {areCardsSideBySide() && (
           <button
             id="btn-portrait-swap-panels"
             type="button"
             class="chip"
+            title="일정과 포스트잇의 자리를 바꿉니다"
             onClick={() => togglePortraitBottomSwap()}
           >
-            ⇄ 좌우전환
+            ⇄<span class="swap-word"> 좌우전환</span>
           </button>
         )}
         {REGIONS.board}
@@ -166,7 +167,9 @@ function chosenSize({ key, field }: Size) {
 
 export function SidePanel({ children: dayCard }: { children: ComponentChildren }) {
   useFrame();
-  const ratio = clamp(sizeOf(RATIO), 22, 78);
+  // Above each other in a low window, the day's jobs need their room more than the board does.
+  const isLow = !areCardsSideBySide() && window.innerHeight < 900;
+  const ratio = clamp(numberSetting(RATIO.key, RATIO.field, isLow ? 62 : RATIO.normal), 22, 78);
   return (
     <>
       <Splitter

@@ -1,0 +1,106 @@
+/** What happens when messages come in from other devices. */
+import { cloudReloaded, rowsChanged, userChanged } from '../core/app-events';
+import { findRow } from '../core/rows';
+import { state } from '../core/state';
+import type { Memo } from '../core/types';
+import { onWorkspaceSwitch } from '../core/workspace-switch';
+import { getChatPeerTargetForMsg, isChatMsgUnreadForMe } from './chat/rooms';
+import { markVisibleRoomChatsAsRead } from './chat/send';
+import { chat, isWatching } from './chat/state';
+import { isAlerted, markAlerted, skipAlerts } from './members/alerted';
+import { beginningOf, formatChatHumanPreview } from './members/content';
+import { memberKey } from './members/identity';
+import { ALL, byTime, isSameNameOtherPcMsg, sentAt } from './members/message';
+import type { Arrival } from './notes/arrival';
+import { showArrival } from './notes/arrival-actions';
+import { isDmUnreadForMe, isForAll } from './notes/rules';
+import { speakSecretaryVoiceAlert } from './voices/play';
+
+const HOUR = 3_600_000;
+const TOO_OLD_MS = { chat: 6 * HOUR, dm: 12 * HOUR };
+/** What is older when the program starts was announced where it came, or is found in the badges. */
+const RECENT_MS = 180_000;
+const PREVIEW_LENGTH = 85;
+/** After a break, many arrive at once. */
+const MOST_AT_ONCE = 2;
+
+const isUnread = (memo: Memo) => isChatMsgUnreadForMe(memo) || isDmUnreadForMe(memo);
+const ageOf = (memo: Memo) => (sentAt(memo) ? Date.now() - sentAt(memo) : 0);
+
+function chatArrival(memo: Memo): Arrival {
+  const target = getChatPeerTargetForMsg(memo);
+  const sender = memo.owner_name || '관리자';
+  return {
+    kind: 'chat',
+    sender: isSameNameOtherPcMsg(memo) ? `${sender} (다른 PC)` : sender,
+    isForAll: target === ALL,
+    preview: beginningOf(formatChatHumanPreview(memo.content), PREVIEW_LENGTH),
+    memoId: memo.id,
+    target,
+  };
+}
+
+const noteArrival = (memo: Memo): Arrival => ({
+  kind: 'dm',
+  sender: memo.owner_name || '관리자',
+  isForAll: isForAll(memo),
+  preview: beginningOf(memo.content || '📷 사진이 첨부된 쪽지입니다.', PREVIEW_LENGTH),
+  memoId: memo.id,
+  target: ALL,
+});
+
+function alert(memo: Memo): void {
+  const kind = memo.scope === 'chat' ? 'chat' : 'dm';
+  if (ageOf(memo) > TOO_OLD_MS[kind]) return;
+  speakSecretaryVoiceAlert(kind);
+  const arrival = kind === 'chat' ? chatArrival(memo) : noteArrival(memo);
+  const isTypingThere =
+    kind === 'chat' && isWatching(arrival.target) && document.activeElement?.id === 'office-chat-input';
+  if (!isTypingThere) showArrival(arrival);
+}
+
+/** Until the cloud's rows are here for the first time, most of what comes is old. */
+let isFirstLoad = true;
+
+function alertArrivals(memos: readonly Memo[]): void {
+  const arrived = memos.filter((memo) => isUnread(memo) && !isAlerted(memo.id)).sort(byTime);
+  const known = isFirstLoad ? arrived.filter((memo) => ageOf(memo) > RECENT_MS) : [];
+  skipAlerts(known.map(({ id }) => id));
+  const fresh = arrived.filter((memo) => !known.includes(memo));
+  // Before anything is shown: a message comes twice, by broadcast and with its row.
+  markAlerted(fresh.map(({ id }) => id));
+  for (const scope of ['dm', 'chat']) {
+    fresh
+      .filter((memo) => memo.scope === scope)
+      .slice(-MOST_AT_ONCE)
+      .forEach(alert);
+  }
+}
+
+function readWatchedRoom(): void {
+  const { target } = chat.get();
+  if (isWatching(target)) markVisibleRoomChatsAsRead(target);
+}
+
+export function followArrivals(): void {
+  rowsChanged.on(({ table, ids, source }) => {
+    if (table !== 'cal_memos' || source !== 'remote') return;
+    alertArrivals(ids ? ids.flatMap((id) => findRow('cal_memos', id) ?? []) : state.memos);
+    readWatchedRoom();
+  });
+  cloudReloaded.on(() => {
+    isFirstLoad = false;
+  });
+  onWorkspaceSwitch(() => {
+    isFirstLoad = true;
+  });
+  // What another member has not read is no news to this one.
+  let member = memberKey();
+  userChanged.on(() => {
+    if (member === memberKey()) return;
+    member = memberKey();
+    skipAlerts(state.memos.filter(isUnread).map(({ id }) => id));
+  });
+  window.addEventListener('focus', readWatchedRoom);
+  document.addEventListener('visibilitychange', readWatchedRoom);
+}

@@ -1,0 +1,179 @@
+import { userChanged } from '../../core/app-events';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import { openLoginModal } from '../../people/login-modal';
+import { openUserModal } from '../../people/user-modal';
+import { keepSetting, numberSetting } from '../../shell/device-settings';
+import {
+  Button,
+  cx,
+  FileButton,
+  isEnter,
+  readPictures,
+  Select,
+  TextArea,
+  useEmitter,
+  useObservable,
+  usePictureIntake,
+  useRows,
+} from '../../ui';
+import { getMyMemberIdentity } from '../members/identity';
+import { ALL, ALL_MEMBERS } from '../members/message';
+import { Picture } from '../members/picture';
+import { collectOfficeRecipientCandidates } from '../members/recipients';
+import { chooseRecipient, recipient } from '../notes/actions';
+import { addNewMemo, FIRST_COLOR, normalizePostitColor, POSTIT_COLORS } from './postits';
+import { type BoardTab, choosePostitColor, quickMemo, renderMemosPanel } from './state';
+
+const INPUT_HEIGHT = { key: 'zodaz_memo_input_height', field: 'memoInputHeight', least: 42 } as const;
+
+async function attach([file]: readonly File[], from?: 'paste' | 'drop'): Promise<void> {
+  const [picture] = file ? await readPictures([file]) : [];
+  if (!picture) return;
+  quickMemo.set({ picture });
+  showToast(
+    from === 'paste' ? '📷 클립보드 캡처 이미지가 첨부되었습니다!' : '📷 사진이 포스트잇에 첨부되었습니다!',
+    'success',
+  );
+}
+
+export const ColorDots = () => (
+  <div id="memo-color-dots-bar">
+    {POSTIT_COLORS.map(({ color, name }) => {
+      const isChosen = color === (state.selectedPostitColor || FIRST_COLOR);
+      return (
+        <button
+          key={color}
+          type="button"
+          class={cx('p-dot', isChosen && 'selected')}
+          title={name}
+          aria-label={name}
+          aria-pressed={isChosen}
+          data-pcolor={color}
+          style={{ background: color }}
+          onClick={() => choosePostitColor(color)}
+        />
+      );
+    })}
+  </div>
+);
+
+const SWITCH_ME = '__SWITCH_ME__';
+const ADD_MEMBER = '__ADD_MEMBER__';
+
+function Recipient() {
+  useRows('cal_memos', 'cal_users');
+  const options = [
+    { value: ALL, label: ALL_MEMBERS },
+    ...collectOfficeRecipientCandidates().map(({ name, dept }) => ({
+      value: name,
+      label: dept ? `${name} (${dept})` : name,
+    })),
+    { value: '', label: '──────────', disabled: true },
+    { value: SWITCH_ME, label: `내 이름 전환 (현재: ${getMyMemberIdentity().name})` },
+    { value: ADD_MEMBER, label: '＋ 사무실 멤버 추가...' },
+  ];
+  function choose(value: string) {
+    if (value === SWITCH_ME) openLoginModal();
+    else if (value === ADD_MEMBER) openUserModal();
+    else {
+      chooseRecipient(value);
+      renderMemosPanel();
+    }
+  }
+  return (
+    <div id="dm-recipient-bar">
+      <label for="dm-recipient-select">받는이</label>
+      <Select id="dm-recipient-select" value={recipient()} options={options} onChange={choose} />
+    </div>
+  );
+}
+
+function PicturePreview() {
+  const { picture } = useObservable(quickMemo);
+  if (!picture) return null;
+  return (
+    <div id="quick-memo-img-preview" class="memo-attachment">
+      <Picture source={picture} title="첨부 예정 이미지" />
+      <span class="hint">📷 이미지 첨부됨 (붙이기 클릭 시 저장)</span>
+      <Button size="sm" variant="ghost" onClick={() => quickMemo.set({ picture: '' })}>
+        ✕ 취소
+      </Button>
+    </div>
+  );
+}
+
+function placeholderOf(tab: BoardTab): string {
+  if (tab === 'work') return '공용 포스트잇 메모 입력 (Ctrl+V 이미지 첨부)';
+  if (tab === 'personal') return '나만 보는 개인 포스트잇 입력 (Ctrl+V 이미지 첨부)';
+  const to = recipient();
+  return `${to === ALL ? '전체 멤버에게' : `${to}님에게`} 보낼 쪽지 입력 (Ctrl+V 이미지 첨부)`;
+}
+
+export function Composer({ tab }: { tab: BoardTab }) {
+  useObservable(quickMemo);
+  useEmitter(userChanged);
+  const { isOver, areaProps } = usePictureIntake(attach);
+  const height = numberSetting(INPUT_HEIGHT.key, INPUT_HEIGHT.field, 0);
+  const isNote = tab === 'dm';
+  return (
+    <div
+      id="memo-composer-wrap"
+      class={cx(isNote && 'is-note', isOver && 'over')}
+      style={{ '--composer-bg': isNote ? undefined : normalizePostitColor(state.selectedPostitColor) }}
+      {...areaProps}
+    >
+      {isNote && <Recipient />}
+      <TextArea
+        {...quickMemo.bind('text')}
+        id="quick-memo-input"
+        rows={1}
+        aria-label={isNote ? '쪽지' : '포스트잇'}
+        placeholder={placeholderOf(tab)}
+        style={{ height: height >= INPUT_HEIGHT.least ? `${height}px` : undefined }}
+        onPointerUp={({ currentTarget: { style, offsetHeight } }) => {
+          if (style.height && offsetHeight >= INPUT_HEIGHT.least)
+            keepSetting(INPUT_HEIGHT.key, INPUT_HEIGHT.field, offsetHeight);
+        }}
+        onKeyDown={(event) => {
+          if (!(event.ctrlKey || event.metaKey) || !isEnter(event)) return;
+          event.preventDefault();
+          void addNewMemo();
+        }}
+      />
+      <PicturePreview />
+      <div class="memo-composer-tools">
+        {isNote ? (
+          <button
+            type="button"
+            id="dm-my-profile-chip"
+            title="클릭하여 내 이름 전환"
+            onClick={() => openLoginModal()}
+          >
+            나: {getMyMemberIdentity().name} ▾
+          </button>
+        ) : (
+          <>
+            <ColorDots />
+            <span id="memo-composer-hint">Ctrl+Enter 빠른 등록</span>
+          </>
+        )}
+        <span class="spacer" />
+        <FileButton
+          id="btn-memo-attach-img"
+          inputId="memo-img-file-input"
+          size="sm"
+          variant="icon"
+          accept="image/*"
+          title="사진·캡처 이미지 첨부 (Ctrl+V)"
+          onFiles={attach}
+        >
+          📷
+        </FileButton>
+        <Button id="btn-add-memo" size="sm" onClick={() => addNewMemo()}>
+          {isNote ? '보내기' : '등록'}
+        </Button>
+      </div>
+    </div>
+  );
+}

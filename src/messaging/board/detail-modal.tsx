@@ -1,0 +1,198 @@
+import { convertMemoToEvent } from '../../calendar/event-modal/open';
+import { command } from '../../core/command';
+import { getEventImages, serializeEventImages } from '../../core/device/images';
+import { changeRows, findRow } from '../../core/rows';
+import { showToast } from '../../core/toast';
+import type { Memo } from '../../core/types';
+import { formatDateTimeKR } from '../../core/values/dates';
+import { onWorkspaceSwitch } from '../../core/workspace-switch';
+import { copyImageDataToClipboard } from '../../images/copy-save';
+import { keepSetting, numberSetting } from '../../shell/device-settings';
+import {
+  Button,
+  Checkbox,
+  closeModal,
+  createDraft,
+  FileButton,
+  Modal,
+  ModalContent,
+  readPictures,
+  Select,
+  Spacer,
+  showModal,
+  TextArea,
+  Toolbar,
+  useObservable,
+  usePictureIntake,
+} from '../../ui';
+import { Picture } from '../members/picture';
+import { markDmAsRead } from '../notes/actions';
+import { deleteMemoItem, nextColor, normalizePostitColor } from './postits';
+
+const ID = 'memo-detail-modal';
+const TEXT_HEIGHT = { key: 'zodaz_memo_popup_th', field: 'memoModalTextHeight', least: 120 } as const;
+
+const SCOPES = [
+  { value: 'work', label: '📌 전 직원 공용 포스트잇' },
+  { value: 'personal', label: '🔒 내 개인 포스트잇' },
+  { value: 'dm', label: '💬 사무실 멤버 쪽지' },
+];
+
+const formOf = (memo?: Memo) => ({
+  id: memo?.id ?? '',
+  scope: memo?.scope || 'work',
+  content: memo?.content ?? '',
+  color: memo?.color ?? '',
+  is_done: Boolean(memo?.is_done),
+  is_pinned: Boolean(memo?.is_pinned),
+  image_data: memo?.image_data ?? '',
+});
+
+const draft = createDraft(formOf());
+
+export const openMemoDetailModal = command('openMemoDetailModal', (id: string) => {
+  const memo = findRow('cal_memos', id);
+  if (!memo) return;
+  markDmAsRead(id, true);
+  draft.reset(formOf(memo));
+  showModal(ID);
+});
+
+export const saveMemoDetailFromModal = command('saveMemoDetailFromModal', async () => {
+  const { id, ...form } = draft.get();
+  const content = form.content.trim();
+  if (!content && !form.image_data) return showToast('메모 내용을 입력해 주세요.', 'warn');
+  const saved = { ...form, content: content || '(이미지 메모)' };
+  // Only what was changed here: somebody may have ticked it off meanwhile.
+  const changed = Object.entries(saved).filter(
+    ([key]) => draft.originOf(key as keyof typeof saved) === 'user',
+  );
+  const outcome = await changeRows('cal_memos', id, Object.fromEntries(changed));
+  if (outcome === 'failed') return;
+  closeModal(ID);
+  showToast('📌 포스트잇 내용이 저장되었습니다.', 'success');
+});
+
+export const deleteMemoFromModal = command('deleteMemoFromModal', () => {
+  closeModal(ID);
+  return deleteMemoItem(draft.get().id);
+});
+
+async function attach([file]: readonly File[], from?: 'paste' | 'drop'): Promise<void> {
+  const [picture] = file ? await readPictures([file]) : [];
+  if (!picture) return;
+  draft.set({ image_data: picture });
+  showToast(
+    from === 'paste' ? '📷 클립보드 캡처 이미지가 첨부되었습니다!' : '📷 사진이 포스트잇에 첨부되었습니다!',
+    'success',
+  );
+}
+
+function PictureBar({ sources }: { sources: readonly string[] }) {
+  const remove = (source: string) =>
+    draft.set({ image_data: serializeEventImages(sources.filter((each) => each !== source)) });
+  return (
+    <div id="memo-modal-img-preview">
+      {sources.map((source) => (
+        <div key={source} class="memo-attachment">
+          <Picture source={source} title="포스트잇 첨부 이미지" />
+          <span class="hint">📷 첨부 이미지 (클릭: 확대 / 우클릭: 복사)</span>
+          <Spacer />
+          <Button size="sm" onClick={(event) => copyImageDataToClipboard(source, event)}>
+            📋 복사
+          </Button>
+          <Button size="sm" variant="danger" onClick={() => remove(source)}>
+            🗑️ 제거
+          </Button>
+        </div>
+      ))}
+    </div>
+  );
+}
+
+function Detail() {
+  const { id, color, image_data } = useObservable(draft);
+  const { areaProps } = usePictureIntake(attach);
+  const memo = findRow('cal_memos', id);
+  const height = numberSetting(TEXT_HEIGHT.key, TEXT_HEIGHT.field, 0);
+  const sources = getEventImages({ image_data });
+  const footer = (
+    <>
+      {!memo?.is_deleted && (
+        <Button id="btn-memo-modal-delete" variant="danger" onClick={() => deleteMemoFromModal()}>
+          🗑️ 삭제
+        </Button>
+      )}
+      <Button id="btn-memo-to-event" onClick={() => convertMemoToEvent(id)}>
+        📅 일정으로 등록
+      </Button>
+      <Spacer />
+      <Button onClick={() => closeModal(ID)}>닫기</Button>
+      <Button id="btn-memo-modal-save" variant="primary" onClick={() => saveMemoDetailFromModal()}>
+        💾 내용 저장
+      </Button>
+    </>
+  );
+  return (
+    <ModalContent
+      title="📌 포스트잇 메모 상세 보기"
+      subtitle={
+        <span id="memo-modal-meta">
+          작성자: {memo?.owner_name || '관리자'} · 등록일시: {formatDateTimeKR(memo?.created_at)}
+        </span>
+      }
+      footer={footer}
+    >
+      <Toolbar>
+        <Select {...draft.bind('scope')} id="memo-modal-scope" aria-label="보드" options={SCOPES} />
+        <Checkbox id="memo-modal-done" {...draft.bind('is_done')}>
+          완료됨
+        </Checkbox>
+        <Checkbox id="memo-modal-pinned" {...draft.bind('is_pinned')}>
+          상단고정
+        </Checkbox>
+        <Spacer />
+        <Button
+          id="btn-memo-modal-color"
+          variant="ghost"
+          onClick={() => draft.set({ color: nextColor(color) })}
+        >
+          🎨 색상변경
+        </Button>
+        <FileButton id="btn-memo-modal-img" variant="ghost" accept="image/*" onFiles={attach}>
+          📷 이미지 첨부
+        </FileButton>
+      </Toolbar>
+      <div
+        class="memo-paper"
+        style={{
+          background: normalizePostitColor(color),
+          '--text-height': height ? `${height}px` : undefined,
+        }}
+        {...areaProps}
+        onPointerUp={({ currentTarget }) => {
+          const text = currentTarget.querySelector('textarea')!;
+          if (text.style.height && text.offsetHeight >= TEXT_HEIGHT.least)
+            keepSetting(TEXT_HEIGHT.key, TEXT_HEIGHT.field, text.offsetHeight);
+        }}
+      >
+        <TextArea
+          {...draft.bind('content')}
+          id="memo-modal-content"
+          aria-label="내용"
+          placeholder="포스트잇 내용을 입력하세요..."
+          autofocus
+        />
+      </div>
+      {sources.length > 0 && <PictureBar sources={sources} />}
+    </ModalContent>
+  );
+}
+
+export const MemoDetailModal = () => (
+  <Modal id={ID} class="memo-popup-card" width="620px">
+    <Detail />
+  </Modal>
+);
+
+export const closeDetailOnSwitch = () => onWorkspaceSwitch(() => closeModal(ID));

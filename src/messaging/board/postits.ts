@@ -1,0 +1,92 @@
+/** The post-its on the board, and what is done to one. */
+import { isOwnedByMe, viewerKey } from '../../books/event-rules';
+import { command } from '../../core/command';
+import { derived } from '../../core/derived';
+import { addRow, changeRows, findRow } from '../../core/rows';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import type { Memo } from '../../core/types';
+import { now } from '../../core/values/dates';
+import { newMemo } from '../members/message';
+import { sendQuickNote } from '../notes/actions';
+import { openTab, quickMemo } from './state';
+
+export const POSTIT_COLORS = [
+  { color: '#fef08a', name: '노란색' },
+  { color: '#fbcfe8', name: '핑크색' },
+  { color: '#bbf7d0', name: '민트그린' },
+  { color: '#bae6fd', name: '하늘색' },
+  { color: '#e9d5ff', name: '라벤더' },
+] as const;
+export const POSTIT_PALETTE: readonly string[] = POSTIT_COLORS.map(({ color }) => color);
+export const FIRST_COLOR = POSTIT_COLORS[0].color;
+
+/** A colour from elsewhere is only shown as one of ours; the row keeps it. */
+export const normalizePostitColor = (color: string | undefined, index = 0): string =>
+  color && POSTIT_PALETTE.includes(color) ? color : POSTIT_PALETTE[index % POSTIT_PALETTE.length]!;
+
+export const nextColor = (color: string | undefined): string =>
+  POSTIT_PALETTE[(POSTIT_PALETTE.indexOf(color ?? '') + 1) % POSTIT_PALETTE.length]!;
+
+const pinnedFirst = (memos: readonly Memo[]) => [
+  ...memos.filter((memo) => memo.is_pinned),
+  ...memos.filter((memo) => !memo.is_pinned),
+];
+
+export const postits = derived(
+  ['cal_memos'],
+  () => {
+    const present = state.memos.filter((memo) => !memo.is_deleted);
+    return {
+      work: pinnedFirst(present.filter(({ scope }) => scope === 'work')),
+      personal: pinnedFirst(present.filter((memo) => memo.scope === 'personal' && isOwnedByMe(memo))),
+    };
+  },
+  viewerKey,
+);
+
+async function addPostit(scope: 'work' | 'personal'): Promise<void> {
+  const { text, picture } = quickMemo.get();
+  if (!text.trim() && !picture) return showToast('메모 내용이나 이미지를 입력해 주세요.', 'warn');
+  const isShared = scope === 'work';
+  const saving = addRow(
+    'cal_memos',
+    newMemo({
+      scope,
+      title: isShared ? '업무포스트잇' : '개인포스트잇',
+      content: text.trim() || '📷 첨부 이미지',
+      color: state.selectedPostitColor || FIRST_COLOR,
+      image_data: picture,
+    }),
+  );
+  quickMemo.reset();
+  if ((await saving) === 'failed') return;
+  showToast(`${isShared ? '공용' : '개인'} 포스트잇이 등록되었습니다.`, 'success');
+}
+
+/** Takes what stands in the board's input: a post-it, or a note on the tab of notes. */
+export const addNewMemo = command('addNewMemo', async (): Promise<void> => {
+  const tab = openTab();
+  if (tab === 'dm') sendQuickNote();
+  else await addPostit(tab === 'personal' ? 'personal' : 'work');
+});
+
+export const cycleMemoColor = command('cycleMemoColor', (id: string) =>
+  changeRows('cal_memos', id, ({ color }) => ({ color: nextColor(color) })),
+);
+
+export const toggleMemoPin = command('toggleMemoPin', (id: string) =>
+  changeRows('cal_memos', id, (memo) => ({ is_pinned: !memo.is_pinned })),
+);
+
+export const toggleMemoDone = command('toggleMemoDone', (id: string) =>
+  changeRows('cal_memos', id, (memo) => ({ is_done: !memo.is_done })),
+);
+
+/** Into the archive, from which it can come back for 30 days. */
+export const deleteMemoItem = command('deleteMemoItem', async (id: string) => {
+  if (!findRow('cal_memos', id)) return;
+  const outcome = await changeRows('cal_memos', id, { is_deleted: true, deleted_at: now() });
+  if (outcome === 'failed') return;
+  showToast('🗂️ 포스트잇이 [임시보관함]으로 이동되었습니다. (30일 보관 후 자동 삭제)');
+});

@@ -1,0 +1,165 @@
+import { presenceChanged, userChanged } from '../../core/app-events';
+import { Button, PanelHeader, useEmitter, useObservable } from '../../ui';
+import { getMyMemberIdentity } from '../members/identity';
+import { onlineSummary } from '../members/presence';
+import { testChatSoundAndPopupNow } from '../notes/arrival';
+import { _SECRETARY_VOICE_PERSONAS, labelOf } from '../voices/personas';
+import { toggleMsgBellSound } from '../voices/play';
+import { useVoice } from '../voices/voice-list';
+import { toggleOfficeChatPanel } from './actions';
+import { openOfficeChatPopout } from './popout';
+import { chatSearch, toggleOfficeChatSearchBar } from './search';
+import { CHAT_THEMES, type ChatTheme, chat, chatPanel, setOfficeChatTheme, toggleSheet } from './state';
+
+function OnlineLabel() {
+  useEmitter(presenceChanged, userChanged);
+  const { label, title } = onlineSummary();
+  return (
+    <span id="office-chat-online-label" title={title}>
+      {label}
+    </span>
+  );
+}
+
+function VoiceButtons() {
+  const { isOn, persona, isBoss } = useVoice();
+  const { icon, name } = _SECRETARY_VOICE_PERSONAS[persona];
+  const role = isBoss ? '대표님용' : '직원용';
+  const isOpen = useObservable(chat, ({ sheet }) => sheet === 'voices');
+  return (
+    <>
+      <Button
+        id="office-chat-bell-btn"
+        size="sm"
+        variant="icon"
+        class={isOn ? undefined : 'muted'}
+        title={
+          isOn ? `채팅 알림음 켜짐 (${labelOf(persona)} · 클릭 시 끄기)` : '채팅 알림음 꺼짐 (클릭 시 켜기)'
+        }
+        onClick={() => toggleMsgBellSound(true)}
+      >
+        {isOn ? '🔔' : '🔕'}
+      </Button>
+      <Button
+        id="office-chat-voice-btn"
+        size="sm"
+        variant="ghost"
+        class={isOn ? undefined : 'muted'}
+        active={isOpen}
+        title={`비서 목소리: ${labelOf(persona)} (${role} · 클릭하여 루모/세파/토렌/바도/위프 선택 및 미리듣기)`}
+        onClick={() => toggleSheet('voices')}
+      >
+        {isOn ? `${icon}${name}` : '🔇꺼짐'}
+      </Button>
+      <Button
+        id="office-chat-sound-test-btn"
+        size="sm"
+        variant="ghost"
+        title="선택한 비서 음성 + 도착 팝업 즉시 테스트"
+        onClick={() => testChatSoundAndPopupNow()}
+      >
+        테스트
+      </Button>
+    </>
+  );
+}
+
+export function ChatHeader() {
+  useEmitter(userChanged);
+  const sheet = useObservable(chat, (state) => state.sheet);
+  const isSearching = useObservable(chatSearch, ({ isOpen }) => isOpen);
+  return (
+    <>
+      <PanelHeader panel={chatPanel} id="office-chat-drag-handle">
+        <h2>💬 멤버 채팅</h2>
+        <OnlineLabel />
+        <span class="spacer" />
+        <Button
+          id="office-chat-popout-btn"
+          size="sm"
+          variant="ghost"
+          title="달력 프레임 밖 독립 창으로 빼기 (다른 모니터/바탕화면 자유 이동·크기 조절)"
+          onClick={() => openOfficeChatPopout()}
+        >
+          🪟 분리
+        </Button>
+        <Button
+          id="office-chat-expand-btn"
+          size="sm"
+          variant="icon"
+          title="창 크게보기 / 기본크기 전환"
+          onClick={chatPanel.toggleEnlarged}
+        >
+          ⤢
+        </Button>
+        <Button size="sm" variant="icon" title="채팅창 닫기" onClick={() => toggleOfficeChatPanel(false)}>
+          ✕
+        </Button>
+      </PanelHeader>
+      <div class="chat-tools">
+        <Button
+          id="office-chat-me-btn"
+          size="sm"
+          variant="ghost"
+          active={sheet === 'members'}
+          title="클릭하여 내 채팅 이름 1초 전환"
+          onClick={() => toggleSheet('members')}
+        >
+          나: {getMyMemberIdentity().name} ▾
+        </Button>
+        <span class="spacer" />
+        <Button
+          id="office-chat-search-btn"
+          size="sm"
+          variant="icon"
+          active={isSearching}
+          title="대화 내용·초성 검색 (Ctrl+F)"
+          onClick={() => toggleOfficeChatSearchBar()}
+        >
+          🔍
+        </Button>
+        <Button
+          id="office-chat-drawer-btn"
+          size="sm"
+          variant="icon"
+          active={sheet === 'media'}
+          title="채팅방 서랍 (사진·링크·전화/계좌 모아보기)"
+          onClick={() => toggleSheet('media')}
+        >
+          🗂️
+        </Button>
+        <Button
+          id="office-chat-theme-btn"
+          size="sm"
+          variant="icon"
+          active={sheet === 'themes'}
+          title="채팅방 배경 테마 변경"
+          onClick={() => toggleSheet('themes')}
+        >
+          🎨
+        </Button>
+        <VoiceButtons />
+      </div>
+    </>
+  );
+}
+
+export function ThemeBar() {
+  const { theme } = useObservable(chat);
+  return (
+    <div id="office-chat-theme-bar" class="choice-chips">
+      {(Object.keys(CHAT_THEMES) as ChatTheme[]).map((key) => (
+        <button
+          key={key}
+          type="button"
+          data-ctheme={key}
+          class={key === theme ? 'active' : undefined}
+          aria-pressed={key === theme}
+          onClick={() => setOfficeChatTheme(key)}
+        >
+          {CHAT_THEMES[key]}
+        </button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,51 @@
+import { presenceChanged, userChanged } from '../../core/app-events';
+import { openUserModal } from '../../people/user-modal';
+import { cx, useEmitter, useObservable, useRows } from '../../ui';
+import { ALL } from '../members/message';
+import { onlineMembers } from '../members/presence';
+import { collectOfficeRecipientCandidates } from '../members/recipients';
+import { selectOfficeChatTarget } from './actions';
+import { roomOf } from './rooms';
+import { chat } from './state';
+
+/** The chips name their room in `data-pop-room`, by which the chat's own window reports a press on its copy. */
+export function RoomsBar() {
+  useRows('cal_memos', 'cal_users');
+  useEmitter(userChanged, presenceChanged);
+  const current = useObservable(chat, ({ target }) => target);
+  const online = onlineMembers();
+  const unreadIn = (target: string) => {
+    const { length } = roomOf(target).unread;
+    return length > 0 && <span class="chat-chip-unread">{length}</span>;
+  };
+  const chip = (target: string) => ({
+    type: 'button' as const,
+    class: cx('chat-room-chip', target === current && 'active'),
+    'data-pop-room': target,
+    'aria-pressed': target === current,
+    onClick: () => selectOfficeChatTarget(target),
+  });
+  return (
+    <div id="office-chat-rooms-bar">
+      <button {...chip(ALL)}>전체 단톡 {unreadIn(ALL)}</button>
+      {collectOfficeRecipientCandidates().map(({ name }) => (
+        <button key={name} {...chip(name)}>
+          <i
+            class={cx('chat-presence-dot', online.has(name) ? 'on' : 'off')}
+            title={online.has(name) ? '현재 접속 중' : '오프라인'}
+          />
+          {name} {unreadIn(name)}
+        </button>
+      ))}
+      <button
+        type="button"
+        class="chat-room-chip"
+        title="사무실 멤버 추가"
+        aria-label="사무실 멤버 추가"
+        onClick={() => openUserModal()}
+      >
+        ＋
+      </button>
+    </div>
+  );
+}

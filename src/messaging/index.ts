@@ -1,0 +1,76 @@
+import { chatPreview } from '../calendar/outside-slots';
+import { isMyNote as myNoteTest, purgeExpiredArchivedMemos } from '../calendar/trash/memo-archive';
+import { showToast } from '../core/toast';
+import { onWorkspaceSwitch } from '../core/workspace-switch';
+import type { Feature } from '../shell/feature';
+import { HOME_TAB, switchTab } from '../shell/navigation';
+import { followArrivals } from './alerts';
+import { Board } from './board/board';
+import { closeDetailOnSwitch, MemoDetailModal } from './board/detail-modal';
+import { openTab, quickMemo, showBoardTab } from './board/state';
+import { toggleOfficeChatPanel } from './chat/actions';
+import { ChatLauncher, PhoneChatLauncher } from './chat/launcher';
+import { ChatPanel } from './chat/panel';
+import { chatPopout, followChatPopout } from './chat/popout';
+import { toggleOfficeChatSearchBar } from './chat/search';
+import { SelectionCopyButton } from './chat/selection-copy';
+import { chat, chatDraft } from './chat/state';
+import { followTitle } from './chat/window-title';
+import { formatChatHumanPreview } from './members/content';
+import { ALL } from './members/message';
+import { announceMyOfficePresence, followPresence } from './members/presence';
+import { followReceipts } from './members/receipts';
+import { focusQuickMemo } from './notes/actions';
+import { arrivals } from './notes/arrival';
+import { followNotificationClicks } from './notes/arrival-actions';
+import { ArrivalPopup } from './notes/arrival-popup';
+import { isMyNote } from './notes/rules';
+import { voiceCard } from './voices/voice-list';
+
+const HOUR_MS = 3_600_000;
+
+function writePostit(): void {
+  switchTab(HOME_TAB);
+  if (openTab() === 'dm' || openTab() === 'trash') showBoardTab('work', false);
+  focusQuickMemo();
+  showToast('📌 빠른 포스트잇 메모 입력창으로 이동했습니다. (Ctrl+Enter로 즉시 등록)');
+}
+
+/** Nothing that was written or opened for one firm goes on in another. */
+function forgetOnSwitch(): void {
+  onWorkspaceSwitch(() => {
+    if (chatPopout.isOpen()) chatPopout.close();
+    toggleOfficeChatPanel(false);
+    toggleOfficeChatSearchBar(false);
+    chat.patch({ target: ALL, reply: undefined, focusedId: '', isNoticeOpen: false });
+    chatDraft.reset();
+    quickMemo.reset();
+    arrivals.set({ isShown: false });
+  });
+  closeDetailOnSwitch();
+}
+
+export const messaging: Feature = {
+  name: 'messaging',
+  regions: { 'postit-board': Board },
+  layers: [MemoDetailModal, ChatPanel, ChatLauncher, ArrivalPopup, SelectionCopyButton],
+  phoneChips: [{ order: 45, Chip: PhoneChatLauncher }],
+  settings: [voiceCard],
+  shortcuts: [{ keys: 'Alt+KeyM', action: 'new-memo', run: writePostit }],
+  wrap() {
+    myNoteTest.fill(isMyNote);
+    chatPreview.fill((content) => formatChatHumanPreview(content));
+    followReceipts();
+    followPresence();
+    followArrivals();
+    followTitle();
+    followChatPopout();
+    followNotificationClicks();
+    forgetOnSwitch();
+  },
+  start: [
+    announceMyOfficePresence,
+    () => void purgeExpiredArchivedMemos(),
+    () => void setInterval(purgeExpiredArchivedMemos, HOUR_MS),
+  ],
+};

@@ -1,0 +1,108 @@
+/** What the user can do with what has just come, in the popup and in the desktop's notification. */
+import { command } from '../../core/command';
+import { hostBridge } from '../../core/host';
+import { showToast } from '../../core/toast';
+import { HOME_TAB, switchTab } from '../../shell/navigation';
+import { showBoardTab } from '../board/state';
+import { openOfficeChatToTarget } from '../chat/actions';
+import { sendToRoom } from '../chat/send';
+import { _isAppActivelyFocused, focusChatInput } from '../chat/state';
+import { isBossMember } from '../members/identity';
+import { ALL } from '../members/message';
+import { markDmAsRead, noteFilter, replyToDmSender, sendNote } from './actions';
+import { type Arrival, arrivals, headlineOf } from './arrival';
+
+export const dismissDmArrivalPopup = command('dismissDmArrivalPopup', () =>
+  arrivals.patch({ isShown: false }),
+);
+
+type Conversation = Pick<Arrival, 'kind' | 'sender' | 'target' | 'memoId'>;
+
+function openConversation({ kind, sender, target, memoId }: Conversation): void {
+  dismissDmArrivalPopup();
+  if (kind === 'chat') {
+    openOfficeChatToTarget(target || sender || ALL);
+    focusChatInput();
+    return;
+  }
+  switchTab(HOME_TAB);
+  noteFilter.set('all');
+  showBoardTab('dm', false);
+  if (memoId) markDmAsRead(memoId, true);
+  document.getElementById('bottom-memo-card')?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+}
+
+export const openDmFromArrivalPopup = command('openDmFromArrivalPopup', () => {
+  const { last } = arrivals.get();
+  if (last) openConversation(last);
+});
+
+export const replyFromArrivalPopup = command('replyFromArrivalPopup', () => {
+  const { last } = arrivals.get();
+  if (last?.kind !== 'dm') return openDmFromArrivalPopup();
+  dismissDmArrivalPopup();
+  switchTab(HOME_TAB);
+  replyToDmSender(last.sender, last.memoId);
+});
+
+/** True when the text has been sent. Without one, the conversation opens. */
+export const sendQuickReplyFromArrivalPopup = command(
+  'sendQuickReplyFromArrivalPopup',
+  (given: string = ''): boolean => {
+    const { last } = arrivals.get();
+    const text = given.trim();
+    if (!last || !text) {
+      replyFromArrivalPopup();
+      return false;
+    }
+    const { kind, sender, target, memoId } = last;
+    if (kind === 'dm') markDmAsRead(memoId, true);
+    const isSent = kind === 'dm' ? sendNote(sender, text) : sendToRoom(target, { content: text });
+    if (!isSent) return false;
+    dismissDmArrivalPopup();
+    const room = target === ALL ? '전체 단톡방' : `${target}님`;
+    showToast(
+      kind === 'dm'
+        ? `✉️ ${sender}님에게 바로 답장 쪽지를 보냈습니다.`
+        : `💬 ${room}에게 답장을 전송했습니다!`,
+      'success',
+    );
+    return true;
+  },
+);
+
+function notifyInBrowser(title: string, body: string, arrival: Arrival): void {
+  if (!('Notification' in globalThis)) return;
+  if (Notification.permission === 'default') void Notification.requestPermission();
+  if (Notification.permission !== 'granted' || document.visibilityState === 'visible') return;
+  new Notification(title, { body }).addEventListener('click', () => {
+    window.focus();
+    openConversation(arrival);
+  });
+}
+
+function notifyOutside(arrival: Arrival): void {
+  const { kind, sender, preview, target, memoId } = arrival;
+  const [title, body] = [headlineOf(arrival), `[${sender}] ${preview}`];
+  const notify = hostBridge()?.notifyNative;
+  if (!notify) {
+    notifyInBrowser(title, body, arrival);
+    return;
+  }
+  notify({ title, body, kind, sender, chatTarget: target, memoId, isBoss: isBossMember() }).catch((error) =>
+    console.warn('[arrival]', error),
+  );
+}
+
+/** In the page, and on the desktop for a user who is looking elsewhere. */
+export function showArrival(arrival: Arrival): void {
+  if (!_isAppActivelyFocused()) notifyOutside(arrival);
+  arrivals.set({ last: arrival, isShown: true });
+}
+
+export function followNotificationClicks(): void {
+  hostBridge()?.onArrivalNotificationOpen?.(({ kind, sender, chatTarget, memoId }) => {
+    if (kind !== 'chat' && kind !== 'dm') return;
+    openConversation({ kind, sender, target: chatTarget, memoId });
+  });
+}

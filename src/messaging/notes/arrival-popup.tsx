@@ -1,0 +1,97 @@
+import './arrival-popup.css';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { Button, cx, TextInput, useObservable } from '../../ui';
+import { selectedText } from '../chat/actions';
+import { isBossMember } from '../members/identity';
+import { type Arrival, arrivals, headlineOf } from './arrival';
+import {
+  dismissDmArrivalPopup,
+  openDmFromArrivalPopup,
+  sendQuickReplyFromArrivalPopup,
+} from './arrival-actions';
+
+const QUICK_REPLIES = [
+  ['🙆‍♂️ 넵! 확인', '🙆‍♂️ 넵! 확인했습니다'],
+  ['⚡ 바로 처리', '⚡ 바로 처리할게요'],
+  ['👌 알겠습니다', '👌 알겠습니다!'],
+] as const;
+
+const SHOWN_MS = { boss: 14_000, staff: 11_000, afterHover: 6_000 };
+
+function Popup({ arrival }: { arrival: Arrival }) {
+  const [text, setText] = useState('');
+  const input = useRef<HTMLInputElement>(null);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const isBoss = isBossMember();
+
+  const stay = () => clearTimeout(timer.current);
+  function hideAfter(ms: number) {
+    stay();
+    timer.current = setTimeout(() => {
+      const isTyping = document.activeElement === input.current && input.current?.value.trim();
+      if (!isTyping) dismissDmArrivalPopup();
+    }, ms);
+  }
+  useLayoutEffect(() => {
+    hideAfter(isBoss ? SHOWN_MS.boss : SHOWN_MS.staff);
+    return stay;
+  }, [arrival]);
+
+  const reply = (words: string) => {
+    if (sendQuickReplyFromArrivalPopup(words)) setText('');
+  };
+  return (
+    <aside
+      id="dm-arrival-popup"
+      class={cx(isBoss && 'is-boss-alert')}
+      aria-live="polite"
+      onPointerEnter={stay}
+      onPointerLeave={() => hideAfter(SHOWN_MS.afterHover)}
+    >
+      <header>
+        <h3 id="dm-arrival-sender">{headlineOf(arrival)}</h3>
+        <Button id="dm-arrival-open-btn" size="sm" variant="ghost" onClick={() => openDmFromArrivalPopup()}>
+          대화창 열기 ↗
+        </Button>
+        <Button size="sm" variant="icon" title="닫기" onClick={() => dismissDmArrivalPopup()}>
+          ✕
+        </Button>
+      </header>
+      <p id="dm-arrival-from">
+        보낸이: {arrival.sender} · {arrival.isForAll ? '전체 단톡방' : '1:1 개인 메시지'}
+      </p>
+      <p
+        id="dm-arrival-body"
+        title="클릭하면 대화창으로 이동 (드래그하여 부분 복사 가능)"
+        onClick={() => void (selectedText() || openDmFromArrivalPopup())}
+      >
+        {arrival.preview}
+      </p>
+      <div class="dm-arrival-replies">
+        {QUICK_REPLIES.map(([label, words]) => (
+          <Button key={label} size="sm" onClick={() => reply(words)}>
+            {label}
+          </Button>
+        ))}
+      </div>
+      <footer>
+        <TextInput
+          id="dm-arrival-quick-input"
+          inputRef={input}
+          value={text}
+          placeholder={`${arrival.sender}님에게 바로 답장 (Enter)...`}
+          onChange={setText}
+          onEnter={() => reply(text)}
+        />
+        <Button id="dm-arrival-reply-btn" variant="primary" onClick={() => reply(text)}>
+          전송
+        </Button>
+      </footer>
+    </aside>
+  );
+}
+
+export function ArrivalPopup() {
+  const { last, isShown } = useObservable(arrivals);
+  return isShown && last ? <Popup arrival={last} /> : null;
+}

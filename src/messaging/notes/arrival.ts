@@ -1,0 +1,46 @@
+/** Telling the user that a note or a chat message has come. */
+import { command } from '../../core/command';
+import { observable } from '../../ui';
+import { chat } from '../chat/state';
+import { getMyMemberIdentity, isBossMember } from '../members/identity';
+import { _SECRETARY_VOICE_PERSONAS, labelOf } from '../voices/personas';
+import {
+  getSecretaryVoiceClipInfo,
+  speakSecretaryVoiceAlert,
+  switchVoiceOn,
+  voiceSettings,
+} from '../voices/play';
+
+export interface Arrival {
+  kind: 'dm' | 'chat';
+  sender: string;
+  isForAll: boolean;
+  preview: string;
+  memoId: string;
+  /** The chat's room, or `ALL`. */
+  target: string;
+}
+
+/** The last arrival is remembered after its popup has gone. */
+export const arrivals = observable<{ last?: Arrival; isShown: boolean }>({ isShown: false });
+
+const HEADLINES = {
+  chat: { boss: '👩‍💼 대표님, 채팅 왔어요~', staff: '💬 새 채팅 도착' },
+  dm: { boss: '👩‍💼 대표님, 쪽지 왔어요~', staff: '✉️ 새 쪽지 도착' },
+};
+
+export const headlineOf = ({ kind }: Pick<Arrival, 'kind'>) =>
+  HEADLINES[kind][isBossMember() ? 'boss' : 'staff'];
+
+/** Plays the chosen voice and shows what an arrival looks like. */
+export const testChatSoundAndPopupNow = command('testChatSoundAndPopupNow', () => {
+  switchVoiceOn(true);
+  speakSecretaryVoiceAlert('chat', true);
+  const { persona } = voiceSettings.get();
+  const { mention, fileName } = getSecretaryVoiceClipInfo();
+  const { icon } = _SECRETARY_VOICE_PERSONAS[persona];
+  const preview = `${icon} [${labelOf(persona)}] "${mention}" (${fileName}) · 프로필: ${getMyMemberIdentity().name}`;
+  const { target } = chat.get();
+  const last: Arrival = { kind: 'chat', sender: '알림 점검', isForAll: true, preview, memoId: '', target };
+  arrivals.set({ last, isShown: true });
+});

@@ -1,0 +1,123 @@
+import { convertMemoToEvent } from '../../calendar/event-modal/open';
+import type { Memo } from '../../core/types';
+import { formatTimeHM } from '../../core/values/dates';
+import { Button, cx, EmptyState, Segmented, useObservable } from '../../ui';
+import { openMemoDetailModal } from '../board/detail-modal';
+import { deleteMemoItem } from '../board/postits';
+import { selectedText } from '../chat/actions';
+import { isDmFromMe, isReadByMe, parseDmMeta, readerLabel, readersOf, sentAt } from '../members/message';
+import { Pictures } from '../members/picture';
+import { previewSecretaryVoice } from '../voices/play';
+import { markAllDmsRead, markDmAsRead, noteFilter, replyToDmSender } from './actions';
+import { isForAll, notes } from './rules';
+
+function timeOf(memo: Memo): string {
+  const at = sentAt(memo);
+  if (!at) return '';
+  const date = new Date(at);
+  const two = (n: number) => String(n).padStart(2, '0');
+  return `${two(date.getMonth() + 1)}/${two(date.getDate())} ${formatTimeHM(date)}`;
+}
+
+function Receipt({ memo }: { memo: Memo }) {
+  const readers = [...readersOf(memo)].filter((name) => name !== memo.owner_name);
+  if (!readers.length) return <span class="dm-receipt">전송됨</span>;
+  return (
+    <span class="dm-receipt read" title={`읽은 멤버: ${readers.map(readerLabel).join(', ')}`}>
+      ✓ 읽음{isForAll(memo) && ` ${readers.length}`}
+    </span>
+  );
+}
+
+function Note({ memo }: { memo: Memo }) {
+  const isMine = isDmFromMe(memo);
+  const isUnread = !isReadByMe(memo);
+  const to = isForAll(memo) ? '전체' : parseDmMeta(memo).toName;
+  const sender = memo.owner_name || '관리자';
+  return (
+    <article class={cx('dm-card', isMine ? 'sent' : 'received', isUnread && 'unread')} data-id={memo.id}>
+      <header>
+        <span class="dm-direction">{isMine ? '보냄' : '받음'}</span>
+        <b class="truncate">{isMine ? to : sender}</b>
+        <small class="truncate">
+          ({isMine ? `나 → ${to}` : `${sender} → ${isForAll(memo) ? '전체' : '나'}`})
+        </small>
+        {isMine ? <Receipt memo={memo} /> : isUnread && <span class="dm-new">새 쪽지</span>}
+        <time>{timeOf(memo)}</time>
+      </header>
+      <p class="dm-card-body" onClick={() => void (selectedText() || openMemoDetailModal(memo.id))}>
+        {memo.content}
+      </p>
+      <Pictures memo={memo} title="쪽지 첨부 이미지" class="postit-picture" />
+      <footer>
+        {isUnread && (
+          <Button size="sm" onClick={() => markDmAsRead(memo.id)}>
+            ✓ 확인
+          </Button>
+        )}
+        {!isMine && (
+          <Button size="sm" onClick={() => replyToDmSender(sender, memo.id)}>
+            ↩ 답장
+          </Button>
+        )}
+        <Button size="sm" variant="ghost" onClick={() => convertMemoToEvent(memo.id)}>
+          일정등록
+        </Button>
+        <span class="spacer" />
+        <Button size="sm" variant="icon" title="보관함으로 이동" onClick={() => deleteMemoItem(memo.id)}>
+          ✕
+        </Button>
+      </footer>
+    </article>
+  );
+}
+
+export function shownNotes(): readonly Memo[] {
+  const filter = noteFilter.get();
+  return notes().all.filter((memo) => filter === 'all' || isDmFromMe(memo) === (filter === 'out'));
+}
+
+export function NoteList() {
+  const filter = useObservable(noteFilter);
+  const { all, unread } = notes();
+  const shown = shownNotes();
+  return (
+    <>
+      <div class="board-bar">
+        <Segmented
+          variant="chips"
+          value={filter}
+          onChange={noteFilter.set}
+          options={[
+            { value: 'all', label: `전체 ${all.length}` },
+            { value: 'in', label: unread.length ? `받은쪽지 (${unread.length})` : '받은쪽지' },
+            { value: 'out', label: '보낸쪽지' },
+          ]}
+        />
+        <span class="spacer" />
+        {unread.length > 0 && (
+          <Button size="sm" variant="ghost" onClick={() => markAllDmsRead()}>
+            ✓ 모두 읽음
+          </Button>
+        )}
+        <Button
+          size="sm"
+          variant="icon"
+          title="클릭하여 현재 내 직급 알림 음성 미리듣기"
+          aria-label="음성미리듣기"
+          onClick={() => previewSecretaryVoice()}
+        >
+          🔊
+        </Button>
+      </div>
+      {shown.length ? (
+        shown.map((memo) => <Note key={memo.id} memo={memo} />)
+      ) : (
+        <EmptyState>
+          주고받은 쪽지가 없습니다.
+          <p class="hint">위에서 받는 멤버를 선택해 간단한 업무 전달이나 이미지 쪽지를 보내보세요.</p>
+        </EmptyState>
+      )}
+    </>
+  );
+}
