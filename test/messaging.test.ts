@@ -1,0 +1,124 @@
+/** Three members of a firm talk to each other from devices of their own, some of it without a network. */
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Cloud, startCloud } from '../cloud/server/index.ts';
+import type { Memo, Role } from '../src/core/types';
+import { layLine } from './devices';
+import { eventually } from './eventually';
+import { USERS } from './fixtures';
+import { openPage, rowsOn, run, takeErrors } from './page';
+import { reload } from './program';
+
+let cloud: Cloud;
+beforeAll(async () => {
+  cloud = await startCloud();
+});
+afterAll(() => cloud.stop());
+
+interface Alerting {
+  alerts: string[];
+  speakSecretaryVoiceAlert: { wrap(step: string, wrapper: (inner: unknown, kind: string) => boolean): void };
+}
+
+async function openDevice(code: string, role: Role, phone = false) {
+  const line = await layLine(cloud.url);
+  const page = await openPage({
+    now: 'real',
+    role,
+    phone,
+    storage: {
+      zodaz_sb_url: line.url,
+      zodaz_sb_key: cloud.anonKey,
+      zodaz_workspace_id: code,
+      [`zodaz_calendar_db_${code}`]: JSON.stringify({
+        saveCount: 1,
+        workspaceId: code,
+        users: Object.values(USERS),
+      }),
+    },
+    setUp: (context) =>
+      context.addInitScript(() => {
+        const page = window as unknown as Alerting;
+        page.alerts = [];
+        addEventListener('load', () =>
+          page.speakSecretaryVoiceAlert.wrap('test', (_inner, kind) => page.alerts.push(kind) > 0),
+        );
+      }),
+  });
+  await page.waitForSelector('#sync-badge.online', { state: 'attached' });
+  return { line, page };
+}
+
+const alertsOn = (page: Page) => page.evaluate(() => (window as unknown as Alerting).alerts.length);
+const bubbles = (page: Page) => page.locator('#office-chat-messages .chat-bubble').allInnerTexts();
+const say = async (page: Page, text: string) => {
+  await page.fill('#office-chat-input', text);
+  await page.press('#office-chat-input', 'Enter');
+};
+const room = (page: Page, name: string) => page.click(`.chat-room-chip:has-text("${name}")`);
+const open = (page: Page) => page.click('#office-chat-fab');
+const messages = async (page: Page): Promise<Memo[]> =>
+  (await rowsOn(page, 'memos')).filter(({ scope }) => scope === 'chat');
+
+test('what is said reaches everybody it is for, once, also after a cut line and a restart', async () => {
+  const [boss, manager, staff] = await Promise.all([
+    openDevice('firm-talk', 'admin'),
+    openDevice('firm-talk', 'manager'),
+    openDevice('firm-talk', 'staff', true),
+  ]);
+  const pages = [boss.page, manager.page, staff.page];
+  await open(boss.page);
+  await say(boss.page, '8시 반 집결입니다');
+  for (const page of pages.slice(1)) await page.waitForSelector('#office-chat-unread-badge:text-is("1")');
+  expect(await Promise.all(pages.map(alertsOn))).toEqual([0, 1, 1]);
+  expect(await boss.page.innerText('.mine .chat-unread-num')).toBe('3');
+
+  await open(manager.page);
+  await boss.page.waitForSelector('.mine .chat-unread-num:text-is("2")');
+  await open(staff.page);
+  await boss.page.waitForSelector('.mine .chat-unread-num:text-is("1")');
+
+  // A room of two
+  await room(manager.page, '김대표');
+  await say(manager.page, '입금 확인했습니다');
+  await boss.page.waitForSelector('.chat-room-chip:has-text("박실장") .chat-chip-unread');
+  await room(boss.page, '박실장');
+  expect(await bubbles(boss.page)).toEqual(['입금 확인했습니다']);
+  await manager.page.waitForSelector('.chat-read-done');
+
+  // Without a line
+  staff.line.cut();
+  await say(staff.page, '현장 도착');
+  await room(boss.page, '전체 단톡');
+  await say(boss.page, '수고하세요');
+  await reload(staff.page);
+  await open(staff.page);
+  expect(await bubbles(staff.page)).toEqual(['8시 반 집결입니다', '현장 도착']);
+  staff.line.mend();
+  await run(staff.page, 'manualCloudSyncNow');
+  await room(manager.page, '전체 단톡');
+  for (const page of pages) {
+    await eventually(async () =>
+      expect((await bubbles(page)).sort()).toEqual(['8시 반 집결입니다', '수고하세요', '현장 도착'].sort()),
+    );
+  }
+
+  // What is deleted is gone everywhere, and the third member has never seen the others' room.
+  await boss.page.hover('.mine:has-text("수고하세요")');
+  await boss.page.click('[title="메시지 삭제"]');
+  for (const page of pages) await eventually(async () => expect(await bubbles(page)).toHaveLength(2));
+  expect(await staff.page.innerText('body')).not.toContain('입금 확인했습니다');
+  const readers = async (page: Page) =>
+    (await messages(page)).map(({ title, content }) => [content, [...JSON.parse(title!).readBy].sort()]);
+  await eventually(async () => {
+    const [first, ...others] = await Promise.all(pages.map(readers));
+    for (const other of others) expect(other).toEqual(first);
+  });
+  for (const page of pages) {
+    await eventually(async () =>
+      expect((await messages(page)).filter(({ _pendingSync }) => _pendingSync)).toEqual([]),
+    );
+  }
+  takeErrors(staff.page);
+  for (const { line } of [boss, manager, staff]) line.close();
+});
