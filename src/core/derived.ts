@@ -9,17 +9,26 @@ const revisions = new Map<SyncedTable, number>();
 
 export const tableRevision = (table: SyncedTable) => revisions.get(table) ?? 0;
 
-/** For the store and the sync, after they have changed `state`. Features go through `rows.ts`. */
-export function announceRows(table: SyncedTable, source: RowsChange['source'], ids?: readonly string[]) {
+function noteChange(table: SyncedTable, ids?: readonly string[]): void {
   revisions.set(table, tableRevision(table) + 1);
   bumpCalDataRev();
   if (table === 'cal_events') markEventsStale(ids);
+}
+
+/**
+ * For the store and the sync, after they have changed `state`. Features go through `rows.ts`. With `ids` the other
+ * rows are as they were, and in the same order.
+ */
+export function announceRows(table: SyncedTable, source: RowsChange['source'], ids?: readonly string[]) {
+  noteChange(table, ids);
   rowsChanged.emit({ table, ids, source });
 }
 
+/** Nobody hears of the first table while what is derived from the last is still stale. */
 export function announceAllRows(): void {
   const tables = Object.keys(LIST_OF_TABLE) as SyncedTable[];
-  for (const table of tables) announceRows(table, 'remote');
+  for (const table of tables) noteChange(table);
+  for (const table of tables) rowsChanged.emit({ table, source: 'remote' });
 }
 
 /** A table, or a view of events (event-views.ts) or other function whose result changes with its content. */

@@ -65,12 +65,28 @@ function splitLines(bytes: Uint8Array<ArrayBuffer>) {
   return lines;
 }
 
-function parseRecords(head: string, records: Iterable<RecordText>): StoredRows {
+/** All records of a workspace as they are stored: of two of one row the later counts. */
+interface StoredTexts {
+  head: string;
+  records: readonly RecordText[];
+  gone: readonly RowName[];
+  /** How many records were read one by one. */
+  cost: number;
+  byKey: () => ReadonlyMap<string, RecordText>;
+}
+
+/** In slices: the page draws and takes input while years of rows are read. */
+async function parseRecords(
+  head: string,
+  records: Iterable<RecordText>,
+  gone: readonly RowName[] = [],
+): Promise<StoredRows> {
   const entries = perTable(() => new Map<string, Entry>());
-  for (const record of records) {
+  await forEachInSlices(records, (record) => {
     const [table, rank, hash, size, mediaKeys, row] = JSON.parse(textOf(record)) as RowRecord;
     entries[table].set(row.id, { row, rank, hash, size, mediaKeys });
-  }
+  });
+  for (const [table, id] of gone) entries[table].delete(id);
   return { head: JSON.parse(head), entries };
 }
 
@@ -96,7 +112,7 @@ async function readChanges(workspaceId: string, since: number, head: string) {
 /** For each workspace, how many records a start would read one by one. */
 const readCosts = new Map<string, number>();
 
-async function readFromCheckpoint(workspaceId: string) {
+async function readFromCheckpoint(workspaceId: string): Promise<StoredTexts | undefined> {
   const checkpoint = await getBytes('stores', checkpointKey(workspaceId));
   const head = checkpoint && (await readText(headKey(workspaceId)));
   if (!head || !checkpoint) return undefined;
@@ -104,14 +120,23 @@ async function readFromCheckpoint(workspaceId: string) {
   const lines = splitLines(checkpoint);
   const changes = await readChanges(workspaceId, saveCountOf(utf8.decode(lines[0])), head);
   if (!changes) return undefined;
-  const records = new Map<string, RecordText>();
-  for (let i = 1; i < lines.length; i += 2) records.set(JSON.parse(textOf(lines[i]!)), lines[i + 1]!);
-  for (const key of changes.names.keys()) records.delete(key);
-  for (const [key, record] of changes.records) records.set(key, record);
-  return { head, records, cost: changes.cost };
+  const { names, records: changed, cost } = changes;
+  return {
+    head,
+    cost,
+    records: [...lines.filter((_, at) => at > 0 && at % 2 === 0), ...changed.values()],
+    gone: [...names].flatMap(([key, name]) => (changed.has(key) ? [] : [name])),
+    byKey() {
+      const records = new Map<string, RecordText>();
+      for (let i = 1; i < lines.length; i += 2) records.set(JSON.parse(textOf(lines[i]!)), lines[i + 1]!);
+      for (const key of names.keys()) records.delete(key);
+      for (const [key, record] of changed) records.set(key, record);
+      return records;
+    },
+  };
 }
 
-async function readAllTexts(workspaceId: string) {
+async function readAllTexts(workspaceId: string): Promise<StoredTexts | undefined> {
   const cached = await readFromCheckpoint(workspaceId).catch((error) => {
     console.warn('[store] checkpoint not read:', error);
   });
@@ -119,23 +144,25 @@ async function readAllTexts(workspaceId: string) {
   const records = await getTextsByPrefix('stores', prefixOf(workspaceId));
   const head = records.get(headKey(workspaceId));
   records.delete(headKey(workspaceId));
-  return head ? { head, records, cost: records.size } : undefined;
+  if (!head) return undefined;
+  return { head, records: [...records.values()], gone: [], cost: records.size, byKey: () => records };
 }
 
 /** Writes a checkpoint in the background when one is due. `texts` are all records, if they are at hand. */
-function keepCheckpoint(workspaceId: string, cost: number, texts?: Awaited<ReturnType<typeof readAllTexts>>) {
+function keepCheckpoint(workspaceId: string, cost: number, texts?: StoredTexts) {
   readCosts.set(workspaceId, cost < CHECKPOINT_EVERY ? cost : 0);
   if (cost < CHECKPOINT_EVERY) return;
   const write = async () => {
     const stored = texts ?? (await readAllTexts(workspaceId));
-    if (!stored || stored.records.size < CHECKPOINT_EVERY) return;
-    const lines = [...stored.records].map(([key, record]) => [`\n${JSON.stringify(key)}\n`, record]);
+    const records = stored?.byKey();
+    if (!records || records.size < CHECKPOINT_EVERY) return;
+    const lines = [...records].map(([key, record]) => [`\n${JSON.stringify(key)}\n`, record]);
     const batches = Array.from({ length: Math.ceil(lines.length / 100) }, (_, i) =>
       lines.slice(i * 100, i * 100 + 100),
     );
     const blobs: Blob[] = [];
     await forEachInSlices(batches, (batch) => blobs.push(new Blob(batch.flat())));
-    await putTexts('stores', [[checkpointKey(workspaceId), new Blob([stored.head, ...blobs])]]);
+    await putTexts('stores', [[checkpointKey(workspaceId), new Blob([stored!.head, ...blobs])]]);
   };
   write().catch((error) => console.warn('[store] checkpoint not written:', error));
 }
@@ -144,7 +171,7 @@ function keepCheckpoint(workspaceId: string, cost: number, texts?: Awaited<Retur
 export async function readRecords(workspaceId: string): Promise<StoredRows | undefined> {
   const texts = await readAllTexts(workspaceId);
   keepCheckpoint(workspaceId, texts?.cost ?? 0, texts);
-  return texts && parseRecords(texts.head, texts.records.values());
+  return texts && parseRecords(texts.head, texts.records, texts.gone);
 }
 
 /** What was saved after the save `since`; nothing when IndexedDB doesn't hold the workspace. */
@@ -153,7 +180,7 @@ export async function readRecordsSince(workspaceId: string, since: number): Prom
   if (!head) return undefined;
   const changes = await readChanges(workspaceId, since, head);
   if (!changes) return readRecords(workspaceId);
-  return { ...parseRecords(head, changes.records.values()), names: [...changes.names.values()] };
+  return { ...(await parseRecords(head, changes.records.values())), names: [...changes.names.values()] };
 }
 
 /** Puts pictures and files back into the rows. `damaged` are the entries for which IndexedDB lacked some. */
