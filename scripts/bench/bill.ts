@@ -5,7 +5,7 @@ import { computeProject } from '../../src/zodaz-boq-studio/model/engine';
 import { createBlankProject } from '../../src/zodaz-boq-studio/model/projects';
 import type { BoqMasterDb, BoqMaterial, BoqProject } from '../../src/zodaz-boq-studio/model/types';
 import { buildSheets, writeWorkbook } from '../../src/zodaz-boq-studio/workbook/workbook';
-import { closeBrowser, launchPage } from '../../test/browser';
+import { closeBrowser, launchPage } from './shared/page';
 
 const ROUNDS = 15;
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;

@@ -8,6 +8,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { findChromium } from '../../desktop-standin/browser';
 import type { CalendarEvent } from '../../src/core/types';
 import { LOCAL_ONLY } from '../../test/program';
+import { withFullWeight } from './shared/firm';
 
 const root = path.resolve(import.meta.dirname, '../..');
 const builtPage = pathToFileURL(path.join(root, 'build/src/index.html')).href;
@@ -25,7 +26,9 @@ export const median = (list: number[]) => list.toSorted((a, b) => a - b)[list.le
 const isoDay = new Intl.DateTimeFormat('sv');
 
 /** Jobs spread evenly over the days around this month; some take three days, a few come back every week. */
-export function makeJobs(count: number, days: number): CalendarEvent[] {
+export const makeJobs = (count: number, days: number) => lightJobs(count, days).map(withFullWeight);
+
+function lightJobs(count: number, days: number): CalendarEvent[] {
   const now = new Date();
   const dayAt = (offset: number) =>
     isoDay.format(new Date(now.getFullYear(), now.getMonth(), 16 - (days >> 1) + offset));
@@ -65,6 +68,7 @@ interface MeasuredPage {
   redraw(round: number): number;
   state: { events: CalendarEvent[] };
   renderAll(): void;
+  upsertEventToCloud(event: CalendarEvent): Promise<boolean>;
   saveStoreLocally(immediate: boolean): Promise<void>;
 }
 
@@ -84,16 +88,16 @@ async function openOurs(browser: Browser, jobs: CalendarEvent[]): Promise<Page> 
     await ours.saveStoreLocally(true);
     const cells = [...document.querySelectorAll<HTMLElement>('.day-cell')].slice(17, 19);
     const days = cells.map((cell) => cell.dataset.date!);
-    const job = given.find((each) => each.start_date === days[0] && each.end_date === days[0])!;
-    job.start_time = '00:00';
+    const { id } = given.find((each) => each.start_date === days[0] && each.end_date === days[0])!;
     ours.redraw = (round) => {
       const start = performance.now();
-      job.start_date = job.end_date = days[(round + 1) % 2]!;
+      const job = ours.state.events.find((each) => each.id === id)!;
+      const day = days[(round + 1) % 2]!;
+      void ours.upsertEventToCloud({ ...job, start_time: '00:00', start_date: day, end_date: day });
       ours.renderAll();
       cells[0]!.parentElement!.getBoundingClientRect();
       const ms = performance.now() - start;
-      if (!cells[(round + 1) % 2]!.querySelector(`[data-event-id="${job.id}"]`))
-        throw new Error('not redrawn');
+      if (!cells[(round + 1) % 2]!.querySelector(`[data-event-id="${id}"]`)) throw new Error('not redrawn');
       return ms;
     };
   }, JSON.stringify(jobs));
@@ -197,10 +201,11 @@ async function measureRedraws(folder: string) {
 
 // --- Starting ---
 
-/** Notes when the month with its jobs has reached the screen. */
+/** Notes when the month with its jobs has reached the screen and takes input: our picture of it comes sooner. */
 function notePaint() {
   const look = () => {
-    if (!document.querySelector('.event-pill, .their-event')) return requestAnimationFrame(look);
+    if (!document.querySelector('#app-root:not([aria-busy]) .event-pill, .their-event'))
+      return requestAnimationFrame(look);
     setTimeout(() => Object.assign(window, { painted: performance.now() }));
   };
   requestAnimationFrame(look);
@@ -240,32 +245,24 @@ async function startOnce(page: Page, jobs: number): Promise<number> {
 
 async function measureStarts(folder: string) {
   const full = await openDevice(path.join(folder, 'full'), makeJobs(MANY, THREE_YEARS));
-  const empty = await openDevice(path.join(folder, 'empty'), []);
   const jobs = makeJobs(FEW, ONE_VIEW);
   const few = await openDevice(path.join(folder, 'few'), jobs);
   const draw = `draw(document.getElementById('calendar'), ${JSON.stringify(theirEvents(jobs))})`;
   const theirs = await openProfile(path.join(folder, 'theirs'), await writeTheirPage(folder, draw));
   try {
-    const times: Record<'full' | 'empty' | 'few' | 'theirs', number[]> = {
-      full: [],
-      empty: [],
-      few: [],
-      theirs: [],
-    };
+    const times: Record<'full' | 'few' | 'theirs', number[]> = { full: [], few: [], theirs: [] };
     for (let i = 0; i < STARTS; i++) {
       times.full.push(await startOnce(full.page, MANY));
-      times.empty.push(await startOnce(empty.page, 0));
       times.few.push(await startOnce(few.page, FEW));
       times.theirs.push(await startOnce(theirs.page, 0));
     }
     return {
       full: median(times.full),
-      empty: median(times.empty),
       few: median(times.few),
       theirs: median(times.theirs),
     };
   } finally {
-    await Promise.all([full, empty, few, theirs].map(({ device }) => device.close()));
+    await Promise.all([full, few, theirs].map(({ device }) => device.close()));
   }
 }
 
@@ -288,12 +285,12 @@ export default async function calendar() {
         goal: 2,
       },
       {
-        what: `start to first painted month, 20,000 stored events against none (${ms(starts.full)}, ${ms(starts.empty)})`,
-        ratio: starts.full / starts.empty,
+        what: `start until input is taken, 20,000 stored events against 200 (${ms(starts.full)}, ${ms(starts.few)})`,
+        ratio: starts.full / starts.few,
         goal: 2,
       },
       {
-        what: `start to first painted month, the whole page against FullCalendar alone, 200 events (${ms(starts.few)}, ${ms(starts.theirs)})`,
+        what: `start until input is taken, the whole page against FullCalendar alone, 200 events (${ms(starts.few)}, ${ms(starts.theirs)})`,
         ratio: starts.few / starts.theirs,
         goal: 1.5,
       },

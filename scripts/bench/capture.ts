@@ -1,7 +1,7 @@
 /** Opening the capture studio for a party, whose facts are then looked up, from the command to the painted frame, in a large and in a small workspace. */
 import type { Page } from 'playwright-core';
-import { closeBrowser, launchPage } from '../../test/browser';
 import { firmOf, median } from './ledger';
+import { closeBrowser, launchPage } from './shared/page';
 
 const ROUNDS = 11;
 

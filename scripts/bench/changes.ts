@@ -3,9 +3,9 @@
  * opening each screen after it. In a firm of 20,000 events against one of 200.
  */
 import type { Page } from 'playwright-core';
-import { closeBrowser, launchPage } from '../../test/browser';
 import { median, startTiming } from './shared/busy';
 import { firmOf, partyName, SIZES } from './shared/firm';
+import { closeBrowser, launchPage } from './shared/page';
 
 const ROUNDS = 11;
 

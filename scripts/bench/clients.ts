@@ -1,6 +1,7 @@
 /** Typing in the client history's search, in a small firm and a large one. */
-import { closeBrowser, launchPage } from '../../test/browser';
+
 import { aClient, anEvent } from '../../test/fixtures';
+import { closeBrowser, launchPage } from './shared/page';
 
 const WORKS = ['채널 간판', '현수막', '유리 시트', '돌출 간판', '실내 사인'];
 

@@ -1,6 +1,7 @@
 /** Searching the calendar and opening a job cost what is on the screen, not what the workspace holds. */
-import { closeBrowser, launchPage } from '../../test/browser';
+
 import { FEW, MANY, makeJobs, median, ONE_VIEW, THREE_YEARS } from './calendar';
+import { closeBrowser, launchPage } from './shared/page';
 
 const RUNS = 61;
 

@@ -1,9 +1,9 @@
 /** The ledger with a large firm's books: building one side, and typing a party's name into the voucher form. */
 import { state } from '../../src/core/state';
 import type { CalendarEvent } from '../../src/core/types';
-import { closeBrowser, launchPage } from '../../test/browser';
 import { aClient, anEvent } from '../../test/fixtures';
 import { aDocument, booksOf } from '../../test/ledger';
+import { closeBrowser, launchPage } from './shared/page';
 
 const RUNS = 21;
 export const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]!;

@@ -1,6 +1,7 @@
 /** Typing into a long quote: all that the page's thread does for a keystroke, with layout and paint. */
-import { closeBrowser, launchPage } from '../../test/browser';
+
 import { anEvent } from '../../test/fixtures';
+import { closeBrowser, launchPage } from './shared/page';
 
 const ROUNDS = 7;
 const KEYS = '1234567'.split('').concat(Array(7).fill('Backspace'));

@@ -1,7 +1,8 @@
 /** The scheduler's tick when nothing is due, against a redraw, in a firm with years of jobs and a full mail log. */
-import { closeBrowser, launchPage } from '../../test/browser';
+
 import { USERS } from '../../test/fixtures';
 import { MANY, makeJobs, median, THREE_YEARS } from './calendar';
+import { closeBrowser, launchPage } from './shared/page';
 
 const ROUNDS = 40;
 /** The page's clock is too coarse for a single tick. */

@@ -1,6 +1,7 @@
 /** Building a long ledger, against what the browser then needs to lay it out. */
-import { closeBrowser, launchPage } from '../../test/browser';
+
 import { aDocument, PARTY } from '../../test/ledger';
+import { closeBrowser, launchPage } from './shared/page';
 
 const ROWS = 2000;
 const ROUNDS = 7;

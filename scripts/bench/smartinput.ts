@@ -1,9 +1,9 @@
 /** A key in the event modal's fields with a list, until the painted frame, in a large and a small firm. */
 import type { Page } from 'playwright-core';
-import { closeBrowser, launchPage } from '../../test/browser';
 import { pageIsReady } from '../../test/program';
 import { median, startTiming } from './shared/busy';
 import { firmOf, SIZES } from './shared/firm';
+import { closeBrowser, launchPage } from './shared/page';
 
 const FIELDS = [
   { what: 'the title', selector: '#evt-title', texts: ['ㅎ', '혀', '현', '현수', '현수막', '현수막 1'] },

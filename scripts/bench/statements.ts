@@ -1,7 +1,7 @@
 /** The statement manager with a large firm's books: marking a row paid, and searching the parties. */
 import type { Page } from 'playwright-core';
-import { closeBrowser, launchPage } from '../../test/browser';
 import { firmOf, median } from './ledger';
+import { closeBrowser, launchPage } from './shared/page';
 
 const RUNS = 40;
 

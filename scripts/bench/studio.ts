@@ -1,9 +1,9 @@
 /** Opening the quote centre, from the command to the painted frame, in a large and in a small workspace. */
 import type { Page } from 'playwright-core';
 import { addDays, today } from '../../src/core/values/dates';
-import { closeBrowser, launchPage } from '../../test/browser';
 import { anEvent } from '../../test/fixtures';
 import { pageIsReady } from '../../test/program';
+import { closeBrowser, launchPage } from './shared/page';
 
 const ROUNDS = 9;
 const FIRST_ROUNDS = 5;

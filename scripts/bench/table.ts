@@ -1,6 +1,7 @@
 /** A table opens at the cost of what is visible, not of what it holds. */
-import { closeBrowser, launchPage } from '../../test/browser';
+
 import { buildSample } from '../../test/kit/build';
+import { closeBrowser, launchPage } from './shared/page';
 
 const RUNS = 15;
 

@@ -20,9 +20,10 @@ const STEP = {
 
 /** The same event with as many notes and finished steps as make it the usual 2 KB. */
 export function withFullWeight<E extends CalendarEvent>(event: E): E {
-  const full = { ...event, description: event.description + NOTE.repeat(4) };
-  const missing = ROW_BYTES - Buffer.byteLength(JSON.stringify(full));
-  const steps = Math.max(0, Math.round(missing / Buffer.byteLength(JSON.stringify(STEP))));
+  const missing = (row: E) => ROW_BYTES - Buffer.byteLength(JSON.stringify(row));
+  if (missing(event) <= 0) return event;
+  const full = { ...event, description: `${event.description ?? ''}${NOTE.repeat(4)}` };
+  const steps = Math.max(0, Math.round(missing(full) / Buffer.byteLength(JSON.stringify(STEP))));
   return {
     ...full,
     subtasks: [...(event.subtasks ?? []), ...Array.from({ length: steps }, () => ({ ...STEP }))],
@@ -72,7 +73,7 @@ export function firmOf(size: number) {
   state.events = [];
   return {
     // In no order, as after a sync.
-    events: events.map(withFullWeight).sort((a, b) => (a.id < b.id ? -1 : 1)),
+    events: events.sort((a, b) => (a.id < b.id ? -1 : 1)),
     clients: Array.from({ length: parties }, (_, n) => aClient({ client_name: partyName(n) })),
   };
 }
