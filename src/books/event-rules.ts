@@ -22,9 +22,11 @@ export function viewerKey(): string {
   return [user?.id, user?.name, user?.role, hasFinancePermission()].join();
 }
 
+const isDocument = perEvent(isLedgerDocument);
+
 /** Vouchers and statements that are no jobs carry amounts in their titles and memos. */
 const isWithheld = (event: CalendarEvent, hasFinance: () => boolean) =>
-  Boolean(event.quote_data) && isLedgerDocument(event) && !hasFinance();
+  Boolean(event.quote_data) && isDocument(event) && !hasFinance();
 
 /** Whether the event is everybody's or the user's own, whatever it says about money. */
 export const isOpenTo = (event: CalendarEvent, user: WorkspaceUser | null) =>

@@ -4,7 +4,7 @@ import { _getCachedGiroBills } from '../books/documents/giro-bill';
 import { canViewEvent, isKeptOffCalendar, isRecurring, viewerKey } from '../books/event-rules';
 import { sumOf } from '../books/rules/amounts';
 import { signedBalance } from '../books/rules/chronology';
-import { getEventLedgerNums, openBalance } from '../books/rules/event-figures';
+import { getEventLedgerNums, sumOfOpenRows } from '../books/rules/event-figures';
 import { getPartyLedgers, type Ledger } from '../books/rules/ledgers';
 import { eventsDatedIn, eventsFallingOn } from '../calendar/date-index';
 import { shownMonth } from '../calendar/views';
@@ -65,7 +65,7 @@ export function computeStudioFigures(): StudioFigures {
   const booked = isFinancePermitted
     ? ofMonth.filter((event) => event.start_date.startsWith(shownMonth()))
     : [];
-  const money = booked.map(getEventLedgerNums);
+  const money = booked.map((event) => ({ ...getEventLedgerNums(event), event }));
   const purchases = isFinancePermitted ? getPartyLedgers(false) : new Map<string, Ledger>();
   const bills = isFinancePermitted ? _getCachedGiroBills() : [];
 
@@ -84,7 +84,7 @@ export function computeStudioFigures(): StudioFigures {
     todayCount: eventsFallingOn(today()).filter(isJob).length,
     revenue: { count: ofMonth.length, sum: tally(money.map(({ revenue }) => revenue)).sum },
     donePercent: ofMonth.length ? Math.round((done / ofMonth.length) * 100) : 0,
-    receivables: { ...tally(money.map(({ unpaid }) => unpaid)), sum: openBalance(booked) },
+    receivables: { ...tally(money.map(({ unpaid }) => unpaid)), sum: sumOfOpenRows(money) },
     payables: {
       count: sumOf([...purchases.values()], (ledger) => ledger.filter((row) => row.unpaidAmount > 0).length),
       sum: sumOf([...suppliers.values()], Number),
