@@ -1,9 +1,9 @@
 /** Finds the events of a day or a month without walking through all of them. */
 
-import { byDisplayOrder, fallsOn, isRecurring, shownOn } from '../books/event-rules';
+import { byDisplayOrder, fallsOn, isRecurring, shownOn, viewerKey } from '../books/event-rules';
 import { command } from '../core/command';
-import { derived } from '../core/derived';
-import { type EventList, eventsBy, perList } from '../core/event-views';
+import { type EventList, eventsBy } from '../core/event-views';
+import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 
 /** The events that may fall on any month: recurring ones, and those of very many months. */
@@ -15,13 +15,15 @@ const monthAfter = (month: string) => {
   return number === 12 ? `${year + 1}-01` : `${month.slice(0, 5)}${String(number + 1).padStart(2, '0')}`;
 };
 
-function monthsOf(event: CalendarEvent): string | string[] | undefined {
+const isOneDay = ({ start_date: start, end_date: end }: CalendarEvent) => !end || end === start;
+
+/** Its day (`YYYY-MM-DD`), or the months (`YYYY-MM`) of an event over several days. */
+function placesOf(event: CalendarEvent): string | string[] | undefined {
   if (!event.start_date) return undefined;
   if (isRecurring(event)) return ANY_MONTH;
-  const first = event.start_date.slice(0, 7);
-  const last = event.end_date?.slice(0, 7) || first;
-  if (last <= first) return first;
-  const months = [first];
+  if (isOneDay(event)) return event.start_date.slice(0, 10);
+  const months = [event.start_date.slice(0, 7)];
+  const last = event.end_date!.slice(0, 7);
   while (months.at(-1)! < last) {
     if (months.length > MOST_MONTHS) return ANY_MONTH;
     months.push(monthAfter(months.at(-1)!));
@@ -29,48 +31,48 @@ function monthsOf(event: CalendarEvent): string | string[] | undefined {
   return months;
 }
 
-/** By month (`YYYY-MM`), and under `ANY_MONTH`. */
-const ofMonth = eventsBy(monthsOf);
+const eventsAt = eventsBy(placesOf);
 
-const isOneDay = ({ start_date: start, end_date: end }: CalendarEvent) => !end || end === start;
+/** What may fall on a day: the events of that day alone, and the rest. */
+const partsOf = (date: string) => [eventsAt(date), eventsAt(date.slice(0, 7)), eventsAt(ANY_MONTH)] as const;
 
-/** A month's events of one day by the day of the month, and those over several days. */
-const byDay = perList((events) => {
-  const oneDay: CalendarEvent[][] = Array.from({ length: 32 }, () => []);
-  for (const event of events) if (isOneDay(event)) oneDay[Number(event.start_date.slice(8, 10))]?.push(event);
-  return { oneDay, long: events.filter((event) => !isOneDay(event)) };
-});
+/** More than anybody looks at between two changes. */
+const MOST_DAYS = 400;
+const shown = new Map<string, { inputs: readonly unknown[]; events: EventList }>();
 
-function eventsNear(date: string): Record<'oneDay' | 'others', EventList> {
-  const { oneDay, long } = byDay(ofMonth(date.slice(0, 7)));
-  return { oneDay: oneDay[Number(date.slice(8, 10))] ?? [], others: [...long, ...ofMonth(ANY_MONTH)] };
+/** As `getEventsForDate`: the same list until one of the day's events or the filter changes. Not to be changed. */
+export function shownEventsOf(date: string): EventList {
+  const [ofDay, ofMonth, recurring] = partsOf(date);
+  const inputs = [ofDay, ofMonth, recurring, viewerKey(), state.scopeFilter, state.searchQuery];
+  const known = shown.get(date);
+  if (known?.inputs.every((input, at) => input === inputs[at])) return known.events;
+  const events = shownOn(date, ofDay, [...ofMonth, ...recurring]).sort(byDisplayOrder);
+  if (shown.size > MOST_DAYS) shown.clear();
+  shown.set(date, { inputs, events });
+  return events;
 }
 
 /** The events shown on a day under the present filter and search text, in display order. */
-export const getEventsForDate = command('getEventsForDate', (date: string): CalendarEvent[] => {
-  const { oneDay, others } = eventsNear(date);
-  return shownOn(date, oneDay, others).sort(byDisplayOrder);
-});
+export const getEventsForDate = command('getEventsForDate', (date: string) => [...shownEventsOf(date)]);
 
 /** Every event of a day, whoever may see it and whatever the filter; deleted ones too. */
-export function eventsFallingOn(date: string): CalendarEvent[] {
-  const { oneDay, others } = eventsNear(date);
-  return [...oneDay, ...others].filter((event) => fallsOn(event, date));
-}
+export const eventsFallingOn = (date: string): CalendarEvent[] =>
+  partsOf(date)
+    .flat()
+    .filter((event) => fallsOn(event, date));
 
-let askedMonth = '';
+const daysOfMonth = (month: string) =>
+  Array.from({ length: 31 }, (_, at) => eventsAt(`${month}-${String(at + 1).padStart(2, '0')}`));
 
-const datedInAskedMonth = derived(
-  [() => ofMonth(askedMonth), () => ofMonth(ANY_MONTH)],
-  (): EventList =>
-    [...ofMonth(askedMonth), ...ofMonth(ANY_MONTH)].filter(
-      ({ start_date, end_date }) => start_date.startsWith(askedMonth) || end_date?.startsWith(askedMonth),
-    ),
-  () => askedMonth,
-);
+let known: { month: string; parts: readonly EventList[]; events: EventList } | undefined;
 
 /** Every event that starts or ends in a month (`YYYY-MM`), whoever may see it: the same list while none changes. */
 export function eventsDatedIn(month: string): EventList {
-  askedMonth = month;
-  return datedInAskedMonth();
+  const parts = [...daysOfMonth(month), eventsAt(month), eventsAt(ANY_MONTH)];
+  if (known?.month === month && known.parts.every((part, at) => part === parts[at])) return known.events;
+  const events = parts
+    .flat()
+    .filter(({ start_date, end_date }) => start_date.startsWith(month) || end_date?.startsWith(month));
+  known = { month, parts, events };
+  return events;
 }

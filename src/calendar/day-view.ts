@@ -7,7 +7,7 @@ import type { CalendarEvent } from '../core/types';
 import { inkClasses, safeColor } from '../core/values/colors';
 import { parseDay } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
-import { getEventsForDate } from './date-index';
+import { shownEventsOf } from './date-index';
 import { ddayOf } from './dday';
 import { stripTitleTag } from './title-tag';
 import { daysOf, VIEW_MODES } from './views';
@@ -105,7 +105,7 @@ export const isSameDayView = (now: DayView, before: DayView) =>
   now.pills.every((pill, i) => isSame(pill, before.pills[i]!));
 
 function dayViewOf(date: string, weekday: number, grid: GridView): DayView {
-  const events = getEventsForDate(date);
+  const events = shownEventsOf(date);
   const day = Number(date.slice(8));
   const limit = grid.mode === 'month' && grid.phone ? 5 : VIEW_MODES[grid.mode].pills;
   return {

@@ -2,7 +2,9 @@
 
 import { canViewEvent, viewerKey } from '../../books/event-rules';
 import { sumOf } from '../../books/rules/amounts';
+import { partyOf } from '../../books/rules/classify';
 import { getEventLedgerNums, sumOfOpenRows } from '../../books/rules/event-figures';
+import { getPartyLedger } from '../../books/rules/ledgers';
 import { derived } from '../../core/derived';
 import { perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
@@ -35,19 +37,53 @@ function countWorkItems(events: readonly CalendarEvent[]) {
   return items.map((item, at) => ({ ...item, count: counts[at]! }));
 }
 
+interface Money {
+  sales: number;
+  unpaidCount: number;
+  unpaidSum: number;
+}
+
+/** What a client's jobs come to, for as long as neither they nor the client's ledger change. */
+const known = new Map<string, { parts: readonly unknown[]; money: Money }>();
+
+function moneyOfClient(name: string, events: readonly CalendarEvent[]): Money {
+  const parts = [getPartyLedger(name, true), ...events];
+  const last = known.get(name);
+  if (last?.parts.length === parts.length && parts.every((part, at) => part === last.parts[at]))
+    return last.money;
+  const rows = events.map((event) => ({ ...getEventLedgerNums(event), event }));
+  const money = {
+    sales: sumOf(rows, ({ revenue }) => revenue),
+    unpaidCount: rows.filter(({ unpaid }) => unpaid > 0).length,
+    unpaidSum: sumOfOpenRows(rows),
+  };
+  known.set(name, { parts, money });
+  return money;
+}
+
+function addUpMoney(events: readonly CalendarEvent[]): Money {
+  const clients = new Map<string, CalendarEvent[]>();
+  for (const event of events) {
+    const name = partyOf(event, true);
+    if (!clients.get(name)?.push(event)) clients.set(name, [event]);
+  }
+  const sums = Array.from(clients, ([name, ofClient]) => moneyOfClient(name, ofClient));
+  return {
+    sales: sumOf(sums, ({ sales }) => sales),
+    unpaidCount: sumOf(sums, ({ unpaidCount }) => unpaidCount),
+    unpaidSum: sumOf(sums, ({ unpaidSum }) => unpaidSum),
+  };
+}
+
 function buildMonthStats() {
   const events = eventsDatedIn(shownMonth()).filter((event) => canViewEvent(event));
   const done = events.filter((event) => event.is_done).length;
-  const ofMonth = events.filter((event) => event.start_date.startsWith(shownMonth()));
-  const money = ofMonth.map((event) => ({ ...getEventLedgerNums(event), event }));
   return {
     total: events.length,
     done,
     percent: events.length ? Math.round((done * 100) / events.length) : 0,
     workItems: countWorkItems(events),
-    sales: sumOf(money, ({ revenue }) => revenue),
-    unpaidCount: money.filter(({ unpaid }) => unpaid > 0).length,
-    unpaidSum: sumOfOpenRows(money),
+    ...addUpMoney(events.filter((event) => event.start_date.startsWith(shownMonth()))),
   };
 }
 
