@@ -25,7 +25,7 @@ import {
   usePictureIntake,
   useRows,
 } from '../../ui';
-import { hasImages, imageCountLabel, latestJobs } from '../jobs';
+import { hasImages, imageCountLabel, latestJobs, latestJobsWithImages } from '../jobs';
 import { openPhotoCardStudioModal } from '../photo-cards/studio';
 import {
   autoLabelPhotoReportPairs,
@@ -68,7 +68,7 @@ function describe(event: CalendarEvent): string {
 
 /** Jobs with photos first, since those fill the report at once. */
 function eventChoices() {
-  const withPhotos = latestJobs(MOST_EVENTS, hasImages);
+  const withPhotos = latestJobsWithImages(MOST_EVENTS);
   const without = latestJobs(MOST_EVENTS - withPhotos.length, (event) => !hasImages(event));
   return [...withPhotos, ...without].map((event) => ({ value: event.id, label: describe(event) }));
 }

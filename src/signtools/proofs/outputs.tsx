@@ -98,7 +98,7 @@ export const printDesignProofCardA4 = command('printDesignProofCardA4', async ()
   openInAppPrintableViewer(
     paperHtml(picture, '디자인 시안 제안서', false),
     '디자인 시안 제안서 A4 인쇄 / PDF',
-    { print: true },
+    { print: true, showsMoney: dpsState.get().showsPrices },
   );
 });
 
