@@ -69,6 +69,43 @@ export const CHAPTERS: readonly BookPage[] = [
       },
     ],
   },
+  {
+    title: '시안과 홍보',
+    subtitle: '손님께 보여 드리는 그림',
+    sections: [
+      {
+        title: '시안을 보내고 확정받기',
+        picture: 'proof',
+        needs: 'openDesignProofStudioModal',
+        items: [
+          item(
+            '시안 넣기',
+            '`🎨 시안 템플릿 · 컨펌카드`에 시안 이미지를 붙여 넣습니다. 파일 이름에 적힌 600x1800 같은 규격은 저절로 들어갑니다.',
+          ),
+          item('모양', '테마 여섯 가지와 배치 여섯 가지를 눌러 보세요. 치수선과 사양표는 저절로 그려집니다.'),
+          item(
+            '보내기',
+            '`🖼️ 카톡 이미지복사`를 누르고 카톡방에서 `Ctrl+V`를 누릅니다. 손님이 “시안 확정”이라고 답하면 제작을 시작합니다.',
+          ),
+          item('기록', '`✅ 일정에 시안저장·컨펌기록`은 보낸 시안과 규격을 그 일정에 남깁니다.'),
+        ],
+      },
+      {
+        title: '시공 사진 활용하기',
+        needs: 'openPhotoReportModal',
+        items: [
+          item(
+            '사진대지',
+            '`📸 시공 사진대지 · 보고서`에서 일정을 고르면 거래처와 사진이 들어옵니다. 미리보기에서 PDF로 저장합니다.',
+          ),
+          item(
+            '홍보카드',
+            '같은 창의 `🎨 블로그·인스타 홍보카드`는 시공 전·후 사진을 블로그와 당근에 올릴 그림으로 만듭니다.',
+          ),
+        ],
+      },
+    ],
+  },
   { title: '견적', subtitle: '몇 줄 적으면 A4 견적서가 됩니다', sections: [CARDS.m3] },
   { title: '장부', subtitle: '누가 얼마를 남겼는지 1원까지', sections: [CARDS.m4] },
   { title: '거래처', subtitle: '전화를 받으면서 바로 찾아봅니다', sections: [CARDS.m5] },

@@ -64,6 +64,12 @@ export const PICTURES: Record<string, Picture> = {
     },
     of: '#mesuro-modal .modal-box',
   },
+  proof: {
+    run: [['openDesignProofStudioModal'], ['loadSampleDraftsIntoProofStudio']],
+    // The fonts come before the first drawing.
+    prepare: (page) => page.getByText('× 1848px').waitFor(),
+    of: '#design-proof-studio-modal .modal-box',
+  },
   ledger: { run: [openSales] },
   clients: { run: [['openClientHistoryModal', '금강건설']] },
   giro: { run: [['openGiroBillManagerModal']] },

@@ -262,7 +262,7 @@ export const PhotoReportWindow = () => (
       footer={<Footer />}
     >
       <Columns grow template="340px 1fr">
-        <Stack>
+        <Stack class="report-form">
           <JobFields />
         </Stack>
         <Photos />
