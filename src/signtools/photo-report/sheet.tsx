@@ -1,5 +1,6 @@
 /** The report on paper. */
 import { command } from '../../core/command';
+import { isWebAddress } from '../../core/device/images';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { openInAppPrintableViewer } from '../../reports/output/viewer';
@@ -11,7 +12,7 @@ import {
   printShownDocument,
   renderDocumentControls,
 } from '../../ui';
-import { cardPicture, forgetCardPictures, warnOfMissing } from '../drawing/pictures';
+import { readCardPicture, warnOfMissing } from '../drawing/pictures';
 import {
   getSupplierInfoForReport,
   LAYOUTS,
@@ -179,9 +180,12 @@ const Controls = ({ docTitle, prPhotos, layout }: PhotoReport) => (
 
 /** A photo that lies in the cloud may be out of reach, and would leave an empty box on paper. */
 async function warnOfEmptyBoxes({ prPhotos }: PhotoReport): Promise<void> {
-  const pictures = await Promise.all(prPhotos.map(({ src }) => cardPicture(src)));
-  forgetCardPictures();
-  warnOfMissing(pictures.flatMap((picture, i) => (picture ? [] : [`#${i + 1} ${prPhotos[i]!.stage}`])));
+  const missing = await Promise.all(
+    prPhotos.map(async ({ src, stage }, i) =>
+      isWebAddress(src) && !(await readCardPicture(src)) ? [`#${i + 1} ${stage}`] : [],
+    ),
+  );
+  warnOfMissing(missing.flat());
 }
 
 export const generatePhotoReportPrintable = command('generatePhotoReportPrintable', (): void => {

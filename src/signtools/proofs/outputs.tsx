@@ -4,6 +4,7 @@ import { eventDraft } from '../../calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { getEventImages, serializeEventImages } from '../../core/device/images';
+import { isDesktop } from '../../core/host';
 import { toastWhenSaved } from '../../core/outcome';
 import { changeRows } from '../../core/rows';
 import { state } from '../../core/state';
@@ -45,23 +46,23 @@ export const downloadDesignProofCardPng = command('downloadDesignProofCardPng', 
   savePng(await proofPng()),
 );
 
+async function passOnFromPhone(png: Blob): Promise<void> {
+  const client = dpsState.get().client.trim();
+  const file = new File([png], imageName('시안컨펌카드'), { type: png.type });
+  const outcome = canShareFile(file) ? await shareFile(file, `${client || '고객'} 시안 컨펌카드`) : 'failed';
+  if (outcome === 'shared') showToast('💬 시안카드 이미지를 공유했습니다!', 'success');
+  if (outcome !== 'failed') return;
+  const coverMsg = `${client && `[${client}] `}시안 컨펌카드 전달드립니다.`;
+  showMobileKakaoShareSheet({ blob: png, file, fileName: file.name, kind: 'image', coverMsg });
+}
+
 export const copyDesignProofCardToClipboard = command(
   'copyDesignProofCardToClipboard',
   async (): Promise<void> => {
     const png = await proofPng();
-    if (isPhoneLike()) {
-      const client = dpsState.get().client.trim();
-      const file = new File([png], imageName('시안컨펌카드'), { type: png.type });
-      const outcome = canShareFile(file)
-        ? await shareFile(file, `${client || '고객'} 시안 컨펌카드`)
-        : 'failed';
-      if (outcome === 'shared') showToast('💬 시안카드 이미지를 공유했습니다!', 'success');
-      if (outcome !== 'failed') return;
-      const coverMsg = `${client && `[${client}] `}시안 컨펌카드 전달드립니다.`;
-      showMobileKakaoShareSheet({ blob: png, file, fileName: file.name, kind: 'image', coverMsg });
-      return;
-    }
-    if (await copyPng(png)) {
+    // The desktop's window may be as narrow as a phone.
+    if (isPhoneLike() && !isDesktop()) await passOnFromPhone(png);
+    else if (await copyPng(png)) {
       showToast(
         '🖼️ 고급 시안카드가 클립보드에 복사되었습니다! 고객 카톡방에서 Ctrl+V로 바로 전송하세요!',
         'success',

@@ -110,6 +110,8 @@ export const onDpsFilesSelected = command(
 );
 
 export async function takePictures(files: File[], from: 'paste' | 'drop'): Promise<void> {
+  // Who is typing a size doesn't want another draft.
+  if (from === 'paste' && document.activeElement?.matches('input, textarea')) return;
   const added = await onDpsFilesSelected(files);
   if (added && from === 'paste')
     showToast('📋 클립보드 시안 이미지가 보드에 바로 추가되었습니다!', 'success');
