@@ -15,6 +15,19 @@ const QUESTION = `${PARTY} 채널간판 단가 비교해서 추천해줘`;
 const ROUNDS = 9;
 const LONGEST_BLOCK_MS = 50;
 
+const TYPE_NAME = `
+  const input = document.querySelector('#ais-input');
+  input.focus();
+  for (const text of ['@', '@ㅎ', '@한', '@한빛']) {
+    input.value = text;
+    input.setSelectionRange(text.length, text.length);
+    input.dispatchEvent(new Event('input', { bubbles: true }));
+    await painted();
+    if (!document.querySelector('.ais-vendor-ac-item')) throw new Error('no list for ' + text);
+  }
+  input.value = '';
+  input.dispatchEvent(new Event('input', { bubbles: true }));`;
+
 /** The longest time for which the page takes no input while the context is built. */
 const longestBlock = (page: Page) =>
   page.evaluate<number>(`(async () => {
@@ -48,6 +61,10 @@ export default async function assistant() {
     }
     const first = Math.min(...blocks);
     const clocks = await Promise.all(pages.map(startTiming));
+    for (const page of pages) {
+      await page.evaluate('toggleAiSecretaryDrawer()');
+      await page.waitForSelector('#ais-input');
+    }
     const compare = async (what: string, script: string, goal: number) => {
       const times: number[][] = [[], []];
       for (let round = 0; round < ROUNDS; round++)
@@ -64,6 +81,8 @@ export default async function assistant() {
     const build = `await buildLiveWorkspaceContext(${JSON.stringify(QUESTION)}, [${JSON.stringify(PARTY)}]);`;
     lines.push(await compare("a model's context is built", build, 5));
     const what = `assistant: the longest block while the first context is built (${first.toFixed(0)} ms), against ${LONGEST_BLOCK_MS} ms`;
+    // Each at the start of a word, so that the list is searched anew.
+    lines.push(await compare('a key after "@" is typed', TYPE_NAME, 2));
     return [...lines, { what, ratio: first / LONGEST_BLOCK_MS, goal: 1 }];
   } finally {
     await closeBrowser();
