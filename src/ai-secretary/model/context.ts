@@ -216,12 +216,15 @@ export const buildLiveWorkspaceContext = command(
       ...(hasFinance ? [() => savedQuoteLines(text), () => pastPrices(text)] : []),
     ];
     if (hasFinance && !areLedgersBuilt) {
-      await forEachInSlices(getKnownVendorList(), (party) => {
+      const everybody = getKnownVendorList();
+      await nextTask();
+      await forEachInSlices(everybody, (party) => {
         getPartyLedger(party, true);
         getPartyLedger(party, false);
       });
       areLedgersBuilt = true;
     }
+    await nextTask();
     const lines: string[] = [];
     for (const build of sections) {
       // An answer without one section beats none.

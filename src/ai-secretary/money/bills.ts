@@ -1,11 +1,11 @@
-import { getGiroBillDetails } from '../../books/documents/giro-bill';
+import { billFacts } from '../../books/documents/giro-bill';
 import { isGiroBillEvent } from '../../books/rules/classify';
 import { eventsWhere, perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
 
-const dueDateOf = perEvent((event) => getGiroBillDetails(event).dueDate || '9999');
+const dueDateOf = perEvent((event) => billFacts(event).dueDate || '9999');
 
-const openBills = eventsWhere((event) => isGiroBillEvent(event) && !getGiroBillDetails(event).isPaid, {
+const openBills = eventsWhere((event) => isGiroBillEvent(event) && !billFacts(event).isPaid, {
   compare: (a, b) => Number(dueDateOf(a) > dueDateOf(b)) - Number(dueDateOf(a) < dueDateOf(b)),
 });
 

@@ -75,14 +75,23 @@ function urgencyOf(dueDate: string, isPaid: boolean): Urgency {
   };
 }
 
+/** Enough to pick and sort many bills. */
+export function billFacts(event: CalendarEvent) {
+  const data = getEventQuoteData(event);
+  const paid = toWon(event.paid_amount);
+  const totalAmount = toWon(data.totalAmount) || paid;
+  return {
+    dueDate: text(data.dueDate || event.start_date),
+    totalAmount,
+    isPaid: data.vendorPayStatus === 'paid' || (totalAmount > 0 && paid >= totalAmount),
+  };
+}
+
 export const getGiroBillDetails = command('getGiroBillDetails', (event: CalendarEvent): GiroBillDetails => {
   const data = getEventQuoteData(event);
   const giroCategory = toGiroCategory(data.giroCategory);
-  const dueDate = text(data.dueDate || event.start_date);
-  const paid = toWon(event.paid_amount);
-  const totalAmount = toWon(data.totalAmount) || paid;
+  const { dueDate, totalAmount, isPaid } = billFacts(event);
   const afterDueAmount = toWon(data.afterDueAmount);
-  const isPaid = data.vendorPayStatus === 'paid' || (totalAmount > 0 && paid >= totalAmount);
   return {
     id: event.id,
     issuerName: text(event.client_name) || text(data.issuerName) || '기타 청구기관',
