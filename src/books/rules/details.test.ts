@@ -88,7 +88,7 @@ test.each<[string, Columns, Data, Partial<StatementDetails>]>([
   ['a negative purchase', { ...purchase, expense_amount: -1 }, {}, { unpaidAmount: 0, unallocatedCredit: 1 }],
   [
     'more than the price',
-    { ...sale, paid_amount: 70_000 },
+    { ...sale, payment_status: 'paid', paid_amount: 70_000 },
     {},
     { paidAmount: 50_000, unallocatedCredit: 20_000 },
   ],
@@ -119,7 +119,7 @@ test.each<[string, Columns, Data, Partial<StatementDetails>]>([
 
 test.each<[Columns, object]>([
   [
-    { amount: 300, paid_amount: 100, payment_status: 'none' },
+    { amount: 300, paid_amount: 100, payment_status: 'unpaid' },
     { status: 'partial', paid: 100, unpaid: 200 },
   ],
   [
@@ -129,7 +129,7 @@ test.each<[Columns, object]>([
   [{ amount: 50, paid_amount: 60, payment_status: 'paid' }, { paid: 60 }],
   [
     { amount: 50, paid_amount: 60, payment_status: 'billed' },
-    { paid: 60, credit: 10, status: 'paid' },
+    { paid: 50, credit: 0, status: 'paid' },
   ],
   [{ expense_amount: 20 }, { status: 'expense', net: -20 }],
   [

@@ -162,11 +162,14 @@ function readVoucher(row: StatementDetails, data: LedgerData, isSales: boolean):
 }
 
 function amountReceived(event: CalendarEvent, data: LedgerData, isSales: boolean, total: number): number {
-  if (hasStatus(event, data, isSales, 'unpaid')) return 0;
   const entered = atLeastZero(data.paidAmount ?? event.paid_amount);
+  // A deposit may have been typed without changing the mark.
+  if (hasStatus(event, data, isSales, 'unpaid')) return entered < total ? entered : 0;
   if (hasStatus(event, data, isSales, 'paid')) return Math.max(total, entered);
-  if (hasStatus(event, data, isSales, 'prepaid')) return entered || total;
-  const paid = Math.max(entered, atLeastZero(data.fifoPaidAmount));
+  // Only a statement marked "paid" can have received too much. One without a price is no measure.
+  const room = total || Number.POSITIVE_INFINITY;
+  if (hasStatus(event, data, isSales, 'prepaid')) return Math.min(room, entered || total);
+  const paid = Math.min(room, Math.max(entered, atLeastZero(data.fifoPaidAmount)));
   if (paid > 0 || isSales || data.vendorPayStatus) return paid;
   // A card purchase of which nothing else is known was paid on the spot.
   return event.tax_invoice_status === 'card' || event.payment_method === '카드' ? total : 0;
