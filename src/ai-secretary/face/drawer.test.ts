@@ -2,7 +2,8 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { demoFirm } from '../../../test/demo-firm';
 import { aClient, USERS, WORKSPACE } from '../../../test/fixtures';
-import { openPage, rowsOn, toastsOn } from '../../../test/page';
+import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import type { State } from '../../core/state';
 
 const CHAT = `ai_sec_chat_persist_v1_zodaz_${WORKSPACE}`;
 
@@ -52,6 +53,31 @@ test.each([
   await page.locator('.ais-msg').first().waitFor();
   expect(await page.getByText('미수 30만원').count()).toBe(Number(isShown));
   expect(await page.locator('.ais-msg :is(img, script, .modal)').count()).toBe(0);
+});
+
+test('the conversation stays with its workspace and its user', async () => {
+  const page = await openPage();
+  await open(page);
+  await say(page, '미르치과 현수막 메모 적어줘');
+  const own = page.locator('.ais-msg.user', { hasText: '미르치과' });
+  await own.waitFor();
+  const enter = (workspaceId: string) =>
+    page.evaluate((workspaceId) => {
+      const program = window as unknown as { state: State; updateWorkspaceHeaderUI: () => void };
+      program.state.workspaceId = workspaceId;
+      program.updateWorkspaceHeaderUI();
+    }, workspaceId);
+  await enter('nv-other');
+  await own.waitFor({ state: 'detached' });
+  await say(page, '온누리 메모 적어줘');
+  await enter(WORKSPACE);
+  await own.waitFor();
+  expect(await page.locator('.ais-msg.user').count()).toBe(1);
+
+  await run(page, 'openLoginModal');
+  await page.selectOption('#login-user-select', USERS.staff.id);
+  await run(page, 'doLogin');
+  await own.waitFor({ state: 'detached' });
 });
 
 test('Enter picks the suggested party before it sends the command', async () => {
@@ -107,6 +133,14 @@ test.each([
     return controls.map((control) => control!.outerHTML.slice(0, 80));
   });
   expect(covered).toEqual([]);
+});
+
+test('on a phone the drawer makes way for the screen that it has opened', async () => {
+  const page = await openPage({ phone: true });
+  await open(page);
+  await say(page, '새 일정 등록 창 열어줘');
+  await page.locator('#evt-title').waitFor();
+  await page.locator('#ai-secretary-drawer').waitFor({ state: 'detached' });
 });
 
 test('a pop-out of the browser sends back what is typed into a card', async () => {

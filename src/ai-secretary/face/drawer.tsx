@@ -22,11 +22,11 @@ import { Chips } from './chips';
 import { Composer } from './composer';
 import { MemoryCount, MemoryPanel, toggleMemoryPanel, useMemoryPanel } from './memory-panel';
 import { MessageList } from './messages';
+import { drawer } from './panel';
 import { compressAndAttachAiImage } from './picture';
 import { showWelcome } from './welcome';
 import {
   centreDrawer,
-  drawer,
   popout,
   resetAiSecretaryWindow,
   showNextMood,

@@ -1,15 +1,16 @@
 /** Draws the conversation: one bubble per message, and in it one component per kind of block. */
 import './messages.css';
-import { createContext } from 'preact';
+import { createContext, type TargetedEvent } from 'preact';
 import { useContext, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { formatAmount } from '../../core/values/money';
 import { cx, DateInput, Field, runAction, Select, TextInput, toneClass, useObservable } from '../../ui';
 import { BRAND_NAME } from '../brand';
 import { conversation, setValue } from '../conversation';
 import { pressButton } from '../press';
-import type { Block, Card, CardField, CardRow, Message, MessageButton } from '../types';
+import type { Block, ButtonAction, Card, CardField, CardRow, Message, MessageButton } from '../types';
 import { AI_SEC_AVATARS } from './character';
 import { mirrorId } from './mirror-ids';
+import { leaveOnPhone } from './panel';
 import { Rich } from './rich-text';
 import { StoredMarkup } from './stored-markup';
 
@@ -19,6 +20,11 @@ type BlockOf<Kind extends Block['kind']> = Extract<Block, { kind: Kind }>;
 const Owner = createContext<Message>(undefined!);
 
 // ---- controls
+
+function press(message: Message, action: MessageButton | ButtonAction) {
+  if (action.action === 'showDate') leaveOnPhone();
+  return runAction(() => pressButton(message.id, action));
+}
 
 const LOOKS = { confirm: 'green', kakao: 'kakao', ghost: 'ghost', danger: 'danger' } as const;
 
@@ -34,7 +40,7 @@ function ActionButton({ button }: { button: MessageButton }) {
       aria-disabled={message.busy ? true : undefined}
       aria-busy={(isBusy && !busyLabel) || undefined}
       data-ais-mirror-id={mirrorId(message, button)}
-      onClick={() => runAction(() => pressButton(message.id, button))}
+      onClick={() => press(message, button)}
     >
       <span>{isBusy ? (busyLabel ?? label) : label}</span>
     </button>
@@ -79,7 +85,7 @@ function FieldInput({ field }: { field: CardField }) {
 
 function Row({ row }: { row: CardRow }) {
   const message = useContext(Owner);
-  const { text, note, aside, chip, buttons, press, tooltip, isHeading, isDimmed } = row;
+  const { text, note, aside, chip, buttons, press: action, tooltip, isHeading, isDimmed } = row;
   if (isHeading) {
     return (
       <h4 class="ais-ev-day-hdr">
@@ -107,13 +113,13 @@ function Row({ row }: { row: CardRow }) {
   );
   return (
     <div class={cx('ais-row', isDimmed && 'dimmed')} title={tooltip}>
-      {press && !message.isRestored ? (
+      {action && !message.isRestored ? (
         <button
           type="button"
           class="ais-ev-item"
-          data-evid={'id' in press.args ? press.args.id : undefined}
-          data-ais-mirror-id={mirrorId(message, press)}
-          onClick={() => runAction(() => pressButton(message.id, press))}
+          data-evid={'id' in action.args ? action.args.id : undefined}
+          data-ais-mirror-id={mirrorId(message, action)}
+          onClick={() => press(message, action)}
         >
           {content}
         </button>
@@ -326,8 +332,8 @@ export function MessageList() {
   const list = useRef<HTMLDivElement>(null);
   const last = messages.at(-1)?.id;
   const isAtEnd = useRef(true);
-  const follow = () => {
-    const { scrollHeight, scrollTop, clientHeight } = list.current!;
+  const follow = ({ currentTarget }: TargetedEvent<HTMLDivElement>) => {
+    const { scrollHeight, scrollTop, clientHeight } = currentTarget;
     isAtEnd.current = scrollHeight - scrollTop - clientHeight < 20;
   };
   // An attached picture or the unfolded chips take height: who reads the end goes on seeing it.

@@ -2,12 +2,14 @@
 import { keyPanelOpen, showDrawerForKeys } from '../../ai-engine/screens/wizard';
 import { memoryPanelRequested } from '../memory/memory';
 import { showMemoryPanel } from './memory-panel';
+import { makeWayOnPhone } from './panel';
 import { keepChat } from './stored-chat';
 import { followPopout, showDrawer } from './window';
 
 export function connectDrawer(): void {
   keepChat();
   followPopout();
+  makeWayOnPhone();
   showDrawerForKeys.fill(() => {
     showMemoryPanel(false);
     showDrawer();

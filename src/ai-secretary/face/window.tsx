@@ -4,23 +4,14 @@ import { engineBadgeText } from '../../ai-engine/screens/status';
 import { command } from '../../core/command';
 import { hostBridge, saveHostConfig } from '../../core/host';
 import { showToast } from '../../core/toast';
-import { createPopout, floatingPanel } from '../../ui';
+import { createPopout } from '../../ui';
 import { conversation } from '../conversation';
 import { handleUserCommand } from '../pipeline';
 import type { Mood } from '../types';
 import { BrowserPopout } from './browser-popout';
 import { AI_SEC_AVATARS } from './character';
+import { drawer } from './panel';
 import { showWelcome } from './welcome';
-
-export const drawer = floatingPanel({
-  id: 'ai-secretary-drawer',
-  boundsKey: 'ai_sec_drawer_bounds_v1',
-  size: { width: 460, height: 620 },
-  least: { width: 340, height: 380 },
-  most: { width: 920, height: 920 },
-  enlarged: { width: 760, height: 820 },
-  enlargesTo: 'centre',
-});
 
 // ---- the face in the header
 
