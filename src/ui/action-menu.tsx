@@ -3,6 +3,7 @@ import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { Button, type ButtonProps, runAction, useAction } from './button';
 import { cx } from './classes';
 import { Popover } from './popover';
+import { quietEmoji } from './quiet-emoji';
 
 export interface MenuItem {
   id?: string;
@@ -10,6 +11,8 @@ export interface MenuItem {
   title?: string;
   danger?: boolean;
   disabled?: boolean;
+  /** For a step that may be repeated. */
+  keepsOpen?: boolean;
   onClick: () => unknown;
 }
 
@@ -18,6 +21,8 @@ type MenuEntry = MenuItem | string | false | null | undefined;
 
 interface ActionMenuProps extends Omit<ButtonProps, 'onClick' | 'children'> {
   label?: ComponentChildren;
+  /** What the button shows when it has no label. */
+  icon?: string;
   items: readonly MenuEntry[];
 }
 
@@ -60,7 +65,7 @@ function Menu({ items, onChoose, onLeave }: MenuProps) {
             disabled={item.disabled}
             onClick={() => onChoose(item)}
           >
-            {item.label}
+            {quietEmoji(item.label)}
           </button>
         );
       })}
@@ -69,7 +74,7 @@ function Menu({ items, onChoose, onLeave }: MenuProps) {
 }
 
 /** The rarer actions of a screen or a row behind one button. It is busy while the chosen one runs. */
-export function ActionMenu({ label, items, ...button }: ActionMenuProps) {
+export function ActionMenu({ label, icon = '⋯', items, ...button }: ActionMenuProps) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const { busyProps, start } = useAction();
 
@@ -79,7 +84,7 @@ export function ActionMenu({ label, items, ...button }: ActionMenuProps) {
   }
 
   function choose(item: MenuItem) {
-    leave();
+    if (!item.keepsOpen) leave();
     start(item.onClick);
   }
 
@@ -95,7 +100,7 @@ export function ActionMenu({ label, items, ...button }: ActionMenuProps) {
         {...busyProps}
         onClick={(event) => setAnchor(anchor || busyProps ? null : event.currentTarget)}
       >
-        {label ? <>{label} ▾</> : '⋯'}
+        {label ? <>{quietEmoji(label)} ▾</> : icon}
       </Button>
       {anchor && (
         <Popover anchor={anchor} onClose={() => setAnchor(null)}>

@@ -4,6 +4,7 @@ import { useRef } from 'preact/hooks';
 import { showToast } from '../core/toast';
 import { cx } from './classes';
 import { useRevision } from './hooks';
+import { quietEmoji } from './quiet-emoji';
 
 /** While a call is running, further calls join it. For an action that both a button and a key start. */
 export function singleFlight<A extends unknown[], R>(action: (...args: A) => Promise<R>) {
@@ -81,7 +82,7 @@ export function Button({ variant, size, active, class: name, onClick, children, 
       {...rest}
     >
       {/* One stable child, which `flashButtonFeedback` can take out and put back. */}
-      <span class="btn-label">{children}</span>
+      <span class="btn-label">{quietEmoji(children)}</span>
     </button>
   );
 }

@@ -33,4 +33,5 @@ export * from './observable';
 export * from './open-link';
 export * from './pictures';
 export * from './popover';
+export * from './quiet-emoji';
 export * from './track-pointer';

@@ -3,6 +3,7 @@ import './layout.css';
 import type { ComponentChildren, HTMLAttributes } from 'preact';
 import { cx, type Tone, toneClass } from './classes';
 import { usePhoneLayout } from './hooks';
+import { quietEmoji } from './quiet-emoji';
 
 interface BoxProps<E extends HTMLElement = HTMLDivElement>
   extends Omit<HTMLAttributes<E>, 'class' | 'title'> {
@@ -52,7 +53,7 @@ export const Section = ({ title, hint, actions, grow, children, ...props }: Sect
     {(title || actions) && (
       <header class="section-head">
         <div>
-          <h3>{title}</h3>
+          <h3>{quietEmoji(title)}</h3>
           {hint && <p class="hint">{hint}</p>}
         </div>
         {actions && <Toolbar>{actions}</Toolbar>}
@@ -76,7 +77,7 @@ interface DisclosureProps {
 /** The rarely needed part of a form, folded away. */
 export const Disclosure = ({ title, children, ...props }: DisclosureProps) => (
   <details {...props} class="disclosure">
-    <summary>{title}</summary>
+    <summary>{quietEmoji(title)}</summary>
     <Stack>{children}</Stack>
   </details>
 );
@@ -87,8 +88,10 @@ export const FoldedOnPhone = (props: DisclosureProps) =>
 
 type TonedProps<E extends HTMLElement> = BoxProps<E> & { tone?: Tone | false; title?: string };
 
-export const Badge = ({ tone, ...props }: TonedProps<HTMLSpanElement>) => (
-  <span {...props} class={cx('badge', toneClass(tone), props.class)} />
+export const Badge = ({ tone, children, ...props }: TonedProps<HTMLSpanElement>) => (
+  <span {...props} class={cx('badge', toneClass(tone), props.class)}>
+    {quietEmoji(children)}
+  </span>
 );
 
 /** A tinted line of explanation or warning. */
@@ -120,7 +123,7 @@ interface KpiProps {
 export function Kpi({ id, tileId, noteId, label, value, note, tone, title, onClick, active }: KpiProps) {
   const content = (
     <>
-      <span class="kpi-label">{label}</span>
+      <span class="kpi-label">{quietEmoji(label)}</span>
       <strong id={id} class={cx('kpi-value', toneClass(tone))}>
         {value}
       </strong>

@@ -55,7 +55,8 @@ test('a box is moved, resized and maximised; only its size outlives the page', a
 
   await page.dblclick(`${BOX} h2`);
   expect(await boxOf(page)).toMatchObject({ x: 24, width: 1152, height: 846 });
-  await page.getByText('복원', { exact: true }).click();
+  await page.click(`${BOX} .modal-window-menu`);
+  await page.getByText('🗗 복원').click();
   expect(await boxOf(page)).toEqual(moved);
 
   await page.reload();
@@ -64,7 +65,8 @@ test('a box is moved, resized and maximised; only its size outlives the page', a
   expect(await boxOf(page)).toMatchObject({ x: first.x - 50, width: first.width + 100 });
   await drag(page, `${BOX} .dir-w`, 500, 0);
   expect((await boxOf(page)).width).toBe(380);
-  await page.getByTitle('기본 중앙 상태로').click();
+  await page.click(`${BOX} .modal-window-menu`);
+  await page.getByText('↺ 기본크기').click();
   expect([await boxOf(page), await stored(page, 'cal_modal_pref_v1_sample-form')]).toEqual([first, null]);
 });
 
@@ -79,7 +81,8 @@ test('the text zoom follows the font scale until the user chooses one, and spare
     (await boxOf(page, `${BOX} .modal-close`)).height,
   ];
   expect((await heights()).map(Math.round)).toEqual([38, 32]);
-  await page.getByText('🔍120%').click();
+  await page.click(`${BOX} .modal-window-menu`);
+  await page.getByText('🔍 120%').click();
   await page.getByTitle('팝업 안 글자 작게').click();
   await page.getByTitle('팝업 안 글자 작게').click();
   expect((await toastsOn(page)).at(-1)).toContain('85%로 조절');

@@ -63,12 +63,14 @@ function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
           class={`item-spec ${prefix}-inp-spec`}
           placeholder="규격/사양"
           title="규격 / 사양 (예: 1식, 월납)"
+          aria-label="규격 / 사양"
           value={item.spec ?? DEFAULT_SPEC}
           onChange={(spec) => change('spec', spec)}
         />
         <NumberInput
           class={`item-qty ${prefix}-inp-qty`}
           placeholder="수량"
+          aria-label="수량"
           keepEmpty
           value={item.qty ?? 1}
           onChange={(qty) => change('qty', qty)}
@@ -76,6 +78,7 @@ function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
         <MoneyInput
           class={`item-price ${prefix}-inp-price`}
           placeholder="단가(원)"
+          aria-label="단가(원)"
           allowNegative
           keepEmpty
           value={item.unitPrice}
@@ -85,6 +88,7 @@ function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
         <TextInput
           class={`item-note ${prefix}-inp-note`}
           placeholder="비고"
+          aria-label="비고"
           value={item.note}
           onChange={(note) => change('note', note)}
         />

@@ -267,7 +267,13 @@ function Saves() {
         </Notice>
       )}
       <Toolbar class="studio-saves">
-        <Select id="qsm-quote-stage" title="견적 보관함 진행 상태" options={STAGES} {...useField('stage')} />
+        <Select
+          id="qsm-quote-stage"
+          title="견적 보관함 진행 상태"
+          aria-label="견적 보관함 진행 상태"
+          options={STAGES}
+          {...useField('stage')}
+        />
         <Button
           id="btn-qsm-save-vault"
           title="달력 일정을 어지럽히지 않고 아래 [저장된 견적 보관함]에 버전별(v1, v2...)로 깔끔하게 저장합니다"
@@ -285,7 +291,13 @@ function Saves() {
           </Button>
         )}
         <Spacer />
-        <Select id="qsm-payment-status" title="수금 상태" options={PAYMENTS} {...useField('paymentStatus')} />
+        <Select
+          id="qsm-payment-status"
+          title="수금 상태"
+          aria-label="수금 상태"
+          options={PAYMENTS}
+          {...useField('paymentStatus')}
+        />
         <Button id="btn-qsm-save-calendar" variant="primary" onClick={saveQsmStudioToCalendar}>
           💾 달력·장부에 저장
         </Button>

@@ -230,6 +230,7 @@ function PartySearch() {
         inputRef={input}
         placeholder={placeholder}
         title={placeholder}
+        aria-label="거래처 검색"
         value={query}
         onChange={filterPsmVendorSidebarFast}
         onEnter={selectFirstVisiblePsmVendor}

@@ -179,7 +179,7 @@ export function ComboBox<T>(props: ComboBoxProps<T>) {
         onClick={() => void (list || show(false))}
         onFocus={(event) => {
           if (isRefocusing.current) return;
-          show(false);
+          if (!event.currentTarget.closest('[data-opening]')) show(false);
           onFocus?.(event);
         }}
         onBlur={(event) => {

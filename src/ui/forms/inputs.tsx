@@ -12,6 +12,7 @@ import { useContext, useId, useImperativeHandle, useLayoutEffect, useRef } from 
 import { runAction } from '../button';
 import { cx } from '../classes';
 import { useRevision } from '../hooks';
+import { quietEmoji } from '../quiet-emoji';
 import { isEnter } from './keys';
 
 const FieldContext = createContext<{ id?: string; isInvalid?: boolean }>({});
@@ -40,7 +41,7 @@ export function Field({ label, aside, hint, error, required, span, inline, child
     <div class={cx('field', span && `span-${span}`, inline && 'field-inline', props.class)}>
       <div class="field-head">
         <label for={id}>
-          {label}
+          {quietEmoji(label)}
           {required && <span class="field-required"> *</span>}
         </label>
         {aside}
@@ -212,7 +213,7 @@ export function Segmented<V extends string | number>(props: SegmentedProps<V>) {
           disabled={disabled || option.disabled}
           onClick={() => onChange?.(option.value)}
         >
-          {option.label}
+          {quietEmoji(option.label)}
         </button>
       ))}
     </div>
@@ -240,7 +241,7 @@ export function Checkbox({ value, onChange, children, title, class: name, ...res
           redraw();
         }}
       />
-      {children && <span>{children}</span>}
+      {children && <span>{quietEmoji(children)}</span>}
     </label>
   );
 }

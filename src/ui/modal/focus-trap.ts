@@ -41,8 +41,21 @@ function onKeyDown(event: KeyboardEvent) {
   }
 }
 
+/** The first field to type into. A date would take stray digits. */
+const FIELD = '.modal-body .field :is(input, textarea):read-write:not([type="date"], [type="time"])';
+
+function focusFirst(box: HTMLElement) {
+  // On a touch screen the keyboard would cover half of the form before it has been seen.
+  const isTouched = matchMedia('(pointer: coarse)').matches;
+  const field = isTouched ? null : box.querySelector<HTMLElement>(FIELD);
+  // Tells a combo box that nobody has asked for its list.
+  box.dataset.opening = '';
+  (box.querySelector<HTMLElement>('[autofocus]') ?? field ?? box).focus({ preventScroll: true });
+  delete box.dataset.opening;
+}
+
 /**
- * Moves the focus into a box (to its `autofocus` element, if any), keeps Tab inside while the box is in
+ * Moves the focus into a box (to its `autofocus` element, else to a form's first field), keeps Tab inside while the box is in
  * front, and gives the focus back afterwards. The box needs `tabIndex={-1}`; its parent is the backdrop.
  */
 export function useFocusTrap(ref: RefObject<HTMLElement | null>, onEscape?: () => void) {
@@ -54,7 +67,7 @@ export function useFocusTrap(ref: RefObject<HTMLElement | null>, onEscape?: () =
     traps.add(trap);
     document.addEventListener('keydown', onKeyDown);
     if (frontTrap() === trap && !box.contains(opener)) {
-      (box.querySelector<HTMLElement>('[autofocus]') ?? box).focus({ preventScroll: true });
+      focusFirst(box);
     }
     return () => {
       traps.delete(trap);

@@ -3,6 +3,7 @@ import { command } from '../../core/command';
 import { readLocalNumber, writeLocal } from '../../core/device/local-storage';
 import { showToast } from '../../core/toast';
 import { clamp } from '../../core/values/numbers';
+import type { MenuItem } from '../action-menu';
 import { Button } from '../button';
 import { Field, Select } from '../forms/inputs';
 import { useObservable } from '../hooks';
@@ -45,30 +46,27 @@ export function followFontScale(percent: number = getModalTextZoom()) {
   setModalTextZoom(storedPercent(KEY) ?? percent, false);
 }
 
-export const ModalZoomButtons = () => (
-  <span
-    class="modal-zoom-group"
-    title="이 창(팝업 프레임) 안의 글자 크기를 키우거나 줄입니다 (클릭 시 모든 팝업창에 유지)"
-  >
-    <button type="button" title="팝업 안 글자 작게 (-10%)" onClick={() => adjustModalTextZoom(-10)}>
-      가-
-    </button>
-    <button
-      type="button"
-      title="클릭하면 기본 글자 크기(100%)로 되돌립니다"
-      onClick={() => setModalTextZoom(100)}
-    >
-      🔍{useObservable(zoom)}%
-    </button>
-    <button
-      type="button"
-      title="팝업 안 글자 크게 확대 (+10% · 눈이 편한 큰글씨 모드)"
-      onClick={() => adjustModalTextZoom(10)}
-    >
-      가+<span class="modal-control-word"> 크게</span>
-    </button>
-  </span>
-);
+/** For the menu of a modal's window. It stays open, because one step is seldom enough. */
+export const useTextZoomItems = (): MenuItem[] => [
+  {
+    label: '가+ 크게',
+    title: '팝업 안 글자 크게 확대 (+10% · 눈이 편한 큰글씨 모드)',
+    keepsOpen: true,
+    onClick: () => adjustModalTextZoom(10),
+  },
+  {
+    label: '가- 작게',
+    title: '팝업 안 글자 작게 (-10%)',
+    keepsOpen: true,
+    onClick: () => adjustModalTextZoom(-10),
+  },
+  {
+    label: `🔍 ${useObservable(zoom)}%`,
+    title: '클릭하면 기본 글자 크기(100%)로 되돌립니다',
+    keepsOpen: true,
+    onClick: () => setModalTextZoom(100),
+  },
+];
 
 const CHOICES = [
   { value: 90, label: '90% (조금 작게)' },

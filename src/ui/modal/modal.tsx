@@ -2,9 +2,11 @@ import './modal.css';
 import './dense-modal.css';
 import type { ComponentChildren, TargetedEvent } from 'preact';
 import { useContext, useLayoutEffect, useRef } from 'preact/hooks';
+import { ActionMenu } from '../action-menu';
 import { cx } from '../classes';
 import { ErrorBoundary } from '../error-boundary';
 import { useLatest, useObservable } from '../hooks';
+import { quietEmoji } from '../quiet-emoji';
 import { useFocusTrap } from './focus-trap';
 import { ModalId } from './modal-id';
 import { closeModal, modalClosed, observeBackdrop, openModals } from './modal-stack';
@@ -15,7 +17,7 @@ import {
   startResize,
   toggleMaximizeModalBox,
 } from './modal-window';
-import { followFontScale, ModalZoomButtons } from './modal-zoom';
+import { followFontScale, useTextZoomItems } from './modal-zoom';
 import { ResizeGrips } from './resize-grips';
 
 export { closeModal, openModal } from './modal-stack';
@@ -64,38 +66,47 @@ export const ModalHeader = ({ children }: { children: ComponentChildren }) => (
   </header>
 );
 
-function WindowControls({ id, close }: { id: string } & Pick<ContentProps, 'close'>) {
+/** They are rarely needed, and a double click on the header enlarges too. */
+function WindowMenu({ id }: { id: string }) {
   const isMaximized = useObservable(layoutOf(id), (layout) => layout.isMaximized);
+  const box = () => document.querySelector<HTMLElement>(`[data-modal-id="${id}"]`)!;
   return (
-    <div class="modal-controls">
-      <ModalZoomButtons />
-      <button
-        type="button"
-        title="창을 넓게 확대하거나 원래 크기로 복원합니다"
-        onClick={(event) => toggleMaximizeModalBox(boxOf(event))}
-      >
-        {isMaximized ? '🗗' : '⤢'}
-        <span class="modal-control-word">{isMaximized ? ' 복원' : ' 넓게'}</span>
-      </button>
-      <button
-        type="button"
-        title="창 위치와 크기를 기본 중앙 상태로 되돌립니다"
-        onClick={(event) => resetModalBoxLayout(boxOf(event))}
-      >
-        ↺<span class="modal-control-word"> 기본크기</span>
-      </button>
-      <button
-        type="button"
-        class="modal-close"
-        title="닫기"
-        data-close={id}
-        onClick={close?.onClick ?? (() => closeModal(id))}
-      >
-        {close?.label ?? '✕'}
-      </button>
-    </div>
+    <ActionMenu
+      class="modal-window-menu"
+      icon="⤢"
+      title="창 크기 · 글자 크기"
+      items={[
+        ...useTextZoomItems(),
+        '-',
+        {
+          label: isMaximized ? '🗗 복원' : '⤢ 넓게',
+          title: '창을 넓게 확대하거나 원래 크기로 복원합니다',
+          onClick: () => toggleMaximizeModalBox(box()),
+        },
+        {
+          label: '↺ 기본크기',
+          title: '창 위치와 크기를 기본 중앙 상태로 되돌립니다',
+          onClick: () => resetModalBoxLayout(box()),
+        },
+      ]}
+    />
   );
 }
+
+const WindowControls = ({ id, close }: { id: string } & Pick<ContentProps, 'close'>) => (
+  <div class="modal-controls">
+    <WindowMenu id={id} />
+    <button
+      type="button"
+      class="modal-close"
+      title="닫기"
+      data-close={id}
+      onClick={close?.onClick ?? (() => closeModal(id))}
+    >
+      {close?.label ?? '✕'}
+    </button>
+  </div>
+);
 
 /** Header, body and footer, returned by the component inside a `Modal`. */
 export function ModalContent({ title, subtitle, actions, footer, close, children }: ContentProps) {
@@ -104,7 +115,7 @@ export function ModalContent({ title, subtitle, actions, footer, close, children
     <>
       <ModalHeader>
         <div class="modal-heading">
-          <h2 id={`${id}-title`}>{title}</h2>
+          <h2 id={`${id}-title`}>{quietEmoji(title)}</h2>
           {subtitle && <p>{subtitle}</p>}
         </div>
         {actions && <div class="modal-actions">{actions}</div>}

@@ -1,0 +1,56 @@
+import fs from 'node:fs';
+import { createRequire } from 'node:module';
+import type { AxeResults } from 'axe-core';
+import { expect, test } from 'vitest';
+import { demoFirm } from './demo-firm';
+import { openPage, run } from './page';
+
+const axe = fs.readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
+const job = demoFirm().events.find(({ is_starred }) => is_starred)!.id;
+
+const SCREENS: Record<string, [name: string, ...args: unknown[]][]> = {
+  month: [],
+  job: [['openEventModal', job]],
+  quote: [['openQuoteStatementManagerModal'], ['loadEventIntoQsmStudio', job]],
+  ledger: [['openPurchaseStatementManagerModal', '', 'sales']],
+  voucher: [['openErpVoucherModal']],
+  bills: [['openGiroBillManagerModal']],
+  client: [['openClientHistoryModal', '금강건설']],
+  settlement: [['openSettlementModal']],
+  supplier: [['openQuoteSupplierModal']],
+  capture: [['openOcrReceiptModal']],
+  agenda: [['switchTab', 'agenda']],
+  mails: [['switchTab', 'emails']],
+  users: [['switchTab', 'users']],
+  backups: [['switchTab', 'audit']],
+  settings: [['switchTab', 'settings']],
+};
+
+/** Names of fields and buttons, contrast, roles: what keeps somebody from using a screen. */
+test.each([{ theme: 'frost' }, { theme: 'midnight' }])(
+  'no screen has a serious barrier (%o)',
+  async ({ theme }) => {
+    const page = await openPage({ ...demoFirm(), storage: { zodaz_theme: theme } });
+    await page.evaluate(axe);
+    const barriers: Record<string, string[]> = {};
+    for (const [name, steps] of Object.entries(SCREENS)) {
+      for (const step of steps) await run(page, ...step);
+      // Half-faded text has no contrast.
+      await page.evaluate(() => {
+        for (const animation of document.getAnimations())
+          if (animation.effect?.getComputedTiming().iterations === 1) animation.finish();
+      });
+      const { violations } = await page.evaluate(() =>
+        (window as unknown as { axe: { run(): Promise<AxeResults> } }).axe.run(),
+      );
+      const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
+      if (serious.length)
+        barriers[name] = serious.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join('\n')}`);
+      await page.evaluate(() => {
+        for (const modal of document.querySelectorAll<HTMLElement>('.modal-backdrop:not(.hidden)'))
+          modal.classList.add('hidden');
+      });
+    }
+    expect(barriers).toEqual({});
+  },
+);
