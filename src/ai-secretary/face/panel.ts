@@ -1,8 +1,6 @@
 import { frameChanged } from '../../shell/frame/use-frame';
 import { menuInFront } from '../../shell/navigation';
-import { openModals } from '../../ui';
-import { floatingPanel } from '../../ui/floating/panel';
-import { isPhoneLayout } from '../../ui/hooks';
+import { floatingPanel, isPhoneLayout, openModals } from '../../ui';
 
 export const drawer = floatingPanel({
   id: 'ai-secretary-drawer',

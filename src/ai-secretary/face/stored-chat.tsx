@@ -69,9 +69,20 @@ function saveNow(): void {
   writeLocal(key, JSON.stringify({ ...record, userId }));
 }
 
+let last: readonly unknown[] = [];
+/** The progress of a model at work, for one, is no news. */
+function isNews({ history, lastContext }: Conversation, messages: readonly Message[]): boolean {
+  const now = [history, lastContext, ...messages];
+  const isSame = now.length === last.length && now.every((each, index) => each === last[index]);
+  last = now;
+  return !isSame;
+}
+
 function saveSoon(chat: Conversation): void {
+  const messages = recorded(chat);
+  if (!isNews(chat, messages)) return;
   // A conversation that was cleared for another workspace or user stays stored as it was.
-  if (recorded(chat).every(({ isRestored }) => isRestored)) {
+  if (messages.every(({ isRestored }) => isRestored)) {
     saveNow();
     return;
   }
