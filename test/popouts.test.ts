@@ -87,7 +87,8 @@ it('the assistant outside the calendar sends back commands, clicks and choices',
   const page = await openAi({
     title: '비서 <b>',
     chipsHtml: '<button class="ais-chip" data-cmd="오늘 일정 알려줘">📅 오늘</button>',
-    messagesHtml: `<div class="ais-ev-item" data-ais-mirror-id="m_1"><b>[09:00]</b> 간판 시공</div>${vendors('온누리상사')}`,
+    messagesHtml: `<div class="ais-ev-item" data-ais-mirror-id="m_1"><b>[09:00]</b> 간판 시공</div>
+      ${vendors('온누리상사')}<input data-ais-mirror-id="m_3" value="2026-03-10">`,
   });
   expect(await page.locator('h1').textContent()).toBe('비서 b 독립창');
 
@@ -99,12 +100,15 @@ it('the assistant outside the calendar sends back commands, clicks and choices',
   await input.press('Enter');
   await input.press('Enter');
   await page.selectOption('select', '미르치과');
+  await page.fill('[data-ais-mirror-id=m_3]', '2026-04-02');
   await page.click('text=[09:00]');
   await page.click('text=🧹');
-  const selectVals = { m_2: '미르치과' };
+  const chosen = { m_2: '미르치과', m_3: '2026-03-10' };
+  const selectVals = { ...chosen, m_3: '2026-04-02' };
   await expectHeard(
     ['onAiPopoutCommand', '오늘 일정 알려줘'],
     ['onAiPopoutCommand', '미수금 보여줘'],
+    ['onAiPopoutAction', { selectOnly: true, selectVals: chosen }],
     ['onAiPopoutAction', { selectOnly: true, selectVals }],
     ['onAiPopoutAction', { actId: 'm_1', selectVals }],
     ['onAiPopoutAction', { special: 'clear' }],

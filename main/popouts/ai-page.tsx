@@ -33,7 +33,10 @@ function run(text: string): void {
 }
 
 function runChip(event: MouseEvent): void {
-  run(closestTo(event, '.ais-chip')?.dataset['cmd'] ?? '');
+  const { cmd, aisMirrorId } = closestTo(event, '.ais-chip')?.dataset ?? {};
+  if (cmd) run(cmd);
+  else if (aisMirrorId) calendar.sendAiPopoutAction({ actId: aisMirrorId });
+  input.current!.focus();
 }
 
 interface Recognition {

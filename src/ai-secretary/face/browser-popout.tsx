@@ -65,8 +65,9 @@ export function BrowserPopout({
         class="ais-chips"
         html={chipsHtml}
         onClick={(event) => {
-          const command = closestTo(event, '.ais-chip')?.dataset['cmd'];
-          if (command) run(command);
+          const { cmd, aisMirrorId } = closestTo(event, '.ais-chip')?.dataset ?? {};
+          if (cmd) run(cmd);
+          else if (aisMirrorId) act({ actId: aisMirrorId });
         }}
       />
       <div id="wp-msgs" ref={list} class="ais-popout-list" onClick={click}>

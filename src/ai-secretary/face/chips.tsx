@@ -54,6 +54,7 @@ const QuoteChip = () => (
     id="ais-chip-draft-quote"
     class="ais-chip featured"
     data-draft-prompt="1"
+    data-ais-mirror-id="m_quote"
     onClick={guideToQuote}
   >
     ✍️ AI 견적서 작성

@@ -90,6 +90,32 @@ test('Enter picks the suggested party before it sends the command', async () => 
   expect(await page.locator('.ais-msg.user').count()).toBe(0);
 });
 
+test('what is said is run like what is written, and no microphone is no dead button', async () => {
+  const page = await openPage();
+  await open(page);
+  await page.evaluate(() =>
+    Object.assign(window, { SpeechRecognition: null, webkitSpeechRecognition: null }),
+  );
+  await page.click('#ais-mic-btn');
+  await expect.poll(() => toastsOn(page)).toContainEqual(expect.stringContaining('키보드로 입력해 주세요'));
+  await page.evaluate(() => {
+    class Recognition {
+      onresult = (_event: object) => {};
+      onend = () => {};
+      start() {}
+      stop() {
+        this.onresult({ results: [[{ transcript: ' 오늘 일정 알려줘 ' }]] });
+        this.onend();
+      }
+    }
+    Object.assign(window, { SpeechRecognition: Recognition });
+  });
+  await page.click('#ais-mic-btn');
+  await page.locator('#ais-mic-btn.recording').click();
+  await page.locator('.ais-msg.user', { hasText: '오늘 일정 알려줘' }).waitFor();
+  expect(await page.locator('#ais-mic-btn.recording').count()).toBe(0);
+});
+
 test('a large picture is shrunk, goes along with one command, and is no part of what is stored', async () => {
   const page = await openPage();
   await open(page);

@@ -25,13 +25,12 @@ export function showNextMood(): void {
 
 // ---- the pop-out
 
-const findList = () => document.getElementById('ais-messages');
 const findControl = (mirrorId: string) =>
-  findList()?.querySelector<HTMLElement>(`[data-ais-mirror-id="${CSS.escape(mirrorId)}"]`);
+  document.querySelector<HTMLElement>(`#${drawer.spec.id} [data-ais-mirror-id="${CSS.escape(mirrorId)}"]`);
 
 /** The drawn list as markup. What was chosen and typed is no part of that until it stands in attributes. */
 function listMarkup(): string {
-  const list = findList()!;
+  const list = document.getElementById('ais-messages')!;
   const copy = list.cloneNode(true) as HTMLElement;
   const fields = [...list.querySelectorAll<HTMLInputElement | HTMLSelectElement>('input, select')];
   for (const [index, field] of [...copy.querySelectorAll('input, select')].entries()) {
