@@ -18,11 +18,15 @@ export const FONTS = {
   mono: `"Card Mono", "JetBrains Mono", Consolas, "Card Sans", ${SANS_FALLBACK}`,
 };
 
+/** Without its file a card is drawn with the device's own fonts. */
 async function loadFace({ family, file, weight }: (typeof FACES)[number]): Promise<void> {
   const content = await readLibraryFile('cardFonts', file);
-  // Without its file a card is drawn with the device's own fonts.
-  if (!content) return console.warn(`A font is missing: ${libraryUrl('cardFonts', file)}`);
-  document.fonts.add(await new FontFace(family, content, { weight }).load());
+  try {
+    if (!content) throw new Error('The file is missing');
+    document.fonts.add(await new FontFace(family, content, { weight }).load());
+  } catch (error) {
+    console.warn(`A font can't be loaded: ${libraryUrl('cardFonts', file)}`, error);
+  }
 }
 
 let loading: Promise<unknown> | undefined;

@@ -154,7 +154,7 @@ function Preview() {
         복사한 카드는 블로그 편집기나 카톡 대화방에 Ctrl+V로 붙여넣을 수 있습니다.
       </p>
       <div class="card-stage">
-        <canvas id="pcs-preview-canvas" ref={ref} />
+        <canvas id="pcs-preview-canvas" ref={ref} role="img" aria-label="홍보카드 미리보기" />
       </div>
     </Stack>
   );
