@@ -1,8 +1,8 @@
 import type { ComponentChildren } from 'preact';
 
-/** One emoji, however many code points it is made of, before a space. */
+/** One emoji, however many code points it has, that stands as a word of its own. */
 const LEADING_EMOJI =
-  /^\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier}|\u200D\p{Extended_Pictographic})*(?=\s)/u;
+  /^\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier}|\u200D\p{Extended_Pictographic})*(?=\s|$)/u;
 /** Their colour says something: a state, a theme, a warning. */
 const MEANS_ITS_COLOUR = /^(?:[🔴🟠🟡🟢🔵🟣🟤⚫⚪🟥🟧🟨🟩🟦🟪🟫⬛⬜🚨⭐]|\u26A0)/u;
 

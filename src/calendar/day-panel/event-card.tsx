@@ -167,7 +167,11 @@ export function EventCard({ event, showsMoney }: { event: CalendarEvent; showsMo
           value={event.is_done}
           onChange={() => void toggleEventDone(id)}
         />
-        <h3>{event.title}</h3>
+        <h3>
+          <button type="button" onClick={() => openEventModal(id)}>
+            {event.title}
+          </button>
+        </h3>
       </div>
       <div class="day-event-badges">
         <Badge>

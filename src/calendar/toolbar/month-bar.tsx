@@ -9,7 +9,7 @@ import { state } from '../../core/state';
 import { safeColor } from '../../core/values/colors';
 import { formatKRWShort } from '../../core/values/money';
 import { openGiroBillManagerModal } from '../../giro/centre';
-import { cx, useEmitter } from '../../ui';
+import { cx, quietEmoji, useEmitter } from '../../ui';
 import { openDesignHub, openQuoteCentre } from '../outside-slots';
 import { redrawCalendar } from '../redraw';
 import { workItemsChanged } from '../work-items/work-items';
@@ -38,7 +38,7 @@ const Pill = ({ title, color, onClick, children, ...props }: PillProps) => (
     title={title}
     onClick={() => onClick()}
   >
-    {children}
+    {quietEmoji(children)}
   </button>
 );
 

@@ -20,8 +20,8 @@ import { areAllTicked, togglePsmMonthCheck } from '../ticks';
 import { balanceTone, Tag, useRowLimit } from './parts';
 import { type Cells, DASH, documentCells } from './row-cells';
 
-/** `stacked` has the same cells as `wide`, in two lines. */
-export type TableLayout = 'wide' | 'stacked' | 'phone';
+/** `stacked` has the same cells as `wide`, in two lines. `narrow` goes without supply, VAT and book. */
+export type TableLayout = 'wide' | 'stacked' | 'narrow' | 'phone';
 
 function carryCells({ unpaid, rawUnpaid, count }: CarryOverSummary, listing: Listing): Cells {
   const note =
@@ -156,6 +156,14 @@ const PLACEMENTS: Record<TableLayout, readonly Placement[]> = {
     money('balance', 92),
     { cell: 'status', width: 116 },
   ],
+  narrow: [
+    { cell: 'tick', width: 30 },
+    { cell: 'date', below: 'type', width: 74 },
+    { cell: 'summary' },
+    money('total', 84, 'paid'),
+    money('balance', 92),
+    { cell: 'status', width: 112 },
+  ],
   phone: [
     { cell: 'tick', card: 'plain' },
     { cell: 'date', below: 'type', card: 'plain' },
@@ -245,7 +253,7 @@ export function LedgerTable(props: { listing: Listing; layout: TableLayout; scro
     <>
       <DataTable
         grow
-        class={cx('erp-ledger-table-wrap', `psm-${layout}`)}
+        class={cx('erp-ledger-table-wrap', `psm-${layout}`, layout === 'narrow' && 'psm-stacked')}
         tableRef={ledgerTable}
         rows={lines}
         columns={columnsOf(layout, listing, isOldestFirst)}

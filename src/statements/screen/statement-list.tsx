@@ -16,10 +16,14 @@ import {
 import { areAllTicked, onPsmMonthBatchCheckChange, togglePsmSelectAll } from '../ticks';
 import { StatementCards } from './cards';
 import { RowSearch } from './filter-bar';
-import { LedgerTable } from './ledger-table';
+import { LedgerTable, type TableLayout } from './ledger-table';
 
-/** Below this width the eleven columns leave no room for what a row is about. */
+/** Below these widths the columns of the layout leave no room for what a row is about. */
 const WIDE_TABLE = 1330;
+const STACKED_TABLE = 650;
+
+const layoutFor = (width: number): TableLayout =>
+  width >= WIDE_TABLE ? 'wide' : width >= STACKED_TABLE ? 'stacked' : 'narrow';
 
 const VIEWS = [
   { value: 'table', id: 'btn-psm-view-table', label: '📋 원장 표' },
@@ -90,15 +94,15 @@ export function StatementList({ listing }: { listing: Listing }) {
   const { psmViewStyle, payFilter, taxFilter, search } = ledgerView.get();
   const isPhone = usePhoneLayout();
   const box = useRef<HTMLDivElement>(null);
-  const [isWide, setWide] = useState(false);
+  const [widthLayout, setWidthLayout] = useState<TableLayout>('stacked');
   useLayoutEffect(() => {
-    const measure = () => setWide(box.current!.clientWidth >= WIDE_TABLE);
+    const measure = () => setWidthLayout(layoutFor(box.current!.clientWidth));
     const observer = new ResizeObserver(measure);
     observer.observe(box.current!);
     measure();
     return () => observer.disconnect();
   }, []);
-  const layout = isPhone ? 'phone' : isWide ? 'wide' : 'stacked';
+  const layout = isPhone ? 'phone' : widthLayout;
   // Another list starts at its newest row; a change of a row leaves the list where it is.
   const scrollKey = JSON.stringify([
     useEmitter(newestRequested),
