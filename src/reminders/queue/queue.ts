@@ -22,6 +22,7 @@ import {
   isAbandoned,
   isRetryTime,
   isStatementMail,
+  isSuperfluous,
   MAILS,
   type MailRequest,
   mailOfKey,
@@ -167,7 +168,8 @@ export const dueMails = () => (canSendHere() ? state.emailLogs.filter(isDueForRe
 /** The scheduler's attempt on a row, if that is still due after the attempts before it. */
 export async function retryIfDue({ id }: EmailLog): Promise<void> {
   const mail = findRow(MAILS, id);
-  if (!mail || !isDueForRetry(mail)) return;
+  // Another row with its key may have gone out a moment ago. The next tick drops this one.
+  if (!mail || !isDueForRetry(mail) || isSuperfluous(mail)) return;
   const reason = isOutdated(mail) ? OUTDATED : !hasAttemptsLeft(mail) && BROKEN_OFF;
   if (reason) await withClaim(id, (_, update) => update({ status: 'failed', last_error: reason }));
   else await attemptSendEmailLog(mail);
