@@ -125,6 +125,7 @@ function ChatButton() {
       id="btn-inline-open-chat"
       class={cx(isOpen && 'active', unread > 0 && 'has-unread')}
       title="사무실 멤버 실시간 채팅창 열기"
+      aria-label={unread > 0 ? `채팅 ${countLabel(unread)}` : '채팅'}
       onClick={() => toggleOfficeChatPanel()}
     >
       💬<span class="board-chat-word"> 채팅</span> <Pill id="memo-chat-inline-unread" count={unread} />
