@@ -12,6 +12,7 @@ import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
+import { eventsBy, eventsWhere, perList } from '../../core/event-views';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
@@ -55,11 +56,21 @@ export const INITIAL_FILTERS = {
 
 export const settlementFilters = observable(INITIAL_FILTERS);
 
-export const listedClients = derived(['cal_events'], () => {
-  const events = state.events.filter(
-    (event) => !event.is_deleted && !isGiroBillEvent(event) && !isSavedQuoteVaultEvent(event),
-  );
-  return [...new Set(events.map(clientOf))].filter(Boolean).sort(new Intl.Collator('ko').compare);
+const eventsOfClient = eventsBy((event) =>
+  event.is_deleted || isGiroBillEvent(event) || isSavedQuoteVaultEvent(event)
+    ? undefined
+    : clientOf(event) || undefined,
+);
+
+const collator = new Intl.Collator('ko');
+let sortedClients: readonly string[] = [];
+
+export const listedClients = derived([eventsOfClient.all], (): readonly string[] => {
+  const names = eventsOfClient.all();
+  // A change seldom brings a new client, and sorting them takes longer than all the rest.
+  const isSame = names.size === sortedClients.length && sortedClients.every((name) => names.has(name));
+  if (!isSame) sortedClients = [...names.keys()].sort(collator.compare);
+  return sortedClients;
 });
 
 /** Empty for all clients, also when the chosen one has no events any more. */
@@ -75,19 +86,19 @@ export function rowFigures(event: CalendarEvent): EventLedgerNums {
   return { ...nums, collected, paid: collected };
 }
 
+const TALLIED = ['revenue', 'collected', 'remaining', 'expense'] as const;
+type Tallies = Record<(typeof TALLIED)[number], { sum: number; count: number }>;
+
+const talliesBy = (read: (key: (typeof TALLIED)[number]) => Tallies['revenue']) =>
+  Object.fromEntries(TALLIED.map((key) => [key, read(key)])) as Tallies;
+
 /** The sums and counts of the amounts above 0. What is open is less by the clients' unspent credit. */
-export function tallyOf(events: readonly CalendarEvent[]) {
+export function tallyOf(events: readonly CalendarEvent[]): Tallies {
   const rows = events.map(rowFigures);
-  const tally = (key: 'revenue' | 'collected' | 'remaining' | 'expense') => ({
-    sum: sumOf(rows, (row) => row[key]),
+  return talliesBy((key) => ({
+    sum: key === 'remaining' ? openBalance(events) : sumOf(rows, (row) => row[key]),
     count: rows.filter((row) => row[key] > 0).length,
-  });
-  return {
-    revenue: tally('revenue'),
-    collected: tally('collected'),
-    remaining: { ...tally('remaining'), sum: openBalance(events) },
-    expense: tally('expense'),
-  };
+  }));
 }
 
 /** Older rows set `vat_included` for any VAT at all, so it counts only where no mode is stored. */
@@ -97,21 +108,37 @@ export function isVatOnTop(event: CalendarEvent): boolean {
   return taxMode ? taxMode === 'vat_exclusive' : Boolean(event.vat_included);
 }
 
-export const ledgerEvents = derived(['cal_events'], () =>
-  state.events.filter((event) => getEventLedgerNums(event).hasLedger),
+/** Newest first. */
+export const ledgerEvents = eventsWhere((event) => getEventLedgerNums(event).hasLedger, {
+  compare: newestFirst,
+});
+
+/** By client, or an empty text, so that a change adds up one client's events anew. */
+const ledgerOfClient = eventsBy((event) =>
+  getEventLedgerNums(event).hasLedger ? clientOf(event) : undefined,
 );
+const tallyOfClient = perList(tallyOf);
+
+function tallyOfAll(): Tallies {
+  const tallies = Array.from(ledgerOfClient.all().values(), tallyOfClient);
+  return talliesBy((key) => ({
+    sum: sumOf(tallies, (tally) => tally[key].sum),
+    count: sumOf(tallies, (tally) => tally[key].count),
+  }));
+}
 
 /** Status and search don't narrow these, so the figures stay while the table is filtered. */
 const inPeriod = derived(
-  ['cal_events'],
+  [ledgerEvents],
   () => {
     const from = formatDateYMD(new Date(state.currentYear, state.currentMonth - 2));
-    const holds = listPeriodTest(settlementFilters.get().period, state, from);
+    const { period } = settlementFilters.get();
+    const holds = listPeriodTest(period, state, from);
     const client = chosenClient();
     const events = ledgerEvents().filter(
       (event) => holds(event.start_date ?? '') && (!client || clientOf(event) === client),
     );
-    return { events, sorted: events.toSorted(newestFirst), tally: tallyOf(events) };
+    return { events, tally: period === 'all' && !client ? tallyOfAll() : tallyOf(events) };
   },
   () => [settlementFilters.get().period, shownMonth(), chosenClient()].join(),
 );
@@ -127,10 +154,10 @@ export const getFilteredSettlementEvents = command('getFilteredSettlementEvents'
   const { period, status, search } = settlementFilters.get();
   const { keeps } = STATUS_FILTERS.find(({ value }) => value === status)!;
   const query = search.trim().toLowerCase();
-  const { events, sorted } = inPeriod();
+  const { events } = inPeriod();
   return {
     periodEvents: events,
-    filteredRows: sorted.filter(
+    filteredRows: events.filter(
       (event) => (!query || searchTextOf(event).includes(query)) && keeps(getEventLedgerNums(event)),
     ),
     curYear: state.currentYear,
