@@ -4,7 +4,7 @@ import { type ClientDirectoryEntry, getClientDirectoryMap } from '../../books/pa
 import { withoutMemoTags } from '../../books/party/memo-tags';
 import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { derived } from '../../core/derived';
-import { state } from '../../core/state';
+import { eventsWhere } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { clientOf, newestFirst } from '../combined-document';
 
@@ -53,20 +53,24 @@ export const clientSearch = derived(DIRECTORY, () =>
   ),
 );
 
-const visibleEvents = derived(
-  ['cal_events'],
-  () =>
-    state.events
-      .filter((event) => canViewEvent(event) && !isGiroBillEvent(event) && !isSavedQuoteVaultEvent(event))
-      .sort(newestFirst),
-  viewerKey,
+const newestVisible = { compare: newestFirst, key: viewerKey };
+const visibleEvents = eventsWhere(
+  (event) => canViewEvent(event) && !isGiroBillEvent(event) && !isSavedQuoteVaultEvent(event),
+  newestVisible,
+);
+const clientEvents = eventsWhere(
+  (event) =>
+    clientOf(event) !== '' &&
+    canViewEvent(event) &&
+    !isGiroBillEvent(event) &&
+    !isSavedQuoteVaultEvent(event),
+  newestVisible,
 );
 
 /** A client's events are also those that only name it in their title. Without a client: all that have one. */
 export function eventSearchOf(client: string) {
-  const isListed = (event: CalendarEvent) =>
-    client ? clientOf(event) === client || event.title?.includes(client) : clientOf(event);
-  return searchIn(visibleEvents().filter(isListed), (event) => [
+  const isListed = (event: CalendarEvent) => clientOf(event) === client || event.title?.includes(client);
+  return searchIn(client ? visibleEvents().filter(isListed) : clientEvents(), (event) => [
     event.client_name,
     event.title,
     event.description,
