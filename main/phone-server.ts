@@ -24,14 +24,23 @@ const CONTENT_TYPES: Record<string, string> = {
   '.jpg': 'image/jpeg',
   '.svg': 'image/svg+xml',
   '.ico': 'image/x-icon',
+  '.wav': 'audio/wav',
 };
 
 const isFile = (file: string) => fs.statSync(file, { throwIfNoEntry: false })?.isFile() ?? false;
 
+function decoded(pathname: string): string {
+  try {
+    return decodeURIComponent(pathname);
+  } catch {
+    return pathname;
+  }
+}
+
 /** One file name directly in `src` or `assets`; every other path, whatever its spelling, is the page. */
 function fileFor(target: string, appDir: string): string {
   const { pathname } = new URL(target, 'http://localhost');
-  const [, folder = 'src', name] = /^\/+(?:(src|assets)\/)?([^/\\]+)$/.exec(pathname) ?? [];
+  const [, folder = 'src', name] = /^\/+(?:(src|assets)\/)?([^/\\]+)$/.exec(decoded(pathname)) ?? [];
   const file = name && path.join(appDir, folder, name);
   return file && isFile(file) ? file : path.join(appDir, 'src', PAGE);
 }

@@ -8,5 +8,6 @@ export * as rows from '../src/core/rows.ts';
 export { state } from '../src/core/state.ts';
 export * as store from '../src/core/store/index.ts';
 export * as sync from '../src/core/sync/index.ts';
+export * as receipts from '../src/messaging/members/receipts.ts';
 export * as people from '../src/people/device-user.ts';
 export * as workspaces from '../src/workspaces/api.ts';

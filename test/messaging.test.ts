@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import type { Memo, Role } from '../src/core/types';
-import { layLine } from './devices';
+import { type Device, layLine, startDevice } from './devices';
 import { eventually } from './eventually';
 import { USERS } from './fixtures';
 import { openPage, rowsOn, run, takeErrors } from './page';
@@ -121,4 +121,58 @@ test('what is said reaches everybody it is for, once, also after a cut line and 
   }
   takeErrors(staff.page);
   for (const { line } of [boss, manager, staff]) line.close();
+});
+
+test('eight members who read the same fifty messages at once all stay their readers', async () => {
+  const members = await Promise.all(
+    Array.from({ length: 8 }, async (_, i) => {
+      const device = await startDevice(cloud, 'firm-eight');
+      await device.run(async ({ state, sync, receipts }, name) => {
+        receipts.followReceipts();
+        await sync.initSupabaseConnection();
+        state.currentUser = { id: name, name, role: 'staff' };
+      }, `member ${i}`);
+      return device;
+    }),
+  );
+  const look = (device: Device) =>
+    device.run(({ state }) => {
+      const messages = state.memos.filter(({ scope }) => scope === 'chat');
+      return {
+        readers: messages.map(({ title }) => JSON.parse(title!).readBy.length),
+        pending: messages.filter(({ _pendingSync }) => _pendingSync).length,
+      };
+    });
+  await members[0]!.run(({ sync }) => {
+    const created_at = new Date().toISOString();
+    const title = JSON.stringify({ toId: 'ALL', readBy: ['sender'], devId: 'dev_other' });
+    const rows = Array.from({ length: 50 }, (_, i) => ({
+      id: `00000000-0000-4000-8000-${String(i).padStart(12, '0')}`,
+      ...{
+        scope: 'chat',
+        content: `message ${i}`,
+        owner_name: 'sender',
+        title,
+        created_at,
+        updated_at: created_at,
+      },
+    }));
+    return sync.batchUpsertToCloud('cal_memos', rows);
+  });
+  for (const device of members)
+    await eventually(async () => expect((await look(device)).readers).toHaveLength(50));
+
+  await Promise.all(
+    members.map((device) =>
+      device.run(({ state, receipts }) =>
+        receipts.markRead(
+          state.memos.filter(({ scope }) => scope === 'chat'),
+          'ALL',
+        ),
+      ),
+    ),
+  );
+  const settled = { readers: Array(50).fill(9), pending: 0 };
+  for (const device of members) await eventually(async () => expect(await look(device)).toEqual(settled));
+  for (const device of members) await device.stop();
 });

@@ -12,7 +12,7 @@ import { beginningOf, formatChatHumanPreview } from './members/content';
 import { memberKey } from './members/identity';
 import { ALL, byTime, isSameNameOtherPcMsg, sentAt } from './members/message';
 import type { Arrival } from './notes/arrival';
-import { showArrival } from './notes/arrival-actions';
+import { showRoleAwareArrivalPopup } from './notes/arrival-actions';
 import { isDmUnreadForMe, isForAll } from './notes/rules';
 import { speakSecretaryVoiceAlert } from './voices/play';
 
@@ -56,7 +56,7 @@ function alert(memo: Memo): void {
   const arrival = kind === 'chat' ? chatArrival(memo) : noteArrival(memo);
   const isTypingThere =
     kind === 'chat' && isWatching(arrival.target) && document.activeElement?.id === 'office-chat-input';
-  if (!isTypingThere) showArrival(arrival);
+  if (!isTypingThere) showRoleAwareArrivalPopup(arrival);
 }
 
 /** Until the cloud's rows are here for the first time, most of what comes is old. */

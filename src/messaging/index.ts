@@ -25,6 +25,7 @@ import { arrivals } from './notes/arrival';
 import { followNotificationClicks } from './notes/arrival-actions';
 import { ArrivalPopup } from './notes/arrival-popup';
 import { isMyNote } from './notes/rules';
+import { GreetingButton, greetWithAssistant } from './voices/greeting';
 import { voiceCard } from './voices/voice-list';
 
 const HOUR_MS = 3_600_000;
@@ -52,7 +53,7 @@ function forgetOnSwitch(): void {
 
 export const messaging: Feature = {
   name: 'messaging',
-  regions: { 'postit-board': Board },
+  regions: { 'postit-board': Board, 'assistant-tools': GreetingButton },
   layers: [MemoDetailModal, ChatPanel, ChatLauncher, ArrivalPopup, SelectionCopyButton],
   phoneChips: [{ order: 45, Chip: PhoneChatLauncher }],
   settings: [voiceCard],
@@ -65,6 +66,7 @@ export const messaging: Feature = {
     followArrivals();
     followTitle();
     followChatPopout();
+    greetWithAssistant();
     followNotificationClicks();
     forgetOnSwitch();
   },

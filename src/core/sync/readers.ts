@@ -27,6 +27,9 @@ export const _mergeMemoReadByCrdt = command(
     if (!isMessage(incoming.scope ? incoming : local)) return null;
     if (incoming.title === local.title) return incoming.title ?? '';
     const [ours, theirs] = [metaOf(local), metaOf(incoming)];
+    const isNews = readersOf(ours).some((reader) => !readersOf(theirs).includes(reader));
+    // Otherwise devices that list the same readers in another order would write over each other without end.
+    if (!isNews && (theirs.devId || !ours.devId)) return incoming.title ?? '';
     const base = momentOf(incoming.updated_at) >= momentOf(local.updated_at) ? theirs : ours;
     const devId = theirs.devId || ours.devId;
     const readBy = [...new Set([...readersOf(ours), ...readersOf(theirs)])];

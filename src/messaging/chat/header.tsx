@@ -32,7 +32,7 @@ function VoiceButtons() {
         id="office-chat-bell-btn"
         size="sm"
         variant="icon"
-        class={isOn ? undefined : 'muted'}
+        class={isOn ? undefined : 'voice-off'}
         title={
           isOn ? `채팅 알림음 켜짐 (${labelOf(persona)} · 클릭 시 끄기)` : '채팅 알림음 꺼짐 (클릭 시 켜기)'
         }
@@ -44,7 +44,7 @@ function VoiceButtons() {
         id="office-chat-voice-btn"
         size="sm"
         variant="ghost"
-        class={isOn ? undefined : 'muted'}
+        class={isOn ? undefined : 'voice-off'}
         active={isOpen}
         title={`비서 목소리: ${labelOf(persona)} (${role} · 클릭하여 루모/세파/토렌/바도/위프 선택 및 미리듣기)`}
         onClick={() => toggleSheet('voices')}

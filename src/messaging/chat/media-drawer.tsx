@@ -2,12 +2,13 @@ import { useState } from 'preact/hooks';
 import { getEventImages } from '../../core/device/images';
 import type { Memo } from '../../core/types';
 import { formatDateYMD, formatTimeHM } from '../../core/values/dates';
-import { copyImageDataToClipboard, saveImageDataToFile } from '../../images/copy-save';
+import { copyImageDataToClipboard } from '../../images/copy-save';
 import { Button, copyWithFeedback, EmptyState, openLink, useObservable, useRows } from '../../ui';
 import { parseChatStickerContent } from '../members/content';
 import { sentAt } from '../members/message';
 import { Picture } from '../members/picture';
 import { allMessages, roomOf } from './rooms';
+import { downloadChatAttachmentImg } from './save-picture';
 import { jumpToOfficeChatMessage } from './search';
 import { SHARED_KINDS, sharedItemsIn } from './shared-items';
 import { chat } from './state';
@@ -19,9 +20,6 @@ const dayOf = (memo: Memo) =>
   !memo.created_at || sentAt(memo)
     ? formatDateYMD(sentAt(memo) || Date.now()).replaceAll('-', '. ')
     : '최근 사진';
-
-export const sharedFileName = (sender: string, day: string) =>
-  `채팅사진_${(sender || '멤버').replace(/[^가-힣\w-]/g, '')}_${day.replace(/\s/g, '') || 'img'}.webp`;
 
 function Photos({ messages }: { messages: readonly Memo[] }) {
   if (!messages.length) {
@@ -67,7 +65,7 @@ function Photos({ messages }: { messages: readonly Memo[] }) {
                         size="sm"
                         variant="icon"
                         title="내 PC에 저장"
-                        onClick={(event) => saveImageDataToFile(source, sharedFileName(sender, day), event)}
+                        onClick={() => downloadChatAttachmentImg(source, sender, day)}
                       >
                         💾
                       </Button>

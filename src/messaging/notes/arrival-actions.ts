@@ -95,7 +95,7 @@ function notifyOutside(arrival: Arrival): void {
 }
 
 /** In the page, and on the desktop for a user who is looking elsewhere. */
-export function showArrival(arrival: Arrival): void {
+export function showRoleAwareArrivalPopup(arrival: Arrival): void {
   if (!_isAppActivelyFocused()) notifyOutside(arrival);
   arrivals.set({ last: arrival, isShown: true });
 }

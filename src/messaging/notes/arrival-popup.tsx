@@ -2,6 +2,7 @@ import './arrival-popup.css';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { Button, cx, TextInput, useObservable } from '../../ui';
 import { selectedText } from '../chat/actions';
+import { chatPanel } from '../chat/state';
 import { isBossMember } from '../members/identity';
 import { type Arrival, arrivals, headlineOf } from './arrival';
 import {
@@ -16,6 +17,8 @@ const QUICK_REPLIES = [
   ['👌 알겠습니다', '👌 알겠습니다!'],
 ] as const;
 
+const WIDTH = 300;
+const GAP = 8;
 const SHOWN_MS = { boss: 14_000, staff: 11_000, afterHover: 6_000 };
 
 function Popup({ arrival }: { arrival: Arrival }) {
@@ -37,6 +40,11 @@ function Popup({ arrival }: { arrival: Arrival }) {
     return stay;
   }, [arrival]);
 
+  // Beside the chat, whose composer stands in the same corner.
+  useObservable(chatPanel);
+  const { left } = chatPanel.shownBounds();
+  const isBeside = chatPanel.isOpen() && left > WIDTH + 2 * GAP;
+
   const reply = (words: string) => {
     if (sendQuickReplyFromArrivalPopup(words)) setText('');
   };
@@ -44,6 +52,7 @@ function Popup({ arrival }: { arrival: Arrival }) {
     <aside
       id="dm-arrival-popup"
       class={cx(isBoss && 'is-boss-alert')}
+      style={{ right: isBeside ? `${innerWidth - left + GAP}px` : undefined }}
       aria-live="polite"
       onPointerEnter={stay}
       onPointerLeave={() => hideAfter(SHOWN_MS.afterHover)}

@@ -97,7 +97,7 @@ function VoiceCard() {
     <Card
       id="settings-chat-voice-card"
       title="🎙️ 채팅 비서 음성 알림 설정"
-      hint="채팅과 쪽지가 오면 대표님께는 “대표님, 채팅 왔어요”, 직원에게는 “채팅 왔어요”라고 알려 드립니다. 연달아 와도 1.5초에 한 번만 울립니다."
+      hint="루모 · 세파 · 토렌 · 바도 · 위프 · 대표님/직원 자동 분기. 채팅과 쪽지가 오면 대표님께는 “대표님, 채팅 왔어요”, 직원에게는 “채팅 왔어요”라고 알려 드립니다. 연달아 와도 1.5초에 한 번만 울립니다."
     >
       <div id="settings-chat-voice-body" class="voice-settings">
         <p>

@@ -1,0 +1,308 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { USERS } from '../../test/fixtures';
+import { openPage, rowsOn, run } from '../../test/page';
+import { says } from '../../test/toasts';
+import type { Memo } from '../core/types';
+import { hashPin } from '../people/pin';
+
+const MY_PC = { zodaz_chat_client_dev_id_v1: 'dev_mypc_abc12345' };
+const [BOSS, MANAGER, STAFF] = [USERS.admin, USERS.manager, USERS.staff];
+let count = 0;
+
+/** Minutes before the page's clock starts. */
+function aMessage(from: typeof BOSS, content: string, to = 'ALL', minutesAgo = 600 - count): Memo {
+  const at = new Date(Date.parse('2026-03-10T07:00:00+09:00') - minutesAgo * 60_000).toISOString();
+  const room = to === 'ALL' ? 'ALL' : [from.name, to].sort().join('::');
+  const devId = from === BOSS ? MY_PC.zodaz_chat_client_dev_id_v1 : `dev_${from.id}`;
+  const toName = to === 'ALL' ? '전체 멤버' : to;
+  return {
+    id: `00000000-0000-4000-8000-${String(++count).padStart(12, '0')}`,
+    scope: 'chat',
+    title: JSON.stringify({ toId: to, toName, readBy: [from.name], room, devId }),
+    content,
+    owner_id: from.id,
+    owner_name: from.name,
+    created_at: at,
+    updated_at: at,
+  };
+}
+const aNote = (from: typeof BOSS, content: string, to: string, minutesAgo?: number): Memo => ({
+  ...aMessage(from, content, to, minutesAgo),
+  scope: 'dm',
+});
+
+const arrive = (page: Page, memo: Memo) => run(page, 'applyIncomingMemoDelta', memo);
+const open = (page: Page) => page.click('#office-chat-fab');
+const texts = (page: Page, selector: string) => page.locator(selector).allInnerTexts();
+const memos = async (page: Page, scope: string) =>
+  (await rowsOn(page, 'memos')).filter((memo) => memo.scope === scope);
+
+test('post-its are written, coloured, put away and brought back; personal ones are for their owner', async () => {
+  const hers = { ...aMessage(MANAGER, '연봉 협상 메모'), scope: 'personal', title: '' };
+  const page = await openPage({ memos: [hers] });
+  await page.press('body', 'Alt+m');
+  await page.click('.p-dot[title="하늘색"]');
+  await page.fill('#quick-memo-input', '자재 주문');
+  await page.press('#quick-memo-input', 'Control+Enter');
+  await says(page, '공용 포스트잇이 등록되었습니다.');
+  expect(await memos(page, 'work')).toMatchObject([{ content: '자재 주문', color: '#bae6fd' }]);
+
+  await page.click('[data-memoscope="personal"]');
+  await page.getByText('등록된 개인 포스트잇이 없습니다.').waitFor();
+  await page.click('[data-memoscope="work"]');
+  await page.hover('.postit');
+  await page.click('.postit [title="삭제"]');
+  await page.click('[data-memoscope="trash"]');
+  await page.click('.postit >> text=복구');
+  await says(page, '[공용 포스트잇] 보드로 복구되었습니다!');
+  await page.click('[data-memoscope="work"]');
+
+  await page.click('.postit-text');
+  await page.fill('#memo-modal-content', '자재 주문 완료');
+  await page.check('#memo-modal-done');
+  // Somebody else pins it meanwhile.
+  const [memo] = await memos(page, 'work');
+  await run(page, 'toggleMemoPin', memo!.id);
+  await page.click('#btn-memo-modal-save');
+  await page.locator('.postit.done.pinned', { hasText: '자재 주문 완료' }).waitFor();
+});
+
+test('a post-it that is made taller is so for everybody, a wider one only here', async () => {
+  const page = await openPage({ memos: [{ ...aMessage(BOSS, '치수'), scope: 'work' }] });
+  const drag = async (grip: string, dx: number, dy: number) => {
+    const { x, y, width, height } = (await page.locator(`.postit-grip.along-${grip}`).boundingBox())!;
+    await page.mouse.move(x + width / 2, y + height / 2);
+    await page.mouse.down();
+    await page.mouse.move(x + width / 2 + dx, y + height / 2 + dy, { steps: 3 });
+    await page.mouse.up();
+  };
+  await drag('y', 0, 60);
+  await drag('x', -80, 0);
+  const [memo] = await memos(page, 'work');
+  expect(memo!.custom_height).toBeGreaterThan(120);
+  expect(memo).not.toHaveProperty('custom_width');
+  const width = () => page.evaluate(() => localStorage.getItem('zodaz_postit_custom_widths_v1'));
+  expect(await width()).toMatch(/:1\d\d}$/);
+  await page.locator('.postit-grip.along-xy').dblclick();
+  await expect.poll(width).toMatch(/:"100%"}$/);
+});
+
+test('a note goes to one member, and an answer to its sender', async () => {
+  const page = await openPage({
+    memos: [aNote(MANAGER, '도면 보냈어요', BOSS.name), aNote(MANAGER, '비밀', STAFF.name)],
+  });
+  await page.click('[data-memoscope="dm"]:has-text("1")');
+  expect(await texts(page, '.dm-card-body')).toEqual(['도면 보냈어요']);
+  await page.click('text=↩ 답장');
+  await expect.poll(() => page.inputValue('#dm-recipient-select')).toBe(MANAGER.name);
+  await page.keyboard.type('확인했습니다');
+  await page.click('#btn-add-memo');
+  await says(page, `[${MANAGER.name}]에게 쪽지를 보냈습니다.`);
+  expect(await texts(page, '.dm-card-body')).toEqual(['확인했습니다', '도면 보냈어요']);
+  const [sent, received] = (await memos(page, 'dm')).map(({ title }) => JSON.parse(title!));
+  expect(sent).toMatchObject({ toId: MANAGER.id, toName: MANAGER.name, readBy: [BOSS.name] });
+  expect(received.readBy).toEqual([MANAGER.name, BOSS.name]);
+});
+
+test('Korean is written while messages come in, and Enter sends only whole syllables', async () => {
+  const page = await openPage({ storage: MY_PC });
+  await open(page);
+  await page.focus('#office-chat-input');
+  const keyboard = await page.context().newCDPSession(page);
+  const compose = (text: string) =>
+    keyboard.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  await compose('가');
+  await arrive(page, aMessage(STAFF, '도착했습니다', 'ALL', 0));
+  await page.getByText('도착했습니다').first().waitFor();
+  await compose('간');
+  const enter = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 229 };
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', ...enter });
+  await keyboard.send('Input.insertText', { text: '간' });
+  await keyboard.send('Input.insertText', { text: '판' });
+  expect(await page.inputValue('#office-chat-input')).toBe('간판');
+  await page.click('#btn-chat-emoji');
+  await page.click('text=처리 완료!');
+  expect(await page.inputValue('#office-chat-input')).toBe('간판');
+  await page.press('#office-chat-input', 'Enter');
+  expect((await memos(page, 'chat')).map(({ content }) => content)).toEqual([
+    '간판',
+    '[STICKER:w_done]',
+    '도착했습니다',
+  ]);
+  expect(await page.inputValue('#office-chat-input')).toBe('');
+});
+
+test('messages are found by words and initials, in this room or in all', async () => {
+  const page = await openPage({
+    storage: MY_PC,
+    memos: [
+      aMessage(STAFF, '견적 문의 왔어요'),
+      aMessage(MANAGER, 'A < B & C'),
+      aMessage(MANAGER, '견적서 고쳤습니다', BOSS.name),
+    ].reverse(),
+  });
+  await open(page);
+  await page.press('#office-chat-input', 'Control+f');
+  const found = async (query: string) => {
+    await page.fill('#office-chat-search-input', query);
+    return page.innerText('#office-chat-search-count');
+  };
+  expect(await Promise.all([await found('ㄱㅈ ㅁㅇ'), await found('ㄱㅈㅁㅇ'), await found('lt')])).toEqual([
+    '1/1',
+    '0/0',
+    '0/0',
+  ]);
+  expect(await found('< b')).toBe('1/1');
+  expect(await texts(page, 'mark')).toEqual(['< B']);
+  await page.click('#office-chat-search-scope');
+  expect(await found('견적')).toBe('2/2');
+  expect(await page.innerText('.chat-room-chip.active')).toContain(MANAGER.name);
+  // From the newest on to the oldest
+  await page.press('#office-chat-search-input', 'Enter');
+  await page.waitForSelector('.chat-room-chip.active:has-text("전체 단톡")');
+  expect(await page.innerText('.is-search-focus')).toContain('견적 문의');
+});
+
+test('Escape closes one thing at a time, and an answer carries its quote', async () => {
+  const page = await openPage({ storage: MY_PC, memos: [aMessage(STAFF, '몇 시에 시작하나요?')] });
+  await open(page);
+  await page.click('.theirs', { button: 'right' });
+  await page.click('text=↩ 이 대화에 답장하기');
+  await page.click('#office-chat-search-btn');
+  await page.click('#office-chat-drawer-btn');
+  const shown = async () => {
+    await page.press('#office-chat-panel', 'Escape');
+    const parts = ['#office-chat-media-drawer', '#office-chat-search-bar', '#office-chat-reply-bar'];
+    return Promise.all(parts.map((part) => page.isVisible(part)));
+  };
+  await page.focus('#office-chat-input');
+  expect([await shown(), await shown()]).toEqual([
+    [false, true, true],
+    [false, false, true],
+  ]);
+  await page.fill('#office-chat-input', '9시입니다');
+  await page.click('#btn-chat-send');
+  await page.click('.mine .chat-reply-quote:has-text("몇 시에 시작하나요?")');
+  await page.waitForSelector('.theirs.is-search-focus');
+  expect(await shown()).toEqual([false, false, false]);
+});
+
+test('links, accounts and numbers are collected; others’ messages are only the boss’s to delete', async () => {
+  const page = await openPage({
+    role: 'staff',
+    memos: [aMessage(BOSS, '국민 302-1234-5678-91 또는 010-2468-1357 (www.hanbit.kr/map)')],
+  });
+  await open(page);
+  await page.click('#office-chat-drawer-btn');
+  await page.click('#chat-drawer-tab-links');
+  expect(await texts(page, '#office-chat-drawer-body li p')).toEqual([
+    'www.hanbit.kr/map',
+    '국민 302-1234-5678-91',
+    '010-2468-1357',
+  ]);
+  const [{ id }] = (await memos(page, 'chat')) as [Memo];
+  await run(page, 'deleteOfficeChatMessage', id);
+  expect(await memos(page, 'chat')).toHaveLength(1);
+});
+
+test('a room has one notice; the newest 400 messages stay', async () => {
+  const old = Array.from({ length: 400 }, (_, i) => aMessage(STAFF, `옛말 ${i}`, 'ALL', 1000 - i));
+  const page = await openPage({ storage: MY_PC, memos: old.toReversed() });
+  await open(page);
+  for (const n of [398, 399]) await run(page, 'pinOfficeChatNotice', old[n]!.id);
+  expect(await page.innerText('#office-chat-notice-bar')).toContain('옛말 399');
+  await page.fill('#office-chat-input', '새 말');
+  await page.press('#office-chat-input', 'Enter');
+  await page.getByText('새 말').waitFor();
+  const left = await memos(page, 'chat');
+  expect([left.length, left.filter(({ is_pinned }) => is_pinned).length]).toEqual([400, 1]);
+  expect(left.some(({ content }) => content === '옛말 0')).toBe(false);
+});
+
+test('each arrival is announced once, and a half-typed answer keeps its popup open', async () => {
+  const page = await openPage({ storage: MY_PC });
+  const first = aMessage(STAFF, '스카이차 도착', BOSS.name, 0);
+  await arrive(page, first);
+  await page.click('#dm-arrival-popup [title="닫기"]');
+  await arrive(page, { ...first, is_pinned: true, updated_at: new Date(Date.now() + 1e9).toISOString() });
+  await arrive(page, aMessage(STAFF, '어제 말', 'ALL', 24 * 60));
+  await arrive(page, aMessage(MANAGER, '다른 방', STAFF.name, 0));
+  await arrive(page, aMessage(BOSS, '내가 한 말', 'ALL', 0));
+  expect(await page.isVisible('#dm-arrival-popup')).toBe(false);
+
+  await arrive(page, aNote(MANAGER, '입금됐나요?', BOSS.name, 0));
+  await page.fill('#dm-arrival-quick-input', '네');
+  await page.clock.runFor(60_000);
+  await page.press('#dm-arrival-quick-input', 'Enter');
+  await says(page, `${MANAGER.name}님에게 바로 답장 쪽지를 보냈습니다.`);
+  expect((await memos(page, 'dm')).map(({ content }) => content)).toEqual(['네', '입금됐나요?']);
+
+  // In the room that is being read a message is marked at once; while the user types, no popup covers it.
+  await open(page);
+  await page.click(`.chat-room-chip:has-text("${STAFF.name}")`);
+  await page.focus('#office-chat-input');
+  await arrive(page, aMessage(STAFF, '시작합니다', BOSS.name, 0));
+  await page.waitForSelector('.theirs:has-text("시작합니다")');
+  expect(await page.isVisible('#dm-arrival-popup')).toBe(false);
+  const [latest] = await memos(page, 'chat');
+  expect(JSON.parse(latest!.title!).readBy).toEqual([STAFF.name, BOSS.name]);
+});
+
+test('writing as another member takes that member’s PIN', async () => {
+  const users = [
+    { ...STAFF, pin_code: hashPin('1111') },
+    { ...BOSS, pin_code: hashPin('2222') },
+  ];
+  const page = await openPage({ role: 'staff', users });
+  await open(page);
+  const choose = async (pin: string) => {
+    await page.click('#office-chat-me-btn');
+    await page.click(`#office-chat-me-menu >> text=${BOSS.name}`);
+    await page.fill('#custom-app-prompt-modal input', pin);
+    await page.click('#custom-prompt-ok');
+  };
+  await choose('1111');
+  await says(page, 'PIN 번호가 일치하지 않습니다.');
+  expect(await page.innerText('#office-chat-me-btn')).toContain(STAFF.name);
+  await choose('2222');
+  await says(page, `이 PC의 프로필이 [${BOSS.name}]님으로 설정되었습니다!`);
+  expect(await run(page, 'hasFinancePermission')).toBe(true);
+});
+
+test('nothing written for one firm is there in the next', async () => {
+  const page = await openPage({ storage: MY_PC });
+  await page.fill('#quick-memo-input', '비밀 메모');
+  await open(page);
+  await page.fill('#office-chat-input', '비밀');
+  await run(page, 'applyWorkspaceSwitch', 'other-firm', '다른 회사', '', '');
+  expect(await page.isVisible('#office-chat-panel')).toBe(false);
+  await open(page);
+  expect([await page.inputValue('#office-chat-input'), await page.inputValue('#quick-memo-input')]).toEqual([
+    '',
+    '',
+  ]);
+});
+
+test('the chat lives on in a window of its own', async () => {
+  const page = await openPage({ storage: MY_PC, memos: [aMessage(STAFF, '안녕하세요')] });
+  await open(page);
+  await page.fill('#office-chat-input', '쓰다 만 말');
+  const [popup] = await Promise.all([page.waitForEvent('popup'), page.click('#office-chat-popout-btn')]);
+  await popup.getByText('안녕하세요').waitFor();
+  expect(await page.isVisible('#office-chat-panel')).toBe(false);
+  await popup.click(`.chat-room-chip:has-text("${STAFF.name}")`);
+  await popup.fill('#wcp-inp', '네, 반갑습니다');
+  await popup.press('#wcp-inp', 'Enter');
+  await popup.locator('.mine', { hasText: '네, 반갑습니다' }).waitFor();
+  await arrive(page, aMessage(STAFF, '내일 봬요', BOSS.name, 0));
+  await popup.locator('.theirs', { hasText: '내일 봬요' }).waitFor();
+  await page.locator('#dm-arrival-popup', { hasText: '내일 봬요' }).waitFor();
+  await popup.click('#wcp-dock');
+  await page.locator('#office-chat-messages .mine').waitFor();
+  expect(await page.inputValue('#office-chat-input')).toBe('쓰다 만 말');
+});

@@ -1,0 +1,35 @@
+/** The voice that greets the user when the assistant opens. */
+import { drawer } from '../../ai-secretary/face/window';
+import { Button } from '../../ui';
+import { playAiSecretaryGreetingVoice, stopActiveAiGreetingVoice, toggleAiGreetingVoice } from './play';
+import { useVoice } from './voice-list';
+
+export function GreetingButton() {
+  const { isGreetingOn, isBoss } = useVoice();
+  return (
+    <Button
+      id="ais-greet-btn"
+      variant="ghost"
+      size="sm"
+      class={isGreetingOn ? undefined : 'voice-off'}
+      title={
+        isGreetingOn
+          ? `AI 비서 인사 음성 켜짐 (${isBoss ? '대표님용' : '직원용'} · 클릭 시 끄기)`
+          : 'AI 비서 인사 음성 꺼짐 (클릭 시 켜기)'
+      }
+      onClick={() => toggleAiGreetingVoice(true)}
+    >
+      {isGreetingOn ? '🔊 인사' : '🔇 인사끔'}
+    </Button>
+  );
+}
+
+export function greetWithAssistant(): void {
+  let isShown = false;
+  drawer.on(({ view }) => {
+    if (isShown === (view !== 'closed')) return;
+    isShown = !isShown;
+    if (isShown) playAiSecretaryGreetingVoice();
+    else stopActiveAiGreetingVoice();
+  });
+}
