@@ -97,28 +97,31 @@ test('what is said reaches everybody it is for, once, also after a cut line and 
   staff.line.mend();
   await run(staff.page, 'manualCloudSyncNow');
   await room(manager.page, '전체 단톡');
-  for (const page of pages) {
-    await eventually(async () =>
-      expect((await bubbles(page)).sort()).toEqual(['8시 반 집결입니다', '수고하세요', '현장 도착'].sort()),
-    );
-  }
+  const all = ['8시 반 집결입니다', '현장 도착', '수고하세요'];
+  for (const page of pages) await eventually(async () => expect(await bubbles(page)).toEqual(all));
+
+  const readers = async (page: Page) =>
+    (await messages(page))
+      .map(({ title, content, _pendingSync }) => ({
+        content,
+        readBy: [...JSON.parse(title!).readBy].sort(),
+        isPending: Boolean(_pendingSync),
+      }))
+      .sort((a, b) => a.content!.localeCompare(b.content!));
+  const agree = () =>
+    eventually(async () => {
+      const [first, ...others] = await Promise.all(pages.map(readers));
+      expect(first!.some(({ isPending }) => isPending)).toBe(false);
+      for (const other of others) expect(other).toEqual(first);
+    });
+  await agree();
 
   // What is deleted is gone everywhere, and the third member has never seen the others' room.
   await boss.page.hover('.mine:has-text("수고하세요")');
   await boss.page.click('[title="메시지 삭제"]');
   for (const page of pages) await eventually(async () => expect(await bubbles(page)).toHaveLength(2));
   expect(await staff.page.innerText('body')).not.toContain('입금 확인했습니다');
-  const readers = async (page: Page) =>
-    (await messages(page)).map(({ title, content }) => [content, [...JSON.parse(title!).readBy].sort()]);
-  await eventually(async () => {
-    const [first, ...others] = await Promise.all(pages.map(readers));
-    for (const other of others) expect(other).toEqual(first);
-  });
-  for (const page of pages) {
-    await eventually(async () =>
-      expect((await messages(page)).filter(({ _pendingSync }) => _pendingSync)).toEqual([]),
-    );
-  }
+  await agree();
   takeErrors(staff.page);
   for (const { line } of [boss, manager, staff]) line.close();
 });

@@ -1,6 +1,4 @@
-import { frameChanged } from '../../shell/frame/use-frame';
-import { menuInFront } from '../../shell/navigation';
-import { floatingPanel, isPhoneLayout, openModals } from '../../ui';
+import { floatingPanel, isPhoneLayout } from '../../ui';
 
 export const drawer = floatingPanel({
   id: 'ai-secretary-drawer',
@@ -14,17 +12,3 @@ export const drawer = floatingPanel({
 
 /** A phone's drawer covers what was opened from it. */
 export const leaveOnPhone = () => void (isPhoneLayout() && drawer.close());
-
-export function makeWayOnPhone(): void {
-  let modals = openModals.get().length;
-  openModals.on(({ length }) => {
-    if (length > modals) leaveOnPhone();
-    modals = length;
-  });
-  let screen = menuInFront();
-  frameChanged.on(() => {
-    const now = menuInFront();
-    if (now !== screen) leaveOnPhone();
-    screen = now;
-  });
-}

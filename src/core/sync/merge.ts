@@ -19,7 +19,7 @@ import { _mergeMemoReadByCrdt } from './readers';
 import { copyOf, sameValue } from './values';
 
 /** A row that the cloud doesn't list may just have been made; so long it is not taken for deleted. */
-const FRESH = 45_000;
+export const FRESH = 45_000;
 
 export const isPending = (row: Row) => Boolean(row._pendingSync);
 /** Spread it over a copy of a row to strip the sync marks. */

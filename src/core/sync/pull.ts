@@ -17,7 +17,7 @@ import {
   noteDeleted,
   setRows,
 } from './marks';
-import { isPending, mergeList } from './merge';
+import { FRESH, isPending, mergeList } from './merge';
 import { momentOf } from './moments';
 import { finishLogout, rememberOwnership } from './owner';
 import { messageOf, pushAll } from './push';
@@ -75,6 +75,10 @@ export function mergeTable(table: SyncedTable, answer: Answer): { ids?: string[]
   if (table === 'cal_users') {
     rows = (rows as WorkspaceUser[]).filter((user) => user.is_active !== false || isPending(user));
   }
+  const listed = new Set(answer.heads.map(({ id }) => id));
+  // Just made elsewhere, or deleted while this device was away: by then the cloud will tell.
+  if (rows.some((row) => !isPending(row) && !listed.has(row.id) && !addedDuringRead.has(row.id)))
+    scheduleRefreshFromCloud(FRESH + 1000);
   if (rows.length === before.length && rows.every((row, i) => row === before[i])) return undefined;
   const changed = rows.filter((row) => row !== rowById(table, row.id));
   setRows(table, rows);

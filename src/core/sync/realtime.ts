@@ -13,16 +13,20 @@ import { isPending } from './merge';
 import { momentOf } from './moments';
 import { refreshFromCloud, scheduleRefreshFromCloud } from './pull';
 import type { WorkspaceSession } from './read';
+import { isMessage } from './readers';
 import { showConnection } from './status';
 import { cloudTable, isHistory, syncedTable } from './tables';
 
 type Change = Pick<RealtimePostgresChangesPayload<Record<string, unknown>>, 'eventType' | 'new' | 'old'>;
 const newRow = (change: Change) => ('id' in (change.new ?? {}) ? (change.new as unknown as Row) : undefined);
 
+/** Of a message that others have, only its readers can be unsent, and they don't keep it. */
+const isKept = (row: Row) => isPending(row) && !(isMessage(row) && row._base);
+
 /** Removes rows that were deleted for good elsewhere, except those with an unsent change of this device. */
 function dropDeleted(table: SyncedTable, ids: readonly string[]): void {
   ids.forEach(noteDeleted);
-  const gone = rowsById(table, ids).filter((row) => !isPending(row));
+  const gone = rowsById(table, ids).filter((row) => !isKept(row));
   if (!gone.length) return;
   dropRows(table, gone);
   announceRows(
