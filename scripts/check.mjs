@@ -1,7 +1,7 @@
-/** Types, lint, format and the layers, side by side. `--write` mends what can be mended. */
+/** Types, lint, format and our own rules, side by side. `--write` mends what can be mended. */
 import { spawn } from 'node:child_process';
 import path from 'node:path';
-import { findLayerFaults } from './layers.mjs';
+import { findFaults } from './layers.mjs';
 
 const bin = path.resolve(import.meta.dirname, '../node_modules/.bin');
 const run = (command, ...args) =>
@@ -13,6 +13,6 @@ const run = (command, ...args) =>
   });
 const write = process.argv.includes('--write') ? ['--write'] : [];
 const codes = await Promise.all([run('tsc'), run('biome', 'check', '--error-on-warnings', ...write, '.')]);
-const faults = findLayerFaults();
+const faults = findFaults();
 for (const fault of faults) console.error(fault);
 process.exitCode = faults.length || codes.some((code) => code !== 0) ? 1 : 0;

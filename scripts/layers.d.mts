@@ -1,2 +1,3 @@
 export function refusalOf(from: string, to: string): string | undefined;
-export function findLayerFaults(): string[];
+export function readsAllEvents(text: string): boolean;
+export function findFaults(): string[];

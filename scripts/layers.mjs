@@ -73,10 +73,22 @@ export const importsOf = (file) =>
     path.resolve(path.dirname(file), name),
   );
 
-/** Every import against the layers, one line each. */
-export function findLayerFaults() {
-  const src = path.join(root, 'src');
-  const relative = (file) => path.relative(src, file).split(path.sep).join('/');
+const src = path.join(root, 'src');
+const relative = (file) => path.relative(src, file).split(path.sep).join('/');
+
+/** Whether a screen reads the list of all events, which makes each redraw cost what the workspace holds. */
+export const readsAllEvents = (text) =>
+  /\bstate\.events\b|\{[^{}]*\bevents\b[^{}]*\}\s*=\s*state\b|\browsOf\('cal_events'\)/.test(text);
+
+/** Every import against the layers, and every screen that reads all events, one line each. */
+export const findFaults = () => [...findLayerFaults(), ...findSlowScreens()];
+
+const findSlowScreens = () =>
+  [...sourceFiles(src)]
+    .filter((file) => file.endsWith('.tsx') && readsAllEvents(fs.readFileSync(file, 'utf8')))
+    .map((file) => `src/${relative(file)} reads all events. Use a view: eventsWhere or eventsBy.`);
+
+function findLayerFaults() {
   return [...sourceFiles(src)].flatMap((file) =>
     importsOf(file).flatMap((imported) => {
       const target = relative(imported);

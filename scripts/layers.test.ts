@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { refusalOf } from './layers.mjs';
+import { readsAllEvents, refusalOf } from './layers.mjs';
 
 test.each([
   ['core/rows.ts', 'books/party/master', 'core'],
@@ -22,3 +22,10 @@ test.each([
   ['app.tsx', 'ocr'],
   ['zodaz-boq-studio/window.tsx', 'ui/button'],
 ])('%s may import %s', (from, to) => expect(refusalOf(from, to)).toBeUndefined());
+
+test.each([
+  ['state.events.filter(isOpen)', true],
+  ['const { clients, events } = state;', true],
+  ["rowsOf('cal_events').length", true],
+  ['const { events } = settlement; state.clients.map(nameOf)', false],
+])('a screen with "%s" reads all events: %s', (text, reads) => expect(readsAllEvents(text)).toBe(reads));
