@@ -225,3 +225,21 @@ test("a job's tax request adds no VAT to the billed amount, and a refused copy i
   await run(page, 'copyClientTaxInvoiceInfo', PARTY);
   expect((await toastsOn(page)).at(-1)).toContain('복사하지 못했습니다');
 });
+
+test('in a narrow window the settlement table gives up a minor column, not its amounts or buttons', async () => {
+  const page = await openPage({
+    events: [
+      anEvent({ title: '하늘카페 간판', client_name: '하늘카페', amount: 110_000, payment_status: 'unpaid' }),
+    ],
+    viewport: { width: 820, height: 900 },
+    storage: { zodaz_theme: 'frost' },
+  });
+  await run(page, 'openSettlementModal');
+  const table = page.locator('#settlement-modal .data-table');
+  await table.getByText('완납').waitFor();
+  expect(await table.getByText('증빙 · 결제수단').count()).toBe(0);
+  const overhang = () => table.evaluate((box) => box.scrollWidth - box.clientWidth);
+  await expect.poll(overhang).toBe(0);
+  await page.setViewportSize({ width: 1180, height: 900 });
+  await table.getByText('증빙 · 결제수단').waitFor();
+});

@@ -1,5 +1,5 @@
 import './data-table.css';
-import type { ComponentChildren, Ref } from 'preact';
+import type { ComponentChildren, Ref, RefObject } from 'preact';
 import { useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
 import { clamp } from '../core/values/numbers';
 import { runAction } from './button';
@@ -14,6 +14,8 @@ export interface Column<T> {
   cell: (row: T, index: number) => ComponentChildren;
   /** In px. Columns without one share what is left. */
   width?: number;
+  /** Left out where the table has no room for all columns, so that amounts and actions stay in sight. */
+  minor?: boolean;
   align?: 'right' | 'center';
   /** Lets the text take more lines instead of cutting it. */
   wrap?: boolean;
@@ -80,6 +82,28 @@ const LEAST_FLEXIBLE_WIDTH = 110;
 const defaultKey = (row: unknown, index: number) => String((row as { id?: unknown }).id ?? index);
 const isOnControl = (event: Event) =>
   Boolean((event.target as Element).closest('button, a, input, select, textarea, label'));
+
+const leastWidthOf = <T,>(columns: readonly Column<T>[]) =>
+  columns.reduce((sum, { width }) => sum + (width ?? LEAST_FLEXIBLE_WIDTH), 0);
+
+/** The last of the minor columns goes first. */
+function useFittingColumns<T>(box: RefObject<HTMLElement | null>, columns: Column<T>[], otherWidth: number) {
+  const [room, setRoom] = useState(Number.POSITIVE_INFINITY);
+  const hasMinor = columns.some(({ minor }) => minor);
+  useLayoutEffect(() => {
+    if (!hasMinor) return undefined;
+    const observer = new ResizeObserver(([entry]) => setRoom(entry!.contentRect.width));
+    observer.observe(box.current!);
+    return () => observer.disconnect();
+  }, [hasMinor]);
+  const fitting = [...columns];
+  while (leastWidthOf(fitting) + otherWidth > room) {
+    const last = fitting.findLastIndex(({ minor }) => minor);
+    if (last < 0) break;
+    fitting.splice(last, 1);
+  }
+  return fitting;
+}
 
 const cellAttributes = <T,>(column: Column<T>) => ({
   class: cx(column.align === 'right' ? 'number' : column.align, column.wrap && 'wrap', column.class),
@@ -156,10 +180,12 @@ const Gap = ({ height }: { height: number }) =>
 /** A list of any length: only the rows near the viewport are drawn. On a phone each row is a card. */
 export function DataTable<T>(props: DataTableProps<T>) {
   const { rows, rowKey = defaultKey, selection, onRowClick, onRowOpen } = props;
-  const columns = props.columns.filter((column) => column !== false);
   const box = useRef<HTMLDivElement>(null);
   const isPhone = usePhoneLayout();
   const asCards = isPhone && props.cards !== false;
+  const allColumns = props.columns.filter((column) => column !== false);
+  const fittingColumns = useFittingColumns(box, allColumns, selection ? CHECK_WIDTH : 0);
+  const columns = asCards ? allColumns : fittingColumns;
   // The length is a dependency for the sake of arrays that grow in place.
   const keys = useMemo(() => rows.map(rowKey), [rows, rows.length]);
   const { start, end, before, after, onScroll, scrollToIndex } = useVirtualRows(box, keys, asCards ? 84 : 36);
@@ -249,7 +275,7 @@ export function DataTable<T>(props: DataTableProps<T>) {
     );
   }
 
-  const leastWidth = columns.reduce((sum, { width }) => sum + (width ?? LEAST_FLEXIBLE_WIDTH), 0);
+  const leastWidth = leastWidthOf(columns);
   return (
     <div
       ref={box}

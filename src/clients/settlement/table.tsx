@@ -203,7 +203,13 @@ const COLUMNS: Column<CalendarEvent>[] = [
     card: 'plain',
     cell: (event) => <Received event={event} />,
   },
-  { header: '증빙 · 결제수단', width: 184, card: 'plain', cell: (event) => <State event={event} /> },
+  {
+    header: '증빙 · 결제수단',
+    width: 204,
+    minor: true,
+    card: 'plain',
+    cell: (event) => <State event={event} />,
+  },
   {
     header: '1클릭 수금 · 증빙 제어',
     width: 176,
