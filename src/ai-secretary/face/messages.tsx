@@ -93,6 +93,7 @@ function Row({ row }: { row: CardRow }) {
       </h4>
     );
   }
+  const isOpener = action && !message.isRestored;
   const content = (
     <>
       {chip && <span class="badge">{chip}</span>}
@@ -104,7 +105,7 @@ function Row({ row }: { row: CardRow }) {
           </small>
         )}
       </span>
-      {aside && (
+      {aside && (isOpener || !action) && (
         <span class="ais-row-aside">
           <Rich text={aside} />
         </span>
@@ -112,8 +113,8 @@ function Row({ row }: { row: CardRow }) {
     </>
   );
   return (
-    <div class={cx('ais-row', isDimmed && 'dimmed')} title={tooltip}>
-      {action && !message.isRestored ? (
+    <div class={cx('ais-row', isDimmed && 'dimmed')} title={message.isRestored ? undefined : tooltip}>
+      {isOpener ? (
         <button
           type="button"
           class="ais-ev-item"

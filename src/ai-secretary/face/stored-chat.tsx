@@ -40,14 +40,23 @@ const storageKey = () => `ai_sec_chat_persist_v1_zodaz_${state.workspaceId || 'd
 /** By message: a new one doesn't have the others drawn again. */
 const markups = new WeakMap<Message, string>();
 
+/** Ends between words, so that no amount loses its last digits. */
+function shorten(html: string): string {
+  if (html.length <= LONGEST_MARKUP) return html;
+  return html.slice(
+    0,
+    Math.max(html.lastIndexOf('<', LONGEST_MARKUP), html.lastIndexOf(' ', LONGEST_MARKUP)),
+  );
+}
+
 function markupOf(message: Message): string {
   const [first] = message.blocks;
   if (first?.kind === 'stored') return first.html;
   const known = markups.get(message);
   if (known !== undefined) return known;
-  const html = renderToString(<MessageContent message={{ ...message, isRestored: true }} />);
-  markups.set(message, html.slice(0, LONGEST_MARKUP));
-  return markups.get(message)!;
+  const html = shorten(renderToString(<MessageContent message={{ ...message, isRestored: true }} />));
+  markups.set(message, html);
+  return html;
 }
 
 const recorded = ({ messages }: Conversation) => messages.filter(({ isPassing }) => !isPassing);
