@@ -46,7 +46,11 @@ export function payLabel(row: EnrichedStatement, isSales: boolean): Label {
   if (isVoucherRow(row)) return voucherLabel(row, typeOf(row, isSales).text);
   // Paid above its total, paid before it had a price, or a return.
   if (row.unallocatedCredit > 0)
-    return { text: `💰 ${prepaid}잔여 ${formatAmount(row.unallocatedCredit)}`, tone: 'credit' };
+    return {
+      text: `💰 초과 ${formatAmount(row.unallocatedCredit)}`,
+      tone: 'credit',
+      title: '거래금액보다 많은 결제액 (새 거래 등록 시 자동 차감)',
+    };
   if (row.isZeroMemo) return { text: '📝 부연메모', tone: 'muted' };
   if (isOpeningBalance(row))
     return row.isPaid ? { text: '✅ 이월정산됨', tone: 'success' } : { text: '🚨 이월미수', tone: 'danger' };
