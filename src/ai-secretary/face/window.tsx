@@ -10,6 +10,7 @@ import { handleUserCommand } from '../pipeline';
 import type { Mood } from '../types';
 import { BrowserPopout } from './browser-popout';
 import { AI_SEC_AVATARS } from './character';
+import { composer } from './composer';
 import { drawer } from './panel';
 import { showWelcome } from './welcome';
 
@@ -129,8 +130,16 @@ export const resetAiSecretaryWindow = command('resetAiSecretaryWindow', async ()
   showToast('⌖ AI 비서 창을 화면 중앙 기본 위치로 복구했습니다!', 'success');
 });
 
-/** For other features: shows the assistant and gives it a command. */
+// ---- for other features
+
+/** Shows the assistant and gives it a command. */
 export function askAiSecretary(text: string): Promise<void> {
   if (!popout.isOpen()) drawer.open();
   return handleUserCommand(text);
+}
+
+/** Shows the assistant with an example of what to write. */
+export function inviteCommand(example: string): void {
+  composer.patch({ placeholder: example });
+  showDrawer();
 }
