@@ -740,8 +740,15 @@ language sql stable parallel safe as $$
     then round(date_part('epoch', updated_at) * 1000000)::bigint % 999999937 else 0 end
 $$;
 
+-- Rows of the audit table that are no entries of the firm's history (src/core/sync/tables.ts has the same list).
+create or replace function private.is_history(target_type text) returns boolean
+language sql immutable parallel safe as $$
+  select target_type not in ('gemini_ai_usage', 'multi_ai_key', 'ocr_ai_key', 'member_usage_stats',
+    'admin_direct_note', 'admin_note_reply', 'app_update_popup_config')
+$$;
+
 -- One number for each table, so that a device that is up to date downloads nothing else. Of the logs a device
--- holds the newest 200 rows, without AI keys and records of AI calls.
+-- holds the newest 200 rows.
 create or replace function public.table_checksums(code text) returns json
 language sql stable set search_path = '' as $$
   select json_build_object(
@@ -758,7 +765,7 @@ language sql stable set search_path = '' as $$
       order by created_at desc, id limit 200) newest),
     'tq_audit_logs', (select coalesce(sum(private.row_checksum(id, null)), 0) from (
       select id from public.tq_audit_logs
-      where workspace_id = code and target_type not in ('gemini_ai_usage', 'multi_ai_key', 'ocr_ai_key')
+      where workspace_id = code and private.is_history(target_type)
       order by created_at desc, id limit 200) newest)
   )
 $$;
@@ -905,6 +912,13 @@ language sql volatile security definer set search_path = '' as $$
   where id = p_id and p_metric in ('impression', 'click')
 $$;
 
+-- The firm that a personal note of the maker is for. What a firm answers to a note that all have got is a row
+-- of its own workspace, of the type `admin_note_reply`, so that nobody else reads it.
+create or replace function private.addressee(note jsonb, filed_under text) returns text
+language sql immutable parallel safe as $$
+  select coalesce(nullif(note ->> 'target_workspace_id', ''), filed_under)
+$$;
+
 -- Writes down who wrote a row. A member's answer to a note of the maker adds the receipt and leaves the
 -- note as it was.
 create or replace function private.stamp_author() returns trigger
@@ -945,12 +959,102 @@ create or replace trigger blank_released_key after insert on public.tq_audit_log
   for each row when (new.target_type in ('multi_ai_key', 'ocr_ai_key') and new.after_data ->> 'key' = '')
   execute function private.blank_released_key();
 
+-- Records that members of all firms write for each other: sites, posts, comments. Their readers are strangers.
+create table if not exists private.community_likes (
+  post_id text not null,
+  device_id uuid not null,
+  primary key (post_id, device_id)
+);
+
+create or replace function private.is_removed(record public.tq_audit_logs) returns boolean
+language sql immutable set search_path = '' as $$
+  select coalesce(record.action_type like '%\_DELETE' or record.after_data ->> 'isDeleted' = 'true'
+    or record.after_data ->> 'visibility' = 'private', false)
+$$;
+
+create or replace function private.guard_community() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  pictures constant integer := case
+    when new.target_type = 'pelmo_gallery' then 6
+    when new.target_type in ('pelmo_lounge', 'pelmo_trade') then 4
+    else 0
+  end;
+begin
+  if auth.uid() is null then
+    return new;
+  end if;
+  -- A post is known by the id of its row. With another one it could stand in the place of somebody's post.
+  if new.target_type is null
+    or new.target_type <> all (array['pelmo_site', 'pelmo_lounge', 'pelmo_gallery', 'pelmo_trade', 'pelmo_jobs',
+      'pelmo_comment'])
+    or new.id !~ '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$'
+    or (new.target_type <> 'pelmo_comment' and new.target_id is distinct from new.id)
+    or jsonb_typeof(new.after_data) is distinct from 'object'
+  then
+    raise exception 'this is no record of the community' using errcode = '42501';
+  end if;
+  -- A picture that can't be uploaded travels in its record.
+  if octet_length(new::text) > 30000 + pictures * 170000 then
+    raise exception 'the record is larger than its pictures need' using errcode = '22001';
+  end if;
+  new.created_at := case when tg_op = 'UPDATE' then old.created_at else least(new.created_at, now()) end;
+  if private.is_removed(new) then
+    -- What its author has taken back is no longer anybody's to read.
+    new.actor_name := null;
+    new.target_title := null;
+    new.before_data := null;
+    new.after_data := '{"isDeleted": true}';
+  elsif new.target_type in ('pelmo_lounge', 'pelmo_gallery') then
+    new.after_data := new.after_data || jsonb_build_object('likes',
+      1 + (select count(*) from private.community_likes l where l.post_id = new.id));
+  end if;
+  return new;
+end $$;
+create or replace trigger guard_community_insert before insert on public.tq_audit_logs
+  for each row when (new.workspace_id = '__pelmo_lounge_v1__') execute function private.guard_community();
+create or replace trigger guard_community_update before update on public.tq_audit_logs
+  for each row when (new.workspace_id = '__pelmo_lounge_v1__') execute function private.guard_community();
+
+-- Likes a post or takes the like back, once for each device. Gives the post's count, and null when the post is
+-- gone.
+create or replace function public.like_community_post(post_id text, is_liked boolean) returns integer
+language plpgsql volatile security definer set search_path = '' as $$
+#variable_conflict use_variable
+declare
+  post public.tq_audit_logs;
+  likes integer;
+begin
+  select p.* into post from public.tq_audit_logs p
+  where p.workspace_id = '__pelmo_lounge_v1__' and p.id = post_id
+    and p.target_type in ('pelmo_lounge', 'pelmo_gallery')
+  for update;
+  if not found or private.is_removed(post) then
+    return null;
+  end if;
+  if is_liked then
+    insert into private.community_likes values (post_id, auth.uid()) on conflict do nothing;
+  else
+    delete from private.community_likes l where l.post_id = post_id and l.device_id = auth.uid();
+  end if;
+  -- The trigger counts.
+  update public.tq_audit_logs p set after_data = p.after_data
+  where p.workspace_id = post.workspace_id and p.id = post.id
+  returning (p.after_data ->> 'likes')::integer into likes;
+  return likes;
+end $$;
+
 -- Every program shows the maker's notices, from whatever workspace they come.
 drop policy if exists "only the maker speaks as the maker" on public.tq_audit_logs;
 create policy "only the maker speaks as the maker" on public.tq_audit_logs as restrictive to authenticated
   using (true)
   with check (author_id is null
     or coalesce(target_type, '') not in ('admin_direct_note', 'app_update_popup_config'));
+-- A note that was filed under one firm and addressed to another is the other one's.
+drop policy if exists "a note belongs to its firm" on public.tq_audit_logs;
+create policy "a note belongs to its firm" on public.tq_audit_logs as restrictive for select to authenticated
+  using (target_type is distinct from 'admin_direct_note' or target_id like 'broadcast:%'
+    or private.addressee(after_data, workspace_id) = any (array(select private.my_workspaces())));
 drop policy if exists "community is read by all" on public.tq_audit_logs;
 create policy "community is read by all" on public.tq_audit_logs for select to authenticated
   using (workspace_id = '__pelmo_lounge_v1__');
@@ -970,13 +1074,13 @@ create policy "notices of the maker" on public.tq_audit_logs for select to authe
     target_type = 'app_update_popup_config'
     or (target_type = 'admin_direct_note' and (
       target_id like 'broadcast:%'
-      or after_data ->> 'target_workspace_id' = any (array(select private.my_workspaces()))
+      or private.addressee(after_data, workspace_id) = any (array(select private.my_workspaces()))
     ))
   ));
 drop policy if exists "answers to the maker" on public.tq_audit_logs;
 create policy "answers to the maker" on public.tq_audit_logs for update to authenticated
-  using (author_id is null and target_type = 'admin_direct_note'
-    and after_data ->> 'target_workspace_id' = any (array(select private.my_workspaces())));
+  using (author_id is null and target_type = 'admin_direct_note' and target_id not like 'broadcast:%'
+    and private.addressee(after_data, workspace_id) = any (array(select private.my_workspaces())));
 
 do $$
 declare
@@ -1016,7 +1120,8 @@ create policy "read by all" on public.tq_ad_banners for select to authenticated 
 revoke all on all functions in schema private from public, anon, authenticated;
 -- Policies and the sync functions call these with the device's own rights.
 grant execute on function private.my_workspaces(), private.owned_workspaces(), private.my_folders(),
-  private.id_number(text), private.row_checksum(text, timestamptz) to authenticated;
+  private.id_number(text), private.row_checksum(text, timestamptz), private.is_history(text),
+  private.addressee(jsonb, text) to authenticated;
 do $$
 declare
   f regprocedure;
@@ -1025,7 +1130,8 @@ begin
     select p.oid::regprocedure from pg_proc p where p.pronamespace = 'public'::regnamespace and p.proname in
       ('open_workspace', 'set_workspace_passcode', 'workspace_passcode', 'workspace_exists', 'leave_workspace',
        'claim_ownership', 'log_in', 'log_out', 'is_workspace_owner', 'visit_workspace', 'table_checksums',
-       'differing_versions', 'push_rows', 'claim_email_log', 'increment_tq_ad_metric')
+       'differing_versions', 'push_rows', 'claim_email_log', 'increment_tq_ad_metric',
+       'like_community_post')
   loop
     execute format('revoke all on function %s from public, anon', f);
     execute format('grant execute on function %s to authenticated, service_role', f);
@@ -1052,6 +1158,13 @@ create policy "members keep their files" on storage.objects to authenticated
 drop policy if exists "community pictures" on storage.objects;
 create policy "community pictures" on storage.objects for insert to authenticated
   with check (bucket_id = 'pelmo-lounge');
+-- Removing a file takes the right to see its row as well.
+drop policy if exists "authors see their pictures" on storage.objects;
+create policy "authors see their pictures" on storage.objects for select to authenticated
+  using (bucket_id = 'pelmo-lounge' and owner_id = (select auth.uid())::text);
+drop policy if exists "authors remove their pictures" on storage.objects;
+create policy "authors remove their pictures" on storage.objects for delete to authenticated
+  using (bucket_id = 'pelmo-lounge' and owner_id = (select auth.uid())::text);
 
 -- ─── Live changes and messages between the devices ─────────────────────────────────────────────────────
 

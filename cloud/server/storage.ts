@@ -3,7 +3,7 @@ import crypto from 'node:crypto';
 import fs from 'node:fs/promises';
 import path from 'node:path';
 import type { Database } from './database.ts';
-import { decodePath, json, Refusal, type Reply, type Request } from './http.ts';
+import { decodePath, json, parseBody, Refusal, type Reply, type Request } from './http.ts';
 
 const refuse = (statusCode: number, error: string, message: string) =>
   new Refusal(statusCode === 404 ? 404 : 400, { statusCode: String(statusCode), error, message });
@@ -75,6 +75,22 @@ export function storageService(db: Database, folder: string) {
     }
   };
 
+  const remove = async (request: Request, bucket: string): Promise<Reply> => {
+    const { prefixes } = (await parseBody(request)) as { prefixes?: unknown };
+    if (!Array.isArray(prefixes)) throw refuse(400, 'InvalidRequest', 'No list of names');
+    const removed = await db.asCaller(request.caller, (tx) =>
+      tx.query<{ name: string; version: string }>(
+        'delete from storage.objects where bucket_id = $1 and name = any ($2::text[]) returning name, version',
+        [bucket, prefixes.map(String)],
+      ),
+    );
+    for (const { version } of removed.rows) await fs.rm(fileOf(version), { force: true });
+    return json(
+      200,
+      removed.rows.map(({ name }) => ({ bucket_id: bucket, name })),
+    );
+  };
+
   const readPublic = async (bucket: string, name: string, isSecondTry = false): Promise<Reply> => {
     const { rows } = await db.asServer((tx) =>
       tx.query<Stored>(
@@ -107,6 +123,9 @@ export function storageService(db: Database, folder: string) {
     if (kind === 'object' && bucket && name) {
       if (isPublic && ['GET', 'HEAD'].includes(request.method)) return readPublic(bucket, name);
       if (!isPublic && ['POST', 'PUT'].includes(request.method)) return upload(request, bucket, name);
+    }
+    if (kind === 'object' && bucket && !name && !isPublic && request.method === 'DELETE') {
+      return remove(request, bucket);
     }
     throw refuse(404, 'not_found', `No such file request: ${request.method} ${request.path}`);
   };

@@ -9,7 +9,7 @@ export const aiEngine: Feature = {
   settings: [{ order: 50, Card: AiKeyCard }],
   wrap() {
     cloudReloaded.on(syncKeyEntries);
-    outsideHistoryReceived.on((type) => type !== 'gemini_ai_usage' && syncKeyEntries());
+    outsideHistoryReceived.on((type) => type.endsWith('_ai_key') && syncKeyEntries());
     workspaceChanged.on(aiKeysChanged.emit);
   },
 };

@@ -153,7 +153,8 @@ export async function openChannel(session: WorkspaceSession): Promise<void> {
       if (isPresent()) apply(change);
     };
     channel.on('postgres_changes', { ...feed, event: 'INSERT', filter }, take);
-    channel.on('postgres_changes', { ...feed, event: 'UPDATE', filter }, take);
+    // Entries of the history stay as they are. The usage counters beside them change every minute.
+    if (name !== 'cal_audit_logs') channel.on('postgres_changes', { ...feed, event: 'UPDATE', filter }, take);
   }
   const deletions = { schema: 'public', table: 'tq_deletions', event: 'INSERT', filter } as const;
   channel.on('postgres_changes', deletions, ({ new: deleted }) => {

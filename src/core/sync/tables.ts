@@ -28,10 +28,19 @@ export const isLog = (table: SyncedTable) => table === 'cal_email_logs' || table
 export const hasChangeTime = (table: SyncedTable) => table !== 'cal_audit_logs';
 
 /**
- * Rows of the audit table that are no history: records of AI calls, and the firm's AI keys. They are read by
- * their own queries, and are never listed, saved on a device or backed up. `cloud/schema.sql` names the same.
+ * Rows of the audit table that are no history: records of AI calls, the firm's AI keys, usage counters, and what
+ * the maker and the firm write to each other. They are read by their own queries, and are never listed, saved on
+ * a device or backed up. `cloud/schema.sql` names the same.
  */
-const NO_HISTORY = ['gemini_ai_usage', 'multi_ai_key', 'ocr_ai_key'];
+const NO_HISTORY = [
+  'gemini_ai_usage',
+  'multi_ai_key',
+  'ocr_ai_key',
+  'member_usage_stats',
+  'admin_direct_note',
+  'admin_note_reply',
+  'app_update_popup_config',
+];
 export const isHistory = (entry: { target_type?: unknown }) =>
   !NO_HISTORY.includes(String(entry.target_type));
 export const NO_HISTORY_LIST = `(${NO_HISTORY.join(',')})`;
