@@ -1,8 +1,10 @@
 /** Frequent commands at a touch. */
 import './chips.css';
 import { useState } from 'preact/hooks';
-import { Button, cx, runAction } from '../../ui';
+import { userChanged } from '../../core/app-events';
+import { Button, cx, runAction, useEmitter } from '../../ui';
 import { say } from '../conversation';
+import { canAccessFinanceForAi } from '../money/rights';
 import { bold, card, paragraph } from '../parts';
 import { handleUserCommand } from '../pipeline';
 import { composer, focusComposer } from './composer';
@@ -11,23 +13,30 @@ interface Chip {
   text: string;
   command: string;
   look?: 'featured' | 'ais-chip-mail' | 'ais-chip-kakao';
+  /** Refused without the finance right, so it isn't offered. */
+  isFinance?: true;
 }
 
 const CHIPS: readonly Chip[] = [
   { text: '☀️ 오늘 브리핑', command: '오늘 사장님 브리핑 해줘', look: 'featured' },
   { text: '🧠 영구 기억', command: '기억 목록 보여줘' },
-  { text: '📧 메일 일괄발송', command: '거래명세표 메일 일괄발송 열어줘', look: 'ais-chip-mail' },
+  {
+    text: '📧 메일 일괄발송',
+    command: '거래명세표 메일 일괄발송 열어줘',
+    look: 'ais-chip-mail',
+    isFinance: true,
+  },
   { text: '💬 카톡 전송', command: '카톡 전송 센터 열어줘', look: 'ais-chip-kakao' },
-  { text: '🗓️ 예약발송', command: '거래명세서 예약발송 관리 열어줘' },
-  { text: '📊 발송내역', command: '발송 내역 보여줘' },
-  { text: '🚨 미수 TOP5', command: '미수금 제일 많은 거래처 5곳 알려줘' },
-  { text: '💰 이번달 매출', command: '이번 달 매출이랑 매입 합계 알려줘' },
-  { text: '🏛️ 홈택스', command: '홈택스 엑셀 열어줘' },
-  { text: '🧾 견적서', command: '견적서 관리 열어줘' },
+  { text: '🗓️ 예약발송', command: '거래명세서 예약발송 관리 열어줘', isFinance: true },
+  { text: '📊 발송내역', command: '발송 내역 보여줘', isFinance: true },
+  { text: '🚨 미수 TOP5', command: '미수금 제일 많은 거래처 5곳 알려줘', isFinance: true },
+  { text: '💰 이번달 매출', command: '이번 달 매출이랑 매입 합계 알려줘', isFinance: true },
+  { text: '🏛️ 홈택스', command: '홈택스 엑셀 열어줘', isFinance: true },
+  { text: '🧾 견적서', command: '견적서 관리 열어줘', isFinance: true },
   { text: '📅 오늘 일정', command: '오늘 일정 정리해줘' },
   { text: '➕ 일정 등록', command: '새 일정 등록 창 열어줘' },
-  { text: '📸 명세표 OCR', command: '명세표 스캔 열어줘' },
-  { text: '📒 매출원장', command: '매출원장 열어줘' },
+  { text: '📸 명세표 OCR', command: '명세표 스캔 열어줘', isFinance: true },
+  { text: '📒 매출원장', command: '매출원장 열어줘', isFinance: true },
 ];
 
 /** Says how a quote is ordered, and lets the user write. */
@@ -74,12 +83,14 @@ const CommandChip = ({ chip: { text, command, look } }: { chip: Chip }) => (
 
 export function Chips() {
   const [isUnfolded, setUnfolded] = useState(false);
-  const [first, ...rest] = CHIPS;
+  useEmitter(userChanged);
+  const hasFinance = canAccessFinanceForAi();
+  const [first, ...rest] = CHIPS.filter(({ isFinance }) => hasFinance || !isFinance);
   return (
     <div class={cx('ais-chip-bar', isUnfolded && 'unfolded')}>
       <div class="ais-chips">
         <CommandChip chip={first!} />
-        <QuoteChip />
+        {hasFinance && <QuoteChip />}
         {rest.map((chip) => (
           <CommandChip key={chip.command} chip={chip} />
         ))}
