@@ -258,6 +258,7 @@ export interface AttachedPicture {
   mimeType: string;
   /** Without the head of the data address. */
   base64: string;
+  /** A small copy to look at: the conversation keeps it, and every change sends it to the pop-out. */
   dataUrl: string;
   name: string;
 }

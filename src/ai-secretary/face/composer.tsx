@@ -42,7 +42,7 @@ function AttachedPicture() {
       <img id="ais-img-preview-thumb" src={picture.dataUrl} alt="첨부 미리보기" />
       <div>
         <p id="ais-img-preview-name">
-          📷 {picture.name} ({estimateDataUrlKB(picture.dataUrl)}KB · 장부 OCR 고속엔진)
+          📷 {picture.name} ({estimateDataUrlKB(picture.base64)}KB · 장부 OCR 고속엔진)
         </p>
         <p class="hint">"이 카톡 견적서 써줘" / "내일 일정 잡아줘" / "장부 기장해줘"</p>
       </div>

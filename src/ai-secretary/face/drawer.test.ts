@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { demoFirm } from '../../../test/demo-firm';
 import { aClient, USERS, WORKSPACE } from '../../../test/fixtures';
+import { startModelServer } from '../../../test/model-server';
 import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
 import type { State } from '../../core/state';
 
@@ -117,7 +118,10 @@ test('what is said is run like what is written, and no microphone is no dead but
 });
 
 test('a large picture is shrunk, goes along with one command, and is no part of what is stored', async () => {
-  const page = await openPage();
+  const server = await startModelServer();
+  onTestFinished(server.stop);
+  const page = await openPage({ setUp: server.redirectPage });
+  await page.evaluate(`multiAiProviders.verifyAndSaveAnyKey('sk-proj-${'g'.repeat(40)}').then(() => {})`);
   await open(page);
   const picture = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 3300, height: 1100 });
@@ -125,11 +129,17 @@ test('a large picture is shrunk, goes along with one command, and is no part of 
   });
   const file = { name: '캡처.png', mimeType: 'image/png', buffer: Buffer.from(picture, 'base64') };
   await page.setInputFiles('#ais-img-file', file);
-  const size = await page
-    .locator('#ais-img-preview-thumb')
-    .evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight]);
-  expect(size).toEqual([1650, 550]);
+  await page.locator('#ais-img-preview-thumb').waitFor();
+  server.reset();
   await page.press('#ais-input', 'Enter');
+  await expect.poll(() => server.asked()).toHaveLength(1);
+  const sent = /data:image\/jpeg;base64,[^"]+/.exec(JSON.stringify(server.requests.at(-1)!.body))![0];
+  const size = await page.evaluate(async (url) => {
+    const image = Object.assign(new Image(), { src: url });
+    await image.decode();
+    return [image.naturalWidth, image.naturalHeight];
+  }, sent);
+  expect(size).toEqual([1650, 550]);
   await page.locator('.ais-user-img-thumb').waitFor();
   expect(await page.locator('#ais-img-preview-bar').count()).toBe(0);
   await page.waitForFunction((key) => localStorage.getItem(key)?.includes('[첨부 이미지]'), CHAT);

@@ -3,33 +3,32 @@ import { drawOnCanvas, loadImage, readFileAsDataUrl } from '../../core/device/im
 import { showToast } from '../../core/toast';
 import { attachPicture } from '../conversation';
 
-const LONGEST_SIDE = 1650;
-const QUALITY = 0.88;
-
 /** Small enough to send to a model, and large enough to read a delivery note on it. */
-function encode(image: HTMLImageElement): string {
+const FOR_MODEL = { longestSide: 1650, quality: 0.88 };
+const TO_LOOK_AT = { longestSide: 360, quality: 0.8 };
+
+function encode(image: HTMLImageElement, { longestSide, quality }: typeof FOR_MODEL): string {
   const [width, height] = [image.naturalWidth || 800, image.naturalHeight || 800];
-  const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height));
-  const size = {
-    width: Math.max(1, Math.round(width * scale)),
-    height: Math.max(1, Math.round(height * scale)),
-  };
-  return drawOnCanvas(image, { ...size, onWhite: true }).toDataURL('image/jpeg', QUALITY);
+  const scale = Math.min(1, longestSide / Math.max(width, height));
+  const scaled = (side: number) => Math.max(1, Math.round(side * scale));
+  const size = { width: scaled(width), height: scaled(height) };
+  return drawOnCanvas(image, { ...size, onWhite: true }).toDataURL('image/jpeg', quality);
 }
 
 export async function compressAndAttachAiImage(file: File | undefined): Promise<void> {
   if (!file?.type.startsWith('image/')) return;
-  let dataUrl: string;
+  let image: HTMLImageElement;
   try {
-    dataUrl = encode(await loadImage(await readFileAsDataUrl(file)));
+    image = await loadImage(await readFileAsDataUrl(file));
   } catch {
     showToast('사진을 읽지 못했습니다. PNG나 JPG 파일인지 확인해 주세요.', 'warn');
     return;
   }
+  const jpeg = encode(image, FOR_MODEL);
   attachPicture({
     mimeType: 'image/jpeg',
-    base64: dataUrl.slice(dataUrl.indexOf(',') + 1),
-    dataUrl,
+    base64: jpeg.slice(jpeg.indexOf(',') + 1),
+    dataUrl: encode(image, TO_LOOK_AT),
     name: file.name || '캡처 이미지.jpg',
   });
   showToast('📷 사진이 AI 비서에 첨부되었습니다! 요청을 입력하고 실행을 누르세요.', 'info');
