@@ -136,6 +136,16 @@ language sql stable security definer set search_path = '' as $$
     and (private.is_proven_owner(m) or (m.role = 'owner' and not private.has_admin_pin(m.workspace_id)))
 $$;
 
+-- Where this device has proven the finance right: as an owner, or while a manager's login lasts.
+create or replace function private.finance_workspaces() returns setof text
+language sql stable security definer set search_path = '' as $$
+  select private.owned_workspaces()
+  union
+  select m.workspace_id from public.tq_members m
+  join public.tq_users u on u.workspace_id = m.workspace_id and u.id = m.login_user_id
+  where m.device_id = (select auth.uid()) and m.ended_at is null and u.role = 'manager' and u.is_active is not false
+$$;
+
 create or replace function private.is_owner(code text) returns boolean
 language sql stable security definer set search_path = '' as $$
   select exists (select from private.owned_workspaces() as owned where owned = code)
@@ -398,6 +408,11 @@ begin
   return exists (select from public.tq_workspaces w where w.workspace_id = code);
 end $$;
 
+create or replace function public.has_finance_right(code text) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select exists (select from private.finance_workspaces() as granted where granted = code)
+$$;
+
 -- Counts a member's reloads; null for everybody else. A device that remembers a visit which this database
 -- doesn't, as after a restore from a backup, becomes a new visitor, and so learns that rows may be missing.
 create or replace function public.visit_workspace(code text, visitor uuid default null, visits bigint default 0)
@@ -416,7 +431,8 @@ begin
   if not found then
     insert into private.visitors as v (workspace_id) values (code) returning v.* into seen;
   end if;
-  return json_build_object('visitor', seen.id, 'visits', seen.visits, 'is_owner', private.is_owner(code));
+  return json_build_object('visitor', seen.id, 'visits', seen.visits, 'is_owner', private.is_owner(code),
+    'has_finance_right', public.has_finance_right(code));
 end $$;
 
 create or replace function public.leave_workspace(code text) returns void
@@ -671,8 +687,28 @@ begin
 end $$;
 drop function if exists private.free_settings_id() cascade;
 
--- A device that is no owner adds staff members and viewers and edits their profiles. A manager's profile
--- takes that manager's login; roles, deactivation and administrators take an owner.
+-- The firm's profile holds the bank account that its customers pay into, and a rule list makes the owner's PC
+-- mail ledgers: both take the finance right.
+drop policy if exists "add profile" on public.tq_memos;
+create policy "add profile" on public.tq_memos as restrictive for insert to authenticated
+  with check (scope <> 'supplier_cfg' or workspace_id = any (array(select private.finance_workspaces())));
+drop policy if exists "change profile" on public.tq_memos;
+create policy "change profile" on public.tq_memos as restrictive for update to authenticated
+  using (scope <> 'supplier_cfg' or workspace_id = any (array(select private.finance_workspaces())));
+drop policy if exists "delete profile" on public.tq_memos;
+create policy "delete profile" on public.tq_memos as restrictive for delete to authenticated
+  using (scope <> 'supplier_cfg' or workspace_id = any (array(select private.finance_workspaces())));
+drop policy if exists "add mail rules" on public.tq_audit_logs;
+create policy "add mail rules" on public.tq_audit_logs as restrictive for insert to authenticated
+  with check (action_type is distinct from 'PSM_AUTO_EMAIL_SCHEDULES'
+    or workspace_id = any (array(select private.finance_workspaces())));
+drop policy if exists "change mail rules" on public.tq_audit_logs;
+create policy "change mail rules" on public.tq_audit_logs as restrictive for update to authenticated
+  using (action_type is distinct from 'PSM_AUTO_EMAIL_SCHEDULES'
+    or workspace_id = any (array(select private.finance_workspaces())));
+
+-- A device that is no owner adds staff members and viewers and edits their profiles while they have no PIN. A
+-- profile with a PIN, and a manager's, takes that user's login; roles, deactivation and administrators take an owner.
 create or replace function private.guard_users() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -699,11 +735,16 @@ begin
     return new;
   end if;
   if tg_op = 'UPDATE' and (new.id, new.role, new.is_active is false) = (old.id, old.role, old.is_active is false)
-    and (old.role in ('staff', 'viewer') or exists (
+    and ((old.role in ('staff', 'viewer') and old.pin_code = '') or exists (
       select from public.tq_members m
       where m.workspace_id = old.workspace_id and m.device_id = auth.uid() and m.login_user_id = old.id
     ))
   then
+    -- Whoever has just chosen the PIN needn't enter it for the next change.
+    if old.pin_code = '' and new.pin_code <> '' then
+      update public.tq_members set login_user_id = new.id
+      where workspace_id = new.workspace_id and device_id = auth.uid();
+    end if;
     return new;
   end if;
   raise exception 'only an owner device can make this change to a user' using errcode = '42501';
@@ -1119,8 +1160,8 @@ create policy "read by all" on public.tq_ad_banners for select to authenticated 
 
 revoke all on all functions in schema private from public, anon, authenticated;
 -- Policies and the sync functions call these with the device's own rights.
-grant execute on function private.my_workspaces(), private.owned_workspaces(), private.my_folders(),
-  private.id_number(text), private.row_checksum(text, timestamptz), private.is_history(text),
+grant execute on function private.my_workspaces(), private.owned_workspaces(), private.finance_workspaces(),
+  private.my_folders(), private.id_number(text), private.row_checksum(text, timestamptz), private.is_history(text),
   private.addressee(jsonb, text) to authenticated;
 do $$
 declare
@@ -1129,8 +1170,8 @@ begin
   for f in
     select p.oid::regprocedure from pg_proc p where p.pronamespace = 'public'::regnamespace and p.proname in
       ('open_workspace', 'set_workspace_passcode', 'workspace_passcode', 'workspace_exists', 'leave_workspace',
-       'claim_ownership', 'log_in', 'log_out', 'is_workspace_owner', 'visit_workspace', 'table_checksums',
-       'differing_versions', 'push_rows', 'claim_email_log', 'increment_tq_ad_metric',
+       'claim_ownership', 'log_in', 'log_out', 'is_workspace_owner', 'has_finance_right', 'visit_workspace',
+       'table_checksums', 'differing_versions', 'push_rows', 'claim_email_log', 'increment_tq_ad_metric',
        'like_community_post')
   loop
     execute format('revoke all on function %s from public, anon', f);

@@ -166,6 +166,57 @@ test('a device that is no owner makes and changes no administrator or manager', 
   expect(await change(staff, worker, { role: 'manager' })).toBe('saved');
 });
 
+test('a profile with a PIN takes that PIN: nobody sets a colleague’s PIN, name or address', async () => {
+  const { join, founder, worker, logIn } = await aFirm();
+  const [own, other] = [await join({ as_staff: true }), await join({ as_staff: true })];
+  expect(await change(own, worker, { pin_code: hashPin('5555') })).toBe('saved');
+  expect(await change(own, worker, { email: 'worker@example.com' })).toBe('saved');
+  for (const fields of [{ pin_code: '' }, { name: 'admin' }, { email: 'thief@example.com' }])
+    expect(await change(other, worker, fields)).toBe('42501');
+  await logIn(other, worker, '5555');
+  expect(await change(other, worker, { name: '이기사' })).toBe('saved');
+  expect(await change(founder, worker, { pin_code: '' })).toBe('saved');
+});
+
+test.each([
+  ['the firm’s profile', 'tq_memos', { scope: 'supplier_cfg' }, { content: '가짜' }, { scope: 'work' }],
+  [
+    'the list of mail rules',
+    'tq_audit_logs',
+    { action_type: 'PSM_AUTO_EMAIL_SCHEDULES', target_type: 'system_setting' },
+    { after_data: { email: '가짜' } },
+    { target_type: 'member_usage_stats' },
+  ],
+])('%s takes the finance right', async (_, table, kind, forged, harmless) => {
+  const { code, join, founder, worker, manager, call, logIn } = await aFirm();
+  const staff = await join({ as_staff: true });
+  const row = () => ({ id: crypto.randomUUID(), workspace_id: code, ...kind });
+  const [present, disguised] = [row(), { ...row(), ...harmless, action_type: undefined }];
+  const add = async (client: SupabaseClient, added: object) =>
+    (await client.from(table).insert(added)).error?.code ?? 'saved';
+  expect(await add(founder, present)).toBe('saved');
+
+  await change(founder, worker, { pin_code: hashPin('5555') });
+  await logIn(staff, worker, '5555');
+  expect(await call(staff, 'has_finance_right')).toBe(false);
+  expect(await add(staff, { ...row(), ...forged })).toBe('42501');
+  const changes = [{ row: { ...present, ...forged }, stands_on: null }];
+  expect((await staff.rpc('push_rows', { target: table, changes })).error?.code).toBe('42501');
+  expect(await add(staff, disguised)).toBe('saved');
+  await staff.from(table).update(kind).eq('id', disguised.id);
+  await staff.from(table).update(forged).eq('id', present.id);
+  await staff.from(table).delete().eq('id', present.id);
+  const { data } = await founder.from(table).select().match(kind);
+  expect(data).toEqual([expect.objectContaining(present)]);
+  expect(JSON.stringify(data)).not.toContain('가짜');
+
+  await logIn(staff, manager, MANAGER_PIN);
+  expect(await call(staff, 'has_finance_right')).toBe(true);
+  expect(await add(staff, row())).toBe('saved');
+  await call(staff, 'log_out');
+  expect(await add(staff, row())).toBe('42501');
+});
+
 test.each([
   ['tq_audit_logs', 'target_title'],
   ['tq_backups', 'backup_label'],
