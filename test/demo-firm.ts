@@ -71,6 +71,39 @@ const PROFILE: Memo = {
   updated_at: CREATED,
 };
 
+/** The day of December and the time at which somebody wrote something. */
+const written = (by: number, day: number, time: string, memo: Partial<Memo> & Pick<Memo, 'scope'>): Memo => {
+  const at = new Date(`2026-12-${String(day).padStart(2, '0')}T${time}:00+09:00`).toISOString();
+  const { id, name } = USERS[by]!;
+  return { id: '', owner_id: id, owner_name: name, created_at: at, updated_at: at, ...memo };
+};
+
+const postit = (by: number, day: number, content: string, color: string, more: Partial<Memo> = {}) =>
+  written(by, day, '09:00', { scope: 'work', title: '업무포스트잇', content, color, ...more });
+
+const said = (by: number, day: number, time: string, content: string, more: Partial<Memo> = {}) => {
+  const readBy = USERS.map(({ name }) => name);
+  const title = JSON.stringify({
+    toId: 'ALL',
+    toName: '전체 멤버',
+    readBy,
+    room: 'ALL',
+    devId: `demo-pc-${by}`,
+  });
+  return written(by, day, time, { scope: 'chat', title, content, ...more });
+};
+
+/** The newest first. */
+const MEMOS = [
+  said(2, 16, '08:52', '스카이차 도착했습니다. 점등 시험 끝나면 사진 올릴게요'),
+  said(0, 15, '17:50', '내일 라임아울렛은 8시 반까지 후문 하역장 집결입니다', { is_pinned: true }),
+  said(1, 15, '09:31', '하늘카페 메뉴보드 글자 키워서 다시 보냈어요'),
+  said(2, 15, '09:05', '[STICKER:f_move]'),
+  postit(0, 15, '라임아울렛 후문 하역장으로 진입 (경비실 연락 완료)', '#fef08a', { is_pinned: true }),
+  postit(2, 14, '갈바 1.2T 재고 3장. 우진철강에 전화', '#bbf7d0'),
+  postit(1, 14, '행복약국 시안 2차 확인', '#bae6fd', { is_done: true }),
+].map((memo, i) => ({ ...memo, id: idOf(5, i) }));
+
 const KINDS = {
   measure: { category: '실측/견적', color: '#0ea5e9' },
   design: { category: '디자인/시안', color: '#8b5cf6' },
@@ -290,6 +323,6 @@ export const demoFirm = () =>
     workspaceName: '누브라광고',
     users: USERS,
     clients: CLIENTS,
-    memos: [PROFILE],
+    memos: [...MEMOS, PROFILE],
     events: EVENTS.map(complete),
   });

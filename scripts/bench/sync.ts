@@ -1,16 +1,12 @@
 /** The sync: laying the cloud's list over the device's, and a change on its way to another screen. */
-import path from 'node:path';
-import { pathToFileURL } from 'node:url';
-import type { RealtimeChannel } from '@supabase/supabase-js';
-import { type Browser, chromium, type Page } from 'playwright-core';
-import { type Cloud, startCloud } from '../../cloud/server/index.ts';
+import { chromium, type Page } from 'playwright-core';
+import { startCloud } from '../../cloud/server/index.ts';
 import { findChromium } from '../../desktop-standin/browser';
 import { mergeList } from '../../src/core/sync/merge';
 import type { CalendarEvent } from '../../src/core/types';
 import { LOCAL_ONLY } from '../../test/program';
-
-const root = path.resolve(import.meta.dirname, '../..');
-const median = (list: number[]) => list.toSorted((a, b) => a - b)[list.length >> 1]!;
+import { median } from './shared/busy';
+import { openDevice, timeRoundTrips } from './shared/two-devices';
 
 // --- The list ---
 
@@ -95,53 +91,9 @@ const CHANGES = 40;
 /** The page's global scope, as far as it is used here. */
 interface OurPage {
   state: { events: CalendarEvent[] };
-  realtimeChannel: RealtimeChannel | null;
   upsertEventToCloud(event: CalendarEvent): Promise<boolean>;
   /** On the other screen: when the text of the last change stood there. */
   seen?: { text: string; at: number };
-}
-
-async function openDevice(browser: Browser, cloud: Cloud): Promise<Page> {
-  const page = await browser.newPage({ viewport: { width: 1180, height: 820 } });
-  await page.addInitScript(
-    ([url, key]) => {
-      localStorage.setItem('zodaz_sb_url', url!);
-      localStorage.setItem('zodaz_sb_key', key!);
-      localStorage.setItem('zodaz_workspace_id', 'bench');
-    },
-    [cloud.url, cloud.anonKey],
-  );
-  await page.goto(pathToFileURL(path.join(root, 'build/src/index.html')).href);
-  await page.waitForFunction(() => (window as unknown as OurPage).realtimeChannel?.state === 'joined');
-  await page.waitForSelector('.event-pill');
-  return page;
-}
-
-/** There and back, in milliseconds, with nothing done on either side. */
-async function timeRoundTrips(near: Page, far: Page): Promise<number[]> {
-  await far.evaluate(() => {
-    const channel = (window as unknown as OurPage).realtimeChannel!;
-    channel.on('broadcast', { event: 'bench-there' }, ({ payload }) => {
-      void channel.send({ type: 'broadcast', event: 'bench-back', payload });
-    });
-  });
-  return near.evaluate(async (count) => {
-    const channel = (window as unknown as OurPage).realtimeChannel!;
-    let answered = (_: unknown) => {};
-    channel.on('broadcast', { event: 'bench-back' }, (message) => answered(message));
-    const times: number[] = [];
-    for (let i = 0; i < count; i++) {
-      await new Promise((resolve) => setTimeout(resolve, 50));
-      const start = performance.now();
-      const answer = new Promise((resolve) => {
-        answered = resolve;
-      });
-      void channel.send({ type: 'broadcast', event: 'bench-there', payload: { i } });
-      await answer;
-      times.push(performance.now() - start);
-    }
-    return times;
-  }, CHANGES);
 }
 
 /** From the change of a record on one device until its text is painted on the other. */
@@ -190,9 +142,9 @@ async function measureChanges() {
   const cloud = await startCloud();
   const browser = await chromium.launch({ executablePath: findChromium(), args: [LOCAL_ONLY] });
   try {
-    const near = await openDevice(browser, cloud);
-    const far = await openDevice(browser, cloud);
-    const roundTrip = median(await timeRoundTrips(near, far));
+    const near = await openDevice(browser, cloud, 'bench');
+    const far = await openDevice(browser, cloud, 'bench');
+    const roundTrip = median(await timeRoundTrips(near, far, CHANGES));
     const painted = median(await timeChanges(near, far));
     return { roundTrip, painted };
   } finally {

@@ -86,6 +86,7 @@ export const PICTURES: Record<string, Picture> = {
     },
     of: '#psm-batch-email-modal .modal-box',
   },
+  chat: { run: [['toggleOfficeChatPanel']] },
   backups: { run: [['switchTab', 'audit']] },
   phone: { options: { phone: true } },
   'phone-day': { run: [['openMobileDaySheet']], options: { phone: true } },

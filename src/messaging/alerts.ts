@@ -59,10 +59,13 @@ function alert(memo: Memo): void {
   if (!isTypingThere) showRoleAwareArrivalPopup(arrival);
 }
 
+/** Seeing a message comes before hearing of it. */
+const AFTER_PAINT_MS = 30;
+
 /** Until the cloud's rows are here for the first time, most of what comes is old. */
 let isFirstLoad = true;
 
-function alertArrivals(memos: readonly Memo[]): void {
+function alertArrivals(memos: readonly Memo[], isFirstLoad: boolean): void {
   const arrived = memos.filter((memo) => isUnread(memo) && !isAlerted(memo.id)).sort(byTime);
   const known = isFirstLoad ? arrived.filter((memo) => ageOf(memo) > RECENT_MS) : [];
   skipAlerts(known.map(({ id }) => id));
@@ -85,8 +88,11 @@ function readWatchedRoom(): void {
 export function followArrivals(): void {
   rowsChanged.on(({ table, ids, source }) => {
     if (table !== 'cal_memos' || source !== 'remote') return;
-    alertArrivals(ids ? ids.flatMap((id) => findRow('cal_memos', id) ?? []) : state.memos);
-    readWatchedRoom();
+    const isOld = isFirstLoad;
+    setTimeout(() => {
+      alertArrivals(ids ? ids.flatMap((id) => findRow('cal_memos', id) ?? []) : state.memos, isOld);
+      readWatchedRoom();
+    }, AFTER_PAINT_MS);
   });
   cloudReloaded.on(() => {
     isFirstLoad = false;

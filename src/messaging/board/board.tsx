@@ -4,12 +4,13 @@ import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import { userChanged } from '../../core/app-events';
 import type { Memo } from '../../core/types';
 import { formatDateYMD } from '../../core/values/dates';
-import { cx, EmptyState, useEmitter, useObservable, useRows } from '../../ui';
+import { cx, EmptyState, useEmitter, useObservable } from '../../ui';
 import { toggleOfficeChatPanel } from '../chat/actions';
 import { countLabel, useUnreadChats } from '../chat/launcher';
 import { chatPanel } from '../chat/state';
 import { sentAt } from '../members/message';
 import { Pictures } from '../members/picture';
+import { usePostits } from '../members/use-memos';
 import { noteFilter } from '../notes/actions';
 import { NoteList, shownNotes } from '../notes/note-list';
 import { notes } from '../notes/rules';
@@ -46,7 +47,7 @@ function Postit({ memo, index, isAlone }: { memo: Memo; index: number; isAlone: 
       class={cx('postit', is_done && 'done', is_pinned && 'pinned')}
       data-id={id}
       style={{
-        background: normalizePostitColor(memo.color, index),
+        backgroundColor: normalizePostitColor(memo.color, index),
         width: widthOf(memo, isAlone),
         height: heightOf(memo),
       }}
@@ -141,7 +142,7 @@ const LISTS: Record<BoardTab, () => ReturnType<typeof NoteList>> = {
 };
 
 export function Board() {
-  useRows('cal_memos', 'cal_users');
+  usePostits();
   useEmitter(boardChanged, userChanged, noteFilter);
   const current = openTab();
   const tab = (key: BoardTab, label: string, title?: string, pill?: ComponentChildren) => (

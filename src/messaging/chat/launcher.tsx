@@ -1,6 +1,7 @@
 import { presenceChanged, userChanged } from '../../core/app-events';
-import { cx, FloatingButton, useEmitter, useObservable, usePhoneLayout, useRows } from '../../ui';
+import { cx, FloatingButton, useEmitter, useObservable, usePhoneLayout } from '../../ui';
 import { onlineSummary } from '../members/presence';
+import { useChatMessages } from '../members/use-memos';
 import { toggleOfficeChatPanel } from './actions';
 import { unreadChatCount } from './rooms';
 import { chatPanel } from './state';
@@ -8,7 +9,7 @@ import { chatPanel } from './state';
 export const countLabel = (count: number) => (count > 99 ? '99+' : String(count));
 
 export function useUnreadChats(): number {
-  useRows('cal_memos');
+  useChatMessages();
   useEmitter(userChanged);
   return unreadChatCount();
 }

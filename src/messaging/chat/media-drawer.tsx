@@ -3,10 +3,11 @@ import { getEventImages } from '../../core/device/images';
 import type { Memo } from '../../core/types';
 import { formatDateYMD, formatTimeHM } from '../../core/values/dates';
 import { copyImageDataToClipboard } from '../../images/copy-save';
-import { Button, copyWithFeedback, EmptyState, openLink, useObservable, useRows } from '../../ui';
+import { Button, copyWithFeedback, EmptyState, openLink, useObservable } from '../../ui';
 import { parseChatStickerContent } from '../members/content';
 import { sentAt } from '../members/message';
 import { Picture } from '../members/picture';
+import { useChatMessages } from '../members/use-memos';
 import { allMessages, roomOf } from './rooms';
 import { downloadChatAttachmentImg } from './save-picture';
 import { jumpToOfficeChatMessage } from './search';
@@ -136,7 +137,7 @@ function Links({ items }: { items: readonly Found[] }) {
 }
 
 export function MediaDrawer({ close }: { close: () => void }) {
-  useRows('cal_memos');
+  useChatMessages();
   const { target } = useObservable(chat);
   const [tab, setTab] = useState<'photos' | 'links'>('photos');
   const [isEverywhere, setEverywhere] = useState(false);

@@ -3,9 +3,10 @@ import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { userChanged } from '../../core/app-events';
 import type { Memo } from '../../core/types';
 import { formatDateYMD, formatTimeHM } from '../../core/values/dates';
-import { ContextMenu, useEmitter, useLatest, useObservable, useRows } from '../../ui';
+import { ContextMenu, useEmitter, useLatest, useObservable } from '../../ui';
 import { memberKey } from '../members/identity';
 import { ALL, sentAt } from '../members/message';
+import { useChatMessages } from '../members/use-memos';
 import { contextMenuOf } from './context-menu';
 import { Message, type MessageProps } from './message';
 import { lastWords, receiptOf, roomOf } from './rooms';
@@ -101,7 +102,7 @@ function useScrolling(focusedId: string) {
 }
 
 export function MessageList() {
-  useRows('cal_memos', 'cal_users');
+  useChatMessages();
   useEmitter(userChanged);
   const { target, focusedId } = useObservable(chat);
   const { query } = useObservable(chatSearch);

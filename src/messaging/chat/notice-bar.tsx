@@ -1,7 +1,8 @@
 import type { Memo } from '../../core/types';
 import { instant } from '../../core/values/dates';
-import { cx, useObservable, useRows } from '../../ui';
+import { cx, useObservable } from '../../ui';
 import { formatChatHumanPreview } from '../members/content';
+import { useChatMessages } from '../members/use-memos';
 import { pinOfficeChatNotice } from './actions';
 import { roomOf } from './rooms';
 import { jumpToOfficeChatMessage } from './search';
@@ -12,7 +13,7 @@ const lastChanged = (memos: readonly Memo[]) =>
   [...memos].sort((a, b) => instant(b.updated_at) - instant(a.updated_at))[0];
 
 export function NoticeBar() {
-  useRows('cal_memos');
+  useChatMessages();
   const { target, isNoticeOpen } = useObservable(chat);
   const notice = lastChanged(roomOf(target).messages.filter((memo) => memo.is_pinned));
   return (

@@ -1,16 +1,17 @@
 import { presenceChanged, userChanged } from '../../core/app-events';
 import { openUserModal } from '../../people/user-modal';
-import { cx, useEmitter, useObservable, useRows } from '../../ui';
+import { cx, useEmitter, useObservable } from '../../ui';
 import { ALL } from '../members/message';
 import { onlineMembers } from '../members/presence';
 import { collectOfficeRecipientCandidates } from '../members/recipients';
+import { useChatMessages } from '../members/use-memos';
 import { selectOfficeChatTarget } from './actions';
 import { roomOf } from './rooms';
 import { chat } from './state';
 
 /** The chips name their room in `data-pop-room`, by which the chat's own window reports a press on its copy. */
 export function RoomsBar() {
-  useRows('cal_memos', 'cal_users');
+  useChatMessages();
   useEmitter(userChanged, presenceChanged);
   const current = useObservable(chat, ({ target }) => target);
   const online = onlineMembers();

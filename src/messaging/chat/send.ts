@@ -43,14 +43,17 @@ export function sendToRoom(target: string, { content = '', picture = '', reply }
     openLoginModal();
     return false;
   }
-  markVisibleRoomChatsAsRead(target);
   const message = newMessage(
     { scope: 'chat', content: text || PICTURE_ONLY, image_data: picture },
     { ...addressOfRoom(target), replyTo: reply },
   );
   markAlerted([message.id]);
   void addRow('cal_memos', message);
-  pruneOldChatMessagesIfNeeded();
+  // The message is on its way and on the screen before the rest is done.
+  setTimeout(() => {
+    markVisibleRoomChatsAsRead(target);
+    pruneOldChatMessagesIfNeeded();
+  });
   return true;
 }
 

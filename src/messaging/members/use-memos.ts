@@ -1,0 +1,32 @@
+import { useLayoutEffect } from 'preact/hooks';
+import { rowsChanged, workspaceChanged } from '../../core/app-events';
+import { findRow } from '../../core/rows';
+import { useEmitter, useRevision } from '../../ui';
+
+type Scope = 'work' | 'personal' | 'dm' | 'chat';
+
+const POSTITS: readonly Scope[] = ['work', 'personal', 'dm'];
+const CHAT: readonly Scope[] = ['chat'];
+
+function useScopes(scopes: readonly Scope[]): void {
+  const [, redraw] = useRevision();
+  useEmitter(workspaceChanged);
+  useLayoutEffect(
+    () =>
+      rowsChanged.on(({ table, ids }) => {
+        if (table === 'cal_users') redraw();
+        if (table !== 'cal_memos') return;
+        const isOurs = (id: string) => {
+          const memo = findRow('cal_memos', id);
+          return !memo || scopes.includes(memo.scope as Scope);
+        };
+        if (!ids || ids.some(isOurs)) redraw();
+      }),
+    [scopes],
+  );
+}
+
+/** Redraws when post-its, notes or members change, but not with every chat message. */
+export const usePostits = () => useScopes(POSTITS);
+/** Redraws when chat messages or members change. */
+export const useChatMessages = () => useScopes(CHAT);
