@@ -20,6 +20,9 @@ function indexAt(offsets: Float64Array, y: number): number {
   return low;
 }
 
+const isSameList = (a: readonly string[], b: readonly string[]) =>
+  a === b || (a.length === b.length && a.every((key, at) => key === b[at]));
+
 /** Scrolls as little as needed to show a row between the sticky header and the sticky totals. */
 function reveal(box: HTMLElement, top: number, bottom: number) {
   const heightOf = (selector: string) => box.querySelector<HTMLElement>(selector)?.offsetHeight ?? 0;
@@ -31,8 +34,12 @@ function reveal(box: HTMLElement, top: number, bottom: number) {
  * `box` scrolls and holds the drawn rows, each with its `data-index`. `guess` is the height of a row that
  * has never been drawn; when it changes, the layout has, and all measurements are dropped.
  */
-export function useVirtualRows(box: RefObject<HTMLElement | null>, keys: readonly string[], guess: number) {
+export function useVirtualRows(box: RefObject<HTMLElement | null>, given: readonly string[], guess: number) {
   const [, redraw] = useRevision();
+  // A changed row seldom changes which rows there are, and adding up their heights takes longer than to see that.
+  const lastKeys = useRef(given);
+  if (!isSameList(given, lastKeys.current)) lastKeys.current = given;
+  const keys = lastKeys.current;
   const sizes = useMemo(() => ({ measured: new Map<string, number>(), typical: 0 }), [guess]);
   const offsets = useMemo(() => sumUp(new Float64Array(keys.length + 1)), [keys, sizes]);
   /** Kept from the scroll events: reading it while rendering would force a layout. */

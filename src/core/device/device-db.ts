@@ -30,6 +30,9 @@ function open(): Promise<IDBDatabase> {
   return opened;
 }
 
+/** Opening takes the browser a while, in which the page can be drawn. Whoever reads gets the error, if there is one. */
+export const openDeviceDb = () => void (globalThis.indexedDB && open().catch(() => {}));
+
 async function transact<T>(
   storeName: StoreName,
   mode: IDBTransactionMode,

@@ -127,7 +127,11 @@ const eventsOfClient = eventsBy((event) =>
 function readDocuments(): readonly ListedDocument[] {
   if (reader?.vatMode !== vatModeOrDefault()) reader = readerFor(vatModeOrDefault());
   const { documentOf, readOpenAmounts } = reader;
-  const listed = visibleEvents().flatMap((event) => documentOf(event) ?? []);
+  const listed: ListedDocument[] = [];
+  for (const event of visibleEvents()) {
+    const document = documentOf(event);
+    if (document) listed.push(document);
+  }
   for (const events of eventsOfClient.all().values()) readOpenAmounts(events);
   return listed;
 }
