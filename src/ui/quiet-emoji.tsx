@@ -14,5 +14,10 @@ export function quietEmoji(children: ComponentChildren): ComponentChildren {
   const [first, ...rest] = Array.isArray(children) ? (children as ComponentChildren[]) : [children];
   const emoji = typeof first === 'string' ? LEADING_EMOJI.exec(first)?.[0] : undefined;
   if (!emoji || MEANS_ITS_COLOUR.test(emoji)) return children;
-  return [<span class="emoji">{emoji}</span>, (first as string).slice(emoji.length), ...rest];
+  const isAlone = first === emoji && rest.length === 0;
+  return [
+    <span class={isAlone ? 'emoji emoji-alone' : 'emoji'}>{emoji}</span>,
+    (first as string).slice(emoji.length),
+    ...rest,
+  ];
 }
