@@ -208,6 +208,8 @@ test('the manager asks about a typo before it saves, and a send by hand marks no
     ledgerMode: 'sales',
     prefillVendors: [{ name: '하늘카페' }],
   });
+  // Leaving the party's name brings its stored address.
+  await page.focus('#pas-email');
   await page.fill('#pas-email', 'a@sky.kr, b@sky.con');
   await page.click('#pas-save-btn');
   await page.click('#app-confirm-cancel');
