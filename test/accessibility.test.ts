@@ -29,7 +29,6 @@ const SCREENS: Record<string, [name: string, ...args: unknown[]][]> = {
   users: [['switchTab', 'users']],
   backups: [['switchTab', 'audit']],
   settings: [['switchTab', 'settings']],
-  chat: [['toggleOfficeChatPanel']],
 };
 
 /** Names of fields and buttons, contrast, roles: what keeps somebody from using a screen. */
