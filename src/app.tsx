@@ -18,6 +18,7 @@ import { manual } from './manual';
 import { messaging } from './messaging';
 import { ocr } from './ocr';
 import { people } from './people';
+import { quoteIntelligence } from './quote-intel';
 import { quotes } from './quotes';
 import { quoteStudio } from './quotes/studio';
 import { reminders } from './reminders';
@@ -51,6 +52,7 @@ void startApp([
   aiEngine,
   ocr,
   aiSecretary,
+  quoteIntelligence,
   messaging,
   signTools,
   widgets,

@@ -10,7 +10,7 @@ test.each([{ phone: false }, { phone: true }])('the page starts with its jobs (%
 
 test('only the slots of features that the program lacks are empty', async () => {
   const empty = await run<string[]>(await openPage(), 'emptySlots');
-  expect([...new Set(empty)]).toEqual(['buildTekvoQuoteAiContext', 'openDesignerPelmoHubModal']);
+  expect([...new Set(empty)]).toEqual(['openDesignerPelmoHubModal']);
 });
 
 test('rows with broken fields are drawn', async () => {

@@ -60,37 +60,32 @@ const isTextForField = ({ clipboardData }: ClipboardEvent) =>
   Boolean(clipboardData?.getData('text')) &&
   document.activeElement?.matches('input, textarea, [contenteditable]') === true;
 
-/**
- * Takes pictures that are dropped on the element with `areaProps`, and those that are pasted: anywhere while
- * the component's modal is in front, or into that element where there is no modal.
- */
-export function usePictureIntake(take: (pictures: File[], from: 'paste' | 'drop') => unknown) {
+/** Hears every paste while the component's modal is in front. False where there is no modal. */
+export function usePasteInModal(onPaste: (event: ClipboardEvent) => void): boolean {
   const modal = useContext(ModalId);
-  const latestTake = useLatest(take);
-  const [isOver, setOver] = useState(false);
-
-  function onPaste(event: ClipboardEvent) {
-    const pictures = picturesIn(event.clipboardData);
-    if (!pictures.length || event.defaultPrevented || isTextForField(event)) return;
-    event.preventDefault();
-    latestTake.current(pictures, 'paste');
-  }
-
+  const latest = useLatest(onPaste);
   useLayoutEffect(() => {
     if (!modal) return undefined;
     const pasteIntoModal = (event: ClipboardEvent) => {
       const isInPanel = document.activeElement?.closest('.floating-panel');
-      if (openModals.get().at(-1) === modal && !isInPanel) onPaste(event);
+      if (openModals.get().at(-1) === modal && !isInPanel) latest.current(event);
     };
     document.addEventListener('paste', pasteIntoModal);
     return () => document.removeEventListener('paste', pasteIntoModal);
   }, [modal]);
+  return Boolean(modal);
+}
 
+/** Takes files that are dropped on the element with `dropProps`. Those that `filesIn` leaves out go further up. */
+export function useFileDrop(
+  take: (files: File[]) => unknown,
+  filesIn: (transfer: DataTransfer | null) => File[] = (transfer) => [...(transfer?.files ?? [])],
+) {
+  const [isOver, setOver] = useState(false);
   return {
     /** Files are dragged over the element. */
     isOver,
-    areaProps: {
-      onPaste: modal ? undefined : onPaste,
+    dropProps: {
       onDragOver(event: DragEvent) {
         if (!event.dataTransfer?.types.includes('Files')) return;
         event.preventDefault();
@@ -101,12 +96,30 @@ export function usePictureIntake(take: (pictures: File[], from: 'paste' | 'drop'
       },
       onDrop(event: DragEvent) {
         setOver(false);
-        const pictures = picturesIn(event.dataTransfer);
-        if (!pictures.length) return;
+        const files = filesIn(event.dataTransfer);
+        if (!files.length) return;
         event.preventDefault();
         event.stopPropagation();
-        latestTake.current(pictures, 'drop');
+        take(files);
       },
     },
   };
+}
+
+/**
+ * Takes pictures that are dropped on the element with `areaProps`, and those that are pasted: anywhere while
+ * the component's modal is in front, or into that element where there is no modal.
+ */
+export function usePictureIntake(take: (pictures: File[], from: 'paste' | 'drop') => unknown) {
+  const { isOver, dropProps } = useFileDrop((pictures) => take(pictures, 'drop'), picturesIn);
+
+  function onPaste(event: ClipboardEvent) {
+    const pictures = picturesIn(event.clipboardData);
+    if (!pictures.length || event.defaultPrevented || isTextForField(event)) return;
+    event.preventDefault();
+    take(pictures, 'paste');
+  }
+
+  const isInModal = usePasteInModal(onPaste);
+  return { isOver, areaProps: { onPaste: isInModal ? undefined : onPaste, ...dropProps } };
 }

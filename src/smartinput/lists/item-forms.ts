@@ -28,6 +28,7 @@ import {
   priceIn,
   type QuoteItemCandidate,
   rankItems,
+  rankOwnItems,
 } from '../history/item-candidates';
 
 export type ItemMode = 'evt' | 'evt_title' | 'qsm' | 'erp_voucher' | 'erp_item' | 'psm_quick';
@@ -59,13 +60,19 @@ interface CandidateOptions {
   mode?: ItemMode;
   priceBasis?: PriceBasis;
   preferPurchase?: boolean;
+  /** Only what the party has had before. */
+  ownOnly?: boolean;
 }
 
 export const buildQuoteItemAutocompleteCandidates = command(
   'buildQuoteItemAutocompleteCandidates',
   (query: string, party: string = '', options: CandidateOptions = {}): QuoteItemCandidate[] => {
-    const { basis, isPurchase } = itemContextOf(options.mode ?? 'evt');
-    return rankItems(query, party.trim(), options.priceBasis ?? basis, options.preferPurchase || isPurchase);
+    const context = itemContextOf(options.mode ?? 'evt');
+    const basis = options.priceBasis ?? context.basis;
+    const isPurchase = options.preferPurchase || context.isPurchase;
+    return options.ownOnly
+      ? rankOwnItems(party.trim(), basis, isPurchase)
+      : rankItems(query, party.trim(), basis, isPurchase);
   },
 );
 

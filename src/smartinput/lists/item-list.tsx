@@ -19,7 +19,7 @@ import {
   useRows,
 } from '../../ui';
 import { recognized } from '../automatics/event-form';
-import { type PriceSample, type QuoteItemCandidate, rankOwnItems } from '../history/item-candidates';
+import type { PriceSample, QuoteItemCandidate } from '../history/item-candidates';
 import {
   applyClientQuickChip,
   buildQuoteItemAutocompleteCandidates,
@@ -185,8 +185,12 @@ export function ClientChips({ mode }: { mode: keyof typeof CHIP_FORMS }) {
   const draft: Subscribable & { get(): unknown } = CHIP_FORMS[mode].draft;
   const context = useObservable(draft, () => JSON.stringify(itemContextOf(mode)));
   const revision = useRows('cal_events');
-  const { party, basis, isPurchase } = itemContextOf(mode);
-  const items = useMemo(() => (party ? rankOwnItems(party, basis, isPurchase) : []), [context, revision]);
+  const { party, basis } = itemContextOf(mode);
+  const items = useMemo(() => {
+    const options = { mode, priceBasis: basis, ownOnly: true };
+    const found = party ? buildQuoteItemAutocompleteCandidates('', party, options) : [];
+    return found.filter((item) => item.isSameClient);
+  }, [context, revision]);
   if (!items.length) return null;
   return (
     <div id={`${CHIP_FORMS[mode].key}-client-history-chips-bar`} class="client-chips">

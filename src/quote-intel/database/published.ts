@@ -1,0 +1,36 @@
+/** The learned prices as everybody reads them: each quote once, with their statistics. Replaced, never changed. */
+import { observable } from '../../ui/observable';
+import type { LearnedQuote, PricingSummary, SubcontractRecord } from './types';
+
+export interface Published {
+  quotes: readonly LearnedQuote[];
+  summary: PricingSummary;
+  cases: readonly SubcontractRecord[];
+}
+
+export const published = observable<Published>({ quotes: [], summary: {}, cases: [] });
+
+export const getPricingSummary = () => published.get().summary;
+
+/** Computed at the first call after a publication. */
+export function fromPublished<T>(build: (source: Published) => T): () => T {
+  let cache: { source: Published; value: T } | undefined;
+  return () => {
+    const source = published.get();
+    if (cache?.source !== source) cache = { source, value: build(source) };
+    return cache.value;
+  };
+}
+
+const casesOf = fromPublished(({ cases }) => ({
+  vendor: '하청/매입 학습DB',
+  total_quote_cases: cases.length,
+  all_records: cases,
+}));
+
+for (const [name, get] of Object.entries({
+  __TEKVO_QUOTE_MASTER__: () => published.get().quotes,
+  __TEKVO_PRICING_SUMMARY__: getPricingSummary,
+  __TEKVO_SUBCONTRACT_ACRYLIC__: casesOf,
+}))
+  Object.defineProperty(globalThis, name, { configurable: true, get });

@@ -1,0 +1,97 @@
+/** Stored files and backups are outside input: a record is brought into its shape here, or left out. */
+import type { LearnedQuote, LearnedQuoteItem, LearnHistoryEntry, SubcontractRecord } from './types';
+
+type Raw = Record<string, unknown>;
+export const isRecord = (value: unknown): value is Raw =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+const text = (value: unknown) => (typeof value === 'string' ? value : '');
+const texts = (value: unknown) =>
+  listOf(value).filter((each) => typeof each === 'string' && each) as string[];
+const amount = (value: unknown) => {
+  const number = typeof value === 'number' || typeof value === 'string' ? Number(value) : Number.NaN;
+  return Number.isFinite(number) ? number : 0;
+};
+
+function itemOf(raw: unknown): LearnedQuoteItem[] {
+  if (!isRecord(raw) || !text(raw['name']).trim()) return [];
+  const qty = amount(raw['qty']) || 1;
+  const unit_price = amount(raw['unit_price']);
+  return [
+    {
+      name: text(raw['name']),
+      // Some older files hold a list of them.
+      specs: text(raw['specs']) || texts(raw['specs']).join(', '),
+      qty,
+      unit_price,
+      amount: amount(raw['amount']) || qty * unit_price,
+      category: text(raw['category']),
+    },
+  ];
+}
+
+function quoteOf(raw: unknown): LearnedQuote[] {
+  const items = isRecord(raw) ? listOf(raw['items']).flatMap(itemOf) : [];
+  if (!isRecord(raw) || !items.length) return [];
+  return [
+    {
+      quote_no: text(raw['quote_no']),
+      date: text(raw['date']),
+      client: text(raw['client']),
+      file_name: text(raw['file_name']),
+      source_hash: text(raw['source_hash']),
+      source_type: text(raw['source_type']),
+      total_supply_amount: amount(raw['total_supply_amount']),
+      items,
+    },
+  ];
+}
+
+function caseOf(raw: unknown): SubcontractRecord[] {
+  if (!isRecord(raw) || !text(raw['vendor_reply'])) return [];
+  return [
+    {
+      date: text(raw['date']),
+      vendor: text(raw['vendor']),
+      category: text(raw['category']),
+      request_context: text(raw['request_context']),
+      sizes: texts(raw['sizes']),
+      thickness: texts(raw['thickness']),
+      vendor_reply: text(raw['vendor_reply']),
+      ...(text(raw['source_hash']) && { source_hash: text(raw['source_hash']) }),
+    },
+  ];
+}
+
+export const readQuotes = (value: unknown) => listOf(value).flatMap(quoteOf);
+
+/** The host's files wrap the list in a record, the browser's storage doesn't. */
+export const readCases = (value: unknown) =>
+  listOf(isRecord(value) ? value['all_records'] : value).flatMap(caseOf);
+
+export const readHistory = (value: unknown): [string, LearnHistoryEntry][] =>
+  isRecord(value)
+    ? (Object.entries(value).filter(([key, entry]) => key && isRecord(entry) && text(entry['status'])) as [
+        string,
+        LearnHistoryEntry,
+      ][])
+    : [];
+
+export const quoteKeyOf = ({ source_hash, file_name, date, client, total_supply_amount }: LearnedQuote) =>
+  source_hash ? `h:${source_hash}` : [file_name, date, client, total_supply_amount].join('|');
+
+export const caseKeyOf = ({ date, vendor, vendor_reply, request_context }: SubcontractRecord) =>
+  [date, vendor, vendor_reply, request_context.slice(0, 40)].join('|');
+
+/** The records whose key isn't among the known ones, each once. */
+export function newOnes<T>(
+  records: readonly T[],
+  keyOf: (record: T) => string,
+  known: readonly T[] = [],
+): T[] {
+  const keys = new Set(known.map(keyOf));
+  return records.filter((record) => {
+    const key = keyOf(record);
+    return !keys.has(key) && keys.add(key);
+  });
+}

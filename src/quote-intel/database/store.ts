@@ -1,0 +1,205 @@
+/**
+ * The learned prices and the history of their sources. The host keeps them for the PC, whatever workspace is open;
+ * a browser keeps the newest of them for each workspace.
+ */
+import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { hostBridge } from '../../core/host';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import { observable } from '../../ui/observable';
+import { published } from './published';
+import { caseKeyOf, newOnes, quoteKeyOf, readCases, readHistory, readQuotes } from './records';
+import { computePricingSummaryWithRecent1Yr } from './summary';
+import type { LearnedQuote, LearnHistoryEntry, SubcontractRecord } from './types';
+
+export interface LearnedDb {
+  /** A hash of the file, or a key of the scanner. */
+  history: Map<string, LearnHistoryEntry>;
+  /** In the order learned, duplicates included. */
+  quotes: LearnedQuote[];
+  cases: SubcontractRecord[];
+  /** Of the browser's storage. */
+  workspace: string;
+}
+
+const MOST_IN_BROWSER = 350;
+
+const keysOf = (workspace: string) => ({
+  history: `quote_learn_history_v1_${workspace}`,
+  lists: `quote_learn_db_v1_${workspace}`,
+});
+const workspaceName = () => String(state.workspaceId ?? '').trim() || 'default';
+const emptyDb = (): LearnedDb => ({ history: new Map(), quotes: [], cases: [], workspace: workspaceName() });
+
+let db = emptyDb();
+/** Nothing is learned or saved before a load has succeeded: an empty database would replace the full one. */
+let isLoaded = false;
+
+/** The folder that the host watches. */
+export const learnFolder = observable({ path: '', isWatched: true });
+
+/** A run of the learner keeps to the one it began with, even when another workspace is entered. */
+export const learnedDb = (): LearnedDb => db;
+
+export const wrapCases = (records: readonly SubcontractRecord[]) => ({
+  vendor: '하청/카톡학습',
+  total_quote_cases: records.length,
+  all_records: [...records],
+});
+
+export function rebuildMergedGlobalsAndRefreshUI(): void {
+  const quotes = newOnes(db.quotes, quoteKeyOf);
+  published.set({
+    quotes,
+    summary: computePricingSummaryWithRecent1Yr(quotes),
+    cases: newOnes(db.cases, caseKeyOf),
+  });
+}
+
+/** Adds what the database lacks. An entry of the history that is there already stays. */
+export function mergeInto(
+  target: LearnedDb,
+  {
+    history,
+    quotes,
+    cases,
+  }: Pick<LearnedDb, 'quotes' | 'cases'> & { history: [string, LearnHistoryEntry][] },
+) {
+  const newQuotes = newOnes(quotes, quoteKeyOf, target.quotes);
+  const newCases = newOnes(cases, caseKeyOf, target.cases);
+  const newEntries = history.filter(([key]) => !target.history.has(key));
+  target.quotes.push(...newQuotes);
+  target.cases.push(...newCases);
+  for (const [key, entry] of newEntries) target.history.set(key, entry);
+  return { addedQ: newQuotes.length, addedS: newCases.length, addedH: newEntries.length };
+}
+
+function readBrowserDb(workspace: string) {
+  const keys = keysOf(workspace);
+  const lists = Object(readLocalJson(keys.lists));
+  return {
+    history: readHistory(readLocalJson(keys.history)),
+    quotes: readQuotes(lists.quotesMaster),
+    cases: readCases(lists.subcontract),
+  };
+}
+
+function saveInBrowser(target: LearnedDb): string {
+  // Another tab may have learned something meanwhile.
+  mergeInto(target, readBrowserDb(target.workspace));
+  const keys = keysOf(target.workspace);
+  const lists = {
+    quotesMaster: target.quotes.slice(-MOST_IN_BROWSER),
+    subcontract: target.cases.slice(-MOST_IN_BROWSER),
+  };
+  // The history comes last: a source counts as learned only when its prices are safe.
+  const isSaved =
+    writeLocal(keys.lists, JSON.stringify(lists)) &&
+    writeLocal(keys.history, JSON.stringify(Object.fromEntries(target.history)));
+  return isSaved ? '' : '브라우저 저장 공간이 가득 찼습니다.';
+}
+
+/** Returns what went wrong, or an empty text. */
+async function save(target: LearnedDb): Promise<string> {
+  const saveOnHost = hostBridge()?.saveQuoteLearnDb;
+  if (!saveOnHost) return saveInBrowser(target);
+  const outcome = await saveOnHost({
+    history: Object.fromEntries(target.history),
+    quotesMaster: target.quotes,
+    pricingSummary: { ...computePricingSummaryWithRecent1Yr(target.quotes) },
+    subcontract: wrapCases(target.cases),
+  }).catch((error: Error) => ({ ok: false as const, error: error.message }));
+  return outcome.ok ? '' : outcome.error || '저장 실패';
+}
+
+let isWarned = false;
+let lastSave: Promise<void> = Promise.resolve();
+const waiting = new Map<LearnedDb, Promise<void>>();
+
+/** One save after the other, each with all that is known when it begins. A failed one is made up for by the next. */
+export function persistLearnedDb(target: LearnedDb = db): Promise<void> {
+  const planned = waiting.get(target);
+  if (planned) return planned;
+  lastSave = lastSave.then(async () => {
+    waiting.delete(target);
+    const problem = await save(target);
+    if (problem && !isWarned)
+      showToast(
+        `⚠️ 학습한 단가를 저장하지 못했습니다: ${problem} 프로그램을 끄기 전까지는 그대로 쓸 수 있고, 다음 저장 때 다시 시도합니다.`,
+        'error',
+      );
+    isWarned = Boolean(problem);
+  });
+  waiting.set(target, lastSave);
+  return lastSave;
+}
+
+/** After a damaged file, which the host sets aside, all the prices in it are gone: their sources are learned again. */
+function forgetLostSources({ history, quotes, cases }: LearnedDb): boolean {
+  const lost = [...history].filter(
+    ([, { status, fileType }]) => status === 'learned' && !(fileType === 'kakao_txt' ? cases : quotes).length,
+  );
+  for (const [key] of lost) history.delete(key);
+  return lost.length > 0;
+}
+
+/** The same object as long as the workspace is the same, for a run that is adding to it. */
+function adopt(loaded: Omit<LearnedDb, 'workspace'>): void {
+  db = Object.assign(db.workspace === workspaceName() ? db : emptyDb(), loaded);
+  isLoaded = true;
+}
+
+async function loadFromHost(): Promise<void> {
+  const host = hostBridge()!;
+  const [config, stored] = await Promise.all([host.getQuoteLearnConfig?.(), host.loadQuoteLearnDb!()]);
+  if (config?.ok)
+    learnFolder.set({ path: config.folderPath || '', isWatched: config.watchEnabled !== false });
+  if (!stored.ok) throw new Error(stored.error);
+  adopt({
+    history: new Map(readHistory(stored.history)),
+    quotes: readQuotes(stored.quotesMaster),
+    cases: readCases(stored.subcontract),
+  });
+  if (forgetLostSources(db)) void persistLearnedDb();
+}
+
+function loadFromBrowser(): void {
+  const { history, ...lists } = readBrowserDb(workspaceName());
+  adopt({ history: new Map(history), ...lists });
+}
+
+let loading: Promise<void> | undefined;
+
+/** Reads the database again; what isn't saved yet is saved first. */
+export function loadPersistedLearnedDb(): Promise<void> {
+  loading ??= (async () => {
+    try {
+      await lastSave;
+      if (hostBridge()?.loadQuoteLearnDb) await loadFromHost();
+      else loadFromBrowser();
+    } catch (error) {
+      console.warn('[QuoteLearn] load err:', error);
+    }
+    loading = undefined;
+    rebuildMergedGlobalsAndRefreshUI();
+  })();
+  return loading;
+}
+
+/** Before anything is learned or restored: whether there is a database to add to. */
+export async function isReadyToLearn(isSilent = false): Promise<boolean> {
+  if (!isLoaded) await loadPersistedLearnedDb();
+  if (!isLoaded && !isSilent)
+    showToast(
+      '⚠️ 저장된 학습 DB를 읽지 못해 학습을 시작하지 않았습니다. 잠시 후 다시 시도해 주세요.',
+      'error',
+    );
+  return isLoaded;
+}
+
+/** A browser's database belongs to the workspace. */
+export function followWorkspace(): void {
+  if (hostBridge()?.loadQuoteLearnDb) return;
+  isLoaded = false;
+  void loadPersistedLearnedDb();
+}

@@ -1,0 +1,51 @@
+/** What the guides put into the quote that is being written. */
+import { askAiSecretary } from '../../ai-secretary/face/window';
+import { command } from '../../core/command';
+import { requireFinance } from '../../core/rights';
+import { showToast } from '../../core/toast';
+import type { QuoteItem } from '../../core/types';
+import { type ItemEditor, quoteEditors } from '../../quotes/editors';
+import { newQuoteItem, withItemField } from '../../quotes/items/rows';
+import { getCleanHistoricalQuotes } from '../memory/quotes';
+
+const isNamed = ({ name }: QuoteItem) => Boolean(name?.trim());
+
+export const applyQhiSuggestedPrice = command(
+  'applyQhiSuggestedPrice',
+  (mode: ItemEditor, index: number, price: number): void => {
+    if (!requireFinance('견적 단가 입력', () => applyQhiSuggestedPrice(mode, index, price))) return;
+    const { items } = quoteEditors[mode].get();
+    const row = items[index];
+    if (row) quoteEditors[mode].patch({ items: items.with(index, withItemField(row, 'unitPrice', price)) });
+  },
+);
+
+export const addQhiMissingCostRow = command(
+  'addQhiMissingCostRow',
+  (mode: ItemEditor, name: string, price: number): void => {
+    if (!requireFinance('견적 품목 추가', () => addQhiMissingCostRow(mode, name, price))) return;
+    const row = newQuoteItem(name, 1, Number(price) || 0, '부대비용 자동추가');
+    quoteEditors[mode].patch({ items: [...quoteEditors[mode].get().items, row] });
+    showToast(`✅ [${name}] 항목이 견적서에 추가되었습니다!`, 'success');
+  },
+);
+
+/** `idx`: the past quote's place among the published ones. */
+export const loadHistoricalQuoteItemsIntoEditor = command(
+  'loadHistoricalQuoteItemsIntoEditor',
+  (mode: ItemEditor, idx: number): void => {
+    if (!requireFinance('과거 견적 불러오기', () => loadHistoricalQuoteItemsIntoEditor(mode, idx))) return;
+    const quote = getCleanHistoricalQuotes()[idx];
+    if (!quote?.items.length) return;
+    const rows = quote.items.map(({ name, specs, qty, unit_price }) =>
+      newQuoteItem(name, qty, unit_price, '', specs.slice(0, 30)),
+    );
+    const { items } = quoteEditors[mode].get();
+    quoteEditors[mode].patch({ items: items.some(isNamed) ? [...items, ...rows] : rows });
+    showToast(`📥 [${quote.client}] 과거 견적 ${rows.length}개 품목을 불러왔습니다!`, 'success');
+  },
+);
+
+export const askAiAboutCurrentDraftQuote = command('askAiAboutCurrentDraftQuote', () =>
+  askAiSecretary('지금 작성 중인 견적 단가 적정한지 과거 평균이랑 비교해서 검수해줘'),
+);

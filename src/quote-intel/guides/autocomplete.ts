@@ -1,0 +1,111 @@
+/** Past quotes' items in the lists of the two quote editors. */
+
+import type { QuoteItemCandidate } from '../../smartinput/history/item-candidates';
+import { buildQuoteItemAutocompleteCandidates } from '../../smartinput/lists/item-forms';
+import { compact, patternScorer } from '../../smartinput/pattern-score';
+import { fromPublished } from '../database/published';
+import { getFlatHistoricalItems, type HistoricalItemCandidate, keyOfItem } from '../memory/quotes';
+
+const MOST_PAST_ITEMS = 8;
+const MOST_ITEMS = 16;
+
+interface Searched {
+  item: HistoricalItemCandidate;
+  key: string;
+  name: string;
+  client: string;
+  /** The name with what it is also found by in front. */
+  whole: string;
+}
+
+/** Every keystroke scores all of them. */
+const searchedItems = fromPublished((): readonly Searched[] =>
+  getFlatHistoricalItems().map((item) => {
+    const key = keyOfItem(item);
+    return {
+      item,
+      key,
+      name: item.name.toLowerCase(),
+      client: item.lastClient.toLowerCase(),
+      whole: compact(`${item.lastClient} ${item.category}`) + key,
+    };
+  }),
+);
+
+interface Found {
+  item: HistoricalItemCandidate;
+  isSameClient: boolean;
+  score: number;
+}
+
+const byScore = (a: Found, b: Found) =>
+  b.score - a.score || Number(b.item.lastDate > a.item.lastDate) - Number(b.item.lastDate < a.item.lastDate);
+
+function bestPastItems(query: string, party: string, known: ReadonlySet<string>): Found[] {
+  const typed = query.trim().toLowerCase();
+  const client = party.trim().toLowerCase();
+  const patternOf = patternScorer(query);
+  const best: Found[] = [];
+  for (const { item, key, name, client: lastClient, whole } of searchedItems()) {
+    const { count, unitPrice } = item;
+    const isSameClient = client !== '' && lastClient.includes(client);
+    const often = Math.min(25, 3 * count);
+    let score = 0;
+    if (!typed) score = isSameClient ? 520 : count >= 2 ? 65 + often : 0;
+    else {
+      const pattern = patternOf(key, whole);
+      if (pattern)
+        score =
+          pattern +
+          (name.includes(typed) ? 180 : 0) +
+          often +
+          (unitPrice >= 10_000 ? 15 : 0) +
+          (isSameClient ? 450 : 0);
+    }
+    if (!score || known.has(key)) continue;
+    const found = { item, isSameClient, score };
+    if (best.length === MOST_PAST_ITEMS && byScore(best.at(-1)!, found) <= 0) continue;
+    const at = best.findIndex((other) => byScore(found, other) < 0);
+    best.splice(at < 0 ? best.length : at, 0, found);
+    best.length = Math.min(best.length, MOST_PAST_ITEMS);
+  }
+  return best;
+}
+
+function candidateOf(
+  { item, isSameClient, score }: Found,
+  priceBasis: QuoteItemCandidate['priceBasis'],
+): QuoteItemCandidate {
+  const { category, isHistoricalQuote, ...facts } = item;
+  const inBasis = ({ supply, gross }: { supply: number; gross: number }) =>
+    priceBasis === 'gross' ? gross : supply;
+  const unitPrice = inBasis({ supply: item.supplyPrice, gross: item.grossPrice });
+  return {
+    ...facts,
+    unitPrice,
+    priceBasis,
+    priceSamples: item.priceSamples.map((sample) => ({ ...sample, price: inBasis(sample) })),
+    isSameClient,
+    isPatternRecommend: true,
+    patternTag: `과거견적·${category}`,
+    clientMatchedCount: isSameClient ? item.count : 0,
+    clientMatchedPrice: isSameClient ? unitPrice : 0,
+    clientMatchedDate: item.lastDate,
+    isFav: false,
+    isPreset: false,
+    costRef: undefined,
+    score,
+  };
+}
+
+export const offerPastItems = () =>
+  buildQuoteItemAutocompleteCandidates.wrap('past-quotes', (inner, query, party = '', options = {}) => {
+    const base = inner(query, party, options);
+    const { mode = 'qsm', priceBasis = 'supply' } = options;
+    if (mode !== 'qsm' && mode !== 'evt') return base;
+    const past = bestPastItems(query, party, new Set(base.map(({ name }) => compact(name))));
+    if (!past.length) return base;
+    return [...base, ...past.map((found) => candidateOf(found, priceBasis))]
+      .sort((a, b) => b.score - a.score)
+      .slice(0, MOST_ITEMS);
+  });

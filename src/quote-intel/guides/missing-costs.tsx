@@ -1,0 +1,29 @@
+/** Reminds of the crane and the workers that a quote for a sign has forgotten. */
+import './guides.css';
+import { hasFinancePermission } from '../../core/rights';
+import { formatAmount } from '../../core/values/money';
+import type { Regions } from '../../shell/feature';
+import { Button, Notice, quietEmoji, useObservable } from '../../ui';
+import { published } from '../database/published';
+import { missingCosts } from '../memory/price-guide';
+import { addQhiMissingCostRow } from './actions';
+
+export function MissingCosts({ editor }: Regions['quote-items']) {
+  const { items } = useObservable(editor);
+  useObservable(published);
+  const missing = hasFinancePermission() ? missingCosts(items) : [];
+  if (!missing.length) return null;
+  return (
+    <Notice id={`${editor.key}-missing-cost-tip`} class="qhi-missing-tip" tone="warn">
+      <span>
+        <b>{quietEmoji('⚠️ 누락 부대비용 체크:')}</b>
+        {` 간판/화면교체 품목에 ${missing.map(({ category }) => category).join(' · ')} 항목이 빠져 있습니다! 필요 시 바로 추가하세요.`}
+      </span>
+      {missing.map(({ name, label, price }) => (
+        <Button key={name} size="sm" onClick={() => addQhiMissingCostRow(editor.key, name, price)}>
+          {`+ ${label} 추가 (₩${formatAmount(price)})`}
+        </Button>
+      ))}
+    </Notice>
+  );
+}

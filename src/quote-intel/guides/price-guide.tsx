@@ -1,0 +1,121 @@
+/** Under each row of a quote: what the firm usually charges for it, and what a subcontractor has asked. */
+import './guides.css';
+import { useMemo } from 'preact/hooks';
+import { hasFinancePermission } from '../../core/rights';
+import type { QuoteItem } from '../../core/types';
+import { formatAmount } from '../../core/values/money';
+import type { Regions } from '../../shell/feature';
+import { Badge, Button, quietEmoji, useObservable } from '../../ui';
+import { published } from '../database/published';
+import { inferSubcontractCategory, isAcrylicSubcontractRelated } from '../memory/categories';
+import {
+  getItemPricingGuide,
+  type PricingGuide,
+  shortWon,
+  signed,
+  suggestedPrice,
+} from '../memory/price-guide';
+import {
+  type CleanSubcontractRecord,
+  findSubcontractAcrylicCases,
+  hasRequestText,
+} from '../memory/subcontract';
+import { applyQhiSuggestedPrice } from './actions';
+
+const won = (amount: number) => `₩${formatAmount(amount)}`;
+
+/** Two averages that are nearly the same say nothing new. */
+const NOTEWORTHY = 30_000;
+
+function averagesOf({ avg, min, max, cnt, kwAvg, kwCnt }: PricingGuide): string {
+  const all = `전체평균 ${won(avg)} (범위 ${shortWon(min)}~${shortWon(max)} · 참고 ${cnt}건)`;
+  const differs = kwAvg > 0 && Math.abs(kwAvg - avg) > NOTEWORTHY;
+  return differs ? `${all} · 유사품목 평균 ${won(kwAvg)}(${kwCnt}건)` : all;
+}
+
+function Deviation({ guide, onApply }: { guide: PricingGuide; onApply: (price: number) => void }) {
+  const { devStatus, devPct = 0 } = guide;
+  if (devStatus === 'ok') return <Badge tone="success">{`✅ 평균 적정 범위 (${signed(devPct)})`}</Badge>;
+  if (devStatus === 'high') return <Badge tone="info">{`📈 평균 대비 +${devPct}% 높음`}</Badge>;
+  if (devStatus === 'low') return <Badge tone="warn">{`📉 평균 대비 ${devPct}% 낮음 (저가 주의)`}</Badge>;
+  const price = suggestedPrice(guide);
+  return (
+    <Button size="sm" title="클릭 시 참고 단가 바로 입력" onClick={() => onApply(price)}>
+      {`💡 참고단가 ${won(price)} 적용`}
+    </Button>
+  );
+}
+
+const Guide = ({ guide, onApply }: { guide: PricingGuide; onApply: (price: number) => void }) => (
+  <div class="qhi-guide-bar">
+    <b>{quietEmoji(`📊 ${guide.cat}`)}</b>
+    {guide.recent1YrAvg > 0 && (
+      <span>{quietEmoji(`📅 최근1년 평균 ${won(guide.recent1YrAvg)} (${guide.recent1YrCnt}건)`)}</span>
+    )}
+    <span>{averagesOf(guide)}</span>
+    <Deviation guide={guide} onApply={onApply} />
+  </div>
+);
+
+function Margin({ price, cost }: { price: number; cost: number }) {
+  if (price <= 0 || cost <= 0) return null;
+  const margin = price - cost;
+  const share = Math.round((margin / price) * 100);
+  return margin >= 0 ? (
+    <Badge tone="success">{`💰 예상 마진 약 +${won(margin)} (${share}%)`}</Badge>
+  ) : (
+    <Badge tone="danger">{`⚠️ 예상 마진 약 ${won(margin)} (${share}%)`}</Badge>
+  );
+}
+
+function Case({ record }: { record: CleanSubcontractRecord }) {
+  const { date, category, sizes, thickness, cleanReq, cleanReply } = record;
+  const measures = [...sizes.slice(0, 2), ...thickness.slice(0, 1)].join(' · ');
+  const request = cleanReq.length > 56 ? `${cleanReq.slice(0, 56)}…` : cleanReq;
+  return (
+    <li>
+      {`[${date}] `}
+      {measures && <b>{`(${measures}) `}</b>}
+      {hasRequestText(record) ? request : `[${category}] 사진/도면 문의`}
+      <span class="qhi-reply">{quietEmoji(`💬 ${cleanReply}`)}</span>
+    </li>
+  );
+}
+
+function SubcontractCost({ text, price }: { text: string; price: number }) {
+  const source = published.get();
+  const cases = useMemo(
+    () => (isAcrylicSubcontractRelated(text) ? findSubcontractAcrylicCases(text, 3) : []),
+    [text, source],
+  );
+  const [best] = cases;
+  if (!best) return null;
+  return (
+    <details class="qhi-cost">
+      <summary>
+        <b>{quietEmoji('🏭 하청원가 참고 · 하청/매입 학습DB')}</b>
+        <span>{`[${inferSubcontractCategory(text)}] 유사 사례 ${cases.length}건`}</span>
+        <Margin price={price} cost={best.estUnitPrice} />
+      </summary>
+      <ul>
+        {cases.map((record, index) => (
+          <Case key={index} record={record} />
+        ))}
+      </ul>
+    </details>
+  );
+}
+
+const textOf = ({ name, spec }: QuoteItem) => `${name ?? ''} ${spec ?? ''}`.trim();
+
+export function PriceGuide({ editor, index, item }: Regions['quote-item']) {
+  useObservable(published);
+  if (!hasFinancePermission() || !item.name?.trim()) return null;
+  const guide = getItemPricingGuide(item.name, item.unitPrice);
+  return (
+    <div class="qhi-price-guide-slot" data-mode={editor.key} data-idx={index}>
+      {guide && <Guide guide={guide} onApply={(price) => applyQhiSuggestedPrice(editor.key, index, price)} />}
+      <SubcontractCost text={textOf(item)} price={Number(item.unitPrice) || 0} />
+    </div>
+  );
+}

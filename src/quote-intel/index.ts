@@ -1,0 +1,49 @@
+import { quoteKnowledge } from '../ai-secretary/model/prices';
+import { userChanged } from '../core/app-events';
+import { hasFinancePermission } from '../core/rights';
+import { onWorkspaceSwitch } from '../core/workspace-switch';
+import type { Feature } from '../shell/feature';
+import { closeModal } from '../ui';
+import { buildTekvoQuoteAiContext } from './assistant-context';
+import { followWorkspace, loadPersistedLearnedDb } from './database/store';
+import { offerPastItems } from './guides/autocomplete';
+import { MissingCosts } from './guides/missing-costs';
+import { PriceGuide } from './guides/price-guide';
+import { SimilarQuotes } from './guides/similar-quotes';
+import { followFolder } from './learning/folder';
+import { LearnBar, LearnButton, LearnStatus } from './learning/learn-bar';
+import { requestStop } from './learning/queue';
+import './learner';
+import { LearningScanner } from './scanner/modal';
+import { SCANNER_MODAL } from './scanner/state';
+
+/** The calendar is drawn first: the database of a large firm takes a moment. */
+const LOAD_AFTER_MS = 550;
+
+export const quoteIntelligence: Feature = {
+  name: 'quote-intel',
+  layers: [LearningScanner, LearnStatus],
+  menuPills: { quote: () => 'AI학습' },
+  regions: {
+    'quote-centre': LearnBar,
+    'quote-centre-header': LearnButton,
+    'quote-item': PriceGuide,
+    'quote-items': MissingCosts,
+    'quote-help': SimilarQuotes,
+  },
+  wrap() {
+    offerPastItems();
+    quoteKnowledge.fill(buildTekvoQuoteAiContext);
+    userChanged.on(() => void (hasFinancePermission() || closeModal(SCANNER_MODAL)));
+  },
+  start: [
+    followFolder,
+    () => void setTimeout(loadPersistedLearnedDb, LOAD_AFTER_MS),
+    () =>
+      onWorkspaceSwitch(() => {
+        requestStop();
+        closeModal(SCANNER_MODAL);
+        followWorkspace();
+      }),
+  ],
+};

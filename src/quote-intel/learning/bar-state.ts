@@ -1,0 +1,27 @@
+/** The learn bar at the top of the quote centre: a line that opens into the learner's centre. */
+import { composer, focusComposer } from '../../ai-secretary/face/composer';
+import { showDrawer } from '../../ai-secretary/face/window';
+import { observable } from '../../ui/observable';
+
+export const learnBar = observable({ isOpen: false, isHighlighted: false });
+
+let ending: ReturnType<typeof setTimeout> | undefined;
+
+/** What the quote centre's button does. */
+export function focusHighlight(): void {
+  learnBar.set({ isOpen: true, isHighlighted: true });
+  clearTimeout(ending);
+  ending = setTimeout(() => learnBar.patch({ isHighlighted: false }), 2000);
+  setTimeout(() =>
+    document.getElementById('qsm-learn-bar')?.scrollIntoView({ behavior: 'smooth', block: 'start' }),
+  );
+}
+
+export function askAiQuote(): void {
+  showDrawer();
+  if (!composer.get().text)
+    composer.patch({
+      placeholder: '예: LED 채널간판 3m 견적 얼마가 적당해? / 우리 회사 과거 단가 알려줘',
+    });
+  setTimeout(focusComposer, 160);
+}

@@ -1,0 +1,88 @@
+/** Files that may hold prices: those that the host finds in the learning folder, and those given to the page. */
+import type { Outcome, QuoteFileContent, QuoteFileKind, QuoteLearnFile } from '../../../main/channels';
+import { readFileAsDataUrl } from '../../core/device/images';
+import { hostBridge } from '../../core/host';
+
+export interface LearnFileTask {
+  relPath: string;
+  name: string;
+  size: number;
+  mtimeMs: number;
+  kind: QuoteFileKind;
+  sha256: string;
+  read(): Promise<Outcome<QuoteFileContent>>;
+}
+
+const KINDS: Record<string, QuoteFileKind> = {
+  xlsx: 'excel',
+  xls: 'excel',
+  csv: 'excel',
+  pdf: 'pdf',
+  txt: 'txt',
+  jpg: 'image',
+  jpeg: 'image',
+  png: 'image',
+  webp: 'image',
+};
+export const LEARNABLE_TYPES = Object.keys(KINDS)
+  .map((ending) => `.${ending}`)
+  .join(',');
+const MOST_BYTES = 18 * 1024 * 1024;
+
+const endingOf = (name: string) => /\.([^.]+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
+
+/** Office programs leave a lock file, "~$" and the name, beside each open document. */
+export const isLearnable = ({ name, size }: File) =>
+  !name.startsWith('~$') &&
+  !name.startsWith('.') &&
+  endingOf(name) in KINDS &&
+  size > 0 &&
+  size <= MOST_BYTES;
+
+export const hostTask = (file: QuoteLearnFile): LearnFileTask => ({
+  ...file,
+  sha256: file.sha256 ?? '',
+  read: async () => (await hostBridge()?.readQuoteLearnFile?.(file.fullPath)) ?? { ok: false },
+});
+
+/** Old Korean Windows programs don't write UTF-8. */
+async function textOf(file: File): Promise<string> {
+  const bytes = await file.arrayBuffer();
+  const text = new TextDecoder().decode(bytes);
+  const unreadable = text.split('\ufffd').length - 1;
+  return unreadable > 3 ? new TextDecoder('euc-kr').decode(bytes) : text;
+}
+
+async function contentOf(file: File): Promise<QuoteFileContent> {
+  const ending = endingOf(file.name);
+  const ext = `.${ending}`;
+  if (ending === 'txt' || ending === 'csv') return { ext, kind: ending, text: await textOf(file) };
+  const dataUrl = await readFileAsDataUrl(file);
+  const base64 = dataUrl.slice(dataUrl.indexOf(',') + 1);
+  if (KINDS[ending] === 'excel') return { ext, kind: 'excel', base64 };
+  if (ending === 'pdf')
+    return { ext, kind: 'pdf', mimeType: 'application/pdf', isScannedPdf: true, extractedText: '', base64 };
+  return { ext, kind: 'image', mimeType: file.type || 'image/jpeg', base64 };
+}
+
+const pathOf = (file: File) => file.webkitRelativePath || file.name;
+
+/** Phones open the page over plain HTTP, where the browser offers no digest. */
+export async function sha256WebFile(file: File): Promise<string> {
+  try {
+    const digest = await crypto.subtle.digest('SHA-256', await file.arrayBuffer());
+    return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
+  } catch {
+    return `web_${file.name}_${file.size}_${file.lastModified}`;
+  }
+}
+
+export const pageTask = (file: File, sha256: string): LearnFileTask => ({
+  relPath: pathOf(file),
+  name: file.name,
+  size: file.size,
+  mtimeMs: file.lastModified || 0,
+  kind: KINDS[endingOf(file.name)]!,
+  sha256,
+  read: async () => ({ ok: true, ...(await contentOf(file)) }),
+});

@@ -1,0 +1,137 @@
+/** What the firm usually charges for an item, and what a quote for a sign usually has besides. */
+import { formatAmount } from '../../core/values/money';
+import { fromPublished, getPricingSummary } from '../database/published';
+import { EQUIPMENT, inferQuoteCategory, LABOUR } from './categories';
+import { getFlatHistoricalItems } from './quotes';
+import { wordsOf } from './words';
+
+export interface PricingGuide {
+  cat: string;
+  avg: number;
+  med: number;
+  min: number;
+  max: number;
+  cnt: number;
+  recent1YrAvg: number;
+  recent1YrCnt: number;
+  /** Of past items with a word in common; 0 when there are fewer than two. */
+  kwAvg: number;
+  kwCnt: number;
+  entered: number;
+  /** By how many per cent the entered price is off. */
+  devPct?: number;
+  devStatus: 'none' | 'ok' | 'high' | 'low';
+}
+
+/** Typing a price asks for the same name again and again. */
+const similarPrices = fromPublished(() => new Map<string, { kwAvg: number; kwCnt: number }>());
+const lowerNames = fromPublished(() => getFlatHistoricalItems().map(({ name }) => name.toLowerCase()));
+
+function pricesLike(name: string) {
+  const known = similarPrices().get(name);
+  if (known) return known;
+  const words = wordsOf(name);
+  const items = getFlatHistoricalItems();
+  let sum = 0;
+  let kwCnt = 0;
+  for (const [at, past] of lowerNames().entries()) {
+    if (!words.some((word) => past.includes(word))) continue;
+    sum += items[at]!.unitPrice;
+    kwCnt++;
+  }
+  const found = { kwAvg: kwCnt >= 2 ? Math.round(sum / kwCnt) : 0, kwCnt };
+  similarPrices().set(name, found);
+  return found;
+}
+
+function deviation(entered: number, reference: number): Pick<PricingGuide, 'devPct' | 'devStatus'> {
+  if (entered <= 0 || reference <= 0) return { devStatus: 'none' };
+  const devPct = Math.round(((entered - reference) / reference) * 100);
+  return { devPct, devStatus: devPct >= 20 ? 'high' : devPct <= -20 ? 'low' : 'ok' };
+}
+
+export function getItemPricingGuide(itemName: string, price: unknown): PricingGuide | undefined {
+  const name = itemName.trim();
+  const cat = inferQuoteCategory(name);
+  const stats = Object.hasOwn(getPricingSummary(), cat) ? getPricingSummary()[cat] : undefined;
+  if (name.length < 2 || !stats?.count) return undefined;
+  const entered = Number(price) || 0;
+  const { avg_unit_price: avg, median_unit_price: median } = stats;
+  return {
+    cat,
+    avg,
+    med: median || avg,
+    min: stats.min_unit_price,
+    max: stats.max_unit_price,
+    cnt: stats.count,
+    recent1YrAvg: stats.recent_1yr_avg,
+    recent1YrCnt: stats.recent_1yr_count,
+    ...pricesLike(name),
+    entered,
+    ...deviation(entered, avg || median),
+  };
+}
+
+export const suggestedPrice = ({ kwAvg, med, avg }: PricingGuide) => kwAvg || med || avg;
+
+export const signed = (percent: number) => `${percent >= 0 ? '+' : ''}${percent}%`;
+
+/** "5,000원", "1,200만" */
+export const shortWon = (amount: number) =>
+  amount >= 10_000_000
+    ? `${(amount / 10_000).toLocaleString('ko-KR', { maximumFractionDigits: 3 })}만`
+    : `${formatAmount(amount)}원`;
+
+interface NamedItem {
+  name: string;
+  spec?: string | undefined;
+  note?: string | undefined;
+}
+
+export interface MissingCostCheck {
+  hasSignWork: boolean;
+  missingCrane: boolean;
+  missingLabor: boolean;
+}
+
+const SIGN_WORK =
+  /간판|채널|led|화면교체|천갈이|스카시|갈바|어닝|돌출|전면|플렉스|후렉스|백라이트|옥외|현판|아크릴/i;
+const HAS_EQUIPMENT = /크레인|스카이|고소|사다리차|장비|리프트|바가지/;
+const HAS_LABOUR = /인건비|시공|설치|철거|기능공|기공|작업비|출장/;
+
+export function analyzeMissingIncidentalCosts(items: readonly NamedItem[]): MissingCostCheck {
+  const text = items
+    .filter(({ name }) => name?.trim())
+    .map(({ name, spec, note }) => `${name} ${spec ?? ''} ${note ?? ''}`)
+    .join('\n');
+  const hasSignWork = SIGN_WORK.test(text);
+  return {
+    hasSignWork,
+    missingCrane: hasSignWork && !HAS_EQUIPMENT.test(text),
+    missingLabor: hasSignWork && !HAS_LABOUR.test(text),
+  };
+}
+
+export interface MissingCost {
+  category: string;
+  /** The row that a press adds. */
+  name: string;
+  label: string;
+  price: number;
+}
+
+const usualPrice = (category: string, otherwise: number) => {
+  const { median_unit_price = 0, avg_unit_price = 0 } = getPricingSummary()[category] ?? {};
+  return median_unit_price || avg_unit_price || otherwise;
+};
+
+/** What is often forgotten, at the firm's own price. */
+export function missingCosts(items: readonly NamedItem[]): MissingCost[] {
+  const { missingCrane, missingLabor } = analyzeMissingIncidentalCosts(items);
+  const crane = { category: EQUIPMENT, name: '크레인/스카이 장비비', label: '크레인' };
+  const labour = { category: LABOUR, name: '시공 인건비', label: '시공비' };
+  return [
+    ...(missingCrane ? [{ ...crane, price: usualPrice(EQUIPMENT, 450_000) }] : []),
+    ...(missingLabor ? [{ ...labour, price: usualPrice(LABOUR, 200_000) }] : []),
+  ];
+}

@@ -1,0 +1,98 @@
+/** Reads what subcontractors have answered to price questions out of an exported chat. */
+import { today } from '../../core/values/dates';
+import { inferSubCatUniversal } from '../database/categories';
+import type { SubcontractRecord } from '../database/types';
+
+interface ChatMessage {
+  date: string;
+  sender: string;
+  text: string;
+}
+
+export const NO_REQUEST_TEXT = '(사진/도면 문의 건)';
+
+const DESKTOP_DIVIDER = /-{15}\s*20\d{2}년/;
+const DESKTOP_HEAD = /\[[^\]]+\]\s*\[(?:오전|오후) \d{1,2}:\d{2}\]/;
+const PHONE_START = /^20\d{2}\.\s*\d{1,2}\.\s*\d{1,2}\./;
+
+const DAY = /(\d{4})\s*년\s*(\d{1,2})\s*월\s*(\d{1,2})\s*일/;
+const DESKTOP_MESSAGE = /^\[([^\]]+)\]\s*\[(?:오전|오후)\s*\d{1,2}:\d{2}\]\s*(.*)$/;
+const PHONE_MESSAGE =
+  /^(\d{4})\.\s*(\d{1,2})\.\s*(\d{1,2})\.\s*(?:오전|오후)\s*\d{1,2}:\d{2},\s*([^:]+?)\s*:\s*(.*)$/;
+
+const PRICE = /\d(?:\.\d+)?\s*[만민]|\d\s*[천턴처]|\d{1,3}(?:,\d{3})+\s*원|\d{4,7}\s*원/;
+const PAYMENT = /입금|계좌|송금|이체|세금계산서/;
+/** A price that stands for itself, without a question before it. */
+const STATED_PRICE = /개당|조당|원\s*입니다|원이요|만원|천원/;
+
+const dayOf = ([year, month, day]: readonly string[]) =>
+  `${year}-${month!.padStart(2, '0')}-${day!.padStart(2, '0')}`;
+
+const isChatLog = (lines: readonly string[]) =>
+  lines
+    .slice(0, 40)
+    .some((line) => DESKTOP_DIVIDER.test(line) || DESKTOP_HEAD.test(line) || PHONE_START.test(line));
+
+function messagesOf(lines: readonly string[]): ChatMessage[] {
+  const messages: ChatMessage[] = [];
+  let date = '';
+  for (const line of lines) {
+    const phone = PHONE_MESSAGE.exec(line);
+    const desktop = DESKTOP_MESSAGE.exec(line);
+    const day = DAY.exec(line);
+    if (day) date = dayOf(day.slice(1));
+    else if (desktop) messages.push({ date, sender: desktop[1]!.trim(), text: desktop[2]!.trim() });
+    else if (phone) {
+      date = dayOf(phone.slice(1));
+      messages.push({ date, sender: phone[4]!.trim(), text: phone[5]!.trim() });
+    }
+  }
+  return messages;
+}
+
+const distinct = (texts: Iterable<string>, most: number) => [...new Set(texts)].slice(0, most);
+const matches = (text: string, pattern: RegExp) => Array.from(text.matchAll(pattern), ([found]) => found);
+
+const SIZE = /\d{2,4}\s*[*xX×-]\s*\d{2,4}/g;
+const SIZE_OR_PAPER = /\d{2,4}\s*[*xX×-]\s*\d{2,4}|\b(?:A[1-4]|B[23])\b/gi;
+const THICKNESS = /\d{1,2}\s*(?:t|T|티|mm)/g;
+
+export const sizesIn = (text: string, most: number) => distinct(matches(text, SIZE), most);
+export const thicknessIn = (text: string, most: number) => distinct(matches(text, THICKNESS), most);
+
+interface ChatLog {
+  isChatLog: boolean;
+  records: SubcontractRecord[];
+}
+
+export function parseKakaoTalkSubcontractTxt(content: string, fileName: string): ChatLog {
+  const lines = content.split(/\r?\n/).map((line) => line.replace(/^\uFEFF/, ''));
+  if (!isChatLog(lines)) return { isChatLog: false, records: [] };
+  const vendor =
+    fileName
+      .replace(/\.txt$/i, '')
+      .replace(/KakaoTalk_?\d*_?/i, '')
+      .trim() || '카톡하청';
+  const messages = messagesOf(lines);
+  const records = messages.flatMap(({ date, sender, text }, at): SubcontractRecord[] => {
+    if (!PRICE.test(text) || PAYMENT.test(text)) return [];
+    const requests = messages
+      .slice(Math.max(0, at - 4), at)
+      .filter((earlier) => earlier.sender !== sender && earlier.date === date && earlier.text.length >= 2);
+    if (!requests.length && !STATED_PRICE.test(text)) return [];
+    const request = requests.map((earlier) => earlier.text).join(' / ');
+    const both = `${request} ${text}`;
+    return [
+      {
+        date: date || today(),
+        vendor: sender || vendor,
+        category: inferSubCatUniversal(both),
+        request_context: request.slice(0, 260) || NO_REQUEST_TEXT,
+        sizes: distinct(matches(both, SIZE_OR_PAPER), 4),
+        thickness: thicknessIn(both, 3),
+        vendor_reply: text.slice(0, 180),
+      },
+    ];
+  });
+  return { isChatLog: true, records };
+}

@@ -1,0 +1,117 @@
+/** What a model has read from a document, and the quote and subcontract prices that this means. */
+import { today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
+import { inferCategoryUniversal, inferSubCatUniversal } from '../database/categories';
+import { isRecord } from '../database/records';
+import {
+  isUnitPrice,
+  type LearnedQuote,
+  type LearnedQuoteItem,
+  type SubcontractRecord,
+} from '../database/types';
+import { sizesIn, thicknessIn } from './chat-log';
+
+/** The record that a model is asked for. What it really sends may lack any of it. */
+export type QuoteExtraction = Record<string, unknown>;
+
+export type DocType = 'customer_quote' | 'subcontract_quote';
+
+export interface ReadDocument {
+  docType: DocType;
+  /** Empty when the document names none. */
+  client: string;
+  date: string;
+  total: number;
+  /** The price is 0 where none was read. */
+  items: LearnedQuoteItem[];
+}
+
+const LONGEST_TEXT = 64;
+
+const textOf = (value: unknown) =>
+  (typeof value === 'string' || typeof value === 'number' ? `${value}` : '').trim();
+const wholeOf = (value: unknown) => {
+  const number = Math.round(Number(typeof value === 'string' ? value.replace(/[,\s원₩]/g, '') : value));
+  return Number.isFinite(number) ? number : 0;
+};
+
+export const isDocumentDate = (text: string) => /^20\d{2}-\d{2}-\d{2}$/.test(text);
+
+function itemOf(raw: unknown): LearnedQuoteItem {
+  const item = isRecord(raw) ? raw : {};
+  const qty = Math.max(1, Number(item['qty']) || 1);
+  const price = wholeOf(item['unit_price']);
+  const amount = wholeOf(item['amount']);
+  const unit_price = price || Math.round(amount / qty);
+  const name = textOf(item['name']).replace(/\s+/g, ' ').slice(0, LONGEST_TEXT);
+  return {
+    name,
+    specs: textOf(item['specs']).slice(0, LONGEST_TEXT),
+    qty,
+    unit_price,
+    amount: amount || unit_price * qty,
+    category: inferCategoryUniversal(name, textOf(item['category'])),
+  };
+}
+
+export function readExtraction(answer: QuoteExtraction | undefined): ReadDocument {
+  const { is_quote, items, doc_type, client, date, total_supply_amount } = answer ?? {};
+  return {
+    docType: doc_type === 'subcontract_quote' ? 'subcontract_quote' : 'customer_quote',
+    client: textOf(client),
+    date: isDocumentDate(textOf(date)) ? textOf(date) : today(),
+    total: wholeOf(total_supply_amount),
+    items: is_quote !== false && Array.isArray(items) ? items.map(itemOf) : [],
+  };
+}
+
+export interface Source {
+  fileName: string;
+  /** Its key in the history. */
+  hash: string;
+  type: string;
+}
+
+export const quoteOf = (
+  { client, date, total }: Pick<ReadDocument, 'client' | 'date'> & { total?: number },
+  items: LearnedQuoteItem[],
+  source: Source,
+): LearnedQuote => ({
+  quote_no: '',
+  date,
+  client,
+  file_name: source.fileName,
+  source_hash: source.hash,
+  source_type: source.type,
+  total_supply_amount: total || items.reduce((sum, { amount }) => sum + amount, 0),
+  items,
+});
+
+export const casesOf = (
+  { client, date }: Pick<ReadDocument, 'client' | 'date'>,
+  items: readonly LearnedQuoteItem[],
+  hash: string,
+): SubcontractRecord[] =>
+  items.map(({ name, specs, qty, unit_price }) => ({
+    date,
+    vendor: client,
+    category: inferSubCatUniversal(`${name} ${specs}`),
+    request_context: `${name} ${specs} (수량 ${qty})`.trim().slice(0, 260),
+    sizes: sizesIn(specs, 2),
+    thickness: thicknessIn(specs, 2),
+    vendor_reply: formatWon(unit_price),
+    source_hash: hash,
+  }));
+
+/** A subcontractor's document gives both: its items tell prices to customers too. */
+export function normalizeAiQuoteToMaster(answer: QuoteExtraction | undefined, source: Source) {
+  const document = readExtraction(answer);
+  const items = document.items.filter(({ name, unit_price }) => name && isUnitPrice(unit_price));
+  if (!items.length) return { records: [] };
+  const client = document.client || source.fileName.replace(/\.[^.]*$/, '').trim() || '학습견적';
+  const known = { ...document, client };
+  return {
+    quote: quoteOf(known, items, source),
+    records: document.docType === 'subcontract_quote' ? casesOf(known, items, source.hash) : [],
+  };
+}

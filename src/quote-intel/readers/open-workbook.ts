@@ -1,0 +1,36 @@
+/** The page's side of the worker, which starts with the first workbook. */
+import { libraryUrl } from '../../ui/libraries';
+import type { Sheet } from './workbook';
+import type { WorkbookJob, WorkbookReply } from './worker';
+import WorkbookWorker from './worker?worker&inline';
+
+const PROBLEMS = {
+  'no library': '엑셀을 읽는 구성 파일이 없습니다. 프로그램을 다시 설치해 주세요.',
+  unreadable: '엑셀 파일을 열지 못했습니다. 암호가 걸렸거나 손상된 파일인지 확인해 주세요.',
+};
+
+let worker: Worker | undefined;
+let last: Promise<unknown> = Promise.resolve();
+
+function ask(job: WorkbookJob): Promise<Sheet[]> {
+  const asked: Worker = worker ?? new WorkbookWorker();
+  worker = asked;
+  return new Promise((resolve, reject) => {
+    asked.onmessage = ({ data }: MessageEvent<WorkbookReply>) =>
+      'sheets' in data ? resolve(data.sheets) : reject(new Error(PROBLEMS[data.error]));
+    // It ran out of memory, say: the next workbook gets another one.
+    asked.onerror = () => {
+      asked.terminate();
+      worker = undefined;
+      reject(new Error(PROBLEMS.unreadable));
+    };
+    asked.postMessage(job);
+  });
+}
+
+/** One workbook after the other. Rejects with a text for the user. */
+export function openWorkbook(content: ArrayBuffer | string): Promise<Sheet[]> {
+  const sheets = last.then(() => ask({ address: libraryUrl('XLSX', 'script'), content }));
+  last = sheets.catch(() => {});
+  return sheets;
+}

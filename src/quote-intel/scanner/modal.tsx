@@ -1,0 +1,321 @@
+import './scanner.css';
+import { formatAmount } from '../../core/values/money';
+import {
+  Badge,
+  Button,
+  cx,
+  DateInput,
+  Field,
+  FileButton,
+  FormGrid,
+  Hint,
+  Modal,
+  ModalContent,
+  MoneyInput,
+  Notice,
+  NumberInput,
+  picturesIn,
+  quietEmoji,
+  runAction,
+  Section,
+  Spacer,
+  Stack,
+  TextArea,
+  TextInput,
+  Toolbar,
+  useFileDrop,
+  useObservable,
+  usePasteInModal,
+} from '../../ui';
+import type { DocType } from '../readers/extraction';
+import {
+  captureFile,
+  changeReview,
+  commitLearningOcrToDb,
+  EMPTY_ROW,
+  pastedText,
+  pasteFromClipboard,
+  type Review,
+  type ReviewRow,
+  resetLearningOcrModal,
+  SCANNER_MODAL,
+  scanLearningOcrFile,
+  scanner,
+  scanPastedText,
+  scanTypedText,
+} from './state';
+
+/** A shorter text was hardly pasted to be read. */
+const LEAST_PASTE = 8;
+
+function takePaste(event: ClipboardEvent): void {
+  const [picture] = picturesIn(event.clipboardData);
+  const text = event.clipboardData?.getData('text').trim() ?? '';
+  const isForField = !picture && document.activeElement?.matches('input, textarea');
+  if (event.defaultPrevented || isForField || (!picture && text.length < LEAST_PASTE)) return;
+  event.preventDefault();
+  void runAction(() => (picture ? scanLearningOcrFile(captureFile(picture)) : scanPastedText(text)));
+}
+
+const scanFirst = ([file]: File[]) => file && scanLearningOcrFile(file);
+
+function PastedText() {
+  const { isOpen, text } = useObservable(pastedText);
+  if (!isOpen) return null;
+  return (
+    <Stack id="qlo-rawtxt-box" gap={2}>
+      <Field id="qlo-rawtxt-inp" label="💬 카톡 견적 대화나 문자 견적 내용을 붙여넣고 [AI 분석]을 누르세요">
+        <TextArea
+          rows={4}
+          autofocus
+          placeholder="예: 500x700 5T 아크릴 다보현판 2개 9만원입니다 / 스텐 오사이 채널 600각 개당 35,000원..."
+          value={text}
+          onChange={(value) => pastedText.patch({ text: value })}
+        />
+      </Field>
+      <Toolbar>
+        <Button id="qlo-run-txt-btn" size="sm" onClick={scanTypedText}>
+          🧠 텍스트 AI 단가 분석
+        </Button>
+      </Toolbar>
+    </Stack>
+  );
+}
+
+function Intake() {
+  const { shown, status } = useObservable(scanner);
+  const { isOver, dropProps } = useFileDrop((files) => runAction(() => scanFirst(files)));
+  usePasteInModal(takePaste);
+  return (
+    <>
+      <div id="qlo-dropzone" class={cx(isOver && 'over')} {...dropProps}>
+        <p>
+          {quietEmoji('📷 사진 · PDF를 끌어다 놓거나, 카톡/화면 캡처 후 바로 ')}
+          <kbd>Ctrl+V</kbd> 하세요!
+        </p>
+        <Hint>
+          종이 견적서 · 하청 단가표 · 거래처 카톡 견적 캡처/텍스트를 AI가 읽어 <b>품목·규격·단가</b>만
+          깔끔하게 학습 DB에 저장합니다.
+        </Hint>
+        <Toolbar>
+          <FileButton
+            id="qlo-pick-file-btn"
+            inputId="qlo-file-inp"
+            accept="image/*,.pdf"
+            variant={scanner.get().review ? 'default' : 'primary'}
+            onFiles={scanFirst}
+          >
+            📂 사진 · PDF 선택
+          </FileButton>
+          <Button id="qlo-paste-clip-btn" onClick={pasteFromClipboard}>
+            📋 클립보드 캡처 붙여넣기
+          </Button>
+          <Button
+            id="qlo-toggle-txt-btn"
+            onClick={() => pastedText.patch({ isOpen: !pastedText.get().isOpen })}
+          >
+            💬 카톡·문자 텍스트 붙여넣기
+          </Button>
+        </Toolbar>
+        {shown && (
+          <div id="qlo-thumb-wrap">
+            {shown.picture ? (
+              <img src={shown.picture} alt={shown.name} />
+            ) : (
+              <Badge>{`📄 ${shown.name}`}</Badge>
+            )}
+          </div>
+        )}
+      </div>
+      <PastedText />
+      {status && (
+        <Notice id="qlo-status" role="status" tone={status.tone ?? 'info'}>
+          {status.text}
+        </Notice>
+      )}
+    </>
+  );
+}
+
+const TARGETS: readonly { type: DocType; id: string; title: string; note: string }[] = [
+  {
+    type: 'customer_quote',
+    id: 'qlo-type-cust',
+    title: '🧾 고객 견적 단가 DB로 학습',
+    note: '우리 회사 고객 청구 단가 · 추천단가 · 견적 자동작성에 반영',
+  },
+  {
+    type: 'subcontract_quote',
+    id: 'qlo-type-sub',
+    title: '🔧 하청 매입 원가 DB로 학습',
+    note: '제작처·하청 매입 원가 · 순수익/마진 계산기에 반영',
+  },
+];
+
+const sumOf = (items: readonly ReviewRow[]) =>
+  items.reduce((sum, { qty, unit_price }) => sum + (Number(qty) || 1) * (Number(unit_price) || 0), 0);
+
+function Rows({ items }: { items: readonly ReviewRow[] }) {
+  const change = (index: number, fields: Partial<ReviewRow>) =>
+    changeReview({ items: items.map((row, at) => (at === index ? { ...row, ...fields } : row)) });
+  return (
+    <table class="table qlo-items">
+      <thead>
+        <tr>
+          <th>품목명</th>
+          <th>규격/사양</th>
+          <th class="number">수량</th>
+          <th class="number">단가(원)</th>
+          <th>분류</th>
+          <th aria-label="삭제" />
+        </tr>
+      </thead>
+      <tbody id="qlo-items-tbody">
+        {items.map((row, index) => (
+          <tr key={index}>
+            <td>
+              <TextInput
+                placeholder="품목명"
+                aria-label="품목명"
+                value={row.name}
+                onChange={(name) => change(index, { name })}
+              />
+            </td>
+            <td>
+              <TextInput
+                placeholder="규격"
+                aria-label="규격"
+                value={row.specs}
+                onChange={(specs) => change(index, { specs })}
+              />
+            </td>
+            <td>
+              <NumberInput aria-label="수량" value={row.qty} onChange={(qty) => change(index, { qty })} />
+            </td>
+            <td>
+              <MoneyInput
+                aria-label="단가"
+                value={row.unit_price}
+                onChange={(unit_price) => change(index, { unit_price })}
+              />
+            </td>
+            <td>
+              <TextInput
+                placeholder="분류"
+                aria-label="분류"
+                value={row.category}
+                onChange={(category) => change(index, { category })}
+              />
+            </td>
+            <td>
+              <Button
+                variant="icon"
+                title="이 품목 삭제"
+                onClick={() => changeReview({ items: items.filter((_, at) => at !== index) })}
+              >
+                ✕
+              </Button>
+            </td>
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  );
+}
+
+const ReviewForm = ({ review }: { review: Review }) => {
+  const { docType, client, date, items } = review;
+  const isCost = docType === 'subcontract_quote';
+  return (
+    <Stack id="qlo-review-box">
+      <Section title="1) 어디로 학습할지 선택하세요" hint="(AI가 자동 판별했습니다 · 클릭해 변경 가능)">
+        <div class="qlo-targets">
+          {TARGETS.map(({ type, id, title, note }) => (
+            <button
+              key={type}
+              type="button"
+              id={id}
+              aria-pressed={type === docType}
+              onClick={() => changeReview({ docType: type })}
+            >
+              <b>{quietEmoji(title)}</b>
+              <small>{note}</small>
+            </button>
+          ))}
+        </div>
+        <FormGrid>
+          <Field
+            id="qlo-client-inp"
+            label={isCost ? '🏭 하청업체 / 매입 제작처명' : '🏢 고객 거래처 / 수신처명'}
+          >
+            <TextInput
+              placeholder={isCost ? '예: 대한아크릴' : '예: 하늘카페'}
+              value={client}
+              onChange={(value) => changeReview({ client: value })}
+            />
+          </Field>
+          <Field id="qlo-date-inp" label="📅 문서 날짜">
+            <DateInput value={date} onChange={(value) => changeReview({ date: value })} />
+          </Field>
+        </FormGrid>
+      </Section>
+      <Section
+        title="2) 추출된 품목 · 단가 검수"
+        actions={
+          <>
+            <span id="qlo-total-lbl">
+              {`(총 ${items.length}개 품목 · 공급가 합계 ₩${formatAmount(sumOf(items))})`}
+            </span>
+            <Button
+              id="qlo-add-row-btn"
+              size="sm"
+              onClick={() => changeReview({ items: [...items, EMPTY_ROW] })}
+            >
+              + 품목 추가
+            </Button>
+          </>
+        }
+      >
+        <Rows items={items} />
+      </Section>
+    </Stack>
+  );
+};
+
+function Scanner() {
+  const { review } = useObservable(scanner);
+  return (
+    <ModalContent
+      title="📸 AI 학습용 견적·하청단가 OCR 스캐너"
+      subtitle="장부 미등록 · 순수 AI 단가학습 전용"
+      footer={
+        <>
+          <Hint>
+            {quietEmoji('🔒 매출·매입 장부나 달력 일정에는 등록되지 않고, ')}
+            <b>AI 단가 학습 DB</b>에만 안전하게 누적됩니다.
+          </Hint>
+          <Spacer />
+          {review && (
+            <Button id="qlo-reset-btn" onClick={resetLearningOcrModal}>
+              📷 다른 문서 스캔
+            </Button>
+          )}
+          {review && !review.isSaved && (
+            <Button id="qlo-save-btn" variant="primary" onClick={commitLearningOcrToDb}>
+              🧠 AI 학습 DB에 저장하기
+            </Button>
+          )}
+        </>
+      }
+    >
+      <Intake />
+      {review && <ReviewForm review={review} />}
+    </ModalContent>
+  );
+}
+
+export const LearningScanner = () => (
+  <Modal id={SCANNER_MODAL} size="lg" class="learning-scanner">
+    <Scanner />
+  </Modal>
+);
