@@ -1,4 +1,4 @@
-/** The learn bar at the top of the quote centre: a line that opens into the learner's centre. */
+/** The learn bar at the top of the quote centre, which its button opens. */
 import { composer, focusComposer } from '../../ai-secretary/face/composer';
 import { showDrawer } from '../../ai-secretary/face/window';
 import { observable } from '../../ui/observable';

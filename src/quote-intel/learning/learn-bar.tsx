@@ -217,6 +217,7 @@ export function handleFileInput(input: HTMLInputElement): void {
 export function LearnBar() {
   const { quotes, cases } = useObservable(published);
   const { isOpen, isHighlighted } = useObservable(learnBar);
+  const isRunning = useObservable(progress, isLearningRunning);
   const { isOver, dropProps } = useFileDrop((files) => runAction(() => learnFromWebFileList(files)));
   if (!hasFinancePermission()) return null;
   const hasLearned = quotes.length + cases.length > 0;
@@ -224,34 +225,26 @@ export function LearnBar() {
     <section
       id="qsm-learn-bar"
       class={cx('qhi-learn-bar', isOver && 'over', isHighlighted && 'highlight')}
+      hidden={!isOpen && !isRunning}
       {...dropProps}
     >
-      <header>
-        {hasLearned ? (
-          <Badge tone="success">🟢 AI 견적학습 가동중</Badge>
-        ) : (
-          <Badge>✨ 핵심 AI 기능 · 우리 회사 단가 자동학습</Badge>
-        )}
-        <h3>
-          {quietEmoji(
-            hasLearned
-              ? '🧠 우리 회사 AI 단가 · 하청원가 학습 센터'
-              : '🧠 기존 견적서·하청가격 폴더만 1번 지정하세요 — AI가 단가를 자동 학습합니다!',
-          )}
-        </h3>
-        {hasLearned && <Figures />}
-        <Spacer />
-        <Button
-          size="sm"
-          variant="ghost"
-          aria-expanded={isOpen}
-          onClick={() => learnBar.patch({ isOpen: !isOpen })}
-        >
-          {isOpen ? '접기' : '펼치기'}
-        </Button>
-      </header>
       {isOpen && (
         <>
+          <header>
+            {hasLearned ? (
+              <Badge tone="success">🟢 AI 견적학습 가동중</Badge>
+            ) : (
+              <Badge>✨ 핵심 AI 기능 · 우리 회사 단가 자동학습</Badge>
+            )}
+            <h3>
+              {quietEmoji(
+                hasLearned
+                  ? '🧠 우리 회사 AI 단가 · 하청원가 학습 센터'
+                  : '🧠 기존 견적서·하청가격 폴더만 1번 지정하세요 — AI가 단가를 자동 학습합니다!',
+              )}
+            </h3>
+            {hasLearned && <Figures />}
+          </header>
           <FolderBox />
           {!hasLearned && (
             <ol class="qhi-steps">
@@ -272,12 +265,20 @@ export function LearnBar() {
   );
 }
 
-export const LearnButton = () =>
-  hasFinancePermission() ? (
-    <Button size="sm" onClick={focusHighlight}>
+/** Opens the bar and folds it away again: it would push the quote's rows out of sight. */
+export function LearnButton() {
+  const { isOpen } = useObservable(learnBar);
+  if (!hasFinancePermission()) return null;
+  return (
+    <Button
+      size="sm"
+      active={isOpen}
+      onClick={isOpen ? () => learnBar.set({ isOpen: false, isHighlighted: false }) : focusHighlight}
+    >
       🧠 AI 견적학습
     </Button>
-  ) : null;
+  );
+}
 
 /** The progress for whoever has closed the quote centre. */
 export function LearnStatus() {

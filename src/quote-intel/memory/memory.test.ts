@@ -1,0 +1,187 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { published } from '../database/published';
+import { caseKeyOf, newOnes, quoteKeyOf, readCases, readHistory, readQuotes } from '../database/records';
+import { computePricingSummaryWithRecent1Yr } from '../database/summary';
+import type { LearnedQuote, SubcontractRecord } from '../database/types';
+import { extractDimensionsFromText, extractThicknessFromText, parseKoreanSubcontractPrice } from './measures';
+import { analyzeMissingIncidentalCosts, getItemPricingGuide, missingCosts, shortWon } from './price-guide';
+import {
+  cleanHistClientName,
+  cleanHistItemName,
+  getCleanHistoricalQuotes,
+  getFlatHistoricalItems,
+} from './quotes';
+import { findSimilarHistoricalQuotes } from './similar';
+import { findSubcontractAcrylicCases } from './subcontract';
+
+type Priced = readonly [name: string, price: number, category?: string];
+
+const aQuote = (date: string, client: string, ...items: Priced[]): LearnedQuote =>
+  readQuotes([
+    {
+      date,
+      client,
+      file_name: `${client}.xlsx`,
+      items: items.map(([name, unit_price, category]) => ({ name, unit_price, category })),
+    },
+  ])[0]!;
+
+function publish(quotes: LearnedQuote[], cases: SubcontractRecord[] = []): void {
+  published.set({ quotes, summary: computePricingSummaryWithRecent1Yr(quotes), cases });
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 10, 9), toFake: ['Date'] });
+  return () => vi.useRealTimers();
+});
+
+test('prices are counted by category, those of the last year apart', () => {
+  const summary = computePricingSummaryWithRecent1Yr([
+    aQuote('2026-01-05', '가', ['LED 채널 3m', 1000, '기타'], ['크레인', 300_000]),
+    aQuote('2025-03-10', '나', ['LED 채널', 2001], ['땅', 50_000_000]),
+    aQuote('2025-13-40', '다', ['네온', 3000], ['크레인', 400_000, 'LED간판/채널']),
+  ]);
+  expect(Object.keys(summary)).toEqual(['LED간판/채널', '장비비(크레인/스카이)']);
+  expect(summary['LED간판/채널']).toEqual({
+    count: 4,
+    avg_unit_price: 101_500,
+    median_unit_price: 2501,
+    min_unit_price: 1000,
+    max_unit_price: 400_000,
+    recent_1yr_avg: 1000,
+    recent_1yr_median: 1000,
+    recent_1yr_count: 1,
+  });
+});
+
+test('a stored record is brought into its shape or left out, and counts once', () => {
+  const good = {
+    date: '2024-01-01',
+    source_hash: 'a',
+    items: [{ name: '간판', unit_price: '5000', specs: ['1m', '2m'] }],
+  };
+  const quotes = readQuotes([
+    good,
+    null,
+    5,
+    { items: {} },
+    { items: [{ name: 7 }] },
+    { ...good, client: '나' },
+  ]);
+  expect(quotes).toHaveLength(2);
+  expect(quotes[0]!.items).toEqual([
+    { name: '간판', unit_price: 5000, specs: '1m, 2m', qty: 1, amount: 5000, category: '' },
+  ]);
+  expect(newOnes(quotes, quoteKeyOf)).toEqual([quotes[0]]);
+  const cases = readCases({ all_records: [{ vendor_reply: '3만원', sizes: 'x' }, { vendor_reply: 3 }, 'x'] });
+  expect(cases).toMatchObject([{ vendor_reply: '3만원', sizes: [] }]);
+  expect(newOnes(cases, caseKeyOf, cases)).toEqual([]);
+  expect(readHistory({ a: { status: 'ok' }, b: {}, '': { status: 'ok' }, c: 'x' })).toEqual([
+    ['a', { status: 'ok' }],
+  ]);
+});
+
+test.each([
+  ['번호', '20240305 카페 간판 견적서.pdf', '카페 간판'],
+  ['번호', '견적서.pdf', '과거견적'],
+  ['OO상사 귀하', '', 'OO상사'],
+  ['OO상사귀하', '', 'OO상사귀하'],
+])('the client %s of %s is %s', (client, fileName, expected) => {
+  expect(cleanHistClientName(client, fileName)).toBe(expected);
+});
+
+test('the same item of several quotes has its latest price', () => {
+  expect(cleanHistItemName('1LED-001청담 채널')).toBe('청담 채널');
+  publish([
+    aQuote('2024-05-01', '가', ['LED 채널', 100]),
+    aQuote('', '나', ['LED 채널', 300]),
+    aQuote('2025-05-01', '다', ['led채널', 200], ['가'.repeat(53), 5]),
+  ]);
+  expect(getFlatHistoricalItems()).toMatchObject([
+    { name: 'LED 채널', count: 3, unitPrice: 200, grossPrice: 220, lastClient: '다' },
+  ]);
+  expect(getCleanHistoricalQuotes()[2]!.items).toHaveLength(2);
+});
+
+test.each([
+  ['500x700 및 700*500', [[500, 700]]],
+  ['2024-05 발주', []],
+  ['A3 2장', [[297, 420]]],
+  ['20x300, 6000x900', []],
+  ['1780 1660', [[1660, 1780]]],
+  ['500에 700', [[500, 700]]],
+])('the sizes in "%s"', (text, sizes) => expect(extractDimensionsFromText(text)).toEqual(sizes));
+
+test('thicknesses are from 1 to 50 mm', () =>
+  expect(extractThicknessFromText('5T 아크릴, 3 mm, 10티, 0T, 60T, 5t')).toEqual(['5T', '3T', '10T']));
+
+test.each([
+  ['4십7만2천원', 472_000],
+  ['4.5만', 45_000],
+  ['2민3턴', 23_000],
+  ['2만5원', 25_000],
+  ['7만', 70_000],
+  ['7천5백', 7500],
+  ['15,000원이요', 15_000],
+  ['글꼴 3만', 0],
+  ['네 알겠습니다', 0],
+])('%s is %i won', (reply, price) => expect(parseKoreanSubcontractPrice(reply)).toBe(price));
+
+test.each([
+  [120_000, { devPct: 20, devStatus: 'high' }],
+  [119_000, { devPct: 19, devStatus: 'ok' }],
+  [80_000, { devPct: -20, devStatus: 'low' }],
+  ['', { devStatus: 'none', kwAvg: 100_000 }],
+])('a price of %s against an average of 100,000', (price, expected) => {
+  publish([aQuote('2026-01-01', '가', ['현수막 5m', 90_000], ['현수막 3m', 110_000])]);
+  expect(getItemPricingGuide('현수막', price)).toMatchObject({ avg: 100_000, cnt: 2, ...expected });
+  expect(getItemPricingGuide('현', price)).toBeUndefined();
+  expect(getItemPricingGuide('크레인', price)).toBeUndefined();
+});
+
+test('short amounts keep their digits', () =>
+  expect([5000, 12_000_000, 12_345_000].map(shortWon)).toEqual(['5,000원', '1,200만', '1,234.5만']));
+
+test('a sign without a crane and workers has them offered, at the firm’s own price', () => {
+  publish([aQuote('2026-01-01', '가', ['크레인', 300_000])]);
+  const sign = { name: 'LED 간판' };
+  expect(missingCosts([sign]).map(({ price }) => price)).toEqual([300_000, 200_000]);
+  expect(missingCosts([{ ...sign, note: '설치 포함' }]).map(({ label }) => label)).toEqual(['크레인']);
+  expect(analyzeMissingIncidentalCosts([{ name: '현수막' }, { name: ' ', note: '간판' }])).toEqual({
+    hasSignWork: false,
+    missingCrane: false,
+    missingLabor: false,
+  });
+});
+
+test('the most similar past quotes are found by client, words and year', () => {
+  const quotes = [
+    aQuote('2025-03-01', '하늘카페', ['현수막', 100]),
+    aQuote('2024-03-01', '미소치과', ['LED 채널', 100], ['크레인', 5]),
+    aQuote('', '하늘카페', ['현수막', 100]),
+    aQuote('2026-02-01', '행복약국', ['시트', 100], ['배너', 100]),
+  ];
+  publish(quotes);
+  const clients = (search: Parameters<typeof findSimilarHistoricalQuotes>[0]) =>
+    findSimilarHistoricalQuotes(search).map(({ client }) => client);
+  expect(clients({ client: '하늘카페' })).toEqual(['하늘카페']);
+  expect(clients({ itemNames: ['LED 채널간판'] })).toEqual(['미소치과']);
+  expect(clients({ rawQuery: '재작년 얼마였지' })).toEqual(['미소치과']);
+  expect(clients({})).toEqual(['행복약국', '미소치과']);
+  expect(clients({ rawQuery: '안녕' })).toEqual([]);
+});
+
+test('the closest subcontract price leads', () => {
+  const aCase = (category: string, size: string, thickness: string, vendor_reply: string) =>
+    readCases([{ date: '2025-01-01', category, sizes: [size], thickness: [thickness], vendor_reply }])[0]!;
+  publish(
+    [],
+    [
+      aCase('아크릴다보현판', '511x728', '3T', '3만원'),
+      aCase('고무/아크릴스카시', '700*500', '5T', '6만원'),
+      aCase('고무/아크릴스카시', '9x9', '', '파일: a.ai'),
+    ],
+  );
+  const found = findSubcontractAcrylicCases('아크릴 스카시 500x700 5T');
+  expect(found.map(({ estUnitPrice }) => estUnitPrice)).toEqual([60_000, 30_000]);
+});

@@ -1,0 +1,188 @@
+import * as XLSX from '@e965/xlsx';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { type ModelReply, type ModelServer, startModelServer } from '../../../test/model-server';
+import { multiAiProviders } from '../../ai-engine/api';
+import { state } from '../../core/state';
+import { today } from '../../core/values/dates';
+import { parseKakaoTalkSubcontractTxt } from './chat-log';
+import { normalizeAiQuoteToMaster } from './extraction';
+import { callGeminiQuoteExtractor } from './model';
+import { quoteInSheets } from './spreadsheet';
+import { readSheets } from './workbook';
+
+const TABLE = [
+  ['견적일자', new Date(Date.UTC(2024, 2, 5))],
+  ['수신 :', '하늘카페 귀하'],
+  [],
+  ['No', '품 목', '규격', '수량', '단가', '금액'],
+  [1, 'LED  채널간판', '4000x600', 1, 1_850_000, ''],
+  [2, '현수막', '5m', 2, '', '90,000원'],
+  [3, '계약금', '', 1, '₩100,000', ''],
+  ['', '합계', '', '', '', 2_040_000],
+  ['', '부가세', '', '', '', 204_000],
+];
+
+function workbook(bookType: XLSX.BookType, rows: unknown[][] = TABLE): ArrayBuffer {
+  const book = XLSX.utils.book_new();
+  const sheet = XLSX.utils.aoa_to_sheet(rows, { UTC: true, dateNF: 'm/d/yy' });
+  XLSX.utils.book_append_sheet(book, sheet, '견적');
+  return XLSX.write(book, { type: 'array', bookType });
+}
+
+const CSV =
+  '견적일자,2024-03-05\n수신,하늘카페 귀하\n품목,규격,수량,단가,금액\n현수막,5m,2,"45,000","90,000"\n소계,,,,90000';
+
+test.each(['xlsx', 'biff8'] as const)('a price table in a workbook (%s) is read without a model', (type) => {
+  const { quote } = quoteInSheets(readSheets(XLSX, workbook(type)), '견적.xlsx', false);
+  expect(quote).toMatchObject({
+    date: '2024-03-05',
+    client: '하늘카페',
+    source_type: 'excel',
+    total_supply_amount: 2_040_000,
+    items: [
+      { name: 'LED 채널간판', specs: '4000x600', unit_price: 1_850_000, category: 'LED간판/채널' },
+      { name: '현수막', qty: 2, unit_price: 45_000, amount: 90_000 },
+      { name: '계약금', unit_price: 100_000 },
+    ],
+  });
+  expect(quote!.items).toHaveLength(3);
+});
+
+test('a CSV file is read as text; without a date and a client its name tells them', () => {
+  const read = (text: string, name: string) => quoteInSheets(readSheets(XLSX, text), name, true).quote;
+  expect(read(CSV, 'a.csv')).toMatchObject({
+    date: '2024-03-05',
+    client: '하늘카페',
+    items: [{ unit_price: 45_000, amount: 90_000 }],
+  });
+  const bare = CSV.split('\n').slice(2).join('\n');
+  expect(read(bare, '20240307_미소치과 견적서.csv')).toMatchObject({
+    date: '2024-03-07',
+    client: '미소치과',
+  });
+});
+
+test('a table that begins too far down is left to a model, with the beginning of the sheet', () => {
+  const rows = [...Array.from({ length: 35 }, (_, n) => [`안내 ${n}`]), ...TABLE.slice(3)];
+  const { quote, fallbackText } = quoteInSheets(readSheets(XLSX, workbook('xlsx', rows)), 'a.xlsx', false);
+  expect(quote).toBeUndefined();
+  expect(fallbackText.split('\n')).toHaveLength(35);
+});
+
+const DESKTOP = `대한아크릴 님과 카카오톡 대화
+--------------- 2024년 3월 5일 화요일 ---------------
+[김대표] [오전 9:10] 500*700 5T 다보현판 2개 얼마예요?
+[대한아크릴] [오전 9:12] 개당 4만5천원입니다
+[대한아크릴] [오전 9:13] 계좌로 50,000원 입금 부탁드려요
+[대한아크릴] [오전 9:14] 규격은 4,000 입니다
+--------------- 2024년 3월 6일 수요일 ---------------
+[대한아크릴] [오후 1:00] 3만
+[대한아크릴] [오후 1:02] 개당 3만원이요`;
+const PHONE = `2024. 3. 5. 오전 9:10, 김대표 : A3 포맥스 3T 단가요
+2024. 3. 5. 오전 9:12, 대한아크릴 : 7천원`;
+
+test('prices that subcontractors have named are found in a chat, with what was asked', () => {
+  const { isChatLog, records } = parseKakaoTalkSubcontractTxt(DESKTOP, 'KakaoTalk_20240306_대한.txt');
+  expect(isChatLog).toBe(true);
+  expect(records).toMatchObject([
+    {
+      date: '2024-03-05',
+      vendor: '대한아크릴',
+      category: '아크릴다보현판',
+      request_context: '500*700 5T 다보현판 2개 얼마예요?',
+      sizes: ['500*700'],
+      thickness: ['5T'],
+      vendor_reply: '개당 4만5천원입니다',
+    },
+    { date: '2024-03-06', request_context: '(사진/도면 문의 건)', vendor_reply: '개당 3만원이요' },
+  ]);
+  expect(parseKakaoTalkSubcontractTxt(PHONE, 'a.txt').records).toMatchObject([
+    { date: '2024-03-05', sizes: ['A3'], thickness: ['3T'], vendor_reply: '7천원' },
+  ]);
+  expect(parseKakaoTalkSubcontractTxt('간판 견적 3만원', 'a.txt').isChatLog).toBe(false);
+});
+
+const SOURCE = { fileName: '견적_0305.pdf', hash: 'ab12', type: 'pdf_text' };
+
+test('a model’s answer becomes a quote, and a subcontractor’s document also its costs', () => {
+  const items = [
+    { name: '아크릴 현판', specs: '500x700 5T', qty: 2, unit_price: 0, amount: 90_000 },
+    { name: '땅값', unit_price: 50_000_000 },
+    { unit_price: 5000 },
+  ];
+  const read = normalizeAiQuoteToMaster({ doc_type: 'subcontract_quote', date: '2024/03/05', items }, SOURCE);
+  expect(read.quote).toMatchObject({
+    date: today(),
+    client: '견적_0305',
+    source_hash: 'ab12',
+    total_supply_amount: 90_000,
+    items: [{ unit_price: 45_000, category: '입체/스카시간판' }],
+  });
+  expect(read.records).toMatchObject([
+    {
+      vendor: '견적_0305',
+      request_context: '아크릴 현판 500x700 5T (수량 2)',
+      sizes: ['500x700'],
+      thickness: ['5T'],
+      vendor_reply: '45,000원',
+    },
+  ]);
+  for (const answer of [undefined, { is_quote: false, items }, { items: 'none' }])
+    expect(normalizeAiQuoteToMaster(answer as never, SOURCE)).toEqual({ records: [] });
+});
+
+const GOOGLE = `AIza${'c'.repeat(35)}`;
+const GPT = `sk-proj-${'g'.repeat(40)}`;
+const READING = { is_quote: true, items: [] };
+const TALK: ModelReply = '안녕하세요! 무엇을 도와드릴까요?';
+
+let server: ModelServer;
+beforeAll(async () => {
+  server = await startModelServer();
+  server.redirectSettings();
+});
+afterAll(() => server.stop());
+beforeEach(() => {
+  const memory = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => memory.get(key) ?? null,
+    setItem: (key: string, text: string) => void memory.set(key, text),
+    removeItem: (key: string) => void memory.delete(key),
+  });
+  state.workspaceId = 'firm';
+  server.reset();
+});
+
+async function connect(...keys: string[]) {
+  for (const key of keys) expect(await multiAiProviders.verifyAndSaveAnyKey(key)).toMatchObject({ ok: true });
+  server.reset();
+}
+
+test('a provider that only chats passes the document on; a model at its limit is left alone', async () => {
+  await connect(GOOGLE, GPT);
+  multiAiProviders.setActiveProvider('openai');
+  server.script('openai', TALK);
+  server.script('gemini-3.8-flash', { status: 429, message: 'GenerateRequestsPerDay' });
+  server.script('gemini', TALK, { json: READING });
+  const document = { fileName: 'a.pdf', rawText: `현수막 45,000원 ${'가'.repeat(20_000)}` };
+  expect(await callGeminiQuoteExtractor(document)).toEqual(READING);
+  const google = server.requests.filter(({ provider }) => provider === 'gemini');
+  expect(google.map(({ model }) => model)).toEqual([
+    'gemini-3.8-flash',
+    'gemini-3.6-flash',
+    'gemini-3-flash-preview',
+  ]);
+  expect(google.every(({ key, keyInAddress }) => key === GOOGLE && !keyInAddress)).toBe(true);
+  expect(google[0]!.body.contents[0].parts[1].text.length).toBeLessThan(10_050);
+
+  server.requests.length = 0;
+  await callGeminiQuoteExtractor({ fileName: 'a.png', mimeType: 'image/png', base64: 'AAAA' });
+  expect(server.asked().at(-1)).toBe('gemini:gemini-3.6-flash');
+});
+
+test('without a key the user hears what to do', async () => {
+  await expect(callGeminiQuoteExtractor({ fileName: 'a', rawText: 'a' })).rejects.toThrow(
+    'AI API 키가 필요합니다',
+  );
+  expect(server.requests).toEqual([]);
+});

@@ -1,0 +1,200 @@
+import fs from 'node:fs';
+import * as XLSX from '@e965/xlsx';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { WORKSPACE } from '../../test/fixtures';
+import { type ModelServer, startModelServer } from '../../test/model-server';
+import { openPage, run, says } from '../../test/page';
+
+let server: ModelServer;
+beforeAll(async () => {
+  server = await startModelServer();
+});
+afterAll(() => server.stop());
+beforeEach(() => server.reset());
+
+const GOOGLE = `AIza${'c'.repeat(35)}`;
+
+const aQuote = (client: string, items: readonly (readonly [string, number])[]) => ({
+  date: '2026-01-05',
+  client,
+  source_hash: client,
+  items: items.map(([name, unit_price]) => ({ name, unit_price, qty: 1, amount: unit_price })),
+});
+const memory = (quotesMaster: unknown[], subcontract: unknown[] = []) => ({
+  [`quote_learn_db_v1_${WORKSPACE}`]: JSON.stringify({ quotesMaster, subcontract }),
+});
+const MEMORY = memory(
+  [
+    aQuote('하늘카페', [
+      ['LED 채널간판', 1_000_000],
+      ['크레인', 300_000],
+    ]),
+  ],
+  [{ date: '2025-01-05', category: '아크릴다보현판', sizes: ['500x700'], vendor_reply: '개당 6만원입니다' }],
+);
+
+/** With the learned prices on it. */
+async function openWithMemory(options: Parameters<typeof openPage>[0] = {}) {
+  const page = await openPage({ storage: MEMORY, ...options });
+  await page.waitForFunction(() => (window as never as { quoteAutoLearner: object }).quoteAutoLearner);
+  await page.evaluate('quoteAutoLearner.reload()');
+  return page;
+}
+
+test.each([
+  ['qsm', '#quote-statement-manager-modal', 'openQuoteStatementManagerModal', 'qsmItems'],
+  ['evt', '#event-modal', 'openEventModal', 'pendingQuoteItems'],
+])(
+  'a quote shows the firm’s prices and offers the forgotten crane once (%s)',
+  async (mode, id, open, items) => {
+    const page = await openWithMemory();
+    await run(page, open);
+    const modal = page.locator(id);
+    await page.evaluate(
+      `${items} = [{ name: 'LED 채널간판', qty: 1, unitPrice: '' }, { name: '아크릴 현판 500x700', qty: 1, unitPrice: 100000 }]`,
+    );
+    await modal.getByRole('button', { name: '참고단가 ₩1,000,000 적용' }).click();
+    await modal.getByText('평균 적정 범위 (+0%)').waitFor();
+    await modal.getByText('예상 마진 약 +₩40,000 (40%)').waitFor();
+
+    await modal.getByRole('button', { name: '크레인 추가 (₩300,000)' }).click();
+    await expect.poll(() => modal.getByRole('button', { name: /크레인 추가/ }).count()).toBe(0);
+    await modal.getByRole('button', { name: '시공비 추가 (₩200,000)' }).waitFor();
+    await modal.getByRole('button', { name: '품목 불러오기' }).click();
+    const rows = (await page.evaluate(items)) as { name: string; unitPrice: number }[];
+    expect(rows.map(({ name, unitPrice }) => [name, unitPrice])).toEqual([
+      ['LED 채널간판', 1_000_000],
+      ['아크릴 현판 500x700', 100_000],
+      ['크레인/스카이 장비비', 300_000],
+      ['LED 채널간판', 1_000_000],
+      ['크레인', 300_000],
+    ]);
+
+    const context = await run<string>(page, 'buildTekvoQuoteAiContext', '지금 이 견적 마진 괜찮아?');
+    expect(context).toContain('1. LED 채널간판 (1식) x 1 | 단가 1,000,000원');
+    expect(context).toContain('하청답변: "개당 6만원입니다" (추정단가 약 60,000원)');
+    expect(mode).toBe(await page.locator('.qhi-price-guide-slot').first().getAttribute('data-mode'));
+  },
+);
+
+test('past items stand in the list of a quote row, in the quote’s own kind of price', async () => {
+  const page = await openWithMemory();
+  const find = (options: object) =>
+    run<{ name: string; unitPrice: number }[]>(
+      page,
+      'buildQuoteItemAutocompleteCandidates',
+      'ㅊㄴㄱㅍ',
+      '하늘카페',
+      options,
+    );
+  const [first] = await find({ mode: 'qsm', priceBasis: 'gross' });
+  expect(first).toMatchObject({ name: 'LED 채널간판', unitPrice: 1_100_000, isSameClient: true });
+  expect((await find({ mode: 'psm_quick' })).map(({ name }) => name)).not.toContain('LED 채널간판');
+});
+
+test('without the finance right nobody sees a learned price', async () => {
+  const page = await openWithMemory({ role: 'staff' });
+  await run(page, 'openEventModal');
+  expect(await run(page, 'buildTekvoQuoteAiContext', '현수막 얼마')).toBe('');
+  expect(await run(page, 'findSimilarHistoricalQuotes', { client: '하늘카페' })).toEqual([]);
+  expect(await page.locator('.qhi-similar').count()).toBe(0);
+});
+
+const CSV = '수신,하늘카페\n품목,단가\n현수막,45000\n';
+const EUC_KR = Buffer.from('c7b0b8f12cb4dcb0a10ac7f6bcf6b8b72c34353030300a', 'hex');
+
+function workbook(): Buffer {
+  const book = XLSX.utils.book_new();
+  XLSX.utils.book_append_sheet(
+    book,
+    XLSX.utils.aoa_to_sheet([
+      ['품명', '단가'],
+      ['LED 채널', 500_000],
+    ]),
+    'a',
+  );
+  return XLSX.write(book, { type: 'buffer', bookType: 'xlsx' });
+}
+
+test('files are learned in a browser, each once, and their backup restores in another', async () => {
+  const page = await openPage();
+  await run(page, 'openQuoteStatementManagerModal');
+  const files = [
+    { name: '견적.csv', mimeType: 'text/csv', buffer: Buffer.from(CSV) },
+    { name: '사본.csv', mimeType: 'text/csv', buffer: Buffer.from(CSV) },
+    { name: '옛날.csv', mimeType: 'text/csv', buffer: EUC_KR },
+    { name: '간판.xlsx', mimeType: '', buffer: workbook() },
+    { name: '깨진.xlsx', mimeType: '', buffer: workbook().subarray(0, 900) },
+    { name: '~$간판.xlsx', mimeType: '', buffer: Buffer.from('x') },
+  ];
+  await page.setInputFiles('#qhi-web-file-inp', files);
+  await says(page, '신규 견적 +3건 반영 (중복 스킵 1개, 오류 1개)');
+  await page.setInputFiles('#qhi-web-file-inp', files.slice(0, 4));
+  await says(page, '새로 학습할 파일이 없습니다! (이미 학습 완료 건너뜀 4개)');
+
+  await page.getByRole('button', { name: 'AI 견적학습' }).click();
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('button', { name: 'DB 백업' }).click(),
+  ]);
+  const backup = JSON.parse(fs.readFileSync(await download.path(), 'utf8'));
+  expect(backup.stats).toMatchObject({ learnedQuotesCount: 3, historyFilesCount: 4 });
+  backup.quotesMaster.push({ items: [{ name: 5 }] }, null);
+
+  const other = await openPage();
+  const result = await other.evaluate(
+    `quoteAutoLearner.importLearnedDbJson(${JSON.stringify(JSON.stringify(backup))})`,
+  );
+  expect(result).toEqual({ ok: true, addedQ: 3, addedS: 0, addedH: 4 });
+  await other.reload();
+  await other.evaluate('quoteAutoLearner.reload()');
+  expect(await other.evaluate('__TEKVO_QUOTE_MASTER__.map(({ client }) => client).sort()')).toEqual([
+    '간판',
+    '옛날',
+    '하늘카페',
+  ]);
+});
+
+test('a pasted price is read, corrected and saved as a cost; an overtaken answer is dropped', async () => {
+  const page = await openPage({ setUp: (context) => server.redirectPage(context) });
+  await page.evaluate(`multiAiProviders.verifyAndSaveAnyKey('${GOOGLE}')`);
+  const answer = (name: string) => ({
+    json: { doc_type: 'subcontract_quote', client: name, items: [{ name, unit_price: 30_000 }] },
+  });
+  server.script('gemini', answer('아크릴 현판'), answer('늦은 답'));
+  let answerFirst = () => {};
+  const isReleased = new Promise<void>((resolve) => {
+    answerFirst = resolve;
+  });
+  await page.route(
+    '**/*:generateContent*',
+    async (route) => {
+      await isReleased;
+      await route.fallback();
+    },
+    { times: 1 },
+  );
+  await page.evaluate('quoteAutoLearner.openLearningOcrModal()');
+  const scanner = page.locator('#qhi-learn-ocr-modal');
+  for (const text of ['다른 문서', '현판 3만원']) {
+    await scanner.locator('.modal-body').evaluate((body, text) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData('text', `${text} 붙여넣은 견적`);
+      body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    }, text);
+  }
+  await scanner.getByText('AI OCR 추출 완료! (1개 품목 인식').waitFor();
+  const late = page.waitForResponse(/generateContent/);
+  answerFirst();
+  await (await late).finished();
+
+  const price = scanner.getByRole('textbox', { name: '단가' });
+  await price.fill('35,000');
+  await page.click('#qlo-save-btn');
+  await says(page, '[아크릴 현판] 1개 품목 → 하청 매입 원가 DB 반영됨');
+  await price.fill('36,000');
+  await page.click('#qlo-save-btn');
+  const cases = '__TEKVO_SUBCONTRACT_ACRYLIC__.all_records.map((record) => record.vendor_reply)';
+  await expect.poll(() => page.evaluate(cases)).toEqual(['36,000원']);
+  expect(await page.evaluate('__TEKVO_QUOTE_MASTER__.length')).toBe(0);
+});
