@@ -197,6 +197,7 @@ test('a PC takes over what others left, but nothing that is outdated, doubled or
   const waiting = { last_error: '클라우드 발송 대기중 (PC 데스크톱 앱 실행 시 자동 발송됨)' };
   const sending = { status: 'sending', attempt_count: 1 } as const;
   const page = await openPc({
+    users: [boss, worker],
     events: [started],
     emailLogs: [
       aMail('from a phone', waiting),
@@ -230,6 +231,25 @@ test('a PC takes over what others left, but nothing that is outdated, doubled or
     statement: 'pending',
   });
   expect((await subjectsOn(page)).sort()).toEqual(['abandoned', 'forgotten', 'from a phone']);
+});
+
+test('a queued mail to an address outside the firm is never sent, also not by hand', async () => {
+  const waiting = { created_at: at('06:50:00') };
+  const page = await openPc({
+    users: [quiet(boss), { ...quiet(worker), email: ' Worker@Firm.kr' }],
+    emailLogs: [
+      aMail('입금 계좌 변경 안내', { ...waiting, recipient_email: 'client@elsewhere.kr' }),
+      aMail('hidden in a list', { ...waiting, recipient_email: `${worker.email}, client@elsewhere.kr` }),
+      aMail('오늘 일정', waiting),
+    ],
+  });
+  await tickAt(page, '07:00:00');
+  await expect.poll(() => subjectsOn(page)).toEqual(['오늘 일정']);
+  await expect.poll(() => statesOn(page)).toEqual(['failed 0', 'failed 0', 'sent 1']);
+  await run(page, 'switchTab', 'email');
+  await page.click('#btn-retry-failed-all');
+  await says(page, '재전송 실패: 수신 주소가 직원 명단에 없어');
+  expect(await subjectsOn(page)).toEqual(['오늘 일정']);
 });
 
 test('waiting uses up no attempt: on a phone, with a web hook that refuses, on a PC without an account', async () => {

@@ -1,11 +1,13 @@
 /** The queue of reminder mails: every mail is a row first, then gets up to three attempts. */
 import { command } from '../../core/command';
 import { isDesktop } from '../../core/host';
+import { activeUsers } from '../../core/roles';
 import { addRow, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { EmailLog } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { getMailAccount } from '../account';
 import { minutesUntilStart, visibleSubject } from '../rules';
 import {
   acceptedFields,
@@ -50,6 +52,7 @@ const NOT_CLAIMED =
   '다른 PC에서 발송 중이거나 클라우드에 연결되어 있지 않습니다. 잠시 후 발송 상태를 확인해 주세요.';
 const OUTDATED = '알림 시각이 지나 자동 발송하지 않았습니다.';
 const BROKEN_OFF = '발송 도중 프로그램이 종료되었습니다.';
+const NOT_A_MEMBER = '수신 주소가 직원 명단에 없어 발송하지 않았습니다. [직원·권한] 탭의 이메일을 확인해 주세요.';
 
 /** Waiting is no attempt. */
 async function leaveWaiting(update: UpdateMail, attempts: number): Promise<SendResult> {
@@ -63,7 +66,20 @@ async function leaveWaiting(update: UpdateMail, attempts: number): Promise<SendR
   return { ok: false, error };
 }
 
+const addressOf = (text: string | undefined) => text?.trim().toLowerCase() ?? '';
+
+/** Every device can add rows to the log, so the queue writes to members only, and to this PC's own account. */
+function isForMember({ recipient_email }: EmailLog): boolean {
+  const address = addressOf(recipient_email);
+  const known = [getMailAccount().user, ...activeUsers().map(({ email }) => email)];
+  return address !== '' && known.some((own) => addressOf(own) === address);
+}
+
 async function send(claimed: EmailLog, update: UpdateMail, attemptsBefore: number): Promise<SendResult> {
+  if (!isForMember(claimed)) {
+    await update({ status: 'failed', last_error: NOT_A_MEMBER });
+    return { ok: false, error: NOT_A_MEMBER };
+  }
   if (!canSendHere()) return leaveWaiting(update, attemptsBefore);
   const begun = { status: 'sending', attempt_count: attemptsBefore + 1 } as const;
   const mail = { ...claimed, ...begun };
