@@ -3,6 +3,7 @@ import { command } from '../core/command';
 import { perEvent } from '../core/event-views';
 import { getEventQuoteData } from '../core/quote-data';
 import { hasFinancePermission, hasOfficeRights } from '../core/rights';
+import { findRow } from '../core/rows';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, WorkspaceUser } from '../core/types';
@@ -11,8 +12,10 @@ import { isLedgerDocument, marksGiroBill } from './rules/classify';
 
 type Owned = Pick<CalendarEvent, 'owner_id' | 'owner_name'>;
 
+/** The name decides only where the id leads to nobody: a namesake's rows are the namesake's. */
 const isOwner = (row: Owned, user: WorkspaceUser | null) =>
-  user !== null && (row.owner_id === user.id || row.owner_name === user.name);
+  user !== null &&
+  (row.owner_id === user.id || (row.owner_name === user.name && !findRow('cal_users', row.owner_id)));
 
 export const isOwnedByMe = (row: Owned) => isOwner(row, state.currentUser);
 
@@ -193,13 +196,13 @@ export const timeSpanOf = (event: CalendarEvent, separator = '~') =>
     ? '종일'
     : [event.start_time, event.end_time].filter(Boolean).join(separator);
 
-/** Words by which an event is found although its title doesn't hold them. */
+/** By these an event is found although its title doesn't hold them. They tell who owes money. */
 const PAYMENT_WORDS: Record<string, string> = {
   unpaid: '미수금 입금대기',
   billed: '미수금 입금대기',
   paid: '수금완료',
-  giro: '지로 공과금 세금 통행료 범칙금',
 };
+const BILL_WORDS = '지로 공과금 세금 통행료 범칙금';
 
 const searchTextOf = perEvent((event) =>
   [
@@ -210,7 +213,7 @@ const searchTextOf = perEvent((event) =>
     event.client_name,
     event.location,
     event.contact_phone,
-    PAYMENT_WORDS[event.payment_status ?? ''],
+    event.payment_status === 'giro' && BILL_WORDS,
   ]
     .join(' ')
     .toLowerCase(),
@@ -218,7 +221,9 @@ const searchTextOf = perEvent((event) =>
 
 /** `query` is already trimmed and in lower case; an empty one matches everything. */
 export const matchEventSearchQuery = (event: CalendarEvent, query: string) =>
-  !query || searchTextOf(event).includes(query);
+  !query ||
+  searchTextOf(event).includes(query) ||
+  (Boolean(PAYMENT_WORDS[event.payment_status ?? '']?.includes(query)) && hasFinancePermission());
 
 export const WEEKDAYS = ['일', '월', '화', '수', '목', '금', '토'] as const;
 

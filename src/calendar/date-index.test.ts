@@ -78,7 +78,7 @@ test('the search and the filter narrow the days', () => {
     job('open', { payment_status: 'billed' }),
     job('mine', { scope: 'personal', owner_name: '김도현' }),
   ];
-  state.currentUser = { id: 'k', name: '김도현', role: 'staff' };
+  state.currentUser = { id: 'k', name: '김도현', role: 'manager' };
   const found = (query: string) => {
     state.searchQuery = query;
     return on('2026-12-07');

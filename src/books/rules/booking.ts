@@ -68,6 +68,32 @@ export function asUnsettled(event: CalendarEvent): CalendarEvent {
   return { ...withReceived(clean, side === 'sales', 0), tax_invoice_status };
 }
 
+/** The same work without its price: a further stage of a job, or a copy by somebody who may not see the price. */
+export function withoutMoney(event: CalendarEvent): CalendarEvent {
+  const { files, clientManager, clientBizNo, clientEmail, clientBizType } = getLedgerData(event);
+  return {
+    ...event,
+    amount: 0,
+    paid_amount: 0,
+    expense_amount: 0,
+    payment_status: 'none',
+    tax_invoice_status: 'none',
+    payment_method: '',
+    vat_included: false,
+    paid_at: null,
+    quote_data: {
+      items: [],
+      memo: '',
+      isFollowOn: true,
+      files,
+      clientManager,
+      clientBizNo,
+      clientEmail,
+      clientBizType,
+    },
+  };
+}
+
 export interface Booking {
   /** The document as settled, then the rows that it changed. */
   rows: CalendarEvent[];

@@ -76,6 +76,18 @@ export function isLedgerDocument(event: CalendarEvent): boolean {
   return data.showOnCalendar === false || /^\[(출고·매출|거래명세표)/.test(event.title ?? '');
 }
 
+/** Whether deleting the event for good would take money out of the firm's records, also from the trash. */
+export function carriesMoney(event: CalendarEvent): boolean {
+  const data = getLedgerData(event);
+  return (
+    marksGiroBill(event, data) ||
+    marksSavedQuote(event, data) ||
+    ledgerSideOf({ ...event, is_deleted: false }) !== undefined ||
+    toNumber(event.paid_amount) !== 0 ||
+    data.items.length > 0
+  );
+}
+
 /** The party as the ledger of that side names it. */
 export function partyOf(event: CalendarEvent, isSales: boolean): string {
   const name = event.client_name?.trim() ?? '';

@@ -1,6 +1,6 @@
 /** The after-care of a job: its follow-up event and the thank-you message. */
 
-import { mayWriteInScope } from '../../books/event-rules';
+import { mayWriteInScope, readableMemo } from '../../books/event-rules';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { addRow, findRow } from '../../core/rows';
@@ -21,7 +21,7 @@ export const scheduleFollowUpByPeriod = command(
     const form = eventDraft.get();
     const source = findRow('cal_events', id || form.id) ?? recordOf(form, undefined, false);
     const period = followUpPeriod(periodKey);
-    const followUp = followUpOf(source, period, state.currentUser);
+    const followUp = followUpOf({ ...source, description: readableMemo(source) }, period, state.currentUser);
     if (!mayWriteInScope(followUp.scope)) return;
     const saving = addRow('cal_events', followUp, { audit: followUp.title });
     closeModal(EVENT_MODAL);

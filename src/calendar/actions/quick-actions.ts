@@ -1,8 +1,8 @@
 /** What one click does to an event in a list. A click that is passed in doesn't reach the card below. */
 
 import { paidPatch } from '../../books/documents/giro-bill';
-import { canEditEvent } from '../../books/event-rules';
-import { asUnsettled, saveWithSettlement, setPaymentByHand } from '../../books/rules/booking';
+import { canEditEvent, canViewEvent, mayWriteInScope, readableMemo } from '../../books/event-rules';
+import { asUnsettled, saveWithSettlement, setPaymentByHand, withoutMoney } from '../../books/rules/booking';
 import {
   isGiroBillEvent,
   isOpeningBalance,
@@ -110,9 +110,15 @@ export const copyEventForKakao = command('copyEventForKakao', async (id: string,
   });
 });
 
+/** Nobody books a sale that they can't see. */
+function copyOf(event: CalendarEvent): CalendarEvent {
+  if (!hasFinancePermission()) return { ...withoutMoney(event), description: readableMemo(event) };
+  return isGiroBillEvent(event) ? { ...event, ...paidPatch(event, false) } : asUnsettled(event);
+}
+
 export const duplicateEvent = command('duplicateEvent', async (id: string) => {
   const event = findRow('cal_events', id);
-  if (!event) return;
+  if (!event || !canViewEvent(event) || !mayWriteInScope(event.scope)) return;
   // A copy would claim the same payments a second time.
   if (isSettlementVoucher(event) || isOpeningBalance(event)) {
     return showToast(
@@ -121,7 +127,7 @@ export const duplicateEvent = command('duplicateEvent', async (id: string) => {
     );
   }
   const copy: CalendarEvent = structuredClone({
-    ...(isGiroBillEvent(event) ? { ...event, ...paidPatch(event, false) } : asUnsettled(event)),
+    ...copyOf(event),
     id: uuid(),
     title: `${event.title} (복제)`,
     is_done: false,

@@ -1,6 +1,6 @@
 /** The production stages that can be laid down together with a job. */
 
-import { getEventQuoteData } from '../../core/quote-data';
+import { withoutMoney } from '../../books/rules/booking';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
@@ -25,9 +25,8 @@ export const pipelineChoices = observable<Record<Stage['key'], { isOn: boolean; 
 /** A later stage of the same job. It carries no money, or the job would be sold once for every stage. */
 function stageOf(job: CalendarEvent, { category, color }: Stage, days: number): CalendarEvent {
   const date = addDays(job.start_date, days);
-  const { files, clientManager, clientBizNo, clientEmail, clientBizType } = getEventQuoteData(job);
   return structuredClone({
-    ...job,
+    ...withoutMoney(job),
     id: uuid(),
     title: withTitleTag(category, job.title),
     category,
@@ -35,24 +34,6 @@ function stageOf(job: CalendarEvent, { category, color }: Stage, days: number): 
     start_date: date,
     end_date: date,
     is_done: false,
-    amount: 0,
-    paid_amount: 0,
-    expense_amount: 0,
-    payment_status: 'none',
-    tax_invoice_status: 'none',
-    payment_method: '',
-    vat_included: false,
-    paid_at: null,
-    quote_data: {
-      items: [],
-      memo: '',
-      isFollowOn: true,
-      files,
-      clientManager,
-      clientBizNo,
-      clientEmail,
-      clientBizType,
-    },
     created_at: now(),
   });
 }

@@ -1,7 +1,9 @@
 /** Deleted post-its wait in the trash for 30 days. */
 
 import { isOwnedByMe } from '../../books/event-rules';
+import { SUPPLIER_MEMO_SCOPE } from '../../books/profile';
 import { command } from '../../core/command';
+import { hasFinancePermission } from '../../core/rights';
 import { removeRows } from '../../core/rows';
 import { slot } from '../../core/slot';
 import { state } from '../../core/state';
@@ -33,6 +35,7 @@ export const getMemoArchiveRemainInfo = command('getMemoArchiveRemainInfo', (mem
 export const canCurrentUserSeeArchivedMemo = command('canCurrentUserSeeArchivedMemo', (memo: Memo) => {
   if (!memo.is_deleted || memo.scope === 'chat') return false;
   if (memo.scope === 'dm') return isMyNote(memo) === true;
+  if (memo.scope === SUPPLIER_MEMO_SCOPE) return hasFinancePermission();
   return memo.scope !== 'personal' || isOwnedByMe(memo);
 });
 
@@ -41,6 +44,7 @@ export const purgeExpiredArchivedMemos = command('purgeExpiredArchivedMemos', as
   // A post-it that came back and was deleted again elsewhere still has the first deletion's time here.
   const isExpired = (memo: Memo) =>
     memo.is_deleted &&
+    (memo.scope !== SUPPLIER_MEMO_SCOPE || hasFinancePermission()) &&
     remainingMs(memo) <= 0 &&
     Date.now() - instant(memo.updated_at) >= MEMO_ARCHIVE_RETENTION_MS;
   const ids = state.memos.filter(isExpired).map(({ id }) => id);

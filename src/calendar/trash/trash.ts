@@ -1,7 +1,9 @@
 import { canEditEvent, viewerKey } from '../../books/event-rules';
+import { carriesMoney } from '../../books/rules/classify';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { eventsWhere } from '../../core/event-views';
+import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { changeRows, removeRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -41,17 +43,33 @@ export const restoreTrashItem = command('restoreTrashItem', async (kind: TrashKi
   }
 });
 
+const PRICED = '금액이 있는 일정 영구 삭제';
+
+/** What the present user may delete for good: a job with a price takes the finance right. */
+function deletableIds(kind: TrashKind): string[] {
+  if (kind === 'memo' || hasFinancePermission()) return idsInTrash(kind);
+  return trashItems().event.flatMap((event) => (carriesMoney(event) ? [] : event.id));
+}
+
 export const permanentDeleteTrashItem = command(
   'permanentDeleteTrashItem',
-  async (kind: TrashKind, id: string) => {
+  async (kind: TrashKind, id: string): Promise<void> => {
     if (!idsInTrash(kind).includes(id)) return;
+    const isAllowed = deletableIds(kind).includes(id);
+    if (!isAllowed && !requireFinance(PRICED, () => permanentDeleteTrashItem(kind, id))) return;
     if ((await removeRows(TABLES[kind], [id])) !== 'failed') showToast('영구 삭제되었습니다.');
   },
 );
 
-export const emptyAllTrash = command('emptyAllTrash', async () => {
+export const emptyAllTrash = command('emptyAllTrash', async (): Promise<void> => {
   if (!trashCount()) return showToast('비울 항목이 없습니다.');
   const kinds: TrashKind[] = ['event', 'memo'];
-  const outcomes = await Promise.all(kinds.map((kind) => removeRows(TABLES[kind], idsInTrash(kind))));
-  if (!outcomes.includes('failed')) showToast('🧹 휴지통을 모두 비웠습니다.');
+  const outcomes = await Promise.all(kinds.map((kind) => removeRows(TABLES[kind], deletableIds(kind))));
+  if (outcomes.includes('failed')) return;
+  const kept = trashItems().event.length;
+  if (!kept) return showToast('🧹 휴지통을 모두 비웠습니다.');
+  showToast(
+    `금액이 있는 일정 ${kept}건은 매출·견적 권한이 있어야 영구 삭제할 수 있어 남겨 두었습니다.`,
+    'info',
+  );
 });

@@ -49,6 +49,7 @@ export const copyEventQuoteForKakaoById = command(
   'copyEventQuoteForKakaoById',
   async (eventId: string, click?: Event | null): Promise<void> => {
     click?.stopPropagation();
+    if (!requireFinance(PRINT_PURPOSE, () => copyEventQuoteForKakaoById(eventId))) return;
     const event = findRow('cal_events', eventId);
     if (!event) return;
     await copyWithFeedback(buildQuoteShareText(eventPrintRequest(event)), {

@@ -52,7 +52,8 @@ const NOT_CLAIMED =
   '다른 PC에서 발송 중이거나 클라우드에 연결되어 있지 않습니다. 잠시 후 발송 상태를 확인해 주세요.';
 const OUTDATED = '알림 시각이 지나 자동 발송하지 않았습니다.';
 const BROKEN_OFF = '발송 도중 프로그램이 종료되었습니다.';
-const NOT_A_MEMBER = '수신 주소가 직원 명단에 없어 발송하지 않았습니다. [직원·권한] 탭의 이메일을 확인해 주세요.';
+const NOT_A_MEMBER =
+  '수신 주소가 직원 명단에 없어 발송하지 않았습니다. [직원·권한] 탭의 이메일을 확인해 주세요.';
 
 /** Waiting is no attempt. */
 async function leaveWaiting(update: UpdateMail, attempts: number): Promise<SendResult> {

@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest';
+import { anEvent, USERS } from '../../test/fixtures';
+import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
+
+const price = (amount: number) => ({
+  amount,
+  payment_status: 'unpaid',
+  quote_data: { items: [{ name: '채널', qty: 1, unitPrice: amount }], files: [], memo: '' },
+});
+
+test('a member without the finance right changes no book: not by a copy, not by the trash', async () => {
+  const job = anEvent({ title: '간판 55만원', client_name: '하늘카페', ...price(550_000) });
+  const bill = anEvent({ title: '통행료', payment_status: 'giro', description: '합계 3,200원' });
+  const page = await openPage({
+    role: 'staff',
+    events: [
+      job,
+      bill,
+      anEvent({ title: '옛 간판', is_deleted: true, ...price(330_000) }),
+      anEvent({ title: '회의', is_deleted: true }),
+    ],
+  });
+  await run(page, 'duplicateEvent', job.id);
+  await page.click('#btn-save-event');
+  await run(page, 'duplicateEvent', bill.id);
+  const [billCopy, copy] = await rowsOn(page, 'events');
+  expect(copy).toMatchObject({ title: '간판 55만원 (복제)', client_name: '하늘카페', amount: 0 });
+  expect(copy!.quote_data).toMatchObject({ items: [] });
+  expect(billCopy!.description).toBe('합계 ***원');
+
+  await run(page, 'openTrashModal');
+  const listed = () => page.locator('#trash-list-container h3').allTextContents();
+  await page.locator('#trash-list-container li', { hasText: '옛 간판' }).getByText('영구삭제').click();
+  await page.getByText('취소 (직원모드 유지)').click();
+  await page.click('#btn-empty-trash');
+  await says(page, '금액이 있는 일정 1건은');
+  expect(await listed()).toEqual([expect.stringContaining('옛 간판')]);
+});
+
+test.each([
+  ['staff', 0],
+  ['manager', 1],
+] as const)('who owes money is found and copied with the finance right only: %s', async (role, found) => {
+  const job = anEvent({ title: '간판', ...price(550_000) });
+  const page = await openPage({ role, events: [job] });
+  await page.getByPlaceholder('일정 · 거래처 · 장소 검색').fill('미수금');
+  await expect.poll(() => page.locator('#calendar-grid .event-pill').count()).toBe(found);
+  await run(page, 'copyEventQuoteForKakaoById', job.id);
+  expect((await toastsOn(page)).join().includes('견적 내역이 복사')).toBe(role === 'manager');
+});
+
+test('a namesake’s personal events stay the namesake’s', async () => {
+  const personal = { scope: 'personal', owner_name: '김반장' } as const;
+  const page = await openPage({
+    role: 'staff',
+    users: [
+      { ...USERS.admin, name: '김반장' },
+      { ...USERS.staff, name: '김반장' },
+    ],
+    events: [
+      anEvent({ ...personal, title: '병원', owner_id: USERS.admin.id }),
+      anEvent({ ...personal, title: '치과', owner_id: USERS.staff.id }),
+      anEvent({ ...personal, title: '은행', owner_id: null }),
+    ],
+  });
+  const titles = await page.locator('.day-event h3').allTextContents();
+  expect(titles.join()).toMatch(/^(?!.*병원)(?=.*치과)(?=.*은행)/);
+});
