@@ -90,6 +90,15 @@ test('a card books once, whether it is pressed twice or confirmed by a word', as
   expect(balance()).toBe(1_350_000);
 });
 
+test('more money than is open is asked about first, and a nod books none', async () => {
+  await handleUserCommand(`${PARTY} 1,350만원 입금 처리해줘`);
+  await handleUserCommand('응');
+  expect(balance()).toBe(1_250_000);
+  expect(textOf(last())).toContain('반영해');
+  await handleUserCommand('반영해');
+  expect(balance()).toBe(1_250_000 - 13_500_000);
+});
+
 test('an event card is saved with what was typed into it, and a refusal is not announced as done', async () => {
   const order = `내일 오후 2시 ${PARTY} 실측 일정 잡아줘`;
   await handleUserCommand(order);

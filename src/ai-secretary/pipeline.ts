@@ -57,15 +57,26 @@ const YES = new RegExp(
   `^(?:${YES_WORD}?\\s*(?:바로\\s*)?(?:(?:등록|추가|저장|확인|실행|진행)(?:해주세요|해줘|해|하자|할게)?|(?:잡아|넣어)(?:해주세요|해줘|해|줘|주세요)?)|${YES_WORD})[.!?]*$`,
   'i',
 );
+const BARE_YES = new RegExp(`^${YES_WORD}[.!?]*$`, 'i');
 const NO = /^(?:취소|아니요?|안\s*해|그만|됐어)(?:해줘|해)?[.!?]*$/;
 
 /** True when the text was the answer to a card. */
 async function answerCard(text: string): Promise<boolean> {
   const { waiting, ledgerDraft } = conversation.get();
   if (!waiting) {
-    if (!ledgerDraft || !NO.test(text)) return false;
-    dropWaitingEntry();
-    say('idle', '↩️ 방금 등록 대기를 취소했습니다.');
+    if (!ledgerDraft) return false;
+    if (NO.test(text)) {
+      dropWaitingEntry();
+      say('idle', '↩️ 방금 등록 대기를 취소했습니다.');
+      return true;
+    }
+    // Money needs more than a nod.
+    if (!BARE_YES.test(text)) return false;
+    say('guide', [
+      '📒 장부에 등록하시려면 ',
+      bold('"반영해"'),
+      '라고 말씀하시거나 위 카드의 버튼을 눌러 주세요.',
+    ]);
     return true;
   }
   const isYes = YES.test(text);

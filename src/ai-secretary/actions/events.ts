@@ -240,7 +240,7 @@ function askWhich(
 }
 
 export async function changeEvent({ params, reply }: ParsedIntent): Promise<string | undefined> {
-  const found = findCalendarEventsForAiAction(params);
+  const { events: found, isExact } = findCalendarEventsForAiAction(params);
   const [first] = found;
   if (!first) {
     say(
@@ -262,7 +262,7 @@ export async function changeEvent({ params, reply }: ParsedIntent): Promise<stri
   const isLikelyDay = params.date
     ? params.date === first.start_date
     : first.start_date >= addDays(today(), -LONG_AGO_DAYS);
-  const isCertain = found.length === 1 && isLikelyDay;
+  const isCertain = found.length === 1 && isExact && isLikelyDay;
   if (isCertain) return applyUpdateToEv({ id: first.id, order });
   askWhich(`📅 일치하는 일정이 ${found.length}건 있습니다. 어느 일정을 수정할까요?`, found, (id) => ({
     label: '이 일정 수정',
@@ -289,7 +289,7 @@ export function renderDeleteConfirm({ id }: { id: string }): string | undefined 
 }
 
 export function chooseDelete({ params, reply }: ParsedIntent): string | undefined {
-  const found = findCalendarEventsForAiAction(params);
+  const { events: found } = findCalendarEventsForAiAction(params);
   if (!found.length) {
     say('think', reply || '🔍 삭제할 일정을 찾지 못했습니다. 날짜와 일정 제목을 함께 말씀해 주세요!');
     return '삭제할 일정 없음';

@@ -2,13 +2,15 @@
 
 import { canViewEvent } from '../../books/event-rules';
 import { sumOf } from '../../books/rules/amounts';
+import { computePartySignedBalance } from '../../books/rules/ledgers';
 import { perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
-import { formatDateYMD } from '../../core/values/dates';
+import { today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
 import { say } from '../conversation';
 import type { ParsedIntent } from '../intent';
+import { monthRange } from '../language/ranges';
 import { getMonthlyFinanceSummary, getTopUnpaidVendors, getVendorUnpaidSummary } from '../money/figures';
 import { bold, buttons, card, paragraph, signedText, toned } from '../parts';
 import type { Card, MessageButton } from '../types';
@@ -51,6 +53,7 @@ export function showParty({ params }: ParsedIntent): void {
     return;
   }
   const { curYm, curTotal, curCount, carryUnpaid, totalUnpaid, balance } = getVendorUnpaidSummary(party);
+  const owed = computePartySignedBalance(party, false);
   const quotes = quotesOf(party, 3);
   const quoteCard: Card = {
     ...card(
@@ -75,6 +78,7 @@ export function showParty({ params }: ParsedIntent): void {
         bold(signedText(balance, true)),
         ' (선입금·이후 날짜 전표 반영)',
       ],
+      owed !== 0 && ['• 매입 미지급잔액: ', bold(signedText(owed, false), 'danger')],
     ),
     ...(quotes.length ? [quoteCard] : []),
     buttons(
@@ -123,9 +127,10 @@ export function showTopUnpaid(): void {
 }
 
 export function showMonth({ params }: ParsedIntent): void {
-  const now = new Date();
-  const shift = params.period === 'prev_month' ? -1 : 0;
-  const month = formatDateYMD(new Date(now.getFullYear(), now.getMonth() + shift, 1)).slice(0, 7);
+  const { period = '' } = params;
+  const month = /^\d{4}-\d\d$/.test(period)
+    ? period
+    : monthRange(today(), period === 'prev_month' ? -1 : 0).startDate.slice(0, 7);
   const { sales, purchase } = getMonthlyFinanceSummary(month);
   const difference = sales.total - purchase.total;
   say('idle', [

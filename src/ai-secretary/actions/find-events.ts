@@ -21,23 +21,32 @@ const tokensOf = (text: string) =>
     .split(/\s+/)
     .filter((token) => token.length >= 2);
 
-const textOf = ({ title, client_name, description }: CalendarEvent) =>
-  `${title} ${client_name ?? ''} ${description ?? ''}`.toLowerCase();
+/** With its blanks and without them: 네온점검 means the 네온 점검. */
+function textOf({ title, client_name, description }: CalendarEvent): string {
+  const text = `${title} ${client_name ?? ''} ${description ?? ''}`.toLowerCase();
+  return `${text} ${text.replace(/\s/g, '')}`;
+}
 
 const changedAt = (event: CalendarEvent) => event.updated_at || event.start_date;
 
-/** At most five, the best first. */
-export function findCalendarEventsForAiAction(params: IntentParams): CalendarEvent[] {
+interface FoundEvents {
+  /** At most five, the best first. */
+  events: CalendarEvent[];
+  /** They hold every word that was said. */
+  isExact: boolean;
+}
+
+export function findCalendarEventsForAiAction(params: IntentParams): FoundEvents {
   const isTellable = tellableEvents();
   const mayMean = (event: CalendarEvent) =>
     !event.is_deleted && isTellable(event) && !isSavedQuoteVaultEvent(event);
 
   const created = params.isLastCreated && state.events.find(({ id }) => id === lastCreatedId);
-  if (created && mayMean(created)) return [created];
+  if (created && mayMean(created)) return { events: [created], isExact: true };
   const id = params.eventId?.trim() ?? '';
   const named =
     id.length >= SHORTEST_ID && state.events.find((event) => event.id.startsWith(id) && mayMean(event));
-  if (named) return [named];
+  if (named) return { events: [named], isExact: true };
 
   const date = params.date?.trim() ?? '';
   const keyword = [params.keyword, params.title, params.vendorName].map((text) => text?.trim()).find(Boolean);
@@ -47,7 +56,7 @@ export function findCalendarEventsForAiAction(params: IntentParams): CalendarEve
     const hits = tokens.filter((token) => text.includes(token)).length;
     const isThatDay = date !== '' && event.start_date === date;
     const isFound = hits > 0 || (!tokens.length && isThatDay);
-    return { event, hits, score: isFound ? hits * 40 + (isThatDay ? 50 : date ? -20 : 0) : 0 };
+    return { event, hits, isThatDay, score: isFound ? hits * 40 + (isThatDay ? 50 : date ? -20 : 0) : 0 };
   };
   const found = state.events
     .map(rate)
@@ -57,5 +66,7 @@ export function findCalendarEventsForAiAction(params: IntentParams): CalendarEve
     .sort((a, b) => b.score - a.score || (changedAt(a.event) < changedAt(b.event) ? 1 : -1));
   // Where some hold every word that was said, those that share a single word with it aren't meant.
   const complete = found.filter(({ hits }) => hits === tokens.length);
-  return (complete.length ? complete : found).slice(0, MOST).map(({ event }) => event);
+  const ofThatDay = complete.filter(({ isThatDay }) => isThatDay);
+  const best = [ofThatDay, complete, found].find((events) => events.length) ?? [];
+  return { events: best.slice(0, MOST).map(({ event }) => event), isExact: complete.length > 0 };
 }

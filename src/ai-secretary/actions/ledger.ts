@@ -5,7 +5,7 @@ import {
   isSettlement,
   SETTLEMENT_KINDS,
 } from '../../books/documents/directions';
-import { computePartyCurrentUnpaid } from '../../books/rules/ledgers';
+import { computePartyCurrentUnpaid, getPartyLedger } from '../../books/rules/ledgers';
 import { sameValue } from '../../core/sync/values';
 import { showToast } from '../../core/toast';
 import { formatAmount, formatWon } from '../../core/values/money';
@@ -114,6 +114,14 @@ function renderCommittedCard(booked: AiLedgerEntryResult): string {
   return `거래내역 실제 반영 완료 [${party} / ${date} / ${entry.itemName} / ${formatWon(sum)} / 변경 후 ${balance} ${formatWon(balanceAfter)}]`;
 }
 
+/** More money than is open, or a sale to somebody who only ever sold to us: one word or digit may be wrong. */
+function isUnusual({ entryType, vendorName, amount }: AiLedgerSpec): boolean {
+  const isSales = isSalesDirection(entryType);
+  if (isAdvance(entryType)) return false;
+  if (isSettlement(entryType)) return amount > computePartyCurrentUnpaid(vendorName, isSales);
+  return !getPartyLedger(vendorName, isSales).length && getPartyLedger(vendorName, !isSales).length > 0;
+}
+
 function askFirst(entry: AiLedgerSpec, reply: string): string {
   const { entryType, vendorName, date, amount, showOnCalendar } = entry;
   const { badge, balance } = KINDS[entryType];
@@ -127,6 +135,7 @@ function askFirst(entry: AiLedgerSpec, reply: string): string {
       `• 일자 / 거래처: ${date} · ${vendorName}`,
       `• 품목 / 적요: ${itemText(entry)}`,
       ['• 금액: ', bold(formatWon(amount)), ` (현재 ${balance}: ${formatWon(open)})`],
+      !isSettlement(entryType) && `• 결제: ${paymentWord(entry)}`,
     ),
     buttons(
       {
@@ -154,9 +163,9 @@ export async function bookOrder({ params, reply }: ParsedIntent): Promise<string
     say('guide', reply || [question, EXAMPLE]);
     return '거래내역 추가 정보 부족';
   }
-  if (!entry.autoExecute) return askFirst(entry, reply);
   const draft = conversation.get().ledgerDraft;
   const isDraft = draft !== null && sameValue(draft, entry);
+  if (!entry.autoExecute || (!isDraft && isUnusual(entry))) return askFirst(entry, reply);
   conversation.patch({ ledgerDraft: null });
   const booked = await createErpLedgerEntryFromAi(entry);
   if (booked.ok) {

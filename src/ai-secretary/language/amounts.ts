@@ -7,13 +7,15 @@ const COUNTERS =
 const COUNTED = String.raw`\d|(?:${COUNTERS})|\s+(?:${COUNTERS})(?![가-힣])|\s*[-/:.x×*]\s*\d`;
 
 const HUNDRED_MILLIONS = new RegExp(
-  String.raw`(${NUMBER})\s*억(?:\s*(${NUMBER})\s*천)?(?:\s*(${NUMBER})\s*만)?`,
+  String.raw`(${NUMBER})\s*억(?:\s*(${NUMBER})\s*천)?(?:\s*(\d)\s*백(?=\s*\d*\s*만))?(?:\s*(${NUMBER})\s*만)?`,
 );
+const NO_COUNT = String.raw`(?!\s*(?:개|장|매))`;
 const TEN_THOUSANDS = new RegExp(
-  String.raw`(?:(\d+)\s*천\s*)?(?:(\d+)\s*백\s*)?(${NUMBER})?\s*만(?:\s*(${NUMBER})\s*천(?!\s*(?:개|장|매))|\s*(\d{1,4})(?!${COUNTED}))?`,
+  String.raw`(?:(\d+)\s*천\s*)?(?:(\d+)\s*백\s*)?(${NUMBER})?\s*만` +
+    String.raw`(?:\s*(${NUMBER})\s*천${NO_COUNT})?(?:\s*(\d)\s*백${NO_COUNT})?(?:\s*(\d{1,4})(?!백|천|${COUNTED}))?`,
   'i',
 );
-const THOUSANDS = new RegExp(String.raw`(${NUMBER})\s*천\s*원`);
+const THOUSANDS = new RegExp(String.raw`(${NUMBER})\s*천\s*(?:(\d)\s*백\s*)?원`);
 const PLAIN = /(\d{2,})\s*원/;
 
 const at = (match: RegExpMatchArray, group: number) => Number(match[group] ?? 0);
@@ -30,14 +32,14 @@ function inTenThousands(text: string): RegExpMatchArray | undefined {
 export function parseKoreanAmountFromText(said: string): number {
   const text = said.replace(/(?<=\d),(?=\d{3})/g, '');
   const big = HUNDRED_MILLIONS.exec(text);
-  if (big) return Math.round(at(big, 1) * 1e8 + at(big, 2) * 1e7 + at(big, 3) * 1e4);
+  if (big) return Math.round(at(big, 1) * 1e8 + at(big, 2) * 1e7 + at(big, 3) * 1e6 + at(big, 4) * 1e4);
   const middle = inTenThousands(text);
   if (middle) {
     const tenThousands = at(middle, 1) * 1000 + at(middle, 2) * 100 + at(middle, 3);
-    return Math.round(tenThousands * 1e4 + at(middle, 4) * 1000 + at(middle, 5));
+    return Math.round(tenThousands * 1e4 + at(middle, 4) * 1000 + at(middle, 5) * 100 + at(middle, 6));
   }
   const small = THOUSANDS.exec(text);
-  if (small) return Math.round(at(small, 1) * 1000);
+  if (small) return Math.round(at(small, 1) * 1000 + at(small, 2) * 100);
   return Number(PLAIN.exec(text)?.[1] ?? 0);
 }
 

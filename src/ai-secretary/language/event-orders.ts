@@ -6,6 +6,12 @@ import { isOffCalendar, OPENS_WINDOW, type Reading } from './reading';
 import { anyOf, blankOut, endsWith, showName, squeeze } from './words';
 
 const WORK = anyOf('시공, 납품, 미팅, 방문, 설치, 실측, 상담, 철거, 회의');
+/** What else stands in a calendar. To make an event of such a word, the order must name the calendar or a day. */
+const OTHER_WORK = anyOf('점검, 수리, 시안, 디자인, 제작, 출력, 휴가, 약속');
+/** A day or a time to which something is moved: 4시로 바꿔줘, 모레로 미뤄. */
+const MOVED_TO = new RegExp(
+  `(?:${DATE_WORDS.source}|${TIME_WORDS.source})\\s*(?:으로|로)\\s*(?:옮|미뤄|변경|바꿔|이동|연기)`,
+);
 const POLITE = '해 줘, 해줘, 해, 줘';
 
 /** Words of an order, to be cut out of what the event is called. Particles go only from the end of a word. */
@@ -32,10 +38,10 @@ const targetOf = (reading: Reading, words: RegExp) => ({
 const dateIfNamed = ({ rest, today }: Reading) => (hasDate(rest) ? parseKoreanDateFromText(rest, today) : '');
 
 /** Whether the sentence can be about an event that stands in the calendar. */
-const isAboutEvent = ({ text, isLedgerOnlyRequest }: Reading) =>
+const isAboutEvent = ({ text, rest, isLedgerOnlyRequest }: Reading) =>
   !isLedgerOnlyRequest &&
   !anyOf('기억, 메모리, 포스트잇, 메모').test(text) &&
-  (WORK.test(text) || anyOf('일정, 스케줄').test(text));
+  [WORK, OTHER_WORK, anyOf('일정, 스케줄'), MOVED_TO].some((cue) => cue.test(rest));
 
 const DELETES = endsWith('삭제, 지워, 취소', POLITE);
 const DELETE_WORDS = orderWords(
@@ -107,18 +113,18 @@ function isNewEvent({
 }: Reading): boolean {
   if (isExplicitScheduleCreate) return true;
   if (isLedgerOnlyRequest || isQuoteDraftRequest || isOffCalendar(text)) return false;
-  if (anyOf('포스트잇, 메모에, 메모로').test(text) || OPENS_WINDOW.test(text)) return false;
+  if (anyOf('포스트잇, 메모에, 메모로, 매출, 매입, 외상').test(text) || OPENS_WINDOW.test(text)) return false;
   if (WORK.test(text) && anyOf(ADDS).test(text)) return true;
   const hasTime = /(?:오전|오후|아침|저녁|밤)\s*\d{1,2}\s*시|\d:\d{2}/.test(rest);
   return (hasDate(rest) || hasTime) && ENDS_IN_ADDING.test(text);
 }
 
-function titleOf({ rest, party }: Reading): string {
+function titleOf({ rest, party }: Reading, amountWords: readonly RegExp[]): string {
   const withoutFacts = blankOut(
     rest,
     new RegExp(`(?:${DATE_WORDS.source})(?:에|으로|로)?(?=\\s|$|[^가-힣])|${DATE_WORDS.source}`, 'g'),
     new RegExp(`(?:${TIME_WORDS.source})(?:에|으로|로)?(?=\\s|$)|${TIME_WORDS.source}`, 'g'),
-    ...AMOUNT_WORDS,
+    ...amountWords,
   );
   const withoutOrder = squeeze(withoutFacts)
     .replace(CALENDAR_AND_VERB, '')
@@ -135,11 +141,15 @@ function paymentStatusOf(text: string, amount: number): string {
   return amount > 0 ? 'unpaid' : 'none';
 }
 
+/** A day on which money is to come is no sale: billing it again would raise what the party owes. */
+const isMoneyDay = (rest: string) => /수금|입금|잔금|송금|지급|납부/.test(rest) && !WORK.test(rest);
+
 export function readNewEvent(reading: Reading): ParsedIntent | undefined {
   if (!isNewEvent(reading)) return undefined;
   const { text, rest, today, party } = reading;
   const time = parseKoreanTimeFromText(rest);
-  const amount = parseKoreanAmountFromText(rest);
+  const isReminder = isMoneyDay(rest);
+  const amount = isReminder ? 0 : parseKoreanAmountFromText(rest);
   return intent(
     'create_event',
     {
@@ -147,9 +157,9 @@ export function readNewEvent(reading: Reading): ParsedIntent | undefined {
       startTime: time || '09:00',
       allDay: !time,
       vendorName: party.name,
-      title: titleOf(reading),
+      title: titleOf(reading, isReminder ? [] : AMOUNT_WORDS),
       amount,
-      paymentStatus: paymentStatusOf(text, amount),
+      paymentStatus: isReminder ? 'none' : paymentStatusOf(text, amount),
     },
     '📅 아래 내용으로 캘린더 일정을 등록할까요?',
   );

@@ -3,6 +3,7 @@ import { intent, type ParsedIntent } from '../intent';
 import type { EntryType } from '../types';
 import { AMOUNT_WORDS, countAmounts, parseKoreanAmountFromText } from './amounts';
 import { DATE_WORDS, parseKoreanDateFromText } from './dates';
+import { findParty, isFullName } from './parties';
 import { isOffCalendar, type Reading } from './reading';
 import { anyOf, blankOut, endsWith, squeeze, withoutName } from './words';
 
@@ -26,10 +27,12 @@ const CUE = new RegExp(
       '거래 내역, 거내 내역, 거래 장부, 장부, 원장, 외상, 매출, 매입, 수금, 선수금, 선급금, 선금, 미수, 선입, 선지급',
     ).source,
     '입금\\s*(?:처리|반영|등록|추가|됐|되었|받았)',
-    '(?:지급|출금)\\s*(?:처리|반영|등록|추가|했)',
+    '(?:지급|출금|송금)\\s*(?:처리|반영|등록|추가|했)',
   ].join('|'),
 );
 const ADDS = anyOf('추가, 등록, 반영, 기장, 입력, 넣어, 올려, 처리해, 기록해, 적어줘, 잡아줘');
+/** What only the rest of the sentence, or the ledger, could tell: money that comes back, and a debt of either side. */
+const UNREADABLE = /반품|환불|차감|갚|(?<![\d가-힣])-\s*\d/;
 const ASKS = new RegExp(
   `${anyOf('알려, 얼마, 보여, 조회, 열어, 띄워, 안 한, 안 됐, 없는데, 확인, 목록, 리스트, 견적').source}|왜\\s`,
 );
@@ -42,18 +45,33 @@ const ORDERS = endsWith(
   '해 주세요, 해 줘, 해, 주세요, 줘',
 );
 export const endsInBookingOrder = (text: string) => ORDERS.test(text.trim());
+/** An answer to a question would look as if the order had been carried out. */
+export const isLedgerOrder = (text: string) => endsInBookingOrder(text) || CHANGES.test(text);
+
+/** The sum is that of one piece: 3개 12만원씩, 12만원*3. */
+const PER_PIECE = /(?:개|장|매|대|벌|세트|건|평|미터|m)\s*당|(?:원|만)\s*(?:씩|짜리|[*×x]\s*(\d+))/i;
+
+/** The text names one sum, and as it stands it is the one to book. */
+export const namesOneSum = (text: string) =>
+  countAmounts(text) === 1 && !PER_PIECE.test(text) && !UNREADABLE.test(text);
 
 /** Undoing, changing, or asking about something that stands in the books already. */
+const CHANGES = endsWith(
+  '취소, 삭제, 지워, 빼, 수정, 변경, 바꿔, 고쳐, 정정, 되돌려',
+  '해 주세요, 해 줘, 해, 주세요, 줘',
+);
 const NO_NEW_ENTRY = new RegExp(
   [
-    endsWith('취소, 삭제, 지워, 빼, 수정, 변경, 바꿔, 고쳐, 정정, 되돌려', '해 주세요, 해 줘, 해, 주세요, 줘')
-      .source,
+    CHANGES.source,
     '(?:하|넣|올리|되)지\\s*(?:마|말)',
     '(?:했|됐|되었)(?:어|지|나|니|을까|나요|어요|습니까)\\S*\\s*[.!?]*$',
     '(?:는지|나요|습니까|까요?)\\s*[.!?]*$',
     '\\?\\s*$',
   ].join('|'),
 );
+/** Money that came or went, told without an order: 20만원 입금됐어. */
+const TELLS =
+  /(?:(?:입금|수금|송금|지급)\s*(?:(?:됐|되었|했|받았)(?:어요?|음|다|습니다)|완료|됨|함)?|(?:들어왔|받았)(?:어요?|음|다|습니다))[.!]*$/;
 const isAboutOldEntry = (text: string) => NO_NEW_ENTRY.test(text.replace(OFF_CALENDAR_PHRASE, ' '));
 
 const RECEIVED = anyOf('처리, 반영, 등록, 추가, 됐, 되었, 받았, 완납');
@@ -62,19 +80,22 @@ const PAID_OUT = anyOf('처리, 반영, 등록, 추가, 했, 완료');
 export function entryTypeOf(text: string): EntryType {
   if (/선지급|선급금/.test(text)) return 'prepaid_out';
   if (/선입|선금|선수금/.test(text)) return /매입|외주|자재/.test(text) ? 'prepaid_out' : 'prepaid_in';
-  const isReceived = /수금|입금|(?:미수|외상).*받(?:았|음)/.test(text);
+  const isReceived = /수금|입금|들어왔|(?:미수|외상|잔금).*받(?:았|음)/.test(text);
   if (isReceived && !/매입|지급|출금/.test(text) && RECEIVED.test(text)) return 'collection';
-  if (/지급|송금|출금/.test(text) && PAID_OUT.test(text)) return 'payment';
+  const isPaidOut = /지급|송금|출금|(?:외상|대금).*(?:줬|보냈|냈)/.test(text);
+  if (isPaidOut && PAID_OUT.test(text)) return 'payment';
   return /매입|입고/.test(text) ? 'purchase' : 'sales';
 }
 
 export function vatModeOf(text: string): string {
-  if (/(?:부가세|vat|세)\s*별도/i.test(text)) return 'exclusive';
+  if (/(?:부가세|vat|세)\s*(?:별도|따로)|\+\s*(?:부가세|vat)|공급가/i.test(text)) return 'exclusive';
   if (/부가세\s*없|면세|세액\s*0|노부가세/.test(text)) return 'no_vat';
   return /(?:부가세|vat)\s*포함/i.test(text) ? 'inclusive' : 'auto';
 }
 
-const PAID = anyOf('완납, 결제 완료, 현금 결제, 카드 결제, 입금 완료, 수금 완료, 지급 완료');
+const PAID = anyOf('완납, 결제 완료, 현금 결제, 카드 결제, 현금 받, 입금 완료, 수금 완료, 지급 완료');
+/** Money has moved, though the sentence doesn't say whether for this sale. */
+const MOVED = /받(?:았|음)|줬|냈|보냈|들어왔|결제|입금|송금|현금|카드/;
 
 function paymentStatusOf(type: EntryType, text: string): string {
   if (type.startsWith('prepaid')) return 'prepaid';
@@ -89,19 +110,20 @@ const LEDGER_WORDS =
 const NOT_THE_ITEM = [
   OFF_CALENDAR_PHRASE,
   /일정\s*(?:으로)?\s*(?:등록하지|넣지)\s*말고/g,
-  new RegExp(`(?:${DATE_WORDS.source})\\s*(?:날짜로|자로|기준)?`, 'g'),
+  new RegExp(`(?:${DATE_WORDS.source})\\s*(?:날짜로|자로|기준|자(?=\\s))?`, 'g'),
   ...AMOUNT_WORDS,
-  /(?:부가세|vat)\s*(?:별도|포함|없음)|세\s*별도|면세|세액\s*0/gi,
+  /\+?\s*(?:부가세|vat)\s*(?:별도|따로|포함|없음)?|세\s*별도|면세|세액\s*0|공급가액?/gi,
+  /\S+당(?=\s)|(?<=\s)(?:씩|짜리)|[*×]\s*\d+|\(\s*\)/g,
   /달력\s*에?\s*도?\s*(?:함께|같이)?\s*(?:표시|넣어|등록해)(?:해서|서|하고)?/g,
   new RegExp(`(?:${anyOf(LEDGER_WORDS).source})(?:에만|에|으로|로|을|를|도)?`, 'g'),
-  /(?:완납|결제완료|입금완료|수금완료|지급완료)(?:으로|로)?/g,
+  new RegExp(`(?:${PAID.source})(?:으로|로|았\\S*)?`, 'g'),
 ];
-const LAST_VERB =
-  /(?:(?:추가|등록|반영|처리|기장)(?:해줘|해)?|(?:입력|기록)해줘|(?:넣어|올려|적어|잡아)(?:줘)?|해줘)\s*[.!?]*$/;
+const LAST_VERB = new RegExp(`${ORDERS.source}|해줘\\s*[.!?]*$`);
 /** How the money moved says nothing about what it was for. */
 const TOLD =
   /(?<=^|\s)(?:돈\s*)?(?:받았|받음|송금했|송금함|송금|보냈|보냄|들어왔|됐|되었|했)(?:어요|어|음|다|습니다)?(?=\s|$)/g;
-const FILLERS = /(?<=^|\s)(?:의|에|에만|을|를|이|가|으로|로|좀|바로|그냥|만)(?=\s|$)/g;
+const FILLERS =
+  /(?<=^|\s)(?:의|에|에서|에만|을|를|이|가|으로|로|통장으로|좀|바로|그냥|만|완료|됨|함)(?=\s|$)/g;
 
 function itemOf(rest: string): string {
   const left = squeeze(blankOut(withoutName(rest), ...NOT_THE_ITEM));
@@ -115,14 +137,33 @@ function quantityOf(item: string): number {
 
 /**
  * Whether the words order exactly this entry. A piece of a name may mean somebody else, and so may the party of the
- * last command; of two amounts only one can be booked; a sale that was paid may be meant as a sale or as its payment.
+ * last command; of two amounts only one can be booked; a sale that was paid may be meant as a sale or as its payment;
+ * and money of a coming day hasn't moved yet.
  */
-const isClear = ({ text, rest, party }: Reading, type: EntryType) =>
-  endsInBookingOrder(text) &&
-  party.name !== '' &&
-  party.said === party.name &&
-  countAmounts(rest) === 1 &&
-  !(type === 'collection' && /매출|출고|납품/.test(rest) && PAID.test(rest));
+const isClear = ({ rest, party, today }: Reading, type: EntryType, date: string) =>
+  endsInBookingOrder(rest) &&
+  namesOneSum(rest) &&
+  isFullName(party) &&
+  (date <= today || type === 'sales' || type === 'purchase') &&
+  !(type === 'collection' && /매출|출고|납품/.test(rest) && PAID.test(rest)) &&
+  !((type === 'sales' || type === 'purchase') && MOVED.test(rest) && !PAID.test(rest));
+
+/** A booking that goes on with something else, or two of them. */
+const GOES_ON =
+  /(?:추가|등록|반영|기장|처리|입력|기록|수금|입금|지급|송금)\s*(?:해\s*주)?(?:하|했|됐|되었)?고(?=[\s,])/;
+
+/** Carrying out half of such a sentence would leave the user to believe that all was done. */
+export function refuseSeveralBookings({ rest, parties, isExplicitScheduleCreate }: Reading) {
+  const count = countAmounts(rest);
+  if (!count || isExplicitScheduleCreate || !CUE.test(rest)) return undefined;
+  const hasSecond = count > 1 && isFullName(findParty(withoutName(rest), parties));
+  if (!hasSecond && !GOES_ON.test(rest)) return undefined;
+  return intent(
+    'none',
+    {},
+    '📒 장부는 틀리지 않도록 한 번에 한 건씩 등록해 드려요. 아직 아무것도 등록하지 않았으니, 한 건씩 나누어 말씀해 주세요!',
+  );
+}
 
 /** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
 export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | undefined {
@@ -130,20 +171,26 @@ export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | u
   if (ledgerDraft && isBareApproval(text)) {
     return intent('create_ledger_entry', { ledgerEntry: { ...ledgerDraft, autoExecute: true } });
   }
+  if (ASKS.test(text) || UNREADABLE.test(rest)) return undefined;
   const isCue = CUE.test(text) || isOffCalendar(text);
-  if (!isCue || !ADDS.test(text) || ASKS.test(text) || isAboutOldEntry(text)) return undefined;
-  const amount = parseKoreanAmountFromText(rest);
+  const isOrder = isCue && (ADDS.test(text) || endsInBookingOrder(text)) && !isAboutOldEntry(text);
+  const date = parseKoreanDateFromText(rest, today);
+  const isTold = !isOrder && party.name !== '' && date <= today && TELLS.test(text);
+  if (!isOrder && !isTold) return undefined;
+  const said = parseKoreanAmountFromText(rest);
   const vendorName = party.name || lastVendor;
-  if (!amount || !vendorName) return undefined;
+  if (!said || !vendorName) return undefined;
 
-  const entryType = entryTypeOf(rest);
+  const entryType = entryTypeOf(isTold ? `${rest} 처리` : rest);
   const item = itemOf(rest);
-  const qty = quantityOf(item);
+  const perPiece = PER_PIECE.exec(rest);
+  const qty = Number(perPiece?.[1]) || quantityOf(item);
+  const amount = perPiece ? said * qty : said;
   return intent('create_ledger_entry', {
     ledgerEntry: {
       entryType,
       vendorName,
-      date: parseKoreanDateFromText(rest, today),
+      date,
       itemName: item || DEFAULT_ITEMS[entryType],
       spec: qty > 1 ? `${qty}EA` : '1식',
       qty,
@@ -152,7 +199,7 @@ export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | u
       paymentStatus: paymentStatusOf(entryType, rest),
       showOnCalendar: ON_CALENDAR.test(text) && !isOffCalendar(text),
       memo: '',
-      autoExecute: isClear(reading, entryType),
+      autoExecute: isClear(reading, entryType, date),
     },
   });
 }

@@ -1,4 +1,5 @@
 /** Which known party a sentence names. */
+import { escapeWord } from './words';
 
 /** Words of everyday orders, which are never taken for a piece of a party's name. */
 const STOP_WORDS = new Set(
@@ -17,10 +18,27 @@ export interface NamedParty {
 
 const NOBODY: NamedParty = { name: '', said: '' };
 
+const compact = (text: string) => text.replace(/\s+/g, '');
+
+/** Whether the name was said as it is. A piece of it may mean somebody else, and so may 청담 시공 for 청담시공. */
+export const isFullName = ({ name, said }: NamedParty) =>
+  name !== '' && (said === name || said === compact(name));
+
+/** People type 하늘 카페 and 법무법인정도. Shorter names would turn up by chance where two words meet. */
+function findSpacedOtherwise(text: string, parties: readonly string[]): NamedParty | undefined {
+  const letters = compact(text);
+  const name = parties.find((name) => compact(name).length >= 4 && letters.includes(compact(name)));
+  if (!name) return undefined;
+  const said = new RegExp([...compact(name)].map(escapeWord).join('\\s*')).exec(text)![0];
+  return { name, said };
+}
+
 /** `parties`: the known names, longest first, so that a longer name beats one that it contains. */
 export function findParty(text: string, parties: readonly string[]): NamedParty {
   const whole = parties.find((name) => name.length >= 2 && text.includes(name));
   if (whole) return { name: whole, said: whole };
+  const spaced = findSpacedOtherwise(text, parties);
+  if (spaced) return spaced;
   const tokens = text
     .replace(/[^가-힣A-Za-z0-9\s]/g, ' ')
     .split(/\s+/)

@@ -1,6 +1,6 @@
 /** What a sentence is about, worked out once for all rules. */
 import type { AiLedgerSpec } from '../types';
-import { findParty, type NamedParty } from './parties';
+import { findParty, isFullName, type NamedParty } from './parties';
 import { anyOf, hideName } from './words';
 
 /** What the assistant knows besides the sentence. */
@@ -48,23 +48,29 @@ export const isForLedgerOnly = (text: string) => LEDGER.test(text) || isOffCalen
 export const isCalendarOrder = (text: string) =>
   !isForLedgerOnly(text) && CALENDAR.test(text) && ADDS_TO_CALENDAR.test(text);
 
+/** 해줘~ ㅋㅋ */
+const DECORATION = /(?<=\S)[\s~^ㅋㅎㅠㅜㅇ]+$/;
+
 export function readSentence(said: string, surroundings: Surroundings): Reading {
-  const text = said.trim();
+  const text = said.trim().replace(DECORATION, '');
   const party = findParty(text, surroundings.parties);
+  const rest = hideName(text, party.said);
+  // 한솔문구 asks for no 문구, but a piece of a name may as well be the order's own word.
+  const words = isFullName(party) ? rest : text;
   const isExplicitScheduleCreate =
-    isCalendarOrder(text) && !EVENT_WINDOW.test(text) && !OPENS_WINDOW.test(text);
+    isCalendarOrder(words) && !EVENT_WINDOW.test(text) && !OPENS_WINDOW.test(text);
   return {
     ...surroundings,
     text,
     party,
-    rest: hideName(text, party.said),
-    isAnalyticalOrCreative: ANALYTICAL.test(text),
-    isLedgerOnlyRequest: isForLedgerOnly(text),
+    rest,
+    isAnalyticalOrCreative: ANALYTICAL.test(words),
+    isLedgerOnlyRequest: isForLedgerOnly(words),
     isExplicitScheduleCreate,
     isQuoteDraftRequest:
       !isExplicitScheduleCreate &&
-      text.includes('견적') &&
-      QUOTE_WORK.test(text) &&
+      words.includes('견적') &&
+      QUOTE_WORK.test(words) &&
       !OPENS_WINDOW.test(text) &&
       !QUOTE_WINDOW.test(text),
   };

@@ -3,7 +3,7 @@ import { parseLocalKoreanCommand } from './rules';
 
 /** A Wednesday. */
 const today = '2025-03-05';
-const parties = ['내일디자인', '한빛상사', '청담시공', '하늘카페'];
+const parties = ['법무법인 정도', '내일디자인', '대한아크릴', '한빛상사', '한솔문구', '청담시공', '하늘카페'];
 const read = (text: string, more = {}) => parseLocalKoreanCommand(text, { today, parties, ...more });
 
 test.each([
@@ -31,7 +31,15 @@ test.each([
   ['최근 LED 간판 견적 찾아줘', 'query_saved_quotes', { keyword: 'LED 간판' }],
   ['한빛상사', 'query_vendor', { vendorName: '한빛상사' }],
   ['한빛상사 미수 얼마야?', 'query_vendor', { vendorName: '한빛상사' }],
+  ['한솔문구 전화번호 알려줘', 'query_contact', { vendorName: '한솔문구' }],
+  ['법무법인정도 담당자 누구', 'query_contact', { vendorName: '법무법인 정도' }],
+  ['청담시공 미수 얼마야', 'query_vendor', { vendorName: '청담시공' }],
   ['지난달 매출 얼마야', 'query_monthly_summary', { period: 'prev_month' }],
+  ['저번달 매출 얼마야', 'query_monthly_summary', { period: 'prev_month' }],
+  ['12월 매출 얼마야', 'query_monthly_summary', { period: '2024-12' }],
+  ['하늘카페 20만원 입금처리하고 명세표 보여줘', 'none', {}],
+  ['하늘카페 매출 10만원, 한빛상사 매출 20만원 추가해줘', 'none', {}],
+  ['하늘카페에 내일 전화하라고 메모해줘', 'create_memo', { title: '하늘카페에 내일 전화하라고' }],
   ['이번 달 매출이랑 매입 합계 알려줘', 'query_monthly_summary', { period: 'current_month' }],
   ['이번주 일정', 'query_schedule', { startDate: '2025-03-02', endDate: '2025-03-08', date: '' }],
   ['아니 화요일 일정', 'query_schedule', { date: '2025-03-11' }],
@@ -47,6 +55,11 @@ test.each([
   '포스트잇에 적어줘',
   '하늘카페에 정중하게 미수 독촉 문구 써줘',
   '브리핑 메일 발송 설정',
+  '아크릴 현판 접착 방법 알려줘',
+  '아크릴 얼마야',
+  '하늘카페 매출 36만원 반품 처리해줘',
+  '하늘카페 매출 36만원 빼줘',
+  '오늘 스카이차 55만원 매입 등록해줘',
   '안녕',
   '',
   '?!',
@@ -74,6 +87,10 @@ test.each([
   ],
   ['한빛상사 견적서 작성 미팅 일정 추가해줘', { title: '한빛상사 견적서 작성 미팅' }],
   ['내일 한빛상사 일정 등록', { title: '한빛상사' }],
+  [
+    '24일 하늘카페 수금 30만원 일정 등록',
+    { title: '하늘카페 수금 30만원', amount: 0, paymentStatus: 'none' },
+  ],
 ])('%s → a new event', (text, params) => {
   expect(read(text)).toMatchObject({ action: 'create_event', params });
 });
@@ -89,6 +106,8 @@ test.each([
   ['내일 하늘카페 시공 모레로 옮겨줘', 'update_event', { date: '2025-03-06', newDate: '2025-03-07' }],
   ['24일 프로젝트 회의 26일로 미뤄줘', 'update_event', { date: '2025-03-24', keyword: '프로젝트 회의' }],
   ['하늘카페 시공 오후 3시로 바꿔줘', 'update_event', { date: '', newDate: '', newTime: '15:00' }],
+  ['하늘카페 네온 점검 4시로 바꿔줘', 'update_event', { newTime: '16:00', keyword: '하늘카페 네온 점검' }],
+  ['내일 하늘카페 현수막 모레로 미뤄줘', 'update_event', { date: '2025-03-06', newDate: '2025-03-07' }],
 ])('%s → %s', (text, action, params) => {
   expect(read(text)).toMatchObject({ action, params });
 });
@@ -127,6 +146,8 @@ test.each([
   ['내일디자인 매출 현수막 5만원 추가', { date: today, itemName: '현수막', vendorName: '내일디자인' }],
   ['한빛상사 거래내역에 배너 50만 2개 추가해줘', { amount: 500_000, qty: 2, itemName: '배너 2개' }],
   ['지난달 28일 한빛상사 매출 5만원 추가해줘', { date: '2025-02-28' }],
+  ['한빛상사 배너 5만원+부가세 매출 등록해주세요~', { vatMode: 'exclusive', itemName: '배너' }],
+  ['한빛상사 배너 5만원 현금 받았어 매출 등록', { entryType: 'sales', paymentStatus: 'paid' }],
 ])('%s is booked at once', (text, entry) => {
   expect(read(text)).toMatchObject({
     action: 'create_ledger_entry',
@@ -135,14 +156,19 @@ test.each([
 });
 
 test.each([
-  ['시공 매출 5만원 추가해줘', '청담시공'],
-  ['현수막 5만원 장부에 추가해줘', '하늘카페'],
-  ['한빛상사 간판 50만원 중 20만원 입금 등록해줘', '한빛상사'],
-  ['한빛상사 간판 매출 50만원 입금완료로 추가해줘', '한빛상사'],
-  ['한빛상사 매출 5만원 추가해줘 아니 잠깐만', '한빛상사'],
-])('%s shows its card first', (text, vendorName) => {
+  ['시공 매출 5만원 추가해줘', { vendorName: '청담시공' }],
+  ['현수막 5만원 장부에 추가해줘', { vendorName: '하늘카페' }],
+  ['한빛상사 간판 50만원 중 20만원 입금 등록해줘', {}],
+  ['한빛상사 간판 매출 50만원 입금완료로 추가해줘', {}],
+  ['한빛상사 매출 5만원 추가해줘 아니 잠깐만', {}],
+  ['한빛상사 배너 3개 5만원씩 매출 등록', { amount: 150_000, qty: 3, itemName: '배너 3개' }],
+  ['한빛상사 배너 50,000원*3 매출 등록', { amount: 150_000, qty: 3, itemName: '배너' }],
+  ['24일 한빛상사 수금 30만원 등록', { date: '2025-03-24' }],
+  ['한빛상사 30만원 입금됐어', { entryType: 'collection', amount: 300_000 }],
+  ['한빛상사 30만원 송금했어', { entryType: 'payment' }],
+])('%s shows its card first', (text, entry) => {
   expect(read(text, { lastVendor: '하늘카페' })?.params.ledgerEntry).toMatchObject({
-    vendorName,
+    ...entry,
     autoExecute: false,
   });
 });
@@ -151,6 +177,8 @@ test.each([
   '한빛상사 미수 입금 안 됐는데 왜 그래',
   '한빛상사 거래내역에 추가해줘',
   '현수막 5만원 장부에 추가해줘',
+  '한빛상사 30만원 입금됐어?',
+  '한빛상사 외상값 30만원 갚았어 등록해줘',
 ])('"%s" books nothing', (text) => {
   expect(read(text)?.action).not.toBe('create_ledger_entry');
 });

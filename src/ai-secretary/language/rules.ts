@@ -5,7 +5,8 @@
 import { intent, type ParsedIntent } from '../intent';
 import type { DocType, ScreenKey } from '../types';
 import { readCompleteOrder, readDeleteOrder, readMoveOrder, readNewEvent } from './event-orders';
-import { parseLocalLedgerEntryCommand } from './ledger-orders';
+import { isLedgerOrder, parseLocalLedgerEntryCommand, refuseSeveralBookings } from './ledger-orders';
+import { isFullName } from './parties';
 import { parseScheduleQueryFromText } from './ranges';
 import { EVENT_WINDOW, type Reading, readSentence, type Surroundings } from './reading';
 import { anyOf, blankOut, hideName, squeeze, withoutName } from './words';
@@ -156,9 +157,9 @@ const scheduleMail: Rule = ({ text, party: { name }, isExplicitScheduleCreate, i
   );
 
 const POSTIT = /포스트잇|메모/;
-const POSTIT_HEAD = /^(?:포스트잇|메모)에?\s+/;
+const POSTIT_HEAD = /^(?:포스트잇|메모)(?:에|\s*(?:적어|써|해)\s*줘)?[\s:,]+/;
 const POSTIT_ORDER =
-  /\s*(?:이라고|라고)?\s*(?:(?:포스트잇|메모)에?)?\s*(?:적어줘|적어|등록해줘|등록해|추가해줘|추가해|남겨줘|써줘|해줘)\s*[.!?]*$/;
+  /\s*(?:(?<![하오내])(?:이라고|라고))?\s*(?:(?:포스트잇|메모)(?:에|로)?)?\s*(?:적어줘|적어|등록해줘|등록해|추가해줘|추가해|남겨줘|써줘|해줘)\s*[.!?]*$/;
 
 const writeMemo: Rule = ({ text, isExplicitScheduleCreate }) => {
   if (isExplicitScheduleCreate || !POSTIT.test(text)) return undefined;
@@ -188,6 +189,8 @@ const topUnpaid: Rule = ({ text, isAnalyticalOrCreative }) =>
   anyOf('많, 순위, top, 탑, 목록, 리스트, 전체, 어디', 'i').test(text) &&
   intent('query_top_unpaid', {}, '🚨 현재 미수금 상위 거래처 현황입니다.');
 
+const PARTY_MONEY = anyOf('미수, 미지급, 잔액, 잔금, 매출');
+
 const contact: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =>
   Boolean(name) &&
   !isAnalyticalOrCreative &&
@@ -213,6 +216,8 @@ const partyDocument: Rule = ({ text, party: { name } }) =>
 
 const partySchedule: Rule = ({ text, rest, party: { name }, today, isAnalyticalOrCreative }) => {
   if (!name || isAnalyticalOrCreative || !anyOf('일정, 스케줄, 시공, 방문').test(text)) return undefined;
+  // 청담시공 미수 얼마야
+  if (ASKS_HOW.test(text) || PARTY_MONEY.test(rest)) return undefined;
   if (anyOf('잡아, 등록, 추가').test(text)) return undefined;
   const range = parseScheduleQueryFromText(withoutName(rest), today);
   const days = range && { startDate: range.startDate, endDate: range.endDate };
@@ -259,22 +264,33 @@ const savedQuotes: Rule = ({
   );
 };
 
-const partyFigures: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =>
-  Boolean(name) &&
+/** With half a name, "아크릴 얼마야" asks for a price and not for what 대한아크릴 owes. */
+const partyFigures: Rule = ({ text, party, isAnalyticalOrCreative }) =>
+  party.name !== '' &&
   !isAnalyticalOrCreative &&
-  (text === name || anyOf('미수, 잔액, 얼마, 매출, 현황, 조회, 알려').test(text)) &&
-  intent('query_vendor', { vendorName: name }, `💰 [${name}] 거래·미수 현황입니다.`);
+  !ASKS_HOW.test(text) &&
+  !isLedgerOrder(text) &&
+  (text === party.said ||
+    PARTY_MONEY.test(text) ||
+    (isFullName(party) && anyOf('얼마, 현황, 조회, 알려').test(text))) &&
+  intent('query_vendor', { vendorName: party.name }, `💰 [${party.name}] 거래·미수 현황입니다.`);
 
-const monthFigures: Rule = ({ text, isAnalyticalOrCreative }) =>
+/** `prev_month`, `current_month`, or `YYYY-MM` for a month that was named. */
+function monthAsked(text: string, today: string): string {
+  if (anyOf('지난 달, 저번 달, 전월').test(text)) return 'prev_month';
+  const named = Number(/(?<!\d)(\d{1,2})\s*월/.exec(text)?.[1] ?? 0);
+  if (named < 1 || named > 12) return 'current_month';
+  const isLastYear = /작년|지난\s*해/.test(text) || named > Number(today.slice(5, 7));
+  return `${Number(today.slice(0, 4)) - Number(isLastYear)}-${String(named).padStart(2, '0')}`;
+}
+
+const monthFigures: Rule = ({ text, today, isAnalyticalOrCreative }) =>
   !isAnalyticalOrCreative &&
+  !isLedgerOrder(text) &&
   !anyOf('숨기, 보안, 잠금, 직원').test(text) &&
-  anyOf('매출, 매입, 정산, 수익, 합계').test(text) &&
-  anyOf('이번 달, 당월, 지난 달, 전월, 얼마, 요약, 정리, 알려').test(text) &&
-  intent(
-    'query_monthly_summary',
-    { period: anyOf('지난 달, 전월').test(text) ? 'prev_month' : 'current_month' },
-    '💰 월간 매출·매입·미수 요약입니다.',
-  );
+  anyOf('매출, 매입, 정산, 수익, 합계, 벌었').test(text) &&
+  anyOf('이번 달, 당월, 지난 달, 저번 달, 전월, 얼마, 요약, 정리, 알려').test(text) &&
+  intent('query_monthly_summary', { period: monthAsked(text, today) }, '💰 월간 매출·매입·미수 요약입니다.');
 
 const schedule: Rule = ({ text, rest, today, isAnalyticalOrCreative }) => {
   if (isAnalyticalOrCreative || anyOf('매출, 매입, 미수, 정산, 세금계산서').test(text)) return undefined;
@@ -314,6 +330,7 @@ const messengerTip: Rule = ({ text }) =>
 
 const RULES: readonly Rule[] = [
   listMemories,
+  refuseSeveralBookings,
   brief,
   ...SCREENS,
   scheduleMail,

@@ -5,7 +5,7 @@ import { today } from '../../core/values/dates';
 import { readWon } from '../language/amounts';
 import { parseKoreanDateFromText } from '../language/dates';
 import { DEFAULT_ITEMS } from '../language/ledger-orders';
-import { findParty } from '../language/parties';
+import { findParty, isFullName } from '../language/parties';
 import type { AiLedgerSpec, EntryType } from '../types';
 
 /** `problem` tells what is missing. */
@@ -55,7 +55,7 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
   const party = known.parties.includes(given) ? given : findParty(given, known.parties);
   const vendorName = typeof party === 'string' ? party : party.name || resolveParty(given).name;
   // A name that only shares a piece with a known one may be a new party, or another one.
-  const isCertain = said !== '' && (typeof party === 'string' || !party.name || party.said === party.name);
+  const isCertain = said !== '' && (typeof party === 'string' || !party.name || isFullName(party));
 
   const qty = Math.max(1, Number(first('qty', 'quantity').replaceAll(',', '')) || 1);
   const stated = [request['amount'], request['totalAmount'], request['total']].find((value) => value != null);

@@ -3,13 +3,14 @@
  * ordered exactly that: only then is money booked without a card.
  */
 import type { LedgerRequest } from '../intent';
-import { AMOUNT_WORDS, countAmounts, parseKoreanAmountFromText } from '../language/amounts';
+import { AMOUNT_WORDS, parseKoreanAmountFromText } from '../language/amounts';
 import { parseKoreanDateFromText } from '../language/dates';
 import {
   DEFAULT_ITEMS,
   endsInBookingOrder,
   entryTypeOf,
   isBareApproval,
+  namesOneSum,
   vatModeOf,
 } from '../language/ledger-orders';
 import { findParty } from '../language/parties';
@@ -32,7 +33,7 @@ export function isOrdered(
   const words = isBareApproval(text) ? proposal : endsInBookingOrder(text) ? text : '';
   const isNamed = vendorName !== '' && words.includes(vendorName);
   const rest = hideName(words, vendorName);
-  return isNamed && countAmounts(rest) === 1 && parseKoreanAmountFromText(rest) === amount;
+  return isNamed && namesOneSum(rest) && parseKoreanAmountFromText(rest) === amount;
 }
 
 const BOOKED = anyOf(
