@@ -56,10 +56,29 @@ export const canEditEvent = command('canEditEvent', (event: CalendarEvent): bool
   return event.scope === 'shared' ? role === 'staff' || role === 'manager' : isOwnedByMe(event);
 });
 
-/** A bill stands on everybody's calendar, but the amounts in its memo are for those with the finance right. */
+/** Above what a supplier's receipt says, in the memo of the job that it was bought for. */
+export const RECEIPT_HEADING = '[📸 거래명세표·영수증 매입 내역]';
+const RECEIPTS = new RegExp(
+  `\\n*${RECEIPT_HEADING.replace(/[[\]]/g, '\\$&')}(?:\\n(?:•| {2}\\d+\\)).*)*`,
+  'gu',
+);
+
+/** A memo as it may leave the office: no customer reads what the firm has paid. */
+export const memoWithoutCosts = (memo: string | null | undefined) =>
+  memo?.includes(RECEIPT_HEADING) ? memo.replace(RECEIPTS, '').trim() : (memo ?? '');
+
+/** A job and a bill stand on everybody's calendar, but what they cost is for those with the finance right. */
 export function readableMemo(event: CalendarEvent, hasFinance: () => boolean = hasFinancePermission): string {
   const memo = event.description ?? '';
-  return memo && marksGiroBill(event) && !hasFinance() ? memo.replace(/\d[\d,]*원/g, '***원') : memo;
+  if (!memo || hasFinance()) return memo;
+  return memoWithoutCosts(marksGiroBill(event) ? memo.replace(/\d[\d,]*원/g, '***원') : memo);
+}
+
+/** The memo after an edit of what `readableMemo` showed, with all that the editor wasn't shown. */
+export function editedMemo(event: CalendarEvent, edited: string): string | undefined {
+  if (edited === readableMemo(event)) return event.description;
+  const receipts = hasFinancePermission() ? [] : (event.description?.match(RECEIPTS) ?? []);
+  return [edited, ...receipts].map((part) => part.trim()).filter(Boolean).join('\n\n');
 }
 
 /** The guard of whatever creates or saves an event; it tells a viewer why not. */

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
 import { openPage, rowsOn, run } from '../../test/page';
 import { isSalesStatementEvent } from '../books/rules/classify';
+import { uuid } from '../core/values/ids';
 
 const STATEMENT = `거래명세표
 상호: 가나자재
@@ -52,6 +53,34 @@ test('a receipt is the cost of a priced job, whose sale stays', async () => {
   const [saved] = await rowsOn(page, 'events');
   expect(saved).toMatchObject({ amount: 500_000, expense_amount: 66_000, client_name: '하늘카페' });
   expect(isSalesStatementEvent(saved)).toBe(true);
+});
+
+test('what a job has cost stays in its memo, and with those who may see money', async () => {
+  const job = anEvent({ title: '하늘카페 간판', amount: 500_000, description: '후문으로 진입' });
+  const profile = { companyName: '한빛광고', bizNo: '214-87-30519' };
+  const stamps = { created_at: job.created_at, updated_at: job.updated_at };
+  const memos = [{ id: uuid(), scope: 'supplier_cfg', content: JSON.stringify(profile), ...stamps }];
+  const page = await openPage({ events: [job], memos });
+  await run(page, 'openEventModal', job.id);
+  await run(page, 'openOcrReceiptModal', { source: 'event' });
+  await readText(page, STATEMENT);
+  expect(await page.getAttribute('#btn-ocr-mode-purchase', 'aria-pressed')).toBe('true');
+  await page.getByText('현재 일정 [매입·지출원가]로 자동 반영').click();
+  await page.getByText('💾 일정 저장').click();
+  await page.locator('#event-modal').waitFor({ state: 'hidden' });
+  const events = await rowsOn(page, 'events');
+  const memo = events[0]!.description!;
+  expect(memo).toMatch(/^후문으로 진입\n\n.*매입 내역.*가나자재.*33,000원/s);
+  await run(page, 'openQuoteStatementManagerModal', '', job.id);
+  expect(await page.inputValue('#qsm-memo')).toBe('후문으로 진입');
+
+  const fitter = await openPage({ events, role: 'staff' });
+  await run(fitter, 'openEventModal', job.id);
+  expect(await fitter.inputValue('#evt-desc')).toBe('후문으로 진입');
+  await fitter.fill('#evt-desc', '정문으로 진입');
+  await fitter.getByText('💾 일정 저장').click();
+  await fitter.locator('#event-modal').waitFor({ state: 'hidden' });
+  expect((await rowsOn(fitter, 'events'))[0]!.description).toBe(memo.replace('후문', '정문'));
 });
 
 test('what a name filled in goes with it, and only a name that stands makes a sale a purchase', async () => {

@@ -1,5 +1,5 @@
 /** The schedule of a day or a week as a message for the messenger. */
-import { byStartTime, isKeptOffCalendar } from '../../books/event-rules';
+import { byStartTime, isKeptOffCalendar, memoWithoutCosts } from '../../books/event-rules';
 import { naverMapUrl } from '../../calendar/maps';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -26,7 +26,8 @@ const byTime = (a: CalendarEvent, b: CalendarEvent) => byStartTime(a, b, '');
 const dayName = (date: string) => `${date} (${weekdayOf(date)}요일)`;
 
 function stopLines(event: CalendarEvent, index: number): string[] {
-  const { client_name: client, contact_phone: phone, location, description } = event;
+  const { client_name: client, contact_phone: phone, location } = event;
+  const memo = memoWithoutCosts(event.description);
   const time = event.all_day ? '종일' : event.start_time || '시간미정';
   const map = location && naverMapUrl(location);
   return [
@@ -35,7 +36,7 @@ function stopLines(event: CalendarEvent, index: number): string[] {
     ...(client || phone ? [`   • 거래처/연락처: ${client || '-'}${phone ? ` (${phone})` : ''}`] : []),
     ...(location ? [`   • 주소: ${location}`] : []),
     ...(map ? [`   • 지도: ${map}`] : []),
-    ...(description ? [`   • 메모: ${description.replace(/\s+/g, ' ').trim().slice(0, 80)}`] : []),
+    ...(memo ? [`   • 메모: ${memo.replace(/\s+/g, ' ').trim().slice(0, 80)}`] : []),
   ];
 }
 

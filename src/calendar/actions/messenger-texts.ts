@@ -1,6 +1,6 @@
 /** Plain texts for pasting into the messenger. */
 
-import { readableMemo } from '../../books/event-rules';
+import { memoWithoutCosts, readableMemo } from '../../books/event-rules';
 import { getEventLedgerNums, type PayState } from '../../books/rules/event-figures';
 import type { CalendarEvent, Subtask } from '../../core/types';
 import { formatWon } from '../../core/values/money';
@@ -37,7 +37,7 @@ export function eventNoticeText(event: CalendarEvent, showMoney: boolean): strin
     labelled('• 네이버지도', location && naverMapUrl(location)),
     showMoney && amount > 0 && `• 금액: ${formatWon(amount)} (${payment})`,
     labelled('• 진행체크', stepList(event.subtasks, '⬜', ' / ')),
-    labelled('• 상세메모', readableMemo(event)),
+    labelled('• 상세메모', memoWithoutCosts(readableMemo(event))),
   );
 }
 
@@ -68,7 +68,7 @@ export function customerCareText(facts: CareFacts): string {
     labelled('📍 장 소', facts.place.trim()),
     facts.amount > 0 && `💰 안내 금액: ${formatWon(facts.amount)}`,
     labelled('☑️ 진행 사항', stepList(facts.steps, '▫️', ', ')),
-    labelled('📝 전달 메모', facts.memo.trim()),
+    labelled('📝 전달 메모', memoWithoutCosts(facts.memo).trim()),
     '',
     '궁금하신 점이나 추가 요청사항이 있으시면 언제든 편하게 연락 주세요. 늘 건강하고 행복한 하루 보내시길 바랍니다! 감사합니다 🙏',
   );
@@ -82,7 +82,7 @@ function stopText(stop: CalendarEvent, index: number): string {
     Boolean(client || phone) && `   • 거래처/연락처: ${client || '-'} ${phone ? `(${phone})` : ''}`,
     labelled('   • 장소/주소', location),
     labelled('   • 지도', location && naverMapUrl(location)),
-    labelled('   • 메모', readableMemo(stop)),
+    labelled('   • 메모', memoWithoutCosts(readableMemo(stop))),
   );
 }
 

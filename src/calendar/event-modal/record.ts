@@ -2,7 +2,7 @@
 
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
-import { readableMemo } from '../../books/event-rules';
+import { editedMemo } from '../../books/event-rules';
 import { TAX_MODE_OF } from '../../books/rules/amounts';
 import {
   getLedgerData,
@@ -129,9 +129,7 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
   const record: CalendarEvent = {
     id: stored?.id ?? uuid(),
     title: form.title.trim(),
-    // An untouched memo keeps the amounts that this user wasn't shown.
-    description:
-      stored && form.description === readableMemo(stored) ? stored.description : form.description.trim(),
+    description: stored ? editedMemo(stored, form.description) : form.description.trim(),
     scope: form.scope,
     category: form.category,
     color: form.color,

@@ -60,6 +60,8 @@ export interface OcrParsedDocument {
   profiles: OcrPartyProfile[];
   rawSummary?: string;
   payStatusHint?: 'unpaid' | 'paid_card' | 'paid_transfer';
+  /** The page itself says that the firm is the buyer. */
+  isSoldToFirm?: boolean;
   /** The known supplier that the document was matched to. */
   matchedPurchaseVendor?: string;
 }

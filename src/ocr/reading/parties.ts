@@ -124,6 +124,8 @@ const AREA_CODES: readonly [code: string, words: RegExp][] = [
 export const getAreaCodeForKoreanAddress = (address: string) =>
   AREA_CODES.find(([, words]) => words.test(address))?.[0] ?? '';
 
+const SALES_SLIP = /거래명세|세금계산서|영수증|승인\s*번호/;
+
 interface Evidence {
   context: ReadingContext;
   addressees: readonly string[];
@@ -156,6 +158,12 @@ function scored(profile: Omit<OcrPartyProfile, 'score'>, evidence: Evidence): Oc
   if (evidence.areaCode && evidence.areaCode === addressArea) score += 8;
   if (client) score += 12;
   return { ...profile, vendorName: profile.vendorName || (client?.name ?? ''), score };
+}
+
+/** A seller prints its own number; without the firm's on it, the firm has bought. Notes and licences say nothing. */
+function isSellersNumber(numbers: readonly string[], text: string, ownNumber: string): boolean {
+  const isOwn = (number: string) => digitsOf(number) === ownNumber;
+  return Boolean(ownNumber && numbers.length) && !numbers.some(isOwn) && SALES_SLIP.test(text);
 }
 
 /** Sets both parties and the lists to choose from. `header` is the text without the marked buyer block. */
@@ -206,6 +214,8 @@ export function readParties(
   const { score: _, ...chosen } = best;
   Object.assign(doc, chosen);
   const ownNumber = digitsOf(context.firm.bizNo);
+  if (!addressees.every(isOther)) doc.isSoldToFirm = true;
+  else if (doc.docCategory === 'purchase') doc.isSoldToFirm = isSellersNumber(numbers, text, ownNumber);
   const isFirmItself = own && withoutBlanks(doc.vendorName).includes(own);
   if (ownNumber && digitsOf(doc.bizNumber) === ownNumber && !isFirmItself)
     doc.bizNumber = numbers.find((number) => digitsOf(number) !== ownNumber) ?? '';

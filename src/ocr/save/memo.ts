@@ -1,10 +1,11 @@
 /** A captured document in plain text, for the event's description. */
+import { RECEIPT_HEADING } from '../../books/event-rules';
 import { formatAmount } from '../../core/values/money';
 import { breakdownOf, type OcrResult } from '../studio/form';
 
 const WORDS = {
   purchase: {
-    heading: '[📸 거래명세표·영수증 매입 내역]',
+    heading: RECEIPT_HEADING,
     party: '매입거래처',
     date: '거래일',
     status: '결제상태',

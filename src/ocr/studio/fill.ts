@@ -27,7 +27,7 @@ export function setOcrDocMode(mode: DocMode, by: 'opener' | 'user' | 'document' 
 function modeOf(doc: OcrParsedDocument, namesKind: boolean): DocMode {
   const { mode, source } = studio.get();
   if (namesKind ? doc.docCategory === 'giro' : source === 'giro') return 'giro';
-  if (doc.matchedPurchaseVendor) return 'purchase';
+  if (doc.matchedPurchaseVendor || doc.isSoldToFirm) return 'purchase';
   if ((namesKind && doc.docCategory === 'sales') || source === 'psm_sales' || mode === 'sales')
     return 'sales';
   return 'purchase';

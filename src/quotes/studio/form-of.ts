@@ -1,7 +1,7 @@
 /** A stored job or saved quote as the studio's form. */
 
 import { DEFAULT_SPEC, priceDocument, quantityOf, sumOfItems } from '../../books/documents/totals';
-import { canViewEvent } from '../../books/event-rules';
+import { canViewEvent, memoWithoutCosts } from '../../books/event-rules';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { titleWithoutTag } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
@@ -61,7 +61,7 @@ export function formOf(event: CalendarEvent): StudioForm {
     title: event.title,
     date: event.start_date || today(),
     category: event.category || DEFAULT_CATEGORY,
-    memo: quote.memo || event.description || '',
+    memo: quote.memo || memoWithoutCosts(event.description),
     items: quote.items.length ? editableRows(quote.items, vatMode) : [onlyRow],
     vatMode,
     theme: asThemeKey(quote.theme || getQuoteSupplierConfig().defaultTheme),

@@ -1,6 +1,6 @@
 /** The calendar's present view as one landscape page. */
 
-import { readableMemo } from '../../books/event-rules';
+import { memoWithoutCosts, readableMemo } from '../../books/event-rules';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { sumOf } from '../../books/rules/amounts';
 import { titleWithoutTag } from '../../books/rules/details';
@@ -124,7 +124,7 @@ const DayList = ({ events }: { events: CalendarEvent[] }) => (
             <b>{cleanTitle(event)}</b>
             {event.location && <small>{` [${event.location}]`}</small>}
           </td>
-          <td>{firstCharacters(readableMemo(event), 90)}</td>
+          <td>{firstCharacters(memoWithoutCosts(readableMemo(event)), 90)}</td>
         </tr>
       ))}
       {!events.length && (
