@@ -78,7 +78,10 @@ export function readableMemo(event: CalendarEvent, hasFinance: () => boolean = h
 export function editedMemo(event: CalendarEvent, edited: string): string | undefined {
   if (edited === readableMemo(event)) return event.description;
   const receipts = hasFinancePermission() ? [] : (event.description?.match(RECEIPTS) ?? []);
-  return [edited, ...receipts].map((part) => part.trim()).filter(Boolean).join('\n\n');
+  return [edited, ...receipts]
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .join('\n\n');
 }
 
 /** The guard of whatever creates or saves an event; it tells a viewer why not. */
