@@ -940,17 +940,24 @@ create table if not exists public.tq_ad_banners (
   tone_style text,
   transition_effect text,
   link_url text,
-  style_config jsonb,
+  style_config jsonb
+);
+
+-- In a table of their own: every device follows the changes of the banners, and would hear of each count.
+create table if not exists public.tq_ad_metrics (
+  banner_id text primary key references public.tq_ad_banners on delete cascade,
   impressions bigint not null default 0,
   clicks bigint not null default 0
 );
+alter table public.tq_ad_banners drop column if exists impressions, drop column if exists clicks;
 
 create or replace function public.increment_tq_ad_metric(p_id text, p_metric text) returns void
 language sql volatile security definer set search_path = '' as $$
-  update public.tq_ad_banners set
-    impressions = impressions + (p_metric = 'impression')::integer,
-    clicks = clicks + (p_metric = 'click')::integer
-  where id = p_id and p_metric in ('impression', 'click')
+  insert into public.tq_ad_metrics as m (banner_id, impressions, clicks)
+  select id, (p_metric = 'impression')::integer, (p_metric = 'click')::integer
+  from public.tq_ad_banners where id = p_id and p_metric in ('impression', 'click')
+  on conflict (banner_id) do update
+  set impressions = m.impressions + excluded.impressions, clicks = m.clicks + excluded.clicks
 $$;
 
 -- The firm that a personal note of the maker is for. What a firm answers to a note that all have got is a row
@@ -1134,6 +1141,11 @@ begin
     execute format('grant all on public.%I to service_role', t);
   end loop;
 end $$;
+
+-- For the maker alone.
+alter table public.tq_ad_metrics enable row level security;
+revoke all on public.tq_ad_metrics from anon, authenticated;
+grant all on public.tq_ad_metrics to service_role;
 
 drop policy if exists "members read" on public.tq_workspaces;
 create policy "members read" on public.tq_workspaces for select to authenticated

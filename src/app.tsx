@@ -16,6 +16,7 @@ import { images } from './images';
 import { ledger } from './ledger';
 import { manual } from './manual';
 import { messaging } from './messaging';
+import { notices } from './notices';
 import { ocr } from './ocr';
 import { people } from './people';
 import { quoteIntelligence } from './quote-intel';
@@ -55,6 +56,7 @@ void startApp([
   quoteIntelligence,
   messaging,
   signTools,
+  notices,
   widgets,
   manual,
   backups,

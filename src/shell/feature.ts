@@ -56,6 +56,7 @@ export interface TitleBarButton {
  * `declare module '../shell/feature'`.
  */
 export interface Regions {
+  'below-title-bar': object;
   'left-column': object;
   'sidebar-banner': object;
   'above-calendar': object;

@@ -35,6 +35,7 @@ export function drawFrame() {
     <>
       <TitleBar />
       {PhoneHeader && <PhoneHeader />}
+      <Region name="below-title-bar" />
       <MainContainer
         left={
           <>

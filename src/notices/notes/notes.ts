@@ -1,0 +1,276 @@
+/** The maker's notes to this member: fetched, shown once, answered. */
+import { channelOpened } from '../../core/app-events';
+import { command } from '../../core/command';
+import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { hostBridge } from '../../core/host';
+import { showToast } from '../../core/toast';
+import { now } from '../../core/values/dates';
+import { uuid } from '../../core/values/ids';
+import { onWorkspaceSwitch } from '../../core/workspace-switch';
+import { closeModal, observable, showModal } from '../../ui';
+import { getIdentity } from '../identity';
+import { EDITION, followMaker, type MakerChannel, makerCloud, newRowOf } from '../maker';
+import {
+  clearDirectNotice,
+  directNotice,
+  fetchDirectNotice,
+  fillDirectNotice,
+  hideDirectNotice,
+} from './direct-notice';
+import {
+  type AdminDirectNote,
+  isBroadcast,
+  isNoteForCurrentUser,
+  isNoteRead,
+  NOTE_TYPE,
+  type NoteReply,
+  withReceipt,
+} from './rules';
+
+const READ_NOTES = 'zodaz_read_admin_notes_v1';
+const REPLY_TYPE = 'admin_note_reply';
+const LISTED = 80;
+const KEPT_READ = 200;
+export const NOTE_POPUP = 'client-admin-note-popup';
+export const NOTE_INBOX = 'client-admin-note-inbox-modal';
+
+/** The member's notes, newest first. */
+export const notes = observable<readonly AdminDirectNote[]>([]);
+export const openNote = observable<AdminDirectNote | undefined>(undefined);
+
+function readHere(): string[] {
+  const stored = readLocalJson(READ_NOTES);
+  return Array.isArray(stored) ? stored.map(String) : [];
+}
+
+const isUnread = (note: AdminDirectNote) => !isNoteRead(note, readHere());
+export const unreadNotes = () => {
+  const read = readHere();
+  return notes.get().filter((note) => !isNoteRead(note, read));
+};
+
+const sender = () => {
+  const { userName, email, workspaceId } = getIdentity();
+  return userName || email || workspaceId || '회원';
+};
+
+/** What this device has answered to notes for all: nobody else may read that, so it lies outside the note. */
+async function fetchOwnReplies(): Promise<Map<string, NoteReply[]>> {
+  const replies = new Map<string, NoteReply[]>();
+  const client = makerCloud();
+  const { data: signedIn } = (await client?.auth.getSession()) ?? {};
+  if (!client || !signedIn?.session) return replies;
+  const { data } = await client
+    .from('tq_audit_logs')
+    .select('target_id, after_data')
+    .eq('target_type', REPLY_TYPE)
+    .eq('author_id', signedIn.session.user.id)
+    .order('created_at', { ascending: false })
+    .limit(LISTED);
+  for (const { target_id, after_data } of data?.toReversed() ?? []) {
+    replies.set(target_id, [...(replies.get(target_id) ?? []), after_data as NoteReply]);
+  }
+  return replies;
+}
+
+async function fetchNotes(): Promise<AdminDirectNote[] | undefined> {
+  const { data, error } =
+    (await makerCloud()
+      ?.from('tq_audit_logs')
+      .select(
+        'id, workspace_id, actor_name, action_type, target_type, target_id, target_title, after_data, created_at',
+      )
+      .eq('target_type', NOTE_TYPE)
+      .order('created_at', { ascending: false })
+      .limit(LISTED)) ?? {};
+  if (error || !data) return undefined;
+  const who = getIdentity();
+  const own = data
+    .map((row) => ({ ...row, after_data: Object(row.after_data) }) as AdminDirectNote)
+    .filter((note) => isNoteForCurrentUser(note, who));
+  if (!own.some(isBroadcast)) return own;
+  const replies = await fetchOwnReplies();
+  const withReplies = (note: AdminDirectNote) => ({
+    ...note,
+    after_data: { ...note.after_data, replies: replies.get(note.id) ?? [] },
+  });
+  return own.map((note) => (isBroadcast(note) ? withReplies(note) : note));
+}
+
+export const fetchAdminDirectNotes = command('checkClientAdminNotes', async (triggerPopup = true) => {
+  const workspace = getIdentity().workspaceId;
+  const fetched = await fetchNotes();
+  if (!fetched || workspace !== getIdentity().workspaceId) return;
+  notes.set(fetched);
+  const unread = fetched.find(isUnread);
+  if (!triggerPopup || openNote.get() || !unread) return;
+  showClientAdminNotePopup(unread);
+  fireDesktopAlertForAdminNote(unread);
+});
+
+export const titleOf = (note: AdminDirectNote, otherwise: string) =>
+  note.after_data.title || note.target_title || otherwise;
+
+function fireDesktopAlertForAdminNote(note: AdminDirectNote): void {
+  const title = titleOf(note, '관리자 쪽지 도착');
+  const body = String(note.after_data.body ?? '')
+    .replace(/\s+/g, ' ')
+    .slice(0, 110);
+  const host = hostBridge();
+  if (host?.notifyNative) {
+    const look = { kind: 'dm', sender: '관리자', isBoss: true, forceCornerToast: true };
+    host.notifyNative({ title: `💌 ${title}`, body, ...look }).catch(() => {});
+    return;
+  }
+  try {
+    if (Notification.permission === 'granted') new Notification(`💌 ${title}`, { body });
+  } catch {
+    // Phones have no notifications outside a service worker.
+  }
+}
+
+export function showClientAdminNotePopup(note: AdminDirectNote): void {
+  openNote.set(note);
+  showModal(NOTE_POPUP);
+}
+
+function noteRead(id: string): void {
+  writeLocal(READ_NOTES, JSON.stringify([...readHere().filter((each) => each !== id), id].slice(-KEPT_READ)));
+}
+
+let channel: MakerChannel | undefined;
+
+/** Adds a reply to a note for all as a row of the firm, which only the firm and the maker can read. */
+async function replyToBroadcast(note: AdminDirectNote, text: string): Promise<boolean> {
+  const reply = { text, at: now(), sender: sender() };
+  const row = {
+    id: uuid(),
+    workspace_id: getIdentity().workspaceId,
+    actor_name: reply.sender,
+    action_type: 'replied',
+    target_type: REPLY_TYPE,
+    target_id: note.id,
+    target_title: titleOf(note, ''),
+    after_data: reply,
+  };
+  const { error } = (await makerCloud()?.from('tq_audit_logs').insert(row)) ?? { error: 'no cloud' };
+  return !error;
+}
+
+/** True when the maker has it. The note counts as read on this device in any case. */
+export async function markNoteAsReadOnServer(note: AdminDirectNote, replyText = ''): Promise<boolean> {
+  const reply = replyText.trim();
+  noteRead(note.id);
+  // Behind the popup the notice hasn't been seen yet.
+  if (!openNote.get()) hideDirectNotice();
+  // The list shows what is read.
+  notes.set([...notes.get()]);
+  if (isBroadcast(note)) {
+    if (!reply) return true;
+    if (!(await replyToBroadcast(note, reply))) return false;
+  } else if (!(await writeReceipt(note, reply))) return false;
+  // Whoever listens on this channel may be anybody: the receipt says nothing of the reader.
+  channel?.send('note_ack', { id: note.id, read: true, replied: reply !== '' });
+  if (reply) await fetchAdminDirectNotes(false);
+  return true;
+}
+
+async function writeReceipt(note: AdminDirectNote, reply: string): Promise<boolean> {
+  const present = notes.get().find(({ id }) => id === note.id) ?? note;
+  const answered = withReceipt(present, reply, sender(), now());
+  const { action_type, after_data } = answered;
+  const { data } =
+    (await makerCloud()
+      ?.from('tq_audit_logs')
+      .update({ action_type, after_data })
+      .eq('id', note.id)
+      .eq('target_type', NOTE_TYPE)
+      .select('id')) ?? {};
+  if (!data?.length) return false;
+  notes.set(notes.get().map((each) => (each.id === note.id ? answered : each)));
+  void clearDirectNotice();
+  return true;
+}
+
+const NOT_SENT =
+  '답장을 보내지 못했습니다. 글은 그대로 두었으니 잠시 후 다시 눌러 주세요. (답장 없이 닫으려면 글을 지우세요)';
+
+/** Sends a reply and says how it went. */
+export async function sendReply(note: AdminDirectNote, text: string, success: string): Promise<boolean> {
+  const isSent = await markNoteAsReadOnServer(note, text);
+  showToast(isSent ? success : NOT_SENT, isSent ? 'success' : 'warn');
+  return isSent;
+}
+
+/** The notes that were new when the inbox was opened: opening it reads them. */
+export const newInInbox = observable<readonly string[]>([]);
+
+export const openClientAdminNoteInbox = command('openClientAdminNoteInbox', () => {
+  const unread = unreadNotes();
+  newInInbox.set(unread.map(({ id }) => id));
+  showModal(NOTE_INBOX);
+  for (const note of unread) void markNoteAsReadOnServer(note);
+});
+
+const POLL_MS = 10_000;
+
+/** What was for one firm is gone in the next; its own comes as soon as the cloud has let the device in. */
+function followWorkspace(): void {
+  let isStale = false;
+  onWorkspaceSwitch(() => {
+    isStale = true;
+    closeModal(NOTE_POPUP);
+    closeModal(NOTE_INBOX);
+    notes.set([]);
+    directNotice.set(undefined);
+  });
+  channelOpened.on(() => {
+    if (!isStale) return;
+    isStale = false;
+    void fetchAdminDirectNotes();
+    void fetchDirectNotice();
+  });
+}
+
+export function startNotes(): void {
+  const announced = { event: 'INSERT', schema: 'public', table: 'tq_audit_logs' } as const;
+  channel = followMaker(
+    'admin_direct_note_rt',
+    (opened) =>
+      opened
+        .on('broadcast', { event: 'new_note' }, ({ payload }) => {
+          if (isForMe(payload)) void fetchAdminDirectNotes();
+        })
+        .on('postgres_changes', { ...announced, filter: `target_type=eq.${NOTE_TYPE}` }, () => {
+          void fetchAdminDirectNotes();
+        }),
+    fetchAdminDirectNotes,
+  );
+  followMaker(
+    `client_admin_notes_ws_${EDITION}_${Math.random().toString(36).slice(2, 6)}`,
+    (opened) =>
+      opened.on(
+        'postgres_changes',
+        { event: 'UPDATE', schema: 'public', table: 'tq_workspaces' },
+        (change) => {
+          const row = newRowOf(change);
+          if (!row || row['workspace_id'] !== getIdentity().workspaceId) return;
+          fillDirectNotice(row);
+          if (row['direct_notice']) void fetchAdminDirectNotes();
+        },
+      ),
+    fetchDirectNotice,
+  );
+  followWorkspace();
+  // New notes are announced. Only where that doesn't work does the program have to ask.
+  setInterval(() => {
+    if (navigator.onLine && !channel!.isLive()) void fetchAdminDirectNotes();
+  }, POLL_MS);
+}
+
+/** Anybody can announce a note. Only what the cloud hands out afterwards is shown. */
+function isForMe(announcement: unknown): boolean {
+  const note = Object(announcement) as Partial<AdminDirectNote>;
+  if (!note.id) return true;
+  return isNoteForCurrentUser({ ...note, id: note.id, after_data: Object(note.after_data) }, getIdentity());
+}

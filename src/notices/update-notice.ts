@@ -1,0 +1,95 @@
+/** The maker's announcement of a new version or feature. */
+import { command } from '../core/command';
+import { readLocal, writeLocal } from '../core/device/local-storage';
+import { closeModal, observable, showModal } from '../ui';
+import { EDITION, followMaker, isForThisEdition, makerCloud, newRowOf } from './maker';
+
+export interface UpdateNoticeConfig {
+  enabled: boolean;
+  body: string;
+  title?: string;
+  version?: string;
+  notice_id?: string;
+  updated_at?: string;
+  mode?: string;
+}
+
+const CONFIRMED = `app_upd_popup_dismissed_${EDITION}`;
+const NOTICE_TYPE = 'app_update_popup_config';
+export const UPDATE_NOTICE = 'app-update-notice-modal';
+
+export const updateNotice = observable<UpdateNoticeConfig | undefined>(undefined);
+
+const identityOf = ({ notice_id, updated_at, version }: UpdateNoticeConfig) =>
+  String(notice_id || updated_at || version || '');
+
+const isActive = (config: unknown): config is UpdateNoticeConfig => {
+  const { enabled, body } = Object(config);
+  return Boolean(enabled) && typeof body === 'string' && body !== '';
+};
+
+/** Of the edition's notice and the one for all editions, the later one. */
+export const latestNotice = (configs: readonly unknown[]): UpdateNoticeConfig | undefined =>
+  configs
+    .filter(isActive)
+    .sort((a, b) => {
+      const [first, second] = [String(a.updated_at ?? ''), String(b.updated_at ?? '')];
+      return first < second ? 1 : first > second ? -1 : 0;
+    })
+    .at(0);
+
+export const isDue = (notice: UpdateNoticeConfig, confirmed: string | null) =>
+  notice.mode === 'always' || !identityOf(notice) || identityOf(notice) !== confirmed;
+
+function show(notice: UpdateNoticeConfig | undefined): void {
+  if (!notice || !isDue(notice, readLocal(CONFIRMED))) return;
+  updateNotice.set(notice);
+  showModal(UPDATE_NOTICE);
+}
+
+export function confirmUpdateNotice(notice: UpdateNoticeConfig): void {
+  if (identityOf(notice)) writeLocal(CONFIRMED, identityOf(notice));
+  closeModal(UPDATE_NOTICE);
+}
+
+/** A notice that is meant to come back at every start isn't confirmed by closing it. */
+export function closeUpdateNotice(notice: UpdateNoticeConfig): void {
+  if (notice.mode === 'always') closeModal(UPDATE_NOTICE);
+  else confirmUpdateNotice(notice);
+}
+
+export const checkRemoteUpdateNoticePopup = command('checkRemoteUpdateNoticePopup', async () => {
+  const { data } =
+    (await makerCloud()
+      ?.from('tq_audit_logs')
+      .select('target_id, after_data, created_at')
+      .eq('target_type', NOTICE_TYPE)
+      .in('target_id', [EDITION, 'all'])
+      .order('created_at', { ascending: false })
+      .limit(4)) ?? {};
+  show(latestNotice(data?.map(({ after_data }) => after_data) ?? []));
+});
+
+export function startUpdateNotice(): void {
+  let isRead = false;
+  const readOnce = () => {
+    if (isRead || !makerCloud()) return;
+    isRead = true;
+    void checkRemoteUpdateNoticePopup();
+  };
+  readOnce();
+  const filter = `target_type=eq.${NOTICE_TYPE}`;
+  followMaker(
+    `app_upd_popup_${EDITION}`,
+    (channel) =>
+      channel.on(
+        'postgres_changes',
+        { event: '*', schema: 'public', table: 'tq_audit_logs', filter },
+        (change) => {
+          const row = newRowOf(change);
+          if (row && isForThisEdition(row['target_id'])) show(latestNotice([row['after_data']]));
+        },
+      ),
+    readOnce,
+  );
+}
