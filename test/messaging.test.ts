@@ -126,6 +126,35 @@ test('what is said reaches everybody it is for, once, also after a cut line and 
   for (const { line } of [boss, manager, staff]) line.close();
 });
 
+test('a picture is seen by all, and a new device announces only what has just been said', async () => {
+  const boss = await openDevice('firm-picture', 'admin');
+  await run(boss.page, 'batchUpsertToCloud', 'cal_memos', [
+    {
+      id: '10000000-0000-4000-8000-000000000001',
+      scope: 'chat',
+      content: '한 시간 전 말',
+      owner_name: '박실장',
+      created_at: new Date(Date.now() - 3_600_000).toISOString(),
+    },
+  ]);
+  await open(boss.page);
+  await boss.page.setInputFiles('#office-chat-file-input', 'assets/manual-chat.webp');
+  await boss.page.waitForSelector('#office-chat-img-preview');
+  await boss.page.click('#btn-chat-send');
+  // Once it has been uploaded, the row holds its address.
+  await boss.page.waitForSelector('.chat-attached-img[src^="http"]');
+
+  const staff = await openDevice('firm-picture', 'staff');
+  await staff.page.waitForSelector('#office-chat-unread-badge:text-is("2")');
+  await staff.page.waitForSelector('#dm-arrival-popup:has-text("사진 메시지")');
+  expect(await alertsOn(staff.page)).toBe(1);
+  await open(staff.page);
+  const width = () =>
+    staff.page.locator('.chat-attached-img').evaluate((image) => (image as HTMLImageElement).naturalWidth);
+  await eventually(async () => expect(await width()).toBeGreaterThan(0));
+  for (const { line } of [boss, staff]) line.close();
+});
+
 test('eight members who read the same fifty messages at once all stay their readers', async () => {
   const members = await Promise.all(
     Array.from({ length: 8 }, async (_, i) => {
@@ -150,7 +179,7 @@ test('eight members who read the same fifty messages at once all stay their read
     const created_at = new Date().toISOString();
     const title = JSON.stringify({ toId: 'ALL', readBy: ['sender'], devId: 'dev_other' });
     const rows = Array.from({ length: 50 }, (_, i) => ({
-      id: `00000000-0000-4000-8000-${String(i).padStart(12, '0')}`,
+      id: `10000000-0000-4000-8000-${String(i).padStart(12, '0')}`,
       ...{
         scope: 'chat',
         content: `message ${i}`,

@@ -2,6 +2,7 @@ import { chatPreview } from '../calendar/outside-slots';
 import { isMyNote as myNoteTest, purgeExpiredArchivedMemos } from '../calendar/trash/memo-archive';
 import { showToast } from '../core/toast';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
+import { withNewName as renameInMessage } from '../people/accounts';
 import type { Feature } from '../shell/feature';
 import { HOME_TAB, switchTab } from '../shell/navigation';
 import { makeWayOnPhone } from '../shell/panels-on-phone';
@@ -18,7 +19,7 @@ import { SelectionCopyButton } from './chat/selection-copy';
 import { chat, chatDraft, chatPanel } from './chat/state';
 import { followTitle } from './chat/window-title';
 import { formatChatHumanPreview } from './members/content';
-import { ALL } from './members/message';
+import { ALL, withNewName } from './members/message';
 import { announceMyOfficePresence, followPresence } from './members/presence';
 import { followReceipts } from './members/receipts';
 import { focusQuickMemo } from './notes/actions';
@@ -61,6 +62,7 @@ export const messaging: Feature = {
   shortcuts: [{ keys: 'Alt+KeyM', action: 'new-memo', run: writePostit }],
   wrap() {
     myNoteTest.fill(isMyNote);
+    renameInMessage.fill(withNewName);
     chatPreview.fill((content) => formatChatHumanPreview(content));
     followReceipts();
     followPresence();

@@ -17,7 +17,7 @@ function aMessage(from: typeof BOSS, content: string, to = 'ALL', minutesAgo = 6
   const devId = from === BOSS ? MY_PC.zodaz_chat_client_dev_id_v1 : `dev_${from.id}`;
   const toName = to === 'ALL' ? '전체 멤버' : to;
   return {
-    id: `00000000-0000-4000-8000-${String(++count).padStart(12, '0')}`,
+    id: `10000000-0000-4000-8000-${String(++count).padStart(12, '0')}`,
     scope: 'chat',
     title: JSON.stringify({ toId: to, toName, readBy: [from.name], room, devId }),
     content,

@@ -11,10 +11,11 @@ import {
 } from '../core/rights';
 import { activeUsers } from '../core/roles';
 import { commitRows, findRow, removeRows } from '../core/rows';
+import { slot } from '../core/slot';
 import { state } from '../core/state';
 import { cloud, isStaffDevice, recordAudit } from '../core/sync';
 import { showToast } from '../core/toast';
-import type { Role, WorkspaceUser } from '../core/types';
+import type { Memo, Role, WorkspaceUser } from '../core/types';
 import { now } from '../core/values/dates';
 import { uuid } from '../core/values/ids';
 import { actsAsOwner, isProven, notePinEntered, setCurrentUser } from './device-user';
@@ -81,13 +82,22 @@ function rowFrom(form: UserForm, existing: WorkspaceUser | undefined): Workspace
   };
 }
 
+/** The title of a note or chat message that names a member by the old name, with the new one. */
+export const withNewName =
+  slot<(memo: Memo, before: string, name: string) => string | undefined>('withNewName');
+
 function renamedRows(before: WorkspaceUser | undefined, name: string) {
   if (!before?.name || before.name === name) return {};
   const rename = <T extends { owner_id?: string | null; owner_name?: string }>(rows: readonly T[]) =>
     rows
       .filter((row) => row.owner_id === before.id || row.owner_name === before.name)
       .map((row) => ({ ...row, owner_name: name }));
-  return { cal_events: rename(state.events), cal_memos: rename(state.memos) };
+  const written = new Map<string, Memo>(rename(state.memos).map((memo) => [memo.id, memo]));
+  for (const memo of state.memos) {
+    const title = withNewName(memo, before.name, name);
+    if (title) written.set(memo.id, { ...(written.get(memo.id) ?? memo), title });
+  }
+  return { cal_events: rename(state.events), cal_memos: [...written.values()] };
 }
 
 function followOwnRights(user: WorkspaceUser): void {

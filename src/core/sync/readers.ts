@@ -2,6 +2,7 @@
 import { command } from '../command';
 import type { Memo, Row } from '../types';
 import { momentOf } from './moments';
+import { sameValue } from './values';
 
 /** A message's text never changes, only the list of who has read it. */
 export const isMessage = (row: Row) => ['chat', 'dm'].includes((row as Partial<Memo>).scope ?? '');
@@ -27,13 +28,14 @@ export const _mergeMemoReadByCrdt = command(
     if (!isMessage(incoming.scope ? incoming : local)) return null;
     if (incoming.title === local.title) return incoming.title ?? '';
     const [ours, theirs] = [metaOf(local), metaOf(incoming)];
-    const isNews = readersOf(ours).some((reader) => !readersOf(theirs).includes(reader));
-    // Otherwise devices that list the same readers in another order would write over each other without end.
-    if (!isNews && (theirs.devId || !ours.devId)) return incoming.title ?? '';
     const base = momentOf(incoming.updated_at) >= momentOf(local.updated_at) ? theirs : ours;
     const devId = theirs.devId || ours.devId;
     const readBy = [...new Set([...readersOf(ours), ...readersOf(theirs)])];
-    return JSON.stringify({ ...base, ...(devId && { devId }), readBy });
+    const merged: MessageMeta = { ...base, ...(devId && { devId }), readBy };
+    // Otherwise devices that list the same readers in another order would write over each other without end.
+    const isNews = (key: string) =>
+      key === 'readBy' ? readBy.length > readersOf(theirs).length : !sameValue(merged[key], theirs[key]);
+    return Object.keys(merged).some(isNews) ? JSON.stringify(merged) : (incoming.title ?? '');
   },
 );
 

@@ -11,6 +11,7 @@ import {
   ALL_MEMBERS,
   byTime,
   type ChatMeta,
+  isBetweenMeAndAnother,
   isDmFromMe,
   isReadByMe,
   parseDmMeta,
@@ -29,9 +30,7 @@ function isGroupMessage(memo: Memo): boolean {
 }
 
 export const isChatMsgVisibleToMe = (memo: Memo) =>
-  memo.scope === 'chat' &&
-  !memo.is_deleted &&
-  (isGroupMessage(memo) || isDmFromMe(memo) || parseDmMeta(memo).toName === getMyMemberIdentity().name);
+  memo.scope === 'chat' && !memo.is_deleted && (isGroupMessage(memo) || isBetweenMeAndAnother(memo));
 
 /** The room in which this device shows a message. */
 export function getChatPeerTargetForMsg(memo: Memo): string {

@@ -97,6 +97,16 @@ export function isDmFromMe(memo: Memo): boolean {
   return Boolean(me.id) && memo.owner_id === me.id;
 }
 
+/**
+ * Who may read what went to one member alone: its sender and that member. Several members may work at one PC, so the
+ * device doesn't tell the sender.
+ */
+export function isBetweenMeAndAnother(memo: Memo): boolean {
+  const { id, name } = getMyMemberIdentity();
+  const isMine = memo.owner_name === name || (Boolean(id) && memo.owner_id === id);
+  return parseDmMeta(memo).toName === name || (isMine && isDmFromMe(memo));
+}
+
 export const isSameNameOtherPcMsg = (memo: Memo) =>
   memo.owner_name === getMyMemberIdentity().name && !isDmFromMe(memo);
 
@@ -114,6 +124,20 @@ export function isReadByMe(memo: Memo): boolean {
     readBy.includes(getMyReadTokenForMsg(memo)) ||
     (Boolean(id) && readBy.includes(id) && !isSameNameOtherPcMsg(memo))
   );
+}
+
+/** Its title when a member gets another name; undefined when it doesn't name that member. */
+export function withNewName(memo: Memo, before: string, name: string): string | undefined {
+  if (memo.scope !== 'chat' && memo.scope !== 'dm') return undefined;
+  const { toName, readBy, room, ...meta } = parseDmMeta(memo);
+  if (toName !== before && !readBy.includes(before)) return undefined;
+  return serializeDmMeta({
+    ...meta,
+    toName: toName === before ? name : toName,
+    // Who is listed as a reader stays it, under the old name too.
+    readBy: readBy.includes(before) ? [...readBy, name] : readBy,
+    room: memo.scope === 'chat' ? room : undefined,
+  });
 }
 
 /** The read tokens of a message. Old rows name some members by their id, and by their name as well. */

@@ -23,6 +23,7 @@ import {
   newMemo,
   parseDmMeta,
   serializeDmMeta,
+  withNewName,
 } from './message';
 import { addressOf, collectOfficeRecipientCandidates } from './recipients';
 
@@ -94,6 +95,22 @@ test('a room is the same from either side, and a third member sees nothing of it
   expect(roomOf(BOSS!).messages).toEqual([sent]);
   expect(roomOf(ALL).messages).toHaveLength(1);
   expect(roomOf(MANAGER!).messages).toEqual([]);
+});
+
+test('at a shared PC, a member doesn’t see what another has written to one person', () => {
+  const sent = message(BOSS!, MANAGER!, { devId: getMyClientDeviceId() });
+  expect([isChatMsgVisibleToMe(sent), isDmVisibleToMe({ ...sent, scope: 'dm' })]).toEqual([false, false]);
+  state.currentUser = USERS.admin;
+  expect([isChatMsgVisibleToMe(sent), isDmVisibleToMe({ ...sent, scope: 'dm' })]).toEqual([true, true]);
+});
+
+test('a member who gets another name keeps their rooms', () => {
+  const received = message(BOSS!, ME!, { readBy: [BOSS!, ME!] });
+  state.currentUser = { ...USERS.staff, name: '이과장' };
+  const renamed = { ...received, title: withNewName(received, ME!, '이과장') };
+  expect([received, renamed].map(isChatMsgVisibleToMe)).toEqual([false, true]);
+  expect(isReadByMe(renamed)).toBe(true);
+  expect(withNewName(message(BOSS!, ALL), ME!, '이과장')).toBeUndefined();
 });
 
 test('what I wrote on another PC is unread here until this PC has read it', () => {

@@ -2,8 +2,8 @@
 import { derived } from '../../core/derived';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
-import { getMyMemberIdentity, memberKey } from '../members/identity';
-import { ALL, ALL_MEMBERS, byTime, isDmFromMe, isReadByMe, parseDmMeta } from '../members/message';
+import { memberKey } from '../members/identity';
+import { ALL, ALL_MEMBERS, byTime, isBetweenMeAndAnother, isReadByMe, parseDmMeta } from '../members/message';
 
 /** Whether a note goes to everybody. */
 export function isForAll(memo: Memo): boolean {
@@ -11,12 +11,8 @@ export function isForAll(memo: Memo): boolean {
   return toId === ALL || toName === ALL_MEMBERS || toName === '전체';
 }
 
-/** By name alone: an id could be that of somebody who has left. */
-export const isDmAddressedToMe = (memo: Memo) =>
-  memo.scope === 'dm' && (isForAll(memo) || parseDmMeta(memo).toName === getMyMemberIdentity().name);
-
 /** Also of a deleted note. */
-export const isMyNote = (memo: Memo) => isDmFromMe(memo) || isDmAddressedToMe(memo);
+export const isMyNote = (memo: Memo) => isForAll(memo) || isBetweenMeAndAnother(memo);
 
 export const isDmVisibleToMe = (memo: Memo) => memo.scope === 'dm' && !memo.is_deleted && isMyNote(memo);
 
