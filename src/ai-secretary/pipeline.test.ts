@@ -164,6 +164,15 @@ test.each([
   if (booked === 0) expect(textOf(last())).toContain(reply);
 });
 
+test('a model that says it is done is not believed', async () => {
+  answers('옮겼습니다', 'update_event', { keyword: '없는 일', newDate: '2026-12-24' });
+  await handleUserCommand('그거 다음날로 미뤄');
+  expect(textOf(last())).toContain('수정할 일정을 찾지 못했습니다');
+  answers('등록했습니다', 'create_event', { title: '스카이차', date: '2026-12-20' });
+  await handleUserCommand('스카이차 좀 불러');
+  expect(textOf(last())).toContain('등록할까요?');
+});
+
 test('a model reads the firm, but for staff no amount', async () => {
   answers('네');
   const question = `${PARTY} 단가 비교해서 분석해줘`;

@@ -142,7 +142,12 @@ export function showContact({ params }: ParsedIntent): string | undefined {
         args: { text: text.join('\n'), toast: '📋 거래처 연락처가 복사되었습니다!' },
       },
       { label: '💬 카톡 전송', look: 'kakao', action: 'openShareCentre', args: { party } },
-      { label: '📒 원장', look: 'ghost', action: 'openScreen', args: { screen: 'sales', party } },
+      canAccessFinanceForAi() && {
+        label: '📒 원장',
+        look: 'ghost',
+        action: 'openScreen',
+        args: { screen: 'sales', party },
+      },
     ),
   ]);
   return `${party} 연락처 안내 완료 (${phone || '전화없음'})`;

@@ -17,6 +17,7 @@ import { formatWon } from '../../core/values/money';
 import { closeButtons, conversation, findMessage, say } from '../conversation';
 import type { ParsedIntent } from '../intent';
 import { NOT_SAVED_YET } from '../money/booking';
+import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, card, paragraph, toned } from '../parts';
 import type { EventChange, EventOrder, Message, MessageButton, ProposedEvent } from '../types';
 import { findCalendarEventsForAiAction, noteCreatedEvent } from './find-events';
@@ -43,7 +44,9 @@ const timeOf = ({ all_day, start_time }: CalendarEvent) => (all_day || !start_ti
 const PAYMENT_LABELS: Record<string, string> = { paid: '완납', unpaid: '미수' };
 
 export function proposeEvent({ params, reply }: ParsedIntent): string {
-  const { vendorName: party = '', amount = 0, startTime } = params;
+  const { vendorName: party = '', startTime } = params;
+  const said = params.amount ?? 0;
+  const amount = canAccessFinanceForAi() ? said : 0;
   const event: ProposedEvent = {
     date: isDay(params.date) ? params.date : today(),
     time: isTime(startTime) ? startTime : '09:00',
@@ -51,7 +54,7 @@ export function proposeEvent({ params, reply }: ParsedIntent): string {
     title: params.title || (party ? `${party} 일정` : '새 일정'),
     party,
     amount,
-    paymentStatus: params.paymentStatus || (amount > 0 ? 'unpaid' : 'none'),
+    paymentStatus: said > amount ? 'none' : params.paymentStatus || (amount > 0 ? 'unpaid' : 'none'),
   };
   const sum = `${formatWon(amount)} (${PAYMENT_LABELS[event.paymentStatus] ?? '없음'})`;
   const { id } = say(
@@ -73,6 +76,7 @@ export function proposeEvent({ params, reply }: ParsedIntent): string {
         rows: [
           ...(party ? [{ text: ['• 거래처: ', bold(party)] }] : []),
           ...(amount > 0 ? [{ text: ['• 금액: ', bold(sum)] }] : []),
+          ...(said > amount ? [{ text: '🔒 금액은 대표/관리자 권한이 있어야 넣을 수 있어 뺐습니다.' }] : []),
         ],
       },
       buttons(
@@ -153,7 +157,7 @@ function changeOf(event: CalendarEvent, order: EventOrder): { change: EventChang
     change.is_done = isDone !== false;
     told.push(change.is_done ? '✅ 완료 처리' : '↩️ 미완료로 변경');
   }
-  if (isDay(newDate)) {
+  if (isDay(newDate) && newDate !== event.start_date) {
     Object.assign(change, { start_date: newDate, end_date: newDate });
     told.push(`📅 날짜: ${event.start_date} → ${newDate}`);
   }

@@ -81,17 +81,23 @@ const MOVE_WORDS = orderWords(
   '으로, 로, 에, 를, 을, 좀',
 );
 
+/** "내일 시공 3시로" names the day on which the job stands, "시공 내일 3시로" the one to which it moves. */
+const TARGET_DAY = new RegExp(
+  `(?:${DATE_WORDS.source})\\s*에?\\s*(?:${TIME_WORDS.source})?\\s*(?:으로|로)?\\s*(?:옮|미뤄|변경|바꿔|이동|연기)`,
+);
+
 export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   const { text, rest, today } = reading;
   if (!isAboutEvent(reading) || !MOVES.test(text)) return undefined;
   const dates = (rest.match(DATE_WORDS) ?? []).map((words) => parseKoreanDateFromText(words, today));
   const newTime = parseKoreanTimeFromText(rest);
   if (!dates.length && !newTime) return undefined;
+  const keepsDay = dates.length === 1 && newTime !== '' && !TARGET_DAY.test(rest);
   const withoutTime = { ...reading, rest: blankOut(rest, DATE_WORDS, TIME_WORDS) };
   return intent('update_event', {
     mode: 'reschedule',
-    date: dates.length > 1 ? dates[0]! : '',
-    newDate: dates.at(-1) ?? '',
+    date: dates.length > 1 || keepsDay ? dates[0]! : '',
+    newDate: keepsDay ? '' : (dates.at(-1) ?? ''),
     newTime,
     ...targetOf(withoutTime, MOVE_WORDS),
   });

@@ -186,20 +186,22 @@ export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | u
   const perPiece = PER_PIECE.exec(rest);
   const qty = Number(perPiece?.[1]) || quantityOf(item);
   const amount = perPiece ? said * qty : said;
-  return intent('create_ledger_entry', {
-    ledgerEntry: {
-      entryType,
-      vendorName,
-      date,
-      itemName: item || DEFAULT_ITEMS[entryType],
-      spec: qty > 1 ? `${qty}EA` : '1식',
-      qty,
-      amount,
-      vatMode: vatModeOf(text),
-      paymentStatus: paymentStatusOf(entryType, rest),
-      showOnCalendar: ON_CALENDAR.test(text) && !isOffCalendar(text),
-      memo: '',
-      autoExecute: isClear(reading, entryType, date),
-    },
-  });
+  const reply = party.name
+    ? ''
+    : `📒 거래처 이름을 찾지 못해 방금 말씀하신 [${vendorName}]의 거래로 적었습니다. 맞는지 확인해 주세요!`;
+  const ledgerEntry = {
+    entryType,
+    vendorName,
+    date,
+    itemName: item || DEFAULT_ITEMS[entryType],
+    spec: qty > 1 ? `${qty}EA` : '1식',
+    qty,
+    amount,
+    vatMode: vatModeOf(text),
+    paymentStatus: paymentStatusOf(entryType, rest),
+    showOnCalendar: ON_CALENDAR.test(text) && !isOffCalendar(text),
+    memo: '',
+    autoExecute: isClear(reading, entryType, date),
+  };
+  return intent('create_ledger_entry', { ledgerEntry }, reply);
 }

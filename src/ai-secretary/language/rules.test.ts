@@ -57,6 +57,9 @@ test.each([
   '브리핑 메일 발송 설정',
   '아크릴 현판 접착 방법 알려줘',
   '아크릴 얼마야',
+  '스카이차 예약해줘',
+  '24일 스카이차 불러',
+  '하늘카페 현수막 매출 언제 등록했지?',
   '하늘카페 매출 36만원 반품 처리해줘',
   '하늘카페 매출 36만원 빼줘',
   '오늘 스카이차 55만원 매입 등록해줘',
@@ -107,6 +110,8 @@ test.each([
   ['24일 프로젝트 회의 26일로 미뤄줘', 'update_event', { date: '2025-03-24', keyword: '프로젝트 회의' }],
   ['하늘카페 시공 오후 3시로 바꿔줘', 'update_event', { date: '', newDate: '', newTime: '15:00' }],
   ['하늘카페 네온 점검 4시로 바꿔줘', 'update_event', { newTime: '16:00', keyword: '하늘카페 네온 점검' }],
+  ['내일 하늘카페 시공 3시로 바꿔줘', 'update_event', { date: '2025-03-06', newDate: '', newTime: '15:00' }],
+  ['하늘카페 시공 내일 3시로 바꿔줘', 'update_event', { date: '', newDate: '2025-03-06' }],
   ['내일 하늘카페 현수막 모레로 미뤄줘', 'update_event', { date: '2025-03-06', newDate: '2025-03-07' }],
 ])('%s → %s', (text, action, params) => {
   expect(read(text)).toMatchObject({ action, params });

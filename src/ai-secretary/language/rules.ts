@@ -147,7 +147,9 @@ const brief: Rule = ({ text, isExplicitScheduleCreate }) =>
 const scheduleMail: Rule = ({ text, party: { name }, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
   !isExplicitScheduleCreate &&
   !isAnalyticalOrCreative &&
-  anyOf('예약 발송, 자동 발송, 예약 해, 자동으로 보내').test(text) &&
+  (anyOf('예약 발송, 자동 발송, 자동으로 보내').test(text) ||
+    // A sky lift is booked with the same words.
+    (/예약\s*해/.test(text) && (name !== '' || /메일|명세|청구서|발송/.test(text)))) &&
   intent(
     'open_schedule',
     { vendorName: name },
@@ -268,7 +270,7 @@ const savedQuotes: Rule = ({
 const partyFigures: Rule = ({ text, party, isAnalyticalOrCreative }) =>
   party.name !== '' &&
   !isAnalyticalOrCreative &&
-  !ASKS_HOW.test(text) &&
+  !anyOf('방법, 어떻게, 사용법, 언제, 누가, 왜').test(text) &&
   !isLedgerOrder(text) &&
   (text === party.said ||
     PARTY_MONEY.test(text) ||
@@ -298,7 +300,8 @@ const schedule: Rule = ({ text, rest, today, isAnalyticalOrCreative }) => {
   if (!range) return undefined;
   const bare = text.replace(/^(?:그게\s*아니라|아니|말고|그럼|저기)\s*/, '');
   const asks = anyOf('일정, 스케줄, 뭐 있, 할 일, 정리, 알려, 브리핑, 보여, 확인, 있어, 있나');
-  if (bare.length > 16 && !asks.test(text)) return undefined;
+  const isOrder = anyOf('부탁, 예약, 불러, 취소, 전화 해').test(text);
+  if ((bare.length > 16 || isOrder) && !asks.test(text)) return undefined;
   const { startDate, endDate, label } = range;
   return intent(
     'query_schedule',

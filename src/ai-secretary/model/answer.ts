@@ -2,7 +2,7 @@
 import type { ModelData } from '../../ai-engine/api';
 import { today } from '../../core/values/dates';
 import { conversation } from '../conversation';
-import { type ParsedIntent, readModelIntent } from '../intent';
+import { type ActionName, type ParsedIntent, readModelIntent } from '../intent';
 import { checkEntry } from '../money/booking';
 import { claimOf, extractLedgerEntryFromAiFallback, isOrdered, isQuestion } from '../money/rescue';
 import { extractQuoteDraftFromAiFallback, normalizeAiQuoteDraft } from '../quotes/draft';
@@ -27,15 +27,14 @@ function withQuote(text: string, answer: ParsedIntent, parties: readonly string[
 function withEntry(text: string, answer: ParsedIntent, parties: readonly string[]): ParsedIntent {
   const { action, params, reply } = answer;
   const { history, lastContext } = conversation.get();
-  const book = (request: unknown, heading = reply): ParsedIntent | undefined => {
+  const book = (request: unknown): ParsedIntent | undefined => {
     const entry = checkEntry(request);
     if (!entry || entry.problem) return undefined;
     const autoExecute = entry.autoExecute && isOrdered(text, entry, history);
     return {
       action: 'create_ledger_entry',
       params: { ...params, ledgerEntry: { ...entry, autoExecute } },
-      // "Added!" is no heading for a card that asks whether to add it.
-      reply: claimOf(text, heading) === 'booked' ? '' : heading,
+      reply,
     };
   };
   if (action === 'create_ledger_entry') return book(params.ledgerEntry ?? params) ?? answer;
@@ -58,7 +57,26 @@ function withEntry(text: string, answer: ParsedIntent, parties: readonly string[
   return claim === 'booked' ? { ...answer, reply: `${reply}\n\n${HOW_TO_BOOK}` } : answer;
 }
 
+/** These ask with a card, or may find nothing to change. */
+const NOT_DONE_YET = new Set<ActionName>([
+  'create_ledger_entry',
+  'create_event',
+  'create_memo',
+  'update_event',
+  'delete_event',
+  'delete_memory',
+]);
+
+/** A model likes to say that it is done before anything is. It may only ask back; the program tells the rest. */
+function withoutClaims(answer: ParsedIntent): ParsedIntent {
+  const { action, params, reply } = answer;
+  const isOpen =
+    NOT_DONE_YET.has(action) ||
+    (action === 'draft_quote' && !normalizeAiQuoteDraft(params.quoteDraft ?? params));
+  return isOpen && !reply.includes('?') ? { ...answer, reply: '' } : answer;
+}
+
 export function mendAnswer(text: string, data: ModelData, parties: readonly string[]): ParsedIntent {
   const answer = withQuote(text, readModelIntent(data), parties);
-  return withEntry(text, answer, parties);
+  return withoutClaims(withEntry(text, answer, parties));
 }
