@@ -11,6 +11,7 @@ import { aiSecretary } from './ai-secretary';
 import { backups } from './backups';
 import { calendar } from './calendar';
 import { clients } from './clients';
+import { community } from './community';
 import { giro } from './giro';
 import { images } from './images';
 import { ledger } from './ledger';
@@ -57,6 +58,7 @@ void startApp([
   messaging,
   signTools,
   notices,
+  community,
   widgets,
   manual,
   backups,

@@ -8,9 +8,8 @@ test.each([{ phone: false }, { phone: true }])('the page starts with its jobs (%
   expect(await page.evaluate(() => isSecureContext)).toBe(!phone);
 });
 
-test('only the slots of features that the program lacks are empty', async () => {
-  const empty = await run<string[]>(await openPage(), 'emptySlots');
-  expect([...new Set(empty)]).toEqual(['openDesignerPelmoHubModal']);
+test('every slot is filled', async () => {
+  expect(await run(await openPage(), 'emptySlots')).toEqual([]);
 });
 
 test('rows with broken fields are drawn', async () => {

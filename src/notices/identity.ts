@@ -3,6 +3,7 @@ import { readLocal } from '../core/device/local-storage';
 import { isDesktop } from '../core/host';
 import { state } from '../core/state';
 import { formatDateYMD, formatTimeHM } from '../core/values/dates';
+import { uuidFromText } from '../core/values/ids';
 
 export interface Identity {
   workspaceId: string;
@@ -36,24 +37,14 @@ export function getIdentity(): Identity {
   };
 }
 
-/** The same id on every device for the same text, in the form of a UUID. */
-export function deterministicUuid(seed: string): string {
-  const lanes = [0xdeadbeef ^ seed.length, 0x41c6ce57 ^ seed.length, 0x9e3779b9, 0x85ebca6b];
-  const factors = [2654435761, 1597334677, 2246822519, 3266489917];
-  for (let i = 0; i < seed.length; i++) {
-    lanes.forEach((lane, k) => {
-      lanes[k] = Math.imul(lane ^ seed.charCodeAt(i), factors[k]!);
-    });
-  }
-  const hex = lanes.map((lane) => (lane >>> 0).toString(16).padStart(8, '0')).join('');
-  return [
-    hex.slice(0, 8),
-    hex.slice(8, 12),
-    `4${hex.slice(13, 16)}`,
-    `8${hex.slice(17, 20)}`,
-    hex.slice(20),
-  ].join('-');
-}
+/** The same id on every device for the same text. */
+export const deterministicUuid = (seed: string) =>
+  uuidFromText(seed, [
+    { start: 0xdeadbeef ^ seed.length, offset: 0, factor: 2654435761 },
+    { start: 0x41c6ce57 ^ seed.length, offset: 0, factor: 1597334677 },
+    { start: 0x9e3779b9, offset: 0, factor: 2246822519 },
+    { start: 0x85ebca6b, offset: 0, factor: 3266489917 },
+  ]);
 
 /** `YYYY-MM-DD HH:MM`; nothing for a moment that can't be read. */
 export function fmtDt(iso: unknown): string {

@@ -2,7 +2,7 @@ import { useRef } from 'preact/hooks';
 import { ImageStrip } from '../../images/image-strip';
 import { ATTACHABLE_TYPES } from '../../quotes/attachments/attachment';
 import { Button, Field, runAction, Section, Spacer, TextArea, Toolbar, useObservable } from '../../ui';
-import { measurePhoto } from '../outside-slots';
+import { measurePhoto, openDesignHub } from '../outside-slots';
 import { eventDraft } from './draft';
 import { attachChosenFiles } from './incoming-files';
 import {
@@ -51,6 +51,16 @@ export function MemoFields() {
           hidden
           onChange={(event) => takeChosenFiles(event.currentTarget)}
         />
+        {openDesignHub.isFilled && (
+          <Button
+            size="sm"
+            variant="ghost"
+            title="무료폰트·투명 PNG·AI 벡터·필수 디자인 사이트 및 나만의 북마크"
+            onClick={() => openDesignHub('sites')}
+          >
+            🎨 디자인소스
+          </Button>
+        )}
       </Toolbar>
       {images.length > 0 && (
         <div id="evt-img-preview-wrap">

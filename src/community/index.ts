@@ -1,0 +1,20 @@
+import './community.css';
+import { openDesignHub } from '../calendar/outside-slots';
+import { onWorkspaceSwitch } from '../core/workspace-switch';
+import type { Feature } from '../shell/feature';
+import { routeModal } from '../ui';
+import { followConnection } from './records/cloud';
+import { HubModal } from './sites/hub';
+import { HUB_MODAL, openDesignerPelmoHubModal, renderDesignerSitesGrid } from './sites/sites';
+
+export const community: Feature = {
+  name: 'community',
+  layers: [HubModal],
+  menu: { designer_hub: openDesignerPelmoHubModal },
+  wrap() {
+    openDesignHub.fill(openDesignerPelmoHubModal);
+    routeModal(HUB_MODAL, openDesignerPelmoHubModal);
+    followConnection();
+    onWorkspaceSwitch(renderDesignerSitesGrid);
+  },
+};

@@ -1,0 +1,233 @@
+/**
+ * The records that members of all firms share, as rows of the cloud's audit table under a workspace of their own.
+ * Whatever is read here was written by strangers.
+ */
+import { channelOpened } from '../../core/app-events';
+import { writeLocal } from '../../core/device/local-storage';
+import { cloud, connectedSession } from '../../core/sync';
+import { now } from '../../core/values/dates';
+import { readJsonArr, textOf } from './stores';
+
+export const PELMO_LOUNGE_WORKSPACE_ID = '__pelmo_lounge_v1__';
+const COLUMNS = 'id, actor_name, action_type, target_id, target_title, after_data, created_at';
+const MOST_READ = 140;
+
+export interface CommunityRecord {
+  rowUuid?: string;
+  postId?: string;
+  id?: string;
+  nickname?: string;
+  title?: string;
+  name?: string;
+  authorDeviceId?: string;
+  createdAt?: string;
+  visibility?: 'public' | 'private';
+  isSeed?: boolean;
+  isDeleted?: boolean;
+}
+
+export interface CommunityRow {
+  id: string;
+  actor_name: string | null;
+  action_type: string;
+  target_id: string;
+  target_title: string | null;
+  after_data: Record<string, unknown>;
+  created_at: string;
+}
+
+/** The kinds of records, with the actions that mark a row as live or as removed. */
+export const ACTIONS = {
+  pelmo_site: ['SITE_POST', 'SITE_DELETE'],
+  pelmo_lounge: ['LOUNGE_POST', 'LOUNGE_DELETE'],
+  pelmo_gallery: ['GALLERY_POST', 'GALLERY_DELETE'],
+  pelmo_trade: ['TRADE_POST', 'TRADE_DELETE'],
+  pelmo_jobs: ['JOBS_POST', 'JOBS_DELETE'],
+  pelmo_comment: ['POST_COMMENT', 'COMMENT_DELETE'],
+} as const;
+export type TargetType = keyof typeof ACTIONS;
+
+/** None until the cloud has let this device in. */
+export const communityCloud = () => (connectedSession() ? cloud.raw : null);
+
+export const isRemoved = ({ action_type, after_data }: CommunityRow) =>
+  action_type.endsWith('_DELETE') ||
+  Boolean(after_data['isDeleted']) ||
+  after_data['visibility'] === 'private';
+
+/** The newest rows of one kind; null when the cloud can't tell. */
+export async function readRows(type: TargetType, limit: number): Promise<CommunityRow[] | null> {
+  const { data } =
+    (await communityCloud()
+      ?.from('tq_audit_logs')
+      .select(COLUMNS)
+      .eq('workspace_id', PELMO_LOUNGE_WORKSPACE_ID)
+      .eq('target_type', type)
+      .order('created_at', { ascending: false })
+      .limit(limit)) ?? {};
+  return data?.map((row) => ({ ...row, after_data: Object(row.after_data) }) as CommunityRow) ?? null;
+}
+
+// --- What still has to be sent ---
+
+const OUTBOX = 'zodaz_pelmo_outbox_v1';
+
+interface Unsent {
+  type: TargetType;
+  action: string;
+  record: CommunityRecord;
+}
+
+let outbox: Unsent[] | undefined;
+const unsent = () => (outbox ??= readJsonArr<Unsent>(OUTBOX));
+
+const rowIdOf = ({ rowUuid, postId, id }: CommunityRecord) => rowUuid || postId || id || '';
+
+function keepUnsent(list: Unsent[]): void {
+  outbox = list;
+  // A list that is too long for the device's storage lasts as long as the page.
+  writeLocal(OUTBOX, JSON.stringify(list));
+}
+
+const withoutRow = (id: string) => unsent().filter(({ record }) => rowIdOf(record) !== id);
+
+async function send({ type, action, record }: Unsent): Promise<boolean> {
+  const isComment = type === 'pelmo_comment';
+  const { data } =
+    (await communityCloud()
+      ?.from('tq_audit_logs')
+      .upsert(
+        {
+          id: rowIdOf(record),
+          workspace_id: PELMO_LOUNGE_WORKSPACE_ID,
+          actor_id: null,
+          actor_name: record.nickname || '펠모 회원',
+          action_type: action,
+          target_type: type,
+          target_id: isComment ? record.postId : rowIdOf(record),
+          target_title: record.title || record.name || '',
+          before_data: null,
+          after_data: record,
+          created_at: record.createdAt || now(),
+        },
+        { onConflict: 'workspace_id,id' },
+      )
+      .select('id')) ?? {};
+  return Boolean(data?.length);
+}
+
+/** Writes a record's row. False when the cloud doesn't have it yet; it is then sent with the next refresh. */
+export async function upsertPublicAuditRecord(
+  type: TargetType,
+  action: string,
+  record: CommunityRecord,
+): Promise<boolean> {
+  const entry = { type, action, record };
+  // Before the attempt: the page may be closed during it.
+  keepUnsent([...withoutRow(rowIdOf(record)), entry]);
+  const isSent = await send(entry);
+  if (isSent) keepUnsent(unsent().filter((each) => each !== entry));
+  return isSent;
+}
+
+let sending: Promise<void> | undefined;
+
+async function sendAll(): Promise<void> {
+  for (const entry of [...unsent()]) {
+    if (unsent().includes(entry) && (await send(entry)))
+      keepUnsent(unsent().filter((each) => each !== entry));
+  }
+}
+
+export function sendUnsent(): Promise<void> {
+  sending ??= sendAll().finally(() => {
+    sending = undefined;
+  });
+  return sending;
+}
+
+/** Also without a refresh: what was made private must not stay public for longer than the line was cut. */
+export const followConnection = () => channelOpened.on(() => void (unsent().length && sendUnsent()));
+
+const isTombstone = ({ type, action }: Unsent) => action === ACTIONS[type][1];
+export const unsentTombstones = () =>
+  new Set(
+    unsent()
+      .filter(isTombstone)
+      .map(({ record }) => rowIdOf(record)),
+  );
+export const unsentRecords = (type: TargetType) =>
+  unsent().flatMap((entry) => (entry.type === type && !isTombstone(entry) ? entry.record : []));
+
+// --- Reading ---
+
+export interface CommunityFetchResult<T> {
+  items: T[];
+  deletedIds: Set<string>;
+}
+
+/** A record as it is used here: who wrote it and when is what the cloud says. */
+const itemOf = (row: CommunityRow) => ({
+  ...row.after_data,
+  rowUuid: row.id,
+  postId: row.target_id || row.id,
+  nickname: textOf(row.after_data['nickname']) || row.actor_name || '펠모 회원',
+  createdAt: new Date(row.created_at).toISOString(),
+  visibility: 'public' as const,
+  isSeed: false,
+});
+type Item = ReturnType<typeof itemOf> & Record<string, unknown>;
+
+export async function fetchPublicPostsFromAuditTable(
+  type: TargetType,
+): Promise<CommunityFetchResult<Item> | null> {
+  const rows = await readRows(type, MOST_READ);
+  if (!rows) return null;
+  const deletedIds = unsentTombstones();
+  for (const row of rows) if (isRemoved(row)) deletedIds.add(row.target_id || row.id);
+  const live = rows.filter((row) => !deletedIds.has(row.target_id || row.id)).map(itemOf) as Item[];
+  const items = live.filter((item) => textOf(item['title']) || textOf(item['name']));
+  return { items, deletedIds };
+}
+
+const ASKED_AT_ONCE = 100;
+
+/** Of records that are older than what was read, those that have been removed since. */
+async function findRemoved(ids: readonly string[]): Promise<Set<string>> {
+  const removed = new Set<string>();
+  for (let start = 0; start < ids.length; start += ASKED_AT_ONCE) {
+    const asked = ids.slice(start, start + ASKED_AT_ONCE);
+    const { data } =
+      (await communityCloud()
+        ?.from('tq_audit_logs')
+        .select('id, action_type')
+        .eq('workspace_id', PELMO_LOUNGE_WORKSPACE_ID)
+        .in('id', asked)) ?? {};
+    if (!data) continue;
+    const live = new Set(data.flatMap(({ id, action_type }) => (action_type.endsWith('_DELETE') ? [] : id)));
+    for (const id of asked) if (!live.has(id)) removed.add(id);
+  }
+  return removed;
+}
+
+/**
+ * Sends what is unsent and reads the public records of one kind. The older ones of the cache stay, as long as
+ * their authors haven't removed them. Null when the cloud can't be asked.
+ */
+export async function refreshPublic<T extends CommunityRecord>(
+  type: TargetType,
+  cached: readonly T[],
+  shape: (item: Item) => T,
+): Promise<T[] | null> {
+  await sendUnsent();
+  const answer = await fetchPublicPostsFromAuditTable(type);
+  if (!answer) return null;
+  const listed = new Set(answer.items.map(({ postId }) => postId));
+  const waiting = new Set(unsentRecords(type).map(rowIdOf));
+  const older = cached.filter((record) => {
+    const id = rowIdOf(record);
+    return id && !listed.has(id) && !answer.deletedIds.has(id);
+  });
+  const removed = await findRemoved(older.map(rowIdOf).filter((id) => !waiting.has(id)));
+  return [...answer.items.map(shape), ...older.filter((record) => !removed.has(rowIdOf(record)))];
+}

@@ -1,0 +1,242 @@
+/** The sites board: the firm's private bookmarks, the sites that members share, favourites. */
+import { closeMobileDaySheet } from '../../calendar/phone/day-sheet';
+import { command } from '../../core/command';
+import { readLocal, readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { showToast } from '../../core/toast';
+import { now } from '../../core/values/dates';
+import { isValidUuidStr, uuid } from '../../core/values/ids';
+import { createDraft, observable, openLink, showModal } from '../../ui';
+import { getOrCreateDeviceId, isOwn } from '../records/author';
+import { refreshPublic, upsertPublicAuditRecord } from '../records/cloud';
+import { ofWorkspace, readJsonArr, STORAGE_KEYS, savedNickname, writeJsonArr } from '../records/stores';
+import { type DesignerSite, sharedSiteOf, webAddress } from './site';
+
+export const HUB_MODAL = 'designer-pelmo-hub-modal';
+const OWN_SITES = 'zodaz_designer_custom_sites_v1';
+const FAVOURITES = 'zodaz_designer_fav_sites_v1';
+const FIRST_FAVOURITES = ['site_noonnu', 'site_pngwing', 'site_freepik', 'site_removebg'];
+
+const NOT_STORED =
+  '이 기기의 저장 공간이 부족해 저장하지 못했습니다. 필요 없는 항목을 지운 뒤 다시 시도해 주세요.';
+
+/** `revision` changes with every store that the board reads. */
+export const board = observable({
+  category: 'all',
+  query: '',
+  isFormOpen: false,
+  revision: 0,
+  shared: readJsonArr<DesignerSite>(STORAGE_KEYS.sitesPubCache),
+});
+
+export const renderDesignerSitesGrid = command('renderDesignerSitesGrid', () =>
+  board.patch({ revision: board.get().revision + 1 }),
+);
+
+const asOwn = (site: DesignerSite): DesignerSite => ({ ...site, visibility: 'private', isCustom: true });
+export const getCustomDesignerSites = (): DesignerSite[] =>
+  readJsonArr<DesignerSite>(ofWorkspace(OWN_SITES))
+    .filter((site) => typeof site?.url === 'string')
+    .map(asOwn);
+export const saveCustomDesignerSites = (sites: readonly DesignerSite[]) =>
+  writeLocal(ofWorkspace(OWN_SITES), JSON.stringify(sites));
+
+export function getFavDesignerSitesSet(): Set<string> {
+  const text = readLocal(ofWorkspace(FAVOURITES));
+  if (text === null) return new Set(FIRST_FAVOURITES);
+  const stored = readLocalJson(ofWorkspace(FAVOURITES));
+  if (stored === undefined) return new Set(FIRST_FAVOURITES.slice(0, 1));
+  return new Set(Array.isArray(stored) ? stored : []);
+}
+export const saveFavDesignerSitesSet = (ids: ReadonlySet<string>) =>
+  writeLocal(ofWorkspace(FAVOURITES), JSON.stringify([...ids]));
+
+function keepShared(shared: DesignerSite[]): boolean {
+  board.patch({ shared });
+  return writeJsonArr(STORAGE_KEYS.sitesPubCache, shared);
+}
+const without = (sites: readonly DesignerSite[], id: string) => sites.filter((site) => site.id !== id);
+
+// --- Opening ---
+
+let isLoaded = false;
+
+export const openDesignerPelmoHubModal = command('openDesignerPelmoHubModal', () => {
+  closeMobileDaySheet();
+  const nickname = siteDraft.get().nickname || savedNickname('zodaz_lounge_nickname', 'zodaz_member_name');
+  siteDraft.set({ nickname });
+  showModal(HUB_MODAL);
+  if (isLoaded) return;
+  isLoaded = true;
+  void refreshSharedDesignerSitesFromCloud();
+});
+
+/** The hub has one board, whatever is asked for. */
+export const switchDesignerHubTab = command('switchDesignerHubTab', () => renderDesignerSitesGrid());
+
+export const setDesignerSiteCategory = command('setDesignerSiteCategory', (category?: string) =>
+  board.patch({ category: category || 'all' }),
+);
+
+export const toggleAddCustomDesignerSiteForm = command('toggleAddCustomDesignerSiteForm', () =>
+  board.patch({ isFormOpen: !board.get().isFormOpen }),
+);
+
+export const refreshSharedDesignerSitesFromCloud = command(
+  'refreshSharedDesignerSitesFromCloud',
+  async (showFeedback = false) => {
+    const sites = await refreshPublic('pelmo_site', board.get().shared, sharedSiteOf);
+    if (sites) keepShared(sites.filter(({ url }) => url));
+    if (!showFeedback) return;
+    if (sites) showToast(`☁️ 펠모 회원 공유 사이트(${board.get().shared.length}곳) 동기화 완료!`, 'success');
+    else showToast('🎨 사이트 목록을 새로고침했습니다.', 'info');
+  },
+);
+
+export const openDesignerSiteExternal = command(
+  'openDesignerSiteExternal',
+  async (address: string, name = '사이트') => {
+    const url = webAddress(address ?? '');
+    if (!url) return;
+    await openLink(url);
+    showToast(`🌐 [${name}] 사이트를 새 창으로 열었습니다!`, 'info');
+  },
+);
+
+// --- Changing ---
+
+export const siteDraft = createDraft({
+  name: '',
+  url: '',
+  cat: 'ko_font',
+  nickname: '',
+  desc: '',
+  visibility: 'public' as 'public' | 'private',
+});
+
+/** The site is in the list of this device; says whether the members have it too. */
+async function share(site: DesignerSite, success: string): Promise<void> {
+  const isShared = await upsertPublicAuditRecord('pelmo_site', 'SITE_POST', site);
+  const waiting = `📥 [${site.name}] 사이트를 이 기기에 저장했습니다. 아직 공유되지 않았고, 클라우드에 연결되면 공유됩니다.`;
+  showToast(isShared ? success : waiting, isShared ? 'success' : 'warn');
+}
+
+/** Takes a shared site back. Until the cloud has heard of it, the members still see it. */
+const takeBack = (site: DesignerSite) =>
+  upsertPublicAuditRecord('pelmo_site', 'SITE_DELETE', { ...site, isDeleted: true });
+const STILL_PUBLIC = '클라우드에 연결되지 않아 다른 회원에게는 아직 보입니다. 연결되면 자동으로 내려갑니다.';
+
+export const saveCustomDesignerSite = command('saveCustomDesignerSite', async (): Promise<void> => {
+  const given = siteDraft.get();
+  const name = given.name.trim();
+  if (!name) return showToast('🏷️ 사이트·소스 이름을 입력해 주세요!', 'warn');
+  if (!given.url.trim()) return showToast('🌐 인터넷 주소(URL)를 입력해 주세요!', 'warn');
+  const nickname = given.nickname.trim() || savedNickname('tekvo_lounge_nickname') || '간판 디자이너';
+  const isPrivate = given.visibility === 'private';
+  const id = uuid();
+  const site: DesignerSite = {
+    id,
+    postId: id,
+    rowUuid: id,
+    cat: given.cat,
+    name,
+    title: name,
+    url: webAddress(given.url),
+    nickname,
+    badge: isPrivate ? '🔒 나만보기' : `🌐 ${nickname}`,
+    desc: given.desc.trim() || '간판·광고 디자이너 추천 실무 사이트',
+    visibility: given.visibility,
+    authorDeviceId: getOrCreateDeviceId(),
+    isCustom: true,
+    isSharedPublic: !isPrivate,
+    createdAt: now(),
+  };
+  const isStored = isPrivate
+    ? saveCustomDesignerSites([site, ...getCustomDesignerSites()])
+    : keepShared([{ ...site, isCustom: false }, ...board.get().shared]);
+  if (!isStored) return showToast(NOT_STORED, 'error');
+  saveFavDesignerSitesSet(getFavDesignerSitesSet().add(id));
+  siteDraft.set({ name: '', url: '', desc: '' });
+  board.patch({ isFormOpen: false });
+  renderDesignerSitesGrid();
+  if (isPrivate) {
+    showToast(`🔒 [${name}] 사이트가 나만 보는 비공개 북마크로 저장되었습니다!`, 'success');
+  } else {
+    await share(
+      site,
+      `🌐 [${name}] 사이트가 모든 펠모 회원의 [디자인소스·필수사이트]에 실시간 공유되었습니다!`,
+    );
+  }
+});
+
+async function makePublic(site: DesignerSite): Promise<void> {
+  const id = site.rowUuid || (isValidUuidStr(site.id) ? site.id : uuid());
+  const shared: DesignerSite = {
+    ...site,
+    id,
+    postId: id,
+    rowUuid: id,
+    nickname: site.nickname || '',
+    badge: `🌐 ${site.nickname || '회원공유'}`,
+    visibility: 'public',
+    isSharedPublic: true,
+    isCustom: false,
+    isDeleted: false,
+    authorDeviceId: site.authorDeviceId || getOrCreateDeviceId(),
+  };
+  if (!keepShared([shared, ...without(board.get().shared, id)])) return showToast(NOT_STORED, 'error');
+  saveCustomDesignerSites(without(getCustomDesignerSites(), site.id));
+  renderDesignerSitesGrid();
+  await share(shared, `🌐 [${site.name}] 사이트를 전체공개 공유 상태로 전환했습니다!`);
+}
+
+async function makePrivate(site: DesignerSite): Promise<void> {
+  const kept = { ...asOwn(site), isSharedPublic: false, badge: '🔒 나만보기' };
+  if (!saveCustomDesignerSites([kept, ...without(getCustomDesignerSites(), site.id)])) {
+    return showToast(NOT_STORED, 'error');
+  }
+  keepShared(without(board.get().shared, site.id));
+  renderDesignerSitesGrid();
+  if (await takeBack(site)) {
+    showToast(`🔒 [${site.name}] 사이트를 나만 보는 비공개 북마크로 전환했습니다.`, 'info');
+  } else showToast(`🔒 [${site.name}] 사이트를 내 북마크에 담았습니다. ${STILL_PUBLIC}`, 'warn');
+}
+
+const ownShared = (id: string) => board.get().shared.find((site) => site.id === id && isOwn(site));
+
+export const toggleCustomSiteVisibility = command(
+  'toggleCustomSiteVisibility',
+  async (id: string, click?: Event) => {
+    click?.stopPropagation();
+    const bookmark = getCustomDesignerSites().find((site) => site.id === id);
+    const shared = ownShared(id);
+    if (bookmark) await makePublic(bookmark);
+    else if (shared) await makePrivate(shared);
+  },
+);
+
+export const deleteCloudOrCustomDesignerSite = command(
+  'deleteCloudOrCustomDesignerSite',
+  async (id: string, click?: Event) => {
+    click?.stopPropagation();
+    const bookmarks = getCustomDesignerSites();
+    const shared = ownShared(id);
+    const isBookmark = bookmarks.some((site) => site.id === id);
+    if (!isBookmark && !shared) return;
+    if (isBookmark) saveCustomDesignerSites(without(bookmarks, id));
+    if (shared) keepShared(without(board.get().shared, id));
+    renderDesignerSitesGrid();
+    if (!shared || (await takeBack(shared))) showToast('🗑️ 사이트가 삭제되었습니다.', 'info');
+    else showToast(`🗑️ 내 목록에서 삭제했습니다. ${STILL_PUBLIC}`, 'warn');
+  },
+);
+
+export const toggleDesignerSiteFav = command('toggleDesignerSiteFav', (id: string, click?: Event) => {
+  click?.stopPropagation();
+  const favourites = getFavDesignerSitesSet();
+  const wasFavourite = favourites.delete(id);
+  if (!wasFavourite) favourites.add(id);
+  if (!saveFavDesignerSitesSet(favourites)) return showToast(NOT_STORED, 'error');
+  renderDesignerSitesGrid();
+  if (wasFavourite) showToast('☆ 즐겨찾기 고정이 해제되었습니다.', 'info');
+  else showToast('⭐ 상단 즐겨찾기 사이트로 고정되었습니다!', 'success');
+});
