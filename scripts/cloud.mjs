@@ -51,7 +51,12 @@ try {
   );
   for (const address of inOffice.length ? inOffice : [cloud.url]) console.log(`  주소  ${address}`);
   console.log(`  키    ${cloud.anonKey}\n`);
-  console.log(`자료 폴더: ${dataDir}\n넣는 방법: docs/cloud.md\n끄려면 Ctrl+C를 누르세요.`);
+  // It opens every firm's data, so that it lies in a file of the operator's and not in a window or a log.
+  const keyFile = path.join(dataDir, 'operator-key.txt');
+  fs.writeFileSync(keyFile, `${cloud.serviceKey}\n`, { mode: 0o600 });
+  console.log(`자료 폴더: ${dataDir}\n넣는 방법: docs/cloud.md\n`);
+  console.log(`운영자 키: ${keyFile}\n(쪽지·공지·배너를 올릴 때만 씁니다. 남에게 주지 마세요.)\n`);
+  console.log('끄려면 Ctrl+C를 누르세요.');
   const stop = () => cloud.stop().then(() => process.exit());
   process.once('SIGINT', stop);
   process.once('SIGTERM', stop);

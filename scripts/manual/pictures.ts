@@ -87,6 +87,11 @@ export const PICTURES: Record<string, Picture> = {
     of: '#psm-batch-email-modal .modal-box',
   },
   chat: { run: [['toggleOfficeChatPanel']] },
+  'design-hub': {
+    run: [['openDesignerPelmoHubModal']],
+    of: '#designer-pelmo-hub-modal .modal-box',
+    options: { viewport: { width: 1180, height: 640 } },
+  },
   backups: { run: [['switchTab', 'audit']] },
   phone: { options: { phone: true } },
   'phone-day': { run: [['openMobileDaySheet']], options: { phone: true } },
