@@ -10,7 +10,7 @@ import { getEventQuoteData } from '../../core/quote-data';
 import { slot } from '../../core/slot';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { formatWon } from '../../core/values/money';
-import { forEachInSlices } from '../../core/values/slices';
+import { forEachInSlices, nextTask } from '../../core/values/slices';
 import { savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
 import { dayOfQuote, totalOfQuote } from '../actions/figures';
 import { tellableEvents } from '../schedule';
@@ -62,18 +62,20 @@ const searchedQuote = perEvent((quote) => {
 });
 
 /** The 20 that fit the question best, the newest first among equals. */
-export function savedQuoteLines(text: string): string[] {
+export async function savedQuoteLines(text: string): Promise<string[]> {
   const isTellable = tellableEvents();
   const tokens = extractNormTokens(text, QUOTE_STOPS);
   const found = shortlist<CalendarEvent>(20);
-  for (const quote of savedQuotes()) {
-    if (!isTellable(quote)) continue;
+  const quotes = savedQuotes();
+  await nextTask();
+  await forEachInSlices(quotes, (quote) => {
+    if (!isTellable(quote)) return;
     const { client, items, head } = searchedQuote(quote);
     let score = 0;
     for (const token of tokens)
       score += client.includes(token) ? 90 : items.includes(token) ? 55 : head.includes(token) ? 30 : 0;
     found.add(quote, score);
-  }
+  });
   const shown = found.entries();
   if (!shown.length) return [];
   return [
@@ -150,6 +152,7 @@ async function indexOfTrades(): Promise<TradeIndex> {
   const events = withQuoteData();
   const known = indexes.get(events);
   if (known) return known;
+  await nextTask();
   const trades: Trade[] = [];
   const ends: number[] = [];
   const texts: string[] = [];
@@ -187,6 +190,7 @@ export async function pastPrices(text: string): Promise<string[]> {
   if (!PRICE_WORDS.test(text)) return [];
   const isTellable = tellableEvents();
   const index = await indexOfTrades();
+  await nextTask();
   const scores = scoresOf(index, extractNormTokens(text, PRICE_STOPS));
   const sales = shortlist<number>(15);
   const purchases = shortlist<number>(12);

@@ -122,5 +122,8 @@ export const getClientDirectoryMap = command(
   derived([recordsByName, eventsOfClient.all], buildDirectory),
 );
 
-export const findDirectoryEntry = (name: string): ClientDirectoryEntry | undefined =>
-  getClientDirectoryMap().get(name);
+/** Adds up this client's events only. */
+export function findDirectoryEntry(name: string): ClientDirectoryEntry | undefined {
+  const [record, events] = [recordsByName().get(name), eventsOfClient(name)];
+  return record || events.length ? entryOf(name, record, events) : undefined;
+}
