@@ -4,32 +4,9 @@ import type { AxeResults } from 'axe-core';
 import { expect, test } from 'vitest';
 import { demoFirm } from './demo-firm';
 import { openPage, run } from './page';
+import { SCREENS } from './screens';
 
 const axe = fs.readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
-const job = demoFirm().events.find(({ is_starred }) => is_starred)!.id;
-
-const SCREENS: Record<string, [name: string, ...args: unknown[]][]> = {
-  month: [],
-  job: [['openEventModal', job]],
-  quote: [['openQuoteStatementManagerModal'], ['loadEventIntoQsmStudio', job]],
-  ledger: [['openPurchaseStatementManagerModal', '', 'sales']],
-  voucher: [['openErpVoucherModal']],
-  bills: [['openGiroBillManagerModal']],
-  client: [['openClientHistoryModal', '금강건설']],
-  settlement: [['openSettlementModal']],
-  supplier: [['openQuoteSupplierModal']],
-  capture: [['openOcrReceiptModal']],
-  photos: [['openPhotoReportModal', job]],
-  proof: [['openDesignProofStudioModal', job]],
-  calculators: [['openSignCalcPermitModal']],
-  assistant: [['toggleAiSecretaryDrawer']],
-  chat: [['toggleOfficeChatPanel', true]],
-  agenda: [['switchTab', 'agenda']],
-  mails: [['switchTab', 'emails']],
-  users: [['switchTab', 'users']],
-  backups: [['switchTab', 'audit']],
-  settings: [['switchTab', 'settings']],
-};
 
 /** Names of fields and buttons, contrast, roles: what keeps somebody from using a screen. */
 test.each([{ theme: 'frost' }, { theme: 'midnight' }])(

@@ -4,6 +4,7 @@ import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 import { dayViewsOf, type GridView, isSameDayView, pillOf, withoutTag } from './day-view';
 import { ddayOf } from './dday';
+import { shareRows } from './month-room';
 
 const grid: GridView = {
   mode: 'month',
@@ -11,6 +12,7 @@ const grid: GridView = {
   today: '2026-12-24',
   selected: '2026-12-25',
   phone: false,
+  rows: 99,
 };
 const job = (fields: Partial<CalendarEvent> = {}): CalendarEvent => ({
   id: 'e',
@@ -71,4 +73,13 @@ test.each([
 ])('days to a deadline on %s, done: %s', (start_date, is_done, label, urgent) => {
   const dday = ddayOf(job({ start_date, is_done, category: '마감' }), '2026-12-24');
   expect([dday?.label, dday?.urgent]).toEqual([label, urgent]);
+});
+
+test.each([
+  { wanted: [1, 4, 3, 2, 0, 1], room: 99, rows: [1, 4, 3, 2, 1, 1] },
+  // The present week comes first, then those that lie ahead.
+  { wanted: [1, 4, 3, 2, 0, 1], room: 8, rows: [1, 1, 2, 2, 1, 1] },
+  { wanted: [3, 3, 3, 3, 3, 3], room: 2, rows: [1, 1, 1, 1, 1, 1] },
+])('the weeks of a month share the rows that it has room for: $room', ({ wanted, room, rows }) => {
+  expect(shareRows(wanted, room, 2)).toEqual(rows);
 });

@@ -9,6 +9,7 @@ import { parseDay } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
 import { shownEventsOf } from './date-index';
 import { ddayOf } from './dday';
+import { shareRows } from './month-room';
 import { stripTitleTag } from './title-tag';
 import { daysOf, VIEW_MODES } from './views';
 import { weatherCache } from './weather';
@@ -51,6 +52,10 @@ export interface GridView {
   today: string;
   selected: string;
   phone: boolean;
+  /** The rows for jobs that the weeks of a month have together. */
+  rows: number;
+  /** Paper shows every job: nothing can be opened there. */
+  paper?: boolean;
 }
 
 /** Phones have no room for a leading tag such as `[시공]`, unless it is all there is. */
@@ -104,10 +109,32 @@ export const isSameDayView = (now: DayView, before: DayView) =>
   now.pills.length === before.pills.length &&
   now.pills.every((pill, i) => isSame(pill, before.pills[i]!));
 
-function dayViewOf(date: string, weekday: number, grid: GridView): DayView {
+function mostPills({ mode, phone, paper }: GridView): number {
+  if (paper) return Number.POSITIVE_INFINITY;
+  return mode === 'month' && phone ? 5 : VIEW_MODES[mode].pills;
+}
+
+/** How many jobs each week shows on a day. */
+function limitsOf(days: readonly string[], grid: GridView): number[] {
+  const most = mostPills(grid);
+  const weeks = Array.from({ length: Math.ceil(days.length / 7) }, (_, i) => days.slice(7 * i, 7 * i + 7));
+  if (grid.mode !== 'month' || grid.phone || grid.paper) return weeks.map(() => most);
+  const busiest = weeks.map((week) =>
+    Math.min(most, Math.max(...week.map((day) => shownEventsOf(day).length))),
+  );
+  return shareRows(
+    busiest,
+    grid.rows,
+    Math.max(
+      0,
+      weeks.findIndex((week) => week.includes(grid.today)),
+    ),
+  );
+}
+
+function dayViewOf(date: string, weekday: number, limit: number, grid: GridView): DayView {
   const events = shownEventsOf(date);
   const day = Number(date.slice(8));
-  const limit = grid.mode === 'month' && grid.phone ? 5 : VIEW_MODES[grid.mode].pills;
   return {
     date,
     weekday,
@@ -125,5 +152,6 @@ function dayViewOf(date: string, weekday: number, grid: GridView): DayView {
 export function dayViewsOf(grid: GridView): DayView[] {
   const days = daysOf(grid.mode, grid.month, grid.selected);
   const first = parseDay(days[0]!).getDay();
-  return days.map((date, i) => dayViewOf(date, (first + i) % 7, grid));
+  const limits = limitsOf(days, grid);
+  return days.map((date, i) => dayViewOf(date, (first + i) % 7, limits[Math.floor(i / 7)]!, grid));
 }

@@ -19,6 +19,7 @@ import {
 import { DdayBadge } from './dday';
 import { openEventModal } from './event-modal/open';
 import { readPicture, startingGrid } from './first-picture';
+import { followHeight, monthRows } from './month-room';
 import { openMobileDaySheet } from './phone/day-sheet';
 import { renderPhoneHeader } from './phone/header';
 import { stepDay } from './redraw';
@@ -254,6 +255,7 @@ function drawBoard({ mode, month }: GridView, days: readonly DayView[]) {
       {mode !== 'day' && weekdayHeader}
       <div
         id="calendar-grid"
+        ref={gridRef}
         class={`calendar-grid view-${mode}`}
         role="application"
         aria-label="달력: 방향키로 날짜 선택, Enter로 새 일정"
@@ -278,6 +280,8 @@ function drawBoard({ mode, month }: GridView, days: readonly DayView[]) {
   renderPhoneHeader(label);
 }
 
+let isOnPaper = false;
+
 export const renderCalendarGrid = command('renderCalendarGrid', () => {
   const grid: GridView = {
     mode: state.viewMode,
@@ -285,11 +289,25 @@ export const renderCalendarGrid = command('renderCalendarGrid', () => {
     today: today(),
     selected: state.selectedDate,
     phone: isPhoneLayout(),
+    rows: monthRows(),
+    paper: isOnPaper,
   };
   drawBoard(grid, dayViewsOf(grid));
 });
 
 const screen = () => document.querySelector<HTMLElement>('.main-container')!;
+
+/** The first picture stays until the rows are loaded. */
+const gridRef = followHeight(() => screen().inert || renderCalendarGrid());
+
+export function drawForPaper() {
+  for (const event of ['beforeprint', 'afterprint']) {
+    window.addEventListener(event, () => {
+      isOnPaper = event === 'beforeprint';
+      renderCalendarGrid();
+    });
+  }
+}
 
 /** Shows the month as it was last left. Nothing in it can be touched until the store is read. */
 export function drawFirstPicture() {

@@ -11,7 +11,7 @@ import { renderSelectedDayPanel } from './day-panel/day-panel';
 import { EventModal } from './event-modal/event-modal';
 import { closeIfOtherWorkspace, closeIfWithheld } from './event-modal/open';
 import { keepPictureForNextStart } from './first-picture';
-import { drawFirstPicture, endFirstPicture, renderCalendarGrid } from './grid';
+import { drawFirstPicture, drawForPaper, endFirstPicture, renderCalendarGrid } from './grid';
 import { startNewEvent } from './new-event';
 import { PhoneDay } from './phone/day-sheet';
 import { PhoneHeader } from './phone/header';
@@ -57,6 +57,7 @@ export const calendar: Feature = {
     revealSelectedDay,
     endFirstPicture,
     keepPictureForNextStart,
+    drawForPaper,
     followTheDay,
     () => void keepWeatherFresh(),
   ],

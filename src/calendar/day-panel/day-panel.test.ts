@@ -132,7 +132,7 @@ test('overdue jobs of the last 45 days are carried over with their length, but n
     anEvent({ start_date: '2026-03-03', scope: 'personal' }),
   ];
   const page = await openPage({ events, role: 'staff' });
-  await page.click('text=1건 더 보기');
+  await page.click('text=미완료 이월 대상 일정');
   expect(await page.locator('#overdue-banner .truncate').allTextContents()).toEqual([
     '[03-04] 사흘',
     '[01-24] 경계',

@@ -37,13 +37,20 @@ const headerButtons = (
     <Button
       id="btn-open-route-modal"
       size="sm"
+      aria-label="현장동선"
       title="선택한 날짜의 현장 방문 코스를 시간순 동선으로 보기"
       onClick={() => openRouteModal()}
     >
-      🚗 현장동선
+      🚗<span class="action-word"> 현장동선</span>
     </Button>
-    <Button id="btn-add-selected-date" size="sm" onClick={() => openEventModal(null, state.selectedDate)}>
-      + 일정추가
+    <Button
+      id="btn-add-selected-date"
+      size="sm"
+      aria-label="+ 일정추가"
+      title="일정추가"
+      onClick={() => openEventModal(null, state.selectedDate)}
+    >
+      +<span class="action-word"> 일정추가</span>
     </Button>
   </div>
 );
@@ -62,7 +69,9 @@ function DayPanel({ date }: { date: string }) {
           {holiday && <Badge tone="danger">🇰🇷 {holiday}</Badge>}
           <WeatherChip date={date} />
         </h2>
-        <p id="selected-date-sub">총 {events.length}건의 일정 (체크박스로 완료 표시 · 클릭하여 수정)</p>
+        <p id="selected-date-sub" class="truncate">
+          총 {events.length}건의 일정 (체크박스로 완료 표시 · 클릭하여 수정)
+        </p>
         {headerButtons}
       </header>
       {/* Keyed, so that another day starts at its top. */}

@@ -1,4 +1,6 @@
 import { useState } from 'preact/hooks';
+import { useFrame } from '../../shell/frame/use-frame';
+import { isLowWindow } from '../../shell/look/layout';
 import { Button } from '../../ui';
 import { toggleEventDone } from '../actions/quick-actions';
 import { openEventModal } from '../event-modal/open';
@@ -6,22 +8,34 @@ import { carryOverAllOverdueToToday, carryOverEventToToday, getOverdueIncomplete
 
 const SHOWN_ROWS = 6;
 /** Today's jobs stand below, and must stay in sight. */
-const FOLDED_ROWS = 2;
+const foldedRows = () => (isLowWindow() ? 0 : 2);
 
 export function OverdueBanner() {
+  useFrame();
   const [isOpen, setOpen] = useState(false);
   const overdue = getOverdueIncompleteEvents();
   if (!overdue.length) return null;
+  const folded = foldedRows();
+  const shown = overdue.slice(0, isOpen ? SHOWN_ROWS : folded);
+  const heading = `⚠️ 미완료 이월 대상 일정 ${overdue.length}건`;
   return (
     <section id="overdue-banner">
       <header>
-        <strong>⚠️ 미완료 이월 대상 일정 {overdue.length}건</strong>
-        <Button size="sm" onClick={() => carryOverAllOverdueToToday()}>
-          📅 모두 오늘로 이월
-        </Button>
+        {overdue.length > folded ? (
+          <button type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+            <strong>{heading}</strong> {isOpen ? '▲' : '▼'}
+          </button>
+        ) : (
+          <strong>{heading}</strong>
+        )}
+        {shown.length > 0 && (
+          <Button size="sm" onClick={() => carryOverAllOverdueToToday()}>
+            📅 모두 오늘로 이월
+          </Button>
+        )}
       </header>
       <ul>
-        {overdue.slice(0, isOpen ? SHOWN_ROWS : FOLDED_ROWS).map(({ id, title, end_date }) => (
+        {shown.map(({ id, title, end_date }) => (
           <li key={id}>
             <button type="button" class="truncate" title={title} onClick={() => openEventModal(id)}>
               [{end_date?.slice(5)}] {title}
@@ -40,11 +54,6 @@ export function OverdueBanner() {
           </li>
         ))}
       </ul>
-      {overdue.length > FOLDED_ROWS && (
-        <Button variant="ghost" size="sm" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
-          {isOpen ? '▲ 접기' : `▼ ${Math.min(SHOWN_ROWS, overdue.length) - FOLDED_ROWS}건 더 보기`}
-        </Button>
-      )}
     </section>
   );
 }

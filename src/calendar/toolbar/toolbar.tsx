@@ -88,11 +88,12 @@ const Tools = () => (
   <div class="calendar-tools">
     <Button
       id="btn-daily-briefing"
+      aria-label="오늘요약"
       variant="ghost"
       title="오늘 일정·미수금·할일 1초 브리핑 (Alt+B)"
       onClick={() => openDailyBriefingModal()}
     >
-      ☀️ 오늘요약
+      ☀️<span class="summary-word"> 오늘요약</span>
     </Button>
     <Button
       id="btn-export-csv"

@@ -1,3 +1,4 @@
+import { useState } from 'preact/hooks';
 import { userChanged } from '../../core/app-events';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -116,11 +117,14 @@ export function Composer({ tab }: { tab: BoardTab }) {
   const { isOver, areaProps } = usePictureIntake(attach);
   const height = numberSetting(INPUT_HEIGHT.key, INPUT_HEIGHT.field, 0);
   const isNote = tab === 'dm';
+  // Stays open then: what stands below mustn't move under a click.
+  const [isResting, setResting] = useState(true);
   return (
     <div
       id="memo-composer-wrap"
-      class={cx(isNote && 'is-note', isOver && 'over')}
+      class={cx(isNote && 'is-note', isResting && 'resting', isOver && 'over')}
       style={{ '--composer-bg': isNote ? undefined : normalizePostitColor(state.selectedPostitColor) }}
+      onFocusIn={() => setResting(false)}
       {...areaProps}
     >
       {isNote && <Recipient />}

@@ -51,12 +51,12 @@ export function StatusCard() {
         <h3>🔔 알림 & 아침 브리핑</h3>
         <Clock />
       </header>
-      <p>
+      <p class="my-briefing">
         내 아침 브리핑 <b id="my-morning-time-Text">{briefingTime()}</b>
       </p>
       <p>
-        오늘 발송 / 대기
-        <button type="button" title="메일·발송큐 열기" onClick={() => switchTab('email')}>
+        <span class="status-word">오늘 발송 / 대기</span>
+        <button type="button" title="메일·발송큐 열기 (오늘 발송 / 대기)" onClick={() => switchTab('email')}>
           <b id="today-sent-count">{countSentToday()}건</b>
           {' / '}
           <b id="today-retry-count" class={cx(unsent > 0 && 'tone-warn')}>
@@ -67,9 +67,11 @@ export function StatusCard() {
       <Button
         id="btn-send-my-morning-now"
         size="sm"
+        aria-label="오늘 아침 일정 브리핑 지금 즉시 발송"
+        title="오늘 아침 일정 브리핑 지금 즉시 발송"
         onClick={() => sendMorningBriefingForUser(state.currentUser?.id, true)}
       >
-        📨 오늘 아침 일정 브리핑 지금 즉시 발송
+        📨<span class="status-word"> 오늘 아침 일정 브리핑 지금 즉시 발송</span>
       </Button>
     </section>
   );

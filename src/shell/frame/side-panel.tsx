@@ -5,9 +5,10 @@ import { readLocal, readLocalNumber, removeLocal, writeLocal } from '../../core/
 import { saveHostConfig } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { clamp } from '../../core/values/numbers';
+import { cx } from '../../ui';
 import { isRegionFilled, Region } from '../contributions';
 import { numberSetting } from '../device-settings';
-import { isPortrait } from '../look/layout';
+import { isLowWindow, isPortrait } from '../look/layout';
 import { zoomFactor } from '../look/themes';
 import { type Drag, type Point, Splitter } from './splitter';
 import { frameChanged, useFrame } from './use-frame';
@@ -168,8 +169,9 @@ function chosenSize({ key, field }: Size) {
 export function SidePanel({ children: dayCard }: { children: ComponentChildren }) {
   useFrame();
   // Above each other in a low window, the day's jobs need their room more than the board does.
-  const isLow = !areCardsSideBySide() && window.innerHeight < 900;
-  const ratio = clamp(numberSetting(RATIO.key, RATIO.field, isLow ? 62 : RATIO.normal), 22, 78);
+  const isLow = !areCardsSideBySide() && isLowWindow();
+  const chosenRatio = numberSetting(RATIO.key, RATIO.field, 0);
+  const ratio = clamp(chosenRatio || (isLow ? 68 : RATIO.normal), 22, 78);
   return (
     <>
       <Splitter
@@ -195,7 +197,7 @@ export function SidePanel({ children: dayCard }: { children: ComponentChildren }
         }}
       >
         {REGIONS.above}
-        <div class={areCardsSideBySide() ? 'side-cards side-by-side' : 'side-cards'}>
+        <div class={cx('side-cards', areCardsSideBySide() && 'side-by-side', !chosenRatio && 'undivided')}>
           {dayCard}
           {isRegionFilled('postit-board') && <PostitBoard ratio={ratio} />}
         </div>

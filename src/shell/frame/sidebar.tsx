@@ -101,6 +101,7 @@ function Menu() {
         class={classes}
         data-sb-menu={key}
         aria-current={key === inFront ? 'page' : undefined}
+        title={label.slice(label.indexOf(' ') + 1)}
         draggable
         onClick={() => Date.now() - droppedAt >= CLICK_GUARD_MS && studioSidebarNav(key)}
         onKeyDown={(event) => onKeyDown(event, key, section)}
@@ -168,7 +169,13 @@ function Footer() {
       {tools.map(
         ([text, press]) =>
           press && (
-            <button key={text} type="button" onClick={() => press()}>
+            <button
+              key={text}
+              type="button"
+              aria-label={text.slice(text.indexOf(' ') + 1)}
+              title={text.slice(text.indexOf(' ') + 1)}
+              onClick={() => press()}
+            >
               <Label text={text} />
             </button>
           ),

@@ -16,6 +16,9 @@ export const fitsPortrait = (width: number, height: number) => height >= 0.92 * 
 export const isPortrait = () =>
   mode === 'auto' ? fitsPortrait(window.innerWidth, window.innerHeight) : mode === 'portrait';
 
+/** A laptop's window, where what is looked at rarely gives way to the day's jobs. The style sheets agree. */
+export const isLowWindow = () => window.innerHeight <= 900;
+
 export const nextLayoutMode = (current: LayoutMode, portrait: boolean): LayoutMode => {
   if (current === 'auto') return portrait ? 'landscape' : 'portrait';
   return current === 'portrait' ? 'landscape' : 'auto';
