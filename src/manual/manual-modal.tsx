@@ -64,7 +64,8 @@ function Manual() {
           </button>
         ))}
       </nav>
-      <div id="user-manual-modal-body" ref={body} class={cx(shown === ALL && 'shows-all')}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, and has nothing else to focus */}
+      <div id="user-manual-modal-body" ref={body} tabIndex={0} class={cx(shown === ALL && 'shows-all')}>
         {cards.map((card) => (
           <section
             key={card.topic}

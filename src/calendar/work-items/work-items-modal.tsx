@@ -81,9 +81,21 @@ function Editor() {
       <div id="work-items-list">
         {getWorkItems().map((item, index) => (
           <div key={item.id} class="work-item-row">
-            <ItemField item={item} field="icon" class="work-item-icon" title="아이콘 수정" />
-            <ItemField item={item} field="name" class="work-item-name" title="항목 이름 수정" />
-            <ItemField item={item} field="color" type="color" title="색상 변경" />
+            <ItemField
+              item={item}
+              field="icon"
+              class="work-item-icon"
+              title="아이콘 수정"
+              aria-label="아이콘 수정"
+            />
+            <ItemField
+              item={item}
+              field="name"
+              class="work-item-name"
+              title="항목 이름 수정"
+              aria-label="항목 이름 수정"
+            />
+            <ItemField item={item} field="color" type="color" title="색상 변경" aria-label="색상 변경" />
             <div class="work-item-buttons">
               <Button variant="icon" size="sm" title="위로" onClick={() => void moveWorkItem(index, -1)}>
                 ▲
