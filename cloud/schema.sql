@@ -431,8 +431,7 @@ begin
   if not found then
     insert into private.visitors as v (workspace_id) values (code) returning v.* into seen;
   end if;
-  return json_build_object('visitor', seen.id, 'visits', seen.visits, 'is_owner', private.is_owner(code),
-    'has_finance_right', public.has_finance_right(code));
+  return json_build_object('visitor', seen.id, 'visits', seen.visits, 'is_owner', private.is_owner(code));
 end $$;
 
 create or replace function public.leave_workspace(code text) returns void
