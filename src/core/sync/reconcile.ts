@@ -38,11 +38,14 @@ export const hasSyncedBefore = (session: WorkspaceSession) =>
 /** None for a device that is no member, to which row-level security shows only empty tables. */
 export async function visitCloud(session: WorkspaceSession): Promise<CloudVisit | undefined> {
   const last = readLocalJson<VisitCounter>(visitKey(session));
-  const { data, error } = await cloud.raw!.rpc('visit_workspace', { code: session.id, ...last });
+  // The database refuses a call with an argument that it doesn't know.
+  const { visitor, visits } = last ?? {};
+  const { data, error } = await cloud.raw!.rpc('visit_workspace', { code: session.id, visitor, visits });
   if (error) throw error;
   if (!data) return undefined;
-  const { is_owner: isOwner, ...counter } = data as VisitCounter & { is_owner: boolean };
-  const cloudWasReset = Boolean(last) && last?.visitor !== counter.visitor;
+  const { is_owner: isOwner, ...answer } = data as VisitCounter & { is_owner: boolean };
+  const counter = { visitor: answer.visitor, visits: answer.visits };
+  const cloudWasReset = Boolean(last) && visitor !== counter.visitor;
   return { isFirst: !hasSyncedBefore(session), cloudWasReset, counter, isOwner };
 }
 
