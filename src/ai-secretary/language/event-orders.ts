@@ -51,13 +51,14 @@ const DELETE_WORDS = orderWords(
 
 export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
   const { text } = reading;
-  if (!isAboutEvent(reading) || !DELETES.test(text) || /예약\s*발송/.test(text)) return undefined;
+  if (!isAboutEvent(reading) || !DELETES.test(text) || /예약\s*발송|완료\s*(?:처리\s*)?취소/.test(text))
+    return undefined;
   return intent('delete_event', { date: dateIfNamed(reading), ...targetOf(reading, DELETE_WORDS) });
 }
 
-const COMPLETES = /(?:완료|끝났|마감|체크)\s*(?:처리|표시|로\s*바꿔|해\s*줘|해|됐어)/;
+const COMPLETES = /(?:완료|끝났|마감|체크)\s*(?:처리|표시|로\s*바꿔|해\s*줘|해|됐어|취소)/;
 const COMPLETE_WORDS = orderWords(
-  '방금, 아까, 등록한, 잡은, 일정, 스케줄, 미완료, 완료, 끝났어, 체크, 처리해줘, 처리해, 처리, 표시해줘, 표시, 바꿔줘, 해줘',
+  '방금, 아까, 등록한, 잡은, 일정, 스케줄, 미완료, 완료, 끝났어, 체크, 처리해줘, 처리해, 처리, 표시해줘, 표시, 바꿔줘, 취소, 해줘',
   '으로, 로, 해, 좀',
 );
 
@@ -75,10 +76,12 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
 }
 
 const MOVES = endsWith('옮겨, 미뤄, 변경, 바꿔, 이동, 연기', POLITE);
+/** Showing the schedule in answer would look as if it had been changed. */
+export const isEventOrder = (text: string) => DELETES.test(text) || MOVES.test(text);
 const MOVE_WORDS = orderWords(
   '방금, 아까, 등록한, 잡은, 일정, 스케줄, 옮겨줘, 옮겨, 미뤄줘, 미뤄, 변경해줘, 변경해, 변경, 바꿔줘, 바꿔, 이동해줘, 이동, ' +
     '연기해줘, 연기',
-  '으로, 로, 에, 를, 을, 좀',
+  '으로, 로, 에서, 에, 를, 을, 좀',
 );
 
 /** "내일 시공 3시로" names the day on which the job stands, "시공 내일 3시로" the one to which it moves. */
@@ -90,7 +93,8 @@ export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   const { text, rest, today } = reading;
   if (!isAboutEvent(reading) || !MOVES.test(text)) return undefined;
   const dates = (rest.match(DATE_WORDS) ?? []).map((words) => parseKoreanDateFromText(words, today));
-  const newTime = parseKoreanTimeFromText(rest);
+  // 3시에서 4시로
+  const newTime = parseKoreanTimeFromText(rest.match(TIME_WORDS)?.at(-1) ?? '');
   if (!dates.length && !newTime) return undefined;
   const keepsDay = dates.length === 1 && newTime !== '' && !TARGET_DAY.test(rest);
   const withoutTime = { ...reading, rest: blankOut(rest, DATE_WORDS, TIME_WORDS) };
@@ -128,7 +132,7 @@ function isNewEvent({
 function titleOf({ rest, party }: Reading, amountWords: readonly RegExp[]): string {
   const withoutFacts = blankOut(
     rest,
-    new RegExp(`(?:${DATE_WORDS.source})(?:에|으로|로)?(?=\\s|$|[^가-힣])|${DATE_WORDS.source}`, 'g'),
+    new RegExp(`(?:${DATE_WORDS.source})(?:에|까지|으로|로)?(?=\\s|$|[^가-힣])|${DATE_WORDS.source}`, 'g'),
     new RegExp(`(?:${TIME_WORDS.source})(?:에|으로|로)?(?=\\s|$)|${TIME_WORDS.source}`, 'g'),
     ...amountWords,
   );

@@ -38,7 +38,8 @@ const LEDGER = anyOf('거래 내역, 거내 내역, 매출 내역, 매입 내역
 /** "On the calendar too" belongs to an order for something else. */
 const CALENDAR = /일정|스케줄|달력(?!에?도)|캘린더/;
 const ADDS_TO_CALENDAR = anyOf('잡아, 등록, 추가, 넣어, 올려, 기록, 만들어');
-export const EVENT_WINDOW = /(?:새\s*일정|일정\s*등록\s*창|일정\s*창).*(?:열어|띄워|보여)/;
+export const EVENT_WINDOW =
+  /(?:새\s*일정|일정\s*등록\s*창|일정\s*창).*(?:열어|띄워|보여)|일정\s*(?:등록\s*)?창$/;
 export const OPENS_WINDOW = /창\s*(?:만\s*)?열어/;
 const QUOTE_WORK = anyOf('써 줘, 작성, 만들어, 뽑아, 짜 줘, 초안, 대신, 생성, 채워');
 const QUOTE_WINDOW = anyOf('관리 창, 관리 열어');
@@ -50,9 +51,15 @@ export const isCalendarOrder = (text: string) =>
 
 /** 해줘~ ㅋㅋ */
 const DECORATION = /(?<=\S)[\s~^ㅋㅎㅠㅜㅇ]+$/;
+/** Days as people type them: 낼, 담주 화욜. */
+const spellOut = (text: string) =>
+  text
+    .replace(/(?<![가-힣])낼(?=[\s까])/g, '내일')
+    .replace(/(?<![가-힣])담\s?(?=[주달])/g, '다음')
+    .replace(/(?<=[일월화수목금토])욜/g, '요일');
 
 export function readSentence(said: string, surroundings: Surroundings): Reading {
-  const text = said.trim().replace(DECORATION, '');
+  const text = spellOut(said.trim().replace(DECORATION, ''));
   const party = findParty(text, surroundings.parties);
   const rest = hideName(text, party.said);
   // 한솔문구 asks for no 문구, but a piece of a name may as well be the order's own word.

@@ -4,7 +4,13 @@
  */
 import { intent, type ParsedIntent } from '../intent';
 import type { DocType, ScreenKey } from '../types';
-import { readCompleteOrder, readDeleteOrder, readMoveOrder, readNewEvent } from './event-orders';
+import {
+  isEventOrder,
+  readCompleteOrder,
+  readDeleteOrder,
+  readMoveOrder,
+  readNewEvent,
+} from './event-orders';
 import { isLedgerOrder, parseLocalLedgerEntryCommand, refuseSeveralBookings } from './ledger-orders';
 import { isFullName } from './parties';
 import { parseScheduleQueryFromText } from './ranges';
@@ -216,10 +222,17 @@ const partyDocument: Rule = ({ text, party: { name } }) =>
     `🧾 [${name}] 문서를 바로 열어드립니다.`,
   );
 
+/** In the ledger, where every month stands. */
+const partyLedger: Rule = ({ text, party: { name } }) =>
+  Boolean(name) &&
+  anyOf('거래 내역, 장부').test(text) &&
+  SHOWS.test(text) &&
+  intent('open_modal', { modalKey: 'sales', vendorName: name }, '📒 매출 · 미수 거래처 원장을 열어드립니다.');
+
 const partySchedule: Rule = ({ text, rest, party: { name }, today, isAnalyticalOrCreative }) => {
   if (!name || isAnalyticalOrCreative || !anyOf('일정, 스케줄, 시공, 방문').test(text)) return undefined;
   // 청담시공 미수 얼마야
-  if (ASKS_HOW.test(text) || PARTY_MONEY.test(rest)) return undefined;
+  if (ASKS_HOW.test(text) || isEventOrder(text) || PARTY_MONEY.test(rest)) return undefined;
   if (anyOf('잡아, 등록, 추가').test(text)) return undefined;
   const range = parseScheduleQueryFromText(withoutName(rest), today);
   const days = range && { startDate: range.startDate, endDate: range.endDate };
@@ -258,7 +271,7 @@ const savedQuotes: Rule = ({
     return undefined;
   if (NOT_SAVED_QUOTES.test(text) || !(ASKS_FOR_QUOTES.test(text) || text.length <= 18)) return undefined;
   const left = squeeze(blankOut(hideName(text, party.name), QUOTE_QUESTION));
-  const words = left.replaceAll('\uE000', party.name);
+  const words = left.replace(/\uE000(?:에게|에서|에|의|한테|은|는|이|가)?(?=\s|$)/g, party.name);
   return intent(
     'query_saved_quotes',
     { keyword: words || party.name, vendorName: party.name },
@@ -290,17 +303,18 @@ const monthFigures: Rule = ({ text, today, isAnalyticalOrCreative }) =>
   !isAnalyticalOrCreative &&
   !isLedgerOrder(text) &&
   !anyOf('숨기, 보안, 잠금, 직원').test(text) &&
-  anyOf('매출, 매입, 정산, 수익, 합계, 벌었').test(text) &&
+  anyOf('매출, 매입, 정산, 수익, 이익, 합계, 벌었').test(text) &&
   anyOf('이번 달, 당월, 지난 달, 저번 달, 전월, 얼마, 요약, 정리, 알려').test(text) &&
   intent('query_monthly_summary', { period: monthAsked(text, today) }, '💰 월간 매출·매입·미수 요약입니다.');
 
-const schedule: Rule = ({ text, rest, today, isAnalyticalOrCreative }) => {
-  if (isAnalyticalOrCreative || anyOf('매출, 매입, 미수, 정산, 세금계산서').test(text)) return undefined;
+const schedule: Rule = ({ text, rest, today, isAnalyticalOrCreative, isLedgerOnlyRequest }) => {
+  if (isAnalyticalOrCreative || isLedgerOnlyRequest || isEventOrder(text)) return undefined;
+  if (anyOf('매출, 매입, 미수, 정산, 세금계산서, 이익, 남은 돈').test(text)) return undefined;
   const range = parseScheduleQueryFromText(rest, today);
   if (!range) return undefined;
   const bare = text.replace(/^(?:그게\s*아니라|아니|말고|그럼|저기)\s*/, '');
   const asks = anyOf('일정, 스케줄, 뭐 있, 할 일, 정리, 알려, 브리핑, 보여, 확인, 있어, 있나');
-  const isOrder = anyOf('부탁, 예약, 불러, 취소, 전화 해').test(text);
+  const isOrder = anyOf('부탁, 예약, 불러, 전화 해').test(text);
   if ((bare.length > 16 || isOrder) && !asks.test(text)) return undefined;
   const { startDate, endDate, label } = range;
   return intent(
@@ -347,6 +361,7 @@ const RULES: readonly Rule[] = [
   topUnpaid,
   contact,
   partyDocument,
+  partyLedger,
   partySchedule,
   savedQuotes,
   partyFigures,
