@@ -173,6 +173,12 @@ test('a model that says it is done is not believed', async () => {
   expect(textOf(last())).toContain('등록할까요?');
 });
 
+test('a provider that refuses is told from a sentence that nobody understands', async () => {
+  models.script('gemini', { status: 500 });
+  await handleUserCommand('갈바 두께는?');
+  expect(textOf(last())).toContain('연결된 AI가 지금 답하지 않습니다');
+});
+
 test('a model reads the firm, but for staff no amount', async () => {
   answers('네');
   const question = `${PARTY} 단가 비교해서 분석해줘`;

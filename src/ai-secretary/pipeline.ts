@@ -1,5 +1,5 @@
 /** The one road of every command: typed, spoken, chosen from a chip or sent from the pop-out. */
-import { type AiAnswer, aiKeysChanged } from '../ai-engine/api';
+import { type AiAnswer, aiKeysChanged, multiAiProviders } from '../ai-engine/api';
 import { liveEngine } from '../ai-engine/screens/status';
 import { command } from '../core/command';
 import { today } from '../core/values/dates';
@@ -30,24 +30,35 @@ import type { AttachedPicture, Block } from './types';
 
 const READ_PICTURE = '첨부한 사진의 글자·숫자·내용을 OCR로 빠짐없이 읽고 정리해줘';
 
+const EXAMPLES = card(
+  '• "내일 오후 2시 [거래처명] 시공 50만원 일정 잡아줘"',
+  '• "포스트잇에 [메모 내용] 적어줘"',
+  '• "[거래처명] 미수금 얼마야?" / "[거래처명] 거래명세표 띄워줘"',
+  '• "이번 달 매출 알려줘" / "미수금 TOP 5 알려줘"',
+);
+
 const HELP: readonly Block[] = [
   paragraph([
     '죄송해요, 방금 말씀하신 문장은 아직 자동 명령에 딱 맞지 않네요. 😅\n아래처럼 말씀해 주시면 ',
     bold('0.1초 만에 바로 실행'),
     '해 드립니다!',
   ]),
-  card(
-    '• "내일 오후 2시 [거래처명] 시공 50만원 일정 잡아줘"',
-    '• "포스트잇에 [메모 내용] 적어줘"',
-    '• "[거래처명] 미수금 얼마야?" / "[거래처명] 거래명세표 띄워줘"',
-    '• "이번 달 매출 알려줘" / "미수금 TOP 5 알려줘"',
-  ),
+  EXAMPLES,
   paragraph([
     toned(
       'muted',
       '💡 자유 대화 AI를 켜시려면 [📸 명세표·지로 OCR → 🔑 구글 AI 키]에 무료 Gemini 키를 저장해 두시면 됩니다!',
     ),
   ]),
+];
+
+const NO_ANSWER: readonly Block[] = [
+  paragraph([
+    '⚠️ 연결된 AI가 지금 답하지 않습니다. 잠시 뒤 다시 말씀하시거나, 이 창 위쪽의 ',
+    bold('AI 연결 버튼'),
+    '에서 연결 상태와 크레딧을 확인해 주세요.\n아래 명령은 AI 없이도 바로 됩니다.',
+  ]),
+  EXAMPLES,
 ];
 
 // ---- a card that waits for a yes
@@ -175,7 +186,8 @@ function factToRemember(text: string): ParsedIntent | undefined {
 async function answerWithoutModel(text: string): Promise<void> {
   const memory = factToRemember(text);
   if (!memory) {
-    say('idle', HELP);
+    if (multiAiProviders.hasAnyPersonalKey()) say('think', NO_ANSWER);
+    else say('idle', HELP);
     return;
   }
   await executeParsedIntent(memory);
