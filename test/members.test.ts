@@ -115,6 +115,30 @@ test('a member joins by the QR code, gains and loses the finance right, and is r
   expect(await seesMoney(member)).toBe(false);
 });
 
+test('a link opens no account that has a PIN; staff enter it once, and open the link every day', async () => {
+  const owner = await foundFirm('firm-5');
+  await run(owner, 'openUserModal', USERS.staff.id);
+  await owner.fill('#usr-pin', '3333');
+  await owner.click('#btn-save-user');
+  await says(owner, '저장되었습니다');
+  const link = `?ws=firm-5&role=staff&user=${USERS.staff.name}`;
+  const device = await openNewDevice(link);
+  await device.waitForSelector('#login-modal:not(.hidden)');
+  await shows(device, '로그인 필요', 'VIEWER');
+  expect(await device.inputValue('#login-user-select')).toBe(USERS.staff.id);
+  await device.fill('#login-pin-input', '3333');
+  await device.click('#btn-do-login');
+  await shows(device, USERS.staff.name, 'STAFF');
+  await device.goto(device.url() + link);
+  await says(device, '회사 캘린더에 연결되었습니다');
+  await shows(device, USERS.staff.name, 'STAFF');
+
+  // Another name in the link is another person, and doesn't rename this one.
+  await device.goto(`${device.url()}?ws=firm-5&role=staff&user=새직원`);
+  await shows(device, '새직원', 'STAFF');
+  expect((await rowsOn(device, 'users')).map(({ name }) => name)).toContain(USERS.staff.name);
+});
+
 test('an admin link makes an owner only with an administrator’s own PIN', async () => {
   await foundFirm('firm-2');
   const device = await openNewDevice('?ws=firm-2&role=admin&user=김대표');
@@ -146,7 +170,8 @@ test('the code alone makes no administrator, costs a PC none of its own workspac
   await says(pc, '[직원 공유 모드]');
 
   await run(pc, 'applyWorkspaceSwitch', 'firm-3', '', '', '김대표');
-  await shows(pc, '김대표', 'STAFF');
+  await shows(pc, '로그인 필요', 'VIEWER');
+  expect(await pc.inputValue('#login-user-select')).toBe(USERS.admin.id);
   expect(await run(pc, 'isValidFinanceAdminPin', '7777')).toBe(false);
 
   await logIn(pc, USERS.admin.id, '1111');

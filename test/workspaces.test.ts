@@ -138,7 +138,8 @@ test('a staff invitation in the owner’s name gives no owner’s rights until t
   const owner = await start('nv-3');
   await join(owner, { code: 'nv-4', user: '김대표' });
   const phone = await start('nv-5');
-  expect((await join(phone, { code: 'nv-4', user: '김대표', role: 'staff' })).current).toBe('김대표 staff');
+  const asBoss = await join(phone, { code: 'nv-4', user: '김대표', role: 'staff' });
+  expect(asBoss.current).toBe('로그인 필요 viewer');
   await phone.run(({ store }) => store.saveStoreLocally(true));
   const restarted = await start('nv-4', Object.fromEntries(await phone.memory()));
   const roleAfterStart = () =>
@@ -146,8 +147,11 @@ test('a staff invitation in the owner’s name gives no owner’s rights until t
       people.followUsers();
       return state.currentUser?.role;
     });
-  expect(await roleAfterStart()).toBe('staff');
-  await restarted.run(({ state, people }) => people.notePinEntered(state.users[0]!));
+  expect(await roleAfterStart()).toBe('viewer');
+  await restarted.run(({ state, people }) => {
+    people.notePinEntered(state.users[0]!);
+    people.setCurrentUser(state.users[0]!);
+  });
   expect(await roleAfterStart()).toBe('admin');
   expect(await inCloud('tq_users', 'nv-4', 'role')).toEqual(['admin']);
 

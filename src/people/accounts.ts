@@ -1,4 +1,5 @@
 /** Creating, changing and deleting the firm's members. Each change checks the right to make it. */
+import { isOwner } from '../books/event-rules';
 import { command } from '../core/command';
 import { writeLocal } from '../core/device/local-storage';
 import {
@@ -86,12 +87,14 @@ function rowFrom(form: UserForm, existing: WorkspaceUser | undefined): Workspace
 export const withNewName =
   slot<(memo: Memo, before: string, name: string) => string | undefined>('withNewName');
 
+/** Two members with one name would see and rewrite each other's rows. */
+const isNameTaken = (name: string, stored: WorkspaceUser | undefined) =>
+  name !== stored?.name && state.users.some((user) => user.id !== stored?.id && user.name?.trim() === name);
+
 function renamedRows(before: WorkspaceUser | undefined, name: string) {
   if (!before?.name || before.name === name) return {};
   const rename = <T extends { owner_id?: string | null; owner_name?: string }>(rows: readonly T[]) =>
-    rows
-      .filter((row) => row.owner_id === before.id || row.owner_name === before.name)
-      .map((row) => ({ ...row, owner_name: name }));
+    rows.filter((row) => isOwner(row, before)).map((row) => ({ ...row, owner_name: name }));
   const written = new Map<string, Memo>(rename(state.memos).map((memo) => [memo.id, memo]));
   for (const memo of state.memos) {
     const title = withNewName(memo, before.name, name);
@@ -112,6 +115,8 @@ export async function saveUser(form: UserForm): Promise<boolean> {
   const refusal =
     editRefusal(stored) ||
     (!form.name.trim() && '직원 이름을 입력해 주세요.') ||
+    (isNameTaken(form.name.trim(), stored) &&
+      '같은 이름의 직원이 이미 있습니다. 구분할 수 있는 다른 이름을 입력해 주세요.') ||
     (form.pin.trim().length > MAX_PIN_LENGTH && PIN_TOO_LONG);
   if (refusal) {
     showToast(refusal, 'warn');

@@ -55,7 +55,7 @@ function show(row: WorkspaceUser): void {
 export function setCurrentUser(user: WorkspaceUser): void {
   show(user);
   writeLocal(CURRENT, user.id);
-  removeLocal(removedKey());
+  if (user !== NOBODY) removeLocal(removedKey());
   announceRights();
 }
 

@@ -10,7 +10,7 @@ import { closeModal, isModalOpen, openModals } from '../ui';
 import { FinanceChip, PhoneFinanceButton, UserChip } from './chips';
 import { followUsers, isLoggedOut, userRemoved } from './device-user';
 import { FINANCE_MODAL, FinancePinModal, promptFinanceUnlock } from './finance-lock';
-import { LoginModal, openLoginModal } from './login-modal';
+import { LOGIN_MODAL, LoginModal, openLoginModal } from './login-modal';
 import { hasScreenLock, lockPersonalCalendarNow, screenLockChanged } from './screen-lock/lock';
 import { showLockOverlay } from './screen-lock/overlay';
 import { QuickSetUpModal, ScreenLockCard, screenLockButton } from './screen-lock/set-up';
@@ -35,7 +35,7 @@ function endRemovedUsersWork(): void {
 
 /** Only after the first connection: until then an invitation may still bring the user. */
 function offerLogin(): void {
-  if (isLoggedOut() && !isModalOpen(FINANCE_MODAL)) openLoginModal();
+  if (isLoggedOut() && ![FINANCE_MODAL, LOGIN_MODAL].some(isModalOpen)) openLoginModal();
 }
 
 export const people: Feature = {

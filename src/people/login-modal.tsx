@@ -32,10 +32,15 @@ export const LOGIN_MODAL = 'login-modal';
 
 const draft = createDraft({ userId: '', pin: '' });
 
-export const openLoginModal = command('openLoginModal', () => {
-  draft.reset({ userId: state.currentUser?.id || activeUsers()[0]?.id || '', pin: '' });
+/** With this member chosen. */
+export function askForLogin(userId: string): void {
+  draft.reset({ userId, pin: '' });
   showModal(LOGIN_MODAL);
-});
+}
+
+export const openLoginModal = command('openLoginModal', () =>
+  askForLogin(state.currentUser?.id || activeUsers()[0]?.id || ''),
+);
 
 export const doLogin = command('doLogin', () => {
   const { userId, pin } = draft.get();

@@ -80,6 +80,26 @@ test('a member renames their own account with its jobs, keeps PIN and role, and 
   expect(await chip(page)).toContain('이반장');
 });
 
+test('nobody takes a colleague’s name, and a rename leaves a namesake’s rows alone', async () => {
+  const old = { owner_name: staff.name };
+  const events = [
+    anEvent({ ...old, scope: 'personal', title: '대표 병원', owner_id: admin.id }),
+    anEvent({ ...old, title: '시공', owner_id: staff.id }),
+  ];
+  const page = await openPage({ users, events, role: 'staff' });
+  const rename = async (name: string) => {
+    await run(page, 'openUserModal', staff.id);
+    await page.fill('#usr-name', name);
+    await page.click('#btn-save-user');
+  };
+  await rename(` ${admin.name} `);
+  await says(page, '같은 이름의 직원이 이미 있습니다.');
+  expect((await userOf(page, staff.id)).name).toBe(staff.name);
+  await rename('이반장');
+  await says(page, '저장되었습니다');
+  expect((await rowsOn(page, 'events')).map(({ owner_name }) => owner_name)).toEqual([staff.name, '이반장']);
+});
+
 test('a deleted member leaves the attendee lists for good, and deleting oneself hands over no rights', async () => {
   const page = await openPage({ users, events: [anEvent({ attendees: [staff.id, viewer.id] })] });
   for (const { id, name } of [staff, admin]) {

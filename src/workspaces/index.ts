@@ -1,14 +1,14 @@
 import './workspaces.css';
 import { userChanged, workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
-import { LOGIN_MODAL } from '../people/login-modal';
+import { askForLogin, LOGIN_MODAL } from '../people/login-modal';
 import type { Feature } from '../shell/feature';
 import { workspaceOpener } from '../shell/slots';
 import { closeModal } from '../ui';
 import { chooseWorkspace, replaceOldDefaultNames } from './choose';
 import { checkFirstCodeBeforeConnecting } from './codes';
 import { applyInvitationLink, applyInvitedRole } from './invitation';
-import { adminPinWanted, workspaceJoined } from './join';
+import { adminPinWanted, memberPinWanted, workspaceJoined } from './join';
 import { confirmAdminLink, followCloudOwnership } from './ownership';
 import { keepCheckingPasscode, restorePasscodeLock } from './passcode-lock';
 import { WorkspaceCard } from './settings-card';
@@ -40,6 +40,7 @@ export const workspaces: Feature = {
     initWorkspacePwaInstaller();
     workspaceOpener.fill(openWorkspaceModal);
     adminPinWanted.on(confirmAdminLink);
+    memberPinWanted.on(askForLogin);
     userChanged.on(followCloudOwnership);
     workspaceJoined.on(() => {
       closeModal(WORKSPACE_MODAL);

@@ -23,7 +23,9 @@ import { uuid } from '../core/values/ids';
 import {
   followUsers,
   forgetPins,
+  isProven,
   mayTakeNameWithoutPin,
+  NOBODY,
   rememberedUserId,
   setCurrentUser,
 } from '../people/device-user';
@@ -51,6 +53,8 @@ const NO_ADMIN_PIN =
 
 /** The device is in the workspace, with its user. */
 export const workspaceJoined = emitter();
+/** An invitation names this member, whose PIN the device has to enter first. */
+export const memberPinWanted = emitter<string>();
 /** An admin link has led into the workspace and waits for the PIN. The value is the link's user name. */
 export const adminPinWanted = emitter<string>();
 
@@ -70,10 +74,13 @@ const newUser = (name: string, isStaff: boolean): WorkspaceUser => ({
   created_at: now(),
 });
 
+/** On a staff device nobody becomes this member by the name alone. */
+const needsPin = (user: WorkspaceUser) => Boolean(user.pin_code) || hasOfficeRights(user);
+
 /** The user that this device has been so far, or the one that nobody has taken yet: it gets the new name. */
 function userToRename(active: readonly WorkspaceUser[], isStaff: boolean, lastUserId: string | null) {
   const last = active.find((user) => user.id === lastUserId);
-  if (last && !(isStaff && hasOfficeRights(last))) return last;
+  if (last && !(isStaff && needsPin(last))) return last;
   const [only, ...others] = active;
   if (isStaff || !only || others.length) return undefined;
   return only.name === '관리자' || state.events.length <= 1 ? only : undefined;
@@ -91,7 +98,7 @@ function takeUser(name: string, isStaff: boolean, lastUserId: string | null): Wo
 }
 
 function finishJoin(user: WorkspaceUser): void {
-  writeLocal('zodaz_user_name', user.name);
+  if (user !== NOBODY) writeLocal('zodaz_user_name', user.name);
   setCurrentUser(user);
   workspaceJoined.emit();
   showToast(
@@ -182,9 +189,17 @@ async function join(wish: Workspace, userName: string, role: InvitedRole): Promi
   }
   if (isStaff) {
     lockFinance();
+    const named = activeUsers().find((user) => user.name === name);
+    // Staff who open the calendar by their link every day enter their PIN once.
+    if (named && named.id === lastUserId && isProven(named) && !hasOfficeRights(named))
+      return finishJoin(named);
     forgetPins();
     void endCloudLogin();
     if (!mayTakeNameWithoutPin(name)) return showToast(REMOVED, 'warn');
+    if (named && needsPin(named)) {
+      finishJoin(NOBODY);
+      return memberPinWanted.emit(named.id);
+    }
   }
   finishJoin(takeUser(name, isStaff, lastUserId));
 }
