@@ -19,6 +19,8 @@ interface OurPage {
   saveChangesNow(): Promise<void>;
   refreshFromCloud(): Promise<boolean>;
   runDailyBackup(): Promise<void>;
+  invalidatePsmStatementsCache(): void;
+  checkAndRunScheduledStatementEmails(): Promise<void>;
 }
 
 /** All 48 columns and five quote items: about 2 KB. Spread over ten years, none in the month on screen. */
@@ -154,6 +156,30 @@ async function startOnce(page: Page): Promise<number> {
   return Number(await ready.jsonValue());
 }
 
+const TICKS = 50;
+
+/** A tick of the statement mails with twenty rules and none due, which must need neither the books nor the cloud. */
+const idleTick = (page: Page) =>
+  page.evaluate(async (ticks) => {
+    const ours = window as unknown as OurPage;
+    const rules = Array.from({ length: 20 }, (_, n) => ({
+      id: `r${n}`,
+      vendorName: `거래처 ${n}`,
+      sendMode: 'auto',
+    }));
+    const key = `psm_auto_stmt_schedules_v1_${ours.state.workspaceId}`;
+    localStorage.setItem(key, JSON.stringify({ updatedAt: new Date().toISOString(), rules }));
+    const times: number[] = [];
+    for (let tick = 0; tick < ticks; tick++) {
+      // A tick that needed a ledger would pay for building it.
+      ours.invalidatePsmStatementsCache();
+      const start = performance.now();
+      await ours.checkAndRunScheduledStatementEmails();
+      times.push(performance.now() - start);
+    }
+    return times;
+  }, TICKS);
+
 export default async function measure() {
   const cloud = await startCloud();
   const firms = [];
@@ -161,11 +187,13 @@ export default async function measure() {
     for (const size of SIZES) {
       const program = await openFirm(cloud, size);
       const idle = await idleSyncBytes(program.page);
+      const tick = median(await idleTick(program.page));
       // The cloud's time is no part of a save.
       await program.page.context().setOffline(true);
       firms.push({
         program,
         idle,
+        tick,
         hostBytes: watchHostFiles(program.dataDir),
         ms: [0],
         bytes: [0],
@@ -195,6 +223,7 @@ export default async function measure() {
       line('time to save one edit', 'ms', median(large.ms), median(small.ms)),
       line('written for one edit', 'KB', median(large.bytes) / 1000, median(small.bytes) / 1000),
       line('transferred by an idle sync', 'bytes', large.idle, small.idle),
+      line('an idle tick of the statement mails, with a cloud', 'ms', large.tick, small.tick),
       {
         what: `longest pause of the page in the daily backup of 20,000 events (${backup.longest.toFixed(0)} ms), against the whole backup (${backup.total.toFixed(0)} ms)`,
         ratio: backup.longest / backup.total,
