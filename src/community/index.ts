@@ -3,13 +3,15 @@ import { openDesignHub } from '../calendar/outside-slots';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { routeModal } from '../ui';
+import './boards/commands';
+import { PostDetailModal } from './boards/detail-view';
 import { followConnection } from './records/cloud';
 import { HubModal } from './sites/hub';
 import { HUB_MODAL, openDesignerPelmoHubModal, renderDesignerSitesGrid } from './sites/sites';
 
 export const community: Feature = {
   name: 'community',
-  layers: [HubModal],
+  layers: [HubModal, PostDetailModal],
   menu: { designer_hub: openDesignerPelmoHubModal },
   wrap() {
     openDesignHub.fill(openDesignerPelmoHubModal);

@@ -78,10 +78,25 @@ interface Unsent {
   record: CommunityRecord;
 }
 
-let outbox: Unsent[] | undefined;
-const unsent = () => (outbox ??= readJsonArr<Unsent>(OUTBOX));
-
 const rowIdOf = ({ rowUuid, postId, id }: CommunityRecord) => rowUuid || postId || id || '';
+const isTombstone = ({ type, action }: Unsent) => action === ACTIONS[type][1];
+
+/** What this device has removed, whether the cloud knows of it or not: an answer may be older than that. */
+const takenBack = new Set<string>();
+export const isTakenBack = (rowId: string) => takenBack.has(rowId);
+
+let outbox: Unsent[] | undefined;
+function unsent(): Unsent[] {
+  if (!outbox) {
+    outbox = readJsonArr<Unsent>(OUTBOX);
+    for (const { record } of outbox.filter(isTombstone)) takenBack.add(rowIdOf(record));
+  }
+  return outbox;
+}
+
+/** Records of this kind that the cloud doesn't have yet. */
+export const unsentRecords = (type: TargetType) =>
+  unsent().flatMap((entry) => (entry.type === type && !isTombstone(entry) ? entry.record : []));
 
 function keepUnsent(list: Unsent[]): void {
   outbox = list;
@@ -123,6 +138,8 @@ export async function upsertPublicAuditRecord(
   record: CommunityRecord,
 ): Promise<boolean> {
   const entry = { type, action, record };
+  if (isTombstone(entry)) takenBack.add(rowIdOf(record));
+  else takenBack.delete(rowIdOf(record));
   // Before the attempt: the page may be closed during it.
   keepUnsent([...withoutRow(rowIdOf(record)), entry]);
   const isSent = await send(entry);
@@ -149,16 +166,6 @@ export function sendUnsent(): Promise<void> {
 /** Also without a refresh: what was made private must not stay public for longer than the line was cut. */
 export const followConnection = () => channelOpened.on(() => void (unsent().length && sendUnsent()));
 
-const isTombstone = ({ type, action }: Unsent) => action === ACTIONS[type][1];
-export const unsentTombstones = () =>
-  new Set(
-    unsent()
-      .filter(isTombstone)
-      .map(({ record }) => rowIdOf(record)),
-  );
-export const unsentRecords = (type: TargetType) =>
-  unsent().flatMap((entry) => (entry.type === type && !isTombstone(entry) ? entry.record : []));
-
 // --- Reading ---
 
 export interface CommunityFetchResult<T> {
@@ -183,7 +190,7 @@ export async function fetchPublicPostsFromAuditTable(
 ): Promise<CommunityFetchResult<Item> | null> {
   const rows = await readRows(type, MOST_READ);
   if (!rows) return null;
-  const deletedIds = unsentTombstones();
+  const deletedIds = new Set(takenBack);
   for (const row of rows) if (isRemoved(row)) deletedIds.add(row.target_id || row.id);
   const live = rows.filter((row) => !deletedIds.has(row.target_id || row.id)).map(itemOf) as Item[];
   const items = live.filter((item) => textOf(item['title']) || textOf(item['name']));
@@ -216,18 +223,22 @@ async function findRemoved(ids: readonly string[]): Promise<Set<string>> {
  */
 export async function refreshPublic<T extends CommunityRecord>(
   type: TargetType,
-  cached: readonly T[],
+  cached: () => readonly T[],
   shape: (item: Item) => T,
 ): Promise<T[] | null> {
   await sendUnsent();
   const answer = await fetchPublicPostsFromAuditTable(type);
   if (!answer) return null;
   const listed = new Set(answer.items.map(({ postId }) => postId));
+  const isOlder = (record: T) => !listed.has(rowIdOf(record)) && !answer.deletedIds.has(rowIdOf(record));
   const waiting = new Set(unsentRecords(type).map(rowIdOf));
-  const older = cached.filter((record) => {
-    const id = rowIdOf(record);
-    return id && !listed.has(id) && !answer.deletedIds.has(id);
-  });
-  const removed = await findRemoved(older.map(rowIdOf).filter((id) => !waiting.has(id)));
-  return [...answer.items.map(shape), ...older.filter((record) => !removed.has(rowIdOf(record)))];
+  const asked = cached()
+    .filter(isOlder)
+    .map(rowIdOf)
+    .filter((id) => !waiting.has(id));
+  const removed = await findRemoved(asked);
+  // Read again: the user may have written or removed one during the requests.
+  const older = cached().filter((record) => isOlder(record) && !removed.has(rowIdOf(record)));
+  const items = answer.items.filter(({ postId }) => !takenBack.has(postId));
+  return [...items.map(shape), ...older];
 }

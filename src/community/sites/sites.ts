@@ -8,6 +8,7 @@ import { isValidUuidStr, uuid } from '../../core/values/ids';
 import { createDraft, observable, openLink, showModal } from '../../ui';
 import { getOrCreateDeviceId, isOwn } from '../records/author';
 import { refreshPublic, upsertPublicAuditRecord } from '../records/cloud';
+import { NOT_STORED, saySharing, sayTakenBack } from '../records/messages';
 import { ofWorkspace, readJsonArr, STORAGE_KEYS, savedNickname, writeJsonArr } from '../records/stores';
 import { type DesignerSite, sharedSiteOf, webAddress } from './site';
 
@@ -15,9 +16,6 @@ export const HUB_MODAL = 'designer-pelmo-hub-modal';
 const OWN_SITES = 'zodaz_designer_custom_sites_v1';
 const FAVOURITES = 'zodaz_designer_fav_sites_v1';
 const FIRST_FAVOURITES = ['site_noonnu', 'site_pngwing', 'site_freepik', 'site_removebg'];
-
-const NOT_STORED =
-  '이 기기의 저장 공간이 부족해 저장하지 못했습니다. 필요 없는 항목을 지운 뒤 다시 시도해 주세요.';
 
 /** `revision` changes with every store that the board reads. */
 export const board = observable({
@@ -84,7 +82,7 @@ export const toggleAddCustomDesignerSiteForm = command('toggleAddCustomDesignerS
 export const refreshSharedDesignerSitesFromCloud = command(
   'refreshSharedDesignerSitesFromCloud',
   async (showFeedback = false) => {
-    const sites = await refreshPublic('pelmo_site', board.get().shared, sharedSiteOf);
+    const sites = await refreshPublic('pelmo_site', () => board.get().shared, sharedSiteOf);
     if (sites) keepShared(sites.filter(({ url }) => url));
     if (!showFeedback) return;
     if (sites) showToast(`☁️ 펠모 회원 공유 사이트(${board.get().shared.length}곳) 동기화 완료!`, 'success');
@@ -114,16 +112,12 @@ export const siteDraft = createDraft({
 });
 
 /** The site is in the list of this device; says whether the members have it too. */
-async function share(site: DesignerSite, success: string): Promise<void> {
-  const isShared = await upsertPublicAuditRecord('pelmo_site', 'SITE_POST', site);
-  const waiting = `📥 [${site.name}] 사이트를 이 기기에 저장했습니다. 아직 공유되지 않았고, 클라우드에 연결되면 공유됩니다.`;
-  showToast(isShared ? success : waiting, isShared ? 'success' : 'warn');
-}
+const share = async (site: DesignerSite, success: string) =>
+  saySharing(await upsertPublicAuditRecord('pelmo_site', 'SITE_POST', site), site.name, success);
 
-/** Takes a shared site back. Until the cloud has heard of it, the members still see it. */
+/** Until the cloud has heard of it, the members still see the site. */
 const takeBack = (site: DesignerSite) =>
   upsertPublicAuditRecord('pelmo_site', 'SITE_DELETE', { ...site, isDeleted: true });
-const STILL_PUBLIC = '클라우드에 연결되지 않아 다른 회원에게는 아직 보입니다. 연결되면 자동으로 내려갑니다.';
 
 export const saveCustomDesignerSite = command('saveCustomDesignerSite', async (): Promise<void> => {
   const given = siteDraft.get();
@@ -196,9 +190,11 @@ async function makePrivate(site: DesignerSite): Promise<void> {
   }
   keepShared(without(board.get().shared, site.id));
   renderDesignerSitesGrid();
-  if (await takeBack(site)) {
-    showToast(`🔒 [${site.name}] 사이트를 나만 보는 비공개 북마크로 전환했습니다.`, 'info');
-  } else showToast(`🔒 [${site.name}] 사이트를 내 북마크에 담았습니다. ${STILL_PUBLIC}`, 'warn');
+  sayTakenBack(
+    await takeBack(site),
+    `🔒 [${site.name}] 사이트를 나만 보는 비공개 북마크로 전환했습니다.`,
+    `🔒 [${site.name}] 사이트를 내 북마크에 담았습니다.`,
+  );
 }
 
 const ownShared = (id: string) => board.get().shared.find((site) => site.id === id && isOwn(site));
@@ -225,8 +221,8 @@ export const deleteCloudOrCustomDesignerSite = command(
     if (isBookmark) saveCustomDesignerSites(without(bookmarks, id));
     if (shared) keepShared(without(board.get().shared, id));
     renderDesignerSitesGrid();
-    if (!shared || (await takeBack(shared))) showToast('🗑️ 사이트가 삭제되었습니다.', 'info');
-    else showToast(`🗑️ 내 목록에서 삭제했습니다. ${STILL_PUBLIC}`, 'warn');
+    const isGone = !shared || (await takeBack(shared));
+    sayTakenBack(isGone, '🗑️ 사이트가 삭제되었습니다.', '🗑️ 내 목록에서 삭제했습니다.');
   },
 );
 

@@ -54,14 +54,15 @@ export const _rememberCalStorageUrl = command(
 
 const uploading = new Map<string, Promise<string>>();
 
-function splitDataUrl(dataUrl: string) {
+/** Type and content of a base64 data URL; nothing for any other text. */
+export function splitDataUrl(dataUrl: string) {
   const [, type = '', data = ''] = /^data:([^;,]*)[^,]*;base64,([\s\S]*)$/i.exec(dataUrl) ?? [];
   if (!data) return undefined;
   const binary = atob(data.replace(/\s+/g, ''));
   return { type, bytes: Uint8Array.from(binary, (character) => character.charCodeAt(0)) };
 }
 
-const pictureExtension = (type: string) =>
+export const pictureExtension = (type: string) =>
   type.includes('webp') ? 'webp' : type.includes('png') ? 'png' : 'jpg';
 const fileExtension = (name: string) => /\.([a-z0-9]{1,8})$/i.exec(name)?.[1]?.toLowerCase() ?? 'bin';
 
