@@ -114,7 +114,7 @@ const NOT_THE_ITEM = [
   ...AMOUNT_WORDS,
   /\+?\s*(?:부가세|vat)\s*(?:별도|따로|포함|없음)?|세\s*별도|면세|세액\s*0|공급가액?/gi,
   /\S+당(?=\s)|(?<=\s)(?:씩|짜리)|[*×]\s*\d+|\(\s*\)/g,
-  /달력\s*에?\s*도?\s*(?:함께|같이)?\s*(?:표시|넣어|등록해)(?:해서|서|하고)?/g,
+  /달력\s*에?\s*도?\s*(?:함께|같이)?\s*(?:표시|넣어|등록해)(?:해서|서|하고|줘)?/g,
   new RegExp(`(?:${anyOf(LEDGER_WORDS).source})(?:에만|에|으로|로|을|를|도)?`, 'g'),
   new RegExp(`(?:${PAID.source})(?:으로|로|았\\S*)?`, 'g'),
 ];
@@ -137,7 +137,7 @@ function quantityOf(item: string): number {
 
 /**
  * Whether the words order exactly this entry. A piece of a name may mean somebody else, and so may the party of the
- * last command; of two amounts only one can be booked; a sale that was paid may be meant as a sale or as its payment;
+ * last command; the sum may be that of one piece; a sale that was paid may be meant as a sale or as its payment;
  * and money of a coming day hasn't moved yet.
  */
 const isClear = ({ rest, party, today }: Reading, type: EntryType, date: string) =>
@@ -177,6 +177,8 @@ export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | u
   const date = parseKoreanDateFromText(rest, today);
   const isTold = !isOrder && party.name !== '' && date <= today && TELLS.test(text);
   if (!isOrder && !isTold) return undefined;
+  // 현수막 10만원, 배너 5만원: any one of them would be the wrong sum.
+  if (countAmounts(rest) > 1) return undefined;
   const said = parseKoreanAmountFromText(rest);
   const vendorName = party.name || lastVendor;
   if (!said || !vendorName) return undefined;

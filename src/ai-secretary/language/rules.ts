@@ -167,7 +167,7 @@ const scheduleMail: Rule = ({ text, party: { name }, isExplicitScheduleCreate, i
 const POSTIT = /포스트잇|메모/;
 const POSTIT_HEAD = /^(?:포스트잇|메모)(?:에|\s*(?:적어|써|해)\s*줘)?[\s:,]+/;
 const POSTIT_ORDER =
-  /\s*(?:(?<![하오내])(?:이라고|라고))?\s*(?:(?:포스트잇|메모)(?:에|로)?)?\s*(?:적어줘|적어|등록해줘|등록해|추가해줘|추가해|남겨줘|써줘|해줘)\s*[.!?]*$/;
+  /\s*(?:(?<![하오내])(?:이라고|라고))?\s*(?:(?:포스트잇|메모)(?:에|로)?)?\s*(?:적어줘|적어|등록해줘|등록해|등록|추가해줘|추가해|추가|남겨줘|써줘|해줘)\s*[.!?]*$/;
 
 const writeMemo: Rule = ({ text, isExplicitScheduleCreate }) => {
   if (isExplicitScheduleCreate || !POSTIT.test(text)) return undefined;
@@ -299,8 +299,11 @@ function monthAsked(text: string, today: string): string {
   return `${Number(today.slice(0, 4)) - Number(isLastYear)}-${String(named).padStart(2, '0')}`;
 }
 
+const OTHER_SPAN = anyOf('오늘, 어제, 이번 주, 지난 주, 저번 주, 올해, 금년, 작년, 반기, 분기, 연간');
+
 const monthFigures: Rule = ({ text, today, isAnalyticalOrCreative }) =>
   !isAnalyticalOrCreative &&
+  (!OTHER_SPAN.test(text) || /\d\s*월/.test(text)) &&
   !isLedgerOrder(text) &&
   !anyOf('숨기, 보안, 잠금, 직원').test(text) &&
   anyOf('매출, 매입, 정산, 수익, 이익, 합계, 벌었').test(text) &&
@@ -309,7 +312,7 @@ const monthFigures: Rule = ({ text, today, isAnalyticalOrCreative }) =>
 
 const schedule: Rule = ({ text, rest, today, isAnalyticalOrCreative, isLedgerOnlyRequest }) => {
   if (isAnalyticalOrCreative || isLedgerOnlyRequest || isEventOrder(text)) return undefined;
-  if (anyOf('매출, 매입, 미수, 정산, 세금계산서, 이익, 남은 돈').test(text)) return undefined;
+  if (anyOf('매출, 매입, 미수, 정산, 세금계산서, 이익, 남은 돈, 얼마').test(text)) return undefined;
   const range = parseScheduleQueryFromText(rest, today);
   if (!range) return undefined;
   const bare = text.replace(/^(?:그게\s*아니라|아니|말고|그럼|저기)\s*/, '');
