@@ -11,7 +11,12 @@ import { savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
 import { say } from '../conversation';
 import type { ParsedIntent } from '../intent';
 import { monthRange } from '../language/ranges';
-import { getMonthlyFinanceSummary, getTopUnpaidVendors, getVendorUnpaidSummary } from '../money/figures';
+import {
+  getMonthlyFinanceSummary,
+  getTopUnpaidVendors,
+  getVendorUnpaidSummary,
+  isOnOtherSideOnly,
+} from '../money/figures';
 import { bold, buttons, card, paragraph, signedText, toned } from '../parts';
 import type { Card, MessageButton } from '../types';
 
@@ -54,6 +59,7 @@ export function showParty({ params }: ParsedIntent): void {
   }
   const { curYm, curTotal, curCount, carryUnpaid, totalUnpaid, balance } = getVendorUnpaidSummary(party);
   const owed = computePartySignedBalance(party, false);
+  const screen = isOnOtherSideOnly(party, true) ? 'purchase' : 'sales';
   const quotes = quotesOf(party, 3);
   const quoteCard: Card = {
     ...card(
@@ -95,7 +101,7 @@ export function showParty({ params }: ParsedIntent): void {
         action: 'openDocument',
         args: { party, docType: 'payment_request' },
       },
-      { label: '👁️ 원장', look: 'ghost', action: 'openScreen', args: { screen: 'sales', party } },
+      { label: '👁️ 원장', look: 'ghost', action: 'openScreen', args: { screen, party } },
       {
         label: '🗓️ 예약발송',
         look: 'ghost',

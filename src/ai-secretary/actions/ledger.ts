@@ -5,7 +5,7 @@ import {
   isSettlement,
   SETTLEMENT_KINDS,
 } from '../../books/documents/directions';
-import { computePartyCurrentUnpaid, getPartyLedger } from '../../books/rules/ledgers';
+import { computePartyCurrentUnpaid } from '../../books/rules/ledgers';
 import { sameValue } from '../../core/sync/values';
 import { showToast } from '../../core/toast';
 import { formatAmount, formatWon } from '../../core/values/money';
@@ -18,6 +18,7 @@ import {
   deleteErpLedgerEntryFromAi,
   toggleErpLedgerCalendarVisibilityFromAi,
 } from '../money/booking';
+import { isOnOtherSideOnly } from '../money/figures';
 import { bold, buttons, card, paragraph, signedText } from '../parts';
 import type { AiLedgerSpec, EntryType, Message, MessageButton, Pill, ScreenKey } from '../types';
 
@@ -119,7 +120,7 @@ function isUnusual({ entryType, vendorName, amount }: AiLedgerSpec): boolean {
   const isSales = isSalesDirection(entryType);
   if (isAdvance(entryType)) return false;
   if (isSettlement(entryType)) return amount > computePartyCurrentUnpaid(vendorName, isSales);
-  return !getPartyLedger(vendorName, isSales).length && getPartyLedger(vendorName, !isSales).length > 0;
+  return isOnOtherSideOnly(vendorName, isSales);
 }
 
 function askFirst(entry: AiLedgerSpec, reply: string): string {
