@@ -51,10 +51,6 @@ export const isLedgerOrder = (text: string) => endsInBookingOrder(text) || CHANG
 /** The sum is that of one piece: 3개 12만원씩, 12만원*3. */
 const PER_PIECE = /(?:개|장|매|대|벌|세트|건|평|미터|m)\s*당|(?:원|만)\s*(?:씩|짜리|[*×x]\s*(\d+))/i;
 
-/** The text names one sum, and as it stands it is the one to book. */
-export const namesOneSum = (text: string) =>
-  countAmounts(text) === 1 && !PER_PIECE.test(text) && !UNREADABLE.test(text);
-
 /** Undoing, changing, or asking about something that stands in the books already. */
 const CHANGES = endsWith(
   '취소, 삭제, 지워, 빼, 수정, 변경, 바꿔, 고쳐, 정정, 되돌려',
@@ -136,17 +132,21 @@ function quantityOf(item: string): number {
 }
 
 /**
- * Whether the words order exactly this entry. A piece of a name may mean somebody else, and so may the party of the
- * last command; the sum may be that of one piece; a sale that was paid may be meant as a sale or as its payment;
- * and money of a coming day hasn't moved yet.
+ * Whether a text leaves no doubt about the sum and the kind of an entry. The sum may be that of one piece. A sale that
+ * was paid may be meant as a sale or as its payment, and money that has moved says more than the word 등록.
  */
+export function isPlainEntry(text: string, type: EntryType): boolean {
+  if (countAmounts(text) !== 1 || PER_PIECE.test(text) || UNREADABLE.test(text)) return false;
+  if (type === 'collection') return !(/매출|출고|납품/.test(text) && PAID.test(text));
+  return (type !== 'sales' && type !== 'purchase') || !MOVED.test(text) || PAID.test(text);
+}
+
+/** A piece of a name may mean somebody else, and money of a coming day hasn't moved yet. */
 const isClear = ({ rest, party, today }: Reading, type: EntryType, date: string) =>
   endsInBookingOrder(rest) &&
-  namesOneSum(rest) &&
   isFullName(party) &&
-  (date <= today || type === 'sales' || type === 'purchase') &&
-  !(type === 'collection' && /매출|출고|납품/.test(rest) && PAID.test(rest)) &&
-  !((type === 'sales' || type === 'purchase') && MOVED.test(rest) && !PAID.test(rest));
+  isPlainEntry(rest, type) &&
+  (date <= today || type === 'sales' || type === 'purchase');
 
 /** A booking that goes on with something else, or two of them. */
 const GOES_ON =
@@ -165,6 +165,18 @@ export function refuseSeveralBookings({ rest, parties, isExplicitScheduleCreate 
   );
 }
 
+/** Whatever a wrong guess would book wrongly. */
+export function factsIn(rest: string, today: string) {
+  const entryType = entryTypeOf(rest);
+  return {
+    entryType,
+    date: parseKoreanDateFromText(rest, today),
+    amount: parseKoreanAmountFromText(rest),
+    vatMode: vatModeOf(rest),
+    paymentStatus: paymentStatusOf(entryType, rest),
+  };
+}
+
 /** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
 export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | undefined {
   const { text, rest, party, today, ledgerDraft, lastVendor = '' } = reading;
@@ -179,28 +191,24 @@ export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | u
   if (!isOrder && !isTold) return undefined;
   // 현수막 10만원, 배너 5만원: any one of them would be the wrong sum.
   if (countAmounts(rest) > 1) return undefined;
-  const said = parseKoreanAmountFromText(rest);
+  const facts = factsIn(isTold ? `${rest} 처리` : rest, today);
+  const { entryType } = facts;
   const vendorName = party.name || lastVendor;
-  if (!said || !vendorName) return undefined;
+  if (!facts.amount || !vendorName) return undefined;
 
-  const entryType = entryTypeOf(isTold ? `${rest} 처리` : rest);
   const item = itemOf(rest);
   const perPiece = PER_PIECE.exec(rest);
   const qty = Number(perPiece?.[1]) || quantityOf(item);
-  const amount = perPiece ? said * qty : said;
   const reply = party.name
     ? ''
     : `📒 거래처 이름을 찾지 못해 방금 말씀하신 [${vendorName}]의 거래로 적었습니다. 맞는지 확인해 주세요!`;
   const ledgerEntry = {
-    entryType,
+    ...facts,
     vendorName,
-    date,
     itemName: item || DEFAULT_ITEMS[entryType],
     spec: qty > 1 ? `${qty}EA` : '1식',
     qty,
-    amount,
-    vatMode: vatModeOf(text),
-    paymentStatus: paymentStatusOf(entryType, rest),
+    amount: perPiece ? facts.amount * qty : facts.amount,
     showOnCalendar: ON_CALENDAR.test(text) && !isOffCalendar(text),
     memo: '',
     autoExecute: isClear(reading, entryType, date),

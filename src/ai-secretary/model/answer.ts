@@ -30,7 +30,7 @@ function withEntry(text: string, answer: ParsedIntent, parties: readonly string[
   const book = (request: unknown): ParsedIntent | undefined => {
     const entry = checkEntry(request);
     if (!entry || entry.problem) return undefined;
-    const autoExecute = entry.autoExecute && isOrdered(text, entry, history);
+    const autoExecute = entry.autoExecute && isOrdered(text, entry, history, today());
     return {
       action: 'create_ledger_entry',
       params: { ...params, ledgerEntry: { ...entry, autoExecute } },

@@ -32,10 +32,21 @@ test.each([
   ['현수막 5만원 추가해줘', false],
   ['한빛상사 현수막 5만원 중 2만원만 추가해줘', false],
   ['한빛상사 현수막 5만원 언제 등록했지?', false],
+  ['한빛상사 현수막값 5만원 보냈어 처리해줘', false],
+  ['한빛상사 5만원 입금 처리해줘', false],
   ['응 반영해', true],
 ])('"%s" orders 50,000 won for the party: %s', (text, expected) => {
   const history = [{ role: 'bot', text: '한빛상사 현수막 50,000원을 추가할까요?' }] as const;
-  expect(isOrdered(text, { vendorName: '한빛상사', amount: 50_000 }, history)).toBe(expected);
+  const entry = {
+    vendorName: '한빛상사',
+    amount: 50_000,
+    entryType: 'sales',
+    date: today,
+    vatMode: 'auto',
+    paymentStatus: 'unpaid',
+  } as const;
+  expect(isOrdered(text, entry, history, today)).toBe(expected);
+  expect(isOrdered(text, { ...entry, paymentStatus: 'paid' }, history, today)).toBe(false);
 });
 
 test('a question is told from an order, and a claim from a fact', () => {

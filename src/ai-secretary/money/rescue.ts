@@ -2,6 +2,7 @@
  * A model may say that it booked something without asking for it. These tell what it meant, and whether the user has
  * ordered exactly that: only then is money booked without a card.
  */
+import { sameValue } from '../../core/sync/values';
 import type { LedgerRequest } from '../intent';
 import { AMOUNT_WORDS, parseKoreanAmountFromText } from '../language/amounts';
 import { parseKoreanDateFromText } from '../language/dates';
@@ -9,8 +10,9 @@ import {
   DEFAULT_ITEMS,
   endsInBookingOrder,
   entryTypeOf,
+  factsIn,
   isBareApproval,
-  namesOneSum,
+  isPlainEntry,
   vatModeOf,
 } from '../language/ledger-orders';
 import { findParty } from '../language/parties';
@@ -23,17 +25,23 @@ const QUESTION = new RegExp(
 
 export const isQuestion = (text: string) => QUESTION.test(text) && !endsInBookingOrder(text);
 
-/** Whether the user's own words order this party and this amount, or approve the answer that named both. */
+/**
+ * Whether the user's own words order exactly this entry, or approve the answer that named it. What a model adds to
+ * them, such as another day, "paid" or VAT on top, is for a card.
+ */
 export function isOrdered(
   text: string,
-  { vendorName, amount }: Pick<AiLedgerSpec, 'vendorName' | 'amount'>,
+  entry: Pick<AiLedgerSpec, 'vendorName' | keyof ReturnType<typeof factsIn>>,
   history: readonly HistoryLine[],
+  today: string,
 ): boolean {
   const proposal = history.findLast(({ role }) => role === 'bot')?.text ?? '';
   const words = isBareApproval(text) ? proposal : endsInBookingOrder(text) ? text : '';
-  const isNamed = vendorName !== '' && words.includes(vendorName);
-  const rest = hideName(words, vendorName);
-  return isNamed && namesOneSum(rest) && parseKoreanAmountFromText(rest) === amount;
+  const rest = hideName(words, entry.vendorName);
+  const isNamed = entry.vendorName !== '' && words.includes(entry.vendorName);
+  return (
+    isNamed && isPlainEntry(rest, entry.entryType) && sameValue({ ...entry, ...factsIn(rest, today) }, entry)
+  );
 }
 
 const BOOKED = anyOf(
