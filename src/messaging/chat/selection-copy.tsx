@@ -35,7 +35,7 @@ export function SelectionCopyButton() {
       'mouseup',
       (release) => {
         // A click into a selection clears it only after this event.
-        if (!isOwn(release)) setTimeout(() => setPlace(placeOfSelection()));
+        if (!isOwn(release) && release.button === 0) setTimeout(() => setPlace(placeOfSelection()));
       },
       { signal },
     );
