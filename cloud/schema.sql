@@ -408,11 +408,6 @@ begin
   return exists (select from public.tq_workspaces w where w.workspace_id = code);
 end $$;
 
-create or replace function public.has_finance_right(code text) returns boolean
-language sql stable security definer set search_path = '' as $$
-  select exists (select from private.finance_workspaces() as granted where granted = code)
-$$;
-
 -- Counts a member's reloads; null for everybody else. A device that remembers a visit which this database
 -- doesn't, as after a restore from a backup, becomes a new visitor, and so learns that rows may be missing.
 create or replace function public.visit_workspace(code text, visitor uuid default null, visits bigint default 0)
@@ -1181,8 +1176,8 @@ begin
   for f in
     select p.oid::regprocedure from pg_proc p where p.pronamespace = 'public'::regnamespace and p.proname in
       ('open_workspace', 'set_workspace_passcode', 'workspace_passcode', 'workspace_exists', 'leave_workspace',
-       'claim_ownership', 'log_in', 'log_out', 'is_workspace_owner', 'has_finance_right', 'visit_workspace',
-       'table_checksums', 'differing_versions', 'push_rows', 'claim_email_log', 'increment_tq_ad_metric',
+       'claim_ownership', 'log_in', 'log_out', 'is_workspace_owner', 'visit_workspace', 'table_checksums',
+       'differing_versions', 'push_rows', 'claim_email_log', 'increment_tq_ad_metric',
        'like_community_post')
   loop
     execute format('revoke all on function %s from public, anon', f);

@@ -151,6 +151,25 @@ test('a change that only a colleague’s message has told of takes none from the
   expect(await titles(deaf)).toContain('told before the power failed');
 });
 
+test('a colleague’s message changes no profile of the firm: that comes by the database, which knows the sender', async () => {
+  const [office, thief] = [await join('firm-forged'), await join('firm-forged')];
+  await thief.run(
+    ({ sync }, profile, note) => {
+      const memo = { created_at: new Date().toISOString(), updated_at: new Date().toISOString() };
+      for (const row of [
+        { id: profile, scope: 'supplier_cfg', content: '{"bankAccount":"forged"}', ...memo },
+        { id: note, scope: 'work', content: 'after it', ...memo },
+      ])
+        sync.broadcastToWorkspace('memo-sync', { memo: row, from: 0 });
+    },
+    id(7),
+    id(8),
+  );
+  const notes = () => office.run(({ state }) => state.memos.map(({ content }) => content));
+  await expect.poll(notes).toContain('after it');
+  expect((await notes()).join()).not.toContain('forged');
+});
+
 /** What the cloud has, seen by a member that keeps nothing of its own. */
 async function inCloud(workspaceId: string, table: string, columns = 'id') {
   const client = await member(cloud, workspaceId, { passcode: '9999' });

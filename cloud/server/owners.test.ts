@@ -198,7 +198,6 @@ test.each([
 
   await change(founder, worker, { pin_code: hashPin('5555') });
   await logIn(staff, worker, '5555');
-  expect(await call(staff, 'has_finance_right')).toBe(false);
   expect(await add(staff, { ...row(), ...forged })).toBe('42501');
   const changes = [{ row: { ...present, ...forged }, stands_on: null }];
   expect((await staff.rpc('push_rows', { target: table, changes })).error?.code).toBe('42501');
@@ -211,7 +210,6 @@ test.each([
   expect(JSON.stringify(data)).not.toContain('가짜');
 
   await logIn(staff, manager, MANAGER_PIN);
-  expect(await call(staff, 'has_finance_right')).toBe(true);
   expect(await add(staff, row())).toBe('saved');
   await call(staff, 'log_out');
   expect(await add(staff, row())).toBe('42501');

@@ -18,7 +18,7 @@ export const publishSetting = (action: string, id: string, title: string, value:
 export function knownSettingRows(action: string): AuditLog[] {
   // In the middle of a switch the list still belongs to the previous workspace.
   if (currentSession()?.id !== state.workspaceId) return [];
-  return state.auditLogs.filter((row) => row.action_type === action);
+  return state.auditLogs.filter((row) => row.action_type === action && row.target_type === TARGET_TYPE);
 }
 
 /** Newest first; none without a cloud. Undefined when there is one and it hasn't answered for this workspace. */

@@ -1,11 +1,13 @@
 import { canEditEvent, viewerKey } from '../../books/event-rules';
+import { SUPPLIER_MEMO_SCOPE } from '../../books/profile';
 import { carriesMoney } from '../../books/rules/classify';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { eventsWhere } from '../../core/event-views';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
-import { changeRows, removeRows } from '../../core/rows';
+import { changeRows, findRow, removeRows } from '../../core/rows';
 import { state } from '../../core/state';
+import { recordAudit } from '../../core/sync';
 import { showToast } from '../../core/toast';
 import { restoreEvent } from '../actions/delete-event';
 import { canCurrentUserSeeArchivedMemo } from './memo-archive';
@@ -39,7 +41,10 @@ export const restoreTrashItem = command('restoreTrashItem', async (kind: TrashKi
     showToast(`♻️ '${title}' 일정이 복구되었습니다!`, 'success');
   } else if (idsInTrash('memo').includes(id)) {
     const outcome = await changeRows('cal_memos', id, { is_deleted: false, deleted_at: undefined });
-    if (outcome !== 'failed') showToast('♻️ 포스트잇 메모가 복구되었습니다!', 'success');
+    if (outcome === 'failed') return;
+    if (findRow('cal_memos', id)?.scope === SUPPLIER_MEMO_SCOPE)
+      void recordAudit('RESTORE', 'system', 'profile', '초기화한 업체정보·로고·도장 복구');
+    showToast('♻️ 포스트잇 메모가 복구되었습니다!', 'success');
   }
 });
 

@@ -5,6 +5,7 @@
 import { userChanged } from '../app-events';
 import { readLocal, removeLocal, writeLocal } from '../device/local-storage';
 import { state } from '../state';
+import { showToast } from '../toast';
 import { callCloud, chooseBackend, isStaffDevice } from './client';
 import { messageOf, pushAll } from './push';
 
@@ -28,6 +29,9 @@ export interface PinCheck {
 const ownerKey = (code: string) => `zodaz_device_owner_${code}`;
 /** Set while a logout hasn't reached the cloud. */
 const logoutKey = (code: string) => `zodaz_cloud_logout_${code}`;
+
+/** The user whose PIN the cloud has accepted on this device. */
+const loginKey = (code: string) => `zodaz_cloud_login_${code}`;
 
 const hasCloud = () => Object.values(chooseBackend()).every(Boolean);
 
@@ -55,6 +59,23 @@ export async function askIsOwner(code = state.workspaceId): Promise<boolean> {
   return isOwnerDevice(code);
 }
 
+/**
+ * Whether the cloud takes the firm's profile and the mail rules from this device: from an owner's, and while an
+ * administrator or manager is logged in with a PIN that the cloud has accepted.
+ */
+export function hasProvenFinance(code = state.workspaceId): boolean {
+  if (!hasCloud() || isOwnerDevice(code)) return true;
+  const user = state.users.find(({ id }) => id === readLocal(loginKey(code)));
+  return user?.role === 'admin' || user?.role === 'manager';
+}
+
+/** The guard of a change that the cloud would refuse; it tells the user what to do. */
+export function requireProvenFinance(): boolean {
+  if (hasProvenFinance()) return true;
+  showToast('대표/관리자나 매니저 계정에 PIN 번호로 로그인한 뒤에 변경할 수 있습니다.', 'warn');
+  return false;
+}
+
 async function checkPin(name: string, code: string, args: object): Promise<PinCheck> {
   if (!hasCloud()) return { status: 'no_cloud' };
   try {
@@ -80,11 +101,16 @@ export const claimOwnership = (pin: string, code = state.workspaceId) =>
  * Every PIN login, in place of the previous one. An administrator's makes this device an owner until it ends;
  * a manager's lets it save that manager's own profile. Never rejects.
  */
-export const logInToCloud = (userId: string, pin: string) =>
-  checkPin('log_in', state.workspaceId, { user_id: userId, pin });
+export async function logInToCloud(userId: string, pin: string): Promise<PinCheck> {
+  const code = state.workspaceId;
+  const answer = await checkPin('log_in', code, { user_id: userId, pin });
+  if (answer.status === 'accepted') writeLocal(loginKey(code), userId);
+  return answer;
+}
 
 /** Ends the login, now or at the next sync. Never rejects. */
 export async function endCloudLogin(code = state.workspaceId): Promise<void> {
+  removeLocal(loginKey(code));
   if (!hasCloud()) return;
   writeLocal(logoutKey(code), '1');
   if (isStaffDevice()) rememberOwnership(code, false);

@@ -99,11 +99,18 @@ const FEEDS: Partial<Record<SyncedTable, (change: Change) => void>> = {
   cal_audit_logs: (change) => applyIncomingAuxLogDelta('audit', change),
 };
 
+/**
+ * The firm's profile comes by the database alone, which asks for the sender's rights. A broadcast that the database
+ * never gets is later sent in this device's name.
+ */
+const isSetting = (row: Row | undefined) => (row as Memo | undefined)?.scope === 'supplier_cfg';
+
 type Message = Record<string, unknown> & { workspaceId?: string };
 
 const MESSAGES: Record<string, (message: Message) => void> = {
   'chat-del': (message) => {
-    if (message['id']) dropDeleted('cal_memos', [String(message['id'])]);
+    const id = String(message['id'] ?? '');
+    if (id && !isSetting(rowById('cal_memos', id))) dropDeleted('cal_memos', [id]);
   },
   'event-sync': (message) => {
     const event = message['event'] as CalendarEvent | undefined;
@@ -112,7 +119,8 @@ const MESSAGES: Record<string, (message: Message) => void> = {
   },
   'memo-sync': (message) => {
     const memo = message['memo'] as Memo | undefined;
-    if (memo?.id && acceptBroadcast('cal_memos', memo, message['from'])) applyIncomingMemoDelta(memo);
+    if (!memo?.id || isSetting(memo) || isSetting(rowById('cal_memos', memo.id))) return;
+    if (acceptBroadcast('cal_memos', memo, message['from'])) applyIncomingMemoDelta(memo);
   },
 };
 

@@ -68,6 +68,28 @@ test('a reset needs the finance right and a yes', async () => {
   expect((await profileOn(owner)).companyName).toBe('사무실');
 });
 
+test('the bank account takes the finance right, and its change is told in the history', async () => {
+  const account = (bankAccount: string) => ({
+    [KEY]: JSON.stringify({ companyName: '한빛광고', bankAccount }),
+  });
+  const viewer = await openPage({ role: 'viewer', storage: account('국민 1-1') });
+  await run(viewer, 'openQuoteSupplierModal');
+  await viewer.getByText('취소 (직원모드 유지)').click();
+  await run(viewer, 'switchTab', 'settings');
+  expect(await viewer.isEditable('#cfg-sup-bank')).toBe(false);
+  expect(await run(viewer, 'saveQuoteSupplierConfig', { bankAccount: '가짜 9-9' })).toBe(false);
+  expect((await profileOn(viewer)).bankAccount).toBe('국민 1-1');
+
+  const owner = await openPage({ storage: account('국민 1-1') });
+  await run(owner, 'switchTab', 'settings');
+  await owner.fill('#cfg-sup-bank', '신한 2-2');
+  await owner.getByText('기본정보 즉시 저장').click();
+  expect((await rowsOn(owner, 'auditLogs'))[0]).toMatchObject({
+    actor_name: '김대표',
+    target_title: "업체정보 변경: 입금계좌 '국민 1-1' → '신한 2-2'",
+  });
+});
+
 test('the modal: the seal is stored at once, the rest at saving, and a reset leaves nothing', async () => {
   const page = await openPage({ storage: { [KEY]: JSON.stringify({ defaultTheme: 'emerald_trust' }) } });
   await run(page, 'openQuoteSupplierModal');

@@ -3,7 +3,10 @@ import './profile.css';
 import { useLayoutEffect } from 'preact/hooks';
 import { formatBizNumber } from '../../books/party/client-record';
 import { getQuoteSupplierConfig } from '../../books/profile';
+import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
+import { hasFinancePermission, requireFinance } from '../../core/rights';
+import { requireProvenFinance } from '../../core/sync/owner';
 import { showToast } from '../../core/toast';
 import {
   Badge,
@@ -12,6 +15,7 @@ import {
   createDraft,
   Field,
   FormGrid,
+  Hint,
   ModalZoomSetting,
   Spacer,
   TextInput,
@@ -19,7 +23,7 @@ import {
   useEmitter,
 } from '../../ui';
 import { openQuoteSupplierModal, supplierFormSaved, trimmed } from './supplier-form';
-import { profileChanged, saveQuoteSupplierConfig } from './sync';
+import { PROFILE_PURPOSE, profileChanged, saveQuoteSupplierConfig } from './sync';
 
 const FIELDS = [
   { id: 'cfg-sup-company', key: 'companyName', label: '🏢 상호 / 법인명 (공급자)' },
@@ -40,6 +44,8 @@ export const syncSettingsSupplierQuickForm = command('syncSettingsSupplierQuickF
 );
 
 export const saveSettingsSupplierQuickForm = command('saveSettingsSupplierQuickForm', (): void => {
+  if (!requireFinance(PROFILE_PURPOSE, () => saveSettingsSupplierQuickForm()) || !requireProvenFinance())
+    return;
   if (!saveQuoteSupplierConfig({ ...getQuoteSupplierConfig(), ...trimmed(typed.get()) })) return;
   syncSettingsSupplierQuickForm();
   showToast('🏢 우리 회사(공급자) 기본 사업자정보 및 입금계좌가 저장되었습니다!', 'success');
@@ -53,7 +59,8 @@ const ImageChip = ({ source, present, missing }: { source: string; present: stri
 );
 
 export function SupplierCard() {
-  useEmitter(typed, profileChanged);
+  useEmitter(typed, profileChanged, userChanged);
+  const mayEdit = hasFinancePermission();
   useLayoutEffect(() => {
     syncSettingsSupplierQuickForm();
     return supplierFormSaved.on(() => syncSettingsSupplierQuickForm());
@@ -64,10 +71,14 @@ export function SupplierCard() {
       id="settings-supplier-card"
       title="🏢 우리 회사(공급자) 기본 사업자정보 · 로고 · 직인(도장) & 글자크기 설정"
     >
+      {!mayEdit && (
+        <Hint>🔒 업체정보와 입금계좌는 대표·관리자 및 매출·견적 권한이 있는 직원만 바꿀 수 있습니다.</Hint>
+      )}
       <FormGrid>
         {FIELDS.map(({ id, key, label }, index) => (
           <Field key={id} id={id} label={label} span={index >= SHORT_FIELDS ? 'full' : undefined}>
             <TextInput
+              readOnly={!mayEdit}
               value={profile[key]}
               onChange={(text) => typed.set({ [key]: key === 'bizNo' ? formatBizNumber(text) : text })}
             />

@@ -9,6 +9,7 @@ import {
 import { command } from '../../core/command';
 import { emitter } from '../../core/emitter';
 import { requireFinance } from '../../core/rights';
+import { requireProvenFinance } from '../../core/sync/owner';
 import { showToast } from '../../core/toast';
 import {
   closeModal,
@@ -21,7 +22,7 @@ import {
 } from '../../ui';
 import { asThemeKey } from '../document/themes';
 import { generateAutoStampDataUrl, sealName } from './seal';
-import { clearSupplierProfile, saveQuoteSupplierConfig } from './sync';
+import { clearSupplierProfile, PROFILE_PURPOSE, saveQuoteSupplierConfig } from './sync';
 
 export const SUPPLIER_MODAL_ID = 'quote-supplier-modal';
 export const supplierDraft = createDraft(getDefaultQuoteSupplierConfig());
@@ -50,6 +51,7 @@ export const trimmed = <T extends object>(texts: T) =>
   Object.fromEntries(Object.entries(texts).map(([key, text]) => [key, String(text ?? '').trim()])) as T;
 
 export const openQuoteSupplierModal = command('openQuoteSupplierModal', (): void => {
+  if (!requireFinance(PROFILE_PURPOSE, () => openQuoteSupplierModal()) || !requireProvenFinance()) return;
   const profile = getQuoteSupplierConfig();
   supplierDraft.reset({
     ...profile,
@@ -75,6 +77,7 @@ export const resetQuoteSupplierConfigToDefault = command(
   'resetQuoteSupplierConfigToDefault',
   async (): Promise<void> => {
     if (!requireFinance('업체정보·로고·도장 초기화', resetQuoteSupplierConfigToDefault)) return;
+    if (!requireProvenFinance()) return;
     const text =
       '업체정보·로고·도장을 모두 비우시겠습니까?\n함께 쓰는 모든 PC·휴대폰의 견적서와 거래명세서에서도 사라집니다.';
     if (!(await confirmAction({ text, danger: true }))) return;

@@ -2,6 +2,7 @@
 
 import {
   getCloudSupplierConfigFromMemos,
+  getQuoteSupplierConfig,
   hasQuoteSupplierMeaningfulData as isMeaningful,
   memoTime,
   QUOTE_SUPPLIER_STORAGE_KEY,
@@ -14,11 +15,16 @@ import {
 import { command } from '../../core/command';
 import { readLocal, removeLocal, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
+import { requireFinance } from '../../core/rights';
 import { changeRows, commitRows, type SaveOutcome } from '../../core/rows';
 import { state } from '../../core/state';
+import { hasProvenFinance } from '../../core/sync/owner';
 import { showToast } from '../../core/toast';
 import { instant, now } from '../../core/values/dates';
 import { uuidFromText } from '../../core/values/ids';
+import { recordProfileChange, recordProfileReset } from './history';
+
+export const PROFILE_PURPOSE = '우리 회사 업체정보·입금계좌 설정';
 
 /** The workspace that the local copy was last saved in or settled with. */
 const PROFILE_WORKSPACE_KEY = 'zodaz_quote_supplier_workspace';
@@ -77,6 +83,8 @@ function forgetLocally() {
 export const saveQuoteSupplierConfig = command(
   'saveQuoteSupplierConfig',
   (profile: SupplierConfig, { skipCloud = false } = {}): boolean => {
+    if (!requireFinance(PROFILE_PURPOSE)) return false;
+    const before = getQuoteSupplierConfig();
     // Another device's clock may be ahead of ours; this save must still count as the later one.
     const sharedTime = instant(getCloudSupplierConfigFromMemos()?.cfg.updatedAt);
     const saved = { ...profile, updatedAt: new Date(Math.max(Date.now(), sharedTime + 1)).toISOString() };
@@ -87,13 +95,15 @@ export const saveQuoteSupplierConfig = command(
       );
       return false;
     }
-    if (!skipCloud) void pushQuoteSupplierConfigToCloud(saved);
+    recordProfileChange(before, saved);
+    if (!skipCloud && hasProvenFinance()) void pushQuoteSupplierConfigToCloud(saved);
     return true;
   },
 );
 
 /** Empties the profile here and, through the deleted memo row, on the workspace's other devices. */
 export function clearSupplierProfile(): Promise<SaveOutcome> {
+  recordProfileReset(getQuoteSupplierConfig());
   const ids = supplierMemos().flatMap((memo) => (memo.is_deleted ? [] : [memo.id]));
   const outcome = changeRows('cal_memos', ids, { is_deleted: true, deleted_at: now() });
   forgetLocally();
@@ -109,7 +119,10 @@ export const syncQuoteSupplierConfigWithCloud = command(
     // A profile brought along from another workspace may fill an empty one, but never replaces a firm's own.
     const isOfThisWorkspace = (readLocal(PROFILE_WORKSPACE_KEY) ?? state.workspaceId) === state.workspaceId;
     const isLocalNewerThan = (time?: string) =>
-      isOfThisWorkspace && isMeaningful(local) && instant(local?.updatedAt) > instant(time);
+      hasProvenFinance() &&
+      isOfThisWorkspace &&
+      isMeaningful(local) &&
+      instant(local?.updatedAt) > instant(time);
 
     if (shared && isMeaningful(shared) && !isLocalNewerThan(shared.updatedAt)) {
       if (!isOfThisWorkspace || JSON.stringify(local) !== JSON.stringify(shared)) keepLocally(shared);
@@ -122,6 +135,7 @@ export const syncQuoteSupplierConfigWithCloud = command(
       forgetLocally();
       return null;
     }
+    if (!hasProvenFinance()) return local;
     const settled = { ...local, updatedAt: local.updatedAt || now() };
     keepLocally(settled);
     void pushQuoteSupplierConfigToCloud(settled);

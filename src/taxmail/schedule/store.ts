@@ -9,6 +9,7 @@ import { emitter } from '../../core/emitter';
 import { saveHostConfig } from '../../core/host';
 import { fetchSettingRows, knownSettingRows, publishSetting } from '../../core/shared-settings';
 import { state } from '../../core/state';
+import { hasProvenFinance } from '../../core/sync/owner';
 import type { AuditLog } from '../../core/types';
 import { instant } from '../../core/values/dates';
 import { mergeRules, readRule, type StatementScheduleRule } from './rule';
@@ -54,7 +55,8 @@ const rulesOf = ({ rules }: StatementScheduleList): StatementScheduleRule[] =>
 
 export const loadPsmAutoSchedules = () => rulesOf(currentList());
 
-export const hasUnpublishedRules = () => currentList().base !== undefined;
+/** What a PC notes after a scheduled mail stays on it while the cloud takes no rules from it. */
+export const hasUnpublishedRules = () => currentList().base !== undefined && hasProvenFinance();
 
 /** Later than these lists, also when one came from a PC whose clock is ahead. */
 const stampAfter = (...lists: StatementScheduleList[]) =>
@@ -100,7 +102,7 @@ export function adoptNewerRules(rows: readonly AuditLog[] = knownSettingRows(ACT
 
 function publishRules(): void {
   const own = currentList();
-  if (!own.base) return;
+  if (!own.base || !hasProvenFinance()) return;
   const list = { updatedAt: stampAfter(own), rules: own.rules };
   keepOnDevice(list);
   const title = `거래명세서 예약·자동발송 규칙 (${list.rules.length}건)`;

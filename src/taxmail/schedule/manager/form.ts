@@ -1,6 +1,7 @@
 /** The rules manager's state, and what its form saves. */
 import { command } from '../../../core/command';
 import { requireFinance } from '../../../core/rights';
+import { requireProvenFinance } from '../../../core/sync/owner';
 import { showToast } from '../../../core/toast';
 import { today } from '../../../core/values/dates';
 import { ledgerView } from '../../../ledger/view-state';
@@ -48,7 +49,7 @@ export function switchPasTab(tab: 'rules' | 'history'): void {
 export const openPsmAutoScheduleModal = command(
   'openPsmAutoScheduleModal',
   (options?: ManagerOptions): void => {
-    if (!requireFinance('', () => openPsmAutoScheduleModal(options))) return;
+    if (!requireFinance('', () => openPsmAutoScheduleModal(options)) || !requireProvenFinance()) return;
     const parties = (options?.prefillVendors ?? []).filter((party) => party?.name?.trim());
     const single = parties.length === 1 ? parties[0] : undefined;
     ruleDraft.reset({
