@@ -99,6 +99,14 @@ test('more money than is open is asked about first, and a nod books none', async
   expect(balance()).toBe(1_250_000 - 13_500_000);
 });
 
+test('a typed yes answers the newest card', async () => {
+  await handleUserCommand(`내일 ${PARTY} 실측 일정 잡아줘`);
+  await handleUserCommand(`${PARTY} 5만원 입금됐어`);
+  await handleUserCommand('등록해줘');
+  expect(balance()).toBe(1_200_000);
+  expect(state.events.some(({ title }) => title.includes('실측'))).toBe(false);
+});
+
 test('an event card is saved with what was typed into it, and a refusal is not announced as done', async () => {
   const order = `내일 오후 2시 ${PARTY} 실측 일정 잡아줘`;
   await handleUserCommand(order);

@@ -127,7 +127,8 @@ function askFirst(entry: AiLedgerSpec, reply: string): string {
   const { entryType, vendorName, date, amount, showOnCalendar } = entry;
   const { badge, balance } = KINDS[entryType];
   const confirmed = { ...entry, autoExecute: true };
-  conversation.patch({ ledgerDraft: confirmed });
+  // "등록해줘" means this card now, and not an older one.
+  conversation.patch({ ledgerDraft: confirmed, waiting: null });
   const open = computePartyCurrentUnpaid(vendorName, isSalesDirection(entryType));
   say('guide', [
     paragraph(reply || '📒 아래 내용으로 거래내역(장부)에 등록할까요?'),

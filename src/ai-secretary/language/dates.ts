@@ -9,10 +9,11 @@ export const dayOfMonth = (year: number, month: number, day: number) =>
   formatDateYMD(new Date(year, month - 1, day));
 
 const FULL = String.raw`20\d\d[-./년\s]+\d{1,2}[-./월\s]+\d{1,2}`;
-const MONTH_DAY = String.raw`\d{1,2}\s*월\s*\d{1,2}\s*일`;
+const MONTH_DAY = String.raw`(?:(?:내년|작년|올해)\s*)?\d{1,2}\s*월\s*\d{1,2}\s*일`;
 /** Standing alone: inside a longer text it may be a size or a phone number. */
 const SLASHED = String.raw`(?<=^|\s)\d{1,2}/\d{1,2}(?=\s|$)`;
 const IN_MONTH = String.raw`(?:지난|저번|이번|다음)\s*달\s*\d{1,2}\s*일`;
+const MONTH_END = String.raw`(?:(?:이번|다음)\s*달\s*)?(?:말일|월말)`;
 const WEEKDAY = String.raw`(?:(?:다음|이번|지난|저번)\s*주\s*)?[${WEEKDAYS}]요일`;
 /** Not the 3일 of "3일간". */
 const DAY = String.raw`(?<!\d)\d{1,2}일(?!간|짜리|치|동안)`;
@@ -20,7 +21,7 @@ const RELATIVE = '오늘|금일|내일|명일|모레|글피|어제';
 
 /** Everything that names a day of an event, to find the days of a sentence or to cut them out of a title. */
 export const DATE_WORDS = new RegExp(
-  [`${FULL}(?:\\s*일)?`, MONTH_DAY, SLASHED, IN_MONTH, RELATIVE, WEEKDAY, DAY].join('|'),
+  [`${FULL}(?:\\s*일)?`, MONTH_DAY, SLASHED, IN_MONTH, MONTH_END, RELATIVE, WEEKDAY, DAY].join('|'),
   'g',
 );
 export const TIME_WORDS =
@@ -29,8 +30,26 @@ export const TIME_WORDS =
 const numbersIn = (text: string) => (text.match(/\d+/g) ?? []).map(Number);
 const find = (text: string, source: string) => new RegExp(source).exec(text)?.[0];
 
+/** How many days back and ahead a day without a year may lie, before that of another year is meant. */
+interface Reach {
+  back: number;
+  ahead: number;
+}
+export const ANY_DAY: Reach = { back: 270, ahead: 366 };
+/** In December a job on 5 January is one of next year, */
+export const COMING_DAY: Reach = { back: 92, ahead: 366 };
+/** and in January a sale of 30 December one of last year. */
+export const BOOKED_DAY: Reach = { back: 366, ahead: 92 };
+
+export function dayWithoutYear(month: number, day: number, today: string, { back, ahead }: Reach): string {
+  const year = Number(today.slice(0, 4));
+  const date = dayOfMonth(year, month, day);
+  if (date < addDays(today, -back)) return dayOfMonth(year + 1, month, day);
+  return date > addDays(today, ahead) ? dayOfMonth(year - 1, month, day) : date;
+}
+
 /** The day of a text that names its month too, in whatever way: the same for one day and for a range. */
-export function findWrittenDate(text: string, today: string): string | undefined {
+export function findWrittenDate(text: string, today: string, reach = ANY_DAY): string | undefined {
   const full = find(text, FULL);
   if (full) {
     const [year = 0, month = 1, day = 1] = numbersIn(full);
@@ -39,12 +58,17 @@ export function findWrittenDate(text: string, today: string): string | undefined
   const written = find(text, MONTH_DAY) ?? find(text, SLASHED);
   const [month = 0, day = 0] = numbersIn(written ?? '');
   const thisYear = Number(today.slice(0, 4));
-  if (month >= 1 && month <= 12 && day >= 1 && day <= 31) return dayOfMonth(thisYear, month, day);
+  if (written && month >= 1 && month <= 12 && day >= 1 && day <= 31) {
+    const year = { 내년: thisYear + 1, 작년: thisYear - 1, 올해: thisYear }[written.slice(0, 2)];
+    return year ? dayOfMonth(year, month, day) : dayWithoutYear(month, day, today, reach);
+  }
 
-  const inMonth = find(text, IN_MONTH);
+  const inMonth = find(text, IN_MONTH) ?? find(text, MONTH_END);
   if (!inMonth) return undefined;
   const shift = /^(?:지난|저번)/.test(inMonth) ? -1 : inMonth.startsWith('다음') ? 1 : 0;
-  return dayOfMonth(thisYear, Number(today.slice(5, 7)) + shift, numbersIn(inMonth)[0]!);
+  const thatMonth = Number(today.slice(5, 7)) + shift;
+  const [dayInMonth] = numbersIn(inMonth);
+  return dayInMonth ? dayOfMonth(thisYear, thatMonth, dayInMonth) : dayOfMonth(thisYear, thatMonth + 1, 0);
 }
 
 const SHIFTS: [RegExp, number][] = [
@@ -56,8 +80,8 @@ const SHIFTS: [RegExp, number][] = [
 ];
 
 /** The day that a text names; today when it names none. Hide a party's name first. */
-export function parseKoreanDateFromText(text: string, today: string): string {
-  const written = findWrittenDate(text, today);
+export function parseKoreanDateFromText(text: string, today: string, reach = ANY_DAY): string {
+  const written = findWrittenDate(text, today, reach);
   if (written) return written;
   const base = parseDay(today);
 

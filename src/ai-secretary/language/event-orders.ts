@@ -1,7 +1,13 @@
 /** Orders about events of the calendar: delete, complete, move and create. */
 import { intent, type ParsedIntent } from '../intent';
 import { AMOUNT_WORDS, parseKoreanAmountFromText } from './amounts';
-import { DATE_WORDS, parseKoreanDateFromText, parseKoreanTimeFromText, TIME_WORDS } from './dates';
+import {
+  COMING_DAY,
+  DATE_WORDS,
+  parseKoreanDateFromText,
+  parseKoreanTimeFromText,
+  TIME_WORDS,
+} from './dates';
 import { isOffCalendar, OPENS_WINDOW, type Reading } from './reading';
 import { anyOf, blankOut, endsWith, showName, squeeze } from './words';
 
@@ -92,7 +98,9 @@ const TARGET_DAY = new RegExp(
 export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   const { text, rest, today } = reading;
   if (!isAboutEvent(reading) || !MOVES.test(text)) return undefined;
-  const dates = (rest.match(DATE_WORDS) ?? []).map((words) => parseKoreanDateFromText(words, today));
+  const dates = (rest.match(DATE_WORDS) ?? []).map((words) =>
+    parseKoreanDateFromText(words, today, COMING_DAY),
+  );
   // 3시에서 4시로
   const newTime = parseKoreanTimeFromText(rest.match(TIME_WORDS)?.at(-1) ?? '');
   if (!dates.length && !newTime) return undefined;
@@ -151,11 +159,19 @@ function paymentStatusOf(text: string, amount: number): string {
   return amount > 0 ? 'unpaid' : 'none';
 }
 
+/** A card takes one day only. */
+const NEEDS_FORM = /매주|매월|매달|매일|격주|일\s*부터.*까지|\d\s*일?\s*~\s*\d/;
+
 /** A day on which money is to come is no sale: billing it again would raise what the party owes. */
 const isMoneyDay = (rest: string) => /수금|입금|잔금|송금|지급|납부/.test(rest) && !WORK.test(rest);
 
 export function readNewEvent(reading: Reading): ParsedIntent | undefined {
   if (!isNewEvent(reading)) return undefined;
+  if (NEEDS_FORM.test(reading.rest)) {
+    const reply =
+      '🗓️ 반복되거나 여러 날에 걸친 일정은 등록 창에서 정확히 정하실 수 있어요. 창을 열어드립니다!';
+    return intent('open_modal', { modalKey: 'new_event' }, reply);
+  }
   const { text, rest, today, party } = reading;
   const time = parseKoreanTimeFromText(rest);
   const isReminder = isMoneyDay(rest);
@@ -163,7 +179,7 @@ export function readNewEvent(reading: Reading): ParsedIntent | undefined {
   return intent(
     'create_event',
     {
-      date: parseKoreanDateFromText(rest, today),
+      date: parseKoreanDateFromText(rest, today, COMING_DAY),
       startTime: time || '09:00',
       allDay: !time,
       vendorName: party.name,

@@ -2,7 +2,7 @@
 import { intent, type ParsedIntent } from '../intent';
 import type { EntryType } from '../types';
 import { AMOUNT_WORDS, countAmounts, parseKoreanAmountFromText } from './amounts';
-import { DATE_WORDS, parseKoreanDateFromText } from './dates';
+import { BOOKED_DAY, DATE_WORDS, parseKoreanDateFromText } from './dates';
 import { findParty, isFullName } from './parties';
 import { isOffCalendar, type Reading } from './reading';
 import { anyOf, blankOut, endsWith, squeeze, withoutName } from './words';
@@ -170,7 +170,7 @@ export function factsIn(rest: string, today: string) {
   const entryType = entryTypeOf(rest);
   return {
     entryType,
-    date: parseKoreanDateFromText(rest, today),
+    date: parseKoreanDateFromText(rest, today, BOOKED_DAY),
     amount: parseKoreanAmountFromText(rest),
     vatMode: vatModeOf(rest),
     paymentStatus: paymentStatusOf(entryType, rest),
@@ -186,7 +186,7 @@ export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | u
   if (ASKS.test(text) || UNREADABLE.test(rest)) return undefined;
   const isCue = CUE.test(text) || isOffCalendar(text);
   const isOrder = isCue && (ADDS.test(text) || endsInBookingOrder(text)) && !isAboutOldEntry(text);
-  const date = parseKoreanDateFromText(rest, today);
+  const date = parseKoreanDateFromText(rest, today, BOOKED_DAY);
   const isTold = !isOrder && party.name !== '' && date <= today && TELLS.test(text);
   if (!isOrder && !isTold) return undefined;
   // 현수막 10만원, 배너 5만원: any one of them would be the wrong sum.

@@ -1,6 +1,6 @@
 /** Reads the day, week or month that a question about the schedule means. */
 import { addDays, parseDay } from '../../core/values/dates';
-import { dayOfMonth, findWrittenDate, WEEKDAYS, weekdayOf } from './dates';
+import { ANY_DAY, dayOfMonth, dayWithoutYear, findWrittenDate, WEEKDAYS, weekdayOf } from './dates';
 
 export interface ScheduleRange {
   startDate: string;
@@ -85,7 +85,8 @@ function readMonth(text: string, today: string): ScheduleRange | undefined {
   const shift = MONTHS.find(([words]) => words.test(text))?.[1];
   if (shift !== undefined) return monthRange(today, shift);
   const month = /\d\s*일/.test(text) ? 0 : Number(/(\d{1,2})\s*월/.exec(text)?.[1] ?? 0);
-  return month >= 1 && month <= 12 ? wholeMonth(Number(today.slice(0, 4)), month) : undefined;
+  if (month < 1 || month > 12) return undefined;
+  return wholeMonth(Number(dayWithoutYear(month, 28, today, ANY_DAY).slice(0, 4)), month);
 }
 
 function readDayOfMonth(text: string, today: string): ScheduleRange | undefined {

@@ -51,12 +51,19 @@ export const isCalendarOrder = (text: string) =>
 
 /** 해줘~ ㅋㅋ */
 const DECORATION = /(?<=\S)[\s~^ㅋㅎㅠㅜㅇ]+$/;
-/** Days as people type them: 낼, 담주 화욜. */
+const HOURS = ['한', '두', '세', '네', '다섯', '여섯', '일곱', '여덟', '아홉', '열', '열한', '열두'];
+/** Standing alone, so that 네 시안 and 한시적 keep their letters. */
+const HOUR = new RegExp(
+  `(?<![가-힣])(${HOURS.toReversed().join('|')})\\s*시(?=\\s|$|에|로|반|까지|부터|쯤)`,
+  'g',
+);
+/** Days and hours as people type them: 낼 두시, 담주 화욜. */
 const spellOut = (text: string) =>
   text
     .replace(/(?<![가-힣])낼(?=[\s까])/g, '내일')
     .replace(/(?<![가-힣])담\s?(?=[주달])/g, '다음')
-    .replace(/(?<=[일월화수목금토])욜/g, '요일');
+    .replace(/(?<=[일월화수목금토])욜/g, '요일')
+    .replace(HOUR, (_, hour: string) => `${HOURS.indexOf(hour) + 1}시`);
 
 export function readSentence(said: string, surroundings: Surroundings): Reading {
   const text = spellOut(said.trim().replace(DECORATION, ''));

@@ -11,6 +11,8 @@ test.each([
   ['오늘 브리핑 해줘', 'boss_briefing', {}],
   ['OCR 열어줘', 'open_modal', { modalKey: 'ocr' }],
   ['새 일정 등록 창 열어줘', 'open_modal', { modalKey: 'new_event' }],
+  ['매주 월요일 8시반 회의 일정 잡아줘', 'open_modal', { modalKey: 'new_event' }],
+  ['24일부터 26일까지 하늘카페 시공 잡아줘', 'open_modal', { modalKey: 'new_event' }],
   ['한빛상사 매출원장 열어줘', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
   ['직원 추가', 'open_modal', { modalKey: 'users' }],
   ['거래명세표 메일 일괄발송 열어줘', 'open_modal', { modalKey: 'batch_email' }],
@@ -88,6 +90,8 @@ test.each([
   ],
   ['금요일 하늘카페 실측 일정 잡아줘', { date: '2025-03-07', startTime: '09:00', allDay: true, amount: 0 }],
   ['담주 화욜 2시 하늘카페 미팅 잡아줘', { date: '2025-03-11', startTime: '14:00', title: '하늘카페 미팅' }],
+  ['낼 두시반 하늘카페 미팅 잡아줘', { date: '2025-03-06', startTime: '14:30', title: '하늘카페 미팅' }],
+  ['내년 1월 5일 하늘카페 시공 잡아줘', { date: '2026-01-05', title: '하늘카페 시공' }],
   ['낼까지 하늘카페 시안 보내기 추가', { date: '2025-03-06', title: '하늘카페 시안 보내기' }],
   ['24일 하늘카페 방문 등록', { date: '2025-03-24', title: '하늘카페 방문' }],
   ['내일디자인 시공 일정 잡아줘', { date: today, title: '내일디자인 시공', vendorName: '내일디자인' }],
@@ -196,6 +200,16 @@ test.each([
   '한빛상사 외상값 30만원 갚았어 등록해줘',
 ])('"%s" books nothing', (text) => {
   expect(read(text)?.action).not.toBe('create_ledger_entry');
+});
+
+test('around the turn of the year a day without a year is the one that can be meant', () => {
+  const dateOf = (text: string, today: string) => {
+    const { params } = read(text, { today })!;
+    return params.ledgerEntry?.['date'] ?? params.startDate ?? params.date;
+  };
+  expect(dateOf('3월 2일 하늘카페 시공 잡아줘', '2025-12-16')).toBe('2026-03-02');
+  expect(dateOf('1월 일정 알려줘', '2025-12-16')).toBe('2026-01-01');
+  expect(dateOf('12월 30일 하늘카페 매출 5만원 등록', '2026-01-05')).toBe('2025-12-30');
 });
 
 test('a short approval books the draft that waits, and only that', () => {
