@@ -355,6 +355,8 @@ export const channels = {
   readQuoteLearnFile: request<string, Outcome<QuoteFileContent>>('quote-learn:read-file'),
   loadQuoteLearnDb: request<void, Outcome<QuoteLearnDb>>('quote-learn:load-db'),
   saveQuoteLearnDb: request<Partial<QuoteLearnDb>, Outcome>('quote-learn:save-db'),
+  /** Adds to the lists and the history, at a cost that doesn't grow with them. */
+  addToQuoteLearnDb: request<Partial<QuoteLearnDb>, Outcome>('quote-learn:add'),
   resetQuoteLearnDb: request<'history' | 'all' | undefined, Outcome>('quote-learn:reset'),
   onQuoteLearnFolderChanged: event<{ folderPath: string; fileName: string; ts: number }>(
     'quote-learn:folder-changed',

@@ -115,3 +115,34 @@ test('a file counts as learned only when its prices are on disk', () => {
   expect(fs.readdirSync(store)).toEqual(['learned_quotes_master.json']);
   expect(() => learner.loadQuoteLearnDb()).toThrow('EISDIR');
 });
+
+test('what is added while files are learned survives a power cut, and is there once', () => {
+  const quote = (name: string) => ({ source_hash: name });
+  const add = (name: string, parsedAt: string) =>
+    learner.addToQuoteLearnDb({
+      history: { [name]: { status: 'learned', parsedAt } },
+      quotesMaster: [quote(name)],
+      pricingSummary: { last: name },
+      subcontract: { vendor: '', total_quote_cases: 1, all_records: [name] },
+    });
+  learner.saveQuoteLearnDb({ quotesMaster: [quote('old')], history: { old: { status: 'learned' } } });
+  expect(add('a', '1')).toEqual({ ok: true });
+  const journal = path.join(store, 'unmerged.jsonl');
+  const first = fs.readFileSync(journal);
+  fs.appendFileSync(journal, '\n{"history":{"cut');
+  add('b', '2');
+
+  const whole = {
+    history: { old: {}, a: {}, b: {} },
+    quotesMaster: ['old', 'a', 'b'].map(quote),
+    pricingSummary: { last: 'b' },
+    subcontract: { total_quote_cases: 2, all_records: ['a', 'b'] },
+  };
+  expect(learner.loadQuoteLearnDb()).toMatchObject(whole);
+  expect(fs.existsSync(journal)).toBe(false);
+  // The power went off after the files were written and before the journal was removed.
+  fs.writeFileSync(journal, first);
+  expect(learner.loadQuoteLearnDb()).toMatchObject({ quotesMaster: whole.quotesMaster });
+  learner.resetQuoteLearnDb(undefined);
+  expect(learner.loadQuoteLearnDb()).toMatchObject({ history: {}, quotesMaster: whole.quotesMaster });
+});

@@ -6,6 +6,7 @@ import { loadConfig, saveConfig } from '../config';
 import { askForFolder } from '../files/user-file';
 import type { Handlers } from '../handlers';
 import { DATA_DIR } from '../store/data-folder';
+import { appendTo, withAdditions } from './journal';
 import { readQuoteFile } from './read';
 import { scanQuoteFolder } from './scan';
 import { fitsLike, readJsonSafe, writeJsonSafe } from './store';
@@ -29,10 +30,16 @@ const PART_NAMES = Object.keys(PARTS) as (keyof QuoteLearnDb)[];
 
 const fileOf = (part: keyof QuoteLearnDb) => path.join(STORE_DIR, PARTS[part].file);
 
-const readDb = () =>
-  Object.fromEntries(
+const JOURNAL = path.join(STORE_DIR, 'unmerged.jsonl');
+
+function readDb(): QuoteLearnDb {
+  const stored = Object.fromEntries(
     PART_NAMES.map((part) => [part, readJsonSafe<object>(fileOf(part), PARTS[part].start)]),
   ) as unknown as QuoteLearnDb;
+  const merged = withAdditions(stored, JOURNAL);
+  if (merged) writeDb(merged);
+  return merged ?? stored;
+}
 
 function writeDb(db: Partial<QuoteLearnDb>): Outcome {
   for (const part of PART_NAMES) {
@@ -41,6 +48,8 @@ function writeDb(db: Partial<QuoteLearnDb>): Outcome {
     const written = writeJsonSafe(fileOf(part), value);
     if (!written.ok) return written;
   }
+  // A whole database has all that was added to the last one.
+  if (PART_NAMES.every((part) => db[part])) fs.rmSync(JOURNAL, { force: true });
   return { ok: true };
 }
 
@@ -98,6 +107,8 @@ export const quoteLearnHandlers = {
     if (!folderPath || !fs.existsSync(folderPath)) {
       return { ok: false, error: '학습 폴더가 지정되지 않았거나 폴더를 찾을 수 없습니다.' };
     }
+    // The scan reads the history's file, which may lack what was learned last.
+    readDb();
     return { ok: true, folderPath, ...(await scanQuoteFolder(folderPath, fileOf('history'))) };
   },
 
@@ -107,10 +118,11 @@ export const quoteLearnHandlers = {
 
   saveQuoteLearnDb: writeDb,
 
-  resetQuoteLearnDb: (mode) =>
-    writeDb(
-      mode === 'all'
-        ? Object.fromEntries(PART_NAMES.map((part) => [part, PARTS[part].start]))
-        : { history: {} },
-    ),
+  addToQuoteLearnDb: (additions) => appendTo(JOURNAL, additions),
+
+  resetQuoteLearnDb(mode) {
+    const kept = mode === 'all' ? {} : readDb();
+    const empty = Object.fromEntries(PART_NAMES.map((part) => [part, PARTS[part].start]));
+    return writeDb({ ...empty, ...kept, history: {} });
+  },
 } satisfies Partial<Handlers>;

@@ -5,7 +5,7 @@ import { onWorkspaceSwitch } from '../core/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { closeModal } from '../ui';
 import { buildTekvoQuoteAiContext } from './assistant-context';
-import { followWorkspace, loadPersistedLearnedDb } from './database/store';
+import { followWorkspace, isReadyToLearn } from './database/store';
 import { offerPastItems } from './guides/autocomplete';
 import { MissingCosts } from './guides/missing-costs';
 import { PriceGuide } from './guides/price-guide';
@@ -38,7 +38,7 @@ export const quoteIntelligence: Feature = {
   },
   start: [
     followFolder,
-    () => void setTimeout(loadPersistedLearnedDb, LOAD_AFTER_MS),
+    () => void setTimeout(isReadyToLearn, LOAD_AFTER_MS, true),
     () =>
       onWorkspaceSwitch(() => {
         requestStop();

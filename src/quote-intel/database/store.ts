@@ -12,6 +12,12 @@ import { caseKeyOf, newOnes, quoteKeyOf, readCases, readHistory, readQuotes } fr
 import { computePricingSummaryWithRecent1Yr } from './summary';
 import type { LearnedQuote, LearnHistoryEntry, SubcontractRecord } from './types';
 
+interface Additions {
+  history: [string, LearnHistoryEntry][];
+  quotes: readonly LearnedQuote[];
+  cases: readonly SubcontractRecord[];
+}
+
 export interface LearnedDb {
   /** A hash of the file, or a key of the scanner. */
   history: Map<string, LearnHistoryEntry>;
@@ -20,6 +26,8 @@ export interface LearnedDb {
   cases: SubcontractRecord[];
   /** Of the browser's storage. */
   workspace: string;
+  /** What the host doesn't have yet; nothing when it needs the whole database again. */
+  unsaved: Additions[] | undefined;
 }
 
 const MOST_IN_BROWSER = 350;
@@ -29,7 +37,13 @@ const keysOf = (workspace: string) => ({
   lists: `quote_learn_db_v1_${workspace}`,
 });
 const workspaceName = () => String(state.workspaceId ?? '').trim() || 'default';
-const emptyDb = (): LearnedDb => ({ history: new Map(), quotes: [], cases: [], workspace: workspaceName() });
+const emptyDb = (): LearnedDb => ({
+  history: new Map(),
+  quotes: [],
+  cases: [],
+  workspace: workspaceName(),
+  unsaved: [],
+});
 
 let db = emptyDb();
 /** Nothing is learned or saved before a load has succeeded: an empty database would replace the full one. */
@@ -56,22 +70,34 @@ export function rebuildMergedGlobalsAndRefreshUI(): void {
   });
 }
 
-/** Adds what the database lacks. An entry of the history that is there already stays. */
-export function mergeInto(
+export function addTo(
   target: LearnedDb,
-  {
-    history,
-    quotes,
-    cases,
-  }: Pick<LearnedDb, 'quotes' | 'cases'> & { history: [string, LearnHistoryEntry][] },
-) {
-  const newQuotes = newOnes(quotes, quoteKeyOf, target.quotes);
-  const newCases = newOnes(cases, caseKeyOf, target.cases);
-  const newEntries = history.filter(([key]) => !target.history.has(key));
-  target.quotes.push(...newQuotes);
-  target.cases.push(...newCases);
-  for (const [key, entry] of newEntries) target.history.set(key, entry);
-  return { addedQ: newQuotes.length, addedS: newCases.length, addedH: newEntries.length };
+  { history = [], quotes = [], cases = [] }: Partial<Additions>,
+): void {
+  for (const quote of quotes) target.quotes.push(quote);
+  for (const record of cases) target.cases.push(record);
+  for (const [key, entry] of history) target.history.set(key, entry);
+  target.unsaved?.push({ history, quotes, cases });
+}
+
+/** The document's new prices take the place of those that were saved for it before. */
+export function replaceIn(target: LearnedDb, hash: string, additions: Partial<Additions>): void {
+  const isOther = ({ source_hash }: { source_hash?: string }) => source_hash !== hash;
+  target.quotes = target.quotes.filter(isOther);
+  target.cases = target.cases.filter(isOther);
+  addTo(target, additions);
+  target.unsaved = undefined;
+}
+
+/** Adds what the database lacks. An entry of the history that is there already stays. */
+export function mergeInto(target: LearnedDb, { history, quotes, cases }: Additions) {
+  const added = {
+    quotes: newOnes(quotes, quoteKeyOf, target.quotes),
+    cases: newOnes(cases, caseKeyOf, target.cases),
+    history: history.filter(([key]) => !target.history.has(key)),
+  };
+  addTo(target, added);
+  return { addedQ: added.quotes.length, addedS: added.cases.length, addedH: added.history.length };
 }
 
 function readBrowserDb(workspace: string) {
@@ -87,6 +113,7 @@ function readBrowserDb(workspace: string) {
 function saveInBrowser(target: LearnedDb): string {
   // Another tab may have learned something meanwhile.
   mergeInto(target, readBrowserDb(target.workspace));
+  target.unsaved = [];
   const keys = keysOf(target.workspace);
   const lists = {
     quotesMaster: target.quotes.slice(-MOST_IN_BROWSER),
@@ -99,18 +126,42 @@ function saveInBrowser(target: LearnedDb): string {
   return isSaved ? '' : '브라우저 저장 공간이 가득 찼습니다.';
 }
 
-/** Returns what went wrong, or an empty text. */
-async function save(target: LearnedDb): Promise<string> {
-  const saveOnHost = hostBridge()?.saveQuoteLearnDb;
-  if (!saveOnHost) return saveInBrowser(target);
-  const outcome = await saveOnHost({
-    history: Object.fromEntries(target.history),
-    quotesMaster: target.quotes,
-    pricingSummary: { ...computePricingSummaryWithRecent1Yr(target.quotes) },
-    subcontract: wrapCases(target.cases),
-  }).catch((error: Error) => ({ ok: false as const, error: error.message }));
-  return outcome.ok ? '' : outcome.error || '저장 실패';
+const hostForm = ({ history, quotes, cases }: Additions, all: readonly LearnedQuote[]) => ({
+  history: Object.fromEntries(history),
+  quotesMaster: [...quotes],
+  pricingSummary: { ...computePricingSummaryWithRecent1Yr(all) },
+  subcontract: wrapCases(cases),
+});
+
+/** While files are learned, only what is new goes to the host: the whole database would stop the page each time. */
+async function saveOnHost(target: LearnedDb): Promise<string> {
+  const host = hostBridge()!;
+  const { unsaved } = target;
+  target.unsaved = [];
+  try {
+    if (unsaved && host.addToQuoteLearnDb) {
+      const additions = {
+        history: unsaved.flatMap(({ history }) => history),
+        quotes: unsaved.flatMap(({ quotes }) => quotes),
+        cases: unsaved.flatMap(({ cases }) => cases),
+      };
+      const { ok } = await host.addToQuoteLearnDb(hostForm(additions, target.quotes));
+      if (ok) return '';
+    }
+    const whole = { ...target, history: [...target.history] };
+    const outcome = await host.saveQuoteLearnDb!(hostForm(whole, target.quotes));
+    if (outcome.ok) return '';
+    target.unsaved = undefined;
+    return outcome.error || '저장 실패';
+  } catch (error) {
+    target.unsaved = undefined;
+    return (error as Error).message;
+  }
 }
+
+/** Returns what went wrong, or an empty text. */
+const save = async (target: LearnedDb) =>
+  hostBridge()?.saveQuoteLearnDb ? saveOnHost(target) : saveInBrowser(target);
 
 let isWarned = false;
 let lastSave: Promise<void> = Promise.resolve();
@@ -143,9 +194,15 @@ function forgetLostSources({ history, quotes, cases }: LearnedDb): boolean {
   return lost.length > 0;
 }
 
-/** The same object as long as the workspace is the same, for a run that is adding to it. */
-function adopt(loaded: Omit<LearnedDb, 'workspace'>): void {
-  db = Object.assign(db.workspace === workspaceName() ? db : emptyDb(), loaded);
+/** Read again, the stored database may lack what a run is just adding, so it only adds what it has more. */
+function adopt({ history, ...lists }: Additions): void {
+  if (isLoaded && db.workspace === workspaceName()) {
+    const unsaved = db.unsaved && [...db.unsaved];
+    mergeInto(db, { history, ...lists });
+    db.unsaved = unsaved;
+    return;
+  }
+  db = { ...emptyDb(), history: new Map(history), quotes: [...lists.quotes], cases: [...lists.cases] };
   isLoaded = true;
 }
 
@@ -156,16 +213,17 @@ async function loadFromHost(): Promise<void> {
     learnFolder.set({ path: config.folderPath || '', isWatched: config.watchEnabled !== false });
   if (!stored.ok) throw new Error(stored.error);
   adopt({
-    history: new Map(readHistory(stored.history)),
+    history: readHistory(stored.history),
     quotes: readQuotes(stored.quotesMaster),
     cases: readCases(stored.subcontract),
   });
-  if (forgetLostSources(db)) void persistLearnedDb();
+  if (!forgetLostSources(db)) return;
+  db.unsaved = undefined;
+  void persistLearnedDb();
 }
 
 function loadFromBrowser(): void {
-  const { history, ...lists } = readBrowserDb(workspaceName());
-  adopt({ history: new Map(history), ...lists });
+  adopt(readBrowserDb(workspaceName()));
 }
 
 let loading: Promise<void> | undefined;

@@ -21,7 +21,7 @@ import {
   useObservable,
 } from '../../ui';
 import { exportLearnedDbJson, importLearnedDbJson } from '../database/backup';
-import { published } from '../database/published';
+import { type Published, published } from '../database/published';
 import { learnedDb, learnFolder } from '../database/store';
 import { openLearningOcrModal } from '../scanner/state';
 import { askAiQuote, focusHighlight, learnBar } from './bar-state';
@@ -67,15 +67,24 @@ function Figures() {
   );
 }
 
+const hasLearned = ({ quotes, cases }: Published) => quotes.length + cases.length > 0;
+
+/** The quote's own main button stays the only one as soon as the learner has begun. */
 const FolderButton = () => {
   const { path } = useObservable(learnFolder);
+  const isFirstStep = !useObservable(published, hasLearned) && !path;
   const isRunning = useObservable(progress, isLearningRunning);
   return hasFolders() ? (
-    <Button size="sm" variant={path ? 'default' : 'primary'} onClick={pickFolder}>
+    <Button size="sm" variant={isFirstStep ? 'primary' : 'default'} onClick={pickFolder}>
       {path ? '📁 폴더 지정/변경' : '📁 견적·하청 학습폴더 지정'}
     </Button>
   ) : (
-    <Button size="sm" variant="primary" disabled={isRunning} onClick={chooseWholeFolder}>
+    <Button
+      size="sm"
+      variant={isFirstStep ? 'primary' : 'default'}
+      disabled={isRunning}
+      onClick={chooseWholeFolder}
+    >
       📂 폴더 통째로 학습
     </Button>
   );
@@ -215,12 +224,11 @@ export function handleFileInput(input: HTMLInputElement): void {
 }
 
 export function LearnBar() {
-  const { quotes, cases } = useObservable(published);
+  const isKnowing = useObservable(published, hasLearned);
   const { isOpen, isHighlighted } = useObservable(learnBar);
   const isRunning = useObservable(progress, isLearningRunning);
   const { isOver, dropProps } = useFileDrop((files) => runAction(() => learnFromWebFileList(files)));
   if (!hasFinancePermission()) return null;
-  const hasLearned = quotes.length + cases.length > 0;
   return (
     <section
       id="qsm-learn-bar"
@@ -231,22 +239,22 @@ export function LearnBar() {
       {isOpen && (
         <>
           <header>
-            {hasLearned ? (
+            {isKnowing ? (
               <Badge tone="success">🟢 AI 견적학습 가동중</Badge>
             ) : (
               <Badge>✨ 핵심 AI 기능 · 우리 회사 단가 자동학습</Badge>
             )}
             <h3>
               {quietEmoji(
-                hasLearned
+                isKnowing
                   ? '🧠 우리 회사 AI 단가 · 하청원가 학습 센터'
                   : '🧠 기존 견적서·하청가격 폴더만 1번 지정하세요 — AI가 단가를 자동 학습합니다!',
               )}
             </h3>
-            {hasLearned && <Figures />}
+            {isKnowing && <Figures />}
           </header>
           <FolderBox />
-          {!hasLearned && (
+          {!isKnowing && (
             <ol class="qhi-steps">
               {STEPS.map(([title, text]) => (
                 <li key={title}>

@@ -1,7 +1,7 @@
 /** Reads one file and adds its prices to the database. */
 import type { QuoteFileContent } from '../../../main/channels';
 import { now } from '../../core/values/dates';
-import type { LearnedDb } from '../database/store';
+import { addTo, type LearnedDb } from '../database/store';
 import type { LearnedQuote, SubcontractRecord } from '../database/types';
 import { parseKakaoTalkSubcontractTxt } from '../readers/chat-log';
 import { normalizeAiQuoteToMaster } from '../readers/extraction';
@@ -76,24 +76,21 @@ export async function processSingleFileTask(task: LearnFileTask, db: LearnedDb) 
   const file = await task.read();
   if (!file.ok) throw new Error(file.error || '파일 읽기 실패');
   const { quote, records, way } = await read(task, file);
-  const addedQuotes = quote ? db.quotes.push(quote) && 1 : 0;
-  db.cases.push(...records);
-  const recordCount = addedQuotes + records.length;
-  db.history.set(task.sha256, {
+  const quotes = quote ? [quote] : [];
+  const recordCount = quotes.length + records.length;
+  const entry = {
     ...factsOf(task),
     fileType: way,
     status: recordCount ? 'learned' : 'no_quote',
     recordCount,
     parsedAt: now(),
-  });
-  return { addedQuotes, addedSubs: records.length, way };
+  };
+  addTo(db, { quotes, cases: records, history: [[task.sha256, entry]] });
+  return { addedQuotes: quotes.length, addedSubs: records.length, way };
 }
 
 /** It is tried again at the next scan. */
-export const noteFailure = (task: LearnFileTask, db: LearnedDb, message: string) =>
-  db.history.set(task.sha256, {
-    ...factsOf(task),
-    status: 'error',
-    error: message.slice(0, 140),
-    parsedAt: now(),
-  });
+export function noteFailure(task: LearnFileTask, db: LearnedDb, message: string): void {
+  const entry = { ...factsOf(task), status: 'error', error: message.slice(0, 140), parsedAt: now() };
+  addTo(db, { history: [[task.sha256, entry]] });
+}

@@ -1,4 +1,5 @@
 import './scanner.css';
+import { useEffect } from 'preact/hooks';
 import { formatAmount } from '../../core/values/money';
 import {
   Badge,
@@ -223,8 +224,12 @@ function Rows({ items }: { items: readonly ReviewRow[] }) {
   );
 }
 
-const ReviewForm = ({ review }: { review: Review }) => {
-  const { docType, client, date, items } = review;
+const showReview = () => document.getElementById('qlo-status')?.scrollIntoView({ block: 'start' });
+
+function ReviewForm({ review }: { review: Review }) {
+  const { docType, client, date, items, rawHash } = review;
+  // The text that was pasted may fill the window.
+  useEffect(showReview, [rawHash]);
   const isCost = docType === 'subcontract_quote';
   return (
     <Stack id="qlo-review-box">
@@ -280,7 +285,7 @@ const ReviewForm = ({ review }: { review: Review }) => {
       </Section>
     </Stack>
   );
-};
+}
 
 function Scanner() {
   const { review } = useObservable(scanner);

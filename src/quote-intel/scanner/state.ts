@@ -15,6 +15,7 @@ import {
   learnedDb,
   persistLearnedDb,
   rebuildMergedGlobalsAndRefreshUI,
+  replaceIn,
 } from '../database/store';
 import type { LearnedQuoteItem } from '../database/types';
 import { casesOf, type DocType, isDocumentDate, quoteOf, readExtraction } from '../readers/extraction';
@@ -216,19 +217,19 @@ export async function commitLearningOcrToDb(): Promise<void> {
   const client = review.client.trim() || (isCost ? '하청업체(OCR)' : '고객견적(OCR)');
   const fileName = review.fileName || `OCR학습_${date}`;
 
-  const db = learnedDb();
-  // Saved again after a correction, the document's new prices take the place of its old ones.
-  const isOther = ({ source_hash }: { source_hash?: string }) => source_hash !== rawHash;
-  db.quotes = db.quotes.filter(isOther);
-  db.cases = db.cases.filter(isOther);
-  if (isCost) db.cases.push(...casesOf({ client, date }, items, rawHash));
-  else db.quotes.push(quoteOf({ client, date }, items, { fileName, hash: rawHash, type: 'ocr_learn_modal' }));
-  db.history.set(rawHash, {
+  const entry = {
     name: fileName,
     status: 'ok',
     docType,
     itemsCount: items.length,
     learnedAt: now(),
+  };
+  const source = { fileName, hash: rawHash, type: 'ocr_learn_modal' };
+  replaceIn(learnedDb(), rawHash, {
+    history: [[rawHash, entry]],
+    ...(isCost
+      ? { cases: casesOf({ client, date }, items, rawHash) }
+      : { quotes: [quoteOf({ client, date }, items, source)] }),
   });
   rebuildMergedGlobalsAndRefreshUI();
   await persistLearnedDb();
