@@ -14,11 +14,17 @@ import { followFolder } from './learning/folder';
 import { LearnBar, LearnButton, LearnStatus } from './learning/learn-bar';
 import { requestStop } from './learning/queue';
 import './learner';
+import { prepareHistoricalQuotes } from './memory/quotes';
 import { LearningScanner } from './scanner/modal';
 import { SCANNER_MODAL } from './scanner/state';
 
 /** The calendar is drawn first: the database of a large firm takes a moment. */
 const LOAD_AFTER_MS = 550;
+
+async function prepareMemory(): Promise<void> {
+  await isReadyToLearn(true);
+  await prepareHistoricalQuotes();
+}
 
 export const quoteIntelligence: Feature = {
   name: 'quote-intel',
@@ -38,7 +44,7 @@ export const quoteIntelligence: Feature = {
   },
   start: [
     followFolder,
-    () => void setTimeout(isReadyToLearn, LOAD_AFTER_MS, true),
+    () => void setTimeout(prepareMemory, LOAD_AFTER_MS),
     () =>
       onWorkspaceSwitch(() => {
         requestStop();

@@ -1,6 +1,7 @@
 /** The learned quotes as a quote in the making reads them: with clean names, and as one list of items. */
+import { forEachInSlices } from '../../core/values/slices';
 import { compact } from '../../smartinput/pattern-score';
-import { fromPublished } from '../database/published';
+import { fromPublished, published } from '../database/published';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
 import { inferQuoteCategory, OTHER_ITEMS } from './categories';
 
@@ -90,16 +91,24 @@ function cleanQuote(quote: LearnedQuote): Omit<CleanHistoricalQuote, 'idx'> {
 /** While files are learned the list grows by one quote after the other. */
 const cleaned = new WeakMap<LearnedQuote, Omit<CleanHistoricalQuote, 'idx'>>();
 
+function cleanOnce(quote: LearnedQuote) {
+  let clean = cleaned.get(quote);
+  if (!clean) {
+    clean = cleanQuote(quote);
+    cleaned.set(quote, clean);
+  }
+  return clean;
+}
+
 export const getCleanHistoricalQuotes = fromPublished(({ quotes }): readonly CleanHistoricalQuote[] =>
-  quotes.map((quote, idx) => {
-    let clean = cleaned.get(quote);
-    if (!clean) {
-      clean = cleanQuote(quote);
-      cleaned.set(quote, clean);
-    }
-    return { ...clean, idx };
-  }),
+  quotes.map((quote, idx) => ({ ...cleanOnce(quote), idx })),
 );
+
+/** Before the first quote is written, so that its first key doesn't wait for it. */
+export async function prepareHistoricalQuotes(): Promise<void> {
+  await forEachInSlices(published.get().quotes, cleanOnce);
+  getFlatHistoricalItems();
+}
 
 interface PastPrice {
   price: number;
