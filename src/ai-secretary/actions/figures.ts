@@ -118,8 +118,12 @@ export function showTopUnpaid(): void {
     say('idle', '🎉 현재 남아 있는 미수금 거래처가 없습니다!');
     return;
   }
-  const rows = parties.map(({ name, unpaid, count }, index) => ({
-    text: [bold(`${index + 1}. ${name}`), ` (${count}건)`],
+  const rows = parties.map(({ name, unpaid, count, balance }, index) => ({
+    text: [
+      bold(`${index + 1}. ${name}`),
+      ` (${count}건)`,
+      ...(balance === unpaid ? [] : [toned('muted', ` 선입금 빼면 ${signedText(balance, true)}`)]),
+    ],
     aside: [bold(formatWon(unpaid), 'danger')],
     buttons: [
       { label: '💬카톡', look: 'kakao', action: 'remindUnpaid', args: { party: name } },

@@ -45,17 +45,14 @@ const ORDERS = endsWith(
   '해 주세요, 해 줘, 해, 주세요, 줘',
 );
 export const endsInBookingOrder = (text: string) => ORDERS.test(text.trim());
-/** An answer to a question would look as if the order had been carried out. */
-export const isLedgerOrder = (text: string) => endsInBookingOrder(text) || CHANGES.test(text);
-
-/** The sum is that of one piece: 3개 12만원씩, 12만원*3. */
-const PER_PIECE = /(?:개|장|매|대|벌|세트|건|평|미터|m)\s*당|(?:원|만)\s*(?:씩|짜리|[*×x]\s*(\d+))/i;
-
-/** Undoing, changing, or asking about something that stands in the books already. */
 const CHANGES = endsWith(
   '취소, 삭제, 지워, 빼, 수정, 변경, 바꿔, 고쳐, 정정, 되돌려',
   '해 주세요, 해 줘, 해, 주세요, 줘',
 );
+/** An answer to a question would look as if the order had been carried out. */
+export const isLedgerOrder = (text: string) => endsInBookingOrder(text) || CHANGES.test(text);
+
+/** Undoing, changing, or asking about something that stands in the books already. */
 const NO_NEW_ENTRY = new RegExp(
   [
     CHANGES.source,
@@ -65,21 +62,22 @@ const NO_NEW_ENTRY = new RegExp(
     '\\?\\s*$',
   ].join('|'),
 );
+const isAboutOldEntry = (text: string) => NO_NEW_ENTRY.test(text.replace(OFF_CALENDAR_PHRASE, ' '));
+
 /** Money that came or went, told without an order: 20만원 입금됐어. */
 const TELLS =
   /(?:(?:입금|수금|송금|지급)\s*(?:(?:됐|되었|했|받았)(?:어요?|음|다|습니다)|완료|됨|함)?|(?:들어왔|받았)(?:어요?|음|다|습니다))[.!]*$/;
-const isAboutOldEntry = (text: string) => NO_NEW_ENTRY.test(text.replace(OFF_CALENDAR_PHRASE, ' '));
 
-const RECEIVED = anyOf('처리, 반영, 등록, 추가, 됐, 되었, 받았, 완납');
-const PAID_OUT = anyOf('처리, 반영, 등록, 추가, 했, 완료');
+const RECEIVED = /(?<!미)수금|입금|들어왔|(?:미수|외상|잔금).*받(?:았|음)/;
+/** 미수금 30만원 처리해줘: it was paid, most likely. */
+const SETTLED = /미수금?\s*\d.*(?:처리|정리|완료)/;
 
 export function entryTypeOf(text: string): EntryType {
   if (/선지급|선급금/.test(text)) return 'prepaid_out';
   if (/선입|선금|선수금/.test(text)) return /매입|외주|자재/.test(text) ? 'prepaid_out' : 'prepaid_in';
-  const isReceived = /수금|입금|들어왔|(?:미수|외상|잔금).*받(?:았|음)/.test(text);
-  if (isReceived && !/매입|지급|출금/.test(text) && RECEIVED.test(text)) return 'collection';
-  const isPaidOut = /지급|송금|출금|(?:외상|대금).*(?:줬|보냈|냈)/.test(text);
-  if (isPaidOut && PAID_OUT.test(text)) return 'payment';
+  const isReceived = RECEIVED.test(text) || SETTLED.test(text);
+  if (isReceived && !/매입|지급|출금/.test(text)) return 'collection';
+  if (/지급|송금|출금|(?:외상|대금).*(?:줬|보냈|냈)/.test(text)) return 'payment';
   return /매입|입고/.test(text) ? 'purchase' : 'sales';
 }
 
@@ -131,14 +129,21 @@ function quantityOf(item: string): number {
   return count >= 1 && count <= 9999 ? count : 1;
 }
 
+/** The sum is that of one piece: 3개 12만원씩, 12만원*3. */
+const PER_PIECE = /(?:개|장|매|대|벌|세트|건|평|미터|m)\s*당|(?:원|만)\s*(?:씩|짜리|[*×x]\s*(\d+))/i;
+
 /**
- * Whether a text leaves no doubt about the sum and the kind of an entry. The sum may be that of one piece. A sale that
- * was paid may be meant as a sale or as its payment, and money that has moved says more than the word 등록.
+ * Whether a text leaves no doubt about the sum and the kind of an entry. The sum may be that of one piece, and a sale
+ * for which money has come may be meant as a sale or as its payment.
  */
 export function isPlainEntry(text: string, type: EntryType): boolean {
   if (countAmounts(text) !== 1 || PER_PIECE.test(text) || UNREADABLE.test(text)) return false;
-  if (type === 'collection') return !(/매출|출고|납품/.test(text) && PAID.test(text));
-  return (type !== 'sales' && type !== 'purchase') || !MOVED.test(text) || PAID.test(text);
+  if (type === 'collection') return RECEIVED.test(text) && !/(?<!외상\s*)매출|출고|납품/.test(text);
+  if (type === 'payment') return !/(?<!외상\s*)매입|입고/.test(text);
+  if (type.startsWith('prepaid')) return true;
+  // 외상 30만원 처리해줘 may as well be its payment.
+  const isNamed = /매출|매입|출고|입고|납품/.test(text) || !/처리(?:해\S*)?\s*[.!]*$/.test(text);
+  return isNamed && (!MOVED.test(text) || PAID.test(text));
 }
 
 /** A piece of a name may mean somebody else, and money of a coming day hasn't moved yet. */
@@ -186,15 +191,14 @@ export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | u
   if (ASKS.test(text) || UNREADABLE.test(rest)) return undefined;
   const isCue = CUE.test(text) || isOffCalendar(text);
   const isOrder = isCue && (ADDS.test(text) || endsInBookingOrder(text)) && !isAboutOldEntry(text);
-  const date = parseKoreanDateFromText(rest, today, BOOKED_DAY);
+  const facts = factsIn(rest, today);
+  const { entryType, amount, date } = facts;
   const isTold = !isOrder && party.name !== '' && date <= today && TELLS.test(text);
   if (!isOrder && !isTold) return undefined;
   // 현수막 10만원, 배너 5만원: any one of them would be the wrong sum.
   if (countAmounts(rest) > 1) return undefined;
-  const facts = factsIn(isTold ? `${rest} 처리` : rest, today);
-  const { entryType } = facts;
   const vendorName = party.name || lastVendor;
-  if (!facts.amount || !vendorName) return undefined;
+  if (!amount || !vendorName) return undefined;
 
   const item = itemOf(rest);
   const perPiece = PER_PIECE.exec(rest);
@@ -208,7 +212,7 @@ export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | u
     itemName: item || DEFAULT_ITEMS[entryType],
     spec: qty > 1 ? `${qty}EA` : '1식',
     qty,
-    amount: perPiece ? facts.amount * qty : facts.amount,
+    amount: perPiece ? amount * qty : amount,
     showOnCalendar: ON_CALENDAR.test(text) && !isOffCalendar(text),
     memo: '',
     autoExecute: isClear(reading, entryType, date),

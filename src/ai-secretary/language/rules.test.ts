@@ -148,7 +148,9 @@ test.each([
     { entryType: 'purchase', amount: 120_000, itemName: '자재 3개', qty: 3, spec: '3EA' },
   ],
   ['한빛상사 50만원 입금 처리해줘', { entryType: 'collection', itemName: '외상매출 대금 입금' }],
+  ['한빛상사 수금 30만원 장부에 기장해줘', { entryType: 'collection', amount: 300_000 }],
   ['한빛상사 미수금 30만원 입금 처리해줘', { entryType: 'collection', amount: 300_000 }],
+  ['한빛상사 미수금 30만원 추가해줘', { entryType: 'sales', paymentStatus: 'unpaid' }],
   ['한빛상사 외상값 30만원 받았어 처리해줘', { entryType: 'collection' }],
   ['한빛상사 선금 30만원 받았어 등록해줘', { entryType: 'prepaid_in', paymentStatus: 'prepaid' }],
   ['한빛상사 자재 선금 30만원 기장해줘', { entryType: 'prepaid_out' }],
@@ -181,6 +183,8 @@ test.each([
   ['한빛상사 배너 3개 5만원씩 매출 등록', { amount: 150_000, qty: 3, itemName: '배너 3개' }],
   ['한빛상사 배너 50,000원*3 매출 등록', { amount: 150_000, qty: 3, itemName: '배너' }],
   ['24일 한빛상사 수금 30만원 등록', { date: '2025-03-24' }],
+  ['한빛상사 미수금 30만원 처리해줘', { entryType: 'collection' }],
+  ['한빛상사 외상 30만원 처리해줘', {}],
   ['한빛상사 30만원 입금됐어', { entryType: 'collection', amount: 300_000 }],
   ['한빛상사 30만원 송금했어', { entryType: 'payment' }],
 ])('%s shows its card first', (text, entry) => {

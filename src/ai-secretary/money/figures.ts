@@ -53,6 +53,8 @@ export interface UnpaidParty {
   name: string;
   unpaid: number;
   count: number;
+  /** As the statement manager shows it: less the credit that the party holds. */
+  balance: number;
 }
 
 export interface MonthTotals {
@@ -115,10 +117,11 @@ export function getTopUnpaidVendors(limit = 5): UnpaidParty[] {
     const figures = figuresOf(ledger);
     if (figures.unpaid > 0) top.add([name, figures], figures.unpaid);
   }
-  return top.entries().map(([name, { unpaid, count }]) => ({
+  return top.entries().map(([name, { unpaid, count, balance }]) => ({
     name: name === '미지정 매출처' ? '미지정 거래처' : name,
     unpaid,
     count,
+    balance,
   }));
 }
 
