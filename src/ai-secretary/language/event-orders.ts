@@ -131,7 +131,8 @@ function isNewEvent({
 }: Reading): boolean {
   if (isExplicitScheduleCreate) return true;
   if (isLedgerOnlyRequest || isQuoteDraftRequest || isOffCalendar(text)) return false;
-  if (anyOf('포스트잇, 메모에, 메모로, 매출, 매입, 외상').test(text) || OPENS_WINDOW.test(text)) return false;
+  if (anyOf('포스트잇, 메모에, 메모로, 매출, 매입, 외상, 사진').test(text) || OPENS_WINDOW.test(text))
+    return false;
   if (WORK.test(text) && anyOf(ADDS).test(text)) return true;
   const hasTime = /(?:오전|오후|아침|저녁|밤)\s*\d{1,2}\s*시|\d:\d{2}/.test(rest);
   return (hasDate(rest) || hasTime) && ENDS_IN_ADDING.test(text);

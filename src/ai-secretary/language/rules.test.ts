@@ -32,6 +32,8 @@ test.each([
   ['내일디자인 일정', 'query_schedule', { label: '[내일디자인] 관련 일정' }],
   ['최근 LED 간판 견적 찾아줘', 'query_saved_quotes', { keyword: 'LED 간판' }],
   ['한빛상사에 견적 보낸거 있나', 'query_saved_quotes', { keyword: '한빛상사 보낸거' }],
+  ['최근 견적 5개 보여줘', 'query_saved_quotes', { keyword: '' }],
+  ['한빛상사 2월 명세서 보여줘', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
   ['한빛상사 지난달 거래내역 보여줘', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
   ['한빛상사', 'query_vendor', { vendorName: '한빛상사' }],
   ['한빛상사 미수 얼마야?', 'query_vendor', { vendorName: '한빛상사' }],

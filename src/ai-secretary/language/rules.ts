@@ -212,9 +212,24 @@ function docTypeOf(text: string): DocType {
   return isLedger ? 'ledger_detail' : 'consolidated_statement';
 }
 
-const partyDocument: Rule = ({ text, party: { name } }) =>
+/** `prev_month`, `current_month`, or `YYYY-MM` for a month that was named. */
+function monthAsked(text: string, today: string): string {
+  if (anyOf('지난 달, 저번 달, 전월').test(text)) return 'prev_month';
+  const named = Number(/(?<!\d)(\d{1,2})\s*월/.exec(text)?.[1] ?? 0);
+  if (named < 1 || named > 12) return 'current_month';
+  const isLastYear = /작년|지난\s*해/.test(text) || named > Number(today.slice(5, 7));
+  return `${Number(today.slice(0, 4)) - Number(isLastYear)}-${String(named).padStart(2, '0')}`;
+}
+
+const PAPERS = anyOf('거래명세, 명세표, 명세서, 청구서, 원장');
+/** The assistant's papers are those of this month. */
+const isThisMonth = (text: string, today: string) =>
+  ['current_month', today.slice(0, 7)].includes(monthAsked(text, today));
+
+const partyDocument: Rule = ({ text, party: { name }, today }) =>
   Boolean(name) &&
-  anyOf('거래명세, 명세표, 명세서, 청구서, 원장').test(text) &&
+  PAPERS.test(text) &&
+  isThisMonth(text, today) &&
   anyOf('띄워, 보여, 열어, pdf, 인쇄, 미리보기', 'i').test(text) &&
   intent(
     'open_statement',
@@ -225,7 +240,7 @@ const partyDocument: Rule = ({ text, party: { name } }) =>
 /** In the ledger, where every month stands. */
 const partyLedger: Rule = ({ text, party: { name } }) =>
   Boolean(name) &&
-  anyOf('거래 내역, 장부').test(text) &&
+  (PAPERS.test(text) || anyOf('거래 내역, 장부').test(text)) &&
   SHOWS.test(text) &&
   intent('open_modal', { modalKey: 'sales', vendorName: name }, '📒 매출 · 미수 거래처 원장을 열어드립니다.');
 
@@ -256,7 +271,7 @@ const QUOTE_QUESTION = new RegExp(
       '최근, 저장된, 저장한, 보관함, 보관된, 전체, 모든, 우리, 회사, 견적서, 견적, 목록, 리스트, 내역, 현황, 알려줘, 알려, 보여줘, ' +
         '보여, 조회해줘, 조회, 찾아줘, 찾아, 있어, 있나, 뭐야, 확인, 해줘',
     ).source
-  }|(?<=^|\\s)[좀다](?=\\s|$))[.?!]*\\s*`,
+  }|(?<=^|\\s)(?:[좀다]|(?:몇|\\d+)\\s*[개건장])(?=\\s|$))[.?!]*\\s*`,
   'g',
 );
 
@@ -289,15 +304,6 @@ const partyFigures: Rule = ({ text, party, isAnalyticalOrCreative }) =>
     PARTY_MONEY.test(text) ||
     (isFullName(party) && anyOf('얼마, 현황, 조회, 알려').test(text))) &&
   intent('query_vendor', { vendorName: party.name }, `💰 [${party.name}] 거래·미수 현황입니다.`);
-
-/** `prev_month`, `current_month`, or `YYYY-MM` for a month that was named. */
-function monthAsked(text: string, today: string): string {
-  if (anyOf('지난 달, 저번 달, 전월').test(text)) return 'prev_month';
-  const named = Number(/(?<!\d)(\d{1,2})\s*월/.exec(text)?.[1] ?? 0);
-  if (named < 1 || named > 12) return 'current_month';
-  const isLastYear = /작년|지난\s*해/.test(text) || named > Number(today.slice(5, 7));
-  return `${Number(today.slice(0, 4)) - Number(isLastYear)}-${String(named).padStart(2, '0')}`;
-}
 
 const OTHER_SPAN = anyOf('오늘, 어제, 이번 주, 지난 주, 저번 주, 올해, 금년, 작년, 반기, 분기, 연간');
 
