@@ -149,6 +149,16 @@ export const CARDS = {
         'buildQuoteItemAutocompleteCandidates',
       ),
       item(
+        '옛 견적에서 배운 단가',
+        '`🧠 AI 견적학습`에서 지난 견적서가 든 폴더를 한 번만 지정하세요. 그 뒤로는 품목마다 평소 받던 단가가 아래에 보이고, 빠뜨린 크레인이나 시공비를 알려 줍니다. 나중에 넣은 파일도 저절로 배웁니다.',
+        'buildTekvoQuoteAiContext',
+      ),
+      item(
+        '배울 수 있는 파일',
+        '엑셀, CSV, 하청업체와 나눈 카톡 대화(.txt)는 키 없이 읽습니다. PDF와 사진은 AI 키가 있어야 하고, 이때 그 문서가 AI 서비스로 전송됩니다. 배운 단가는 이 PC에만 있으니 `💾 DB 백업`으로 남겨 두세요.',
+        'buildTekvoQuoteAiContext',
+      ),
+      item(
         '보관함',
         '아직 계약 전이면 `📥 견적 보관함 저장`을 누르세요. 달력과 장부에는 오르지 않고, 고칠 때마다 이전 버전이 남습니다.',
       ),

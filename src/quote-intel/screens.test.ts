@@ -3,7 +3,7 @@ import * as XLSX from '@e965/xlsx';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { WORKSPACE } from '../../test/fixtures';
 import { type ModelServer, startModelServer } from '../../test/model-server';
-import { openPage, run, says } from '../../test/page';
+import { openPage, run, says, toastsOn } from '../../test/page';
 
 let server: ModelServer;
 beforeAll(async () => {
@@ -153,6 +153,30 @@ test('files are learned in a browser, each once, and their backup restores in an
     '옛날',
     '하늘카페',
   ]);
+});
+
+test('a browser without room keeps what it learned and says so once', async () => {
+  const page = await openPage();
+  const learn = (client: string) =>
+    page.evaluate(
+      `quoteAutoLearner.importLearnedDbJson(${JSON.stringify({ quotesMaster: [aQuote(client, [['현수막', 5000]])] })})`,
+    );
+  await page.evaluate(`
+    const { setItem } = Storage.prototype;
+    Storage.prototype.setItem = function (key, text) {
+      if (key.startsWith('quote_learn')) throw new Error('full');
+      setItem.call(this, key, text);
+    };
+    window.makeRoom = () => { Storage.prototype.setItem = setItem; };`);
+  await learn('가');
+  await learn('나');
+  const toasts = await toastsOn(page);
+  expect(toasts.filter((text) => text.includes('저장하지 못했습니다'))).toHaveLength(1);
+  await run(page, 'makeRoom');
+  await learn('다');
+  await page.reload();
+  await page.evaluate('quoteAutoLearner.reload()');
+  expect(await page.evaluate('__TEKVO_QUOTE_MASTER__.length')).toBe(3);
 });
 
 test('a pasted price is read, corrected and saved as a cost; an overtaken answer is dropped', async () => {

@@ -52,7 +52,8 @@ const LEAST_PASTE = 8;
 function takePaste(event: ClipboardEvent): void {
   const [picture] = picturesIn(event.clipboardData);
   const text = event.clipboardData?.getData('text').trim() ?? '';
-  const isForField = !picture && document.activeElement?.matches('input, textarea');
+  // A spreadsheet adds a picture of the cells to their text.
+  const isForField = text && document.activeElement?.matches('input, textarea');
   if (event.defaultPrevented || isForField || (!picture && text.length < LEAST_PASTE)) return;
   event.preventDefault();
   void runAction(() => (picture ? scanLearningOcrFile(captureFile(picture)) : scanPastedText(text)));
