@@ -1023,7 +1023,8 @@ declare
     else 0
   end;
 begin
-  if auth.uid() is null then
+  -- The operator's own posts have whatever form he gives them.
+  if auth.uid() is null or (tg_op = 'UPDATE' and old.author_id is null) then
     return new;
   end if;
   -- A post is known by the id of its row. With another one it could stand in the place of somebody's post.
@@ -1079,8 +1080,8 @@ begin
   else
     delete from private.community_likes l where l.post_id = post_id and l.device_id = auth.uid();
   end if;
-  -- The trigger counts.
-  update public.tq_audit_logs p set after_data = p.after_data
+  update public.tq_audit_logs p set after_data = p.after_data || jsonb_build_object('likes',
+    1 + (select count(*) from private.community_likes l where l.post_id = post.id))
   where p.workspace_id = post.workspace_id and p.id = post.id
   returning (p.after_data ->> 'likes')::integer into likes;
   return likes;

@@ -3,11 +3,11 @@ import { openDesignHub } from '../calendar/outside-slots';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { routeModal } from '../ui';
-import './boards/commands';
+import { forgetForms } from './boards/commands';
 import { PostDetailModal } from './boards/detail-view';
 import { followConnection } from './records/cloud';
 import { HubModal } from './sites/hub';
-import { HUB_MODAL, openDesignerPelmoHubModal, renderDesignerSitesGrid } from './sites/sites';
+import { HUB_MODAL, openDesignerPelmoHubModal, renderDesignerSitesGrid, siteDraft } from './sites/sites';
 
 export const community: Feature = {
   name: 'community',
@@ -17,6 +17,10 @@ export const community: Feature = {
     openDesignHub.fill(openDesignerPelmoHubModal);
     routeModal(HUB_MODAL, openDesignerPelmoHubModal);
     followConnection();
-    onWorkspaceSwitch(renderDesignerSitesGrid);
+    onWorkspaceSwitch(() => {
+      siteDraft.reset();
+      forgetForms();
+      renderDesignerSitesGrid();
+    });
   },
 };

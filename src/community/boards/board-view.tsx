@@ -10,12 +10,12 @@ import { isImported } from './lounge';
 import { matchRegionFilter, REGIONS } from './post';
 
 function List({ board, query }: { board: Board; query: string }) {
-  const { region, isFeed } = useObservable(board.state);
+  const { isFeed, ...filter } = useObservable(board.state);
   useObservable(commentsChanged);
   const posts = board.found(query, isImported);
   const isGallery = board.kind.source === 'gallery';
   if (!posts.length) {
-    const [before, button, after] = board.kind.texts.empty(region);
+    const [before, button, after] = board.kind.texts.empty(filter);
     return (
       <p class="empty-state">
         <span>

@@ -41,6 +41,14 @@ function composeOf(board: Board): Compose {
   return compose;
 }
 
+/** What was written for one firm, with its prices, isn't shared from another. */
+export function forgetForms(): void {
+  for (const { draft, toggle } of composes.values()) {
+    toggle(false);
+    draft.reset();
+  }
+}
+
 const ACTIONS = {
   refresh: (board: Board) => (showFeedback?: boolean) => {
     drawBoard(board);

@@ -127,7 +127,7 @@ export function ComposeFields({ compose }: { compose: Compose }) {
       <Toolbar>
         <Spacer />
         <Button onClick={() => void compose.toggle(false)}>닫기</Button>
-        <Button variant="primary" onClick={compose.submit}>
+        <Button id={`btn-submit-${kind.source}-post`} variant="primary" onClick={compose.submit}>
           {form.submit}
         </Button>
       </Toolbar>

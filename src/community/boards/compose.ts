@@ -3,6 +3,7 @@ import { writeLocal } from '../../core/device/local-storage';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
+import { parseKoreanMoneyValue } from '../../core/values/korean-money';
 import { createDraft, singleFlight } from '../../ui';
 import { getOrCreateDeviceId } from '../records/author';
 import { saySharing } from '../records/messages';
@@ -92,7 +93,12 @@ export function createCompose(board: Board) {
     const { images, text } = await extractClipboardImagesAndText();
     if (images.length) {
       const count = await append(images);
-      if (count) showToast(texts.imagesAdded(count), 'success');
+      if (!count) return;
+      const { category, price } = draft.get();
+      // A screenshot without a price is a tip.
+      if (category === 'price_material' && !parseKoreanMoneyValue(price))
+        draft.set({ category: 'field_tip' });
+      showToast(texts.imagesPasted(count), 'success');
     } else if (text) takeText(text);
     else showToast(texts.nothingToPaste, 'warn');
   }

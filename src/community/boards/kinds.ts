@@ -68,7 +68,7 @@ export interface BoardKind {
   };
   texts: {
     /** Told when nothing is found; the middle part names a button. */
-    empty(region: string): [before: string, button: string, after: string];
+    empty(filter: { category: string; region: string }): [before: string, button: string, after: string];
     refreshed(count: number): string;
     refreshedHere: string;
     savedPrivate(title: string): string;
@@ -78,6 +78,7 @@ export interface BoardKind {
     deleted: string;
     liked?: string;
     imagesAdded(count: number): string;
+    imagesPasted(count: number): string;
     tooManyImages?: string;
     textPasted: string;
     nothingToPaste: string;
@@ -166,11 +167,18 @@ const lounge: BoardKind = {
     }),
   },
   texts: {
-    empty: () => [
-      '🔍 조건에 맞는 공유 게시글이 없습니다. 우측 상단 ',
-      '[✍️ 단가·꿀정보 글쓰기]',
-      ' 또는 [📋 캡처 바로공유]로 첫 정보를 남겨보세요!',
-    ],
+    empty: ({ category }) =>
+      category === 'my_private'
+        ? [
+            '🔒 저장된 비공개 단가·메모가 없습니다. 글쓰기에서 ',
+            '[🔒 비공개(나만보기)]',
+            '를 선택해 우리 회사 전용 단가·메모를 기록해 보세요!',
+          ]
+        : [
+            '🔍 조건에 맞는 공유 게시글이 없습니다. 우측 상단 ',
+            '[✍️ 단가·꿀정보 글쓰기]',
+            ' 또는 [📋 캡처 바로공유]로 첫 정보를 남겨보세요!',
+          ],
     refreshed: (count) => `☁️ 공유게시판 최신 정보(${count}건)를 동기화했습니다!`,
     refreshedHere: '📋 로컬 공유 캐시 및 기준 단가 목록을 표시했습니다.',
     savedPrivate: (title) => `🔒 [${title}] 항목이 나만 보는 비공개 보관함에 저장되었습니다!`,
@@ -180,6 +188,8 @@ const lounge: BoardKind = {
     deleted: '🗑️ 내가 올린 공유 게시글이 삭제되었습니다.',
     liked: '👍 유용한 정보로 추천했습니다!',
     imagesAdded: (count) => `🖼️ 스크린샷·사진 ${count}장이 공유 글쓰기에 첨부되었습니다!`,
+    imagesPasted: (count) =>
+      `📋 클립보드 캡처 이미지 ${count}장이 바로 첨부되었습니다! 제목과 내용을 적어 등록해 주세요.`,
     tooManyImages: '⚠️ 공유게시판에는 한 글당 최대 4장까지 이미지를 첨부할 수 있습니다.',
     textPasted: '📋 클립보드 텍스트를 본문 설명 칸에 붙여넣었습니다!',
     nothingToPaste:
@@ -242,6 +252,7 @@ const gallery: BoardKind = {
     deleted: '🗑️ 내가 올린 갤러리 게시글이 삭제되었습니다.',
     liked: '❤️ 멋진 갤러리 게시글에 공감했습니다!',
     imagesAdded: (count) => `📸 사진 ${count}장이 갤러리 글쓰기에 첨부되었습니다!`,
+    imagesPasted: (count) => `📸 클립보드 이미지 ${count}장이 갤러리 글쓰기에 첨부되었습니다!`,
     tooManyImages: '⚠️ 갤러리 게시글 한 건당 최대 6장까지 사진을 올릴 수 있습니다.',
     textPasted: '📋 클립보드 텍스트를 갤러리 본문에 붙여넣었습니다!',
     nothingToPaste:
@@ -309,7 +320,8 @@ const trade: BoardKind = {
     madePrivate: '🔒 이 글을 [나만보기 비공개 수첩]으로 전환했습니다.',
     madePublic: '🌐 이 글을 [전체공개 공유글]로 전환했습니다!',
     deleted: '🗑️ 게시글이 삭제되었습니다.',
-    imagesAdded: (count) => `📷 캡처 이미지 ${count}장이 첨부되었습니다!`,
+    imagesAdded: (count) => `📷 사진 ${count}장이 첨부되었습니다!`,
+    imagesPasted: (count) => `📷 캡처 이미지 ${count}장이 첨부되었습니다!`,
     textPasted: '📋 클립보드 텍스트를 상세 조건란에 붙여넣었습니다!',
     nothingToPaste: '클립보드에 복사된 이미지가 없습니다.',
   },
@@ -361,7 +373,7 @@ const jobs: BoardKind = {
     }),
   },
   texts: {
-    empty: (region) => [
+    empty: ({ region }) => [
       `👷 현재 ${region === 'all' ? '선택한 조건' : `[${region}] 지역`}에 등록된 구인·구직 글이 없습니다. 우측 상단 `,
       '[👷 구인·구직·일당 등록하기]',
       ' 버튼으로 첫 공고를 올려보세요!',
@@ -374,6 +386,7 @@ const jobs: BoardKind = {
     madePublic: '🌐 이 글을 [전체공개 구인·구직]으로 전환했습니다!',
     deleted: '🗑️ 구인·구직 글이 삭제되었습니다.',
     imagesAdded: () => '',
+    imagesPasted: () => '',
     textPasted: '',
     nothingToPaste: '',
   },

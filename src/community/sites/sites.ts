@@ -71,6 +71,9 @@ export const openDesignerPelmoHubModal = command('openDesignerPelmoHubModal', ()
 /** The hub has one board, whatever is asked for. */
 export const switchDesignerHubTab = command('switchDesignerHubTab', () => renderDesignerSitesGrid());
 
+/** Called by older menus. The community has no web site of its own to open. */
+command('openPelmoCommunity', () => {});
+
 export const setDesignerSiteCategory = command('setDesignerSiteCategory', (category?: string) =>
   board.patch({ category: category || 'all' }),
 );
@@ -94,8 +97,7 @@ export const openDesignerSiteExternal = command(
   'openDesignerSiteExternal',
   async (address: string, name = '사이트') => {
     const url = webAddress(address ?? '');
-    if (!url) return;
-    await openLink(url);
+    if (!url || !(await openLink(url))) return;
     showToast(`🌐 [${name}] 사이트를 새 창으로 열었습니다!`, 'info');
   },
 );

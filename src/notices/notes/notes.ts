@@ -73,6 +73,21 @@ async function fetchOwnReplies(): Promise<Map<string, NoteReply[]>> {
   return replies;
 }
 
+/** Of all the notes that this device may read. */
+let newestId = '';
+
+/** Reads the list only when there is a note that it lacks. */
+async function askForNewNotes(): Promise<void> {
+  const { data } =
+    (await makerCloud()
+      ?.from('tq_audit_logs')
+      .select('id')
+      .eq('target_type', NOTE_TYPE)
+      .order('created_at', { ascending: false })
+      .limit(1)) ?? {};
+  if (data?.[0] && data[0].id !== newestId) await fetchAdminDirectNotes();
+}
+
 async function fetchNotes(): Promise<AdminDirectNote[] | undefined> {
   const { data, error } =
     (await makerCloud()
@@ -84,6 +99,7 @@ async function fetchNotes(): Promise<AdminDirectNote[] | undefined> {
       .order('created_at', { ascending: false })
       .limit(LISTED)) ?? {};
   if (error || !data) return undefined;
+  newestId = data[0]?.id ?? '';
   const who = getIdentity();
   const own = data
     .map((row) => ({ ...row, after_data: Object(row.after_data) }) as AdminDirectNote)
@@ -239,7 +255,7 @@ export function startNotes(): void {
     (opened) =>
       opened
         .on('broadcast', { event: 'new_note' }, ({ payload }) => {
-          if (isForMe(payload)) void fetchAdminDirectNotes();
+          if (isForMe(payload)) void heed();
         })
         .on('postgres_changes', { ...announced, filter: `target_type=eq.${NOTE_TYPE}` }, () => {
           void fetchAdminDirectNotes();
@@ -264,11 +280,22 @@ export function startNotes(): void {
   followWorkspace();
   // New notes are announced. Only where that doesn't work does the program have to ask.
   setInterval(() => {
-    if (navigator.onLine && !channel!.isLive()) void fetchAdminDirectNotes();
+    if (navigator.onLine && !channel!.isLive()) void askForNewNotes();
   }, POLL_MS);
 }
 
-/** Anybody can announce a note. Only what the cloud hands out afterwards is shown. */
+let heededAt = Number.NEGATIVE_INFINITY;
+
+/**
+ * Anybody can announce a note on the open channel, again and again. Only what the cloud hands out is shown, and
+ * it isn't asked for each time: the feed of the rows tells of real notes anyway.
+ */
+function heed(): Promise<void> | undefined {
+  if (performance.now() - heededAt < POLL_MS) return undefined;
+  heededAt = performance.now();
+  return askForNewNotes();
+}
+
 function isForMe(announcement: unknown): boolean {
   const note = Object(announcement) as Partial<AdminDirectNote>;
   if (!note.id) return true;
