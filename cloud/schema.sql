@@ -971,7 +971,7 @@ begin
   if tg_op = 'INSERT' then
     new.author_id := auth.uid();
   elsif old.author_id is null and auth.uid() is not null
-    and old.target_type not in ('multi_ai_key', 'ocr_ai_key')
+    and old.target_type not in ('multi_ai_key', 'ocr_ai_key') and old.workspace_id <> '__pelmo_lounge_v1__'
   then
     new := old;
     new.action_type := answer.action_type;

@@ -70,6 +70,10 @@ test('a like counts once for each device, and revives nothing', async () => {
   await logs(author).upsert({ ...post, action_type: 'LOUNGE_DELETE' });
   expect(await like(fan, true)).toBeNull();
   expect((await read(fan, post.id)).after_data).toEqual({ isDeleted: true });
+
+  const ofMaker = { ...aPost('pelmo_lounge'), id: 'welcome', target_id: 'welcome' };
+  await logs(maker).insert(ofMaker);
+  expect((await fan.rpc('like_community_post', { post_id: 'welcome', is_liked: true })).data).toBe(2);
 });
 
 test.each<[string, object]>([
