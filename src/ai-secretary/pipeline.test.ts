@@ -99,6 +99,13 @@ test('more money than is open is asked about first, and a nod books none', async
   expect(balance()).toBe(1_250_000 - 13_500_000);
 });
 
+test('a card shows the sum that will be booked', async () => {
+  await handleUserCommand(`${PARTY} 배너 3개 5만원씩 부가세 별도 매출 등록`);
+  expect(textOf(last())).toContain('165,000원');
+  await handleUserCommand('반영해');
+  expect(balance()).toBe(1_250_000 + 165_000);
+});
+
 test('a typed yes answers the newest card', async () => {
   await handleUserCommand(`내일 ${PARTY} 실측 일정 잡아줘`);
   await handleUserCommand(`${PARTY} 5만원 입금됐어`);

@@ -12,6 +12,7 @@ import { say } from '../conversation';
 import type { ParsedIntent } from '../intent';
 import { monthRange } from '../language/ranges';
 import {
+  allReceivables,
   getMonthlyFinanceSummary,
   getTopUnpaidVendors,
   getVendorUnpaidSummary,
@@ -130,9 +131,11 @@ export function showTopUnpaid(): void {
       { label: '원장', look: 'ghost', action: 'openScreen', args: { screen: 'sales', party: name } },
     ] satisfies MessageButton[],
   }));
+  const all = allReceivables();
   say('memo', [
     paragraph(['🚨 ', bold(`미수금 상위 TOP ${parties.length} 거래처`)]),
     { kind: 'card', rows, isList: true },
+    paragraph(['받을 돈 합계: ', bold(formatWon(all.sum), 'danger'), ` (${all.parties}곳)`]),
   ]);
 }
 

@@ -17,6 +17,7 @@ import {
   createErpLedgerEntryFromAi,
   deleteErpLedgerEntryFromAi,
   toggleErpLedgerCalendarVisibilityFromAi,
+  totalOf,
 } from '../money/booking';
 import { isOnOtherSideOnly } from '../money/figures';
 import { bold, buttons, card, paragraph, signedText } from '../parts';
@@ -137,6 +138,8 @@ function askFirst(entry: AiLedgerSpec, reply: string): string {
       `• 일자 / 거래처: ${date} · ${vendorName}`,
       `• 품목 / 적요: ${itemText(entry)}`,
       ['• 금액: ', bold(formatWon(amount)), ` (현재 ${balance}: ${formatWon(open)})`],
+      !isSettlement(entryType) &&
+        totalOf(entry) !== amount && ['• 부가세 별도: 합계 ', bold(formatWon(totalOf(entry)))],
       !isSettlement(entryType) && `• 결제: ${paymentWord(entry)}`,
     ),
     buttons(

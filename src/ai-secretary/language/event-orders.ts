@@ -71,8 +71,9 @@ const COMPLETE_WORDS = orderWords(
 export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
   const { text } = reading;
   // "Is it done?" must not mark it as done.
-  if (!isAboutEvent(reading) || !COMPLETES.test(text) || text.endsWith('?')) return undefined;
-  if (anyOf('미수, 외상, 수금, 지급, 결제, 납부').test(text)) return undefined;
+  const isAboutWork = isAboutEvent(reading) || (reading.party.name !== '' && !reading.isLedgerOnlyRequest);
+  if (!isAboutWork || !COMPLETES.test(text) || text.endsWith('?')) return undefined;
+  if (anyOf('미수, 외상, 수금, 입금, 지급, 결제, 납부, 포스트잇, 메모').test(text)) return undefined;
   return intent('update_event', {
     mode: 'complete',
     date: dateIfNamed(reading),

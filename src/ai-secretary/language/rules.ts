@@ -191,10 +191,11 @@ const bookEntry: Rule = (reading) =>
 
 // ---- questions
 
-const topUnpaid: Rule = ({ text, isAnalyticalOrCreative }) =>
+const topUnpaid: Rule = ({ text, party, isAnalyticalOrCreative }) =>
   !isAnalyticalOrCreative &&
-  text.includes('미수') &&
-  anyOf('많, 순위, top, 탑, 목록, 리스트, 전체, 어디', 'i').test(text) &&
+  anyOf('미수, 받을 돈').test(text) &&
+  (anyOf('많, 순위, top, 탑, 목록, 리스트, 전체, 어디', 'i').test(text) ||
+    (!party.name && anyOf('총, 얼마').test(text))) &&
   intent('query_top_unpaid', {}, '🚨 현재 미수금 상위 거래처 현황입니다.');
 
 const PARTY_MONEY = anyOf('미수, 미지급, 잔액, 잔금, 매출');

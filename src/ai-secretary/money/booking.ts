@@ -2,6 +2,8 @@
 
 import { isSettlement } from '../../books/documents/directions';
 import { type BookedEntry, bookEntry, cancelEntries } from '../../books/entries';
+import { getPartyMasterConfig } from '../../books/party/master';
+import { applyTaxMode } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import { computePartyCurrentUnpaid, findLedgerEvent, findLedgerRow } from '../../books/rules/ledgers';
 import type { TaxMode } from '../../books/rules/types';
@@ -35,6 +37,10 @@ const TAX_MODES: Partial<Record<AiLedgerSpec['vatMode'], TaxMode>> = {
   exclusive: 'vat_exclusive',
   no_vat: 'no_vat',
 };
+
+/** What a sale or purchase comes to, where the VAT goes on top. */
+export const totalOf = ({ amount, vatMode, vendorName }: AiLedgerSpec) =>
+  applyTaxMode(amount, TAX_MODES[vatMode] ?? getPartyMasterConfig(vendorName).vatCalc).total;
 
 export const checkEntry = (request: unknown) =>
   normalizeAiLedgerSpec(request, {

@@ -125,6 +125,13 @@ export function getTopUnpaidVendors(limit = 5): UnpaidParty[] {
   }));
 }
 
+/** What all clients owe together, as above the list of the statement manager. */
+export function allReceivables(): { sum: number; parties: number } {
+  const owed = Array.from(getPartyLedgers(true).values(), (ledger) => figuresOf(ledger).balance);
+  const open = owed.filter((balance) => balance > 0);
+  return { sum: sumOf(open, (balance) => balance), parties: open.length };
+}
+
 function totalsOf(ym: string, isSales: boolean): MonthTotals {
   const totals = { ...NOTHING };
   for (const ledger of getPartyLedgers(isSales).values()) {
