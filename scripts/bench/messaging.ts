@@ -57,7 +57,8 @@ async function timeMessages(near: Page, far: Page): Promise<number[]> {
       if (text === page.seen?.text) return;
       const { port1, port2 } = new MessageChannel();
       port1.onmessage = () => {
-        page.seen = { text, at: performance.timeOrigin + performance.now() };
+        // Other parts of the page change too, and are no part of it.
+        if (page.seen?.text !== text) page.seen = { text, at: performance.timeOrigin + performance.now() };
       };
       port2.postMessage(0);
     }).observe(document.body, { subtree: true, childList: true, characterData: true });
@@ -76,7 +77,8 @@ async function timeMessages(near: Page, far: Page): Promise<number[]> {
       return last?.text === wanted && last.at;
     }, text);
     times.push(Number(await seen.jsonValue()) - start);
-    await near.waitForTimeout(100);
+    // Until the receipt has been written.
+    await near.waitForTimeout(500);
   }
   return times;
 }

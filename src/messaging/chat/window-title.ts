@@ -1,4 +1,5 @@
 import { rowsChanged, userChanged } from '../../core/app-events';
+import { debounceCall } from '../../core/redraw';
 import { notes } from '../notes/rules';
 import { unreadChatCount } from './rooms';
 
@@ -10,7 +11,10 @@ function showCount(): void {
   if (document.title !== shown) document.title = shown;
 }
 
+/** The browser takes its time for a new title: the message itself comes first. */
+const showCountSoon = () => debounceCall('unread-count', showCount, 200);
+
 export function followTitle(): void {
-  rowsChanged.on(({ table }) => void (table === 'cal_memos' && showCount()));
-  userChanged.on(showCount);
+  rowsChanged.on(({ table }) => void (table === 'cal_memos' && showCountSoon()));
+  userChanged.on(showCountSoon);
 }
