@@ -49,6 +49,32 @@ test.each([
   expect((await toastsOn(page)).join().includes('견적 내역이 복사')).toBe(role === 'manager');
 });
 
+test('a command about money asks for the PIN, from wherever it is called', async () => {
+  const job = anEvent({ title: '간판', client_name: '하늘카페', ...price(550_000) });
+  const page = await openPage({ role: 'staff', events: [job] });
+  const before = await rowsOn(page, 'events');
+  const calls: [string, string?][] = [
+    ['togglePurchaseStatementPayStatus', job.id],
+    ['togglePurchaseStatementTaxStatus', job.id],
+    ['deletePurchaseStatementById', job.id],
+    ['settleAllUnpaidForVendor', '하늘카페'],
+    ['openSettlementQuotePrint'],
+    ['copySettlementStatementForKakao'],
+    ['printSettlementStatement'],
+    ['exportSettlementCsv'],
+    ['copyPsmUnpaidVendorsList'],
+    ['printPsmUnpaidVendorsList'],
+    ['exportVendorPurchaseStatementsCsv'],
+  ];
+  for (const [name, ...args] of calls) {
+    await run(page, name, ...args);
+    expect(await page.isVisible('#finance-pin-modal'), name).toBe(true);
+    await page.getByText('취소 (직원모드 유지)').click();
+  }
+  expect(await rowsOn(page, 'events')).toEqual(before);
+  expect(await toastsOn(page)).toEqual([]);
+});
+
 test('a namesake’s personal events stay the namesake’s', async () => {
   const personal = { scope: 'personal', owner_name: '김반장' } as const;
   const page = await openPage({

@@ -7,6 +7,7 @@ import { isPayable } from '../books/rules/details';
 import { findLedgerEvent, findLedgerRow, getPartyLedger } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import { toastWhenSaved } from '../core/outcome';
+import { requireFinance } from '../core/rights';
 import { commitRows } from '../core/rows';
 import { showToast } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
@@ -18,11 +19,14 @@ const wordsOf = (isSales: boolean) =>
     ? { paid: '수금완료', unpaid: '미수금', issued: '발행완료', unissued: '미발행' }
     : { paid: '지급완료', unpaid: '미지급', issued: '수취완료', unissued: '미수취' };
 
+const PURPOSE = '전표 수금·지급 처리와 삭제';
+
 const commit = (rows: readonly CalendarEvent[]) => commitRows({ cal_events: rows });
 
 export const togglePurchaseStatementPayStatus = command(
   'togglePurchaseStatementPayStatus',
-  async (id: string) => {
+  async (id: string): Promise<void> => {
+    if (!requireFinance(PURPOSE, () => togglePurchaseStatementPayStatus(id))) return;
     const row = findLedgerRow(id);
     if (!row || !isPayable(row)) return;
     const words = wordsOf(isSalesStatementEvent(row.rawEvent));
@@ -35,7 +39,8 @@ export const togglePurchaseStatementPayStatus = command(
 
 export const togglePurchaseStatementTaxStatus = command(
   'togglePurchaseStatementTaxStatus',
-  async (id: string) => {
+  async (id: string): Promise<void> => {
+    if (!requireFinance(PURPOSE, () => togglePurchaseStatementTaxStatus(id))) return;
     const event = findLedgerEvent(id);
     if (!event) return;
     const words = wordsOf(isSalesStatementEvent(event));
@@ -51,18 +56,22 @@ export const togglePurchaseStatementTaxStatus = command(
   },
 );
 
-export const settleAllUnpaidForVendor = command('settleAllUnpaidForVendor', async (name: string = '') => {
-  const party = (name || ledgerView.get().psmSelectedVendor).trim();
-  if (!party) return;
-  const words = wordsOf(isSalesSideShown());
-  const open = getPartyLedger(party, isSalesSideShown()).filter((row) => row.unpaidAmount > 0);
-  if (!open.length) return showToast(`이미 모든 전표가 ${words.paid} 상태입니다.`, 'info');
-  const sum = formatAmount(sumOf(open, (row) => row.unpaidAmount));
-  await toastWhenSaved(
-    commit(settleParty(party, isSalesSideShown())),
-    `✅ [${party}] ${words.unpaid} 전표 ${open.length}건 (총 ₩${sum}원) 일괄 완료 처리!`,
-  );
-});
+export const settleAllUnpaidForVendor = command(
+  'settleAllUnpaidForVendor',
+  async (name: string = ''): Promise<void> => {
+    if (!requireFinance(PURPOSE, () => settleAllUnpaidForVendor(name))) return;
+    const party = (name || ledgerView.get().psmSelectedVendor).trim();
+    if (!party) return;
+    const words = wordsOf(isSalesSideShown());
+    const open = getPartyLedger(party, isSalesSideShown()).filter((row) => row.unpaidAmount > 0);
+    if (!open.length) return showToast(`이미 모든 전표가 ${words.paid} 상태입니다.`, 'info');
+    const sum = formatAmount(sumOf(open, (row) => row.unpaidAmount));
+    await toastWhenSaved(
+      commit(settleParty(party, isSalesSideShown())),
+      `✅ [${party}] ${words.unpaid} 전표 ${open.length}건 (총 ₩${sum}원) 일괄 완료 처리!`,
+    );
+  },
+);
 
 /** Empties the ticks and returns the ids that were ticked. */
 function takeTicks(): string[] {
@@ -83,7 +92,8 @@ function tellOfReleasedMoney(amount: number): void {
 
 export const batchSettleSelectedPurchaseStatements = command(
   'batchSettleSelectedPurchaseStatements',
-  async (mode: 'paid' | 'unpaid' | 'tax_issued' = 'paid') => {
+  async (mode: 'paid' | 'unpaid' | 'tax_issued' = 'paid'): Promise<void> => {
+    if (!requireFinance(PURPOSE, () => batchSettleSelectedPurchaseStatements(mode))) return;
     const ticked = takeTicks();
     if (!ticked.length) return showToast('먼저 체크박스로 처리할 전표를 선택해 주세요!', 'warn');
     const rows = ticked.flatMap((id) => findLedgerRow(id) ?? []).filter(isPayable);
@@ -101,20 +111,25 @@ export const batchSettleSelectedPurchaseStatements = command(
   },
 );
 
-export const deletePurchaseStatementById = command('deletePurchaseStatementById', async (id: string) => {
-  if (!findLedgerEvent(id)) return;
-  const ticks = new Set(ledgerView.get().psmSelectedStatementIds);
-  if (ticks.delete(id)) ledgerView.patch({ psmSelectedStatementIds: ticks });
-  await toastWhenSaved(
-    commit(deleteWithSettlement([id])),
-    '🗑️ 선택한 전표 내역이 삭제(휴지통 이동)되었습니다.',
-    'info',
-  );
-});
+export const deletePurchaseStatementById = command(
+  'deletePurchaseStatementById',
+  async (id: string): Promise<void> => {
+    if (!requireFinance(PURPOSE, () => deletePurchaseStatementById(id))) return;
+    if (!findLedgerEvent(id)) return;
+    const ticks = new Set(ledgerView.get().psmSelectedStatementIds);
+    if (ticks.delete(id)) ledgerView.patch({ psmSelectedStatementIds: ticks });
+    await toastWhenSaved(
+      commit(deleteWithSettlement([id])),
+      '🗑️ 선택한 전표 내역이 삭제(휴지통 이동)되었습니다.',
+      'info',
+    );
+  },
+);
 
 export const batchDeleteSelectedPurchaseStatements = command(
   'batchDeleteSelectedPurchaseStatements',
-  async () => {
+  async (): Promise<void> => {
+    if (!requireFinance(PURPOSE, () => batchDeleteSelectedPurchaseStatements())) return;
     const ticked = takeTicks();
     if (!ticked.length) return showToast('먼저 체크박스로 삭제할 전표를 선택해 주세요!', 'warn');
     const ids = ticked.filter(findLedgerEvent);

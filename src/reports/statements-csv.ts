@@ -5,6 +5,7 @@ import { getVendorExtraMeta } from '../books/party/master';
 import { moneyIn } from '../books/rules/details';
 import type { EnrichedStatement } from '../books/rules/types';
 import { command } from '../core/command';
+import { requireFinance } from '../core/rights';
 import { showToast } from '../core/toast';
 import type { QuoteItem } from '../core/types';
 import { today } from '../core/values/dates';
@@ -49,9 +50,13 @@ function columnsOf(isSales: boolean): CsvColumn[] {
   ];
 }
 
-export const exportVendorPurchaseStatementsCsv = command('exportVendorPurchaseStatementsCsv', () => {
+export const exportVendorPurchaseStatementsCsv = command('exportVendorPurchaseStatementsCsv', (): void => {
+  if (!requireFinance('전표 엑셀 내보내기', exportVendorPurchaseStatementsCsv)) return;
   const rows = getFilteredPsmStatements();
-  if (!rows.length) return showToast('내보낼 전표 내역이 없습니다.', 'warn');
+  if (!rows.length) {
+    showToast('내보낼 전표 내역이 없습니다.', 'warn');
+    return;
+  }
   const isSales = isSalesSideShown();
   const columns = columnsOf(isSales);
   const lines = [

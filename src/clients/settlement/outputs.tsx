@@ -2,6 +2,7 @@
 
 import type { EventLedgerNums } from '../../books/rules/event-figures';
 import { command } from '../../core/command';
+import { requireFinance } from '../../core/rights';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
@@ -27,6 +28,7 @@ import {
   isVatOnTop,
   ledgerEvents,
   rowFigures,
+  SETTLEMENT_PURPOSE,
   tallyOf,
 } from './query';
 import css from './sheet.css?inline';
@@ -37,6 +39,7 @@ const firmName = () => state.workspaceName || '누브라 AI 비서';
 export const openSettlementQuotePrint = command(
   'openSettlementQuotePrint',
   async (docType: DocType = 'quote'): Promise<void> => {
+    if (!requireFinance(SETTLEMENT_PURPOSE, () => openSettlementQuotePrint(docType))) return;
     const name = docTypeName(docType);
     const sales = listedRows().filter((event) => isCustomerWork(event) && hasLines(event));
     const [newest] = sales;
@@ -69,6 +72,7 @@ const RULE = '-'.repeat(26);
 export const copySettlementStatementForKakao = command(
   'copySettlementStatementForKakao',
   async (): Promise<void> => {
+    if (!requireFinance(SETTLEMENT_PURPOSE, () => copySettlementStatementForKakao())) return;
     const rows = listedRows();
     if (!rows.length) return showToast('복사할 정산 내역이 없습니다.', 'warn');
     const client = chosenClient();
@@ -143,6 +147,7 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
 }
 
 export const printSettlementStatement = command('printSettlementStatement', (): void => {
+  if (!requireFinance(SETTLEMENT_PURPOSE, () => printSettlementStatement())) return;
   const rows = listedRows();
   if (!rows.length) {
     showToast('인쇄할 내역이 없습니다.', 'warn');
@@ -183,6 +188,7 @@ const CSV_COLUMNS: Record<string, (row: CalendarEvent & EventLedgerNums) => CsvC
 
 /** When the filters match nothing, the whole ledger is exported. */
 export const exportSettlementCsv = command('exportSettlementCsv', (): void => {
+  if (!requireFinance(SETTLEMENT_PURPOSE, exportSettlementCsv)) return;
   const listed = listedRows();
   const events = listed.length ? listed : ledgerEvents();
   if (!events.length) {

@@ -15,9 +15,10 @@ import { unpaidSheet } from './sheet';
 
 const unpaidNoun = () => nounsOf(isSalesSideShown()).unpaidLong;
 
+const PURPOSE = '거래처별 전표 및 외상/미수 정산 센터 열람';
+
 export const openPsmUnpaidVendorsModal = command('openPsmUnpaidVendorsModal', (): void => {
-  if (requireFinance('거래처별 전표 및 외상/미수 정산 센터 열람', openPsmUnpaidVendorsModal))
-    showModal(UNPAID_MODAL_ID);
+  if (requireFinance(PURPOSE, openPsmUnpaidVendorsModal)) showModal(UNPAID_MODAL_ID);
 });
 
 export const closePsmUnpaidVendorsModal = command('closePsmUnpaidVendorsModal', () =>
@@ -48,7 +49,8 @@ export const showAllUnpaidRowsInPsmTable = command('showAllUnpaidRowsInPsmTable'
   closePsmUnpaidVendorsModal();
 });
 
-export const copyPsmUnpaidVendorsList = command('copyPsmUnpaidVendorsList', async () => {
+export const copyPsmUnpaidVendorsList = command('copyPsmUnpaidVendorsList', async (): Promise<void> => {
+  if (!requireFinance(PURPOSE, copyPsmUnpaidVendorsList)) return;
   const overview = getOverview();
   const noun = unpaidNoun();
   const count = overview.unpaidParties.length;
@@ -59,8 +61,12 @@ export const copyPsmUnpaidVendorsList = command('copyPsmUnpaidVendorsList', asyn
   });
 });
 
-export const printPsmUnpaidVendorsList = command('printPsmUnpaidVendorsList', () => {
+export const printPsmUnpaidVendorsList = command('printPsmUnpaidVendorsList', (): void => {
+  if (!requireFinance(PURPOSE, printPsmUnpaidVendorsList)) return;
   const overview = getOverview();
-  if (!overview.unpaidParties.length) return showToast(`인쇄할 ${unpaidNoun()} 내역이 없습니다.`);
+  if (!overview.unpaidParties.length) {
+    showToast(`인쇄할 ${unpaidNoun()} 내역이 없습니다.`);
+    return;
+  }
   showDocument({ ...unpaidSheet(overview, unpaidNoun(), today()), showsMoney: true });
 });
