@@ -58,7 +58,7 @@ test('installed signs are listed by what runs out first, with a message for the 
 
   await page.fill('#pmt-client', '동네서점');
   await page.fill('#pmt-title', '나무 간판');
-  await page.getByRole('button', { name: '등록', exact: true }).click();
+  await page.locator('#scp-pane-permit').getByRole('button', { name: '등록', exact: true }).click();
   expect(await cells('동네서점')).toContain('정상 D-1096\n(2029-03-10)');
   await page.reload();
   await run(page, 'openSignCalcPermitModal', 'permit');
