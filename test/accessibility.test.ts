@@ -3,8 +3,8 @@ import { createRequire } from 'node:module';
 import type { AxeResults } from 'axe-core';
 import { expect, test } from 'vitest';
 import { demoFirm } from './demo-firm';
-import { openPage, run } from './page';
-import { SCREENS } from './screens';
+import { openPage } from './page';
+import { openScreen, SCREENS } from './screens';
 
 const axe = fs.readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
@@ -16,7 +16,7 @@ test.each([{ theme: 'frost' }, { theme: 'midnight' }])(
     await page.evaluate(axe);
     const barriers: Record<string, string[]> = {};
     for (const [name, steps] of Object.entries(SCREENS)) {
-      for (const step of steps) await run(page, ...step);
+      await openScreen(page, steps);
       // Half-faded text has no contrast.
       await page.evaluate(() => {
         for (const animation of document.getAnimations())

@@ -1,12 +1,26 @@
 /** Every screen of the program with the demo firm's data, and the commands that lead there. */
+import type { Page } from 'playwright-core';
 import { demoFirm } from './demo-firm';
 
-export type Step = [command: string, ...args: unknown[]];
+/** A command of the page, or what is clicked. */
+type Step = [command: string, ...args: unknown[]] | string;
+
+export async function openScreen(page: Page, steps: readonly Step[]) {
+  for (const step of steps) {
+    if (typeof step === 'string') await page.click(step);
+    // Not waited for: some end when their window is closed.
+    else await page.evaluate(([command, ...args]) => void Reflect.get(window, command)(...args), step);
+  }
+}
+
+const photo = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300"><rect width="100%" height="100%" fill="#a16207"/></svg>',
+)}`;
 
 const job = demoFirm().events.find(({ is_starred }) => is_starred)!.id;
 const sales: Step = ['openPurchaseStatementManagerModal', '', 'sales'];
 
-export const SCREENS: Record<string, Step[]> = {
+const EVERYWHERE: Record<string, Step[]> = {
   month: [],
   briefing: [['openDailyBriefingModal']],
   job: [['openEventModal', job]],
@@ -32,7 +46,12 @@ export const SCREENS: Record<string, Step[]> = {
   chat: [['toggleOfficeChatPanel', true]],
   measuring: [['openMesuroWorkspaceModal']],
   photos: [['openPhotoReportModal', job]],
-  'photo-cards': [['openPhotoCardStudioModal', job]],
+  'photo-cards': [
+    ['openPhotoReportModal', job],
+    ['appendExternalPhotoToReport', photo, '시공 전', ''],
+    ['appendExternalPhotoToReport', photo, '시공 완료', ''],
+    ['openPhotoCardStudioModal'],
+  ],
   proof: [['openDesignProofStudioModal', job]],
   calculators: [['openSignCalcPermitModal']],
   'quantity-studio': [['openZodazBoqStudioModal']],
@@ -48,8 +67,15 @@ export const SCREENS: Record<string, Step[]> = {
   settings: [['switchTab', 'settings']],
 };
 
+export const SCREENS: Record<string, Step[]> = {
+  ...EVERYWHERE,
+  'two-weeks': ['[data-view="2weeks"]'],
+  week: ['[data-view="week"]'],
+  day: ['[data-view="day"]'],
+};
+
 export const PHONE_SCREENS: Record<string, Step[]> = {
-  ...SCREENS,
+  ...EVERYWHERE,
   day: [['openMobileDaySheet']],
   themes: [['openMobileThemeSheet']],
 };

@@ -7,15 +7,26 @@ export function clippedAmounts(): string[] {
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
   const found: string[] = [];
   const range = document.createRange();
+  const inFront = [...document.querySelectorAll<HTMLElement>('.modal-backdrop:not(.hidden)')]
+    .sort((a, b) => Number(a.style.zIndex) - Number(b.style.zIndex))
+    .at(-1);
+  const layerOf = (element: Element) => {
+    let layer: Element | null = element;
+    while (layer && getComputedStyle(layer).position !== 'fixed') layer = layer.parentElement;
+    return layer;
+  };
   while (texts.nextNode()) {
     const text = texts.currentNode as Text;
     const owner = text.parentElement!;
+    if (inFront && !inFront.contains(owner)) continue;
     if (!AMOUNT.test(text.data) || !owner.checkVisibility({ opacityProperty: true })) continue;
     range.selectNodeContents(text);
     const { left, right, top, height } = range.getBoundingClientRect();
+    const layer = layerOf(owner);
     const shownAt = (x: number) => {
       const front = document.elementFromPoint(x, top + height / 2);
-      return front !== null && (owner.contains(front) || front.contains(owner));
+      // A modal or a menu above it can be moved or closed.
+      return front !== null && (owner.contains(front) || front.contains(owner) || layerOf(front) !== layer);
     };
     // What contains the amount may also be what cuts it.
     const isInside = (x: number) => {

@@ -7,7 +7,7 @@ import type { AxeResults } from 'axe-core';
 import type { Page } from 'playwright-core';
 import { closeBrowser, launchPage } from '../../test/browser';
 import { demoFirm } from '../../test/demo-firm';
-import { PHONE_SCREENS, SCREENS, type Step } from '../../test/screens';
+import { openScreen, PHONE_SCREENS, SCREENS } from '../../test/screens';
 import { clippedAmounts } from './clipped-amounts';
 
 const SIZES = {
@@ -20,9 +20,6 @@ const AT_ONCE = 3;
 
 const axe = fs.readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 const folder = path.join(os.tmpdir(), 'screens');
-
-const call = (page: Page, [command, ...args]: Step) =>
-  page.evaluate(([command, args]) => void Reflect.get(window, command)(...args), [command, args] as const);
 
 async function seriousBarriers(page: Page): Promise<string[]> {
   const { violations } = await page.evaluate(() =>
@@ -37,18 +34,18 @@ async function seriousBarriers(page: Page): Promise<string[]> {
 }
 
 /** Opens a screen once, and looks at it in each size and theme. */
-async function visit(name: string, steps: readonly Step[], phone: boolean): Promise<string[]> {
+async function visit(name: string, phone: boolean): Promise<string[]> {
   const { page, errors } = await launchPage({ ...demoFirm(), phone });
   const faults: string[] = [];
   try {
-    for (const step of steps) await call(page, step);
+    await openScreen(page, (phone ? PHONE_SCREENS : SCREENS)[name]!);
     await page.evaluate(axe);
     await page.addStyleTag({ content: '#toast-container { display: none !important }' });
     for (const [size, viewport] of Object.entries(SIZES)) {
       if ((size === 'phone') !== phone) continue;
       await page.setViewportSize(viewport);
       for (const [theme, key] of Object.entries(THEMES)) {
-        await call(page, ['applyThemeAndStudioLayout', key]);
+        await openScreen(page, [['applyThemeAndStudioLayout', key]]);
         // Sums, documents and fade-ins follow their command by a moment.
         await pause(600);
         const picture = `${name}-${size}-${theme}.png`;
@@ -72,13 +69,9 @@ async function visit(name: string, steps: readonly Step[], phone: boolean): Prom
 export default async function takeTour(only: readonly string[]): Promise<number> {
   fs.mkdirSync(folder, { recursive: true });
   const visits = [SCREENS, PHONE_SCREENS].flatMap((screens, i) =>
-    Object.entries(screens)
-      .filter(([name]) => !only.length || only.includes(name))
-      .map(
-        ([name, steps]) =>
-          () =>
-            visit(name, steps, i === 1),
-      ),
+    Object.keys(screens)
+      .filter((name) => !only.length || only.includes(name))
+      .map((name) => () => visit(name, i === 1)),
   );
   let count = 0;
   const guide = async () => {

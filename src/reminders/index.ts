@@ -1,6 +1,8 @@
 import './screens/reminders.css';
 import { rowsChanged } from '../core/app-events';
 import type { Feature } from '../shell/feature';
+import { frameChanged } from '../shell/frame/use-frame';
+import { hasMailAccount, mailAccountChanged } from './account';
 import { MAILS } from './queue/log';
 import { rememberUsedKeys } from './queue/used-keys';
 import { startScheduler } from './scheduler';
@@ -13,9 +15,11 @@ export const reminders: Feature = {
   name: 'reminders',
   tabs: [{ key: 'email', label: '✉️ 메일·발송큐', Screen: EmailCenter, Counter: MailQueueBadge }],
   layers: [MailPreviewModal],
+  menuPills: { email: () => (hasMailAccount() ? 'ON' : '') },
   regions: { 'below-day': StatusCard },
   settings: [{ order: 40, Card: MailAccountCard }],
   wrap() {
+    mailAccountChanged.on(() => frameChanged.emit());
     rowsChanged.on(({ table }) => table === MAILS && rememberUsedKeys());
   },
   start: [rememberUsedKeys],

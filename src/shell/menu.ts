@@ -41,7 +41,7 @@ export const MENU_SECTIONS = [
     title: '비서 자동화 & 시스템',
     entries: [
       entry('agenda', '📋 반복일정 · 목록', '일정목록'),
-      entry('email', '✉️ 아침 브리핑 메일', '메일', 'ON'),
+      entry('email', '✉️ 아침 브리핑 메일', '메일'),
       entry('users', '👥 직원 · 열람권한', '직원'),
       entry('audit', '🛡️ 백업 · 변경이력', '백업·이력'),
       entry('settings', '⚙️ 환경·메일 설정', '설정'),

@@ -174,6 +174,7 @@ test('studio by touch: VAT on top takes net prices, a star pins, a chosen mode s
   expect(await page.textContent('#qsm-total-summary')).toContain('총 88,000원');
 
   await page.selectOption('#qsm-vat-mode', 'inclusive');
+  await page.tap('#qsm-client-details > summary');
   await page.fill('#qsm-email', 'tax@example.com');
   expect(await page.inputValue('#qsm-vat-mode')).toBe('inclusive');
   await run(page, 'loadEventIntoQsmStudio', HISTORY[0]!.id);

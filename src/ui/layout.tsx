@@ -103,7 +103,10 @@ export const Hint = (props: BoxProps<HTMLParagraphElement>) => (
   <p {...props} class={cx('hint', props.class)} />
 );
 
-export const KpiRow = (props: BoxProps) => <div {...props} class={cx('kpi-row', props.class)} />;
+/** On a phone some rows scroll sideways, which the keyboard must reach. */
+export const KpiRow = (props: BoxProps) => (
+  <div {...props} class={cx('kpi-row', props.class)} tabIndex={usePhoneLayout() ? 0 : undefined} />
+);
 
 interface KpiProps {
   /** The id of the figure. */

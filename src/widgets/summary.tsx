@@ -27,7 +27,11 @@ export function KpiBar() {
     },
     {
       to: 'settlement',
-      label: '⚠️ 받을 돈 (미수금 잔액)',
+      label: (
+        <>
+          ⚠️ {monthNumber()}월 받을 돈<span class="kpi-detail"> (미수금 잔액)</span>
+        </>
+      ),
       value: fullAmount('receivables'),
       badge: `${countOf('receivables')}건 미수`,
       title: '클릭하여 미수금(받을 돈) 내역 확인',

@@ -31,13 +31,12 @@ import { MemoFields } from './memo-fields';
 import { openedForm } from './open';
 import { hasOwnMoneyForm } from './record';
 import { deleteEventFromModal, saveEventFromModal } from './save';
-import { DateFields, PipelineFields, RecurrenceAndAlerts } from './schedule-fields';
+import { AlertFields, DateFields, PipelineFields, RecurrenceFields } from './schedule-fields';
 import { TitleFields } from './title-fields';
 
 const details = (
   <>
-    <ChecklistSection />
-    <RecurrenceAndAlerts />
+    <AlertFields />
     <PipelineFields />
     <Region name="event-details" />
   </>
@@ -114,7 +113,9 @@ function EventEditor() {
       <div class="evt-columns">
         <div>
           <DateFields />
+          <RecurrenceFields />
           <ClientFields />
+          <ChecklistSection />
           <MemoFields />
           {!notice && details}
         </div>

@@ -103,17 +103,16 @@ function ExcludedDates({ dates }: { dates: readonly string[] }) {
   );
 }
 
-export function RecurrenceAndAlerts() {
+export function RecurrenceFields() {
   const form = useObservable(eventDraft);
-  useRows('cal_users');
   return (
-    <Section>
+    <div class="evt-recurrence">
       <FormGrid>
-        <Field id="evt-recurrence" label="🔁 반복 일정 설정">
+        <Field id="evt-recurrence" label="🔁 반복 일정 설정" inline span="full">
           <Select options={RECURRENCES} {...eventDraft.bind('recurrence')} />
         </Field>
         {form.recurrence !== 'none' && (
-          <Field id="evt-recurrence-until" label="반복 종료일 (선택)">
+          <Field id="evt-recurrence-until" label="반복 종료일 (선택)" inline span="full">
             <DateInput {...eventDraft.bind('recurrenceUntil')} />
           </Field>
         )}
@@ -137,6 +136,15 @@ export function RecurrenceAndAlerts() {
       {(form.recurrence !== 'none' || form.excludedDates.length > 0) && (
         <ExcludedDates dates={form.excludedDates} />
       )}
+    </div>
+  );
+}
+
+export function AlertFields() {
+  const form = useObservable(eventDraft);
+  useRows('cal_users');
+  return (
+    <Section>
       <fieldset>
         <legend class="evt-label">👥 참석자 / 알림 대상 직원 선택</legend>
         <div id="evt-attendees-list" class="choice-chips">

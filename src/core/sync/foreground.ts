@@ -5,10 +5,12 @@ import { cloud, connectedSession } from './client';
 import { initSupabaseConnection } from './connect';
 import { pendingIds } from './marks';
 import { refreshFromCloud } from './pull';
-import { showSyncingByHand } from './status';
+import { connectionStatus, showSyncingByHand } from './status';
 import { SYNCED_TABLES } from './tables';
 
 const OFFLINE = '⚠️ 오프라인 상태입니다. 인터넷 연결 후 다시 시도해 주세요.';
+const NO_CLOUD =
+  '☁️ 클라우드가 설정되지 않아 이 기기에만 저장됩니다. 설정하는 방법은 📘 설명서의 「8️⃣ QR연동·권한·백업」에 있습니다.';
 const MIN_INTERVAL = 1500;
 const PERIOD = 95_000;
 
@@ -19,7 +21,7 @@ export const manualCloudSyncNow = command('manualCloudSyncNow', async (): Promis
   showSyncingByHand(true);
   const isInSync = await syncNow().finally(() => showSyncingByHand(false));
   const left = SYNCED_TABLES.reduce((count, table) => count + pendingIds(table).length, 0);
-  if (!isInSync) showToast(OFFLINE, 'warn');
+  if (!isInSync) showToast(connectionStatus().connection === 'none' ? NO_CLOUD : OFFLINE, 'warn');
   else if (left) showToast(`⚠️ 클라우드가 ${left}건을 받지 않아 이 기기에만 저장되어 있습니다.`, 'warn');
   else showToast('🔄 클라우드 최신 일정과 동기화가 완료되었습니다.', 'success');
   return isInSync;

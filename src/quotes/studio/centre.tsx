@@ -1,6 +1,7 @@
 /** The quote and statement centre: the studio, the vault under it, and the documents of the calendar. */
 import './studio.css';
 import { useEffect, useState } from 'preact/hooks';
+import { getQuoteSupplierConfig } from '../../books/profile';
 import { openClientHistoryModal } from '../../clients/history/view';
 import { openSettlementModal } from '../../clients/settlement/open';
 import { Region } from '../../shell/contributions';
@@ -12,11 +13,14 @@ import {
   Loading,
   Modal,
   ModalContent,
+  Notice,
   Spacer,
   Toolbar,
+  useEmitter,
 } from '../../ui';
 import { quoteEditors } from '../editors';
 import { openQuoteSupplierModal } from '../profile/supplier-form';
+import { profileChanged } from '../profile/sync';
 import { VaultPanel } from '../vault/vault-panel';
 import { DocumentList } from './document-list';
 import { listView } from './documents';
@@ -69,6 +73,20 @@ function Lists() {
   );
 }
 
+/** A quote without a sender is the first one that a new firm makes. */
+function ProfileNotice() {
+  useEmitter(profileChanged);
+  if (getQuoteSupplierConfig().companyName) return null;
+  return (
+    <Notice tone="warn" class="notice-with-action">
+      <p>🏢 우리 회사 정보가 아직 없어 견적서의 공급자 칸이 비어 있습니다.</p>
+      <Button size="sm" onClick={openQuoteSupplierModal}>
+        회사 정보 넣기
+      </Button>
+    </Notice>
+  );
+}
+
 function Centre() {
   useEffect(() => studioLoaded.on(scrollToStudio), []);
   return (
@@ -87,6 +105,7 @@ function Centre() {
         </>
       }
     >
+      <ProfileNotice />
       <Region name="quote-centre" />
       <Studio />
       <Region name="quote-help" editor={quoteEditors.qsm} />

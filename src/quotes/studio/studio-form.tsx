@@ -13,6 +13,7 @@ import {
   Button,
   Card,
   DateInput,
+  Disclosure,
   Field,
   FormGrid,
   Hint,
@@ -101,6 +102,51 @@ const ClientField = () => (
   />
 );
 
+/** Filled in from the firm's records, so the items come first. */
+function RecipientDetails() {
+  const summary = useObservable(studioDraft, (form) =>
+    [form.contactPerson, form.clientBizNo, form.phone, form.clientEmail, form.location]
+      .filter(Boolean)
+      .join(' · '),
+  );
+  return (
+    <Disclosure
+      id="qsm-client-details"
+      title={
+        <>
+          사업자 정보 · 연락처 <span class="recipient-summary">{summary}</span>
+        </>
+      }
+    >
+      <FormGrid columns={6}>
+        <Field id="qsm-bizno" label="사업자번호">
+          <TextInput
+            inputMode="numeric"
+            placeholder="000-00-00000"
+            value={useField('clientBizNo').value}
+            onChange={(typed) => studioDraft.set({ clientBizNo: formatBizNumber(typed) })}
+          />
+        </Field>
+        <Field id="qsm-manager" label="대표자/담당자">
+          <TextInput {...useField('contactPerson')} />
+        </Field>
+        <Field id="qsm-email" label="세금계산서 이메일" span={2}>
+          <TextInput inputMode="email" {...useField('clientEmail')} />
+        </Field>
+        <Field id="qsm-biztype" label="업태/종목">
+          <TextInput {...useField('clientBizType')} />
+        </Field>
+        <Field id="qsm-phone" label="연락처">
+          <TextInput type="tel" {...useField('phone')} />
+        </Field>
+        <Field id="qsm-location" label="사업장·현장 주소" span="full">
+          <TextInput {...useField('location')} />
+        </Field>
+      </FormGrid>
+    </Disclosure>
+  );
+}
+
 const RecipientFields = () => (
   <FormGrid columns={6} class="recipient">
     <Field
@@ -129,29 +175,7 @@ const RecipientFields = () => (
     <Field id="qsm-category" label="업무 단계">
       <Select options={CATEGORIES} {...useField('category')} />
     </Field>
-    <Field id="qsm-bizno" label="사업자번호">
-      <TextInput
-        inputMode="numeric"
-        placeholder="000-00-00000"
-        value={useField('clientBizNo').value}
-        onChange={(typed) => studioDraft.set({ clientBizNo: formatBizNumber(typed) })}
-      />
-    </Field>
-    <Field id="qsm-manager" label="대표자/담당자">
-      <TextInput {...useField('contactPerson')} />
-    </Field>
-    <Field id="qsm-email" label="세금계산서 이메일" span={2}>
-      <TextInput inputMode="email" {...useField('clientEmail')} />
-    </Field>
-    <Field id="qsm-biztype" label="업태/종목">
-      <TextInput {...useField('clientBizType')} />
-    </Field>
-    <Field id="qsm-phone" label="연락처">
-      <TextInput type="tel" {...useField('phone')} />
-    </Field>
-    <Field id="qsm-location" label="사업장·현장 주소" span={3}>
-      <TextInput {...useField('location')} />
-    </Field>
+    <RecipientDetails />
     <Field id="qsm-memo" label="특이사항 메모" span={3}>
       <TextArea
         rows={1}

@@ -44,6 +44,7 @@ describe('the studio', () => {
   test('the same total stands in the studio, on paper, in both texts, in the vault and on the job', async () => {
     const page = await openStudio();
     await page.fill('#qsm-client', 'OO카페');
+    await page.click('#qsm-client-details > summary');
     await page.fill('#qsm-bizno', '1234567890');
     await page.selectOption('#qsm-category', '시공/설치');
     await page.click('#qsm-preset-tags >> text=+돌출간판');
@@ -97,6 +98,7 @@ describe('the studio', () => {
   test('a quote keeps its total and number after its first output has registered the client', async () => {
     const page = await openStudio();
     await page.fill('#qsm-client', '새한빛');
+    await page.click('#qsm-client-details > summary');
     await page.fill('#qsm-phone', '010-1234-5678');
     await page.click('#qsm-preset-tags >> text=+돌출간판');
     await page.locator('.qsm-inp-price:focus').pressSequentially('100만');
@@ -143,6 +145,7 @@ describe('the studio', () => {
         }),
       ],
     });
+    await page.click('#qsm-client-details > summary');
     await page.fill('#qsm-phone', '010-2');
     await page.locator('#qsm-client').pressSequentially('하늘카페');
     const values = ['bizno', 'manager', 'email', 'biztype', 'phone'].map((id) =>

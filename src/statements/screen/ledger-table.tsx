@@ -154,7 +154,7 @@ const PLACEMENTS: Record<TableLayout, readonly Placement[]> = {
     money('total', 82),
     money('paid', 82, 'book'),
     money('balance', 92),
-    { cell: 'status', width: 116 },
+    { cell: 'status', width: 126 },
   ],
   narrow: [
     { cell: 'tick', width: 30 },

@@ -6,6 +6,7 @@ import { canManageUsers } from '../../core/rights';
 import { activeUsers } from '../../core/roles';
 import { state } from '../../core/state';
 import { cloud } from '../../core/sync';
+import { openUserManualModal } from '../../manual/manual-modal';
 import { administrators } from '../../people/pins';
 import { openUserModal } from '../../people/user-modal';
 import {
@@ -107,9 +108,14 @@ function Warnings() {
   return (
     <>
       {!cloud.raw && (
-        <Notice tone="warn">
-          ☁️ 클라우드 주소가 설정되지 않아 초대받은 기기와 자료가 공유되지 않습니다. 클라우드를 먼저 설정해
-          주세요.
+        <Notice id="ws-no-cloud-notice" tone="warn" class="notice-with-action">
+          <p>
+            ☁️ 클라우드 주소가 설정되지 않아 초대받은 기기와 자료가 공유되지 않습니다. 클라우드를 먼저 설정해
+            주세요.
+          </p>
+          <Button size="sm" onClick={() => openUserManualModal('m8')}>
+            📘 설정 방법
+          </Button>
         </Notice>
       )}
       {cloud.raw && !settings.supabaseUrl && !OFFICIAL_MOBILE_WEB_URL && (

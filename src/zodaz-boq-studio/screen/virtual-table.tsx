@@ -48,7 +48,8 @@ export function VirtualTable<T>(props: Props<T>) {
     );
   const leastWidth = heads.reduce((sum, { width = LEAST_WIDTH }) => sum + width, 0);
   return (
-    <div ref={box} class={cx('nb-table', props.class)} onScroll={onScroll}>
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also while it has no field
+    <div ref={box} class={cx('nb-table', props.class)} tabIndex={0} onScroll={onScroll}>
       <table style={{ minWidth: `${leastWidth}px` }}>
         {heads.length > 0 && (
           <thead>

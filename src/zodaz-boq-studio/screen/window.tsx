@@ -39,7 +39,8 @@ const figures = (result: BoqCostResult): [label: string, amount: number, accent:
 ];
 
 const KpiBar = () => (
-  <div id="nb-kpi-bar">
+  // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls sideways on a phone
+  <div id="nb-kpi-bar" tabIndex={0}>
     {figures(studio.computed).map(([label, amount, accent]) => (
       <div key={label} class={`nb-kpi nb-${accent}`}>
         <span>{label}</span>
