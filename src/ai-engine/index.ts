@@ -2,13 +2,16 @@ import { cloudReloaded, outsideHistoryReceived, workspaceChanged } from '../core
 import type { Feature } from '../shell/feature';
 import { aiKeysChanged } from './health';
 import { syncKeyEntries } from './key-entries';
+import { hasUnsentKeys } from './key-marks';
 import { AiKeyCard } from './screens/settings-card';
 
 export const aiEngine: Feature = {
   name: 'ai-engine',
   settings: [{ order: 50, Card: AiKeyCard }],
   wrap() {
-    cloudReloaded.on(syncKeyEntries);
+    cloudReloaded.on(({ mayHaveMissed }) => {
+      if (mayHaveMissed || hasUnsentKeys()) void syncKeyEntries();
+    });
     outsideHistoryReceived.on((type) => type.endsWith('_ai_key') && syncKeyEntries());
     workspaceChanged.on(aiKeysChanged.emit);
   },

@@ -14,6 +14,8 @@ export const workspaceName = () => String(state.workspaceId ?? '').trim() || 'de
 const marksKey = () => `zodaz_ai_key_marks_${workspaceName()}`;
 export const readMarks = (): Partial<Record<ProviderId, KeyMark>> => Object(readLocalJson(marksKey()));
 
+export const hasUnsentKeys = () => Object.values(readMarks()).some(({ isUnsent }) => isUnsent);
+
 export const markKey = (provider: ProviderId, mark: KeyMark) =>
   writeLocal(marksKey(), JSON.stringify({ ...readMarks(), [provider]: mark }));
 

@@ -24,8 +24,11 @@ export const schedulerTicked = emitter();
 export const redrawRequested = emitter();
 /** The workspace's realtime channel is open, for the first time or again. */
 export const channelOpened = emitter();
-/** A reload from the cloud has read every table. */
-export const cloudReloaded = emitter();
+/**
+ * A reload from the cloud has read every table. Rows that a reload doesn't read need their own query only when
+ * `mayHaveMissed`: the change feeds weren't running all the time since the last one.
+ */
+export const cloudReloaded = emitter<{ mayHaveMissed: boolean }>();
 /** A row of the audit table came in that is no entry of the history: it has this `target_type`. */
 export const outsideHistoryReceived = emitter<string>();
 /** A message of another device on the workspace's realtime channel. */

@@ -29,7 +29,7 @@ export const taxMail: Feature = {
     userChanged.on(() => hasFinancePermission() || closeMoneyModals());
 
     rowsChanged.on(({ table }) => table === 'cal_audit_logs' && adoptNewerRules());
-    cloudReloaded.on(refreshRules);
+    cloudReloaded.on(({ mayHaveMissed }) => mayHaveMissed && refreshRules());
     mailAccountChanged.on(forgetNotReady);
     schedulerTicked.on(() => hasUnpublishedRules() && refreshRules());
     schedulerTicked.on(() => checkAndRunScheduledStatementEmails());

@@ -8,7 +8,7 @@ import { saveChangesNow } from '../store';
 import type { Row, SyncedTable, WorkspaceUser } from '../types';
 import { pause } from '../values/pause';
 import type { Head } from './checksums';
-import { cloud, connectedSession } from './client';
+import { cloud, connectedSession, isLive } from './client';
 import {
   addedDuringRead,
   adoptUnconfirmedBroadcasts,
@@ -91,8 +91,14 @@ export function mergeTable(table: SyncedTable, answer: Answer): { ids?: string[]
   return next === others.length ? { ids: [...ids] } : {};
 }
 
+/** How often the change feeds have started, now and when the last complete reload began. */
+let feedStarts = 0;
+let feedStartsRead = -1;
+export const noteFeedStart = () => void feedStarts++;
+
 /** One read of all tables. A table whose read fails stays as it is. */
 async function pull(session: WorkspaceSession): Promise<boolean> {
+  const startsBefore = feedStarts;
   deletedDuringRead.clear();
   addedDuringRead.clear();
   const checksums = await readChecksums(session);
@@ -125,7 +131,11 @@ async function pull(session: WorkspaceSession): Promise<boolean> {
   // Save the pending marks before the visit: after a power cut in between, the rows would look deleted.
   if (visit.cloudWasReset) await saveChangesNow();
   rememberVisit(session, visit);
-  if (isComplete && session === connectedSession()) cloudReloaded.emit();
+  if (isComplete && session === connectedSession()) {
+    const mayHaveMissed = !isLive() || startsBefore !== feedStartsRead;
+    feedStartsRead = startsBefore;
+    cloudReloaded.emit({ mayHaveMissed });
+  }
   return isComplete;
 }
 

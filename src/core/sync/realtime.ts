@@ -11,7 +11,7 @@ import { cloud, connectedSession } from './client';
 import { acceptBroadcast, confirmBroadcast, dropRows, noteDeleted, receiveRow, trimLog } from './marks';
 import { isPending } from './merge';
 import { momentOf } from './moments';
-import { refreshFromCloud, scheduleRefreshFromCloud } from './pull';
+import { noteFeedStart, refreshFromCloud, scheduleRefreshFromCloud } from './pull';
 import type { WorkspaceSession } from './read';
 import { isMessage } from './readers';
 import { showConnection } from './status';
@@ -174,8 +174,10 @@ export async function openChannel(session: WorkspaceSession): Promise<void> {
   });
   channel.on('system', {}, ({ extension, status, message }) => {
     if (extension !== 'postgres_changes' || !isPresent()) return;
-    if (status === 'ok') void refreshFromCloud();
-    else console.warn('[realtime]', message);
+    if (status === 'ok') {
+      noteFeedStart();
+      void refreshFromCloud();
+    } else console.warn('[realtime]', message);
   });
   channel.subscribe((status) => {
     if (channel !== cloud.channel) return;
