@@ -66,7 +66,8 @@ const isAboutOldEntry = (text: string) => NO_NEW_ENTRY.test(text.replace(OFF_CAL
 
 /** Money that came or went, told without an order: 20만원 입금됐어. */
 const TELLS =
-  /(?:(?:입금|수금|송금|지급)\s*(?:(?:됐|되었|했|받았)(?:어요?|음|다|습니다)|완료|됨|함)?|(?:들어왔|받았)(?:어요?|음|다|습니다))[.!]*$/;
+  /(?:(?:입금|수금|송금|지급)\s*(?:(?:됐|되었|했|받았)(?:어요?|음|다|대|네|습니다)|완료|됨|함)?|(?:들어왔|받았)(?:어요?|음|다|대|네|습니다))[.!]*$/;
+const tells = (rest: string) => TELLS.test(squeeze(blankOut(withoutName(rest), ...AMOUNT_WORDS)));
 
 const RECEIVED = /(?<!미)수금|입금|들어왔|(?:미수|외상|잔금).*받(?:았|음)/;
 /** 미수금 30만원 처리해줘: it was paid, most likely. */
@@ -77,7 +78,7 @@ export function entryTypeOf(text: string): EntryType {
   if (/선입|선금|선수금/.test(text)) return /매입|외주|자재/.test(text) ? 'prepaid_out' : 'prepaid_in';
   const isReceived = RECEIVED.test(text) || SETTLED.test(text);
   if (isReceived && !/매입|지급|출금/.test(text)) return 'collection';
-  if (/지급|송금|출금|(?:외상|대금).*(?:줬|보냈|냈)/.test(text)) return 'payment';
+  if (/지급|송금|출금|(?:외상값|대금).*(?:줬|보냈|냈)/.test(text)) return 'payment';
   return /매입|입고/.test(text) ? 'purchase' : 'sales';
 }
 
@@ -115,9 +116,9 @@ const NOT_THE_ITEM = [
 const LAST_VERB = new RegExp(`${ORDERS.source}|해줘\\s*[.!?]*$`);
 /** How the money moved says nothing about what it was for. */
 const TOLD =
-  /(?<=^|\s)(?:돈\s*)?(?:받았|받음|송금했|송금함|송금|보냈|보냄|들어왔|됐|되었|했)(?:어요|어|음|다|습니다)?(?=\s|$)/g;
+  /(?<=^|\s)(?:돈\s*)?(?:받았|받음|송금했|송금함|송금|보냈|보냄|들어왔|됐|되었|했)(?:어요|어|음|다|대|네|습니다)?(?=\s|$)/g;
 const FILLERS =
-  /(?<=^|\s)(?:의|에|에서|에만|을|를|이|가|으로|로|통장으로|좀|바로|그냥|만|완료|됨|함)(?=\s|$)/g;
+  /(?<=^|\s)(?:의|에|에서|에만|한테|에게|꺼|을|를|이|가|으로|로|통장으로|좀|바로|그냥|만|각각?|완료|됨|함|등록:?|,|\(주\))(?=\s|$)/g;
 
 function itemOf(rest: string): string {
   const left = squeeze(blankOut(withoutName(rest), ...NOT_THE_ITEM));
@@ -130,14 +131,19 @@ function quantityOf(item: string): number {
 }
 
 /** The sum is that of one piece: 3개 12만원씩, 12만원*3. */
-const PER_PIECE = /(?:개|장|매|대|벌|세트|건|평|미터|m)\s*당|(?:원|만)\s*(?:씩|짜리|[*×x]\s*(\d+))/i;
+const PER_PIECE =
+  /(?:개|장|매|대|벌|세트|건|평|미터|m)\s*당|각각?\s*\d|한\s*(?:개|장|대)에|(?:원|만)\s*(?:씩|짜리|[*×x]\s*(\d+))/i;
+
+/** 12만원 3장 may be the price of one or of all. */
+const COUNTED_AFTER = /(?:원|만)에?\s*(?!1\D)\d+\s*(?:개|장|매|ea|세트|대|벌)/i;
 
 /**
  * Whether a text leaves no doubt about the sum and the kind of an entry. The sum may be that of one piece, and a sale
  * for which money has come may be meant as a sale or as its payment.
  */
 export function isPlainEntry(text: string, type: EntryType): boolean {
-  if (countAmounts(text) !== 1 || PER_PIECE.test(text) || UNREADABLE.test(text)) return false;
+  if (countAmounts(text) !== 1) return false;
+  if ([PER_PIECE, COUNTED_AFTER, UNREADABLE].some((doubt) => doubt.test(text))) return false;
   if (type === 'collection') return RECEIVED.test(text) && !/(?<!외상\s*)매출|출고|납품/.test(text);
   if (type === 'payment') return !/(?<!외상\s*)매입|입고/.test(text);
   if (type.startsWith('prepaid')) return true;
@@ -193,7 +199,7 @@ export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | u
   const isOrder = isCue && (ADDS.test(text) || endsInBookingOrder(text)) && !isAboutOldEntry(text);
   const facts = factsIn(rest, today);
   const { entryType, amount, date } = facts;
-  const isTold = !isOrder && party.name !== '' && date <= today && TELLS.test(text);
+  const isTold = !isOrder && party.name !== '' && date <= today && tells(rest);
   if (!isOrder && !isTold) return undefined;
   // 현수막 10만원, 배너 5만원: any one of them would be the wrong sum.
   if (countAmounts(rest) > 1) return undefined;
