@@ -142,6 +142,15 @@ test('an event of another day than the one that was said is not changed without 
   expect(state.events[0]!.is_done).toBe(false);
 });
 
+test('moving one meeting leaves the weekly series where it is', async () => {
+  const start_date = today();
+  state.events = [anEvent({ id: 'weekly-1234', title: '주간 회의', start_date, recurrence_type: 'weekly' })];
+  announceAllRows();
+  await handleUserCommand('주간 회의 모레로 미뤄줘');
+  expect(state.events[0]!.start_date).toBe(start_date);
+  expect(textOf(last())).toContain('모든 회차');
+});
+
 const ENTRY = { entryType: 'sales', vendorName: PARTY, itemName: '배너', amount: 50_000, autoExecute: true };
 
 test.each([

@@ -1,6 +1,6 @@
 /** Makes, changes and deletes what stands in the calendar. */
 import { withBillInStep } from '../../books/documents/giro-bill';
-import { canEditEvent, mayWriteInScope } from '../../books/event-rules';
+import { canEditEvent, isRecurring, mayWriteInScope } from '../../books/event-rules';
 import { findDirectoryEntry } from '../../books/party/directory';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
@@ -192,6 +192,16 @@ export async function applyUpdateToEv({
   const { start_date, end_date, start_time, end_time, all_day, title, is_done } = event;
   const before = { start_date, end_date, start_time, end_time, all_day, title, is_done: Boolean(is_done) };
   const { change, told } = changeOf(event, order);
+  if (change.start_date && isRecurring(event)) {
+    say('cal', [
+      paragraph([
+        bold(event.title),
+        '은(는) 반복 일정이라 날짜를 옮기면 모든 회차가 함께 바뀝니다. 일정 창에서 직접 정해 주세요.',
+      ]),
+      buttons({ label: '✏️ 상세 열기', action: 'openEvent', args: { id } }),
+    ]);
+    return '반복 일정은 옮기지 않음';
+  }
   if ((await save(event, change)) === 'failed') {
     say('think', `⚠️ ${NOT_SAVED_YET}`);
     return undefined;
@@ -283,7 +293,11 @@ export function renderDeleteConfirm({ id }: { id: string }): string | undefined 
   if (!event || event.is_deleted) return undefined;
   say('cal', [
     paragraph([bold('🗑️ 아래 일정을 삭제(휴지통 이동)할까요?')]),
-    card(['• 날짜: ', bold(`${event.start_date} (${timeOf(event)})`)], ['• 제목: ', bold(event.title)]),
+    card(
+      ['• 날짜: ', bold(`${event.start_date} (${timeOf(event)})`)],
+      ['• 제목: ', bold(event.title)],
+      isRecurring(event) && [toned('danger', '🔁 반복 일정이라 모든 회차가 함께 삭제됩니다.')],
+    ),
     buttons(
       { label: '🗑️ 일정 삭제', look: 'danger', action: 'deleteEvent', args: { id } },
       { label: '취소', look: 'ghost', action: 'cancelCard', args: {} },
