@@ -37,8 +37,11 @@ test('a statement is read, corrected, booked once, and its supplier known the ne
   await page.locator('#ocr-matched-vendor-badge').getByText('기존 명세표 1건').waitFor();
 });
 
-test('a receipt is the cost of a priced job, whose sale stays', async () => {
-  const job = anEvent({ client_name: '하늘카페', amount: 500_000, payment_status: 'unpaid' });
+test.each([
+  ['priced', 500_000],
+  ['unpriced', 0],
+])("a receipt is the cost of a customer's %s job, which stays a sale", async (_, amount) => {
+  const job = anEvent({ client_name: '하늘카페', amount, payment_status: amount ? 'unpaid' : 'none' });
   const page = await openPage({ events: [job] });
   await run(page, 'openEventModal', job.id);
   for (const receipt of [STATEMENT, STATEMENT]) {
@@ -51,7 +54,7 @@ test('a receipt is the cost of a priced job, whose sale stays', async () => {
   await page.locator('#event-modal').getByRole('button', { name: '저장', exact: false }).last().click();
   await page.locator('#event-modal').waitFor({ state: 'hidden' });
   const [saved] = await rowsOn(page, 'events');
-  expect(saved).toMatchObject({ amount: 500_000, expense_amount: 66_000, client_name: '하늘카페' });
+  expect(saved).toMatchObject({ amount, expense_amount: 66_000, client_name: '하늘카페' });
   expect(isSalesStatementEvent(saved)).toBe(true);
 });
 

@@ -52,19 +52,24 @@ export function confidenceOf(lines: readonly TextLine[]): number {
 const LEAST_CONFIDENCE = 25;
 /** What remains of a table's lines. */
 const STROKES = /^[|_ㅣ~\-—.,:;'"`ㆍ·。、[\]()]+$/;
+/** The line between two cells. */
+const RULE = /^[|_ㅣ]+$/;
 /** A gap to the next cell, as a part of the line's height. */
 const NEXT_CELL = 1.4;
 
 export function cellsOf(lines: readonly TextLine[]): OcrTextBox[] {
   return lines.flatMap(({ height, words }) => {
     const cells: { text: string; confidences: number[]; box: Box }[] = [];
+    let isNextCell = true;
     for (const { text, isApart, confidence, box } of words) {
       const cell = cells.at(-1);
+      const isRule = RULE.test(text);
+      isNextCell ||= isRule;
       const isNoise = STROKES.test(text) && (!cell || confidence < 60);
-      if (isNoise || confidence < LEAST_CONFIDENCE) continue;
-      const gap = cell ? (box.x0 - cell.box.x1) / height : NEXT_CELL;
-      if (!cell || gap >= NEXT_CELL) {
+      if (isRule || isNoise || confidence < LEAST_CONFIDENCE) continue;
+      if (!cell || isNextCell || (box.x0 - cell.box.x1) / height >= NEXT_CELL) {
         cells.push({ text, confidences: [confidence], box });
+        isNextCell = false;
         continue;
       }
       cell.text += (isApart ? ' ' : '') + text;

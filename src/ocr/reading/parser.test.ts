@@ -142,6 +142,7 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     '거래명세표\n상호: 가나자재\n220-81-62517\n135-00-24685',
     { vendorName: '가나자재', bizNumber: '135-00-24685' },
   ],
+  ["a name that ends like a label isn't one", '상호: 가나자재\n김대표\n받주소 서울', { ceoName: '' }],
   ['an account', '입금계좌: 국민은행 123-456-789012 홍길동', { bankAccount: '국민은행 123-456-789012' }],
   [
     'a toll notice',

@@ -79,7 +79,10 @@ function findUnlabelledName(header: string): string[] {
 }
 
 function findCeoNames(header: string): string[] {
-  const names = capturesOf(header, /(?:성명|대표자?)\s*[:：|\t]?\s*([가-힣]{2,4})(?=\s|$|[()[\]|,])/g);
+  const names = capturesOf(
+    header,
+    /(?:성명|(?<![가-힣])대표자?)\s*[:：|\t]?\s*([가-힣]{2,4})(?=\s|$|[()[\]|,])/g,
+  );
   return unique(names.filter((name) => !badCeoWords.has(name)));
 }
 

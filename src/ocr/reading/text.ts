@@ -10,7 +10,7 @@ const LABELS = [
 ].map((label) => [new RegExp([...label].join('\\s*'), 'g'), label] as const); // biome-ignore format: a list of words
 
 /** The web OCR service writes it into its text when it is asked with its public demo key. */
-const DEMO_KEY_NOTE = /\[\s*Note:\s*the\s*'quietmango'[^\]]*\]\s*/gi;
+const DEMO_KEY_NOTE = /\[\s*Note:\s*the\s*'[^']*'[^\]]*\]\s*/gi;
 /** A thousands comma that was read as a point. Groups that begin with 0 belong to phone numbers. */
 const POINT_FOR_COMMA = /(?<!\d)([1-9]\d{0,2})[.·](\d{3})(?!\d)/g;
 

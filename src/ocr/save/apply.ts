@@ -166,16 +166,24 @@ function asPurchaseStatement(result: OcrResult, replaces: boolean): Partial<Even
   };
 }
 
+/** What is bought for a customer's job is owed to the shop, and not to the customer. */
+function isJobOfAnother(client: string, vendor: string): boolean {
+  if (!client.trim()) return false;
+  return vendor ? vendorKey(client) !== vendorKey(vendor) : getPartyMasterConfig(client).role === 'sales';
+}
+
 function fillPurchase(result: OcrResult, photo: string, mode: ApplyMode): string {
   const before = eventDraft.get();
   const { totalAmount: total } = result;
   const addsUp = mode === 'expense' && before.expenseAmount > 0;
-  // On a job with a price, the receipt is a cost: customer, rows and proof belong to the sale.
-  const isPricedJob = before.amount > 0;
+  // There the receipt is a cost: customer, rows and proof belong to the sale, also while that has no price yet.
+  const isUnpricedJob = !before.amount && mode !== 'full' && isJobOfAnother(before.client, result.vendorName);
+  const isStatement = !before.amount && !isUnpricedJob;
   eventDraft.set({
     ...titled('[매입/자재]', result.vendorName, ' - ', firstItemTitle(result, '자재·외주 매입')),
     ...(total && { expenseAmount: total + (addsUp ? before.expenseAmount : 0) }),
-    ...(!isPricedJob && asPurchaseStatement(result, mode === 'full')),
+    ...(isStatement && asPurchaseStatement(result, mode === 'full')),
+    ...(isUnpricedJob && { extraQuoteData: { isSalesStatement: true } }),
     ...(ocrDraft.get().attachesPhoto && {
       description: appended(before.description, buildOcrReceiptSummaryMemo(result)),
     }),

@@ -58,7 +58,10 @@ function DropZone() {
   );
 }
 
-const read = ([file]: File[]) => file && readChosenFile(file);
+/** Here nothing is waited for: whoever takes a better photo or turns it again need not let the scan end first. */
+const read = ([file]: File[]) => {
+  if (file) void readChosenFile(file);
+};
 
 export function PicturePane() {
   const image = useObservable(studio, ({ image }) => image);
@@ -82,16 +85,17 @@ export function PicturePane() {
         <FileButton inputId="ocr-file-input" accept="image/*" onFiles={read}>
           🖼️ 사진첩 / 파일 선택
         </FileButton>
-        <Button onClick={pasteImageIntoOcrStudio}>📋 카톡 캡처 붙여넣기(Ctrl+V)</Button>
+        <Button onClick={() => void pasteImageIntoOcrStudio()}>📋 카톡 캡처 붙여넣기(Ctrl+V)</Button>
       </Toolbar>
-      <DropZone />
+      {/* Above the picture, which may be taller than the window. */}
       <Progress />
+      <DropZone />
       {image && (
         <Toolbar class="ocr-picture-tools">
-          <Button size="sm" onClick={() => rotateOcrCurrentImage(-90)}>
+          <Button size="sm" onClick={() => void rotateOcrCurrentImage(-90)}>
             ↺ 좌회전
           </Button>
-          <Button size="sm" onClick={() => rotateOcrCurrentImage(90)}>
+          <Button size="sm" onClick={() => void rotateOcrCurrentImage(90)}>
             ↻ 우회전
           </Button>
           <Button id="ocr-preview-zoom-btn" size="sm" onClick={() => openOcrPreviewLightbox()}>

@@ -52,15 +52,17 @@ function chipsOf(doc: OcrParsedDocument, mode: DocMode): Chip[] {
     values.map((value): Chip => ({ kind, value: String(value), label: label(String(value)) }));
   const knowsSuppliers = mode === 'purchase' || doc.matchedPurchaseVendor;
   const suppliers = knowsSuppliers ? getKnownPurchaseVendorDirectory().slice(0, 5) : [];
+  // A notice has no rows, and what looks like some doesn't add up to its amount.
+  const [amounts, items] = mode === 'giro' ? [[], []] : [doc.detectedAmounts, doc.detectedItems];
   return [
     ...chips('vendor', listed(doc.detectedVendors, doc.vendorName).slice(0, 4), (name) => `🏢 상호: ${name}`),
     ...chips('bizno', listed(doc.detectedBizNos, doc.bizNumber).slice(0, 2), (number) => `🔢 ${number}`),
     ...chips(
       'amount',
-      listed(doc.detectedAmounts, doc.totalAmount).slice(0, 4),
+      listed(amounts, doc.totalAmount).slice(0, 4),
       (amount) => `💰 합계: ${formatAmount(Number(amount))}원`,
     ),
-    ...chips('item', doc.detectedItems.slice(0, 3), (name) => `📦 품목: ${name}`),
+    ...chips('item', items.slice(0, 3), (name) => `📦 품목: ${name}`),
     ...suppliers.map(
       ({ name }): Chip => ({
         kind: 'vendor',

@@ -81,7 +81,7 @@ function Meta({ doc }: Props) {
       <MetaRow label="사업자번호" {...switchable('doc-bizno-row')}>
         {bizNo}
       </MetaRow>
-      <MetaRow label="담 당 자">{contactPerson || location}</MetaRow>
+      <MetaRow label="담 당 자">{contactPerson}</MetaRow>
       <MetaRow label="연 락 처">{phone}</MetaRow>
       <MetaRow label="이 메 일" {...switchable('doc-email-row')}>
         {email}
@@ -89,7 +89,7 @@ function Meta({ doc }: Props) {
       <MetaRow label="업태/종목" {...switchable('doc-biztype-row')}>
         {bizType}
       </MetaRow>
-      {location && contactPerson && <MetaRow label="주 소">{location}</MetaRow>}
+      {location && <MetaRow label="주 소">{location}</MetaRow>}
     </div>
   );
 }
