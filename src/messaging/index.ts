@@ -3,6 +3,7 @@ import { isMyNote as myNoteTest, purgeExpiredArchivedMemos } from '../calendar/t
 import { showToast } from '../core/toast';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { withNewName as renameInMessage } from '../people/accounts';
+import { deskCleared } from '../people/clear-desk';
 import type { Feature } from '../shell/feature';
 import { HOME_TAB, switchTab } from '../shell/navigation';
 import { makeWayOnPhone } from '../shell/panels-on-phone';
@@ -51,6 +52,11 @@ function forgetOnSwitch(): void {
     arrivals.set({ isShown: false });
   });
   closeDetailOnSwitch();
+  deskCleared.on(() => {
+    chat.patch({ reply: undefined });
+    chatDraft.reset();
+    quickMemo.reset();
+  });
 }
 
 export const messaging: Feature = {

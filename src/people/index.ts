@@ -6,8 +6,9 @@ import { endCloudLogin } from '../core/sync/owner';
 import type { Feature } from '../shell/feature';
 import { frameChanged } from '../shell/frame/use-frame';
 import { loginOpener } from '../shell/slots';
-import { closeModal, isModalOpen, openModals } from '../ui';
+import { isModalOpen } from '../ui';
 import { FinanceChip, PhoneFinanceButton, UserChip } from './chips';
+import { clearDesk } from './clear-desk';
 import { followUsers, isLoggedOut, userRemoved } from './device-user';
 import { FINANCE_MODAL, FinancePinModal, promptFinanceUnlock } from './finance-lock';
 import { LOGIN_MODAL, LoginModal, openLoginModal } from './login-modal';
@@ -28,7 +29,7 @@ for (const name of [
 }
 
 function endRemovedUsersWork(): void {
-  for (const id of openModals.get()) closeModal(id);
+  clearDesk();
   void endCloudLogin();
   openLoginModal();
 }

@@ -1,9 +1,11 @@
 /** Changing the user of this device by PIN. */
 import { hasOfficeRights, lockFinance, unlockFinance } from '../core/rights';
+import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
 import { endCloudLogin, logInToCloud, type PinCheck } from '../core/sync/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
+import { clearDesk } from './clear-desk';
 import { forgetPins, mayTakeNameWithoutPin, notePinEntered, setCurrentUser } from './device-user';
 import { hasLoginPin, isLoginPin } from './pins';
 
@@ -49,6 +51,7 @@ export function logIn(user: WorkspaceUser, pin: string): boolean {
   const seesFinance = hasOfficeRights(user);
   if (seesFinance) unlockFinance();
   else lockFinance();
+  if (user.id !== state.currentUser?.id) clearDesk();
   setCurrentUser(user);
   reporting = reporting.then(() => reportLogin(user, pin));
   const mode = seesFinance ? '👑 매출·견적 전체 열람 권한' : '👷 일반직원 일정 공유 모드 — 매출·견적 숨김';

@@ -1,6 +1,7 @@
 /** A lock screen. The page beneath it keeps running, but can't be seen, focused or reached by a shortcut. */
 import './page-cover.css';
 import { type ComponentType, render } from 'preact';
+import { dockPopouts } from '../ui';
 
 /** Events that features listen for on the document or the window. */
 const INPUT_EVENTS = ['keydown', 'paste', 'drop'];
@@ -10,6 +11,7 @@ export function pageCover(id: string, label: string, Content: ComponentType) {
   let listeners: AbortController | undefined;
 
   function show() {
+    dockPopouts();
     const cover = Object.assign(document.createElement('div'), { id, className: 'page-cover' });
     root = document.body.appendChild(cover);
     listeners = new AbortController();

@@ -1,10 +1,10 @@
 import './workspaces.css';
 import { userChanged, workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
-import { askForLogin, LOGIN_MODAL } from '../people/login-modal';
+import { clearDesk } from '../people/clear-desk';
+import { askForLogin } from '../people/login-modal';
 import type { Feature } from '../shell/feature';
 import { workspaceOpener } from '../shell/slots';
-import { closeModal } from '../ui';
 import { chooseWorkspace, replaceOldDefaultNames } from './choose';
 import { checkFirstCodeBeforeConnecting } from './codes';
 import { applyInvitationLink, applyInvitedRole } from './invitation';
@@ -13,12 +13,7 @@ import { confirmAdminLink, followCloudOwnership } from './ownership';
 import { keepCheckingPasscode, restorePasscodeLock } from './passcode-lock';
 import { WorkspaceCard } from './settings-card';
 import { initWorkspacePwaInstaller } from './share/install';
-import {
-  openWorkspaceModal,
-  openWorkspaceShareCenter,
-  WORKSPACE_MODAL,
-  WorkspaceModal,
-} from './workspace-modal';
+import { openWorkspaceModal, openWorkspaceShareCenter, WorkspaceModal } from './workspace-modal';
 
 command('updateWorkspaceHeaderUI', () => workspaceChanged.emit());
 
@@ -42,10 +37,7 @@ export const workspaces: Feature = {
     adminPinWanted.on(confirmAdminLink);
     memberPinWanted.on(askForLogin);
     userChanged.on(followCloudOwnership);
-    workspaceJoined.on(() => {
-      closeModal(WORKSPACE_MODAL);
-      closeModal(LOGIN_MODAL);
-    });
+    workspaceJoined.on(clearDesk);
   },
   prepare: [applyInvitedRole, restorePasscodeLock, chooseWorkspace],
   beforeConnect: [applyInvitationLink],

@@ -57,6 +57,13 @@ function openBrowserWindow({
   return opened;
 }
 
+const popouts: Pick<Popout<object>, 'isOpen' | 'dock'>[] = [];
+
+/** Takes all panels back into the page, where a lock screen can cover them. */
+export function dockPopouts(): void {
+  for (const popout of popouts) if (popout.isOpen()) popout.dock();
+}
+
 export function createPopout<Payload extends object>(spec: PopoutSpec<Payload>): Popout<Payload> {
   const { panel, payload, host, browser, texts } = spec;
   let browserWindow: Window | null = null;
@@ -117,7 +124,7 @@ export function createPopout<Payload extends object>(spec: PopoutSpec<Payload>):
   host.onClosed(forget);
   globalThis.addEventListener?.('pagehide', () => browserWindow?.close());
 
-  return {
+  const popout: Popout<Payload> = {
     isOpen,
     sync,
     close,
@@ -143,4 +150,6 @@ export function createPopout<Payload extends object>(spec: PopoutSpec<Payload>):
       panel.open();
     },
   };
+  popouts.push(popout);
+  return popout;
 }
