@@ -193,6 +193,7 @@ export const sendMesuroToProofStudio = command('sendMesuroToProofStudio', async 
     spec: first?.specText ?? '',
     material: '현장 실측 및 비례 시뮬레이션',
     qty: '1식',
+    isAnnotated: true,
   };
   await openProofStudioWith([draft], { layoutId: 'hero_single' });
 });

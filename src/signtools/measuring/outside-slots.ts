@@ -15,6 +15,7 @@ export interface ExternalProofDraft {
   material?: string;
   qty?: string;
   price?: string;
+  isAnnotated?: boolean;
 }
 
 export interface ProofProjectMeta {

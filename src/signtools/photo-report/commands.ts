@@ -1,5 +1,6 @@
 /** Opening the report and filling it. */
 import { canViewEvent } from '../../books/event-rules';
+import { titleWithoutTag } from '../../books/rules/details';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
@@ -23,7 +24,7 @@ export const onSelectPhotoReportEvent = command('onSelectPhotoReportEvent', (eve
   if (!event || !canViewEvent(event)) return;
   reportDraft.set({
     client: event.client_name ?? '',
-    project: event.title ?? '',
+    project: titleWithoutTag(event.title ?? ''),
     date: event.start_date || today(),
     location: event.location ?? '',
   });
@@ -56,7 +57,7 @@ export const openPhotoReportFromCurrentEvent = command('openPhotoReportFromCurre
   const { date, client, project, location } = reportDraft.get();
   reportDraft.set({
     client: form.client.trim() || client,
-    project: form.title.trim() || project,
+    project: titleWithoutTag(form.title) || project,
     date: form.startDate || date,
     location: form.location.trim() || location,
   });

@@ -88,7 +88,7 @@ test('a job fills the report; one without photos keeps those that are there', as
 test('the form of a new job hands its photos to the report', async () => {
   const page = await openPage();
   await run(page, 'openEventModal', null, TODAY);
-  await page.fill('#evt-title', '어닝 교체');
+  await page.fill('#evt-title', '[시공/설치] 어닝 교체');
   await page.setInputFiles('#evt-img-file-input', photo('현장', svg(400, 300)));
   await page.locator('#event-modal .image-strip img').waitFor();
   await page.getByRole('button', { name: '사진대지' }).last().click();

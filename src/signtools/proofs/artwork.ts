@@ -159,7 +159,7 @@ function drawOnStage(
   style: StageStyle,
 ): void {
   const size = parseDpsSpecDimensions(item.spec);
-  const isMeasured = card.showsDimensions && item.spec.trim() !== '';
+  const isMeasured = card.showsDimensions && !item.isAnnotated && item.spec.trim() !== '';
   clipped(
     context,
     () => roundRectPath(context, stage, style.radius),

@@ -43,6 +43,7 @@ export const selectDpsLayout = command('selectDpsLayout', (id: string): void => 
 // --- Drafts ---
 
 export type DraftFields = Partial<Pick<ProofDraftItem, 'label' | 'spec' | 'material' | 'qty' | 'price'>>;
+type NewDraft = DraftFields & Pick<ProofDraftItem, 'isAnnotated'>;
 
 const THUMBNAIL = { width: 128, height: 108 };
 
@@ -61,13 +62,14 @@ function defaultLabel(position: number): string {
   return letter ? `OPTION ${letter} (${letter}안)` : `시안 #${position + 1}`;
 }
 
-const newDraft = (imgObj: Picture, position: number, fields: DraftFields): ProofDraftItem => ({
+const newDraft = (imgObj: Picture, position: number, fields: NewDraft): ProofDraftItem => ({
   id: `dps_${Date.now()}_${Math.random().toString(36).slice(2, 6)}`,
   label: fields.label || defaultLabel(position),
   spec: fields.spec ?? '',
   material: fields.material ?? '',
   qty: fields.qty || '1식',
   price: fields.price ?? '',
+  isAnnotated: fields.isAnnotated,
   dataUrl: thumbnailOf(imgObj),
   imgObj,
 });
@@ -80,7 +82,7 @@ function layoutFor(count: number, layoutId: ProofLayoutId): ProofLayoutId {
 }
 
 /** False when the picture can't be read. */
-export async function appendDpsDraftItem(source: string | Blob, fields: DraftFields = {}): Promise<boolean> {
+export async function appendDpsDraftItem(source: string | Blob, fields: NewDraft = {}): Promise<boolean> {
   const picture = await readCardPicture(source);
   if (!picture) return false;
   const { items, layoutId } = dpsState.get();

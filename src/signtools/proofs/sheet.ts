@@ -11,6 +11,8 @@ export interface ProofDraftItem {
   material: string;
   qty: string;
   price: string;
+  /** A measured photo: its sizes are drawn in it, and they aren't those of the whole picture. */
+  isAnnotated?: boolean;
   /** A small copy, for lists. */
   dataUrl: string;
   imgObj: Picture;

@@ -134,6 +134,7 @@ export const importFromMesuroToProofStudio = command(
       spec: first?.specText,
       material: '현장 실측 비례 보정 이미지',
       qty: '1식',
+      isAnnotated: true,
     });
     showToast('📐 실측 스튜디오의 이미지를 시안보드에 불러왔습니다!', 'success');
   },
