@@ -30,11 +30,20 @@ function dateInName(fileName: string): string {
   return found ? `${found[1]}-${found[2]}-${found[3]}` : '';
 }
 
-function clientIn(line: string): string {
-  const labelled = /(?:수신|거래처|고객명|발주처|상호)[:：\s|]*([가-힣A-Za-z0-9()\s]{2,24})/.exec(line)?.[1];
-  const name = labelled?.replaceAll('귀하', '').trim().replace(/님$/, '').trim();
-  return name || (/([가-힣A-Za-z0-9()]{2,20})\s*귀하/.exec(line)?.[1] ?? '');
-}
+const nameAfter = (label: RegExp, line: string) =>
+  new RegExp(`(?:${label.source})[:：\\s|]*([가-힣A-Za-z0-9()\\s]{2,24})`)
+    .exec(line)?.[1]
+    ?.replaceAll('귀하', '')
+    .trim()
+    .replace(/님$/, '')
+    .trim();
+
+/** "상호" comes last: in the same line it is often the firm's own. */
+const clientIn = (line: string) =>
+  nameAfter(/수\s*신|거\s*래\s*처|고객명|발주처/, line) ||
+  /([가-힣A-Za-z0-9()]{2,20})\s*귀하/.exec(line)?.[1] ||
+  nameAfter(/상\s*호/, line) ||
+  '';
 
 const clientInName = (fileName: string) =>
   fileName
@@ -51,11 +60,13 @@ interface Columns {
   amount: number;
 }
 
-const columnIn = (row: readonly Cell[], words: RegExp) => row.findIndex((cell) => words.test(textOf(cell)));
+/** Forms spread short words over the width of a cell: "단   가". */
+const solid = (cell: Cell | undefined) => textOf(cell).replace(/\s+/g, '');
+const columnIn = (row: readonly Cell[], words: RegExp) => row.findIndex((cell) => words.test(solid(cell)));
 
 function columnsOf(row: readonly Cell[]): Columns | undefined {
   const columns = {
-    name: columnIn(row, /품\s*목|품\s*명|내\s*역|항\s*목|내\s*용/),
+    name: columnIn(row, /품목|품명|내역|항목|내용/),
     specs: columnIn(row, /규격|사양|사이즈|단위/),
     qty: columnIn(row, /수량|개수/),
     price: columnIn(row, /단가/),
@@ -65,11 +76,11 @@ function columnsOf(row: readonly Cell[]): Columns | undefined {
 }
 
 /** A sum or a remark under the items. */
-const NO_ITEM = /^(?:합계|총계|소계|부가세|V\.?A\.?T|비고|특이사항)|^계$/i;
+const NO_ITEM = /^(?:합계|총계|소계|총합계|총액|총금액|공급가|세액|부가세|V\.?A\.?T|비고|특이사항)|^계$/i;
 
 function itemOf(row: readonly Cell[], columns: Columns): LearnedQuoteItem[] {
   const name = textOf(row[columns.name]).replace(/\s+/g, ' ');
-  if (!name || NO_ITEM.test(name)) return [];
+  if (!name || NO_ITEM.test(solid(name))) return [];
   const qty = numberOf(row[columns.qty]) || 1;
   const price = numberOf(row[columns.price]);
   const amount = numberOf(row[columns.amount]);
