@@ -1,5 +1,6 @@
 /** Past quotes' items in the lists of the two quote editors. */
 
+import { bestOf, newestFirst } from '../../smartinput/history/best';
 import type { QuoteItemCandidate } from '../../smartinput/history/item-candidates';
 import { buildQuoteItemAutocompleteCandidates } from '../../smartinput/lists/item-forms';
 import { compact, patternScorer } from '../../smartinput/pattern-score';
@@ -8,6 +9,7 @@ import { getFlatHistoricalItems, type HistoricalItemCandidate, keyOfItem } from 
 
 const MOST_PAST_ITEMS = 8;
 const MOST_ITEMS = 16;
+const SHOWN_SAMPLES = 3;
 
 interface Searched {
   item: HistoricalItemCandidate;
@@ -38,14 +40,13 @@ interface Found {
   score: number;
 }
 
-const byScore = (a: Found, b: Found) =>
-  b.score - a.score || Number(b.item.lastDate > a.item.lastDate) - Number(b.item.lastDate < a.item.lastDate);
+const byScore = (a: Found, b: Found) => b.score - a.score || newestFirst(a.item.lastDate, b.item.lastDate);
 
 function bestPastItems(query: string, party: string, known: ReadonlySet<string>): Found[] {
   const typed = query.trim().toLowerCase();
   const client = party.trim().toLowerCase();
   const patternOf = patternScorer(query);
-  const best: Found[] = [];
+  const best = bestOf<Found>(MOST_PAST_ITEMS, byScore);
   for (const { item, key, name, client: lastClient, whole } of searchedItems()) {
     const { count, unitPrice } = item;
     const isSameClient = client !== '' && lastClient.includes(client);
@@ -62,14 +63,9 @@ function bestPastItems(query: string, party: string, known: ReadonlySet<string>)
           (unitPrice >= 10_000 ? 15 : 0) +
           (isSameClient ? 450 : 0);
     }
-    if (!score || known.has(key)) continue;
-    const found = { item, isSameClient, score };
-    if (best.length === MOST_PAST_ITEMS && byScore(best.at(-1)!, found) <= 0) continue;
-    const at = best.findIndex((other) => byScore(found, other) < 0);
-    best.splice(at < 0 ? best.length : at, 0, found);
-    best.length = Math.min(best.length, MOST_PAST_ITEMS);
+    if (score && !known.has(key)) best.offer({ item, isSameClient, score });
   }
-  return best;
+  return best.list;
 }
 
 function candidateOf(
@@ -84,7 +80,10 @@ function candidateOf(
     ...facts,
     unitPrice,
     priceBasis,
-    priceSamples: item.priceSamples.map((sample) => ({ ...sample, price: inBasis(sample) })),
+    priceSamples: item.priceSamples
+      .toSorted((a, b) => newestFirst(a.date, b.date))
+      .slice(0, SHOWN_SAMPLES)
+      .map((sample) => ({ ...sample, price: inBasis(sample) })),
     isSameClient,
     isPatternRecommend: true,
     patternTag: `과거견적·${category}`,
