@@ -10,7 +10,6 @@ import { handleUserCommand } from '../pipeline';
 import type { Mood } from '../types';
 import { BrowserPopout } from './browser-popout';
 import { AI_SEC_AVATARS } from './character';
-import { composer } from './composer';
 import { drawer } from './panel';
 import { showWelcome } from './welcome';
 
@@ -136,10 +135,4 @@ export const resetAiSecretaryWindow = command('resetAiSecretaryWindow', async ()
 export function askAiSecretary(text: string): Promise<void> {
   if (!popout.isOpen()) drawer.open();
   return handleUserCommand(text);
-}
-
-/** Shows the assistant with an example of what to write. */
-export function inviteCommand(example: string): void {
-  composer.patch({ placeholder: example });
-  showDrawer();
 }

@@ -20,8 +20,6 @@ import {
 import { followFontScale, useTextZoomItems } from './modal-zoom';
 import { ResizeGrips } from './resize-grips';
 
-export { closeModal, openModal } from './modal-stack';
-
 const boxOf = (event: TargetedEvent<HTMLElement>) => event.currentTarget.closest<HTMLElement>('.modal-box')!;
 
 interface ContentProps {

@@ -157,11 +157,6 @@ export const sizeOf = (picture: Picture) =>
 export const metricsOf = (shape: MesuroShape) =>
   computeShapeMetrics(shape, workspace.get().cal, settings.get().rounding);
 
-export const selectedShape = () => {
-  const { shapes, selectedIdx } = workspace.get();
-  return shapes[selectedIdx];
-};
-
 // --- Calibration ---
 
 const REFUSALS: Partial<Record<Method, string>> = {
