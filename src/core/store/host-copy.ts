@@ -9,6 +9,8 @@ import { listsOf, TABLES } from './merge';
 import { confirmWrites, type Session } from './session';
 import { readStoreText } from './text';
 
+export const hasHostFile = () => Boolean(hostBridge()?.saveLocalDb);
+
 async function askHost(form: 'head' | 'text') {
   try {
     const answer = await hostBridge()?.loadLocalDb?.(form);

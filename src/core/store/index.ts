@@ -15,7 +15,7 @@ import { showToast } from '../toast';
 import type { SyncedTable } from '../types';
 import { forEachInSlices } from '../values/slices';
 import { checkRow, hasChanges } from './changes';
-import { saveToHost } from './host-copy';
+import { hasHostFile, saveToHost } from './host-copy';
 import { readStore } from './load';
 import { mirrorLocally, removeUnloadRecords, saveLocally, writeUnloadRecord } from './local-copy';
 import { listsOf, TABLES } from './merge';
@@ -206,7 +206,7 @@ async function save(session: Session): Promise<boolean> {
   }
   const isInBrowser =
     isInIndexedDb ||
-    (saveLocally(session, head) && (!(isDesktop() || isDiskFull) || (await toHost) === 'saved'));
+    (saveLocally(session, head) && (!(hasHostFile() || isDiskFull) || (await toHost) === 'saved'));
   if (isInBrowser) {
     session.savedHead = head;
     confirmWrites(session.unsaved, unsaved);
