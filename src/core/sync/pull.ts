@@ -61,6 +61,14 @@ function listOf(table: SyncedTable, { heads, changed }: Answer): Row[] {
   return rows.sort((a, b) => (isFirst(a, b) ? -direction : direction));
 }
 
+let laterReload: ReturnType<typeof setTimeout> | undefined;
+
+/** A row that the cloud doesn't list was just made elsewhere, or was deleted while this device was away. */
+function askAgainLater(): void {
+  clearTimeout(laterReload);
+  laterReload = setTimeout(() => void refreshFromCloud(), FRESH + 1000);
+}
+
 /**
  * Returns the ids of the rows that it added, changed or removed: without `ids` the other rows have another order
  * now. Nothing when the table is as it was.
@@ -76,9 +84,8 @@ export function mergeTable(table: SyncedTable, answer: Answer): { ids?: string[]
     rows = (rows as WorkspaceUser[]).filter((user) => user.is_active !== false || isPending(user));
   }
   const listed = new Set(answer.heads.map(({ id }) => id));
-  // Just made elsewhere, or deleted while this device was away: by then the cloud will tell.
-  if (rows.some((row) => !isPending(row) && !listed.has(row.id) && !addedDuringRead.has(row.id)))
-    scheduleRefreshFromCloud(FRESH + 1000);
+  const isUnsure = (row: Row) => !isPending(row) && !listed.has(row.id) && !addedDuringRead.has(row.id);
+  if (!isLog(table) && rows.some(isUnsure)) askAgainLater();
   if (rows.length === before.length && rows.every((row, i) => row === before[i])) return undefined;
   const changed = rows.filter((row) => row !== rowById(table, row.id));
   setRows(table, rows);
