@@ -10,6 +10,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { connect } from '../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import type { State } from '../src/core/state.ts';
+import { isHistory } from '../src/core/sync/tables.ts';
 import type { CalendarEvent, Row } from '../src/core/types.ts';
 import { askHost } from './bridge';
 import { layLine } from './devices';
@@ -134,7 +135,7 @@ async function rowsOn(page: Page): Promise<string[]> {
   return rows.map(lineOf).sort();
 }
 
-/** The same in the cloud, past all rules. */
+/** The same in the cloud, past all rules. What else lies beside the history stays there. */
 async function rowsInCloud(code: string, { url, serviceKey } = cloud): Promise<string[]> {
   const maker = connect({ url, anonKey: serviceKey });
   const rows: Row[] = [];
@@ -143,7 +144,7 @@ async function rowsInCloud(code: string, { url, serviceKey } = cloud): Promise<s
       const all = maker.from(table).select().eq('workspace_id', code).order('id');
       const { data, error } = await all.range(from, from + 999);
       if (error) throw error;
-      rows.push(...data);
+      rows.push(...data.filter(isHistory));
       isLast = data.length < 1000;
     }
   }
