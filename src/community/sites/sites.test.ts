@@ -59,7 +59,7 @@ const card = (page: Page, name: string) => cards(page).filter({ hasText: name })
 
 async function add(page: Page, name: string, url: string) {
   await page.getByText('디자인소스·사이트 등록', { exact: false }).first().click();
-  await page.fill('#dph-new-site-name', name);
+  for (const field of ['name', 'nick', 'desc']) await page.fill(`#dph-new-site-${field}`, name);
   await page.fill('#dph-new-site-url', url);
   await page.getByText('사이트 등록하기').click();
 }
@@ -76,6 +76,7 @@ test('a shared site appears at the other firm as plain text, and is gone there o
   await says(bada, '공유 사이트(1곳) 동기화 완료');
   expect(await card(bada, markup).count()).toBe(1);
   expect(await card(bada, markup).getByText('열기 ↗').count()).toBe(1);
+  expect(await card(bada, markup).getByText(markup).count()).toBe(3);
   const id = await card(bada, markup).getAttribute('data-site');
   await run(bada, 'deleteCloudOrCustomDesignerSite', id);
   expect(await card(bada, markup).count()).toBe(1);
