@@ -19,6 +19,9 @@ async function readPhoto(page: Page) {
 test('a phone reads a photographed statement over plain HTTP, whichever way it lies', async () => {
   const page = await openPage({ phone: true, now: 'real' });
   await readPhoto(page);
+  // What would be booked is in sight, although the picture fills the screen.
+  const total = await page.locator('#ocr-total-amount').boundingBox();
+  expect(total!.y).toBeLessThan(700);
   for (const degrees of [90, 180]) {
     await run(page, 'rotateOcrCurrentImage', degrees);
     await expectRead(page);

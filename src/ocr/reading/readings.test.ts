@@ -52,8 +52,8 @@ test.each<[string, Record<string, unknown>, Partial<OcrParsedDocument>]>([
   ],
   [
     'nonsense',
-    { vendorName: { a: 1 }, items: [null, 'x'], qty: [], totalAmount: 'abc' },
-    { vendorName: '', items: [], totalAmount: 0 },
+    { vendorName: { a: 1 }, items: [null, 'x'], qty: [], totalAmount: 'abc', taxStatus: '발행' },
+    { vendorName: '', items: [], totalAmount: 0, taxStatus: 'issued' },
   ],
 ])('a model answers with %s', (_, answer, expected) => {
   expect(normalizeAiVisionResult(answer, context)).toMatchObject(expected);

@@ -19,6 +19,8 @@ type Answer = Record<string, unknown>;
 
 const SUMMARY_ROW = /^(?:\(?서명\)?|인수자|합계|소계|이월|총전표수|\d+\/\d+)$|^(?:전미수|총미수|당기매매)/;
 
+const TAX_STATUSES = ['issued', 'unissued', 'card', 'cash_receipt'] as const;
+
 const text = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? '').trim());
 const amount = (value: unknown) => Math.max(0, parseCleanOcrNumber(value));
 const oneOf = <T extends string>(value: unknown, allowed: readonly T[]): T | undefined =>
@@ -93,7 +95,7 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
     bizNumber: bizNumber(answer.bizNumber),
     counterpartyAltBizNo: bizNumber(answer.counterpartyAltBizNo),
     vatModeHint: oneOf<VatModeHint>(answer.vatModeHint, ['exclusive', 'inclusive', 'none']) ?? '',
-    taxStatus: text(answer.taxStatus) || 'issued',
+    taxStatus: oneOf(answer.taxStatus, TAX_STATUSES) ?? 'issued',
     giroCategory: text(answer.giroCategory) || 'other_giro',
     date: normalizeOcrDateString(answer.date),
     dueDate: normalizeOcrDateString(answer.dueDate),

@@ -1,4 +1,5 @@
 /** The right side: the document as a form. */
+import { useEffect, useRef } from 'preact/hooks';
 import { formatBizNumber } from '../../books/party/client-record';
 import { PartyInput } from '../../smartinput/lists/party-list';
 import {
@@ -17,6 +18,7 @@ import {
   TextInput,
   Toolbar,
   useObservable,
+  usePhoneLayout,
 } from '../../ui';
 import type { DocMode } from '../reading/document';
 import {
@@ -320,15 +322,24 @@ function Choices({ mode }: { mode: DocMode }) {
 export function DocumentForm() {
   const mode = useObservable(studio, ({ mode }) => mode);
   const isDetected = useObservable(studio, ({ modeBy }) => modeBy === 'document');
+  const chips = useObservable(studio, ({ chips }) => chips);
   useObservable(ocrDraft);
   const texts = TEXTS[mode];
+  const isPhone = usePhoneLayout();
+  const title = useRef<HTMLHeadingElement>(null);
+  // There the picture hides the form, and the button that books it is in sight all the time.
+  useEffect(() => {
+    if (isPhone && chips.length) title.current?.scrollIntoView();
+  }, [chips]);
   return (
     <div id="ocr-right-card-wrap" data-mode={mode}>
       <ModeBar mode={mode} />
       <Notice id="ocr-doc-mode-hint" tone={isDetected ? 'success' : 'info'}>
         {isDetected ? texts.detected : texts.chosen}
       </Notice>
-      <h3 id="ocr-right-panel-title">{texts.panelTitle}</h3>
+      <h3 id="ocr-right-panel-title" ref={title}>
+        {texts.panelTitle}
+      </h3>
       <Party mode={mode} />
       {/* In sight without scrolling: this is what will be owed. */}
       <Amounts mode={mode} />

@@ -1,4 +1,5 @@
 /** A read document into the form, and the ways to correct it with one touch. */
+import { toGiroCategory } from '../../books/documents/giro-categories';
 import { formatBizNumber } from '../../books/party/client-record';
 import { findDirectoryEntry } from '../../books/party/directory';
 import { getPartyMasterConfig, getVendorExtraMeta, realBizType } from '../../books/party/master';
@@ -111,7 +112,7 @@ export function applyParsedOcrObjectToUI(doc: OcrParsedDocument, { namesKind = t
           virtualAccount: doc.virtualAccount || doc.bankAccount,
           vehicleNo: doc.vehicleNo,
         }),
-        giroCategory: doc.giroCategory,
+        giroCategory: toGiroCategory(doc.giroCategory),
         dueDate: doc.dueDate || doc.date || date,
         showsDueDate: true,
       }),

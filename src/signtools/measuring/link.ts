@@ -21,9 +21,15 @@ export function linkedEvent() {
   return event && canViewEvent(event) ? event : undefined;
 }
 
+let wanted = '';
+
 /** False, with a message, when the photo can't be had: an address may be out of reach. */
 async function load(source: string): Promise<boolean> {
-  const isLoaded = await getMesuroBridge().loadPhotoDataUrl(await ensureDataUrlFromImageSrc(source));
+  wanted = source;
+  const dataUrl = await ensureDataUrlFromImageSrc(source);
+  // Another photo was chosen meanwhile, and may be measured already.
+  if (wanted !== source) return false;
+  const isLoaded = await getMesuroBridge().loadPhotoDataUrl(dataUrl);
   if (!isLoaded) showToast('사진을 불러오지 못했습니다. 인터넷 연결을 확인하고 다시 선택해 주세요.', 'warn');
   return isLoaded;
 }

@@ -191,6 +191,39 @@ test('a photo can be pasted as soon as the workspace is open; a damaged one chan
   expect(await summary(page)).toMatchObject({ hasImage: true });
 });
 
+const SLOW_PHOTO = 'https://photos.test/slow.png';
+const PIXEL =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
+test('a photo that arrives late does not replace the one that was chosen after it', async () => {
+  const slow = anEvent({ id: 'slow', title: '느린 사진', image_data: SLOW_PHOTO });
+  const quick = anEvent({ id: 'quick', title: '빠른 사진', image_data: SHOP_FRONT });
+  let open = () => {};
+  const opened = new Promise<void>((resolve) => {
+    open = resolve;
+  });
+  const page = await openPage({
+    events: [slow, quick],
+    setUp: (context) =>
+      context.route(SLOW_PHOTO, async (route) => {
+        await opened;
+        await route.fulfill({
+          contentType: 'image/png',
+          headers: { 'access-control-allow-origin': '*' },
+          body: Buffer.from(PIXEL, 'base64'),
+        });
+      }),
+  });
+  await run(page, 'openMesuroWorkspaceModal');
+  await page.selectOption('#zrw-event-photo-select', 'slow::0');
+  await page.selectOption('#zrw-event-photo-select', 'quick::0');
+  await expect.poll(async () => (await summary(page)).hasImage).toBe(true);
+  open();
+  // Asked for after the first, so that has arrived as well.
+  for (let i = 0; i < 2; i++) await run(page, 'ensureDataUrlFromImageSrc', SLOW_PHOTO);
+  expect(await toastsOn(page)).toEqual(['📷 일정에 첨부된 현장 사진을 실측 캔버스로 불러왔습니다!']);
+});
+
 test('only the editor changes the hint', async () => {
   const page = await openPage();
   await run(page, 'openMesuroWorkspaceModal');
