@@ -9,7 +9,7 @@ import { parseDay } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
 import { shownEventsOf } from './date-index';
 import { ddayOf } from './dday';
-import { shareRows } from './month-room';
+import { type MonthRoom, shareRows } from './month-room';
 import { stripTitleTag } from './title-tag';
 import { daysOf, VIEW_MODES } from './views';
 import { weatherCache } from './weather';
@@ -40,6 +40,8 @@ export interface DayView {
   selected: boolean;
   count: number;
   pills: PillView[];
+  /** Few enough jobs for names of two lines. */
+  longNames: boolean;
   /** Redraws the chip when a new forecast comes. */
   weather: unknown;
 }
@@ -52,8 +54,7 @@ export interface GridView {
   today: string;
   selected: string;
   phone: boolean;
-  /** The rows for jobs that the weeks of a month have together. */
-  rows: number;
+  room: MonthRoom;
   /** Paper shows every job: nothing can be opened there. */
   paper?: boolean;
 }
@@ -124,7 +125,7 @@ function limitsOf(days: readonly string[], grid: GridView): number[] {
   );
   return shareRows(
     busiest,
-    grid.rows,
+    grid.room.rows,
     Math.max(
       0,
       weeks.findIndex((week) => week.includes(grid.today)),
@@ -145,6 +146,7 @@ function dayViewOf(date: string, weekday: number, limit: number, grid: GridView)
     selected: date === grid.selected,
     count: events.length,
     pills: events.slice(0, limit).map((event) => pillOf(event, grid)),
+    longNames: Math.min(events.length, limit) <= grid.room.longNames,
     weather: weatherCache[date],
   };
 }

@@ -10,7 +10,7 @@ import { thisMonth, today } from '../core/values/dates';
 import { isPhoneLayout } from '../shell/look/layout';
 import { getEventsForDate } from './date-index';
 import { type DayView, dayViewsOf, type GridView } from './day-view';
-import { monthRows } from './month-room';
+import { monthRoom } from './month-room';
 
 const KEY = 'zodaz_first_picture_v1';
 
@@ -27,7 +27,7 @@ export const startingGrid = (): GridView => ({
   today: today(),
   selected: today(),
   phone: isPhoneLayout(),
-  rows: monthRows(),
+  room: monthRoom(),
 });
 
 /** A finance right that was unlocked by PIN ends with the window. */

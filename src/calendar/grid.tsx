@@ -19,7 +19,7 @@ import {
 import { DdayBadge } from './dday';
 import { openEventModal } from './event-modal/open';
 import { readPicture, startingGrid } from './first-picture';
-import { followHeight, monthRows } from './month-room';
+import { followHeight, monthRoom } from './month-room';
 import { openMobileDaySheet } from './phone/day-sheet';
 import { renderPhoneHeader } from './phone/header';
 import { stepDay } from './redraw';
@@ -87,7 +87,7 @@ function DayCell({ day }: { day: DayView }) {
         day.weekday === 0 && 'sun',
         day.weekday === 6 && 'sat',
         day.holiday && 'holiday',
-        day.pills.length <= 2 && 'roomy',
+        day.longNames && 'long-names',
       )}
       data-date={day.date}
       style={`--pills:${clamp(day.pills.length, 1, 5)}`}
@@ -289,7 +289,7 @@ export const renderCalendarGrid = command('renderCalendarGrid', () => {
     today: today(),
     selected: state.selectedDate,
     phone: isPhoneLayout(),
-    rows: monthRows(),
+    room: monthRoom(),
     paper: isOnPaper,
   };
   drawBoard(grid, dayViewsOf(grid));

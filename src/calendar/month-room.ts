@@ -1,12 +1,21 @@
-/** How many jobs the weeks of a month show: as many as the grid's height has rows for. */
+/** What the month's height has room for: how many jobs its weeks show, and how many names take two lines. */
 
 const WEEKS = 6;
 /** The padding and the border of a cell. */
 const FRAME = 5;
 
-let rows = Number.POSITIVE_INFINITY;
-/** The rows that the weeks have together. Unlimited until the grid has been laid out. */
-export const monthRows = () => rows;
+const TWO_LINES = 30;
+
+export interface MonthRoom {
+  /** The rows for jobs that the weeks have together. */
+  rows: number;
+  /** How many names of two lines a day holds. */
+  longNames: number;
+}
+
+let room: MonthRoom = { rows: Number.POSITIVE_INFINITY, longNames: 0 };
+/** Unlimited until the grid has been laid out. */
+export const monthRoom = () => room;
 
 /** Each week has a row, then each week with more jobs gets a second one, and so on, from the given week on. */
 export function shareRows(wanted: readonly number[], room: number, first: number): number[] {
@@ -23,12 +32,16 @@ export function shareRows(wanted: readonly number[], room: number, first: number
   return shares;
 }
 
-function measure(grid: Element, height: number) {
+function measure(grid: Element, height: number): MonthRoom {
   const style = getComputedStyle(grid);
   const [head, pill, gap] = ['--head', '--pill', '--gap'].map((name) =>
     Number.parseFloat(style.getPropertyValue(name)),
   );
-  return Math.floor((height - WEEKS * (head! + FRAME)) / (pill! + gap!));
+  const free = height - WEEKS * (head! + FRAME);
+  return {
+    rows: Math.floor(free / (pill! + gap!)),
+    longNames: Math.floor(free / WEEKS / (TWO_LINES + gap!)),
+  };
 }
 
 let observer: ResizeObserver | undefined;
@@ -39,8 +52,8 @@ export const followHeight = (redraw: () => void) => (grid: Element | null) => {
   if (!grid) return;
   observer = new ResizeObserver(([entry]) => {
     const measured = measure(grid, entry!.contentRect.height);
-    if (measured === rows) return;
-    rows = measured;
+    if (measured.rows === room.rows && measured.longNames === room.longNames) return;
+    room = measured;
     redraw();
   });
   observer.observe(grid);

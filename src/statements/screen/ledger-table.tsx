@@ -158,11 +158,11 @@ const PLACEMENTS: Record<TableLayout, readonly Placement[]> = {
   ],
   narrow: [
     { cell: 'tick', width: 30 },
-    { cell: 'date', below: 'type', width: 74 },
+    { cell: 'date', below: 'type', width: 70 },
     { cell: 'summary' },
-    money('total', 84, 'paid'),
-    money('balance', 92),
-    { cell: 'status', width: 112 },
+    money('total', 78, 'paid'),
+    money('balance', 84),
+    { cell: 'status', width: 108 },
   ],
   phone: [
     { cell: 'tick', card: 'plain' },
