@@ -86,6 +86,19 @@ test('what a job has cost stays in its memo, and with those who may see money', 
   expect((await rowsOn(fitter, 'events'))[0]!.description).toBe(memo.replace('후문', '정문'));
 });
 
+test("a quote that was filled from a supplier's statement doesn't print what that said", async () => {
+  const page = await openPage();
+  await run(page, 'openQuoteStatementManagerModal');
+  await run(page, 'openOcrReceiptModal', { source: 'qsm' });
+  await readText(page, STATEMENT);
+  await run(page, 'applyOcrResultToTarget', 'full');
+  expect(await page.inputValue('#qsm-memo')).toContain('매입 내역');
+  await run(page, 'printFromQsmStudio');
+  const paper = page.frameLocator('#inapp-a4-viewer-iframe').locator('body');
+  await paper.getByText('아크릴 3T').first().waitFor();
+  expect(await paper.innerText()).not.toContain('매입');
+});
+
 test('what a name filled in goes with it, and only a name that stands makes a sale a purchase', async () => {
   const supplier = aClient({ client_name: '하늘', grade: 'partner', biz_number: '135-00-24685' });
   const page = await openPage({ clients: [supplier] });

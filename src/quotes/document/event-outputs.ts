@@ -1,4 +1,5 @@
 /** Paper and messenger text of a stored event's quote. */
+import { memoWithoutCosts } from '../../books/event-rules';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
 import { requireFinance } from '../../core/rights';
@@ -23,7 +24,7 @@ export function eventPrintRequest(event: CalendarEvent, docType: DocType = 'quot
     clientBizNo: quote.clientBizNo || event.client_biz_no,
     clientEmail: quote.clientEmail || event.client_email,
     clientBizType: quote.clientBizType || event.client_biz_type,
-    memo: quote.memo,
+    memo: memoWithoutCosts(quote.memo),
     files: quote.files,
     theme: quote.theme,
     docType,

@@ -1,4 +1,5 @@
 /** Paper, messenger text and tax-invoice data of the document in the studio. */
+import { memoWithoutCosts } from '../../books/event-rules';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
 import { copyWithFeedback } from '../../ui';
@@ -15,10 +16,11 @@ import { buildTaxInvoiceText } from './tax-text';
 
 function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRequest {
   const { client, clientBizNo, contactPerson, clientEmail, clientBizType, phone, location } = doc;
-  const { items, memo, total, booked, vatMode, theme } = doc;
+  const { items, total, booked, vatMode, theme } = doc;
   return {
     ...{ client, clientBizNo, contactPerson, clientEmail, clientBizType, phone, location },
-    ...{ items, memo, total, booked, vatMode, theme },
+    ...{ items, total, booked, vatMode, theme },
+    memo: memoWithoutCosts(doc.memo),
     title: doc.title || fallbackTitle,
     dateStr: doc.date,
     files: getEventQuoteData(findLiveEvent(doc.eventId)).files,

@@ -1,6 +1,6 @@
 /** Saving the studio into the vault, and what is done with a saved quote. */
 
-import { mayStore } from '../../books/event-rules';
+import { mayStore, memoWithoutCosts } from '../../books/event-rules';
 import { deleteEvent } from '../../calendar/actions/delete-event';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -191,7 +191,7 @@ export const printSavedVaultQuote = quoteCommand(
       ...eventPrintRequest(quote, docType),
       title: quote.title || `${quote.client_name} 견적서`,
       client: clientOf(quote),
-      memo: vaultDataOf(quote).memo || quote.description,
+      memo: memoWithoutCosts(vaultDataOf(quote).memo || quote.description),
       files: [],
       _userManualVat: true,
       quoteNo: docType === 'quote' ? vaultDataOf(quote).quoteNo : undefined,
