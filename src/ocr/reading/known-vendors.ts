@@ -9,6 +9,7 @@ import {
   withoutBlanks,
 } from './document';
 import { withoutRowNumber } from './parties';
+import { isValidKoreanBizNoChecksum } from './text';
 
 const PAYMENT_MARK = /\((?:카드결제|카드|현금|이체|계좌이체|외상|세금계산서|지급완료|미지급|수신)\)/g;
 const COMPANY_FORM = /\(주\)|\(유\)|㈜|주식회사|유한회사/g;
@@ -74,8 +75,13 @@ function findVendor(doc: OcrParsedDocument, context: ReadingContext): KnownPurch
   if (found) return found;
 
   const known = vendors.map((vendor) => ({ vendor, core: coreOf(vendor.name) })).filter(({ core }) => core);
+  // A number that checks out and isn't theirs: a name that merely holds theirs is another firm's.
+  const isNumberRead = isValidKoreanBizNoChecksum(doc.bizNumber);
+  const mayBe = ({ bizNumber }: KnownPurchaseVendor) => !isNumberRead || digitsOf(bizNumber).length !== 10;
   for (const core of unique(cores)) {
-    const named = known.find((entry) => areSimilar(entry.core, core));
+    const named = known.find(
+      (entry) => entry.core === core || (mayBe(entry.vendor) && areSimilar(entry.core, core)),
+    );
     if (named) return named.vendor;
   }
 

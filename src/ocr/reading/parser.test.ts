@@ -200,6 +200,7 @@ test.each<[string, KnownPurchaseVendor[], string, string | undefined]>([
   ['its number, however the name was read', [gana], '상호: 기나자제\n135-00-24685', '(주)가나자재'],
   ['its account', [gana], '입금계좌 기업 123-456-7890', '(주)가나자재'],
   ['its name in another spelling', [gana], '상호: 가나 자재', '(주)가나자재'],
+  ['no part of a name, on a paper with another number', [gana], '상호: 새가나자재\n206-14-58825', undefined],
   ['no two letters', [vendor('가나')], '상호: 가나다라상사', undefined],
   ['no mark in place of a name', [vendor('-')], '상호: 가나다라상사', undefined],
   ['nothing, on a public notice', [gana], '과태료 납부 135-00-24685', undefined],

@@ -77,7 +77,10 @@ test('drafts from files are approved on the job that they belong to', async () =
     client_name: '하늘카페',
     description: '오전 시공',
     image_data: JSON.stringify([stored, broken]),
-    quote_data: { items: [{ name: '채널간판', spec: '4200×950', qty: 1, unitPrice: 1_850_000 }] } as never,
+    quote_data: {
+      vatMode: 'inclusive',
+      items: [{ name: '채널간판', spec: '4200×950', qty: 2, unitPrice: 1_100_000 }],
+    } as never,
   });
   const page = await openPage({ events: [job] });
   await run(page, 'openDesignProofStudioModal');
@@ -96,7 +99,7 @@ test('drafts from files are approved on the job that they belong to', async () =
     expect.stringContaining('시안 이미지 1장을 불러오지 못했습니다'),
   );
   expect(await valuesOf(page, '시안 이름')).toEqual(['채널간판']);
-  expect(await valuesOf(page, '금액')).toEqual(['1,850,000']);
+  expect(await valuesOf(page, '금액')).toEqual(['2,000,000']);
   expect(await page.inputValue('#dps-title')).toBe('카페 간판 디자인 시안 안내');
 
   await page.getByText('일정에 시안저장·컨펌기록').click();

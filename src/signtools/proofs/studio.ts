@@ -1,4 +1,5 @@
 /** Opening the proof studio, and the ways in which drafts get there. */
+import { asVatMode, getQuoteVatBreakdown, lineAmount } from '../../books/documents/totals';
 import { canViewEvent } from '../../books/event-rules';
 import { titleWithoutTag } from '../../books/rules/details';
 import { command } from '../../core/command';
@@ -7,7 +8,7 @@ import { getEventQuoteData } from '../../core/quote-data';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
-import type { CalendarEvent } from '../../core/types';
+import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
 import { closeModal, showModal } from '../../ui';
@@ -30,7 +31,10 @@ function warnOfUnread(unread: number): void {
 }
 
 function draftsOf(event: CalendarEvent) {
-  const { items } = getEventQuoteData(event);
+  const { items, ...quote } = getEventQuoteData(event);
+  const vatMode = asVatMode(quote.vatMode);
+  // The card adds the drafts' amounts up, and names the sum as without VAT.
+  const amountOf = (item: QuoteItem) => getQuoteVatBreakdown(lineAmount(item, vatMode), vatMode).supply;
   const seesPrices = hasFinancePermission();
   return getEventImages(event).map((source, i) => {
     const item = items[i];
@@ -39,7 +43,7 @@ function draftsOf(event: CalendarEvent) {
       label: item?.name || `시안 #${i + 1}`,
       spec: String(item?.spec ?? ''),
       qty: item?.qty ? `${item.qty}식` : '1식',
-      price: seesPrices ? String(item?.unitPrice || '') : '',
+      price: seesPrices && item ? String(amountOf(item) || '') : '',
     };
   });
 }
