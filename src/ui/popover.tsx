@@ -49,8 +49,9 @@ export function Popover({ anchor, onClose, ...props }: PopoverProps) {
 
     const listeners = new AbortController();
     const options = { capture: true, signal: listeners.signal };
-    const follow = (event: Event) => {
-      if (!popover.contains(event.target as Node | null)) place(popover, anchor);
+    const follow = () => place(popover, anchor);
+    const followScroll = (event: Event) => {
+      if (!popover.contains(event.target as Node | null)) follow();
     };
     const closeIfOutside = (event: Event) => {
       const path = event.composedPath();
@@ -62,7 +63,7 @@ export function Popover({ anchor, onClose, ...props }: PopoverProps) {
       if (view !== window || document.activeElement?.tagName === 'IFRAME') close();
     };
     view.addEventListener('blur', closeIfFrameLeft, { signal: listeners.signal });
-    document.addEventListener('scroll', follow, options);
+    document.addEventListener('scroll', followScroll, options);
     (view.visualViewport ?? view).addEventListener('resize', follow, options);
     return () => {
       listeners.abort();

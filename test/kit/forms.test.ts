@@ -106,6 +106,8 @@ test('the combo box works by keyboard, and a click in mid-syllable picks the who
 test('a phone picks by touch and copies without the asynchronous clipboard', async () => {
   const { page } = await openForm(true);
   await page.tap('#sample-form .erp-combo-chevron-btn');
+  // The keyboard takes half of the screen.
+  await page.setViewportSize({ width: 390, height: 500 });
   await page.getByRole('option', { name: '바다식당' }).tap();
   expect(await form(page)).toMatchObject({ party: '바다식당' });
 

@@ -60,7 +60,7 @@ function List<T>({ id, found, active, draw, pick, groupOf, isSelected }: ListPro
       ref={ref}
       id={id}
       class="combo-options"
-      role="listbox"
+      role={found.length > 0 ? 'listbox' : undefined}
       tabIndex={-1}
       onScroll={({ currentTarget: list }) => {
         if (list.scrollHeight - list.scrollTop < 2 * list.clientHeight) setLimit(count + BATCH);
