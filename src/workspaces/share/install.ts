@@ -38,7 +38,7 @@ const isInstalledApp = () => matchMedia('(display-mode: standalone)').matches;
 export function installStatus(): { badge: string; button: string; tone: 'success' | 'warn' } {
   const ready = (badge: string, button: string) => ({ badge, button, tone: 'success' as const });
   if (isDesktop())
-    return ready('윈도우 설치판 실행중', '✅ 이 PC는 이미 윈도우 zuvu 설치판으로 실행 중입니다');
+    return ready('윈도우 설치판 실행중', '✅ 이 PC는 이미 윈도우 누브라 설치판으로 실행 중입니다');
   if (isInstalledApp()) return ready('앱 설치 완료됨', '✅ 이미 바탕화면 앱 모드로 실행 중입니다');
   if (heldInstallPrompt.get())
     return ready('⚡ 1클릭 즉시 설치 가능', '📥 클릭 한 번으로 지금 이 PC에 앱 설치하기');
@@ -48,7 +48,7 @@ export function installStatus(): { badge: string; button: string; tone: 'success
 export const triggerWorkspacePwaInstall = command('triggerWorkspacePwaInstall', async (): Promise<void> => {
   if (isDesktop()) {
     return showToast(
-      '✅ 현재 PC는 이미 윈도우 zuvu 설치판입니다! 다른 직원 PC에는 위 [공유 링크 복사]를 카톡으로 보내주세요.',
+      '✅ 현재 PC는 이미 윈도우 누브라 설치판입니다! 다른 직원 PC에는 위 [공유 링크 복사]를 카톡으로 보내주세요.',
       'info',
     );
   }

@@ -54,7 +54,7 @@ export const installerGuide = ({ workspace, role, connectUrl, installerUrl, land
 
 export function shareGuide({ workspace, role, connectUrl, installerUrl }: Guide): string {
   const installer = [
-    '▶ 방법 1) Windows PC zuvu 설치파일 다운로드:',
+    '▶ 방법 1) Windows PC 누브라 설치파일 다운로드:',
     installerUrl,
     `(압축 해제 → 누브라AI비서_설치파일.exe 실행 → 회사 전용코드 [${workspace.id}] 입력)`,
     '',
