@@ -195,6 +195,7 @@ test('Escape closes one thing at a time, and an answer carries its quote', async
 test('links, accounts and numbers are collected; others’ messages are only the boss’s to delete', async () => {
   const page = await openPage({
     role: 'staff',
+    users: [BOSS, { ...STAFF, department: '대표실' }],
     memos: [aMessage(BOSS, '국민 302-1234-5678-91 또는 010-2468-1357 (www.hanbit.kr/map)')],
   });
   await open(page);

@@ -1,6 +1,7 @@
 /** What can be done with the chat and with a message in it. */
 import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
+import { hasOfficeRights } from '../../core/rights';
 import { addRow, changeRows, findRow, removeRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -77,7 +78,10 @@ export const pinOfficeChatNotice = command('pinOfficeChatNotice', async (id: str
   showToast(isPinned ? '📢 이 대화방 상단 공지로 등록되었습니다!' : '상단 공지가 해제되었습니다.', 'success');
 });
 
-export const mayDelete = (memo: Memo) => isDmFromMe(memo) || isBossMember();
+/** Members choose their name and department themselves, so calling oneself the boss is not enough. */
+const mayDeleteOthers = () => isBossMember() && (!state.currentUser || hasOfficeRights(state.currentUser));
+
+export const mayDelete = (memo: Memo) => isDmFromMe(memo) || mayDeleteOthers();
 
 /** For good, on every device. */
 export const deleteOfficeChatMessage = command('deleteOfficeChatMessage', async (id: string) => {

@@ -5,7 +5,7 @@ import { formatBizNumber } from '../../books/party/client-record';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
-import { hasFinancePermission, requireFinance } from '../../core/rights';
+import { financePrompt, hasFinancePermission, requireFinance } from '../../core/rights';
 import { requireProvenFinance } from '../../core/sync/owner';
 import { showToast } from '../../core/toast';
 import {
@@ -90,13 +90,19 @@ export function SupplierCard() {
         <ImageChip source={profile.stampDataUrl} present="직인(도장) 등록됨" missing="🔴 직인(도장) 미등록" />
       </Toolbar>
       <ModalZoomSetting />
-      <Toolbar>
-        <Button onClick={openQuoteSupplierModal}>🏢 로고·직인(도장)·견적테마 상세 설정창 열기</Button>
-        <Spacer />
-        <Button variant="primary" onClick={saveSettingsSupplierQuickForm}>
-          💾 우리 회사 기본정보 즉시 저장
-        </Button>
-      </Toolbar>
+      {mayEdit ? (
+        <Toolbar>
+          <Button onClick={openQuoteSupplierModal}>🏢 로고·직인(도장)·견적테마 상세 설정창 열기</Button>
+          <Spacer />
+          <Button variant="primary" onClick={saveSettingsSupplierQuickForm}>
+            💾 우리 회사 기본정보 즉시 저장
+          </Button>
+        </Toolbar>
+      ) : (
+        <Toolbar>
+          <Button onClick={() => financePrompt(PROFILE_PURPOSE)}>🔑 대표/관리자 권한 해제</Button>
+        </Toolbar>
+      )}
     </Card>
   );
 }
