@@ -135,7 +135,12 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
   [
     'a quote of the firm',
     '견 적 서\n하늘카페 귀하\n상호: 누브라 사인',
-    { docCategory: 'sales', vendorName: '하늘카페', counterpartyAltName: '누브라 사인' },
+    {
+      docCategory: 'sales',
+      vendorName: '하늘카페',
+      counterpartyAltName: '누브라 사인',
+      taxStatus: 'unissued',
+    },
   ],
   [
     "the firm's own number is nobody else's",

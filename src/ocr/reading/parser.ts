@@ -15,7 +15,9 @@ function taxStatusOf(text: string): string {
   const isCash = text.includes('현금영수증');
   const isCard = isCash ? text.includes('카드') : /카드|승인\s*번호|할부|신용/.test(text);
   if (isCard && !STATEMENT.test(text)) return 'card';
-  return isCash ? 'cash_receipt' : 'issued';
+  if (isCash) return 'cash_receipt';
+  // Nothing is invoiced with a quote: it would be missing among the invoices that are still to be written.
+  return /견적/.test(text) && !text.includes('세금계산서') ? 'unissued' : 'issued';
 }
 
 function payStatusOf(text: string): OcrParsedDocument['payStatusHint'] {
