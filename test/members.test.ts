@@ -137,6 +137,18 @@ test('a link opens no account that has a PIN; staff enter it once, and open the 
   await device.goto(`${device.url()}?ws=firm-5&role=staff&user=새직원`);
   await shows(device, '새직원', 'STAFF');
   expect((await rowsOn(device, 'users')).map(({ name }) => name)).toContain(USERS.staff.name);
+
+  // Who chooses the first PIN goes on editing the account, and the cloud takes each change.
+  for (const [field, text] of [
+    ['#usr-pin', '5555'],
+    ['#usr-dept', '도장반'],
+  ] as const) {
+    await run(device, 'openUserModal', (await rowsOn(device, 'users')).at(-1)!.id);
+    await device.fill(field, text);
+    await device.click('#btn-save-user');
+    await device.waitForSelector('#user-modal', { state: 'hidden' });
+  }
+  await expect.poll(async () => (await rowsOn(owner, 'users')).at(-1)!.department).toBe('도장반');
 });
 
 test('an admin link makes an owner only with an administrator’s own PIN', async () => {

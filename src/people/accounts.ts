@@ -15,6 +15,7 @@ import { commitRows, findRow, removeRows } from '../core/rows';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
 import { cloud, isStaffDevice, recordAudit } from '../core/sync';
+import { isLoggedInToCloud, noteCloudLogin } from '../core/sync/owner';
 import { showToast } from '../core/toast';
 import type { Memo, Role, WorkspaceUser } from '../core/types';
 import { now } from '../core/values/dates';
@@ -51,7 +52,7 @@ export function editRefusal(user: WorkspaceUser | undefined): string | undefined
     return '이 계정의 첫 PIN 번호는 대표님 기기에서 정해야 합니다. 대표님께 요청해 주세요.';
   // A link can name anybody, and whoever edits an account can replace its PIN.
   const needsProof = isStaffDevice() && (hasOfficeRights(user) || user.pin_code);
-  return needsProof && !isProven(user)
+  return needsProof && !(isProven(user) && isLoggedInToCloud(user.id))
     ? '이 계정의 설정은 PIN 번호로 로그인한 뒤에 변경할 수 있습니다.'
     : undefined;
 }
@@ -126,7 +127,10 @@ export async function saveUser(form: UserForm): Promise<boolean> {
   const user = rowFrom(form, before);
   if (isCurrent(user)) {
     writeLocal('zodaz_user_name', user.name);
-    if (form.pin.trim()) notePinEntered(user);
+    if (form.pin.trim()) {
+      notePinEntered(user);
+      noteCloudLogin(user.id);
+    }
   }
   const saving = commitRows({ cal_users: [user], ...renamedRows(before, user.name) }, { append: true });
   followOwnRights(user);

@@ -59,6 +59,13 @@ export async function askIsOwner(code = state.workspaceId): Promise<boolean> {
   return isOwnerDevice(code);
 }
 
+/** The cloud counts a member who has chosen their first PIN here as logged in. */
+export const noteCloudLogin = (userId: string) => void writeLocal(loginKey(state.workspaceId), userId);
+
+/** Whether the cloud takes changes of this member's account, which has a PIN, from this device. */
+export const isLoggedInToCloud = (userId: string, code = state.workspaceId) =>
+  !hasCloud() || isOwnerDevice(code) || readLocal(loginKey(code)) === userId;
+
 /**
  * Whether the cloud takes the firm's profile and the mail rules from this device: from an owner's, and while an
  * administrator or manager is logged in with a PIN that the cloud has accepted.
