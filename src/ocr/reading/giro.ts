@@ -55,6 +55,8 @@ const LATE_AMOUNT = new RegExp(`(?:납기후\\s*(?:금액)?|가산금\\s*포함)
 const PAY_NUMBER = /(?:전자납부번호|납부번호|지로번호|고객관리번호|고지서번호)\s*[:：|\t]?\s*([\d-]{6,25})/;
 const VEHICLE = /(?<![\w가-힣])(\d{2,3} ?[가-힣] ?\d{4})(?!\w)/;
 
+const LOCAL_OFFICE = /[가-힣]{2,6}(?:시청|군청|구청)/;
+
 /** The issuer by the notice's words. An office that the text names holds over everything read before. */
 function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: string): string {
   if (rule.category === 'utility_power_gas') {
@@ -63,11 +65,13 @@ function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: str
   }
   if (rule.category === 'tax_national_local') {
     if (/지방세|자동차세|주민세|재산세|취득세/.test(text))
-      return text.match(/[가-힣]{2,6}(?:시청|군청|구청)/)?.[0] ?? (read || '지방세(시·군·구청)');
+      return text.match(LOCAL_OFFICE)?.[0] ?? (read || '지방세(시·군·구청)');
     if (/국세|세무서|종합소득세/.test(text))
       return text.match(/[가-힣]{2,5}세무서/)?.[0] ?? (read || '국세청(세무서)');
   }
-  return rule.issuer;
+  // Parking fines come from the town, not from the police.
+  const isTowns = rule.category === 'fine_penalty' && !text.includes('경찰');
+  return (isTowns && text.match(LOCAL_OFFICE)?.[0]) || rule.issuer;
 }
 
 /** Turns the document into a notice when the text is one. A statement that mentions a due date stays one. */

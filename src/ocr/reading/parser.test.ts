@@ -164,6 +164,11 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
       vehicleNo: '34나5678',
     },
   ],
+  [
+    'a parking fine',
+    '과태료 사전통지서\n서대문구청\n주정차 위반\n과태료 금액 40,000원',
+    { giroCategory: 'fine_penalty', vendorName: '서대문구청', totalAmount: 40_000 },
+  ],
   ['a gas bill', '도시가스 요금 납부기한 2026-05-01', { vendorName: '도시가스 요금청구' }],
   ['a local tax', '자동차세 이천시청 고지금액 120,000', { vendorName: '이천시청', totalAmount: 120_000 }],
   ['a statement with a due date', '거래명세표\n납부기한 2026-05-01', { docCategory: 'purchase' }],
