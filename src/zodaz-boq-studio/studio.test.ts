@@ -1,6 +1,6 @@
 import fs from 'node:fs';
 import { utils, write } from '@e965/xlsx';
-import type { Page } from 'playwright-core';
+import type { Frame, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openPage, run, takeErrors, toastsOn } from '../../test/page';
 import type { BoqMasterDb, BoqProject } from './model/types';
@@ -33,6 +33,10 @@ test('a bill is written from the search, follows its prices, and survives a rest
   // The click that leaves the edited cell is the one that adds the next row.
   await page.getByText('+ 빈 품목 직접추가').click();
   expect(await item(page)).toMatchObject({ name: '강마루 깔기', qty: 1200, manualOverride: false });
+  // The new row takes what is typed next.
+  await page.keyboard.insertText('안전망');
+  await page.keyboard.press('Tab');
+  expect((await item(page, 1)).name).toBe('안전망');
   expect(await page.locator('#nb-body tbody [data-index]').count()).toBe(2);
 
   await page.locator('[data-index="0"]').getByText('일위').click();
@@ -120,6 +124,10 @@ test('a material’s price reaches the bill; a target price is solved; a fixed l
   await page.getByRole('alertdialog').locator('input').fill('120,000,000원');
   await page.keyboard.press('Enter');
   expect(await figure(page, '순공사비 합계')).toMatch(/^₩(120,000,00\d|119,999,99\d)$/);
+  await page.getByText('목표 도급금액 역산').click();
+  await page.getByRole('alertdialog').locator('input').fill('1000');
+  await page.keyboard.press('Enter');
+  await page.getByText('원으로 목표 금액보다 높습니다').waitFor();
 
   const health = page.locator('tr', { hasText: '건강보험료' }).first();
   await health.getByText('고정').click();
@@ -260,6 +268,32 @@ test('both documents are shown, with the project’s texts as texts', async () =
   await page.getByText('민간 견적서').click();
   await sheet.getByText('총 견적금액 (VAT 포함)').waitFor();
   expect(await sheet.getByText('관급자재비').count()).toBe(0);
+});
+
+test('figures in the billions are cut neither on the screen nor on paper', async () => {
+  const item = { name: '외벽', spec: '', unit: '식', refUcId: '', refMatId: '', manualOverride: true };
+  const small = { qty: 12345.678, matUnit: 123456.5, labUnit: 1_234_567, expUnit: 0 };
+  const lump = { qty: 1, matUnit: 1_125_000_000, labUnit: 145_000_000, expUnit: 125_000_000 };
+  const section = { code: '010101', name: '가설공사', secType: 'normal' };
+  const items = [small, lump].map((numbers) => ({ ...item, ...numbers }));
+  const project = { id: 'np_1', title: '', sections: [{ ...section, items }], rates: {} };
+  const page = await openStudio({ storage: { [ACTIVE]: JSON.stringify(project) } });
+  const cut = (root: Page | Frame) =>
+    root.evaluate(() =>
+      [...document.querySelectorAll<HTMLElement>('td.number, .nb-table .nb-num')]
+        .filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)
+        .map((cell) => (cell instanceof HTMLInputElement ? cell.value : cell.textContent)),
+    );
+  expect(await cut(page)).toEqual([]);
+  for (const [button, text] of [
+    ['A4 정식 PDF', '공 종 별 내 역 서'],
+    ['민간 견적서', '견 적 서'],
+  ] as const) {
+    await page.getByText(button).click();
+    await page.frameLocator('#inapp-a4-viewer-iframe').getByText(text, { exact: true }).waitFor();
+    expect(await cut(page.frames().at(-1)!)).toEqual([]);
+    await page.keyboard.press('Escape');
+  }
 });
 
 test('the vault gives back what it was given, and a full device refuses loudly', async () => {

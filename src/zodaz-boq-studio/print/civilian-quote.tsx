@@ -43,7 +43,7 @@ export function CivilianQuote({ project, result }: { project: BoqProject; result
       </div>
       <table>
         <colgroup>
-          {[6, 32, 20, 8, 9, 12, 13].map((width, index) => (
+          {[5, 31, 19, 7, 8, 13, 17].map((width, index) => (
             <col key={index} style={{ width: `${width}%` }} />
           ))}
         </colgroup>

@@ -63,7 +63,7 @@ const GROUPS = ['재 료 비', '노 무 비', '경 비', '합 계'];
 const Head = ({ quantity, amounts }: { quantity: string; amounts: readonly string[] }) => (
   <>
     <colgroup>
-      {[15, 12, 4, 6, 6.5, 8.5, 6.5, 8.5, 6, 7.5, 6.5, 8.5, 5].map((width, index) => (
+      {[14.5, 12, 4, 5.5, 7, 8, 7, 8, 6.5, 7.5, 7, 8, 5].map((width, index) => (
         <col key={index} style={{ width: `${width}%` }} />
       ))}
     </colgroup>

@@ -1,4 +1,5 @@
 import { cx } from '../../ui/classes';
+import type { BoqSectionSummary } from '../model/engine';
 import { fmt } from '../model/numbers';
 import type { BoqItem, BoqSection } from '../model/types';
 import { toast } from '../page';
@@ -6,18 +7,18 @@ import { askText, confirm } from './dialogs';
 import { Button, Input, NumberField, RemoveButton } from './fields';
 import { QuickSearch } from './quick-search';
 import { addItem, changeProject, showTab, studio } from './studio';
-import { type Head, VirtualTable } from './virtual-table';
+import { type Head, numberHead, VirtualTable, writeIntoLastRow } from './virtual-table';
 
-const HEADS: Head[] = [
+const headsFor = ({ sec: { items }, itemCalcs }: BoqSectionSummary): Head[] => [
   { name: 'No', width: 34 },
   { name: '품명' },
   { name: '규격' },
   { name: '단위', width: 48 },
-  { name: '수량', width: 66, isNumber: true },
-  { name: '재료비단가', width: 82, isNumber: true },
-  { name: '노무비단가', width: 82, isNumber: true },
-  { name: '경비단가', width: 74, isNumber: true },
-  { name: '합계금액', width: 106, isNumber: true },
+  numberHead('수량', 66, items, 'qty'),
+  numberHead('재료비단가', 82, items, 'matUnit'),
+  numberHead('노무비단가', 82, items, 'labUnit'),
+  numberHead('경비단가', 74, items, 'expUnit'),
+  numberHead('합계금액', 106, itemCalcs, 'tAmt'),
   { name: '연동/관리', width: 76 },
 ];
 
@@ -44,7 +45,7 @@ async function removeSection(section: BoqSection) {
   });
 }
 
-const addBlankItem = () =>
+function addBlankItem() {
   addItem({
     name: '새 품목',
     spec: '',
@@ -57,6 +58,8 @@ const addBlankItem = () =>
     refMatId: '',
     manualOverride: true,
   });
+  writeIntoLastRow();
+}
 
 function SectionList() {
   const { computed, selectedSecIdx } = studio;
@@ -195,7 +198,7 @@ export function BillTab() {
           <VirtualTable
             key={selectedSecIdx}
             rows={summary.itemCalcs}
-            heads={HEADS}
+            heads={headsFor(summary)}
             followsEnd
             empty="위 검색창에서 첫 글자나 초성(예: ㅅㄱ, 자작, 도배)을 입력해 품목을 바로 추가해 보세요!"
           >

@@ -56,6 +56,11 @@ async function solveForTarget() {
     return;
   }
   setRates({ profit });
+  const { contractPrice } = studio.computed;
+  if (profit === 0 && contractPrice > target) {
+    toast(`이윤율을 0%로 낮춰도 도급금액이 ${fmt(contractPrice)}원으로 목표 금액보다 높습니다.`, 'warn');
+    return;
+  }
   toast(`🎯 목표 금액에 맞춰 이윤율을 ${profit}%로 자동 역산했습니다!`, 'success');
 }
 

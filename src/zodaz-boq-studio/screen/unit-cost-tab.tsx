@@ -6,16 +6,16 @@ import type { BoqComponent, BoqUnitCost } from '../model/types';
 import { askFields } from './dialogs';
 import { Button, Input, NumberField, RemoveButton } from './fields';
 import { addItem, changeMasterDb, changeUnitCost, itemFrom, renderStudioBody, studio } from './studio';
-import { type Head, VirtualTable } from './virtual-table';
+import { type Head, numberHead, VirtualTable, writeIntoLastRow } from './virtual-table';
 
-const HEADS: Head[] = [
+const headsFor = (components: readonly BoqComponent[]): Head[] => [
   { name: '구성 품명' },
   { name: '규격' },
   { name: '단위', width: 52 },
-  { name: '수량', width: 62, isNumber: true },
-  { name: '재료단가', width: 80, isNumber: true },
-  { name: '노무단가', width: 80, isNumber: true },
-  { name: '경비단가', width: 80, isNumber: true },
+  numberHead('수량', 62, components, 'qty'),
+  numberHead('재료단가', 80, components, 'matUnit'),
+  numberHead('노무단가', 80, components, 'labUnit'),
+  numberHead('경비단가', 80, components, 'expUnit'),
   { name: '소계', width: 90, isNumber: true },
   { name: '삭제', width: 44 },
 ];
@@ -144,7 +144,12 @@ function Analysis({ unitCost }: { unitCost: BoqUnitCost }) {
         >
           + 현재 공종에 바로 넣기
         </Button>
-        <Button onClick={() => changeUnitCost(unitCost, () => unitCost.components.push(newComponent()))}>
+        <Button
+          onClick={() => {
+            changeUnitCost(unitCost, () => unitCost.components.push(newComponent()));
+            writeIntoLastRow();
+          }}
+        >
           + 구성 자재/노무 추가
         </Button>
       </header>
@@ -155,7 +160,7 @@ function Analysis({ unitCost }: { unitCost: BoqUnitCost }) {
       <VirtualTable
         key={unitCost.id}
         rows={unitCost.components}
-        heads={HEADS}
+        heads={headsFor(unitCost.components)}
         followsEnd
         empty="세부 구성품이 없습니다. [+ 구성 자재/노무 추가]로 조합하거나 단가를 직접 입력하세요."
       >

@@ -2,6 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { cx } from '../../ui/classes';
 import { useVirtualRows } from '../../ui/virtual-rows';
+import { num } from '../model/numbers';
 
 export interface Head {
   name: string;
@@ -28,6 +29,22 @@ interface Props<T> {
 }
 
 const LEAST_WIDTH = 90;
+
+/** A column of numbers that grows with the longest of them, so that none is cut. */
+export function numberHead<T>(name: string, least: number, rows: readonly T[], field: keyof T): Head {
+  const digits = rows.reduce((most, row) => Math.max(most, String(num(row[field])).length), 0);
+  return { name, width: Math.max(least, Math.ceil(digits * 8.2) + 24), isNumber: true };
+}
+
+/** Puts the cursor into the row that was just added. A long table draws it only after scrolling to it. */
+export function writeIntoLastRow(): void {
+  queueMicrotask(() => {
+    const row = document.querySelector('.nb-main-panel .nb-table [data-index]:last-child');
+    const field = row?.querySelector('input');
+    field?.focus();
+    field?.select();
+  });
+}
 
 /** A table whose rows exist only near the viewport, under a head that stays at the top. */
 export function VirtualTable<T>(props: Props<T>) {
