@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
 import { openPage, rowsOn, run } from '../../test/page';
-import { isSalesStatementEvent } from '../books/rules/classify';
+import { isPurchaseStatementEvent, isSalesStatementEvent } from '../books/rules/classify';
 import { uuid } from '../core/values/ids';
 
 const STATEMENT = `거래명세표
@@ -56,6 +56,24 @@ test.each([
   const [saved] = await rowsOn(page, 'events');
   expect(saved).toMatchObject({ amount, expense_amount: 66_000, client_name: '하늘카페' });
   expect(isSalesStatementEvent(saved)).toBe(true);
+});
+
+test('receipts of two shops in one new event stay a purchase', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal');
+  for (const receipt of [STATEMENT, STATEMENT.replace('가나자재', '다라철물').replace('135-00-24685', '')]) {
+    await run(page, 'openOcrReceiptModal', { source: 'event' });
+    await page.uncheck('#ocr-chk-save-client');
+    await readText(page, receipt);
+    await page.click('#btn-ocr-mode-purchase');
+    await page.click('#btn-ocr-apply-event-expense');
+    await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  }
+  await page.getByText('💾 일정 저장').click();
+  await page.locator('#event-modal').waitFor({ state: 'hidden' });
+  const [saved] = await rowsOn(page, 'events');
+  expect(saved).toMatchObject({ client_name: '가나자재', expense_amount: 66_000 });
+  expect(isPurchaseStatementEvent(saved)).toBe(true);
 });
 
 test('what a job has cost stays in its memo, and with those who may see money', async () => {

@@ -2,12 +2,14 @@
 import { getPartyMasterConfig } from '../../books/party/master';
 import { vendorKey } from '../../books/party/vendors';
 import { VAT_MODE_OF } from '../../books/rules/amounts';
+import { getLedgerData } from '../../books/rules/classify';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import type { EventForm } from '../../calendar/event-modal/form';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { entryDraft } from '../../clients/settlement/quick-entry';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
+import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { safeFileName } from '../../core/values/file-names';
 import { formatAmount, splitVat } from '../../core/values/money';
@@ -167,9 +169,11 @@ function asPurchaseStatement(result: OcrResult, replaces: boolean): Partial<Even
 }
 
 /** What is bought for a customer's job is owed to the shop, and not to the customer. */
-function isJobOfAnother(client: string, vendor: string): boolean {
-  if (!client.trim()) return false;
-  return vendor ? vendorKey(client) !== vendorKey(vendor) : getPartyMasterConfig(client).role === 'sales';
+function isCustomersJob({ id, client, extraQuoteData }: EventForm, vendor: string): boolean {
+  const isPurchase =
+    extraQuoteData?.isPurchaseStatement ?? getLedgerData(findRow('cal_events', id)).isPurchaseStatement;
+  if (isPurchase || !client.trim() || vendorKey(client) === vendorKey(vendor)) return false;
+  return getPartyMasterConfig(client, 'sales').role === 'sales';
 }
 
 function fillPurchase(result: OcrResult, photo: string, mode: ApplyMode): string {
@@ -177,7 +181,7 @@ function fillPurchase(result: OcrResult, photo: string, mode: ApplyMode): string
   const { totalAmount: total } = result;
   const addsUp = mode === 'expense' && before.expenseAmount > 0;
   // There the receipt is a cost: customer, rows and proof belong to the sale, also while that has no price yet.
-  const isUnpricedJob = !before.amount && mode !== 'full' && isJobOfAnother(before.client, result.vendorName);
+  const isUnpricedJob = !before.amount && mode !== 'full' && isCustomersJob(before, result.vendorName);
   const isStatement = !before.amount && !isUnpricedJob;
   eventDraft.set({
     ...titled('[매입/자재]', result.vendorName, ' - ', firstItemTitle(result, '자재·외주 매입')),
