@@ -144,6 +144,8 @@ test('a material’s price reaches the bill; a target price is solved; a fixed l
 test('an exported workbook teaches another device its prices and opens as its bill', async () => {
   const page = await openStudio({}, 'io');
   await page.getByText('어린이집 샘플 복원').click();
+  await showTab(page, 'boq');
+  await page.fill('[aria-label="품명 1"]', '1200 강화유리문');
   const [download] = await Promise.all([
     page.waitForEvent('download'),
     page.getByText('📊 A4 7시트 .xlsx').click(),

@@ -52,6 +52,8 @@ export function Input(props: InputProps) {
       type={type as 'text'}
       autocomplete="off"
       aria-label={label}
+      // A narrow cell cuts a long name.
+      title={live ? undefined : value}
       {...rest}
       ref={ref}
       class={cx('nb-inp', name)}

@@ -6,7 +6,7 @@ import { askFields } from './dialogs';
 import { Button, Input, NumberField } from './fields';
 import { lookUp } from './procurement-search';
 import { changeMasterDb, renderStudioBody, studio } from './studio';
-import { type Head, VirtualTable } from './virtual-table';
+import { type Head, numberHead, VirtualTable } from './virtual-table';
 
 const MOST_ROWS = 250;
 
@@ -22,11 +22,11 @@ const PRICES: [field: PriceField, name: string][] = [
   ['expUnit', '경비 단가'],
 ];
 
-const HEADS: Head[] = [
+const headsFor = (materials: readonly BoqMaterial[]): Head[] => [
   { name: '품명' },
   { name: '규격' },
   { name: '단위', width: 50 },
-  ...PRICES.map(([, name]) => ({ name, width: 90, isNumber: true })),
+  ...PRICES.map(([field, name]) => numberHead(name, 90, materials, field)),
   { name: '조달청', width: 76 },
 ];
 
@@ -73,6 +73,7 @@ function changePrice(material: BoqMaterial, field: PriceField, price: number) {
 export function PriceTab() {
   const { materials, sources } = studio.masterDb;
   const matching = studio.dangaFilter ? materials.filter(matchesFilter(studio.dangaFilter)) : materials;
+  const shown = matching.slice(0, MOST_ROWS);
   const isSample = sources?.[0] === page.__ZODAZ_SEED_DB__?.meta.sourceFile;
   return (
     <section class="nb-panel nb-main-panel">
@@ -97,7 +98,7 @@ export function PriceTab() {
           기본으로 들어 있는 자재와 일위대가의 단가는 예시입니다. 제출하기 전에 실제 단가로 바꿔 주세요.
         </p>
       )}
-      <VirtualTable rows={matching.slice(0, MOST_ROWS)} heads={HEADS} empty="검색 결과가 없습니다.">
+      <VirtualTable rows={shown} heads={headsFor(shown)} empty="검색 결과가 없습니다.">
         {(material) => (
           <>
             <td title={material.name}>{material.name}</td>

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'preact/hooks';
 import { formatDateYMD, today } from '../../core/values/dates';
 import { fmt } from '../model/numbers';
-import { clone, DEFAULT_COMPANY, DEFAULT_TITLE } from '../model/projects';
+import { clone, DEFAULT_COMPANY, DEFAULT_TITLE, projectTitle } from '../model/projects';
 import { loadSavedProjects, SAMPLE_ID, saveMasterDb, writeSavedProjects } from '../model/storage';
 import { page, toast } from '../page';
 import { learnFromWorkbook, openWorkbook } from '../workbook/import';
@@ -134,7 +134,7 @@ function Vault() {
         {projects.map(({ id, title, client, savedAt, computedSummary }, index) => (
           <div key={id} class="nb-vault-row">
             <div>
-              <b>{title}</b>
+              <b>{projectTitle({ title })}</b>
               <small>
                 {client && `${client} · `}순공사비 ₩{fmt(computedSummary?.contractPrice)} ·{' '}
                 {savedAt && formatDateYMD(savedAt)}

@@ -124,7 +124,7 @@ const OWN_COLUMNS: Record<PriceField, string> = {
   labUnit: 'K',
 };
 
-/** The studio's own comparison sheet has other columns than the statements of the past. */
+/** The studio's own workbooks have other columns in this sheet than the statements of the past. */
 function isOwnLayout(rows: SheetRows | undefined): boolean {
   const header = rows?.get(4);
   const heads = ['J', 'K', 'L'].map((column) => header?.get(column)?.v.trim());
@@ -193,12 +193,13 @@ function sectionOf(heading: string): BoqSection | undefined {
   return { code: match[1]!, name, secType, items: [] };
 }
 
-function readBill(rows: SheetRows | undefined): BoqSection[] {
+function readBill(rows: SheetRows | undefined, isOwn: boolean): BoqSection[] {
   const sections: BoqSection[] = [];
   for (const { text, value } of rowsFrom(rows, 4)) {
     const name = text('A');
     if (!name || name.includes('[ 소') || name.includes('[ 합')) continue;
-    const section = sectionOf(name);
+    // An item may be called "1200 강화유리문". In the studio's own bill only items have a quantity.
+    const section = isOwn && text('D') ? undefined : sectionOf(name);
     if (section) {
       sections.push(section);
       continue;
@@ -231,12 +232,13 @@ export function learnFromWorkbook(
   fileName: string,
   alsoLoadAsProject = false,
 ) {
-  const addedMat = learn(db.materials, readMaterials(sheet('단가대비표'), fileName));
+  const comparison = sheet('단가대비표');
+  const addedMat = learn(db.materials, readMaterials(comparison, fileName));
   const addedUc = learn(db.unitCosts, readUnitCosts(sheet('일위대가목록')));
   db.sources ??= [];
   if (!db.sources.includes(fileName)) db.sources.push(fileName);
 
-  const sections = alsoLoadAsProject ? readBill(sheet('공종별내역서')) : [];
+  const sections = alsoLoadAsProject ? readBill(sheet('공종별내역서'), isOwnLayout(comparison)) : [];
   const project: BoqProject | undefined = sections.length
     ? { ...newProject(fileName.replace(/\.xlsx$/i, '')), sections }
     : undefined;
