@@ -1,5 +1,6 @@
 /** What was measured goes on into a quote, a job or another sign tool. */
 import { mayStore } from '../../books/event-rules';
+import { vendorKey } from '../../books/party/vendors';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { openEventModal, openedForm } from '../../calendar/event-modal/open';
 import { getWorkItems } from '../../calendar/work-items/work-items';
@@ -81,10 +82,15 @@ export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', (): vo
   const { eventId, vaultId } = studioDraft.get();
   // A stored quote that is open in the studio would lose its rows at the next save.
   if (eventId || vaultId) resetQsmStudio();
+  const written = studioDraft.get();
+  const isSameClient = !client || !written.client.trim() || vendorKey(written.client) === vendorKey(client);
+  // Rows without a price are those of the measuring before.
+  const priced = isSameClient ? written.items.filter(({ unitPrice }) => Number(unitPrice) > 0) : [];
   openQuoteStatementManagerModal(client);
-  setStudioItems(
-    items.map((item) => quoteRow(item, item.areaSqm >= PERMIT_AREA ? '허가/신고면적 확인' : '')),
-  );
+  setStudioItems([
+    ...priced,
+    ...items.map((item) => quoteRow(item, item.areaSqm >= PERMIT_AREA ? '허가/신고면적 확인' : '')),
+  ]);
   const { title, memo } = studioDraft.get();
   studioDraft.set({
     title: title.trim() || event?.title || `${client && `${client} `}간판 실측 및 제작 견적`,

@@ -150,6 +150,19 @@ test('without a job, the sizes start a new event', async () => {
   expect(await page.isVisible('#mesuro-modal')).toBe(false);
 });
 
+test('a quote that is being written keeps its priced rows, however often the sizes are sent', async () => {
+  const page = await openPage();
+  await run(page, 'openQuoteStatementManagerModal');
+  await page.evaluate(() =>
+    Object.assign(window, { qsmItems: [{ name: '스카이차', spec: '1일', qty: 1, unitPrice: 550_000 }] }),
+  );
+  await run(page, 'openMesuroWorkspaceModal');
+  await loadFrontView(page);
+  for (let i = 0; i < 2; i++) await run(page, 'sendMesuroToQuoteStudio');
+  const rows = await page.evaluate(() => (window as unknown as { qsmItems: QuoteItem[] }).qsmItems);
+  expect(rows.map(({ name }) => name)).toEqual(['스카이차', '사각간판 1']);
+});
+
 test('a form that is being filled survives the measuring of its photo, and takes the sizes', async () => {
   const other = anEvent({ id: 'other', title: '지난 일정', image_data: SHOP_FRONT });
   const page = await openPage({ events: [other] });

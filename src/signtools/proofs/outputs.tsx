@@ -24,9 +24,9 @@ import { dpsState, renderDesignProofPreview } from './board';
 import css from './paper.css?inline';
 import { closeDesignProofStudioModal, linkedJob } from './studio';
 
-async function drawnProof(): Promise<HTMLCanvasElement> {
+async function drawnProof(board = dpsState.get()): Promise<HTMLCanvasElement> {
   const { canvas } = newCanvas({ width: 1, height: 1 });
-  await renderDesignProofPreview(canvas, dpsState.get());
+  await renderDesignProofPreview(canvas, board);
   return canvas;
 }
 
@@ -144,7 +144,9 @@ export const saveDesignProofToSchedule = command('saveDesignProofToSchedule', as
     showToast('먼저 시안 이미지를 1장 이상 추가해 주세요!', 'warn');
     return;
   }
-  const drawn = (await drawnProof()).toDataURL('image/jpeg', 0.9);
+  // The crew sees a job's pictures, and not its prices.
+  const canvas = await drawnProof({ ...dpsState.get(), showsPrices: false });
+  const drawn = canvas.toDataURL('image/jpeg', 0.9);
   const picture = await smartCompressImageDataUrl(drawn, { maxDim: 1440, targetKB: 145 });
   const note = specNote();
   const event = linkedJob();
