@@ -62,6 +62,7 @@ test('a sign is measured on a photo of the site and becomes a quote', SLOW, asyn
   await editor.locator('.mesuro-canvas').scrollIntoViewIfNeeded();
   const [topLeft, , bottomRight] = await onScreen(editor, SIGN);
   await dragFinger(phone, [topLeft!, bottomRight!]);
+  await phone.locator('#zrw-live-advisor', { hasText: '실측 1건 완료' }).waitFor({ state: 'attached' });
   await phone.getByText('🧾 실측치수 → 견적작성').tap();
 
   expect(await phone.inputValue('#qsm-client')).toBe('하늘카페');
