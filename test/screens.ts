@@ -7,7 +7,8 @@ type Step = [command: string, ...args: unknown[]] | string;
 
 export async function openScreen(page: Page, steps: readonly Step[]) {
   for (const step of steps) {
-    if (typeof step === 'string') await page.click(step);
+    // Also when an earlier screen lies above it.
+    if (typeof step === 'string') await page.dispatchEvent(step, 'click');
     // Not waited for: some end when their window is closed.
     else await page.evaluate(([command, ...args]) => void Reflect.get(window, command)(...args), step);
   }
@@ -75,9 +76,9 @@ const EVERYWHERE: Record<string, Step[]> = {
 
 export const SCREENS: Record<string, Step[]> = {
   ...EVERYWHERE,
-  'two-weeks': ['[data-view="2weeks"]'],
-  week: ['[data-view="week"]'],
-  day: ['[data-view="day"]'],
+  'two-weeks': [['switchTab', 'calendar'], '[data-view="2weeks"]'],
+  week: [['switchTab', 'calendar'], '[data-view="week"]'],
+  day: [['switchTab', 'calendar'], '[data-view="day"]'],
 };
 
 export const PHONE_SCREENS: Record<string, Step[]> = {

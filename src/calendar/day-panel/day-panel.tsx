@@ -8,7 +8,7 @@ import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { parseDay, today } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
-import { Badge, Button, EmptyState } from '../../ui';
+import { Badge, Button, cx, EmptyState } from '../../ui';
 import { getEventsForDate } from '../date-index';
 import { isSame } from '../day-view';
 import { openEventModal } from '../event-modal/open';
@@ -77,7 +77,10 @@ function DayPanel({ date }: { date: string }) {
       {/* Keyed, so that another day starts at its top. */}
       <div key={date} class="day-panel-body">
         {banner}
-        <div id="selected-day-events" class={events.length ? 'day-event-list' : undefined}>
+        <div
+          id="selected-day-events"
+          class={cx(events.length > 0 && 'day-event-list', events.length > 1 && 'several')}
+        >
           {cardsOf(events.map((event) => ({ ...event, ...context })))}
           {!events.length && (
             <EmptyState>

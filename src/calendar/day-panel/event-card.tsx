@@ -1,4 +1,5 @@
 import type { ComponentChildren } from 'preact';
+import { useState } from 'preact/hooks';
 import {
   alertMinutesOf,
   getRecurrenceLabel,
@@ -145,9 +146,11 @@ const Checklist = ({ id, steps }: { id: string; steps: readonly Subtask[] }) => 
 
 export function EventCard({ event, showsMoney }: { event: CalendarEvent; showsMoney: boolean }) {
   const { id } = event;
+  // Matters only while the list has no room for whole cards, which the style sheet knows.
+  const [isOpen, setOpen] = useState(false);
   return (
     <article
-      class={cx('day-event', event.is_done && 'done', event.is_starred && 'starred')}
+      class={cx('day-event', event.is_done && 'done', event.is_starred && 'starred', isOpen && 'open')}
       style={`--event:${safeColor(event.color)}`}
       data-event-id={id}
       onClick={(click) => (click.target as Element).closest(CONTROLS) || openEventModal(id)}
@@ -156,6 +159,17 @@ export function EventCard({ event, showsMoney }: { event: CalendarEvent; showsMo
         <time>{timeSpanOf(event, ' ~ ')}</time>
         <DdayBadge {...ddayOf(event)} />
         {event.is_done && <Badge tone="success">✓ 완료됨</Badge>}
+        <span class="spacer" />
+        <Button
+          variant="icon"
+          size="sm"
+          class="day-event-unfold"
+          title={isOpen ? '접기' : '더보기'}
+          aria-expanded={isOpen}
+          onClick={() => setOpen(!isOpen)}
+        >
+          {isOpen ? '▲' : '▼'}
+        </Button>
         <Button variant="icon" size="sm" title="중요 일정 상단 고정" onClick={() => void toggleEventStar(id)}>
           {event.is_starred ? '⭐' : '☆'}
         </Button>
@@ -181,48 +195,50 @@ export function EventCard({ event, showsMoney }: { event: CalendarEvent; showsMo
         {showsMoney && <AmountBadge event={event} />}
       </div>
       <Links event={event} />
-      {event.subtasks?.length ? <Checklist id={id} steps={event.subtasks} /> : null}
-      {event.description ? (
-        <p class="day-event-memo">
-          📝 <strong>일정 메모:</strong> {readableMemo(event)}
+      <div class="day-event-rest">
+        {event.subtasks?.length ? <Checklist id={id} steps={event.subtasks} /> : null}
+        {event.description ? (
+          <p class="day-event-memo">
+            📝 <strong>일정 메모:</strong> {readableMemo(event)}
+          </p>
+        ) : (
+          <p class="day-event-memo empty">(등록된 상세 메모 없음 - 클릭하여 메모 입력)</p>
+        )}
+        {showsMoney && <QuoteBox event={event} />}
+        <ImageStrip
+          images={getEventImages(event)}
+          copyTitle="이미지 복사 (Ctrl+V 붙여넣기)"
+          onOpen={(index) => openEventGalleryLightbox(id, index)}
+          onCopy={(index) => copyEventImageAt(id, index)}
+          onSave={(index) => saveEventImageAt(id, index)}
+        />
+        <p class="day-event-meta">
+          <span>👤 {event.owner_name || '작성자'}</span>
+          {isRecurring(event) && <span>🔁 {getRecurrenceLabel(event)}</span>}
+          <span>⏰ 알림: {alertsOf(event) || '없음'}</span>
         </p>
-      ) : (
-        <p class="day-event-memo empty">(등록된 상세 메모 없음 - 클릭하여 메모 입력)</p>
-      )}
-      {showsMoney && <QuoteBox event={event} />}
-      <ImageStrip
-        images={getEventImages(event)}
-        copyTitle="이미지 복사 (Ctrl+V 붙여넣기)"
-        onOpen={(index) => openEventGalleryLightbox(id, index)}
-        onCopy={(index) => copyEventImageAt(id, index)}
-        onSave={(index) => saveEventImageAt(id, index)}
-      />
-      <p class="day-event-meta">
-        <span>👤 {event.owner_name || '작성자'}</span>
-        {isRecurring(event) && <span>🔁 {getRecurrenceLabel(event)}</span>}
-        <span>⏰ 알림: {alertsOf(event) || '없음'}</span>
-      </p>
-      <footer>
-        <Button
-          variant="ghost"
-          size="sm"
-          title="카카오톡/문자 공유용 안내문 복사"
-          onClick={() => copyEventForKakao(id)}
-        >
-          💬카톡
-        </Button>
-        <Button
-          variant="ghost"
-          size="sm"
-          title="1년 뒤 A/S·정기점검 일정 원클릭 예약"
-          onClick={() => scheduleFollowUpAS(id)}
-        >
-          🔧점검예약
-        </Button>
-        <Button variant="ghost" size="sm" title="이 일정 복제하기" onClick={() => duplicateEvent(id)}>
-          📋복제
-        </Button>
-      </footer>
+        <footer>
+          <Button
+            variant="ghost"
+            size="sm"
+            title="카카오톡/문자 공유용 안내문 복사"
+            onClick={() => copyEventForKakao(id)}
+          >
+            💬카톡
+          </Button>
+          <Button
+            variant="ghost"
+            size="sm"
+            title="1년 뒤 A/S·정기점검 일정 원클릭 예약"
+            onClick={() => scheduleFollowUpAS(id)}
+          >
+            🔧점검예약
+          </Button>
+          <Button variant="ghost" size="sm" title="이 일정 복제하기" onClick={() => duplicateEvent(id)}>
+            📋복제
+          </Button>
+        </footer>
+      </div>
     </article>
   );
 }

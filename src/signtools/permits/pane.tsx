@@ -9,6 +9,7 @@ import {
   cx,
   DataTable,
   DateInput,
+  EmptyState,
   Field,
   FoldedOnPhone,
   FormGrid,
@@ -119,12 +120,13 @@ const COLUMNS: Column<PermitTrackerRecord>[] = [
 ];
 
 const EMPTY = (
-  <>
-    등록된 허가·A/S 만기 현장이 없습니다.
-    <br />
-    상단 입력란에서 등록하거나 <b>일정 등록창 하단 [🏛️ 시공 후 허가연장·무상 A/S 자동관리]</b>를 선택하면
-    자동으로 이 대장에 쌓입니다!
-  </>
+  <EmptyState>
+    <p>등록된 허가·A/S 만기 현장이 없습니다.</p>
+    <p>
+      상단 입력란에서 등록하거나 <b>일정 등록창 하단 [🏛️ 시공 후 허가연장·무상 A/S 자동관리]</b>를 선택하면
+      자동으로 이 대장에 쌓입니다!
+    </p>
+  </EmptyState>
 );
 
 function NewRecord() {

@@ -60,7 +60,7 @@ function List<T>({ id, found, active, draw, pick, groupOf, isSelected }: ListPro
       ref={ref}
       id={id}
       class="combo-options"
-      role={found.length > 0 ? 'listbox' : undefined}
+      role="listbox"
       tabIndex={-1}
       onScroll={({ currentTarget: list }) => {
         if (list.scrollHeight - list.scrollTop < 2 * list.clientHeight) setLimit(count + BATCH);
@@ -70,7 +70,9 @@ function List<T>({ id, found, active, draw, pick, groupOf, isSelected }: ListPro
         const group = groupOf?.(item);
         return (
           <Fragment key={index}>
-            {group && (index === 0 || group !== groupOf?.(found[index - 1]!)) && <h4>{group}</h4>}
+            {group && (index === 0 || group !== groupOf?.(found[index - 1]!)) && (
+              <h4 role="presentation">{group}</h4>
+            )}
             <div
               id={`${id}-${index}`}
               role="option"
