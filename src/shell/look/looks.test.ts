@@ -111,7 +111,7 @@ test.each([
   [1180, false],
 ])('in a window %i px wide a pill shows its tag: %s', async (width, showsTag) => {
   // A day with fewer jobs gives their names a second line in place of the tag.
-  const events = Array.from({ length: 3 }, () => anEvent({ title: '[실측/견적] 가나상회' }));
+  const events = Array.from({ length: 4 }, () => anEvent({ title: '[실측/견적] 가나상회' }));
   const page = await openPage({ events, viewport: { width, height: 900 } });
   const top = async (selector: string) => Math.round((await page.locator(selector).first().boundingBox())!.y);
   const line = await top('.pill-text');
