@@ -67,6 +67,8 @@ function Result({ mail }: { mail: EmailLog }) {
   );
 }
 
+const STATUS_NAMES = { pending: '대기', sending: '발송중', sent: '발송완료', failed: '실패' };
+
 const COLUMNS: Column<EmailLog>[] = [
   {
     header: '생성/발송 시각',
@@ -102,7 +104,7 @@ const COLUMNS: Column<EmailLog>[] = [
     card: 'amount',
     cell: (mail) => (
       <Badge tone={statusTone(mail)}>
-        {mail.status?.toUpperCase()} ({attemptsOf(mail)}/{maxAttemptsOf(mail)})
+        {STATUS_NAMES[mail.status ?? 'pending']} ({attemptsOf(mail)}/{maxAttemptsOf(mail)})
       </Badge>
     ),
   },
