@@ -42,8 +42,7 @@ export function onStudioClientCommitted(): void {
 }
 
 function applyPreferenceOnLoading(): void {
-  // A saved quote remembers that its mode was chosen by hand.
-  if (studioDraft.get().userManualVat) return;
+  // What was offered keeps its VAT mode.
   if (studioDraft.get().userManualVat) return;
   const job = loadedJob();
   if (isBilled()) studioDraft.set({ userManualVat: true }, PREFERENCE);
