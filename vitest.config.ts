@@ -14,6 +14,7 @@ export default defineConfig({
   },
   test: {
     include: ['{main,src,cloud,desktop-standin,scripts,test}/**/*.test.{ts,tsx}'],
+    setupFiles: ['test/failure-report.ts'],
     // A test file runs up to three browsers and a database beside itself.
     maxWorkers: '50%',
     // What a test prints is shown when it fails.

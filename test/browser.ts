@@ -8,6 +8,7 @@ import { type BrowserContext, chromium } from 'playwright-core';
 import { findChromium, TOOLBAR_FEATURES } from '../desktop-standin/browser';
 import type { Role, StoreLists } from '../src/core/types';
 import { TODAY, USERS, WORKSPACE } from './fixtures';
+import { addOpenPage } from './open-pages';
 import { PATIENCE } from './patience';
 import { pageIsReady } from './program';
 import { recordToasts } from './toasts';
@@ -99,6 +100,7 @@ export async function launchPage(options: PageOptions = {}) {
   await options.setUp?.(context);
 
   const page = await context.newPage();
+  addOpenPage(page);
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
   page.on('console', (message) => {

@@ -9,6 +9,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { findChromium } from '../desktop-standin/browser';
 import bundleStandin, { STANDIN } from '../desktop-standin/bundle.mjs';
 import type { Control } from '../desktop-standin/control';
+import { addOpenPage } from './open-pages';
 import { PATIENCE } from './patience';
 import { recordToasts, recordToastsOn } from './toasts';
 
@@ -167,6 +168,7 @@ export async function startProgram(options: ProgramOptions = {}) {
     const records = await standin.records();
     return records.windows.length === 1 ? records : undefined;
   }));
+  addOpenPage(page);
   await recordToastsOn(page);
   await pageIsReady(page);
 
@@ -214,6 +216,7 @@ export async function openPhone(url: string): Promise<Page> {
   context.setDefaultTimeout(PATIENCE);
   await recordToasts(context);
   const page = await context.newPage();
+  addOpenPage(page);
   page.on('close', () => void browser.close());
   await page.goto(url);
   return page;
