@@ -22,14 +22,33 @@ export interface MakerChannel {
   send(event: string, payload: Row): void;
 }
 
+/** Calls during a read share one more read after it: an answer that is on its way may be older than their cause. */
+export function sharedRead(read: () => Promise<unknown>): () => Promise<void> {
+  let running: Promise<void> | undefined;
+  let isWanted = false;
+  async function readUntilCurrent() {
+    while (isWanted) {
+      isWanted = false;
+      await read();
+    }
+  }
+  return () => {
+    isWanted = true;
+    running ??= readUntilCurrent().finally(() => {
+      running = undefined;
+    });
+    return running;
+  };
+}
+
 /**
  * A realtime channel beside the workspace's own, opened as soon as there is a cloud, and anew when that changes.
- * `onOpen` also runs after every interruption, because what was announced meanwhile isn't repeated.
+ * `read` runs whenever its feeds start, also after an interruption: changes made before that aren't replayed.
  */
 export function followMaker(
   name: string,
   listen: (channel: RealtimeChannel) => RealtimeChannel,
-  onOpen: () => unknown,
+  read: () => unknown,
 ): MakerChannel {
   let client: SupabaseClient | null = null;
   let channel: RealtimeChannel | undefined;
@@ -38,9 +57,9 @@ export function followMaker(
     if (!makerCloud() || client === cloud.raw) return;
     client = cloud.raw!;
     channel = listen(client.channel(name, { config: { broadcast: { self: false } } }));
-    channel.subscribe((status) => {
-      if (status === 'SUBSCRIBED') void onOpen();
-    });
+    // Also when the feeds can't be had: then what there is now is all that can be known.
+    channel.on('system', {}, ({ extension }) => void (extension === 'postgres_changes' && read()));
+    channel.subscribe();
   }
   channelOpened.on(open);
   open();

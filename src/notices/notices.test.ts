@@ -15,11 +15,15 @@ afterAll(() => cloud.stop());
 // What is meant for all firms would reach those of the next test.
 afterEach(() => maker.from('tq_audit_logs').delete().eq('workspace_id', 'direct_note'));
 
-const openFirm = (code: string) =>
-  openPage({
+/** A firm that the cloud knows: before that it has no row to write a notice into. */
+async function openFirm(code: string) {
+  const page = await openPage({
     now: 'real',
     storage: { zodaz_sb_url: cloud.url, zodaz_sb_key: cloud.anonKey, zodaz_workspace_id: code },
   });
+  await page.waitForSelector('#sync-badge.online', { state: 'attached' });
+  return page;
+}
 
 const write = async (row: object) => {
   const { error } = await maker.from('tq_audit_logs').insert(row);
@@ -61,8 +65,8 @@ test('a note to one firm is shown there once, is answered, and reaches no other;
   await popup(bada).waitFor({ state: 'detached' });
   await bada.click('#client-admin-note-chip');
   const inbox = '#client-admin-note-inbox-modal';
-  expect(await bada.locator(`${inbox} .note-item`).count()).toBe(1);
   await bada.locator(inbox).getByText('몇 시인가요?').waitFor();
+  expect(await bada.locator(`${inbox} .note-item`).count()).toBe(1);
 
   await hanbit.getByText('전체 쪽지함').click();
   await hanbit.locator(inbox).getByText('관리자 쪽지함 (2건)').waitFor();

@@ -2,7 +2,7 @@
 import { command } from '../core/command';
 import { readLocal, writeLocal } from '../core/device/local-storage';
 import { closeModal, observable, showModal } from '../ui';
-import { EDITION, followMaker, isForThisEdition, makerCloud, newRowOf } from './maker';
+import { EDITION, followMaker, isForThisEdition, makerCloud, newRowOf, sharedRead } from './maker';
 
 export interface UpdateNoticeConfig {
   enabled: boolean;
@@ -41,8 +41,13 @@ export const latestNotice = (configs: readonly unknown[]): UpdateNoticeConfig | 
 export const isDue = (notice: UpdateNoticeConfig, confirmed: string | null) =>
   notice.mode === 'always' || !identityOf(notice) || identityOf(notice) !== confirmed;
 
+/** The notice that was shown last, or would have been if it weren't confirmed. */
+let latest = '';
+
 function show(notice: UpdateNoticeConfig | undefined): void {
-  if (!notice || !isDue(notice, readLocal(CONFIRMED))) return;
+  if (!notice) return;
+  latest = JSON.stringify(notice);
+  if (!isDue(notice, readLocal(CONFIRMED))) return;
   updateNotice.set(notice);
   showModal(UPDATE_NOTICE);
 }
@@ -58,7 +63,7 @@ export function closeUpdateNotice(notice: UpdateNoticeConfig): void {
   else confirmUpdateNotice(notice);
 }
 
-export const checkRemoteUpdateNoticePopup = command('checkRemoteUpdateNoticePopup', async () => {
+async function fetchNotice(): Promise<UpdateNoticeConfig | undefined> {
   const { data } =
     (await makerCloud()
       ?.from('tq_audit_logs')
@@ -67,17 +72,21 @@ export const checkRemoteUpdateNoticePopup = command('checkRemoteUpdateNoticePopu
       .in('target_id', [EDITION, 'all'])
       .order('created_at', { ascending: false })
       .limit(4)) ?? {};
-  show(latestNotice(data?.map(({ after_data }) => after_data) ?? []));
+  return latestNotice(data?.map(({ after_data }) => after_data) ?? []);
+}
+
+export const checkRemoteUpdateNoticePopup = command('checkRemoteUpdateNoticePopup', async () =>
+  show(await fetchNotice()),
+);
+
+/** A notice that was closed without being confirmed stays closed until the next start. */
+const showNewNotice = sharedRead(async () => {
+  const notice = await fetchNotice();
+  if (JSON.stringify(notice) !== latest) show(notice);
 });
 
 export function startUpdateNotice(): void {
-  let isRead = false;
-  const readOnce = () => {
-    if (isRead || !makerCloud()) return;
-    isRead = true;
-    void checkRemoteUpdateNoticePopup();
-  };
-  readOnce();
+  void showNewNotice();
   const filter = `target_type=eq.${NOTICE_TYPE}`;
   followMaker(
     `app_upd_popup_${EDITION}`,
@@ -90,6 +99,6 @@ export function startUpdateNotice(): void {
           if (row && isForThisEdition(row['target_id'])) show(latestNotice([row['after_data']]));
         },
       ),
-    readOnce,
+    showNewNotice,
   );
 }

@@ -3,7 +3,7 @@ import { command } from '../../core/command';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { today } from '../../core/values/dates';
 import { observable, openLink } from '../../ui';
-import { EDITION, followMaker, makerCloud } from '../maker';
+import { EDITION, followMaker, makerCloud, sharedRead } from '../maker';
 import { eligibleBanners, linkOf, type SidebarBanner } from './rules';
 
 const CACHE = `cal_sidebar_ads_cache_${EDITION}`;
@@ -57,7 +57,7 @@ export const onSidebarAdBannerClick = command('onSidebarAdBannerClick', (bannerI
   else if (link) window.open(link, '_blank', 'noopener,noreferrer');
 });
 
-async function fetchBanners(): Promise<void> {
+const fetchBanners = sharedRead(async () => {
   const { data } =
     (await makerCloud()
       ?.from('tq_ad_banners')
@@ -67,10 +67,11 @@ async function fetchBanners(): Promise<void> {
   if (!data) return;
   writeLocal(CACHE, JSON.stringify(data));
   slide.patch({ rows: data, turn: slide.get().turn + 1, isFading: false });
-}
+});
 
 export function startBanners(): void {
   slide.patch({ rows: cachedRows() });
+  void fetchBanners();
   followMaker(
     `sidebar_ad_live_${EDITION}`,
     (channel) =>

@@ -2,20 +2,19 @@
 import { readLocal, writeLocal } from '../../core/device/local-storage';
 import { observable } from '../../ui';
 import { getIdentity } from '../identity';
-import { makerCloud, type Row } from '../maker';
+import { makerCloud, type Row, sharedRead } from '../maker';
 
 const DISMISSED = 'zodaz_dismissed_direct_notice';
 
 export const directNotice = observable<{ text: string; stamp: string } | undefined>(undefined);
 
-/** From the workspace's row, as it was read or has changed. */
-export function fillDirectNotice(row: Row): void {
+function fillDirectNotice(row: Row): void {
   const text = String(row['direct_notice'] ?? '').trim();
   const stamp = `${row['direct_notice']}_${row['direct_notice_at']}`;
   directNotice.set(text && stamp !== readLocal(DISMISSED) ? { text, stamp } : undefined);
 }
 
-export async function fetchDirectNotice(): Promise<void> {
+export const fetchDirectNotice = sharedRead(async () => {
   const { workspaceId } = getIdentity();
   const { data } =
     (await makerCloud()
@@ -24,7 +23,7 @@ export async function fetchDirectNotice(): Promise<void> {
       .eq('workspace_id', workspaceId)
       .maybeSingle()) ?? {};
   if (data && workspaceId === getIdentity().workspaceId) fillDirectNotice(data);
-}
+});
 
 export function hideDirectNotice(): void {
   const shown = directNotice.get();

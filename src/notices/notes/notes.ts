@@ -9,14 +9,8 @@ import { uuid } from '../../core/values/ids';
 import { onWorkspaceSwitch } from '../../core/workspace-switch';
 import { closeModal, observable, showModal } from '../../ui';
 import { getIdentity } from '../identity';
-import { EDITION, followMaker, type MakerChannel, makerCloud, newRowOf } from '../maker';
-import {
-  clearDirectNotice,
-  directNotice,
-  fetchDirectNotice,
-  fillDirectNotice,
-  hideDirectNotice,
-} from './direct-notice';
+import { EDITION, followMaker, type MakerChannel, makerCloud, newRowOf, sharedRead } from '../maker';
+import { clearDirectNotice, directNotice, fetchDirectNotice, hideDirectNotice } from './direct-notice';
 import {
   type AdminDirectNote,
   isBroadcast,
@@ -113,15 +107,24 @@ async function fetchNotes(): Promise<AdminDirectNote[] | undefined> {
   return own.map((note) => (isBroadcast(note) ? withReplies(note) : note));
 }
 
-export const fetchAdminDirectNotes = command('checkClientAdminNotes', async (triggerPopup = true) => {
+let isPopupWanted = false;
+
+const readNotes = sharedRead(async () => {
+  const mayShow = isPopupWanted;
+  isPopupWanted = false;
   const workspace = getIdentity().workspaceId;
   const fetched = await fetchNotes();
   if (!fetched || workspace !== getIdentity().workspaceId) return;
   notes.set(fetched);
   const unread = fetched.find(isUnread);
-  if (!triggerPopup || openNote.get() || !unread) return;
+  if (!mayShow || openNote.get() || !unread) return;
   showClientAdminNotePopup(unread);
   fireDesktopAlertForAdminNote(unread);
+});
+
+export const fetchAdminDirectNotes = command('checkClientAdminNotes', (triggerPopup = true) => {
+  isPopupWanted ||= triggerPopup;
+  return readNotes();
 });
 
 export const titleOf = (note: AdminDirectNote, otherwise: string) =>
@@ -249,6 +252,7 @@ function followWorkspace(): void {
 }
 
 export function startNotes(): void {
+  void fetchDirectNotice();
   const announced = { event: 'INSERT', schema: 'public', table: 'tq_audit_logs' } as const;
   channel = followMaker(
     'admin_direct_note_rt',
@@ -271,7 +275,7 @@ export function startNotes(): void {
         (change) => {
           const row = newRowOf(change);
           if (!row || row['workspace_id'] !== getIdentity().workspaceId) return;
-          fillDirectNotice(row);
+          void fetchDirectNotice();
           if (row['direct_notice']) void fetchAdminDirectNotes();
         },
       ),
