@@ -5,6 +5,7 @@ import { aClient, anEvent, TODAY, USERS } from '../../test/fixtures';
 import { aBill } from '../../test/giro';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
 import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
+import { RECEIPT_HEADING } from '../books/event-rules';
 
 const job = (title: string, fields = {}) => anEvent({ title, client_name: PARTY, ...fields });
 
@@ -195,7 +196,10 @@ test("a profile keeps the ledger's settings, and completes the client's jobs", a
 test('staff find jobs by client or title, and see no amount anywhere', async () => {
   const page = await openPage({
     role: 'staff',
-    events: [...books(), job(`${PARTY} 옆 점포`, { client_name: '다온' })],
+    events: [
+      ...books(),
+      job(`${PARTY} 옆 점포`, { client_name: '다온', description: `${RECEIPT_HEADING}\n• 합계: 987,000원` }),
+    ],
   });
   await run(page, 'openClientHistoryModal');
   expect(await page.textContent('.client-history')).not.toMatch(/\d(,000|만원)/);

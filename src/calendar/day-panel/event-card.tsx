@@ -146,6 +146,7 @@ const Checklist = ({ id, steps }: { id: string; steps: readonly Subtask[] }) => 
 
 export function EventCard({ event, showsMoney }: { event: CalendarEvent; showsMoney: boolean }) {
   const { id } = event;
+  const memo = readableMemo(event);
   // Matters only while the list has no room for whole cards, which the style sheet knows.
   const [isOpen, setOpen] = useState(false);
   return (
@@ -197,9 +198,9 @@ export function EventCard({ event, showsMoney }: { event: CalendarEvent; showsMo
       <Links event={event} />
       <div class="day-event-rest">
         {event.subtasks?.length ? <Checklist id={id} steps={event.subtasks} /> : null}
-        {event.description ? (
+        {memo ? (
           <p class="day-event-memo">
-            📝 <strong>일정 메모:</strong> {readableMemo(event)}
+            📝 <strong>일정 메모:</strong> {memo}
           </p>
         ) : (
           <p class="day-event-memo empty">(등록된 상세 메모 없음 - 클릭하여 메모 입력)</p>

@@ -1,5 +1,6 @@
 /** The directory's cards, the rows of the history and the photos, under their tabs and the search. */
 import { useMemo, useState } from 'preact/hooks';
+import { readableMemo } from '../../books/event-rules';
 import type { ClientDirectoryEntry } from '../../books/party/directory';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { openEventModal } from '../../calendar/event-modal/open';
@@ -72,6 +73,7 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
 function HistoryRow({ event }: { event: CalendarEvent }) {
   const showsMoney = hasFinancePermission();
   const taxLabel = TAX_LABELS.get(event.tax_invoice_status ?? '');
+  const memo = readableMemo(event);
   return (
     <div class="cli-row" style={{ '--event': safeColor(event.color) }}>
       <p class="truncate">
@@ -85,7 +87,7 @@ function HistoryRow({ event }: { event: CalendarEvent }) {
       </div>
       <small class="truncate">
         📍 {event.location || '-'} · 📞 {event.contact_phone || '-'}
-        {event.description && ` · 📝 ${firstLetters(event.description, 40)}`}
+        {memo && ` · 📝 ${firstLetters(memo, 40)}`}
       </small>
       <div>
         {showsMoney && (
