@@ -1122,7 +1122,7 @@ create policy "notices of the maker" on public.tq_audit_logs for select to authe
   ));
 drop policy if exists "answers to the maker" on public.tq_audit_logs;
 create policy "answers to the maker" on public.tq_audit_logs for update to authenticated
-  using (author_id is null and target_type = 'admin_direct_note' and target_id not like 'broadcast:%'
+  using (author_id is null and target_type = 'admin_direct_note' and coalesce(target_id, '') not like 'broadcast:%'
     and private.addressee(after_data, workspace_id) = any (array(select private.my_workspaces())));
 
 do $$

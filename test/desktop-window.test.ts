@@ -156,6 +156,7 @@ test('links leave for the browser, documents get a window without the bridge, th
   await paper.close();
 
   await program.page.evaluate(() => void window.open('https://example.com/map'));
+  await program.page.evaluate(() => void window.open('tel:0212345678'));
   expect(await askHost(program.page, 'openExternalUrl', 'ftp://example.com')).toMatchObject({ ok: false });
   expect(await askHost(program.page, 'openExternalUrl', ' https://example.com/shop ')).toEqual({ ok: true });
   for (const address of ['file:///etc/hostname', 'https://example.com/away']) {
@@ -166,9 +167,12 @@ test('links leave for the browser, documents get a window without the bridge, th
     expect(await page).toBe('still here');
   }
   const { shell } = await program.standin.records();
-  expect(shell.map((call) => call.target)).toEqual(
-    ['map', 'shop', 'away'].map((page) => `https://example.com/${page}`),
-  );
+  expect(shell.map((call) => call.target)).toEqual([
+    'https://example.com/map',
+    'tel:0212345678',
+    'https://example.com/shop',
+    'https://example.com/away',
+  ]);
 
   await Promise.all([
     program.page.waitForEvent('load'),

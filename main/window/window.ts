@@ -123,20 +123,25 @@ function keepPageAlive(window: BrowserWindow): void {
 
 const isWebAddress = (address: string) => /^https?:\/\//i.test(address);
 
-function openInBrowser(address: string): void {
+function openOutside(address: string): void {
   shell.openExternal(address).catch((error) => console.error('Browser launch error:', error));
 }
 
-/** Web links open in the browser. The window never navigates away from the program's page, not even when a file is dropped on it. */
+const leadsOutside = (address: string) => isWebAddress(address) || /^(tel|mailto):/i.test(address);
+
+/**
+ * Links open in the user's browser, phone or mail program. The window never navigates away from the program's
+ * page, not even when a file is dropped on it.
+ */
 function keepLinksOutside(contents: WebContents): void {
   contents.on('will-navigate', (details) => {
     if (details.url === contents.getURL()) return;
     details.preventDefault();
-    if (isWebAddress(details.url)) openInBrowser(details.url);
+    if (leadsOutside(details.url)) openOutside(details.url);
   });
   contents.setWindowOpenHandler(({ url }) => {
-    if (isWebAddress(url)) {
-      openInBrowser(url);
+    if (leadsOutside(url)) {
+      openOutside(url);
       return { action: 'deny' };
     }
     return {

@@ -2,7 +2,6 @@
 import { readLocal } from '../core/device/local-storage';
 import { isDesktop } from '../core/host';
 import { state } from '../core/state';
-import { formatDateYMD, formatTimeHM } from '../core/values/dates';
 import { uuidFromText } from '../core/values/ids';
 
 export interface Identity {
@@ -45,9 +44,3 @@ export const deterministicUuid = (seed: string) =>
     { start: 0x9e3779b9, offset: 0, factor: 2246822519 },
     { start: 0x85ebca6b, offset: 0, factor: 3266489917 },
   ]);
-
-/** `YYYY-MM-DD HH:MM`; nothing for a moment that can't be read. */
-export function fmtDt(iso: unknown): string {
-  const date = new Date(typeof iso === 'string' && iso ? iso : Number.NaN);
-  return Number.isNaN(date.getTime()) ? '' : `${formatDateYMD(date)} ${formatTimeHM(date)}`;
-}

@@ -83,7 +83,7 @@ test('a note to one firm is shown there once, is answered, and reaches no other;
   expect(await popup(hanbit).count()).toBe(0);
 });
 
-test('a reply that the cloud refuses stays in its field', async () => {
+test('a reply that the cloud refuses stays in its field, and in that of the inbox', async () => {
   const page = await openFirm('nv-refused');
   await write(noteRow('kept', 'ws', { title: '문의 답변', target_workspace_id: 'nv-refused' }));
   await popup(page).getByText('문의 답변').waitFor();
@@ -94,6 +94,8 @@ test('a reply that the cloud refuses stays in its field', async () => {
   await page.getByText('답장 전송').click();
   await says(page, '답장을 보내지 못했습니다');
   expect(await page.inputValue('#client-admin-note-reply')).toBe('고맙습니다');
+  await page.getByText('전체 쪽지함').click();
+  await expect.poll(() => page.getByLabel('추가 답장').inputValue()).toBe('고맙습니다');
 });
 
 test('a notice to the firm is a bar that one click takes down for good', async () => {

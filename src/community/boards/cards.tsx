@@ -1,3 +1,4 @@
+import { fmtDt } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import { copyImageDataToClipboard } from '../../images/copy-save';
 import { openImageLightbox } from '../../images/lightbox';
@@ -7,6 +8,7 @@ import { openDesignerSiteExternal } from '../sites/sites';
 import { copyContact, removePost } from './actions';
 import { type Board, getPelmoLikedSet, likesOf } from './board';
 import { openDetail } from './detail';
+import type { Source } from './kinds';
 import { bookmark, copySummary, isImported, sendToQuoteStudio, togglePrice } from './lounge';
 import { type CommunityPost, contentOf, isMine, isPrivate } from './post';
 
@@ -15,7 +17,7 @@ interface CardProps {
   post: CommunityPost;
 }
 
-const dayOf = ({ createdAt }: CommunityPost) => createdAt.slice(0, 10);
+const dayOf = ({ createdAt }: CommunityPost) => fmtDt(createdAt).slice(0, 10);
 const opener =
   ({ board, post }: CardProps) =>
   () =>
@@ -63,12 +65,11 @@ const Photos = ({ post }: CardProps) => (
 
 function OwnButtons({ board, post }: CardProps) {
   if (!isMine(post)) return null;
-  const hide = board.kind.source === 'jobs' ? '🔒 비공개 수첩 전환' : '🔒 비공개(나만보기) 전환';
   return (
     <>
-      {board.kind.texts.madePrivate && (
+      {board.kind.texts.hide && (
         <Button size="sm" onClick={() => board.toggleVisibility(post.postId)}>
-          {isPrivate(post) ? '🌐 전체공개로 전환' : hide}
+          {isPrivate(post) ? '🌐 전체공개로 전환' : board.kind.texts.hide}
         </Button>
       )}
       <Button size="sm" variant="ghost" onClick={() => removePost(board, post.postId)}>
@@ -135,10 +136,10 @@ function commentLabel({ board, post }: CardProps): string {
   return `💬 댓글 ${count || (board.kind.source === 'trade' ? '문의' : '쓰기')} · 상세보기`;
 }
 
-const visibilityOf = ({ isSeed, ...post }: CommunityPost, isJob: boolean) => {
-  if (isPrivate(post)) return isJob ? '🔒 내 인력수첩' : '🔒 나만보기(비공개)';
-  if (isJob) return '';
-  return isSeed ? '📌 추천기준' : '🌐 전체공개';
+const visibilityOf = (post: CommunityPost, source: Source) => {
+  if (isPrivate(post)) return source === 'jobs' ? '🔒 내 인력수첩' : '🔒 나만보기(비공개)';
+  if (source === 'jobs') return '';
+  return post.isSeed && source === 'lounge' ? '📌 추천기준' : '🌐 전체공개';
 };
 
 /** A post of the lounge, the trade board or the jobs board. */
@@ -150,17 +151,21 @@ export function PostCard(props: CardProps) {
   const price = isLounge
     ? post.unitPrice && `₩${formatAmount(post.unitPrice)}원`
     : (post.priceText || post.payText) && `💰 ${post.priceText || post.payText}`;
-  const visibility = visibilityOf(post, source === 'jobs');
+  const visibility = visibilityOf(post, source);
   const contactLabel = source === 'jobs' ? '담당 연락처' : '연락처';
   return (
     <article class={cx('dph-lounge-card', isPrivate(post) && 'private')}>
       <header>
         <CategoryPill {...props} />
-        {place && <span>📍 {place}</span>}
+        {place && (
+          <span>
+            {source === 'jobs' ? '🗺️' : '📍'} {place}
+          </span>
+        )}
         {visibility && <Badge tone={isPrivate(post) && 'warn'}>{visibility}</Badge>}
         <Spacer />
         <span>
-          👤 {post.nickname} · {dayOf(post)}
+          {source === 'jobs' ? '🏢' : '👤'} {post.nickname} · {dayOf(post)}
         </span>
       </header>
       <div class="dph-post-head">

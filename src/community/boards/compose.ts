@@ -112,6 +112,9 @@ export function createCompose(board: Board) {
     return Object.fromEntries(trimmed);
   }
 
+  /** The gallery's private side is a scrapbook, which has no author and no place. */
+  const isScrap = ({ visibility }: ComposeForm) => kind.source === 'gallery' && visibility === 'private';
+
   function newPost(given: ComposeForm, images: string[]): CommunityPost {
     const id = uuid();
     return {
@@ -119,7 +122,7 @@ export function createCompose(board: Board) {
       postId: id,
       category: given.category,
       title: given.title,
-      region: given.region || (given.visibility === 'public' ? form.region.value : ''),
+      region: given.region || (isScrap(given) ? '' : form.region.value),
       nickname: given.nickname || form.nobody[given.visibility],
       images,
       visibility: given.visibility,
@@ -159,6 +162,7 @@ export function createCompose(board: Board) {
   function keep(given: ComposeForm): boolean {
     const post = newPost(given, [...given.images]);
     if (!board.keepPrivate(post)) return false;
+    if (!isScrap(given)) remember(post);
     board.rebuild();
     showToast(texts.savedPrivate(post.title), 'success');
     return true;

@@ -1,3 +1,4 @@
+import { fmtDt } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import {
   Button,
@@ -37,8 +38,6 @@ import {
 import type { Source } from './kinds';
 import { sendToQuoteStudio } from './lounge';
 import { type CommunityPost, contentOf, isMine } from './post';
-
-const momentOf = (createdAt: string) => createdAt.replace('T', ' ');
 
 function Photos() {
   const shown = shownPhoto();
@@ -126,7 +125,7 @@ function Comments({ postId }: { postId: string }) {
             <li key={each.commentId}>
               <header>
                 <b>👤 {each.nickname}</b>
-                <span>{momentOf(each.createdAt).slice(5, 16)}</span>
+                <span>{fmtDt(each.createdAt).slice(5)}</span>
                 {isOwn(each) && (
                   <Button
                     size="sm"
@@ -198,7 +197,7 @@ function Post({ source }: { source: Source }) {
           </span>{' '}
           <span id="dph-detail-meta">
             👤 {post.nickname || '펠모 회원'}
-            {post.region && ` · 📍 ${post.region}`} · 🕒 {momentOf(post.createdAt).slice(0, 16)}
+            {post.region && ` · 📍 ${post.region}`} · 🕒 {fmtDt(post.createdAt)}
           </span>
         </>
       }

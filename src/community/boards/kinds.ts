@@ -73,6 +73,8 @@ export interface BoardKind {
     refreshedHere: string;
     savedPrivate(title: string): string;
     savedPublic(post: CommunityPost): string;
+    /** On the button that makes an own post private, where a board has one. */
+    hide?: string;
     madePrivate?: string;
     madePublic?: string;
     deleted: string;
@@ -183,6 +185,7 @@ const lounge: BoardKind = {
     refreshedHere: '📋 로컬 공유 캐시 및 기준 단가 목록을 표시했습니다.',
     savedPrivate: (title) => `🔒 [${title}] 항목이 나만 보는 비공개 보관함에 저장되었습니다!`,
     savedPublic: ({ title }) => `🌐 [${title}] 게시글이 전체 공개 공유게시판에 등록되었습니다!`,
+    hide: '🔒 비공개 전환',
     madePrivate: '🔒 이 글을 [나만보기 비공개]로 전환했습니다.',
     madePublic: '🌐 이 글을 [전체공개 공유글]로 전환했습니다!',
     deleted: '🗑️ 내가 올린 공유 게시글이 삭제되었습니다.',
@@ -317,6 +320,7 @@ const trade: BoardKind = {
     refreshedHere: '📋 하청·지역장비·장터 목록을 새로고침했습니다.',
     savedPrivate: (title) => `🔒 [${title}] 항목이 내 비공개 외주·장비 수첩에 안전하게 저장되었습니다!`,
     savedPublic: ({ title }) => `🌐 [${title}] 게시글이 전체 공유 게시판에 등록되었습니다!`,
+    hide: '🔒 비공개(나만보기) 전환',
     madePrivate: '🔒 이 글을 [나만보기 비공개 수첩]으로 전환했습니다.',
     madePublic: '🌐 이 글을 [전체공개 공유글]로 전환했습니다!',
     deleted: '🗑️ 게시글이 삭제되었습니다.',
@@ -382,6 +386,7 @@ const jobs: BoardKind = {
     refreshedHere: '👷 구인·구직 목록을 새로고침했습니다.',
     savedPrivate: (title) => `🔒 [${title}] 인력 정보가 내 비공개 인력수첩에 저장되었습니다!`,
     savedPublic: ({ region }) => `👷 [${region}] 구인·구직 게시판에 등록되었습니다!`,
+    hide: '🔒 비공개 수첩 전환',
     madePrivate: '🔒 이 글을 [내 비공개 인력수첩]으로 전환했습니다.',
     madePublic: '🌐 이 글을 [전체공개 구인·구직]으로 전환했습니다!',
     deleted: '🗑️ 구인·구직 글이 삭제되었습니다.',

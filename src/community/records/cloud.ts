@@ -5,7 +5,7 @@
 import { channelOpened } from '../../core/app-events';
 import { writeLocal } from '../../core/device/local-storage';
 import { cloud, connectedSession } from '../../core/sync';
-import { now } from '../../core/values/dates';
+import { instant, now } from '../../core/values/dates';
 import { readJsonArr, textOf } from './stores';
 
 export const PELMO_LOUNGE_WORKSPACE_ID = '__pelmo_lounge_v1__';
@@ -55,6 +55,15 @@ export const isRemoved = ({ action_type, after_data }: CommunityRow) =>
   Boolean(after_data['isDeleted']) ||
   after_data['visibility'] === 'private';
 
+/** A stranger's row may lack an action, and have a date that no clock shows. */
+const rowOf = (row: Partial<CommunityRow>) =>
+  ({
+    ...row,
+    action_type: textOf(row.action_type),
+    after_data: Object(row.after_data),
+    created_at: new Date(instant(row.created_at)).toISOString(),
+  }) as CommunityRow;
+
 /** The newest rows of one kind; null when the cloud can't tell. */
 export async function readRows(type: TargetType, limit: number): Promise<CommunityRow[] | null> {
   const { data } =
@@ -65,7 +74,7 @@ export async function readRows(type: TargetType, limit: number): Promise<Communi
       .eq('target_type', type)
       .order('created_at', { ascending: false })
       .limit(limit)) ?? {};
-  return data?.map((row) => ({ ...row, after_data: Object(row.after_data) }) as CommunityRow) ?? null;
+  return data?.map(rowOf) ?? null;
 }
 
 // --- What still has to be sent ---
@@ -179,7 +188,7 @@ const itemOf = (row: CommunityRow) => ({
   rowUuid: row.id,
   postId: row.target_id || row.id,
   nickname: textOf(row.after_data['nickname']) || row.actor_name || '펠모 회원',
-  createdAt: new Date(row.created_at).toISOString(),
+  createdAt: row.created_at,
   visibility: 'public' as const,
   isSeed: false,
 });
@@ -211,7 +220,9 @@ async function findRemoved(ids: readonly string[]): Promise<Set<string>> {
         .eq('workspace_id', PELMO_LOUNGE_WORKSPACE_ID)
         .in('id', asked)) ?? {};
     if (!data) continue;
-    const live = new Set(data.flatMap(({ id, action_type }) => (action_type.endsWith('_DELETE') ? [] : id)));
+    const live = new Set(
+      data.flatMap(({ id, action_type }) => (textOf(action_type).endsWith('_DELETE') ? [] : id)),
+    );
     for (const id of asked) if (!live.has(id)) removed.add(id);
   }
   return removed;

@@ -76,7 +76,7 @@ export async function syncPelmoCommentsFromCloud(): Promise<void> {
       nickname: textOf(row.after_data['nickname']) || row.actor_name || '펠모 회원',
       content: textOf(row.after_data['content']),
       authorDeviceId: textOf(row.after_data['authorDeviceId']),
-      createdAt: new Date(row.created_at).toISOString(),
+      createdAt: row.created_at,
     }));
   const known = new Set(received.map(({ commentId }) => commentId));
   const own = (unsentRecords('pelmo_comment') as CommunityComment[]).filter(

@@ -33,4 +33,5 @@ export const ofWorkspace = (name: string) => `${name}_${state.workspaceId || 'de
 export const savedNickname = (...keys: string[]): string =>
   keys.map((key) => readLocal(key)?.trim()).find(Boolean) ?? '';
 
-export const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+export const textOf = (value: unknown, longest?: number) =>
+  typeof value === 'string' ? value.trim().slice(0, longest) : '';

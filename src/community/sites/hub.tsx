@@ -20,7 +20,7 @@ import {
 } from '../../ui';
 import { isOwn } from '../records/author';
 import { categoryOf, DESIGNER_CURATED_SITES, DESIGNER_SITE_CAT_LABELS } from './curated';
-import { type DesignerSite, domainOf, filterSites, mergeSites } from './site';
+import { type DesignerSite, domainOf, filterSites, LONGEST, mergeSites } from './site';
 import {
   board,
   deleteCloudOrCustomDesignerSite,
@@ -155,21 +155,34 @@ const AddSite = () => (
           {...siteDraft.bind('name')}
           autofocus
           placeholder="예: 산돌구름 무료폰트 / 미리캔버스"
+          maxLength={LONGEST.name}
           onEnter={save}
         />
       </Field>
       <Field id="dph-new-site-url" label="🌐 인터넷 주소(URL) *">
-        <TextInput {...siteDraft.bind('url')} type="url" placeholder="https://..." onEnter={save} />
+        <TextInput
+          {...siteDraft.bind('url')}
+          type="url"
+          maxLength={LONGEST.url}
+          placeholder="https://..."
+          onEnter={save}
+        />
       </Field>
       <Field id="dph-new-site-cat" label="📂 분류">
         <Select {...siteDraft.bind('cat')} options={CATEGORIES} />
       </Field>
       <Field id="dph-new-site-nick" label="👤 추천인 별칭">
-        <TextInput {...siteDraft.bind('nickname')} placeholder="예: 서울 김실장" onEnter={save} />
+        <TextInput
+          {...siteDraft.bind('nickname')}
+          maxLength={LONGEST.nickname}
+          placeholder="예: 서울 김실장"
+          onEnter={save}
+        />
       </Field>
       <Field id="dph-new-site-desc" label="📝 용도 / 한줄 설명" span="full">
         <TextInput
           {...siteDraft.bind('desc')}
+          maxLength={LONGEST.desc}
           placeholder="예: 상업용 무료 고딕·붓글씨 폰트 모음"
           onEnter={save}
         />

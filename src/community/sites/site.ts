@@ -23,21 +23,23 @@ export const webAddress = (address: string) => {
 };
 export const domainOf = (url: string) => url.replace(/^https?:\/\/(www\.)?/i, '').split('/')[0]!;
 
+/** What the form takes, and what is kept of a stranger's site. */
+export const LONGEST = { name: 100, url: 2000, nickname: 40, desc: 300 } as const;
+
 /** A shared site as it comes from a stranger. */
 export function sharedSiteOf(item: CommunityRecord & Record<string, unknown>): DesignerSite {
   const id = item.postId!;
-  const name = textOf(item['name']) || textOf(item['title']);
+  const name = textOf(item['name'] || item['title'], LONGEST.name);
   return {
     id,
     postId: id,
     rowUuid: id,
-    cat: textOf(item['cat']),
+    cat: textOf(item['cat'], 20),
     name,
     title: name,
-    url: textOf(item['url']),
-    nickname: textOf(item.nickname),
-    badge: textOf(item['badge']),
-    desc: textOf(item['desc']),
+    url: textOf(item['url'], LONGEST.url),
+    nickname: textOf(item.nickname, LONGEST.nickname),
+    desc: textOf(item['desc'], LONGEST.desc),
     authorDeviceId: textOf(item.authorDeviceId),
     createdAt: textOf(item.createdAt),
     visibility: 'public',

@@ -134,7 +134,9 @@ test('a removed site goes from the caches also when it is too old to be listed',
     created_at,
   });
   const old = row(crypto.randomUUID(), '2020-01-01T00:00:00Z');
-  await author.from('tq_audit_logs').insert(old);
+  // Nor does a row without an action or with an odd date keep the others from the list.
+  const odd = { ...row(crypto.randomUUID(), '-infinity'), action_type: null };
+  expect((await author.from('tq_audit_logs').insert([old, odd])).error).toBeNull();
   const page = await openFirm('nv-old');
   await card(page, 'site 2020').waitFor();
   const newer = Array.from({ length: 140 }, () => row(crypto.randomUUID(), '2021-01-01T00:00:00Z'));

@@ -48,14 +48,23 @@ export function getFavDesignerSitesSet(): Set<string> {
 export const saveFavDesignerSitesSet = (ids: ReadonlySet<string>) =>
   writeLocal(ofWorkspace(FAVOURITES), JSON.stringify([...ids]));
 
-function keepShared(shared: DesignerSite[]): boolean {
+const cacheShared = (shared: readonly DesignerSite[]) => writeJsonArr(STORAGE_KEYS.sitesPubCache, shared);
+function keepShared(shared: DesignerSite[]): void {
   board.patch({ shared });
-  return writeJsonArr(STORAGE_KEYS.sitesPubCache, shared);
+  cacheShared(shared);
+}
+/** False when the device refuses: then the site isn't shared either. */
+function addShared(site: DesignerSite): boolean {
+  const shared = [site, ...without(board.get().shared, site.id)];
+  if (!cacheShared(shared)) return false;
+  board.patch({ shared });
+  return true;
 }
 const without = (sites: readonly DesignerSite[], id: string) => sites.filter((site) => site.id !== id);
 
 // --- Opening ---
 
+/** Whether the cloud has been asked since the page was loaded. */
 let isLoaded = false;
 
 export const openDesignerPelmoHubModal = command('openDesignerPelmoHubModal', () => {
@@ -63,9 +72,7 @@ export const openDesignerPelmoHubModal = command('openDesignerPelmoHubModal', ()
   const nickname = siteDraft.get().nickname || savedNickname('zodaz_lounge_nickname', 'zodaz_member_name');
   siteDraft.set({ nickname });
   showModal(HUB_MODAL);
-  if (isLoaded) return;
-  isLoaded = true;
-  void refreshSharedDesignerSitesFromCloud();
+  if (!isLoaded) void refreshSharedDesignerSitesFromCloud();
 });
 
 /** The hub has one board, whatever is asked for. */
@@ -86,7 +93,10 @@ export const refreshSharedDesignerSitesFromCloud = command(
   'refreshSharedDesignerSitesFromCloud',
   async (showFeedback = false) => {
     const sites = await refreshPublic('pelmo_site', () => board.get().shared, sharedSiteOf);
-    if (sites) keepShared(sites.filter(({ url }) => url));
+    if (sites) {
+      isLoaded = true;
+      keepShared(sites.filter(({ url }) => url));
+    }
     if (!showFeedback) return;
     if (sites) showToast(`☁️ 펠모 회원 공유 사이트(${board.get().shared.length}곳) 동기화 완료!`, 'success');
     else showToast('🎨 사이트 목록을 새로고침했습니다.', 'info');
@@ -148,7 +158,7 @@ export const saveCustomDesignerSite = command('saveCustomDesignerSite', async ()
   };
   const isStored = isPrivate
     ? saveCustomDesignerSites([site, ...getCustomDesignerSites()])
-    : keepShared([{ ...site, isCustom: false }, ...board.get().shared]);
+    : addShared({ ...site, isCustom: false });
   if (!isStored) return showToast(NOT_STORED, 'error');
   saveFavDesignerSitesSet(getFavDesignerSitesSet().add(id));
   siteDraft.set({ name: '', url: '', desc: '' });
@@ -179,7 +189,7 @@ async function makePublic(site: DesignerSite): Promise<void> {
     isDeleted: false,
     authorDeviceId: site.authorDeviceId || getOrCreateDeviceId(),
   };
-  if (!keepShared([shared, ...without(board.get().shared, id)])) return showToast(NOT_STORED, 'error');
+  if (!addShared(shared)) return showToast(NOT_STORED, 'error');
   saveCustomDesignerSites(without(getCustomDesignerSites(), site.id));
   renderDesignerSitesGrid();
   await share(shared, `🌐 [${site.name}] 사이트를 전체공개 공유 상태로 전환했습니다!`);

@@ -12,6 +12,12 @@ export function formatTimeHM(d: Date | string | number): string {
   return `${two(date.getHours())}:${two(date.getMinutes())}`;
 }
 
+/** The local `YYYY-MM-DD HH:MM`; nothing for a moment that can't be read. */
+export function fmtDt(iso: unknown): string {
+  const date = new Date(typeof iso === 'string' && iso ? iso : Number.NaN);
+  return Number.isNaN(date.getTime()) ? '' : `${formatDateYMD(date)} ${formatTimeHM(date)}`;
+}
+
 export function formatDateTimeKR(iso: string | null | undefined): string {
   if (!iso) return '-';
   const date = new Date(iso);

@@ -103,7 +103,8 @@ export function SidebarBannerSlot() {
   const canRotate = banners.length > 1;
   useEffect(() => {
     if (banner) countImpression(banner);
-  }, [banner?.id]);
+    // Also when the list was read: one from the cache is shown before the cloud can count it.
+  }, [banner?.id, turn]);
   useEffect(() => {
     if (!canRotate || !banner) return undefined;
     const timer = setInterval(() => {

@@ -35,6 +35,6 @@ export function hideDirectNotice(): void {
 /** Takes it down for the whole firm. */
 export async function clearDirectNotice(): Promise<void> {
   const { workspaceId } = getIdentity();
-  if (!workspaceId || workspaceId === 'pv_mesuro') return;
+  if (!workspaceId) return;
   await makerCloud()?.from('tq_workspaces').update({ direct_notice: '' }).eq('workspace_id', workspaceId);
 }

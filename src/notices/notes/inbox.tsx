@@ -1,3 +1,5 @@
+import { useState } from 'preact/hooks';
+import { fmtDt } from '../../core/values/dates';
 import {
   Badge,
   Button,
@@ -6,11 +8,11 @@ import {
   EmptyState,
   Modal,
   ModalContent,
+  singleFlight,
   TextInput,
   useDraft,
   useObservable,
 } from '../../ui';
-import { fmtDt } from '../identity';
 import { LinkedText } from '../linked-text';
 import {
   NOTE_INBOX,
@@ -20,17 +22,21 @@ import {
   sendReply,
   titleOf,
   unreadNotes,
+  unsentReplies,
 } from './notes';
 import { type AdminDirectNote, repliesTo } from './rules';
 
 function ReplyField({ note }: { note: AdminDirectNote }) {
-  const draft = useDraft(() => ({ reply: '' }));
-  async function send() {
-    const { reply } = draft.get();
-    if (reply.trim() && (await sendReply(note, reply, '💬 관리자에게 답장을 보냈습니다!'))) {
+  const draft = useDraft(() => ({ reply: unsentReplies.get(note.id) ?? '' }));
+  const [send] = useState(() =>
+    singleFlight(async () => {
+      const { reply } = draft.get();
+      if (!reply.trim()) return;
+      if (!(await sendReply(note, reply, '💬 관리자에게 답장을 보냈습니다!'))) return;
+      unsentReplies.delete(note.id);
       draft.reset({ reply: '' });
-    }
-  }
+    }),
+  );
   return (
     <div class="note-reply">
       <TextInput
@@ -117,7 +123,7 @@ export function PhoneNoteChip() {
   if (!count) return null;
   return (
     <button id="m-admin-note-chip" type="button" class="chip" {...button}>
-      💌 {unread ? <Badge tone="danger">{unread}</Badge> : `쪽지(${count})`}
+      💌 {unread > 0 && <Badge tone="danger">{unread}</Badge>}
     </button>
   );
 }

@@ -16,6 +16,7 @@ import {
   isBroadcast,
   isNoteForCurrentUser,
   isNoteRead,
+  MAKERS_WORKSPACE,
   NOTE_TYPE,
   type NoteReply,
   withReceipt,
@@ -31,6 +32,8 @@ export const NOTE_INBOX = 'client-admin-note-inbox-modal';
 /** The member's notes, newest first. */
 export const notes = observable<readonly AdminDirectNote[]>([]);
 export const openNote = observable<AdminDirectNote | undefined>(undefined);
+/** What was typed into a note's popup before it was closed. The inbox offers it again. */
+export const unsentReplies = new Map<string, string>();
 
 function readHere(): string[] {
   const stored = readLocalJson(READ_NOTES);
@@ -207,7 +210,7 @@ async function writeReceipt(note: AdminDirectNote, reply: string): Promise<boole
       .select('id')) ?? {};
   if (!data?.length) return false;
   notes.set(notes.get().map((each) => (each.id === note.id ? answered : each)));
-  void clearDirectNotice();
+  if (getIdentity().workspaceId !== MAKERS_WORKSPACE) void clearDirectNotice();
   return true;
 }
 
@@ -241,6 +244,7 @@ function followWorkspace(): void {
     closeModal(NOTE_POPUP);
     closeModal(NOTE_INBOX);
     notes.set([]);
+    unsentReplies.clear();
     directNotice.set(undefined);
   });
   channelOpened.on(() => {

@@ -1,5 +1,6 @@
 /** One note of the maker at a time, until it is confirmed or answered. */
 import { showToast } from '../../core/toast';
+import { fmtDt } from '../../core/values/dates';
 import {
   Badge,
   Button,
@@ -12,7 +13,6 @@ import {
   useDraft,
   useObservable,
 } from '../../ui';
-import { fmtDt } from '../identity';
 import { LinkedText } from '../linked-text';
 import {
   markNoteAsReadOnServer,
@@ -23,6 +23,7 @@ import {
   showClientAdminNotePopup,
   titleOf,
   unreadNotes,
+  unsentReplies,
 } from './notes';
 import type { AdminDirectNote } from './rules';
 
@@ -49,7 +50,13 @@ function NoteContent({ note }: { note: AdminDirectNote }) {
   const { badge, tone } = kindOf(note);
   const { body, sent_at } = note.after_data;
 
+  function keepReply() {
+    const { reply } = draft.get();
+    if (reply.trim()) unsentReplies.set(note.id, reply);
+  }
+
   function close() {
+    keepReply();
     void markNoteAsReadOnServer(note);
     closeModal(NOTE_POPUP);
     showNext();
@@ -69,6 +76,7 @@ function NoteContent({ note }: { note: AdminDirectNote }) {
   }
 
   function openInbox() {
+    keepReply();
     void markNoteAsReadOnServer(note);
     closeModal(NOTE_POPUP);
     openClientAdminNoteInbox();

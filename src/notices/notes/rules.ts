@@ -38,7 +38,8 @@ export interface AdminDirectNote {
 export const NOTE_TYPE = 'admin_direct_note';
 
 /** The maker files notes under these for want of a firm. */
-const NO_FIRM = ['pv_mesuro', 'direct_note'];
+export const MAKERS_WORKSPACE = 'pv_mesuro';
+const NO_FIRM = [MAKERS_WORKSPACE, 'direct_note'];
 
 export const isBroadcast = ({ target_id }: AdminDirectNote) => Boolean(target_id?.startsWith('broadcast:'));
 
