@@ -1,5 +1,6 @@
 /** The office chat's page: it shows what the calendar's panel shows, and sends what is written here. */
 import { createRef } from 'preact';
+import { scrollSideways } from '../../src/ui/scroll-sideways';
 import type { ChatPopoutPayload } from '../channels';
 import {
   calendar,
@@ -102,7 +103,7 @@ const ChatPage = () => (
         ✕
       </Tool>
     </header>
-    <Mirror class="popout-chips" html={view.roomsHtml} onClick={chooseRoom} />
+    <Mirror class="popout-chips" html={view.roomsHtml} onClick={chooseRoom} onWheel={scrollSideways} />
     {view.noticeHtml?.trim() && <Mirror class="chat-notice" html={view.noticeHtml} />}
     <div class="popout-list" ref={list}>
       <Mirror class="chat-messages" html={view.messagesHtml} onClick={enlargePicture} />

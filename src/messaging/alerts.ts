@@ -4,9 +4,11 @@ import { findRow } from '../core/rows';
 import { state } from '../core/state';
 import type { Memo } from '../core/types';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
+import { isLoggedOut } from '../people/device-user';
+import { screenLockChanged } from '../people/screen-lock/lock';
 import { getChatPeerTargetForMsg, isChatMsgUnreadForMe } from './chat/rooms';
-import { markVisibleRoomChatsAsRead } from './chat/send';
-import { chat, isWatching } from './chat/state';
+import { readWatchedRoom } from './chat/send';
+import { isWatching } from './chat/state';
 import { isAlerted, markAlerted, skipAlerts } from './members/alerted';
 import { beginningOf, formatChatHumanPreview } from './members/content';
 import { memberKey } from './members/identity';
@@ -66,6 +68,7 @@ const AFTER_PAINT_MS = 30;
 let isFirstLoad = true;
 
 function alertArrivals(memos: readonly Memo[], isFirstLoad: boolean): void {
+  if (isLoggedOut()) return;
   const arrived = memos.filter((memo) => isUnread(memo) && !isAlerted(memo.id)).sort(byTime);
   const known = isFirstLoad ? arrived.filter((memo) => ageOf(memo) > RECENT_MS) : [];
   skipAlerts(known.map(({ id }) => id));
@@ -78,11 +81,6 @@ function alertArrivals(memos: readonly Memo[], isFirstLoad: boolean): void {
       .slice(-MOST_AT_ONCE)
       .forEach(alert);
   }
-}
-
-function readWatchedRoom(): void {
-  const { target } = chat.get();
-  if (isWatching(target)) markVisibleRoomChatsAsRead(target);
 }
 
 export function followArrivals(): void {
@@ -109,4 +107,5 @@ export function followArrivals(): void {
   });
   window.addEventListener('focus', readWatchedRoom);
   document.addEventListener('visibilitychange', readWatchedRoom);
+  screenLockChanged.on(readWatchedRoom);
 }

@@ -254,6 +254,26 @@ test('each arrival is announced once, and a half-typed answer keeps its popup op
   expect(JSON.parse(latest!.title!).readBy).toEqual([STAFF.name, BOSS.name]);
 });
 
+test('behind the lock screen nothing is read, and on a phone a tap shows what can be done with a message', async () => {
+  const page = await openPage({ storage: MY_PC, phone: true });
+  await open(page);
+  await page.evaluate(() =>
+    localStorage.setItem('zodaz_personal_cal_lock_v1', '{"enabled":true,"hash":"x","hint":""}'),
+  );
+  await run(page, 'lockPersonalCalendarNow');
+  await arrive(page, aMessage(STAFF, '시공 끝났습니다', 'ALL', 0));
+  const readers = async () => JSON.parse((await memos(page, 'chat'))[0]!.title!).readBy;
+  // Announced, but not read
+  await page.waitForSelector('#dm-arrival-popup', { state: 'attached' });
+  expect(await readers()).toEqual([STAFF.name]);
+  await page.evaluate(() => localStorage.removeItem('zodaz_personal_cal_lock_v1'));
+  await page.press('.page-cover input', 'Enter');
+  await expect.poll(readers).toEqual([STAFF.name, BOSS.name]);
+  await page.tap('.theirs .chat-bubble');
+  await page.tap('.chat-quick-tools >> text=메모');
+  await says(page, '📌 대화 내용을 공용 포스트잇에 붙였습니다.');
+});
+
 test('writing as another member takes that member’s PIN', async () => {
   const users = [
     { ...STAFF, pin_code: hashPin('1111') },

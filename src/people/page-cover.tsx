@@ -6,6 +6,9 @@ import { dockPopouts } from '../ui';
 /** Events that features listen for on the document or the window. */
 const INPUT_EVENTS = ['keydown', 'paste', 'drop'];
 
+/** Whether nobody can see the page. */
+export const isPageCovered = () => document.querySelector('.page-cover') !== null;
+
 export function pageCover(id: string, label: string, Content: ComponentType) {
   let root: HTMLElement | undefined;
   let listeners: AbortController | undefined;

@@ -34,4 +34,5 @@ export * from './open-link';
 export * from './pictures';
 export * from './popover';
 export * from './quiet-emoji';
+export * from './scroll-sideways';
 export * from './track-pointer';

@@ -79,6 +79,7 @@ function Recipient() {
     else if (value === ADD_MEMBER) openUserModal();
     else {
       chooseRecipient(value);
+      quickMemo.set({ isReply: false });
       renderMemosPanel();
     }
   }
@@ -108,6 +109,7 @@ function placeholderOf(tab: BoardTab): string {
   if (tab === 'work') return '공용 포스트잇 메모 입력 (Ctrl+V 이미지 첨부)';
   if (tab === 'personal') return '나만 보는 개인 포스트잇 입력 (Ctrl+V 이미지 첨부)';
   const to = recipient();
+  if (quickMemo.get().isReply && to !== ALL) return `${to}님에게 답장 입력...`;
   return `${to === ALL ? '전체 멤버에게' : `${to}님에게`} 보낼 쪽지 입력 (Ctrl+V 이미지 첨부)`;
 }
 

@@ -30,4 +30,4 @@ export function choosePostitColor(color: string): void {
 }
 
 /** A post-it or a note that isn't sent yet. */
-export const quickMemo = createDraft({ text: '', picture: '' });
+export const quickMemo = createDraft({ text: '', picture: '', isReply: false });

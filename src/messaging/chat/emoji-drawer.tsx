@@ -18,6 +18,16 @@ export const insertEmojiIntoChatInput = command('insertEmojiIntoChatInput', (emo
   input.setSelectionRange(start + emoji.length, start + emoji.length);
 });
 
+/** Where there is no room for all words, only the open tab has its own. */
+function TabLabel({ label }: { label: string }) {
+  const [icon, ...words] = label.split(' ');
+  return (
+    <>
+      {icon} <span>{words.join(' ')}</span>
+    </>
+  );
+}
+
 const KEYS = Object.keys(OFFICE_CHAT_STICKER_PACKS) as PackKey[];
 let lastKey: PackKey = 'work';
 
@@ -33,10 +43,12 @@ export function EmojiDrawer() {
             key={each}
             type="button"
             class={cx(each === key && 'active')}
+            title={OFFICE_CHAT_STICKER_PACKS[each].label}
+            aria-label={OFFICE_CHAT_STICKER_PACKS[each].label}
             aria-pressed={each === key}
             onClick={() => setKey(each)}
           >
-            {OFFICE_CHAT_STICKER_PACKS[each].label}
+            <TabLabel label={OFFICE_CHAT_STICKER_PACKS[each].label} />
           </button>
         ))}
       </div>

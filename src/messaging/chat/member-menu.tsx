@@ -1,4 +1,5 @@
 /** As whom this device writes. */
+import { useLayoutEffect } from 'preact/hooks';
 import { presenceChanged, userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { writeLocal } from '../../core/device/local-storage';
@@ -31,9 +32,19 @@ export const quickSwitchChatMemberProfile = command('quickSwitchChatMemberProfil
   showToast(`👤 이 PC의 프로필이 [${user.name}]님으로 설정되었습니다!`, 'success');
 });
 
+const closeOnPressOutside = () => {
+  const close = ({ target }: Event) => {
+    const isInside = (target as Element).closest('#office-chat-me-menu, #office-chat-me-btn');
+    if (!isInside && chat.get().sheet === 'members') chat.patch({ sheet: undefined });
+  };
+  document.addEventListener('mousedown', close);
+  return () => document.removeEventListener('mousedown', close);
+};
+
 export function MemberMenu() {
   useRows('cal_users');
   useEmitter(userChanged);
+  useLayoutEffect(closeOnPressOutside, []);
   const { name: own } = getMyMemberIdentity();
   return (
     <div id="office-chat-me-menu" class="chat-sheet">

@@ -1,4 +1,4 @@
-import { useState } from 'preact/hooks';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import type { Memo } from '../../core/types';
 import { isJumboEmojiOnly, PICTURE_ONLY, parseChatStickerContent } from '../members/content';
 import { isDmFromMe, isSameNameOtherPcMsg, parseDmMeta, readerLabel } from '../members/message';
@@ -133,7 +133,15 @@ const Tools = ({ memo: { id, is_pinned }, memo }: Pick<MessageProps, 'memo'>) =>
 );
 
 export function Message({ memo, time, unread, readers, query, isFocused }: MessageProps) {
+  const row = useRef<HTMLDivElement>(null);
   const [hasTools, setTools] = useState(false);
+  useLayoutEffect(() => {
+    const closeFromOutside = ({ target }: Event) => {
+      if (!row.current!.contains(target as Node)) setTools(false);
+    };
+    if (hasTools) document.addEventListener('pointerdown', closeFromOutside);
+    return () => document.removeEventListener('pointerdown', closeFromOutside);
+  }, [hasTools]);
   const isMine = isDmFromMe(memo);
   const sender = memo.owner_name || '관리자';
   const reply = () => setOfficeChatReplyTarget(memo.id);
@@ -147,8 +155,11 @@ export function Message({ memo, time, unread, readers, query, isFocused }: Messa
     <div
       class={`chat-msg-row ${isMine ? 'mine' : 'theirs'}${isFocused ? ' is-search-focus' : ''}`}
       data-chatid={memo.id}
-      onPointerEnter={() => setTools(true)}
-      onPointerLeave={() => setTools(false)}
+      ref={row}
+      onPointerEnter={({ pointerType }) => void (pointerType === 'mouse' && setTools(true))}
+      onPointerLeave={({ pointerType }) => void (pointerType === 'mouse' && setTools(false))}
+      // A finger has no way to stay above it.
+      onClick={() => setTools(true)}
     >
       {!isMine && (
         <span class="chat-avatar" title={sender} onDblClick={reply}>

@@ -12,6 +12,7 @@ import { NoticeBar } from './notice-bar';
 import { RoomsBar } from './rooms-bar';
 import { chatSearch, toggleOfficeChatSearchBar } from './search';
 import { SearchBar } from './search-bar';
+import { readWatchedRoom } from './send';
 import { type ChatTheme, chat, chatPanel } from './state';
 
 const closeSheet = () => chat.patch({ sheet: undefined });
@@ -38,7 +39,12 @@ function Content() {
   const sheet = useObservable(chat, (state) => state.sheet);
   const { isOver, areaProps } = usePictureIntake(attachPicture);
   return (
-    <div class={cx('chat-content', isOver && 'over')} {...areaProps}>
+    <div
+      class={cx('chat-content', isOver && 'over')}
+      {...areaProps}
+      onPointerDown={readWatchedRoom}
+      onFocusIn={readWatchedRoom}
+    >
       <ChatHeader />
       {sheet === 'themes' && <ThemeBar />}
       {sheet === 'members' && <MemberMenu />}

@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { ChatPopoutMessage, ChatPopoutPayload } from '../../../main/channels';
 import { command } from '../../core/command';
 import { hostBridge } from '../../core/host';
-import { Button, createPopout, Mirror, readPictures, TextInput, useDraft } from '../../ui';
+import { Button, createPopout, Mirror, readPictures, scrollSideways, TextInput, useDraft } from '../../ui';
 import { selectOfficeChatTarget, toggleOfficeChatPanel } from './actions';
 import { sendFromPopout } from './send';
 import { chat, chatPanel } from './state';
@@ -43,6 +43,7 @@ function BrowserPage({ onlineLabel, roomsHtml, messagesHtml, chatTheme }: ChatPo
       <Mirror
         class="chat-rooms-copy"
         html={roomsHtml}
+        onWheel={scrollSideways}
         onClick={({ target }) => {
           const chip = (target as Element).closest<HTMLElement>('button');
           if (chip) chooseRoom(chip.dataset['popRoom']);

@@ -1,6 +1,8 @@
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { presenceChanged, userChanged } from '../../core/app-events';
+import { clamp } from '../../core/values/numbers';
 import { openUserModal } from '../../people/user-modal';
-import { cx, useEmitter, useObservable } from '../../ui';
+import { cx, scrollSideways, useEmitter, useObservable } from '../../ui';
 import { ALL } from '../members/message';
 import { onlineMembers } from '../members/presence';
 import { collectOfficeRecipientCandidates } from '../members/recipients';
@@ -9,11 +11,27 @@ import { selectOfficeChatTarget } from './actions';
 import { roomOf } from './rooms';
 import { chat } from './state';
 
+const EDGE = 8;
+
+/** Brings the chosen room's chip into sight when another part of the program has chosen it. */
+function useActiveInSight(current: string) {
+  const bar = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const chip = bar.current!.querySelector<HTMLElement>('.active');
+    if (!chip) return;
+    const { offsetLeft: left, offsetWidth: width } = chip;
+    const { clientWidth, scrollLeft } = bar.current!;
+    bar.current!.scrollLeft = clamp(scrollLeft, left + width + EDGE - clientWidth, left - EDGE);
+  }, [current]);
+  return bar;
+}
+
 /** The chips name their room in `data-pop-room`, by which the chat's own window reports a press on its copy. */
 export function RoomsBar() {
   useChatMessages();
   useEmitter(userChanged, presenceChanged);
   const current = useObservable(chat, ({ target }) => target);
+  const bar = useActiveInSight(current);
   const online = onlineMembers();
   const unreadIn = (target: string) => {
     const { length } = roomOf(target).unread;
@@ -27,7 +45,7 @@ export function RoomsBar() {
     onClick: () => selectOfficeChatTarget(target),
   });
   return (
-    <div id="office-chat-rooms-bar">
+    <div ref={bar} id="office-chat-rooms-bar" onWheel={scrollSideways}>
       <button {...chip(ALL)}>전체 단톡 {unreadIn(ALL)}</button>
       {collectOfficeRecipientCandidates().map(({ name }) => (
         <button key={name} {...chip(name)}>

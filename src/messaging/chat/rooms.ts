@@ -18,7 +18,7 @@ import {
   readersOf,
   sentAt,
 } from '../members/message';
-import { addressOf, memberCount } from '../members/recipients';
+import { addressOf, memberNames } from '../members/recipients';
 
 /** The same for both members of a pair. */
 export const buildDirectChatRoomKey = (one: string, other: string) =>
@@ -89,12 +89,16 @@ export function lastWords(messages: readonly Memo[]): ReadonlyMap<string, number
   return last;
 }
 
-/** Who has read a message besides its sender, and how many members of the room haven't. */
+/**
+ * Who has read a message besides its sender, and how many members of the room haven't. A member may have several
+ * devices, an earlier name, or have left: so members are counted, not readers.
+ */
 export function receiptOf(memo: Memo, last: ReadonlyMap<string, number>) {
   const sender = memo.owner_name?.trim() ?? '';
   const readers = readersOf(memo);
   for (const [name, at] of last) if (at >= sentAt(memo)) readers.add(name);
   readers.delete(sender);
-  const others = isGroupMessage(memo) ? memberCount() - 1 : 1;
-  return { readers: [...readers], unread: Math.max(0, others - readers.size) };
+  const others = isGroupMessage(memo) ? memberNames().filter((name) => name !== sender) : [];
+  const unread = others.length ? others.filter((name) => !readers.has(name)).length : Number(!readers.size);
+  return { readers: [...readers], unread };
 }

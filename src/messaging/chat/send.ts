@@ -11,12 +11,18 @@ import { byTime, newMessage, type Quote, sentAt } from '../members/message';
 import { markRead } from '../members/receipts';
 import { _STICKER_LOOKUP } from '../members/stickers';
 import { addressOfRoom, roomOf } from './rooms';
-import { chat, chatDraft, scrollRequested } from './state';
+import { chat, chatDraft, isWatching, scrollRequested } from './state';
 
 const MOST_MESSAGES = 400;
 const LONGEST_AGE_MS = 30 * 86_400_000;
 
 export const markVisibleRoomChatsAsRead = (target: string) => markRead(roomOf(target).unread, target);
+
+/** For whatever shows that the user is looking at the chat. */
+export function readWatchedRoom(): void {
+  const { target } = chat.get();
+  if (isWatching(target)) markVisibleRoomChatsAsRead(target);
+}
 
 /** The oldest messages go for good, also those of rooms that this member doesn't see. */
 function pruneOldChatMessagesIfNeeded(): void {

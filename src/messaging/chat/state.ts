@@ -2,6 +2,7 @@
 
 import { readLocal, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
+import { isPageCovered } from '../../people/page-cover';
 import { createDraft, floatingPanel, isPhoneLayout, observable } from '../../ui';
 import { ALL, type Quote } from '../members/message';
 
@@ -64,7 +65,8 @@ export function focusChatInput(): void {
 }
 
 /** Whether the user is looking at the program. */
-export const _isAppActivelyFocused = () => document.visibilityState === 'visible' && document.hasFocus();
+export const _isAppActivelyFocused = () =>
+  document.visibilityState === 'visible' && document.hasFocus() && !isPageCovered();
 
 /** Whether the user is reading this room now. In its own window the chat counts as closed. */
 export const isWatching = (target: string) =>

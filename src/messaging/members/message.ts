@@ -88,24 +88,20 @@ export function serializeDmMeta({ toId, toName, readBy, room, devId, replyTo }: 
   });
 }
 
-/** Sent from this device. What the same member sent from another one is not. */
+/**
+ * Sent by this member from this device. What the same member sent from another device is not, nor is what another
+ * member sent from this one: at a shared PC they write to each other too.
+ */
 export function isDmFromMe(memo: Memo): boolean {
-  const me = getMyMemberIdentity();
-  const { devId } = parseDmMeta(memo);
-  if (devId && (memo.scope === 'chat' || memo.scope === 'dm')) return devId === me.devId;
-  if (memo.owner_name) return memo.owner_name === me.name;
-  return Boolean(me.id) && memo.owner_id === me.id;
+  const { id, name, devId } = getMyMemberIdentity();
+  const isMine = memo.owner_name === name || (Boolean(id) && memo.owner_id === id);
+  const sentFrom = parseDmMeta(memo).devId;
+  return isMine && (!sentFrom || sentFrom === devId);
 }
 
-/**
- * Who may read what went to one member alone: its sender and that member. Several members may work at one PC, so the
- * device doesn't tell the sender.
- */
-export function isBetweenMeAndAnother(memo: Memo): boolean {
-  const { id, name } = getMyMemberIdentity();
-  const isMine = memo.owner_name === name || (Boolean(id) && memo.owner_id === id);
-  return parseDmMeta(memo).toName === name || (isMine && isDmFromMe(memo));
-}
+/** Who may read what went to one member alone: its sender and that member. */
+export const isBetweenMeAndAnother = (memo: Memo) =>
+  parseDmMeta(memo).toName === getMyMemberIdentity().name || isDmFromMe(memo);
 
 export const isSameNameOtherPcMsg = (memo: Memo) =>
   memo.owner_name === getMyMemberIdentity().name && !isDmFromMe(memo);

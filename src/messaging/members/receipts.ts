@@ -4,11 +4,13 @@ import { changeRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { broadcastToWorkspace, showReader, titleWithReader } from '../../core/sync';
 import type { Memo } from '../../core/types';
+import { isLoggedOut } from '../../people/device-user';
 import { markAlerted } from './alerted';
 import { getMyReadTokenForMsg } from './message';
 
 /** The others see it at once, and have it for good with the change of the rows. */
 export function markRead(memos: readonly Memo[], room: string): void {
+  if (isLoggedOut()) return;
   markAlerted(memos.map(({ id }) => id));
   for (const reader of new Set(memos.map(getMyReadTokenForMsg))) {
     const isNews = (memo: Memo) =>

@@ -49,8 +49,9 @@ export function addressOf(target: string): Pick<ChatMeta, 'toId' | 'toName'> {
   return { toId: known?.id ?? target, toName: target };
 }
 
-/** How many people the firm has, as far as this device knows. */
-export function memberCount(): number {
+/** Everybody in the firm, as far as this device knows. */
+export function memberNames(): readonly string[] {
   const names = new Set(activeUsers().flatMap(({ name }) => name.trim() || []));
-  return Math.max(2, names.size >= 2 ? names.size : collectOfficeRecipientCandidates().length + 1);
+  const known = collectOfficeRecipientCandidates().map(({ name }) => name);
+  return names.size >= 2 ? [...names] : [getMyMemberIdentity().name, ...known];
 }

@@ -104,6 +104,17 @@ test('at a shared PC, a member doesn’t see what another has written to one per
   expect([isChatMsgVisibleToMe(sent), isDmVisibleToMe({ ...sent, scope: 'dm' })]).toEqual([true, true]);
 });
 
+test('members who take turns at one PC get each other’s messages', () => {
+  const devId = getMyClientDeviceId();
+  const sent = message(BOSS!, ME!, { devId });
+  show(sent, message(MANAGER!, ALL, { devId }));
+  expect(roomOf(BOSS!)).toEqual({ messages: [sent], unread: [sent] });
+  expect(roomOf(ALL).unread).toHaveLength(1);
+  expect(isDmUnreadForMe({ ...sent, scope: 'dm' })).toBe(true);
+  state.currentUser = USERS.admin;
+  expect(roomOf(ME!)).toEqual({ messages: [sent], unread: [] });
+});
+
 test('a member who gets another name keeps their rooms', () => {
   const received = message(BOSS!, ME!, { readBy: [BOSS!, ME!] });
   state.currentUser = { ...USERS.staff, name: '이과장' };
@@ -129,6 +140,9 @@ test('members who have read a message, or written after it, are no longer counte
   const unread = (...later: Memo[]) => receiptOf(first, lastWords([first, ...later])).unread;
   expect(unread()).toBe(3);
   expect(unread(message(MANAGER!, ALL))).toBe(2);
+  // The sender's phone, a member's earlier name, and somebody who has left
+  const others = message(BOSS!, ALL, { readBy: [BOSS!, `${BOSS}@12345`, '박대리', MANAGER!, '옛직원'] });
+  expect(receiptOf(others, lastWords([others])).unread).toBe(2);
   const direct = message(BOSS!, ME!);
   expect(receiptOf(direct, lastWords([direct])).unread).toBe(1);
   const read = message(BOSS!, ME!, { readBy: [BOSS!, ME!] });

@@ -77,6 +77,7 @@ export function focusQuickMemo(): void {
 export const replyToDmSender = command('replyToDmSender', (sender: string, id?: string) => {
   if (id) markDmAsRead(id, true);
   if (sender) chooseRecipient(sender);
+  quickMemo.set({ isReply: true });
   showBoardTab('dm', false);
   focusQuickMemo();
 });

@@ -20,7 +20,8 @@ function timeOf(memo: Memo): string {
 }
 
 function Receipt({ memo }: { memo: Memo }) {
-  const readers = [...readersOf(memo)].filter((name) => name !== memo.owner_name);
+  // The sender's own phone is no reader.
+  const readers = [...readersOf(memo)].filter((token) => token.split('@')[0] !== memo.owner_name);
   if (!readers.length) return <span class="dm-receipt">전송됨</span>;
   return (
     <span class="dm-receipt read" title={`읽은 멤버: ${readers.map(readerLabel).join(', ')}`}>

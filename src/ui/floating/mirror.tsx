@@ -1,8 +1,11 @@
+import type { TargetedWheelEvent } from 'preact';
+
 interface MirrorProps {
   class: string;
   html: string | undefined;
   onClick?: (event: MouseEvent) => void;
   onChange?: (event: Event) => void;
+  onWheel?: (event: TargetedWheelEvent<HTMLElement>) => void;
 }
 
 /**
