@@ -2,6 +2,7 @@
 import { EVENT_MODAL } from '../calendar/event-modal/draft';
 import { command } from '../core/command';
 import { hasFinancePermission } from '../core/rights';
+import type { VatMode } from '../core/types';
 import { formatAmount, formatWon } from '../core/values/money';
 import { type ItemEditor, quoteEditors } from '../quotes/editors';
 import { isFilledItem } from '../quotes/items/rows';
@@ -35,6 +36,7 @@ interface DraftQuoteSnapshot {
   mode: ItemEditor;
   client: string;
   title: string;
+  vatMode: VatMode;
   total: number;
   items: DraftLine[];
   missing: MissingCostCheck;
@@ -49,12 +51,13 @@ export const getActiveDraftQuoteSnapshotForAi = command(
     const written = quoteEditors[mode].get();
     const client = written.client.trim();
     const title = written.title.trim();
+    const { vatMode } = written;
     const rows = written.items.filter(isFilledItem);
     if (!rows.length && !client && !title) return undefined;
     const items = rows.map((row): DraftLine => {
       const qty = Number(row.qty) || 1;
       const unitPrice = Number(row.unitPrice) || 0;
-      const guide = getItemPricingGuide(row.name ?? '', unitPrice);
+      const guide = getItemPricingGuide(row.name ?? '', unitPrice, vatMode);
       return {
         name: row.name,
         spec: row.spec ?? '',
@@ -67,7 +70,7 @@ export const getActiveDraftQuoteSnapshotForAi = command(
       };
     });
     const total = items.reduce((sum, { subtotal }) => sum + subtotal, 0);
-    return { mode, client, title, total, items, missing: analyzeMissingIncidentalCosts(rows) };
+    return { mode, client, title, vatMode, total, items, missing: analyzeMissingIncidentalCosts(rows) };
   },
 );
 
@@ -88,13 +91,14 @@ const EDITOR_NAMES = { qsm: '견적서 스튜디오', evt: '일정 견적패널'
 
 function draftSection(draft: DraftQuoteSnapshot | undefined): string[] {
   if (!draft) return [];
-  const { mode, client, title, total, items, missing } = draft;
+  const { mode, client, title, vatMode, total, items, missing } = draft;
   const forgotten = [missing.missingCrane && EQUIPMENT, missing.missingLabor && LABOUR].filter(Boolean);
   return [
     '',
     `[현재 화면에서 작성 중인 견적서 초안 (${EDITOR_NAMES[mode]})]`,
     `- 거래처: ${client || '미입력'} | 건명: ${title || '미입력'} | 현재 품목 합계: ${formatWon(total)}`,
     ...(items.length ? items.map(draftLine) : ['  (아직 입력된 품목 없음)']),
+    ...(vatMode === 'inclusive' ? ['  ※ 이 초안의 단가와 과거평균은 부가세 포함 금액'] : []),
     ...(forgotten.length ? [`  ※ 누락 주의: ${forgotten.join(', ')} 항목 없음`] : []),
   ];
 }
@@ -168,6 +172,7 @@ export const buildTekvoQuoteAiContext = command(
       '',
       '[우리 회사 과거 견적 카테고리별 단가 통계 (pricing_summary.json)]',
       ...prices,
+      '※ 위 통계와 과거 견적의 단가는 부가세 별도 금액',
       ...draftSection(draft),
       '',
       `[질문/작성 견적 관련 과거 견적서 TOP ${quotes.length} (quotes_master.json 검색)]`,

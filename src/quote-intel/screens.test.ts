@@ -42,36 +42,42 @@ async function openWithMemory(options: Parameters<typeof openPage>[0] = {}) {
 }
 
 test.each([
-  ['qsm', '#quote-statement-manager-modal', 'openQuoteStatementManagerModal', 'qsmItems'],
-  ['evt', '#event-modal', 'openEventModal', 'pendingQuoteItems'],
+  ['qsm', 'inclusive', 'openQuoteStatementManagerModal', 'qsmItems'],
+  ['evt', 'exclusive', 'openEventModal', 'pendingQuoteItems'],
 ])(
-  'a quote shows the firm’s prices and offers the forgotten crane once (%s)',
-  async (mode, id, open, items) => {
+  'a quote shows the firm’s prices and offers the forgotten crane once (%s, VAT %s)',
+  async (mode, vatMode, open, items) => {
+    // Learned prices are without VAT.
+    const inQuote = (price: number) => (vatMode === 'inclusive' ? (price * 11) / 10 : price);
+    const won = (price: number) => `₩${inQuote(price).toLocaleString('ko-KR')}`;
     const page = await openWithMemory();
     await run(page, open);
-    const modal = page.locator(id);
+    const modal = page.locator('[role=dialog]');
+    await modal.locator(mode === 'qsm' ? '#qsm-vat-mode' : '#evt-quote-vat-mode').selectOption(vatMode);
     await page.evaluate(
-      `${items} = [{ name: 'LED 채널간판', qty: 1, unitPrice: '' }, { name: '아크릴 현판 500x700', qty: 1, unitPrice: 100000 }]`,
+      `${items} = [{ name: 'LED 채널간판', qty: 1, unitPrice: '' }, { name: '아크릴 현판 500x700', qty: 1, unitPrice: ${inQuote(100_000)} }]`,
     );
-    await modal.getByRole('button', { name: '참고단가 ₩1,000,000 적용' }).click();
+    await modal.getByRole('button', { name: `참고단가 ${won(1_000_000)} 적용` }).click();
     await modal.getByText('평균 적정 범위 (+0%)').waitFor();
     await modal.getByText('예상 마진 약 +₩40,000 (40%)').waitFor();
 
-    await modal.getByRole('button', { name: '크레인 추가 (₩300,000)' }).click();
+    await modal.getByRole('button', { name: `크레인 추가 (${won(300_000)})` }).click();
     await expect.poll(() => modal.getByRole('button', { name: /크레인 추가/ }).count()).toBe(0);
     await modal.getByRole('button', { name: '시공비 추가 (₩200,000)' }).waitFor();
     await modal.getByRole('button', { name: '품목 불러오기' }).click();
     const rows = (await page.evaluate(items)) as { name: string; unitPrice: number }[];
     expect(rows.map(({ name, unitPrice }) => [name, unitPrice])).toEqual([
-      ['LED 채널간판', 1_000_000],
-      ['아크릴 현판 500x700', 100_000],
-      ['크레인/스카이 장비비', 300_000],
-      ['LED 채널간판', 1_000_000],
-      ['크레인', 300_000],
+      ['LED 채널간판', inQuote(1_000_000)],
+      ['아크릴 현판 500x700', inQuote(100_000)],
+      ['크레인/스카이 장비비', inQuote(300_000)],
+      ['LED 채널간판', inQuote(1_000_000)],
+      ['크레인', inQuote(300_000)],
     ]);
 
     const context = await run<string>(page, 'buildTekvoQuoteAiContext', '지금 이 견적 마진 괜찮아?');
-    expect(context).toContain('1. LED 채널간판 (1식) x 1 | 단가 1,000,000원');
+    expect(context).toContain(
+      `단가 ${inQuote(1_000_000).toLocaleString('ko-KR')}원 (소계 ${inQuote(1_000_000).toLocaleString('ko-KR')}원) | 카테고리:LED간판/채널, 과거평균 ${inQuote(1_000_000).toLocaleString('ko-KR')}원 (+0%)`,
+    );
     expect(context).toContain('하청답변: "개당 6만원입니다" (추정단가 약 60,000원)');
     expect(mode).toBe(await page.locator('.qhi-price-guide-slot').first().getAttribute('data-mode'));
   },
@@ -220,5 +226,8 @@ test('a pasted price is read, corrected and saved as a cost; an overtaken answer
   await page.click('#qlo-save-btn');
   const cases = '__TEKVO_SUBCONTRACT_ACRYLIC__.all_records.map((record) => record.vendor_reply)';
   await expect.poll(() => page.evaluate(cases)).toEqual(['36,000원']);
+  // What the browser had stored before the correction doesn't come back.
+  await page.evaluate('quoteAutoLearner.reload()');
+  expect(await page.evaluate(cases)).toEqual(['36,000원']);
   expect(await page.evaluate('__TEKVO_QUOTE_MASTER__.length')).toBe(0);
 });

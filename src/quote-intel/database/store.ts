@@ -31,6 +31,8 @@ export interface LearnedDb {
 }
 
 const MOST_IN_BROWSER = 350;
+/** The keys of documents that were taught by hand begin with it. */
+export const TAUGHT = 'qlo_';
 
 const keysOf = (workspace: string) => ({
   history: `quote_learn_history_v1_${workspace}`,
@@ -91,9 +93,13 @@ export function replaceIn(target: LearnedDb, hash: string, additions: Partial<Ad
 
 /** Adds what the database lacks. An entry of the history that is there already stays. */
 export function mergeInto(target: LearnedDb, { history, quotes, cases }: Additions) {
+  // What was taught by hand may have been corrected since: its earlier prices must not come back.
+  const taught = new Set([...target.quotes, ...target.cases].map(({ source_hash }) => source_hash));
+  const isNews = ({ source_hash = '' }: { source_hash?: string }) =>
+    !source_hash.startsWith(TAUGHT) || !taught.has(source_hash);
   const added = {
-    quotes: newOnes(quotes, quoteKeyOf, target.quotes),
-    cases: newOnes(cases, caseKeyOf, target.cases),
+    quotes: newOnes(quotes.filter(isNews), quoteKeyOf, target.quotes),
+    cases: newOnes(cases.filter(isNews), caseKeyOf, target.cases),
     history: history.filter(([key]) => !target.history.has(key)),
   };
   addTo(target, added);

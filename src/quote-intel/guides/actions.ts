@@ -6,7 +6,7 @@ import { showToast } from '../../core/toast';
 import type { QuoteItem } from '../../core/types';
 import { type ItemEditor, quoteEditors } from '../../quotes/editors';
 import { newQuoteItem, withItemField } from '../../quotes/items/rows';
-import { getCleanHistoricalQuotes } from '../memory/quotes';
+import { getCleanHistoricalQuotes, priceInQuote } from '../memory/quotes';
 
 const isNamed = ({ name }: QuoteItem) => Boolean(name?.trim());
 
@@ -37,10 +37,10 @@ export const loadHistoricalQuoteItemsIntoEditor = command(
     if (!requireFinance('과거 견적 불러오기', () => loadHistoricalQuoteItemsIntoEditor(mode, idx))) return;
     const quote = getCleanHistoricalQuotes()[idx];
     if (!quote?.items.length) return;
+    const { items, vatMode } = quoteEditors[mode].get();
     const rows = quote.items.map(({ name, specs, qty, unit_price }) =>
-      newQuoteItem(name, qty, unit_price, '', specs.slice(0, 30)),
+      newQuoteItem(name, qty, priceInQuote(unit_price, vatMode), '', specs.slice(0, 30)),
     );
-    const { items } = quoteEditors[mode].get();
     quoteEditors[mode].patch({ items: items.some(isNamed) ? [...items, ...rows] : rows });
     showToast(`📥 [${quote.client}] 과거 견적 ${rows.length}개 품목을 불러왔습니다!`, 'success');
   },

@@ -9,9 +9,9 @@ import { missingCosts } from '../memory/price-guide';
 import { addQhiMissingCostRow } from './actions';
 
 export function MissingCosts({ editor }: Regions['quote-items']) {
-  const { items } = useObservable(editor);
+  const { items, vatMode } = useObservable(editor);
   useObservable(published);
-  const missing = hasFinancePermission() ? missingCosts(items) : [];
+  const missing = hasFinancePermission() ? missingCosts(items, vatMode) : [];
   if (!missing.length) return null;
   return (
     <Notice id={`${editor.key}-missing-cost-tip`} class="qhi-missing-tip" tone="warn">

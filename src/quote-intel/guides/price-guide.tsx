@@ -2,8 +2,9 @@
 import './guides.css';
 import { useMemo } from 'preact/hooks';
 import { hasFinancePermission } from '../../core/rights';
-import type { QuoteItem } from '../../core/types';
-import { formatAmount } from '../../core/values/money';
+import type { QuoteItem, VatMode } from '../../core/types';
+import { formatAmount, splitVat } from '../../core/values/money';
+import type { WrittenQuote } from '../../quotes/editors';
 import type { Regions } from '../../shell/feature';
 import { Badge, Button, quietEmoji, useObservable } from '../../ui';
 import { published } from '../database/published';
@@ -46,13 +47,20 @@ function Deviation({ guide, onApply }: { guide: PricingGuide; onApply: (price: n
   );
 }
 
-const Guide = ({ guide, onApply }: { guide: PricingGuide; onApply: (price: number) => void }) => (
+interface GuideProps {
+  guide: PricingGuide;
+  vatMode: VatMode;
+  onApply: (price: number) => void;
+}
+
+const Guide = ({ guide, vatMode, onApply }: GuideProps) => (
   <div class="qhi-guide-bar">
     <b>{quietEmoji(`📊 ${guide.cat}`)}</b>
     {guide.recent1YrAvg > 0 && (
       <span>{quietEmoji(`📅 최근1년 평균 ${won(guide.recent1YrAvg)} (${guide.recent1YrCnt}건)`)}</span>
     )}
     <span>{averagesOf(guide)}</span>
+    {vatMode === 'inclusive' && <span>VAT 포함</span>}
     <Deviation guide={guide} onApply={onApply} />
   </div>
 );
@@ -107,15 +115,28 @@ function SubcontractCost({ text, price }: { text: string; price: number }) {
 }
 
 const textOf = ({ name, spec }: QuoteItem) => `${name ?? ''} ${spec ?? ''}`.trim();
+const vatModeOf = ({ vatMode }: WrittenQuote) => vatMode;
 
 export function PriceGuide({ editor, index, item }: Regions['quote-item']) {
   useObservable(published);
+  const vatMode = useObservable(editor, vatModeOf);
   if (!hasFinancePermission() || !item.name?.trim()) return null;
-  const guide = getItemPricingGuide(item.name, item.unitPrice);
+  const guide = getItemPricingGuide(item.name, item.unitPrice, vatMode);
+  const price = Number(item.unitPrice) || 0;
   return (
     <div class="qhi-price-guide-slot" data-mode={editor.key} data-idx={index}>
-      {guide && <Guide guide={guide} onApply={(price) => applyQhiSuggestedPrice(editor.key, index, price)} />}
-      <SubcontractCost text={textOf(item)} price={Number(item.unitPrice) || 0} />
+      {guide && (
+        <Guide
+          guide={guide}
+          vatMode={vatMode}
+          onApply={(suggested) => applyQhiSuggestedPrice(editor.key, index, suggested)}
+        />
+      )}
+      <SubcontractCost
+        text={textOf(item)}
+        // The VAT in it is no earning.
+        price={vatMode === 'inclusive' ? splitVat(price).supply : price}
+      />
     </div>
   );
 }

@@ -8,10 +8,11 @@ import { progress, requestStop, runQueueTasks } from './queue';
 
 const REASON = 'AI 견적·하청단가 학습';
 
-/** Opens the file choosers of the learn bar; a browser has no folder to watch. */
+/** Opens the file choosers of the learn bar. */
 const press = (inputId: string) => document.getElementById(inputId)?.click();
 export const chooseFiles = () => press('qhi-web-file-inp');
 export const chooseWholeFolder = () => press('qhi-web-dir-inp');
+export const triggerImportLearnedDbJson = () => press('qhi-learn-db-import-inp');
 
 async function scanConfiguredFolder(isSilent: boolean) {
   const scan = hostBridge()?.scanQuoteLearnFolder;

@@ -9,7 +9,6 @@ import {
   Badge,
   Button,
   cx,
-  FileButton,
   Hint,
   isModalOpen,
   openModals,
@@ -35,6 +34,7 @@ import {
   scanNow,
   stop,
   toggleWatch,
+  triggerImportLearnedDbJson,
 } from './folder';
 import { percentOf, progress, progressText } from './queue';
 
@@ -176,15 +176,13 @@ function Actions() {
       >
         💾 DB 백업
       </Button>
-      <FileButton
+      <Button
         size="sm"
-        inputId="qhi-learn-db-import-inp"
-        accept=".json,application/json"
         title="백업해 둔 AI 학습 DB(.json) 파일을 불러와 안전하게 병합·복원합니다"
-        onFiles={([file]) => file && importLearnedDbJson(file)}
+        onClick={triggerImportLearnedDbJson}
       >
         📥 DB 복원
-      </FileButton>
+      </Button>
     </Toolbar>
   );
 }
@@ -212,15 +210,32 @@ function Choosers() {
     <>
       <input id="qhi-web-file-inp" type="file" multiple hidden accept={LEARNABLE_TYPES} onChange={take} />
       <input id="qhi-web-dir-inp" ref={folder} type="file" multiple hidden onChange={take} />
+      <input
+        id="qhi-learn-db-import-inp"
+        type="file"
+        hidden
+        accept=".json,application/json"
+        onChange={({ currentTarget }) => restoreFrom(currentTarget)}
+      />
     </>
   );
 }
 
-export function handleFileInput(input: HTMLInputElement): void {
+function takeFiles(input: HTMLInputElement): File[] {
   const files = [...(input.files ?? [])];
   // So that the same choice can be made again.
   input.value = '';
+  return files;
+}
+
+export function handleFileInput(input: HTMLInputElement): void {
+  const files = takeFiles(input);
   if (files.length) void runAction(() => learnFromWebFileList(files));
+}
+
+function restoreFrom(input: HTMLInputElement): void {
+  const [backup] = takeFiles(input);
+  if (backup) void runAction(() => importLearnedDbJson(backup));
 }
 
 export function LearnBar() {

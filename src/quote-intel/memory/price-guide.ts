@@ -1,10 +1,12 @@
 /** What the firm usually charges for an item, and what a quote for a sign usually has besides. */
+import type { VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import { fromPublished, getPricingSummary } from '../database/published';
 import { EQUIPMENT, inferQuoteCategory, LABOUR } from './categories';
-import { getFlatHistoricalItems } from './quotes';
+import { getFlatHistoricalItems, priceInQuote } from './quotes';
 import { wordsOf } from './words';
 
+/** All prices are with VAT for a quote whose prices hold it. */
 export interface PricingGuide {
   cat: string;
   avg: number;
@@ -50,25 +52,33 @@ function deviation(entered: number, reference: number): Pick<PricingGuide, 'devP
   return { devPct, devStatus: devPct >= 20 ? 'high' : devPct <= -20 ? 'low' : 'ok' };
 }
 
-export function getItemPricingGuide(itemName: string, price: unknown): PricingGuide | undefined {
+export function getItemPricingGuide(
+  itemName: string,
+  price: unknown,
+  vatMode: VatMode = 'exclusive',
+): PricingGuide | undefined {
   const name = itemName.trim();
   const cat = inferQuoteCategory(name);
   const stats = Object.hasOwn(getPricingSummary(), cat) ? getPricingSummary()[cat] : undefined;
   if (name.length < 2 || !stats?.count) return undefined;
+  const inQuote = (learned: number) => priceInQuote(learned, vatMode);
   const entered = Number(price) || 0;
-  const { avg_unit_price: avg, median_unit_price: median } = stats;
+  const avg = inQuote(stats.avg_unit_price);
+  const med = inQuote(stats.median_unit_price) || avg;
+  const { kwAvg, kwCnt } = pricesLike(name);
   return {
     cat,
     avg,
-    med: median || avg,
-    min: stats.min_unit_price,
-    max: stats.max_unit_price,
+    med,
+    min: inQuote(stats.min_unit_price),
+    max: inQuote(stats.max_unit_price),
     cnt: stats.count,
-    recent1YrAvg: stats.recent_1yr_avg,
+    recent1YrAvg: inQuote(stats.recent_1yr_avg),
     recent1YrCnt: stats.recent_1yr_count,
-    ...pricesLike(name),
+    kwAvg: inQuote(kwAvg),
+    kwCnt,
     entered,
-    ...deviation(entered, avg || median),
+    ...deviation(entered, avg || med),
   };
 }
 
@@ -120,18 +130,18 @@ export interface MissingCost {
   price: number;
 }
 
-const usualPrice = (category: string, otherwise: number) => {
+const usualPrice = (category: string, otherwise: number, vatMode: VatMode) => {
   const { median_unit_price = 0, avg_unit_price = 0 } = getPricingSummary()[category] ?? {};
-  return median_unit_price || avg_unit_price || otherwise;
+  return priceInQuote(median_unit_price || avg_unit_price, vatMode) || otherwise;
 };
 
 /** What is often forgotten, at the firm's own price. */
-export function missingCosts(items: readonly NamedItem[]): MissingCost[] {
+export function missingCosts(items: readonly NamedItem[], vatMode: VatMode = 'exclusive'): MissingCost[] {
   const { missingCrane, missingLabor } = analyzeMissingIncidentalCosts(items);
   const crane = { category: EQUIPMENT, name: '크레인/스카이 장비비', label: '크레인' };
   const labour = { category: LABOUR, name: '시공 인건비', label: '시공비' };
   return [
-    ...(missingCrane ? [{ ...crane, price: usualPrice(EQUIPMENT, 450_000) }] : []),
-    ...(missingLabor ? [{ ...labour, price: usualPrice(LABOUR, 200_000) }] : []),
+    ...(missingCrane ? [{ ...crane, price: usualPrice(EQUIPMENT, 450_000, vatMode) }] : []),
+    ...(missingLabor ? [{ ...labour, price: usualPrice(LABOUR, 200_000, vatMode) }] : []),
   ];
 }

@@ -1,4 +1,5 @@
 /** The learned quotes as a quote in the making reads them: with clean names, and as one list of items. */
+import type { VatMode } from '../../core/types';
 import { forEachInSlices } from '../../core/values/slices';
 import { compact } from '../../smartinput/pattern-score';
 import { fromPublished, published } from '../database/published';
@@ -140,7 +141,13 @@ const LONGEST_NAME = 52;
 const KEY_PREFIX = 'hist_';
 export const keyOfItem = ({ normKey }: HistoricalItemCandidate) => normKey.slice(KEY_PREFIX.length);
 
-const grossOf = (price: number) => Math.round(price * 1.1);
+/** Halves down: 50,000 won with VAT are 45,455 without, and must come to 50,000 again. */
+const grossOf = (price: number) => Math.ceil((price * 11 - 5) / 10);
+
+/** A learned price as it belongs into a quote of this VAT mode. */
+export const priceInQuote = (price: number, vatMode: VatMode) =>
+  vatMode === 'inclusive' ? grossOf(price) : price;
+
 const pricesOf = (price: number) => ({ unitPrice: price, supplyPrice: price, grossPrice: grossOf(price) });
 
 export const getFlatHistoricalItems = fromPublished((): readonly HistoricalItemCandidate[] => {

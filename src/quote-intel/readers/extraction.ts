@@ -1,6 +1,6 @@
 /** What a model has read from a document, and the quote and subcontract prices that this means. */
 import { today } from '../../core/values/dates';
-import { formatWon } from '../../core/values/money';
+import { formatWon, splitVat } from '../../core/values/money';
 import { inferCategoryUniversal, inferSubCatUniversal } from '../database/categories';
 import { isRecord } from '../database/records';
 import {
@@ -9,6 +9,7 @@ import {
   type LearnedQuoteItem,
   type SubcontractRecord,
 } from '../database/types';
+import { sumOfAmounts, withoutVat } from './amounts';
 import { sizesIn, thicknessIn } from './chat-log';
 
 /** The record that a model is asked for. What it really sends may lack any of it. */
@@ -24,6 +25,8 @@ export interface ReadDocument {
   total: number;
   /** The price is 0 where none was read. */
   items: LearnedQuoteItem[];
+  /** Whether the document's prices held VAT, which the items' no longer do. */
+  hadVat: boolean;
 }
 
 const LONGEST_TEXT = 64;
@@ -39,7 +42,7 @@ export const isDocumentDate = (text: string) => /^20\d{2}-\d{2}-\d{2}$/.test(tex
 
 function itemOf(raw: unknown): LearnedQuoteItem {
   const item = isRecord(raw) ? raw : {};
-  const qty = Math.max(1, Number(item['qty']) || 1);
+  const qty = Math.max(1, Number.parseFloat(textOf(item['qty']).replaceAll(',', '')) || 1);
   const price = wholeOf(item['unit_price']);
   const amount = wholeOf(item['amount']);
   const unit_price = price || Math.round(amount / qty);
@@ -49,19 +52,24 @@ function itemOf(raw: unknown): LearnedQuoteItem {
     specs: textOf(item['specs']).slice(0, LONGEST_TEXT),
     qty,
     unit_price,
-    amount: amount || unit_price * qty,
+    amount: amount || Math.round(unit_price * qty),
     category: inferCategoryUniversal(name, textOf(item['category'])),
   };
 }
 
 export function readExtraction(answer: QuoteExtraction | undefined): ReadDocument {
   const { is_quote, items, doc_type, client, date, total_supply_amount } = answer ?? {};
+  const read = is_quote !== false && Array.isArray(items) ? items.map(itemOf) : [];
+  const total = wholeOf(total_supply_amount);
+  // The supply total is what remains of the items' sum without VAT.
+  const hadVat = total > 0 && Math.abs(splitVat(sumOfAmounts(read)).supply - total) <= 1;
   return {
     docType: doc_type === 'subcontract_quote' ? 'subcontract_quote' : 'customer_quote',
     client: textOf(client),
     date: isDocumentDate(textOf(date)) ? textOf(date) : today(),
-    total: wholeOf(total_supply_amount),
-    items: is_quote !== false && Array.isArray(items) ? items.map(itemOf) : [],
+    total,
+    items: hadVat ? withoutVat(read) : read,
+    hadVat,
   };
 }
 
@@ -83,7 +91,7 @@ export const quoteOf = (
   file_name: source.fileName,
   source_hash: source.hash,
   source_type: source.type,
-  total_supply_amount: total || items.reduce((sum, { amount }) => sum + amount, 0),
+  total_supply_amount: total || sumOfAmounts(items),
   items,
 });
 

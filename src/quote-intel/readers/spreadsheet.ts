@@ -1,7 +1,10 @@
 /** Finds the price table of a quote that was written in a spreadsheet. */
+import { getQuoteSupplierConfig } from '../../books/profile';
 import { today } from '../../core/values/dates';
+import { parseKoreanMoneyValue } from '../../core/values/korean-money';
 import { inferCategoryUniversal } from '../database/categories';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
+import { sumOfAmounts, withoutVat } from './amounts';
 import { openWorkbook } from './open-workbook';
 import type { Cell, Sheet } from './workbook';
 
@@ -13,7 +16,13 @@ const textOf = (cell: Cell | undefined) => String(cell ?? '').trim();
 
 function numberOf(cell: Cell | undefined): number {
   const number = typeof cell === 'number' ? cell : Number(textOf(cell).replace(/[^\d.-]/g, ''));
-  return Number.isFinite(number) ? Math.round(number) : 0;
+  return Number.isFinite(number) ? number : 0;
+}
+
+/** Also "3만 5천원" and "30,000원/m2". */
+function wonOf(cell: Cell | undefined): number {
+  const [text = ''] = typeof cell === 'string' ? cell.split('/') : [];
+  return (/\d\s*[만천]/.test(text) && parseKoreanMoneyValue(text)) || Math.round(numberOf(text || cell));
 }
 
 const lineOf = (row: readonly Cell[]) => row.map(textOf).filter(Boolean).join(' | ');
@@ -30,20 +39,23 @@ function dateInName(fileName: string): string {
   return found ? `${found[1]}-${found[2]}-${found[3]}` : '';
 }
 
-const nameAfter = (label: RegExp, line: string) =>
-  new RegExp(`(?:${label.source})[:：\\s|]*([가-힣A-Za-z0-9()\\s]{2,24})`)
-    .exec(line)?.[1]
-    ?.replaceAll('귀하', '')
-    .trim()
-    .replace(/님$/, '')
-    .trim();
+/** "거래처명", "수신처", "상호(법인명)" */
+const LABEL_END = '(?:(?:처|인|자|명)(?=[\\s:：|(]))?(?:\\s*\\([^)]*\\)(?=\\s*[:：|]))?';
 
-/** "상호" comes last: in the same line it is often the firm's own. */
-const clientIn = (line: string) =>
-  nameAfter(/수\s*신|거\s*래\s*처|고객명|발주처/, line) ||
+function nameAfter(label: string, line: string, ownName: string): string {
+  const named = new RegExp(`(?:${label})${LABEL_END}[:：\\s|]*([가-힣A-Za-z0-9()\\s]{2,24})`, 'g');
+  for (const [, text] of line.matchAll(named)) {
+    const name = text!.replaceAll('귀하', '').trim().replace(/님$/, '').trim();
+    if (name && name !== ownName) return name;
+  }
+  return '';
+}
+
+const addresseeIn = (line: string, ownName: string) =>
+  nameAfter('수\\s*신|거\\s*래\\s*처|고객명|발주처', line, ownName) ||
   /([가-힣A-Za-z0-9()]{2,20})\s*귀하/.exec(line)?.[1] ||
-  nameAfter(/상\s*호/, line) ||
   '';
+const companyIn = (line: string, ownName: string) => nameAfter('상\\s*호', line, ownName);
 
 const clientInName = (fileName: string) =>
   fileName
@@ -62,9 +74,16 @@ interface Columns {
 
 /** Forms spread short words over the width of a cell: "단   가". */
 const solid = (cell: Cell | undefined) => textOf(cell).replace(/\s+/g, '');
-const columnIn = (row: readonly Cell[], words: RegExp) => row.findIndex((cell) => words.test(solid(cell)));
+const columnIn = (row: readonly Cell[], words: RegExp, from = 0) =>
+  row.findIndex((cell, at) => at >= from && words.test(solid(cell)));
 
-function columnsOf(row: readonly Cell[]): Columns | undefined {
+interface Head {
+  at: number;
+  columns: Columns;
+}
+
+function headAt(sheet: Sheet, at: number): Head[] {
+  const row = sheet[at]!;
   const columns = {
     name: columnIn(row, /품목|품명|내역|항목|내용/),
     specs: columnIn(row, /규격|사양|사이즈|단위/),
@@ -72,18 +91,34 @@ function columnsOf(row: readonly Cell[]): Columns | undefined {
     price: columnIn(row, /단가/),
     amount: columnIn(row, /금액|공급가|합계/),
   };
-  return columns.name >= 0 && (columns.price >= 0 || columns.amount >= 0) ? columns : undefined;
+  if (columns.name < 0 || (columns.price < 0 && columns.amount < 0)) return [];
+  // Under "재료비", "노무비" and "합계", a second row says which column holds the price and which the amount.
+  const below = sheet[at + 1] ?? [];
+  if (columns.price < 0 && !solid(below[columns.name])) {
+    columns.price = columnIn(below, /단가/, columns.amount);
+    columns.amount = Math.max(columns.amount, columnIn(below, /금액/, columns.amount));
+  }
+  return [{ at, columns }];
 }
 
-/** A sum or a remark under the items. */
-const NO_ITEM = /^(?:합계|총계|소계|총합계|총액|총금액|공급가|세액|부가세|V\.?A\.?T|비고|특이사항)|^계$/i;
+/** "아래 내역과 같이 견적합니다 | 합계금액" has the words of a header too, but no column of unit prices. */
+function headOf(sheet: Sheet): Head | undefined {
+  const heads = sheet.slice(0, HEAD_ROWS).flatMap((_, at) => headAt(sheet, at));
+  return heads.find(({ columns }) => columns.price >= 0) ?? heads[0];
+}
+
+/** A sum or a remark under the items: "[ 합 계 ]", "간판공사 소계". */
+const NO_ITEM =
+  /^(?:합계|총계|소계|총합계|총액|총금액|공급가|세액|부가세|V\.?A\.?T|비고|특이사항)|^계$|(?:합|소|총)계$/i;
+const nameIn = (cell: Cell | undefined) => solid(cell).replace(/^[^가-힣a-z\d]+|[^가-힣a-z\d]+$/gi, '');
 
 function itemOf(row: readonly Cell[], columns: Columns): LearnedQuoteItem[] {
   const name = textOf(row[columns.name]).replace(/\s+/g, ' ');
-  if (!name || NO_ITEM.test(solid(name))) return [];
+  if (!name || NO_ITEM.test(nameIn(name))) return [];
+  // An area has decimals.
   const qty = numberOf(row[columns.qty]) || 1;
-  const price = numberOf(row[columns.price]);
-  const amount = numberOf(row[columns.amount]);
+  const price = wonOf(row[columns.price]);
+  const amount = wonOf(row[columns.amount]);
   const unit_price = price || (qty > 0 ? Math.round(amount / qty) : 0);
   if (!isUnitPrice(unit_price)) return [];
   return [
@@ -92,19 +127,32 @@ function itemOf(row: readonly Cell[], columns: Columns): LearnedQuoteItem[] {
       specs: textOf(row[columns.specs]).slice(0, 60),
       qty,
       unit_price,
-      amount: amount || unit_price * qty,
+      amount: amount || Math.round(unit_price * qty),
       category: inferCategoryUniversal(name),
     },
   ];
 }
 
 function itemsOf(sheet: Sheet): LearnedQuoteItem[] {
-  for (const [at, row] of sheet.slice(0, HEAD_ROWS).entries()) {
-    const columns = columnsOf(row);
-    if (columns) return sheet.slice(at + 1, at + 1 + ITEM_ROWS).flatMap((each) => itemOf(each, columns));
-  }
-  return [];
+  const head = headOf(sheet);
+  if (!head) return [];
+  const { at, columns } = head;
+  return sheet.slice(at + 1, at + 1 + ITEM_ROWS).flatMap((row) => itemOf(row, columns));
 }
+
+const WITH_VAT = /(?:V\.?A\.?T\.?|부가(?:가치)?세)\s*포함/i;
+const largestIn = (line: string) =>
+  Math.max(...Array.from(line.matchAll(/\d[\d,]*/g), ([digits]) => Number(digits.replaceAll(',', ''))));
+
+/** "단가(VAT 포함)", or "합계(VAT 포함) 550,000" where the items come to just that. */
+const areWithVat = (sheets: readonly Sheet[], sum: number) =>
+  sheets.flat().some((row) => {
+    const line = lineOf(row);
+    if (!WITH_VAT.test(line)) return false;
+    return (
+      largestIn(line) === sum || row.some((cell) => /단가/.test(solid(cell)) && WITH_VAT.test(solid(cell)))
+    );
+  });
 
 interface SpreadsheetQuote {
   quote?: LearnedQuote;
@@ -114,27 +162,30 @@ interface SpreadsheetQuote {
 
 export function quoteInSheets(sheets: readonly Sheet[], fileName: string, isCsv: boolean): SpreadsheetQuote {
   const lines = sheets.flatMap((sheet) => sheet.slice(0, HEAD_ROWS).map(lineOf)).filter(Boolean);
-  const items = sheets.flatMap(itemsOf);
-  if (!items.length) {
+  const read = sheets.flatMap(itemsOf);
+  if (!read.length) {
     const preview = lines.slice(0, PREVIEW_LINES).map((line) => line.slice(0, 140));
     return { fallbackText: preview.join('\n') };
   }
-  const firstIn = (find: (line: string) => string) => {
+  const firstIn = (find: (line: string, ownName: string) => string) => {
+    const ownName = getQuoteSupplierConfig().companyName;
     for (const line of lines) {
-      const found = find(line);
+      const found = find(line, ownName);
       if (found) return found;
     }
     return '';
   };
+  const items = areWithVat(sheets, sumOfAmounts(read)) ? withoutVat(read) : read;
   return {
     quote: {
       quote_no: '',
       date: firstIn(dateIn) || dateInName(fileName) || today(),
-      client: firstIn(clientIn) || clientInName(fileName),
+      // The company's name is often the firm's own, in a box of its own.
+      client: firstIn(addresseeIn) || firstIn(companyIn) || clientInName(fileName),
       file_name: fileName,
       source_hash: '',
       source_type: isCsv ? 'csv' : 'excel',
-      total_supply_amount: items.reduce((sum, { amount }) => sum + amount, 0),
+      total_supply_amount: sumOfAmounts(items),
       items,
     },
     fallbackText: '',

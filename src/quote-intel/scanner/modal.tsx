@@ -61,6 +61,18 @@ function takePaste(event: ClipboardEvent): void {
 
 const scanFirst = ([file]: File[]) => file && scanLearningOcrFile(file);
 
+/** The whole area opens the chooser, for whoever takes it for a button. */
+function chooseFile({ target, currentTarget }: MouseEvent): void {
+  if (!(target as Element).closest('button, input, label'))
+    (currentTarget as Element).querySelector<HTMLElement>('#qlo-file-inp')?.click();
+}
+
+function togglePastedText(): void {
+  const isOpen = !pastedText.get().isOpen;
+  pastedText.patch({ isOpen });
+  if (isOpen) setTimeout(() => document.getElementById('qlo-rawtxt-inp')?.focus(), 40);
+}
+
 function PastedText() {
   const { isOpen, text } = useObservable(pastedText);
   if (!isOpen) return null;
@@ -69,7 +81,6 @@ function PastedText() {
       <Field id="qlo-rawtxt-inp" label="💬 카톡 견적 대화나 문자 견적 내용을 붙여넣고 [AI 분석]을 누르세요">
         <TextArea
           rows={4}
-          autofocus
           placeholder="예: 500x700 5T 아크릴 다보현판 2개 9만원입니다 / 스텐 오사이 채널 600각 개당 35,000원..."
           value={text}
           onChange={(value) => pastedText.patch({ text: value })}
@@ -90,7 +101,7 @@ function Intake() {
   usePasteInModal(takePaste);
   return (
     <>
-      <div id="qlo-dropzone" class={cx(isOver && 'over')} {...dropProps}>
+      <div id="qlo-dropzone" class={cx(isOver && 'over')} onClick={chooseFile} {...dropProps}>
         <p>
           {quietEmoji('📷 사진 · PDF를 끌어다 놓거나, 카톡/화면 캡처 후 바로 ')}
           <kbd>Ctrl+V</kbd> 하세요!
@@ -112,10 +123,7 @@ function Intake() {
           <Button id="qlo-paste-clip-btn" onClick={pasteFromClipboard}>
             📋 클립보드 캡처 붙여넣기
           </Button>
-          <Button
-            id="qlo-toggle-txt-btn"
-            onClick={() => pastedText.patch({ isOpen: !pastedText.get().isOpen })}
-          >
+          <Button id="qlo-toggle-txt-btn" onClick={togglePastedText}>
             💬 카톡·문자 텍스트 붙여넣기
           </Button>
         </Toolbar>
@@ -228,7 +236,7 @@ function Rows({ items }: { items: readonly ReviewRow[] }) {
 const showReview = () => document.getElementById('qlo-status')?.scrollIntoView({ block: 'start' });
 
 function ReviewForm({ review }: { review: Review }) {
-  const { docType, client, date, items, rawHash } = review;
+  const { docType, client, date, items, rawHash, hadVat } = review;
   // The text that was pasted may fill the window.
   useEffect(showReview, [rawHash]);
   const isCost = docType === 'subcontract_quote';
@@ -267,6 +275,7 @@ function ReviewForm({ review }: { review: Review }) {
       </Section>
       <Section
         title="2) 추출된 품목 · 단가 검수"
+        {...(hadVat && { hint: '(부가세 포함 문서라 단가에서 부가세를 뺐습니다)' })}
         actions={
           <>
             <span id="qlo-total-lbl">

@@ -16,6 +16,7 @@ import {
   persistLearnedDb,
   rebuildMergedGlobalsAndRefreshUI,
   replaceIn,
+  TAUGHT,
 } from '../database/store';
 import type { LearnedQuoteItem } from '../database/types';
 import { casesOf, type DocType, isDocumentDate, quoteOf, readExtraction } from '../readers/extraction';
@@ -40,6 +41,8 @@ export interface Review {
   client: string;
   date: string;
   items: ReviewRow[];
+  /** Whether VAT was taken out of the document's prices. */
+  hadVat: boolean;
   isSaved: boolean;
 }
 
@@ -131,7 +134,7 @@ export async function scanLearningOcrFile(file: File): Promise<void> {
     return setQloStatus('⚠️ 이미지(PNG/JPG/WEBP) 또는 PDF 파일만 OCR 스캔할 수 있습니다.', 'danger');
   const fileName = file.name || `ocr_learn_${Date.now()}${isPdf ? '.pdf' : '.png'}`;
   await scan(
-    { fileName, rawHash: newKey('qlo_') },
+    { fileName, rawHash: newKey(TAUGHT) },
     '⏳ AI Vision OCR이 문서에서 거래처 · 품목 · 규격 · 단가를 읽고 있습니다...',
     '❌ OCR 분석 실패: ',
     async () => {
@@ -147,7 +150,7 @@ export async function scanLearningOcrFile(file: File): Promise<void> {
 
 export const scanLearningOcrRawText = (rawText: string, label: string): Promise<void> =>
   scan(
-    { fileName: label, rawHash: newKey('qlo_txt_') },
+    { fileName: label, rawHash: newKey(`${TAUGHT}txt_`) },
     '⏳ AI가 붙여넣은 텍스트에서 품목 · 규격 · 단가를 추출하고 있습니다...',
     '❌ 텍스트 분석 실패: ',
     async () => ({ rawText }),
@@ -197,7 +200,7 @@ function itemsToLearn(rows: readonly ReviewRow[]): LearnedQuoteItem[] {
         specs: row.specs.trim().slice(0, 64),
         qty,
         unit_price,
-        amount: qty * unit_price,
+        amount: Math.round(qty * unit_price),
         category: inferCategoryUniversal(name, row.category),
       },
     ];
