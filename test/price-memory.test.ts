@@ -86,7 +86,8 @@ test('every kind of file is learned, and one that comes later by itself', async 
   put('2025/새 견적.csv', csv('라임아울렛', 1_000_000));
   await says(page, '신규 견적 +1건 반영');
   await page.locator('.qsm-inp-name').first().fill('LED 채널');
-  await page.getByRole('button', { name: '참고단가 ₩1,000,000 적용' }).waitFor();
+  // Learned without VAT, and offered with it, as a new quote's prices are.
+  await page.getByRole('button', { name: '참고단가 ₩1,100,000 적용' }).waitFor();
 });
 
 test('a program that is killed while it learns has lost nothing that it knew', async () => {

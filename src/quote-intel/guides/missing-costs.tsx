@@ -3,7 +3,7 @@ import './guides.css';
 import { hasFinancePermission } from '../../core/rights';
 import { formatAmount } from '../../core/values/money';
 import type { Regions } from '../../shell/feature';
-import { Button, Notice, quietEmoji, useObservable } from '../../ui';
+import { Button, Notice, quietEmoji, Toolbar, useObservable } from '../../ui';
 import { published } from '../database/published';
 import { missingCosts } from '../memory/price-guide';
 import { addQhiMissingCostRow } from './actions';
@@ -19,11 +19,13 @@ export function MissingCosts({ editor }: Regions['quote-items']) {
         <b>{quietEmoji('⚠️ 누락 부대비용 체크:')}</b>
         {` 간판/화면교체 품목에 ${missing.map(({ category }) => category).join(' · ')} 항목이 빠져 있습니다! 필요 시 바로 추가하세요.`}
       </span>
-      {missing.map(({ name, label, price }) => (
-        <Button key={name} size="sm" onClick={() => addQhiMissingCostRow(editor.key, name, price)}>
-          {`+ ${label} 추가 (₩${formatAmount(price)})`}
-        </Button>
-      ))}
+      <Toolbar>
+        {missing.map(({ name, label, price }) => (
+          <Button key={name} size="sm" onClick={() => addQhiMissingCostRow(editor.key, name, price)}>
+            {`+ ${label} 추가 (₩${formatAmount(price)})`}
+          </Button>
+        ))}
+      </Toolbar>
     </Notice>
   );
 }

@@ -28,8 +28,9 @@ const won = (amount: number) => `₩${formatAmount(amount)}`;
 /** Two averages that are nearly the same say nothing new. */
 const NOTEWORTHY = 30_000;
 
-function averagesOf({ avg, min, max, cnt, kwAvg, kwCnt }: PricingGuide): string {
-  const all = `전체평균 ${won(avg)} (범위 ${shortWon(min)}~${shortWon(max)} · 참고 ${cnt}건)`;
+function averagesOf({ avg, min, max, cnt, kwAvg, kwCnt }: PricingGuide, vatMode: VatMode): string {
+  const vat = vatMode === 'inclusive' ? ' · VAT 포함' : '';
+  const all = `전체평균 ${won(avg)} (범위 ${shortWon(min)}~${shortWon(max)} · 참고 ${cnt}건${vat})`;
   const differs = kwAvg > 0 && Math.abs(kwAvg - avg) > NOTEWORTHY;
   return differs ? `${all} · 유사품목 평균 ${won(kwAvg)}(${kwCnt}건)` : all;
 }
@@ -59,8 +60,7 @@ const Guide = ({ guide, vatMode, onApply }: GuideProps) => (
     {guide.recent1YrAvg > 0 && (
       <span>{quietEmoji(`📅 최근1년 평균 ${won(guide.recent1YrAvg)} (${guide.recent1YrCnt}건)`)}</span>
     )}
-    <span>{averagesOf(guide)}</span>
-    {vatMode === 'inclusive' && <span>VAT 포함</span>}
+    <span>{averagesOf(guide, vatMode)}</span>
     <Deviation guide={guide} onApply={onApply} />
   </div>
 );

@@ -63,6 +63,61 @@ test('a CSV file is read as text; without a date and a client its name tells the
   });
 });
 
+const HEADER = ['품명', '규격', '수량', '단가', '금액'];
+
+test.each<[string, (string | number)[][], client: string, prices: number[]]>([
+  [
+    'a sentence above the table, the sender’s box first',
+    [
+      ['상 호', '한빛사인'],
+      ['수신처', '미소치과'],
+      ['아래 내역과 같이 견적합니다.', '합계금액', 49_500],
+      HEADER,
+      ['현수막', '5m', 1, 45_000, 45_000],
+    ],
+    '미소치과',
+    [45_000],
+  ],
+  [
+    'a bill of quantities with a header of two rows',
+    [
+      ['거래처명 : 금강건설'],
+      ['품 명', '규격', '수량', '재료비', '', '합 계', ''],
+      ['', '', '', '단가', '금액', '단가', '금액'],
+      ['바닥 타일', '600각', 12.5, 20_000, 250_000, 32_000, 400_000],
+      ['[ 합 계 ]', '', '', '', 250_000, '', 400_000],
+    ],
+    '금강건설',
+    [32_000],
+  ],
+  [
+    'prices with VAT',
+    [
+      ['상호(법인명)', '하늘카페'],
+      HEADER,
+      ['현수막', '', 2, '5만5천원', 110_000],
+      ['합계 (VAT 포함)', '', '', '', 110_000],
+    ],
+    '하늘카페',
+    [50_000],
+  ],
+  [
+    'prices without VAT above a total that has it',
+    [
+      ['수신 : 하늘카페 귀하'],
+      HEADER,
+      ['현수막', '', 1, 50_000, 50_000],
+      ['합계 50,000원 (VAT 포함 55,000원)'],
+    ],
+    '하늘카페',
+    [50_000],
+  ],
+])('%s', (_form, rows, client, prices) => {
+  const { quote } = quoteInSheets(readSheets(XLSX, workbook('xlsx', rows)), 'a.xlsx', false);
+  expect(quote!.client).toBe(client);
+  expect(quote!.items.map(({ unit_price }) => unit_price)).toEqual(prices);
+});
+
 test('a table that begins too far down is left to a model, with the beginning of the sheet', () => {
   const rows = [...Array.from({ length: 35 }, (_, n) => [`안내 ${n}`]), ...TABLE.slice(3)];
   const { quote, fallbackText } = quoteInSheets(readSheets(XLSX, workbook('xlsx', rows)), 'a.xlsx', false);
@@ -128,6 +183,8 @@ test('a model’s answer becomes a quote, and a subcontractor’s document also 
       vendor_reply: '45,000원',
     },
   ]);
+  const withVat = { total_supply_amount: 100_000, items: [{ name: '현수막', qty: '2', amount: 110_000 }] };
+  expect(normalizeAiQuoteToMaster(withVat, SOURCE).quote!.items).toMatchObject([{ unit_price: 50_000 }]);
   for (const answer of [undefined, { is_quote: false, items }, { items: 'none' }])
     expect(normalizeAiQuoteToMaster(answer as never, SOURCE)).toEqual({ records: [] });
 });

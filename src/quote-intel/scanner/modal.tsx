@@ -199,10 +199,10 @@ function Rows({ items }: { items: readonly ReviewRow[] }) {
                 onChange={(specs) => change(index, { specs })}
               />
             </td>
-            <td>
+            <td data-label="수량">
               <NumberInput aria-label="수량" value={row.qty} onChange={(qty) => change(index, { qty })} />
             </td>
-            <td>
+            <td data-label="단가(원)">
               <MoneyInput
                 aria-label="단가"
                 value={row.unit_price}
