@@ -83,6 +83,19 @@ test.each([
   },
 );
 
+test('a quote that the assistant is to check stays as it is', async () => {
+  const page = await openWithMemory({ setUp: (context) => server.redirectPage(context) });
+  await page.evaluate(`multiAiProviders.verifyAndSaveAnyKey('${GOOGLE}')`);
+  server.script('gemini', {
+    json: { reply: '• LED 채널간판 1식: 1,000,000원 권장', action: 'none', params: {} },
+  });
+  await run(page, 'openQuoteStatementManagerModal');
+  await page.evaluate(`qsmItems = [{ name: 'LED 채널간판', qty: 1, unitPrice: 2500000 }]`);
+  await page.getByRole('button', { name: '단가 검수받기' }).click();
+  await page.locator('#ai-secretary-drawer').getByText('1,000,000원 권장').waitFor();
+  expect(await page.evaluate('qsmItems')).toMatchObject([{ unitPrice: 2_500_000 }]);
+});
+
 test('past items stand in the list of a quote row, in the quote’s own kind of price', async () => {
   const page = await openWithMemory();
   const find = (options: object) =>

@@ -11,9 +11,11 @@ import type { HistoryLine } from '../types';
 const QUOTE_WORK = anyOf(
   '써 줘, 작성, 만들어, 뽑아, 짜 줘, 초안, 대신, 생성, 채워, 넣어, 수정해서, 할인해서, 빼고, 추가해서, draft_quote',
 );
+/** "작성 중인 견적" is asked about: a draft in the answer would take its place. */
+const BEING_WRITTEN = /작성\s*중/g;
 /** Whether a quote is to be written, and not an event that is called so. */
 export const isQuoteDraftIntent = (text: string) =>
-  !isCalendarOrder(text) && text.includes('견적') && QUOTE_WORK.test(text);
+  !isCalendarOrder(text) && text.includes('견적') && QUOTE_WORK.test(text.replace(BEING_WRITTEN, ''));
 
 const isLedgerEntryIntent = (text: string) =>
   anyOf('거래 내역, 거내 내역, 매출 내역, 매입 내역, 장부, 원장, 외상').test(text) ||
