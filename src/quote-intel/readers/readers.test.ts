@@ -118,6 +118,14 @@ test.each<[string, (string | number)[][], client: string, prices: number[]]>([
   expect(quote!.items.map(({ unit_price }) => unit_price)).toEqual(prices);
 });
 
+test('the sums of a bill’s sections are no items', () => {
+  const sections = [HEADER, ['010102 철거공사', '', 1, 6_727_936, 6_727_936]];
+  const details = [HEADER, ['010102 철거공사'], ['천장 철거', '', 10, 6000, 60_000]];
+  expect(quoteInSheets([sections, details], 'a.xlsx', false).quote!.items).toMatchObject([
+    { name: '천장 철거', unit_price: 6000 },
+  ]);
+});
+
 test('a table that begins too far down is left to a model, with the beginning of the sheet', () => {
   const rows = [...Array.from({ length: 35 }, (_, n) => [`안내 ${n}`]), ...TABLE.slice(3)];
   const { quote, fallbackText } = quoteInSheets(readSheets(XLSX, workbook('xlsx', rows)), 'a.xlsx', false);

@@ -137,7 +137,9 @@ function itemsOf(sheet: Sheet): LearnedQuoteItem[] {
   const head = headOf(sheet);
   if (!head) return [];
   const { at, columns } = head;
-  return sheet.slice(at + 1, at + 1 + ITEM_ROWS).flatMap((row) => itemOf(row, columns));
+  const items = sheet.slice(at + 1, at + 1 + ITEM_ROWS).flatMap((row) => itemOf(row, columns));
+  // "010102 철거공사": the sums of a bill's sections, whose items follow in the next sheet.
+  return items.some(({ name }) => /^0\d{3,}\s/.test(name)) ? [] : items;
 }
 
 const WITH_VAT = /(?:V\.?A\.?T\.?|부가(?:가치)?세)\s*포함/i;

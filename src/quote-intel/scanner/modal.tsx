@@ -73,6 +73,9 @@ function togglePastedText(): void {
   if (isOpen) setTimeout(() => document.getElementById('qlo-rawtxt-inp')?.focus(), 40);
 }
 
+/** A button's name, or the client: "[🧠 AI 학습 DB에 저장하기]". */
+const BRACKETED = /(\[[^\]]+\])/;
+
 function PastedText() {
   const { isOpen, text } = useObservable(pastedText);
   if (!isOpen) return null;
@@ -140,7 +143,7 @@ function Intake() {
       <PastedText />
       {status && (
         <Notice id="qlo-status" role="status" tone={status.tone ?? 'info'}>
-          {status.text}
+          {status.text.split(BRACKETED).map((part, at) => (at % 2 ? <b key={at}>{part}</b> : part))}
         </Notice>
       )}
     </>
