@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
 import { openPage, rowsOn, run } from '../../test/page';
 import { isPurchaseStatementEvent, isSalesStatementEvent } from '../books/rules/classify';
+import { getPurchaseStatementDetails } from '../books/rules/details';
 import { uuid } from '../core/values/ids';
 
 const STATEMENT = `거래명세표
@@ -58,22 +59,32 @@ test.each([
   expect(isSalesStatementEvent(saved)).toBe(true);
 });
 
-test('receipts of two shops in one new event stay a purchase', async () => {
+test('receipts of two shops in one new event stay a purchase, each with its VAT and payment', async () => {
   const page = await openPage();
   await run(page, 'openEventModal');
-  for (const receipt of [STATEMENT, STATEMENT.replace('가나자재', '다라철물').replace('135-00-24685', '')]) {
+  const taxFree = STATEMENT.replace('가나자재', '다라철물')
+    .replace('135-00-24685', '')
+    .replace('부가세 3,000', '부가세 0')
+    .replace('33,000', '30,000');
+  for (const receipt of [STATEMENT, taxFree]) {
     await run(page, 'openOcrReceiptModal', { source: 'event' });
     await page.uncheck('#ocr-chk-save-client');
     await readText(page, receipt);
     await page.click('#btn-ocr-mode-purchase');
+    if (receipt === taxFree) await page.selectOption('#ocr-pay-status', 'paid_card');
     await page.click('#btn-ocr-apply-event-expense');
     await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
   }
   await page.getByText('💾 일정 저장').click();
   await page.locator('#event-modal').waitFor({ state: 'hidden' });
   const [saved] = await rowsOn(page, 'events');
-  expect(saved).toMatchObject({ client_name: '가나자재', expense_amount: 66_000 });
   expect(isPurchaseStatementEvent(saved)).toBe(true);
+  expect(getPurchaseStatementDetails(saved!)).toMatchObject({
+    vendorName: '가나자재',
+    supplyAmount: 60_000,
+    vatAmount: 3_000,
+    unpaidAmount: 33_000,
+  });
 });
 
 test('what a job has cost stays in its memo, and with those who may see money', async () => {

@@ -7,8 +7,10 @@ import { state } from '../../core/state';
 import type { CalendarEvent, ClientRecord } from '../../core/types';
 import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent } from '../rules/classify';
 import { collectedAmount, getEventLedgerNums } from '../rules/event-figures';
+import { getPartyLedger } from '../rules/ledgers';
 import { clientNameOf, readClient } from './client-record';
-import { isNoParty } from './vendors';
+import { getPartyMasterConfig } from './master';
+import { isNoParty, resolveParty } from './vendors';
 
 export interface ClientDirectoryEntry {
   id: string;
@@ -121,6 +123,13 @@ export const getClientDirectoryMap = command(
   'getClientDirectoryMap',
   derived([recordsByName, eventsOfClient.all], buildDirectory),
 );
+
+/** Whether the firm works for this party, and doesn't buy from it. A party that the firm hasn't met is neither. */
+export function isCustomer(typed: string): boolean {
+  const { name, exists } = resolveParty(typed);
+  if (!exists || getPartyMasterConfig(name, 'sales').role !== 'sales') return false;
+  return getPartyLedger(name, true).length > 0 || !getPartyLedger(name, false).length;
+}
 
 /** Adds up this client's events only. */
 export function findDirectoryEntry(name: string): ClientDirectoryEntry | undefined {

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { saveWithSettlement } from '../../books/rules/booking';
+import { ledgerSideOf } from '../../books/rules/classify';
 import { getStatementDetails } from '../../books/rules/details';
+import type { LedgerSide } from '../../books/rules/types';
 import type { CalendarEvent } from '../../core/types';
 import { type EventForm, formOf, newForm } from './form';
 import { ledgerLine, statusByAmounts } from './ledger-line';
@@ -29,6 +31,16 @@ test.each<[string, Partial<EventForm>, Partial<CalendarEvent>]>([
   ['the items of an expense', { quoteItems: twoItems, paymentStatus: 'expense' }, { amount: 0 }],
 ])('a new event with %s', (_, fields, expected) => {
   expect(created(fields)).toMatchObject(expected);
+});
+
+test.each<[string, Partial<EventForm>, LedgerSide]>([
+  ['a customer', { client: '하늘 카페' }, 'sales'],
+  ['a customer, marked as an expense', { client: '하늘카페', paymentStatus: 'expense' }, 'purchase'],
+  ['a supplier', { client: '대한아크릴' }, 'purchase'],
+  ['somebody new', { client: '우진철강' }, 'purchase'],
+])('a cost typed on an unpriced job of %s', (_, fields, side) => {
+  booksOf(aDocument('sales', 10_000), aDocument('purchase', 10_000, { party: '대한아크릴' }));
+  expect(ledgerSideOf(created({ expenseAmount: 50_000, ...fields }))).toBe(side);
 });
 
 test('quote data stored as text becomes an object that keeps foreign fields and loses blank rows', () => {

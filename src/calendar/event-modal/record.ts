@@ -3,7 +3,8 @@
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { editedMemo } from '../../books/event-rules';
-import { TAX_MODE_OF } from '../../books/rules/amounts';
+import { isCustomer } from '../../books/party/directory';
+import { TAX_MODE_OF, toWon } from '../../books/rules/amounts';
 import {
   getLedgerData,
   isGiroBillEvent,
@@ -69,6 +70,15 @@ const storedMoney = (form: EventForm, stored: CalendarEvent): Money => ({
   quote_data: { ...getEventQuoteData(stored), ...openQuoteData(form) },
 });
 
+/** What an unpriced job has cost is no purchase from its customer, unless the user says that it is an expense. */
+const isCostOfJob = (event: CalendarEvent, stored: CalendarEvent | undefined) =>
+  event.payment_status !== 'expense' &&
+  !event.amount &&
+  isPurchaseStatementEvent(event) &&
+  !isPurchaseStatementEvent(stored) &&
+  !getLedgerData(event).isPurchaseStatement &&
+  isCustomer(event.client_name ?? '');
+
 function moneyOf(form: EventForm, stored: CalendarEvent | undefined): Money {
   const quote: QuoteData = {
     ...getEventQuoteData(stored),
@@ -84,7 +94,7 @@ function moneyOf(form: EventForm, stored: CalendarEvent | undefined): Money {
   const quoteTotal = isPurchase ? 0 : rawQuoteTotal(quote.items, quote.memo, form.vatMode);
   return {
     amount: form.amount || getQuoteVatBreakdown(quoteTotal, form.vatMode).grandTotal,
-    paid_amount: form.paidAmount,
+    paid_amount: toWon(form.extraQuoteData?.['paidAmount'] ?? form.paidAmount),
     expense_amount: form.expenseAmount,
     payment_status: form.paymentStatus || 'none',
     tax_invoice_status: form.taxInvoiceStatus || 'none',
@@ -163,6 +173,9 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
     created_at: stored?.created_at ?? now(),
     updated_at: now(),
   };
+  if (!keepsMoney && isCostOfJob(record, stored)) return withLedgerData(record, { isSalesStatement: true });
   if (!stored) return record;
-  return keepsMoney ? withBillInStep(record, stored) : withBookedFigures(record, stored, form.vatMode);
+  if (keepsMoney) return withBillInStep(record, stored);
+  // A receipt has brought the new figures along.
+  return form.extraQuoteData?.supplyAmount ? record : withBookedFigures(record, stored, form.vatMode);
 }

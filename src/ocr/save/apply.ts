@@ -1,8 +1,9 @@
 /** Handing the form to the screen that the studio serves. Nothing is booked here: that screen's own save does. */
 import { getPartyMasterConfig } from '../../books/party/master';
 import { vendorKey } from '../../books/party/vendors';
-import { VAT_MODE_OF } from '../../books/rules/amounts';
+import { toWon, VAT_MODE_OF } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
+import { statusOfPayment } from '../../books/rules/payment';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import type { EventForm } from '../../calendar/event-modal/form';
 import { openEventModal } from '../../calendar/event-modal/open';
@@ -144,10 +145,21 @@ function fillSale(result: OcrResult, photo: string): string {
   return `✅ [${result.vendorName || '견적·명세서'}] 거래처·품목(${quoteItems.length}건)·총 청구금액(${formatAmount(billed)}원)이 일정에 전체 반영되었습니다! 바로 견적서·거래명세서 인쇄가 가능합니다.`;
 }
 
+/** What earlier receipts have brought into this purchase; an amount without its VAT holds 10 %. */
+function boughtBefore({ id, expenseAmount: total, paidAmount, extraQuoteData }: EventForm) {
+  const { supplyAmount, vatAmount } = extraQuoteData ?? getLedgerData(findRow('cal_events', id));
+  const [supply, vat] = [toWon(supplyAmount), toWon(vatAmount)];
+  const paid = toWon(extraQuoteData?.['paidAmount'] ?? paidAmount);
+  return { ...(supply + vat === total ? { supply, vat } : splitVat(total)), total, paid };
+}
+
 /** A purchase with no sale in the same event is a statement of its supplier. */
-function asPurchaseStatement(result: OcrResult, replaces: boolean): Partial<EventForm> {
+function asPurchaseStatement(result: OcrResult, replaces: boolean, addsUp: boolean): Partial<EventForm> {
   const before = eventDraft.get();
-  const { supply, vat, total } = breakdownOf(result);
+  const earlier = addsUp ? boughtBefore(before) : { supply: 0, vat: 0, total: 0, paid: 0 };
+  const receipt = breakdownOf(result);
+  const total = earlier.total + receipt.total;
+  const paid = earlier.paid + (result.isPaid ? receipt.total : 0);
   const client = clientFieldsOf(result, before.client);
   const blank = Object.entries(client).filter(([field]) => !String(before[field as keyof EventForm]).trim());
   const takesItems = result.items.length > 0 && (replaces || !before.quoteItems.some(isFilledItem));
@@ -157,12 +169,13 @@ function asPurchaseStatement(result: OcrResult, replaces: boolean): Partial<Even
     taxInvoiceStatus: result.taxStatus,
     extraQuoteData: {
       isPurchaseStatement: true,
-      vendorPayStatus: result.isPaid ? 'paid' : 'unpaid',
+      vendorPayStatus: statusOfPayment(paid, total),
+      paidAmount: paid,
       paymentMethod: result.paymentMethod,
       bankAccount: result.bankAccount,
       projectMemo: result.projectMemo,
-      supplyAmount: supply,
-      vatAmount: vat,
+      supplyAmount: earlier.supply + receipt.supply,
+      vatAmount: earlier.vat + receipt.vat,
       totalAmount: total,
     },
   };
@@ -186,7 +199,7 @@ function fillPurchase(result: OcrResult, photo: string, mode: ApplyMode): string
   eventDraft.set({
     ...titled('[매입/자재]', result.vendorName, ' - ', firstItemTitle(result, '자재·외주 매입')),
     ...(total && { expenseAmount: total + (addsUp ? before.expenseAmount : 0) }),
-    ...(isStatement && asPurchaseStatement(result, mode === 'full')),
+    ...(isStatement && asPurchaseStatement(result, mode === 'full', addsUp)),
     ...(isUnpricedJob && { extraQuoteData: { isSalesStatement: true } }),
     ...(ocrDraft.get().attachesPhoto && {
       description: appended(before.description, buildOcrReceiptSummaryMemo(result)),
