@@ -17,6 +17,7 @@ import {
   bookDocument,
   deleteWithSettlement,
   restoreWithSettlement,
+  revertWithSettlement,
   saveWithSettlement,
   setPaymentByHand,
 } from '../src/books/rules/booking';
@@ -78,8 +79,18 @@ interface Fact {
   /** By hand on a statement; the whole amount of a voucher. */
   received: number;
   isDeleted?: boolean;
+  /** As it was before an earlier change. */
+  before?: { event: CalendarEvent; fact: Fact };
 }
 type Model = Map<string, Fact>;
+
+/** Notes the version of each event that a later step may bring back. */
+function remember(model: Model): void {
+  for (const [id, fact] of model) {
+    const event = findRow('cal_events', id);
+    if (event && !event.is_deleted) fact.before = { event, fact: { ...fact } };
+  }
+}
 
 const row = (id: string) => findLedgerRow(id)!;
 const creditOf = (party: string, isSales: boolean) =>
@@ -103,6 +114,7 @@ function step(random: (below: number) => number, model: Model, claim: (id: strin
     'unpaid',
     'party',
     'form',
+    'revert',
   ] as const);
 
   if (action === 'new' || !fact || !stored) {
@@ -119,6 +131,13 @@ function step(random: (below: number) => number, model: Model, claim: (id: strin
     claim(newId, 'created');
     const date = `2026-03-0${1 + random(9)}`;
     return bookDocument(aDocument(direction, amount, { id: newId, party, paid: typedAsPaid, date })).rows;
+  }
+  if (action === 'revert') {
+    const claimsAll = () => ['deleted', 'party', 'billed', 'received'].every((each) => claim(id, each));
+    if (!fact.before || !claimsAll()) return [];
+    const { event } = fact.before;
+    model.set(id, { ...fact.before.fact });
+    return revertWithSettlement(event);
   }
   if (stored.is_deleted || action === 'delete') {
     if (!claim(id, 'deleted')) return [];
@@ -164,25 +183,6 @@ function step(random: (below: number) => number, model: Model, claim: (id: strin
   fact.received += before.unpaidAmount - used;
   expect(row(id).isPaid).toBe(true);
   return rows;
-}
-
-/** What each screen, paper, mail and text says that a client owes. */
-function _readersOf(party: string, ledger: Ledger) {
-  const events = ledger.map(({ id }) => findRow('cal_events', id)!);
-  const report = (unpaidOnly: boolean) =>
-    buildPrintContext({ ...WHOLE_LEDGER, party, unpaidOnly }, ledger).finalBalance;
-  const asked = /정산 요청 금액: ([\d,]+)원/.exec(buildUnpaidKakaoMessage(party, 'polite'))?.[1];
-  const billed = sumOf(ledger, (each) => Math.max(0, each.totalAmount));
-  return {
-    history: getClientDirectoryMap().get(party)?.totalUnpaid ?? 0,
-    dashboard: tallyOf(events).remaining.sum,
-    manager: partyFigures(ledger, { window: { startDate: '', endDate: '', monthOnly: '' } }).unpaidAmount,
-    paper: report(false),
-    openItems: report(true),
-    mail: figuresByParty(ledger, periodOf(ALL_MONTHS), false).get(party)?.unpaid,
-    message: Number(asked?.replaceAll(',', '')),
-    csv: Math.max(0, billed - sumOf(ledger, moneyIn)),
-  };
 }
 
 /** What each screen, paper, mail and text says that a client owes. */
@@ -232,6 +232,7 @@ test('on one device', () => {
     const [random, model]: [ReturnType<typeof randomOf>, Model] = [randomOf(seed), new Map()];
     load([]);
     for (let at = 0; at < 60; at++) {
+      if (at % 7 === 0) remember(model);
       applyRows(step(random, model, () => true));
       expectModel(model, `seed ${seed}, step ${at}`);
       // The engine's own rows must be right, with nothing left for reconciling to correct.
@@ -246,6 +247,7 @@ test('on two devices, each offline for a while', () => {
     const [random, model]: [ReturnType<typeof randomOf>, Model] = [randomOf(seed), new Map()];
     let cloud: readonly CalendarEvent[] = [];
     for (let phase = 0; phase < 10; phase++) {
+      if (phase % 2) remember(model);
       const claims = new Map<string, number>();
       const versions = [0, 1].map((device) => {
         load(cloud);

@@ -1,9 +1,11 @@
 /** Puts a backup, or an event's earlier version, in the place of what is there now. */
 
+import { revertWithSettlement } from '../books/rules/booking';
 import { command } from '../core/command';
 import { announceAllRows } from '../core/derived';
 import { renderAll } from '../core/redraw';
 import { withSoundFields } from '../core/row-shapes';
+import { commitRows, findRow } from '../core/rows';
 import { state } from '../core/state';
 import { currentSession, saveStoreLocally } from '../core/store';
 import {
@@ -12,7 +14,6 @@ import {
   messageOf,
   recordAudit,
   refreshFromCloud,
-  upsertEventToCloud,
 } from '../core/sync';
 import { isPending } from '../core/sync/merge';
 import { showToast } from '../core/toast';
@@ -176,16 +177,9 @@ export const revertAuditChange = command('revertAuditChange', async (entryId: st
     | CalendarEvent
     | undefined;
   if (!before) return;
-  const present = state.events.findIndex((event) => event.id === before.id);
-  const event: CalendarEvent = {
-    ...restoreRow(before, state.events[present]),
-    is_deleted: false,
-    updated_at: now(),
-  };
-  if (present < 0) state.events.unshift(event);
-  else state.events[present] = event;
-  void upsertEventToCloud(event);
+  const event = { ...restoreRow(before, findRow('cal_events', before.id)), is_deleted: false };
+  const saving = commitRows({ cal_events: revertWithSettlement(event) });
   await recordAudit('RESTORE', 'event', event.id, `변경 복원: ${event.title}`, null, before);
-  renderAll();
+  if ((await saving) === 'failed') return;
   showToast(`'${event.title}' 일정이 이전 상태로 복원되었습니다.`, 'success');
 });

@@ -1,6 +1,7 @@
 /** A lock screen. The page beneath it keeps running, but can't be seen, focused or reached by a shortcut. */
 import './page-cover.css';
 import { type ComponentType, render } from 'preact';
+import { showToast, type ToastKind } from '../core/toast';
 import { dockPopouts } from '../ui';
 
 /** Events that features listen for on the document or the window. */
@@ -44,6 +45,11 @@ export function pageCover(id: string, label: string, Content: ComponentType) {
 
   return {
     isShown: () => root !== undefined,
+    /** Of all toasts, only these are seen above the cover: a reminder names jobs and clients. */
+    say(message: string, kind: ToastKind) {
+      showToast(message, kind);
+      document.getElementById('toast-container')?.lastElementChild?.classList.add('toast-of-cover');
+    },
     set(isShown: boolean) {
       if (isShown && !root) show();
       else if (!isShown && root) hide();

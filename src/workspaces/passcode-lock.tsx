@@ -31,19 +31,19 @@ async function recheck(): Promise<void> {
 }
 
 const unlock = singleFlight(async (passcode: string): Promise<void> => {
-  if (!passcode) return showToast('🔐 변경된 회사 전용코드 비밀번호를 입력해 주세요.', 'warn');
-  if (!cloud.raw || !state.workspaceId) return showToast('서버 연결 상태를 확인해 주세요.', 'error');
+  if (!passcode) return cover.say('🔐 변경된 회사 전용코드 비밀번호를 입력해 주세요.', 'warn');
+  if (!cloud.raw || !state.workspaceId) return cover.say('서버 연결 상태를 확인해 주세요.', 'error');
   try {
     const status = await enterPasscode(passcode);
     if (status === 'wrong_passcode') {
-      return showToast('🔒 비밀번호가 일치하지 않습니다. 대표님께 새 비밀번호를 확인해 주세요.', 'error');
+      return cover.say('🔒 비밀번호가 일치하지 않습니다. 대표님께 새 비밀번호를 확인해 주세요.', 'error');
     }
-    if (status !== 'opened') return showToast(REFUSALS[status]!, 'error');
+    if (status !== 'opened') return cover.say(REFUSALS[status]!, 'error');
     await recheck();
     if (!cover.isShown())
       showToast('🔓 회사 전용코드 비밀번호 확인 완료! 회사 달력 연결이 재개되었습니다.', 'success');
   } catch (error) {
-    showToast(`비밀번호 확인 오류: ${reasonOf(error)}`, 'error');
+    cover.say(`비밀번호 확인 오류: ${reasonOf(error)}`, 'error');
   }
 });
 

@@ -27,7 +27,7 @@ import { getStatementDetails, isPayable, isVoucherRow, paidByHand } from './deta
 import { findLedgerRow, getPartyLedger } from './ledgers';
 import { type Payment, withReceived } from './payment';
 import './merge-money';
-import { allocatedTo, reconcileAllocations } from './reconcile';
+import { allocatedTo, reconcileAllocations, recordedPayments } from './reconcile';
 import {
   applyAvailableCreditVouchersToTarget,
   applySettlementVoucherAllocations,
@@ -185,6 +185,27 @@ export function saveWithSettlement(saved: CalendarEvent): CalendarEvent[] {
   if (isSameDebt && (isUntouched || hasRoom))
     return [received(withSettlementOf(event, stored.rawEvent), byHand + byVouchers)];
   return bookDocument(withLedgerData(received(withoutSettlement(event), byHand), NO_ADVANCE_APPLIED)).rows;
+}
+
+/**
+ * Puts an earlier version of an event in the place of the present one. Its price and what was paid on the event
+ * itself are those of that version; the vouchers of today pay it anew.
+ */
+export function revertWithSettlement(earlier: CalendarEvent): CalendarEvent[] {
+  const side = ledgerSideOf(earlier);
+  if (!side) return findLedgerRow(earlier.id) ? bookDocument(earlier).rows : [earlier];
+  const isSales = side === 'sales';
+  const row = getStatementDetails(earlier, isSales);
+  if (!isPayable(row)) return bookDocument(earlier).rows;
+  // Of older payments only the vouchers know.
+  const older = getPartyLedger(row.vendorName, isSales).filter(
+    ({ rawEvent }) => !getLedgerData(rawEvent).hasMirroredAllocations,
+  );
+  const byVouchers =
+    sumOf(recordedPayments(row), ({ amount }) => toWon(amount)) +
+    sumOf(older, (voucher) => allocatedTo(voucher, earlier.id));
+  const paid = withReceived(withoutSettlement(earlier), isSales, toWon(row.receivedAmount - byVouchers));
+  return bookDocument(withLedgerData(paid, NO_ADVANCE_APPLIED)).rows;
 }
 
 /** Moves events of any kind to the trash. What they had paid is open again; what had paid them is credit again. */

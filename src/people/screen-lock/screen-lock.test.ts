@@ -33,6 +33,8 @@ test('the lock is set, covers the page and its shortcuts, and returns in every n
 
   await page.keyboard.press('Alt+KeyN');
   expect(await page.isVisible('#user-chip')).toBe(false);
+  await run(page, 'showToast', '10분 전: 하늘카페 방문');
+  expect(await page.getByText('10분 전: 하늘카페 방문').isVisible()).toBe(false);
   await typePassword(page, 'a');
   await page.getByText('비밀번호가 일치하지 않습니다. 다시 입력해 주세요.').waitFor();
   await typePassword(page, 'a ');
