@@ -8,13 +8,7 @@ import { withSoundFields } from '../core/row-shapes';
 import { commitRows, findRow } from '../core/rows';
 import { state } from '../core/state';
 import { currentSession, saveStoreLocally } from '../core/store';
-import {
-  batchUpsertToCloud,
-  cloud,
-  messageOf,
-  recordAudit,
-  refreshFromCloud,
-} from '../core/sync';
+import { batchUpsertToCloud, cloud, messageOf, recordAudit, refreshFromCloud } from '../core/sync';
 import { isPending } from '../core/sync/merge';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row, StoreLists, SyncedTable, WorkspaceUser } from '../core/types';

@@ -13,7 +13,10 @@ import { buildLedgerEntry, entryDraft, type LedgerEntry } from './settlement/qui
 import { clientTaxText } from './texts';
 
 beforeEach(() => {
-  state.clients = [aClient({ client_name: '별도상사', memo: '[세금: vat_exclusive]' })];
+  state.clients = [
+    aClient({ client_name: '별도상사', memo: '[세금: vat_exclusive]' }),
+    aClient({ client_name: '가나자재' }),
+  ];
 });
 
 const entry = (fields: Partial<LedgerEntry>) =>
@@ -39,7 +42,15 @@ test.each<[Partial<LedgerEntry>, object]>([
   [{ kind: 'paid' }, { paid_amount: 110_000, title: '새손님 매출 기장' }],
   [
     { kind: 'expense', client: '별도상사', amount: 0, received: 50_000 },
-    { amount: 0, expense_amount: 50_000, quote_data: { ledgerBook: '외상매입', items: [] } },
+    {
+      amount: 0,
+      expense_amount: 50_000,
+      quote_data: { ledgerBook: '외상매입', items: [], vatAmount: 4_545, vendorPayStatus: 'paid' },
+    },
+  ],
+  [
+    { kind: 'expense', client: '가나자재', owedTo: '가나 자재' },
+    { quote_data: { vendorPayStatus: 'unpaid' } },
   ],
 ])('the one-line entry %o', (fields, expected) => {
   const event = entry(fields);

@@ -4,6 +4,7 @@ import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
 import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
+import { formatAmount } from '../../core/values/money';
 import {
   bookDocument,
   deleteWithSettlement,
@@ -111,6 +112,7 @@ describe('a statement of 50,000 of which a collection paid 30,000', () => {
     start();
     applyRows(saveWithSettlement({ ...stored('s'), ...fields }));
     expect(balance()).toBe(expected);
+    expect(stored('s').description).toContain(`합계 ${formatAmount(row('s').totalAmount)}원`);
   });
 
   test('booking writes nothing into the stored rows', () => {

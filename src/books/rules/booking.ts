@@ -4,6 +4,7 @@
  */
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { formatAmount } from '../../core/values/money';
 import { sumOf, toWon } from './amounts';
 import {
   accountOf,
@@ -133,6 +134,14 @@ function withDeposit(event: CalendarEvent): CalendarEvent {
   return isInBooks || !toWon(event.paid_amount) ? event : withLedgerData(event, { isSalesStatement: true });
 }
 
+/** The ledger's forms write a statement's total into its memo. */
+function withTotalInMemo(event: CalendarEvent, before: number, total: number): CalendarEvent {
+  const [old, now] = [before, total].map((amount) => `합계 ${formatAmount(amount)}원`);
+  return before !== total && event.description?.includes(old!)
+    ? { ...event, description: event.description.replace(old!, now!) }
+    : event;
+}
+
 const SETTLEMENT_FIELDS = ['settledAllocations', 'unallocatedCredit', 'voucherPayments'] as const;
 
 function withSettlementOf(event: CalendarEvent, stored: CalendarEvent): CalendarEvent {
@@ -147,11 +156,12 @@ function withSettlementOf(event: CalendarEvent, stored: CalendarEvent): Calendar
  * price, party or side is settled anew, and a new sale uses the party's credit.
  */
 export function saveWithSettlement(saved: CalendarEvent): CalendarEvent[] {
-  const event = withDeposit(saved);
-  const stored = findLedgerRow(event.id);
-  const side = ledgerSideOf(event);
+  const typed = withDeposit(saved);
+  const stored = findLedgerRow(saved.id);
+  const side = ledgerSideOf(typed);
   const isSales = side === 'sales';
-  const edited = getStatementDetails(event, isSales);
+  const edited = getStatementDetails(typed, isSales);
+  const event = stored ? withTotalInMemo(typed, stored.totalAmount, edited.totalAmount) : typed;
   const received = (from: CalendarEvent, amount: number) =>
     withReceived(
       from,

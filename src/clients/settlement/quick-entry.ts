@@ -5,7 +5,7 @@ import { mayWriteInScope } from '../../books/event-rules';
 import { getPartyMasterConfig, pickLedgerBook } from '../../books/party/master';
 import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
-import { applyTaxMode, TAX_MODE_OF, toWon, VAT_MODE_OF } from '../../books/rules/amounts';
+import { applyTaxMode, fromTotal, TAX_MODE_OF, toWon, VAT_MODE_OF } from '../../books/rules/amounts';
 import { bookDocument } from '../../books/rules/booking';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/new-event';
@@ -27,6 +27,8 @@ const BLANK = {
   received: 0,
   vatMode: 'inclusive' as VatMode,
   proof: 'none',
+  /** The supplier whose scanned statement filled the line and isn't paid yet. Any other expense is paid. */
+  owedTo: '',
 };
 
 export type LedgerEntry = typeof BLANK;
@@ -54,14 +56,17 @@ export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
   const [client, title] = [resolveParty(entry.client).name, entry.title.trim()];
   const vatMode = entry.vatMode === 'inclusive' ? (vatModeOfParty(client) ?? 'inclusive') : entry.vatMode;
   const [typed, received] = [toWon(entry.amount), toWon(entry.received)];
-  const { supply, vat, total } = applyTaxMode(typed, TAX_MODE_OF[vatMode]);
+  const taxMode = TAX_MODE_OF[vatMode];
+  const isOnlyPaid = entry.kind === 'expense' && !typed;
+  const { supply, vat, total } = isOnlyPaid ? fromTotal(received, taxMode) : applyTaxMode(typed, taxMode);
   const status = statusOf(entry, received, total);
   const isSale = status !== 'expense';
   const name = title || `${client || '고객'} 견적 품목`;
   const item = { name, spec: DEFAULT_SPEC, qty: 1, unitPrice: typed, supply, tax: vat, total, note: '' };
+  const isOwed = client !== '' && client === resolveParty(entry.owedTo).name;
   const money = isSale
     ? { amount: total, expense_amount: 0, paid_amount: received || (status === 'paid' ? total : 0) }
-    : { amount: 0, expense_amount: total || received, paid_amount: 0 };
+    : { amount: 0, expense_amount: total, paid_amount: 0 };
   return newEvent({
     title: title || `${client} ${isSale ? '매출' : '지출'} 기장`,
     description: '[장부 빠른 기장]',
@@ -83,9 +88,9 @@ export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
     quote_data: {
       isSalesStatement: isSale,
       isPurchaseStatement: !isSale,
-      ...(isSale ? { salesPayStatus: status } : { vendorPayStatus: 'paid' }),
+      ...(isSale ? { salesPayStatus: status } : { vendorPayStatus: isOwed ? 'unpaid' : 'paid' }),
       ledgerBook: pickLedgerBook(client, isSale),
-      taxMode: TAX_MODE_OF[vatMode],
+      taxMode,
       supplyAmount: supply,
       vatAmount: vat,
       totalAmount: total,
@@ -110,6 +115,6 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
     { audit: `[장부기장] ${event.title}`, append: true },
   );
   // Emptied before the wait, so that a second press finds nothing to book.
-  entryDraft.set({ title: '', amount: 0, received: 0 });
+  entryDraft.set({ title: '', amount: 0, received: 0, owedTo: '' });
   await toastWhenSaved(saved, `⚡ 장부에 [${event.title}] 항목이 즉시 기장되었습니다!`);
 });

@@ -100,6 +100,7 @@ function fillQuickEntry(result: OcrResult, isSales: boolean): void {
     amount: vatMode === 'exclusive' ? splitVat(total).supply : total,
     vatMode,
     proof: result.taxStatus,
+    owedTo: isSales || result.isPaid ? '' : result.vendorName,
   });
 }
 
