@@ -272,6 +272,10 @@ test('behind the lock screen nothing is read, and on a phone a tap shows what ca
   await page.tap('.theirs .chat-bubble');
   await page.tap('.chat-quick-tools >> text=메모');
   await says(page, '📌 대화 내용을 공용 포스트잇에 붙였습니다.');
+  await page.click('[title="채팅창 닫기"]');
+  await page.click('nav >> text=포스트잇');
+  await page.getByText('시공 끝났습니다').waitFor();
+  expect((await page.locator('.memo-board').boundingBox())!.height).toBeGreaterThan(500);
 });
 
 test('writing as another member takes that member’s PIN', async () => {

@@ -129,7 +129,7 @@ function ChatButton() {
       aria-label={unread > 0 ? `채팅 ${countLabel(unread)}` : '채팅'}
       onClick={() => toggleOfficeChatPanel()}
     >
-      💬<span class="board-chat-word"> 채팅</span> <Pill id="memo-chat-inline-unread" count={unread} />
+      💬<span class="board-wide"> 채팅</span> <Pill id="memo-chat-inline-unread" count={unread} />
     </button>
   );
 }
@@ -174,7 +174,7 @@ export function Board() {
         <span id="memo-count-badge">{countOf(current)}</span>
         <ChatButton />
       </header>
-      {current !== 'trash' && <Composer tab={current} />}
+      {current !== 'trash' && <Composer key={current} tab={current} />}
       <div id="memo-list-container" class={`board-${current}`}>
         <List />
       </div>

@@ -1,4 +1,4 @@
-import { useState } from 'preact/hooks';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { userChanged } from '../../core/app-events';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -18,6 +18,7 @@ import {
   usePictureIntake,
   useRows,
 } from '../../ui';
+import { withWholeBrackets } from '../members/content';
 import { getMyMemberIdentity } from '../members/identity';
 import { ALL, ALL_MEMBERS } from '../members/message';
 import { Picture } from '../members/picture';
@@ -119,10 +120,20 @@ export function Composer({ tab }: { tab: BoardTab }) {
   const { isOver, areaProps } = usePictureIntake(attach);
   const height = numberSetting(INPUT_HEIGHT.key, INPUT_HEIGHT.field, 0);
   const isNote = tab === 'dm';
-  // Stays open then: what stands below mustn't move under a click.
   const [isResting, setResting] = useState(true);
+  const area = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    // Not when it loses the focus: what stands below would move under the press.
+    const restAfterClick = ({ target }: Event) => {
+      const { text, picture } = quickMemo.get();
+      if (!text && !picture && !area.current!.contains(target as Node)) setResting(true);
+    };
+    document.addEventListener('click', restAfterClick);
+    return () => document.removeEventListener('click', restAfterClick);
+  }, []);
   return (
     <div
+      ref={area}
       id="memo-composer-wrap"
       class={cx(isNote && 'is-note', isResting && 'resting', isOver && 'over')}
       style={{ '--composer-bg': isNote ? undefined : normalizePostitColor(state.selectedPostitColor) }}
@@ -133,9 +144,10 @@ export function Composer({ tab }: { tab: BoardTab }) {
       <TextArea
         {...quickMemo.bind('text')}
         id="quick-memo-input"
+        class="one-line"
         rows={1}
         aria-label={isNote ? '쪽지' : '포스트잇'}
-        placeholder={placeholderOf(tab)}
+        placeholder={withWholeBrackets(placeholderOf(tab))}
         style={{ height: height >= INPUT_HEIGHT.least ? `${height}px` : undefined }}
         onPointerUp={({ currentTarget: { style, offsetHeight } }) => {
           if (style.height && offsetHeight >= INPUT_HEIGHT.least)

@@ -1,6 +1,7 @@
 import { showToast } from '../../core/toast';
 import { openImageLightbox } from '../../images/lightbox';
 import { Button, FileButton, readPictures, TextArea, useObservable, usePhoneLayout } from '../../ui';
+import { withWholeBrackets } from '../members/content';
 import { ALL } from '../members/message';
 import { sendOfficeChatMessage } from './send';
 import { chat, chatDraft, focusChatInput, toggleSheet } from './state';
@@ -81,11 +82,12 @@ function Line() {
       <TextArea
         {...chatDraft.bind('text')}
         id="office-chat-input"
+        class="one-line"
         rows={1}
         autofocus={!isPhone}
-        placeholder={
-          target === ALL ? '전체 단톡 메시지 입력 (Enter 전송)' : `${target}님께 메시지 입력 (Enter 전송)`
-        }
+        placeholder={withWholeBrackets(
+          target === ALL ? '전체 단톡 메시지 입력 (Enter 전송)' : `${target}님께 메시지 입력 (Enter 전송)`,
+        )}
         onEnter={sendOfficeChatMessage}
       />
       <Button id="btn-chat-send" variant="primary" onClick={() => sendOfficeChatMessage()}>

@@ -52,7 +52,7 @@ export function EmojiDrawer() {
           </button>
         ))}
       </div>
-      <div id="office-chat-emoji-body" class={pack.kind}>
+      <div id="office-chat-emoji-body" class={cx(pack.kind === 'sticker' && 'stickers')}>
         {pack.kind === 'sticker'
           ? pack.items.map(({ code, icon, text }) => (
               <button

@@ -25,6 +25,9 @@ export const formatChatHumanPreview = command('formatChatHumanPreview', (content
   return sticker ? `${sticker.icon} ${sticker.text}` : content || PICTURE_ONLY;
 });
 
+/** For a placeholder in a narrow input: what stands in brackets is in its line as a whole or not at all. */
+export const withWholeBrackets = (text: string) => text.replace(/ (?=[^(]*\))/g, '\u00a0');
+
 /** The beginning of a text. Half an emoji at the cut would show as a broken character. */
 export const beginningOf = (text: string, length: number) =>
   text.slice(0, length).replace(/\p{Surrogate}$/u, '');

@@ -97,8 +97,8 @@ export function NoteList() {
         />
         <span class="spacer" />
         {unread.length > 0 && (
-          <Button size="sm" variant="ghost" onClick={() => markAllDmsRead()}>
-            ✓ 모두 읽음
+          <Button size="sm" variant="ghost" title="모두 읽음" onClick={() => markAllDmsRead()}>
+            ✓<span class="board-wide"> 모두 읽음</span>
           </Button>
         )}
         <Button
