@@ -2,7 +2,7 @@
 
 import { byDisplayOrder, fallsOn, isRecurring, shownOn, viewerKey } from '../books/event-rules';
 import { command } from '../core/command';
-import { type EventList, eventsBy } from '../core/event-views';
+import { type EventList, eventsBy, perInputs } from '../core/event-views';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 
@@ -36,20 +36,13 @@ const eventsAt = eventsBy(placesOf);
 /** What may fall on a day: the events of that day alone, and the rest. */
 const partsOf = (date: string) => [eventsAt(date), eventsAt(date.slice(0, 7)), eventsAt(ANY_MONTH)] as const;
 
-/** More than anybody looks at between two changes. */
-const MOST_DAYS = 400;
-const shown = new Map<string, { inputs: readonly unknown[]; events: EventList }>();
+const shown = perInputs<string, EventList>();
 
 /** As `getEventsForDate`: the same list until one of the day's events or the filter changes. Not to be changed. */
 export function shownEventsOf(date: string): EventList {
   const [ofDay, ofMonth, recurring] = partsOf(date);
   const inputs = [ofDay, ofMonth, recurring, viewerKey(), state.scopeFilter, state.searchQuery];
-  const known = shown.get(date);
-  if (known?.inputs.every((input, at) => input === inputs[at])) return known.events;
-  const events = shownOn(date, ofDay, [...ofMonth, ...recurring]).sort(byDisplayOrder);
-  if (shown.size > MOST_DAYS) shown.clear();
-  shown.set(date, { inputs, events });
-  return events;
+  return shown(date, inputs, () => shownOn(date, ofDay, [...ofMonth, ...recurring]).sort(byDisplayOrder));
 }
 
 /** The events shown on a day under the present filter and search text, in display order. */
@@ -61,18 +54,13 @@ export const eventsFallingOn = (date: string): CalendarEvent[] =>
     .flat()
     .filter((event) => fallsOn(event, date));
 
-const daysOfMonth = (month: string) =>
-  Array.from({ length: 31 }, (_, at) => eventsAt(`${month}-${String(at + 1).padStart(2, '0')}`));
-
-let known: { month: string; parts: readonly EventList[]; events: EventList } | undefined;
+const dated = perInputs<string, EventList>();
 
 /** Every event that starts or ends in a month (`YYYY-MM`), whoever may see it: the same list while none changes. */
 export function eventsDatedIn(month: string): EventList {
-  const parts = [...daysOfMonth(month), eventsAt(month), eventsAt(ANY_MONTH)];
-  if (known?.month === month && known.parts.every((part, at) => part === parts[at])) return known.events;
-  const events = parts
-    .flat()
-    .filter(({ start_date, end_date }) => start_date.startsWith(month) || end_date?.startsWith(month));
-  known = { month, parts, events };
-  return events;
+  const days = Array.from({ length: 31 }, (_, at) => eventsAt(`${month}-${String(at + 1).padStart(2, '0')}`));
+  const others = [eventsAt(month), eventsAt(ANY_MONTH)];
+  const isDated = ({ start_date, end_date }: CalendarEvent) =>
+    start_date.startsWith(month) || end_date?.startsWith(month);
+  return dated(month, [...days, ...others], () => [...days.flat(), ...others.flat().filter(isDated)]);
 }

@@ -2,6 +2,7 @@
 
 import { isRecurring, readableMemo, WEEKDAYS } from '../books/event-rules';
 import { getEventImages } from '../core/device/images';
+import { perInputs } from '../core/event-views';
 import type { ViewMode } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 import { inkClasses, safeColor } from '../core/values/colors';
@@ -133,22 +134,31 @@ function limitsOf(days: readonly string[], grid: GridView): number[] {
   );
 }
 
+const known = perInputs<string, DayView>();
+
+/** The same record as long as nothing that it shows has changed. */
 function dayViewOf(date: string, weekday: number, limit: number, grid: GridView): DayView {
+  const { mode, month, phone, today, room } = grid;
   const events = shownEventsOf(date);
-  const day = Number(date.slice(8));
-  return {
-    date,
-    weekday,
-    label: grid.mode === 'month' ? `${day}` : `${Number(date.slice(5, 7))}/${day} (${WEEKDAYS[weekday]})`,
-    holiday: getKoreanHolidayName(date),
-    otherMonth: grid.mode === 'month' && !date.startsWith(grid.month),
-    today: date === grid.today,
-    selected: date === grid.selected,
-    count: events.length,
-    pills: events.slice(0, limit).map((event) => pillOf(event, grid)),
-    longNames: Math.min(events.length, limit) <= grid.room.longNames,
-    weather: weatherCache[date],
-  };
+  const selected = date === grid.selected;
+  const weather = weatherCache[date];
+  const inputs = [events, limit, mode, month, phone, today, room.longNames, selected, weather];
+  return known(date, inputs, () => {
+    const day = Number(date.slice(8));
+    return {
+      date,
+      weekday,
+      label: mode === 'month' ? `${day}` : `${Number(date.slice(5, 7))}/${day} (${WEEKDAYS[weekday]})`,
+      holiday: getKoreanHolidayName(date),
+      otherMonth: mode === 'month' && !date.startsWith(month),
+      today: date === today,
+      selected,
+      count: events.length,
+      pills: events.slice(0, limit).map((event) => pillOf(event, grid)),
+      longNames: Math.min(events.length, limit) <= room.longNames,
+      weather,
+    };
+  });
 }
 
 export function dayViewsOf(grid: GridView): DayView[] {

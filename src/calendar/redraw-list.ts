@@ -12,7 +12,9 @@ export function listDrawer<View>(
   return (views) => {
     drawn = views.map((view, i) => {
       const before = drawn[i];
-      return before && isSame(view, before.view) ? before : { view, node: draw(view) };
+      return before && (view === before.view || isSame(view, before.view))
+        ? before
+        : { view, node: draw(view) };
     });
     return drawn.map(({ node }) => node);
   };

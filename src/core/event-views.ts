@@ -178,6 +178,23 @@ export function perList<T, Rest extends unknown[]>(
   };
 }
 
+/** More than anybody looks at between two changes. */
+const MOST_RESULTS = 5000;
+
+/** Keeps what was built for each key as long as the inputs are the same. A view's lists are, until they change. */
+export function perInputs<K, T>(): (key: K, inputs: readonly unknown[], build: () => T) => T {
+  const known = new Map<K, { inputs: readonly unknown[]; value: T }>();
+  return (key, inputs, build) => {
+    const last = known.get(key);
+    if (last?.inputs.length === inputs.length && inputs.every((input, at) => input === last.inputs[at]))
+      return last.value;
+    const value = build();
+    if (known.size > MOST_RESULTS) known.clear();
+    known.set(key, { inputs, value });
+    return value;
+  };
+}
+
 /** Reads each version of an event once. The result may depend on nothing but the event. */
 export function perEvent<T>(read: (event: CalendarEvent) => T): (event: CalendarEvent) => T {
   const cache = new WeakMap<CalendarEvent, { version: unknown; value: T }>();

@@ -21,10 +21,15 @@ import { getOverdueIncompleteEvents } from './overdue';
 import { OverdueBanner } from './overdue-banner';
 
 /** Everything that a card depends on: an equal record needs no redraw. */
-type CardView = CalendarEvent & { showsMoney: boolean; today: string };
+interface CardView {
+  event: CalendarEvent;
+  version: unknown;
+  showsMoney: boolean;
+  today: string;
+}
 
-const cardsOf = listDrawer(isSame<CardView>, (card: CardView) => (
-  <EventCard key={card.id} event={card} showsMoney={card.showsMoney} />
+const cardsOf = listDrawer(isSame<CardView>, ({ event, showsMoney }) => (
+  <EventCard key={event.id} event={event} showsMoney={showsMoney} />
 ));
 
 function longDate(ymd: string): string {
@@ -81,7 +86,7 @@ function DayPanel({ date }: { date: string }) {
           id="selected-day-events"
           class={cx(events.length > 0 && 'day-event-list', events.length > 1 && 'several')}
         >
-          {cardsOf(events.map((event) => ({ ...event, ...context })))}
+          {cardsOf(events.map((event) => ({ event, version: event.updated_at, ...context })))}
           {!events.length && (
             <EmptyState>
               <p>등록된 일정이 없습니다.</p>

@@ -6,7 +6,8 @@ import { partyOf } from '../../books/rules/classify';
 import { getEventLedgerNums, sumOfOpenRows } from '../../books/rules/event-figures';
 import { getPartyLedger } from '../../books/rules/ledgers';
 import { derived } from '../../core/derived';
-import { perEvent } from '../../core/event-views';
+import { perEvent, perInputs } from '../../core/event-views';
+import { sameValue } from '../../core/sync/values';
 import type { CalendarEvent } from '../../core/types';
 import { eventsDatedIn } from '../date-index';
 import { shownMonth } from '../views';
@@ -44,22 +45,17 @@ interface Money {
 }
 
 /** What a client's jobs come to, for as long as neither they nor the client's ledger change. */
-const known = new Map<string, { parts: readonly unknown[]; money: Money }>();
+const known = perInputs<string, Money>();
 
-function moneyOfClient(name: string, events: readonly CalendarEvent[]): Money {
-  const parts = [getPartyLedger(name, true), ...events];
-  const last = known.get(name);
-  if (last?.parts.length === parts.length && parts.every((part, at) => part === last.parts[at]))
-    return last.money;
-  const rows = events.map((event) => ({ ...getEventLedgerNums(event), event }));
-  const money = {
-    sales: sumOf(rows, ({ revenue }) => revenue),
-    unpaidCount: rows.filter(({ unpaid }) => unpaid > 0).length,
-    unpaidSum: sumOfOpenRows(rows),
-  };
-  known.set(name, { parts, money });
-  return money;
-}
+const moneyOfClient = (name: string, events: readonly CalendarEvent[]): Money =>
+  known(name, [getPartyLedger(name, true), ...events], () => {
+    const rows = events.map((event) => ({ ...getEventLedgerNums(event), event }));
+    return {
+      sales: sumOf(rows, ({ revenue }) => revenue),
+      unpaidCount: rows.filter(({ unpaid }) => unpaid > 0).length,
+      unpaidSum: sumOfOpenRows(rows),
+    };
+  });
 
 function addUpMoney(events: readonly CalendarEvent[]): Money {
   const clients = new Map<string, CalendarEvent[]>();
@@ -87,9 +83,18 @@ function buildMonthStats() {
   };
 }
 
-/** What a job has open depends on its client's events of other months too. */
+let latest: ReturnType<typeof buildMonthStats> | undefined;
+
+/**
+ * The same record while the figures are the same. What a job has open depends on its client's events of other
+ * months too.
+ */
 export const monthStats = derived(
   ['cal_events'],
-  buildMonthStats,
+  () => {
+    const stats = buildMonthStats();
+    if (!latest || !sameValue(stats, latest)) latest = stats;
+    return latest;
+  },
   () => shownMonth() + viewerKey() + keyOfItems(),
 );

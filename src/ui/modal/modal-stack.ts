@@ -40,7 +40,8 @@ function setOrder(ids: readonly string[]) {
     document.getElementById(id)?.style.setProperty('z-index', String(level), 'important');
   }
   if (ids.length !== openModals.get().length) swallowRepeatedClick();
-  document.body.toggleAttribute('data-modal-open', ids.length > 0);
+  if (ids.length) document.body.dataset['modalOpen'] = ids.join(' ');
+  else delete document.body.dataset['modalOpen'];
   openModals.set(ids);
 }
 

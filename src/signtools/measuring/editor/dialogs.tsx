@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { Button, useObservable } from '../../../ui';
+import { Button, cx, useObservable } from '../../../ui';
 import { copyAnnotatedToClipboard, downloadCsvFile, downloadImageFile } from '../drawing/export';
 import { clearWorkspaceCompletely, restoreCheckpoint, restoreInitialPhoto } from '../model/photo';
 import { workspace } from '../model/workspace';
@@ -48,7 +48,7 @@ interface ChoiceProps {
 }
 
 const Choice = ({ title, text, picture, onClick }: ChoiceProps) => (
-  <Button class="mesuro-choice" onClick={onClick}>
+  <Button class={cx('mesuro-choice', picture && 'with-picture')} onClick={onClick}>
     {picture && <img src={picture} alt="" />}
     <strong>{title}</strong>
     {text && <small>{text}</small>}
