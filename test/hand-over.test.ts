@@ -38,8 +38,9 @@ const SCREENS: [selector: string, command: string, ...args: unknown[]][] = [
   ['#quote-statement-manager-modal', 'openQuoteStatementManagerModal', '', job.id],
   ['#settlement-modal', 'openSettlementModal'],
   ['#purchase-statement-manager-modal', 'openPurchaseStatementManagerModal', SECRET, 'sales'],
+  ['#designer-pelmo-hub-modal', 'openDesignerPelmoHubModal'],
 ];
-const MONEY = SCREENS.slice(-4).map(([selector]) => selector);
+const MONEY = SCREENS.slice(-5, -1).map(([selector]) => selector);
 /** It hides the panels while it is open. */
 const PICTURE = 'image-lightbox-modal';
 
@@ -83,6 +84,8 @@ async function openAll(options: PageOptions = {}) {
     await run(page, command, ...args);
     await page.locator(selector).waitFor();
   }
+  await run(page, 'toggleAddCustomDesignerSiteForm');
+  await page.fill('#dph-new-site-name', `${SECRET} 시안`);
   await page.fill('#office-chat-input', `${SECRET} 얼마?`);
   await run(page, 'openEventGalleryLightbox', job.id, 0);
   await page.locator(`#${PICTURE}`).waitFor();
@@ -109,6 +112,9 @@ test('the next user finds no window, draft or private job of the last one', asyn
   await run(page, 'doLogin');
   await expect.poll(() => showing(page, [SECRET, AMOUNT])).toEqual([]);
   expect((await seen(page, screens)).filter((selector) => !panels.includes(selector))).toEqual([]);
+  await run(page, 'openDesignerPelmoHubModal');
+  await run(page, 'toggleAddCustomDesignerSiteForm');
+  expect(await page.inputValue('#dph-new-site-name')).toBe('');
 });
 
 test('whoever locks the money away sees none in what stays open', async () => {

@@ -1,13 +1,20 @@
 import './community.css';
 import { openDesignHub } from '../calendar/outside-slots';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
+import { deskCleared } from '../people/clear-desk';
 import type { Feature } from '../shell/feature';
 import { routeModal } from '../ui';
 import { forgetForms } from './boards/commands';
 import { PostDetailModal } from './boards/detail-view';
 import { followConnection } from './records/cloud';
 import { HubModal } from './sites/hub';
-import { HUB_MODAL, openDesignerPelmoHubModal, renderDesignerSitesGrid, siteDraft } from './sites/sites';
+import {
+  HUB_MODAL,
+  openDesignerPelmoHubModal,
+  renderDesignerSitesGrid,
+  siteDraft,
+  toggleAddCustomDesignerSiteForm,
+} from './sites/sites';
 
 export const community: Feature = {
   name: 'community',
@@ -17,10 +24,11 @@ export const community: Feature = {
     openDesignHub.fill(openDesignerPelmoHubModal);
     routeModal(HUB_MODAL, openDesignerPelmoHubModal);
     followConnection();
-    onWorkspaceSwitch(() => {
+    deskCleared.on(() => {
       siteDraft.reset();
+      toggleAddCustomDesignerSiteForm(false);
       forgetForms();
-      renderDesignerSitesGrid();
     });
+    onWorkspaceSwitch(renderDesignerSitesGrid);
   },
 };

@@ -129,7 +129,8 @@ test('the latest update notice is shown until it is confirmed', async () => {
   await modal.waitFor({ state: 'detached' });
   // It is changed while the program runs: the same notice stays confirmed, a new one is shown.
   await write(notice('same', 'all', '2026-03-02'));
-  await write(notice('newer', 'velmar', '2026-03-03'));
+  const changed = notice('all-editions', 'all', '2026-03-03', { title: 'newer' });
+  expect((await maker.from('tq_audit_logs').upsert(changed)).error).toBeNull();
   await modal.getByText('newer').waitFor();
 });
 

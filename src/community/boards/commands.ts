@@ -11,6 +11,7 @@ import { drawBoard, drawCompose } from './board-view';
 import { boards } from './boards';
 import { type Compose, createCompose } from './compose';
 import {
+  comment,
   copyPhoto,
   deleteComment,
   enlargePhoto,
@@ -47,6 +48,7 @@ export function forgetForms(): void {
     toggle(false);
     draft.reset();
   }
+  comment.reset();
 }
 
 const ACTIONS = {

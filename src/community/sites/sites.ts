@@ -85,8 +85,8 @@ export const setDesignerSiteCategory = command('setDesignerSiteCategory', (categ
   board.patch({ category: category || 'all' }),
 );
 
-export const toggleAddCustomDesignerSiteForm = command('toggleAddCustomDesignerSiteForm', () =>
-  board.patch({ isFormOpen: !board.get().isFormOpen }),
+export const toggleAddCustomDesignerSiteForm = command('toggleAddCustomDesignerSiteForm', (show?: boolean) =>
+  board.patch({ isFormOpen: show ?? !board.get().isFormOpen }),
 );
 
 export const refreshSharedDesignerSitesFromCloud = command(

@@ -97,12 +97,19 @@ function BannerCard({ banner, banners }: { banner: SidebarBanner; banners: reado
 
 export function SidebarBannerSlot() {
   const { index, turn } = useObservable(slide);
+  const slot = useRef<HTMLDivElement>(null);
   const isHovered = useRef(false);
   const banners = shownBanners();
   const banner = banners[index] ?? banners[0];
   const canRotate = banners.length > 1;
   useEffect(() => {
-    if (banner) countImpression(banner);
+    if (!banner) return undefined;
+    // A phone and a narrow window have no room for the slot.
+    const visibility = new IntersectionObserver((entries) => {
+      if (entries.at(-1)!.isIntersecting) countImpression(banner);
+    });
+    visibility.observe(slot.current!);
+    return () => visibility.disconnect();
     // Also when the list was read: one from the cache is shown before the cloud can count it.
   }, [banner?.id, turn]);
   useEffect(() => {
@@ -115,6 +122,7 @@ export function SidebarBannerSlot() {
   if (!banner) return null;
   return (
     <div
+      ref={slot}
       onMouseEnter={() => {
         isHovered.current = true;
       }}

@@ -7,6 +7,7 @@ import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import { onWorkspaceSwitch } from '../../core/workspace-switch';
+import { deskCleared } from '../../people/clear-desk';
 import { closeModal, observable, showModal } from '../../ui';
 import { getIdentity } from '../identity';
 import { EDITION, followMaker, type MakerChannel, makerCloud, newRowOf, sharedRead } from '../maker';
@@ -244,9 +245,9 @@ function followWorkspace(): void {
     closeModal(NOTE_POPUP);
     closeModal(NOTE_INBOX);
     notes.set([]);
-    unsentReplies.clear();
     directNotice.set(undefined);
   });
+  deskCleared.on(() => unsentReplies.clear());
   channelOpened.on(() => {
     if (!isStale) return;
     isStale = false;
