@@ -11,7 +11,7 @@ import type { MailAccount } from '../../reminders/account';
 import type { MailRequest, MailType } from '../../reminders/queue/log';
 import { showErpReport } from '../../reports/dispatch';
 import { buildErpReportHtmlSmart } from '../../reports/documents/build';
-import type { ErpReportOptions } from '../../reports/options';
+import { collectErpPrintContext, type ErpReportOptions } from '../../reports/options';
 import { figuresByParty, noFigures, type StatementPeriod } from './figures';
 import { buildEmailHtmlBody, fillTemplateTokens, type StatementMailTemplate } from './template';
 
@@ -62,6 +62,16 @@ export function previewStatement(order: StatementOrder): void {
   }
 }
 
+/** The text tells what is open today, the document what was open on its days: a later payment sets them apart. */
+function tellsOtherBalances(order: StatementOrder, text: string): boolean {
+  const { carryUnpaid, unpaid } = figuresOf(order);
+  const { carry, finalBalance } = collectErpPrintContext(reportOptions(order));
+  return (
+    (text.includes('{전기이월}') && carryUnpaid !== carry.unpaid) ||
+    (text.includes('{미수잔액}') && unpaid !== finalBalance)
+  );
+}
+
 /** Text and document are made in the same moment, so they tell of the same ledger. */
 export function composeStatementMail(
   order: StatementOrder,
@@ -82,6 +92,7 @@ export function composeStatementMail(
     bankAccount,
     telFax,
     pdfFileName,
+    balancesOf: tellsOtherBalances(order, template.body) ? today() : undefined,
   };
   const subject = fillTemplateTokens(template.subject, data);
   const html = buildEmailHtmlBody(fillTemplateTokens(template.body, data), data);

@@ -52,6 +52,8 @@ export interface StatementMailData {
   bankAccount?: string;
   telFax?: string;
   pdfFileName: string;
+  /** The day of the text's balances, where the document's are others. */
+  balancesOf?: string;
 }
 
 export function fillTemplateTokens(template: string, data: StatementMailData): string {
@@ -110,6 +112,12 @@ export const buildEmailHtmlBody = (text: string, data: StatementMailData) =>
           </div>
           <div style={ATTACHMENT_NOTE}>
             📎 <b>첨부파일:</b> {data.pdfFileName} (PDF 문서를 열어 상세 내역을 확인해 주세요)
+            {data.balancesOf && (
+              <div>
+                위 잔액은 {data.balancesOf}까지의 결제를 반영한 금액이며, 첨부 문서의 잔액은 거래일
+                기준입니다.
+              </div>
+            )}
           </div>
         </div>
       </body>

@@ -1,0 +1,35 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { periodOf } from './figures';
+import { composeStatementMail } from './statement-mail';
+import { loadBatchEmailTemplate } from './template';
+
+// There is no canvas in this process.
+vi.mock('../../quotes/profile/seal', () => ({ generateAutoStampDataUrl: () => '' }));
+
+const account = { host: '', port: 465, user: 'office@firm.kr', pass: '', fromName: '한빛' };
+const mailOf = (ym: string) =>
+  composeStatementMail(
+    { party: PARTY, side: 'sales', docType: 'ledger_detail', period: periodOf(ym), unpaidOnly: false },
+    'client@example.com',
+    account,
+    loadBatchEmailTemplate(),
+  ).logEntry('statement_batch', '').html;
+
+beforeEach(() => {
+  booksOf(
+    aDocument('sales', 220_000, { date: '2026-02-10' }),
+    aDocument('sales', 110_000, { date: '2026-03-02' }),
+    aDocument('collection', 220_000, { date: '2026-03-05' }),
+  );
+});
+
+test.each([
+  ['2026-02', '잔액: 0원', true],
+  ['2026-03', '전기이월 미수금: 0원', true],
+  ['__ALL__', '잔액: 110,000원', false],
+])('the mail of %s says "%s", and where its document differs', (ym, text, differs) => {
+  const html = mailOf(ym);
+  expect(html).toContain(text);
+  expect(html.includes('첨부 문서의 잔액은 거래일')).toBe(differs);
+});
