@@ -1,5 +1,7 @@
 /** Puts a backup, or an event's earlier version, in the place of what is there now. */
 
+import { renamedEvent } from '../books/party/rename';
+import { resolveParty } from '../books/party/vendors';
 import { revertWithSettlement } from '../books/rules/booking';
 import { command } from '../core/command';
 import { announceAllRows } from '../core/derived';
@@ -11,7 +13,7 @@ import { currentSession, saveStoreLocally } from '../core/store';
 import { batchUpsertToCloud, cloud, messageOf, recordAudit, refreshFromCloud } from '../core/sync';
 import { isPending } from '../core/sync/merge';
 import { showToast } from '../core/toast';
-import type { CalendarEvent, Row, StoreLists, SyncedTable, WorkspaceUser } from '../core/types';
+import type { AuditLog, CalendarEvent, Row, StoreLists, SyncedTable, WorkspaceUser } from '../core/types';
 import { now, today } from '../core/values/dates';
 import { setCurrentUser } from '../people/device-user';
 import { moveToWorkspace, restoreList, restoreMails, restoreRow } from './restore-rules';
@@ -165,15 +167,23 @@ export const applyRestoredSnapshotData = command(
     restore(Object(snapshot), title).catch((error) => showToast(`복원 오류: ${messageOf(error)}`, 'error')),
 );
 
+/** The version before a change, under the name that its party has been given since. */
+function versionBefore({ before_data, after_data }: AuditLog): CalendarEvent {
+  const [before, after] = [before_data, after_data] as [CalendarEvent, CalendarEvent | null];
+  const present = findRow('cal_events', before.id);
+  const event = { ...restoreRow(before, present), is_deleted: false };
+  const party = before.client_name?.trim() ?? '';
+  const wasRenamed = party && after?.client_name?.trim() === party && !resolveParty(party).exists;
+  return wasRenamed && present?.client_name ? renamedEvent(event, party, present.client_name) : event;
+}
+
 /** Puts an event back as it was before a change. */
 export const revertAuditChange = command('revertAuditChange', async (entryId: string): Promise<void> => {
-  const before = state.auditLogs.find((entry) => entry.id === entryId)?.before_data as
-    | CalendarEvent
-    | undefined;
-  if (!before) return;
-  const event = { ...restoreRow(before, findRow('cal_events', before.id)), is_deleted: false };
+  const entry = state.auditLogs.find(({ id }) => id === entryId);
+  if (!entry?.before_data) return;
+  const event = versionBefore(entry);
   const saving = commitRows({ cal_events: revertWithSettlement(event) });
-  await recordAudit('RESTORE', 'event', event.id, `변경 복원: ${event.title}`, null, before);
+  await recordAudit('RESTORE', 'event', event.id, `변경 복원: ${event.title}`, null, entry.before_data);
   if ((await saving) === 'failed') return;
   showToast(`'${event.title}' 일정이 이전 상태로 복원되었습니다.`, 'success');
 });

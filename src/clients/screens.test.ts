@@ -186,9 +186,18 @@ test("a profile keeps the ledger's settings, and completes the client's jobs", a
   ]);
   expect(await rowsOn(page, 'events')).toMatchObject([{ location: '현장', contact_phone: '010-1' }]);
 
+  await run(page, 'toggleClientProfileEditor', true, PARTY);
+  await page.fill('#cli-edit-name', '구름카페');
+  await page.getByText('💾 거래처 정보 저장').tap();
+  await page.getByText('이름 변경').tap();
+  await page.getByRole('heading', { name: '구름카페' }).waitFor();
+  expect(await rowsOn(page, 'clients')).toMatchObject([{ id: record.id, client_name: '구름카페' }]);
+  expect(await rowsOn(page, 'events')).toMatchObject([{ client_name: '구름카페' }]);
+
   await page.tap('#btn-new-evt-for-client');
   await expect.poll(() => page.inputValue('#evt-phone')).toBe('010-1');
-  await run(page, 'toggleClientProfileEditor', true, PARTY);
+
+  await run(page, 'toggleClientProfileEditor', true, '구름카페');
   await run(page, 'deleteClientProfile');
   expect(await rowsOn(page, 'clients')).toEqual([]);
 });

@@ -1,5 +1,6 @@
 import './taxmail.css';
 import './workbook/settlement-export';
+import { partyRenamed } from '../books/party/rename';
 import { cloudReloaded, rowsChanged, schedulerTicked, userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
@@ -16,7 +17,7 @@ import { DUE_MODAL } from './schedule/confirmation';
 import { DueConfirmModal } from './schedule/due-modal';
 import { SCHEDULE_MODAL } from './schedule/manager/form';
 import { RulesManagerModal } from './schedule/manager/modal';
-import { adoptNewerRules, hasUnpublishedRules, refreshRules } from './schedule/store';
+import { adoptNewerRules, hasUnpublishedRules, refreshRules, renamePartyInRules } from './schedule/store';
 
 function closeMoneyModals(): void {
   for (const id of [DUE_MODAL, SCHEDULE_MODAL, BATCH_MODAL, HOMETAX_MODAL]) closeModal(id);
@@ -31,6 +32,7 @@ export const taxMail: Feature = {
     rowsChanged.on(({ table }) => table === 'cal_audit_logs' && adoptNewerRules());
     cloudReloaded.on(({ mayHaveMissed }) => mayHaveMissed && refreshRules());
     mailAccountChanged.on(forgetNotReady);
+    partyRenamed.on(renamePartyInRules);
     schedulerTicked.on(() => hasUnpublishedRules() && refreshRules());
     schedulerTicked.on(() => checkAndRunScheduledStatementEmails());
   },

@@ -107,6 +107,14 @@ test('a batch keeps to its ledger side, unticks what was sent and keeps what fai
   expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain('hunter2');
 });
 
+test('a rule follows its client to a new name', async () => {
+  const page = await openOffice([{}]);
+  await run(page, 'openErpPartyModal', '하늘카페');
+  await page.fill('#erp-p-name', '구름카페');
+  await run(page, 'saveErpPartyModal');
+  expect(await rulesOn(page)).toMatchObject([{ vendorName: '구름카페' }]);
+});
+
 test('an address corrected in the rules manager is not undone by closing the batch behind it', async () => {
   const page = await openOffice([]);
   const addresses = async () =>

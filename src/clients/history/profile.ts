@@ -4,12 +4,15 @@ import { type ClientProfile, readClient } from '../../books/party/client-record'
 import { clientRecordsNamed, removeClient, saveClient } from '../../books/party/clients';
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { withoutMemoTags } from '../../books/party/memo-tags';
+import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
+import { hasFinancePermission } from '../../core/rights';
 import { commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { createDraft, type Tone } from '../../ui';
+import { completePartyForm, formForParty, saveParty } from '../../ledger/party/party-form';
+import { confirmAction, createDraft, type Tone } from '../../ui';
 import { clientOf } from '../combined-document';
 import { historyView, openClientHistoryModal } from './view';
 
@@ -42,10 +45,16 @@ function profileOf(name: string): ClientProfile {
   };
 }
 
+/** The client whose record is being edited. */
+let edited = '';
+
 export const toggleClientProfileEditor = command(
   'toggleClientProfileEditor',
   (isEditing: boolean, name: string = historyView.get().client): void => {
-    if (isEditing) profileDraft.reset(profileOf(name));
+    if (isEditing) {
+      profileDraft.reset(profileOf(name));
+      edited = profileDraft.get().name;
+    }
     historyView.patch({ isEditing });
   },
 );
@@ -61,12 +70,24 @@ function eventsCompletedBy({ name, phone, location, workFolder }: ClientProfile)
   });
 }
 
+/** Under a new name alone, the record would leave the client's jobs and balance behind. */
+async function renameOrRegister(name: string): Promise<void> {
+  const known = resolveParty(name);
+  const isNewName = name !== edited && (!known.exists || known.name === edited);
+  if (!edited || !isNewName || !hasFinancePermission()) return;
+  const text = `거래처명을 [${edited}]에서 [${name}](으)로 바꿀까요?\n기존 일정·전표도 새 이름으로 옮겨집니다.`;
+  const labels = { confirmLabel: '이름 변경', cancelLabel: '새 거래처로 등록' };
+  if (await confirmAction({ text, ...labels }))
+    await Promise.all(saveParty(completePartyForm({ ...formForParty(edited, false), name })).outcomes);
+}
+
 const newClientId = () => `cli_${Date.now()}_${Math.random().toString(36).slice(2, 6).padEnd(4, '0')}`;
 
 export const saveClientProfileFromEditor = command('saveClientProfileFromEditor', async (): Promise<void> => {
   const profile = profileDraft.get();
   const name = profile.name.trim();
   if (!name) return showToast('🏢 거래처/고객명을 입력해 주세요.', 'warn');
+  await renameOrRegister(name);
   const saves = [saveClient(profile, newClientId()), commitRows({ cal_events: eventsCompletedBy(profile) })];
   openClientHistoryModal(name);
   await toastWhenSaved(saves, `🏢 [${name}] 거래처 사업자정보·담당자·이메일이 저장되었습니다!`);

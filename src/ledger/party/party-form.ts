@@ -10,7 +10,7 @@ import {
   type PartyMasterConfig,
 } from '../../books/party/master';
 import { writeMemoTags } from '../../books/party/memo-tags';
-import { renamedEvents } from '../../books/party/rename';
+import { partyRenamed, renamedEvents } from '../../books/party/rename';
 import { removeVendorMeta, setVendorExtraMeta } from '../../books/party/vendor-meta';
 import { creditBook } from '../../books/rules/books';
 import { commitRows, removeRows, type SaveOutcome } from '../../core/rows';
@@ -114,5 +114,6 @@ export function saveParty(form: PartyForm): SavedParty {
     fax: form.fax,
     userMemo: form.memo,
   });
+  if (isRename(form)) partyRenamed.emit({ former: formerName, name });
   return { movedCount: events.filter((event) => !event.is_deleted).length, hasSavedSettings, outcomes };
 }

@@ -87,6 +87,15 @@ export function changeRule(
   return true;
 }
 
+/** A rule under the former name would find nothing to send. */
+export function renamePartyInRules({ former, name }: { former: string; name: string }): void {
+  const rules = loadPsmAutoSchedules();
+  if (!rules.some(({ vendorName }) => vendorName === former)) return;
+  savePsmAutoSchedules(
+    rules.map((rule) => (rule.vendorName === former ? { ...rule, vendorName: name } : rule)),
+  );
+}
+
 /** Keeps another device's newer list, since its audit row will drop out of this device's history. */
 export function adoptNewerRules(rows: readonly AuditLog[] = knownSettingRows(ACTION)): void {
   if (!rows.length) return;
