@@ -6,15 +6,16 @@ import type { Memo } from '../core/types';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { isLoggedOut } from '../people/device-user';
 import { screenLockChanged } from '../people/screen-lock/lock';
+import { isPhoneLayout } from '../ui';
 import { getChatPeerTargetForMsg, isChatMsgUnreadForMe } from './chat/rooms';
 import { readWatchedRoom } from './chat/send';
-import { isWatching } from './chat/state';
+import { chat, chatPanel, isWatching } from './chat/state';
 import { isAlerted, markAlerted, skipAlerts } from './members/alerted';
 import { beginningOf, formatChatHumanPreview } from './members/content';
 import { memberKey } from './members/identity';
 import { ALL, byTime, isSameNameOtherPcMsg, sentAt } from './members/message';
-import type { Arrival } from './notes/arrival';
-import { showRoleAwareArrivalPopup } from './notes/arrival-actions';
+import { type Arrival, arrivals } from './notes/arrival';
+import { dismissDmArrivalPopup, showRoleAwareArrivalPopup } from './notes/arrival-actions';
 import { isDmUnreadForMe, isForAll } from './notes/rules';
 import { speakSecretaryVoiceAlert } from './voices/play';
 
@@ -56,9 +57,16 @@ function alert(memo: Memo): void {
   if (ageOf(memo) > TOO_OLD_MS[kind]) return;
   speakSecretaryVoiceAlert(kind);
   const arrival = kind === 'chat' ? chatArrival(memo) : noteArrival(memo);
-  const isTypingThere =
-    kind === 'chat' && isWatching(arrival.target) && document.activeElement?.id === 'office-chat-input';
-  if (!isTypingThere) showRoleAwareArrivalPopup(arrival);
+  const isTyping = document.activeElement?.id === 'office-chat-input';
+  // On a phone the popup would cover the chat.
+  const isInTheWay = kind === 'chat' && isWatching(arrival.target) && (isTyping || isPhoneLayout());
+  if (!isInTheWay) showRoleAwareArrivalPopup(arrival);
+}
+
+/** Whoever comes to look at the room sees the message there. */
+function dismissSeenArrival(): void {
+  const { last, isShown } = arrivals.get();
+  if (isShown && last?.memoId && last.kind === 'chat' && isWatching(last.target)) dismissDmArrivalPopup();
 }
 
 /** Seeing a message comes before hearing of it. */
@@ -105,7 +113,13 @@ export function followArrivals(): void {
     member = memberKey();
     skipAlerts(state.memos.filter(isUnread).map(({ id }) => id));
   });
-  window.addEventListener('focus', readWatchedRoom);
-  document.addEventListener('visibilitychange', readWatchedRoom);
-  screenLockChanged.on(readWatchedRoom);
+  const look = () => {
+    readWatchedRoom();
+    dismissSeenArrival();
+  };
+  window.addEventListener('focus', look);
+  document.addEventListener('visibilitychange', look);
+  screenLockChanged.on(look);
+  chat.on(dismissSeenArrival);
+  chatPanel.on(dismissSeenArrival);
 }

@@ -2,7 +2,7 @@ import './arrival-popup.css';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { Button, cx, TextInput, useObservable } from '../../ui';
 import { selectedText } from '../chat/actions';
-import { chat, chatPanel, isWatching } from '../chat/state';
+import { chatPanel } from '../chat/state';
 import { isBossMember } from '../members/identity';
 import { type Arrival, arrivals, headlineOf } from './arrival';
 import {
@@ -42,17 +42,8 @@ function Popup({ arrival }: { arrival: Arrival }) {
 
   // Beside the chat, whose composer stands in the same corner.
   useObservable(chatPanel);
-  useObservable(chat, ({ target }) => target);
   const { left } = chatPanel.shownBounds();
   const isBeside = chatPanel.isOpen() && left > WIDTH + 2 * GAP;
-
-  // Whoever opens the room meanwhile sees the message there.
-  const isRoomOpen = arrival.kind === 'chat' && isWatching(arrival.target);
-  const wasRoomOpen = useRef(isRoomOpen);
-  useLayoutEffect(() => {
-    if (isRoomOpen && !wasRoomOpen.current) dismissDmArrivalPopup();
-    wasRoomOpen.current = isRoomOpen;
-  }, [isRoomOpen]);
 
   const reply = (words: string) => {
     if (sendQuickReplyFromArrivalPopup(words)) setText('');
