@@ -137,6 +137,8 @@ function Grid() {
 }
 
 const save = () => saveCustomDesignerSite();
+/** One function for good: with a new one the field would take the focus back at every redraw. */
+const focus = (input: HTMLInputElement | null) => input?.focus();
 
 const AddSite = () => (
   <Card
@@ -153,7 +155,7 @@ const AddSite = () => (
       <Field id="dph-new-site-name" label="🏷️ 사이트·소스 이름 *">
         <TextInput
           {...siteDraft.bind('name')}
-          autofocus
+          inputRef={focus}
           placeholder="예: 산돌구름 무료폰트 / 미리캔버스"
           maxLength={LONGEST.name}
           onEnter={save}

@@ -59,8 +59,11 @@ const card = (page: Page, name: string) => cards(page).filter({ hasText: name })
 
 async function add(page: Page, name: string, url: string) {
   await page.getByText('디자인소스·사이트 등록', { exact: false }).first().click();
-  for (const field of ['name', 'nick', 'desc']) await page.fill(`#dph-new-site-${field}`, name);
-  await page.fill('#dph-new-site-url', url);
+  await page.locator('#dph-new-site-name:focus').waitFor();
+  await page.keyboard.type(name);
+  await page.keyboard.press('Tab');
+  await page.keyboard.type(url);
+  for (const field of ['nick', 'desc']) await page.fill(`#dph-new-site-${field}`, name);
   await page.getByText('사이트 등록하기').click();
 }
 
