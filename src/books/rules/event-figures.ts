@@ -95,14 +95,17 @@ function figuresOf(event: CalendarEvent, side: LedgerSide | undefined, row: Stat
   const isTurnover = row && isPayable(row) && row.voucherType !== 'opening_balance';
   if (side === 'purchase')
     return figures({ status: 'expense', taxStatus, expense: isTurnover ? row.totalAmount : 0 });
+  const status = payStateOf(event, row);
+  const expense = Math.max(0, toNumber(event.expense_amount));
   return figures({
-    status: payStateOf(event, row),
+    // A job that has only cost money so far owes none.
+    status: status === 'none' && expense && !row?.receivedAmount ? 'expense' : status,
     taxStatus,
     revenue: isTurnover ? row.totalAmount : 0,
     collected: row?.receivedAmount,
     remaining: row?.unpaidAmount,
     credit: row?.unallocatedCredit ?? 0,
-    expense: Math.max(0, toNumber(event.expense_amount)),
+    expense,
   });
 }
 

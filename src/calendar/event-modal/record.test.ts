@@ -4,6 +4,7 @@ import { aDocument, booksOf } from '../../../test/ledger';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { ledgerSideOf } from '../../books/rules/classify';
 import { getStatementDetails } from '../../books/rules/details';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import type { LedgerSide } from '../../books/rules/types';
 import type { CalendarEvent } from '../../core/types';
 import { type EventForm, formOf, newForm } from './form';
@@ -40,7 +41,9 @@ test.each<[string, Partial<EventForm>, LedgerSide]>([
   ['somebody new', { client: '우진철강' }, 'purchase'],
 ])('a cost typed on an unpriced job of %s', (_, fields, side) => {
   booksOf(aDocument('sales', 10_000), aDocument('purchase', 10_000, { party: '대한아크릴' }));
-  expect(ledgerSideOf(created({ expenseAmount: 50_000, ...fields }))).toBe(side);
+  const event = created({ expenseAmount: 50_000, ...fields });
+  expect(ledgerSideOf(event)).toBe(side);
+  expect(getEventLedgerNums(event)).toMatchObject({ status: 'expense', expense: 50_000, revenue: 0 });
 });
 
 test('quote data stored as text becomes an object that keeps foreign fields and loses blank rows', () => {
