@@ -64,9 +64,7 @@ export function computeStudioFigures(): StudioFigures {
   const ofMonth = dated.filter((event) => canViewEvent(event));
   const isFinancePermitted = hasFinancePermission();
   // The firm's money, also of jobs on a colleague's personal calendar.
-  const booked = isFinancePermitted
-    ? dated.filter((event) => event.start_date.startsWith(shownMonth()))
-    : [];
+  const booked = isFinancePermitted ? dated.filter((event) => event.start_date.startsWith(shownMonth())) : [];
   const money = booked.map((event) => ({ ...getEventLedgerNums(event), event }));
   const purchases = isFinancePermitted ? getPartyLedgers(false) : new Map<string, Ledger>();
   const bills = isFinancePermitted ? _getCachedGiroBills() : [];
