@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import * as XLSX from '@e965/xlsx';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { WORKSPACE } from '../../test/fixtures';
+import { aClient, WORKSPACE } from '../../test/fixtures';
 import { type ModelServer, startModelServer } from '../../test/model-server';
 import { openPage, run, says, toastsOn } from '../../test/page';
 
@@ -53,7 +53,7 @@ test.each([
     const page = await openWithMemory();
     await run(page, open);
     const modal = page.locator('[role=dialog]');
-    await modal.locator(mode === 'qsm' ? '#qsm-vat-mode' : '#evt-quote-vat-mode').selectOption(vatMode);
+    if (vatMode === 'exclusive') await modal.locator('#evt-quote-vat-mode').selectOption(vatMode);
     await page.evaluate(
       `${items} = [{ name: 'LED 채널간판', qty: 1, unitPrice: '' }, { name: '아크릴 현판 500x700', qty: 1, unitPrice: ${inQuote(100_000)} }]`,
     );
@@ -82,6 +82,21 @@ test.each([
     expect(mode).toBe(await page.locator('.qhi-price-guide-slot').first().getAttribute('data-mode'));
   },
 );
+
+test('a learned price keeps its worth when the client brings another VAT mode', async () => {
+  const page = await openWithMemory({
+    clients: [aClient({ client_name: '세금상사', biz_number: '123-45-67890' })],
+  });
+  await run(page, 'openQuoteStatementManagerModal');
+  await page.evaluate(
+    `qsmItems = [{ name: 'LED 채널간판', qty: 1, unitPrice: '' }, { name: '현수막', qty: 1, unitPrice: 50000 }]`,
+  );
+  await page.getByRole('button', { name: '참고단가 ₩1,100,000 적용' }).click();
+  await page.locator('.qsm-inp-qty').first().fill('2');
+  await run(page, 'onQsmClientInput', '세금상사', true);
+  expect(await page.inputValue('#qsm-vat-mode')).toBe('exclusive');
+  expect(await page.evaluate('qsmItems.map(({ unitPrice }) => unitPrice)')).toEqual([1_000_000, 50_000]);
+});
 
 test('a quote that the assistant is to check stays as it is', async () => {
   const page = await openWithMemory({ setUp: (context) => server.redirectPage(context) });

@@ -10,6 +10,11 @@ export function splitVat(total: number): VatBreakdown {
   return { supply, vat: total - supply, total };
 }
 
+/**
+ * A supply price with 10 % VAT. Halves go down: 50,000 won are 45,455 without VAT, and must come to 50,000 again.
+ */
+export const withVat = (supply: number) => Math.ceil((supply * 11 - 5) / 10);
+
 /** Whole won, halves up; anything unreadable is 0. */
 export const wholeWon = (value: unknown) =>
   (Number.isFinite(Number(value)) && Math.round(Number(value))) || 0;

@@ -5,8 +5,14 @@ import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import type { QuoteItem } from '../../core/types';
 import { type ItemEditor, quoteEditors } from '../../quotes/editors';
-import { newQuoteItem, withItemField } from '../../quotes/items/rows';
-import { getCleanHistoricalQuotes, priceInQuote } from '../memory/quotes';
+import {
+  asRecorded,
+  newQuoteItem,
+  priceInQuote,
+  supplyInQuote,
+  withItemField,
+} from '../../quotes/items/rows';
+import { getCleanHistoricalQuotes } from '../memory/quotes';
 
 const isNamed = ({ name }: QuoteItem) => Boolean(name?.trim());
 
@@ -14,18 +20,24 @@ export const applyQhiSuggestedPrice = command(
   'applyQhiSuggestedPrice',
   (mode: ItemEditor, index: number, price: number): void => {
     if (!requireFinance('견적 단가 입력', () => applyQhiSuggestedPrice(mode, index, price))) return;
-    const { items } = quoteEditors[mode].get();
+    const { items, vatMode } = quoteEditors[mode].get();
     const row = items[index];
-    if (row) quoteEditors[mode].patch({ items: items.with(index, withItemField(row, 'unitPrice', price)) });
+    if (!row) return;
+    const priced = asRecorded(withItemField(row, 'unitPrice', price), supplyInQuote(price, vatMode));
+    quoteEditors[mode].patch({ items: items.with(index, priced) });
   },
 );
 
 export const addQhiMissingCostRow = command(
   'addQhiMissingCostRow',
-  (mode: ItemEditor, name: string, price: number): void => {
-    if (!requireFinance('견적 품목 추가', () => addQhiMissingCostRow(mode, name, price))) return;
+  (mode: ItemEditor, name: string, price: number, isRecorded: boolean = false): void => {
+    const again = () => addQhiMissingCostRow(mode, name, price, isRecorded);
+    if (!requireFinance('견적 품목 추가', again)) return;
+    const { items, vatMode } = quoteEditors[mode].get();
     const row = newQuoteItem(name, 1, Number(price) || 0, '부대비용 자동추가');
-    quoteEditors[mode].patch({ items: [...quoteEditors[mode].get().items, row] });
+    quoteEditors[mode].patch({
+      items: [...items, isRecorded ? asRecorded(row, supplyInQuote(price, vatMode)) : row],
+    });
     showToast(`✅ [${name}] 항목이 견적서에 추가되었습니다!`, 'success');
   },
 );
@@ -39,7 +51,10 @@ export const loadHistoricalQuoteItemsIntoEditor = command(
     if (!quote?.items.length) return;
     const { items, vatMode } = quoteEditors[mode].get();
     const rows = quote.items.map(({ name, specs, qty, unit_price }) =>
-      newQuoteItem(name, qty, priceInQuote(unit_price, vatMode), '', specs.slice(0, 30)),
+      asRecorded(
+        newQuoteItem(name, qty, priceInQuote(unit_price, vatMode), '', specs.slice(0, 30)),
+        unit_price,
+      ),
     );
     quoteEditors[mode].patch({ items: items.some(isNamed) ? [...items, ...rows] : rows });
     showToast(`📥 [${quote.client}] 과거 견적 ${rows.length}개 품목을 불러왔습니다!`, 'success');

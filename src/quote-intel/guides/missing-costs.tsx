@@ -20,8 +20,12 @@ export function MissingCosts({ editor }: Regions['quote-items']) {
         {` 간판/화면교체 품목에 ${missing.map(({ category }) => category).join(' · ')} 항목이 빠져 있습니다! 필요 시 바로 추가하세요.`}
       </span>
       <Toolbar>
-        {missing.map(({ name, label, price }) => (
-          <Button key={name} size="sm" onClick={() => addQhiMissingCostRow(editor.key, name, price)}>
+        {missing.map(({ name, label, price, isRecorded }) => (
+          <Button
+            key={name}
+            size="sm"
+            onClick={() => addQhiMissingCostRow(editor.key, name, price, isRecorded)}
+          >
             {`+ ${label} 추가 (₩${formatAmount(price)})`}
           </Button>
         ))}

@@ -3,8 +3,9 @@ import './guides.css';
 import { useMemo } from 'preact/hooks';
 import { hasFinancePermission } from '../../core/rights';
 import type { QuoteItem, VatMode } from '../../core/types';
-import { formatAmount, splitVat } from '../../core/values/money';
+import { formatAmount } from '../../core/values/money';
 import type { WrittenQuote } from '../../quotes/editors';
+import { supplyInQuote } from '../../quotes/items/rows';
 import type { Regions } from '../../shell/feature';
 import { Badge, Button, quietEmoji, useObservable } from '../../ui';
 import { published } from '../database/published';
@@ -135,7 +136,7 @@ export function PriceGuide({ editor, index, item }: Regions['quote-item']) {
       <SubcontractCost
         text={textOf(item)}
         // The VAT in it is no earning.
-        price={vatMode === 'inclusive' ? splitVat(price).supply : price}
+        price={supplyInQuote(price, vatMode)}
       />
     </div>
   );

@@ -1,9 +1,10 @@
 /** What the firm usually charges for an item, and what a quote for a sign usually has besides. */
 import type { VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
+import { priceInQuote } from '../../quotes/items/rows';
 import { fromPublished, getPricingSummary } from '../database/published';
 import { EQUIPMENT, inferQuoteCategory, LABOUR } from './categories';
-import { getFlatHistoricalItems, priceInQuote } from './quotes';
+import { getFlatHistoricalItems } from './quotes';
 import { wordsOf } from './words';
 
 /** All prices are with VAT for a quote whose prices hold it. */
@@ -128,12 +129,15 @@ export interface MissingCost {
   name: string;
   label: string;
   price: number;
+  /** The firm's own price, and no guess. */
+  isRecorded: boolean;
 }
 
-const usualPrice = (category: string, otherwise: number, vatMode: VatMode) => {
+function usualPrice(category: string, guess: number, vatMode: VatMode) {
   const { median_unit_price = 0, avg_unit_price = 0 } = getPricingSummary()[category] ?? {};
-  return priceInQuote(median_unit_price || avg_unit_price, vatMode) || otherwise;
-};
+  const price = median_unit_price || avg_unit_price;
+  return { price: price ? priceInQuote(price, vatMode) : guess, isRecorded: price > 0 };
+}
 
 /** What is often forgotten, at the firm's own price. */
 export function missingCosts(items: readonly NamedItem[], vatMode: VatMode = 'exclusive'): MissingCost[] {
@@ -141,7 +145,7 @@ export function missingCosts(items: readonly NamedItem[], vatMode: VatMode = 'ex
   const crane = { category: EQUIPMENT, name: '크레인/스카이 장비비', label: '크레인' };
   const labour = { category: LABOUR, name: '시공 인건비', label: '시공비' };
   return [
-    ...(missingCrane ? [{ ...crane, price: usualPrice(EQUIPMENT, 450_000, vatMode) }] : []),
-    ...(missingLabor ? [{ ...labour, price: usualPrice(LABOUR, 200_000, vatMode) }] : []),
+    ...(missingCrane ? [{ ...crane, ...usualPrice(EQUIPMENT, 450_000, vatMode) }] : []),
+    ...(missingLabor ? [{ ...labour, ...usualPrice(LABOUR, 200_000, vatMode) }] : []),
   ];
 }

@@ -1,5 +1,5 @@
 /** The learned quotes as a quote in the making reads them: with clean names, and as one list of items. */
-import type { VatMode } from '../../core/types';
+import { withVat } from '../../core/values/money';
 import { forEachInSlices } from '../../core/values/slices';
 import { compact } from '../../smartinput/pattern-score';
 import { fromPublished, published } from '../database/published';
@@ -141,14 +141,7 @@ const LONGEST_NAME = 52;
 const KEY_PREFIX = 'hist_';
 export const keyOfItem = ({ normKey }: HistoricalItemCandidate) => normKey.slice(KEY_PREFIX.length);
 
-/** Halves down: 50,000 won with VAT are 45,455 without, and must come to 50,000 again. */
-const grossOf = (price: number) => Math.ceil((price * 11 - 5) / 10);
-
-/** A learned price as it belongs into a quote of this VAT mode. */
-export const priceInQuote = (price: number, vatMode: VatMode) =>
-  vatMode === 'inclusive' ? grossOf(price) : price;
-
-const pricesOf = (price: number) => ({ unitPrice: price, supplyPrice: price, grossPrice: grossOf(price) });
+const pricesOf = (price: number) => ({ unitPrice: price, supplyPrice: price, grossPrice: withVat(price) });
 
 export const getFlatHistoricalItems = fromPublished((): readonly HistoricalItemCandidate[] => {
   const entries = new Map<string, HistoricalItemCandidate>();
@@ -179,7 +172,7 @@ export const getFlatHistoricalItems = fromPublished((): readonly HistoricalItemC
         entry.priceSamples.push({
           price,
           supply: price,
-          gross: grossOf(price),
+          gross: withVat(price),
           client,
           date,
           spec: specs || '1식',

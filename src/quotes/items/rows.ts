@@ -2,6 +2,7 @@
 
 import { DEFAULT_SPEC, toLine } from '../../books/documents/totals';
 import type { QuoteItem, VatMode } from '../../core/types';
+import { splitVat, withVat } from '../../core/values/money';
 
 export type ItemField = 'name' | 'spec' | 'qty' | 'unitPrice' | 'note';
 
@@ -31,7 +32,38 @@ export const toEditableItems = (items: readonly QuoteItem[], vatMode: VatMode): 
 /** Once quantity, price or VAT mode change, what the ledger booked for a row no longer holds. */
 export const withoutBookedAmounts = ({ supply, tax, total, ...item }: QuoteItem): QuoteItem => item;
 
+/** A price without VAT as it stands in a quote, and the other way round. */
+export const priceInQuote = (supply: number, vatMode: VatMode) =>
+  vatMode === 'inclusive' ? withVat(supply) : supply;
+export const supplyInQuote = (price: number, vatMode: VatMode) =>
+  vatMode === 'inclusive' ? splitVat(price).supply : price;
+
+/** Rows with a price that the firm's own records told, and that price without VAT. */
+const recorded = new WeakMap<QuoteItem, number>();
+
+/** Such a price is not read anew like a typed one when a client brings another VAT mode: see `inVatMode`. */
+export function asRecorded(item: QuoteItem, supply: number): QuoteItem {
+  recorded.set(item, supply);
+  return item;
+}
+
+function keepRecorded(from: QuoteItem, to: QuoteItem): QuoteItem {
+  const supply = recorded.get(from);
+  return supply === undefined ? to : asRecorded(to, supply);
+}
+
+/** A row after the program has changed the quote's VAT mode. */
+export function inVatMode(item: QuoteItem, vatMode: VatMode): QuoteItem {
+  const supply = recorded.get(item);
+  const row = withoutBookedAmounts(item);
+  return supply === undefined
+    ? row
+    : asRecorded({ ...row, unitPrice: priceInQuote(supply, vatMode) }, supply);
+}
+
 export function withItemField(item: QuoteItem, field: ItemField, value: string | number): QuoteItem {
-  if (field !== 'qty' && field !== 'unitPrice') return { ...item, [field]: String(value) };
-  return { ...withoutBookedAmounts(item), [field]: value === '' ? '' : Number(value) || 0 };
+  if (field !== 'qty' && field !== 'unitPrice')
+    return keepRecorded(item, { ...item, [field]: String(value) });
+  const row = { ...withoutBookedAmounts(item), [field]: value === '' ? '' : Number(value) || 0 };
+  return field === 'qty' ? keepRecorded(item, row) : row;
 }

@@ -12,7 +12,7 @@ import { formatAmount } from '../../core/values/money';
 import { focusAfterRedraw } from '../../ledger/focus';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { addErpVoucherRow, recalcErpVoucherRow, voucherDraft } from '../../ledger/voucher/draft';
-import { newQuoteItem, withItemField } from '../../quotes/items/rows';
+import { asRecorded, newQuoteItem, withItemField } from '../../quotes/items/rows';
 import { studioDraft } from '../../quotes/studio/draft';
 import { quickDraft } from '../../statements/quick-entry/form';
 import {
@@ -82,6 +82,8 @@ export interface ItemChoice {
   sample?: PriceSample;
 }
 
+const supplyOf = ({ item, sample }: ItemChoice) => sample?.supply || item.supplyPrice || item.unitPrice;
+
 /** For a form whose basis may differ from the list's, as when the choice also brings the client. */
 const convertedPrice = ({ item, sample }: ItemChoice, basis: PriceBasis) =>
   priceIn(basis, sample ?? { supply: item.supplyPrice, gross: item.grossPrice }) || item.unitPrice;
@@ -136,10 +138,8 @@ export function pickForQuoteRow(editor: 'evt' | 'qsm', index: number, choice: It
   fillRow(
     choice,
     ({ unitPrice, ...texts }) => {
-      const items = rows.with(index, {
-        ...(unitPrice ? withItemField(row, 'unitPrice', unitPrice) : row),
-        ...texts,
-      });
+      const filled = { ...(unitPrice ? withItemField(row, 'unitPrice', unitPrice) : row), ...texts };
+      const items = rows.with(index, unitPrice ? asRecorded(filled, supplyOf(choice)) : filled);
       if (editor === 'qsm')
         return studioDraft.set({ items, title: studioDraft.get().title.trim() || texts.name });
       if (unitPrice) setEventRows(items, 'user');
@@ -157,14 +157,12 @@ export const pickForVoucherRow = (index: number, choice: ItemChoice) =>
     inRow('#erp-v-items-tbody', index, 'erp-v'),
   );
 
-const newRow = (choice: ItemChoice, mode: ItemMode) =>
-  newQuoteItem(
-    choice.item.name,
-    1,
-    convertedPrice(choice, itemContextOf(mode).basis) || '',
-    '',
-    (choice.sample ?? choice.item).spec,
-  );
+function newRow(choice: ItemChoice, mode: ItemMode): QuoteItem {
+  const { spec } = choice.sample ?? choice.item;
+  const price = convertedPrice(choice, itemContextOf(mode).basis) || '';
+  const row = newQuoteItem(choice.item.name, 1, price, '', spec);
+  return price ? asRecorded(row, supplyOf(choice)) : row;
+}
 
 const firstBlank = (rows: readonly QuoteItem[]) => rows.findIndex((row) => !row.name?.trim());
 
