@@ -6,6 +6,7 @@ import {
   Badge,
   Button,
   EmptyState,
+  focusOnce,
   Hint,
   observable,
   Segmented,
@@ -87,7 +88,7 @@ function EditedMemory({ item }: { item: AiMemoryItem }) {
         value={fact}
         onChange={setFact}
         onEnter={save}
-        inputRef={(input) => input?.focus()}
+        inputRef={focusOnce}
       />
       <Button size="sm" variant="primary" onClick={save}>
         ✅ 저장

@@ -8,6 +8,7 @@ import {
   EmptyState,
   Field,
   FormGrid,
+  focusOnce,
   Hint,
   Modal,
   ModalContent,
@@ -137,8 +138,6 @@ function Grid() {
 }
 
 const save = () => saveCustomDesignerSite();
-/** One function for good: with a new one the field would take the focus back at every redraw. */
-const focus = (input: HTMLInputElement | null) => input?.focus();
 
 const AddSite = () => (
   <Card
@@ -155,7 +154,7 @@ const AddSite = () => (
       <Field id="dph-new-site-name" label="🏷️ 사이트·소스 이름 *">
         <TextInput
           {...siteDraft.bind('name')}
-          inputRef={focus}
+          inputRef={focusOnce}
           placeholder="예: 산돌구름 무료폰트 / 미리캔버스"
           maxLength={LONGEST.name}
           onEnter={save}

@@ -85,6 +85,12 @@ interface TextProps<E extends HTMLElement> extends ControlProps<E> {
 }
 
 /**
+ * The `inputRef` of a field that appears in an open window and takes the cursor. A function made anew for each
+ * drawing would be called, and take the cursor back, at each one.
+ */
+export const focusOnce = (input: HTMLElement | null) => input?.focus();
+
+/**
  * Writing an input's value ends the composition in progress and breaks the syllable. So the value is not
  * left to Preact, which would write it on any redraw, but is written here, between compositions.
  */
