@@ -62,6 +62,10 @@ function useScrolling(focusedId: string) {
   const [isFar, setFar] = useState(false);
   const focused = useLatest(focusedId);
 
+  const restBelow = () => {
+    const { scrollHeight, scrollTop, clientHeight } = list.current!;
+    return scrollHeight - scrollTop - clientHeight;
+  };
   const toEnd = (behavior: ScrollBehavior = 'instant') => {
     isAtEnd.current = true;
     list.current?.scrollTo({ top: list.current.scrollHeight, behavior });
@@ -70,6 +74,8 @@ function useScrolling(focusedId: string) {
   useLayoutEffect(() => {
     const observer = new ResizeObserver(() => {
       if (isAtEnd.current && !hasSelectionIn(list.current!)) toEnd();
+      // A room that fits into the list doesn't scroll.
+      setFar(restBelow() >= FAR_FROM_END);
     });
     observer.observe(list.current!);
     observer.observe(content.current!);
@@ -93,10 +99,8 @@ function useScrolling(focusedId: string) {
   }, []);
 
   function onScroll() {
-    const { scrollHeight, scrollTop, clientHeight } = list.current!;
-    const rest = scrollHeight - scrollTop - clientHeight;
-    isAtEnd.current = rest < NEAR_END;
-    setFar(rest >= FAR_FROM_END);
+    isAtEnd.current = restBelow() < NEAR_END;
+    setFar(restBelow() >= FAR_FROM_END);
   }
   return { list, content, isFar, onScroll, toEnd };
 }

@@ -2,6 +2,7 @@
 import { command } from '../../core/command';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
+import { isPageCovered } from '../../people/page-cover';
 import { HOME_TAB, switchTab } from '../../shell/navigation';
 import { showBoardTab } from '../board/state';
 import { openOfficeChatToTarget } from '../chat/actions';
@@ -83,7 +84,8 @@ function notifyInBrowser(title: string, body: string, arrival: Arrival): void {
 
 function notifyOutside(arrival: Arrival): void {
   const { kind, sender, preview, target, memoId } = arrival;
-  const [title, body] = [headlineOf(arrival), `[${sender}] ${preview}`];
+  // A locked screen keeps the words to itself.
+  const [title, body] = [headlineOf(arrival), isPageCovered() ? `[${sender}]` : `[${sender}] ${preview}`];
   const notify = hostBridge()?.notifyNative;
   if (!notify) {
     notifyInBrowser(title, body, arrival);
