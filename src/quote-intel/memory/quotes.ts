@@ -35,7 +35,7 @@ const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
 const NO_CLIENT = /^(?:번호|공|미상거래처|미지정|견\s*적\s*서)$/i;
 
 export function cleanHistClientName(client: string, fileName = ''): string {
-  const name = oneLine(client.replace(/\s+(?:번호|공|공급자|귀하|님|담당자)\s*$/, ''));
+  const name = oneLine(client.replace(/\s+(?:번호|공|공급자|귀하|귀중|님|담당자)\s*$/, ''));
   if (name && !NO_CLIENT.test(name)) return name;
   const fromFile = fileName
     .replace(/\.pdf$/i, '')

@@ -70,10 +70,12 @@ test.each<[string, (string | number)[][], client: string, prices: number[]]>([
     'a sentence above the table, the sender’s box first',
     [
       ['상 호', '한빛사인'],
-      ['수신처', '미소치과'],
+      ['수신처', '미소치과 귀중'],
       ['아래 내역과 같이 견적합니다.', '합계금액', 49_500],
       HEADER,
       ['현수막', '5m', 1, 45_000, 45_000],
+      ['부가가치세', '', '', '', 4500],
+      ['총 견적금액', '', '', '', 49_500],
     ],
     '미소치과',
     [45_000],

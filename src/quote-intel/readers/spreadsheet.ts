@@ -45,7 +45,11 @@ const LABEL_END = '(?:(?:처|인|자|명)(?=[\\s:：|(]))?(?:\\s*\\([^)]*\\)(?=\
 function nameAfter(label: string, line: string, ownName: string): string {
   const named = new RegExp(`(?:${label})${LABEL_END}[:：\\s|]*([가-힣A-Za-z0-9()\\s]{2,24})`, 'g');
   for (const [, text] of line.matchAll(named)) {
-    const name = text!.replaceAll('귀하', '').trim().replace(/님$/, '').trim();
+    const name = text!
+      .replace(/귀[하중]/g, '')
+      .trim()
+      .replace(/님$/, '')
+      .trim();
     if (name && name !== ownName) return name;
   }
   return '';
@@ -53,7 +57,7 @@ function nameAfter(label: string, line: string, ownName: string): string {
 
 const addresseeIn = (line: string, ownName: string) =>
   nameAfter('수\\s*신|거\\s*래\\s*처|고객명|발주처', line, ownName) ||
-  /([가-힣A-Za-z0-9()]{2,20})\s*귀하/.exec(line)?.[1] ||
+  /([가-힣A-Za-z0-9()]{2,20})\s*귀[하중]/.exec(line)?.[1] ||
   '';
 const companyIn = (line: string, ownName: string) => nameAfter('상\\s*호', line, ownName);
 
@@ -84,17 +88,21 @@ interface Head {
 
 function headAt(sheet: Sheet, at: number): Head[] {
   const row = sheet[at]!;
+  const name = columnIn(row, /품목|품명|내역|항목|내용/);
+  // "품목 및 규격" is one column, and "상기 내용의 단가는 …" no header.
+  const other = (words: RegExp) =>
+    row.findIndex((cell, column) => column !== name && words.test(solid(cell)));
   const columns = {
-    name: columnIn(row, /품목|품명|내역|항목|내용/),
-    specs: columnIn(row, /규격|사양|사이즈|단위/),
-    qty: columnIn(row, /수량|개수/),
-    price: columnIn(row, /단가/),
-    amount: columnIn(row, /금액|공급가|합계/),
+    name,
+    specs: other(/규격|사양|사이즈|단위/),
+    qty: other(/수량|개수/),
+    price: other(/단가/),
+    amount: other(/금액|공급가|합계/),
   };
-  if (columns.name < 0 || (columns.price < 0 && columns.amount < 0)) return [];
+  if (name < 0 || (columns.price < 0 && columns.amount < 0)) return [];
   // Under "재료비", "노무비" and "합계", a second row says which column holds the price and which the amount.
   const below = sheet[at + 1] ?? [];
-  if (columns.price < 0 && !solid(below[columns.name])) {
+  if (columns.price < 0 && !solid(below[name])) {
     columns.price = columnIn(below, /단가/, columns.amount);
     columns.amount = Math.max(columns.amount, columnIn(below, /금액/, columns.amount));
   }
@@ -109,7 +117,7 @@ function headOf(sheet: Sheet): Head | undefined {
 
 /** A sum or a remark under the items: "[ 합 계 ]", "간판공사 소계". */
 const NO_ITEM =
-  /^(?:합계|총계|소계|총합계|총액|총금액|공급가|세액|부가세|V\.?A\.?T|비고|특이사항)|^계$|(?:합|소|총)계$/i;
+  /^(?:합계|소계|총(?:계|액|합계|금액|공사비|견적)|공급[가대]|세액|부가(?:가치)?세|V\.?A\.?T|비고|특이사항)|^계$|(?:합|소|총)계$|금액$/i;
 const nameIn = (cell: Cell | undefined) => solid(cell).replace(/^[^가-힣a-z\d]+|[^가-힣a-z\d]+$/gi, '');
 
 function itemOf(row: readonly Cell[], columns: Columns): LearnedQuoteItem[] {
