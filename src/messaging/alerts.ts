@@ -65,8 +65,9 @@ function alert(memo: Memo): void {
 
 /** Whoever comes to look at the room sees the message there. */
 function dismissSeenArrival(): void {
-  const { last, isShown } = arrivals.get();
-  if (isShown && last?.memoId && last.kind === 'chat' && isWatching(last.target)) dismissDmArrivalPopup();
+  const { last, isShown, reply } = arrivals.get();
+  const isSeen = last?.memoId && last.kind === 'chat' && isWatching(last.target);
+  if (isShown && isSeen && !reply.trim()) dismissDmArrivalPopup();
 }
 
 /** Seeing a message comes before hearing of it. */

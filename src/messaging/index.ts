@@ -17,14 +17,14 @@ import { ChatPanel } from './chat/panel';
 import { chatPopout, followChatPopout } from './chat/popout';
 import { toggleOfficeChatSearchBar } from './chat/search';
 import { SelectionCopyButton } from './chat/selection-copy';
-import { chat, chatDraft, chatPanel } from './chat/state';
+import { chat, chatPanel, forgetChatDrafts } from './chat/state';
 import { followTitle } from './chat/window-title';
 import { formatChatHumanPreview } from './members/content';
 import { ALL, withNewName } from './members/message';
 import { announceMyOfficePresence, followPresence } from './members/presence';
 import { followReceipts } from './members/receipts';
 import { focusQuickMemo } from './notes/actions';
-import { arrivals } from './notes/arrival';
+import { forgetArrivals } from './notes/arrival';
 import { followNotificationClicks } from './notes/arrival-actions';
 import { ArrivalPopup } from './notes/arrival-popup';
 import { isMyNote } from './notes/rules';
@@ -47,15 +47,16 @@ function forgetOnSwitch(): void {
     toggleOfficeChatPanel(false);
     toggleOfficeChatSearchBar(false);
     chat.patch({ target: ALL, reply: undefined, focusedId: '', isNoticeOpen: false });
-    chatDraft.reset();
+    forgetChatDrafts();
     quickMemo.reset();
-    arrivals.set({ isShown: false });
+    forgetArrivals();
   });
   closeDetailOnSwitch();
   deskCleared.on(() => {
     chat.patch({ reply: undefined });
-    chatDraft.reset();
+    forgetChatDrafts();
     quickMemo.reset();
+    forgetArrivals();
   });
 }
 

@@ -238,14 +238,21 @@ test('each arrival is announced once, and a half-typed answer keeps its popup op
 
   await arrive(page, aNote(MANAGER, '입금됐나요?', BOSS.name, 0));
   await page.fill('#dm-arrival-quick-input', '네');
+  // What comes meanwhile waits: the answer is for whom it was begun.
+  await arrive(page, aNote(STAFF, '열쇠 어디 있어요?', BOSS.name, 0));
   await page.clock.runFor(60_000);
   await page.press('#dm-arrival-quick-input', 'Enter');
   await says(page, `${MANAGER.name}님에게 바로 답장 쪽지를 보냈습니다.`);
-  expect((await memos(page, 'dm')).map(({ content }) => content)).toEqual(['네', '입금됐나요?']);
+  expect((await memos(page, 'dm'))[0]).toMatchObject({ content: '네' });
+  expect(JSON.parse((await memos(page, 'dm'))[0]!.title!).toName).toBe(MANAGER.name);
+  await page.click('#dm-arrival-popup:has-text("열쇠") [title="닫기"]');
 
   // In the room that is being read a message is marked at once; while the user types, no popup covers it.
   await open(page);
+  await page.fill('#office-chat-input', '모두에게');
   await page.click(`.chat-room-chip:has-text("${STAFF.name}")`);
+  // Not what was begun for everybody
+  expect(await page.inputValue('#office-chat-input')).toBe('');
   await page.focus('#office-chat-input');
   await arrive(page, aMessage(STAFF, '시작합니다', BOSS.name, 0));
   await page.waitForSelector('.theirs:has-text("시작합니다")');
@@ -329,5 +336,6 @@ test('the chat lives on in a window of its own', async () => {
   await page.locator('#dm-arrival-popup', { hasText: '내일 봬요' }).waitFor();
   await popup.click('#wcp-dock');
   await page.locator('#office-chat-messages .mine').waitFor();
+  await page.click('.chat-room-chip:has-text("전체 단톡")');
   expect(await page.inputValue('#office-chat-input')).toBe('쓰다 만 말');
 });

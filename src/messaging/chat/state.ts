@@ -33,8 +33,21 @@ export const chat = observable({
   theme: (Object.hasOwn(CHAT_THEMES, storedTheme) ? storedTheme : 'auto') as ChatTheme,
 });
 
-/** What is being written, with the picture that goes with it. */
+/** What is being written, with the picture that goes with it. Each room keeps what was begun there. */
 export const chatDraft = createDraft({ text: '', picture: '' });
+const otherDrafts = new Map<string, ReturnType<typeof chatDraft.get>>();
+let draftedFor: string = ALL;
+chat.on(({ target }) => {
+  if (target === draftedFor) return;
+  otherDrafts.set(draftedFor, chatDraft.get());
+  draftedFor = target;
+  chatDraft.reset(otherDrafts.get(target));
+});
+
+export function forgetChatDrafts(): void {
+  otherDrafts.clear();
+  chatDraft.reset();
+}
 
 export const chatPanel = floatingPanel({
   id: 'office-chat-panel',

@@ -11,11 +11,12 @@ import { _isAppActivelyFocused, focusChatInput } from '../chat/state';
 import { isBossMember } from '../members/identity';
 import { ALL } from '../members/message';
 import { markDmAsRead, noteFilter, replyToDmSender, sendNote } from './actions';
-import { type Arrival, arrivals, headlineOf } from './arrival';
+import { type Arrival, arrivals, headlineOf, showArrival } from './arrival';
 
-export const dismissDmArrivalPopup = command('dismissDmArrivalPopup', () =>
-  arrivals.patch({ isShown: false }),
-);
+export const dismissDmArrivalPopup = command('dismissDmArrivalPopup', () => {
+  const { last, next } = arrivals.get();
+  arrivals.set({ last: next ?? last, isShown: Boolean(next), reply: '' });
+});
 
 type Conversation = Pick<Arrival, 'kind' | 'sender' | 'target' | 'memoId'>;
 
@@ -99,7 +100,7 @@ function notifyOutside(arrival: Arrival): void {
 /** In the page, and on the desktop for a user who is looking elsewhere. */
 export function showRoleAwareArrivalPopup(arrival: Arrival): void {
   if (!_isAppActivelyFocused()) notifyOutside(arrival);
-  arrivals.set({ last: arrival, isShown: true });
+  showArrival(arrival);
 }
 
 export function followNotificationClicks(): void {

@@ -1,5 +1,5 @@
 import './arrival-popup.css';
-import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { Button, cx, TextInput, useObservable } from '../../ui';
 import { selectedText } from '../chat/actions';
 import { chatPanel } from '../chat/state';
@@ -21,9 +21,7 @@ const WIDTH = 300;
 const GAP = 8;
 const SHOWN_MS = { boss: 14_000, staff: 11_000, afterHover: 6_000 };
 
-function Popup({ arrival }: { arrival: Arrival }) {
-  const [text, setText] = useState('');
-  const input = useRef<HTMLInputElement>(null);
+function Popup({ arrival, text }: { arrival: Arrival; text: string }) {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const isBoss = isBossMember();
 
@@ -31,8 +29,7 @@ function Popup({ arrival }: { arrival: Arrival }) {
   function hideAfter(ms: number) {
     stay();
     timer.current = setTimeout(() => {
-      const isTyping = document.activeElement === input.current && input.current?.value.trim();
-      if (!isTyping) dismissDmArrivalPopup();
+      if (!arrivals.get().reply.trim()) dismissDmArrivalPopup();
     }, ms);
   }
   useLayoutEffect(() => {
@@ -45,9 +42,6 @@ function Popup({ arrival }: { arrival: Arrival }) {
   const { left } = chatPanel.shownBounds();
   const isBeside = chatPanel.isOpen() && left > WIDTH + 2 * GAP;
 
-  const reply = (words: string) => {
-    if (sendQuickReplyFromArrivalPopup(words)) setText('');
-  };
   return (
     <aside
       id="dm-arrival-popup"
@@ -78,7 +72,7 @@ function Popup({ arrival }: { arrival: Arrival }) {
       </p>
       <div class="dm-arrival-replies">
         {QUICK_REPLIES.map(([label, words]) => (
-          <Button key={label} size="sm" onClick={() => reply(words)}>
+          <Button key={label} size="sm" onClick={() => void sendQuickReplyFromArrivalPopup(words)}>
             {label}
           </Button>
         ))}
@@ -86,13 +80,16 @@ function Popup({ arrival }: { arrival: Arrival }) {
       <footer>
         <TextInput
           id="dm-arrival-quick-input"
-          inputRef={input}
           value={text}
           placeholder={`${arrival.sender}님에게 바로 답장 (Enter)...`}
-          onChange={setText}
-          onEnter={() => reply(text)}
+          onChange={(reply) => arrivals.patch({ reply })}
+          onEnter={() => void sendQuickReplyFromArrivalPopup(text)}
         />
-        <Button id="dm-arrival-reply-btn" variant="primary" onClick={() => reply(text)}>
+        <Button
+          id="dm-arrival-reply-btn"
+          variant="primary"
+          onClick={() => void sendQuickReplyFromArrivalPopup(text)}
+        >
           전송
         </Button>
       </footer>
@@ -101,6 +98,6 @@ function Popup({ arrival }: { arrival: Arrival }) {
 }
 
 export function ArrivalPopup() {
-  const { last, isShown } = useObservable(arrivals);
-  return isShown && last ? <Popup arrival={last} /> : null;
+  const { last, isShown, reply } = useObservable(arrivals);
+  return isShown && last ? <Popup arrival={last} text={reply} /> : null;
 }

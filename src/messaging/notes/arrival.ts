@@ -21,8 +21,28 @@ export interface Arrival {
   target: string;
 }
 
-/** The last arrival is remembered after its popup has gone. */
-export const arrivals = observable<{ last?: Arrival; isShown: boolean }>({ isShown: false });
+interface Popup {
+  /** Remembered after its popup has gone. */
+  last?: Arrival;
+  isShown: boolean;
+  /** What is being answered in the popup. */
+  reply: string;
+  /** What came while an answer was being written. */
+  next?: Arrival;
+}
+
+export const arrivals = observable<Popup>({ isShown: false, reply: '' });
+
+export function showArrival(arrival: Arrival): void {
+  const { isShown, reply } = arrivals.get();
+  // A half-typed answer is for whom it was begun.
+  if (isShown && reply.trim()) arrivals.patch({ next: arrival });
+  else arrivals.set({ last: arrival, isShown: true, reply: '' });
+}
+
+export function forgetArrivals(): void {
+  arrivals.set({ isShown: false, reply: '' });
+}
 
 const HEADLINES = {
   chat: { boss: '👩‍💼 대표님, 채팅 왔어요~', staff: '💬 새 채팅 도착' },
@@ -41,6 +61,5 @@ export const testChatSoundAndPopupNow = command('testChatSoundAndPopupNow', () =
   const { icon } = _SECRETARY_VOICE_PERSONAS[persona];
   const preview = `${icon} [${labelOf(persona)}] "${mention}" (${fileName}) · 프로필: ${getMyMemberIdentity().name}`;
   const { target } = chat.get();
-  const last: Arrival = { kind: 'chat', sender: '알림 점검', isForAll: true, preview, memoId: '', target };
-  arrivals.set({ last, isShown: true });
+  showArrival({ kind: 'chat', sender: '알림 점검', isForAll: true, preview, memoId: '', target });
 });
