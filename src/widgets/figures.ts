@@ -60,11 +60,11 @@ const pastOpenJobs = eventsWhere(
 );
 
 export function computeStudioFigures(): StudioFigures {
-  const dated = eventsDatedIn(shownMonth());
-  const ofMonth = dated.filter((event) => canViewEvent(event));
+  const ofMonth = eventsDatedIn(shownMonth()).filter((event) => canViewEvent(event));
   const isFinancePermitted = hasFinancePermission();
-  // The firm's money, also of jobs on a colleague's personal calendar.
-  const booked = isFinancePermitted ? dated.filter((event) => event.start_date.startsWith(shownMonth())) : [];
+  const booked = isFinancePermitted
+    ? ofMonth.filter((event) => event.start_date.startsWith(shownMonth()))
+    : [];
   const money = booked.map((event) => ({ ...getEventLedgerNums(event), event }));
   const purchases = isFinancePermitted ? getPartyLedgers(false) : new Map<string, Ledger>();
   const bills = isFinancePermitted ? _getCachedGiroBills() : [];

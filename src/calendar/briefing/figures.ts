@@ -14,14 +14,15 @@ const spans = ({ start_date: start, end_date: end }: CalendarEvent, day: string)
 
 export function briefingFigures(day: string) {
   const month = monthOf(day);
+  const visible = state.events.filter((event) => canViewEvent(event));
   const events: CalendarEvent[] = [];
   const unpaid: { event: CalendarEvent; remaining: number }[] = [];
   let monthRevenue = 0;
-  for (const event of state.events) {
-    if (spans(event, day) && canViewEvent(event) && !isKeptOffCalendar(event)) events.push(event);
+  for (const event of visible) {
+    if (spans(event, day) && !isKeptOffCalendar(event)) events.push(event);
     const { revenue, remaining } = getEventLedgerNums(event);
     if (event.start_date?.startsWith(month)) monthRevenue += revenue;
-    if (remaining > 0 && canViewEvent(event)) unpaid.push({ event, remaining });
+    if (remaining > 0) unpaid.push({ event, remaining });
   }
   return {
     events: events.sort((a, b) => byStartTime(a, b, '99:99')),
@@ -29,7 +30,7 @@ export function briefingFigures(day: string) {
       (memo) => !memo.is_deleted && !memo.is_done && !SETTINGS_SCOPES.includes(memo.scope),
     ).length,
     monthRevenue,
-    unpaidTotal: openBalance(state.events),
+    unpaidTotal: openBalance(visible),
     largestUnpaid: unpaid.sort((a, b) => b.remaining - a.remaining).slice(0, 3),
   };
 }

@@ -5,7 +5,7 @@ import { state } from '../../core/state';
 import { monthStats } from './month-stats';
 import { findNextEvent } from './next-event';
 
-test('the month counts what starts or ends in it, a job for every work item that it names, and all money', () => {
+test('the month counts what starts or ends in it, and a job for every work item that it names', () => {
   state.events = [
     anEvent({
       title: '전광판 점검',
@@ -22,7 +22,7 @@ test('the month counts what starts or ends in it, a job for every work item that
       paid_amount: 100_000,
     }),
     anEvent({ start_date: '2026-01-05', recurrence_type: 'weekly' }),
-    anEvent({ start_date: '2026-02-11', scope: 'personal', client_name: '동네서점', amount: 50_000 }),
+    anEvent({ start_date: '2026-02-11', scope: 'personal' }),
     anEvent({ start_date: '2026-02-12', is_deleted: true }),
   ];
   Object.assign(state, { currentYear: 2026, currentMonth: 1 });
@@ -32,9 +32,9 @@ test('the month counts what starts or ends in it, a job for every work item that
     total: 2,
     done: 1,
     percent: 50,
-    sales: 350_000,
-    unpaidCount: 2,
-    unpaidSum: 250_000,
+    sales: 300_000,
+    unpaidCount: 1,
+    unpaidSum: 200_000,
   });
   expect(workItems.filter(({ count }) => count).map(({ name, count }) => [name, count])).toEqual([
     ['시공/설치', 1],

@@ -71,17 +71,15 @@ function addUpMoney(events: readonly CalendarEvent[]): Money {
   };
 }
 
-/** The money is the firm's, also where a job is on a colleague's personal calendar. */
 function buildMonthStats() {
-  const dated = eventsDatedIn(shownMonth());
-  const events = dated.filter((event) => canViewEvent(event));
+  const events = eventsDatedIn(shownMonth()).filter((event) => canViewEvent(event));
   const done = events.filter((event) => event.is_done).length;
   return {
     total: events.length,
     done,
     percent: events.length ? Math.round((done * 100) / events.length) : 0,
     workItems: countWorkItems(events),
-    ...addUpMoney(dated.filter((event) => event.start_date.startsWith(shownMonth()))),
+    ...addUpMoney(events.filter((event) => event.start_date.startsWith(shownMonth()))),
   };
 }
 
