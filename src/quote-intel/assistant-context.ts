@@ -172,7 +172,7 @@ export const buildTekvoQuoteAiContext = command(
       '',
       '[우리 회사 과거 견적 카테고리별 단가 통계 (pricing_summary.json)]',
       ...prices,
-      '※ 위 통계와 과거 견적의 단가는 부가세 별도 금액',
+      '※ 통계와 과거 견적의 단가는 부가세 별도 금액 (이 단가로 쓰는 견적의 vatMode는 exclusive)',
       ...draftSection(draft),
       '',
       `[질문/작성 견적 관련 과거 견적서 TOP ${quotes.length} (quotes_master.json 검색)]`,
