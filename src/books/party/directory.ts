@@ -124,11 +124,17 @@ export const getClientDirectoryMap = command(
   derived([recordsByName, eventsOfClient.all], buildDirectory),
 );
 
+const isMarkedAsPurchase = (event: CalendarEvent) =>
+  event.payment_status === 'expense' || Boolean(getLedgerData(event).isPurchaseStatement);
+
 /** Whether the firm works for this party, and doesn't buy from it. A party that the firm hasn't met is neither. */
 export function isCustomer(typed: string): boolean {
   const { name, exists } = resolveParty(typed);
+  const purchases = getPartyLedger(name, false);
   if (!exists || getPartyMasterConfig(name, 'sales').role !== 'sales') return false;
-  return getPartyLedger(name, true).length > 0 || !getPartyLedger(name, false).length;
+  // A cost that was once typed on its job doesn't make a customer a supplier.
+  if (purchases.some(({ rawEvent }) => isMarkedAsPurchase(rawEvent))) return false;
+  return !purchases.length || getPartyLedger(name, true).length > 0;
 }
 
 /** Adds up this client's events only. */

@@ -38,9 +38,15 @@ test.each<[string, Partial<EventForm>, LedgerSide]>([
   ['a customer', { client: '하늘 카페' }, 'sales'],
   ['a customer, marked as an expense', { client: '하늘카페', paymentStatus: 'expense' }, 'purchase'],
   ['a supplier', { client: '대한아크릴' }, 'purchase'],
+  ['somebody who buys and sells', { client: '가나광고' }, 'purchase'],
   ['somebody new', { client: '우진철강' }, 'purchase'],
 ])('a cost typed on an unpriced job of %s', (_, fields, side) => {
-  booksOf(aDocument('sales', 10_000), aDocument('purchase', 10_000, { party: '대한아크릴' }));
+  booksOf(
+    aDocument('sales', 10_000),
+    aDocument('purchase', 10_000, { party: '대한아크릴' }),
+    aDocument('sales', 10_000, { party: '가나광고' }),
+    aDocument('purchase', 10_000, { party: '가나광고' }),
+  );
   const event = created({ expenseAmount: 50_000, ...fields });
   expect(ledgerSideOf(event)).toBe(side);
   expect(getEventLedgerNums(event)).toMatchObject({ status: 'expense', expense: 50_000, revenue: 0 });
