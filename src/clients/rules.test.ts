@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
+import { booksOf } from '../../test/ledger';
 import { state } from '../core/state';
 import { priceEventDocument } from '../quotes/items/event-quote';
 import {
@@ -8,6 +9,7 @@ import {
   isVatOnTop,
   periodTally,
   settlementFilters,
+  tallyOf,
 } from './settlement/query';
 import { buildLedgerEntry, entryDraft, type LedgerEntry } from './settlement/quick-entry';
 import { clientTaxText } from './texts';
@@ -56,6 +58,16 @@ test.each<[Partial<LedgerEntry>, object]>([
   const event = entry(fields);
   expect(event).toMatchObject(expected);
   if (event.amount) expect(priceEventDocument(event).grandTotal).toBe(event.amount);
+});
+
+test('money counts once, also where it came before the price or above it, and another job has used it', () => {
+  const job = { client_name: '새손님', payment_status: 'paid' };
+  booksOf(
+    anEvent({ ...job, amount: 100_000, paid_amount: 150_000 }),
+    anEvent({ ...job, amount: 30_000, payment_status: 'unpaid' }),
+    anEvent({ ...job, title: '가격 없는 일' }),
+  );
+  expect(tallyOf(state.events).collected.sum).toBe(150_000);
 });
 
 test('only a sale with VAT on top is labelled so', () => {

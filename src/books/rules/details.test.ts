@@ -131,6 +131,7 @@ test.each<[Columns, object]>([
     { amount: 50, paid_amount: 60, payment_status: 'billed' },
     { paid: 50, credit: 0, status: 'paid' },
   ],
+  [{ payment_status: 'paid' }, { status: 'paid', collected: 0, remaining: 0 }],
   [{ expense_amount: 20 }, { status: 'expense', net: -20 }],
   [
     { amount: 15, payment_status: 'expense' },

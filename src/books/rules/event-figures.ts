@@ -1,7 +1,7 @@
 /** The money of a single event, as every screen, paper and export shows it: the ledger's row of that event. */
 import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
-import { sumOf, toNumber } from './amounts';
+import { sumOf, toNumber, toWon } from './amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf } from './classify';
 import { getStatementDetails, isPayable, isVoucherRow } from './details';
 import { ledgerRowOf } from './ledgers';
@@ -60,18 +60,19 @@ function figures(fields: Partial<EventLedgerNums> & { status: PayState }): Event
   const { revenue = 0, collected = 0, remaining = 0, expense = 0, status } = fields;
   const net = revenue - expense;
   return {
+    credit: 0,
+    taxStatus: 'none',
+    hasLedger: revenue > 0 || expense > 0 || (status !== 'none' && status !== 'expense'),
+    ...fields,
+    // A job that is marked without a price has no row, and so no amounts.
     revenue,
     paid: collected,
     collected,
     unpaid: remaining,
     remaining,
-    credit: 0,
     expense,
     net,
     netProfit: net,
-    taxStatus: 'none',
-    hasLedger: revenue > 0 || expense > 0 || (status !== 'none' && status !== 'expense'),
-    ...fields,
   };
 }
 
@@ -110,12 +111,15 @@ function figuresOf(event: CalendarEvent, side: LedgerSide | undefined, row: Stat
 }
 
 /**
- * What an event adds to a total of money collected. What a voucher has paid into statements is already in what those
- * received, so only its unspent credit counts.
+ * What an event adds to a total of money collected. What its money has paid on other statements is already in what
+ * those received.
  */
 export function collectedAmount(event: CalendarEvent, nums = getEventLedgerNums(event)): number {
   const row = nums.collected ? rowOf(event) : undefined;
-  return row && isVoucherRow(row) ? nums.credit : nums.collected;
+  if (!row) return nums.collected;
+  // Of an older voucher's money, only the credit is recorded.
+  if (isVoucherRow(row)) return nums.credit;
+  return nums.collected - sumOf(row.settledAllocations, ({ appliedAmt }) => toWon(appliedAmt));
 }
 
 interface OpenRow extends Pick<EventLedgerNums, 'unpaid' | 'credit'> {
