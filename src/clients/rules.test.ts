@@ -66,8 +66,10 @@ test('money counts once, also where it came before the price or above it, and an
     anEvent({ ...job, amount: 100_000, paid_amount: 150_000 }),
     anEvent({ ...job, amount: 30_000, payment_status: 'unpaid' }),
     anEvent({ ...job, title: '가격 없는 일' }),
+    anEvent({ ...job, title: '반품', amount: -20_000, payment_status: 'unpaid' }),
   );
-  expect(tallyOf(state.events).collected.sum).toBe(150_000);
+  const { revenue, collected, remaining } = tallyOf(state.events);
+  expect([revenue.sum, collected.sum, remaining.sum]).toEqual([130_000, 170_000, 0]);
 });
 
 test('only a sale with VAT on top is labelled so', () => {

@@ -112,13 +112,12 @@ function figuresOf(event: CalendarEvent, side: LedgerSide | undefined, row: Stat
 
 /**
  * What an event adds to a total of money collected. What its money has paid on other statements is already in what
- * those received.
+ * those received, so of a voucher or a return only the credit counts.
  */
 export function collectedAmount(event: CalendarEvent, nums = getEventLedgerNums(event)): number {
-  const row = nums.collected ? rowOf(event) : undefined;
+  const row = nums.collected || nums.credit ? rowOf(event) : undefined;
   if (!row) return nums.collected;
-  // Of an older voucher's money, only the credit is recorded.
-  if (isVoucherRow(row)) return nums.credit;
+  if (row.isSettlementHistory) return nums.credit;
   return nums.collected - sumOf(row.settledAllocations, ({ appliedAmt }) => toWon(appliedAmt));
 }
 
