@@ -53,12 +53,6 @@ export const calendar: Feature = {
     });
   },
   prepare: [followWindowSize, drawFirstPicture],
-  start: [
-    revealSelectedDay,
-    endFirstPicture,
-    keepPictureForNextStart,
-    drawForPaper,
-    followTheDay,
-    () => void keepWeatherFresh(),
-  ],
+  start: [endFirstPicture, revealSelectedDay, keepPictureForNextStart, drawForPaper, followTheDay],
+  beforeConnect: [keepWeatherFresh],
 };

@@ -33,6 +33,9 @@ export const scheduleBackgroundRenderAll = command('scheduleBackgroundRenderAll'
   pendingRedraw ||= requestAnimationFrame(() => renderAll());
 });
 
+/** For work that what the user is looking at needn't wait for. */
+export const afterPaint = (run: () => void) => requestAnimationFrame(() => setTimeout(run));
+
 const timers = new Map<string, ReturnType<typeof setTimeout>>();
 
 /** Runs `fn` once, `delayMs` after the last call with the same key. */

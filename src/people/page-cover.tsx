@@ -10,6 +10,13 @@ const INPUT_EVENTS = ['keydown', 'paste', 'drop'];
 /** Whether nobody can see the page. */
 export const isPageCovered = () => document.querySelector('.page-cover') !== null;
 
+/** By an attribute: `:has(~ .page-cover)` would restyle the whole page whenever one of its parts comes or goes. */
+function hideCovered() {
+  const parts = [...document.body.children];
+  const last = parts.findLastIndex((part) => part.classList.contains('page-cover'));
+  for (const [at, part] of parts.entries()) part.toggleAttribute('data-covered', at < last);
+}
+
 export function pageCover(id: string, label: string, Content: ComponentType) {
   let root: HTMLElement | undefined;
   let listeners: AbortController | undefined;
@@ -18,6 +25,7 @@ export function pageCover(id: string, label: string, Content: ComponentType) {
     dockPopouts();
     const cover = Object.assign(document.createElement('div'), { id, className: 'page-cover' });
     root = document.body.appendChild(cover);
+    hideCovered();
     listeners = new AbortController();
     const { signal } = listeners;
     const stop = (event: Event) => event.stopPropagation();
@@ -40,6 +48,7 @@ export function pageCover(id: string, label: string, Content: ComponentType) {
     listeners?.abort();
     render(null, root!);
     root!.remove();
+    hideCovered();
     root = undefined;
   }
 

@@ -1,6 +1,7 @@
-import { useLayoutEffect, useState } from 'preact/hooks';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { rowsChanged, workspaceChanged } from '../core/app-events';
 import { isDesktop } from '../core/host';
+import { afterPaint } from '../core/redraw';
 import type { SyncedTable } from '../core/types';
 import type { Subscribable } from './observable';
 import { useLatest, useRevision } from './revision';
@@ -41,6 +42,22 @@ export function useRows(...tables: SyncedTable[]): number {
   const [revision, redraw] = useRevision();
   useLayoutEffect(() => rowsChanged.on(({ table }) => void (tables.includes(table) && redraw())), tables);
   return revision + useEmitter(workspaceChanged);
+}
+
+/** What `read` last returned after a paint, for sums that the screen around them needn't wait for. */
+export function useAfterPaint<T>(read: () => T): T {
+  const [value, setValue] = useState(read);
+  const isDue = useRef(false);
+  // Not an effect of its own: before another redraw, those that are due run at once.
+  useLayoutEffect(() => {
+    if (isDue.current) return;
+    isDue.current = true;
+    afterPaint(() => {
+      isDue.current = false;
+      setValue(read);
+    });
+  });
+  return value;
 }
 
 /** The desktop app never gets the phone's layout, however narrow its window. */

@@ -3,6 +3,7 @@ import { shownMonth } from '../calendar/views';
 import { command } from '../core/command';
 import { tableRevision } from '../core/derived';
 import { emitter } from '../core/emitter';
+import { afterPaint } from '../core/redraw';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import { sameValue } from '../core/sync/values';
@@ -54,10 +55,8 @@ let isScheduled = false;
 export function scheduleWidgets() {
   if (isScheduled) return;
   isScheduled = true;
-  requestAnimationFrame(() =>
-    setTimeout(() => {
-      isScheduled = false;
-      renderStudioThemeWidgets();
-    }),
-  );
+  afterPaint(() => {
+    isScheduled = false;
+    renderStudioThemeWidgets();
+  });
 }

@@ -324,5 +324,6 @@ test('the work items editor changes the tags, the categories and the month bar',
   await names.nth(0).fill('방문');
   await page.locator('#work-items-list [title="위로"]').nth(1).click();
   await expect.poll(() => page.locator('.evt-tag').allTextContents()).toEqual(['📌 [수업]', '📌 [방문]']);
-  expect(await page.locator('.stat-pill.work-item').allTextContents()).toEqual(['📌 수업 0', '📌 방문 0']);
+  const pills = page.locator('.stat-pill.work-item');
+  await expect.poll(() => pills.allTextContents()).toEqual(['📌 수업 0', '📌 방문 0']);
 });

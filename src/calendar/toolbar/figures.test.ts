@@ -35,6 +35,7 @@ test('the month counts what starts or ends in it, and a job for every work item 
     sales: 300_000,
     unpaidCount: 1,
     unpaidSum: 200_000,
+    urgentBills: 0,
   });
   expect(workItems.filter(({ count }) => count).map(({ name, count }) => [name, count])).toEqual([
     ['시공/설치', 1],

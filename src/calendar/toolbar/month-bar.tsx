@@ -1,7 +1,6 @@
 /** The displayed month in figures; its pills filter the calendar or open the books. */
 import type { ComponentChildren } from 'preact';
 import { useMemo } from 'preact/hooks';
-import { _getCachedGiroBills, isUrgent } from '../../books/documents/giro-bill';
 import { openSettlementModal } from '../../clients/settlement/open';
 import { command } from '../../core/command';
 import { financePrompt, hasFinancePermission } from '../../core/rights';
@@ -9,7 +8,7 @@ import { state } from '../../core/state';
 import { safeColor } from '../../core/values/colors';
 import { formatKRWShort } from '../../core/values/money';
 import { openGiroBillManagerModal } from '../../giro/centre';
-import { cx, quietEmoji, useEmitter } from '../../ui';
+import { cx, quietEmoji, useAfterPaint, useEmitter } from '../../ui';
 import { openDesignHub, openQuoteCentre } from '../outside-slots';
 import { redrawCalendar } from '../redraw';
 import { workItemsChanged } from '../work-items/work-items';
@@ -44,8 +43,7 @@ const Pill = ({ title, color, onClick, children, ...props }: PillProps) => (
 
 type Stats = ReturnType<typeof monthStats>;
 
-function MoneyPills({ unpaidCount, unpaidSum, sales }: Stats) {
-  const urgentBills = _getCachedGiroBills().filter(isUrgent).length;
+function MoneyPills({ unpaidCount, unpaidSum, sales, urgentBills }: Stats) {
   return (
     <>
       {unpaidCount > 0 && (
@@ -76,7 +74,13 @@ function MoneyPills({ unpaidCount, unpaidSum, sales }: Stats) {
   );
 }
 
-const Bar = ({ stats, filter }: { stats: Stats; filter: string | undefined }) => (
+interface BarProps {
+  stats: Stats;
+  filter: string | undefined;
+  showsMoney: boolean;
+}
+
+const Bar = ({ stats, filter, showsMoney }: BarProps) => (
   <div id="month-stats-bar">
     <Pill title="전체 보기" onClick={() => filterByWorkItem('')}>
       📅 이번달 <b>{stats.total}건</b>
@@ -92,7 +96,7 @@ const Bar = ({ stats, filter }: { stats: Stats; filter: string | undefined }) =>
         {icon} {name} <b>{count}</b>
       </Pill>
     ))}
-    {hasFinancePermission() ? (
+    {showsMoney ? (
       <MoneyPills {...stats} />
     ) : (
       <Pill
@@ -124,7 +128,8 @@ const Bar = ({ stats, filter }: { stats: Stats; filter: string | undefined }) =>
 
 export function MonthStatsBar() {
   useEmitter(workItemsChanged);
-  const stats = monthStats();
+  const stats = useAfterPaint(monthStats);
   const filter = stats.workItems.find(({ name }) => name === state.searchQuery)?.name;
-  return useMemo(() => <Bar stats={stats} filter={filter} />, [stats, filter, _getCachedGiroBills()]);
+  const showsMoney = hasFinancePermission();
+  return useMemo(() => <Bar {...{ stats, filter, showsMoney }} />, [stats, filter, showsMoney]);
 }

@@ -1,5 +1,6 @@
 /** The figures of the displayed month. */
 
+import { _getCachedGiroBills, isUrgent } from '../../books/documents/giro-bill';
 import { canViewEvent, viewerKey } from '../../books/event-rules';
 import { sumOf } from '../../books/rules/amounts';
 import { partyOf } from '../../books/rules/classify';
@@ -9,6 +10,7 @@ import { derived } from '../../core/derived';
 import { perEvent, perInputs } from '../../core/event-views';
 import { sameValue } from '../../core/sync/values';
 import type { CalendarEvent } from '../../core/types';
+import { today } from '../../core/values/dates';
 import { eventsDatedIn } from '../date-index';
 import { shownMonth } from '../views';
 import { getWorkItems, type WorkItem } from '../work-items/work-items';
@@ -78,6 +80,7 @@ function buildMonthStats() {
     total: events.length,
     done,
     percent: events.length ? Math.round((done * 100) / events.length) : 0,
+    urgentBills: _getCachedGiroBills().filter(isUrgent).length,
     workItems: countWorkItems(events),
     ...addUpMoney(events.filter((event) => event.start_date.startsWith(shownMonth()))),
   };
@@ -96,5 +99,5 @@ export const monthStats = derived(
     if (!latest || !sameValue(stats, latest)) latest = stats;
     return latest;
   },
-  () => shownMonth() + viewerKey() + keyOfItems(),
+  () => shownMonth() + today() + viewerKey() + keyOfItems(),
 );

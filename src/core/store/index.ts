@@ -13,7 +13,7 @@ import { getDefaultSeedData } from '../seed';
 import { state } from '../state';
 import { showToast } from '../toast';
 import type { SyncedTable } from '../types';
-import { forEachInSlices } from '../values/slices';
+import { forEachInSlices, whenIdle } from '../values/slices';
 import { checkRow, hasChanges } from './changes';
 import { hasHostFile, saveToHost } from './host-copy';
 import { readStore } from './load';
@@ -27,7 +27,6 @@ import { keyOf } from './text';
 const SAVE_DELAY = 550;
 /** A stream of changes puts a save off no longer than this. */
 const LONGEST_DELAY = 1500;
-const IDLE_LIMIT = 1200;
 
 export const getLocalDbKey = command('getLocalDbKey', () => keyOf(state.workspaceId));
 
@@ -57,11 +56,6 @@ const searches = { asked: 0, done: 0 };
 const hasOpenRequests = () => saves.done < saves.asked || searches.done < searches.asked;
 let waitingSince = 0;
 let timer: ReturnType<typeof setTimeout> | undefined;
-
-const whenIdle = (run: () => void) =>
-  typeof requestIdleCallback === 'function'
-    ? requestIdleCallback(run, { timeout: IDLE_LIMIT })
-    : setTimeout(run, 0);
 
 function saveInBackground(): void {
   // A save that failed has told the user, and the next change tries again.

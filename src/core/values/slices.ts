@@ -21,3 +21,11 @@ export async function forEachInSlices<T>(items: Iterable<T>, step: (item: T) => 
     deadline = performance.now() + SLICE_MS;
   }
 }
+
+const IDLE_LIMIT = 1200;
+
+/** Runs it when the page has nothing better to do. Safari can't tell. */
+export const whenIdle = (run: () => void) =>
+  typeof requestIdleCallback === 'function'
+    ? requestIdleCallback(run, { timeout: IDLE_LIMIT })
+    : setTimeout(run, 0);

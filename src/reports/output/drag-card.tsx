@@ -4,7 +4,7 @@ import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { Button, copyWithFeedback, flashButtonFeedback, Notice, useObservable } from '../../ui';
-import { type DragCard, dragCard } from './handover';
+import { type DragCard, dragCard, useRoomBeside } from './handover';
 import { copyPng, makePicture } from './share-image';
 
 interface Status {
@@ -38,6 +38,7 @@ function Card({ card }: { card: DragCard }) {
   const wasDragged = useRef(false);
   const startFileDrag = hostBridge()?.startFileDrag;
   useLayoutEffect(() => setStatus(undefined), [card]);
+  useRoomBeside('card');
 
   async function openFolder() {
     const reply = await hostBridge()?.revealFileInFolder?.(filePath);

@@ -1,4 +1,5 @@
 /** A finished file that waits for the user: in the desktop's drag card, or in the phone's share sheet. */
+import { useLayoutEffect } from 'preact/hooks';
 import { command } from '../../core/command';
 import { observable } from '../../ui';
 
@@ -46,3 +47,13 @@ export const showMobileKakaoShareSheet = command(
 );
 
 export const closeMobileKakaoShareSheet = command('closeMobileKakaoShareSheet', () => shareSheet.set(null));
+
+/** Tells the style sheet what the toasts must make room for. */
+export const useRoomBeside = (part: 'card' | 'sheet') =>
+  useLayoutEffect(() => {
+    const { dataset } = document.body;
+    dataset['handover'] = part;
+    return () => {
+      delete dataset['handover'];
+    };
+  }, []);

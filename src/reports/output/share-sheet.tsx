@@ -3,7 +3,7 @@ import './handover.css';
 import { useEffect, useMemo } from 'preact/hooks';
 import { showToast } from '../../core/toast';
 import { Button, copyTextSafe, copyWithFeedback, offerDownload, useObservable } from '../../ui';
-import { closeMobileKakaoShareSheet, type ShareSheetRequest, shareSheet } from './handover';
+import { closeMobileKakaoShareSheet, type ShareSheetRequest, shareSheet, useRoomBeside } from './handover';
 import { sizeLabel, withoutExtension } from './names';
 import { copyHtmlAsKakaoImage } from './share-image';
 import { canShareFile, shareFile } from './system-share';
@@ -41,6 +41,7 @@ function Sheet(request: ShareSheetRequest) {
     landscape = false,
   } = request;
   const title = withoutExtension(fileName);
+  useRoomBeside('sheet');
 
   async function save() {
     if (!blob) return;

@@ -1,5 +1,6 @@
 import { type ComponentChildren, render } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { whenIdle } from '../../core/values/slices';
 import { contributed, Region } from '../contributions';
 import { syncStudioSidebarModalOffset } from '../look/docking';
 import { fontScale } from '../look/themes';
@@ -14,7 +15,8 @@ function MainContainer({ left, children }: { left: ComponentChildren; children: 
   const scale = fontScale();
   // Observing anew reports the size at once: a zoom moves the column's edge without resizing it.
   useLayoutEffect(() => {
-    const observer = new ResizeObserver(() => syncStudioSidebarModalOffset());
+    // The whole page inherits the offsets and is restyled when they change, which the start needn't wait for.
+    const observer = new ResizeObserver(() => whenIdle(syncStudioSidebarModalOffset));
     observer.observe(column.current!);
     return () => observer.disconnect();
   }, [scale]);
