@@ -130,6 +130,12 @@ test('the quick entry uses credit, books a double click once, and is ready for t
   await expectText(page, '#psm-kpi-unpaid', '85,000원');
   expect(await page.locator('#psm-q-items:focus').inputValue()).toBe('');
   expect(await rowsOn(page, 'clients')).toMatchObject([{ client_name: '한길상사' }]);
+
+  // Its lists would cover the ledger at the next visit.
+  await page.click('#purchase-statement-manager-modal [data-close]');
+  await run(page, 'openPurchaseStatementManagerModal', '한길상사', 'sales');
+  await expectText(page, '#psm-kpi-count', '1개 매출처 · 3건');
+  expect(await page.locator('#psm-quick-form-box').count()).toBe(0);
 });
 
 test('the unpaid parties are searched, copied and printed whole, and lead to a collection', async () => {

@@ -172,14 +172,14 @@ function Manager() {
   );
 }
 
+/** A form that is still open would cover the ledger with its lists at the next visit. What it holds stays. */
+function startAnew(): void {
+  resetPsmSearchAndFilters();
+  isQuickFormShown.set(false);
+}
+
 export const StatementManagerModal = () => (
-  <Modal
-    id={MANAGER_ID}
-    size="xl"
-    width="1760px"
-    class="psm modal-dense"
-    onClose={() => resetPsmSearchAndFilters()}
-  >
+  <Modal id={MANAGER_ID} size="xl" width="1760px" class="psm modal-dense" onClose={startAnew}>
     <Manager />
   </Modal>
 );
