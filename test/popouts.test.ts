@@ -210,7 +210,7 @@ it("the assistant's window comes back on the screen when it is let go or its dis
   await expectHeard(['onAiPopoutClosed', undefined]);
   page = await openAi({ title: '명령 비서' });
   expect(await windowOf('명령 비서')).toMatchObject({ bounds: pulledBack, level: 'floating', frame: false });
-  await page.click('text=⌖ 복구');
+  await page.click('text=🎯 복구');
   await eventually(async () =>
     expect((await windowOf('명령 비서')).bounds).toEqual({ ...bounds, x: 728, y: 180 }),
   );

@@ -136,7 +136,7 @@ const AiPage = () => (
         title="창 크기·위치를 화면 중앙으로 복구"
         onClick={() => calendar.openAiPopout({ forceCenter: true })}
       >
-        ⌖ 복구
+        🎯 복구
       </Tool>
       <DockTool onClick={dock} />
       <Tool title="대화 지우기" onClick={() => calendar.sendAiPopoutAction({ special: 'clear' })}>

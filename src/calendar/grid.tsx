@@ -5,7 +5,7 @@ import { state } from '../core/state';
 import { today } from '../core/values/dates';
 import { clamp } from '../core/values/numbers';
 import { isPhoneLayout } from '../shell/look/layout';
-import { cx } from '../ui';
+import { cx, EmojiIcon, Icon } from '../ui';
 import { moveEventToDate } from './actions/move-event';
 import { resetColumns, startColumnDrag } from './column-widths';
 import {
@@ -64,14 +64,22 @@ const EventPill = ({ pill, isBesideMore }: { pill: PillView; isBesideMore: boole
       )}
       {pill.starred && <span class="pill-tag">⭐</span>}
       <DdayBadge label={pill.dday} urgent={pill.urgent} />
-      {pill.marks && <span class="pill-tag">{pill.marks}</span>}
+      {[...(pill.marks ?? '')].map((emoji) => (
+        <span key={emoji} class="pill-tag">
+          <EmojiIcon emoji={emoji} />
+        </span>
+      ))}
       <span class="pill-title">
         {pill.time && <time>{pill.time} </time>}
         <PillTitle title={pill.title} />
       </span>
       {pill.badge && <span class="pill-tag wide-only">{pill.badge}</span>}
     </div>
-    {pill.memo && <div class="pill-memo">📝 {pill.memo}</div>}
+    {pill.memo && (
+      <div class="pill-memo">
+        <Icon emoji="📝" /> {pill.memo}
+      </div>
+    )}
   </div>
 );
 
@@ -256,7 +264,7 @@ function drawBoard({ mode, month }: GridView, days: readonly DayView[]) {
       <div
         id="calendar-grid"
         ref={gridRef}
-        class={`calendar-grid view-${mode}`}
+        class={cx('calendar-grid', `view-${mode}`, days[35]?.otherMonth && 'short-end')}
         role="application"
         aria-label="달력: 방향키로 날짜 선택, Enter로 새 일정"
         // biome-ignore lint/a11y/noNoninteractiveTabindex: one tab stop for all days, which the arrow keys walk

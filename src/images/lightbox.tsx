@@ -5,7 +5,7 @@ import { command } from '../core/command';
 import { emitter } from '../core/emitter';
 import { showToast } from '../core/toast';
 import { clamp } from '../core/values/numbers';
-import { closeModal, Modal, observable, openModals, showModal, useObservable } from '../ui';
+import { closeModal, Icon, Modal, observable, openModals, showModal, useObservable } from '../ui';
 import { ensureDataUrlFromImageSrc, rotateDataUrlByDegrees } from './convert';
 import { copyImageDataToClipboard, imageFileName, saveImageDataToFile } from './copy-save';
 
@@ -130,7 +130,9 @@ function Lightbox() {
     <>
       <header>
         <h2 id={`${MODAL}-title`}>
-          <span id="lightbox-caption">🖼️ {title}</span>
+          <span id="lightbox-caption">
+            <Icon emoji="🖼️" /> {title}
+          </span>
         </h2>
         {gallery.length > 1 && (
           <span id="lightbox-counter">

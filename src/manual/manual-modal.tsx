@@ -1,6 +1,16 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { command } from '../core/command';
-import { Button, closeModal, cx, Modal, ModalContent, observable, showModal, useObservable } from '../ui';
+import {
+  Button,
+  closeModal,
+  cx,
+  Modal,
+  ModalContent,
+  observable,
+  quietEmoji,
+  showModal,
+  useObservable,
+} from '../ui';
 import { availableCards, type Section, TOPICS } from './cards';
 import { ItemList } from './items';
 import { printUserManualModal } from './print';
@@ -60,7 +70,7 @@ function Manual() {
             aria-pressed={key === shown}
             onClick={() => switchManualTab(key)}
           >
-            {label}
+            {quietEmoji(label)}
           </button>
         ))}
       </nav>

@@ -4,7 +4,7 @@ import { hasFinancePermission } from '../core/rights';
 import { departmentOf } from '../core/roles';
 import { state } from '../core/state';
 import { safeColor } from '../core/values/colors';
-import { cx, useEmitter } from '../ui';
+import { cx, quietEmoji, useEmitter } from '../ui';
 import { isLoggedOut } from './device-user';
 import { onFinanceHeaderChipClick } from './finance-lock';
 import { openLoginModal } from './login-modal';
@@ -48,7 +48,7 @@ export function FinanceChip() {
   const { isOpen, button } = useFinanceButton('finance-role-chip');
   return (
     <button type="button" {...button}>
-      <span id="finance-role-icon">{isOpen ? '👑' : '🔒'}</span>
+      <span id="finance-role-icon">{quietEmoji(isOpen ? '👑' : '🔒')}</span>
       <span id="finance-role-label">{isOpen ? '매출·견적 열람중' : '직원모드(매출숨김)'}</span>
     </button>
   );

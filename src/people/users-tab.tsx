@@ -6,7 +6,7 @@ import type { Role, WorkspaceUser } from '../core/types';
 import { safeColor } from '../core/values/colors';
 import { sendMorningBriefingForUser } from '../reminders/briefing';
 import type { Tab } from '../shell/feature';
-import { Badge, Button, Spacer, Toolbar, useEmitter, useRows } from '../ui';
+import { Badge, Button, Icon, quietEmoji, Spacer, Toolbar, useEmitter, useRows } from '../ui';
 import { canDeleteUsers, toggleUserFinancePermissionQuick } from './accounts';
 import { openLoginModal } from './login-modal';
 import { deleteUserAccountQuick, openUserModal } from './user-modal';
@@ -76,7 +76,9 @@ function UserRow({ user }: { user: WorkspaceUser }) {
         <b>{user.morning_mail_time || '08:30'}</b>{' '}
         <small class="tone-muted">({user.morning_mail_enabled === false ? 'OFF' : '자동발송 ON'})</small>
       </td>
-      <td data-label={COLUMNS[5]}>{user.pre_alert_mail_enabled === false ? '⏸️ 미수신' : '✅ 수신'}</td>
+      <td data-label={COLUMNS[5]}>
+        {quietEmoji(user.pre_alert_mail_enabled === false ? '⏸️ 미수신' : '✅ 수신')}
+      </td>
       <td>
         <Actions user={user} seesFinance={seesFinance} />
       </td>
@@ -90,7 +92,9 @@ function UsersScreen() {
   return (
     <div class="users-screen">
       <Toolbar>
-        <h1>👥 직원 계정 · 권한(RBAC) · 개별 발송 시간 설정</h1>
+        <h1>
+          <Icon emoji="👥" /> 직원 계정 · 권한(RBAC) · 개별 발송 시간 설정
+        </h1>
         <Spacer />
         <Button id="btn-open-login-modal" onClick={() => openLoginModal()}>
           🔑 현재 로그인 사용자 변경

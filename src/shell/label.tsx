@@ -1,10 +1,12 @@
+import { EmojiIcon } from '../ui';
+
 /** A text that begins with a pictogram, which gets a column of its own and is not read aloud. */
 export function Label({ text }: { text: string }) {
   const gap = text.indexOf(' ');
   return (
     <>
       <span class="label-icon" aria-hidden="true">
-        {text.slice(0, gap)}
+        <EmojiIcon emoji={text.slice(0, gap)} />
       </span>
       <span class="label-text">{text.slice(gap)}</span>
     </>

@@ -45,8 +45,20 @@ export const isOnMenu = (key: string) => Boolean(tabOf(key) ?? menuActionOf(key)
 
 export const activeTabKey = () => activeTab;
 
+/** The entries of modals that a command opens too. The others name theirs with `setActiveStudioMenu`. */
+const ENTRY_OF_MODAL: Record<string, string | undefined> = {
+  'ocr-receipt-modal': 'ocr',
+  'settlement-modal': 'settlement',
+  'photo-report-modal': 'photo_report',
+  'photo-card-studio-modal': 'photo_report',
+  'designer-pelmo-hub-modal': 'designer_hub',
+};
+
 /** The entry to highlight. A module that didn't open, for want of the PIN, isn't in front. */
-export const menuInFront = () => (WORKSPACE_MODALS.some(isModalOpen) ? activeMenu : activeTab);
+export function menuInFront(): string {
+  const front = openModals.get().findLast((id) => WORKSPACE_MODALS.includes(id));
+  return front ? (ENTRY_OF_MODAL[front] ?? activeMenu) : activeTab;
+}
 
 /** For a screen that changes what it shows, as the statement manager does between its two sides. */
 export function setActiveStudioMenu(key: string) {

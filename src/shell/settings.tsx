@@ -1,4 +1,4 @@
-import { Card } from '../ui';
+import { Card, Icon } from '../ui';
 import { contributed, inOrder } from './contributions';
 import type { SettingsCard, Tab } from './feature';
 import { useFrame } from './frame/use-frame';
@@ -22,7 +22,9 @@ export const lookCard: SettingsCard = { order: 90, Card: LookCard };
 
 const SettingsScreen = () => (
   <div class="settings-screen">
-    <h1>⚙️ 환경·메일 설정</h1>
+    <h1>
+      <Icon emoji="⚙️" /> 환경·메일 설정
+    </h1>
     <div class="settings-cards">
       {inOrder(contributed(({ settings }) => settings)).map((card, i) => (
         <card.Card key={i} />

@@ -1,3 +1,4 @@
+import { quietEmoji } from './quiet-emoji';
 import './data-table.css';
 import type { ComponentChildren, Ref, RefObject } from 'preact';
 import { useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
@@ -302,7 +303,7 @@ export function DataTable<T>(props: DataTableProps<T>) {
                 class={cellAttributes(column).class}
                 style={{ width: column.width && `${column.width}px` }}
               >
-                {column.header}
+                {quietEmoji(column.header)}
               </th>
             ))}
           </tr>

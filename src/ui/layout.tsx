@@ -3,7 +3,7 @@ import './layout.css';
 import type { ComponentChildren, HTMLAttributes } from 'preact';
 import { cx, type Tone, toneClass } from './classes';
 import { usePhoneLayout } from './hooks';
-import { quietEmoji } from './quiet-emoji';
+import { EmojiIcon, quietEmoji } from './quiet-emoji';
 
 interface BoxProps<E extends HTMLElement = HTMLDivElement>
   extends Omit<HTMLAttributes<E>, 'class' | 'title'> {
@@ -95,12 +95,16 @@ export const Badge = ({ tone, children, ...props }: TonedProps<HTMLSpanElement>)
 );
 
 /** A tinted line of explanation or warning. */
-export const Notice = ({ tone = 'info', ...props }: TonedProps<HTMLDivElement>) => (
-  <div {...props} class={cx('notice', toneClass(tone), props.class)} />
+export const Notice = ({ tone = 'info', children, ...props }: TonedProps<HTMLDivElement>) => (
+  <div {...props} class={cx('notice', toneClass(tone), props.class)}>
+    {quietEmoji(children)}
+  </div>
 );
 
-export const Hint = (props: BoxProps<HTMLParagraphElement>) => (
-  <p {...props} class={cx('hint', props.class)} />
+export const Hint = ({ children, ...props }: BoxProps<HTMLParagraphElement>) => (
+  <p {...props} class={cx('hint', props.class)}>
+    {quietEmoji(children)}
+  </p>
 );
 
 /** On a phone some rows scroll sideways, which the keyboard must reach. */
@@ -132,7 +136,7 @@ export function Kpi({ id, tileId, noteId, label, value, note, tone, title, onCli
       </strong>
       {note && (
         <span id={noteId} class="kpi-note">
-          {note}
+          {quietEmoji(note)}
         </span>
       )}
     </>
@@ -156,7 +160,11 @@ interface EmptyStateProps extends BoxProps {
 
 export const EmptyState = ({ icon, action, children, ...props }: EmptyStateProps) => (
   <div {...props} class={cx('empty-state', props.class)}>
-    {icon && <span class="empty-state-icon">{icon}</span>}
+    {icon && (
+      <span class="empty-state-icon">
+        <EmojiIcon emoji={icon} />
+      </span>
+    )}
     <div>{children}</div>
     {action}
   </div>

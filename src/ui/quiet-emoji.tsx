@@ -1,14 +1,54 @@
 import type { ComponentChildren } from 'preact';
+import icons from './icons.json';
 
 /** One emoji, however many code points it has, that stands as a word of its own. */
 const LEADING_EMOJI =
   /^\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier}|\u200D\p{Extended_Pictographic})*(?=\s|$)/u;
-/** Their colour says something: a state, a theme, a warning. */
-const MEANS_ITS_COLOUR = /^(?:[🔴🟠🟡🟢🔵🟣🟤⚫⚪🟥🟧🟨🟩🟦🟪🟫⬛⬜🚨⭐]|\u26A0)/u;
+/** Their colour says something: a state, a theme. */
+const MEANS_ITS_COLOUR = /^[🔴🟠🟡🟢🔵🟣🟤⚫⚪🟥🟧🟨🟩🟦🟪🟫⬛⬜⭐]/u;
+const WARNINGS: Record<string, string | undefined> = { '🚨': 'tone-danger', '⚠': 'tone-warn' };
 
 /**
- * The children of a button, label or heading, with the emoji at their beginning drawn small and grey: colour is
- * for the firm's jobs, for what is owed, and for a screen's main action.
+ * An emoji as a line icon in the colour of the text, or in grey when there is no icon for it. It also stays a
+ * text, for whoever copies or reads the label.
+ */
+export function EmojiIcon({ emoji }: { emoji: string }) {
+  const plain = emoji.replace('\uFE0F', '');
+  const path = (icons as Record<string, string | undefined>)[plain];
+  if (!path) return <span class="grey-emoji">{emoji}</span>;
+  return (
+    <>
+      {/* Its look is in its attributes, because some windows that show it have a style sheet of their own. */}
+      <svg
+        aria-hidden="true"
+        class={WARNINGS[plain]}
+        viewBox="0 0 24 24"
+        width="1.2em"
+        height="1.2em"
+        fill="none"
+        stroke="currentColor"
+        stroke-width="2"
+        stroke-linecap="round"
+        stroke-linejoin="round"
+        style={{ verticalAlign: '-0.22em' }}
+      >
+        <path d={path} />
+      </svg>
+      <span style={{ fontSize: 0, lineHeight: 0 }}>{emoji}</span>
+    </>
+  );
+}
+
+/** For a text in the middle of markup; `quietEmoji` does the same for a whole label. */
+export const Icon = ({ emoji }: { emoji: string }) => (
+  <span class="emoji">
+    <EmojiIcon emoji={emoji} />
+  </span>
+);
+
+/**
+ * The children of a button, label or heading, with the emoji at their beginning drawn as an icon: colour is for
+ * the firm's jobs, for what is owed, and for a screen's main action.
  */
 export function quietEmoji(children: ComponentChildren): ComponentChildren {
   const [first, ...rest] = Array.isArray(children) ? (children as ComponentChildren[]) : [children];
@@ -16,7 +56,9 @@ export function quietEmoji(children: ComponentChildren): ComponentChildren {
   if (!emoji || MEANS_ITS_COLOUR.test(emoji)) return children;
   const isAlone = first === emoji && rest.length === 0;
   return [
-    <span class={isAlone ? 'emoji emoji-alone' : 'emoji'}>{emoji}</span>,
+    <span class={isAlone ? 'emoji emoji-alone' : 'emoji'}>
+      <EmojiIcon emoji={emoji} />
+    </span>,
     (first as string).slice(emoji.length),
     ...rest,
   ];

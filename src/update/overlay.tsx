@@ -1,5 +1,6 @@
 /** Covers the page while the program replaces itself. It has no controls: it goes with the old page. */
 import { render } from 'preact';
+import { Icon } from '../ui';
 
 interface UpdateProgress {
   version: string;
@@ -25,12 +26,14 @@ export function drawUpdateOverlay(change: Partial<UpdateProgress> = {}): void {
   const { version, notes, percent, status } = progress;
   render(
     <section role="alertdialog" aria-modal="true" aria-labelledby="ota-update-title">
-      <div class="ota-update-icon">🚀</div>
+      <div class="ota-update-icon">
+        <Icon emoji="🚀" />
+      </div>
       <h2 id="ota-update-title">새로운 업데이트를 자동으로 적용하고 있습니다</h2>
       <p>설치 파일을 다시 내려받으실 필요 없이 최신 기능이 1초 만에 자동 설치됩니다.</p>
       <div class="ota-update-release">
         <strong>
-          ✨ 업데이트 버전: <span id="ota-update-version">{version}</span>
+          <Icon emoji="✨" /> 업데이트 버전: <span id="ota-update-version">{version}</span>
         </strong>
         <p id="ota-update-notes">{notes}</p>
       </div>

@@ -3,6 +3,7 @@ import { state } from '../core/state';
 import { formatKRWShort } from '../core/values/money';
 import { Label } from '../shell/label';
 import { currentTheme } from '../shell/look/themes';
+import { Icon } from '../ui';
 import { countOf, fullAmount, MenuLink, Tile } from './parts';
 import { shownFigures, useFigures } from './shown-figures';
 
@@ -43,7 +44,9 @@ export function CommandColumn() {
     <aside id="studio-command-col">
       <section>
         <header>
-          <h2>💰 실시간 자금 · 정산 현황</h2>
+          <h2>
+            <Icon emoji="💰" /> 실시간 자금 · 정산 현황
+          </h2>
           <span>{month}월</span>
         </header>
         {FUNDS.map((row) => (
@@ -58,7 +61,9 @@ export function CommandColumn() {
       </section>
       <section>
         <header>
-          <h2>📦 주요 매입거래처 원장</h2>
+          <h2>
+            <Icon emoji="📦" /> 주요 매입거래처 원장
+          </h2>
           <MenuLink to="purchase" class="widget-link">
             전체보기 ↗
           </MenuLink>
@@ -71,7 +76,9 @@ export function CommandColumn() {
             class="list-row"
             title={`클릭하여 [${name}] 거래명세표 원장 열기`}
           >
-            <span class="truncate">🏢 {name}</span>
+            <span class="truncate">
+              <Icon emoji="🏢" /> {name}
+            </span>
             <small class={unpaid > 0 ? 'tone-warn' : undefined}>
               {unpaid > 0 ? `미지급 ${formatKRWShort(unpaid)}` : '정산완료 ✓'}
             </small>
@@ -82,13 +89,17 @@ export function CommandColumn() {
       <section>{buttons(WIDE_BUTTONS)}</section>
       <section class="shortcuts">
         <header>
-          <h2>⚡ 핵심 업무 바로가기</h2>
+          <h2>
+            <Icon emoji="⚡" /> 핵심 업무 바로가기
+          </h2>
         </header>
         {buttons(SHORTCUTS)}
       </section>
       <section>
         <header>
-          <h2>⚠️ 미완료 이월 일정</h2>
+          <h2>
+            <Icon emoji="⚠️" /> 미완료 이월 일정
+          </h2>
           <span>{overdue?.length ?? 0}건</span>
         </header>
         {overdue?.map(({ id, title }) => (
@@ -103,7 +114,11 @@ export function CommandColumn() {
             <small class="tone-primary">확인 ↗</small>
           </button>
         ))}
-        {overdue?.length === 0 && <p class="hint">✅ 미완료 이월 일정이 없습니다.</p>}
+        {overdue?.length === 0 && (
+          <p class="hint">
+            <Icon emoji="✅" /> 미완료 이월 일정이 없습니다.
+          </p>
+        )}
       </section>
     </aside>
   );

@@ -1,5 +1,6 @@
 import { state } from '../core/state';
 import { currentTheme } from '../shell/look/themes';
+import { Icon, quietEmoji } from '../ui';
 import { countOf, fullAmount, MenuLink, shortAmount, Tile } from './parts';
 import { shownFigures, useFigures } from './shown-figures';
 
@@ -13,14 +14,14 @@ export function KpiBar() {
   const cards = [
     {
       to: 'route',
-      label: '📅 오늘의 현장 / 일정',
+      label: quietEmoji('📅 오늘의 현장 / 일정'),
       value: figures ? `${figures.todayCount}건 진행중` : '\u00a0',
       badge: '🚗 동선보기',
       title: '클릭하여 오늘의 현장 방문 동선 보기',
     },
     {
       to: 'settlement',
-      label: `📈 ${monthNumber()}월 누적 매출액`,
+      label: quietEmoji(`📈 ${monthNumber()}월 누적 매출액`),
       value: fullAmount('revenue'),
       badge: `완료 ${figures?.donePercent ?? 0}%`,
       title: '클릭하여 월별 매출 및 정산 원장 열기',
@@ -29,7 +30,8 @@ export function KpiBar() {
       to: 'settlement',
       label: (
         <>
-          ⚠️ {monthNumber()}월 받을 돈<span class="kpi-detail"> (미수금 잔액)</span>
+          {quietEmoji(`⚠️ ${monthNumber()}월 받을 돈`)}
+          <span class="kpi-detail"> (미수금 잔액)</span>
         </>
       ),
       value: fullAmount('receivables'),
@@ -39,7 +41,7 @@ export function KpiBar() {
     },
     {
       to: 'purchase',
-      label: '📦 줄 돈 (매입처 미지급)',
+      label: quietEmoji('📦 줄 돈 (매입처 미지급)'),
       value: fullAmount('payables'),
       badge: `명세표 ${countOf('payables')}장`,
       title: '클릭하여 매입거래처 거래명세표 및 외상(미지급금) 관리 센터 열기',
@@ -52,7 +54,7 @@ export function KpiBar() {
         <Tile key={title} to={to} class="studio-kpi" title={title}>
           <span>{label}</span>
           <strong class={tone}>{value}</strong>
-          <small>{badge}</small>
+          <small>{quietEmoji(badge)}</small>
         </Tile>
       ))}
     </div>
@@ -71,7 +73,9 @@ export function BriefingCard() {
   return (
     <section id="studio-dock-summary">
       <header>
-        <h2>👑 {monthNumber()}월 경영 브리핑 요약</h2>
+        <h2>
+          <Icon emoji="👑" /> {monthNumber()}월 경영 브리핑 요약
+        </h2>
         <MenuLink to="purchase" class="widget-link">
           매입원장 ↗
         </MenuLink>
@@ -81,7 +85,7 @@ export function BriefingCard() {
       </header>
       {BRIEFING.map(([label, name, to]) => (
         <Tile key={name} to={to} class="briefing-figure">
-          <span>{label}</span>
+          <span>{quietEmoji(label)}</span>
           <strong>{shortAmount(name)}</strong>
         </Tile>
       ))}

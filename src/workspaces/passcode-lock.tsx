@@ -5,7 +5,7 @@ import { state } from '../core/state';
 import { cloud } from '../core/sync';
 import { showToast } from '../core/toast';
 import { pageCover } from '../people/page-cover';
-import { Button, Field, Hint, singleFlight, TextInput } from '../ui';
+import { Button, Field, Hint, Icon, singleFlight, TextInput } from '../ui';
 import { reasonOf } from './cloud';
 import { REFUSALS } from './join';
 import { asksForPasscode, enterPasscode, listenToMembership } from './passcode';
@@ -61,7 +61,9 @@ function PasscodeForm() {
   const submit = () => unlock(passcode.trim()).then(() => input.current?.focus());
   return (
     <>
-      <div class="page-cover-emblem">🔐</div>
+      <div class="page-cover-emblem">
+        <Icon emoji="🔐" />
+      </div>
       <h2>회사 달력 회사 전용코드 비밀번호 확인 필요</h2>
       <p>
         대표님에 의해 회사 달력 회사 전용코드 비밀번호가 설정(또는 변경)되었습니다.

@@ -6,6 +6,7 @@ import {
   Badge,
   Button,
   cx,
+  Icon,
   type MenuItem,
   Stack,
   TextInput,
@@ -105,7 +106,9 @@ function KeyEntry({ activeKey }: { activeKey: string }) {
   };
   return (
     <div class="ocr-key-entry">
-      <label for="ocr-gemini-key-input">🔑 API 키 입력</label>
+      <label for="ocr-gemini-key-input">
+        <Icon emoji="🔑" /> API 키 입력
+      </label>
       <TextInput
         id="ocr-gemini-key-input"
         type={isVisible ? 'text' : 'password'}
@@ -167,7 +170,7 @@ export function KeyGuide() {
           rel="noreferrer"
           onClick={openGoogleAiStudioKeyPage}
         >
-          🌐 1단계 클릭: 구글 AI 무료 API 키 발급 페이지 바로 열기
+          <Icon emoji="🌐" /> 1단계 클릭: 구글 AI 무료 API 키 발급 페이지 바로 열기
         </a>
         <code>{settings.googleKeyPageUrl}</code>
         <Button onClick={() => copyGoogleAiStudioUrl()}>📋 발급 링크 복사</Button>

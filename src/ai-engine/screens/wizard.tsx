@@ -9,8 +9,10 @@ import {
   Button,
   cx,
   Hint,
+  Icon,
   observable,
   openLink,
+  quietEmoji,
   Stack,
   singleFlight,
   TextInput,
@@ -248,7 +250,7 @@ export function ApiKeyWizard() {
         <Toolbar>
           {KEY_LINKS.map(([provider, label]) => (
             <Button key={provider} size="sm" onClick={() => openLink(PROV_META[provider].keyUrl)}>
-              {label}
+              {quietEmoji(label)}
             </Button>
           ))}
         </Toolbar>
@@ -296,7 +298,9 @@ export function ApiKeyPanel() {
   return (
     <section id="ais-apikey-panel" class="ais-apikey-panel open">
       <header>
-        <h3>🔑 AI 엔진 API 키 연결 (Gemini 무료 · GPT · Claude)</h3>
+        <h3>
+          <Icon emoji="🔑" /> AI 엔진 API 키 연결 (Gemini 무료 · GPT · Claude)
+        </h3>
         <Button id="ais-key-close-btn" size="sm" onClick={() => openAiApiKeyWizard(false)}>
           닫기
         </Button>

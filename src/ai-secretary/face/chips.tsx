@@ -2,7 +2,7 @@
 import './chips.css';
 import { useState } from 'preact/hooks';
 import { userChanged } from '../../core/app-events';
-import { Button, cx, runAction, useEmitter } from '../../ui';
+import { Button, cx, Icon, runAction, useEmitter } from '../../ui';
 import { say } from '../conversation';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, card, paragraph } from '../parts';
@@ -66,7 +66,7 @@ const QuoteChip = () => (
     data-ais-mirror-id="m_quote"
     onClick={guideToQuote}
   >
-    ✍️ AI 견적서 작성
+    <Icon emoji="✍️" /> AI 견적서 작성
   </button>
 );
 

@@ -5,6 +5,7 @@ import {
   Button,
   cx,
   FileButton,
+  Icon,
   isComposing,
   observable,
   runAction,
@@ -42,7 +43,7 @@ function AttachedPicture() {
       <img id="ais-img-preview-thumb" src={picture.dataUrl} alt="첨부 미리보기" />
       <div>
         <p id="ais-img-preview-name">
-          📷 {picture.name} ({estimateDataUrlKB(picture.base64)}KB · 장부 OCR 고속엔진)
+          <Icon emoji="📷" /> {picture.name} ({estimateDataUrlKB(picture.base64)}KB · 장부 OCR 고속엔진)
         </p>
         <p class="hint">"이 카톡 견적서 써줘" / "내일 일정 잡아줘" / "장부 기장해줘"</p>
       </div>
@@ -61,7 +62,9 @@ interface SuggestionsProps {
 
 const PartySuggestions = ({ names, active, onPick }: SuggestionsProps) => (
   <div id="ais-vendor-ac" class="ais-vendor-ac open" role="listbox" aria-label="거래처">
-    <p>🏢 거래처 빠른 선택 (↑↓ 이동 · Enter 확정)</p>
+    <p>
+      <Icon emoji="🏢" /> 거래처 빠른 선택 (↑↓ 이동 · Enter 확정)
+    </p>
     {names.map((name, index) => (
       <div
         key={name}
@@ -80,7 +83,7 @@ const PartySuggestions = ({ names, active, onPick }: SuggestionsProps) => (
         }}
       >
         <span>
-          🏢 <b>{name}</b>
+          <Icon emoji="🏢" /> <b>{name}</b>
         </span>
         <small>선택</small>
       </div>

@@ -85,7 +85,7 @@ function Header() {
   const isPhone = usePhoneLayout();
   function centre() {
     centreDrawer();
-    showToast('⌖ AI 비서 창을 화면 중앙 기본 크기로 복구했습니다!', 'success');
+    showToast('🎯 AI 비서 창을 화면 중앙 기본 크기로 복구했습니다!', 'success');
   }
   return (
     <PanelHeader panel={drawer} id="ais-drag-hdr">
@@ -123,7 +123,7 @@ function Header() {
             title="AI 비서 창 크기·위치를 화면 중앙 기본상태로 즉시 복구"
             onClick={centre}
           >
-            ⌖ 복구
+            🎯 복구
           </Button>
         )}
         <Button

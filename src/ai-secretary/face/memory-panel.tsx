@@ -8,6 +8,7 @@ import {
   EmptyState,
   focusOnce,
   Hint,
+  Icon,
   observable,
   Segmented,
   Select,
@@ -149,7 +150,7 @@ function Memories() {
     <>
       <header>
         <h3>
-          🧠 AI 영구 학습 기억{' '}
+          <Icon emoji="🧠" /> AI 영구 학습 기억{' '}
           <span id="ais-mem-panel-cnt">
             ({all.length}/{MAX_MEMORIES}건)
           </span>

@@ -3,7 +3,18 @@ import './messages.css';
 import { createContext, type TargetedEvent } from 'preact';
 import { useContext, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { formatAmount } from '../../core/values/money';
-import { cx, DateInput, Field, runAction, Select, TextInput, toneClass, useObservable } from '../../ui';
+import {
+  cx,
+  DateInput,
+  Field,
+  Icon,
+  quietEmoji,
+  runAction,
+  Select,
+  TextInput,
+  toneClass,
+  useObservable,
+} from '../../ui';
 import { BRAND_NAME } from '../brand';
 import { conversation, setValue } from '../conversation';
 import { pressButton } from '../press';
@@ -63,7 +74,7 @@ function FieldInput({ field }: { field: CardField }) {
     const shown = options.find((option) => option.value === value)?.label ?? value;
     return (
       <p>
-        {label}: <b>{shown}</b>
+        {quietEmoji(label)}: <b>{shown}</b>
       </p>
     );
   }
@@ -232,7 +243,9 @@ const Progress = ({ title, seconds, percent, note }: BlockOf<'progress'>) => (
 function Picture({ dataUrl }: BlockOf<'picture'>) {
   const { isRestored } = useContext(Owner);
   return isRestored ? (
-    <div>📷 [첨부 이미지]</div>
+    <div>
+      <Icon emoji="📷" /> [첨부 이미지]
+    </div>
   ) : (
     <img class="ais-user-img-thumb" src={dataUrl} alt="첨부 이미지" />
   );
@@ -355,7 +368,9 @@ export function MessageList() {
     <div ref={list} id="ais-messages" class="ais-messages" role="log" aria-label="대화" onScroll={follow}>
       <Greeting />
       {messages.some(({ isRestored }) => isRestored) && (
-        <p class="ais-restored">💾 이전 대화 맥락이 자동 복원되었습니다 (새 대화: 상단 🧹 지우기)</p>
+        <p class="ais-restored">
+          <Icon emoji="💾" /> 이전 대화 맥락이 자동 복원되었습니다 (새 대화: 상단 🧹 지우기)
+        </p>
       )}
       {messages.map((message) => (
         <MessageView key={message.id} message={message} />

@@ -126,7 +126,7 @@ export function centreDrawer(): void {
 export const resetAiSecretaryWindow = command('resetAiSecretaryWindow', async (): Promise<void> => {
   centreDrawer();
   await saveHostConfig({ aiPopoutBounds: null }).catch(() => {});
-  showToast('⌖ AI 비서 창을 화면 중앙 기본 위치로 복구했습니다!', 'success');
+  showToast('🎯 AI 비서 창을 화면 중앙 기본 위치로 복구했습니다!', 'success');
 });
 
 // ---- for other features

@@ -1,7 +1,7 @@
 /** One line at the top of the quote studio, from which a model drafts the whole quote. */
 import './quote-bar.css';
 import { useEffect, useState } from 'preact/hooks';
-import { Button, TextInput, useObservable } from '../../ui';
+import { Button, Icon, TextInput, useObservable } from '../../ui';
 import { Rich } from '../face/rich-text';
 import { aiBar, undoInlineAiQuoteDraft } from '../quotes/studio';
 import { quoteOrder, runInlineAiQuoteDraft } from './run';
@@ -28,7 +28,7 @@ export function QuoteBar() {
           for="qsm-ai-draft-input"
           title="기존 견적·거래이력·학습단가·영구기억을 바탕으로 품목과 단가를 대신 써드립니다"
         >
-          ✨ AI 견적서 자동작성
+          <Icon emoji="✨" /> AI 견적서 자동작성
         </label>
         <TextInput
           id="qsm-ai-draft-input"

@@ -25,7 +25,9 @@ import {
   cx,
   DataTable,
   Hint,
+  Icon,
   observable,
+  quietEmoji,
   Select,
   Stack,
   Toolbar,
@@ -169,7 +171,14 @@ function PhoneCard({ event }: { event: CalendarEvent }) {
         </button>
       </header>
       <strong>{withoutTag(event.title)}</strong>
-      <p>{details.join(' · ')}</p>
+      <p>
+        {details.map((detail, index) => (
+          <>
+            {index > 0 && ' · '}
+            {quietEmoji(detail)}
+          </>
+        ))}
+      </p>
     </div>
   );
 }
@@ -189,7 +198,9 @@ function Agenda() {
     <Stack grow class="agenda">
       <Toolbar>
         <header>
-          <h1>📋 전체 일정 및 반복 일정 관리</h1>
+          <h1>
+            <Icon emoji="📋" /> 전체 일정 및 반복 일정 관리
+          </h1>
           <Hint>
             공용 일정과 개인 일정, 반복 규칙(매일/매주/매월/매년) 및 사전 알림 설정을 한눈에 관리합니다.
           </Hint>

@@ -12,10 +12,12 @@ import {
   Button,
   closeModal,
   EmptyState,
+  Icon,
   Kpi,
   KpiRow,
   Modal,
   ModalHeader,
+  quietEmoji,
   Section,
   showModal,
   useEmitter,
@@ -40,13 +42,13 @@ function TodayRow({ event }: { event: CalendarEvent }) {
       <div>
         <strong>{event.title || '(제목 없음)'}</strong>
         <p class="hint">
-          {event.start_time ? `⏰ ${event.start_time}` : '📅 종일'}
+          {quietEmoji(event.start_time ? `⏰ ${event.start_time}` : '📅 종일')}
           {event.client_name && ` · 🏢 ${event.client_name}`}
         </p>
       </div>
       {phone && (
         <a class="btn btn-sm" href={`tel:${phone}`}>
-          📞 전화
+          <Icon emoji="📞" /> 전화
         </a>
       )}
       <Button size="sm" onClick={leaveFor(() => openEventModal(event.id))}>
@@ -80,7 +82,8 @@ function Briefing() {
       <ModalHeader>
         <div class="modal-heading" id={`${ID}-title`}>
           <h2 id="briefing-modal-title">
-            ☀️ 오늘의 브리핑 ({day.getMonth() + 1}월 {day.getDate()}일 {WEEKDAYS[day.getDay()]}요일)
+            <Icon emoji="☀️" /> 오늘의 브리핑 ({day.getMonth() + 1}월 {day.getDate()}일{' '}
+            {WEEKDAYS[day.getDay()]}요일)
           </h2>
         </div>
         <Button variant="ghost" onClick={() => closeModal(ID)}>
@@ -103,7 +106,7 @@ function Briefing() {
         </KpiRow>
         {showsMoney && (
           <p class="briefing-revenue">
-            📈 이번 달 누적 청구·매출 <strong>{formatWon(monthRevenue)}</strong>
+            <span>{quietEmoji('📈 이번 달 누적 청구·매출')}</span> <strong>{formatWon(monthRevenue)}</strong>
           </p>
         )}
         <Section

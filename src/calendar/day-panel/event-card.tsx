@@ -16,7 +16,17 @@ import { openGiroBillManagerModal } from '../../giro/centre';
 import { toggleGiroBillPaidStatus } from '../../giro/operations';
 import { copyEventImageAt, openEventGalleryLightbox, saveEventImageAt } from '../../images/event-images';
 import { ImageStrip } from '../../images/image-strip';
-import { Badge, Button, Checkbox, copyWithFeedback, cx, runAction, toneClass } from '../../ui';
+import {
+  Badge,
+  Button,
+  Checkbox,
+  copyWithFeedback,
+  cx,
+  Icon,
+  quietEmoji,
+  runAction,
+  toneClass,
+} from '../../ui';
 import { scheduleFollowUpAS } from '../actions/follow-up';
 import {
   copyEventForKakao,
@@ -52,10 +62,10 @@ interface BadgeButtonProps {
 const BadgeButton = ({ onClick, title, children, ...props }: BadgeButtonProps) =>
   onClick ? (
     <button type="button" class={cx('badge', props.class)} title={title} onClick={() => runAction(onClick)}>
-      {children}
+      {quietEmoji(children)}
     </button>
   ) : (
-    <span class={cx('badge', props.class)}>{children}</span>
+    <span class={cx('badge', props.class)}>{quietEmoji(children)}</span>
   );
 
 function ClientBadge({ event, client }: { event: CalendarEvent; client: string }) {
@@ -93,7 +103,11 @@ function Links({ event }: { event: CalendarEvent }) {
   if (!place && !phone && !folder) return null;
   return (
     <div class="day-event-links">
-      {place && <span class="day-event-place">📍 {place}</span>}
+      {place && (
+        <span class="day-event-place">
+          <Icon emoji="📍" /> {place}
+        </span>
+      )}
       {place && (
         <>
           <MapLink url={naverMapUrl(place)} title="네이버 지도에서 위치 보기">
@@ -110,7 +124,7 @@ function Links({ event }: { event: CalendarEvent }) {
           title="클릭하여 전화번호 복사 / 모바일 통화"
           onClick={() => copyWithFeedback(phone, { toast: `📞 전화번호(${phone})가 복사되었습니다!` })}
         >
-          📞 {phone}
+          <Icon emoji="📞" /> {phone}
         </a>
       )}
       {folder && (
@@ -119,7 +133,7 @@ function Links({ event }: { event: CalendarEvent }) {
           title={`윈도우 탐색기로 작업 폴더 바로 열기 (${folder})`}
           onClick={() => openWorkFolderPath(folder)}
         >
-          📂 작업폴더 열기
+          <Icon emoji="📂" /> 작업폴더 열기
         </button>
       )}
     </div>
@@ -129,7 +143,7 @@ function Links({ event }: { event: CalendarEvent }) {
 const Checklist = ({ id, steps }: { id: string; steps: readonly Subtask[] }) => (
   <div class="day-event-steps">
     <strong>
-      ☑️ 세부 진행 체크 ({steps.filter((step) => step.done).length}/{steps.length})
+      <Icon emoji="☑️" /> 세부 진행 체크 ({steps.filter((step) => step.done).length}/{steps.length})
     </strong>
     {steps.map((step, index) => (
       <Checkbox
@@ -200,7 +214,7 @@ export function EventCard({ event, showsMoney }: { event: CalendarEvent; showsMo
         {event.subtasks?.length ? <Checklist id={id} steps={event.subtasks} /> : null}
         {memo ? (
           <p class="day-event-memo">
-            📝 <strong>일정 메모:</strong> {memo}
+            <Icon emoji="📝" /> <strong>일정 메모:</strong> {memo}
           </p>
         ) : (
           <p class="day-event-memo empty">(등록된 상세 메모 없음 - 클릭하여 메모 입력)</p>
@@ -214,9 +228,17 @@ export function EventCard({ event, showsMoney }: { event: CalendarEvent; showsMo
           onSave={(index) => saveEventImageAt(id, index)}
         />
         <p class="day-event-meta">
-          <span>👤 {event.owner_name || '작성자'}</span>
-          {isRecurring(event) && <span>🔁 {getRecurrenceLabel(event)}</span>}
-          <span>⏰ 알림: {alertsOf(event) || '없음'}</span>
+          <span>
+            <Icon emoji="👤" /> {event.owner_name || '작성자'}
+          </span>
+          {isRecurring(event) && (
+            <span>
+              <Icon emoji="🔁" /> {getRecurrenceLabel(event)}
+            </span>
+          )}
+          <span>
+            <Icon emoji="⏰" /> 알림: {alertsOf(event) || '없음'}
+          </span>
         </p>
         <footer>
           <Button

@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks';
 import { useFrame } from '../../shell/frame/use-frame';
 import { isLowWindow } from '../../shell/look/layout';
-import { Button } from '../../ui';
+import { Button, quietEmoji } from '../../ui';
 import { toggleEventDone } from '../actions/quick-actions';
 import { openEventModal } from '../event-modal/open';
 import { carryOverAllOverdueToToday, carryOverEventToToday, getOverdueIncompleteEvents } from './overdue';
@@ -23,10 +23,10 @@ export function OverdueBanner() {
       <header>
         {overdue.length > folded ? (
           <button type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
-            <strong>{heading}</strong> {isOpen ? '▲' : '▼'}
+            <strong>{quietEmoji(heading)}</strong> {isOpen ? '▲' : '▼'}
           </button>
         ) : (
-          <strong>{heading}</strong>
+          <strong>{quietEmoji(heading)}</strong>
         )}
         {shown.length > 0 && (
           <Button size="sm" onClick={() => carryOverAllOverdueToToday()}>

@@ -5,7 +5,7 @@ import { formatWon } from '../../core/values/money';
 import { AttachmentList } from '../../quotes/attachments/attachment-list';
 import { copyEventQuoteForKakaoById, openEventQuotePrintById } from '../../quotes/document/event-outputs';
 import { eventVatMode } from '../../quotes/items/event-quote';
-import { Button } from '../../ui';
+import { Button, Icon } from '../../ui';
 
 export function QuoteBox({ event }: { event: CalendarEvent }) {
   const { items, memo, files } = getEventQuoteData(event);
@@ -14,7 +14,9 @@ export function QuoteBox({ event }: { event: CalendarEvent }) {
   const sum = sumOfItems(items, vatMode);
   return (
     <div class="day-event-quote">
-      <strong>📐 견적 내역{sum > 0 && ` (합계 ${formatWon(sum)})`}</strong>
+      <strong>
+        <Icon emoji="📐" /> 견적 내역{sum > 0 && ` (합계 ${formatWon(sum)})`}
+      </strong>
       {items.map((item, index) => {
         const { name, note, qty, amount } = toLine(item, vatMode);
         return (

@@ -1,7 +1,7 @@
 import { useRef } from 'preact/hooks';
 import { ImageStrip } from '../../images/image-strip';
 import { ATTACHABLE_TYPES } from '../../quotes/attachments/attachment';
-import { Button, Field, runAction, Section, Spacer, TextArea, Toolbar, useObservable } from '../../ui';
+import { Button, Field, Icon, runAction, Section, Spacer, TextArea, Toolbar, useObservable } from '../../ui';
 import { measurePhoto, openDesignHub } from '../outside-slots';
 import { eventDraft } from './draft';
 import { attachChosenFiles } from './incoming-files';
@@ -65,7 +65,9 @@ export function MemoFields() {
       {images.length > 0 && (
         <div id="evt-img-preview-wrap">
           <Toolbar>
-            <span class="evt-label">📷 첨부 이미지 {images.length}장</span>
+            <span class="evt-label">
+              <Icon emoji="📷" /> 첨부 이미지 {images.length}장
+            </span>
             <Spacer />
             <Button variant="ghost" size="sm" onClick={() => clearEventImg()}>
               전체 삭제

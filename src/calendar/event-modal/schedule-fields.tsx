@@ -12,6 +12,7 @@ import {
   DateInput,
   Field,
   FormGrid,
+  Icon,
   NumberInput,
   Section,
   Select,
@@ -146,7 +147,9 @@ export function AlertFields() {
   return (
     <Section>
       <fieldset>
-        <legend class="evt-label">👥 참석자 / 알림 대상 직원 선택</legend>
+        <legend class="evt-label">
+          <Icon emoji="👥" /> 참석자 / 알림 대상 직원 선택
+        </legend>
         <div id="evt-attendees-list" class="choice-chips">
           {activeUsers().map(({ id, name, color }) => (
             <button
@@ -164,7 +167,9 @@ export function AlertFields() {
         </div>
       </fieldset>
       <fieldset>
-        <legend class="evt-label">⏰ 일정 시작 전 개별 알림 시간 (다중 선택 가능)</legend>
+        <legend class="evt-label">
+          <Icon emoji="⏰" /> 일정 시작 전 개별 알림 시간 (다중 선택 가능)
+        </legend>
         <div class="evt-checks">
           {ALERT_MINUTES.map((minutes) => (
             <Checkbox
@@ -198,7 +203,10 @@ export function PipelineFields() {
   return (
     <Section>
       <Checkbox id="evt-batch-pipeline" {...eventDraft.bind('createsPipeline')}>
-        <strong>⚡ 연속 공정 1클릭 일괄 생성</strong> (이 일정의 거래처·주소·폴더로 후속 공정 자동 깔기)
+        <strong>
+          <Icon emoji="⚡" /> 연속 공정 1클릭 일괄 생성
+        </strong>{' '}
+        (이 일정의 거래처·주소·폴더로 후속 공정 자동 깔기)
       </Checkbox>
       {isOn && (
         <div id="batch-pipeline-options">

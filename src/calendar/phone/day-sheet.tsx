@@ -11,7 +11,7 @@ import { daysBetween, parseDay, today } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
 import { useFrame } from '../../shell/frame/use-frame';
 import { activeTabKey, HOME_TAB, menuActionOf } from '../../shell/navigation';
-import { Button, cx, EmptyState, observable, useEmitter, useObservable } from '../../ui';
+import { Button, cx, EmptyState, observable, quietEmoji, useEmitter, useObservable } from '../../ui';
 import { quickDeleteEventById, toggleEventDone } from '../actions/quick-actions';
 import { getEventsForDate } from '../date-index';
 import { withoutTag } from '../day-view';
@@ -85,7 +85,7 @@ const EventRow = ({ event }: { event: CalendarEvent }) => (
       <strong>{withoutTag(event.title)}</strong>
       <span class="category">{event.category || '업무'}</span>
       {detailsOf(event).map((text) => (
-        <span key={text}>{text}</span>
+        <span key={text}>{quietEmoji(text)}</span>
       ))}
     </button>
     {canEditEvent(event) && (

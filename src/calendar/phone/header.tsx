@@ -10,7 +10,7 @@ import { useFrame } from '../../shell/frame/use-frame';
 import { openMobileThemeSheet } from '../../shell/look/theme-sheet';
 import { menuActionOf } from '../../shell/navigation';
 import { loginOpener, workspaceOpener } from '../../shell/slots';
-import { Button, cx, observable, useObservable, usePhoneLayout } from '../../ui';
+import { Button, cx, Icon, observable, quietEmoji, useObservable, usePhoneLayout } from '../../ui';
 import { chooseScope, showToday, stepPeriod } from '../toolbar/toolbar';
 
 /** A new record at every redraw of the grid, whose filter the header also shows. */
@@ -56,7 +56,7 @@ const Tools = () => (
   <div class="m-row m-tools">
     <ClearFilterButton />
     <button id="m-btn-theme-picker" type="button" class="chip" onClick={() => openMobileThemeSheet()}>
-      🎨 테마
+      <Icon emoji="🎨" /> 테마
     </button>
     {TOOLS.map(({ key, label, id, isFinance }) => {
       const open = menuActionOf(key);
@@ -69,7 +69,7 @@ const Tools = () => (
           class={cx('chip', isFinance && 'm-finance-only-btn')}
           onClick={() => open()}
         >
-          {label}
+          {quietEmoji(label)}
         </button>
       );
     })}
@@ -79,7 +79,7 @@ const Tools = () => (
       </button>
     ))}
     <button id="m-btn-cloud-sync" type="button" class="chip" onClick={() => void manualCloudSyncNow()}>
-      {connectionStatus().isSyncingByHand ? '⏳ 동기화...' : '🔄 동기화'}
+      {quietEmoji(connectionStatus().isSyncingByHand ? '⏳ 동기화...' : '🔄 동기화')}
     </button>
   </div>
 );
@@ -92,7 +92,7 @@ const Identity = () => (
       title="회사 캘린더 전환"
       onClick={() => workspaceOpener()}
     >
-      🏠{' '}
+      <Icon emoji="🏠" />{' '}
       <span id="m-workspace-short-name">{state.workspaceName || state.workspaceId || '회사 전용코드'}</span>
     </button>
     <button

@@ -15,8 +15,10 @@ import {
   copyWithFeedback,
   EmptyState,
   Hint,
+  Icon,
   Modal,
   ModalContent,
+  quietEmoji,
   showModal,
   useEmitter,
   useRows,
@@ -48,18 +50,28 @@ function Stop({ stop, number, from }: { stop: CalendarEvent; number: number; fro
     <li style={{ '--event': safeColor(stop.color) }}>
       <header>
         <h3>
-          🚩 {number}코스 ({timeSpanOf(stop)}) · {stop.title}
+          <Icon emoji="🚩" /> {number}코스 ({timeSpanOf(stop)}) · {stop.title}
         </h3>
         <Badge>{stop.category || '업무'}</Badge>
       </header>
       <p>
         {client && (
           <span>
-            🏢 <b>{client}</b>
+            <Icon emoji="🏢" /> <b>{client}</b>
           </span>
         )}
-        {place ? <span>📍 {place}</span> : <span class="tone-muted">(주소 미입력)</span>}
-        {phone && <span>📞 {phone}</span>}
+        {place ? (
+          <span>
+            <Icon emoji="📍" /> {place}
+          </span>
+        ) : (
+          <span class="tone-muted">(주소 미입력)</span>
+        )}
+        {phone && (
+          <span>
+            <Icon emoji="📞" /> {phone}
+          </span>
+        )}
       </p>
       {place && (
         <p class="route-links">
@@ -78,7 +90,7 @@ function Route() {
   const { date, stops } = selectedRoute();
   return (
     <ModalContent
-      title={<span id="route-modal-title">{`🚗 ${date} 방문·미팅 이동 동선 & 시간순 코스`}</span>}
+      title={<span id="route-modal-title">{quietEmoji(`🚗 ${date} 방문·미팅 이동 동선 & 시간순 코스`)}</span>}
       footer={
         <>
           <Button onClick={() => closeModal(ID)}>닫기</Button>

@@ -1,17 +1,18 @@
 import { schedulerTicked } from '../../core/app-events';
 import { today } from '../../core/values/dates';
-import { cx, useEmitter } from '../../ui';
+import { cx, Icon, quietEmoji, useEmitter } from '../../ui';
 import { getEventsForDate } from '../date-index';
 import { openEventModal } from '../event-modal/open';
 import { findNextEvent, type NextEvent } from './next-event';
 
 function TimeLeft({ event, start, minutes }: NextEvent) {
-  if (minutes <= 0) return `🚨 지금 진행 중 (${[start, event.end_time].filter(Boolean).join('~')})`;
+  if (minutes <= 0)
+    return quietEmoji(`🚨 지금 진행 중 (${[start, event.end_time].filter(Boolean).join('~')})`);
   const hours = Math.floor(minutes / 60);
   return (
     <>
-      {hours ? '⏱️' : '🔥'} <b>{hours ? `${hours}시간 ${minutes % 60}분 뒤` : `${minutes}분 뒤`}</b> 시작 (
-      {start})
+      <Icon emoji={hours ? '⏱️' : '🔥'} />{' '}
+      <b>{hours ? `${hours}시간 ${minutes % 60}분 뒤` : `${minutes}분 뒤`}</b> 시작 ({start})
     </>
   );
 }
@@ -31,7 +32,12 @@ export function Countdown() {
     >
       <span class="truncate">
         <TimeLeft {...next} /> · {title}
-        {location && ` (📍 ${location})`}
+        {location && (
+          <>
+            {' '}
+            (<Icon emoji="📍" /> {location})
+          </>
+        )}
       </span>
       <span class="countdown-hint">클릭하여 상세열기 ➔</span>
     </button>

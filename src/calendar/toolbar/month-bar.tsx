@@ -8,7 +8,7 @@ import { state } from '../../core/state';
 import { safeColor } from '../../core/values/colors';
 import { formatKRWShort } from '../../core/values/money';
 import { openGiroBillManagerModal } from '../../giro/centre';
-import { cx, quietEmoji, useAfterPaint, useEmitter } from '../../ui';
+import { cx, Icon, quietEmoji, useAfterPaint, useEmitter } from '../../ui';
 import { openDesignHub, openQuoteCentre } from '../outside-slots';
 import { redrawCalendar } from '../redraw';
 import { workItemsChanged } from '../work-items/work-items';
@@ -118,7 +118,7 @@ const Bar = ({ stats, filter, showsMoney }: BarProps) => (
       ⚙️ 항목편집
     </Pill>
     <div class="month-progress">
-      ✅ 완료 {stats.done}/{stats.total}건 ({stats.percent}%)
+      <Icon emoji="✅" /> 완료 {stats.done}/{stats.total}건 ({stats.percent}%)
       <span class="month-progress-track">
         <span style={{ width: `${stats.percent}%` }} />
       </span>

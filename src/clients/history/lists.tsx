@@ -11,7 +11,17 @@ import { safeColor } from '../../core/values/colors';
 import { formatKRWShort } from '../../core/values/money';
 import { openEventGalleryLightbox } from '../../images/event-images';
 import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
-import { Badge, Button, type Column, closeModal, DataTable, EmptyState, useObservable } from '../../ui';
+import {
+  Badge,
+  Button,
+  type Column,
+  closeModal,
+  DataTable,
+  EmptyState,
+  Icon,
+  quietEmoji,
+  useObservable,
+} from '../../ui';
 import { clientSearch, eventSearchOf } from './search';
 import { GradeBadge } from './summary';
 import { HISTORY_MODAL, historyView, showClient } from './view';
@@ -20,10 +30,17 @@ const firstLetters = (text: string, count: number) => [...text.slice(0, 2 * coun
 
 function CardAside({ totalUnpaid, totalRevenue, location }: ClientDirectoryEntry) {
   if (!hasFinancePermission())
-    return <span>{location ? `📍 ${firstLetters(location, 10)}` : '현장정보'}</span>;
-  if (totalUnpaid > 0) return <b class="tone-danger">🚨 미수 {formatKRWShort(totalUnpaid)}</b>;
+    return <span>{location ? quietEmoji(`📍 ${firstLetters(location, 10)}`) : '현장정보'}</span>;
+  if (totalUnpaid > 0)
+    return (
+      <b class="tone-danger">
+        <Icon emoji="🚨" /> 미수 {formatKRWShort(totalUnpaid)}
+      </b>
+    );
   return totalRevenue > 0 ? (
-    <b class="tone-success">✅ {formatKRWShort(totalRevenue)}</b>
+    <b class="tone-success">
+      <Icon emoji="✅" /> {formatKRWShort(totalRevenue)}
+    </b>
   ) : (
     <span>금액없음</span>
   );
@@ -34,10 +51,13 @@ const CARD_COLUMNS: Column<ClientDirectoryEntry>[] = [
     header: '거래처',
     cell: (entry) => (
       <div class={hasFinancePermission() && entry.totalUnpaid > 0 ? 'cli-card owing' : 'cli-card'}>
-        <strong class="truncate">🏢 {entry.name}</strong>
+        <strong class="truncate">
+          <Icon emoji="🏢" /> {entry.name}
+        </strong>
         <GradeBadge grade={entry.grade} />
         <p class="truncate">
-          {entry.manager_name && `👤 ${entry.manager_name} · `}📞 {entry.phone || '연락처미등록'}
+          {entry.manager_name && quietEmoji(`👤 ${entry.manager_name} · `)}
+          <Icon emoji="📞" /> {entry.phone || '연락처미등록'}
         </p>
         <footer>
           <span>
@@ -77,16 +97,16 @@ function HistoryRow({ event }: { event: CalendarEvent }) {
   return (
     <div class="cli-row" style={{ '--event': safeColor(event.color) }}>
       <p class="truncate">
-        <span class="tone-muted">[{event.start_date}]</span> 🏢 {event.client_name || '-'} ·{' '}
+        <span class="tone-muted">[{event.start_date}]</span> <Icon emoji="🏢" /> {event.client_name || '-'} ·{' '}
         <b>{event.title}</b>
-        {event.is_done && ' ✅'}
+        {event.is_done && quietEmoji(' ✅')}
       </p>
       <div>
         {showsMoney && taxLabel && <small>({taxLabel})</small>}
         {showsMoney && <AmountBadge event={event} />}
       </div>
       <small class="truncate">
-        📍 {event.location || '-'} · 📞 {event.contact_phone || '-'}
+        <Icon emoji="📍" /> {event.location || '-'} · 📞 {event.contact_phone || '-'}
         {memo && ` · 📝 ${firstLetters(memo, 40)}`}
       </small>
       <div>
@@ -150,7 +170,9 @@ function Photos({ events }: { events: readonly CalendarEvent[] }) {
           onClick={() => openEventGalleryLightbox(event.id, index)}
         >
           <img src={src} alt="" loading="lazy" decoding="async" />
-          <b class="truncate">🏢 {event.client_name || '-'}</b>
+          <b class="truncate">
+            <Icon emoji="🏢" /> {event.client_name || '-'}
+          </b>
           <span class="truncate">{event.title}</span>
           <small>{event.start_date}</small>
         </button>

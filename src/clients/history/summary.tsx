@@ -6,7 +6,7 @@ import { sumOf } from '../../books/rules/amounts';
 import { openWorkFolderPath } from '../../calendar/actions/work-folder';
 import { financePrompt, hasFinancePermission } from '../../core/rights';
 import { formatWon } from '../../core/values/money';
-import { Badge, Button, Hint, Kpi, KpiRow, Notice, Spacer, Toolbar } from '../../ui';
+import { Badge, Button, Hint, Icon, Kpi, KpiRow, Notice, quietEmoji, Spacer, Toolbar } from '../../ui';
 import { copyClientStatementForKakao, copyClientTaxInvoiceInfo, settleAllClientUnpaid } from './money';
 import { gradeOf, toggleClientProfileEditor } from './profile';
 
@@ -21,7 +21,7 @@ function AllClients() {
   return (
     <Toolbar>
       <span>
-        🏢 등록된 거래처 총 <b>{entries.length}곳</b> ·{' '}
+        <Icon emoji="🏢" /> 등록된 거래처 총 <b>{entries.length}곳</b> ·{' '}
         {hasFinancePermission() ? (
           <>
             누적 총매출 <b>{formatWon(sumOf(entries, (entry) => entry.totalRevenue))}</b>
@@ -69,7 +69,7 @@ const Figures = ({ totalRevenue, totalPaid, totalUnpaid, totalExpense }: ClientD
 
 const Fact = ({ label, value }: { label: string; value: string }) => (
   <span>
-    {label}: <b>{value || '-'}</b>
+    {quietEmoji(label)}: <b>{value || '-'}</b>
   </span>
 );
 
@@ -79,7 +79,9 @@ function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
   return (
     <>
       <Toolbar>
-        <h3>🏢 {entry.name}</h3>
+        <h3>
+          <Icon emoji="🏢" /> {entry.name}
+        </h3>
         <GradeBadge grade={entry.grade} />
         <Hint>
           {entry.manager_name && `👤 ${entry.manager_name} `}(총 {entry.count}건 · 사진 {entry.photoCount}장)

@@ -18,6 +18,7 @@ import {
   KpiRow,
   Modal,
   ModalContent,
+  quietEmoji,
   Select,
   Spacer,
   TextInput,
@@ -193,7 +194,7 @@ const Footer = () => (
     ) : (
       OUTPUTS.map(({ label, title, onClick }) => (
         <Button key={label} title={title} onClick={onClick}>
-          {label}
+          {quietEmoji(label)}
         </Button>
       ))
     )}

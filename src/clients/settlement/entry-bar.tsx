@@ -6,6 +6,7 @@ import {
   DateInput,
   Field,
   FoldedOnPhone,
+  Icon,
   MoneyInput,
   Select,
   TextInput,
@@ -44,7 +45,8 @@ export function EntryBar() {
       <section class="settle-entry">
         <header>
           <h3>
-            ⚡ 장부 1줄 빠른 기장 <small>(일정 창을 열지 않고 매출·매입·지출·미수금을 즉시 등록합니다)</small>
+            <Icon emoji="⚡" /> 장부 1줄 빠른 기장{' '}
+            <small>(일정 창을 열지 않고 매출·매입·지출·미수금을 즉시 등록합니다)</small>
           </h3>
           <Button size="sm" onClick={() => captureDocument({ source: 'settlement' })}>
             📸 거래명세서·영수증 사진 찍어 매입 자동기장 (OCR)

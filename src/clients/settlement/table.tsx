@@ -13,6 +13,7 @@ import {
   closeModal,
   DataTable,
   EmptyState,
+  quietEmoji,
   type Tone,
 } from '../../ui';
 import { clientOf } from '../combined-document';
@@ -134,7 +135,7 @@ function Controls({ event }: RowProps) {
             ✅ 완납
           </Button>
           <Button size="sm" onClick={receive.onClick}>
-            {receive.label}
+            {quietEmoji(receive.label)}
           </Button>
         </>
       )}

@@ -2,7 +2,7 @@ import { fmtDt } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import { copyImageDataToClipboard } from '../../images/copy-save';
 import { openImageLightbox } from '../../images/lightbox';
-import { Badge, Button, cx, Spacer, Toolbar } from '../../ui';
+import { Badge, Button, cx, Icon, Spacer, Toolbar } from '../../ui';
 import { getPostCommentCount } from '../records/comments';
 import { openDesignerSiteExternal } from '../sites/sites';
 import { copyContact, removePost } from './actions';
@@ -159,20 +159,24 @@ export function PostCard(props: CardProps) {
         <CategoryPill {...props} />
         {place && (
           <span>
-            {source === 'jobs' ? '🗺️' : '📍'} {place}
+            <Icon emoji={source === 'jobs' ? '🗺️' : '📍'} /> {place}
           </span>
         )}
         {visibility && <Badge tone={isPrivate(post) && 'warn'}>{visibility}</Badge>}
         <Spacer />
         <span>
-          {source === 'jobs' ? '🏢' : '👤'} {post.nickname} · {dayOf(post)}
+          <Icon emoji={source === 'jobs' ? '🏢' : '👤'} /> {post.nickname} · {dayOf(post)}
         </span>
       </header>
       <div class="dph-post-head">
         <Title {...props} />
         {price && <strong>{price}</strong>}
       </div>
-      {isLounge && post.spec && <p class="hint">📐 {post.spec}</p>}
+      {isLounge && post.spec && (
+        <p class="hint">
+          <Icon emoji="📐" /> {post.spec}
+        </p>
+      )}
       {contentOf(post) && <p class="dph-post-text">{contentOf(post)}</p>}
       {post.images.length > 0 && <Photos {...props} />}
       <Toolbar>
@@ -220,11 +224,15 @@ export function GalleryCard(props: CardProps & { isFeed: boolean }) {
         <CategoryPill {...props} />
         <Spacer />
         <span>
-          👤 {post.nickname} {post.region && `(${post.region})`} · {dayOf(post)}
+          <Icon emoji="👤" /> {post.nickname} {post.region && `(${post.region})`} · {dayOf(post)}
         </span>
       </header>
       <Title {...props} />
-      {post.spec && <p class="hint truncate">🔧 시공/자재 스펙: {post.spec}</p>}
+      {post.spec && (
+        <p class="hint truncate">
+          <Icon emoji="🔧" /> 시공/자재 스펙: {post.spec}
+        </p>
+      )}
       {contentOf(post) && <p class={cx('dph-post-text', !isFeed && 'short')}>{contentOf(post)}</p>}
       {isFeed && post.images.length > 0 && <Photos {...props} />}
       <Toolbar>

@@ -4,6 +4,7 @@ import {
   Button,
   copyWithFeedback,
   EmptyState,
+  Icon,
   Modal,
   ModalContent,
   Section,
@@ -90,8 +91,16 @@ function Extras({ post, source }: { post: CommunityPost; source: Source }) {
   if (!spec && !isPriced && !url) return null;
   return (
     <Toolbar id="dph-detail-extra-bar">
-      {spec && <span>🔧 규격/스펙: {spec}</span>}
-      {isPriced && <b>💰 공유 단가: ₩{formatAmount(unitPrice!)}원 (VAT별도)</b>}
+      {spec && (
+        <span>
+          <Icon emoji="🔧" /> 규격/스펙: {spec}
+        </span>
+      )}
+      {isPriced && (
+        <b>
+          <Icon emoji="💰" /> 공유 단가: ₩{formatAmount(unitPrice!)}원 (VAT별도)
+        </b>
+      )}
       <Spacer />
       {url && (
         <Button size="sm" onClick={() => openDesignerSiteExternal(url, title)}>
@@ -124,7 +133,9 @@ function Comments({ postId }: { postId: string }) {
           {list.map((each) => (
             <li key={each.commentId}>
               <header>
-                <b>👤 {each.nickname}</b>
+                <b>
+                  <Icon emoji="👤" /> {each.nickname}
+                </b>
                 <span>{fmtDt(each.createdAt).slice(5)}</span>
                 {isOwn(each) && (
                   <Button
@@ -196,7 +207,7 @@ function Post({ source }: { source: Source }) {
             <CategoryPill board={board} post={post} />
           </span>{' '}
           <span id="dph-detail-meta">
-            👤 {post.nickname || '펠모 회원'}
+            <Icon emoji="👤" /> {post.nickname || '펠모 회원'}
             {post.region && ` · 📍 ${post.region}`} · 🕒 {fmtDt(post.createdAt)}
           </span>
         </>

@@ -10,8 +10,10 @@ import {
   FormGrid,
   focusOnce,
   Hint,
+  Icon,
   Modal,
   ModalContent,
+  quietEmoji,
   Segmented,
   Select,
   Spacer,
@@ -70,7 +72,7 @@ function SiteCard({ site, isFavourite }: { site: DesignerSite; isFavourite: bool
     >
       <header>
         <i class="dot" style={{ background: color }} />
-        <span class="truncate">{label}</span>
+        <span class="truncate">{quietEmoji(label)}</span>
         <Badge tone={isCustom ? 'warn' : isSharedPublic && 'success'} class="truncate">
           {badgeOf(site)}
         </Badge>
@@ -89,7 +91,9 @@ function SiteCard({ site, isFavourite }: { site: DesignerSite; isFavourite: bool
       </button>
       <p class="dph-site-desc">{desc}</p>
       <footer>
-        <span class="truncate">🔗 {domainOf(url)}</span>
+        <span class="truncate">
+          <Icon emoji="🔗" /> {domainOf(url)}
+        </span>
         {isCustom || isOwn(site) ? (
           <>
             <Button
@@ -212,7 +216,8 @@ function Hub() {
       title="🎨 디자인소스 · 필수사이트 북마크"
       subtitle={
         <span id="dph-sync-status-badge">
-          🎨 필수 사이트 {DESIGNER_CURATED_SITES.length}선 + 🌐회원공유 {shared.length}개 + 🔒내 북마크
+          <Icon emoji="🎨" /> 필수 사이트 {DESIGNER_CURATED_SITES.length}선 + 🌐회원공유 {shared.length}개 +
+          🔒내 북마크
         </span>
       }
       actions={<Button onClick={openQuotes}>🧾 견적·명세서 스튜디오</Button>}

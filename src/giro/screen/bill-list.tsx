@@ -4,7 +4,17 @@ import { type GiroBillDetails, totalOf } from '../../books/documents/giro-bill';
 import { sumOf } from '../../books/rules/amounts';
 import { formatWon } from '../../core/values/money';
 import { openEventGalleryLightbox } from '../../images/event-images';
-import { Badge, Button, Checkbox, type Column, DataTable, EmptyState, Toolbar } from '../../ui';
+import {
+  Badge,
+  Button,
+  Checkbox,
+  type Column,
+  DataTable,
+  EmptyState,
+  Icon,
+  quietEmoji,
+  Toolbar,
+} from '../../ui';
 import { jumpToGiroCalendarDate, onGbmRowCheckChange, selectGbmIssuer, toggleGbmSelectAll } from '../centre';
 import { giroView, urgentBills } from '../listing';
 import {
@@ -24,7 +34,8 @@ function Radar({ bills }: { bills: readonly GiroBillDetails[] }) {
     <div class="gbm-radar">
       <div>
         <b class="tone-danger">
-          🚨 납부기한 임박·경과 고지서 {bills.length}건 (총 ₩{formatWon(totalOf(bills))}) 감지!
+          <Icon emoji="🚨" /> 납부기한 임박·경과 고지서 {bills.length}건 (총 ₩{formatWon(totalOf(bills))})
+          감지!
         </b>{' '}
         {surcharge > 0 && (
           <Badge tone="warn">🛡️ 기한 내 납부 시 연체가산금 ₩{formatWon(surcharge)} 즉시 방어</Badge>
@@ -69,7 +80,7 @@ function BillCard({ bill }: { bill: GiroBillDetails }) {
           title="이 청구기관(상호)만 모아보기"
           onClick={() => selectGbmIssuer(issuerName)}
         >
-          🏛️ {issuerName}
+          <Icon emoji="🏛️" /> {issuerName}
         </button>
         <CategoryBadge of={bill.giroCategory} />
         {bill.ddayLabel && (
@@ -80,13 +91,21 @@ function BillCard({ bill }: { bill: GiroBillDetails }) {
       </div>
       <strong class="gbm-card-amount">₩{formatWon(bill.totalAmount)}</strong>
       <div class="gbm-card-facts">
-        {bill.vehicleNo && <b>🚛 {bill.vehicleNo}</b>}
-        {bill.projectMemo && <span>📝 {bill.projectMemo}</span>}
+        {bill.vehicleNo && (
+          <b>
+            <Icon emoji="🚛" /> {bill.vehicleNo}
+          </b>
+        )}
+        {bill.projectMemo && (
+          <span>
+            <Icon emoji="📝" /> {bill.projectMemo}
+          </span>
+        )}
         {virtualAccount && <Copyable caption="🏦 가상계좌" text={virtualAccount} label="가상계좌번호" />}
         {electronicPayNo && <Copyable caption="🔢 납부번호" text={electronicPayNo} label="전자납부번호" />}
         {!bill.isPaid && bill.surchargeDiff > 0 && (
           <span class="tone-warn">
-            ⚠️ 납기후 ₩{formatWon(bill.afterDueAmount)} (+{formatWon(bill.surchargeDiff)})
+            <Icon emoji="⚠️" /> 납기후 ₩{formatWon(bill.afterDueAmount)} (+{formatWon(bill.surchargeDiff)})
           </span>
         )}
         {bill.images.length > 0 && (
@@ -157,7 +176,10 @@ export function BillList({ bills }: { bills: readonly GiroBillDetails[] }) {
           전체 선택
         </Checkbox>
         <h3 id="gbm-list-title" class="truncate">
-          {issuer ? `📋 [${issuer}] 지로·고지서 내역` : '📋 전체 지로·공과금 상세 고지 내역'} ({bills.length}
+          {issuer
+            ? quietEmoji(`📋 [${issuer}] 지로·고지서 내역`)
+            : quietEmoji('📋 전체 지로·공과금 상세 고지 내역')}{' '}
+          ({bills.length}
           건)
         </h3>
         {tickedCount > 0 && <Badge tone="primary">{tickedCount}건 선택</Badge>}

@@ -19,10 +19,12 @@ import {
   closeModal,
   FoldedOnPhone,
   Hint,
+  Icon,
   Kpi,
   KpiRow,
   Modal,
   ModalContent,
+  quietEmoji,
   Select,
   Spacer,
   TextInput,
@@ -69,7 +71,7 @@ const CategoryTabs = ({ selected }: { selected: string }) => (
         aria-pressed={key === selected}
         onClick={() => setGbmCategoryFilter(key)}
       >
-        {label}
+        {quietEmoji(label)}
       </button>
     ))}
   </div>
@@ -83,7 +85,7 @@ function Filters() {
     <FoldedOnPhone title={`🔍 기간·상태·검색${isFiltered ? ' ✔' : ''}`}>
       <Toolbar class="filter-row">
         <label for="gbm-period-filter" class="hint">
-          📅 기간/상태:
+          <Icon emoji="📅" /> 기간/상태:
         </label>
         <Select
           id="gbm-period-filter"
@@ -191,7 +193,7 @@ function Actions({ isFormShown }: { isFormShown: boolean }) {
       {!isPhone &&
         TOOLS.map(({ label, onClick }) => (
           <Button key={label} onClick={onClick}>
-            {label}
+            {quietEmoji(label)}
           </Button>
         ))}
       <Spacer />

@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { GIRO_CATEGORY_META, type GiroCategory } from '../../books/documents/giro-categories';
-import { Badge, Button, type ButtonProps } from '../../ui';
+import { Badge, Button, type ButtonProps, quietEmoji } from '../../ui';
 import { copyGiroFieldText, openGiroPaymentPortal } from '../centre';
 
 export function CategoryBadge({ of, children }: { of: GiroCategory; children?: ComponentChildren }) {
@@ -32,7 +32,7 @@ interface CopyableProps {
 export const Copyable = ({ caption, text, label, button = '📋 복사' }: CopyableProps) => (
   <span class="gbm-copyable">
     <span>
-      {caption}: <b>{text}</b>
+      {quietEmoji(caption)}: <b>{text}</b>
     </span>
     <Button size="sm" variant="ghost" onClick={() => copyGiroFieldText(text, label)}>
       {button}

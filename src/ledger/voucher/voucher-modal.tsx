@@ -27,9 +27,11 @@ import {
   closeModal,
   DateInput,
   Field,
+  Icon,
   Modal,
   ModalContent,
   MoneyInput,
+  quietEmoji,
   Select,
   Spacer,
   TextInput,
@@ -153,7 +155,7 @@ interface AmountProps {
 const Amount = ({ id, label, caption, isMain, ...input }: AmountProps) => (
   <label class="voucher-amount" for={id} data-main={isMain || undefined}>
     <span>
-      {label} <small>{caption}</small>
+      {quietEmoji(label)} <small>{caption}</small>
     </span>
     <MoneyInput id={id} {...input} />
   </label>
@@ -191,7 +193,7 @@ function Balance({ form }: FormProps) {
     return (
       <span>
         <b class="tone-success">
-          💰 현재 {isSales ? '선입금(선수금)' : '선지급(선급금)'} 잔액: {amount}
+          <Icon emoji="💰" /> 현재 {isSales ? '선입금(선수금)' : '선지급(선급금)'} 잔액: {amount}
         </b>{' '}
         <span class="tone-muted">(새 전표 저장 시 자동 차감)</span>
       </span>
@@ -274,9 +276,9 @@ function Voucher() {
   const { badge, tone } = VAT_MODES[form.vatMode];
   const title = (
     <>
-      <span id="erp-v-modal-title">{titleOf(form)}</span>{' '}
+      <span id="erp-v-modal-title">{quietEmoji(titleOf(form))}</span>{' '}
       <Badge id="erp-v-party-vat-badge" tone={tone}>
-        {badge}
+        {quietEmoji(badge)}
       </Badge>
     </>
   );

@@ -4,7 +4,7 @@ import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import { userChanged } from '../../core/app-events';
 import type { Memo } from '../../core/types';
 import { formatDateYMD } from '../../core/values/dates';
-import { cx, EmptyState, useEmitter, useObservable } from '../../ui';
+import { cx, EmptyState, Icon, quietEmoji, useEmitter, useObservable } from '../../ui';
 import { toggleOfficeChatPanel } from '../chat/actions';
 import { countLabel, useUnreadChats } from '../chat/launcher';
 import { chatPanel } from '../chat/state';
@@ -129,7 +129,8 @@ function ChatButton() {
       aria-label={unread > 0 ? `채팅 ${countLabel(unread)}` : '채팅'}
       onClick={() => toggleOfficeChatPanel()}
     >
-      💬<span class="board-wide"> 채팅</span> <Pill id="memo-chat-inline-unread" count={unread} />
+      <Icon emoji="💬" />
+      <span class="board-wide"> 채팅</span> <Pill id="memo-chat-inline-unread" count={unread} />
     </button>
   );
 }
@@ -154,7 +155,7 @@ export function Board() {
       aria-pressed={key === current}
       onClick={() => showBoardTab(key)}
     >
-      {label} {pill}
+      {quietEmoji(label)} {pill}
     </button>
   );
   const List = LISTS[current];

@@ -9,6 +9,7 @@ import {
   Button,
   cx,
   FileButton,
+  Icon,
   isEnter,
   readPictures,
   Select,
@@ -98,7 +99,9 @@ function PicturePreview() {
   return (
     <div id="quick-memo-img-preview" class="memo-attachment">
       <Picture source={picture} title="첨부 예정 이미지" />
-      <span class="hint">📷 이미지 첨부됨 (붙이기 클릭 시 저장)</span>
+      <span class="hint">
+        <Icon emoji="📷" /> 이미지 첨부됨 (붙이기 클릭 시 저장)
+      </span>
       <Button size="sm" variant="ghost" onClick={() => quickMemo.set({ picture: '' })}>
         ✕ 취소
       </Button>

@@ -14,6 +14,7 @@ import {
   closeModal,
   createDraft,
   FileButton,
+  Icon,
   Modal,
   ModalContent,
   readPictures,
@@ -96,7 +97,9 @@ function PictureBar({ sources }: { sources: readonly string[] }) {
       {sources.map((source) => (
         <div key={source} class="memo-attachment">
           <Picture source={source} title="포스트잇 첨부 이미지" />
-          <span class="hint">📷 첨부 이미지 (클릭: 확대 / 우클릭: 복사)</span>
+          <span class="hint">
+            <Icon emoji="📷" /> 첨부 이미지 (클릭: 확대 / 우클릭: 복사)
+          </span>
           <Spacer />
           <Button size="sm" onClick={(event) => copyImageDataToClipboard(source, event)}>
             📋 복사

@@ -1,6 +1,6 @@
 import { showToast } from '../../core/toast';
 import { openImageLightbox } from '../../images/lightbox';
-import { Button, FileButton, readPictures, TextArea, useObservable, usePhoneLayout } from '../../ui';
+import { Button, FileButton, Icon, readPictures, TextArea, useObservable, usePhoneLayout } from '../../ui';
 import { withWholeBrackets } from '../members/content';
 import { ALL } from '../members/message';
 import { sendOfficeChatMessage } from './send';
@@ -22,7 +22,9 @@ function PicturePreview() {
   return (
     <div id="office-chat-img-preview" class="chat-pending">
       <img src={picture} alt="" onClick={() => openImageLightbox(picture, '전송 예정 이미지')} />
-      <span>📷 사진 첨부됨</span>
+      <span>
+        <Icon emoji="📷" /> 사진 첨부됨
+      </span>
       <Button
         size="sm"
         variant="icon"
@@ -44,7 +46,10 @@ function ReplyBar() {
   return (
     <div id="office-chat-reply-bar" class="chat-pending">
       <span class="truncate">
-        <b>↩ {reply.sender}님에게 답장:</b> {reply.text}
+        <b>
+          <Icon emoji="↩" /> {reply.sender}님에게 답장:
+        </b>{' '}
+        {reply.text}
       </span>
       <Button size="sm" variant="icon" title="답장 취소" onClick={() => chat.patch({ reply: undefined })}>
         ✕

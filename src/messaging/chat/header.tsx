@@ -1,5 +1,5 @@
 import { presenceChanged, userChanged } from '../../core/app-events';
-import { Button, PanelHeader, useEmitter, useObservable } from '../../ui';
+import { Button, Icon, PanelHeader, quietEmoji, useEmitter, useObservable } from '../../ui';
 import { getMyMemberIdentity } from '../members/identity';
 import { onlineSummary } from '../members/presence';
 import { testChatSoundAndPopupNow } from '../notes/arrival';
@@ -16,7 +16,7 @@ function OnlineLabel() {
   const { label, title } = onlineSummary();
   return (
     <span id="office-chat-online-label" title={title}>
-      {label}
+      {quietEmoji(label)}
     </span>
   );
 }
@@ -71,7 +71,9 @@ export function ChatHeader() {
   return (
     <>
       <PanelHeader panel={chatPanel} id="office-chat-drag-handle">
-        <h2>💬 멤버 채팅</h2>
+        <h2>
+          <Icon emoji="💬" /> 멤버 채팅
+        </h2>
         <OnlineLabel />
         <span class="spacer" />
         <Button

@@ -3,7 +3,7 @@ import { getEventImages } from '../../core/device/images';
 import type { Memo } from '../../core/types';
 import { formatDateYMD, formatTimeHM } from '../../core/values/dates';
 import { copyImageDataToClipboard } from '../../images/copy-save';
-import { Button, copyWithFeedback, EmptyState, openLink, useObservable } from '../../ui';
+import { Button, copyWithFeedback, EmptyState, Icon, openLink, quietEmoji, useObservable } from '../../ui';
 import { parseChatStickerContent } from '../members/content';
 import { sentAt } from '../members/message';
 import { Picture } from '../members/picture';
@@ -39,7 +39,7 @@ function Photos({ messages }: { messages: readonly Memo[] }) {
         return (
           <section key={day}>
             <h4>
-              📅 {day} ({ofDay.length}장)
+              <Icon emoji="📅" /> {day} ({ofDay.length}장)
             </h4>
             <div class="chat-photo-grid">
               {ofDay.map((memo) => {
@@ -156,7 +156,7 @@ export function MediaDrawer({ close }: { close: () => void }) {
       aria-pressed={key === tab}
       onClick={() => setTab(key)}
     >
-      {label}
+      {quietEmoji(label)}
     </button>
   );
   return (

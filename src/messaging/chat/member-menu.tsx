@@ -10,7 +10,17 @@ import { showToast } from '../../core/toast';
 import { logIn } from '../../people/login';
 import { hasLoginPin } from '../../people/pins';
 import { openUserModal } from '../../people/user-modal';
-import { Button, cx, observable, showCustomInputModal, useEmitter, useObservable, useRows } from '../../ui';
+import {
+  Button,
+  cx,
+  Icon,
+  observable,
+  quietEmoji,
+  showCustomInputModal,
+  useEmitter,
+  useObservable,
+  useRows,
+} from '../../ui';
 import { getMyMemberIdentity } from '../members/identity';
 import { hasDuplicateSameNameOnlinePeer } from '../members/presence';
 import { chat, toggleSheet } from './state';
@@ -60,7 +70,8 @@ export function MemberMenu() {
                 onClick={() => quickSwitchChatMemberProfile(id)}
               >
                 <span>
-                  {role === 'admin' ? '👑' : '👤'} {name} {department && <small>({department})</small>}
+                  {quietEmoji(role === 'admin' ? '👑' : '👤')} {name}{' '}
+                  {department && <small>({department})</small>}
                 </span>
                 <small>{name === own ? '✓ 사용중' : '선택'}</small>
               </button>
@@ -96,7 +107,7 @@ export function DuplicateNameBanner() {
   return (
     <div id="office-chat-dup-name-banner">
       <p>
-        💡 다른 기기(웹·모바일 또는 다른 PC)도 '<b>{name}</b>' 이름으로 접속 중입니다.
+        <Icon emoji="💡" /> 다른 기기(웹·모바일 또는 다른 PC)도 '<b>{name}</b>' 이름으로 접속 중입니다.
       </p>
       <Button size="sm" onClick={() => toggleSheet('members')}>
         👤 내 이름 변경 ▾

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import type { Memo } from '../../core/types';
+import { Icon } from '../../ui';
 import { isJumboEmojiOnly, PICTURE_ONLY, parseChatStickerContent } from '../members/content';
 import { isDmFromMe, isSameNameOtherPcMsg, parseDmMeta, readerLabel } from '../members/message';
 import { Pictures } from '../members/picture';
@@ -67,7 +68,9 @@ function Bubble({ memo, query }: Pick<MessageProps, 'memo' | 'query'>) {
           title="클릭하면 원본 메시지로 이동합니다"
           onClick={() => jumpToOfficeChatMessage(replyTo.id)}
         >
-          <b>↩ {replyTo.sender}님에게 답장</b>
+          <b>
+            <Icon emoji="↩" /> {replyTo.sender}님에게 답장
+          </b>
           <span>{replyTo.text}</span>
         </button>
       )}
@@ -100,7 +103,7 @@ function Receipt({ unread, readers }: Pick<MessageProps, 'unread' | 'readers'>) 
 const Tools = ({ memo: { id, is_pinned }, memo }: Pick<MessageProps, 'memo'>) => (
   <div class="chat-quick-tools">
     <button type="button" title="이 말풍선에 답장(인용)" onClick={() => setOfficeChatReplyTarget(id)}>
-      ↩ 답장
+      <Icon emoji="↩" /> 답장
     </button>
     <button
       type="button"
@@ -109,20 +112,20 @@ const Tools = ({ memo: { id, is_pinned }, memo }: Pick<MessageProps, 'memo'>) =>
       onMouseDown={(event) => event.preventDefault()}
       onClick={() => copyOfficeChatMessage(id)}
     >
-      📋 복사
+      <Icon emoji="📋" /> 복사
     </button>
     <button
       type="button"
       title={is_pinned ? '상단 공지 내리기' : '채팅방 상단 공지로 고정'}
       onClick={() => pinOfficeChatNotice(id)}
     >
-      📢 {is_pinned ? '해제' : '공지'}
+      <Icon emoji="📢" /> {is_pinned ? '해제' : '공지'}
     </button>
     <button type="button" title="이 대화를 달력 일정으로 등록" onClick={() => planFromMessage(id)}>
-      📅 일정
+      <Icon emoji="📅" /> 일정
     </button>
     <button type="button" title="이 대화를 공용 포스트잇에 붙이기" onClick={() => promoteChatToPostit(id)}>
-      📌 메모
+      <Icon emoji="📌" /> 메모
     </button>
     {mayDelete(memo) && (
       <button type="button" title="메시지 삭제" onClick={() => deleteOfficeChatMessage(id)}>

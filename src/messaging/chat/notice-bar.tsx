@@ -1,6 +1,6 @@
 import type { Memo } from '../../core/types';
 import { instant } from '../../core/values/dates';
-import { cx, useObservable } from '../../ui';
+import { cx, Icon, quietEmoji, useObservable } from '../../ui';
 import { formatChatHumanPreview } from '../members/content';
 import { useChatMessages } from '../members/use-memos';
 import { pinOfficeChatNotice } from './actions';
@@ -27,7 +27,8 @@ export function NoticeBar() {
             aria-expanded={isNoticeOpen}
             onClick={() => chat.patch({ isNoticeOpen: !isNoticeOpen })}
           >
-            📢 <b>[공지]</b> {notice.content ? formatChatHumanPreview(notice.content) : '📷 사진 공지'}
+            <Icon emoji="📢" /> <b>[공지]</b>{' '}
+            {notice.content ? formatChatHumanPreview(notice.content) : quietEmoji('📷 사진 공지')}
           </button>
           <button
             type="button"

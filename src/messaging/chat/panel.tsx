@@ -1,6 +1,6 @@
 import './look.css';
 import './chat.css';
-import { cx, FloatingPanelWindow, isComposing, useObservable, usePictureIntake } from '../../ui';
+import { cx, FloatingPanelWindow, Icon, isComposing, useObservable, usePictureIntake } from '../../ui';
 import { VoiceMenu } from '../voices/voice-list';
 import { attachPicture, Composer } from './composer';
 import { EmojiDrawer } from './emoji-drawer';
@@ -59,7 +59,11 @@ function Content() {
       </div>
       {sheet === 'emoji' && <EmojiDrawer />}
       <Composer />
-      {isOver && <div id="office-chat-drop-hint">📷 여기에 이미지를 놓으면 채팅창에 바로 첨부됩니다</div>}
+      {isOver && (
+        <div id="office-chat-drop-hint">
+          <Icon emoji="📷" /> 여기에 이미지를 놓으면 채팅창에 바로 첨부됩니다
+        </div>
+      )}
     </div>
   );
 }

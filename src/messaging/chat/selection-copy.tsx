@@ -2,6 +2,7 @@
 import { useLayoutEffect, useState } from 'preact/hooks';
 import { showToast } from '../../core/toast';
 import { clamp } from '../../core/values/numbers';
+import { Icon } from '../../ui';
 import { copySelectedChatSubstringNow, keepSelection, selectedText } from './actions';
 
 const AREAS = `#office-chat-messages, .dm-card-body, #dm-arrival-popup, #office-chat-notice-bar,
@@ -61,7 +62,7 @@ export function SelectionCopyButton() {
         void copySelectedChatSubstringNow();
       }}
     >
-      📋 선택 부분 복사
+      <Icon emoji="📋" /> 선택 부분 복사
     </button>
   );
 }

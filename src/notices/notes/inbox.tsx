@@ -6,8 +6,10 @@ import {
   closeModal,
   cx,
   EmptyState,
+  Icon,
   Modal,
   ModalContent,
+  quietEmoji,
   singleFlight,
   TextInput,
   useDraft,
@@ -55,7 +57,7 @@ function Note({ note, isUnread }: { note: AdminDirectNote; isUnread: boolean }) 
     <li class={cx('note-item', isUnread && 'unread')}>
       <header>
         <h3>
-          {isUnread ? '🔴 ' : '💌 '}
+          {isUnread ? '🔴 ' : quietEmoji('💌 ')}
           {titleOf(note, '관리자 쪽지')}
         </h3>
         <time>{fmtDt(note.after_data.sent_at || note.created_at)}</time>
@@ -112,7 +114,7 @@ export function NoteChip() {
   if (!count) return null;
   return (
     <button id="client-admin-note-chip" type="button" class="chip" {...button}>
-      💌 {unread ? '쪽지함' : `쪽지(${count})`}
+      <Icon emoji="💌" /> {unread ? '쪽지함' : `쪽지(${count})`}
       {unread > 0 && <Badge tone="danger">{unread}</Badge>}
     </button>
   );
@@ -123,7 +125,7 @@ export function PhoneNoteChip() {
   if (!count) return null;
   return (
     <button id="m-admin-note-chip" type="button" class="chip" {...button}>
-      💌 {unread > 0 && <Badge tone="danger">{unread}</Badge>}
+      <Icon emoji="💌" /> {unread > 0 && <Badge tone="danger">{unread}</Badge>}
     </button>
   );
 }

@@ -11,9 +11,11 @@ import {
   Field,
   FormGrid,
   Hint,
+  Icon,
   MoneyInput,
   Notice,
   NumberInput,
+  quietEmoji,
   Select,
   TextInput,
   Toolbar,
@@ -63,12 +65,12 @@ function Chips() {
   return (
     <div id="ocr-detected-chips-bar">
       <span class="hint" title="※ 인식된 단어 칩을 터치하면 칸에 1초 입력됩니다">
-        🎯 사진에서 감지된 상호·품목·금액 (터치하여 즉시 적용):
+        <Icon emoji="🎯" /> 사진에서 감지된 상호·품목·금액 (터치하여 즉시 적용):
       </span>
       <div id="ocr-detected-chips-list">
         {chips.map((chip, at) => (
           <Button key={at} size="sm" active={chip.isMatch} onClick={() => applyOcrDetectedChip(chip)}>
-            {chip.label}
+            {quietEmoji(chip.label)}
           </Button>
         ))}
       </div>
@@ -108,7 +110,7 @@ function Party({ mode }: { mode: DocMode }) {
               class="text-button"
               onClick={() => swapOcrDetectedCounterparty()}
             >
-              🔄 상대 상호 전환
+              <Icon emoji="🔄" /> 상대 상호 전환
             </button>
           )
         }
@@ -150,7 +152,7 @@ const Giro = () => (
     <Toolbar>
       {GIRO_PRESETS.map(({ label, issuer, category }) => (
         <Button key={label} size="sm" onClick={() => applyQuickGiroIssuerPreset(issuer, category)}>
-          {label}
+          {quietEmoji(label)}
         </Button>
       ))}
     </Toolbar>

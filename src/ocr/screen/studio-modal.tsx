@@ -15,6 +15,7 @@ import {
   Modal,
   ModalContent,
   openModals,
+  quietEmoji,
   useObservable,
 } from '../../ui';
 import { runSampleOcrGiroDemo, runSampleOcrReceiptDemo, runSampleOcrSalesDemo } from '../samples/run';
@@ -87,7 +88,7 @@ function Footer() {
           variant={expense.isMain ? 'primary' : 'default'}
           onClick={() => applyOcrResultToTarget('expense')}
         >
-          {expense.label}
+          {quietEmoji(expense.label)}
         </Button>
       )}
       {mode === 'sales' && isForEvent && <ActionMenu label="🖨️ 적용 & 인쇄" items={PRINTS} />}
@@ -97,7 +98,7 @@ function Footer() {
           variant={full.isMain ? 'primary' : 'default'}
           onClick={() => applyOcrResultToTarget(full.mode)}
         >
-          {full.label}
+          {quietEmoji(full.label)}
         </Button>
       )}
       {!isForEvent && (

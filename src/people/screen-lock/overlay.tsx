@@ -1,6 +1,6 @@
 import { useRef, useState } from 'preact/hooks';
 import { showToast } from '../../core/toast';
-import { Button, Notice, showCustomInputModal, TextInput } from '../../ui';
+import { Button, Icon, Notice, showCustomInputModal, TextInput } from '../../ui';
 import { pageCover } from '../page-cover';
 import { isLockPassword, isScreenLocked, loadCfg, removeScreenLock, setWindowUnlocked } from './lock';
 
@@ -34,7 +34,9 @@ function LockScreen() {
 
   return (
     <>
-      <div class="page-cover-emblem">🔐</div>
+      <div class="page-cover-emblem">
+        <Icon emoji="🔐" />
+      </div>
       <h2>누브라 AI 비서</h2>
       <p>
         개인 달력이 안전하게 잠겨 있습니다.

@@ -3,7 +3,7 @@ import type { QuoteAttachment } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import { getFileIconBadge } from '../../images/file-badge';
 import { ImageStrip } from '../../images/image-strip';
-import { Button } from '../../ui';
+import { Button, Icon } from '../../ui';
 import { copyQuoteAttachmentAt, openQuoteAttachmentAt, saveQuoteAttachmentAt } from './actions';
 import { isImageAttachment } from './attachment';
 
@@ -69,7 +69,7 @@ export function AttachmentList(props: Props) {
         actions={(at) =>
           onScan && (
             <button type="button" title="이 이미지 OCR 자동인식" onClick={() => onScan(pictures[at]!)}>
-              🤖
+              <Icon emoji="🤖" />
             </button>
           )
         }

@@ -7,8 +7,10 @@ import {
   Checkbox,
   closeInAppPrintableViewer,
   copyWithFeedback,
+  Icon,
   type Option,
   printShownDocument,
+  quietEmoji,
   Select,
   showAlert,
   useDraft,
@@ -91,15 +93,15 @@ function TopBar({ page, doc }: Props) {
       </div>
       <div class="viewer-controls">
         <label for="live-doctype-sel">
-          📑 문서 종류:
+          <span>{quietEmoji('📑 문서 종류:')}</span>
           <Select id="live-doctype-sel" options={DOC_TYPES} value={type} onChange={changeDocType} />
         </label>
         <label for="live-theme-sel">
-          🎨 양식 테마:
+          <span>{quietEmoji('🎨 양식 테마:')}</span>
           <Select id="live-theme-sel" options={THEME_OPTIONS} value={theme} onChange={changeSheetTheme} />
         </label>
         <label for="live-vat-sel">
-          🧾 부가세:
+          <span>{quietEmoji('🧾 부가세:')}</span>
           <Select id="live-vat-sel" options={VAT_MODES} value={vatMode} onChange={recalcLiveVat} />
         </label>
         <Checkbox id="live-stamp-chk" value={showsSeal} onChange={toggleStampDisplay}>
@@ -152,7 +154,9 @@ function TaxQuickBar(props: Props) {
   ];
   return (
     <div class="tax-quick-bar">
-      <b>🏛️ 홈택스 전자세금계산서 1클릭 복사:</b>
+      <b>
+        <Icon emoji="🏛️" /> 홈택스 전자세금계산서 1클릭 복사:
+      </b>
       {chips.map(({ caption, name, value }) => (
         <Button key={name} title={value} onClick={(click) => copyTextQuick(value, name, click.currentTarget)}>
           {`${caption}: ${value || '미입력'}`}

@@ -12,6 +12,7 @@ import {
   Field,
   FormGrid,
   type Option,
+  quietEmoji,
   runAction,
   Select,
   Spacer,
@@ -135,7 +136,7 @@ function Attachments() {
   return (
     <Stack id="evt-quote-files-wrap" gap={2}>
       <Toolbar>
-        <b class="files-heading">{`📎 첨부된 견적서 파일 · 캡처 이미지 (${files.length}건)`}</b>
+        <b class="files-heading">{quietEmoji(`📎 첨부된 견적서 파일 · 캡처 이미지 (${files.length}건)`)}</b>
         <Spacer />
         {canScan && (
           <Button

@@ -8,7 +8,9 @@ import { formatWon } from '../../core/values/money';
 import {
   Button,
   Checkbox,
+  Icon,
   MoneyInput,
+  quietEmoji,
   Section,
   Spacer,
   Stack,
@@ -120,7 +122,7 @@ export function QuotePresetButtons({ id, onPick }: { id: string; onPick: (index:
     <div id={id} class="preset-tags">
       {getQuotePresets().map((preset, index) => (
         <Button key={index} size="sm" title={presetTooltip(preset)} onClick={() => onPick(index)}>
-          {preset.label}
+          {quietEmoji(preset.label)}
         </Button>
       ))}
     </div>
@@ -147,7 +149,9 @@ function QuotePresetEditor() {
   return (
     <Stack id="quote-preset-editor-bar" gap={2} class="preset-editor">
       <Toolbar>
-        <b>🎯 간판·옥외광고 기본 프리셋 및 품목 버튼 편집</b>
+        <b>
+          <Icon emoji="🎯" /> 간판·옥외광고 기본 프리셋 및 품목 버튼 편집
+        </b>
         <Spacer />
         <Checkbox id="chk-sync-all-industry-menus" {...presetEditors.bind('switchesAllMenus')}>
           업무말머리·체크리스트도 함께 전환
@@ -163,7 +167,7 @@ function QuotePresetEditor() {
       <Toolbar id="quote-preset-manage-chips">
         {getQuotePresets().map(({ label, name, price }, index) => (
           <Chip key={index} onRemove={() => removeCustomQuotePreset(index)}>
-            <b>{label}</b>
+            <b>{quietEmoji(label)}</b>
             <span class="hint">{price ? `(${name} · ${formatWon(price)})` : `(${name})`}</span>
           </Chip>
         ))}

@@ -10,6 +10,7 @@ import {
   Button,
   closeModal,
   Hint,
+  Icon,
   Loading,
   Modal,
   ModalContent,
@@ -79,7 +80,9 @@ function ProfileNotice() {
   if (getQuoteSupplierConfig().companyName) return null;
   return (
     <Notice tone="warn" class="notice-with-action">
-      <p>🏢 우리 회사 정보가 아직 없어 견적서의 공급자 칸이 비어 있습니다.</p>
+      <p>
+        <Icon emoji="🏢" /> 우리 회사 정보가 아직 없어 견적서의 공급자 칸이 비어 있습니다.
+      </p>
       <Button size="sm" onClick={openQuoteSupplierModal}>
         회사 정보 넣기
       </Button>

@@ -17,6 +17,7 @@ import {
   Field,
   FormGrid,
   Hint,
+  Icon,
   Notice,
   type Option,
   Select,
@@ -208,7 +209,9 @@ const Items = () => (
   <Stack gap={2} class="studio-items">
     <ClientChips mode="qsm" />
     <Toolbar class="preset-bar">
-      <span class="hint">⚡ 빠른 품목 추가:</span>
+      <span class="hint">
+        <Icon emoji="⚡" /> 빠른 품목 추가:
+      </span>
       <QuotePresetButtons id="qsm-preset-tags" onPick={triggerQsmPreset} />
     </Toolbar>
     <Rows />
@@ -348,7 +351,9 @@ function Frame({ children }: { children: ComponentChildren }) {
   return (
     <Card class="studio">
       <Toolbar class="studio-head">
-        <h3>⚡ 3초 즉시 작성 스튜디오</h3>
+        <h3>
+          <Icon emoji="⚡" /> 3초 즉시 작성 스튜디오
+        </h3>
         <Mode />
         <Spacer />
         <Button size="sm" variant="ghost" onClick={() => resetQsmStudio(true)}>

@@ -15,9 +15,11 @@ import {
   cx,
   DataTable,
   Hint,
+  Icon,
   Kpi,
   KpiRow,
   Notice,
+  quietEmoji,
   Spacer,
   Stack,
   TextInput,
@@ -133,7 +135,9 @@ function Counters() {
 const Header = () => (
   <>
     <header>
-      <h1>✉️ 스마트 이메일 발송 센터 (중복 방지 & 실패 자동 재전송)</h1>
+      <h1>
+        <Icon emoji="✉️" /> 스마트 이메일 발송 센터 (중복 방지 & 실패 자동 재전송)
+      </h1>
       <Hint>
         고유키(Idempotency Key) 기반으로 <b>같은 메일이 중복 발송되는 것을 100% 차단</b>하며, 일시적 오류 시
         최대 3회까지 지수 백오프(1분 → 5분 → 15분)로 자동 재전송합니다.
@@ -181,7 +185,7 @@ export function EmailCenter() {
               aria-pressed={filter === view.filter}
               onClick={() => setEmailCenterFilter(filter)}
             >
-              {label}
+              {quietEmoji(label)}
             </button>
           ))}
         </div>

@@ -17,6 +17,7 @@ import {
   ModalContent,
   Notice,
   observable,
+  quietEmoji,
   Section,
   Spacer,
   showModal,
@@ -55,7 +56,7 @@ const STATUS_TEXTS = {
 
 const Fact = (props: { label: string; class?: string; children: ComponentChildren }) => (
   <div class={props.class}>
-    <dt>{props.label}</dt>
+    <dt>{quietEmoji(props.label)}</dt>
     <dd>{props.children || '-'}</dd>
   </div>
 );

@@ -3,7 +3,7 @@ import { dayChanged, schedulerTicked, userChanged } from '../../core/app-events'
 import { state } from '../../core/state';
 import { formatDateTimeKR, formatDateYMD, now, today } from '../../core/values/dates';
 import { switchTab } from '../../shell/navigation';
-import { Badge, Button, cx, useEmitter, useRows } from '../../ui';
+import { Badge, Button, cx, Icon, useEmitter, useRows } from '../../ui';
 import { sendMorningBriefingForUser } from '../briefing';
 import { MAILS } from '../queue/log';
 import { morningTimeOf } from '../rules';
@@ -48,7 +48,9 @@ export function StatusCard() {
   return (
     <section class="mail-status">
       <header>
-        <h3>🔔 알림 & 아침 브리핑</h3>
+        <h3>
+          <Icon emoji="🔔" /> 알림 & 아침 브리핑
+        </h3>
         <Clock />
       </header>
       <p class="my-briefing">

@@ -5,6 +5,7 @@ import {
   Checkbox,
   closeInAppPrintableViewer,
   copyWithFeedback,
+  Icon,
   printShownDocument,
   Select,
   showAlert,
@@ -64,16 +65,16 @@ function TopBar({ page, kind, report, onThemeChange, onKindChange }: Props) {
   return (
     <div class="viewer-topbar no-print">
       <div class="viewer-topbar-title">
-        🖨️ {isCombined ? COMBINED_TITLE : kindOf(kind).viewerTitle(report)}
+        <Icon emoji="🖨️" /> {isCombined ? COMBINED_TITLE : kindOf(kind).viewerTitle(report)}
         <small>(문서 안의 모든 글자·숫자는 클릭하여 바로 수정 후 인쇄·PDF 저장할 수 있습니다)</small>
       </div>
       <div class="viewer-controls">
         <label for="erp-live-kind-sel">
-          📑 양식 전환:
+          <Icon emoji="📑" /> 양식 전환:
           <Select id="erp-live-kind-sel" options={kinds} value={kind} onChange={onKindChange} />
         </label>
         <label for="erp-live-theme-sel">
-          🎨 양식 테마:
+          <Icon emoji="🎨" /> 양식 테마:
           <Select id="erp-live-theme-sel" options={themes} value={theme} onChange={changeErpDocTheme} />
         </label>
         <Checkbox value={logo} onChange={toggleErpLogoDisplay}>
@@ -115,7 +116,9 @@ function TaxQuickBar({ report }: { report: Report }) {
   ];
   return (
     <div class="tax-quick-bar no-print">
-      <b>🏛️ 홈택스 1클릭 복사:</b>
+      <b>
+        <Icon emoji="🏛️" /> 홈택스 1클릭 복사:
+      </b>
       {buttons.map(({ label, value, text }) => (
         <Button key={label} onClick={() => copyQuickTxt(value, label)}>
           {text}

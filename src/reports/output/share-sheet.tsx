@@ -2,7 +2,15 @@
 import './handover.css';
 import { useEffect, useMemo } from 'preact/hooks';
 import { showToast } from '../../core/toast';
-import { Button, copyTextSafe, copyWithFeedback, offerDownload, useObservable } from '../../ui';
+import {
+  Button,
+  copyTextSafe,
+  copyWithFeedback,
+  Icon,
+  offerDownload,
+  quietEmoji,
+  useObservable,
+} from '../../ui';
 import { closeMobileKakaoShareSheet, type ShareSheetRequest, shareSheet, useRoomBeside } from './handover';
 import { sizeLabel, withoutExtension } from './names';
 import { copyHtmlAsKakaoImage } from './share-image';
@@ -25,7 +33,9 @@ function Preview({ picture }: { picture: Blob }) {
   return (
     <>
       <img src={address} alt="보낼 문서" />
-      <p class="hint">💡 위 이미지를 꾹 눌러 저장·복사할 수도 있습니다</p>
+      <p class="hint">
+        <Icon emoji="💡" /> 위 이미지를 꾹 눌러 저장·복사할 수도 있습니다
+      </p>
     </>
   );
 }
@@ -60,14 +70,16 @@ function Sheet(request: ShareSheetRequest) {
     <div class="handover" role="dialog" aria-label="공유">
       <header>
         <strong>
-          {kind === 'image' ? '🖼️ 고화질 이미지 공유 준비 완료' : '💬 카카오톡 PDF 공유 준비 완료'}
+          {kind === 'image'
+            ? quietEmoji('🖼️ 고화질 이미지 공유 준비 완료')
+            : quietEmoji('💬 카카오톡 PDF 공유 준비 완료')}
         </strong>
         <Button variant="icon" title="닫기" onClick={() => closeMobileKakaoShareSheet()}>
           ✕
         </Button>
       </header>
       <p class="shared-file">
-        📄 {fileName} {blob && <small>({sizeLabel(blob.size)})</small>}
+        <Icon emoji="📄" /> {fileName} {blob && <small>({sizeLabel(blob.size)})</small>}
       </p>
       {kind === 'image' && blob && <Preview picture={blob} />}
       {file && canShareFile(file) && (
@@ -87,8 +99,10 @@ function Sheet(request: ShareSheetRequest) {
       </footer>
       <p class="hint">
         {file && canShareFile(file)
-          ? '💡 휴대폰에서 위 노란 버튼을 누르면 공유 창이 즉시 열리며 카카오톡을 선택해 바로 전송할 수 있습니다.'
-          : '💡 [📥 파일 저장] 후 카톡에 첨부해 주세요.'}
+          ? quietEmoji(
+              '💡 휴대폰에서 위 노란 버튼을 누르면 공유 창이 즉시 열리며 카카오톡을 선택해 바로 전송할 수 있습니다.',
+            )
+          : quietEmoji('💡 [📥 파일 저장] 후 카톡에 첨부해 주세요.')}
       </p>
     </div>
   );

@@ -5,7 +5,7 @@ import { getCurrentUser } from '../../core/state';
 import { connectionStatus } from '../../core/sync/status';
 import { showToast } from '../../core/toast';
 import { clamp } from '../../core/values/numbers';
-import { cx } from '../../ui';
+import { cx, Icon } from '../../ui';
 import { Region } from '../contributions';
 import { Label } from '../label';
 import { currentTheme, zoomFactor } from '../look/themes';
@@ -163,7 +163,9 @@ function Footer() {
   return (
     <footer class="studio-sb-footer">
       <p>
-        <strong>👑 {getCurrentUser()?.name ?? '관리자'}</strong>
+        <strong>
+          <Icon emoji="👑" /> {getCurrentUser()?.name ?? '관리자'}
+        </strong>
         <span class={isOnline ? 'online' : undefined}>● {isOnline ? '동기화됨' : '로컬모드'}</span>
       </p>
       {tools.map(

@@ -8,6 +8,7 @@ import { hostBridge } from '../../core/host';
 import { state } from '../../core/state';
 import { manualCloudSyncNow } from '../../core/sync';
 import { connectionStatus } from '../../core/sync/status';
+import { Icon } from '../../ui';
 import { Chips, contributed } from '../contributions';
 import type { HeaderChip, TitleBarButton } from '../feature';
 import { Label } from '../label';
@@ -91,7 +92,7 @@ const WorkspaceChip = () => (
     title="회사 캘린더 전환 · 연동코드 관리"
     onClick={() => workspaceOpener()}
   >
-    🏠 <span id="current-workspace-name">{state.workspaceName || '내 달력'}</span>
+    <Icon emoji="🏠" /> <span id="current-workspace-name">{state.workspaceName || '내 달력'}</span>
     <small id="current-workspace-code">{state.workspaceId || '회사 전용코드'}</small>
   </button>
 );
@@ -172,7 +173,9 @@ const LookRows = () => (
 
 const OpacityControl = () => (
   <label class="setting-row opacity-control" title="바탕화면 배경 투명도 조절">
-    <span>🌓 투명도</span>
+    <span>
+      <Icon emoji="🌓" /> 투명도
+    </span>
     <input
       id="opacity-slider"
       type="range"

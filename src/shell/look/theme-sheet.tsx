@@ -1,4 +1,5 @@
 import { command } from '../../core/command';
+import { Icon } from '../../ui';
 import { frameChanged, useFrame } from '../frame/use-frame';
 import { ThemeCards } from './look-controls';
 import { chooseTheme, selectMobileFontScale, storedFontScale } from './themes';
@@ -33,7 +34,9 @@ const Sheet = () => (
   <section class="sheet-card" role="dialog" aria-labelledby="mobile-theme-title">
     <header>
       <div>
-        <h2 id="mobile-theme-title">🎨 달력 테마 · 글자 크기</h2>
+        <h2 id="mobile-theme-title">
+          <Icon emoji="🎨" /> 달력 테마 · 글자 크기
+        </h2>
         <p class="hint">모바일 화면에 바로 적용되며 내 기기에 저장됩니다</p>
       </div>
       <button type="button" class="icon-btn" aria-label="닫기" onClick={() => closeMobileThemeSheet()}>

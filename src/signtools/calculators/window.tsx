@@ -6,6 +6,7 @@ import {
   Card,
   Field,
   FormGrid,
+  Icon,
   Modal,
   ModalContent,
   MoneyInput,
@@ -171,7 +172,7 @@ const TABS = [
     id: 'scp-tab-permit',
     label: (
       <>
-        🏛️ 허가·A/S 만기 <PermitBadge />
+        <Icon emoji="🏛️" /> 허가·A/S 만기 <PermitBadge />
       </>
     ),
   },

@@ -1,7 +1,16 @@
 /** The measuring workspace: the editor with the way in from a job's photos and the ways out. */
 import './window.css';
 import { useEffect, useMemo, useState } from 'preact/hooks';
-import { ActionMenu, Button, Modal, ModalContent, useObservable, usePhoneLayout, useRows } from '../../ui';
+import {
+  ActionMenu,
+  Button,
+  Modal,
+  ModalContent,
+  quietEmoji,
+  useObservable,
+  usePhoneLayout,
+  useRows,
+} from '../../ui';
 import { FIRST_HINT, type MesuroSummary } from './bridge';
 import { describeJob, eventPhotoChoices, type PhotoChoice, photoValue } from './event-photos';
 import { EditorFrame, getMesuroBridge, isFromEditor, type SyncMessage } from './frame';
@@ -97,7 +106,7 @@ function HandOvers() {
       {!isPhone &&
         own.map(({ label, onClick }) => (
           <Button key={label} onClick={onClick}>
-            {label}
+            {quietEmoji(label)}
           </Button>
         ))}
       <ActionMenu label="보내기" items={isPhone ? [...own, ...others] : others} />

@@ -13,6 +13,7 @@ import {
   Field,
   FoldedOnPhone,
   FormGrid,
+  Icon,
   Kpi,
   KpiRow,
   Select,
@@ -97,7 +98,16 @@ const Actions = ({ row }: { row: PermitTrackerRecord }) => (
 );
 
 const COLUMNS: Column<PermitTrackerRecord>[] = [
-  { header: '거래처 / 점포명', width: 128, card: 'title', cell: ({ client }) => <b>🏢 {client}</b> },
+  {
+    header: '거래처 / 점포명',
+    width: 128,
+    card: 'title',
+    cell: ({ client }) => (
+      <b>
+        <Icon emoji="🏢" /> {client}
+      </b>
+    ),
+  },
   {
     header: '간판 종류 · 규격',
     card: 'plain',

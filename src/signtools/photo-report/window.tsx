@@ -13,6 +13,7 @@ import {
   FileButton,
   FoldedOnPhone,
   FormGrid,
+  Icon,
   Modal,
   ModalContent,
   Select,
@@ -226,7 +227,10 @@ function Photos() {
               class="photo-hint"
               onClick={() => document.getElementById('pr-file-input')?.click()}
             >
-              📷 이곳을 누르거나 사진을 드래그 / Ctrl+V로 붙여넣어 시공 전·후 사진을 등록하세요!
+              <span>
+                <Icon emoji="📷" /> 이곳을 누르거나 사진을 드래그 / Ctrl+V로 붙여넣어 시공 전·후 사진을
+                등록하세요!
+              </span>
             </button>
           )
         )}

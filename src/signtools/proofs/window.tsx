@@ -18,10 +18,12 @@ import {
   Field,
   FileButton,
   FormGrid,
+  Icon,
   Modal,
   ModalContent,
   MoneyInput,
   observable,
+  quietEmoji,
   Section,
   Select,
   Spacer,
@@ -120,7 +122,9 @@ function DropZone() {
   const { isOver, areaProps } = usePictureIntake(takePictures);
   return (
     <div id="dps-drop-zone" class={cx('section-card', isOver && 'over')} {...areaProps}>
-      <h3>🖼️ 시안 이미지 넣기 (여러 장 선택 · 일러스트/포토샵 Ctrl+V 바로 붙여넣기!)</h3>
+      <h3>
+        <Icon emoji="🖼️" /> 시안 이미지 넣기 (여러 장 선택 · 일러스트/포토샵 Ctrl+V 바로 붙여넣기!)
+      </h3>
       <Toolbar>
         <FileButton size="sm" inputId="dps-file-input" accept="image/*" multiple onFiles={onDpsFilesSelected}>
           ➕ 시안 이미지 추가
@@ -236,7 +240,7 @@ function Looks() {
               onClick={() => selectDpsTheme(id)}
             >
               <span class="swatch" style={{ background: bg1, borderColor: accent }} />
-              <b>{label}</b>
+              <b>{quietEmoji(label)}</b>
               <small>{sub}</small>
             </button>
           ))}
@@ -252,7 +256,7 @@ function Looks() {
               aria-pressed={id === layoutId}
               onClick={() => selectDpsLayout(id)}
             >
-              <b>{label}</b>
+              <b>{quietEmoji(label)}</b>
               <small>{desc}</small>
             </button>
           ))}
@@ -332,7 +336,9 @@ function Preview() {
   return (
     <Stack class="card-preview">
       <Toolbar>
-        <h3>👁️ 실시간 고해상도 시안카드 미리보기</h3>
+        <h3>
+          <Icon emoji="👁️" /> 실시간 고해상도 시안카드 미리보기
+        </h3>
         <Badge id="dps-canvas-res-info">
           {size.width ? `${size.width} × ${size.height}px 고해상도` : '1600px HD'}
         </Badge>

@@ -5,7 +5,7 @@ import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { onQuoteVatModeChange } from '../../quotes/panel/quote-draft';
-import { Button, Notice, useObservable } from '../../ui';
+import { Button, Icon, Notice, useObservable } from '../../ui';
 import type { PricedTitle } from '../smart-title';
 import { describePastPrice } from './auto-sale';
 import { PAST_PRICE, recognized } from './event-form';
@@ -43,7 +43,7 @@ export function SmartTitleBanner() {
   return (
     <Notice id="evt-smart-korean-parse-banner" tone="success" aria-live="polite">
       <span>
-        ✨ 자동인식: <Vendor {...title} /> · 📦 품목 <b>[{items}]</b> · 💰 청구액{' '}
+        <Icon emoji="✨" /> 자동인식: <Vendor {...title} /> · 📦 품목 <b>[{items}]</b> · 💰 청구액{' '}
         <b>₩{formatWon(amount || total)}</b> ({isOverruled ? `제목의 금액은 ${formatWon(total)}` : basis})
       </span>
       {!isOverruled && (

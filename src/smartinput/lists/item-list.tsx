@@ -11,6 +11,7 @@ import {
   Badge,
   Button,
   ComboBox,
+  quietEmoji,
   type Subscribable,
   type TextInputProps,
   type Tone,
@@ -194,7 +195,7 @@ export function ClientChips({ mode }: { mode: keyof typeof CHIP_FORMS }) {
   if (!items.length) return null;
   return (
     <div id={`${CHIP_FORMS[mode].key}-client-history-chips-bar`} class="client-chips">
-      <span class="hint">{`⚡ [${party}] 기존 거래 1클릭 자동완성:`}</span>
+      <span class="hint">{quietEmoji(`⚡ [${party}] 기존 거래 1클릭 자동완성:`)}</span>
       {items.slice(0, MAX_CHIPS).map((item) => {
         const price = item.grossPrice || item.unitPrice;
         return (

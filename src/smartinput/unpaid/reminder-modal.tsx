@@ -13,6 +13,7 @@ import {
   Modal,
   ModalContent,
   type Option,
+  quietEmoji,
   Segmented,
   Spacer,
   showModal,
@@ -70,7 +71,7 @@ function Reminder() {
   const { party, tone } = useObservable(draft);
   return (
     <ModalContent
-      title={<span id="ukm-title">{`💬 [${party}] 미수금 정중 안내 카톡·문자 복사`}</span>}
+      title={<span id="ukm-title">{quietEmoji(`💬 [${party}] 미수금 정중 안내 카톡·문자 복사`)}</span>}
       footer={
         <>
           <Button onClick={() => openQuoteSupplierModal()}>🏦 우리 회사 입금계좌 설정</Button>

@@ -4,7 +4,7 @@ import type { TaxMode } from '../../books/rules/types';
 import { pickForQuickEntry } from '../../smartinput/lists/item-forms';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { ClientInput } from '../../smartinput/lists/party-list';
-import { Button, DateInput, Field, MoneyInput, Select, TextInput, useObservable } from '../../ui';
+import { Button, DateInput, Field, MoneyInput, quietEmoji, Select, TextInput, useObservable } from '../../ui';
 import { nounsOf } from '../nouns';
 import { ItemButtons } from '../screen/banner';
 import { ocrItem } from '../screen/menus';
@@ -41,8 +41,8 @@ function Form({ isSales }: { isSales: boolean }) {
       <header>
         <h3 id="psm-quick-form-title" class="truncate">
           {isSales
-            ? '✍️ 출고·매출전표 3초 수기 등록 (고객사 납품·외상매출 즉시 기장)'
-            : '✍️ 매입 거래명세표 3초 수기 등록 (매입처별 전표·품목·외상 즉시 기장)'}
+            ? quietEmoji('✍️ 출고·매출전표 3초 수기 등록 (고객사 납품·외상매출 즉시 기장)')
+            : quietEmoji('✍️ 매입 거래명세표 3초 수기 등록 (매입처별 전표·품목·외상 즉시 기장)')}
         </h3>
         <ItemButtons
           variant="ghost"
@@ -55,7 +55,9 @@ function Form({ isSales }: { isSales: boolean }) {
       <Field
         id="psm-q-vendor"
         label={
-          <span id="lbl-psm-q-vendor">{isSales ? '🏢 매출거래처명(고객사) *' : '🏢 매입거래처명 *'}</span>
+          <span id="lbl-psm-q-vendor">
+            {quietEmoji(isSales ? '🏢 매출거래처명(고객사) *' : '🏢 매입거래처명 *')}
+          </span>
         }
       >
         <ClientInput

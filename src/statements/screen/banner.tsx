@@ -11,7 +11,7 @@ import {
   openErpVoucherModal,
 } from '../../ledger/voucher/commands';
 import { OverdueBadge, openUnpaidKakaoReminderModal } from '../../smartinput/unpaid/reminder-modal';
-import { ActionMenu, Badge, Button, type MenuItem, usePhoneLayout } from '../../ui';
+import { ActionMenu, Badge, Button, Icon, type MenuItem, usePhoneLayout } from '../../ui';
 import type { Listing } from '../model/listing';
 import type { PsmPartyEntry } from '../model/parties';
 import { nounsOf } from '../nouns';
@@ -82,7 +82,9 @@ function PartyBanner({ party, isSales }: { party: PsmPartyEntry; isSales: boolea
         <>
           <Badge tone="primary">✔ 선택된 {nouns.party}</Badge>
           {party.code && <small>#{party.code}</small>}
-          <span class="psm-banner-name truncate">🏢 {name}</span>
+          <span class="psm-banner-name truncate">
+            <Icon emoji="🏢" /> {name}
+          </span>
         </>
       }
       front={[
@@ -104,7 +106,7 @@ function PartyBanner({ party, isSales }: { party: PsmPartyEntry; isSales: boolea
       ]}
     >
       <span class="psm-banner-balance">
-        💰 누적 {nouns.unpaid} 잔액:{' '}
+        <Icon emoji="💰" /> 누적 {nouns.unpaid} 잔액:{' '}
         <b class={balanceTone(balance)}>
           {balance < 0 && '선수 '}₩{formatWon(Math.abs(balance))}
         </b>{' '}
@@ -112,15 +114,31 @@ function PartyBanner({ party, isSales }: { party: PsmPartyEntry; isSales: boolea
       </span>
       <span>{VAT_NOTES[party.vatCalc]}</span>
       <span>
-        📒 기본장부: {party.ledgerBook} ({party.tradeMethod})
+        <Icon emoji="📒" /> 기본장부: {party.ledgerBook} ({party.tradeMethod})
       </span>
       <span>
-        🏦 {isSales ? '입금/결제메모' : '입금계좌'}: {party.bankAccount || '미등록'}
+        <Icon emoji="🏦" /> {isSales ? '입금/결제메모' : '입금계좌'}: {party.bankAccount || '미등록'}
       </span>
-      {party.bizNumber && <span>🔢 {party.bizNumber}</span>}
-      {party.ceoName && <span>👤 {party.ceoName}</span>}
-      {party.phone && <a href={`tel:${party.phone}`}>📞 {party.phone}</a>}
-      {party.address && <span>📍 {party.address}</span>}
+      {party.bizNumber && (
+        <span>
+          <Icon emoji="🔢" /> {party.bizNumber}
+        </span>
+      )}
+      {party.ceoName && (
+        <span>
+          <Icon emoji="👤" /> {party.ceoName}
+        </span>
+      )}
+      {party.phone && (
+        <a href={`tel:${party.phone}`}>
+          <Icon emoji="📞" /> {party.phone}
+        </a>
+      )}
+      {party.address && (
+        <span>
+          <Icon emoji="📍" /> {party.address}
+        </span>
+      )}
     </Frame>
   );
 }
@@ -130,7 +148,9 @@ const BookBanner = ({ listing: { book, rows, sums } }: { listing: Listing }) => 
     heading={
       <>
         <Badge tone="primary">✔ 선택된 결제장부</Badge>
-        <span class="truncate">💳 [{book}] 입출금 결제장부 조회 중</span>
+        <span class="truncate">
+          <Icon emoji="💳" /> [{book}] 입출금 결제장부 조회 중
+        </span>
       </>
     }
     front={[
@@ -147,7 +167,11 @@ function SideBanner({ isSales }: { isSales: boolean }) {
   const nouns = nounsOf(isSales);
   return (
     <Frame
-      heading={<span class="truncate">🏢 전체 {nouns.party} 통합 원장 보기</span>}
+      heading={
+        <span class="truncate">
+          <Icon emoji="🏢" /> 전체 {nouns.party} 통합 원장 보기
+        </span>
+      }
       front={[
         { label: `🚨 ${nouns.unpaid}만`, onClick: () => ledgerView.patch({ payFilter: 'unpaid' }) },
         { label: '전체 보기', onClick: () => ledgerView.patch({ payFilter: 'all' }) },

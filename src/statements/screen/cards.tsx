@@ -15,7 +15,7 @@ import {
 import { ledgerView } from '../../ledger/view-state';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
 import { printQuoteForEventId } from '../../reports/print-event';
-import { Button, cx, EmptyState, Spacer, Toolbar, useObservable } from '../../ui';
+import { Button, cx, EmptyState, Icon, quietEmoji, Spacer, Toolbar, useObservable } from '../../ui';
 import { selectPsmVendor } from '../manager';
 import { type Listing, newestRows } from '../model/listing';
 import { cardPayLabel, cardTaxLabel } from '../model/row-labels';
@@ -93,24 +93,32 @@ function StatementCard({ row, isSales }: CardProps) {
   const showPhotos = () => openEventGalleryLightbox(id, 0);
   const action = (label: string, onClick: () => unknown) => (
     <Button variant="ghost" size="sm" onClick={onClick}>
-      {label}
+      {quietEmoji(label)}
     </Button>
   );
   return (
     <article class={cx('psm-card', isTicked && 'is-ticked', row.isPaid && 'is-paid')}>
       <Toolbar>
         <RowCheckbox id={id} inCard />
-        <span>📅 {row.date}</span>
+        <span>
+          <Icon emoji="📅" /> {row.date}
+        </span>
         <button
           type="button"
           class="psm-party-link"
           title={`이 ${nounsOf(isSales).party}만 모아보기`}
           onClick={() => selectPsmVendor(row.vendorName)}
         >
-          🏢 {row.vendorName}
+          <Icon emoji="🏢" /> {row.vendorName}
         </button>
-        <span class="tone-muted">📒 {row.ledgerBook}</span>
-        {row.projectMemo && <span class="tone-muted">📌 {row.projectMemo}</span>}
+        <span class="tone-muted">
+          <Icon emoji="📒" /> {row.ledgerBook}
+        </span>
+        {row.projectMemo && (
+          <span class="tone-muted">
+            <Icon emoji="📌" /> {row.projectMemo}
+          </span>
+        )}
         {images.length > 0 && <Tag label={{ text: '📸 원본사진', tone: 'info' }} onClick={showPhotos} />}
         <span class="psm-card-state">
           <States row={row} isSales={isSales} />
@@ -121,7 +129,9 @@ function StatementCard({ row, isSales }: CardProps) {
         {images.length > 0 && (
           <button type="button" class="psm-card-photo" onClick={showPhotos}>
             <img src={images[0]} alt="원본사진" loading="lazy" decoding="async" />
-            <span>🔍 확대</span>
+            <span>
+              <Icon emoji="🔍" /> 확대
+            </span>
           </button>
         )}
         <table class="table">
@@ -180,8 +190,8 @@ export function StatementCards({ listing, scrollKey }: { listing: Listing; scrol
       ))}
       {rows.length > limit && (
         <button type="button" class="psm-unfold" onClick={() => expandAllRows.set(true)}>
-          ⚡ 초고속 표시: 최근 {limit}건 표시 중 (이전 {formatAmount(rows.length - limit)}건 접힘) —{' '}
-          <b>[📜 모두 펼치기]</b>
+          <Icon emoji="⚡" /> 초고속 표시: 최근 {limit}건 표시 중 (이전 {formatAmount(rows.length - limit)}건
+          접힘) — <b>[📜 모두 펼치기]</b>
         </button>
       )}
     </>

@@ -1,7 +1,7 @@
 /** The four figures above the list. */
 import type { ComponentChildren } from 'preact';
 import { formatWon } from '../../core/values/money';
-import { Kpi, KpiRow } from '../../ui';
+import { Icon, Kpi, KpiRow, quietEmoji } from '../../ui';
 import type { Listing } from '../model/listing';
 import { nounsOf } from '../nouns';
 import { openPsmUnpaidVendorsModal } from '../unpaid/commands';
@@ -29,7 +29,7 @@ function balanceTexts({ party, overview, isSales }: Listing): { label: string; n
 const line = (id: string, text: string, aside?: ComponentChildren) => (
   <span id={id} class="psm-kpi-line">
     <span class="truncate" title={text}>
-      {text}
+      {quietEmoji(text)}
     </span>
     {aside}
   </span>
@@ -68,7 +68,13 @@ export function Figures({ listing }: { listing: Listing }) {
         id="psm-kpi-unpaid"
         tileId="psm-kpi-card-unpaid"
         title="클릭하여 미수·미지급 거래처 목록과 금액 확인하기"
-        label={line('psm-kpi-lbl-3', label, <span class="psm-kpi-pill">📋 목록보기 👆</span>)}
+        label={line(
+          'psm-kpi-lbl-3',
+          label,
+          <span class="psm-kpi-pill">
+            <Icon emoji="📋" /> 목록보기 <Icon emoji="👆" />
+          </span>,
+        )}
         value={
           balance < 0 ? (
             <span class="tone-credit">{`${nouns.prepaid} ${formatWon(-balance)}`}</span>

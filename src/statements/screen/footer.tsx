@@ -10,7 +10,9 @@ import {
   ActionMenu,
   Button,
   closeModal,
+  Icon,
   type MenuItem,
+  quietEmoji,
   Select,
   useObservable,
   usePhoneLayout,
@@ -50,11 +52,11 @@ export function Footer({ isSales }: { isSales: boolean }) {
   return (
     <>
       <span id="psm-checked-summary" role="status">
-        {count > 0 && `✔ ${count}건 선택됨 (₩${formatWon(amount)})`}
+        {count > 0 && quietEmoji(`✔ ${count}건 선택됨 (₩${formatWon(amount)})`)}
       </span>
       {!count && (
         <span id="psm-footer-hint" class="hint truncate">
-          💡 줄 돈과 받을 돈은 두 탭에서 따로 관리됩니다.
+          <Icon emoji="💡" /> 줄 돈과 받을 돈은 두 탭에서 따로 관리됩니다.
         </span>
       )}
       {!isPhone && (

@@ -7,7 +7,17 @@ import { ledgerView } from '../../ledger/view-state';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
 import { openErpPrintModal } from '../../reports/modal/commands';
 import { sharePsmMonthDirect } from '../../reports/quick-share';
-import { Button, Checkbox, type Column, cx, DataTable, EmptyState, useObservable } from '../../ui';
+import {
+  Button,
+  Checkbox,
+  type Column,
+  cx,
+  DataTable,
+  EmptyState,
+  Icon,
+  quietEmoji,
+  useObservable,
+} from '../../ui';
 import { onErpRowClick } from '../documents';
 import { togglePsmTableDateSort } from '../manager';
 import { type Line, tableLines } from '../model/lines';
@@ -66,9 +76,9 @@ function monthCells({ ym, ids, total, paid }: PsmMonthGroup): Cells {
     date: (
       <div class="psm-month">
         <button type="button" onClick={() => togglePsmMonthCheck(ym, !isTicked)}>
-          📅 {ym.slice(0, 4)}년 {ym.slice(5)}월 내역 ({ids.length}건)
+          <Icon emoji="📅" /> {ym.slice(0, 4)}년 {ym.slice(5)}월 내역 ({ids.length}건)
           <span class={cx('erp-month-sel-pill', isTicked && 'tone-primary')}>
-            {isTicked ? '✔ 월 전체선택됨' : '클릭 시 이 달 전체선택'}
+            {isTicked ? quietEmoji('✔ 월 전체선택됨') : '클릭 시 이 달 전체선택'}
           </span>
         </button>
         {share('💬 카톡PDF', `${ym}월 내역만 바로 A4 PDF로 카톡 공유`, 'kakao_pdf')}
@@ -86,7 +96,7 @@ function footerCells({ rows, sums, carryOver, party, balance: shown }: Listing):
   const balance = party ? party.rawNetBalance : shown;
   if (!rows.length) return {};
   return {
-    tick: `📊 조회기간 합계 (${rows.length}건${carried})`,
+    tick: quietEmoji(`📊 조회기간 합계 (${rows.length}건${carried})`),
     supply: formatAmount(sums.supply),
     vat: formatAmount(sums.vat),
     total: formatAmount(sums.total),
@@ -135,7 +145,7 @@ const money = (cell: CellName, width: number, below?: CellName): Placement => ({
 const PLACEMENTS: Record<TableLayout, readonly Placement[]> = {
   wide: [
     { cell: 'tick', width: 40 },
-    { cell: 'date', width: 88 },
+    { cell: 'date', width: 94 },
     { cell: 'type', width: 58 },
     { cell: 'summary' },
     money('supply', 104),
@@ -148,21 +158,21 @@ const PLACEMENTS: Record<TableLayout, readonly Placement[]> = {
   ],
   stacked: [
     { cell: 'tick', width: 30 },
-    { cell: 'date', below: 'type', width: 74 },
+    { cell: 'date', below: 'type', width: 82 },
     { cell: 'summary' },
     money('supply', 76, 'vat'),
     money('total', 82),
     money('paid', 82, 'book'),
     money('balance', 92),
-    { cell: 'status', width: 126 },
+    { cell: 'status', width: 144 },
   ],
   narrow: [
     { cell: 'tick', width: 30 },
-    { cell: 'date', below: 'type', width: 70 },
+    { cell: 'date', below: 'type', width: 80 },
     { cell: 'summary' },
     money('total', 78, 'paid'),
     money('balance', 84),
-    { cell: 'status', width: 108 },
+    { cell: 'status', width: 112 },
   ],
   phone: [
     { cell: 'tick', card: 'plain' },
@@ -243,7 +253,7 @@ export function LedgerTable(props: { listing: Listing; layout: TableLayout; scro
   const unfoldButton = (line: Line) =>
     line.kind === 'folded' && (
       <button type="button" class="psm-unfold" onClick={() => expandAllRows.set(true)}>
-        ⚡ 초고속 조회를 위해 최근 {formatAmount(limit)}건을 먼저 표시 중입니다 (이전{' '}
+        <Icon emoji="⚡" /> 초고속 조회를 위해 최근 {formatAmount(limit)}건을 먼저 표시 중입니다 (이전{' '}
         {formatAmount(line.count)}건 접힘 · 총 합계/미수잔액은 전체 {formatAmount(listing.rows.length)}건 100%
         반영됨) — <b>[📜 이전 내역 모두 펼치기]</b>
       </button>

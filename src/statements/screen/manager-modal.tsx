@@ -16,6 +16,7 @@ import {
   cx,
   Modal,
   ModalContent,
+  quietEmoji,
   Spacer,
   Toolbar,
   useObservable,
@@ -82,7 +83,7 @@ function MainActions({ isPhone }: { isPhone: boolean }) {
             aria-pressed={key === side}
             onClick={() => switchPsmLedgerMode(key)}
           >
-            {brief(tab)}
+            {quietEmoji(brief(tab))}
           </button>
         ))}
       </div>
@@ -149,7 +150,7 @@ function Manager() {
   }, []);
   return (
     <ModalContent
-      title={<span id="psm-modal-main-title">{brief(texts.title)}</span>}
+      title={<span id="psm-modal-main-title">{quietEmoji(brief(texts.title))}</span>}
       subtitle={<span id="psm-modal-sub-badge">{texts.subtitle}</span>}
       actions={!isPhone && <MainActions isPhone={false} />}
       footer={<Footer isSales={isSales} />}

@@ -2,7 +2,7 @@
 
 import { dayChanged } from '../../core/app-events';
 import { ledgerView } from '../../ledger/view-state';
-import { cx, runAction, useEmitter, useObservable, useRows } from '../../ui';
+import { cx, quietEmoji, runAction, useEmitter, useObservable, useRows } from '../../ui';
 import { managerRedrawRequested } from '../manager';
 import type { Label } from '../model/row-labels';
 import { expandAllRows } from '../state';
@@ -44,9 +44,9 @@ export function Tag({
   const attributes = { class: cx('badge', `tone-${label.tone}`, props.class), title: label.title };
   return onClick ? (
     <button type="button" {...attributes} onClick={() => void runAction(onClick)}>
-      {label.text}
+      {quietEmoji(label.text)}
     </button>
   ) : (
-    <span {...attributes}>{label.text}</span>
+    <span {...attributes}>{quietEmoji(label.text)}</span>
   );
 }

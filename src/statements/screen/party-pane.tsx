@@ -6,7 +6,17 @@ import { formatAmount, formatKRWShort, formatWon } from '../../core/values/money
 import { openErpPartyModal } from '../../ledger/party/editor-commands';
 import { cleanupEmptyPurchaseVendors, deletePurchaseVendor } from '../../ledger/party/removal';
 import { ledgerView } from '../../ledger/view-state';
-import { Badge, Button, cx, EmptyState, isComposing, TextInput, useObservable } from '../../ui';
+import {
+  Badge,
+  Button,
+  cx,
+  EmptyState,
+  Icon,
+  isComposing,
+  quietEmoji,
+  TextInput,
+  useObservable,
+} from '../../ui';
 import { useVirtualRows } from '../../ui/virtual-rows';
 import {
   filterPsmVendorSidebarFast,
@@ -33,7 +43,11 @@ const VAT_BADGES: Record<TaxMode, [text: string, title: string]> = {
   vat_10: ['10%포함', '부가세 10% 포함(자동역산)'],
 };
 
-const SELECTED = <span class="psm-selected-pill">✔ 선택</span>;
+const SELECTED = (
+  <span class="psm-selected-pill">
+    <Icon emoji="✔" /> 선택
+  </span>
+);
 
 function TreeNode(props: { node: string; isActive: boolean; badge: ComponentChildren; children: string }) {
   return (
@@ -44,7 +58,7 @@ function TreeNode(props: { node: string; isActive: boolean; badge: ComponentChil
       onClick={() => selectPsmTreeNode(props.node)}
     >
       {props.isActive && SELECTED}
-      <span class="truncate">{props.children}</span>
+      <span class="truncate">{quietEmoji(props.children)}</span>
       <span class="psm-node-figure">{props.badge}</span>
     </button>
   );
@@ -52,11 +66,21 @@ function TreeNode(props: { node: string; isActive: boolean; badge: ComponentChil
 
 function PartyBalance({ party, isSales }: { party: PsmPartyEntry; isSales: boolean }) {
   const { prepaid, prepaidLong } = nounsOf(isSales);
-  if (party.unpaidAmount > 0) return <b class="tone-danger">🚨 {formatAmount(party.unpaidAmount)}</b>;
-  if (!party.prepaidCredit) return <b class="tone-success">✅ 0</b>;
+  if (party.unpaidAmount > 0)
+    return (
+      <b class="tone-danger">
+        <Icon emoji="🚨" /> {formatAmount(party.unpaidAmount)}
+      </b>
+    );
+  if (!party.prepaidCredit)
+    return (
+      <b class="tone-success">
+        <Icon emoji="✅" /> 0
+      </b>
+    );
   return (
     <b class="tone-credit" title={`${prepaidLong} 보유 잔액`}>
-      💰 {prepaid} {formatAmount(party.prepaidCredit)}
+      <Icon emoji="💰" /> {prepaid} {formatAmount(party.prepaidCredit)}
     </b>
   );
 }
@@ -167,7 +191,7 @@ function PartyGroup({ listing }: { listing: Listing }) {
         onClick={() => togglePsmTreeGroup('party')}
       >
         <span id="psm-vendor-party-hdr-title">
-          {isOpen ? '▾' : '▸'} 🏢 {nounsOf(listing.isSales).party} 원장
+          {isOpen ? '▾' : '▸'} <Icon emoji="🏢" /> {nounsOf(listing.isSales).party} 원장
           {query.trim() && ` (검색결과 ${parties.length}곳)`}
         </span>
         <span id="psm-vendor-party-hdr-cnt">{parties.length}곳</span>
@@ -188,7 +212,9 @@ function BookGroup({ listing: { overview, isSales, book } }: { listing: Listing 
         aria-expanded={isOpen}
         onClick={() => togglePsmTreeGroup('ledger')}
       >
-        <span>{isOpen ? '▾' : '▸'} 💳 입출금 결제장부</span>
+        <span>
+          {isOpen ? '▾' : '▸'} <Icon emoji="💳" /> 입출금 결제장부
+        </span>
         <span>{books.length}</span>
       </button>
       {isOpen && (
@@ -257,7 +283,9 @@ export function PartyPane({ listing }: { listing: Listing }) {
     );
   return (
     <aside class="psm-pane">
-      <h3 id="psm-sidebar-title">📒 장부와 {noun} 원장</h3>
+      <h3 id="psm-sidebar-title">
+        <Icon emoji="📒" /> 장부와 {noun} 원장
+      </h3>
       <div class="psm-pane-tools">
         <Button
           id="psm-btn-sort-toggle"
@@ -292,8 +320,8 @@ export function PartyPane({ listing }: { listing: Listing }) {
               class={cx('erp-tree-node', node === psmTreeNode && 'active')}
               onClick={() => selectPsmTreeNode(node)}
             >
-              {label}
-              {node === psmTreeNode && ' ✔'}
+              {quietEmoji(label)}
+              {node === psmTreeNode && quietEmoji(' ✔')}
             </button>
           ))}
         </div>

@@ -5,7 +5,19 @@ import { matchesKoreanChosungSearch } from '../../core/values/hangul';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { getMailLog, isStatementMail, MAILS } from '../../reminders/queue/log';
 import { openEmailLogPreviewModal } from '../../reminders/screens/preview';
-import { Badge, Button, type Column, cx, DataTable, Hint, Section, TextInput, Toolbar } from '../../ui';
+import {
+  Badge,
+  Button,
+  type Column,
+  cx,
+  DataTable,
+  Hint,
+  Icon,
+  quietEmoji,
+  Section,
+  TextInput,
+  Toolbar,
+} from '../../ui';
 import { hasAddress } from '../mail/address';
 import type { PartyFigures } from '../mail/figures';
 import { previewStatement } from '../mail/statement-mail';
@@ -38,7 +50,7 @@ function Status({ party, status }: { party: string; status?: SendStatus }) {
       title={`${time} · ${mail.recipient_email} 발송됨 (클릭하여 내용 보기)`}
       onClick={() => openEmailLogPreviewModal(mail.id)}
     >
-      📨 최근발송 {(mail.target_date || formatDateYMD(mail.created_at ?? 0)).slice(5)}
+      <Icon emoji="📨" /> 최근발송 {(mail.target_date || formatDateYMD(mail.created_at ?? 0)).slice(5)}
     </button>
   );
 }
@@ -121,13 +133,15 @@ export function PartyList({ session, parties }: { session: BatchSession; parties
         session.view.patch({ selectedVendors: new Set(parties.filter(isWanted).map(({ name }) => name)) })
       }
     >
-      {label}
+      {quietEmoji(label)}
     </Button>
   );
   return (
     <Section grow class="party-choice">
       <Toolbar>
-        <h3>🏢 발송 거래처 선택</h3>
+        <h3>
+          <Icon emoji="🏢" /> 발송 거래처 선택
+        </h3>
         <TextInput
           id="pbe-search"
           type="search"

@@ -11,10 +11,12 @@ import {
   DataTable,
   Field,
   FormGrid,
+  Icon,
   Modal,
   ModalContent,
   Notice,
   type Option,
+  quietEmoji,
   Section,
   Select,
   Spacer,
@@ -204,7 +206,7 @@ function HometaxExport() {
       }
     >
       <p class="hint">
-        ✅ <b>정식 Excel 97-2003(.xls · BIFF8)</b> · 홈택스 공식 <b>59열(A~BG)</b> ·{' '}
+        <Icon emoji="✅" /> <b>정식 Excel 97-2003(.xls · BIFF8)</b> · 홈택스 공식 <b>59열(A~BG)</b> ·{' '}
         <code>엑셀업로드양식</code> 7행 시작 규격.
         <br />
         원하는 거래처만 체크해서 <b>1개 엑셀 파일로 한 번에 일괄 생성</b>할 수 있습니다. (당월 합산은 오늘
@@ -228,7 +230,7 @@ function HometaxExport() {
           {BULK_CHOICES.filter(([mode]) => mode !== 'currentOnly' || view.psmSelectedVendor).map(
             ([mode, label]) => (
               <Button key={mode} size="sm" onClick={() => bulkSelectVendors(mode)}>
-                {label}
+                {quietEmoji(label)}
               </Button>
             ),
           )}

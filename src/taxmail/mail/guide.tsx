@@ -4,6 +4,7 @@ import {
   Badge,
   Button,
   Card,
+  Icon,
   Modal,
   ModalContent,
   Notice,
@@ -146,7 +147,9 @@ function Guide() {
       ))}
       {tips && (
         <Notice tone="warn">
-          <b>❓ 자주 막히는 오류 해결 팁</b>
+          <b>
+            <Icon emoji="❓" /> 자주 막히는 오류 해결 팁
+          </b>
           {tips.map((tip) => (
             <p key={tip}>• {tip}</p>
           ))}

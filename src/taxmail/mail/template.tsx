@@ -2,6 +2,7 @@
 import { renderToString } from 'preact-render-to-string';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { formatAmount } from '../../core/values/money';
+import { Icon } from '../../ui';
 
 const TEMPLATE_KEY = 'psm_batch_email_tpl_v1';
 const FONT = "'Malgun Gothic', 'Apple SD Gothic Neo', sans-serif";
@@ -111,7 +112,8 @@ export const buildEmailHtmlBody = (text: string, data: StatementMailData) =>
             {text.split(/\r?\n/).map((line, index) => [index > 0 && <br key={index} />, line])}
           </div>
           <div style={ATTACHMENT_NOTE}>
-            📎 <b>첨부파일:</b> {data.pdfFileName} (PDF 문서를 열어 상세 내역을 확인해 주세요)
+            <Icon emoji="📎" /> <b>첨부파일:</b> {data.pdfFileName} (PDF 문서를 열어 상세 내역을 확인해
+            주세요)
             {data.balancesOf && (
               <div>
                 위 잔액은 {data.balancesOf}까지의 결제를 반영한 금액이며, 첨부 문서의 잔액은 거래일
@@ -127,7 +129,9 @@ export const buildEmailHtmlBody = (text: string, data: StatementMailData) =>
 export const buildTestMailBody = (user: string) =>
   renderToString(
     <div style={{ fontFamily: FONT }}>
-      <h3>✅ 네이버 메일 연결 성공!</h3>
+      <h3>
+        <Icon emoji="✅" /> 네이버 메일 연결 성공!
+      </h3>
       <p>
         이제 <b>{user}</b> 계정으로 거래처별 거래명세표 PDF를 1클릭 일괄 발송할 수 있습니다.
       </p>

@@ -1,3 +1,4 @@
+import { Icon } from '..';
 /** The one viewer of all printable documents: a window floating over the page, a full screen on a phone. */
 import './viewer.css';
 import { type ComponentChildren, render } from 'preact';
@@ -226,7 +227,9 @@ function Viewer() {
     <>
       <ModalHeader>
         <div class="modal-heading">
-          <h2 id={`${VIEWER_ID}-title`}>📄 A4 견적서 · 거래명세서 미리보기</h2>
+          <h2 id={`${VIEWER_ID}-title`}>
+            <Icon emoji="📄" /> A4 견적서 · 거래명세서 미리보기
+          </h2>
           <p>(화면 더블탭 확대/축소 · 상단바 드래그 창 이동)</p>
         </div>
         <Actions hasSidebar={shown?.hasSidebar} />

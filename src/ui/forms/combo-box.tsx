@@ -1,3 +1,4 @@
+import { quietEmoji } from '../quiet-emoji';
 import './combo-box.css';
 import { type ComponentChildren, Fragment, type Ref, type TargetedKeyboardEvent } from 'preact';
 import { useId, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
@@ -213,7 +214,7 @@ export function ComboBox<T>(props: ComboBoxProps<T>) {
           class="combo-list"
           onMouseDown={onListPress}
         >
-          {header && <header>{header(found, text)}</header>}
+          {header && <header>{quietEmoji(header(found, text))}</header>}
           {found.length === 0 && <div class="empty-state">{empty}</div>}
           <List
             key={text}
@@ -238,7 +239,7 @@ interface ComboRowProps {
 export const ComboRow = ({ title, note, aside }: ComboRowProps) => (
   <div class="combo-row">
     <div>
-      <strong>{title}</strong>
+      <strong>{quietEmoji(title)}</strong>
       {note && <small>{note}</small>}
     </div>
     {aside && <span>{aside}</span>}

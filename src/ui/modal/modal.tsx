@@ -114,7 +114,7 @@ export function ModalContent({ title, subtitle, actions, footer, close, children
       <ModalHeader>
         <div class="modal-heading">
           <h2 id={`${id}-title`}>{quietEmoji(title)}</h2>
-          {subtitle && <p>{subtitle}</p>}
+          {subtitle && <p>{quietEmoji(subtitle)}</p>}
         </div>
         {actions && <div class="modal-actions">{actions}</div>}
         <WindowControls id={id} close={close} />

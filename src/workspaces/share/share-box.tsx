@@ -17,8 +17,10 @@ import {
   Disclosure,
   Field,
   Hint,
+  Icon,
   Loading,
   Notice,
+  quietEmoji,
   Section,
   Segmented,
   Select,
@@ -110,8 +112,8 @@ function Warnings() {
       {!cloud.raw && (
         <Notice id="ws-no-cloud-notice" tone="warn" class="notice-with-action">
           <p>
-            ☁️ 클라우드 주소가 설정되지 않아 초대받은 기기와 자료가 공유되지 않습니다. 클라우드를 먼저 설정해
-            주세요.
+            <Icon emoji="☁️" /> 클라우드 주소가 설정되지 않아 초대받은 기기와 자료가 공유되지 않습니다.
+            클라우드를 먼저 설정해 주세요.
           </p>
           <Button size="sm" onClick={() => openUserManualModal('m8')}>
             📘 설정 방법
@@ -127,8 +129,8 @@ function Warnings() {
       {lacksPin && (
         <Notice id="ws-no-pin-notice" tone="warn" class="notice-with-action">
           <p>
-            🔑 대표님 PIN 번호가 아직 없습니다. 링크를 받은 사람이 대표 권한으로 들어올 수 있으니 초대하기
-            전에 먼저 정해 주세요.
+            <Icon emoji="🔑" /> 대표님 PIN 번호가 아직 없습니다. 링크를 받은 사람이 대표 권한으로 들어올 수
+            있으니 초대하기 전에 먼저 정해 주세요.
           </p>
           <Button size="sm" onClick={() => openUserModal(state.currentUser?.id)}>
             PIN 번호 정하기
@@ -147,8 +149,8 @@ function QrCard({ url }: { url: string }) {
       <img id="ws-qr-img" src={image} width={QR_SIZE} height={QR_SIZE} alt="자동연결 링크 QR 코드" />
       <p id="ws-qr-sub-hint">
         {shareChoice.get().role === 'staff'
-          ? `👷 [${firm}] 직원 공유모드 (${linkUserName()} · 매출/견적 숨김)`
-          : `👑 [${firm}] 대표·관리자 모드 (${linkUserName()} · 전체열람)`}
+          ? quietEmoji(`👷 [${firm}] 직원 공유모드 (${linkUserName()} · 매출/견적 숨김)`)
+          : quietEmoji(`👑 [${firm}] 대표·관리자 모드 (${linkUserName()} · 전체열람)`)}
       </p>
       <Hint id="ws-qr-mode-badge">카메라로 찍으면 회사 전용코드·권한이 1초 만에 자동 연동됩니다</Hint>
       <Disclosure title="📲 휴대폰 홈 화면에 앱 아이콘 추가:">
@@ -182,7 +184,7 @@ function InstallSection() {
       title="💻 바탕화면 앱 설치"
       actions={
         <Badge id="ws-pwa-install-status" tone={tone}>
-          {badge}
+          {quietEmoji(badge)}
         </Badge>
       }
     >

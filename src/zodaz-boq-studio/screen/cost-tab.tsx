@@ -1,3 +1,4 @@
+import { Icon } from '../../ui/quiet-emoji';
 import { effectiveVat, profitRateFor } from '../model/engine';
 import { fmt } from '../model/numbers';
 import { DEFAULT_COMPANY, projectTitle } from '../model/projects';
@@ -94,7 +95,9 @@ function Statement() {
   return (
     <section class="nb-panel nb-main-panel">
       <header>
-        <h3>🧮 공사원가계산서 (법정 요율 · 금액고정 실시간 계산)</h3>
+        <h3>
+          <Icon emoji="🧮" /> 공사원가계산서 (법정 요율 · 금액고정 실시간 계산)
+        </h3>
         <span class="nb-spacer" />
         <Check
           value={rates.roundDownThousand}
@@ -206,7 +209,9 @@ function Cover() {
     });
   return (
     <section class="nb-panel nb-cover-panel">
-      <h3>📄 표지 정보 & 실시간 미리보기</h3>
+      <h3>
+        <Icon emoji="📄" /> 표지 정보 & 실시간 미리보기
+      </h3>
       <div class="nb-form">
         {COVER.map(([field, label, fallback = '']) => (
           <div key={field} class={WIDE.includes(field) ? 'nb-field nb-wide' : 'nb-field'}>

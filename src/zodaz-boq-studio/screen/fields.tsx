@@ -2,6 +2,7 @@ import type { ComponentChildren, HTMLAttributes } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { cx } from '../../ui/classes';
 import { isEnter } from '../../ui/forms/keys';
+import { quietEmoji } from '../../ui/quiet-emoji';
 import { useLatest } from '../../ui/revision';
 import { fmtDec, num } from '../model/numbers';
 
@@ -132,8 +133,10 @@ interface ButtonProps extends Omit<HTMLAttributes<HTMLButtonElement>, 'class' | 
   children: ComponentChildren;
 }
 
-export const Button = ({ look, class: name, ...rest }: ButtonProps) => (
-  <button type="button" class={cx('nb-btn', look && `nb-${look}`, name)} {...rest} />
+export const Button = ({ look, class: name, children, ...rest }: ButtonProps) => (
+  <button type="button" class={cx('nb-btn', look && `nb-${look}`, name)} {...rest}>
+    <span>{quietEmoji(children)}</span>
+  </button>
 );
 
 interface RemoveProps extends Omit<ButtonProps, 'onClick'> {

@@ -1,4 +1,5 @@
 import { offerDownload } from '../../ui/download';
+import { Icon } from '../../ui/quiet-emoji';
 import { computeProject } from '../model/engine';
 import { saveActiveProject, saveProjectToVault } from '../model/storage';
 import { toast } from '../page';
@@ -76,7 +77,9 @@ export function Header({ onClose }: { onClose: () => void }) {
   return (
     <header class="nb-header">
       <div class="nb-row nb-titles">
-        <h2 id="nb-title">🏗️ 주식회사 누브라 관급·건축 내역서 스튜디오</h2>
+        <h2 id="nb-title">
+          <Icon emoji="🏗️" /> 주식회사 누브라 관급·건축 내역서 스튜디오
+        </h2>
         <Input
           live
           id="nb-project-title"

@@ -1,4 +1,5 @@
 import { useState } from 'preact/hooks';
+import { Icon } from '../../ui/quiet-emoji';
 import { fmt } from '../model/numbers';
 import { saveMasterDb } from '../model/storage';
 import type { PpsPriceItem } from '../model/types';
@@ -80,7 +81,9 @@ export function ProcurementTab() {
   return (
     <section class="nb-panel nb-main-panel">
       <header>
-        <h3>🌐 조달청 나라장터 가격정보현황서비스 실시간 API 연동 (v1.1 공식 규격)</h3>
+        <h3>
+          <Icon emoji="🌐" /> 조달청 나라장터 가격정보현황서비스 실시간 API 연동 (v1.1 공식 규격)
+        </h3>
         <small>Endpoint: {SERVICE_ADDRESS}</small>
       </header>
       <ServiceKey key={currentServiceKey()} />

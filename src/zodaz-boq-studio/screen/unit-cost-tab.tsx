@@ -1,4 +1,5 @@
 import { cx } from '../../ui/classes';
+import { Icon } from '../../ui/quiet-emoji';
 import { isExpenseTransfer, totalOf } from '../model/engine';
 import { fmt, num, trunc } from '../model/numbers';
 import { matchesFilter } from '../model/search';
@@ -127,7 +128,9 @@ function Analysis({ unitCost }: { unitCost: BoqUnitCost }) {
     <section class="nb-panel nb-main-panel">
       <header>
         <div>
-          <h3>🧩 {unitCost.name}</h3>
+          <h3>
+            <Icon emoji="🧩" /> {unitCost.name}
+          </h3>
           <span class="nb-figures">
             규격: {unitCost.spec || '-'} | 단위: {unitCost.unit || '-'} | 합계단가:{' '}
             <b>₩{fmt(totalOf(unitCost))}</b>

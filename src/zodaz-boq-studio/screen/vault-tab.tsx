@@ -1,5 +1,6 @@
 import { useRef, useState } from 'preact/hooks';
 import { formatDateYMD, today } from '../../core/values/dates';
+import { Icon } from '../../ui/quiet-emoji';
 import { fmt } from '../model/numbers';
 import { clone, DEFAULT_COMPANY, DEFAULT_TITLE, projectTitle } from '../model/projects';
 import { loadSavedProjects, SAMPLE_ID, saveMasterDb, writeSavedProjects } from '../model/storage';
@@ -48,7 +49,9 @@ function Learning() {
   const [log, setLog] = useState('');
   return (
     <section class="nb-panel nb-main-panel">
-      <h3>📥 과거 누브라 관급 엑셀(.xlsx) 일괄 자동 학습</h3>
+      <h3>
+        <Icon emoji="📥" /> 과거 누브라 관급 엑셀(.xlsx) 일괄 자동 학습
+      </h3>
       <p>
         누브라에서 기존에 작업하신 관급/리모델링 .xlsx 파일을 여러 개 선택해 올리시면,
         <br />
@@ -125,7 +128,9 @@ function Vault() {
   return (
     <section class="nb-panel nb-main-panel">
       <header>
-        <h3>💾 누브라 내역서 프로젝트 보관함 ({projects.length}건)</h3>
+        <h3>
+          <Icon emoji="💾" /> 누브라 내역서 프로젝트 보관함 ({projects.length}건)
+        </h3>
         <span class="nb-spacer" />
         <Button onClick={startBlank}>📄 새 빈 내역서</Button>
         {page.__ZODAZ_SEED_DB__ && <Button onClick={restoreSample}>📂 어린이집 샘플 복원</Button>}

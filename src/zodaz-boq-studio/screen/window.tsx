@@ -4,6 +4,7 @@ import { useRef } from 'preact/hooks';
 import { cx } from '../../ui/classes';
 import { isComposing } from '../../ui/forms/keys';
 import { useFocusTrap } from '../../ui/modal/focus-trap';
+import { Icon, quietEmoji } from '../../ui/quiet-emoji';
 import type { BoqCostResult } from '../model/engine';
 import { fmt } from '../model/numbers';
 import { BillTab } from './bill-tab';
@@ -61,10 +62,12 @@ const TabBar = () => (
         data-nbtab={key}
         onClick={() => showTab(key as TabKey)}
       >
-        {label}
+        {quietEmoji(label)}
       </button>
     ))}
-    <span class="nb-hint">💡 A4 가로 자동 맞춤 · 매 페이지 제목 반복 인쇄 지원</span>
+    <span class="nb-hint">
+      <Icon emoji="💡" /> A4 가로 자동 맞춤 · 매 페이지 제목 반복 인쇄 지원
+    </span>
   </div>
 );
 

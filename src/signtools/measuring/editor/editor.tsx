@@ -1,7 +1,16 @@
 /** The measuring editor. It fills a frame of its own, so that its keys and pastes reach nothing else. */
 import './editor.css';
 import { useLayoutEffect, useState } from 'preact/hooks';
-import { ActionMenu, Button, cx, FileButton, runAction, useObservable, usePhoneLayout } from '../../../ui';
+import {
+  ActionMenu,
+  Button,
+  cx,
+  FileButton,
+  quietEmoji,
+  runAction,
+  useObservable,
+  usePhoneLayout,
+} from '../../../ui';
 import { interaction } from '../model/interaction';
 import { onFilePicked, saveCheckpoint } from '../model/photo';
 import { rectifyPerspectiveToFront } from '../model/photo-edits';
@@ -74,7 +83,7 @@ function FileActions({ open }: { open: OpenDialog }) {
 
 const PHOTO_TOOLS: readonly { tool: Tool; label: string; title?: string }[] = [
   { tool: 'pan', label: '✋ 이동', title: '스페이스바 또는 마우스 휠 드래그' },
-  { tool: 'crop', label: '⌗ 자르기' },
+  { tool: 'crop', label: '✂️ 자르기' },
   { tool: 'rotate', label: '↻ 자유회전' },
   { tool: 'level_h', label: '━ 수평맞춤', title: '사진 속 수평선을 따라 그으면 자동으로 수평 보정' },
   { tool: 'level_v', label: '┃ 수직맞춤', title: '사진 속 기둥/세로선을 따라 그으면 자동으로 수직 보정' },
@@ -100,7 +109,7 @@ const ToolButtons = ({ tools, active }: { tools: typeof PHOTO_TOOLS; active: Too
         active={tool === active}
         onClick={() => chooseTool(tool)}
       >
-        {label}
+        {quietEmoji(label)}
       </Button>
     ))}
   </>
@@ -125,7 +134,7 @@ function PhotoTools() {
       <ToolButtons tools={PHOTO_TOOLS} active={active} />
       {canStraighten && (
         <Button size="sm" {...button}>
-          {label}
+          {quietEmoji(label)}
         </Button>
       )}
     </div>

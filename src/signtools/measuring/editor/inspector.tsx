@@ -9,6 +9,7 @@ import {
   Hint,
   Notice,
   NumberInput,
+  quietEmoji,
   Section,
   Select,
   TextInput,
@@ -92,7 +93,7 @@ function ReferenceSize() {
       <div class="choice-chips">
         {SIZE_PRESETS.map(([label, width, height]) => (
           <button key={label} type="button" onClick={() => setFourPreset(width, height)}>
-            {label}
+            {quietEmoji(label)}
           </button>
         ))}
       </div>
@@ -119,7 +120,7 @@ function MethodSection() {
             aria-pressed={each === mode}
             onClick={() => switchMode(each)}
           >
-            <strong>{label}</strong>
+            <strong>{quietEmoji(label)}</strong>
             <small>{note}</small>
           </button>
         ))}
@@ -196,7 +197,7 @@ function ResultsSection() {
       <dl class="mesuro-figures">
         {figures.map(([label, value]) => (
           <div key={label}>
-            <dt>{label}</dt>
+            <dt>{quietEmoji(label)}</dt>
             <dd>{value}</dd>
           </div>
         ))}

@@ -104,7 +104,7 @@ export function applyCropRect(a: Point, b: Point) {
   replacePhoto(canvas, ({ x, y }) => ({ x: x - box.x, y: y - box.y }));
   update({ tool: mode === 'four' ? 'rect' : toolAfterEdit() });
   fitView();
-  notify('⌗ 사진 자르기가 적용되었습니다.');
+  notify('✂️ 사진 자르기가 적용되었습니다.');
 }
 
 // --- Straightening ---

@@ -9,6 +9,7 @@ import {
   Button,
   type Column,
   DataTable,
+  Icon,
   Select,
   Spacer,
   TextInput,
@@ -52,7 +53,9 @@ const COLUMNS: Column<EmailLog>[] = [
     cell: (mail) => (
       <>
         <b>{mail.recipient_name || '-'}</b>
-        <small>✉️ {mail.recipient_email || '-'}</small>
+        <small>
+          <Icon emoji="✉️" /> {mail.recipient_email || '-'}
+        </small>
       </>
     ),
   },
@@ -63,7 +66,11 @@ const COLUMNS: Column<EmailLog>[] = [
     cell: (mail) => (
       <>
         {mail.subject || '-'}
-        {mail.last_error && <small class="tone-danger">❌ {mail.last_error}</small>}
+        {mail.last_error && (
+          <small class="tone-danger">
+            <Icon emoji="❌" /> {mail.last_error}
+          </small>
+        )}
       </>
     ),
   },

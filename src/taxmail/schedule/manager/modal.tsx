@@ -3,6 +3,7 @@ import {
   Badge,
   Button,
   closeModal,
+  Icon,
   Modal,
   ModalContent,
   Segmented,
@@ -27,7 +28,9 @@ function openAccount(): void {
 
 const AccountState = () => (
   <Toolbar>
-    <b>📮 발신 SMTP 상태</b>
+    <b>
+      <Icon emoji="📮" /> 발신 SMTP 상태
+    </b>
     <AccountBadge missing="⚠️ 발신 네이버/구글 계정을 먼저 설정해 주세요" />
     {canSendPdfMail() ? (
       <Badge tone="success">💻 PC 앱 자동 발송 준비됨</Badge>

@@ -15,6 +15,7 @@ import {
   DateInput,
   Field,
   FormGrid,
+  Icon,
   Notice,
   Select,
   Spacer,
@@ -131,7 +132,7 @@ function LedgerMatch({ form }: { form: RuleSettings }) {
   const { count, total, unpaid } = buildVendorStatementSnapshotForRule(form, period);
   return (
     <p>
-      ✅ 원장 일치 [{form.vendorName}]: {period.periodLabel} {count}건 · {formatWon(total)}
+      <Icon emoji="✅" /> 원장 일치 [{form.vendorName}]: {period.periodLabel} {count}건 · {formatWon(total)}
       {unpaid > 0 && ` · 총미수 ${formatWon(unpaid)}`}
     </p>
   );
@@ -162,7 +163,7 @@ function TypoWarning({ bad, fixed }: { bad: string; fixed: string }) {
   return (
     <Toolbar>
       <span>
-        🚨 이메일 오타 의심: <b>{bad}</b> → <b>{fixed}</b>
+        <Icon emoji="🚨" /> 이메일 오타 의심: <b>{bad}</b> → <b>{fixed}</b>
       </span>
       <Button size="sm" onClick={fix}>
         🔧 자동 수정

@@ -1,7 +1,17 @@
 import { useState } from 'preact/hooks';
 import { showToast } from '../../../core/toast';
 import { now, thisMonth, today } from '../../../core/values/dates';
-import { Badge, Button, Checkbox, confirmAction, cx, EmptyState, Section, showAlert } from '../../../ui';
+import {
+  Badge,
+  Button,
+  Checkbox,
+  confirmAction,
+  cx,
+  EmptyState,
+  Icon,
+  Section,
+  showAlert,
+} from '../../../ui';
 import { docLabelOf, previewStatement } from '../../mail/statement-mail';
 import { sendMoment, useRules } from '../banner';
 import { dispatchScheduledStatementRule, orderOf } from '../dispatch';
@@ -105,7 +115,7 @@ const RuleRow = ({ rule }: { rule: Rule }) => (
         {docLabelOf(rule.docType)} · {PERIODS[rule.periodMode]}
       </p>
       <p class="hint">
-        ✉️ {rule.email || '이메일 미등록'} · 🗓️ {scheduleText(rule)}
+        <Icon emoji="✉️" /> {rule.email || '이메일 미등록'} · 🗓️ {scheduleText(rule)}
       </p>
       {rule.lastResult && (
         <p class={cx('hint', rule.lastResult.startsWith('❌') && 'tone-danger')}>

@@ -1,0 +1,12 @@
+import { libraryUrl } from '../../ui';
+import { isPhoneLayout } from './layout';
+
+/**
+ * Windows' own Korean font has no weight between regular and bold, so the program brings the one it is designed
+ * with. Phones have a good one, and would have to fetch it.
+ */
+export function loadPageFont() {
+  if (isPhoneLayout()) return;
+  const source = `url("${libraryUrl('cardFonts', 'sans')}")`;
+  document.fonts.add(new FontFace('Pretendard', source, { weight: '45 920', display: 'swap' }));
+}
