@@ -157,14 +157,14 @@ const PLACEMENTS: Record<TableLayout, readonly Placement[]> = {
     { cell: 'status', width: 310 },
   ],
   stacked: [
-    { cell: 'tick', width: 30 },
-    { cell: 'date', below: 'type', width: 82 },
+    { cell: 'tick', width: 28 },
+    { cell: 'date', below: 'type', width: 80 },
     { cell: 'summary' },
     money('supply', 76, 'vat'),
-    money('total', 82),
+    money('total', 80),
     money('paid', 82, 'book'),
     money('balance', 92),
-    { cell: 'status', width: 144 },
+    { cell: 'status', width: 126 },
   ],
   narrow: [
     { cell: 'tick', width: 30 },
