@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
 import { booksOf } from '../../test/ledger';
+import { computePartySignedBalance } from '../books/rules/ledgers';
 import { state } from '../core/state';
 import { priceEventDocument } from '../quotes/items/event-quote';
 import {
@@ -70,6 +71,15 @@ test('money counts once, also where it came before the price or above it, and an
   );
   const { revenue, collected, remaining } = tallyOf(state.events);
   expect([revenue.sum, collected.sum, remaining.sum]).toEqual([130_000, 170_000, 0]);
+});
+
+test('jobs without a client owe on the dashboard what they owe in the ledger', () => {
+  booksOf(
+    anEvent({ amount: 100_000, paid_amount: 150_000, payment_status: 'paid' }),
+    anEvent({ amount: 80_000, payment_status: 'unpaid' }),
+  );
+  expect(tallyOf(state.events).remaining.sum).toBe(30_000);
+  expect(computePartySignedBalance('미지정 매출처', true)).toBe(30_000);
 });
 
 test('only a sale with VAT on top is labelled so', () => {

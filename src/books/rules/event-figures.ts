@@ -2,7 +2,7 @@
 import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { sumOf, toNumber, toWon } from './amounts';
-import { isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf } from './classify';
+import { isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf, partyOf } from './classify';
 import { getStatementDetails, isPayable, isVoucherRow } from './details';
 import { ledgerRowOf } from './ledgers';
 import type { LedgerSide, StatementDetails } from './types';
@@ -130,8 +130,7 @@ export function sumOfOpenRows(rows: Iterable<OpenRow>): number {
   const clients = new Map<string, number>();
   for (const { event, unpaid, credit } of rows) {
     if (!unpaid && !credit) continue;
-    // Events without a client belong to no common party, so their amounts are never offset.
-    const client = event.client_name?.trim() || event.id;
+    const client = partyOf(event, true);
     clients.set(client, (clients.get(client) ?? 0) + unpaid - credit);
   }
   return sumOf([...clients.values()], (balance) => Math.max(0, balance));
