@@ -28,6 +28,11 @@ test.each<[string, Partial<EventForm>, Partial<CalendarEvent>]>([
     { amount: 110_000, vat_included: true },
   ],
   ['a typed amount beside items', { quoteItems: twoItems, amount: 90_000 }, { amount: 90_000 }],
+  [
+    'a deposit on what its items come to',
+    { quoteItems: twoItems, paidAmount: 30_000 },
+    { amount: 100_000, paid_amount: 30_000, payment_status: 'partial' },
+  ],
   ['an amount in the quote memo', { quoteMemo: '철거 포함 150만원' }, { amount: 1_500_000 }],
   ['the items of an expense', { quoteItems: twoItems, paymentStatus: 'expense' }, { amount: 0 }],
 ])('a new event with %s', (_, fields, expected) => {

@@ -26,6 +26,7 @@ import { splitVat } from '../../core/values/money';
 import { rawQuoteTotal } from '../../quotes/items/event-quote';
 import { isFilledItem } from '../../quotes/items/rows';
 import { ALERT_MINUTES, type EventForm } from './form';
+import { statusByAmounts } from './ledger-line';
 
 /** These keep their figures in fields that the modal doesn't show; only their own forms may change them. */
 export const hasOwnMoneyForm = (event: CalendarEvent) =>
@@ -92,11 +93,13 @@ function moneyOf(form: EventForm, stored: CalendarEvent | undefined): Money {
   // The lines of a purchase are what the firm pays: they must not turn into a sale.
   const isPurchase = quote.isPurchaseStatement || form.paymentStatus === 'expense';
   const quoteTotal = isPurchase ? 0 : rawQuoteTotal(quote.items, quote.memo, form.vatMode);
+  const amount = form.amount || getQuoteVatBreakdown(quoteTotal, form.vatMode).grandTotal;
   return {
-    amount: form.amount || getQuoteVatBreakdown(quoteTotal, form.vatMode).grandTotal,
+    amount,
     paid_amount: toWon(form.extraQuoteData?.['paidAmount'] ?? form.paidAmount),
     expense_amount: form.expenseAmount,
-    payment_status: form.paymentStatus || 'none',
+    // A deposit may have been typed before the rows gave the job its price.
+    payment_status: statusByAmounts({ ...form, amount }) || 'none',
     tax_invoice_status: form.taxInvoiceStatus || 'none',
     payment_method: form.paymentMethod,
     vat_included: form.vatIncluded || form.vatMode === 'exclusive',
