@@ -2,6 +2,7 @@
 import type { Outcome, QuoteFileContent, QuoteFileKind, QuoteLearnFile } from '../../../main/channels';
 import { readFileAsDataUrl } from '../../core/device/images';
 import { hostBridge } from '../../core/host';
+import { decodeKorean } from '../readers/korean-text';
 
 export interface LearnFileTask {
   relPath: string;
@@ -45,18 +46,11 @@ export const hostTask = (file: QuoteLearnFile): LearnFileTask => ({
   read: async () => (await hostBridge()?.readQuoteLearnFile?.(file.fullPath)) ?? { ok: false },
 });
 
-/** Old Korean Windows programs don't write UTF-8. */
-async function textOf(file: File): Promise<string> {
-  const bytes = await file.arrayBuffer();
-  const text = new TextDecoder().decode(bytes);
-  const unreadable = text.split('\ufffd').length - 1;
-  return unreadable > 3 ? new TextDecoder('euc-kr').decode(bytes) : text;
-}
-
 async function contentOf(file: File): Promise<QuoteFileContent> {
   const ending = endingOf(file.name);
   const ext = `.${ending}`;
-  if (ending === 'txt' || ending === 'csv') return { ext, kind: ending, text: await textOf(file) };
+  if (ending === 'txt' || ending === 'csv')
+    return { ext, kind: ending, text: decodeKorean(await file.arrayBuffer()) };
   const dataUrl = await readFileAsDataUrl(file);
   const base64 = dataUrl.slice(dataUrl.indexOf(',') + 1);
   if (KINDS[ending] === 'excel') return { ext, kind: 'excel', base64 };

@@ -1,4 +1,5 @@
 import * as XLSX from '@e965/xlsx';
+import iconv from 'iconv-lite';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type ModelReply, type ModelServer, startModelServer } from '../../../test/model-server';
 import { multiAiProviders } from '../../ai-engine/api';
@@ -126,6 +127,16 @@ test('the sums of a bill’s sections are no items', () => {
   expect(quoteInSheets([sections, details], 'a.xlsx', false).quote!.items).toMatchObject([
     { name: '천장 철거', unit_price: 6000 },
   ]);
+});
+
+test('an old web page that an accounting program has called ".xls" is read too', () => {
+  const cells = [
+    ['품목', '단가'],
+    ['현수막', '45,000'],
+  ].map((row) => `<tr><td>${row.join('<td>')}`);
+  const file = new Uint8Array(iconv.encode(`<table>${cells.join('')}</table>`, 'euc-kr')).buffer;
+  const { quote } = quoteInSheets(readSheets(XLSX, file), '하늘카페.xls', false);
+  expect(quote).toMatchObject({ client: '하늘카페', items: [{ name: '현수막', unit_price: 45_000 }] });
 });
 
 test('a table that begins too far down is left to a model, with the beginning of the sheet', () => {

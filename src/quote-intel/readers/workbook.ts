@@ -1,5 +1,6 @@
 /** The cells of a workbook or CSV file. */
 import type * as Library from '@e965/xlsx';
+import { decodeKorean } from './korean-text';
 
 export type Cell = string | number;
 export type Sheet = Cell[][];
@@ -8,12 +9,19 @@ const MOST_SHEETS = 4;
 /** A header in one of the first 35 rows, and the items under it. */
 const MOST_ROWS = 35 + 79;
 
+/** Accounting programs call a web page or a text ".xls". */
+function isWorkbook(file: ArrayBuffer): boolean {
+  const [first, second] = new Uint8Array(file);
+  return (first === 0x50 && second === 0x4b) || (first === 0xd0 && second === 0xcf) || first === 0x09;
+}
+
 /**
  * Takes a workbook's bytes or the text of a CSV file. Numbers stay exact and dates become texts, whatever the
  * cells' formats show.
  */
-export function readSheets(library: typeof Library, content: ArrayBuffer | string): Sheet[] {
+export function readSheets(library: typeof Library, file: ArrayBuffer | string): Sheet[] {
   const { SSF, read } = library;
+  const content = typeof file === 'string' || isWorkbook(file) ? file : decodeKorean(file);
   const options = { dense: true, sheetRows: MOST_ROWS, cellNF: true, cellText: false };
   const book =
     typeof content === 'string'
