@@ -130,11 +130,9 @@ test('the sums of a bill’s sections are no items', () => {
 });
 
 test('an old web page that an accounting program has called ".xls" is read too', () => {
-  const cells = [
-    ['품목', '단가'],
-    ['현수막', '45,000'],
-  ].map((row) => `<tr><td>${row.join('<td>')}`);
-  const file = new Uint8Array(iconv.encode(`<table>${cells.join('')}</table>`, 'euc-kr')).buffer;
+  const page =
+    '<html><table><tr><td>품목</td><td>단가</td></tr><tr><td>현수막</td><td>45,000</td></tr></table></html>';
+  const file = new Uint8Array(iconv.encode(page, 'euc-kr')).buffer;
   const { quote } = quoteInSheets(readSheets(XLSX, file), '하늘카페.xls', false);
   expect(quote).toMatchObject({ client: '하늘카페', items: [{ name: '현수막', unit_price: 45_000 }] });
 });
