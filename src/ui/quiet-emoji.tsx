@@ -8,6 +8,9 @@ const LEADING_EMOJI =
 const MEANS_ITS_COLOUR = /^[🔴🟠🟡🟢🔵🟣🟤⚫⚪🟥🟧🟨🟩🟦🟪🟫⬛⬜⭐]/u;
 const WARNINGS: Record<string, string | undefined> = { '🚨': 'tone-danger', '⚠': 'tone-warn' };
 
+/** Not `hidden`, which would take it from the label's name. */
+const UNSEEN = { display: 'inline-block', width: '1px', height: '1px', fontSize: 0, lineHeight: 0 };
+
 /**
  * An emoji as a line icon in the colour of the text, or in grey when there is no icon for it. It also stays a
  * text, for whoever copies or reads the label.
@@ -34,7 +37,7 @@ export function EmojiIcon({ emoji }: { emoji: string }) {
       >
         <path d={path} />
       </svg>
-      <span style={{ fontSize: 0, lineHeight: 0 }}>{emoji}</span>
+      <span style={UNSEEN}>{emoji}</span>
     </>
   );
 }
