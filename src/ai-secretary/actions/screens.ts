@@ -13,6 +13,7 @@ import { openPsmHometaxExcelModal } from '../../taxmail/hometax/commands';
 import { openPsmAutoScheduleModal } from '../../taxmail/schedule/manager/form';
 import { isModalOpen } from '../../ui';
 import { say } from '../conversation';
+import { makeRoomForScreen } from '../face/panel';
 import type { ParsedIntent } from '../intent';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph } from '../parts';
@@ -53,7 +54,9 @@ const isScreen = (key: string | undefined): key is ScreenKey =>
 
 /** A model's word for a screen may be none. */
 export function openTargetModal(key: string | undefined, party = ''): void {
-  if (isScreen(key)) SCREENS[key](party);
+  if (!isScreen(key)) return;
+  SCREENS[key](party);
+  makeRoomForScreen();
 }
 
 /** Opens it, or says that the user may not see it. */

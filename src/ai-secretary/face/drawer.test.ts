@@ -171,13 +171,16 @@ test.each([
   expect(covered).toEqual([]);
 });
 
-test('on a phone the drawer makes way for the screen that it has opened', async () => {
-  const page = await openPage({ phone: true });
-  await open(page);
-  await say(page, '새 일정 등록 창 열어줘');
-  await page.locator('#evt-title').waitFor();
-  await page.locator('#ai-secretary-drawer').waitFor({ state: 'detached' });
-});
+test.each([true, false])(
+  'the drawer makes way for the screen that it has opened (phone: %s)',
+  async (phone) => {
+    const page = await openPage({ phone });
+    await open(page);
+    await say(page, '새 일정 등록 창 열어줘');
+    await page.locator('#evt-title').waitFor();
+    await page.locator('#ai-secretary-drawer').waitFor({ state: 'detached' });
+  },
+);
 
 test('a pop-out of the browser sends back what is typed into a card', async () => {
   const page = await openPage();

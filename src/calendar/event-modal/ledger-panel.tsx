@@ -3,7 +3,17 @@ import { copyCurrentEventTaxInvoiceInfo } from '../../clients/tax-request';
 import { openTransactionStatementPreview } from '../../quotes/panel/outputs';
 import { onLedgerVatCheckboxChange } from '../../quotes/panel/quote-draft';
 import { PastPriceHint } from '../../smartinput/automatics/title-banner';
-import { Button, Card, Checkbox, Field, FormGrid, MoneyInput, Select, useObservable } from '../../ui';
+import {
+  Button,
+  Card,
+  Checkbox,
+  Field,
+  FormGrid,
+  MoneyInput,
+  quietEmoji,
+  Select,
+  useObservable,
+} from '../../ui';
 import { openPhotoReport } from '../outside-slots';
 import { eventDraft, onEventPaymentStatusChange } from './draft';
 import { ledgerLine } from './ledger-line';
@@ -96,7 +106,7 @@ export function LedgerPanel() {
           .split(/(?<= · )/)
           .filter(Boolean)
           .map((part, index) => (
-            <span key={index}>{part}</span>
+            <span key={index}>{quietEmoji(part)}</span>
           ))}
       </p>
     </Card>

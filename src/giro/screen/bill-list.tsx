@@ -154,7 +154,7 @@ const COLUMNS: Column<Row>[] = [
 ];
 
 const NoBills = () => (
-  <EmptyState icon="🏛️🛣️🏥">
+  <EmptyState icon="🏛️">
     조회된 지로 · 통행료 · 범칙금 · 세금 · 건강보험 내역이 없습니다.
     <br />
     우측 상단 [📸 지로·고지서 사진 찍어 등록(OCR)] 또는 [✍️ 지로 3초 수기 등록]을 눌러 고지서를 간편하게

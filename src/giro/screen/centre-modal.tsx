@@ -134,7 +134,7 @@ function Figures({
   const unpaid = unpaidOf(bills);
   const surcharge = sumOf(unpaid, (bill) => bill.surchargeDiff);
   const shortSum = (...keys: GiroCategory[]) =>
-    formatKRWShort(totalOf(bills.filter(({ giroCategory }) => keys.includes(giroCategory))));
+    formatKRWShort(totalOf(bills.filter(({ giroCategory }) => keys.includes(giroCategory)))) || '0원';
   return (
     <KpiRow>
       <Kpi

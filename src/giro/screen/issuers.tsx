@@ -54,7 +54,7 @@ export function IssuerPane({ groups, selected }: { groups: readonly IssuerGroup[
           </strong>
           <small>
             고지서 {sumOf(groups, (group) => group.count)}건 · 총{' '}
-            {formatKRWShort(sumOf(groups, (group) => group.totalAmount))}
+            {formatKRWShort(sumOf(groups, (group) => group.totalAmount)) || '0원'}
           </small>
           {unpaid > 0 ? (
             <b class="tone-danger">

@@ -1,5 +1,5 @@
 import { presenceChanged, userChanged } from '../../core/app-events';
-import { cx, FloatingButton, useEmitter, useObservable, usePhoneLayout } from '../../ui';
+import { cx, EmojiIcon, FloatingButton, useEmitter, useObservable, usePhoneLayout } from '../../ui';
 import { onlineSummary } from '../members/presence';
 import { useChatMessages } from '../members/use-memos';
 import { toggleOfficeChatPanel } from './actions';
@@ -28,7 +28,9 @@ function Launcher() {
       aria-expanded={isOpen}
       onClick={() => toggleOfficeChatPanel()}
     >
-      <span class="chat-fab-icon">💬</span>
+      <span class="chat-fab-icon">
+        <EmojiIcon emoji="💬" />
+      </span>
       <span class="chat-fab-name">멤버 채팅</span>
       <small id="office-chat-online-dot" title={title}>
         {people}

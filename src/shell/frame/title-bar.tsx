@@ -8,7 +8,7 @@ import { hostBridge } from '../../core/host';
 import { state } from '../../core/state';
 import { manualCloudSyncNow } from '../../core/sync';
 import { connectionStatus } from '../../core/sync/status';
-import { Icon } from '../../ui';
+import { Icon, quietEmoji } from '../../ui';
 import { Chips, contributed } from '../contributions';
 import type { HeaderChip, TitleBarButton } from '../feature';
 import { Label } from '../label';
@@ -165,7 +165,7 @@ const LookRows = () => (
         title="가로/세로 화면 배치 전환"
         onClick={cycleLayoutMode}
       >
-        {layoutButtonText()}
+        {quietEmoji(layoutButtonText())}
       </button>
     </div>
   </div>

@@ -82,7 +82,7 @@ export function Figures({ listing }: { listing: Listing }) {
             formatWon(balance)
           )
         }
-        tone="danger"
+        tone={balance > 0 && 'danger'}
         note={line('psm-kpi-unpaid-sub', note)}
         onClick={openPsmUnpaidVendorsModal}
       />
@@ -93,7 +93,7 @@ export function Figures({ listing }: { listing: Listing }) {
           isSales ? '✅ 당기 수금액 & 세금계산서 발행' : '✅ 당기 지급액 & 세금계산서 수취',
         )}
         value={formatWon(sums.paid)}
-        tone="success"
+        tone={sums.paid > 0 && 'success'}
         note={line('psm-kpi-tax-sub', `계산서 미${nouns.invoice} ${listing.unissuedCount}건`)}
       />
     </KpiRow>
