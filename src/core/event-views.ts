@@ -37,6 +37,14 @@ interface Built<K> {
   staleIds: Set<string>;
 }
 
+interface Change<K> {
+  id: string;
+  /** As it is now, unless it was deleted for good. */
+  event: CalendarEvent | undefined;
+  /** The groups that it belongs to now. */
+  keys: Keys<K>;
+}
+
 /** With more changes than this, reading all events is the quicker way. */
 const MOST_STEPS = 200;
 const NO_EVENTS: EventList = Object.freeze([]);
@@ -84,36 +92,47 @@ export function eventsBy<K>(
     return { key: keyNow, groups, isShared: false, keysById, staleIds: new Set() };
   }
 
-  /** Returns the groups that it was in. */
-  function takeOut({ groups, keysById }: Built<K>, id: string): Keys<K> {
-    const keys = keysById.get(id);
-    each(keys, (name) => {
+  /** Where an event belongs in a group. */
+  function placeFor(event: CalendarEvent, group: EventList): number {
+    const position = positionOf('cal_events', event.id);
+    const isBefore = (other: CalendarEvent) =>
+      (compare?.(other, event) || positionOf('cal_events', other.id) - position) < 0;
+    let [from, to] = [0, group.length];
+    while (from < to) {
+      const middle = (from + to) >> 1;
+      if (isBefore(group[middle]!)) from = middle + 1;
+      else to = middle;
+    }
+    return from;
+  }
+
+  function takeOut({ groups, keysById }: Built<K>, { id, event }: Change<K>): void {
+    each(keysById.get(id), (name) => {
       const group = groups.get(name)!;
-      const place = group.findIndex((event) => event.id === id);
+      // Most changes leave an event where it was.
+      let place = event ? placeFor(event, group) : -1;
+      if (group[place]?.id !== id) place = group.findIndex((other) => other.id === id);
       if (group.length > 1) groups.set(name, group.toSpliced(place, 1));
       else groups.delete(name);
     });
     keysById.delete(id);
-    return keys;
   }
 
-  function putIn({ groups, keysById }: Built<K>, event: CalendarEvent): void {
-    const keys = keysOf(event);
-    if (keys === undefined) return;
+  function putIn({ groups, keysById }: Built<K>, { event, keys }: Change<K>): void {
+    if (!event || keys === undefined) return;
     keysById.set(event.id, keys);
-    const position = positionOf('cal_events', event.id);
-    const isBefore = (other: CalendarEvent) =>
-      (compare?.(other, event) || positionOf('cal_events', other.id) - position) < 0;
     each(keys, (name) => {
       const group = groups.get(name) ?? NO_EVENTS;
-      let [from, to] = [0, group.length];
-      while (from < to) {
-        const middle = (from + to) >> 1;
-        if (isBefore(group[middle]!)) from = middle + 1;
-        else to = middle;
-      }
-      groups.set(name, group.toSpliced(from, 0, event));
+      groups.set(name, group.toSpliced(placeFor(event, group), 0, event));
     });
+  }
+
+  /** Of the events that may have changed, those that are in the view or belong there now. */
+  function changesOf({ keysById, staleIds }: Built<K>): Change<K>[] {
+    return Array.from(staleIds, (id) => {
+      const event = rowById('cal_events', id) as CalendarEvent | undefined;
+      return { id, event, keys: event && keysOf(event) };
+    }).filter(({ id, keys }) => keys !== undefined || keysById.has(id));
   }
 
   function current(): Built<K> {
@@ -123,16 +142,15 @@ export function eventsBy<K>(
       built = build(keyNow);
       return built;
     }
-    const { staleIds } = built;
-    if (!staleIds.size) return built;
+    if (!built.staleIds.size) return built;
+    const changes = changesOf(built);
+    built.staleIds.clear();
+    if (!changes.length) return built;
     if (built.isShared) Object.assign(built, { groups: new Map(built.groups), isShared: false });
     const [left, size] = [new Set<K>(), built.groups.size];
-    for (const id of staleIds) each(takeOut(built, id), (name) => left.add(name));
-    for (const id of staleIds) {
-      const event = rowById('cal_events', id) as CalendarEvent | undefined;
-      if (event) putIn(built, event);
-    }
-    staleIds.clear();
+    for (const { id } of changes) each(built.keysById.get(id), (name) => left.add(name));
+    for (const change of changes) takeOut(built, change);
+    for (const change of changes) putIn(built, change);
     const { groups } = built;
     if (groups.size !== size || ![...left].every((name) => groups.has(name))) built.keys = undefined;
     return built;
@@ -192,6 +210,19 @@ export function perInputs<K, T>(): (key: K, inputs: readonly unknown[], build: (
     if (known.size > MOST_RESULTS) known.clear();
     known.set(key, { inputs, value });
     return value;
+  };
+}
+
+/** Makes something of each record once. For records that are replaced when they change. */
+export function perRecord<R extends object, T>(make: (record: R) => T): (record: R) => T {
+  const known = new WeakMap<R, { value: T }>();
+  return (record) => {
+    let entry = known.get(record);
+    if (!entry) {
+      entry = { value: make(record) };
+      known.set(record, entry);
+    }
+    return entry.value;
   };
 }
 

@@ -81,6 +81,25 @@ const CHECK_WIDTH = 36;
 const LEAST_FLEXIBLE_WIDTH = 110;
 
 const defaultKey = (row: unknown, index: number) => String((row as { id?: unknown }).id ?? index);
+/** Asks only the rows that are new at their place. The same array as long as no row comes or goes. */
+function useKeys<T>(rows: readonly T[], rowKey: (row: T, index: number) => string): readonly string[] {
+  const last = useRef<{ rows: readonly T[]; keys: readonly string[] }>({ rows: [], keys: [] });
+  // The length is a dependency for the sake of arrays that grow in place.
+  return useMemo(() => {
+    const before = last.current;
+    let isSame = rows.length === before.keys.length;
+    const keys = rows.map((row, index) => {
+      const known = before.keys[index];
+      if (known !== undefined && row === before.rows[index]) return known;
+      const key = rowKey(row, index);
+      isSame &&= key === known;
+      return key;
+    });
+    last.current = { rows, keys: isSame ? before.keys : keys };
+    return last.current.keys;
+  }, [rows, rows.length]);
+}
+
 const isOnControl = (event: Event) =>
   Boolean((event.target as Element).closest('button, a, input, select, textarea, label'));
 
@@ -187,8 +206,7 @@ export function DataTable<T>(props: DataTableProps<T>) {
   const allColumns = props.columns.filter((column) => column !== false);
   const fittingColumns = useFittingColumns(box, allColumns, selection ? CHECK_WIDTH : 0);
   const columns = asCards ? allColumns : fittingColumns;
-  // The length is a dependency for the sake of arrays that grow in place.
-  const keys = useMemo(() => rows.map(rowKey), [rows, rows.length]);
+  const keys = useKeys(rows, rowKey);
   const { start, end, before, after, onScroll, scrollToIndex } = useVirtualRows(box, keys, asCards ? 84 : 36);
   const [cursor, setCursor] = useState<string>();
   const scrollToBottom = () => scrollToIndex(Number.POSITIVE_INFINITY);

@@ -4,10 +4,9 @@ import { _getCachedGiroBills } from '../books/documents/giro-bill';
 import { canViewEvent, isKeptOffCalendar, isRecurring, viewerKey } from '../books/event-rules';
 import { sumOf } from '../books/rules/amounts';
 import { signedBalance } from '../books/rules/chronology';
-import { getEventLedgerNums, sumOfOpenRows } from '../books/rules/event-figures';
 import { getPartyLedgers, type Ledger } from '../books/rules/ledgers';
-import { eventsDatedIn, eventsFallingOn } from '../calendar/date-index';
-import { shownMonth } from '../calendar/views';
+import { eventsFallingOn } from '../calendar/date-index';
+import { monthStats } from '../calendar/toolbar/month-stats';
 import { eventsWhere } from '../core/event-views';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
@@ -60,12 +59,8 @@ const pastOpenJobs = eventsWhere(
 );
 
 export function computeStudioFigures(): StudioFigures {
-  const ofMonth = eventsDatedIn(shownMonth()).filter((event) => canViewEvent(event));
+  const stats = monthStats();
   const isFinancePermitted = hasFinancePermission();
-  const booked = isFinancePermitted
-    ? ofMonth.filter((event) => event.start_date.startsWith(shownMonth()))
-    : [];
-  const money = booked.map((event) => ({ ...getEventLedgerNums(event), event }));
   const purchases = isFinancePermitted ? getPartyLedgers(false) : new Map<string, Ledger>();
   const bills = isFinancePermitted ? _getCachedGiroBills() : [];
 
@@ -77,14 +72,15 @@ export function computeStudioFigures(): StudioFigures {
     if (name && !suppliers.has(name)) suppliers.set(name, 0);
   }
 
-  const done = ofMonth.filter((event) => event.is_done).length;
   return {
     month: state.currentMonth + 1,
     isFinancePermitted,
     todayCount: eventsFallingOn(today()).filter(isJob).length,
-    revenue: { count: ofMonth.length, sum: tally(money.map(({ revenue }) => revenue)).sum },
-    donePercent: ofMonth.length ? Math.round((done / ofMonth.length) * 100) : 0,
-    receivables: { ...tally(money.map(({ unpaid }) => unpaid)), sum: sumOfOpenRows(money) },
+    revenue: { count: stats.total, sum: isFinancePermitted ? stats.sales : 0 },
+    donePercent: stats.percent,
+    receivables: isFinancePermitted
+      ? { count: stats.unpaidCount, sum: stats.unpaidSum }
+      : { count: 0, sum: 0 },
     payables: {
       count: sumOf([...purchases.values()], (ledger) => ledger.filter((row) => row.unpaidAmount > 0).length),
       sum: sumOf([...suppliers.values()], Number),

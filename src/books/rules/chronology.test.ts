@@ -3,7 +3,7 @@ import { anEvent } from '../../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
 import type { QuoteData } from '../../core/types';
 import { deleteWithSettlement } from './booking';
-import { buildPartyLedger, carryOver } from './chronology';
+import { buildPartyLedger, carryOver, ledgerMerger } from './chronology';
 import { withLedgerData } from './classify';
 import { dateWindow, filterStatements, type LedgerFilter, type PeriodChoice } from './filters';
 import { buildAllEnrichedPsmStatements, getPartyLedger } from './ledgers';
@@ -80,6 +80,23 @@ test('a change rebuilds the party that it touches and no other', () => {
   applyRows(deleteWithSettlement(['a']));
   expect(buildAllEnrichedPsmStatements(true).map(({ id }) => id)).toEqual(['b']);
   expect(getPartyLedger('__proto__', true)).toBe(other);
+});
+
+test('a merged ledger equals a fresh one whichever parties came, changed or went', () => {
+  const rowsAt = (turn: number, party: number) =>
+    Array.from({ length: (turn + party) % 4 }, (_, n) =>
+      anEvent({ id: `${party}-${n}`, start_date: `2026-03-0${1 + ((turn + party * n) % 5)}`, amount: 1 }),
+    );
+  const merge = ledgerMerger();
+  const ledgers = new Map<string, ReturnType<typeof buildPartyLedger>>();
+  for (let turn = 0; turn < 40; turn++) {
+    for (const party of [turn % 5, (turn * 3) % 7]) {
+      const rows = buildPartyLedger(rowsAt(turn, party), true);
+      if (rows.length) ledgers.set(`${party}`, rows);
+      else ledgers.delete(`${party}`);
+    }
+    expect(merge(new Map(ledgers)), `turn ${turn}`).toEqual(ledgerMerger()(ledgers));
+  }
 });
 
 const choice: PeriodChoice = {

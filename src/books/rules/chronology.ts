@@ -9,17 +9,33 @@ import { comparePsmStatementChrono } from './order';
 import { reconcileAllocations } from './reconcile';
 import type { EnrichedStatement, StatementDetails } from './types';
 
-/** Several ledgers as one. Grouping by day first saves most of the comparisons of a plain sort. */
-export function mergeLedgers(ledgers: Iterable<readonly EnrichedStatement[]>): EnrichedStatement[] {
+type Ledgers = ReadonlyMap<string, readonly EnrichedStatement[]>;
+
+/** Makes one ledger of all parties'. The next time only the days of those that were replaced are sorted again. */
+export function ledgerMerger(): (ledgers: Ledgers) => EnrichedStatement[] {
   const days = new Map<string, EnrichedStatement[]>();
-  for (const ledger of ledgers) {
-    for (const row of ledger) {
+  let merged: Ledgers = new Map();
+  const rowsMissingIn = (other: Ledgers, ledgers: Ledgers) =>
+    [...ledgers].flatMap(([name, rows]) => (other.get(name) === rows ? [] : rows));
+
+  return (ledgers) => {
+    const gone = new Set(rowsMissingIn(ledgers, merged));
+    const changed = new Set(Array.from(gone, ({ date }) => date));
+    for (const date of changed)
+      days.set(
+        date,
+        days.get(date)!.filter((row) => !gone.has(row)),
+      );
+    for (const row of rowsMissingIn(merged, ledgers)) {
+      changed.add(row.date);
       const day = days.get(row.date);
       if (day) day.push(row);
       else days.set(row.date, [row]);
     }
-  }
-  return [...days.keys()].sort().flatMap((date) => days.get(date)!.sort(comparePsmStatementChrono));
+    for (const date of changed) days.get(date)!.sort(comparePsmStatementChrono);
+    merged = ledgers;
+    return [...days.keys()].sort().flatMap((date) => days.get(date)!);
+  };
 }
 
 /** Moves what vouchers paid from the statement's date to the voucher's. The earlier voucher claims first. */

@@ -3,7 +3,7 @@ import { command } from '../../core/command';
 import { type EventList, eventsBy, markEventsStale, perList } from '../../core/event-views';
 import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
-import { buildPartyLedger, mergeLedgers, signedBalance } from './chronology';
+import { buildPartyLedger, ledgerMerger, signedBalance } from './chronology';
 import { ledgerSideOf, partyOf } from './classify';
 import type { EnrichedStatement } from './types';
 
@@ -22,6 +22,7 @@ function sideOfBooks(isSales: boolean) {
     eventsOf,
     ledgerOf,
     rowsOf,
+    merge: ledgerMerger(),
     everyLedger() {
       const events = eventsOf.all();
       if (known?.events !== events)
@@ -54,7 +55,7 @@ export const buildAllEnrichedPsmStatements = command(
   'buildAllEnrichedPsmStatements',
   (isSales: boolean = false): Ledger => {
     const side = booksOf(isSales).everyLedger();
-    side.all ??= mergeLedgers(side.ledgers.values());
+    side.all ??= booksOf(isSales).merge(side.ledgers);
     return side.all;
   },
 );

@@ -6,6 +6,7 @@ import { eventDraft } from '../../calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../../calendar/event-modal/open';
 import { closeMobileDaySheet } from '../../calendar/phone/day-sheet';
 import { userChanged } from '../../core/app-events';
+import { perRecord } from '../../core/event-views';
 import { hasFinancePermission } from '../../core/rights';
 import { formatKRWShort } from '../../core/values/money';
 import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
@@ -35,17 +36,17 @@ import { rankedClients } from './search';
 import { Summary } from './summary';
 import { HISTORY_MODAL, historyView, showClient, switchClientModalSubTab } from './view';
 
-function optionOf(
-  { name, grade, count, totalUnpaid, totalRevenue }: ClientDirectoryEntry,
-  showsMoney: boolean,
-) {
-  const sales = totalRevenue > 0 ? ` · 누적 ${formatKRWShort(totalRevenue)}` : '';
-  const money = totalUnpaid > 0 ? ` · 🚨미수 ${formatKRWShort(totalUnpaid)}` : sales;
-  return {
-    value: name,
-    label: `${gradeOf(grade)?.icon ?? '🏢'} ${name} (${count}건${showsMoney ? money : ''})`,
-  };
-}
+const optionWith = (showsMoney: boolean) =>
+  perRecord(({ name, grade, count, totalUnpaid, totalRevenue }: ClientDirectoryEntry) => {
+    const sales = totalRevenue > 0 ? ` · 누적 ${formatKRWShort(totalRevenue)}` : '';
+    const money = totalUnpaid > 0 ? ` · 🚨미수 ${formatKRWShort(totalUnpaid)}` : sales;
+    return {
+      value: name,
+      label: `${gradeOf(grade)?.icon ?? '🏢'} ${name} (${count}건${showsMoney ? money : ''})`,
+    };
+  });
+
+const [optionWithMoney, plainOption] = [optionWith(true), optionWith(false)];
 
 const leaveFor = (open: (client: string) => unknown) => () => {
   closeModal(HISTORY_MODAL);
@@ -83,7 +84,7 @@ function TopRow({ client, isEditing }: { client: string; isEditing: boolean }) {
         value={client}
         options={[
           { value: '', label: `📋 전체 거래처 목록 (${entries.length}개 업체)` },
-          ...entries.map((entry) => optionOf(entry, showsMoney)),
+          ...entries.map(showsMoney ? optionWithMoney : plainOption),
         ]}
         onChange={showClient}
       />

@@ -9,6 +9,7 @@ import {
   type TargetedKeyboardEvent,
 } from 'preact';
 import { useContext, useId, useImperativeHandle, useLayoutEffect, useRef } from 'preact/hooks';
+import { perRecord } from '../../core/event-views';
 import { runAction } from '../button';
 import { cx } from '../classes';
 import { useRevision } from '../hooks';
@@ -172,6 +173,13 @@ interface ChoiceProps<V, E extends HTMLElement> extends ControlProps<E> {
   options: Options<NoInfer<V>>;
 }
 
+/** The same element for the same record, so that a list of thousands costs little when it is drawn again. */
+const drawOption = perRecord(({ value, label, id, title, disabled }: Option<string | number>) => (
+  <option key={value} {...{ value, id, title, disabled }}>
+    {label}
+  </option>
+));
+
 export function Select<V extends string | number>(props: ChoiceProps<V, HTMLSelectElement>) {
   const { value, onChange, options, id, ...rest } = props;
   const [, redraw] = useRevision();
@@ -188,11 +196,7 @@ export function Select<V extends string | number>(props: ChoiceProps<V, HTMLSele
         redraw();
       }}
     >
-      {all.map(({ value, label, id, title, disabled }: Option<V>) => (
-        <option key={value} {...{ value, id, title, disabled }}>
-          {label}
-        </option>
-      ))}
+      {all.map(drawOption)}
     </select>
   );
 }
