@@ -83,7 +83,7 @@ test.each([
   },
 );
 
-test('a learned price keeps its worth when the client brings another VAT mode', async () => {
+test('a learned price keeps its worth when the VAT mode changes, with the client or by hand', async () => {
   const page = await openWithMemory({
     clients: [aClient({ client_name: '세금상사', biz_number: '123-45-67890' })],
   });
@@ -95,7 +95,10 @@ test('a learned price keeps its worth when the client brings another VAT mode', 
   await page.locator('.qsm-inp-qty').first().fill('2');
   await run(page, 'onQsmClientInput', '세금상사', true);
   expect(await page.inputValue('#qsm-vat-mode')).toBe('exclusive');
-  expect(await page.evaluate('qsmItems.map(({ unitPrice }) => unitPrice)')).toEqual([1_000_000, 50_000]);
+  const prices = () => page.evaluate('qsmItems.map(({ unitPrice }) => unitPrice)');
+  expect(await prices()).toEqual([1_000_000, 50_000]);
+  await page.selectOption('#qsm-vat-mode', 'inclusive');
+  expect(await prices()).toEqual([1_100_000, 50_000]);
 });
 
 test('a quote that the assistant is to check stays as it is', async () => {

@@ -30,7 +30,7 @@ export const toEditableItems = (items: readonly QuoteItem[], vatMode: VatMode): 
   items.map((item) => (item.total ? { ...item, unitPrice: toLine(item, vatMode).unitPrice } : { ...item }));
 
 /** Once quantity, price or VAT mode change, what the ledger booked for a row no longer holds. */
-export const withoutBookedAmounts = ({ supply, tax, total, ...item }: QuoteItem): QuoteItem => item;
+const withoutBookedAmounts = ({ supply, tax, total, ...item }: QuoteItem): QuoteItem => item;
 
 /** A price without VAT as it stands in a quote, and the other way round. */
 export const priceInQuote = (supply: number, vatMode: VatMode) =>
@@ -41,7 +41,7 @@ export const supplyInQuote = (price: number, vatMode: VatMode) =>
 /** Rows with a price that the firm's own records told, and that price without VAT. */
 const recorded = new WeakMap<QuoteItem, number>();
 
-/** Such a price is not read anew like a typed one when a client brings another VAT mode: see `inVatMode`. */
+/** Such a price is not read anew like a typed one when the VAT mode changes: see `rowsInVatMode`. */
 export function asRecorded(item: QuoteItem, supply: number): QuoteItem {
   recorded.set(item, supply);
   return item;
@@ -52,13 +52,18 @@ function keepRecorded(from: QuoteItem, to: QuoteItem): QuoteItem {
   return supply === undefined ? to : asRecorded(to, supply);
 }
 
-/** A row after the program has changed the quote's VAT mode. */
-export function inVatMode(item: QuoteItem, vatMode: VatMode): QuoteItem {
+function inVatMode(item: QuoteItem, vatMode: VatMode): QuoteItem {
   const supply = recorded.get(item);
   const row = withoutBookedAmounts(item);
   return supply === undefined
     ? row
     : asRecorded({ ...row, unitPrice: priceInQuote(supply, vatMode) }, supply);
+}
+
+/** The rows after a change of the quote's VAT mode; the same list when no figure in it changes. */
+export function rowsInVatMode(items: QuoteItem[], vatMode: VatMode): QuoteItem[] {
+  const rows = items.map((item) => inVatMode(item, vatMode));
+  return items.some((item, at) => item.total || item.unitPrice !== rows[at]!.unitPrice) ? rows : items;
 }
 
 export function withItemField(item: QuoteItem, field: ItemField, value: string | number): QuoteItem {

@@ -10,7 +10,7 @@ import { formatAmount, formatWon } from '../../core/values/money';
 import { rawQuoteTotal, vatModeOrDefault } from '../items/event-quote';
 import { focusItemRow } from '../items/item-rows';
 import { readPastedItems } from '../items/pasted-rows';
-import { type ItemField, newQuoteItem, withItemField, withoutBookedAmounts } from '../items/rows';
+import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../items/rows';
 import { saveQuoteSupplierConfig } from '../profile/sync';
 
 const items = () => eventDraft.get().quoteItems;
@@ -49,9 +49,9 @@ function convertAmount(amount: number, from: string | undefined, to: VatMode): n
 export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: VatMode): void => {
   const before = eventDraft.get();
   eventDraft.set({ vatMode, lastVatMode: vatMode, vatIncluded: vatMode === 'exclusive' });
-  if (before.lastVatMode !== vatMode && items().some((item) => item.total)) {
-    setItems(items().map(withoutBookedAmounts));
-  }
+  const rows = rowsInVatMode(before.quoteItems, vatMode);
+  if (before.lastVatMode !== vatMode && rows !== before.quoteItems)
+    eventDraft.set({ quoteItems: rows }, eventDraft.originOf('quoteItems'));
   const previous = Math.max(0, Number(before.amount) || 0);
   const { grandTotal } = priceDraftQuote();
   const amount = grandTotal > 0 ? grandTotal : convertAmount(previous, before.lastVatMode, vatMode);

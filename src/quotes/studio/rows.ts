@@ -4,7 +4,7 @@ import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { focusItemRow } from '../items/item-rows';
 import { readPastedItemsWithSpec } from '../items/pasted-rows';
-import { type ItemField, newQuoteItem, withItemField, withoutBookedAmounts } from '../items/rows';
+import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../items/rows';
 import { getQuotePresets, presetItemName } from '../presets/presets';
 import { getQsmValidItems, studioDraft } from './draft';
 
@@ -45,9 +45,9 @@ export const clearQsmItems = command('clearQsmItems', (): void => {
   showToast('🗑️ 품목 입력란을 초기화했습니다.', 'info');
 });
 
-/** The user's own choice: the prices stay as typed, and are read under the new mode. */
+/** The user's own choice: prices that were typed stay as they are, and are read under the new mode. */
 export function chooseStudioVatMode(vatMode: VatMode): void {
-  studioDraft.set({ vatMode, userManualVat: true, items: items().map(withoutBookedAmounts) });
+  studioDraft.set({ vatMode, userManualVat: true, items: rowsInVatMode(items(), vatMode) });
 }
 
 export const getActiveQsmPresets = command('getActiveQsmPresets', () => getQuotePresets());

@@ -15,7 +15,7 @@ import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import type { VatMode } from '../../core/types';
 import { rawQuoteTotal } from '../../quotes/items/event-quote';
-import { inVatMode, isFilledItem } from '../../quotes/items/rows';
+import { isFilledItem, rowsInVatMode } from '../../quotes/items/rows';
 import { type DraftChange, observable } from '../../ui';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../history/past-price';
 import { resolvePreferredQuoteVatModeForClient } from '../history/preferred-vat';
@@ -65,9 +65,8 @@ function setVatMode(vatMode: VatMode, origin: string): void {
   if (vatMode === before) return;
   const follows = amount > 0 && amountFollowsQuote();
   eventDraft.set({ vatMode, lastVatMode: vatMode, vatIncluded: vatMode === 'exclusive' }, origin);
-  const rows = quoteItems.map((item) => inVatMode(item, vatMode));
-  if (quoteItems.some((item, at) => item.total || item.unitPrice !== rows[at]!.unitPrice))
-    eventDraft.set({ quoteItems: rows }, eventDraft.originOf('quoteItems'));
+  const rows = rowsInVatMode(quoteItems, vatMode);
+  if (rows !== quoteItems) eventDraft.set({ quoteItems: rows }, eventDraft.originOf('quoteItems'));
   const { title } = recognized.get();
   if (follows) eventDraft.set({ amount: quoteGrandTotal() }, eventDraft.originOf('amount'));
   else if (title && amount) eventDraft.autofill(TITLE, { amount: withVat(title.rawSupplySum) });

@@ -3,7 +3,7 @@
 import { getLedgerData } from '../../books/rules/classify';
 import { findRow } from '../../core/rows';
 import type { VatSignals } from '../../quotes/document/model';
-import { inVatMode } from '../../quotes/items/rows';
+import { rowsInVatMode } from '../../quotes/items/rows';
 import { onQsmClientInput } from '../../quotes/studio/client';
 import { studioDraft } from '../../quotes/studio/draft';
 import { studioLoaded } from '../../quotes/studio/form-of';
@@ -27,7 +27,7 @@ function preferredVatMode(signals?: VatSignals) {
 function setVatMode(vatMode: ReturnType<typeof preferredVatMode>): void {
   const form = studioDraft.get();
   if (vatMode && vatMode !== form.vatMode)
-    studioDraft.set({ vatMode, items: form.items.map((item) => inVatMode(item, vatMode)) }, PREFERENCE);
+    studioDraft.set({ vatMode, items: rowsInVatMode(form.items, vatMode) }, PREFERENCE);
 }
 
 export function syncQsmAutoVatForCurrentInputs(): void {
