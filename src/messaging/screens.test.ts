@@ -161,6 +161,10 @@ test('messages are found by words and initials, in this room or in all', async (
   expect(await texts(page, 'mark')).toEqual(['< B']);
   await page.click('#office-chat-search-scope');
   expect(await found('견적')).toBe('2/2');
+  // Asked for again, the search takes the next word.
+  await page.press('#office-chat-input', 'Control+f');
+  await page.keyboard.type('견적');
+  expect(await page.inputValue('#office-chat-search-input')).toBe('견적');
   expect(await page.innerText('.chat-room-chip.active')).toContain(MANAGER.name);
   // From the newest on to the oldest
   await page.press('#office-chat-search-input', 'Enter');

@@ -70,6 +70,12 @@ export const stepOfficeChatSearch = command('stepOfficeChatSearch', (step: numbe
 export const toggleOfficeChatSearchBar = command(
   'toggleOfficeChatSearchBar',
   (isOpen = !chatSearch.get().isOpen) => {
+    if (isOpen && chatSearch.get().isOpen) {
+      const input = document.querySelector<HTMLInputElement>('#office-chat-search-input')!;
+      input.focus();
+      input.select();
+      return;
+    }
     chatSearch.patch({ isOpen, query: '', found: [], index: -1 });
     chat.patch({ focusedId: '', ...(isOpen && chat.get().sheet === 'media' && { sheet: undefined }) });
   },

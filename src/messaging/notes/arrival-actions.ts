@@ -20,7 +20,8 @@ export const dismissDmArrivalPopup = command('dismissDmArrivalPopup', () => {
 
 type Conversation = Pick<Arrival, 'kind' | 'sender' | 'target' | 'memoId'>;
 
-function openConversation({ kind, sender, target, memoId }: Conversation): void {
+/** With `keepTab`, the next start opens the board with its notes too. */
+function openConversation({ kind, sender, target, memoId }: Conversation, keepTab = false): void {
   dismissDmArrivalPopup();
   if (kind === 'chat') {
     openOfficeChatToTarget(target || sender || ALL);
@@ -29,14 +30,14 @@ function openConversation({ kind, sender, target, memoId }: Conversation): void 
   }
   switchTab(HOME_TAB);
   noteFilter.set('all');
-  showBoardTab('dm', false);
+  showBoardTab('dm', keepTab);
   if (memoId) markDmAsRead(memoId, true);
   document.getElementById('bottom-memo-card')?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
 }
 
 export const openDmFromArrivalPopup = command('openDmFromArrivalPopup', () => {
   const { last } = arrivals.get();
-  if (last) openConversation(last);
+  if (last) openConversation(last, true);
 });
 
 export const replyFromArrivalPopup = command('replyFromArrivalPopup', () => {
