@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { aClient } from '../../../test/fixtures';
 import { type ModelServer, startModelServer } from '../../../test/model-server';
 import { openPage, run } from '../../../test/page';
 import { requestText } from './run';
@@ -11,7 +12,8 @@ afterAll(() => server.stop());
 beforeEach(() => server.reset());
 
 async function openStudio() {
-  const page = await openPage({ setUp: server.redirectPage });
+  const clients = [aClient({ client_name: '하늘카페', biz_number: '123-45-67890' })];
+  const page = await openPage({ setUp: server.redirectPage, clients });
   await page.evaluate(
     (key) =>
       (
@@ -46,6 +48,7 @@ test('one line becomes a quote in the studio, and an undo brings back what stood
         quoteDraft: {
           client: '하늘카페',
           title: '채널간판 시공',
+          vatMode: 'inclusive',
           basis: '2026-11 견적',
           items: [
             { name: 'LED 채널간판', spec: '4m', qty: 2, unitPrice: '900,000원' },
@@ -58,6 +61,8 @@ test('one line becomes a quote in the studio, and an undo brings back what stood
   await order('하늘카페 채널간판 견적서 써줘');
   await page.getByText('기존 데이터 근거:').waitFor();
   expect(await page.inputValue('#qsm-client')).toBe('하늘카페');
+  // VAT comes on top for a client with a business number, but not on prices that hold it.
+  expect(await page.inputValue('#qsm-vat-mode')).toBe('inclusive');
   await page.getByText('2,100,000원').first().waitFor();
 
   await page.click('#btn-qsm-ai-draft-undo');

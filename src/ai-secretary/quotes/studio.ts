@@ -46,8 +46,10 @@ export const applyAiDraftToQuoteStudio = command(
     resetQsmStudio();
     const client = draft.client || (keepExistingClient ? shown.trim() : '');
     const count = draft.items.length;
+    // The client may bring a VAT mode, over which the draft's own holds: its prices mean that one.
+    studioDraft.set({ client });
+    if (client) onQsmClientInput(client, true);
     studioDraft.set({
-      client,
       title: titleOf(draft, client),
       ...(draft.date && { date: draft.date }),
       ...(draft.memo && { memo: draft.memo }),
@@ -62,7 +64,6 @@ export const applyAiDraftToQuoteStudio = command(
         tone: 'primary',
       },
     });
-    if (client) onQsmClientInput(client, true);
     aiBar.set({
       before,
       status: [
