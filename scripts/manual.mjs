@@ -1,5 +1,5 @@
 /**
- * Makes the manual's pictures, the README's picture and the printable book again.
+ * Makes the manual's pictures, which the README shows too, and the printable book again.
  * `npm run manual -- ledger giro` takes only these pictures.
  */
 import path from 'node:path';

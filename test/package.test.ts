@@ -105,7 +105,7 @@ test('the program in it needs nothing else, and goes on when an update asks for 
     await pageIsReady(page);
     expect(await run(page, 'ensureHtml2PdfLib')).toBe(false);
     await run(page, 'openOcrReceiptModal');
-    const picture = `data:image/png;base64,${fs.readFileSync(path.join(root, 'docs/calendar.png'), 'base64')}`;
+    const picture = `data:image/webp;base64,${fs.readFileSync(path.join(root, 'assets/manual-main.webp'), 'base64')}`;
     await run(page, 'runOcrOnImageDataUrl', picture);
     await says(page, '오프라인 보조 OCR 엔진 로드에 실패했습니다.');
   } finally {

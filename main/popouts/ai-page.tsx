@@ -1,5 +1,6 @@
 /** The assistant's page: it shows what the calendar's drawer shows, and reports what is done to it. */
 import { createRef } from 'preact';
+import { quietEmoji } from '../../src/ui/quiet-emoji';
 import type { AiPopoutPayload } from '../channels';
 import {
   calendar,
@@ -155,7 +156,7 @@ const AiPage = () => (
         title="음성으로 명령하기"
         onClick={toggleListening}
       >
-        {listening ? '⏹️' : '🎤'}
+        {quietEmoji(listening ? '⏹️' : '🎤')}
       </button>
       <input
         ref={input}

@@ -1,5 +1,6 @@
 /** The office chat's page: it shows what the calendar's panel shows, and sends what is written here. */
 import { createRef } from 'preact';
+import { Icon, quietEmoji } from '../../src/ui/quiet-emoji';
 import { scrollSideways } from '../../src/ui/scroll-sideways';
 import type { ChatPopoutPayload } from '../channels';
 import {
@@ -94,7 +95,9 @@ const ChatPage = () => (
   <>
     <header class="popout-bar">
       <div class="popout-name">
-        <h1>💬 {title}</h1>
+        <h1>
+          <Icon emoji="💬" /> {title}
+        </h1>
         <p>{view.onlineLabel}</p>
       </div>
       <PinTool pin={calendar.toggleChatPopoutPin} />
@@ -129,7 +132,7 @@ const ChatPage = () => (
         }}
       />
       <button type="button" class="icon-btn" title="사진 첨부" onClick={() => chooser.current!.click()}>
-        📷
+        {quietEmoji('📷')}
       </button>
       <textarea
         ref={input}

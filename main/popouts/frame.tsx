@@ -1,5 +1,6 @@
 /** What the pages of both pop-outs share. They run inside their windows; the bridge is all they have. */
 import { type ComponentChildren, type RefObject, render, type VNode } from 'preact';
+import { quietEmoji } from '../../src/ui/quiet-emoji';
 import type { CalendarApp } from '../channels';
 
 export { Mirror } from '../../src/ui/floating/mirror';
@@ -58,7 +59,7 @@ export const Tool = ({ title, isOn, onClick, children }: ToolProps) => (
     title={title}
     onClick={() => onClick()}
   >
-    {children}
+    {quietEmoji(children)}
   </button>
 );
 

@@ -55,7 +55,6 @@ async function takePicture(name: string, { run = [], prepare, of, options }: Pic
   const png = await (of ? page.locator(of) : page).screenshot({ omitBackground: true });
   if (errors.length) throw new Error(`The screen "${name}" has errors:\n${errors.join('\n')}`);
   fs.writeFileSync(fileOf(name), await asWebp(page, png));
-  if (name === 'main') fs.writeFileSync(path.join(root, 'docs/calendar.png'), png);
   await page.context().close();
 }
 

@@ -38,8 +38,6 @@ export const PICTURES: Record<string, Picture> = {
       ['handleUserCommand', '금강건설 미수금 얼마야?'],
       ['handleUserCommand', '내일 오후 2시 하늘카페 시공 50만원 일정 잡아줘'],
     ],
-    // Its sign is missing in the fonts of most Linux machines.
-    prepare: (page) => page.addStyleTag({ content: '#ais-center-btn { visibility: hidden }' }),
   },
   ocr: { run: [['openOcrReceiptModal'], ['runSampleOcrReceiptDemo']], of: '#ocr-receipt-modal .modal-box' },
   measuring: {

@@ -1,11 +1,14 @@
 import type { ComponentChildren } from 'preact';
+import { cx } from './classes';
 import icons from './icons.json';
 
-/** One emoji, however many code points it has, that stands as a word of its own. */
+/** One emoji, however many code points it has. */
 const LEADING_EMOJI =
-  /^\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier}|\u200D\p{Extended_Pictographic})*(?=\s|$)/u;
+  /^\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier}|\u200D\p{Extended_Pictographic})*/u;
 /** Their colour says something: a state, a theme. */
 const MEANS_ITS_COLOUR = /^[🔴🟠🟡🟢🔵🟣🟤⚫⚪🟥🟧🟨🟩🟦🟪🟫⬛⬜⭐]/u;
+const ICONS: Record<string, string | undefined> = icons;
+const plainOf = (emoji: string) => emoji.replace('\uFE0F', '');
 const WARNINGS: Record<string, string | undefined> = { '🚨': 'tone-danger', '⚠': 'tone-warn' };
 
 /** Not `hidden`, which would take it from the label's name. */
@@ -16,8 +19,8 @@ const UNSEEN = { display: 'inline-block', width: '1px', height: '1px', fontSize:
  * text, for whoever copies or reads the label.
  */
 export function EmojiIcon({ emoji }: { emoji: string }) {
-  const plain = emoji.replace('\uFE0F', '');
-  const path = (icons as Record<string, string | undefined>)[plain];
+  const plain = plainOf(emoji);
+  const path = ICONS[plain];
   if (!path) return <span class="grey-emoji">{emoji}</span>;
   return (
     <>
@@ -57,12 +60,15 @@ export function quietEmoji(children: ComponentChildren): ComponentChildren {
   const [first, ...rest] = Array.isArray(children) ? (children as ComponentChildren[]) : [children];
   const emoji = typeof first === 'string' ? LEADING_EMOJI.exec(first)?.[0] : undefined;
   if (!emoji || MEANS_ITS_COLOUR.test(emoji)) return children;
-  const isAlone = first === emoji && rest.length === 0;
+  const text = (first as string).slice(emoji.length);
+  const isClose = /^\S/.test(text);
+  if (isClose && !ICONS[plainOf(emoji)]) return children;
+  const isAlone = !text && rest.length === 0;
   return [
-    <span class={isAlone ? 'emoji emoji-alone' : 'emoji'}>
+    <span class={cx('emoji', isAlone && 'emoji-alone', isClose && 'emoji-close')}>
       <EmojiIcon emoji={emoji} />
     </span>,
-    (first as string).slice(emoji.length),
+    text,
     ...rest,
   ];
 }

@@ -2,7 +2,7 @@
 import './chips.css';
 import { useState } from 'preact/hooks';
 import { userChanged } from '../../core/app-events';
-import { Button, cx, Icon, runAction, useEmitter } from '../../ui';
+import { Button, cx, Icon, quietEmoji, runAction, useEmitter } from '../../ui';
 import { say } from '../conversation';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, card, paragraph } from '../parts';
@@ -77,7 +77,7 @@ const CommandChip = ({ chip: { text, command, look } }: { chip: Chip }) => (
     data-cmd={command}
     onClick={() => runAction(() => handleUserCommand(command))}
   >
-    {text}
+    {quietEmoji(text)}
   </button>
 );
 
