@@ -37,9 +37,9 @@ const GRIPS = [
 function Postit({ memo, index, isAlone }: { memo: Memo; index: number; isAlone: boolean }) {
   const { id, is_pinned, is_done, owner_name, content } = memo;
   useObservable(postitWidths, (widths) => widths[id]);
-  const action = (title: string, icon: string, run: (id: string) => unknown) => (
-    <button type="button" title={title} aria-label={title} onClick={() => run(id)}>
-      {icon}
+  const action = (title: string, icon: string, run: (id: string) => unknown, isOn?: boolean) => (
+    <button type="button" title={title} aria-label={title} aria-pressed={isOn} onClick={() => run(id)}>
+      {quietEmoji(icon)}
     </button>
   );
   return (
@@ -74,7 +74,7 @@ function Postit({ memo, index, isAlone }: { memo: Memo; index: number; isAlone: 
         {action('일정으로 변환', '📅', convertMemoToEvent)}
         {action('상세 보기', '🔍', openMemoDetailModal)}
         {action('색상 변경', '🎨', cycleMemoColor)}
-        {action('상단 고정', is_pinned ? '📌' : '📍', toggleMemoPin)}
+        {action('상단 고정', '📌', toggleMemoPin, Boolean(is_pinned))}
         {action('삭제', '✕', deleteMemoItem)}
       </div>
       {GRIPS.map(({ axes, title }) => (

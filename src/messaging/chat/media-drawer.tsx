@@ -113,7 +113,7 @@ function Links({ items }: { items: readonly Found[] }) {
       {items.map(({ kind, value, memo }) => (
         <li key={`${memo.id} ${value}`}>
           <small>
-            {SHARED_KINDS[kind]} · {senderOf(memo)} <time>{timeOf(memo)}</time>
+            {quietEmoji(SHARED_KINDS[kind])} · {senderOf(memo)} <time>{timeOf(memo)}</time>
           </small>
           <p>{value}</p>
           {kind === 'link' && (

@@ -2,7 +2,7 @@
 import './voices.css';
 import { userChanged } from '../../core/app-events';
 import type { SettingsCard } from '../../shell/feature';
-import { Badge, Button, Card, cx, Toolbar, useEmitter, useObservable } from '../../ui';
+import { Badge, Button, Card, cx, quietEmoji, Toolbar, useEmitter, useObservable } from '../../ui';
 import { isBossMember } from '../members/identity';
 import {
   _SECRETARY_VOICE_ORDER,
@@ -76,7 +76,7 @@ export function VoiceMenu({ onChoose }: { onChoose: () => void }) {
   return (
     <div id="office-chat-voice-menu" class="chat-sheet">
       <header>
-        <h3>🎙️ 비서 목소리 선택</h3>
+        <h3>{quietEmoji('🎙️ 비서 목소리 선택')}</h3>
         <Button size="sm" active={isOn} onClick={() => toggleMsgBellSound()}>
           {isOn ? '🔔 알림음 ON' : '🔕 알림음 OFF'}
         </Button>
