@@ -78,7 +78,8 @@ export async function sendDueRows(): Promise<void> {
   const chosen = rows.filter(({ id }) => ticked.has(id));
   if (!chosen.length) return showToast('발송할 거래처를 1곳 이상 체크해 주세요.', 'warn');
   const errors: string[] = [];
-  let successes = 0;
+  let sent = 0;
+  let skipped = 0;
   try {
     for (const [index, row] of chosen.entries()) {
       if (index > 0) await pause(PAUSE_BETWEEN_MAILS_MS);
@@ -88,14 +89,20 @@ export async function sendDueRows(): Promise<void> {
       });
       const result = await dispatchScheduledStatementRule(row, 'user');
       if ('error' in result) errors.push(result.error);
-      else successes++;
+      else if (result.status === 'skippedZero') skipped++;
+      else sent++;
     }
   } finally {
     dueDialog.patch({ progress: '' });
   }
   closeModal(DUE_MODAL);
-  const done = `🗓️ 예약 거래명세표 발송 완료 — 성공 ${successes}건`;
-  if (!errors.length) return showToast(done, 'success');
-  showToast(`${done} / 실패 ${errors.length}건`, 'warn');
-  showToast(errors[0]!, 'warn');
+  const done = [
+    `🗓️ 예약 거래명세표 발송 완료 — 성공 ${sent}건`,
+    skipped && `0원 건너뜀 ${skipped}건`,
+    errors.length && `실패 ${errors.length}건`,
+  ]
+    .filter(Boolean)
+    .join(' / ');
+  showToast(done, errors.length ? 'warn' : 'success');
+  if (errors[0]) showToast(errors[0], 'warn');
 }
