@@ -33,6 +33,11 @@ test.each<[string, Partial<EventForm>, Partial<CalendarEvent>]>([
     { quoteItems: twoItems, paidAmount: 30_000 },
     { amount: 100_000, paid_amount: 30_000, payment_status: 'partial' },
   ],
+  [
+    'a price from its items, marked as paid',
+    { quoteItems: twoItems, paymentStatus: 'paid' },
+    { paid_amount: 100_000, payment_status: 'paid' },
+  ],
   ['an amount in the quote memo', { quoteMemo: '철거 포함 150만원' }, { amount: 1_500_000 }],
   ['the items of an expense', { quoteItems: twoItems, paymentStatus: 'expense' }, { amount: 0 }],
 ])('a new event with %s', (_, fields, expected) => {

@@ -94,12 +94,15 @@ function moneyOf(form: EventForm, stored: CalendarEvent | undefined): Money {
   const isPurchase = quote.isPurchaseStatement || form.paymentStatus === 'expense';
   const quoteTotal = isPurchase ? 0 : rawQuoteTotal(quote.items, quote.memo, form.vatMode);
   const amount = form.amount || getQuoteVatBreakdown(quoteTotal, form.vatMode).grandTotal;
+  // A deposit may have been typed before the rows gave the job its price.
+  const status = statusByAmounts({ ...form, amount }) || 'none';
+  const received = toWon(form.extraQuoteData?.['paidAmount'] ?? form.paidAmount);
   return {
     amount,
-    paid_amount: toWon(form.extraQuoteData?.['paidAmount'] ?? form.paidAmount),
+    // "Paid" without an amount is in full, as the form's summary says.
+    paid_amount: received || (status === 'paid' ? amount : 0),
     expense_amount: form.expenseAmount,
-    // A deposit may have been typed before the rows gave the job its price.
-    payment_status: statusByAmounts({ ...form, amount }) || 'none',
+    payment_status: status,
     tax_invoice_status: form.taxInvoiceStatus || 'none',
     payment_method: form.paymentMethod,
     vat_included: form.vatIncluded || form.vatMode === 'exclusive',
