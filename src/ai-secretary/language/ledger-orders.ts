@@ -100,6 +100,7 @@ function paymentStatusOf(type: EntryType, text: string): string {
 const ON_CALENDAR = /달력\s*에?\s*도?\s*(?:함께|같이|표시|넣어|등록해)(?!\s*지?\s*말)/;
 
 const LEDGER_WORDS =
+  '미지급금, 미지급, 선입금, 선수금, 선입, 선금, 선지급금, 선지급, 선급금, ' +
   '거래 내역, 거내 내역, 매출 내역, 매입 내역, 거래 장부, 매출 장부, 매입 장부, 장부, 원장, 미수금, 미수잔액, 미수, 외상값, 외상대금, ' +
   '외상매출, 외상매입, 외상, 매출, 매입, 수금, 지급, 입금, 출금';
 const NOT_THE_ITEM = [

@@ -151,6 +151,8 @@ test.each([
     '한빛상사 매입 장부에 자재 3개 12만원 등록',
     { entryType: 'purchase', amount: 120_000, itemName: '자재 3개', qty: 3, spec: '3EA' },
   ],
+  ['한빛상사 미지급금 20만원 지급 처리해줘', { entryType: 'payment', itemName: '외상매입 대금 지급' }],
+  ['한빛상사 50만원 선입금 등록해줘', { entryType: 'prepaid_in', itemName: '선입금 (선수금)' }],
   ['한빛상사 50만원 입금 처리해줘', { entryType: 'collection', itemName: '외상매출 대금 입금' }],
   ['한빛상사 수금 30만원 장부에 기장해줘', { entryType: 'collection', amount: 300_000 }],
   ['한빛상사 미수금 30만원 입금 처리해줘', { entryType: 'collection', amount: 300_000 }],
