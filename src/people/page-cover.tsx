@@ -2,7 +2,7 @@
 import './page-cover.css';
 import { type ComponentType, render } from 'preact';
 import { showToast, type ToastKind } from '../core/toast';
-import { dockPopouts } from '../ui';
+import { closeOnBack, dockPopouts } from '../ui';
 
 /** Events that features listen for on the document or the window. */
 const INPUT_EVENTS = ['keydown', 'paste', 'drop'];
@@ -20,9 +20,12 @@ function hideCovered() {
 export function pageCover(id: string, label: string, Content: ComponentType) {
   let root: HTMLElement | undefined;
   let listeners: AbortController | undefined;
+  let freeBackButton: (() => void) | undefined;
 
   function show() {
     dockPopouts();
+    // Else it would close what lies beneath, unseen.
+    freeBackButton = closeOnBack(() => {});
     const cover = Object.assign(document.createElement('div'), { id, className: 'page-cover' });
     root = document.body.appendChild(cover);
     hideCovered();
@@ -46,6 +49,7 @@ export function pageCover(id: string, label: string, Content: ComponentType) {
 
   function hide() {
     listeners?.abort();
+    freeBackButton?.();
     render(null, root!);
     root!.remove();
     hideCovered();

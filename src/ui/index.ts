@@ -1,5 +1,6 @@
 /** The kit that screens are made of. README.md has an example of each part. */
 export * from './action-menu';
+export * from './back-button';
 export * from './button';
 export * from './classes';
 export * from './clipboard';

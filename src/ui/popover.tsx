@@ -33,6 +33,13 @@ function place(popover: HTMLElement, anchor: HTMLElement) {
 
 let closeOpenPopover: (() => void) | undefined;
 
+/** Closes the one that is open and says whether there was one. */
+export function closePopover(): boolean {
+  const close = closeOpenPopover;
+  close?.();
+  return close !== undefined;
+}
+
 /** A panel beside an element, outside whatever would clip it. Only one is open at a time. */
 export function Popover({ anchor, onClose, ...props }: PopoverProps) {
   const ref = useRef<HTMLDivElement>(null);

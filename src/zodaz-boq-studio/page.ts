@@ -38,6 +38,7 @@ interface Page {
     getConfig?: () => Promise<{ ppsServiceKey?: string }>;
     saveConfig?: (change: { ppsServiceKey: string }) => Promise<unknown>;
   };
+  closeOnBack?: (close: () => unknown) => () => void;
   __ZODAZ_SEED_DB__?: SeedDb;
 }
 

@@ -63,3 +63,35 @@ test('a viewer gets no bin and keeps the refused text; a closed hint stays close
   await page.waitForSelector(ROW);
   expect(await page.isVisible('#m-sheet-hint-bar')).toBe(false);
 });
+
+test('the back button closes what was opened last, asks before typed text is lost, and leaves the page in the end', async () => {
+  const page = await openPage({ phone: true });
+  const layers = (count: number) =>
+    page.waitForFunction((count) => (history.state?.openLayers ?? 0) === count, count);
+  const back = () => page.evaluate(() => history.back());
+
+  await page.tap('#mobile-fab-add');
+  await page.tap('#m-sheet-open-full-modal');
+  await page.fill('#evt-title', '간판 점검');
+  await layers(2);
+  await back();
+  await page.tap('#app-confirm-cancel');
+  await layers(2);
+  expect(await page.inputValue('#evt-title')).toBe('간판 점검');
+  await back();
+  await page.tap('#app-confirm-ok');
+  await page.waitForSelector('#event-modal', { state: 'hidden' });
+  await layers(1);
+  await back();
+  await page.waitForSelector('#mobile-day-sheet', { state: 'hidden' });
+
+  // What was closed by its own button, or by a reload, costs no press.
+  await page.tap('#mobile-fab-add');
+  await layers(1);
+  await page.tap('#m-sheet-close');
+  await layers(0);
+  await page.tap('[data-mtab="agenda"]');
+  await layers(1);
+  await reload(page);
+  await layers(0);
+});

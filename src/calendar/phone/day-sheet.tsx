@@ -11,7 +11,16 @@ import { daysBetween, parseDay, today } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
 import { useFrame } from '../../shell/frame/use-frame';
 import { activeTabKey, HOME_TAB, menuActionOf } from '../../shell/navigation';
-import { Button, cx, EmptyState, observable, quietEmoji, useEmitter, useObservable } from '../../ui';
+import {
+  Button,
+  cx,
+  EmptyState,
+  observable,
+  quietEmoji,
+  useBackButton,
+  useEmitter,
+  useObservable,
+} from '../../ui';
 import { quickDeleteEventById, toggleEventDone } from '../actions/quick-actions';
 import { getEventsForDate } from '../date-index';
 import { withoutTag } from '../day-view';
@@ -186,6 +195,7 @@ function addJob() {
 export function PhoneDay() {
   useFrame();
   const isShown = useObservable(isOpen);
+  useBackButton(closeMobileDaySheet, isShown);
   return (
     <>
       {activeTabKey() === HOME_TAB && (

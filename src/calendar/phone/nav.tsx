@@ -2,9 +2,16 @@ import { useLayoutEffect, useState } from 'preact/hooks';
 import { isRegionFilled } from '../../shell/contributions';
 import { useFrame } from '../../shell/frame/use-frame';
 import { Label } from '../../shell/label';
-import { HOME_TAB, isOnMenu, menuInFront, studioSidebarNav, switchTab } from '../../shell/navigation';
+import {
+  activeTabKey,
+  HOME_TAB,
+  isOnMenu,
+  menuInFront,
+  studioSidebarNav,
+  switchTab,
+} from '../../shell/navigation';
 import { loginOpener } from '../../shell/slots';
-import { cx, usePhoneLayout } from '../../ui';
+import { cx, useBackButton, usePhoneLayout } from '../../ui';
 import { closeMobileDaySheet } from './day-sheet';
 
 const toMenu = (key: string) => ({ open: () => studioSidebarNav(key), exists: () => isOnMenu(key) });
@@ -28,6 +35,11 @@ function Nav() {
   useLayoutEffect(() => {
     document.body.classList.toggle('m-postit-mode', isPostitMode);
   }, [isPostitMode]);
+  const isAway = isPostitMode || activeTabKey() !== HOME_TAB;
+  useBackButton(() => {
+    setPostitMode(false);
+    switchTab(HOME_TAB);
+  }, isAway);
   const current = isPostitMode ? 'postit' : menuInFront();
   return (
     <nav id="mobile-bottom-nav" aria-label="메뉴">

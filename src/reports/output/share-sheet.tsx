@@ -9,6 +9,7 @@ import {
   Icon,
   offerDownload,
   quietEmoji,
+  useBackButton,
   useObservable,
 } from '../../ui';
 import { closeMobileKakaoShareSheet, type ShareSheetRequest, shareSheet, useRoomBeside } from './handover';
@@ -52,6 +53,7 @@ function Sheet(request: ShareSheetRequest) {
   } = request;
   const title = withoutExtension(fileName);
   useRoomBeside('sheet');
+  useBackButton(closeMobileKakaoShareSheet);
 
   async function save() {
     if (!blob) return;

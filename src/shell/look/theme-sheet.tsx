@@ -1,5 +1,5 @@
 import { command } from '../../core/command';
-import { Icon } from '../../ui';
+import { Icon, useBackButton } from '../../ui';
 import { frameChanged, useFrame } from '../frame/use-frame';
 import { ThemeCards } from './look-controls';
 import { chooseTheme, selectMobileFontScale, storedFontScale } from './themes';
@@ -63,6 +63,7 @@ const Sheet = () => (
 
 export function MobileThemeSheet() {
   useFrame();
+  useBackButton(closeMobileThemeSheet, isOpen);
   return (
     <div
       id="mobile-theme-sheet"

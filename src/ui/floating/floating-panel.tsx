@@ -1,6 +1,7 @@
 import './floating.css';
 import type { ComponentChildren, HTMLAttributes, TargetedPointerEvent } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useBackButton } from '../back-button';
 import { cx } from '../classes';
 import { isPhoneLayout, useObservable, useRevision } from '../hooks';
 import { type Direction, ResizeGrips } from '../modal/resize-grips';
@@ -69,6 +70,7 @@ function Frame({ panel, label, class: name, children, ...rest }: FloatingPanelPr
   const order = useObservable(panelOrder);
   useWindowSize();
   const isOpen = view === 'open';
+  useBackButton(panel.close, isOpen);
   const { left, top, width, height } = panel.shownBounds();
   useLayoutEffect(() => {
     const opener = document.activeElement as HTMLElement | null;

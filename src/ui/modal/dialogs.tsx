@@ -4,6 +4,7 @@ import { type ComponentChildren, render, type VNode } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { command } from '../../core/command';
 import { slot } from '../../core/slot';
+import { useBackButton } from '../back-button';
 import { Button } from '../button';
 import { Field, TextInput } from '../forms/inputs';
 import { useFocusTrap } from './focus-trap';
@@ -20,6 +21,7 @@ interface DialogProps {
 function Dialog({ id, title, text, onCancel, buttons, children }: DialogProps) {
   const box = useRef<HTMLDivElement>(null);
   useFocusTrap(box, onCancel);
+  useBackButton(onCancel);
   return (
     <div
       id={id}

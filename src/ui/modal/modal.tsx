@@ -1,12 +1,14 @@
 import './modal.css';
 import './dense-modal.css';
-import type { ComponentChildren, TargetedEvent } from 'preact';
+import { type ComponentChildren, createContext, type TargetedEvent } from 'preact';
 import { useContext, useLayoutEffect, useRef } from 'preact/hooks';
 import { ActionMenu } from '../action-menu';
+import { useBackButton } from '../back-button';
 import { cx } from '../classes';
 import { ErrorBoundary } from '../error-boundary';
 import { useLatest, useObservable } from '../hooks';
 import { quietEmoji } from '../quiet-emoji';
+import { confirmAction } from './dialogs';
 import { useFocusTrap } from './focus-trap';
 import { ModalId } from './modal-id';
 import { closeModal, modalClosed, observeBackdrop, openModals } from './modal-stack';
@@ -22,6 +24,10 @@ import { ResizeGrips } from './resize-grips';
 
 const boxOf = (event: TargetedEvent<HTMLElement>) => event.currentTarget.closest<HTMLElement>('.modal-box')!;
 
+type CloseAction = () => unknown;
+/** What the ✕ does where it does more than close the modal. */
+const Closing = createContext<{ current?: CloseAction }>({});
+
 interface ContentProps {
   title: ComponentChildren;
   subtitle?: ComponentChildren;
@@ -30,7 +36,7 @@ interface ContentProps {
   /** The main action last. What stands before a `Spacer` goes to the left. */
   footer?: ComponentChildren;
   /** For a modal whose ✕ must ask or do something first. `onClick` closes it. */
-  close?: { label?: string; onClick: () => unknown };
+  close?: { label?: string; onClick: CloseAction };
   children: ComponentChildren;
 }
 
@@ -109,6 +115,7 @@ const WindowControls = ({ id, close }: { id: string } & Pick<ContentProps, 'clos
 /** Header, body and footer, returned by the component inside a `Modal`. */
 export function ModalContent({ title, subtitle, actions, footer, close, children }: ContentProps) {
   const id = useContext(ModalId);
+  useContext(Closing).current = close?.onClick;
   return (
     <>
       <ModalHeader>
@@ -125,9 +132,27 @@ export function ModalContent({ title, subtitle, actions, footer, close, children
   );
 }
 
+const TYPED = 'textarea, [contenteditable], input:not([type="search"], [type="checkbox"], [type="radio"])';
+
+/** Like its ✕, but a gesture by mistake doesn't throw away what was typed. */
+function useBackToClose(id: string, isForm: boolean) {
+  const isTyped = useRef(false);
+  const closing = useRef<CloseAction | undefined>(undefined);
+  useBackButton(async () => {
+    const text = '이 창을 닫을까요?\n저장하지 않은 내용은 사라집니다.';
+    if (isForm && isTyped.current && !(await confirmAction({ text, confirmLabel: '닫기' }))) return;
+    await (closing.current ?? (() => closeModal(id)))();
+  });
+  const noteTyping = (event: Event) => {
+    isTyped.current ||= (event.target as Element).matches(TYPED);
+  };
+  return { closing, noteTyping };
+}
+
 function Box({ id, size = 'md', width, class: name, closeOnEscape, children }: ModalProps) {
   const ref = useRef<HTMLDivElement>(null);
   const layout = useObservable(layoutOf(id));
+  const { closing, noteTyping } = useBackToClose(id, !closeOnEscape);
   useFocusTrap(ref, closeOnEscape ? () => closeModal(id) : undefined);
   const px = (length?: number) => (length ? `${length}px` : undefined);
   return (
@@ -145,6 +170,7 @@ function Box({ id, size = 'md', width, class: name, closeOnEscape, children }: M
       aria-labelledby={`${id}-title`}
       tabIndex={-1}
       data-modal-id={id}
+      onInput={noteTyping}
       style={{
         '--modal-width': width,
         width: px(layout.width),
@@ -152,7 +178,9 @@ function Box({ id, size = 'md', width, class: name, closeOnEscape, children }: M
         translate: layout.tx || layout.ty ? `${layout.tx}px ${layout.ty}px` : undefined,
       }}
     >
-      <ErrorBoundary>{children}</ErrorBoundary>
+      <ErrorBoundary>
+        <Closing.Provider value={closing}>{children}</Closing.Provider>
+      </ErrorBoundary>
       <ResizeGrips onPress={(event, direction) => startResize(event, boxOf(event), direction)} />
     </div>
   );

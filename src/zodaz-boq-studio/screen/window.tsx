@@ -1,12 +1,13 @@
 /** The studio's window: header, figures, tabs, and the tab that is open. */
 import { type ComponentType, render } from 'preact';
-import { useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { cx } from '../../ui/classes';
 import { isComposing } from '../../ui/forms/keys';
 import { useFocusTrap } from '../../ui/modal/focus-trap';
 import { Icon, quietEmoji } from '../../ui/quiet-emoji';
 import type { BoqCostResult } from '../model/engine';
 import { fmt } from '../model/numbers';
+import { page } from '../page';
 import { BillTab } from './bill-tab';
 import { CostTab } from './cost-tab';
 import { Header } from './header';
@@ -74,6 +75,7 @@ const TabBar = () => (
 function Studio() {
   const box = useRef<HTMLDivElement>(null);
   useFocusTrap(box);
+  useLayoutEffect(() => page.closeOnBack?.(close), []);
   const [, Tab] = TABS[studio.activeTab];
   return (
     <div
