@@ -1,9 +1,11 @@
 /** What the pages of both pop-outs share. They run inside their windows; the bridge is all they have. */
 import { type ComponentChildren, type RefObject, render, type VNode } from 'preact';
+import { followEnd } from '../../src/ui/follow-end';
 import { quietEmoji } from '../../src/ui/quiet-emoji';
 import type { CalendarApp } from '../channels';
 
 export { Mirror } from '../../src/ui/floating/mirror';
+export { scrollToEnd } from '../../src/ui/follow-end';
 
 export const calendar = (globalThis as unknown as { calendarApp: CalendarApp }).calendarApp;
 
@@ -23,19 +25,6 @@ export function startPage(
   draw();
   followEnd(list.current!);
   input.current!.focus();
-}
-
-export const scrollToEnd = (list: HTMLElement) => list.scrollTo({ top: list.scrollHeight });
-
-/** Keeps a list that is scrolled to its end there: when messages come, when a picture loads, when the list shrinks. */
-function followEnd(list: HTMLElement): void {
-  let end = 0;
-  const observer = new ResizeObserver(() => {
-    if (end - list.scrollTop < 90) scrollToEnd(list);
-    end = list.scrollHeight - list.clientHeight;
-  });
-  observer.observe(list);
-  observer.observe(list.firstElementChild!);
 }
 
 /** Enter sends; but while a Korean syllable is being put together it only ends the syllable. */

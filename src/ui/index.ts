@@ -16,6 +16,7 @@ export { FloatingPanelWindow, PanelHeader } from './floating/floating-panel';
 export * from './floating/mirror';
 export * from './floating/panel';
 export * from './floating/popout';
+export * from './follow-end';
 export * from './forms/combo-box';
 export * from './forms/draft';
 export * from './forms/inputs';

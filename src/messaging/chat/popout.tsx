@@ -3,7 +3,18 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { ChatPopoutMessage, ChatPopoutPayload } from '../../../main/channels';
 import { command } from '../../core/command';
 import { hostBridge } from '../../core/host';
-import { Button, createPopout, Mirror, readPictures, scrollSideways, TextInput, useDraft } from '../../ui';
+import {
+  Button,
+  createPopout,
+  followEnd,
+  Mirror,
+  quietEmoji,
+  readPictures,
+  scrollSideways,
+  scrollToEnd,
+  TextInput,
+  useDraft,
+} from '../../ui';
 import { selectOfficeChatTarget, toggleOfficeChatPanel } from './actions';
 import { sendFromPopout } from './send';
 import { chat, chatPanel } from './state';
@@ -22,18 +33,20 @@ function payload(): ChatPopoutPayload {
   };
 }
 
-function BrowserPage({ onlineLabel, roomsHtml, messagesHtml, chatTheme }: ChatPopoutPayload) {
+function BrowserPage({ onlineLabel, roomsHtml, messagesHtml, chatTheme, forceScroll }: ChatPopoutPayload) {
   const list = useRef<HTMLDivElement>(null);
   const draft = useDraft(() => ({ text: '' }));
-  useLayoutEffect(() => list.current!.scrollTo({ top: list.current!.scrollHeight }), [messagesHtml]);
+  useLayoutEffect(() => followEnd(list.current!), []);
+  useLayoutEffect(() => void (forceScroll && scrollToEnd(list.current!)));
   function send() {
-    sendFromPopout(draft.get().text);
+    if (!sendFromPopout(draft.get().text)) return;
     draft.reset();
+    chatPopout.sync({ forceScroll: true });
   }
   return (
     <div class="chat-web-popout" data-chat-theme={chatTheme}>
       <header>
-        <h2>💬 멤버 채팅</h2>
+        <h2>{quietEmoji('💬 멤버 채팅')}</h2>
         <span id="wcp-on">{onlineLabel}</span>
         <span class="spacer" />
         <Button id="wcp-dock" size="sm" onClick={dock}>
