@@ -20,7 +20,7 @@ import {
   withTypedAmount,
   withVatMode,
 } from './form-rules';
-import { formForDocument, formForNewDocument } from './form-values';
+import { formForDocument, formForNewDocument, withColleaguesChanges } from './form-values';
 import { BLANK_ROW, computeErpRowValues, type RowEdit, type VoucherItemRow } from './item-rows';
 import { generateNextErpVoucherNo } from './numbers';
 
@@ -217,6 +217,31 @@ test('a discount line and a return keep their amounts', () => {
     amount: -22_000,
     paid_amount: 0,
   });
+});
+
+const memo = (form: VoucherForm) => ({ ...form, memo: '둔산점' });
+const repriced = (total: number) => (form: VoucherForm) =>
+  withTypedAmount({ ...form, items: [] }, 'total', total);
+const paidInFull = (form: VoucherForm) => withPayStatus(form, 'paid');
+
+test.each<[string, typeof memo, typeof memo, Partial<VoucherForm>]>([
+  ['a price stays', memo, repriced(130_000), { total: 130_000, memo: '둔산점' }],
+  [
+    'a new name stays',
+    memo,
+    (form) => ({ ...form, party: '구름카페' }),
+    { party: '구름카페', total: 100_000 },
+  ],
+  [
+    'a payment is a part of the higher price',
+    repriced(130_000),
+    paidInFull,
+    { total: 130_000, paid: 100_000, payStatus: 'partial' },
+  ],
+  ['the price typed here counts', repriced(130_000), repriced(120_000), { total: 130_000 }],
+])("beside a colleague's change, %s", (_, here, there, expected) => {
+  const opened = withTypedAmount({ ...form, id: 'x' }, 'total', 100_000);
+  expect(withColleaguesChanges(here(opened), opened, there(opened))).toMatchObject(expected);
 });
 
 test('voucher numbers count on per day', () => {

@@ -1,4 +1,5 @@
 /** What the voucher form holds when it opens. */
+import { sameValue } from '../../core/sync/values';
 import { today } from '../../core/values/dates';
 import { getPartyMasterConfig, pickLedgerBook, pickPaymentBook } from '../party/master';
 import { bookForStatement } from '../rules/books';
@@ -98,19 +99,36 @@ export function formForDocument(row: EnrichedStatement, isSales: boolean): Vouch
   };
 }
 
-/** A payment or a tax invoice that a colleague marked while the form was open holds, unless the user set another. */
-export function withColleaguesMarks(
+const AMOUNTS = ['items', 'supply', 'vat', 'total', 'vatMode', 'manualBase', 'manualMode'] as const;
+const PAYMENT = ['paid', 'payStatus', 'keepsPaid'] as const;
+const OTHERS = [
+  'date',
+  'party',
+  'voucherNo',
+  'memo',
+  'payMethod',
+  'ledgerBook',
+  'hasTaxInvoice',
+  'showOnCalendar',
+  'dueDate',
+] as const;
+
+/** What a colleague changed in the document while the form was open holds, unless the user changed it too. */
+export function withColleaguesChanges(
   form: VoucherForm,
   opened: VoucherForm,
   stored: VoucherForm,
 ): VoucherForm {
-  if (isSettlement(form.direction) || form.direction !== stored.direction) return form;
-  const takesPayment =
-    form.paid === opened.paid && form.payStatus === opened.payStatus && stored.paid !== opened.paid;
-  const payStatus = stored.payStatus === 'prepaid' ? 'prepaid' : statusOfPayment(stored.paid, form.total);
-  return {
-    ...form,
-    ...(takesPayment && { paid: stored.paid, payStatus }),
-    ...(form.hasTaxInvoice === opened.hasTaxInvoice && { hasTaxInvoice: stored.hasTaxInvoice }),
-  };
+  if (form.direction !== opened.direction || form.direction !== stored.direction) return form;
+  const take = (...keys: readonly (keyof VoucherForm)[]): Partial<VoucherForm> =>
+    keys.every((key) => sameValue(form[key], opened[key]))
+      ? Object.fromEntries(keys.map((key) => [key, stored[key]]))
+      : {};
+  const merged = { ...form, ...take(...AMOUNTS), ...take(...PAYMENT) };
+  for (const key of OTHERS) Object.assign(merged, take(key));
+  if (isSettlement(form.direction)) return merged;
+  // Their payment in full is only a part of a price that was raised here.
+  const isPaymentTheirs = merged.paid === stored.paid && merged.paid !== form.paid;
+  if (!isPaymentTheirs || stored.payStatus === 'prepaid') return merged;
+  return { ...merged, payStatus: statusOfPayment(merged.paid, merged.total) };
 }

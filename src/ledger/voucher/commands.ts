@@ -3,7 +3,11 @@
 import { isSettlement, settlementDirection, type VoucherDirection } from '../../books/documents/directions';
 import { completeForm, findProblem } from '../../books/documents/document';
 import { BLANK_FORM, type VoucherForm } from '../../books/documents/form-rules';
-import { formForDocument, formForNewDocument, withColleaguesMarks } from '../../books/documents/form-values';
+import {
+  formForDocument,
+  formForNewDocument,
+  withColleaguesChanges,
+} from '../../books/documents/form-values';
 import { deleteWithSettlement } from '../../books/rules/booking';
 import { isSalesStatementEvent } from '../../books/rules/classify';
 import { getStatementDetails } from '../../books/rules/details';
@@ -84,7 +88,7 @@ async function save(keepOpen: boolean = false): Promise<void> {
   if (!isModalOpen(VOUCHER_MODAL)) return;
   const typed = voucherDraft.get();
   const stored = storedValues(typed.id);
-  const form = completeForm(stored ? withColleaguesMarks(typed, opened, stored) : typed);
+  const form = completeForm(stored ? withColleaguesChanges(typed, opened, stored) : typed);
   const problem = findProblem(form);
   if (problem) {
     showToast(problem.message, 'warn');
