@@ -68,3 +68,27 @@ export function formOf(event: CalendarEvent): StudioForm {
     booked: booked && { rawSum, vatMode, totals: booked },
   };
 }
+
+/** Fields that only make sense together. */
+const GROUPS: readonly (readonly (keyof StudioForm)[])[] = [
+  ['items', 'vatMode', 'booked'],
+  ['client', 'clientBizNo', 'contactPerson', 'clientEmail', 'clientBizType', 'phone', 'location'],
+  ['title'],
+  ['date'],
+  ['category'],
+  ['memo'],
+  ['theme'],
+];
+
+/** What a colleague has changed in the job since it was loaded, where nothing was typed here. */
+export function takeColleaguesChanges(job: CalendarEvent): void {
+  const present = formOf(job);
+  const keys = GROUPS.filter((group) => group.every((key) => studioDraft.originOf(key) !== 'user')).flat();
+  studioDraft.set(Object.fromEntries(keys.map((key) => [key, present[key]])), 'initial');
+}
+
+/** The job has what stands in the studio: from here on, nothing of it counts as typed. */
+export function noteSaved(): void {
+  const form = studioDraft.get();
+  studioDraft.set(Object.fromEntries(GROUPS.flat().map((key) => [key, form[key]])), 'initial');
+}

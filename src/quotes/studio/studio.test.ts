@@ -467,3 +467,24 @@ describe('the list', () => {
     expect(getSalesStatementDetails(await eventOn(page, voucher!.id)).paidAmount).toBe(50_000);
   });
 });
+
+test('a job that a colleague has repriced keeps its new price when the open studio saves a note', async () => {
+  const job = anEvent({
+    client_name: '하늘카페',
+    amount: 1_000_000,
+    payment_status: 'unpaid',
+    quote_data: quoteData([{ name: '간판', qty: 1, unitPrice: 1_000_000 }]),
+  });
+  const page = await openStudio({ events: [job] }, job.id);
+  for (const [note, amount] of [
+    ['후문으로 진입', 1_300_000],
+    ['정문으로 진입', 1_200_000],
+  ] as const) {
+    const items = [{ name: '간판', qty: 1, unitPrice: amount }];
+    const repriced = { ...(await eventOn(page, job.id)), amount, quote_data: quoteData(items) };
+    await run(page, 'batchUpsertToCloud', 'cal_events', [repriced]);
+    await page.fill('#qsm-memo', note);
+    await run(page, 'saveQsmStudioToCalendar');
+    expect(await eventOn(page, job.id)).toMatchObject({ amount, quote_data: { memo: note, items } });
+  }
+});
