@@ -21,7 +21,7 @@ import { isPending, NO_MARKS } from './merge';
 import { isMember, readRows, type WorkspaceSession } from './read';
 import { isMessage } from './readers';
 import { cloudTable, hasChangeTime, SYNCED_TABLES, sanitizeCloudPayload } from './tables';
-import { leavesMediaBehind, offloadRowImagesToStorage } from './uploads';
+import { holdsInlineMedia, leavesMediaBehind, offloadRowImagesToStorage } from './uploads';
 import { copyOf } from './values';
 
 const CHUNK = 25;
@@ -192,7 +192,8 @@ async function announce(table: SyncedTable, row: Row, from: number): Promise<voi
   const message = MESSAGE_OF[table];
   const session = connectedSession();
   if (!message || !session) return;
-  await offloadRowImagesToStorage(row, session.id);
+  // Any wait would let this screen's redraw go first.
+  if (holdsInlineMedia(row)) await offloadRowImagesToStorage(row, session.id);
   if (session !== connectedSession() || !isLive()) return;
   broadcastToWorkspace(message.event, { [message.field]: prepareUpload(session, table, row).row, from });
 }
