@@ -183,5 +183,13 @@ const orderedFor = (side: LedgerSide | 'any') =>
 
 const ORDERS = { sales: orderedFor('sales'), purchase: orderedFor('purchase'), any: orderedFor('any') };
 
+/** All that the lists of parties need, in small steps. */
+export function* preparePartyItems(): Iterable<() => unknown> {
+  yield clientHistories;
+  for (const name of partyNames()) yield () => partyItem(name);
+  yield ORDERS.any;
+  yield ORDERS.sales;
+}
+
 /** Every party: first those of this side, and of them first those with the most money open. */
 export const collectErpPartyItems = (side: LedgerSide | 'any'): readonly PartyComboItem[] => ORDERS[side]();

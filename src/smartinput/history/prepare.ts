@@ -7,7 +7,7 @@ import { state } from '../../core/state';
 import { forEachInSlices } from '../../core/values/slices';
 import { eventsOfParty, partyNameOf } from './events';
 import { BOUGHT, readItems, SOLD } from './item-uses';
-import { clientHistories, phraseOf } from './parties';
+import { phraseOf, preparePartyItems } from './parties';
 import { entriesOf, eventsOfPhrase } from './past-price';
 
 const READERS = [partyNameOf, phraseOf, readItems, entriesOf];
@@ -22,9 +22,9 @@ function* steps(): Iterable<() => unknown> {
   yield* SOLD.prepare();
   yield* BOUGHT.prepare();
   yield () => eventsOfPhrase('');
-  yield clientHistories;
   // The lists show what each party owes.
   for (const isSales of [true, false]) yield () => getPartyLedger('', isSales);
+  yield* preparePartyItems();
 }
 
 let running: object | undefined;
