@@ -6,9 +6,21 @@ import { clone, DEFAULT_COMPANY, DEFAULT_TITLE, projectTitle } from '../model/pr
 import { loadSavedProjects, SAMPLE_ID, saveMasterDb, writeSavedProjects } from '../model/storage';
 import { page, toast } from '../page';
 import { learnFromWorkbook, openWorkbook } from '../workbook/import';
-import { askText } from './dialogs';
+import { askText, confirm } from './dialogs';
 import { Button, Check, RemoveButton } from './fields';
-import { openBlankProject, openProject, renderStudioBody, studio } from './studio';
+import { contentOf, openBlankProject, openProject, renderStudioBody, studio } from './studio';
+
+/** Asks before another bill takes the place of one that nothing else holds. */
+async function mayReplaceProject(): Promise<boolean> {
+  const { activeProject: open, openedContent } = studio;
+  const content = contentOf(open);
+  if (content === openedContent || !open.sections.some(({ items }) => items.length)) return true;
+  const kept = [...loadSavedProjects(), page.__ZODAZ_SEED_DB__?.sampleProject];
+  if (kept.some((project) => project && contentOf(project) === content)) return true;
+  return confirm(
+    `[${projectTitle(open)}] 내역서의 지금 내용은 보관함에 저장되지 않았습니다.\n저장하지 않고 다른 내역서로 바꿀까요?`,
+  );
+}
 
 /** Reading waits for the disk; the records are taken up after that, as they then are. */
 async function importZodazXlsxFile(file: File, alsoLoadAsProject: boolean) {
@@ -20,6 +32,7 @@ async function importZodazXlsxFile(file: File, alsoLoadAsProject: boolean) {
 }
 
 async function learnFrom(files: File[], isOpened: boolean, report: (text: string) => void) {
+  if (isOpened && !(await mayReplaceProject())) return;
   let [read, materials, unitCosts] = [0, 0, 0];
   for (const file of files) {
     report(`⏳ [${file.name}] 분석 및 학습 중...`);
@@ -91,9 +104,9 @@ function Learning() {
 }
 
 /** The vault is read again: another window may have changed it since it was drawn. */
-function openSaved(position: number) {
+async function openSaved(position: number) {
   const project = loadSavedProjects()[position];
-  if (!project) return;
+  if (!project || !(await mayReplaceProject())) return;
   openProject(clone(project), 'boq');
   toast(`📂 [${project.title}] 내역서를 불러왔습니다!`, 'success');
 }
@@ -106,13 +119,14 @@ function removeSaved(position: number) {
 }
 
 async function startBlank() {
+  if (!(await mayReplaceProject())) return;
   const title = await askText('새 공사명을 입력하세요:', DEFAULT_TITLE);
   if (title !== null) openBlankProject(title.trim(), 'boq');
 }
 
-function restoreSample() {
+async function restoreSample() {
   const seed = page.__ZODAZ_SEED_DB__;
-  if (!seed?.sampleProject) return;
+  if (!seed?.sampleProject || !(await mayReplaceProject())) return;
   openProject({
     ...clone(seed.sampleProject),
     id: SAMPLE_ID,
