@@ -36,7 +36,7 @@ const BACKUP_COLUMNS: Column<ListedBackup>[] = [
       </>
     ),
   },
-  { header: '보관 위치', width: 270, card: 'plain', class: 'tone-muted', cell: ({ place }) => place },
+  { header: '보관 위치', width: 250, card: 'plain', class: 'tone-muted', cell: ({ place }) => place },
   {
     header: '복원',
     width: 170,
@@ -104,7 +104,7 @@ const ACTIONS: { value: string; label: string; tone?: Tone }[] = [
 
 const HISTORY_COLUMNS: Column<AuditLog>[] = [
   { header: '일시', width: 164, card: 'plain', cell: (entry) => formatDateTimeKR(entry.created_at) },
-  { header: '작업자', width: 110, card: 'plain', cell: (entry) => entry.actor_name },
+  { header: '작업자', width: 96, card: 'plain', cell: (entry) => entry.actor_name },
   {
     header: '작업',
     width: 90,

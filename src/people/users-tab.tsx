@@ -60,7 +60,7 @@ function UserRow({ user }: { user: WorkspaceUser }) {
       </td>
       <td>{departmentOf(user)}</td>
       <td class="user-role">
-        <div>{ROLES[user.role]?.table ?? user.role}</div>
+        <div>{quietEmoji(ROLES[user.role]?.table ?? user.role)}</div>
         <Badge tone={seesFinance && 'success'}>
           {seesFinance ? '💰 견적·명세서·매출 열람가능' : '🔒 매출·견적 숨김 (일정만 공유)'}
         </Badge>
@@ -115,7 +115,7 @@ function UsersScreen() {
           <thead>
             <tr>
               {COLUMNS.map((title) => (
-                <th key={title}>{title}</th>
+                <th key={title}>{quietEmoji(title)}</th>
               ))}
             </tr>
           </thead>

@@ -119,6 +119,7 @@ const COLUMNS: Column<CalendarEvent>[] = [
   {
     header: '사전 알림',
     width: 100,
+    minor: true,
     cell: (event) =>
       alertMinutesOf(event)
         .map((minutes) => (minutes >= 1440 ? '1일전' : `${minutes}분전`))

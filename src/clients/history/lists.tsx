@@ -99,10 +99,11 @@ function HistoryRow({ event }: { event: CalendarEvent }) {
       <p class="truncate">
         <span class="tone-muted">[{event.start_date}]</span> <Icon emoji="🏢" /> {event.client_name || '-'} ·{' '}
         <b>{event.title}</b>
-        {event.is_done && quietEmoji(' ✅')}
+        {event.is_done && ' '}
+        {event.is_done && <Icon emoji="✅" />}
       </p>
       <div>
-        {showsMoney && taxLabel && <small>({taxLabel})</small>}
+        {showsMoney && taxLabel && <small>({quietEmoji(taxLabel)})</small>}
         {showsMoney && <AmountBadge event={event} />}
       </div>
       <small class="truncate">

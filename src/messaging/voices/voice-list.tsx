@@ -2,7 +2,7 @@
 import './voices.css';
 import { userChanged } from '../../core/app-events';
 import type { SettingsCard } from '../../shell/feature';
-import { Badge, Button, Card, cx, quietEmoji, Toolbar, useEmitter, useObservable } from '../../ui';
+import { Badge, Button, Card, cx, Icon, quietEmoji, Toolbar, useEmitter, useObservable } from '../../ui';
 import { isBossMember } from '../members/identity';
 import {
   _SECRETARY_VOICE_ORDER,
@@ -82,7 +82,8 @@ export function VoiceMenu({ onChoose }: { onChoose: () => void }) {
         </Button>
       </header>
       <p class="hint">
-        {isBoss ? '👑 대표님용' : '👤 직원용'} · "{getSecretaryVoiceClipInfo().mention}"
+        {isBoss ? quietEmoji('👑 대표님용') : quietEmoji('👤 직원용')} · "
+        {getSecretaryVoiceClipInfo().mention}"
       </p>
       <VoiceList mark="선택됨" title={iconAndName} onChoose={onChoose} />
     </div>
@@ -101,8 +102,8 @@ function VoiceCard() {
     >
       <div id="settings-chat-voice-body" class="voice-settings">
         <p>
-          <b>{isBoss ? '👑 현재 계정: 대표님(관리자)' : '👤 현재 계정: 직원'}</b> — "{clip.mention}"
-          <small class="hint"> 재생 파일: {clip.fileName}</small>
+          <b>{isBoss ? quietEmoji('👑 현재 계정: 대표님(관리자)') : quietEmoji('👤 현재 계정: 직원')}</b> — "
+          {clip.mention}"<small class="hint"> 재생 파일: {clip.fileName}</small>
         </p>
         <Toolbar>
           <Button active={isOn} onClick={() => toggleMsgBellSound()}>
@@ -115,7 +116,10 @@ function VoiceCard() {
           title={(key) => `${_SECRETARY_VOICE_PERSONAS[key].icon} ${labelOf(key)}`}
         />
         <p>
-          <b>🤖 AI 비서 열기 인사 음성</b> — {isBoss ? '👑 대표님' : '👤 직원'}: "{greeting.mention}"
+          <b>
+            <Icon emoji="🤖" /> AI 비서 열기 인사 음성
+          </b>{' '}
+          — {isBoss ? quietEmoji('👑 대표님') : quietEmoji('👤 직원')}: "{greeting.mention}"
         </p>
         <Toolbar>
           <Button active={isGreetingOn} onClick={() => toggleAiGreetingVoice(true)}>

@@ -52,7 +52,7 @@ const ModeBar = ({ mode }: { mode: DocMode }) => (
         aria-pressed={each.mode === mode}
         onClick={() => setOcrDocMode(each.mode)}
       >
-        <strong>{each.title}</strong>
+        <strong>{quietEmoji(each.title)}</strong>
         <small>{each.note}</small>
       </button>
     ))}

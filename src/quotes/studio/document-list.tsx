@@ -98,6 +98,7 @@ const COLUMNS: Column<ListedDocument>[] = [
   {
     header: '계산서',
     width: 84,
+    minor: true,
     align: 'center',
     cell: ({ id, isTaxIssued, isVoucher }) =>
       !isVoucher && (

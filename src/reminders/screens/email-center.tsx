@@ -80,7 +80,14 @@ const COLUMNS: Column<EmailLog>[] = [
     class: 'quiet',
     cell: (mail) => formatDateTimeKR(mail.sent_at || mail.created_at),
   },
-  { header: '종류', width: 112, wrap: true, card: 'plain', class: 'quiet', cell: mailTypeLabel },
+  {
+    header: '종류',
+    width: 112,
+    wrap: true,
+    card: 'plain',
+    class: 'quiet',
+    cell: (mail) => quietEmoji(mailTypeLabel(mail)),
+  },
   {
     header: '수신 직원 (이메일)',
     width: 140,
@@ -96,13 +103,14 @@ const COLUMNS: Column<EmailLog>[] = [
   {
     header: '중복방지 키 (Dedupe Key)',
     width: 104,
+    minor: true,
     card: 'hidden',
     class: 'key',
     cell: (mail) => <code>{mail.dedupe_key}</code>,
   },
   {
     header: '상태 (시도 횟수)',
-    width: 116,
+    width: 104,
     card: 'amount',
     cell: (mail) => (
       <Badge tone={statusTone(mail)}>

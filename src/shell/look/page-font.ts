@@ -8,5 +8,8 @@ import { isPhoneLayout } from './layout';
 export function loadPageFont() {
   if (isPhoneLayout()) return;
   const source = `url("${libraryUrl('cardFonts', 'sans')}")`;
-  document.fonts.add(new FontFace('Pretendard', source, { weight: '45 920', display: 'swap' }));
+  const face = new FontFace('Pretendard', source, { weight: '45 920', display: 'swap' });
+  document.fonts.add(face);
+  // At once, not when the first text is laid out. Without its file the device's own font stays.
+  face.load().catch(() => {});
 }

@@ -11,6 +11,7 @@ import {
   ModalContent,
   MoneyInput,
   NumberInput,
+  quietEmoji,
   Segmented,
   Select,
   useObservable,
@@ -59,7 +60,7 @@ const Calculator = ({ title, kind, resultId, lines, children }: CalculatorProps)
     {children}
     <div id={resultId} class="calc-result" aria-live="polite">
       {lines.map((line) => (
-        <p key={line.slice(0, 6)}>{line}</p>
+        <p key={line.slice(0, 6)}>{quietEmoji(line)}</p>
       ))}
     </div>
   </Card>

@@ -167,12 +167,12 @@ const PLACEMENTS: Record<TableLayout, readonly Placement[]> = {
     { cell: 'status', width: 126 },
   ],
   narrow: [
-    { cell: 'tick', width: 30 },
-    { cell: 'date', below: 'type', width: 80 },
+    { cell: 'tick', width: 28 },
+    { cell: 'date', below: 'type', width: 78 },
     { cell: 'summary' },
-    money('total', 78, 'paid'),
-    money('balance', 84),
-    { cell: 'status', width: 112 },
+    money('total', 76, 'paid'),
+    money('balance', 82),
+    { cell: 'status', width: 108 },
   ],
   phone: [
     { cell: 'tick', card: 'plain' },

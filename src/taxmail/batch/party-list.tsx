@@ -72,7 +72,7 @@ function columnsOf(session: BatchSession): Column<PartyFigures>[] {
     },
     {
       header: '미수 잔액',
-      width: 150,
+      width: 140,
       align: 'right',
       card: 'amount',
       cell: ({ carryUnpaid, unpaid }) => (
@@ -84,13 +84,13 @@ function columnsOf(session: BatchSession): Column<PartyFigures>[] {
     },
     {
       header: '발송 상태',
-      width: 150,
+      width: 130,
       card: 'plain',
       cell: ({ name }) => <Status party={name} status={view.get().vendorStatus.get(name)} />,
     },
     {
       header: '수신 이메일',
-      width: 380,
+      width: 330,
       card: 'actions',
       cell: ({ name }) => (
         <div class="recipient">

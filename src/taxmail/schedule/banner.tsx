@@ -2,7 +2,7 @@
 import { WEEKDAYS } from '../../books/event-rules';
 import { schedulerTicked, workspaceChanged } from '../../core/app-events';
 import { parseDay } from '../../core/values/dates';
-import { Badge, Button, Card, useEmitter } from '../../ui';
+import { Badge, Button, Card, Icon, useEmitter } from '../../ui';
 import { checkAndRunScheduledStatementEmails } from './check';
 import { openPsmAutoScheduleModal } from './manager/form';
 import { loadPsmAutoSchedules, rulesChanged } from './store';
@@ -34,7 +34,7 @@ export function ScheduleBanner() {
       id="pbe-auto-schedule-banner"
       title={
         <>
-          🗓️ 거래처 거래명세서 예약·자동발송{' '}
+          <Icon emoji="🗓️" /> 거래처 거래명세서 예약·자동발송{' '}
           <Badge tone={active.length > 0 && 'success'}>
             활성 {active.length}건 / 전체 {rules.length}건
           </Badge>
