@@ -179,10 +179,18 @@ test("a profile keeps the ledger's settings, and completes the client's jobs", a
     location: '본점',
   };
   for (const [field, value] of Object.entries(typed)) await page.fill(`#cli-edit-${field}`, value);
+  // A colleague's change while the form is open.
+  await run(page, 'batchUpsertToCloud', 'cal_clients', [{ ...record, manager_name: '정하늘' }]);
   await page.getByText('💾 거래처 정보 저장').tap();
   await page.getByText('🏷️ 업태/종목: 도소매').waitFor();
   expect(await rowsOn(page, 'clients')).toMatchObject([
-    { id: record.id, memo: record.memo, biz_number: '123-45-67890', email: 'a@sky.example || 도소매' },
+    {
+      id: record.id,
+      memo: record.memo,
+      manager_name: '정하늘',
+      biz_number: '123-45-67890',
+      email: 'a@sky.example || 도소매',
+    },
   ]);
   expect(await rowsOn(page, 'events')).toMatchObject([{ location: '현장', contact_phone: '010-1' }]);
 

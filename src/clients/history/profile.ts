@@ -3,6 +3,7 @@ import { canEditEvent } from '../../books/event-rules';
 import { type ClientProfile, readClient } from '../../books/party/client-record';
 import { clientRecordsNamed, removeClient, saveClient } from '../../books/party/clients';
 import { getClientDirectoryMap } from '../../books/party/directory';
+import { findClient } from '../../books/party/master';
 import { withoutMemoTags } from '../../books/party/memo-tags';
 import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
@@ -81,13 +82,22 @@ async function renameOrRegister(name: string): Promise<void> {
     await Promise.all(saveParty(completePartyForm({ ...formForParty(edited, false), name })).outcomes);
 }
 
+/** The form, with what a colleague has changed in the record meanwhile where nothing was typed here. */
+function mergedProfile(): ClientProfile {
+  const form = profileDraft.get();
+  const stored = readClient(findClient(form.name));
+  const keys = Object.keys(form) as (keyof ClientProfile)[];
+  const theirs = keys.filter((key) => profileDraft.originOf(key) !== 'user' && stored[key]);
+  return { ...form, ...Object.fromEntries(theirs.map((key) => [key, stored[key]])) };
+}
+
 const newClientId = () => `cli_${Date.now()}_${Math.random().toString(36).slice(2, 6).padEnd(4, '0')}`;
 
 export const saveClientProfileFromEditor = command('saveClientProfileFromEditor', async (): Promise<void> => {
-  const profile = profileDraft.get();
-  const name = profile.name.trim();
+  const name = profileDraft.get().name.trim();
   if (!name) return showToast('🏢 거래처/고객명을 입력해 주세요.', 'warn');
   await renameOrRegister(name);
+  const profile = mergedProfile();
   const saves = [saveClient(profile, newClientId()), commitRows({ cal_events: eventsCompletedBy(profile) })];
   openClientHistoryModal(name);
   await toastWhenSaved(saves, `🏢 [${name}] 거래처 사업자정보·담당자·이메일이 저장되었습니다!`);
