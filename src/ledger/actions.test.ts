@@ -103,6 +103,9 @@ test('renaming a party to an existing name merges the two, with what lies in the
     ],
   });
   await run(page, 'openErpPartyModal', PARTY);
+  // A colleague's change while the form is open.
+  const [record] = await rowsOn(page, 'clients');
+  await run(page, 'batchUpsertToCloud', 'cal_clients', [{ ...record, location: '본점' }]);
   await page.fill('#erp-p-name', '__proto__');
   await run(page, 'saveErpPartyModal');
   expect(await lastToast(page)).toBe(
@@ -110,7 +113,7 @@ test('renaming a party to an existing name merges the two, with what lies in the
   );
   expect(await balance(page, '__proto__')).toBe(75_000);
   expect(await rowsOn(page, 'clients')).toMatchObject([
-    { client_name: '__proto__', grade: 'vip', work_folder: 'D:/하늘' },
+    { client_name: '__proto__', grade: 'vip', work_folder: 'D:/하늘', location: '본점' },
   ]);
   expect(
     JSON.stringify(

@@ -1,3 +1,4 @@
+import { getPartyMasterConfig } from '../../books/party/master';
 import { warnSettingsNotSaved } from '../../books/party/vendor-meta';
 import type { TaxMode } from '../../books/rules/types';
 import { command } from '../../core/command';
@@ -34,9 +35,19 @@ const SAVED_MODES: Record<TaxMode, string> = {
   vat_10: '🧾 부가세 포함 · 10% 자동역산',
 };
 
+/** The form, with what a colleague has changed meanwhile where nothing was typed here. */
+function mergedForm(): PartyForm {
+  const form = partyDraft.get();
+  if (!getPartyMasterConfig(form.formerName).exists) return form;
+  const typed = Object.entries(form).filter(
+    ([key]) => partyDraft.originOf(key as keyof PartyForm) === 'user',
+  );
+  return { ...formForParty(form.formerName, false), ...Object.fromEntries(typed) };
+}
+
 async function save(): Promise<void> {
   if (!isModalOpen(PARTY_MODAL)) return;
-  const form = completePartyForm(partyDraft.get());
+  const form = completePartyForm(mergedForm());
   const { name, formerName, role } = form;
   if (!name) {
     showToast('🏢 거래처명(상호)을 입력해 주세요!', 'warn');
