@@ -289,6 +289,19 @@ test('behind the lock screen nothing is read, and on a phone a tap shows what ca
   expect((await page.locator('.memo-board').boundingBox())!.height).toBeGreaterThan(500);
 });
 
+test('a chat that was left large gets small again', async () => {
+  const place = JSON.stringify({ w: 520, h: 680, left: 600, top: 60 });
+  const page = await openPage({ storage: { zodaz_chat_panel_rect_v1: place } });
+  await open(page);
+  const box = async () => {
+    await page.click('#office-chat-expand-btn');
+    const { x, y, width, height } = (await page.locator('#office-chat-panel').boundingBox())!;
+    return { width, height, right: x + width, bottom: y + height };
+  };
+  expect(await box()).toEqual({ width: 348, height: 476, right: 1120, bottom: 740 });
+  expect(await box()).toEqual({ width: 520, height: 680, right: 1120, bottom: 740 });
+});
+
 test('writing as another member takes that member’s PIN', async () => {
   const users = [
     { ...STAFF, pin_code: hashPin('1111') },

@@ -58,6 +58,7 @@ export const chatPanel = floatingPanel({
   most: { width: 900, height: 920 },
   enlarged: { width: 520, height: 680 },
   enlargesTo: 'corner',
+  largeFrom: 460,
   showsAtFoot: 80,
 });
 

@@ -13,6 +13,8 @@ export interface PanelSpec extends PanelLimits {
   enlarged: Size;
   /** Whether it grows into the middle of the window, or stays in its corner. */
   enlargesTo: 'centre' | 'corner';
+  /** So wide it counts as enlarged, also when that was before a restart. */
+  largeFrom?: number;
 }
 
 export interface PanelState {
@@ -85,11 +87,13 @@ export function floatingPanel(spec: PanelSpec): FloatingPanel {
     toggleEnlarged() {
       const { beforeEnlarging } = state.get();
       const shown = panel.shownBounds();
-      const { width, height } = fitBounds(beforeEnlarging ?? spec.enlarged, spec, viewport());
+      const isLarge = beforeEnlarging !== undefined || shown.width >= (spec.largeFrom ?? Infinity);
+      const wanted = isLarge ? (beforeEnlarging ?? spec.size) : spec.enlarged;
+      const { width, height } = fitBounds(wanted, spec, viewport());
       const inCorner = { left: shown.left + shown.width - width, top: shown.top + shown.height - height };
       const inCentre = beforeEnlarging ?? centred(spec.enlarged, spec, viewport());
       panel.place({ ...(spec.enlargesTo === 'centre' ? inCentre : inCorner), width, height }, 'resized');
-      if (!beforeEnlarging) state.patch({ beforeEnlarging: shown });
+      if (!isLarge) state.patch({ beforeEnlarging: shown });
     },
     centre() {
       panel.place(centred(spec.size, spec, viewport()), 'resized');
