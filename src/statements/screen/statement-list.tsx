@@ -54,6 +54,7 @@ function ListHeader({ listing }: { listing: Listing }) {
     value: ym,
     label: `${areAllTicked(ids) ? '✅ [선택됨]' : '⬜'} ${ym.slice(0, 4)}년 ${ym.slice(5)}월 (${ids.length}행 · ₩${formatAmount(total)})`,
   }));
+  const batchLabel = isPhone ? '☑️ 월별' : `☑️ 월별 일괄선택 (${months.length}개월)...`;
   return (
     <header class="psm-list-header">
       <Checkbox
@@ -67,7 +68,7 @@ function ListHeader({ listing }: { listing: Listing }) {
         id="psm-month-batch-select"
         aria-label="월별 일괄선택"
         value=""
-        options={[{ value: '', label: `☑️ 월별 일괄선택 (${months.length}개월)...` }, ...months]}
+        options={[{ value: '', label: batchLabel }, ...months]}
         onChange={onPsmMonthBatchCheckChange}
       />
       <span id="psm-statement-list-title" class="truncate psm-roomy" title={titleOf(listing)}>
