@@ -13,7 +13,7 @@ import { openPsmHometaxExcelModal } from '../../taxmail/hometax/commands';
 import { openPsmAutoScheduleModal } from '../../taxmail/schedule/manager/form';
 import { isModalOpen } from '../../ui';
 import { say } from '../conversation';
-import { makeRoomForScreen } from '../face/panel';
+import { drawer } from '../face/panel';
 import type { ParsedIntent } from '../intent';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph } from '../parts';
@@ -56,7 +56,7 @@ const isScreen = (key: string | undefined): key is ScreenKey =>
 export function openTargetModal(key: string | undefined, party = ''): void {
   if (!isScreen(key)) return;
   SCREENS[key](party);
-  makeRoomForScreen();
+  drawer.makeRoom();
 }
 
 /** Opens it, or says that the user may not see it. */

@@ -10,11 +10,5 @@ export const drawer = floatingPanel({
   enlargesTo: 'centre',
 });
 
-/** A window that is wide enough for a screen and the drawer beside it. */
-const ROOM_FOR_BOTH = 1500;
-
-/** The drawer lies above every screen, so it gives way to the one that it has opened. */
-export const makeRoomForScreen = () => void (window.innerWidth < ROOM_FOR_BOTH && drawer.close());
-
 /** A phone's drawer covers what was opened from it. */
 export const leaveOnPhone = () => void (isPhoneLayout() && drawer.close());

@@ -107,7 +107,10 @@ export const promoteChatToPostit = command('promoteChatToPostit', async (id: str
   if (outcome !== 'failed') showToast('📌 대화 내용을 공용 포스트잇에 붙였습니다.', 'success');
 });
 
-export const planFromMessage = (id: string) => convertMemoToEvent(id);
+export function planFromMessage(id: string): void {
+  chatPanel.makeRoom();
+  convertMemoToEvent(id);
+}
 
 // ---- Copying
 

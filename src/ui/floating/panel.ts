@@ -32,6 +32,8 @@ export interface FloatingPanel extends Pick<Observable<PanelState>, 'get' | 'on'
   /** Opens it in front of the other panels. */
   open(): void;
   close(): void;
+  /** It lies above every screen, so it gives way to one that it has opened, unless the window has room for both. */
+  makeRoom(): void;
   setView(view: PanelState['view']): void;
   bringToFront(): void;
   /** Its bounds in the window as it is now. */
@@ -42,6 +44,9 @@ export interface FloatingPanel extends Pick<Observable<PanelState>, 'get' | 'on'
   /** Into the middle, in its first size. */
   centre(): void;
 }
+
+/** A window that is wide enough for a screen and a panel beside it. */
+const ROOM_FOR_BOTH = 1500;
 
 /** The ids of the panels, from back to front. */
 export const panelOrder = observable<readonly string[]>([]);
@@ -73,6 +78,7 @@ export function floatingPanel(spec: PanelSpec): FloatingPanel {
       panel.bringToFront();
     },
     close: () => panel.setView('closed'),
+    makeRoom: () => void (panel.isOpen() && window.innerWidth < ROOM_FOR_BOTH && panel.close()),
     setView: (view) => void (view !== state.get().view && state.patch({ view })),
     bringToFront() {
       const others = panelOrder.get().filter((id) => id !== spec.id);
