@@ -5,7 +5,7 @@ import { renderAll } from '../core/redraw';
 import { emptySlots } from '../core/slot';
 import { listenToOtherWindows, loadStoreLocally } from '../core/store';
 import { initSupabaseConnection, learnCloudVersions, setupMobileSyncLifecycle } from '../core/sync';
-import { installMobileAccidentalTapShield } from '../ui';
+import { followPhoneKeyboard, installMobileAccidentalTapShield } from '../ui';
 import { contributed, registerFeatures } from './contributions';
 import type { Feature } from './feature';
 import { drawFrame } from './frame/frame';
@@ -54,6 +54,7 @@ export async function startApp(features: readonly Feature[]): Promise<void> {
   await startUp([
     keepBadgeAway,
     () => installMobileAccidentalTapShield(document, window),
+    followPhoneKeyboard,
     readHostConfig,
     ...restoreAppearance,
     restoreWindowState,

@@ -33,6 +33,7 @@ export * from './modal/modal-zoom';
 export * from './modal/tap-shield';
 export * from './observable';
 export * from './open-link';
+export * from './phone-keyboard';
 export * from './pictures';
 export * from './popover';
 export * from './quiet-emoji';

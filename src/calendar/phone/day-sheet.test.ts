@@ -7,13 +7,15 @@ const ROW = '#m-sheet-checklist li';
 
 test('the day is a checklist: a ring finishes a job, the row opens it, the bin deletes it', async () => {
   const events = [
-    anEvent({ title: '[디자인] 시안 컨펌', start_time: '08:00' }),
+    anEvent({ title: '[디자인] 시안 컨펌', start_time: '08:00', contact_phone: '010-0000-1201' }),
     anEvent({ title: '[시공]' }),
   ];
   const page = await openPage({ phone: true, events });
   await page.tap('.day-cell.today');
   const titles = () => page.locator(`${ROW} strong`).allTextContents();
   await expect.poll(titles).toEqual(['시안 컨펌', '[시공]']);
+
+  await page.waitForSelector(`${ROW} [href="tel:010-0000-1201"]`);
 
   await page.tap(`${ROW} .ring`);
   await expect.poll(titles).toEqual(['[시공]', '시안 컨펌']);
@@ -94,4 +96,18 @@ test('the back button closes what was opened last, asks before typed text is los
   await layers(1);
   await reload(page);
   await layers(0);
+});
+
+test('the field that is typed into stays in sight above the keyboard', async () => {
+  const page = await openPage({ phone: true, events: [anEvent()] });
+  await page.tap('.day-cell.today');
+  await page.tap(`${ROW} .row-body`);
+  // Where the keyboard will be.
+  await page.locator('#evt-phone').evaluate((field) => field.scrollIntoView({ block: 'end' }));
+  await page.tap('#evt-phone');
+  await page.setViewportSize({ width: 390, height: 450 });
+  await page.waitForFunction(() => {
+    const { left, top, bottom } = document.activeElement!.getBoundingClientRect();
+    return document.elementFromPoint(left + 20, (top + bottom) / 2) === document.activeElement;
+  });
 });

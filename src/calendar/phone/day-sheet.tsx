@@ -15,6 +15,7 @@ import {
   Button,
   cx,
   EmptyState,
+  Icon,
   observable,
   quietEmoji,
   useBackButton,
@@ -26,7 +27,9 @@ import { getEventsForDate } from '../date-index';
 import { withoutTag } from '../day-view';
 import { eventDraft } from '../event-modal/draft';
 import { openEventModal } from '../event-modal/open';
+import { kakaoMapUrl, MapLink, naverMapUrl } from '../maps';
 import { stepDay } from '../redraw';
+import { openRouteModal } from '../route/route-modal';
 import { weatherCache } from '../weather';
 import { focusQuickLine, QuickLine, quickLine } from './quick-line';
 
@@ -79,6 +82,19 @@ function detailsOf(event: CalendarEvent) {
   ].filter((text) => typeof text === 'string' && text);
 }
 
+/** The way to the site, and to whoever waits there. */
+const Contacts = ({ event: { contact_phone: phone, location: place } }: { event: CalendarEvent }) => (
+  <p class="contacts">
+    {phone && (
+      <a href={`tel:${phone}`}>
+        <Icon emoji="📞" /> {phone}
+      </a>
+    )}
+    {place && <MapLink url={naverMapUrl(place)}>🗺️ 네이버지도</MapLink>}
+    {place && <MapLink url={kakaoMapUrl(place)}>🚕 카카오맵</MapLink>}
+  </p>
+);
+
 const EventRow = ({ event }: { event: CalendarEvent }) => (
   <li class={cx(event.is_done && 'done')} style={{ '--event': safeColor(event.color, '#38bdf8') }}>
     <button
@@ -90,13 +106,16 @@ const EventRow = ({ event }: { event: CalendarEvent }) => (
     >
       <span>✓</span>
     </button>
-    <button type="button" class="row-body" onClick={() => openEventModal(event.id)}>
-      <strong>{withoutTag(event.title)}</strong>
-      <span class="category">{event.category || '업무'}</span>
-      {detailsOf(event).map((text) => (
-        <span key={text}>{quietEmoji(text)}</span>
-      ))}
-    </button>
+    <div class="row-main">
+      <button type="button" class="row-body" onClick={() => openEventModal(event.id)}>
+        <strong>{withoutTag(event.title)}</strong>
+        <span class="category">{event.category || '업무'}</span>
+        {detailsOf(event).map((text) => (
+          <span key={text}>{quietEmoji(text)}</span>
+        ))}
+      </button>
+      {(event.contact_phone || event.location) && <Contacts event={event} />}
+    </div>
     {canEditEvent(event) && (
       <Button variant="icon" title="일정 삭제" onClick={() => void quickDeleteEventById(event.id)}>
         🗑️
@@ -118,6 +137,9 @@ function Actions() {
   return (
     <div class="m-row sheet-actions">
       <p id="m-sheet-date-sub">{subtitleOf(state.selectedDate)}</p>
+      <Button size="sm" onClick={() => openRouteModal()}>
+        🚗 현장동선
+      </Button>
       {openOcr && (
         <Button
           size="sm"

@@ -68,9 +68,9 @@ function Stop({ stop, number, from }: { stop: CalendarEvent; number: number; fro
           <span class="tone-muted">(주소 미입력)</span>
         )}
         {phone && (
-          <span>
+          <a href={`tel:${phone}`}>
             <Icon emoji="📞" /> {phone}
-          </span>
+          </a>
         )}
       </p>
       {place && (

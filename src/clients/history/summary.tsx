@@ -67,9 +67,9 @@ const Figures = ({ totalRevenue, totalPaid, totalUnpaid, totalExpense }: ClientD
   </KpiRow>
 );
 
-const Fact = ({ label, value }: { label: string; value: string }) => (
+const Fact = ({ label, value, href }: { label: string; value: string; href?: string }) => (
   <span>
-    {quietEmoji(label)}: <b>{value || '-'}</b>
+    {quietEmoji(label)}: <b>{href && value ? <a href={href}>{value}</a> : value || '-'}</b>
   </span>
 );
 
@@ -90,7 +90,7 @@ function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
       {showsMoney && <Figures {...entry} />}
       <div class="cli-facts">
         <Fact label="👤 담당자/대표" value={entry.manager_name} />
-        <Fact label="📞 연락처" value={entry.phone} />
+        <Fact label="📞 연락처" value={entry.phone} href={`tel:${entry.phone}`} />
         <Fact label="🔢 사업자번호" value={entry.biz_number} />
         <Fact label="✉️ 계산서 이메일" value={entry.email} />
         {entry.biz_type && <Fact label="🏷️ 업태/종목" value={entry.biz_type} />}

@@ -1,0 +1,26 @@
+/** While a phone's keyboard takes half of the screen, the field that is typed into stays in sight. */
+import { isPhoneLayout } from './hooks';
+
+const FIELD = 'input, textarea, [contenteditable]';
+
+/** On the body: what isn't needed to type makes way (`.keyboard-open` in the style sheets). */
+const KEYBOARD_OPEN = 'keyboard-open';
+
+export function followPhoneKeyboard() {
+  const view = window.visualViewport;
+  let width = 0;
+  let fullHeight = 0;
+  const follow = () => {
+    // A pinch makes the visible part smaller too.
+    const height = view ? view.height * view.scale : window.innerHeight;
+    if (window.innerWidth !== width) fullHeight = 0;
+    width = window.innerWidth;
+    fullHeight = Math.max(fullHeight, height);
+    const field = document.activeElement;
+    const isOpen = isPhoneLayout() && height < 0.8 * fullHeight && Boolean(field?.matches(FIELD));
+    document.body.classList.toggle(KEYBOARD_OPEN, isOpen);
+    if (isOpen) field!.scrollIntoView({ block: 'nearest' });
+  };
+  follow();
+  (view ?? window).addEventListener('resize', follow);
+}
