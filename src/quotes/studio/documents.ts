@@ -57,7 +57,7 @@ export interface ListedDocument {
 function readDocument(event: CalendarEvent, firmDefault: VatMode): ListedDocument | null {
   if (isGiroBillEvent(event) || isPurchaseStatementEvent(event) || isSavedQuoteVaultEvent(event)) return null;
   const { items, files, memo } = getEventQuoteData(event);
-  const { revenue, status } = getEventLedgerNums(event);
+  const { revenue } = getEventLedgerNums(event);
   const belongs =
     items.length ||
     files.length ||
@@ -65,7 +65,7 @@ function readDocument(event: CalendarEvent, firmDefault: VatMode): ListedDocumen
     revenue > 0 ||
     /견적|실측|시안|시공|출력|제작|수금/.test(event.category ?? '') ||
     /견적|시공|명세/.test(event.title);
-  if (!belongs || status === 'expense') return null;
+  if (!belongs || event.payment_status === 'expense') return null;
   const isVoucher = isSettlementVoucher(event);
   return {
     id: event.id,

@@ -403,7 +403,9 @@ describe('the list', () => {
   const unbilled = anEvent({
     title: '시트',
     start_date: '2025-12-09',
-    quote_data: quoteData([{ name: '시트', unitPrice: 300_000 }]),
+    // Its material is bought already.
+    expense_amount: 40_000,
+    quote_data: { ...quoteData([{ name: '시트', unitPrice: 300_000 }]), isSalesStatement: true },
   });
   const [voucher] = booksOf(aDocument('collection', 50_000, { party: '바다횟집', date: '2026-02-01' }));
   const events = [
