@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
-import { aDocument, booksOf } from '../../../test/ledger';
+import { aDocument, applyRows, booksOf } from '../../../test/ledger';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { ledgerSideOf } from '../../books/rules/classify';
 import { getStatementDetails } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { findLedgerRow } from '../../books/rules/ledgers';
 import type { LedgerSide } from '../../books/rules/types';
+import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { type EventForm, formOf, newForm } from './form';
 import { ledgerLine, statusByAmounts } from './ledger-line';
@@ -60,6 +62,19 @@ test.each<[string, Partial<EventForm>, LedgerSide]>([
   const event = created({ expenseAmount: 50_000, ...fields });
   expect(ledgerSideOf(event)).toBe(side);
   expect(getEventLedgerNums(event)).toMatchObject({ status: 'expense', expense: 50_000, revenue: 0 });
+});
+
+test.each([
+  ['카드결제', 0],
+  ['현금', 0],
+  ['계좌이체', 50_000],
+])('of an expense by %s, %i won are owed', (paymentMethod, owed) => {
+  const expense = { paymentStatus: 'expense', expenseAmount: 50_000 };
+  expect(getStatementDetails(created({ ...expense, paymentMethod }), false).unpaidAmount).toBe(owed);
+  const unpaid = created(expense);
+  booksOf(unpaid);
+  applyRows(saveWithSettlement(resaved(findRow('cal_events', unpaid.id)!, { paymentMethod })));
+  expect(findLedgerRow(unpaid.id)!.unpaidAmount).toBe(owed);
 });
 
 test('quote data stored as text becomes an object that keeps foreign fields and loses blank rows', () => {

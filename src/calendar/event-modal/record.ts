@@ -14,6 +14,8 @@ import {
   isSettlementVoucher,
   withLedgerData,
 } from '../../books/rules/classify';
+import { getStatementDetails } from '../../books/rules/details';
+import { withReceived } from '../../books/rules/payment';
 import { serializeEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { activeUsers } from '../../core/roles';
@@ -111,6 +113,16 @@ function moneyOf(form: EventForm, stored: CalendarEvent | undefined): Money {
   };
 }
 
+const PAID_AT_ONCE = ['카드결제', '현금'];
+
+/** What is bought by card or in cash isn't owed. */
+function withSpotPayment(event: CalendarEvent, stored: CalendarEvent | undefined): CalendarEvent {
+  const method = event.payment_method ?? '';
+  const isChosen = PAID_AT_ONCE.includes(method) && method !== stored?.payment_method;
+  if (!isChosen || event.paid_amount || !isPurchaseStatementEvent(event)) return event;
+  return withReceived(event, false, getStatementDetails(event, false).totalAmount, event.start_date);
+}
+
 /** The ledger reads a booked event's figures from its quote data first, so those must follow the columns. */
 function withBookedFigures(event: CalendarEvent, stored: CalendarEvent, vatMode: VatMode): CalendarEvent {
   const booked = getLedgerData(stored);
@@ -179,9 +191,10 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
     created_at: stored?.created_at ?? now(),
     updated_at: now(),
   };
-  if (!keepsMoney && isCostOfJob(record, stored)) return withLedgerData(record, { isSalesStatement: true });
-  if (!stored) return record;
   if (keepsMoney) return withBillInStep(record, stored);
+  if (isCostOfJob(record, stored)) return withLedgerData(record, { isSalesStatement: true });
+  const event = withSpotPayment(record, stored);
   // A receipt has brought the new figures along.
-  return form.extraQuoteData?.supplyAmount ? record : withBookedFigures(record, stored, form.vatMode);
+  if (!stored || form.extraQuoteData?.supplyAmount) return event;
+  return withBookedFigures(event, stored, form.vatMode);
 }
