@@ -48,11 +48,12 @@ export function shownEventsOf(date: string): EventList {
 /** The events shown on a day under the present filter and search text, in display order. */
 export const getEventsForDate = command('getEventsForDate', (date: string) => [...shownEventsOf(date)]);
 
+/** All that may fall on a day, and some that don't. */
+export const eventsNear = (date: string): CalendarEvent[] => partsOf(date).flat();
+
 /** Every event of a day, whoever may see it and whatever the filter; deleted ones too. */
 export const eventsFallingOn = (date: string): CalendarEvent[] =>
-  partsOf(date)
-    .flat()
-    .filter((event) => fallsOn(event, date));
+  eventsNear(date).filter((event) => fallsOn(event, date));
 
 const dated = perInputs<string, EventList>();
 

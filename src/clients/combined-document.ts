@@ -8,6 +8,7 @@ import {
   isSettlementVoucher,
 } from '../books/rules/classify';
 import { getEventLedgerNums } from '../books/rules/event-figures';
+import { eventsBy } from '../core/event-views';
 import { getEventQuoteData } from '../core/quote-data';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
@@ -19,6 +20,9 @@ export const newestFirst = ({ start_date: a = '' }: CalendarEvent, { start_date:
   Number(a < b) - Number(a > b);
 
 export const clientOf = (event: CalendarEvent) => event.client_name?.trim() ?? '';
+
+/** Deleted ones apart, in their stored order. */
+export const eventsOfClient = eventsBy((event) => (event.is_deleted ? undefined : clientOf(event)));
 
 /** Work for a customer. A saved quote would bill its job a second time. */
 export const isCustomerWork = (event: CalendarEvent) =>

@@ -1,5 +1,6 @@
 /** Finds the event that a sentence means. */
 import { getLedgerData, isSavedQuoteVaultEvent } from '../../books/rules/classify';
+import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import type { IntentParams } from '../intent';
@@ -41,7 +42,7 @@ export function findCalendarEventsForAiAction(params: IntentParams): FoundEvents
   const mayMean = (event: CalendarEvent) =>
     !event.is_deleted && isTellable(event) && !isSavedQuoteVaultEvent(event);
 
-  const created = params.isLastCreated && state.events.find(({ id }) => id === lastCreatedId);
+  const created = params.isLastCreated && findRow('cal_events', lastCreatedId);
   if (created && mayMean(created)) return { events: [created], isExact: true };
   const id = params.eventId?.trim() ?? '';
   const named =

@@ -2,7 +2,7 @@ import { withBillInStep } from '../../books/documents/giro-bill';
 import { canEditEvent, datesFrom } from '../../books/event-rules';
 import { command } from '../../core/command';
 import { renderAll } from '../../core/redraw';
-import { changeRows } from '../../core/rows';
+import { changeRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 
@@ -13,7 +13,7 @@ import { showToast } from '../../core/toast';
 export const moveEventToDate = command(
   'moveEventToDate',
   async (eventId: string, date: string, from?: string): Promise<boolean> => {
-    const event = state.events.find(({ id }) => id === eventId);
+    const event = findRow('cal_events', eventId);
     if (!event || !date || event.start_date === date) return false;
     if (!canEditEvent(event)) {
       showToast('이 일정을 이동할 권한이 없습니다.', 'warn');

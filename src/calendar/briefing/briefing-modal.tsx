@@ -58,7 +58,7 @@ function TodayRow({ event }: { event: CalendarEvent }) {
   );
 }
 
-const UnpaidRow = ({ event, remaining }: { event: CalendarEvent; remaining: number }) => (
+const UnpaidRow = ({ event, unpaid }: { event: CalendarEvent; unpaid: number }) => (
   <li>
     <div>
       <strong>{event.client_name || event.title || '거래처'}</strong>
@@ -66,7 +66,7 @@ const UnpaidRow = ({ event, remaining }: { event: CalendarEvent; remaining: numb
         {event.start_date} · {event.title}
       </p>
     </div>
-    <strong class="tone-danger">{formatWon(remaining)}</strong>
+    <strong class="tone-danger">{formatWon(unpaid)}</strong>
   </li>
 );
 

@@ -1,10 +1,14 @@
 /** What today's briefing shows, from the rows in memory. */
 
 import { byStartTime, canViewEvent, isKeptOffCalendar } from '../../books/event-rules';
-import { getEventLedgerNums, openBalance } from '../../books/rules/event-figures';
+import { sumOf } from '../../books/rules/amounts';
+import { getEventLedgerNums, sumOfOpenRows } from '../../books/rules/event-figures';
+import { getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
+import { perRecord } from '../../core/event-views';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { monthOf } from '../../core/values/dates';
+import { eventsDatedIn, eventsNear } from '../date-index';
 
 /** Rows of the memo table that hold settings. */
 const SETTINGS_SCOPES = ['supplier_cfg', 'ai_memory'];
@@ -12,25 +16,34 @@ const SETTINGS_SCOPES = ['supplier_cfg', 'ai_memory'];
 const spans = ({ start_date: start, end_date: end }: CalendarEvent, day: string) =>
   Boolean(start) && start.slice(0, 10) <= day && (end || start).slice(0, 10) >= day;
 
+/** What a client's ledger has open. */
+const openRowsOf = perRecord((ledger: Ledger) =>
+  ledger
+    .filter((row) => row.unpaidAmount || row.unallocatedCredit)
+    .map((row) => ({ event: row.rawEvent, unpaid: row.unpaidAmount, credit: row.unallocatedCredit })),
+);
+
 export function briefingFigures(day: string) {
   const month = monthOf(day);
-  const visible = state.events.filter((event) => canViewEvent(event));
-  const events: CalendarEvent[] = [];
-  const unpaid: { event: CalendarEvent; remaining: number }[] = [];
-  let monthRevenue = 0;
-  for (const event of visible) {
-    if (spans(event, day) && !isKeptOffCalendar(event)) events.push(event);
-    const { revenue, remaining } = getEventLedgerNums(event);
-    if (event.start_date?.startsWith(month)) monthRevenue += revenue;
-    if (remaining > 0) unpaid.push({ event, remaining });
-  }
+  const events = eventsNear(day).filter(
+    (event) => spans(event, day) && !isKeptOffCalendar(event) && canViewEvent(event),
+  );
+  const booked = eventsDatedIn(month).filter(
+    (event) => event.start_date.startsWith(month) && canViewEvent(event),
+  );
+  const open = [...getPartyLedgers(true).values()]
+    .flatMap(openRowsOf)
+    .filter(({ event }) => canViewEvent(event));
   return {
     events: events.sort((a, b) => byStartTime(a, b, '99:99')),
     openMemos: state.memos.filter(
       (memo) => !memo.is_deleted && !memo.is_done && !SETTINGS_SCOPES.includes(memo.scope),
     ).length,
-    monthRevenue,
-    unpaidTotal: openBalance(visible),
-    largestUnpaid: unpaid.sort((a, b) => b.remaining - a.remaining).slice(0, 3),
+    monthRevenue: sumOf(booked, (event) => getEventLedgerNums(event).revenue),
+    unpaidTotal: sumOfOpenRows(open),
+    largestUnpaid: open
+      .filter(({ unpaid }) => unpaid > 0)
+      .sort((a, b) => b.unpaid - a.unpaid)
+      .slice(0, 3),
   };
 }

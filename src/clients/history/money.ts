@@ -14,17 +14,22 @@ import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
 import { type DocType, docTypeName } from '../../quotes/document/model';
 import { renderPrintableQuoteWindow } from '../../quotes/document/print';
 import { copyWithFeedback } from '../../ui';
-import { clientOf, combineEvents, hasLines, isCustomerWork, newestFirst } from '../combined-document';
+import {
+  clientOf,
+  combineEvents,
+  eventsOfClient,
+  hasLines,
+  isCustomerWork,
+  newestFirst,
+} from '../combined-document';
 import { TAX_COPY_PURPOSE } from '../tax-request';
 import { clientStatementText, clientTaxText } from '../texts';
 import { historyView } from './view';
 
 /** Oldest first. */
 const salesOf = (client: string) =>
-  state.events
-    .filter(
-      (event) => clientOf(event) === client && isCustomerWork(event) && getEventLedgerNums(event).revenue > 0,
-    )
+  eventsOfClient(client)
+    .filter((event) => isCustomerWork(event) && getEventLedgerNums(event).revenue > 0)
     .sort((a, b) => newestFirst(b, a));
 
 export const settleAllClientUnpaid = command(
@@ -71,9 +76,7 @@ export const openClientLedgerQuotePrint = command(
     if (!requireFinance('거래처 견적서·거래명세서 발행', () => openClientLedgerQuotePrint(docType))) return;
     const { client } = historyView.get();
     const name = docTypeName(docType);
-    const events = state.events.filter(
-      (event) => (!client || clientOf(event) === client) && isCustomerWork(event),
-    );
+    const events = (client ? eventsOfClient(client) : state.events).filter(isCustomerWork);
     const [newest] = events.sort(newestFirst);
     if (!newest) return showToast(`${name}를 발행할 거래처 내역이 없습니다.`, 'warn');
     if (!events.some(hasLines)) return openEventQuotePrintById(newest.id, null, docType);

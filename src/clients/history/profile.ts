@@ -10,11 +10,10 @@ import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { hasFinancePermission } from '../../core/rights';
 import { commitRows } from '../../core/rows';
-import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { completePartyForm, formForParty, saveParty } from '../../ledger/party/party-form';
 import { confirmAction, createDraft, type Tone } from '../../ui';
-import { clientOf } from '../combined-document';
+import { eventsOfClient } from '../combined-document';
 import { historyView, openClientHistoryModal } from './view';
 
 export const GRADES: { value: string; label: string; icon: string; badge: string; tone?: Tone }[] = [
@@ -64,8 +63,8 @@ export const toggleClientProfileEditor = command(
 function eventsCompletedBy({ name, phone, location, workFolder }: ClientProfile) {
   const details = { contact_phone: phone.trim(), location: location.trim(), work_folder: workFolder.trim() };
   const columns = (Object.keys(details) as (keyof typeof details)[]).filter((column) => details[column]);
-  return state.events.flatMap((event) => {
-    if (event.is_deleted || clientOf(event) !== name.trim() || !canEditEvent(event)) return [];
+  return eventsOfClient(name.trim()).flatMap((event) => {
+    if (!canEditEvent(event)) return [];
     const missing = columns.filter((column) => !event[column]).map((column) => [column, details[column]]);
     return missing.length ? [{ ...event, ...Object.fromEntries(missing) }] : [];
   });

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
+import { aBill } from '../../../test/giro';
+import { aDocument, booksOf } from '../../../test/ledger';
+import { canViewEvent } from '../../books/event-rules';
+import { getEventLedgerNums, openBalance } from '../../books/rules/event-figures';
+import { changeRows, commitRows } from '../../core/rows';
+import { state } from '../../core/state';
+import { briefingFigures } from './figures';
+
+const DAY = '2026-03-10';
+
+/** Reads every event. */
+function freshFigures() {
+  const visible = state.events.filter((event) => canViewEvent(event));
+  const numsOf = (event: (typeof visible)[number]) => getEventLedgerNums(event);
+  return {
+    monthRevenue: visible
+      .filter(({ start_date }) => start_date.startsWith('2026-03'))
+      .reduce((sum, event) => sum + numsOf(event).revenue, 0),
+    unpaidTotal: openBalance(visible),
+    unpaid: visible.map((event) => numsOf(event).remaining).filter((amount) => amount > 0),
+  };
+}
+
+test('the briefing adds up the ledgers to what a walk through all events gives', async () => {
+  const job = { start_date: DAY, payment_status: 'unpaid' } as const;
+  booksOf(
+    aDocument('sales', 110_000, { date: DAY }),
+    aDocument('collection', 150_000, { date: DAY }),
+    aDocument('sales', 90_000, { date: '2026-02-01', party: '바다식당' }),
+    aDocument('purchase', 55_000, { date: DAY }),
+  );
+  const others = [
+    aBill({ dueDate: DAY, issuerName: '한국전력' }),
+    anEvent({ ...job, id: 'long', start_date: '2026-03-08', end_date: '2026-03-12', amount: 330_000 }),
+    anEvent({ ...job, client_name: '', amount: 20_000 }),
+    anEvent({ ...job, amount: 70_000, scope: 'personal', owner_id: 'someone' }),
+    anEvent({ ...job, amount: 60_000, is_deleted: true }),
+  ];
+  void commitRows({ cal_events: others });
+  for (const change of [{}, { amount: 10_000 }, { client_name: '바다식당' }, { is_deleted: true }]) {
+    void changeRows('cal_events', 'long', change);
+    const { unpaid, ...fresh } = freshFigures();
+    const figures = briefingFigures(DAY);
+    expect(figures).toMatchObject(fresh);
+    expect(figures.largestUnpaid.map((row) => row.unpaid)).toEqual(unpaid.sort((a, b) => b - a).slice(0, 3));
+    expect(figures.events.some(({ id }) => id === 'long')).toBe(!('is_deleted' in change));
+  }
+});
