@@ -97,6 +97,8 @@ export const toggleMsgBellSound = command('toggleMsgBellSound', (withSample = fa
   if (withSample) speakSecretaryVoiceAlert('chat', true);
   showToast(`🔔 채팅 알림음 ON — [${labelOf(persona)}] (${roleLabel()})`, 'success');
 });
+/** An earlier name, for whoever still calls it. */
+command('toggleSecretaryVoiceAlert', toggleMsgBellSound);
 
 export const selectSecretaryVoicePersona = command('selectSecretaryVoicePersona', (key: string) => {
   const persona = isPersona(key) ? key : DEFAULT_PERSONA;
