@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { Button, type ButtonProps, runAction, useAction } from './button';
 import { cx } from './classes';
 import { Popover } from './popover';
-import { quietEmoji } from './quiet-emoji';
+import { EmojiIcon, quietEmoji } from './quiet-emoji';
 
 export interface MenuItem {
   id?: string;
@@ -100,7 +100,13 @@ export function ActionMenu({ label, icon = '⋯', items, ...button }: ActionMenu
         {...busyProps}
         onClick={(event) => setAnchor(anchor || busyProps ? null : event.currentTarget)}
       >
-        {label ? <>{quietEmoji(label)} ▾</> : icon}
+        {label ? (
+          <>
+            {quietEmoji(label)} <EmojiIcon emoji="▾" />
+          </>
+        ) : (
+          icon
+        )}
       </Button>
       {anchor && (
         <Popover anchor={anchor} onClose={() => setAnchor(null)}>

@@ -2,9 +2,11 @@ import type { ComponentChildren } from 'preact';
 import { cx } from './classes';
 import icons from './icons.json';
 
-/** One emoji, however many code points it has. */
+/** One emoji, however many code points it has, or an arrow. */
 const LEADING_EMOJI =
-  /^\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier}|\u200D\p{Extended_Pictographic})*/u;
+  /^[▲▼]|^\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier}|\u200D\p{Extended_Pictographic})*/u;
+/** They lead somewhere when they stand alone; before a word they mean more, or less. */
+const ARROW = /^[◀▶▲▼]/u;
 /** Their colour says something: a state, a theme. */
 const MEANS_ITS_COLOUR = /^[🔴🟠🟡🟢🔵🟣🟤⚫⚪🟥🟧🟨🟩🟦🟪🟫⬛⬜⭐]/u;
 const ICONS: Record<string, string | undefined> = icons;
@@ -62,8 +64,8 @@ export function quietEmoji(children: ComponentChildren): ComponentChildren {
   if (!emoji || MEANS_ITS_COLOUR.test(emoji)) return children;
   const text = (first as string).slice(emoji.length);
   const isClose = /^\S/.test(text);
-  if (isClose && !ICONS[plainOf(emoji)]) return children;
   const isAlone = !text && rest.length === 0;
+  if (isClose ? !ICONS[plainOf(emoji)] : text && ARROW.test(emoji)) return children;
   return [
     <span class={cx('emoji', isAlone && 'emoji-alone', isClose && 'emoji-close')}>
       <EmojiIcon emoji={emoji} />

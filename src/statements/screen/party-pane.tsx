@@ -321,7 +321,7 @@ export function PartyPane({ listing }: { listing: Listing }) {
               onClick={() => selectPsmTreeNode(node)}
             >
               {quietEmoji(label)}
-              {node === psmTreeNode && quietEmoji(' ✔')}
+              {node === psmTreeNode && ' ✔'}
             </button>
           ))}
         </div>

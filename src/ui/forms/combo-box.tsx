@@ -1,4 +1,4 @@
-import { quietEmoji } from '../quiet-emoji';
+import { EmojiIcon, quietEmoji } from '../quiet-emoji';
 import './combo-box.css';
 import { type ComponentChildren, Fragment, type Ref, type TargetedKeyboardEvent } from 'preact';
 import { useId, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
@@ -203,7 +203,7 @@ export function ComboBox<T>(props: ComboBoxProps<T>) {
           onMouseDown={(event) => event.preventDefault()}
           onClick={isShown ? close : open}
         >
-          ▾
+          <EmojiIcon emoji="▾" />
         </button>
       )}
       {isShown && (
