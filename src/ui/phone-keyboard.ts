@@ -1,4 +1,5 @@
 /** While a phone's keyboard takes half of the screen, the field that is typed into stays in sight. */
+import { whenIdle } from '../core/values/slices';
 import { isPhoneLayout } from './hooks';
 
 const FIELD = 'input, textarea, [contenteditable]';
@@ -21,6 +22,7 @@ export function followPhoneKeyboard() {
     document.body.classList.toggle(KEYBOARD_OPEN, isOpen);
     if (isOpen) field!.scrollIntoView({ block: 'nearest' });
   };
-  follow();
+  // Asking for the size lays the page out, which the start needn't do once more.
+  whenIdle(follow);
   (view ?? window).addEventListener('resize', follow);
 }
