@@ -95,7 +95,13 @@ function Line() {
         )}
         onEnter={sendOfficeChatMessage}
       />
-      <Button id="btn-chat-send" variant="primary" onClick={() => sendOfficeChatMessage()}>
+      <Button
+        id="btn-chat-send"
+        variant="primary"
+        // The field keeps the focus, else a phone's keyboard would go after each message.
+        onMouseDown={(event) => event.preventDefault()}
+        onClick={() => sendOfficeChatMessage()}
+      >
         전송
       </Button>
     </footer>
