@@ -1,6 +1,5 @@
 /** While a phone's keyboard takes half of the screen, the field that is typed into stays in sight. */
 import { whenIdle } from '../core/values/slices';
-import { isPhoneLayout } from './hooks';
 
 const FIELD = 'input, textarea, [contenteditable]';
 
@@ -8,6 +7,7 @@ const FIELD = 'input, textarea, [contenteditable]';
 const KEYBOARD_OPEN = 'keyboard-open';
 
 export function followPhoneKeyboard() {
+  const isTouched = matchMedia('(pointer: coarse)');
   const view = window.visualViewport;
   let width = 0;
   let fullHeight = 0;
@@ -18,7 +18,7 @@ export function followPhoneKeyboard() {
     width = window.innerWidth;
     fullHeight = Math.max(fullHeight, height);
     const field = document.activeElement;
-    const isOpen = isPhoneLayout() && height < 0.8 * fullHeight && Boolean(field?.matches(FIELD));
+    const isOpen = isTouched.matches && height < 0.8 * fullHeight && Boolean(field?.matches(FIELD));
     document.body.classList.toggle(KEYBOARD_OPEN, isOpen);
     if (isOpen) field!.scrollIntoView({ block: 'nearest' });
   };
