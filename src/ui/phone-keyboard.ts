@@ -1,6 +1,4 @@
 /** While a phone's keyboard takes half of the screen, the field that is typed into stays in sight. */
-import { whenIdle } from '../core/values/slices';
-
 const FIELD = 'input, textarea, [contenteditable]';
 
 /** On the body: what isn't needed to type makes way (`.keyboard-open` in the style sheets). */
@@ -22,7 +20,7 @@ export function followPhoneKeyboard() {
     document.body.classList.toggle(KEYBOARD_OPEN, isOpen);
     if (isOpen) field!.scrollIntoView({ block: 'nearest' });
   };
-  // Asking for the size lays the page out, which the start needn't do once more.
-  whenIdle(follow);
+  // Before the keyboard comes, and not at the start, which needn't lay the page out once more.
+  document.addEventListener('focusin', follow);
   (view ?? window).addEventListener('resize', follow);
 }
