@@ -49,9 +49,13 @@ interface Change<K> {
 const MOST_STEPS = 200;
 const NO_EVENTS: EventList = Object.freeze([]);
 
+/** Once for each key. There are few, so that looking back is quicker than a set. */
 const each = <K>(keys: Keys<K>, visit: (key: K) => void) => {
-  if (Array.isArray(keys)) new Set<K>(keys).forEach(visit);
-  else if (keys !== undefined) visit(keys as K);
+  if (!Array.isArray(keys)) {
+    if (keys !== undefined) visit(keys as K);
+    return;
+  }
+  for (let at = 0; at < keys.length; at++) if (keys.indexOf(keys[at]) === at) visit(keys[at]);
 };
 
 const staleMarkers = new Set<(ids?: readonly string[]) => void>();

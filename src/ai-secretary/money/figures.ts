@@ -4,6 +4,7 @@ import { signedBalance } from '../../books/rules/chronology';
 import { getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
 import type { EnrichedStatement } from '../../books/rules/types';
+import { perRecord } from '../../core/event-views';
 import { today } from '../../core/values/dates';
 import { shortlist } from '../shortlist';
 
@@ -100,12 +101,7 @@ function addUp(ledger: Ledger): LedgerFigures {
 const NOTHING: MonthTotals = { total: 0, unpaid: 0, count: 0 };
 
 /** A party's ledger is the same list until the party changes. */
-const known = new WeakMap<Ledger, LedgerFigures>();
-function figuresOf(ledger: Ledger): LedgerFigures {
-  const figures = known.get(ledger) ?? addUp(ledger);
-  known.set(ledger, figures);
-  return figures;
-}
+const figuresOf = perRecord(addUp);
 
 /** The largest first; equal ones in the order of their oldest open statement. */
 export function getTopUnpaidVendors(limit = 5): UnpaidParty[] {

@@ -2,6 +2,7 @@
 
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { toWon } from '../../books/rules/amounts';
+import { perRecord } from '../../core/event-views';
 import { getFavQuoteItemsMap, itemKeyOf } from '../../quotes/items/favorites';
 import { getQuotePresets, presetItemName, withoutPlus } from '../../quotes/presets/presets';
 import { patternScorer } from '../pattern-score';
@@ -60,17 +61,10 @@ export const priceIn = (basis: PriceBasis, { supply, gross }: UnitPrices) =>
 
 const countOf = (entry: Entry) => (entry.listedAs === '기본프리셋' ? 0 : entry.uses.length);
 
-const sorted = new WeakMap<readonly ItemUse[], ItemUse[]>();
-
 /** Of two uses on one day, the one stored later is the newer. */
-function byAge(uses: readonly ItemUse[]): ItemUse[] {
-  if (!sorted.has(uses))
-    sorted.set(
-      uses,
-      uses.toReversed().sort((a, b) => newestFirst(a.date, b.date)),
-    );
-  return sorted.get(uses)!;
-}
+const byAge = perRecord((uses: readonly ItemUse[]) =>
+  uses.toReversed().sort((a, b) => newestFirst(a.date, b.date)),
+);
 
 const lastPriced = (uses: readonly ItemUse[]) => byAge(uses).find((use) => use.gross > 0);
 

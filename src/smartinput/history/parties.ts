@@ -10,7 +10,7 @@ import { isPayable } from '../../books/rules/details';
 import { getPartyLedger, type Ledger } from '../../books/rules/ledgers';
 import type { LedgerSide } from '../../books/rules/types';
 import { derived } from '../../core/derived';
-import { perEvent, perList } from '../../core/event-views';
+import { perEvent, perInputs, perList, perRecord } from '../../core/event-views';
 import { state } from '../../core/state';
 import { getKoreanChosung } from '../../core/values/hangul';
 import { compact, patternScorer } from '../pattern-score';
@@ -35,18 +35,14 @@ interface SideFigures {
   unpaid: number;
 }
 
-const figuresByLedger = new WeakMap<Ledger, SideFigures>();
-
-function figuresOf(name: string, isSales: boolean): SideFigures {
-  const ledger = getPartyLedger(name, isSales);
-  let figures = figuresByLedger.get(ledger);
-  if (!figures) {
-    const total = sumOf(ledger.filter(isPayable), (row) => row.totalAmount);
-    figures = { count: ledger.length, total, unpaid: Math.max(0, signedBalance(ledger)) };
-    figuresByLedger.set(ledger, figures);
-  }
-  return figures;
-}
+const addUp = perRecord(
+  (ledger: Ledger): SideFigures => ({
+    count: ledger.length,
+    total: sumOf(ledger.filter(isPayable), (row) => row.totalAmount),
+    unpaid: Math.max(0, signedBalance(ledger)),
+  }),
+);
+const figuresOf = (name: string, isSales: boolean) => addUp(getPartyLedger(name, isSales));
 
 export interface ClientSmartCandidate {
   isClientCandidate: true;
@@ -132,31 +128,27 @@ export function matchKoreanSmart<T extends { searchText: string }>(items: readon
   return typed ? items.filter((item) => item.searchText.includes(typed)) : items;
 }
 
-/** What an item is made of, and the item, until one of them changes. */
-const knownItems = new Map<string, { parts: readonly unknown[]; item: PartyComboItem }>();
+const knownItems = perInputs<string, PartyComboItem>();
 
 function partyItem(name: string): PartyComboItem {
   const config = getPartyMasterConfig(name, 'sales');
-  const ledgers = [getPartyLedger(name, true), getPartyLedger(name, false)];
-  const parts = [config, ...ledgers, eventsOfParty(name)];
-  const known = knownItems.get(name);
-  if (known?.parts.every((part, at) => part === parts[at])) return known.item;
-  const { code, bookName, bizNo, manager, role, exists } = config;
   const [sales, purchase] = [figuresOf(name, true), figuresOf(name, false)];
-  const roleByLedger = sales.count ? 'sales' : purchase.count ? 'purchase' : '';
-  const item = {
-    name,
-    code,
-    bizNo,
-    manager,
-    role: exists ? role : roleByLedger,
-    sales,
-    purchase,
-    eventCount: eventsOfParty(name).length - sales.count - purchase.count,
-    searchText: searchTextOf(name, bookName, code, bizNo),
-  };
-  knownItems.set(name, { parts, item });
-  return item;
+  const events = eventsOfParty(name);
+  return knownItems(name, [config, sales, purchase, events], () => {
+    const { code, bookName, bizNo, manager, role, exists } = config;
+    const roleByLedger = sales.count ? 'sales' : purchase.count ? 'purchase' : '';
+    return {
+      name,
+      code,
+      bizNo,
+      manager,
+      role: exists ? role : roleByLedger,
+      sales,
+      purchase,
+      eventCount: events.length - sales.count - purchase.count,
+      searchText: searchTextOf(name, bookName, code, bizNo),
+    };
+  });
 }
 
 function rankOf(item: PartyComboItem, side: LedgerSide | 'any') {
