@@ -378,6 +378,11 @@ export const CARDS = {
         'openWorkspaceShareCenter',
       ),
       item(
+        '휴대폰에서',
+        '날짜를 누르면 그날 일정이 나옵니다. 거기서 바로 전화를 걸고, 지도와 `🚗 현장동선`을 엽니다. 뒤로 가기는 마지막에 연 창을 닫고, 적던 글이 있으면 먼저 묻습니다.',
+        'openMobileDaySheet',
+      ),
+      item(
         '권한',
         '`👥 직원 · 열람권한`에서 매출을 볼 사람을 정합니다. 권한이 없으면 대표 PIN을 넣어야 열립니다.',
         'openUserModal',

@@ -38,4 +38,5 @@ export * from './pictures';
 export * from './popover';
 export * from './quiet-emoji';
 export * from './scroll-sideways';
+export * from './touch';
 export * from './track-pointer';

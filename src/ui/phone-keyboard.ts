@@ -1,11 +1,12 @@
 /** While a phone's keyboard takes half of the screen, the field that is typed into stays in sight. */
+import { isTouchScreen } from './touch';
+
 const FIELD = 'input, textarea, [contenteditable]';
 
 /** On the body: what isn't needed to type makes way (`.keyboard-open` in the style sheets). */
 const KEYBOARD_OPEN = 'keyboard-open';
 
 export function followPhoneKeyboard() {
-  const isTouched = matchMedia('(pointer: coarse)');
   const view = window.visualViewport;
   let width = 0;
   let fullHeight = 0;
@@ -16,7 +17,7 @@ export function followPhoneKeyboard() {
     width = window.innerWidth;
     fullHeight = Math.max(fullHeight, height);
     const field = document.activeElement;
-    const isOpen = isTouched.matches && height < 0.8 * fullHeight && Boolean(field?.matches(FIELD));
+    const isOpen = isTouchScreen() && height < 0.8 * fullHeight && Boolean(field?.matches(FIELD));
     document.body.classList.toggle(KEYBOARD_OPEN, isOpen);
     if (isOpen) field!.scrollIntoView({ block: 'nearest' });
   };

@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { cx } from './classes';
 import icons from './icons.json';
+import { withoutShortcuts } from './touch';
 
 /** One emoji, however many code points it has, or an arrow. */
 const LEADING_EMOJI =
@@ -58,7 +59,9 @@ export const Icon = ({ emoji }: { emoji: string }) => (
  * The children of a button, label or heading, with the emoji at their beginning drawn as an icon: colour is for
  * the firm's jobs, for what is owed, and for a screen's main action.
  */
-export function quietEmoji(children: ComponentChildren): ComponentChildren {
+export function quietEmoji(label: ComponentChildren): ComponentChildren {
+  const shown = (child: ComponentChildren) => (typeof child === 'string' ? withoutShortcuts(child) : child);
+  const children = Array.isArray(label) ? (label as ComponentChildren[]).map(shown) : shown(label);
   const [first, ...rest] = Array.isArray(children) ? (children as ComponentChildren[]) : [children];
   const emoji = typeof first === 'string' ? LEADING_EMOJI.exec(first)?.[0] : undefined;
   if (!emoji || MEANS_ITS_COLOUR.test(emoji)) return children;

@@ -7,6 +7,7 @@ import {
   FileButton,
   Icon,
   isComposing,
+  isTouchScreen,
   observable,
   runAction,
   TextInput,
@@ -168,7 +169,7 @@ export function Composer() {
           aria-label="명령"
           autofocus
           inputRef={input}
-          placeholder={placeholder}
+          placeholder={isTouchScreen() ? placeholder.replace(/ · Ctrl\+V.*/, '') : placeholder}
           value={text}
           onChange={(value) => {
             composer.patch({ text: value });

@@ -14,6 +14,7 @@ import {
   TextInput,
   toneClass,
   useObservable,
+  withoutShortcuts,
 } from '../../ui';
 import { BRAND_NAME } from '../brand';
 import { conversation, setValue } from '../conversation';
@@ -335,7 +336,7 @@ const Greeting = () => (
         안녕하세요! <b>{BRAND_NAME}</b>입니다 😊
       </p>
       <p>
-        위 빠른 버튼을 누르거나, 말·글·<b>사진 붙여넣기(Ctrl+V)</b>로 시켜 보세요!
+        위 빠른 버튼을 누르거나, 말·글·<b>{withoutShortcuts('사진 붙여넣기(Ctrl+V)')}</b>로 시켜 보세요!
       </p>
     </div>
   </div>

@@ -8,7 +8,7 @@ import { Chips, contributed } from '../../shell/contributions';
 import { addedButtons } from '../../shell/frame/title-bar';
 import { useFrame } from '../../shell/frame/use-frame';
 import { openMobileThemeSheet } from '../../shell/look/theme-sheet';
-import { menuActionOf } from '../../shell/navigation';
+import { menuActionOf, switchTab, tabOf } from '../../shell/navigation';
 import { loginOpener, workspaceOpener } from '../../shell/slots';
 import { Button, cx, Icon, observable, quietEmoji, useObservable, usePhoneLayout } from '../../ui';
 import { chooseScope, showToday, stepPeriod } from '../toolbar/toolbar';
@@ -47,9 +47,11 @@ const TOOLS = [
   { key: 'giro', label: '🏛️ 지로·공과금', isFinance: true },
   { key: 'design_proof', label: '🎨 시안카드' },
   { key: 'photo_report', label: '📸 사진대지3초' },
+  { key: 'mesuro', label: '📐 사진 실측기' },
   { key: 'quote', label: '🧾 견적·명세서', isFinance: true },
   { key: 'settlement', label: '💰 장부·미수', isFinance: true },
   { key: 'designer_hub', label: '🎨 디자인소스' },
+  { key: 'settings', label: '⚙️ 설정' },
 ];
 
 const Tools = () => (
@@ -59,7 +61,7 @@ const Tools = () => (
       <Icon emoji="🎨" /> 테마
     </button>
     {TOOLS.map(({ key, label, id, isFinance }) => {
-      const open = menuActionOf(key);
+      const open = tabOf(key) ? () => switchTab(key) : menuActionOf(key);
       if (!open || (isFinance && !hasFinancePermission())) return null;
       return (
         <button

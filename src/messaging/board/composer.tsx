@@ -11,6 +11,7 @@ import {
   FileButton,
   Icon,
   isEnter,
+  isTouchScreen,
   readPictures,
   Select,
   TextArea,
@@ -176,7 +177,7 @@ export function Composer({ tab }: { tab: BoardTab }) {
         ) : (
           <>
             <ColorDots />
-            <span id="memo-composer-hint">Ctrl+Enter 빠른 등록</span>
+            {!isTouchScreen() && <span id="memo-composer-hint">Ctrl+Enter 빠른 등록</span>}
           </>
         )}
         <span class="spacer" />

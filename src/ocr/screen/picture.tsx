@@ -5,6 +5,7 @@ import {
   cx,
   Disclosure,
   FileButton,
+  isTouchScreen,
   Stack,
   TextArea,
   Toolbar,
@@ -51,7 +52,7 @@ function DropZone() {
           <span aria-hidden="true">🧾📸</span>
           <strong>여기를 터치하여 거래명세표·영수증 사진을 찍거나 선택하세요</strong>
           <small>사진을 올리면 상하좌우 방향을 자동으로 똑바로 회전시켜 정밀 판독합니다!</small>
-          <small>PC에서는 카톡으로 받은 명세표 복사 후 Ctrl + V를 누르세요!</small>
+          {!isTouchScreen() && <small>PC에서는 카톡으로 받은 명세표 복사 후 Ctrl + V를 누르세요!</small>}
         </button>
       )}
     </div>

@@ -2,6 +2,7 @@ import type { RefObject } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
 import { isComposing } from '../forms/keys';
 import { useLatest } from '../revision';
+import { isTouchScreen } from '../touch';
 
 interface Trap {
   box: HTMLElement;
@@ -46,8 +47,7 @@ const FIELD = '.modal-body .field :is(input, textarea):read-write:not([type="dat
 
 function focusFirst(box: HTMLElement) {
   // On a touch screen the keyboard would cover half of the form before it has been seen.
-  const isTouched = matchMedia('(pointer: coarse)').matches;
-  const field = isTouched ? null : box.querySelector<HTMLElement>(FIELD);
+  const field = isTouchScreen() ? null : box.querySelector<HTMLElement>(FIELD);
   // Tells a combo box that nobody has asked for its list.
   box.dataset.opening = '';
   (box.querySelector<HTMLElement>('[autofocus]') ?? field ?? box).focus({ preventScroll: true });
