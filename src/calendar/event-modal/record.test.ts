@@ -5,7 +5,7 @@ import { saveWithSettlement } from '../../books/rules/booking';
 import { ledgerSideOf } from '../../books/rules/classify';
 import { getStatementDetails } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
-import { findLedgerRow } from '../../books/rules/ledgers';
+import { computePartySignedBalance, findLedgerRow } from '../../books/rules/ledgers';
 import type { LedgerSide } from '../../books/rules/types';
 import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
@@ -75,6 +75,18 @@ test.each([
   booksOf(unpaid);
   applyRows(saveWithSettlement(resaved(findRow('cal_events', unpaid.id)!, { paymentMethod })));
   expect(findLedgerRow(unpaid.id)!.unpaidAmount).toBe(owed);
+});
+
+test('a booked sale that is marked as an expense is a purchase, and the other way round', () => {
+  booksOf(aDocument('sales', 55_000, { id: 's', party: '주유소' }));
+  const save = (fields: Partial<EventForm>) => {
+    applyRows(saveWithSettlement(resaved(findRow('cal_events', 's')!, fields)));
+    return [true, false].map((isSales) => computePartySignedBalance('주유소', isSales));
+  };
+  expect(save({ paymentStatus: 'expense' })).toEqual([0, 55_000]);
+  expect(findLedgerRow('s')).toMatchObject({ voucherType: 'purchase', vatAmount: 5_000 });
+  expect(save({ paymentStatus: 'unpaid', amount: 110_000 })).toEqual([110_000, 0]);
+  expect(findLedgerRow('s')).toMatchObject({ voucherType: 'sales', vatAmount: 10_000 });
 });
 
 test('quote data stored as text becomes an object that keeps foreign fields and loses blank rows', () => {

@@ -4,12 +4,14 @@ import { withBillInStep } from '../../books/documents/giro-bill';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { editedMemo } from '../../books/event-rules';
 import { isCustomer } from '../../books/party/directory';
-import { TAX_MODE_OF, toWon } from '../../books/rules/amounts';
+import { fromTotal, TAX_MODE_OF, toWon } from '../../books/rules/amounts';
+import { bookForStatement } from '../../books/rules/books';
 import {
   getLedgerData,
   isGiroBillEvent,
   isOpeningBalance,
   isPurchaseStatementEvent,
+  isSalesStatementEvent,
   isSavedQuoteVaultEvent,
   isSettlementVoucher,
   withLedgerData,
@@ -24,7 +26,6 @@ import type { CalendarEvent, QuoteData, QuoteItem, Subtask, VatMode } from '../.
 import { now, today } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
 import { parseKoreanMoneyValue } from '../../core/values/korean-money';
-import { splitVat } from '../../core/values/money';
 import { rawQuoteTotal } from '../../quotes/items/event-quote';
 import { isFilledItem } from '../../quotes/items/rows';
 import { ALERT_MINUTES, type EventForm } from './form';
@@ -113,6 +114,34 @@ function moneyOf(form: EventForm, stored: CalendarEvent | undefined): Money {
   };
 }
 
+function figuresOf(totalAmount: number, vatMode: VatMode = 'inclusive') {
+  const { supply, vat } = fromTotal(totalAmount, TAX_MODE_OF[vatMode]);
+  return { totalAmount, supplyAmount: supply, vatAmount: vat, taxMode: TAX_MODE_OF[vatMode] };
+}
+
+/** The status that the user chose says on which side of the books the event stands, whatever it was before. */
+function withChosenSide(event: CalendarEvent, stored: CalendarEvent): CalendarEvent {
+  const isExpense = event.payment_status === 'expense';
+  const isOtherSide = isExpense
+    ? isSalesStatementEvent(event)
+    : stored.payment_status === 'expense' && Number(event.amount) > 0 && isPurchaseStatementEvent(event);
+  if (!isOtherSide) return event;
+  const { ledgerBook = '', voucherType } = getLedgerData(stored);
+  const total = (isExpense && event.expense_amount) || event.amount || 0;
+  return withLedgerData(
+    { ...event, ...(isExpense && { amount: 0, expense_amount: total }) },
+    {
+      ...figuresOf(total, getEventQuoteData(event).vatMode),
+      isSalesStatement: !isExpense,
+      isPurchaseStatement: isExpense,
+      salesPayStatus: undefined,
+      vendorPayStatus: undefined,
+      voucherType: voucherType && (isExpense ? 'purchase' : 'sales'),
+      ledgerBook: bookForStatement(ledgerBook, !isExpense),
+    },
+  );
+}
+
 const PAID_AT_ONCE = ['카드결제', '현금'];
 
 /** What is bought by card or in cash isn't owed. */
@@ -128,18 +157,9 @@ function withBookedFigures(event: CalendarEvent, stored: CalendarEvent, vatMode:
   const booked = getLedgerData(stored);
   const differs = (column: (typeof MONEY_COLUMNS)[number]) => (event[column] || 0) !== (stored[column] || 0);
   const totalColumn = isPurchaseStatementEvent(event) ? 'expense_amount' : 'amount';
-  if (booked.totalAmount !== undefined && (differs(totalColumn) || vatMode !== (booked.vatMode ?? vatMode))) {
-    const total = event[totalColumn] ?? 0;
-    const { supply, vat } = vatMode === 'none' ? { supply: total, vat: 0 } : splitVat(total);
-    const figures = {
-      totalAmount: total,
-      supplyAmount: supply,
-      vatAmount: vat,
-      taxMode: TAX_MODE_OF[vatMode],
-    };
-    return withLedgerData(event, figures);
-  }
-  return event;
+  const isOtherMode = vatMode !== (booked.vatMode ?? vatMode);
+  if (booked.totalAmount === undefined || !(differs(totalColumn) || isOtherMode)) return event;
+  return withLedgerData(event, figuresOf(event[totalColumn] ?? 0, vatMode));
 }
 
 /** A step that was typed, but not added with Enter, belongs to the list as well. */
@@ -193,7 +213,7 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
   };
   if (keepsMoney) return withBillInStep(record, stored);
   if (isCostOfJob(record, stored)) return withLedgerData(record, { isSalesStatement: true });
-  const event = withSpotPayment(record, stored);
+  const event = withSpotPayment(stored ? withChosenSide(record, stored) : record, stored);
   // A receipt has brought the new figures along.
   if (!stored || form.extraQuoteData?.supplyAmount) return event;
   return withBookedFigures(event, stored, form.vatMode);
