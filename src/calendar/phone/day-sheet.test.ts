@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { anEvent, TODAY } from '../../../test/fixtures';
 import { openPage, rowsOn, toastsOn } from '../../../test/page';
 import { reload } from '../../../test/program';
+import { dragFinger, p } from '../../../test/shop-front';
 
 const ROW = '#m-sheet-checklist li';
 
@@ -110,4 +111,13 @@ test('the field that is typed into stays in sight above the keyboard', async () 
     const { left, top, bottom } = document.activeElement!.getBoundingClientRect();
     return document.elementFromPoint(left + 20, (top + bottom) / 2) === document.activeElement;
   });
+});
+
+test('a swipe turns the month, and the browser stays on the page', async () => {
+  const page = await openPage({ phone: true, now: '2026-03-31T09:00:00+09:00' });
+  const month = page.locator('#m-current-month-label');
+  await dragFinger(page, [p(60, 400), p(330, 410)]);
+  await expect.poll(() => month.textContent()).toBe('2026년 2월');
+  await dragFinger(page, [p(330, 400), p(60, 410)]);
+  await expect.poll(() => month.textContent()).toBe('2026년 3월');
 });
