@@ -3,9 +3,9 @@ import { cx } from './classes';
 import icons from './icons.json';
 import { withoutShortcuts } from './touch';
 
-/** One emoji, however many code points it has, or an arrow. */
+/** One emoji, however many code points it has, or another sign that has an icon. */
 const LEADING_EMOJI =
-  /^[▲▼]|^\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier}|\u200D\p{Extended_Pictographic})*/u;
+  /^[✕▲▼⤢⤡☆☐↺↻⇄]|^\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier}|\u200D\p{Extended_Pictographic})*/u;
 /** They lead somewhere when they stand alone; before a word they mean more, or less. */
 const ARROW = /^[◀▶▲▼]/u;
 /** Their colour says something: a state, a theme. */

@@ -107,7 +107,7 @@ const WindowControls = ({ id, close }: { id: string } & Pick<ContentProps, 'clos
       data-close={id}
       onClick={close?.onClick ?? (() => closeModal(id))}
     >
-      {close?.label ?? '✕'}
+      {quietEmoji(close?.label ?? '✕')}
     </button>
   </div>
 );
