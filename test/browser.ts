@@ -34,12 +34,16 @@ export interface PageOptions extends Partial<StoreLists> {
 
 const appDir = path.resolve(import.meta.dirname, '..', process.env['PROGRAM_DIR'] ?? 'build');
 const TYPES: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' };
+/** An empty page of the program's origin. */
+const BLANK = '/blank';
 /** A store of more characters than this doesn't fit into localStorage. */
 const LARGEST_SEED = 2_000_000;
 
 async function start() {
   const server = http.createServer((request, response) => {
-    const file = path.join(appDir, decodeURIComponent(new URL(request.url!, 'http://localhost').pathname));
+    const { pathname } = new URL(request.url!, 'http://localhost');
+    if (pathname === BLANK) return void response.writeHead(200, { 'content-type': 'text/html' }).end();
+    const file = path.join(appDir, decodeURIComponent(pathname));
     fs.readFile(file, (error, content) => {
       const type = TYPES[path.extname(file)] ?? 'application/octet-stream';
       response.writeHead(error ? 404 : 200, { 'content-type': type }).end(content);
@@ -84,7 +88,6 @@ export async function launchPage(options: PageOptions = {}) {
     [`zodaz_calendar_db_${WORKSPACE}`]: JSON.stringify({ saveCount: 1, workspaceId: WORKSPACE, ...lists }),
     ...options.storage,
   };
-  const localStorage = Object.entries(storage).map(([name, value]) => ({ name, value }));
   const context = await browser.newContext({
     viewport: options.viewport ?? (phone ? { width: 390, height: 844 } : { width: 1180, height: 820 }),
     isMobile: phone,
@@ -92,7 +95,6 @@ export async function launchPage(options: PageOptions = {}) {
     serviceWorkers: options.serviceWorker ? 'allow' : 'block',
     locale: 'ko-KR',
     timezoneId: 'Asia/Seoul',
-    storageState: { cookies: [], origins: [{ origin, localStorage }] },
   });
   context.setDefaultTimeout(PATIENCE);
   if (now !== 'real') await context.clock.install({ time: new Date(now) });
@@ -101,6 +103,9 @@ export async function launchPage(options: PageOptions = {}) {
 
   const page = await context.newPage();
   addOpenPage(page);
+  // Playwright's `storageState` writes from another tab, whose entries may arrive after this one has read them.
+  await page.goto(origin + BLANK);
+  await page.evaluate((entries) => void Object.assign(localStorage, entries), storage);
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
   page.on('console', (message) => {
