@@ -1,12 +1,13 @@
 /**
- * In a browser the back button, or a phone's back gesture, closes what was opened last; only when nothing is
- * open does it leave the page. Each open layer has an entry in the browser's history.
+ * On a touch screen the browser's back button or gesture closes what was opened last; only when nothing is open
+ * does it leave the page. Each open layer has an entry in the browser's history.
  */
 import { useLayoutEffect } from 'preact/hooks';
 import { command } from '../core/command';
 import { isDesktop } from '../core/host';
 import { closePopover } from './popover';
 import { useLatest } from './revision';
+import { isTouchScreen } from './touch';
 
 type Close = () => unknown;
 
@@ -47,14 +48,16 @@ function onPopState({ state }: PopStateEvent) {
   matchHistorySoon();
 }
 
-if (globalThis.window && !isDesktop()) {
+const isUsed = !isDesktop() && isTouchScreen();
+
+if (isUsed) {
   window.addEventListener('popstate', onPopState);
   if (entries) matchHistorySoon();
 }
 
 /** The back button calls `close` until the returned function is called. */
 export const closeOnBack = command('closeOnBack', (close: Close) => {
-  if (isDesktop()) return () => {};
+  if (!isUsed) return () => {};
   const layer = () => close();
   layers.push(layer);
   matchHistorySoon();
