@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { PageOptions } from './browser';
-import { aClient, anEvent, USERS } from './fixtures';
+import { aClient, anEvent, USERS, WORKSPACE } from './fixtures';
 import { openPage, run } from './page';
 import { SHOP_FRONT } from './shop-front';
 
@@ -40,7 +40,7 @@ const SCREENS: [selector: string, command: string, ...args: unknown[]][] = [
   ['#purchase-statement-manager-modal', 'openPurchaseStatementManagerModal', SECRET, 'sales'],
   ['#designer-pelmo-hub-modal', 'openDesignerPelmoHubModal'],
 ];
-const MONEY = SCREENS.slice(-5, -1).map(([selector]) => selector);
+const MONEY = ['#zodaz-boq-modal', ...SCREENS.slice(-5, -1).map(([selector]) => selector)];
 /** It hides the panels while it is open. */
 const PICTURE = 'image-lightbox-modal';
 
@@ -100,6 +100,30 @@ test('another firm finds nothing of the last one', async () => {
   await run(page, 'applyWorkspaceSwitch', 'nv-other', '다른 회사', '', '박다른');
   await expect.poll(() => showing(page, [SECRET, AMOUNT])).toEqual([]);
   expect((await seen(page, screens)).filter((selector) => !panels.includes(selector))).toEqual([]);
+});
+
+test('what a device keeps outside of the workspace stays the firm’s own', async () => {
+  const permit = { id: 'pmt_1', client: SECRET, title: '간판', installDate: '2026-01-01', type: 'as_1y' };
+  const bill = { id: 'np_1', title: `${SECRET} 별관`, sections: [], rates: {} };
+  const page = await openPage({
+    storage: {
+      tekvo_permit_as_tracker_v1: JSON.stringify([permit]),
+      zodaz_boq_active_project_v1: JSON.stringify(bill),
+      zodaz_boq_projects_v1: JSON.stringify([bill]),
+    },
+  });
+  const kept = async () => {
+    await run(page, 'openSignCalcPermitModal', 'permit');
+    const signs = await page.locator('#scp-permit-kpi-row').innerText();
+    await run(page, 'openZodazBoqStudioModal', 'io');
+    const vault = await page.locator('h3', { hasText: '보관함' }).innerText();
+    return [/\d+곳/.exec(signs)?.[0], await page.inputValue('#nb-project-title'), /\d+건/.exec(vault)?.[0]];
+  };
+  expect(await kept()).toEqual(['1곳', bill.title, '1건']);
+  await run(page, 'applyWorkspaceSwitch', 'nv-other', '다른 회사', '', '박다른');
+  expect(await kept()).toEqual(['0곳', '', '0건']);
+  await run(page, 'applyWorkspaceSwitch', WORKSPACE);
+  expect(await kept()).toEqual(['1곳', bill.title, '1건']);
 });
 
 test('the next user finds no window, draft or private job of the last one', async () => {

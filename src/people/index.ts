@@ -8,7 +8,7 @@ import { frameChanged } from '../shell/frame/use-frame';
 import { loginOpener } from '../shell/slots';
 import { isModalOpen } from '../ui';
 import { FinanceChip, PhoneFinanceButton, UserChip } from './chips';
-import { clearDesk } from './clear-desk';
+import { clearDesk, guardBillStudio } from './clear-desk';
 import { followUsers, isLoggedOut, userRemoved } from './device-user';
 import { FINANCE_MODAL, FinancePinModal, promptFinanceUnlock } from './finance-lock';
 import { LOGIN_MODAL, LoginModal, openLoginModal } from './login-modal';
@@ -60,5 +60,6 @@ export const people: Feature = {
     screenLockChanged.on(frameChanged.emit);
   },
   prepare: [showLockOverlay],
+  start: [guardBillStudio],
   afterConnect: [offerLogin],
 };

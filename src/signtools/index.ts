@@ -19,6 +19,7 @@ import {
 } from './measuring/outside-slots';
 import { MeasuringWindow } from './measuring/window';
 import { PermitSelect } from './permits/event-field';
+import { permitForm } from './permits/register';
 import { forgetCard, openPhotoCardStudioModal, PHOTO_CARD_MODAL } from './photo-cards/studio';
 import { PhotoCardWindow } from './photo-cards/window';
 import {
@@ -63,6 +64,7 @@ export const signTools: Feature = {
         forgetReport();
         forgetCard();
         forgetBoard();
+        permitForm.reset();
       }),
   ],
 };

@@ -1,6 +1,6 @@
 /** Which workspace this device starts in. */
 import { workspaceChanged } from '../core/app-events';
-import { readLocal, writeLocal } from '../core/device/local-storage';
+import { claimPlainKeys, readLocal, writeLocal } from '../core/device/local-storage';
 import { saveHostConfig } from '../core/host';
 import { changeRows } from '../core/rows';
 import { state } from '../core/state';
@@ -25,6 +25,7 @@ export async function chooseWorkspace() {
   keepPasscode(ofThisFirm('zodaz_workspace_passcode') || '');
   writeLocal('zodaz_workspace_id', state.workspaceId);
   writeLocal('zodaz_workspace_name', state.workspaceName);
+  claimPlainKeys(state.workspaceId);
   // The browser writes localStorage to disk late: after a power cut nobody else would know a new code.
   if (state.config.workspaceId !== state.workspaceId) {
     void saveHostConfig({ workspaceId: state.workspaceId, workspaceName: state.workspaceName });

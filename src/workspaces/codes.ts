@@ -1,6 +1,6 @@
 /** Workspace codes: how a typed one is read, and how a new one is drawn that no other firm has. */
 import { announceAllRows } from '../core/derived';
-import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
+import { claimPlainKeys, readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { state } from '../core/state';
 import { saveStoreLocally } from '../core/store';
 import { LISTS } from '../core/store/merge';
@@ -45,7 +45,9 @@ export const trustCode = () => removeLocal(UNCHECKED);
 
 async function moveTo(code: string): Promise<void> {
   const lists = Object.fromEntries(LISTS.map((name) => [name, state[name]]));
+  const formerId = state.workspaceId;
   await enterWorkspace({ id: code, name: state.workspaceName, passcode: '' });
+  claimPlainKeys(code, formerId);
   Object.assign(state, lists);
   announceAllRows();
   followUsers();

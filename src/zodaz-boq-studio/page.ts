@@ -19,6 +19,9 @@ interface PrintWindow {
 }
 
 interface Page {
+  state?: { workspaceId?: string };
+  hasFinancePermission?: () => boolean;
+  promptFinanceUnlock?: (reason: string, retry: () => unknown) => void;
   showToast?: (message: string, kind: ToastKind) => void;
   getQuoteSupplierConfig?: () => FirmProfile;
   openInAppPrintWindow?: () => PrintWindow;

@@ -60,6 +60,17 @@ test('a bill is written from the search, follows its prices, and survives a rest
   ]);
 });
 
+test('without the finance right the studio opens after the PIN', async () => {
+  const page = await openPage({ role: 'staff' });
+  await page.click('#btn-zodaz-boq-top');
+  await page.locator('#finance-pin-reason', { hasText: '내역서' }).waitFor();
+  expect(await page.locator('#nb-body').count()).toBe(0);
+  await run(page, 'closeModal', 'finance-pin-modal');
+  await page.evaluate(() => sessionStorage.setItem('zodaz_finance_session_unlocked', 'true'));
+  await run(page, 'openZodazBoqStudioModal');
+  await page.locator('#nb-body').waitFor();
+});
+
 test('a syllable in a cell survives a redraw, and its Enter commits nothing', async () => {
   const page = await openStudio();
   await page.getByText('+ 빈 품목 직접추가').click();

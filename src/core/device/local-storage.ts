@@ -45,5 +45,22 @@ export function readLocalJson<T>(key: string): T | undefined {
   }
 }
 
+const PLAIN_KEYS_OF = 'zodaz_plain_keys_workspace';
+
+/**
+ * Where a firm's own record lies on this device. Earlier versions had one for all workspaces, under the plain
+ * key: it belongs to the workspace that was open when the first version that tells them apart was started.
+ */
+export function workspaceKey(key: string, workspaceId: string): string {
+  const owner = readLocal(PLAIN_KEYS_OF);
+  return !owner || owner === workspaceId ? key : `${key}_${workspaceId}`;
+}
+
+/** `formerId`: the code that this same workspace had until now. */
+export function claimPlainKeys(workspaceId: string, formerId?: string): void {
+  const owner = readLocal(PLAIN_KEYS_OF);
+  if (!owner || owner === formerId) writeLocal(PLAIN_KEYS_OF, workspaceId);
+}
+
 /** A stored number; zero, empty and unreadable count as absent. */
 export const readLocalNumber = (key: string): number | undefined => Number(readLocal(key)) || undefined;

@@ -3,9 +3,10 @@ import { canViewEvent } from '../../books/event-rules';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { titleWithoutTag } from '../../books/rules/details';
 import { command } from '../../core/command';
-import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { readLocalJson, workspaceKey, writeLocal } from '../../core/device/local-storage';
 import { eventsWhere } from '../../core/event-views';
 import { getEventQuoteData } from '../../core/quote-data';
+import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { daysBetween, formatDateYMD, today } from '../../core/values/dates';
@@ -45,10 +46,10 @@ const expiriesOf = (installDate: string, type: string) => ({
 
 // --- Signs that were typed in, on this device ---
 
-const STORAGE_KEY = 'tekvo_permit_as_tracker_v1';
+const storageKey = () => workspaceKey('tekvo_permit_as_tracker_v1', state.workspaceId);
 
 function readStored(): PermitTrackerRecord[] {
-  const stored = readLocalJson<PermitTrackerRecord[]>(STORAGE_KEY);
+  const stored = readLocalJson<PermitTrackerRecord[]>(storageKey());
   return Array.isArray(stored) ? stored.filter((row) => row && typeof row === 'object' && row.id) : [];
 }
 
@@ -56,7 +57,7 @@ function readStored(): PermitTrackerRecord[] {
 export const storedChanged = observable(0);
 
 function store(rows: readonly PermitTrackerRecord[]): boolean {
-  const isStored = writeLocal(STORAGE_KEY, JSON.stringify(rows));
+  const isStored = writeLocal(storageKey(), JSON.stringify(rows));
   if (isStored) storedChanged.set(storedChanged.get() + 1);
   else showToast('이 기기의 저장 공간이 부족해 저장하지 못했습니다.', 'error');
   return isStored;

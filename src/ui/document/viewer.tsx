@@ -280,8 +280,11 @@ export const openInAppPrintWindow = command('openInAppPrintWindow', () => {
       write(chunk?: string) {
         html += chunk ?? '';
       },
-      // Its own title names the file that it is saved as, not that of the document shown before.
-      close: () => replaceDocument({ html, title: new DOMParser().parseFromString(html, 'text/html').title }),
+      close() {
+        // Its own title names the file that it is saved as, not that of the document shown before.
+        const { title } = new DOMParser().parseFromString(html, 'text/html');
+        replaceDocument({ html, title, showsMoney: true });
+      },
     },
     focus: focusDocument,
     print: printShownDocument,

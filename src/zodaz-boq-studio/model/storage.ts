@@ -1,5 +1,5 @@
-/** The studio's records in localStorage. Each is written whole at every change. */
-import { readLocal, removeLocal, writeLocal } from '../../core/device/local-storage';
+/** The studio's records in localStorage, a set for each workspace. Each is written whole at every change. */
+import { readLocal, removeLocal, workspaceKey, writeLocal } from '../../core/device/local-storage';
 import { page, toast } from '../page';
 import type { BoqCostResult } from './engine';
 import { clone, createBlankProject } from './projects';
@@ -15,11 +15,20 @@ const MOST_PROJECTS = 40;
 const MOST_PPS_ITEMS = 400;
 export const SAMPLE_ID = 'zodaz_proj_sample';
 
+/** Whose records are open. They stay this firm's own when the page enters another workspace meanwhile. */
+export let openedWorkspace = '';
+
+export function followWorkspace(): void {
+  openedWorkspace = page.state?.workspaceId ?? '';
+}
+
+const keyOf = (name: string) => workspaceKey(name, openedWorkspace);
+
 let isWarned = false;
 
 /** False when the device refuses. That is said once, until saving works again. */
-function write(key: string, record: unknown): boolean {
-  const isWritten = writeLocal(key, JSON.stringify(record));
+function write(name: string, record: unknown): boolean {
+  const isWritten = writeLocal(keyOf(name), JSON.stringify(record));
   if (!isWritten && !isWarned) {
     toast(
       '⚠️ 이 기기의 저장 공간이 부족해 내역서를 저장하지 못했습니다. 보관함의 오래된 내역서를 삭제해 주세요.',
@@ -39,7 +48,8 @@ function keepAside(key: string, text: string): void {
   if (!isCopied) writeLocal(aside, text);
 }
 
-function read<T>(key: string, isValid: (value: Partial<T>) => boolean): T | undefined {
+function read<T>(name: string, isValid: (value: Partial<T>) => boolean): T | undefined {
+  const key = keyOf(name);
   const text = readLocal(key);
   if (!text) return undefined;
   try {
@@ -99,7 +109,7 @@ export const loadSavedProjects = () =>
 
 /** False when the device refuses, which the caller tells. */
 export const writeSavedProjects = (projects: BoqProject[]) =>
-  writeLocal(LS_PROJECTS_KEY, JSON.stringify(projects.slice(0, MOST_PROJECTS)));
+  writeLocal(keyOf(LS_PROJECTS_KEY), JSON.stringify(projects.slice(0, MOST_PROJECTS)));
 
 /** Replaces the project's copy in its place, or puts a new one in front. */
 export function saveProjectToVault(project: BoqProject, computed: BoqCostResult | undefined): boolean {

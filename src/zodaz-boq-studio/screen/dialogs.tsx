@@ -61,16 +61,25 @@ function Dialog({ text, fields = [], confirmLabel = '확인', answer }: DialogPr
   );
 }
 
+const open = new Set<DialogProps['answer']>();
+
+/** A question that nobody has answered goes with the window that asked it. */
+export function cancelQuestions(): void {
+  for (const answer of open) answer(null);
+}
+
 /** The fields' texts, or null when the user cancels. */
 function ask(question: Question): Promise<string[] | null> {
   const container = document.createElement('div');
   document.getElementById('zodaz-boq-modal')!.append(container);
   return new Promise((resolve) => {
     const answer = (texts: string[] | null) => {
+      open.delete(answer);
       render(null, container);
       container.remove();
       resolve(texts);
     };
+    open.add(answer);
     render(<Dialog {...question} answer={answer} />, container);
   });
 }

@@ -1,10 +1,12 @@
 /** What the studio shows, and the one way to change it: change a record, save it, compute and draw anew. */
 import { type BoqCostResult, computeProject } from '../model/engine';
 import {
+  followWorkspace,
   loadActiveProject,
   loadMasterDb,
   loadPpsCache,
   newProject,
+  openedWorkspace,
   saveActiveProject,
   saveMasterDb,
 } from '../model/storage';
@@ -32,8 +34,7 @@ interface Studio {
   ppsStatus: string;
 }
 
-/** Survives closing the window; the records in it are read again at each opening. */
-export const studio = {
+const START = {
   activeTab: 'boq',
   selectedSecIdx: 0,
   selectedUcId: '',
@@ -42,7 +43,10 @@ export const studio = {
   ppsResults: [],
   ppsSearch: { operation: OPERATIONS[0]!.value, fieldMode: SEARCH_FIELDS[0]!.value, query: '' },
   ppsStatus: '',
-} as unknown as Studio;
+} satisfies Partial<Studio>;
+
+/** Survives closing the window; the records in it are read again at each opening. */
+export const studio = { ...START } as Partial<Studio> as Studio;
 
 let draw: () => void = () => {};
 export function drawWith(drawWindow: () => void): void {
@@ -56,6 +60,10 @@ export function renderStudioBody(): void {
 }
 
 export function reloadRecords(): void {
+  const before = openedWorkspace;
+  followWorkspace();
+  // What one firm has looked up is none of the next one's business.
+  if (openedWorkspace !== before) Object.assign(studio, START);
   studio.masterDb = loadMasterDb();
   studio.ppsCachedItems = loadPpsCache();
   studio.activeProject = loadActiveProject();

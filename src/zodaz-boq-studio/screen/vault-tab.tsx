@@ -3,7 +3,13 @@ import { formatDateYMD, today } from '../../core/values/dates';
 import { Icon } from '../../ui/quiet-emoji';
 import { fmt } from '../model/numbers';
 import { clone, DEFAULT_COMPANY, DEFAULT_TITLE, projectTitle } from '../model/projects';
-import { loadSavedProjects, SAMPLE_ID, saveMasterDb, writeSavedProjects } from '../model/storage';
+import {
+  loadSavedProjects,
+  openedWorkspace,
+  SAMPLE_ID,
+  saveMasterDb,
+  writeSavedProjects,
+} from '../model/storage';
 import { page, toast } from '../page';
 import { learnFromWorkbook, openWorkbook } from '../workbook/import';
 import { askText, confirm } from './dialogs';
@@ -24,7 +30,9 @@ async function mayReplaceProject(): Promise<boolean> {
 
 /** Reading waits for the disk; the records are taken up after that, as they then are. */
 async function importZodazXlsxFile(file: File, alsoLoadAsProject: boolean) {
+  const workspace = openedWorkspace;
   const sheet = await openWorkbook(file);
+  if (workspace !== openedWorkspace) throw new Error('다른 회사 캘린더로 바뀌어 학습하지 않았습니다.');
   const { project, ...added } = learnFromWorkbook(studio.masterDb, sheet, file.name, alsoLoadAsProject);
   saveMasterDb(studio.masterDb);
   if (project) openProject(project);

@@ -10,6 +10,7 @@ import { fmt } from '../model/numbers';
 import { page } from '../page';
 import { BillTab } from './bill-tab';
 import { CostTab } from './cost-tab';
+import { cancelQuestions } from './dialogs';
 import { Header } from './header';
 import { PriceTab } from './price-tab';
 import { ProcurementTab } from './procurement-tab';
@@ -111,6 +112,10 @@ function ensureStudioModal(): HTMLElement {
   // The window and the questions over it are drawn apart.
   modal.append(document.createElement('div'));
   document.body.append(modal);
+  // The page hides it too, when another firm or user takes over the window.
+  new MutationObserver(() => void (modal.classList.contains('hidden') && clear(modal))).observe(modal, {
+    attributeFilter: ['class'],
+  });
   return modal;
 }
 
@@ -132,15 +137,20 @@ function drawWindow(): void {
   render(<Studio />, modal.firstElementChild!);
 }
 
-function close(): void {
-  const modal = ensureStudioModal();
-  modal.classList.add('hidden');
+const close = () => ensureStudioModal().classList.add('hidden');
+
+function clear(modal: HTMLElement): void {
+  cancelQuestions();
   render(null, modal.firstElementChild!);
 }
 
 const isTab = (key: unknown): key is TabKey => typeof key === 'string' && Object.hasOwn(TABS, key);
 
 export function openZodazBoqStudioModal(tab?: string): void {
+  if (page.hasFinancePermission?.() === false) {
+    page.promptFinanceUnlock?.('내역서·일위대가·단가대비표 열람', () => openZodazBoqStudioModal(tab));
+    return;
+  }
   drawWith(drawWindow);
   reloadRecords();
   const modal = ensureStudioModal();
