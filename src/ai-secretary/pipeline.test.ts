@@ -188,6 +188,16 @@ test.each([
   if (booked === 0) expect(textOf(last())).toContain(reply);
 });
 
+test('without a model, an order that lacks something is asked about', async () => {
+  models.script('gemini', { status: 500 });
+  await handleUserCommand('별빛식당 간판 77만원 매출 등록해줘');
+  expect(textOf(last())).toContain('처음 보는 거래처');
+  await handleUserCommand('반영해');
+  expect(computePartySignedBalance('별빛식당', true)).toBe(770_000);
+  await handleUserCommand(`${PARTY} 미수금 전액 입금 처리해줘`);
+  expect(textOf(last())).toContain('금액을 함께 말씀해 주세요');
+});
+
 test('a model that says it is done is not believed', async () => {
   answers('옮겼습니다', 'update_event', { keyword: '없는 일', newDate: '2026-12-24' });
   await handleUserCommand('그거 다음날로 미뤄');

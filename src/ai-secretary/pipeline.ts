@@ -19,6 +19,8 @@ import {
 import { tellNoCredit } from './credit';
 import { executeParsedIntent } from './dispatch';
 import { intent, type ParsedIntent } from './intent';
+import { readIncompleteLedgerOrder } from './language/ledger-orders';
+import { readSentence, type Surroundings } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
 import { mendAnswer } from './model/answer';
 import { askGeminiCommandParser } from './model/ask';
@@ -183,31 +185,34 @@ function factToRemember(text: string): ParsedIntent | undefined {
   );
 }
 
-async function answerWithoutModel(text: string): Promise<void> {
+async function answerWithoutModel(text: string, order: ParsedIntent | undefined): Promise<void> {
   const memory = factToRemember(text);
-  if (!memory) {
-    if (multiAiProviders.hasAnyPersonalKey()) say('think', NO_ANSWER);
-    else say('idle', HELP);
-    return;
-  }
-  await executeParsedIntent(memory);
-  recordAiHistory(text, `영구 기억 저장: ${memory.params.fact}`);
+  if (memory) {
+    await executeParsedIntent(memory);
+    recordAiHistory(text, `영구 기억 저장: ${memory.params.fact}`);
+  } else if (order) {
+    const summary = await executeParsedIntent(order);
+    recordAiHistory(text, summary || order.reply);
+  } else if (multiAiProviders.hasAnyPersonalKey()) say('think', NO_ANSWER);
+  else say('idle', HELP);
 }
 
 // ---- the command
 
 async function askModel(
   text: string,
-  parties: readonly string[],
+  surroundings: Surroundings,
   picture: AttachedPicture | null,
   talk: number,
 ): Promise<void> {
+  const { parties } = surroundings;
   const progress = showProgress(picture !== null);
   const result = await askGeminiCommandParser(text, parties, picture, progress.report).finally(progress.stop);
   // Another firm, another user or a cleared conversation: this answer belongs nowhere any more.
   if (talk !== conversationId()) return;
   if (!result.ok) {
-    await answerWithoutModel(text);
+    const order = picture ? undefined : readIncompleteLedgerOrder(readSentence(text, surroundings));
+    await answerWithoutModel(text, order);
     return;
   }
   liveEngine.set(engineName(result));
@@ -245,7 +250,7 @@ export const handleUserCommand = command(
     const surroundings = { today: today(), parties, ledgerDraft, lastVendor: lastContext.lastVendor };
     const found = attached ? undefined : parseLocalKoreanCommand(text, surroundings);
     if (!found) {
-      await askModel(text, parties, attached, talk);
+      await askModel(text, surroundings, attached, talk);
       return;
     }
     const { vendorName } = found.params;

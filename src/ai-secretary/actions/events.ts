@@ -5,6 +5,7 @@ import { findDirectoryEntry } from '../../books/party/directory';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
 import { mayDelete } from '../../calendar/actions/quick-actions';
+import { eventsFallingOn } from '../../calendar/date-index';
 import { redrawCalendar } from '../../calendar/redraw';
 import { showSelectedMonth } from '../../calendar/views';
 import { newEvent } from '../../core/new-event';
@@ -312,13 +313,21 @@ export function chooseDelete({ params, reply }: ParsedIntent): string | undefine
     say('think', reply || '🔍 삭제할 일정을 찾지 못했습니다. 날짜와 일정 제목을 함께 말씀해 주세요!');
     return '삭제할 일정 없음';
   }
-  if (found.length === 1) return renderDeleteConfirm({ id: found[0]!.id });
-  askWhich(`🗑️ 일치하는 일정이 ${found.length}건 있습니다. 삭제할 일정을 선택해 주세요.`, found, (id) => ({
-    label: '삭제 선택',
-    look: 'danger',
-    action: 'askDelete',
-    args: { id },
-  }));
+  const { date } = params;
+  const isOtherDay =
+    isDay(date) && !found.some(({ id }) => eventsFallingOn(date).some((event) => event.id === id));
+  if (found.length === 1 && !isOtherDay) return renderDeleteConfirm({ id: found[0]!.id });
+  const where = isOtherDay ? `${date.slice(5)}에는 없고, 다른 날에 ` : '';
+  askWhich(
+    `🗑️ ${where}일치하는 일정이 ${found.length}건 있습니다. 삭제할 일정을 선택해 주세요.`,
+    found,
+    (id) => ({
+      label: '삭제 선택',
+      look: 'danger',
+      action: 'askDelete',
+      args: { id },
+    }),
+  );
   return '삭제 대상 일정 선택 대기';
 }
 

@@ -43,6 +43,17 @@ export function parseKoreanAmountFromText(said: string): number {
   return Number(PLAIN.exec(text)?.[1] ?? 0);
 }
 
+const BARE_SUM = new RegExp(
+  String.raw`(?<![\d.,/:x×*-])(?!20\d\d(?!\d))(?:\d{1,3}(?:,\d{3})+|\d{4,9})(?!,?\d|${COUNTED})`,
+  'i',
+);
+/**
+ * Puts the 원 behind the 1,980,000 of a text that names no other sum. It may as well be a size, so whatever is booked
+ * from it needs a card.
+ */
+export const nameBareSum = (text: string) =>
+  parseKoreanAmountFromText(text) ? text : text.replace(BARE_SUM, '$&원');
+
 /** Every amount as it is said, to be cut out of a title. */
 export const AMOUNT_WORDS = [
   new RegExp(String.raw`${HUNDRED_MILLIONS.source}\s*(?:만\s*)?원?`, 'g'),

@@ -11,12 +11,12 @@ export const dayOfMonth = (year: number, month: number, day: number) =>
 const FULL = String.raw`20\d\d[-./년\s]+\d{1,2}[-./월\s]+\d{1,2}`;
 const MONTH_DAY = String.raw`(?:(?:내년|작년|올해)\s*)?\d{1,2}\s*월\s*\d{1,2}\s*일`;
 /** Standing alone: inside a longer text it may be a size or a phone number. */
-const SLASHED = String.raw`(?<=^|\s)\d{1,2}/\d{1,2}(?=\s|$)`;
+const SLASHED = String.raw`(?<=^|\s)\d{1,2}(?:[/.]\d{1,2}일(?!간)|/\d{1,2}(?=\s|$|[자날에로,]|부터|까지))`;
 const IN_MONTH = String.raw`(?:지난|저번|이번|다음)\s*달\s*\d{1,2}\s*일`;
 const MONTH_END = String.raw`(?:(?:이번|다음)\s*달\s*)?(?:말일|월말)`;
 const WEEKDAY = String.raw`(?:(?:다음|이번|지난|저번)\s*주\s*)?[${WEEKDAYS}]요일`;
 /** Not the 3일 of "3일간". */
-const DAY = String.raw`(?<!\d)\d{1,2}일(?!간|짜리|치|동안)`;
+const DAY = String.raw`(?<![\d/.])\d{1,2}일(?!간|짜리|치|동안)`;
 const RELATIVE = '오늘|금일|내일|명일|모레|글피|어제';
 
 /** Everything that names a day of an event, to find the days of a sentence or to cut them out of a title. */
@@ -88,17 +88,23 @@ export function parseKoreanDateFromText(text: string, today: string, reach = ANY
   const shift = SHIFTS.find(([words]) => words.test(text));
   if (shift) return addDays(today, shift[1]);
 
+  // A sale of the 3rd, told on the 16th, isn't one of next month.
+  const isPast = reach.back > reach.ahead;
   const weekday = find(text, WEEKDAY);
   if (weekday) {
     const difference = WEEKDAYS.indexOf(weekday.at(-3)!) - base.getDay();
     if (weekday.startsWith('다음')) return addDays(today, difference + 7);
     if (/^(?:지난|저번)/.test(weekday)) return addDays(today, difference - 7);
+    if (isPast)
+      return addDays(today, difference <= 0 || weekday.startsWith('이번') ? difference : difference - 7);
     return addDays(today, difference > 0 ? difference : difference + 7);
   }
   const day = numbersIn(find(text, DAY) ?? '')[0] ?? 0;
   if (day < 1 || day > 31) return today;
   const inThisMonth = dayOfMonth(base.getFullYear(), base.getMonth() + 1, day);
-  return inThisMonth >= today ? inThisMonth : dayOfMonth(base.getFullYear(), base.getMonth() + 2, day);
+  return isPast || inThisMonth >= today
+    ? inThisMonth
+    : dayOfMonth(base.getFullYear(), base.getMonth() + 2, day);
 }
 
 const two = (number: number) => String(number).padStart(2, '0');

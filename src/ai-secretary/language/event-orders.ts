@@ -14,6 +14,7 @@ import { anyOf, blankOut, endsWith, showName, squeeze } from './words';
 const WORK = anyOf('시공, 납품, 미팅, 방문, 설치, 실측, 상담, 철거, 회의');
 /** What else stands in a calendar. To make an event of such a word, the order must name the calendar or a day. */
 const OTHER_WORK = anyOf('점검, 수리, 시안, 디자인, 제작, 출력, 휴가, 약속');
+const ENDS_IN_WORK = new RegExp(`(?:${WORK.source}|${OTHER_WORK.source}|회식|집합|출발)[.!]*$`);
 /** A day or a time to which something is moved: 4시로 바꿔줘, 모레로 미뤄. */
 const MOVED_TO = new RegExp(
   `(?:${DATE_WORDS.source}|${TIME_WORDS.source})\\s*(?:으로|로)\\s*(?:옮|미뤄|변경|바꿔|이동|연기)`,
@@ -62,10 +63,12 @@ export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
   return intent('delete_event', { date: dateIfNamed(reading), ...targetOf(reading, DELETE_WORDS) });
 }
 
-const COMPLETES = /(?:완료|끝났|마감|체크)\s*(?:처리|표시|로\s*바꿔|해\s*줘|해|됐어|취소)/;
+/** An order, or a report at the end of the sentence: 완료 처리해줘, 실측 끝났어, 시공 완료. */
+const COMPLETES =
+  /(?:완료|끝났|마감|체크)\s*(?:처리|표시|로\s*바꿔|해\s*줘|해|됐어|취소)|(?:완료|끝)\s*(?:(?:했|됐|되었|났|냈)(?:어요?|음|다|습니다)|함|됨|남)?[.!]*$/;
 const COMPLETE_WORDS = orderWords(
-  '방금, 아까, 등록한, 잡은, 일정, 스케줄, 미완료, 완료, 끝났어, 체크, 처리해줘, 처리해, 처리, 표시해줘, 표시, 바꿔줘, 취소, 해줘',
-  '으로, 로, 해, 좀',
+  '방금, 아까, 등록한, 잡은, 일정, 스케줄, 미완료, 완료, 끝났어, 끝냈어, 체크, 처리해줘, 처리해, 처리, 표시해줘, 표시, 바꿔줘, 취소, 해줘',
+  '으로, 로, 해, 좀, 했어요, 했어, 했음, 했습니다, 됐어, 됐음, 됨, 함, 끝났음, 끝났습니다, 끝남, 끝, 요',
 );
 
 export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
@@ -96,9 +99,13 @@ const TARGET_DAY = new RegExp(
   `(?:${DATE_WORDS.source})\\s*에?\\s*(?:${TIME_WORDS.source})?\\s*(?:으로|로)?\\s*(?:옮|미뤄|변경|바꿔|이동|연기)`,
 );
 
+const ASKS_FOR_OTHER_TIME = /시간[을만]?\s*(?:좀\s*)?(?:변경|바꿔|옮겨|이동)/;
+
 export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   const { text, rest, today } = reading;
   if (!isAboutEvent(reading) || !MOVES.test(text)) return undefined;
+  // "내일 시공 시간 바꿔줘" doesn't say to which time, and tomorrow is the day on which the job stands.
+  if (ASKS_FOR_OTHER_TIME.test(rest) && rest.search(TIME_WORDS) < 0) return undefined;
   const dates = (rest.match(DATE_WORDS) ?? []).map((words) =>
     parseKoreanDateFromText(words, today, COMING_DAY),
   );
@@ -135,6 +142,8 @@ function isNewEvent({
   if (anyOf('포스트잇, 메모에, 메모로, 매출, 매입, 외상, 사진').test(text) || OPENS_WINDOW.test(text))
     return false;
   if (WORK.test(text) && anyOf(ADDS).test(text)) return true;
+  // 하늘카페 금요일 3시 미팅
+  if (hasDate(rest) && rest.search(TIME_WORDS) >= 0 && ENDS_IN_WORK.test(text)) return true;
   const hasTime = /(?:오전|오후|아침|저녁|밤)\s*\d{1,2}\s*시|\d:\d{2}/.test(rest);
   return (hasDate(rest) || hasTime) && ENDS_IN_ADDING.test(text);
 }
@@ -169,12 +178,18 @@ const isMoneyDay = (rest: string) => /수금|입금|잔금|송금|지급|납부/
 
 export function readNewEvent(reading: Reading): ParsedIntent | undefined {
   if (!isNewEvent(reading)) return undefined;
-  if (NEEDS_FORM.test(reading.rest)) {
+  const days = new Set(
+    reading.rest.match(DATE_WORDS)?.map((words) => parseKoreanDateFromText(words, reading.today, COMING_DAY)),
+  );
+  if (days.size > 1 || NEEDS_FORM.test(reading.rest)) {
     const reply =
       '🗓️ 반복되거나 여러 날에 걸친 일정은 등록 창에서 정확히 정하실 수 있어요. 창을 열어드립니다!';
     return intent('open_modal', { modalKey: 'new_event' }, reply);
   }
   const { text, rest, today, party } = reading;
+  if (/[,고]\s/.test(rest) && (rest.match(TIME_WORDS) ?? []).length > 1) {
+    return intent('none', {}, '📅 일정은 한 번에 한 건씩 등록해 드려요. 한 건씩 나누어 말씀해 주세요!');
+  }
   const time = parseKoreanTimeFromText(rest);
   const isReminder = isMoneyDay(rest);
   const amount = isReminder ? 0 : parseKoreanAmountFromText(rest);

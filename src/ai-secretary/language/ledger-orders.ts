@@ -1,7 +1,7 @@
 /** Orders to book something in the ledger. A question or a complaint about the ledger is none. */
 import { intent, type ParsedIntent } from '../intent';
 import type { EntryType } from '../types';
-import { AMOUNT_WORDS, countAmounts, parseKoreanAmountFromText } from './amounts';
+import { AMOUNT_WORDS, countAmounts, nameBareSum, parseKoreanAmountFromText } from './amounts';
 import { BOOKED_DAY, DATE_WORDS, parseKoreanDateFromText } from './dates';
 import { findParty, isFullName } from './parties';
 import { isOffCalendar, type Reading } from './reading';
@@ -24,15 +24,18 @@ export const isBareApproval = (text: string) => CONFIRMS.test(text.trim());
 const CUE = new RegExp(
   [
     anyOf(
-      '거래 내역, 거내 내역, 거래 장부, 장부, 원장, 외상, 매출, 매입, 수금, 선수금, 선급금, 선금, 미수, 선입, 선지급',
+      '거래 내역, 거내 내역, 거래 장부, 장부, 원장, 외상, 매출, 매입, 수금, 선수금, 선급금, 선금, 미수, 선입, 선지급, ' +
+        '입금, 지급, 출금, 송금, 완납',
     ).source,
-    '입금\\s*(?:처리|반영|등록|추가|됐|되었|받았)',
-    '(?:지급|출금|송금)\\s*(?:처리|반영|등록|추가|했)',
+    '(?:납품|출고|입고)\\s*(?:했|함|완료)',
   ].join('|'),
 );
-const ADDS = anyOf('추가, 등록, 반영, 기장, 입력, 넣어, 올려, 처리해, 기록해, 적어줘, 잡아줘');
-/** What only the rest of the sentence, or the ledger, could tell: money that comes back, and a debt of either side. */
-const UNREADABLE = /반품|환불|차감|갚|(?<![\d가-힣])-\s*\d/;
+const ADDS = anyOf('추가, 등록, 반영, 기장, 입력, 넣어, 올려, 달아, 처리해, 기록해, 적어줘, 잡아줘');
+/**
+ * What only the rest of the sentence, or the ledger, could tell: money that comes back or is still to come, and a debt
+ * of either side.
+ */
+const UNREADABLE = /반품|환불|차감|갚|예정|(?<![\d가-힣])-\s*\d/;
 const ASKS = new RegExp(
   `${anyOf('알려, 얼마, 보여, 조회, 열어, 띄워, 안 한, 안 됐, 없는데, 확인, 목록, 리스트, 견적').source}|왜\\s`,
 );
@@ -41,7 +44,7 @@ const OFF_CALENDAR_PHRASE = /달력\s*에?\s*(?:일정\s*(?:으로)?)?\s*(?:등�
 
 /** The last word of an order to book: what stands before it is what to book. */
 const ORDERS = endsWith(
-  '추가, 등록, 반영, 기장, 입력, 넣어, 올려, 처리, 기록, 적어, 잡아',
+  '추가, 등록, 반영, 기장, 입력, 넣어, 올려, 달아, 처리, 기록, 적어, 잡아',
   '해 주세요, 해 줘, 해, 주세요, 줘',
 );
 export const endsInBookingOrder = (text: string) => ORDERS.test(text.trim());
@@ -64,22 +67,29 @@ const NO_NEW_ENTRY = new RegExp(
 );
 const isAboutOldEntry = (text: string) => NO_NEW_ENTRY.test(text.replace(OFF_CALENDAR_PHRASE, ' '));
 
-/** Money that came or went, told without an order: 20만원 입금됐어. */
+/** Money that came or went, or a sale, told without an order: 20만원 입금됐어, 현수막 5만원 매출. */
 const TELLS =
-  /(?:(?:입금|수금|송금|지급)\s*(?:(?:됐|되었|했|받았)(?:어요?|음|다|대|네|습니다)|완료|됨|함)?|(?:들어왔|받았)(?:어요?|음|다|대|네|습니다))[.!]*$/;
+  /(?:(?:입금|수금|송금|지급|이체|완납)\s*(?:(?:됐|되었|했|받았)(?:어요?|음|다|대|네|습니다)|완료|됨|함)?|(?:들어왔|받았|보냈|샀)(?:어요?|음|다|대|네|습니다)|들어옴|받음|보냄|매출|매입|외상)[.!]*$/;
 const tells = (rest: string) => TELLS.test(squeeze(blankOut(withoutName(rest), ...AMOUNT_WORDS)));
 
-const RECEIVED = /(?<!미)수금|입금|들어왔|(?:미수|외상|잔금).*받(?:았|음)/;
+/** A sentence that ends so tells of money and not of a sale, unless it names one. */
+const endsInMoney = (verbs: string) => `^(?!.*(?:매출|출고|납품)).*(?:${verbs})\\S*[.!]*$`;
+const RECEIVED = new RegExp(
+  `(?<!미)수금|입금|들어(?:왔|옴)|(?:미수|외상|잔금|계약금).*받(?:았|음)|${endsInMoney('받았|받음')}`,
+);
+const SENT = new RegExp(
+  `지급|송금|출금|(?:외상값|대금).*(?:줬|보냈|냈)|${endsInMoney('보냈|보냄|이체했|이체함')}`,
+);
 /** 미수금 30만원 처리해줘: it was paid, most likely. */
-const SETTLED = /미수금?\s*\d.*(?:처리|정리|완료)/;
+const SETTLED = /미수금?\s*\d.*(?:처리|정리|완료)|^(?!.*(?:매출|매입|출고|입고|납품)).*완납/;
 
 export function entryTypeOf(text: string): EntryType {
   if (/선지급|선급금/.test(text)) return 'prepaid_out';
   if (/선입|선금|선수금/.test(text)) return /매입|외주|자재/.test(text) ? 'prepaid_out' : 'prepaid_in';
   const isReceived = RECEIVED.test(text) || SETTLED.test(text);
   if (isReceived && !/매입|지급|출금/.test(text)) return 'collection';
-  if (/지급|송금|출금|(?:외상값|대금).*(?:줬|보냈|냈)/.test(text)) return 'payment';
-  return /매입|입고/.test(text) ? 'purchase' : 'sales';
+  if (SENT.test(text)) return 'payment';
+  return /매입|입고|샀[어음다]/.test(text) ? 'purchase' : 'sales';
 }
 
 export function vatModeOf(text: string): string {
@@ -88,9 +98,11 @@ export function vatModeOf(text: string): string {
   return /(?:부가세|vat)\s*포함/i.test(text) ? 'inclusive' : 'auto';
 }
 
-const PAID = anyOf('완납, 결제 완료, 현금 결제, 카드 결제, 현금 받, 입금 완료, 수금 완료, 지급 완료');
+const PAID = anyOf(
+  '완납, 결제 완료, 현금 결제, 카드 결제, 현금 받, 현금으로 받, 카드로 받, 입금 완료, 수금 완료, 지급 완료',
+);
 /** Money has moved, though the sentence doesn't say whether for this sale. */
-const MOVED = /받(?:았|음)|줬|냈|보냈|들어왔|결제|입금|송금|현금|카드/;
+const MOVED = /받(?:았|음)|줬|냈|보냈|들어왔|결제|입금|송금|현금|카드|이체/;
 
 function paymentStatusOf(type: EntryType, text: string): string {
   if (type.startsWith('prepaid')) return 'prepaid';
@@ -106,18 +118,18 @@ const LEDGER_WORDS =
 const NOT_THE_ITEM = [
   OFF_CALENDAR_PHRASE,
   /일정\s*(?:으로)?\s*(?:등록하지|넣지)\s*말고/g,
-  new RegExp(`(?:${DATE_WORDS.source})\\s*(?:날짜로|자로|기준|자(?=\\s))?`, 'g'),
+  new RegExp(`(?:${DATE_WORDS.source})\\s*(?:날짜로|날짜에|날로|날에|일?자로|기준|[날자에](?=\\s))?`, 'g'),
   ...AMOUNT_WORDS,
   /\+?\s*(?:부가세|vat)\s*(?:별도|따로|포함|없음)?|세\s*별도|면세|세액\s*0|공급가액?/gi,
-  /\S+당(?=\s)|(?<=\s)(?:씩|짜리)|[*×]\s*\d+|\(\s*\)/g,
+  /(?:개|장|매|대|벌|세트|건|평|미터|m)당(?=\s)|(?<=\s)(?:씩|짜리)|[*×]\s*\d+|\(\s*\)|[*×xX](?=\s)/g,
   /달력\s*에?\s*도?\s*(?:함께|같이)?\s*(?:표시|넣어|등록해)(?:해서|서|하고|줘)?/g,
   new RegExp(`(?:${anyOf(LEDGER_WORDS).source})(?:에만|에|으로|로|을|를|도)?`, 'g'),
-  new RegExp(`(?:${PAID.source})(?:으로|로|았\\S*)?`, 'g'),
+  new RegExp(`(?:${PAID.source})(?:으로|로|았\\S*|음)?`, 'g'),
 ];
 const LAST_VERB = new RegExp(`${ORDERS.source}|해줘\\s*[.!?]*$`);
 /** How the money moved says nothing about what it was for. */
 const TOLD =
-  /(?<=^|\s)(?:돈\s*)?(?:받았|받음|송금했|송금함|송금|보냈|보냄|들어왔|됐|되었|했)(?:어요|어|음|다|대|네|습니다)?(?=\s|$)/g;
+  /(?<=^|\s)(?:돈\s*)?(?:받았|받음|송금했|송금함|송금|이체했|이체함|이체|보냈|보냄|들어왔|들어옴|샀|납품했|출고했|입고했|됐|되었|했)(?:어요|어|음|다|대|네|습니다)?(?=\s|$)/g;
 const FILLERS =
   /(?<=^|\s)(?:의|에|에서|에만|한테|에게|꺼|을|를|이|가|으로|로|통장으로|좀|바로|그냥|만|각각?|완료|됨|함|등록:?|,|\(주\))(?=\s|$)/g;
 
@@ -131,9 +143,9 @@ function quantityOf(item: string): number {
   return count >= 1 && count <= 9999 ? count : 1;
 }
 
-/** The sum is that of one piece: 3개 12만원씩, 12만원*3. */
+/** The sum is that of one piece: 3개 12만원씩, 12만원*3, 3장x12만원. */
 const PER_PIECE =
-  /(?:개|장|매|대|벌|세트|건|평|미터|m)\s*당|각각?\s*\d|한\s*(?:개|장|대)에|(?:원|만)\s*(?:씩|짜리|[*×x]\s*(\d+))/i;
+  /(\d+)\s*(?:개|장|매|대|벌|세트)?\s*[*×x]\s*(?=[\d,.]+\s*[만천]?\s*원)|(?:개|장|매|대|벌|세트|건|평|미터|m)\s*당|각각?\s*\d|한\s*(?:개|장|대)에|(?:원|만)\s*(?:씩|짜리|[*×x]\s*(\d+))/i;
 
 /** 12만원 3장 may be the price of one or of all. */
 const COUNTED_AFTER = /(?:원|만)에?\s*(?!1\D)\d+\s*(?:개|장|매|ea|세트|대|벌)/i;
@@ -153,22 +165,31 @@ export function isPlainEntry(text: string, type: EntryType): boolean {
   return isNamed && (!MOVED.test(text) || PAID.test(text));
 }
 
-/** A piece of a name may mean somebody else, and money of a coming day hasn't moved yet. */
+/** The name may only begin a longer one, such as that of a branch: 하늘카페인테리어, 하늘카페 강남점. */
+const LONGER_NAME =
+  /\uE000(?:(?=[가-힣A-Za-z0-9])(?!에|의|한테|은|는|이|가|꺼|거|건|님|로|도|매출|매입|미수|외상|입금|수금|선|지급|장부|원장)|\s?\S{1,4}점(?=\s|$))/;
+
+/** A piece of a name may mean somebody else, and a coming day is rarely one of the books. */
 const isClear = ({ rest, party, today }: Reading, type: EntryType, date: string) =>
   endsInBookingOrder(rest) &&
   isFullName(party) &&
+  !LONGER_NAME.test(rest) &&
   isPlainEntry(rest, type) &&
-  (date <= today || type === 'sales' || type === 'purchase');
+  date <= today;
 
 /** A booking that goes on with something else, or two of them. */
 const GOES_ON =
   /(?:추가|등록|반영|기장|처리|입력|기록|수금|입금|지급|송금)\s*(?:해\s*주)?(?:하|했|됐|되었)?고(?=[\s,])/;
 
+const AND = '(?:이?랑|하고|와|과|및|,)\\s';
+const JOINED_NAME = new RegExp(`\uE000\\s*${AND}|${AND}\\s*\uE000`);
+
 /** Carrying out half of such a sentence would leave the user to believe that all was done. */
 export function refuseSeveralBookings({ rest, parties, isExplicitScheduleCreate }: Reading) {
   const count = countAmounts(rest);
   if (!count || isExplicitScheduleCreate || !CUE.test(rest)) return undefined;
-  const hasSecond = count > 1 && isFullName(findParty(withoutName(rest), parties));
+  const isForSeveral = count > 1 || JOINED_NAME.test(rest);
+  const hasSecond = isForSeveral && isFullName(findParty(withoutName(rest), parties));
   if (!hasSecond && !GOES_ON.test(rest)) return undefined;
   return intent(
     'none',
@@ -189,31 +210,13 @@ export function factsIn(rest: string, today: string) {
   };
 }
 
-/** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
-export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | undefined {
-  const { text, rest, party, today, ledgerDraft, lastVendor = '' } = reading;
-  if (ledgerDraft && isBareApproval(text)) {
-    return intent('create_ledger_entry', { ledgerEntry: { ...ledgerDraft, autoExecute: true } });
-  }
-  if (ASKS.test(text) || UNREADABLE.test(rest)) return undefined;
-  const isCue = CUE.test(text) || isOffCalendar(text);
-  const isOrder = isCue && (ADDS.test(text) || endsInBookingOrder(text)) && !isAboutOldEntry(text);
+function entryFrom(reading: Reading, rest: string, vendorName: string, item: string) {
+  const { text, today } = reading;
   const facts = factsIn(rest, today);
-  const { entryType, amount, date } = facts;
-  const isTold = !isOrder && party.name !== '' && date <= today && tells(rest);
-  if (!isOrder && !isTold) return undefined;
-  // 현수막 10만원, 배너 5만원: any one of them would be the wrong sum.
-  if (countAmounts(rest) > 1) return undefined;
-  const vendorName = party.name || lastVendor;
-  if (!amount || !vendorName) return undefined;
-
-  const item = itemOf(rest);
+  const { entryType, date, amount } = facts;
   const perPiece = PER_PIECE.exec(rest);
-  const qty = Number(perPiece?.[1]) || quantityOf(item);
-  const reply = party.name
-    ? ''
-    : `📒 거래처 이름을 찾지 못해 방금 말씀하신 [${vendorName}]의 거래로 적었습니다. 맞는지 확인해 주세요!`;
-  const ledgerEntry = {
+  const qty = Number(perPiece?.[1] ?? perPiece?.[2]) || quantityOf(item);
+  return {
     ...facts,
     vendorName,
     itemName: item || DEFAULT_ITEMS[entryType],
@@ -224,5 +227,59 @@ export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | u
     memo: '',
     autoExecute: isClear(reading, entryType, date),
   };
-  return intent('create_ledger_entry', { ledgerEntry }, reply);
+}
+
+/** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
+export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | undefined {
+  const { text, party, today, ledgerDraft, lastVendor = '' } = reading;
+  if (ledgerDraft && isBareApproval(text)) {
+    return intent('create_ledger_entry', { ledgerEntry: { ...ledgerDraft, autoExecute: true } });
+  }
+  const rest = nameBareSum(reading.rest);
+  if (ASKS.test(text) || UNREADABLE.test(rest)) return undefined;
+  const isCue = CUE.test(text) || isOffCalendar(text);
+  const isOrder = isCue && (ADDS.test(text) || endsInBookingOrder(text)) && !isAboutOldEntry(text);
+  const { amount, date } = factsIn(rest, today);
+  const isTold = !isOrder && party.name !== '' && date <= today && tells(rest);
+  if (!isOrder && !isTold) return undefined;
+  // 현수막 10만원, 배너 5만원: any one of them would be the wrong sum.
+  if (countAmounts(rest) > 1) return undefined;
+  const vendorName = party.name || lastVendor;
+  if (!amount || !vendorName) return undefined;
+  const reply = party.name
+    ? ''
+    : `📒 거래처 이름을 찾지 못해 방금 말씀하신 [${vendorName}]의 거래로 적었습니다. 맞는지 확인해 주세요!`;
+  return intent(
+    'create_ledger_entry',
+    { ledgerEntry: entryFrom(reading, rest, vendorName, itemOf(rest)) },
+    reply,
+  );
+}
+
+/**
+ * What a model would find out: who the party is, or which entry is meant. Without one, the assistant asks, or takes the
+ * first word for a party that isn't known yet.
+ */
+export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | undefined {
+  const { text, party } = reading;
+  const rest = nameBareSum(reading.rest);
+  if (ASKS.test(text) || !(CUE.test(text) || /방금|아까/.test(text))) return undefined;
+  if (CHANGES.test(text)) {
+    return intent(
+      'none',
+      {},
+      '📒 방금 등록한 거래는 위 등록 카드의 [🗑️ 방금 등록 취소]로, 지난 거래는 거래처 원장에서 고치거나 지우실 수 있어요.',
+    );
+  }
+  if (!(endsInBookingOrder(text) || tells(rest))) return undefined;
+  if (UNREADABLE.test(rest) || isAboutOldEntry(text) || countAmounts(rest) > 1) return undefined;
+  const [name = '', ...item] = itemOf(rest.replace(/^(?:신규|새)\s*(?:거래처|업체)?\s+/, '')).split(' ');
+  if (party.name || !item.length || !countAmounts(rest)) {
+    return intent('create_ledger_entry', { ledgerEntry: { vendorName: party.name } });
+  }
+  return intent(
+    'create_ledger_entry',
+    { ledgerEntry: { ...entryFrom(reading, rest, name, item.join(' ')), autoExecute: false } },
+    `📒 처음 보는 거래처라 [${name}]을(를) 새로 등록하면서 기장합니다. 이름이 맞는지 확인해 주세요!`,
+  );
 }

@@ -57,16 +57,47 @@ const HOUR = new RegExp(
   `(?<![가-힣])(${HOURS.toReversed().join('|')})\\s*시(?=\\s|$|에|로|반|까지|부터|쯤)`,
   'g',
 );
-/** Days and hours as people type them: 낼 두시, 담주 화욜. */
+const NUMERALS = '영일이삼사오육칠팔구';
+const POWERS: Record<string, number> = { 십: 10, 백: 100, 천: 1000 };
+/** 이백오십 → 250 */
+function numberOf(words: string): number {
+  let [sum, digit] = [0, 0];
+  for (const sign of words) {
+    const power = POWERS[sign];
+    sum += power ? (digit || 1) * power : 0;
+    digit = power ? 0 : NUMERALS.indexOf(sign);
+  }
+  return sum + digit;
+}
+
+const NOUN_ORDERS = '등록|추가|반영|기장|입력|처리|기록|변경|삭제|취소|이동|연기|완료';
+/** The many ways to ask for something end in 해줘: 잡아놔, 넣어줄래?, 등록 부탁드려요, 처리좀. */
+const plainOrder = (text: string) =>
+  text
+    .replace(/(?<=[가-힣])\s*좀(?:\s+(?=\S+$)|$)/, ' ')
+    .trimEnd()
+    .replace(new RegExp(`(${NOUN_ORDERS})\\s*(?:부탁|바람|바랍)\\S*$`), '$1해줘')
+    .replace(
+      /(?<=[해아어여려워겨뤄꿔써])\s*(?:놔(?:\s*줘)?|놓아\s*줘|둬|줄래요?|줘[요라]|주라|주실래요|주시겠어요|주십시오)[.!?]*$/,
+      '줘',
+    );
+
+/** Days, hours and sums as people type them: 낼 두시, 담주 화욜, 삼십만원어치. */
 const spellOut = (text: string) =>
   text
+    .replace(
+      /(?<![가-힣\d])([일이삼사오육칠팔구십백천]+)\s*만(?=\s*원)/g,
+      (_, words: string) => `${numberOf(words)}만`,
+    )
+    .replace(/(?<=^|[가-힣]\s)만(?=\s*원)/g, '1만')
+    .replace(/(?<=[만원])\s*어치/g, '')
     .replace(/(?<![가-힣])낼(?=[\s까])/g, '내일')
     .replace(/(?<![가-힣])담\s?(?=[주달])/g, '다음')
     .replace(/(?<=[일월화수목금토])욜/g, '요일')
     .replace(HOUR, (_, hour: string) => `${HOURS.indexOf(hour) + 1}시`);
 
 export function readSentence(said: string, surroundings: Surroundings): Reading {
-  const text = spellOut(said.trim().replace(DECORATION, ''));
+  const text = spellOut(plainOrder(said.trim().replace(DECORATION, '')));
   const party = findParty(text, surroundings.parties);
   const rest = hideName(text, party.said);
   // 한솔문구 asks for no 문구, but a piece of a name may as well be the order's own word.

@@ -120,7 +120,7 @@ const SCREENS: readonly Rule[] = [
     screen: 'giro',
     reply: '🏛️ 지로·공과금 통합 관리 창을 열어드립니다.',
     words: anyOf('지로, 공과금, 통행료, 범칙금'),
-    and: anyOf('열어, 보여, 관리'),
+    and: anyOf('열어, 보여, 관리, 남았, 뭐 있'),
   }),
   screenRule({
     screen: 'photo_report',
@@ -166,12 +166,15 @@ const scheduleMail: Rule = ({ text, party: { name }, isExplicitScheduleCreate, i
 
 const POSTIT = /포스트잇|메모/;
 const POSTIT_HEAD = /^(?:포스트잇|메모)(?:에|\s*(?:적어|써|해)\s*줘)?[\s:,]+/;
+/** 메모 갈바 5장 주문 */
+const BARE_MEMO =
+  /^(?:포스트잇|메모)[\s:,]+(?!.*(?:있|알려|리스트|열어|지워|삭제|완료|떼|어떻게|방법|사용법|\?\s*$))/;
 const POSTIT_ORDER =
   /\s*(?:(?<![하오내])(?:이라고|라고))?\s*(?:(?:포스트잇|메모)(?:에|로)?)?\s*(?:적어줘|적어|등록해줘|등록해|등록|추가해줘|추가해|추가|남겨줘|써줘|해줘)\s*[.!?]*$/;
 
 const writeMemo: Rule = ({ text, isExplicitScheduleCreate }) => {
   if (isExplicitScheduleCreate || !POSTIT.test(text)) return undefined;
-  if (!anyOf('적어, 등록, 추가, 남겨, 써줘, 해줘').test(text)) return undefined;
+  if (!anyOf('적어, 등록, 추가, 남겨, 써줘, 해줘').test(text) && !BARE_MEMO.test(text)) return undefined;
   if (anyOf('보여, 뭐, 목록, 확인, 조회').test(text)) return undefined;
   const title = text.replace(POSTIT_HEAD, '').replace(POSTIT_ORDER, '').trim();
   return (
@@ -193,7 +196,7 @@ const bookEntry: Rule = (reading) =>
 
 const topUnpaid: Rule = ({ text, party, isAnalyticalOrCreative }) =>
   !isAnalyticalOrCreative &&
-  anyOf('미수, 받을 돈').test(text) &&
+  anyOf('미수, 받을 돈, 돈 안 준, 돈 못 받').test(text) &&
   (anyOf('많, 순위, top, 탑, 목록, 리스트, 전체, 어디', 'i').test(text) ||
     (!party.name && anyOf('총, 얼마').test(text))) &&
   intent('query_top_unpaid', {}, '🚨 현재 미수금 상위 거래처 현황입니다.');
@@ -203,7 +206,7 @@ const PARTY_MONEY = anyOf('미수, 미지급, 잔액, 잔금, 매출');
 const contact: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =>
   Boolean(name) &&
   !isAnalyticalOrCreative &&
-  anyOf('전화, 연락처, 번호, 이메일, 메일 주소, 주소, 위치, 담당자, 사업자').test(text) &&
+  anyOf('전화, 전번, 연락처, 번호, 이메일, 메일 주소, 주소, 위치, 담당자, 사업자').test(text) &&
   intent('query_contact', { vendorName: name }, `📞 [${name}] 거래처 연락처 정보입니다.`);
 
 function docTypeOf(text: string): DocType {
@@ -231,7 +234,7 @@ const partyDocument: Rule = ({ text, party: { name }, today }) =>
   Boolean(name) &&
   PAPERS.test(text) &&
   isThisMonth(text, today) &&
-  anyOf('띄워, 보여, 열어, pdf, 인쇄, 미리보기', 'i').test(text) &&
+  anyOf('띄워, 보여, 열어, 뽑아, 출력, pdf, 인쇄, 미리보기', 'i').test(text) &&
   intent(
     'open_statement',
     { vendorName: name, docType: docTypeOf(text) },
@@ -306,6 +309,27 @@ const partyFigures: Rule = ({ text, party, isAnalyticalOrCreative }) =>
     (isFullName(party) && anyOf('얼마, 현황, 조회, 알려').test(text))) &&
   intent('query_vendor', { vendorName: party.name }, `💰 [${party.name}] 거래·미수 현황입니다.`);
 
+/** The party's card tells of this month. In the ledger stands every one. */
+const partyOtherSpan: Rule = ({ text, rest, party: { name }, today, isAnalyticalOrCreative }) =>
+  name !== '' &&
+  !isAnalyticalOrCreative &&
+  /매출|매입|팔았/.test(rest) &&
+  (!isThisMonth(text, today) || OTHER_SPAN.test(text)) &&
+  !isLedgerOrder(text) &&
+  intent(
+    'open_modal',
+    { modalKey: rest.includes('매입') ? 'purchase' : 'sales', vendorName: name },
+    `📒 [${name}]의 기간별 내역은 원장에서 보실 수 있어요. 바로 열어드립니다.`,
+  );
+
+/** What the firm owes in all stands above the purchase ledger. */
+const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>
+  party.name === '' &&
+  !isAnalyticalOrCreative &&
+  anyOf('미지급, 줄 돈, 갚을 돈').test(text) &&
+  anyOf('얼마, 알려, 보여, 어디, 총, 많').test(text) &&
+  intent('open_modal', { modalKey: 'purchase' }, '📦 매입 · 미지급 거래처 원장을 열어드립니다.');
+
 const OTHER_SPAN = anyOf('오늘, 어제, 이번 주, 지난 주, 저번 주, 올해, 금년, 작년, 반기, 분기, 연간');
 
 const monthFigures: Rule = ({ text, today, isAnalyticalOrCreative }) =>
@@ -314,12 +338,14 @@ const monthFigures: Rule = ({ text, today, isAnalyticalOrCreative }) =>
   !isLedgerOrder(text) &&
   !anyOf('숨기, 보안, 잠금, 직원').test(text) &&
   anyOf('매출, 매입, 정산, 수익, 이익, 합계, 벌었').test(text) &&
-  anyOf('이번 달, 당월, 지난 달, 저번 달, 전월, 얼마, 요약, 정리, 알려').test(text) &&
+  (/\d\s*월/.test(text) ||
+    anyOf('이번 달, 당월, 지난 달, 저번 달, 전월, 얼마, 요약, 정리, 알려').test(text)) &&
   intent('query_monthly_summary', { period: monthAsked(text, today) }, '💰 월간 매출·매입·미수 요약입니다.');
 
 const schedule: Rule = ({ text, rest, today, isAnalyticalOrCreative, isLedgerOnlyRequest }) => {
   if (isAnalyticalOrCreative || isLedgerOnlyRequest || isEventOrder(text)) return undefined;
-  if (anyOf('매출, 매입, 미수, 정산, 세금계산서, 이익, 남은 돈, 얼마').test(text)) return undefined;
+  if (anyOf('매출, 매입, 미수, 정산, 세금계산서, 이익, 남은 돈, 얼마, 수금 완료, 입금 완료').test(text))
+    return undefined;
   const range = parseScheduleQueryFromText(rest, today);
   if (!range) return undefined;
   const bare = text.replace(/^(?:그게\s*아니라|아니|말고|그럼|저기)\s*/, '');
@@ -374,7 +400,9 @@ const RULES: readonly Rule[] = [
   partyLedger,
   partySchedule,
   savedQuotes,
+  partyOtherSpan,
   partyFigures,
+  payables,
   monthFigures,
   schedule,
   hidingTip,

@@ -193,7 +193,7 @@ function removeByKeyword(said: string): AiMemoryItem | null {
     const text = `${fact} ${category}`.toLowerCase();
     return (text.includes(keyword) ? 100 : 0) + 25 * tokens.filter((token) => text.includes(token)).length;
   };
-  const scored = currentStore().items.map((item) => ({ item, score: scoreOf(item) }));
+  const scored = tellableFacts().map((item) => ({ item, score: scoreOf(item) }));
   const best = Math.max(0, ...scored.map(({ score }) => score));
   return best ? remove(scored.find(({ score }) => score === best)!.item.id) : null;
 }

@@ -3,7 +3,7 @@ import { isObject } from '../../ai-engine/api';
 import { resolveParty } from '../../books/party/vendors';
 import { today } from '../../core/values/dates';
 import { readWon } from '../language/amounts';
-import { parseKoreanDateFromText } from '../language/dates';
+import { BOOKED_DAY, parseKoreanDateFromText } from '../language/dates';
 import { DEFAULT_ITEMS } from '../language/ledger-orders';
 import { findParty, isFullName } from '../language/parties';
 import type { AiLedgerSpec, EntryType } from '../types';
@@ -66,7 +66,7 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
   return {
     entryType,
     vendorName,
-    date: /^\d{4}-\d{2}-\d{2}$/.test(day) ? day : parseKoreanDateFromText(day, today()),
+    date: /^\d{4}-\d{2}-\d{2}$/.test(day) ? day : parseKoreanDateFromText(day, today(), BOOKED_DAY),
     itemName: first('itemName', 'item', 'title', 'name') || DEFAULT_ITEMS[entryType],
     spec: first('spec') || (qty > 1 ? `${qty}EA` : '1식'),
     qty,

@@ -5,7 +5,7 @@
 import { sameValue } from '../../core/sync/values';
 import type { LedgerRequest } from '../intent';
 import { AMOUNT_WORDS, parseKoreanAmountFromText } from '../language/amounts';
-import { parseKoreanDateFromText } from '../language/dates';
+import { BOOKED_DAY, parseKoreanDateFromText } from '../language/dates';
 import {
   DEFAULT_ITEMS,
   endsInBookingOrder,
@@ -104,7 +104,9 @@ export function extractLedgerEntryFromAiFallback(talk: Talk): LedgerRequest | un
   return {
     entryType,
     vendorName,
-    date: /20\d\d-\d\d-\d\d/.exec(reply)?.[0] ?? parseKoreanDateFromText(without(text || recent), today),
+    date:
+      /20\d\d-\d\d-\d\d/.exec(reply)?.[0] ??
+      parseKoreanDateFromText(without(text || recent), today, BOOKED_DAY),
     itemName: item && blankOut(item, ...AMOUNT_WORDS).trim() ? item.trim() : DEFAULT_ITEMS[entryType],
     qty: 1,
     amount,
