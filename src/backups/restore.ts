@@ -173,8 +173,10 @@ function versionBefore({ before_data, after_data }: AuditLog): CalendarEvent {
   const present = findRow('cal_events', before.id);
   const event = { ...restoreRow(before, present), is_deleted: false };
   const party = before.client_name?.trim() ?? '';
-  const wasRenamed = party && after?.client_name?.trim() === party && !resolveParty(party).exists;
-  return wasRenamed && present?.client_name ? renamedEvent(event, party, present.client_name) : event;
+  const known = resolveParty(party);
+  const wasRenamed = !known.exists && after?.client_name?.trim() === party;
+  const name = (wasRenamed && present?.client_name) || known.name;
+  return party && name !== party ? renamedEvent(event, party, name) : event;
 }
 
 /** Puts an event back as it was before a change. */
@@ -182,7 +184,9 @@ export const revertAuditChange = command('revertAuditChange', async (entryId: st
   const entry = state.auditLogs.find(({ id }) => id === entryId);
   if (!entry?.before_data) return;
   const event = versionBefore(entry);
-  const saving = commitRows({ cal_events: revertWithSettlement(event) });
+  const saving = commitRows({
+    cal_events: revertWithSettlement(event, entry.after_data as CalendarEvent | null),
+  });
   await recordAudit('RESTORE', 'event', event.id, `변경 복원: ${event.title}`, null, entry.before_data);
   if ((await saving) === 'failed') return;
   showToast(`'${event.title}' 일정이 이전 상태로 복원되었습니다.`, 'success');

@@ -1,6 +1,11 @@
 /** Whom a title is for: a party that the firm knows, wherever its name stands, else the title's first words. */
-import { isNoParty, knownVendors, resolveCanonicalVendorName, vendorKey } from '../books/party/vendors';
-import { derived } from '../core/derived';
+import {
+  isNoParty,
+  resolveCanonicalVendorName,
+  vendorKey,
+  vendorsByAnyKey,
+  withoutLegalForm,
+} from '../books/party/vendors';
 import { collapseBlanks } from './segment-price';
 import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord, QUANTITY_UNIT } from './title-words';
 
@@ -9,23 +14,8 @@ export interface TitleClient {
   exists: boolean;
 }
 
-const LEGAL_FORM = /\((?:주|유)\)|㈜|주식회사|유한회사/g;
 const SEPARATOR = /^[\s·:_/|,()[\]-]/;
 const NAME_START = /(?<=^|[\s·:_/|,([-])[^\s·:_/|,()[\]-]/g;
-
-/** "(주)하늘카페" is also found as "하늘카페", unless that is another party's name. */
-const vendorsByTitleKey = derived(
-  [],
-  (): ReadonlyMap<string, string> => {
-    const byKey = new Map(knownVendors());
-    for (const name of knownVendors().values()) {
-      const bareKey = vendorKey(name.replace(LEGAL_FORM, ''));
-      if (bareKey.length > 1 && !byKey.has(bareKey)) byKey.set(bareKey, name);
-    }
-    return byKey;
-  },
-  knownVendors,
-);
 
 /** Where the name with that key ends in a text that begins with it; blanks within the name don't count. */
 function endOfKey(text: string, key: string): number {
@@ -40,7 +30,7 @@ interface Found {
 
 /** The longest known name that begins at this place. */
 function vendorAt(text: string, start: number): Found | undefined {
-  const vendors = vendorsByTitleKey();
+  const vendors = vendorsByAnyKey();
   const rest = text.slice(start);
   for (let key = vendorKey(rest); key; key = key.slice(0, -1)) {
     const name = vendors.get(key);
@@ -66,7 +56,7 @@ function findVendor(text: string, wanted?: string): Found | undefined {
   return undefined;
 }
 
-const withoutLegalForms = (text: string) => collapseBlanks(text.replace(LEGAL_FORM, ' '));
+const withoutLegalForms = (text: string) => collapseBlanks(withoutLegalForm(text));
 
 const OUTER_SEPARATORS = /^[\s·:_/|-]+|[\s·:_/|-]+$/g;
 

@@ -2,6 +2,7 @@
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { canEditEvent, isRecurring, mayWriteInScope } from '../../books/event-rules';
 import { findDirectoryEntry } from '../../books/party/directory';
+import { resolveParty } from '../../books/party/vendors';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
 import { mayDelete } from '../../calendar/actions/quick-actions';
@@ -105,7 +106,8 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   const date = isDay(typed('date')) ? typed('date')! : event.date;
   const time = isTime(typed('time')) ? typed('time')! : event.time;
   const title = typed('title') || event.title;
-  const { party, amount, paymentStatus } = event;
+  const { amount, paymentStatus } = event;
+  const party = resolveParty(event.party).name;
   const client = party ? findDirectoryEntry(party) : undefined;
   const isPaid = paymentStatus === 'paid';
   const job = newEvent({

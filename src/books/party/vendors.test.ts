@@ -4,12 +4,21 @@ import { openPage, rowsOn, run } from '../../../test/page';
 
 test('a typed name gets the first stored spelling, also by the name of its book', async () => {
   const page = await openPage({
-    clients: [aClient({ client_name: '바다 인쇄' }), aClient({ client_name: '문닫은집', is_deleted: true })],
+    clients: ['바다 인쇄', '(주)한빛', '하늘', '(주)하늘']
+      .map((client_name) => aClient({ client_name }))
+      .concat(aClient({ client_name: '문닫은집', is_deleted: true })),
     events: ['바다인쇄', ' GS 마트', '미지정 고객'].map((client_name) => anEvent({ client_name })),
   });
   const resolve = (name: string) => run(page, 'resolveCanonicalVendorName', name);
   expect(await resolve('바다인쇄')).toEqual({ name: '바다 인쇄', exists: true });
   expect(await resolve('gs마트')).toEqual({ name: 'GS 마트', exists: true });
+  for (const [typed, name] of [
+    ['주식회사 바다인쇄', '바다 인쇄'],
+    ['한빛 ㈜', '(주)한빛'],
+    ['하늘', '하늘'],
+    ['(주) 하늘', '(주)하늘'],
+  ])
+    expect(await resolve(typed!)).toEqual({ name, exists: true });
   for (const name of ['문닫은집', '미지정 고객', '별빛장부', '']) {
     expect(await resolve(` ${name} `)).toEqual({ name, exists: false });
   }

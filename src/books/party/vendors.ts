@@ -40,13 +40,34 @@ export const knownVendors = derived(
   getVendorMetaMap,
 );
 
+const LEGAL_FORM = /\((?:주|유)\)|㈜|주식회사|유한회사/g;
+export const withoutLegalForm = (text: string) => text.replace(LEGAL_FORM, ' ');
+
+/** "(주)하늘카페" is also found as "하늘카페", unless that is another party's name. */
+export const vendorsByAnyKey = derived(
+  [],
+  (): ReadonlyMap<string, string> => {
+    const byKey = new Map(knownVendors());
+    for (const name of knownVendors().values()) {
+      const bareKey = vendorKey(withoutLegalForm(name));
+      if (bareKey.length > 1 && !byKey.has(bareKey)) byKey.set(bareKey, name);
+    }
+    return byKey;
+  },
+  knownVendors,
+);
+
 /** Who a typed name is, for whatever is booked under it: the registered spelling, or the typed one of a new party. */
 export function resolveParty(typed: string): { name: string; exists: boolean } {
   const name = typed.trim();
   // Two records may differ only in a blank, and each of them can be meant.
   if (_getFastClientByNameMap().has(name)) return { name, exists: true };
-  const known = knownVendors().get(vendorKey(name));
+  const known =
+    vendorsByAnyKey().get(vendorKey(name)) ?? vendorsByAnyKey().get(vendorKey(withoutLegalForm(name)));
   return { name: known ?? name, exists: known !== undefined };
 }
+
+export const isSameParty = (a: string, b: string) =>
+  vendorKey(resolveParty(a).name) === vendorKey(resolveParty(b).name);
 
 export const resolveCanonicalVendorName = command('resolveCanonicalVendorName', resolveParty);

@@ -9,6 +9,7 @@ import {
   bookDocument,
   deleteWithSettlement,
   restoreWithSettlement,
+  revertWithSettlement,
   saveWithSettlement,
   setPaymentByHand,
   togglePayment,
@@ -122,6 +123,27 @@ describe('a statement of 50,000 of which a collection paid 30,000', () => {
     togglePayment('s');
     expect(JSON.stringify(state.events)).toBe(before);
   });
+});
+
+test('money received after a change stays when the change is undone, and goes when the change was the payment', () => {
+  const job = anEvent({ id: 's', client_name: PARTY });
+  booksOf(job, aDocument('collection', 200_000, { id: 'v' }));
+  const versions = [stored('s')];
+  const change = (rows: CalendarEvent[]) => {
+    applyRows(rows);
+    versions.push(stored('s'));
+  };
+  change(saveWithSettlement({ ...stored('s'), amount: 1_000_000 }));
+  change(setPaymentByHand(['s'], 500_000));
+  change(saveWithSettlement({ ...stored('s'), amount: 1_300_000 }));
+  expect(balance()).toBe(800_000);
+  const undone = (at: number) => {
+    applyRows(revertWithSettlement(versions[at]!, versions[at + 1]));
+    return balance();
+  };
+  expect([undone(2), undone(1), undone(0)]).toEqual([500_000, 800_000, -200_000]);
+  applyRows(setPaymentByHand(['s'], 300_000));
+  expect([balance(), undone(0)]).toEqual([-500_000, -500_000]);
 });
 
 test('two collections entered on two offline devices both count, though one version of the statement is lost', () => {

@@ -2,6 +2,8 @@
  * What writers of ledger rows call. Each function reads the workspace, changes nothing, and returns every row
  * that must change, the ones asked for first: pass them to one `commitRows` without an `await` in between.
  */
+
+import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
@@ -128,10 +130,10 @@ function handPaymentOf(event: CalendarEvent, isSales: boolean, stored: EnrichedS
 }
 
 /** Money that came in before a job has a price is the client's credit, so the job is in the books already. */
-function withDeposit(event: CalendarEvent): CalendarEvent {
+function withDeposit(event: CalendarEvent, deposit = toWon(event.paid_amount)): CalendarEvent {
   const isInBooks =
     event.is_deleted || isGiroBillEvent(event) || isSavedQuoteVaultEvent(event) || ledgerSideOf(event);
-  return isInBooks || !toWon(event.paid_amount) ? event : withLedgerData(event, { isSalesStatement: true });
+  return isInBooks || !deposit ? event : withLedgerData(event, { isSalesStatement: true });
 }
 
 /** The ledger's forms write a statement's total into its memo. */
@@ -197,24 +199,39 @@ export function saveWithSettlement(saved: CalendarEvent): CalendarEvent[] {
   return bookDocument(withLedgerData(received(withoutSettlement(event), byHand), NO_ADVANCE_APPLIED)).rows;
 }
 
-/**
- * Puts an earlier version of an event in the place of the present one. Its price and what was paid on the event
- * itself are those of that version; the vouchers of today pay it anew.
- */
-export function revertWithSettlement(earlier: CalendarEvent): CalendarEvent[] {
-  const side = ledgerSideOf(earlier);
-  if (!side) return findLedgerRow(earlier.id) ? bookDocument(earlier).rows : [earlier];
-  const isSales = side === 'sales';
-  const row = getStatementDetails(earlier, isSales);
-  if (!isPayable(row)) return bookDocument(earlier).rows;
-  // Of older payments only the vouchers know.
+/** What was paid on that version of an event itself. Of older payments only the vouchers know. */
+function paidOnVersion(version: CalendarEvent): number {
+  const isSales = ledgerSideOf({ ...version, is_deleted: false }) !== 'purchase';
+  const row = getStatementDetails(version, isSales);
   const older = getPartyLedger(row.vendorName, isSales).filter(
     ({ rawEvent }) => !getLedgerData(rawEvent).hasMirroredAllocations,
   );
   const byVouchers =
     sumOf(recordedPayments(row), ({ amount }) => toWon(amount)) +
-    sumOf(older, (voucher) => allocatedTo(voucher, earlier.id));
-  const paid = withReceived(withoutSettlement(earlier), isSales, toWon(row.receivedAmount - byVouchers));
+    sumOf(older, (voucher) => allocatedTo(voucher, version.id));
+  return toWon(row.receivedAmount - byVouchers);
+}
+
+/**
+ * Puts an earlier version of an event in the place of the present one; the vouchers of today pay it anew. With
+ * `changed`, the version that followed it, only that change is taken back as far as money was received: what came in
+ * on the event later stays, unless that change was about a payment.
+ */
+export function revertWithSettlement(
+  earlier: CalendarEvent,
+  changed?: CalendarEvent | null,
+): CalendarEvent[] {
+  const present = findRow('cal_events', earlier.id);
+  const isAboutPayment = !changed || !present || paidOnVersion(changed) !== paidOnVersion(earlier);
+  const received = paidOnVersion(isAboutPayment ? earlier : present);
+  const event = ledgerSideOf(earlier) ? earlier : withDeposit(earlier, received);
+  const side = ledgerSideOf(event);
+  if (!side) return findLedgerRow(earlier.id) ? bookDocument(earlier).rows : [earlier];
+  const isSales = side === 'sales';
+  const row = getStatementDetails(event, isSales);
+  if (row.isSettlementHistory || (row.isZeroMemo && row.receivedAmount === received))
+    return bookDocument(event).rows;
+  const paid = withReceived(withoutSettlement(event), isSales, received);
   return bookDocument(withLedgerData(paid, NO_ADVANCE_APPLIED)).rows;
 }
 
@@ -256,7 +273,7 @@ function markUnpriced(event: CalendarEvent | undefined, payment: Payment): Calen
   if (!isJob || event.is_deleted || Number(event.amount) < 0 || isPurchaseStatementEvent(event))
     return undefined;
   const received = withReceived(event, true, typeof payment === 'number' ? toWon(payment) : 0);
-  if (payment !== 'paid') return received;
+  if (payment !== 'paid') return withDeposit(received);
   return withLedgerData(
     { ...received, payment_status: 'paid', paid_at: today() },
     { salesPayStatus: 'paid' },
@@ -302,6 +319,7 @@ export function setPaymentByHand(ids: readonly string[], payment: Payment): Cale
     const row = readRow(change, id)?.row;
     if (row && isPayable(row)) markStatement(change, id, payment);
     else if (!row || (row.isZeroMemo && !isVoucherRow(row))) {
+      if (row?.settledAllocations.length) rollbackSettlementVoucherAllocations(change, id);
       const marked = markUnpriced(readEvent(change, id), payment);
       if (marked) writeEvent(change, marked);
     }

@@ -1,6 +1,6 @@
 /** Handing the form to the screen that the studio serves. Nothing is booked here: that screen's own save does. */
 import { getPartyMasterConfig } from '../../books/party/master';
-import { vendorKey } from '../../books/party/vendors';
+import { isSameParty } from '../../books/party/vendors';
 import { toWon, VAT_MODE_OF } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import { statusOfPayment } from '../../books/rules/payment';
@@ -43,7 +43,7 @@ const appended = (text: string, addition: string) =>
 
 /** What the paper doesn't say stays, unless it was said of somebody else. */
 const partyFields = <T extends object>(fields: T, result: OcrResult, before: string): Partial<T> =>
-  before.trim() && vendorKey(before) !== vendorKey(result.vendorName || before) ? fields : filled(fields);
+  before.trim() && !isSameParty(before, result.vendorName || before) ? fields : filled(fields);
 
 /** Where the work is done stays in any case: the paper names the party's office. */
 const clientFieldsOf = (result: OcrResult, before: string) => ({
@@ -186,7 +186,7 @@ function asPurchaseStatement(result: OcrResult, replaces: boolean, addsUp: boole
 function isCustomersJob({ id, client, extraQuoteData }: EventForm, vendor: string): boolean {
   const isPurchase =
     extraQuoteData?.isPurchaseStatement ?? getLedgerData(findRow('cal_events', id)).isPurchaseStatement;
-  if (isPurchase || !client.trim() || vendorKey(client) === vendorKey(vendor)) return false;
+  if (isPurchase || !client.trim() || isSameParty(client, vendor)) return false;
   return getPartyMasterConfig(client, 'sales').role === 'sales';
 }
 

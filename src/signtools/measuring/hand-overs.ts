@@ -1,6 +1,6 @@
 /** What was measured goes on into a quote, a job or another sign tool. */
 import { mayStore } from '../../books/event-rules';
-import { vendorKey } from '../../books/party/vendors';
+import { isSameParty } from '../../books/party/vendors';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { openEventModal, openedForm } from '../../calendar/event-modal/open';
 import { getWorkItems } from '../../calendar/work-items/work-items';
@@ -83,7 +83,7 @@ export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', (): vo
   // A stored quote that is open in the studio would lose its rows at the next save.
   if (eventId || vaultId) resetQsmStudio();
   const written = studioDraft.get();
-  const isSameClient = !client || !written.client.trim() || vendorKey(written.client) === vendorKey(client);
+  const isSameClient = !client || !written.client.trim() || isSameParty(written.client, client);
   // Rows without a price are those of the measuring before.
   const priced = isSameClient ? written.items.filter(({ unitPrice }) => Number(unitPrice) > 0) : [];
   openQuoteStatementManagerModal(client);
