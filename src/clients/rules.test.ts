@@ -61,6 +61,11 @@ test.each<[Partial<LedgerEntry>, object]>([
   if (event.amount) expect(priceEventDocument(event).grandTotal).toBe(event.amount);
 });
 
+test('a deposit entered in one line before there is a price is the client’s credit', () => {
+  booksOf(entry({ amount: 0, received: 30_000 }));
+  expect(computePartySignedBalance('새손님', true)).toBe(-30_000);
+});
+
 test('money counts once, also where it came before the price or above it, and another job has used it', () => {
   const job = { client_name: '새손님', payment_status: 'paid' };
   booksOf(

@@ -90,6 +90,21 @@ test('the clean-up removes parties of this side that no event names', async () =
   expect(await clientNames(page)).toEqual([PARTY, '자재상']);
 });
 
+test('a party that is registered under another spelling takes its documents along, if it is the same', async () => {
+  const page = await openPage({ events: booksOf(aDocument('sales', 1000)) });
+  for (const [name, answer, names, owed] of [
+    ['(주)하늘 카페', '새 거래처로 등록', ['(주)하늘 카페'], 0],
+    ['하늘 카페', '이름 변경', ['하늘 카페', '(주)하늘 카페'], 1000],
+  ] as const) {
+    await run(page, 'openErpPartyModal');
+    await page.fill('#erp-p-name', name);
+    await page.getByText('✅ 확인 (장부 저장)').click();
+    await page.getByRole('button', { name: answer }).click();
+    await expect.poll(() => clientNames(page)).toEqual(names);
+    expect(await balance(page, name)).toBe(owed);
+  }
+});
+
 test('renaming a party to an existing name merges the two, with what lies in the trash', async () => {
   const page = await openPage({
     clients: [aClient({ grade: 'vip', work_folder: 'D:/하늘' }), aClient({ client_name: '__proto__' })],

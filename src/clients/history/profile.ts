@@ -11,8 +11,9 @@ import { toastWhenSaved } from '../../core/outcome';
 import { hasFinancePermission } from '../../core/rights';
 import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
+import { isSameFirmRenamed } from '../../ledger/party/editor-commands';
 import { completePartyForm, formForParty, saveParty } from '../../ledger/party/party-form';
-import { confirmAction, createDraft, type Tone } from '../../ui';
+import { createDraft, type Tone } from '../../ui';
 import { eventsOfClient } from '../combined-document';
 import { historyView, openClientHistoryModal } from './view';
 
@@ -73,12 +74,11 @@ function eventsCompletedBy({ name, phone, location, workFolder }: ClientProfile)
 /** Under a new name alone, the record would leave the client's jobs and balance behind. */
 async function renameOrRegister(name: string): Promise<void> {
   const known = resolveParty(name);
-  const isNewName = name !== edited && (!known.exists || known.name === edited);
-  if (!edited || !isNewName || !hasFinancePermission()) return;
-  const text = `거래처명을 [${edited}]에서 [${name}](으)로 바꿀까요?\n기존 일정·전표도 새 이름으로 옮겨집니다.`;
-  const labels = { confirmLabel: '이름 변경', cancelLabel: '새 거래처로 등록' };
-  if (await confirmAction({ text, ...labels }))
-    await Promise.all(saveParty(completePartyForm({ ...formForParty(edited, false), name })).outcomes);
+  const former = known.exists ? known.name : edited;
+  const isOther = edited !== '' && former !== edited;
+  if (!former || former === name || isOther || !hasFinancePermission()) return;
+  if (await isSameFirmRenamed(former, name))
+    await Promise.all(saveParty(completePartyForm({ ...formForParty(former, false), name })).outcomes);
 }
 
 /** The form, with what a colleague has changed in the record meanwhile where nothing was typed here. */

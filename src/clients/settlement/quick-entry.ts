@@ -46,10 +46,10 @@ export function followPartyVat(): void {
   if (vatMode) entryDraft.set({ vatMode }, 'party');
 }
 
-/** A typed amount says more than the kind. */
+/** A typed amount says more than the kind. What came in before there is a price is a deposit. */
 function statusOf({ kind }: LedgerEntry, received: number, billed: number) {
-  if (kind === 'expense' || !received || !billed) return kind;
-  return received >= billed ? 'paid' : 'partial';
+  if (kind === 'expense' || !received) return kind;
+  return billed && received >= billed ? 'paid' : 'partial';
 }
 
 export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {

@@ -1,11 +1,12 @@
 import { getPartyMasterConfig } from '../../books/party/master';
 import { warnSettingsNotSaved } from '../../books/party/vendor-meta';
+import { resolveParty } from '../../books/party/vendors';
 import type { TaxMode } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
-import { closeModal, createDraft, isModalOpen, showModal, singleFlight } from '../../ui';
+import { closeModal, confirmAction, createDraft, isModalOpen, showModal, singleFlight } from '../../ui';
 import { focusAfterRedraw } from '../focus';
 import { ledgerView, showParty } from '../view-state';
 import { onErpVoucherPartyChanged, VOUCHER_MODAL } from '../voucher/draft';
@@ -45,8 +46,24 @@ function mergedForm(): PartyForm {
   return { ...formForParty(form.formerName, false), ...Object.fromEntries(typed) };
 }
 
+/** A second spelling of a party's name would split its balance, unless another party is meant. */
+export const isSameFirmRenamed = (former: string, name: string): Promise<boolean> =>
+  confirmAction({
+    text: `거래처명을 [${former}]에서 [${name}](으)로 바꿀까요?\n기존 일정·전표도 새 이름으로 옮겨집니다.`,
+    confirmLabel: '이름 변경',
+    cancelLabel: '새 거래처로 등록',
+  });
+
 async function save(): Promise<void> {
   if (!isModalOpen(PARTY_MODAL)) return;
+  const typed = partyDraft.get();
+  const known = typed.formerName ? undefined : resolveParty(typed.name);
+  if (
+    known?.exists &&
+    known.name !== typed.name.trim() &&
+    (await isSameFirmRenamed(known.name, typed.name.trim()))
+  )
+    partyDraft.set({ formerName: known.name });
   const form = completePartyForm(mergedForm());
   const { name, formerName, role } = form;
   if (!name) {
