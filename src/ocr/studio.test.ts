@@ -142,6 +142,21 @@ test('what a name filled in goes with it, and only a name that stands makes a sa
   expect(await page.getAttribute('#btn-ocr-mode-sales', 'aria-pressed')).toBe('true');
 });
 
+test("opened from a customer's sales, the form stays a sale, on the day that is selected now", async () => {
+  const both = aClient({ client_name: '하늘사인', grade: 'partner' });
+  const page = await openPage({ clients: [both] });
+  await run(page, 'openOcrReceiptModal');
+  await run(page, 'closeModal', 'ocr-receipt-modal');
+  await page.evaluate(() => {
+    (window as unknown as { state: { selectedDate: string } }).state.selectedDate = '2026-01-15';
+  });
+  await run(page, 'openOcrReceiptModal', { source: 'psm_sales', party: '하늘사인' });
+  expect(await page.inputValue('#ocr-date')).toBe('2026-01-15');
+  await page.click('#ocr-vendor-name');
+  await page.click('#ocr-right-panel-title');
+  expect(await page.getAttribute('#btn-ocr-mode-sales', 'aria-pressed')).toBe('true');
+});
+
 test.each([
   ['a text file named like a photo', 'not a photo'],
   ['an empty file', ''],

@@ -16,11 +16,17 @@ const TOTAL = new RegExp(
   'm',
 );
 
+/** As people write it, in the middle of a line. A number of things is no amount. */
+const WRITTEN_TOTAL = new RegExp(
+  `(?:(?<![가-힣])(?:합[ \\t]*계|총)|총액|총계|TOTAL)[ \\t]*(?:\\([^)\\n]*\\))?${FILLER}${MONEY}(?![\\d,]|\\s*[개장건식회점])`,
+  'i',
+);
+
 /** A tax invoice has its sums under these headings; the item table has others beside them. */
 const SUM_COLUMNS = /^(?!.*(?:품\s*목|수량|단가)).*공급가액\D*세액\D*$/;
 
 function findVatMode(text: string): VatModeHint {
-  if (/부가세 별도|VAT ?별도|세액별도/i.test(text)) return 'exclusive';
+  if (/부가세 ?별도|VAT ?별도|세액별도/i.test(text)) return 'exclusive';
   if (/부가세 ?포함|VAT ?포함/i.test(text)) return 'inclusive';
   return /면세(?!\s*(?:물품|가액|금액))|부가세\s*없음|영세율/.test(text) ? 'none' : '';
 }
@@ -52,12 +58,14 @@ export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines:
     const isSumLine = /합\s*계/.test(line) || SUM_COLUMNS.test(lines[at - 1] ?? '');
     const sum = isSumLine && readSumLine(line);
     if (!sum) continue;
-    // The line's first number was taken for the total, because it follows the word.
+    // The line's first number was taken for the total or the VAT, because it follows the word.
     if (doc.totalAmount === sum.supplyAmount) doc.totalAmount = 0;
+    if (doc.vatAmount === sum.supplyAmount) doc.vatAmount = 0;
     doc.supplyAmount ||= sum.supplyAmount;
     doc.vatAmount ||= sum.vatAmount;
     doc.totalAmount ||= sum.supplyAmount + sum.vatAmount;
   }
+  doc.totalAmount ||= parseMoney(money.match(WRITTEN_TOTAL)?.[1]);
 }
 
 const amountOf = ({ qty, unitPrice }: ScannedItem) => Math.round(qty * unitPrice);
@@ -78,6 +86,11 @@ export function completeAmounts(doc: OcrParsedDocument): void {
     doc.supplyAmount ||= itemSum;
     if (!isKnown) doc.vatAmount = doc.vatModeHint === 'none' ? 0 : Math.round(doc.supplyAmount * 0.1);
     doc.totalAmount = doc.supplyAmount + doc.vatAmount;
+  } else if (!doc.supplyAmount && doc.vatModeHint === 'exclusive' && itemSum === doc.totalAmount) {
+    // "합계 500,000 (부가세 별도)"
+    doc.supplyAmount = itemSum;
+    doc.vatAmount = Math.round(itemSum * 0.1);
+    doc.totalAmount = itemSum + doc.vatAmount;
   } else if (!doc.supplyAmount) {
     const { supply, vat, total } = splitVat(doc.totalAmount);
     doc.supplyAmount = doc.vatModeHint === 'none' ? total : supply;

@@ -53,7 +53,8 @@ const DUE_AMOUNT = new RegExp(
 );
 const LATE_AMOUNT = new RegExp(`(?:납기후\\s*(?:금액)?|가산금\\s*포함)${AMOUNT}`);
 const PAY_NUMBER = /(?:전자납부번호|납부번호|지로번호|고객관리번호|고지서번호)\s*[:：|\t]?\s*([\d-]{6,25})/;
-const VEHICLE = /(?<![\w가-힣])(\d{2,3} ?[가-힣] ?\d{4})(?!\w)/;
+/** "182,600원 2026" is none. */
+const VEHICLE = /(?<![\w가-힣,])(\d{2,3} ?(?![원년월일])[가-힣] ?\d{4})(?!\w)/;
 
 const LOCAL_OFFICE = /[가-힣]{2,6}(?:시청|군청|구청)/;
 

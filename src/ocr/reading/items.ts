@@ -1,10 +1,12 @@
 import { type ScannedItem, withoutBlanks } from './document';
 import { holdsPhoneOrBizNumber, parseMoney, stripNonMoneyCodes } from './text';
 
-const NO_ITEM_START = /^\[공급(?:자|받는자)\]|^\d+\s*\/\s*\d+|^(?:적\s*요|금\s*액)(?![가-힣A-Za-z])/;
+const NO_ITEM_START = /^\[공급(?:자|받는자)\]|^(?:적\s*요|금\s*액|총액?|TOTAL|VAT)(?![가-힣A-Za-z])/i;
+/** Of the delivery, at the beginning of a row. */
+const DAY = /^(?:1[0-2]|0?[1-9])\s*[/.월-]\s*(?:[12]\d|3[01]|0?[1-9])(?:\s*일(?![가-힣]))?\s+(?=\S)/;
 /** Looked for in the line without its blanks, which engines put between the letters of a word. */
 const NO_ITEM_WORD = new RegExp(
-  '합계|공급가액|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|입금계좌|은행|예금주|전화|팩스|' +
+  '합계|소계|총계|총금액|견적금액|공급총액|금회금액|결제금액|청구금액|공급가액|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|입금계좌|은행|예금주|전화|팩스|' +
     '주소|소재지|품목명규격|품목번호|세부항목|전표번호|장부명|거래구분|결제방법|결제장부|거래일|공급받는자|공급자|인수자|서명|' +
     '전미수액|당기매매액|총미수액|총전표수|납품처|업태|종목|승인(?:번호|NO)|카드(?:번호|NO|종류)|신용카드|단말기?(?:번호|ID|NO)|' +
     '가맹점?(?:번호|NO)|[과면]세.{0,2}가액|받은금액|거스름|[가-힣](?:시|군|구)[가-힣\\d]*(?:로|길)\\d+',
@@ -14,8 +16,9 @@ const PHONE_WORD = /(?<![A-Za-z])(?:TEL|FAX)/i;
 const SIGNATURE = /^\(?\s*서\s*명\s*\)?$/;
 const MATERIAL = /[가-힣]|\b(?:LED|SMPS|PC|UV|PVC|RGB|CN|Flex)\b/i;
 const UNITS = '개|장|식|대|박스|롤|m|M|EA|ea|세트|봉|통|타|줄|평|회|건';
-const QUANTITY = new RegExp(`(?:^|\\s)(\\d+(?:\\.\\d+)?)\\s*(?:${UNITS})?\\s*[×xX*]?$`);
-const DIMENSION = /(?<!\w)\d+(?:\.\d+)?(?:\s*[*×xX]\s*\d+(?:\.\d+)?){1,2}(?!\w)/g;
+const QUANTITY = new RegExp(`(?:^|\\s)(\\d+(?:\\.\\d+)?)\\s*(?:${UNITS})?\\s*[×xX*@]?$`);
+const DIMENSION = /(?<!\w)\d+(?:\.\d+)?(?:\s*[*×xX]\s*\d+(?:\.\d+)?){1,2}(?!\w|\s*=)/g;
+const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?/g;
 /** A number with a letter on it is a measure: 1000W, 5000K. */
 const PRICE = /(?<![\w.-])(?:\d{1,3}(?:,\d{3})+|[1-9]\d{2,8})(?![\w.-])/g;
 
@@ -25,14 +28,24 @@ const toNumber = (cell: string) => {
   return /^-?\d+(?:\.\d+)?$/.test(plain) ? Number(plain) : undefined;
 };
 
-/** The first quantity, price and sum side by side that multiply out; else the likeliest two numbers. */
+/** Where a quantity, a price and their sum first stand side by side; -1 when no three numbers multiply out. */
+const findProduct = (values: readonly number[], leastPrice: number, leastTolerance: number) =>
+  values.findIndex((qty, at) => {
+    const [unitPrice = 0, sum = 0] = values.slice(at + 1);
+    const tolerance = Math.max(leastTolerance, sum * 0.02);
+    return (
+      qty > 0 &&
+      qty <= 10_000 &&
+      unitPrice >= leastPrice &&
+      sum > 0 &&
+      Math.abs(qty * unitPrice - sum) <= tolerance
+    );
+  });
+
+/** The product's quantity and price; else the likeliest two numbers. */
 function readQuantityAndPrice(values: readonly number[]): Pick<ScannedItem, 'qty' | 'unitPrice'> {
-  for (let at = 0; at + 2 < values.length; at++) {
-    const [qty, unitPrice, sum] = values.slice(at) as [number, number, number];
-    const tolerance = Math.max(100, sum * 0.02);
-    if (qty <= 10_000 && unitPrice >= 100 && Math.abs(qty * unitPrice - sum) <= tolerance)
-      return { qty, unitPrice };
-  }
+  const at = findProduct(values, 100, 100);
+  if (at >= 0) return { qty: values[at]!, unitPrice: values[at + 1]! };
   const [first = 0, second = 0] = values;
   if (first <= 500 && second >= 500) return { qty: first, unitPrice: second };
   return { qty: 1, unitPrice: values.find((value) => value >= 500) ?? 0 };
@@ -62,6 +75,12 @@ function readTableRow(line: string): ScannedItem | undefined {
 function readInlineRow(line: string): ScannedItem | undefined {
   const clean = stripNonMoneyCodes(line);
   const withoutSizes = clean.replace(DIMENSION, (size) => ' '.repeat(size.length));
+  const numbers = [...withoutSizes.matchAll(NUMBER)].map(({ 0: text, index }) => ({
+    value: Number(text.replaceAll(',', '')),
+    index,
+  }));
+  const values = numbers.map(({ value }) => value);
+  const product = findProduct(values, 10, 10);
   const prices = [...withoutSizes.matchAll(PRICE)]
     .map(({ 0: text, index }) => ({ value: parseMoney(text), index }))
     .filter(({ value }) => value >= 500 && !(value >= 2020 && value <= 2035));
@@ -69,20 +88,22 @@ function readInlineRow(line: string): ScannedItem | undefined {
   if (!first) return undefined;
 
   let left = clean
-    .slice(0, first.index)
+    .slice(0, numbers[product]?.index ?? first.index)
     .replace(/^[\d\s.)|—_=~:;-]+/, '')
     .replace(/[\t|]/g, ' ')
     .trim();
   if (!MATERIAL.test(left) || SIGNATURE.test(left)) return undefined;
-  const quantity = left.match(QUANTITY);
-  const qty = quantity ? Math.max(0.1, Number(quantity[1]) || 1) : 1;
-  if (quantity) left = left.slice(0, quantity.index);
-
-  const isRowSum = prices.length === 1 && qty > 1 && first.value >= qty * 500;
-  const unitPrice = isRowSum ? Math.round(first.value / qty) : first.value;
+  let [qty, unitPrice] = product < 0 ? [1, first.value] : (values.slice(product) as [number, number]);
+  const quantity = product < 0 && left.match(QUANTITY);
+  if (quantity) {
+    left = left.slice(0, quantity.index);
+    qty = Math.max(0.1, Number(quantity[1]) || 1);
+    const isRowSum = prices.length === 1 && qty > 1 && first.value >= qty * 500;
+    unitPrice = isRowSum ? Math.round(first.value / qty) : first.value;
+  }
   const name = left
     .replace(/^[^가-힣A-Za-z0-9()]+/, '')
-    .replace(/[×xX*=|—_~:;\s-]+$/, '')
+    .replace(/[×xX*@=|—_~:;\s-]+$/, '')
     .slice(0, 40)
     .trim();
   const spec = left.match(/[[(]([^\])]*)[\])]/)?.[1]?.trim() ?? '';
@@ -96,4 +117,6 @@ const isNoItem = (line: string) =>
   holdsPhoneOrBizNumber(line);
 
 export const readItems = (lines: readonly string[]): ScannedItem[] =>
-  lines.flatMap((line) => (isNoItem(line) ? [] : (readTableRow(line) ?? readInlineRow(line) ?? [])));
+  lines
+    .map((line) => line.replace(DAY, ''))
+    .flatMap((line) => (isNoItem(line) ? [] : (readTableRow(line) ?? readInlineRow(line) ?? [])));

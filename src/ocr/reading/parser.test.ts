@@ -131,6 +131,31 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     '현수막\t5\t32,000\t160,000\n거치대\t3\t15,000\t45,000\n할계\t205,000\t20,500\n합계금액 225,500',
     { totalAmount: 225_500, items: [{ qty: 5 }, { qty: 3 }] as OcrParsedDocument['items'] },
   ],
+  [
+    'rows that begin with the day, and a subtotal',
+    '상호: 가나자재\n12/24\t아크릴 5T\t4x8\t2\t85,000\t170,000\n12월 24일 재단비 10,000\n소계 180,000\nTOTAL 198,000',
+    { totalAmount: 198_000, detectedItems: ['아크릴 5T', '재단비'] },
+  ],
+  [
+    'a chat message whose total lacks the VAT',
+    '빛나엘이디 12/20\n모듈 200개 x 350원 = 70,000원\n합계: 70,000원 (부가세별도)\n농협 302-1234-5678-91',
+    {
+      vendorName: '빛나엘이디',
+      phone: '',
+      totalAmount: 77_000,
+      items: [{ name: '모듈', spec: '', qty: 200, unitPrice: 350 }],
+    },
+  ],
+  [
+    'a chat message without a name',
+    '어제 크레인 작업비 총 350,000원 입니다',
+    { vendorName: '', totalAmount: 350_000 },
+  ],
+  [
+    'sums under their headings',
+    '세금계산서\n작성일자\t공급가액\t세액\n2026-12-20\t225,000\t22,500',
+    { supplyAmount: 225_000, vatAmount: 22_500, totalAmount: 247_500 },
+  ],
   ['sales and purchase words', '외상매출 매입전표', { docCategory: 'purchase' }],
   [
     'a quote of the firm',
@@ -169,6 +194,7 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     '과태료 사전통지서\n서대문구청\n주정차 위반\n과태료 금액 40,000원',
     { giroCategory: 'fine_penalty', vendorName: '서대문구청', totalAmount: 40_000 },
   ],
+  ['an amount before a year is no plate', '자동차세 납기내 182,600원 2026.12.31', { vehicleNo: '' }],
   ['a gas bill', '도시가스 요금 납부기한 2026-05-01', { vendorName: '도시가스 요금청구' }],
   ['a local tax', '자동차세 이천시청 고지금액 120,000', { vendorName: '이천시청', totalAmount: 120_000 }],
   ['a statement with a due date', '거래명세표\n납부기한 2026-05-01', { docCategory: 'purchase' }],

@@ -68,14 +68,16 @@ function findKnownClients(header: string, { clients, firm }: ReadingContext): st
   });
 }
 
-const TITLE = /영수증|전표|명세|계산서|견적|고지|청구|안내|납부|합계|금액/;
+const NO_NAME = /영수증|전표|명세|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|\d{5}/;
 
 /** On a form the firm stands before its owner; a till prints the shop's name on top. */
 function findUnlabelledName(header: string): string[] {
   const besideOwner = cleaned(capturesOf(header, new RegExp(`(${NAME}{2,24}?)[\\s|_,]*성명`, 'g')));
   if (besideOwner.length) return besideOwner;
-  const [top = ''] = header.split('\n').filter((line) => !TITLE.test(withoutBlanks(line)));
-  return cleaned(top.split('\t').slice(0, 1));
+  const [top = ''] = header.split('\n').filter((line) => !NO_NAME.test(withoutBlanks(line)));
+  const name = top.split('\t')[0]!.replace(/^[^:：]{1,6}[:：]/, '');
+  // More words are a sentence.
+  return name.trim().split(/\s+/).length <= 3 ? cleaned([name]) : [];
 }
 
 function findCeoNames(header: string): string[] {

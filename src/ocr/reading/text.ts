@@ -47,7 +47,8 @@ export function normalizeOcrDateString(value: unknown): string {
 
 const isWithin = (digits: string, most: number) => Number(digits) >= 1 && Number(digits) <= most;
 
-export const PHONE = '(0\\d{1,2})\\s*[-–.)]\\s*(\\d{3,4})\\s*[-–.]\\s*(\\d{4})';
+/** Not the middle of an account's number. */
+export const PHONE = '(?<!\\d|\\d-)(0\\d{1,2})\\s*[-–.)]\\s*(\\d{3,4})\\s*[-–.]\\s*(\\d{4})(?!\\d|-\\d)';
 const WHOLE_PHONE = new RegExp(`(?<!\\w)\\(?${PHONE}(?!\\w)`, 'g');
 const WHOLE_BIZ_NUMBER = /(?<!\w)\d{3}\s*[-–.]\s*\d{2}\s*[-–.]\s*\d{5}(?!\w)/g;
 

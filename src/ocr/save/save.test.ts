@@ -37,6 +37,14 @@ test.each<[string, Partial<OcrForm>, number, number, number]>([
   ['a stated VAT of 0', { supply: 100_000, total: 100_000 }, 100_000, 0, 100_000],
   ['only a total', { total: 110_000 }, 100_000, 10_000, 110_000],
   ['a total typed over the rest', { supply: 100_000, vat: 10_000, total: 220_000 }, 200_000, 20_000, 220_000],
+  ['supply and total, the VAT left out', { supply: 100_000, total: 110_000 }, 100_000, 10_000, 110_000],
+  [
+    'a VAT that was typed for a paper without one',
+    { supply: 50_000, vat: 5_000, total: 55_000, vatModeHint: 'none' },
+    50_000,
+    5_000,
+    55_000,
+  ],
   ['a paper without VAT', { total: 55_000, vatModeHint: 'none' }, 55_000, 0, 55_000],
   ['a party without VAT', { vendorName: '면세상사', total: 55_000 }, 55_000, 0, 55_000],
 ])('what is owed is the total that the form shows: %s', (_, form, supplyAmount, vatAmount, total) => {

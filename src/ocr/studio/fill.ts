@@ -5,12 +5,12 @@ import { findDirectoryEntry } from '../../books/party/directory';
 import { getPartyMasterConfig, getVendorExtraMeta, realBizType } from '../../books/party/master';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
-import { formatAmount, splitVat } from '../../core/values/money';
+import { formatAmount } from '../../core/values/money';
 import { getKnownPurchaseVendorDirectory, readingContext } from '../context';
 import type { DocMode, OcrParsedDocument } from '../reading/document';
 import { normalizeOcrPartyCoreName } from '../reading/known-vendors';
 import { parseKoreanReceiptText } from '../reading/parser';
-import { BLANK_ITEM, type FormItem, type OcrForm, totalsOfItems } from './form';
+import { amountsWithin, BLANK_ITEM, type FormItem, type OcrForm, totalsOfItems } from './form';
 import { type Chip, ocrDraft, studio } from './state';
 
 const FROM_DOCUMENT = 'document';
@@ -209,7 +209,7 @@ export function onOcrSupplyOrVatInput(fields: { supply: number } | { vat: number
 }
 
 function applyAmount(total: number): void {
-  const { supply, vat } = splitVat(total);
+  const { supply, vat } = amountsWithin(total, ocrDraft.get());
   ocrDraft.set({ supply, vat, total });
   const [only, ...others] = ocrDraft.get().items;
   if (only && !others.length && !only.unitPrice) setItems([{ ...only, unitPrice: supply }], false);

@@ -55,10 +55,15 @@ export type OcrForm = typeof BLANK_FORM;
 
 export const lineSum = ({ qty, unitPrice }: FormItem) => Number(qty) * Number(unitPrice);
 
-const isTaxFree = ({ vendorName, vatModeHint }: Pick<OcrForm, 'vendorName' | 'vatModeHint'>) => {
+/** A VAT in the form holds over what the document says. */
+const isTaxFree = ({ vendorName, vatModeHint, vat }: Pick<OcrForm, 'vendorName' | 'vatModeHint' | 'vat'>) => {
   const party = vendorName.trim() ? getPartyMasterConfig(vendorName) : undefined;
-  return vatModeHint === 'none' || Boolean(party?.exists && party.vatCalc === 'no_vat');
+  return (vatModeHint === 'none' && !vat) || Boolean(party?.exists && party.vatCalc === 'no_vat');
 };
+
+/** Supply and VAT of a total that was read without them. */
+export const amountsWithin = (total: number, form: OcrForm): VatBreakdown =>
+  isTaxFree(form) ? { supply: total, vat: 0, total } : splitVat(total);
 
 /** The amounts that the rows come to; nothing when they come to nothing. */
 export function totalsOfItems(form: OcrForm): Pick<OcrForm, 'supply' | 'vat' | 'total'> | undefined {
@@ -128,7 +133,11 @@ export const isEmptyResult = ({ vendorName, totalAmount, items }: OcrResult) =>
 /** Supply and VAT that add up to the total, whatever the document left out. A stated VAT of 0 stays 0. */
 export function breakdownOf(result: OcrResult): VatBreakdown & { isTaxFree: boolean } {
   const { supplyAmount, vatAmount: vat, totalAmount: total } = result;
-  if (isTaxFree(result)) return { supply: total, vat: 0, total, isTaxFree: true };
+  if (isTaxFree({ ...result, vat })) return { supply: total, vat: 0, total, isTaxFree: true };
+  const onTop = total - supplyAmount;
+  // Supply and total were typed, and the VAT between them left out.
+  if (supplyAmount && !vat && Math.abs(onTop - supplyAmount / 10) <= 1)
+    return { supply: supplyAmount, vat: onTop, total, isTaxFree: false };
   if (supplyAmount && !vat) return { supply: total, vat, total, isTaxFree: false };
   if (vat && vat < total && (!supplyAmount || supplyAmount + vat === total))
     return { supply: total - vat, vat, total, isTaxFree: false };

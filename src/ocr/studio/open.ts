@@ -16,7 +16,8 @@ import { readStoredPicture } from '../read';
 import type { DocMode } from '../reading/document';
 import { endScan } from '../scan';
 import { onOcrVendorInput, setOcrDocMode } from './fill';
-import { forgetDocument, OCR_MODAL, ocrDraft, servesOpenEvent, studio } from './state';
+import { isEmptyResult } from './form';
+import { forgetDocument, OCR_MODAL, ocrDraft, readForm, servesOpenEvent, studio } from './state';
 
 export const OCR_PURPOSE = '거래명세서·영수증 사진 OCR 매입 자동정리';
 
@@ -26,6 +27,11 @@ const MODE_OF: Partial<Record<CaptureRequest['source'], DocMode>> = {
   psm_sales: 'sales',
   giro: 'giro',
 };
+
+/** An empty form still shows the day on which it was emptied. */
+function needsDate(): boolean {
+  return ocrDraft.originOf('date') !== 'user' && !studio.get().image && isEmptyResult(readForm());
+}
 
 /** The picture that the request names; else, for an open event, the first one that is attached to its quote. */
 function pictureFor(request: CaptureRequest) {
@@ -41,11 +47,14 @@ export const openOcrReceiptModal = command(
     if (!requireFinance(OCR_PURPOSE, () => openOcrReceiptModal(request))) return;
     const { source, party, giroCategory } = request;
     studio.patch({ source });
-    if (!ocrDraft.get().date) {
+    if (!ocrDraft.get().date || needsDate()) {
       const eventDay = isModalOpen('event-modal') ? eventDraft.get().startDate : '';
       ocrDraft.set({ date: eventDay || state.selectedDate || today() }, 'opening');
     }
-    setOcrDocMode(MODE_OF[source] ?? (servesOpenEvent(request) ? 'sales' : studio.get().mode), 'opener');
+    const named = MODE_OF[source];
+    const present = servesOpenEvent(request) ? 'sales' : studio.get().mode;
+    // A button that names the side is the user's choice of it.
+    setOcrDocMode(named ?? present, named ? 'user' : 'opener');
     if (giroCategory) ocrDraft.set({ giroCategory: toGiroCategory(giroCategory) });
     if (party) {
       ocrDraft.set({ vendorName: party });
