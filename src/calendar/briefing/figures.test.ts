@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
-import { anEvent } from '../../../test/fixtures';
+import { anEvent, USERS } from '../../../test/fixtures';
 import { aBill } from '../../../test/giro';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { canViewEvent } from '../../books/event-rules';
 import { getEventLedgerNums, openBalance } from '../../books/rules/event-figures';
 import { changeRows, commitRows } from '../../core/rows';
 import { state } from '../../core/state';
+import type { Memo } from '../../core/types';
 import { briefingFigures } from './figures';
 
 const DAY = '2026-03-10';
@@ -47,4 +48,20 @@ test('the briefing adds up the ledgers to what a walk through all events gives',
     expect(figures.largestUnpaid.map((row) => row.unpaid)).toEqual(unpaid.sort((a, b) => b - a).slice(0, 3));
     expect(figures.events.some(({ id }) => id === 'long')).toBe(!('is_deleted' in change));
   }
+});
+
+test('open memos are the post-its on the board, not messages, settings or what others keep for themselves', () => {
+  const me = USERS.staff;
+  state.currentUser = me;
+  const mine = { owner_id: me.id, owner_name: me.name };
+  const others = { owner_id: USERS.admin.id, owner_name: USERS.admin.name };
+  state.memos = [
+    { id: 'shared', scope: 'work', ...others },
+    { id: 'own', scope: 'personal', ...mine },
+    { id: 'done', scope: 'work', is_done: true },
+    { id: 'deleted', scope: 'work', is_deleted: true },
+    { id: 'private', scope: 'personal', ...others },
+    ...['chat', 'dm', 'supplier_cfg', 'ai_memory'].map((scope) => ({ id: scope, scope, ...mine })),
+  ] as Memo[];
+  expect(briefingFigures(DAY).openMemos).toBe(2);
 });

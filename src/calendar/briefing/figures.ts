@@ -1,17 +1,20 @@
 /** What today's briefing shows, from the rows in memory. */
 
-import { byStartTime, canViewEvent, isKeptOffCalendar } from '../../books/event-rules';
+import { byStartTime, canViewEvent, isKeptOffCalendar, isOwnedByMe } from '../../books/event-rules';
 import { sumOf } from '../../books/rules/amounts';
 import { getEventLedgerNums, sumOfOpenRows } from '../../books/rules/event-figures';
 import { getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { perRecord } from '../../core/event-views';
 import { state } from '../../core/state';
-import type { CalendarEvent } from '../../core/types';
+import type { CalendarEvent, Memo } from '../../core/types';
 import { monthOf } from '../../core/values/dates';
 import { eventsDatedIn, eventsNear } from '../date-index';
 
-/** Rows of the memo table that hold settings. */
-const SETTINGS_SCOPES = ['supplier_cfg', 'ai_memory'];
+/** Messages and settings lie in the same table, and nobody ticks them off. */
+const isOpenPostit = (memo: Memo) =>
+  !memo.is_deleted &&
+  !memo.is_done &&
+  (memo.scope === 'work' || (memo.scope === 'personal' && isOwnedByMe(memo)));
 
 const spans = ({ start_date: start, end_date: end }: CalendarEvent, day: string) =>
   Boolean(start) && start.slice(0, 10) <= day && (end || start).slice(0, 10) >= day;
@@ -36,9 +39,7 @@ export function briefingFigures(day: string) {
     .filter(({ event }) => canViewEvent(event));
   return {
     events: events.sort((a, b) => byStartTime(a, b, '99:99')),
-    openMemos: state.memos.filter(
-      (memo) => !memo.is_deleted && !memo.is_done && !SETTINGS_SCOPES.includes(memo.scope),
-    ).length,
+    openMemos: state.memos.filter(isOpenPostit).length,
     monthRevenue: sumOf(booked, (event) => getEventLedgerNums(event).revenue),
     unpaidTotal: sumOfOpenRows(open),
     largestUnpaid: open
