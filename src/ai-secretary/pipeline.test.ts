@@ -190,6 +190,7 @@ test.each([
 
 test('without a model, an order that lacks something is asked about', async () => {
   models.script('gemini', { status: 500 });
+  await handleUserCommand(`${PARTY} 미수`);
   await handleUserCommand('별빛식당 간판 77만원 매출 등록해줘');
   expect(textOf(last())).toContain('처음 보는 거래처');
   await handleUserCommand('반영해');

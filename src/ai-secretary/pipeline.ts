@@ -24,6 +24,7 @@ import { readSentence, type Surroundings } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
 import { mendAnswer } from './model/answer';
 import { askGeminiCommandParser } from './model/ask';
+import { isOnOtherSideOnly } from './money/figures';
 import { getKnownVendorList } from './money/parties';
 import { bold, card, paragraph, toned } from './parts';
 import { connectPastedKey, maskKeys, pastedKey } from './pasted-keys';
@@ -247,7 +248,13 @@ export const handleUserCommand = command(
 
     const parties = getKnownVendorList();
     const { ledgerDraft, lastContext } = conversation.get();
-    const surroundings = { today: today(), parties, ledgerDraft, lastVendor: lastContext.lastVendor };
+    const surroundings = {
+      today: today(),
+      parties,
+      ledgerDraft,
+      lastVendor: lastContext.lastVendor,
+      isVendor: (party: string) => isOnOtherSideOnly(party, true),
+    };
     const found = attached ? undefined : parseLocalKoreanCommand(text, surroundings);
     if (!found) {
       await askModel(text, surroundings, attached, talk);

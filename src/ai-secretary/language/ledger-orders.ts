@@ -69,7 +69,7 @@ const isAboutOldEntry = (text: string) => NO_NEW_ENTRY.test(text.replace(OFF_CAL
 
 /** Money that came or went, or a sale, told without an order: 20만원 입금됐어, 현수막 5만원 매출. */
 const TELLS =
-  /(?:(?:입금|수금|송금|지급|이체|완납)\s*(?:(?:됐|되었|했|받았)(?:어요?|음|다|대|네|습니다)|완료|됨|함)?|(?:들어왔|받았|보냈|샀)(?:어요?|음|다|대|네|습니다)|들어옴|받음|보냄|매출|매입|외상)[.!]*$/;
+  /(?:(?:입금|수금|송금|지급|이체|완납)\s*(?:(?:됐|되었|했|받았)(?:어요?|음|다|대|네|습니다)|완료|됨|함)?|(?:들어왔|받았|보냈|샀)(?:어요?|음|다|대|네|습니다)|들어옴|받음|보냄|매출|매입|외상|입고|출고|납품)[.!]*$/;
 const tells = (rest: string) => TELLS.test(squeeze(blankOut(withoutName(rest), ...AMOUNT_WORDS)));
 
 /** A sentence that ends so tells of money and not of a sale, unless it names one. */
@@ -90,6 +90,12 @@ export function entryTypeOf(text: string): EntryType {
   if (isReceived && !/매입|지급|출금/.test(text)) return 'collection';
   if (SENT.test(text)) return 'payment';
   return /매입|입고|샀[어음다]/.test(text) ? 'purchase' : 'sales';
+}
+
+/** To a vendor money goes, and goods come from there: 대한아크릴에 30만원 입금했어. */
+function typeForVendor(type: EntryType, text: string): EntryType {
+  if (type === 'collection' && !/수금|받/.test(text)) return /들어/.test(text) ? 'purchase' : 'payment';
+  return type === 'sales' && !/매출|출고|납품/.test(text) ? 'purchase' : type;
 }
 
 export function vatModeOf(text: string): string {
@@ -114,14 +120,14 @@ const ON_CALENDAR = /달력\s*에?\s*도?\s*(?:함께|같이|표시|넣어|등�
 const LEDGER_WORDS =
   '미지급금, 미지급, 선입금, 선수금, 선입, 선금, 선지급금, 선지급, 선급금, ' +
   '거래 내역, 거내 내역, 매출 내역, 매입 내역, 거래 장부, 매출 장부, 매입 장부, 장부, 원장, 미수금, 미수잔액, 미수, 외상값, 외상대금, ' +
-  '외상매출, 외상매입, 외상, 매출, 매입, 수금, 지급, 입금, 출금';
+  '외상매출, 외상매입, 외상, 매출, 매입, 입고, 출고, 수금, 지급, 입금, 출금';
 const NOT_THE_ITEM = [
   OFF_CALENDAR_PHRASE,
   /일정\s*(?:으로)?\s*(?:등록하지|넣지)\s*말고/g,
   new RegExp(`(?:${DATE_WORDS.source})\\s*(?:날짜로|날짜에|날로|날에|일?자로|기준|[날자에](?=\\s))?`, 'g'),
   ...AMOUNT_WORDS,
   /\+?\s*(?:부가세|vat)\s*(?:별도|따로|포함|없음)?|세\s*별도|면세|세액\s*0|공급가액?/gi,
-  /(?:개|장|매|대|벌|세트|건|평|미터|m)당(?=\s)|(?<=\s)(?:씩|짜리)|[*×]\s*\d+|\(\s*\)|[*×xX](?=\s)/g,
+  /(?:개|장|매|대|벌|세트|건|평|미터|m)당(?=\s)|(?<=\s)(?:씩|짜리)|(?<=\s{2})[*×x]\s*\d+|\(\s*\)|[*×x](?=\s{2}|\s*$)/gi,
   /달력\s*에?\s*도?\s*(?:함께|같이)?\s*(?:표시|넣어|등록해)(?:해서|서|하고|줘)?/g,
   new RegExp(`(?:${anyOf(LEDGER_WORDS).source})(?:에만|에|으로|로|을|를|도)?`, 'g'),
   new RegExp(`(?:${PAID.source})(?:으로|로|았\\S*|음)?`, 'g'),
@@ -138,8 +144,11 @@ function itemOf(rest: string): string {
   return squeeze(blankOut(left, LAST_VERB, TOLD, FILLERS));
 }
 
-function quantityOf(item: string): number {
-  const count = Number(/(\d+)\s*(?:개|장|매|식|ea|세트|건|대|벌)/i.exec(item)?.[1] ?? 1);
+function quantityOf(item: string, isPerPiece: boolean): number {
+  const counted = isPerPiece
+    ? /(\d+)\s*(?:개|장|매|식|ea|세트|건|대|벌|미터|평|m(?![a-z]))/i
+    : /(\d+)\s*(?:개|장|매|식|ea|세트|건|대|벌)/i;
+  const count = Number(counted.exec(item)?.[1] ?? 1);
   return count >= 1 && count <= 9999 ? count : 1;
 }
 
@@ -199,8 +208,9 @@ export function refuseSeveralBookings({ rest, parties, isExplicitScheduleCreate 
 }
 
 /** Whatever a wrong guess would book wrongly. */
-export function factsIn(rest: string, today: string) {
-  const entryType = entryTypeOf(rest);
+export function factsIn(rest: string, today: string, isVendor = false) {
+  const said = entryTypeOf(rest);
+  const entryType = isVendor ? typeForVendor(said, rest) : said;
   return {
     entryType,
     date: parseKoreanDateFromText(rest, today, BOOKED_DAY),
@@ -211,11 +221,11 @@ export function factsIn(rest: string, today: string) {
 }
 
 function entryFrom(reading: Reading, rest: string, vendorName: string, item: string) {
-  const { text, today } = reading;
-  const facts = factsIn(rest, today);
+  const { text, today, isVendor } = reading;
+  const facts = factsIn(rest, today, isVendor?.(vendorName));
   const { entryType, date, amount } = facts;
   const perPiece = PER_PIECE.exec(rest);
-  const qty = Number(perPiece?.[1] ?? perPiece?.[2]) || quantityOf(item);
+  const qty = Number(perPiece?.[1] ?? perPiece?.[2]) || quantityOf(item, perPiece !== null);
   return {
     ...facts,
     vendorName,
@@ -225,9 +235,13 @@ function entryFrom(reading: Reading, rest: string, vendorName: string, item: str
     amount: perPiece ? amount * qty : amount,
     showOnCalendar: ON_CALENDAR.test(text) && !isOffCalendar(text),
     memo: '',
-    autoExecute: isClear(reading, entryType, date),
+    autoExecute: entryType === entryTypeOf(rest) && isClear(reading, entryType, date),
   };
 }
+
+/** 별빛식당 간판: a name that isn't known yet, so the last party isn't meant. */
+const NEW_PARTY =
+  /^\S+(?:식당|카페|커피|상사|상회|건설|치과|병원|의원|약국|학원|교회|마트|부동산|미용실|헤어|네일|산업|기업|전자|인테리어|호텔|펜션|유통|물산|개발|테크|학교|유치원|어린이집|센터|업체|점)\s/;
 
 /** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
 export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | undefined {
@@ -244,17 +258,16 @@ export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | u
   if (!isOrder && !isTold) return undefined;
   // 현수막 10만원, 배너 5만원: any one of them would be the wrong sum.
   if (countAmounts(rest) > 1) return undefined;
-  const vendorName = party.name || lastVendor;
+  const item = itemOf(rest);
+  const vendorName = party.name || (NEW_PARTY.test(item) ? '' : lastVendor);
   if (!amount || !vendorName) return undefined;
   const reply = party.name
     ? ''
     : `📒 거래처 이름을 찾지 못해 방금 말씀하신 [${vendorName}]의 거래로 적었습니다. 맞는지 확인해 주세요!`;
-  return intent(
-    'create_ledger_entry',
-    { ledgerEntry: entryFrom(reading, rest, vendorName, itemOf(rest)) },
-    reply,
-  );
+  return intent('create_ledger_entry', { ledgerEntry: entryFrom(reading, rest, vendorName, item) }, reply);
 }
+
+const JUST_BOOKED = /(?:방금|아까)(?!.*(?:메모|포스트잇|일정))/;
 
 /**
  * What a model would find out: who the party is, or which entry is meant. Without one, the assistant asks, or takes the
@@ -263,7 +276,9 @@ export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | u
 export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | undefined {
   const { text, party } = reading;
   const rest = nameBareSum(reading.rest);
-  if (ASKS.test(text) || !(CUE.test(text) || /방금|아까/.test(text))) return undefined;
+  const isPartysSum = party.name !== '' && countAmounts(rest) === 1;
+  if (ASKS.test(text) || !(CUE.test(text) || isPartysSum || tells(rest) || JUST_BOOKED.test(text)))
+    return undefined;
   if (CHANGES.test(text)) {
     return intent(
       'none',
@@ -273,8 +288,14 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
   }
   if (!(endsInBookingOrder(text) || tells(rest))) return undefined;
   if (UNREADABLE.test(rest) || isAboutOldEntry(text) || countAmounts(rest) > 1) return undefined;
+  if (isPartysSum) {
+    const ledgerEntry = { ...entryFrom(reading, rest, party.name, itemOf(rest)), autoExecute: false };
+    return intent('create_ledger_entry', { ledgerEntry });
+  }
   const [name = '', ...item] = itemOf(rest.replace(/^(?:신규|새)\s*(?:거래처|업체)?\s+/, '')).split(' ');
-  if (party.name || !item.length || !countAmounts(rest)) {
+  // A payment needs no item: 별빛식당 10만원 들어왔어.
+  const isMoney = ['collection', 'payment'].includes(entryTypeOf(rest));
+  if (party.name || !(name && (item.length || isMoney)) || !countAmounts(rest)) {
     return intent('create_ledger_entry', { ledgerEntry: { vendorName: party.name } });
   }
   return intent(

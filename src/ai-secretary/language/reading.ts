@@ -12,6 +12,8 @@ export interface Surroundings {
   ledgerDraft?: AiLedgerSpec | null;
   /** The party of the last command. */
   lastVendor?: string;
+  /** Whether a party has only ever sold to the firm. */
+  isVendor?: (party: string) => boolean;
 }
 
 export interface Reading extends Surroundings {

@@ -177,6 +177,7 @@ test.each([
     '한빛상사 매출 50,000원 달력에 등록하지 말고 장부에만 추가해줘',
     { showOnCalendar: false, itemName: '출고·납품' },
   ],
+  ['한빛상사 아크릴 500*700 현판 8만원 매출 등록', { itemName: '아크릴 500*700 현판' }],
   ['내일디자인 매출 현수막 5만원 추가', { date: today, itemName: '현수막', vendorName: '내일디자인' }],
   ['지난달 28일 한빛상사 매출 5만원 추가해줘', { date: '2025-02-28' }],
   ['한빛상사 매출 삼십만원 3일날로 등록', { date: '2025-03-03', amount: 300_000, itemName: '출고·납품' }],
@@ -211,8 +212,12 @@ test.each([
   ['한빛상사 1,980,000 입금처리', { entryType: 'collection', amount: 1_980_000 }],
   ['한빛상사 현수막 12장x55000원 매출 등록', { amount: 660_000, qty: 12, itemName: '현수막 12장' }],
   ['한빛상사 강남점 매출 5만원 등록', { vendorName: '한빛상사' }],
+  ['한빛상사 시트 5미터 미터당 2만원 매출 등록', { amount: 100_000, itemName: '시트 5미터' }],
+  ['대한아크릴에 30만원 입금했어', { entryType: 'payment', amount: 300_000 }],
+  ['대한아크릴 5T 10장 외상 50만원 추가', { entryType: 'purchase', itemName: '5T 10장' }],
 ])('%s shows its card first', (text, entry) => {
-  expect(read(text, { lastVendor: '하늘카페' })?.params.ledgerEntry).toMatchObject({
+  const more = { lastVendor: '하늘카페', isVendor: (party: string) => party === '대한아크릴' };
+  expect(read(text, more)?.params.ledgerEntry).toMatchObject({
     ...entry,
     autoExecute: false,
   });
