@@ -38,6 +38,7 @@ test('a bill is written from the search, follows its prices, and survives a rest
   await page.keyboard.press('Tab');
   expect((await item(page, 1)).name).toBe('안전망');
   expect(await page.locator('#nb-body tbody [data-index]').count()).toBe(2);
+  expect(await page.locator('[data-index="1"] [title=삭제] svg').isVisible()).toBe(true);
 
   await page.locator('[data-index="0"]').getByText('일위').click();
   await page.fill('[aria-label="재료단가 1"]', '50000');
