@@ -6,6 +6,7 @@ import { command } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
 import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { closeModal, observable, readPictures, showModal } from '../../ui';
 import { nextDefaultStage, PHOTO_REPORT_MODAL, type PhotoReportItem, photosOf, reportDraft } from './report';
@@ -18,17 +19,24 @@ export const unreadPhotos = observable(0);
 
 const setPhotos = (prPhotos: PhotoReportItem[]) => reportDraft.set({ prPhotos });
 
+const FROM_JOB = 'job';
+const factsOf = (event: CalendarEvent) => ({
+  client: event.client_name ?? '',
+  project: titleWithoutTag(event.title ?? ''),
+  date: event.start_date || today(),
+  location: event.location ?? '',
+});
+
+/** How many photos the job had when they came into the report. */
+let photosOfJob = 0;
+
 export const onSelectPhotoReportEvent = command('onSelectPhotoReportEvent', (eventId: string): void => {
   const event = findRow('cal_events', eventId);
   reportDraft.set({ eventId });
   if (!event || !canViewEvent(event)) return;
-  reportDraft.set({
-    client: event.client_name ?? '',
-    project: titleWithoutTag(event.title ?? ''),
-    date: event.start_date || today(),
-    location: event.location ?? '',
-  });
+  reportDraft.set(factsOf(event), FROM_JOB);
   const images = getEventImages(event);
+  photosOfJob = images.length;
   if (images.length) setPhotos(photosOf(images));
   showToast(
     images.length
@@ -39,9 +47,16 @@ export const onSelectPhotoReportEvent = command('onSelectPhotoReportEvent', (eve
 });
 
 export const openPhotoReportModal = command('openPhotoReportModal', (eventId: string = ''): void => {
-  if (!reportDraft.get().date) reportDraft.set({ date: today() });
-  reportDraft.set({ eventId });
-  if (eventId) onSelectPhotoReportEvent(eventId);
+  const report = reportDraft.get();
+  if (!report.date) reportDraft.set({ date: today() });
+  const event = eventId === report.eventId ? findRow('cal_events', eventId) : undefined;
+  // The report of this job is being written: its order and captions stay as long as the job has the same photos.
+  if (event && report.prPhotos.length && getEventImages(event).length === photosOfJob) {
+    reportDraft.autofill(FROM_JOB, factsOf(event));
+  } else {
+    reportDraft.set({ eventId });
+    if (eventId) onSelectPhotoReportEvent(eventId);
+  }
   showModal(PHOTO_REPORT_MODAL);
 });
 

@@ -83,6 +83,15 @@ test('a job fills the report; one without photos keeps those that are there', as
   await page.selectOption('#pr-event-select', without.id);
   expect(await stagesOn(page)).toHaveLength(2);
   expect(await page.inputValue('#pr-client')).toBe('금강건설');
+
+  // Whoever closes the report to look something up finds it as it was.
+  await run(page, 'openPhotoReportModal', withPhotos.id);
+  await page.getByLabel('사진 설명').first().fill('낡은 어닝');
+  await page.fill('#pr-location', '후문');
+  await run(page, 'closePhotoReportModal');
+  await run(page, 'openPhotoReportModal', withPhotos.id);
+  expect(await page.getByLabel('사진 설명').first().inputValue()).toBe('낡은 어닝');
+  expect(await page.inputValue('#pr-location')).toBe('후문');
 });
 
 test('the form of a new job hands its photos to the report', async () => {

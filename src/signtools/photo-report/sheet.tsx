@@ -88,6 +88,8 @@ function Supplier(supplier: SupplierReportInfo) {
   );
 }
 
+const LEAST_ROW_MM = 62;
+
 interface SheetProps {
   report: PhotoReport;
   supplier: SupplierReportInfo;
@@ -113,7 +115,7 @@ function Sheet({ report, supplier, page }: SheetProps) {
             <th>발주처 (수신)</th>
             <td>{report.client}</td>
             <th>시공(준공)일자</th>
-            <td>{report.date}</td>
+            <td class="day">{report.date}</td>
           </tr>
           <tr>
             <th>공사명 (건명)</th>
@@ -127,7 +129,10 @@ function Sheet({ report, supplier, page }: SheetProps) {
           </tr>
         </tbody>
       </table>
-      <div class={columns === 1 ? 'photos large' : 'photos'}>
+      <div
+        class={columns === 1 ? 'photos large' : 'photos'}
+        style={{ minHeight: `${Math.ceil(photos.length / columns) * LEAST_ROW_MM}mm` }}
+      >
         {photos.map((photo, i) => (
           <Cell key={i} photo={photo} number={first + i + 1} report={report} />
         ))}

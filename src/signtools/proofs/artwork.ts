@@ -9,6 +9,7 @@ import {
   drawLine,
   drawPicture,
   drawText,
+  fitText,
   roundRectPath,
   widthOf,
 } from '../drawing/canvas';
@@ -338,7 +339,11 @@ function drawSerifCaption(
   const centred = { align: 'center', baseline: 'middle', maxWidth: slot.w - 40, shrinkTo: 0.8 } as const;
   const x = slot.x + slot.w / 2;
   const size = cleanSpec && ` (규격 ${cleanSpec})`;
-  drawText(context, `제안 시안 0${idx + 1} — ${item.label || '디자인 시안'}${size}`, x, top + 24, {
+  // A long name is shortened, not the size behind it.
+  context.font = serif(18 * centred.shrinkTo);
+  const room = centred.maxWidth - Math.ceil(context.measureText(size).width) - 2;
+  const name = fitText(context, `제안 시안 0${idx + 1} — ${item.label || '디자인 시안'}`, room);
+  drawText(context, name + size, x, top + 24, {
     font: serif(18),
     color: '#292524',
     ...centred,

@@ -1,5 +1,5 @@
 /** The table of all drafts with their sizes and materials. */
-import { drawBox, drawLine, drawText } from '../drawing/canvas';
+import { drawBox, drawLine, drawText, wrapInto } from '../drawing/canvas';
 import { mono, sans, serif, won } from './artwork';
 import { parseDpsSpecDimensions } from './dimensions';
 import { geometryOf, type ProofCard, priceOf } from './sheet';
@@ -7,16 +7,18 @@ import { geometryOf, type ProofCard, priceOf } from './sheet';
 const ROW = 48;
 const middle = { baseline: 'middle' } as const;
 
-/** Writes texts into columns, each no wider than its column. */
+/** Writes texts into columns, each no wider than its column. A long name or material takes two lines. */
 function columnsOf(context: CanvasRenderingContext2D, starts: readonly number[], end: number) {
-  return (column: number, text: string, y: number, font: string, color: string, shrinkTo?: number) =>
-    drawText(context, text, starts[column]!, y, {
-      font,
-      color,
-      maxWidth: (starts[column + 1] ?? end) - starts[column]! - 14,
-      shrinkTo,
-      ...middle,
-    });
+  return (column: number, text: string, y: number, font: string, color: string, shrinkTo?: number) => {
+    const maxWidth = (starts[column + 1] ?? end) - starts[column]! - 14;
+    context.font = font;
+    const lines = shrinkTo === undefined ? wrapInto(context, text, maxWidth, 2) : [text];
+    for (const [i, line] of lines.entries()) {
+      const offset = (i - (lines.length - 1) / 2) * 18;
+      const style = { font, color, maxWidth, shrinkTo, ...middle };
+      drawText(context, line.trim(), starts[column]!, y + offset, style);
+    }
+  };
 }
 
 // --- In one frame with the approval, as on a construction drawing ---
