@@ -1,10 +1,9 @@
 /** The jobs whose photos can be measured, and those that only take the result. */
-import { canViewEvent } from '../../books/event-rules';
 import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/details';
 import { getEventImages } from '../../core/device/images';
-import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
+import { hasImages, latestJobs, latestJobsWithImages } from '../jobs';
 
 const MOST_PHOTOS = 40;
 const MOST_WITHOUT = 20;
@@ -28,20 +27,22 @@ export function describeJob(event: CalendarEvent): string {
   return `(${event.start_date?.slice(5) || '일정'}) ${client && `[${client}] `}${title}`;
 }
 
+const isJob = (event: CalendarEvent) => !isGiroBillEvent(event) && !isSavedQuoteVaultEvent(event);
+
 /** The latest jobs first. */
-export function eventPhotoChoices(events: readonly CalendarEvent[] = state.events) {
-  const photos: PhotoChoice[] = [];
-  const without: PhotoChoice[] = [];
-  const latestFirst = events.toSorted((a, b) => ((a.start_date ?? '') < (b.start_date ?? '') ? 1 : -1));
-  for (const event of latestFirst) {
-    if (photos.length >= MOST_PHOTOS && without.length >= MOST_WITHOUT) break;
-    const { length } = getEventImages(event);
-    if (length ? photos.length >= MOST_PHOTOS : without.length >= MOST_WITHOUT) continue;
-    if (!canViewEvent(event) || isGiroBillEvent(event) || isSavedQuoteVaultEvent(event)) continue;
-    const text = describeJob(event);
-    if (!length) without.push({ value: photoValue(event.id, 'none'), text: `📌 ${text} (실측저장 대상)` });
-    for (let i = 0; i < length && photos.length < MOST_PHOTOS; i++)
-      photos.push({ value: photoValue(event.id, i), text: `📷 ${text}${length > 1 ? ` #${i + 1}` : ''}` });
-  }
-  return { photos, without };
+export function eventPhotoChoices(): { photos: PhotoChoice[]; without: PhotoChoice[] } {
+  const photos = latestJobsWithImages(MOST_PHOTOS, isJob).flatMap((event) =>
+    getEventImages(event).map((_, i, { length }) => ({
+      value: photoValue(event.id, i),
+      text: `📷 ${describeJob(event)}${length > 1 ? ` #${i + 1}` : ''}`,
+    })),
+  );
+  const without = latestJobs(MOST_WITHOUT, (event) => !hasImages(event) && isJob(event));
+  return {
+    photos: photos.slice(0, MOST_PHOTOS),
+    without: without.map((event) => ({
+      value: photoValue(event.id, 'none'),
+      text: `📌 ${describeJob(event)} (실측저장 대상)`,
+    })),
+  };
 }

@@ -18,11 +18,12 @@ import { STUDIO_MODAL, studioDraft } from '../../quotes/studio/draft';
 import { openQuoteStatementManagerModal, resetQsmStudio } from '../../quotes/studio/open';
 import { setStudioItems } from '../../quotes/studio/rows';
 import { copyPng } from '../../reports/output/share-image';
-import { isModalOpen, offerDownload } from '../../ui';
+import { isModalOpen, offerDownload, showModal } from '../../ui';
+import { PHOTO_REPORT_MODAL, reportDraft } from '../photo-report/report';
 import type { MesuroSummaryItem } from './bridge';
 import { clientOf } from './event-photos';
 import { getMesuroBridge } from './frame';
-import { closeMesuroWorkspaceModal, isWaitingFormOf, linkedEvent } from './link';
+import { closeMesuroWorkspaceModal, isWaitingFormOf, linkedEvent, noteHandOver } from './link';
 import { PERMIT_AREA } from './model/metrics';
 import {
   addToPhotoReport,
@@ -34,7 +35,10 @@ import {
 /** The annotated photo with its sizes; without a photo, the message is shown. */
 function exportOr(message: string, largestSide: number) {
   const payload = getMesuroBridge().exportPayload(largestSide);
-  if (payload.ok) return payload;
+  if (payload.ok) {
+    noteHandOver(payload.summary);
+    return payload;
+  }
   showToast(message, 'warn');
   return undefined;
 }
@@ -80,17 +84,22 @@ export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', (): vo
   const client = event ? clientOf(event) : '';
   closeMesuroWorkspaceModal();
   const { eventId, vaultId } = studioDraft.get();
-  // A stored quote that is open in the studio would lose its rows at the next save.
-  if (eventId || vaultId) resetQsmStudio();
+  const isOwnQuote = event !== undefined && event.id === eventId && !vaultId;
+  // Another stored quote that is open in the studio would lose its rows at the next save.
+  if ((eventId || vaultId) && !isOwnQuote) resetQsmStudio();
   const written = studioDraft.get();
-  const isSameClient = !client || !written.client.trim() || isSameParty(written.client, client);
-  // Rows without a price are those of the measuring before.
-  const priced = isSameClient ? written.items.filter(({ unitPrice }) => Number(unitPrice) > 0) : [];
-  openQuoteStatementManagerModal(client);
-  setStudioItems([
-    ...priced,
-    ...items.map((item) => quoteRow(item, item.areaSqm >= PERMIT_AREA ? '허가/신고면적 확인' : '')),
-  ]);
+  const isSameClient = isOwnQuote || !client || !written.client.trim() || isSameParty(written.client, client);
+  const measured = items.map((item) =>
+    quoteRow(item, item.areaSqm >= PERMIT_AREA ? '허가/신고면적 확인' : ''),
+  );
+  // Rows without a price are those of the measuring before. In the job's own quote they may be others.
+  const kept = written.items.filter(
+    ({ name, unitPrice }) =>
+      Number(unitPrice) > 0 || (isOwnQuote && name.trim() && !measured.some((row) => row.name === name)),
+  );
+  const isKept = (row: QuoteItem) => kept.some(({ name, spec }) => name === row.name && spec === row.spec);
+  openQuoteStatementManagerModal(isOwnQuote ? '' : client);
+  setStudioItems(isSameClient ? [...kept, ...measured.filter((row) => !isKept(row))] : measured);
   const { title, memo } = studioDraft.get();
   studioDraft.set({
     title: title.trim() || event?.title || `${client && `${client} `}간판 실측 및 제작 견적`,
@@ -177,7 +186,11 @@ export const sendMesuroToPhotoReport = command('sendMesuroToPhotoReport', async 
   if (!payload) return;
   const sizes = payload.summary.items.map(({ name, specText }) => `${name} (${specText})`).join(', ');
   closeMesuroWorkspaceModal();
-  await openPhotoReport(linkedEvent()?.id);
+  const event = linkedEvent();
+  const { eventId, prPhotos } = reportDraft.get();
+  // The report of this job may hold captions, and what was measured before.
+  if (event && event.id === eventId && prPhotos.length) showModal(PHOTO_REPORT_MODAL);
+  else await openPhotoReport(event?.id);
   await addToPhotoReport(payload.jpgDataUrl, '시공 전', sizes ? `현장 실측: ${sizes}` : '시공 전 현장 실측');
   showToast('📸 시공 사진대지 보고서에 실측 사진이 추가되었습니다!', 'success');
 });

@@ -7,7 +7,8 @@ import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { ensureDataUrlFromImageSrc } from '../../images/convert';
 import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
-import { closeModal, isModalOpen, observable, showModal } from '../../ui';
+import { closeModal, confirmAction, isModalOpen, observable, showModal } from '../../ui';
+import type { MesuroSummary } from './bridge';
 import { clientOf, photoValue } from './event-photos';
 import { getMesuroBridge } from './frame';
 
@@ -16,9 +17,29 @@ export const MEASURING_MODAL = 'mesuro-modal';
 /** `picked` is the picker's value. The link outlives the window. */
 export const link = observable({ eventId: '', picked: '' });
 
-export function linkedEvent() {
-  const event = findRow('cal_events', link.get().eventId);
+function jobOf(eventId: string) {
+  const event = findRow('cal_events', eventId);
   return event && canViewEvent(event) ? event : undefined;
+}
+export const linkedEvent = () => jobOf(link.get().eventId);
+
+const sizesIn = ({ items }: MesuroSummary) => items.map(({ summaryLine }) => summaryLine).join('\n');
+let handedOver = '';
+export function noteHandOver(summary: MesuroSummary): void {
+  handedOver = sizesIn(summary);
+}
+
+/** Another photo takes the shapes with it, and undo doesn't bring them back. */
+async function mayReplaceWork(): Promise<boolean> {
+  const summary = getMesuroBridge().getSummary();
+  const { length } = summary.items;
+  if (!length || sizesIn(summary) === handedOver) return true;
+  return confirmAction({
+    text: `새 사진을 불러오면 지금 측정한 도형 ${length}개가 지워집니다. 불러올까요?`,
+    confirmLabel: '새 사진 불러오기',
+    cancelLabel: '지금 실측 유지',
+    danger: true,
+  });
 }
 
 let wanted = '';
@@ -47,12 +68,13 @@ export const openMesuroWorkspaceModal = command(
   async (target: string | WorkspaceOptions = {}): Promise<void> => {
     const { eventId = '', imgIdx, dataUrl } = typeof target === 'string' ? { eventId: target } : target;
     const index = Number.isInteger(imgIdx) ? imgIdx! : 0;
+    const source = dataUrl || getEventImages(jobOf(eventId))[index];
+    const keepsWork = Boolean(source) && !(await mayReplaceWork());
     if (document.body.dataset['studio']) closeStudioWorkspaceModals();
     setActiveStudioMenu('mesuro');
-    if (eventId) link.set({ eventId, picked: photoValue(eventId, dataUrl ? index : 0) });
+    if (eventId && !keepsWork) link.set({ eventId, picked: photoValue(eventId, dataUrl ? index : 0) });
     showModal(MEASURING_MODAL);
-    const source = dataUrl || getEventImages(eventId ? linkedEvent() : undefined)[index];
-    if (source) await load(source);
+    if (source && !keepsWork) await load(source);
   },
 );
 
@@ -67,13 +89,14 @@ export const onMesuroEventPhotoSelected = command(
     link.set({ eventId, picked });
     const event = linkedEvent();
     if (!event) return;
-    if (index === 'none') {
+    const source = getEventImages(event)[Number(index) || 0];
+    // To save into a job with photos, too, one has to choose it here.
+    if (index === 'none' || (source && !(await mayReplaceWork()))) {
       showToast(
         `📌 [${clientOf(event) || event.title}] 일정이 연결되었습니다. 실측 후 [📅 일정에 실측저장]을 누르면 이 일정에 바로 들어갑니다!`,
       );
       return;
     }
-    const source = getEventImages(event)[Number(index) || 0];
     if (source && (await load(source)))
       showToast('📷 일정에 첨부된 현장 사진을 실측 캔버스로 불러왔습니다!', 'success');
   },

@@ -163,6 +163,46 @@ test('a quote that is being written keeps its priced rows, however often the siz
   expect(rows.map(({ name }) => name)).toEqual(['스카이차', '사각간판 1']);
 });
 
+test('a job that is open in the studio takes the sizes into its own quote', async () => {
+  const quote_data = {
+    items: [{ name: '스카이차', spec: '1일', qty: 1, unitPrice: 550_000 }, { name: '도면' }],
+  };
+  const job = anEvent({
+    id: 'job',
+    title: '간판 실측',
+    client_name: '하늘카페',
+    quote_data: quote_data as never,
+  });
+  const page = await openPage({ events: [job] });
+  await run(page, 'openQuoteStatementManagerModal', '', 'job');
+  await run(page, 'onMesuroEventPhotoSelected', 'job::none');
+  await run(page, 'openMesuroWorkspaceModal');
+  await loadFrontView(page);
+  for (let i = 0; i < 2; i++) await run(page, 'sendMesuroToQuoteStudio');
+  await run(page, 'saveQsmStudioToCalendar');
+  const [saved, ...others] = await rowsOn(page, 'events');
+  expect(others).toEqual([]);
+  const { items } = saved!.quote_data as { items: readonly QuoteItem[] };
+  expect(items.map(({ name }) => name)).toEqual(['스카이차', '도면', '사각간판 1']);
+});
+
+test('another photo takes the place of measured shapes only when the user agrees', async () => {
+  const job = anEvent({ id: 'job', title: '지난 일정', image_data: SHOP_FRONT });
+  const page = await openPage({ events: [job] });
+  await run(page, 'openMesuroWorkspaceModal');
+  await loadFrontView(page);
+  await page.selectOption('#zrw-event-photo-select', 'job::0');
+  await page.getByText('지금 실측 유지').click();
+  await page.getByText('📌 [지난 일정] 일정이 연결되었습니다.').waitFor();
+  expect((await summary(page)).items).toHaveLength(1);
+
+  await run(page, 'saveMesuroToCalendarEvent');
+  expect(JSON.parse((await rowsOn(page, 'events'))[0]!.image_data!)).toHaveLength(2);
+  // What has been saved may go.
+  await page.selectOption('#zrw-event-photo-select', 'job::1');
+  await expect.poll(async () => (await summary(page)).items).toEqual([]);
+});
+
 test('a form that is being filled survives the measuring of its photo, and takes the sizes', async () => {
   const other = anEvent({ id: 'other', title: '지난 일정', image_data: SHOP_FRONT });
   const page = await openPage({ events: [other] });
