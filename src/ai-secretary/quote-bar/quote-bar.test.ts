@@ -1,8 +1,13 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { aClient } from '../../../test/fixtures';
 import { type ModelServer, startModelServer } from '../../../test/model-server';
 import { openPage, run } from '../../../test/page';
-import { requestText } from './run';
+import { askAiSecretaryRaw } from '../model/ask';
+import { aiBar } from '../quotes/studio';
+import { requestText, runInlineAiQuoteDraft } from './run';
+
+/** For the rules that run here; the page has its own. */
+vi.mock('../model/ask', () => ({ askAiSecretaryRaw: vi.fn() }));
 
 let server: ModelServer;
 beforeAll(async () => {
@@ -36,6 +41,15 @@ test('the order names what stands in the studio, once', () => {
   expect(requestText('', '', '')).toBe('');
   expect(requestText('하늘카페 현판', '하늘카페', '교체')).toMatch(/^\[건명: 교체\] 하늘카페 현판 — /);
   expect(requestText('', '하늘카페', '교체')).toMatch(/하늘카페 교체 — .*draft_quote/);
+});
+
+test('a fault ends the wait and is said', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.mocked(askAiSecretaryRaw).mockRejectedValueOnce(new Error('저장소를 읽지 못했습니다'));
+  await runInlineAiQuoteDraft('하늘카페 현판');
+  expect(aiBar.get().status).toBe('❌ 오류: 저장소를 읽지 못했습니다');
+  expect(log).toHaveBeenCalled();
+  log.mockRestore();
 });
 
 test('one line becomes a quote in the studio, and an undo brings back what stood there', async () => {

@@ -3,6 +3,7 @@ import { type AiAnswer, isObject } from '../../ai-engine/api';
 import { clientNameOf } from '../../books/party/client-record';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
+import { messageOf } from '../../core/sync';
 import { showToast } from '../../core/toast';
 import { studioDraft } from '../../quotes/studio/draft';
 import { studioLoaded } from '../../quotes/studio/form-of';
@@ -91,7 +92,15 @@ async function draftQuote(order?: string): Promise<void> {
 }
 
 /** `order` takes the place of what stands in the input. */
-export const runInlineAiQuoteDraft = command('runInlineAiQuoteDraft', singleFlight(draftQuote));
+export const runInlineAiQuoteDraft = command(
+  'runInlineAiQuoteDraft',
+  singleFlight((order?: string) =>
+    draftQuote(order).catch((error) => {
+      console.error('[quote draft]', error);
+      say(`❌ 오류: ${messageOf(error)}`);
+    }),
+  ),
+);
 
 /** Once another document is in the studio, an undo would overwrite that. */
 export const followStudio = () => studioLoaded.on(() => aiBar.set({ before: null, status: '' }));
