@@ -52,6 +52,8 @@ const isUsed = !isDesktop() && isTouchScreen();
 
 if (isUsed) {
   window.addEventListener('popstate', onPopState);
+  // A step back would call off a reload that has begun.
+  window.addEventListener('beforeunload', () => clearTimeout(timer));
   if (entries) matchHistorySoon();
 }
 

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, TODAY } from '../../../test/fixtures';
 import { openPage, rowsOn, toastsOn } from '../../../test/page';
@@ -5,6 +6,10 @@ import { reload } from '../../../test/program';
 import { dragFinger, p } from '../../../test/shop-front';
 
 const ROW = '#m-sheet-checklist li';
+
+/** The browser's history follows the open layers a moment later. */
+const layersInHistory = (page: Page, count: number) =>
+  page.waitForFunction((count) => (history.state?.openLayers ?? 0) === count, count);
 
 test('the day is a checklist: a ring finishes a job, the row opens it, the bin deletes it', async () => {
   const events = [
@@ -61,6 +66,7 @@ test('a viewer gets no bin and keeps the refused text; a closed hint stays close
   await page.tap('#m-sheet-hint-close');
   await page.tap('.m-nav-item[data-mtab=calendar]');
   await page.waitForSelector('#mobile-day-sheet', { state: 'hidden' });
+  await layersInHistory(page, 0);
   await reload(page);
   await page.tap('#mobile-fab-add');
   await page.waitForSelector(ROW);
@@ -69,8 +75,7 @@ test('a viewer gets no bin and keeps the refused text; a closed hint stays close
 
 test('the back button closes what was opened last, asks before typed text is lost, and leaves the page in the end', async () => {
   const page = await openPage({ phone: true });
-  const layers = (count: number) =>
-    page.waitForFunction((count) => (history.state?.openLayers ?? 0) === count, count);
+  const layers = (count: number) => layersInHistory(page, count);
   const back = () => page.evaluate(() => history.back());
 
   await page.tap('#mobile-fab-add');

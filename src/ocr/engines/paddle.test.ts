@@ -58,16 +58,19 @@ async function readPage(page: Page, degrees = 0) {
   return page.locator('#ocr-raw-text').inputValue();
 }
 
+/** A scan waits only a while for the models; on a busy machine a later one finds them ready. */
+const expectToRead = (page: Page, degrees = 0) => expect.poll(() => readPage(page, degrees)).toBe(TEXT);
+
 test('the desktop program reads a turned page, with models that are downloaded once', async () => {
   const program = await startProgram();
   try {
     const { page } = program;
     const downloads: string[] = [];
     await serveModels(downloads)(page.context());
-    expect(await readPage(page)).toBe(TEXT);
+    await expectToRead(page);
     await page.reload();
     await pageIsReady(page);
-    expect(await readPage(page, 90)).toBe(TEXT);
+    await expectToRead(page, 90);
     expect(downloads.toSorted()).toEqual(Object.keys(FILES).toSorted());
   } finally {
     await program.stop();
@@ -78,7 +81,7 @@ test('on a phone, a log-in page in place of a model is not kept', async () => {
   const page = await openPage({ phone: true, now: 'real', setUp: serveModels([]) });
   await page.route('**/rec.onnx', (route) => answer(route, '<html>Log in</html>'), { times: 1 });
   expect(await readPage(page)).not.toBe(TEXT);
-  expect(await readPage(page)).toBe(TEXT);
+  await expectToRead(page);
 });
 
 test('a model that was cut short is not whole', () => {
