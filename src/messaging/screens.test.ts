@@ -66,6 +66,16 @@ test('post-its are written, coloured, put away and brought back; personal ones a
   await run(page, 'toggleMemoPin', memo!.id);
   await page.click('#btn-memo-modal-save');
   await page.locator('.postit.done.pinned', { hasText: '자재 주문 완료' }).waitFor();
+
+  // Another device deletes it while it is being changed here: into the archive, then for good.
+  await page.click('.postit-text');
+  await page.fill('#memo-modal-content', '자재 도착');
+  await run(page, 'deleteMemoItem', memo!.id);
+  await page.click('#btn-memo-modal-save');
+  await page.locator('.postit-text', { hasText: '자재 도착' }).click();
+  await run(page, 'deleteRowsForGood', 'cal_memos', [memo!.id]);
+  await page.click('#btn-memo-modal-save');
+  await says(page, '저장할 수 없습니다');
 });
 
 test('a post-it that is made taller is so for everybody, a wider one only here', async () => {

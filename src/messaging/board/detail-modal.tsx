@@ -47,6 +47,7 @@ const formOf = (memo?: Memo) => ({
   is_done: Boolean(memo?.is_done),
   is_pinned: Boolean(memo?.is_pinned),
   image_data: memo?.image_data ?? '',
+  wasDeleted: Boolean(memo?.is_deleted),
 });
 
 const draft = createDraft(formOf());
@@ -60,15 +61,24 @@ export const openMemoDetailModal = command('openMemoDetailModal', (id: string) =
 });
 
 export const saveMemoDetailFromModal = command('saveMemoDetailFromModal', async () => {
-  const { id, ...form } = draft.get();
+  const { id, wasDeleted, ...form } = draft.get();
   const content = form.content.trim();
   if (!content && !form.image_data) return showToast('메모 내용을 입력해 주세요.', 'warn');
+  const stored = findRow('cal_memos', id);
+  if (!stored) {
+    return showToast(
+      '다른 기기에서 영구 삭제된 포스트잇이라 저장할 수 없습니다. 내용을 복사해 새로 등록해 주세요.',
+      'error',
+    );
+  }
   const saved = { ...form, content: content || '(이미지 메모)' };
   // Only what was changed here: somebody may have ticked it off meanwhile.
   const changed = Object.entries(saved).filter(
     ([key]) => draft.originOf(key as keyof typeof saved) === 'user',
   );
-  const outcome = await changeRows('cal_memos', id, Object.fromEntries(changed));
+  // One that somebody has put away meanwhile comes back, or these words would be lost with it.
+  const restored = stored.is_deleted && !wasDeleted ? { is_deleted: false, deleted_at: undefined } : {};
+  const outcome = await changeRows('cal_memos', id, { ...Object.fromEntries(changed), ...restored });
   if (outcome === 'failed') return;
   closeModal(ID);
   showToast('📌 포스트잇 내용이 저장되었습니다.', 'success');
