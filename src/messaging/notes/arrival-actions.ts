@@ -1,5 +1,6 @@
 /** What the user can do with what has just come, in the popup and in the desktop's notification. */
 import { command } from '../../core/command';
+import { notifyInBrowser } from '../../core/device/notification';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { isPageCovered } from '../../people/page-cover';
@@ -74,23 +75,18 @@ export const sendQuickReplyFromArrivalPopup = command(
   },
 );
 
-function notifyInBrowser(title: string, body: string, arrival: Arrival): void {
-  if (!('Notification' in globalThis)) return;
-  if (Notification.permission === 'default') void Notification.requestPermission();
-  if (Notification.permission !== 'granted' || document.visibilityState === 'visible') return;
-  new Notification(title, { body }).addEventListener('click', () => {
-    window.focus();
-    openConversation(arrival);
-  });
-}
-
 function notifyOutside(arrival: Arrival): void {
   const { kind, sender, preview, target, memoId } = arrival;
   // A locked screen keeps the words to itself.
   const [title, body] = [headlineOf(arrival), isPageCovered() ? `[${sender}]` : `[${sender}] ${preview}`];
   const notify = hostBridge()?.notifyNative;
   if (!notify) {
-    notifyInBrowser(title, body, arrival);
+    if (globalThis.Notification?.permission === 'default') void Notification.requestPermission();
+    if (document.visibilityState === 'visible') return;
+    notifyInBrowser(title, body, () => {
+      window.focus();
+      openConversation(arrival);
+    });
     return;
   }
   notify({ title, body, kind, sender, chatTarget: target, memoId, isBoss: isBossMember() }).catch((error) =>

@@ -2,6 +2,7 @@
 import { channelOpened } from '../../core/app-events';
 import { command } from '../../core/command';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { notifyInBrowser } from '../../core/device/notification';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
@@ -143,13 +144,7 @@ function fireDesktopAlertForAdminNote(note: AdminDirectNote): void {
   if (host?.notifyNative) {
     const look = { kind: 'dm', sender: '관리자', isBoss: true, forceCornerToast: true };
     host.notifyNative({ title: `💌 ${title}`, body, ...look }).catch(() => {});
-    return;
-  }
-  try {
-    if (Notification.permission === 'granted') new Notification(`💌 ${title}`, { body });
-  } catch {
-    // Phones have no notifications outside a service worker.
-  }
+  } else notifyInBrowser(`💌 ${title}`, body);
 }
 
 export function showClientAdminNotePopup(note: AdminDirectNote): void {
