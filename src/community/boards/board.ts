@@ -97,7 +97,9 @@ export function createBoard(kind: BoardKind) {
   async function makePrivate(post: CommunityPost): Promise<void> {
     const images = await toInlinePictures(post.images);
     if (!keepPrivate({ ...post, images })) return;
-    const isGone = await takeBack(post);
+    // A picture that couldn't be copied is still needed where it lies.
+    const copied = post.images.filter((picture) => !images.includes(picture));
+    const isGone = await takeBack({ ...post, images: copied });
     sayTakenBack(isGone, texts.madePrivate!, '🔒 이 글을 비공개 보관함에 담았습니다.');
   }
 
