@@ -19,6 +19,7 @@ import {
   useObservable,
   usePictureIntake,
   useRows,
+  withoutShortcuts,
 } from '../../ui';
 import { withWholeBrackets } from '../members/content';
 import { getMyMemberIdentity } from '../members/identity';
@@ -151,7 +152,7 @@ export function Composer({ tab }: { tab: BoardTab }) {
         class="one-line"
         rows={1}
         aria-label={isNote ? '쪽지' : '포스트잇'}
-        placeholder={withWholeBrackets(placeholderOf(tab))}
+        placeholder={withWholeBrackets(withoutShortcuts(placeholderOf(tab)))}
         style={{ height: height >= INPUT_HEIGHT.least ? `${height}px` : undefined }}
         onPointerUp={({ currentTarget: { style, offsetHeight } }) => {
           if (style.height && offsetHeight >= INPUT_HEIGHT.least)

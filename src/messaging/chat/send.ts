@@ -53,10 +53,10 @@ export function sendToRoom(target: string, { content = '', picture = '', reply }
     { scope: 'chat', content: text || PICTURE_ONLY, image_data: picture },
     { ...addressOfRoom(target), replyTo: reply },
   );
-  markAlerted([message.id]);
   void addRow('cal_memos', message);
   // The message is on its way and on the screen before the rest is done.
   setTimeout(() => {
+    markAlerted([message.id]);
     markVisibleRoomChatsAsRead(target);
     pruneOldChatMessagesIfNeeded();
   });

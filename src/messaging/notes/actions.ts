@@ -38,8 +38,8 @@ export function sendNote(to: string, text: string, picture = ''): boolean {
   }
   const content = text || '📷 첨부 이미지';
   const note = newMessage({ scope: 'dm', content, image_data: picture }, addressOf(to));
-  markAlerted([note.id]);
   void addRow('cal_memos', note);
+  markAlerted([note.id]);
   return true;
 }
 
