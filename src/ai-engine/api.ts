@@ -25,7 +25,7 @@ export {
   sanitizeOcrGeminiKey,
 } from './google-key';
 export { aiKeysChanged, type ProviderFallbackInfo, type ProviderHealth } from './health';
-export { apiErrorOf } from './http';
+export { apiErrorOf, newPatience } from './http';
 export { ensureWorkspaceOcrGeminiKeyLoaded } from './key-lookup';
 export {
   forgetGoodModel,

@@ -5,7 +5,7 @@ import { discoveredModels, FALLBACK_MODELS } from './discovery';
 import { answerData, answerText, generateContent, keyHeader, tokensOf } from './gemini';
 import { getWorkspaceOcrGeminiKey, sanitizeOcrGeminiKey } from './google-key';
 import { clearLastFallback, getLastFallback } from './health';
-import { postJson } from './http';
+import { newPatience, postJson } from './http';
 import { ensureWorkspaceOcrGeminiKeyLoaded } from './key-lookup';
 import { noteGoodModel, noteLimitedModel, noteMissingModel, pictureModels } from './model-memory';
 import { type AiAnswer, type AiCallResult, callClaude, callOpenAi } from './paid-calls';
@@ -102,6 +102,7 @@ async function modelsFor(key: string, hasPicture: boolean): Promise<string[]> {
 async function askGemini(key: string, question: ModelQuestion): Promise<AiAnswer | null> {
   const { picture, readsTextOnly, onProgress } = question;
   const skipped = getLastFallback();
+  const patience = newPatience();
   const send: Send = (model, body, timeoutMs) => generateContent(key, model, body, { timeoutMs });
   for (const model of await modelsFor(key, Boolean(picture))) {
     onProgress?.(
@@ -109,7 +110,8 @@ async function askGemini(key: string, question: ModelQuestion): Promise<AiAnswer
         ? `📸 장부 OCR 엔진(Gemini ${model})으로 사진 ${readsTextOnly ? '텍스트 초정밀 판독 중...' : '판독 및 업무 처리 중...'}`
         : `✨ Gemini (${model})로 일정·장부·단가 분석 중...`,
     );
-    const data = await tryModel(send, model, question, picture && key).catch(failed);
+    const data = await tryModel(send, model, question, picture && key).catch(patience.spend);
+    if (patience.isSpent()) return null;
     if (!data) continue;
     if (picture) noteGoodModel(key, model);
     return {

@@ -209,6 +209,20 @@ test('a model that hangs after its headers is given up, and the next one answers
   expect(await answer).toMatchObject({ modelName: 'gemini-3.5-flash-lite' });
 });
 
+test('a service that hangs is given up after two models', async () => {
+  await connect(CLASSIC);
+  server.script('gemini list', { status: 500 });
+  server.script('gemini', 'hang');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const answer = askModels(question);
+  for (const count of [1, 2]) {
+    await vi.waitFor(() => expect(server.asked()).toHaveLength(count));
+    await vi.advanceTimersByTimeAsync(24_000);
+  }
+  expect(await answer).toEqual({ ok: false });
+  expect(server.asked()).toHaveLength(2);
+});
+
 test('prose is an answer without an action, and nobody to ask is no answer', async () => {
   expect(await askModels(question)).toEqual({ ok: false });
   expect(server.requests).toEqual([]);

@@ -16,6 +16,17 @@ export const postJson = (
     timeoutMs,
   );
 
+/** A second model that lets the user wait in vain shows that it is the service or the line, and not the model. */
+export function newPatience() {
+  let lateModels = 0;
+  return {
+    spend(error: unknown): undefined {
+      if ((error as Error)?.name === 'AbortError') lateModels++;
+    },
+    isSpent: () => lateModels >= 2,
+  };
+}
+
 export interface ApiError {
   code: string;
   type: string;

@@ -11,7 +11,7 @@ import {
   noteNoCredit,
   type ProviderFallbackInfo,
 } from './health';
-import { type ApiError, apiErrorOf, postJson } from './http';
+import { type ApiError, apiErrorOf, newPatience, postJson } from './http';
 import { logGeminiAiUsageTelemetry, type UsageSource } from './usage';
 
 export interface AiCallRequest {
@@ -179,9 +179,12 @@ async function callPaidProvider(provider: PaidProvider, request: AiCallRequest):
   }
   const found = loadRawConfig()[`${provider}Models`];
   const { lastModels, usualModels } = PAID_APIS[provider];
+  const patience = newPatience();
   for (const modelName of new Set(found?.length ? [...found, ...lastModels] : usualModels)) {
-    const data = await askModel(provider, modelName, request).catch(() => NEXT_MODEL);
-    if (data === NO_CREDIT) return null;
+    const data = await askModel(provider, modelName, request).catch(
+      (error) => patience.spend(error) ?? NEXT_MODEL,
+    );
+    if (data === NO_CREDIT || patience.isSpent()) return null;
     if (typeof data !== 'symbol') return { ok: true, provider, modelName, data };
   }
   return null;

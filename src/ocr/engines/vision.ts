@@ -9,6 +9,7 @@ import {
   lastGoodModel,
   listGeminiModels,
   logGeminiAiUsageTelemetry,
+  newPatience,
   noteGoodModel,
   noteLimitedModel,
   noteMissingModel,
@@ -72,7 +73,7 @@ const settingsFor = (model: string, mode: RequestMode) => ({
   stopsThinking: mode === 'auto' && /^gemini-2\.5|^gemini-flash-lite-latest$/i.test(model),
 });
 
-type Attempt = { answer: VisionAnswer } | { problem: string; status?: number };
+type Attempt = { answer: VisionAnswer } | { problem: string; status?: number; error?: unknown };
 
 function readAnswer(body: unknown): Attempt {
   const parts = answerParts(body);
@@ -135,7 +136,7 @@ export async function callSingleGeminiVisionModel(
   } catch (error) {
     // The browser's own words for it are English.
     const isLate = (error as Error).name === 'AbortError';
-    return { problem: isLate ? 'AI 응답 시간 초과' : '인터넷 연결 실패' };
+    return { problem: isLate ? 'AI 응답 시간 초과' : '인터넷 연결 실패', error };
   }
 }
 
@@ -147,6 +148,7 @@ interface Reading {
   image: string;
   turn: Turn;
   problem: string;
+  patience: ReturnType<typeof newPatience>;
 }
 
 const toResult = (answer: VisionAnswer, model: string, turn: number): EngineResult => ({
@@ -182,14 +184,15 @@ export async function tryModelsList(
   const { key, scan } = reading;
   const picture = await prepare(reading.image);
   for (const model of models) {
-    if (!scan.isCurrent()) return undefined;
+    if (!scan.isCurrent() || reading.patience.isSpent()) return undefined;
     const attempt = await callSingleGeminiVisionModel(model, key, reading.prompt, picture);
     if ('answer' in attempt) {
       noteGoodModel(key, model);
       return scan.isCurrent() ? readUpright(reading, model, attempt.answer) : undefined;
     }
-    const { problem, status } = attempt;
+    const { problem, status, error } = attempt;
     reading.problem = problem;
+    reading.patience.spend(error);
     learnFromFailure(key, model, status);
     if ((status === 400 || status === 401) && KEY_REFUSED.test(problem)) throw new Error(KEY_INVALID);
   }
@@ -216,12 +219,14 @@ export const runGeminiVisionOcr: Engine = async (scan) => {
     key,
     prompt: buildKoreanReceiptVisionPrompt(scan.firm),
     problem: '',
+    patience: newPatience(),
     ...(await autoOrientDocumentDataUrl(scan.image, ORIENTATION_MS)),
   };
   const { fresh, existing, known } = await pictureModels(key);
   const models = [fresh, existing, known].find((list) => list.length) ?? [];
   const result = await tryModelsList(reading, models);
   if (result || !scan.isCurrent()) return result;
+  if (reading.patience.isSpent()) throw new Error(reading.problem);
   const discovered = await discoverModels(key, models);
   const late = await tryModelsList(reading, discovered).catch(() => undefined);
   if (late || !scan.isCurrent()) return late;

@@ -48,7 +48,7 @@ const STATEMENT_TITLE = /거래\s*명\s*세\s*[표서]|세\s*금\s*계\s*산\s*�
 const DUE_DATE = new RegExp(`(?:납부기한|납기일|납기내|마감일)\\s*[:：~]?\\s*${FULL_DATE}`);
 const AMOUNT = `${FILLER.replace('[ ', '[\\s')}${MONEY}`;
 const DUE_AMOUNT = new RegExp(
-  '(?:납기내\\s*(?:금액)?|납부할\\s*금액|고지금액|미납통행료\\s*(?:합계)?|과태료\\s*금액|범칙금\\s*금액|당월\\s*청구요금)' +
+  '(?:납기내\\s*(?:금액)?|납부(?:할|하실)?\\s*금액|납부세액|고지금액|미납통행료\\s*(?:합계)?|과태료\\s*금액|범칙금\\s*금액|당월\\s*청구요금)' +
     AMOUNT,
 );
 const LATE_AMOUNT = new RegExp(`(?:납기후\\s*(?:금액)?|가산금\\s*포함)${AMOUNT}`);
@@ -76,7 +76,7 @@ function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: str
 }
 
 /** Turns the document into a notice when the text is one. A statement that mentions a due date stays one. */
-export function readGiroNotice(doc: OcrParsedDocument, text: string): void {
+export function readGiroNotice(doc: OcrParsedDocument, text: string, hasNamedAmount: boolean): void {
   const rule = giroMatchRules.find(({ words }) => words.test(text));
   if (STATEMENT_TITLE.test(text) || !(rule || GIRO_WORDS.test(text))) return;
   doc.docCategory = 'giro';
@@ -88,7 +88,9 @@ export function readGiroNotice(doc: OcrParsedDocument, text: string): void {
   const due = text.match(DUE_DATE);
   doc.dueDate = due ? toDay(due[1]!, due[2]!, due[3]!) : doc.date;
   const amount = parseMoney(text.match(DUE_AMOUNT)?.[1]);
-  if (amount) Object.assign(doc, { totalAmount: amount, supplyAmount: amount, vatAmount: 0 });
+  // Its lines are years, rates and fees as well: their sum is nobody's bill.
+  if (amount || !hasNamedAmount)
+    Object.assign(doc, { totalAmount: amount, supplyAmount: amount, vatAmount: 0 });
   doc.afterDueAmount = parseMoney(text.match(LATE_AMOUNT)?.[1]);
   doc.electronicPayNo = text.match(PAY_NUMBER)?.[1] ?? '';
   doc.virtualAccount = findAccount(text, '가상계좌|입금전용계좌|전용계좌') || doc.bankAccount;

@@ -106,7 +106,7 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
   ['a sales slip', '매출전표\n장부명: 387 하늘카페', { docCategory: 'sales', vendorName: '하늘카페' }],
   [
     'a till receipt, read with gaps and bars',
-    '태양공구백화점\n사업자번 호617-20-84301\n부산사상구 감전로37\n절단석4인치\t10 15,000\n안전 장갑\t5 16,000|\n과세 물품가액\t28,182\n면세물품가액\t0\n부가세\t2,818\n합계금액\t31,000\n신 용카드\t31,000\n승인 번호\t30294417',
+    '여 스 즈\n태양공구백화점\n사업자번 호617-20-84301\n부산사상구 감전로37\n절단석4인치\t10 15,000\n안전 장갑\t5 16,000|\n과세 물품가액\t28,182\n면세물품가액\t0\n부가세\t2,818\n합계금액\t31,000\n신 용카드\t31,000\n승인 번호\t30294417',
     {
       vendorName: '태양공구백화점',
       taxStatus: 'card',
@@ -194,6 +194,12 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     '과태료 사전통지서\n서대문구청\n주정차 위반\n과태료 금액 40,000원',
     { giroCategory: 'fine_penalty', vendorName: '서대문구청', totalAmount: 40_000 },
   ],
+  [
+    'a tax notice as the device reads it',
+    '자동차세 납부서\n남기내 금액\t182,600 원\n남기후 금액\t188,070 원\n남 부 기 한\t2027.1.5\n2026-12-10',
+    { totalAmount: 182_600, afterDueAmount: 188_070, dueDate: '2027-01-05' },
+  ],
+  ['a notice that names no amount', '주민세 안내\n세대주 12,500\n교육세 1,250', { totalAmount: 0 }],
   ['an amount before a year is no plate', '자동차세 납기내 182,600원 2026.12.31', { vehicleNo: '' }],
   ['a gas bill', '도시가스 요금 납부기한 2026-05-01', { vendorName: '도시가스 요금청구' }],
   ['a local tax', '자동차세 이천시청 고지금액 120,000', { vendorName: '이천시청', totalAmount: 120_000 }],

@@ -63,8 +63,9 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   doc.email = findEmail(header, context.firm.email);
 
   readLabelledAmounts(doc, text, lines);
+  const hasNamedAmount = doc.totalAmount + doc.supplyAmount > 0;
   doc.items = readItems(lines);
   completeAmounts(doc);
-  readGiroNotice(doc, text);
+  readGiroNotice(doc, text, hasNamedAmount);
   return resolveKnownPurchaseVendorForOcr(doc, context);
 }

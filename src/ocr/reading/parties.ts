@@ -70,14 +70,22 @@ function findKnownClients(header: string, { clients, firm }: ReadingContext): st
 
 const NO_NAME = /영수증|전표|명세|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|\d{5}/;
 
+/** More words are a sentence, and letters that stand apart a misread title. */
+const looksLikeName = (text: string) =>
+  text.split(/\s+/).length <= 3 && text.split(/\s+/).some((word) => word.length > 1);
+
 /** On a form the firm stands before its owner; a till prints the shop's name on top. */
 function findUnlabelledName(header: string): string[] {
   const besideOwner = cleaned(capturesOf(header, new RegExp(`(${NAME}{2,24}?)[\\s|_,]*성명`, 'g')));
   if (besideOwner.length) return besideOwner;
-  const [top = ''] = header.split('\n').filter((line) => !NO_NAME.test(withoutBlanks(line)));
-  const name = top.split('\t')[0]!.replace(/^[^:：]{1,6}[:：]/, '');
-  // More words are a sentence.
-  return name.trim().split(/\s+/).length <= 3 ? cleaned([name]) : [];
+  const lines = header.split('\n').filter((line) => !NO_NAME.test(withoutBlanks(line)));
+  const tops = lines.slice(0, 3).map((line) =>
+    line
+      .split('\t')[0]!
+      .replace(/^[^:：]{1,6}[:：]/, '')
+      .trim(),
+  );
+  return cleaned(tops.filter(looksLikeName)).slice(0, 1);
 }
 
 function findCeoNames(header: string): string[] {

@@ -1,13 +1,13 @@
 /** The marks of a Korean business paper: labels, dates, phone and business numbers, money. */
 import { digitsOf } from './document';
 
-/** Printed with a blank between the letters as often as not. */
+/** Printed with a blank between the letters as often as not. The device's engine takes 납 for 남. */
 const LABELS = [
   '거래명세표', '거래명세서', '세금계산서', '공급받는자', '공급자', '사업자등록번호', '등록번호', '공급가액',
   '합계금액', '전미수액', '당기매매액', '총미수액', '계좌정보', '품목명', '대표자', '인수자', '담당자', '납품일',
   '장부명', '부가세', '거래구분', '거래일자', '전표번호', '결제방법', '결제장부', '품목번호', '견적서', '견적금액',
-  '거래내역서', '수신',
-].map((label) => [new RegExp([...label].join('\\s*'), 'g'), label] as const); // biome-ignore format: a list of words
+  '거래내역서', '수신', '납부기한', '납기일', '납기내', '납기후', '납부번호', '납부할', '납부금액', '고지금액', '가상계좌',
+].map((label) => [new RegExp([...label].join('\\s*').replace('납', '[납남]'), 'g'), label] as const); // biome-ignore format: a list of words
 
 /** The web OCR service writes it into its text when it is asked with its public demo key. */
 const DEMO_KEY_NOTE = /\[\s*Note:\s*the\s*'[^']*'[^\]]*\]\s*/gi;
