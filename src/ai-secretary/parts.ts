@@ -6,6 +6,17 @@ import type { Block, Card, CardRow, MessageButton, RichText, Span } from './type
 export const bold = (text: string, tone?: Tone): Span => ({ text, bold: true, ...(tone && { tone }) });
 export const toned = (tone: Tone, text: string): Span => ({ text, tone });
 
+/** A model writes Markdown, whatever it is told: **bold** words, # headings and * lists. */
+export function readMarkdown(text: string): RichText {
+  const parts = text
+    .replace(/^#+\s+/gm, '')
+    .replace(/^(\s*)[*-]\s+/gm, '$1• ')
+    .split('**');
+  return parts.length % 2 && parts.length > 1
+    ? parts.map((part, index) => (index % 2 ? bold(part) : part))
+    : parts.join('**');
+}
+
 export const paragraph = (text: RichText): Block => ({ kind: 'text', text });
 export const card = (...rows: (CardRow | RichText | false)[]): Card => ({
   kind: 'card',

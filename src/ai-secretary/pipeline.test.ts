@@ -228,6 +228,16 @@ test('a model reads the firm, but for staff no amount', async () => {
   expect(lastPrompt()).not.toMatch(/1,250,000|77,000/);
 });
 
+test("a model's Markdown isn't shown as it is written", async () => {
+  answers('## 요약\n* **하늘카페** 2건', 'none', { copyText: '**미수** 안내' });
+  await handleUserCommand('요약해서 문구 써줘');
+  expect(last().blocks[0]).toEqual({
+    kind: 'text',
+    text: ['요약\n• ', { text: '하늘카페', bold: true }, ' 2건'],
+  });
+  expect(last().blocks).toContainEqual({ kind: 'copy', text: '미수 안내' });
+});
+
 test('a picture that is only to be read takes nothing of the firm along', async () => {
   answers('📸 사진 속 텍스트 판독 완료!', 'none', { copyText: '간판 시안' });
   attachPicture({

@@ -6,7 +6,7 @@ import { printFromQsmStudio } from '../quotes/studio/outputs';
 import { saveQsmToQuoteVault } from '../quotes/vault/commands';
 import { shareMonthlyCalendarKakaoPdf } from '../reports/calendar/sheet';
 import { openUnpaidKakaoReminderModal } from '../smartinput/unpaid/reminder-modal';
-import { copyWithFeedback } from '../ui';
+import { copyWithFeedback, openModals } from '../ui';
 import { openMailRules, openShareCentre } from './actions/directory';
 import { openVendorDocPdf, shareVendorDocKakao } from './actions/documents';
 import {
@@ -27,6 +27,7 @@ import { openScreenIfAllowed } from './actions/screens';
 import { copyScheduleForKakaoInAi } from './actions/share-schedule';
 import { changeMessage, findMessage } from './conversation';
 import { buyCredit, checkCredit } from './credit';
+import { drawer } from './face/panel';
 import { memoryPanelRequested } from './memory/memory';
 import { applyAiDraftToQuoteStudio, undoInlineAiQuoteDraft } from './quotes/studio';
 import type { ButtonAction, ButtonActions, Message, MessageButton } from './types';
@@ -95,9 +96,11 @@ export async function pressButton(
   if (!message || message.busy || message.isRestored) return undefined;
   if ('label' in pressed) changeMessage(messageId, () => ({ busy: pressed }));
   const run = ACTIONS[pressed.action] as (args: unknown, message: Message) => unknown;
+  const modals = openModals.get().length;
   try {
     return await run(pressed.args, message);
   } finally {
+    if (openModals.get().length > modals) drawer.makeRoom();
     changeMessage(messageId, () => ({ busy: undefined }));
   }
 }

@@ -4,6 +4,7 @@ import { state } from '../../core/state';
 import { formatWon } from '../../core/values/money';
 import { openPsmAutoScheduleModal } from '../../taxmail/schedule/manager/form';
 import { conversation, rememberContext, say } from '../conversation';
+import { drawer } from '../face/panel';
 import type { ParsedIntent } from '../intent';
 import { getTopUnpaidVendors } from '../money/figures';
 import { getKnownVendorList } from '../money/parties';
@@ -95,12 +96,9 @@ export function openScheduledMail({ params, reply }: ParsedIntent): void {
 }
 
 export function openMailRules(party = ''): void {
-  if (!party) {
-    openPsmAutoScheduleModal();
-    return;
-  }
   const email = addressOf(findDirectoryEntry(party)?.email ?? '');
-  openPsmAutoScheduleModal({ prefillVendors: [{ name: party, email }] });
+  openPsmAutoScheduleModal(party ? { prefillVendors: [{ name: party, email }] } : {});
+  drawer.makeRoom();
 }
 
 export function showContact({ params }: ParsedIntent): string | undefined {

@@ -8,6 +8,7 @@ import { openInAppPrintableViewer } from '../../reports/output/viewer';
 import { monthAround } from '../../reports/periods';
 import { lastDocument } from '../../ui';
 import { say } from '../conversation';
+import { drawer } from '../face/panel';
 import type { ParsedIntent } from '../intent';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph } from '../parts';
@@ -43,8 +44,12 @@ function mayShow(): boolean {
 export function openVendorDocPdf(party: string, docType: DocType = 'combined_ledger_statement'): void {
   if (!mayShow()) return;
   const { html, fileName } = buildVendorDocHtmlForAi(party, docType);
-  if (html) openInAppPrintableViewer(html, fileName);
-  else showToast('문서를 생성할 수 없습니다.', 'warn');
+  if (!html) {
+    showToast('문서를 생성할 수 없습니다.', 'warn');
+    return;
+  }
+  openInAppPrintableViewer(html, fileName);
+  drawer.makeRoom();
 }
 
 export function shareVendorDocKakao(party: string, docType: DocType, as: 'pdf' | 'image'): unknown {

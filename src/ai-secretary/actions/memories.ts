@@ -3,7 +3,7 @@ import { showToast } from '../../core/toast';
 import { changeMessage, closeButtons, rememberContext, say } from '../conversation';
 import type { ParsedIntent } from '../intent';
 import { aiSecretaryMemory, type SavedMemory } from '../memory/memory';
-import { bold, buttons, card, paragraph, toned } from '../parts';
+import { bold, buttons, card, paragraph, readMarkdown, toned } from '../parts';
 import type { Block, Message } from '../types';
 
 const dayOf = (moment: string) => `(${moment.slice(0, 10)})`;
@@ -127,7 +127,9 @@ export function confirmSavedFact({ reply }: ParsedIntent, saved: SavedMemory | n
 
 /** An answer without an action, with the text to copy when one was written. */
 export function answer({ params, reply }: ParsedIntent, saved: SavedMemory | null): string {
-  const { vendorName, date, copyText: text } = params;
+  const { vendorName, date } = params;
+  // A messenger shows the marks as they are.
+  const text = params.copyText?.replaceAll('**', '');
   rememberContext({ ...(vendorName && { lastVendor: vendorName }), ...(date && { lastDate: date }) });
   const copyBlocks: Block[] = text
     ? [
@@ -144,7 +146,7 @@ export function answer({ params, reply }: ParsedIntent, saved: SavedMemory | nul
       ]
     : [];
   say('wink', [
-    paragraph(reply || (text ? '작성해 드린 문구입니다!' : '무엇을 도와드릴까요?')),
+    paragraph(readMarkdown(reply) || (text ? '작성해 드린 문구입니다!' : '무엇을 도와드릴까요?')),
     ...copyBlocks,
     ...savedMemoryBlocks(saved),
   ]);

@@ -182,6 +182,15 @@ test.each([true, false])(
   },
 );
 
+test('what a button of an answer opens is not covered by the drawer', async () => {
+  const page = await openPage(demoFirm());
+  await open(page);
+  await say(page, '오늘 일정');
+  await page.locator('.ais-ev-item').first().click();
+  await page.locator('#evt-title').waitFor();
+  await page.locator('#ai-secretary-drawer').waitFor({ state: 'detached' });
+});
+
 test('a pop-out of the browser sends back what is typed into a card', async () => {
   const page = await openPage();
   await open(page);
