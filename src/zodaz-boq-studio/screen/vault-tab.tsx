@@ -28,11 +28,11 @@ async function mayReplaceProject(): Promise<boolean> {
   );
 }
 
-/** Reading waits for the disk; the records are taken up after that, as they then are. */
+/** Reading waits for the disk. Nothing is learned when another firm has opened the studio meanwhile. */
 async function importZodazXlsxFile(file: File, alsoLoadAsProject: boolean) {
   const workspace = openedWorkspace;
   const sheet = await openWorkbook(file);
-  if (workspace !== openedWorkspace) throw new Error('다른 회사 캘린더로 바뀌어 학습하지 않았습니다.');
+  if (workspace !== openedWorkspace) return undefined;
   const { project, ...added } = learnFromWorkbook(studio.masterDb, sheet, file.name, alsoLoadAsProject);
   saveMasterDb(studio.masterDb);
   if (project) openProject(project);
@@ -45,10 +45,11 @@ async function learnFrom(files: File[], isOpened: boolean, report: (text: string
   for (const file of files) {
     report(`⏳ [${file.name}] 분석 및 학습 중...`);
     try {
-      const { addedMat, addedUc } = await importZodazXlsxFile(file, isOpened);
+      const added = await importZodazXlsxFile(file, isOpened);
+      if (!added) return;
       read++;
-      materials += addedMat;
-      unitCosts += addedUc;
+      materials += added.addedMat;
+      unitCosts += added.addedUc;
     } catch (error) {
       toast(`❌ ${file.name} 읽기 오류: ${error instanceof Error ? error.message : error}`, 'error');
     }

@@ -1,7 +1,7 @@
 /** The bill of quantities and the summary of its sections. */
 import { type BoqCostResult, type BoqSectionSummary, typeOf } from '../model/engine';
 import type { BoqItem, SectionType } from '../model/types';
-import { costCells, formula, row, type SheetContent, subtotalCells, text, value } from './cells';
+import { costCells, formula, heightFor, row, type SheetContent, subtotalCells, text, value } from './cells';
 import type { RowsById } from './price-sheets';
 import { make13ColHeaderRows, type XlsxCell } from './sheet';
 
@@ -32,7 +32,7 @@ function itemRow(r: number, item: BoqItem, sources: string[], calc: BoqSectionSu
   ];
   return row(
     r,
-    18,
+    heightFor(18, [item.name, 28], [item.spec, 22]),
     [
       text(1, item.name, 8),
       text(2, item.spec, 8),
@@ -122,7 +122,7 @@ export function summarySheet(
   rows.push(
     row(
       5,
-      20,
+      heightFor(20, [`01  ${title}`, 32]),
       [
         text(1, `01  ${title}`, 8),
         text(3, '', 9),

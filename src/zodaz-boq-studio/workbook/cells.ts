@@ -58,6 +58,21 @@ export function subtotalCells(
   ];
 }
 
+const LINE_HEIGHT = 12.5;
+/** Of a column's width, which is given in digits. */
+const SYLLABLE = 1.8;
+
+const linesOf = (content: string, width: number) =>
+  content.length * SYLLABLE <= width
+    ? 1
+    : Math.ceil([...content].reduce((sum, each) => sum + (each > '\u1100' ? SYLLABLE : 1), 0) / width);
+
+/** The usual height, or room for all lines of the row's longest text. Each text comes with its column's width. */
+export function heightFor(usual: number, ...texts: readonly [content: unknown, width: number][]): number {
+  const lines = Math.max(...texts.map(([content, width]) => linesOf(String(content ?? ''), width)));
+  return lines > 1 ? lines * LINE_HEIGHT : usual;
+}
+
 export const row = (r: number, ht: number, cells: XlsxCell[], filler = 0, columns = 13): XlsxRow => ({
   r,
   ht,

@@ -2,7 +2,7 @@
 import { isExpenseTransfer, rollUp } from '../model/engine';
 import { num, trunc } from '../model/numbers';
 import type { BoqComponent, BoqMasterDb, BoqMaterial, BoqUnitCost } from '../model/types';
-import { costCells, formula, row, type SheetContent, subtotalCells, text, value } from './cells';
+import { costCells, formula, heightFor, row, type SheetContent, subtotalCells, text, value } from './cells';
 import { headRow, make13ColHeaderRows, titleRows, type XlsxCell, type XlsxRow } from './sheet';
 
 const FIRST_ROW = 5;
@@ -15,7 +15,7 @@ export type RowsById = ReadonlyMap<string, number>;
 
 export function comparisonSheet(materials: readonly BoqMaterial[], subtitle: string): SheetContent {
   const rows = materials.map((material, index) =>
-    row(FIRST_ROW + index, 18, [
+    row(FIRST_ROW + index, heightFor(18, [material.name, 24], [material.spec, 24]), [
       text(1, material.code || material.id, 9),
       text(2, material.name, 8),
       text(3, material.spec, 8),
@@ -105,7 +105,7 @@ function componentRow(
   const replaced = new Set(transfer.map(({ c }) => c));
   return row(
     r,
-    18,
+    heightFor(18, [component.name, 28], [component.spec, 22]),
     [
       text(1, component.name, 8),
       text(2, component.spec, 8),
@@ -173,7 +173,7 @@ export function analysisSheets(db: BoqMasterDb, materialRows: RowsById, subtitle
       blocks.rows.push(
         row(
           next,
-          20,
+          heightFor(20, [`▣ ${unitCost.name ?? ''}`, 28], [unitCost.spec, 22]),
           [
             text(1, `▣ ${unitCost.name ?? ''}`, 25),
             text(2, unitCost.spec, 25),
@@ -195,7 +195,7 @@ export function analysisSheets(db: BoqMasterDb, materialRows: RowsById, subtitle
     list.rows.push(
       row(
         r,
-        18,
+        heightFor(18, [unitCost.name, 30], [unitCost.spec, 26]),
         [
           text(1, unitCost.code || unitCost.id, 9),
           text(2, unitCost.name, 8),

@@ -4,7 +4,7 @@ import { num } from '../model/numbers';
 import { DEFAULT_COMPANY } from '../model/projects';
 import type { BoqProject, FixableLine, SectionType } from '../model/types';
 import { yearAndMonth } from '../print/texts';
-import { formula, row, type SheetContent, text, value } from './cells';
+import { formula, heightFor, row, type SheetContent, text, value } from './cells';
 import { headRow, type XlsxRow } from './sheet';
 
 interface CostLine {
@@ -30,7 +30,7 @@ export function makeCostLine(r: number, line: CostLine, merges: string[]): XlsxR
   const asRate = fixed ? 19 : 14;
   return row(
     r,
-    17.5,
+    heightFor(17.5, [name, 20]),
     [
       text(1, name, asText),
       text(3, unit, asCentred),

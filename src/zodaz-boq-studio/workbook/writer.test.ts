@@ -1,5 +1,6 @@
 import { read } from '@e965/xlsx';
 import { expect, test } from 'vitest';
+import { heightFor } from './cells';
 import { buildXlsxPackageEntries } from './package';
 import { colLetter, make13ColHeaderRows, makeSheetXml } from './sheet';
 import { buildZodazStylesXml } from './styles';
@@ -61,4 +62,9 @@ test('a theme colours the heads, the fills and the thin lines, and nothing else'
   expect(styles.match(/FF374151/g)).toHaveLength(10);
   expect(styles).toContain('<color rgb="FF111827"/>');
   expect(styles).toContain('<bottom style="double"><color rgb="FF000000"/></bottom>');
+});
+
+test('a name that takes several lines has room for them', () => {
+  const name = '천장 경량철골틀 및 석고보드 2겹 마감';
+  expect([heightFor(18, ['바닥 보양', 28], [undefined, 22]), heightFor(18, [name, 28])]).toEqual([18, 25]);
 });
