@@ -10,6 +10,7 @@ import { state } from '../../core/state';
 import { priceEventDocument } from '../../quotes/items/event-quote';
 import type { DocMode } from '../reading/document';
 import { BLANK_FORM, collectCurrentOcrFormResult, type OcrForm, totalsOfItems } from '../studio/form';
+import { ocrDraft } from '../studio/state';
 import { billOf } from './giro';
 import { entryOf } from './statements';
 import { quoteTermsOf } from './vat-mode';
@@ -25,6 +26,7 @@ function save(form: Partial<OcrForm>, isSales = false) {
 }
 
 beforeEach(() => {
+  ocrDraft.reset();
   state.clients = [
     aClient({ client_name: '면세상사', memo: '[세금: no_vat]' }),
     aClient({ client_name: '옛거래처', biz_no: '135-00-24685', notes: '단골', phone: '02-1', grade: 'vip' }),
@@ -89,6 +91,16 @@ test("a sale keeps what an old client record says, and the firm's own account ou
   expect(client).toMatchObject({ bizNumber: '135-00-24685', phone: '02-1', grade: 'vip' });
   expect(client.memo).toContain('단골');
   expect(getVendorExtraMeta('옛거래처').bankAccount).toBe('');
+});
+
+test('what an engine reads replaces no stored detail, what the user writes does', () => {
+  const read = { vendorName: '옛거래처', ceoName: '김에시', phone: '02-7', total: 11_000 };
+  ocrDraft.set(read, 'document');
+  save(read);
+  expect(readClient(findClient('옛거래처'))).toMatchObject({ manager: '김에시', phone: '02-1' });
+  ocrDraft.set({ phone: '02-2' });
+  save({ ...read, ceoName: '김예시', phone: '02-2' });
+  expect(readClient(findClient('옛거래처'))).toMatchObject({ manager: '김에시', phone: '02-2' });
 });
 
 test.each<[string, Partial<OcrForm>, ReturnType<typeof totalsOfItems>]>([
