@@ -8,7 +8,7 @@ import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { closeModal, observable, readPictures, showModal } from '../../ui';
+import { closeModal, confirmAction, observable, readPictures, showModal } from '../../ui';
 import { nextDefaultStage, PHOTO_REPORT_MODAL, type PhotoReportItem, photosOf, reportDraft } from './report';
 
 const LARGEST_SIDE = 1600;
@@ -17,9 +17,26 @@ const QUALITY = 0.86;
 /** Photos that are being read now. */
 export const unreadPhotos = observable(0);
 
-const setPhotos = (prPhotos: PhotoReportItem[]) => reportDraft.set({ prPhotos });
-
 const FROM_JOB = 'job';
+const setPhotos = (prPhotos: PhotoReportItem[], origin?: typeof FROM_JOB) =>
+  reportDraft.set({ prPhotos }, origin);
+
+/** Asks when the user has added, sorted or described some of the present photos. */
+async function replacePhotos(images: readonly string[]): Promise<boolean> {
+  const { length } = reportDraft.get().prPhotos;
+  const isAgreed =
+    !length ||
+    reportDraft.originOf('prPhotos') !== 'user' ||
+    (await confirmAction({
+      text: `일정 사진 ${images.length}장을 불러오면 지금 올린 사진 ${length}장이 지워집니다. 불러올까요?`,
+      confirmLabel: '일정 사진 불러오기',
+      cancelLabel: '지금 사진 유지',
+      danger: true,
+    }));
+  if (isAgreed) setPhotos(photosOf(images), FROM_JOB);
+  return isAgreed;
+}
+
 const factsOf = (event: CalendarEvent) => ({
   client: event.client_name ?? '',
   project: titleWithoutTag(event.title ?? ''),
@@ -30,45 +47,44 @@ const factsOf = (event: CalendarEvent) => ({
 /** How many photos the job had when they came into the report. */
 let photosOfJob = 0;
 
-export const onSelectPhotoReportEvent = command('onSelectPhotoReportEvent', (eventId: string): void => {
-  const event = findRow('cal_events', eventId);
-  reportDraft.set({ eventId });
-  if (!event || !canViewEvent(event)) return;
-  reportDraft.set(factsOf(event), FROM_JOB);
-  const images = getEventImages(event);
-  photosOfJob = images.length;
-  if (images.length) setPhotos(photosOf(images));
-  showToast(
-    images.length
-      ? `📸 일정 정보와 첨부 사진 ${images.length}장을 자동으로 불러왔습니다!`
-      : '📅 일정 정보를 불러왔습니다. 이제 현장 사진을 추가해 주세요.',
-    images.length ? 'success' : 'info',
-  );
-});
-
-export const openPhotoReportModal = command('openPhotoReportModal', (eventId: string = ''): void => {
-  const report = reportDraft.get();
-  if (!report.date) reportDraft.set({ date: today() });
-  const event = eventId === report.eventId ? findRow('cal_events', eventId) : undefined;
-  // The report of this job is being written: its order and captions stay as long as the job has the same photos.
-  if (event && report.prPhotos.length && getEventImages(event).length === photosOfJob) {
-    reportDraft.autofill(FROM_JOB, factsOf(event));
-  } else {
+export const onSelectPhotoReportEvent = command(
+  'onSelectPhotoReportEvent',
+  async (eventId: string): Promise<void> => {
+    const event = findRow('cal_events', eventId);
     reportDraft.set({ eventId });
-    if (eventId) onSelectPhotoReportEvent(eventId);
-  }
-  showModal(PHOTO_REPORT_MODAL);
-});
+    if (!event || !canViewEvent(event)) return;
+    reportDraft.set(factsOf(event), FROM_JOB);
+    const images = getEventImages(event);
+    photosOfJob = images.length;
+    if (!images.length) showToast('📅 일정 정보를 불러왔습니다. 이제 현장 사진을 추가해 주세요.', 'info');
+    else if (await replacePhotos(images))
+      showToast(`📸 일정 정보와 첨부 사진 ${images.length}장을 자동으로 불러왔습니다!`, 'success');
+  },
+);
+
+export const openPhotoReportModal = command(
+  'openPhotoReportModal',
+  async (eventId: string = ''): Promise<void> => {
+    showModal(PHOTO_REPORT_MODAL);
+    const report = reportDraft.get();
+    if (!report.date) reportDraft.set({ date: today() });
+    const event = eventId === report.eventId ? findRow('cal_events', eventId) : undefined;
+    // The report of this job is being written: its order and captions stay as long as the job has the same photos.
+    if (event && report.prPhotos.length && getEventImages(event).length === photosOfJob) {
+      reportDraft.autofill(FROM_JOB, factsOf(event));
+      return;
+    }
+    reportDraft.set({ eventId });
+    if (eventId) await onSelectPhotoReportEvent(eventId);
+  },
+);
 
 export const closePhotoReportModal = command('closePhotoReportModal', () => closeModal(PHOTO_REPORT_MODAL));
 
-export const openPhotoReportFromCurrentEvent = command('openPhotoReportFromCurrentEvent', (): void => {
+export const openPhotoReportFromCurrentEvent = command('openPhotoReportFromCurrentEvent', async () => {
   const form = eventDraft.get();
-  if (form.id) {
-    openPhotoReportModal(form.id);
-    return;
-  }
-  openPhotoReportModal();
+  await openPhotoReportModal(form.id);
+  if (form.id) return;
   const { date, client, project, location } = reportDraft.get();
   reportDraft.set({
     client: form.client.trim() || client,
@@ -76,7 +92,7 @@ export const openPhotoReportFromCurrentEvent = command('openPhotoReportFromCurre
     date: form.startDate || date,
     location: form.location.trim() || location,
   });
-  if (form.images.length) setPhotos(photosOf(form.images));
+  if (form.images.length) await replacePhotos(form.images);
 });
 
 export const resetPhotoReportForm = command('resetPhotoReportForm', () =>

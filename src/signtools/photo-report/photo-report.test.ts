@@ -92,6 +92,10 @@ test('a job fills the report; one without photos keeps those that are there', as
   await run(page, 'openPhotoReportModal', withPhotos.id);
   expect(await page.getByLabel('사진 설명').first().inputValue()).toBe('낡은 어닝');
   expect(await page.inputValue('#pr-location')).toBe('후문');
+  await page.selectOption('#pr-event-select', '');
+  await page.selectOption('#pr-event-select', withPhotos.id);
+  await page.getByText('지금 사진 유지').click();
+  expect(await page.getByLabel('사진 설명').first().inputValue()).toBe('낡은 어닝');
 });
 
 test('the form of a new job hands its photos to the report', async () => {

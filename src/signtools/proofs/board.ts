@@ -101,12 +101,13 @@ export async function replaceDrafts(
   const pictures = await Promise.all(drafts.map(({ source }) => readCardPicture(source)));
   const read = drafts.flatMap((fields, i) => (pictures[i] ? [{ fields, picture: pictures[i] }] : []));
   if (!read.length || !isWanted()) return 0;
-  dpsState.set({
-    items: read.map(({ fields, picture }, position) => newDraft(picture, position, fields)),
-    layoutId: layoutFor(read.length, dpsState.get().layoutId),
-  });
+  const items = read.map(({ fields, picture }, position) => newDraft(picture, position, fields));
+  dpsState.set({ items, layoutId: layoutFor(read.length, dpsState.get().layoutId) }, 'loaded');
   return read.length;
 }
+
+/** How many drafts the user has added or described. */
+export const ownDrafts = () => (dpsState.originOf('items') === 'user' ? dpsState.get().items.length : 0);
 
 export const updateDpsItemField = command(
   'updateDpsItemField',

@@ -94,6 +94,11 @@ test('drafts from files are approved on the job that they belong to', async () =
   expect(await page.locator('#dps-layout-grid .active').innerText()).toContain('A안 vs B안');
 
   await page.selectOption('#dps-event-link-select', job.id);
+  await page.getByText('지금 시안 유지').click();
+  expect(await valuesOf(page, '시안 이름')).toHaveLength(2);
+  await page.selectOption('#dps-event-link-select', '');
+  await page.selectOption('#dps-event-link-select', job.id);
+  await page.click('#app-confirm-ok');
   await page.getByText('첨부 이미지 1장과 품목 정보').waitFor();
   expect(await toastsOn(page)).toContainEqual(
     expect.stringContaining('시안 이미지 1장을 불러오지 못했습니다'),

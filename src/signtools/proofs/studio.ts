@@ -11,12 +11,19 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
-import { closeModal, showModal } from '../../ui';
+import { closeModal, confirmAction, showModal } from '../../ui';
 import { forgetCardPictures } from '../drawing/pictures';
 import { clientOf } from '../measuring/event-photos';
 import { getMesuroBridge } from '../measuring/frame';
 import type { ExternalProofDraft, ProofProjectMeta } from '../measuring/outside-slots';
-import { appendDpsDraftItem, dpsState, PROOF_MODAL, replaceDrafts, selectDpsLayout } from './board';
+import {
+  appendDpsDraftItem,
+  dpsState,
+  ownDrafts,
+  PROOF_MODAL,
+  replaceDrafts,
+  selectDpsLayout,
+} from './board';
 import { extractAutoSpecFromFilename } from './dimensions';
 
 /** The job that the proof is for. */
@@ -61,6 +68,17 @@ export const onDpsEventLinkChanged = command(
     });
     const drafts = draftsOf(event);
     if (!drafts.length) return;
+    // The finished card is saved into the linked job, so a job is often chosen last.
+    const own = ownDrafts();
+    const isAgreed =
+      !own ||
+      (await confirmAction({
+        text: `일정 사진 ${drafts.length}장을 불러오면 지금 등록한 시안 ${own}컷이 지워집니다. 불러올까요?`,
+        confirmLabel: '일정 사진 불러오기',
+        cancelLabel: '지금 시안 유지',
+        danger: true,
+      }));
+    if (!isAgreed) return;
     // Another job may have been chosen while the pictures were on their way.
     const isWanted = () => dpsState.get().linkedEventId === linkedEventId;
     const count = await replaceDrafts(drafts, isWanted);
