@@ -37,7 +37,7 @@ const ADDS = anyOf('추가, 등록, 반영, 기장, 입력, 넣어, 올려, 달�
  */
 const UNREADABLE = /반품|환불|차감|갚|예정|(?<![\d가-힣])-\s*\d/;
 const ASKS = new RegExp(
-  `${anyOf('알려, 얼마, 보여, 조회, 열어, 띄워, 안 한, 안 됐, 없는데, 확인, 목록, 리스트, 견적').source}|왜\\s`,
+  `${anyOf('알려, 얼마, 보여, 조회, 열어, 띄워, 안 한, 안 됐, 안 됨, 없는데, 확인, 목록, 리스트, 견적').source}|왜\\s`,
 );
 
 const OFF_CALENDAR_PHRASE = /달력\s*에?\s*(?:일정\s*(?:으로)?)?\s*(?:등록하지|넣지|올리지|추가하지)\s*말고/g;
@@ -70,7 +70,10 @@ const isAboutOldEntry = (text: string) => NO_NEW_ENTRY.test(text.replace(OFF_CAL
 /** Money that came or went, or a sale, told without an order: 20만원 입금됐어, 현수막 5만원 매출. */
 const TELLS =
   /(?:(?:입금|수금|송금|지급|이체|완납)\s*(?:(?:됐|되었|했|받았)(?:어요?|음|다|대|네|습니다)|완료|됨|함)?|(?:들어왔|받았|보냈|샀)(?:어요?|음|다|대|네|습니다)|들어옴|받음|보냄|매출|매입|외상|입고|출고|납품)[.!]*$/;
-const tells = (rest: string) => TELLS.test(squeeze(blankOut(withoutName(rest), ...AMOUNT_WORDS)));
+const tells = (rest: string) => {
+  const words = squeeze(blankOut(withoutName(rest), ...AMOUNT_WORDS));
+  return TELLS.test(words) || (/^(?:매출|매입|외상)\s\S+$/.test(words) && !CHANGES.test(words));
+};
 
 /** A sentence that ends so tells of money and not of a sale, unless it names one. */
 const endsInMoney = (verbs: string) => `^(?!.*(?:매출|출고|납품)).*(?:${verbs})\\S*[.!]*$`;
@@ -137,11 +140,11 @@ const LAST_VERB = new RegExp(`${ORDERS.source}|해줘\\s*[.!?]*$`);
 const TOLD =
   /(?<=^|\s)(?:돈\s*)?(?:받았|받음|송금했|송금함|송금|이체했|이체함|이체|보냈|보냄|들어왔|들어옴|샀|납품했|출고했|입고했|됐|되었|했)(?:어요|어|음|다|대|네|습니다)?(?=\s|$)/g;
 const FILLERS =
-  /(?<=^|\s)(?:의|에|에서|에만|한테|에게|꺼|을|를|이|가|으로|로|통장으로|좀|바로|그냥|만|각각?|완료|됨|함|등록:?|,|\(주\))(?=\s|$)/g;
+  /(?<=^|\s)(?:의|에|에서|에만|한테|에게|꺼|을|를|이|가|으로|로|통장으로|좀|또|더|바로|그냥|만|님|사장님|대표님|각각?|완료|됨|함|등록:?|,|\(주\))(?=\s|$)/g;
 
 function itemOf(rest: string): string {
   const left = squeeze(blankOut(withoutName(rest), ...NOT_THE_ITEM));
-  return squeeze(blankOut(left, LAST_VERB, TOLD, FILLERS));
+  return squeeze(blankOut(left, LAST_VERB, TOLD, FILLERS)).replace(/^[,\s]+|[,\s]+$/g, '');
 }
 
 function quantityOf(item: string, isPerPiece: boolean): number {
@@ -157,7 +160,11 @@ const PER_PIECE =
   /(\d+)\s*(?:개|장|매|대|벌|세트)?\s*[*×x]\s*(?=[\d,.]+\s*[만천]?\s*원)|(?:개|장|매|대|벌|세트|건|평|미터|m)\s*당|각각?\s*\d|한\s*(?:개|장|대)에|(?:원|만)\s*(?:씩|짜리|[*×x]\s*(\d+))/i;
 
 /** 12만원 3장 may be the price of one or of all. */
-const COUNTED_AFTER = /(?:원|만)에?\s*(?!1\D)\d+\s*(?:개|장|매|ea|세트|대|벌)/i;
+const COUNTED_AFTER = /(?:원|만)에?\s*(?!1\D)\d+\s*(?:개|장|매|ea|세트|대|벌|건)/i;
+
+/** It may stand in the books already, or be about something else than money that has moved. */
+const DOUBTFUL =
+  /잘못|중복|이미|다시|누가|말고|대신|제외|요청|매[달월주]|계약금|세금계산서|(?<![가-힣])(?:두|세|\d)\s*번/;
 
 /**
  * Whether a text leaves no doubt about the sum and the kind of an entry. The sum may be that of one piece, and a sale
@@ -165,7 +172,8 @@ const COUNTED_AFTER = /(?:원|만)에?\s*(?!1\D)\d+\s*(?:개|장|매|ea|세트|�
  */
 export function isPlainEntry(text: string, type: EntryType): boolean {
   if (countAmounts(text) !== 1) return false;
-  if ([PER_PIECE, COUNTED_AFTER, UNREADABLE].some((doubt) => doubt.test(text))) return false;
+  const words = blankOut(text, OFF_CALENDAR_PHRASE);
+  if ([PER_PIECE, COUNTED_AFTER, UNREADABLE, DOUBTFUL].some((doubt) => doubt.test(words))) return false;
   if (type === 'collection') return RECEIVED.test(text) && !/(?<!외상\s*)매출|출고|납품/.test(text);
   if (type === 'payment') return !/(?<!외상\s*)매입|입고/.test(text);
   if (type.startsWith('prepaid')) return true;
