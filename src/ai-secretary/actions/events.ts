@@ -195,11 +195,11 @@ export async function applyUpdateToEv({
   const { start_date, end_date, start_time, end_time, all_day, title, is_done } = event;
   const before = { start_date, end_date, start_time, end_time, all_day, title, is_done: Boolean(is_done) };
   const { change, told } = changeOf(event, order);
-  if (change.start_date && isRecurring(event)) {
+  if ((change.start_date || change.start_time) && isRecurring(event)) {
     say('cal', [
       paragraph([
         bold(event.title),
-        '은(는) 반복 일정이라 날짜를 옮기면 모든 회차가 함께 바뀝니다. 일정 창에서 직접 정해 주세요.',
+        '은(는) 반복 일정이라 날짜나 시각을 바꾸면 모든 회차가 함께 바뀝니다. 일정 창에서 직접 정해 주세요.',
       ]),
       buttons({ label: '✏️ 상세 열기', action: 'openEvent', args: { id } }),
     ]);

@@ -8,6 +8,7 @@ import {
   parseKoreanTimeFromText,
   TIME_WORDS,
 } from './dates';
+import { VAT_WORDS, vatModeOf } from './ledger-orders';
 import { isOffCalendar, OPENS_WINDOW, type Reading } from './reading';
 import { anyOf, blankOut, endsWith, showName, squeeze } from './words';
 
@@ -56,10 +57,15 @@ const DELETE_WORDS = orderWords(
   '좀',
 );
 
+const NO_JOB =
+  /매출|매입|미수|미지급|외상|선금|선입|입금|수금|지급|거래|원장|장부|견적|명세|계산서|메모|포스트잇|기억|예약|발송|\d\s*원|만\s*원/;
+
 export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
   const { text } = reading;
-  if (!isAboutEvent(reading) || !DELETES.test(text) || /예약\s*발송|완료\s*(?:처리\s*)?취소/.test(text))
-    return undefined;
+  // 행복약국 썬팅 취소
+  const isPartysJob = reading.party.name !== '' && !NO_JOB.test(reading.rest);
+  if (!(isAboutEvent(reading) || isPartysJob) || !DELETES.test(text)) return undefined;
+  if (/예약\s*발송|완료\s*(?:처리\s*)?취소/.test(text)) return undefined;
   return intent('delete_event', { date: dateIfNamed(reading), ...targetOf(reading, DELETE_WORDS) });
 }
 
@@ -152,7 +158,8 @@ function titleOf({ rest, party }: Reading, amountWords: readonly RegExp[]): stri
   const withoutFacts = blankOut(
     rest,
     new RegExp(`(?:${DATE_WORDS.source})(?:에|까지|으로|로)?(?=\\s|$|[^가-힣])|${DATE_WORDS.source}`, 'g'),
-    new RegExp(`(?:${TIME_WORDS.source})(?:에|으로|로)?(?=\\s|$)|${TIME_WORDS.source}`, 'g'),
+    new RegExp(`(?:${TIME_WORDS.source})(?:에서?|으로|로|부터|까지|쯤)?(?=\\s|$)|${TIME_WORDS.source}`, 'g'),
+    VAT_WORDS,
     ...amountWords,
   );
   const withoutOrder = squeeze(withoutFacts)
@@ -192,7 +199,9 @@ export function readNewEvent(reading: Reading): ParsedIntent | undefined {
   }
   const time = parseKoreanTimeFromText(rest);
   const isReminder = isMoneyDay(rest);
-  const amount = isReminder ? 0 : parseKoreanAmountFromText(rest);
+  const said = isReminder ? 0 : parseKoreanAmountFromText(rest);
+  // What the client owes holds the VAT.
+  const amount = vatModeOf(rest) === 'exclusive' ? Math.round(said * 1.1) : said;
   return intent(
     'create_event',
     {

@@ -166,7 +166,8 @@ const scheduleMail: Rule = ({ text, party: { name }, isExplicitScheduleCreate, i
 
 const POSTIT = /포스트잇|메모/;
 const POSTIT_HEAD = /^(?:포스트잇|메모)(?:에|\s*(?:적어|써|해)\s*줘)?[\s:,]+/;
-/** 메모 갈바 5장 주문 */
+/** 메모 갈바 5장 주문, 내일 하늘카페 전화 메모 */
+const MEMO_END = /(?<=\S\s+\S+)\s+(?:포스트잇|메모)[.!]*$/;
 const BARE_MEMO =
   /^(?:포스트잇|메모)[\s:,]+(?!.*(?:있|알려|리스트|열어|지워|삭제|완료|떼|어떻게|방법|사용법|\?\s*$))/;
 const POSTIT_ORDER =
@@ -174,9 +175,14 @@ const POSTIT_ORDER =
 
 const writeMemo: Rule = ({ text, isExplicitScheduleCreate }) => {
   if (isExplicitScheduleCreate || !POSTIT.test(text)) return undefined;
-  if (!anyOf('적어, 등록, 추가, 남겨, 써줘, 해줘').test(text) && !BARE_MEMO.test(text)) return undefined;
+  if (
+    !anyOf('적어, 등록, 추가, 남겨, 써줘, 해줘').test(text) &&
+    !BARE_MEMO.test(text) &&
+    !MEMO_END.test(text)
+  )
+    return undefined;
   if (anyOf('보여, 뭐, 목록, 확인, 조회').test(text)) return undefined;
-  const title = text.replace(POSTIT_HEAD, '').replace(POSTIT_ORDER, '').trim();
+  const title = text.replace(POSTIT_HEAD, '').replace(POSTIT_ORDER, '').replace(MEMO_END, '').trim();
   return (
     title.length >= 2 && intent('create_memo', { title }, '📌 아래 내용으로 공용 포스트잇 메모를 등록할까요?')
   );
@@ -206,6 +212,7 @@ const PARTY_MONEY = anyOf('미수, 미지급, 잔액, 잔금, 매출');
 const contact: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =>
   Boolean(name) &&
   !isAnalyticalOrCreative &&
+  !anyOf('바꿔, 변경, 수정, 등록, 추가, 저장').test(text) &&
   anyOf('전화, 전번, 연락처, 번호, 이메일, 메일 주소, 주소, 위치, 담당자, 사업자').test(text) &&
   intent('query_contact', { vendorName: name }, `📞 [${name}] 거래처 연락처 정보입니다.`);
 
@@ -225,6 +232,7 @@ function monthAsked(text: string, today: string): string {
   return `${Number(today.slice(0, 4)) - Number(isLastYear)}-${String(named).padStart(2, '0')}`;
 }
 
+const PRINTS = anyOf('띄워, 보여, 열어, 뽑아, 출력, pdf, 인쇄, 미리보기', 'i');
 const PAPERS = anyOf('거래명세, 명세표, 명세서, 청구서, 원장');
 /** The assistant's papers are those of this month. */
 const isThisMonth = (text: string, today: string) =>
@@ -234,7 +242,7 @@ const partyDocument: Rule = ({ text, party: { name }, today }) =>
   Boolean(name) &&
   PAPERS.test(text) &&
   isThisMonth(text, today) &&
-  anyOf('띄워, 보여, 열어, 뽑아, 출력, pdf, 인쇄, 미리보기', 'i').test(text) &&
+  PRINTS.test(text) &&
   intent(
     'open_statement',
     { vendorName: name, docType: docTypeOf(text) },
@@ -244,8 +252,8 @@ const partyDocument: Rule = ({ text, party: { name }, today }) =>
 /** In the ledger, where every month stands. */
 const partyLedger: Rule = ({ text, party: { name } }) =>
   Boolean(name) &&
-  (PAPERS.test(text) || anyOf('거래 내역, 장부').test(text)) &&
-  SHOWS.test(text) &&
+  (/(?:원장|장부|거래\s*내역)[.!?]*$/.test(text) ||
+    (anyOf('거래명세, 명세표, 명세서, 청구서, 원장, 거래 내역, 장부').test(text) && PRINTS.test(text))) &&
   intent('open_modal', { modalKey: 'sales', vendorName: name }, '📒 매출 · 미수 거래처 원장을 열어드립니다.');
 
 const partySchedule: Rule = ({ text, rest, party: { name }, today, isAnalyticalOrCreative }) => {
