@@ -126,6 +126,27 @@ test('a known client fills only the empty fields, and keeps one spelling and one
   ]);
 });
 
+test('a job that moves to another client takes neither number nor address of the first one along', async () => {
+  const known = { contact_phone: '02-222', location: '을지로', biz_number: '222-22-22222' };
+  const page = await openPage({
+    clients: [aClient({ client_name: '금강건설', ...known }), aClient({ biz_number: '111-11-11111' })],
+  });
+  await run(page, 'openEventModal');
+  const fields = { title: '어닝 교체', client: '하늘카페', phone: '010-111', location: '마포구' };
+  for (const [name, text] of Object.entries(fields)) await page.fill(`#evt-${name}`, text);
+  const [job] = await save(page);
+  await run(page, 'openEventModal', job!.id);
+  await page.fill('#evt-client', '금강');
+  await page.fill('#evt-client', '하늘카페');
+  expect(await page.inputValue('#evt-client-bizno')).toBe('111-11-11111');
+  await page.fill('#evt-client', '금강건설');
+  expect(await save(page)).toMatchObject([
+    { client_name: '금강건설', location: '마포구', quote_data: { clientBizNo: '222-22-22222' } },
+  ]);
+  const record = (await rowsOn(page, 'clients')).find(({ client_name }) => client_name === '금강건설');
+  expect(record).toMatchObject(known);
+});
+
 test('a refused save keeps the form; a viewer may save it as a personal event', async () => {
   const page = await openPage({ role: 'viewer' });
   await page.keyboard.press('Alt+KeyN');

@@ -44,9 +44,19 @@ export const applyClientAutoFill = command('applyClientAutoFill', (client: strin
   const { name, exists } = resolveCanonicalVendorName(client ?? '');
   const before = eventDraft.get();
   const fields = ['location', 'phone', 'workFolder', ...BUSINESS_FIELDS] as const;
-  // What was filled in for another client, such as one whose name this one begins with, must not stay.
-  const filled = fields.filter((field) => eventDraft.originOf(field) === 'client-directory');
-  eventDraft.set(Object.fromEntries(filled.map((field) => [field, ''])), 'client-directory');
+  const opened = openedForm.get();
+  const isOther = name !== opened.client.trim();
+  // What was filled in for another client, such as one whose name this one begins with, must not stay. The job's own
+  // address and phone do, whoever pays for it.
+  const filled = fields.filter((field) => {
+    const origin = eventDraft.originOf(field);
+    const isOfOpened = isOther && origin === 'initial' && BUSINESS_FIELDS.some((each) => each === field);
+    return isOfOpened || origin === 'client-directory';
+  });
+  eventDraft.set(
+    Object.fromEntries(filled.map((field) => [field, isOther ? '' : opened[field]])),
+    'client-directory',
+  );
   const facts = exists ? missingClientFacts(name, fields) : {};
   eventDraft.set(facts, 'client-directory');
   if (fields.every((field) => !facts[field] || facts[field] === before[field])) return;

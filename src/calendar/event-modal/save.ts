@@ -22,23 +22,29 @@ import { chosenStagesOf } from './pipeline';
 import { filesAreRead, isReadingFiles } from './reading';
 import { recordOf } from './record';
 
-/** The client's record with what the event says about it; none when the directory knows it all. */
-function clientRecordsOf(event: CalendarEvent): ClientRecord[] {
+/**
+ * The client's record with what the event says about it; none when the directory knows it all. Address and phone of a
+ * job that had another client tell nothing about this one, unless they were typed now.
+ */
+function clientRecordsOf(event: CalendarEvent, before: CalendarEvent | undefined): ClientRecord[] {
   const name = event.client_name;
   // A bill's issuer is no client.
   if (!name || isGiroBillEvent(event)) return [];
   const stored = findClient(name);
   const isNewSalesClient = !stored && Number(event.amount) > 0 && event.payment_status !== 'expense';
   const quote = getEventQuoteData(event);
+  const isMoved = Boolean(before?.client_name) && before?.client_name !== name;
+  const ofSite = (field: 'phone' | 'location' | 'workFolder', value: string | undefined) =>
+    isMoved && eventDraft.originOf(field) === 'initial' ? undefined : value || undefined;
   const fields = {
     name,
     manager: quote.clientManager || undefined,
-    phone: event.contact_phone || undefined,
+    phone: ofSite('phone', event.contact_phone),
     bizNumber: quote.clientBizNo || undefined,
     email: quote.clientEmail || undefined,
     bizType: quote.clientBizType || undefined,
-    location: event.location || undefined,
-    workFolder: event.work_folder || undefined,
+    location: ofSite('location', event.location),
+    workFolder: ofSite('workFolder', event.work_folder),
     memo: isNewSalesClient
       ? `[매출거래처] [장부번호:${getNextErpPartyCode()}] [결제장부:외상매출]`
       : undefined,
@@ -89,7 +95,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const event = eventToStore(draft, stored);
   const stages = draft.createsPipeline ? chosenStagesOf(event) : [];
   const saving = commitRows(
-    { cal_events: [...saveWithSettlement(event), ...stages], cal_clients: clientRecordsOf(event) },
+    { cal_events: [...saveWithSettlement(event), ...stages], cal_clients: clientRecordsOf(event, stored) },
     { audit: event.title },
   );
   closeModal(EVENT_MODAL);

@@ -4,6 +4,7 @@ import { readClient } from '../../books/party/client-record';
 import { buildClientRecord } from '../../books/party/clients';
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { findClient } from '../../books/party/master';
+import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
 import { commitRows } from '../../core/rows';
@@ -57,18 +58,32 @@ export function recipientOf(event: CalendarEvent, client = event.client_name?.tr
   };
 }
 
+/** The document with the client that it was loaded with. */
+let loaded = studioDraft.get();
+studioDraft.on(({ keys, origin }) => {
+  if (origin === 'initial' && keys.includes('client')) loaded = studioDraft.get();
+});
+
+/** A job's address is where the work is done, whoever pays for it. */
+const isSiteOfJob = (key: keyof Details) => key === 'location' && studioDraft.get().eventId !== '';
+
 export const onQsmClientInput = command(
   'onQsmClientInput',
   (typed: string, forceOverwrite: boolean = false): void => {
-    const name = typed?.trim();
+    const { name } = resolveParty(typed ?? '');
     if (!name) return;
     const form = studioDraft.get();
+    const isOther = name !== loaded.client;
     const known = knownDetails(name);
+    if (!isOther) for (const key of DETAILS) known[key] = loaded[key] || known[key];
     // What was filled in for another client, such as one whose name this one begins with, must not stay.
+    const isOfOther = (key: keyof Details) => {
+      const origin = studioDraft.originOf(key);
+      return origin === DIRECTORY || (isOther && origin === 'initial' && !isSiteOfJob(key));
+    };
     const keys = DETAILS.filter(
       (key) =>
-        known[key] !== form[key] &&
-        (studioDraft.originOf(key) === DIRECTORY || (known[key] && (forceOverwrite || !form[key].trim()))),
+        known[key] !== form[key] && (isOfOther(key) || (known[key] && (forceOverwrite || !form[key].trim()))),
     );
     studioDraft.set(Object.fromEntries(keys.map((key) => [key, known[key]])), DIRECTORY);
     if (keys.some((key) => known[key]))
@@ -80,6 +95,10 @@ export const onQsmClientInput = command(
 export function clientRecordsOf(recipient: Recipient): ClientRecord[] {
   if (!recipient.client) return [];
   const stored = findClient(recipient.client);
+  const isOfFirstClient =
+    isSiteOfJob('location') &&
+    studioDraft.originOf('location') === 'initial' &&
+    recipient.client !== loaded.client;
   const record = buildClientRecord({
     name: recipient.client,
     bizNumber: recipient.clientBizNo || undefined,
@@ -87,7 +106,7 @@ export function clientRecordsOf(recipient: Recipient): ClientRecord[] {
     email: recipient.clientEmail || undefined,
     bizType: recipient.clientBizType || undefined,
     phone: recipient.phone || undefined,
-    location: recipient.location || undefined,
+    location: isOfFirstClient ? undefined : recipient.location || undefined,
   });
   return stored && sameValue(readClient(stored), readClient(record)) ? [] : [record];
 }

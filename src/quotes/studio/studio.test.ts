@@ -470,6 +470,31 @@ describe('the list', () => {
   });
 });
 
+test('a quote that is taken over for another client names no detail of the first one', async () => {
+  const quote_data = { ...quoteData([]), clientBizNo: '111-11-11111', clientManager: '정하늘' };
+  const job = anEvent({ client_name: '하늘카페', contact_phone: '010-111', location: '마포구', quote_data });
+  const known = { biz_number: '222-22-22222', contact_phone: '02-222', location: '을지로' };
+  const page = await openStudio(
+    { events: [job], clients: [aClient(), aClient({ client_name: '금강건설', ...known })] },
+    job.id,
+  );
+  await page.click('#qsm-client-details > summary');
+  const details = async () => [await page.inputValue('#qsm-bizno'), await page.inputValue('#qsm-manager')];
+  for (const [client, ...expected] of [
+    ['하늘', '', ''],
+    ['하늘 카페', '111-11-11111', '정하늘'],
+    ['금강건설', '222-22-22222', ''],
+  ]) {
+    await page.fill('#qsm-client', client!);
+    expect(await details()).toEqual(expected);
+  }
+  await run(page, 'saveQsmStudioToCalendar');
+  expect(await eventOn(page, job.id)).toMatchObject({ client_name: '금강건설', location: '마포구' });
+  expect((await rowsOn(page, 'clients')).find(({ client_name }) => client_name === '금강건설')).toMatchObject(
+    known,
+  );
+});
+
 test('a job that a colleague has repriced keeps its new price when the open studio saves a note', async () => {
   const job = anEvent({
     client_name: '하늘카페',
