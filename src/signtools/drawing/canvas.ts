@@ -159,8 +159,10 @@ export function wrapInto(
   most: number,
 ): string[] {
   const lines = wrapCanvasText(context, text, maxWidth);
-  if (lines.length <= most) return lines;
-  return [...lines.slice(0, most - 1), fitText(context, `${lines.slice(most - 1).join('')} `, maxWidth)];
+  const rest = lines.slice(most - 1).join('');
+  const last = lines.length > most ? [fitText(context, `${rest} `, maxWidth)] : lines.slice(most - 1);
+  // A line that breaks before a blank would stand out of the column.
+  return [...lines.slice(0, most - 1), ...last].map((line) => line.trim());
 }
 
 // --- Pictures ---

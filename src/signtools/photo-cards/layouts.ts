@@ -22,6 +22,7 @@ import {
   drawPcsPillBadge,
   drawPcsSmartPhoto,
   fontOf,
+  LEAST_SIZE,
   type PcsMeta,
   type Sheet,
 } from './parts';
@@ -199,7 +200,12 @@ function drawMagazineTexts({ context, theme, meta }: Sheet): void {
     color: theme.isLight || theme.eyebrowText === '#ffffff' ? '#fde047' : theme.eyebrowText,
     maxWidth,
   });
-  drawText(context, meta.headline, x, BOTTOM - 70, { font: fontOf(900, 44), color: '#ffffff', maxWidth });
+  drawText(context, meta.headline, x, BOTTOM - 70, {
+    font: fontOf(900, 44),
+    color: '#ffffff',
+    maxWidth,
+    shrinkTo: LEAST_SIZE,
+  });
   const facts = [meta.client, meta.location, meta.date].filter(Boolean).join('  ·  ') || meta.subCaption;
   drawText(context, facts, x, BOTTOM - 34, { font: fontOf(600, 19), color: '#cbd5e1', maxWidth });
   if (!meta.showFooter) return;
@@ -208,6 +214,7 @@ function drawMagazineTexts({ context, theme, meta }: Sheet): void {
     drawText(context, meta.brandName, RIGHT - 38, BOTTOM - 70, {
       font: fontOf(900, 26),
       color: '#fde047',
+      shrinkTo: LEAST_SIZE,
       ...atRight,
     });
   if (meta.brandPhone) {

@@ -42,6 +42,9 @@ export interface Sheet {
   logo?: Picture;
 }
 
+/** Headlines and the firm's name get smaller letters before they are cut. */
+export const LEAST_SIZE = 0.75;
+
 export const fontOf = (weight: number, size: number) => `${weight} ${size}px ${FONTS.sans}`;
 const shade = (opacity: number, blur: number, y: number): Shadow => ({
   color: `rgba(0,0,0,${opacity})`,
@@ -109,7 +112,12 @@ export function drawPcsHeader({ context, width, theme, meta }: Sheet): void {
     baseline: 'middle',
     maxWidth: inner - eyebrowWidth - 60,
   });
-  drawText(context, meta.headline, MARGIN, 122, { font: fontOf(900, 42), color: title, maxWidth: inner });
+  drawText(context, meta.headline, MARGIN, 122, {
+    font: fontOf(900, 42),
+    color: title,
+    maxWidth: inner,
+    shrinkTo: LEAST_SIZE,
+  });
   const place = filled([meta.location && `📍 ${meta.location}`, meta.subCaption], '   ·   ');
   drawText(context, place, MARGIN, 155, { font: fontOf(600, 19), color: sub, maxWidth: inner });
 }
@@ -158,6 +166,7 @@ export function drawPcsFooterCard(sheet: Sheet): void {
     font: fontOf(900, 24),
     color: isDark ? '#f8fafc' : '#0f172a',
     maxWidth: Math.min(520, room),
+    shrinkTo: LEAST_SIZE,
   });
   const promise = meta.note || meta.subCaption || '정밀 현장 실측 · 고품격 디자인 · 안전한 책임 시공';
   drawText(context, promise.replace(/\s+/g, ' '), textX, bar.y + 65, {

@@ -16,7 +16,7 @@ function columnsOf(context: CanvasRenderingContext2D, starts: readonly number[],
     for (const [i, line] of lines.entries()) {
       const offset = (i - (lines.length - 1) / 2) * 18;
       const style = { font, color, maxWidth, shrinkTo, ...middle };
-      drawText(context, line.trim(), starts[column]!, y + offset, style);
+      drawText(context, line, starts[column]!, y + offset, style);
     }
   };
 }
