@@ -1,11 +1,12 @@
 import { eventDraft } from '../calendar/event-modal/draft';
 import { cloudReloaded, rowsChanged, userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
+import { findRow } from '../core/rows';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { closeInAppPrintableViewer, drawStampPreview, viewerActions } from '../ui';
 import './document/event-outputs';
-import { supplierMemos } from '../books/profile';
+import { SUPPLIER_MEMO_SCOPE, supplierMemos } from '../books/profile';
 import { isQuoteShown, rebuildShownQuote } from './document/print';
 import { generateAutoStampDataUrl } from './profile/seal';
 import { SupplierCard } from './profile/settings-card';
@@ -28,9 +29,12 @@ export const quotes: Feature = {
 
     // Only a full reload tells that the workspace has no profile yet, so that this device may give it one.
     cloudReloaded.on(() => syncQuoteSupplierConfigWithCloud());
-    rowsChanged.on(({ table, source }) => {
-      if (table === 'cal_memos' && source === 'remote' && supplierMemos().length)
-        syncQuoteSupplierConfigWithCloud();
+    // A profile holds pictures, so it isn't read again with every chat message.
+    const mayBeProfile = (id: string) =>
+      (findRow('cal_memos', id)?.scope ?? SUPPLIER_MEMO_SCOPE) === SUPPLIER_MEMO_SCOPE;
+    rowsChanged.on(({ table, ids, source }) => {
+      if (table !== 'cal_memos' || source !== 'remote' || !supplierMemos().length) return;
+      if (!ids || ids.some(mayBeProfile)) syncQuoteSupplierConfigWithCloud();
     });
 
     supplierFormSaved.on(({ before, after }) => {
