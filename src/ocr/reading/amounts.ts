@@ -11,7 +11,8 @@ const VAT = new RegExp(
   `(?:부가세|세액|VAT)\\s*(?:\\([\\d%\\s]*\\))?${FILLER}(\\d{1,3}(?:,\\d{3})+|[1-9]\\d{1,8})(?![\\d%])`,
 );
 const TOTAL = new RegExp(
-  '(?:합계금액|총합계|총금액|견적금액|총견적금액|공급총액|당기매매액|당기합계|금회합계|금회금액|결제금액|받을금액|청구금액|' +
+  '(?:합계금액|총합계|총금액|견적금액|총견적금액|공급총액|공급대가(?:총액)?|당기매매액|당기합계|금회합계|금회금액|당일합계|금일합계|' +
+    '결제금액|받을금액|청구금액|일금[^\\d\\n]{0,20}|' +
     `^[ \\t]*합[ \\t]*계|\\t[ \\t]*합[ \\t]*계)\\s*(?:\\([^)]*\\))?${FILLER}${MONEY}`,
   'm',
 );
@@ -68,6 +69,12 @@ export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines:
   doc.totalAmount ||= parseMoney(money.match(WRITTEN_TOTAL)?.[1]);
 }
 
+/** The only amount of a message such as a card company's. */
+export function findOnlyAmount(text: string): number {
+  const amounts = unique(stripNonMoneyCodes(text).match(/(?<![\d,])\d{1,3}(?:,\d{3})+(?![\d,])/g) ?? []);
+  return amounts.length === 1 ? parseMoney(amounts[0]) : 0;
+}
+
 const amountOf = ({ qty, unitPrice }: ScannedItem) => Math.round(qty * unitPrice);
 const sumOf = (items: readonly ScannedItem[]) => items.reduce((sum, item) => sum + amountOf(item), 0);
 
@@ -96,6 +103,10 @@ export function completeAmounts(doc: OcrParsedDocument): void {
     doc.supplyAmount = doc.vatModeHint === 'none' ? total : supply;
     doc.vatAmount = doc.vatModeHint === 'none' ? 0 : vat;
   }
+  const { supplyAmount: supply, vatAmount: vat, totalAmount: total } = doc;
+  // Old debts were in the total that was read.
+  if (total > supply + vat + 100 && Math.abs(vat - supply / 10) <= Math.max(50, supply / 100))
+    doc.totalAmount = supply + vat;
   doc.detectedAmounts = unique([doc.totalAmount, doc.supplyAmount]).filter((amount) => amount > 0);
   doc.items = withoutSums(doc);
   doc.detectedItems = unique(doc.items.map(({ name }) => name));

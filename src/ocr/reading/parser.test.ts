@@ -88,6 +88,23 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     '합계 550,000 50,000',
     { supplyAmount: 500_000, vatAmount: 50_000, totalAmount: 550_000 },
   ],
+  [
+    "the day's sum, and not what was owed before",
+    '소계 170,000\n당일합계 187,000\n전일미수 500,000\n합계 687,000',
+    { totalAmount: 187_000, detectedItems: [] },
+  ],
+  ['a total with old debts', '공급가액 170,000\n부가세 17,000\n합계 687,000', { totalAmount: 187_000 }],
+  ['a total in words', '일금 오십만원정 (₩500,000)\n크레인 작업비', { totalAmount: 500_000 }],
+  [
+    "a card company's message",
+    '[신한카드] 승인\n12/20 12:31\n55,000원 일시불\n가나철물\n누적 1,234,567원',
+    { vendorName: '가나철물', totalAmount: 55_000, taxStatus: 'card', payStatusHint: 'paid_card' },
+  ],
+  [
+    'a statement of the firm itself',
+    '거래명세서\n공급자 220-81-62517 누브라 사인\n공급받는자 상호 하늘카페\n합계 495,000',
+    { docCategory: 'sales', vendorName: '하늘카페' },
+  ],
   ['a balance is no amount', '전미수액 3,000,000\n합계금액 1,100,000', { totalAmount: 1_100_000 }],
   ['points for commas', '합계금액 2.345.678', { totalAmount: 2_345_678 }],
   ['a phone with points', '전화 031.123.4567', { phone: '031-123-4567' }],

@@ -1,4 +1,4 @@
-import { completeAmounts, readLabelledAmounts } from './amounts';
+import { completeAmounts, findOnlyAmount, readLabelledAmounts } from './amounts';
 import { emptyDocument, type OcrParsedDocument, type ReadingContext } from './document';
 import { readGiroNotice } from './giro';
 import { readItems } from './items';
@@ -24,7 +24,7 @@ function payStatusOf(text: string): OcrParsedDocument['payStatusHint'] {
   if (/외상매출|외상매입|미수금|미지급|결제방법.*외상/.test(text)) return 'unpaid';
   // A till prints an approval number for a cash receipt too.
   if (text.includes('현금영수증') && !STATEMENT.test(text)) return 'paid_transfer';
-  return /카드결제|승인\s*번호|결제방법.*카드/.test(text) ? 'paid_card' : undefined;
+  return /카드결제|승인\s*번호|일시불|결제방법.*카드/.test(text) ? 'paid_card' : undefined;
 }
 
 function findPhone(header: string): string {
@@ -65,6 +65,7 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   readLabelledAmounts(doc, text, lines);
   const hasNamedAmount = doc.totalAmount + doc.supplyAmount > 0;
   doc.items = readItems(lines);
+  if (!hasNamedAmount && !doc.items.length) doc.totalAmount = findOnlyAmount(text);
   completeAmounts(doc);
   readGiroNotice(doc, text, hasNamedAmount);
   return resolveKnownPurchaseVendorForOcr(doc, context);

@@ -68,7 +68,8 @@ function findKnownClients(header: string, { clients, firm }: ReadingContext): st
   });
 }
 
-const NO_NAME = /영수증|전표|명세|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|\d{5}/;
+const NO_NAME =
+  /영수증|전표|명세|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|\d{5}|\d[,:/]\d/;
 
 /** More words are a sentence, and letters that stand apart a misread title. */
 const looksLikeName = (text: string) =>
@@ -227,7 +228,12 @@ export function readParties(
   const { score: _, ...chosen } = best;
   Object.assign(doc, chosen);
   const ownNumber = digitsOf(context.firm.bizNo);
-  if (!addressees.every(isOther)) doc.isSoldToFirm = true;
+  // The firm's own statement, as it lies signed in its files.
+  const supplier = text.match(/공급자([\s\S]*?)공급받는자/)?.[1] ?? '';
+  const isFirms =
+    (own && withoutBlanks(supplier).includes(own)) || (ownNumber && digitsOf(supplier).includes(ownNumber));
+  if (isFirms && doc.docCategory === 'purchase') doc.docCategory = 'sales';
+  else if (!addressees.every(isOther)) doc.isSoldToFirm = true;
   else if (doc.docCategory === 'purchase') doc.isSoldToFirm = isSellersNumber(numbers, text, ownNumber);
   const isFirmItself = own && withoutBlanks(doc.vendorName).includes(own);
   if (ownNumber && digitsOf(doc.bizNumber) === ownNumber && !isFirmItself)

@@ -99,6 +99,7 @@ export function parseCleanOcrNumber(value: unknown): number {
 
 const NOT_MONEY = [
   /(?:전미수액|전잔액|이월잔액|총미수액|현미수액|미수잔액)\s*(?:\([^)]*\))?\s*[:：]?[\d,.\s]*/g,
+  /(?:[가-힣]{0,2}잔액|전일미수[금액]?|누적(?:금액)?)[ \t]*[:：]?[ \t]*[\d,]+/g,
   /계좌(?!이체)(?:정보|번호)?\s*[:：]?[가-힣A-Za-z\s]*[\d-]{8,22}/g,
   /(?:(?<![A-Za-z])(?:TEL|FAX)|전화|팩스)\s*[:：.=]?[ \t]*[\d()][\d() \t.-]{6,17}/gi,
   // A single letter is a phone's only as a word of its own before a 0: "3T 10 12000" is 3 mm thick.
