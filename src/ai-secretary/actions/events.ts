@@ -18,6 +18,7 @@ import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { closeButtons, conversation, findMessage, say } from '../conversation';
 import type { ParsedIntent } from '../intent';
+import { newPartyIn } from '../language/ledger-orders';
 import { NOT_SAVED_YET } from '../money/booking';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, card, paragraph, toned } from '../parts';
@@ -58,6 +59,8 @@ export function proposeEvent({ params, reply }: ParsedIntent): string {
     amount,
     paymentStatus: said > amount ? 'none' : params.paymentStatus || (amount > 0 ? 'unpaid' : 'none'),
   };
+  // A sum without a party would be owed by nobody.
+  const needsParty = amount > 0 && !party;
   const sum = `${formatWon(amount)} (${PAYMENT_LABELS[event.paymentStatus] ?? '없음'})`;
   const { id } = say(
     'cal',
@@ -74,6 +77,7 @@ export function proposeEvent({ params, reply }: ParsedIntent): string {
           { name: 'date', type: 'date', label: '날짜' },
           { name: 'time', type: 'time', label: '시간' },
           { name: 'title', type: 'text', label: '제목' },
+          ...(needsParty ? [{ name: 'party', type: 'text', label: '거래처' } as const] : []),
         ],
         rows: [
           ...(party ? [{ text: ['• 거래처: ', bold(party)] }] : []),
@@ -86,7 +90,14 @@ export function proposeEvent({ params, reply }: ParsedIntent): string {
         { label: '취소', look: 'ghost', action: 'cancelCard', args: {} },
       ),
     ],
-    { values: { date: event.date, time: event.time, title: event.title } },
+    {
+      values: {
+        date: event.date,
+        time: event.time,
+        title: event.title,
+        ...(needsParty && { party: newPartyIn(event.title) }),
+      },
+    },
   );
   conversation.patch({ waiting: { type: 'event', messageId: id } });
   return `일정 등록 확인 대기: ${event.date} ${event.title}`;
@@ -107,7 +118,7 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   const time = isTime(typed('time')) ? typed('time')! : event.time;
   const title = typed('title') || event.title;
   const { amount, paymentStatus } = event;
-  const party = resolveParty(event.party).name;
+  const party = resolveParty(event.party || typed('party') || '').name;
   const client = party ? findDirectoryEntry(party) : undefined;
   const isPaid = paymentStatus === 'paid';
   const job = newEvent({

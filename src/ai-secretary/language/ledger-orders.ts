@@ -203,6 +203,12 @@ const GOES_ON =
 const AND = '(?:이?랑|하고|와|과|및|,)\\s';
 const JOINED_NAME = new RegExp(`\uE000\\s*${AND}|${AND}\\s*\uE000`);
 
+const ONE_BY_ONE = intent(
+  'none',
+  {},
+  '📒 장부는 틀리지 않도록 한 번에 한 건씩 등록해 드려요. 아직 아무것도 등록하지 않았으니, 한 건씩 나누어 말씀해 주세요!',
+);
+
 /** Carrying out half of such a sentence would leave the user to believe that all was done. */
 export function refuseSeveralBookings({ rest, parties, isExplicitScheduleCreate }: Reading) {
   const count = countAmounts(rest);
@@ -210,11 +216,7 @@ export function refuseSeveralBookings({ rest, parties, isExplicitScheduleCreate 
   const isForSeveral = count > 1 || JOINED_NAME.test(rest);
   const hasSecond = isForSeveral && isFullName(findParty(withoutName(rest), parties));
   if (!hasSecond && !GOES_ON.test(rest)) return undefined;
-  return intent(
-    'none',
-    {},
-    '📒 장부는 틀리지 않도록 한 번에 한 건씩 등록해 드려요. 아직 아무것도 등록하지 않았으니, 한 건씩 나누어 말씀해 주세요!',
-  );
+  return ONE_BY_ONE;
 }
 
 /** Whatever a wrong guess would book wrongly. */
@@ -251,7 +253,9 @@ function entryFrom(reading: Reading, rest: string, vendorName: string, item: str
 
 /** 별빛식당 간판: a name that isn't known yet, so the last party isn't meant. */
 const NEW_PARTY =
-  /^\S+(?:식당|카페|커피|상사|상회|건설|치과|병원|의원|약국|학원|교회|마트|부동산|미용실|헤어|네일|산업|기업|전자|인테리어|호텔|펜션|유통|물산|개발|테크|학교|유치원|어린이집|센터|업체|점)\s/;
+  /^(\S+(?:식당|카페|커피|상사|상회|건설|치과|병원|의원|약국|학원|교회|마트|부동산|미용실|헤어|네일|산업|기업|전자|인테리어|호텔|펜션|유통|물산|개발|테크|학교|유치원|어린이집|센터|업체|점))\s/;
+/** The name with which a text begins, if it looks like one of a firm. */
+export const newPartyIn = (text: string) => NEW_PARTY.exec(text)?.[1] ?? '';
 
 /** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
 export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | undefined {
@@ -269,7 +273,7 @@ export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | u
   // 현수막 10만원, 배너 5만원: any one of them would be the wrong sum.
   if (countAmounts(rest) > 1) return undefined;
   const item = itemOf(rest);
-  const vendorName = party.name || (NEW_PARTY.test(item) ? '' : lastVendor);
+  const vendorName = party.name || (newPartyIn(item) ? '' : lastVendor);
   if (!amount || !vendorName) return undefined;
   const reply = party.name
     ? ''
@@ -297,7 +301,8 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
     );
   }
   if (!(endsInBookingOrder(text) || tells(rest))) return undefined;
-  if (UNREADABLE.test(rest) || isAboutOldEntry(text) || countAmounts(rest) > 1) return undefined;
+  if (UNREADABLE.test(rest) || isAboutOldEntry(text)) return undefined;
+  if (countAmounts(rest) > 1) return ONE_BY_ONE;
   if (isPartysSum) {
     const ledgerEntry = { ...entryFrom(reading, rest, party.name, itemOf(rest)), autoExecute: false };
     return intent('create_ledger_entry', { ledgerEntry });
