@@ -20,6 +20,9 @@ export interface MesuroSummary {
   advisorTone: 'info' | 'warn' | 'ok';
 }
 
+/** Without a scale the shapes have no sizes yet, and "no scale" is nothing to put on a customer's paper. */
+export const sizesIn = ({ calibrated, items }: MesuroSummary) => (calibrated ? items : []);
+
 export type MesuroExportPayload =
   { ok: false } | { ok: true; jpgDataUrl: string; pngDataUrl: string; summary: MesuroSummary };
 

@@ -20,7 +20,7 @@ import { setStudioItems } from '../../quotes/studio/rows';
 import { copyPng } from '../../reports/output/share-image';
 import { isModalOpen, offerDownload, showModal } from '../../ui';
 import { PHOTO_REPORT_MODAL, reportDraft } from '../photo-report/report';
-import type { MesuroSummaryItem } from './bridge';
+import { type MesuroSummaryItem, sizesIn } from './bridge';
 import { clientOf } from './event-photos';
 import { getMesuroBridge } from './frame';
 import { closeMesuroWorkspaceModal, isWaitingFormOf, linkedEvent, noteHandOver } from './link';
@@ -72,7 +72,7 @@ const SIZES_HEADING = '[실측 규격]';
 export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', (): void => {
   const payload = exportOr('먼저 사진을 불러오고 치수를 측정해 주세요!', 1500);
   if (!payload) return;
-  const { items } = payload.summary;
+  const items = sizesIn(payload.summary);
   if (!items.length) {
     showToast(
       '측정된 도형(선분/사각형 등)이 없습니다. 기준선 설정 후 간판 영역을 먼저 드래그해 측정해 주세요!',
@@ -162,7 +162,7 @@ function fillNewEvent(photo: string, block: string, items: readonly MesuroSummar
 export const saveMesuroToCalendarEvent = command('saveMesuroToCalendarEvent', async (): Promise<void> => {
   const payload = exportOr('먼저 실측할 현장 사진을 불러와 주세요!', 1400);
   if (!payload) return;
-  const { items } = payload.summary;
+  const items = sizesIn(payload.summary);
   const heading = items.length ? '[📐 사진 실측 치수 기록' : '[📐 현장 실측 보정 사진 첨부';
   const block = [`${heading} (${today()})]`, ...items.map(({ summaryLine }) => summaryLine)].join('\n');
   const photo = await smartCompressImageDataUrl(payload.jpgDataUrl, { maxDim: 1360, targetKB: 135 });
@@ -184,7 +184,9 @@ export const saveMesuroToCalendarEvent = command('saveMesuroToCalendarEvent', as
 export const sendMesuroToPhotoReport = command('sendMesuroToPhotoReport', async (): Promise<void> => {
   const payload = exportOr('먼저 실측할 현장 사진을 불러와 주세요!', 1500);
   if (!payload) return;
-  const sizes = payload.summary.items.map(({ name, specText }) => `${name} (${specText})`).join(', ');
+  const sizes = sizesIn(payload.summary)
+    .map(({ name, specText }) => `${name} (${specText})`)
+    .join(', ');
   closeMesuroWorkspaceModal();
   const event = linkedEvent();
   const { eventId, prPhotos } = reportDraft.get();
@@ -205,7 +207,7 @@ export const openMaterialCalcFromMeasure = command('openMaterialCalcFromMeasure'
 export const sendMesuroToProofStudio = command('sendMesuroToProofStudio', async (): Promise<void> => {
   const payload = exportOr('먼저 현장 사진을 불러와 치수를 측정해 주세요!', 1650);
   if (!payload) return;
-  const [first] = payload.summary.items;
+  const [first] = sizesIn(payload.summary);
   const draft = {
     dataUrl: payload.jpgDataUrl,
     label: first ? `현장 실측 · ${first.name}` : '현장 실측 및 시안 적용뷰',

@@ -23,17 +23,17 @@ function jobOf(eventId: string) {
 }
 export const linkedEvent = () => jobOf(link.get().eventId);
 
-const sizesIn = ({ items }: MesuroSummary) => items.map(({ summaryLine }) => summaryLine).join('\n');
+const contentOf = ({ items }: MesuroSummary) => items.map(({ summaryLine }) => summaryLine).join('\n');
 let handedOver = '';
 export function noteHandOver(summary: MesuroSummary): void {
-  handedOver = sizesIn(summary);
+  handedOver = contentOf(summary);
 }
 
 /** Another photo takes the shapes with it, and undo doesn't bring them back. */
 async function mayReplaceWork(): Promise<boolean> {
   const summary = getMesuroBridge().getSummary();
   const { length } = summary.items;
-  if (!length || sizesIn(summary) === handedOver) return true;
+  if (!length || contentOf(summary) === handedOver) return true;
   return confirmAction({
     text: `새 사진을 불러오면 지금 측정한 도형 ${length}개가 지워집니다. 불러올까요?`,
     confirmLabel: '새 사진 불러오기',

@@ -186,6 +186,17 @@ test('a job that is open in the studio takes the sizes into its own quote', asyn
   expect(items.map(({ name }) => name)).toEqual(['스카이차', '도면', '사각간판 1']);
 });
 
+test('shapes without a scale are no sizes for a quote or a job', async () => {
+  const page = await openPage();
+  await run(page, 'openMesuroWorkspaceModal');
+  const editor = await loadFrontView(page);
+  await editor.getByText('2점 기준선 측정').click();
+  await run(page, 'sendMesuroToQuoteStudio');
+  expect(await toastsOn(page)).toEqual([expect.stringContaining('기준선 설정 후')]);
+  await run(page, 'saveMesuroToCalendarEvent');
+  expect(await page.inputValue('#evt-title')).toBe('[실측/견적] 현장 간판 실측 (치수첨부)');
+});
+
 test('another photo takes the place of measured shapes only when the user agrees', async () => {
   const job = anEvent({ id: 'job', title: '지난 일정', image_data: SHOP_FRONT });
   const page = await openPage({ events: [job] });

@@ -13,6 +13,7 @@ import { today } from '../../core/values/dates';
 import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
 import { closeModal, confirmAction, showModal } from '../../ui';
 import { forgetCardPictures } from '../drawing/pictures';
+import { sizesIn } from '../measuring/bridge';
 import { clientOf } from '../measuring/event-photos';
 import { getMesuroBridge } from '../measuring/frame';
 import type { ExternalProofDraft, ProofProjectMeta } from '../measuring/outside-slots';
@@ -150,7 +151,7 @@ export const importFromMesuroToProofStudio = command(
       );
       return;
     }
-    const [first] = payload.summary.items;
+    const [first] = sizesIn(payload.summary);
     await appendDpsDraftItem(payload.jpgDataUrl, {
       label: first ? `현장 실측 · ${first.name}` : '현장 실측 비례 보정 뷰',
       spec: first?.specText,
