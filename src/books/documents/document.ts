@@ -118,11 +118,20 @@ function voucherFields(form: VoucherForm, direction: SettlementDirection): Docum
   };
 }
 
+const unnamedItem = (party: string, isSales: boolean) =>
+  `${party} ${isSales ? '출고·매출' : '자재·외주 매입'}`;
+
 function itemsOf(form: VoucherForm): QuoteItem[] {
   const { party, memo, supply, vat, total, vatMode } = form;
-  const rows = form.items.filter((row) => row.name.trim() || row.total || row.supply);
+  const isSales = form.direction === 'sales';
+  const rows = form.items
+    .filter((row) => row.name.trim() || row.total || row.supply)
+    // A purchase that was meant as a sale must not be called one on the customer's paper.
+    .map((row) =>
+      row.name === unnamedItem(party, !isSales) ? { ...row, name: unnamedItem(party, isSales) } : row,
+    );
   if (rows.length || !total) return rows.map((row) => itemFromRow(row, vatMode, memo || `${party} 거래`));
-  const name = memo || `${party} ${form.direction === 'sales' ? '출고·매출' : '자재·외주 매입'}`;
+  const name = memo || unnamedItem(party, isSales);
   return [
     itemFromRow(
       { ...BLANK_ROW, supply: supply || total, tax: vat, total, isDeduction: total < 0 },

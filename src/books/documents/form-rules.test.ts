@@ -133,6 +133,13 @@ test('a statement with only a paid amount is a voucher; one with nothing is refu
   expect(fields).toEqual(['party', 'total', 'paid']);
 });
 
+test('a statement that was booked on the wrong side is not called a purchase on the customer’s paper', () => {
+  booksOf(aDocument('purchase', 110_000, { id: 's' }));
+  const corrected = withDirection(formForDocument(findLedgerRow('s')!, false), 'sales');
+  const { title, quote_data } = buildDocument(completeForm(corrected), findLedgerRow('s')!.rawEvent);
+  expect(JSON.stringify([title, quote_data])).not.toContain('매입');
+});
+
 test('saving keeps what the form does not show, and can move a document to the other side', () => {
   const quote_data = JSON.stringify({
     isSalesStatement: true,

@@ -115,7 +115,7 @@ function studioSource() {
   return { items: getQsmValidItems(), total, vatMode, booked: isAsBooked ? booked.totals : undefined };
 }
 
-/** Discounts that exceed the prices come to nothing: a return is booked in the voucher form. */
+/** Discounts that exceed the prices come to nothing. */
 const totalsOf = (source: DocumentSource) =>
   priceDocument(source.total ? source : { vatMode: source.vatMode });
 
