@@ -70,6 +70,15 @@ test('a sale, a payment and its undo: the ledger agrees with each answer', async
   expect(textOf(last())).toContain('방금 등록을 취소(삭제)했습니다. 현재 미수잔액: 1,300,000원');
 });
 
+test('the balance that it names is the ledger’s, less what the client has paid in advance', async () => {
+  booksOf(
+    aDocument('sales', 500_000, { date: today() }),
+    aDocument('prepaid_in', 200_000, { date: today() }),
+  );
+  await handleUserCommand(`${PARTY} 미수금 얼마야`);
+  expect(textOf(last())).toMatch(/최종 미수잔액: ",\{"text":"300,000원"/);
+});
+
 test('a card books once, whether it is pressed twice or confirmed by a word', async () => {
   const order = '하늘 매출 현수막 5만원 추가해줘';
   await handleUserCommand(order);

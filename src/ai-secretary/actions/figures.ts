@@ -79,12 +79,9 @@ export function showParty({ params }: ParsedIntent): void {
     card(
       `• 당기 신규 발생: ${formatWon(curTotal)} (${curCount}건)`,
       `• 전기이월 미수금: ${formatWon(carryUnpaid)}`,
-      ['• 최종 미수잔액: ', bold(formatWon(totalUnpaid), 'danger')],
-      balance !== totalUnpaid && [
-        '• 거래원장 잔액: ',
-        bold(signedText(balance, true)),
-        ' (선입금·이후 날짜 전표 반영)',
-      ],
+      balance !== totalUnpaid &&
+        `• 미결제 전표 합계: ${formatWon(totalUnpaid)} (선입금·이후 날짜 전표 반영 전)`,
+      ['• 최종 미수잔액: ', bold(signedText(balance, true), 'danger')],
       owed !== 0 && ['• 매입 미지급잔액: ', bold(signedText(owed, false), 'danger')],
     ),
     ...(quotes.length ? [quoteCard] : []),
