@@ -82,7 +82,7 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
   // "Is it done?" must not mark it as done.
   const isAboutWork = isAboutEvent(reading) || (reading.party.name !== '' && !reading.isLedgerOnlyRequest);
   if (!isAboutWork || !COMPLETES.test(text) || text.endsWith('?')) return undefined;
-  if (anyOf('미수, 외상, 수금, 입금, 지급, 결제, 납부, 포스트잇, 메모').test(text)) return undefined;
+  if (anyOf('미수, 외상, 수금, 입금, 지급, 결제, 납부, 계산서, 포스트잇, 메모').test(text)) return undefined;
   return intent('update_event', {
     mode: 'complete',
     date: dateIfNamed(reading),

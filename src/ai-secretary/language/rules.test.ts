@@ -37,6 +37,7 @@ test.each([
   ['한빛상사 2월 명세서 보여줘', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
   ['한빛상사 지난달 거래내역 보여줘', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
   ['한빛상사', 'query_vendor', { vendorName: '한빛상사' }],
+  ['한빛상사 입금됐나', 'query_vendor', { vendorName: '한빛상사' }],
   ['한빛상사 미수 얼마야?', 'query_vendor', { vendorName: '한빛상사' }],
   ['한솔문구 전화번호 알려줘', 'query_contact', { vendorName: '한솔문구' }],
   ['법무법인정도 담당자 누구', 'query_contact', { vendorName: '법무법인 정도' }],

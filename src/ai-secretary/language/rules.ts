@@ -207,6 +207,8 @@ const topUnpaid: Rule = ({ text, party, isAnalyticalOrCreative }) =>
     (!party.name && anyOf('총, 얼마').test(text))) &&
   intent('query_top_unpaid', {}, '🚨 현재 미수금 상위 거래처 현황입니다.');
 
+/** 하늘카페 입금됐나, 입금 확인해줘 */
+const ASKS_IF_PAID = /(?:입금|수금)\s*(?:확인|(?:됐|되었|했)(?:나|니|냐|는지|어\?|어요\?))/;
 const PARTY_MONEY = anyOf('미수, 미지급, 잔액, 잔금, 매출');
 
 const contact: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =>
@@ -314,6 +316,7 @@ const partyFigures: Rule = ({ text, party, isAnalyticalOrCreative }) =>
   !isLedgerOrder(text) &&
   (text === party.said ||
     PARTY_MONEY.test(text) ||
+    ASKS_IF_PAID.test(text) ||
     (isFullName(party) && anyOf('얼마, 현황, 조회, 알려').test(text))) &&
   intent('query_vendor', { vendorName: party.name }, `💰 [${party.name}] 거래·미수 현황입니다.`);
 
