@@ -6,7 +6,7 @@ import './calculators/presets';
 import { CALCULATOR_MODAL, openSignCalcPermitModal } from './calculators/calculator';
 import { CalculatorWindow } from './calculators/window';
 import {
-  forgetLink,
+  forgetWork,
   MEASURING_MODAL,
   openMesuroWorkspaceModal,
   openPendingEventImageInMesuro,
@@ -60,7 +60,7 @@ export const signTools: Feature = {
   start: [
     () =>
       onWorkspaceSwitch(() => {
-        forgetLink();
+        forgetWork();
         forgetReport();
         forgetCard();
         forgetBoard();

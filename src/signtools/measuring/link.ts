@@ -11,6 +11,7 @@ import { closeModal, confirmAction, isModalOpen, observable, showModal } from '.
 import type { MesuroSummary } from './bridge';
 import { clientOf, photoValue } from './event-photos';
 import { getMesuroBridge } from './frame';
+import { clearWorkspaceCompletely } from './model/photo';
 
 export const MEASURING_MODAL = 'mesuro-modal';
 
@@ -137,8 +138,11 @@ eventDraft.on(({ keys, origin }) => {
   if (origin === 'initial' && keys.includes('id')) isFormWaiting = false;
 });
 
-export function forgetLink(): void {
+/** The next firm is not to see this one's photo, nor to save it into its own jobs. */
+export function forgetWork(): void {
   isFormWaiting = false;
+  wanted = '';
+  clearWorkspaceCompletely();
   link.set({ eventId: '', picked: '' });
   closeModal(MEASURING_MODAL);
 }

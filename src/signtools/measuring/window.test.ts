@@ -197,6 +197,15 @@ test('shapes without a scale are no sizes for a quote or a job', async () => {
   expect(await page.inputValue('#evt-title')).toBe('[실측/견적] 현장 간판 실측 (치수첨부)');
 });
 
+test('a measured photo does not follow into another workspace', async () => {
+  const page = await openPage();
+  await run(page, 'openMesuroWorkspaceModal');
+  await loadFrontView(page);
+  await run(page, 'applyWorkspaceSwitch', 'other-firm', '다른 회사', '', '김대표');
+  await run(page, 'openMesuroWorkspaceModal');
+  expect(await summary(page)).toMatchObject({ hasImage: false, items: [] });
+});
+
 test('another photo takes the place of measured shapes only when the user agrees', async () => {
   const job = anEvent({ id: 'job', title: '지난 일정', image_data: SHOP_FRONT });
   const page = await openPage({ events: [job] });

@@ -75,8 +75,8 @@ test('a job fills the report; one without photos keeps those that are there', as
   await run(page, 'openPhotoReportModal');
   expect(await page.locator('#pr-event-select option').allTextContents()).toEqual([
     expect.stringContaining('직접 입력'),
-    `${TODAY} [하늘카페] 간판 교체 [📷사진 2장]`,
-    `${TODAY} [금강건설] 실측`,
+    `(${TODAY}) [하늘카페] 간판 교체 [📷사진 2장]`,
+    `(${TODAY}) [금강건설] 실측`,
   ]);
   await page.selectOption('#pr-event-select', withPhotos.id);
   expect(await stagesOn(page)).toEqual(['#1 시공 전', '#2 시공 완료']);

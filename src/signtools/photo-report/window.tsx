@@ -64,7 +64,7 @@ const LAYOUT_OPTIONS = Object.entries(LAYOUTS).map(([value, { label }]) => ({
 function describe(event: CalendarEvent): string {
   const client = event.client_name ? `[${event.client_name}] ` : '';
   const photos = imageCountLabel(event, (count) => ` [📷사진 ${count}장]`);
-  return `${event.start_date ?? ''} ${client}${event.title || '일정'}${photos}`;
+  return `(${event.start_date ?? ''}) ${client}${event.title || '일정'}${photos}`;
 }
 
 /** Jobs with photos first, since those fill the report at once. */
