@@ -3,6 +3,7 @@ import { command } from '../../core/command';
 import { type EventList, eventsBy, markEventsStale, perList } from '../../core/event-views';
 import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
+import { resolveParty } from '../party/vendors';
 import { buildPartyLedger, ledgerMerger, signedBalance } from './chronology';
 import { ledgerSideOf, partyOf } from './classify';
 import type { EnrichedStatement } from './types';
@@ -78,10 +79,16 @@ export function findLedgerRow(id: string): EnrichedStatement | undefined {
   return event && ledgerRowOf(event);
 }
 
-/** What the party owes (sales) or is owed (purchase), less its unspent credit. Negative is credit. */
+/**
+ * What the party owes (sales) or is owed (purchase), less its unspent credit. Negative is credit. The name may be one
+ * that is being typed.
+ */
 export const computePartySignedBalance = command(
   'computePartySignedBalance',
-  (name: string, isSales: boolean) => signedBalance(getPartyLedger(name, isSales)),
+  (name: string, isSales: boolean) => {
+    const ledger = getPartyLedger(name, isSales);
+    return signedBalance(ledger.length ? ledger : getPartyLedger(resolveParty(name).name, isSales));
+  },
 );
 
 export const computePartyCurrentUnpaid = (name: string, isSales: boolean) =>

@@ -1,6 +1,7 @@
 /** What the client history shows, and opening it. */
 
 import { getClientDirectoryMap } from '../../books/party/directory';
+import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
 import { observable, showModal } from '../../ui';
 
@@ -35,7 +36,8 @@ Object.defineProperty(globalThis, 'activeClientModalSubTab', {
 export const showClient = (client: string) => historyView.patch({ client, search: '' });
 
 export const openClientHistoryModal = command('openClientHistoryModal', (name: string = ''): void => {
-  showClient(getClientDirectoryMap().has(name.trim()) ? name.trim() : '');
+  const clients = getClientDirectoryMap();
+  showClient([name.trim(), resolveParty(name).name].find((client) => clients.has(client)) ?? '');
   historyView.patch({ isEditing: false });
   showModal(HISTORY_MODAL);
 });

@@ -1,6 +1,7 @@
 /** A captured document as a purchase or sale in the books. */
 import { bookEntry, type LedgerEntry } from '../../books/entries';
 import { mayWriteInScope } from '../../books/event-rules';
+import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { fromTotal, sumOf } from '../../books/rules/amounts';
 import type { TaxMode } from '../../books/rules/types';
@@ -80,7 +81,9 @@ export function entryOf(result: OcrResult, isSales: boolean, choices: Choices): 
   const { supply, vat, total } = breakdownOf(result);
   const memo = isSales ? buildOcrSalesSummaryMemo(result) : buildOcrReceiptSummaryMemo(result);
   const taxMode = taxModeOf(result);
-  const subject = [vendorName, firstItemTitle(result, words.work)].filter(Boolean).join(' · ');
+  const subject = [resolveParty(vendorName).name, firstItemTitle(result, words.work)]
+    .filter(Boolean)
+    .join(' · ');
   const title = `${words.tag} ${subject}${projectMemo && ` (${projectMemo})`}`;
   return {
     direction: isSales ? 'sales' : 'purchase',
