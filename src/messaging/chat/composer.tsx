@@ -4,13 +4,14 @@ import { Button, FileButton, Icon, readPictures, TextArea, useObservable, usePho
 import { withWholeBrackets } from '../members/content';
 import { ALL } from '../members/message';
 import { sendOfficeChatMessage } from './send';
-import { chat, chatDraft, focusChatInput, toggleSheet } from './state';
+import { attachInRoom, chat, chatDraft, focusChatInput, toggleSheet } from './state';
 
 /** One picture goes with a message: a new one takes the place of the last. */
 export async function attachPicture([file]: readonly File[], from?: 'paste' | 'drop'): Promise<void> {
+  const { target } = chat.get();
   const [picture] = file ? await readPictures([file]) : [];
   if (!picture) return;
-  chatDraft.set({ picture });
+  attachInRoom(target, picture);
   focusChatInput();
   if (from === 'paste') showToast('📷 채팅창에 캡처 이미지가 첨부되었습니다.');
   if (from === 'drop') showToast('📷 드래그한 이미지가 채팅창에 첨부되었습니다! (Enter 전송)', 'success');

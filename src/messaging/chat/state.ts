@@ -44,6 +44,12 @@ chat.on(({ target }) => {
   chatDraft.reset(otherDrafts.get(target));
 });
 
+/** Reading a picture takes a moment, in which the user may have gone to another room. */
+export function attachInRoom(room: string, picture: string): void {
+  if (room === draftedFor) chatDraft.set({ picture });
+  else otherDrafts.set(room, { text: '', ...otherDrafts.get(room), picture });
+}
+
 export function forgetChatDrafts(): void {
   otherDrafts.clear();
   chatDraft.reset();
