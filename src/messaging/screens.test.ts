@@ -78,6 +78,15 @@ test('post-its are written, coloured, put away and brought back; personal ones a
   await says(page, '저장할 수 없습니다');
 });
 
+test('a colleague’s post-it that a member makes their own is on their personal board', async () => {
+  const page = await openPage({ memos: [{ ...aMessage(MANAGER, '거래처 연락처'), scope: 'work' }] });
+  await page.click('.postit-text');
+  await page.selectOption('#memo-modal-scope', 'personal');
+  await page.click('#btn-memo-modal-save');
+  await page.click('[data-memoscope="personal"]');
+  await page.locator('.postit', { hasText: '거래처 연락처' }).waitFor();
+});
+
 test('a post-it that is made taller is so for everybody, a wider one only here', async () => {
   const page = await openPage({ memos: [{ ...aMessage(BOSS, '치수'), scope: 'work' }] });
   const drag = async (grip: string, dx: number, dy: number) => {

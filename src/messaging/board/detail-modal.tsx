@@ -1,3 +1,4 @@
+import { isOwnedByMe } from '../../books/event-rules';
 import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { getEventImages, serializeEventImages } from '../../core/device/images';
@@ -26,6 +27,7 @@ import {
   useObservable,
   usePictureIntake,
 } from '../../ui';
+import { ownership } from '../members/message';
 import { Picture } from '../members/picture';
 import { markDmAsRead } from '../notes/actions';
 import { deleteMemoItem, nextColor, normalizePostitColor } from './postits';
@@ -78,7 +80,10 @@ export const saveMemoDetailFromModal = command('saveMemoDetailFromModal', async 
   );
   // One that somebody has put away meanwhile comes back, or these words would be lost with it.
   const restored = stored.is_deleted && !wasDeleted ? { is_deleted: false, deleted_at: undefined } : {};
-  const outcome = await changeRows('cal_memos', id, { ...Object.fromEntries(changed), ...restored });
+  // "My" personal post-it, also when a colleague has written it: else it would be on nobody's board but theirs.
+  const owner = form.scope === 'personal' && !isOwnedByMe(stored) ? ownership() : {};
+  const patch = { ...Object.fromEntries(changed), ...restored, ...owner };
+  const outcome = await changeRows('cal_memos', id, patch);
   if (outcome === 'failed') return;
   closeModal(ID);
   showToast('📌 포스트잇 내용이 저장되었습니다.', 'success');

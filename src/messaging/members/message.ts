@@ -151,17 +151,21 @@ export const readerLabel = (token: string) =>
 export const sentAt = (memo: Memo) => instant(memo.created_at);
 export const byTime = (a: Memo, b: Memo) => sentAt(a) - sentAt(b);
 
+/** The fields that make a row this member's. */
+export function ownership(): Pick<Memo, 'owner_id' | 'owner_name'> {
+  const { id, name } = getMyMemberIdentity();
+  return { owner_id: isValidUuidStr(id) ? id : null, owner_name: name };
+}
+
 /** A row of this member's, complete but for what `fields` says. */
 export function newMemo(fields: Partial<Memo> & Pick<Memo, 'scope'>): Memo {
-  const { id, name } = getMyMemberIdentity();
   const at = now();
   return {
     id: uuid(),
     workspace_id: state.workspaceId,
     title: '',
     content: '',
-    owner_id: isValidUuidStr(id) ? id : null,
-    owner_name: name,
+    ...ownership(),
     color: '#e0f2fe',
     image_data: '',
     is_pinned: false,
