@@ -62,6 +62,8 @@ export interface OcrParsedDocument {
   payStatusHint?: 'unpaid' | 'paid_card' | 'paid_transfer';
   /** The page itself says that the firm is the buyer. */
   isSoldToFirm?: boolean;
+  /** The page names the firm as the supplier: whoever is the other party, it has bought. */
+  isSoldByFirm?: boolean;
   /** The known supplier that the document was matched to. */
   matchedPurchaseVendor?: string;
 }

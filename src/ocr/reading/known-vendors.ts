@@ -95,12 +95,12 @@ function findVendor(doc: OcrParsedDocument, context: ReadingContext): KnownPurch
 
 const PARTY_FIELDS = ['bizNumber', 'ceoName', 'phone', 'address', 'bizType', 'bankAccount'] as const;
 
-/** Completes the document from the matching supplier's record; what was read stays. Notices match nobody. */
+/** Completes the document from the matching supplier's record; what was read stays. Notices and own sales match nobody. */
 export function resolveKnownPurchaseVendorForOcr(
   doc: OcrParsedDocument,
   context: ReadingContext,
 ): OcrParsedDocument {
-  const vendor = doc.docCategory === 'giro' ? undefined : findVendor(doc, context);
+  const vendor = doc.docCategory === 'giro' || doc.isSoldByFirm ? undefined : findVendor(doc, context);
   if (!vendor) return doc;
   const resolved: OcrParsedDocument = {
     ...doc,

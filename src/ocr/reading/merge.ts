@@ -5,7 +5,7 @@ import { isValidKoreanBizNoChecksum } from './text';
 const FILLED_FROM_SECOND = [
   'vendorName', 'bizNumber', 'ceoName', 'phone', 'email', 'address', 'bizType', 'bankAccount', 'counterpartyAltName',
   'counterpartyAltBizNo', 'vatModeHint', 'date', 'dueDate', 'afterDueAmount', 'electronicPayNo', 'virtualAccount',
-  'vehicleNo', 'rawSummary', 'payStatusHint', 'isSoldToFirm', 'matchedPurchaseVendor',
+  'vehicleNo', 'rawSummary', 'payStatusHint', 'isSoldToFirm', 'isSoldByFirm', 'matchedPurchaseVendor',
 ] as const; // biome-ignore format: a list of names
 const AMOUNTS = ['supplyAmount', 'vatAmount', 'totalAmount'] as const;
 const LISTS = ['detectedVendors', 'detectedBizNos', 'detectedAmounts', 'detectedItems'] as const;

@@ -267,6 +267,11 @@ test.each<[string, KnownPurchaseVendor[], string, string | undefined]>([
   expect(read(text, { vendors }).matchedPurchaseVendor).toBe(expected);
 });
 
+test('a sale to a supplier stays a sale when the paper names the firm as the seller', () => {
+  const text = '거래명세서\n공급자 누브라 사인\n공급받는자 상호 (주)가나자재\n합계 495,000';
+  expect(read(text, { vendors: [gana] })).toMatchObject({ docCategory: 'sales', vendorName: '(주)가나자재' });
+});
+
 test("a known supplier's record completes the document and makes it a purchase", () => {
   expect(read('매출전표\n상호: 가나자재', { vendors: [gana] })).toMatchObject({
     docCategory: 'purchase',

@@ -230,9 +230,9 @@ export function readParties(
   const ownNumber = digitsOf(context.firm.bizNo);
   // The firm's own statement, as it lies signed in its files.
   const supplier = text.match(/공급자([\s\S]*?)공급받는자/)?.[1] ?? '';
-  const isFirms =
-    (own && withoutBlanks(supplier).includes(own)) || (ownNumber && digitsOf(supplier).includes(ownNumber));
-  if (isFirms && doc.docCategory === 'purchase') doc.docCategory = 'sales';
+  const isFirms = own && withoutBlanks(supplier).includes(own);
+  if (isFirms || (ownNumber && digitsOf(supplier).includes(ownNumber)))
+    Object.assign(doc, { isSoldByFirm: true, docCategory: 'sales' });
   else if (!addressees.every(isOther)) doc.isSoldToFirm = true;
   else if (doc.docCategory === 'purchase') doc.isSoldToFirm = isSellersNumber(numbers, text, ownNumber);
   const isFirmItself = own && withoutBlanks(doc.vendorName).includes(own);

@@ -138,7 +138,7 @@ function Party({ mode }: { mode: DocMode }) {
       <Field id="ocr-date" label={texts.date}>
         <DateInput {...ocrDraft.bind('date')} />
       </Field>
-      <SupplierBadge name={vendorName} />
+      {mode === 'purchase' && <SupplierBadge name={vendorName} />}
     </FormGrid>
   );
 }

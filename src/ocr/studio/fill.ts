@@ -88,7 +88,8 @@ function itemsOf(doc: OcrParsedDocument, mode: DocMode): FormItem[] {
 export function applyParsedOcrObjectToUI(doc: OcrParsedDocument, { namesKind = true } = {}): void {
   const mode = modeOf(doc, namesKind);
   const { date } = ocrDraft.get();
-  setOcrDocMode(mode, 'document');
+  // Where the paper itself leaves no doubt, the other party's name raises none.
+  setOcrDocMode(mode, doc.isSoldByFirm ? 'user' : 'document');
   ocrDraft.set(
     {
       ...filled({
