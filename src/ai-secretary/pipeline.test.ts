@@ -97,6 +97,8 @@ test('a card books once, whether it is pressed twice or confirmed by a word', as
   await handleUserCommand('취소');
   expect(conversation.get().ledgerDraft).toBeNull();
   expect(balance()).toBe(1_350_000);
+  await handleUserCommand('취소');
+  expect(textOf(last())).toContain('기다리는 등록이 없습니다');
 });
 
 test('more money than is open is asked about first, and a nod books none', async () => {

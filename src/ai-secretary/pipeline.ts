@@ -78,7 +78,14 @@ const NO = /^(?:취소|아니요?|안\s*해|그만|됐어)(?:해줘|해)?[.!?]*$
 async function answerCard(text: string): Promise<boolean> {
   const { waiting, ledgerDraft } = conversation.get();
   if (!waiting) {
-    if (!ledgerDraft) return false;
+    if (!ledgerDraft) {
+      if (!text.startsWith('취소') || !NO.test(text)) return false;
+      say(
+        'guide',
+        '↩️ 기다리는 등록이 없습니다. 이미 등록한 것은 그 카드의 [방금 등록 취소]나 [되돌리기] 버튼으로 취소하실 수 있어요.',
+      );
+      return true;
+    }
     if (NO.test(text)) {
       dropWaitingEntry();
       say('idle', '↩️ 방금 등록 대기를 취소했습니다.');
