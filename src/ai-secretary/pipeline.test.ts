@@ -166,6 +166,8 @@ test('moving one meeting leaves the weekly series where it is', async () => {
   await handleUserCommand('주간 회의 모레로 미뤄줘');
   expect(state.events[0]!.start_date).toBe(start_date);
   expect(textOf(last())).toContain('모든 회차');
+  await handleUserCommand('주간 회의 끝');
+  expect(state.events[0]!.is_done).toBe(false);
 });
 
 const ENTRY = { entryType: 'sales', vendorName: PARTY, itemName: '배너', amount: 50_000, autoExecute: true };

@@ -206,15 +206,15 @@ export async function applyUpdateToEv({
   const { start_date, end_date, start_time, end_time, all_day, title, is_done } = event;
   const before = { start_date, end_date, start_time, end_time, all_day, title, is_done: Boolean(is_done) };
   const { change, told } = changeOf(event, order);
-  if ((change.start_date || change.start_time) && isRecurring(event)) {
+  if (isRecurring(event) && (change.start_date || change.start_time || change.is_done)) {
     say('cal', [
       paragraph([
         bold(event.title),
-        '은(는) 반복 일정이라 날짜나 시각을 바꾸면 모든 회차가 함께 바뀝니다. 일정 창에서 직접 정해 주세요.',
+        '은(는) 반복 일정이라 날짜·시각·완료 표시를 바꾸면 모든 회차가 함께 바뀝니다. 일정 창에서 직접 정해 주세요.',
       ]),
       buttons({ label: '✏️ 상세 열기', action: 'openEvent', args: { id } }),
     ]);
-    return '반복 일정은 옮기지 않음';
+    return '반복 일정은 바꾸지 않음';
   }
   if ((await save(event, change)) === 'failed') {
     say('think', `⚠️ ${NOT_SAVED_YET}`);
