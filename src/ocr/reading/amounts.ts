@@ -67,6 +67,11 @@ export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines:
     doc.totalAmount ||= sum.supplyAmount + sum.vatAmount;
   }
   doc.totalAmount ||= parseMoney(money.match(WRITTEN_TOTAL)?.[1]);
+  const { supplyAmount: supply, vatAmount: vat, totalAmount: total } = doc;
+  const isTaxed = vat > 0 && Math.abs(vat - supply / 10) <= Math.max(50, supply / 100);
+  // What was owed before is in the total.
+  if (isTaxed && total > supply + vat + 100 && /미수|잔액|잔금|이월/.test(text))
+    doc.totalAmount = supply + vat;
 }
 
 /** The only amount of a message such as a card company's. */
@@ -103,10 +108,6 @@ export function completeAmounts(doc: OcrParsedDocument): void {
     doc.supplyAmount = doc.vatModeHint === 'none' ? total : supply;
     doc.vatAmount = doc.vatModeHint === 'none' ? 0 : vat;
   }
-  const { supplyAmount: supply, vatAmount: vat, totalAmount: total } = doc;
-  // Old debts were in the total that was read.
-  if (total > supply + vat + 100 && Math.abs(vat - supply / 10) <= Math.max(50, supply / 100))
-    doc.totalAmount = supply + vat;
   doc.detectedAmounts = unique([doc.totalAmount, doc.supplyAmount]).filter((amount) => amount > 0);
   doc.items = withoutSums(doc);
   doc.detectedItems = unique(doc.items.map(({ name }) => name));

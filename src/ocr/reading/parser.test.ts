@@ -93,7 +93,11 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     '소계 170,000\n당일합계 187,000\n전일미수 500,000\n합계 687,000',
     { totalAmount: 187_000, detectedItems: [] },
   ],
-  ['a total with old debts', '공급가액 170,000\n부가세 17,000\n합계 687,000', { totalAmount: 187_000 }],
+  [
+    'a total with old debts',
+    '공급가액 170,000\n부가세 17,000\n합계 687,000 (전미수 포함)',
+    { totalAmount: 187_000 },
+  ],
   ['a total in words', '일금 오십만원정 (₩500,000)\n크레인 작업비', { totalAmount: 500_000 }],
   [
     "a card company's message",
