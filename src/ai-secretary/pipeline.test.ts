@@ -159,6 +159,17 @@ test('an event of another day than the one that was said is not changed without 
   expect(state.events[0]!.is_done).toBe(false);
 });
 
+test('a job that is over is neither moved nor completed again without asking', async () => {
+  state.events = [
+    anEvent({ id: 'job-1234-5678', title: '한빛 간판 시공', start_date: today(), is_done: true }),
+  ];
+  announceAllRows();
+  await handleUserCommand('한빛 간판 시공 모레로 미뤄줘');
+  expect(state.events[0]!.start_date).toBe(today());
+  await handleUserCommand('한빛 간판 시공 완료');
+  expect(textOf(last())).toContain('이미 완료되어');
+});
+
 test('moving one meeting leaves the weekly series where it is', async () => {
   const start_date = today();
   state.events = [anEvent({ id: 'weekly-1234', title: '주간 회의', start_date, recurrence_type: 'weekly' })];

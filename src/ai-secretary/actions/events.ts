@@ -268,8 +268,17 @@ function askWhich(
 }
 
 export async function changeEvent({ params, reply }: ParsedIntent): Promise<string | undefined> {
-  const { events: found, isExact } = findCalendarEventsForAiAction(params);
+  const { events, isExact } = findCalendarEventsForAiAction(params);
+  const { mode, isDone, newDate, newTime, newTitle } = params;
+  const completes = mode === 'complete' && isDone !== false;
+  // What is over is rarely meant, where something else fits too.
+  const open = events.filter((event) => !event.is_done);
+  const found = isDone !== false && (completes || open.length) ? open : events;
   const [first] = found;
+  if (!first && events[0]) {
+    say('idle', [bold(events[0].title), ` (${events[0].start_date}) 일정은 이미 완료되어 있습니다.`]);
+    return '이미 완료된 일정';
+  }
   if (!first) {
     say(
       'think',
@@ -278,7 +287,6 @@ export async function changeEvent({ params, reply }: ParsedIntent): Promise<stri
     );
     return '수정할 일정 없음';
   }
-  const { mode, isDone, newDate, newTime, newTitle } = params;
   const order: EventOrder = {
     ...(mode && { mode }),
     ...(isDone !== undefined && { isDone }),
@@ -286,11 +294,11 @@ export async function changeEvent({ params, reply }: ParsedIntent): Promise<stri
     ...(newTime && { newTime }),
     ...(newTitle && { newTitle }),
   };
-  // An event of another day than the one that was said, or of long ago, may not be the one that was meant.
+  // An event of another day than the one that was said, of long ago or that is over may not be the one that was meant.
   const isLikelyDay = params.date
     ? params.date === first.start_date
     : first.start_date >= addDays(today(), -LONG_AGO_DAYS);
-  const isCertain = found.length === 1 && isExact && isLikelyDay;
+  const isCertain = found.length === 1 && isExact && isLikelyDay && !(first.is_done && isDone !== false);
   if (isCertain) return applyUpdateToEv({ id: first.id, order });
   askWhich(`📅 일치하는 일정이 ${found.length}건 있습니다. 어느 일정을 수정할까요?`, found, (id) => ({
     label: '이 일정 수정',
