@@ -93,16 +93,20 @@ function withoutSums({ items, supplyAmount, totalAmount }: OcrParsedDocument): S
 /** Works out the amounts that the page doesn't name, and gives a document with a total at least one row. */
 export function completeAmounts(doc: OcrParsedDocument): void {
   const itemSum = sumOf(doc.items);
+  // A till's prices hold the VAT.
+  const isGross = doc.vatModeHint === 'inclusive' || ['card', 'cash_receipt'].includes(doc.taxStatus);
+  if (isGross && !doc.supplyAmount) doc.totalAmount ||= itemSum;
+  const isNet = doc.vatModeHint === 'exclusive' && (!itemSum || itemSum === doc.totalAmount);
   if (!doc.totalAmount) {
     const isKnown = doc.supplyAmount > 0 && doc.vatAmount > 0;
     doc.supplyAmount ||= itemSum;
     if (!isKnown) doc.vatAmount = doc.vatModeHint === 'none' ? 0 : Math.round(doc.supplyAmount * 0.1);
     doc.totalAmount = doc.supplyAmount + doc.vatAmount;
-  } else if (!doc.supplyAmount && doc.vatModeHint === 'exclusive' && itemSum === doc.totalAmount) {
+  } else if (!doc.supplyAmount && isNet) {
     // "합계 500,000 (부가세 별도)"
-    doc.supplyAmount = itemSum;
-    doc.vatAmount = Math.round(itemSum * 0.1);
-    doc.totalAmount = itemSum + doc.vatAmount;
+    doc.supplyAmount = doc.totalAmount;
+    doc.vatAmount = Math.round(doc.supplyAmount * 0.1);
+    doc.totalAmount += doc.vatAmount;
   } else if (!doc.supplyAmount) {
     const { supply, vat, total } = splitVat(doc.totalAmount);
     doc.supplyAmount = doc.vatModeHint === 'none' ? total : supply;
@@ -111,7 +115,8 @@ export function completeAmounts(doc: OcrParsedDocument): void {
   doc.detectedAmounts = unique([doc.totalAmount, doc.supplyAmount]).filter((amount) => amount > 0);
   doc.items = withoutSums(doc);
   doc.detectedItems = unique(doc.items.map(({ name }) => name));
-  if (doc.items.length || !doc.totalAmount) return;
+  // What a customer gets isn't named after a purchase.
+  if (doc.items.length || !doc.totalAmount || doc.docCategory === 'sales') return;
   const name = doc.vendorName ? `${doc.vendorName} 자재·외주 매입` : '거래명세표 매입 품목';
   doc.items = [{ name, spec: '1식', qty: 1, unitPrice: doc.supplyAmount || doc.totalAmount }];
 }

@@ -1,4 +1,5 @@
 /** Public notices and bills with a due date: tolls, fines, taxes, insurance, utilities. */
+import { findOnlyAmount } from './amounts';
 import { type OcrParsedDocument, unique, withoutBlanks } from './document';
 import { FILLER, FULL_DATE, findAccount, MONEY, parseMoney, toDay } from './text';
 
@@ -87,7 +88,7 @@ export function readGiroNotice(doc: OcrParsedDocument, text: string, hasNamedAmo
   }
   const due = text.match(DUE_DATE);
   doc.dueDate = due ? toDay(due[1]!, due[2]!, due[3]!) : doc.date;
-  const amount = parseMoney(text.match(DUE_AMOUNT)?.[1]);
+  const amount = parseMoney(text.match(DUE_AMOUNT)?.[1]) || (hasNamedAmount ? 0 : findOnlyAmount(text));
   // Its lines are years, rates and fees as well: their sum is nobody's bill.
   if (amount || !hasNamedAmount)
     Object.assign(doc, { totalAmount: amount, supplyAmount: amount, vatAmount: 0 });

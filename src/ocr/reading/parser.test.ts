@@ -98,6 +98,17 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     '공급가액 170,000\n부가세 17,000\n합계 687,000 (전미수 포함)',
     { totalAmount: 187_000 },
   ],
+  [
+    'a rent with its VAT inside',
+    '월세 1,100,000 (VAT 포함)',
+    { supplyAmount: 1_000_000, totalAmount: 1_100_000 },
+  ],
+  ['a parking ticket', '주차요금 7,500원\n카드 승인번호 11223344', { totalAmount: 7_500 }],
+  [
+    'a quote of one sum',
+    '견적서\n하늘카페 귀하\n합계금액 3,500,000 VAT별도',
+    { docCategory: 'sales', totalAmount: 3_850_000, items: [] },
+  ],
   ['a total in words', '일금 오십만원정 (₩500,000)\n크레인 작업비', { totalAmount: 500_000 }],
   [
     "a card company's message",
@@ -220,6 +231,7 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     '자동차세 납부서\n남기내 금액\t182,600 원\n남기후 금액\t188,070 원\n남 부 기 한\t2027.1.5\n2026-12-10',
     { totalAmount: 182_600, afterDueAmount: 188_070, dueDate: '2027-01-05' },
   ],
+  ['a notice with one amount', '하이패스 통행료\n서울-대전 8,200원', { totalAmount: 8_200 }],
   ['a notice that names no amount', '주민세 안내\n세대주 12,500\n교육세 1,250', { totalAmount: 0 }],
   ['an amount before a year is no plate', '자동차세 납기내 182,600원 2026.12.31', { vehicleNo: '' }],
   ['a gas bill', '도시가스 요금 납부기한 2026-05-01', { vendorName: '도시가스 요금청구' }],
