@@ -79,8 +79,13 @@ interface Fact {
   /** By hand on a statement; the whole amount of a voucher. */
   received: number;
   isDeleted?: boolean;
-  /** As it was before an earlier change. */
-  before?: { event: CalendarEvent; fact: Fact };
+  /** As it was before an earlier change, and after it. */
+  before?: Version;
+  after?: Version;
+}
+interface Version {
+  event: CalendarEvent;
+  fact: Fact;
 }
 type Model = Map<string, Fact>;
 
@@ -88,7 +93,9 @@ type Model = Map<string, Fact>;
 function remember(model: Model): void {
   for (const [id, fact] of model) {
     const event = findRow('cal_events', id);
-    if (event && !event.is_deleted) fact.before = { event, fact: { ...fact } };
+    if (!event || event.is_deleted) continue;
+    fact.before = fact.after;
+    fact.after = { event, fact: { ...fact } };
   }
 }
 
@@ -135,9 +142,11 @@ function step(random: (below: number) => number, model: Model, claim: (id: strin
   if (action === 'revert') {
     const claimsAll = () => ['deleted', 'party', 'billed', 'received'].every((each) => claim(id, each));
     if (!fact.before || !claimsAll()) return [];
-    const { event } = fact.before;
-    model.set(id, { ...fact.before.fact });
-    return revertWithSettlement(event);
+    const [before, after] = [fact.before, random(2) ? fact.after : undefined];
+    // What came in since stays, unless the change that is undone was about it.
+    const isPayment = !after || !before.fact.billed || after.fact.received !== before.fact.received;
+    model.set(id, { ...before.fact, received: isPayment ? before.fact.received : fact.received });
+    return revertWithSettlement(before.event, after?.event);
   }
   if (stored.is_deleted || action === 'delete') {
     if (!claim(id, 'deleted')) return [];

@@ -147,6 +147,9 @@ function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
   const quote = Object.fromEntries(
     others.filter(([key]) => key.startsWith(QUOTE)).map(([key, value]) => [key.slice(QUOTE.length), value]),
   );
+  // An earlier version that was brought back lacks the mark, and the other side's allocations would lose their money.
+  if (versions.slice(0, 2).some((version) => getLedgerData(asEvent(version)).hasMirroredAllocations))
+    quote['hasMirroredAllocations'] = true;
   // Where one version has all the merged facts, its stored fields hold as they are.
   const same = versions.slice(0, 2).find((version) => sameValue(factsOf(version), facts));
   if (same) {

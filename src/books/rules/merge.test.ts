@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
 import { combineVersions } from '../../core/sync/combine';
-import { bookDocument } from './booking';
-import { computePartySignedBalance } from './ledgers';
+import { bookDocument, deleteWithSettlement, revertWithSettlement } from './booking';
+import { computePartySignedBalance, findLedgerRow } from './ledgers';
 
 test.each([
   ['sales', 'collection', true],
@@ -20,3 +20,22 @@ test.each([
     expect(computePartySignedBalance(PARTY, kind === 'sales')).toBe(220_000 - 10_000 - 100_000);
   },
 );
+
+test('an advance that one device puts back as it was, while another one spends it, keeps its money', () => {
+  const [, original] = booksOf(
+    aDocument('sales', 50_000),
+    aDocument('prepaid_in', 100_000, { id: 'advance' }),
+  );
+  // It has paid once before, and that sale is gone.
+  applyRows(bookDocument(aDocument('sales', 30_000, { id: 'gone' })).rows);
+  applyRows(deleteWithSettlement(['gone']));
+  const base = findLedgerRow('advance')!.rawEvent;
+  const [reverted] = revertWithSettlement(original!);
+  const rows = bookDocument(aDocument('sales', 40_000)).rows;
+  const theirs = rows.find(({ id }) => id === 'advance')!;
+  applyRows([
+    ...rows.filter((row) => row !== theirs),
+    combineVersions('cal_events', { ...reverted!, _base: base }, theirs, true),
+  ]);
+  expect(computePartySignedBalance(PARTY, true)).toBe(50_000 + 40_000 - 100_000);
+});
