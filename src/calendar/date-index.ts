@@ -65,3 +65,13 @@ export function eventsDatedIn(month: string): EventList {
     start_date.startsWith(month) || end_date?.startsWith(month);
   return dated(month, [...days, ...others], () => [...days.flat(), ...others.flat().filter(isDated)]);
 }
+
+/** The months in which events start (`YYYY-MM`), and some more; the latest first. */
+export function datedMonths(): string[] {
+  const months = eventsAt.keys().map((place) => place.slice(0, 7));
+  const recurring = eventsAt(ANY_MONTH).map(({ start_date }) => start_date.slice(0, 7));
+  return [...new Set([...months, ...recurring])]
+    .filter((month) => month !== ANY_MONTH)
+    .sort()
+    .reverse();
+}

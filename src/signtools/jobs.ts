@@ -1,7 +1,8 @@
 /** The jobs that the sign tools' pickers offer. */
 import { canViewEvent } from '../books/event-rules';
+import { datedMonths, eventsDatedIn } from '../calendar/date-index';
 import { getEventImages } from '../core/device/images';
-import { type EventGroups, eventsBy, perList } from '../core/event-views';
+import { type EventList, eventsBy, perList } from '../core/event-views';
 import type { CalendarEvent } from '../core/types';
 
 /** Without reading the pictures' text, which may be long. */
@@ -13,33 +14,38 @@ export const imageCountLabel = (event: CalendarEvent, label: (count: number) => 
   return length > 0 ? label(length) : '';
 };
 
-const monthOf = ({ is_deleted, start_date }: CalendarEvent) =>
-  is_deleted ? undefined : (start_date ?? '').slice(0, 7);
-
 const latestFirst = perList((events) =>
   events.toSorted((a, b) => {
-    const [dayA, dayB] = [a.start_date ?? '', b.start_date ?? ''];
-    if (dayA === dayB) return 0;
-    return dayA < dayB ? 1 : -1;
+    if (a.start_date === b.start_date) return 0;
+    return a.start_date < b.start_date ? 1 : -1;
   }),
 );
 
-/** Month by month, because sorting all jobs would take longer than opening the rest of the window. */
-const latestOf =
-  (ofMonth: EventGroups<string>) =>
-  (most: number, test: (event: CalendarEvent) => boolean = () => true): CalendarEvent[] => {
-    const found: CalendarEvent[] = [];
-    for (const month of [...ofMonth.all().keys()].sort().reverse()) {
-      for (const event of latestFirst(ofMonth(month))) {
-        if (found.length >= most) return found;
-        if (test(event) && canViewEvent(event)) found.push(event);
-      }
-    }
-    return found;
-  };
-
 /** The latest ones that pass the test and that the user may see. */
-export const latestJobs = latestOf(eventsBy(monthOf));
-export const latestJobsWithImages = latestOf(
-  eventsBy((event) => (hasImages(event) ? monthOf(event) : undefined)),
+function latestOf(
+  months: readonly string[],
+  ofMonth: (month: string) => EventList,
+  most: number,
+  test: (event: CalendarEvent) => boolean = () => true,
+): CalendarEvent[] {
+  const found: CalendarEvent[] = [];
+  for (const month of months) {
+    for (const event of latestFirst(ofMonth(month))) {
+      if (found.length >= most) return found;
+      const startsHere = event.start_date.startsWith(month);
+      if (startsHere && !event.is_deleted && test(event) && canViewEvent(event)) found.push(event);
+    }
+  }
+  return found;
+}
+
+/** By the calendar's own index: sorting all jobs would take longer than opening the rest of the window. */
+export const latestJobs = (most: number, test?: (event: CalendarEvent) => boolean) =>
+  latestOf(datedMonths(), eventsDatedIn, most, test);
+
+/** Few jobs have photos, and they may lie far back. */
+const withImages = eventsBy((event) =>
+  event.start_date && hasImages(event) ? event.start_date.slice(0, 7) : undefined,
 );
+export const latestJobsWithImages = (most: number, test?: (event: CalendarEvent) => boolean) =>
+  latestOf([...withImages.keys()].sort().reverse(), withImages, most, test);

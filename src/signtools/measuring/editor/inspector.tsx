@@ -9,6 +9,7 @@ import {
   Hint,
   Notice,
   NumberInput,
+  observable,
   quietEmoji,
   Section,
   Select,
@@ -16,6 +17,7 @@ import {
   useObservable,
 } from '../../../ui';
 import type { Method } from '../model/geometry';
+import { interaction } from '../model/interaction';
 import { groupDigits, type MesuroShape, PERMIT_AREA } from '../model/metrics';
 import {
   confirmFourCalibration,
@@ -106,11 +108,11 @@ function ReferenceSize() {
 
 function MethodSection() {
   const mode = useObservable(workspace, (work) => work.mode);
-  const cal = useObservable(workspace, (work) => work.cal);
+  const scale = useObservable(workspace, ({ cal }) => cal?.type);
   const { axis } = useObservable(settings);
-  const badge = !cal ? '기준 미설정' : cal.type === 'four' ? '4점 원근 보정됨' : '스케일 보정됨';
+  const badge = !scale ? '기준 미설정' : scale === 'four' ? '4점 원근 보정됨' : '스케일 보정됨';
   return (
-    <Section title="01 / 측정 방법 선택" actions={<Badge tone={cal ? 'success' : 'warn'}>{badge}</Badge>}>
+    <Section title="01 / 측정 방법 선택" actions={<Badge tone={scale ? 'success' : 'warn'}>{badge}</Badge>}>
       <div class="mesuro-methods">
         {METHODS.map(({ mode: each, label, note }) => (
           <button
@@ -145,15 +147,28 @@ function MethodSection() {
   );
 }
 
+/** What the sizes are shown for. All of them change while the reference is dragged: ten times a second is enough. */
+const shownScale = observable(workspace.get().cal);
+let pending: ReturnType<typeof setTimeout> | undefined;
+function showScale(): void {
+  clearTimeout(pending);
+  pending = undefined;
+  shownScale.set(workspace.get().cal);
+}
+workspace.on(() => {
+  if (interaction.get().dragState?.kind !== 'ref_corner') showScale();
+  else if (workspace.get().cal !== shownScale.get()) pending ??= setTimeout(showScale, 100);
+});
+
 interface ShapeRowProps {
   shape: MesuroShape;
   index: number;
   isSelected: boolean;
 }
 
-/** It follows the scale by itself, which changes with every move of a reference that is being dragged. */
+/** It follows the scale by itself, so that the row stays as it is. */
 function ShapeSize({ shape }: { shape: MesuroShape }) {
-  useObservable(workspace, ({ cal }) => cal);
+  useObservable(shownScale);
   useObservable(settings, ({ rounding }) => rounding);
   const { ok, specText } = metricsOf(shape);
   return <span class="mesuro-size">{ok ? specText : '미보정'}</span>;
@@ -181,7 +196,9 @@ const ShapeRow = ({ shape, index, isSelected }: ShapeRowProps) =>
   );
 
 function ResultsSection() {
-  const { shapes, selectedIdx } = useObservable(workspace);
+  const shapes = useObservable(workspace, (work) => work.shapes);
+  const selectedIdx = useObservable(workspace, (work) => work.selectedIdx);
+  useObservable(shownScale);
   useObservable(settings);
   const shown = shapes[selectedIdx] ?? shapes.at(-1);
   const metrics = shown && metricsOf(shown);
