@@ -9,9 +9,20 @@ import {
   recogniseLine,
   startInference,
 } from './paddle-inference';
-import { cleanPage } from './page-cleaning';
+import { cleanPage, type RgbaImage } from './page-cleaning';
+
+function drawPixels(picture: ImageBitmap, width: number, height: number): RgbaImage {
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
+  context.fillStyle = '#ffffff';
+  context.fillRect(0, 0, width, height);
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(picture, 0, 0, width, height);
+  picture.close();
+  return { width, height, data: context.getImageData(0, 0, width, height).data };
+}
 
 const jobs = {
+  drawPixels,
   cleanPage,
   startInference,
   openOrientationModel,
