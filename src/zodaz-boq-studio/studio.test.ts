@@ -320,13 +320,6 @@ test('the vault gives back what it was given, and a full device refuses loudly',
   expect(await figure(page, '총 공사비')).toBe('₩0');
   await page.getByText('불러오기', { exact: true }).click();
   expect(await figure(page, '총 공사비')).toBe(total);
-  // What has changed since is lost only if the user says so.
-  await page.fill('[aria-label="수량 1"]', '777');
-  await page.keyboard.press('Tab');
-  await showTab(page, 'io');
-  await page.getByText('불러오기', { exact: true }).click();
-  await page.getByRole('alertdialog').getByText('취소').click();
-  expect((await item(page)).qty).toBe(777);
   await page.evaluate(() => {
     Storage.prototype.setItem = () => {
       throw new Error('full');

@@ -20,8 +20,6 @@ export type TabKey = 'boq' | 'ilwi' | 'danga' | 'pps' | 'summary' | 'cost' | 'io
 interface Studio {
   masterDb: BoqMasterDb;
   activeProject: BoqProject;
-  /** What it held when it was opened: until that changes, opening another loses nothing. */
-  openedContent: string;
   computed: BoqCostResult;
   ppsCachedItems: PpsPriceItem[];
   activeTab: TabKey;
@@ -96,12 +94,9 @@ export function showTab(tab: TabKey): void {
   renderStudioBody();
 }
 
-export const contentOf = ({ sections, rates }: BoqProject) => JSON.stringify([sections, rates]);
-
 /** The project that was open stays only in the vault, if the user has put it there. */
 export function openProject(project: BoqProject, tab: TabKey = studio.activeTab): void {
   studio.activeProject = project;
-  studio.openedContent = contentOf(project);
   studio.selectedSecIdx = 0;
   studio.activeTab = tab;
   changeProject(() => {});

@@ -12,21 +12,9 @@ import {
 } from '../model/storage';
 import { page, toast } from '../page';
 import { learnFromWorkbook, openWorkbook } from '../workbook/import';
-import { askText, confirm } from './dialogs';
+import { askText } from './dialogs';
 import { Button, Check, RemoveButton } from './fields';
-import { contentOf, openBlankProject, openProject, renderStudioBody, studio } from './studio';
-
-/** Asks before another bill takes the place of one that nothing else holds. */
-async function mayReplaceProject(): Promise<boolean> {
-  const { activeProject: open, openedContent } = studio;
-  const content = contentOf(open);
-  if (content === openedContent || !open.sections.some(({ items }) => items.length)) return true;
-  const kept = [...loadSavedProjects(), page.__ZODAZ_SEED_DB__?.sampleProject];
-  if (kept.some((project) => project && contentOf(project) === content)) return true;
-  return confirm(
-    `[${projectTitle(open)}] 내역서의 지금 내용은 보관함에 저장되지 않았습니다.\n저장하지 않고 다른 내역서로 바꿀까요?`,
-  );
-}
+import { openBlankProject, openProject, renderStudioBody, studio } from './studio';
 
 /** Reading waits for the disk. Nothing is learned when another firm has opened the studio meanwhile. */
 async function importZodazXlsxFile(file: File, alsoLoadAsProject: boolean) {
@@ -40,7 +28,6 @@ async function importZodazXlsxFile(file: File, alsoLoadAsProject: boolean) {
 }
 
 async function learnFrom(files: File[], isOpened: boolean, report: (text: string) => void) {
-  if (isOpened && !(await mayReplaceProject())) return;
   let [read, materials, unitCosts] = [0, 0, 0];
   for (const file of files) {
     report(`⏳ [${file.name}] 분석 및 학습 중...`);
@@ -113,9 +100,9 @@ function Learning() {
 }
 
 /** The vault is read again: another window may have changed it since it was drawn. */
-async function openSaved(position: number) {
+function openSaved(position: number) {
   const project = loadSavedProjects()[position];
-  if (!project || !(await mayReplaceProject())) return;
+  if (!project) return;
   openProject(clone(project), 'boq');
   toast(`📂 [${project.title}] 내역서를 불러왔습니다!`, 'success');
 }
@@ -128,14 +115,13 @@ function removeSaved(position: number) {
 }
 
 async function startBlank() {
-  if (!(await mayReplaceProject())) return;
   const title = await askText('새 공사명을 입력하세요:', DEFAULT_TITLE);
   if (title !== null) openBlankProject(title.trim(), 'boq');
 }
 
-async function restoreSample() {
+function restoreSample() {
   const seed = page.__ZODAZ_SEED_DB__;
-  if (!seed?.sampleProject || !(await mayReplaceProject())) return;
+  if (!seed?.sampleProject) return;
   openProject({
     ...clone(seed.sampleProject),
     id: SAMPLE_ID,
