@@ -202,7 +202,7 @@ test('cancelling changes nothing, and saving keeps what a colleague changed mean
   ]);
 });
 
-test('edits from both sides meet: photos and ticks are kept, and a raised price is no longer paid in full', async () => {
+test('edits from both sides meet: photos, ticks and notes are kept, and a raised price is no longer paid in full', async () => {
   const job = anEvent({
     amount: 100_000,
     payment_status: 'unpaid',
@@ -212,9 +212,10 @@ test('edits from both sides meet: photos and ticks are kept, and a raised price 
   await run(page, 'openEventModal', job.id);
   await page.fill('#evt-amount', '150000');
   await run(page, 'addSubtaskQuick', '청소');
+  await page.fill('#evt-desc', '열쇠는 옆 가게');
   await page.evaluate("pendingEventImages = ['https://files.test/office.jpg']");
   await run(page, 'batchUpsertToCloud', 'cal_events', [
-    { ...job, image_data: 'https://files.test/site.jpg' },
+    { ...job, image_data: 'https://files.test/site.jpg', description: '실측 3,000 × 900' },
   ]);
   await run(page, 'toggleEventSubtaskDirect', job.id, 0);
   await run(page, 'toggleEventPaymentPaid', job.id);
@@ -228,6 +229,7 @@ test('edits from both sides meet: photos and ticks are kept, and a raised price 
         { text: '청소', done: false },
       ],
       image_data: '["https://files.test/office.jpg","https://files.test/site.jpg"]',
+      description: '열쇠는 옆 가게\n\n실측 3,000 × 900',
     },
   ]);
 });

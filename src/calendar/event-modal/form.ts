@@ -6,7 +6,7 @@ import { findLedgerRow } from '../../books/rules/ledgers';
 import { getEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
-import { combineItems } from '../../core/sync/combine';
+import { combineItems, combineTexts } from '../../core/sync/combine';
 import type {
   CalendarEvent,
   QuoteAttachment,
@@ -169,11 +169,12 @@ function isSameValue(a: unknown, b: unknown): boolean {
   );
 }
 
+const NOTES = ['description', 'quoteMemo'] as const;
 const LISTS = ['subtasks', 'images', 'quoteFiles', 'attendees', 'excludedDates'] as const;
 
 /**
  * A colleague may have changed the event, or paid it, while the modal was open. Only what was edited here
- * replaces their version, and their photos, files and ticks stay.
+ * replaces their version, and their photos, files, ticks and lines of the notes stay.
  */
 export function mergeForms(opened: EventForm, edited: EventForm, stored: EventForm): EventForm {
   const differs = (form: EventForm, field: keyof EventForm) => !isSameValue(form[field], opened[field]);
@@ -187,6 +188,8 @@ export function mergeForms(opened: EventForm, edited: EventForm, stored: EventFo
   for (const list of LISTS.filter((list) => differs(edited, list) && differs(stored, list))) {
     Object.assign(merged, { [list]: combineItems<unknown>(opened[list], edited[list], stored[list]) });
   }
+  for (const note of NOTES.filter((note) => differs(edited, note) && differs(stored, note)))
+    merged[note] = combineTexts(opened[note], edited[note], stored[note]);
   // Their payment in full is only a part of a price that was raised here.
   return { ...merged, paymentStatus: statusByAmounts(merged) };
 }

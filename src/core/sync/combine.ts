@@ -42,6 +42,35 @@ export function combineItems<T>(base: readonly T[], winner: readonly T[], loser:
   return [...kept, ...added];
 }
 
+/** Between the lines that both texts begin and end with: what the first has there, and what the second. */
+function differingLines(a: readonly string[], b: readonly string[]): [string[], string[]] {
+  const least = Math.min(a.length, b.length);
+  let start = 0;
+  while (start < least && a[start] === b[start]) start++;
+  let end = 0;
+  while (end < least - start && a.at(-1 - end) === b.at(-1 - end)) end++;
+  return [a.slice(start, a.length - end), b.slice(start, b.length - end)];
+}
+
+/**
+ * A note to which one side adds lines, such as measured sizes, while the other writes in it too. Of a line that both
+ * have rewritten, the winner's holds.
+ */
+export function combineTexts(base: string, winner: string, loser: string): string {
+  const [before, won, lost] = [base.split('\n'), winner.split('\n'), loser.split('\n')];
+  const [replaced, written] = differingLines(before, lost);
+  if (replaced.some((line) => line.trim())) {
+    const whole = (lines: readonly string[]) => `\n${lines.map((line) => `${line}\n`).join('')}`;
+    return whole(won)
+      .replace(whole(replaced), () => whole(written))
+      .slice(1, -1);
+  }
+  // The other side may have built on lines that were sent from here.
+  const added = differingLines(differingLines(before, won)[1], written)[1].join('\n').trim();
+  return added ? [winner.trimEnd(), added].filter(Boolean).join('\n\n') : winner;
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 /** A quote's files are merged separately: a receipt added on site has nothing to do with a new price. */
@@ -74,10 +103,12 @@ function moneyApart(table: SyncedTable, rows: readonly Fields[]): readonly Field
   return apart.length && apart.every((row) => row !== undefined) ? apart : undefined;
 }
 
+const NOTES = new Set(['description', 'quote:memo']);
 const ITEM_LISTS = new Set(['subtasks', 'attendees', 'quote_files', 'money_payments', 'money_allocations']);
 
 function combineBothChanged(key: string, base: unknown, winner: unknown, loser: unknown): unknown {
   if (ITEM_LISTS.has(key)) return combineItems(listOf(base), listOf(winner), listOf(loser));
+  if (NOTES.has(key)) return combineTexts(textOf(base), textOf(winner), textOf(loser));
   if (key !== 'image_data') return winner;
   const [before, won, lost] = [base, winner, loser].map((value) => getEventImages({ image_data: value }));
   return serializeEventImages(combineItems(before!, won!, lost!));

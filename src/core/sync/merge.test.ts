@@ -113,6 +113,23 @@ test('two changes of one row while offline: both are kept, whoever was later', (
   expect(merge(9, 5)).toMatchObject({ start_date: '2026-12-20', end_date: '2026-12-20' });
 });
 
+test.each([
+  ['both add', 'note\nmine', 'note\n\n[sizes]\n3 m', 'note\n\n[sizes]\n3 m\n\nmine'],
+  ['one rewrites, one adds', 'new note', 'note\n\n[sizes]', 'new note\n\n[sizes]'],
+  ['one adds, one rewrites', 'note\n\n[sizes]', 'new note', 'new note\n\n[sizes]'],
+  ['both rewrite the same line', 'mine', 'theirs', 'theirs'],
+  [
+    'they built on what was sent from here',
+    'note\nsent\nmine',
+    'note\nsent\ntheirs',
+    'note\nsent\ntheirs\n\nmine',
+  ],
+])('the notes of a job, when %s', (_, own, theirs, merged) => {
+  const base = inCloud(0, { description: 'note' });
+  const cloud = { ...base, description: theirs, updated_at: cloudAt(9) };
+  expect(mergeRow('cal_events', pending(5, base, { description: own }), cloud).description).toBe(merged);
+});
+
 test('a photo that a colleague’s device has stored first is still one photo', () => {
   const inline = 'data:image/png;base64,AAAA';
   const stored = photo(`ev_${computeCalImgFingerprint(inline)}`);

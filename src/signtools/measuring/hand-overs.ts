@@ -6,7 +6,6 @@ import { openEventModal, openedForm } from '../../calendar/event-modal/open';
 import { getWorkItems } from '../../calendar/work-items/work-items';
 import { command } from '../../core/command';
 import { getEventImages, serializeEventImages } from '../../core/device/images';
-import { toastWhenSaved } from '../../core/outcome';
 import { changeRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
@@ -173,9 +172,13 @@ export const saveMesuroToCalendarEvent = command('saveMesuroToCalendarEvent', as
     audit: event.title,
   });
   if (isWaitingFormOf(event.id)) addToWaitingForm(photo, block);
-  await toastWhenSaved(
-    saved,
-    `✅ [${clientOf(event) || event.title}] 일정에 치수선 사진과 실측 규격 메모가 저장·공유되었습니다!`,
+  const outcome = await saved;
+  if (outcome === 'failed') return;
+  showToast(
+    `✅ [${clientOf(event) || event.title}] 일정에 치수선 사진과 실측 규격 메모가 ${
+      outcome === 'synced' ? '저장·공유되었습니다!' : '저장되었습니다 (온라인 복구 시 자동 동기화).'
+    }`,
+    'success',
   );
 });
 
