@@ -5,6 +5,7 @@ import { sumOf, toNumber, toWon } from './amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf, partyOf } from './classify';
 import { getStatementDetails, isPayable, isVoucherRow } from './details';
 import { ledgerRowOf } from './ledgers';
+import { compareText } from './order';
 import type { LedgerSide, StatementDetails } from './types';
 
 /** How far an event is paid. An expense keeps that state whether it is paid or not; a bill and a quote have none. */
@@ -125,16 +126,34 @@ interface OpenRow extends Pick<EventLedgerNums, 'unpaid' | 'credit'> {
   event: CalendarEvent;
 }
 
-/** What clients still owe on these rows: each one's open amounts less the credit among them, never below 0. */
-export function sumOfOpenRows(rows: Iterable<OpenRow>): number {
-  const clients = new Map<string, number>();
-  for (const { event, unpaid, credit } of rows) {
-    if (!unpaid && !credit) continue;
-    const client = partyOf(event, true);
-    clients.set(client, (clients.get(client) ?? 0) + unpaid - credit);
+/**
+ * The rows on which clients still owe money once their credit is taken off, the oldest first. A client whose credit
+ * covers everything owes nothing, though the books keep the two apart until a document uses the credit.
+ */
+export function openAfterCredit<Row extends OpenRow>(rows: Iterable<Row>): Row[] {
+  const open: Row[] = [];
+  const credits = new Map<string, number>();
+  for (const row of rows) {
+    if (row.unpaid > 0) open.push(row);
+    if (!row.credit) continue;
+    const client = partyOf(row.event, true);
+    credits.set(client, (credits.get(client) ?? 0) + row.credit);
   }
-  return sumOf([...clients.values()], (balance) => Math.max(0, balance));
+  if (!credits.size) return open;
+  open.sort((a, b) => compareText(a.event.start_date, b.event.start_date));
+  return open.flatMap((row) => {
+    const client = partyOf(row.event, true);
+    const credit = credits.get(client) ?? 0;
+    if (!credit) return row;
+    const used = Math.min(credit, row.unpaid);
+    credits.set(client, credit - used);
+    return used < row.unpaid ? { ...row, unpaid: row.unpaid - used } : [];
+  });
 }
 
+/** What clients still owe on these events: each one's open amounts less the credit among them, never below 0. */
 export const openBalance = (events: readonly CalendarEvent[]): number =>
-  sumOfOpenRows(events.map((event) => ({ ...getEventLedgerNums(event), event })));
+  sumOf(
+    openAfterCredit(events.map((event) => ({ ...getEventLedgerNums(event), event }))),
+    (row) => row.unpaid,
+  );

@@ -50,6 +50,17 @@ test('the briefing adds up the ledgers to what a walk through all events gives',
   }
 });
 
+test('an advance that a job has not used yet is taken off what its client is asked for', () => {
+  booksOf(
+    aDocument('sales', 120_000, { date: DAY }),
+    aDocument('prepaid_in', 30_000, { date: DAY }),
+    aDocument('sales', 50_000, { date: DAY, party: '바다식당' }),
+  );
+  expect(briefingFigures(DAY).largestUnpaid.map(({ unpaid }) => unpaid)).toEqual([90_000, 50_000]);
+  booksOf(...state.events, aDocument('collection', 90_000, { date: DAY }));
+  expect(briefingFigures(DAY).largestUnpaid.map(({ event }) => event.client_name)).toEqual(['바다식당']);
+});
+
 test('open memos are the post-its on the board, not messages, settings or what others keep for themselves', () => {
   const me = USERS.staff;
   state.currentUser = me;

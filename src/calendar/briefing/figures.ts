@@ -2,7 +2,7 @@
 
 import { byStartTime, canViewEvent, isKeptOffCalendar, isOwnedByMe } from '../../books/event-rules';
 import { sumOf } from '../../books/rules/amounts';
-import { getEventLedgerNums, sumOfOpenRows } from '../../books/rules/event-figures';
+import { getEventLedgerNums, openAfterCredit } from '../../books/rules/event-figures';
 import { getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { perRecord } from '../../core/event-views';
 import { state } from '../../core/state';
@@ -34,17 +34,14 @@ export function briefingFigures(day: string) {
   const booked = eventsDatedIn(month).filter(
     (event) => event.start_date.startsWith(month) && canViewEvent(event),
   );
-  const open = [...getPartyLedgers(true).values()]
-    .flatMap(openRowsOf)
-    .filter(({ event }) => canViewEvent(event));
+  const open = openAfterCredit(
+    [...getPartyLedgers(true).values()].flatMap(openRowsOf).filter(({ event }) => canViewEvent(event)),
+  );
   return {
     events: events.sort((a, b) => byStartTime(a, b, '99:99')),
     openMemos: state.memos.filter(isOpenPostit).length,
     monthRevenue: sumOf(booked, (event) => getEventLedgerNums(event).revenue),
-    unpaidTotal: sumOfOpenRows(open),
-    largestUnpaid: open
-      .filter(({ unpaid }) => unpaid > 0)
-      .sort((a, b) => b.unpaid - a.unpaid)
-      .slice(0, 3),
+    unpaidTotal: sumOf(open, ({ unpaid }) => unpaid),
+    largestUnpaid: open.sort((a, b) => b.unpaid - a.unpaid).slice(0, 3),
   };
 }

@@ -4,7 +4,7 @@ import { _getCachedGiroBills, isUrgent } from '../../books/documents/giro-bill';
 import { canViewEvent, viewerKey } from '../../books/event-rules';
 import { sumOf } from '../../books/rules/amounts';
 import { partyOf } from '../../books/rules/classify';
-import { getEventLedgerNums, sumOfOpenRows } from '../../books/rules/event-figures';
+import { getEventLedgerNums, openAfterCredit } from '../../books/rules/event-figures';
 import { getPartyLedger } from '../../books/rules/ledgers';
 import { derived } from '../../core/derived';
 import { perEvent, perInputs } from '../../core/event-views';
@@ -52,10 +52,11 @@ const known = perInputs<string, Money>();
 const moneyOfClient = (name: string, events: readonly CalendarEvent[]): Money =>
   known(name, [getPartyLedger(name, true), ...events], () => {
     const rows = events.map((event) => ({ ...getEventLedgerNums(event), event }));
+    const open = openAfterCredit(rows);
     return {
       sales: sumOf(rows, ({ revenue }) => revenue),
-      unpaidCount: rows.filter(({ unpaid }) => unpaid > 0).length,
-      unpaidSum: sumOfOpenRows(rows),
+      unpaidCount: open.length,
+      unpaidSum: sumOf(open, ({ unpaid }) => unpaid),
     };
   });
 

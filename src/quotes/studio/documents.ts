@@ -2,13 +2,14 @@
 
 import { type PricedDocument, priceDocument } from '../../books/documents/totals';
 import { canViewEvent, viewerKey } from '../../books/event-rules';
+import { sumOf } from '../../books/rules/amounts';
 import {
   isGiroBillEvent,
   isPurchaseStatementEvent,
   isSavedQuoteVaultEvent,
   isSettlementVoucher,
 } from '../../books/rules/classify';
-import { getEventLedgerNums, sumOfOpenRows } from '../../books/rules/event-figures';
+import { getEventLedgerNums, openAfterCredit } from '../../books/rules/event-figures';
 import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
@@ -188,21 +189,21 @@ export function selectedDocuments(): ListedDocument[] {
 }
 
 export function addUp(documents: readonly ListedDocument[]) {
+  const open = openAfterCredit(documents);
   const sums = {
     withItems: 0,
     total: 0,
     supply: 0,
     vat: 0,
-    unpaid: sumOfOpenRows(documents),
-    unpaidCount: 0,
+    unpaid: sumOf(open, ({ unpaid }) => unpaid),
+    unpaidCount: open.length,
     untaxedCount: 0,
   };
-  for (const { priced, itemCount, unpaid, isTaxIssued } of documents) {
+  for (const { priced, itemCount, isTaxIssued } of documents) {
     sums.total += priced.grandTotal;
     sums.supply += priced.supply;
     sums.vat += priced.vat;
     if (itemCount) sums.withItems++;
-    if (unpaid > 0) sums.unpaidCount++;
     if (priced.rawSum > 0 && !isTaxIssued) sums.untaxedCount++;
   }
   return sums;
