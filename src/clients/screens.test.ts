@@ -232,6 +232,7 @@ test('staff find jobs by client or title, and see no amount anywhere', async () 
   }
   await page.selectOption('#client-history-select', PARTY);
   await page.getByText('🔑 매출·명세서 권한해제').waitFor();
+  await page.getByText('(총 1건 · 사진 0장)').waitFor();
   expect(await page.locator('.cli-row b').allTextContents()).toEqual(['간판', `${PARTY} 옆 점포`]);
   expect(await page.textContent('.client-history')).not.toMatch(/\d(,000|만원)/);
 });

@@ -2,9 +2,11 @@
 import { canViewEvent, viewerKey } from '../../books/event-rules';
 import { type ClientDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
 import { withoutMemoTags } from '../../books/party/memo-tags';
+import { sumOf } from '../../books/rules/amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { derived } from '../../core/derived';
-import { eventsWhere } from '../../core/event-views';
+import { getEventImages } from '../../core/device/images';
+import { eventsBy, eventsWhere, perInputs } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { clientOf, newestFirst } from '../combined-document';
 
@@ -31,46 +33,60 @@ function searchIn<T>(items: readonly T[], textsOf: (item: T) => (string | undefi
   };
 }
 
+const isListed = (event: CalendarEvent) =>
+  canViewEvent(event) && !isGiroBillEvent(event) && !isSavedQuoteVaultEvent(event);
+const listedOfClient = eventsBy((event) => (isListed(event) ? clientOf(event) : undefined), {
+  key: viewerKey,
+});
+
+const shown = perInputs<string, ClientDirectoryEntry>();
+
+/** With the number of jobs and photos that this user finds in the client's history. */
+export function asShown(entry: ClientDirectoryEntry): ClientDirectoryEntry {
+  const events = listedOfClient(entry.name);
+  return shown(entry.name, [entry, events], () => ({
+    ...entry,
+    count: events.length,
+    photoCount: sumOf(events, (event) => getEventImages(event).length),
+  }));
+}
+
+const shownClients = () => Array.from(getClientDirectoryMap().values(), asShown);
+
 const isVip = (entry: ClientDirectoryEntry) => Number(entry.grade === 'vip');
 
 /** The order of the client select. */
-export const rankedClients = derived(DIRECTORY, () =>
-  [...getClientDirectoryMap().values()].sort(
-    (a, b) =>
-      b.totalUnpaid - a.totalUnpaid ||
-      isVip(b) - isVip(a) ||
-      b.totalRevenue - a.totalRevenue ||
-      b.count - a.count,
-  ),
+export const rankedClients = derived(
+  DIRECTORY,
+  () =>
+    shownClients().sort(
+      (a, b) =>
+        b.totalUnpaid - a.totalUnpaid ||
+        isVip(b) - isVip(a) ||
+        b.totalRevenue - a.totalRevenue ||
+        b.count - a.count,
+    ),
+  viewerKey,
 );
 
-export const clientSearch = derived(DIRECTORY, () =>
-  searchIn(
-    [...getClientDirectoryMap().values()].sort(
-      (a, b) => b.totalUnpaid - a.totalUnpaid || b.totalRevenue - a.totalRevenue,
+export const clientSearch = derived(
+  DIRECTORY,
+  () =>
+    searchIn(
+      shownClients().sort((a, b) => b.totalUnpaid - a.totalUnpaid || b.totalRevenue - a.totalRevenue),
+      (entry) => [entry.name, entry.manager_name, entry.phone, entry.location, withoutMemoTags(entry.memo)],
     ),
-    (entry) => [entry.name, entry.manager_name, entry.phone, entry.location, withoutMemoTags(entry.memo)],
-  ),
+  viewerKey,
 );
 
 const newestVisible = { compare: newestFirst, key: viewerKey };
-const visibleEvents = eventsWhere(
-  (event) => canViewEvent(event) && !isGiroBillEvent(event) && !isSavedQuoteVaultEvent(event),
-  newestVisible,
-);
-const clientEvents = eventsWhere(
-  (event) =>
-    clientOf(event) !== '' &&
-    canViewEvent(event) &&
-    !isGiroBillEvent(event) &&
-    !isSavedQuoteVaultEvent(event),
-  newestVisible,
-);
+const visibleEvents = eventsWhere(isListed, newestVisible);
+const clientEvents = eventsWhere((event) => clientOf(event) !== '' && isListed(event), newestVisible);
 
 /** A client's events are also those that only name it in their title. Without a client: all that have one. */
 export function eventSearchOf(client: string) {
-  const isListed = (event: CalendarEvent) => clientOf(event) === client || event.title?.includes(client);
-  return searchIn(client ? visibleEvents().filter(isListed) : clientEvents(), (event) => [
+  const isOfClient = (event: CalendarEvent) => clientOf(event) === client || event.title?.includes(client);
+  return searchIn(client ? visibleEvents().filter(isOfClient) : clientEvents(), (event) => [
     event.client_name,
     event.title,
     event.description,

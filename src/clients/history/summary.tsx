@@ -9,6 +9,7 @@ import { formatWon } from '../../core/values/money';
 import { Badge, Button, Hint, Icon, Kpi, KpiRow, Notice, quietEmoji, Spacer, Toolbar } from '../../ui';
 import { copyClientStatementForKakao, copyClientTaxInvoiceInfo, settleAllClientUnpaid } from './money';
 import { gradeOf, toggleClientProfileEditor } from './profile';
+import { asShown } from './search';
 
 export function GradeBadge({ grade }: { grade: string }) {
   const known = gradeOf(grade);
@@ -124,5 +125,5 @@ function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
 
 export function Summary({ client }: { client: string }) {
   const entry = getClientDirectoryMap().get(client);
-  return <div id="client-summary-box">{entry ? <OneClient entry={entry} /> : <AllClients />}</div>;
+  return <div id="client-summary-box">{entry ? <OneClient entry={asShown(entry)} /> : <AllClients />}</div>;
 }
