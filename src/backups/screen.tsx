@@ -107,7 +107,7 @@ const HISTORY_COLUMNS: Column<AuditLog>[] = [
   { header: '작업자', width: 96, card: 'plain', cell: (entry) => entry.actor_name },
   {
     header: '작업',
-    width: 90,
+    width: 120,
     card: 'amount',
     cell: ({ action_type }) => (
       <Badge tone={ACTIONS.find(({ value }) => value === action_type)?.tone}>{action_type}</Badge>

@@ -1,6 +1,7 @@
 import './profile.css';
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
+import { formatBizNumber } from '../../books/party/client-record';
 import type { SupplierConfig } from '../../books/profile';
 import type { VatMode } from '../../core/types';
 import {
@@ -152,7 +153,12 @@ function SupplierForm() {
           <Select options={VAT_MODES} {...supplierDraft.bind('defaultVatMode')} />
         </Field>
         {text('qs-company-name', 'companyName', '🏢 상호 / 회사명 (영문·한글)', 2)}
-        {text('qs-biz-no', 'bizNo', '🧾 사업자등록번호', 2)}
+        <Field id="qs-biz-no" label="🧾 사업자등록번호" span={2}>
+          <TextInput
+            value={profile.bizNo}
+            onChange={(typed) => supplierDraft.set({ bizNo: formatBizNumber(typed) })}
+          />
+        </Field>
         {text('qs-ceo-name', 'ceoName', '👤 대표자 표기', 2)}
         {text('qs-address', 'address', '📍 사업장 주소', 3)}
         {text('qs-tel-fax', 'telFax', '📞 전화 / 팩스 (TEL · FAX)', 3)}
