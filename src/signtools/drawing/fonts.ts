@@ -3,10 +3,10 @@ import { libraryUrl, readLibraryFile } from '../../ui';
 
 /** Names of their own, because the page would change its look if `Pretendard` appeared while it is open. */
 const FACES = [
-  { family: 'Card Sans', file: 'sans', weight: '45 920' },
-  { family: 'Card Serif Latin', file: 'serifLatin', weight: '700' },
-  { family: 'Card Serif', file: 'serif', weight: '700' },
-  { family: 'Card Mono', file: 'mono', weight: '100 800' },
+  { family: 'Card Sans', file: 'sans', use: 'sans', weight: '45 920' },
+  { family: 'Card Serif Latin', file: 'serifLatin', use: 'serif', weight: '700' },
+  { family: 'Card Serif', file: 'serif', use: 'serif', weight: '700' },
+  { family: 'Card Mono', file: 'mono', use: 'mono', weight: '100 800' },
 ] as const;
 
 const SANS_FALLBACK = 'Pretendard, "Malgun Gothic", "Noto Sans CJK KR", sans-serif';
@@ -29,10 +29,17 @@ async function loadFace({ family, file, weight }: (typeof FACES)[number]): Promi
   }
 }
 
-let loading: Promise<unknown> | undefined;
+const loading = new Map<string, Promise<void>>();
 
-/** Wait for it before drawing: a canvas doesn't wait for fonts. */
-export function cardFontsLoaded(): Promise<unknown> {
-  loading ??= Promise.all(FACES.map(loadFace));
-  return loading;
-}
+/**
+ * Wait for it before drawing: a canvas doesn't wait for fonts. Reading one holds the page up, so name only those
+ * that the card uses.
+ */
+export const cardFontsLoaded = (...used: (keyof typeof FONTS)[]): Promise<unknown> =>
+  Promise.all(
+    FACES.filter(({ use }) => used.includes(use)).map((face) => {
+      const loaded = loading.get(face.file) ?? loadFace(face);
+      loading.set(face.file, loaded);
+      return loaded;
+    }),
+  );

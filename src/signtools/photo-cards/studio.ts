@@ -126,7 +126,7 @@ export async function renderPcsToTargetCanvas(
   const [logo, pictures] = await Promise.all([
     cardPicture(getSupplierInfoForReport().logo),
     Promise.all(prPhotos.map(({ src }, index) => (isShown(index) ? cardPicture(src) : undefined))),
-    cardFontsLoaded(),
+    cardFontsLoaded('sans'),
   ]);
   if (!isWanted()) return [];
   const photos = prPhotos.map(({ stage, caption }, i) => ({

@@ -154,6 +154,12 @@ export async function renderDesignProofPreview(
   board: ProofBoard,
   isWanted = () => true,
 ): Promise<void> {
-  const [logo] = await Promise.all([cardPicture(getQuoteSupplierConfig().logoDataUrl), cardFontsLoaded()]);
+  const fonts = themeOf(board.themeId).isSerif
+    ? (['sans', 'mono', 'serif'] as const)
+    : (['sans', 'mono'] as const);
+  const [logo] = await Promise.all([
+    cardPicture(getQuoteSupplierConfig().logoDataUrl),
+    cardFontsLoaded(...fonts),
+  ]);
   if (isWanted()) drawProofCard(canvas, cardOf(board, logo));
 }
