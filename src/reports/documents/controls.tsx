@@ -7,6 +7,7 @@ import {
   copyWithFeedback,
   Icon,
   printShownDocument,
+  quietEmoji,
   Select,
   showAlert,
   useDraft,
@@ -70,11 +71,11 @@ function TopBar({ page, kind, report, onThemeChange, onKindChange }: Props) {
       </div>
       <div class="viewer-controls">
         <label for="erp-live-kind-sel">
-          <Icon emoji="📑" /> 양식 전환:
+          <span>{quietEmoji('📑 양식 전환:')}</span>
           <Select id="erp-live-kind-sel" options={kinds} value={kind} onChange={onKindChange} />
         </label>
         <label for="erp-live-theme-sel">
-          <Icon emoji="🎨" /> 양식 테마:
+          <span>{quietEmoji('🎨 양식 테마:')}</span>
           <Select id="erp-live-theme-sel" options={themes} value={theme} onChange={changeErpDocTheme} />
         </label>
         <Checkbox value={logo} onChange={toggleErpLogoDisplay}>
