@@ -190,6 +190,14 @@ function changeOf(event: CalendarEvent, order: EventOrder): { change: EventChang
 const save = (event: CalendarEvent, change: EventChange) =>
   changeRows('cal_events', event.id, withBillInStep({ ...event, ...change }, event));
 
+/** A card's event may be gone by the time its button is pressed: another device has deleted it. */
+function eventOfCard(id: string): CalendarEvent | undefined {
+  const event = findRow('cal_events', id);
+  if (event && !event.is_deleted) return event;
+  showToast('그사이 삭제된 일정입니다.', 'warn');
+  return undefined;
+}
+
 export async function applyUpdateToEv({
   id,
   order,
@@ -197,8 +205,8 @@ export async function applyUpdateToEv({
   id: string;
   order: EventOrder;
 }): Promise<string | undefined> {
-  const event = findRow('cal_events', id);
-  if (!event || event.is_deleted) return undefined;
+  const event = eventOfCard(id);
+  if (!event) return undefined;
   if (!canEditEvent(event)) {
     showToast('이 일정을 수정할 권한이 없습니다.', 'error');
     return undefined;
@@ -241,7 +249,7 @@ export async function undoUpdate(
   { id, before }: { id: string; before: EventChange },
   message: Message,
 ): Promise<void> {
-  const event = findRow('cal_events', id);
+  const event = eventOfCard(id);
   if (!event || !canEditEvent(event) || (await save(event, before)) === 'failed') return;
   redrawCalendar();
   closeButtons(message.id, '↩️ 원래 상태로 되돌렸습니다.');
@@ -311,8 +319,8 @@ export async function changeEvent({ params, reply }: ParsedIntent): Promise<stri
 // ---- deletion, which always asks
 
 export function renderDeleteConfirm({ id }: { id: string }): string | undefined {
-  const event = findRow('cal_events', id);
-  if (!event || event.is_deleted) return undefined;
+  const event = eventOfCard(id);
+  if (!event) return undefined;
   say('cal', [
     paragraph([bold('🗑️ 아래 일정을 삭제(휴지통 이동)할까요?')]),
     card(
@@ -353,7 +361,7 @@ export function chooseDelete({ params, reply }: ParsedIntent): string | undefine
 }
 
 export async function deleteChosen({ id }: { id: string }, message: Message): Promise<void> {
-  const event = findRow('cal_events', id);
+  const event = eventOfCard(id);
   if (!event || !mayDelete(event) || (await deleteEvent(id)) === 'failed') return;
   redrawCalendar();
   closeButtons(message.id, '🗑️ 삭제 완료', [

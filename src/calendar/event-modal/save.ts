@@ -90,7 +90,8 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (isReadingFiles() && !(await filesAreRead())) return;
   const draft = eventDraft.get();
   if (!isModalOpen(EVENT_MODAL) || !maySave(draft)) return;
-  if (findRow('cal_events', draft.id)?.is_deleted) void restoreEvent(draft.id);
+  const wasDeleted = findRow('cal_events', draft.id)?.is_deleted;
+  if (wasDeleted) void restoreEvent(draft.id);
   const stored = findRow('cal_events', draft.id);
   const event = eventToStore(draft, stored);
   const stages = draft.createsPipeline ? chosenStagesOf(event) : [];
@@ -100,7 +101,8 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   );
   closeModal(EVENT_MODAL);
   if ((await saving) === 'failed') return;
-  showToast(stored ? '일정이 수정되었습니다.' : '새 일정이 등록되었습니다.', 'success');
+  if (wasDeleted) showToast('♻️ 삭제되어 있던 일정을 복구해 저장했습니다.', 'success');
+  else showToast(stored ? '일정이 수정되었습니다.' : '새 일정이 등록되었습니다.', 'success');
 });
 
 export const deleteEventFromModal = command('deleteEventFromModal', async () => {
