@@ -5,7 +5,9 @@
 import { getEventQuoteData } from '../../core/quote-data';
 import { putMoneyTogether, takeMoneyApart } from '../../core/sync/combine';
 import { sameValue } from '../../core/sync/values';
-import type { CalendarEvent } from '../../core/types';
+import type { CalendarEvent, QuoteItem } from '../../core/types';
+import { withAddedRows } from '../documents/added-rows';
+import { asVatMode } from '../documents/totals';
 import { sumOf, toWon } from './amounts';
 import { getLedgerData, isPurchaseStatementEvent, marksGiroBill, marksSavedQuote } from './classify';
 import { getStatementDetails } from './details';
@@ -117,6 +119,22 @@ function priceOf(merged: Facts, [own, other, ...known]: readonly Fields[]): Fiel
   return factsOf(isOwnNew ? own! : other!).money_price;
 }
 
+const quoteOf = ({ amount, items, vatMode }: Fields) => ({
+  amount: toWon(amount),
+  items: Array.isArray(items) ? (items as QuoteItem[]) : [],
+  vatMode: asVatMode(vatMode),
+});
+
+/** A booked statement's figures belong to its own lines. */
+function withRowsOfBoth(price: Fields, [own, other, base]: readonly Fields[]): Fields {
+  if (!base) return price;
+  const [mine, theirs, before] = [own!, other!, base].map((version) => factsOf(version).money_price);
+  const replaced = sameValue(price, mine) ? theirs! : mine!;
+  if (price['totalAmount'] || replaced['totalAmount']) return price;
+  const { items, amount } = withAddedRows(quoteOf(before!), quoteOf(price), quoteOf(replaced));
+  return items.length > quoteOf(price).items.length ? { ...price, items, amount } : price;
+}
+
 /** The payment fields that follow from the facts. */
 function withFacts(priced: CalendarEvent, facts: Facts, buys: boolean): CalendarEvent {
   const { money_received: received, money_payments, money_allocations } = facts;
@@ -141,7 +159,8 @@ function withFacts(priced: CalendarEvent, facts: Facts, buys: boolean): Calendar
 
 function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
   const found = merged as unknown as Facts;
-  const facts = { ...(pick(merged, FACTS) as unknown as Facts), money_price: priceOf(found, versions) };
+  const money_price = withRowsOfBoth(priceOf(found, versions), versions);
+  const facts = { ...(pick(merged, FACTS) as unknown as Facts), money_price };
   const others = without(merged, FACTS);
   const columns = Object.fromEntries(others.filter(([key]) => !key.startsWith(QUOTE)));
   const quote = Object.fromEntries(

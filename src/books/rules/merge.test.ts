@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
+import { getEventQuoteData } from '../../core/quote-data';
 import { combineVersions } from '../../core/sync/combine';
 import { bookDocument, deleteWithSettlement, revertWithSettlement } from './booking';
 import { computePartySignedBalance, findLedgerRow } from './ledgers';
@@ -38,4 +40,34 @@ test('an advance that one device puts back as it was, while another one spends i
     combineVersions('cal_events', { ...reverted!, _base: base }, theirs, true),
   ]);
   expect(computePartySignedBalance(PARTY, true)).toBe(50_000 + 40_000 - 100_000);
+});
+
+test.each([
+  [
+    'both have added a row, and the price follows the rows',
+    ['간판', '철거'],
+    ['간판', '고소차'],
+    300,
+    '간판 고소차 철거',
+  ],
+  ['what one has rewritten is not billed twice', ['간판', '철거'], ['전면간판'], 200, '간판 철거'],
+])('a quote that two devices change: %s', (_, own, theirs, amount, names) => {
+  const job = (...rows: string[]) =>
+    anEvent({
+      id: 'job',
+      amount: 100 * rows.length,
+      quote_data: {
+        items: rows.map((name) => ({ name, qty: 1, unitPrice: 100 })),
+        files: [],
+        memo: '',
+        vatMode: 'inclusive',
+      },
+    });
+  const merged = combineVersions('cal_events', { ...job(...own), _base: job('간판') }, job(...theirs), false);
+  expect(merged.amount).toBe(amount);
+  expect(
+    getEventQuoteData(merged)
+      .items.map(({ name }) => name)
+      .join(' '),
+  ).toBe(names);
 });

@@ -1,5 +1,6 @@
 /** What the event modal edits, and how it is filled from a stored event. */
 
+import { withAddedRows } from '../../books/documents/added-rows';
 import { readableMemo } from '../../books/event-rules';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { findLedgerRow } from '../../books/rules/ledgers';
@@ -172,9 +173,11 @@ function isSameValue(a: unknown, b: unknown): boolean {
 const NOTES = ['description', 'quoteMemo'] as const;
 const LISTS = ['subtasks', 'images', 'quoteFiles', 'attendees', 'excludedDates'] as const;
 
+const quoteOf = ({ quoteItems, amount, vatMode }: EventForm) => ({ items: quoteItems, amount, vatMode });
+
 /**
  * A colleague may have changed the event, or paid it, while the modal was open. Only what was edited here
- * replaces their version, and their photos, files, ticks and lines of the notes stay.
+ * replaces their version, and their photos, files, ticks, quote rows and lines of the notes stay.
  */
 export function mergeForms(opened: EventForm, edited: EventForm, stored: EventForm): EventForm {
   const differs = (form: EventForm, field: keyof EventForm) => !isSameValue(form[field], opened[field]);
@@ -190,6 +193,10 @@ export function mergeForms(opened: EventForm, edited: EventForm, stored: EventFo
   }
   for (const note of NOTES.filter((note) => differs(edited, note) && differs(stored, note)))
     merged[note] = combineTexts(opened[note], edited[note], stored[note]);
+  if (differs(edited, 'quoteItems') && differs(stored, 'quoteItems')) {
+    const { items, amount } = withAddedRows(quoteOf(opened), quoteOf(merged), quoteOf(stored));
+    Object.assign(merged, { quoteItems: items, amount });
+  }
   // Their payment in full is only a part of a price that was raised here.
   return { ...merged, paymentStatus: statusByAmounts(merged) };
 }
