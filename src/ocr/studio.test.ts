@@ -189,3 +189,14 @@ test('a picture that is pasted outside the fields is taken in, and shown turned 
   await run(page, 'rotateCurrentLightboxImage');
   await expect.poll(shape).toBeCloseTo(1 / 3);
 });
+
+test('a supplier that a colleague renames meanwhile is not booked as a second one', async () => {
+  const supplier = aClient({ client_name: '한빛자재' });
+  const page = await openPage({ clients: [supplier] });
+  await run(page, 'openOcrReceiptModal', { source: 'purchase_ledger', party: '한빛자재' });
+  await run(page, 'batchUpsertToCloud', 'cal_clients', [{ ...supplier, client_name: '한빛상사' }]);
+  await page.fill('#ocr-total-amount', '55000');
+  await run(page, 'saveOcrResultAsStandaloneExpense');
+  expect((await rowsOn(page, 'events')).map(({ client_name }) => client_name)).toEqual(['한빛상사']);
+  expect(await rowsOn(page, 'clients')).toHaveLength(1);
+});

@@ -1,8 +1,13 @@
 /** A party has no id: renaming it rewrites every event that carries its name. */
+import { rowsChanged } from '../../core/app-events';
 import { emitter } from '../../core/emitter';
+import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { getLedgerData, withLedgerData } from '../rules/classify';
+import { _getFastClientByNameMap } from './client-index';
+import { clientNameOf } from './client-record';
+import { vendorKey } from './vendors';
 
 /** Replaces the name where it isn't part of a longer word: "간판" leaves "전면간판" alone. */
 export function replaceName(text: string, former: string, name: string): string {
@@ -27,3 +32,35 @@ export const renamedEvents = (former: string, name: string): CalendarEvent[] =>
   state.events
     .filter((event) => event.client_name?.trim() === former || isVendor(event, former))
     .map((event) => renamedEvent(event, former, name));
+
+const nameById = new Map<string, string>();
+/** By the client records: also when another device has renamed the party. */
+const recordRenamed = emitter<{ former: string; name: string }>();
+
+rowsChanged.on(({ table, ids }) => {
+  if (table !== 'cal_clients') return;
+  for (const record of ids ? ids.map((id) => findRow('cal_clients', id)) : state.clients) {
+    if (!record || record.is_deleted) continue;
+    const [former, name] = [nameById.get(record.id), clientNameOf(record)];
+    nameById.set(record.id, name);
+    if (former && name && former !== name) recordRenamed.emit({ former, name });
+  }
+});
+
+interface Form<T> {
+  get(): T;
+  set(fields: Partial<T>, origin: string): void;
+  originOf(field: keyof T): string;
+}
+
+/**
+ * A form that is open while its party is renamed takes the new name: saved under the old one, it would make a second
+ * party.
+ */
+export function followRenames<T extends Record<F, string>, F extends string>(form: Form<T>, field: F): void {
+  recordRenamed.on(({ former, name }) => {
+    const isMeant = vendorKey(form.get()[field]) === vendorKey(former);
+    if (isMeant && !_getFastClientByNameMap().has(former))
+      form.set({ [field]: name } as Partial<T>, form.originOf(field));
+  });
+}

@@ -2,6 +2,7 @@
  * The event that is being edited. The modal's fields are bound to this draft, and other features change it
  * with `set` or `autofill` and follow it with `on`. It imports no screen, so anybody may import it.
  */
+import { followRenames } from '../../books/party/rename';
 import { command } from '../../core/command';
 import { createDraft, type Draft } from '../../ui/forms/draft';
 import { type EventForm, newForm } from './form';
@@ -10,6 +11,7 @@ import { statusByAmounts } from './ledger-line';
 export const EVENT_MODAL = 'event-modal';
 
 export const eventDraft: Draft<EventForm> = createDraft(newForm(''));
+followRenames(eventDraft, 'client');
 
 /** Brings the payment status in line with the amounts. It runs after every change of the draft. */
 export const updateEventLedgerSummaryUI = command('updateEventLedgerSummaryUI', () => {

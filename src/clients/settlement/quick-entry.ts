@@ -3,6 +3,7 @@
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { mayWriteInScope } from '../../books/event-rules';
 import { getPartyMasterConfig, pickLedgerBook } from '../../books/party/master';
+import { followRenames } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { applyTaxMode, fromTotal, TAX_MODE_OF, toWon, VAT_MODE_OF } from '../../books/rules/amounts';
@@ -34,6 +35,7 @@ const BLANK = {
 export type LedgerEntry = typeof BLANK;
 
 export const entryDraft = createDraft(BLANK);
+followRenames(entryDraft, 'client');
 
 function vatModeOfParty(client: string): VatMode | undefined {
   const { exists, vatCalc } = getPartyMasterConfig(client);

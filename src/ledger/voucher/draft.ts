@@ -15,6 +15,7 @@ import {
   withVatMode,
 } from '../../books/documents/form-rules';
 import { BLANK_ROW, type RowEdit, type VoucherItemRow } from '../../books/documents/item-rows';
+import { followRenames } from '../../books/party/rename';
 import type { PayStatus, TaxMode } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { createDraft } from '../../ui';
@@ -23,6 +24,7 @@ import { focusAfterRedraw } from '../focus';
 export const VOUCHER_MODAL = 'erp-voucher-modal';
 
 export const voucherDraft = createDraft(BLANK_FORM);
+followRenames(voucherDraft, 'party');
 
 Object.defineProperty(globalThis, 'erpVoucherItems', {
   configurable: true,

@@ -1,5 +1,7 @@
 /** What the studio holds. It outlives the modal, so that a document is still there at the next opening. */
+
 import type { CaptureRequest } from '../../books/capture';
+import { followRenames } from '../../books/party/rename';
 import { state } from '../../core/state';
 import { today } from '../../core/values/dates';
 import { isModalOpen, observable } from '../../ui';
@@ -41,6 +43,7 @@ export const studio = observable({
 });
 
 export const ocrDraft = createDraft(BLANK_FORM);
+followRenames(ocrDraft, 'vendorName');
 
 const selectedDay = () => state.selectedDate || today();
 

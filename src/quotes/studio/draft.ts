@@ -4,6 +4,7 @@
  */
 
 import { type DocumentSource, priceDocument } from '../../books/documents/totals';
+import { followRenames } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
@@ -86,6 +87,7 @@ export const BLANK_FORM: StudioForm = {
 };
 
 export const studioDraft = createDraft(BLANK_FORM);
+followRenames(studioDraft, 'client');
 
 for (const [name, field] of [
   ['qsmItems', 'items'],
