@@ -308,6 +308,15 @@ test('behind the lock screen nothing is read, and on a phone a tap shows what ca
   expect((await page.locator('.memo-board').boundingBox())!.height).toBeGreaterThan(500);
 });
 
+test('on a phone the chat’s button stays in the header while a modal is open', async () => {
+  const page = await openPage({ phone: true });
+  const left = async () => (await page.locator('#office-chat-fab').boundingBox())!.x;
+  expect(await left()).toBeLessThan(350);
+  await run(page, 'openDailyBriefingModal');
+  await page.getByText('오늘 예정 일정').waitFor();
+  expect(await left()).toBeLessThan(350);
+});
+
 test('a chat that was left large gets small again', async () => {
   const place = JSON.stringify({ w: 520, h: 680, left: 600, top: 60 });
   const page = await openPage({ storage: { zodaz_chat_panel_rect_v1: place } });
