@@ -280,8 +280,9 @@ test('each arrival is announced once, and a half-typed answer keeps its popup op
   await arrive(page, aMessage(STAFF, '시작합니다', BOSS.name, 0));
   await page.waitForSelector('.theirs:has-text("시작합니다")');
   expect(await page.isVisible('#dm-arrival-popup')).toBe(false);
-  const [latest] = await memos(page, 'chat');
-  expect(JSON.parse(latest!.title!).readBy).toEqual([STAFF.name, BOSS.name]);
+  await expect
+    .poll(async () => JSON.parse((await memos(page, 'chat'))[0]!.title!).readBy)
+    .toEqual([STAFF.name, BOSS.name]);
 });
 
 test('behind the lock screen nothing is read, and on a phone a tap shows what can be done with a message', async () => {
