@@ -2,6 +2,7 @@
 import { mayStore } from '../../books/event-rules';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../../calendar/event-modal/open';
+import { getWorkItems } from '../../calendar/work-items/work-items';
 import { command } from '../../core/command';
 import { getEventImages, serializeEventImages } from '../../core/device/images';
 import { isDesktop } from '../../core/host';
@@ -123,12 +124,16 @@ const withCard = (event: CalendarEvent, picture: string, note: string) => ({
   description: [event.description?.trim(), note].filter(Boolean).join('\n\n'),
 });
 
+const DESIGN = '디자인/시안';
+
 function startNewEvent(picture: string, note: string): void {
   const { client, title } = dpsState.get();
   closeDesignProofStudioModal();
   openEventModal(null, state.selectedDate || today());
+  const workItem = getWorkItems().find(({ name }) => name === DESIGN);
+  if (workItem) eventDraft.set({ category: workItem.name, color: workItem.color });
   eventDraft.set({
-    title: `[디자인/시안] ${title.trim() || '디자인 시안 컨펌'}`,
+    title: `[${DESIGN}] ${title.trim() || '디자인 시안 컨펌'}`,
     description: note,
     images: [picture, ...eventDraft.get().images],
   });

@@ -133,6 +133,7 @@ test('without a job the proof starts one, with the files under the customer’s 
   expect(await page.inputValue('#evt-title')).toBe(
     '[디자인/시안] 전면 LED 채널간판 디자인 시안 비교 (A안 / B안)',
   );
+  expect(await page.inputValue('#evt-category')).toBe('디자인/시안');
 });
 
 test('who may not see amounts gets none from a job', async () => {
