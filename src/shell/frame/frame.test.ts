@@ -170,3 +170,18 @@ test('the arrow keys walk through the days, into the next month, and Enter start
   expect(await page.textContent('#current-month-label')).toBe('2026년 4월');
   expect(await page.inputValue('#evt-start-date')).toBe('2026-04-01');
 });
+
+test('in a narrow window the opened menu lies over a docked modal, which leaves only the folded menu free', async () => {
+  const page = await openPage({ viewport: { width: 1024, height: 700 } });
+  const menu = page.locator('#studio-left-sidebar');
+  const widthOfMenu = async () => (await menu.boundingBox())!.width;
+  await menu.hover({ position: { x: 20, y: 300 } });
+  await expect.poll(widthOfMenu).toBeGreaterThan(150);
+  await menu.getByText('거래처 히스토리').click();
+  const modal = page.locator('#client-history-modal');
+  await modal.waitFor();
+  expect((await modal.boundingBox())!.x).toBeLessThan(100);
+  // Its name can be read and clicked there.
+  await menu.getByText('지로 · 공과금').click();
+  await page.waitForSelector('#giro-bill-manager-modal');
+});

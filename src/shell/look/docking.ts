@@ -8,8 +8,11 @@ export const syncStudioSidebarModalOffset = command('syncStudioSidebarModalOffse
   const { style } = document.documentElement;
   const isDocking = document.body.dataset.studio && !isPhoneLayout();
   for (const [variable, id] of Object.entries(COLUMNS)) {
-    const column = isDocking ? document.getElementById(id)?.getBoundingClientRect() : undefined;
+    const column = isDocking ? document.getElementById(id) : null;
     if (!isDocking) style.removeProperty(variable);
-    else if (column && column.width > 10) style.setProperty(variable, `${Math.ceil(column.right) + 8}px`);
+    if (!column || column.offsetWidth <= 10) continue;
+    // A narrow window's menu that is pointed at lies over the page, by as much as its margin is negative.
+    const right = column.getBoundingClientRect().right + parseFloat(getComputedStyle(column).marginRight);
+    style.setProperty(variable, `${Math.ceil(right) + 8}px`);
   }
 });
