@@ -107,13 +107,18 @@ export function withRow(
 
 export type SummaryField = 'supply' | 'vat' | 'total';
 
-export function withTypedAmount(form: VoucherForm, field: SummaryField, amount: number): VoucherForm {
+function typedSummary(form: VoucherForm, field: SummaryField, amount: number): VoucherForm {
   const next = { ...form, manualMode: form.vatMode };
-  if (field === 'vat') return paidFollowsTotal({ ...next, vat: amount, total: form.supply + amount });
-  if (field === 'supply')
-    return paidFollowsTotal({ ...next, ...fromSupply(amount, form.vatMode), manualBase: amount });
+  if (field === 'vat') return { ...next, vat: amount, total: form.supply + amount };
+  if (field === 'supply') return { ...next, ...fromSupply(amount, form.vatMode), manualBase: amount };
   const amounts = fromTotal(amount, form.vatMode);
-  return paidFollowsTotal({ ...next, ...amounts, manualBase: pricedAmount(amounts, form.vatMode) });
+  return { ...next, ...amounts, manualBase: pricedAmount(amounts, form.vatMode) };
+}
+
+/** A payment has no total but what was paid: typed into either field, it is the sum that is booked. */
+export function withTypedAmount(form: VoucherForm, field: SummaryField, amount: number): VoucherForm {
+  const next = typedSummary(form, field, amount);
+  return isSettlement(form.direction) ? { ...next, paid: next.total } : paidFollowsTotal(next);
 }
 
 export function withVatMode(before: VoucherForm, vatMode: TaxMode): VoucherForm {
