@@ -23,6 +23,7 @@ test.each([
   ['카톡 전송 센터 열어줘', 'kakao_center', { vendorName: '' }],
   ['카톡으로 어떻게 보내?', 'none', {}],
   ['포스트잇에 내일 자재 주문 적어줘', 'create_memo', { title: '내일 자재 주문' }],
+  ['포스트잇에 시트지 재고 확인 적어줘', 'create_memo', { title: '시트지 재고 확인' }],
   ['포스트잇 뭐 있어', 'query_memos', {}],
   ['미수금 제일 많은 거래처 5곳 알려줘', 'query_top_unpaid', {}],
   ['미수 총 얼마야', 'query_top_unpaid', {}],

@@ -173,6 +173,9 @@ const BARE_MEMO =
 const POSTIT_ORDER =
   /\s*(?:(?<![하오내])(?:이라고|라고))?\s*(?:(?:포스트잇|메모)(?:에|로)?)?\s*(?:적어줘|적어|등록해줘|등록해|등록|추가해줘|추가해|추가|남겨줘|써줘|해줘)\s*[.!?]*$/;
 
+/** Whatever a note is about, such as 재고 확인, it is to be written. */
+const ENDS_IN_WRITING = /(?:적어|남겨|써)\s*줘[.!]*$/;
+
 const writeMemo: Rule = ({ text, isExplicitScheduleCreate }) => {
   if (isExplicitScheduleCreate || !POSTIT.test(text)) return undefined;
   if (
@@ -181,7 +184,7 @@ const writeMemo: Rule = ({ text, isExplicitScheduleCreate }) => {
     !MEMO_END.test(text)
   )
     return undefined;
-  if (anyOf('보여, 뭐, 목록, 확인, 조회').test(text)) return undefined;
+  if (!ENDS_IN_WRITING.test(text) && anyOf('보여, 뭐, 목록, 확인, 조회').test(text)) return undefined;
   const title = text.replace(POSTIT_HEAD, '').replace(POSTIT_ORDER, '').replace(MEMO_END, '').trim();
   return (
     title.length >= 2 && intent('create_memo', { title }, '📌 아래 내용으로 공용 포스트잇 메모를 등록할까요?')
