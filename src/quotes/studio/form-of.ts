@@ -1,5 +1,6 @@
 /** A stored job or saved quote as the studio's form. */
 
+import { withAddedRows } from '../../books/documents/added-rows';
 import { DEFAULT_SPEC, priceDocument, quantityOf, sumOfItems } from '../../books/documents/totals';
 import { canViewEvent, memoWithoutCosts } from '../../books/event-rules';
 import { getQuoteSupplierConfig } from '../../books/profile';
@@ -8,6 +9,7 @@ import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { emitter } from '../../core/emitter';
 import { getEventQuoteData } from '../../core/quote-data';
 import { findRow } from '../../core/rows';
+import { combineTexts } from '../../core/sync/combine';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { asThemeKey } from '../document/themes';
@@ -80,9 +82,27 @@ const GROUPS: readonly (readonly (keyof StudioForm)[])[] = [
   ['theme'],
 ];
 
-/** What a colleague has changed in the job since it was loaded, where nothing was typed here. */
+/** As the job was when it was loaded or last saved here. */
+let loaded = studioDraft.get();
+studioDraft.on(({ keys, origin }) => {
+  const form = studioDraft.get();
+  if (origin === 'initial')
+    loaded = { ...loaded, ...Object.fromEntries(keys.map((key) => [key, form[key]])) };
+});
+
+/**
+ * What a colleague has changed in the job since it was loaded, where nothing was typed here; and the rows and notes
+ * that they have added to what was.
+ */
 export function takeColleaguesChanges(job: CalendarEvent): void {
   const present = formOf(job);
+  const form = studioDraft.get();
+  if (studioDraft.originOf('items') === 'user') {
+    const [before, later, other] = [loaded, form, present].map((each) => ({ ...each, amount: 0 }));
+    studioDraft.set({ items: [...withAddedRows(before!, later!, other!).items] });
+  }
+  if (studioDraft.originOf('memo') === 'user' && present.memo !== loaded.memo)
+    studioDraft.set({ memo: combineTexts(loaded.memo, form.memo, present.memo) });
   const keys = GROUPS.filter((group) => group.every((key) => studioDraft.originOf(key) !== 'user')).flat();
   studioDraft.set(Object.fromEntries(keys.map((key) => [key, present[key]])), 'initial');
 }
@@ -91,4 +111,5 @@ export function takeColleaguesChanges(job: CalendarEvent): void {
 export function noteSaved(): void {
   const form = studioDraft.get();
   studioDraft.set(Object.fromEntries(GROUPS.flat().map((key) => [key, form[key]])), 'initial');
+  loaded = form;
 }

@@ -515,3 +515,18 @@ test('a job that a colleague has repriced keeps its new price when the open stud
     expect(await eventOn(page, job.id)).toMatchObject({ amount, quote_data: { memo: note, items } });
   }
 });
+
+test('rows that a colleague has added to the quote stay when the open studio saves its own', async () => {
+  const rows = (...names: string[]) => names.map((name) => ({ name, qty: 1, unitPrice: 100_000 }));
+  const job = anEvent({ client_name: '하늘카페', amount: 100_000, quote_data: quoteData(rows('간판')) });
+  const page = await openStudio({ events: [job] }, job.id);
+  await page.evaluate("qsmItems = [...qsmItems, { name: '철거', qty: 1, unitPrice: 100000 }]");
+  await run(page, 'batchUpsertToCloud', 'cal_events', [
+    { ...job, amount: 200_000, quote_data: quoteData(rows('간판', '고소차')) },
+  ]);
+  await run(page, 'saveQsmStudioToCalendar');
+  expect(await eventOn(page, job.id)).toMatchObject({
+    amount: 300_000,
+    quote_data: { items: [{ name: '간판' }, { name: '철거' }, { name: '고소차' }] },
+  });
+});
