@@ -98,8 +98,11 @@ const spellOut = (text: string) =>
     .replace(/(?<=[일월화수목금토])욜/g, '요일')
     .replace(HOUR, (_, hour: string) => `${HOURS.indexOf(hour) + 1}시`);
 
+/** A party may be named as in the list that opens while one types: @하늘카페. */
+const MENTION_SIGN = /(?<!\S)@(?=[^\s@])/g;
+
 export function readSentence(said: string, surroundings: Surroundings): Reading {
-  const text = spellOut(plainOrder(said.trim().replace(DECORATION, '')));
+  const text = spellOut(plainOrder(said.trim().replace(MENTION_SIGN, '').replace(DECORATION, '')));
   const party = findParty(text, surroundings.parties);
   const rest = hideName(text, party.said);
   // 한솔문구 asks for no 문구, but a piece of a name may as well be the order's own word.
