@@ -1,5 +1,6 @@
 /** What is on a day, in a week or on a party's jobs. */
 
+import { isKeptOffCalendar } from '../../books/event-rules';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, formatDateYMD, parseDay, today } from '../../core/values/dates';
@@ -96,7 +97,7 @@ export function showSchedule({ params }: ParsedIntent): string {
     lastDate: firstDay,
     ...(params.vendorName && { lastVendor: params.vendorName }),
   });
-  const hits = collectEventsForDateRange(dates, keyword);
+  const hits = collectEventsForDateRange(dates, keyword).filter(({ event }) => !isKeptOffCalendar(event));
   if (!hits.length) {
     say('cal', [
       paragraph(['📅 ', bold(label), '에 등록된 일정이 없습니다.']),
