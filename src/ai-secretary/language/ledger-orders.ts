@@ -253,7 +253,7 @@ function entryFrom(reading: Reading, rest: string, vendorName: string, item: str
 
 /** 별빛식당 간판: a name that isn't known yet, so the last party isn't meant. */
 const NEW_PARTY =
-  /^(\S+(?:식당|카페|커피|상사|상회|건설|치과|병원|의원|약국|학원|교회|마트|부동산|미용실|헤어|네일|산업|기업|전자|인테리어|호텔|펜션|유통|물산|개발|테크|학교|유치원|어린이집|센터|업체|점))\s/;
+  /^(\S+(?:식당|카페|커피|상사|상회|건설|치과|병원|의원|약국|학원|교회|마트|부동산|미용실|헤어|네일|산업|기업|전자|인테리어|호텔|펜션|유통|물산|개발|테크|학교|유치원|어린이집|센터|업체|점))(?:\s|$)/;
 /** The name with which a text begins, if it looks like one of a firm. */
 export const newPartyIn = (text: string) => NEW_PARTY.exec(text)?.[1] ?? '';
 
@@ -309,7 +309,7 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
   }
   const [name = '', ...item] = itemOf(rest.replace(/^(?:신규|새)\s*(?:거래처|업체)?\s+/, '')).split(' ');
   // A payment needs no item: 별빛식당 10만원 들어왔어.
-  const isMoney = ['collection', 'payment'].includes(entryTypeOf(rest));
+  const isMoney = !['sales', 'purchase'].includes(entryTypeOf(rest));
   if (party.name || !(name && (item.length || isMoney)) || !countAmounts(rest)) {
     return intent('create_ledger_entry', { ledgerEntry: { vendorName: party.name } });
   }

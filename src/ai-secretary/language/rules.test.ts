@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { readIncompleteLedgerOrder } from './ledger-orders';
+import { readSentence } from './reading';
 import { parseLocalKoreanCommand } from './rules';
 
 /** A Wednesday. */
@@ -245,6 +247,15 @@ test.each([
   '한빛상사 외상값 30만원 갚았어 등록해줘',
 ])('"%s" books nothing', (text) => {
   expect(read(text)?.action).not.toBe('create_ledger_entry');
+});
+
+test('money of a firm that isn’t known yet is not booked for the party of the last command', () => {
+  const talk = { lastVendor: '하늘카페' };
+  const order = '달빛상사 선입금 50만원 등록해줘';
+  expect(read(order, talk)?.action).not.toBe('create_ledger_entry');
+  const asked = readIncompleteLedgerOrder(readSentence(order, { today, parties: ['하늘카페'], ...talk }));
+  expect(asked?.params.ledgerEntry).toMatchObject({ vendorName: '달빛상사', entryType: 'prepaid_in' });
+  expect(read('선입금 50만원 등록해줘', talk)?.params.ledgerEntry).toMatchObject({ vendorName: '하늘카페' });
 });
 
 test('around the turn of the year a day without a year is the one that can be meant', () => {
