@@ -48,8 +48,8 @@ beforeAll(async () => {
   put('보관/간판 사본.xlsx', excel);
   put('깨진.xlsx', excel.subarray(0, 900));
   put('옛날.xls', workbook('biff8', '금강건설'));
-  put('견적.csv', csv('미소치과', 1_100_000));
-  put('옛날.csv', iconv.encode(csv('행복약국', 900_000), 'euc-kr'));
+  put('견적.csv', csv('미소치과', 1_000_000));
+  put('옛날.csv', iconv.encode(csv('행복약국', 1_000_000), 'euc-kr'));
   put('카톡.txt', CHAT);
   put('스캔.pdf', '%PDF-1.4 a scan');
   program = await startProgram({

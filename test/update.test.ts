@@ -49,8 +49,11 @@ async function listen(server: http.Server): Promise<string> {
 }
 
 const read = (file: string) => JSON.parse(fs.readFileSync(file, 'utf8'));
-const change = (file: string, edit: (text: string) => string) =>
-  fs.writeFileSync(file, edit(fs.readFileSync(file, 'utf8')));
+/** In one step, as an update does: a running program may be reading the file. */
+function change(file: string, edit: (text: string) => string) {
+  fs.writeFileSync(`${file}.new`, edit(fs.readFileSync(file, 'utf8')));
+  fs.renameSync(`${file}.new`, file);
+}
 const version: string = read(path.join(root, 'package.json')).version;
 
 beforeAll(async () => {
