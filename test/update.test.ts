@@ -129,7 +129,8 @@ test('a running program takes a new release by itself and shows the new page', a
 
   // Another PC has updated the shared folder: nothing is left to download.
   change(path.join(appDir, 'package.json'), (text) => text.replace(version, '99.0.0'));
-  await pressUpdateButton(page);
+  // The regular check may find it first, and then the page is reloading already.
+  await page.evaluate('checkAndAutoApplyOtaUpdate(true)').catch(() => {});
   await says(page, '✨ 최신 버전(v99.0.0)');
   expect(asked.filter((name) => name === 'ota-bundle.json')).toHaveLength(1);
 

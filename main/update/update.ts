@@ -24,10 +24,17 @@ function digestOf(names: string[]): string {
 /** What can't be read has not changed: a network drive may be away for a moment. */
 const differ = (before: string, now: string) => before !== '' && now !== '' && before !== now;
 
-const readSnapshot = () => ({
-  version: installedVersion(APP_DIR),
-  page: digestOf([...PAGE_FILES, 'package.json']),
-});
+interface Snapshot {
+  version: string;
+  page: string;
+}
+
+function readSnapshot(): Snapshot {
+  const version = installedVersion(APP_DIR);
+  const page = digestOf([...PAGE_FILES, 'package.json']);
+  // Another PC may be replacing the files in a shared folder right now.
+  return version === installedVersion(APP_DIR) ? { version, page } : readSnapshot();
+}
 let loaded = readSnapshot();
 
 /** The page that runs from now on is the one on disk. */
