@@ -241,7 +241,8 @@ test.each([
   await pressUpdateButton(page);
   await says(page, `업데이트 적용 중 오류: `);
   expect(await page.textContent('.toast-error')).toContain(reason);
-  expect(await page.isVisible('#ota-update-overlay')).toBe(false);
+  // The regular check may have tried first, and then the pressed button's own try is still running.
+  await page.waitForSelector('#ota-update-overlay', { state: 'hidden' });
   expect(await page.evaluate(() => 'isSamePage' in globalThis)).toBe(true);
   expect(await page.evaluate(() => localStorage.getItem('zodaz_ota_version'))).not.toBe('2.0.0');
   expect(read(path.join(appDir, 'package.json')).version).toBe('0.9.0');

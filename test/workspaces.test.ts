@@ -281,7 +281,7 @@ test('a phone joins by invitation, is locked when the passcode changes, and canâ
     await phone.press('#lock-staff-pass-input', 'Enter');
     await says(phone, said);
   }
-  expect(await lock.isVisible()).toBe(false);
+  await lock.waitFor({ state: 'hidden' });
   await phone.waitForFunction(() => (globalThis as { realtimeChannel?: unknown }).realtimeChannel);
 
   const device = () =>

@@ -88,7 +88,7 @@ test('a shared site appears at the other firm as plain text, and is gone there o
   await says(hanbit, '비공개 북마크로 전환했습니다');
   await bada.getByText('공유사이트 새로고침').click();
   await says(bada, '공유 사이트(0곳) 동기화 완료');
-  expect(await card(bada, markup).count()).toBe(0);
+  await expect.poll(() => card(bada, markup).count()).toBe(0);
   expect(await card(hanbit, markup).getByText('나만보기').count()).toBe(1);
 });
 
