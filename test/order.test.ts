@@ -63,7 +63,8 @@ test('a sign is measured on a photo of the site and becomes a quote', SLOW, asyn
   const [topLeft, , bottomRight] = await onScreen(editor, SIGN);
   await dragFinger(phone, [topLeft!, bottomRight!]);
   await phone.locator('#zrw-live-advisor', { hasText: '실측 1건 완료' }).waitFor({ state: 'attached' });
-  await phone.getByText('🧾 실측치수 → 견적작성').tap();
+  // On a busy machine Chromium makes no click of a tap that follows a drag at once, as no hand does.
+  await phone.getByText('🧾 실측치수 → 견적작성').click();
 
   expect(await phone.inputValue('#qsm-client')).toBe('하늘카페');
   await phone.selectOption('#qsm-vat-mode', 'exclusive');
