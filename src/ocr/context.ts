@@ -10,6 +10,7 @@ import { eventsBy } from '../core/event-views';
 import { getEventQuoteData } from '../core/quote-data';
 import { state } from '../core/state';
 import type { CalendarEvent, ClientRecord } from '../core/types';
+import { today } from '../core/values/dates';
 import type { KnownPurchaseVendor, ReadingContext } from './reading/document';
 
 type Facts = Omit<KnownPurchaseVendor, 'name' | 'statementCount'>;
@@ -83,4 +84,5 @@ export const readingContext = (): ReadingContext => ({
   firm: getQuoteSupplierConfig(),
   clients: clientNames(),
   vendors: getKnownPurchaseVendorDirectory(),
+  today: today(),
 });

@@ -23,6 +23,9 @@ const WRITTEN_TOTAL = new RegExp(
   'i',
 );
 
+/** Its last column is the VAT as often as not, and the first row's day or number follows. */
+const TABLE_HEADING = /^\D*(?:수량|단가)\D*$/gm;
+
 /** A tax invoice has its sums under these headings; the item table has others beside them. */
 const SUM_COLUMNS = /^(?!.*(?:품\s*목|수량|단가)).*공급가액\D*세액\D*$/;
 
@@ -50,7 +53,7 @@ function readSumLine(line: string): Pick<OcrParsedDocument, 'supplyAmount' | 'va
 export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines: readonly string[]): void {
   const money = stripNonMoneyCodes(text);
   doc.supplyAmount = parseMoney(money.match(SUPPLY)?.[1]);
-  doc.vatAmount = parseMoney(money.match(VAT)?.[1]);
+  doc.vatAmount = parseMoney(money.replace(TABLE_HEADING, '').match(VAT)?.[1]);
   doc.totalAmount = parseMoney(money.match(TOTAL)?.[1]);
   doc.vatModeHint = findVatMode(text);
   // "면세" is printed on papers with VAT too, as the name of an empty column.

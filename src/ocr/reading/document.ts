@@ -118,6 +118,7 @@ export interface ReadingContext {
   clients: readonly { name: string; bizNumber: string }[];
   /** The suppliers, those with most statements first. */
   vendors: readonly KnownPurchaseVendor[];
+  today: string;
 }
 
 export const digitsOf = (value: unknown) => String(value ?? '').replace(/\D/g, '');

@@ -1,7 +1,7 @@
 /** Public notices and bills with a due date: tolls, fines, taxes, insurance, utilities. */
 import { findOnlyAmount } from './amounts';
 import { type OcrParsedDocument, unique, withoutBlanks } from './document';
-import { FILLER, FULL_DATE, findAccount, MONEY, parseMoney, toDay } from './text';
+import { FILLER, findAccount, findDueDate, MONEY, parseMoney } from './text';
 
 const giroMatchRules: readonly { category: string; issuer: string; words: RegExp }[] = [
   {
@@ -46,7 +46,6 @@ const giroMatchRules: readonly { category: string; issuer: string; words: RegExp
 const GIRO_WORDS = /지로번호|전자납부번호|납부기한|납기내|납기후|납부할 ?금액|고지금액|가상계좌/;
 const STATEMENT_TITLE = /거래\s*명\s*세\s*[표서]|세\s*금\s*계\s*산\s*서/;
 
-const DUE_DATE = new RegExp(`(?:납부기한|납기일|납기내|마감일)\\s*[:：~]?\\s*${FULL_DATE}`);
 const AMOUNT = `${FILLER.replace('[ ', '[\\s')}${MONEY}`;
 const DUE_AMOUNT = new RegExp(
   '(?:납기내\\s*(?:금액)?|납부(?:할|하실)?\\s*금액|납부세액|고지금액|미납통행료\\s*(?:합계)?|과태료\\s*금액|범칙금\\s*금액|당월\\s*청구요금)' +
@@ -77,7 +76,12 @@ function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: str
 }
 
 /** Turns the document into a notice when the text is one. A statement that mentions a due date stays one. */
-export function readGiroNotice(doc: OcrParsedDocument, text: string, hasNamedAmount: boolean): void {
+export function readGiroNotice(
+  doc: OcrParsedDocument,
+  text: string,
+  hasNamedAmount: boolean,
+  today: string,
+): void {
   const rule = giroMatchRules.find(({ words }) => words.test(text));
   if (STATEMENT_TITLE.test(text) || !(rule || GIRO_WORDS.test(text))) return;
   doc.docCategory = 'giro';
@@ -86,8 +90,7 @@ export function readGiroNotice(doc: OcrParsedDocument, text: string, hasNamedAmo
     doc.vendorName = issuerOf(rule, text, doc.vendorName);
     doc.detectedVendors = unique([doc.vendorName, ...doc.detectedVendors]);
   }
-  const due = text.match(DUE_DATE);
-  doc.dueDate = due ? toDay(due[1]!, due[2]!, due[3]!) : doc.date;
+  doc.dueDate = findDueDate(text, today) || doc.date;
   const amount = parseMoney(text.match(DUE_AMOUNT)?.[1]) || (hasNamedAmount ? 0 : findOnlyAmount(text));
   // Its lines are years, rates and fees as well: their sum is nobody's bill.
   if (amount || !hasNamedAmount)

@@ -1,12 +1,12 @@
 import { type ScannedItem, withoutBlanks } from './document';
 import { holdsPhoneOrBizNumber, parseMoney, stripNonMoneyCodes } from './text';
 
-const NO_ITEM_START = /^\[공급(?:자|받는자)\]|^(?:적\s*요|금\s*액|총액?|TOTAL|VAT)(?![가-힣A-Za-z])/i;
+const NO_ITEM_START = /^\[공급(?:자|받는자)\]|^(?:적\s*요|금\s*액|세\s*액|총액?|TOTAL|VAT)(?![가-힣A-Za-z])/i;
 /** Of the delivery, at the beginning of a row. */
 const DAY = /^(?:1[0-2]|0?[1-9])\s*[/.월-]\s*(?:[12]\d|3[01]|0?[1-9])(?:\s*일(?![가-힣]))?\s+(?=\S)/;
 /** Looked for in the line without its blanks, which engines put between the letters of a word. */
 const NO_ITEM_WORD = new RegExp(
-  '합계|소계|총계|공급대가|일금|입금액|잔액|미수금|전일미수|누적금?액?|총금액|견적금액|공급총액|금회금액|결제금액|청구금액|공급가|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|입금계좌|은행|예금주|전화|팩스|' +
+  '합계|소계|총계|공급대가|일금|입금액|출금|일시불|잔액|미수금|전일미수|누적금?액?|총금액|견적금액|공급총액|금회금액|결제금액|청구금액|공급가|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|입금계좌|은행|예금주|전화|팩스|' +
     '주소|소재지|품목명규격|품목번호|세부항목|전표번호|장부명|거래구분|결제방법|결제장부|거래일|공급받는자|공급자|인수자|서명|' +
     '전미수액|당기매매액|총미수액|총전표수|납품처|업태|종목|승인(?:번호|NO)|카드(?:번호|NO|종류)|신용카드|단말기?(?:번호|ID|NO)|' +
     '가맹점?(?:번호|NO)|[과면]세.{0,2}가액|받은금액|거스름|[가-힣](?:시|군|구)[가-힣\\d]*(?:로|길)\\d+',
@@ -21,6 +21,9 @@ const DIMENSION = /(?<!\w)\d[\d,]*(?:\.\d+)?(?:\s*[*×xX]\s*\d[\d,]*(?:\.\d+)?){
 const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?/g;
 /** A number with a letter on it is a measure: 1000W, 5000K. */
 const PRICE = /(?<![\w.-])(?:\d{1,3}(?:,\d{3})+|[1-9]\d{2,8})(?![\w.-])/g;
+
+/** A return or discount. Without its sign it would be bought once more. */
+const NEGATIVE = /(?<!\S)-\d[\d,]*(?=[\s원]|$)/;
 
 const toNumber = (cell: string) => {
   // A ruled line beside a number is often read as a bar.
@@ -114,6 +117,7 @@ const isNoItem = (line: string) =>
   NO_ITEM_START.test(line) ||
   NO_ITEM_WORD.test(withoutBlanks(line)) ||
   PHONE_WORD.test(line) ||
+  NEGATIVE.test(line) ||
   holdsPhoneOrBizNumber(line);
 
 export const readItems = (lines: readonly string[]): ScannedItem[] =>

@@ -17,6 +17,7 @@ const context: ReadingContext = {
   firm: { companyName: '누브라 사인', bizNo: '220-81-62517', email: 'me@nubra.test' },
   clients: [{ name: '하늘카페', bizNumber: '' }],
   vendors: [],
+  today: '2027-01-03',
 };
 const read = (text: string, more: Partial<ReadingContext> = {}) =>
   parseKoreanReceiptText(text, { ...context, ...more });
@@ -111,6 +112,26 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
   ],
   ['a total in words', '일금 오십만원정 (₩500,000)\n크레인 작업비', { totalAmount: 500_000 }],
   [
+    "a card's own number, and its holder",
+    '[Web발신]\n신한카드(1234)승인\n김*시\n55,000원(일시불)\n12/30 14:02\n가나철물\n누적1,234,567원',
+    { vendorName: '가나철물', totalAmount: 55_000 },
+  ],
+  [
+    'a withdrawal',
+    '농협 출금 350,000원\n12/29 09:11 302-****-5678\n김기사크레인\n잔액 3,200,000원',
+    { vendorName: '김기사크레인', totalAmount: 350_000 },
+  ],
+  [
+    'rows below a heading that ends with the VAT',
+    '거래명세표\n월/일 품목 수량 단가 공급가액 세액\n12/28 모듈 500 450 225,000 22,500\n공급가액 225,000\n세액 22,500\n합계금액 247,500',
+    { vatAmount: 22_500, detectedItems: ['모듈'] },
+  ],
+  [
+    'goods that went back',
+    '거래명세서\n반품 아크릴 -2 50,000 -100,000\n합계금액 -110,000',
+    { totalAmount: 0, items: [] },
+  ],
+  [
     "a card company's message",
     '[신한카드] 승인\n12/20 12:31\n55,000원 일시불\n가나철물\n누적 1,234,567원',
     { vendorName: '가나철물', totalAmount: 55_000, taxStatus: 'card', payStatusHint: 'paid_card' },
@@ -118,7 +139,12 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
   [
     'a statement of the firm itself',
     '거래명세서\n공급자 220-81-62517 누브라 사인\n공급받는자 상호 하늘카페\n합계 495,000',
-    { docCategory: 'sales', vendorName: '하늘카페' },
+    { docCategory: 'sales', vendorName: '하늘카페', taxStatus: 'unissued' },
+  ],
+  [
+    "a shop's card slip",
+    '[매출전표]\n가맹점명 한솔식당\n합계 55,000\n승인번호 12345678',
+    { docCategory: 'purchase', vendorName: '한솔식당' },
   ],
   ['a balance is no amount', '전미수액 3,000,000\n합계금액 1,100,000', { totalAmount: 1_100_000 }],
   ['points for commas', '합계금액 2.345.678', { totalAmount: 2_345_678 }],
@@ -239,6 +265,28 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
   ['a statement with a due date', '거래명세표\n납부기한 2026-05-01', { docCategory: 'purchase' }],
 ])('%s', (_, text, expected) => {
   expect(read(text)).toMatchObject(expected);
+});
+
+test.each([
+  ['거래명세표\n2026-12-30', '2026-12-30'],
+  ['영수증\n26/12/30 17:20', '2026-12-30'],
+  ['승인\n55,000원(일시불)12/30 14:02', '2026-12-30'],
+  ['대한아크릴 12/29 납품\n1/10까지 입금 부탁드립니다', '2026-12-29'],
+  ['12월 24일 거래내역', '2026-12-24'],
+  ['12/28 모듈 500 450 225,000', '2026-12-28'],
+  ['일자 2026.18.03', ''],
+  ['4월 5일 시공 견적', ''],
+  ['파이프 1/2 20개 50,000', ''],
+])('on 3 January, the day of "%s" is %s', (text, date) => {
+  expect(read(text).date).toBe(date);
+});
+
+test.each([
+  ['납기일 1/25', '2027-01-25'],
+  ['납부기한: 27.01.31', '2027-01-31'],
+  ['납부기한 12월 31일', '2026-12-31'],
+])('a bill is due on its next "%s"', (due, dueDate) => {
+  expect(read(`전기요금 386,420원\n${due}`)).toMatchObject({ dueDate, totalAmount: 386_420 });
 });
 
 test.each([

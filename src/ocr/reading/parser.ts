@@ -11,13 +11,16 @@ const SALES_WORDS =
 
 const STATEMENT = /세금계산서|거래명세/;
 
+/** A shop's card terminal calls its slip a sale too, and prints the approval's number on it. */
+const isSale = (text: string) =>
+  SALES_WORDS.test(/승인\s*번호/.test(text) ? text.replaceAll('매출전표', '') : text) &&
+  !/외상매입|매입전표/.test(text);
+
 function taxStatusOf(text: string): string {
   const isCash = text.includes('현금영수증');
   const isCard = isCash ? text.includes('카드') : /카드|승인\s*번호|할부|신용/.test(text);
   if (isCard && !STATEMENT.test(text)) return 'card';
-  if (isCash) return 'cash_receipt';
-  // Nothing is invoiced with a quote: it would be missing among the invoices that are still to be written.
-  return /견적/.test(text) && !text.includes('세금계산서') ? 'unissued' : 'issued';
+  return isCash ? 'cash_receipt' : 'issued';
 }
 
 function payStatusOf(text: string): OcrParsedDocument['payStatusHint'] {
@@ -50,15 +53,18 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
 
   const doc = emptyDocument();
   doc.taxStatus = taxStatusOf(text);
-  doc.date = findDate(text);
+  doc.date = findDate(text, context.today);
   doc.bankAccount = findAccount(text, '계좌정보|계좌번호|입금계좌|계좌|은행');
   doc.phone = findPhone(header);
-  if (SALES_WORDS.test(text) && !/외상매입|매입전표/.test(text)) doc.docCategory = 'sales';
+  if (isSale(text)) doc.docCategory = 'sales';
   const summary = text.match(/(?:적\s*요|건\s*명|현\s*장\s*명)\s*[:：|\t]?\s*([^\n\t]{2,48})/)?.[1]?.trim();
   if (summary) doc.rawSummary = summary;
   const payStatus = payStatusOf(text);
   if (payStatus) doc.payStatusHint = payStatus;
   readParties(doc, text, header, context);
+  // A quote or delivery note is no invoice: it would be missing among those that are still to be written.
+  const isToBeInvoiced = doc.docCategory === 'sales' || text.includes('견적');
+  if (doc.taxStatus === 'issued' && isToBeInvoiced && !text.includes('계산서')) doc.taxStatus = 'unissued';
   doc.bizType = header.match(/(?:업태|종목)[ \t]*[:：|/]?[ \t]*([^\n\t]{2,28})/)?.[1]?.trim() ?? '';
   doc.email = findEmail(header, context.firm.email);
 
@@ -67,6 +73,6 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   doc.items = readItems(lines);
   if (!hasNamedAmount && !doc.items.length) doc.totalAmount = findOnlyAmount(text);
   completeAmounts(doc);
-  readGiroNotice(doc, text, hasNamedAmount);
+  readGiroNotice(doc, text, hasNamedAmount, context.today);
   return resolveKnownPurchaseVendorForOcr(doc, context);
 }

@@ -9,6 +9,7 @@ const context: ReadingContext = {
   firm: { companyName: '누브라 사인', bizNo: '220-81-62517' },
   clients: [],
   vendors: [],
+  today: '2027-01-03',
 };
 const row = (name: string, qty: unknown, unitPrice: unknown, amount: unknown = 0) => ({
   name,

@@ -1,4 +1,5 @@
 /** The marks of a Korean business paper: labels, dates, phone and business numbers, money. */
+import { addDays, formatDateYMD, parseDay } from '../../core/values/dates';
 import { digitsOf } from './document';
 
 /** Printed with a blank between the letters as often as not. The device's engine takes 납 for 남. */
@@ -23,15 +24,50 @@ export function collapseHangulSpaces(text: string): string {
 export const removeDemoKeyNote = (text: string) => text.replace(DEMO_KEY_NOTE, '').trim();
 
 const DATE = /\s*[년./-]\s*(\d{1,2})\s*[월./-]\s*(\d{1,2})/.source;
-export const FULL_DATE = `(20\\d{2})${DATE}`;
-const SHORT_DATE = /(?:납품일|거래일|일자|작성일)\s*[:：]?\s*(\d{2})\s*[./-]\s*(\d{1,2})\s*[./-]\s*(\d{1,2})/;
+const FULL_DATE = new RegExp(`(20\\d{2})${DATE}`, 'g');
+/** On a till's receipt: 26/12/30 17:20. */
+const SHORT_DATE = new RegExp(`(?<![\\d./-])(2\\d)${DATE}(?![\\d/-]|\\.\\d)`, 'g');
+/** In a message: 12월 24일, 12/30 14:02, "가나자재 12/29 납품". Elsewhere 3/4 is a size or a page. */
+const DAYS_OF_YEAR = [
+  /(?<!\d)(\d{1,2})\s*월\s*(\d{1,2})\s*일(?!간|\s*까지)/g,
+  /^(\d{1,2})\/(\d{1,2})(?=[ \t]+\S)/gm,
+  /(?<=[ \t)\]])(\d{1,2})\/(\d{1,2})(?=\s+\d{1,2}:\d{2}|\([월화수목금토일]\)|\s*(?:납품|입고|출고|거래|작업|시공|사용|결제)|[ \t]*$)/gm,
+];
+const DUE_DATE =
+  /(?:납부기한|납기일|납기내|마감일)\s*[:：~]?\s*(?:(20\d{2}|2\d)\s*[년./-]\s*)?(\d{1,2})\s*[월./-]\s*(\d{1,2})(?![\d,])/;
+/** A document that names no year is at most this old, and a bill at most this long overdue. */
+const DAYS_BACK = 92;
 
-export const toDay = (year: string, month: string, day: string) =>
-  `${year.length === 2 ? '20' : ''}${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
+/** Empty for a day that no month has: a digit was misread. */
+function toDay(year: string | number, month: string, day: string): string {
+  const text = [`${year}`.padStart(4, '20'), month.padStart(2, '0'), day.padStart(2, '0')].join('-');
+  return formatDateYMD(parseDay(text)) === text ? text : '';
+}
 
-export function findDate(text: string): string {
-  const found = text.match(FULL_DATE) ?? text.match(SHORT_DATE);
-  return found ? toDay(found[1]!, found[2]!, found[3]!) : '';
+function dayWithoutYear(month: string, day: string, today: string): string {
+  const first = addDays(today, -DAYS_BACK);
+  const year = Number(first.slice(0, 4));
+  const found = toDay(year, month, day);
+  return found >= first ? found : toDay(year + 1, month, day);
+}
+
+/** The day of the document, and none that is still to come unless its year is printed too. */
+export function findDate(text: string, today: string): string {
+  for (const pattern of [FULL_DATE, SHORT_DATE]) {
+    for (const [, year, month, day] of text.matchAll(pattern)) {
+      const found = toDay(year!, month!, day!);
+      if (found) return found;
+    }
+  }
+  const days = DAYS_OF_YEAR.flatMap((pattern) =>
+    Array.from(text.matchAll(pattern), ([, month, day]) => dayWithoutYear(month!, day!, today)),
+  );
+  return days.find((day) => day && day <= today) ?? '';
+}
+
+export function findDueDate(text: string, today: string): string {
+  const [, year, month = '', day = ''] = text.match(DUE_DATE) ?? [];
+  return year ? toDay(year, month, day) : dayWithoutYear(month, day, today);
 }
 
 /** A date as a model writes it. */
@@ -40,12 +76,8 @@ export function normalizeOcrDateString(value: unknown): string {
   const full = text.match(/(20\d{2})\s*[-./년\s]\s*(\d{1,2})\s*[-./월\s]\s*(\d{1,2})/);
   if (full) return toDay(full[1]!, full[2]!, full[3]!);
   const short = text.match(/(?<!\d)(\d{2})\s*[-./]\s*(\d{1,2})\s*[-./]\s*(\d{1,2})(?!\d)/);
-  if (short && isWithin(short[2]!, 12) && isWithin(short[3]!, 31))
-    return toDay(short[1]!, short[2]!, short[3]!);
-  return /^\d{4}-\d{2}-\d{2}$/.test(text) ? text : '';
+  return short ? toDay(short[1]!, short[2]!, short[3]!) : '';
 }
-
-const isWithin = (digits: string, most: number) => Number(digits) >= 1 && Number(digits) <= most;
 
 /** Not the middle of an account's number. */
 export const PHONE = '(?<!\\d|\\d-)(0\\d{1,2})\\s*[-–.)]\\s*(\\d{3,4})\\s*[-–.]\\s*(\\d{4})(?!\\d|-\\d)';
@@ -101,6 +133,7 @@ const NOT_MONEY = [
   /(?:전미수액|전잔액|이월잔액|총미수액|현미수액|미수잔액)\s*(?:\([^)]*\))?\s*[:：]?[\d,.\s]*/g,
   /(?:[가-힣]{0,2}잔액|전일미수[금액]?|누적(?:금액)?)[ \t]*[:：]?[ \t]*[\d,]+/g,
   /계좌(?!이체)(?:정보|번호)?\s*[:：]?[가-힣A-Za-z\s]*[\d-]{8,22}/g,
+  /카드\s*(?:\(\d{4}\)|\d{4}(?=\s*승인))/g,
   /(?:(?<![A-Za-z])(?:TEL|FAX)|전화|팩스)\s*[:：.=]?[ \t]*[\d()][\d() \t.-]{6,17}/gi,
   // A single letter is a phone's only as a word of its own before a 0: "3T 10 12000" is 3 mm thick.
   /(?<![A-Za-z0-9])[TFH]\s*[:：.=]?[ \t]*\(?0[\d() \t.-]{6,17}/gi,
