@@ -59,5 +59,10 @@ test.each<[string, (() => void)[], string, { party: boolean; tick: boolean }]>([
   const view = ledgerView.get();
   expect(`${startDate} ${endDate}`).toBe(dates);
   expect({ party: view.psmSelectedVendor !== '', tick: view.psmSelectedStatementIds.size > 0 }).toEqual(kept);
-  expect(['all', ...offeredYears.get()]).toContain(view.year);
+  expect(['all', ...offeredYears()]).toContain(view.year);
+});
+
+test('a new year is on offer from its first day', () => {
+  vi.useFakeTimers({ now: new Date(2027, 0, 1) });
+  expect(offeredYears().slice(0, 5)).toEqual(['2027', '2026', '2025', '2024', '2023']);
 });

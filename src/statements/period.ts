@@ -5,7 +5,7 @@ import { command } from '../core/command';
 import { state } from '../core/state';
 import { formatDateYMD, monthOf, today } from '../core/values/dates';
 import { type LedgerView, ledgerView, NO_TICKS } from '../ledger/view-state';
-import { offeredYears } from './state';
+import { addedYears, offeredYears } from './state';
 
 const DATE_NODES = ['today', 'daily', 'period'];
 const BOOK_PREFIX = 'book:';
@@ -30,7 +30,7 @@ function rangeUpTo(day: string) {
 /** A date node goes with the custom range: any other period leaves it. */
 function setPeriod(period: Period, fields: Partial<LedgerView>): void {
   const { year = 'all' } = fields;
-  if (year !== 'all' && !offeredYears.get().includes(year)) offeredYears.set([...offeredYears.get(), year]);
+  if (year !== 'all' && !offeredYears().includes(year)) addedYears.set([...addedYears.get(), year]);
   const leavesNode = period !== 'custom_range' && DATE_NODES.includes(ledgerView.get().psmTreeNode);
   ledgerView.patch({ period, ...fields, ...(leavesNode && { psmTreeNode: 'all' }) });
 }

@@ -9,8 +9,17 @@ export const partyQuery = observable('');
 /** Once the user has asked for all rows, they stay unfolded until the page is reloaded. */
 export const expandAllRows = observable(false);
 
-/** The years on offer. One that a step or a period needs is added at the end. */
-export const offeredYears = observable<readonly string[]>(['2026', '2025', '2024', '2023']);
+const FIRST_YEAR = 2023;
+
+/** Years outside of the usual ones that a step or a period has needed. */
+export const addedYears = observable<readonly string[]>([]);
+
+/** From this year back, then the added ones. */
+export function offeredYears(): string[] {
+  const thisYear = new Date().getFullYear();
+  const usual = Array.from({ length: thisYear - FIRST_YEAR + 1 }, (_, ago) => `${thisYear - ago}`);
+  return [...new Set([...usual, ...addedYears.get()])];
+}
 
 export const QUICK_DOC_TYPES = [
   { value: 'combined_ledger_statement', label: '📑 원장+명세표 합본' },

@@ -12,7 +12,7 @@ import {
   setRange,
   stepPsmYearMonth,
 } from '../period';
-import { offeredYears } from '../state';
+import { addedYears, offeredYears } from '../state';
 
 const SEARCH_DELAY_MS = 130;
 
@@ -67,7 +67,8 @@ export function RowSearch() {
 
 export function FilterBar({ isSales, children }: { isSales: boolean; children?: ComponentChildren }) {
   const view = useObservable(ledgerView);
-  const years = useObservable(offeredYears).map((year) => ({ value: year, label: `${year}년` }));
+  useObservable(addedYears);
+  const years = offeredYears().map((year) => ({ value: year, label: `${year}년` }));
   return (
     <Toolbar class="psm-filters">
       <Select
