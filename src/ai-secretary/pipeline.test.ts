@@ -6,7 +6,7 @@ import { multiAiProviders } from '../ai-engine/api';
 import { computePartySignedBalance } from '../books/rules/ledgers';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
-import { today } from '../core/values/dates';
+import { addDays, today } from '../core/values/dates';
 import { attachPicture, clearConversation, conversation, setValue } from './conversation';
 import { aiSecretaryMemory } from './memory/memory';
 import { handleUserCommand } from './pipeline';
@@ -125,6 +125,18 @@ test('a typed yes answers the newest card', async () => {
   expect(state.events.some(({ title }) => title.includes('실측'))).toBe(false);
 });
 
+test('a yes that follows a correction doesn’t mean the card that was corrected', async () => {
+  models.script('gemini', { status: 500 });
+  await handleUserCommand(`${PARTY} 5만원 입금됐어`);
+  await handleUserCommand('아니 7만원이야');
+  await handleUserCommand('반영해');
+  await handleUserCommand(`내일 3시 ${PARTY} 실측 잡아줘`);
+  await handleUserCommand('아니 4시로');
+  await handleUserCommand('응');
+  expect(balance()).toBe(1_250_000);
+  expect(state.events).toHaveLength(1);
+});
+
 test('an event card is saved with what was typed into it, and a refusal is not announced as done', async () => {
   const order = `내일 오후 2시 ${PARTY} 실측 일정 잡아줘`;
   await handleUserCommand(order);
@@ -156,6 +168,13 @@ test('an event of another day than the one that was said is not changed without 
   await pressButton(last().id, row.buttons![0]!);
   expect(state.events[0]!.is_done).toBe(true);
   await pressButton(last().id, buttonOf(last(), 'undoUpdate'));
+  expect(state.events[0]!.is_done).toBe(false);
+});
+
+test('a job that is still to come is not marked as done without asking', async () => {
+  state.events = [anEvent({ id: 'job-1234-5678', title: '한빛 간판 시공', start_date: addDays(today(), 3) })];
+  announceAllRows();
+  await handleUserCommand('한빛 시공 끝났어');
   expect(state.events[0]!.is_done).toBe(false);
 });
 

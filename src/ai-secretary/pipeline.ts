@@ -66,17 +66,24 @@ const NO_ANSWER: readonly Block[] = [
 
 // ---- a card that waits for a yes
 
-const YES_WORD = '(?:응|네|예|그래|좋아|오케이|ok|ㅇㅇ)';
+const YES_WORD = '(?:응응?|네네?|넵|예|그래|좋아|오케이|ok|ㅇㅋ|ㅇㅇ)';
 const YES = new RegExp(
   `^(?:${YES_WORD}?\\s*(?:바로\\s*)?(?:(?:등록|추가|저장|확인|실행|진행)(?:해주세요|해줘|해|하자|할게)?|(?:잡아|넣어)(?:해주세요|해줘|해|줘|주세요)?)|${YES_WORD})[.!?]*$`,
   'i',
 );
 const BARE_YES = new RegExp(`^${YES_WORD}[.!?]*$`, 'i');
-const NO = /^(?:취소|아니요?|안\s*해|그만|됐어)(?:해줘|해)?[.!?]*$/;
+const NO = /^(?:취소|아니[요야]?|아냐|ㄴㄴ|안\s*해|그만|됐어)(?:해줘|해)?[.!?]*$/;
+/** 아니 30만원이야 */
+const CORRECTS = /^(?:아니(?!면)|아냐|ㄴㄴ|말고)/;
 
 /** True when the text was the answer to a card. */
 async function answerCard(text: string): Promise<boolean> {
   const { waiting, ledgerDraft } = conversation.get();
+  if ((waiting || ledgerDraft) && CORRECTS.test(text) && !NO.test(text)) {
+    // A later yes would mean what was corrected. The card's own fields and button still work.
+    conversation.patch({ waiting: null, ledgerDraft: null });
+    return false;
+  }
   if (!waiting) {
     if (!ledgerDraft) {
       if (!text.startsWith('취소') || !NO.test(text)) return false;

@@ -302,10 +302,11 @@ export async function changeEvent({ params, reply }: ParsedIntent): Promise<stri
     ...(newTime && { newTime }),
     ...(newTitle && { newTitle }),
   };
-  // An event of another day than the one that was said, of long ago or that is over may not be the one that was meant.
+  // An event of another day than the one that was said, of long ago or that is over may not be the one that was meant,
+  // and one that is still to come is rarely done.
   const isLikelyDay = params.date
     ? params.date === first.start_date
-    : first.start_date >= addDays(today(), -LONG_AGO_DAYS);
+    : first.start_date >= addDays(today(), -LONG_AGO_DAYS) && !(completes && first.start_date > today());
   const isCertain = found.length === 1 && isExact && isLikelyDay && !(first.is_done && isDone !== false);
   if (isCertain) return applyUpdateToEv({ id: first.id, order });
   askWhich(`📅 일치하는 일정이 ${found.length}건 있습니다. 어느 일정을 수정할까요?`, found, (id) => ({

@@ -11,7 +11,7 @@ const HUNDRED_MILLIONS = new RegExp(
 );
 const NO_COUNT = String.raw`(?!\s*(?:개|장|매))`;
 const TEN_THOUSANDS = new RegExp(
-  String.raw`(?:(\d+)\s*천\s*)?(?:(\d+)\s*백\s*)?(${NUMBER})?\s*만` +
+  String.raw`(?:(${NUMBER})\s*천\s*)?(?:(${NUMBER})\s*백\s*)?(${NUMBER})?\s*만` +
     String.raw`(?:\s*(${NUMBER})\s*천${NO_COUNT})?(?:\s*(\d)\s*백${NO_COUNT})?(?:\s*(\d{1,4})(?!백|천|${COUNTED}))?`,
   'i',
 );

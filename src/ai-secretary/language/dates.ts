@@ -12,20 +12,35 @@ const FULL = String.raw`20\d\d[-./년\s]+\d{1,2}[-./월\s]+\d{1,2}`;
 const MONTH_DAY = String.raw`(?:(?:내년|작년|올해)\s*)?\d{1,2}\s*월\s*\d{1,2}\s*일`;
 /** Standing alone: inside a longer text it may be a size or a phone number. */
 const SLASHED = String.raw`(?<=^|\s)\d{1,2}(?:[/.]\d{1,2}일(?!간)|/\d{1,2}(?=\s|$|[자날에로,]|부터|까지))`;
+/** 12.30 하늘카페 시공, 하늘카페 시공 12.30 10시: anywhere else it may be a size. */
+const DOTTED = String.raw`(?:^\d{1,2}[.-]\d{1,2}(?=\s|$)|(?<=\s)\d{1,2}[.-]\d{1,2}(?=\s+(?:오전\s*|오후\s*)?\d{1,2}[시:]))`;
 const IN_MONTH = String.raw`(?:지난|저번|이번|다음)\s*달\s*\d{1,2}\s*일`;
-const MONTH_END = String.raw`(?:(?:이번|다음)\s*달\s*)?(?:말일|월말)`;
-const WEEKDAY = String.raw`(?:(?:다음|이번|지난|저번)\s*주\s*)?[${WEEKDAYS}]요일`;
+const MONTH_END = String.raw`(?:(?:(?:지난|저번|이번|다음)\s*달|\d{1,2}\s*월)\s*)?(?:말일|월말)|\d{1,2}\s*월\s*말(?=\s|$|까지|에|쯤|경)`;
+/** 3일 뒤, 일주일 후, 2주 전에 */
+const DISTANCE = String.raw`(?:\d{1,3}\s*일|(?:일|이|\d{1,2})\s*주일?)\s*(?:뒤|후|전)(?=\s|$|에|로)`;
+const WEEKDAY = String.raw`(?:(?:다다음|다음|이번|지지난|지난|저번)\s*주\s*|지난\s*)?[${WEEKDAYS}]요일`;
 /** Not the 3일 of "3일간". */
 const DAY = String.raw`(?<![\d/.])\d{1,2}일(?!간|짜리|치|동안)`;
-const RELATIVE = '오늘|금일|내일|명일|모레|글피|어제';
+const RELATIVE = '오늘|금일|내일|명일|모레|글피|어제|그저께|엊?그제';
 
 /** Everything that names a day of an event, to find the days of a sentence or to cut them out of a title. */
 export const DATE_WORDS = new RegExp(
-  [`${FULL}(?:\\s*일)?`, MONTH_DAY, SLASHED, IN_MONTH, MONTH_END, RELATIVE, WEEKDAY, DAY].join('|'),
+  [
+    `${FULL}(?:\\s*일)?`,
+    MONTH_DAY,
+    SLASHED,
+    DOTTED,
+    DISTANCE,
+    IN_MONTH,
+    MONTH_END,
+    RELATIVE,
+    WEEKDAY,
+    DAY,
+  ].join('|'),
   'g',
 );
 export const TIME_WORDS =
-  /(?:(?:오전|오후|아침|저녁|밤)\s*)?\d{1,2}\s*시(?!공|안|트|설)\s*(?:반|\d{1,2}\s*분)?|\d{1,2}:\d{2}/g;
+  /(?:(?:오전|오후|새벽|아침|낮|저녁|밤)\s*)?\d{1,2}\s*시(?!공|안|트|설)\s*(?:반|\d{1,2}\s*분)?|\d{1,2}:\d{2}/g;
 
 const numbersIn = (text: string) => (text.match(/\d+/g) ?? []).map(Number);
 const find = (text: string, source: string) => new RegExp(source).exec(text)?.[0];
@@ -38,14 +53,21 @@ interface Reach {
 export const ANY_DAY: Reach = { back: 270, ahead: 366 };
 /** In December a job on 5 January is one of next year, */
 export const COMING_DAY: Reach = { back: 92, ahead: 366 };
-/** and in January a sale of 30 December one of last year. */
-export const BOOKED_DAY: Reach = { back: 366, ahead: 92 };
+/** and in January a sale of 30 December one of last year. In December one of 2 January is still to come. */
+export const BOOKED_DAY: Reach = { back: 334, ahead: 92 };
 
 export function dayWithoutYear(month: number, day: number, today: string, { back, ahead }: Reach): string {
   const year = Number(today.slice(0, 4));
   const date = dayOfMonth(year, month, day);
   if (date < addDays(today, -back)) return dayOfMonth(year + 1, month, day);
   return date > addDays(today, ahead) ? dayOfMonth(year - 1, month, day) : date;
+}
+
+/** 2주 전 → -14 */
+function daysOf(distance: string): number {
+  const count = numbersIn(distance)[0] ?? (distance.startsWith('이') ? 2 : 1);
+  const days = /주/.test(distance) ? count * 7 : count;
+  return distance.endsWith('전') ? -days : days;
 }
 
 /** The day of a text that names its month too, in whatever way: the same for one day and for a range. */
@@ -55,7 +77,7 @@ export function findWrittenDate(text: string, today: string, reach = ANY_DAY): s
     const [year = 0, month = 1, day = 1] = numbersIn(full);
     return dayOfMonth(year, month, day);
   }
-  const written = find(text, MONTH_DAY) ?? find(text, SLASHED);
+  const written = find(text, MONTH_DAY) ?? find(text, SLASHED) ?? find(text, DOTTED);
   const [month = 0, day = 0] = numbersIn(written ?? '');
   const thisYear = Number(today.slice(0, 4));
   if (written && month >= 1 && month <= 12 && day >= 1 && day <= 31) {
@@ -63,8 +85,18 @@ export function findWrittenDate(text: string, today: string, reach = ANY_DAY): s
     return year ? dayOfMonth(year, month, day) : dayWithoutYear(month, day, today, reach);
   }
 
+  const distance = find(text, DISTANCE);
+  // A job "10일 전에" is to be done before the 10th.
+  const isDeadline = reach === COMING_DAY && distance?.endsWith('전');
+  if (distance && !isDeadline) return addDays(today, daysOf(distance));
+
   const inMonth = find(text, IN_MONTH) ?? find(text, MONTH_END);
   if (!inMonth) return undefined;
+  const named = Number(/^(\d{1,2})\s*월/.exec(inMonth)?.[1] ?? 0);
+  if (named >= 1 && named <= 12) {
+    const year = Number(dayWithoutYear(named, 28, today, reach).slice(0, 4));
+    return dayOfMonth(year, named + 1, 0);
+  }
   const shift = /^(?:지난|저번)/.test(inMonth) ? -1 : inMonth.startsWith('다음') ? 1 : 0;
   const thatMonth = Number(today.slice(5, 7)) + shift;
   const [dayInMonth] = numbersIn(inMonth);
@@ -77,7 +109,14 @@ const SHIFTS: [RegExp, number][] = [
   [/모레/, 2],
   [/글피/, 3],
   [/어제/, -1],
+  [/그저께|그제/, -2],
 ];
+
+/** How many weeks away the named week is. Nothing for this week, or for none. */
+export function weekShiftOf(text: string): number | undefined {
+  const word = /(다다음|다음|지지난|지난|저번)\s*주/.exec(text)?.[1];
+  return word ? { 다다음: 2, 다음: 1, 지지난: -2, 지난: -1, 저번: -1 }[word] : undefined;
+}
 
 /** The day that a text names; today when it names none. Hide a party's name first. */
 export function parseKoreanDateFromText(text: string, today: string, reach = ANY_DAY): string {
@@ -93,8 +132,9 @@ export function parseKoreanDateFromText(text: string, today: string, reach = ANY
   const weekday = find(text, WEEKDAY);
   if (weekday) {
     const difference = WEEKDAYS.indexOf(weekday.at(-3)!) - base.getDay();
-    if (weekday.startsWith('다음')) return addDays(today, difference + 7);
-    if (/^(?:지난|저번)/.test(weekday)) return addDays(today, difference - 7);
+    const week = weekShiftOf(weekday);
+    if (week) return addDays(today, difference + week * 7);
+    if (weekday.startsWith('지난')) return addDays(today, difference < 0 ? difference : difference - 7);
     if (isPast)
       return addDays(today, difference <= 0 || weekday.startsWith('이번') ? difference : difference - 7);
     return addDays(today, difference > 0 ? difference : difference + 7);
@@ -113,14 +153,16 @@ const timeOf = (hour: number, minute: number) => `${two(Math.min(hour, 23))}:${t
 /** `HH:MM`, or an empty text. A bare hour from 1 to 6 is in the afternoon. */
 export function parseKoreanTimeFromText(text: string): string {
   const spoken =
-    /(?:(오전|오후|아침|저녁|밤)\s*)?(\d{1,2})\s*시(?!공|안|트|설)\s*(?:(반)|(\d{1,2})\s*분)?/.exec(text);
+    /(?:(오전|오후|새벽|아침|저녁|밤)\s*)?(\d{1,2})\s*시(?!공|안|트|설)\s*(?:(반)|(\d{1,2})\s*분)?/.exec(
+      text,
+    );
   if (!spoken) {
     const written = /(\d{1,2}):(\d{2})/.exec(text);
     return written ? timeOf(Number(written[1]), Number(written[2])) : '';
   }
   const [, part, hourText, half, minutes] = spoken;
   const hour = Number(hourText);
-  const isMorning = part === '오전' || part === '아침';
+  const isMorning = part === '오전' || part === '새벽' || part === '아침';
   const isAfternoon = part ? !isMorning : hour >= 1 && hour <= 6;
   const minute = half ? 30 : Number(minutes ?? 0);
   if (isAfternoon && hour < 12) return timeOf(hour + 12, minute);

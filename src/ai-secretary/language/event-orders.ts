@@ -1,6 +1,7 @@
 /** Orders about events of the calendar: delete, complete, move and create. */
+import { addDays } from '../../core/values/dates';
 import { intent, type ParsedIntent } from '../intent';
-import { AMOUNT_WORDS, parseKoreanAmountFromText } from './amounts';
+import { AMOUNT_WORDS, countAmounts } from './amounts';
 import {
   COMING_DAY,
   DATE_WORDS,
@@ -8,7 +9,8 @@ import {
   parseKoreanTimeFromText,
   TIME_WORDS,
 } from './dates';
-import { VAT_WORDS, vatModeOf } from './ledger-orders';
+import { countAndSum, VAT_WORDS, vatModeOf } from './ledger-orders';
+import { parseSpan } from './ranges';
 import { isOffCalendar, OPENS_WINDOW, type Reading } from './reading';
 import { anyOf, blankOut, endsWith, showName, squeeze } from './words';
 
@@ -71,17 +73,19 @@ export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
 
 /** An order, or a report at the end of the sentence: 완료 처리해줘, 실측 끝났어, 시공 완료. */
 const COMPLETES =
-  /(?:완료|끝났|마감|체크)\s*(?:처리|표시|로\s*바꿔|해\s*줘|해|됐어|취소)|(?:완료|끝)\s*(?:(?:했|됐|되었|났|냈)(?:어요?|음|다|습니다)|함|됨|남)?[.!]*$/;
+  /(?:완료|끝났|마감|체크)\s*(?:처리|표시|로\s*바꿔|해\s*줘|해|됐어|취소)|(?:완료|끝)\s*(?:(?:했|됐|되었|났|냈)(?:어요?|음|다|습니다)|함|됨|남|냄)?[.!]*$/;
+/** 아직 안 끝났어 */
+const IS_OPEN = /(?<![가-힣])(?:안|못|덜)\s*(?:끝|완료)|완료\s*(?:안|못)/;
 const COMPLETE_WORDS = orderWords(
   '방금, 아까, 등록한, 잡은, 일정, 스케줄, 미완료, 완료, 끝났어, 끝냈어, 체크, 처리해줘, 처리해, 처리, 표시해줘, 표시, 바꿔줘, 취소, 해줘',
-  '으로, 로, 해, 좀, 했어요, 했어, 했음, 했습니다, 됐어, 됐음, 됨, 함, 끝났음, 끝났습니다, 끝남, 끝, 요',
+  '으로, 로, 해, 좀, 했어요, 했어, 했음, 했습니다, 됐어, 됐음, 됨, 함, 끝났음, 끝났습니다, 끝남, 끝냄, 끝, 요',
 );
 
 export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
   const { text } = reading;
   // "Is it done?" must not mark it as done.
   const isAboutWork = isAboutEvent(reading) || (reading.party.name !== '' && !reading.isLedgerOnlyRequest);
-  if (!isAboutWork || !COMPLETES.test(text) || text.endsWith('?')) return undefined;
+  if (!isAboutWork || !COMPLETES.test(text) || text.endsWith('?') || IS_OPEN.test(text)) return undefined;
   if (anyOf('미수, 외상, 수금, 입금, 지급, 결제, 납부, 계산서, 포스트잇, 메모').test(text)) return undefined;
   return intent('update_event', {
     mode: 'complete',
@@ -112,6 +116,8 @@ export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   if (!isAboutEvent(reading) || !MOVES.test(text)) return undefined;
   // "내일 시공 시간 바꿔줘" doesn't say to which time, and tomorrow is the day on which the job stands.
   if (ASKS_FOR_OTHER_TIME.test(rest) && rest.search(TIME_WORDS) < 0) return undefined;
+  // 3일 뒤로 미뤄줘 counts from the job's own day.
+  if (/(?:일|주)\s*(?:뒤|후)로?\s*\S+$/.test(rest)) return undefined;
   const dates = (rest.match(DATE_WORDS) ?? []).map((words) =>
     parseKoreanDateFromText(words, today, COMING_DAY),
   );
@@ -150,19 +156,37 @@ function isNewEvent({
   if (WORK.test(text) && anyOf(ADDS).test(text)) return true;
   // 하늘카페 금요일 3시 미팅
   if (hasDate(rest) && rest.search(TIME_WORDS) >= 0 && ENDS_IN_WORK.test(text)) return true;
-  const hasTime = /(?:오전|오후|아침|저녁|밤)\s*\d{1,2}\s*시|\d:\d{2}/.test(rest);
+  const hasTime = /(?:오전|오후|새벽|아침|저녁|밤)\s*\d{1,2}\s*시|\d:\d{2}/.test(rest);
   return (hasDate(rest) || hasTime) && ENDS_IN_ADDING.test(text);
 }
 
-function titleOf({ rest, party }: Reading, amountWords: readonly RegExp[]): string {
-  const withoutFacts = blankOut(
+const AMOUNT = AMOUNT_WORDS.map(({ source }) => source).join('|');
+const PARTS = '계약금|선금|선입금|착수금|중도금|잔금';
+/** 계약금 20만원 is not what the job costs. */
+const PART_OF_PRICE = new RegExp(`(?:${PARTS})\\s*(?:${AMOUNT})`, 'gi');
+const PRICE = new RegExp(
+  `(${PART_OF_PRICE.source})|(?:(?<=\\s)각각?\\s*)?(?:${AMOUNT})(?:으로|에|씩|짜리)?`,
+  'gi',
+);
+
+/** 다음 주에, 1월 중순: a time without its day. */
+const SPAN =
+  /(?<!\S)(?:(?:다다음|다음|이번)\s*[주달]|(?:내년\s*)?\d{1,2}\s*월)\s*(?:초순?|중순?|하순|쯤|안|내|[첫둘셋넷]째\s*주)?(?:에|으로|로)?(?=\s)/;
+
+function titleOf({ rest, party }: Reading, hasPrice: boolean): string {
+  const withoutDays = blankOut(
     rest,
-    new RegExp(`(?:${DATE_WORDS.source})(?:에|까지|으로|로)?(?=\\s|$|[^가-힣])|${DATE_WORDS.source}`, 'g'),
+    new RegExp(
+      `(?:${DATE_WORDS.source})(?:날|에|까지|으로|로|\\s*전에|\\s*전까지)*(?=\\s|$|[^가-힣])|${DATE_WORDS.source}`,
+      'g',
+    ),
     new RegExp(`(?:${TIME_WORDS.source})(?:에서?|으로|로|부터|까지|쯤)?(?=\\s|$)|${TIME_WORDS.source}`, 'g'),
-    VAT_WORDS,
-    ...amountWords,
+    ...(hasDate(rest) ? [] : [SPAN]),
   );
-  const withoutOrder = squeeze(withoutFacts)
+  const withoutFacts = hasPrice
+    ? blankOut(withoutDays, VAT_WORDS).replace(PRICE, (_, part?: string) => part ?? ' ')
+    : withoutDays;
+  const withoutOrder = squeeze(withoutFacts.replace(/(?<!\S)(?:[~.,]|\(\s*\))(?!\S)/g, ' '))
     .replace(CALENDAR_AND_VERB, '')
     .replace(new RegExp(ADD_VERB), '')
     .trim()
@@ -171,48 +195,88 @@ function titleOf({ rest, party }: Reading, amountWords: readonly RegExp[]): stri
   return title || (party.name ? `${party.name} 업무` : '새 일정');
 }
 
+/** Money that has come for a part, or is still to come, doesn't settle the job. */
+const NOT_ALL_PAID = new RegExp(`${PARTS}|예정|미입금|입금\\s*(?:전|대기|요청)`);
+
 function paymentStatusOf(text: string, amount: number): string {
   if (/미수|외상/.test(text)) return 'unpaid';
-  if (/완납|입금|결제\s*완료/.test(text)) return 'paid';
+  if (/완납|입금|결제\s*완료/.test(text) && !NOT_ALL_PAID.test(text)) return 'paid';
   return amount > 0 ? 'unpaid' : 'none';
 }
 
 /** A card takes one day only. */
-const NEEDS_FORM = /매주|매월|매달|매일|격주|일\s*부터.*까지|\d\s*일?\s*~\s*\d/;
+const NEEDS_FORM =
+  /매주|매월|매달|매일|격주|일\s*부터.*까지|\d\s*일(?:간(?!판)|\s*동안)|(?<!:\d)\d\s*일?\s*~\s*\d/;
 
-/** A day on which money is to come is no sale: billing it again would raise what the party owes. */
-const isMoneyDay = (rest: string) => /수금|입금|잔금|송금|지급|납부/.test(rest) && !WORK.test(rest);
+const INSTALLS = /시공|설치|철거/;
+/** A day on which money is to move is no sale: billing it again would raise what the party owes. */
+const isMoneyDay = (rest: string) =>
+  /수금|입금|잔금|송금|지급|납부|카드값|월세|임대료|급여|월급|세금(?!계산서)|공과금|보험료/.test(rest) &&
+  !WORK.test(rest);
 
-export function readNewEvent(reading: Reading): ParsedIntent | undefined {
-  if (!isNewEvent(reading)) return undefined;
+/** What a vendor delivers is no sale either, nor is what a quote says. */
+const isNoSale = ({ rest, party, isVendor }: Reading) =>
+  isMoneyDay(rest) ||
+  (!INSTALLS.test(rest) &&
+    (/^(?!.*납품).*견적/.test(rest) || (party.name !== '' && isVendor?.(party.name) === true)));
+
+/** 1,200,000 is money, where a shorter number may be a size. A job at the weekend is one of Saturday. */
+const spellOutJob = (rest: string) =>
+  rest
+    .replace(/(?<!\S)(?:\d{3}|\d{1,3},\d{3}),\d{3}(?!\S)/, '$&원')
+    .replace(/(이번|다음)\s*주말(?=에|\s)/, '$1 주 토요일')
+    .replace(/(?<!\S)주말(?=에|\s)/, '토요일');
+
+const NTH_WEEK = /[첫둘셋넷]째\s*주/;
+
+/** The day, or where only a week or a month is named the first one that can be meant. */
+function dayOf({ rest, today }: Reading): { date: string; isGuess: boolean } {
+  const isNamed = hasDate(rest) && !NTH_WEEK.test(rest);
+  const span = isNamed ? undefined : parseSpan(blankOut(rest, DATE_WORDS), today);
+  if (!span) return { date: parseKoreanDateFromText(rest, today, COMING_DAY), isGuess: false };
+  const isWeek = span.dates.length === 7;
+  const first = isWeek ? addDays(span.startDate, 1) : span.startDate;
+  return { date: first > today ? first : today, isGuess: true };
+}
+
+export function readNewEvent(said: Reading): ParsedIntent | undefined {
+  if (!isNewEvent(said)) return undefined;
+  const reading = { ...said, rest: spellOutJob(said.rest) };
+  const { text, rest, today, party } = reading;
   const days = new Set(
-    reading.rest.match(DATE_WORDS)?.map((words) => parseKoreanDateFromText(words, reading.today, COMING_DAY)),
+    rest.match(DATE_WORDS)?.map((words) => parseKoreanDateFromText(words, today, COMING_DAY)),
   );
-  if (days.size > 1 || NEEDS_FORM.test(reading.rest)) {
+  if (days.size > 1 || NEEDS_FORM.test(rest)) {
     const reply =
       '🗓️ 반복되거나 여러 날에 걸친 일정은 등록 창에서 정확히 정하실 수 있어요. 창을 열어드립니다!';
     return intent('open_modal', { modalKey: 'new_event' }, reply);
   }
-  const { text, rest, today, party } = reading;
   if (/[,고]\s/.test(rest) && (rest.match(TIME_WORDS) ?? []).length > 1) {
     return intent('none', {}, '📅 일정은 한 번에 한 건씩 등록해 드려요. 한 건씩 나누어 말씀해 주세요!');
   }
   const time = parseKoreanTimeFromText(rest);
-  const isReminder = isMoneyDay(rest);
-  const said = isReminder ? 0 : parseKoreanAmountFromText(rest);
+  const priced = blankOut(rest, PART_OF_PRICE);
+  const amounts = countAmounts(priced);
+  const isSale = amounts === 1 && !isNoSale(reading);
+  const price = isSale ? countAndSum(priced, priced).amount : 0;
   // What the client owes holds the VAT.
-  const amount = vatModeOf(rest) === 'exclusive' ? Math.round(said * 1.1) : said;
+  const amount = vatModeOf(rest) === 'exclusive' ? Math.round(price * 1.1) : price;
+  const { date, isGuess } = dayOf(reading);
+  const doubts = [
+    ...(isGuess ? [`날짜가 정확하지 않아 ${date.slice(5)}로 적었습니다. `] : []),
+    ...(amounts > 1 ? ['금액이 여럿이라 제목에만 적었습니다. '] : []),
+  ];
   return intent(
     'create_event',
     {
-      date: parseKoreanDateFromText(rest, today, COMING_DAY),
+      date,
       startTime: time || '09:00',
       allDay: !time,
       vendorName: party.name,
-      title: titleOf(reading, isReminder ? [] : AMOUNT_WORDS),
+      title: titleOf(reading, isSale),
       amount,
-      paymentStatus: isReminder ? 'none' : paymentStatusOf(text, amount),
+      paymentStatus: isNoSale(reading) ? 'none' : paymentStatusOf(text, amount),
     },
-    '📅 아래 내용으로 캘린더 일정을 등록할까요?',
+    `📅 ${doubts.join('')}아래 내용으로 캘린더 일정을 등록할까요?`,
   );
 }

@@ -4,6 +4,7 @@ import type { EntryType } from '../types';
 import { AMOUNT_WORDS, countAmounts, nameBareSum, parseKoreanAmountFromText } from './amounts';
 import { BOOKED_DAY, DATE_WORDS, parseKoreanDateFromText } from './dates';
 import { findParty, isFullName } from './parties';
+import { parseSpan } from './ranges';
 import { isOffCalendar, type Reading } from './reading';
 import { anyOf, blankOut, endsWith, squeeze, withoutName } from './words';
 
@@ -32,10 +33,11 @@ const CUE = new RegExp(
 );
 const ADDS = anyOf('추가, 등록, 반영, 기장, 입력, 넣어, 올려, 달아, 처리해, 기록해, 적어줘, 잡아줘');
 /**
- * What only the rest of the sentence, or the ledger, could tell: money that comes back or is still to come, and a debt
- * of either side.
+ * What only the rest of the sentence, or the ledger, could tell: money that hasn't come, comes back or is still to come,
+ * and a debt of either side.
  */
-const UNREADABLE = /반품|환불|차감|갚|예정|(?<![\d가-힣])-\s*\d/;
+const UNREADABLE =
+  /(?<![가-힣])(?:안|못|덜)\s*(?:들어|받|줬|보냈|냈)|반품|환불|차감|갚|깎|할인\s*(?:처리|적용|해|등록)|예정|(?<![\d가-힣])-\s*\d/;
 const ASKS = new RegExp(
   `${anyOf('알려, 얼마, 보여, 조회, 열어, 띄워, 안 한, 안 됐, 안 됨, 없는데, 확인, 목록, 리스트, 견적').source}|왜\\s`,
 );
@@ -98,6 +100,7 @@ export function entryTypeOf(text: string): EntryType {
 /** To a vendor money goes, and goods come from there: 대한아크릴에 30만원 입금했어. */
 function typeForVendor(type: EntryType, text: string): EntryType {
   if (type === 'collection' && !/수금|받/.test(text)) return /들어/.test(text) ? 'purchase' : 'payment';
+  if (type === 'sales' && text.includes('이체')) return 'payment';
   return type === 'sales' && !/매출|출고|납품/.test(text) ? 'purchase' : type;
 }
 
@@ -149,24 +152,30 @@ function itemOf(rest: string): string {
   return squeeze(blankOut(left, LAST_VERB, TOLD, FILLERS)).replace(/^[,\s]+|[,\s]+$/g, '');
 }
 
-function quantityOf(item: string, isPerPiece: boolean): number {
-  const counted = isPerPiece
-    ? /(\d+)\s*(?:개|장|매|식|ea|세트|건|대|벌|미터|평|m(?![a-z]))/i
-    : /(\d+)\s*(?:개|장|매|식|ea|세트|건|대|벌)/i;
-  const count = Number(counted.exec(item)?.[1] ?? 1);
-  return count >= 1 && count <= 9999 ? count : 1;
-}
-
 /** The sum is that of one piece: 3개 12만원씩, 12만원*3, 3장x12만원. */
 const PER_PIECE =
   /(\d+)\s*(?:개|장|매|대|벌|세트)?\s*[*×x]\s*(?=[\d,.]+\s*[만천]?\s*원)|(?:개|장|매|대|벌|세트|건|평|미터|m)\s*당|각각?\s*\d|한\s*(?:개|장|대)에|(?:원|만)\s*(?:씩|짜리|[*×x]\s*(\d+))/i;
+
+const PIECES = /(\d+)\s*(?:개|장|매|식|ea|세트|건|대|벌)/i;
+const LENGTHS = /(\d+)\s*(?:미터|평|m(?![a-z]))/i;
+
+/** How many there are, and what they come to: three of 5m 3장 장당 4만원, five of 5미터 미터당 2만원. */
+export function countAndSum(rest: string, item: string): { qty: number; amount: number } {
+  const amount = parseKoreanAmountFromText(rest);
+  const perPiece = PER_PIECE.exec(rest);
+  const isByLength = /(?:평|미터|m)\s*당/i.test(rest);
+  const counted = (isByLength && LENGTHS.exec(item)) || PIECES.exec(item) || (perPiece && LENGTHS.exec(item));
+  const count = Number(perPiece?.[1] ?? perPiece?.[2] ?? counted?.[1] ?? 1);
+  const qty = count >= 1 && count <= 9999 ? count : 1;
+  return { qty, amount: perPiece ? amount * qty : amount };
+}
 
 /** 12만원 3장 may be the price of one or of all. */
 const COUNTED_AFTER = /(?:원|만)에?\s*(?!1\D)\d+\s*(?:개|장|매|ea|세트|대|벌|건)/i;
 
 /** It may stand in the books already, or be about something else than money that has moved. */
 const DOUBTFUL =
-  /잘못|중복|이미|다시|누가|말고|대신|제외|요청|매[달월주]|계약금|세금계산서|(?<![가-힣])(?:두|세|\d)\s*번/;
+  /엊그제|잘못|중복|이미|다시|누가|말고|대신|제외|요청|매[달월주]|계약금|세금계산서|(?<![가-힣])(?:두|세|\d)\s*번/;
 
 /**
  * Whether a text leaves no doubt about the sum and the kind of an entry. The sum may be that of one piece, and a sale
@@ -194,7 +203,7 @@ const isClear = ({ rest, party, today }: Reading, type: EntryType, date: string)
   isFullName(party) &&
   !LONGER_NAME.test(rest) &&
   isPlainEntry(rest, type) &&
-  date <= today;
+  (date === today || (date < today && rest.search(DATE_WORDS) >= 0));
 
 /** A booking that goes on with something else, or two of them. */
 const GOES_ON =
@@ -219,13 +228,22 @@ export function refuseSeveralBookings({ rest, parties, isExplicitScheduleCreate 
   return ONE_BY_ONE;
 }
 
+/** 11월 매출 30만원: of a month or week without its day the nearest one. 11월 미수 입금 names the debt's month only. */
+function bookedDay(rest: string, today: string, type: EntryType): string {
+  const isSale = type === 'sales' || type === 'purchase';
+  const span = isSale && rest.search(DATE_WORDS) < 0 && parseSpan(rest, today);
+  if (!span) return parseKoreanDateFromText(rest, today, BOOKED_DAY);
+  if (span.endDate < today) return span.endDate;
+  return span.startDate > today ? span.startDate : today;
+}
+
 /** Whatever a wrong guess would book wrongly. */
 export function factsIn(rest: string, today: string, isVendor = false) {
   const said = entryTypeOf(rest);
   const entryType = isVendor ? typeForVendor(said, rest) : said;
   return {
     entryType,
-    date: parseKoreanDateFromText(rest, today, BOOKED_DAY),
+    date: bookedDay(rest, today, entryType),
     amount: parseKoreanAmountFromText(rest),
     vatMode: vatModeOf(rest),
     paymentStatus: paymentStatusOf(entryType, rest),
@@ -235,16 +253,15 @@ export function factsIn(rest: string, today: string, isVendor = false) {
 function entryFrom(reading: Reading, rest: string, vendorName: string, item: string) {
   const { text, today, isVendor } = reading;
   const facts = factsIn(rest, today, isVendor?.(vendorName));
-  const { entryType, date, amount } = facts;
-  const perPiece = PER_PIECE.exec(rest);
-  const qty = Number(perPiece?.[1] ?? perPiece?.[2]) || quantityOf(item, perPiece !== null);
+  const { entryType, date } = facts;
+  const { qty, amount } = countAndSum(rest, item);
   return {
     ...facts,
     vendorName,
     itemName: item || DEFAULT_ITEMS[entryType],
     spec: qty > 1 ? `${qty}EA` : '1식',
     qty,
-    amount: perPiece ? amount * qty : amount,
+    amount,
     showOnCalendar: ON_CALENDAR.test(text) && !isOffCalendar(text),
     memo: '',
     autoExecute: entryType === entryTypeOf(rest) && isClear(reading, entryType, date),
@@ -275,11 +292,12 @@ export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | u
   const item = itemOf(rest);
   const vendorName = party.name || (newPartyIn(item) ? '' : lastVendor);
   if (!amount || !vendorName) return undefined;
-  const reply = party.name
-    ? ''
-    : `📒 거래처 이름을 찾지 못해 방금 말씀하신 [${vendorName}]의 거래로 적었습니다. 맞는지 확인해 주세요!`;
+  const reply = party.name ? '' : forLastVendor(vendorName);
   return intent('create_ledger_entry', { ledgerEntry: entryFrom(reading, rest, vendorName, item) }, reply);
 }
+
+const forLastVendor = (name: string) =>
+  `📒 거래처 이름을 찾지 못해 방금 말씀하신 [${name}]의 거래로 적었습니다. 맞는지 확인해 주세요!`;
 
 const JUST_BOOKED = /(?:방금|아까)(?!.*(?:메모|포스트잇|일정))/;
 
@@ -288,7 +306,7 @@ const JUST_BOOKED = /(?:방금|아까)(?!.*(?:메모|포스트잇|일정))/;
  * first word for a party that isn't known yet.
  */
 export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | undefined {
-  const { text, party } = reading;
+  const { text, party, lastVendor } = reading;
   const rest = nameBareSum(reading.rest);
   const isPartysSum = party.name !== '' && countAmounts(rest) === 1;
   if (ASKS.test(text) || !(CUE.test(text) || isPartysSum || tells(rest) || JUST_BOOKED.test(text)))
@@ -300,17 +318,22 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
       '📒 방금 등록한 거래는 위 등록 카드의 [🗑️ 방금 등록 취소]로, 지난 거래는 거래처 원장에서 고치거나 지우실 수 있어요.',
     );
   }
-  if (!(endsInBookingOrder(text) || tells(rest))) return undefined;
+  const amounts = countAmounts(rest);
+  // 올해 매출 asks for a figure.
+  if (!endsInBookingOrder(text) && !(tells(rest) && (amounts || party.name))) return undefined;
   if (UNREADABLE.test(rest) || isAboutOldEntry(text)) return undefined;
-  if (countAmounts(rest) > 1) return ONE_BY_ONE;
-  if (isPartysSum) {
-    const ledgerEntry = { ...entryFrom(reading, rest, party.name, itemOf(rest)), autoExecute: false };
-    return intent('create_ledger_entry', { ledgerEntry });
+  if (amounts > 1) return ONE_BY_ONE;
+  // 하늘카페 미수 얼마야? 20만원 들어왔어
+  const isLastVendors = party.name === '' && amounts === 1 && itemOf(rest) === '';
+  const vendorName = party.name || (isLastVendors && lastVendor);
+  if (vendorName && amounts) {
+    const ledgerEntry = { ...entryFrom(reading, rest, vendorName, itemOf(rest)), autoExecute: false };
+    return intent('create_ledger_entry', { ledgerEntry }, party.name ? '' : forLastVendor(vendorName));
   }
   const [name = '', ...item] = itemOf(rest.replace(/^(?:신규|새)\s*(?:거래처|업체)?\s+/, '')).split(' ');
   // A payment needs no item: 별빛식당 10만원 들어왔어.
   const isMoney = !['sales', 'purchase'].includes(entryTypeOf(rest));
-  if (party.name || !(name && (item.length || isMoney)) || !countAmounts(rest)) {
+  if (party.name || !(name && (item.length || isMoney)) || !amounts) {
     return intent('create_ledger_entry', { ledgerEntry: { vendorName: party.name } });
   }
   return intent(

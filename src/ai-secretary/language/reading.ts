@@ -53,10 +53,11 @@ export const isCalendarOrder = (text: string) =>
 
 /** 해줘~ ㅋㅋ */
 const DECORATION = /(?<=\S)[\s~^ㅋㅎㅠㅜㅇ]+$/;
-const HOURS = ['한', '두', '세', '네', '다섯', '여섯', '일곱', '여덟', '아홉', '열', '열한', '열두'];
-/** Standing alone, so that 네 시안 and 한시적 keep their letters. */
-const HOUR = new RegExp(
-  `(?<![가-힣])(${HOURS.toReversed().join('|')})\\s*시(?=\\s|$|에|로|반|까지|부터|쯤)`,
+const COUNTS = ['한', '두', '세', '네', '다섯', '여섯', '일곱', '여덟', '아홉', '열', '열한', '열두'];
+/** Standing alone, so that 네 시안 and 한시적 keep their letters, and 한 장에 its "each". */
+const COUNT = new RegExp(
+  `(?<![가-힣])(${COUNTS.toReversed().join('|')})\\s*` +
+    '(?=시(?:\\s|$|에|로|반|까지|부터|쯤)|(?:개|장|매|대|벌|세트|박스|롤)(?:\\s|$))',
   'g',
 );
 const NUMERALS = '영일이삼사오육칠팔구';
@@ -84,25 +85,43 @@ const plainOrder = (text: string) =>
       '줘',
     );
 
+/** Korean keyboards can be left typing full-width figures: １월 ５일. */
+const halfWidth = (text: string) =>
+  text.replace(/[０-９，．：／]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0));
+
+/** Dates as people write them: 27.1.8, 20270108, 1/11(월), 1월 11일 월요일. */
+const plainDates = (text: string) =>
+  text
+    .replace(/(?<![\d.,])(20\d\d)(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])(?!\d|,\d|\s*원)/g, '$1-$2-$3')
+    .replace(
+      /(?<![\d.,/])'?(2\d)\s?[./년]\s?(0?[1-9]|1[0-2])\s?[./월]\s?(0?[1-9]|[12]\d|3[01])(?![\d/])/g,
+      '20$1.$2.$3',
+    )
+    .replace(/(\d일|\d[./]\d{1,2})\s*(?:\([일월화수목금토](?:요일)?\)|[일월화수목금토]요일)/g, '$1');
+
 /** Days, hours and sums as people type them: 낼 두시, 담주 화욜, 삼십만원어치. */
 const spellOut = (text: string) =>
   text
     .replace(
-      /(?<![가-힣\d])([일이삼사오육칠팔구십백천]+)\s*만(?=\s*원)/g,
+      /(?<![가-힣\d])([일이삼사오육칠팔구십백천]+)\s*만(?=\s*원|(?<=[십백천]\S*)(?:\s|$))/g,
       (_, words: string) => `${numberOf(words)}만`,
     )
+    .replace(/(?<=\d),(?=\d{3}\s*만)/g, '')
     .replace(/(?<=^|[가-힣]\s)만(?=\s*원)/g, '1만')
     .replace(/(?<=[만원])\s*어치/g, '')
+    .replace(/(?:내일|낼)\s*모레/g, '모레')
     .replace(/(?<![가-힣])낼(?=[\s까])/g, '내일')
+    .replace(/(?<![가-힣])담담\s?(?=[주달])/g, '다다음')
     .replace(/(?<![가-힣])담\s?(?=[주달])/g, '다음')
     .replace(/(?<=[일월화수목금토])욜/g, '요일')
-    .replace(HOUR, (_, hour: string) => `${HOURS.indexOf(hour) + 1}시`);
+    .replace(COUNT, (_, word: string) => String(COUNTS.indexOf(word) + 1));
 
 /** A party may be named as in the list that opens while one types: @하늘카페. */
 const MENTION_SIGN = /(?<!\S)@(?=[^\s@])/g;
 
 export function readSentence(said: string, surroundings: Surroundings): Reading {
-  const text = spellOut(plainOrder(said.trim().replace(MENTION_SIGN, '').replace(DECORATION, '')));
+  const typed = halfWidth(said).trim().replace(MENTION_SIGN, '').replace(DECORATION, '');
+  const text = plainDates(spellOut(plainOrder(typed)));
   const party = findParty(text, surroundings.parties);
   const rest = hideName(text, party.said);
   // 한솔문구 asks for no 문구, but a piece of a name may as well be the order's own word.

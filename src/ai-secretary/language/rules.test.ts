@@ -26,9 +26,12 @@ test.each([
   ['카톡으로 어떻게 보내?', 'none', {}],
   ['포스트잇에 내일 자재 주문 적어줘', 'create_memo', { title: '내일 자재 주문' }],
   ['포스트잇에 시트지 재고 확인 적어줘', 'create_memo', { title: '시트지 재고 확인' }],
+  ['메모 LED 모듈 재고 확인', 'create_memo', { title: 'LED 모듈 재고 확인' }],
   ['포스트잇 뭐 있어', 'query_memos', {}],
   ['미수금 제일 많은 거래처 5곳 알려줘', 'query_top_unpaid', {}],
   ['미수 총 얼마야', 'query_top_unpaid', {}],
+  ['미수금 있는 업체 알려줘', 'query_top_unpaid', {}],
+  ['2월 미수 얼마야', 'query_monthly_summary', { period: '2025-02' }],
   ['한빛상사 전화번호', 'query_contact', { vendorName: '한빛상사' }],
   ['한빛상사 거래명세표 띄워줘', 'open_statement', { docType: 'consolidated_statement' }],
   ['한빛상사 거래원장 보여줘', 'open_statement', { docType: 'ledger_detail' }],
@@ -77,6 +80,9 @@ test.each([
   '올해 매출 얼마야',
   '오늘 얼마 들어왔어',
   '24일 스카이차 불러',
+  '하늘카페 실측 안 끝났어',
+  '하늘카페 시공 3일 뒤로 미뤄줘',
+  '하늘카페 매출 3만원 할인 처리해줘',
   '하늘카페 시공 다음주로 미뤄줘',
   '하늘카페 현수막 매출 언제 등록했지?',
   '하늘카페 매출 36만원 반품 처리해줘',
@@ -114,6 +120,28 @@ test.each([
   ],
   ['금욜 10시 하늘카페 실측좀 잡아줄래?', { date: '2025-03-07', startTime: '10:00', title: '하늘카페 실측' }],
   ['금요일 3시 하늘카페 미팅', { date: '2025-03-07', startTime: '15:00', title: '하늘카페 미팅' }],
+  [
+    '４월 ５일 하늘카페 시공 ５０만원 잡아줘',
+    { date: '2025-04-05', title: '하늘카페 시공', amount: 500_000 },
+  ],
+  ['25.3.17(월) 하늘카페 시공 잡아줘', { date: '2025-03-17', title: '하늘카페 시공' }],
+  [
+    '내일모레 새벽 6시 하늘카페 시공 잡아줘',
+    { date: '2025-03-07', startTime: '06:00', title: '하늘카페 시공' },
+  ],
+  ['다음주에 하늘카페 시공 잡아줘', { date: '2025-03-10', title: '하늘카페 시공' }],
+  ['25일 부가세 신고 등록', { date: '2025-03-25', title: '부가세 신고' }],
+  ['내일 하늘카페 현수막 5장 각 4만원 시공 잡아줘', { title: '하늘카페 현수막 5장 시공', amount: 200_000 }],
+  [
+    '내일 하늘카페 시공 50만원 계약금 20만원 입금 일정 등록',
+    { title: '하늘카페 시공 계약금 20만원 입금', amount: 500_000, paymentStatus: 'unpaid' },
+  ],
+  [
+    '내일 하늘카페 간판 30만원 썬팅 9만원 시공 잡아줘',
+    { title: '하늘카페 간판 30만원 썬팅 9만원 시공', amount: 0 },
+  ],
+  ['내일 대한아크릴 자재 입고 30만원 일정 등록', { title: '대한아크릴 자재 입고 30만원', amount: 0 }],
+  ['10일 월세 80만원 일정 등록', { title: '월세 80만원', amount: 0, paymentStatus: 'none' }],
   ['@하늘카페 시공 일정 잡아줘', { title: '하늘카페 시공', vendorName: '하늘카페' }],
   ['내일디자인 시공 일정 잡아줘', { date: today, title: '내일디자인 시공', vendorName: '내일디자인' }],
   [
@@ -127,7 +155,8 @@ test.each([
     { title: '하늘카페 수금 30만원', amount: 0, paymentStatus: 'none' },
   ],
 ])('%s → a new event', (text, params) => {
-  expect(read(text)).toMatchObject({ action: 'create_event', params });
+  const isVendor = (party: string) => party === '대한아크릴';
+  expect(read(text, { isVendor })).toMatchObject({ action: 'create_event', params });
 });
 
 test.each([
@@ -223,10 +252,13 @@ test.each([
   ['한빛상사 현수막 12만원 매출', { entryType: 'sales', itemName: '현수막' }],
   ['한빛상사 1,980,000 입금처리', { entryType: 'collection', amount: 1_980_000 }],
   ['한빛상사 현수막 12장x55000원 매출 등록', { amount: 660_000, qty: 12, itemName: '현수막 12장' }],
+  ['한빛상사 현수막 5m 3장 장당 4만원 매출 등록', { amount: 120_000, qty: 3 }],
+  ['2월 한빛상사 매출 5만원 등록', { date: '2025-02-28' }],
   ['한빛상사 강남점 매출 5만원 등록', { vendorName: '한빛상사' }],
   ['한빛상사 매출 5만원 중복 등록', {}],
   ['한빛상사 20만원 입금요청 등록', {}],
   ['한빛상사 시트 5미터 미터당 2만원 매출 등록', { amount: 100_000, itemName: '시트 5미터' }],
+  ['대한아크릴 30만원 이체', { entryType: 'payment' }],
   ['대한아크릴에 30만원 입금했어', { entryType: 'payment', amount: 300_000 }],
   ['대한아크릴 5T 10장 외상 50만원 추가', { entryType: 'purchase', itemName: '5T 10장' }],
 ])('%s shows its card first', (text, entry) => {
@@ -244,6 +276,7 @@ test.each([
   '한빛상사 간판 50만원 중 20만원 입금 등록해줘',
   '한빛상사 현수막 10만원, 배너 5만원 매출 등록',
   '한빛상사 30만원 입금됐어?',
+  '한빛상사 30만원 아직 안 들어왔어',
   '한빛상사 외상값 30만원 갚았어 등록해줘',
 ])('"%s" books nothing', (text) => {
   expect(read(text)?.action).not.toBe('create_ledger_entry');
@@ -266,6 +299,7 @@ test('around the turn of the year a day without a year is the one that can be me
   expect(dateOf('3월 2일 하늘카페 시공 잡아줘', '2025-12-16')).toBe('2026-03-02');
   expect(dateOf('1월 일정 알려줘', '2025-12-16')).toBe('2026-01-01');
   expect(dateOf('12월 30일 하늘카페 매출 5만원 등록', '2026-01-05')).toBe('2025-12-30');
+  expect(dateOf('1월 2일 하늘카페 매출 5만원 등록', '2025-12-29')).toBe('2026-01-02');
 });
 
 test('a short approval books the draft that waits, and only that', () => {

@@ -120,7 +120,7 @@ const SCREENS: readonly Rule[] = [
     screen: 'giro',
     reply: '🏛️ 지로·공과금 통합 관리 창을 열어드립니다.',
     words: anyOf('지로, 공과금, 통행료, 범칙금'),
-    and: anyOf('열어, 보여, 관리, 남았, 뭐 있'),
+    and: anyOf('열어, 보여, 관리, 남았, 뭐 있, 내야, 얼마'),
   }),
   screenRule({
     screen: 'photo_report',
@@ -174,7 +174,7 @@ const POSTIT_ORDER =
   /\s*(?:(?<![하오내])(?:이라고|라고))?\s*(?:(?:포스트잇|메모)(?:에|로)?)?\s*(?:적어줘|적어|등록해줘|등록해|등록|추가해줘|추가해|추가|남겨줘|써줘|해줘)\s*[.!?]*$/;
 
 /** Whatever a note is about, such as 재고 확인, it is to be written. */
-const ENDS_IN_WRITING = /(?:적어|남겨|써)\s*줘[.!]*$/;
+const IS_NOTE = /(?:적어|남겨|써)\s*줘[.!]*$|^(?:포스트잇|메모)\S*[\s:,]+(?:\S+\s+){2,}확인[.!]*$/;
 
 const writeMemo: Rule = ({ text, isExplicitScheduleCreate }) => {
   if (isExplicitScheduleCreate || !POSTIT.test(text)) return undefined;
@@ -184,7 +184,7 @@ const writeMemo: Rule = ({ text, isExplicitScheduleCreate }) => {
     !MEMO_END.test(text)
   )
     return undefined;
-  if (!ENDS_IN_WRITING.test(text) && anyOf('보여, 뭐, 목록, 확인, 조회').test(text)) return undefined;
+  if (!IS_NOTE.test(text) && anyOf('보여, 뭐, 목록, 확인, 조회').test(text)) return undefined;
   const title = text.replace(POSTIT_HEAD, '').replace(POSTIT_ORDER, '').replace(MEMO_END, '').trim();
   return (
     title.length >= 2 && intent('create_memo', { title }, '📌 아래 내용으로 공용 포스트잇 메모를 등록할까요?')
@@ -203,16 +203,19 @@ const bookEntry: Rule = (reading) =>
 
 // ---- questions
 
+const MONTH_NAMED = /\d\s*월|(?:이번|지난|저번)\s*달|당월|전월/;
+
 const topUnpaid: Rule = ({ text, party, isAnalyticalOrCreative }) =>
   !isAnalyticalOrCreative &&
-  anyOf('미수, 받을 돈, 돈 안 준, 돈 못 받').test(text) &&
+  anyOf('미수, 받을 돈, 돈 안 준, 돈 못 받, 못 받은 돈, 안 받은 돈').test(text) &&
   (anyOf('많, 순위, top, 탑, 목록, 리스트, 전체, 어디', 'i').test(text) ||
-    (!party.name && anyOf('총, 얼마').test(text))) &&
+    (!party.name && !MONTH_NAMED.test(text) && anyOf('총, 얼마, 알려, 보여, 조회, 현황, 누구').test(text))) &&
   intent('query_top_unpaid', {}, '🚨 현재 미수금 상위 거래처 현황입니다.');
 
-/** 하늘카페 입금됐나, 입금 확인해줘 */
-const ASKS_IF_PAID = /(?:입금|수금)\s*(?:확인|(?:됐|되었|했)(?:나|니|냐|는지|어\?|어요\?))/;
-const PARTY_MONEY = anyOf('미수, 미지급, 잔액, 잔금, 매출');
+/** 하늘카페 입금됐나, 입금 확인해줘, 돈 아직 못 받았어 */
+const ASKS_IF_PAID =
+  /(?:입금|수금)\s*(?:확인|(?:됐|되었|했)(?:나|니|냐|는지|어\?|어요\?))|돈\s*(?:들어왔|줬|냈|보냈)(?:나|니|냐|는지|어\?|어요\?)|(?<![가-힣])(?:안|못|덜)\s*(?:들어왔|받았|줬|냈)/;
+const PARTY_MONEY = anyOf('미수, 미지급, 잔액, 잔금, 매출, 받을 돈, 줄 돈');
 
 const contact: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =>
   Boolean(name) &&
@@ -340,7 +343,7 @@ const partyOtherSpan: Rule = ({ text, rest, party: { name }, today, isAnalytical
 const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>
   party.name === '' &&
   !isAnalyticalOrCreative &&
-  anyOf('미지급, 줄 돈, 갚을 돈').test(text) &&
+  anyOf('미지급, 줄 돈, 갚을 돈, 매입처 잔액').test(text) &&
   anyOf('얼마, 알려, 보여, 어디, 총, 많').test(text) &&
   intent('open_modal', { modalKey: 'purchase' }, '📦 매입 · 미지급 거래처 원장을 열어드립니다.');
 
@@ -351,9 +354,8 @@ const monthFigures: Rule = ({ text, today, isAnalyticalOrCreative }) =>
   (!OTHER_SPAN.test(text) || /\d\s*월/.test(text)) &&
   !isLedgerOrder(text) &&
   !anyOf('숨기, 보안, 잠금, 직원').test(text) &&
-  anyOf('매출, 매입, 정산, 수익, 이익, 합계, 벌었').test(text) &&
-  (/\d\s*월/.test(text) ||
-    anyOf('이번 달, 당월, 지난 달, 저번 달, 전월, 얼마, 요약, 정리, 알려').test(text)) &&
+  anyOf('매출, 매입, 정산, 수익, 이익, 합계, 벌었, 미수').test(text) &&
+  (MONTH_NAMED.test(text) || anyOf('얼마, 요약, 정리, 알려').test(text)) &&
   intent('query_monthly_summary', { period: monthAsked(text, today) }, '💰 월간 매출·매입·미수 요약입니다.');
 
 const schedule: Rule = ({ text, rest, today, isAnalyticalOrCreative, isLedgerOnlyRequest }) => {
