@@ -214,12 +214,11 @@ export function drawSwissSplit(
     shifts: true,
   });
   const size = parseDpsSpecDimensions(item.spec);
-  const inMm = (text: string) => text.replace(/ mm$/, '');
-  const underline = size.hasWH
-    ? `UNIT: MM   |   W ${inMm(size.wText)} × H ${inMm(size.hText)} MM`
-    : size.wText
-      ? `SPEC: ${size.wText}`
-      : 'ORIGINAL PROPORTION VIEW';
+  const [w, h] = [size.wText, size.hText].map((text) => text.replace(/ mm$/, ''));
+  const isInMm = w !== size.wText && h !== size.hText;
+  const unit = isInMm ? `UNIT: MM   |   W ${w} × H ${h} MM` : `W ${size.wText} × H ${size.hText}`;
+  const named = size.wText ? `SPEC: ${size.wText}` : 'ORIGINAL PROPORTION VIEW';
+  const underline = size.hasWH ? unit : named;
   drawText(context, underline, stage.x + stage.w / 2, stage.y + stage.h + 14, {
     font: mono(600, 13),
     color: '#6B7280',

@@ -36,14 +36,13 @@ export function parseDpsSpecDimensions(typed: string): ProofSpecDimensions {
   const unitOfHeight = (heightUnit ?? widthUnit ?? 'mm').toLowerCase();
   const unitOfWidth = (widthUnit ?? heightUnit ?? 'mm').toLowerCase();
   const unitOfDepth = (depthUnit ?? unitOfHeight).toLowerCase();
-  const sides = [w, h, ...(d > 0 ? [d] : [])].map(shown);
-  return {
-    hasWH: true,
-    wText: `${shown(w)} ${unitOfWidth}`,
-    hText: `${shown(h)} ${unitOfHeight}`,
-    dText: d > 0 ? `${shown(d)} ${unitOfDepth}` : '',
-    cleanSpec: `${sides.join(' × ')} ${unitOfHeight}`,
-  };
+  const wText = `${shown(w)} ${unitOfWidth}`;
+  const hText = `${shown(h)} ${unitOfHeight}`;
+  const dText = d > 0 ? `${shown(d)} ${unitOfDepth}` : '';
+  // A unit that all sides share stands once, behind the last one.
+  const isShared = unitOfWidth === unitOfHeight && (!dText || unitOfDepth === unitOfHeight);
+  const sides = isShared ? [shown(w), dText ? shown(h) : hText, dText] : [wText, hText, dText];
+  return { hasWH: true, wText, hText, dText, cleanSpec: sides.filter(Boolean).join(' × ') };
 }
 
 /** Banners are named in centimetres, everything else in millimetres. */

@@ -73,7 +73,7 @@ export function drawBlueprintFooter(
       '품목명 / 시안 코드',
       '규격 (W×H mm)',
       '자재 / 조명 / 마감',
-      card.showsPrices ? '수량·단가' : '수량',
+      card.showsPrices ? '수량·공급가' : '수량',
     ];
     for (const [column, head] of heads.entries()) write(column, head, y + 25, sans(800, 13.5), '#0F172A');
     for (const [i, item] of card.items.entries()) {
@@ -83,7 +83,8 @@ export function drawBlueprintFooter(
       write(1, item.label, centre, sans(700, 14), '#0F172A');
       write(2, parseDpsSpecDimensions(item.spec).cleanSpec || '-', centre, mono(600, 13.5), '#0F172A', 0);
       write(3, item.material || '-', centre, sans(500, 13.5), '#475569');
-      write(4, price ? won(price) : item.qty || '1식', centre, sans(700, 13.5), '#0F172A', 0);
+      const qty = item.qty || '1식';
+      write(4, price ? `${qty} · ${won(price)}` : qty, centre, sans(700, 13.5), '#0F172A', 0);
       drawLine(context, [padX, centre + 24, padX + tableW, centre + 24], '#CBD5E1', 1.2);
     }
   }
@@ -157,7 +158,8 @@ export function drawSpecTable(
     write(4, price ? `${qty} · ${won(price)}` : qty, centre, sans(700, 14.5), textMain, 0);
   }
   const total = items.reduce((sum, item) => sum + priceOf(item), 0);
-  if (!showsPrices || !total) return;
+  // Of two options the customer takes one, so their sum is nobody's price.
+  if (!showsPrices || !total || card.layout === 'ab_compare') return;
   drawText(
     context,
     `합계 공급가액: ${won(total)}원 (부가세 별도)`,
