@@ -17,13 +17,14 @@ import { ChatPanel } from './chat/panel';
 import { chatPopout, followChatPopout } from './chat/popout';
 import { toggleOfficeChatSearchBar } from './chat/search';
 import { SelectionCopyButton } from './chat/selection-copy';
-import { chat, chatPanel, forgetChatDrafts } from './chat/state';
+import { chat, chatPanel, forgetChatDrafts, renameRoom } from './chat/state';
 import { followTitle } from './chat/window-title';
 import { formatChatHumanPreview } from './members/content';
 import { ALL, withNewName } from './members/message';
 import { announceMyOfficePresence, followPresence } from './members/presence';
 import { followReceipts } from './members/receipts';
-import { focusQuickMemo } from './notes/actions';
+import { onMemberRenamed } from './members/renames';
+import { focusQuickMemo, renameRecipient } from './notes/actions';
 import { forgetArrivals } from './notes/arrival';
 import { followNotificationClicks } from './notes/arrival-actions';
 import { ArrivalPopup } from './notes/arrival-popup';
@@ -80,6 +81,10 @@ export const messaging: Feature = {
     greetWithAssistant();
     followNotificationClicks();
     forgetOnSwitch();
+    onMemberRenamed((former, name) => {
+      renameRoom(former, name);
+      renameRecipient(former, name);
+    });
   },
   start: [
     announceMyOfficePresence,

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { USERS } from '../../test/fixtures';
+import { USERS, WORKSPACE } from '../../test/fixtures';
 import { openPage, rowsOn, run } from '../../test/page';
 import { says } from '../../test/toasts';
 import type { Memo } from '../core/types';
@@ -350,6 +350,24 @@ test('writing as another member takes that member’s PIN', async () => {
   await choose('2222');
   await says(page, `이 PC의 프로필이 [${BOSS.name}]님으로 설정되었습니다!`);
   expect(await run(page, 'hasFinancePermission')).toBe(true);
+});
+
+test('a conversation goes on when either member gets another name', async () => {
+  const page = await openPage({ storage: MY_PC, memos: [aMessage(STAFF, '사다리 있나요?', BOSS.name)] });
+  await open(page);
+  await page.click(`.chat-room-chip:has-text("${STAFF.name}")`);
+  await page.fill('#office-chat-input', '창고에 있어요');
+  await run(page, 'openUserModal', STAFF.id);
+  await page.fill('#usr-name', '이대리');
+  await run(page, 'saveUserFromModal');
+  await page.click('.chat-room-chip.active:has-text("이대리")');
+  await page.press('#office-chat-input', 'Enter');
+  // The form for the firm's code takes the own name too.
+  await run(page, 'applyWorkspaceSwitch', WORKSPACE, '', '', '김사장');
+  await page.waitForSelector('#office-chat-me-btn:has-text("김사장")');
+  expect(await texts(page, '#office-chat-messages .chat-text')).toEqual(['사다리 있나요?', '창고에 있어요']);
+  const names = (await texts(page, '.chat-room-chip')).map((name) => name.trim());
+  expect(names).toEqual(['전체 단톡', MANAGER.name, '이대리', USERS.viewer.name, '＋']);
 });
 
 test('nothing written for one firm is there in the next', async () => {

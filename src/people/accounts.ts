@@ -92,7 +92,8 @@ export const withNewName =
 const isNameTaken = (name: string, stored: WorkspaceUser | undefined) =>
   name !== stored?.name && state.users.some((user) => user.id !== stored?.id && user.name?.trim() === name);
 
-function renamedRows(before: WorkspaceUser | undefined, name: string) {
+/** What carries a member's name, under the new one. */
+export function renamedRows(before: WorkspaceUser | undefined, name: string) {
   if (!before?.name || before.name === name) return {};
   const rename = <T extends { owner_id?: string | null; owner_name?: string }>(rows: readonly T[]) =>
     rows.filter((row) => isOwner(row, before)).map((row) => ({ ...row, owner_name: name }));

@@ -20,6 +20,7 @@ import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { now } from '../core/values/dates';
 import { uuid } from '../core/values/ids';
+import { renamedRows } from '../people/accounts';
 import {
   followUsers,
   forgetPins,
@@ -93,7 +94,7 @@ function takeUser(name: string, isStaff: boolean, lastUserId: string | null): Wo
   const renamed = userToRename(active, isStaff, lastUserId);
   const user = renamed ? { ...withHashedPin(renamed), name } : newUser(name, isStaff);
   // What can't be sent now stays pending and goes with the next connection.
-  void commitRows({ cal_users: [user] }, { append: true });
+  void commitRows({ cal_users: [user], ...renamedRows(renamed, name) }, { append: true });
   return user;
 }
 

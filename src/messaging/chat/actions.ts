@@ -7,7 +7,8 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';
 import { copyImageDataToClipboard } from '../../images/copy-save';
-import { copyTextSafe, copyWithFeedback } from '../../ui';
+import { openUserModal, USER_MODAL } from '../../people/user-modal';
+import { copyTextSafe, copyWithFeedback, isModalOpen } from '../../ui';
 import { showBoardTab } from '../board/state';
 import {
   beginningOf,
@@ -52,6 +53,12 @@ export const openOfficeChatToTarget = command('openOfficeChatToTarget', (target:
     chat.patch({ target: target || ALL, reply: undefined, isNoticeOpen: false });
   toggleOfficeChatPanel(true);
 });
+
+/** For a new member; the form stays shut for whoever may not add one. */
+export function addMember(): void {
+  openUserModal();
+  if (isModalOpen(USER_MODAL)) chatPanel.makeRoom();
+}
 
 // ---- Messages
 

@@ -9,7 +9,6 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { logIn } from '../../people/login';
 import { hasLoginPin } from '../../people/pins';
-import { openUserModal } from '../../people/user-modal';
 import {
   Button,
   cx,
@@ -23,6 +22,7 @@ import {
 } from '../../ui';
 import { getMyMemberIdentity } from '../members/identity';
 import { hasDuplicateSameNameOnlinePeer } from '../members/presence';
+import { addMember } from './actions';
 import { chat, toggleSheet } from './state';
 
 /** By the rules of a login: another member's PIN is asked for, and the rights follow the member. */
@@ -82,7 +82,7 @@ export function MemberMenu() {
             type="button"
             onClick={() => {
               chat.patch({ sheet: undefined });
-              openUserModal();
+              addMember();
             }}
           >
             <span>＋ 새 멤버(직원/대표) 추가</span>

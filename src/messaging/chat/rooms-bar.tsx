@@ -1,13 +1,12 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { presenceChanged, userChanged } from '../../core/app-events';
 import { clamp } from '../../core/values/numbers';
-import { openUserModal } from '../../people/user-modal';
 import { cx, scrollSideways, useEmitter, useObservable } from '../../ui';
 import { ALL } from '../members/message';
 import { onlineMembers } from '../members/presence';
 import { collectOfficeRecipientCandidates } from '../members/recipients';
 import { useChatMessages } from '../members/use-memos';
-import { selectOfficeChatTarget } from './actions';
+import { addMember, selectOfficeChatTarget } from './actions';
 import { roomOf } from './rooms';
 import { chat } from './state';
 
@@ -61,7 +60,7 @@ export function RoomsBar() {
         class="chat-room-chip"
         title="사무실 멤버 추가"
         aria-label="사무실 멤버 추가"
-        onClick={() => openUserModal()}
+        onClick={addMember}
       >
         ＋
       </button>

@@ -50,6 +50,15 @@ export function attachInRoom(room: string, picture: string): void {
   else otherDrafts.set(room, { text: '', ...otherDrafts.get(room), picture });
 }
 
+/** The room of a member who has another name now, with what was begun there. */
+export function renameRoom(former: string, name: string): void {
+  const begun = otherDrafts.get(former);
+  if (begun) otherDrafts.set(name, begun);
+  otherDrafts.delete(former);
+  if (draftedFor === former) draftedFor = name;
+  if (chat.get().target === former) chat.patch({ target: name });
+}
+
 export function forgetChatDrafts(): void {
   otherDrafts.clear();
   chatDraft.reset();

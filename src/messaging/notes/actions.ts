@@ -19,15 +19,21 @@ const LAST_RECIPIENT = 'zodaz_last_dm_to';
 /** Which notes the board lists. */
 export const noteFilter = observable<'all' | 'in' | 'out'>('all');
 
+const lastRecipient = () => state.lastDmRecipient || readLocal(LAST_RECIPIENT) || ALL;
+
 /** `ALL`, or the name of a member who can still be written to. */
 export function recipient(): string {
-  const wanted = state.lastDmRecipient || readLocal(LAST_RECIPIENT) || ALL;
+  const wanted = lastRecipient();
   return collectOfficeRecipientCandidates().some(({ name }) => name === wanted) ? wanted : ALL;
 }
 
 export function chooseRecipient(name: string): void {
   state.lastDmRecipient = name;
   writeLocal(LAST_RECIPIENT, name);
+}
+
+export function renameRecipient(former: string, name: string): void {
+  if (lastRecipient() === former) chooseRecipient(name);
 }
 
 /** False when nothing was sent. The note is shown at once; saving and sending it go on. */
