@@ -67,6 +67,14 @@ test('post-its are written, coloured, put away and brought back; personal ones a
   await page.click('#btn-memo-modal-save');
   await page.locator('.postit.done.pinned', { hasText: '자재 주문 완료' }).waitFor();
 
+  // A colleague adds a line while this member writes another.
+  await page.click('.postit-text');
+  await page.fill('#memo-modal-content', '자재 주문 완료\n실리콘');
+  const theirs = { ...memo!, content: '자재 주문 완료\n아크릴', updated_at: new Date(Date.now() + 1e9) };
+  await arrive(page, { ...theirs, updated_at: theirs.updated_at.toISOString() });
+  await page.click('#btn-memo-modal-save');
+  await page.locator('.postit-text', { hasText: /실리콘\s+아크릴/ }).waitFor();
+
   // Another device deletes it while it is being changed here: into the archive, then for good.
   await page.click('.postit-text');
   await page.fill('#memo-modal-content', '자재 도착');

@@ -104,11 +104,14 @@ function moneyApart(table: SyncedTable, rows: readonly Fields[]): readonly Field
 }
 
 const NOTES = new Set(['description', 'quote:memo']);
+/** Post-its are notes too. The same field of their table's other rows holds messages, and settings as JSON. */
+const isNote = (key: string, { scope }: Fields) =>
+  NOTES.has(key) || (key === 'content' && (scope === 'work' || scope === 'personal'));
 const ITEM_LISTS = new Set(['subtasks', 'attendees', 'quote_files', 'money_payments', 'money_allocations']);
 
-function combineBothChanged(key: string, base: unknown, winner: unknown, loser: unknown): unknown {
+function combineBothChanged(key: string, row: Fields, base: unknown, winner: unknown, loser: unknown) {
   if (ITEM_LISTS.has(key)) return combineItems(listOf(base), listOf(winner), listOf(loser));
-  if (NOTES.has(key)) return combineTexts(textOf(base), textOf(winner), textOf(loser));
+  if (isNote(key, row)) return combineTexts(textOf(base), textOf(winner), textOf(loser));
   if (key !== 'image_data') return winner;
   const [before, won, lost] = [base, winner, loser].map((value) => getEventImages({ image_data: value }));
   return serializeEventImages(combineItems(before!, won!, lost!));
@@ -143,7 +146,9 @@ export function combineVersions<T extends Row>(
     if (isTheirs && base && isSame(base, own)) continue;
     const [winner, loser] = !isTheirs || isMineLater ? [own, other] : [other, own];
     for (const key of unit) {
-      const value = isTheirs ? combineBothChanged(key, base?.[key], winner[key], loser[key]) : winner[key];
+      const value = isTheirs
+        ? combineBothChanged(key, own, base?.[key], winner[key], loser[key])
+        : winner[key];
       // Without a base nobody can tell what was taken out from what was never there.
       result[key] = base ? value : (value ?? loser[key]);
     }

@@ -130,6 +130,16 @@ test.each([
   expect(mergeRow('cal_events', pending(5, base, { description: own }), cloud).description).toBe(merged);
 });
 
+test.each([
+  ['work', 'bolts\nsilicone\n\nacrylic'],
+  ['ai_memory', 'bolts\nsilicone'],
+])('what two devices add to a memo of scope %s', (scope, content) => {
+  const base: Memo = { id: 'm', scope, content: 'bolts', updated_at: cloudAt(0) };
+  const own = { ...base, content: 'bolts\nacrylic', updated_at: at(5), _pendingSync: 1, _base: base };
+  const theirs = { ...base, content: 'bolts\nsilicone', updated_at: cloudAt(9) };
+  expect(mergeRow('cal_memos', own, theirs).content).toBe(content);
+});
+
 test('a photo that a colleague’s device has stored first is still one photo', () => {
   const inline = 'data:image/png;base64,AAAA';
   const stored = photo(`ev_${computeCalImgFingerprint(inline)}`);

@@ -3,6 +3,7 @@ import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { getEventImages, serializeEventImages } from '../../core/device/images';
 import { changeRows, findRow } from '../../core/rows';
+import { combineTexts } from '../../core/sync/combine';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';
 import { formatDateTimeKR } from '../../core/values/dates';
@@ -53,12 +54,14 @@ const formOf = (memo?: Memo) => ({
 });
 
 const draft = createDraft(formOf());
+let openedText = '';
 
 export const openMemoDetailModal = command('openMemoDetailModal', (id: string) => {
   const memo = findRow('cal_memos', id);
   if (!memo) return;
   markDmAsRead(id, true);
   draft.reset(formOf(memo));
+  openedText = draft.get().content;
   showModal(ID);
 });
 
@@ -73,7 +76,9 @@ export const saveMemoDetailFromModal = command('saveMemoDetailFromModal', async 
       'error',
     );
   }
-  const saved = { ...form, content: content || '(이미지 메모)' };
+  // Somebody may have written on it meanwhile too.
+  const written = combineTexts(openedText, content, stored.content ?? '');
+  const saved = { ...form, content: written || '(이미지 메모)' };
   // Only what was changed here: somebody may have ticked it off meanwhile.
   const changed = Object.entries(saved).filter(
     ([key]) => draft.originOf(key as keyof typeof saved) === 'user',
