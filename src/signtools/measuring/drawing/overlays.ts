@@ -173,14 +173,21 @@ export function drawShape(brush: Brush, index: number, isExport: boolean): void 
 function drawStamp({ context, scale }: Brush): void {
   const { shapes } = workspace.get();
   const lines = [`MESURO 실측 규격 (${today()})`, ...shapes.map((shape) => metricsOf(shape).summaryLine)];
-  const size = Math.round(12.5 * scale);
   const margin = Math.round(14 * scale);
+  const edge = Math.round(18 * scale);
+  const widthAt = (size: number) => {
+    context.font = boldFont(size);
+    return Math.max(...lines.map((line) => context.measureText(line).width));
+  };
+  // A narrow photo takes smaller letters: a size that is cut off is a wrong one.
+  const room = context.canvas.width - 2 * (edge + margin);
+  const usual = Math.round(12.5 * scale);
+  const size = usual * Math.min(1, room / widthAt(usual));
   const lineHeight = Math.round(size * 1.55);
-  context.font = boldFont(size);
-  const width = Math.round(Math.max(...lines.map((line) => context.measureText(line).width)) + 2 * margin);
+  const width = Math.round(widthAt(size) + 2 * margin);
   const height = Math.round(lines.length * lineHeight + 1.4 * margin);
-  const left = context.canvas.width - Math.round(18 * scale) - width;
-  const top = context.canvas.height - Math.round(18 * scale) - height;
+  const left = context.canvas.width - edge - width;
+  const top = context.canvas.height - edge - height;
   context.beginPath();
   context.roundRect(left, top, width, height, Math.round(10 * scale));
   context.fillStyle = 'rgb(11 18 32 / 0.86)';
