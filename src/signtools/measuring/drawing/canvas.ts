@@ -1,4 +1,5 @@
 /** What the stage and the exports are drawn with. */
+import { clamp } from '../../../core/values/numbers';
 import type { Point } from '../model/geometry';
 
 /** Where the drawing goes, and how its measures scale with it. */
@@ -76,6 +77,21 @@ export function pillBox(context: CanvasRenderingContext2D, text: string, { x, y 
   context.font = boldFont(size);
   const [width, height] = [widthOf(context, text) + size * 1.1, size * 1.6];
   return { x: x - width / 2, y: y - height / 2, width, height };
+}
+
+/** Where a text stands whole, if its point is on the picture: half a number would be read as another one. */
+export function insidePicture(
+  context: CanvasRenderingContext2D,
+  text: string,
+  at: Point,
+  size: number,
+): Point {
+  const { width, height } = context.canvas;
+  if (at.x < 0 || at.y < 0 || at.x > width || at.y > height) return at;
+  const box = pillBox(context, text, at, size);
+  const within = (value: number, half: number, length: number) =>
+    clamp(value, half, Math.max(half, length - half));
+  return { x: within(at.x, box.width / 2, width), y: within(at.y, box.height / 2, height) };
 }
 
 /** Ignores a narrow margin, so that neighbours may touch. */

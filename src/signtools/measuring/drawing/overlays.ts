@@ -12,7 +12,17 @@ import {
   roundByUnit,
 } from '../model/metrics';
 import { metricsOf, settings, workspace } from '../model/workspace';
-import { type Box, type Brush, boldFont, doOverlap, drawHandle, drawPath, drawPill, pillBox } from './canvas';
+import {
+  type Box,
+  type Brush,
+  boldFont,
+  doOverlap,
+  drawHandle,
+  drawPath,
+  drawPill,
+  insidePicture,
+  pillBox,
+} from './canvas';
 
 export const MINT = '#46e5a3';
 const HOT = '#fde047';
@@ -40,7 +50,10 @@ export function drawReference({ context, place, scale }: Brush, isExport: boolea
   const width = lineWidth * scale;
   const size = Math.round(13 * scale);
   const label = (text: string, at: Point, labelSize = size) =>
-    drawPill(context, text, at, { size: labelSize, border: color });
+    drawPill(context, text, isExport ? insidePicture(context, text, at, labelSize) : at, {
+      size: labelSize,
+      border: color,
+    });
   const drawHandles = (handleSize: number) => {
     for (const [index, point] of points.entries())
       drawHandle(context, point, {
@@ -100,11 +113,13 @@ function drawSizes(
   outline: readonly Point[],
   centre: Point,
   metrics: MesuroShapeMetrics,
+  isExport: boolean,
 ): void {
   const size = Math.round(13 * scale);
   const drawn: Box[] = [];
   /** The most important come first: on a small shape the others would cover them. */
-  function label(text: string, at: Point, share = 1) {
+  function label(text: string, point: Point, share = 1) {
+    const at = isExport ? insidePicture(context, text, point, size * share) : point;
     const box = pillBox(context, text, at, size * share);
     if (drawn.some((other) => doOverlap(box, other))) return;
     drawn.push(box);
@@ -146,7 +161,7 @@ export function drawShape(brush: Brush, index: number, isExport: boolean): void 
   const metrics = metricsOf(shape);
   if (metrics.ok) {
     const centre = type === 'circle' ? place(pts[0]!) : centreOf(outline);
-    drawSizes(brush, shape, outline, centre, metrics);
+    drawSizes(brush, shape, outline, centre, metrics, isExport);
   }
   if (isExport) return;
   const size = 12 * scale * handle;
