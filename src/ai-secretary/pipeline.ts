@@ -1,6 +1,7 @@
 /** The one road of every command: typed, spoken, chosen from a chip or sent from the pop-out. */
 import { type AiAnswer, aiKeysChanged, multiAiProviders } from '../ai-engine/api';
 import { liveEngine } from '../ai-engine/screens/status';
+import { isOnOtherSideOnly } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import { today } from '../core/values/dates';
 import { dropWaitingEntry } from './actions/ledger';
@@ -24,7 +25,6 @@ import { readSentence, type Surroundings } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
 import { mendAnswer } from './model/answer';
 import { askGeminiCommandParser } from './model/ask';
-import { isOnOtherSideOnly } from './money/figures';
 import { getKnownVendorList } from './money/parties';
 import { bold, card, paragraph, toned } from './parts';
 import { connectPastedKey, maskKeys, pastedKey } from './pasted-keys';

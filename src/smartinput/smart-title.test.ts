@@ -1,4 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
+import { anEvent } from '../../test/fixtures';
+import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
 import { parseScheduleSmartTitle } from './smart-title';
 
@@ -64,6 +66,14 @@ test.each([
     isNewVendor: kind === 'new',
     items: [{ name }],
   });
+});
+
+test('what a vendor is paid is no sale, unless something is installed there', () => {
+  const bought = { items: [], files: [], memo: '', isPurchaseStatement: true, totalAmount: 50_000 };
+  state.events = [anEvent({ client_name: '우진철강', payment_status: 'expense', quote_data: bought })];
+  announceAllRows();
+  expect(parseScheduleSmartTitle('우진철강 갈바 5장 35만원')).toEqual({ hasPrice: false });
+  expect(read('우진철강 간판 시공 35만원').vendorName).toBe('우진철강');
 });
 
 test('the client field can be disregarded', () => {
@@ -168,6 +178,9 @@ test.each([
   ['시트지 매입 20만원', undefined],
   ['김대리 가불 30만원', undefined],
   ['사무실 월세 80만원', undefined],
+  ['전기요금 38만원', undefined],
+  ['부가세 신고 120만원', undefined],
+  ['하늘카페 30만원 받기', undefined],
   ['현수막 5,000 x 900', undefined],
   ['현수막 5,000 x 90', undefined],
   ['현수막 900 x 5,000', undefined],

@@ -1,3 +1,4 @@
+import { isOnOtherSideOnly } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import type { VatMode } from '../core/types';
 import { clientOfTitle, withoutClient } from './title-client';
@@ -72,6 +73,8 @@ export const parseScheduleSmartTitle = command(
     if (!segments[0]) return { hasPrice: false };
 
     const vendor = clientOfTitle(segments[0].remainText, ignoreExplicitClient ? '' : explicitClient);
+    // 대한아크릴 아크릴 5장 35만원 is bought from there.
+    if (isOnOtherSideOnly(vendor.name, true) && !/시공|설치|철거/.test(rest)) return { hasPrice: false };
     const items = segments.map((price) =>
       parseItemSpecAndQty(withoutClient(price.remainText, vendor.name), price),
     );

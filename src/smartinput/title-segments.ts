@@ -12,10 +12,13 @@ const DISCOUNT_WORD = /할인|네고|에누리/;
 const SIDE_AMOUNT =
   /[\s,(/]*(?:계약금|선금|선입금|착수금|중도금|잔금|원가)\s*:?\s*\d[\d,.십백천만억]*\s*[원%]?(?:\s*(?:입금|받음|완료))*\)?/g;
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
-const NO_SALE = new RegExp(
+export const NO_SALE = new RegExp(
   [
     '계약금|선금|선입금|착수금|중도금|잔금|잔액|미수|외상값|수금|환불',
     '납부|지급|구입|매입|가불|월세|급여|월급|공과금|주유비|기름값|통행료|주차비|식대|밥값|점심값|회식',
+    '카드값|카드대금|보험료|4대보험|통신비|리스료|적금|축의금|부조금|조의금|과태료|벌금|범칙금|자동차세|소득세',
+    String.raw`(?:전기|수도|가스|전화|핸드폰|휴대폰|인터넷)\s*(?:요금|세(?!트))|대출\s*(?:이자|원금|상환)`,
+    String.raw`(?<!\S)(?:세금|부가세)(?=\s*(?:신고|\d))`,
     String.raw`예산|한도|(?<=[\d만천억원]\s*)(?:이상|이하|미만)`,
   ].join('|'),
 );
@@ -23,7 +26,8 @@ const NO_SALE = new RegExp(
 /** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
 const isNoSale = (text: string) =>
   NO_SALE.test(text) ||
-  (/입금/.test(text) && !text.split(/\s+/).some((word) => word && isProductOrSpecWord(word)));
+  (/입금|송금|이체|받기|받을/.test(text) &&
+    !text.split(/\s+/).some((word) => word && isProductOrSpecWord(word)));
 
 /** Without 원, a number with commas beside a price is a size or a quantity. */
 const BARE_NUMBER = /\d+(?:,\d{3})+(?![\d,]*\s*[원만천])/g;

@@ -2,7 +2,7 @@
 
 import { canViewEvent } from '../../books/event-rules';
 import { sumOf } from '../../books/rules/amounts';
-import { computePartySignedBalance } from '../../books/rules/ledgers';
+import { computePartySignedBalance, isOnOtherSideOnly } from '../../books/rules/ledgers';
 import { perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
@@ -16,7 +16,6 @@ import {
   getMonthlyFinanceSummary,
   getTopUnpaidVendors,
   getVendorUnpaidSummary,
-  isOnOtherSideOnly,
 } from '../money/figures';
 import { bold, buttons, card, paragraph, signedText, toned } from '../parts';
 import type { Card, MessageButton } from '../types';

@@ -5,7 +5,7 @@ import {
   isSettlement,
   SETTLEMENT_KINDS,
 } from '../../books/documents/directions';
-import { computePartyCurrentUnpaid } from '../../books/rules/ledgers';
+import { computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
 import { sameValue } from '../../core/sync/values';
 import { showToast } from '../../core/toast';
 import { formatAmount, formatWon } from '../../core/values/money';
@@ -19,7 +19,6 @@ import {
   toggleErpLedgerCalendarVisibilityFromAi,
   totalOf,
 } from '../money/booking';
-import { isOnOtherSideOnly } from '../money/figures';
 import { bold, buttons, card, paragraph, signedText } from '../parts';
 import type { AiLedgerSpec, EntryType, Message, MessageButton, Pill, ScreenKey } from '../types';
 

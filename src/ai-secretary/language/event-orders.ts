@@ -1,5 +1,6 @@
 /** Orders about events of the calendar: delete, complete, move and create. */
 import { addDays } from '../../core/values/dates';
+import { NO_SALE } from '../../smartinput/title-segments';
 import { intent, type ParsedIntent } from '../intent';
 import { AMOUNT_WORDS, countAmounts } from './amounts';
 import {
@@ -211,8 +212,7 @@ const NEEDS_FORM =
 const INSTALLS = /시공|설치|철거/;
 /** A day on which money is to move is no sale: billing it again would raise what the party owes. */
 const isMoneyDay = (rest: string) =>
-  /수금|입금|잔금|송금|지급|납부|카드값|월세|임대료|급여|월급|세금(?!계산서)|공과금|보험료/.test(rest) &&
-  !WORK.test(rest);
+  (/입금|송금/.test(rest) || NO_SALE.test(blankOut(rest, PART_OF_PRICE))) && !WORK.test(rest);
 
 /** What a vendor delivers is no sale either, nor is what a quote says. */
 const isNoSale = ({ rest, party, isVendor }: Reading) =>

@@ -12,10 +12,6 @@ import { shortlist } from '../shortlist';
 export const isStatement = (row: EnrichedStatement) => !row.isZeroMemo && !row.isSettlementHistory;
 export const openAmount = (row: EnrichedStatement) => Math.max(0, row.unpaidAmount);
 
-/** A vendor who never bought anything, or a client who never sold us anything. */
-export const isOnOtherSideOnly = (party: string, isSales: boolean) =>
-  !getPartyLedger(party, isSales).length && getPartyLedger(party, !isSales).length > 0;
-
 export interface PartyMonth {
   vendorName: string;
   /** `YYYY-MM` */

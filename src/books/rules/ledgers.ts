@@ -47,6 +47,10 @@ export function getPartyLedger(name: string, isSales: boolean): Ledger {
   return events.length ? ledgerOf(events) : NO_ROWS;
 }
 
+/** A vendor who never bought anything, or a client who never sold us anything. */
+export const isOnOtherSideOnly = (party: string, isSales: boolean) =>
+  !getPartyLedger(party, isSales).length && getPartyLedger(party, !isSales).length > 0;
+
 /** Every party of a side that has rows, in no particular order. */
 export const getPartyLedgers = (isSales: boolean): ReadonlyMap<string, Ledger> =>
   booksOf(isSales).everyLedger().ledgers;

@@ -34,7 +34,9 @@ function parseSubMyriad(text: string): number {
 /** Whole won from "30,000", "₩3만 5천원", "삼만오천원" or "1.5억". What is not money, or is negative, gives 0. */
 export const parseKoreanMoneyValue = command('parseKoreanMoneyValue', (value: unknown): number => {
   if (typeof value === 'number') return wholeWon(value);
+  // A keyboard may be left typing full-width figures.
   let rest = String(value ?? '')
+    .normalize('NFKC')
     .trim()
     .replace(/^[₩￦\s]+/, '')
     .replace(TRAILING_WORD, '')
@@ -49,6 +51,8 @@ export const parseKoreanMoneyValue = command('parseKoreanMoneyValue', (value: un
     if (at < 0) continue;
     total += (at === 0 ? 1 : parseSubMyriad(rest.slice(0, at))) * size;
     rest = rest.slice(at + 1);
+    // 1억 2천 is short for 1억 2천만.
+    if (unit === '억' && /[십백천]/.test(rest) && !rest.includes('만')) rest += '만';
   }
   return wholeWon(total + parseSubMyriad(rest));
 });
