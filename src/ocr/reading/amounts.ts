@@ -30,7 +30,7 @@ const TABLE_HEADING = /^\D*(?:수량|단가)\D*$/gm;
 const SUM_COLUMNS = /^(?!.*(?:품\s*목|수량|단가)).*공급가액\D*세액\D*$/;
 
 function findVatMode(text: string): VatModeHint {
-  if (/부가세 ?별도|VAT ?별도|세액별도/i.test(text)) return 'exclusive';
+  if (/부가세 ?별도|VAT ?별도|세액별도|\+ ?(?:부가세|VAT)(?!\s*\d)/i.test(text)) return 'exclusive';
   if (/부가세 ?포함|VAT ?포함/i.test(text)) return 'inclusive';
   return /면세(?!\s*(?:물품|가액|금액))|부가세\s*없음|영세율/.test(text) ? 'none' : '';
 }
@@ -72,6 +72,8 @@ export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines:
   doc.totalAmount ||= parseMoney(money.match(WRITTEN_TOTAL)?.[1]);
   const { supplyAmount: supply, vatAmount: vat, totalAmount: total } = doc;
   const isTaxed = vat > 0 && Math.abs(vat - supply / 10) <= Math.max(50, supply / 100);
+  // A till's "금액" holds the VAT.
+  if (vat && supply === total && Math.abs(total / 11 - vat) <= 1) doc.supplyAmount = total - vat;
   // What was owed before is in the total.
   if (isTaxed && total > supply + vat + 100 && /미수|잔액|잔금|이월/.test(text))
     doc.totalAmount = supply + vat;

@@ -1,7 +1,8 @@
 import { type ScannedItem, withoutBlanks } from './document';
 import { holdsPhoneOrBizNumber, parseMoney, stripNonMoneyCodes } from './text';
 
-const NO_ITEM_START = /^\[공급(?:자|받는자)\]|^(?:적\s*요|금\s*액|세\s*액|총액?|TOTAL|VAT)(?![가-힣A-Za-z])/i;
+const NO_ITEM_START =
+  /^\[공급(?:자|받는자)\]|^(?:적\s*요|금\s*액|세\s*액|수\s*량|단\s*가|총액?|TOTAL|VAT)(?![가-힣A-Za-z])/i;
 /** Of the delivery, at the beginning of a row. */
 const DAY = /^(?:1[0-2]|0?[1-9])\s*[/.월-]\s*(?:[12]\d|3[01]|0?[1-9])(?:\s*일(?![가-힣]))?\s+(?=\S)/;
 /** Looked for in the line without its blanks, which engines put between the letters of a word. */
@@ -9,9 +10,11 @@ const NO_ITEM_WORD = new RegExp(
   '합계|소계|총계|공급대가|일금|입금액|출금|일시불|잔액|미수금|전일미수|누적금?액?|총금액|견적금액|공급총액|금회금액|결제금액|청구금액|공급가|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|입금계좌|은행|예금주|전화|팩스|' +
     '주소|소재지|품목명규격|품목번호|세부항목|전표번호|장부명|거래구분|결제방법|결제장부|거래일|공급받는자|공급자|인수자|서명|' +
     '전미수액|당기매매액|총미수액|총전표수|납품처|업태|종목|승인(?:번호|NO)|카드(?:번호|NO|종류)|신용카드|단말기?(?:번호|ID|NO)|' +
-    '가맹점?(?:번호|NO)|[과면]세.{0,2}가액|받은금액|거스름|[가-힣](?:시|군|구)[가-힣\\d]*(?:로|길)\\d+',
+    '가맹점?(?:번호|NO)|[과면]세.{0,2}가액|받[은을]금액|거스름|차량번호|[가-힣](?:시|군|구)[가-힣\\d]*(?:로|길)\\d+',
   'i',
 );
+/** How a receipt was paid. */
+const PAYMENT = /^(?:신용|체크)?(?:카드|현금)[\d,]+원?$/;
 const PHONE_WORD = /(?<![A-Za-z])(?:TEL|FAX)/i;
 const SIGNATURE = /^\(?\s*서\s*명\s*\)?$/;
 const MATERIAL = /[가-힣]|\b(?:LED|SMPS|PC|UV|PVC|RGB|CN|Flex)\b/i;
@@ -19,8 +22,10 @@ const UNITS = '개|장|식|대|박스|롤|m|M|EA|ea|세트|봉|통|타|줄|평|�
 const QUANTITY = new RegExp(`(?:^|\\s)(\\d+(?:\\.\\d+)?)\\s*(?:${UNITS})?\\s*[×xX*@]?$`);
 const DIMENSION = /(?<!\w)\d[\d,]*(?:\.\d+)?(?:\s*[*×xX]\s*\d[\d,]*(?:\.\d+)?){1,2}(?!\w|\s*=)/g;
 const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?/g;
-/** A number with a letter on it is a measure: 1000W, 5000K. */
-const PRICE = /(?<![\w.-])(?:\d{1,3}(?:,\d{3})+|[1-9]\d{2,8})(?![\w.-])/g;
+/** A number with a letter on it is a measure: 1000W, 5000K. One with a unit is a quantity: 1200개. */
+const PRICE =
+  /(?<![\w.-])(?:\d{1,3}(?:,\d{3})+|[1-9]\d{2,8})(?![\w.-]|,\d|[개장대롤봉통타줄평회건]|박스|세트)/g;
+const PRICE_BEFORE_QUANTITY = /^\D*단\s*가\D*수\s*량\D*$/;
 
 /** A return or discount. Without its sign it would be bought once more. */
 const NEGATIVE = /(?<!\S)-\d[\d,]*(?=[\s원]|$)/;
@@ -31,30 +36,42 @@ const toNumber = (cell: string) => {
   return /^-?\d+(?:\.\d+)?$/.test(plain) ? Number(plain) : undefined;
 };
 
-/** Where a quantity, a price and their sum first stand side by side; -1 when no three numbers multiply out. */
-const findProduct = (values: readonly number[], leastPrice: number, leastTolerance: number) =>
-  values.findIndex((qty, at) => {
-    const [unitPrice = 0, sum = 0] = values.slice(at + 1);
-    const tolerance = Math.max(leastTolerance, sum * 0.02);
-    return (
-      qty > 0 &&
-      qty <= 10_000 &&
-      unitPrice >= leastPrice &&
-      sum > 0 &&
-      Math.abs(qty * unitPrice - sum) <= tolerance
-    );
-  });
+interface Product extends Pick<ScannedItem, 'qty' | 'unitPrice'> {
+  /** Where it begins. */
+  at: number;
+}
+
+/** The first three numbers that multiply out. Tills print the price before the quantity. */
+function findProduct(
+  values: readonly number[],
+  leastTolerance: number,
+  isPriceFirst: boolean,
+): Product | undefined {
+  for (const isSwapped of [isPriceFirst, !isPriceFirst]) {
+    for (const [at, first] of values.entries()) {
+      const [second = 0, sum = 0] = values.slice(at + 1);
+      const [qty, unitPrice] = isSwapped ? [second, first] : [first, second];
+      const tolerance = Math.max(unitPrice < 100 ? 1 : leastTolerance, sum * 0.02);
+      const isProduct = sum > 0 && Math.abs(qty * unitPrice - sum) <= tolerance;
+      if (isProduct && qty > 0 && qty <= 10_000 && unitPrice >= 10) return { at, qty, unitPrice };
+    }
+  }
+  return undefined;
+}
 
 /** The product's quantity and price; else the likeliest two numbers. */
-function readQuantityAndPrice(values: readonly number[]): Pick<ScannedItem, 'qty' | 'unitPrice'> {
-  const at = findProduct(values, 100, 100);
-  if (at >= 0) return { qty: values[at]!, unitPrice: values[at + 1]! };
+function readQuantityAndPrice(
+  values: readonly number[],
+  isPriceFirst: boolean,
+): Pick<ScannedItem, 'qty' | 'unitPrice'> {
+  const product = findProduct(values, 100, isPriceFirst);
+  if (product) return { qty: product.qty, unitPrice: product.unitPrice };
   const [first = 0, second = 0] = values;
   if (first <= 500 && second >= 500) return { qty: first, unitPrice: second };
   return { qty: 1, unitPrice: values.find((value) => value >= 500) ?? 0 };
 }
 
-function readTableRow(line: string): ScannedItem | undefined {
+function readTableRow(line: string, isPriceFirst: boolean): ScannedItem | undefined {
   const cells = line
     .split(/\s{2,}|\t/)
     .map((cell) => cell.trim())
@@ -71,11 +88,12 @@ function readTableRow(line: string): ScannedItem | undefined {
   const spec = rest.slice(0, firstNumber).filter((cell) => toNumber(cell) === undefined);
   const amounts = readQuantityAndPrice(
     rest.map(toNumber).filter((value) => value !== undefined && value > 0) as number[],
+    isPriceFirst,
   );
-  return amounts.unitPrice >= 100 ? { name, spec: spec.join(' ').slice(0, 30), ...amounts } : undefined;
+  return amounts.unitPrice ? { name, spec: spec.join(' ').slice(0, 30), ...amounts } : undefined;
 }
 
-function readInlineRow(line: string): ScannedItem | undefined {
+function readInlineRow(line: string, isPriceFirst: boolean): ScannedItem | undefined {
   const clean = stripNonMoneyCodes(line);
   const withoutSizes = clean.replace(DIMENSION, (size) => ' '.repeat(size.length));
   const numbers = [...withoutSizes.matchAll(NUMBER)].map(({ 0: text, index }) => ({
@@ -83,7 +101,7 @@ function readInlineRow(line: string): ScannedItem | undefined {
     index,
   }));
   const values = numbers.map(({ value }) => value);
-  const product = findProduct(values, 10, 10);
+  const product = findProduct(values, 10, isPriceFirst);
   const prices = [...withoutSizes.matchAll(PRICE)]
     .map(({ 0: text, index }) => ({ value: parseMoney(text), index }))
     .filter(({ value }) => value >= 500 && !(value >= 2020 && value <= 2035));
@@ -91,17 +109,18 @@ function readInlineRow(line: string): ScannedItem | undefined {
   if (!first) return undefined;
 
   let left = clean
-    .slice(0, numbers[product]?.index ?? first.index)
+    .slice(0, product ? numbers[product.at]!.index : first.index)
     .replace(/^[\d\s.)|—_=~:;-]+/, '')
     .replace(/[\t|]/g, ' ')
     .trim();
   if (!MATERIAL.test(left) || SIGNATURE.test(left)) return undefined;
-  let [qty, unitPrice] = product < 0 ? [1, first.value] : (values.slice(product) as [number, number]);
-  const quantity = product < 0 && left.match(QUANTITY);
+  let { qty, unitPrice } = product ?? { qty: 1, unitPrice: first.value };
+  const quantity = !product && left.match(QUANTITY);
   if (quantity) {
     left = left.slice(0, quantity.index);
     qty = Math.max(0.1, Number(quantity[1]) || 1);
-    const isRowSum = prices.length === 1 && qty > 1 && first.value >= qty * 500;
+    // What is bought by the hundred is cheap.
+    const isRowSum = prices.length === 1 && qty > 1 && first.value >= qty * (qty < 100 ? 500 : 50);
     unitPrice = isRowSum ? Math.round(first.value / qty) : first.value;
   }
   const name = left
@@ -116,11 +135,16 @@ function readInlineRow(line: string): ScannedItem | undefined {
 const isNoItem = (line: string) =>
   NO_ITEM_START.test(line) ||
   NO_ITEM_WORD.test(withoutBlanks(line)) ||
+  PAYMENT.test(withoutBlanks(line)) ||
   PHONE_WORD.test(line) ||
   NEGATIVE.test(line) ||
   holdsPhoneOrBizNumber(line);
 
-export const readItems = (lines: readonly string[]): ScannedItem[] =>
-  lines
+export function readItems(lines: readonly string[]): ScannedItem[] {
+  const isPriceFirst = lines.some((line) => PRICE_BEFORE_QUANTITY.test(line));
+  return lines
     .map((line) => line.replace(DAY, ''))
-    .flatMap((line) => (isNoItem(line) ? [] : (readTableRow(line) ?? readInlineRow(line) ?? [])));
+    .flatMap((line) =>
+      isNoItem(line) ? [] : (readTableRow(line, isPriceFirst) ?? readInlineRow(line, isPriceFirst) ?? []),
+    );
+}

@@ -230,6 +230,22 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     '거래명세표\n상호: 가나자재\n220-81-62517\n135-00-24685',
     { vendorName: '가나자재', bizNumber: '135-00-24685' },
   ],
+  [
+    "the firm's name as the addressee above the supplier's number",
+    '거래명세표\n누브라 사인 귀중\n등록번호 135-00-24685\n상호 가나자재(주)\n합계 55,000',
+    { vendorName: '가나자재(주)', bizNumber: '135-00-24685' },
+  ],
+  [
+    'a quote for a company, which is addressed as such',
+    '견적서\n수신: 금강건설 귀중\n합계 2,420,000',
+    { vendorName: '금강건설' },
+  ],
+  [
+    "a till's amount that holds the VAT",
+    '주유소\n금액 69,000\n부가세 6,273\n합계 69,000',
+    { supplyAmount: 62_727, vatAmount: 6_273, totalAmount: 69_000 },
+  ],
+  ['a price to which the VAT comes', '스카이 작업비 450,000+부가세', { totalAmount: 495_000 }],
   ["a name that ends like a label isn't one", '상호: 가나자재\n김대표\n받주소 서울', { ceoName: '' }],
   ['an account', '입금계좌: 국민은행 123-456-789012 홍길동', { bankAccount: '국민은행 123-456-789012' }],
   [
@@ -296,6 +312,10 @@ test.each([
   ['포맥스 3T 10 12000 120000', 10, 12_000],
   ['SMPS 1000W 3 56,000 168,000', 3, 56_000],
   ['포맥스 100 12 12000 144000', 12, 12_000],
+  ['LED 모듈 1200개 540,000', 1200, 450],
+  ['아일렛\t#25\t1,000\t45\t45,000', 1000, 45],
+  ['제육볶음 9,000 3 27,000', 3, 9_000],
+  ['상품명 단가 수량 금액\n김밥 3,500 12 42,000', 12, 3_500],
 ])('a row of a price list: %s', (line, qty, unitPrice) => {
   expect(read(line)).toMatchObject({ items: [{ qty, unitPrice }], detectedBizNos: [] });
 });
@@ -309,6 +329,10 @@ test.each([
   '단말기번호 70012345',
   '가맹점번호 90012345',
   '(서 명) 12,000',
+  '받을금액 35,000',
+  '신용카드 35,000',
+  '수량 45.395 L',
+  '차량번호 82가 1234',
 ])('no item: %s', (line) => {
   expect(read(line).detectedItems).toEqual([]);
 });

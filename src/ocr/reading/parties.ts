@@ -11,7 +11,7 @@ import {
 import { findBizNumbers, isValidKoreanBizNoChecksum } from './text';
 
 const STOP_WORDS =
-  /\s*(?:성명|대표자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀하|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
+  /\s*(?:성명|대표자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
 
 const ignoreVendorWords = new Set(
   (
@@ -40,7 +40,10 @@ function cleanVendorCand(raw: string): string {
 }
 
 const NAME = '[가-힣A-Za-z0-9()㈜·& -]';
-const ADDRESSEE = new RegExp(`(?:^|[\\t|]|수신[ \\t]*[:：]?)[ \\t]*(${NAME}{2,24}?)[ \\t]*귀[ \\t]*하`, 'gm');
+const ADDRESSEE = new RegExp(
+  `(?:^|[\\t|]|수신[ \\t]*[:：]?)[ \\t]*(${NAME}{2,24}?)[ \\t]*귀[ \\t]*[하중]`,
+  'gm',
+);
 const LABELLED_NAME = new RegExp(
   '(?:장부명|매출처명?|발주처명?|납품처명?|수주처명?|수신|견적처|고객명|상호\\(법인명\\)|상호|법인명|가맹점명?|업체명|' +
     `매장명|거래처명?)[ \\t]*[:：|]?[ \\t]*(?:\\d{1,6}[ \\t]+)?(${NAME}{2,24})`,
@@ -69,7 +72,7 @@ function findKnownClients(header: string, { clients, firm }: ReadingContext): st
 }
 
 const NO_NAME =
-  /영수증|전표|명세|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|\*|\d{5}|\d[,:/]\d/;
+  /영수증|전표|명세|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|\*|\d{5}|\d[,.:/-]\d/;
 
 /** More words are a sentence, and letters that stand apart a misread title. */
 const looksLikeName = (text: string) =>
@@ -244,6 +247,11 @@ export function readParties(
     doc.counterpartyAltBizNo = other.bizNumber;
   } else if (other?.bizNumber && other.bizNumber !== doc.bizNumber)
     doc.counterpartyAltBizNo = other.bizNumber;
+
+  // The only number stands below the firm's own name, as the addressee's.
+  const isAddressee = overlap(own, withoutBlanks(doc.counterpartyAltName)) && doc.docCategory === 'purchase';
+  if (isAddressee && !doc.bizNumber && digitsOf(doc.counterpartyAltBizNo) !== ownNumber)
+    Object.assign(doc, { bizNumber: doc.counterpartyAltBizNo, counterpartyAltBizNo: '' });
 
   doc.detectedVendors = unique([doc.vendorName, ...names]).filter(Boolean);
   doc.detectedBizNos = unique([doc.bizNumber, ...numbers, ...findBizNumbers(text)]).filter(Boolean);

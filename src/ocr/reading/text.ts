@@ -51,7 +51,7 @@ function dayWithoutYear(month: string, day: string, today: string): string {
   return found >= first ? found : toDay(year + 1, month, day);
 }
 
-/** The day of the document, and none that is still to come unless its year is printed too. */
+/** The day of the document; without a year the latest that has come, for a statement's rows have days too. */
 export function findDate(text: string, today: string): string {
   for (const pattern of [FULL_DATE, SHORT_DATE]) {
     for (const [, year, month, day] of text.matchAll(pattern)) {
@@ -62,7 +62,12 @@ export function findDate(text: string, today: string): string {
   const days = DAYS_OF_YEAR.flatMap((pattern) =>
     Array.from(text.matchAll(pattern), ([, month, day]) => dayWithoutYear(month!, day!, today)),
   );
-  return days.find((day) => day && day <= today) ?? '';
+  return (
+    days
+      .filter((day) => day <= today)
+      .toSorted()
+      .at(-1) ?? ''
+  );
 }
 
 export function findDueDate(text: string, today: string): string {
