@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { Button, cx, useObservable } from '../../../ui';
+import { Button, cx, useBackButton, useObservable } from '../../../ui';
 import { copyAnnotatedToClipboard, downloadCsvFile, downloadImageFile } from '../drawing/export';
 import { clearWorkspaceCompletely, restoreCheckpoint, restoreInitialPhoto } from '../model/photo';
 import { workspace } from '../model/workspace';
@@ -20,6 +20,7 @@ function Dialog({
 }: DialogProps & { title: string; closeLabel?: string; children: ComponentChildren }) {
   const ref = useRef<HTMLDialogElement>(null);
   useLayoutEffect(() => ref.current!.showModal(), []);
+  useBackButton(onClose);
   return (
     <dialog
       ref={ref}
