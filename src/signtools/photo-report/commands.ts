@@ -5,6 +5,7 @@ import { eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
 import { findRow } from '../../core/rows';
+import { pictureKey } from '../../core/sync/image-sources';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
@@ -44,8 +45,9 @@ const factsOf = (event: CalendarEvent) => ({
   location: event.location ?? '',
 });
 
-/** How many photos the job had when they came into the report. */
-let photosOfJob = 0;
+/** The photos that the job had when they came into the report. */
+let photosOfJob = '';
+const photosIn = (event: CalendarEvent) => getEventImages(event).map(pictureKey).join();
 
 export const onSelectPhotoReportEvent = command(
   'onSelectPhotoReportEvent',
@@ -55,7 +57,7 @@ export const onSelectPhotoReportEvent = command(
     if (!event || !canViewEvent(event)) return;
     reportDraft.set(factsOf(event), FROM_JOB);
     const images = getEventImages(event);
-    photosOfJob = images.length;
+    photosOfJob = photosIn(event);
     if (!images.length) showToast('📅 일정 정보를 불러왔습니다. 이제 현장 사진을 추가해 주세요.', 'info');
     else if (await replacePhotos(images))
       showToast(`📸 일정 정보와 첨부 사진 ${images.length}장을 자동으로 불러왔습니다!`, 'success');
@@ -70,7 +72,7 @@ export const openPhotoReportModal = command(
     if (!report.date) reportDraft.set({ date: today() });
     const event = eventId === report.eventId ? findRow('cal_events', eventId) : undefined;
     // The report of this job is being written: its order and captions stay as long as the job has the same photos.
-    if (event && report.prPhotos.length && getEventImages(event).length === photosOfJob) {
+    if (event && report.prPhotos.length && photosIn(event) === photosOfJob) {
       reportDraft.autofill(FROM_JOB, factsOf(event));
       return;
     }

@@ -92,6 +92,13 @@ test('a job fills the report; one without photos keeps those that are there', as
   await run(page, 'openPhotoReportModal', withPhotos.id);
   expect(await page.getByLabel('사진 설명').first().inputValue()).toBe('낡은 어닝');
   expect(await page.inputValue('#pr-location')).toBe('후문');
+  // A photo that the job has exchanged meanwhile is offered, though their number is the same.
+  const exchanged = { ...withPhotos, image_data: JSON.stringify([dataUrl(40, 30), dataUrl(50, 40)]) };
+  await run(page, 'upsertEventToCloud', exchanged);
+  await run(page, 'closePhotoReportModal');
+  const reopened = run(page, 'openPhotoReportModal', withPhotos.id);
+  await page.getByText('지금 사진 유지').click();
+  await reopened;
   await page.selectOption('#pr-event-select', '');
   await page.selectOption('#pr-event-select', withPhotos.id);
   await page.getByText('지금 사진 유지').click();
