@@ -1,11 +1,12 @@
 import { chatPreview } from '../calendar/outside-slots';
+import { showPostits } from '../calendar/phone/nav';
 import { isMyNote as myNoteTest, purgeExpiredArchivedMemos } from '../calendar/trash/memo-archive';
+import { userChanged } from '../core/app-events';
 import { showToast } from '../core/toast';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { withNewName as renameInMessage } from '../people/accounts';
 import { deskCleared } from '../people/clear-desk';
 import type { Feature } from '../shell/feature';
-import { HOME_TAB, switchTab } from '../shell/navigation';
 import { makeWayOnPhone } from '../shell/panels-on-phone';
 import { followArrivals } from './alerts';
 import { Board } from './board/board';
@@ -20,6 +21,7 @@ import { SelectionCopyButton } from './chat/selection-copy';
 import { chat, chatPanel, forgetChatDrafts, renameRoom } from './chat/state';
 import { followTitle } from './chat/window-title';
 import { formatChatHumanPreview } from './members/content';
+import { getMyMemberIdentity } from './members/identity';
 import { ALL, withNewName } from './members/message';
 import { announceMyOfficePresence, followPresence } from './members/presence';
 import { followReceipts } from './members/receipts';
@@ -35,7 +37,7 @@ import { voiceCard } from './voices/voice-list';
 const HOUR_MS = 3_600_000;
 
 function writePostit(): void {
-  switchTab(HOME_TAB);
+  showPostits();
   if (openTab() === 'dm' || openTab() === 'trash') showBoardTab('work', false);
   focusQuickMemo();
   showToast('📌 빠른 포스트잇 메모 입력창으로 이동했습니다. (Ctrl+Enter로 즉시 등록)');
@@ -53,6 +55,10 @@ function forgetOnSwitch(): void {
     forgetArrivals();
   });
   closeDetailOnSwitch();
+  // At a shared PC the next member may be the one whose room is open.
+  userChanged.on(() => {
+    if (chat.get().target === getMyMemberIdentity().name) chat.patch({ target: ALL, isNoticeOpen: false });
+  });
   deskCleared.on(() => {
     chat.patch({ reply: undefined });
     forgetChatDrafts();

@@ -317,6 +317,15 @@ test('behind the lock screen nothing is read, and on a phone a tap shows what ca
   expect((await page.locator('.memo-board').boundingBox())!.height).toBeGreaterThan(500);
 });
 
+test('on a phone the popup of a note leads to the note', async () => {
+  const page = await openPage({ phone: true });
+  await arrive(page, aNote(MANAGER, '열쇠는 경비실에', BOSS.name, 0));
+  await page.tap('#dm-arrival-popup >> text=대화창 열기');
+  await page.tap('.dm-card:has-text("열쇠는 경비실에") >> text=↩ 답장');
+  await page.tap('[data-mtab="calendar"]');
+  await page.waitForSelector('.dm-card', { state: 'hidden' });
+});
+
 test('on a phone the chat’s button stays in the header while a modal is open', async () => {
   const page = await openPage({ phone: true });
   const left = async () => (await page.locator('#office-chat-fab').boundingBox())!.x;
@@ -355,9 +364,12 @@ test('writing as another member takes that member’s PIN', async () => {
   await choose('1111');
   await says(page, 'PIN 번호가 일치하지 않습니다.');
   expect(await page.innerText('#office-chat-me-btn')).toContain(STAFF.name);
+  await page.click(`.chat-room-chip:has-text("${BOSS.name}")`);
   await choose('2222');
   await says(page, `이 PC의 프로필이 [${BOSS.name}]님으로 설정되었습니다!`);
   expect(await run(page, 'hasFinancePermission')).toBe(true);
+  // Nobody has a room with themselves.
+  await page.waitForSelector('.chat-room-chip.active:has-text("전체 단톡")');
 });
 
 test('a conversation goes on when either member gets another name', async () => {

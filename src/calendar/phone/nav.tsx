@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState } from 'preact/hooks';
+import { useLayoutEffect } from 'preact/hooks';
 import { isRegionFilled } from '../../shell/contributions';
 import { useFrame } from '../../shell/frame/use-frame';
 import { Label } from '../../shell/label';
@@ -11,8 +11,17 @@ import {
   switchTab,
 } from '../../shell/navigation';
 import { loginOpener } from '../../shell/slots';
-import { cx, useBackButton, usePhoneLayout } from '../../ui';
+import { cx, isPhoneLayout, observable, useBackButton, useObservable, usePhoneLayout } from '../../ui';
 import { closeMobileDaySheet } from './day-sheet';
+
+const isPostitMode = observable(false);
+
+/** Brings the board into sight: on a phone it is a tab of its own. */
+export function showPostits(): void {
+  closeMobileDaySheet();
+  switchTab(HOME_TAB);
+  isPostitMode.set(isPhoneLayout());
+}
 
 const toMenu = (key: string) => ({ open: () => studioSidebarNav(key), exists: () => isOnMenu(key) });
 
@@ -21,7 +30,7 @@ const ITEMS = [
   {
     key: 'postit',
     label: '📌 포스트잇',
-    open: () => switchTab(HOME_TAB),
+    open: showPostits,
     exists: () => isRegionFilled('postit-board'),
   },
   { key: 'agenda', label: '📋 일정목록', ...toMenu('agenda') },
@@ -31,16 +40,16 @@ const ITEMS = [
 
 function Nav() {
   useFrame();
-  const [isPostitMode, setPostitMode] = useState(false);
+  const isPostits = useObservable(isPostitMode);
   useLayoutEffect(() => {
-    document.body.classList.toggle('m-postit-mode', isPostitMode);
-  }, [isPostitMode]);
-  const isAway = isPostitMode || activeTabKey() !== HOME_TAB;
+    document.body.classList.toggle('m-postit-mode', isPostits);
+  }, [isPostits]);
+  const isAway = isPostits || activeTabKey() !== HOME_TAB;
   useBackButton(() => {
-    setPostitMode(false);
+    isPostitMode.set(false);
     switchTab(HOME_TAB);
   }, isAway);
-  const current = isPostitMode ? 'postit' : menuInFront();
+  const current = isPostits ? 'postit' : menuInFront();
   return (
     <nav id="mobile-bottom-nav" aria-label="메뉴">
       {ITEMS.filter(({ exists }) => exists()).map(({ key, label, open }) => (
@@ -52,7 +61,7 @@ function Nav() {
           aria-current={key === current ? 'page' : undefined}
           onClick={() => {
             closeMobileDaySheet();
-            setPostitMode(key === 'postit');
+            if (key !== 'postit') isPostitMode.set(false);
             open();
           }}
         >

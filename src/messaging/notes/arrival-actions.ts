@@ -1,10 +1,10 @@
 /** What the user can do with what has just come, in the popup and in the desktop's notification. */
+import { showPostits } from '../../calendar/phone/nav';
 import { command } from '../../core/command';
 import { notifyInBrowser } from '../../core/device/notification';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { isPageCovered } from '../../people/page-cover';
-import { HOME_TAB, switchTab } from '../../shell/navigation';
 import { showBoardTab } from '../board/state';
 import { openOfficeChatToTarget } from '../chat/actions';
 import { sendToRoom } from '../chat/send';
@@ -29,7 +29,7 @@ function openConversation({ kind, sender, target, memoId }: Conversation, keepTa
     focusChatInput();
     return;
   }
-  switchTab(HOME_TAB);
+  showPostits();
   noteFilter.set('all');
   showBoardTab('dm', keepTab);
   if (memoId) markDmAsRead(memoId, true);
@@ -45,7 +45,7 @@ export const replyFromArrivalPopup = command('replyFromArrivalPopup', () => {
   const { last } = arrivals.get();
   if (last?.kind !== 'dm') return openDmFromArrivalPopup();
   dismissDmArrivalPopup();
-  switchTab(HOME_TAB);
+  showPostits();
   replyToDmSender(last.sender, last.memoId);
 });
 
