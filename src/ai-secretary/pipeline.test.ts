@@ -79,6 +79,12 @@ test('the balance that it names is the ledger’s, less what the client has paid
   expect(textOf(last())).toMatch(/최종 미수잔액: ",\{"text":"300,000원"/);
 });
 
+test('a vendor is asked about with what was bought there', async () => {
+  booksOf(aDocument('purchase', 110_000, { date: today() }));
+  await handleUserCommand(`${PARTY} 이번달 매입 얼마야`);
+  expect(textOf(last())).toMatch(/당기 매입: 110,000원 \(1건\).*매입 미지급잔액: ",\{"text":"110,000원"/);
+});
+
 test('a card books once, whether it is pressed twice or confirmed by a word', async () => {
   const order = '하늘 매출 현수막 5만원 추가해줘';
   await handleUserCommand(order);

@@ -57,9 +57,24 @@ export function showParty({ params }: ParsedIntent): void {
     say('idle', '어느 거래처를 조회할까요? 거래처명을 함께 말씀해 주세요!');
     return;
   }
-  const { curYm, curTotal, curCount, carryUnpaid, totalUnpaid, balance } = getVendorUnpaidSummary(party);
+  const isVendor = isOnOtherSideOnly(party, true);
+  const { curYm, curTotal, curCount, carryUnpaid, totalUnpaid, balance } = getVendorUnpaidSummary(
+    party,
+    !isVendor,
+  );
   const owed = computePartySignedBalance(party, false);
-  const screen = isOnOtherSideOnly(party, true) ? 'purchase' : 'sales';
+  if (isVendor) {
+    say('idle', [
+      paragraph(['🏢 ', bold(party), ` 매입·미지급 요약 (${curYm} 기준)`]),
+      card(
+        `• 당기 매입: ${formatWon(curTotal)} (${curCount}건)`,
+        `• 전기이월 미지급금: ${formatWon(carryUnpaid)}`,
+        ['• 매입 미지급잔액: ', bold(signedText(owed, false), 'danger')],
+      ),
+      buttons({ label: '👁️ 원장', action: 'openScreen', args: { screen: 'purchase', party } }),
+    ]);
+    return;
+  }
   const quotes = quotesOf(party, 3);
   const quoteCard: Card = {
     ...card(
@@ -98,7 +113,7 @@ export function showParty({ params }: ParsedIntent): void {
         action: 'openDocument',
         args: { party, docType: 'payment_request' },
       },
-      { label: '👁️ 원장', look: 'ghost', action: 'openScreen', args: { screen, party } },
+      { label: '👁️ 원장', look: 'ghost', action: 'openScreen', args: { screen: 'sales', party } },
       {
         label: '🗓️ 예약발송',
         look: 'ghost',

@@ -11,17 +11,18 @@ export const dayOfMonth = (year: number, month: number, day: number) =>
 const FULL = String.raw`20\d\d[-./년\s]+\d{1,2}[-./월\s]+\d{1,2}`;
 const MONTH_DAY = String.raw`(?:(?:내년|작년|올해)\s*)?\d{1,2}\s*월\s*\d{1,2}\s*일`;
 /** Standing alone: inside a longer text it may be a size or a phone number. */
-const SLASHED = String.raw`(?<=^|\s)\d{1,2}(?:[/.]\d{1,2}일(?!간)|/\d{1,2}(?=\s|$|[자날에로,]|부터|까지))`;
+const SLASHED = String.raw`(?<=^|\s)(?:(?:내년|작년|올해)\s*)?\d{1,2}(?:[/.]\d{1,2}일(?!간)|/\d{1,2}(?=\s|$|[자날에로,]|부터|까지))`;
 /** 12.30 하늘카페 시공, 하늘카페 시공 12.30 10시: anywhere else it may be a size. */
 const DOTTED = String.raw`(?:^\d{1,2}[.-]\d{1,2}(?=\s|$)|(?<=\s)\d{1,2}[.-]\d{1,2}(?=\s+(?:오전\s*|오후\s*)?\d{1,2}[시:]))`;
-const IN_MONTH = String.raw`(?:지난|저번|이번|다음)\s*달\s*\d{1,2}\s*일`;
-const MONTH_END = String.raw`(?:(?:(?:지난|저번|이번|다음)\s*달|\d{1,2}\s*월)\s*)?(?:말일|월말)|\d{1,2}\s*월\s*말(?=\s|$|까지|에|쯤|경)`;
-/** 3일 뒤, 일주일 후, 2주 전에 */
-const DISTANCE = String.raw`(?:\d{1,3}\s*일|(?:일|이|\d{1,2})\s*주일?)\s*(?:뒤|후|전)(?=\s|$|에|로)`;
-const WEEKDAY = String.raw`(?:(?:다다음|다음|이번|지지난|지난|저번)\s*주\s*|지난\s*)?[${WEEKDAYS}]요일`;
+const MONTH = String.raw`(?:(?:지난|저번|이번|다음)\s*달|전월|당월|이달|내달|익월)`;
+const IN_MONTH = String.raw`${MONTH}\s*\d{1,2}\s*일`;
+const MONTH_END = String.raw`(?:(?:${MONTH}|\d{1,2}\s*월)\s*)?(?:말일|월말)|(?:${MONTH}|\d{1,2}\s*월)\s*말(?=\s|$|까지|에|쯤|경)`;
+/** 3일 뒤, 일주일 후, 2주 전에, 한 달 뒤 */
+const DISTANCE = String.raw`(?:\d{1,3}\s*일|(?:일|이|\d{1,2})\s*주일?|(?:한|두|\d{1,2})\s*(?:달|개월))\s*(?:뒤|후|전)(?=\s|$|에|로)`;
+const WEEKDAY = String.raw`(?:(?:다다음|다음|이번|지지난|저저번|지난|저번)\s*주\s*|(?:지난|저번)\s*)?[${WEEKDAYS}]요일`;
 /** Not the 3일 of "3일간". */
 const DAY = String.raw`(?<![\d/.])\d{1,2}일(?!간|짜리|치|동안)`;
-const RELATIVE = '오늘|금일|내일|명일|모레|글피|어제|그저께|엊?그제';
+const RELATIVE = '오늘|금일|내일|명일|모레|글피|어제|그끄저께|그저께|엊?그제';
 
 /** Everything that names a day of an event, to find the days of a sentence or to cut them out of a title. */
 export const DATE_WORDS = new RegExp(
@@ -40,7 +41,7 @@ export const DATE_WORDS = new RegExp(
   'g',
 );
 export const TIME_WORDS =
-  /(?:(?:오전|오후|새벽|아침|낮|저녁|밤)\s*)?\d{1,2}\s*시(?!공|안|트|설)\s*(?:반|\d{1,2}\s*분)?|\d{1,2}:\d{2}/g;
+  /(?:(?:오전|오후|새벽|아침|낮|저녁|밤)\s*)?(?:\d{1,2}\s*시(?!공|안|트|설)\s*(?:반|\d{1,2}\s*분)?|\d{1,2}:\d{2})/g;
 
 const numbersIn = (text: string) => (text.match(/\d+/g) ?? []).map(Number);
 const find = (text: string, source: string) => new RegExp(source).exec(text)?.[0];
@@ -63,11 +64,13 @@ export function dayWithoutYear(month: number, day: number, today: string, { back
   return date > addDays(today, ahead) ? dayOfMonth(year - 1, month, day) : date;
 }
 
-/** 2주 전 → -14 */
-function daysOf(distance: string): number {
-  const count = numbersIn(distance)[0] ?? (distance.startsWith('이') ? 2 : 1);
-  const days = /주/.test(distance) ? count * 7 : count;
-  return distance.endsWith('전') ? -days : days;
+/** 2주 전 is 14 days before today. */
+function dayAway(distance: string, today: string): string {
+  const count = numbersIn(distance)[0] ?? (/^[이두]/.test(distance) ? 2 : 1);
+  const signed = distance.endsWith('전') ? -count : count;
+  const [year = 0, month = 0, day = 0] = numbersIn(today);
+  if (/[달월]/.test(distance)) return dayOfMonth(year, month + signed, day);
+  return addDays(today, distance.includes('주') ? signed * 7 : signed);
 }
 
 /** The day of a text that names its month too, in whatever way: the same for one day and for a range. */
@@ -88,7 +91,7 @@ export function findWrittenDate(text: string, today: string, reach = ANY_DAY): s
   const distance = find(text, DISTANCE);
   // A job "10일 전에" is to be done before the 10th.
   const isDeadline = reach === COMING_DAY && distance?.endsWith('전');
-  if (distance && !isDeadline) return addDays(today, daysOf(distance));
+  if (distance && !isDeadline) return dayAway(distance, today);
 
   const inMonth = find(text, IN_MONTH) ?? find(text, MONTH_END);
   if (!inMonth) return undefined;
@@ -97,7 +100,7 @@ export function findWrittenDate(text: string, today: string, reach = ANY_DAY): s
     const year = Number(dayWithoutYear(named, 28, today, reach).slice(0, 4));
     return dayOfMonth(year, named + 1, 0);
   }
-  const shift = /^(?:지난|저번)/.test(inMonth) ? -1 : inMonth.startsWith('다음') ? 1 : 0;
+  const shift = /^(?:지난|저번|전월)/.test(inMonth) ? -1 : /^(?:다음|내달|익월)/.test(inMonth) ? 1 : 0;
   const thatMonth = Number(today.slice(5, 7)) + shift;
   const [dayInMonth] = numbersIn(inMonth);
   return dayInMonth ? dayOfMonth(thisYear, thatMonth, dayInMonth) : dayOfMonth(thisYear, thatMonth + 1, 0);
@@ -109,13 +112,14 @@ const SHIFTS: [RegExp, number][] = [
   [/모레/, 2],
   [/글피/, 3],
   [/어제/, -1],
+  [/그끄저께/, -3],
   [/그저께|그제/, -2],
 ];
 
 /** How many weeks away the named week is. Nothing for this week, or for none. */
 export function weekShiftOf(text: string): number | undefined {
-  const word = /(다다음|다음|지지난|지난|저번)\s*주/.exec(text)?.[1];
-  return word ? { 다다음: 2, 다음: 1, 지지난: -2, 지난: -1, 저번: -1 }[word] : undefined;
+  const word = /(다다음|다음|지지난|저저번|지난|저번)\s*주/.exec(text)?.[1];
+  return word ? { 다다음: 2, 다음: 1, 지지난: -2, 저저번: -2, 지난: -1, 저번: -1 }[word] : undefined;
 }
 
 /** The day that a text names; today when it names none. Hide a party's name first. */
@@ -134,7 +138,7 @@ export function parseKoreanDateFromText(text: string, today: string, reach = ANY
     const difference = WEEKDAYS.indexOf(weekday.at(-3)!) - base.getDay();
     const week = weekShiftOf(weekday);
     if (week) return addDays(today, difference + week * 7);
-    if (weekday.startsWith('지난')) return addDays(today, difference < 0 ? difference : difference - 7);
+    if (/^(?:지난|저번)/.test(weekday)) return addDays(today, difference < 0 ? difference : difference - 7);
     if (isPast)
       return addDays(today, difference <= 0 || weekday.startsWith('이번') ? difference : difference - 7);
     return addDays(today, difference > 0 ? difference : difference + 7);
@@ -142,6 +146,8 @@ export function parseKoreanDateFromText(text: string, today: string, reach = ANY
   const day = numbersIn(find(text, DAY) ?? '')[0] ?? 0;
   if (day < 1 || day > 31) return today;
   const inThisMonth = dayOfMonth(base.getFullYear(), base.getMonth() + 1, day);
+  // On 2 January a sale of the 31st is one of December.
+  if (isPast && inThisMonth > addDays(today, 25)) return dayOfMonth(base.getFullYear(), base.getMonth(), day);
   return isPast || inThisMonth >= today
     ? inThisMonth
     : dayOfMonth(base.getFullYear(), base.getMonth() + 2, day);
@@ -157,8 +163,10 @@ export function parseKoreanTimeFromText(text: string): string {
       text,
     );
   if (!spoken) {
-    const written = /(\d{1,2}):(\d{2})/.exec(text);
-    return written ? timeOf(Number(written[1]), Number(written[2])) : '';
+    const written = /(?:(오후|저녁|밤)\s*)?(\d{1,2}):(\d{2})/.exec(text);
+    if (!written) return '';
+    const [, part, hours, minutes] = written;
+    return timeOf(Number(hours) + (part && Number(hours) < 12 ? 12 : 0), Number(minutes));
   }
   const [, part, hourText, half, minutes] = spoken;
   const hour = Number(hourText);

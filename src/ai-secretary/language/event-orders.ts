@@ -166,7 +166,7 @@ const PARTS = '계약금|선금|선입금|착수금|중도금|잔금';
 /** 계약금 20만원 is not what the job costs. */
 const PART_OF_PRICE = new RegExp(`(?:${PARTS})\\s*(?:${AMOUNT})`, 'gi');
 const PRICE = new RegExp(
-  `(${PART_OF_PRICE.source})|(?:(?<=\\s)각각?\\s*)?(?:${AMOUNT})(?:으로|에|씩|짜리)?`,
+  `(${PART_OF_PRICE.source})|(?:(?<=\\s)각각?\\s*)?(?:${AMOUNT})(?:으로|에|씩|짜리|정도?)?`,
   'gi',
 );
 
@@ -207,23 +207,24 @@ function paymentStatusOf(text: string, amount: number): string {
 
 /** A card takes one day only. */
 const NEEDS_FORM =
-  /매주|매월|매달|매일|격주|일\s*부터.*까지|\d\s*일(?:간(?!판)|\s*동안)|(?<!:\d)\d\s*일?\s*~\s*\d/;
+  /매주|매월|매달|매일|격주|일\s*부터.*까지|\d\s*일(?:간(?!판)|\s*동안)|(?<!:\d)\d\s*일?\s*~\s*\d(?!\d*\s*[만천])/;
 
 const INSTALLS = /시공|설치|철거/;
 /** A day on which money is to move is no sale: billing it again would raise what the party owes. */
 const isMoneyDay = (rest: string) =>
   (/입금|송금/.test(rest) || NO_SALE.test(blankOut(rest, PART_OF_PRICE))) && !WORK.test(rest);
 
-/** What a vendor delivers is no sale either, nor is what a quote says. */
+/** What a vendor delivers is no sale either, nor is what a quote says or 30~40만원. */
 const isNoSale = ({ rest, party, isVendor }: Reading) =>
   isMoneyDay(rest) ||
+  /\d\s*[~-]\s*\d+\s*[만천]/.test(rest) ||
   (!INSTALLS.test(rest) &&
     (/^(?!.*납품).*견적/.test(rest) || (party.name !== '' && isVendor?.(party.name) === true)));
 
 /** 1,200,000 is money, where a shorter number may be a size. A job at the weekend is one of Saturday. */
 const spellOutJob = (rest: string) =>
   rest
-    .replace(/(?<!\S)(?:\d{3}|\d{1,3},\d{3}),\d{3}(?!\S)/, '$&원')
+    .replace(/(?<![^\s₩])(?:\d{3}|\d{1,3},\d{3}),\d{3}(?!\S)/, '$&원')
     .replace(/(이번|다음)\s*주말(?=에|\s)/, '$1 주 토요일')
     .replace(/(?<!\S)주말(?=에|\s)/, '토요일');
 

@@ -37,7 +37,7 @@ const ADDS = anyOf('추가, 등록, 반영, 기장, 입력, 넣어, 올려, 달�
  * and a debt of either side.
  */
 const UNREADABLE =
-  /(?<![가-힣])(?:안|못|덜)\s*(?:들어|받|줬|보냈|냈)|반품|환불|차감|갚|깎|할인\s*(?:처리|적용|해|등록)|예정|(?<![\d가-힣])-\s*\d/;
+  /(?<![가-힣])(?:안|못|덜)\s*(?:들어|받|줬|보냈|냈)|반품|환불|차감|갚|깎|할인\s*(?:처리|적용|해|등록)|예정|(?<![\d가-힣])-\s*\d|\d\s*[~-]\s*\d+\s*[만천]/;
 const ASKS = new RegExp(
   `${anyOf('알려, 얼마, 보여, 조회, 열어, 띄워, 안 한, 안 됐, 안 됨, 없는데, 확인, 목록, 리스트, 견적').source}|왜\\s`,
 );
@@ -71,7 +71,7 @@ const isAboutOldEntry = (text: string) => NO_NEW_ENTRY.test(text.replace(OFF_CAL
 
 /** Money that came or went, or a sale, told without an order: 20만원 입금됐어, 현수막 5만원 매출. */
 const TELLS =
-  /(?:(?:입금|수금|송금|지급|이체|완납)\s*(?:(?:됐|되었|했|받았)(?:어요?|음|다|대|네|습니다)|완료|됨|함)?|(?:들어왔|받았|보냈|샀)(?:어요?|음|다|대|네|습니다)|들어옴|받음|보냄|매출|매입|외상|입고|출고|납품)[.!]*$/;
+  /(?:(?:입금|수금|송금|지급|이체|완납)\s*(?:(?:됐|되었|했|받았)(?:어요?|음|다|대|네|습니다)|완료|됨|함)?|(?:들어왔|받았|보냈|샀)(?:어요?|음|다|대|네|습니다)|들어옴|받음|보냄|(?:매출|매입|외상|입고|출고|납품)(?:으로|로)?)[.!]*$/;
 const tells = (rest: string) => {
   const words = squeeze(blankOut(withoutName(rest), ...AMOUNT_WORDS));
   return TELLS.test(words) || (/^(?:매출|매입|외상)\s\S+$/.test(words) && !CHANGES.test(words));
@@ -114,7 +114,7 @@ const PAID = anyOf(
   '완납, 결제 완료, 현금 결제, 카드 결제, 현금 받, 현금으로 받, 카드로 받, 입금 완료, 수금 완료, 지급 완료',
 );
 /** Money has moved, though the sentence doesn't say whether for this sale. */
-const MOVED = /받(?:았|음)|줬|냈|보냈|들어왔|결제|입금|송금|현금|카드|이체/;
+const MOVED = /받(?:았|음|고)|줬|냈|보냈|들어왔|결제|입금|송금|현금|카드|이체/;
 
 function paymentStatusOf(type: EntryType, text: string): string {
   if (type.startsWith('prepaid')) return 'prepaid';
@@ -124,7 +124,7 @@ function paymentStatusOf(type: EntryType, text: string): string {
 const ON_CALENDAR = /달력\s*에?\s*도?\s*(?:함께|같이|표시|넣어|등록해)(?!\s*지?\s*말)/;
 
 const LEDGER_WORDS =
-  '미지급금, 미지급, 선입금, 선수금, 선입, 선금, 선지급금, 선지급, 선급금, ' +
+  '착수금, 미지급금, 미지급, 선입금, 선수금, 선입, 선금, 선지급금, 선지급, 선급금, ' +
   '거래 내역, 거내 내역, 매출 내역, 매입 내역, 거래 장부, 매출 장부, 매입 장부, 장부, 원장, 미수금, 미수잔액, 미수, 외상값, 외상대금, ' +
   '외상매출, 외상매입, 외상, 매출, 매입, 입고, 출고, 수금, 지급, 입금, 출금';
 export const VAT_WORDS =
@@ -175,7 +175,7 @@ const COUNTED_AFTER = /(?:원|만)에?\s*(?!1\D)\d+\s*(?:개|장|매|ea|세트|�
 
 /** It may stand in the books already, or be about something else than money that has moved. */
 const DOUBTFUL =
-  /엊그제|잘못|중복|이미|다시|누가|말고|대신|제외|요청|매[달월주]|계약금|세금계산서|(?<![가-힣])(?:두|세|\d)\s*번/;
+  /엊그제|빼고|절반|(?<!\S)반(?!\S)|잘못|중복|이미|다시|누가|말고|대신|제외|요청|매[달월주]|계약금|세금계산서|(?<![가-힣])(?:두|세|\d)\s*번/;
 
 /**
  * Whether a text leaves no doubt about the sum and the kind of an entry. The sum may be that of one piece, and a sale
@@ -195,10 +195,15 @@ export function isPlainEntry(text: string, type: EntryType): boolean {
 
 /** The name may only begin a longer one, such as that of a branch: 하늘카페인테리어, 하늘카페 강남점. */
 const LONGER_NAME =
-  /\uE000(?:(?=[가-힣A-Za-z0-9])(?!에|의|한테|은|는|이|가|꺼|거|건|님|로|도|매출|매입|미수|외상|입금|수금|선|지급|장부|원장)|\s?\S{1,4}점(?=\s|$))/;
+  /\uE000(?:(?=[가-힣A-Za-z0-9])(?!에|의(?!원)|한테|은|는|이|가|꺼|거|건|님|로|도|매출|매입|미수|외상|입금|수금|선|지급|장부|원장)|\s?\S{1,4}점(?=\s|$))/;
+
+/** What is left of a day that couldn't be read: 12.24, 1224, 12월 이십사일 */
+const UNREAD_DAY =
+  /(?<!\S)(?:\d{1,2}[./]\d{1,2}|(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\d|3[01]))(?!\S)|작년|내년|월\s*[일이삼사오육칠팔구십]+일/;
 
 /** A piece of a name may mean somebody else, and a coming day is rarely one of the books. */
-const isClear = ({ rest, party, today }: Reading, type: EntryType, date: string) =>
+const isClear = ({ rest, party, today }: Reading, type: EntryType, date: string, item: string) =>
+  !UNREAD_DAY.test(item) &&
   endsInBookingOrder(rest) &&
   isFullName(party) &&
   !LONGER_NAME.test(rest) &&
@@ -264,7 +269,7 @@ function entryFrom(reading: Reading, rest: string, vendorName: string, item: str
     amount,
     showOnCalendar: ON_CALENDAR.test(text) && !isOffCalendar(text),
     memo: '',
-    autoExecute: entryType === entryTypeOf(rest) && isClear(reading, entryType, date),
+    autoExecute: entryType === entryTypeOf(rest) && isClear(reading, entryType, date, item),
   };
 }
 

@@ -81,7 +81,7 @@ const DAYS: [string, number, string][] = [
 const AFTER_DAY =
   '[\\s,!?.]|$|일정|스케줄|오전|오후|아침|저녁|밤|에|은|는|이|가|의|까지|부터|도|만|거|꺼|뭐|할';
 const WEEKDAY = new RegExp(
-  `((?:이번|다다음|다음|지지난|지난|저번)\\s*주|금주|차주|지난)?\\s*([${WEEKDAYS}])요일`,
+  `((?:이번|다다음|다음|지지난|저저번|지난|저번)\\s*주|금주|차주|지난|저번)?\\s*([${WEEKDAYS}])요일`,
 );
 
 function readWeekday(text: string, today: string): ScheduleRange | undefined {

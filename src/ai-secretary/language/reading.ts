@@ -62,6 +62,7 @@ const COUNT = new RegExp(
 );
 const NUMERALS = '영일이삼사오육칠팔구';
 const POWERS: Record<string, number> = { 십: 10, 백: 100, 천: 1000 };
+const NUMERAL = `[${NUMERALS.slice(1)}십백천]`;
 /** 이백오십 → 250 */
 function numberOf(words: string): number {
   let [sum, digit] = [0, 0];
@@ -89,29 +90,67 @@ const plainOrder = (text: string) =>
 const halfWidth = (text: string) =>
   text.replace(/[０-９，．：／]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0));
 
-/** Dates as people write them: 27.1.8, 20270108, 1/11(월), 1월 11일 월요일. */
+const DAY_COUNTS: Record<string, number> = {
+  하루: 1,
+  이틀: 2,
+  사흘: 3,
+  나흘: 4,
+  닷새: 5,
+  열흘: 10,
+  보름: 15,
+};
+const DAY_COUNT = new RegExp(
+  `(?<![가-힣])(${Object.keys(DAY_COUNTS).join('|')})(?=\\s*(?:뒤|후|전)(?:\\s|에|로))`,
+  'g',
+);
+
+/** Dates as people write them: 27.1.8, 27-01-08, 20270108, 1/11(월), 1월 11일 월요일, 차주 월요일. */
 const plainDates = (text: string) =>
   text
+    .replace(DAY_COUNT, (_, word: string) => `${DAY_COUNTS[word]}일`)
+    .replace(/\((\d{1,2}\/\d{1,2})\)/g, ' $1 ')
     .replace(/(?<![\d.,])(20\d\d)(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])(?!\d|,\d|\s*원)/g, '$1-$2-$3')
     .replace(
       /(?<![\d.,/])'?(2\d)\s?[./년]\s?(0?[1-9]|1[0-2])\s?[./월]\s?(0?[1-9]|[12]\d|3[01])(?![\d/])/g,
       '20$1.$2.$3',
     )
+    .replace(/(?<![\d-])(2\d-(?:0\d|1[0-2])-[0-3]\d)(?![\d-])/g, '20$1')
+    .replace(/(?<![가-힣])(?:차주|내주)(?=\s*[일월화수목금토]요일|에)/g, '다음 주')
+    .replace(/(?<![가-힣])(?:돌아오는|오는|다음)\s+(?=[일월화수목금토]요일)/g, '')
     .replace(/(\d일|\d[./]\d{1,2})\s*(?:\([일월화수목금토](?:요일)?\)|[일월화수목금토]요일)/g, '$1');
+
+/** 천원마트 is a shop. */
+const WON = '\\s*원(?:$|[^가-힣]|[정씩에을이]|짜리|어치|으로)';
+const BARE_TEN_THOUSAND = new RegExp(
+  `(?<=^|[가-힣]\\s)만(?=${WON}|\\s*(?:\\d\\s*천|${NUMERAL}+${WON}))`,
+  'g',
+);
+const TEN_THOUSANDS = new RegExp(
+  `(?<![가-힣\\d])(?:${NUMERAL}+(?=\\s*만(?:${WON}|\\s*(?:\\d|${NUMERAL}+${WON})))|${NUMERAL}*[십백천]${NUMERAL}*(?=\\s*만(?:\\s|$)))`,
+  'g',
+);
+const THOUSANDS = new RegExp(`(?:(?<=\\d만)|(?<![가-힣\\d]))${NUMERAL}*[십백천](?=${WON})`, 'g');
+/** The 삼사십 of 30 or 40 is no number. */
+const digitsOf = (words: string) =>
+  new RegExp(`[${NUMERALS}]{2}`).test(words) ? words : String(numberOf(words));
+
+/** 만 5천원, 삼십만 오천원, 3십만원 */
+const spellOutSums = (text: string) =>
+  text
+    .replace(/(?<=\d),(?=\d{3}\s*[만천])/g, '')
+    .replace(/(?<!\d)(\d)십(\d?)(?=\s*만)/g, (_, tens: string, ones: string) => tens + (ones || '0'))
+    .replace(BARE_TEN_THOUSAND, '1만')
+    .replace(TEN_THOUSANDS, digitsOf)
+    .replace(THOUSANDS, digitsOf);
 
 /** Days, hours and sums as people type them: 낼 두시, 담주 화욜, 삼십만원어치. */
 const spellOut = (text: string) =>
-  text
-    .replace(
-      /(?<![가-힣\d])([일이삼사오육칠팔구십백천]+)\s*만(?=\s*원|(?<=[십백천]\S*)(?:\s|$))/g,
-      (_, words: string) => `${numberOf(words)}만`,
-    )
-    .replace(/(?<=\d),(?=\d{3}\s*만)/g, '')
-    .replace(/(?<=^|[가-힣]\s)만(?=\s*원)/g, '1만')
+  spellOutSums(text)
     .replace(/(?<=[만원])\s*어치/g, '')
+    .replace(/(?<![가-힣])정오(?=에|\s)/g, '12시')
     .replace(/(?:내일|낼)\s*모레/g, '모레')
     .replace(/(?<![가-힣])낼(?=[\s까])/g, '내일')
-    .replace(/(?<![가-힣])담담\s?(?=[주달])/g, '다다음')
+    .replace(/(?<![가-힣])[다담]담\s?(?=[주달])/g, '다다음')
     .replace(/(?<![가-힣])담\s?(?=[주달])/g, '다음')
     .replace(/(?<=[일월화수목금토])욜/g, '요일')
     .replace(COUNT, (_, word: string) => String(COUNTS.indexOf(word) + 1));

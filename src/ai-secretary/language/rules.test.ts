@@ -129,6 +129,8 @@ test.each([
     '내일모레 새벽 6시 하늘카페 시공 잡아줘',
     { date: '2025-03-07', startTime: '06:00', title: '하늘카페 시공' },
   ],
+  ['내일 오후 2:30 하늘카페 시공 잡아줘', { startTime: '14:30', title: '하늘카페 시공' }],
+  ['내일 하늘카페 시공 30~40만원 잡아줘', { title: '하늘카페 시공 30~40만원', amount: 0 }],
   ['다음주에 하늘카페 시공 잡아줘', { date: '2025-03-10', title: '하늘카페 시공' }],
   ['25일 부가세 신고 등록', { date: '2025-03-25', title: '부가세 신고' }],
   ['내일 하늘카페 현수막 5장 각 4만원 시공 잡아줘', { title: '하늘카페 현수막 5장 시공', amount: 200_000 }],
@@ -225,6 +227,9 @@ test.each([
   ['한빛상사 매출 5만원 2/28일자로 등록', { date: '2025-02-28', itemName: '출고·납품' }],
   ['월요일 한빛상사 현수막 5만원 외상으로 달아줘', { date: '2025-03-03', itemName: '현수막' }],
   ['한빛상사 배너 5만원+부가세 매출 등록해주세요~', { vatMode: 'exclusive', itemName: '배너' }],
+  ['한빛상사 배너 만 5천원 매출 등록', { amount: 15_000, itemName: '배너' }],
+  ['한빛상사 배너 20 만원 매출 등록', { amount: 200_000 }],
+  ['한빛상사 배너 삼십만 오천원 매출 등록', { amount: 305_000, itemName: '배너' }],
   ['한빛상사 배너 5만원 현금 받았어 매출 등록', { entryType: 'sales', paymentStatus: 'paid' }],
 ])('%s is booked at once', (text, entry) => {
   expect(read(text)).toMatchObject({
@@ -255,7 +260,9 @@ test.each([
   ['한빛상사 현수막 5m 3장 장당 4만원 매출 등록', { amount: 120_000, qty: 3 }],
   ['2월 한빛상사 매출 5만원 등록', { date: '2025-02-28' }],
   ['한빛상사 강남점 매출 5만원 등록', { vendorName: '한빛상사' }],
+  ['한빛상사 10만원 받고 매출 등록', {}],
   ['한빛상사 매출 5만원 중복 등록', {}],
+  ['한빛상사 매출 5만원 3.4 등록', {}],
   ['한빛상사 20만원 입금요청 등록', {}],
   ['한빛상사 시트 5미터 미터당 2만원 매출 등록', { amount: 100_000, itemName: '시트 5미터' }],
   ['대한아크릴 30만원 이체', { entryType: 'payment' }],
@@ -277,6 +284,8 @@ test.each([
   '한빛상사 현수막 10만원, 배너 5만원 매출 등록',
   '한빛상사 30만원 입금됐어?',
   '한빛상사 30만원 아직 안 들어왔어',
+  '한빛상사 30~40만원 매출 등록',
+  '한빛상사 삼사십만원 매출 등록',
   '한빛상사 외상값 30만원 갚았어 등록해줘',
 ])('"%s" books nothing', (text) => {
   expect(read(text)?.action).not.toBe('create_ledger_entry');
@@ -300,6 +309,7 @@ test('around the turn of the year a day without a year is the one that can be me
   expect(dateOf('1월 일정 알려줘', '2025-12-16')).toBe('2026-01-01');
   expect(dateOf('12월 30일 하늘카페 매출 5만원 등록', '2026-01-05')).toBe('2025-12-30');
   expect(dateOf('1월 2일 하늘카페 매출 5만원 등록', '2025-12-29')).toBe('2026-01-02');
+  expect(dateOf('31일 하늘카페 매출 5만원 등록', '2026-01-02')).toBe('2025-12-31');
 });
 
 test('a short approval books the draft that waits, and only that', () => {

@@ -70,6 +70,9 @@ const openQuotes = screenRule({
   not: anyOf('목록, 리스트, 알려, 조회, 최근'),
 });
 
+const SALES_LEDGER = '📒 매출 · 미수 거래처 원장을 열어드립니다.';
+const PURCHASE_LEDGER = '📦 매입 · 미지급 거래처 원장을 열어드립니다.';
+
 const SCREENS: readonly Rule[] = [
   screenRule({
     screen: 'hometax',
@@ -96,7 +99,7 @@ const SCREENS: readonly Rule[] = [
   }),
   screenRule({
     screen: 'sales',
-    reply: '📒 매출 · 미수 거래처 원장을 열어드립니다.',
+    reply: SALES_LEDGER,
     words: anyOf('매출 원장, 매출 장부'),
     and: SHOWS,
     always: true,
@@ -104,7 +107,7 @@ const SCREENS: readonly Rule[] = [
   }),
   screenRule({
     screen: 'purchase',
-    reply: '📦 매입 · 미지급 거래처 원장을 열어드립니다.',
+    reply: PURCHASE_LEDGER,
     words: anyOf('매입 원장, 매입 장부'),
     and: SHOWS,
     always: true,
@@ -246,8 +249,10 @@ const PAPERS = anyOf('거래명세, 명세표, 명세서, 청구서, 원장');
 const isThisMonth = (text: string, today: string) =>
   ['current_month', today.slice(0, 7)].includes(monthAsked(text, today));
 
-const partyDocument: Rule = ({ text, party: { name }, today }) =>
+/** The papers are those of sales. */
+const partyDocument: Rule = ({ text, party: { name }, today, isVendor }) =>
   Boolean(name) &&
+  !isVendor?.(name) &&
   PAPERS.test(text) &&
   isThisMonth(text, today) &&
   PRINTS.test(text) &&
@@ -258,11 +263,13 @@ const partyDocument: Rule = ({ text, party: { name }, today }) =>
   );
 
 /** In the ledger, where every month stands. */
-const partyLedger: Rule = ({ text, party: { name } }) =>
+const partyLedger: Rule = ({ text, party: { name }, isVendor }) =>
   Boolean(name) &&
   (/(?:원장|장부|거래\s*내역)[.!?]*$/.test(text) ||
     (anyOf('거래명세, 명세표, 명세서, 청구서, 원장, 거래 내역, 장부').test(text) && PRINTS.test(text))) &&
-  intent('open_modal', { modalKey: 'sales', vendorName: name }, '📒 매출 · 미수 거래처 원장을 열어드립니다.');
+  (isVendor?.(name)
+    ? intent('open_modal', { modalKey: 'purchase', vendorName: name }, PURCHASE_LEDGER)
+    : intent('open_modal', { modalKey: 'sales', vendorName: name }, SALES_LEDGER));
 
 const partySchedule: Rule = ({ text, rest, party: { name }, today, isAnalyticalOrCreative }) => {
   if (!name || isAnalyticalOrCreative || !anyOf('일정, 스케줄, 시공, 방문').test(text)) return undefined;
@@ -345,7 +352,7 @@ const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>
   !isAnalyticalOrCreative &&
   anyOf('미지급, 줄 돈, 갚을 돈, 매입처 잔액').test(text) &&
   anyOf('얼마, 알려, 보여, 어디, 총, 많').test(text) &&
-  intent('open_modal', { modalKey: 'purchase' }, '📦 매입 · 미지급 거래처 원장을 열어드립니다.');
+  intent('open_modal', { modalKey: 'purchase' }, PURCHASE_LEDGER);
 
 const OTHER_SPAN = anyOf('오늘, 어제, 이번 주, 지난 주, 저번 주, 올해, 금년, 작년, 반기, 분기, 연간');
 

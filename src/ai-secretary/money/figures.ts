@@ -26,10 +26,10 @@ export interface PartyMonth {
   balance: number;
 }
 
-/** The party's sales up to the end of this month. Credit that no statement has used yet is not taken off. */
-export function getVendorUnpaidSummary(vendorName: string): PartyMonth {
+/** One side of a party up to the end of this month. Credit that no statement has used yet is not taken off. */
+export function getVendorUnpaidSummary(vendorName: string, isSales = true): PartyMonth {
   const curYm = today().slice(0, 7);
-  const ledger = getPartyLedger(vendorName, true);
+  const ledger = getPartyLedger(vendorName, isSales);
   const rows = ledger.filter(isStatement);
   const current = rows.filter((row) => row.date.startsWith(curYm));
   const carryUnpaid = sumOf(rows, (row) => (row.date < curYm ? openAmount(row) : 0));
