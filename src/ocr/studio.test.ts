@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { aClient, anEvent } from '../../test/fixtures';
+import { aClient, anEvent, TODAY } from '../../test/fixtures';
 import { openPage, rowsOn, run } from '../../test/page';
+import { readClient } from '../books/party/client-record';
 import { isPurchaseStatementEvent, isSalesStatementEvent } from '../books/rules/classify';
 import { getPurchaseStatementDetails } from '../books/rules/details';
 import { uuid } from '../core/values/ids';
@@ -36,6 +37,26 @@ test('a statement is read, corrected, booked once, and its supplier known the ne
   await readText(page, STATEMENT.replace('가나자재', '기나지재'));
   expect(await page.inputValue('#ocr-vendor-name')).toBe('가나자재');
   await page.locator('#ocr-matched-vendor-badge').getByText('기존 명세표 1건').waitFor();
+});
+
+test('a second text takes nothing over from the first but what the user wrote', async () => {
+  const page = await openPage();
+  await run(page, 'openOcrReceiptModal');
+  await readText(page, '영수증\n태양공구\n617-20-84301\n2026-02-28\n합계 55,000\n승인번호 12345678');
+  await page.fill('#ocr-project-memo', '둔산점');
+  await page.fill('#ocr-raw-text', '거래명세표\n상호: 다라철물\n못 2 5,000 10,000\n합계금액 11,000');
+  await page.getByText('위 텍스트로 항목 다시 추출').click();
+  await page.locator('#btn-ocr-save-standalone').click();
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  expect(await rowsOn(page, 'events')).toMatchObject([
+    {
+      client_name: '다라철물',
+      start_date: TODAY,
+      paid_amount: 0,
+      title: expect.stringContaining('(둔산점)'),
+    },
+  ]);
+  expect(readClient((await rowsOn(page, 'clients'))[0]).bizNumber).toBe('');
 });
 
 test.each([

@@ -1,3 +1,4 @@
+import { today } from '../../core/values/dates';
 import type { ScanInput } from '../engine';
 
 /** In the order of the answer's fields. */
@@ -61,6 +62,8 @@ export function buildKoreanReceiptVisionPrompt({ companyName, bizNo }: ScanInput
 5. 숫자: 사업자등록번호 10자리(예: 123-45-67890), 전화번호, 이메일, 금액은 인쇄된 그대로 정확히 읽습니다.
 
 6. 고지서: giroCategory는 "highway_toll", "fine_penalty", "tax_national_local", "health_insurance", "utility_power_gas", "telecom_rental", "dues_maint", "other_giro" 중 하나입니다. 납부기한(dueDate), 납기 내 금액(totalAmount), 납기 후 금액(afterDueAmount), 전자납부번호(electronicPayNo), 가상계좌(virtualAccount), 차량번호(vehicleNo)도 추출합니다.
+
+7. 날짜와 증빙: 오늘은 ${today()}입니다. 연도가 인쇄되지 않은 날짜는 오늘과 가장 가까운 해로 적습니다. taxStatus는 세금계산서와 매입 명세표이면 "issued", 카드 영수증이면 "card", 현금영수증이면 "cash_receipt", 세금계산서가 아닌 매출 문서(견적서, 납품서, 거래명세표)이면 "unissued"입니다.
 
 답변 형식 (모든 금액과 수량은 따옴표와 쉼표가 없는 숫자):
 ${JSON.stringify(EXAMPLE, null, 2)}`;

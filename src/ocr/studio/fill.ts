@@ -7,11 +7,18 @@ import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import { formatAmount } from '../../core/values/money';
 import { getKnownPurchaseVendorDirectory, readingContext } from '../context';
-import type { DocMode, OcrParsedDocument } from '../reading/document';
+import { type DocMode, type OcrParsedDocument, withoutBlanks } from '../reading/document';
 import { normalizeOcrPartyCoreName } from '../reading/known-vendors';
 import { parseKoreanReceiptText } from '../reading/parser';
-import { amountsWithin, BLANK_ITEM, type FormItem, type OcrForm, totalsOfItems } from './form';
-import { type Chip, ocrDraft, studio } from './state';
+import {
+  amountsWithin,
+  BLANK_DOCUMENT,
+  BLANK_ITEM,
+  type FormItem,
+  type OcrForm,
+  totalsOfItems,
+} from './form';
+import { type Chip, ocrDraft, selectedDay, studio } from './state';
 
 const FROM_DOCUMENT = 'document';
 const FROM_PARTY = 'party';
@@ -260,7 +267,25 @@ export const swapOcrDetectedCounterparty = command('swapOcrDetectedCounterparty'
   showToast(`🔄 거래처 상호가 [${name}]으로 전환되었습니다!`, 'info');
 });
 
+/**
+ * Takes back what the text before has filled in, for the next one may be of another document. Where it names the same
+ * party, the party's details stay: a model reads more of them than the text shows.
+ */
+function forgetText(next: string): void {
+  const { vendorName } = ocrDraft.get();
+  const isSameParty = vendorName && withoutBlanks(next).includes(withoutBlanks(vendorName));
+  const fields = Object.keys(BLANK_DOCUMENT) as (keyof typeof BLANK_DOCUMENT)[];
+  const stale = fields.filter(
+    (field) =>
+      ocrDraft.originOf(field) === FROM_DOCUMENT &&
+      !(isSameParty && (field === 'vendorName' || PARTY_FIELDS.some((name) => name === field))),
+  );
+  const blank = { ...BLANK_DOCUMENT, date: selectedDay() };
+  ocrDraft.set(Object.fromEntries(stale.map((field) => [field, blank[field]])), 'initial');
+}
+
 export function readTextIntoForm(text: string): void {
+  forgetText(text);
   ocrDraft.set({ rawText: text }, FROM_DOCUMENT);
   applyParsedOcrObjectToUI(parseKoreanReceiptText(text, readingContext()));
 }

@@ -45,7 +45,7 @@ export const studio = observable({
 export const ocrDraft = createDraft(BLANK_FORM);
 followRenames(ocrDraft, 'vendorName');
 
-const selectedDay = () => state.selectedDate || today();
+export const selectedDay = () => state.selectedDate || today();
 
 /** Everything that belongs to one document, before the next one is read. The image stays. */
 export function clearOcrExtractedFieldsOnly(): void {
