@@ -103,7 +103,7 @@ function bookedByLines(items: readonly QuoteItem[], vatMode: VatMode): VatBreakd
 
 /** What the lines lack to the agreed amount. Older ones hold net prices in an inclusive document. */
 function missingFromLines({ supply, total }: VatBreakdown, lineSum: number, vatMode: VatMode): number {
-  if (lineSum <= 0 || lineSum === supply || lineSum === total) return 0;
+  if (!lineSum || lineSum === supply || lineSum === total) return 0;
   return (vatMode === 'exclusive' ? supply : total) - lineSum;
 }
 
@@ -127,7 +127,7 @@ export function priceDocument(source: DocumentSource): PricedDocument {
   const booked = source.booked ?? bookedByLines(items, vatMode);
   const adjustment = booked ? missingFromLines(booked, lineSum, vatMode) : 0;
   if (adjustment) lines.push(adjustmentLine(adjustment));
-  const rawSum = lineSum > 0 ? lineSum + adjustment : lumpSum || lineSum;
+  const rawSum = lineSum + adjustment > 0 ? lineSum + adjustment : lumpSum || lineSum;
   // No spread: a list prices thousands of documents at once, and copying was most of that time.
   const { supply, vat, grandTotal, label } = booked ? breakdown(booked, vatMode) : applyVat(rawSum, vatMode);
   return { lines, rawSum, supply, vat, grandTotal, vatMode, label };

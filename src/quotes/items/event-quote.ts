@@ -8,6 +8,9 @@ import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/ty
 import type { VatBreakdown } from '../../core/values/money';
 import { extractAmountFromQuoteMemo } from './memo-amount';
 
+/** The origin that the event modal's billed amount has while it is the quote's total. */
+export const QUOTE_TOTAL = 'quote-total';
+
 /** An editor's total before VAT handling: the sum of its rows, else the amount in its memo. */
 export function rawQuoteTotal(items: readonly QuoteItem[], memo: string, vatMode: VatMode): number {
   const sum = sumOfItems(items, vatMode);

@@ -63,6 +63,17 @@ test('a billed amount without rows follows the VAT mode, and gets its VAT only o
   expect(await amounts()).toEqual(['1,500,000', '1,000,000']);
 });
 
+test.each([
+  [100_000, 330_000],
+  [90_000, 90_000],
+])('a job of %i won over rows of 100,000 is billed %i when they grow to 330,000', async (amount, billed) => {
+  const quote_data = { items: [{ name: '시트', qty: 1, unitPrice: 100_000 }], files: [], memo: '' };
+  const page = await openJob({ amount, paid_amount: 10_000, payment_status: 'partial', quote_data });
+  await page.fill('.q-inp-price', '110000');
+  await page.fill('.q-inp-qty', '3');
+  expect(await savedJob(page)).toMatchObject({ amount: billed, paid_amount: 10_000 });
+});
+
 test('attachments are stored with the job; one that is too large is reported', async () => {
   const page = await openJob();
   const file = (name: string, buffer: Buffer) => ({ name, mimeType: 'application/octet-stream', buffer });

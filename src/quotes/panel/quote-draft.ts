@@ -7,7 +7,7 @@ import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
-import { rawQuoteTotal, vatModeOrDefault } from '../items/event-quote';
+import { QUOTE_TOTAL, rawQuoteTotal, vatModeOrDefault } from '../items/event-quote';
 import { focusItemRow } from '../items/item-rows';
 import { readPastedItems } from '../items/pasted-rows';
 import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../items/rows';
@@ -72,7 +72,7 @@ export const applyQuoteTotalToLedger = command(
   (showFeedback: boolean = false): void => {
     const { grandTotal, vatMode, label } = priceDraftQuote();
     if (grandTotal > 0)
-      eventDraft.set({ amount: grandTotal, vatIncluded: vatMode === 'exclusive' }, 'quote-total');
+      eventDraft.set({ amount: grandTotal, vatIncluded: vatMode === 'exclusive' }, QUOTE_TOTAL);
     if (!showFeedback) return;
     if (grandTotal > 0) {
       showToast(

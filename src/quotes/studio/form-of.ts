@@ -54,7 +54,11 @@ export function formOf(event: CalendarEvent): StudioForm {
   const quote = getEventQuoteData(event);
   const source = eventDocumentSource(event);
   const { vatMode, booked } = source;
-  const rawSum = sumOfItems(quote.items, vatMode) || priceDocument(source).rawSum;
+  const lineSum = sumOfItems(quote.items, vatMode);
+  const priced = priceDocument(source);
+  const rawSum = lineSum > 0 ? lineSum : priced.rawSum;
+  // A lone discount on a billed amount: without a row for the rest, saving would bill nothing.
+  const items = lineSum < 0 ? priced.lines.map(({ amount, ...line }): QuoteItem => line) : quote.items;
   const lumpName = titleWithoutTag(event.title) || event.title || '시공/작업 내역';
   const onlyRow = Number(event.amount) > 0 ? newQuoteItem(lumpName, 1, rawSum) : newQuoteItem();
   return {
@@ -64,7 +68,7 @@ export function formOf(event: CalendarEvent): StudioForm {
     date: event.start_date || today(),
     category: event.category || DEFAULT_CATEGORY,
     memo: quote.memo || memoWithoutCosts(event.description),
-    items: quote.items.length ? editableRows(quote.items, vatMode) : [onlyRow],
+    items: items.length ? editableRows(items, vatMode) : [onlyRow],
     vatMode,
     theme: asThemeKey(quote.theme || getQuoteSupplierConfig().defaultTheme),
     booked: booked && { rawSum, vatMode, totals: booked },

@@ -190,6 +190,12 @@ describe('saving a loaded job', () => {
       { amount: 1_000_004, payment_status: 'unpaid' },
     ],
     [
+      'a discount is not all that is billed',
+      [anEvent({ amount: 500_000, quote_data: quoteData([{ name: '할인', qty: 1, unitPrice: -50_000 }]) })],
+      {},
+      { amount: 500_000 },
+    ],
+    [
       "a statement's figures and payment follow",
       booksOf(aDocument('sales', 110_000)),
       { price: 220_000, status: 'paid' },

@@ -3,7 +3,7 @@
  * client's VAT mode. Each writes only what is empty or what an automatic wrote, and takes that back again.
  */
 
-import { getQuoteVatBreakdown } from '../../books/documents/totals';
+import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
 import { VAT_MODE_OF } from '../../books/rules/amounts';
 import { getLedgerData, ledgerSideOf } from '../../books/rules/classify';
 import { eventDraft } from '../../calendar/event-modal/draft';
@@ -14,7 +14,7 @@ import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import type { VatMode } from '../../core/types';
-import { rawQuoteTotal } from '../../quotes/items/event-quote';
+import { QUOTE_TOTAL, rawQuoteTotal } from '../../quotes/items/event-quote';
 import { isFilledItem, rowsInVatMode } from '../../quotes/items/rows';
 import { type DraftChange, observable } from '../../ui';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../history/past-price';
@@ -164,16 +164,28 @@ export function onEventClientCommitted(): void {
   });
 }
 
+const totalOfRows = ({ quoteItems: items, vatMode }: EventForm) =>
+  priceDocument({ items, vatMode }).grandTotal;
+
+/** A stored amount follows the rows too, as long as it was their total and not another one that was agreed on. */
+function followRows(): void {
+  const origin = eventDraft.originOf('amount');
+  const opened = openedForm.get();
+  const isTheirs =
+    origin === 'initial'
+      ? opened.amount > 0 && opened.amount === totalOfRows(opened)
+      : [TITLE, PICKED, QUOTE_TOTAL].includes(origin);
+  const amount = totalOfRows(eventDraft.get());
+  if (isTheirs && amount > 0) eventDraft.set({ amount }, origin === 'initial' ? QUOTE_TOTAL : origin);
+}
+
 const VAT_SIGNALS = ['client', 'taxInvoiceStatus', 'paymentMethod', 'clientBizNo', 'clientEmail'] as const;
 
 function followDraft({ keys }: DraftChange<EventForm>): void {
   if (keys.includes('title')) followTitle(true);
   else if (keys.includes('client') || keys.includes('paymentStatus')) followTitle(false);
   if (VAT_SIGNALS.some((key) => keys.includes(key))) syncEvtModalAutoVatForCurrentInputs();
-  // An amount that came with a row follows the rows: the quantity is typed after the item is picked.
-  const origin = eventDraft.originOf('amount');
-  if (keys.includes('quoteItems') && (origin === TITLE || origin === PICKED) && quoteGrandTotal() > 0)
-    eventDraft.set({ amount: quoteGrandTotal() }, origin);
+  if (keys.includes('quoteItems')) followRows();
 }
 
 function applyPreferenceOnOpening() {
