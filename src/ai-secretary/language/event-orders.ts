@@ -117,8 +117,8 @@ export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   if (!isAboutEvent(reading) || !MOVES.test(text)) return undefined;
   // "내일 시공 시간 바꿔줘" doesn't say to which time, and tomorrow is the day on which the job stands.
   if (ASKS_FOR_OTHER_TIME.test(rest) && rest.search(TIME_WORDS) < 0) return undefined;
-  // 3일 뒤로 미뤄줘 counts from the job's own day.
-  if (/(?:일|주)\s*(?:뒤|후)로?\s*\S+$/.test(rest)) return undefined;
+  // 3일 뒤로 미뤄줘 counts from the job's own day, and 다음주로 names none.
+  if (/(?:(?:일|주)\s*(?:뒤|후)로?|(?:[주달월]|주말)로)\s*\S+$/.test(rest)) return undefined;
   const dates = (rest.match(DATE_WORDS) ?? []).map((words) =>
     parseKoreanDateFromText(words, today, COMING_DAY),
   );
@@ -221,12 +221,15 @@ const isNoSale = ({ rest, party, isVendor }: Reading) =>
   (!INSTALLS.test(rest) &&
     (/^(?!.*납품).*견적/.test(rest) || (party.name !== '' && isVendor?.(party.name) === true)));
 
-/** 1,200,000 is money, where a shorter number may be a size. A job at the weekend is one of Saturday. */
-const spellOutJob = (rest: string) =>
-  rest
+/** 1,200,000 is money, where a shorter number may be a size. */
+function spellOutJob(rest: string): string {
+  const text = rest
     .replace(/(?<![^\s₩])(?:\d{3}|\d{1,3},\d{3}),\d{3}(?!\S)/, '$&원')
     .replace(/(이번|다음)\s*주말(?=에|\s)/, '$1 주 토요일')
     .replace(/(?<!\S)주말(?=에|\s)/, '토요일');
+  // A staff dinner at 7 is in the evening.
+  return text.includes('회식') ? text.replace(/(?<![전후벽침낮녁밤]\s*|\d)(?=[5-9]시)/, '저녁 ') : text;
+}
 
 const NTH_WEEK = /[첫둘셋넷]째\s*주/;
 

@@ -201,9 +201,10 @@ const LONGER_NAME =
 const UNREAD_DAY =
   /(?<!\S)(?:\d{1,2}[./]\d{1,2}|(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\d|3[01]))(?!\S)|작년|내년|월\s*[일이삼사오육칠팔구십]+일/;
 
-/** A piece of a name may mean somebody else, and a coming day is rarely one of the books. */
-const isClear = ({ rest, party, today }: Reading, type: EntryType, date: string, item: string) =>
+/** A piece of a name, or a second name, may mean somebody else, and a coming day is rarely one of the books. */
+const isClear = ({ rest, party, parties, today }: Reading, type: EntryType, date: string, item: string) =>
   !UNREAD_DAY.test(item) &&
+  !isFullName(findParty(item, parties)) &&
   endsInBookingOrder(rest) &&
   isFullName(party) &&
   !LONGER_NAME.test(rest) &&
