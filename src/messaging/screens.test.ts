@@ -278,6 +278,16 @@ test('each arrival is announced once, and a half-typed answer keeps its popup op
   expect(JSON.parse((await memos(page, 'dm'))[0]!.title!).toName).toBe(MANAGER.name);
   await page.click('#dm-arrival-popup:has-text("열쇠") [title="닫기"]');
 
+  // Behind an open form nobody would see the note.
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '반쯤 쓴 일정');
+  await arrive(page, aNote(STAFF, '결재 부탁드립니다', BOSS.name, 0));
+  await page.click('#dm-arrival-popup >> text=대화창 열기');
+  await expect.poll(() => page.inputValue('#memo-modal-content')).toBe('결재 부탁드립니다');
+  await page.click('#memo-detail-modal >> text=닫기');
+  expect(await page.inputValue('#evt-title')).toBe('반쯤 쓴 일정');
+  await run(page, 'closeModal', 'event-modal');
+
   // In the room that is being read a message is marked at once; while the user types, no popup covers it.
   await open(page);
   await page.fill('#office-chat-input', '모두에게');

@@ -5,6 +5,8 @@ import { notifyInBrowser } from '../../core/device/notification';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { isPageCovered } from '../../people/page-cover';
+import { openModals } from '../../ui';
+import { openMemoDetailModal } from '../board/detail-modal';
 import { showBoardTab } from '../board/state';
 import { openOfficeChatToTarget } from '../chat/actions';
 import { sendToRoom } from '../chat/send';
@@ -18,6 +20,9 @@ export const dismissDmArrivalPopup = command('dismissDmArrivalPopup', () => {
   const { last, next } = arrivals.get();
   arrivals.set({ last: next ?? last, isShown: Boolean(next), reply: '' });
 });
+
+/** A modal lies over the board; the window of one note lies over the modal. */
+const isBoardCovered = () => openModals.get().length > 0;
 
 type Conversation = Pick<Arrival, 'kind' | 'sender' | 'target' | 'memoId'>;
 
@@ -33,6 +38,7 @@ function openConversation({ kind, sender, target, memoId }: Conversation, keepTa
   noteFilter.set('all');
   showBoardTab('dm', keepTab);
   if (memoId) markDmAsRead(memoId, true);
+  if (isBoardCovered()) openMemoDetailModal(memoId);
   document.getElementById('bottom-memo-card')?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
 }
 
@@ -43,7 +49,7 @@ export const openDmFromArrivalPopup = command('openDmFromArrivalPopup', () => {
 
 export const replyFromArrivalPopup = command('replyFromArrivalPopup', () => {
   const { last } = arrivals.get();
-  if (last?.kind !== 'dm') return openDmFromArrivalPopup();
+  if (last?.kind !== 'dm' || isBoardCovered()) return openDmFromArrivalPopup();
   dismissDmArrivalPopup();
   showPostits();
   replyToDmSender(last.sender, last.memoId);
