@@ -51,9 +51,10 @@ interface Reach {
   back: number;
   ahead: number;
 }
-export const ANY_DAY: Reach = { back: 270, ahead: 366 };
+/** On 2 January, 30 December is the one just past. */
+export const ANY_DAY: Reach = { back: 270, ahead: 300 };
 /** In December a job on 5 January is one of next year, */
-export const COMING_DAY: Reach = { back: 92, ahead: 366 };
+export const COMING_DAY: Reach = { back: 92, ahead: 330 };
 /** and in January a sale of 30 December one of last year. In December one of 2 January is still to come. */
 export const BOOKED_DAY: Reach = { back: 334, ahead: 92 };
 
@@ -141,7 +142,8 @@ export function parseKoreanDateFromText(text: string, today: string, reach = ANY
     if (/^(?:지난|저번)/.test(weekday)) return addDays(today, difference < 0 ? difference : difference - 7);
     if (isPast)
       return addDays(today, difference <= 0 || weekday.startsWith('이번') ? difference : difference - 7);
-    return addDays(today, difference > 0 ? difference : difference + 7);
+    const isToday = difference === 0 && weekday.startsWith('이번');
+    return addDays(today, difference > 0 || isToday ? difference : difference + 7);
   }
   const day = numbersIn(find(text, DAY) ?? '')[0] ?? 0;
   if (day < 1 || day > 31) return today;

@@ -240,7 +240,10 @@ function dayOf({ rest, today }: Reading): { date: string; isGuess: boolean } {
   if (!span) return { date: parseKoreanDateFromText(rest, today, COMING_DAY), isGuess: false };
   const isWeek = span.dates.length === 7;
   const first = isWeek ? addDays(span.startDate, 1) : span.startDate;
-  return { date: first > today ? first : today, isGuess: true };
+  if (first > today) return { date: first, isGuess: true };
+  // In July, a job in January is one of next year.
+  const isPastMonth = span.endDate < today && /\d\s*월/.test(rest);
+  return { date: isPastMonth ? `${Number(first.slice(0, 4)) + 1}${first.slice(4)}` : today, isGuess: true };
 }
 
 export function readNewEvent(said: Reading): ParsedIntent | undefined {
