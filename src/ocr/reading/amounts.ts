@@ -11,7 +11,7 @@ const VAT = new RegExp(
   `(?:부가세|세액|VAT)\\s*(?:\\([\\d%\\s]*\\))?${FILLER}(\\d{1,3}(?:,\\d{3})+|[1-9]\\d{1,8})(?![\\d%])`,
 );
 const TOTAL = new RegExp(
-  '(?:합계금액|총합계|총금액|견적금액|총견적금액|공급총액|공급대가(?:총액)?|당기매매액|당기합계|금회합계|금회금액|당일합계|금일합계|' +
+  '(?:합계금액|총합계|총금액|견적금액|총견적금액|공급총액|공급대가(?:총액)?|당기매매액|당기합계|금회합계|금회금액|당일합계|금일합계|당월합계|' +
     '결제금액|받을금액|청구금액|일금[^\\d\\n]{0,20}|' +
     `^[ \\t]*합[ \\t]*계|\\t[ \\t]*합[ \\t]*계)\\s*(?:\\([^)]*\\))?${FILLER}${MONEY}`,
   'm',
@@ -19,7 +19,7 @@ const TOTAL = new RegExp(
 
 /** As people write it, in the middle of a line. A number of things is no amount. */
 const WRITTEN_TOTAL = new RegExp(
-  `(?:(?<![가-힣])(?:합[ \\t]*계|총)|총액|총계|TOTAL)[ \\t]*(?:\\([^)\\n]*\\))?${FILLER}${MONEY}(?![\\d,]|\\s*[개장건식회점])`,
+  `(?:(?<![가-힣])(?:합[ \\t]*계|총)|총액|총계|TOTAL)[ \\t]*(?:\\([^)\\n]*\\))?${FILLER}${MONEY}(?![\\d,]|\\s*[개장건식회점만억])`,
   'i',
 );
 
@@ -81,7 +81,7 @@ export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines:
 
 /** The only amount of a message such as a card company's. */
 export function findOnlyAmount(text: string): number {
-  const amounts = unique(stripNonMoneyCodes(text).match(/(?<![\d,])\d{1,3}(?:,\d{3})+(?![\d,])/g) ?? []);
+  const amounts = unique(stripNonMoneyCodes(text).match(/(?<![\d,])\d{1,3}(?:,\d{3})+(?![\d,만억])/g) ?? []);
   return amounts.length === 1 ? parseMoney(amounts[0]) : 0;
 }
 

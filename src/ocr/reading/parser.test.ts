@@ -95,6 +95,11 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     { totalAmount: 187_000, detectedItems: [] },
   ],
   [
+    "the month's sum, and not what was owed before",
+    '전월미수 1,000,000\n당월매출 2,500,000\n부가세 250,000\n당월합계 2,750,000\n현재잔액 3,250,000',
+    { supplyAmount: 2_500_000, totalAmount: 2_750_000, detectedItems: [] },
+  ],
+  [
     'a total with old debts',
     '공급가액 170,000\n부가세 17,000\n합계 687,000 (전미수 포함)',
     { totalAmount: 187_000 },
@@ -205,6 +210,11 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     },
   ],
   [
+    'a chat message that begins with a greeting',
+    '안녕하세요\n태양상회 입니다\n시트지 5 20,000 100,000\n부가세 별도',
+    { vendorName: '', totalAmount: 110_000 },
+  ],
+  [
     'a chat message without a name',
     '어제 크레인 작업비 총 350,000원 입니다',
     { vendorName: '', totalAmount: 350_000 },
@@ -245,6 +255,7 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     '주유소\n금액 69,000\n부가세 6,273\n합계 69,000',
     { supplyAmount: 62_727, vatAmount: 6_273, totalAmount: 69_000 },
   ],
+  ['an amount in ten thousands', '김기사입니다\n크레인 반일 총 35만원', { totalAmount: 350_000 }],
   ['a price to which the VAT comes', '스카이 작업비 450,000+부가세', { totalAmount: 495_000 }],
   ["a name that ends like a label isn't one", '상호: 가나자재\n김대표\n받주소 서울', { ceoName: '' }],
   ['an account', '입금계좌: 국민은행 123-456-789012 홍길동', { bankAccount: '국민은행 123-456-789012' }],

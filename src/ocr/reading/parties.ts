@@ -72,7 +72,7 @@ function findKnownClients(header: string, { clients, firm }: ReadingContext): st
 }
 
 const NO_NAME =
-  /영수증|전표|명세|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|\*|\d{5}|\d[,.:/-]\d/;
+  /영수증|전표|명세|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|니다|세요|\*|\d{5}|\d[,.:/-]\d/;
 
 /** More words are a sentence, and letters that stand apart a misread title. */
 const looksLikeName = (text: string) =>

@@ -1,5 +1,7 @@
 /** The marks of a Korean business paper: labels, dates, phone and business numbers, money. */
 import { addDays, formatDateYMD, parseDay } from '../../core/values/dates';
+import { parseKoreanMoneyValue } from '../../core/values/korean-money';
+import { formatAmount } from '../../core/values/money';
 import { digitsOf } from './document';
 
 /** Printed with a blank between the letters as often as not. The device's engine takes 납 for 남. */
@@ -15,8 +17,13 @@ const DEMO_KEY_NOTE = /\[\s*Note:\s*the\s*'[^']*'[^\]]*\]\s*/gi;
 /** A thousands comma that was read as a point. Groups that begin with 0 belong to phone numbers. */
 const POINT_FOR_COMMA = /(?<!\d)([1-9]\d{0,2})[.·](\d{3})(?!\d)/g;
 
+/** People write "35만원" and "1,200만원" in messages. */
+const IN_TEN_THOUSANDS = /\d[\d,.]*[ \t]*[십백천]?[ \t]*[만억][\d, \t십백천만]*원/g;
+
 export function collapseHangulSpaces(text: string): string {
-  let clean = text.replace(DEMO_KEY_NOTE, '');
+  let clean = text
+    .replace(DEMO_KEY_NOTE, '')
+    .replace(IN_TEN_THOUSANDS, (amount) => `${formatAmount(parseKoreanMoneyValue(amount))}원`);
   for (const [spaced, label] of LABELS) clean = clean.replace(spaced, label);
   return clean.replace(POINT_FOR_COMMA, '$1,$2').replace(POINT_FOR_COMMA, '$1,$2');
 }
@@ -136,7 +143,7 @@ export function parseCleanOcrNumber(value: unknown): number {
 
 const NOT_MONEY = [
   /(?:전미수액|전잔액|이월잔액|총미수액|현미수액|미수잔액)\s*(?:\([^)]*\))?\s*[:：]?[\d,.\s]*/g,
-  /(?:[가-힣]{0,2}잔액|전일미수[금액]?|누적(?:금액)?)[ \t]*[:：]?[ \t]*[\d,]+/g,
+  /(?:[가-힣]{0,2}잔액|전[일월]미수[금액]?|전월이월|누적(?:금액)?)[ \t]*[:：]?[ \t]*[\d,]+/g,
   /계좌(?!이체)(?:정보|번호)?\s*[:：]?[가-힣A-Za-z\s]*[\d-]{8,22}/g,
   /카드\s*(?:\(\d{4}\)|\d{4}(?=\s*승인))/g,
   /(?:(?<![A-Za-z])(?:TEL|FAX)|전화|팩스)\s*[:：.=]?[ \t]*[\d()][\d() \t.-]{6,17}/gi,
