@@ -5,6 +5,8 @@ import { expect, test } from 'vitest';
 import { aClient } from '../../../test/fixtures';
 import { aDocument, booksOf } from '../../../test/ledger';
 import { openPage, rowsOn, run, says, toastsOn } from '../../../test/page';
+import { buildAllEnrichedPsmStatements } from '../../books/rules/ledgers';
+import { buildInvoices } from './invoices';
 
 const NOW = '2026-03-10T10:00:00+09:00';
 const OTHER = 'A/B상사';
@@ -116,4 +118,23 @@ test('ticked statements are copied; a refused clipboard marks nothing and keeps 
   const cells = (await page.evaluate(() => sessionStorage.getItem('copied')))!.split('\t');
   expect([cells.length, cells[10], cells[19], cells[20]]).toEqual([59, '1234567890', '100000', '10000']);
   expect(await page.isVisible('#htx-download-btn')).toBe(false);
+});
+
+test('an invoice states its prices without the VAT that they hold', () => {
+  const items = [
+    {
+      name: '메뉴판',
+      spec: '',
+      note: '',
+      qty: 2,
+      unitPrice: 55_000,
+      supply: 100_000,
+      tax: 10_000,
+      total: 110_000,
+    },
+  ];
+  booksOf(aDocument('sales', 110_000, { items }));
+  const options = { month: '', groupByVendor: false, mergeAllMonths: false, onlyUnpaid: false };
+  const [invoice] = buildInvoices(buildAllEnrichedPsmStatements(true), options);
+  expect(invoice!.itemLines).toMatchObject([{ qty: 2, unitPrice: 50_000, supply: 100_000, vat: 10_000 }]);
 });

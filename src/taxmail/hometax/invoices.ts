@@ -50,8 +50,10 @@ const receiptOrClaim = (isPaid: boolean) => (isPaid ? '01' : '02');
 
 function itemLine(item: QuoteItem, title: string): HometaxItemLine {
   const qty = Number(item.qty) || 1;
-  const unitPrice = Number(item.unitPrice) || 0;
-  const supply = Math.round(item.supply ?? qty * unitPrice);
+  const price = Number(item.unitPrice) || 0;
+  const supply = Math.round(item.supply ?? qty * price);
+  // An invoice states prices without the VAT that the document's own may hold.
+  const unitPrice = Math.abs(qty * price - supply) <= 1 ? price : Math.round(supply / qty);
   const vat = item.tax ?? Math.round(supply * 0.1);
   return { name: item.name || title, spec: item.spec, qty, unitPrice, supply, vat, note: item.note };
 }
