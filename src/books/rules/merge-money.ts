@@ -11,6 +11,7 @@ import { asVatMode } from '../documents/totals';
 import { sumOf, toWon } from './amounts';
 import { getLedgerData, isPurchaseStatementEvent, marksGiroBill, marksSavedQuote } from './classify';
 import { getStatementDetails } from './details';
+import { putSavedQuoteTogether, takeSavedQuoteApart } from './merge-saved-quote';
 import { withReceived } from './payment';
 import type { SettlementAllocation, VoucherPayment } from './types';
 
@@ -89,7 +90,8 @@ function factsOf(fields: Fields): Facts {
 
 function takeApart(fields: Fields): Fields | undefined {
   const data = getLedgerData(asEvent(fields));
-  if (marksGiroBill(asEvent(fields), data) || marksSavedQuote(asEvent(fields), data)) return undefined;
+  if (marksGiroBill(asEvent(fields), data)) return undefined;
+  if (marksSavedQuote(asEvent(fields), data)) return takeSavedQuoteApart(fields);
   return {
     ...Object.fromEntries(without(fields, [...COLUMNS, 'quote_data'])),
     ...Object.fromEntries(without(data, [...FIELDS, 'files']).map(([key, value]) => [QUOTE + key, value])),
@@ -158,6 +160,7 @@ function withFacts(priced: CalendarEvent, facts: Facts, buys: boolean): Calendar
 }
 
 function putTogether(merged: Fields, versions: readonly Fields[]): Fields {
+  if (merged['quote_offer']) return putSavedQuoteTogether(merged, versions);
   const found = merged as unknown as Facts;
   const money_price = withRowsOfBoth(priceOf(found, versions), versions);
   const facts = { ...(pick(merged, FACTS) as unknown as Facts), money_price };

@@ -71,3 +71,43 @@ test.each([
       .join(' '),
   ).toBe(names);
 });
+
+test.each([true, false])(
+  'a saved quote loses neither of two new offers, nor its job (own one later: %s)',
+  (isOwnLater) => {
+    const quote = (version: number, totalAmount: number, fields = {}) =>
+      anEvent({
+        id: 'quote',
+        title: `간판 ${totalAmount}`,
+        payment_status: 'quote_draft',
+        quote_data: {
+          ...{
+            items: [{ name: '간판', unitPrice: totalAmount }],
+            files: [],
+            memo: '',
+            isSavedQuoteVault: true,
+          },
+          ...{ version, totalAmount, versionHistory: [], quoteStage: '상담중', linkedEventId: '', ...fields },
+        },
+      });
+    const base = quote(1, 100);
+    const promoted = quote(1, 100, { quoteStage: '계약확정', linkedEventId: 'job' });
+    const merged = combineVersions('cal_events', { ...quote(2, 200), _base: base }, promoted, isOwnLater);
+    expect(merged).toMatchObject({
+      title: '간판 200',
+      quote_data: {
+        version: 2,
+        totalAmount: 200,
+        versionHistory: [],
+        quoteStage: '계약확정',
+        linkedEventId: 'job',
+      },
+    });
+    const both = combineVersions('cal_events', { ...quote(2, 200), _base: base }, quote(2, 300), isOwnLater);
+    const [kept, earlier] = isOwnLater ? [200, 300] : [300, 200];
+    expect(both).toMatchObject({
+      title: `간판 ${kept}`,
+      quote_data: { version: 3, totalAmount: kept, versionHistory: [{ version: 2, totalAmount: earlier }] },
+    });
+  },
+);
