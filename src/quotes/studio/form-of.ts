@@ -86,7 +86,7 @@ const GROUPS: readonly (readonly (keyof StudioForm)[])[] = [
   ['theme'],
 ];
 
-/** As the job was when it was loaded or last saved here. */
+/** As the job or saved quote was when it was loaded or last saved here. */
 let loaded = studioDraft.get();
 studioDraft.on(({ keys, origin }) => {
   const form = studioDraft.get();
@@ -95,11 +95,10 @@ studioDraft.on(({ keys, origin }) => {
 });
 
 /**
- * What a colleague has changed in the job since it was loaded, where nothing was typed here; and the rows and notes
- * that they have added to what was.
+ * What a colleague has changed in the document since it was loaded, where nothing was typed here; and the rows and
+ * notes that they have added to what was.
  */
-export function takeColleaguesChanges(job: CalendarEvent): void {
-  const present = formOf(job);
+export function takeColleaguesChanges(present: StudioForm): void {
   const form = studioDraft.get();
   if (studioDraft.originOf('items') === 'user') {
     const [before, later, other] = [loaded, form, present].map((each) => ({ ...each, amount: 0 }));
@@ -111,7 +110,7 @@ export function takeColleaguesChanges(job: CalendarEvent): void {
   studioDraft.set(Object.fromEntries(keys.map((key) => [key, present[key]])), 'initial');
 }
 
-/** The job has what stands in the studio: from here on, nothing of it counts as typed. */
+/** What stands in the studio is stored: from here on, nothing of it counts as typed. */
 export function noteSaved(): void {
   const form = studioDraft.get();
   studioDraft.set(Object.fromEntries(GROUPS.flat().map((key) => [key, form[key]])), 'initial');

@@ -29,15 +29,20 @@ function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRe
   };
 }
 
+/** A quote that goes out is kept in the vault. That brings what a colleague has changed in it, and its number. */
+function readQuoteToSend(): StudioDocument {
+  const { title } = readStudio();
+  void autoSaveCurrentQsmToVaultIfNeeded();
+  return { ...readStudio(), title };
+}
+
 export const printFromQsmStudio = command(
   'printFromQsmStudio',
   async (docType: DocType = 'quote', shareMode: ShareMode = ''): Promise<void> => {
     if (!mayUseStudio(() => printFromQsmStudio(docType, shareMode))) return;
-    const doc = readStudio();
+    const doc = docType === 'quote' ? readQuoteToSend() : readStudio();
     if (doc.client && hasDetails(doc)) void saveQsmClientToCrm();
-    if (docType === 'quote') void autoSaveCurrentQsmToVaultIfNeeded();
     const request = requestOf(doc, `${doc.client} ${docTypeName(docType)}`.trim());
-    // The save has given a new quote its number already.
     const saved = docType === 'quote' ? findSavedQuote(studioDraft.get().vaultId) : undefined;
     const quoteNo = saved && vaultDataOf(saved).quoteNo;
     await renderPrintableQuoteWindow({ ...request, quoteNo, docType, shareMode });
@@ -48,9 +53,7 @@ export const copyFromQsmStudioKakao = command(
   'copyFromQsmStudioKakao',
   async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-kakao')): Promise<void> => {
     if (!mayUseStudio(copyFromQsmStudioKakao)) return;
-    const doc = readStudio();
-    const text = buildQuoteShareText(requestOf(doc, '견적 및 거래명세 안내'));
-    void autoSaveCurrentQsmToVaultIfNeeded();
+    const text = buildQuoteShareText(requestOf(readQuoteToSend(), '견적 및 거래명세 안내'));
     await copyWithFeedback(text, {
       button,
       flash: '✅ 카톡 복사완료!',

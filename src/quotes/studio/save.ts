@@ -5,7 +5,7 @@ import { showToast } from '../../core/toast';
 import { findSavedQuote, vaultDataOf, withVaultData } from '../vault/saved-quote';
 import { clientRecordsOf } from './client';
 import { isEmptyDocument, readStudio, studioDraft } from './draft';
-import { findLiveEvent, noteSaved, paymentFieldsOf, takeColleaguesChanges } from './form-of';
+import { findLiveEvent, formOf, noteSaved, paymentFieldsOf, takeColleaguesChanges } from './form-of';
 import { inventJobTitle, jobRows } from './job';
 import { mayUseStudio } from './rights';
 
@@ -22,7 +22,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   const stored = findLiveEvent(studioDraft.get().eventId);
   if (!mayStore(stored)) return false;
   // A saved quote that was loaded replaces its job.
-  if (stored && !studioDraft.get().vaultId) takeColleaguesChanges(stored);
+  if (stored && !studioDraft.get().vaultId) takeColleaguesChanges(formOf(stored));
   if (!readStudio().title) studioDraft.set({ title: inventJobTitle(readStudio()) });
 
   const doc = readStudio();
@@ -34,7 +34,8 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     rows.push(withVaultData(quote, { linkedEventId: job.id }));
   const saving = commitRows({ cal_events: rows, cal_clients: clientRecordsOf(doc) });
   studioDraft.set({ eventId: job.id, ...paymentFieldsOf(job) });
-  noteSaved();
+  // The saved quote may still be another one than its job.
+  if (!quote) noteSaved();
   if ((await saving) === 'failed') return false;
 
   if (stored) {

@@ -536,3 +536,38 @@ test('rows that a colleague has added to the quote stay when the open studio sav
     quote_data: { items: [{ name: '간판' }, { name: '철거' }, { name: '고소차' }] },
   });
 });
+
+test('a saved quote that a colleague has repriced keeps its new price and stage when the open studio prints and saves it', async () => {
+  const saved = (version: number, unitPrice: number, quoteStage: string) =>
+    anEvent({
+      id: 'quote',
+      title: '간판',
+      client_name: '미지정 고객',
+      payment_status: 'quote_draft',
+      quote_data: {
+        ...quoteData([{ name: '간판', qty: 1, unitPrice }]),
+        ...{ isSavedQuoteVault: true, quoteNo: 'QT-2026-0001', version, quoteStage, totalAmount: unitPrice },
+      },
+    });
+  const page = await openStudio({ events: [saved(1, 100_000, '상담중')] }, 'quote');
+  await run(page, 'batchUpsertToCloud', 'cal_events', [saved(2, 130_000, '견적발송')]);
+  await run(page, 'printFromQsmStudio');
+  expect((await readPaper(page)).total).toBe('₩ 130,000');
+  expect(await eventOn(page, 'quote')).toMatchObject({ quote_data: { version: 2 } });
+
+  await page.getByText('빈 품목 줄 추가').click();
+  await page.locator('.qsm-inp-name').nth(1).fill('철거');
+  await run(page, 'saveQsmToQuoteVault');
+  await page.locator('.qsm-item-row .item-remove').nth(1).click();
+  await run(page, 'saveQsmToQuoteVault');
+  expect(await eventOn(page, 'quote')).toMatchObject({
+    client_name: '미지정 고객',
+    quote_data: { version: 4, quoteStage: '견적발송', items: [{ name: '간판', unitPrice: 130_000 }] },
+  });
+  expect(await page.locator('.qsm-inp-name').count()).toBe(1);
+
+  await page.fill('.qsm-inp-price', '140000');
+  await run(page, 'saveQsmStudioToCalendar');
+  await run(page, 'saveQsmToQuoteVault');
+  expect(await eventOn(page, 'quote')).toMatchObject({ quote_data: { version: 5, totalAmount: 140_000 } });
+});

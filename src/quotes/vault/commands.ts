@@ -24,7 +24,15 @@ import {
   studioDraft,
   summarizeItems,
 } from '../studio/draft';
-import { editableRows, findLiveEvent, formOf, paymentFieldsOf, showInStudio } from '../studio/form-of';
+import {
+  editableRows,
+  findLiveEvent,
+  formOf,
+  noteSaved,
+  paymentFieldsOf,
+  showInStudio,
+  takeColleaguesChanges,
+} from '../studio/form-of';
 import { mayUseStudio } from '../studio/rights';
 import { saveQsmStudioToCalendar } from '../studio/save';
 import {
@@ -61,14 +69,25 @@ function announceSave(quote: CalendarEvent, isSilent: boolean): void {
   }
 }
 
+const formOfQuote = (quote: CalendarEvent): StudioForm => ({
+  ...formOf(quote),
+  ...recipientOf(quote, clientOf(quote)),
+  stage: vaultDataOf(quote).quoteStage,
+});
+
 async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent | null> {
-  const typed = readStudio();
-  if (isEmptyDocument(typed)) {
+  if (isEmptyDocument(readStudio())) {
     if (!isSilent) showToast('보관함에 저장할 상호명, 건명 또는 산출 품목을 입력해 주세요.', 'warn');
     return null;
   }
-  const stored = forceNew ? undefined : findSavedQuote(typed.vaultId);
+  const stored = forceNew ? undefined : findSavedQuote(studioDraft.get().vaultId);
   if (!mayStore(stored)) return null;
+  if (stored) {
+    const present = formOfQuote(stored);
+    takeColleaguesChanges(present);
+    if (studioDraft.originOf('stage') !== 'user') studioDraft.set({ stage: present.stage }, 'initial');
+  }
+  const typed = readStudio();
   const doc = {
     ...typed,
     title: typed.title || `${typed.client} ${summarizeItems(typed.items, '견적서')}`.trim(),
@@ -86,6 +105,8 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
     vaultId: quote.id,
     badge: vaultBadge(`📂 ${status}: ${labelOf(quote)} (v${vaultDataOf(quote).version})`),
   });
+  studioDraft.set({ stage: doc.stage }, 'initial');
+  noteSaved();
   if ((await saving) === 'failed') return null;
   announceSave(quote, isSilent);
   return quote;
@@ -127,15 +148,13 @@ function quoteCommand<A extends unknown[], R>(name: string, act: (quote: Calenda
 }
 
 export const loadSavedQuoteFromVault = quoteCommand('loadSavedQuoteFromVault', (quote): void => {
-  const { quoteNo, version, quoteStage, linkedEventId } = vaultDataOf(quote);
+  const { quoteNo, version, linkedEventId } = vaultDataOf(quote);
   const label = `${quoteNo || 'QT-견적'} · ${quote.client_name || quote.title}`;
   showInStudio({
-    ...formOf(quote),
-    ...recipientOf(quote, clientOf(quote)),
+    ...formOfQuote(quote),
     ...paymentFieldsOf(findLiveEvent(linkedEventId)),
     vaultId: quote.id,
     eventId: linkedEventId,
-    stage: quoteStage,
     // What was offered keeps its price, whatever the client prefers by now.
     userManualVat: true,
     badge: vaultBadge(`📂 보관함 불러옴: ${label} (현재 v${version})`),
@@ -172,7 +191,7 @@ export const restorePreviousVaultVersion = quoteCommand('restorePreviousVaultVer
 });
 
 function setStage(id: string, quoteStage: string) {
-  if (studioDraft.get().vaultId === id) studioDraft.set({ stage: quoteStage });
+  if (studioDraft.get().vaultId === id) studioDraft.set({ stage: quoteStage }, 'initial');
   return changeRows('cal_events', id, (quote) => withVaultData(quote, { quoteStage }));
 }
 
@@ -210,6 +229,8 @@ export const deleteVaultQuote = quoteCommand('deleteVaultQuote', async (quote) =
   const label = labelOf(quote);
   const text = `정말 [${label}] 저장된 견적을 보관함에서 삭제하시겠습니까?\n(삭제된 항목은 휴지통에서 복원할 수 있습니다)`;
   if (!mayStore(quote) || !(await confirmAction({ text, danger: true }))) return;
-  if (studioDraft.get().vaultId === quote.id) studioDraft.set({ vaultId: '', badge: BLANK_FORM.badge });
+  // Nothing of it is stored any more, so all of it counts as typed.
+  const form = studioDraft.get();
+  if (form.vaultId === quote.id) studioDraft.set({ ...form, vaultId: '', badge: BLANK_FORM.badge });
   await toastWhenSaved(deleteEvent(quote.id), `🗑️ [${label}] 견적이 보관함에서 삭제되었습니다.`, 'info');
 });
