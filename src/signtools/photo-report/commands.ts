@@ -53,8 +53,11 @@ export const onSelectPhotoReportEvent = command(
   'onSelectPhotoReportEvent',
   async (eventId: string): Promise<void> => {
     const event = findRow('cal_events', eventId);
+    const previous = reportDraft.get().eventId;
     reportDraft.set({ eventId });
     if (!event || !canViewEvent(event)) return;
+    // What was remarked about one customer's job must not be printed for another's.
+    if (previous && previous !== eventId) reportDraft.set({ note: '' });
     reportDraft.set(factsOf(event), FROM_JOB);
     const images = getEventImages(event);
     photosOfJob = photosIn(event);
@@ -76,8 +79,8 @@ export const openPhotoReportModal = command(
       reportDraft.autofill(FROM_JOB, factsOf(event));
       return;
     }
-    reportDraft.set({ eventId });
     if (eventId) await onSelectPhotoReportEvent(eventId);
+    else reportDraft.set({ eventId });
   },
 );
 

@@ -80,9 +80,11 @@ test('a job fills the report; one without photos keeps those that are there', as
   ]);
   await page.selectOption('#pr-event-select', withPhotos.id);
   expect(await stagesOn(page)).toEqual(['#1 시공 전', '#2 시공 완료']);
+  await page.fill('#pr-note', '야간 점등 이상 없음');
   await page.selectOption('#pr-event-select', without.id);
   expect(await stagesOn(page)).toHaveLength(2);
   expect(await page.inputValue('#pr-client')).toBe('금강건설');
+  expect(await page.inputValue('#pr-note')).toBe('');
 
   // Whoever closes the report to look something up finds it as it was.
   await run(page, 'openPhotoReportModal', withPhotos.id);
