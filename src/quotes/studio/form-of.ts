@@ -110,6 +110,13 @@ export function takeColleaguesChanges(present: StudioForm): void {
   studioDraft.set(Object.fromEntries(keys.map((key) => [key, present[key]])), 'initial');
 }
 
+/** A saved quote renews the offer of its job, not the day and the work stage that the job has reached since. */
+export function keepPlaceOnCalendar(job: CalendarEvent): void {
+  const present = formOf(job);
+  for (const key of ['date', 'category'] as const)
+    if (studioDraft.originOf(key) !== 'user') studioDraft.set({ [key]: present[key] }, 'initial');
+}
+
 /** What stands in the studio is stored: from here on, nothing of it counts as typed. */
 export function noteSaved(): void {
   const form = studioDraft.get();

@@ -5,7 +5,14 @@ import { showToast } from '../../core/toast';
 import { findSavedQuote, vaultDataOf, withVaultData } from '../vault/saved-quote';
 import { clientRecordsOf } from './client';
 import { isEmptyDocument, readStudio, studioDraft } from './draft';
-import { findLiveEvent, formOf, noteSaved, paymentFieldsOf, takeColleaguesChanges } from './form-of';
+import {
+  findLiveEvent,
+  formOf,
+  keepPlaceOnCalendar,
+  noteSaved,
+  paymentFieldsOf,
+  takeColleaguesChanges,
+} from './form-of';
 import { inventJobTitle, jobRows } from './job';
 import { mayUseStudio } from './rights';
 
@@ -21,8 +28,8 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   }
   const stored = findLiveEvent(studioDraft.get().eventId);
   if (!mayStore(stored)) return false;
-  // A saved quote that was loaded replaces its job.
-  if (stored && !studioDraft.get().vaultId) takeColleaguesChanges(formOf(stored));
+  if (stored && studioDraft.get().vaultId) keepPlaceOnCalendar(stored);
+  else if (stored) takeColleaguesChanges(formOf(stored));
   if (!readStudio().title) studioDraft.set({ title: inventJobTitle(readStudio()) });
 
   const doc = readStudio();

@@ -340,10 +340,12 @@ describe('the vault', () => {
     const quote = savedQuote({ linkedEventId: trashed.id });
     const page = await openStudio({ events: [paid, trashed, quote] }, paid.id);
     await run(page, 'promoteVaultQuoteToCalendar', quote.id);
+    const reached = { start_date: '2026-03-20', end_date: '2026-03-21', category: '시공/설치' };
+    await run(page, 'batchUpsertToCloud', 'cal_events', [{ ...(await jobsOn(page))[0], ...reached }]);
     await run(page, 'promoteVaultQuoteToCalendar', quote.id);
     const jobs = await jobsOn(page);
     expect(jobs).toMatchObject([
-      { amount: 330_000, payment_status: 'unpaid', paid_amount: 0 },
+      { ...reached, amount: 330_000, payment_status: 'unpaid', paid_amount: 0 },
       { id: paid.id },
     ]);
     expect(getEventQuoteData(jobs[0]).isSavedQuoteVault).toBeUndefined();
