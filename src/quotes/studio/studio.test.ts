@@ -355,6 +355,25 @@ describe('the vault', () => {
     });
   });
 
+  test("a quote that is taken over for another client leaves the first one's job alone", async () => {
+    const job = anEvent({
+      client_name: '하늘카페',
+      amount: 330_000,
+      paid_amount: 330_000,
+      payment_status: 'paid',
+    });
+    const quote = savedQuote({ linkedEventId: job.id });
+    const page = await openStudio({ events: [job, quote] }, quote.id);
+    await page.fill('#qsm-client', '바다횟집');
+    await page.click('#btn-qsm-save-vault-new');
+    const copy = (await vaultOn(page)).find(({ id }) => id !== quote.id)!;
+    await run(page, 'promoteVaultQuoteToCalendar', copy.id);
+    expect(await jobsOn(page)).toMatchObject([
+      { client_name: '바다횟집', amount: 330_000, payment_status: 'unpaid' },
+      { client_name: '하늘카페', updated_at: job.updated_at },
+    ]);
+  });
+
   test('a price that was offered with VAT included stays on paper and on the job, whatever the client prefers', async () => {
     const page = await openStudio({
       clients: [aClient({ client_name: '하늘카페', biz_number: '123-45-67890' })],

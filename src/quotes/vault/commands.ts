@@ -1,6 +1,7 @@
 /** Saving the studio into the vault, and what is done with a saved quote. */
 
 import { mayStore, memoWithoutCosts } from '../../books/event-rules';
+import { resolveParty } from '../../books/party/vendors';
 import { deleteEvent } from '../../calendar/actions/delete-event';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -20,6 +21,7 @@ import {
   getQsmValidItems,
   isEmptyDocument,
   readStudio,
+  type StudioDocument,
   type StudioForm,
   studioDraft,
   summarizeItems,
@@ -75,6 +77,12 @@ const formOfQuote = (quote: CalendarEvent): StudioForm => ({
   stage: vaultDataOf(quote).quoteStage,
 });
 
+/** An old offer is often the start of one to somebody else. Linked to the old job, it would replace that one's sale. */
+function isOfferToOther({ eventId, client }: StudioDocument): boolean {
+  const customer = findLiveEvent(eventId)?.client_name;
+  return Boolean(customer) && resolveParty(customer!).name !== client;
+}
+
 async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent | null> {
   if (isEmptyDocument(readStudio())) {
     if (!isSilent) showToast('보관함에 저장할 상호명, 건명 또는 산출 품목을 입력해 주세요.', 'warn');
@@ -87,6 +95,8 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
     takeColleaguesChanges(present);
     if (studioDraft.originOf('stage') !== 'user') studioDraft.set({ stage: present.stage }, 'initial');
   }
+  if (!stored && isOfferToOther(readStudio()))
+    studioDraft.set({ eventId: '', ...paymentFieldsOf(undefined) });
   const typed = readStudio();
   const doc = {
     ...typed,
