@@ -98,7 +98,9 @@ export function receiptOf(memo: Memo, last: ReadonlyMap<string, number>) {
   const readers = readersOf(memo);
   for (const [name, at] of last) if (at >= sentAt(memo)) readers.add(name);
   readers.delete(sender);
-  const others = isGroupMessage(memo) ? memberNames().filter((name) => name !== sender) : [];
+  const others = isGroupMessage(memo)
+    ? memberNames().filter((name) => name !== sender)
+    : [parseDmMeta(memo).toName];
   const unread = others.length ? others.filter((name) => !readers.has(name)).length : Number(!readers.size);
   return { readers: [...readers], unread };
 }

@@ -126,12 +126,14 @@ export function isReadByMe(memo: Memo): boolean {
 export function withNewName(memo: Memo, before: string, name: string): string | undefined {
   if (memo.scope !== 'chat' && memo.scope !== 'dm') return undefined;
   const { toName, readBy, room, ...meta } = parseDmMeta(memo);
-  if (toName !== before && !readBy.includes(before)) return undefined;
+  const isTheirs = (token: string) => token === before || token.startsWith(`${before}@`);
+  const tokens = readBy.filter(isTheirs).map((token) => name + token.slice(before.length));
+  if (toName !== before && !tokens.length) return undefined;
   return serializeDmMeta({
     ...meta,
     toName: toName === before ? name : toName,
     // Who is listed as a reader stays it, under the old name too.
-    readBy: readBy.includes(before) ? [...readBy, name] : readBy,
+    readBy: [...readBy, ...tokens],
     room: memo.scope === 'chat' ? room : undefined,
   });
 }

@@ -122,6 +122,13 @@ test('a member who gets another name keeps their rooms', () => {
   expect([received, renamed].map(isChatMsgVisibleToMe)).toEqual([false, true]);
   expect(isReadByMe(renamed)).toBe(true);
   expect(withNewName(message(BOSS!, ALL), ME!, '이과장')).toBeUndefined();
+
+  // What they have written is no more read than before, and their phone has still read what their PC wrote.
+  const sent = message('이과장', BOSS!, { readBy: [ME!, '이과장'] });
+  expect(receiptOf(sent, lastWords([sent])).unread).toBe(1);
+  const token = `${ME}@${getMyClientDeviceId().slice(-5)}`;
+  const elsewhere = message('이과장', ALL, { readBy: [ME!, token] });
+  expect(isReadByMe({ ...elsewhere, title: withNewName(elsewhere, ME!, '이과장') })).toBe(true);
 });
 
 test('what I wrote on another PC is unread here until this PC has read it', () => {

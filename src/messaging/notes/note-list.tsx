@@ -20,8 +20,10 @@ function timeOf(memo: Memo): string {
 }
 
 function Receipt({ memo }: { memo: Memo }) {
-  // The sender's own phone is no reader.
-  const readers = [...readersOf(memo)].filter((token) => token.split('@')[0] !== memo.owner_name);
+  // The sender's own phone is no reader, nor is the sender under an earlier name.
+  const isReader = (token: string) =>
+    isForAll(memo) ? token.split('@')[0] !== memo.owner_name : token === parseDmMeta(memo).toName;
+  const readers = [...readersOf(memo)].filter(isReader);
   if (!readers.length) return <span class="dm-receipt">전송됨</span>;
   return (
     <span class="dm-receipt read" title={`읽은 멤버: ${readers.map(readerLabel).join(', ')}`}>
