@@ -107,7 +107,10 @@ test('a party that is registered under another spelling takes its documents alon
 
 test('renaming a party to an existing name merges the two, with what lies in the trash', async () => {
   const page = await openPage({
-    clients: [aClient({ grade: 'vip', work_folder: 'D:/하늘' }), aClient({ client_name: '__proto__' })],
+    clients: [
+      aClient({ grade: 'vip', work_folder: 'D:/하늘' }),
+      aClient({ client_name: '__proto__', biz_number: '123-45-67890', memo: '[세금: no_vat] 말일 결제' }),
+    ],
     events: [
       ...booksOf(
         aDocument('sales', 100_000),
@@ -128,7 +131,13 @@ test('renaming a party to an existing name merges the two, with what lies in the
   );
   expect(await balance(page, '__proto__')).toBe(75_000);
   expect(await rowsOn(page, 'clients')).toMatchObject([
-    { client_name: '__proto__', grade: 'vip', work_folder: 'D:/하늘', location: '본점' },
+    {
+      client_name: '__proto__',
+      grade: 'vip',
+      work_folder: 'D:/하늘',
+      location: '본점',
+      biz_number: '123-45-67890',
+    },
   ]);
   expect(
     JSON.stringify(
@@ -142,6 +151,8 @@ test('renaming a party to an existing name merges the two, with what lies in the
   expect(await run(page, 'getPartyMasterConfig', '__proto__')).toMatchObject({
     bookName: '__proto__',
     code: '1001',
+    vatCalc: 'no_vat',
+    memo: '말일 결제',
   });
 });
 

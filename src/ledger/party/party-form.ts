@@ -1,5 +1,6 @@
 /** The party editor's fields, and what saving them writes. */
 
+import { readClient } from '../../books/party/client-record';
 import { buildClientRecord, clientRecordsNamed } from '../../books/party/clients';
 import {
   DEFAULT_CATEGORY,
@@ -8,6 +9,7 @@ import {
   getNextErpPartyCode,
   getPartyMasterConfig,
   type PartyMasterConfig,
+  realBizType,
 } from '../../books/party/master';
 import { writeMemoTags } from '../../books/party/memo-tags';
 import { partyRenamed, renamedEvents } from '../../books/party/rename';
@@ -51,6 +53,25 @@ export function completePartyForm(typed: PartyForm): PartyForm {
 
 export const isRename = ({ formerName, name }: PartyForm) => Boolean(formerName) && formerName !== name;
 
+/**
+ * The other party's card is removed when two become one, so it fills whatever the edited one has left empty or at its
+ * default. Often the edited one is only a second spelling that somebody once typed.
+ */
+function withCardOfNamesake(form: PartyForm): PartyForm {
+  if (!isRename(form) || !findClient(form.name)) return form;
+  const { exists: _exists, phone: _phone, role: _role, ...card } = getPartyMasterConfig(form.name);
+  const defaults: Partial<PartyForm> = {
+    ...getPartyMasterConfig('', form.role === 'sales' ? 'sales' : 'purchase'),
+    code: getPartyMasterConfig(form.formerName).code ? '' : form.code,
+    bookName: form.name,
+    bizType: realBizType(form.bizType) ? '' : form.bizType,
+  };
+  const gaps = (Object.keys(card) as (keyof typeof card)[]).filter(
+    (key) => card[key] && (!form[key] || form[key] === defaults[key]),
+  );
+  return { ...form, ...Object.fromEntries(gaps.map((key) => [key, card[key]])) };
+}
+
 export interface SavedParty {
   /** Live events that a rename moved. */
   movedCount: number;
@@ -60,7 +81,8 @@ export interface SavedParty {
 }
 
 /** Stores a completed form. Renaming a party to the name of another one merges the two. */
-export function saveParty(form: PartyForm): SavedParty {
+export function saveParty(completed: PartyForm): SavedParty {
+  const form = withCardOfNamesake(completed);
   const {
     name,
     formerName,
@@ -75,7 +97,8 @@ export function saveParty(form: PartyForm): SavedParty {
   } = form;
   const tagged = { code, bookName, role, vatCalc, tradeMethod, ledgerBook, bankAccount, balanceReport };
   const stored = findClient(formerName) ?? findClient(name);
-  const ownGrade = stored?.grade === 'partner' ? 'normal' : undefined;
+  const cards = [stored, findClient(name)].map(readClient);
+  const ownGrade = cards.find(({ grade }) => grade !== 'partner' && grade !== 'normal')?.grade ?? 'normal';
   const record = buildClientRecord(
     {
       name,
@@ -86,6 +109,7 @@ export function saveParty(form: PartyForm): SavedParty {
       email: form.email,
       bizType: form.bizType,
       location: form.address,
+      workFolder: cards.find(({ workFolder }) => workFolder)?.workFolder,
       memo: writeMemoTags({ ...tagged, category: form.bizType }, role, form.memo),
     },
     stored,
