@@ -41,6 +41,8 @@ async function openOffice(
       aDocument('collection', 20_000, { date: '2026-02-20' }),
       aDocument('sales', 330_000, { date: '2026-03-02' }),
       aDocument('sales', 110_000, { party: 'A/B<상사>', date: '2026-03-03' }),
+      // Planned ahead: not yet to be mailed.
+      aDocument('sales', 77_000, { party: 'A/B<상사>', date: '2026-04-03' }),
       aDocument('sales', 55_000, { party: '이월상회', date: '2026-01-15' }),
       aDocument('purchase', 987_654, { party: 'A/B<상사>', date: '2026-03-04' }),
     ),

@@ -5,6 +5,7 @@ import type { LedgerSide } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { state } from '../../core/state';
+import { thisMonth } from '../../core/values/dates';
 import { ledgerView } from '../../ledger/view-state';
 import { createDraft, type Draft, isModalOpen, type Observable, observable, showModal } from '../../ui';
 import { type AccountForm, canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';
@@ -54,6 +55,8 @@ export const batchSession = observable<BatchSession | undefined>(undefined);
 function newSession(): BatchSession {
   const { psmActiveLedgerMode: side, psmSelectedVendor } = ledgerView.get();
   const months = listMonths(buildAllEnrichedPsmStatements(side === 'sales'));
+  // A job that is planned and priced for a later month isn't due yet.
+  const newest = months.find(({ ym }) => ym <= thisMonth()) ?? months[0];
   const account = loadBatchSmtpConfig();
   return {
     account: createDraft({ ...account, port: String(account.port) }),
@@ -63,7 +66,7 @@ function newSession(): BatchSession {
       workspaceId: state.workspaceId,
       side,
       currentParty: psmSelectedVendor.trim(),
-      ym: managerMonthIn(months) ?? months[0]?.ym ?? ALL_MONTHS,
+      ym: managerMonthIn(months) ?? newest?.ym ?? ALL_MONTHS,
       docType: DEFAULT_DOC_TYPE,
       unpaidOnly: false,
       includeCarryOnly: true,
