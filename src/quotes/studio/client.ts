@@ -29,7 +29,7 @@ const DIRECTORY = 'client-directory';
 export const hasDetails = (recipient: Recipient) => DETAILS.some((key) => recipient[key]);
 
 /** An address may be stored packed with the business type. */
-const addressOf = (email = '') => email.split('||')[0]!.trim();
+const addressOf = (email?: string | null) => (email ?? '').split('||')[0]!.trim();
 
 function knownDetails(name: string): Details {
   const known = getClientDirectoryMap().get(name);

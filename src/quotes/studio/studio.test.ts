@@ -527,6 +527,8 @@ test('a job that a colleague has repriced keeps its new price when the open stud
     client_name: '하늘카페',
     amount: 1_000_000,
     payment_status: 'unpaid',
+    // What undoing a change leaves of a field that the earlier version lacked.
+    client_email: null as unknown as undefined,
     quote_data: quoteData([{ name: '간판', qty: 1, unitPrice: 1_000_000 }]),
   });
   const page = await openStudio({ events: [job] }, job.id);
