@@ -65,7 +65,7 @@ test('the pay status follows the paid amount', () => {
   expect(statuses(withPayStatus(typed, 'prepaid'))).toEqual(['prepaid', 'prepaid', 'unpaid']);
 });
 
-test('a party or a method changes direction and status only on a new document', () => {
+test('a party or a method changes direction, price and status only on a new document', () => {
   const paid = withPayStatus(withTypedAmount(form, 'total', 1100), 'paid');
   expect(withParty(paid, '한빛자재')).toMatchObject({
     direction: 'purchase',
@@ -75,6 +75,8 @@ test('a party or a method changes direction and status only on a new document', 
   expect(withParty({ ...paid, id: 'x' }, '한빛자재')).toMatchObject({
     direction: 'sales',
     ledgerBook: '외상매출',
+    vatMode: 'vat_10',
+    total: 1100,
   });
   expect(withPayMethod(paid, '현금')).toMatchObject({
     ledgerBook: '현금출납부',

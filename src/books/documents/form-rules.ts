@@ -134,11 +134,15 @@ export function withVatMode(before: VoucherForm, vatMode: TaxMode): VoucherForm 
   return paidFollowsTotal({ ...form, ...applyTaxMode(manualBase, vatMode), manualBase, manualMode: vatMode });
 }
 
-/** A known party brings its VAT mode and book to a statement, and to a new one its side as well. */
+/**
+ * A known party brings its book to a statement, and to a new one its VAT mode and side as well. A booked price was
+ * agreed on: read anew in another VAT mode, it would be a different one.
+ */
 export function withParty(form: VoucherForm, party: string): VoucherForm {
   const { exists, role, vatCalc } = getPartyMasterConfig(party);
   if (!exists || isSettlement(form.direction)) return { ...form, party };
-  const direction = !form.id && role !== 'other' ? role : form.direction;
+  if (form.id) return { ...form, party, ledgerBook: pickLedgerBook(party, form.direction === 'sales') };
+  const direction = role === 'other' ? form.direction : role;
   return withVatMode(
     { ...form, party, direction, ledgerBook: pickLedgerBook(party, direction === 'sales') },
     vatCalc,
