@@ -4,6 +4,7 @@ import { newEvent } from '../../core/new-event';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
+import { datesFrom } from '../event-rules';
 import { getPartyMasterConfig } from '../party/master';
 import { resolveParty } from '../party/vendors';
 import { VAT_MODE_OF } from '../rules/amounts';
@@ -165,7 +166,7 @@ function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): 
       description: `[${isSales ? '출고·매출전표' : '입고·매입전표'} ${form.voucherNo}] ${party} / ${summary} / 합계 ${formatAmount(total)}원`,
       category: isSales ? '납품' : '기타',
       color: statementColor(isSales, status === 'paid'),
-      end_date: edited?.end_date && edited.end_date >= date ? edited.end_date : date,
+      end_date: edited?.start_date ? datesFrom(edited, date).end_date : date,
       alert_minutes_before: [30],
       show_dday: Boolean(form.dueDate),
       amount: isSales ? total : 0,

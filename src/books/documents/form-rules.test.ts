@@ -89,6 +89,14 @@ test('a party or a method changes direction, price and status only on a new docu
   });
 });
 
+test('a statement that gets an earlier date is moved there, not stretched', () => {
+  const [stored] = booksOf(aDocument('sales', 1000, { date: '2026-03-10' }));
+  const moved = { ...formForDocument(findLedgerRow(stored!.id)!, true), date: '2026-03-02' };
+  expect(buildDocument(completeForm(moved), stored).end_date).toBe('2026-03-02');
+  const twoDays = buildDocument(completeForm(moved), { ...stored!, end_date: '2026-03-11' });
+  expect(twoDays.end_date).toBe('2026-03-03');
+});
+
 test('a collection opens with the open balance, an advance with 0; only automatic memos follow the direction', () => {
   booksOf(aDocument('sales', 330_000));
   const collection = formForNewDocument('collection', PARTY, TODAY);

@@ -1,5 +1,6 @@
 /** The calendar job that a studio document stands for. */
 
+import { datesFrom } from '../../books/event-rules';
 import { TAX_MODE_OF } from '../../books/rules/amounts';
 import { bookDocument, saveWithSettlement } from '../../books/rules/booking';
 import { getLedgerData, isSettlementVoucher, withLedgerData } from '../../books/rules/classify';
@@ -81,7 +82,7 @@ function withPayment(job: CalendarEvent, doc: StudioDocument): CalendarEvent {
 /** The job first, then the ledger rows that its change settles anew. */
 export function jobRows(doc: StudioDocument, stored: CalendarEvent | undefined): CalendarEvent[] {
   if (!stored) return saveWithSettlement(newJob(doc));
-  const end_date = stored.end_date && stored.end_date > doc.date ? stored.end_date : doc.date;
+  const { end_date } = stored.start_date ? datesFrom(stored, doc.date) : { end_date: doc.date };
   const job = { ...stored, ...columnsOf(doc), end_date };
   if (!keepsItsMoney(stored)) return saveWithSettlement(withPayment(withPrice(job, doc), doc));
   const { items, vatMode, ...texts } = quoteFieldsOf(doc);
