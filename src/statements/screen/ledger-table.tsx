@@ -30,8 +30,8 @@ import { areAllTicked, togglePsmMonthCheck } from '../ticks';
 import { balanceTone, Tag, useRowLimit } from './parts';
 import { type Cells, DASH, documentCells } from './row-cells';
 
-/** `stacked` has the same cells as `wide`, in two lines. `narrow` goes without supply, VAT and book. */
-export type TableLayout = 'wide' | 'stacked' | 'narrow' | 'phone';
+/** `stacked` has the same cells as `wide`, in two lines. `compact` goes without the book, `narrow` without supply and VAT too. */
+export type TableLayout = 'wide' | 'stacked' | 'compact' | 'narrow' | 'phone';
 
 function carryCells({ unpaid, rawUnpaid, count }: CarryOverSummary, listing: Listing): Cells {
   const note =
@@ -160,11 +160,20 @@ const PLACEMENTS: Record<TableLayout, readonly Placement[]> = {
     { cell: 'tick', width: 28 },
     { cell: 'date', below: 'type', width: 80 },
     { cell: 'summary' },
-    money('supply', 76, 'vat'),
+    money('supply', 80, 'vat'),
     money('total', 80),
     money('paid', 82, 'book'),
     money('balance', 92),
-    { cell: 'status', width: 126 },
+    { cell: 'status', width: 108 },
+  ],
+  compact: [
+    { cell: 'tick', width: 28 },
+    { cell: 'date', below: 'type', width: 78 },
+    { cell: 'summary' },
+    money('supply', 80, 'vat'),
+    money('total', 80, 'paid'),
+    money('balance', 92),
+    { cell: 'status', width: 108 },
   ],
   narrow: [
     { cell: 'tick', width: 28 },
@@ -184,6 +193,27 @@ const PLACEMENTS: Record<TableLayout, readonly Placement[]> = {
     { cell: 'status', card: 'plain' },
   ],
 };
+
+/** Wide enough for the sum below the column, which may be longer than each of its rows. */
+function widthOf({ cell, width }: Placement, { sums, balance }: Listing): number | undefined {
+  const sum = { supply: sums.supply, total: sums.total, paid: sums.paid, balance }[cell as 'total'];
+  if (!width || sum === undefined) return width;
+  const sign = cell === 'balance' ? '₩' : '';
+  return Math.max(width, Math.ceil(`${sign}${formatAmount(Math.abs(sum))}`.length * 6.5) + 8);
+}
+
+/** Of the column that says what a row is about. */
+const LEAST_SUMMARY = { wide: 200, stacked: 110, compact: 110 };
+/** The border and the scroll bar. */
+const FRAME = 12;
+
+/** The fullest layout for this width. */
+export function layoutFor(room: number, listing: Listing): TableLayout {
+  const fits = (layout: keyof typeof LEAST_SUMMARY) =>
+    PLACEMENTS[layout].reduce((sum, placement) => sum + (widthOf(placement, listing) ?? 0), 0) <=
+    room - FRAME - LEAST_SUMMARY[layout];
+  return (['wide', 'stacked', 'compact'] as const).find(fits) ?? 'narrow';
+}
 
 const contentAt = ({ cell, below }: Placement, cells: Cells): ComponentChildren =>
   below && cells[below] ? (
@@ -207,6 +237,7 @@ function columnsOf(layout: TableLayout, listing: Listing, isOldestFirst: boolean
   const monthSpan = placements.findIndex(({ cell }) => cell === 'total') - 1;
   return placements.map((placement) => ({
     ...placement,
+    width: widthOf(placement, listing),
     class: `psm-col-${placement.cell}`,
     header: contentAt(placement, header),
     total: contentAt(placement, footer),
@@ -234,6 +265,7 @@ const NoRows = () => (
 
 export function LedgerTable(props: { listing: Listing; layout: TableLayout; scrollKey: string }) {
   const { listing, layout } = props;
+  const isMerged = layout === 'compact' || layout === 'narrow';
   const view = useObservable(ledgerView);
   const { psmTableSortAsc: isOldestFirst, psmFocusedStatementId: focusedId } = view;
   const limit = useRowLimit(listing.party ? 600 : 300, listing.party ? 100 : 60);
@@ -263,7 +295,7 @@ export function LedgerTable(props: { listing: Listing; layout: TableLayout; scro
     <>
       <DataTable
         grow
-        class={cx('erp-ledger-table-wrap', `psm-${layout}`, layout === 'narrow' && 'psm-stacked')}
+        class={cx('erp-ledger-table-wrap', `psm-${layout}`, isMerged && 'psm-stacked psm-merged')}
         tableRef={ledgerTable}
         rows={lines}
         columns={columnsOf(layout, listing, isOldestFirst)}

@@ -122,8 +122,8 @@ function PartyNode({
           )}
         </span>
         <span>
-          <small class="truncate">
-            {party.statementCount}건 · {formatWon(party.totalAmount)}
+          <small class="psm-party-sum">
+            {party.statementCount}건 ·&nbsp;{formatWon(party.totalAmount)}
           </small>
           <PartyBalance party={party} isSales={isSales} />
         </span>

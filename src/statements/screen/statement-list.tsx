@@ -16,14 +16,7 @@ import {
 import { areAllTicked, onPsmMonthBatchCheckChange, togglePsmSelectAll } from '../ticks';
 import { StatementCards } from './cards';
 import { RowSearch } from './filter-bar';
-import { LedgerTable, type TableLayout } from './ledger-table';
-
-/** Below these widths the columns of the layout leave no room for what a row is about. */
-const WIDE_TABLE = 1330;
-const STACKED_TABLE = 650;
-
-const layoutFor = (width: number): TableLayout =>
-  width >= WIDE_TABLE ? 'wide' : width >= STACKED_TABLE ? 'stacked' : 'narrow';
+import { LedgerTable, layoutFor, type TableLayout } from './ledger-table';
 
 const VIEWS = [
   { value: 'table', id: 'btn-psm-view-table', label: '📋 원장 표' },
@@ -97,12 +90,12 @@ export function StatementList({ listing }: { listing: Listing }) {
   const box = useRef<HTMLDivElement>(null);
   const [widthLayout, setWidthLayout] = useState<TableLayout>('stacked');
   useLayoutEffect(() => {
-    const measure = () => setWidthLayout(layoutFor(box.current!.clientWidth));
+    const measure = () => setWidthLayout(layoutFor(box.current!.clientWidth, listing));
     const observer = new ResizeObserver(measure);
     observer.observe(box.current!);
     measure();
     return () => observer.disconnect();
-  }, []);
+  }, [listing]);
   const layout = isPhone ? 'phone' : widthLayout;
   // Another list starts at its newest row; a change of a row leaves the list where it is.
   const scrollKey = JSON.stringify([
