@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { settings } from '#settings';
 import { state } from '../core/state';
+import { quietEmoji } from '../ui';
 
 type MapSetting = 'naverMapSearchUrl' | 'kakaoMapSearchUrl';
 
@@ -13,5 +14,15 @@ function searchUrl(setting: MapSetting, place: string): string | undefined {
 export const naverMapUrl = (place: string) => searchUrl('naverMapSearchUrl', place);
 export const kakaoMapUrl = (place: string) => searchUrl('kakaoMapSearchUrl', place);
 
-export const MapLink = ({ url, ...link }: { url?: string; title?: string; children: ComponentChildren }) =>
-  url ? <a {...link} href={url} target="_blank" rel="noreferrer" /> : null;
+interface MapLinkProps {
+  url?: string;
+  title?: string;
+  children: ComponentChildren;
+}
+
+export const MapLink = ({ url, children, ...link }: MapLinkProps) =>
+  url ? (
+    <a {...link} href={url} target="_blank" rel="noreferrer">
+      {quietEmoji(children)}
+    </a>
+  ) : null;

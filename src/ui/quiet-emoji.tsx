@@ -1,4 +1,4 @@
-import type { ComponentChildren } from 'preact';
+import { type ComponentChildren, Fragment, isValidElement } from 'preact';
 import { cx } from './classes';
 import icons from './icons.json';
 import { withoutShortcuts } from './touch';
@@ -60,6 +60,8 @@ export const Icon = ({ emoji }: { emoji: string }) => (
  * the firm's jobs, for what is owed, and for a screen's main action.
  */
 export function quietEmoji(label: ComponentChildren): ComponentChildren {
+  if (isValidElement(label) && label.type === Fragment)
+    return quietEmoji((label.props as { children?: ComponentChildren }).children);
   const shown = (child: ComponentChildren) => (typeof child === 'string' ? withoutShortcuts(child) : child);
   const children = Array.isArray(label) ? (label as ComponentChildren[]).map(shown) : shown(label);
   const [first, ...rest] = Array.isArray(children) ? (children as ComponentChildren[]) : [children];

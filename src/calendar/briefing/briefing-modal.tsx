@@ -43,7 +43,12 @@ function TodayRow({ event }: { event: CalendarEvent }) {
         <strong>{event.title || '(제목 없음)'}</strong>
         <p class="hint">
           {quietEmoji(event.start_time ? `⏰ ${event.start_time}` : '📅 종일')}
-          {event.client_name && ` · 🏢 ${event.client_name}`}
+          {event.client_name && (
+            <>
+              {' · '}
+              <Icon emoji="🏢" /> {event.client_name}
+            </>
+          )}
         </p>
       </div>
       {phone && (

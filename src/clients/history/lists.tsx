@@ -107,8 +107,13 @@ function HistoryRow({ event }: { event: CalendarEvent }) {
         {showsMoney && <AmountBadge event={event} />}
       </div>
       <small class="truncate">
-        <Icon emoji="📍" /> {event.location || '-'} · 📞 {event.contact_phone || '-'}
-        {memo && ` · 📝 ${firstLetters(memo, 40)}`}
+        <Icon emoji="📍" /> {event.location || '-'} · <Icon emoji="📞" /> {event.contact_phone || '-'}
+        {memo && (
+          <>
+            {' · '}
+            <Icon emoji="📝" /> {firstLetters(memo, 40)}
+          </>
+        )}
       </small>
       <div>
         {showsMoney && (

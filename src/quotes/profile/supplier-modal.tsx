@@ -12,6 +12,7 @@ import {
   Modal,
   ModalContent,
   type Option,
+  quietEmoji,
   Select,
   Spacer,
   TextArea,
@@ -80,7 +81,7 @@ function ImageBox({
   const input = useRef<HTMLInputElement>(null);
   return (
     <div class="supplier-image" data-kind={kind}>
-      <b>{title}</b>
+      <b>{quietEmoji(title)}</b>
       <div id={`qs-${kind}-preview-box`} class="supplier-preview" tabIndex={-1}>
         {source ? <img src={source} alt={kind === 'logo' ? '로고' : '직인'} /> : empty}
       </div>

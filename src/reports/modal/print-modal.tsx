@@ -15,6 +15,7 @@ import {
   Hint,
   Modal,
   ModalContent,
+  quietEmoji,
   Segmented,
   Spacer,
   useEmitter,
@@ -75,7 +76,7 @@ const CARDS = [
 
 const ReportCard = ({ kind, title, text }: (typeof CARDS)[number]) => (
   <article class="report-card" data-kind={kind}>
-    <h3>{title}</h3>
+    <h3>{quietEmoji(title)}</h3>
     <p>{text}</p>
     <div>
       <Button size="sm" class="preview" onClick={() => generateAndOpenErpReport(kind, false)}>
@@ -123,7 +124,7 @@ function Period() {
               class={cx(title ? 'arrow' : key === preset && 'active')}
               onClick={() => applyErpPrintPeriodPreset(key)}
             >
-              {label}
+              {title ? label : quietEmoji(label)}
             </button>
           ))}
         </div>
