@@ -160,9 +160,9 @@ test('an event card is saved with what was typed into it, and a refusal is not a
 });
 
 test('a job with a sum is owed by somebody, also by a client who is not known yet', async () => {
-  await handleUserCommand('내일 별빛식당 시공 50만원 잡아줘');
+  await handleUserCommand('내일 달빛포차 간판 시공 50만원 잡아줘');
   await handleUserCommand('응');
-  expect(computePartySignedBalance('별빛식당', true)).toBe(500_000);
+  expect(computePartySignedBalance('달빛포차', true)).toBe(500_000);
 });
 
 test('an event of another day than the one that was said is not changed without asking', async () => {

@@ -16,9 +16,9 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { clientOfTitle } from '../../smartinput/title-client';
 import { closeButtons, conversation, findMessage, say } from '../conversation';
 import type { ParsedIntent } from '../intent';
-import { newPartyIn } from '../language/ledger-orders';
 import { NOT_SAVED_YET } from '../money/booking';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, card, paragraph, toned } from '../parts';
@@ -95,7 +95,7 @@ export function proposeEvent({ params, reply }: ParsedIntent): string {
         date: event.date,
         time: event.time,
         title: event.title,
-        ...(needsParty && { party: newPartyIn(event.title) }),
+        ...(needsParty && { party: clientOfTitle(event.title, '').name }),
       },
     },
   );

@@ -1,4 +1,5 @@
 /** Orders to book something in the ledger. A question or a complaint about the ledger is none. */
+import { isProductWord } from '../../smartinput/title-words';
 import { intent, type ParsedIntent } from '../intent';
 import type { EntryType } from '../types';
 import { AMOUNT_WORDS, countAmounts, nameBareSum, parseKoreanAmountFromText } from './amounts';
@@ -149,7 +150,7 @@ const FILLERS =
 
 function itemOf(rest: string): string {
   const left = squeeze(blankOut(withoutName(rest), ...NOT_THE_ITEM));
-  return squeeze(blankOut(left, LAST_VERB, TOLD, FILLERS)).replace(/^[,\s]+|[,\s]+$/g, '');
+  return squeeze(blankOut(left, LAST_VERB, TOLD, FILLERS)).replace(/^[\s,:/|"'[\]-]+|[\s,:/|"'[\]-]+$/g, '');
 }
 
 /** The sum is that of one piece: 3개 12만원씩, 12만원*3, 3장x12만원. */
@@ -173,6 +174,9 @@ export function countAndSum(rest: string, item: string): { qty: number; amount: 
 /** 12만원 3장 may be the price of one or of all. */
 const COUNTED_AFTER = /(?:원|만)에?\s*(?!1\D)\d+\s*(?:개|장|매|ea|세트|대|벌|건)/i;
 
+/** 1 50만원, 1,50,000원, 150,000만원 */
+const MISTYPED = /(?<!\S)\d+\s+\d[\d,.]*\s*[만천원]|\d,\d{1,2}(?!\d)|\d{5,}\s*만/;
+
 /** It may stand in the books already, or be about something else than money that has moved. */
 const DOUBTFUL =
   /엊그제|빼고|절반|(?<!\S)반(?!\S)|잘못|중복|이미|다시|누가|말고|대신|제외|요청|매[달월주]|계약금|세금계산서|(?<![가-힣])(?:두|세|\d)\s*번/;
@@ -184,7 +188,8 @@ const DOUBTFUL =
 export function isPlainEntry(text: string, type: EntryType): boolean {
   if (countAmounts(text) !== 1) return false;
   const words = blankOut(text, OFF_CALENDAR_PHRASE);
-  if ([PER_PIECE, COUNTED_AFTER, UNREADABLE, DOUBTFUL].some((doubt) => doubt.test(words))) return false;
+  if ([PER_PIECE, COUNTED_AFTER, UNREADABLE, DOUBTFUL, MISTYPED].some((doubt) => doubt.test(words)))
+    return false;
   if (type === 'collection') return RECEIVED.test(text) && !/(?<!외상\s*)매출|출고|납품/.test(text);
   if (type === 'payment') return !/(?<!외상\s*)매입|입고/.test(text);
   if (type.startsWith('prepaid')) return true;
@@ -274,11 +279,12 @@ function entryFrom(reading: Reading, rest: string, vendorName: string, item: str
   };
 }
 
+const KINDS_OF_FIRM =
+  '식당|카페|커피|상사|상회|건설|치과|병원|의원|약국|학원|교회|마트|부동산|미용실|헤어|네일|산업|기업|전자|인테리어|호텔|' +
+  '펜션|유통|물산|개발|테크|학교|유치원|어린이집|센터|업체|점|포차|분식|치킨|피자|호프|횟집|갈비|김밥|국밥|베이커리|' +
+  '노래방|세탁소|꽃집|공방|스튜디오|빌딩|아파트|철강|목재|공업|기획|정비|모터스|주유소|모텔|성당|은행|조합|협회';
 /** 별빛식당 간판: a name that isn't known yet, so the last party isn't meant. */
-const NEW_PARTY =
-  /^(\S+(?:식당|카페|커피|상사|상회|건설|치과|병원|의원|약국|학원|교회|마트|부동산|미용실|헤어|네일|산업|기업|전자|인테리어|호텔|펜션|유통|물산|개발|테크|학교|유치원|어린이집|센터|업체|점))(?:\s|$)/;
-/** The name with which a text begins, if it looks like one of a firm. */
-export const newPartyIn = (text: string) => NEW_PARTY.exec(text)?.[1] ?? '';
+const NEW_PARTY = new RegExp(`^\\S+(?:${KINDS_OF_FIRM})(?:\\s|$)`);
 
 /** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
 export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | undefined {
@@ -296,7 +302,7 @@ export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | u
   // 현수막 10만원, 배너 5만원: any one of them would be the wrong sum.
   if (countAmounts(rest) > 1) return undefined;
   const item = itemOf(rest);
-  const vendorName = party.name || (newPartyIn(item) ? '' : lastVendor);
+  const vendorName = party.name || (NEW_PARTY.test(item) ? '' : lastVendor);
   if (!amount || !vendorName) return undefined;
   const reply = party.name ? '' : forLastVendor(vendorName);
   return intent('create_ledger_entry', { ledgerEntry: entryFrom(reading, rest, vendorName, item) }, reply);
@@ -336,7 +342,9 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
     const ledgerEntry = { ...entryFrom(reading, rest, vendorName, itemOf(rest)), autoExecute: false };
     return intent('create_ledger_entry', { ledgerEntry }, party.name ? '' : forLastVendor(vendorName));
   }
-  const [name = '', ...item] = itemOf(rest.replace(/^(?:신규|새)\s*(?:거래처|업체)?\s+/, '')).split(' ');
+  const [first = '', ...item] = itemOf(rest.replace(/^(?:신규|새)\s*(?:거래처|업체)?\s+/, '')).split(' ');
+  // 갈바 5장 names no party; 김사장님한테 names 김사장.
+  const name = isProductWord(first) ? '' : first.replace(/(?<=\S{2})(?:님)?(?:에게|에서|한테|에)?$/, '');
   // A payment needs no item: 별빛식당 10만원 들어왔어.
   const isMoney = !['sales', 'purchase'].includes(entryTypeOf(rest));
   if (party.name || !(name && (item.length || isMoney)) || !amounts) {

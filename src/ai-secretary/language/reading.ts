@@ -137,6 +137,7 @@ const digitsOf = (words: string) =>
 /** 만 5천원, 삼십만 오천원, 3십만원 */
 const spellOutSums = (text: string) =>
   text
+    .replace(/(?<=[\d백천만])\s*우너/g, '원')
     .replace(/(?<=\d),(?=\d{3}\s*[만천])/g, '')
     .replace(/(?<!\d)(\d)십(\d?)(?=\s*만)/g, (_, tens: string, ones: string) => tens + (ones || '0'))
     .replace(BARE_TEN_THOUSAND, '1만')

@@ -266,6 +266,9 @@ test.each([
   ['한빛상사 현수막 5만원 하늘카페 매출로 등록', {}],
   ['한빛상사 매출 5만원 중복 등록', {}],
   ['한빛상사 매출 5만원 3.4 등록', {}],
+  ['한빛상사 매출 1 50만원 등록', {}],
+  ['한빛상사 매출 1,50,000원 등록', {}],
+  ['한빛상사 매출 150,000만원 등록', {}],
   ['한빛상사 20만원 입금요청 등록', {}],
   ['한빛상사 시트 5미터 미터당 2만원 매출 등록', { amount: 100_000, itemName: '시트 5미터' }],
   ['대한아크릴 30만원 이체', { entryType: 'payment' }],
@@ -300,6 +303,10 @@ test('money of a firm that isn’t known yet is not booked for the party of the 
   expect(read(order, talk)?.action).not.toBe('create_ledger_entry');
   const asked = readIncompleteLedgerOrder(readSentence(order, { today, parties: ['하늘카페'], ...talk }));
   expect(asked?.params.ledgerEntry).toMatchObject({ vendorName: '달빛상사', entryType: 'prepaid_in' });
+  const partyOf = (text: string) =>
+    readIncompleteLedgerOrder(readSentence(text, { today, parties }))?.params.ledgerEntry?.['vendorName'];
+  expect(partyOf('김사장님한테 외주비 30만원 보냈어')).toBe('김사장');
+  expect(partyOf('갈바 5장 23만원 매입 등록')).toBe('');
   expect(read('선입금 50만원 등록해줘', talk)?.params.ledgerEntry).toMatchObject({ vendorName: '하늘카페' });
 });
 
