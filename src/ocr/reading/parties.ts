@@ -31,9 +31,13 @@ const badCeoWords = new Set(
 /** "12 (주)가나" begins with the row's number. */
 export const withoutRowNumber = (name: string) => name.replace(/^\s*\d{1,6}\s+(?=[가-힣A-Za-z(㈜])/, '');
 
+/** "대 명 아크릴", as it is printed to fill the cell. */
+const LETTERS_APART = /(?<!\S)([가-힣])\s+(?=[가-힣](?!\S))/g;
+
 function cleanVendorCand(raw: string): string {
   const name = withoutRowNumber(raw.replace(/^[:：|\s-]+/, ''))
     .replace(STOP_WORDS, '')
+    .replace(LETTERS_APART, '$1')
     .trim();
   const { length } = withoutBlanks(name);
   return length >= 2 && length <= 24 && /[가-힣]/.test(name) && !ignoreVendorWords.has(name) ? name : '';

@@ -70,8 +70,9 @@ test.each([
   expect(normalizeAiVisionResult({ items: [item] }, context).items).toMatchObject([{ qty, unitPrice }]);
 });
 
-test('summary rows are no items', () => {
-  const items = ['합 계', '(서명)', '1/2', '전미수액', '합계 자재'].map((name) => row(name, 1, 500));
+test('sums and returned goods are no items', () => {
+  const names = ['합 계', '(서명)', '1/2', '전미수액', '합계 자재'];
+  const items = [...names.map((name) => row(name, 1, 500)), row('반품', -2, 500, -1_000)];
   expect(normalizeAiVisionResult({ items }, context).items.map(({ name }) => name)).toEqual(['합계 자재']);
 });
 

@@ -44,6 +44,8 @@ function toItem(row: Answer): ScannedItem[] {
   const qty = Number.isFinite(read) && read > 0 ? read : 1;
   const unitPrice = repairPrice(qty, amount(row.unitPrice), amount(row.amount ?? row.supplyAmount));
   if (SUMMARY_ROW.test(withoutBlanks(name)) || !(name || unitPrice)) return [];
+  // A return or discount: without its sign it would be bought once more.
+  if ([row.qty, row.unitPrice, row.amount].some((value) => parseCleanOcrNumber(value) < 0)) return [];
   return [{ name, spec: text(row.spec), qty, unitPrice, note: text(row.note) }];
 }
 
