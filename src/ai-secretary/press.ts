@@ -5,6 +5,7 @@ import { openErpVoucherModal } from '../ledger/voucher/commands';
 import { printFromQsmStudio } from '../quotes/studio/outputs';
 import { saveQsmToQuoteVault } from '../quotes/vault/commands';
 import { shareMonthlyCalendarKakaoPdf } from '../reports/calendar/sheet';
+import { HOME_TAB, switchTab } from '../shell/navigation';
 import { openUnpaidKakaoReminderModal } from '../smartinput/unpaid/reminder-modal';
 import { copyWithFeedback, openModals } from '../ui';
 import { openMailRules, openShareCentre } from './actions/directory';
@@ -50,6 +51,7 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   openEvent: ({ id }) => openEventModal(id),
   addEvent: ({ date }) => openEventModal(null, date),
   showDate({ date }) {
+    switchTab(HOME_TAB);
     jumpToDate(date);
     showToast(`📅 달력을 [${date}] 날짜로 이동했습니다!`, 'info');
   },

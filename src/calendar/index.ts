@@ -15,7 +15,7 @@ import { drawFirstPicture, drawForPaper, endFirstPicture, renderCalendarGrid } f
 import { startNewEvent } from './new-event';
 import { PhoneDay } from './phone/day-sheet';
 import { PhoneHeader } from './phone/header';
-import { PhoneNav } from './phone/nav';
+import { leavePostits, PhoneNav } from './phone/nav';
 import { redrawCalendar, revealSelectedDay } from './redraw';
 import { openRouteModal, RouteModal } from './route/route-modal';
 import { CalendarScreen, followTheDay, followWindowSize } from './screen';
@@ -42,6 +42,7 @@ export const calendar: Feature = {
   ],
   wrap() {
     alertChime.fill(playAlertChime);
+    leavePostits();
     redrawGrid.fill(renderCalendarGrid);
     redrawDayPanel.fill(renderSelectedDayPanel);
     redrawRequested.on(redrawCalendar);

@@ -332,6 +332,8 @@ test('on a phone the popup of a note leads to the note', async () => {
   await arrive(page, aNote(MANAGER, '열쇠는 경비실에', BOSS.name, 0));
   await page.tap('#dm-arrival-popup >> text=대화창 열기');
   await page.tap('.dm-card:has-text("열쇠는 경비실에") >> text=↩ 답장');
+  await page.tap('.m-tools >> text=설정');
+  await page.waitForSelector('[data-mtab="postit"]:not(.active)');
   await page.tap('[data-mtab="calendar"]');
   await page.waitForSelector('.dm-card', { state: 'hidden' });
 });

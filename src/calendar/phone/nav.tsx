@@ -23,6 +23,13 @@ export function showPostits(): void {
   isPostitMode.set(isPhoneLayout());
 }
 
+/** Also for what opens a tab from elsewhere, such as the tools above the month. */
+export const leavePostits = () =>
+  switchTab.wrap('postits', (inner, key) => {
+    isPostitMode.set(false);
+    inner(key);
+  });
+
 const toMenu = (key: string) => ({ open: () => studioSidebarNav(key), exists: () => isOnMenu(key) });
 
 const ITEMS = [
