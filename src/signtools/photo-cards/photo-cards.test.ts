@@ -6,6 +6,7 @@ test.each([
   [['시공 전', '시공 완료'], 0, 1],
   [['시공 완료', '시공 전', '세부 마감확인'], 1, 0],
   [['시공 중', '철거 · 기초작업'], 0, 1],
+  [['시공 중', '시공 전'], 1, 0],
 ])('of %j the pair is %i and %i', (stages, before, after) => {
   expect(defaultPair(stages)).toEqual({ before, after });
 });

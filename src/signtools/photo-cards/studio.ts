@@ -42,7 +42,15 @@ export function defaultPair(stages: readonly string[]) {
     stages.findIndex((stage) => stage.includes('전')),
   );
   const after = stages.findIndex((stage, i) => i !== before && /완료|마감/.test(stage));
-  return { before, after: after < 0 ? Math.min(1, stages.length - 1) : after };
+  const other = before === 1 ? 0 : Math.min(1, stages.length - 1);
+  return { before, after: after < 0 ? other : after };
+}
+
+/** Two photos that follow each other, whichever of them was taken first. */
+export function pairAt(pair: number, { prPhotos }: PhotoReport) {
+  const first = pair * 2;
+  const { before, after } = defaultPair(prPhotos.slice(first, first + 2).map(({ stage }) => stage));
+  return { before: first + before, after: first + after };
 }
 
 function fillTexts(): void {
@@ -139,7 +147,10 @@ export async function renderPcsToTargetCanvas(
     layout: choices.layout,
     meta: collectPcsMeta(choices, report),
     logo,
-    photos,
+    photos:
+      choices.layout === 'blog_long'
+        ? photos.map((_, i) => photos[pairAt(i >> 1, report)[i % 2 ? 'after' : 'before']]!)
+        : photos,
     before: photos[before]!,
     after: photos[after]!,
   });
@@ -200,7 +211,7 @@ export const downloadAllPcsPairsBatch = command('downloadAllPcsPairsBatch', asyn
   for (let pair = 0; pair < pairs; pair++) {
     const request = {
       report,
-      choices: { ...choices, layout: 'split_lr' as const, before: pair * 2, after: pair * 2 + 1 },
+      choices: { ...choices, layout: 'split_lr' as const, ...pairAt(pair, report) },
     };
     missing.push(...(await renderPcsToTargetCanvas(canvas, request)));
     offerDownload(pngName(request, `_세트${pair + 1}`), await blobOf(canvas, 'image/png'), 'image/png');

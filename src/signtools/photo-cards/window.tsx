@@ -27,6 +27,7 @@ import {
   downloadAllPcsPairsBatch,
   downloadPcsCurrentPng,
   PHOTO_CARD_MODAL,
+  pairAt,
   pairCount,
   pcsState,
   renderPcsToTargetCanvas,
@@ -60,8 +61,11 @@ function PairFields() {
         <Segmented
           id="pcs-quick-pair-pills"
           variant="chips"
-          value={after === before + 1 && before % 2 === 0 ? before / 2 : -1}
-          onChange={(pair) => selectPcsQuickPair(pair * 2, pair * 2 + 1)}
+          value={before !== after && before >> 1 === after >> 1 ? before >> 1 : -1}
+          onChange={(pair) => {
+            const { before, after } = pairAt(pair, report);
+            selectPcsQuickPair(before, after);
+          }}
           options={Array.from({ length: pairs }, (_, pair) => ({
             value: pair,
             label: `세트${pair + 1} (#${pair * 2 + 1}↔#${pair * 2 + 2})`,
