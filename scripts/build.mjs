@@ -125,16 +125,19 @@ const page = buildPage({
 });
 
 await Promise.all([host, page, studio]);
-fs.copyFileSync(path.join(root, 'src/index.html'), path.join(out, 'src/index.html'));
+const libraries = readJson('src/ui/libraries.json');
+const html = fs.readFileSync(path.join(root, 'src/index.html'), 'utf8');
+fs.writeFileSync(
+  path.join(out, 'src/index.html'),
+  html.replace(/library:(\w+)\/(\w+)/g, (_, name, file) => `../assets/${libraries[name][file].file}`),
+);
 // What a browser needs to install the page as an app.
 fs.cpSync(path.join(root, 'src/web'), path.join(out, 'src'), { recursive: true });
 fs.mkdirSync(path.join(out, 'assets'), { recursive: true });
 if (fs.existsSync(path.join(root, 'assets'))) {
   fs.cpSync(path.join(root, 'assets'), path.join(out, 'assets'), { recursive: true });
 }
-for (const { package: name, source, file } of Object.values(readJson('src/ui/libraries.json')).flatMap(
-  Object.values,
-)) {
+for (const { package: name, source, file } of Object.values(libraries).flatMap(Object.values)) {
   const folder = path.join('node_modules', name);
   const installed = readJson(path.join(folder, 'package.json')).version;
   // The version in the name keeps a browser from using its cached copy of an older one.

@@ -14,7 +14,6 @@ import { restorePanelSwap } from './frame/side-panel';
 import { workspaceChips } from './frame/title-bar';
 import { restorePageState, restoreWindowState } from './frame/window-controls';
 import { evaluatePortraitMode, restoreLayout } from './look/layout';
-import { loadPageFont } from './look/page-font';
 import { MobileThemeSheet } from './look/theme-sheet';
 import { restoreLook } from './look/themes';
 import { ensureMenuEntry } from './menu';
@@ -41,7 +40,6 @@ const shell: Feature = {
 
 /** Draws the month from this device's copy before it asks the cloud, so a slow network delays only the sync. */
 export async function startApp(features: readonly Feature[]): Promise<void> {
-  loadPageFont();
   openDeviceDb();
   registerFeatures([shell, ...features]);
   contributed(({ tabs }) => tabs).forEach(ensureMenuEntry);

@@ -23,8 +23,17 @@ export async function readHostConfig() {
   state.config = (await hostBridge()?.getConfig?.()) ?? {};
 }
 
+let endStart: () => void;
+/** For what the start needn't wait for, even while it waits for the store. */
+export const started = new Promise<void>((resolve) => {
+  endStart = resolve;
+});
+
 /** Until now the page was a frame without the firm's rows, as screen readers and automation are told. */
-export const reportReady = () => document.getElementById('app-root')!.removeAttribute('aria-busy');
+export function reportReady() {
+  document.getElementById('app-root')!.removeAttribute('aria-busy');
+  endStart();
+}
 
 const VIEWS: readonly ViewMode[] = ['month', '2weeks', 'week', 'day'];
 const SCOPES: readonly State['scopeFilter'][] = ['all', 'shared', 'personal'];

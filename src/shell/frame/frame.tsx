@@ -4,6 +4,7 @@ import { whenIdle } from '../../core/values/slices';
 import { contributed, Region } from '../contributions';
 import { syncStudioSidebarModalOffset } from '../look/docking';
 import { fontScale } from '../look/themes';
+import { started } from '../start-up';
 import { Sidebar } from './sidebar';
 import { TabPanels, TabStrip } from './tabs';
 import { TitleBar } from './title-bar';
@@ -15,8 +16,10 @@ function MainContainer({ left, children }: { left: ComponentChildren; children: 
   const scale = fontScale();
   // Observing anew reports the size at once: a zoom moves the column's edge without resizing it.
   useLayoutEffect(() => {
-    // The whole page inherits the offsets and is restyled when they change, which the start needn't wait for.
-    const observer = new ResizeObserver(() => whenIdle(syncStudioSidebarModalOffset));
+    // The whole page inherits the offsets and is restyled when they change.
+    const observer = new ResizeObserver(
+      () => void started.then(() => whenIdle(syncStudioSidebarModalOffset)),
+    );
     observer.observe(column.current!);
     return () => observer.disconnect();
   }, [scale]);
