@@ -1,6 +1,6 @@
 /** The quotes and sales documents of the calendar, under the vault. */
 
-import { useMemo, useState } from 'preact/hooks';
+import { useMemo } from 'preact/hooks';
 import { getClientDirectoryMap } from '../../books/party/directory';
 import type { ListPeriod } from '../../books/rules/filters';
 import { userChanged } from '../../core/app-events';
@@ -171,29 +171,23 @@ function Figures({ rows }: { rows: readonly ListedDocument[] }) {
   );
 }
 
-const FIRST_CLIENTS = 100;
-
-/** Thousands of options: most are drawn when the list is first reached for, and not again at every letter. */
+/** Thousands of options: not drawn again at every letter of the search. */
 function ClientFilter({ client }: { client: string }) {
   const directory = getClientDirectoryMap();
-  const [isComplete, setComplete] = useState(false);
   return useMemo(() => {
     const options = [...directory.values()]
       .sort((a, b) => b.totalRevenue - a.totalRevenue || b.count - a.count)
-      .filter(({ name }, rank) => isComplete || rank < FIRST_CLIENTS || name === client)
       .map(({ name, count }) => ({ value: name, label: `${name} (${count}건)` }));
     return (
       <Select
         id="qsm-client-filter"
         aria-label="거래처"
-        onPointerDown={() => setComplete(true)}
-        onFocus={() => setComplete(true)}
         value={client}
         options={[{ value: '', label: `🏢 전체 거래처 보기 (${directory.size}곳)` }, ...options]}
         onChange={(client) => listView.patch({ client })}
       />
     );
-  }, [directory, client, isComplete]);
+  }, [directory, client]);
 }
 
 function SelectionBar({ selected }: { selected: readonly ListedDocument[] }) {

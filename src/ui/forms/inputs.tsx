@@ -8,7 +8,7 @@ import {
   type TargetedEvent,
   type TargetedKeyboardEvent,
 } from 'preact';
-import { useContext, useId, useImperativeHandle, useLayoutEffect, useRef } from 'preact/hooks';
+import { useContext, useId, useImperativeHandle, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { perRecord } from '../../core/event-views';
 import { runAction } from '../button';
 import { cx } from '../classes';
@@ -180,23 +180,31 @@ const drawOption = perRecord(({ value, label, id, title, disabled }: Option<stri
   </option>
 ));
 
+const FIRST_OPTIONS = 100;
+
+/** Of thousands of options, most are drawn when the list is first reached for. */
 export function Select<V extends string | number>(props: ChoiceProps<V, HTMLSelectElement>) {
   const { value, onChange, options, id, ...rest } = props;
   const [, redraw] = useRevision();
+  const [isReachedFor, setReachedFor] = useState(false);
+  const reachFor = () => setReachedFor(true);
   const listed = toOptions(options);
   // A stored value that is no longer offered is still what a save would write, so it is shown.
   const all = listed.some((each) => each.value === value) ? listed : [{ value, label: value }, ...listed];
+  const drawn = isReachedFor ? all : all.filter((each, rank) => rank < FIRST_OPTIONS || each.value === value);
   return (
     <select
       {...rest}
+      onPointerDownCapture={reachFor}
+      onFocusCapture={reachFor}
       {...useFieldAttributes(id)}
       value={value}
       onChange={(event) => {
-        onChange?.(all[event.currentTarget.selectedIndex]!.value);
+        onChange?.(drawn[event.currentTarget.selectedIndex]!.value);
         redraw();
       }}
     >
-      {all.map(drawOption)}
+      {drawn.map(drawOption)}
     </select>
   );
 }
