@@ -73,7 +73,11 @@ test('post-its are written, coloured, put away and brought back; personal ones a
   const theirs = { ...memo!, content: '자재 주문 완료\n아크릴', updated_at: new Date(Date.now() + 1e9) };
   await arrive(page, { ...theirs, updated_at: theirs.updated_at.toISOString() });
   await page.click('#btn-memo-modal-save');
-  await page.locator('.postit-text', { hasText: /실리콘\s+아크릴/ }).waitFor();
+  await page.locator('.postit-text', { hasText: /실리콘\s+아크릴/ }).click();
+  await page.fill('#memo-modal-content', '자재 픽업');
+  await page.click('#btn-memo-to-event');
+  await expect.poll(() => page.inputValue('#evt-title')).toBe('자재 픽업');
+  await run(page, 'closeModal', 'event-modal');
 
   // Another device deletes it while it is being changed here: into the archive, then for good.
   await page.click('.postit-text');

@@ -17,6 +17,7 @@ import {
   createDraft,
   FileButton,
   Icon,
+  isModalOpen,
   Modal,
   ModalContent,
   readPictures,
@@ -99,6 +100,15 @@ export const deleteMemoFromModal = command('deleteMemoFromModal', () => {
   return deleteMemoItem(draft.get().id);
 });
 
+/** The event begins with the stored memo, and this window closes: what was typed here is saved first. */
+async function planFromMemo(id: string): Promise<void> {
+  if (draft.isDirty()) {
+    await saveMemoDetailFromModal();
+    if (isModalOpen(ID)) return;
+  }
+  convertMemoToEvent(id);
+}
+
 async function attach([file]: readonly File[], from?: 'paste' | 'drop'): Promise<void> {
   const [picture] = file ? await readPictures([file]) : [];
   if (!picture) return;
@@ -146,7 +156,7 @@ function Detail() {
           🗑️ 삭제
         </Button>
       )}
-      <Button id="btn-memo-to-event" onClick={() => convertMemoToEvent(id)}>
+      <Button id="btn-memo-to-event" onClick={() => planFromMemo(id)}>
         📅 일정으로 등록
       </Button>
       <Spacer />
