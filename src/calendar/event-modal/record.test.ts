@@ -36,6 +36,11 @@ test.each<[string, Partial<EventForm>, Partial<CalendarEvent>]>([
     { amount: 100_000, paid_amount: 30_000, payment_status: 'partial' },
   ],
   [
+    'a deposit before there is a price, marked as unpaid',
+    { paidAmount: 30_000, paymentStatus: 'unpaid' },
+    { paid_amount: 30_000, payment_status: 'partial' },
+  ],
+  [
     'a price from its items, marked as paid',
     { quoteItems: twoItems, paymentStatus: 'paid' },
     { paid_amount: 100_000, payment_status: 'paid' },

@@ -105,7 +105,8 @@ function moneyOf(form: EventForm, stored: CalendarEvent | undefined): Money {
     // "Paid" without an amount is in full, as the form's summary says.
     paid_amount: received || (status === 'paid' ? amount : 0),
     expense_amount: form.expenseAmount,
-    payment_status: status,
+    // What came in before there is a price is a deposit, also on a job that is marked unpaid.
+    payment_status: status === 'unpaid' && received && !amount ? 'partial' : status,
     tax_invoice_status: form.taxInvoiceStatus || 'none',
     payment_method: form.paymentMethod,
     vat_included: form.vatIncluded || form.vatMode === 'exclusive',
