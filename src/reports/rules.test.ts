@@ -1,9 +1,13 @@
+import { h } from 'preact';
+import { renderToString } from 'preact-render-to-string';
 import { describe, expect, test } from 'vitest';
 import { anEvent } from '../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
 import { sheetPeriod } from './calendar/period';
 import { sumUpBalances } from './documents/balances';
+import { Reconciliation } from './documents/frame';
 import { billedLines, groupItems } from './documents/lines';
+import type { Report } from './documents/report';
 import { reportFileName } from './file-names';
 import { collectErpPrintContext, type ErpReportOptions, printForm } from './options';
 import { isLandscape, pdfName, shareTitle, sizeLabel } from './output/names';
@@ -144,6 +148,17 @@ describe('item lines', () => {
       { name: '현수막', spec: '1식', count: 2, total: 2200 },
     ]);
   });
+});
+
+test('an advance of an earlier period stands on the paper, whose figures then add up', () => {
+  booksOf(
+    aDocument('prepaid_in', 30_000, { date: '2026-02-20' }),
+    aDocument('sales', 110_000, { date: '2026-03-05' }),
+  );
+  const report = { context: contextOf() } as Report;
+  const html = renderToString(h(Reconciliation, { report, carry: '', paid: '', balance: '' }));
+  const amounts = Array.from(html.matchAll(/₩ ([-\d,]+)/g), ([, amount]) => amount);
+  expect(amounts).toEqual(['-30,000', '110,000', '0', '80,000']);
 });
 
 test('the overview covers every party, and a carried credit lowers what remains', () => {

@@ -276,14 +276,14 @@ export const Totals = ({ supply, vat, grand }: Record<'supply' | 'vat' | 'grand'
   </div>
 );
 
-/** Carry-over plus turnover less payments is the balance. */
+/** Carry-over plus turnover less payments is the balance. An advance of an earlier period is carried as less than 0. */
 export function Reconciliation({
   report,
   ...labels
 }: { report: Report } & Record<'carry' | 'paid' | 'balance', string>) {
   const { carry, totalSum, paidSum, finalBalance } = report.context;
   const cells: Figure[] = [
-    [labels.carry, carry.unpaid],
+    [labels.carry, carry.rawUnpaid],
     ['당기 발생 합계 (VAT포함)', totalSum],
     [labels.paid, paidSum, 'paid'],
     [labels.balance, finalBalance],

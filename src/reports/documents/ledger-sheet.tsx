@@ -66,7 +66,7 @@ const carryRow = ({ startDate, carry }: ErpPrintContext, isDetailed: boolean) =>
     {tagCell('이월', 'carry')}
     {textCell(`전기이월 기초잔액 (${formatAmount(carry.count)}건 누적)`)}
     {dashes(isDetailed ? 6 : 4)}
-    {numberCell(carry.unpaid)}
+    {numberCell(carry.rawUnpaid)}
   </tr>
 );
 
@@ -184,7 +184,7 @@ function LedgerTable({ context, isDetailed }: { context: ErpPrintContext; isDeta
   );
   return (
     <ItemsTable class={isDetailed ? 'ledger-detail-table' : undefined} columns={columns} foot={foot}>
-      {carry.unpaid > 0 && carryRow(context, isDetailed)}
+      {carry.rawUnpaid !== 0 && carryRow(context, isDetailed)}
       {!rows.length && carryUnpaidRows.length > 0 && carriedRows(context, isDetailed)}
       {rows.map((row) =>
         isDetailed && !isVoucherRow(row) ? itemRows(row, context) : statementRow(row, context, isDetailed),
@@ -213,7 +213,7 @@ function LedgerSheet({ isDetailed, ...sheet }: SheetProps & { isDetailed: boolea
       }
       summary={[
         [balanceLabel, context.finalBalance],
-        carry.unpaid > 0 && ['전기이월 기초잔액', carry.unpaid],
+        carry.rawUnpaid !== 0 && ['전기이월 기초잔액', carry.rawUnpaid],
         ['당기 발생 합계 (VAT 포함)', context.totalSum],
         [isSales ? '당기 수금(입금) 합계' : '당기 지급(출금) 합계', context.paidSum, 'paid'],
       ]}

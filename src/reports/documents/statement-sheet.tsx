@@ -159,7 +159,7 @@ function PaymentRequest(sheet: SheetProps) {
       heading={{ title: '청구서', badge: '대금청구', subtitle: 'P A Y M E N T   R E Q U E S T' }}
       summary={[
         ['최종 청구금액 (VAT 포함)', requested],
-        context.carry.unpaid > 0 && ['전기이월 미수잔액', context.carry.unpaid],
+        context.carry.rawUnpaid !== 0 && ['전기이월 미수잔액', context.carry.rawUnpaid],
         ['당기 청구 합계 (공급가+세액)', context.totalSum],
         ['당기 기입금 차감액', context.paidSum, 'paid'],
       ]}
