@@ -161,7 +161,9 @@ const MENTION_SIGN = /(?<!\S)@(?=[^\s@])/g;
 
 export function readSentence(said: string, surroundings: Surroundings): Reading {
   const typed = halfWidth(said).trim().replace(MENTION_SIGN, '').replace(DECORATION, '');
-  const text = plainDates(spellOut(plainOrder(typed)));
+  const order = plainOrder(typed);
+  // A note stays as it was typed.
+  const text = /포스트잇|메모(?![지리])/.test(order) ? order : plainDates(spellOut(order));
   const party = findParty(text, surroundings.parties);
   const rest = hideName(text, party.said);
   // 한솔문구 asks for no 문구, but a piece of a name may as well be the order's own word.

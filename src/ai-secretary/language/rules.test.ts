@@ -26,6 +26,7 @@ test.each([
   ['카톡으로 어떻게 보내?', 'none', {}],
   ['포스트잇에 내일 자재 주문 적어줘', 'create_memo', { title: '내일 자재 주문' }],
   ['포스트잇에 시트지 재고 확인 적어줘', 'create_memo', { title: '시트지 재고 확인' }],
+  ['메모 1/11(월) 시트 두 장 주문', 'create_memo', { title: '1/11(월) 시트 두 장 주문' }],
   ['메모 LED 모듈 재고 확인', 'create_memo', { title: 'LED 모듈 재고 확인' }],
   ['포스트잇 뭐 있어', 'query_memos', {}],
   ['미수금 제일 많은 거래처 5곳 알려줘', 'query_top_unpaid', {}],
