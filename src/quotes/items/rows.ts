@@ -22,8 +22,8 @@ export function newQuoteItem(
   };
 }
 
-/** A row counts when it has a name or a price. */
-export const isFilledItem = (item: QuoteItem) => !!item.name?.trim() || Number(item.unitPrice) > 0;
+/** A row counts when it has a name or a price, which is negative on a discount. */
+export const isFilledItem = (item: QuoteItem) => !!item.name?.trim() || !!Number(item.unitPrice);
 
 /** Copies of stored rows for an editor, each with the unit price that its line amount means. */
 export const toEditableItems = (items: readonly QuoteItem[], vatMode: VatMode): QuoteItem[] =>

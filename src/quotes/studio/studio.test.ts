@@ -190,8 +190,8 @@ describe('saving a loaded job', () => {
       { amount: 1_000_004, payment_status: 'unpaid' },
     ],
     [
-      'a discount is not all that is billed',
-      [anEvent({ amount: 500_000, quote_data: quoteData([{ name: '할인', qty: 1, unitPrice: -50_000 }]) })],
+      'a discount, though it has no name, counts but is not all that is billed',
+      [anEvent({ amount: 500_000, quote_data: quoteData([{ name: '', qty: 1, unitPrice: -50_000 }]) })],
       {},
       { amount: 500_000 },
     ],
