@@ -67,6 +67,17 @@ const append = (text: string, addition: string, separator: string) =>
   text.trim() ? `${text.trimEnd()}${separator}${addition}` : addition;
 
 const SIZES_HEADING = '[실측 규격]';
+/** As it was last written into a quote's memo. */
+let writtenSizes = '';
+
+/** Sizes that were measured again take the place of the former ones, or the memo would contradict the rows. */
+function withSizes(memo: string, items: readonly MesuroSummaryItem[]): string {
+  const sizes = [SIZES_HEADING, ...items.map(({ summaryLine }) => summaryLine)].join('\n');
+  const former = writtenSizes;
+  writtenSizes = sizes;
+  if (former && memo.includes(former)) return memo.replace(former, () => sizes);
+  return memo.includes(SIZES_HEADING) ? memo : append(memo, sizes, '\n');
+}
 
 export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', (): void => {
   const payload = exportOr('먼저 사진을 불러오고 치수를 측정해 주세요!', 1500);
@@ -102,9 +113,7 @@ export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', (): vo
   const { title, memo } = studioDraft.get();
   studioDraft.set({
     title: title.trim() || event?.title || `${client && `${client} `}간판 실측 및 제작 견적`,
-    memo: memo.includes(SIZES_HEADING)
-      ? memo
-      : append(memo, [SIZES_HEADING, ...items.map(({ summaryLine }) => summaryLine)].join('\n'), '\n'),
+    memo: withSizes(memo, items),
   });
   // Without the finance right the centre asks for its PIN first, and opens with these rows.
   if (!isModalOpen(STUDIO_MODAL)) return;

@@ -157,10 +157,19 @@ test('a quote that is being written keeps its priced rows, however often the siz
     Object.assign(window, { qsmItems: [{ name: '스카이차', spec: '1일', qty: 1, unitPrice: 550_000 }] }),
   );
   await run(page, 'openMesuroWorkspaceModal');
-  await loadFrontView(page);
+  const editor = await loadFrontView(page);
   for (let i = 0; i < 2; i++) await run(page, 'sendMesuroToQuoteStudio');
-  const rows = await page.evaluate(() => (window as unknown as { qsmItems: QuoteItem[] }).qsmItems);
-  expect(rows.map(({ name }) => name)).toEqual(['스카이차', '사각간판 1']);
+  const names = async () => {
+    const rows = await page.evaluate(() => (window as unknown as { qsmItems: QuoteItem[] }).qsmItems);
+    return rows.map(({ name }) => name);
+  };
+  expect(await names()).toEqual(['스카이차', '사각간판 1']);
+
+  await run(page, 'openMesuroWorkspaceModal');
+  await editor.getByLabel('명칭').fill('정면 간판');
+  await run(page, 'sendMesuroToQuoteStudio');
+  expect(await names()).toEqual(['스카이차', '정면 간판']);
+  expect(await page.inputValue('#qsm-memo')).toMatch(/^\[실측 규격\]\n정면 간판: .*㎡\)$/);
 });
 
 test('a job that is open in the studio takes the sizes into its own quote', async () => {
