@@ -2,6 +2,7 @@
 
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import type { QuoteItem } from '../../core/types';
+import { wholeWon } from '../../core/values/money';
 
 const HEADER_CELL = /^(품명|항목|품목|내역|구분|no|번호)$/i;
 const MAX_QUANTITY = 500;
@@ -29,10 +30,12 @@ function readRow(line: string): PastedRow[] {
   const numbers = values.filter((value) => typeof value === 'number');
   // A small whole number in front of the name counts the rows, even those whose price is still open.
   const hasRowNumber = /^\d{1,3}$/.test(cells[0]!) && typeof values[1] === 'string';
-  const [first, second] = hasRowNumber ? numbers.slice(1) : numbers;
+  const [first, second, amount] = hasRowNumber ? numbers.slice(1) : numbers;
   if (!texts.length || first === undefined) return [];
-  const hasQuantity = second !== undefined && first <= MAX_QUANTITY && second >= MIN_UNIT_PRICE;
-  return [hasQuantity ? { texts, qty: first, unitPrice: second } : { texts, qty: 1, unitPrice: first }];
+  const isPlausible = second !== undefined && first <= MAX_QUANTITY && Math.abs(second) >= MIN_UNIT_PRICE;
+  // 1,000 leaflets at 50 won are told by the amount that follows.
+  const hasQuantity = isPlausible || (!!amount && wholeWon(first * second!) === wholeWon(amount));
+  return [hasQuantity ? { texts, qty: first, unitPrice: second! } : { texts, qty: 1, unitPrice: first }];
 }
 
 const readRows = (text: string) => text.split(/\r?\n/).flatMap(readRow);

@@ -123,6 +123,8 @@ test.each([
   ['7\t돌출간판\t300,000', [{ qty: 1, unitPrice: 300_000 }]],
   ['50000\t현수막', [{ name: '현수막', unitPrice: 50_000 }]],
   ['볼트\t600\t20000', [{ qty: 1, unitPrice: 600 }]],
+  ['전단지\t1,000\t50\t50,000', [{ qty: 1000, unitPrice: 50 }]],
+  ['할인\t1\t-50,000', [{ qty: 1, unitPrice: -50_000 }]],
   ['8\t\t\n9\t시공비\t\n1\t2\n가\t나\n간판 100000', []],
 ])('pasted cells %j', (text, items) => {
   expect(readPastedItems(text)).toMatchObject(items);
