@@ -147,6 +147,11 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     { docCategory: 'sales', vendorName: '하늘카페', taxStatus: 'unissued' },
   ],
   [
+    'a statement of the firm that names only the customer as such',
+    '거래명세서\n누브라 사인\n하늘카페 사장님 귀하\n메뉴판 3 120,000 360,000',
+    { docCategory: 'sales', vendorName: '하늘카페' },
+  ],
+  [
     "a shop's card slip",
     '[매출전표]\n가맹점명 한솔식당\n합계 55,000\n승인번호 12345678',
     { docCategory: 'purchase', vendorName: '한솔식당' },

@@ -11,7 +11,7 @@ import {
 import { findBizNumbers, isValidKoreanBizNoChecksum } from './text';
 
 const STOP_WORDS =
-  /\s*(?:성명|대표자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
+  /\s*(?:성명|대표자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|[사실과팀부원점]장님|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
 
 const ignoreVendorWords = new Set(
   (
@@ -241,6 +241,12 @@ export function readParties(
   if (isFirms || (ownNumber && digitsOf(supplier).includes(ownNumber)))
     Object.assign(doc, { isSoldByFirm: true, docCategory: 'sales' });
   else if (!addressees.every(isOther)) doc.isSoldToFirm = true;
+  else if (
+    own &&
+    withoutBlanks(text).includes(own) &&
+    findKnownClients(addressees.join('\n'), context).length
+  )
+    doc.docCategory = 'sales';
   else if (doc.docCategory === 'purchase') doc.isSoldToFirm = isSellersNumber(numbers, text, ownNumber);
   const isFirmItself = own && withoutBlanks(doc.vendorName).includes(own);
   if (ownNumber && digitsOf(doc.bizNumber) === ownNumber && !isFirmItself)
