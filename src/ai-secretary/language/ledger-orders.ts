@@ -81,7 +81,9 @@ const tells = (rest: string) => {
 /** A sentence that ends so tells of money and not of a sale, unless it names one. */
 const endsInMoney = (verbs: string) => `^(?!.*(?:매출|출고|납품)).*(?:${verbs})\\S*[.!]*$`;
 const RECEIVED = new RegExp(
-  `(?<!미)수금|입금|들어(?:왔|옴)|(?:미수|외상|잔금|계약금).*받(?:았|음)|${endsInMoney('받았|받음')}`,
+  `(?<!미)수금|입금|들어(?:왔|옴)|(?:미수|외상|잔금|계약금).*받(?:았|음)|${endsInMoney('받았|받음')}|` +
+    // 하늘카페에서 송금했어
+    '\uE000(?:에서|가|이|께서)\\s.*(?:송금|이체|보냈|보냄)',
 );
 const SENT = new RegExp(
   `지급|송금|출금|(?:외상값|대금).*(?:줬|보냈|냈)|${endsInMoney('보냈|보냄|이체했|이체함')}`,
@@ -92,16 +94,17 @@ const SETTLED = /미수금?\s*\d.*(?:처리|정리|완료)|^(?!.*(?:매출|매�
 export function entryTypeOf(text: string): EntryType {
   if (/선지급|선급금/.test(text)) return 'prepaid_out';
   if (/선입|선금|선수금/.test(text)) return /매입|외주|자재/.test(text) ? 'prepaid_out' : 'prepaid_in';
-  const isReceived = RECEIVED.test(text) || SETTLED.test(text);
+  const told = text.replace(ORDERS, '').trim();
+  const isReceived = RECEIVED.test(told) || SETTLED.test(text);
   if (isReceived && !/매입|지급|출금/.test(text)) return 'collection';
-  if (SENT.test(text)) return 'payment';
+  if (SENT.test(told)) return 'payment';
   return /매입|입고|샀[어음다]/.test(text) ? 'purchase' : 'sales';
 }
 
 /** To a vendor money goes, and goods come from there: 대한아크릴에 30만원 입금했어. */
 function typeForVendor(type: EntryType, text: string): EntryType {
   if (type === 'collection' && !/수금|받/.test(text)) return /들어/.test(text) ? 'purchase' : 'payment';
-  if (type === 'sales' && text.includes('이체')) return 'payment';
+  if (type === 'sales' && /이체|결제|줬/.test(text)) return 'payment';
   return type === 'sales' && !/매출|출고|납품/.test(text) ? 'purchase' : type;
 }
 

@@ -256,6 +256,8 @@ test.each([
   ['한빛상사 외상 30만원 처리해줘', {}],
   ['한빛상사 30만원 입금됐어', { entryType: 'collection', amount: 300_000 }],
   ['한빛상사 30만원 송금했어', { entryType: 'payment' }],
+  ['한빛상사에서 30만원 송금했어', { entryType: 'collection' }],
+  ['한빛상사 장부에 30만원 받음 등록해줘', { entryType: 'collection' }],
   ['한빛상사 간판 수리비 13만원 받았어', { entryType: 'collection', itemName: '간판 수리비' }],
   ['한빛상사 현수막 12만원 매출', { entryType: 'sales', itemName: '현수막' }],
   ['한빛상사 1,980,000 입금처리', { entryType: 'collection', amount: 1_980_000 }],
