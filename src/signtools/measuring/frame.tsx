@@ -35,7 +35,8 @@ function postSummary(source: Window): void {
 export const isFromEditor = ({ source }: MessageEvent) => source !== null && source === frameWindow();
 
 /** The frame looks like the page, also when the theme changes. */
-function followTheme({ documentElement: root, body }: Document): () => void {
+function followTheme({ documentElement: root, head, body }: Document): () => void {
+  for (const fonts of document.head.querySelectorAll('style')) head.append(fonts.cloneNode(true));
   const copy = () => {
     root.dataset['theme'] = document.documentElement.dataset['theme'];
     root.style.fontSize = document.documentElement.style.fontSize;
