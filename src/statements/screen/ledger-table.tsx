@@ -158,13 +158,13 @@ const PLACEMENTS: Record<TableLayout, readonly Placement[]> = {
   ],
   stacked: [
     { cell: 'tick', width: 28 },
-    { cell: 'date', below: 'type', width: 80 },
+    { cell: 'date', below: 'type', width: 76 },
     { cell: 'summary' },
     money('supply', 80, 'vat'),
     money('total', 80),
-    money('paid', 82, 'book'),
-    money('balance', 92),
-    { cell: 'status', width: 108 },
+    money('paid', 80, 'book'),
+    money('balance', 90),
+    { cell: 'status', width: 116 },
   ],
   compact: [
     { cell: 'tick', width: 28 },
@@ -173,7 +173,7 @@ const PLACEMENTS: Record<TableLayout, readonly Placement[]> = {
     money('supply', 80, 'vat'),
     money('total', 80, 'paid'),
     money('balance', 92),
-    { cell: 'status', width: 108 },
+    { cell: 'status', width: 116 },
   ],
   narrow: [
     { cell: 'tick', width: 28 },
