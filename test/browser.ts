@@ -39,6 +39,13 @@ const BLANK = '/blank';
 /** A store of more characters than this doesn't fit into localStorage. */
 const LARGEST_SEED = 2_000_000;
 
+let withoutArgs: string[] = [];
+
+/** They take room, as they do for the user. Call it before the first page is opened. */
+export function showScrollBars(): void {
+  withoutArgs = ['--hide-scrollbars'];
+}
+
 async function start() {
   const server = http.createServer((request, response) => {
     const { pathname } = new URL(request.url!, 'http://localhost');
@@ -52,6 +59,7 @@ async function start() {
   await once(server.listen(0, '127.0.0.1').unref(), 'listening');
   const browser = await chromium.launch({
     executablePath: findChromium(),
+    ignoreDefaultArgs: withoutArgs,
     args: [
       '--host-resolver-rules=MAP phone.test 127.0.0.1, MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',
       // This list replaces Playwright's own, so it repeats what the tests need of that.

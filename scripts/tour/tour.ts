@@ -5,7 +5,7 @@ import path from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { AxeResults } from 'axe-core';
 import type { Page } from 'playwright-core';
-import { closeBrowser, launchPage } from '../../test/browser';
+import { closeBrowser, launchPage, showScrollBars } from '../../test/browser';
 import { demoFirm } from '../../test/demo-firm';
 import { openScreen, PHONE_SCREENS, SCREENS } from '../../test/screens';
 import { clippedAmounts } from './clipped-amounts';
@@ -68,6 +68,7 @@ async function visit(name: string, phone: boolean): Promise<string[]> {
 /** Returns the number of faults, which it has printed. */
 export default async function takeTour(only: readonly string[]): Promise<number> {
   fs.mkdirSync(folder, { recursive: true });
+  showScrollBars();
   const visits = [SCREENS, PHONE_SCREENS].flatMap((screens, i) =>
     Object.keys(screens)
       .filter((name) => !only.length || only.includes(name))
