@@ -36,7 +36,8 @@ export const isFromEditor = ({ source }: MessageEvent) => source !== null && sou
 
 /** The frame looks like the page, also when the theme changes. */
 function followTheme({ documentElement: root, head, body }: Document): () => void {
-  for (const fonts of document.head.querySelectorAll('style')) head.append(fonts.cloneNode(true));
+  // The page's fonts, whose rules stand in its HTML.
+  head.append(document.head.querySelector('style')!.cloneNode(true));
   const copy = () => {
     root.dataset['theme'] = document.documentElement.dataset['theme'];
     root.style.fontSize = document.documentElement.style.fontSize;
