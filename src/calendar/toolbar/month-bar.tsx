@@ -8,7 +8,7 @@ import { state } from '../../core/state';
 import { safeColor } from '../../core/values/colors';
 import { formatKRWShort } from '../../core/values/money';
 import { openGiroBillManagerModal } from '../../giro/centre';
-import { cx, Icon, quietEmoji, useAfterPaint, useEmitter } from '../../ui';
+import { cx, Icon, quietEmoji, scrollSideways, useAfterPaint, useEmitter } from '../../ui';
 import { openDesignHub, openQuoteCentre } from '../outside-slots';
 import { redrawCalendar } from '../redraw';
 import { workItemsChanged } from '../work-items/work-items';
@@ -81,7 +81,7 @@ interface BarProps {
 }
 
 const Bar = ({ stats, filter, showsMoney }: BarProps) => (
-  <div id="month-stats-bar">
+  <div id="month-stats-bar" onWheel={scrollSideways}>
     <Pill title="전체 보기" onClick={() => filterByWorkItem('')}>
       📅 이번달 <b>{stats.total}건</b>
     </Pill>
