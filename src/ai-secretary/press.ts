@@ -1,5 +1,5 @@
 /** Does what a button of a message says. */
-import { openEventModal } from '../calendar/event-modal/open';
+import { mayLeaveForm, openEventModal } from '../calendar/event-modal/open';
 import { showToast } from '../core/toast';
 import { openErpVoucherModal } from '../ledger/voucher/commands';
 import { printFromQsmStudio } from '../quotes/studio/outputs';
@@ -48,8 +48,8 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   copySchedule: copyScheduleForKakaoInAi,
   copyText: ({ text, toast }) => copyWithFeedback(text, { toast }),
 
-  openEvent: ({ id }) => openEventModal(id),
-  addEvent: ({ date }) => openEventModal(null, date),
+  openEvent: async ({ id }) => void ((await mayLeaveForm()) && openEventModal(id)),
+  addEvent: async ({ date }) => void ((await mayLeaveForm()) && openEventModal(null, date)),
   showDate({ date }) {
     switchTab(HOME_TAB);
     jumpToDate(date);

@@ -51,6 +51,13 @@ test("a card's controls change the job without opening it", async () => {
     [TODAY, false],
     [TODAY, true],
   ]);
+
+  // The copy would take the place of what is being typed.
+  await run(page, 'openEventModal', job.id);
+  await page.fill('#evt-title', '반쯤 고친 제목');
+  await page.click('#btn-duplicate-event');
+  await page.click('#app-confirm-cancel');
+  expect(await page.inputValue('#evt-title')).toBe('반쯤 고친 제목');
 });
 
 test('a collection deleted in the calendar gives its money back, and pays again when it is restored', async () => {

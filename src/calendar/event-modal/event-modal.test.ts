@@ -330,6 +330,14 @@ test('a post-it becomes the start of a new event', async () => {
   const page = await openPage({ memos: [{ id: 'm', scope: 'work', content }] });
   await run(page, 'convertMemoToEvent', 'm');
   expect(await save(page)).toMatchObject([{ title: '가'.repeat(44), description: content }]);
+
+  // Not in the place of one that is being typed, unless the user says so.
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '쓰다 만 일정');
+  const converting = run(page, 'convertMemoToEvent', 'm');
+  await page.click('#app-confirm-cancel');
+  await converting;
+  expect(await page.inputValue('#evt-title')).toBe('쓰다 만 일정');
 });
 
 test('the work items editor changes the tags, the categories and the month bar', async () => {

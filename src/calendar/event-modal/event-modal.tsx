@@ -28,7 +28,7 @@ import { EVENT_MODAL } from './draft';
 import { listenForFiles } from './incoming-files';
 import { LedgerPanel } from './ledger-panel';
 import { MemoFields } from './memo-fields';
-import { openedForm } from './open';
+import { mayLeaveForm, openedForm } from './open';
 import { hasOwnMoneyForm } from './record';
 import { deleteEventFromModal, saveEventFromModal } from './save';
 import { AlertFields, DateFields, PipelineFields, RecurrenceFields } from './schedule-fields';
@@ -53,6 +53,8 @@ function moneyNotice(event: CalendarEvent | undefined) {
   );
 }
 
+const leaving = (go: () => unknown) => async () => void ((await mayLeaveForm()) && (await go()));
+
 /** `id` is that of a stored event that the user may change. */
 const Footer = ({ id }: { id: string | undefined }) => (
   <>
@@ -62,7 +64,7 @@ const Footer = ({ id }: { id: string | undefined }) => (
           <Button id="btn-delete-event" variant="danger" onClick={() => deleteEventFromModal()}>
             🗑️ 삭제
           </Button>
-          <Button id="btn-duplicate-event" onClick={() => duplicateEvent(id)}>
+          <Button id="btn-duplicate-event" onClick={leaving(() => duplicateEvent(id))}>
             📋 일정 복제
           </Button>
           <ActionMenu
@@ -72,7 +74,7 @@ const Footer = ({ id }: { id: string | undefined }) => (
               id: key === '1y' ? 'btn-as-event' : undefined,
               label: button,
               title: tooltip,
-              onClick: () => scheduleFollowUpByPeriod(key, id),
+              onClick: leaving(() => scheduleFollowUpByPeriod(key, id)),
             }))}
           />
           <Button id="btn-kakao-event" onClick={() => copyEventForKakao(id)}>

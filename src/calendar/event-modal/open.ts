@@ -7,7 +7,7 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { closeModal, observable, showModal } from '../../ui';
+import { closeModal, confirmAction, isModalOpen, observable, showModal } from '../../ui';
 import { chatPreview } from '../outside-slots';
 import { EVENT_MODAL, eventDraft } from './draft';
 import { type EventForm, formOf, newForm } from './form';
@@ -92,12 +92,23 @@ export const openEventModal = command('openEventModal', (id?: string | null, dat
   showModal(EVENT_MODAL);
 });
 
+/**
+ * Asks before another event takes the place of what is being typed. The chat and the assistant lie above the form, so
+ * they can open one too.
+ */
+export async function mayLeaveForm(): Promise<boolean> {
+  if (!isModalOpen(EVENT_MODAL) || !eventDraft.isDirty()) return true;
+  const text =
+    '작성 중인 일정이 있습니다. 저장하지 않은 내용은 사라집니다.\n먼저 저장하려면 [취소]를 눌러 주세요.';
+  return confirmAction({ text, confirmLabel: '저장 없이 계속' });
+}
+
 const TITLE_LENGTH = 45;
 
 /** Starts a new event from a post-it or a message. Nothing is stored until the user saves. */
-export const convertMemoToEvent = command('convertMemoToEvent', (id: string) => {
+export const convertMemoToEvent = command('convertMemoToEvent', async (id: string) => {
   const memo = findRow('cal_memos', id);
-  if (!memo) return;
+  if (!memo || !(await mayLeaveForm())) return;
   closeModal('memo-detail-modal');
   openEventModal(null, state.selectedDate);
   const text = (memo.scope === 'chat' ? chatPreview(memo.content) : undefined) ?? memo.content ?? '';
