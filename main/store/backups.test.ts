@@ -33,6 +33,13 @@ test('the thirty newest stay, whatever their names; other files are never touche
   expect(names[0]).toContain('_auto.json');
   expect(names).not.toContain('zz-1.json');
   expect(fs.existsSync(path.join(BACKUP_DIR, '메모.txt'))).toBe(true);
+
+  // The clock was a few years fast until now.
+  const future = new Date(2030, 0, 1);
+  for (const { filePath } of listBackups()) fs.utimesSync(filePath, future, future);
+  const { filePath = '' } = await saveBackupSnapshot({ label: '시계를 맞춘 뒤', data: {} });
+  expect(fs.existsSync(filePath)).toBe(true);
+  expect(listBackups()).toHaveLength(30);
 });
 
 test('only files of the backups folder can be read', () => {

@@ -20,8 +20,10 @@ const backupFiles = () =>
     })
     .sort((a, b) => b.createdAt.localeCompare(a.createdAt));
 
-function dropOldBackups(): void {
-  for (const { filePath } of backupFiles().slice(KEPT)) {
+/** On a PC whose clock was set back, the backup just made looks like the oldest. */
+function dropOldBackups(justMade: string): void {
+  const others = backupFiles().filter(({ filePath }) => filePath !== justMade);
+  for (const { filePath } of others.slice(KEPT - 1)) {
     try {
       fs.unlinkSync(filePath);
     } catch (error) {
@@ -53,7 +55,7 @@ export const backupHandlers = {
     const fileName = `backup_${createdAt.replace(/[:.]/g, '-')}_${safeLabel}.json`;
     const filePath = path.join(BACKUP_DIR, fileName);
     await writeLargeFileSafely(filePath, content);
-    dropOldBackups();
+    dropOldBackups(filePath);
     return { ok: true, fileName, filePath, createdAt };
   },
 

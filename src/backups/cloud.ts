@@ -27,12 +27,15 @@ const LAST_LOOKED_AT = 100;
 
 const table = () => cloud.scoped?.from('cal_backups');
 
-/** Only an owner device can: for the others the database deletes nothing. */
-async function dropOldRows(): Promise<void> {
+/**
+ * Only an owner device can: for the others the database deletes nothing. On a device whose clock was set back,
+ * the backup just made looks like the oldest.
+ */
+async function dropOldRows(justMade: string): Promise<void> {
   const newestFirst = table()?.select('id').order('created_at', { ascending: false });
   const { data, error } = (await newestFirst?.range(KEPT, LAST_LOOKED_AT)) ?? {};
   if (error) throw error;
-  const ids = (data as { id: string }[] | undefined)?.map((row) => row.id) ?? [];
+  const ids = ((data as { id: string }[] | undefined) ?? []).map(({ id }) => id).filter((id) => id !== justMade);
   if (ids.length) await table()?.delete().in('id', ids);
 }
 
@@ -72,7 +75,7 @@ export const saveCloudBackupSnapshot = command(
       console.warn('Cloud backup warning:', messageOf(error));
       return undefined;
     }
-    await dropOldRows().catch((error) => console.warn('Old cloud backups remain:', messageOf(error)));
+    await dropOldRows(row.id).catch((error) => console.warn('Old cloud backups remain:', messageOf(error)));
     return row;
   },
 );
