@@ -371,6 +371,20 @@ language sql stable security definer set search_path = '' as $$
   select private.is_owner(code)
 $$;
 
+-- A new device's workspace is created before its firm has a name. It gets one once, and the answer is the name
+-- that counts.
+create or replace function public.name_workspace(code text, new_name text) returns text
+language plpgsql volatile security definer set search_path = '' as $$
+begin
+  if not private.is_owner(code) then
+    raise exception 'only an owner device can name the workspace' using errcode = '42501';
+  end if;
+  perform private.check_length('workspace name', new_name, 1000);
+  update public.tq_workspaces w set workspace_name = trim(new_name), updated_at = now()
+  where w.workspace_id = code and w.workspace_name = '내 달력' and trim(new_name) <> '';
+  return (select w.workspace_name from public.tq_workspaces w where w.workspace_id = code);
+end $$;
+
 -- Sets or removes (empty) the passcode. A new one ends the membership of every other device that is in the
 -- workspace by the code or the old passcode alone.
 create or replace function public.set_workspace_passcode(code text, new_passcode text) returns void
@@ -1176,8 +1190,8 @@ declare
 begin
   for f in
     select p.oid::regprocedure from pg_proc p where p.pronamespace = 'public'::regnamespace and p.proname in
-      ('open_workspace', 'set_workspace_passcode', 'workspace_passcode', 'workspace_exists', 'leave_workspace',
-       'claim_ownership', 'log_in', 'log_out', 'is_workspace_owner', 'visit_workspace', 'table_checksums',
+      ('open_workspace', 'name_workspace', 'set_workspace_passcode', 'workspace_passcode', 'workspace_exists',
+       'leave_workspace', 'claim_ownership', 'log_in', 'log_out', 'is_workspace_owner', 'visit_workspace', 'table_checksums',
        'differing_versions', 'push_rows', 'claim_email_log', 'increment_tq_ad_metric',
        'like_community_post')
   loop

@@ -35,7 +35,9 @@ async function dropOldRows(justMade: string): Promise<void> {
   const newestFirst = table()?.select('id').order('created_at', { ascending: false });
   const { data, error } = (await newestFirst?.range(KEPT, LAST_LOOKED_AT)) ?? {};
   if (error) throw error;
-  const ids = ((data as { id: string }[] | undefined) ?? []).map(({ id }) => id).filter((id) => id !== justMade);
+  const ids = ((data as { id: string }[] | undefined) ?? [])
+    .map(({ id }) => id)
+    .filter((id) => id !== justMade);
   if (ids.length) await table()?.delete().in('id', ids);
 }
 

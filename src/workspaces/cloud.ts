@@ -3,6 +3,10 @@ import { callCloud, messageOf } from '../core/sync';
 
 export const workspaceExists = (code: string) => callCloud<boolean>('workspace_exists', { code });
 
+/** Names a workspace that has none but the default, and gives the name that counts. */
+export const nameWorkspace = (code: string, name: string) =>
+  callCloud<string>('name_workspace', { code, new_name: name });
+
 /** The present passcode for an owner device; null for a staff device. */
 export const readPasscode = (code: string) => callCloud<string | null>('workspace_passcode', { code });
 

@@ -31,7 +31,7 @@ import {
   setCurrentUser,
 } from '../people/device-user';
 import { administrators, forgetMasterPin, hasLoginPin, withHashedPin } from '../people/pins';
-import { readPasscode } from './cloud';
+import { nameWorkspace, readPasscode } from './cloud';
 import { cleanCode, trustCode } from './codes';
 import { type DeviceRole, isInvitedStaff, rememberRole, setDeviceRole } from './device-role';
 import { enterWorkspace, presentWorkspace, type Workspace } from './enter';
@@ -117,6 +117,16 @@ export function becomeOwnerDevice(userName: string, admin: WorkspaceUser | undef
   finishJoin(user);
 }
 
+/** A new device's own workspace is in the cloud before the user has named the firm. */
+async function firmName({ id, name }: Workspace, admission: Admission): Promise<string | undefined> {
+  const isNaming = id === state.workspaceId && admission.role === 'owner' && name && name !== admission.name;
+  if (!isNaming) return admission.name;
+  return nameWorkspace(id, name).catch((error) => {
+    console.warn('Workspace not named:', messageOf(error));
+    return admission.name;
+  });
+}
+
 /** The workspace as the cloud knows it; undefined when it has refused, which the user has been told. */
 async function seekAdmission(wish: Workspace, asStaff: boolean) {
   if (!buildClient()) return { workspace: { ...wish, name: wish.name || '내 달력' }, isOwner: !asStaff };
@@ -133,7 +143,7 @@ async function seekAdmission(wish: Workspace, asStaff: boolean) {
   const known = id === state.workspaceId ? state.workspacePasscode : '';
   const workspace = {
     id,
-    name: admission.name || name || '공유 달력',
+    name: (await firmName(wish, admission)) || name || '공유 달력',
     passcode: present || passcode || known,
   };
   return { workspace, isOwner: !asStaff && admission.role === 'owner' };
