@@ -42,6 +42,15 @@ export const editableRows = (items: readonly QuoteItem[], vatMode: VatMode): Quo
     note: String(item.note ?? ''),
   }));
 
+/** Rows that only name the work, and the amount that was billed for it. Saving them alone would bill nothing. */
+function withBilledAmount(items: readonly QuoteItem[], billed: QuoteItem): QuoteItem[] {
+  const [first] = items;
+  const isOnly = first && items.length === 1 && quantityOf(first) === 1;
+  return isOnly
+    ? [{ ...billed, name: first.name || billed.name, spec: first.spec, note: first.note }]
+    : [...items, billed];
+}
+
 /** The status select for that job. It can't show a partial payment, and reads "none" then. */
 export function paymentFieldsOf(job: CalendarEvent | undefined) {
   const stored = getEventLedgerNums(job).status;
@@ -58,9 +67,11 @@ export function formOf(event: CalendarEvent): StudioForm {
   const priced = priceDocument(source);
   const rawSum = lineSum > 0 ? lineSum : priced.rawSum;
   // A lone discount on a billed amount: without a row for the rest, saving would bill nothing.
-  const items = lineSum < 0 ? priced.lines.map(({ amount, ...line }): QuoteItem => line) : quote.items;
+  const rows = lineSum < 0 ? priced.lines.map(({ amount, ...line }): QuoteItem => line) : quote.items;
   const lumpName = titleWithoutTag(event.title) || event.title || '시공/작업 내역';
-  const onlyRow = Number(event.amount) > 0 ? newQuoteItem(lumpName, 1, rawSum) : newQuoteItem();
+  const isBilled = Number(event.amount) > 0;
+  const onlyRow = isBilled ? newQuoteItem(lumpName, 1, rawSum) : newQuoteItem();
+  const items = isBilled && !lineSum ? withBilledAmount(rows, onlyRow) : rows;
   return {
     ...BLANK_FORM,
     ...recipientOf(event),
