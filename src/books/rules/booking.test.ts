@@ -156,3 +156,10 @@ test('two collections entered on two offline devices both count, though one vers
   book(aDocument('collection', 20_000));
   expect(balance()).toBe(0);
 });
+
+test('a deposit stays when its job is marked as paid before it has a price', () => {
+  booksOf();
+  applyRows(saveWithSettlement(anEvent({ id: 'job', client_name: PARTY, paid_amount: 50_000 })));
+  applyRows(setPaymentByHand(['job'], 'paid'));
+  expect([balance(), stored('job').payment_status]).toEqual([-50_000, 'paid']);
+});

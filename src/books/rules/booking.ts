@@ -153,6 +153,12 @@ function withSettlementOf(event: CalendarEvent, stored: CalendarEvent): Calendar
 }
 
 /**
+ * The stored event with what reconciling has corrected in its payments. An edit begins with it: else a payment that no
+ * longer counts would look like one that was typed now.
+ */
+export const asInBooks = (event: CalendarEvent): CalendarEvent => findLedgerRow(event.id)?.rawEvent ?? event;
+
+/**
  * For a job saved outside the ledger's forms, whose paid amount includes what vouchers paid. What was received stays
  * what it was, whatever became of the price, unless the paid amount or the mark "paid" or "unpaid" was changed. A new
  * price, party or side is settled anew, and a new sale uses the party's credit.
@@ -272,7 +278,9 @@ function markUnpriced(event: CalendarEvent | undefined, payment: Payment): Calen
     event && !isSettlementVoucher(event) && !isGiroBillEvent(event) && !isSavedQuoteVaultEvent(event);
   if (!isJob || event.is_deleted || Number(event.amount) < 0 || isPurchaseStatementEvent(event))
     return undefined;
-  const received = withReceived(event, true, typeof payment === 'number' ? toWon(payment) : 0);
+  // "Paid" says that nothing more is owed, and takes no deposit back.
+  const deposit = payment === 'paid' ? event.paid_amount : payment;
+  const received = withReceived(event, true, typeof deposit === 'number' ? toWon(deposit) : 0);
   if (payment !== 'paid') return withDeposit(received);
   return withLedgerData(
     { ...received, payment_status: 'paid', paid_at: today() },

@@ -3,7 +3,7 @@ import { readClient } from '../../books/party/client-record';
 import { buildClientRecord } from '../../books/party/clients';
 import { findClient, getNextErpPartyCode } from '../../books/party/master';
 import { resolveParty } from '../../books/party/vendors';
-import { saveWithSettlement } from '../../books/rules/booking';
+import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
 import { isGiroBillEvent } from '../../books/rules/classify';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
@@ -92,7 +92,8 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (!isModalOpen(EVENT_MODAL) || !maySave(draft)) return;
   const wasDeleted = findRow('cal_events', draft.id)?.is_deleted;
   if (wasDeleted) void restoreEvent(draft.id);
-  const stored = findRow('cal_events', draft.id);
+  const present = findRow('cal_events', draft.id);
+  const stored = present && asInBooks(present);
   const event = eventToStore(draft, stored);
   const stages = draft.createsPipeline ? chosenStagesOf(event) : [];
   const saving = commitRows(

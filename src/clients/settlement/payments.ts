@@ -1,7 +1,7 @@
 /** The one-click controls of a row: what has been received, and which proof was issued. */
 import { mayStore } from '../../books/event-rules';
 import { toWon } from '../../books/rules/amounts';
-import { saveWithSettlement, setPaymentByHand } from '../../books/rules/booking';
+import { asInBooks, saveWithSettlement, setPaymentByHand } from '../../books/rules/booking';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { findLedgerRow } from '../../books/rules/ledgers';
@@ -61,7 +61,7 @@ function coversVouchers(id: string, received: number): boolean {
 const rowsWithStatus = (event: CalendarEvent, status: string): CalendarEvent[] =>
   status === 'paid' || status === 'unpaid'
     ? setPaymentByHand([event.id], status)
-    : saveWithSettlement({ ...event, payment_status: status });
+    : saveWithSettlement({ ...asInBooks(event), payment_status: status });
 
 export const quickChangePaymentStatus = command(
   'quickChangePaymentStatus',

@@ -1,8 +1,13 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
+import { aDocument, applyRows } from '../../../test/ledger';
 import { priceDocument } from '../../books/documents/totals';
+import { withLedgerData } from '../../books/rules/classify';
+import { findLedgerRow } from '../../books/rules/ledgers';
 import type { VatMode } from '../../core/types';
-import { formOf } from './form-of';
+import { readStudio } from './draft';
+import { formOf, showInStudio } from './form-of';
+import { jobRows } from './job';
 
 test.each<[string, VatMode]>([
   ['현수막', 'inclusive'],
@@ -14,4 +19,18 @@ test.each<[string, VatMode]>([
   const form = formOf(job);
   expect(priceDocument({ items: form.items, vatMode }).grandTotal).toBe(550_000);
   expect(form.items.slice(0, items.length)).toMatchObject(items.map(({ name }) => ({ name })));
+});
+
+test('a payment that two devices have settled away is not booked again by saving the job', () => {
+  const job = {
+    ...aDocument('sales', 100_000, { id: 'job', paid: 60_000 }),
+    paid_amount: 100_000,
+    payment_status: 'paid',
+  };
+  const voucherPayments = [{ voucherId: 'elsewhere', amount: 40_000 }];
+  const stored = withLedgerData(job, { paidAmount: 100_000, salesPayStatus: 'paid', voucherPayments });
+  applyRows([stored]);
+  showInStudio({ ...formOf(stored), eventId: 'job' });
+  applyRows(jobRows(readStudio(), stored));
+  expect(findLedgerRow('job')).toMatchObject({ receivedAmount: 60_000, unpaidAmount: 40_000 });
 });

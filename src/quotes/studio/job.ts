@@ -2,7 +2,7 @@
 
 import { datesFrom } from '../../books/event-rules';
 import { TAX_MODE_OF } from '../../books/rules/amounts';
-import { bookDocument, saveWithSettlement } from '../../books/rules/booking';
+import { asInBooks, bookDocument, saveWithSettlement } from '../../books/rules/booking';
 import { getLedgerData, isSettlementVoucher, withLedgerData } from '../../books/rules/classify';
 import { hasOwnMoneyForm } from '../../calendar/event-modal/record';
 import { DEFAULT_WORK_ITEMS } from '../../calendar/work-items/work-items';
@@ -80,8 +80,9 @@ function withPayment(job: CalendarEvent, doc: StudioDocument): CalendarEvent {
 }
 
 /** The job first, then the ledger rows that its change settles anew. */
-export function jobRows(doc: StudioDocument, stored: CalendarEvent | undefined): CalendarEvent[] {
-  if (!stored) return saveWithSettlement(newJob(doc));
+export function jobRows(doc: StudioDocument, present: CalendarEvent | undefined): CalendarEvent[] {
+  if (!present) return saveWithSettlement(newJob(doc));
+  const stored = asInBooks(present);
   const { end_date } = stored.start_date ? datesFrom(stored, doc.date) : { end_date: doc.date };
   const job = { ...stored, ...columnsOf(doc), end_date };
   if (!keepsItsMoney(stored)) return saveWithSettlement(withPayment(withPrice(job, doc), doc));
