@@ -45,14 +45,21 @@ const VAT_PHRASES: [VatMode, RegExp][] = [
   ['none', inBrackets(raw`부가세\s*(?:없음|미적용)|무자료|(?<![가-힣](?<!원))면세(?![가-힣])`)],
 ];
 
-/** "오전 9시 30분", "1/15", "12월 24일(목)", "내일": when, and never whom or what. */
-const CLOCK = raw`(?:(?:오전|오후|아침|점심|저녁|새벽)\s*)?\d{1,2}(?:시(?:\s*\d{1,2}분|\s*반)?|:\d{2})(?:까지|쯤|경|에)?`;
+/** "오전 9시 30분", "1/15", "12월 24일(목)", "내일": when, and never whom or what. 24시 is part of a shop's name. */
+const CLOCK = raw`(?:(?:오전|오후|아침|점심|저녁|새벽)\s*)?(?:2[0-3]|[01]?\d)(?:시(?:\s*\d{1,2}분|\s*반)?|:\d{2})(?:까지|쯤|경|에)?`;
 const DAY = raw`(?:\d{4}[-./])?(?:1[0-2]|0?[1-9])(?:[-/.]|월\s*)(?:3[01]|[12]\d|0?[1-9])일?(?:\s*\([월화수목금토일]\))?`;
 const DAY_WORD =
   '오늘|내일|모레|금일|명일|이번\\s?주|다음\\s?주|[월화수목금토일]요일|오전|오후|아침|저녁|새벽';
 const BEGINNING_WHEN = new RegExp(
   raw`^(?:(?:${CLOCK}|${DAY}|${DAY_WORD})(?:\s*~\s*(?:${CLOCK}|${DAY}))?(?:\s+|$))+`,
 );
+/** After the client or the price, where "3.5" may be a size and 오늘 a name, only a time of day tells a date. */
+const LATER_WHEN = new RegExp(raw`(?<=\s)(?:(?:${DAY}|${DAY_WORD})\s+)*${CLOCK}(?=\s|$)`, 'g');
+const PHONE_NUMBER = /(?<=^|\s)0\d{1,2}-?\d{3,4}-?\d{4}(?=\s|$)/g;
+
+/** Date and phone number belong in no item's name, which is printed on quotes and statements. */
+const withoutAppointment = (text: string) =>
+  text.replace(PHONE_NUMBER, ' ').trim().replace(BEGINNING_WHEN, '').replace(LATER_WHEN, ' ');
 
 function takeVatHint(text: string): { vatHint: VatMode | ''; rest: string } {
   for (const [vatHint, phrase] of VAT_PHRASES) {
@@ -68,7 +75,7 @@ export const parseScheduleSmartTitle = command(
   (title: string, explicitClient = '', { ignoreExplicitClient = false } = {}): SmartTitleParse => {
     const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
     if (COLLECTION_TAG.test(tags)) return { hasPrice: false };
-    const { vatHint, rest } = takeVatHint(title.trim().slice(tags.length).replace(BEGINNING_WHEN, ''));
+    const { vatHint, rest } = takeVatHint(withoutAppointment(title.trim().slice(tags.length)));
     const segments = pricedSegments(rest);
     if (!segments[0]) return { hasPrice: false };
 
