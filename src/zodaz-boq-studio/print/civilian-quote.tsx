@@ -58,7 +58,7 @@ export function CivilianQuote({ project, result }: { project: BoqProject; result
           {result.sectionSummaries
             .filter(({ sec }) => typeOf(sec) === 'normal')
             .flatMap(({ sec, sTot, itemCalcs }, position) => [
-              <tr key={position} class="cream">
+              <tr key={position} class="section cream">
                 <td class="center">{position + 1}</td>
                 <td colSpan={5}>
                   <b>{sec.name}</b>

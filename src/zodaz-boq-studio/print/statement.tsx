@@ -341,7 +341,7 @@ const SectionRows = ({ summary }: { summary: BoqSectionSummary }) => {
   const type = typeOf(sec);
   return (
     <>
-      <tr class={type === 'normal' || type === 'safety' ? 'cream' : type}>
+      <tr class={cx('section', type === 'normal' || type === 'safety' ? 'cream' : type)}>
         <td colSpan={13}>
           <b>
             {sec.code} {sec.name}
