@@ -226,7 +226,7 @@ function pastStatement(): Buffer {
     3,
     { A: '앞선 행', C: '식', D: 1 },
     { A: '010101  목 공사' },
-    { A: '보드 붙임', B: '벽', C: 'M2', D: 12.5, E: 1000, G: 2000, I: 30 },
+    { A: '보드 붙임', B: '벽', C: 'M2', D: 12.5, E: '1,000', G: 2000, I: 30 },
     { A: '메모' },
     { A: '[ 소   계 ]', D: 1 },
     { A: '0102 안전 관리비' },
@@ -328,6 +328,28 @@ test('the vault gives back what it was given, and a full device refuses loudly',
   await page.getByText('💾 보관함 저장', { exact: true }).click();
   await page.getByText('보관함에 저장하지 못했습니다').waitFor();
   takeErrors(page);
+});
+
+test('a full vault names the project that it gives up for the new one', async () => {
+  const vault = 'zodaz_boq_projects_v1';
+  const projects = Array.from({ length: 40 }, (_, at) => ({
+    id: `np_${at}`,
+    title: `공사 ${at}`,
+    sections: [],
+  }));
+  const page = await openStudio({ storage: { [vault]: JSON.stringify(projects) } });
+  const answer = async (button: string) => {
+    await page.getByText('💾 보관함 저장', { exact: true }).click();
+    const question = page.getByRole('alertdialog', { name: '[공사 39] 내역서가 보관함에서 삭제됩니다' });
+    await question.getByText(button).click();
+  };
+  await answer('취소');
+  expect(await stored(page, vault)).toEqual(projects);
+  await answer('확인');
+  await expect.poll(async () => (await stored<BoqProject[]>(page, vault))[39]!.title).toBe('공사 38');
+  // Its own copy is only replaced.
+  await page.getByText('💾 보관함 저장', { exact: true }).click();
+  expect(await page.getByRole('alertdialog').count()).toBe(0);
 });
 
 /** What the service answers to each search word. */

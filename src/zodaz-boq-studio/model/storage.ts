@@ -111,6 +111,12 @@ export const loadSavedProjects = () =>
 export const writeSavedProjects = (projects: BoqProject[]) =>
   writeLocal(keyOf(LS_PROJECTS_KEY), JSON.stringify(projects.slice(0, MOST_PROJECTS)));
 
+/** The project that a full vault gives up for this one. */
+export function displacedBy({ id }: BoqProject): BoqProject | undefined {
+  const projects = loadSavedProjects();
+  return projects.some((each) => each.id === id) ? undefined : projects[MOST_PROJECTS - 1];
+}
+
 /** Replaces the project's copy in its place, or puts a new one in front. */
 export function saveProjectToVault(project: BoqProject, computed: BoqCostResult | undefined): boolean {
   const copy: BoqProject = {

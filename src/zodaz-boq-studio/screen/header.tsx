@@ -1,7 +1,8 @@
 import { offerDownload } from '../../ui/download';
 import { Icon } from '../../ui/quiet-emoji';
 import { computeProject } from '../model/engine';
-import { saveActiveProject, saveProjectToVault } from '../model/storage';
+import { projectTitle } from '../model/projects';
+import { displacedBy, saveActiveProject, saveProjectToVault } from '../model/storage';
 import { toast } from '../page';
 import { type PrintMode, printZodazBoqReport } from '../print/print';
 import {
@@ -40,7 +41,11 @@ function exportZodazFormulaXlsx(themeKey = getSelectedXlsxThemeKey()) {
 const print = (mode: PrintMode) =>
   printZodazBoqReport(mode, studio.activeProject, computeProject(studio.masterDb, studio.activeProject));
 
-function saveToVault() {
+async function saveToVault() {
+  const displaced = displacedBy(studio.activeProject);
+  const question = () =>
+    `보관함이 가득 찼습니다. 저장하면 [${projectTitle(displaced!)}] 내역서가 보관함에서 삭제됩니다. 저장할까요?`;
+  if (displaced && !(await confirm(question()))) return;
   const { activeProject, computed } = studio;
   if (saveProjectToVault(activeProject, computed)) {
     toast(`💾 [${activeProject.title}] 프로젝트가 누브라 내역서 보관함에 저장되었습니다!`, 'success');

@@ -97,7 +97,8 @@ function rowsFrom(rows: SheetRows | undefined, first: number): SourceRow[] {
     .sort(([a], [b]) => a - b)
     .map(([number, cells]) => {
       const text = (column: string) => cells.get(column)?.v.trim() ?? '';
-      return { number, text, value: (column) => num(text(column)) };
+      // A client's list may hold its numbers as texts: 1,200.
+      return { number, text, value: (column) => num(text(column).replaceAll(',', '')) };
     });
 }
 
