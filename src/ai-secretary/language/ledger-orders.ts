@@ -38,7 +38,7 @@ const ADDS = anyOf('추가, 등록, 반영, 기장, 입력, 넣어, 올려, 달�
  * and a debt of either side.
  */
 const UNREADABLE =
-  /(?<![가-힣])(?:안|못|덜)\s*(?:들어|받|줬|보냈|냈)|반품|환불|차감|갚|깎|할인\s*(?:처리|적용|해|등록)|예정|(?<![\d가-힣])-\s*\d|\d\s*[~-]\s*\d+\s*[만천]/;
+  /(?<![가-힣])(?:안|못|덜)\s*(?:들어[왔옴]|받|줬|보냈|냈)|반품|환불|차감|갚|깎|할인\s*(?:처리|적용|해|등록)|예정|(?<![\d가-힣])-\s*\d|\d\s*[~-]\s*\d+\s*[만천]/;
 const ASKS = new RegExp(
   `${anyOf('알려, 얼마, 보여, 조회, 열어, 띄워, 안 한, 안 됐, 안 됨, 없는데, 확인, 목록, 리스트, 견적').source}|왜\\s`,
 );
@@ -205,9 +205,9 @@ export function isPlainEntry(text: string, type: EntryType): boolean {
 const LONGER_NAME =
   /\uE000(?:(?=[가-힣A-Za-z0-9])(?!에|의(?!원)|한테|은|는|이|가|꺼|거|건|님|로|도|매출|매입|미수|외상|입금|수금|선|지급|장부|원장)|\s?\S{1,4}점(?=\s|$))/;
 
-/** What is left of a day that couldn't be read: 12.24, 1224, 12월 이십사일 */
+/** What may be left of a day that couldn't be read: 12.24, 1224, 12월 현수막, 12월 이십사일 */
 const UNREAD_DAY =
-  /(?<!\S)(?:\d{1,2}[./]\d{1,2}|(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\d|3[01]))(?!\S)|작년|내년|월\s*[일이삼사오육칠팔구십]+일/;
+  /(?<!\S)(?:\d{1,2}[./]\d{1,2}|\d{1,2}월(?=\s)|(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\d|3[01]))(?!\S)|작년|내년|월\s*[일이삼사오육칠팔구십]+일/;
 
 /** A piece of a name, or a second name, may mean somebody else, and a coming day is rarely one of the books. */
 const isClear = ({ rest, party, parties, today }: Reading, type: EntryType, date: string, item: string) =>
@@ -242,10 +242,14 @@ export function refuseSeveralBookings({ rest, parties, isExplicitScheduleCreate 
   return ONE_BY_ONE;
 }
 
+/** 5월 행사 현수막 */
+const MONTH_OF_GOODS = /\d\s*월\s+(?!매출|매입|외상|납품|출고|입고|거래)[가-힣]/;
+
 /** 11월 매출 30만원: of a month or week without its day the nearest one. 11월 미수 입금 names the debt's month only. */
 function bookedDay(rest: string, today: string, type: EntryType): string {
   const isSale = type === 'sales' || type === 'purchase';
-  const span = isSale && rest.search(DATE_WORDS) < 0 && parseSpan(rest, today);
+  const namesSpan = isSale && rest.search(DATE_WORDS) < 0 && !MONTH_OF_GOODS.test(rest);
+  const span = namesSpan && parseSpan(rest, today);
   if (!span) return parseKoreanDateFromText(rest, today, BOOKED_DAY);
   if (span.endDate < today) return span.endDate;
   return span.startDate > today ? span.startDate : today;

@@ -176,8 +176,9 @@ const BARE_MEMO =
 const POSTIT_ORDER =
   /\s*(?:(?<![하오내])(?:이라고|라고))?\s*(?:(?:포스트잇|메모)(?:에|로)?)?\s*(?:적어줘|적어|등록해줘|등록해|등록|추가해줘|추가해|추가|남겨줘|써줘|해줘)\s*[.!?]*$/;
 
-/** Whatever a note is about, such as 재고 확인, it is to be written. */
-const IS_NOTE = /(?:적어|남겨|써)\s*줘[.!]*$|^(?:포스트잇|메모)\S*[\s:,]+(?:\S+\s+){2,}확인[.!]*$/;
+/** Whatever a note is about, such as 재고 확인, it is to be written. 메모 전체 다 확인 asks for those that there are. */
+const IS_NOTE =
+  /(?:적어|남겨|써)\s*줘[.!]*$|^(?:포스트잇|메모)\S*[\s:,]+(?!.*(?:전체|전부|모두|다시?|[거꺼것])\s)(?:\S+\s+){2,}확인[.!]*$/;
 
 const writeMemo: Rule = ({ text, isExplicitScheduleCreate }) => {
   if (isExplicitScheduleCreate || !POSTIT.test(text)) return undefined;
@@ -215,9 +216,9 @@ const topUnpaid: Rule = ({ text, party, isAnalyticalOrCreative }) =>
     (!party.name && !MONTH_NAMED.test(text) && anyOf('총, 얼마, 알려, 보여, 조회, 현황, 누구').test(text))) &&
   intent('query_top_unpaid', {}, '🚨 현재 미수금 상위 거래처 현황입니다.');
 
-/** 하늘카페 입금됐나, 입금 확인해줘, 돈 아직 못 받았어 */
+/** 하늘카페 입금됐나, 입금 확인해줘, 돈 아직 못 받았어, but not 간판 불이 안 들어왔어 */
 const ASKS_IF_PAID =
-  /(?:입금|수금)\s*(?:확인|(?:됐|되었|했)(?:나|니|냐|는지|어\?|어요\?))|돈\s*(?:들어왔|줬|냈|보냈)(?:나|니|냐|는지|어\?|어요\?)|(?<![가-힣])(?:안|못|덜)\s*(?:들어왔|받았|줬|냈)/;
+  /(?:입금|수금)\s*(?:확인|(?:됐|되었|했)(?:나|니|냐|는지|어\?|어요\?))|돈\s*(?:들어왔|줬|냈|보냈)(?:나|니|냐|는지|어\?|어요\?)|(?<!(?:불|간판|조명|LED|전기|전원)[이가은는도]?\s*|[가-힣])(?:안|못|덜)\s*(?:들어왔|받았|줬|냈)/;
 const PARTY_MONEY = anyOf('미수, 미지급, 잔액, 잔금, 매출, 받을 돈, 줄 돈');
 
 const contact: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =>

@@ -127,6 +127,13 @@ test.each<[string, string, Partial<OcrParsedDocument>]>([
     { vendorName: '김기사크레인', totalAmount: 350_000 },
   ],
   [
+    'a deposit',
+    '[농협] 입금 350,000원\n12/24 14:22\n하늘카페',
+    { vendorName: '하늘카페', totalAmount: 350_000 },
+  ],
+  ['a name that holds a title', '가맹점명 이사장님집\n합계 15,000', { vendorName: '이사장님집' }],
+  ['a day is no name', '크레인 반일 35만원\n12월 24일', { vendorName: '', date: '2026-12-24' }],
+  [
     'rows below a heading that ends with the VAT',
     '거래명세표\n월/일 품목 수량 단가 공급가액 세액\n12/28 모듈 500 450 225,000 22,500\n공급가액 225,000\n세액 22,500\n합계금액 247,500',
     { vatAmount: 22_500, detectedItems: ['모듈'] },

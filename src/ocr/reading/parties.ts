@@ -11,7 +11,7 @@ import {
 import { findBizNumbers, isValidKoreanBizNoChecksum } from './text';
 
 const STOP_WORDS =
-  /\s*(?:성명|대표자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|[사실과팀부원점]장님|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
+  /\s*(?:성명|대표자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
 
 const ignoreVendorWords = new Set(
   (
@@ -76,7 +76,7 @@ function findKnownClients(header: string, { clients, firm }: ReadingContext): st
 }
 
 const NO_NAME =
-  /영수증|전표|명세|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|니다|세요|\*|\d{5}|\d[,.:/-]\d/;
+  /영수증|전표|명세|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|니다|세요|\*|\d{5}|\d[,.:/월-]\d/;
 
 /** More words are a sentence, and letters that stand apart a misread title. */
 const looksLikeName = (text: string) =>
