@@ -78,7 +78,8 @@ test("a bill's memo hides its amount from staff, and keeps it when they save the
 });
 
 test('whatever the calendar does to a bill, it stands on its due date', async () => {
-  const [late, paid] = [aBill({ dueDate: '2026-03-02' }), aBill({ dueDate: '2026-02-25' }, true)];
+  const late = { ...aBill({ dueDate: '2026-03-02' }), description: '납기: 2026-03-02 / 금액: 14,000원' };
+  const paid = aBill({ dueDate: '2026-02-25' }, true);
   const page = await openPage({ events: [late, paid] });
   const bills = async () =>
     (await run<GiroBillDetails[]>(page, 'getFilteredGbmBills')).map(
@@ -89,6 +90,7 @@ test('whatever the calendar does to a bill, it stands on its due date', async ()
   expect((await bills())[0]).toBe('2026-03-02 2026-03-02 false');
 
   await run(page, 'moveEventToDate', late.id, '2026-03-20');
+  await page.getByText('납기: 2026-03-20 / 금액: 14,000원').waitFor();
   await run(page, 'duplicateEvent', paid.id);
   await page.fill('#evt-start-date', '2026-03-25');
   await run(page, 'saveEventFromModal');

@@ -148,11 +148,18 @@ export function paidPatch(event: CalendarEvent, isPaid: boolean): Partial<Calend
 /** For an event that was changed in the calendar: a bill's due date, issuer and paid state follow from its day, client and tick. */
 export function withBillInStep(edited: CalendarEvent, stored: CalendarEvent): CalendarEvent {
   if (!isGiroBillEvent(stored)) return edited;
+  const isMoved = edited.start_date !== stored.start_date;
   const fields = {
-    ...(edited.start_date !== stored.start_date && { dueDate: edited.start_date }),
+    ...(isMoved && { dueDate: edited.start_date }),
     ...(edited.client_name && { issuerName: edited.client_name }),
   };
   const bill = { ...edited, ...giroPatch(edited, fields) };
+  // The memo that came with the bill names its due date too.
+  if (isMoved) {
+    const { dueDate } = billFacts(stored);
+    for (const label of ['납기', '납부기한'])
+      bill.description = bill.description?.replace(`${label}: ${dueDate}`, `${label}: ${edited.start_date}`);
+  }
   const isDone = Boolean(edited.is_done);
   return isDone === Boolean(stored.is_done) ? bill : { ...bill, ...paidPatch(bill, isDone) };
 }
