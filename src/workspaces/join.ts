@@ -52,6 +52,9 @@ const REMOVED = '이 기기에서 쓰던 직원 계정이 삭제되었습니다.
 const NO_ADMIN_PIN =
   '대표/관리자 PIN 번호가 아직 없어 이 기기를 대표용으로 바꿀 수 없습니다. 대표님 기기에서 먼저 PIN 번호를 정해 주세요.';
 
+/** Whoever founds a firm after some days of use needs the code to get back to what was entered before. */
+export const FORMER_CODE = 'zodaz_former_workspace_id';
+
 /** The device is in the workspace, with its user. */
 export const workspaceJoined = emitter();
 /** An invitation names this member, whose PIN the device has to enter first. */
@@ -190,7 +193,9 @@ async function join(wish: Workspace, userName: string, role: InvitedRole): Promi
     forgetMasterPin();
   }
   const staffRole = asStaff ? 'staff' : 'staff-by-cloud';
+  const former = state.workspaceId;
   await moveIn(admitted.workspace, isStaff ? staffRole : isStaffDevice() ? 'none' : undefined);
+  if (!isSameWorkspace) writeLocal(FORMER_CODE, former);
 
   if (role === 'admin') {
     if (administrators().some(hasLoginPin)) adminPinWanted.emit(userName);

@@ -28,7 +28,7 @@ import { readPasscode, reasonOf, setPasscode } from './cloud';
 import { drawFreeCode } from './codes';
 import { isInvitedStaff } from './device-role';
 import { keepPasscode, passcodeChanged } from './enter';
-import { applyWorkspaceSwitch } from './join';
+import { applyWorkspaceSwitch, FORMER_CODE } from './join';
 import { copyInvitation, shareChoice } from './share/commands';
 import { ShareBox } from './share/share-box';
 
@@ -119,6 +119,7 @@ function WorkspaceForm() {
   useEmitter(userChanged, passcodeChanged);
   const { isShown } = useObservable(shareChoice);
   const mayFound = !isInvitedStaff();
+  const formerCode = mayFound && readLocal(FORMER_CODE);
   const footer = (
     <>
       {mayFound && (
@@ -204,6 +205,12 @@ function WorkspaceForm() {
             />
           </Field>
         </FormGrid>
+        {formerCode && formerCode !== state.workspaceId && (
+          <Hint>
+            이 기기에서 바로 전에 쓰던 캘린더의 전용코드는 <b>{formerCode}</b>입니다. 그 자료는 그대로 있으며,
+            이 코드를 넣으면 돌아갑니다.
+          </Hint>
+        )}
       </Card>
     </ModalContent>
   );

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openPage, run, says } from '../../../test/page';
+import { anEvent, WORKSPACE } from '../../../test/fixtures';
+import { openPage, rowsOn, run, says } from '../../../test/page';
 import { readInvitation } from '../invitation';
 import { connectLink, installerGuide, shareGuide } from './invitations';
 
@@ -82,4 +83,18 @@ test('the web app starts without a network', async () => {
   await page.context().setOffline(true);
   await page.reload();
   await page.getByText('김대표 (시공팀)').waitFor();
+});
+
+test('whoever founds a calendar of their own finds the way back to what was entered before', async () => {
+  const page = await openPage({ events: [anEvent({ title: '하늘카페 간판' })] });
+  const jobs = async () => (await rowsOn(page, 'events')).map(({ title }) => title);
+  await run(page, 'openWorkspaceModal');
+  await page.click('#btn-ws-solo-quick');
+  await says(page, '회사 캘린더에 연결되었습니다');
+  expect(await jobs()).not.toContain('하늘카페 간판');
+  await run(page, 'openWorkspaceModal');
+  await page.locator('#workspace-modal').getByText(WORKSPACE, { exact: true }).waitFor();
+  await page.fill('#ws-input-code', WORKSPACE);
+  await page.click('#btn-ws-apply');
+  await expect.poll(jobs).toEqual(['하늘카페 간판']);
 });
