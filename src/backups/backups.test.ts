@@ -10,6 +10,7 @@ import { buildFullBackupSnapshotPayload } from './snapshot';
 const device = {
   limit: 0,
   hasIndexedDb: true,
+  isDiskFull: false,
   local: new Map<string, string>(),
   indexedDb: new Map<string, string>(),
 };
@@ -20,6 +21,7 @@ vi.mock('../core/device/device-db', () => {
   return {
     putTexts: async (storeName: string, texts: Iterable<[string, string]>) => {
       if (!device.hasIndexedDb) throw new Error('none');
+      if (device.isDiskFull) throw new DOMException('Failed to write blobs (IOError)', 'DataError');
       for (const [key, text] of texts) device.indexedDb.set(`${storeName}:${key}`, text);
     },
     getTexts: async (storeName: string, keys: Iterable<string>) =>
@@ -155,12 +157,17 @@ test('a backup holds the newest of the logs and no marks', () => {
   expect(auditLogs).toHaveLength(150);
 });
 
-test('a daily backup that found no room does not count, and is made later that day', async () => {
+test.each([
+  ['no room', { limit: 0, hasIndexedDb: false }],
+  ['a full disk', { isDiskFull: true }],
+])('a daily backup that found %s does not count, and is made later that day', async (_, trouble) => {
   vi.setSystemTime(new Date(2026, 11, 1, 9));
-  Object.assign(device, { limit: 0, hasIndexedDb: false });
+  state.events = [job('a', { description: 'x'.repeat(120_000) })];
+  state.lastAutoBackupDate = '';
+  Object.assign(device, trouble);
   await runDailyBackup();
   expect(state.lastAutoBackupDate).toBe('');
-  device.limit = 5_000_000;
+  Object.assign(device, { limit: 5_000_000, isDiskFull: false });
   vi.setSystemTime(new Date(2026, 11, 1, 10));
   await runDailyBackup();
   vi.useRealTimers();

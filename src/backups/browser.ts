@@ -5,7 +5,7 @@
  */
 import { command } from '../core/command';
 import { deleteTexts, getTexts, listKeys, putTexts } from '../core/device/device-db';
-import { readLocalJson, writeLocal } from '../core/device/local-storage';
+import { isOutOfSpace, readLocalJson, writeLocal } from '../core/device/local-storage';
 import { mediaKeysOf, putMediaBack, takeMediaOut } from '../core/device/media';
 import { now, today } from '../core/values/dates';
 import {
@@ -76,8 +76,8 @@ async function storeInIndexedDb(listKey: string, dateKey: string, data: BackupSn
       [key + MEDIA_LIST, [...media.keys()].join('\n')],
     ]);
     return { length, isApart: true };
-  } catch {
-    return { length, isApart: false };
+  } catch (error) {
+    return { length, isApart: false, isDiskFull: isOutOfSpace(error) };
   }
 }
 
@@ -117,7 +117,8 @@ export const saveBrowserDailyBackupSnapshot = command(
   ): Promise<DailyBackupEntry | undefined> => {
     const listKey = getDailyBackupStorageKey();
     const dateKey = day?.trim() || today();
-    const { length, isApart } = await storeInIndexedDb(listKey, dateKey, data);
+    const { length, isApart, isDiskFull } = await storeInIndexedDb(listKey, dateKey, data);
+    if (isDiskFull) return undefined;
     const others = readList(listKey).filter((entry) => entry.dateKey !== dateKey);
     const write = (entry: DailyBackupEntry, most: number) =>
       writeLocal(listKey, JSON.stringify([entry, ...others].slice(0, most)));

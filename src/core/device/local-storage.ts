@@ -64,3 +64,10 @@ export function claimPlainKeys(workspaceId: string, formerId?: string): void {
 
 /** A stored number; zero, empty and unreadable count as absent. */
 export const readLocalNumber = (key: string): number | undefined => Number(readLocal(key)) || undefined;
+
+/**
+ * Whether IndexedDB has failed because the disk is full. What localStorage takes is lost then, too: the browser
+ * writes it to disk late, and reports no failure. For a long text Chromium only names an "IOError".
+ */
+export const isOutOfSpace = (error: unknown) =>
+  /quota|IOError/i.test(`${(error as Error | undefined)?.name} ${(error as Error | undefined)?.message}`);

@@ -5,6 +5,7 @@
 import { command } from '../command';
 import { announceAllRows } from '../derived';
 import { deleteTexts } from '../device/device-db';
+import { isOutOfSpace } from '../device/local-storage';
 import { isDesktop } from '../host';
 import { bumpCalDataRev, renderAll } from '../redraw';
 import { dropRowIndexes, rowsOf } from '../row-index';
@@ -148,11 +149,10 @@ async function flush(): Promise<void> {
 
 let hasWarned = false;
 
-/** A full disk also loses what localStorage takes: the browser writes it to disk late, and reports no failure. */
 let isDiskFull = false;
 
 function noteFailure(error: unknown): undefined {
-  isDiskFull = /quota/i.test(`${(error as Error)?.name} ${(error as Error)?.message}`);
+  isDiskFull = isOutOfSpace(error);
   return warnOfIndexedDb(error);
 }
 
