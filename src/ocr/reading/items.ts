@@ -7,7 +7,8 @@ const NO_ITEM_START =
 const DAY = /^(?:1[0-2]|0?[1-9])\s*[/.월-]\s*(?:[12]\d|3[01]|0?[1-9])(?:\s*일(?![가-힣]))?\s+(?=\S)/;
 /** Looked for in the line without its blanks, which engines put between the letters of a word. */
 const NO_ITEM_WORD = new RegExp(
-  '합계|소계|총계|공급대가|일금|입금|출금|송금|보냈|일시불|잔액|미수금|전[일월]미수|전월이월|당월매출|누적금?액?|총금액|견적금액|공급총액|금회금액|결제금액|청구금?액|공급가|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|은행|예금주|전화|팩스|' +
+  // So the device's engine reads many a 합계.
+  '^함계[\\d,]|합계|소계|총계|공급대가|일금|입금|출금|송금|보냈|일시불|잔액|미수금|전[일월]미수|전월이월|당월매출|누적금?액?|총금액|견적금액|공급총액|금회금액|결제금액|청구금?액|공급가|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|은행|예금주|전화|팩스|' +
     '주소|소재지|품목명규격|품목번호|세부항목|전표번호|장부명|거래구분|결제방법|결제장부|거래일|공급받는자|공급자|인수자|서명|' +
     '전미수액|당기매매액|총미수액|총전표수|납품처|업태|종목|승인(?:번호|NO)|카드(?:번호|NO|종류)|신용카드|단말기?(?:번호|ID|NO)|' +
     '가맹점?(?:번호|NO)|[과면]세.{0,2}가액|받[은을]금액|거스름|차량번호(?!판)|[가-힣](?:시|군|구)[가-힣\\d]*(?:로|길)\\d+',
@@ -66,7 +67,10 @@ function readQuantityAndPrice(
 ): Pick<ScannedItem, 'qty' | 'unitPrice'> {
   const product = findProduct(values, 100, isPriceFirst);
   if (product) return { qty: product.qty, unitPrice: product.unitPrice };
-  const [first = 0, second = 0] = values;
+  const [first = 0, second = 0, sum = 0] = values;
+  // "5|" beside a ruled line is read as 51, which price and sum contradict.
+  const qty = second >= 500 ? sum / second : 0;
+  if (qty >= 1 && [`${qty}1`, `1${qty}`].includes(String(first))) return { qty, unitPrice: second };
   if (first <= 500 && second >= 500) return { qty: first, unitPrice: second };
   return { qty: 1, unitPrice: values.find((value) => value >= 500) ?? 0 };
 }
