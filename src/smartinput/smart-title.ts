@@ -3,7 +3,7 @@ import { command } from '../core/command';
 import type { VatMode } from '../core/types';
 import { clientOfTitle, withoutClient } from './title-client';
 import { parseItemSpecAndQty, type SmartTitleItem } from './title-item';
-import { pricedSegments } from './title-segments';
+import { INSTALLS, pricedSegments } from './title-segments';
 
 export interface PricedTitle {
   hasPrice: true;
@@ -81,7 +81,7 @@ export const parseScheduleSmartTitle = command(
 
     const vendor = clientOfTitle(segments[0].remainText, ignoreExplicitClient ? '' : explicitClient);
     // 대한아크릴 아크릴 5장 35만원 is bought from there.
-    if (isOnOtherSideOnly(vendor.name, true) && !/시공|설치|철거/.test(rest)) return { hasPrice: false };
+    if (isOnOtherSideOnly(vendor.name, true) && !INSTALLS.test(rest)) return { hasPrice: false };
     const items = segments.map((price) =>
       parseItemSpecAndQty(withoutClient(price.remainText, vendor.name), price),
     );

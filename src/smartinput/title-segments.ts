@@ -28,6 +28,9 @@ export const NO_SALE = new RegExp(
   ].join('|'),
 );
 
+/** A price beside a vendor's name is one that the firm pays, unless it works at their place. */
+export const INSTALLS = /시공|설치|철거/;
+
 /** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
 const isNoSale = (text: string) =>
   NO_SALE.test(text) ||

@@ -1,6 +1,6 @@
 /** Orders about events of the calendar: delete, complete, move and create. */
 import { addDays } from '../../core/values/dates';
-import { NO_SALE } from '../../smartinput/title-segments';
+import { INSTALLS, NO_SALE } from '../../smartinput/title-segments';
 import { intent, type ParsedIntent } from '../intent';
 import { AMOUNT_WORDS, countAmounts } from './amounts';
 import {
@@ -209,7 +209,6 @@ function paymentStatusOf(text: string, amount: number): string {
 const NEEDS_FORM =
   /매주|매월|매달|매일|격주|일\s*부터.*까지|\d\s*일(?:간(?!판)|\s*동안)|(?<!:\d)\d\s*일?\s*~\s*\d(?!\d*\s*[만천])/;
 
-const INSTALLS = /시공|설치|철거/;
 /** A day on which money is to move is no sale: billing it again would raise what the party owes. */
 const isMoneyDay = (rest: string) =>
   (/입금|송금/.test(rest) || NO_SALE.test(blankOut(rest, PART_OF_PRICE))) && !WORK.test(rest);

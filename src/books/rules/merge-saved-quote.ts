@@ -24,7 +24,8 @@ export function takeSavedQuoteApart(fields: Fields): Fields {
   const { quoteStage, linkedEventId, files, ...data } = dataOf(fields);
   return {
     ...pick(fields, (key) => key !== 'quote_data' && !COLUMNS.includes(key)),
-    ...{ quoteStage, linkedEventId },
+    quoteStage,
+    linkedEventId,
     quote_offer: { ...pick(fields, (key) => COLUMNS.includes(key)), data },
   };
 }
