@@ -1,5 +1,5 @@
 /** Reads one day or one time of day from a spoken sentence. `today` is the day from which relative words count. */
-import { addDays, formatDateYMD, parseDay } from '../../core/values/dates';
+import { addDays, addMonths, formatDateYMD, lastDayOf, monthOf, parseDay } from '../../core/values/dates';
 
 export const WEEKDAYS = '일월화수목금토';
 export const weekdayOf = (ymd: string) => WEEKDAYS.charAt(parseDay(ymd).getDay());
@@ -69,8 +69,11 @@ export function dayWithoutYear(month: number, day: number, today: string, { back
 function dayAway(distance: string, today: string): string {
   const count = numbersIn(distance)[0] ?? (/^[이두]/.test(distance) ? 2 : 1);
   const signed = distance.endsWith('전') ? -count : count;
-  const [year = 0, month = 0, day = 0] = numbersIn(today);
-  if (/[달월]/.test(distance)) return dayOfMonth(year, month + signed, day);
+  if (/[달월]/.test(distance)) {
+    const month = addMonths(monthOf(today), signed);
+    // A shorter month may not have the day.
+    return [`${month}-${today.slice(8)}`, lastDayOf(month)].toSorted()[0]!;
+  }
   return addDays(today, distance.includes('주') ? signed * 7 : signed);
 }
 
@@ -147,12 +150,11 @@ export function parseKoreanDateFromText(text: string, today: string, reach = ANY
   }
   const day = numbersIn(find(text, DAY) ?? '')[0] ?? 0;
   if (day < 1 || day > 31) return today;
-  const inThisMonth = dayOfMonth(base.getFullYear(), base.getMonth() + 1, day);
-  // On 2 January a sale of the 31st is one of December.
-  if (isPast && inThisMonth > addDays(today, 25)) return dayOfMonth(base.getFullYear(), base.getMonth(), day);
-  return isPast || inThisMonth >= today
-    ? inThisMonth
-    : dayOfMonth(base.getFullYear(), base.getMonth() + 2, day);
+  // On 2 January a sale of the 31st is one of December; in February a job on the 31st is one of March.
+  const isMeant = (date: string) =>
+    Number(date.slice(8)) === day && (isPast ? date <= addDays(today, 25) : date >= today);
+  const months = isPast ? [0, -1, -2] : [0, 1, 2];
+  return months.map((away) => dayOfMonth(base.getFullYear(), base.getMonth() + 1 + away, day)).find(isMeant)!;
 }
 
 const two = (number: number) => String(number).padStart(2, '0');

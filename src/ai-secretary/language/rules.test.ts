@@ -327,6 +327,8 @@ test('around the turn of the year a day without a year is the one that can be me
   expect(dateOf('12월 30일 하늘카페 매출 5만원 등록', '2026-01-05')).toBe('2025-12-30');
   expect(dateOf('1월 2일 하늘카페 매출 5만원 등록', '2025-12-29')).toBe('2026-01-02');
   expect(dateOf('31일 하늘카페 매출 5만원 등록', '2026-01-02')).toBe('2025-12-31');
+  expect(dateOf('31일 하늘카페 시공 잡아줘', '2026-02-10')).toBe('2026-03-31');
+  expect(dateOf('한 달 뒤 하늘카페 점검 일정 등록', '2026-01-31')).toBe('2026-02-28');
   expect(dateOf('12월 30일 일정 알려줘', '2026-01-02')).toBe('2025-12-30');
   expect(dateOf('12월 30일 하늘카페 시공 등록', '2026-01-02')).toBe('2025-12-30');
   expect(dateOf('1월에 하늘카페 시공 잡아줘', '2025-07-31')).toBe('2026-01-01');
