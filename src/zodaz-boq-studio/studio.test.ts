@@ -156,6 +156,11 @@ test('a material’s price reaches the bill; a target price is solved; a fixed l
 test('an exported workbook teaches another device its prices and opens as its bill', async () => {
   const page = await openStudio({}, 'io');
   await page.getByText('어린이집 샘플 복원').click();
+  await showTab(page, 'cost');
+  await page.fill('[aria-label="간접노무비 요율"]', '12.7');
+  await page.getByText('천원미만 절사').click();
+  await page.locator('tr', { hasText: '건강보험료' }).first().getByText('고정').click();
+  await page.fill('[aria-label="건강보험료 고정 금액"]', '777000');
   await showTab(page, 'boq');
   await page.fill('[aria-label="품명 1"]', '1200 강화유리문');
   const [download] = await Promise.all([
@@ -258,6 +263,13 @@ test('a statement of the past is learned by its own columns', async () => {
     ...sections.map(({ code, name, secType, items }) => [code, name, secType, items.length]),
   ]).toEqual(['2024 학교', ['010101', '목 공사', 'normal', 1], ['0102', '안전 관리비', 'safety', 1]]);
   expect(await figure(page, '직접공사비')).toBe('₩37,875');
+
+  const list = utils.book_new();
+  utils.book_append_sheet(list, utils.aoa_to_sheet([['간판', '', '식', 1]]), '물량');
+  const buffer = write(list, { type: 'buffer', bookType: 'xlsx' });
+  await page.setInputFiles('#nb-xlsx-files', { name: '물량표.xlsx', mimeType: '', buffer });
+  await page.getByText('물량표.xlsx에 [공종별내역서] 시트의 공종이 없어').waitFor();
+  expect((await stored<BoqProject>(page, ACTIVE)).title).toBe('2024 학교');
 });
 
 test('both documents are shown, with the project’s texts as texts', async () => {

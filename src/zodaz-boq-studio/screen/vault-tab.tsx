@@ -24,6 +24,9 @@ async function importZodazXlsxFile(file: File, alsoLoadAsProject: boolean) {
   const { project, ...added } = learnFromWorkbook(studio.masterDb, sheet, file.name, alsoLoadAsProject);
   saveMasterDb(studio.masterDb);
   if (project) openProject(project);
+  else if (alsoLoadAsProject) {
+    toast(`⚠️ ${file.name}에 [공종별내역서] 시트의 공종이 없어 내역서로 열지 못했습니다.`, 'warn');
+  }
   return added;
 }
 

@@ -6,8 +6,11 @@ import type {
   BoqMasterDb,
   BoqMaterial,
   BoqProject,
+  BoqRates,
   BoqSection,
   BoqUnitCost,
+  FixableLine,
+  RateKey,
   SectionType,
 } from '../model/types';
 import { type PackageEntries, unzipXlsxEntries } from './unzip';
@@ -221,6 +224,41 @@ function readBill(rows: SheetRows | undefined, isOwn: boolean): BoqSection[] {
   return sections;
 }
 
+/** Where the studio's own cost statement has its lines. */
+const STATEMENT_ROWS: Record<RateKey | FixableLine, number> = {
+  indirectLabor: 11,
+  industrialAccident: 12,
+  employmentIns: 13,
+  healthIns: 14,
+  longTermCare: 15,
+  pension: 16,
+  occSafety: 17,
+  envPreserve: 18,
+  retirement: 19,
+  asbestos: 20,
+  wageClaim: 21,
+  subcontractGuar: 22,
+  equipGuar: 23,
+  otherExp: 24,
+  safetyPlan: 25,
+  generalAdmin: 28,
+  profit: 29,
+  vat: 33,
+};
+
+/** Without its rates, a bill would come back with another contract price. */
+function readRates(rows: SheetRows): Partial<BoqRates> {
+  const text = (row: number, column: string) => rows.get(row)?.get(column)?.v.trim() ?? '';
+  const rates: Record<string, number | boolean> = { roundDownThousand: text(35, 'J') === '천원아래절사' };
+  for (const [key, row] of Object.entries(STATEMENT_ROWS)) {
+    if (key !== 'safetyPlan') rates[key] = num(text(row, 'D'));
+    if (text(row, 'M') !== '금액고정') continue;
+    rates[`${key}Fixed`] = true;
+    rates[`${key}FixedVal`] = num(text(row, 'L'));
+  }
+  return rates;
+}
+
 export type ReadSheet = ReturnType<typeof sheetReader>;
 
 export const openWorkbook = async (file: File) =>
@@ -239,9 +277,15 @@ export function learnFromWorkbook(
   db.sources ??= [];
   if (!db.sources.includes(fileName)) db.sources.push(fileName);
 
-  const sections = alsoLoadAsProject ? readBill(sheet('공종별내역서'), isOwnLayout(comparison)) : [];
+  const isOwn = isOwnLayout(comparison);
+  const sections = alsoLoadAsProject ? readBill(sheet('공종별내역서'), isOwn) : [];
+  const statement = isOwn ? sheet('원가계산서') : undefined;
   const project: BoqProject | undefined = sections.length
-    ? { ...newProject(fileName.replace(/\.xlsx$/i, '')), sections }
+    ? {
+        ...newProject(fileName.replace(/\.xlsx$/i, '')),
+        sections,
+        ...(statement && { rates: readRates(statement) }),
+      }
     : undefined;
   return { addedMat, addedUc, project };
 }
