@@ -69,10 +69,11 @@ const studio = esbuild
   .build({
     absWorkingDir: root,
     plugins: [inlineText],
-    entryPoints: ['zodaz-seed-db', 'zodaz-boq-studio'].map((name) => ({
-      in: `src/${name}/index.ts`,
-      out: `src/${name}`,
-    })),
+    // Installed programs and the page ask for these names.
+    entryPoints: [
+      { in: 'src/boq/seed/index.ts', out: 'src/zodaz-seed-db' },
+      { in: 'src/boq/index.ts', out: 'src/zodaz-boq-studio' },
+    ],
     outdir: out,
     bundle: true,
     minify: true,

@@ -26,10 +26,7 @@ const ADDED = [
   'community',
 ];
 /** Scripts of their own: they bundle what they use, so nothing in it may hold state. */
-const STANDALONE = new Map([
-  ['zodaz-boq-studio', ['ui', 'core/values', 'core/device/local-storage']],
-  ['zodaz-seed-db', ['zodaz-boq-studio/model']],
-]);
+const STANDALONE = new Map([['boq', ['ui', 'core/values', 'core/device/local-storage']]]);
 
 const IMPORT = /(?:\bfrom|\bimport)\s*\(?\s*['"](\.[^'"?]*)/g;
 

@@ -10,8 +10,8 @@ test.each([
   ['a-new-feature/screen.tsx', 'ai-secretary/drawer', 'daily work'],
   ['quotes/studio/open.ts', 'giro', 'index'],
   ['quotes/studio/open.ts', 'giro/index', 'index'],
-  ['zodaz-boq-studio/window.tsx', 'core/state', 'script of its own'],
-  ['calendar/views.ts', 'zodaz-boq-studio/engine', 'script of its own'],
+  ['boq/window.tsx', 'core/state', 'script of its own'],
+  ['calendar/views.ts', 'boq/engine', 'script of its own'],
 ])('%s may not import %s', (from, to, reason) => expect(refusalOf(from, to)).toContain(reason));
 
 test.each([
@@ -20,7 +20,7 @@ test.each([
   ['calendar/screen.tsx', 'ui'],
   ['ai-secretary/actions.ts', 'ocr/studio/open'],
   ['app.tsx', 'ocr'],
-  ['zodaz-boq-studio/window.tsx', 'ui/button'],
+  ['boq/window.tsx', 'ui/button'],
 ])('%s may import %s', (from, to) => expect(refusalOf(from, to)).toBeUndefined());
 
 test.each([

@@ -9,7 +9,7 @@ import { promisify } from 'node:util';
 import { NtExecutable, NtExecutableResource, Resource } from 'resedit';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import bundleStandin, { STANDIN } from '../desktop-standin/bundle.mjs';
-import { buildZipStoreBlob } from '../src/zodaz-boq-studio/workbook/zip';
+import { buildZipStoreBlob } from '../src/boq/workbook/zip';
 import { run, says } from './page';
 import { pageIsReady, startProgram } from './program';
 

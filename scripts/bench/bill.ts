@@ -1,10 +1,10 @@
 /** The bill-of-quantities studio: an edited quantity until it is painted, and writing the workbook. */
 import { read, utils, write } from '@e965/xlsx';
 import type { Page } from 'playwright-core';
-import { computeProject } from '../../src/zodaz-boq-studio/model/engine';
-import { createBlankProject } from '../../src/zodaz-boq-studio/model/projects';
-import type { BoqMasterDb, BoqMaterial, BoqProject } from '../../src/zodaz-boq-studio/model/types';
-import { buildSheets, writeWorkbook } from '../../src/zodaz-boq-studio/workbook/workbook';
+import { computeProject } from '../../src/boq/model/engine';
+import { createBlankProject } from '../../src/boq/model/projects';
+import type { BoqMasterDb, BoqMaterial, BoqProject } from '../../src/boq/model/types';
+import { buildSheets, writeWorkbook } from '../../src/boq/workbook/workbook';
 import { closeBrowser, launchPage } from './shared/page';
 
 const ROUNDS = 15;

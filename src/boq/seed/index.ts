@@ -1,15 +1,8 @@
 /** The prices that a new device starts with. They are samples, and the studio says so. */
-import { rollUp, totalOf } from '../zodaz-boq-studio/model/engine';
-import { trunc } from '../zodaz-boq-studio/model/numbers';
-import { defaultRates } from '../zodaz-boq-studio/model/projects';
-import type {
-  BoqComponent,
-  BoqItem,
-  BoqMaterial,
-  BoqProject,
-  BoqUnitCost,
-  SeedDb,
-} from '../zodaz-boq-studio/model/types';
+import { rollUp, totalOf } from '../model/engine';
+import { trunc } from '../model/numbers';
+import { defaultRates } from '../model/projects';
+import type { BoqComponent, BoqItem, BoqMaterial, BoqProject, BoqUnitCost, SeedDb } from '../model/types';
 import { ANALYSES } from './analyses';
 import { EXPENSES, MATERIALS, TRADES } from './materials';
 import { SAMPLE } from './sample';

@@ -1,7 +1,6 @@
 import { type CellObject, read, utils, type WorkBook } from '@e965/xlsx';
 import { expect, test } from 'vitest';
 import calculate from 'xlsx-calc';
-import { buildSeed } from '../../zodaz-seed-db';
 import { computeProject } from '../model/engine';
 import { clone, createBlankProject } from '../model/projects';
 import type {
@@ -12,6 +11,7 @@ import type {
   FixableLine,
   SectionType,
 } from '../model/types';
+import { buildSeed } from '../seed';
 import { buildSheets, writeWorkbook } from './workbook';
 
 /** Spreadsheets take 15 digits of a number before they cut it: 0.29 × 100 is 29 to them. */

@@ -1,5 +1,5 @@
 /** The rows of the sample project: section, then analyses or materials with their quantities. */
-import type { SectionType } from '../zodaz-boq-studio/model/types';
+import type { SectionType } from '../model/types';
 
 export interface SampleSection {
   code: string;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { computeProject } from '../zodaz-boq-studio/model/engine';
+import { computeProject } from '../model/engine';
 import { buildSeed } from '.';
 
 test('every analysis costs what its materials add up to, and follows each of them', () => {
