@@ -10,9 +10,10 @@ const root = path.resolve(import.meta.dirname, '..');
 /** What lies under the features, and what each of these may import besides itself. */
 const UNDER = new Map([
   ['core', []],
-  ['books', ['core']],
-  ['ui', ['core']],
-  ['shell', ['core', 'ui']],
+  ['korean', ['core']],
+  ['books', ['core', 'korean']],
+  ['ui', ['core', 'korean']],
+  ['shell', ['core', 'korean', 'ui']],
 ]);
 /** What is added on top of the daily work, which never imports it. */
 const ADDED = [

@@ -1,0 +1,18 @@
+/** A piece of a text that was understood: `text.slice(start, end)` of the text as it was handed in. */
+export interface Span<Kind extends string = string> {
+  kind: Kind;
+  start: number;
+  end: number;
+}
+
+/** What stands between the spans: goods, or words that weren't understood. */
+export function textBetween(text: string, spans: readonly Span[]): string[] {
+  const pieces: string[] = [];
+  let from = 0;
+  for (const { start, end } of [...spans].sort((a, b) => a.start - b.start)) {
+    if (start > from) pieces.push(text.slice(from, start));
+    from = Math.max(from, end);
+  }
+  pieces.push(text.slice(from));
+  return pieces.map((piece) => piece.trim()).filter(Boolean);
+}
