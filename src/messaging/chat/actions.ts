@@ -18,8 +18,8 @@ import {
 } from '../members/content';
 import { getMyMemberIdentity, isBossMember } from '../members/identity';
 import { ALL, isDmFromMe, newMemo } from '../members/message';
+import { markVisibleRoomChatsAsRead } from './compose/send';
 import { getChatPeerTargetForMsg, roomOf } from './rooms';
-import { markVisibleRoomChatsAsRead } from './send';
 import { chat, chatPanel, focusChatInput, scrollRequested } from './state';
 
 const findMessage = (id: string): Memo | undefined => {

@@ -9,7 +9,7 @@ import { openModals } from '../../ui';
 import { openMemoDetailModal } from '../board/detail-modal';
 import { showBoardTab } from '../board/state';
 import { openOfficeChatToTarget } from '../chat/actions';
-import { sendToRoom } from '../chat/send';
+import { sendToRoom } from '../chat/compose/send';
 import { _isAppActivelyFocused, focusChatInput } from '../chat/state';
 import { isBossMember } from '../members/identity';
 import { ALL } from '../members/message';

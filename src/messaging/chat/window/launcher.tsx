@@ -1,10 +1,10 @@
-import { presenceChanged, userChanged } from '../../core/app-events';
-import { cx, EmojiIcon, FloatingButton, useEmitter, useObservable, usePhoneLayout } from '../../ui';
-import { onlineSummary } from '../members/presence';
-import { useChatMessages } from '../members/use-memos';
-import { toggleOfficeChatPanel } from './actions';
-import { unreadChatCount } from './rooms';
-import { chatPanel } from './state';
+import { presenceChanged, userChanged } from '../../../core/app-events';
+import { cx, EmojiIcon, FloatingButton, useEmitter, useObservable, usePhoneLayout } from '../../../ui';
+import { onlineSummary } from '../../members/presence';
+import { useChatMessages } from '../../members/use-memos';
+import { toggleOfficeChatPanel } from '../actions';
+import { unreadChatCount } from '../rooms';
+import { chatPanel } from '../state';
 
 export const countLabel = (count: number) => (count > 99 ? '99+' : String(count));
 

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { Button, isComposing, isEnter, TextInput, useObservable } from '../../ui';
+import { Button, isComposing, isEnter, TextInput, useObservable } from '../../../ui';
 import {
   chatSearch,
   onOfficeChatSearchInput,

@@ -1,14 +1,14 @@
 /** As whom this device writes. */
 import { useLayoutEffect } from 'preact/hooks';
-import { presenceChanged, userChanged } from '../../core/app-events';
-import { command } from '../../core/command';
-import { writeLocal } from '../../core/device/local-storage';
-import { activeUsers } from '../../core/roles';
-import { findRow } from '../../core/rows';
-import { state } from '../../core/state';
-import { showToast } from '../../core/toast';
-import { logIn } from '../../people/login';
-import { hasLoginPin } from '../../people/pins';
+import { presenceChanged, userChanged } from '../../../core/app-events';
+import { command } from '../../../core/command';
+import { writeLocal } from '../../../core/device/local-storage';
+import { activeUsers } from '../../../core/roles';
+import { findRow } from '../../../core/rows';
+import { state } from '../../../core/state';
+import { showToast } from '../../../core/toast';
+import { logIn } from '../../../people/login';
+import { hasLoginPin } from '../../../people/pins';
 import {
   Button,
   cx,
@@ -19,11 +19,11 @@ import {
   useEmitter,
   useObservable,
   useRows,
-} from '../../ui';
-import { getMyMemberIdentity } from '../members/identity';
-import { hasDuplicateSameNameOnlinePeer } from '../members/presence';
-import { addMember } from './actions';
-import { chat, toggleSheet } from './state';
+} from '../../../ui';
+import { getMyMemberIdentity } from '../../members/identity';
+import { hasDuplicateSameNameOnlinePeer } from '../../members/presence';
+import { addMember } from '../actions';
+import { chat, toggleSheet } from '../state';
 
 /** By the rules of a login: another member's PIN is asked for, and the rights follow the member. */
 export const quickSwitchChatMemberProfile = command('quickSwitchChatMemberProfile', async (id: string) => {

@@ -1,8 +1,8 @@
 /** The chat in a window of its own: on the desktop the host's, elsewhere a browser's. */
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import type { ChatPopoutMessage, ChatPopoutPayload } from '../../../main/channels';
-import { command } from '../../core/command';
-import { hostBridge } from '../../core/host';
+import type { ChatPopoutMessage, ChatPopoutPayload } from '../../../../main/channels';
+import { command } from '../../../core/command';
+import { hostBridge } from '../../../core/host';
 import {
   Button,
   createPopout,
@@ -14,10 +14,10 @@ import {
   scrollToEnd,
   TextInput,
   useDraft,
-} from '../../ui';
-import { selectOfficeChatTarget, toggleOfficeChatPanel } from './actions';
-import { sendFromPopout } from './send';
-import { chat, chatPanel } from './state';
+} from '../../../ui';
+import { selectOfficeChatTarget, toggleOfficeChatPanel } from '../actions';
+import { sendFromPopout } from '../compose/send';
+import { chat, chatPanel } from '../state';
 
 const markupOf = (id: string) => document.getElementById(id)?.innerHTML ?? '';
 

@@ -1,17 +1,17 @@
 import type { VNode } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
-import { userChanged } from '../../core/app-events';
-import type { Memo } from '../../core/types';
-import { formatDateYMD, formatTimeHM } from '../../core/values/dates';
-import { ContextMenu, useEmitter, useLatest, useObservable } from '../../ui';
-import { memberKey } from '../members/identity';
-import { ALL, sentAt } from '../members/message';
-import { useChatMessages } from '../members/use-memos';
+import { userChanged } from '../../../core/app-events';
+import type { Memo } from '../../../core/types';
+import { formatDateYMD, formatTimeHM } from '../../../core/values/dates';
+import { ContextMenu, useEmitter, useLatest, useObservable } from '../../../ui';
+import { memberKey } from '../../members/identity';
+import { ALL, sentAt } from '../../members/message';
+import { useChatMessages } from '../../members/use-memos';
+import { lastWords, receiptOf, roomOf } from '../rooms';
+import { _matchChatMsgQuery, chatSearch } from '../search/search';
+import { chat, scrollRequested } from '../state';
 import { contextMenuOf } from './context-menu';
 import { Message, type MessageProps } from './message';
-import { lastWords, receiptOf, roomOf } from './rooms';
-import { _matchChatMsgQuery, chatSearch } from './search';
-import { chat, scrollRequested } from './state';
 
 const WEEKDAYS = '일월화수목금토';
 

@@ -1,12 +1,12 @@
-import type { Memo } from '../../core/types';
-import { instant } from '../../core/values/dates';
-import { cx, Icon, quietEmoji, useObservable } from '../../ui';
-import { formatChatHumanPreview } from '../members/content';
-import { useChatMessages } from '../members/use-memos';
-import { pinOfficeChatNotice } from './actions';
-import { roomOf } from './rooms';
-import { jumpToOfficeChatMessage } from './search';
-import { chat } from './state';
+import type { Memo } from '../../../core/types';
+import { instant } from '../../../core/values/dates';
+import { cx, Icon, quietEmoji, useObservable } from '../../../ui';
+import { formatChatHumanPreview } from '../../members/content';
+import { useChatMessages } from '../../members/use-memos';
+import { pinOfficeChatNotice } from '../actions';
+import { roomOf } from '../rooms';
+import { jumpToOfficeChatMessage } from '../search/search';
+import { chat } from '../state';
 
 /** Two devices may have pinned one each. */
 const lastChanged = (memos: readonly Memo[]) =>

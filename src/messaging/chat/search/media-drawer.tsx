@@ -1,18 +1,18 @@
 import { useState } from 'preact/hooks';
-import { getEventImages } from '../../core/device/images';
-import type { Memo } from '../../core/types';
-import { formatDateYMD, formatTimeHM } from '../../core/values/dates';
-import { copyImageDataToClipboard } from '../../images/copy-save';
-import { Button, copyWithFeedback, EmptyState, Icon, openLink, quietEmoji, useObservable } from '../../ui';
-import { parseChatStickerContent } from '../members/content';
-import { sentAt } from '../members/message';
-import { Picture } from '../members/picture';
-import { useChatMessages } from '../members/use-memos';
-import { allMessages, roomOf } from './rooms';
-import { downloadChatAttachmentImg } from './save-picture';
+import { getEventImages } from '../../../core/device/images';
+import type { Memo } from '../../../core/types';
+import { formatDateYMD, formatTimeHM } from '../../../core/values/dates';
+import { copyImageDataToClipboard } from '../../../images/copy-save';
+import { Button, copyWithFeedback, EmptyState, Icon, openLink, quietEmoji, useObservable } from '../../../ui';
+import { parseChatStickerContent } from '../../members/content';
+import { sentAt } from '../../members/message';
+import { Picture } from '../../members/picture';
+import { useChatMessages } from '../../members/use-memos';
+import { downloadChatAttachmentImg } from '../messages/save-picture';
+import { allMessages, roomOf } from '../rooms';
+import { chat } from '../state';
 import { jumpToOfficeChatMessage } from './search';
 import { SHARED_KINDS, sharedItemsIn } from './shared-items';
-import { chat } from './state';
 
 const senderOf = (memo: Memo) => memo.owner_name || '멤버';
 

@@ -1,7 +1,7 @@
-import { rowsChanged, userChanged } from '../../core/app-events';
-import { debounceCall } from '../../core/redraw';
-import { notes } from '../notes/rules';
-import { unreadChatCount } from './rooms';
+import { rowsChanged, userChanged } from '../../../core/app-events';
+import { debounceCall } from '../../../core/redraw';
+import { notes } from '../../notes/rules';
+import { unreadChatCount } from '../rooms';
 
 /** The count of unread messages in front of the window's title. */
 function showCount(): void {

@@ -1,10 +1,10 @@
-import { showToast } from '../../core/toast';
-import { openImageLightbox } from '../../images/lightbox';
-import { Button, FileButton, Icon, readPictures, TextArea, useObservable, usePhoneLayout } from '../../ui';
-import { withWholeBrackets } from '../members/content';
-import { ALL } from '../members/message';
+import { showToast } from '../../../core/toast';
+import { openImageLightbox } from '../../../images/lightbox';
+import { Button, FileButton, Icon, readPictures, TextArea, useObservable, usePhoneLayout } from '../../../ui';
+import { withWholeBrackets } from '../../members/content';
+import { ALL } from '../../members/message';
+import { attachInRoom, chat, chatDraft, focusChatInput, toggleSheet } from '../state';
 import { sendOfficeChatMessage } from './send';
-import { attachInRoom, chat, chatDraft, focusChatInput, toggleSheet } from './state';
 
 /** One picture goes with a message: a new one takes the place of the last. */
 export async function attachPicture([file]: readonly File[], from?: 'paste' | 'drop'): Promise<void> {

@@ -1,15 +1,15 @@
-import { presenceChanged, userChanged } from '../../core/app-events';
-import { Button, Icon, PanelHeader, quietEmoji, useEmitter, useObservable } from '../../ui';
-import { getMyMemberIdentity } from '../members/identity';
-import { onlineSummary } from '../members/presence';
-import { testChatSoundAndPopupNow } from '../notes/arrival';
-import { _SECRETARY_VOICE_PERSONAS, labelOf } from '../voices/personas';
-import { toggleMsgBellSound } from '../voices/play';
-import { useVoice } from '../voices/voice-list';
-import { toggleOfficeChatPanel } from './actions';
+import { presenceChanged, userChanged } from '../../../core/app-events';
+import { Button, Icon, PanelHeader, quietEmoji, useEmitter, useObservable } from '../../../ui';
+import { getMyMemberIdentity } from '../../members/identity';
+import { onlineSummary } from '../../members/presence';
+import { testChatSoundAndPopupNow } from '../../notes/arrival';
+import { _SECRETARY_VOICE_PERSONAS, labelOf } from '../../voices/personas';
+import { toggleMsgBellSound } from '../../voices/play';
+import { useVoice } from '../../voices/voice-list';
+import { toggleOfficeChatPanel } from '../actions';
+import { chatSearch, toggleOfficeChatSearchBar } from '../search/search';
+import { CHAT_THEMES, type ChatTheme, chat, chatPanel, setOfficeChatTheme, toggleSheet } from '../state';
 import { openOfficeChatPopout } from './popout';
-import { chatSearch, toggleOfficeChatSearchBar } from './search';
-import { CHAT_THEMES, type ChatTheme, chat, chatPanel, setOfficeChatTheme, toggleSheet } from './state';
 
 function OnlineLabel() {
   useEmitter(presenceChanged, userChanged);

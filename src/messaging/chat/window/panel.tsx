@@ -1,19 +1,19 @@
 import './look.css';
 import './chat.css';
-import { cx, FloatingPanelWindow, Icon, isComposing, useObservable, usePictureIntake } from '../../ui';
-import { VoiceMenu } from '../voices/voice-list';
-import { attachPicture, Composer } from './composer';
-import { EmojiDrawer } from './emoji-drawer';
+import { cx, FloatingPanelWindow, Icon, isComposing, useObservable, usePictureIntake } from '../../../ui';
+import { VoiceMenu } from '../../voices/voice-list';
+import { attachPicture, Composer } from '../compose/composer';
+import { EmojiDrawer } from '../compose/emoji-drawer';
+import { readWatchedRoom } from '../compose/send';
+import { MessageList } from '../messages/message-list';
+import { MediaDrawer } from '../search/media-drawer';
+import { chatSearch, toggleOfficeChatSearchBar } from '../search/search';
+import { SearchBar } from '../search/search-bar';
+import { type ChatTheme, chat, chatPanel } from '../state';
 import { ChatHeader, ThemeBar } from './header';
-import { MediaDrawer } from './media-drawer';
 import { DuplicateNameBanner, MemberMenu } from './member-menu';
-import { MessageList } from './message-list';
 import { NoticeBar } from './notice-bar';
 import { RoomsBar } from './rooms-bar';
-import { chatSearch, toggleOfficeChatSearchBar } from './search';
-import { SearchBar } from './search-bar';
-import { readWatchedRoom } from './send';
-import { type ChatTheme, chat, chatPanel } from './state';
 
 const closeSheet = () => chat.patch({ sheet: undefined });
 

@@ -1,14 +1,14 @@
 /** Finding messages, and going to one of them. */
-import { command } from '../../core/command';
-import { findRow } from '../../core/rows';
-import { showToast } from '../../core/toast';
-import type { Memo } from '../../core/types';
-import { matchesKoreanChosungSearch } from '../../core/values/hangul';
-import { observable } from '../../ui';
-import { formatChatHumanPreview } from '../members/content';
-import { allMessages, getChatPeerTargetForMsg, isChatMsgVisibleToMe, roomOf } from './rooms';
-import { markVisibleRoomChatsAsRead } from './send';
-import { chat, scrollRequested } from './state';
+import { command } from '../../../core/command';
+import { findRow } from '../../../core/rows';
+import { showToast } from '../../../core/toast';
+import type { Memo } from '../../../core/types';
+import { matchesKoreanChosungSearch } from '../../../core/values/hangul';
+import { observable } from '../../../ui';
+import { formatChatHumanPreview } from '../../members/content';
+import { markVisibleRoomChatsAsRead } from '../compose/send';
+import { allMessages, getChatPeerTargetForMsg, isChatMsgVisibleToMe, roomOf } from '../rooms';
+import { chat, scrollRequested } from '../state';
 
 export const chatSearch = observable({
   isOpen: false,

@@ -1,9 +1,9 @@
-import { command } from '../../core/command';
-import { readFileAsDataUrl } from '../../core/device/images';
-import { fetchWithTimeout } from '../../core/fetch';
-import { hostBridge } from '../../core/host';
-import { showToast } from '../../core/toast';
-import { offerDownload } from '../../ui';
+import { command } from '../../../core/command';
+import { readFileAsDataUrl } from '../../../core/device/images';
+import { fetchWithTimeout } from '../../../core/fetch';
+import { hostBridge } from '../../../core/host';
+import { showToast } from '../../../core/toast';
+import { offerDownload } from '../../../ui';
 
 /** "채팅사진_AB팀_2025.03.07.webp" */
 export const sharedFileName = (sender: string, day: string, type = 'image/webp') => {

@@ -1,9 +1,9 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
-import type { Memo } from '../../core/types';
-import { Icon } from '../../ui';
-import { isJumboEmojiOnly, PICTURE_ONLY, parseChatStickerContent } from '../members/content';
-import { isDmFromMe, isSameNameOtherPcMsg, parseDmMeta, readerLabel } from '../members/message';
-import { Pictures } from '../members/picture';
+import type { Memo } from '../../../core/types';
+import { Icon } from '../../../ui';
+import { isJumboEmojiOnly, PICTURE_ONLY, parseChatStickerContent } from '../../members/content';
+import { isDmFromMe, isSameNameOtherPcMsg, parseDmMeta, readerLabel } from '../../members/message';
+import { Pictures } from '../../members/picture';
 import {
   copyOfficeChatMessage,
   deleteOfficeChatMessage,
@@ -12,9 +12,9 @@ import {
   planFromMessage,
   promoteChatToPostit,
   setOfficeChatReplyTarget,
-} from './actions';
-import { jumpToOfficeChatMessage, splitAtMatches } from './search';
-import { toggleSheet } from './state';
+} from '../actions';
+import { jumpToOfficeChatMessage, splitAtMatches } from '../search/search';
+import { toggleSheet } from '../state';
 
 export interface MessageProps {
   memo: Memo;

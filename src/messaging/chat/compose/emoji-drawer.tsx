@@ -1,9 +1,9 @@
 import { useState } from 'preact/hooks';
-import { command } from '../../core/command';
-import { cx } from '../../ui';
-import { OFFICE_CHAT_STICKER_PACKS, type PackKey, type StickerPack } from '../members/stickers';
+import { command } from '../../../core/command';
+import { cx } from '../../../ui';
+import { OFFICE_CHAT_STICKER_PACKS, type PackKey, type StickerPack } from '../../members/stickers';
+import { chatDraft } from '../state';
 import { sendOfficeChatSticker } from './send';
-import { chatDraft } from './state';
 
 /** In place of what is selected in the input. */
 export const insertEmojiIntoChatInput = command('insertEmojiIntoChatInput', (emoji: string) => {

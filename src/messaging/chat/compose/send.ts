@@ -1,17 +1,17 @@
 /** Writing into a room. */
-import { command } from '../../core/command';
-import { addRow, removeRows } from '../../core/rows';
-import { state } from '../../core/state';
-import type { Memo } from '../../core/types';
-import { isLoggedOut } from '../../people/device-user';
-import { openLoginModal } from '../../people/login-modal';
-import { markAlerted } from '../members/alerted';
-import { PICTURE_ONLY, stickerContent } from '../members/content';
-import { byTime, newMessage, type Quote, sentAt } from '../members/message';
-import { markRead } from '../members/receipts';
-import { _STICKER_LOOKUP } from '../members/stickers';
-import { addressOfRoom, roomOf } from './rooms';
-import { chat, chatDraft, isWatching, scrollRequested } from './state';
+import { command } from '../../../core/command';
+import { addRow, removeRows } from '../../../core/rows';
+import { state } from '../../../core/state';
+import type { Memo } from '../../../core/types';
+import { isLoggedOut } from '../../../people/device-user';
+import { openLoginModal } from '../../../people/login-modal';
+import { markAlerted } from '../../members/alerted';
+import { PICTURE_ONLY, stickerContent } from '../../members/content';
+import { byTime, newMessage, type Quote, sentAt } from '../../members/message';
+import { markRead } from '../../members/receipts';
+import { _STICKER_LOOKUP } from '../../members/stickers';
+import { addressOfRoom, roomOf } from '../rooms';
+import { chat, chatDraft, isWatching, scrollRequested } from '../state';
 
 const MOST_MESSAGES = 400;
 const LONGEST_AGE_MS = 30 * 86_400_000;

@@ -1,14 +1,14 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { presenceChanged, userChanged } from '../../core/app-events';
-import { clamp } from '../../core/values/numbers';
-import { cx, scrollSideways, useEmitter, useObservable } from '../../ui';
-import { ALL } from '../members/message';
-import { onlineMembers } from '../members/presence';
-import { collectOfficeRecipientCandidates } from '../members/recipients';
-import { useChatMessages } from '../members/use-memos';
-import { addMember, selectOfficeChatTarget } from './actions';
-import { roomOf } from './rooms';
-import { chat } from './state';
+import { presenceChanged, userChanged } from '../../../core/app-events';
+import { clamp } from '../../../core/values/numbers';
+import { cx, scrollSideways, useEmitter, useObservable } from '../../../ui';
+import { ALL } from '../../members/message';
+import { onlineMembers } from '../../members/presence';
+import { collectOfficeRecipientCandidates } from '../../members/recipients';
+import { useChatMessages } from '../../members/use-memos';
+import { addMember, selectOfficeChatTarget } from '../actions';
+import { roomOf } from '../rooms';
+import { chat } from '../state';
 
 const EDGE = 8;
 

@@ -1,9 +1,9 @@
 /** A button above text that was selected in a message. */
 import { useLayoutEffect, useState } from 'preact/hooks';
-import { showToast } from '../../core/toast';
-import { clamp } from '../../core/values/numbers';
-import { Icon } from '../../ui';
-import { copySelectedChatSubstringNow, keepSelection, selectedText } from './actions';
+import { showToast } from '../../../core/toast';
+import { clamp } from '../../../core/values/numbers';
+import { Icon } from '../../../ui';
+import { copySelectedChatSubstringNow, keepSelection, selectedText } from '../actions';
 
 const AREAS = `#office-chat-messages, .dm-card-body, #dm-arrival-popup, #office-chat-notice-bar,
   #office-chat-media-drawer`;

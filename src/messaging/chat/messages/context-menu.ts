@@ -1,5 +1,5 @@
-import type { Memo } from '../../core/types';
-import { beginningOf } from '../members/content';
+import type { Memo } from '../../../core/types';
+import { beginningOf } from '../../members/content';
 import {
   copySelectedChatSubstringNow,
   copyWholeMessage,
@@ -11,7 +11,7 @@ import {
   promoteChatToPostit,
   selectedText,
   setOfficeChatReplyTarget,
-} from './actions';
+} from '../actions';
 
 const SHOWN = 16;
 
