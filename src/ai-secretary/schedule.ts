@@ -1,6 +1,8 @@
 /** The events that the assistant may tell of. */
-import { canUserViewEvent, isOpenTo, matchEventSearchQuery } from '../books/event-rules';
+
 import { isGiroBillEvent, isLedgerDocument, isSavedQuoteVaultEvent } from '../books/rules/classify';
+import { matchEventSearchQuery } from '../books/search';
+import { canUserViewEvent, isOpenTo } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
 import { positionOf } from '../core/row-index';
 import { state } from '../core/state';

@@ -1,6 +1,8 @@
 /** Finds the events of a day or a month without walking through all of them. */
 
-import { byDisplayOrder, fallsOn, isRecurring, shownOn, viewerKey } from '../books/event-rules';
+import { byDisplayOrder, fallsOn, isRecurring } from '../books/recurrence';
+import { shownOn } from '../books/search';
+import { viewerKey } from '../books/visibility';
 import { command } from '../core/command';
 import { type EventList, eventsBy, perInputs } from '../core/event-views';
 import { state } from '../core/state';

@@ -1,6 +1,7 @@
 /** What a day's cell shows, as plain data: two equal records need no redraw. */
 
-import { isRecurring, readableMemo, WEEKDAYS } from '../books/event-rules';
+import { isRecurring, WEEKDAYS } from '../books/recurrence';
+import { readableMemo } from '../books/visibility';
 import { getEventImages } from '../core/device/images';
 import { perInputs } from '../core/event-views';
 import type { ViewMode } from '../core/state';

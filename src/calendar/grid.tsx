@@ -1,5 +1,5 @@
 import { render, type VNode } from 'preact';
-import { WEEKDAYS } from '../books/event-rules';
+import { WEEKDAYS } from '../books/recurrence';
 import { command } from '../core/command';
 import { state } from '../core/state';
 import { today } from '../core/values/dates';

@@ -1,6 +1,6 @@
 /** Which days each view of the calendar shows, and how the previous and next buttons move it. */
 
-import { WEEKDAYS } from '../books/event-rules';
+import { WEEKDAYS } from '../books/recurrence';
 import { state, type ViewMode } from '../core/state';
 import { addDays, parseDay } from '../core/values/dates';
 

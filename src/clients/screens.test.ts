@@ -5,7 +5,7 @@ import { aClient, anEvent, TODAY, USERS } from '../../test/fixtures';
 import { aBill } from '../../test/giro';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
 import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
-import { RECEIPT_HEADING } from '../books/event-rules';
+import { RECEIPT_HEADING } from '../books/visibility';
 
 const job = (title: string, fields = {}) => anEvent({ title, client_name: PARTY, ...fields });
 

@@ -7,7 +7,7 @@ import {
   paidPatch,
   totalOf,
 } from '../books/documents/giro-bill';
-import { mayStore } from '../books/event-rules';
+import { mayStore } from '../books/visibility';
 import { command } from '../core/command';
 import { toastWhenSaved } from '../core/outcome';
 import { hasFinancePermission, requireFinance } from '../core/rights';

@@ -2,8 +2,8 @@
 
 import { newGiroBill } from '../books/documents/giro-bill';
 import { GIRO_CATEGORY_META, toGiroCategory } from '../books/documents/giro-categories';
-import { mayWriteInScope } from '../books/event-rules';
 import { toWon } from '../books/rules/amounts';
+import { mayWriteInScope } from '../books/visibility';
 import { command } from '../core/command';
 import { toastWhenSaved } from '../core/outcome';
 import { requireFinance } from '../core/rights';

@@ -1,5 +1,5 @@
 /** Creating, changing and deleting the firm's members. Each change checks the right to make it. */
-import { isOwner } from '../books/event-rules';
+import { isOwner } from '../books/visibility';
 import { command } from '../core/command';
 import { writeLocal } from '../core/device/local-storage';
 import {

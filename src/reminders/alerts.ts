@@ -1,6 +1,6 @@
 /** The alert before an event starts: a notice on this device, and a mail to each who takes part. */
 
-import { canViewEvent } from '../books/event-rules';
+import { canViewEvent } from '../books/visibility';
 import { playAlertChime } from '../calendar/actions/alert-chime';
 import { hostBridge } from '../core/host';
 import { activeUsers } from '../core/roles';

@@ -1,7 +1,7 @@
 /** The bodies of the reminder mails. Mail readers drop style sheets, so every style is inline. */
 import type { ComponentChildren } from 'preact';
 import { renderToString } from 'preact-render-to-string';
-import { readableMemo } from '../books/event-rules';
+import { readableMemo } from '../books/visibility';
 import { departmentOf } from '../core/roles';
 import type { CalendarEvent, WorkspaceUser } from '../core/types';
 import { formatDateTimeKR, now } from '../core/values/dates';

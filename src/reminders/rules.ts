@@ -1,12 +1,7 @@
 /** Which events a reminder tells of, when, and to whom. */
 
-import {
-  alertMinutesOf,
-  canUserViewEvent,
-  canViewEvent,
-  fallsOn,
-  isKeptOffCalendar,
-} from '../books/event-rules';
+import { alertMinutesOf, fallsOn } from '../books/recurrence';
+import { canUserViewEvent, canViewEvent, isKeptOffCalendar } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
 import { findRow } from '../core/rows';
 import { state } from '../core/state';

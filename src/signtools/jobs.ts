@@ -1,5 +1,5 @@
 /** The jobs that the sign tools' pickers offer. */
-import { canViewEvent } from '../books/event-rules';
+import { canViewEvent } from '../books/visibility';
 import { datedMonths, eventsDatedIn } from '../calendar/date-index';
 import { getEventImages } from '../core/device/images';
 import { type EventList, eventsBy, perList } from '../core/event-views';

@@ -1,10 +1,11 @@
 /** The firm's money and work in a few numbers. */
 
 import { _getCachedGiroBills } from '../books/documents/giro-bill';
-import { canViewEvent, isKeptOffCalendar, isRecurring, viewerKey } from '../books/event-rules';
+import { isRecurring } from '../books/recurrence';
 import { sumOf } from '../books/rules/amounts';
 import { signedBalance } from '../books/rules/chronology';
 import { getPartyLedgers, type Ledger } from '../books/rules/ledgers';
+import { canViewEvent, isKeptOffCalendar, viewerKey } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
 import { monthStats } from '../calendar/toolbar/month-stats';
 import { eventsWhere } from '../core/event-views';

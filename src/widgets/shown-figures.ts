@@ -1,4 +1,4 @@
-import { viewerKey } from '../books/event-rules';
+import { viewerKey } from '../books/visibility';
 import { shownMonth } from '../calendar/views';
 import { command } from '../core/command';
 import { tableRevision } from '../core/derived';

@@ -1,10 +1,11 @@
 /** What the owner should know this morning. */
 import { getGiroBillDetails, isDayText } from '../../books/documents/giro-bill';
-import { byStartTime, canViewEvent, isKeptOffCalendar } from '../../books/event-rules';
+import { byStartTime } from '../../books/recurrence';
 import { isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { computePartySignedBalance, getPartyLedgers } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
 import type { EnrichedStatement } from '../../books/rules/types';
+import { canViewEvent, isKeptOffCalendar } from '../../books/visibility';
 import { state } from '../../core/state';
 import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';

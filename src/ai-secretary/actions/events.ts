@@ -1,9 +1,10 @@
 /** Makes, changes and deletes what stands in the calendar. */
 import { withBillInStep } from '../../books/documents/giro-bill';
-import { canEditEvent, isRecurring, mayWriteInScope } from '../../books/event-rules';
 import { findDirectoryEntry } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
+import { isRecurring } from '../../books/recurrence';
 import { saveWithSettlement } from '../../books/rules/booking';
+import { canEditEvent, mayWriteInScope } from '../../books/visibility';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
 import { mayDelete } from '../../calendar/actions/quick-actions';
 import { eventsFallingOn } from '../../calendar/date-index';

@@ -1,8 +1,8 @@
 /** Answers about money: a party, the largest debtors, a month, saved quotes. */
 
-import { canViewEvent } from '../../books/event-rules';
 import { sumOf } from '../../books/rules/amounts';
 import { computePartySignedBalance, isOnOtherSideOnly } from '../../books/rules/ledgers';
+import { canViewEvent } from '../../books/visibility';
 import { perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';

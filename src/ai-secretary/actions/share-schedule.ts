@@ -1,5 +1,6 @@
 /** The schedule of a day or a week as a message for the messenger. */
-import { byStartTime, isKeptOffCalendar, memoWithoutCosts } from '../../books/event-rules';
+import { byStartTime } from '../../books/recurrence';
+import { isKeptOffCalendar, memoWithoutCosts } from '../../books/visibility';
 import { naverMapUrl } from '../../calendar/maps';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';

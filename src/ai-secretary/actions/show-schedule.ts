@@ -1,7 +1,7 @@
 /** What is on a day, in a week or on a party's jobs. */
 
-import { isKeptOffCalendar } from '../../books/event-rules';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { isKeptOffCalendar } from '../../books/visibility';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, formatDateYMD, parseDay, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';

@@ -1,10 +1,10 @@
 /** The firm's present state as text, for a model to answer from. Built anew for each question. */
 
 import { getGiroBillDetails } from '../../books/documents/giro-bill';
-import { matchEventSearchQuery } from '../../books/event-rules';
 import { findDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { getPartyLedger } from '../../books/rules/ledgers';
+import { matchEventSearchQuery } from '../../books/search';
 import { rowsChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { state } from '../../core/state';

@@ -4,9 +4,9 @@ import { newEvent } from '../../core/new-event';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
-import { datesFrom } from '../event-rules';
 import { getPartyMasterConfig } from '../party/master';
 import { resolveParty } from '../party/vendors';
+import { datesFrom } from '../recurrence';
 import { VAT_MODE_OF } from '../rules/amounts';
 import { BANK_BOOK, creditBook } from '../rules/books';
 import {

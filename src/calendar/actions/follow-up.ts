@@ -1,6 +1,6 @@
 /** The after-care of a job: its follow-up event and the thank-you message. */
 
-import { mayWriteInScope, readableMemo } from '../../books/event-rules';
+import { mayWriteInScope, readableMemo } from '../../books/visibility';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { addRow, findRow } from '../../core/rows';

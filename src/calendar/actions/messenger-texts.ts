@@ -1,7 +1,7 @@
 /** Plain texts for pasting into the messenger. */
 
-import { memoWithoutCosts, readableMemo } from '../../books/event-rules';
 import { getEventLedgerNums, type PayState } from '../../books/rules/event-figures';
+import { memoWithoutCosts, readableMemo } from '../../books/visibility';
 import type { CalendarEvent, Subtask } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { naverMapUrl } from '../maps';

@@ -1,5 +1,6 @@
 import { withBillInStep } from '../../books/documents/giro-bill';
-import { canEditEvent, datesFrom } from '../../books/event-rules';
+import { datesFrom } from '../../books/recurrence';
+import { canEditEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { renderAll } from '../../core/redraw';
 import { changeRows, findRow } from '../../core/rows';

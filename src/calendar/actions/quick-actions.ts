@@ -1,7 +1,6 @@
 /** What one click does to an event in a list. A click that is passed in doesn't reach the card below. */
 
 import { paidPatch } from '../../books/documents/giro-bill';
-import { canEditEvent, canViewEvent, mayWriteInScope, readableMemo } from '../../books/event-rules';
 import { asUnsettled, saveWithSettlement, setPaymentByHand, withoutMoney } from '../../books/rules/booking';
 import {
   isGiroBillEvent,
@@ -10,6 +9,7 @@ import {
   isSettlementVoucher,
 } from '../../books/rules/classify';
 import { findLedgerRow } from '../../books/rules/ledgers';
+import { canEditEvent, canViewEvent, mayWriteInScope, readableMemo } from '../../books/visibility';
 import { command } from '../../core/command';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { changeRows, commitRows, findRow } from '../../core/rows';

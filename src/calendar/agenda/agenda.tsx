@@ -3,12 +3,12 @@ import './agenda.css';
 import { useMemo } from 'preact/hooks';
 import {
   alertMinutesOf,
-  canEditEvent,
   getRecurrenceLabel,
   isRecurring,
   timeSpanOf,
   WEEKDAYS,
-} from '../../books/event-rules';
+} from '../../books/recurrence';
+import { canEditEvent } from '../../books/visibility';
 import { userChanged } from '../../core/app-events';
 import { getEventImages } from '../../core/device/images';
 import { findRow } from '../../core/rows';

@@ -1,6 +1,7 @@
 /** The events that the agenda lists. */
 
-import { canViewEvent, isKeptOffCalendar, isRecurring, viewerKey } from '../../books/event-rules';
+import { isRecurring } from '../../books/recurrence';
+import { canViewEvent, isKeptOffCalendar, viewerKey } from '../../books/visibility';
 import { eventsWhere } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
 

@@ -1,6 +1,6 @@
 /** The day at a glance for whoever sits at the screen. */
 import './briefing.css';
-import { WEEKDAYS } from '../../books/event-rules';
+import { WEEKDAYS } from '../../books/recurrence';
 import { openSettlementModal } from '../../clients/settlement/open';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';

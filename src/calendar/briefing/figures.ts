@@ -1,9 +1,10 @@
 /** What today's briefing shows, from the rows in memory. */
 
-import { byStartTime, canViewEvent, isKeptOffCalendar, isOwnedByMe } from '../../books/event-rules';
+import { byStartTime } from '../../books/recurrence';
 import { sumOf } from '../../books/rules/amounts';
 import { getEventLedgerNums, openAfterCredit } from '../../books/rules/event-figures';
 import { getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
+import { canViewEvent, isKeptOffCalendar, isOwnedByMe } from '../../books/visibility';
 import { perRecord } from '../../core/event-views';
 import { state } from '../../core/state';
 import type { CalendarEvent, Memo } from '../../core/types';

@@ -1,7 +1,7 @@
 import './day-panel.css';
 import { render } from 'preact';
 import { useMemo } from 'preact/hooks';
-import { WEEKDAYS } from '../../books/event-rules';
+import { WEEKDAYS } from '../../books/recurrence';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { state } from '../../core/state';

@@ -1,13 +1,8 @@
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
-import {
-  alertMinutesOf,
-  getRecurrenceLabel,
-  isRecurring,
-  readableMemo,
-  timeSpanOf,
-} from '../../books/event-rules';
+import { alertMinutesOf, getRecurrenceLabel, isRecurring, timeSpanOf } from '../../books/recurrence';
 import { isGiroBillEvent } from '../../books/rules/classify';
+import { readableMemo } from '../../books/visibility';
 import { openClientHistoryModal } from '../../clients/history/view';
 import { getEventImages } from '../../core/device/images';
 import type { CalendarEvent, Subtask } from '../../core/types';

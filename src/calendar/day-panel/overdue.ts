@@ -1,14 +1,8 @@
 /** One-off jobs of the last weeks that nobody has marked done. */
 
-import {
-  canEditEvent,
-  canViewEvent,
-  datesFrom,
-  isKeptOffCalendar,
-  isRecurring,
-  viewerKey,
-} from '../../books/event-rules';
+import { datesFrom, isRecurring } from '../../books/recurrence';
 import { isGiroBillEvent } from '../../books/rules/classify';
+import { canEditEvent, canViewEvent, isKeptOffCalendar, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
 import { eventsWhere } from '../../core/event-views';
 import { changeRows, findRow } from '../../core/rows';

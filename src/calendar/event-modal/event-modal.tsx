@@ -1,6 +1,6 @@
 import './event-modal.css';
 import { useLayoutEffect, useMemo } from 'preact/hooks';
-import { canEditEvent } from '../../books/event-rules';
+import { canEditEvent } from '../../books/visibility';
 import { userChanged } from '../../core/app-events';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';

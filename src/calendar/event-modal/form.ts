@@ -1,9 +1,9 @@
 /** What the event modal edits, and how it is filled from a stored event. */
 
 import { withAddedRows } from '../../books/documents/added-rows';
-import { readableMemo } from '../../books/event-rules';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { findLedgerRow } from '../../books/rules/ledgers';
+import { readableMemo } from '../../books/visibility';
 import { getEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';

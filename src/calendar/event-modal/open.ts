@@ -1,6 +1,6 @@
-import { canViewEvent } from '../../books/event-rules';
 import { findDirectoryEntry } from '../../books/party/directory';
 import { resolveCanonicalVendorName } from '../../books/party/vendors';
+import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { findRow } from '../../core/rows';
 import { state } from '../../core/state';

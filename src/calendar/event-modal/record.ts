@@ -2,7 +2,6 @@
 
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
-import { editedMemo } from '../../books/event-rules';
 import { isCustomer } from '../../books/party/directory';
 import { fromTotal, TAX_MODE_OF, toWon } from '../../books/rules/amounts';
 import { bookForStatement } from '../../books/rules/books';
@@ -18,6 +17,7 @@ import {
 } from '../../books/rules/classify';
 import { getStatementDetails } from '../../books/rules/details';
 import { withReceived } from '../../books/rules/payment';
+import { editedMemo } from '../../books/visibility';
 import { serializeEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { activeUsers } from '../../core/roles';

@@ -1,10 +1,10 @@
-import { canEditEvent, mayWriteInScope } from '../../books/event-rules';
 import { readClient } from '../../books/party/client-record';
 import { buildClientRecord } from '../../books/party/clients';
 import { findClient, getNextErpPartyCode } from '../../books/party/master';
 import { resolveParty } from '../../books/party/vendors';
 import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
 import { isGiroBillEvent } from '../../books/rules/classify';
+import { canEditEvent, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
 import { hasFinancePermission } from '../../core/rights';

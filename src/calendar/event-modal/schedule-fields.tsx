@@ -1,6 +1,6 @@
 /** When the event takes place, how it repeats and whom it alerts. */
 import { useState } from 'preact/hooks';
-import { WEEKDAYS } from '../../books/event-rules';
+import { WEEKDAYS } from '../../books/recurrence';
 import { activeUsers } from '../../core/roles';
 import { state } from '../../core/state';
 import { safeColor } from '../../core/values/colors';

@@ -1,4 +1,4 @@
-import { canEditEvent, readableMemo } from '../../books/event-rules';
+import { canEditEvent, readableMemo } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
 import { readLocal, writeLocal } from '../../core/device/local-storage';

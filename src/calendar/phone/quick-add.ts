@@ -1,4 +1,4 @@
-import { mayWriteInScope } from '../../books/event-rules';
+import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/new-event';
 import { addRow } from '../../core/rows';

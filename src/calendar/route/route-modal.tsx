@@ -1,6 +1,6 @@
 /** The selected day's events as stops in time order. */
 import './route.css';
-import { byStartTime, timeSpanOf } from '../../books/event-rules';
+import { byStartTime, timeSpanOf } from '../../books/recurrence';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import { state } from '../../core/state';

@@ -1,4 +1,5 @@
-import { readableMemo, timeSpanOf, WEEKDAYS } from '../../books/event-rules';
+import { timeSpanOf, WEEKDAYS } from '../../books/recurrence';
+import { readableMemo } from '../../books/visibility';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';

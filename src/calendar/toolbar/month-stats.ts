@@ -1,11 +1,11 @@
 /** The figures of the displayed month. */
 
 import { _getCachedGiroBills, isUrgent } from '../../books/documents/giro-bill';
-import { canViewEvent, viewerKey } from '../../books/event-rules';
 import { sumOf } from '../../books/rules/amounts';
 import { partyOf } from '../../books/rules/classify';
 import { getEventLedgerNums, openAfterCredit } from '../../books/rules/event-figures';
 import { getPartyLedger } from '../../books/rules/ledgers';
+import { canViewEvent, viewerKey } from '../../books/visibility';
 import { derived } from '../../core/derived';
 import { perEvent, perInputs } from '../../core/event-views';
 import { sameValue } from '../../core/sync/values';

@@ -1,7 +1,7 @@
 /** Deleted post-its wait in the trash for 30 days. */
 
-import { isOwnedByMe } from '../../books/event-rules';
 import { SUPPLIER_MEMO_SCOPE } from '../../books/profile';
+import { isOwnedByMe } from '../../books/visibility';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { removeRows } from '../../core/rows';

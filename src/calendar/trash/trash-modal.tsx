@@ -1,7 +1,7 @@
 import './trash.css';
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
-import { readableMemo } from '../../books/event-rules';
+import { readableMemo } from '../../books/visibility';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
 import type { CalendarEvent, Memo } from '../../core/types';

@@ -1,6 +1,6 @@
-import { canEditEvent, viewerKey } from '../../books/event-rules';
 import { SUPPLIER_MEMO_SCOPE } from '../../books/profile';
 import { carriesMoney } from '../../books/rules/classify';
+import { canEditEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { eventsWhere } from '../../core/event-views';

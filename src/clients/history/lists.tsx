@@ -1,8 +1,8 @@
 /** The directory's cards, the rows of the history and the photos, under their tabs and the search. */
 import { useMemo, useState } from 'preact/hooks';
-import { readableMemo } from '../../books/event-rules';
 import type { ClientDirectoryEntry } from '../../books/party/directory';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { readableMemo } from '../../books/visibility';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { getEventImages } from '../../core/device/images';
 import { hasFinancePermission } from '../../core/rights';

@@ -1,9 +1,10 @@
 /** What is done with one client's sales. Each command needs the finance right. */
-import { mayStore } from '../../books/event-rules';
+
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { settleParty } from '../../books/rules/booking';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { getPartyLedger } from '../../books/rules/ledgers';
+import { mayStore } from '../../books/visibility';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';

@@ -1,11 +1,12 @@
 /** The editor of a client's record. */
-import { canEditEvent } from '../../books/event-rules';
+
 import { type ClientProfile, readClient } from '../../books/party/client-record';
 import { clientRecordsNamed, removeClient, saveClient } from '../../books/party/clients';
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { findClient } from '../../books/party/master';
 import { withoutMemoTags } from '../../books/party/memo-tags';
 import { resolveParty } from '../../books/party/vendors';
+import { canEditEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { hasFinancePermission } from '../../core/rights';

@@ -1,9 +1,10 @@
 /** The clients and events that the history lists. Orders and search texts are built once per change of the rows. */
-import { canViewEvent, viewerKey } from '../../books/event-rules';
+
 import { type ClientDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
 import { withoutMemoTags } from '../../books/party/memo-tags';
 import { sumOf } from '../../books/rules/amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
+import { canViewEvent, viewerKey } from '../../books/visibility';
 import { derived } from '../../core/derived';
 import { getEventImages } from '../../core/device/images';
 import { eventsBy, eventsWhere, perInputs } from '../../core/event-views';

@@ -1,10 +1,11 @@
 /** The one-click controls of a row: what has been received, and which proof was issued. */
-import { mayStore } from '../../books/event-rules';
+
 import { toWon } from '../../books/rules/amounts';
 import { asInBooks, saveWithSettlement, setPaymentByHand } from '../../books/rules/booking';
 import { isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { findLedgerRow } from '../../books/rules/ledgers';
+import { mayStore } from '../../books/visibility';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';

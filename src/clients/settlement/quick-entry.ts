@@ -1,13 +1,13 @@
 /** A sale or an expense booked in one line. */
 
 import { DEFAULT_SPEC } from '../../books/documents/totals';
-import { mayWriteInScope } from '../../books/event-rules';
 import { getPartyMasterConfig, pickLedgerBook } from '../../books/party/master';
 import { followRenames } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { applyTaxMode, fromTotal, TAX_MODE_OF, toWon, VAT_MODE_OF } from '../../books/rules/amounts';
 import { bookDocument } from '../../books/rules/booking';
+import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/new-event';
 import { toastWhenSaved } from '../../core/outcome';

@@ -1,4 +1,4 @@
-import { isOwnedByMe } from '../../books/event-rules';
+import { isOwnedByMe } from '../../books/visibility';
 import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { getEventImages, serializeEventImages } from '../../core/device/images';

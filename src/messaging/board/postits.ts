@@ -1,5 +1,5 @@
 /** The post-its on the board, and what is done to one. */
-import { isOwnedByMe, viewerKey } from '../../books/event-rules';
+import { isOwnedByMe, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { addRow, changeRows, findRow } from '../../core/rows';

@@ -1,8 +1,8 @@
 /** A captured notice as a bill on its due date. */
 import { newGiroBill } from '../../books/documents/giro-bill';
 import { GIRO_CATEGORY_META, toGiroCategory } from '../../books/documents/giro-categories';
-import { mayWriteInScope } from '../../books/event-rules';
 import { toWon } from '../../books/rules/amounts';
+import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { serializeEventImages } from '../../core/device/images';
 import { toastWhenSaved } from '../../core/outcome';

@@ -1,5 +1,5 @@
 /** A captured document in plain text, for the event's description. */
-import { RECEIPT_HEADING } from '../../books/event-rules';
+import { RECEIPT_HEADING } from '../../books/visibility';
 import { formatAmount } from '../../core/values/money';
 import { breakdownOf, type OcrResult } from '../studio/form';
 

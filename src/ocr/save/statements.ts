@@ -1,10 +1,10 @@
 /** A captured document as a purchase or sale in the books. */
 import { bookEntry, type LedgerEntry } from '../../books/entries';
-import { mayWriteInScope } from '../../books/event-rules';
 import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { fromTotal, sumOf } from '../../books/rules/amounts';
 import type { TaxMode } from '../../books/rules/types';
+import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { estimateDataUrlKB, serializeEventImages } from '../../core/device/images';
 import { toastWhenSaved } from '../../core/outcome';

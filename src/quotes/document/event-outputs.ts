@@ -1,5 +1,5 @@
 /** Paper and messenger text of a stored event's quote. */
-import { memoWithoutCosts } from '../../books/event-rules';
+import { memoWithoutCosts } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
 import { requireFinance } from '../../core/rights';

@@ -1,7 +1,6 @@
 /** The firm's quotes and sales documents, as the list under the studio filters and adds them up. */
 
 import { type PricedDocument, priceDocument } from '../../books/documents/totals';
-import { canViewEvent, viewerKey } from '../../books/event-rules';
 import { sumOf } from '../../books/rules/amounts';
 import {
   isGiroBillEvent,
@@ -11,6 +10,7 @@ import {
 } from '../../books/rules/classify';
 import { getEventLedgerNums, openAfterCredit } from '../../books/rules/event-figures';
 import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
+import { canViewEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { eventsBy, eventsWhere, perList } from '../../core/event-views';

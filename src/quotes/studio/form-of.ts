@@ -2,10 +2,10 @@
 
 import { withAddedRows } from '../../books/documents/added-rows';
 import { DEFAULT_SPEC, priceDocument, quantityOf, sumOfItems } from '../../books/documents/totals';
-import { canViewEvent, memoWithoutCosts } from '../../books/event-rules';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { titleWithoutTag } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { canViewEvent, memoWithoutCosts } from '../../books/visibility';
 import { emitter } from '../../core/emitter';
 import { getEventQuoteData } from '../../core/quote-data';
 import { findRow } from '../../core/rows';

@@ -1,6 +1,6 @@
 /** The calendar job that a studio document stands for. */
 
-import { datesFrom } from '../../books/event-rules';
+import { datesFrom } from '../../books/recurrence';
 import { TAX_MODE_OF } from '../../books/rules/amounts';
 import { asInBooks, bookDocument, saveWithSettlement } from '../../books/rules/booking';
 import { getLedgerData, isSettlementVoucher, withLedgerData } from '../../books/rules/classify';

@@ -1,10 +1,10 @@
 /** What is done to one document of the list, or to several at once. */
 
 import { combineDocuments, DEFAULT_SPEC, type DocumentLine } from '../../books/documents/totals';
-import { mayStore } from '../../books/event-rules';
 import { setPaymentByHand } from '../../books/rules/booking';
 import { titleWithoutTag } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { mayStore } from '../../books/visibility';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { getEventQuoteData } from '../../core/quote-data';

@@ -1,5 +1,5 @@
 /** Paper, messenger text and tax-invoice data of the document in the studio. */
-import { memoWithoutCosts } from '../../books/event-rules';
+import { memoWithoutCosts } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
 import { copyWithFeedback } from '../../ui';

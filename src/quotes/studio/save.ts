@@ -1,4 +1,4 @@
-import { mayStore } from '../../books/event-rules';
+import { mayStore } from '../../books/visibility';
 import { command } from '../../core/command';
 import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';

@@ -1,7 +1,7 @@
 /** Saving the studio into the vault, and what is done with a saved quote. */
 
-import { mayStore, memoWithoutCosts } from '../../books/event-rules';
 import { resolveParty } from '../../books/party/vendors';
+import { mayStore, memoWithoutCosts } from '../../books/visibility';
 import { deleteEvent } from '../../calendar/actions/delete-event';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';

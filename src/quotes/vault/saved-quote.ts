@@ -1,6 +1,7 @@
 /** A saved quote: an event that is on no calendar and in no ledger. Its money lies only in its quote data. */
-import { canViewEvent, viewerKey } from '../../books/event-rules';
+
 import { isSavedQuoteVaultEvent } from '../../books/rules/classify';
+import { canViewEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
 import { eventsWhere, perEvent } from '../../core/event-views';
 import { newEvent } from '../../core/new-event';

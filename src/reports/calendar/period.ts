@@ -1,5 +1,5 @@
 /** Which days a printed schedule shows, and what it is called. */
-import { WEEKDAYS } from '../../books/event-rules';
+import { WEEKDAYS } from '../../books/recurrence';
 import { daysOf } from '../../calendar/views';
 import type { ViewMode } from '../../core/state';
 import { parseDay } from '../../core/values/dates';

@@ -1,9 +1,9 @@
 /** The calendar's present view as one landscape page. */
 
-import { memoWithoutCosts, readableMemo } from '../../books/event-rules';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { sumOf } from '../../books/rules/amounts';
 import { titleWithoutTag } from '../../books/rules/details';
+import { memoWithoutCosts, readableMemo } from '../../books/visibility';
 import { getEventsForDate } from '../../calendar/date-index';
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';

@@ -1,6 +1,7 @@
 /** What was measured goes on into a quote, a job or another sign tool. */
-import { mayStore } from '../../books/event-rules';
+
 import { isSameParty } from '../../books/party/vendors';
+import { mayStore } from '../../books/visibility';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { openEventModal, openedForm } from '../../calendar/event-modal/open';
 import { getWorkItems } from '../../calendar/work-items/work-items';

@@ -1,5 +1,5 @@
 /** The job that the measuring is for, and opening the workspace for one. */
-import { canViewEvent } from '../../books/event-rules';
+import { canViewEvent } from '../../books/visibility';
 import { EVENT_MODAL, eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
 import { getEventImages } from '../../core/device/images';

@@ -1,7 +1,8 @@
 /** The installed signs whose display permit or free after-sales service runs out. */
-import { canViewEvent } from '../../books/event-rules';
+
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { titleWithoutTag } from '../../books/rules/details';
+import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { readLocalJson, workspaceKey, writeLocal } from '../../core/device/local-storage';
 import { eventsWhere } from '../../core/event-views';

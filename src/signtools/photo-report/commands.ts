@@ -1,6 +1,7 @@
 /** Opening the report and filling it. */
-import { canViewEvent } from '../../books/event-rules';
+
 import { titleWithoutTag } from '../../books/rules/details';
+import { canViewEvent } from '../../books/visibility';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
 import { getEventImages } from '../../core/device/images';

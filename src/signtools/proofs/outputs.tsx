@@ -1,5 +1,5 @@
 /** The ways in which a finished proof card leaves the studio. */
-import { mayStore } from '../../books/event-rules';
+import { mayStore } from '../../books/visibility';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../../calendar/event-modal/open';
 import { getWorkItems } from '../../calendar/work-items/work-items';

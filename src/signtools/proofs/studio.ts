@@ -1,7 +1,7 @@
 /** Opening the proof studio, and the ways in which drafts get there. */
 import { asVatMode, getQuoteVatBreakdown, lineAmount } from '../../books/documents/totals';
-import { canViewEvent } from '../../books/event-rules';
 import { titleWithoutTag } from '../../books/rules/details';
+import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';

@@ -1,5 +1,5 @@
 /** The rules at a glance, in the e-mail centre. */
-import { WEEKDAYS } from '../../books/event-rules';
+import { WEEKDAYS } from '../../books/recurrence';
 import { schedulerTicked, workspaceChanged } from '../../core/app-events';
 import { parseDay } from '../../core/values/dates';
 import { Badge, Button, Card, Icon, useEmitter } from '../../ui';

@@ -1,14 +1,7 @@
-import { afterEach, expect, test } from 'vitest';
-import { state } from '../core/state';
-import type { CalendarEvent, Role, WorkspaceUser } from '../core/types';
-import {
-  canEditEvent,
-  canViewEvent,
-  datesFrom,
-  doesEventOccurOnDate,
-  fallsOn,
-  getRecurrenceLabel,
-} from './event-rules';
+import { expect, test } from 'vitest';
+import type { CalendarEvent } from '../core/types';
+import { datesFrom, fallsOn, getRecurrenceLabel } from './recurrence';
+import { doesEventOccurOnDate } from './visibility';
 
 const job = (fields: Partial<CalendarEvent>): CalendarEvent => ({
   id: 'e',
@@ -16,27 +9,6 @@ const job = (fields: Partial<CalendarEvent>): CalendarEvent => ({
   scope: 'shared',
   start_date: '2026-12-07',
   ...fields,
-});
-const user = (role: Role, name = '김도현'): WorkspaceUser => ({ id: name, name, role });
-
-afterEach(() => {
-  state.currentUser = null;
-});
-
-test.each([
-  { of: 'nobody logged in, shared', scope: 'shared', view: true, edit: false },
-  { of: 'nobody logged in, personal', scope: 'personal', view: false, edit: false },
-  { of: 'staff, shared', who: user('staff'), scope: 'shared', view: true, edit: true },
-  { of: 'manager, shared', who: user('manager'), scope: 'shared', view: true, edit: true },
-  { of: 'viewer, own shared', who: user('viewer', '박서연'), scope: 'shared', view: true, edit: false },
-  { of: 'viewer, own personal', who: user('viewer', '박서연'), scope: 'personal', view: true, edit: true },
-  { of: 'staff, personal of others', who: user('staff'), scope: 'personal', view: false, edit: false },
-  { of: 'manager, personal of others', who: user('manager'), scope: undefined, view: false, edit: false },
-  { of: 'admin, personal of others', who: user('admin'), scope: 'personal', view: true, edit: true },
-])('rights: $of', ({ who, scope, view, edit }) => {
-  state.currentUser = who ?? null;
-  const event = job({ scope, owner_name: '박서연' });
-  expect([canViewEvent(event), canEditEvent(event)]).toEqual([view, edit]);
 });
 
 test.each<[string, Partial<CalendarEvent>, string[], string[]]>([

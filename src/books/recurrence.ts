@@ -1,0 +1,123 @@
+/** On which days an event falls, at what time, and in which order a day lists its events. */
+import { command } from '../core/command';
+import type { CalendarEvent } from '../core/types';
+import { addDays, daysBetween, parseDay } from '../core/values/dates';
+
+export const isRecurring = (event: CalendarEvent) =>
+  Boolean(event.recurrence_type) && event.recurrence_type !== 'none';
+
+const weekdays = new Map<string, number>();
+/** Asked for every weekly event on every day that is drawn. */
+function weekdayOf(ymd: string): number {
+  const known = weekdays.get(ymd);
+  if (known !== undefined) return known;
+  const weekday = parseDay(ymd).getDay();
+  weekdays.set(ymd, weekday);
+  return weekday;
+}
+
+function recursOn(event: CalendarEvent, date: string): boolean {
+  const start = event.start_date;
+  switch (event.recurrence_type) {
+    case 'daily':
+      return true;
+    case 'weekly': {
+      const weekday = weekdayOf(date);
+      const days = event.recurrence_days;
+      return days?.length ? days.some((day) => Number(day) === weekday) : weekday === weekdayOf(start);
+    }
+    case 'monthly':
+      return date.slice(8) === start.slice(8);
+    case 'yearly':
+      return date.slice(5) === start.slice(5);
+    default:
+      return false;
+  }
+}
+
+/** By its dates alone, whoever may see it. */
+export function fallsOn(event: CalendarEvent, date: string): boolean {
+  if (!event.start_date || date < event.start_date) return false;
+  if (!isRecurring(event)) {
+    return date <= (event.end_date || event.start_date) && !event.excluded_dates?.includes(date);
+  }
+  if (event.recurrence_until && date > event.recurrence_until) return false;
+  return recursOn(event, date) && !event.excluded_dates?.includes(date);
+}
+
+/** The weekdays of a weekly series whose occurrence on `from` is moved to another day. */
+function weekdaysAfterMove(days: CalendarEvent['recurrence_days'], from: string, date: string) {
+  const [before, after] = [weekdayOf(from), weekdayOf(date)];
+  return [
+    ...new Set(
+      days
+        ?.map(Number)
+        .map((day) => (day === before ? after : day))
+        .concat(after),
+    ),
+  ].sort();
+}
+
+/**
+ * The dates of an event that begins on another day: it stays as long as it is, and a series repeats on from
+ * there. `from` is the day of the occurrence that was moved.
+ */
+export function datesFrom(
+  event: CalendarEvent,
+  date: string,
+  from = event.start_date,
+): Partial<CalendarEvent> {
+  const length = Math.max(0, daysBetween(event.start_date, event.end_date || event.start_date));
+  const days = { start_date: date, end_date: addDays(date, length) };
+  if (!isRecurring(event)) return days;
+  const { recurrence_until: until, recurrence_days } = event;
+  return {
+    ...days,
+    ...(until && until < date && { recurrence_until: addDays(until, daysBetween(event.start_date, date)) }),
+    ...(event.recurrence_type === 'weekly' &&
+      recurrence_days?.length && { recurrence_days: weekdaysAfterMove(recurrence_days, from, date) }),
+  };
+}
+
+export const WEEKDAYS = ['일', '월', '화', '수', '목', '금', '토'] as const;
+
+export const getRecurrenceLabel = command('getRecurrenceLabel', (event: CalendarEvent): string => {
+  switch (event.recurrence_type) {
+    case 'daily':
+      return '매일 반복';
+    case 'weekly': {
+      const days = event.recurrence_days?.map((day) => WEEKDAYS[Number(day)]);
+      return days?.length ? `매주 (${days.join(',')})` : '매주 반복';
+    }
+    case 'monthly':
+      return '매월 반복';
+    case 'yearly':
+      return '매년 반복';
+    default:
+      return '단일';
+  }
+});
+
+/** By start time; an event without one counts as starting at `missing`. */
+export function byStartTime(a: CalendarEvent, b: CalendarEvent, missing = '00:00'): number {
+  const timeA = a.start_time || missing;
+  const timeB = b.start_time || missing;
+  if (timeA === timeB) return 0;
+  return timeA < timeB ? -1 : 1;
+}
+
+/** Starred events first, then by time; equal ones keep their order. */
+export const byDisplayOrder = (a: CalendarEvent, b: CalendarEvent): number => {
+  if (Boolean(a.is_starred) !== Boolean(b.is_starred)) return a.is_starred ? -1 : 1;
+  return byStartTime(a, b);
+};
+
+/** `종일`, or the two times with this between them. */
+export const timeSpanOf = (event: CalendarEvent, separator = '~') =>
+  event.all_day || !event.start_time
+    ? '종일'
+    : [event.start_time, event.end_time].filter(Boolean).join(separator);
+
+/** A missing list means half an hour; an empty one means no alert. */
+export const alertMinutesOf = ({ alert_minutes_before: minutes }: CalendarEvent): number[] =>
+  Array.isArray(minutes) ? minutes.map(Number) : [30];

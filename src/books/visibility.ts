@@ -1,0 +1,126 @@
+/** Who sees and may change an event, what of its memo is for whom, and what stays off the calendar. */
+import { command } from '../core/command';
+import { perEvent } from '../core/event-views';
+import { getEventQuoteData } from '../core/quote-data';
+import { hasFinancePermission, hasOfficeRights } from '../core/rights';
+import { findRow } from '../core/rows';
+import { state } from '../core/state';
+import { showToast } from '../core/toast';
+import type { CalendarEvent, WorkspaceUser } from '../core/types';
+import { fallsOn } from './recurrence';
+import { isLedgerDocument, marksGiroBill } from './rules/classify';
+
+type Owned = Pick<CalendarEvent, 'owner_id' | 'owner_name'>;
+
+/** The name decides only where the id leads to nobody: a namesake's rows are the namesake's. */
+export const isOwner = (row: Owned, user: WorkspaceUser | null) =>
+  user !== null &&
+  (row.owner_id === user.id || (row.owner_name === user.name && !findRow('cal_users', row.owner_id)));
+
+export const isOwnedByMe = (row: Owned) => isOwner(row, state.currentUser);
+
+/** Changes whenever the user may see or edit other events than before: a key for `derived`. */
+export function viewerKey(): string {
+  const user = state.currentUser;
+  return [user?.id, user?.name, user?.role, hasFinancePermission()].join();
+}
+
+const isDocument = perEvent(isLedgerDocument);
+
+/** Vouchers and statements that are no jobs carry amounts in their titles and memos. */
+const isWithheld = (event: CalendarEvent, hasFinance: () => boolean) =>
+  Boolean(event.quote_data) && isDocument(event) && !hasFinance();
+
+/** Whether the event is everybody's or the user's own, whatever it says about money. */
+export const isOpenTo = (event: CalendarEvent, user: WorkspaceUser | null) =>
+  event.scope === 'shared' || user?.role === 'admin' || isOwner(event, user);
+
+/** What any member may see, such as the recipient of a mail. */
+export function canUserViewEvent(
+  event: CalendarEvent | null | undefined,
+  user: WorkspaceUser | null,
+  hasFinance = () => user !== null && hasOfficeRights(user),
+): boolean {
+  if (!event || event.is_deleted || isWithheld(event, hasFinance)) return false;
+  return isOpenTo(event, user);
+}
+
+/** `canViewEvent` without its wrappers, for lists. */
+export const isVisible = (event: CalendarEvent | null | undefined) =>
+  canUserViewEvent(event, state.currentUser, hasFinancePermission);
+export const canViewEvent = command('canViewEvent', isVisible);
+
+export const canEditEvent = command('canEditEvent', (event: CalendarEvent): boolean => {
+  const role = state.currentUser?.role;
+  if (!role || isWithheld(event, hasFinancePermission)) return false;
+  if (role === 'admin') return true;
+  return event.scope === 'shared' ? role === 'staff' || role === 'manager' : isOwnedByMe(event);
+});
+
+/** Above what a supplier's receipt says, in the memo of the job that it was bought for. */
+export const RECEIPT_HEADING = '[📸 거래명세표·영수증 매입 내역]';
+const RECEIPTS = new RegExp(
+  `\\n*${RECEIPT_HEADING.replace(/[[\]]/g, '\\$&')}(?:\\n(?:•| {2}\\d+\\)).*)*`,
+  'gu',
+);
+
+/** A memo as it may leave the office: no customer reads what the firm has paid. */
+export const memoWithoutCosts = (memo: string | null | undefined) =>
+  memo?.includes(RECEIPT_HEADING) ? memo.replace(RECEIPTS, '').trim() : (memo ?? '');
+
+/** A job and a bill stand on everybody's calendar, but what they cost is for those with the finance right. */
+export function readableMemo(event: CalendarEvent, hasFinance: () => boolean = hasFinancePermission): string {
+  const memo = event.description ?? '';
+  if (!memo || hasFinance()) return memo;
+  return memoWithoutCosts(marksGiroBill(event) ? memo.replace(/\d[\d,]*원/g, '***원') : memo);
+}
+
+/** The memo after an edit of what `readableMemo` showed, with all that the editor wasn't shown. */
+export function editedMemo(event: CalendarEvent, edited: string): string | undefined {
+  if (edited === readableMemo(event)) return event.description;
+  const receipts = hasFinancePermission() ? [] : (event.description?.match(RECEIPTS) ?? []);
+  return [edited, ...receipts]
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .join('\n\n');
+}
+
+/** The guard of whatever creates or saves an event; it tells a viewer why not. */
+export function mayWriteInScope(scope: string | undefined): boolean {
+  if (scope !== 'shared' || state.currentUser?.role !== 'viewer') return true;
+  showToast(
+    '뷰어(Viewer) 권한은 공용 일정을 등록하거나 수정할 수 없습니다. 개인 일정으로 등록해 주세요.',
+    'error',
+  );
+  return false;
+}
+
+/** Whether the user may change that event, or create a shared one; if not, it says why. */
+export function mayStore(stored: CalendarEvent | undefined): boolean {
+  if (!stored) return mayWriteInScope('shared');
+  if (canEditEvent(stored)) return true;
+  showToast('이 일정을 수정할 권한이 없습니다.', 'error');
+  return false;
+}
+
+export const doesEventOccurOnDate = command(
+  'doesEventOccurOnDate',
+  (event: CalendarEvent, date: string) => fallsOn(event, date) && isVisible(event),
+);
+
+/** Saved quotes, and statements and bills that their owner keeps off the calendar, are events too. */
+export function isKeptOffCalendar(event: CalendarEvent): boolean {
+  if (event.payment_status === 'quote_draft') return true;
+  if (!event.quote_data) return false;
+  const quote = getEventQuoteData(event);
+  if (quote.isSavedQuoteVault) return true;
+  if (quote.showOnCalendar !== false) return false;
+  return Boolean(
+    event.payment_status === 'giro' ||
+      quote.isGiroBill ||
+      quote.isSalesStatement ||
+      quote.isPurchaseStatement ||
+      quote.isCollectionVoucher ||
+      quote.isPaymentVoucher,
+  );
+}
