@@ -83,16 +83,16 @@ export function findLedgerRow(id: string): EnrichedStatement | undefined {
   return event && ledgerRowOf(event);
 }
 
-/**
- * What the party owes (sales) or is owed (purchase), less its unspent credit. Negative is credit. The name may be one
- * that is being typed.
- */
+/** A party's rows, whose name may be one that is being typed. */
+export function ledgerOfTypedName(name: string, isSales: boolean): Ledger {
+  const ledger = getPartyLedger(name, isSales);
+  return ledger.length ? ledger : getPartyLedger(resolveParty(name).name, isSales);
+}
+
+/** What the party owes (sales) or is owed (purchase), less its unspent credit. Negative is credit. */
 export const computePartySignedBalance = command(
   'computePartySignedBalance',
-  (name: string, isSales: boolean) => {
-    const ledger = getPartyLedger(name, isSales);
-    return signedBalance(ledger.length ? ledger : getPartyLedger(resolveParty(name).name, isSales));
-  },
+  (name: string, isSales: boolean) => signedBalance(ledgerOfTypedName(name, isSales)),
 );
 
 export const computePartyCurrentUnpaid = (name: string, isSales: boolean) =>

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { anEvent } from '../../test/fixtures';
+import { aDocument } from '../../test/ledger';
+import { customerViewOf } from './customer-view';
+import { BLANK_ROW } from './documents/item-rows';
+
+test('a customer reads what was written for them, and none of the notes on their job', () => {
+  const secret = '사장님 깐깐하심, 외주 마진 주의';
+  const job = anEvent({
+    title: '[시공/설치] 하늘카페 간판',
+    description: secret,
+    subtasks: [{ text: secret, done: false }],
+    quote_data: { items: [], files: [], memo: '설치 후 1년 보증' },
+  });
+  expect(customerViewOf(job)).toMatchObject({ title: '하늘카페 간판', memo: '설치 후 1년 보증' });
+  const items = [{ ...BLANK_ROW, name: '채널간판', supply: 100_000, tax: 10_000, total: 110_000 }];
+  const sale = aDocument('sales', 110_000, { memo: secret, items });
+  expect(customerViewOf(sale).title).toBe('채널간판');
+  expect(JSON.stringify([customerViewOf(job), customerViewOf(sale)])).not.toContain(secret);
+});

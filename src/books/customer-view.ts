@@ -1,0 +1,52 @@
+/**
+ * What of a job its customer may read. Papers, messages and mails take a job's texts from here: its description is the
+ * firm's own note, and so are its checklist, its costs and the ledger's remarks.
+ */
+import { getEventQuoteData } from '../core/quote-data';
+import type { CalendarEvent, QuoteAttachment, QuoteItem } from '../core/types';
+import { isLedgerDocument } from './rules/classify';
+import { titleWithoutTag } from './rules/details';
+import { memoWithoutCosts } from './visibility';
+
+export interface CustomerView {
+  /** What the work is called. */
+  title: string;
+  client: string;
+  contactPerson: string;
+  bizNo: string;
+  email: string;
+  bizType: string;
+  phone: string;
+  location: string;
+  date: string;
+  items: readonly QuoteItem[];
+  /** What was typed as the memo of its quote or statement. */
+  memo: string;
+  files: readonly QuoteAttachment[];
+}
+
+const summaryOf = ([first, ...others]: readonly QuoteItem[]) =>
+  first?.name ? first.name + (others.length ? ` 외 ${others.length}건` : '') : '';
+
+/** The ledger writes the party, its remark and the total into a document's title. */
+const titleOf = (event: CalendarEvent, items: readonly QuoteItem[]) =>
+  (isLedgerDocument(event) && summaryOf(items)) || titleWithoutTag(event.title) || event.title;
+
+export function customerViewOf(event: CalendarEvent): CustomerView {
+  const quote = getEventQuoteData(event);
+  const { client_name = '', contact_phone = '', location = '', start_date } = event;
+  return {
+    title: titleOf(event, quote.items),
+    client: client_name.trim(),
+    contactPerson: quote.clientManager || event.client_manager || '',
+    bizNo: quote.clientBizNo || event.client_biz_no || '',
+    email: quote.clientEmail || event.client_email || '',
+    bizType: quote.clientBizType || event.client_biz_type || '',
+    phone: contact_phone,
+    location,
+    date: start_date,
+    items: quote.items,
+    memo: memoWithoutCosts(quote.memo),
+    files: quote.files,
+  };
+}

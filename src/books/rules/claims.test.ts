@@ -1,0 +1,50 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
+import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
+import { bookDocument, saveWithSettlement } from './booking';
+import { allClaims, claimOn } from './claims';
+
+const JOB = { client_name: PARTY, payment_status: 'unpaid' };
+
+/** Planned, done, half-paid, overpaid, recurring, returned, purchased and merely offered work of one party. */
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-03-10T09:00:00+09:00') });
+  booksOf(
+    aDocument('sales', 330_000, { id: 'february', date: '2026-02-20' }),
+    aDocument('purchase', 90_000, { date: '2026-02-21' }),
+  );
+  for (const job of [
+    anEvent({ ...JOB, id: 'half', start_date: '2026-03-02', amount: 200_000, paid_amount: 90_000 }),
+    anEvent({ ...JOB, id: 'weekly', start_date: '2026-03-05', amount: 50_000, recurrence_type: 'weekly' }),
+    anEvent({ ...JOB, id: 'may', start_date: '2026-05-11', amount: 7_700_000 }),
+  ])
+    applyRows(saveWithSettlement(job));
+  applyRows([
+    anEvent({ ...JOB, id: 'offer', start_date: '2026-03-03', amount: 4_000_000, payment_status: 'none' }),
+  ]);
+});
+
+afterEach(() => void vi.useRealTimers());
+
+const claim = (day: string) => {
+  const { total, statements, credit, planned } = claimOn(PARTY, day);
+  return [total, statements.map(({ row, open }) => `${row.id} ${open}`).join(', '), credit, planned];
+};
+
+test('a client is asked for done or billed work up to the day, less all payments up to it', () => {
+  expect(claim('2026-02-28')).toEqual([330_000, 'february 330000', 0, 11_860_000]);
+  expect(claim('2026-03-10')).toEqual([490_000, 'february 330000, half 110000, weekly 50000', 0, 11_700_000]);
+
+  // It pays the oldest first; the day before, all of it was still open.
+  applyRows(bookDocument(aDocument('collection', 400_000, { date: '2026-04-02' })).rows);
+  expect(claim('2026-04-01')).toEqual([
+    490_000,
+    'february 330000, half 110000, weekly 50000',
+    0,
+    expect.any(Number),
+  ]);
+  expect(claim('2026-04-05').slice(0, 3)).toEqual([90_000, 'half 40000, weekly 50000', 0]);
+  expect(allClaims('2026-04-05').map(({ party, claim: { total } }) => [party, total])).toEqual([
+    [PARTY, 90_000],
+  ]);
+});
