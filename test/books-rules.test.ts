@@ -36,8 +36,8 @@ import { state } from '../src/core/state';
 import { combineVersions } from '../src/core/sync/combine';
 import type { CalendarEvent } from '../src/core/types';
 import { buildPrintContext } from '../src/reports/context';
-import { buildUnpaidKakaoMessage } from '../src/smartinput/unpaid/message';
 import { partyFigures } from '../src/statements/model/party-figures';
+import { buildUnpaidKakaoMessage } from '../src/statements/unpaid/reminder-message';
 import { ALL_MONTHS, figuresByParty, periodOf } from '../src/taxmail/mail/figures';
 import { aDocument, applyRows } from './ledger';
 

@@ -1,12 +1,12 @@
 /** The calendar and its quotes, with a feature that adds to their forms. */
 import '../src/theme.css';
 import '../src/base.css';
+import { withItemField } from '../src/books/quotes/rows';
 import { calendar } from '../src/calendar';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { people } from '../src/people';
 import { quotes } from '../src/quotes';
 import type { QuoteEditor } from '../src/quotes/editors';
-import { withItemField } from '../src/quotes/items/rows';
 import { quoteStudio } from '../src/quotes/studio';
 import type { Regions } from '../src/shell/feature';
 import { startApp } from '../src/shell/start-app';

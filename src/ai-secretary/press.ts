@@ -6,7 +6,7 @@ import { printFromQsmStudio } from '../quotes/studio/outputs';
 import { saveQsmToQuoteVault } from '../quotes/vault/commands';
 import { shareMonthlyCalendarKakaoPdf } from '../reports/calendar/sheet';
 import { HOME_TAB, switchTab } from '../shell/navigation';
-import { openUnpaidKakaoReminderModal } from '../smartinput/unpaid/reminder-modal';
+import { openUnpaidKakaoReminderModal } from '../statements/unpaid/reminder-modal';
 import { copyWithFeedback, openModals } from '../ui';
 import { openMailRules, openShareCentre } from './actions/directory';
 import { openVendorDocPdf, shareVendorDocKakao } from './actions/documents';

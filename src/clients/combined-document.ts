@@ -1,6 +1,8 @@
 /** Several jobs on one quote or transaction statement. */
 
 import { combineDocuments, DEFAULT_SPEC } from '../books/documents/totals';
+import type { PrintableQuoteRequest } from '../books/quotes/document';
+import { priceEventDocument } from '../books/quotes/event-quote';
 import {
   isGiroBillEvent,
   isPurchaseStatementEvent,
@@ -12,8 +14,6 @@ import { eventsBy } from '../core/event-views';
 import { getEventQuoteData } from '../core/quote-data';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
-import type { PrintableQuoteRequest } from '../quotes/document/model';
-import { priceEventDocument } from '../quotes/items/event-quote';
 
 /** For `sort`. Events of one day keep their order. */
 export const newestFirst = ({ start_date: a = '' }: CalendarEvent, { start_date: b = '' }: CalendarEvent) =>

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient, anEvent } from '../../test/fixtures';
 import { booksOf } from '../../test/ledger';
+import { priceEventDocument } from '../books/quotes/event-quote';
 import { computePartySignedBalance } from '../books/rules/ledgers';
 import { state } from '../core/state';
-import { priceEventDocument } from '../quotes/items/event-quote';
 import {
   getFilteredSettlementEvents,
   INITIAL_FILTERS,

@@ -3,9 +3,9 @@
 import { getClientDirectoryMap } from '../books/party/directory';
 import { fromTotal, TAX_MODE_OF } from '../books/rules/amounts';
 import { eventDraft } from '../calendar/event-modal/draft';
+import { priceDraftQuote } from '../calendar/quote-panel/quote-draft';
 import { command } from '../core/command';
 import { requireFinance } from '../core/rights';
-import { priceDraftQuote } from '../quotes/panel/quote-draft';
 import { copyWithFeedback } from '../ui';
 import { taxRequestText } from './texts';
 

@@ -6,7 +6,7 @@ import { requireFinance } from '../core/rights';
 import { showToast } from '../core/toast';
 import { today } from '../core/values/dates';
 import { formatAmount, formatWon } from '../core/values/money';
-import { openInAppPrintableViewer } from '../reports/output/viewer';
+import { openInAppPrintableViewer } from '../output/viewer';
 import {
   A4Sheet,
   Button,

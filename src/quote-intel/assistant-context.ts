@@ -1,11 +1,12 @@
 /** The firm's prices as text, for the assistant's model to answer from. */
+
+import { isFilledItem } from '../books/quotes/rows';
 import { EVENT_MODAL } from '../calendar/event-modal/draft';
 import { command } from '../core/command';
 import { hasFinancePermission } from '../core/rights';
 import type { VatMode } from '../core/types';
 import { formatAmount, formatWon } from '../core/values/money';
 import { type ItemEditor, quoteEditors } from '../quotes/editors';
-import { isFilledItem } from '../quotes/items/rows';
 import { STUDIO_MODAL } from '../quotes/studio/draft';
 import { isModalOpen } from '../ui/modal/modal-stack';
 import { getPricingSummary } from './database/published';

@@ -2,11 +2,12 @@
  * The two forms in which a quote is written, the event modal's (`evt`) and the studio's (`qsm`), behind one
  * interface, and the places where other features add to them.
  */
+
+import { newQuoteItem } from '../books/quotes/rows';
 import { eventDraft } from '../calendar/event-modal/draft';
 import type { QuoteItem, VatMode } from '../core/types';
 import type { Draft } from '../ui/forms/draft';
 import type { Observable } from '../ui/observable';
-import { newQuoteItem } from './items/rows';
 import { studioDraft } from './studio/draft';
 
 export type ItemEditor = 'evt' | 'qsm';

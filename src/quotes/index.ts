@@ -5,14 +5,14 @@ import { findRow } from '../core/rows';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { closeInAppPrintableViewer, drawStampPreview, viewerActions } from '../ui';
-import './document/event-outputs';
+import '../papers/event-outputs';
 import { SUPPLIER_MEMO_SCOPE, supplierMemos } from '../books/profile';
-import { isQuoteShown, rebuildShownQuote } from './document/print';
-import { generateAutoStampDataUrl } from './profile/seal';
-import { SupplierCard } from './profile/settings-card';
-import { openQuoteSupplierModal, supplierFormSaved } from './profile/supplier-form';
-import { SupplierModal } from './profile/supplier-modal';
-import { syncQuoteSupplierConfigWithCloud } from './profile/sync';
+import { isQuoteShown, rebuildShownQuote } from '../papers/print';
+import { generateAutoStampDataUrl } from '../profile/seal';
+import { SupplierCard } from '../profile/settings-card';
+import { openQuoteSupplierModal, supplierFormSaved } from '../profile/supplier-form';
+import { SupplierModal } from '../profile/supplier-modal';
+import { syncQuoteSupplierConfigWithCloud } from '../profile/sync';
 
 /** The viewer floats, so the user or the workspace can change while it shows a document's prices. */
 function closeShownQuote(): void {

@@ -7,9 +7,9 @@ import { activeUsers } from '../core/roles';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
+import { isKeyUsed } from '../mail/used-keys';
 import { buildPreAlertHtml } from './mail-bodies';
-import { enqueueAndDispatchEmail } from './queue/queue';
-import { isKeyUsed } from './queue/used-keys';
+import { enqueueAndDispatchEmail } from './queue';
 import { alertRecipientsOf, type DueAlert, startTimeOf, timeRangeOf } from './rules';
 
 export async function showAlertNotice({ event, day, minutes }: DueAlert): Promise<void> {

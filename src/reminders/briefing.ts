@@ -5,9 +5,9 @@ import { findRow } from '../core/rows';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { formatDateYMD, formatTimeHM, today } from '../core/values/dates';
+import { isKeyUsed } from '../mail/used-keys';
 import { buildMorningBriefingHtml } from './mail-bodies';
-import { enqueueAndDispatchEmail } from './queue/queue';
-import { isKeyUsed } from './queue/used-keys';
+import { enqueueAndDispatchEmail } from './queue';
 import { briefingEventsOf, morningTimeOf } from './rules';
 
 const briefingKey = (day: string, user: WorkspaceUser) => `MORNING_${day}_${user.id}`;

@@ -1,10 +1,10 @@
 import './screens/reminders.css';
 import { rowsChanged } from '../core/app-events';
+import { hasMailAccount, mailAccountChanged } from '../mail/account';
+import { MAILS } from '../mail/log';
+import { rememberUsedKeys } from '../mail/used-keys';
 import type { Feature } from '../shell/feature';
 import { frameChanged } from '../shell/frame/use-frame';
-import { hasMailAccount, mailAccountChanged } from './account';
-import { MAILS } from './queue/log';
-import { rememberUsedKeys } from './queue/used-keys';
 import { startScheduler } from './scheduler';
 import { MailAccountCard } from './screens/account-card';
 import { EmailCenter } from './screens/email-center';

@@ -4,8 +4,8 @@ import { state } from '../core/state';
 import { cloud, refreshFromCloud } from '../core/sync';
 import { showToast } from '../core/toast';
 import type { EmailLog } from '../core/types';
+import { getMailLog, isStatementMail } from '../mail/log';
 import { observable } from '../ui/observable';
-import { getMailLog, isStatementMail } from './queue/log';
 import { visibleSubject } from './rules';
 
 const FILTERS = {

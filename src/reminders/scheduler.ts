@@ -6,10 +6,10 @@ import { schedulerTicked } from '../core/app-events';
 import { command } from '../core/command';
 import { state } from '../core/state';
 import { currentSession } from '../core/store';
+import { dropSuperfluousMails } from '../mail/claim';
 import { alertMailsOf, sendAlertMail, showAlertNotice } from './alerts';
 import { sendMorningBriefingForUser, usersDueForBriefing } from './briefing';
-import { dropSuperfluousMails } from './queue/claim';
-import { dueMails, retryIfDue } from './queue/queue';
+import { dueMails, retryIfDue } from './queue';
 import { findDueAlerts } from './rules';
 
 const TICK_MS = 15_000;

@@ -1,15 +1,15 @@
 /** Sends a report to the viewer, a PDF file or the messenger. */
 import { command } from '../core/command';
 import { showToast } from '../core/toast';
+import { exportErpHtmlToPdf } from '../output/pdf';
+import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
+import { openInAppPrintableViewer } from '../output/viewer';
 import { lastDocument, renderDocumentControls, shownDocument } from '../ui';
 import { type ErpPrintContext, hasNothingToReport, type ReportRequest } from './context';
 import { buildErpReportHtmlSmart, prepareReport } from './documents/build';
 import { ReportControls } from './documents/controls';
 import { type Outlet, reportFileName } from './file-names';
 import { collectErpPrintContext, completeOptions, type ErpReportOptions } from './options';
-import { exportErpHtmlToPdf } from './output/pdf';
-import { shareHtmlAsKakaoPdf } from './output/share-pdf';
-import { openInAppPrintableViewer } from './output/viewer';
 
 export const isWorthPrinting = (kind: string, context: ErpPrintContext) =>
   kind === 'balance_overview' || !hasNothingToReport(context);

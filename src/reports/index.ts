@@ -1,7 +1,13 @@
 import { userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
-import { supplierFormSaved } from '../quotes/profile/supplier-form';
+import { DragCardLayer } from '../output/drag-card';
+import { closeMobileKakaoShareSheet, dragCard } from '../output/handover';
+import { downloadCurrentInAppViewerPdf } from '../output/pdf';
+import { shareCurrentInAppViewerImage } from '../output/share-image';
+import { shareCurrentInAppViewerPdf } from '../output/share-pdf';
+import { ShareSheetLayer } from '../output/share-sheet';
+import { supplierFormSaved } from '../profile/supplier-form';
 import type { Feature } from '../shell/feature';
 import { closeInAppPrintableViewer, closeModal, shownDocument, viewerActions } from '../ui';
 import { shareMonthlyCalendarKakaoPdf } from './calendar/sheet';
@@ -9,12 +15,6 @@ import { rebuildShownReport } from './dispatch';
 import { PRINT_MODAL_ID } from './modal/commands';
 import { PrintModal } from './modal/print-modal';
 import { printForm } from './options';
-import { DragCardLayer } from './output/drag-card';
-import { closeMobileKakaoShareSheet, dragCard } from './output/handover';
-import { downloadCurrentInAppViewerPdf } from './output/pdf';
-import { shareCurrentInAppViewerImage } from './output/share-image';
-import { shareCurrentInAppViewerPdf } from './output/share-pdf';
-import { ShareSheetLayer } from './output/share-sheet';
 import { restoreQuickDocType } from './quick-share';
 
 /** The viewer and the drag card float, so they would outlast the user or the firm whose figures they hold. */

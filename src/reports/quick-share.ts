@@ -5,6 +5,8 @@ import { showToast } from '../core/toast';
 import { today } from '../core/values/dates';
 import { getPsmDateWindow } from '../ledger/view-rows';
 import { ledgerView } from '../ledger/view-state';
+import { copyHtmlAsKakaoImage } from '../output/share-image';
+import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
 import { quickDocType } from '../statements/state';
 import { clearPsmCheckedSelection } from '../statements/ticks';
 import { hasNothingToReport } from './context';
@@ -12,8 +14,6 @@ import { isWorthPrinting, recordReport } from './dispatch';
 import { COMBINED_KIND } from './documents/build';
 import { scopeOfView } from './modal/commands';
 import { collectErpPrintContext, type ErpReportOptions } from './options';
-import { copyHtmlAsKakaoImage } from './output/share-image';
-import { shareHtmlAsKakaoPdf } from './output/share-pdf';
 import { monthAround, periodOfWindow } from './periods';
 
 const QUICK_DOC_TYPE_KEY = 'psm_quick_doc_type_v1';

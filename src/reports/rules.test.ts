@@ -3,6 +3,8 @@ import { renderToString } from 'preact-render-to-string';
 import { describe, expect, test } from 'vitest';
 import { anEvent } from '../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
+import { isLandscape, pdfName, shareTitle, sizeLabel } from '../output/names';
+import { paginate } from '../output/pagination';
 import { sheetPeriod } from './calendar/period';
 import { sumUpBalances } from './documents/balances';
 import { Reconciliation } from './documents/frame';
@@ -10,8 +12,6 @@ import { billedLines, groupItems } from './documents/lines';
 import type { Report } from './documents/report';
 import { reportFileName } from './file-names';
 import { collectErpPrintContext, type ErpReportOptions, printForm } from './options';
-import { isLandscape, pdfName, shareTitle, sizeLabel } from './output/names';
-import { paginate } from './output/pagination';
 import { periodOfWindow, presetPeriod } from './periods';
 
 const MARCH = { startDate: '2026-03-01', endDate: '2026-03-31' };

@@ -1,13 +1,13 @@
+import { bindEventAutomatics } from '../calendar/automatics/event-form';
 import { userChanged, workspaceChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
-import { profileChanged } from '../quotes/profile/sync';
+import { profileChanged } from '../profile/sync';
+import { bindStudioAutomatics } from '../quotes/studio/automatics';
 import type { Feature } from '../shell/feature';
 import { closeModal, isModalOpen } from '../ui';
-import { bindEventAutomatics } from './automatics/event-form';
-import { bindStudioAutomatics } from './automatics/studio-form';
 import '../books/party/register-vendor';
+import { REMINDER_MODAL, ReminderModal, refreshReminderText } from '../statements/unpaid/reminder-modal';
 import { keepSuggestionsReady } from './history/prepare';
-import { REMINDER_MODAL, ReminderModal, refreshReminderText } from './unpaid/reminder-modal';
 
 export const smartInput: Feature = {
   name: 'smartinput',

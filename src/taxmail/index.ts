@@ -4,7 +4,7 @@ import { partyRenamed } from '../books/party/rename';
 import { cloudReloaded, rowsChanged, schedulerTicked, userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
-import { mailAccountChanged } from '../reminders/account';
+import { mailAccountChanged } from '../mail/account';
 import type { Feature } from '../shell/feature';
 import { closeModal } from '../ui';
 import { BatchMailModal } from './batch/modal';

@@ -1,10 +1,10 @@
 /** A party's papers of this month, on screen or to the messenger. */
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
+import { copyHtmlAsKakaoImage } from '../../output/share-image';
+import { shareHtmlAsKakaoPdf } from '../../output/share-pdf';
+import { openInAppPrintableViewer } from '../../output/viewer';
 import { buildErpReportHtmlSmart } from '../../reports/documents/build';
-import { copyHtmlAsKakaoImage } from '../../reports/output/share-image';
-import { shareHtmlAsKakaoPdf } from '../../reports/output/share-pdf';
-import { openInAppPrintableViewer } from '../../reports/output/viewer';
 import { monthAround } from '../../reports/periods';
 import { lastDocument } from '../../ui';
 import { say } from '../conversation';

@@ -1,10 +1,10 @@
 /** A drafted quote: in the studio's form, and as a card with what can be done with it. */
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { getQuoteSupplierConfig } from '../../books/profile';
+import { buildQuoteShareText } from '../../books/quotes/share-text';
 import { sumOf } from '../../books/rules/amounts';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { buildQuoteShareText } from '../../quotes/items/share-text';
 import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
 import { loadSavedQuoteFromVault } from '../../quotes/vault/commands';
 import { copyWithFeedback } from '../../ui';

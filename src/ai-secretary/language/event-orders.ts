@@ -1,6 +1,7 @@
 /** Orders about events of the calendar: delete, complete, move and create. */
+
+import { INSTALLS, NO_SALE } from '../../books/titles/title-segments';
 import { addDays } from '../../core/values/dates';
-import { INSTALLS, NO_SALE } from '../../smartinput/title-segments';
 import { intent, type ParsedIntent } from '../intent';
 import { AMOUNT_WORDS, countAmounts } from './amounts';
 import {

@@ -1,5 +1,5 @@
 /** Orders to book something in the ledger. A question or a complaint about the ledger is none. */
-import { isProductWord } from '../../smartinput/title-words';
+import { isProductWord } from '../../books/titles/title-words';
 import { intent, type ParsedIntent } from '../intent';
 import type { EntryType } from '../types';
 import { AMOUNT_WORDS, countAmounts, nameBareSum, parseKoreanAmountFromText } from './amounts';

@@ -1,8 +1,8 @@
 /** Puts a drafted quote into the studio's form, and takes it out again. */
 import { DEFAULT_SPEC } from '../../books/documents/totals';
+import { newQuoteItem } from '../../books/quotes/rows';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
-import { newQuoteItem } from '../../quotes/items/rows';
 import { onQsmClientInput } from '../../quotes/studio/client';
 import { BLANK_FORM, STUDIO_MODAL, type StudioForm, studioDraft } from '../../quotes/studio/draft';
 import { openQuoteStatementManagerModal, resetQsmStudio } from '../../quotes/studio/open';

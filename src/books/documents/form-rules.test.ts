@@ -3,7 +3,7 @@ import { aClient, anEvent, TODAY } from '../../../test/fixtures';
 import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../../test/ledger';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
-import { priceEventDocument } from '../../quotes/items/event-quote';
+import { priceEventDocument } from '../quotes/event-quote';
 import { getLedgerData, isLedgerDocument, ledgerSideOf } from '../rules/classify';
 import { findLedgerRow } from '../rules/ledgers';
 import type { TaxMode } from '../rules/types';

@@ -1,5 +1,6 @@
 /** The after-care of a job: its follow-up event and the thank-you message. */
 
+import { rawQuoteTotal } from '../../books/quotes/event-quote';
 import { mayWriteInScope, readableMemo } from '../../books/visibility';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
@@ -7,7 +8,6 @@ import { addRow, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
-import { rawQuoteTotal } from '../../quotes/items/event-quote';
 import { closeModal, copyWithFeedback } from '../../ui';
 import { EVENT_MODAL, eventDraft } from '../event-modal/draft';
 import { recordOf } from '../event-modal/record';

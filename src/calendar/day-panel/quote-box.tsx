@@ -1,11 +1,11 @@
 import { sumOfItems, toLine } from '../../books/documents/totals';
+import { eventVatMode } from '../../books/quotes/event-quote';
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
-import { AttachmentList } from '../../quotes/attachments/attachment-list';
-import { copyEventQuoteForKakaoById, openEventQuotePrintById } from '../../quotes/document/event-outputs';
-import { eventVatMode } from '../../quotes/items/event-quote';
+import { copyEventQuoteForKakaoById, openEventQuotePrintById } from '../../papers/event-outputs';
 import { Button, Icon } from '../../ui';
+import { AttachmentList } from '../attachments/attachment-list';
 
 export function QuoteBox({ event }: { event: CalendarEvent }) {
   const { items, memo, files } = getEventQuoteData(event);

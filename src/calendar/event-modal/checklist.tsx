@@ -1,7 +1,7 @@
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
-import { SubtaskPresetBar } from '../../quotes/presets/preset-bars';
 import { Button, Checkbox, cx, Hint, Section, TextInput, useObservable } from '../../ui';
+import { SubtaskPresetBar } from '../quote-panel/preset-bars';
 import { addSubtaskQuick, eventDraft } from './draft';
 
 const steps = () => eventDraft.get().subtasks;

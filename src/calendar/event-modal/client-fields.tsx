@@ -3,10 +3,10 @@ import { openClientHistoryModal } from '../../clients/history/view';
 import { copyCurrentEventTaxInvoiceInfo } from '../../clients/tax-request';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
-import { onEventClientCommitted } from '../../smartinput/automatics/event-form';
 import { ClientInput } from '../../smartinput/lists/party-list';
 import { Button, Disclosure, Field, FormGrid, Section, TextInput, useObservable } from '../../ui';
 import { openWorkFolderPath } from '../actions/work-folder';
+import { onEventClientCommitted } from '../automatics/event-form';
 import { eventDraft } from './draft';
 import { applyClientAutoFill } from './open';
 

@@ -6,7 +6,6 @@ import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { FinanceLockedBanner } from '../../people/finance-banner';
-import { QuotePanel } from '../../quotes/panel/quote-panel';
 import { Region } from '../../shell/contributions';
 import {
   ActionMenu,
@@ -22,6 +21,7 @@ import {
 import { copyCustomerCareMsgForKakao, scheduleFollowUpByPeriod } from '../actions/follow-up';
 import { FOLLOW_UP_PERIODS } from '../actions/follow-up-event';
 import { copyEventForKakao, duplicateEvent } from '../actions/quick-actions';
+import { QuotePanel } from '../quote-panel/quote-panel';
 import { ChecklistSection } from './checklist';
 import { ClientFields } from './client-fields';
 import { EVENT_MODAL } from './draft';

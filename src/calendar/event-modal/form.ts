@@ -2,8 +2,11 @@
 
 import { withAddedRows } from '../../books/documents/added-rows';
 import { getQuoteSupplierConfig } from '../../books/profile';
+import { eventVatMode, vatModeOrDefault } from '../../books/quotes/event-quote';
+import { toEditableItems } from '../../books/quotes/rows';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { readableMemo } from '../../books/visibility';
+import { getWorkItems } from '../../books/work-items';
 import { getEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
@@ -17,9 +20,6 @@ import type {
   VatMode,
 } from '../../core/types';
 import { safeColor } from '../../core/values/colors';
-import { eventVatMode, vatModeOrDefault } from '../../quotes/items/event-quote';
-import { toEditableItems } from '../../quotes/items/rows';
-import { getWorkItems } from '../work-items/work-items';
 import { type LedgerFields, statusByAmounts } from './ledger-line';
 
 export const ALERT_MINUTES = [10, 30, 60, 1440] as const;

@@ -1,10 +1,11 @@
 /** Where chosen, pasted and dropped files go: to the event's photos or to its quote. */
+
+import { attachmentFromFile, newAttachmentId } from '../../books/attachment';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
-import { attachmentFromFile, newAttachmentId } from '../../quotes/attachments/attachment';
-import { attach, processAndAttachQuoteFiles } from '../../quotes/panel/attach';
-import { tryParseExcelTextToQuoteItems } from '../../quotes/panel/quote-draft';
 import { runAction } from '../../ui';
+import { attach, processAndAttachQuoteFiles } from '../quote-panel/attach';
+import { tryParseExcelTextToQuoteItems } from '../quote-panel/quote-draft';
 import { eventDraft } from './draft';
 import { addPhotos, photoCount } from './photos';
 

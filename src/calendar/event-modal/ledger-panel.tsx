@@ -1,8 +1,5 @@
 import { captureDocument } from '../../books/capture';
 import { copyCurrentEventTaxInvoiceInfo } from '../../clients/tax-request';
-import { openTransactionStatementPreview } from '../../quotes/panel/outputs';
-import { onLedgerVatCheckboxChange } from '../../quotes/panel/quote-draft';
-import { PastPriceHint } from '../../smartinput/automatics/title-banner';
 import {
   Button,
   Card,
@@ -14,7 +11,10 @@ import {
   Select,
   useObservable,
 } from '../../ui';
+import { PastPriceHint } from '../automatics/title-banner';
 import { openPhotoReport } from '../outside-slots';
+import { openTransactionStatementPreview } from '../quote-panel/outputs';
+import { onLedgerVatCheckboxChange } from '../quote-panel/quote-draft';
 import { eventDraft, onEventPaymentStatusChange } from './draft';
 import { ledgerLine } from './ledger-line';
 

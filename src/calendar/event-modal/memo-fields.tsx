@@ -1,6 +1,6 @@
 import { useRef } from 'preact/hooks';
+import { ATTACHABLE_TYPES } from '../../books/attachment';
 import { ImageStrip } from '../../images/image-strip';
-import { ATTACHABLE_TYPES } from '../../quotes/attachments/attachment';
 import { Button, Field, Icon, runAction, Section, Spacer, TextArea, Toolbar, useObservable } from '../../ui';
 import { measurePhoto, openDesignHub } from '../outside-slots';
 import { eventDraft } from './draft';

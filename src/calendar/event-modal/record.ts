@@ -3,6 +3,8 @@
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { isCustomer } from '../../books/party/directory';
+import { rawQuoteTotal } from '../../books/quotes/event-quote';
+import { isFilledItem } from '../../books/quotes/rows';
 import { fromTotal, TAX_MODE_OF, toWon } from '../../books/rules/amounts';
 import { bookForStatement } from '../../books/rules/books';
 import {
@@ -26,8 +28,6 @@ import type { CalendarEvent, QuoteData, QuoteItem, Subtask, VatMode } from '../.
 import { now, today } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
 import { parseKoreanMoneyValue } from '../../core/values/korean-money';
-import { rawQuoteTotal } from '../../quotes/items/event-quote';
-import { isFilledItem } from '../../quotes/items/rows';
 import { ALERT_MINUTES, type EventForm } from './form';
 import { statusByAmounts } from './ledger-line';
 

@@ -1,14 +1,14 @@
 /** The head of the form: what kind of job it is, what it is called and who sees it. */
 
+import { getWorkItems, workItemsChanged } from '../../books/work-items';
 import { command } from '../../core/command';
 import { safeColor } from '../../core/values/colors';
-import { toggleQuotePresetEditor } from '../../quotes/presets/editing';
-import { SmartTitleBanner } from '../../smartinput/automatics/title-banner';
 import { pickForTitle } from '../../smartinput/lists/item-forms';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { Button, Checkbox, cx, Field, Select, TextInput, useEmitter, useObservable } from '../../ui';
+import { SmartTitleBanner } from '../automatics/title-banner';
+import { toggleQuotePresetEditor } from '../quote-panel/preset-editing';
 import { withTitleTag } from '../title-tag';
-import { getWorkItems, workItemsChanged } from '../work-items/work-items';
 import { openWorkItemsModal } from '../work-items/work-items-modal';
 import { eventDraft } from './draft';
 

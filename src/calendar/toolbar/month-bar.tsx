@@ -1,6 +1,7 @@
 /** The displayed month in figures; its pills filter the calendar or open the books. */
 import type { ComponentChildren } from 'preact';
 import { useMemo } from 'preact/hooks';
+import { workItemsChanged } from '../../books/work-items';
 import { openSettlementModal } from '../../clients/settlement/open';
 import { command } from '../../core/command';
 import { financePrompt, hasFinancePermission } from '../../core/rights';
@@ -11,7 +12,6 @@ import { openGiroBillManagerModal } from '../../giro/centre';
 import { cx, Icon, quietEmoji, scrollSideways, useAfterPaint, useEmitter } from '../../ui';
 import { openDesignHub, openQuoteCentre } from '../outside-slots';
 import { redrawCalendar } from '../redraw';
-import { workItemsChanged } from '../work-items/work-items';
 import { openWorkItemsModal } from '../work-items/work-items-modal';
 import { monthStats } from './month-stats';
 

@@ -6,6 +6,7 @@ import { partyOf } from '../../books/rules/classify';
 import { getEventLedgerNums, openAfterCredit } from '../../books/rules/event-figures';
 import { getPartyLedger } from '../../books/rules/ledgers';
 import { canViewEvent, viewerKey } from '../../books/visibility';
+import { getWorkItems, type WorkItem } from '../../books/work-items';
 import { derived } from '../../core/derived';
 import { perEvent, perInputs } from '../../core/event-views';
 import { sameValue } from '../../core/sync/values';
@@ -13,7 +14,6 @@ import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { eventsDatedIn } from '../date-index';
 import { shownMonth } from '../views';
-import { getWorkItems, type WorkItem } from '../work-items/work-items';
 
 /** By category, title tag, or any part of the item's name that is longer than one letter. */
 function testFor({ name }: WorkItem) {

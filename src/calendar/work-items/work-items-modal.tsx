@@ -1,8 +1,19 @@
 import './work-items.css';
 import { useLayoutEffect, useState } from 'preact/hooks';
+import {
+  addWorkItem,
+  DEFAULT_ICON,
+  DEFAULT_WORK_ITEMS,
+  deleteWorkItem,
+  getWorkItems,
+  moveWorkItem,
+  saveWorkItems,
+  updateWorkItemField,
+  type WorkItem,
+  workItemsChanged,
+} from '../../books/work-items';
 import { command } from '../../core/command';
 import { safeColor } from '../../core/values/colors';
-import { IndustryPackButtons } from '../../quotes/presets/preset-bars';
 import {
   Button,
   closeModal,
@@ -15,18 +26,7 @@ import {
   useDraft,
   useEmitter,
 } from '../../ui';
-import {
-  addWorkItem,
-  DEFAULT_ICON,
-  DEFAULT_WORK_ITEMS,
-  deleteWorkItem,
-  getWorkItems,
-  moveWorkItem,
-  saveWorkItems,
-  updateWorkItemField,
-  type WorkItem,
-  workItemsChanged,
-} from './work-items';
+import { IndustryPackButtons } from '../quote-panel/preset-bars';
 
 const ID = 'work-items-modal';
 

@@ -10,7 +10,7 @@ import type { CalendarEvent } from '../../core/types';
 import { safeColor } from '../../core/values/colors';
 import { formatKRWShort } from '../../core/values/money';
 import { openEventGalleryLightbox } from '../../images/event-images';
-import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
+import { openEventQuotePrintById } from '../../papers/event-outputs';
 import {
   Badge,
   Button,

@@ -1,6 +1,7 @@
 /** What is done with one client's sales. Each command needs the finance right. */
 
 import { getClientDirectoryMap } from '../../books/party/directory';
+import { type DocType, docTypeName } from '../../books/quotes/document';
 import { settleParty } from '../../books/rules/booking';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { getPartyLedger } from '../../books/rules/ledgers';
@@ -11,9 +12,8 @@ import { requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
-import { type DocType, docTypeName } from '../../quotes/document/model';
-import { renderPrintableQuoteWindow } from '../../quotes/document/print';
+import { openEventQuotePrintById } from '../../papers/event-outputs';
+import { renderPrintableQuoteWindow } from '../../papers/print';
 import { copyWithFeedback } from '../../ui';
 import {
   clientOf,

@@ -5,7 +5,7 @@ import { captureDocument } from '../../books/capture';
 import { redrawRequested } from '../../core/app-events';
 import { state } from '../../core/state';
 import { formatWon } from '../../core/values/money';
-import { openQuoteSupplierModal } from '../../quotes/profile/supplier-form';
+import { openQuoteSupplierModal } from '../../profile/supplier-form';
 import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';
 import { exportHometaxBulkExcel } from '../../taxmail/workbook/settlement-export';

@@ -1,5 +1,6 @@
 /** The dashboard's rows as a document, a message, a sheet and a CSV file. */
 
+import { type DocType, docTypeName } from '../../books/quotes/document';
 import type { EventLedgerNums } from '../../books/rules/event-figures';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
@@ -8,9 +9,8 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
-import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
-import { type DocType, docTypeName } from '../../quotes/document/model';
-import { renderPrintableQuoteWindow } from '../../quotes/document/print';
+import { openEventQuotePrintById } from '../../papers/event-outputs';
+import { renderPrintableQuoteWindow } from '../../papers/print';
 import {
   A4Sheet,
   type CsvCell,

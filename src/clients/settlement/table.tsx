@@ -4,7 +4,7 @@ import { openEventModal } from '../../calendar/event-modal/open';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
-import { openEventQuotePrintById } from '../../quotes/document/event-outputs';
+import { openEventQuotePrintById } from '../../papers/event-outputs';
 import {
   ActionMenu,
   Badge,

@@ -1,12 +1,16 @@
 /** Handing the form to the screen that the studio serves. Nothing is booked here: that screen's own save does. */
+
+import { newAttachmentId } from '../../books/attachment';
 import { getPartyMasterConfig } from '../../books/party/master';
 import { isSameParty } from '../../books/party/vendors';
+import { isFilledItem } from '../../books/quotes/rows';
 import { toWon, VAT_MODE_OF } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import { statusOfPayment } from '../../books/rules/payment';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import type { EventForm } from '../../calendar/event-modal/form';
 import { openEventModal } from '../../calendar/event-modal/open';
+import { openQuotePrintPreview } from '../../calendar/quote-panel/outputs';
 import { entryDraft } from '../../clients/settlement/quick-entry';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
@@ -14,9 +18,6 @@ import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { safeFileName } from '../../core/values/file-names';
 import { formatAmount, splitVat } from '../../core/values/money';
-import { newAttachmentId } from '../../quotes/attachments/attachment';
-import { isFilledItem } from '../../quotes/items/rows';
-import { openQuotePrintPreview } from '../../quotes/panel/outputs';
 import { studioDraft } from '../../quotes/studio/draft';
 import {
   openQuoteStatementManagerModal,

@@ -1,6 +1,7 @@
 /** Opening, clearing and leaving the studio. */
 import { ensureWorkspaceOcrGeminiKeyLoaded } from '../../ai-engine/api';
 import { ocrAiGuideManualState } from '../../ai-engine/guide';
+import { isImageAttachment } from '../../books/attachment';
 import type { CaptureRequest } from '../../books/capture';
 import { toGiroCategory } from '../../books/documents/giro-categories';
 import { eventDraft } from '../../calendar/event-modal/draft';
@@ -9,7 +10,6 @@ import { requireFinance } from '../../core/rights';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
-import { isImageAttachment } from '../../quotes/attachments/attachment';
 import { closeModal, isModalOpen, showModal } from '../../ui';
 import { engines } from '../engines';
 import { readStoredPicture } from '../read';

@@ -1,17 +1,17 @@
 /** What the guides put into the quote that is being written. */
 import { askAiSecretary } from '../../ai-secretary/face/window';
-import { command } from '../../core/command';
-import { requireFinance } from '../../core/rights';
-import { showToast } from '../../core/toast';
-import type { QuoteItem } from '../../core/types';
-import { type ItemEditor, quoteEditors } from '../../quotes/editors';
 import {
   asRecorded,
   newQuoteItem,
   priceInQuote,
   supplyInQuote,
   withItemField,
-} from '../../quotes/items/rows';
+} from '../../books/quotes/rows';
+import { command } from '../../core/command';
+import { requireFinance } from '../../core/rights';
+import { showToast } from '../../core/toast';
+import type { QuoteItem } from '../../core/types';
+import { type ItemEditor, quoteEditors } from '../../quotes/editors';
 import { getCleanHistoricalQuotes } from '../memory/quotes';
 
 const isNamed = ({ name }: QuoteItem) => Boolean(name?.trim());

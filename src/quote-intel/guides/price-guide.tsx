@@ -1,11 +1,11 @@
 /** Under each row of a quote: what the firm usually charges for it, and what a subcontractor has asked. */
 import './guides.css';
 import { useMemo } from 'preact/hooks';
+import { supplyInQuote } from '../../books/quotes/rows';
 import { hasFinancePermission } from '../../core/rights';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import type { WrittenQuote } from '../../quotes/editors';
-import { supplyInQuote } from '../../quotes/items/rows';
 import type { Regions } from '../../shell/feature';
 import { Badge, Button, quietEmoji, useObservable } from '../../ui';
 import { published } from '../database/published';

@@ -1,7 +1,8 @@
 /** What the firm usually charges for an item, and what a quote for a sign usually has besides. */
+
+import { priceInQuote } from '../../books/quotes/rows';
 import type { VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
-import { priceInQuote } from '../../quotes/items/rows';
 import { fromPublished, getPricingSummary } from '../database/published';
 import { EQUIPMENT, inferQuoteCategory, LABOUR } from './categories';
 import { getFlatHistoricalItems } from './quotes';

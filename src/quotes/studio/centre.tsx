@@ -4,6 +4,8 @@ import { useEffect, useState } from 'preact/hooks';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { openClientHistoryModal } from '../../clients/history/view';
 import { openSettlementModal } from '../../clients/settlement/open';
+import { openQuoteSupplierModal } from '../../profile/supplier-form';
+import { profileChanged } from '../../profile/sync';
 import { Region } from '../../shell/contributions';
 import {
   ActionMenu,
@@ -20,8 +22,6 @@ import {
   useEmitter,
 } from '../../ui';
 import { quoteEditors } from '../editors';
-import { openQuoteSupplierModal } from '../profile/supplier-form';
-import { profileChanged } from '../profile/sync';
 import { VaultPanel } from '../vault/vault-panel';
 import { DocumentList } from './document-list';
 import { listView } from './documents';

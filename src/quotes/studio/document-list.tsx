@@ -5,6 +5,7 @@ import { getClientDirectoryMap } from '../../books/party/directory';
 import type { ListPeriod } from '../../books/rules/filters';
 import { userChanged } from '../../core/app-events';
 import { formatAmount, formatWon } from '../../core/values/money';
+import { profileChanged } from '../../profile/sync';
 import {
   Badge,
   Button,
@@ -24,7 +25,6 @@ import {
   useObservable,
   useRows,
 } from '../../ui';
-import { profileChanged } from '../profile/sync';
 import {
   addUp,
   allDocuments,

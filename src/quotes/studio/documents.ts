@@ -1,6 +1,7 @@
 /** The firm's quotes and sales documents, as the list under the studio filters and adds them up. */
 
 import { type PricedDocument, priceDocument } from '../../books/documents/totals';
+import { eventDocumentSource, eventVatMode, vatModeOrDefault } from '../../books/quotes/event-quote';
 import { sumOf } from '../../books/rules/amounts';
 import {
   isGiroBillEvent,
@@ -19,7 +20,6 @@ import { state } from '../../core/state';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { formatDateYMD } from '../../core/values/dates';
 import { observable } from '../../ui/observable';
-import { eventDocumentSource, eventVatMode, vatModeOrDefault } from '../items/event-quote';
 
 export type ListTab = 'all' | 'quote' | 'statement' | 'unpaid' | 'untaxed';
 

@@ -6,6 +6,8 @@
 import { type DocumentSource, priceDocument } from '../../books/documents/totals';
 import { followRenames } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
+import { rawQuoteTotal } from '../../books/quotes/event-quote';
+import { isFilledItem } from '../../books/quotes/rows';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
 import type { QuoteItem, VatMode } from '../../core/types';
@@ -13,8 +15,6 @@ import { today } from '../../core/values/dates';
 import { formatAmount, formatWon, type VatBreakdown } from '../../core/values/money';
 import type { Tone } from '../../ui/classes';
 import { createDraft } from '../../ui/forms/draft';
-import { rawQuoteTotal } from '../items/event-quote';
-import { isFilledItem } from '../items/rows';
 
 export const STUDIO_MODAL = 'quote-statement-manager-modal';
 export const DEFAULT_CATEGORY = '실측/견적';

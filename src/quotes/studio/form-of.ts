@@ -3,6 +3,9 @@
 import { withAddedRows } from '../../books/documents/added-rows';
 import { DEFAULT_SPEC, priceDocument, quantityOf, sumOfItems } from '../../books/documents/totals';
 import { getQuoteSupplierConfig } from '../../books/profile';
+import { eventDocumentSource } from '../../books/quotes/event-quote';
+import { newQuoteItem, toEditableItems } from '../../books/quotes/rows';
+import { asThemeKey } from '../../books/quotes/themes';
 import { titleWithoutTag } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { canViewEvent, memoWithoutCosts } from '../../books/visibility';
@@ -12,9 +15,6 @@ import { findRow } from '../../core/rows';
 import { combineTexts } from '../../core/sync/combine';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { asThemeKey } from '../document/themes';
-import { eventDocumentSource } from '../items/event-quote';
-import { newQuoteItem, toEditableItems } from '../items/rows';
 import { recipientOf } from './client';
 import { BLANK_FORM, DEFAULT_CATEGORY, type StudioForm, type StudioPayment, studioDraft } from './draft';
 

@@ -4,7 +4,7 @@ import { hasFinancePermission } from '../../core/rights';
 import { onWorkspaceSwitch } from '../../core/workspace-switch';
 import type { Feature } from '../../shell/feature';
 import { closeModal, routeModal } from '../../ui';
-import '../items/favorites';
+import '../../books/quotes/favorites';
 import { QuoteCentreModal } from './centre';
 import { listSelection } from './documents';
 import { STUDIO_MODAL, studioDraft } from './draft';

@@ -1,14 +1,14 @@
 /** The calendar job that a studio document stands for. */
 
+import { priceEventDocument } from '../../books/quotes/event-quote';
 import { datesFrom } from '../../books/recurrence';
 import { TAX_MODE_OF } from '../../books/rules/amounts';
 import { asInBooks, bookDocument, saveWithSettlement } from '../../books/rules/booking';
 import { getLedgerData, isSettlementVoucher, withLedgerData } from '../../books/rules/classify';
+import { DEFAULT_WORK_ITEMS } from '../../books/work-items';
 import { hasOwnMoneyForm } from '../../calendar/event-modal/record';
-import { DEFAULT_WORK_ITEMS } from '../../calendar/work-items/work-items';
 import { newEvent } from '../../core/new-event';
 import type { CalendarEvent } from '../../core/types';
-import { priceEventDocument } from '../items/event-quote';
 import { amountFieldsOf, quoteFieldsOf, type StudioDocument, summarizeItems } from './draft';
 
 export const inventJobTitle = ({ category, client, items }: StudioDocument) =>

@@ -1,6 +1,9 @@
 /** What is done to one document of the list, or to several at once. */
 
 import { combineDocuments, DEFAULT_SPEC, type DocumentLine } from '../../books/documents/totals';
+import { type DocType, docTypeName } from '../../books/quotes/document';
+import { priceEventDocument } from '../../books/quotes/event-quote';
+import { buildQuoteShareText } from '../../books/quotes/share-text';
 import { setPaymentByHand } from '../../books/rules/booking';
 import { titleWithoutTag } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
@@ -11,11 +14,8 @@ import { getEventQuoteData } from '../../core/quote-data';
 import { changeRows, commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
+import { renderPrintableQuoteWindow } from '../../papers/print';
 import { copyWithFeedback } from '../../ui';
-import { type DocType, docTypeName } from '../document/model';
-import { renderPrintableQuoteWindow } from '../document/print';
-import { priceEventDocument } from '../items/event-quote';
-import { buildQuoteShareText } from '../items/share-text';
 import { recipientOf } from './client';
 import {
   type ListedDocument,

@@ -2,6 +2,9 @@
 
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { getQuoteSupplierConfig } from '../../books/profile';
+import { vatModeOrDefault } from '../../books/quotes/event-quote';
+import { newQuoteItem } from '../../books/quotes/rows';
+import { asThemeKey } from '../../books/quotes/themes';
 import { isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
@@ -9,9 +12,6 @@ import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { setActiveStudioMenu } from '../../shell/navigation';
 import { showModal } from '../../ui';
-import { asThemeKey } from '../document/themes';
-import { vatModeOrDefault } from '../items/event-quote';
-import { newQuoteItem } from '../items/rows';
 import { loadSavedQuoteFromVault } from '../vault/commands';
 import { onQsmClientInput } from './client';
 import { listView } from './documents';

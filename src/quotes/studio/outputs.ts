@@ -1,11 +1,17 @@
 /** Paper, messenger text and tax-invoice data of the document in the studio. */
+
+import {
+  type DocType,
+  docTypeName,
+  type PrintableQuoteRequest,
+  type ShareMode,
+} from '../../books/quotes/document';
+import { buildQuoteShareText } from '../../books/quotes/share-text';
 import { memoWithoutCosts } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
+import { renderPrintableQuoteWindow } from '../../papers/print';
 import { copyWithFeedback } from '../../ui';
-import { type DocType, docTypeName, type PrintableQuoteRequest, type ShareMode } from '../document/model';
-import { renderPrintableQuoteWindow } from '../document/print';
-import { buildQuoteShareText } from '../items/share-text';
 import { autoSaveCurrentQsmToVaultIfNeeded } from '../vault/commands';
 import { findSavedQuote, vaultDataOf } from '../vault/saved-quote';
 import { hasDetails, saveQsmClientToCrm } from './client';

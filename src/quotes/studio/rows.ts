@@ -1,11 +1,12 @@
 /** The commands of the studio's item rows. */
+
+import { readPastedItemsWithSpec } from '../../books/quotes/pasted-rows';
+import { getQuotePresets, presetItemName } from '../../books/quotes/presets';
+import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
-import { focusItemRow } from '../items/item-rows';
-import { readPastedItemsWithSpec } from '../items/pasted-rows';
-import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../items/rows';
-import { getQuotePresets, presetItemName } from '../presets/presets';
+import { focusItemRow } from '../../smartinput/lists/item-rows';
 import { getQsmValidItems, studioDraft } from './draft';
 
 const items = () => studioDraft.get().items;

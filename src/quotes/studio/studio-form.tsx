@@ -2,10 +2,12 @@
 import type { ComponentChildren } from 'preact';
 import { captureDocument } from '../../books/capture';
 import { formatBizNumber } from '../../books/party/client-record';
+import type { ThemeKey } from '../../books/quotes/themes';
+import { QuotePresetButtons } from '../../calendar/quote-panel/preset-bars';
 import type { VatMode } from '../../core/types';
 import { Region } from '../../shell/contributions';
-import { onStudioClientCommitted } from '../../smartinput/automatics/studio-form';
 import { ClientChips } from '../../smartinput/lists/item-list';
+import { ItemRows } from '../../smartinput/lists/item-rows';
 import { ClientInput } from '../../smartinput/lists/party-list';
 import {
   ActionMenu,
@@ -29,11 +31,9 @@ import {
   useObservable,
   useRows,
 } from '../../ui';
-import type { ThemeKey } from '../document/themes';
-import { ItemRows } from '../items/item-rows';
-import { QuotePresetButtons } from '../presets/preset-bars';
 import { saveQsmToQuoteVault } from '../vault/commands';
 import { findSavedQuote, vaultDataOf } from '../vault/saved-quote';
+import { onStudioClientCommitted } from './automatics';
 import { onQsmClientInput, saveQsmClientToCrm } from './client';
 import { type StudioForm, type StudioPayment, studioDraft, studioTotalLabel } from './draft';
 import { findLiveEvent } from './form-of';

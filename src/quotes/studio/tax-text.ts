@@ -1,6 +1,6 @@
 import type { QuoteVatBreakdown } from '../../books/documents/totals';
+import { RULE_LINE } from '../../books/quotes/share-text';
 import { formatWon } from '../../core/values/money';
-import { RULE_LINE } from '../items/share-text';
 import type { Recipient } from './draft';
 
 type Line = [label: string, value: string];

@@ -1,6 +1,8 @@
 /** Saving the studio into the vault, and what is done with a saved quote. */
 
 import { resolveParty } from '../../books/party/vendors';
+import type { DocType, ShareMode } from '../../books/quotes/document';
+import { asThemeKey } from '../../books/quotes/themes';
 import { mayStore, memoWithoutCosts } from '../../books/visibility';
 import { deleteEvent } from '../../calendar/actions/delete-event';
 import { command } from '../../core/command';
@@ -10,11 +12,9 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
+import { eventPrintRequest } from '../../papers/event-outputs';
+import { renderPrintableQuoteWindow } from '../../papers/print';
 import { confirmAction } from '../../ui';
-import { eventPrintRequest } from '../document/event-outputs';
-import type { DocType, ShareMode } from '../document/model';
-import { renderPrintableQuoteWindow } from '../document/print';
-import { asThemeKey } from '../document/themes';
 import { clientRecordsOf, hasDetails, recipientOf } from '../studio/client';
 import {
   BLANK_FORM,

@@ -4,6 +4,13 @@ import { isDesktop } from '../../core/host';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import {
+  DEFAULT_SMTP_PORT,
+  getMailAccount,
+  hasMailAccount,
+  mailAccountChanged,
+  saveMailAccount,
+} from '../../mail/account';
+import {
   Button,
   Card,
   Disclosure,
@@ -16,15 +23,8 @@ import {
   Toolbar,
   useDraft,
 } from '../../ui';
-import {
-  DEFAULT_SMTP_PORT,
-  getMailAccount,
-  hasMailAccount,
-  mailAccountChanged,
-  saveMailAccount,
-} from '../account';
 import { buildTestMailHtml } from '../mail-bodies';
-import { enqueueAndDispatchEmail } from '../queue/queue';
+import { enqueueAndDispatchEmail } from '../queue';
 
 function storedForm() {
   const account = getMailAccount();

@@ -5,6 +5,8 @@ import { isDesktop } from '../../core/host';
 import { state } from '../../core/state';
 import type { EmailLog } from '../../core/types';
 import { formatDateTimeKR } from '../../core/values/dates';
+import { hasMailAccount, mailAccountChanged } from '../../mail/account';
+import { attemptsOf, MAILS, mailTypeLabel, maxAttemptsOf } from '../../mail/log';
 import { switchTab } from '../../shell/navigation';
 import { ScheduleBanner } from '../../taxmail/schedule/banner';
 import { openPsmAutoScheduleModal } from '../../taxmail/schedule/manager/form';
@@ -28,7 +30,6 @@ import {
   useObservable,
   useRows,
 } from '../../ui';
-import { hasMailAccount, mailAccountChanged } from '../account';
 import { sendAllMorningBriefings } from '../briefing';
 import {
   emailCenterView,
@@ -38,8 +39,7 @@ import {
   setEmailCenterFilter,
   setEmailCenterSearch,
 } from '../listing';
-import { attemptsOf, MAILS, mailTypeLabel, maxAttemptsOf } from '../queue/log';
-import { canRetry, retryAllEmails, retrySingleEmail } from '../queue/queue';
+import { canRetry, retryAllEmails, retrySingleEmail } from '../queue';
 import { visibleSubject } from '../rules';
 import { openEmailLogPreviewModal, statusTone } from './preview';
 

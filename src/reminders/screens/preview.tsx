@@ -8,6 +8,7 @@ import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { EmailLog } from '../../core/types';
 import { formatDateTimeKR } from '../../core/values/dates';
+import { isStatementMail, MAILS, mailTypeLabel, maxAttemptsOf } from '../../mail/log';
 import {
   Badge,
   Button,
@@ -25,7 +26,6 @@ import {
   useObservable,
   useRows,
 } from '../../ui';
-import { isStatementMail, MAILS, mailTypeLabel, maxAttemptsOf } from '../queue/log';
 import { holdsHiddenEvents, visibleSubject } from '../rules';
 
 const MODAL = 'psm-email-preview-modal';

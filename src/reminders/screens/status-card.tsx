@@ -2,10 +2,10 @@
 import { dayChanged, schedulerTicked, userChanged } from '../../core/app-events';
 import { state } from '../../core/state';
 import { formatDateTimeKR, formatDateYMD, now, today } from '../../core/values/dates';
+import { MAILS } from '../../mail/log';
 import { switchTab } from '../../shell/navigation';
 import { Badge, Button, cx, Icon, useEmitter, useRows } from '../../ui';
 import { sendMorningBriefingForUser } from '../briefing';
-import { MAILS } from '../queue/log';
 import { morningTimeOf } from '../rules';
 
 const countUnsent = () =>

@@ -12,9 +12,9 @@ import type { CalendarEvent } from '../../core/types';
 import { safeColor } from '../../core/values/colors';
 import { today } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
+import { firstCharacters } from '../../output/names';
+import { shareHtmlAsKakaoPdf } from '../../output/share-pdf';
 import { cx, documentHtml, lastDocument } from '../../ui';
-import { firstCharacters } from '../output/names';
-import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
 import { sheetPeriod } from './period';
 import css from './sheet.css?inline';
 

@@ -1,5 +1,6 @@
 /** The bars of a shown report. They change the sheet in place, so that the user's edits stay. */
 import { formatAmount } from '../../core/values/money';
+import { downloadCurrentInAppViewerPdf } from '../../output/pdf';
 import {
   Button,
   Checkbox,
@@ -14,7 +15,6 @@ import {
   viewerActions,
 } from '../../ui';
 import { setErpPrintTheme } from '../options';
-import { downloadCurrentInAppViewerPdf } from '../output/pdf';
 import { COMBINED_KIND, kindOf, REPORT_KINDS } from './build';
 import type { Report } from './report';
 import { taxInvoiceOf } from './tax-sheet';

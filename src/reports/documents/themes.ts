@@ -1,5 +1,5 @@
 /** The seven looks of a report. The keys are those of the quote; a theme sets the variables of report.css. */
-import type { ThemeKey } from '../../quotes/document/themes';
+import type { ThemeKey } from '../../books/quotes/themes';
 
 interface ReportTheme {
   /** In the document's top bar, and on the print modal's chip. */

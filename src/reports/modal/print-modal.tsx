@@ -4,7 +4,7 @@ import { dayChanged } from '../../core/app-events';
 import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
-import { openQuoteSupplierModal } from '../../quotes/profile/supplier-form';
+import { openQuoteSupplierModal } from '../../profile/supplier-form';
 import {
   Button,
   Checkbox,

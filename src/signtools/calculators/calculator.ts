@@ -1,8 +1,9 @@
 /** The three calculators' fields, and the way of their results into a quote. */
+
+import { isFilledItem, newQuoteItem } from '../../books/quotes/rows';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
-import { isFilledItem, newQuoteItem } from '../../quotes/items/rows';
 import { studioDraft } from '../../quotes/studio/draft';
 import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
 import { mayUseStudio } from '../../quotes/studio/rights';

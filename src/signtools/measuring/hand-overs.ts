@@ -1,10 +1,11 @@
 /** What was measured goes on into a quote, a job or another sign tool. */
 
 import { isSameParty } from '../../books/party/vendors';
+import { newQuoteItem } from '../../books/quotes/rows';
 import { mayStore } from '../../books/visibility';
+import { getWorkItems } from '../../books/work-items';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { openEventModal, openedForm } from '../../calendar/event-modal/open';
-import { getWorkItems } from '../../calendar/work-items/work-items';
 import { command } from '../../core/command';
 import { getEventImages, serializeEventImages } from '../../core/device/images';
 import { changeRows } from '../../core/rows';
@@ -13,11 +14,10 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { smartCompressImageDataUrl } from '../../core/values/compress';
 import { today } from '../../core/values/dates';
-import { newQuoteItem } from '../../quotes/items/rows';
+import { copyPng } from '../../output/share-image';
 import { STUDIO_MODAL, studioDraft } from '../../quotes/studio/draft';
 import { openQuoteStatementManagerModal, resetQsmStudio } from '../../quotes/studio/open';
 import { setStudioItems } from '../../quotes/studio/rows';
-import { copyPng } from '../../reports/output/share-image';
 import { isModalOpen, offerDownload, showModal } from '../../ui';
 import { PHOTO_REPORT_MODAL, reportDraft } from '../photo-report/report';
 import { type MesuroSummaryItem, sizesIn } from './bridge';

@@ -3,7 +3,7 @@ import { command } from '../../core/command';
 import { isWebAddress } from '../../core/device/images';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
-import { openInAppPrintableViewer } from '../../reports/output/viewer';
+import { openInAppPrintableViewer } from '../../output/viewer';
 import {
   A4Sheet,
   Button,

@@ -1,8 +1,8 @@
 /** The ways in which a finished proof card leaves the studio. */
 import { mayStore } from '../../books/visibility';
+import { getWorkItems } from '../../books/work-items';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../../calendar/event-modal/open';
-import { getWorkItems } from '../../calendar/work-items/work-items';
 import { command } from '../../core/command';
 import { getEventImages, serializeEventImages } from '../../core/device/images';
 import { isDesktop } from '../../core/host';
@@ -13,11 +13,11 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { smartCompressImageDataUrl } from '../../core/values/compress';
 import { today } from '../../core/values/dates';
-import { showMobileKakaoShareSheet } from '../../reports/output/handover';
-import { copyPng } from '../../reports/output/share-image';
-import { shareHtmlAsKakaoPdf } from '../../reports/output/share-pdf';
-import { canShareFile, isPhoneLike, shareFile } from '../../reports/output/system-share';
-import { openInAppPrintableViewer } from '../../reports/output/viewer';
+import { showMobileKakaoShareSheet } from '../../output/handover';
+import { copyPng } from '../../output/share-image';
+import { shareHtmlAsKakaoPdf } from '../../output/share-pdf';
+import { canShareFile, isPhoneLike, shareFile } from '../../output/system-share';
+import { openInAppPrintableViewer } from '../../output/viewer';
 import { A4Sheet, documentHtml, offerDownload } from '../../ui';
 import { blobOf, newCanvas } from '../drawing/canvas';
 import { clientOf } from '../measuring/event-photos';

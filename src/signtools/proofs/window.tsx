@@ -5,7 +5,7 @@ import { isGiroBillEvent } from '../../books/rules/classify';
 import { userChanged } from '../../core/app-events';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
-import { openQuoteSupplierModal } from '../../quotes/profile/supplier-form';
+import { openQuoteSupplierModal } from '../../profile/supplier-form';
 import { PartyInput } from '../../smartinput/lists/party-list';
 import {
   ActionMenu,

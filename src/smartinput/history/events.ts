@@ -2,9 +2,9 @@
 
 import { isNoParty } from '../../books/party/vendors';
 import { getLedgerData, isGiroBillEvent, isSettlementVoucher } from '../../books/rules/classify';
+import { LEADING_TAGS } from '../../books/titles/smart-title';
 import { eventsBy, perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
-import { LEADING_TAGS } from '../smart-title';
 
 export function addTo<K, V>(groups: Map<K, V[]>, key: K, value: V): void {
   const group = groups.get(key);

@@ -1,10 +1,10 @@
 /** Ranks past items, favourites and presets for an item field: the present party's own come first. */
 
 import { DEFAULT_SPEC } from '../../books/documents/totals';
+import { getFavQuoteItemsMap, itemKeyOf } from '../../books/quotes/favorites';
+import { getQuotePresets, presetItemName, withoutPlus } from '../../books/quotes/presets';
 import { toWon } from '../../books/rules/amounts';
 import { perRecord } from '../../core/event-views';
-import { getFavQuoteItemsMap, itemKeyOf } from '../../quotes/items/favorites';
-import { getQuotePresets, presetItemName, withoutPlus } from '../../quotes/presets/presets';
 import { patternScorer } from '../pattern-score';
 import { bestOf, newestFirst } from './best';
 import { addTo, eventsOfParty } from './events';

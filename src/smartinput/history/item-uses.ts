@@ -1,14 +1,14 @@
 /** Every time the firm sold, bought or quoted an item, by the item's key. */
 
 import { DEFAULT_SPEC } from '../../books/documents/totals';
+import { itemKeyOf } from '../../books/quotes/favorites';
 import { toNumber, toWon } from '../../books/rules/amounts';
 import { getLedgerData, isOpeningBalance, isPurchaseStatementEvent } from '../../books/rules/classify';
+import { extractPriceFromSegment } from '../../books/titles/segment-price';
 import { derived } from '../../core/derived';
 import { type EventList, eventsBy, perEvent, perList } from '../../core/event-views';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
-import { itemKeyOf } from '../../quotes/items/favorites';
 import { compact } from '../pattern-score';
-import { extractPriceFromSegment } from '../segment-price';
 import { cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf } from './events';
 
 /** One piece, without and with VAT; both 0 when no price is known. */

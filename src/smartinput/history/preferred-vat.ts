@@ -3,12 +3,12 @@
 import { findClient, getPartyMasterConfig } from '../../books/party/master';
 import { withoutMemoTags } from '../../books/party/memo-tags';
 import { isNoParty } from '../../books/party/vendors';
+import type { VatSignals } from '../../books/quotes/document';
 import { toNumber } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import { command } from '../../core/command';
 import { perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
-import type { VatSignals } from '../../quotes/document/model';
 import { eventsOfParty } from './events';
 
 const INVOICED = ['unissued', 'issued', 'card', 'cash_receipt'];

@@ -2,26 +2,26 @@
 
 import { BLANK_ROW } from '../../books/documents/item-rows';
 import { taxModeOf } from '../../books/documents/quick-entry';
+import { asRecorded, newQuoteItem, withItemField } from '../../books/quotes/rows';
 import { VAT_MODE_OF } from '../../books/rules/amounts';
-import { eventDraft } from '../../calendar/event-modal/draft';
-import { applyClientAutoFill } from '../../calendar/event-modal/open';
-import { command } from '../../core/command';
-import { showToast } from '../../core/toast';
-import type { QuoteItem, VatMode } from '../../core/types';
-import { formatAmount } from '../../core/values/money';
-import { focusAfterRedraw } from '../../ledger/focus';
-import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
-import { addErpVoucherRow, recalcErpVoucherRow, voucherDraft } from '../../ledger/voucher/draft';
-import { asRecorded, newQuoteItem, withItemField } from '../../quotes/items/rows';
-import { studioDraft } from '../../quotes/studio/draft';
-import { quickDraft } from '../../statements/quick-entry/form';
 import {
   canAutoManageQuoteItems,
   PAST_PRICE,
   PICKED,
   quoteGrandTotal,
   TITLE,
-} from '../automatics/event-form';
+} from '../../calendar/automatics/event-form';
+import { eventDraft } from '../../calendar/event-modal/draft';
+import { applyClientAutoFill } from '../../calendar/event-modal/open';
+import { command } from '../../core/command';
+import { showToast } from '../../core/toast';
+import type { QuoteItem, VatMode } from '../../core/types';
+import { formatAmount } from '../../core/values/money';
+import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
+import { addErpVoucherRow, recalcErpVoucherRow, voucherDraft } from '../../ledger/voucher/draft';
+import { studioDraft } from '../../quotes/studio/draft';
+import { quickDraft } from '../../statements/quick-entry/form';
+import { focusAfterRedraw } from '../../ui/focus-after-redraw';
 import {
   type PriceBasis,
   type PriceSample,

@@ -1,11 +1,12 @@
 /** The item field with its list of past items, and the chips of a party's own. */
 import './lists.css';
 import { useMemo } from 'preact/hooks';
+import { toggleFavoriteItem } from '../../books/quotes/favorites';
+import { recognized } from '../../calendar/automatics/event-form';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { hasFinancePermission } from '../../core/rights';
 import { formatAmount } from '../../core/values/money';
 import { voucherDraft } from '../../ledger/voucher/draft';
-import { toggleFavoriteItem } from '../../quotes/items/favorites';
 import { studioDraft } from '../../quotes/studio/draft';
 import {
   Badge,
@@ -19,7 +20,6 @@ import {
   useRevision,
   useRows,
 } from '../../ui';
-import { recognized } from '../automatics/event-form';
 import type { PriceSample, QuoteItemCandidate } from '../history/item-candidates';
 import {
   applyClientQuickChip,

@@ -4,9 +4,9 @@ import { booksOf } from '../../../test/ledger';
 import { type QuickEntry, quickLedgerEntry } from '../../books/documents/quick-entry';
 import { type BookedEntry, bookEntry } from '../../books/entries';
 import { writeMemoTags } from '../../books/party/memo-tags';
+import { priceEventDocument } from '../../books/quotes/event-quote';
 import { getStatementDetails } from '../../books/rules/details';
 import { state } from '../../core/state';
-import { priceEventDocument } from '../../quotes/items/event-quote';
 
 const ENTRY: QuickEntry = {
   date: TODAY,

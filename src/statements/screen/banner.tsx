@@ -10,12 +10,12 @@ import {
   openErpQuickSettlementVoucher,
   openErpVoucherModal,
 } from '../../ledger/voucher/commands';
-import { OverdueBadge, openUnpaidKakaoReminderModal } from '../../smartinput/unpaid/reminder-modal';
 import { ActionMenu, Badge, Button, Icon, type MenuItem, usePhoneLayout } from '../../ui';
 import type { Listing } from '../model/listing';
 import type { PsmPartyEntry } from '../model/parties';
 import { nounsOf } from '../nouns';
 import { selectPsmTreeNode } from '../period';
+import { OverdueBadge, openUnpaidKakaoReminderModal } from '../unpaid/reminder-modal';
 import { exportItems, printItem } from './menus';
 import { balanceTone } from './parts';
 

@@ -14,7 +14,7 @@ import {
 } from '../../ledger/row-actions';
 import { ledgerView } from '../../ledger/view-state';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
-import { printQuoteForEventId } from '../../reports/print-event';
+import { printQuoteForEventId } from '../../papers/print-event';
 import { Button, cx, EmptyState, Icon, quietEmoji, Spacer, Toolbar, useObservable } from '../../ui';
 import { selectPsmVendor } from '../manager';
 import { type Listing, newestRows } from '../model/listing';

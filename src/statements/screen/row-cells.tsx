@@ -10,7 +10,7 @@ import {
   togglePurchaseStatementPayStatus,
   togglePurchaseStatementTaxStatus,
 } from '../../ledger/row-actions';
-import { printQuoteForEventId } from '../../reports/print-event';
+import { printQuoteForEventId } from '../../papers/print-event';
 import { Button, cx } from '../../ui';
 import { onErpRowClick } from '../documents';
 import { selectPsmVendor } from '../manager';

@@ -1,5 +1,5 @@
 import { isDesktop } from '../../core/host';
-import { DEFAULT_SMTP_PORT } from '../../reminders/account';
+import { DEFAULT_SMTP_PORT } from '../../mail/account';
 import {
   Button,
   Card,

@@ -3,7 +3,7 @@ import { useMemo } from 'preact/hooks';
 import { sumOf } from '../../books/rules/amounts';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
 import { formatWon } from '../../core/values/money';
-import { getMailLog, isStatementMail, MAILS } from '../../reminders/queue/log';
+import { getMailLog, isStatementMail, MAILS } from '../../mail/log';
 import {
   Button,
   Checkbox,

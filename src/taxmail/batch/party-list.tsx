@@ -3,7 +3,7 @@ import type { EmailLog } from '../../core/types';
 import { formatDateTimeKR, formatDateYMD } from '../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../core/values/hangul';
 import { formatAmount, formatWon } from '../../core/values/money';
-import { getMailLog, isStatementMail, MAILS } from '../../reminders/queue/log';
+import { getMailLog, isStatementMail, MAILS } from '../../mail/log';
 import { openEmailLogPreviewModal } from '../../reminders/screens/preview';
 import {
   Badge,

@@ -3,8 +3,8 @@ import { hostBridge, isDesktop } from '../../core/host';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { pause } from '../../core/values/pause';
-import { answerOf } from '../../reminders/queue/claim';
-import { logSentMail } from '../../reminders/queue/send-once';
+import { answerOf } from '../../mail/claim';
+import { logSentMail } from '../../mail/send-once';
 import { closeModal, confirmAction, showAlert } from '../../ui';
 import {
   canSendPdfMail,

@@ -1,4 +1,4 @@
-import { mailAccountChanged } from '../../reminders/account';
+import { mailAccountChanged } from '../../mail/account';
 import { Badge, useEmitter } from '../../ui';
 import { isConfigured, loadBatchSmtpConfig } from './account';
 

@@ -3,12 +3,7 @@
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { hostBridge, isDesktop } from '../../core/host';
-import {
-  DEFAULT_SMTP_PORT,
-  getMailAccount,
-  type MailAccount,
-  saveMailAccount,
-} from '../../reminders/account';
+import { DEFAULT_SMTP_PORT, getMailAccount, type MailAccount, saveMailAccount } from '../../mail/account';
 
 const ACCOUNT_KEY = 'psm_batch_smtp_cfg_v1';
 const DEFAULT_SENDER = '거래명세표 발송';

@@ -5,7 +5,7 @@ import { composeStatementMail } from './statement-mail';
 import { loadBatchEmailTemplate } from './template';
 
 // There is no canvas in this process.
-vi.mock('../../quotes/profile/seal', () => ({ generateAutoStampDataUrl: () => '' }));
+vi.mock('../../profile/seal', () => ({ generateAutoStampDataUrl: () => '' }));
 
 const account = { host: '', port: 465, user: 'office@firm.kr', pass: '', fromName: '한빛' };
 const mailOf = (ym: string) =>

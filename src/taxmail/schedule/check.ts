@@ -6,7 +6,7 @@ import { state } from '../../core/state';
 import { cloud, refreshFromCloud } from '../../core/sync';
 import { showToast } from '../../core/toast';
 import { pause } from '../../core/values/pause';
-import { fetchStateOfKey, stateOfKey } from '../../reminders/queue/send-once';
+import { fetchStateOfKey, stateOfKey } from '../../mail/send-once';
 import { canSendPdfMail } from '../mail/account';
 import { isDueDialogBusy, isSnoozed, openPsmDueConfirmModal } from './confirmation';
 import { dispatchScheduledStatementRule, markSentElsewhere, type ScheduledDispatchResult } from './dispatch';

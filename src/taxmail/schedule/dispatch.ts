@@ -2,7 +2,7 @@
 
 import { state } from '../../core/state';
 import { now, today } from '../../core/values/dates';
-import { fetchStateOfKey, sendOnce } from '../../reminders/queue/send-once';
+import { fetchStateOfKey, sendOnce } from '../../mail/send-once';
 import { canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';
 import { hasAddress, storedEmailOf } from '../mail/address';
 import type { StatementPeriod } from '../mail/figures';

@@ -1,6 +1,6 @@
 /** What the user takes along: the annotated photo, the bare photo and the list of sizes. */
 import { clamp } from '../../../core/values/numbers';
-import { copyPng } from '../../../reports/output/share-image';
+import { copyPng } from '../../../output/share-image';
 import { csvLine, downloadCsv } from '../../../ui/csv';
 import { offerDownload } from '../../../ui/download';
 import { blobOf, newCanvas } from '../../drawing/canvas';

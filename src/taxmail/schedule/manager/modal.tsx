@@ -1,4 +1,4 @@
-import { getMailLog, isStatementMail, MAILS } from '../../../reminders/queue/log';
+import { getMailLog, isStatementMail, MAILS } from '../../../mail/log';
 import {
   Badge,
   Button,

@@ -1,0 +1,201 @@
+/** From a request to everything that stands on a quote or transaction statement. */
+
+import type { QuoteAttachment, VatMode } from '../../core/types';
+import { today } from '../../core/values/dates';
+import { formatAmount } from '../../core/values/money';
+import { isImageAttachment } from '../attachment';
+import {
+  asVatMode,
+  type DocumentSource,
+  type PricedDocument,
+  priceDocument,
+  sumOfItems,
+  withVatMode,
+} from '../documents/totals';
+import { realBizType } from '../party/master';
+import { getDefaultQuoteSupplierConfig, type SupplierConfig } from '../profile';
+import { asThemeKey, type ThemeKey } from './themes';
+
+export type DocType = 'quote' | 'statement';
+export type ShareMode = '' | 'kakao_pdf' | 'image';
+
+export interface PrintableQuoteRequest extends DocumentSource {
+  client?: string;
+  phone?: string;
+  location?: string;
+  contactPerson?: string;
+  clientBizNo?: string;
+  /** Of several addresses joined by "||" the first is used. */
+  clientEmail?: string;
+  clientBizType?: string;
+  dateStr?: string;
+  memo?: string;
+  files?: readonly QuoteAttachment[];
+  /** VAT comes on top; read only when there is no `vatMode`. */
+  vatIncluded?: boolean;
+  theme?: string;
+  /** Without it a number is drawn. */
+  quoteNo?: string;
+  docType?: DocType;
+  shareMode?: ShareMode;
+  taxInvoiceStatus?: string;
+  paymentMethod?: string;
+  /** The VAT mode was chosen by hand: the client's preference doesn't apply. */
+  _userManualVat?: boolean;
+  /** A ledger statement with gross prices: the client's preference doesn't apply. */
+  _isErpGrossStatement?: boolean;
+}
+
+export type VatSignals = Pick<
+  PrintableQuoteRequest,
+  'clientBizNo' | 'clientEmail' | 'vatIncluded' | 'taxInvoiceStatus' | 'paymentMethod'
+>;
+export type VatPreference = (client: string, signals?: VatSignals) => string | undefined;
+
+type DirectoryField = 'manager_name' | 'biz_number' | 'email' | 'biz_type' | 'phone' | 'location';
+
+export interface DocumentContext {
+  profile: SupplierConfig;
+  /** The client directory's entry, which fills what the request leaves empty. */
+  known?: Partial<Record<DirectoryField, string>>;
+  preferredVatMode: VatPreference;
+}
+
+type Recipient = ReturnType<typeof recipientOf>;
+
+export interface QuoteDocument {
+  type: DocType;
+  theme: ThemeKey;
+  number: string;
+  date: string;
+  /** Whom the page title and the file name mention. */
+  party: string;
+  fileName: string;
+  profile: SupplierConfig;
+  recipient: Recipient;
+  priced: PricedDocument;
+  memo: string;
+  /** The notices after the first, which always tells the VAT mode. */
+  notices: string[];
+  images: string[];
+}
+
+const DEFAULTS = getDefaultQuoteSupplierConfig();
+const TYPE_NAMES: Record<DocType, string> = { quote: '견적서', statement: '거래명세서' };
+
+const VAT_NOTICES: Record<VatMode, string> = {
+  exclusive: '상기 품목 단가는 부가세 별도 금액이며, 합계금액은 부가세(10%)가 포함된 금액입니다.',
+  none: '상기 금액은 부가세 미적용(별도) 금액입니다.',
+  inclusive: '상기 금액은 부가세 포함 금액입니다.',
+};
+
+export const asDocType = (type: unknown): DocType => (type === 'statement' ? 'statement' : 'quote');
+export const docTypeName = (type: unknown) => TYPE_NAMES[asDocType(type)];
+
+function recipientOf(request: PrintableQuoteRequest, known: DocumentContext['known'] = {}) {
+  const either = (given?: string, stored?: string) => given?.trim() || stored?.trim() || '';
+  return {
+    name: either(request.client),
+    contactPerson: either(request.contactPerson, known.manager_name),
+    bizNo: either(request.clientBizNo, known.biz_number),
+    email: either(request.clientEmail, known.email).split('||')[0]!.trim(),
+    bizType: either(realBizType(request.clientBizType), realBizType(known.biz_type)),
+    phone: either(request.phone, known.phone),
+    location: either(request.location, known.location),
+  };
+}
+
+function price(request: PrintableQuoteRequest, recipient: Recipient, context: DocumentContext) {
+  const { vatMode: asked, vatIncluded, taxInvoiceStatus, paymentMethod } = request;
+  const vatMode = asVatMode(asked || (vatIncluded ? 'exclusive' : context.profile.defaultVatMode));
+  const priced = priceDocument({ ...request, vatMode });
+  // A billed amount without priced lines already holds its VAT; no preference may add to it.
+  const isBilledAmount = request.booked && !sumOfItems(request.items ?? [], vatMode);
+  if (request._userManualVat || request._isErpGrossStatement || asked === 'none' || isBilledAmount)
+    return priced;
+  const preferred = context.preferredVatMode(recipient.name, {
+    clientBizNo: recipient.bizNo,
+    clientEmail: recipient.email,
+    vatIncluded,
+    taxInvoiceStatus,
+    paymentMethod,
+  });
+  return preferred === 'exclusive' || (preferred === 'none' && !asked)
+    ? withVatMode(priced, preferred)
+    : priced;
+}
+
+function noticesOf(profile: SupplierConfig): string[] {
+  const lines = (profile.noticeLines.trim() || DEFAULTS.noticeLines).split(/\r?\n/);
+  const notices = lines.map((line) => line.trim()).filter(Boolean);
+  return notices.slice(1).map((line) => line.replace(/^\d+\.(?!\d)\s*/, ''));
+}
+
+export function buildQuoteDocument(request: PrintableQuoteRequest, context: DocumentContext): QuoteDocument {
+  const { profile } = context;
+  const type = asDocType(request.docType);
+  const recipient = recipientOf(request, context.known);
+  const date = request.dateStr || today();
+  const year = date.slice(0, 4);
+  const ownPrefix = profile.quotePrefix === DEFAULTS.quotePrefix ? '' : profile.quotePrefix;
+  const prefix = type === 'statement' ? `TS-${year}` : ownPrefix || `QT-${year}`;
+  const party = recipient.name || request.title || profile.companyName;
+  return {
+    type,
+    theme: asThemeKey(request.theme || profile.defaultTheme),
+    number: request.quoteNo || `${prefix}-${1000 + Math.floor(Math.random() * 9000)}`,
+    date,
+    party,
+    fileName: `${TYPE_NAMES[type]}_${(party || '문서').replace(/[\\/:*?"<>|]/g, '_').trim()}_${date}`,
+    profile,
+    recipient,
+    priced: price(request, recipient, context),
+    memo: request.memo?.trim() ?? '',
+    notices: noticesOf(profile),
+    images: (request.files ?? []).filter(isImageAttachment).map((file) => file.dataUrl!),
+  };
+}
+
+// The page is built from the following tables, and its live controls write them again, by element id.
+
+export const pageTitle = ({ party }: QuoteDocument, type: DocType) =>
+  `${TYPE_NAMES[type]} 전체 보기 - ${party}`;
+
+export function textsOfType({ profile }: QuoteDocument, type: DocType) {
+  const isQuote = type === 'quote';
+  return {
+    'sheet-main-title': TYPE_NAMES[type],
+    'sheet-sub-en': isQuote ? 'Q U O T A T I O N' : 'T R A N S A C T I O N   S T A T E M E N T',
+    'doc-no-label': isQuote ? '견적번호' : '명세번호',
+    'doc-date-label': isQuote ? '견적일자' : '거래일자',
+    'sign-th-left': isQuote ? '작성자' : '인수자 확인',
+    'sign-th-right': isQuote ? '확인 / 도장' : '공급자 확인 (인)',
+    'sheet-footer-greeting': isQuote
+      ? profile.footerGreeting || DEFAULTS.footerGreeting
+      : '위와 같이 정히 거래(납품·시공)하였음을 명세합니다.',
+  };
+}
+
+export function rowsShownForType({ recipient }: QuoteDocument, type: DocType) {
+  const isStatement = type === 'statement';
+  return {
+    'doc-valid-row': !isStatement,
+    'doc-bizno-row': isStatement || !!recipient.bizNo,
+    'doc-email-row': isStatement || !!recipient.email,
+    'doc-biztype-row': isStatement || !!recipient.bizType,
+  };
+}
+
+export function textsOfAmounts({ supply, vat, grandTotal, vatMode }: PricedDocument) {
+  return {
+    'top-grand-val': `₩ ${formatAmount(grandTotal)}`,
+    'top-supply-val': `₩ ${formatAmount(supply)}`,
+    'top-vat-val': `₩ ${formatAmount(vat)}`,
+    'bot-supply-val': formatAmount(supply),
+    'bot-vat-val': formatAmount(vat),
+    'bot-grand-val': `₩ ${formatAmount(grandTotal)}`,
+    'notice-line-0': `1. ${VAT_NOTICES[vatMode]}`,
+  };
+}
+
+export const validPeriodOf = ({ profile }: QuoteDocument) => profile.validPeriod || DEFAULTS.validPeriod;

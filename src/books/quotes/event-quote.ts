@@ -1,0 +1,80 @@
+/** What a quote that is being edited, or that lies on a stored event, comes to. */
+
+import { getEventQuoteData } from '../../core/quote-data';
+import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
+import type { VatBreakdown } from '../../core/values/money';
+import { asVatMode, type DocumentSource, priceDocument, sumOfItems } from '../documents/totals';
+import { getQuoteSupplierConfig } from '../profile';
+import { getEventMoney } from '../rules/details';
+import { extractAmountFromQuoteMemo } from './memo-amount';
+
+/** The origin that the event modal's billed amount has while it is the quote's total. */
+export const QUOTE_TOTAL = 'quote-total';
+
+/** An editor's total before VAT handling: the sum of its rows, else the amount in its memo. */
+export function rawQuoteTotal(items: readonly QuoteItem[], memo: string, vatMode: VatMode): number {
+  const sum = sumOfItems(items, vatMode);
+  return sum > 0 ? sum : extractAmountFromQuoteMemo(memo);
+}
+
+/** The VAT mode that a record names, else the firm's default. */
+export const vatModeOrDefault = (vatMode?: string, vatOnTop?: boolean): VatMode =>
+  asVatMode(vatMode || (vatOnTop ? 'exclusive' : getQuoteSupplierConfig().defaultVatMode));
+
+/** A long list passes the firm's default, which is otherwise read from the profile for each event. */
+export function eventVatMode(event: CalendarEvent, firmDefault?: VatMode): VatMode {
+  const { vatMode, taxMode } = getEventQuoteData(event);
+  if (!vatMode && taxMode === 'no_vat') return 'none';
+  if (!vatMode && taxMode === 'vat_10') return 'inclusive';
+  const isVatOnTop = event.vat_included || taxMode === 'vat_exclusive';
+  return vatModeOrDefault(vatMode || (isVatOnTop ? 'exclusive' : firmDefault));
+}
+
+/** The ledger's figures, unless the lines have been changed since and no longer lead to them. */
+function bookedTotals(quote: QuoteData, lineSum: number, amount: number): VatBreakdown | undefined {
+  const total = Number(quote.totalAmount) || 0;
+  const supply = Number(quote.supplyAmount) || 0;
+  const isCurrent = total === (amount || total) && (lineSum === total || lineSum === supply);
+  return total && supply && isCurrent ? { supply, vat: total - supply, total } : undefined;
+}
+
+/** A job's billed amount as a document's total. It already holds the VAT, also where VAT comes on top. */
+export function billedAmount(job: Pick<CalendarEvent, 'amount' | 'quote_data'>, vatMode: VatMode) {
+  const money = getEventMoney(job);
+  const booked = vatMode === 'none' ? { supply: money.total, vat: 0, total: money.total } : money;
+  return { total: vatMode === 'exclusive' ? booked.supply : booked.total, booked };
+}
+
+/** The figures of an amount that was agreed on whatever the rows come to. */
+export function agreedTotals(
+  job: Pick<CalendarEvent, 'amount' | 'quote_data'>,
+  vatMode: VatMode,
+): VatBreakdown | undefined {
+  const amount = Number(job.amount);
+  if (!(amount > 0)) return undefined;
+  const isSumOfRows = priceDocument({ items: getEventQuoteData(job).items, vatMode }).grandTotal === amount;
+  return isSumOfRows ? undefined : billedAmount(job, vatMode).booked;
+}
+
+/** The document of a stored event: its items, else its amount, else the amount in its memo. */
+export function eventDocumentSource(
+  event: CalendarEvent,
+  vatMode = eventVatMode(event),
+): DocumentSource & { vatMode: VatMode } {
+  const quote = getEventQuoteData(event);
+  const { title } = event;
+  const { items } = quote;
+  const amount = Number(event.amount) || 0;
+  const lineSum = sumOfItems(items, vatMode);
+  if (lineSum) {
+    const booked = bookedTotals(quote, lineSum, amount) ?? agreedTotals(event, vatMode);
+    return { title, items, vatMode, booked };
+  }
+
+  const billed = amount || Number(quote.totalAmount) || 0;
+  if (billed <= 0) return { title, items, vatMode, total: extractAmountFromQuoteMemo(quote.memo) };
+  const { total, booked } = billedAmount({ amount: billed, quote_data: quote }, vatMode);
+  return { title, items, vatMode, total, booked };
+}
+
+export const priceEventDocument = (event: CalendarEvent) => priceDocument(eventDocumentSource(event));

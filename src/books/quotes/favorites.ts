@@ -1,0 +1,53 @@
+/** Items pinned at a fixed price. They belong to one workspace on this device. */
+
+import { command } from '../../core/command';
+import { readLocalJson, writeLocal } from '../../core/device/local-storage';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import { now } from '../../core/values/dates';
+import { formatAmount } from '../../core/values/money';
+import { DEFAULT_SPEC } from '../documents/totals';
+
+export interface FavoriteItem {
+  name: string;
+  spec: string;
+  unitPrice: number;
+  savedAt: string;
+}
+
+/** An item's `normKey`. */
+export const itemKeyOf = (name: string) => name.replace(/\s/g, '').toLowerCase();
+
+export const getFavQuoteItemsStorageKey = command(
+  'getFavQuoteItemsStorageKey',
+  () => `zodaz_fav_quote_items_${state.workspaceId || 'default'}`,
+);
+
+export const getFavQuoteItemsMap = command('getFavQuoteItemsMap', (): Map<string, FavoriteItem> => {
+  const stored = readLocalJson<Record<string, FavoriteItem | null>>(getFavQuoteItemsStorageKey()) ?? {};
+  return new Map(Object.entries(stored).flatMap(([key, item]) => (item?.name ? [[key, item]] : [])));
+});
+
+export const saveFavQuoteItemsMap = command(
+  'saveFavQuoteItemsMap',
+  (favorites: ReadonlyMap<string, FavoriteItem>): boolean =>
+    writeLocal(getFavQuoteItemsStorageKey(), JSON.stringify(Object.fromEntries(favorites))),
+);
+
+/** Pins the item, or unpins it, and says so. */
+export function toggleFavoriteItem(item: { name: string; spec?: string; unitPrice?: number }): void {
+  const { name } = item;
+  const favorites = getFavQuoteItemsMap();
+  const unitPrice = Number(item.unitPrice) || 0;
+  const wasPinned = favorites.delete(itemKeyOf(name));
+  if (!wasPinned)
+    favorites.set(itemKeyOf(name), { name, spec: item.spec || DEFAULT_SPEC, unitPrice, savedAt: now() });
+  if (!saveFavQuoteItemsMap(favorites))
+    showToast('저장 공간이 부족해 고정단가 품목을 저장하지 못했습니다.', 'warn');
+  else if (wasPinned) showToast(`☆ [${name}] 즐겨찾기 고정이 해제되었습니다.`, 'info');
+  else
+    showToast(
+      `⭐ [${name} · ₩${formatAmount(unitPrice)}] 자주 쓰는 고정단가 품목으로 등록되었습니다!`,
+      'success',
+    );
+}

@@ -1,0 +1,74 @@
+/** Item rows while they are edited. Every change makes a new row, so that an editor redraws only that one. */
+
+import type { QuoteItem, VatMode } from '../../core/types';
+import { splitVat, withVat } from '../../core/values/money';
+import { DEFAULT_SPEC, toLine } from '../documents/totals';
+
+export type ItemField = 'name' | 'spec' | 'qty' | 'unitPrice' | 'note';
+
+export function newQuoteItem(
+  name = '',
+  qty: number | string = 1,
+  unitPrice: number | string = '',
+  note = '',
+  spec = DEFAULT_SPEC,
+): QuoteItem {
+  return {
+    name: String(name ?? ''),
+    spec: String(spec || DEFAULT_SPEC),
+    qty: Number.parseFloat(String(qty)) === 0 ? 0 : Number(qty) || 1,
+    unitPrice: unitPrice === '' ? '' : Number(unitPrice) || 0,
+    note: String(note ?? ''),
+  };
+}
+
+/** A row counts when it has a name or a price, which is negative on a discount. */
+export const isFilledItem = (item: QuoteItem) => !!item.name?.trim() || !!Number(item.unitPrice);
+
+/** Copies of stored rows for an editor, each with the unit price that its line amount means. */
+export const toEditableItems = (items: readonly QuoteItem[], vatMode: VatMode): QuoteItem[] =>
+  items.map((item) => (item.total ? { ...item, unitPrice: toLine(item, vatMode).unitPrice } : { ...item }));
+
+/** Once quantity, price or VAT mode change, what the ledger booked for a row no longer holds. */
+const withoutBookedAmounts = ({ supply, tax, total, ...item }: QuoteItem): QuoteItem => item;
+
+/** A price without VAT as it stands in a quote, and the other way round. */
+export const priceInQuote = (supply: number, vatMode: VatMode) =>
+  vatMode === 'inclusive' ? withVat(supply) : supply;
+export const supplyInQuote = (price: number, vatMode: VatMode) =>
+  vatMode === 'inclusive' ? splitVat(price).supply : price;
+
+/** Rows with a price that the firm's own records told, and that price without VAT. */
+const recorded = new WeakMap<QuoteItem, number>();
+
+/** Such a price is not read anew like a typed one when the VAT mode changes: see `rowsInVatMode`. */
+export function asRecorded(item: QuoteItem, supply: number): QuoteItem {
+  recorded.set(item, supply);
+  return item;
+}
+
+function keepRecorded(from: QuoteItem, to: QuoteItem): QuoteItem {
+  const supply = recorded.get(from);
+  return supply === undefined ? to : asRecorded(to, supply);
+}
+
+function inVatMode(item: QuoteItem, vatMode: VatMode): QuoteItem {
+  const supply = recorded.get(item);
+  const row = withoutBookedAmounts(item);
+  return supply === undefined
+    ? row
+    : asRecorded({ ...row, unitPrice: priceInQuote(supply, vatMode) }, supply);
+}
+
+/** The rows after a change of the quote's VAT mode; the same list when no figure in it changes. */
+export function rowsInVatMode(items: QuoteItem[], vatMode: VatMode): QuoteItem[] {
+  const rows = items.map((item) => inVatMode(item, vatMode));
+  return items.some((item, at) => item.total || item.unitPrice !== rows[at]!.unitPrice) ? rows : items;
+}
+
+export function withItemField(item: QuoteItem, field: ItemField, value: string | number): QuoteItem {
+  if (field !== 'qty' && field !== 'unitPrice')
+    return keepRecorded(item, { ...item, [field]: String(value) });
+  const row = { ...withoutBookedAmounts(item), [field]: value === '' ? '' : Number(value) || 0 };
+  return field === 'qty' ? keepRecorded(item, row) : row;
+}

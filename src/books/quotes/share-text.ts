@@ -1,0 +1,57 @@
+/** A quote as a plain message for KakaoTalk or SMS. */
+
+import { command } from '../../core/command';
+import { today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
+import { type DocumentLine, type DocumentSource, priceDocument } from '../documents/totals';
+import { getQuoteSupplierConfig } from '../profile';
+import { vatModeOrDefault } from './event-quote';
+
+export const RULE_LINE = '─'.repeat(18);
+
+export interface ShareTextRequest extends DocumentSource {
+  client?: string;
+  dateStr?: string;
+  memo?: string;
+  /** VAT comes on top; read only when there is no `vatMode`. */
+  vatIncluded?: boolean;
+}
+
+function itemLine(
+  { name, note, qty, unitPrice, amount }: DocumentLine,
+  spec: string | undefined,
+  no: number,
+) {
+  const what = `${name || '품목'}${spec ? ` [${spec}]` : ''}${note ? ` (${note})` : ''}`;
+  return `${no}. ${what} : ${qty} × ${formatWon(unitPrice)} = ${formatWon(amount)}`;
+}
+
+export const buildQuoteShareText = command('buildQuoteShareText', (request: ShareTextRequest): string => {
+  const { title, client, memo, items = [] } = request;
+  const { bankAccount, companyName, telFax } = getQuoteSupplierConfig();
+  const priced = priceDocument({
+    ...request,
+    vatMode: vatModeOrDefault(request.vatMode, request.vatIncluded),
+  });
+  const text = [
+    `📐 [견적서 안내] ${client ? `${client} 귀하` : title || '견적 내역'}`,
+    `• 건명: ${title || '-'}`,
+    `• 일자: ${request.dateStr || today()}`,
+    RULE_LINE,
+  ];
+  if (items.length) {
+    const lines = priced.lines.map((line, index) => itemLine(line, items[index]?.spec, index + 1));
+    text.push('[산출 품목 내역]', ...lines, RULE_LINE);
+  }
+  if (memo) text.push('[견적 상세 메모]', memo, RULE_LINE);
+  if (priced.grandTotal > 0) {
+    text.push(
+      `• 공급가액(VAT 별도): ₩${formatWon(priced.supply)}`,
+      `• 부 가 세(10%): ₩${formatWon(priced.vat)}`,
+      `💰 합계금액(VAT 포함): ₩${formatWon(priced.grandTotal)} (${priced.label})`,
+    );
+  }
+  if (bankAccount) text.push(`• 입금계좌: ${bankAccount}`);
+  if (companyName) text.push(`🏢 ${companyName} (${telFax})`);
+  return text.join('\n');
+});

@@ -1,0 +1,165 @@
+import { describe, expect, test } from 'vitest';
+import type { CalendarEvent, QuoteData } from '../../core/types';
+import {
+  combineDocuments,
+  getQuoteVatBreakdown,
+  type PricedDocument,
+  priceDocument,
+} from '../documents/totals';
+import { priceEventDocument } from './event-quote';
+import { extractAmountFromQuoteMemo } from './memo-amount';
+import { readPastedItems, readPastedItemsWithSpec } from './pasted-rows';
+import { toEditableItems, withItemField } from './rows';
+import { buildQuoteShareText } from './share-text';
+
+const figures = ({ supply, vat, grandTotal }: Omit<PricedDocument, 'lines' | 'rawSum'>) => [
+  supply,
+  vat,
+  grandTotal,
+];
+const job = (fields: Partial<CalendarEvent>, quote: Partial<QuoteData>): CalendarEvent => ({
+  id: 'job',
+  title: '간판 교체',
+  start_date: '2026-03-07',
+  ...fields,
+  quote_data: JSON.stringify(quote),
+});
+
+test.each([
+  [1_000_000, 'inclusive', [909_091, 90_909, 1_000_000]],
+  [12_345, 'exclusive', [12_345, 1235, 13_580]],
+  [110_000, 'none', [110_000, 0, 110_000]],
+  [1000, 'unknown', [909, 91, 1000]],
+  [-5000, 'exclusive', [0, 0, 0]],
+  ['abc', 'inclusive', [0, 0, 0]],
+])('VAT of %s, %s', (amount, mode, expected) => {
+  expect(figures(getQuoteVatBreakdown(amount, mode))).toEqual(expected);
+});
+
+describe('a document', () => {
+  test('counts only a missing quantity as 1', () => {
+    const items = [undefined, 0, '' as const, 2.5].map((qty) => ({ name: '시트', qty, unitPrice: 1000 }));
+    expect(priceDocument({ items }).lines.map((line) => line.amount)).toEqual([1000, 0, 0, 2500]);
+  });
+
+  test('falls back to its total when the lines come to nothing, and keeps a credit negative', () => {
+    expect(priceDocument({ items: [{ name: '간판', unitPrice: '' }], total: 500 }).grandTotal).toBe(500);
+    expect(priceDocument({ title: '보수', total: 500 }).lines).toMatchObject([{ name: '보수', amount: 500 }]);
+    expect(figures(priceDocument({ items: [{ name: '반품', unitPrice: -1100 }] }))).toEqual([
+      -1000, -100, -1100,
+    ]);
+  });
+
+  test('prints ledger lines that hold a net price at their booked amount, until they are edited', () => {
+    const items = [
+      { name: '현수막', qty: 3, unitPrice: 33_333, supply: 100_000, tax: 10_000, total: 110_000 },
+    ];
+    const priced = priceDocument({ items, vatMode: 'inclusive' });
+    expect(priced.lines[0]).toMatchObject({ unitPrice: 36_667, amount: 110_000 });
+    expect(figures(priced)).toEqual([100_000, 10_000, 110_000]);
+
+    const editable = toEditableItems(items, 'inclusive');
+    expect(priceDocument({ items: editable }).grandTotal).toBe(110_000);
+    expect(priceDocument({ items: [withItemField(editable[0]!, 'qty', '6')] }).grandTotal).toBe(220_002);
+  });
+
+  test('keeps a VAT that was typed in the ledger', () => {
+    const items = [{ name: '자재', unitPrice: 10_000, supply: 10_000, tax: 500, total: 10_500 }];
+    expect(figures(priceDocument({ items, vatMode: 'exclusive' }))).toEqual([10_000, 500, 10_500]);
+  });
+});
+
+const net = [{ name: '간판', unitPrice: 100_000 }];
+test.each([
+  ['an amount that holds its VAT', job({ amount: 1_100_000, vat_included: true }, {}), 1_100_000],
+  ['an amount before the memo', job({ amount: 50_000 }, { memo: '150만원' }), 50_000],
+  ['the memo last', job({}, { memo: '150만원', vatMode: 'exclusive' }), 1_650_000],
+  [
+    'booked totals',
+    job({ amount: 110_000 }, { items: net, supplyAmount: 100_000, totalAmount: 110_000 }),
+    110_000,
+  ],
+  [
+    'lines changed since',
+    job({ amount: 100_000 }, { items: net, supplyAmount: 100_000, totalAmount: 110_000 }),
+    100_000,
+  ],
+])('a stored event: %s', (_, event, total) => {
+  expect(priceEventDocument(event).grandTotal).toBe(total);
+});
+
+test('combined documents come to the sum of their totals', () => {
+  const thirds = [1, 2, 3].map((n) => ({ name: `조각 ${n}`, unitPrice: 33_335 }));
+  const exclusive = priceDocument({ items: thirds, vatMode: 'exclusive' });
+  const mixed = priceDocument(combineDocuments([exclusive, priceDocument({ total: 110_000 })]));
+  expect(mixed).toMatchObject({ vatMode: 'inclusive', rawSum: 220_006, grandTotal: 220_006, vat: 20_001 });
+
+  const equal = priceDocument(combineDocuments([exclusive, exclusive]));
+  expect(equal).toMatchObject({ vatMode: 'exclusive', rawSum: 200_010, grandTotal: 220_012 });
+  expect(equal.lines[0]!.unitPrice).toBe(33_335);
+});
+
+test.each([
+  ['전면간판 120만 + 유리시트 30만', 1_500_000],
+  ['스티커 20장 개당 5천원 + 배너 삼만원', 130_000],
+  ['3만 5천원', 35_000],
+  ['1.5만', 15_000],
+  ['1,500만원', 15_000_000],
+  ['2024년 시공 예정', 0],
+  ['연락처 010-1234-5678', 0],
+  ['2026-03-07 설치 850,000원', 850_000],
+  ['사각간판 1: 3,600 × 729 mm (면적 2.6229 ㎡)', 0],
+  ['현수막 5000x900mm 2장 개당 4만원', 80_000],
+])('the amount in the memo "%s"', (memo, amount) => {
+  expect(extractAmountFromQuoteMemo(memo)).toBe(amount);
+});
+
+test.each([
+  [
+    '전면 채널간판\t2\t850,000\t야간작업',
+    [{ name: '전면 채널간판', qty: 2, unitPrice: 850_000, note: '야간작업' }],
+  ],
+  ['No\t품명\t수량\r\n1\t전면간판\t1\t1,500,000원', [{ name: '전면간판', qty: 1, unitPrice: 1_500_000 }]],
+  ['7\t돌출간판\t300,000', [{ qty: 1, unitPrice: 300_000 }]],
+  ['50000\t현수막', [{ name: '현수막', unitPrice: 50_000 }]],
+  ['볼트\t600\t20000', [{ qty: 1, unitPrice: 600 }]],
+  ['전단지\t1,000\t50\t50,000', [{ qty: 1000, unitPrice: 50 }]],
+  ['할인\t1\t-50,000', [{ qty: 1, unitPrice: -50_000 }]],
+  ['8\t\t\n9\t시공비\t\n1\t2\n가\t나\n간판 100000', []],
+])('pasted cells %j', (text, items) => {
+  expect(readPastedItems(text)).toMatchObject(items);
+});
+
+test('the studio takes the second pasted text as the spec', () => {
+  expect(readPastedItemsWithSpec('1\t현수막\t5m\t3\t45000\t135000\t긴급\t야간')).toEqual([
+    { name: '현수막', spec: '5m', qty: 3, unitPrice: 45_000, note: '긴급 야간' },
+  ]);
+});
+
+test('the messenger text', () => {
+  const items = [{ name: '간판', spec: '4m', qty: 2, unitPrice: 500_000, note: '야간' }, { name: '' }];
+  expect(
+    buildQuoteShareText({
+      client: '한빛카페',
+      dateStr: '2026-03-07',
+      items,
+      memo: '철거 포함',
+      vatIncluded: true,
+    }),
+  ).toBe(
+    `📐 [견적서 안내] 한빛카페 귀하
+• 건명: -
+• 일자: 2026-03-07
+──────────────────
+[산출 품목 내역]
+1. 간판 [4m] (야간) : 2 × 500,000원 = 1,000,000원
+2. 품목 : 1 × 0원 = 0원
+──────────────────
+[견적 상세 메모]
+철거 포함
+──────────────────
+• 공급가액(VAT 별도): ₩1,000,000원
+• 부 가 세(10%): ₩100,000원
+💰 합계금액(VAT 포함): ₩1,100,000원 (부가세 별도 (+10%))`,
+  );
+});

@@ -1,0 +1,202 @@
+import { beforeEach, expect, test } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
+import { announceAllRows } from '../../core/derived';
+import { state } from '../../core/state';
+import { parseScheduleSmartTitle } from './smart-title';
+
+beforeEach(() => {
+  state.clients = ['하늘', '하늘카페', '가나상사', '바다 인쇄', 'GS마트', '(주)바다식당', '면세농원'].map(
+    (name) => ({
+      id: name,
+      client_name: name,
+    }),
+  );
+});
+
+function read(...args: Parameters<typeof parseScheduleSmartTitle>) {
+  const parse = parseScheduleSmartTitle(...args);
+  if (!parse.hasPrice) throw new Error(`No price in "${args[0]}"`);
+  return parse;
+}
+
+test('a whole title gives client, VAT mode and item', () => {
+  expect(read('[시공/설치] [급함] 하늘카페 현수막 600x900 2개 3만원 (VAT 별도)')).toEqual({
+    hasPrice: true,
+    vendorName: '하늘카페',
+    isExistingVendor: true,
+    isNewVendor: false,
+    vatHint: 'exclusive',
+    rawSupplySum: 30_000,
+    items: [{ name: '현수막', spec: '600x900', qty: 2, unitPrice: 15_000, lineSupply: 30_000, note: '' }],
+  });
+});
+
+test.each(['', '[실측]', '하늘카페 현수막 600x900 2개', '사탕 50원'])('"%s" has no price', (title) => {
+  expect(parseScheduleSmartTitle(title)).toEqual({ hasPrice: false });
+});
+
+test.each([
+  ['하늘 현수막 3만원', '', '하늘', 'known', '현수막'],
+  ['하늘카페현수막 3만원', '', '하늘카페', 'known', '현수막'],
+  ['바다인쇄 - 명함 2만원', '', '바다 인쇄', 'known', '명함'],
+  ['gs 마트 배너 2만원', '', 'GS마트', 'known', '배너'],
+  ['바다인쇄소 명함 2만원', '', '바다인쇄소', 'new', '명함'],
+  ['다온상사 강남점 간판 50만원', '', '다온상사 강남점', 'new', '간판'],
+  ['다온상사 강남점 50만원', '', '다온상사', 'new', '강남점'],
+  ['다온상사 50만원', '', '다온상사', 'new', '매출 내역'],
+  ['led 교체 2만원', '', '', 'none', 'led 교체'],
+  ['팻말 12개 3만원', '', '', 'none', '팻말'],
+  ['오전 9시 30분 하늘카페 현수막 5만원', '', '하늘카페', 'known', '현수막'],
+  ['1/15 다온상사 간판 100만원', '', '다온상사', 'new', '간판'],
+  ['12월 24일(목) 오후 2시 다온상사 간판 100만원', '', '다온상사', 'new', '간판'],
+  ['하늘카페 현수막 3장 90만원 내일 오후 2시', '', '하늘카페', 'known', '현수막'],
+  ['하늘카페 12/24 14:30 간판 시공 50만원', '', '하늘카페', 'known', '간판 시공'],
+  ['다온상사 010-2222-3333 어닝 교체 120만원', '', '다온상사', 'new', '어닝 교체'],
+  ['24시 동물병원 간판 100만원', '', '24시 동물병원', 'new', '간판'],
+  ['현수막 9만원 하늘카페', '', '하늘카페', 'known', '현수막'],
+  ['하늘나라 현수막 3만원', '', '하늘나라', 'new', '현수막'],
+  ['바다식당 메뉴판 12만원', '', '(주)바다식당', 'known', '메뉴판'],
+  ['주식회사 하늘카페 메뉴판 12만원', '', '하늘카페', 'known', '메뉴판'],
+  ['면세농원 현수막 5만원', '', '면세농원', 'known', '현수막'],
+  ['(옥외간판) 2만원', '', '', 'none', '(옥외간판)'],
+  ['3만원', '', '', 'none', '매출 내역'],
+  ['현수막 3만원', '가나 상사', '가나상사', 'known', '현수막'],
+  ['하늘카페 현수막 3만원', '다온상사', '다온상사', 'new', '하늘카페 현수막'],
+  ['하늘카페 현수막 3만원', '미지정 고객', '하늘카페', 'known', '현수막'],
+])('"%s" with the client "%s" is for "%s" (%s): %s', (title, client, vendorName, kind, name) => {
+  expect(read(title, client)).toMatchObject({
+    vendorName,
+    isExistingVendor: kind === 'known',
+    isNewVendor: kind === 'new',
+    items: [{ name }],
+  });
+});
+
+test('what a vendor is paid is no sale, unless something is installed there', () => {
+  const bought = { items: [], files: [], memo: '', isPurchaseStatement: true, totalAmount: 50_000 };
+  state.events = [anEvent({ client_name: '우진철강', payment_status: 'expense', quote_data: bought })];
+  announceAllRows();
+  expect(parseScheduleSmartTitle('우진철강 갈바 5장 35만원')).toEqual({ hasPrice: false });
+  expect(read('우진철강 간판 시공 35만원').vendorName).toBe('우진철강');
+});
+
+test('the client field can be disregarded', () => {
+  expect(read('하늘카페 현수막 3만원', '다온상사', { ignoreExplicitClient: true }).vendorName).toBe(
+    '하늘카페',
+  );
+});
+
+test.each([
+  ['전면간판 120만원', '전면간판', '1식', 1, 1_200_000],
+  ['배너 1개 3만원', '배너', '1개', 1, 30_000],
+  ['현수막 3장 9만원', '현수막', '장', 3, 30_000],
+  ['현수막 3장 10만원', '현수막', '3장', 1, 100_000],
+  ['현수막 600 * 900 3장 10만원', '현수막', '600*900 · 3장', 1, 100_000],
+  ['개당 5천원 스티커 20장', '스티커', '1장', 20, 5000],
+  ['전단지 1,000장 장당 120원', '전단지', '1장', 1000, 120],
+  ['포맥스 3t 2만원 10', '포맥스 3t', '3T', 10, 2000],
+  ['현판 3T 1200x300x5mm 2개 7만원', '현판 3T', '1200x300x5mm', 2, 35_000],
+  ['1200x600 3만원', '1200x600', '1200x600', 1, 30_000],
+  ['현수막 501 2만원', '현수막 501', '1식', 1, 20_000],
+  ['현수막 5 x 2 2만원', '현수막 5 x 2', '1식', 1, 20_000],
+  ['배너 0개 3만원', '배너 0개', '1식', 1, 30_000],
+  ['현수막 5만원 + 설치', '현수막 + 설치', '1식', 1, 50_000],
+])('"%s" is %s, %s, %i × %i', (title, name, spec, qty, unitPrice) => {
+  expect(read(title)).toMatchObject({
+    items: [{ name, spec, qty, unitPrice }],
+    rawSupplySum: qty * unitPrice,
+  });
+});
+
+test('priced parts between plus signs are items of their own, without the repeated client', () => {
+  expect(read('가나상사 현수막 5만원 + 가나상사 배너 2개 개당 3만원 + VAT')).toMatchObject({
+    vendorName: '가나상사',
+    vatHint: 'exclusive',
+    rawSupplySum: 110_000,
+    items: [{ name: '현수막' }, { name: '배너', qty: 2 }],
+  });
+});
+
+test.each([
+  ['현수막 5만원 [세금 포함]', 'inclusive', '현수막'],
+  ['현수막 5만원 vat포함 부가세별도', 'inclusive', '현수막 부가세별도'],
+  ['현수막 5만원+VAT별도', 'exclusive', '현수막'],
+  ['현수막 5만원 부가세 미포함', 'exclusive', '현수막'],
+  ['현수막 5만원 + 부가세', 'exclusive', '현수막'],
+  ['현수막 5만원 부가세는 별도', 'exclusive', '현수막'],
+  ['현수막 5만원 VAT 10% 별도', 'exclusive', '현수막'],
+  ['현수막 5만원 별도', 'exclusive', '현수막'],
+  ['현수막 5만원 부별', 'exclusive', '현수막'],
+  ['현수막 5만원 운반비 별도', '', '현수막 운반비 별도'],
+  ['현수막 5만원 부가세 없음', 'none', '현수막'],
+  ['현수막 5만원(면세)', 'none', '현수막'],
+  ['공항면세점 현수막 5만원', '', '현수막'],
+])('"%s" names the VAT mode "%s"', (title, vatHint, name) => {
+  expect(read(title)).toMatchObject({ vatHint, rawSupplySum: 50_000, items: [{ name }] });
+});
+
+test.each([
+  ['간판 250만원, 철거 30만원', 2_800_000],
+  ['간판 1,200만원 철거 30만원 / 크레인 200,000원', 12_500_000],
+  ['간판 250만원, 철거 30만원, 총 270만원', 2_700_000],
+  ['간판 250만원 (계약금 50만원 입금)', 2_500_000],
+  ['현수막 2개 6만원 (개당 3만원)', 60_000],
+  ['현수막 5,000 x 900 5만원', 50_000],
+  ['썬팅 12.5평 평당 3만원', 375_000],
+  ['총 270만원 (간판 250만원 철거 30만원)', 2_700_000],
+  ['현수막 2개 합계 3만 5천원', 35_000],
+  ['현수막 총 3개 3만원, 배너 2만원', 50_000],
+  ['현수막 2개 각 3만원', 60_000],
+  ['현수막 3만원 x 2개', 60_000],
+  ['현수막 3만원 x 2', 60_000],
+  ['현수막2개 개당 3만원', 60_000],
+  ['현수막(2개) 단가 3만원', 60_000],
+  ['전단지 4천장 장당 120원', 480_000],
+  ['전단지 10,000장 장당 120원', 1_200_000],
+  ['전단지 4천 장 80,000원', 80_000],
+  ['팻말 12개 x 9,000원', 108_000],
+  ['명패 8장 * 7천원', 56_000],
+  ['아크릴 4개 @ 15,000', 60_000],
+  ['시트지 12m m당 8천원', 96_000],
+  ['간판 20자 자당 5만원', 1_000_000],
+  ['썬팅 15헤베 헤베당 3만원', 450_000],
+  ['스티커 300장 1장당 500원', 150_000],
+  ['철거 2명 x 25만원', 500_000],
+  ['명함 500매 x 2건 4만원', 40_000],
+  ['간판 150만원 선금 50% 받음', 1_500_000],
+  ['하늘카페 현수막 5만원 입금완료', 50_000],
+  // What one piece costs is no sum without their number.
+  ['현수막 1장당 3만원', undefined],
+  ['썬팅 헤베당 3만원', undefined],
+  ['간판 예산 300만원', undefined],
+  // Money that moves without a new sale
+  ['간판 잔금 100만원', undefined],
+  ['하늘카페 50만원 잔금', undefined],
+  ['하늘카페 계약금 30만원 입금', undefined],
+  ['[수금/완료] 하늘카페 간판 50만원', undefined],
+  ['하늘카페 수금 50만원', undefined],
+  ['하늘카페 50만원 입금', undefined],
+  ['부가세 납부 120만원', undefined],
+  ['직원 식대 지급 10만원', undefined],
+  ['자재구입 30만원', undefined],
+  ['시트지 매입 20만원', undefined],
+  ['김대리 가불 30만원', undefined],
+  ['사무실 월세 80만원', undefined],
+  ['전기요금 38만원', undefined],
+  ['부가세 신고 120만원', undefined],
+  ['하늘카페 주차비 안내판 15만원', 150_000],
+  ['하늘카페 전기 세팅 15만원', 150_000],
+  ['현수막 공급가 50만원 부가세 5만원 합계 55만원', 550_000],
+  ['하늘카페 30만원 받기', undefined],
+  ['현수막 5,000 x 900', undefined],
+  ['현수막 5,000 x 90', undefined],
+  ['현수막 900 x 5,000', undefined],
+  ['전단지 2,000 장', undefined],
+  ['현수막 2개 개당 3만원 운반비 2만원', undefined],
+  ['간판 100만원 볼트 개당 1천원', undefined],
+  ['간판 250만원 할인 10만원', undefined],
+  ['간판 250만원 아니면 300만원', undefined],
+])('of the figures in "%s" the price is %s', (title, sum) => {
+  const parse = parseScheduleSmartTitle(title);
+  expect(parse.hasPrice ? parse.rawSupplySum : undefined).toBe(sum);
+});

@@ -1,0 +1,82 @@
+/** The firm's own kinds of job: title tags, categories and counting pills. The list belongs to the device. */
+import type { WorkItem } from '../../main/config-types';
+import { command } from '../core/command';
+import { readLocalJson, writeLocal } from '../core/device/local-storage';
+import { emitter } from '../core/emitter';
+import { saveHostConfig } from '../core/host';
+import { state } from '../core/state';
+import { showToast } from '../core/toast';
+
+export type { WorkItem };
+
+const KEY = 'zodaz_work_items';
+export const DEFAULT_ICON = '📌';
+
+export const workItemsChanged = emitter();
+
+export const DEFAULT_WORK_ITEMS: readonly WorkItem[] = [
+  { id: 'wi_1', icon: '📐', name: '실측/견적', color: '#0ea5e9' },
+  { id: 'wi_2', icon: '🎨', name: '디자인/시안', color: '#8b5cf6' },
+  { id: 'wi_3', icon: '🖨️', name: '출력/제작', color: '#f59e0b' },
+  { id: 'wi_4', icon: '🏗️', name: '시공/설치', color: '#10b981' },
+  { id: 'wi_5', icon: '🔧', name: 'A/S·점검', color: '#ef4444' },
+  { id: 'wi_6', icon: '💰', name: '수금/완료', color: '#3b82f6' },
+  { id: 'wi_7', icon: '📌', name: '제작', color: '#e11d48' },
+];
+
+const isWorkItemList = (list: unknown): list is WorkItem[] =>
+  Array.isArray(list) && list.length > 0 && list.every((item) => typeof item?.name === 'string');
+
+export const getWorkItems = command('getWorkItems', (): WorkItem[] => {
+  const list = [readLocalJson(KEY), state.config.workItems].find(isWorkItemList) ?? DEFAULT_WORK_ITEMS;
+  return list.map((item) => ({ ...item, icon: item.icon || DEFAULT_ICON }));
+});
+
+/** False, with an error toast, when the device refused to keep the list. */
+export const saveWorkItems = command('saveWorkItems', async (items: readonly WorkItem[]) => {
+  if (!writeLocal(KEY, JSON.stringify(items))) {
+    showToast(
+      '저장 공간이 부족해 업무항목을 저장하지 못했습니다. 기기의 저장 공간을 확인해 주세요.',
+      'error',
+    );
+    return false;
+  }
+  workItemsChanged.emit();
+  await saveHostConfig({ workItems: [...items] });
+  return true;
+});
+
+export async function addWorkItem({ icon, name, color }: Omit<WorkItem, 'id'>): Promise<boolean> {
+  const item = { id: `wi_${Date.now()}`, icon: icon.trim() || DEFAULT_ICON, name: name.trim(), color };
+  if (!item.name) {
+    showToast('새 업무항목 이름을 입력해 주세요.', 'warn');
+    return false;
+  }
+  if (!(await saveWorkItems([...getWorkItems(), item]))) return false;
+  showToast(`✅ '${item.icon} ${item.name}' 업무항목이 추가되었습니다!`, 'success');
+  return true;
+}
+
+export const updateWorkItemField = command(
+  'updateWorkItemField',
+  async (id: string, field: 'icon' | 'name' | 'color', value: string) => {
+    const items = getWorkItems();
+    const item = items.find((candidate) => candidate.id === id);
+    if (!item) return;
+    item[field] = value.trim() || item[field];
+    if (await saveWorkItems(items)) showToast('🏷️ 업무항목이 수정되었습니다.');
+  },
+);
+
+export const moveWorkItem = command('moveWorkItem', async (index: number, direction: -1 | 1) => {
+  const items = getWorkItems();
+  const [item, neighbour] = [items[index], items[index + direction]];
+  if (!item || !neighbour) return;
+  await saveWorkItems(items.with(index, neighbour).with(index + direction, item));
+});
+
+export const deleteWorkItem = command('deleteWorkItem', async (id: string) => {
+  const items = getWorkItems();
+  if (items.length <= 1) return showToast('최소 1개의 업무항목은 유지해야 합니다.', 'warn');
+  if (await saveWorkItems(items.filter((item) => item.id !== id))) showToast('🗑️ 업무항목이 삭제되었습니다.');
+});

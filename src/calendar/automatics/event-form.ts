@@ -1,0 +1,219 @@
+/**
+ * What the event modal fills in by itself: client, rows and amount from the title or from a past job, and the
+ * client's VAT mode. Each writes only what is empty or what an automatic wrote, and takes that back again.
+ */
+
+import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
+import { QUOTE_TOTAL, rawQuoteTotal } from '../../books/quotes/event-quote';
+import { isFilledItem, rowsInVatMode } from '../../books/quotes/rows';
+import { VAT_MODE_OF } from '../../books/rules/amounts';
+import { getLedgerData, ledgerSideOf } from '../../books/rules/classify';
+import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { command } from '../../core/command';
+import { hasFinancePermission } from '../../core/rights';
+import { findRow } from '../../core/rows';
+import type { VatMode } from '../../core/types';
+import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
+import { resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
+import { type DraftChange, observable } from '../../ui';
+import { eventDraft } from '../event-modal/draft';
+import type { EventForm } from '../event-modal/form';
+import { applyClientAutoFill, openEventModal, openedForm } from '../event-modal/open';
+import { hasOwnMoneyForm } from '../event-modal/record';
+import { rowsOfTitle } from './auto-sale';
+
+/** The origins that these automatics give to the draft's fields. */
+export const TITLE = 'smart-title';
+export const PAST_PRICE = 'past-price';
+export const PICKED = 'picked-item';
+const PREFERENCE = 'preferred-vat';
+const FROM_TITLE: readonly string[] = [TITLE, PAST_PRICE];
+
+/** What the title was last read as: its own price, else that of a past job. */
+export const recognized = observable<{ title?: PricedTitle; past?: PastPriceMatch }>({});
+
+const isFromTitle = (key: keyof EventForm) => FROM_TITLE.includes(eventDraft.originOf(key));
+const withVat = (sum: number) => getQuoteVatBreakdown(sum, eventDraft.get().vatMode).grandTotal;
+
+export function quoteGrandTotal(): number {
+  const { quoteItems, quoteMemo, vatMode } = eventDraft.get();
+  return withVat(rawQuoteTotal(quoteItems, quoteMemo, vatMode));
+}
+
+export const canAutoManageQuoteItems = () =>
+  eventDraft.originOf('quoteItems') === TITLE || !eventDraft.get().quoteItems.some(isFilledItem);
+
+/** A stored amount is agreed, and a purchase or a voucher has no price to find. */
+function mayReadTitle(): boolean {
+  const { id, extraQuoteData } = eventDraft.get();
+  const stored = id ? findRow('cal_events', id) : undefined;
+  if (extraQuoteData?.isPurchaseStatement) return false;
+  if (!stored) return true;
+  if (getLedgerData(stored).isFollowOn) return false;
+  const isInBooks = ledgerSideOf(stored) || hasOwnMoneyForm(stored) || getLedgerData(stored).sourceRecord;
+  return !isInBooks && hasFinancePermission();
+}
+
+/** Whether the amount is the quote's total, and was neither typed nor stored. */
+function amountFollowsQuote(): boolean {
+  const { amount } = eventDraft.get();
+  return amount === quoteGrandTotal() && !['user', 'initial'].includes(eventDraft.originOf('amount'));
+}
+
+function setVatMode(vatMode: VatMode, origin: string): void {
+  const { vatMode: before, quoteItems, amount } = eventDraft.get();
+  if (vatMode === before) return;
+  const follows = amount > 0 && amountFollowsQuote();
+  eventDraft.set({ vatMode, lastVatMode: vatMode, vatIncluded: vatMode === 'exclusive' }, origin);
+  const rows = rowsInVatMode(quoteItems, vatMode);
+  if (rows !== quoteItems) eventDraft.set({ quoteItems: rows }, eventDraft.originOf('quoteItems'));
+  const { title } = recognized.get();
+  if (follows) eventDraft.set({ amount: quoteGrandTotal() }, eventDraft.originOf('amount'));
+  else if (title && amount) eventDraft.autofill(TITLE, { amount: withVat(title.rawSupplySum) });
+}
+
+function preferredVatMode() {
+  const { client, taxInvoiceStatus, paymentMethod, clientBizNo, clientEmail } = eventDraft.get();
+  const signals = { taxInvoiceStatus, paymentMethod, clientBizNo, clientEmail };
+  return resolvePreferredQuoteVatModeForClient(client, signals);
+}
+
+export function syncEvtModalAutoVatForCurrentInputs() {
+  const { userManualVat, vatMode, amount, paidAmount } = eventDraft.get();
+  if (userManualVat) return;
+  const { past } = recognized.get();
+  if (past && eventDraft.originOf('amount') === PAST_PRICE)
+    return setVatMode(VAT_MODE_OF[past.taxMode], PAST_PRICE);
+  const wanted = preferredVatMode() || (isFromTitle('vatMode') ? openedForm.get().vatMode : vatMode);
+  // The rows would come to another total than an amount that was typed, stored or paid in full.
+  const isAgreed = paidAmount === amount || (!amountFollowsQuote() && !isFromTitle('amount'));
+  const isAmountFixed = amount > 0 && quoteGrandTotal() > 0 && isAgreed;
+  if (isAmountFixed && (wanted === 'exclusive' || vatMode === 'exclusive')) return;
+  setVatMode(wanted, isFromTitle('client') ? TITLE : PREFERENCE);
+}
+
+/** "3만워" is 3만원 on its way: the form must not empty itself between two keys. */
+const finishWon = (title: string) => title.replace(/(?<=[\d백천만억])[ㅇ우워]$/, '원');
+
+function readTitle(client: string): ReturnType<typeof recognized.get> {
+  const { id, title, amount, quoteMemo, paymentStatus } = eventDraft.get();
+  if (paymentStatus === 'expense') return {};
+  const parse = parseScheduleSmartTitle(finishWon(title), client);
+  if (parse.hasPrice) return { title: parse };
+  const isUnpriced = (!amount || isFromTitle('amount')) && canAutoManageQuoteItems() && !quoteMemo.trim();
+  return !id && isUnpriced && hasFinancePermission() ? { past: lookupPastSchedulePrice(title, client) } : {};
+}
+
+/** A VAT mode named in the title is the user's own choice, until he makes another or deletes the words. */
+function followVatHint(hint: VatMode | '', earlier: VatMode | ''): void {
+  if (hint === earlier) return;
+  if (hint || isFromTitle('userManualVat')) eventDraft.set({ userManualVat: Boolean(hint) }, TITLE);
+  if (hint) setVatMode(hint, TITLE);
+}
+
+/** `mayNameClient` is false while the user edits the client: a field that he has just emptied stays empty. */
+function followTitle(mayNameClient: boolean): void {
+  if (!mayReadTitle()) return;
+  const chosenClient = isFromTitle('client') ? '' : eventDraft.get().client.trim();
+  const before = recognized.get();
+  const { title, past } = readTitle(chosenClient);
+  if (!title && !past && !before.title && !before.past) return;
+  recognized.set({ title, past });
+  const origin = past ? PAST_PRICE : TITLE;
+
+  const client = title?.vendorName ?? past?.clientName ?? '';
+  if (mayNameClient && !chosenClient && client !== eventDraft.get().client) {
+    eventDraft.set({ client }, origin);
+    applyClientAutoFill(client);
+  }
+  if ((title || before.title) && canAutoManageQuoteItems())
+    eventDraft.set({ quoteItems: title ? rowsOfTitle(title) : [] }, TITLE);
+  // Only a new price is written: a corrected letter must not undo what rows or chips have added since.
+  const isNewPrice = title?.rawSupplySum !== before.title?.rawSupplySum || past !== before.past;
+  if (isNewPrice) {
+    const amount = title ? withVat(title.rawSupplySum) : (past?.totalAmount ?? 0);
+    eventDraft.autofill(origin, { amount }, title ? [...FROM_TITLE, PICKED] : FROM_TITLE);
+    if (!eventDraft.get().amount) eventDraft.autofill('amounts', { paymentStatus: 'none' });
+  }
+  followVatHint(title?.vatHint ?? '', before.title?.vatHint ?? '');
+  syncEvtModalAutoVatForCurrentInputs();
+}
+
+let isWriting = false;
+
+/** The automatics follow the user and other features, never each other. */
+function automatically(write: () => void): void {
+  if (isWriting) return;
+  isWriting = true;
+  try {
+    write();
+  } finally {
+    isWriting = false;
+  }
+}
+
+export const runLiveSmartTitleParse = command('runLiveSmartTitleParse', () =>
+  automatically(() => followTitle(true)),
+);
+
+/** Another client was settled on, so the VAT mode that was chosen for the earlier one no longer holds. */
+export function onEventClientCommitted(): void {
+  automatically(() => {
+    if (eventDraft.originOf('userManualVat') === 'user') eventDraft.set({ userManualVat: false });
+    syncEvtModalAutoVatForCurrentInputs();
+  });
+}
+
+const totalOfRows = ({ quoteItems: items, vatMode }: EventForm) =>
+  priceDocument({ items, vatMode }).grandTotal;
+
+/** A stored amount follows the rows too, as long as it was their total and not another one that was agreed on. */
+function followRows(): void {
+  const origin = eventDraft.originOf('amount');
+  const opened = openedForm.get();
+  const isTheirs =
+    origin === 'initial'
+      ? opened.amount > 0 && opened.amount === totalOfRows(opened)
+      : [TITLE, PICKED, QUOTE_TOTAL].includes(origin);
+  const amount = totalOfRows(eventDraft.get());
+  if (isTheirs && amount > 0) eventDraft.set({ amount }, origin === 'initial' ? QUOTE_TOTAL : origin);
+}
+
+const VAT_SIGNALS = ['client', 'taxInvoiceStatus', 'paymentMethod', 'clientBizNo', 'clientEmail'] as const;
+
+function followDraft({ keys }: DraftChange<EventForm>): void {
+  if (keys.includes('title')) followTitle(true);
+  else if (keys.includes('client') || keys.includes('paymentStatus')) followTitle(false);
+  if (VAT_SIGNALS.some((key) => keys.includes(key))) syncEvtModalAutoVatForCurrentInputs();
+  if (keys.includes('quoteItems')) followRows();
+}
+
+function applyPreferenceOnOpening() {
+  const { id, amount, vatMode } = eventDraft.get();
+  const stored = id ? findRow('cal_events', id) : undefined;
+  if (!stored) return syncEvtModalAutoVatForCurrentInputs();
+  const isGross = getLedgerData(stored).taxMode === 'vat_10';
+  // The figures in the books are settled: no preference may add to them, on screen or on paper.
+  if (isGross || (amount !== 0 && quoteGrandTotal() > 0)) eventDraft.set({ userManualVat: true }, PREFERENCE);
+  else if (vatMode !== 'none' && preferredVatMode() === 'exclusive') setVatMode('exclusive', PREFERENCE);
+}
+
+export function bindEventAutomatics(): void {
+  let followed = openedForm.get();
+  eventDraft.on((change) => {
+    // While the modal is being opened, the draft is filled from the store.
+    if (followed === openedForm.get()) automatically(() => followDraft(change));
+  });
+  const afterOpening = (name: string, step: () => void) =>
+    openEventModal.wrap(name, (open, ...args) => {
+      const earlier = openedForm.get();
+      open(...args);
+      if (openedForm.get() !== earlier) automatically(step);
+    });
+  afterOpening('auto-price', () => {
+    followed = openedForm.get();
+    recognized.set({});
+  });
+  afterOpening('auto-vat', applyPreferenceOnOpening);
+  afterOpening('smart-title', () => followTitle(true));
+}

@@ -1,0 +1,69 @@
+import './title-banner.css';
+import { getQuoteVatBreakdown } from '../../books/documents/totals';
+import type { PricedTitle } from '../../books/titles/smart-title';
+import { command } from '../../core/command';
+import type { VatMode } from '../../core/types';
+import { formatAmount, formatWon } from '../../core/values/money';
+import { Button, Icon, Notice, useObservable } from '../../ui';
+import { eventDraft } from '../event-modal/draft';
+import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
+import { describePastPrice } from './auto-sale';
+import { PAST_PRICE, recognized } from './event-form';
+
+export const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode: VatMode) => {
+  eventDraft.set({ userManualVat: true });
+  onQuoteVatModeChange(vatMode);
+});
+
+function Vendor({ vendorName, isExistingVendor }: PricedTitle) {
+  if (!vendorName) return <>🏢 거래처 미지정</>;
+  const [before, after] = isExistingVendor
+    ? ['🏢 기존 매출처 ', ' 자동연동']
+    : ['🆕 신규 매출처 ', ' 자동생성'];
+  return (
+    <>
+      {before}
+      <b>[{vendorName}]</b>
+      {after}
+    </>
+  );
+}
+
+/** Says what the title was read as, and offers the other VAT mode. */
+export function SmartTitleBanner() {
+  const { title } = useObservable(recognized);
+  const { vatMode, amount } = useObservable(eventDraft);
+  if (!title) return null;
+  const sum = title.rawSupplySum;
+  const isVatOnTop = vatMode === 'exclusive';
+  const total = getQuoteVatBreakdown(sum, vatMode).grandTotal;
+  const items = title.items.map(({ name, qty }) => (qty > 1 ? `${name}×${qty}` : name)).join(' + ');
+  const isOverruled = amount > 0 && amount !== total;
+  const basis = isVatOnTop ? `공급가 ${formatAmount(sum)}+VAT` : '부가세포함/정액';
+  return (
+    <Notice id="evt-smart-korean-parse-banner" tone="success" aria-live="polite">
+      <span>
+        <Icon emoji="✨" /> 자동인식: <Vendor {...title} /> · 📦 품목 <b>[{items}]</b> · 💰 청구액{' '}
+        <b>₩{formatWon(amount || total)}</b> ({isOverruled ? `제목의 금액은 ${formatWon(total)}` : basis})
+      </span>
+      {!isOverruled && (
+        <Button size="sm" onClick={() => toggleSmartParsedVatQuick(isVatOnTop ? 'inclusive' : 'exclusive')}>
+          {isVatOnTop
+            ? `정액 ${formatWon(sum)}(부가세포함) 전환`
+            : `+VAT별도(${formatWon(getQuoteVatBreakdown(sum, 'exclusive').grandTotal)}) 전환`}
+        </Button>
+      )}
+    </Notice>
+  );
+}
+
+export function PastPriceHint() {
+  const { past } = useObservable(recognized);
+  const isUsed = useObservable(eventDraft, () => eventDraft.originOf('amount') === PAST_PRICE);
+  if (!past || !isUsed) return null;
+  return (
+    <Notice id="evt-auto-price-hint">
+      {`⚡ 과거 동일 내역 ${describePastPrice(past)} 자동 책정 (🚨 미수금 장부 자동기입)`}
+    </Notice>
+  );
+}

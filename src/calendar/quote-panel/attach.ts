@@ -1,0 +1,138 @@
+/** The ways in which files, pictures and copied text get into the quote of the event that is being edited. */
+import type { ClipboardFileEntry } from '../../../main/channels';
+import {
+  attachmentFromFile,
+  capturedPicture,
+  isImageAttachment,
+  newAttachmentId,
+} from '../../books/attachment';
+import { captureDocument } from '../../books/capture';
+import { command } from '../../core/command';
+import { hostBridge } from '../../core/host';
+import { hasFinancePermission } from '../../core/rights';
+import { showToast } from '../../core/toast';
+import type { QuoteAttachment } from '../../core/types';
+import { compressImageToDataUrl, smartCompressImageDataUrl } from '../../core/values/compress';
+import { readClipboardImage } from '../../ui';
+import { eventDraft } from '../event-modal/draft';
+import { readBeforeSave, watchForm } from '../event-modal/reading';
+import { tryParseExcelTextToQuoteItems } from './quote-draft';
+
+const files = () => eventDraft.get().quoteFiles;
+const setFiles = (quoteFiles: QuoteAttachment[]) => eventDraft.set({ quoteFiles });
+
+type ReadAttachment = (position: number) => Promise<QuoteAttachment>;
+
+async function readAndAppend(read: ReadAttachment) {
+  const isSameForm = watchForm();
+  const attachment = await read(files().length + 1);
+  if (!isSameForm()) return undefined;
+  setFiles([...files(), attachment]);
+  return attachment;
+}
+
+/** Appends what `read` gives, unless another event has been opened meanwhile. */
+export const attach = (read: ReadAttachment) => readBeforeSave(readAndAppend(read));
+
+async function attachFiles(chosen: readonly File[]): Promise<void> {
+  let images = 0;
+  let documents = 0;
+  for (const file of chosen) {
+    const attached = await readAndAppend((position) => attachmentFromFile(file, position));
+    if (!attached) return;
+    if (!attached.dataUrl && !attached.localPath) {
+      showToast(`'${attached.name}' 파일은 4.5MB를 넘거나 읽을 수 없어 이름만 첨부되었습니다.`, 'warn');
+    } else if (attached.type === 'image') images++;
+    else documents++;
+  }
+  if ((images || documents) && !hasFinancePermission()) {
+    showToast('📎 첨부한 파일은 견적 자료로 보관되며, 견적 권한이 있는 사용자에게만 보입니다.', 'info');
+    return;
+  }
+  if (images && documents)
+    showToast(`📎 견적 파일 ${documents}건 및 이미지 ${images}장이 첨부되었습니다!`, 'success');
+  else if (documents) showToast(`📎 견적서 문서 파일 ${documents}건이 첨부되었습니다!`, 'success');
+  else if (images) showToast(`📷 견적서 이미지 ${images}장이 첨부되었습니다!`, 'success');
+}
+
+export const processAndAttachQuoteFiles = command(
+  'processAndAttachQuoteFiles',
+  (chosen: Iterable<File> | null | undefined): Promise<void> =>
+    readBeforeSave(attachFiles([...(chosen ?? [])])),
+);
+
+function appendToMemo(text: string) {
+  const memo = eventDraft.get().quoteMemo.trimEnd();
+  eventDraft.set({ quoteMemo: memo ? `${memo}\n${text.trim()}` : text.trim() });
+}
+
+const warnOfEmptyClipboard = () =>
+  showToast(
+    '클립보드에 복사된 견적 이미지나 파일이 없습니다. 화면 캡처(Win+Shift+S) 또는 파일 복사(Ctrl+C) 후 다시 눌러주세요.',
+    'warn',
+  );
+
+async function pasteFromHost(clipboard: { files: ClipboardFileEntry[]; imageDataUrl: string; text: string }) {
+  const { files: copied, imageDataUrl, text } = clipboard;
+  if (copied.length) {
+    setFiles([...files(), ...copied.map((file) => ({ ...file, id: newAttachmentId() }))]);
+    showToast(`📎 복사한 파일('${copied[0]!.name}')이 견적서에 첨부되었습니다!`, 'success');
+  }
+  if (imageDataUrl) {
+    const shrunk = () => smartCompressImageDataUrl(imageDataUrl, { maxDim: 1240, preferJpeg: true });
+    if (!(await attach(async (position) => capturedPicture(await shrunk(), position)))) return;
+    showToast('📷 클립보드의 견적 캡처/표 이미지가 첨부되었습니다!', 'success');
+  }
+  const rows = tryParseExcelTextToQuoteItems(text);
+  if (rows) return showToast(`📊 엑셀 복사 내역 ${rows}개 품목이 자동 입력되었습니다!`, 'success');
+  if (copied.length || imageDataUrl) return;
+  if (!text.trim()) return warnOfEmptyClipboard();
+  appendToMemo(text);
+  showToast('📋 클립보드 텍스트가 견적 메모에 붙여넣기 되었습니다!', 'success');
+}
+
+async function pasteInBrowser() {
+  const picture = await readClipboardImage();
+  if (picture) {
+    const attached = await attach(async (position) =>
+      capturedPicture(await compressImageToDataUrl(picture, 1440, 0.86), position, picture.size),
+    );
+    if (attached) showToast('📷 클립보드 견적 이미지가 첨부되었습니다!', 'success');
+    return;
+  }
+  const text = await navigator.clipboard?.readText().catch(() => undefined);
+  if (text === undefined)
+    return showToast('견적 메모 입력창을 클릭한 뒤 키보드 Ctrl+V를 눌러 붙여넣어 주세요.', 'info');
+  if (!text.trim()) return warnOfEmptyClipboard();
+  if (!tryParseExcelTextToQuoteItems(text)) appendToMemo(text);
+  showToast('📋 클립보드 견적 텍스트가 붙여넣기 되었습니다!', 'success');
+}
+
+export const pasteClipboardIntoQuote = command('pasteClipboardIntoQuote', async (): Promise<void> => {
+  const reply = await hostBridge()?.readClipboardFiles?.();
+  await (reply?.ok ? pasteFromHost(reply) : pasteInBrowser());
+});
+
+export const removeQuoteAttachmentAt = command('removeQuoteAttachmentAt', (index: number): void =>
+  setFiles(files().filter((_, at) => at !== index)),
+);
+
+export const clearAllQuoteFiles = command('clearAllQuoteFiles', (): void => setFiles([]));
+
+/** For a caller that has changed `pendingQuoteFiles` in place, which the panel can't notice. */
+export const renderQuoteFilesUI = command('renderQuoteFilesUI', (): void =>
+  eventDraft.set({ quoteFiles: [...files()] }, eventDraft.originOf('quoteFiles')),
+);
+
+/** Reads the picture at that index, else the first one. */
+export const runOcrFromQuoteAttachment = command(
+  'runOcrFromQuoteAttachment',
+  async (index: number = -1, click?: Event): Promise<void> => {
+    click?.stopPropagation();
+    if (!files().length) return showToast('인식할 첨부 이미지가 없습니다.', 'warn');
+    const picture = [files()[index], ...files()].find((file) => file && isImageAttachment(file));
+    if (!picture)
+      return showToast('현재 첨부된 항목 중 OCR로 읽을 수 있는 이미지(PNG/JPG)가 없습니다.', 'warn');
+    await captureDocument({ source: 'event_quote', picture });
+  },
+);

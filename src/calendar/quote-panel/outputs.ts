@@ -1,0 +1,65 @@
+/** Paper and messenger text of the quote that stands in the event modal. */
+
+import {
+  type DocType,
+  docTypeName,
+  type PrintableQuoteRequest,
+  type ShareMode,
+} from '../../books/quotes/document';
+import { agreedTotals, billedAmount } from '../../books/quotes/event-quote';
+import { buildQuoteShareText } from '../../books/quotes/share-text';
+import { command } from '../../core/command';
+import { requireFinance } from '../../core/rights';
+import { PRINT_PURPOSE, renderPrintableQuoteWindow } from '../../papers/print';
+import { copyWithFeedback } from '../../ui';
+import { eventDraft } from '../event-modal/draft';
+import { getActiveQuoteVatMode, getQuoteCalculatedTotal } from './quote-draft';
+
+function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
+  const draft = eventDraft.get();
+  const vatMode = getActiveQuoteVatMode();
+  const total = getQuoteCalculatedTotal();
+  const amount = Number(draft.amount);
+  return {
+    title: draft.title.trim() || fallbackTitle,
+    client: draft.client.trim(),
+    phone: draft.phone,
+    location: draft.location,
+    contactPerson: draft.clientManager,
+    clientBizNo: draft.clientBizNo,
+    clientEmail: draft.clientEmail,
+    clientBizType: draft.clientBizType,
+    dateStr: draft.startDate,
+    memo: draft.quoteMemo.trim(),
+    items: draft.quoteItems,
+    files: draft.quoteFiles,
+    ...(!total && amount > 0 ? billedAmount({ amount }, vatMode) : { total }),
+    ...(total && {
+      booked: agreedTotals({ amount, quote_data: { items: draft.quoteItems, files: [], memo: '' } }, vatMode),
+    }),
+    vatMode,
+    theme: draft.theme,
+    taxInvoiceStatus: draft.taxInvoiceStatus,
+    paymentMethod: draft.paymentMethod,
+    // The form has followed the client's preference as far as its amount allows: the paper must match it.
+    _userManualVat: true,
+  };
+}
+
+export const openQuotePrintPreview = command(
+  'openQuotePrintPreview',
+  (docType: DocType = 'quote', shareMode: ShareMode = ''): unknown =>
+    requireFinance(PRINT_PURPOSE, () => openQuotePrintPreview(docType, shareMode)) &&
+    renderPrintableQuoteWindow({ ...draftRequest(docTypeName(docType)), docType, shareMode }),
+);
+
+export const openTransactionStatementPreview = command(
+  'openTransactionStatementPreview',
+  (shareMode: ShareMode = '') => openQuotePrintPreview('statement', shareMode),
+);
+
+export const copyQuoteForKakao = command('copyQuoteForKakao', () =>
+  copyWithFeedback(buildQuoteShareText(draftRequest('견적 안내')), {
+    toast: '💬 견적 안내문이 클립보드에 복사되었습니다! 카카오톡이나 문자에 Ctrl+V로 붙여넣으세요.',
+  }),
+);

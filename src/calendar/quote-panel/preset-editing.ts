@@ -1,0 +1,126 @@
+/** Changes to the quick buttons: by hand in their editors, or wholesale by an industry pack. */
+
+import { findPack, INDUSTRY_PACKS, type QuotePreset } from '../../books/quotes/packs';
+import {
+  getQuotePresets,
+  getSubtaskPresets,
+  newQuotePreset,
+  PRESET_KEYS,
+  withoutPlus,
+} from '../../books/quotes/presets';
+import { saveWorkItems } from '../../books/work-items';
+import { command } from '../../core/command';
+import { removeLocal, writeLocal } from '../../core/device/local-storage';
+import { emitter } from '../../core/emitter';
+import { saveHostConfig } from '../../core/host';
+import { state } from '../../core/state';
+import { showToast } from '../../core/toast';
+import { createDraft } from '../../ui';
+
+export const presetsChanged = emitter();
+
+/** Which editor bars are open, and what has been typed into them. */
+export const presetEditors = createDraft({
+  isSubtaskEditorOpen: false,
+  subtaskText: '',
+  isQuoteEditorOpen: false,
+  switchesAllMenus: true,
+  label: '',
+  name: '',
+  price: 0,
+});
+
+/** False, after an error message, when neither localStorage nor the host has taken the list. */
+async function savePresets(list: keyof typeof PRESET_KEYS, presets: readonly unknown[]): Promise<boolean> {
+  const json = JSON.stringify(presets);
+  const isLocal = writeLocal(PRESET_KEYS[list], json);
+  presetsChanged.emit();
+  await saveHostConfig({ [list]: presets }).catch((error) =>
+    console.warn('Presets not kept by the host:', error),
+  );
+  if (isLocal) return true;
+  if (JSON.stringify(state.config[list]) !== json) {
+    showToast('저장 공간이 부족해 빠른 버튼을 저장하지 못했습니다.', 'error');
+    return false;
+  }
+  // The older list in localStorage would be read before the host's.
+  removeLocal(PRESET_KEYS[list]);
+  presetsChanged.emit();
+  return true;
+}
+
+export const saveSubtaskPresets = command('saveSubtaskPresets', (presets: readonly string[]) =>
+  savePresets('subtaskPresets', presets),
+);
+export const saveQuotePresets = command('saveQuotePresets', (presets: readonly QuotePreset[]) =>
+  savePresets('quotePresets', presets),
+);
+
+export const toggleSubtaskPresetEditor = command('toggleSubtaskPresetEditor', () =>
+  presetEditors.set({ isSubtaskEditorOpen: !presetEditors.get().isSubtaskEditorOpen }),
+);
+
+/** With `true` it opens the bar, never closes it, and scrolls to it. */
+export const toggleQuotePresetEditor = command('toggleQuotePresetEditor', (reveal?: boolean) => {
+  presetEditors.set({ isQuoteEditorOpen: reveal === true || !presetEditors.get().isQuoteEditorOpen });
+  if (reveal !== true) return;
+  setTimeout(() =>
+    document
+      .getElementById('quote-preset-editor-bar')
+      ?.scrollIntoView({ behavior: 'smooth', block: 'center' }),
+  );
+});
+
+export const addCustomSubtaskPreset = command('addCustomSubtaskPreset', async (): Promise<void> => {
+  const text = withoutPlus(presetEditors.get().subtaskText.trim()).trim();
+  if (!text) return showToast('추가할 체크리스트 버튼 이름을 입력해 주세요.', 'warn');
+  presetEditors.set({ subtaskText: '' });
+  if (!(await saveSubtaskPresets([...getSubtaskPresets(), text]))) return;
+  showToast(`✨ [+${text}] 체크리스트 빠른 버튼이 추가되었습니다!`, 'success');
+});
+
+export const addCustomQuotePreset = command('addCustomQuotePreset', async (): Promise<void> => {
+  const { label, name, price } = presetEditors.get();
+  const preset = newQuotePreset({ label, name, price: price || '' });
+  if (!preset) return showToast('추가할 품목 버튼 이름이나 품명을 입력해 주세요.', 'warn');
+  presetEditors.set({ label: '', name: '', price: 0 });
+  if (!(await saveQuotePresets([...getQuotePresets(), preset]))) return;
+  showToast(`✨ [${preset.label}] 빠른 견적 버튼이 추가되었습니다!`, 'success');
+});
+
+export const removeCustomSubtaskPreset = command(
+  'removeCustomSubtaskPreset',
+  async (index: number): Promise<void> => {
+    const presets = getSubtaskPresets();
+    if (presets.length <= 1) return showToast('최소 1개의 체크 버튼은 유지해야 합니다.', 'warn');
+    await saveSubtaskPresets(presets.filter((_, at) => at !== index));
+  },
+);
+
+export const removeCustomQuotePreset = command(
+  'removeCustomQuotePreset',
+  async (index: number): Promise<void> => {
+    const presets = getQuotePresets();
+    if (presets.length <= 1) return showToast('최소 1개의 품목 버튼은 유지해야 합니다.', 'warn');
+    await saveQuotePresets(presets.filter((_, at) => at !== index));
+  },
+);
+
+export const applyFullIndustryPack = command('applyFullIndustryPack', async (key: string): Promise<void> => {
+  const pack = findPack(key);
+  if (!pack) return;
+  if (!(await saveWorkItems(pack.workItems.map((item) => ({ ...item }))))) return;
+  if (!(await saveQuotePresets(pack.quotePresets)) || !(await saveSubtaskPresets(pack.subtaskPresets)))
+    return;
+  showToast(`🎯 [${pack.title}] 맞춤 업무항목 · 견적버튼 · 체크리스트가 일괄 적용되었습니다!`, 'success');
+});
+
+export const applyQuoteIndustryTemplate = command(
+  'applyQuoteIndustryTemplate',
+  async (key: string): Promise<void> => {
+    if (presetEditors.get().switchesAllMenus) return applyFullIndustryPack(key);
+    const pack = findPack(key) ?? INDUSTRY_PACKS.signage;
+    if (!(await saveQuotePresets(pack.quotePresets))) return;
+    showToast(`${pack.title} 맞춤 견적 품목 버튼으로 전환되었습니다!`, 'success');
+  },
+);

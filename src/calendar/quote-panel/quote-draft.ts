@@ -1,0 +1,138 @@
+/** The commands of the event modal's quote: its rows, its VAT mode, and their way into the billed amount. */
+
+import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
+import { getQuoteSupplierConfig } from '../../books/profile';
+import { QUOTE_TOTAL, rawQuoteTotal, vatModeOrDefault } from '../../books/quotes/event-quote';
+import { readPastedItems } from '../../books/quotes/pasted-rows';
+import { type ItemField, newQuoteItem, rowsInVatMode, withItemField } from '../../books/quotes/rows';
+import { command } from '../../core/command';
+import { showToast } from '../../core/toast';
+import type { QuoteItem, VatMode } from '../../core/types';
+import { formatAmount, formatWon } from '../../core/values/money';
+import { saveQuoteSupplierConfig } from '../../profile/sync';
+import { focusItemRow } from '../../smartinput/lists/item-rows';
+import { eventDraft } from '../event-modal/draft';
+
+const items = () => eventDraft.get().quoteItems;
+const setItems = (quoteItems: QuoteItem[]) => eventDraft.set({ quoteItems });
+
+export const getActiveQuoteVatMode = command('getActiveQuoteVatMode', (): VatMode => {
+  const { vatMode, vatIncluded } = eventDraft.get();
+  return vatModeOrDefault(vatMode, vatIncluded);
+});
+
+/** The quote's total before VAT handling. */
+export const getQuoteCalculatedTotal = command('getQuoteCalculatedTotal', (): number =>
+  rawQuoteTotal(items(), eventDraft.get().quoteMemo, getActiveQuoteVatMode()),
+);
+
+export const priceDraftQuote = () =>
+  priceDocument({ items: items(), total: getQuoteCalculatedTotal(), vatMode: getActiveQuoteVatMode() });
+
+export function quoteTotalLabel(): string {
+  const { supply, vat, grandTotal, vatMode } = priceDraftQuote();
+  if (grandTotal <= 0) return '견적 합계: 0원';
+  return {
+    exclusive: `공급가 ${formatWon(supply)} + 부가세 ${formatWon(vat)} = 총 ${formatWon(grandTotal)}`,
+    inclusive: `합계 ${formatWon(grandTotal)} (공급가 ${formatAmount(supply)} + VAT ${formatAmount(vat)})`,
+    none: `견적 합계: ${formatWon(grandTotal)} (부가세 미적용)`,
+  }[vatMode];
+}
+
+/** A billed amount without a quote follows the VAT mode: the 10 % come on top, or off again. */
+function convertAmount(amount: number, from: string | undefined, to: VatMode): number {
+  if (!from || from === to) return amount;
+  if (to === 'exclusive') return getQuoteVatBreakdown(amount, 'exclusive').grandTotal;
+  return from === 'exclusive' ? getQuoteVatBreakdown(amount, 'inclusive').supply : amount;
+}
+
+export const onQuoteVatModeChange = command('onQuoteVatModeChange', (vatMode: VatMode): void => {
+  const before = eventDraft.get();
+  eventDraft.set({ vatMode, lastVatMode: vatMode, vatIncluded: vatMode === 'exclusive' });
+  const rows = rowsInVatMode(before.quoteItems, vatMode);
+  if (before.lastVatMode !== vatMode && rows !== before.quoteItems)
+    eventDraft.set({ quoteItems: rows }, eventDraft.originOf('quoteItems'));
+  const previous = Math.max(0, Number(before.amount) || 0);
+  const { grandTotal } = priceDraftQuote();
+  const amount = grandTotal > 0 ? grandTotal : convertAmount(previous, before.lastVatMode, vatMode);
+  if (amount === previous) return;
+  const wasPaidInFull = before.paymentStatus === 'paid' && Number(before.paidAmount) === previous;
+  // An amount that came from the title or from a row is still theirs to change.
+  eventDraft.set(wasPaidInFull ? { amount, paidAmount: amount } : { amount }, eventDraft.originOf('amount'));
+});
+
+export const onLedgerVatCheckboxChange = command('onLedgerVatCheckboxChange', (isTicked: boolean): void => {
+  const { vatMode } = eventDraft.get();
+  eventDraft.set({ userManualVat: true });
+  onQuoteVatModeChange(isTicked ? 'exclusive' : vatMode === 'inclusive' ? 'inclusive' : 'none');
+});
+
+export const applyQuoteTotalToLedger = command(
+  'applyQuoteTotalToLedger',
+  (showFeedback: boolean = false): void => {
+    const { grandTotal, vatMode, label } = priceDraftQuote();
+    if (grandTotal > 0)
+      eventDraft.set({ amount: grandTotal, vatIncluded: vatMode === 'exclusive' }, QUOTE_TOTAL);
+    if (!showFeedback) return;
+    if (grandTotal > 0) {
+      showToast(
+        `💰 견적 총 합계(${formatWon(grandTotal)} · ${label})가 장부 총 청구금액에 반영되었습니다!`,
+        'success',
+      );
+    } else {
+      showToast(
+        '반영할 견적 금액이 없습니다. 품목 단가를 입력하거나 견적 메모에 금액(예: 150만원)을 적어주세요.',
+        'warn',
+      );
+    }
+  },
+);
+
+/** The theme that was chosen last is the firm's default from then on. */
+export const onQuoteThemeSelectChange = command('onQuoteThemeSelectChange', (theme: string): void => {
+  eventDraft.set({ theme });
+  saveQuoteSupplierConfig({ ...getQuoteSupplierConfig(), defaultTheme: theme });
+});
+
+export const addQuoteItemRow = command(
+  'addQuoteItemRow',
+  (...fields: Parameters<typeof newQuoteItem>): void => {
+    const item = newQuoteItem(...fields);
+    setItems([...items(), item]);
+    focusItemRow('evt', items().length - 1, !!item.name);
+  },
+);
+
+export const updateQuoteItemField = command(
+  'updateQuoteItemField',
+  (index: number, field: ItemField, value: string | number): void => {
+    if (!items()[index]) return;
+    setItems(items().map((item, at) => (at === index ? withItemField(item, field, value) : item)));
+  },
+);
+
+export const removeQuoteItemRow = command('removeQuoteItemRow', (index: number): void =>
+  setItems(items().filter((_, at) => at !== index)),
+);
+
+export const clearAllQuoteItems = command('clearAllQuoteItems', () => {
+  if (!items().length) return showToast('비울 견적 품목이 없습니다.', 'info');
+  setItems([]);
+  showToast('🗑️ 추가된 견적 품목 줄을 모두 비웠습니다.', 'info');
+});
+
+/** Appends the rows of cells that were copied in a spreadsheet, and returns their number. */
+export const tryParseExcelTextToQuoteItems = command(
+  'tryParseExcelTextToQuoteItems',
+  (text: string): number => {
+    const pasted = readPastedItems(String(text ?? ''));
+    if (pasted.length) setItems([...items(), ...pasted]);
+    return pasted.length;
+  },
+);
+
+/** For a caller that has changed `pendingQuoteItems` in place, which the panel can't notice. */
+export const renderQuoteItemsUI = command('renderQuoteItemsUI', (): void =>
+  eventDraft.set({ quoteItems: items().map((item) => ({ ...item })) }, eventDraft.originOf('quoteItems')),
+);
+export const updateQuoteTotalSummaryUI = command('updateQuoteTotalSummaryUI', () => renderQuoteItemsUI());

@@ -1,0 +1,229 @@
+/** The quote inside the event modal. */
+import './quote-panel.css';
+import { useRef } from 'preact/hooks';
+import { ATTACHABLE_TYPES, isImageAttachment } from '../../books/attachment';
+import { captureDocument } from '../../books/capture';
+import { THEME_OPTIONS } from '../../books/quotes/themes';
+import type { VatMode } from '../../core/types';
+import { openQuoteSupplierModal } from '../../profile/supplier-form';
+import { quoteEditors } from '../../quotes/editors';
+import { Region } from '../../shell/contributions';
+import { ClientChips } from '../../smartinput/lists/item-list';
+import { ItemRows } from '../../smartinput/lists/item-rows';
+import {
+  Button,
+  Card,
+  Field,
+  FormGrid,
+  type Option,
+  quietEmoji,
+  runAction,
+  Select,
+  Spacer,
+  Stack,
+  TextArea,
+  Toolbar,
+  useObservable,
+} from '../../ui';
+import { AttachmentList } from '../attachments/attachment-list';
+import { eventDraft } from '../event-modal/draft';
+import {
+  clearAllQuoteFiles,
+  pasteClipboardIntoQuote,
+  processAndAttachQuoteFiles,
+  removeQuoteAttachmentAt,
+  runOcrFromQuoteAttachment,
+} from './attach';
+import { copyQuoteForKakao, openQuotePrintPreview, openTransactionStatementPreview } from './outputs';
+import { QuotePresetBar } from './preset-bars';
+import {
+  applyQuoteTotalToLedger,
+  clearAllQuoteItems,
+  getActiveQuoteVatMode,
+  onQuoteThemeSelectChange,
+  onQuoteVatModeChange,
+  quoteTotalLabel,
+  removeQuoteItemRow,
+  updateQuoteItemField,
+} from './quote-draft';
+
+const VAT_OPTIONS: Option<VatMode>[] = [
+  { value: 'exclusive', label: '➕ 부가세 별도 (공급가 + VAT 10% 별도가산)' },
+  { value: 'inclusive', label: '✅ 부가세 포함 (입력금액 내 VAT 10% 포함분리)' },
+  { value: 'none', label: '➖ 부가세 미적용 (VAT 0원 / 면세·단순합계)' },
+];
+
+function Rows() {
+  const items = useObservable(eventDraft, (draft) => draft.quoteItems);
+  const vatMode = useObservable(eventDraft, () => getActiveQuoteVatMode());
+  return (
+    <ItemRows
+      editor="evt"
+      items={items}
+      vatMode={vatMode}
+      empty="위의 빠른 품목 버튼을 누르거나, [⚙️ 업종·품목버튼 설정]에서 내 업종(보험·교육·부동산 등)을 골라 보세요."
+      onChange={updateQuoteItemField}
+      onRemove={removeQuoteItemRow}
+    />
+  );
+}
+
+const Total = () => <strong id="evt-quote-total-label">{useObservable(eventDraft, quoteTotalLabel)}</strong>;
+
+function Terms() {
+  const vatMode = useObservable(eventDraft, () => getActiveQuoteVatMode());
+  const theme = useObservable(eventDraft, (draft) => draft.theme);
+  const memo = useObservable(eventDraft, (draft) => draft.quoteMemo);
+  function chooseVatMode(mode: VatMode) {
+    eventDraft.set({ userManualVat: true });
+    onQuoteVatModeChange(mode);
+  }
+  return (
+    <FormGrid>
+      <Field id="evt-quote-vat-mode" label="부가세">
+        <Select value={vatMode} options={VAT_OPTIONS} onChange={chooseVatMode} />
+      </Field>
+      <Field id="evt-quote-theme-select" label="양식 테마">
+        <Select value={theme} options={THEME_OPTIONS} onChange={onQuoteThemeSelectChange} />
+      </Field>
+      <Field id="evt-quote-memo" label="견적 메모" span="full">
+        <TextArea
+          rows={2}
+          placeholder="품목 대신 메모로 적어도 합계가 계산됩니다 (예: 전면간판 120만 + 유리시트 30만)"
+          value={memo}
+          onChange={(quoteMemo) => eventDraft.set({ quoteMemo })}
+        />
+      </Field>
+    </FormGrid>
+  );
+}
+
+function AttachButtons() {
+  const input = useRef<HTMLInputElement>(null);
+  function attachChosen() {
+    const chosen = [...(input.current!.files ?? [])];
+    input.current!.value = '';
+    void runAction(() => processAndAttachQuoteFiles(chosen));
+  }
+  return (
+    <Toolbar>
+      <input
+        ref={input}
+        id="evt-quote-file-input"
+        type="file"
+        accept={ATTACHABLE_TYPES}
+        multiple
+        hidden
+        onChange={attachChosen}
+      />
+      <Button size="sm" onClick={() => input.current!.click()}>
+        📎 견적서 파일·이미지 첨부
+      </Button>
+      <Button size="sm" onClick={pasteClipboardIntoQuote}>
+        📋 클립보드 붙여넣기(Ctrl+V)
+      </Button>
+      <Button size="sm" onClick={() => captureDocument({ source: 'event_quote' })}>
+        📸 견적·명세서 OCR 자동입력
+      </Button>
+    </Toolbar>
+  );
+}
+
+function Attachments() {
+  const files = useObservable(eventDraft, (draft) => draft.quoteFiles);
+  const canScan = files.some(isImageAttachment);
+  if (!files.length) return <div id="evt-quote-files-wrap" hidden />;
+  return (
+    <Stack id="evt-quote-files-wrap" gap={2}>
+      <Toolbar>
+        <b class="files-heading">{quietEmoji(`📎 첨부된 견적서 파일 · 캡처 이미지 (${files.length}건)`)}</b>
+        <Spacer />
+        {canScan && (
+          <Button
+            size="sm"
+            title="첨부된 견적서/명세서 이미지를 OCR로 읽어 거래처·품목·청구금액을 자동 채웁니다"
+            onClick={() => runOcrFromQuoteAttachment()}
+          >
+            🤖 첨부 이미지 OCR로 거래처·품목·청구액 자동채우기
+          </Button>
+        )}
+        <Button size="sm" variant="ghost" onClick={clearAllQuoteFiles}>
+          전체 삭제
+        </Button>
+      </Toolbar>
+      <AttachmentList
+        files={files}
+        onRemove={removeQuoteAttachmentAt}
+        onScan={canScan ? runOcrFromQuoteAttachment : undefined}
+      />
+    </Stack>
+  );
+}
+
+const Outputs = () => (
+  <Toolbar class="quote-outputs">
+    <Button
+      size="sm"
+      title="선택한 디자인 테마(7종)와 로고·도장이 적용된 표준 견적서 양식 미리보기 및 인쇄/PDF 저장"
+      onClick={() => openQuotePrintPreview()}
+    >
+      🖨️ 견적서 양식/인쇄
+    </Button>
+    <Button
+      size="sm"
+      title="거래처 사업자정보와 공급자 도장이 적용된 거래명세서 양식 미리보기 및 인쇄/PDF 저장"
+      onClick={() => openTransactionStatementPreview()}
+    >
+      🧾 거래명세서 양식/인쇄
+    </Button>
+    <Button size="sm" title="카카오톡/문자 공유용 견적 안내문 복사" onClick={copyQuoteForKakao}>
+      💬 견적 카톡복사
+    </Button>
+    <Button
+      size="sm"
+      title="현재 견적서를 PDF로 생성하여 카카오톡으로 바로 공유합니다"
+      onClick={() => openQuotePrintPreview('quote', 'kakao_pdf')}
+    >
+      💬 견적 카톡PDF
+    </Button>
+    <Button
+      size="sm"
+      title="현재 견적서를 고화질 이미지로 복사해 카톡방에 Ctrl+V 바로 붙여넣기"
+      onClick={() => openQuotePrintPreview('quote', 'image')}
+    >
+      🖼️ 견적 이미지복사
+    </Button>
+  </Toolbar>
+);
+
+/** Each part follows only the fields of the draft that it shows. */
+export const QuotePanel = () => (
+  <Card
+    id="quote-panel-box"
+    class="quote-panel"
+    title="📐 견적 · 품목 내역"
+    actions={
+      <Button size="sm" variant="ghost" onClick={openQuoteSupplierModal}>
+        🏢 업체정보·로고·도장 설정
+      </Button>
+    }
+  >
+    <ClientChips mode="evt" />
+    <QuotePresetBar />
+    <Rows />
+    <Toolbar class="quote-total">
+      <Button size="sm" variant="ghost" onClick={clearAllQuoteItems}>
+        🗑️ 품목비우기
+      </Button>
+      <Total />
+      <Button size="sm" onClick={() => applyQuoteTotalToLedger(true)}>
+        ⬇️ 청구액에 반영
+      </Button>
+    </Toolbar>
+    <Terms />
+    <AttachButtons />
+    <Attachments />
+    <Outputs />
+    <Region name="quote-help" editor={quoteEditors.evt} />
+  </Card>
+);

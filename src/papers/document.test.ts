@@ -1,0 +1,151 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { aClient, anEvent, USERS } from '../../test/fixtures';
+import { openPage, run } from '../../test/page';
+import { readPdf } from '../../test/pdf';
+import { getDefaultQuoteSupplierConfig } from '../books/profile';
+import { buildQuoteDocument, type PrintableQuoteRequest } from '../books/quotes/document';
+import { DOCUMENT_THEMES } from '../books/quotes/themes';
+
+const build = (request: PrintableQuoteRequest, preferred = '', profile = {}) =>
+  buildQuoteDocument(request, {
+    profile: { ...getDefaultQuoteSupplierConfig(), ...profile },
+    preferredVatMode: () => preferred,
+  });
+
+test.each<[PrintableQuoteRequest, string, string]>([
+  [{ vatMode: 'inclusive' }, 'exclusive', 'exclusive'],
+  [{ vatMode: 'inclusive', _userManualVat: true }, 'exclusive', 'inclusive'],
+  [{ vatMode: 'inclusive', _isErpGrossStatement: true }, 'exclusive', 'inclusive'],
+  [{ vatMode: 'inclusive', booked: { supply: 1000, vat: 100, total: 1100 } }, 'exclusive', 'inclusive'],
+  [{ vatMode: 'none' }, 'exclusive', 'none'],
+  [{ vatMode: 'inclusive' }, 'none', 'inclusive'],
+  [{}, 'none', 'none'],
+  [{ vatIncluded: true }, '', 'exclusive'],
+])('%j for a client who prefers "%s" is printed %s', (request, preferred, mode) => {
+  expect(build({ total: 1100, ...request }, preferred).priced.vatMode).toBe(mode);
+});
+
+test("a statement's number has its own year, its file name is safe, and notices are numbered once", () => {
+  const noticeLines = '1. 아무 말\r\n\r\n2. 시공비 별도\n3.5톤 스카이차 포함';
+  const doc = build({ docType: 'statement', dateStr: '2027-01-05', client: 'A/B: 상사' }, '', {
+    noticeLines,
+  });
+  expect(doc.number).toMatch(/^TS-2027-\d{4}$/);
+  expect(doc.fileName).toBe('거래명세서_A_B_ 상사_2027-01-05');
+  expect(doc.notices).toEqual(['시공비 별도', '3.5톤 스카이차 포함']);
+});
+
+const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
+const storage = {
+  zodaz_quote_supplier_config_v2: JSON.stringify({
+    companyName: '한빛광고',
+    ceoName: '김대표',
+    stampDataUrl: PIXEL,
+  }),
+};
+const viewer = (page: Page) => page.frameLocator('#inapp-a4-viewer-iframe');
+
+test('the live controls change the sheet and keep what was edited in it', async () => {
+  const client = `<b>"하늘" & '카페'</b>`;
+  const items = [
+    { name: '간판', unitPrice: 120_000 },
+    { name: '시트', qty: 0, unitPrice: 5000 },
+    { name: '할인', unitPrice: -10_000 },
+  ];
+  const event = anEvent({ client_name: client, quote_data: { items, files: [], memo: '' } });
+  const page = await openPage({
+    storage,
+    events: [event],
+    clients: [aClient({ client_name: client, manager_name: '이점장' })],
+    setUp: (context) => context.grantPermissions(['clipboard-read', 'clipboard-write']),
+  });
+  await run(page, 'openEventQuotePrintById', event.id);
+  const sheet = viewer(page);
+  const text = (selector: string) => sheet.locator(selector).textContent();
+  await sheet.locator('#live-vat-sel').waitFor();
+  expect(await text('.meta b')).toBe(client);
+  expect(await sheet.locator('td.amount').allTextContents()).toEqual(['120,000', '-', '-10,000', '', '', '']);
+  expect(await sheet.locator('#doc-bizno-row').isVisible()).toBe(false);
+
+  await sheet.locator('td.amount').first().fill('999');
+  await sheet.locator('#live-vat-sel').selectOption('exclusive');
+  await sheet.locator('#live-doctype-sel').selectOption('statement');
+  await sheet.locator('#live-theme-sel').selectOption('burgundy_rose');
+  await sheet.locator('#live-stamp-chk').uncheck();
+  expect(await text('#top-grand-val')).toBe('₩ 121,000');
+  expect(await text('#notice-line-0')).toContain('부가세 별도');
+  expect(await text('#sheet-main-title')).toBe('거래명세서');
+  expect(await sheet.locator('td.amount').first().textContent()).toBe('999');
+  expect(await sheet.locator('#doc-bizno-row').isVisible()).toBe(true);
+  expect(await sheet.locator('#sheet-stamp-img').isVisible()).toBe(false);
+  expect(await sheet.locator('.quote-sheet').getAttribute('class')).toBe(
+    'quote-sheet theme-burgundy_rose a4-fit-target',
+  );
+
+  await sheet.getByText('사업자번호: 미입력').click();
+  expect(await page.textContent('#app-alert-modal')).toContain(
+    '사업자등록번호 정보가 아직 입력되지 않았습니다.',
+  );
+  await page.click('#app-alert-ok');
+  await sheet.getByText('세금계산서 전체정보 복사').click();
+  await page.click('#app-alert-ok');
+  const copied = await page.evaluate(() => navigator.clipboard.readText());
+  expect(copied).toContain('• 대표/담당자: 이점장');
+  expect(copied).toContain('• 공급가액: 110,000원 / 세액: 11,000원 / 합계: ₩ 121,000');
+
+  await sheet.getByText('우리 회사·로고·도장 설정').click();
+  await page.fill('#qs-company-name', '새빛광고');
+  await page.getByText('업체정보·로고·도장 저장').click();
+  await expect.poll(() => text('.company')).toBe('새빛광고');
+});
+
+test('without the finance right nothing is printed', async () => {
+  const event = anEvent({ amount: 50_000 });
+  const page = await openPage({ events: [event], role: 'staff' });
+  await run(page, 'openEventQuotePrintById', event.id);
+  await run(page, 'openQuotePrintPreview');
+  expect(await page.evaluate('_currentInAppViewerHtml')).toBe('');
+});
+
+test('a shown quote is taken away with the finance right', async () => {
+  const event = anEvent({ amount: 50_000 });
+  const page = await openPage({
+    events: [event],
+    users: [{ ...USERS.admin, pin_code: '2580' }, USERS.staff],
+  });
+  await run(page, 'openEventQuotePrintById', event.id);
+  await viewer(page).locator('#bot-grand-val').waitFor();
+  await run(page, 'onFinanceHeaderChipClick');
+  await page.locator('#inapp-a4-viewer-iframe').waitFor({ state: 'hidden' });
+});
+
+test.each([1180, 1020])('in a window of %i px the viewer offers each action once', async (width) => {
+  const page = await openPage({ viewport: { width, height: 820 } });
+  await run(page, 'renderPrintableQuoteWindow', { total: 1000 });
+  await viewer(page).locator('#live-vat-sel').waitFor();
+  for (const name of [/인쇄/, /카톡 PDF공유/, /이미지/, /공급자|우리 회사/]) {
+    const places = [page.locator('#inapp-a4-viewer-modal'), viewer(page)];
+    const counts = await Promise.all(places.map((place) => place.getByRole('button', { name }).count()));
+    expect(counts, String(name)).toEqual(width > 1100 ? [0, 1] : [1, 0]);
+  }
+});
+
+test('seven rows fill one page in every theme, and a seal never stands alone on a page', async () => {
+  const page = await openPage({ storage });
+  const paper = await page.context().newPage();
+  async function print(rows: number, theme: string) {
+    const items = Array.from({ length: rows }, (_, n) => ({ name: `간판 ${n + 1}`, unitPrice: 10_000 }));
+    await run(page, 'renderPrintableQuoteWindow', { items, theme, client: '하늘카페' });
+    await paper.setContent(await page.evaluate<string>('_currentInAppViewerHtml'));
+    return readPdf(await paper.pdf({ preferCSSPageSize: true }));
+  }
+  for (const theme of Object.keys(DOCUMENT_THEMES)) {
+    expect(await print(7, theme), theme).toHaveLength(1);
+  }
+  // With 19 rows only the greeting would be left over, with 22 the page would end inside the notices.
+  for (const rows of [19, 22]) {
+    const [, secondPage] = await print(rows, 'orange');
+    expect(secondPage!.text.replaceAll(' ', '')).toMatch(/^합계.*기타안내사항.*확인\/도장.*기원합니다/s);
+  }
+});

@@ -1,0 +1,61 @@
+/** Paper and messenger text of a stored event's quote. */
+
+import type { DocType, PrintableQuoteRequest } from '../books/quotes/document';
+import { eventDocumentSource } from '../books/quotes/event-quote';
+import { buildQuoteShareText } from '../books/quotes/share-text';
+import { memoWithoutCosts } from '../books/visibility';
+import { command } from '../core/command';
+import { getEventQuoteData } from '../core/quote-data';
+import { requireFinance } from '../core/rights';
+import { findRow } from '../core/rows';
+import type { CalendarEvent } from '../core/types';
+import { copyWithFeedback } from '../ui';
+import { PRINT_PURPOSE, renderPrintableQuoteWindow } from './print';
+
+export function eventPrintRequest(event: CalendarEvent, docType: DocType = 'quote'): PrintableQuoteRequest {
+  const quote = getEventQuoteData(event);
+  const isLedgerStatement = !!(quote.isSalesStatement || quote.isPurchaseStatement);
+  return {
+    ...eventDocumentSource(event),
+    client: event.client_name,
+    phone: event.contact_phone,
+    location: event.location,
+    dateStr: event.start_date,
+    contactPerson: quote.clientManager || event.client_manager,
+    clientBizNo: quote.clientBizNo || event.client_biz_no,
+    clientEmail: quote.clientEmail || event.client_email,
+    clientBizType: quote.clientBizType || event.client_biz_type,
+    memo: memoWithoutCosts(quote.memo),
+    files: quote.files,
+    theme: quote.theme,
+    docType,
+    taxInvoiceStatus: event.tax_invoice_status,
+    paymentMethod: event.payment_method,
+    // A job that is in the books is printed as it stands there, whatever its client prefers.
+    _userManualVat: Boolean(event.amount),
+    _isErpGrossStatement: docType === 'statement' && isLedgerStatement && quote.taxMode !== 'vat_exclusive',
+  };
+}
+
+export const openEventQuotePrintById = command(
+  'openEventQuotePrintById',
+  (eventId: string, click?: Event | null, docType: DocType = 'quote'): void => {
+    click?.stopPropagation();
+    if (!requireFinance(PRINT_PURPOSE, () => openEventQuotePrintById(eventId, null, docType))) return;
+    const event = findRow('cal_events', eventId);
+    if (event) renderPrintableQuoteWindow(eventPrintRequest(event, docType));
+  },
+);
+
+export const copyEventQuoteForKakaoById = command(
+  'copyEventQuoteForKakaoById',
+  async (eventId: string, click?: Event | null): Promise<void> => {
+    click?.stopPropagation();
+    if (!requireFinance(PRINT_PURPOSE, () => copyEventQuoteForKakaoById(eventId))) return;
+    const event = findRow('cal_events', eventId);
+    if (!event) return;
+    await copyWithFeedback(buildQuoteShareText(eventPrintRequest(event)), {
+      toast: '💬 견적 내역이 복사되었습니다! 카카오톡에서 Ctrl+V로 바로 전송하세요.',
+    });
+  },
+);

@@ -1,0 +1,177 @@
+/** The controls beside the sheet. They change it without building it again, so that edits made in place stay. */
+
+import { withVatMode } from '../books/documents/totals';
+import {
+  type DocType,
+  docTypeName,
+  pageTitle,
+  type QuoteDocument,
+  rowsShownForType,
+  textsOfAmounts,
+  textsOfType,
+} from '../books/quotes/document';
+import { THEME_OPTIONS } from '../books/quotes/themes';
+import type { VatMode } from '../core/types';
+import {
+  Button,
+  Checkbox,
+  closeInAppPrintableViewer,
+  copyWithFeedback,
+  Icon,
+  type Option,
+  printShownDocument,
+  quietEmoji,
+  Select,
+  showAlert,
+  useDraft,
+  viewerActions,
+} from '../ui';
+
+const DOC_TYPES: Option<DocType>[] = [
+  { value: 'quote', label: '📄 견적서 (Quotation)' },
+  { value: 'statement', label: '🧾 거래명세서 (Transaction Statement)' },
+];
+
+const VAT_MODES: Option<VatMode>[] = [
+  { value: 'inclusive', label: '부가세 포함 (합계에서 10% 자동분리)' },
+  { value: 'exclusive', label: '부가세 별도 (공급가 + 10% 가산)' },
+  { value: 'none', label: '부가세 미적용 (세액 0원)' },
+];
+
+interface Props {
+  /** The page in the viewer's frame. */
+  page: Document;
+  doc: QuoteDocument;
+}
+
+// The user may have deleted any of these elements while editing.
+function writeTexts(page: Document, texts: Record<string, string>) {
+  for (const [id, text] of Object.entries(texts)) page.getElementById(id)?.replaceChildren(text);
+}
+
+function showElements(page: Document, shown: Record<string, boolean>) {
+  for (const [id, isShown] of Object.entries(shown))
+    page.getElementById(id)?.toggleAttribute('hidden', !isShown);
+}
+
+function TopBar({ page, doc }: Props) {
+  const switches = useDraft(() => ({
+    type: doc.type,
+    theme: doc.theme as string,
+    vatMode: doc.priced.vatMode,
+    showsSeal: true,
+  }));
+  const { type, theme, vatMode, showsSeal } = switches.get();
+
+  function changeDocType(type: DocType) {
+    switches.set({ type });
+    page.title = pageTitle(doc, type);
+    writeTexts(page, textsOfType(doc, type));
+    showElements(page, rowsShownForType(doc, type));
+  }
+  function changeSheetTheme(next: string) {
+    page
+      .getElementById('quote-sheet-root')
+      ?.classList.replace(`theme-${switches.get().theme}`, `theme-${next}`);
+    switches.set({ theme: next });
+  }
+  function recalcLiveVat(vatMode: VatMode) {
+    switches.set({ vatMode });
+    writeTexts(page, textsOfAmounts(withVatMode(doc.priced, vatMode)));
+  }
+  function toggleStampDisplay(showsSeal: boolean) {
+    switches.set({ showsSeal });
+    showElements(page, { 'sheet-stamp-img': showsSeal });
+  }
+
+  const { editSupplier, sharePdf, shareImage } = viewerActions;
+  return (
+    <div class="viewer-topbar">
+      <div class="viewer-topbar-title">
+        <span id="viewer-top-title">{`${type === 'quote' ? '📐' : '🧾'} ${docTypeName(type)} 전체 보기`}</span>
+        <small>(문서 안의 모든 글자·숫자는 마우스로 클릭하여 직접 수정할 수 있습니다)</small>
+      </div>
+      <div class="viewer-controls">
+        <label for="live-doctype-sel">
+          <span>{quietEmoji('📑 문서 종류:')}</span>
+          <Select id="live-doctype-sel" options={DOC_TYPES} value={type} onChange={changeDocType} />
+        </label>
+        <label for="live-theme-sel">
+          <span>{quietEmoji('🎨 양식 테마:')}</span>
+          <Select id="live-theme-sel" options={THEME_OPTIONS} value={theme} onChange={changeSheetTheme} />
+        </label>
+        <label for="live-vat-sel">
+          <span>{quietEmoji('🧾 부가세:')}</span>
+          <Select id="live-vat-sel" options={VAT_MODES} value={vatMode} onChange={recalcLiveVat} />
+        </label>
+        <Checkbox id="live-stamp-chk" value={showsSeal} onChange={toggleStampDisplay}>
+          🔴 도장 표시
+        </Checkbox>
+        <div class="sidebar-actions">
+          <Button onClick={() => editSupplier()}>🏢 우리 회사·로고·도장 설정</Button>
+          <Button onClick={() => sharePdf()}>💬 카톡 PDF공유</Button>
+          <Button onClick={() => shareImage()}>🖼️ 이미지복사</Button>
+          <Button id="btn-top-print-doc" variant="primary" onClick={printShownDocument}>
+            {`🖨️ ${docTypeName(type)} 인쇄 / PDF 저장`}
+          </Button>
+          <Button onClick={() => closeInAppPrintableViewer()}>✕ 미리보기 닫기</Button>
+        </div>
+      </div>
+    </div>
+  );
+}
+
+async function copyTextQuick(value: string, name: string, button: HTMLElement) {
+  if (value) await copyWithFeedback(value, { button, flash: '✅ 복사완료!' });
+  else await showAlert(`${name} 정보가 아직 입력되지 않았습니다.`);
+}
+
+async function copyAllTaxSummary({ page, doc }: Props) {
+  const { name, bizNo, contactPerson, email, bizType, location } = doc.recipient;
+  const shown = (id: string) => page.getElementById(id)?.textContent ?? '0';
+  const lines = [
+    '[세금계산서 발행 정보]',
+    `• 상호: ${name}`,
+    `• 사업자번호: ${bizNo}`,
+    `• 대표/담당자: ${contactPerson}`,
+    `• 이메일: ${email}`,
+    `• 업태/종목: ${bizType}`,
+    `• 주소: ${location}`,
+    `• 공급가액: ${shown('bot-supply-val')}원 / 세액: ${shown('bot-vat-val')}원 / 합계: ${shown('bot-grand-val')}`,
+  ];
+  if (await copyWithFeedback(lines.join('\n')))
+    await showAlert('📋 세금계산서 발행용 전체 정보가 클립보드에 복사되었습니다!');
+}
+
+function TaxQuickBar(props: Props) {
+  const { recipient } = props.doc;
+  const chips = [
+    { caption: '🔢 사업자번호', name: '사업자등록번호', value: recipient.bizNo },
+    { caption: '🏢 상호', name: '상호(법인명)', value: recipient.name },
+    { caption: '👤 대표/담당', name: '대표/담당자', value: recipient.contactPerson },
+    { caption: '✉️ 이메일', name: '세금계산서 이메일', value: recipient.email },
+    ...(recipient.bizType ? [{ caption: '🏷️ 업태/종목', name: '업태/종목', value: recipient.bizType }] : []),
+  ];
+  return (
+    <div class="tax-quick-bar">
+      <b>
+        <Icon emoji="🏛️" /> 홈택스 전자세금계산서 1클릭 복사:
+      </b>
+      {chips.map(({ caption, name, value }) => (
+        <Button key={name} title={value} onClick={(click) => copyTextQuick(value, name, click.currentTarget)}>
+          {`${caption}: ${value || '미입력'}`}
+        </Button>
+      ))}
+      <Button class="copy-all" onClick={() => copyAllTaxSummary(props)}>
+        📋 세금계산서 전체정보 복사
+      </Button>
+    </div>
+  );
+}
+
+export const LiveControls = (props: Props) => (
+  <div class="viewer-sidebar">
+    <TopBar {...props} />
+    <TaxQuickBar {...props} />
+  </div>
+);

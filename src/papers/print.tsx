@@ -1,0 +1,60 @@
+/** Builds a quote or transaction statement from a plain request, and shows or shares it. */
+
+import { getClientDirectoryMap } from '../books/party/directory';
+import { getQuoteSupplierConfig } from '../books/profile';
+import { buildQuoteDocument, type PrintableQuoteRequest, pageTitle } from '../books/quotes/document';
+import { themesCss } from '../books/quotes/themes';
+import { command } from '../core/command';
+import { copyHtmlAsKakaoImage } from '../output/share-image';
+import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
+import { resolvePreferredQuoteVatModeForClient } from '../smartinput/history/preferred-vat';
+import { documentHtml, lastDocument, renderDocumentControls, showDocument, shownDocument } from '../ui';
+import { LiveControls } from './live-controls';
+import { QuoteSheet } from './sheet';
+import sheetCss from './sheet.css?inline';
+
+export const PRINT_PURPOSE = '견적서·거래명세서 양식 인쇄/PDF 열람';
+
+/** The complete page, for whoever mails or saves it instead of showing it. */
+export function buildQuotePage(request: PrintableQuoteRequest) {
+  const doc = buildQuoteDocument(request, {
+    profile: getQuoteSupplierConfig(),
+    known: getClientDirectoryMap().get(request.client?.trim() ?? ''),
+    preferredVatMode: resolvePreferredQuoteVatModeForClient,
+  });
+  const html = documentHtml(<QuoteSheet doc={doc} />, {
+    title: pageTitle(doc, doc.type),
+    css: sheetCss + themesCss(),
+  });
+  return { doc, html, fileName: doc.fileName };
+}
+
+let lastShown: { request: PrintableQuoteRequest; html: string } | undefined;
+
+/** Not guarded by the finance right: a caller asks for it where it must. */
+export const renderPrintableQuoteWindow = command(
+  'renderPrintableQuoteWindow',
+  async (request: PrintableQuoteRequest = {}): Promise<void> => {
+    const { doc, html, fileName } = buildQuotePage(request);
+    Object.assign(globalThis, { _lastPrintableQuoteOpts: request });
+    if (request.shareMode === 'kakao_pdf' || request.shareMode === 'image') {
+      lastDocument.set({ html, title: fileName });
+      await (request.shareMode === 'image' ? copyHtmlAsKakaoImage : shareHtmlAsKakaoPdf)(html, fileName);
+      return;
+    }
+    lastShown = { request, html };
+    showDocument({
+      html,
+      title: fileName,
+      hasSidebar: true,
+      onLoad: (page) => renderDocumentControls(page, <LiveControls page={page} doc={doc} />),
+    });
+  },
+);
+
+export const isQuoteShown = () => !!lastShown && shownDocument.get()?.html === lastShown.html;
+
+/** Builds the quote in the viewer again, with the profile as it is now. Another document there stays. */
+export async function rebuildShownQuote(): Promise<void> {
+  if (isQuoteShown()) await renderPrintableQuoteWindow(lastShown!.request);
+}

@@ -1,0 +1,273 @@
+/** The A4 sheet of a quote or transaction statement. Its texts can be edited in place before printing. */
+import type { ComponentChildren } from 'preact';
+import type { DocumentLine } from '../books/documents/totals';
+import {
+  type QuoteDocument,
+  rowsShownForType,
+  textsOfAmounts,
+  textsOfType,
+  validPeriodOf,
+} from '../books/quotes/document';
+import { formatAmount } from '../core/values/money';
+
+const MIN_ROWS = 6;
+/** With more rows, or with a memo under several, the rows move closer together to save a page. */
+const ROOMY_ROWS = 7;
+const editable = { contenteditable: true } as const;
+
+interface Props {
+  doc: QuoteDocument;
+}
+
+function Supplier({ doc: { profile } }: Props) {
+  const { companyName, email, website } = profile;
+  const lines = [
+    [profile.address],
+    [profile.telFax],
+    [email && `E-mail. ${email}`, website && `Web. ${website}`],
+    [profile.bizNo, profile.ceoName],
+  ].map((line) => line.filter(Boolean));
+  return (
+    <div class="supplier">
+      {profile.logoDataUrl && <img class="logo" src={profile.logoDataUrl} alt="로고" />}
+      <div class="company" {...editable}>
+        {companyName.replace(/\+$/, '')}
+        {companyName.endsWith('+') && <span class="plus">+</span>}
+      </div>
+      {lines.map((line) => (
+        <div>
+          {line.map((text) => (
+            <span class="fact" {...editable}>
+              {text}
+            </span>
+          ))}
+        </div>
+      ))}
+    </div>
+  );
+}
+
+interface MetaRowProps {
+  label: string;
+  children: ComponentChildren;
+  id?: string;
+  labelId?: string;
+  valueId?: string;
+  shown?: boolean;
+}
+
+const MetaRow = ({ label, children, id, labelId, valueId, shown = true }: MetaRowProps) => (
+  <div id={id} class="meta-row" hidden={!shown}>
+    <span id={labelId} class="meta-label">
+      {label}
+    </span>
+    <span id={valueId} class="meta-value" {...editable}>
+      {children || '-'}
+    </span>
+  </div>
+);
+
+function Meta({ doc }: Props) {
+  const { name, bizNo, contactPerson, location, phone, email, bizType } = doc.recipient;
+  const texts = textsOfType(doc, doc.type);
+  const shown = rowsShownForType(doc, doc.type);
+  const switchable = (id: keyof typeof shown) => ({ id, shown: shown[id] });
+  return (
+    <div class="meta">
+      <MetaRow label={texts['doc-no-label']} labelId="doc-no-label" valueId="doc-no-val">
+        {doc.number}
+      </MetaRow>
+      <MetaRow label={texts['doc-date-label']} labelId="doc-date-label">
+        {doc.date}
+      </MetaRow>
+      <MetaRow label="유효기간" {...switchable('doc-valid-row')}>
+        {validPeriodOf(doc)}
+      </MetaRow>
+      <MetaRow label="수 신 처">{name && <b>{name}</b>}</MetaRow>
+      <MetaRow label="사업자번호" {...switchable('doc-bizno-row')}>
+        {bizNo}
+      </MetaRow>
+      <MetaRow label="담 당 자">{contactPerson}</MetaRow>
+      <MetaRow label="연 락 처">{phone}</MetaRow>
+      <MetaRow label="이 메 일" {...switchable('doc-email-row')}>
+        {email}
+      </MetaRow>
+      <MetaRow label="업태/종목" {...switchable('doc-biztype-row')}>
+        {bizType}
+      </MetaRow>
+      {location && <MetaRow label="주 소">{location}</MetaRow>}
+    </div>
+  );
+}
+
+const SUMMARY_ROWS = [
+  { class: 'summary-head', label: '합계금액 (VAT 포함)', labelId: 'top-grand-label', id: 'top-grand-val' },
+  { class: 'summary-row', label: '금액 (부가세 별도)', id: 'top-supply-val' },
+  { class: 'summary-row', label: '부 가 세 (10%)', id: 'top-vat-val' },
+] as const;
+
+const TOTAL_ROWS = [
+  { class: 'part', label: '합 계 (VAT 별도)', id: 'bot-supply-val' },
+  { class: 'part', label: '부 가 세 (10%)', id: 'bot-vat-val' },
+  { class: 'grand', label: '합 계 금 액 (VAT 포함)', labelId: 'bot-grand-label', id: 'bot-grand-val' },
+] as const;
+
+function Figures({ doc, rows }: Props & { rows: typeof SUMMARY_ROWS | typeof TOTAL_ROWS }) {
+  const amounts = textsOfAmounts(doc.priced);
+  return rows.map((row) => (
+    <div class={row.class}>
+      <span id={'labelId' in row ? row.labelId : undefined}>{row.label}</span>
+      <span id={row.id} class="figure" {...editable}>
+        {amounts[row.id]}
+      </span>
+    </div>
+  ));
+}
+
+const COLUMNS = [
+  ['name', '품목명'],
+  ['spec', '규격 / 사양'],
+  ['qty', '수량'],
+  ['price', '단가'],
+  ['amount', '금액'],
+  ['note', '비고'],
+] as const;
+
+const NO_LINE: DocumentLine = { name: '', spec: '', qty: 1, unitPrice: 0, amount: 0, note: '' };
+const amountOrDash = (amount: number) => (amount ? formatAmount(amount) : '-');
+
+const cellsOf = (line: DocumentLine) => ({
+  name: line.name,
+  spec: /^1 ?식$/.test(line.spec) ? '' : line.spec,
+  qty: `${line.qty} 식`,
+  price: amountOrDash(line.unitPrice),
+  amount: amountOrDash(line.amount),
+  note: line.note,
+});
+
+function Items({ doc: { priced, memo } }: Props) {
+  const rows = (priced.lines.length ? priced.lines : [NO_LINE]).map(cellsOf);
+  const isDense = rows.length > ROOMY_ROWS || (!!memo && priced.lines.length > 3);
+  return (
+    <table class={isDense ? 'items dense' : 'items'}>
+      <thead>
+        <tr>
+          <th class="no">No.</th>
+          {COLUMNS.map(([column, label]) => (
+            <th class={column}>{label}</th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {Array.from({ length: Math.max(MIN_ROWS, rows.length) }, (_, index) => (
+          <tr>
+            <td class="no">{rows[index] && index + 1}</td>
+            {COLUMNS.map(([column]) => (
+              <td class={column} {...editable}>
+                {rows[index]?.[column]}
+              </td>
+            ))}
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  );
+}
+
+const Notices = ({ doc }: Props) => (
+  <div class="notices">
+    <div class="notice-heading">
+      <span class="notice-bar" />
+      <span {...editable}>기타 안내사항</span>
+    </div>
+    <div class="notice-box" {...editable}>
+      <div id="notice-line-0">{textsOfAmounts(doc.priced)['notice-line-0']}</div>
+      {doc.notices.map((notice, index) => (
+        <div id={`notice-line-${index + 1}`}>{`${index + 2}. ${notice}`}</div>
+      ))}
+    </div>
+    {doc.profile.bankAccount && (
+      <div class="bank" {...editable}>{`입금계좌 : ${doc.profile.bankAccount}`}</div>
+    )}
+  </div>
+);
+
+function Signatures({ doc }: Props) {
+  const { authorName, ceoName, companyName, stampDataUrl } = doc.profile;
+  const texts = textsOfType(doc, doc.type);
+  return (
+    <table class="sign">
+      <tbody>
+        <tr>
+          <th id="sign-th-left">{texts['sign-th-left']}</th>
+          <th id="sign-th-right">{texts['sign-th-right']}</th>
+        </tr>
+        <tr>
+          <td {...editable}>{doc.type === 'quote' ? authorName : doc.recipient.contactPerson}</td>
+          <td {...editable}>
+            <div class="signer">
+              <span>{ceoName || companyName}</span>
+              {stampDataUrl && <img id="sheet-stamp-img" src={stampDataUrl} alt="직인" />}
+            </div>
+          </td>
+        </tr>
+      </tbody>
+    </table>
+  );
+}
+
+export function QuoteSheet({ doc }: Props) {
+  const texts = textsOfType(doc, doc.type);
+  const greeting = (
+    <div id="sheet-footer-greeting" {...editable}>
+      {texts['sheet-footer-greeting']}
+    </div>
+  );
+  return (
+    <div id="quote-sheet-root" class={`quote-sheet theme-${doc.theme}`} spellcheck={false}>
+      <div>
+        <div class="head">
+          <div class="title">
+            <h1 id="sheet-main-title" {...editable}>
+              {texts['sheet-main-title']}
+            </h1>
+            <div id="sheet-sub-en">{texts['sheet-sub-en']}</div>
+            <div class="title-bar" />
+          </div>
+          <Supplier doc={doc} />
+        </div>
+        <div class="overview">
+          <Meta doc={doc} />
+          <div class="summary">
+            <Figures doc={doc} rows={SUMMARY_ROWS} />
+          </div>
+        </div>
+        <Items doc={doc} />
+      </div>
+      <div class="ending">
+        <div class="totals">
+          <Figures doc={doc} rows={TOTAL_ROWS} />
+        </div>
+        {doc.memo && (
+          <div class="memo" {...editable}>
+            <b>[상세 견적 산출 메모]</b>
+            <br />
+            {doc.memo}
+          </div>
+        )}
+        <div class="closing">
+          <Notices doc={doc} />
+          <Signatures doc={doc} />
+        </div>
+        {doc.images.length === 0 && greeting}
+      </div>
+      {doc.images.map((source, index) => (
+        <div class="attached">
+          {index === 0 && <b>[첨부 시안 / 견적 참고 이미지]</b>}
+          <img src={source} alt={`첨부 ${index + 1}`} />
+          {index === doc.images.length - 1 && greeting}
+        </div>
+      ))}
+    </div>
+  );
+}

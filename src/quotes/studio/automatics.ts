@@ -1,0 +1,64 @@
+/** Keeps the studio's VAT mode in line with its client, unless the user has chosen one. */
+
+import type { VatSignals } from '../../books/quotes/document';
+import { rowsInVatMode } from '../../books/quotes/rows';
+import { getLedgerData } from '../../books/rules/classify';
+import { findRow } from '../../core/rows';
+import { resolvePreferredQuoteVatModeForClient, vatSignalsOf } from '../../smartinput/history/preferred-vat';
+import { onQsmClientInput } from './client';
+import { studioDraft } from './draft';
+import { studioLoaded } from './form-of';
+
+const PREFERENCE = 'preferred-vat';
+
+const loadedJob = () => findRow('cal_events', studioDraft.get().eventId);
+
+/** VAT on top of a job that is in the books would raise its bill without a word. */
+function isBilled(): boolean {
+  const job = loadedJob();
+  return Boolean(job && (job.amount || getLedgerData(job).taxMode === 'vat_10'));
+}
+
+function preferredVatMode(signals?: VatSignals) {
+  const { client, clientBizNo, clientEmail } = studioDraft.get();
+  return resolvePreferredQuoteVatModeForClient(client, { ...signals, clientBizNo, clientEmail });
+}
+
+function setVatMode(vatMode: ReturnType<typeof preferredVatMode>): void {
+  const form = studioDraft.get();
+  if (vatMode && vatMode !== form.vatMode)
+    studioDraft.set({ vatMode, items: rowsInVatMode(form.items, vatMode) }, PREFERENCE);
+}
+
+export function syncQsmAutoVatForCurrentInputs(): void {
+  if (!studioDraft.get().userManualVat && !isBilled()) setVatMode(preferredVatMode());
+}
+
+/** Another client was settled on, so the VAT mode that was chosen for the earlier one no longer holds. */
+export function onStudioClientCommitted(): void {
+  if (isBilled()) return;
+  studioDraft.set({ userManualVat: false }, PREFERENCE);
+  syncQsmAutoVatForCurrentInputs();
+}
+
+function applyPreferenceOnLoading(): void {
+  // What was offered keeps its VAT mode.
+  if (studioDraft.get().userManualVat) return;
+  const job = loadedJob();
+  if (isBilled()) studioDraft.set({ userManualVat: true }, PREFERENCE);
+  else if (studioDraft.get().vatMode !== 'none' && preferredVatMode(job && vatSignalsOf(job)) === 'exclusive')
+    setVatMode('exclusive');
+}
+
+export function bindStudioAutomatics(): void {
+  studioLoaded.on(applyPreferenceOnLoading);
+  studioDraft.on(({ keys, origin }) => {
+    const isTyped = origin === 'user' && (keys.includes('clientBizNo') || keys.includes('clientEmail'));
+    if (isTyped) syncQsmAutoVatForCurrentInputs();
+  });
+  onQsmClientInput.wrap('auto-vat', (fill, client, forceOverwrite) => {
+    fill(client, forceOverwrite);
+    if (forceOverwrite) onStudioClientCommitted();
+    else syncQsmAutoVatForCurrentInputs();
+  });
+}

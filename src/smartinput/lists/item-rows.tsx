@@ -1,0 +1,155 @@
+/** The item rows of the event modal and of the studio. */
+import './item-rows.css';
+import type { VNode } from 'preact';
+import { useRef } from 'preact/hooks';
+import { DEFAULT_SPEC, lineAmount } from '../../books/documents/totals';
+import type { ItemField } from '../../books/quotes/rows';
+import type { QuoteItem, VatMode } from '../../core/types';
+import { formatWon } from '../../core/values/money';
+import { type ItemEditor, quoteEditors } from '../../quotes/editors';
+import { Region } from '../../shell/contributions';
+import { Button, MoneyInput, NumberInput, TextInput, useLatest } from '../../ui';
+import { pickForQuoteRow } from './item-forms';
+import { ItemInput } from './item-list';
+
+const EDITORS = {
+  evt: {
+    listId: 'evt-quote-items-list',
+    rowClass: 'quote-item-row',
+    prefix: 'q',
+    namePlaceholder: '품목명 입력 (초성 예: ㅊㄴ, ㅅㅋㅇ)',
+    remove: { label: '🗑️ 삭제', title: '이 품목 줄 삭제' },
+  },
+  qsm: {
+    listId: 'qsm-items-list',
+    rowClass: 'qsm-item-row',
+    prefix: 'qsm',
+    namePlaceholder: '품목명 입력 (초성 예: ㅊㄴ, ㅎㅅㅁ, ㅅㅋㅇ)',
+    remove: { label: '✕ 삭제', title: '이 줄 삭제' },
+  },
+};
+
+interface Callbacks {
+  /** Store it with `withItemField`. */
+  onChange(index: number, field: ItemField, value: string | number): void;
+  onRemove(index: number): void;
+}
+
+interface RowProps {
+  editor: ItemEditor;
+  item: QuoteItem;
+  index: number;
+  vatMode: VatMode;
+  callbacks: { current: Callbacks };
+}
+
+function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
+  const { rowClass, prefix, namePlaceholder, remove } = EDITORS[editor];
+  const change = (field: ItemField, value: string | number) =>
+    callbacks.current.onChange(index, field, value);
+  return (
+    <div class={`item-wrap ${editor}-item-wrap`} data-qhi-idx={index}>
+      <div class={`item-row ${rowClass}`}>
+        <ItemInput
+          mode={editor}
+          class={`item-name ${prefix}-inp-name`}
+          placeholder={namePlaceholder}
+          aria-label="품목명"
+          value={item.name}
+          onChange={(name) => change('name', name)}
+          onPick={(choice) => pickForQuoteRow(editor, index, choice)}
+        />
+        <TextInput
+          class={`item-spec ${prefix}-inp-spec`}
+          placeholder="규격/사양"
+          title="규격 / 사양 (예: 1식, 월납)"
+          aria-label="규격 / 사양"
+          value={item.spec ?? DEFAULT_SPEC}
+          onChange={(spec) => change('spec', spec)}
+        />
+        <NumberInput
+          class={`item-qty ${prefix}-inp-qty`}
+          placeholder="수량"
+          aria-label="수량"
+          keepEmpty
+          value={item.qty ?? 1}
+          onChange={(qty) => change('qty', qty)}
+        />
+        <MoneyInput
+          class={`item-price ${prefix}-inp-price`}
+          placeholder="단가(원)"
+          aria-label="단가(원)"
+          allowNegative
+          keepEmpty
+          value={item.unitPrice}
+          onChange={(price) => change('unitPrice', price)}
+        />
+        <span class={`item-subtotal ${prefix}-row-subtotal`}>{formatWon(lineAmount(item, vatMode))}</span>
+        <TextInput
+          class={`item-note ${prefix}-inp-note`}
+          placeholder="비고"
+          aria-label="비고"
+          value={item.note}
+          onChange={(note) => change('note', note)}
+        />
+        <Button
+          class="item-remove"
+          variant="ghost"
+          size="sm"
+          title={remove.title}
+          onClick={() => callbacks.current.onRemove(index)}
+        >
+          {remove.label}
+        </Button>
+      </div>
+      <Region name="quote-item" editor={quoteEditors[editor]} index={index} item={item} />
+    </div>
+  );
+}
+
+interface ItemRowsProps extends Callbacks {
+  editor: ItemEditor;
+  /** A row is redrawn only when its record is another one, so never change a record in place. */
+  items: readonly QuoteItem[];
+  vatMode: VatMode;
+  /** Shown in place of an empty list. */
+  empty?: string;
+}
+
+export function ItemRows({ editor, items, vatMode, empty, ...rest }: ItemRowsProps) {
+  const callbacks = useLatest(rest);
+  // Preact skips an element that it has drawn before, so a keystroke costs one row.
+  const drawn = useRef<VNode<RowProps>[]>([]);
+  drawn.current = items.map((item, index) => {
+    const row = drawn.current[index];
+    if (row?.props.item === item && row.props.vatMode === vatMode) return row;
+    return <ItemRow key={index} {...{ editor, item, index, vatMode, callbacks }} />;
+  });
+  return (
+    <div class="item-rows">
+      {items.length > 0 && (
+        <div class="item-row item-heads" aria-hidden="true">
+          <span class="item-name">품목명 (내역)</span>
+          <span class="item-spec">규격 / 사양</span>
+          <span class="item-qty">수량</span>
+          <span class="item-price">단가(원)</span>
+          <span class="item-subtotal">{vatMode === 'inclusive' ? '소계' : '공급가 소계'}</span>
+          <span class="item-note">비고</span>
+          <span class="item-remove">삭제</span>
+        </div>
+      )}
+      <div id={EDITORS[editor].listId}>
+        {items.length ? drawn.current : <p class="hint item-hint">{empty}</p>}
+      </div>
+      <Region name="quote-items" editor={quoteEditors[editor]} />
+    </div>
+  );
+}
+
+/** Puts the cursor into a row that was just added or filled, once it is drawn: at its price if it has a name. */
+export function focusItemRow(editor: ItemEditor, index: number, hasName: boolean): void {
+  setTimeout(() => {
+    const row = document.getElementById(EDITORS[editor].listId)?.children[index];
+    row?.querySelector<HTMLElement>(hasName ? '.item-price' : '.item-name')?.focus();
+  });
+}

@@ -1,0 +1,108 @@
+import { command } from '../../core/command';
+import { requireFinance } from '../../core/rights';
+import { showToast } from '../../core/toast';
+import { ledgerView } from '../../ledger/view-state';
+import { openQuoteSupplierModal } from '../../profile/supplier-form';
+import {
+  Badge,
+  Button,
+  closeModal,
+  copyWithFeedback,
+  createDraft,
+  Hint,
+  Modal,
+  ModalContent,
+  type Option,
+  quietEmoji,
+  Segmented,
+  Spacer,
+  showModal,
+  TextArea,
+  useObservable,
+} from '../../ui';
+import {
+  buildUnpaidKakaoMessage,
+  getUnpaidStatementsForClient,
+  LONG_OVERDUE_DAYS,
+  longestOverdue,
+  type ReminderTone,
+} from './reminder-message';
+
+export const REMINDER_MODAL = 'unpaid-kakao-modal';
+
+const TONES: Option<ReminderTone>[] = [
+  { value: 'polite', id: 'ukm-tone-polite', label: '😊 정중 표준 안내형' },
+  { value: 'monthly', id: 'ukm-tone-monthly', label: '📅 월말/정기 마감 안내형' },
+  { value: 'overdue', id: 'ukm-tone-overdue', label: '🙏 장기미수 완곡 확인요청형' },
+];
+
+const draft = createDraft({ party: '', tone: 'polite' as ReminderTone, text: '' });
+
+export const switchUnpaidKakaoTone = command('switchUnpaidKakaoTone', (tone: ReminderTone) =>
+  draft.set({ tone, text: buildUnpaidKakaoMessage(draft.get().party, tone) }, 'tone'),
+);
+
+/** After the firm's account has been entered, unless the user has edited the text. */
+export function refreshReminderText(): void {
+  if (draft.originOf('text') === 'tone') switchUnpaidKakaoTone(draft.get().tone);
+}
+
+export const openUnpaidKakaoReminderModal = command(
+  'openUnpaidKakaoReminderModal',
+  (name: string = ''): unknown => {
+    const party = name.trim() || ledgerView.get().psmSelectedVendor;
+    if (!party || !requireFinance('미수금 정산안내', () => openUnpaidKakaoReminderModal(party))) return;
+    if (!getUnpaidStatementsForClient(party).length)
+      return showToast(`[${party}] 거래처는 현재 미수금 내역이 없습니다!`, 'info');
+    draft.set({ party });
+    switchUnpaidKakaoTone(longestOverdue(party) >= LONG_OVERDUE_DAYS ? 'overdue' : 'polite');
+    return showModal(REMINDER_MODAL);
+  },
+);
+
+export const copyUnpaidKakaoTextNow = command('copyUnpaidKakaoTextNow', async () => {
+  const { text } = draft.get();
+  const toast =
+    '📋 정중한 미수금 정산안내 문구가 복사되었습니다! 카카오톡이나 문자에 Ctrl+V로 바로 붙여넣으세요.';
+  if (text.trim() && (await copyWithFeedback(text, { toast }))) closeModal(REMINDER_MODAL);
+});
+
+function Reminder() {
+  const { party, tone } = useObservable(draft);
+  return (
+    <ModalContent
+      title={<span id="ukm-title">{quietEmoji(`💬 [${party}] 미수금 정중 안내 카톡·문자 복사`)}</span>}
+      footer={
+        <>
+          <Button onClick={() => openQuoteSupplierModal()}>🏦 우리 회사 입금계좌 설정</Button>
+          <Spacer />
+          <Button onClick={() => closeModal(REMINDER_MODAL)}>닫기</Button>
+          <Button variant="primary" onClick={() => copyUnpaidKakaoTextNow()}>
+            📋 문구 전체 복사 (카톡 Ctrl+V)
+          </Button>
+        </>
+      }
+    >
+      <input id="ukm-vendor-name" type="hidden" value={party} />
+      <Segmented variant="chips" options={TONES} value={tone} onChange={switchUnpaidKakaoTone} />
+      <TextArea id="ukm-preview-text" aria-label="안내 문구" rows={16} {...draft.bind('text')} />
+      <Hint>
+        💡 위 문구는 자유롭게 수정 가능하며, 입금계좌는 [🏢 우리 회사·로고·도장 설정]의 계좌정보와 자동
+        연동됩니다.
+      </Hint>
+    </ModalContent>
+  );
+}
+
+export const ReminderModal = () => (
+  <Modal id={REMINDER_MODAL} size="md">
+    <Reminder />
+  </Modal>
+);
+
+/** How long a client's oldest statement has been open, from a week on. */
+export function OverdueBadge({ party }: { party: string }) {
+  const days = longestOverdue(party);
+  if (days >= LONG_OVERDUE_DAYS) return <Badge tone="danger">{`🚨 장기미수 D+${days}일`}</Badge>;
+  return days >= 7 ? <Badge tone="warn">{`⏰ 경과 D+${days}일`}</Badge> : null;
+}
