@@ -1,5 +1,5 @@
 import { command } from '../../core/command';
-import { parseKoreanMoneyValue } from '../../core/values/korean-money';
+import { parseKoreanMoneyValue } from '../../korean/money';
 import { sumOf } from '../rules/amounts';
 import { parseScheduleSmartTitle } from '../titles/smart-title';
 

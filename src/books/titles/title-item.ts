@@ -1,4 +1,4 @@
-import { parseKoreanMoneyValue } from '../../core/values/korean-money';
+import { parseKoreanMoneyValue } from '../../korean/money';
 import { collapseBlanks, type SegmentPrice, withoutMatch } from './segment-price';
 import { QUANTITY_UNIT } from './title-words';
 

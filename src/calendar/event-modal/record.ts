@@ -27,7 +27,7 @@ import { state } from '../../core/state';
 import type { CalendarEvent, QuoteData, QuoteItem, Subtask, VatMode } from '../../core/types';
 import { now, today } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
-import { parseKoreanMoneyValue } from '../../core/values/korean-money';
+import { parseKoreanMoneyValue } from '../../korean/money';
 import { ALERT_MINUTES, type EventForm } from './form';
 import { statusByAmounts } from './ledger-line';
 

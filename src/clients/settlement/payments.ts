@@ -12,8 +12,8 @@ import { requireFinance } from '../../core/rights';
 import { changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { parseKoreanMoneyValue } from '../../core/values/korean-money';
 import { formatWon } from '../../core/values/money';
+import { parseKoreanMoneyValue } from '../../korean/money';
 import { showCustomInputModal } from '../../ui';
 import { SETTLEMENT_PURPOSE } from './query';
 

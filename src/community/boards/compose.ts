@@ -3,7 +3,7 @@ import { writeLocal } from '../../core/device/local-storage';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
-import { parseKoreanMoneyValue } from '../../core/values/korean-money';
+import { parseKoreanMoneyValue } from '../../korean/money';
 import { createDraft, singleFlight } from '../../ui';
 import { getOrCreateDeviceId } from '../records/author';
 import { saySharing } from '../records/messages';

@@ -1,7 +1,7 @@
 /** The marks of a Korean business paper: labels, dates, phone and business numbers, money. */
 import { addDays, formatDateYMD, parseDay } from '../../core/values/dates';
-import { parseKoreanMoneyValue } from '../../core/values/korean-money';
 import { formatAmount } from '../../core/values/money';
+import { parseKoreanMoneyValue } from '../../korean/money';
 import { digitsOf } from './document';
 
 /** Printed with a blank between the letters as often as not. The device's engine takes 납 for 남. */

@@ -1,7 +1,7 @@
 /** Finds the price table of a quote that was written in a spreadsheet. */
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { today } from '../../core/values/dates';
-import { parseKoreanMoneyValue } from '../../core/values/korean-money';
+import { parseKoreanMoneyValue } from '../../korean/money';
 import { inferCategoryUniversal } from '../database/categories';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
 import { sumOfAmounts, withoutVat } from './amounts';

@@ -1,6 +1,6 @@
 import { useImperativeHandle, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { showToast } from '../../core/toast';
-import { parseKoreanMoneyValue } from '../../core/values/korean-money';
+import { parseKoreanMoneyValue } from '../../korean/money';
 import { cx } from '../classes';
 import { TextInput, type TextInputProps } from './inputs';
 

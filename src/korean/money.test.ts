@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseKoreanMoneyValue } from './korean-money';
+import { parseKoreanMoneyValue } from './money';
 
 test.each<[unknown, number]>([
   ['5000', 5000],

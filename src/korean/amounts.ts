@@ -1,0 +1,144 @@
+/** Sums of money, and what they are the price of. */
+import { findCodes } from './codes';
+import { findNumerals, type Numeral } from './numerals';
+import { findSizes } from './sizes';
+import type { Span } from './span';
+import { oneOf, WORD_END, withoutSpans, withPlainSigns } from './text';
+import { COUNTER, type Measure, measureOf, UNIT } from './units';
+
+/** What the words beside a sum say that it is. */
+export type AmountRole =
+  | 'total'
+  | 'supply'
+  | 'vat'
+  /** Money that comes before the job is done. */
+  | 'deposit'
+  /** What is still to be paid. */
+  | 'balance'
+  | 'discount'
+  /** A budget or a limit: nobody has agreed on it. */
+  | 'limit'
+  | 'cost';
+
+export interface Amount extends Span<'amount'> {
+  /** Whole won; less than 0 with a minus sign. */
+  value: number;
+  /** The measure it is the price of: '개' for one piece, 'm', '㎡', '평' … Without one it is a sum. */
+  per?: Measure;
+  role?: AmountRole;
+  /** A figure that nothing marks as money: no unit, no 원, no ₩ and no thousands separator. */
+  isBare: boolean;
+}
+
+const ROLES: [AmountRole, string][] = [
+  ['total', '총액 총 합계 총합계 총계 합 도합 전체 합쳐서 다해서 다합쳐 합계금액 총금액 토탈 TOTAL 일금 ='],
+  ['supply', '공급가액 공급가 공급가격'],
+  ['vat', '부가세 부가가치세 세액 VAT'],
+  ['deposit', '계약금 선금 선입금 선수금 착수금 중도금 예약금'],
+  ['balance', '잔금 잔액 미수 미수금 외상 외상값 미입금 이월'],
+  ['discount', '할인 네고 에누리 DC'],
+  ['limit', '예산 한도 최대 최소'],
+  ['cost', '원가 매입가'],
+];
+const ROLES_BEFORE = ROLES.map(
+  ([role, words]) =>
+    [
+      role,
+      new RegExp(
+        String.raw`(?<![가-힣A-Za-z])${oneOf(words)}(?:은|는|이|가|으로)?\s*(?:\([^()]*\)\s*)?[:：]?\s*$`,
+        'i',
+      ),
+    ] as const,
+);
+const ROLES_AFTER: [AmountRole, RegExp][] = [
+  ['limit', /^\s?(?:이상|이하|미만|초과|한도)/],
+  ['discount', /^\s?(?:할인|네고|에누리|DC|빼|깎)(?!\s*[-₩\d])/i],
+];
+
+/** In front of the price: 개당, 1장당, 헤베당, 각, 단가, @, "4개 x", "한 장에", "2 x". */
+const PER_BEFORE = new RegExp(
+  [
+    String.raw`(?<![가-힣])(?:1\s?)?(${UNIT})\s?당\s*$`,
+    String.raw`(?<![가-힣])(?:각각|각|단가|낱개|하나에|하나당)\s*[:：]?\s*$`,
+    String.raw`(?<![가-힣\d])(?:한|1)\s?(${UNIT})에\s*$`,
+    String.raw`\d\s?(${UNIT})\s*[*x×@]\s*$`,
+    String.raw`(?<![\d,.])\d{1,4}\s*[*x×]\s*$`,
+    String.raw`@\s*$`,
+  ].join('|'),
+  'i',
+);
+/** Behind it: 씩, 짜리, "/m2", "x 2개". */
+const PER_AFTER = new RegExp(
+  String.raw`^\s?(?:씩|짜리|\/\s?(${UNIT})(?![가-힣A-Za-z])|(?=[*x×]\s*\d{1,4}(?!\d|\s*[,.]\d)))`,
+  'i',
+);
+
+const WON_AFTER = new RegExp(String.raw`^(?:원|\s원(?:정|${WORD_END}))`);
+const ABOUT = /^\s?(?:정도|쯤|가량|내외|안팎|인데|임)(?![가-힣])/;
+const COUNTED = new RegExp(String.raw`^\s?(?:${COUNTER}${WORD_END}|%)`, 'i');
+/** What people write right behind a sum, without a blank. */
+const MONEY_VERBS = oneOf(
+  '입금 송금 이체 결제 현금 카드 받음 받기 받을 받았 줌 지급 청구 견적 예정 선금 잔금 할인 이상 이하 미만',
+);
+const STANDS_ALONE = new RegExp(String.raw`^(?:${WORD_END}|${MONEY_VERBS}|\s?[*x×/])`, 'i');
+/** Between two sums it makes a range, of which none is the price. */
+const RANGE = /^\s?원?\s?(?:[~∼〜-]|에서)\s?₩?$/;
+
+function isMoney({ value, unit, isGrouped, isSpelled }: Numeral, typed: string, after: string): boolean {
+  if (WON_AFTER.test(after)) return unit > 1 || !isSpelled;
+  if (COUNTED.test(after) || !STANDS_ALONE.test(after) || !Number.isInteger(value)) return false;
+  // "이만" and "천" are words; "오십만" is none.
+  if (isSpelled) return unit >= 10_000 && typed.length > 2;
+  return unit >= 1000 || isGrouped;
+}
+
+const isBareSum = (typed: string, before: string, after: string) =>
+  /^[1-9]\d{3,9}$/.test(typed) &&
+  !/^(?:19|20)\d\d$/.test(typed) &&
+  !/[-/.:\w가-힣]$/.test(before) &&
+  !COUNTED.test(after) &&
+  !/^[-/.:]\d/.test(after) &&
+  STANDS_ALONE.test(after);
+
+function amountOf(text: string, visible: string, numeral: Numeral): Amount | undefined {
+  let { start, end } = numeral;
+  const typed = text.slice(start, end);
+  const sign = /(?<![^\s(:])[-−△▲]?\s?₩?\s?$/.exec(visible.slice(0, start))?.[0] ?? '';
+  const hasSign = sign.includes('₩');
+  const isSure = hasSign || isMoney(numeral, typed, visible.slice(end));
+  if (!isSure && !isBareSum(typed, visible.slice(0, start), visible.slice(end))) return undefined;
+  if (sign.trim()) start -= sign.trimStart().length;
+  end += WON_AFTER.exec(visible.slice(end))?.[0].length ?? 0;
+
+  const value = Math.round(numeral.value) * (/[-−△▲]/.test(sign) ? -1 : 1);
+  const amount: Amount = { kind: 'amount', start, end, value, isBare: !isSure };
+  // What says that it's a price stands in plain sight, though it may belong to a quantity.
+  const per = PER_BEFORE.exec(text.slice(0, start)) ?? PER_AFTER.exec(text.slice(end));
+  if (per) {
+    amount.per = measureOf(per.slice(1).find(Boolean) ?? '개');
+    if (per.index === 0 && text.slice(end).startsWith(per[0])) amount.end += per[0].length;
+    else if (!/^\d/.test(per[0]) || /^(?:1|한)\s?\D/.test(per[0])) amount.start = per.index;
+  }
+  const before = text.slice(0, amount.start);
+  for (const [role, pattern] of ROLES_BEFORE) {
+    const label = pattern.exec(before);
+    if (!label) continue;
+    return { ...amount, role, start: label.index, end: endOf(text, amount.end) };
+  }
+  const role = ROLES_AFTER.find(([, pattern]) => pattern.test(text.slice(amount.end)))?.[0];
+  return { ...amount, ...(role && { role }), end: endOf(text, amount.end) };
+}
+
+const endOf = (text: string, end: number) => end + (ABOUT.exec(text.slice(end))?.[0].length ?? 0);
+
+export function findAmounts(typed: string): Amount[] {
+  const text = withPlainSigns(typed);
+  const visible = withoutSpans(text, [...findCodes(text), ...findSizes(text)]);
+  const numerals = findNumerals(visible);
+  const inRange = numerals.map(
+    ({ end }, at) => !!numerals[at + 1] && RANGE.test(visible.slice(end, numerals[at + 1]!.start)),
+  );
+  return numerals.flatMap((numeral, at) =>
+    inRange[at] || inRange[at - 1] ? [] : (amountOf(text, visible, numeral) ?? []),
+  );
+}

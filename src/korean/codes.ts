@@ -1,0 +1,80 @@
+import type { Span } from './span';
+import { oneOf, withPlainSigns } from './text';
+
+export type CodeKind =
+  | 'phone'
+  | 'business'
+  | 'account'
+  | 'card'
+  | 'approval'
+  | 'password'
+  | 'colour'
+  | 'plate'
+  | 'address'
+  | 'document';
+
+/** A number that is never money. */
+export interface Code extends Span<'code'> {
+  code: CodeKind;
+}
+
+const GAP = String.raw`\s*[-–.)]\s*`;
+const LABEL_GAP = String.raw`\s*(?:번호|NO\.?)?\s*[:：.=#*]?\s*`;
+const BANK = `${oneOf(`
+  농협 국민 신한 우리 하나 기업 산업 IBK KB NH SC SC제일 씨티 대구 iM 부산 경남 광주 전북 제주 수협 신협 새마을 새마을금고 우체국
+  카카오 카카오뱅크 토스 토스뱅크 케이뱅크`)}(?:은행|뱅크)?`;
+
+/** Each form with the numbers that stand by themselves. The first that fits has the place. */
+const FORMS: [CodeKind, string][] = [
+  // 1234-5678-1234-5678, 5361-****-****-1234
+  ['card', String.raw`\d{4}-[\d*]{4}-[\d*]{4}-[\d*]{3,4}`],
+  ['card', String.raw`카드\s*(?:번호\s*[:：]?\s*)?(?:\(\d{4}\)|\d{4}(?=\s*승인))`],
+  // 123-45-67890
+  ['business', String.raw`\d{3}\s*[-–.]\s*\d{2}\s*[-–.]\s*\d{5}`],
+  ['business', String.raw`(?:사업자|등록번호)(?:등록)?${LABEL_GAP}\d{10}`],
+  // 010-1234-5678, 02)123-4567, +82 10-1234-5678, 010 1234 5678, 01012345678
+  ['phone', String.raw`\(?0\d{1,3}${GAP}\d{3,4}\s*[-–.]\s*\d{4}`],
+  ['phone', String.raw`\+82[\s-]*\d{1,2}[\s-]*\d{3,4}[\s-]*\d{4}`],
+  ['phone', String.raw`01\d\s?\d{3,4}\s?\d{4}`],
+  ['phone', String.raw`1[568]\d\d-\d{4}`],
+  ['phone', String.raw`(?:TEL|FAX|전화|팩스|연락처|핸드폰|휴대폰)${LABEL_GAP}[\d()][\d() .-]{6,17}\d`],
+  // 국민 123456-78-901234, 계좌 123456789012
+  ['account', String.raw`${BANK}\s*[:：]?\s*(?:\d+(?:-\d+){1,4}|\d{10,16})`],
+  ['account', String.raw`계좌${LABEL_GAP}(?:${BANK}\s*)?\d[\d-]{8,22}`],
+  ['approval', String.raw`승인${LABEL_GAP}\d{6,}`],
+  // 비번 1004, 현관 #1234*
+  [
+    'password',
+    String.raw`(?:비번|비밀번호|암호|패스워드|PW|도어락|출입문|현관|공동현관)${LABEL_GAP}[#*]?\d{3,8}[#*]*`,
+  ],
+  ['password', String.raw`[#*]\d{3,8}[#*]?|\d{3,8}[#*]`],
+  // RAL 9016, 팬톤 186C, #ff8800, 5000K
+  ['colour', String.raw`(?:RAL|PANTONE|팬톤|DIC|NCS|먼셀|색상|컬러)${LABEL_GAP}[\w-]*\d[\w-]*`],
+  ['colour', String.raw`#[\da-f]{6}`],
+  ['colour', String.raw`\d,?\d{3}\s?(?:K|켈빈)`],
+  ['colour', String.raw`(?:3M\s*)?\d{4}-\d{2,3}`],
+  // 101동 1203호, 3층, 우편번호 06236
+  ['address', String.raw`(?:\d+동\s?)?\d+\s?(?:동|호|번지|층|호실|호선)`],
+  ['plate', String.raw`\d{2,3}[가-힣]\s?\d{4}`],
+  ['address', String.raw`우편번호${LABEL_GAP}\d{5}`],
+  // PO-20261224-003, GS25
+  ['document', String.raw`[A-Z]+(?:-\d+)+|[A-Z]{2,}\d+|\d+(?:-\d+){2,}`],
+];
+
+const CODES = FORMS.map(
+  ([code, form]) =>
+    [code, new RegExp(String.raw`(?<![\w.,-])(?:${form})(?![\w-]|[.,]\d|\s?[만천억원])`, 'gi')] as const,
+);
+
+export function findCodes(typed: string): Code[] {
+  const text = withPlainSigns(typed);
+  const found: Code[] = [];
+  for (const [code, pattern] of CODES) {
+    for (const { 0: match, index: start } of text.matchAll(pattern)) {
+      const end = start + match.length;
+      if (!found.some((other) => start < other.end && end > other.start))
+        found.push({ kind: 'code', start, end, code });
+    }
+  }
+  return found.sort((a, b) => a.start - b.start);
+}

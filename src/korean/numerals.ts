@@ -1,0 +1,106 @@
+/** Numbers as Koreans write them: 1,200, 35만5천, 3천500, 이천칠백 삼십오만. */
+import { WORD_END } from './text';
+import { COUNTER } from './units';
+
+export interface Numeral {
+  start: number;
+  end: number;
+  value: number;
+  /** The largest of 십, 백, 천, 만 and 억 in it; 1 without any. */
+  unit: number;
+  /** With commas between the thousands. */
+  isGrouped: boolean;
+  /** Without any figure: 삼만오천. */
+  isSpelled: boolean;
+}
+
+const DIGITS = '영일이삼사오육칠팔구';
+const UNITS = new Map(Object.entries({ 십: 10, 백: 100, 천: 1000, 만: 10_000, 억: 100_000_000 }));
+
+/** A recogniser leaves a blank before a comma: 367 ,400. */
+const FIGURES = String.raw`\d{1,3}(?:\s?,\d{3})+(?!\d)(?:\.\d+)?|\d+(?:\.\d+)?`;
+/** A spelled digit is one only in front of its unit or of 원: the 이 of "5만이상" is none. */
+const NUMBER = String.raw`(?:${FIGURES}|[${DIGITS}륙](?=[십백천만억원]))`;
+const PART = String.raw`(?:${NUMBER}(?:[십백천만억]${NUMBER}?)*|(?:[십백천만억]${NUMBER}?)+)`;
+const PARTS = new RegExp(
+  String.raw`(?:(?<![\d.,]|\d\s,)(?=\d)|(?<![가-힣A-Za-z\d])(?=\D))${PART}(?:\s+${PART})*`,
+  'g',
+);
+const TOKEN = new RegExp(String.raw`${FIGURES}|.`, 'g');
+
+/** The value of one number without blanks; NaN when its units don't become smaller or its end is cut off. */
+export function numeralValue(text: string): number {
+  let [total, section, digit] = [0, 0, undefined as number | undefined];
+  let [small, large] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+  for (const [token] of text.matchAll(TOKEN)) {
+    const unit = UNITS.get(token);
+    if (!unit) {
+      const spelled = DIGITS.indexOf(token === '륙' ? '육' : token);
+      const value = spelled < 0 ? Number(token.replaceAll(',', '')) : spelled;
+      if (digit !== undefined || !(value < Math.min(small, large))) return Number.NaN;
+      digit = value;
+    } else if (unit < 10_000) {
+      if (unit >= small) return Number.NaN;
+      section += (digit ?? 1) * unit;
+      [small, digit] = [unit, undefined];
+    } else {
+      if (unit >= large) return Number.NaN;
+      total += (section + (digit ?? 0) || 1) * unit;
+      [section, small, large, digit] = [0, Number.POSITIVE_INFINITY, unit, undefined];
+    }
+  }
+  // "3만500" and "3만5,000" are whole. Some mean 35,000 by "3만5", others 30,005.
+  if (/[만억]\d{1,2}$|억[\d,]+$/.test(text)) return Number.NaN;
+  // "1억 2천" is short for 1억 2천만.
+  const isShort = large === UNITS.get('억') && section > 0;
+  return total + (section + (digit ?? 0)) * (isShort ? 10_000 : 1);
+}
+
+const ENDS = new RegExp(String.raw`^(?:\s?원|${WORD_END})`);
+const COUNTS = new RegExp(String.raw`^\s?${COUNTER}${WORD_END}`, 'i');
+
+/** Whether a word that follows a number still belongs to it: the 5천 of "3만 5천", not the 200 of "3만 200장". */
+function continues(word: string, after: string): boolean {
+  if (/\d.*[십백천만억]/.test(word)) return true;
+  return ENDS.test(after) && !(/^[\d,]+$/.test(word) && COUNTS.test(after));
+}
+
+function numeralIn(text: string, start: number, end: number): Numeral | undefined {
+  const typed = text.slice(start, end);
+  const value = numeralValue(typed.replace(/\s/g, ''));
+  if (Number.isNaN(value)) return undefined;
+  return {
+    ...{ start, end, value },
+    unit: Math.max(1, ...Array.from(typed, (sign) => UNITS.get(sign) ?? 1)),
+    isGrouped: typed.includes(','),
+    isSpelled: !/\d/.test(typed),
+  };
+}
+
+const WORD = new RegExp(PART, 'g');
+
+/** Splits "3만 5천 2026" into numbers, each as long as it makes sense. */
+function numeralsIn(text: string, from: number, to: number): Numeral[] {
+  const words = [...text.slice(from, to).matchAll(WORD)].map(({ 0: word, index }) => ({
+    word,
+    start: from + index,
+    end: from + index + word.length,
+  }));
+  const found: Numeral[] = [];
+  for (let first = 0; first < words.length; ) {
+    let next = first + 1;
+    let numeral = numeralIn(text, words[first]!.start, words[first]!.end);
+    for (let last = first + 1; last < words.length; last++) {
+      const { word, end } = words[last]!;
+      const longer = numeralIn(text, words[first]!.start, end);
+      if (!longer || (longer.unit === 1 && !longer.isGrouped)) break;
+      if (continues(word, text.slice(end))) [numeral, next] = [longer, last + 1];
+    }
+    if (numeral) found.push(numeral);
+    first = next;
+  }
+  return found;
+}
+
+export const findNumerals = (text: string): Numeral[] =>
+  [...text.matchAll(PARTS)].flatMap(({ 0: parts, index }) => numeralsIn(text, index, index + parts.length));

@@ -1,0 +1,59 @@
+import { findAmounts } from './amounts';
+import { findCodes } from './codes';
+import { findNumerals } from './numerals';
+import { findSizes } from './sizes';
+import type { Span } from './span';
+import { WORD_END, withoutSpans, withPlainSigns } from './text';
+import { COUNTER, type Measure, measureOf } from './units';
+
+/** How many pieces, metres, people: 3장, 12.5헤베, 두 개. */
+export interface Quantity extends Span<'quantity'> {
+  value: number;
+  /** As it is written; empty behind "수량". */
+  unit: string;
+  measure: Measure;
+}
+
+const NATIVE = new Map(
+  '한 두 세 네 다섯 여섯 일곱 여덟 아홉 열 열한 열두 열세 열네 열다섯 열여섯 열일곱 열여덟 열아홉 스무'
+    .split(' ')
+    .map((word, at) => [word, at + 1]),
+);
+const NATIVE_COUNT = new RegExp(
+  String.raw`(?<![가-힣])(${[...NATIVE.keys()].reverse().join('|')})\s?(개|장|대|세트|권|롤|박스|줄|켤레|통|벌|곳|군데|명|조)${WORD_END}`,
+  'g',
+);
+const UNIT_AFTER = new RegExp(String.raw`^\s?(${COUNTER})${WORD_END}`, 'i');
+const LABEL = /(?:수량|개수|매수|Q'?TY)\s*[:：]?\s*$/i;
+
+export function findQuantities(typed: string): Quantity[] {
+  const text = withPlainSigns(typed);
+  const visible = withoutSpans(text, [...findCodes(text), ...findSizes(text), ...findAmounts(text)]);
+  const counted = findNumerals(visible).flatMap(({ start, end, value }): Quantity[] => {
+    const unit = UNIT_AFTER.exec(visible.slice(end));
+    const label = LABEL.exec(visible.slice(0, start));
+    if (!(value > 0) || !(unit || label)) return [];
+    return [
+      {
+        kind: 'quantity',
+        start: label?.index ?? start,
+        end: end + (unit?.[0].length ?? 0),
+        value,
+        unit: unit?.[1] ?? '',
+        measure: measureOf(unit?.[1] ?? ''),
+      },
+    ];
+  });
+  const spelled = Array.from(
+    visible.matchAll(NATIVE_COUNT),
+    ({ 0: match, 1: number, 2: unit, index: start }): Quantity => ({
+      kind: 'quantity',
+      start,
+      end: start + match.length,
+      value: NATIVE.get(number!)!,
+      unit: unit!,
+      measure: measureOf(unit!),
+    }),
+  );
+  return [...counted, ...spelled].sort((a, b) => a.start - b.start);
+}

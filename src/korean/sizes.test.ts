@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { findSizes } from './sizes';
+
+test.each([
+  ['현수막 600 * 900 2장', '600 * 900'],
+  ['1200x300x5mm 현판 3T', '1200x300x5mm, 3T'],
+  ['채널 4,200mm', '4,200mm'],
+  ['가로 1.2m 세로 0.9m', '가로 1.2m 세로 0.9m'],
+  ['5,000 x 900 5만원', '5,000 x 900'],
+  ['3만원 x 2개', ''],
+  ['2EA × 850,000', ''],
+])('"%s" has the sizes "%s"', (text, expected) => {
+  expect(
+    findSizes(text)
+      .map(({ start, end }) => text.slice(start, end))
+      .join(', '),
+  ).toBe(expected);
+});

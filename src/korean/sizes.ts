@@ -1,0 +1,44 @@
+import { findCodes } from './codes';
+import type { Span } from './span';
+import { withoutSpans, withPlainSigns } from './text';
+
+/** A measure of the thing itself: 600x900, 4,200mm, 3T, 12V. It says what is made, never how many or for how much. */
+export type Size = Span<'size'>;
+
+const NUMBER = String.raw`(?:\d{1,2},\d{3}|\d{1,5}(?:\.\d+)?)`;
+const LENGTH = String.raw`\s?(?:mm|cm|m|미리|센치|센티|미터)`;
+const SIDE = String.raw`(?:가로|세로|폭|높이|깊이|길이|두께|지름|직경|둘레|W|H|D|L|Ø|φ)`;
+const TIMES = String.raw`\s*[*xX×]\s*`;
+/** A side without its unit has two figures at least: "5 x 2" may be a price and its quantity. */
+const BARE_SIDE = String.raw`(?:\d{1,2},\d{3}|\d{2,5})`;
+
+const FORMS = [
+  // 600x900, 1200x300x5mm
+  String.raw`${BARE_SIDE}${TIMES}${BARE_SIDE}(?:${TIMES}\d{1,5})?(?:${LENGTH})?`,
+  // 1.2m x 0.9m, 1.2x0.9m
+  `${NUMBER}(?:${LENGTH})?${TIMES}${NUMBER}(?:${TIMES}${NUMBER})?${LENGTH}`,
+  // W900 x H600, 가로 900 세로 600, 높이 1200
+  String.raw`${SIDE}\s?${NUMBER}(?:${LENGTH})?(?:(?:${TIMES}|\s+|\s*,\s*)${SIDE}\s?${NUMBER}(?:${LENGTH})?)*`,
+  String.raw`${NUMBER}\s?(?:mm|cm|미리|센치|센티|각|파이|인치)`,
+  // 3T, 12V 350W
+  String.raw`\d+(?:\.\d+)?\s?(?:T|V|W|A|Hz|kg|g)(?:\s+\d+(?:\.\d+)?\s?(?:V|W|A|Hz))*`,
+  '[AB][0-6]',
+];
+const SIZES = FORMS.map(
+  (form) => new RegExp(String.raw`(?<![\w.,])(?:${form})(?![A-Za-z0-9]|[.,]\d|\s?[만천억원])`, 'gi'),
+);
+
+export function findSizes(typed: string): Size[] {
+  let text = withoutSpans(withPlainSigns(typed), findCodes(typed));
+  const found: Size[] = [];
+  for (const pattern of SIZES) {
+    const sizes = Array.from(text.matchAll(pattern), ({ 0: match, index: start }) => ({
+      kind: 'size' as const,
+      start,
+      end: start + match.length,
+    }));
+    text = withoutSpans(text, sizes);
+    found.push(...sizes);
+  }
+  return found.sort((a, b) => a.start - b.start);
+}

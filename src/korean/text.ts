@@ -1,0 +1,40 @@
+import type { Span } from './span';
+
+const WON_SIGNS = /[￦\\]/g;
+const FULL_WIDTH = /[！-～]/g;
+/** Won have no decimals: 12.500원. */
+const POINTS_FOR_COMMAS = /(?<![\d.])[1-9]\d{0,2}(?:\.\d{3})+(?=\s?원)/g;
+
+/** Full-width letters and figures as plain ones. The length stays, so places found in it hold for the text as typed. */
+export const withPlainSigns = (text: string) =>
+  text
+    .replace(FULL_WIDTH, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
+    .replace(WON_SIGNS, '₩')
+    .replace(POINTS_FOR_COMMAS, (sum) => sum.replaceAll('.', ','))
+    .replace(/\u00a0/g, ' ');
+
+/** No letter, figure, blank or punctuation mark, so no pattern runs across it. */
+const UNDERSTOOD = '\uE000';
+
+/** The text with what was understood before out of sight. The length stays. */
+export const withoutSpans = (text: string, spans: readonly Span[]) =>
+  spans.reduce(
+    (rest, { start, end }) => rest.slice(0, start) + UNDERSTOOD.repeat(end - start) + rest.slice(end),
+    text,
+  );
+
+/** The words of a list as one pattern; the longest first, so that 개소 isn't read as 개. */
+export const oneOf = (words: string) =>
+  `(?:${words
+    .trim()
+    .split(/\s+/)
+    .sort((a, b) => b.length - a.length)
+    .join('|')})`;
+
+/** What is tacked onto a sum or a number of things: 30만원에, 3장만, 2개씩. */
+const PARTICLES = oneOf(`
+  에 에요 예요 에서 으로 로 은 는 이 가 을 를 도 만 의 이고 이랑 랑 하고 과 와 이나 나 까지 까지만 부터 씩 정도 쯤 가량 안팎
+  이요 이에요 입니다 이다 임 인데 이며 이라 이라고 라고 짜리 내외 선 만요 요 대 어치 으로만 에만
+`);
+/** The end of a word, with or without a particle. */
+export const WORD_END = `(?=${PARTICLES}?(?![가-힣A-Za-z0-9]))`;

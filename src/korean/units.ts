@@ -1,0 +1,37 @@
+import { oneOf } from './text';
+
+/** What a price or a number is counted in. All that is sold by the piece is one measure. */
+export type Measure = '개' | 'm' | '㎡' | '평' | '자' | '명' | '일' | '시간' | '층' | '톤';
+
+const SPELLINGS: Record<Measure, string> = {
+  개: `개 장 매 세트 식 대 건 부 권 롤 박스 타 줄 켤레 조 짝 피스 통 벌 판 폭 묶음 곳 개소 군데 봉 포 본 쌍 회 글자
+    EA PCS SET`,
+  m: 'm 미터 메타 메다',
+  '㎡': '㎡ m2 m² 헤베 해베 회베 회배 헤배 제곱미터 평방미터',
+  평: '평',
+  자: '자',
+  명: '명 인 품',
+  일: '일',
+  시간: '시간',
+  층: '층 개층',
+  톤: '톤 ton',
+};
+
+const MEASURES = new Map(
+  (Object.keys(SPELLINGS) as Measure[]).flatMap((measure) =>
+    SPELLINGS[measure].split(/\s+/).map((unit) => [unit.toLowerCase(), measure] as const),
+  ),
+);
+
+export const measureOf = (unit: string): Measure => MEASURES.get(unit.toLowerCase()) ?? '개';
+
+/** Every unit, as in "3만원/장" and "헤베당". */
+export const UNIT = oneOf(Object.values(SPELLINGS).join(' '));
+/** What a number before it counts. "3일" and "3층" name a day and a place. */
+export const COUNTER = oneOf(
+  `${Object.values(SPELLINGS)
+    .join(' ')
+    .split(/\s+/)
+    .filter((unit) => !['일', '층'].includes(unit))
+    .join(' ')} 일간`,
+);

@@ -1,0 +1,50 @@
+import type { Span } from './span';
+import { oneOf, WORD_END, withPlainSigns } from './text';
+
+export type VatMode = 'exclusive' | 'inclusive' | 'none';
+
+/** What is said about a price's VAT: it comes on top, it is inside, there is none. */
+export interface Vat extends Span<'vat'> {
+  mode: VatMode;
+}
+
+const TAX = String.raw`(?:부가\s?가치세|부가세?|V\.?A\.?T\.?|세금|세액|TAX)(?:\s?\(?\s?10\s?%\s?\)?)?(?:은|는|이|가|도|를|까지)?`;
+const SAID = String.raw`(?:(?:${TAX}|10\s?%)\s?[:：]?\s?)`;
+
+/** A wording holds where it ends a word; the first in the list goes before the others. */
+const WORDINGS: [VatMode, string][] = [
+  [
+    'exclusive',
+    `${SAID}${oneOf('별도 별도가 별 별도로 따로 미포함 미포함가 불포함 제외 비포함 추가 별개 더해 더해서 얹어서 빼고')}`,
+  ],
+  ['exclusive', String.raw`${SAID}(?:안\s?포함|포함\s?(?:안\s?[됨된함한]|아님|X))`],
+  ['exclusive', String.raw`(?:\+|플러스|더하기)\s?${TAX}`],
+  ['exclusive', '부별(?!로)|V별|세전'],
+  [
+    'inclusive',
+    `${SAID}${oneOf('포함 포함가 포함해서 포함된 포함한 포함금액 포 내포 들어간 넣어서 넣은 합쳐서 합한 얹은')}`,
+  ],
+  ['inclusive', '부포|V포|세후'],
+  ['inclusive', String.raw`(?:부가세|VAT|세금)\s?까지(?=\s?(?:총\s?)?\d)`],
+  ['none', `${TAX}\\s?${oneOf('없음 없이 없는 없어요 없습니다 안받음 면제 무')}`],
+  ['none', String.raw`${TAX}\s?안\s?(?:받음|붙음|함|받고)`],
+  ['none', '면세|비과세|영세율|무과세'],
+  // Behind a sum the word alone is enough: "5만원 별도". "운반비 별도" means another cost.
+  ['exclusive', String.raw`(?<=[원만천]\s?\(?)별도`],
+];
+const PATTERNS = WORDINGS.map(
+  ([mode, wording]) => [mode, new RegExp(`(?<![가-힣A-Za-z])(?:${wording})${WORD_END}`, 'gi')] as const,
+);
+
+export function findVat(typed: string): Vat[] {
+  const text = withPlainSigns(typed);
+  const found: Vat[] = [];
+  for (const [mode, pattern] of PATTERNS) {
+    for (const { 0: match, index: start } of text.matchAll(pattern)) {
+      const end = start + match.length;
+      if (!found.some((other) => start < other.end && end > other.start))
+        found.push({ kind: 'vat', start, end, mode });
+    }
+  }
+  return found.sort((a, b) => a.start - b.start);
+}
