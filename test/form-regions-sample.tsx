@@ -6,10 +6,10 @@ import { calendar } from '../src/calendar';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { people } from '../src/people';
 import { quotes } from '../src/quotes';
-import type { QuoteEditor } from '../src/quotes/editors';
 import { quoteStudio } from '../src/quotes/studio';
 import type { Regions } from '../src/shell/feature';
 import { startApp } from '../src/shell/start-app';
+import type { QuoteEditor } from '../src/smartinput/lists/quote-editor';
 import { Button, Select, useObservable } from '../src/ui';
 import { workspaces } from '../src/workspaces';
 

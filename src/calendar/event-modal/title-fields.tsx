@@ -3,10 +3,10 @@
 import { getWorkItems, workItemsChanged } from '../../books/work-items';
 import { command } from '../../core/command';
 import { safeColor } from '../../core/values/colors';
-import { pickForTitle } from '../../smartinput/lists/item-forms';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { Button, Checkbox, cx, Field, Select, TextInput, useEmitter, useObservable } from '../../ui';
 import { SmartTitleBanner } from '../automatics/title-banner';
+import { pickForTitle } from '../quote-panel/item-choice';
 import { toggleQuotePresetEditor } from '../quote-panel/preset-editing';
 import { withTitleTag } from '../title-tag';
 import { openWorkItemsModal } from '../work-items/work-items-modal';
@@ -94,6 +94,8 @@ export function TitleFields() {
         <ItemInput
           mode="evt_title"
           onPick={pickForTitle}
+          // Enter after correcting a stored job's title must not put another job's name in its place.
+          autoHighlight={!form.id}
           autofocus={!form.id}
           placeholder="예: [시공/설치] A사 전면 간판 시공"
           {...eventDraft.bind('title')}

@@ -6,7 +6,6 @@ import { captureDocument } from '../../books/capture';
 import { THEME_OPTIONS } from '../../books/quotes/themes';
 import type { VatMode } from '../../core/types';
 import { openQuoteSupplierModal } from '../../profile/supplier-form';
-import { quoteEditors } from '../../quotes/editors';
 import { Region } from '../../shell/contributions';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import { ItemRows } from '../../smartinput/lists/item-rows';
@@ -34,6 +33,7 @@ import {
   removeQuoteAttachmentAt,
   runOcrFromQuoteAttachment,
 } from './attach';
+import { eventQuote, pickForEventRow } from './item-choice';
 import { copyQuoteForKakao, openQuotePrintPreview, openTransactionStatementPreview } from './outputs';
 import { QuotePresetBar } from './preset-bars';
 import {
@@ -58,12 +58,13 @@ function Rows() {
   const vatMode = useObservable(eventDraft, () => getActiveQuoteVatMode());
   return (
     <ItemRows
-      editor="evt"
+      editor={eventQuote}
       items={items}
       vatMode={vatMode}
       empty="위의 빠른 품목 버튼을 누르거나, [⚙️ 업종·품목버튼 설정]에서 내 업종(보험·교육·부동산 등)을 골라 보세요."
       onChange={updateQuoteItemField}
       onRemove={removeQuoteItemRow}
+      onPick={pickForEventRow}
     />
   );
 }
@@ -224,6 +225,6 @@ export const QuotePanel = () => (
     <AttachButtons />
     <Attachments />
     <Outputs />
-    <Region name="quote-help" editor={quoteEditors.evt} />
+    <Region name="quote-help" editor={eventQuote} />
   </Card>
 );

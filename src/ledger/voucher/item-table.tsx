@@ -1,5 +1,4 @@
 import type { RowAmountField, VoucherItemRow } from '../../books/documents/item-rows';
-import { pickForVoucherRow } from '../../smartinput/lists/item-forms';
 import { ClientChips, ItemInput } from '../../smartinput/lists/item-list';
 import { Button, EmptyState, MoneyInput, NumberInput, Section, TextInput, useObservable } from '../../ui';
 import {
@@ -9,6 +8,7 @@ import {
   setErpVoucherRowText,
   voucherDraft,
 } from './draft';
+import { pickForVoucherRow } from './item-choice';
 import { openErpItemPopup } from './item-popup';
 
 const HEADINGS = {

@@ -11,7 +11,8 @@ import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import type { QuoteItem } from '../../core/types';
-import { type ItemEditor, quoteEditors } from '../../quotes/editors';
+import { quoteEditors } from '../../quotes/editors';
+import type { ItemEditor } from '../../smartinput/lists/quote-editor';
 import { getCleanHistoricalQuotes } from '../memory/quotes';
 
 const isNamed = ({ name }: QuoteItem) => Boolean(name?.trim());

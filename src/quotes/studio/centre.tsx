@@ -21,12 +21,12 @@ import {
   Toolbar,
   useEmitter,
 } from '../../ui';
-import { quoteEditors } from '../editors';
 import { VaultPanel } from '../vault/vault-panel';
 import { DocumentList } from './document-list';
 import { listView } from './documents';
 import { STUDIO_MODAL, studioDraft } from './draft';
 import { studioLoaded } from './form-of';
+import { studioQuote } from './item-choice';
 import { resetQsmStudio } from './open';
 import { Studio } from './studio-form';
 
@@ -111,7 +111,7 @@ function Centre() {
       <ProfileNotice />
       <Region name="quote-centre" />
       <Studio />
-      <Region name="quote-help" editor={quoteEditors.qsm} />
+      <Region name="quote-help" editor={studioQuote} />
       <Lists />
     </ModalContent>
   );

@@ -37,6 +37,7 @@ import { onStudioClientCommitted } from './automatics';
 import { onQsmClientInput, saveQsmClientToCrm } from './client';
 import { type StudioForm, type StudioPayment, studioDraft, studioTotalLabel } from './draft';
 import { findLiveEvent } from './form-of';
+import { pickForStudioRow, studioQuote } from './item-choice';
 import { keepsItsMoney } from './job';
 import { resetQsmStudio, toggleQsmStudioBody } from './open';
 import { copyFromQsmStudioKakao, copyFromQsmStudioTax, printFromQsmStudio } from './outputs';
@@ -196,11 +197,12 @@ function pasteCells(paste: ClipboardEvent) {
 const Rows = () => (
   <div onPaste={pasteCells}>
     <ItemRows
-      editor="qsm"
+      editor={studioQuote}
       items={useField('items').value}
       vatMode={useField('vatMode').value}
       onChange={updateQsmItemField}
       onRemove={removeQsmItemRow}
+      onPick={pickForStudioRow}
     />
   </div>
 );

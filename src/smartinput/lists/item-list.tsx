@@ -2,18 +2,13 @@
 import './lists.css';
 import { useMemo } from 'preact/hooks';
 import { toggleFavoriteItem } from '../../books/quotes/favorites';
-import { recognized } from '../../calendar/automatics/event-form';
-import { eventDraft } from '../../calendar/event-modal/draft';
 import { hasFinancePermission } from '../../core/rights';
 import { formatAmount } from '../../core/values/money';
-import { voucherDraft } from '../../ledger/voucher/draft';
-import { studioDraft } from '../../quotes/studio/draft';
 import {
   Badge,
   Button,
   ComboBox,
   quietEmoji,
-  type Subscribable,
   type TextInputProps,
   type Tone,
   useObservable,
@@ -22,24 +17,20 @@ import {
 } from '../../ui';
 import type { PriceSample, QuoteItemCandidate } from '../history/item-candidates';
 import {
-  applyClientQuickChip,
   buildQuoteItemAutocompleteCandidates,
   type ItemChoice,
   type ItemMode,
-  itemContextOf,
-  splitTitleTag,
+  itemFormOf,
 } from './item-forms';
 
 const won = (amount: number) => `₩${formatAmount(amount)}`;
-const queryOf = (mode: ItemMode, text: string) =>
-  mode === 'evt_title' ? splitTitleTag(text).text : text.trim();
+const queryOf = (mode: ItemMode, text: string) => itemFormOf(mode).queryOf?.(text) ?? text.trim();
 
 function findItems(mode: ItemMode, text: string): QuoteItemCandidate[] {
-  const { party, basis } = itemContextOf(mode);
+  const form = itemFormOf(mode);
   const query = queryOf(mode, text);
-  // A title with its own price needs no suggestion, and the list would cover what was read from it.
-  const isTitleSettled = mode === 'evt_title' && (recognized.get().title || (!query && !party));
-  if (isTitleSettled || !hasFinancePermission()) return [];
+  if (form.isSettled?.(query) || !hasFinancePermission()) return [];
+  const { party, basis } = form.context();
   return buildQuoteItemAutocompleteCandidates(query, party, { mode, priceBasis: basis });
 }
 
@@ -137,17 +128,18 @@ function ItemRow({ item, party, onPin, onSample }: RowProps) {
 interface ItemInputProps extends Omit<TextInputProps, 'type' | 'list'> {
   mode: ItemMode;
   onPick: (choice: ItemChoice) => void;
+  /** False where Enter mustn't take the first suggestion. */
+  autoHighlight?: boolean;
 }
 
-export function ItemInput({ mode, onPick, ...field }: ItemInputProps) {
+export function ItemInput({ mode, onPick, autoHighlight = true, ...field }: ItemInputProps) {
   const [, redraw] = useRevision();
-  const party = () => itemContextOf(mode).party;
+  const party = () => itemFormOf(mode).context().party;
   return (
     <ComboBox<QuoteItemCandidate>
       {...field}
       listId="quote-item-ac-popover"
-      // Enter after correcting a stored job's title must not put another job's name in its place.
-      autoHighlight={mode !== 'evt_title' || !eventDraft.get().id}
+      autoHighlight={autoHighlight}
       items={(text) => findItems(mode, text)}
       header={(found, text) => (
         <>
@@ -176,17 +168,13 @@ export function ItemInput({ mode, onPick, ...field }: ItemInputProps) {
 
 const MAX_CHIPS = 8;
 
-const CHIP_FORMS = {
-  evt: { key: 'evt', draft: eventDraft },
-  qsm: { key: 'qsm', draft: studioDraft },
-  erp_voucher: { key: 'erp', draft: voucherDraft },
-};
+const CHIP_BARS = { evt: 'evt', qsm: 'qsm', erp_voucher: 'erp' };
 
-export function ClientChips({ mode }: { mode: keyof typeof CHIP_FORMS }) {
-  const draft: Subscribable & { get(): unknown } = CHIP_FORMS[mode].draft;
-  const context = useObservable(draft, () => JSON.stringify(itemContextOf(mode)));
+export function ClientChips({ mode }: { mode: keyof typeof CHIP_BARS }) {
+  const form = itemFormOf(mode);
+  const context = useObservable(form.draft, () => JSON.stringify(form.context()));
   const revision = useRows('cal_events');
-  const { party, basis } = itemContextOf(mode);
+  const { party, basis } = form.context();
   const items = useMemo(() => {
     const options = { mode, priceBasis: basis, ownOnly: true };
     const found = party ? buildQuoteItemAutocompleteCandidates('', party, options) : [];
@@ -194,7 +182,7 @@ export function ClientChips({ mode }: { mode: keyof typeof CHIP_FORMS }) {
   }, [context, revision]);
   if (!items.length) return null;
   return (
-    <div id={`${CHIP_FORMS[mode].key}-client-history-chips-bar`} class="client-chips">
+    <div id={`${CHIP_BARS[mode]}-client-history-chips-bar`} class="client-chips">
       <span class="hint">{quietEmoji(`⚡ [${party}] 기존 거래 1클릭 자동완성:`)}</span>
       {items.slice(0, MAX_CHIPS).map((item) => {
         const price = item.grossPrice || item.unitPrice;
@@ -203,7 +191,7 @@ export function ClientChips({ mode }: { mode: keyof typeof CHIP_FORMS }) {
             key={item.normKey}
             size="sm"
             title="클릭 시 품목명·규격·단가·금액이 즉시 자동 입력됩니다"
-            onClick={() => applyClientQuickChip(mode, item)}
+            onClick={() => form.addItem?.(item)}
           >
             <span class="truncate">⭐ {item.name}</span>
             {price > 0 && ` · ${won(price)}`}

@@ -6,11 +6,11 @@ import { DEFAULT_SPEC, lineAmount } from '../../books/documents/totals';
 import type { ItemField } from '../../books/quotes/rows';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
-import { type ItemEditor, quoteEditors } from '../../quotes/editors';
 import { Region } from '../../shell/contributions';
 import { Button, MoneyInput, NumberInput, TextInput, useLatest } from '../../ui';
-import { pickForQuoteRow } from './item-forms';
+import type { ItemChoice } from './item-forms';
 import { ItemInput } from './item-list';
+import type { ItemEditor, QuoteEditor } from './quote-editor';
 
 const EDITORS = {
   evt: {
@@ -33,10 +33,11 @@ interface Callbacks {
   /** Store it with `withItemField`. */
   onChange(index: number, field: ItemField, value: string | number): void;
   onRemove(index: number): void;
+  onPick(index: number, choice: ItemChoice): void;
 }
 
 interface RowProps {
-  editor: ItemEditor;
+  editor: QuoteEditor;
   item: QuoteItem;
   index: number;
   vatMode: VatMode;
@@ -44,20 +45,20 @@ interface RowProps {
 }
 
 function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
-  const { rowClass, prefix, namePlaceholder, remove } = EDITORS[editor];
+  const { rowClass, prefix, namePlaceholder, remove } = EDITORS[editor.key];
   const change = (field: ItemField, value: string | number) =>
     callbacks.current.onChange(index, field, value);
   return (
-    <div class={`item-wrap ${editor}-item-wrap`} data-qhi-idx={index}>
+    <div class={`item-wrap ${editor.key}-item-wrap`} data-qhi-idx={index}>
       <div class={`item-row ${rowClass}`}>
         <ItemInput
-          mode={editor}
+          mode={editor.key}
           class={`item-name ${prefix}-inp-name`}
           placeholder={namePlaceholder}
           aria-label="품목명"
           value={item.name}
           onChange={(name) => change('name', name)}
-          onPick={(choice) => pickForQuoteRow(editor, index, choice)}
+          onPick={(choice) => callbacks.current.onPick(index, choice)}
         />
         <TextInput
           class={`item-spec ${prefix}-inp-spec`}
@@ -102,13 +103,13 @@ function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
           {remove.label}
         </Button>
       </div>
-      <Region name="quote-item" editor={quoteEditors[editor]} index={index} item={item} />
+      <Region name="quote-item" editor={editor} index={index} item={item} />
     </div>
   );
 }
 
 interface ItemRowsProps extends Callbacks {
-  editor: ItemEditor;
+  editor: QuoteEditor;
   /** A row is redrawn only when its record is another one, so never change a record in place. */
   items: readonly QuoteItem[];
   vatMode: VatMode;
@@ -138,10 +139,10 @@ export function ItemRows({ editor, items, vatMode, empty, ...rest }: ItemRowsPro
           <span class="item-remove">삭제</span>
         </div>
       )}
-      <div id={EDITORS[editor].listId}>
+      <div id={EDITORS[editor.key].listId}>
         {items.length ? drawn.current : <p class="hint item-hint">{empty}</p>}
       </div>
-      <Region name="quote-items" editor={quoteEditors[editor]} />
+      <Region name="quote-items" editor={editor} />
     </div>
   );
 }

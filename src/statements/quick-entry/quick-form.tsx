@@ -1,7 +1,6 @@
 import { useLayoutEffect } from 'preact/hooks';
 import { type QuickEntry, taxModeOf } from '../../books/documents/quick-entry';
 import type { TaxMode } from '../../books/rules/types';
-import { pickForQuickEntry } from '../../smartinput/lists/item-forms';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { ClientInput } from '../../smartinput/lists/party-list';
 import { Button, DateInput, Field, MoneyInput, quietEmoji, Select, TextInput, useObservable } from '../../ui';
@@ -14,6 +13,7 @@ import {
   submitQuickPurchaseStatement,
   toggleQuickPurchaseStatementForm,
 } from './form';
+import { pickForQuickEntry } from './item-choice';
 
 const AMOUNT_LABELS: Record<TaxMode, string> = {
   no_vat: '💰 총 합계금액(세금 0원)',

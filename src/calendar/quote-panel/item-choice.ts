@@ -1,0 +1,113 @@
+/** The event modal's title and quote rows as forms of the item lists: what a chosen item writes into them. */
+
+import { asRecorded, withItemField } from '../../books/quotes/rows';
+import { showToast } from '../../core/toast';
+import type { QuoteItem } from '../../core/types';
+import {
+  BASIS_OF,
+  convertedPrice,
+  declareItemForm,
+  fillRow,
+  type ItemChoice,
+  inRow,
+  newRow,
+  supplyOf,
+  withRow,
+} from '../../smartinput/lists/item-forms';
+import { editorOf } from '../../smartinput/lists/quote-editor';
+import {
+  canAutoManageQuoteItems,
+  PAST_PRICE,
+  PICKED,
+  quoteGrandTotal,
+  recognized,
+  TITLE,
+} from '../automatics/event-form';
+import { eventDraft } from '../event-modal/draft';
+import { applyClientAutoFill } from '../event-modal/open';
+
+export const eventQuote = editorOf(
+  'evt',
+  eventDraft,
+  ({ client, title, vatMode, quoteItems }) => ({ client, title, vatMode, items: quoteItems }),
+  ({ items, ...fields }) => eventDraft.set({ ...fields, ...(items && { quoteItems: items }) }),
+);
+
+export const splitTitleTag = (title: string) => {
+  const tag = /^\[[^\]]+\]\s*/.exec(title)?.[0] ?? '';
+  return { tag, text: title.slice(tag.length).trim() };
+};
+
+const party = () => eventDraft.get().client.trim();
+
+declareItemForm('evt', {
+  draft: eventDraft,
+  context: () => ({ party: party(), basis: BASIS_OF[eventDraft.get().vatMode], isPurchase: false }),
+  addItem: (item) => addPastItem({ item }),
+});
+
+declareItemForm('evt_title', {
+  draft: eventDraft,
+  context: () => ({ party: party(), basis: 'gross', isPurchase: false }),
+  queryOf: (title) => splitTitleTag(title).text,
+  // A title with its own price needs no suggestion, and the list would cover what was read from it.
+  isSettled: (query) => Boolean(recognized.get().title) || (!query && !party()),
+});
+
+function nameEmptyTitle(name: string): void {
+  const { tag, text } = splitTitleTag(eventDraft.get().title);
+  if (!text) eventDraft.set({ title: tag + name });
+}
+
+/** The prices in the rows mean what the present VAT mode says, so neither title nor client may change it now. */
+function setEventRows(quoteItems: QuoteItem[], origin: string, fallbackAmount = 0): void {
+  const { vatMode, client } = eventDraft.get();
+  if (eventDraft.originOf('amount') === PAST_PRICE) eventDraft.set({ userManualVat: true }, PICKED);
+  eventDraft.set({ vatMode, client }, PICKED);
+  eventDraft.set({ quoteItems }, origin);
+  const amount = quoteGrandTotal() || fallbackAmount;
+  if (amount) eventDraft.set({ amount }, PICKED);
+}
+
+export function pickForEventRow(index: number, choice: ItemChoice): void {
+  const rows = eventDraft.get().quoteItems;
+  const row = rows[index];
+  if (!row) return;
+  fillRow(
+    choice,
+    ({ unitPrice, ...texts }) => {
+      if (unitPrice) {
+        const priced = { ...withItemField(row, 'unitPrice', unitPrice), ...texts };
+        setEventRows(rows.with(index, asRecorded(priced, supplyOf(choice))), 'user');
+      } else eventDraft.set({ quoteItems: rows.with(index, { ...row, ...texts }) });
+      nameEmptyTitle(texts.name);
+    },
+    inRow('#evt-quote-items-list', index, 'q'),
+  );
+}
+
+function addPastItem(choice: ItemChoice, origin = 'user'): void {
+  const { name } = choice.item;
+  const { quoteItems: rows, vatMode } = eventDraft.get();
+  const isListed = rows.some((row) => row.name === name);
+  setEventRows(
+    isListed ? rows : withRow(rows, newRow(choice, BASIS_OF[vatMode])),
+    origin,
+    convertedPrice(choice, 'gross'),
+  );
+  nameEmptyTitle(name);
+  showToast(`⚡ [${name}] 거래내역 단가·청구액(미수금)이 원클릭 자동 입력되었습니다!`, 'success');
+}
+
+export function pickForTitle(choice: ItemChoice): void {
+  const { name, lastClient } = choice.item;
+  if (!party() && lastClient) {
+    eventDraft.set({ client: lastClient });
+    applyClientAutoFill(lastClient);
+  }
+  eventDraft.set({ title: splitTitleTag(eventDraft.get().title).tag + name });
+  // Naming a job doesn't change a price that was typed or stored.
+  if (eventDraft.get().amount && ['user', 'initial'].includes(eventDraft.originOf('amount'))) return;
+  // The row stands for the title, so a price that is typed after it replaces the row.
+  addPastItem(choice, canAutoManageQuoteItems() ? TITLE : 'user');
+}

@@ -1,0 +1,46 @@
+/** The voucher's rows as a form of the item lists: what a chosen item writes into them. */
+
+import { BLANK_ROW } from '../../books/documents/item-rows';
+import { VAT_MODE_OF } from '../../books/rules/amounts';
+import { showToast } from '../../core/toast';
+import {
+  BASIS_OF,
+  declareItemForm,
+  fillRow,
+  firstBlank,
+  type ItemChoice,
+  type ItemForm,
+  inRow,
+  newRow,
+} from '../../smartinput/lists/item-forms';
+import { addErpVoucherRow, recalcErpVoucherRow, voucherDraft } from './draft';
+
+function context(): ReturnType<ItemForm['context']> {
+  const { party, vatMode, direction } = voucherDraft.get();
+  return {
+    party: party.trim(),
+    basis: BASIS_OF[VAT_MODE_OF[vatMode]],
+    isPurchase: direction === 'purchase',
+  };
+}
+
+declareItemForm('erp_item', { draft: voucherDraft, context });
+
+declareItemForm('erp_voucher', {
+  draft: voucherDraft,
+  context,
+  addItem(item) {
+    const unitPrice = newRow({ item }, context().basis).unitPrice ?? '';
+    if (firstBlank(voucherDraft.get().items) < 0) addErpVoucherRow(BLANK_ROW);
+    const fields = { ...BLANK_ROW, name: item.name, spec: item.spec, unitPrice };
+    recalcErpVoucherRow(firstBlank(voucherDraft.get().items), unitPrice ? 'unitPrice' : 'qty', fields);
+    showToast(`⚡ [${item.name}] 내역이 전표 품목에 추가되었습니다!`, 'success');
+  },
+});
+
+export const pickForVoucherRow = (index: number, choice: ItemChoice) =>
+  fillRow(
+    choice,
+    (fields) => recalcErpVoucherRow(index, fields.unitPrice ? 'unitPrice' : 'qty', fields),
+    inRow('#erp-v-items-tbody', index, 'erp-v'),
+  );

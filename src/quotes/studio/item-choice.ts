@@ -1,0 +1,54 @@
+/** The studio's rows as a form of the item lists: what a chosen item writes into them. */
+
+import { asRecorded, newQuoteItem, withItemField } from '../../books/quotes/rows';
+import { showToast } from '../../core/toast';
+import {
+  BASIS_OF,
+  declareItemForm,
+  fillRow,
+  type ItemChoice,
+  inRow,
+  newRow,
+  supplyOf,
+  withRow,
+} from '../../smartinput/lists/item-forms';
+import { editorOf } from '../../smartinput/lists/quote-editor';
+import { studioDraft } from './draft';
+
+export const studioQuote = editorOf(
+  'qsm',
+  studioDraft,
+  ({ client, title, vatMode, items }) => ({ client, title, vatMode, items }),
+  // The studio always shows a row to type into.
+  (fields) => studioDraft.set(fields.items?.length === 0 ? { ...fields, items: [newQuoteItem()] } : fields),
+);
+
+declareItemForm('qsm', {
+  draft: studioDraft,
+  context() {
+    const { client, vatMode } = studioDraft.get();
+    return { party: client.trim(), basis: BASIS_OF[vatMode], isPurchase: false };
+  },
+  addItem(item) {
+    const { items, title, vatMode } = studioDraft.get();
+    const row = newRow({ item }, BASIS_OF[vatMode]);
+    studioDraft.set({ items: withRow(items, row), title: title.trim() || item.name });
+    showToast(`⚡ [${item.name}] 내역이 견적 품목에 추가되었습니다!`, 'success');
+  },
+});
+
+export function pickForStudioRow(index: number, choice: ItemChoice): void {
+  const { items, title } = studioDraft.get();
+  const row = items[index];
+  if (!row) return;
+  fillRow(
+    choice,
+    ({ unitPrice, ...texts }) => {
+      const filled = unitPrice
+        ? asRecorded({ ...withItemField(row, 'unitPrice', unitPrice), ...texts }, supplyOf(choice))
+        : { ...row, ...texts };
+      studioDraft.set({ items: items.with(index, filled), title: title.trim() || texts.name });
+    },
+    inRow('#qsm-items-list', index, 'qsm'),
+  );
+}
