@@ -1,7 +1,4 @@
-/**
- * Which part of the source may import which. A folder that isn't named here is a feature of the daily work,
- * so a new one is guarded without an edit.
- */
+/** Which part of the source may import which. */
 import fs from 'node:fs';
 import path from 'node:path';
 
@@ -15,16 +12,15 @@ const UNDER = new Map([
   ['ui', ['core', 'korean']],
   ['shell', ['core', 'korean', 'ui']],
 ]);
-/** What is added on top of the daily work, which never imports it. */
-const ADDED = [
-  'ai-engine',
-  'ocr',
-  'ai-secretary',
-  'quote-intel',
-  'messaging',
-  'notices',
-  'signtools',
-  'community',
+/** The features from the lowest to the highest. Each may import those before it. */
+const FEATURES = [
+  // What others use: pictures, members, the firm's own data, output, mail, suggestions.
+  ...['images', 'people', 'profile', 'manual', 'backups', 'output', 'mail', 'smartinput', 'papers'],
+  // The daily work.
+  ...['calendar', 'giro', 'quotes', 'ledger', 'reports', 'clients', 'statements', 'reminders', 'taxmail'],
+  ...['workspaces', 'widgets', 'update'],
+  // What is added on top of it.
+  ...['ai-engine', 'ocr', 'ai-secretary', 'quote-intel', 'messaging', 'notices', 'signtools', 'community'],
 ];
 /** Scripts of their own: they bundle what they use, so nothing in it may hold state. */
 const STANDALONE = new Map([['boq', ['ui', 'core/values', 'core/device/local-storage']]]);
@@ -48,8 +44,9 @@ export function refusalOf(from, to) {
       ? undefined
       : `${importer} may import only ${may.join(' and ') || 'itself'}. Use an event, a region or a slot`;
   }
-  if (ADDED.includes(imported) && !ADDED.includes(importer)) {
-    return `the daily work doesn't import ${imported}. Use a region, a slot or a wrapper`;
+  if (!FEATURES.includes(importer)) return `${importer} has no place in the order of features. Give it one`;
+  if (FEATURES.indexOf(imported) > FEATURES.indexOf(importer)) {
+    return `${imported} stands above ${importer}. Use callCommand, a region or a wrapper`;
   }
   if (/^[^/]+(\/index)?$/.test(to.replace(/\.tsx?$/, '')) && !UNDER.has(imported)) {
     return `a feature's index.ts is for app.tsx alone. Import the file that has it`;

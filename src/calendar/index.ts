@@ -3,9 +3,9 @@ import './phone/phone.css';
 import { redrawRequested, rowsChanged, userChanged, workspaceChanged } from '../core/app-events';
 import { scheduleBackgroundRenderAll } from '../core/redraw';
 import type { Feature } from '../shell/feature';
-import { alertChime } from '../shell/slots';
-import { playAlertChime } from './actions/alert-chime';
+import './actions/alert-chime';
 import { agendaTab } from './agenda/agenda';
+import { bindEventAutomatics } from './automatics/event-form';
 import { BriefingModal, openDailyBriefingModal } from './briefing/briefing-modal';
 import { renderSelectedDayPanel } from './day-panel/day-panel';
 import { EventModal } from './event-modal/event-modal';
@@ -41,7 +41,7 @@ export const calendar: Feature = {
     { keys: 'Alt+KeyB', notWhileTyping: true, run: openDailyBriefingModal },
   ],
   wrap() {
-    alertChime.fill(playAlertChime);
+    bindEventAutomatics();
     leavePostits();
     redrawGrid.fill(renderCalendarGrid);
     redrawDayPanel.fill(renderSelectedDayPanel);

@@ -27,3 +27,9 @@ export const copyCurrentEventTaxInvoiceInfo = command(
     });
   },
 );
+
+declare module '../core/command' {
+  interface NamedCommands {
+    copyCurrentEventTaxInvoiceInfo: typeof copyCurrentEventTaxInvoiceInfo;
+  }
+}

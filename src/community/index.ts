@@ -1,5 +1,4 @@
 import './community.css';
-import { openDesignHub } from '../calendar/outside-slots';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { deskCleared } from '../people/clear-desk';
 import type { Feature } from '../shell/feature';
@@ -21,7 +20,6 @@ export const community: Feature = {
   layers: [HubModal, PostDetailModal],
   menu: { designer_hub: openDesignerPelmoHubModal },
   wrap() {
-    openDesignHub.fill(openDesignerPelmoHubModal);
     routeModal(HUB_MODAL, openDesignerPelmoHubModal);
     followConnection();
     deskCleared.on(() => {

@@ -9,6 +9,10 @@ export type Command<F extends AnyFunction> = F & {
   wrap(step: string, wrapper: (inner: F, ...args: Parameters<F>) => ReturnType<F>): void;
 };
 
+/** The commands that features below their owner call. The owner adds each one's type beside its declaration. */
+// biome-ignore lint/suspicious/noEmptyInterface: the owners fill it
+export interface NamedCommands {}
+
 const globalScope = globalThis as Record<string, unknown>;
 const declared = new Set<string>();
 
@@ -27,3 +31,9 @@ export function command<F extends AnyFunction>(name: string, base: F): Command<F
   globalScope[name] = run;
   return run;
 }
+
+/** Calls the command of a feature that mustn't be imported here, because it stands above this one. */
+export const callCommand = <N extends keyof NamedCommands>(
+  name: N,
+  ...args: Parameters<NamedCommands[N]>
+): ReturnType<NamedCommands[N]> => (globalScope[name] as AnyFunction)(...args);

@@ -81,3 +81,9 @@ export const copyGiroFieldText = command(
     });
   },
 );
+
+declare module '../core/command' {
+  interface NamedCommands {
+    openGiroBillManagerModal: typeof openGiroBillManagerModal;
+  }
+}

@@ -110,3 +110,9 @@ export const batchDeleteSelectedGiroBills = command(
     );
   },
 );
+
+declare module '../core/command' {
+  interface NamedCommands {
+    toggleGiroBillPaidStatus: typeof toggleGiroBillPaidStatus;
+  }
+}

@@ -5,7 +5,6 @@ import { financePrompt } from '../core/rights';
 import { endCloudLogin } from '../core/sync/owner';
 import type { Feature } from '../shell/feature';
 import { frameChanged } from '../shell/frame/use-frame';
-import { loginOpener } from '../shell/slots';
 import { isModalOpen } from '../ui';
 import { FinanceChip, PhoneFinanceButton, UserChip } from './chips';
 import { clearDesk, guardBillStudio } from './clear-desk';
@@ -53,7 +52,6 @@ export const people: Feature = {
   shortcuts: [{ keys: 'Ctrl+Shift+KeyL', when: hasScreenLock, run: lockPersonalCalendarNow }],
   wrap() {
     financePrompt.fill(promptFinanceUnlock);
-    loginOpener.fill(openLoginModal);
     rowsChanged.on(({ table, source }) => void (table === 'cal_users' && followUsers(source)));
     userRemoved.on(endRemovedUsersWork);
     screenLockChanged.on(showLockOverlay);

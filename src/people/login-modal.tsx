@@ -110,3 +110,9 @@ export const LoginModal = () => (
     <LoginForm />
   </Modal>
 );
+
+declare module '../core/command' {
+  interface NamedCommands {
+    openLoginModal: typeof openLoginModal;
+  }
+}

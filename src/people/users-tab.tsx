@@ -1,10 +1,10 @@
 import { userChanged } from '../core/app-events';
+import { callCommand } from '../core/command';
 import { hasOfficeRights } from '../core/rights';
 import { activeUsers, departmentOf, ROLES } from '../core/roles';
 import { state } from '../core/state';
 import type { Role, WorkspaceUser } from '../core/types';
 import { safeColor } from '../core/values/colors';
-import { sendMorningBriefingForUser } from '../reminders/briefing';
 import type { Tab } from '../shell/feature';
 import { Badge, Button, Icon, quietEmoji, Spacer, Toolbar, useEmitter, useRows } from '../ui';
 import { canDeleteUsers, toggleUserFinancePermissionQuick } from './accounts';
@@ -38,7 +38,7 @@ function Actions({ user: { id, role }, seesFinance }: { user: WorkspaceUser; see
           {seesFinance ? '🔒 매출권한 해제' : '💰 매출권한 부여'}
         </Button>
       )}
-      <Button size="sm" variant="ghost" onClick={() => sendMorningBriefingForUser(id, true)}>
+      <Button size="sm" variant="ghost" onClick={() => callCommand('sendMorningBriefingForUser', id, true)}>
         📨 아침메일 발송
       </Button>
       {canDeleteUsers() && (

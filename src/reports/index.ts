@@ -15,7 +15,6 @@ import { rebuildShownReport } from './dispatch';
 import { PRINT_MODAL_ID } from './modal/commands';
 import { PrintModal } from './modal/print-modal';
 import { printForm } from './options';
-import { restoreQuickDocType } from './quick-share';
 
 /** The viewer and the drag card float, so they would outlast the user or the firm whose figures they hold. */
 function closeReports(): void {
@@ -41,5 +40,5 @@ export const reports: Feature = {
     supplierFormSaved.on(rebuildShownReport);
     userChanged.on(() => void (hasFinancePermission() || closeReports()));
   },
-  start: [() => onWorkspaceSwitch(forgetWorkspace), restoreQuickDocType],
+  start: [() => onWorkspaceSwitch(forgetWorkspace)],
 };

@@ -1,16 +1,10 @@
-import { measurePhoto, openPhotoReport as openReportFromForm } from '../calendar/outside-slots';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { routeModal } from '../ui';
 import './calculators/presets';
 import { CALCULATOR_MODAL, openSignCalcPermitModal } from './calculators/calculator';
 import { CalculatorWindow } from './calculators/window';
-import {
-  forgetWork,
-  MEASURING_MODAL,
-  openMesuroWorkspaceModal,
-  openPendingEventImageInMesuro,
-} from './measuring/link';
+import { forgetWork, MEASURING_MODAL, openMesuroWorkspaceModal } from './measuring/link';
 import {
   addToPhotoReport,
   openMaterialCalculator,
@@ -22,12 +16,7 @@ import { PermitSelect } from './permits/event-field';
 import { permitForm } from './permits/register';
 import { forgetCard, openPhotoCardStudioModal, PHOTO_CARD_MODAL } from './photo-cards/studio';
 import { PhotoCardWindow } from './photo-cards/window';
-import {
-  appendExternalPhotoToReport,
-  forgetReport,
-  openPhotoReportFromCurrentEvent,
-  openPhotoReportModal,
-} from './photo-report/commands';
+import { appendExternalPhotoToReport, forgetReport, openPhotoReportModal } from './photo-report/commands';
 import { PHOTO_REPORT_MODAL } from './photo-report/report';
 import { PhotoReportWindow } from './photo-report/window';
 import { PROOF_MODAL } from './proofs/board';
@@ -50,8 +39,6 @@ export const signTools: Feature = {
     routeModal(PHOTO_CARD_MODAL, () => openPhotoCardStudioModal());
     routeModal(PROOF_MODAL, () => openDesignProofStudioModal());
     routeModal(CALCULATOR_MODAL, () => openSignCalcPermitModal());
-    measurePhoto.fill(openPendingEventImageInMesuro);
-    openReportFromForm.fill(openPhotoReportFromCurrentEvent);
     openPhotoReport.fill(openPhotoReportModal);
     addToPhotoReport.fill(appendExternalPhotoToReport);
     openProofStudioWith.fill(pushExternalDraftsToProofStudio);

@@ -1,16 +1,21 @@
 import { userChanged, workspaceChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
+import { profileChanged } from '../profile/sync';
 import type { Feature } from '../shell/feature';
-import { closeModal, routeModal } from '../ui';
+import { closeModal, isModalOpen, routeModal } from '../ui';
+import '../books/party/register-vendor';
 import { openPurchaseStatementManagerModal, resetPsmSearchAndFilters } from './manager';
 import { isQuickFormShown, quickDraft } from './quick-entry/form';
+import { restoreQuickDocType } from './quick-share';
 import { StatementManagerModal } from './screen/manager-modal';
 import { MANAGER_ID, UNPAID_MODAL_ID } from './state';
+import { REMINDER_MODAL, ReminderModal, refreshReminderText } from './unpaid/reminder-modal';
 import { UnpaidPartiesModal } from './unpaid/unpaid-modal';
 
 function closeWithoutRight(): void {
   if (hasFinancePermission()) return;
+  closeModal(REMINDER_MODAL);
   closeModal(UNPAID_MODAL_ID);
   closeModal(MANAGER_ID);
 }
@@ -28,7 +33,7 @@ function forgetOtherWorkspace(): void {
 
 export const statements: Feature = {
   name: 'statements',
-  layers: [StatementManagerModal, UnpaidPartiesModal],
+  layers: [StatementManagerModal, UnpaidPartiesModal, ReminderModal],
   menu: {
     settlement: (party) => openPurchaseStatementManagerModal(party, 'sales'),
     purchase: (party) => openPurchaseStatementManagerModal(party, 'purchase'),
@@ -37,6 +42,8 @@ export const statements: Feature = {
     routeModal(MANAGER_ID, () => openPurchaseStatementManagerModal('', 'sales'));
     userChanged.on(closeWithoutRight);
     workspaceChanged.on(forgetOtherWorkspace);
+    workspaceChanged.on(() => closeModal(REMINDER_MODAL));
+    profileChanged.on(() => void (isModalOpen(REMINDER_MODAL) && refreshReminderText()));
   },
-  start: [forgetOtherWorkspace],
+  start: [forgetOtherWorkspace, restoreQuickDocType],
 };

@@ -12,6 +12,7 @@ import { BATCH_MODAL } from './batch/session';
 import { HOMETAX_MODAL } from './hometax/commands';
 import { HometaxExportModal } from './hometax/modal';
 import { SmtpGuideModal } from './mail/guide';
+import { ScheduleBanner } from './schedule/banner';
 import { checkAndRunScheduledStatementEmails, forgetNotReady } from './schedule/check';
 import { DUE_MODAL } from './schedule/confirmation';
 import { DueConfirmModal } from './schedule/due-modal';
@@ -26,6 +27,7 @@ function closeMoneyModals(): void {
 export const taxMail: Feature = {
   name: 'taxmail',
   layers: [HometaxExportModal, BatchMailModal, RulesManagerModal, DueConfirmModal, SmtpGuideModal],
+  regions: { 'email-center': ScheduleBanner },
   wrap() {
     userChanged.on(() => hasFinancePermission() || closeMoneyModals());
 

@@ -4,7 +4,6 @@ import { command } from '../core/command';
 import { clearDesk } from '../people/clear-desk';
 import { askForLogin } from '../people/login-modal';
 import type { Feature } from '../shell/feature';
-import { workspaceOpener } from '../shell/slots';
 import { chooseWorkspace, replaceOldDefaultNames } from './choose';
 import { checkFirstCodeBeforeConnecting } from './codes';
 import { applyInvitationLink, applyInvitedRole } from './invitation';
@@ -13,7 +12,7 @@ import { confirmAdminLink, followCloudOwnership } from './ownership';
 import { keepCheckingPasscode, restorePasscodeLock } from './passcode-lock';
 import { WorkspaceCard } from './settings-card';
 import { initWorkspacePwaInstaller } from './share/install';
-import { openWorkspaceModal, openWorkspaceShareCenter, WorkspaceModal } from './workspace-modal';
+import { openWorkspaceShareCenter, WorkspaceModal } from './workspace-modal';
 
 command('updateWorkspaceHeaderUI', () => workspaceChanged.emit());
 
@@ -33,7 +32,6 @@ export const workspaces: Feature = {
   wrap() {
     checkFirstCodeBeforeConnecting();
     initWorkspacePwaInstaller();
-    workspaceOpener.fill(openWorkspaceModal);
     adminPinWanted.on(confirmAdminLink);
     memberPinWanted.on(askForLogin);
     userChanged.on(followCloudOwnership);

@@ -221,3 +221,9 @@ export const WorkspaceModal = () => (
     <WorkspaceForm />
   </Modal>
 );
+
+declare module '../core/command' {
+  interface NamedCommands {
+    openWorkspaceModal: typeof openWorkspaceModal;
+  }
+}

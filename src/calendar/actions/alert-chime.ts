@@ -5,3 +5,9 @@ import { playSoftSecretaryBell } from './bell';
 export const playAlertChime = command('playAlertChime', () => {
   if (windowState.sound) playSoftSecretaryBell();
 });
+
+declare module '../../core/command' {
+  interface NamedCommands {
+    playAlertChime: typeof playAlertChime;
+  }
+}

@@ -10,14 +10,13 @@ import {
 } from '../../books/rules/classify';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { canEditEvent, canViewEvent, mayWriteInScope, readableMemo } from '../../books/visibility';
-import { command } from '../../core/command';
+import { callCommand, command } from '../../core/command';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
-import { toggleGiroBillPaidStatus } from '../../giro/operations';
 import { confirmAction, copyWithFeedback } from '../../ui';
 import { openEventModal } from '../event-modal/open';
 import { deleteEvent } from './delete-event';
@@ -55,7 +54,7 @@ export const quickDeleteEventById = command(
 export const toggleEventDone = command('toggleEventDone', async (id: string, click?: Event) => {
   const event = eventOfClick(id, click);
   if (!event) return;
-  if (isGiroBillEvent(event)) return toggleGiroBillPaidStatus(id);
+  if (isGiroBillEvent(event)) return callCommand('toggleGiroBillPaidStatus', id);
   const { title, is_done: wasDone } = event;
   const toast = wasDone
     ? `↩️ '${title}' 완료 표시를 해제했습니다.`

@@ -1,9 +1,8 @@
 /** The day at a glance for whoever sits at the screen. */
 import './briefing.css';
 import { WEEKDAYS } from '../../books/recurrence';
-import { openSettlementModal } from '../../clients/settlement/open';
 import { userChanged } from '../../core/app-events';
-import { command } from '../../core/command';
+import { callCommand, command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent } from '../../core/types';
 import { parseDay, today } from '../../core/values/dates';
@@ -136,7 +135,7 @@ function Briefing() {
           <Section
             title={`💰 미수금 확인 필요 (상위 ${largestUnpaid.length}건)`}
             actions={
-              <Button size="sm" onClick={leaveFor(openSettlementModal)}>
+              <Button size="sm" onClick={leaveFor(() => callCommand('openSettlementModal'))}>
                 전체 정산소 →
               </Button>
             }

@@ -3,12 +3,10 @@ import { useState } from 'preact/hooks';
 import { alertMinutesOf, getRecurrenceLabel, isRecurring, timeSpanOf } from '../../books/recurrence';
 import { isGiroBillEvent } from '../../books/rules/classify';
 import { readableMemo } from '../../books/visibility';
-import { openClientHistoryModal } from '../../clients/history/view';
+import { callCommand } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
 import type { CalendarEvent, Subtask } from '../../core/types';
 import { safeColor } from '../../core/values/colors';
-import { openGiroBillManagerModal } from '../../giro/centre';
-import { toggleGiroBillPaidStatus } from '../../giro/operations';
 import { copyEventImageAt, openEventGalleryLightbox, saveEventImageAt } from '../../images/event-images';
 import { ImageStrip } from '../../images/image-strip';
 import {
@@ -65,10 +63,10 @@ const BadgeButton = ({ onClick, title, children, ...props }: BadgeButtonProps) =
 
 function ClientBadge({ event, client }: { event: CalendarEvent; client: string }) {
   const isBill = isGiroBillEvent(event);
-  const open = isBill ? openGiroBillManagerModal : openClientHistoryModal;
+  const open = isBill ? 'openGiroBillManagerModal' : 'openClientHistoryModal';
   const target = isBill ? '지로·고지서 내역 보기' : '거래처의 전체 일정 누적 이력 모아보기';
   return (
-    <BadgeButton title={`클릭하여 '${client}' ${target}`} onClick={() => open(client)}>
+    <BadgeButton title={`클릭하여 '${client}' ${target}`} onClick={() => callCommand(open, client)}>
       {isBill ? '🏛️' : '🏢'} {client}
     </BadgeButton>
   );
@@ -85,7 +83,9 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
       class={cx('amount-badge', badge.kind, toneClass(AMOUNT_TONES[badge.kind]))}
       title={isBill ? '클릭하여 납부완료 ↔ 미납 상태 전환' : '클릭하여 수금완료 ↔ 미수금 상태 전환'}
       onClick={
-        badge.canToggle && (() => (isBill ? toggleGiroBillPaidStatus : toggleEventPaymentPaid)(event.id))
+        badge.canToggle &&
+        (() =>
+          isBill ? callCommand('toggleGiroBillPaidStatus', event.id) : toggleEventPaymentPaid(event.id))
       }
     >
       {badge.text}

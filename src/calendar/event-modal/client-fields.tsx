@@ -1,6 +1,5 @@
 import { formatBizNumber } from '../../books/party/client-record';
-import { openClientHistoryModal } from '../../clients/history/view';
-import { copyCurrentEventTaxInvoiceInfo } from '../../clients/tax-request';
+import { callCommand } from '../../core/command';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { ClientInput } from '../../smartinput/lists/party-list';
@@ -39,7 +38,9 @@ export function ClientFields() {
             onChange={setClient}
             onCommit={onEventClientCommitted}
           />
-          <Button onClick={() => openClientHistoryModal(form.client.trim())}>📚 이력조회</Button>
+          <Button onClick={() => callCommand('openClientHistoryModal', form.client.trim())}>
+            📚 이력조회
+          </Button>
         </Field>
         <Field id="evt-location" label="📍 현장 주소 (네이버·카카오지도 연동)" class="evt-wide-on-phone">
           <TextInput {...eventDraft.bind('location')} />
@@ -75,7 +76,7 @@ export function ClientFields() {
           <Field id="evt-client-biztype" label="🏷️ 업태 / 종목">
             <TextInput {...eventDraft.bind('clientBizType')} />
           </Field>
-          <Button class="span-full" onClick={() => copyCurrentEventTaxInvoiceInfo()}>
+          <Button class="span-full" onClick={() => callCommand('copyCurrentEventTaxInvoiceInfo')}>
             📋 계산서정보 복사
           </Button>
           <Field

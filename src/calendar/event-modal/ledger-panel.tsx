@@ -1,5 +1,5 @@
 import { captureDocument } from '../../books/capture';
-import { copyCurrentEventTaxInvoiceInfo } from '../../clients/tax-request';
+import { callCommand } from '../../core/command';
 import {
   Button,
   Card,
@@ -12,7 +12,6 @@ import {
   useObservable,
 } from '../../ui';
 import { PastPriceHint } from '../automatics/title-banner';
-import { openPhotoReport } from '../outside-slots';
 import { openTransactionStatementPreview } from '../quote-panel/outputs';
 import { onLedgerVatCheckboxChange } from '../quote-panel/quote-draft';
 import { eventDraft, onEventPaymentStatusChange } from './draft';
@@ -61,12 +60,12 @@ export function LedgerPanel() {
           <Button size="sm" onClick={() => captureDocument({ source: 'event' })}>
             📸 견적·명세서·영수증 OCR 자동입력
           </Button>
-          {openPhotoReport.isFilled && (
-            <Button size="sm" onClick={() => openPhotoReport()}>
+          {
+            <Button size="sm" onClick={() => callCommand('openPhotoReportFromCurrentEvent')}>
               🖼️ 사진대지
             </Button>
-          )}
-          <Button size="sm" onClick={() => copyCurrentEventTaxInvoiceInfo()}>
+          }
+          <Button size="sm" onClick={() => callCommand('copyCurrentEventTaxInvoiceInfo')}>
             📋 세금계산서 발행정보 복사
           </Button>
         </>

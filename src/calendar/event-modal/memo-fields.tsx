@@ -1,8 +1,8 @@
 import { useRef } from 'preact/hooks';
 import { ATTACHABLE_TYPES } from '../../books/attachment';
+import { callCommand } from '../../core/command';
 import { ImageStrip } from '../../images/image-strip';
 import { Button, Field, Icon, runAction, Section, Spacer, TextArea, Toolbar, useObservable } from '../../ui';
-import { measurePhoto, openDesignHub } from '../outside-slots';
 import { eventDraft } from './draft';
 import { attachChosenFiles } from './incoming-files';
 import {
@@ -13,12 +13,15 @@ import {
   savePendingEventImageAt,
 } from './photos';
 
-const measureButton = (index: number) =>
-  measurePhoto.isFilled && (
-    <button type="button" title="이 현장 사진 바로 사이즈 실측하기" onClick={() => measurePhoto(index)}>
-      📐실측
-    </button>
-  );
+const measureButton = (index: number) => (
+  <button
+    type="button"
+    title="이 현장 사진 바로 사이즈 실측하기"
+    onClick={() => callCommand('openPendingEventImageInMesuro', index)}
+  >
+    📐실측
+  </button>
+);
 
 function takeChosenFiles(input: HTMLInputElement) {
   const files = [...(input.files ?? [])];
@@ -51,16 +54,16 @@ export function MemoFields() {
           hidden
           onChange={(event) => takeChosenFiles(event.currentTarget)}
         />
-        {openDesignHub.isFilled && (
+        {
           <Button
             size="sm"
             variant="ghost"
             title="무료폰트·투명 PNG·AI 벡터·필수 디자인 사이트 및 나만의 북마크"
-            onClick={() => openDesignHub('sites')}
+            onClick={() => callCommand('openDesignerPelmoHubModal')}
           >
             🎨 디자인소스
           </Button>
-        )}
+        }
       </Toolbar>
       {images.length > 0 && (
         <div id="evt-img-preview-wrap">

@@ -1,3 +1,4 @@
+import { callCommand } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { state } from '../../core/state';
 import { manualCloudSyncNow } from '../../core/sync';
@@ -9,7 +10,6 @@ import { addedButtons } from '../../shell/frame/title-bar';
 import { useFrame } from '../../shell/frame/use-frame';
 import { openMobileThemeSheet } from '../../shell/look/theme-sheet';
 import { menuActionOf, switchTab, tabOf } from '../../shell/navigation';
-import { loginOpener, workspaceOpener } from '../../shell/slots';
 import { Button, cx, Icon, observable, quietEmoji, useObservable, usePhoneLayout } from '../../ui';
 import { chooseScope, showToday, stepPeriod } from '../toolbar/toolbar';
 
@@ -92,7 +92,7 @@ const Identity = () => (
       id="m-btn-workspace-switch"
       type="button"
       title="회사 캘린더 전환"
-      onClick={() => workspaceOpener()}
+      onClick={() => callCommand('openWorkspaceModal')}
     >
       <Icon emoji="🏠" />{' '}
       <span id="m-workspace-short-name">{state.workspaceName || state.workspaceId || '회사 전용코드'}</span>
@@ -102,7 +102,7 @@ const Identity = () => (
       type="button"
       class="chip"
       title="사용자 전환"
-      onClick={() => loginOpener()}
+      onClick={() => callCommand('openLoginModal')}
     >
       <i id="m-user-dot" class="dot" style={{ background: safeColor(state.currentUser?.color, '#38bdf8') }} />
       <span id="m-user-short-name">{state.currentUser?.name}</span>

@@ -1,4 +1,5 @@
 import { useLayoutEffect } from 'preact/hooks';
+import { callCommand } from '../../core/command';
 import { isRegionFilled } from '../../shell/contributions';
 import { useFrame } from '../../shell/frame/use-frame';
 import { Label } from '../../shell/label';
@@ -10,7 +11,6 @@ import {
   studioSidebarNav,
   switchTab,
 } from '../../shell/navigation';
-import { loginOpener } from '../../shell/slots';
 import { cx, isPhoneLayout, observable, useBackButton, useObservable, usePhoneLayout } from '../../ui';
 import { closeMobileDaySheet } from './day-sheet';
 
@@ -42,7 +42,7 @@ const ITEMS = [
   },
   { key: 'agenda', label: '📋 일정목록', ...toMenu('agenda') },
   { key: 'clients', label: '🏢 거래처/동선', ...toMenu('clients') },
-  { key: 'users', label: '👤 내정보', open: () => loginOpener(), exists: () => loginOpener.isFilled },
+  { key: 'users', label: '👤 내정보', open: () => callCommand('openLoginModal'), exists: () => true },
 ];
 
 function Nav() {

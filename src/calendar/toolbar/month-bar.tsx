@@ -2,15 +2,12 @@
 import type { ComponentChildren } from 'preact';
 import { useMemo } from 'preact/hooks';
 import { workItemsChanged } from '../../books/work-items';
-import { openSettlementModal } from '../../clients/settlement/open';
-import { command } from '../../core/command';
+import { callCommand, command } from '../../core/command';
 import { financePrompt, hasFinancePermission } from '../../core/rights';
 import { state } from '../../core/state';
 import { safeColor } from '../../core/values/colors';
 import { formatKRWShort } from '../../core/values/money';
-import { openGiroBillManagerModal } from '../../giro/centre';
 import { cx, Icon, quietEmoji, scrollSideways, useAfterPaint, useEmitter } from '../../ui';
-import { openDesignHub, openQuoteCentre } from '../outside-slots';
 import { redrawCalendar } from '../redraw';
 import { openWorkItemsModal } from '../work-items/work-items-modal';
 import { monthStats } from './month-stats';
@@ -47,7 +44,11 @@ function MoneyPills({ unpaidCount, unpaidSum, sales, urgentBills }: Stats) {
   return (
     <>
       {unpaidCount > 0 && (
-        <Pill class="tone-danger" title="클릭하여 미수금 정산소 열기" onClick={openSettlementModal}>
+        <Pill
+          class="tone-danger"
+          title="클릭하여 미수금 정산소 열기"
+          onClick={() => callCommand('openSettlementModal')}
+        >
           🚨 미수금 {unpaidCount}건 ({formatKRWShort(unpaidSum)})
         </Pill>
       )}
@@ -55,21 +56,28 @@ function MoneyPills({ unpaidCount, unpaidSum, sales, urgentBills }: Stats) {
         <Pill
           class="tone-warn"
           title="납부기한이 임박하거나 경과한 지로·통행료·범칙금·세금 고지서 확인"
-          onClick={openGiroBillManagerModal}
+          onClick={() => callCommand('openGiroBillManagerModal')}
         >
           🏛️ 지로 납기임박 {urgentBills}건
         </Pill>
       )}
       {sales > 0 && (
-        <Pill class="tone-success" title="클릭하여 통합 장부·정산소 열기" onClick={openSettlementModal}>
+        <Pill
+          class="tone-success"
+          title="클릭하여 통합 장부·정산소 열기"
+          onClick={() => callCommand('openSettlementModal')}
+        >
           💰 월 매출 {formatKRWShort(sales)}
         </Pill>
       )}
-      {openQuoteCentre.isFilled && (
-        <Pill title="견적서·거래명세서 3초 작성 및 다건 합산 발행 센터 열기" onClick={openQuoteCentre}>
+      {
+        <Pill
+          title="견적서·거래명세서 3초 작성 및 다건 합산 발행 센터 열기"
+          onClick={() => callCommand('openQuoteStatementManagerModal')}
+        >
           🧾 견적·거래명세서
         </Pill>
-      )}
+      }
     </>
   );
 }
@@ -106,14 +114,14 @@ const Bar = ({ stats, filter, showsMoney }: BarProps) => (
         🔒 매출·견적 숨김중 (🔑권한해제)
       </Pill>
     )}
-    {openDesignHub.isFilled && (
+    {
       <Pill
         title="무료폰트·투명 PNG·AI 벡터·필수 디자인 사이트 및 나만의 북마크"
-        onClick={() => openDesignHub('sites')}
+        onClick={() => callCommand('openDesignerPelmoHubModal')}
       >
         🎨 디자인소스·필수사이트
       </Pill>
-    )}
+    }
     <Pill class="quiet" title="업무항목 직접 추가·수정·삭제" onClick={openWorkItemsModal}>
       ⚙️ 항목편집
     </Pill>

@@ -1,9 +1,9 @@
+import { callCommand } from '../../core/command';
 import './toolbar.css';
 import { hostBridge } from '../../core/host';
 import { debounceCall } from '../../core/redraw';
 import { type State, state, type ViewMode } from '../../core/state';
 import { today } from '../../core/values/dates';
-import { shareMonthlyCalendarKakaoPdf } from '../../reports/calendar/sheet';
 import { keepSetting } from '../../shell/device-settings';
 import { Button, cx, TextInput, useRevision, useRows } from '../../ui';
 import { openDailyBriefingModal } from '../briefing/briefing-modal';
@@ -109,7 +109,7 @@ const Tools = () => (
       aria-label="달력 PDF"
       variant="ghost"
       title="지금 보는 달력을 PDF로 만들어 카톡으로 공유"
-      onClick={() => shareMonthlyCalendarKakaoPdf()}
+      onClick={() => callCommand('shareMonthlyCalendarKakaoPdf')}
     >
       💬<span class="tool-word"> 달력 PDF</span>
     </Button>

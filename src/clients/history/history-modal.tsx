@@ -1,4 +1,5 @@
 /** The client history: the address book, and everything about one client. */
+import { callCommand } from '../../core/command';
 import './history.css';
 import { useLayoutEffect } from 'preact/hooks';
 import type { ClientDirectoryEntry } from '../../books/party/directory';
@@ -11,7 +12,6 @@ import { hasFinancePermission } from '../../core/rights';
 import { formatKRWShort } from '../../core/values/money';
 import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
 import { setActiveStudioMenu } from '../../shell/navigation';
-import { openPurchaseStatementManagerModal } from '../../statements/manager';
 import {
   ActionMenu,
   Button,
@@ -67,7 +67,7 @@ const MONEY_ITEMS = [
   '-',
   {
     label: '📦 매입처·명세표 관리',
-    onClick: leaveFor((client) => openPurchaseStatementManagerModal(client, 'purchase')),
+    onClick: leaveFor((client) => callCommand('openPurchaseStatementManagerModal', client, 'purchase')),
   },
   { label: '🧾 견적·거래명세서 센터', onClick: leaveFor(openQuoteStatementManagerModal) },
   { label: '💰 통합 장부·정산소', onClick: leaveFor(openSettlementModal) },

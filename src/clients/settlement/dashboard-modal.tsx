@@ -1,4 +1,5 @@
 /** The settlement dashboard: what a period brought in, what it cost and what is still open. */
+import { callCommand } from '../../core/command';
 import './dashboard.css';
 import { useMemo } from 'preact/hooks';
 import { captureDocument } from '../../books/capture';
@@ -7,8 +8,6 @@ import { state } from '../../core/state';
 import { formatWon } from '../../core/values/money';
 import { openQuoteSupplierModal } from '../../profile/supplier-form';
 import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
-import { openPurchaseStatementManagerModal } from '../../statements/manager';
-import { exportHometaxBulkExcel } from '../../taxmail/workbook/settlement-export';
 import {
   ActionMenu,
   Button,
@@ -157,7 +156,7 @@ const OUTPUTS = [
   {
     label: '🏛️ 홈택스 엑셀',
     title: '국세청 홈택스 전자세금계산서 일괄발급용 엑셀(.xls) 1클릭 다운로드',
-    onClick: () => exportHometaxBulkExcel(),
+    onClick: () => callCommand('exportHometaxBulkExcel'),
   },
 ];
 
@@ -169,11 +168,11 @@ const leaveFor = (open: (client: string) => unknown) => () => {
 const otherScreens = () => [
   {
     label: '💰 매출처·전표 센터',
-    onClick: leaveFor((client) => openPurchaseStatementManagerModal(client, 'sales')),
+    onClick: leaveFor((client) => callCommand('openPurchaseStatementManagerModal', client, 'sales')),
   },
   {
     label: '📦 매입처·명세표 센터',
-    onClick: leaveFor((client) => openPurchaseStatementManagerModal(client, 'purchase')),
+    onClick: leaveFor((client) => callCommand('openPurchaseStatementManagerModal', client, 'purchase')),
   },
   {
     label: '📸 매출전표 사진등록(OCR)',

@@ -20,3 +20,9 @@ export const settlementRedrawRequested = emitter();
 
 /** The dashboard follows the rows and its filters by itself; this is for whoever changed something else. */
 export const renderSettlementModal = command('renderSettlementModal', () => settlementRedrawRequested.emit());
+
+declare module '../../core/command' {
+  interface NamedCommands {
+    openSettlementModal: typeof openSettlementModal;
+  }
+}

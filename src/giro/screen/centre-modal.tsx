@@ -1,4 +1,5 @@
 /** The giro centre: the firm's bills, issuer by issuer, apart from its purchases. */
+import { callCommand } from '../../core/command';
 import './giro.css';
 import { useLayoutEffect } from 'preact/hooks';
 import { type GiroBillDetails, isUrgent, totalOf } from '../../books/documents/giro-bill';
@@ -12,7 +13,6 @@ import { closeMobileDaySheet } from '../../calendar/phone/day-sheet';
 import { dayChanged, redrawRequested } from '../../core/app-events';
 import { formatKRWShort, formatWon } from '../../core/values/money';
 import { setActiveStudioMenu } from '../../shell/navigation';
-import { openPurchaseStatementManagerModal } from '../../statements/manager';
 import {
   ActionMenu,
   Button,
@@ -177,7 +177,7 @@ function Figures({
 
 function switchToPurchases() {
   closeModal(GIRO_MODAL);
-  openPurchaseStatementManagerModal('', 'purchase');
+  callCommand('openPurchaseStatementManagerModal', '', 'purchase');
 }
 
 const TOOLS = [

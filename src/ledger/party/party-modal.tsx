@@ -17,6 +17,7 @@ import {
   TextInput,
   useObservable,
 } from '../../ui';
+import { isSalesSideShown } from '../view-state';
 import { partyDraft as draft, PARTY_MODAL, saveErpPartyModal } from './editor-commands';
 
 const ROLES: Option<PartyRole>[] = [
@@ -105,7 +106,11 @@ const Defaults = () => (
         <Select {...draft.bind('tradeMethod')} options={TRADE_METHODS} />
       </Field>
       <Field id="erp-p-ledger-book" label="주 결제 장부">
-        <BookInput {...draft.bind('ledgerBook')} placeholder="예: 기업은행 / 외상매출" />
+        <BookInput
+          isSales={isSalesSideShown()}
+          {...draft.bind('ledgerBook')}
+          placeholder="예: 기업은행 / 외상매출"
+        />
       </Field>
       <Field id="erp-p-bank" label="🏦 계좌번호 / 입금메모" span="full">
         <TextInput {...draft.bind('bankAccount')} />

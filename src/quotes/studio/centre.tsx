@@ -1,9 +1,8 @@
 /** The quote and statement centre: the studio, the vault under it, and the documents of the calendar. */
+import { callCommand } from '../../core/command';
 import './studio.css';
 import { useEffect, useState } from 'preact/hooks';
 import { getQuoteSupplierConfig } from '../../books/profile';
-import { openClientHistoryModal } from '../../clients/history/view';
-import { openSettlementModal } from '../../clients/settlement/open';
 import { openQuoteSupplierModal } from '../../profile/supplier-form';
 import { profileChanged } from '../../profile/sync';
 import { Region } from '../../shell/contributions';
@@ -48,10 +47,13 @@ const HeaderActions = () => (
       size="sm"
       items={[
         { label: '🏢 우리 회사(공급자)·로고·도장 설정', onClick: openQuoteSupplierModal },
-        { label: '🏢 거래처원장', onClick: () => leaveFor(openClientHistoryModal) },
+        {
+          label: '🏢 거래처원장',
+          onClick: () => leaveFor((client) => callCommand('openClientHistoryModal', client)),
+        },
         {
           label: '💰 매출·미수금 정산소',
-          onClick: () => leaveFor(openSettlementModal),
+          onClick: () => leaveFor((client) => callCommand('openSettlementModal', client)),
         },
       ]}
     />

@@ -1,10 +1,10 @@
-import { openQuoteCentre } from '../../calendar/outside-slots';
 import { userChanged } from '../../core/app-events';
 import { hasFinancePermission } from '../../core/rights';
 import { onWorkspaceSwitch } from '../../core/workspace-switch';
 import type { Feature } from '../../shell/feature';
 import { closeModal, routeModal } from '../../ui';
 import '../../books/quotes/favorites';
+import { bindStudioAutomatics } from './automatics';
 import { QuoteCentreModal } from './centre';
 import { listSelection } from './documents';
 import { STUDIO_MODAL, studioDraft } from './draft';
@@ -21,9 +21,8 @@ export const quoteStudio: Feature = {
   layers: [QuoteCentreModal],
   menu: { quote: (party) => openQuoteStatementManagerModal(party) },
   wrap() {
-    const open = () => openQuoteStatementManagerModal();
-    routeModal(STUDIO_MODAL, open);
-    openQuoteCentre.fill(open);
+    bindStudioAutomatics();
+    routeModal(STUDIO_MODAL, () => openQuoteStatementManagerModal());
     userChanged.on(() => void (hasFinancePermission() || closeModal(STUDIO_MODAL)));
   },
   start: [() => onWorkspaceSwitch(forgetDraft)],

@@ -82,3 +82,9 @@ export const openQuoteStatementManagerModal = command(
     showModal(STUDIO_MODAL);
   },
 );
+
+declare module '../../core/command' {
+  interface NamedCommands {
+    openQuoteStatementManagerModal: typeof openQuoteStatementManagerModal;
+  }
+}

@@ -1,15 +1,16 @@
 /** The tab with every mail that the workspace has queued or sent. */
+
 import { useMemo } from 'preact/hooks';
 import { userChanged } from '../../core/app-events';
+import { callCommand } from '../../core/command';
 import { isDesktop } from '../../core/host';
 import { state } from '../../core/state';
 import type { EmailLog } from '../../core/types';
 import { formatDateTimeKR } from '../../core/values/dates';
 import { hasMailAccount, mailAccountChanged } from '../../mail/account';
 import { attemptsOf, MAILS, mailTypeLabel, maxAttemptsOf } from '../../mail/log';
+import { Region } from '../../shell/contributions';
 import { switchTab } from '../../shell/navigation';
-import { ScheduleBanner } from '../../taxmail/schedule/banner';
-import { openPsmAutoScheduleModal } from '../../taxmail/schedule/manager/form';
 import {
   Badge,
   Button,
@@ -153,7 +154,7 @@ const Header = () => (
     </header>
     <Toolbar>
       <Button onClick={() => switchTab('users')}>👤 + 수신 이메일 추가/관리</Button>
-      <Button onClick={() => openPsmAutoScheduleModal()}>🗓️ 거래명세서 예약·자동발송</Button>
+      <Button onClick={() => callCommand('openPsmAutoScheduleModal')}>🗓️ 거래명세서 예약·자동발송</Button>
       <Spacer />
       <Button id="btn-retry-failed-all" onClick={retryAllEmails}>
         🔄 실패 메일 즉시 재전송
@@ -181,7 +182,7 @@ export function EmailCenter() {
         </Notice>
       )}
       <Counters />
-      <ScheduleBanner />
+      <Region name="email-center" />
       <Toolbar id="email-center-filter-bar">
         <div class="choice-chips">
           {PILLS.map(([filter, label]) => (
@@ -221,4 +222,11 @@ export function EmailCenter() {
       />
     </Stack>
   );
+}
+
+declare module '../../shell/feature' {
+  interface Regions {
+    /** Above the list of mails. */
+    'email-center': object;
+  }
 }

@@ -1,9 +1,10 @@
 /** The scope of a report, and the party or payment book that it is about. */
+
 import { useRef } from 'preact/hooks';
 import { getPartyLedger } from '../../books/rules/ledgers';
+import { callCommand } from '../../core/command';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { BookInput, PartyInput } from '../../smartinput/lists/party-list';
-import { switchPsmLedgerMode } from '../../statements/manager';
 import { type ComboHandle, Field, Select } from '../../ui';
 import type { ReportScope } from '../context';
 import { printForm } from '../options';
@@ -46,7 +47,7 @@ const takesName = (scope: ReportScope) => scope === 'vendor' || scope === 'book'
 function pickParty(party: string): void {
   const isSales = isSalesSideShown();
   if (!getPartyLedger(party, isSales).length && getPartyLedger(party, !isSales).length)
-    switchPsmLedgerMode(isSales ? 'purchase' : 'sales');
+    callCommand('switchPsmLedgerMode', isSales ? 'purchase' : 'sales');
   printForm.set({ party, namedParty: party });
 }
 
@@ -80,7 +81,7 @@ export function ScopeFields({ scope }: { scope: ReportScope }) {
       </Field>
       <Field id="erp-pr-party" label={SCOPES[scope].label}>
         {isBook ? (
-          <BookInput {...field} />
+          <BookInput {...field} isSales={isSalesSideShown()} />
         ) : (
           <PartyInput {...field} side="any" offersAll onPick={pickParty} />
         )}

@@ -3,7 +3,7 @@
  * far as they fit, one menu with all the rest, the window's own buttons.
  */
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
-import { command } from '../../core/command';
+import { callCommand, command } from '../../core/command';
 import { hostBridge } from '../../core/host';
 import { state } from '../../core/state';
 import { manualCloudSyncNow } from '../../core/sync';
@@ -15,7 +15,6 @@ import { Label } from '../label';
 import { cycleLayoutMode, layoutButtonText, layoutMode } from '../look/layout';
 import { FontScaleControl } from '../look/look-controls';
 import { chooseTheme, THEMES } from '../look/themes';
-import { alertChime, workspaceOpener } from '../slots';
 import { frameChanged, useFrame } from './use-frame';
 import {
   onTitleBarDoubleClick,
@@ -63,7 +62,6 @@ const WINDOW_SWITCHES: TitleBarButton[] = [
     title: '일정 알림 시 차임벨 효과음 켜기/끄기',
     press: toggleSound,
     active: () => windowState.sound,
-    exists: () => alertChime.isFilled,
   },
   {
     id: 'btn-autolaunch',
@@ -90,7 +88,7 @@ const WorkspaceChip = () => (
     type="button"
     class="chip"
     title="회사 캘린더 전환 · 연동코드 관리"
-    onClick={() => workspaceOpener()}
+    onClick={() => callCommand('openWorkspaceModal')}
   >
     <Icon emoji="🏠" /> <span id="current-workspace-name">{state.workspaceName || '내 달력'}</span>
     <small id="current-workspace-code">{state.workspaceId || '회사 전용코드'}</small>

@@ -1,12 +1,11 @@
 /** The window that the page is drawn in: what its title bar can do, and the state that it shows. */
 
-import { command } from '../../core/command';
+import { callCommand, command } from '../../core/command';
 import { readLocal, writeLocal } from '../../core/device/local-storage';
 import { hostBridge, isDesktop } from '../../core/host';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { HOME_TAB, switchTab } from '../navigation';
-import { alertChime } from '../slots';
 import { frameChanged } from './use-frame';
 
 export const windowState = {
@@ -63,7 +62,7 @@ export function toggleSound() {
   windowState.sound = !windowState.sound;
   writeLocal('zodaz_sound_enabled', String(windowState.sound));
   redraw();
-  if (windowState.sound) alertChime();
+  if (windowState.sound) callCommand('playAlertChime');
   showToast(
     windowState.sound
       ? '🔔 일정 알림 효과음(차임벨)이 켜졌습니다!'

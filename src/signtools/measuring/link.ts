@@ -146,3 +146,9 @@ export function forgetWork(): void {
   link.set({ eventId: '', picked: '' });
   closeModal(MEASURING_MODAL);
 }
+
+declare module '../../core/command' {
+  interface NamedCommands {
+    openPendingEventImageInMesuro: typeof openPendingEventImageInMesuro;
+  }
+}

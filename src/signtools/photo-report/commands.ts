@@ -184,3 +184,9 @@ export const movePhotoReportItem = command(
 export const removePhotoReportItem = command('removePhotoReportItem', (index: number) =>
   setPhotos(reportDraft.get().prPhotos.filter((_, at) => at !== index)),
 );
+
+declare module '../../core/command' {
+  interface NamedCommands {
+    openPhotoReportFromCurrentEvent: typeof openPhotoReportFromCurrentEvent;
+  }
+}

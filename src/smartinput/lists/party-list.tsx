@@ -5,7 +5,6 @@ import { useRef } from 'preact/hooks';
 import type { LedgerSide } from '../../books/rules/types';
 import { hasFinancePermission } from '../../core/rights';
 import { formatAmount } from '../../core/values/money';
-import { isSalesSideShown } from '../../ledger/view-state';
 import { Badge, ComboBox, ComboRow, type Tone } from '../../ui';
 import { type BookComboItem, collectErpBookItems } from '../history/books';
 import {
@@ -228,11 +227,11 @@ function BookRow({ book, value }: { book: BookComboItem; value: string }) {
 
 interface BookInputProps extends FieldProps {
   payMethod?: string;
-  /** The side whose turnover is shown; by default the one that the statement manager shows. */
-  isSales?: boolean;
+  /** The side whose turnover is shown. */
+  isSales: boolean;
 }
 
-export function BookInput({ payMethod = '', isSales = isSalesSideShown(), ...field }: BookInputProps) {
+export function BookInput({ payMethod = '', isSales, ...field }: BookInputProps) {
   const heading = BOOK_HEADINGS[payMethod] ?? '📒 결제장부 · 전 은행/카드 선택';
   return (
     <ComboBox<BookComboItem>

@@ -5,7 +5,6 @@ import {
   batchSettleSelectedPurchaseStatements,
 } from '../../ledger/row-actions';
 import { ledgerView } from '../../ledger/view-state';
-import { onPsmQuickDocTypeChange } from '../../reports/quick-share';
 import {
   ActionMenu,
   Button,
@@ -18,6 +17,7 @@ import {
   usePhoneLayout,
 } from '../../ui';
 import { nounsOf } from '../nouns';
+import { onPsmQuickDocTypeChange } from '../quick-share';
 import { MANAGER_ID, QUICK_DOC_TYPES, quickDocType } from '../state';
 import { summarizeTicks } from '../ticks';
 import { ItemButtons } from './banner';

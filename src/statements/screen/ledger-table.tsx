@@ -6,7 +6,6 @@ import { formatAmount } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
 import { openErpPrintModal } from '../../reports/modal/commands';
-import { sharePsmMonthDirect } from '../../reports/quick-share';
 import {
   Button,
   Checkbox,
@@ -24,6 +23,7 @@ import { type Line, tableLines } from '../model/lines';
 import type { Listing } from '../model/listing';
 import type { PsmMonthGroup } from '../model/sums';
 import { nounsOf } from '../nouns';
+import { sharePsmMonthDirect } from '../quick-share';
 import { ledgerTable } from '../scrolling';
 import { expandAllRows } from '../state';
 import { areAllTicked, togglePsmMonthCheck } from '../ticks';

@@ -1,16 +1,16 @@
 /** The manager's rarer actions, most of which lead to other features. */
+
 import { quickDailyBackupNow } from '../../backups/save';
 import { openClientHistoryModal } from '../../clients/history/view';
 import { openSettlementModal } from '../../clients/settlement/open';
+import { callCommand } from '../../core/command';
 import { openGiroBillManagerModal } from '../../giro/centre';
 import { openErpPrintModal } from '../../reports/modal/commands';
-import { quickCopyPsmImage, quickSharePsmKakaoPdf } from '../../reports/quick-share';
-import { exportVendorPurchaseStatementsCsv } from '../../reports/statements-csv';
-import { openPsmBatchEmailModal } from '../../taxmail/batch/session';
-import { openPsmHometaxExcelModal } from '../../taxmail/hometax/commands';
 import { closeModal, type MenuItem } from '../../ui';
 import { openOcrReceiptForSelectedVendor } from '../documents';
+import { quickCopyPsmImage, quickSharePsmKakaoPdf } from '../quick-share';
 import { MANAGER_ID } from '../state';
+import { exportVendorPurchaseStatementsCsv } from '../statements-csv';
 
 /** A command, or a slot that may be empty. */
 type Action = (() => unknown) & { isFilled?: boolean };
@@ -43,9 +43,9 @@ export const exportItems = (isParty: boolean) => [
   {
     label: '🏛️ 홈택스 엑셀(월별)',
     title: '월별·거래처별·선택전표 국세청 홈택스 일괄발급용 엑셀(.xls) 생성',
-    onClick: () => openPsmHometaxExcelModal(),
+    onClick: () => callCommand('openPsmHometaxExcelModal'),
   },
-  offer(openPsmBatchEmailModal, '📧 메일 일괄발송', {
+  offer(() => callCommand('openPsmBatchEmailModal'), '📧 메일 일괄발송', {
     title: `선택한 ${isParty ? '' : '여러 '}거래처에 거래명세표·원장 PDF를 네이버 메일로 일괄 발송`,
   }),
   offer(quickSharePsmKakaoPdf, isParty ? '💬 카톡PDF' : '💬 카톡 PDF공유', {

@@ -113,3 +113,9 @@ export const runPsmHometaxExcelDownload = command('runPsmHometaxExcelDownload', 
     showToast(error.message, 'error');
   }
 });
+
+declare module '../../core/command' {
+  interface NamedCommands {
+    openPsmHometaxExcelModal: typeof openPsmHometaxExcelModal;
+  }
+}

@@ -59,3 +59,9 @@ export const exportHometaxBulkExcel = command('exportHometaxBulkExcel', (): void
     showToast(error.message, 'error');
   }
 });
+
+declare module '../../core/command' {
+  interface NamedCommands {
+    exportHometaxBulkExcel: typeof exportHometaxBulkExcel;
+  }
+}

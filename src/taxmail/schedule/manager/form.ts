@@ -138,3 +138,9 @@ export async function saveRuleForm(): Promise<void> {
   resetForm();
   showToast(`🗓️ [${vendorName}] 거래명세서 예약 발송 규칙이 저장되었습니다!`, 'success');
 }
+
+declare module '../../../core/command' {
+  interface NamedCommands {
+    openPsmAutoScheduleModal: typeof openPsmAutoScheduleModal;
+  }
+}

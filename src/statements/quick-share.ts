@@ -7,14 +7,14 @@ import { getPsmDateWindow } from '../ledger/view-rows';
 import { ledgerView } from '../ledger/view-state';
 import { copyHtmlAsKakaoImage } from '../output/share-image';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
-import { quickDocType } from '../statements/state';
-import { clearPsmCheckedSelection } from '../statements/ticks';
-import { hasNothingToReport } from './context';
-import { isWorthPrinting, recordReport } from './dispatch';
-import { COMBINED_KIND } from './documents/build';
-import { scopeOfView } from './modal/commands';
-import { collectErpPrintContext, type ErpReportOptions } from './options';
-import { monthAround, periodOfWindow } from './periods';
+import { hasNothingToReport } from '../reports/context';
+import { isWorthPrinting, recordReport } from '../reports/dispatch';
+import { COMBINED_KIND } from '../reports/documents/build';
+import { scopeOfView } from '../reports/modal/commands';
+import { collectErpPrintContext, type ErpReportOptions } from '../reports/options';
+import { monthAround, periodOfWindow } from '../reports/periods';
+import { quickDocType } from './state';
+import { clearPsmCheckedSelection } from './ticks';
 
 const QUICK_DOC_TYPE_KEY = 'psm_quick_doc_type_v1';
 
