@@ -73,7 +73,7 @@ const PER_AFTER = new RegExp(
   'i',
 );
 
-const WON_AFTER = new RegExp(String.raw`^(?:원|\s원(?:정|${WORD_END}))`);
+const WON_AFTER = new RegExp(String.raw`^(?:원(?!권)(?:정(?![가-힣]))?|\s원(?:정|${WORD_END}))`);
 const ABOUT = /^\s?(?:정도|쯤|가량|내외|안팎|인데|임)(?![가-힣])/;
 const COUNTED = new RegExp(String.raw`^\s?(?:${COUNTER}${WORD_END}|%)`, 'i');
 /** What people write right behind a sum, without a blank. */
@@ -82,7 +82,9 @@ const MONEY_VERBS = oneOf(
 );
 const STANDS_ALONE = new RegExp(String.raw`^(?:${WORD_END}|${MONEY_VERBS}|\s?[*x×/])`, 'i');
 /** Between two sums it makes a range, of which none is the price. */
-const RANGE = /^\s?원?\s?(?:[~∼〜-]|에서)\s?₩?$/;
+const RANGE = /^\s?원?\s?[~∼〜-]\s?₩?$/;
+const FROM = /^\s?원?에서\s?$/;
+const TO = /^\s?원?\s?(?:까지|사이)/;
 
 function isMoney({ value, unit, isGrouped, isSpelled }: Numeral, typed: string, after: string): boolean {
   if (WON_AFTER.test(after)) return unit > 1 || !isSpelled;
@@ -92,10 +94,12 @@ function isMoney({ value, unit, isGrouped, isSpelled }: Numeral, typed: string, 
   return unit >= 1000 || isGrouped;
 }
 
+const TIMES_BEFORE = /(?<=[\d가-힣]\s?)x\s?$/i;
+
 const isBareSum = (typed: string, before: string, after: string) =>
   /^[1-9]\d{3,9}$/.test(typed) &&
   !/^(?:19|20)\d\d$/.test(typed) &&
-  !/[-/.:\w가-힣]$/.test(before) &&
+  !/(?:\d:|[-/.\w가-힣])$/.test(before.replace(TIMES_BEFORE, ' ')) &&
   !COUNTED.test(after) &&
   !/^[-/.:]\d/.test(after) &&
   STANDS_ALONE.test(after);
@@ -135,9 +139,11 @@ export function findAmounts(typed: string): Amount[] {
   const text = withPlainSigns(typed);
   const visible = withoutSpans(text, [...findCodes(text), ...findSizes(text)]);
   const numerals = findNumerals(visible);
-  const inRange = numerals.map(
-    ({ end }, at) => !!numerals[at + 1] && RANGE.test(visible.slice(end, numerals[at + 1]!.start)),
-  );
+  const inRange = numerals.map(({ end }, at) => {
+    const next = numerals[at + 1];
+    const between = visible.slice(end, next?.start);
+    return !!next && (RANGE.test(between) || (FROM.test(between) && TO.test(visible.slice(next.end))));
+  });
   return numerals.flatMap((numeral, at) =>
     inRange[at] || inRange[at - 1] ? [] : (amountOf(text, visible, numeral) ?? []),
   );

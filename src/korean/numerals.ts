@@ -18,7 +18,7 @@ const DIGITS = '영일이삼사오육칠팔구';
 const UNITS = new Map(Object.entries({ 십: 10, 백: 100, 천: 1000, 만: 10_000, 억: 100_000_000 }));
 
 /** A recogniser leaves a blank before a comma: 367 ,400. */
-const FIGURES = String.raw`\d{1,3}(?:\s?,\d{3})+(?!\d)(?:\.\d+)?|\d+(?:\.\d+)?`;
+const FIGURES = String.raw`\d{1,3}(?:\s?,\d{3})+(?!,?\d)(?:\.\d+)?|\d+(?:\.\d+)?`;
 /** A spelled digit is one only in front of its unit or of 원: the 이 of "5만이상" is none. */
 const NUMBER = String.raw`(?:${FIGURES}|[${DIGITS}륙](?=[십백천만억원]))`;
 const PART = String.raw`(?:${NUMBER}(?:[십백천만억]${NUMBER}?)*|(?:[십백천만억]${NUMBER}?)+)`;

@@ -3,7 +3,7 @@ import { findCodes } from './codes';
 import { findNumerals } from './numerals';
 import { findSizes } from './sizes';
 import type { Span } from './span';
-import { WORD_END, withoutSpans, withPlainSigns } from './text';
+import { UNDERSTOOD, WORD_END, withoutSpans, withPlainSigns } from './text';
 import { COUNTER, type Measure, measureOf } from './units';
 
 /** How many pieces, metres, people: 3장, 12.5헤베, 두 개. */
@@ -25,14 +25,22 @@ const NATIVE_COUNT = new RegExp(
 );
 const UNIT_AFTER = new RegExp(String.raw`^\s?(${COUNTER})${WORD_END}`, 'i');
 const LABEL = /(?:수량|개수|매수|Q'?TY)\s*[:：]?\s*$/i;
+/** "45,000 x 3" and "600x900 x 3": a factor of what was understood before. */
+const FACTOR = [
+  new RegExp(`${UNDERSTOOD}\\s*[*x×]\\s*$`, 'i'),
+  new RegExp(`^\\s*[*x×@]\\s*${UNDERSTOOD}`, 'i'),
+];
 
 export function findQuantities(typed: string): Quantity[] {
   const text = withPlainSigns(typed);
   const visible = withoutSpans(text, [...findCodes(text), ...findSizes(text), ...findAmounts(text)]);
-  const counted = findNumerals(visible).flatMap(({ start, end, value }): Quantity[] => {
+  const counted = findNumerals(visible).flatMap(({ start, end, value, isSpelled }): Quantity[] => {
     const unit = UNIT_AFTER.exec(visible.slice(end));
     const label = LABEL.exec(visible.slice(0, start));
-    if (!(value > 0) || !(unit || label)) return [];
+    const isFactor = FACTOR[0]!.test(visible.slice(0, start)) || FACTOR[1]!.test(visible.slice(end));
+    if (!(value > 0) || !(unit || label || isFactor)) return [];
+    // 천장 is a ceiling.
+    if (isSpelled && end - start < 2) return [];
     return [
       {
         kind: 'quantity',

@@ -1,6 +1,7 @@
 import { findCodes } from './codes';
 import type { Span } from './span';
 import { withoutSpans, withPlainSigns } from './text';
+import { COUNTER } from './units';
 
 /** A measure of the thing itself: 600x900, 4,200mm, 3T, 12V. It says what is made, never how many or for how much. */
 export type Size = Span<'size'>;
@@ -14,7 +15,7 @@ const BARE_SIDE = String.raw`(?:\d{1,2},\d{3}|\d{2,5})`;
 
 const FORMS = [
   // 600x900, 1200x300x5mm
-  String.raw`${BARE_SIDE}${TIMES}${BARE_SIDE}(?:${TIMES}\d{1,5})?(?:${LENGTH})?`,
+  String.raw`${BARE_SIDE}${TIMES}${BARE_SIDE}(?:${TIMES}\d{1,5}(?!\d|\s?${COUNTER}))?(?:${LENGTH})?`,
   // 1.2m x 0.9m, 1.2x0.9m
   `${NUMBER}(?:${LENGTH})?${TIMES}${NUMBER}(?:${TIMES}${NUMBER})?${LENGTH}`,
   // W900 x H600, 가로 900 세로 600, 높이 1200

@@ -14,7 +14,7 @@ export const withPlainSigns = (text: string) =>
     .replace(/\u00a0/g, ' ');
 
 /** No letter, figure, blank or punctuation mark, so no pattern runs across it. */
-const UNDERSTOOD = '\uE000';
+export const UNDERSTOOD = '\uE000';
 
 /** The text with what was understood before out of sight. The length stays. */
 export const withoutSpans = (text: string, spans: readonly Span[]) =>
@@ -36,5 +36,5 @@ const PARTICLES = oneOf(`
   에 에요 예요 에서 으로 로 은 는 이 가 을 를 도 만 의 이고 이랑 랑 하고 과 와 이나 나 까지 까지만 부터 씩 정도 쯤 가량 안팎
   이요 이에요 입니다 이다 임 인데 이며 이라 이라고 라고 짜리 내외 선 만요 요 대 어치 으로만 에만
 `);
-/** The end of a word, with or without a particle. */
-export const WORD_END = `(?=${PARTICLES}?(?![가-힣A-Za-z0-9]))`;
+/** The end of a word, with or without a particle. In "3개x45000" the x is a sign of its own. */
+export const WORD_END = `(?=${PARTICLES}?(?![가-힣A-Za-z0-9])|[xX]\\s?[\\d${UNDERSTOOD}])`;

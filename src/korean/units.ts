@@ -1,15 +1,14 @@
 import { oneOf } from './text';
 
 /** What a price or a number is counted in. All that is sold by the piece is one measure. */
-export type Measure = '개' | 'm' | '㎡' | '평' | '자' | '명' | '일' | '시간' | '층' | '톤';
+export type Measure = '개' | 'm' | '㎡' | '평' | '명' | '일' | '시간' | '층' | '톤';
 
 const SPELLINGS: Record<Measure, string> = {
-  개: `개 장 매 세트 식 대 건 부 권 롤 박스 타 줄 켤레 조 짝 피스 통 벌 판 폭 묶음 곳 개소 군데 봉 포 본 쌍 회 글자
+  개: `개 장 매 세트 식 대 건 부 권 롤 박스 타 줄 켤레 조 짝 피스 통 벌 판 폭 묶음 곳 개소 군데 봉 포 본 쌍 회 글자 자
     EA PCS SET`,
   m: 'm 미터 메타 메다',
   '㎡': '㎡ m2 m² 헤베 해베 회베 회배 헤배 제곱미터 평방미터',
   평: '평',
-  자: '자',
   명: '명 인 품',
   일: '일',
   시간: '시간',

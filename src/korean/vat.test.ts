@@ -4,10 +4,10 @@ import { findVat } from './vat';
 test.each([
   [
     'exclusive',
-    '부가세 별도, 부별, VAT 10% 별도, 세금별도입니다, 10% 별도, 부가세(10%) 미포함, + VAT, 부가세 더해서, 부가세 포함 안됨, 5만원 별도',
+    '부가세 별도, 부별, VAT 10% 별도, 세금별도입니다, 10% 별도, 부가세(10%) 미포함, + VAT, 300만+vat, 부가세 더해서, 부가세 포함 안됨, 5만원 별도',
   ],
   ['inclusive', '부가세 포함, VAT포함가, 부포, 10% 포함, 부가세 넣어서, 부가세까지 55만원'],
-  ['none', '면세, 영세율, 부가세 없이, VAT 없음'],
+  ['none', '면세, 영세율, 부가세 없이, VAT 없음, 부가세 안받기로'],
   ['', '운반비 별도, 설치 포함, 공항면세점, 부가세 5만원, 부가세 신고'],
 ])('is %s: %s', (mode, wordings) => {
   for (const text of wordings.split(', ')) expect([text, findVat(text)[0]?.mode ?? '']).toEqual([text, mode]);

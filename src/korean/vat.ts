@@ -15,7 +15,7 @@ const SAID = String.raw`(?:(?:${TAX}|10\s?%)\s?[:：]?\s?)`;
 const WORDINGS: [VatMode, string][] = [
   [
     'exclusive',
-    `${SAID}${oneOf('별도 별도가 별 별도로 따로 미포함 미포함가 불포함 제외 비포함 추가 별개 더해 더해서 얹어서 빼고')}`,
+    `${SAID}${oneOf('별도 별도가 별 별도로 따로 미포함 미포함가 불포함 제외 비포함 추가 별개 더해 더해서 얹어서 빼고 뺀')}`,
   ],
   ['exclusive', String.raw`${SAID}(?:안\s?포함|포함\s?(?:안\s?[됨된함한]|아님|X))`],
   ['exclusive', String.raw`(?:\+|플러스|더하기)\s?${TAX}`],
@@ -27,13 +27,14 @@ const WORDINGS: [VatMode, string][] = [
   ['inclusive', '부포|V포|세후'],
   ['inclusive', String.raw`(?:부가세|VAT|세금)\s?까지(?=\s?(?:총\s?)?\d)`],
   ['none', `${TAX}\\s?${oneOf('없음 없이 없는 없어요 없습니다 안받음 면제 무')}`],
-  ['none', String.raw`${TAX}\s?안\s?(?:받음|붙음|함|받고)`],
+  ['none', String.raw`${TAX}\s?안\s?(?:받|붙|함)[가-힣]{0,3}`],
   ['none', '면세|비과세|영세율|무과세'],
   // Behind a sum the word alone is enough: "5만원 별도". "운반비 별도" means another cost.
   ['exclusive', String.raw`(?<=[원만천]\s?\(?)별도`],
 ];
 const PATTERNS = WORDINGS.map(
-  ([mode, wording]) => [mode, new RegExp(`(?<![가-힣A-Za-z])(?:${wording})${WORD_END}`, 'gi')] as const,
+  ([mode, wording]) =>
+    [mode, new RegExp(`(?:(?<![가-힣A-Za-z])|(?=\\+))(?:${wording})${WORD_END}`, 'gi')] as const,
 );
 
 export function findVat(typed: string): Vat[] {
