@@ -115,6 +115,34 @@ test('a member joins by the QR code, gains and loses the finance right, and is r
   expect(await seesMoney(member)).toBe(false);
 });
 
+test('who scans the standard QR code says who they are: two phones are two people', async () => {
+  const owner = await foundFirm('firm-6');
+  await run(owner, 'openWorkspaceShareCenter');
+  const link = new URL(await scanQrCode(owner)).search;
+  expect(link).not.toContain('user=');
+  const answer = async (phone: Page, name: string) => {
+    await phone.fill('#custom-prompt-input', name);
+    await phone.press('#custom-prompt-input', 'Enter');
+  };
+  const first = await openNewDevice(link);
+  await answer(first, '직원');
+  await says(first, '본인 이름을 입력해 주세요');
+  await answer(first, '박기사');
+  await shows(first, '박기사', 'STAFF');
+
+  // An invitation of an older version names everybody the same.
+  const second = await openNewDevice(`${link}&user=직원`);
+  await answer(second, '박기사');
+  await second.getByText('다른 이름 입력').click();
+  await answer(second, '최기사');
+  await shows(second, '최기사', 'STAFF');
+  await second.reload();
+  await shows(second, '최기사', 'STAFF');
+  await expect
+    .poll(async () => (await rowsOn(owner, 'users')).map(({ name }) => name))
+    .toEqual(expect.arrayContaining(['박기사', '최기사']));
+});
+
 test('a link opens no account that has a PIN; staff enter it once, and open the link every day', async () => {
   const owner = await foundFirm('firm-5');
   await run(owner, 'openUserModal', USERS.staff.id);

@@ -165,8 +165,8 @@ test('a staff invitation in the owner’s name gives no owner’s rights until t
   expect(await inCloud('tq_users', 'nv-4', 'role')).toEqual(['admin']);
 
   // The owner tries the staff link: the administrator's account keeps its name.
-  const tried = await join(owner, { code: 'nv-4', user: '직원', role: 'staff' });
-  expect(tried).toMatchObject({ users: ['김대표 admin', '직원 staff'], current: '직원 staff' });
+  const tried = await join(owner, { code: 'nv-4', user: '이기사', role: 'staff' });
+  expect(tried).toMatchObject({ users: ['김대표 admin', '이기사 staff'], current: '이기사 staff' });
 });
 
 test('when the line breaks while a firm is loaded, the device is what and where it was', async () => {

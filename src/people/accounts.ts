@@ -22,9 +22,12 @@ import { now } from '../core/values/dates';
 import { uuid } from '../core/values/ids';
 import { actsAsOwner, isProven, notePinEntered, setCurrentUser } from './device-user';
 import { hashPin } from './pin';
-import { hasLoginPin, MAX_PIN_LENGTH, PIN_TOO_LONG, withHashedPin } from './pins';
+import { administrators, hasLoginPin, MAX_PIN_LENGTH, PIN_TOO_LONG, withHashedPin } from './pins';
 
 export const NEEDS_ADMIN_LOGIN = '직원용 기기에서는 대표/관리자 계정으로 로그인한 뒤에 변경할 수 있습니다.';
+/** Without an administrator nobody manages the firm, and the next device that joins it may become its owner. */
+export const LAST_ADMIN =
+  '👑 회사에 한 명뿐인 관리자입니다. 다른 직원을 먼저 대표/관리자로 지정한 뒤에 변경하거나 삭제해 주세요.';
 
 export const userForm = (user?: WorkspaceUser) => ({
   id: user?.id ?? '',
@@ -57,11 +60,21 @@ export function editRefusal(user: WorkspaceUser | undefined): string | undefined
     : undefined;
 }
 
-/** The finance flag stays on this device, so between devices the right travels as the role. */
-function roleFor({ role, canViewFinance }: UserForm): Role {
-  if (role === 'staff' && canViewFinance) return 'manager';
-  return role === 'manager' && !canViewFinance ? 'staff' : role;
+export function isLastAdmin(user: WorkspaceUser): boolean {
+  const [first, ...others] = administrators();
+  return first?.id === user.id && !others.length;
 }
+
+/** The finance flag stays on this device, so between devices the right travels as the role. */
+export function roleFor({ role, canViewFinance }: Pick<UserForm, 'role' | 'canViewFinance'>): Role {
+  if (canViewFinance) return role === 'admin' ? 'admin' : 'manager';
+  return role === 'manager' ? 'staff' : role;
+}
+
+/** In the staff mode of an owner's PC anybody may sit there: a new PIN or role would be their way out of it. */
+export const changesAccess = (form: UserForm): boolean =>
+  canManageUsers() &&
+  (Boolean(form.pin.trim()) || roleFor(form) !== (findRow('cal_users', form.id)?.role ?? 'staff'));
 
 function rowFrom(form: UserForm, existing: WorkspaceUser | undefined): WorkspaceUser {
   const rights = canManageUsers() ? form : userForm(existing);
@@ -105,9 +118,10 @@ export function renamedRows(before: WorkspaceUser | undefined, name: string) {
   return { cal_events: rename(state.events), cal_memos: [...written.values()] };
 }
 
+/** Rights that were taken away lock the money at once. Only a PIN or a login unlocks it. */
 function followOwnRights(user: WorkspaceUser): void {
   if (!isCurrent(user)) return;
-  setFinanceLockMode(hasOfficeRights(user) ? 'unlocked' : 'locked');
+  if (!hasOfficeRights(user)) setFinanceLockMode('locked');
   announceRights();
 }
 
@@ -126,6 +140,10 @@ export async function saveUser(form: UserForm): Promise<boolean> {
   }
   const before = stored && withHashedPin(stored);
   const user = rowFrom(form, before);
+  if (stored && isLastAdmin(stored) && user.role !== 'admin') {
+    showToast(LAST_ADMIN, 'warn');
+    return false;
+  }
   if (isCurrent(user)) {
     writeLocal('zodaz_user_name', user.name);
     if (form.pin.trim()) {
@@ -147,7 +165,7 @@ export const toggleUserFinancePermissionQuick = command(
   'toggleUserFinancePermissionQuick',
   async (id: string): Promise<void> => {
     const retry = () => toggleUserFinancePermissionQuick(id);
-    if (!canManageUsers() && !requireFinance('직원 매출·견적 열람 권한 변경', retry)) return;
+    if (!requireFinance('직원 매출·견적 열람 권한 변경', retry)) return;
     const before = findRow('cal_users', id);
     // An administrator holds the right by role.
     if (!before || before.role === 'admin') return;
@@ -186,7 +204,7 @@ function handOverDevice(leaving: WorkspaceUser): void {
 
 export async function removeUser(id: string): Promise<void> {
   const user = findRow('cal_users', id);
-  if (!user || !canDeleteUsers()) return;
+  if (!user || !canDeleteUsers() || isLastAdmin(user)) return;
   void recordAudit('DELETE', 'user', id, `직원 삭제: ${user.name}`, withHashedPin(user));
   if (isCurrent(user)) handOverDevice(user);
   const attended = state.events

@@ -3,6 +3,7 @@ import { activeUsers, departmentOf, ROLES } from '../core/roles';
 import { findRow } from '../core/rows';
 import { state } from '../core/state';
 import type { WorkspaceUser } from '../core/types';
+import { Region } from '../shell/contributions';
 import { switchTab } from '../shell/navigation';
 import {
   Button,
@@ -27,6 +28,13 @@ import { isLoggedOut } from './device-user';
 import { logIn } from './login';
 import { hasLoginPin, MAX_PIN_LENGTH } from './pins';
 import { openUserModal } from './user-modal';
+
+declare module '../shell/feature' {
+  interface Regions {
+    /** Under the list of members, for whoever isn't in it. */
+    login: object;
+  }
+}
 
 export const LOGIN_MODAL = 'login-modal';
 
@@ -94,6 +102,7 @@ function LoginForm() {
         >
           <TextInput {...draft.bind('pin')} type="password" maxLength={MAX_PIN_LENGTH} autofocus />
         </Field>
+        <Region name="login" />
         <Card title="👥 직원 추가 및 매출·견적 열람 권한 관리 바로가기">
           <Toolbar>
             <Button onClick={leaveFor(() => openUserModal())}>➕ 신규 직원 등록</Button>

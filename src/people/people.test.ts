@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { anEvent, USERS } from '../../test/fixtures';
+import { anEvent, aUser, USERS } from '../../test/fixtures';
 import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
 import { reload } from '../../test/program';
 import { hashPin, matchesPinHash } from './pin';
@@ -101,7 +101,11 @@ test('nobody takes a colleague’s name, and a rename leaves a namesake’s rows
 });
 
 test('a deleted member leaves the attendee lists for good, and deleting oneself hands over no rights', async () => {
-  const page = await openPage({ users, events: [anEvent({ attendees: [staff.id, viewer.id] })] });
+  const partner = aUser({ name: '공동대표', role: 'admin' });
+  const page = await openPage({
+    users: [...users, partner],
+    events: [anEvent({ attendees: [staff.id, viewer.id] })],
+  });
   for (const { id, name } of [staff, admin]) {
     await run(page, 'openUserModal', id);
     await page.click('#btn-delete-user');
@@ -115,6 +119,54 @@ test('a deleted member leaves the attendee lists for good, and deleting oneself 
     _pendingSync: expect.any(Number),
   });
   expect([await chip(page), await seesMoney(page)]).toEqual(['로그인 필요VIEWER', false]);
+});
+
+test('the last administrator can neither become staff nor go, until there is another one', async () => {
+  const page = await openPage({ users });
+  const becomeStaff = async () => {
+    await run(page, 'openUserModal', admin.id);
+    await page.selectOption('#usr-role', 'staff');
+    await page.click('#btn-save-user');
+  };
+  await becomeStaff();
+  await says(page, '한 명뿐인 관리자입니다');
+  await page.click('#btn-delete-user');
+  await expect.poll(async () => (await toastsOn(page)).length).toBe(2);
+  expect((await userOf(page, admin.id)).role).toBe('admin');
+  await run(page, 'openUserModal', manager.id);
+  await page.selectOption('#usr-role', 'admin');
+  await page.click('#btn-save-user');
+  await says(page, '저장되었습니다');
+  await becomeStaff();
+  await expect.poll(async () => (await userOf(page, admin.id)).role).toBe('staff');
+});
+
+test('the staff mode of the owner’s PC outlasts a saved profile, and no new PIN or role is the way out of it', async () => {
+  const page = await openPage({ users });
+  await page.click('#finance-role-chip');
+  await run(page, 'openUserModal', admin.id);
+  await page.click('#btn-save-user');
+  await says(page, '저장되었습니다');
+  expect(await seesMoney(page)).toBe(false);
+
+  await run(page, 'openUserModal', admin.id);
+  await page.fill('#usr-pin', '0000');
+  await page.click('#btn-save-user');
+  await enterFinancePin(page, '0000');
+  await says(page, 'PIN 번호가 일치하지 않습니다');
+  expect(matchesPinHash('1111', (await userOf(page, admin.id)).pin_code!)).toBe(true);
+  await enterFinancePin(page, '1111');
+  await expect.poll(async () => matchesPinHash('0000', (await userOf(page, admin.id)).pin_code!)).toBe(true);
+});
+
+test('a viewer who is given the finance right becomes a manager, the role that holds it', async () => {
+  const page = await openPage({ users });
+  await run(page, 'openUserModal', viewer.id);
+  await page.check('#usr-can-finance');
+  expect(await page.inputValue('#usr-role')).toBe('manager');
+  await page.click('#btn-save-user');
+  await says(page, '매출·견적 열람가능');
+  expect(await userOf(page, viewer.id)).toMatchObject({ role: 'manager', can_view_finance: true });
 });
 
 test('a login takes the user’s own PIN and sets the finance lock after that user', async () => {

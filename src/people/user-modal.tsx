@@ -1,5 +1,5 @@
 import { command } from '../core/command';
-import { canManageUsers } from '../core/rights';
+import { canManageUsers, requireFinance } from '../core/rights';
 import { ROLES } from '../core/roles';
 import { findRow } from '../core/rows';
 import { showToast } from '../core/toast';
@@ -25,7 +25,17 @@ import {
   Toolbar,
   useObservable,
 } from '../ui';
-import { canDeleteUsers, editRefusal, removeUser, saveUser, userForm } from './accounts';
+import {
+  canDeleteUsers,
+  changesAccess,
+  editRefusal,
+  isLastAdmin,
+  LAST_ADMIN,
+  removeUser,
+  roleFor,
+  saveUser,
+  userForm,
+} from './accounts';
 import { MAX_PIN_LENGTH } from './pins';
 
 export const USER_MODAL = 'user-modal';
@@ -53,6 +63,8 @@ export const onUserRoleSelectChange = command('onUserRoleSelectChange', (role: R
 export const saveUserFromModal = command(
   'saveUserFromModal',
   singleFlight(async () => {
+    if (changesAccess(draft.get()) && !requireFinance('직원 권한 · PIN 번호 변경', () => saveUserFromModal()))
+      return;
     if (await saveUser(draft.get())) closeModal(USER_MODAL);
   }),
 );
@@ -61,6 +73,8 @@ export const deleteUserAccountQuick = command('deleteUserAccountQuick', async (i
   const user = findRow('cal_users', id);
   if (!user || !canManageUsers()) return;
   if (!canDeleteUsers()) return showToast('마지막 1명의 계정은 삭제할 수 없습니다.', 'warn');
+  if (isLastAdmin(user)) return showToast(LAST_ADMIN, 'warn');
+  if (!requireFinance('직원 계정 삭제', () => deleteUserAccountQuick(id))) return;
   const text = `[${user.name}] 직원/참석자를 삭제하시겠습니까?\n삭제하면 참석자 선택 목록에서도 즉시 제거됩니다.`;
   if (!(await confirmAction({ text, danger: true, confirmLabel: '삭제' }))) return;
   closeModal(USER_MODAL);
@@ -68,7 +82,7 @@ export const deleteUserAccountQuick = command('deleteUserAccountQuick', async (i
 });
 
 function UserForm() {
-  const { id, role, color } = useObservable(draft);
+  const { id, role, canViewFinance, color } = useObservable(draft);
   const setsRights = canManageUsers();
   const footer = (
     <>
@@ -103,7 +117,14 @@ function UserForm() {
           />
         </Field>
         <Stack class="span-full user-finance-right" gap={1}>
-          <Checkbox id="usr-can-finance" {...draft.bind('canViewFinance')} disabled={!setsRights}>
+          <Checkbox
+            id="usr-can-finance"
+            value={canViewFinance}
+            onChange={(isGranted) =>
+              draft.set({ canViewFinance: isGranted, role: roleFor({ role, canViewFinance: isGranted }) })
+            }
+            disabled={!setsRights || role === 'admin'}
+          >
             💰 이 계정에게 [견적서 · 거래명세서 · 매출/미수금 장부] 열람 및 발행 권한 부여
           </Checkbox>
           <Hint>

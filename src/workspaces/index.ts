@@ -7,7 +7,8 @@ import type { Feature } from '../shell/feature';
 import { chooseWorkspace, replaceOldDefaultNames } from './choose';
 import { checkFirstCodeBeforeConnecting } from './codes';
 import { applyInvitationLink, applyInvitedRole } from './invitation';
-import { adminPinWanted, memberPinWanted, workspaceJoined } from './join';
+import { adminPinWanted, memberPinWanted, nameWanted, workspaceJoined } from './join';
+import { askForName, NewcomerButton } from './newcomer';
 import { confirmAdminLink, followCloudOwnership } from './ownership';
 import { keepCheckingPasscode, restorePasscodeLock } from './passcode-lock';
 import { WorkspaceCard } from './settings-card';
@@ -19,6 +20,7 @@ command('updateWorkspaceHeaderUI', () => workspaceChanged.emit());
 export const workspaces: Feature = {
   name: 'workspaces',
   layers: [WorkspaceModal],
+  regions: { login: NewcomerButton },
   settings: [{ order: 20, Card: WorkspaceCard }],
   titleBarButtons: [
     {
@@ -34,6 +36,7 @@ export const workspaces: Feature = {
     initWorkspacePwaInstaller();
     adminPinWanted.on(confirmAdminLink);
     memberPinWanted.on(askForLogin);
+    nameWanted.on(askForName);
     userChanged.on(followCloudOwnership);
     workspaceJoined.on(clearDesk);
   },

@@ -5,11 +5,11 @@ import { state } from '../core/state';
 import { followUsers } from '../people/device-user';
 import { cleanCode } from './codes';
 import { rememberRole, setDeviceRole } from './device-role';
-import { applyWorkspaceSwitch, type InvitedRole } from './join';
+import { ANYBODY, applyWorkspaceSwitch, type InvitedRole } from './join';
 
 interface Invitation {
   code: string;
-  /** Empty leaves the choice to the join. */
+  /** Empty when the link names nobody in particular. */
   userName: string;
   role: InvitedRole;
   passcode: string;
@@ -24,8 +24,8 @@ export function readInvitation(address: string): Invitation | undefined {
   const role = asked === 'staff' || asked === 'admin' ? asked : '';
   // Whoever opens the calendar by the same link every day keeps the name.
   const keepsName = !role || (role === 'staff' && code === readLocal('zodaz_workspace_id'));
-  const userName =
-    text('user') || (keepsName && readLocal('zodaz_user_name')) || (role === 'staff' ? '직원' : '');
+  const named = text('user') === ANYBODY ? '' : text('user');
+  const userName = named || (keepsName && readLocal('zodaz_user_name')) || '';
   return { code, userName, role, passcode: text('pass') };
 }
 

@@ -1,7 +1,7 @@
 /** The way into a workspace: by its code, by an invitation, or into a new one. */
 import { workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
-import { writeLocal } from '../core/device/local-storage';
+import { readLocal, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
 import { announceRights, endWindowUnlock, hasOfficeRights, lockFinance } from '../core/rights';
 import { activeUsers } from '../core/roles';
@@ -31,7 +31,7 @@ import {
   setCurrentUser,
 } from '../people/device-user';
 import { administrators, forgetMasterPin, hasLoginPin, withHashedPin } from '../people/pins';
-import { nameWorkspace, readPasscode } from './cloud';
+import { nameWorkspace, readPasscode, workspaceExists } from './cloud';
 import { cleanCode, trustCode } from './codes';
 import { type DeviceRole, isInvitedStaff, rememberRole, setDeviceRole } from './device-role';
 import { enterWorkspace, presentWorkspace, type Workspace } from './enter';
@@ -59,6 +59,8 @@ export const FORMER_CODE = 'zodaz_former_workspace_id';
 export const workspaceJoined = emitter();
 /** An invitation names this member, whose PIN the device has to enter first. */
 export const memberPinWanted = emitter<string>();
+/** A staff device has come in without a name that tells its user from the others. */
+export const nameWanted = emitter();
 /** An admin link has led into the workspace and waits for the PIN. The value is the link's user name. */
 export const adminPinWanted = emitter<string>();
 
@@ -78,23 +80,30 @@ const newUser = (name: string, isStaff: boolean): WorkspaceUser => ({
   created_at: now(),
 });
 
+/** What a new device calls its first user. */
+const DEFAULT_NAME = '관리자';
+/** Older invitations carry this name for whoever scans them. */
+export const ANYBODY = '직원';
+
+export const findByName = (name: string) => activeUsers().find((user) => user.name === name);
+
 /** On a staff device nobody becomes this member by the name alone. */
-const needsPin = (user: WorkspaceUser) => Boolean(user.pin_code) || hasOfficeRights(user);
+export const needsPin = (user: WorkspaceUser) => Boolean(user.pin_code) || hasOfficeRights(user);
 
 /** The user that this device has been so far, or the one that nobody has taken yet: it gets the new name. */
 function userToRename(active: readonly WorkspaceUser[], isStaff: boolean, lastUserId: string | null) {
   const last = active.find((user) => user.id === lastUserId);
-  if (last && !(isStaff && needsPin(last))) return last;
+  // Other devices may be logged in as the same "anybody".
+  if (last && last.name !== ANYBODY && !(isStaff && needsPin(last))) return last;
   const [only, ...others] = active;
   if (isStaff || !only || others.length) return undefined;
-  return only.name === '관리자' || state.events.length <= 1 ? only : undefined;
+  return only.name === DEFAULT_NAME || state.events.length <= 1 ? only : undefined;
 }
 
 function takeUser(name: string, isStaff: boolean, lastUserId: string | null): WorkspaceUser {
-  const active = activeUsers();
-  const known = active.find((user) => user.name === name);
+  const known = findByName(name);
   if (known) return known;
-  const renamed = userToRename(active, isStaff, lastUserId);
+  const renamed = userToRename(activeUsers(), isStaff, lastUserId);
   const user = renamed ? { ...withHashedPin(renamed), name } : newUser(name, isStaff);
   // What can't be sent now stays pending and goes with the next connection.
   void commitRows({ cal_users: [user], ...renamedRows(renamed, name) }, { append: true });
@@ -115,7 +124,7 @@ function finishJoin(user: WorkspaceUser): void {
 /** The last step of an admin link. A link that names nobody stands for `admin`. */
 export function becomeOwnerDevice(userName: string, admin: WorkspaceUser | undefined): void {
   setDeviceRole('boss');
-  const user = !userName && admin ? admin : takeUser(userName || '관리자', false, rememberedUserId());
+  const user = !userName && admin ? admin : takeUser(userName || DEFAULT_NAME, false, rememberedUserId());
   writeLocal('zodaz_member_name', user.name);
   finishJoin(user);
 }
@@ -176,17 +185,40 @@ async function moveIn(workspace: Workspace, role: DeviceRole | undefined): Promi
   throw new Error('the connection broke while the workspace was loaded');
 }
 
+/** Everybody who comes by the same invitation would be one person, with one set of private events and messages. */
+export const isNobodysName = (name: string) =>
+  !name || name === ANYBODY || (name === DEFAULT_NAME && !findByName(name));
+
+/** The last step of a staff device: it takes the account of this name, or a new one. */
+export function joinAsStaff(name: string, lastUserId = rememberedUserId()): void {
+  const named = findByName(name);
+  // Staff who open the calendar by their link every day enter their PIN once.
+  if (named && named.id === lastUserId && isProven(named) && !hasOfficeRights(named)) {
+    finishJoin(named);
+    return;
+  }
+  forgetPins();
+  void endCloudLogin();
+  if (!mayTakeNameWithoutPin(name)) showToast(REMOVED, 'warn');
+  else if (isNobodysName(name)) {
+    finishJoin(NOBODY);
+    nameWanted.emit();
+  } else if (named && needsPin(named)) {
+    finishJoin(NOBODY);
+    memberPinWanted.emit(named.id);
+  } else finishJoin(takeUser(name, true, lastUserId));
+}
+
 async function join(wish: Workspace, userName: string, role: InvitedRole): Promise<void> {
   if (!wish.id) return showToast('회사 전용코드를 입력해 주세요.', 'warn');
   const asStaff = role === 'staff' || isInvitedStaff();
   const admitted = await seekAdmission(wish, asStaff);
   if (!admitted) return;
   const isStaff = !admitted.isOwner;
-  const name = userName || (isStaff ? '직원' : '관리자');
   const isSameWorkspace = wish.id === state.workspaceId;
   const lastUserId = isSameWorkspace ? rememberedUserId() : null;
   // A workspace that is new on this device generates its first user under this name.
-  if (!isStaff) writeLocal('zodaz_user_name', name);
+  if (!isStaff) writeLocal('zodaz_user_name', userName || DEFAULT_NAME);
   if (isStaff && !isSameWorkspace) {
     // What unlocked the last firm's money must not unlock this one's.
     endWindowUnlock();
@@ -203,21 +235,21 @@ async function join(wish: Workspace, userName: string, role: InvitedRole): Promi
     else becomeOwnerDevice(userName, administrators()[0]);
     return;
   }
-  if (isStaff) {
-    lockFinance();
-    const named = activeUsers().find((user) => user.name === name);
-    // Staff who open the calendar by their link every day enter their PIN once.
-    if (named && named.id === lastUserId && isProven(named) && !hasOfficeRights(named))
-      return finishJoin(named);
-    forgetPins();
-    void endCloudLogin();
-    if (!mayTakeNameWithoutPin(name)) return showToast(REMOVED, 'warn');
-    if (named && needsPin(named)) {
-      finishJoin(NOBODY);
-      return memberPinWanted.emit(named.id);
-    }
-  }
-  finishJoin(takeUser(name, isStaff, lastUserId));
+  if (!isStaff) return finishJoin(takeUser(userName || DEFAULT_NAME, false, lastUserId));
+  lockFinance();
+  joinAsStaff(userName, lastUserId);
+}
+
+/**
+ * A mistyped code founds a new firm too, and the one with all the work is out of sight. A calendar that holds no
+ * more than the welcome event is nothing to leave.
+ */
+export async function wouldFoundAnother(typed: string): Promise<boolean> {
+  const code = cleanCode(typed);
+  if (!code || code === state.workspaceId || isInvitedStaff() || state.events.length <= 1) return false;
+  if (!buildClient()) return code !== readLocal(FORMER_CODE);
+  // Without an answer the join itself says what is wrong.
+  return !(await workspaceExists(code).catch(() => true));
 }
 
 let last: Promise<void> = Promise.resolve();

@@ -10,6 +10,7 @@ import {
   Button,
   Card,
   closeModal,
+  confirmAction,
   createDraft,
   Field,
   FormGrid,
@@ -28,7 +29,7 @@ import { readPasscode, reasonOf, setPasscode } from './cloud';
 import { drawFreeCode } from './codes';
 import { isInvitedStaff } from './device-role';
 import { keepPasscode, passcodeChanged } from './enter';
-import { applyWorkspaceSwitch, FORMER_CODE } from './join';
+import { applyWorkspaceSwitch, FORMER_CODE, wouldFoundAnother } from './join';
 import { copyInvitation, shareChoice } from './share/commands';
 import { ShareBox } from './share/share-box';
 
@@ -103,13 +104,25 @@ async function withFreeCode(prefix: 'nv-' | 'my-', use: (code: string) => unknow
 
 const fillInNewCode = () => withFreeCode('nv-', (code) => draft.set({ code }));
 
-function foundOwnWorkspace() {
+const mayLeaveForNewCalendar = () =>
+  confirmAction({
+    title: '새 캘린더 만들기',
+    text: [
+      `지금 쓰는 '${state.workspaceName}' 캘린더에서 나가 비어 있는 새 캘린더로 옮깁니다. 직원들과 공유도 끊깁니다.`,
+      `지금 자료는 그대로 남아 있으며, 전용코드 '${state.workspaceId}'를 다시 넣으면 돌아옵니다.`,
+    ].join('\n'),
+    confirmLabel: '새 캘린더로 옮기기',
+  });
+
+async function foundOwnWorkspace() {
+  if (!(await mayLeaveForNewCalendar())) return;
   const userName = draft.get().userName.trim() || '관리자';
   return withFreeCode('my-', (code) => applyWorkspaceSwitch(code, `${userName}님의 달력`, '', userName));
 }
 
-function joinByForm() {
+async function joinByForm() {
   const { code, name, passcode, userName } = draft.get();
+  if ((await wouldFoundAnother(code)) && !(await mayLeaveForNewCalendar())) return;
   return applyWorkspaceSwitch(code, name, passcode, userName);
 }
 

@@ -45,12 +45,11 @@ export async function linkBase(): Promise<string> {
   return server?.ok ? server.url : '';
 }
 
+/** Empty for staff whom nobody has picked: many may scan the same code, and each device asks for the name. */
 export function linkUserName(): string {
   const { role, pickedName } = shareChoice.get();
-  const user = isLoggedOut() ? null : state.currentUser;
-  if (pickedName) return pickedName;
-  if (role === 'admin') return user?.name || '관리자';
-  return user?.role === 'staff' ? user.name : '직원';
+  if (pickedName || role === 'staff') return pickedName;
+  return (!isLoggedOut() && state.currentUser?.name) || '관리자';
 }
 
 export const connectUrlOn = (base: string) =>

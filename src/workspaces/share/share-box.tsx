@@ -149,7 +149,9 @@ function QrCard({ url }: { url: string }) {
       <img id="ws-qr-img" src={image} width={QR_SIZE} height={QR_SIZE} alt="자동연결 링크 QR 코드" />
       <p id="ws-qr-sub-hint">
         {shareChoice.get().role === 'staff'
-          ? quietEmoji(`👷 [${firm}] 직원 공유모드 (${linkUserName()} · 매출/견적 숨김)`)
+          ? quietEmoji(
+              `👷 [${firm}] 직원 공유모드 (${linkUserName() || '접속할 때 이름 입력'} · 매출/견적 숨김)`,
+            )
           : quietEmoji(`👑 [${firm}] 대표·관리자 모드 (${linkUserName()} · 전체열람)`)}
       </p>
       <Hint id="ws-qr-mode-badge">카메라로 찍으면 회사 전용코드·권한이 1초 만에 자동 연동됩니다</Hint>

@@ -52,9 +52,7 @@ test('each kind of link has its own parameters', async () => {
   expect((await copiedBy(page, '회사 전용코드만 복사')).split('\n')[3]).toBe(
     `• 바로 접속 링크: ${base}&pass=7777`,
   );
-  expect(decodeURI(await copiedBy(page, '📋 공유 링크 복사'))).toBe(
-    `${base}&user=이직원&role=staff&pass=7777`,
-  );
+  expect(decodeURI(await copiedBy(page, '📋 공유 링크 복사'))).toBe(`${base}&role=staff&pass=7777`);
   await page.click('#btn-qr-role-admin');
   await page.selectOption('#ws-qr-staff-select', '김대표');
   expect(decodeURI(await copiedBy(page, '📋 공유 링크 복사'))).toBe(
@@ -90,6 +88,10 @@ test('whoever founds a calendar of their own finds the way back to what was ente
   const jobs = async () => (await rowsOn(page, 'events')).map(({ title }) => title);
   await run(page, 'openWorkspaceModal');
   await page.click('#btn-ws-solo-quick');
+  await page.click('#app-confirm-cancel');
+  expect(await jobs()).toContain('하늘카페 간판');
+  await page.click('#btn-ws-solo-quick');
+  await page.click('#app-confirm-ok');
   await says(page, '회사 캘린더에 연결되었습니다');
   expect(await jobs()).not.toContain('하늘카페 간판');
   await run(page, 'openWorkspaceModal');

@@ -1,0 +1,43 @@
+/** Who comes by an invitation that names nobody in particular says who they are. */
+import { state } from '../core/state';
+import { isStaffDevice } from '../core/sync';
+import { showToast } from '../core/toast';
+import { isLoggedOut, mayTakeNameWithoutPin } from '../people/device-user';
+import { LOGIN_MODAL, openLoginModal } from '../people/login-modal';
+import { Button, closeModal, confirmAction, showCustomInputModal } from '../ui';
+import { findByName, isNobodysName, joinAsStaff, needsPin } from './join';
+
+/** A colleague of that name may work on another device. */
+const isSamePerson = (name: string) =>
+  confirmAction({
+    text: `'${name}' 이름의 직원이 이미 등록되어 있습니다.\n본인이 맞으면 계속하고, 다른 분이면 구분되는 이름을 입력해 주세요.`,
+    confirmLabel: '본인입니다',
+    cancelLabel: '다른 이름 입력',
+  });
+
+export async function askForName(): Promise<void> {
+  const firm = state.workspaceId;
+  const question = `'${state.workspaceName}' 회사 캘린더에 연결되었습니다.\n동료들이 알아볼 수 있게 본인 이름을 입력해 주세요.`;
+  const typed = await showCustomInputModal('👋 이름을 알려 주세요', question, '', {
+    placeholder: '예: 박기사',
+  });
+  if (typed === null) return openLoginModal();
+  const name = typed.trim();
+  if (isNobodysName(name)) {
+    showToast('다른 직원과 구분되는 본인 이름을 입력해 주세요.', 'warn');
+    return askForName();
+  }
+  const colleague = findByName(name);
+  if (colleague && !needsPin(colleague) && !(await isSamePerson(name))) return askForName();
+  if (firm === state.workspaceId && isLoggedOut()) joinAsStaff(name);
+}
+
+/** In the login, for whoever isn't in the list yet. */
+export function NewcomerButton() {
+  if (!isStaffDevice() || !isLoggedOut() || !mayTakeNameWithoutPin('')) return null;
+  const start = () => {
+    closeModal(LOGIN_MODAL);
+    return askForName();
+  };
+  return <Button onClick={start}>👋 처음이에요 · 이름 입력</Button>;
+}
