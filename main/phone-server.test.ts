@@ -36,14 +36,15 @@ afterEach(() => {
 });
 
 /** Sends the path as it stands: `fetch` would tidy it up first. */
-const get = (target: string) =>
-  new Promise<{ status?: number; type?: string; body: string }>((resolve, reject) => {
+const get = (target: string, headers = {}) =>
+  new Promise<{ status?: number; type?: string; body: string; part?: string }>((resolve, reject) => {
     const { port } = server.address() as AddressInfo;
     http
-      .get({ port, host: '127.0.0.1', path: target }, async (response) => {
+      .get({ port, host: '127.0.0.1', path: target, headers }, async (response) => {
         const chunks = await response.toArray();
         const body = Buffer.concat(chunks).toString();
-        resolve({ status: response.statusCode, type: response.headers['content-type'], body });
+        const part = response.headers['content-range'];
+        resolve({ status: response.statusCode, type: response.headers['content-type'], body, part });
       })
       .on('error', reject);
   });
@@ -79,6 +80,17 @@ test.each([
   'file:///etc/passwd',
 ])('%s gives the page and nothing else', async (target) => {
   expect(await get(target)).toMatchObject({ status: 200, body: 'the page' });
+});
+
+test.each([
+  ['bytes=0-1', 206, 'th', 'bytes 0-1/8'],
+  ['bytes=4-', 206, 'page', 'bytes 4-7/8'],
+  ['bytes=-4', 206, 'page', 'bytes 4-7/8'],
+  ['bytes=4-99', 206, 'page', 'bytes 4-7/8'],
+  ['bytes=8-', 416, '', 'bytes */8'],
+  ['bytes=0-1,4-5', 200, 'the page', undefined],
+])('a player that asks for %s gets that part', async (range, status, body, part) => {
+  expect(await get('/', { range })).toMatchObject({ status, body, part });
 });
 
 test('without a page there is nothing to serve', async () => {

@@ -45,16 +45,36 @@ function fileFor(target: string, appDir: string): string {
   return file && isFile(file) ? file : path.join(appDir, 'src', PAGE);
 }
 
+/** The part that a request asks for, first and last byte; null for one that the file doesn't have. */
+function requestedPart(range: string | undefined, size: number): [number, number] | null | undefined {
+  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(range ?? '') ?? [];
+  // Several parts at once may be answered with the whole file.
+  if (!from && !to) return undefined;
+  const first = from ? Number(from) : Math.max(0, size - Number(to));
+  const last = from && to ? Math.min(Number(to), size - 1) : size - 1;
+  return first <= last ? [first, last] : null;
+}
+
 export const servePage =
   (appDir: string): http.RequestListener =>
   (request, response) => {
-    const answer = (status: number, type: string, body: string | Buffer) =>
-      response.writeHead(status, { 'Content-Type': type, 'Cache-Control': 'no-cache' }).end(body);
+    const answer = (status: number, type: string, body: string | Buffer, headers = {}) =>
+      response
+        .writeHead(status, { 'Content-Type': type, 'Cache-Control': 'no-cache', ...headers })
+        .end(body);
     try {
       const file = fileFor(request.url ?? '/', appDir);
       if (!isFile(file)) return answer(404, 'text/plain; charset=utf-8', 'Not found');
       const type = CONTENT_TYPES[path.extname(file).toLowerCase()] ?? 'application/octet-stream';
-      return answer(200, type, fs.readFileSync(file));
+      const content = fs.readFileSync(file);
+      // Phones play a sound only from a server that gives them parts of it.
+      const part = requestedPart(request.headers.range, content.length);
+      if (part === undefined) return answer(200, type, content, { 'Accept-Ranges': 'bytes' });
+      if (!part) return answer(416, type, '', { 'Content-Range': `bytes */${content.length}` });
+      const [first, last] = part;
+      return answer(206, type, content.subarray(first, last + 1), {
+        'Content-Range': `bytes ${first}-${last}/${content.length}`,
+      });
     } catch (error) {
       console.error('Phone server error:', error);
       return answer(500, 'text/plain; charset=utf-8', 'Server error');
