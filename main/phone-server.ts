@@ -59,9 +59,7 @@ export const servePage =
   (appDir: string): http.RequestListener =>
   (request, response) => {
     const answer = (status: number, type: string, body: string | Buffer, headers = {}) =>
-      response
-        .writeHead(status, { 'Content-Type': type, 'Cache-Control': 'no-cache', ...headers })
-        .end(body);
+      response.writeHead(status, { 'Content-Type': type, 'Cache-Control': 'no-cache', ...headers }).end(body);
     try {
       const file = fileFor(request.url ?? '/', appDir);
       if (!isFile(file)) return answer(404, 'text/plain; charset=utf-8', 'Not found');

@@ -115,6 +115,7 @@ const page = buildPage({
     emptyOutDir: false,
     target: 'chrome120',
     cssCodeSplit: false,
+    modulePreload: false,
     // One script by design: the update replaces a fixed set of files.
     chunkSizeWarningLimit: 5000,
     assetsInlineLimit: 200_000,

@@ -3,8 +3,7 @@ import { onWorkspaceSwitch } from '../core/workspace-switch';
 import { deskCleared } from '../people/clear-desk';
 import type { Feature } from '../shell/feature';
 import { routeModal } from '../ui';
-import { forgetForms } from './boards/commands';
-import { PostDetailModal } from './boards/detail-view';
+import { forgetForms, PostDetailModal } from './boards/on-demand';
 import { followConnection } from './records/cloud';
 import { HubModal } from './sites/hub';
 import {

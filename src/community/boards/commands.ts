@@ -1,5 +1,5 @@
-/** The boards' commands. The hub shows no board but the sites; these draw into the elements that a page has. */
-import { command } from '../../core/command';
+/** What the boards' commands do. The hub shows no board but the sites; these draw into the elements that a page has. */
+import type { AnyFunction } from '../../core/command';
 import { now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import { copyImageDataToClipboard } from '../../images/copy-save';
@@ -32,6 +32,7 @@ import {
   sendToQuoteStudio,
   togglePrice,
 } from './lounge';
+import { BOARD_COMMANDS, type BoardAction, type POST_COMMANDS } from './names';
 import { type CommunityPost, postOf } from './post';
 
 /** Drafts are made with the first form that is opened. */
@@ -51,7 +52,7 @@ export function forgetForms(): void {
   comment.reset();
 }
 
-const ACTIONS = {
+const ACTIONS: Record<BoardAction, (board: Board) => AnyFunction> = {
   refresh: (board: Board) => (showFeedback?: boolean) => {
     drawBoard(board);
     return board.refresh(showFeedback === true);
@@ -86,124 +87,71 @@ const ACTIONS = {
   },
 };
 
-const NAMES: Record<Source, Partial<Record<keyof typeof ACTIONS, string | string[]>>> = {
-  lounge: {
-    refresh: 'refreshPelmoLoungePosts',
-    render: 'renderPelmoLoungeList',
-    filter: 'setPelmoLoungeFilter',
-    form: 'toggleLoungeComposeForm',
-    submit: 'submitPelmoLoungePost',
-    files: 'onLoungeImageFilesSelected',
-    paste: ['pasteClipboardToLoungeCompose', 'quickPasteAndOpenLoungeCompose'],
-    removeImage: 'removeLoungeComposeImage',
-    clearImages: 'clearLoungeComposeImages',
-    like: 'togglePelmoLoungeLike',
-    visibility: 'toggleLoungePostVisibility',
-    remove: 'deleteMyPelmoLoungePost',
-  },
-  gallery: {
-    refresh: 'refreshPelmoGalleryPosts',
-    render: 'renderPelmoGalleryBoard',
-    filter: 'setPelmoGalleryFilter',
-    form: 'toggleGalleryComposeForm',
-    submit: 'submitPelmoGalleryPost',
-    files: 'onGalleryImageFilesSelected',
-    paste: ['pasteClipboardToGalleryCompose', 'quickPasteAndOpenGalleryCompose'],
-    removeImage: 'removeGalleryComposeImage',
-    clearImages: 'clearGalleryComposeImages',
-    promoteImage: 'promoteGalleryComposeImage',
-    like: 'togglePelmoGalleryLike',
-    remove: 'deleteMyPelmoGalleryPost',
-  },
-  trade: {
-    refresh: 'refreshPelmoTradePosts',
-    render: 'renderPelmoTradeList',
-    filter: 'setPelmoTradeFilter',
-    region: 'setPelmoTradeRegion',
-    form: 'toggleTradeComposeForm',
-    submit: 'submitPelmoTradePost',
-    files: 'onTradeImageFilesSelected',
-    paste: ['pasteClipboardToTradeCompose', 'quickPasteAndOpenTradeCompose'],
-    removeImage: 'removeTradeComposeImage',
-    clearImages: 'clearTradeComposeImages',
-    visibility: 'toggleTradePostVisibility',
-    remove: 'deleteMyPelmoTradePost',
-  },
-  jobs: {
-    refresh: 'refreshPelmoJobPosts',
-    render: 'renderPelmoJobsList',
-    filter: 'setPelmoJobsCat',
-    region: 'setPelmoJobsRegion',
-    form: 'toggleJobsComposeForm',
-    submit: 'submitPelmoJobPost',
-    visibility: 'toggleJobPostVisibility',
-    remove: 'deleteMyPelmoJobPost',
-  },
+const withLoungePost = (act: (post: CommunityPost) => unknown) => (postId: string) => {
+  const post = boards.lounge.postById(postId);
+  return post && act(post);
 };
 
-for (const source of Object.keys(NAMES) as Source[]) {
-  for (const [action, names] of Object.entries(NAMES[source])) {
-    const run = ACTIONS[action as keyof typeof ACTIONS](boards[source]);
-    for (const name of [names].flat()) command(name, run);
-  }
-}
-
-command('setPelmoGalleryViewMode', (mode?: string) => {
-  boards.gallery.state.patch({ isFeed: mode === 'feed' });
-  drawBoard(boards.gallery);
-});
-command('copyCommunityContactSafe', copyContact);
-
-// --- The lounge ---
-
-const withLoungePost = (name: string, act: (post: CommunityPost) => unknown) =>
-  command(name, (postId: string) => {
-    const post = boards.lounge.postById(postId);
-    return post && act(post);
-  });
-withLoungePost('copyLoungePostSummaryText', copySummary);
-withLoungePost('sendLoungeItemToQuoteStudio', sendToQuoteStudio);
-withLoungePost('saveLoungeSiteToMyBookmarks', bookmark);
-withLoungePost('importLoungePriceToMyChosungDict', (post) => {
-  togglePrice(post);
-  boards.lounge.rebuild();
-});
-command('prefillLoungeFromMyLedgerItem', (index: string) => {
-  if (index !== '') prefillFrom(composeOf(boards.lounge), ownItems()[Number(index)]);
-});
-command('sharePurchaseStatementToPelmoLounge', (eventId: string) =>
-  prefillFromPurchase(composeOf(boards.lounge), eventId),
-);
-command('publishPostToPelmoLounge', (payload: Record<string, unknown>) => {
-  const { categories, otherCategory } = KINDS.lounge;
-  const id = uuid();
-  const own = { rowUuid: id, postId: id, createdAt: now(), authorDeviceId: getOrCreateDeviceId(), likes: 1 };
-  return composeOf(boards.lounge).share(postOf({ ...payload, ...own }, categories, otherCategory));
-});
-
-// --- One post ---
-
-command('openDphPostDetailModal', (source: Source = 'gallery', postId = '', startIndex: unknown = 0) =>
-  openDetail(source, postId, startIndex),
-);
-command('selectDetailPhotoIndex', selectPhoto);
-command('stepDetailPhoto', stepPhoto);
-command('openDetailPhotoInLightbox', enlargePhoto);
-command('copyDetailCurrentPhoto', copyPhoto);
-command('saveDetailCurrentPhoto', savePhoto);
-command('copyCurrentDetailPostText', copyText);
-command('submitDphPostComment', submitComment);
-command('deleteMyDphPostComment', deleteComment);
-
 const picturesOf = (source: Source, postId: string) => boards[source]?.postById(postId);
-command('copyCommunityPostImage', (postId: string, index = 0, source: Source = 'lounge', click?: Event) =>
-  copyImageDataToClipboard(picturesOf(source, postId)?.images[index], click),
-);
-command(
-  'openCommunityPostLightbox',
-  (postId: string, index = 0, source: Source = 'lounge', click?: Event) => {
+
+const postCommands: Record<(typeof POST_COMMANDS)[number], AnyFunction> = {
+  setPelmoGalleryViewMode(mode?: string) {
+    boards.gallery.state.patch({ isFeed: mode === 'feed' });
+    drawBoard(boards.gallery);
+  },
+  copyCommunityContactSafe: copyContact,
+
+  copyLoungePostSummaryText: withLoungePost(copySummary),
+  sendLoungeItemToQuoteStudio: withLoungePost(sendToQuoteStudio),
+  saveLoungeSiteToMyBookmarks: withLoungePost(bookmark),
+  importLoungePriceToMyChosungDict: withLoungePost((post) => {
+    togglePrice(post);
+    boards.lounge.rebuild();
+  }),
+  prefillLoungeFromMyLedgerItem(index: string) {
+    if (index !== '') prefillFrom(composeOf(boards.lounge), ownItems()[Number(index)]);
+  },
+  sharePurchaseStatementToPelmoLounge: (eventId: string) =>
+    prefillFromPurchase(composeOf(boards.lounge), eventId),
+  publishPostToPelmoLounge(payload: Record<string, unknown>) {
+    const { categories, otherCategory } = KINDS.lounge;
+    const id = uuid();
+    const own = {
+      rowUuid: id,
+      postId: id,
+      createdAt: now(),
+      authorDeviceId: getOrCreateDeviceId(),
+      likes: 1,
+    };
+    return composeOf(boards.lounge).share(postOf({ ...payload, ...own }, categories, otherCategory));
+  },
+
+  openDphPostDetailModal: (source: Source = 'gallery', postId = '', startIndex: unknown = 0) =>
+    openDetail(source, postId, startIndex),
+  selectDetailPhotoIndex: selectPhoto,
+  stepDetailPhoto: stepPhoto,
+  openDetailPhotoInLightbox: enlargePhoto,
+  copyDetailCurrentPhoto: copyPhoto,
+  saveDetailCurrentPhoto: savePhoto,
+  copyCurrentDetailPostText: copyText,
+  submitDphPostComment: submitComment,
+  deleteMyDphPostComment: deleteComment,
+  copyCommunityPostImage: (postId: string, index = 0, source: Source = 'lounge', click?: Event) =>
+    copyImageDataToClipboard(picturesOf(source, postId)?.images[index], click),
+  openCommunityPostLightbox(postId: string, index = 0, source: Source = 'lounge', click?: Event) {
     click?.stopPropagation();
     const post = picturesOf(source, postId);
     openImageLightbox(post?.images, post?.title || '공유 이미지 확대 보기', index);
   },
+};
+
+const boardCommands = (Object.keys(BOARD_COMMANDS) as Source[]).flatMap((source) =>
+  (Object.entries(BOARD_COMMANDS[source]) as [BoardAction, string | string[]][]).flatMap(([action, names]) =>
+    [names].flat().map((name) => [name, ACTIONS[action](boards[source])] as const),
+  ),
 );
+
+export const commands: Readonly<Record<string, AnyFunction>> = {
+  ...Object.fromEntries(boardCommands),
+  ...postCommands,
+};

@@ -6,6 +6,7 @@ import { channelOpened } from '../../core/app-events';
 import { writeLocal } from '../../core/device/local-storage';
 import { cloud, connectedSession } from '../../core/sync';
 import { instant, now } from '../../core/values/dates';
+import { isOwn } from './author';
 import { readJsonArr, textOf } from './stores';
 
 export const PELMO_LOUNGE_WORKSPACE_ID = '__pelmo_lounge_v1__';
@@ -208,9 +209,13 @@ export async function fetchPublicPostsFromAuditTable(
 
 const ASKED_AT_ONCE = 100;
 
-/** Of records that are older than what was read, those that have been removed since. */
-async function findRemoved(ids: readonly string[]): Promise<Set<string>> {
+/**
+ * Of records that are older than what was read: those that have been removed since, and those that the cloud
+ * doesn't know, because it is a new one or was restored.
+ */
+async function findChanged(ids: readonly string[]) {
   const removed = new Set<string>();
+  const unknown = new Set<string>();
   for (let start = 0; start < ids.length; start += ASKED_AT_ONCE) {
     const asked = ids.slice(start, start + ASKED_AT_ONCE);
     const { data } =
@@ -220,17 +225,19 @@ async function findRemoved(ids: readonly string[]): Promise<Set<string>> {
         .eq('workspace_id', PELMO_LOUNGE_WORKSPACE_ID)
         .in('id', asked)) ?? {};
     if (!data) continue;
-    const live = new Set(
-      data.flatMap(({ id, action_type }) => (textOf(action_type).endsWith('_DELETE') ? [] : id)),
-    );
-    for (const id of asked) if (!live.has(id)) removed.add(id);
+    const actions = new Map(data.map(({ id, action_type }) => [id, textOf(action_type)]));
+    for (const id of asked) {
+      if (!actions.has(id)) unknown.add(id);
+      else if (actions.get(id)!.endsWith('_DELETE')) removed.add(id);
+    }
   }
-  return removed;
+  return { removed, unknown };
 }
 
 /**
  * Sends what is unsent and reads the public records of one kind. The older ones of the cache stay, as long as
- * their authors haven't removed them. Null when the cloud can't be asked.
+ * their authors haven't removed them, and this device's own are sent again when the cloud has lost them. Null when
+ * the cloud can't be asked.
  */
 export async function refreshPublic<T extends CommunityRecord>(
   type: TargetType,
@@ -247,7 +254,11 @@ export async function refreshPublic<T extends CommunityRecord>(
     .filter(isOlder)
     .map(rowIdOf)
     .filter((id) => !waiting.has(id));
-  const removed = await findRemoved(asked);
+  const { removed, unknown } = await findChanged(asked);
+  const lost = cached().filter((record) => isOwn(record) && unknown.has(rowIdOf(record)));
+  for (const record of lost) {
+    if (!isTakenBack(rowIdOf(record))) await upsertPublicAuditRecord(type, ACTIONS[type][0], record);
+  }
   // Read again: the user may have written or removed one during the requests.
   const older = cached().filter((record) => isOlder(record) && !removed.has(rowIdOf(record)));
   const items = answer.items.filter(({ postId }) => !takenBack.has(postId));
