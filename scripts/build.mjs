@@ -102,8 +102,16 @@ const cssLayers = {
   },
 };
 
+/** All lies in one script: what is imported later is only run later, and there is nothing to fetch ahead. */
+const noPreload = {
+  name: 'no-preload',
+  enforce: 'pre',
+  load: (id) =>
+    id === '\0vite/preload-helper.js' ? 'export const __vitePreload = (load) => load();' : undefined,
+};
+
 const page = buildPage({
-  plugins: [cssLayers],
+  plugins: [cssLayers, noPreload],
   configFile: false,
   root,
   logLevel: 'warn',
@@ -115,7 +123,6 @@ const page = buildPage({
     emptyOutDir: false,
     target: 'chrome120',
     cssCodeSplit: false,
-    modulePreload: false,
     // One script by design: the update replaces a fixed set of files.
     chunkSizeWarningLimit: 5000,
     assetsInlineLimit: 200_000,

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { device } from '../../../cloud/server/devices.ts';
+import { connect, device } from '../../../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../../../cloud/server/index.ts';
 import { openPage, run, says } from '../../../test/page';
 import { DESIGNER_CURATED_SITES } from './curated';
@@ -151,4 +151,23 @@ test('a removed site goes from the caches also when it is too old to be listed',
   await author.from('tq_audit_logs').upsert({ ...old, action_type: 'SITE_DELETE' });
   await page.getByText('공유사이트 새로고침').click();
   await card(page, 'site 2020').waitFor({ state: 'detached' });
+});
+
+test('a cloud that has lost the sites gets them again from the device that shared them', async () => {
+  const [author, reader] = [await openFirm('nv-author'), await openFirm('nv-reader')];
+  await add(author, '달빛글꼴', 'moon.example');
+  await says(author, '실시간 공유되었습니다');
+  await reader.getByText('공유사이트 새로고침').click();
+  await card(reader, '달빛글꼴').waitFor();
+  const maker = connect({ url: cloud.url, anonKey: cloud.serviceKey }).from('tq_audit_logs');
+  expect((await maker.delete().eq('target_title', '달빛글꼴')).error).toBeNull();
+
+  for (const page of [reader, author]) {
+    await page.getByText('공유사이트 새로고침').click();
+    await says(page, '동기화 완료');
+    expect(await card(page, '달빛글꼴').count()).toBe(1);
+  }
+  await expect
+    .poll(async () => (await maker.select('id').eq('target_title', '달빛글꼴')).data)
+    .toHaveLength(1);
 });
