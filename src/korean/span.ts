@@ -16,3 +16,16 @@ export function textBetween(text: string, spans: readonly Span[]): string[] {
   pieces.push(text.slice(from));
   return pieces.map((piece) => piece.trim()).filter(Boolean);
 }
+
+/** Of spans that overlap, the one that begins first, and of those the longest. */
+export function withoutOverlaps<S extends Span>(spans: readonly S[]): S[] {
+  const kept: S[] = [];
+  for (const span of [...spans].sort((a, b) => a.start - b.start || b.end - a.end)) {
+    if (span.start >= (kept.at(-1)?.end ?? 0)) kept.push(span);
+  }
+  return kept;
+}
+
+/** Korean keyboards can be left typing full-width figures: １월 ５일. Each character keeps its place. */
+export const halfWidth = (text: string) =>
+  text.replace(/[！-～]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0));

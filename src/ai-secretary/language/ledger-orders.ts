@@ -1,5 +1,5 @@
 /** Orders to book something in the ledger. A question or a complaint about the ledger is none. */
-import { isProductWord } from '../../books/titles/title-words';
+import { isProductWord } from '../../korean/trade-words';
 import { intent, type ParsedIntent } from '../intent';
 import type { EntryType } from '../types';
 import { AMOUNT_WORDS, countAmounts, nameBareSum, parseKoreanAmountFromText } from './amounts';

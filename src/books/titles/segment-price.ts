@@ -1,5 +1,5 @@
 import { parseKoreanMoneyValue } from '../../korean/money';
-import { QUANTITY_UNIT } from './title-words';
+import { QUANTITY_UNIT } from '../../korean/trade-words';
 
 export interface SegmentPrice {
   amount: number;

@@ -7,7 +7,7 @@ import {
   withoutLegalForm,
 } from '../party/vendors';
 import { collapseBlanks } from './segment-price';
-import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord, QUANTITY_UNIT } from './title-words';
+import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord, QUANTITY_UNIT } from '../../korean/trade-words';
 
 export interface TitleClient {
   name: string;

@@ -1,6 +1,6 @@
 import { parseKoreanMoneyValue } from '../../korean/money';
 import { collapseBlanks, type SegmentPrice, withoutMatch } from './segment-price';
-import { QUANTITY_UNIT } from './title-words';
+import { QUANTITY_UNIT } from '../../korean/trade-words';
 
 export interface SmartTitleItem {
   name: string;

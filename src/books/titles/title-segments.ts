@@ -1,7 +1,8 @@
 /** Which of a title's prices are items. Where that can't be told, there is none: a guess would be booked. */
+
+import { isProductOrSpecWord } from '../../korean/trade-words';
 import { collapseBlanks, extractPriceFromSegment, type SegmentPrice } from './segment-price';
 import { parseItemSpecAndQty, takeQuantity, withoutSizes } from './title-item';
-import { isProductOrSpecWord } from './title-words';
 
 const SEPARATOR = /\s*(?:\+|\/|(?<!\d),|,(?!\d))\s*/;
 /** "총 270만원", but not "총 3개". */

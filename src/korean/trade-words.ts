@@ -1,4 +1,4 @@
-/** The words by which a title's product is told from its client's name. */
+/** The words of the trade, by which goods and work are told from a party's name. */
 
 const anyOf = (words: string) => `(?:${words.trim().split(/\s+/).join('|')})`;
 
@@ -47,3 +47,22 @@ export function isProductOrSpecWord(typed: string): boolean {
   if (!word || PRODUCT_STARTER_REGEX.test(word) || SPEC_STARTER_REGEX.test(word)) return true;
   return PRODUCT_ENDING.test(word) && !BRANCH_SUFFIX_REGEX.test(word);
 }
+
+const BUSINESS_WORD = new RegExp(
+  `^${anyOf(`
+    매출 매입 매출처 매입처 거래 거래처 장부 원장 명세서 명세표 거래명세서 거래명세표 견적 견적서 계산서 세금계산서 영수증 청구서 내역
+    미수 미수금 미지급 미지급금 외상 외상값 잔금 잔액 선금 선입금 선지급 선급금 선수금 계약금 중도금 착수금 입금 출금 수금 지급 송금
+    이체 결제 현금 카드 통장 대금 자재 자재비 자재대 외주 외주비 입고 출고 일정 스케줄 달력 메모 포스트잇 사장 사장님 대표 대표님 직원
+  `)}$`,
+);
+const FIRM_KIND = new RegExp(
+  `^${anyOf(`
+    식당 카페 커피 상사 상회 건설 치과 병원 의원 약국 학원 교회 마트 부동산 미용실 헤어 네일 산업 기업 전자 인테리어 호텔 펜션 유통 물산
+    개발 테크 학교 유치원 어린이집 센터 업체 포차 분식 치킨 피자 호프 횟집 갈비 김밥 국밥 베이커리 노래방 세탁소 꽃집 공방 스튜디오 빌딩
+    아파트 철강 목재 공업 기획 정비 모터스 주유소 모텔 성당 은행 조합 협회 광고 광고사 주식회사 유한회사 법무법인 세무법인 회계법인
+  `)}$`,
+);
+
+/** A word that many firms have in their names, so that it stands for none of them. */
+export const isCommonWord = (word: string) =>
+  BUSINESS_WORD.test(word) || FIRM_KIND.test(word) || isProductWord(word);

@@ -1,0 +1,450 @@
+/** Days, weeks, months and periods in what people write. */
+import {
+  addDays,
+  addMonths,
+  daysBetween,
+  formatDateYMD,
+  lastDayOf,
+  monthOf,
+  parseDay,
+} from '../core/values/dates';
+import { getKoreanHolidayName } from '../core/values/holidays';
+import { COUNT, NUMERAL, readNumeral } from './counting';
+import { halfWidth, type Span, withoutOverlaps } from './span';
+
+/** One day when both are the same. */
+export interface Days {
+  from: string;
+  to: string;
+}
+
+export interface DaySpan extends Span<'day'>, Days {}
+
+/** Where a day without its year or month is looked for: a plan lies ahead, an entry of the books back. */
+export type Looking = 'ahead' | 'back' | 'around';
+
+interface Sense {
+  today: string;
+  looking?: Looking;
+}
+
+type Groups = Record<string, string | undefined>;
+
+interface Form {
+  pattern: RegExp;
+  read: (said: Groups, sense: Required<Sense>) => Days | undefined;
+  /** Says no month or week of its own, so the end of a period counts from its beginning. */
+  isOpen?: boolean;
+}
+
+const raw = String.raw;
+const one = (day: string | undefined): Days | undefined => (day ? { from: day, to: day } : undefined);
+
+/** Nothing for a day that the month doesn't have. */
+function dayIn(year: number, month: number, day: number): string | undefined {
+  const date = formatDateYMD(new Date(year, month - 1, day));
+  return Number(date.slice(5, 7)) === month && Number(date.slice(8)) === day ? date : undefined;
+}
+
+/** How many days back and ahead a day without a year may lie, before that of another year is meant. */
+const REACH: Record<Looking, { back: number; ahead: number }> = {
+  // In December a job on 5 January is one of next year,
+  ahead: { back: 92, ahead: 330 },
+  // and in January a sale of 30 December one of last year. In December one of 2 January is still to come.
+  back: { back: 334, ahead: 92 },
+  around: { back: 270, ahead: 300 },
+};
+
+function yearOf(month: number, day: number, { today, looking }: Required<Sense>): number {
+  const year = Number(today.slice(0, 4));
+  const away = daysBetween(today, formatDateYMD(new Date(year, month - 1, day)));
+  if (away < -REACH[looking].back) return year + 1;
+  return away > REACH[looking].ahead ? year - 1 : year;
+}
+
+// ---- words that say which year, month and week
+
+const YEARS: Record<string, number> = { 재작년: -2, 작년: -1, 지난해: -1, 올해: 0, 금년: 0, 내년: 1 };
+const MONTHS: [words: string, shift: number][] = [
+  [raw`지지난\s?달|저저번\s?달`, -2],
+  [raw`지난\s?달|저번\s?달|전월`, -1],
+  [raw`이번\s?달|이달|당월|금월`, 0],
+  [raw`다다음\s?달|[다담]담\s?달`, 2],
+  [raw`다음\s?달|담\s?달|내달|익월`, 1],
+];
+const WEEKS: [words: string, shift: number][] = [
+  [raw`지지난\s?주|저저번\s?주`, -2],
+  [raw`지난\s?주|저번\s?주`, -1],
+  [raw`이번\s?주|금주`, 0],
+  [raw`다다음\s?주|[다담]담\s?주`, 2],
+  [raw`다음\s?주|담\s?주|차주|내주`, 1],
+];
+const anyOf = (table: readonly (readonly [string, unknown])[]) => table.map(([words]) => words).join('|');
+const meaningOf = <Value>(table: readonly (readonly [string, Value])[], said = '') =>
+  table.find(([words]) => new RegExp(`^(?:${words})$`).test(said))?.[1];
+
+const YEAR = raw`(?:(?<year>(?:20)?\d\d|이천${NUMERAL}*)\s?년|(?<yearWord>${Object.keys(YEARS).join('|')}))\s?`;
+const MONTH = raw`(?<month>\d{1,2}|십?[일이]|[삼사오유육칠팔구시])\s?월`;
+/** 다음 달, 3월, 내년 3월 */
+const ANY_MONTH = raw`(?:(?<near>${anyOf(MONTHS)})|(?:${YEAR})?(?<month>\d{1,2})\s?월(?:달)?)`;
+const DAY = raw`(?<day>\d{1,2}|${NUMERAL}{1,4})\s?일(?!간|\s?동안|짜리|치)`;
+const WEEKDAYS = '일월화수목금토';
+const WEEKDAY = raw`(?<weekday>[${WEEKDAYS}])(?:요일|욜)`;
+/** What follows a word that may begin a longer one. */
+const SOON = '(?=$|[^가-힣]|에|까지|부터|쯤|경)';
+/** No letter of a longer word stands before it. */
+const START = raw`(?<![가-힣\d])`;
+
+const yearNamed = ({ year, yearWord }: Groups, today: string): number | undefined => {
+  if (yearWord) return Number(today.slice(0, 4)) + YEARS[yearWord]!;
+  const number = readNumeral(year ?? '');
+  return number && number < 100 ? 2000 + number : number || undefined;
+};
+
+/** The `YYYY-MM` that was said in the manner of ANY_MONTH; without any, that of today. */
+function monthNamed(said: Groups, sense: Required<Sense>): string | undefined {
+  if (!said['month']) return addMonths(monthOf(sense.today), meaningOf(MONTHS, said['near']) ?? 0);
+  const month = readNumeral(said['month']);
+  if (month < 1 || month > 12) return undefined;
+  return monthOf(dayIn(yearNamed(said, sense.today) ?? yearOf(month, 28, sense), month, 1)!);
+}
+
+function monthAndDay(said: Groups, sense: Required<Sense>): Days | undefined {
+  const [month, day] = [readNumeral(said['month'] ?? ''), readNumeral(said['day'] ?? '')];
+  if (month < 1 || month > 12 || day < 1 || day > 31) return undefined;
+  return one(dayIn(yearNamed(said, sense.today) ?? yearOf(month, day, sense), month, day));
+}
+
+const sundayOf = (day: string) => addDays(day, -parseDay(day).getDay());
+/** A week begins on Sunday, as in the calendar. */
+const weekOf = (day: string): Days => ({ from: sundayOf(day), to: addDays(sundayOf(day), 6) });
+const wholeMonths = (first: string, count: number): Days => ({
+  from: `${first}-01`,
+  to: lastDayOf(addMonths(first, count - 1)),
+});
+
+// ---- the readers of the forms
+
+/** Without a month, the next one that has the day; in the books the last one, unless it is about to come. */
+function dayAlone({ day = '' }: Groups, { today, looking }: Required<Sense>): Days | undefined {
+  const number = readNumeral(day);
+  if (number < 1 || number > 31) return undefined;
+  const isMeant = (date: string | undefined) =>
+    date &&
+    (looking === 'ahead'
+      ? date >= today
+      : looking === 'back'
+        ? date <= addDays(today, 25)
+        : date >= addDays(today, -15) || monthOf(date) > monthOf(today));
+  return one(
+    (looking === 'back' ? [0, -1, -2] : [0, 1, 2])
+      .map((away) => {
+        const [year = 0, month = 0] = addMonths(monthOf(today), away).split('-').map(Number);
+        return dayIn(year, month, number);
+      })
+      .find(isMeant),
+  );
+}
+
+function weekdayNear({ weekday = '', week, near }: Groups, { today, looking }: Required<Sense>) {
+  const letter = WEEKDAYS.indexOf(weekday);
+  const shift = meaningOf(WEEKS, week);
+  if (shift !== undefined) return one(addDays(sundayOf(today), shift * 7 + letter));
+  const ahead = (letter - parseDay(today).getDay() + 7) % 7;
+  if (near === '지난' || near === '저번') return one(addDays(today, ahead - 7));
+  if (looking === 'back') return one(addDays(today, ahead && ahead - 7));
+  // On a Wednesday, a job on "수요일" is one of next week.
+  const isNext = ahead === 0 && looking === 'ahead' && near !== '이번';
+  return one(addDays(today, isNext ? 7 : ahead));
+}
+
+const NTH = ['첫째?', '둘째', '셋째', '넷째', '다섯째', '마지막'];
+
+/** 3월 마지막 월요일, 다음 달 첫째 주, 셋째 주 금요일 */
+function nthWeek(said: Groups, sense: Required<Sense>): Days | undefined {
+  const month = monthNamed(said, sense);
+  const nth = NTH.findIndex((word) => new RegExp(`^${word}$`).test(said['nth'] ?? ''));
+  if (!month) return undefined;
+  const [first, last] = [`${month}-01`, lastDayOf(month)];
+  const isLast = nth === NTH.length - 1;
+  if (!said['weekday']) return weekOf(isLast ? last : addDays(first, nth * 7));
+  const letter = WEEKDAYS.indexOf(said['weekday']);
+  const day = isLast
+    ? addDays(last, -((parseDay(last).getDay() - letter + 7) % 7))
+    : addDays(first, ((letter - parseDay(first).getDay() + 7) % 7) + nth * 7);
+  if (monthOf(day) !== month) return undefined;
+  // On the 20th, "셋째 주 화요일" is one of next month.
+  const isPast = day < sense.today && !said['month'] && !said['near'] && sense.looking === 'ahead';
+  return isPast ? nthWeek({ ...said, near: '다음달' }, sense) : one(day);
+}
+
+const DAY_COUNTS: Record<string, number> = {
+  하루: 1, 이틀: 2, 사흘: 3, 나흘: 4, 닷새: 5, 엿새: 6, 열흘: 10, 보름: 15,
+}; // biome-ignore format: a list of words
+/** 3일, 이틀, 일주일, 2주, 한 달 */
+const LENGTH = raw`(?:(?<word>${Object.keys(DAY_COUNTS).join('|')})|(?<count>\d{1,3}|${COUNT}|[일이삼](?=\s?(?:주|개월|년)))\s?(?<unit>일|주일?|달|개월|년))`;
+
+/** The day that lies so far from another. */
+function dayAway(from: string, { word, count = '', unit = '' }: Groups, sign: 1 | -1): string {
+  const number = sign * (word ? DAY_COUNTS[word]! : readNumeral(count));
+  if (word || unit === '일') return addDays(from, number);
+  if (unit.startsWith('주')) return addDays(from, number * 7);
+  const month = addMonths(monthOf(from), unit === '년' ? number * 12 : number);
+  // A shorter month may not have the day.
+  return [`${month}-${from.slice(8)}`, lastDayOf(month)].toSorted()[0]!;
+}
+
+const HOLIDAYS: [words: string, name: string][] = [
+  ['신정', '신정'],
+  [raw`설날|구정|설(?=\s|연휴)`, '설날'],
+  [raw`삼일절|3\.1절`, '삼일절'],
+  ['어린이날', '어린이날'],
+  ['부처님\\s?오신\\s?날|석가탄신일|초파일', '부처님오신날|석탄일'],
+  ['현충일', '현충일'],
+  ['광복절', '광복절'],
+  ['추석|한가위', '추석'],
+  ['개천절', '개천절'],
+  ['한글날', '한글날'],
+  ['성탄절|크리스마스', '성탄절'],
+];
+
+/** 광복절, 추석 연휴 */
+function holiday({ holiday: said, all }: Groups, sense: Required<Sense>): Days | undefined {
+  const name = new RegExp(
+    `^(?:${meaningOf(HOLIDAYS, said)})${all ? '' : '(?!연휴)'}|·(?:${meaningOf(HOLIDAYS, said)})`,
+  );
+  const isMeant = (day: string) => name.test(getKoreanHolidayName(day) ?? '');
+  // The nearest one in the wanted direction. What is just past or about to come may be meant as well.
+  const [back, ahead] = { ahead: [30, 400], back: [400, 30], around: [90, 300] }[sense.looking] as [
+    number,
+    number,
+  ];
+  const days = Array.from({ length: back + ahead }, (_, at) => addDays(sense.today, at - back)).filter(
+    isMeant,
+  );
+  const from = sense.looking === 'back' ? days.findLast((day) => !days.includes(addDays(day, -1))) : days[0];
+  if (!from) return undefined;
+  let to = from;
+  while (days.includes(addDays(to, 1))) to = addDays(to, 1);
+  return { from, to };
+}
+
+const RELATIVE: [words: string, shift: number][] = [
+  ['그끄저께', -3],
+  ['그저께|그제', -2],
+  ['어제|어저께', -1],
+  ['오늘|금일', 0],
+  [raw`(?:내일|낼)\s?모[레래]|모레`, 2],
+  // 낼 돈 is what is to be paid.
+  [raw`내일|명일|익일|낼(?!\s?(?:돈|거|것|게|수))`, 1],
+  ['그글피', 4],
+  ['글피', 3],
+];
+
+const form = (pattern: string, read: Form['read'], isOpen = false): Form => ({
+  pattern: new RegExp(pattern, 'g'),
+  read,
+  isOpen,
+});
+
+const FORMS: readonly Form[] = [
+  // 2025-3-20, 2025. 3. 20., 25.3.20, 2025/03/20
+  form(
+    raw`(?<![\d.,/-])'?(?<year>20\d\d|2\d(?!-\d-))\s?(?<sign>[-./])\s?(?<month>\d{1,2})\s?\k<sign>\s?(?<day>\d{1,2})(?![\d/-]|[.,]\d)\.?`,
+    monthAndDay,
+  ),
+  // 20250320
+  form(
+    raw`(?<![\d.,-])(?<year>20\d\d)(?<month>0[1-9]|1[0-2])(?<day>0[1-9]|[12]\d|3[01])(?!\d|[,.-]\d|\s?원)`,
+    monthAndDay,
+  ),
+  // 3월 20일, 2025년 3월 20일, 작년 12월 24일, 이천이십오년 삼월 삼일
+  form(raw`${START}(?:${YEAR})?${MONTH}\s?${DAY}`, monthAndDay, true),
+  // 3/15, 작년 12/24, (3/15), 12/24일. Elsewhere 3/4 may be a size or a page.
+  form(
+    raw`(?<=^|[\s(~]|[가-힣]\()(?:${YEAR})?(?<month>\d{1,2})/(?<day>\d{1,2})(?:일(?!간))?(?=$|[\s)(~,]|[자날에로은는]|부터|까지)(?!\s?인치)`,
+    monthAndDay,
+    true,
+  ),
+  // 12.30 at the beginning, or before a weekday or a time. Anywhere else it may be a size.
+  form(
+    raw`(?:(?<=^\s*)|(?<=\s))(?<month>\d{1,2})[.-](?<day>\d{1,2})(?:(?=\([${WEEKDAYS}])|일(?!간)|(?<=^\s*\d+[.-]\d+)(?=\s|$)|(?=\s+(?:오전\s?|오후\s?)?\d{1,2}[시:]))`,
+    monthAndDay,
+    true,
+  ),
+  // 지난달 28일, 다음 달 1일
+  form(raw`${START}(?<near>${anyOf(MONTHS)})\s?${DAY}`, ({ near, day }, sense) => {
+    const [year = 0, month = 0] = monthNamed({ near }, sense)!.split('-').map(Number);
+    return one(dayIn(year, month, readNumeral(day!)));
+  }),
+  // 말일, 이번 달 말일, 2월 말
+  form(raw`${START}(?:(?:${ANY_MONTH})\s?)?(?:말일|월말)`, (said, sense) => {
+    const month = monthNamed(said, sense);
+    return one(month && lastDayOf(month));
+  }),
+  form(raw`${START}(?:${ANY_MONTH})\s?말${SOON}`, (said, sense) => {
+    const month = monthNamed(said, sense);
+    return one(month && lastDayOf(month));
+  }),
+  // 3월 초, 다음 달 중순, 하순
+  form(raw`${START}(?:${ANY_MONTH})\s?(?<part>초순?|중순|하순)${SOON}`, (said, sense) => {
+    const month = monthNamed(said, sense);
+    if (!month) return undefined;
+    if (said['part'] === '하순') return { from: `${month}-21`, to: lastDayOf(month) };
+    return said['part'] === '중순'
+      ? { from: `${month}-11`, to: `${month}-20` }
+      : { from: `${month}-01`, to: `${month}-10` };
+  }),
+  // 3월 마지막 월요일, 다음 달 첫째 주, 셋째 주 금요일
+  form(
+    raw`${START}(?:(?:${ANY_MONTH})\s?)?(?<nth>${NTH.join('|')})\s?(?:주\s?${WEEKDAY}|${WEEKDAY.replace('weekday', 'day')}|주)`,
+    ({ day, weekday = day, ...said }, sense) => nthWeek({ ...said, weekday }, sense),
+  ),
+  // 3일 뒤, 2주 전, 이틀 후, 한 달 뒤
+  form(
+    raw`${START}${LENGTH}\s?(?<away>뒤|후|전)(?=$|[^가-힣]|에|으?로|부터|까지|쯤|날)`,
+    (said, { today, looking }) => {
+      const isBefore = said['away'] === '전';
+      // A job "10일 전에" is to be done before the 10th.
+      if (isBefore && looking === 'ahead' && said['unit'] === '일') return undefined;
+      return one(dayAway(today, said, isBefore ? -1 : 1));
+    },
+  ),
+  // 오늘, 낼, 내일모래, 그저께
+  form(raw`${START}(?<relative>${anyOf(RELATIVE)})`, ({ relative }, { today }) =>
+    one(addDays(today, meaningOf(RELATIVE, relative)!)),
+  ),
+  // 다음 주 월요일, 담주 화, 지난 토요일, 돌아오는 금요일, 월요일
+  form(
+    raw`${START}(?:(?<week>${anyOf(WEEKS)})\s?|(?<near>이번|지난|저번|다음|돌아오는|오는)\s)?${WEEKDAY}`,
+    weekdayNear,
+    true,
+  ),
+  form(
+    raw`${START}(?<week>${anyOf(WEEKS)})\s?(?<weekday>[${WEEKDAYS}])(?=$|[^가-힣]|에|까지|부터)`,
+    weekdayNear,
+  ),
+  // 이번 주말, 주말
+  form(
+    raw`${START}(?:(?<week>${anyOf(WEEKS)}|이번|지난|다음)\s?)?주말`,
+    ({ week = '' }, { today, looking }) => {
+      const named = meaningOf(WEEKS, week.endsWith('주') ? week : `${week}주`);
+      const saturday = addDays(sundayOf(today), 6 + 7 * (named ?? (looking === 'back' ? -1 : 0)));
+      return { from: saturday, to: addDays(saturday, 1) };
+    },
+  ),
+  // 다음 주, 금주
+  form(raw`${START}(?<week>${anyOf(WEEKS)})(?!\s?말)`, ({ week }, { today }) =>
+    weekOf(addDays(today, meaningOf(WEEKS, week)! * 7)),
+  ),
+  // 3월, 지난달, 작년 12월. 11월분 names what is paid for, and 3월5 a day.
+  form(raw`${START}(?:${ANY_MONTH})(?!분|\s?\d)`, (said, sense) => {
+    const month = monthNamed(said, sense);
+    return month ? wholeMonths(month, 1) : undefined;
+  }),
+  // 1분기, 작년 하반기, 올해, 2024년
+  form(raw`${START}(?:${YEAR})?(?:(?<quarter>[1-4])\s?분기|(?<half>[상하])반기)`, (said, { today }) => {
+    const year = yearNamed(said, today) ?? Number(today.slice(0, 4));
+    const first = said['half'] ? (said['half'] === '상' ? 1 : 7) : Number(said['quarter']) * 3 - 2;
+    return wholeMonths(`${year}-${String(first).padStart(2, '0')}`, said['half'] ? 6 : 3);
+  }),
+  form(raw`${START}${YEAR}(?=$|[^가-힣]|에|의)`, (said, { today }) =>
+    wholeMonths(`${yearNamed(said, today)}-01`, 12),
+  ),
+  // 광복절, 추석 연휴
+  form(raw`${START}(?<holiday>${anyOf(HOLIDAYS)})(?:\s?(?<all>연휴))?`, holiday),
+  // 24일, 십오일
+  form(
+    raw`${START}(?<![/.,]|월\s?)(?<day>\d{1,2}|${NUMERAL}{2,4})\s?일(?!간|\s?동안|짜리|치|\s?[뒤후](?:$|[^가-힣]))`,
+    dayAlone,
+    true,
+  ),
+];
+
+/** What is said of a day besides: (월), 월요일, 날, 자, 에, 까지. Other letters make the word the beginning of a name. */
+const SAME_WEEKDAY = raw`(?:\s?\((?:[${WEEKDAYS}])(?:요일)?\)|\s?[${WEEKDAYS}]요일)?`;
+const ROLE = raw`(?:날|일자|자)?(?:에는|에도|에만|에|으로|로|까지|부터|은|는|이|가|도|만|의|쯤|경)?`;
+const AFTER = new RegExp(
+  raw`^${SAME_WEEKDAY}(?:${ROLE}(?=$|[^가-힣])|(?=일정|스케줄|오전|오후|아침|점심|저녁|밤|새벽|시공|설치|방문|미팅|실측|납품|철거|[한두세네]시|까지|부터))`,
+);
+const SIDE = new RegExp(raw`^\s?(?:(?<before>전날|이브)|(?<after>다음\s?날|이튿날))`);
+
+interface Found extends DaySpan {
+  form: Form;
+  groups: Groups;
+}
+
+function findSingle(text: string, sense: Required<Sense>): Found[] {
+  const found = FORMS.flatMap((form) =>
+    Array.from(text.matchAll(form.pattern), (match): Found | undefined => {
+      const groups = match.groups ?? {};
+      const days = form.read(groups, sense);
+      const end = match.index + match[0].length;
+      return days && { kind: 'day', start: match.index, end, ...days, form, groups };
+    }),
+  );
+  return withoutOverlaps(found.filter((span) => span !== undefined)).flatMap((span) => {
+    const side = SIDE.exec(text.slice(span.end));
+    const shift = side ? (side.groups!['before'] ? -1 : 1) : 0;
+    const end = span.end + (side?.[0].length ?? 0);
+    const after = AFTER.exec(text.slice(end));
+    if (!after) return [];
+    const days = shift ? one(addDays(shift < 0 ? span.from : span.to, shift)) : undefined;
+    return [{ ...span, ...days, end: end + after[0].length }];
+  });
+}
+
+const LASTS = new RegExp(raw`^\s?${LENGTH}\s?(?:간|동안)(?:에|은|만)?(?![가-힣])`);
+/** 24~26일, 3월 24-26일 */
+const SHORT_PERIOD = new RegExp(
+  raw`(?<![\d.,/*x×])(?:(?<month>\d{1,2})\s?[월/]\s?)?(?<day>\d{1,2})(?:일)?\s?[~-]\s?(?<last>\d{1,2})일(?!간)${ROLE}(?![가-힣])`,
+  'g',
+);
+
+/** Every day and period of a text, each with the words that belong to it: "24일까지", "3/15(토)에". */
+export function findDays(said: string, { today, looking = 'ahead' }: Sense): DaySpan[] {
+  const sense = { today, looking };
+  const text = halfWidth(said);
+  const found: DaySpan[] = [];
+  const periods = Array.from(text.matchAll(SHORT_PERIOD), (match): DaySpan | undefined => {
+    const { month, day, last } = match.groups!;
+    const first = month ? monthAndDay({ month, day }, sense) : dayAlone({ day }, sense);
+    const end = first && dayAlone({ day: last }, { today: first.from, looking: 'ahead' });
+    return (
+      end && {
+        kind: 'day',
+        start: match.index,
+        end: match.index + match[0].length,
+        from: first.from,
+        to: end.to,
+      }
+    );
+  }).filter((span) => span !== undefined);
+  const singles = findSingle(text, sense).filter(
+    (span) => !periods.some(({ start, end }) => span.start < end && span.end > start),
+  );
+  for (const { form, groups, ...span } of singles) {
+    const before = found.at(-1);
+    const between = before && text.slice(before.end, span.start);
+    const isPeriod =
+      before &&
+      (/^\s*[~-]\s*$/.test(between!) ||
+        (/^\s*$/.test(between!) && /(?:부터|에서)$/.test(text.slice(0, before.end))));
+    if (!isPeriod) {
+      found.push(span);
+      continue;
+    }
+    // The 26일 of "3월 24일부터 26일까지" is the next one.
+    const last = form.isOpen ? form.read(groups, { today: before.from, looking: 'ahead' }) : span;
+    if (last && last.to >= before.from) Object.assign(before, { to: last.to, end: span.end });
+    else found.push(span);
+  }
+  return [...found, ...periods]
+    .sort((a, b) => a.start - b.start)
+    .map((span) => {
+      const lasts = span.from === span.to && LASTS.exec(text.slice(span.end));
+      if (!lasts) return span;
+      const to = addDays(dayAway(span.from, lasts.groups!, 1), -1);
+      return { ...span, to, end: span.end + lasts[0].length };
+    });
+}

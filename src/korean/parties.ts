@@ -1,0 +1,139 @@
+/** Which known parties a text names. */
+import { halfWidth, type Span, withoutOverlaps } from './span';
+import { isCommonWord, isProductOrSpecWord, isProductWord } from './trade-words';
+
+export interface PartySpan extends Span<'party'> {
+  name: string;
+  /** The whole name stands there by itself. Anything less only proposes the party: it may be another one. */
+  isCertain: boolean;
+}
+
+const raw = String.raw;
+const LEGAL_FORM = raw`\((?:주|유|사|재)\)|㈜|㈔|주식회사|유한회사`;
+const LEGAL_FORMS = new RegExp(LEGAL_FORM, 'g');
+const keyOf = (name: string) => halfWidth(name).replace(/\s+/g, '').toLowerCase();
+
+interface Index {
+  byKey: ReadonlyMap<string, string>;
+  /** The keys by their first two letters. */
+  byBeginning: ReadonlyMap<string, readonly string[]>;
+  longest: number;
+}
+
+const indexes = new WeakMap<readonly string[], Index>();
+
+function indexOf(names: readonly string[]): Index {
+  const known = indexes.get(names);
+  if (known) return known;
+  const byKey = new Map<string, string>();
+  const add = (key: string, name: string) => {
+    if (key.length >= 2 && !byKey.has(key)) byKey.set(key, name);
+  };
+  for (const name of names) add(keyOf(name), name);
+  // "(주)하늘카페" is found as "하늘카페" too, unless that is another party's name.
+  for (const name of names) add(keyOf(name.replace(LEGAL_FORMS, '')), name);
+  const byBeginning = new Map<string, string[]>();
+  for (const key of byKey.keys()) {
+    const keys = byBeginning.get(key.slice(0, 2));
+    if (keys) keys.push(key);
+    else byBeginning.set(key.slice(0, 2), [key]);
+  }
+  const longest = Math.max(0, ...Array.from(byKey.keys(), (key) => key.length));
+  const index = { byKey, byBeginning, longest };
+  indexes.set(names, index);
+  return index;
+}
+
+const TITLE = raw`(?:사장|대표|실장|소장|부장|과장|팀장|원장|이사|점장|대리|주임)?님?`;
+const PARTICLE = raw`(?:에서는|에서|에게서|에게|에는|에도|에|한테서|한테|께서|께|꺼|거|건|은|는|이랑|이|가|을|를|의|와|과|랑|하고|도|만|으로|로|측|쪽|앞)?`;
+const NAME_ENDS = new RegExp(`^${TITLE}${PARTICLE}(?![가-힣A-Za-z])`);
+/** "하늘카페 강남점" and "하늘카페 2호점" may be parties of their own. */
+const BRANCH = new RegExp(raw`^\s?(?:[가-힣]{1,4}|\d+호)점${PARTICLE}(?![가-힣])`);
+/** 매출, 현수막2개: what may be typed right behind a name. */
+const JOINED_WORD = /^[가-힣A-Za-z]+/;
+
+const START = new RegExp(raw`(?<![가-힣A-Za-z\d])@?(?:(?:${LEGAL_FORM})\s?)?(?=[가-힣A-Za-z\d])`, 'g');
+
+/** The longest known name that begins here. */
+function nameAt(text: string, at: number, start: number, { byKey, longest }: Index): PartySpan | undefined {
+  let [key, found] = ['', undefined as PartySpan | undefined];
+  for (let end = at; end < text.length && key.length < longest; end++) {
+    const sign = text[end]!;
+    if (/\s/.test(sign)) continue;
+    key += sign.toLowerCase();
+    const name = byKey.get(key);
+    if (!name) continue;
+    const rest = text.slice(end + 1);
+    const said = text.slice(at, end + 1);
+    const joined = JOINED_WORD.exec(rest)?.[0] ?? '';
+    // "하늘카페현수막" is for 하늘카페, but "하늘나라" isn't 하늘.
+    const isWhole =
+      NAME_ENDS.test(rest) ||
+      (key.length > 2 && joined && (isCommonWord(joined) || isProductOrSpecWord(joined)));
+    if (!isWhole) continue;
+    const isOnlyProduct = isProductWord(name);
+    if (isOnlyProduct && at > 0) continue;
+    // "청담 시공" may be work at 청담, and not for 청담시공.
+    const pieces = said.split(/\s+/);
+    const isSplit = pieces.length > name.trim().split(/\s+/).length && pieces.slice(1).some(isProductWord);
+    const form = new RegExp(raw`^\s?(?:${LEGAL_FORM})`).exec(rest)?.[0] ?? '';
+    const afterForm = rest.slice(form.length);
+    const role = NAME_ENDS.exec(afterForm)?.[0] ?? '';
+    found = {
+      kind: 'party',
+      start,
+      end: end + 1 + form.length + role.length,
+      name,
+      isCertain: !isOnlyProduct && !isSplit && !BRANCH.test(afterForm),
+    };
+  }
+  return found;
+}
+
+const WORD = /[가-힣A-Za-z][가-힣A-Za-z\d]*/g;
+const LAST_PARTICLE = new RegExp(`(?<=..)${TITLE}${PARTICLE}$`);
+
+/** A word with which exactly one known name begins: "청담" for 청담시공. A word that many firms share names nobody. */
+function partOfName(
+  { 0: typed, index }: RegExpExecArray,
+  { byKey, byBeginning }: Index,
+): PartySpan | undefined {
+  const bare = typed.replace(LAST_PARTICLE, '');
+  for (const word of [typed, bare]) {
+    const key = word.toLowerCase();
+    if (key.length < 2 || isCommonWord(word)) return undefined;
+    const holders = new Set(
+      byBeginning
+        .get(key.slice(0, 2))
+        ?.flatMap((known) => (known.startsWith(key) ? [byKey.get(known)!] : [])),
+    );
+    if (holders.size === 1)
+      return {
+        kind: 'party',
+        start: index,
+        end: index + typed.length,
+        name: [...holders][0]!,
+        isCertain: false,
+      };
+  }
+  return undefined;
+}
+
+/**
+ * The known parties of a text; the longest name wins. Keep the array of `names` as long as they stay the same: it is
+ * prepared once. A part of a name is proposed whatever else the word may mean, so whoever finds a day or a verb there
+ * drops the proposal.
+ */
+export function findParties(said: string, names: readonly string[]): PartySpan[] {
+  const text = halfWidth(said);
+  const index = indexOf(names);
+  const whole = withoutOverlaps(
+    Array.from(text.matchAll(START), (match) =>
+      nameAt(text, match.index + match[0].length, match.index, index),
+    ).filter((span) => span !== undefined),
+  );
+  const parts = Array.from(text.matchAll(WORD), (match) => partOfName(match, index)).filter(
+    (span) => span !== undefined && !whole.some(({ start, end }) => span.start < end && span.end > start),
+  ) as PartySpan[];
+  return [...whole, ...parts].sort((a, b) => a.start - b.start);
+}

@@ -1,0 +1,142 @@
+/** Times of day in what people write. */
+import { COUNT, readNumeral } from './counting';
+import { halfWidth, type Span, withoutOverlaps } from './span';
+
+export interface TimeSpan extends Span<'time'> {
+  /** `HH:MM` */
+  from: string;
+  /** The end of "9시부터 12시까지"; else the same. */
+  to: string;
+  /** Only a part of the day was named: 저녁에, 오후. */
+  isRough: boolean;
+}
+
+const raw = String.raw;
+
+/** Each part of the day with the hour that stands for it, and the hours that are counted from noon in it. */
+const PARTS: Record<string, { hour: number; isLate: boolean }> = {
+  오전: { hour: 9, isLate: false },
+  새벽: { hour: 6, isLate: false },
+  아침: { hour: 8, isLate: false },
+  점심: { hour: 12, isLate: true },
+  낮: { hour: 12, isLate: true },
+  오후: { hour: 14, isLate: true },
+  저녁: { hour: 18, isLate: true },
+  밤: { hour: 21, isLate: true },
+  am: { hour: 9, isLate: false },
+  pm: { hour: 14, isLate: true },
+};
+const PART = '오전|오후|새벽|아침|점심|저녁|낮|밤';
+
+const two = (number: number) => String(number).padStart(2, '0');
+const clock = (minutes: number) => `${two(Math.floor(minutes / 60) % 24)}:${two(minutes % 60)}`;
+
+/** Nobody writes 오후 for a job at 3, so a bare hour from 1 to 6 is in the afternoon; 03:00 is what it says. */
+function minutesOf(hourText: string, minute: number, part = ''): number | undefined {
+  const hour = readNumeral(hourText) % 24;
+  if (readNumeral(hourText) > 24 || minute > 59) return undefined;
+  const isLate = part
+    ? PARTS[part.toLowerCase()]!.isLate
+    : hour >= 1 && hour <= 6 && !hourText.startsWith('0');
+  // 밤 12시 and 오전 12시 are midnight, 낮 12시 is noon.
+  if (hour === 12) return (/^(?:오전|새벽|밤|저녁|am)$/i.test(part) ? 0 : 12) * 60 + minute;
+  const isNight = part === '밤' && hour <= 4;
+  return (isLate && !isNight && hour < 12 ? hour + 12 : hour) * 60 + minute;
+}
+
+const START = raw`(?<![가-힣\d:.,-])`;
+/** 두 시안, 2 시공 and 한시적 name no time; 3시간 is how long it takes. */
+const HOUR = raw`(?:(?<part>${PART})\s?)?(?<hour>\d{1,2}(?!\s?시(?:간|안|공|트|설|작|청|장|내|즌))|(?:${COUNT})(?=\s?시(?:$|[^가-힣]|반|에|으?로|까지|부터|쯤|경|[일이삼사오]?십)))\s?시`;
+const MINUTES = raw`(?:\s?(?<half>반)(?![가-힣])|\s?(?<minute>\d{1,2}|[일이삼사오십]{1,3})\s?분(?:\s?(?<before>전))?)?`;
+const ROLE = raw`(?:까지|부터|에서|에는|에|으?로|쯤|경|이후|전까지)*`;
+
+interface Form {
+  pattern: RegExp;
+  read: (said: Record<string, string | undefined>) => number | undefined;
+  isRough?: boolean;
+}
+
+const FORMS: readonly Form[] = [
+  // 세시, 오후세시반, 저녁 7시 20분, 네시 십오분 전
+  {
+    pattern: new RegExp(raw`${START}${HOUR}${MINUTES}`, 'g'),
+    read: ({ part, hour = '', half, minute = '', before }) => {
+      const minutes = minutesOf(hour, half ? 30 : before ? 0 : readNumeral(minute), part);
+      return minutes && minutes - (before ? readNumeral(minute) : 0);
+    },
+  },
+  // 14:30, 오후 2:30, 3:20pm, PM 3:20
+  {
+    pattern: new RegExp(
+      raw`${START}(?:(?<part>${PART}|[ap]m)\s?)?(?<hour>\d{1,2}):(?<minute>\d{2})(?::\d{2})?(?![\d:])(?:\s?(?<late>[ap]m)(?![a-z]))?`,
+      'gi',
+    ),
+    read: ({ part, hour = '', minute, late }) => minutesOf(hour, Number(minute), late ?? part),
+  },
+  // 3pm
+  {
+    pattern: new RegExp(raw`${START}(?<hour>\d{1,2})\s?(?<part>[ap]m)(?![a-z])`, 'gi'),
+    read: ({ part, hour = '' }) => minutesOf(hour, 0, part),
+  },
+  // 정오, 자정
+  { pattern: new RegExp(raw`${START}(?:정오|자정)`, 'g'), read: () => 0 },
+  // 저녁에, 오후, 점심때
+  {
+    pattern: new RegExp(
+      raw`${START}(?<part>${PART})(?:\s?때|\s?중)?(?=$|[^가-힣]|에|까지|부터|쯤)(?!\s?[식밥값])`,
+      'g',
+    ),
+    read: ({ part = '' }) => PARTS[part]!.hour * 60,
+    isRough: true,
+  },
+];
+
+/** The first of "9~12시", "9-18시" and "오후 2~4시" has no 시 of its own. */
+const SHORT_PERIOD = new RegExp(
+  raw`${START}(?:(?<part>${PART})\s?)?(?<hour>\d{1,2})\s?[~-]\s?(?=\d{1,2}\s?시)`,
+  'g',
+);
+/** The 9시 of "오후 7시~9시" is in the evening. */
+function laterThan(from: string, to: string): string {
+  const inEvening = `${Number(to.slice(0, 2)) + 12}${to.slice(2)}`;
+  return to < from && inEvening > from && inEvening < '24' ? inEvening : to;
+}
+
+const FOLLOWS = /^\s*[~-]?\s*$/;
+
+/** Every time of a text, each with the words that belong to it: "3시까지", "저녁에". */
+export function findTimes(said: string): TimeSpan[] {
+  const text = halfWidth(said);
+  const role = new RegExp(`^${ROLE}(?![가-힣])`);
+  const found = FORMS.flatMap(({ pattern, read, isRough = false }) =>
+    Array.from(text.matchAll(pattern), (match): TimeSpan | undefined => {
+      const minutes = match[0] === '정오' ? 720 : read(match.groups ?? {});
+      if (minutes === undefined) return undefined;
+      const end = match.index + match[0].length;
+      const time = clock(minutes);
+      const after = role.exec(text.slice(end))?.[0].length ?? 0;
+      return { kind: 'time', start: match.index, end: end + after, from: time, to: time, isRough };
+    }),
+  ).filter((span) => span !== undefined);
+
+  const times: TimeSpan[] = [];
+  for (const span of withoutOverlaps(found)) {
+    const before = times.at(-1);
+    const between = before ? text.slice(before.end, span.start) : '';
+    const isPeriod =
+      before &&
+      FOLLOWS.test(between) &&
+      (/[~-]/.test(between) || /(?:부터|에서)$/.test(text.slice(0, before.end))) &&
+      // 3시에서 4시로 moves a job.
+      !/로$/.test(text.slice(0, span.end));
+    if (isPeriod) Object.assign(before, { to: laterThan(before.from, span.from), end: span.end });
+    else times.push({ ...span });
+  }
+  for (const { 0: words, index, groups } of text.matchAll(SHORT_PERIOD)) {
+    const last = times.find(({ start }) => start === index + words.length);
+    const first = minutesOf(groups!['hour']!, 0, groups!['part']);
+    if (!last || first === undefined) continue;
+    Object.assign(last, { start: index, from: clock(first), to: laterThan(clock(first), last.from) });
+  }
+  return withoutOverlaps(times);
+}

@@ -1,0 +1,204 @@
+/** What a sentence orders, tells or asks. */
+import { type Span, withoutOverlaps } from './span';
+
+export type Verb =
+  | 'add' // 등록, 추가, 넣어
+  | 'cancel' // 취소, 삭제, 지워
+  | 'correct' // 정정, 수정, 고쳐, 바꿔
+  | 'move' // 옮겨, 미뤄, 연기
+  | 'finish' // 완료, 끝났어
+  | 'handle' // 처리: only the rest of the sentence says what is to be done
+  | 'receive' // 입금, 수금, 받았어
+  | 'pay' // 지급, 송금, 보냈어
+  | 'refund' // 환불, 반품
+  | 'discount' // 할인, 네고
+  | 'sell' // 납품, 출고, 팔았어
+  | 'buy' // 입고, 구매, 샀어
+  | 'work' // 시공, 설치, 미팅
+  | 'show' // 보여, 열어, 알려
+  | 'write' // 작성, 써, 만들어
+  | 'send' // 발송, 전송
+  | 'remember'; // 기억해
+
+/**
+ * - `order`: 등록해줘, 넣어줄 수 있어?
+ * - `done`: 받았어, 입금됨, 시공 완료
+ * - `coming`: 보내야 돼, 준대, 할 예정
+ * - `question`: 됐어?, 했나, 할까
+ * - `condition`: 받으면
+ * - `link`: 등록하고, 받아서: something follows
+ * - `noun`: 매출 취소, 미입금: nothing is said about it
+ */
+export type Mood = 'order' | 'done' | 'coming' | 'question' | 'condition' | 'link' | 'noun';
+
+export interface VerbSpan extends Span<'verb'> {
+  verb: Verb;
+  mood: Mood;
+  /** 등록하지 마, 안 들어왔어, 미입금 */
+  isNegated: boolean;
+}
+
+const raw = String.raw;
+
+/** Nouns that take 하다 or 되다. */
+const NOUNS: Record<Verb, string> = {
+  add: '등록|추가|반영|기장|입력|기록|기입|저장',
+  cancel: '취소|삭제|제거|제외|철회',
+  correct: '정정|수정|변경',
+  move: '이동|연기',
+  finish: '완료|마감|마무리|종료|체크',
+  handle: '처리|진행',
+  receive: '입금|수금|완납',
+  pay: '지급|송금|출금|이체|결제|납부|지불',
+  refund: '환불|반품|반환',
+  discount: '할인|네고|에누리|차감',
+  sell: '납품|출고|판매',
+  buy: '입고|구매|구입|주문|발주',
+  work: '시공|설치|철거|방문|미팅|실측|상담|회의|점검|수리|제작|출력',
+  show: '조회|확인|검색',
+  write: '작성|생성',
+  send: '발송|전송',
+  remember: '기억|학습',
+};
+
+/** Other verbs, each as the stem that takes 고 and 지, and the form that takes 줘 and 서. */
+const STEMS: Partial<Record<Verb, string>> = {
+  add: '넣/넣어 올리/올려 적/적어 달/달아 잡/잡아',
+  cancel: '지우/지워 빼/빼 없애/없애 되돌리/되돌려',
+  correct: '고치/고쳐 바꾸/바꿔 바로잡/바로잡아',
+  move: '옮기/옮겨 미루/미뤄 당기/당겨 늦추/늦춰',
+  finish: '끝나/끝나 끝내/끝내 마치/마쳐',
+  receive: '받/받아 들어오/들어와',
+  pay: '보내/보내 주/줘 내/내 갚/갚아 부치/부쳐',
+  discount: '깎/깎아',
+  sell: '팔/팔아',
+  buy: '사/사',
+  show: '보이/보여 열/열어 띄우/띄워 알리/알려 뽑/뽑아 찾/찾아',
+  write: '쓰/써 만들/만들어 짜/짜',
+  remember: '외우/외워',
+};
+
+const verbOf = new Map<string, Verb>();
+const [stems, forms]: [string[], string[]] = [[], []];
+for (const [verb, words] of Object.entries(NOUNS) as [Verb, string][])
+  for (const noun of words.split('|')) verbOf.set(noun, verb);
+for (const [verb, pairs] of Object.entries(STEMS) as [Verb, string][])
+  for (const [stem = '', form = ''] of pairs.split(' ').map((pair) => pair.split('/'))) {
+    stems.push(stem);
+    forms.push(form);
+    verbOf.set(stem, verb).set(form, verb);
+  }
+
+/**
+ * Letters are taken apart, so that an ending is the same text whatever it hangs on: 했, 넣었 and 줬 all end in the ㅆ of
+ * the past, 할, 보낼 and 받을 in the ㄹ of what is to come.
+ */
+const apart = (text: string) => text.normalize('NFD');
+const FINAL_N = '\u11ab';
+const FINAL_L = '\u11af';
+const FINAL_M = '\u11b7';
+const FINAL_B = '\u11b8';
+const PAST = '\u11bb';
+const LETTER = raw`[\u1100-\u11ff]`;
+const REST = `${LETTER}*`;
+const END = `(?!${LETTER})`;
+
+const NOUN = `(?<noun>${Object.values(NOUNS).join('|')})`;
+const PARTICLE = '(?:을|를|은|는|도|만|이|가)?';
+/** 입금 처리 좀, 입금이 안 */
+const HELPED = raw`${NOUN}${PARTICLE}\s?(?:좀\s?)?(?:처리|진행|표시)?(?:를|만|좀)?\s?(?<not>(?:안|못|덜)\s?)?`;
+/** Takes 고, 지 and 세요: 등록하, 넣 */
+const STEM = `(?:${HELPED}(?:하|되|시키)|(?<word>${stems.join('|')}))`;
+/** Takes 줘, 서 and the past: 등록해, 넣어 */
+const FORM = `(?:${HELPED}(?:해|하여|돼|되어|시켜)|(?<word>${forms.join('|')}))`;
+const KEPT = raw`(?:\s?(?:놔|둬|놓아|두고|놓고))?`;
+const GIVE = `(?:줘(?!${PAST})|주세|주십|주라|주시|주면|주길|주기|줄래|줄${END}|달라)`;
+const WAS = raw`${FORM}(?:\s?(?:줘|놔|둬))?${PAST}`;
+const WILL = `(?:${FINAL_L}|을|(?<=${FINAL_L}))`;
+
+/** How a verb ends. Of those that reach equally far, the first decides. */
+const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
+  // 등록하지 마, 넣지 말고
+  ['order', raw`${STEM}지\s?(?:마|말)${REST}(?:\s(?:줘|주세)${REST})?`, true],
+  // 등록하지 않았어, 받지 못했어; 넣지 않아
+  ['done', raw`${STEM}지\s?(?:않았|못했|못\s했|않음|못함)${REST}`, true],
+  ['coming', raw`${STEM}지\s?(?:않|못)${REST}`, true],
+  // 등록해줘, 넣어줄 수 있어?, 처리해주시면 감사하겠습니다
+  [
+    'order',
+    raw`${FORM}${KEPT}\s?${GIVE}${REST}(?:\s?수\s?있${REST})?(?:\s(?:감사|고맙|좋겠|바라|바랍)${REST})?`,
+  ],
+  // 잡아놔
+  ['order', raw`${FORM}\s?(?:놔|둬|놓아|두세)(?!${PAST})${REST}`],
+  // 등록 좀 부탁드립니다
+  ['order', raw`${NOUN}${PARTICLE}\s?(?:처리\s?)?(?:좀\s?)?(?:부탁|바람|바랍|요망)${REST}(?:\s드${REST})?`],
+  // 입금됐나, 받았는지; 받았어?
+  ['question', raw`${WAS}(?:나|니|냐|는지|을까|습니까|던가)${REST}`],
+  ['question', raw`${WAS}${REST}(?=\s?\?)`],
+  // 넣을까, 하나요; 취소해도 돼
+  ['question', raw`${STEM}(?:${WILL}까|나요|${FINAL_B}니까|냐|는지)${REST}`],
+  ['question', raw`${FORM}도\s?(?:돼|되|될)${REST}`],
+  // 보내야 돼, 주기로 했어, 받을 예정, 준대, 하겠습니다, 입금 예정
+  ['coming', raw`${FORM}야\s?(?:되|돼|된|됨|될|하|해|한|함|지|겠)${REST}`],
+  ['coming', raw`${STEM}(?:기로|려고)${REST}(?:\s?(?:했|함|해)${REST})?`],
+  ['coming', raw`${STEM}${WILL}\s?(?:예정|거|것|게|계획|께)${REST}`],
+  ['coming', raw`${STEM}(?:${FINAL_N}|는)(?:대|다)${REST}`],
+  ['coming', raw`${STEM}겠${REST}`],
+  ['coming', raw`${NOUN}\s?(?:예정|요청|대기|필요|전)${END}`],
+  // 받으면, 들어왔으면
+  ['condition', raw`${STEM}으?면${REST}`],
+  ['condition', raw`${WAS}으면${REST}`],
+  // 등록하고, 받아서, 보냈는데
+  ['link', raw`${WAS}(?:고|는데|지만|으니)${REST}`],
+  ['link', raw`${STEM}(?:고|면서|는데|${FINAL_N}데|니까|지만)${END}`],
+  ['link', raw`${FORM}서${END}`],
+  // 받았어, 보냄, 입금 완료
+  ['done', raw`${WAS}${REST}`],
+  ['done', raw`${STEM}(?:${FINAL_M}|음)${END}`],
+  ['done', raw`${NOUN}\s?완료${END}(?!\s?(?:처리|표시|취소|체크|해))`],
+  // 넣으세요, 지워
+  ['order', raw`${STEM}(?:으?세요|으?십시오|자)${END}`],
+  ['order', raw`${FORM}(?:라|요)?(?=[\s.!~]*$)`],
+  // 받은 돈; 취소
+  ['noun', raw`${STEM}(?:기|는|${FINAL_N}|은|${FINAL_L}|을|던)(?=\s)`],
+  ['noun', raw`${NOUN}${PARTICLE}(?:으?로|에)?${END}`],
+];
+
+/** 매출등록, but not the 출력 of 입출력 */
+const START = `(?:(?<!${LETTER})|(?<=매출|매입|일정|장부|메모|견적|수금|입금|지급|달력|선금|외상|미수금))`;
+/** 안 들어왔어, 미입금. 미수금 is what is owed. */
+const NOT = raw`(?<no>(?:안|못|덜)\s?|미(?!수금))?`;
+
+const FORMS = ENDINGS.map(([mood, pattern, isNegated = false]) => ({
+  mood,
+  isNegated,
+  pattern: new RegExp(apart(START + NOT + pattern), 'g'),
+}));
+
+/** The place in the text as it was typed, for each one in the text with its letters apart. */
+function placesIn(text: string): number[] {
+  const places: number[] = [];
+  for (let at = 0; at < text.length; at++) for (const _ of apart(text[at]!)) places.push(at);
+  return [...places, text.length];
+}
+
+/** Every verb of a text, with its whole ending. The last one usually says what is wanted. */
+export function findVerbs(text: string): VerbSpan[] {
+  const letters = apart(text);
+  const places = placesIn(text);
+  return withoutOverlaps(
+    FORMS.flatMap(({ mood, isNegated, pattern }) =>
+      Array.from(
+        letters.matchAll(pattern),
+        ({ 0: said, index, groups = {} }): VerbSpan => ({
+          kind: 'verb',
+          start: places[index]!,
+          end: places[index + said.length]!,
+          verb: verbOf.get((groups['noun'] ?? groups['word']!).normalize('NFC'))!,
+          mood,
+          isNegated: isNegated || !!groups['no'] || !!groups['not'],
+        }),
+      ),
+    ),
+  );
+}
