@@ -10,7 +10,8 @@ import {
 } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
 import { COUNT, NUMERAL, readNumeral } from './counting';
-import { halfWidth, type Span, withoutOverlaps } from './span';
+import { type Span, withoutOverlaps } from './span';
+import { withPlainSigns } from './text';
 
 /** One day when both are the same. */
 export interface Days {
@@ -404,7 +405,7 @@ const SHORT_PERIOD = new RegExp(
 /** Every day and period of a text, each with the words that belong to it: "24일까지", "3/15(토)에". */
 export function findDays(said: string, { today, looking = 'ahead' }: Sense): DaySpan[] {
   const sense = { today, looking };
-  const text = halfWidth(said);
+  const text = withPlainSigns(said);
   const found: DaySpan[] = [];
   const periods = Array.from(text.matchAll(SHORT_PERIOD), (match): DaySpan | undefined => {
     const { month, day, last } = match.groups!;

@@ -1,5 +1,6 @@
 /** Which known parties a text names. */
-import { halfWidth, type Span, withoutOverlaps } from './span';
+import { type Span, withoutOverlaps } from './span';
+import { withPlainSigns } from './text';
 import { isCommonWord, isProductOrSpecWord, isProductWord } from './trade-words';
 
 export interface PartySpan extends Span<'party'> {
@@ -11,7 +12,7 @@ export interface PartySpan extends Span<'party'> {
 const raw = String.raw;
 const LEGAL_FORM = raw`\((?:주|유|사|재)\)|㈜|㈔|주식회사|유한회사`;
 const LEGAL_FORMS = new RegExp(LEGAL_FORM, 'g');
-const keyOf = (name: string) => halfWidth(name).replace(/\s+/g, '').toLowerCase();
+const keyOf = (name: string) => withPlainSigns(name).replace(/\s+/g, '').toLowerCase();
 
 interface Index {
   byKey: ReadonlyMap<string, string>;
@@ -125,7 +126,7 @@ function partOfName(
  * drops the proposal.
  */
 export function findParties(said: string, names: readonly string[]): PartySpan[] {
-  const text = halfWidth(said);
+  const text = withPlainSigns(said);
   const index = indexOf(names);
   const whole = withoutOverlaps(
     Array.from(text.matchAll(START), (match) =>

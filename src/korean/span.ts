@@ -25,7 +25,3 @@ export function withoutOverlaps<S extends Span>(spans: readonly S[]): S[] {
   }
   return kept;
 }
-
-/** Korean keyboards can be left typing full-width figures: １월 ５일. Each character keeps its place. */
-export const halfWidth = (text: string) =>
-  text.replace(/[！-～]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0));

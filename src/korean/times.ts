@@ -1,6 +1,7 @@
 /** Times of day in what people write. */
 import { COUNT, readNumeral } from './counting';
-import { halfWidth, type Span, withoutOverlaps } from './span';
+import { type Span, withoutOverlaps } from './span';
+import { withPlainSigns } from './text';
 
 export interface TimeSpan extends Span<'time'> {
   /** `HH:MM` */
@@ -106,7 +107,7 @@ const FOLLOWS = /^\s*[~-]?\s*$/;
 
 /** Every time of a text, each with the words that belong to it: "3시까지", "저녁에". */
 export function findTimes(said: string): TimeSpan[] {
-  const text = halfWidth(said);
+  const text = withPlainSigns(said);
   const role = new RegExp(`^${ROLE}(?![가-힣])`);
   const found = FORMS.flatMap(({ pattern, read, isRough = false }) =>
     Array.from(text.matchAll(pattern), (match): TimeSpan | undefined => {

@@ -1,4 +1,6 @@
 /** Whom a title is for: a party that the firm knows, wherever its name stands, else the title's first words. */
+
+import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord, QUANTITY_UNIT } from '../../korean/trade-words';
 import {
   isNoParty,
   resolveCanonicalVendorName,
@@ -7,7 +9,6 @@ import {
   withoutLegalForm,
 } from '../party/vendors';
 import { collapseBlanks } from './segment-price';
-import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord, QUANTITY_UNIT } from '../../korean/trade-words';
 
 export interface TitleClient {
   name: string;

@@ -1,6 +1,8 @@
 import { parseKoreanMoneyValue } from '../../korean/money';
-import { collapseBlanks, type SegmentPrice, withoutMatch } from './segment-price';
 import { QUANTITY_UNIT } from '../../korean/trade-words';
+
+import { QUANTITY_UNIT } from '../../korean/trade-words';
+import { collapseBlanks, type SegmentPrice, withoutMatch } from './segment-price';
 
 export interface SmartTitleItem {
   name: string;
