@@ -1,7 +1,6 @@
 import { parseKoreanMoneyValue } from '../../korean/money';
-import { QUANTITY_UNIT, QUANTITY_UNIT } from '../../korean/trade-words';
+import { QUANTITY_UNIT } from '../../korean/trade-words';
 import { collapseBlanks, type SegmentPrice, withoutMatch } from './segment-price';
-
 export interface SmartTitleItem {
   name: string;
   spec: string;
