@@ -300,6 +300,99 @@ test('a colleague’s change is put back from the history, and the photo that th
   }
 });
 
+const change = (device: Device, key: string, patch: Partial<CalendarEvent>, audit?: string) =>
+  device.run(
+    async ({ rows }, eventId, fields, title) => {
+      await rows.changeRows('cal_events', eventId, fields, title ? { audit: title } : {});
+    },
+    key,
+    patch,
+    audit,
+  );
+const revertLast = (device: Device, action: string) =>
+  device.run(({ state, backups }, type) => {
+    const entry = state.auditLogs.find((log) => log.action_type === type && log.target_type === 'event');
+    return backups.revertAuditChange(entry!.id);
+  }, action);
+const eventOn = (device: Device, key: string) =>
+  device.run(({ state }, eventId) => state.events.find((row) => row.id === eventId), key);
+
+test('taking a change back leaves what came later, and can be taken back itself', async () => {
+  const device = await join('firm-revert');
+  const key = id(51);
+  await save(device, key, { title: '간판', location: '1층', description: '메모' });
+  await change(device, key, { title: '간반', location: '' }, '간반');
+  const later = { image_data: PHOTO, description: '메모\n\n실측 3000×900', amount: 500_000 };
+  device.line.cut();
+  await change(device, key, later);
+
+  await revertLast(device, 'UPDATE');
+  expect(await eventOn(device, key)).toMatchObject({ ...later, title: '간판', location: '1층' });
+  await revertLast(device, 'RESTORE');
+  expect(await eventOn(device, key)).toMatchObject({ ...later, title: '간반', location: '' });
+
+  await change(device, key, { is_deleted: true }, '간반');
+  await revertLast(device, 'DELETE');
+  expect(await eventOn(device, key)).toMatchObject({ ...later, is_deleted: false });
+  await revertLast(device, 'RESTORE');
+  expect(await eventOn(device, key)).toMatchObject({ is_deleted: true });
+});
+
+test('the history holds the addresses of photos and files, and brings a removed one back by it', async () => {
+  const [office, site] = [await join('firm-media'), await join('firm-media')];
+  const key = id(61);
+  const files = [{ id: 'f', name: '견적서.pdf', dataUrl: 'data:application/pdf;base64,QUJDRA==' }];
+  await save(office, key, { title: '사진', image_data: PHOTO, quote_data: { items: [], memo: '', files } });
+  await change(office, key, { image_data: '', quote_data: { items: [], memo: '', files: [] } }, '사진');
+  const history = () => site.run(({ state }) => JSON.stringify(state.auditLogs));
+  await expect.poll(history).toContain('견적서.pdf');
+  expect(await history()).not.toContain('data:');
+  await revertLast(site, 'UPDATE');
+  const back = await eventOn(site, key);
+  expect([back?.image_data, back?.quote_data]).toMatchObject([
+    expect.stringMatching(/^http/),
+    { files: [{ id: 'f', dataUrl: expect.stringMatching(/^http/) }] },
+  ]);
+});
+
+test('a restore lets nobody in who was removed, and keeps PINs and roles; each has its own safety copy', async () => {
+  const device = await join('firm-members');
+  const member = (n: number, name: string, more = {}) => ({
+    id: id(n),
+    name,
+    role: 'staff' as const,
+    ...more,
+  });
+  await device.run(
+    ({ rows }, users) => rows.commitRows({ cal_users: users }),
+    [member(71, '김대표', { role: 'admin', pin_code: 'old' }), member(72, '퇴사자', { pin_code: 'his' })],
+  );
+  await save(device, id(73), { title: '처음' });
+  const backup = await backUp(device);
+  await device.run(
+    async ({ rows }, [owner, gone], joined) => {
+      await rows.removeRows('cal_users', [gone!]);
+      await rows.changeRows('cal_users', owner!, { pin_code: 'new' });
+      await rows.addRow('cal_users', joined);
+    },
+    [id(71), id(72)],
+    member(74, '신입'),
+  );
+  await save(device, id(73), { title: '나중' });
+  await restore(device, backup);
+  await restore(device, backup);
+  const found = await device.run(({ state, backups }) => ({
+    members: state.users.map((user) => `${user.name} ${user.pin_code ?? ''}`.trim()),
+    safe: backups.getBrowserDailyBackups().filter((entry) => entry.dateKey.startsWith('pre-restore-')),
+  }));
+  expect(found.members).toEqual(expect.arrayContaining(['김대표 new', '신입']));
+  expect(found.members.join()).not.toContain('퇴사자');
+  expect(found.safe.map((entry) => entry.data?.events.some((event) => event.title === '나중'))).toEqual([
+    false,
+    true,
+  ]);
+});
+
 test('the daily backup is made once a day, after a restart too', async () => {
   const device = await join('firm-daily');
   const backUpDaily = (pc: Device) =>

@@ -17,7 +17,7 @@ import {
 } from './snapshot';
 
 export interface DailyBackupEntry {
-  /** A day, or "pre-restore-" and a day. */
+  /** A day, or "pre-restore-", a day and, from its second restore on, a number. */
   dateKey: string;
   label: string;
   savedAt: string;

@@ -1,22 +1,19 @@
-/** Puts a backup, or an event's earlier version, in the place of what is there now. */
+/** Puts a backup in the place of what is there now. */
 
-import { renamedEvent } from '../books/party/rename';
-import { resolveParty } from '../books/party/vendors';
-import { revertWithSettlement } from '../books/rules/booking';
 import { command } from '../core/command';
 import { announceAllRows } from '../core/derived';
 import { renderAll } from '../core/redraw';
 import { withSoundFields } from '../core/row-shapes';
-import { commitRows, findRow } from '../core/rows';
 import { state } from '../core/state';
 import { currentSession, saveStoreLocally } from '../core/store';
 import { batchUpsertToCloud, cloud, messageOf, recordAudit, refreshFromCloud } from '../core/sync';
 import { isPending } from '../core/sync/merge';
 import { showToast } from '../core/toast';
-import type { AuditLog, CalendarEvent, Row, StoreLists, SyncedTable, WorkspaceUser } from '../core/types';
+import type { Row, StoreLists, SyncedTable, WorkspaceUser } from '../core/types';
 import { now, today } from '../core/values/dates';
 import { setCurrentUser } from '../people/device-user';
-import { moveToWorkspace, restoreList, restoreMails, restoreRow } from './restore-rules';
+import { getBrowserDailyBackups } from './browser';
+import { moveToWorkspace, restoreList, restoreMails, restoreMembers } from './restore-rules';
 import { backupsChanged, saveOnDevice } from './save';
 import {
   type BackupSnapshot,
@@ -64,9 +61,6 @@ function listsForHere(snapshot: Partial<BackupSnapshot>): Lists {
   return from === here ? lists : (moveToWorkspace(lists as Record<string, Row[]>, from, here) as Lists);
 }
 
-/** The user who restores is kept, unless it is the seed administrator. */
-const isWorkingHere = (user: Row) => user.id === state.currentUser?.id && !user._isSeed;
-
 function followCurrentUser(before: WorkspaceUser | null): void {
   if (!before) return;
   const { users } = state;
@@ -81,12 +75,15 @@ function followCurrentUser(before: WorkspaceUser | null): void {
 function replaceLists(lists: Lists, lacksMedia: boolean) {
   const at = now();
   const before = state.currentUser;
+  const members = lists.users && restoreMembers(lists.users, state.users);
   const sending: ReturnType<typeof batchUpsertToCloud>[] = [];
   for (const [name, table] of Object.entries(TABLES) as [keyof typeof TABLES, SyncedTable][]) {
-    const copies = (lists[name] as readonly Row[] | undefined)?.map((row) => withSoundFields(name, row));
+    const copies = ({ ...lists, users: members }[name] as readonly Row[] | undefined)?.map((row) =>
+      withSoundFields(name, row),
+    );
     // Somebody has to be able to log in.
     if (!copies || (name === 'users' && !copies.length)) continue;
-    const stays = (row: Row) => isPending(row) || isWorkingHere(row);
+    const stays = (row: Row) => isPending(row) || (name === 'users' && !row._isSeed);
     const { rows, changed } = restoreList(copies, state[name] as Row[], { at, stays, lacksMedia });
     (state as unknown as Record<string, Row[]>)[name] = rows;
     sending.push(batchUpsertToCloud(table, changed));
@@ -107,15 +104,20 @@ function redraw(): void {
   backupsChanged.emit();
 }
 
+/** Each restore of a day has a safety copy of its own: the first holds what the user may want back. */
+function freeSafetyKey(): string {
+  const taken = new Set(getBrowserDailyBackups().map((entry) => entry.dateKey));
+  const first = `pre-restore-${today()}`;
+  let key = first;
+  for (let count = 2; taken.has(key); count++) key = `${first}-${count}`;
+  return key;
+}
+
 /** Backs up the current state, so that a mistaken restore can be undone. */
 async function saveSafetyCopy(): Promise<boolean> {
   if (!state.events.length && !state.clients.length) return true;
   const label = `복원직전자동백업_${today()}`;
-  const { browser, fileName } = await saveOnDevice(
-    label,
-    buildFullBackupSnapshotPayload(),
-    `pre-restore-${today()}`,
-  );
+  const { browser, fileName } = await saveOnDevice(label, buildFullBackupSnapshotPayload(), freeSafetyKey());
   return Boolean(browser || fileName);
 }
 
@@ -166,28 +168,3 @@ export const applyRestoredSnapshotData = command(
   (snapshot: unknown, title: string): Promise<void> =>
     restore(Object(snapshot), title).catch((error) => showToast(`복원 오류: ${messageOf(error)}`, 'error')),
 );
-
-/** The version before a change, under the name that its party has been given since. */
-function versionBefore({ before_data, after_data }: AuditLog): CalendarEvent {
-  const [before, after] = [before_data, after_data] as [CalendarEvent, CalendarEvent | null];
-  const present = findRow('cal_events', before.id);
-  const event = { ...restoreRow(before, present), is_deleted: false };
-  const party = before.client_name?.trim() ?? '';
-  const known = resolveParty(party);
-  const wasRenamed = !known.exists && after?.client_name?.trim() === party;
-  const name = (wasRenamed && present?.client_name) || known.name;
-  return party && name !== party ? renamedEvent(event, party, name) : event;
-}
-
-/** Puts an event back as it was before a change. */
-export const revertAuditChange = command('revertAuditChange', async (entryId: string): Promise<void> => {
-  const entry = state.auditLogs.find(({ id }) => id === entryId);
-  if (!entry?.before_data) return;
-  const event = versionBefore(entry);
-  const saving = commitRows({
-    cal_events: revertWithSettlement(event, entry.after_data as CalendarEvent | null),
-  });
-  await recordAudit('RESTORE', 'event', event.id, `변경 복원: ${event.title}`, null, entry.before_data);
-  if ((await saving) === 'failed') return;
-  showToast(`'${event.title}' 일정이 이전 상태로 복원되었습니다.`, 'success');
-});

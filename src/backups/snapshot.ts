@@ -5,7 +5,7 @@ import { slot } from '../core/slot';
 import { state } from '../core/state';
 import { currentSession } from '../core/store';
 import { NO_MARKS } from '../core/sync/merge';
-import { isHistory } from '../core/sync/tables';
+import { isHistory, withoutInlineMedia } from '../core/sync/tables';
 import type { CalendarEvent, Row, StoreLists } from '../core/types';
 import { now, today } from '../core/values/dates';
 import { jsonPieces } from '../core/values/json-pieces';
@@ -72,7 +72,12 @@ export const buildFullBackupSnapshotPayload = command(
       clients: copiesOf(state.clients),
       vendorMeta: vendorMetaReader() ?? {},
       emailLogs: copiesOf(state.emailLogs.slice(0, MAILS)),
-      auditLogs: copiesOf(state.auditLogs.filter(isHistory).slice(0, HISTORY)),
+      // A restore doesn't read it, and each entry would bring the photos of its job twice more.
+      auditLogs: copiesOf(state.auditLogs.filter(isHistory).slice(0, HISTORY)).map((entry) => ({
+        ...entry,
+        before_data: withoutInlineMedia(entry.before_data),
+        after_data: withoutInlineMedia(entry.after_data),
+      })),
     };
     return stripImages ? withoutMedia(snapshot) : snapshot;
   },

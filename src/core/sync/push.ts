@@ -5,7 +5,7 @@ import { announceRows } from '../derived';
 import { rowById, rowsById } from '../row-index';
 import { state } from '../state';
 import { currentSession, scheduleSave } from '../store';
-import type { Row, SyncedTable } from '../types';
+import type { AuditLog, Row, SyncedTable } from '../types';
 import { broadcastToWorkspace, cloud, connectedSession, isLive } from './client';
 import {
   dropRows,
@@ -21,7 +21,7 @@ import { isPending, NO_MARKS } from './merge';
 import { isMember, readRows, type WorkspaceSession } from './read';
 import { isMessage } from './readers';
 import { cloudTable, hasChangeTime, SYNCED_TABLES, sanitizeCloudPayload } from './tables';
-import { holdsInlineMedia, leavesMediaBehind, offloadRowImagesToStorage } from './uploads';
+import { holdsInlineMedia, leavesMediaBehind, offloadHistory, offloadRowImagesToStorage } from './uploads';
 import { copyOf } from './values';
 
 const CHUNK = 25;
@@ -156,7 +156,10 @@ async function pushChunk(
   ids: ReadonlySet<string>,
   outcome: Outcome,
 ) {
-  for (const row of pendingAmong(table, ids)) await offloadRowImagesToStorage(row, session.id);
+  for (const row of pendingAmong(table, ids)) {
+    if (table === 'cal_audit_logs') await offloadHistory(row as AuditLog, session.id);
+    else await offloadRowImagesToStorage(row, session.id);
+  }
   await enqueueWrite(session, () => sendOverNewest(session, table, ids, outcome));
 }
 

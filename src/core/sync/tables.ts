@@ -139,7 +139,7 @@ export const sanitizeCloudPayload = command(
     }
     if (table === 'tq_audit_logs') {
       for (const side of ['before_data', 'after_data']) {
-        if (copy[side]) copy[side] = withoutInlineImages(copy[side]);
+        if (copy[side]) copy[side] = withoutInlineMedia(copy[side]);
       }
     }
     return copy as T;
@@ -147,12 +147,17 @@ export const sanitizeCloudPayload = command(
 );
 
 /**
- * In the change history an image that is too large leaves a mark, so that putting the event back keeps the
- * image that it has then.
+ * The change history holds the addresses of pictures and files. Where one has none, pictures leave a mark, so that
+ * putting the event back keeps those that it has then.
  */
 export const IMAGE_LEFT_OUT = 'image-left-out';
-function withoutInlineImages(data: unknown): unknown {
-  if (!isRecord(data) || !isInlineImage(data['image_data'])) return data;
-  const sent = stripUnuploadedBase64FromImageField(data['image_data']);
-  return { ...data, image_data: sent === data['image_data'] ? sent : IMAGE_LEFT_OUT };
+export function withoutInlineMedia(data: unknown): unknown {
+  if (!isRecord(data)) return data;
+  const copy = isInlineImage(data['image_data']) ? { ...data, image_data: IMAGE_LEFT_OUT } : data;
+  const quote = copy['quote_data'];
+  if (!isRecord(quote) || !Array.isArray(quote['files'])) return copy;
+  const files = quote['files'].map((file: Partial<QuoteAttachment> | null) =>
+    file?.dataUrl?.startsWith('data:') ? { ...file, dataUrl: '' } : file,
+  );
+  return { ...copy, quote_data: { ...quote, files } };
 }

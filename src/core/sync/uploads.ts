@@ -9,7 +9,7 @@ import { saveLocalImageCache } from '../device/local-images';
 import { readLocalJson, writeLocal } from '../device/local-storage';
 import { rowById } from '../row-index';
 import { markDirty } from '../store';
-import type { CalendarEvent, QuoteAttachment, QuoteData, Row } from '../types';
+import type { AuditLog, CalendarEvent, QuoteAttachment, QuoteData, Row } from '../types';
 import { smartCompressImageDataUrl } from '../values/compress';
 import { pause } from '../values/pause';
 import { chooseBackend, cloud } from './client';
@@ -161,9 +161,10 @@ const filesOf = (row: WithMedia): readonly QuoteAttachment[] => {
 const belongsInStore = (source: unknown): source is string =>
   isInline(source) && (isPicture(source) ? !/^data:image\/svg/i.test(source) : source.length > INLINE_LIMIT);
 
-const inlineImages = (row: WithMedia) =>
-  getEventImages({ image_data: row.image_data }).filter(belongsInStore);
-const inlineFiles = (row: WithMedia) => filesOf(row).filter((file) => belongsInStore(file?.dataUrl));
+const inlineImages = (row: WithMedia, belongs = belongsInStore) =>
+  getEventImages({ image_data: row.image_data }).filter(belongs);
+const inlineFiles = (row: WithMedia, belongs = belongsInStore) =>
+  filesOf(row).filter((file) => belongs(file?.dataUrl));
 export const holdsInlineMedia = (row: WithMedia) =>
   inlineImages(row).length > 0 || inlineFiles(row).length > 0;
 const countMedia = (row: WithMedia) =>
@@ -194,21 +195,38 @@ function putAddresses(row: WithMedia, stored: ReadonlyMap<string, string>): bool
   return hasImages || hasFiles;
 }
 
+/** Stores what the row holds inline and gives the addresses by their sources. */
+async function storeMedia(row: WithMedia, workspaceId: string, belongs = belongsInStore) {
+  const stored = new Map<string, string>();
+  const store = async (source: string, kind: string, fileName?: string) => {
+    const result = await storeInline(source, workspaceId, kind, fileName);
+    if (result !== source) stored.set(source, result);
+  };
+  await Promise.all([
+    ...inlineImages(row, belongs).map((source) => store(source, 'ev')),
+    ...inlineFiles(row, belongs).map((file) => store(file.dataUrl!, 'qf', file.name)),
+  ]);
+  return stored;
+}
+
+/**
+ * An entry of the change history holds its row twice and goes to every device, so that even a small picture or file
+ * is in it by its address only.
+ */
+export async function offloadHistory(entry: AuditLog, workspaceId: string): Promise<void> {
+  for (const side of [entry.before_data, entry.after_data]) {
+    if (!side || typeof side !== 'object') continue;
+    putAddresses(side as WithMedia, await storeMedia(side as WithMedia, workspaceId, isInline));
+  }
+}
+
 /** Moves what a row holds inline to the file store, in the row given and in the one in memory. */
 export const offloadRowImagesToStorage = command(
   'offloadRowImagesToStorage',
   async <T>(value: T, workspaceId: string): Promise<T> => {
     if (!value || typeof value !== 'object') return value;
     const row = value as unknown as WithMedia;
-    const stored = new Map<string, string>();
-    const store = async (source: string, kind: string, fileName?: string) => {
-      const result = await storeInline(source, workspaceId, kind, fileName);
-      if (result !== source) stored.set(source, result);
-    };
-    await Promise.all([
-      ...inlineImages(row).map((source) => store(source, 'ev')),
-      ...inlineFiles(row).map((file) => store(file.dataUrl!, 'qf', file.name)),
-    ]);
+    const stored = await storeMedia(row, workspaceId);
     let isChanged = putAddresses(row, stored);
     for (const table of ['cal_events', 'cal_memos'] as const) {
       const own = stored.size ? rowById(table, row.id) : undefined;

@@ -1,0 +1,66 @@
+/** Takes one change of an event back, out of the change history. */
+import { renamedEvent } from '../books/party/rename';
+import { resolveParty } from '../books/party/vendors';
+import { deleteWithSettlement, revertWithSettlement } from '../books/rules/booking';
+import { command } from '../core/command';
+import { getEventQuoteData } from '../core/quote-data';
+import { commitRows, findRow } from '../core/rows';
+import { state } from '../core/state';
+import { recordAudit } from '../core/sync';
+import { combineVersions } from '../core/sync/combine';
+import { showToast } from '../core/toast';
+import type { AuditLog, CalendarEvent } from '../core/types';
+import { restoreRow } from './restore-rules';
+
+/** The party's name as it was before the change, or as it has been renamed since. */
+function withPresentParty(event: CalendarEvent, before: CalendarEvent, after: CalendarEvent): CalendarEvent {
+  const party = before.client_name?.trim() ?? '';
+  const known = resolveParty(party);
+  const wasRenamed = !known.exists && after.client_name?.trim() === party;
+  const name = (wasRenamed && findRow('cal_events', before.id)?.client_name) || known.name;
+  return party && name !== party ? renamedEvent(event, party, name) : event;
+}
+
+/** A file that was taken out before it had an address is in no copy any more. */
+function withoutLostFiles(event: CalendarEvent): CalendarEvent {
+  const quote = getEventQuoteData(event);
+  const files = quote.files.filter((file) => file.dataUrl || file.localPath);
+  return files.length < quote.files.length ? { ...event, quote_data: { ...quote, files } } : event;
+}
+
+/** The event as it would be without the change: what came before and after it stays. */
+function withoutChange({ before_data, after_data }: AuditLog): CalendarEvent {
+  const before = before_data as CalendarEvent;
+  const after = (after_data as CalendarEvent | null) ?? { ...before, is_deleted: true };
+  const present = findRow('cal_events', before.id);
+  const event = present
+    ? combineVersions('cal_events', { ...restoreRow(before, after), _base: after }, present, true)
+    : before;
+  return withPresentParty(
+    withoutLostFiles({ ...event, is_deleted: Boolean(before.is_deleted) }),
+    before,
+    after,
+  );
+}
+
+export const revertAuditChange = command('revertAuditChange', async (entryId: string): Promise<void> => {
+  const entry = state.auditLogs.find(({ id }) => id === entryId);
+  if (!entry?.before_data) return;
+  const event = withoutChange(entry);
+  const present = findRow('cal_events', event.id);
+  const rows = event.is_deleted
+    ? deleteWithSettlement([event.id])
+    : revertWithSettlement(event, entry.after_data as CalendarEvent | null);
+  const saving = commitRows({ cal_events: rows });
+  const title = `변경 복원: ${event.title}`;
+  const after = findRow('cal_events', event.id);
+  // An event that was gone for good can go into the trash again.
+  await recordAudit('RESTORE', 'event', event.id, title, present ?? { ...event, is_deleted: true }, after);
+  if ((await saving) === 'failed') return;
+  showToast(
+    event.is_deleted
+      ? `'${event.title}' 일정을 다시 휴지통으로 옮겼습니다.`
+      : `'${event.title}' 일정이 이전 상태로 복원되었습니다.`,
+    'success',
+  );
+});
