@@ -42,13 +42,16 @@ export function ledgerMerger(): (ledgers: Ledgers) => EnrichedStatement[] {
 function assignAllocations(rows: EnrichedStatement[], byId: ReadonlyMap<string, EnrichedStatement>): void {
   for (const row of rows) {
     row._chronoDeductAmt = row.unallocatedCredit;
+    const paid: { id: string; amount: number }[] = [];
     for (const { id, appliedAmt } of row.settledAllocations) {
       const target = byId.get(id);
       if (!target || !isPayable(target)) continue;
       const claimed = Math.min(toWon(appliedAmt), target.paidAmount - target._allocatedByVoucher);
       target._allocatedByVoucher += claimed;
       row._chronoDeductAmt += claimed;
+      paid.push({ id, amount: claimed });
     }
+    if (paid.length) row._paidStatements = paid;
   }
 }
 

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
 import { bookDocument, saveWithSettlement } from './booking';
-import { allClaims, claimOn } from './claims';
+import { allClaims, claimOn, type Share, sumOfShares } from './claims';
 
 const JOB = { client_name: PARTY, payment_status: 'unpaid' };
 
@@ -26,25 +26,34 @@ beforeEach(() => {
 
 afterEach(() => void vi.useRealTimers());
 
+const shares = (list: readonly Share[]) => list.map(({ row, amount }) => `${row.id} ${amount}`).join(', ');
 const claim = (day: string) => {
-  const { total, statements, credit, planned } = claimOn(PARTY, day);
-  return [total, statements.map(({ row, open }) => `${row.id} ${open}`).join(', '), credit, planned];
+  const { total, open, credits, planned } = claimOn(PARTY, day);
+  return [total, shares(open), shares(credits), sumOfShares(planned)];
 };
 
 test('a client is asked for done or billed work up to the day, less all payments up to it', () => {
-  expect(claim('2026-02-28')).toEqual([330_000, 'february 330000', 0, 11_860_000]);
-  expect(claim('2026-03-10')).toEqual([490_000, 'february 330000, half 110000, weekly 50000', 0, 11_700_000]);
+  expect(claim('2026-02-28')).toEqual([330_000, 'february 330000', '', 11_860_000]);
+  const march = [490_000, 'february 330000, half 110000, weekly 50000', ''];
+  expect(claim('2026-03-10')).toEqual([...march, 11_700_000]);
 
   // It pays the oldest first; the day before, all of it was still open.
   applyRows(bookDocument(aDocument('collection', 400_000, { date: '2026-04-02' })).rows);
-  expect(claim('2026-04-01')).toEqual([
-    490_000,
-    'february 330000, half 110000, weekly 50000',
-    0,
-    expect.any(Number),
-  ]);
-  expect(claim('2026-04-05').slice(0, 3)).toEqual([90_000, 'half 40000, weekly 50000', 0]);
+  expect(claim('2026-04-01').slice(0, 3)).toEqual(march);
+  expect(claim('2026-04-05').slice(0, 3)).toEqual([90_000, 'half 40000, weekly 50000', '']);
   expect(allClaims('2026-04-05').map(({ party, claim: { total } }) => [party, total])).toEqual([
     [PARTY, 90_000],
   ]);
+});
+
+test('money that came in for later work counts, as in the running balance', () => {
+  applyRows(bookDocument(aDocument('prepaid_in', 200_000, { id: 'advance', date: '2026-03-09' })).rows);
+  const later = anEvent({ ...JOB, id: 'later', start_date: '2026-04-20', amount: 150_000 });
+  applyRows(saveWithSettlement(later));
+  expect(claim('2026-03-10').slice(0, 3)).toEqual([
+    290_000,
+    'february 330000, half 110000, weekly 50000',
+    'advance 200000',
+  ]);
+  expect(claim('2026-04-20')[2]).toBe('advance 50000');
 });

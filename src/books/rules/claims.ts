@@ -3,69 +3,70 @@
  * Whatever asks a client for money, or tells somebody what a client owes, asks here.
  */
 import { today } from '../../core/values/dates';
-import { sumOf, toWon } from './amounts';
+import { sumOf } from './amounts';
 import { balanceChange } from './chronology';
 import { isLedgerDocument } from './classify';
 import { isPayable } from './details';
 import { getPartyLedgers, type Ledger, ledgerOfTypedName } from './ledgers';
 import type { EnrichedStatement } from './types';
 
-export interface ClaimedStatement {
+/** A part of a row's money. */
+export interface Share {
   row: EnrichedStatement;
-  /** What is still to pay of it. */
-  open: number;
+  amount: number;
 }
 
 export interface Claim {
   day: string;
-  /** What the party owes in all, never below 0. */
-  total: number;
-  /** Oldest first; none when nothing is owed. Their open sums less `credit` are the total. */
-  statements: readonly ClaimedStatement[];
-  /** Money that has come in and paid none of the statements: advances, returns, surpluses. */
-  credit: number;
-  /** The same as `total`, but negative when the party has paid more than it owes. */
+  /** Negative when the party has paid more than it owes. */
   balance: number;
-  /** What is priced for later days, or not billed yet. Nobody may be asked for it, but lists that look ahead name it. */
-  planned: number;
+  /** The same, but never below 0: what may be asked for. */
+  total: number;
+  /** What is still to pay of each statement, the oldest first. */
+  open: readonly Share[];
+  /** Money that has come in and paid none of these statements. Their open sums less this are the balance. */
+  credits: readonly Share[];
+  /** What is priced for later days, or not billed yet. Nobody is asked for it, but lists that look ahead name it. */
+  planned: readonly Share[];
 }
 
-/** A job that is marked as not billed is a quote until it is done. */
+/** A job that is marked as not billed is an offer until it is done. */
 const isDoneOrBilled = ({ rawEvent }: EnrichedStatement) =>
   rawEvent.payment_status !== 'none' || Boolean(rawEvent.is_done) || isLedgerDocument(rawEvent);
 
-/** Whether the row counts on that day: a statement once it can be claimed, a payment once it has come in. */
+/** Whether the row counts on that day: a payment once it has come in, a statement once it can be claimed. */
 export const countsOn = (row: EnrichedStatement, day: string) =>
   row.date <= day && (!isPayable(row) || isDoneOrBilled(row));
 
-/** What later vouchers have paid of each statement: on the day it was still open. */
-function paidLater(ledger: Ledger, day: string): ReadonlyMap<string, number> {
-  const amounts = new Map<string, number>();
-  for (const { date, settledAllocations } of ledger) {
-    if (date <= day) continue;
-    for (const { id, appliedAmt } of settledAllocations)
-      amounts.set(id, (amounts.get(id) ?? 0) + toWon(appliedAmt));
-  }
-  return amounts;
-}
+export const sumOfShares = (shares: readonly Share[]) => sumOf(shares, ({ amount }) => amount);
+const withMoney = (shares: readonly Share[]) => shares.filter(({ amount }) => amount > 0);
 
 function buildClaim(ledger: Ledger, day: string): Claim {
-  const later = paidLater(ledger, day);
-  const openOf = (row: EnrichedStatement) =>
-    row.unpaidAmount + Math.min(row._allocatedByVoucher, later.get(row.id) ?? 0);
   const counted = ledger.filter((row) => countsOn(row, day));
+  const statements = counted.filter(isPayable);
+  const open = new Map(statements.map((row) => [row.id, row.unpaidAmount + row._allocatedByVoucher]));
+  const credits = counted.map((row) => {
+    let amount = row._chronoDeductAmt;
+    for (const paid of row._paidStatements) {
+      const before = open.get(paid.id);
+      if (before === undefined) continue;
+      open.set(paid.id, before - paid.amount);
+      amount -= paid.amount;
+    }
+    return { row, amount };
+  });
   const balance = sumOf(counted, balanceChange);
-  const total = Math.max(0, balance);
-  const statements = total
-    ? counted.flatMap((row) => (isPayable(row) && openOf(row) > 0 ? { row, open: openOf(row) } : []))
-    : [];
   return {
     day,
-    total,
-    statements,
-    credit: Math.max(0, sumOf(statements, ({ open }) => open) - total),
     balance,
-    planned: sumOf(ledger, (row) => (isPayable(row) && !countsOn(row, day) ? row.unpaidAmount : 0)),
+    total: Math.max(0, balance),
+    open: withMoney(statements.map((row) => ({ row, amount: open.get(row.id)! }))),
+    credits: withMoney(credits),
+    planned: withMoney(
+      ledger.flatMap((row) =>
+        isPayable(row) && !countsOn(row, day) ? { row, amount: row.unpaidAmount } : [],
+      ),
+    ),
   };
 }
 

@@ -73,6 +73,7 @@ function blankRow(event: CalendarEvent, data: LedgerData, isSales: boolean): Enr
     createdAt: instant(event.created_at),
     _allocatedByVoucher: 0,
     _chronoDeductAmt: 0,
+    _paidStatements: NO_ALLOCATIONS,
     _vendorRunningBalance: 0,
   };
 }

@@ -124,6 +124,8 @@ export interface EnrichedStatement extends StatementDetails {
   _allocatedByVoucher: number;
   /** By how much the row's money lowers the balance on its date. */
   _chronoDeductAmt: number;
+  /** What the row's money has paid. */
+  _paidStatements: readonly { id: string; amount: number }[];
   /** The party's balance after this row. Negative is credit. */
   _vendorRunningBalance: number;
 }
