@@ -38,7 +38,7 @@ import type { CalendarEvent } from '../src/core/types';
 import { buildPrintContext } from '../src/reports/context';
 import { partyFigures } from '../src/statements/model/party-figures';
 import { buildUnpaidKakaoMessage } from '../src/statements/unpaid/reminder-message';
-import { ALL_MONTHS, figuresByParty, periodOf } from '../src/taxmail/mail/figures';
+import { ALL_MONTHS, figuresOf, periodOf } from '../src/taxmail/mail/figures';
 import { aDocument, applyRows } from './ledger';
 
 const WHOLE_LEDGER = {
@@ -207,7 +207,7 @@ function readersOf(party: string, ledger: Ledger) {
     manager: partyFigures(ledger, { window: { startDate: '', endDate: '', monthOnly: '' } }).unpaidAmount,
     paper: report(false),
     openItems: report(true),
-    mail: figuresByParty(ledger, periodOf(ALL_MONTHS), false).get(party)?.unpaid,
+    mail: figuresOf({ party, side: 'sales', period: periodOf(ALL_MONTHS), unpaidOnly: false }).unpaid,
     message: Number(asked?.replaceAll(',', '')),
     csv: Math.max(0, billed - sumOf(ledger, moneyIn)),
   };

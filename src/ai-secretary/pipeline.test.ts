@@ -3,7 +3,7 @@ import { aClient, anEvent, USERS } from '../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
 import { type ModelServer, startModelServer } from '../../test/model-server';
 import { multiAiProviders } from '../ai-engine/api';
-import { computePartySignedBalance } from '../books/rules/ledgers';
+import { claimOn, computePartySignedBalance } from '../books/rules/ledgers';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
 import { addDays, today } from '../core/values/dates';
@@ -162,7 +162,7 @@ test('an event card is saved with what was typed into it, and a refusal is not a
 test('a job with a sum is owed by somebody, also by a client who is not known yet', async () => {
   await handleUserCommand('내일 달빛포차 간판 시공 50만원 잡아줘');
   await handleUserCommand('응');
-  expect(computePartySignedBalance('달빛포차', true)).toBe(500_000);
+  expect(claimOn('달빛포차')).toMatchObject({ total: 0, planned: 500_000 });
 });
 
 test('an event of another day than the one that was said is not changed without asking', async () => {

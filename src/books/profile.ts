@@ -130,3 +130,8 @@ export const getQuoteSupplierConfig = command('getQuoteSupplierConfig', (): Supp
   writeLocalProfile(shared);
   return shared;
 });
+
+/** As every paper and mail names the firm. */
+export const firmName = () =>
+  [getQuoteSupplierConfig().companyName, state.workspaceName].map((name) => name?.trim()).find(Boolean) ??
+  '우리 회사';

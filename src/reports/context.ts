@@ -2,6 +2,7 @@
 
 import { sumOf } from '../books/rules/amounts';
 import { balanceChange, type CarryOverSummary, carryOver } from '../books/rules/chronology';
+import { type Claim, claimOfLedger, type Share } from '../books/rules/claims';
 import { isPayable, moneyIn } from '../books/rules/details';
 import { filterStatements } from '../books/rules/filters';
 import type { Ledger } from '../books/rules/ledgers';
@@ -20,6 +21,7 @@ export interface ReportRequest {
   /** An empty bound is open. */
   startDate: string;
   endDate: string;
+  /** The report says what is owed on this day: later rows aren't in it, payments up to it are. */
   issueDate: string;
   includeCarry: boolean;
   includeMemo: boolean;
@@ -60,26 +62,53 @@ export interface ErpPrintContext {
   finalBalance: number;
 }
 
-const CREDIT_ROW = {
+const MONEY_ONLY = {
   isSettlementHistory: true,
   totalAmount: 0,
   supplyAmount: 0,
   vatAmount: 0,
   _allocatedByVoucher: 0,
+  _paidStatements: [],
 };
 
-const isOpen = (row: EnrichedStatement) => isPayable(row) && row.unpaidAmount > 0;
+const amountsById = (shares: readonly Share[]) => new Map(shares.map(({ row, amount }) => [row.id, amount]));
+
+const withOpenAmount = (row: EnrichedStatement, open: number): EnrichedStatement => ({
+  ...row,
+  paidAmount: row.totalAmount - open,
+  unpaidAmount: open,
+  _allocatedByVoucher: 0,
+  _chronoDeductAmt: 0,
+  _paidStatements: [],
+});
 
 /**
  * Without the vouchers in the list, what they paid must count on the statement itself. Unspent credit is a row of its
  * own, or the party would be asked for what it has paid.
  */
-const openAsTheyStand = (rows: Ledger) =>
-  rows.flatMap((row) => {
-    if (isOpen(row)) return { ...row, _allocatedByVoucher: 0, _chronoDeductAmt: 0 };
-    const { unallocatedCredit } = row;
-    return unallocatedCredit > 0 ? { ...row, ...CREDIT_ROW, _chronoDeductAmt: unallocatedCredit } : [];
+function openRows(rows: Ledger, claim: Claim): Ledger {
+  const open = amountsById(claim.open);
+  const credits = amountsById(claim.credits);
+  return rows.flatMap((row) => {
+    const amount = open.get(row.id);
+    if (amount) return withOpenAmount(row, amount);
+    const credit = credits.get(row.id);
+    return credit ? { ...row, ...MONEY_ONLY, _chronoDeductAmt: credit } : [];
   });
+}
+
+/**
+ * The money among `later` that pays what the report lists or carries over, so that nobody is asked for what has
+ * arrived since. What it paid of other statements is left out.
+ */
+function paymentsSince(later: Ledger, isOtherStatement: (id: string) => boolean): Ledger {
+  return later.flatMap((row) => {
+    const elsewhere = row._paidStatements.filter(({ id }) => isOtherStatement(id));
+    const amount = row._chronoDeductAmt - sumOf(elsewhere, (paid) => paid.amount);
+    if (amount <= 0) return [];
+    return { ...row, ...(isPayable(row) && MONEY_ONLY), _chronoDeductAmt: amount };
+  });
+}
 
 function onlyParty(rows: Ledger): string {
   const name = rows[0]?.vendorName ?? '';
@@ -88,37 +117,52 @@ function onlyParty(rows: Ledger): string {
 
 /** The chosen rows, and the history from which the rows before `cutoff` are carried over. */
 function chooseRows(request: ReportRequest, all: Ledger) {
-  const { scope, party, startDate, endDate } = request;
+  const { scope, party, startDate, endDate, issueDate } = request;
+  const untilIssue = (rows: Ledger) => rows.filter((row) => row.date <= issueDate);
   if (scope === 'selected') {
     const chosen = all.filter((row) => request.selectedIds.has(row.id));
     const vendor = onlyParty(chosen);
-    return {
-      chosen,
-      vendor,
-      history: vendor ? filterStatements(all, { vendor }) : [],
-      cutoff: chosen[0]?.date ?? '',
-    };
+    const history = vendor ? untilIssue(filterStatements(all, { vendor })) : [];
+    return { chosen, vendor, history, cutoff: chosen[0]?.date ?? '' };
   }
   const vendor = scope === 'vendor' ? party : '';
-  const inScope = filterStatements(all, { vendor, book: scope === 'book' ? party : '' });
-  const history = request.unpaidOnly ? openAsTheyStand(inScope) : inScope;
+  const inScope = untilIssue(filterStatements(all, { vendor, book: scope === 'book' ? party : '' }));
+  const history = request.unpaidOnly ? openRows(inScope, claimOfLedger(all, issueDate)) : inScope;
   const chosen = filterStatements(history, { window: { startDate, endDate, monthOnly: '' } });
   return { chosen, vendor, history, cutoff: startDate };
 }
 
-/** `all` holds every row of the request's side, in ledger order. */
+/** `all` holds every row of the request's side, or all of the one party that it is about, in ledger order. */
 export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrintContext {
   const { scope, includeCarry } = request;
   const { chosen, vendor, history, cutoff } = chooseRows(request, all);
   const carry = carryOver(includeCarry ? history : [], cutoff);
   const showsOwnBalance = vendor !== '' && (scope === 'selected' || !request.unpaidOnly);
   let balance = carry.rawUnpaid;
-  const rows = chosen.map((row) => {
+  const listed = chosen.map((row) => {
     balance += balanceChange(row);
     return { ...row, _runBal: showsOwnBalance ? row._vendorRunningBalance : balance };
   });
+
+  const chosenIds = new Set(chosen.map(({ id }) => id));
+  const others = new Map(history.filter(({ id }) => !chosenIds.has(id)).map((row) => [row.id, row]));
+  const isCarried = (row: EnrichedStatement) => row.date < cutoff;
+  const isOtherStatement = (id: string) => {
+    const row = others.get(id);
+    return row !== undefined && !(includeCarry && isCarried(row));
+  };
+  const later = vendor ? [...others.values()].filter((row) => !isCarried(row)) : [];
+  let shownBalance = listed.at(-1)?._runBal ?? balance;
+  const since = paymentsSince(later, isOtherStatement).map((row) => {
+    balance -= row._chronoDeductAmt;
+    shownBalance -= row._chronoDeductAmt;
+    return { ...row, _runBal: shownBalance };
+  });
+
+  const rows = [...listed, ...since];
   const statements = rows.filter((row) => isPayable(row) && row.voucherType !== 'opening_balance');
   const listsCarry = carry.unpaid > 0 && scope !== 'all';
+  const open = amountsById(claimOfLedger(all, request.issueDate).open);
   return {
     isSales: request.mode === 'sales',
     scope,
@@ -133,7 +177,12 @@ export function buildPrintContext(request: ReportRequest, all: Ledger): ErpPrint
     includeMemo: request.includeMemo,
     includeStamp: request.includeStamp,
     carry,
-    carryUnpaidRows: listsCarry ? history.filter((row) => row.date && row.date < cutoff && isOpen(row)) : [],
+    carryUnpaidRows: listsCarry
+      ? history.flatMap((row) => {
+          const amount = row.date && isCarried(row) && open.get(row.id);
+          return amount ? withOpenAmount(row, amount) : [];
+        })
+      : [],
     rows,
     allModeStatements: all,
     supplySum: sumOf(statements, (row) => row.supplyAmount),

@@ -49,7 +49,9 @@ export function completeOptions(options?: ErpReportOptions | null): ReportReques
   const given = options ?? {};
   const form = printForm.get();
   const view = ledgerView.get();
-  const flag = (key: Extract<keyof typeof form, `include${string}`>) => Boolean(given[key] ?? form[key]);
+  // What was switched off in the modal once must not be missing on other documents.
+  const flag = (key: Extract<keyof typeof form, `include${string}`>) =>
+    given[key] ?? (options ? true : form[key]);
   return {
     mode: given.mode || view.psmActiveLedgerMode,
     scope: given.scope || form.scope || (view.psmSelectedVendor ? 'vendor' : 'all'),

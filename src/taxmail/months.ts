@@ -1,12 +1,16 @@
 /** The statements that can be invoiced or mailed, month by month. A month is a `YYYY-MM` text. */
 
 import type { StatementDetails } from '../books/rules/types';
-import { isMonth, monthOf } from '../core/values/dates';
+import { isMonth, monthOf, today } from '../core/values/dates';
 import { ledgerView } from '../ledger/view-state';
 
-/** Not a memo line, a payment or an opening balance. */
+/** Not a memo line, a payment or an opening balance, nor work that is planned for a later day. */
 export const isBillable = (row: StatementDetails) =>
-  !row.isZeroMemo && !row.isSettlementHistory && row.voucherType !== 'opening_balance' && row.totalAmount > 0;
+  row.date <= today() &&
+  !row.isZeroMemo &&
+  !row.isSettlementHistory &&
+  row.voucherType !== 'opening_balance' &&
+  row.totalAmount > 0;
 
 export interface MonthSum {
   ym: string;

@@ -3,7 +3,7 @@
 import { _getCachedGiroBills } from '../books/documents/giro-bill';
 import { isRecurring } from '../books/recurrence';
 import { sumOf } from '../books/rules/amounts';
-import { signedBalance } from '../books/rules/chronology';
+import { claimOfLedger } from '../books/rules/claims';
 import { getPartyLedgers, type Ledger } from '../books/rules/ledgers';
 import { canViewEvent, isKeptOffCalendar, viewerKey } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
@@ -66,7 +66,7 @@ export function computeStudioFigures(): StudioFigures {
   const bills = isFinancePermitted ? _getCachedGiroBills() : [];
 
   const suppliers = new Map<string, number>();
-  for (const [name, ledger] of purchases) suppliers.set(name, Math.max(0, signedBalance(ledger)));
+  for (const [name, ledger] of purchases) suppliers.set(name, claimOfLedger(ledger).total);
   for (const client of state.clients) {
     if (client.grade !== 'partner' || client.is_deleted) continue;
     const name = (client.client_name || client.name || '').trim();
@@ -83,7 +83,7 @@ export function computeStudioFigures(): StudioFigures {
       ? { count: stats.unpaidCount, sum: stats.unpaidSum }
       : { count: 0, sum: 0 },
     payables: {
-      count: sumOf([...purchases.values()], (ledger) => ledger.filter((row) => row.unpaidAmount > 0).length),
+      count: sumOf([...purchases.values()], (ledger) => claimOfLedger(ledger).open.length),
       sum: sumOf([...suppliers.values()], Number),
     },
     unpaidBills: tally(bills.map(({ isPaid, totalAmount }) => (isPaid ? 0 : totalAmount))),

@@ -1,8 +1,9 @@
 /** What the owner should know this morning. */
 import { getGiroBillDetails, isDayText } from '../../books/documents/giro-bill';
 import { byStartTime } from '../../books/recurrence';
+import { claimOfLedger } from '../../books/rules/claims';
 import { isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
-import { computePartySignedBalance, getPartyLedgers } from '../../books/rules/ledgers';
+import { getPartyLedgers } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { canViewEvent, isKeptOffCalendar } from '../../books/visibility';
@@ -54,12 +55,11 @@ function moneyFigures(day: string) {
   for (const [name, ledger] of getPartyLedgers(true)) {
     const statements = ledger.filter(isStatement);
     withoutInvoice += statements.filter(
-      ({ totalAmount, taxStatus, isNoVat }) =>
-        totalAmount > 0 && !isNoVat && (taxStatus === 'unissued' || taxStatus === 'none'),
+      ({ date, totalAmount, taxStatus, isNoVat }) =>
+        date <= day && totalAmount > 0 && !isNoVat && (taxStatus === 'unissued' || taxStatus === 'none'),
     ).length;
-    const owed = computePartySignedBalance(name, true);
-    const oldest = statements.find(({ unpaidAmount }) => unpaidAmount > 0)?.date;
-    const isLong = oldest !== undefined && oldest <= longAgo;
+    const { total: owed, open } = claimOfLedger(ledger);
+    const isLong = open[0] !== undefined && open[0].row.date <= longAgo;
     if (owed > 0) owing.push({ name, owed, isLong, first: ledger[0]! });
   }
   return {

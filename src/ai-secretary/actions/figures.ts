@@ -58,7 +58,7 @@ export function showParty({ params }: ParsedIntent): void {
     return;
   }
   const isVendor = isOnOtherSideOnly(party, true);
-  const { curYm, curTotal, curCount, carryUnpaid, totalUnpaid, balance } = getVendorUnpaidSummary(
+  const { curYm, curTotal, curCount, carryUnpaid, balance, planned } = getVendorUnpaidSummary(
     party,
     !isVendor,
   );
@@ -93,9 +93,8 @@ export function showParty({ params }: ParsedIntent): void {
     card(
       `• 당기 신규 발생: ${formatWon(curTotal)} (${curCount}건)`,
       `• 전기이월 미수금: ${formatWon(carryUnpaid)}`,
-      balance !== totalUnpaid &&
-        `• 미결제 전표 합계: ${formatWon(totalUnpaid)} (선입금·이후 날짜 전표 반영 전)`,
       ['• 최종 미수잔액: ', bold(signedText(balance, true), 'danger')],
+      planned > 0 && `• 이후 예정된 작업: ${formatWon(planned)} (미수잔액에 없음)`,
       owed !== 0 && ['• 매입 미지급잔액: ', bold(signedText(owed, false), 'danger')],
     ),
     ...(quotes.length ? [quoteCard] : []),
@@ -130,12 +129,8 @@ export function showTopUnpaid(): void {
     say('idle', '🎉 현재 남아 있는 미수금 거래처가 없습니다!');
     return;
   }
-  const rows = parties.map(({ name, unpaid, count, balance }, index) => ({
-    text: [
-      bold(`${index + 1}. ${name}`),
-      ` (${count}건)`,
-      ...(balance === unpaid ? [] : [toned('muted', ` 선입금 빼면 ${signedText(balance, true)}`)]),
-    ],
+  const rows = parties.map(({ name, unpaid, count }, index) => ({
+    text: [bold(`${index + 1}. ${name}`), ` (${count}건)`],
     aside: [bold(formatWon(unpaid), 'danger')],
     buttons: [
       { label: '💬카톡', look: 'kakao', action: 'remindUnpaid', args: { party: name } },

@@ -1,7 +1,7 @@
 /** What the ledgers say about a party or a month, as the assistant tells it. */
 import { sumOf } from '../../books/rules/amounts';
-import { signedBalance } from '../../books/rules/chronology';
-import { getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
+import { type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims';
+import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
 import type { EnrichedStatement } from '../../books/rules/types';
 import { perRecord } from '../../core/event-views';
@@ -10,48 +10,42 @@ import { shortlist } from '../shortlist';
 
 /** Statements that can be open: no notes, and no vouchers. */
 export const isStatement = (row: EnrichedStatement) => !row.isZeroMemo && !row.isSettlementHistory;
-export const openAmount = (row: EnrichedStatement) => Math.max(0, row.unpaidAmount);
-
 export interface PartyMonth {
-  vendorName: string;
   /** `YYYY-MM` */
   curYm: string;
+  /** This month's statements up to today. */
   curCount: number;
   curTotal: number;
   /** Open from earlier months. */
   carryUnpaid: number;
-  curUnpaid: number;
-  totalUnpaid: number;
-  /** As the statement manager shows it: later sales are in it, and unused credit is taken off. */
+  /** What the party owes or is owed today. Negative is credit. */
   balance: number;
+  /** Open amounts of later days. */
+  planned: number;
 }
 
-/** One side of a party up to the end of this month. Credit that no statement has used yet is not taken off. */
-export function getVendorUnpaidSummary(vendorName: string, isSales = true): PartyMonth {
-  const curYm = today().slice(0, 7);
-  const ledger = getPartyLedger(vendorName, isSales);
-  const rows = ledger.filter(isStatement);
-  const current = rows.filter((row) => row.date.startsWith(curYm));
-  const carryUnpaid = sumOf(rows, (row) => (row.date < curYm ? openAmount(row) : 0));
-  const curUnpaid = sumOf(current, openAmount);
+export function getVendorUnpaidSummary(party: string, isSales = true): PartyMonth {
+  const day = today();
+  const curYm = day.slice(0, 7);
+  const { open, balance, planned } = claimOn(party, isSales);
+  const current = getPartyLedger(party, isSales).filter(
+    (row) => isStatement(row) && row.date.startsWith(curYm) && row.date <= day,
+  );
   return {
-    vendorName,
     curYm,
     curCount: current.length,
     curTotal: sumOf(current, (row) => row.totalAmount),
-    carryUnpaid,
-    curUnpaid,
-    totalUnpaid: carryUnpaid + curUnpaid,
-    balance: signedBalance(ledger),
+    carryUnpaid: sumOfShares(open.filter(({ row }) => row.date < curYm)),
+    balance,
+    planned,
   };
 }
 
 export interface UnpaidParty {
   name: string;
   unpaid: number;
+  /** Open statements. */
   count: number;
-  /** As the statement manager shows it: less the credit that the party holds. */
-  balance: number;
 }
 
 export interface MonthTotals {
@@ -60,78 +54,54 @@ export interface MonthTotals {
   count: number;
 }
 
-interface LedgerFigures {
-  unpaid: number;
-  /** Open statements. */
-  count: number;
-  /** The oldest open one. */
-  first: EnrichedStatement | undefined;
-  /** Less the credit that the party holds: negative when it holds more than is open. */
-  balance: number;
-  /** By `YYYY-MM`. What was brought in from another book is no turnover. */
-  months: ReadonlyMap<string, MonthTotals>;
-}
-
-function addUp(ledger: Ledger): LedgerFigures {
-  const statements = ledger.filter(isStatement);
-  const open = statements.filter((row) => row.unpaidAmount > 0);
-  const months = new Map<string, MonthTotals>();
-  for (const row of statements) {
-    if (row.voucherType === 'opening_balance') continue;
-    const ym = row.date.slice(0, 7);
-    const { total, unpaid, count } = months.get(ym) ?? NOTHING;
-    months.set(ym, {
-      total: total + row.totalAmount,
-      unpaid: unpaid + openAmount(row),
-      count: count + 1,
-    });
-  }
-  return {
-    unpaid: sumOf(open, openAmount),
-    count: open.length,
-    first: open[0],
-    balance: signedBalance(ledger),
-    months,
-  };
-}
 const NOTHING: MonthTotals = { total: 0, unpaid: 0, count: 0 };
 
-/** A party's ledger is the same list until the party changes. */
-const figuresOf = perRecord(addUp);
+/** Turnover by `YYYY-MM`. What was brought in from another book is none. A party's ledger is the same list until the party changes. */
+const monthsOf = perRecord((ledger: Ledger): ReadonlyMap<string, Omit<MonthTotals, 'unpaid'>> => {
+  const months = new Map<string, Omit<MonthTotals, 'unpaid'>>();
+  for (const row of ledger.filter(isStatement)) {
+    if (row.voucherType === 'opening_balance') continue;
+    const ym = row.date.slice(0, 7);
+    const { total, count } = months.get(ym) ?? NOTHING;
+    months.set(ym, { total: total + row.totalAmount, count: count + 1 });
+  }
+  return months;
+});
 
 /** The largest first; equal ones in the order of their oldest open statement. */
 export function getTopUnpaidVendors(limit = 5): UnpaidParty[] {
-  const top = shortlist<[name: string, figures: LedgerFigures]>(
+  const top = shortlist<[name: string, claim: Claim]>(
     limit,
-    ([, a], [, b]) => comparePsmStatementChrono(a.first!, b.first!) < 0,
+    ([, a], [, b]) => comparePsmStatementChrono(a.open[0]!.row, b.open[0]!.row) < 0,
   );
   for (const [name, ledger] of getPartyLedgers(true)) {
-    const figures = figuresOf(ledger);
-    if (figures.unpaid > 0) top.add([name, figures], figures.unpaid);
+    const claim = claimOfLedger(ledger);
+    if (claim.total) top.add([name, claim], claim.total);
   }
-  return top.entries().map(([name, { unpaid, count, balance }]) => ({
+  return top.entries().map(([name, { total, open }]) => ({
     name: name === '미지정 매출처' ? '미지정 거래처' : name,
-    unpaid,
-    count,
-    balance,
+    unpaid: total,
+    count: open.length,
   }));
 }
 
-/** What all clients owe together, as above the list of the statement manager. */
+/** What all clients owe together. */
 export function allReceivables(): { sum: number; parties: number } {
-  const owed = Array.from(getPartyLedgers(true).values(), (ledger) => figuresOf(ledger).balance);
-  const open = owed.filter((balance) => balance > 0);
-  return { sum: sumOf(open, (balance) => balance), parties: open.length };
+  const owed = Array.from(getPartyLedgers(true).values(), (ledger) => claimOfLedger(ledger).total).filter(
+    Boolean,
+  );
+  return { sum: sumOf(owed, Number), parties: owed.length };
 }
 
 function totalsOf(ym: string, isSales: boolean): MonthTotals {
   const totals = { ...NOTHING };
   for (const ledger of getPartyLedgers(isSales).values()) {
-    const month = figuresOf(ledger).months.get(ym);
+    const month = monthsOf(ledger).get(ym);
     if (!month) continue;
     totals.total += month.total;
-    totals.unpaid += month.unpaid;
     totals.count += month.count;
+    const open = claimOfLedger(ledger).open.filter(({ row }) => row.date.startsWith(ym));
+    totals.unpaid += sumOfShares(open.filter(({ row }) => row.voucherType !== 'opening_balance'));
   }
   return totals;
 }
@@ -153,5 +123,5 @@ export interface HeldCredit {
 export const creditsHeld = (isSales: boolean): HeldCredit[] =>
   Array.from(getPartyLedgers(isSales), ([name, ledger]) => ({
     name,
-    credit: -figuresOf(ledger).balance,
+    credit: -claimOfLedger(ledger).balance,
   })).filter(({ credit }) => credit > 0);

@@ -5,6 +5,8 @@ import { getEventImages } from '../../core/device/images';
 import { type EventList, eventsBy } from '../../core/event-views';
 import { state } from '../../core/state';
 import type { CalendarEvent, ClientRecord } from '../../core/types';
+import { today } from '../../core/values/dates';
+import { claimOfLedger } from '../rules/claims';
 import { getLedgerData, isGiroBillEvent, isSavedQuoteVaultEvent } from '../rules/classify';
 import { collectedAmount, getEventLedgerNums } from '../rules/event-figures';
 import { getPartyLedger } from '../rules/ledgers';
@@ -30,7 +32,7 @@ export interface ClientDirectoryEntry {
   count: number;
   totalRevenue: number;
   totalPaid: number;
-  /** What the client still owes, as in the ledger; never below 0. */
+  /** What the client owes today. */
   totalUnpaid: number;
   totalExpense: number;
   photoCount: number;
@@ -76,7 +78,6 @@ function addEvent(entry: ClientDirectoryEntry, event: CalendarEvent): void {
   if (event.start_date > entry.lastDate) entry.lastDate = event.start_date;
   entry.totalRevenue += nums.revenue;
   entry.totalPaid += collectedAmount(event, nums);
-  entry.totalUnpaid += nums.unpaid - nums.credit;
   entry.totalExpense += nums.expense;
   entry.photoCount += getEventImages(event).length;
 }
@@ -87,15 +88,19 @@ const eventsOfClient = eventsBy((event) => {
 });
 
 /** By the events that it adds up, or by the record of a client without any. */
-const entries = new WeakMap<object, { record: ClientRecord | undefined; entry: ClientDirectoryEntry }>();
+const entries = new WeakMap<
+  object,
+  { record: ClientRecord | undefined; day: string; entry: ClientDirectoryEntry }
+>();
 
 function entryOf(name: string, record: ClientRecord | undefined, events: EventList): ClientDirectoryEntry {
   const source = events.length ? events : record!;
   let known = entries.get(source);
-  if (!known || known.record !== record || known.entry.name !== name) {
-    known = { record, entry: newEntry(name, record) };
+  const day = today();
+  if (!known || known.record !== record || known.day !== day || known.entry.name !== name) {
+    known = { record, day, entry: newEntry(name, record) };
     for (const event of events) addEvent(known.entry, event);
-    known.entry.totalUnpaid = Math.max(0, known.entry.totalUnpaid);
+    known.entry.totalUnpaid = claimOfLedger(getPartyLedger(name, true)).total;
     entries.set(source, known);
   }
   return known.entry;
@@ -121,7 +126,7 @@ function buildDirectory(): ReadonlyMap<string, ClientDirectoryEntry> {
 
 export const getClientDirectoryMap = command(
   'getClientDirectoryMap',
-  derived([recordsByName, eventsOfClient.all], buildDirectory),
+  derived([recordsByName, eventsOfClient.all], buildDirectory, today),
 );
 
 const isMarkedAsPurchase = (event: CalendarEvent) =>

@@ -1,13 +1,10 @@
-/**
- * A party's rows in date order, with the balance after each. There are two balances on purpose: the running
- * balance and the carry-over say what was owed on a given day, `signedBalance` what is open as things stand.
- */
+/** A party's rows in date order, with the balance after each. */
 import type { CalendarEvent } from '../../core/types';
 import { sumOf, toWon } from './amounts';
 import { getStatementDetails, isPayable, moneyIn } from './details';
 import { comparePsmStatementChrono } from './order';
 import { reconcileAllocations } from './reconcile';
-import type { EnrichedStatement, StatementDetails } from './types';
+import type { EnrichedStatement } from './types';
 
 type Ledgers = ReadonlyMap<string, readonly EnrichedStatement[]>;
 
@@ -74,10 +71,6 @@ export function buildPartyLedger(events: Iterable<CalendarEvent>, isSales: boole
   }
   return rows;
 }
-
-/** Open amounts less unspent credit. Negative is credit. */
-export const signedBalance = (rows: readonly StatementDetails[]) =>
-  sumOf(rows, (row) => row.unpaidAmount - row.unallocatedCredit);
 
 export interface CarryOverSummary {
   /** The balance brought in, never below 0. */

@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
 import { bookDocument, saveWithSettlement } from './booking';
-import { allClaims, claimOn, type Share, sumOfShares } from './claims';
+import type { Share } from './claims';
+import { claimOn } from './ledgers';
 
 const JOB = { client_name: PARTY, payment_status: 'unpaid' };
 
@@ -19,8 +20,20 @@ beforeEach(() => {
     anEvent({ ...JOB, id: 'may', start_date: '2026-05-11', amount: 7_700_000 }),
   ])
     applyRows(saveWithSettlement(job));
+  const quote_data = {
+    items: [{ name: '간판', qty: 1, unitPrice: 4_000_000 }],
+    files: [],
+    memo: '',
+  } as never;
   applyRows([
-    anEvent({ ...JOB, id: 'offer', start_date: '2026-03-03', amount: 4_000_000, payment_status: 'none' }),
+    anEvent({
+      ...JOB,
+      id: 'offer',
+      start_date: '2026-03-03',
+      amount: 4_000_000,
+      payment_status: 'none',
+      quote_data,
+    }),
   ]);
 });
 
@@ -28,22 +41,19 @@ afterEach(() => void vi.useRealTimers());
 
 const shares = (list: readonly Share[]) => list.map(({ row, amount }) => `${row.id} ${amount}`).join(', ');
 const claim = (day: string) => {
-  const { total, open, credits, planned } = claimOn(PARTY, day);
-  return [total, shares(open), shares(credits), sumOfShares(planned)];
+  const { total, open, credits, planned } = claimOn(PARTY, true, day);
+  return [total, shares(open), shares(credits), planned];
 };
 
 test('a client is asked for done or billed work up to the day, less all payments up to it', () => {
-  expect(claim('2026-02-28')).toEqual([330_000, 'february 330000', '', 11_860_000]);
+  expect(claim('2026-02-28')).toEqual([330_000, 'february 330000', '', 7_860_000]);
   const march = [490_000, 'february 330000, half 110000, weekly 50000', ''];
-  expect(claim('2026-03-10')).toEqual([...march, 11_700_000]);
+  expect(claim('2026-03-10')).toEqual([...march, 7_700_000]);
 
   // It pays the oldest first; the day before, all of it was still open.
   applyRows(bookDocument(aDocument('collection', 400_000, { date: '2026-04-02' })).rows);
   expect(claim('2026-04-01').slice(0, 3)).toEqual(march);
   expect(claim('2026-04-05').slice(0, 3)).toEqual([90_000, 'half 40000, weekly 50000', '']);
-  expect(allClaims('2026-04-05').map(({ party, claim: { total } }) => [party, total])).toEqual([
-    [PARTY, 90_000],
-  ]);
 });
 
 test('money that came in for later work counts, as in the running balance', () => {

@@ -1,14 +1,13 @@
 /**
- * What a party owes on a day, and for what: work that is done or billed by then, less every payment that has come in.
- * Whatever asks a client for money, or tells somebody what a client owes, asks here.
+ * What a party owes on a day, and for what: all sales up to it, less every payment that has come in by then. Work that
+ * is planned for later and offers aren't owed. Whatever asks a client for money, or tells what a client owes, asks here.
  */
 import { today } from '../../core/values/dates';
 import { sumOf } from './amounts';
-import { balanceChange } from './chronology';
-import { isLedgerDocument } from './classify';
 import { isPayable } from './details';
-import { getPartyLedgers, type Ledger, ledgerOfTypedName } from './ledgers';
 import type { EnrichedStatement } from './types';
+
+type Ledger = readonly EnrichedStatement[];
 
 /** A part of a row's money. */
 export interface Share {
@@ -24,27 +23,22 @@ export interface Claim {
   total: number;
   /** What is still to pay of each statement, the oldest first. */
   open: readonly Share[];
-  /** Money that has come in and paid none of these statements. Their open sums less this are the balance. */
+  /** Money that has come in and paid none of the statements up to the day. Their open sums less this are the balance. */
   credits: readonly Share[];
-  /** What is priced for later days, or not billed yet. Nobody is asked for it, but lists that look ahead name it. */
-  planned: readonly Share[];
+  /** What is open for later days. Nobody is asked for it, but lists that look ahead name it. */
+  planned: number;
 }
-
-/** A job that is marked as not billed is an offer until it is done. */
-const isDoneOrBilled = ({ rawEvent }: EnrichedStatement) =>
-  rawEvent.payment_status !== 'none' || Boolean(rawEvent.is_done) || isLedgerDocument(rawEvent);
-
-/** Whether the row counts on that day: a payment once it has come in, a statement once it can be claimed. */
-export const countsOn = (row: EnrichedStatement, day: string) =>
-  row.date <= day && (!isPayable(row) || isDoneOrBilled(row));
 
 export const sumOfShares = (shares: readonly Share[]) => sumOf(shares, ({ amount }) => amount);
 const withMoney = (shares: readonly Share[]) => shares.filter(({ amount }) => amount > 0);
 
+/** What is open of a statement before any voucher paid it. */
+const claimable = (row: EnrichedStatement) => row.unpaidAmount + row._allocatedByVoucher;
+
 function buildClaim(ledger: Ledger, day: string): Claim {
-  const counted = ledger.filter((row) => countsOn(row, day));
+  const counted = ledger.filter((row) => row.date <= day);
   const statements = counted.filter(isPayable);
-  const open = new Map(statements.map((row) => [row.id, row.unpaidAmount + row._allocatedByVoucher]));
+  const open = new Map(statements.map((row) => [row.id, claimable(row)]));
   const credits = counted.map((row) => {
     let amount = row._chronoDeductAmt;
     for (const paid of row._paidStatements) {
@@ -55,18 +49,16 @@ function buildClaim(ledger: Ledger, day: string): Claim {
     }
     return { row, amount };
   });
-  const balance = sumOf(counted, balanceChange);
+  const openShares = withMoney(statements.map((row) => ({ row, amount: open.get(row.id)! })));
+  const creditShares = withMoney(credits);
+  const balance = sumOfShares(openShares) - sumOfShares(creditShares);
   return {
     day,
     balance,
     total: Math.max(0, balance),
-    open: withMoney(statements.map((row) => ({ row, amount: open.get(row.id)! }))),
-    credits: withMoney(credits),
-    planned: withMoney(
-      ledger.flatMap((row) =>
-        isPayable(row) && !countsOn(row, day) ? { row, amount: row.unpaidAmount } : [],
-      ),
-    ),
+    open: openShares,
+    credits: creditShares,
+    planned: sumOf(ledger, (row) => (row.date > day ? row.unpaidAmount : 0)),
   };
 }
 
@@ -82,13 +74,3 @@ export function claimOfLedger(ledger: Ledger, day = today()): Claim {
   }
   return claim;
 }
-
-/** What this party owes the firm. The name may be one that is being typed. */
-export const claimOn = (party: string, day = today()): Claim =>
-  claimOfLedger(ledgerOfTypedName(party, true), day);
-
-/** Every client who owes something on that day, the largest sum first. */
-export const allClaims = (day = today()): { party: string; claim: Claim }[] =>
-  Array.from(getPartyLedgers(true), ([party, ledger]) => ({ party, claim: claimOfLedger(ledger, day) }))
-    .filter(({ claim }) => claim.total > 0)
-    .sort((a, b) => b.claim.total - a.claim.total);

@@ -29,6 +29,14 @@ export const isGiroBillEvent = (event: MaybeEvent): boolean =>
 export const isSavedQuoteVaultEvent = (event: MaybeEvent): boolean =>
   !!event && !event.is_deleted && marksSavedQuote(event, getLedgerData(event));
 
+/** An offer that stands in the calendar: priced rows, marked as not billed. It is a sale once it is done. */
+const isOffer = ({ payment_status, is_done, paid_amount }: CalendarEvent, data: LedgerData) =>
+  payment_status === 'none' &&
+  !is_done &&
+  !toNumber(paid_amount) &&
+  !toNumber(data.paidAmount) &&
+  data.items.length > 0;
+
 export function ledgerSideOf(event: MaybeEvent): LedgerSide | undefined {
   if (!event || event.is_deleted) return undefined;
   const data = getLedgerData(event);
@@ -40,8 +48,8 @@ export function ledgerSideOf(event: MaybeEvent): LedgerSide | undefined {
   if (data.isPaymentVoucher || data.isPurchaseStatement) return 'purchase';
   if (type === 'payment' || type === 'disbursement' || type === 'purchase') return 'purchase';
   if (event.payment_status === 'expense') return 'purchase';
-  // Any ordinary job with a price is a sale.
-  if (toNumber(event.amount) !== 0) return 'sales';
+  // Any other job with a price is a sale.
+  if (toNumber(event.amount) !== 0) return isOffer(event, data) ? undefined : 'sales';
   return toNumber(event.expense_amount) > 0 ? 'purchase' : undefined;
 }
 

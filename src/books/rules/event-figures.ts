@@ -1,6 +1,7 @@
 /** The money of a single event, as every screen, paper and export shows it: the ledger's row of that event. */
 import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
+import { today } from '../../core/values/dates';
 import { sumOf, toNumber, toWon } from './amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf, partyOf } from './classify';
 import { getStatementDetails, isPayable, isVoucherRow } from './details';
@@ -126,15 +127,19 @@ interface OpenRow extends Pick<EventLedgerNums, 'unpaid' | 'credit'> {
   event: CalendarEvent;
 }
 
+/** Nobody owes yet what is planned for a later day. */
+export const isPlanned = ({ start_date }: CalendarEvent, day = today()) => start_date > day;
+
 /**
- * The rows on which clients still owe money once their credit is taken off, the oldest first. A client whose credit
+ * The rows on which clients owe money today once their credit is taken off, the oldest first. A client whose credit
  * covers everything owes nothing, though the books keep the two apart until a document uses the credit.
  */
 export function openAfterCredit<Row extends OpenRow>(rows: Iterable<Row>): Row[] {
   const open: Row[] = [];
   const credits = new Map<string, number>();
+  const day = today();
   for (const row of rows) {
-    if (row.unpaid > 0) open.push(row);
+    if (row.unpaid > 0 && !isPlanned(row.event, day)) open.push(row);
     if (!row.credit) continue;
     const client = partyOf(row.event, true);
     credits.set(client, (credits.get(client) ?? 0) + row.credit);
@@ -151,9 +156,6 @@ export function openAfterCredit<Row extends OpenRow>(rows: Iterable<Row>): Row[]
   });
 }
 
-/** What clients still owe on these events: each one's open amounts less the credit among them, never below 0. */
-export const openBalance = (events: readonly CalendarEvent[]): number =>
-  sumOf(
-    openAfterCredit(events.map((event) => ({ ...getEventLedgerNums(event), event }))),
-    (row) => row.unpaid,
-  );
+/** The events on which clients owe money today, each with what is open once their credit is taken off. */
+export const openEvents = (events: readonly CalendarEvent[]) =>
+  openAfterCredit(events.map((event) => ({ ...getEventLedgerNums(event), event })));

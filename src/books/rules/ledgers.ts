@@ -3,8 +3,10 @@ import { command } from '../../core/command';
 import { type EventList, eventsBy, markEventsStale, perList } from '../../core/event-views';
 import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
+import { today } from '../../core/values/dates';
 import { resolveParty } from '../party/vendors';
-import { buildPartyLedger, ledgerMerger, signedBalance } from './chronology';
+import { buildPartyLedger, ledgerMerger } from './chronology';
+import { type Claim, claimOfLedger } from './claims';
 import { ledgerSideOf, partyOf } from './classify';
 import type { EnrichedStatement } from './types';
 
@@ -83,17 +85,16 @@ export function findLedgerRow(id: string): EnrichedStatement | undefined {
   return event && ledgerRowOf(event);
 }
 
-/** A party's rows, whose name may be one that is being typed. */
-export function ledgerOfTypedName(name: string, isSales: boolean): Ledger {
-  const ledger = getPartyLedger(name, isSales);
-  return ledger.length ? ledger : getPartyLedger(resolveParty(name).name, isSales);
+/** What this party owes the firm, or is owed by it, and for what. The name may be one that is being typed. */
+export function claimOn(party: string, isSales = true, day = today()): Claim {
+  const ledger = getPartyLedger(party, isSales);
+  return claimOfLedger(ledger.length ? ledger : getPartyLedger(resolveParty(party).name, isSales), day);
 }
 
-/** What the party owes (sales) or is owed (purchase), less its unspent credit. Negative is credit. */
+/** What the party owes (sales) or is owed (purchase) today, less its unspent credit. Negative is credit. */
 export const computePartySignedBalance = command(
   'computePartySignedBalance',
-  (name: string, isSales: boolean) => signedBalance(ledgerOfTypedName(name, isSales)),
+  (name: string, isSales: boolean) => claimOn(name, isSales).balance,
 );
 
-export const computePartyCurrentUnpaid = (name: string, isSales: boolean) =>
-  Math.max(0, computePartySignedBalance(name, isSales));
+export const computePartyCurrentUnpaid = (name: string, isSales: boolean) => claimOn(name, isSales).total;

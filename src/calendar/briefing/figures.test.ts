@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { anEvent, USERS } from '../../../test/fixtures';
 import { aBill } from '../../../test/giro';
 import { aDocument, booksOf } from '../../../test/ledger';
-import { getEventLedgerNums, openBalance } from '../../books/rules/event-figures';
+import { sumOf } from '../../books/rules/amounts';
+import { getEventLedgerNums, openEvents } from '../../books/rules/event-figures';
 import { canViewEvent } from '../../books/visibility';
 import { changeRows, commitRows } from '../../core/rows';
 import { state } from '../../core/state';
@@ -19,7 +20,7 @@ function freshFigures() {
     monthRevenue: visible
       .filter(({ start_date }) => start_date.startsWith('2026-03'))
       .reduce((sum, event) => sum + numsOf(event).revenue, 0),
-    unpaidTotal: openBalance(visible),
+    unpaidTotal: sumOf(openEvents(visible), ({ unpaid }) => unpaid),
     unpaid: visible.map((event) => numsOf(event).remaining).filter((amount) => amount > 0),
   };
 }

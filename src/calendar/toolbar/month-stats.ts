@@ -50,7 +50,7 @@ interface Money {
 const known = perInputs<string, Money>();
 
 const moneyOfClient = (name: string, events: readonly CalendarEvent[]): Money =>
-  known(name, [getPartyLedger(name, true), ...events], () => {
+  known(name, [today(), getPartyLedger(name, true), ...events], () => {
     const rows = events.map((event) => ({ ...getEventLedgerNums(event), event }));
     const open = openAfterCredit(rows);
     return {

@@ -1,10 +1,10 @@
 /** The dashboard's rows as a document, a message, a sheet and a CSV file. */
 
+import { firmName } from '../../books/profile';
 import { type DocType, docTypeName } from '../../books/quotes/document';
-import type { EventLedgerNums } from '../../books/rules/event-figures';
+import { type EventLedgerNums, isPlanned } from '../../books/rules/event-figures';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
-import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
@@ -24,6 +24,7 @@ import { clientOf, combineEvents, hasLines, isCustomerWork } from '../combined-d
 import { proofOf } from './payments';
 import {
   chosenClient,
+  figuresOfRows,
   getFilteredSettlementEvents,
   isVatOnTop,
   ledgerEvents,
@@ -34,7 +35,9 @@ import {
 import css from './sheet.css?inline';
 
 const listedRows = () => getFilteredSettlementEvents().filteredRows;
-const firmName = () => state.workspaceName || '누브라 AI 비서';
+/** What the firm has paid a client isn't told in a statement for that client. */
+const rowsOfStatement = () =>
+  listedRows().filter((event) => !chosenClient() || rowFigures(event).status !== 'expense');
 
 export const openSettlementQuotePrint = command(
   'openSettlementQuotePrint',
@@ -55,16 +58,17 @@ export const openSettlementQuotePrint = command(
   },
 );
 
-function tagOf({ status, remaining, expense }: EventLedgerNums): string {
+function tagOf(row: CalendarEvent & EventLedgerNums): string {
+  const { status, remaining, expense } = row;
   if (status === 'paid') return '완납';
-  if (status === 'partial') return `부분입금(잔액 ${formatWon(remaining)})`;
-  return status === 'expense' ? `지출 ${formatWon(expense)}` : `미수 ${formatWon(remaining)}`;
+  if (status === 'partial' && remaining) return `부분입금(잔액 ${formatWon(remaining)})`;
+  if (status === 'expense') return `지출 ${formatWon(expense)}`;
+  return isPlanned(row) ? '예정' : `미수 ${formatWon(remaining)}`;
 }
 
-function messageLine(event: CalendarEvent): string {
-  const nums = rowFigures(event);
-  const client = clientOf(event) && `[${clientOf(event)}] `;
-  return `• ${event.start_date} | ${client}${event.title} : ${formatWon(nums.revenue)} (${tagOf(nums)})`;
+function messageLine(row: CalendarEvent & EventLedgerNums): string {
+  const client = clientOf(row) && `[${clientOf(row)}] `;
+  return `• ${row.start_date} | ${client}${row.title} : ${formatWon(row.revenue)} (${tagOf(row)})`;
 }
 
 const RULE = '-'.repeat(26);
@@ -73,7 +77,7 @@ export const copySettlementStatementForKakao = command(
   'copySettlementStatementForKakao',
   async (): Promise<void> => {
     if (!requireFinance(SETTLEMENT_PURPOSE, () => copySettlementStatementForKakao())) return;
-    const rows = listedRows();
+    const rows = rowsOfStatement();
     if (!rows.length) return showToast('복사할 정산 내역이 없습니다.', 'warn');
     const client = chosenClient();
     const { revenue, collected, remaining } = tallyOf(rows);
@@ -81,7 +85,7 @@ export const copySettlementStatementForKakao = command(
       client ? `📋 [${client}] 거래·정산 명세 안내` : `📋 [${firmName()}] 매출·정산 명세서`,
       `발행일: ${today()} (총 ${rows.length}건)`,
       RULE,
-      ...rows.map(messageLine),
+      ...figuresOfRows(rows).map(messageLine),
       RULE,
       `• 총 청구 합계: ${formatWon(revenue.sum)}`,
       `• 기 입금 합계: ${formatWon(collected.sum)}`,
@@ -95,8 +99,8 @@ export const copySettlementStatementForKakao = command(
   },
 );
 
-function SheetRow({ event, number }: { event: CalendarEvent; number: number }) {
-  const { revenue, collected, remaining } = rowFigures(event);
+function SheetRow({ event, number }: { event: CalendarEvent & EventLedgerNums; number: number }) {
+  const { revenue, collected, remaining } = event;
   return (
     <tr>
       <td class="center">{number}</td>
@@ -132,7 +136,7 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
           </tr>
         </thead>
         <tbody>
-          {rows.map((event, index) => (
+          {figuresOfRows(rows).map((event, index) => (
             <SheetRow key={event.id} event={event} number={index + 1} />
           ))}
         </tbody>
@@ -148,7 +152,7 @@ function Sheet({ rows, client }: { rows: readonly CalendarEvent[]; client: strin
 
 export const printSettlementStatement = command('printSettlementStatement', (): void => {
   if (!requireFinance(SETTLEMENT_PURPOSE, () => printSettlementStatement())) return;
-  const rows = listedRows();
+  const rows = rowsOfStatement();
   if (!rows.length) {
     showToast('인쇄할 내역이 없습니다.', 'warn');
     return;
@@ -179,7 +183,7 @@ const CSV_COLUMNS: Record<string, (row: CalendarEvent & EventLedgerNums) => CsvC
   '미수잔액(원)': (row) => row.remaining,
   '지출원가(원)': (row) => row.expense,
   '순수익(원)': (row) => row.netProfit,
-  정산상태: (row) => CSV_STATUS.get(row.status) ?? '미수금',
+  정산상태: (row) => CSV_STATUS.get(row.status) ?? (isPlanned(row) ? '예정' : '미수금'),
   '증빙/세금계산서': (row) => proofOf(row.taxStatus).csv,
   결제수단: (row) => row.payment_method,
   완납일: (row) => row.paid_at,
@@ -195,9 +199,7 @@ export const exportSettlementCsv = command('exportSettlementCsv', (): void => {
     showToast('내보낼 매출/정산 내역이 없습니다.', 'warn');
     return;
   }
-  const rows = events
-    .map((event) => ({ ...event, ...rowFigures(event) }))
-    .map((row) => Object.values(CSV_COLUMNS).map((cell) => cell(row)));
+  const rows = figuresOfRows(events).map((row) => Object.values(CSV_COLUMNS).map((cell) => cell(row)));
   downloadCsv(`누브라AI비서_장부정산내역_${today()}.csv`, toCsv([Object.keys(CSV_COLUMNS), ...rows]));
   showToast('📊 매출·미수금·지출 장부 엑셀(CSV) 파일이 다운로드되었습니다!', 'success');
 });

@@ -6,17 +6,17 @@ import {
   collectedAmount,
   type EventLedgerNums,
   getEventLedgerNums,
-  openBalance,
+  openEvents,
 } from '../../books/rules/event-figures';
 import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
 import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
-import { eventsBy, eventsWhere, perList } from '../../core/event-views';
+import { eventsBy, eventsWhere, perInputs } from '../../core/event-views';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
-import { formatDateYMD } from '../../core/values/dates';
+import { formatDateYMD, today } from '../../core/values/dates';
 import { observable } from '../../ui/observable';
 import { clientOf, newestFirst } from '../combined-document';
 
@@ -92,11 +92,20 @@ type Tallies = Record<(typeof TALLIED)[number], { sum: number; count: number }>;
 const talliesBy = (read: (key: (typeof TALLIED)[number]) => Tallies['revenue']) =>
   Object.fromEntries(TALLIED.map((key) => [key, read(key)])) as Tallies;
 
-/** The sums and counts of the amounts above 0. What is open is less by the clients' unspent credit. */
+/** The listed events with figures that add up to `tallyOf`: what is open is less by the clients' unspent credit. */
+export function figuresOfRows(events: readonly CalendarEvent[]): (CalendarEvent & EventLedgerNums)[] {
+  const open = new Map(openEvents(events).map(({ event, unpaid }) => [event.id, unpaid]));
+  return events.map((event) => {
+    const remaining = open.get(event.id) ?? 0;
+    return { ...event, ...rowFigures(event), remaining, unpaid: remaining };
+  });
+}
+
+/** The sums and counts of the amounts above 0. */
 export function tallyOf(events: readonly CalendarEvent[]): Tallies {
-  const rows = events.map(rowFigures);
+  const rows = figuresOfRows(events);
   return talliesBy((key) => ({
-    sum: key === 'remaining' ? openBalance(events) : sumOf(rows, (row) => row[key]),
+    sum: sumOf(rows, (row) => row[key]),
     count: rows.filter((row) => row[key] > 0).length,
   }));
 }
@@ -117,10 +126,12 @@ export const ledgerEvents = eventsWhere((event) => getEventLedgerNums(event).has
 const ledgerOfClient = eventsBy((event) =>
   getEventLedgerNums(event).hasLedger ? clientOf(event) : undefined,
 );
-const tallyOfClient = perList(tallyOf);
+const knownTallies = perInputs<string, Tallies>();
 
 function tallyOfAll(): Tallies {
-  const tallies = Array.from(ledgerOfClient.all().values(), tallyOfClient);
+  const tallies = Array.from(ledgerOfClient.all(), ([client, events]) =>
+    knownTallies(client, [events, today()], () => tallyOf(events)),
+  );
   return talliesBy((key) => ({
     sum: sumOf(tallies, (tally) => tally[key].sum),
     count: sumOf(tallies, (tally) => tally[key].count),
@@ -140,7 +151,7 @@ const inPeriod = derived(
     );
     return { events, tally: period === 'all' && !client ? tallyOfAll() : tallyOf(events) };
   },
-  () => [settlementFilters.get().period, shownMonth(), chosenClient()].join(),
+  () => [settlementFilters.get().period, shownMonth(), chosenClient(), today()].join(),
 );
 
 export const periodTally = () => inPeriod().tally;

@@ -2,10 +2,10 @@
 import { renderToString } from 'preact-render-to-string';
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { getPartyMasterConfig, realBizType } from '../../books/party/master';
-import { getQuoteSupplierConfig } from '../../books/profile';
+import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { asThemeKey } from '../../books/quotes/themes';
 import { command } from '../../core/command';
-import { getCurrentUser, state } from '../../core/state';
+import { getCurrentUser } from '../../core/state';
 import { today } from '../../core/values/dates';
 import { generateAutoStampDataUrl } from '../../profile/seal';
 import { documentHtml } from '../../ui';
@@ -65,7 +65,7 @@ export function prepareReport(options?: ErpReportOptions | null): Report {
   const request = completeOptions(options);
   const context = collectErpPrintContext(request);
   const profile = getQuoteSupplierConfig();
-  const company = firstOf(profile.companyName, state.workspaceName, '우리 회사');
+  const company = firmName();
   return {
     context,
     theme: asThemeKey(request.theme),

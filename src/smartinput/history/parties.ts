@@ -4,7 +4,7 @@ import { clientNameOf } from '../../books/party/client-record';
 import { getPartyMasterConfig } from '../../books/party/master';
 import { getVendorMetaMap } from '../../books/party/vendor-meta';
 import { sumOf } from '../../books/rules/amounts';
-import { signedBalance } from '../../books/rules/chronology';
+import { claimOfLedger } from '../../books/rules/claims';
 import { getLedgerData, isGiroBillEvent } from '../../books/rules/classify';
 import { isPayable } from '../../books/rules/details';
 import { getPartyLedger, type Ledger } from '../../books/rules/ledgers';
@@ -12,6 +12,7 @@ import type { LedgerSide } from '../../books/rules/types';
 import { derived } from '../../core/derived';
 import { perEvent, perInputs, perList, perRecord } from '../../core/event-views';
 import { state } from '../../core/state';
+import { today } from '../../core/values/dates';
 import { getKoreanChosung } from '../../core/values/hangul';
 import { compact, patternScorer } from '../pattern-score';
 import { bestOf, newestFirst } from './best';
@@ -29,20 +30,17 @@ const partyNames = derived(
   getVendorMetaMap,
 );
 
+const turnoverOf = perRecord((ledger: Ledger) => sumOf(ledger.filter(isPayable), (row) => row.totalAmount));
 interface SideFigures {
   count: number;
   total: number;
   unpaid: number;
 }
 
-const addUp = perRecord(
-  (ledger: Ledger): SideFigures => ({
-    count: ledger.length,
-    total: sumOf(ledger.filter(isPayable), (row) => row.totalAmount),
-    unpaid: Math.max(0, signedBalance(ledger)),
-  }),
-);
-const figuresOf = (name: string, isSales: boolean) => addUp(getPartyLedger(name, isSales));
+function figuresOf(name: string, isSales: boolean): SideFigures {
+  const ledger = getPartyLedger(name, isSales);
+  return { count: ledger.length, total: turnoverOf(ledger), unpaid: claimOfLedger(ledger).total };
+}
 
 export interface ClientSmartCandidate {
   isClientCandidate: true;
@@ -132,9 +130,10 @@ const knownItems = perInputs<string, PartyComboItem>();
 
 function partyItem(name: string): PartyComboItem {
   const config = getPartyMasterConfig(name, 'sales');
-  const [sales, purchase] = [figuresOf(name, true), figuresOf(name, false)];
   const events = eventsOfParty(name);
-  return knownItems(name, [config, sales, purchase, events], () => {
+  const ledgers = [getPartyLedger(name, true), getPartyLedger(name, false)];
+  return knownItems(name, [config, ...ledgers, events, today()], () => {
+    const [sales, purchase] = [figuresOf(name, true), figuresOf(name, false)];
     const { code, bookName, bizNo, manager, role, exists } = config;
     const roleByLedger = sales.count ? 'sales' : purchase.count ? 'purchase' : '';
     return {

@@ -8,6 +8,7 @@ import { getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import type { TaxMode } from '../../books/rules/types';
 import { derived } from '../../core/derived';
 import { state } from '../../core/state';
+import { today } from '../../core/values/dates';
 import { getKoreanChosung } from '../../core/values/hangul';
 import {
   mergeBookStats,
@@ -38,6 +39,8 @@ export interface SideOverview {
   /** Largest amount first. */
   unpaidParties: readonly PsmPartyEntry[];
   totalUnpaid: number;
+  /** Open amounts of the period's days after today, which the others leave out. */
+  planned: number;
   unpaidRowCount: number;
   creditPartyCount: number;
   totalCredit: number;
@@ -116,6 +119,7 @@ function summarize(parties: readonly PsmPartyEntry[]): SideOverview {
     parties,
     unpaidParties,
     totalUnpaid: sumOf(unpaidParties, (party) => party.unpaidAmount),
+    planned: sumOf(parties, (party) => party.planned),
     unpaidRowCount: sumOf(unpaidParties, (party) => party.unpaidCount),
     creditPartyCount: parties.filter((party) => party.prepaidCredit > 0).length,
     totalCredit: sumOf(parties, (party) => party.prepaidCredit),
@@ -125,7 +129,7 @@ function summarize(parties: readonly PsmPartyEntry[]): SideOverview {
 
 /** The same record until something in it changes, and the same entry for every party that hasn't. */
 export function getSideOverview(isSales: boolean, filter: PeriodFilter): SideOverview {
-  const key = JSON.stringify([isSales, filter]);
+  const key = JSON.stringify([isSales, filter, today()]);
   const registered = registeredParties();
   const ledgers = getPartyLedgers(isSales);
   if (cache?.key !== key || cache.registered !== registered) cache = { key, registered, entries: new Map() };

@@ -1,7 +1,7 @@
 /** What one party's rows add to the party list and the book list of a period. */
 
-import { signedBalance } from '../../books/rules/chronology';
-import { isPayable } from '../../books/rules/details';
+import { sumOf } from '../../books/rules/amounts';
+import { claimOfLedger, type Share, sumOfShares } from '../../books/rules/claims';
 import {
   filterStatements,
   isInWindow,
@@ -27,9 +27,11 @@ export interface PartyFigures {
   statementCount: number;
   totalAmount: number;
   paidAmount: number;
-  /** Open amounts less unspent credit, up to the period's end. Negative is credit. */
+  /** What is owed today for the time up to the period's end. Negative is credit. */
   rawNetBalance: number;
   unpaidAmount: number;
+  /** Open amounts of the period's days after today. */
+  planned: number;
   prepaidCredit: number;
   unpaidCount: number;
   oldestUnpaidDate: string;
@@ -69,13 +71,19 @@ const sampleOf = (row: EnrichedStatement) =>
 export function partyFigures(ledger: Ledger, filter: PeriodFilter): PartyFigures {
   const { window } = filter;
   const periodRows = filterStatements(ledger, filter);
-  const inside = ledger.filter((row) => isInWindow(row.date, window));
-  const counted = [...ledger.filter((row) => row.date && row.date < window.startDate), ...inside];
-  const open = inside.filter((row) => isPayable(row) && row.unpaidAmount > 0);
-  const net = signedBalance(counted);
+  const isInside = ({ row }: Share) => isInWindow(row.date, window);
+  const isEarlier = ({ row }: Share) => row.date !== '' && row.date < window.startDate;
+  const isLater = ({ row }: Share) => window.endDate !== '' && row.date > window.endDate;
+  const claim = claimOfLedger(ledger);
+  const open = claim.open.filter(isInside).map(({ row }) => row);
+  const owed = claim.open.filter((share) => isInside(share) || isEarlier(share));
+  // Money counts whenever it came in.
+  const credits = claim.credits.filter((share) => isInside(share) || isEarlier(share) || isLater(share));
+  const net = sumOfShares(owed) - sumOfShares(credits);
   const { total, paid } = sumRows(periodRows);
   return {
-    isActive: periodRows.length > 0 || counted.some((row) => row.unpaidAmount || row.unallocatedCredit),
+    isActive: periodRows.length > 0 || owed.length > 0 || credits.length > 0,
+    planned: sumOf(periodRows, (row) => (row.date > claim.day ? row.unpaidAmount : 0)),
     periodRowCount: periodRows.length,
     statementCount: countStatements(periodRows),
     totalAmount: total,

@@ -1,9 +1,8 @@
 /** The text that asks a client for what is open. */
 
 import { getQuoteSupplierConfig } from '../../books/profile';
-import { sumOf } from '../../books/rules/amounts';
-import { isPayable } from '../../books/rules/details';
-import { computePartyCurrentUnpaid, getPartyLedger } from '../../books/rules/ledgers';
+import { sumOfShares } from '../../books/rules/claims';
+import { claimOn } from '../../books/rules/ledgers';
 import { daysBetween, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 
@@ -14,35 +13,29 @@ const MAX_LINES = 8;
 const MAX_TITLE = 26;
 const RULE = '--------------------------';
 
-/** Oldest first; none while the client's credit covers them all. */
-export const getUnpaidStatementsForClient = (party: string) =>
-  (computePartyCurrentUnpaid(party, true) ? getPartyLedger(party, true) : [])
-    .filter((row) => isPayable(row) && row.unpaidAmount > 0)
-    .map((row) => ({
-      ...row,
-      overdueDays: /^\d{4}-\d\d-\d\d$/.test(row.date) ? Math.max(0, daysBetween(row.date, today())) : 0,
-    }));
-
-export const longestOverdue = (party: string) =>
-  getUnpaidStatementsForClient(party).reduce((days, row) => Math.max(days, row.overdueDays), 0);
+/** How long a client's oldest open statement has been open, in days. */
+export function longestOverdue(party: string): number {
+  const { total, open } = claimOn(party);
+  const first = total && open.find(({ row }) => row.date)?.row.date;
+  return first ? Math.max(0, daysBetween(first, today())) : 0;
+}
 
 export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): string {
-  const rows = getUnpaidStatementsForClient(party);
+  const { total, open, credits } = claimOn(party);
   const { companyName, bankAccount, telFax } = getQuoteSupplierConfig();
   const firm = companyName.trim() || '우리 업체';
   const tel = telFax.trim();
-  const lines = rows.slice(0, MAX_LINES).map(({ date, projectMemo, unpaidAmount }) => {
+  const lines = open.slice(0, MAX_LINES).map(({ row: { date, projectMemo }, amount }) => {
     const title = [...(projectMemo || '제작/시공 건')].slice(0, MAX_TITLE).join('');
-    return `• ${date && `${date.slice(5).replace('-', '/')} `}${title}: ${formatWon(unpaidAmount)}`;
+    return `• ${date && `${date.slice(5).replace('-', '/')} `}${title}: ${formatWon(amount)}`;
   });
-  if (rows.length > MAX_LINES) lines.push(`• 외 ${rows.length - MAX_LINES}건`);
-  const total = computePartyCurrentUnpaid(party, true);
-  const credit = sumOf(rows, (row) => row.unpaidAmount) - total;
+  if (open.length > MAX_LINES) lines.push(`• 외 ${open.length - MAX_LINES}건`);
+  const credit = sumOfShares(credits);
   if (credit > 0) lines.push(`• 선입금 차감: -${formatWon(credit)}`);
 
   const bill = (heading: string, totalLabel: string) => [
     '',
-    `📋 [${heading} (${rows.length}건)]`,
+    `📋 [${heading} (${open.length}건)]`,
     ...lines,
     RULE,
     `💰 ${totalLabel}: ${formatWon(total)}`,

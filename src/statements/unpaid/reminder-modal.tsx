@@ -1,3 +1,4 @@
+import { claimOn } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
@@ -22,7 +23,6 @@ import {
 } from '../../ui';
 import {
   buildUnpaidKakaoMessage,
-  getUnpaidStatementsForClient,
   LONG_OVERDUE_DAYS,
   longestOverdue,
   type ReminderTone,
@@ -52,8 +52,7 @@ export const openUnpaidKakaoReminderModal = command(
   (name: string = ''): unknown => {
     const party = name.trim() || ledgerView.get().psmSelectedVendor;
     if (!party || !requireFinance('미수금 정산안내', () => openUnpaidKakaoReminderModal(party))) return;
-    if (!getUnpaidStatementsForClient(party).length)
-      return showToast(`[${party}] 거래처는 현재 미수금 내역이 없습니다!`, 'info');
+    if (!claimOn(party).total) return showToast(`[${party}] 거래처는 현재 미수금 내역이 없습니다!`, 'info');
     draft.set({ party });
     switchUnpaidKakaoTone(longestOverdue(party) >= LONG_OVERDUE_DAYS ? 'overdue' : 'polite');
     return showModal(REMINDER_MODAL);

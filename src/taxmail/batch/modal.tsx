@@ -22,8 +22,8 @@ import {
   useRows,
 } from '../../ui';
 import { hasAddress } from '../mail/address';
+import type { DocType } from '../mail/documents';
 import { ALL_MONTHS, type PartyFigures, periodOf } from '../mail/figures';
-import type { DocType } from '../mail/statement-mail';
 import { listMonths } from '../months';
 import { openPsmAutoScheduleModal } from '../schedule/manager/form';
 import { loadPsmAutoSchedules, rulesChanged } from '../schedule/store';

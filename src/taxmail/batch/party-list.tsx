@@ -75,10 +75,10 @@ function columnsOf(session: BatchSession): Column<PartyFigures>[] {
       width: 140,
       align: 'right',
       card: 'amount',
-      cell: ({ carryUnpaid, unpaid }) => (
+      cell: ({ carried, unpaid }) => (
         <>
           {unpaid > 0 && <b class="tone-danger">총미수 {formatAmount(unpaid)}</b>}
-          {carryUnpaid > 0 && <small>이월 {formatAmount(carryUnpaid)}</small>}
+          {carried > 0 && <small>이월 {formatAmount(carried)}</small>}
         </>
       ),
     },

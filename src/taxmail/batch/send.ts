@@ -14,8 +14,9 @@ import {
   type SmtpAccountConfig,
 } from '../mail/account';
 import { hasAddress } from '../mail/address';
+import { docLabelOf } from '../mail/documents';
 import { periodOf } from '../mail/figures';
-import { composeStatementMail, docLabelOf, PAUSE_BETWEEN_MAILS_MS } from '../mail/statement-mail';
+import { composeStatementMail, PAUSE_BETWEEN_MAILS_MS } from '../mail/statement-mail';
 import { buildTestMailBody, loadBatchEmailTemplate, saveBatchEmailTemplate } from '../mail/template';
 import { BATCH_MODAL, type BatchSession, orderFor, type SendStatus, tickedRecipients } from './session';
 
@@ -68,13 +69,13 @@ async function prepareBatch(session: BatchSession) {
   const targets = tickedRecipients(choice).filter(({ email }) => hasAddress(email));
   if (!targets.length) return refuse('이메일 주소가 입력된 거래처를 1곳 이상 선택해 주세요!');
   const typed = session.template.get();
-  const stored = loadBatchEmailTemplate();
+  const stored = loadBatchEmailTemplate(choice.side);
   const template = { subject: typed.subject || stored.subject, body: typed.body || stored.body };
-  const what = `${periodOf(choice.ym).periodLabel} ${docLabelOf(choice.docType)} PDF`;
+  const what = `${periodOf(choice.ym).periodLabel} ${docLabelOf(choice.docType, choice.side)} PDF`;
   const text = `선택한 ${targets.length}곳 거래처에 [${what}]를 네이버 메일(${account.user})로 일괄 발송할까요?`;
   if (!(await confirmAction({ text }))) return undefined;
   await keepAccount(account);
-  saveBatchEmailTemplate(typed.subject, typed.body);
+  saveBatchEmailTemplate(choice.side, typed);
   return { account, choice, targets, template };
 }
 type Batch = NonNullable<Awaited<ReturnType<typeof prepareBatch>>>;
@@ -105,7 +106,7 @@ function reportBatch({ choice }: Batch, sent: number, failures: readonly string[
     );
   } else if (sent) {
     showToast(
-      `🎉 총 ${sent}곳 거래처에 ${docLabelOf(choice.docType)} PDF 메일 발송이 완료되었습니다!`,
+      `🎉 총 ${sent}곳 거래처에 ${docLabelOf(choice.docType, choice.side)} PDF 메일 발송이 완료되었습니다!`,
       'success',
     );
   }

@@ -5,13 +5,18 @@ import type { LedgerSide } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { state } from '../../core/state';
-import { thisMonth } from '../../core/values/dates';
 import { ledgerView } from '../../ledger/view-state';
 import { createDraft, type Draft, isModalOpen, type Observable, observable, showModal } from '../../ui';
 import { type AccountForm, canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';
 import { saveVendorEmailToCrm, storedEmailOf } from '../mail/address';
-import { ALL_MONTHS, figuresByParty, type PartyFigures, periodOf } from '../mail/figures';
-import { DEFAULT_DOC_TYPE, type DocType, type StatementOrder } from '../mail/statement-mail';
+import { DEFAULT_DOC_TYPE, type DocType } from '../mail/documents';
+import {
+  ALL_MONTHS,
+  figuresByParty,
+  type PartyFigures,
+  periodOf,
+  type StatementOrder,
+} from '../mail/figures';
 import { loadBatchEmailTemplate, type StatementMailTemplate } from '../mail/template';
 import { listMonths, managerMonthIn } from '../months';
 
@@ -55,18 +60,16 @@ export const batchSession = observable<BatchSession | undefined>(undefined);
 function newSession(): BatchSession {
   const { psmActiveLedgerMode: side, psmSelectedVendor } = ledgerView.get();
   const months = listMonths(buildAllEnrichedPsmStatements(side === 'sales'));
-  // A job that is planned and priced for a later month isn't due yet.
-  const newest = months.find(({ ym }) => ym <= thisMonth()) ?? months[0];
   const account = loadBatchSmtpConfig();
   return {
     account: createDraft({ ...account, port: String(account.port) }),
-    template: createDraft(loadBatchEmailTemplate()),
+    template: createDraft(loadBatchEmailTemplate(side)),
     unsavedEmails: new Set(),
     view: observable<BatchState>({
       workspaceId: state.workspaceId,
       side,
       currentParty: psmSelectedVendor.trim(),
-      ym: managerMonthIn(months) ?? newest?.ym ?? ALL_MONTHS,
+      ym: managerMonthIn(months) ?? months[0]?.ym ?? ALL_MONTHS,
       docType: DEFAULT_DOC_TYPE,
       unpaidOnly: false,
       includeCarryOnly: true,
@@ -91,12 +94,10 @@ export const openPsmBatchEmailModal = command('openPsmBatchEmailModal', (): void
 });
 
 /** The largest first. */
-export function listParties({ side, ym, unpaidOnly, includeCarryOnly }: BatchState): PartyFigures[] {
-  const figures = figuresByParty(buildAllEnrichedPsmStatements(side === 'sales'), periodOf(ym), unpaidOnly);
-  return [...figures.values()]
+export const listParties = ({ side, ym, unpaidOnly, includeCarryOnly }: BatchState): PartyFigures[] =>
+  figuresByParty(side, periodOf(ym), unpaidOnly)
     .filter(({ count }) => count > 0 || includeCarryOnly)
-    .sort((a, b) => b.total + b.carryUnpaid - (a.total + a.carryUnpaid));
-}
+    .sort((a, b) => b.total + b.carried - (a.total + a.carried));
 
 export const emailOf = (view: BatchState, party: string) =>
   view.vendorEmails.get(party) ?? storedEmailOf(party);

@@ -1,8 +1,12 @@
 /** What a statement mail says about a party and a period. */
 
-import type { StatementDetails } from '../../books/rules/types';
-import { lastDayOf } from '../../core/values/dates';
+import { getPartyLedger, getPartyLedgers } from '../../books/rules/ledgers';
+import type { LedgerSide } from '../../books/rules/types';
+import { lastDayOf, today } from '../../core/values/dates';
+import { buildPrintContext } from '../../reports/context';
+import { completeOptions } from '../../reports/options';
 import { isBillable } from '../months';
+import type { DocType } from './documents';
 
 export const ALL_MONTHS = '__ALL__';
 
@@ -24,59 +28,46 @@ export const periodOf = (ym: string): StatementPeriod =>
         periodLabel: `${ym.slice(0, 4)}년 ${Number(ym.slice(5))}월`,
       };
 
+export interface StatementOrder {
+  party: string;
+  side: LedgerSide;
+  docType: DocType;
+  period: StatementPeriod;
+  unpaidOnly: boolean;
+}
+
+/** Whole, so that nothing that was last chosen in the print modal gets into a mail. */
+export const reportOptions = ({ party, side, period, unpaidOnly }: Omit<StatementOrder, 'docType'>) =>
+  completeOptions({
+    mode: side,
+    scope: 'vendor',
+    party,
+    startDate: period.startDate,
+    endDate: period.endDate,
+    issueDate: today(),
+    unpaidOnly,
+  });
+
 export interface PartyFigures {
   name: string;
   count: number;
   total: number;
-  /** What the party still owes today of what came before the period. */
-  carryUnpaid: number;
-  /** The same up to the period's end. */
+  /** Negative when the party had paid ahead. */
+  carried: number;
+  /** What may be claimed today for the time up to the period's end. */
   unpaid: number;
 }
 
-export const noFigures = (name: string): PartyFigures => ({
-  name,
-  count: 0,
-  total: 0,
-  carryUnpaid: 0,
-  unpaid: 0,
-});
-
-/** Open amounts less unspent credit, as things stand today. */
-function balancesOf(rows: readonly StatementDetails[], isCounted: (date: string) => boolean) {
-  const balances = new Map<string, number>();
-  for (const { vendorName, date, unpaidAmount, unallocatedCredit } of rows) {
-    if (isCounted(date))
-      balances.set(vendorName, (balances.get(vendorName) ?? 0) + unpaidAmount - unallocatedCredit);
-  }
-  return balances;
+/** Those of the document, so that the mail says what its PDF says. */
+export function figuresOf(order: Omit<StatementOrder, 'docType'>): PartyFigures {
+  const { party: name, side } = order;
+  const context = buildPrintContext(reportOptions(order), getPartyLedger(name, side === 'sales'));
+  const { rows, totalSum: total, carry, finalBalance: unpaid } = context;
+  return { name, count: rows.filter(isBillable).length, total, carried: carry.rawUnpaid, unpaid };
 }
 
-/** The parties with statements in the period, in ledger order; then those with only a carry-over. */
-export function figuresByParty(
-  rows: readonly StatementDetails[],
-  { ym, startDate, endDate }: StatementPeriod,
-  unpaidOnly: boolean,
-): Map<string, PartyFigures> {
-  const carried = balancesOf(rows, (date) => date !== '' && date < startDate);
-  const balances = balancesOf(rows, (date) => ym === ALL_MONTHS || (date !== '' && date <= endDate));
-  const parties = new Map<string, PartyFigures>();
-  const partyOf = (name: string) => {
-    const party = parties.get(name) ?? {
-      ...noFigures(name),
-      carryUnpaid: Math.max(0, carried.get(name) ?? 0),
-      unpaid: Math.max(0, balances.get(name) ?? 0),
-    };
-    parties.set(name, party);
-    return party;
-  };
-  for (const row of rows) {
-    const isInPeriod = ym === ALL_MONTHS || row.date.startsWith(ym);
-    if (!isInPeriod || !isBillable(row) || (unpaidOnly && row.isPaid)) continue;
-    const party = partyOf(row.vendorName);
-    party.count++;
-    party.total += row.totalAmount;
-  }
-  for (const [name, balance] of carried) if (balance > 0) partyOf(name);
-  return parties;
-}
+/** The parties with statements in the period, and those that still owe something from before it. */
+export const figuresByParty = (side: LedgerSide, period: StatementPeriod, unpaidOnly: boolean) =>
+  Array.from(getPartyLedgers(side === 'sales').keys(), (party) =>
+    figuresOf({ party, side, period, unpaidOnly }),
+  ).filter(({ count, carried, unpaid }) => count > 0 || (carried > 0 && unpaid > 0));

@@ -13,7 +13,7 @@ const mailOf = (ym: string) =>
     { party: PARTY, side: 'sales', docType: 'ledger_detail', period: periodOf(ym), unpaidOnly: false },
     'client@example.com',
     account,
-    loadBatchEmailTemplate(),
+    loadBatchEmailTemplate('sales'),
   ).logEntry('statement_batch', '').html;
 
 beforeEach(() => {
@@ -25,11 +25,9 @@ beforeEach(() => {
 });
 
 test.each([
-  ['2026-02', '잔액: 0원', true],
-  ['2026-03', '전기이월 미수금: 0원', true],
-  ['__ALL__', '잔액: 110,000원', false],
-])('the mail of %s says "%s", and where its document differs', (ym, text, differs) => {
-  const html = mailOf(ym);
-  expect(html).toContain(text);
-  expect(html.includes('첨부 문서의 잔액은 거래일')).toBe(differs);
+  ['2026-02', '잔액: 0원'],
+  ['2026-03', '전기이월 미수금: 220,000원'],
+  ['__ALL__', '잔액: 110,000원'],
+])('the mail of %s says "%s"', (ym, text) => {
+  expect(mailOf(ym)).toContain(text);
 });

@@ -1,8 +1,6 @@
 /** One party's statement as a mail with its PDF. The batch and the scheduled rules both send through here. */
 
-import { getQuoteSupplierConfig } from '../../books/profile';
-import { getPartyLedger } from '../../books/rules/ledgers';
-import type { LedgerSide } from '../../books/rules/types';
+import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
@@ -11,65 +9,25 @@ import type { MailAccount } from '../../mail/account';
 import type { MailRequest, MailType } from '../../mail/log';
 import { showErpReport } from '../../reports/dispatch';
 import { buildErpReportHtmlSmart } from '../../reports/documents/build';
-import { collectErpPrintContext, type ErpReportOptions } from '../../reports/options';
-import { figuresByParty, noFigures, type StatementPeriod } from './figures';
+import { docLabelOf } from './documents';
+import { figuresOf, reportOptions, type StatementOrder } from './figures';
 import { buildEmailHtmlBody, fillTemplateTokens, type StatementMailTemplate } from './template';
-
-const DOC_LABELS = {
-  combined_ledger_statement: '거래원장·거래명세표',
-  consolidated_statement: '거래명세표',
-  ledger_detail: '기간별 거래원장',
-  payment_request: '대금청구서',
-};
-export type DocType = keyof typeof DOC_LABELS;
-export const DEFAULT_DOC_TYPE: DocType = 'combined_ledger_statement';
 
 /** Mail providers lock an account that sends without a break. */
 export const PAUSE_BETWEEN_MAILS_MS = 1100;
 
-export const docLabelOf = (kind: DocType) => DOC_LABELS[kind] ?? DOC_LABELS.consolidated_statement;
-
-export interface StatementOrder {
-  party: string;
-  side: LedgerSide;
-  docType: DocType;
-  period: StatementPeriod;
-  unpaidOnly: boolean;
-}
-
-export const figuresOf = ({ party, side, period, unpaidOnly }: StatementOrder) =>
-  figuresByParty(getPartyLedger(party, side === 'sales'), period, unpaidOnly).get(party) ?? noFigures(party);
-
-/** What is left out comes from the statement manager and the print modal, which the user may change meanwhile. */
-const reportOptions = ({ party, side, period, unpaidOnly }: StatementOrder): ErpReportOptions => ({
-  mode: side,
-  scope: 'vendor',
-  party,
-  startDate: period.startDate,
-  endDate: period.endDate,
-  issueDate: today(),
-  includeCarry: true,
-  unpaidOnly,
-});
-
 export function previewStatement(order: StatementOrder): void {
-  const { docType, party, period } = order;
+  const { docType, party, side, period } = order;
   try {
-    showErpReport(docType, reportOptions(order), `${docLabelOf(docType)}_${party}_${period.periodLabel}`);
+    showErpReport(
+      docType,
+      reportOptions(order),
+      `${docLabelOf(docType, side)}_${party}_${period.periodLabel}`,
+    );
   } catch (error) {
     console.error('[statement mail]', error);
     showToast('미리보기 문서를 생성할 수 없습니다.', 'warn');
   }
-}
-
-/** The text tells what is open today, the document what was open on its days: a later payment sets them apart. */
-function tellsOtherBalances(order: StatementOrder, text: string): boolean {
-  const { carryUnpaid, unpaid } = figuresOf(order);
-  const { carry, finalBalance } = collectErpPrintContext(reportOptions(order));
-  return (
-    (text.includes('{전기이월}') && carryUnpaid !== carry.unpaid) ||
-    (text.includes('{미수잔액}') && unpaid !== finalBalance)
-  );
 }
 
 /** Text and document are made in the same moment, so they tell of the same ledger. */
@@ -79,20 +37,19 @@ export function composeStatementMail(
   account: MailAccount,
   template: StatementMailTemplate,
 ) {
-  const { party, docType, period } = order;
-  const { companyName, bankAccount, telFax } = getQuoteSupplierConfig();
-  const docLabel = docLabelOf(docType);
+  const { party, docType, side, period } = order;
+  const { bankAccount, telFax } = getQuoteSupplierConfig();
+  const docLabel = docLabelOf(docType, side);
   const pdfFileName = `${docLabel}_${safeFileName(party)}_${period.periodLabel.replace(/\s/g, '')}.pdf`;
   const data = {
     ...figuresOf(order),
-    companyName: companyName || account.fromName || '당사',
+    companyName: firmName(),
     vendorName: party,
     periodLabel: period.periodLabel,
     docLabel,
     bankAccount,
     telFax,
     pdfFileName,
-    balancesOf: tellsOtherBalances(order, template.body) ? today() : undefined,
   };
   const subject = fillTemplateTokens(template.subject, data);
   const html = buildEmailHtmlBody(fillTemplateTokens(template.body, data), data);

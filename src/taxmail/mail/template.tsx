@@ -1,10 +1,11 @@
 /** The text of a statement mail. Mail readers drop style sheets, so every style is inline. */
 import { renderToString } from 'preact-render-to-string';
+import type { LedgerSide } from '../../books/rules/types';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { formatAmount } from '../../core/values/money';
 import { Icon } from '../../ui';
 
-const TEMPLATE_KEY = 'psm_batch_email_tpl_v1';
+const TEMPLATE_KEYS = { sales: 'psm_batch_email_tpl_v1', purchase: 'psm_batch_email_tpl_purchase_v1' };
 const FONT = "'Malgun Gothic', 'Apple SD Gothic Neo', sans-serif";
 
 export interface StatementMailTemplate {
@@ -12,9 +13,10 @@ export interface StatementMailTemplate {
   body: string;
 }
 
-const DEFAULT_TEMPLATE: StatementMailTemplate = {
-  subject: '[{회사명}] {기간} {문서명} 전달드립니다 ({거래처명} 귀하)',
-  body: `안녕하세요, {회사명}입니다.
+const DEFAULT_TEMPLATES: Record<LedgerSide, StatementMailTemplate> = {
+  sales: {
+    subject: '[{회사명}] {기간} {문서명} 전달드립니다 ({거래처명} 귀하)',
+    body: `안녕하세요, {회사명}입니다.
 
 항상 거래해 주셔서 감사드립니다.
 {기간} {문서명}을(를) PDF 파일로 첨부하여 보내드립니다.
@@ -30,15 +32,36 @@ const DEFAULT_TEMPLATE: StatementMailTemplate = {
 감사합니다.
 
 {회사명} 드림 ({연락처})`,
+  },
+  purchase: {
+    subject: '[{회사명}] {기간} 매입 내역 확인 요청드립니다 ({거래처명} 귀하)',
+    body: `안녕하세요, {회사명}입니다.
+
+늘 좋은 자재와 서비스를 공급해 주셔서 감사드립니다.
+귀사에서 매입한 {기간} 내역({문서명})을 PDF 파일로 첨부하여 보내드립니다.
+
+• 공급처명: {거래처명}
+• 거래기간: {기간}
+• 전기이월 미지급금: {전기이월}원
+• 당기({기간}) 매입: {합계금액}원 ({건수}건)
+• 지급할 잔액: {미수잔액}원
+
+귀사 장부와 다른 내역이 있으면 알려 주시기 바랍니다.
+감사합니다.
+
+{회사명} 드림 ({연락처})`,
+  },
 };
 
-export function loadBatchEmailTemplate(): StatementMailTemplate {
-  const { subject, body } = readLocalJson<Partial<StatementMailTemplate>>(TEMPLATE_KEY) ?? {};
-  return { subject: subject || DEFAULT_TEMPLATE.subject, body: body || DEFAULT_TEMPLATE.body };
+/** To a supplier the firm writes as the buyer. */
+export function loadBatchEmailTemplate(side: LedgerSide): StatementMailTemplate {
+  const { subject, body } = readLocalJson<Partial<StatementMailTemplate>>(TEMPLATE_KEYS[side]) ?? {};
+  const standard = DEFAULT_TEMPLATES[side];
+  return { subject: subject || standard.subject, body: body || standard.body };
 }
 
-export const saveBatchEmailTemplate = (subject: string, body: string) =>
-  writeLocal(TEMPLATE_KEY, JSON.stringify({ subject, body }));
+export const saveBatchEmailTemplate = (side: LedgerSide, template: StatementMailTemplate) =>
+  writeLocal(TEMPLATE_KEYS[side], JSON.stringify(template));
 
 export interface StatementMailData {
   companyName: string;
@@ -47,14 +70,13 @@ export interface StatementMailData {
   docLabel: string;
   count: number;
   total: number;
-  carryUnpaid: number;
+  /** Negative when the party had paid ahead. */
+  carried: number;
   /** The carry-over and what is open of the period. */
   unpaid: number;
   bankAccount?: string;
   telFax?: string;
   pdfFileName: string;
-  /** The day of the text's balances, where the document's are others. */
-  balancesOf?: string;
 }
 
 export function fillTemplateTokens(template: string, data: StatementMailData): string {
@@ -65,7 +87,7 @@ export function fillTemplateTokens(template: string, data: StatementMailData): s
     '{문서명}': data.docLabel,
     '{건수}': String(data.count),
     '{합계금액}': formatAmount(data.total),
-    '{전기이월}': formatAmount(data.carryUnpaid),
+    '{전기이월}': formatAmount(data.carried),
     '{미수잔액}': formatAmount(data.unpaid),
     '{입금계좌}': data.bankAccount || '-',
     '{연락처}': data.telFax ?? '',
@@ -114,12 +136,6 @@ export const buildEmailHtmlBody = (text: string, data: StatementMailData) =>
           <div style={ATTACHMENT_NOTE}>
             <Icon emoji="📎" /> <b>첨부파일:</b> {data.pdfFileName} (PDF 문서를 열어 상세 내역을 확인해
             주세요)
-            {data.balancesOf && (
-              <div>
-                위 잔액은 {data.balancesOf}까지의 결제를 반영한 금액이며, 첨부 문서의 잔액은 거래일
-                기준입니다.
-              </div>
-            )}
           </div>
         </div>
       </body>

@@ -5,8 +5,8 @@ import { now, today } from '../../core/values/dates';
 import { fetchStateOfKey, sendOnce } from '../../mail/send-once';
 import { canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';
 import { hasAddress, storedEmailOf } from '../mail/address';
-import type { StatementPeriod } from '../mail/figures';
-import { composeStatementMail, figuresOf, type StatementOrder } from '../mail/statement-mail';
+import { figuresOf, type StatementOrder, type StatementPeriod } from '../mail/figures';
+import { composeStatementMail } from '../mail/statement-mail';
 import { loadBatchEmailTemplate } from '../mail/template';
 import { type RuleSettings, slotDone } from './rule';
 import { changeRule, loadPsmAutoSchedules, refreshRules } from './store';
@@ -21,11 +21,13 @@ export const orderOf = (rule: RuleSettings, period: StatementPeriod): StatementO
 });
 
 export function buildVendorStatementSnapshotForRule(rule: RuleSettings, period: StatementPeriod) {
-  const figures = figuresOf(orderOf(rule, period));
+  const order = orderOf(rule, period);
+  const figures = figuresOf(order);
+  const owesNothing = !figures.unpaid;
   return {
     ...figures,
     email: (rule.email || storedEmailOf(rule.vendorName)).trim(),
-    isZero: figures.count === 0 && !(rule.includeCarryOnly && figures.carryUnpaid > 0),
+    isZero: owesNothing ? order.unpaidOnly || !figures.count : !figures.count && !rule.includeCarryOnly,
   };
 }
 
@@ -66,7 +68,7 @@ function composeFor({ rule, periodInfo }: RuleSlot, to: string) {
       orderOf(rule, periodInfo),
       to,
       loadBatchSmtpConfig(),
-      loadBatchEmailTemplate(),
+      loadBatchEmailTemplate(rule.ledgerMode),
     );
   } catch (error) {
     console.error('[statement mail]', error);

@@ -12,7 +12,8 @@ import {
   Spacer,
   useObservable,
 } from '../../ui';
-import { docLabelOf, previewStatement } from '../mail/statement-mail';
+import { docLabelOf } from '../mail/documents';
+import { previewStatement } from '../mail/statement-mail';
 import { DUE_MODAL, type DueRow, dueDialog, sendDueRows, skipDueRows, snoozeDueRows } from './confirmation';
 import { orderOf } from './dispatch';
 
@@ -27,7 +28,7 @@ const COLUMNS: Column<DueRow>[] = [
         <Badge tone={isMissed ? 'warn' : 'success'}>
           {isMissed ? `⏰ 보충 (예정 ${triggerYmd})` : `📅 오늘 ${rule.sendTime}`}
         </Badge>{' '}
-        {periodInfo.periodLabel} · {docLabelOf(rule.docType)}
+        {periodInfo.periodLabel} · {docLabelOf(rule.docType, rule.ledgerMode)}
         <small>
           <Icon emoji="✉️" /> {snapshot.email || '이메일 미등록'} · 당기 {snapshot.count}건 (
           {formatWon(snapshot.total)})

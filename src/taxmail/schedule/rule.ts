@@ -2,7 +2,7 @@
 
 import type { LedgerSide } from '../../books/rules/types';
 import { now } from '../../core/values/dates';
-import type { DocType } from '../mail/statement-mail';
+import type { DocType } from '../mail/documents';
 
 /** What the user chooses. */
 export interface RuleSettings {

@@ -12,7 +12,8 @@ import {
   Section,
   showAlert,
 } from '../../../ui';
-import { docLabelOf, previewStatement } from '../../mail/statement-mail';
+import { docLabelOf } from '../../mail/documents';
+import { previewStatement } from '../../mail/statement-mail';
 import { sendMoment, useRules } from '../banner';
 import { dispatchScheduledStatementRule, orderOf } from '../dispatch';
 import type { StatementScheduleRule as Rule } from '../rule';
@@ -72,7 +73,7 @@ function SendNowButton({ rule }: { rule: Rule }) {
   async function send() {
     const periodInfo = periodNow(rule);
     const { periodLabel } = periodInfo;
-    const text = `[${rule.vendorName}] (${rule.email})에게 ${periodLabel} ${docLabelOf(rule.docType)} PDF를 지금 바로 발송할까요?`;
+    const text = `[${rule.vendorName}] (${rule.email})에게 ${periodLabel} ${docLabelOf(rule.docType, rule.ledgerMode)} PDF를 지금 바로 발송할까요?`;
     if (!(await confirmAction({ text }))) return;
     setSending(true);
     const slot = { rule, periodInfo, runSlotKey: thisMonth(), triggerYmd: today() };
@@ -112,7 +113,7 @@ const RuleRow = ({ rule }: { rule: Rule }) => (
         ) : (
           <Badge tone="warn">🔔 확인 후 발송</Badge>
         )}{' '}
-        {docLabelOf(rule.docType)} · {PERIODS[rule.periodMode]}
+        {docLabelOf(rule.docType, rule.ledgerMode)} · {PERIODS[rule.periodMode]}
       </p>
       <p class="hint">
         <Icon emoji="✉️" /> {rule.email || '이메일 미등록'} · 🗓️ {scheduleText(rule)}
