@@ -33,7 +33,7 @@ import { tallyOf } from '../src/clients/settlement/query';
 import { announceRows } from '../src/core/derived';
 import { findRow } from '../src/core/rows';
 import { state } from '../src/core/state';
-import { combineVersions } from '../src/core/sync/combine';
+import { combineVersions } from '../src/core/sync/merge/combine';
 import type { CalendarEvent } from '../src/core/types';
 import { buildPrintContext } from '../src/reports/context';
 import { partyFigures } from '../src/statements/model/party-figures';

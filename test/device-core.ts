@@ -1,7 +1,7 @@
 /** The page's core as a device in a test has it. */
 export { settings } from '#settings';
 export * as ai from '../src/ai-engine/api.ts';
-export { syncKeyEntries } from '../src/ai-engine/key-entries.ts';
+export { syncKeyEntries } from '../src/ai-engine/keys/key-entries.ts';
 export * as backups from '../src/backups/api.ts';
 export * as events from '../src/core/app-events.ts';
 export * as rows from '../src/core/rows.ts';

@@ -10,7 +10,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { connect } from '../cloud/server/devices.ts';
 import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import type { State } from '../src/core/state.ts';
-import { isHistory } from '../src/core/sync/tables.ts';
+import { isHistory } from '../src/core/sync/merge/tables.ts';
 import type { CalendarEvent, Row } from '../src/core/types.ts';
 import { askHost } from './bridge';
 import { layLine } from './devices';

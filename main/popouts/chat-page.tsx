@@ -1,7 +1,7 @@
 /** The office chat's page: it shows what the calendar's panel shows, and sends what is written here. */
 import { createRef } from 'preact';
+import { scrollSideways } from '../../src/ui/dom/scroll-sideways';
 import { Icon, quietEmoji } from '../../src/ui/quiet-emoji';
-import { scrollSideways } from '../../src/ui/scroll-sideways';
 import type { ChatPopoutPayload } from '../channels';
 import {
   calendar,

@@ -1,11 +1,11 @@
 /** What the pages of both pop-outs share. They run inside their windows; the bridge is all they have. */
 import { type ComponentChildren, type RefObject, render, type VNode } from 'preact';
-import { followEnd } from '../../src/ui/follow-end';
+import { followEnd } from '../../src/ui/dom/follow-end';
 import { quietEmoji } from '../../src/ui/quiet-emoji';
 import type { CalendarApp } from '../channels';
 
+export { scrollToEnd } from '../../src/ui/dom/follow-end';
 export { Mirror } from '../../src/ui/floating/mirror';
-export { scrollToEnd } from '../../src/ui/follow-end';
 
 export const calendar = (globalThis as unknown as { calendarApp: CalendarApp }).calendarApp;
 

@@ -2,7 +2,7 @@
 import { chromium, type Page } from 'playwright-core';
 import { startCloud } from '../../cloud/server/index.ts';
 import { findChromium } from '../../desktop-standin/browser';
-import { mergeList } from '../../src/core/sync/merge';
+import { mergeList } from '../../src/core/sync/merge/merge';
 import type { CalendarEvent } from '../../src/core/types';
 import { LOCAL_ONLY } from '../../test/program';
 import { median } from './shared/busy';

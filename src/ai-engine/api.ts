@@ -3,8 +3,9 @@
  * models of their own. A call never rejects, and no text of it names a key.
  */
 import { clearLastFallback, clearProviderHealth, getLastFallback, getProviderHealth } from './health';
-import { callClaude, callOpenAi } from './paid-calls';
-import { detectProvider, PROV_META } from './providers';
+import { clearProviderKey, testProviderLive, verifyAndSaveAnyKey } from './keys/verify';
+import { callClaude, callOpenAi } from './models/paid-calls';
+import { detectProvider, PROV_META } from './models/providers';
 import {
   getActiveProvider,
   getKeys,
@@ -12,21 +13,26 @@ import {
   hasAnyPersonalKey,
   setActiveProvider,
 } from './registry';
-import { clearProviderKey, testProviderLive, verifyAndSaveAnyKey } from './verify';
 
 export { fetchWithTimeout } from '../core/fetch';
-export { isObject, type ModelData, parseJsonFromAiText, parseModelJson, stripFence } from './answer';
 export { askModels, type ModelQuestion } from './ask';
-export { answerParts, answerText, generateContent, listGeminiModels, tokensOf } from './gemini';
+export { aiKeysChanged, type ProviderFallbackInfo, type ProviderHealth } from './health';
 export {
   getOcrKeyFingerprint,
   getWorkspaceOcrGeminiKey,
   isValidOcrGeminiKey,
   sanitizeOcrGeminiKey,
-} from './google-key';
-export { aiKeysChanged, type ProviderFallbackInfo, type ProviderHealth } from './health';
-export { apiErrorOf, newPatience } from './http';
-export { ensureWorkspaceOcrGeminiKeyLoaded } from './key-lookup';
+} from './keys/google-key';
+export { ensureWorkspaceOcrGeminiKeyLoaded } from './keys/key-lookup';
+export {
+  clearPersonalGeminiKey,
+  type KeySaveResult,
+  type LiveProbeResult,
+  verifyAndSavePersonalGeminiKey,
+} from './keys/verify';
+export { isObject, type ModelData, parseJsonFromAiText, parseModelJson, stripFence } from './models/answer';
+export { answerParts, answerText, generateContent, listGeminiModels, tokensOf } from './models/gemini';
+export { apiErrorOf, newPatience } from './models/http';
 export {
   forgetGoodModel,
   lastGoodModel,
@@ -34,18 +40,12 @@ export {
   noteLimitedModel,
   noteMissingModel,
   pictureModels,
-} from './model-memory';
-export type { AiAnswer, AiCallRequest, AiCallResult } from './paid-calls';
-export type { ProviderId } from './providers';
+} from './models/model-memory';
+export type { AiAnswer, AiCallRequest, AiCallResult } from './models/paid-calls';
+export type { ProviderId } from './models/providers';
 export { modelsToTry, modelsWithinQuota, noteOverload, noteRateLimit } from './quota';
 export type { ConfiguredProvider } from './registry';
 export { logGeminiAiUsageTelemetry } from './usage';
-export {
-  clearPersonalGeminiKey,
-  type KeySaveResult,
-  type LiveProbeResult,
-  verifyAndSavePersonalGeminiKey,
-} from './verify';
 
 export const multiAiProviders = {
   PROV_META,

@@ -1,14 +1,14 @@
 /** Asks the connected providers one after another until one answers. */
 import { settings } from '#settings';
-import type { ModelData } from './answer';
-import { discoveredModels, FALLBACK_MODELS } from './discovery';
-import { answerData, answerText, generateContent, keyHeader, tokensOf } from './gemini';
-import { getWorkspaceOcrGeminiKey, sanitizeOcrGeminiKey } from './google-key';
 import { clearLastFallback, getLastFallback } from './health';
-import { newPatience, postJson } from './http';
-import { ensureWorkspaceOcrGeminiKeyLoaded } from './key-lookup';
-import { noteGoodModel, noteLimitedModel, noteMissingModel, pictureModels } from './model-memory';
-import { type AiAnswer, type AiCallResult, callClaude, callOpenAi } from './paid-calls';
+import { getWorkspaceOcrGeminiKey, sanitizeOcrGeminiKey } from './keys/google-key';
+import { ensureWorkspaceOcrGeminiKeyLoaded } from './keys/key-lookup';
+import type { ModelData } from './models/answer';
+import { discoveredModels, FALLBACK_MODELS } from './models/discovery';
+import { answerData, answerText, generateContent, keyHeader, tokensOf } from './models/gemini';
+import { newPatience, postJson } from './models/http';
+import { noteGoodModel, noteLimitedModel, noteMissingModel, pictureModels } from './models/model-memory';
+import { type AiAnswer, type AiCallResult, callClaude, callOpenAi } from './models/paid-calls';
 import { modelsToTry, modelsWithinQuota, noteOverload, noteRateLimit } from './quota';
 import { type ConfiguredProvider, getOrderedConfiguredProviders } from './registry';
 import { logGeminiAiUsageTelemetry } from './usage';

@@ -10,7 +10,7 @@ import {
   noteRateLimit,
   sanitizeOcrGeminiKey,
 } from './api';
-import { rankModels } from './discovery';
+import { rankModels } from './models/discovery';
 import { getPtQuotaDay } from './quota';
 
 const CLASSIC = `AIza${'c'.repeat(35)}`;

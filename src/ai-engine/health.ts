@@ -2,9 +2,9 @@
 
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
-import type { ApiError } from './http';
-import { workspaceName } from './key-marks';
-import type { ProviderId } from './providers';
+import { workspaceName } from './keys/key-marks';
+import type { ApiError } from './models/http';
+import type { ProviderId } from './models/providers';
 
 /** Keys, the preferred provider or a provider's credit have changed. */
 export const aiKeysChanged = emitter();

@@ -1,8 +1,8 @@
 import { cloudReloaded, outsideHistoryReceived, workspaceChanged } from '../core/app-events';
 import type { Feature } from '../shell/feature';
 import { aiKeysChanged } from './health';
-import { syncKeyEntries } from './key-entries';
-import { hasUnsentKeys } from './key-marks';
+import { syncKeyEntries } from './keys/key-entries';
+import { hasUnsentKeys } from './keys/key-marks';
 import { AiKeyCard } from './screens/settings-card';
 
 export const aiEngine: Feature = {

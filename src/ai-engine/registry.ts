@@ -1,7 +1,7 @@
 /** Which providers the present workspace can use on this device, and in which order. */
-import { loadRawConfig, saveRawConfig } from './config';
-import { getWorkspaceOcrGeminiKey } from './google-key';
-import { isProviderId, PROVIDER_IDS, type ProviderId } from './providers';
+import { loadRawConfig, saveRawConfig } from './keys/config';
+import { getWorkspaceOcrGeminiKey } from './keys/google-key';
+import { isProviderId, PROVIDER_IDS, type ProviderId } from './models/providers';
 
 export interface ConfiguredProvider {
   provider: ProviderId;

@@ -1,7 +1,7 @@
 /** Tells that a paid provider had no credit left and another one answered, and helps to mend it. */
 import { multiAiProviders, type ProviderFallbackInfo } from '../ai-engine/api';
 import { showToast } from '../core/toast';
-import { openLink } from '../ui/open-link';
+import { openLink } from '../ui/files/open-link';
 import { changeMessage, say } from './conversation';
 import { bold, buttons, paragraph } from './parts';
 import type { Message } from './types';

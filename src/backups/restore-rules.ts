@@ -3,10 +3,10 @@
 import { mapTexts } from '../core/device/media';
 import { getEventQuoteData } from '../core/quote-data';
 import { IMAGE_LEFT_OUT } from '../core/sync';
-import { _fnv1aHex } from '../core/sync/image-sources';
-import { NO_MARKS } from '../core/sync/merge';
-import { _mergeMemoReadByCrdt } from '../core/sync/readers';
-import { sameValue } from '../core/sync/values';
+import { _fnv1aHex } from '../core/sync/merge/image-sources';
+import { NO_MARKS } from '../core/sync/merge/merge';
+import { _mergeMemoReadByCrdt } from '../core/sync/merge/readers';
+import { sameValue } from '../core/sync/merge/values';
 import type { CalendarEvent, EmailLog, Memo, Row, WorkspaceUser } from '../core/types';
 import { instant } from '../core/values/dates';
 import { isValidUuidStr } from '../core/values/ids';

@@ -7,7 +7,7 @@ import { withSoundFields } from '../core/row-shapes';
 import { state } from '../core/state';
 import { currentSession, saveStoreLocally } from '../core/store';
 import { batchUpsertToCloud, cloud, messageOf, recordAudit, refreshFromCloud } from '../core/sync';
-import { isPending } from '../core/sync/merge';
+import { isPending } from '../core/sync/merge/merge';
 import { showToast } from '../core/toast';
 import type { Row, StoreLists, SyncedTable, WorkspaceUser } from '../core/types';
 import { now, today } from '../core/values/dates';

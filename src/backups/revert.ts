@@ -7,7 +7,7 @@ import { getEventQuoteData } from '../core/quote-data';
 import { commitRows, findRow } from '../core/rows';
 import { state } from '../core/state';
 import { recordAudit } from '../core/sync';
-import { combineVersions } from '../core/sync/combine';
+import { combineVersions } from '../core/sync/merge/combine';
 import { showToast } from '../core/toast';
 import type { AuditLog, CalendarEvent } from '../core/types';
 import { restoreRow } from './restore-rules';

@@ -2,7 +2,7 @@
 
 import { readFileAsDataUrl } from '../core/device/images';
 import { hostBridge } from '../core/host';
-import { isImageSourceUrl } from '../core/sync/image-sources';
+import { isImageSourceUrl } from '../core/sync/merge/image-sources';
 import type { QuoteAttachment } from '../core/types';
 import { compressImageToDataUrl } from '../core/values/compress';
 

@@ -5,9 +5,9 @@ import { eventsBy, eventsWhere } from './event-views';
 import { changeRows, commitRows, removeRows } from './rows';
 import { state } from './state';
 import { loadStoreLocally } from './store';
-import { mergeTable } from './sync/pull';
 import { applyIncomingEventDelta } from './sync/realtime';
-import { upsertEventToCloud } from './sync/write';
+import { mergeTable } from './sync/transfer/pull';
+import { upsertEventToCloud } from './sync/transfer/write';
 import type { CalendarEvent } from './types';
 
 /** The same numbers for the same seed, so that a failure can be repeated. */

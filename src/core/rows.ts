@@ -5,7 +5,7 @@
 
 import { rowById, rowsById } from './row-index';
 import { saveChangesNow } from './store';
-import { deleteRowsForGood, putRows, recordAudit } from './sync/write';
+import { deleteRowsForGood, putRows, recordAudit } from './sync/transfer/write';
 import type { Row, RowOf, SyncedTable } from './types';
 import { now } from './values/dates';
 

@@ -5,7 +5,7 @@
 import { state } from './state';
 import { currentSession } from './store';
 import { cloud, connectedSession, messageOf, recordAudit } from './sync';
-import { connectionStatus } from './sync/status';
+import { connectionStatus } from './sync/transfer/status';
 import type { AuditLog } from './types';
 
 const TARGET_TYPE = 'system_setting';

@@ -1,4 +1,4 @@
-import { saveOcrGeminiKeyForWorkspace } from '../ai-engine/guide';
+import { saveOcrGeminiKeyForWorkspace } from '../ai-engine/keys/guide';
 import { captureDocument } from '../books/capture';
 import { userChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';

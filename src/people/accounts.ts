@@ -15,7 +15,7 @@ import { commitRows, findRow, removeRows } from '../core/rows';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
 import { cloud, isStaffDevice, recordAudit } from '../core/sync';
-import { isLoggedInToCloud, noteCloudLogin } from '../core/sync/owner';
+import { isLoggedInToCloud, noteCloudLogin } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { Memo, Role, WorkspaceUser } from '../core/types';
 import { now } from '../core/values/dates';

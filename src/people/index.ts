@@ -2,7 +2,7 @@ import './people.css';
 import { rowsChanged, userChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { financePrompt } from '../core/rights';
-import { endCloudLogin } from '../core/sync/owner';
+import { endCloudLogin } from '../core/sync/transfer/owner';
 import type { Feature } from '../shell/feature';
 import { frameChanged } from '../shell/frame/use-frame';
 import { isModalOpen } from '../ui';

@@ -2,7 +2,7 @@
 import { hasOfficeRights, lockFinance, unlockFinance } from '../core/rights';
 import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
-import { endCloudLogin, logInToCloud, type PinCheck } from '../core/sync/owner';
+import { endCloudLogin, logInToCloud, type PinCheck } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { clearDesk } from './clear-desk';

@@ -6,7 +6,7 @@ import { getQuoteSupplierConfig } from '../books/profile';
 import { userChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { financePrompt, hasFinancePermission, requireFinance } from '../core/rights';
-import { requireProvenFinance } from '../core/sync/owner';
+import { requireProvenFinance } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import {
   Badge,

@@ -6,7 +6,7 @@ import { asThemeKey } from '../books/quotes/themes';
 import { command } from '../core/command';
 import { emitter } from '../core/emitter';
 import { requireFinance } from '../core/rights';
-import { requireProvenFinance } from '../core/sync/owner';
+import { requireProvenFinance } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import {
   closeModal,

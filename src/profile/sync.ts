@@ -18,7 +18,7 @@ import { emitter } from '../core/emitter';
 import { requireFinance } from '../core/rights';
 import { changeRows, commitRows, type SaveOutcome } from '../core/rows';
 import { state } from '../core/state';
-import { hasProvenFinance } from '../core/sync/owner';
+import { hasProvenFinance } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import { instant, now } from '../core/values/dates';
 import { uuidFromText } from '../core/values/ids';

@@ -1,7 +1,7 @@
 import { type ComponentChildren, Fragment, isValidElement } from 'preact';
 import { cx } from './classes';
+import { withoutShortcuts } from './dom/touch';
 import icons from './icons.json';
-import { withoutShortcuts } from './touch';
 
 /** One emoji, however many code points it has, or another sign that has an icon. */
 const LEADING_EMOJI =

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { defuseFormula, toCsv } from './csv';
 import { fitSheet } from './document/fit';
+import { defuseFormula, toCsv } from './files/csv';
 import { createDraft } from './forms/draft';
 
 test('an automatic fills what is empty or its own, and nothing that was stored or typed', () => {

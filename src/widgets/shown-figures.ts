@@ -6,7 +6,7 @@ import { emitter } from '../core/emitter';
 import { afterPaint } from '../core/redraw';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
-import { sameValue } from '../core/sync/values';
+import { sameValue } from '../core/sync/merge/values';
 import { today } from '../core/values/dates';
 import { frameChanged, useFrame } from '../shell/frame/use-frame';
 import { currentTheme } from '../shell/look/themes';

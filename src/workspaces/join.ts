@@ -15,7 +15,7 @@ import {
   messageOf,
   openWorkspace,
 } from '../core/sync';
-import { endCloudLogin, rememberOwnership } from '../core/sync/owner';
+import { endCloudLogin, rememberOwnership } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { now } from '../core/values/dates';

@@ -1,7 +1,7 @@
 /** How a device becomes an owner's, and how it stops being one. */
 import { endWindowUnlock } from '../core/rights';
 import { isStaffDevice } from '../core/sync';
-import { claimOwnership, isOwnerDevice } from '../core/sync/owner';
+import { claimOwnership, isOwnerDevice } from '../core/sync/transfer/owner';
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { followUsers, forgetPins } from '../people/device-user';

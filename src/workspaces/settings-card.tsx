@@ -1,7 +1,7 @@
 import { workspaceChanged } from '../core/app-events';
 import { state } from '../core/state';
 import { initSupabaseConnection } from '../core/sync';
-import { connectionChanged, connectionStatus } from '../core/sync/status';
+import { connectionChanged, connectionStatus } from '../core/sync/transfer/status';
 import { showToast } from '../core/toast';
 import { Button, Card, Toolbar, useEmitter } from '../ui';
 import { copyShareLink } from './share/commands';

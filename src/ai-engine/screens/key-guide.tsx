@@ -14,7 +14,8 @@ import {
   useEmitter,
   useObservable,
 } from '../../ui';
-import { keptGoogleKey, typedGoogleKey } from '../google-key';
+import { aiKeysChanged } from '../health';
+import { keptGoogleKey, typedGoogleKey } from '../keys/google-key';
 import {
   clearOcrGeminiKeyForWorkspace,
   copyGoogleAiStudioUrl,
@@ -27,9 +28,8 @@ import {
   testOcrGeminiKeyConnection,
   toggleOcrAiConfigBar,
   toggleOcrGeminiKeyVisibility,
-} from '../guide';
-import { aiKeysChanged } from '../health';
-import { CLASSIC_GOOGLE_PREFIX, USUAL_GOOGLE_START } from '../providers';
+} from '../keys/guide';
+import { CLASSIC_GOOGLE_PREFIX, USUAL_GOOGLE_START } from '../models/providers';
 
 function useGuide() {
   useEmitter(aiKeysChanged, ocrAiGuideManualState, typedGoogleKey);

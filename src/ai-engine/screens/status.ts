@@ -1,7 +1,7 @@
 /** What the assistant's header says about the engine that answers. */
 import { observable } from '../../ui/observable';
 import { getProviderHealth } from '../health';
-import { PROV_META, type ProviderId } from '../providers';
+import { PROV_META, type ProviderId } from '../models/providers';
 import { getActiveProvider, hasAnyPersonalKey } from '../registry';
 
 /** The model that gave the last answer. It stays until the user changes a key or the provider. */

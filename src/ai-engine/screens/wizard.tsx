@@ -24,6 +24,7 @@ import {
   useObservable,
 } from '../../ui';
 import { aiKeysChanged, getProviderHealth } from '../health';
+import { clearProviderKey, testProviderLive, verifyAndSaveAnyKey } from '../keys/verify';
 import {
   ANTHROPIC_PREFIX,
   CLASSIC_GOOGLE_PREFIX,
@@ -36,9 +37,8 @@ import {
   PROV_META,
   PROVIDER_IDS,
   type ProviderId,
-} from '../providers';
+} from '../models/providers';
 import { getActiveProvider, getKeys, hasAnyPersonalKey, setActiveProvider } from '../registry';
-import { clearProviderKey, testProviderLive, verifyAndSaveAnyKey } from '../verify';
 import { engineBadgeText, keyButtonLook, liveEngine } from './status';
 
 /** Whether the assistant's drawer shows the key panel. */

@@ -6,7 +6,7 @@ import {
   SETTLEMENT_KINDS,
 } from '../../books/documents/directions';
 import { computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
-import { sameValue } from '../../core/sync/values';
+import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { changeMessage, closeButtons, conversation, say } from '../conversation';

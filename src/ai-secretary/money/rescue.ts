@@ -2,7 +2,7 @@
  * A model may say that it booked something without asking for it. These tell what it meant, and whether the user has
  * ordered exactly that: only then is money booked without a card.
  */
-import { sameValue } from '../../core/sync/values';
+import { sameValue } from '../../core/sync/merge/values';
 import type { LedgerRequest } from '../intent';
 import { AMOUNT_WORDS, parseKoreanAmountFromText } from '../language/amounts';
 import { BOOKED_DAY, parseKoreanDateFromText } from '../language/dates';

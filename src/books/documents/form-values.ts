@@ -1,5 +1,5 @@
 /** What the voucher form holds when it opens. */
-import { sameValue } from '../../core/sync/values';
+import { sameValue } from '../../core/sync/merge/values';
 import { today } from '../../core/values/dates';
 import { getPartyMasterConfig, pickLedgerBook, pickPaymentBook } from '../party/master';
 import { bookForStatement } from '../rules/books';

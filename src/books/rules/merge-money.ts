@@ -3,8 +3,8 @@
  * vouchers paid it, and which statements its own money paid. A merge keeps each side's change of each of them.
  */
 import { getEventQuoteData } from '../../core/quote-data';
-import { putMoneyTogether, takeMoneyApart } from '../../core/sync/combine';
-import { sameValue } from '../../core/sync/values';
+import { putMoneyTogether, takeMoneyApart } from '../../core/sync/merge/combine';
+import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { withAddedRows } from '../documents/added-rows';
 import { asVatMode } from '../documents/totals';

@@ -3,7 +3,7 @@
  * Of two new offers the later one holds, and the other is kept as the version before it.
  */
 import { getEventQuoteData } from '../../core/quote-data';
-import { sameValue } from '../../core/sync/values';
+import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent } from '../../core/types';
 import { toNumber } from './amounts';
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
 import { getEventQuoteData } from '../../core/quote-data';
-import { combineVersions } from '../../core/sync/combine';
+import { combineVersions } from '../../core/sync/merge/combine';
 import { bookDocument, deleteWithSettlement, revertWithSettlement } from './booking';
 import { computePartySignedBalance, findLedgerRow } from './ledgers';
 

@@ -1,4 +1,4 @@
-import { offerDownload } from '../../ui/download';
+import { offerDownload } from '../../ui/files/download';
 import { Icon } from '../../ui/quiet-emoji';
 import { computeProject } from '../model/engine';
 import { projectTitle } from '../model/projects';

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { cx } from '../../ui/classes';
-import { useVirtualRows } from '../../ui/virtual-rows';
+import { useVirtualRows } from '../../ui/table/virtual-rows';
 import { num } from '../model/numbers';
 
 export interface Head {

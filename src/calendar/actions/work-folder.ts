@@ -1,7 +1,7 @@
 import { command } from '../../core/command';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
-import { copyTextSafe } from '../../ui/clipboard';
+import { copyTextSafe } from '../../ui/files/clipboard';
 
 /** Opens a job's folder in the file manager. A browser can't, and copies the path instead. */
 export const openWorkFolderPath = command('openWorkFolderPath', async (text: string | undefined) => {

@@ -10,7 +10,7 @@ import { getWorkItems } from '../../books/work-items';
 import { getEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
-import { combineItems, combineTexts } from '../../core/sync/combine';
+import { combineItems, combineTexts } from '../../core/sync/merge/combine';
 import type {
   CalendarEvent,
   QuoteAttachment,

@@ -2,7 +2,7 @@ import { callCommand } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { state } from '../../core/state';
 import { manualCloudSyncNow } from '../../core/sync';
-import { connectionStatus } from '../../core/sync/status';
+import { connectionStatus } from '../../core/sync/transfer/status';
 import { showToast } from '../../core/toast';
 import { safeColor } from '../../core/values/colors';
 import { Chips, contributed } from '../../shell/contributions';

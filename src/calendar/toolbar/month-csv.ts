@@ -5,7 +5,7 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { parseDay } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
-import { downloadCsv, toCsv } from '../../ui/csv';
+import { downloadCsv, toCsv } from '../../ui/files/csv';
 import { getEventsForDate } from '../date-index';
 import { daysOf, shownMonth } from '../views';
 

@@ -9,7 +9,7 @@ import { canViewEvent, viewerKey } from '../../books/visibility';
 import { getWorkItems, type WorkItem } from '../../books/work-items';
 import { derived } from '../../core/derived';
 import { perEvent, perInputs } from '../../core/event-views';
-import { sameValue } from '../../core/sync/values';
+import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { eventsDatedIn } from '../date-index';

@@ -1,7 +1,7 @@
 /** The community's pictures: small ones, in a public folder of the cloud or inside their record. */
 import { estimateDataUrlKB, isWebAddress } from '../../core/device/images';
 import { hostBridge } from '../../core/host';
-import { pictureExtension, splitDataUrl } from '../../core/sync/uploads';
+import { pictureExtension, splitDataUrl } from '../../core/sync/transfer/uploads';
 import { smartCompressImageDataUrl } from '../../core/values/compress';
 import { ensureDataUrlFromImageSrc } from '../../images/convert';
 import { readClipboardImage } from '../../ui';

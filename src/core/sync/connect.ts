@@ -5,16 +5,16 @@ import { writeLocal } from '../device/local-storage';
 import { renderAll } from '../redraw';
 import { state } from '../state';
 import { currentSession } from '../store';
-import { buildClient, cloud, openWorkspace } from './client';
-import { learnCloudVersions } from './marks';
-import { scheduleCalStorageBackgroundMigration } from './offload-pass';
-import { rememberOwnership } from './owner';
-import { loadWorkspace } from './pull';
-import { messageOf } from './push';
-import type { WorkspaceSession } from './read';
+import { learnCloudVersions } from './merge/marks';
 import { openChannel } from './realtime';
 import { createWorkspaceScopedClient } from './scoped';
-import { showConnection } from './status';
+import { buildClient, cloud, openWorkspace } from './transfer/client';
+import { scheduleCalStorageBackgroundMigration } from './transfer/offload-pass';
+import { rememberOwnership } from './transfer/owner';
+import { loadWorkspace } from './transfer/pull';
+import { messageOf } from './transfer/push';
+import type { WorkspaceSession } from './transfer/read';
+import { showConnection } from './transfer/status';
 
 let connecting: { session: WorkspaceSession; done: Promise<boolean> } | undefined;
 

@@ -1,12 +1,12 @@
 /** Syncs when the page comes to the front, when the network returns, and periodically. */
 import { command } from '../command';
 import { showToast } from '../toast';
-import { cloud, connectedSession } from './client';
 import { initSupabaseConnection } from './connect';
-import { pendingIds } from './marks';
-import { refreshFromCloud } from './pull';
-import { connectionStatus, showSyncingByHand } from './status';
-import { SYNCED_TABLES } from './tables';
+import { pendingIds } from './merge/marks';
+import { SYNCED_TABLES } from './merge/tables';
+import { cloud, connectedSession } from './transfer/client';
+import { refreshFromCloud } from './transfer/pull';
+import { connectionStatus, showSyncingByHand } from './transfer/status';
 
 const OFFLINE = '⚠️ 오프라인 상태입니다. 인터넷 연결 후 다시 시도해 주세요.';
 const NO_CLOUD =

@@ -1,4 +1,13 @@
 /** What the rest of the page uses of the cloud. */
+
+export { initSupabaseConnection } from './connect';
+export { manualCloudSyncNow, setupMobileSyncLifecycle, updateOnlineBannerState } from './foreground';
+export { isImageSourceUrl } from './merge/image-sources';
+export { learnCloudVersions } from './merge/marks';
+export { titleWithReader } from './merge/readers';
+export { IMAGE_LEFT_OUT, TQ_CLIENTS_VALID_COLS, TQ_EVENTS_VALID_COLS, TQ_TABLE_MAP } from './merge/tables';
+export { announcePresence, type OnlineDevice, onlineDevices } from './presence';
+export { showReader } from './receipts';
 export {
   type Admission,
   broadcastToWorkspace,
@@ -9,11 +18,7 @@ export {
   isStaffDevice,
   openWorkspace,
   signIn,
-} from './client';
-export { initSupabaseConnection } from './connect';
-export { manualCloudSyncNow, setupMobileSyncLifecycle, updateOnlineBannerState } from './foreground';
-export { isImageSourceUrl } from './image-sources';
-export { learnCloudVersions } from './marks';
+} from './transfer/client';
 export {
   askIsOwner,
   claimOwnership,
@@ -21,13 +26,9 @@ export {
   isOwnerDevice,
   logInToCloud,
   type PinCheck,
-} from './owner';
-export { announcePresence, type OnlineDevice, onlineDevices } from './presence';
-export { refreshFromCloud } from './pull';
-export { messageOf } from './push';
-export { titleWithReader } from './readers';
-export { showReader } from './receipts';
-export { IMAGE_LEFT_OUT, TQ_CLIENTS_VALID_COLS, TQ_EVENTS_VALID_COLS, TQ_TABLE_MAP } from './tables';
+} from './transfer/owner';
+export { refreshFromCloud } from './transfer/pull';
+export { messageOf } from './transfer/push';
 export {
   batchUpsertToCloud,
   claimEmailLog,
@@ -36,4 +37,4 @@ export {
   recordAudit,
   syncMemoInBackground,
   upsertEventToCloud,
-} from './write';
+} from './transfer/write';

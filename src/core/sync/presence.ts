@@ -1,6 +1,6 @@
 /** Which of the workspace's devices are online, and who works there. The cloud forgets a device that drops out. */
 import { channelOpened, presenceChanged } from '../app-events';
-import { cloud, isLive } from './client';
+import { cloud, isLive } from './transfer/client';
 
 /** As it travels between the devices. */
 export interface OnlineDevice {

@@ -3,7 +3,7 @@ import { announceRows } from '../derived';
 import { positionOf, rowsById, rowsOf } from '../row-index';
 import { markDirty } from '../store';
 import type { Memo } from '../types';
-import { titleWithReader } from './readers';
+import { titleWithReader } from './merge/readers';
 
 /** Shows a reader on this device. The row is sent by the device on which it was read, and by no other. */
 export function showReader(ids: readonly string[], reader: string): void {

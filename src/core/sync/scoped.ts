@@ -5,28 +5,12 @@ import { announceRows } from '../derived';
 import { isCloudImageSyncEnabled } from '../device/local-images';
 import { rowById } from '../row-index';
 import type { Row } from '../types';
-import { cloud } from './client';
-import { saveRows } from './push';
-import { cloudTable, sanitizeCloudPayload, syncedTable } from './tables';
-import { offloadRowImagesToStorage } from './uploads';
+import { cloudTable, sanitizeCloudPayload, syncedTable } from './merge/tables';
+import { cloud, type RawTable, type ScopedClient, type ScopedTable, type Write } from './transfer/client';
+import { saveRows } from './transfer/push';
+import { offloadRowImagesToStorage } from './transfer/uploads';
 
 type Fields = Record<string, unknown>;
-type RawTable = ReturnType<SupabaseClient['from']>;
-type Write = (
-  rows: object | readonly object[],
-  options?: object,
-) => Promise<{ data: unknown; error: { message: string } | null }>;
-
-/** Reads, updates and deletes return the library's query builders; writes of whole rows return a promise. */
-export interface ScopedTable {
-  select: RawTable['select'];
-  update: RawTable['update'];
-  delete: RawTable['delete'];
-  upsert: Write;
-  insert: Write;
-}
-export type ScopedClient = ReturnType<typeof createWorkspaceScopedClient>;
-
 /** A query builder that resolves to an empty list without a request. */
 function emptyQuery() {
   const answer = Promise.resolve({ data: [], error: null });
@@ -52,7 +36,7 @@ async function writeOwnRows(name: string, rows: readonly Row[]) {
 
 export const createWorkspaceScopedClient = command(
   'createWorkspaceScopedClient',
-  (raw: SupabaseClient, workspaceIdOf: () => string) => ({
+  (raw: SupabaseClient, workspaceIdOf: () => string): ScopedClient => ({
     storage: raw.storage,
     channel: raw.channel?.bind(raw),
     removeChannel: raw.removeChannel?.bind(raw),

@@ -7,7 +7,7 @@ import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import { closeModal, confirmAction, createDraft, isModalOpen, showModal, singleFlight } from '../../ui';
-import { focusAfterRedraw } from '../../ui/focus-after-redraw';
+import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import { ledgerView, showParty } from '../view-state';
 import { onErpVoucherPartyChanged, VOUCHER_MODAL } from '../voucher/draft';
 import { completePartyForm, formForParty, isRename, type PartyForm, saveParty } from './party-form';

@@ -22,7 +22,7 @@ import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { printQuoteForEventId } from '../../papers/print-event';
 import { closeModal, confirmAction, isModalOpen, showModal, singleFlight } from '../../ui';
-import { focusAfterRedraw } from '../../ui/focus-after-redraw';
+import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import { isSalesSideShown, ledgerView } from '../view-state';
 import { focusPaidAmount, VOUCHER_MODAL, voucherDraft } from './draft';
 import { findLiveEvent, saveVoucher } from './save';

@@ -19,7 +19,7 @@ import { followRenames } from '../../books/party/rename';
 import type { PayStatus, TaxMode } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { createDraft } from '../../ui';
-import { focusAfterRedraw } from '../../ui/focus-after-redraw';
+import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 
 export const VOUCHER_MODAL = 'erp-voucher-modal';
 

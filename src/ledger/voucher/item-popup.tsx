@@ -26,7 +26,7 @@ import {
   TextInput,
   useObservable,
 } from '../../ui';
-import { focusAfterRedraw } from '../../ui/focus-after-redraw';
+import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import { addErpVoucherRow, voucherDraft } from './draft';
 import { VAT_MODES } from './vat-modes';
 

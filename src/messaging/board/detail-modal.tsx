@@ -3,7 +3,7 @@ import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { getEventImages, serializeEventImages } from '../../core/device/images';
 import { changeRows, findRow } from '../../core/rows';
-import { combineTexts } from '../../core/sync/combine';
+import { combineTexts } from '../../core/sync/merge/combine';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';
 import { formatDateTimeKR } from '../../core/values/dates';

@@ -3,7 +3,7 @@ import { settings } from '#settings';
 import { getWorkspaceOcrGeminiKey } from '../../ai-engine/api';
 import { fetchWithTimeout } from '../../core/fetch';
 import { cloud } from '../../core/sync';
-import { chooseBackend } from '../../core/sync/client';
+import { chooseBackend } from '../../core/sync/transfer/client';
 import {
   asTurn,
   type Engine,

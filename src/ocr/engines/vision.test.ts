@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../../../settings.ts';
 import { type ModelReply, type ModelServer, startModelServer } from '../../../test/model-server';
-import { getWorkspaceOcrKeyStorageName } from '../../ai-engine/google-key';
+import { getWorkspaceOcrKeyStorageName } from '../../ai-engine/keys/google-key';
 import type { ScanInput } from '../engine';
 import { waitSmartGeminiRateSlot } from './rate-slot';
 import { runGeminiVisionOcr } from './vision';

@@ -1,8 +1,8 @@
 /** The capture studio: a picture on the left, the document that was read from it on the right. */
 import './studio.css';
 import { useLayoutEffect } from 'preact/hooks';
-import { typedGoogleKey } from '../../ai-engine/google-key';
-import { ocrAiGuideManualState, toggleOcrAiConfigBar } from '../../ai-engine/guide';
+import { typedGoogleKey } from '../../ai-engine/keys/google-key';
+import { ocrAiGuideManualState, toggleOcrAiConfigBar } from '../../ai-engine/keys/guide';
 import { KeyGuide, OcrEngineBadge, useKeyGuideItem } from '../../ai-engine/screens/key-guide';
 import { command } from '../../core/command';
 import { openGiroBillManagerModal } from '../../giro/centre';

@@ -2,7 +2,7 @@
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import { now, today } from '../../core/values/dates';
-import { offerDownload } from '../../ui/download';
+import { offerDownload } from '../../ui/files/download';
 import { published } from './published';
 import { isRecord, readCases, readHistory, readQuotes } from './records';
 import {

@@ -6,9 +6,9 @@ import { showToast } from '../../core/toast';
 import { now, today } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import type { Tone } from '../../ui/classes';
+import { readClipboardPicture } from '../../ui/files/pictures';
 import { showModal } from '../../ui/modal/modal-stack';
 import { observable } from '../../ui/observable';
-import { readClipboardPicture } from '../../ui/pictures';
 import { inferCategoryUniversal, OTHER_ITEMS } from '../database/categories';
 import {
   isReadyToLearn,

@@ -8,7 +8,7 @@ import { resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
 import { commitRows } from '../../core/rows';
-import { sameValue } from '../../core/sync/values';
+import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, ClientRecord } from '../../core/types';
 import { type Recipient, readStudio, studioDraft } from './draft';

@@ -12,7 +12,7 @@ import { canViewEvent, memoWithoutCosts } from '../../books/visibility';
 import { emitter } from '../../core/emitter';
 import { getEventQuoteData } from '../../core/quote-data';
 import { findRow } from '../../core/rows';
-import { combineTexts } from '../../core/sync/combine';
+import { combineTexts } from '../../core/sync/merge/combine';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { recipientOf } from './client';

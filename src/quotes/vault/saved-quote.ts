@@ -6,7 +6,7 @@ import { command } from '../../core/command';
 import { eventsWhere, perEvent } from '../../core/event-views';
 import { newEvent } from '../../core/new-event';
 import { getEventQuoteData } from '../../core/quote-data';
-import { sameValue } from '../../core/sync/values';
+import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
 import { instant, now } from '../../core/values/dates';
 import { amountFieldsOf, quoteFieldsOf, type StudioDocument } from '../studio/draft';

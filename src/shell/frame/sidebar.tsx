@@ -2,7 +2,7 @@ import { useState } from 'preact/hooks';
 import { command } from '../../core/command';
 import { readLocalJson, readLocalNumber, removeLocal, writeLocal } from '../../core/device/local-storage';
 import { getCurrentUser } from '../../core/state';
-import { connectionStatus } from '../../core/sync/status';
+import { connectionStatus } from '../../core/sync/transfer/status';
 import { showToast } from '../../core/toast';
 import { clamp } from '../../core/values/numbers';
 import { cx, Icon } from '../../ui';

@@ -7,7 +7,7 @@ import { callCommand, command } from '../../core/command';
 import { hostBridge } from '../../core/host';
 import { state } from '../../core/state';
 import { manualCloudSyncNow } from '../../core/sync';
-import { connectionStatus } from '../../core/sync/status';
+import { connectionStatus } from '../../core/sync/transfer/status';
 import { Icon, quietEmoji } from '../../ui';
 import { Chips, contributed } from '../contributions';
 import type { HeaderChip, TitleBarButton } from '../feature';

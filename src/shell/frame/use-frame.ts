@@ -1,6 +1,6 @@
 import { userChanged, workspaceChanged } from '../../core/app-events';
 import { emitter } from '../../core/emitter';
-import { connectionChanged } from '../../core/sync/status';
+import { connectionChanged } from '../../core/sync/transfer/status';
 import { useEmitter } from '../../ui';
 
 /** The theme, the layout, the menu or a switch of the window has changed. */

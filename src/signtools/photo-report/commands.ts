@@ -6,7 +6,7 @@ import { eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
 import { findRow } from '../../core/rows';
-import { pictureKey } from '../../core/sync/image-sources';
+import { pictureKey } from '../../core/sync/merge/image-sources';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';

@@ -9,7 +9,7 @@ import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import type { Subscribable } from '../../ui';
-import { focusAfterRedraw } from '../../ui/focus-after-redraw';
+import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import {
   type PriceBasis,
   type PriceSample,

@@ -17,7 +17,7 @@ import {
   TextInput,
   useObservable,
 } from '../../ui';
-import { useVirtualRows } from '../../ui/virtual-rows';
+import { useVirtualRows } from '../../ui/table/virtual-rows';
 import {
   filterPsmVendorSidebarFast,
   onPsmVendorItemPointerSelect,

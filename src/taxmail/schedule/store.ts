@@ -9,7 +9,7 @@ import { emitter } from '../../core/emitter';
 import { saveHostConfig } from '../../core/host';
 import { fetchSettingRows, knownSettingRows, publishSetting } from '../../core/shared-settings';
 import { state } from '../../core/state';
-import { hasProvenFinance } from '../../core/sync/owner';
+import { hasProvenFinance } from '../../core/sync/transfer/owner';
 import type { AuditLog } from '../../core/types';
 import { instant } from '../../core/values/dates';
 import { mergeRules, readRule, type StatementScheduleRule } from './rule';

@@ -1,4 +1,4 @@
-import { offerDownload } from '../../ui/download';
+import { offerDownload } from '../../ui/files/download';
 import { buildBiff8XlsBytes, type XlsCell, type XlsSheetSpec } from './biff8';
 import { COLUMNS } from './columns';
 import { buildRowsMatrix, type HometaxExportRow, type InvoiceSupplier } from './invoice-rows';

@@ -1,4 +1,3 @@
-import { Icon } from '..';
 /** The one viewer of all printable documents: a window floating over the page, a full screen on a phone. */
 import './viewer.css';
 import { type ComponentChildren, render } from 'preact';
@@ -14,6 +13,7 @@ import { closeModal, showModal, VIEWER_ID } from '../modal/modal-stack';
 import { growHostWindow } from '../modal/modal-window';
 import { installMobileAccidentalTapShield, onDoubleTap } from '../modal/tap-shield';
 import { observable } from '../observable';
+import { Icon } from '../quiet-emoji';
 import controlsCss from './controls.css?inline';
 import { fitDocument, type ZoomMode } from './fit';
 

@@ -4,7 +4,7 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { clamp } from '../../core/values/numbers';
 import { cx } from '../classes';
-import { trackPointer } from '../track-pointer';
+import { trackPointer } from '../dom/track-pointer';
 import { useWindowSize } from './floating-panel';
 
 const MARGIN = 8;

@@ -1,11 +1,11 @@
 import './floating.css';
 import type { ComponentChildren, HTMLAttributes, TargetedPointerEvent } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { useBackButton } from '../back-button';
 import { cx } from '../classes';
+import { useBackButton } from '../dom/back-button';
+import { trackPointer } from '../dom/track-pointer';
 import { isPhoneLayout, useObservable, useRevision } from '../hooks';
 import { type Direction, ResizeGrips } from '../modal/resize-grips';
-import { trackPointer } from '../track-pointer';
 import { resizeBounds, viewport } from './geometry';
 import { type FloatingPanel, panelOrder } from './panel';
 

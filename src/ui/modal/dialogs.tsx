@@ -4,8 +4,8 @@ import { type ComponentChildren, render, type VNode } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { command } from '../../core/command';
 import { slot } from '../../core/slot';
-import { useBackButton } from '../back-button';
 import { Button } from '../button';
+import { useBackButton } from '../dom/back-button';
 import { Field, TextInput } from '../forms/inputs';
 import { useFocusTrap } from './focus-trap';
 

@@ -1,8 +1,8 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
+import { isTouchScreen } from '../dom/touch';
 import { isComposing } from '../forms/keys';
 import { useLatest } from '../revision';
-import { isTouchScreen } from '../touch';
 
 interface Trap {
   box: HTMLElement;

@@ -7,9 +7,9 @@ import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { clamp } from '../../core/values/numbers';
+import { trackPointer } from '../dom/track-pointer';
 import { isPhoneLayout } from '../hooks';
 import { type Observable, observable } from '../observable';
-import { trackPointer } from '../track-pointer';
 import { type Direction, signsOf } from './resize-grips';
 
 interface ModalSizePref {

@@ -1,8 +1,8 @@
 /** What the user takes along: the annotated photo, the bare photo and the list of sizes. */
 import { clamp } from '../../../core/values/numbers';
 import { copyPng } from '../../../output/share-image';
-import { csvLine, downloadCsv } from '../../../ui/csv';
-import { offerDownload } from '../../../ui/download';
+import { csvLine, downloadCsv } from '../../../ui/files/csv';
+import { offerDownload } from '../../../ui/files/download';
 import { blobOf, newCanvas } from '../../drawing/canvas';
 import { metricsOf, notify, sizeOf, workspace } from '../model/workspace';
 import { drawAllOverlays } from './overlays';

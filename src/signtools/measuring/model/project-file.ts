@@ -1,7 +1,7 @@
 /** A measuring job as a file: the photo and whatever it takes to measure it again. */
 import { safeColor } from '../../../core/values/colors';
 import { today } from '../../../core/values/dates';
-import { offerDownload } from '../../../ui/download';
+import { offerDownload } from '../../../ui/files/download';
 import { newCanvas } from '../../drawing/canvas';
 import type { Method, Point } from './geometry';
 import { ensureRectFourPts, type MesuroShape, type ShapeKind } from './metrics';

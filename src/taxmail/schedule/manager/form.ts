@@ -1,7 +1,7 @@
 /** The rules manager's state, and what its form saves. */
 import { command } from '../../../core/command';
 import { requireFinance } from '../../../core/rights';
-import { requireProvenFinance } from '../../../core/sync/owner';
+import { requireProvenFinance } from '../../../core/sync/transfer/owner';
 import { showToast } from '../../../core/toast';
 import { today } from '../../../core/values/dates';
 import { ledgerView } from '../../../ledger/view-state';

@@ -1,0 +1,61 @@
+/** The OpenAI and Claude keys, their models and the preferred provider, per workspace. */
+
+import { readLocal, readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
+import { hostBridge, saveHostConfig } from '../../core/host';
+import { state } from '../../core/state';
+import { aiKeysChanged } from '../health';
+import { isProviderId, type ProviderId } from '../models/providers';
+import { workspaceName } from './key-marks';
+
+export type PaidProvider = 'openai' | 'claude';
+
+export interface MultiAiConfig {
+  activeProvider: ProviderId | '';
+  openaiKey: string;
+  claudeKey: string;
+  /** Found when the key was verified. */
+  openaiModels: string[] | null;
+  claudeModels: string[] | null;
+}
+
+const PREFIX = 'multi_ai_cfg_v1_zodaz_';
+const DEVICE_COPY = `${PREFIX}_local_device__`;
+const workspaceCopy = () => `${PREFIX}${workspaceName()}`;
+const releaseFlag = (provider: PaidProvider) => `${workspaceCopy()}_cleared_${provider}`;
+
+export const isReleased = (provider: PaidProvider) => readLocal(releaseFlag(provider)) === '1';
+export const noteReleased = (provider: PaidProvider) => writeLocal(releaseFlag(provider), '1');
+export const forgetReleased = (provider: PaidProvider) => removeLocal(releaseFlag(provider));
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+const listOf = (value: unknown): string[] | null =>
+  Array.isArray(value) ? value.filter((model): model is string => typeof model === 'string') : null;
+
+export function loadRawConfig(): MultiAiConfig {
+  const stored = Object(
+    readLocalJson<MultiAiConfig>(workspaceCopy()) ?? readLocalJson<MultiAiConfig>(DEVICE_COPY),
+  ) as Partial<MultiAiConfig>;
+  const onHost = Object(state.config.multiAiCfg) as Partial<MultiAiConfig>;
+  const active = stored.activeProvider || onHost.activeProvider;
+  // The host's copy belongs to the PC: it must not bring back a key that this workspace has released.
+  const keyOf = (provider: PaidProvider) =>
+    textOf(stored[`${provider}Key`]) || (isReleased(provider) ? '' : textOf(onHost[`${provider}Key`]));
+  return {
+    activeProvider: isProviderId(active) ? active : '',
+    openaiKey: keyOf('openai'),
+    claudeKey: keyOf('claude'),
+    openaiModels: listOf(stored.openaiModels),
+    claudeModels: listOf(stored.claudeModels),
+  };
+}
+
+export function saveRawConfig(config: MultiAiConfig): void {
+  const text = JSON.stringify(config);
+  writeLocal(workspaceCopy(), text);
+  writeLocal(DEVICE_COPY, text);
+  if (hostBridge()) {
+    state.config = { ...state.config, multiAiCfg: config };
+    saveHostConfig({ multiAiCfg: config }).catch(() => {});
+  }
+  aiKeysChanged.emit();
+}

@@ -1,0 +1,95 @@
+/** The workspace's Google key: its form, and where this device keeps it. */
+
+import { readLocal, removeLocal, writeLocal } from '../../core/device/local-storage';
+import { saveHostConfig } from '../../core/host';
+import { state } from '../../core/state';
+import { observable } from '../../ui/observable';
+import { CLASSIC_GOOGLE_PREFIX, NEW_GOOGLE_PREFIX } from '../models/providers';
+import { markChanged, workspaceName } from './key-marks';
+
+const KEY = 'zodaz_ocr_gemini_key_';
+const DEVICE_KEY = `${KEY}_local_device__`;
+const NO_WORKSPACE_KEY = `${KEY}default`;
+
+export const getWorkspaceOcrKeyStorageName = () => `${KEY}${workspaceName()}`;
+const clearedFlag = () => `${KEY}cleared_${workspaceName()}`;
+
+export const sanitizeOcrGeminiKey = (raw: unknown): string =>
+  String(raw ?? '')
+    .replace(/^[\s"'`]*bearer\s+/i, '')
+    .replace(/[^\x21-\x7e]|["'`]/g, '');
+
+const startsWith = (key: string, prefix: string) => key.toLowerCase().startsWith(prefix.toLowerCase());
+
+export function isValidOcrGeminiKey(raw: unknown): boolean {
+  const key = sanitizeOcrGeminiKey(raw);
+  if (key.length < 20) return false;
+  return (
+    startsWith(key, CLASSIC_GOOGLE_PREFIX) || startsWith(key, NEW_GOOGLE_PREFIX) || /^[\w.-]{25,}$/.test(key)
+  );
+}
+
+const validKey = (raw: unknown) => (isValidOcrGeminiKey(raw) ? sanitizeOcrGeminiKey(raw) : '');
+
+/** Names a key in storage without holding it whole. */
+export function getOcrKeyFingerprint(raw: unknown): string {
+  const key = sanitizeOcrGeminiKey(raw);
+  if (!key) return 'none';
+  return `${key.slice(0, 6)}_${key.length}_${key.slice(-6)}`.replace(/[^\w.-]/g, '_');
+}
+
+/** What the user has entered into the key guide and not saved yet, and for which workspace. */
+const typed = observable<{ workspace: string; text?: string }>({ workspace: '' });
+export const typedGoogleKey = {
+  get: () => (typed.get().workspace === workspaceName() ? typed.get().text : undefined),
+  set: (text: string | undefined) => typed.set({ workspace: workspaceName(), text }),
+  on: typed.on,
+};
+
+export const isGoogleKeyCleared = () => readLocal(clearedFlag()) === '1';
+
+/** Keeps the key for this workspace and, as a fallback for others, for this device. */
+export function keepGoogleKey(key: string): void {
+  writeLocal(getWorkspaceOcrKeyStorageName(), key);
+  writeLocal(DEVICE_KEY, key);
+  removeLocal(clearedFlag());
+}
+
+export function forgetGoogleKey(): void {
+  for (const name of [getWorkspaceOcrKeyStorageName(), DEVICE_KEY, NO_WORKSPACE_KEY]) removeLocal(name);
+  writeLocal(clearedFlag(), '1');
+  typedGoogleKey.set(undefined);
+}
+
+/** The key that this device keeps for the present workspace, or an empty text. */
+export function keptGoogleKey(): string {
+  const own = validKey(readLocal(getWorkspaceOcrKeyStorageName()));
+  if (own || isGoogleKeyCleared()) return own;
+  // The device's key serves a workspace without one, but doesn't become that workspace's own.
+  return (
+    validKey(state.config.ocrGeminiKey) ||
+    validKey(readLocal(DEVICE_KEY)) ||
+    validKey(readLocal(NO_WORKSPACE_KEY))
+  );
+}
+
+/** The key to ask Google with, or an empty text. One that was entered and not saved counts, and is kept here. */
+export function getWorkspaceOcrGeminiKey(): string {
+  const entered = validKey(typedGoogleKey.get());
+  if (entered) {
+    keepGoogleKey(entered);
+    markChanged('gemini', false);
+    typedGoogleKey.set(undefined);
+  }
+  return keptGoogleKey();
+}
+
+/** The host's file outlives the browser's storage; a refusal leaves the device's copies. */
+export const keepOnHost = (ocrGeminiKey: string) => saveHostConfig({ ocrGeminiKey }).catch(() => {});
+
+const modeKey = (key: string) => `gemini_aq_mode_${key.slice(-6)}`;
+
+/** Keys of the newer form may work on the Vertex AI API only; verifying one finds out. */
+export const isNewGoogleKey = (key: string) => startsWith(key, NEW_GOOGLE_PREFIX);
+export const needsVertex = (key: string) => isNewGoogleKey(key) && readLocal(modeKey(key)) === 'vertex';
+export const noteKeyMode = (key: string, mode: 'gla' | 'vertex') => writeLocal(modeKey(key), mode);

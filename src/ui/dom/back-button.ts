@@ -1,0 +1,76 @@
+/**
+ * On a touch screen the browser's back button or gesture closes what was opened last; only when nothing is open
+ * does it leave the page. Each open layer has an entry in the browser's history.
+ */
+import { useLayoutEffect } from 'preact/hooks';
+import { command } from '../../core/command';
+import { isDesktop } from '../../core/host';
+import { closePopover } from '../popover';
+import { useLatest } from '../revision';
+import { isTouchScreen } from './touch';
+
+type Close = () => unknown;
+
+interface Entry {
+  openLayers?: number;
+}
+
+const layers: Close[] = [];
+/** After a reload, the entries of the page before are still there. */
+let entries = depthOf(globalThis.history?.state);
+let isCatchingUp = false;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+function depthOf(state: unknown): number {
+  return (state as Entry | null)?.openLayers ?? 0;
+}
+
+function matchHistory() {
+  if (isCatchingUp) return;
+  while (entries < layers.length) history.pushState({ openLayers: ++entries } satisfies Entry, '');
+  if (entries === layers.length) return;
+  isCatchingUp = true;
+  history.go(layers.length - entries);
+}
+
+/** One layer often makes way for another, which needs no change of the history. */
+function matchHistorySoon() {
+  clearTimeout(timer);
+  timer = setTimeout(matchHistory, 50);
+}
+
+function onPopState({ state }: PopStateEvent) {
+  entries = depthOf(state);
+  // A menu lies above the layer that it belongs to.
+  if (!isCatchingUp && !closePopover()) for (const close of layers.slice(entries).reverse()) close();
+  isCatchingUp = false;
+  // What stays open, because it asks first, gets its entry back.
+  matchHistorySoon();
+}
+
+const isUsed = !isDesktop() && isTouchScreen();
+
+if (isUsed) {
+  window.addEventListener('popstate', onPopState);
+  // A step back would call off a reload that has begun.
+  window.addEventListener('beforeunload', () => clearTimeout(timer));
+  if (entries) matchHistorySoon();
+}
+
+/** The back button calls `close` until the returned function is called. */
+export const closeOnBack = command('closeOnBack', (close: Close) => {
+  if (!isUsed) return () => {};
+  const layer = () => close();
+  layers.push(layer);
+  matchHistorySoon();
+  return () => {
+    layers.splice(layers.indexOf(layer), 1);
+    matchHistorySoon();
+  };
+});
+
+/** For a component that is drawn, or has an `isOpen`, only while there is something to close. */
+export function useBackButton(close: Close, isOpen = true): void {
+  const latest = useLatest(close);
+  useLayoutEffect(() => (isOpen ? closeOnBack(() => latest.current()) : undefined), [isOpen]);
+}
