@@ -3,7 +3,7 @@ import { findCodes } from './codes';
 import { findNumerals, type Numeral } from './numerals';
 import { findSizes } from './sizes';
 import type { Span } from './span';
-import { oneOf, WORD_END, withoutSpans, withPlainSigns } from './text';
+import { oneOf, PARTICLE_END, WORD_END, withoutSpans, withPlainSigns } from './text';
 import { COUNTER, type Measure, measureOf, UNIT } from './units';
 
 /** What the words beside a sum say that it is. */
@@ -53,6 +53,8 @@ const ROLES_BEFORE = ROLES.map(
 const ROLES_AFTER: [AmountRole, RegExp][] = [
   ['limit', /^\s?(?:이상|이하|미만|초과|한도)/],
   ['discount', /^\s?(?:할인|네고|에누리|DC|빼|깎)(?!\s*[-₩\d])/i],
+  ['deposit', /^\s?(?:선금|계약금|착수금)(?!\s*[-₩\d])/],
+  ['balance', /^\s?(?:잔금|잔액|미수|외상)(?!\s*[-₩\d])/],
 ];
 
 /** In front of the price: 개당, 1장당, 헤베당, 각, 단가, @, "4개 x", "한 장에", "2 x". */
@@ -74,7 +76,9 @@ const PER_AFTER = new RegExp(
 );
 
 const WON_AFTER = new RegExp(String.raw`^(?:원(?!권)(?:정(?![가-힣]))?|\s원(?:정|${WORD_END}))`);
-const ABOUT = /^\s?(?:정도|쯤|가량|내외|안팎|인데|임)(?![가-힣])/;
+const TAIL = new RegExp(
+  String.raw`^(?:${PARTICLE_END}|\s?(?:정도|쯤|가량|내외|안팎)(?:${PARTICLE_END}|(?![가-힣])))`,
+);
 const COUNTED = new RegExp(String.raw`^\s?(?:${COUNTER}${WORD_END}|%)`, 'i');
 /** What people write right behind a sum, without a blank. */
 const MONEY_VERBS = oneOf(
@@ -133,7 +137,11 @@ function amountOf(text: string, visible: string, numeral: Numeral): Amount | und
   return { ...amount, ...(role && { role }), end: endOf(text, amount.end) };
 }
 
-const endOf = (text: string, end: number) => end + (ABOUT.exec(text.slice(end))?.[0].length ?? 0);
+const endOf = (text: string, end: number) => end + (TAIL.exec(text.slice(end))?.[0].length ?? 0);
+
+/** Whether a text names money for certain. */
+export const hasSum = (text: string) =>
+  /\d|[십백천만억]/.test(text) && findAmounts(text).some(({ isBare }) => !isBare);
 
 export function findAmounts(typed: string): Amount[] {
   const text = withPlainSigns(typed);

@@ -61,6 +61,12 @@ const FORMS: [CodeKind, string][] = [
   ['document', String.raw`[A-Z]+(?:-\d+)+|[A-Z]{2,}\d+|\d+(?:-\d+){2,}`],
 ];
 
+/** What a number is called belongs to it. */
+const LABEL = new RegExp(
+  String.raw`(?:사업자(?:\s?등록)?|등록|전화|연락처|핸드폰|휴대폰|팩스|계좌|카드|우편|TEL|FAX|HP|H\.P)${LABEL_GAP}$`,
+  'i',
+);
+
 const CODES = FORMS.map(
   ([code, form]) =>
     [code, new RegExp(String.raw`(?<![\w.,-])(?:${form})(?![\w-]|[.,]\d|\s?[만천억원])`, 'gi')] as const,
@@ -70,8 +76,9 @@ export function findCodes(typed: string): Code[] {
   const text = withPlainSigns(typed);
   const found: Code[] = [];
   for (const [code, pattern] of CODES) {
-    for (const { 0: match, index: start } of text.matchAll(pattern)) {
-      const end = start + match.length;
+    for (const { 0: match, index } of text.matchAll(pattern)) {
+      const start = LABEL.exec(text.slice(0, index))?.index ?? index;
+      const end = index + match.length;
       if (!found.some((other) => start < other.end && end > other.start))
         found.push({ kind: 'code', start, end, code });
     }

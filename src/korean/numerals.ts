@@ -92,6 +92,8 @@ function numeralsIn(text: string, from: number, to: number): Numeral[] {
     let numeral = numeralIn(text, words[first]!.start, words[first]!.end);
     for (let last = first + 1; last < words.length; last++) {
       const { word, end } = words[last]!;
+      // "3만 5천" and "1,500 천원", but not "501 2만원"
+      if (!/[십백천만억]$/.test(words[last - 1]!.word) && !/^[십백천만억]/.test(word)) break;
       const longer = numeralIn(text, words[first]!.start, end);
       if (!longer || (longer.unit === 1 && !longer.isGrouped)) break;
       if (continues(word, text.slice(end))) [numeral, next] = [longer, last + 1];

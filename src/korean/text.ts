@@ -23,6 +23,12 @@ export const withoutSpans = (text: string, spans: readonly Span[]) =>
     text,
   );
 
+/** What was not understood, with blanks for the rest. */
+export const wordsLeft = (text: string, spans: readonly Span[]) =>
+  withoutSpans(text, spans).replaceAll(UNDERSTOOD, ' ');
+
+export const collapseBlanks = (text: string) => text.replace(/\s+/g, ' ').trim();
+
 /** The words of a list as one pattern; the longest first, so that 개소 isn't read as 개. */
 export const oneOf = (words: string) =>
   `(?:${words
@@ -36,5 +42,7 @@ const PARTICLES = oneOf(`
   에 에요 예요 에서 으로 로 은 는 이 가 을 를 도 만 의 이고 이랑 랑 하고 과 와 이나 나 까지 까지만 부터 씩 정도 쯤 가량 안팎
   이요 이에요 입니다 이다 임 인데 이며 이라 이라고 라고 짜리 내외 선 만요 요 대 어치 으로만 에만
 `);
+/** A particle that ends its word. */
+export const PARTICLE_END = `${PARTICLES}(?![가-힣A-Za-z0-9])`;
 /** The end of a word, with or without a particle. In "3개x45000" the x is a sign of its own. */
 export const WORD_END = `(?=${PARTICLES}?(?![가-힣A-Za-z0-9])|[xX]\\s?[\\d${UNDERSTOOD}])`;

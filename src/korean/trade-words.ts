@@ -37,8 +37,6 @@ export const BRANCH_SUFFIX_REGEX = new RegExp(
   `)}$`,
 );
 
-export const QUANTITY_UNIT = anyOf('개 장 매 세트 식 대 건 부 권 롤 박스 타 줄 켤레 조 짝 피스 EA ea');
-
 /** 갈바, but not 대성간판, which is a firm's name. */
 export const isProductWord = (word: string) => PRODUCT_STARTER_REGEX.test(word);
 

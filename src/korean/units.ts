@@ -10,7 +10,7 @@ const SPELLINGS: Record<Measure, string> = {
   '㎡': '㎡ m2 m² 헤베 해베 회베 회배 헤배 제곱미터 평방미터',
   평: '평',
   명: '명 인 품',
-  일: '일',
+  일: '일 일간',
   시간: '시간',
   층: '층 개층',
   톤: '톤 ton',
@@ -32,5 +32,5 @@ export const COUNTER = oneOf(
     .join(' ')
     .split(/\s+/)
     .filter((unit) => !['일', '층'].includes(unit))
-    .join(' ')} 일간`,
+    .join(' ')}`,
 );

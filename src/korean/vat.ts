@@ -18,7 +18,7 @@ const WORDINGS: [VatMode, string][] = [
     `${SAID}${oneOf('별도 별도가 별 별도로 따로 미포함 미포함가 불포함 제외 비포함 추가 별개 더해 더해서 얹어서 빼고 뺀')}`,
   ],
   ['exclusive', String.raw`${SAID}(?:안\s?포함|포함\s?(?:안\s?[됨된함한]|아님|X))`],
-  ['exclusive', String.raw`(?:\+|플러스|더하기)\s?${TAX}`],
+  ['exclusive', String.raw`(?:\+|플러스|더하기)\s?${TAX}(?!\s?[\d₩])`],
   ['exclusive', '부별(?!로)|V별|세전'],
   [
     'inclusive',

@@ -1,6 +1,6 @@
 /** Orders about events of the calendar: delete, complete, move and create. */
 
-import { INSTALLS, NO_SALE } from '../../books/titles/title-segments';
+import { INSTALLS, NO_SALE } from '../../books/titles/priced-parts';
 import { addDays } from '../../core/values/dates';
 import { intent, type ParsedIntent } from '../intent';
 import { AMOUNT_WORDS, countAmounts } from './amounts';

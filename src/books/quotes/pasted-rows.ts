@@ -2,9 +2,13 @@
 
 import type { QuoteItem } from '../../core/types';
 import { wholeWon } from '../../core/values/money';
+import { readText } from '../../korean/read';
 import { DEFAULT_SPEC } from '../documents/totals';
 
 const HEADER_CELL = /^(품명|항목|품목|내역|구분|no|번호)$/i;
+/** What stands under the items is their sum, and would double it. */
+const SUM_CELL =
+  /^(?:총?합계|[총소]계|총액|공급가액?|부가(?:가치)?세|세액|vat|total)(?:금?액)?(?:\([^)]*\))?:?$/i;
 const MAX_QUANTITY = 500;
 const MIN_UNIT_PRICE = 100;
 
@@ -14,9 +18,28 @@ interface PastedRow {
   unitPrice: number;
 }
 
-function readCell(cell: string): string | number {
-  const digits = cell.replace(/[,원\s]/g, '');
-  return /^-?\d+(\.\d+)?$/.test(digits) ? Number(digits) : cell;
+interface Cell {
+  text?: string;
+  number?: number;
+  /** Marked as money, so it is no quantity. */
+  isMoney?: boolean;
+  /** "3장" and the 2 of "2EA × 850,000" */
+  pieces?: number;
+}
+
+function readCell(cell: string): Cell {
+  const digits = cell.replace(/[,\s]/g, '');
+  if (/^-?\d+(\.\d+)?$/.test(digits)) return { number: Number(digits) };
+  const { spans, rest } = readText(cell);
+  const counted = spans.flatMap((span) =>
+    span.kind === 'quantity' && span.measure === '개' ? [span.value] : [],
+  );
+  const sums = spans.flatMap((span) => (span.kind === 'amount' ? [span] : []));
+  const price = sums.find(({ per }) => per) ?? sums[0];
+  const isOther =
+    rest.some((words) => /[\p{L}\d]/u.test(words)) || spans.length > counted.length + sums.length;
+  if (isOther || counted.length > 1 || (sums.length > 1 && !price?.per)) return { text: cell };
+  return { number: price?.value, isMoney: !!price, pieces: counted[0] };
 }
 
 function readRow(line: string): PastedRow[] {
@@ -26,16 +49,18 @@ function readRow(line: string): PastedRow[] {
     .map((cell) => cell.trim());
   if (HEADER_CELL.test(cells[0]!)) return [];
   const values = cells.filter(Boolean).map(readCell);
-  const texts = values.filter((value) => typeof value === 'string');
-  const numbers = values.filter((value) => typeof value === 'number');
+  const texts = values.flatMap(({ text }) => text ?? []);
+  if (SUM_CELL.test(texts[0]?.replace(/\s/g, '') ?? '')) return [];
   // A small whole number in front of the name counts the rows, even those whose price is still open.
-  const hasRowNumber = /^\d{1,3}$/.test(cells[0]!) && typeof values[1] === 'string';
-  const [first, second, amount] = hasRowNumber ? numbers.slice(1) : numbers;
+  const hasRowNumber = /^\d{1,3}$/.test(cells[0]!) && values[1]?.text !== undefined;
+  const numbers = values.filter(({ number }) => number !== undefined).slice(hasRowNumber ? 1 : 0);
+  const [first, second, amount] = numbers.map(({ number }) => number!);
   if (!texts.length || first === undefined) return [];
   const isPlausible = second !== undefined && first <= MAX_QUANTITY && Math.abs(second) >= MIN_UNIT_PRICE;
   // 1,000 leaflets at 50 won are told by the amount that follows.
   const hasQuantity = isPlausible || (!!amount && wholeWon(first * second!) === wholeWon(amount));
-  return [hasQuantity ? { texts, qty: first, unitPrice: second! } : { texts, qty: 1, unitPrice: first }];
+  if (hasQuantity && !numbers[0]!.isMoney) return [{ texts, qty: first, unitPrice: second! }];
+  return [{ texts, qty: values.find(({ pieces }) => pieces)?.pieces ?? 1, unitPrice: first }];
 }
 
 const readRows = (text: string) => text.split(/\r?\n/).flatMap(readRow);

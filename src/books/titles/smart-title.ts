@@ -1,9 +1,17 @@
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
+import { today } from '../../core/values/dates';
+import type { CodeKind } from '../../korean/codes';
+import { type DaySpan, findDays } from '../../korean/days';
+import { type Found, readText } from '../../korean/read';
+import type { Span } from '../../korean/span';
+import { wordsLeft } from '../../korean/text';
+import { findTimes } from '../../korean/times';
+import { sumOf } from '../rules/amounts';
 import { isOnOtherSideOnly } from '../rules/ledgers';
+import { hasProduct, INSTALLS, pricedParts } from './priced-parts';
 import { clientOfTitle, withoutClient } from './title-client';
-import { parseItemSpecAndQty, type SmartTitleItem } from './title-item';
-import { INSTALLS, pricedSegments } from './title-segments';
+import { itemOf, type PricedPart, type SmartTitleItem, tidy } from './title-items';
 
 export interface PricedTitle {
   hasPrice: true;
@@ -24,49 +32,64 @@ export const LEADING_TAGS = /^(?:\[[^\]]+\]\s*)+/;
 /** Titles under these tags are about money that the firm has already earned. */
 const COLLECTION_TAG = /\[[^\]]*수금[^\]]*\]/;
 
-const raw = String.raw;
-const inBrackets = (phrase: string) => new RegExp(raw`[([\s]*(?:${phrase})[)\]\s]*`, 'gi');
-const VAT = raw`(?:부가세|부가가치세|VAT|세금)[은는이가]?(?:\s*10\s*%)?\s*`;
-const VAT_PHRASES: [VatMode, RegExp][] = [
-  ['inclusive', inBrackets(raw`${VAT}포함|(?<![가-힣])부포(?![가-힣])`)],
-  [
-    'exclusive',
-    inBrackets(
-      [
-        raw`${VAT}(?:별도|따로|제외|[미불]포함)`,
-        raw`(?<![가-힣])부별(?:도)?(?![가-힣])`,
-        raw`\+\s*(?:VAT|부가세(?!\s*(?:\d(?!0\s*%)|[없미])))(?:\s*10\s*%)?(?:\s*별도)?`,
-        // "90만원 별도", but not "90만원, 운반비 별도"
-        raw`(?<=[\d만천억원][\s(]*)별도(?=[)\s]*$)`,
-      ].join('|'),
-    ),
-  ],
-  // A 면세점 or 면세농원 is a client like any other.
-  ['none', inBrackets(raw`부가세\s*(?:없음|미적용)|무자료|(?<![가-힣](?<!원))면세(?![가-힣])`)],
-];
+/** "크리스마스 현수막" is for it, not on that day, and "3월 메뉴판" has no day. */
+const isAppointment = (title: string, { start, end, from, to }: DaySpan) =>
+  from === to && !/^\D*(?:[날절]|추석|설|한가위|크리스마스|신정|구정|초파일)\D*$/.test(title.slice(start, end));
+/** 24시 is part of a shop's name, and 오늘의 커피 a whole one. */
+const PART_OF_NAME = /^24시|의$/;
 
-/** "오전 9시 30분", "1/15", "12월 24일(목)", "내일": when, and never whom or what. 24시 is part of a shop's name. */
-const CLOCK = raw`(?:(?:오전|오후|아침|점심|저녁|새벽)\s*)?(?:2[0-3]|[01]?\d)(?:시(?:\s*\d{1,2}분|\s*반)?|:\d{2})(?:까지|쯤|경|에)?`;
-const DAY = raw`(?:\d{4}[-./])?(?:1[0-2]|0?[1-9])(?:[-/.]|월\s*)(?:3[01]|[12]\d|0?[1-9])일?(?:\s*\([월화수목금토일]\))?`;
-const DAY_WORD =
-  '오늘|내일|모레|금일|명일|이번\\s?주|다음\\s?주|[월화수목금토일]요일|오전|오후|아침|저녁|새벽';
-const BEGINNING_WHEN = new RegExp(
-  raw`^(?:(?:${CLOCK}|${DAY}|${DAY_WORD})(?:\s*~\s*(?:${CLOCK}|${DAY}))?(?:\s+|$))+`,
-);
-/** After the client or the price, where "3.5" may be a size and 오늘 a name, only a time of day tells a date. */
-const LATER_WHEN = new RegExp(raw`(?<=\s)(?:(?:${DAY}|${DAY_WORD})\s+)*${CLOCK}(?=\s|$)`, 'g');
-const PHONE_NUMBER = /(?<=^|\s)0\d{1,2}-?\d{3,4}-?\d{4}(?=\s|$)/g;
+/**
+ * When the job is: never whom it is for or what. A day counts where a title begins or ends and before a time of day;
+ * anywhere else "3.5" may be a size and 오늘 a name.
+ */
+function withoutAppointment(title: string): string {
+  const spans: readonly Span[] = [
+    ...findDays(title, { today: today() }).filter((day) => isAppointment(title, day)),
+    ...findTimes(title),
+  ].filter(({ start, end }) => !PART_OF_NAME.test(title.slice(start, end)));
+  const isWhen = ({ kind, start, end }: Span): boolean => {
+    const rest = wordsLeft(title, spans);
+    const next = spans.find((other) => other.start >= end && !title.slice(end, other.start).trim());
+    return (
+      !rest.slice(0, start).trim() ||
+      !rest.slice(end).trim() ||
+      (kind === 'time' && /\d|시/.test(title.slice(start, end))) ||
+      (!!next && next.kind === 'time')
+    );
+  };
+  return wordsLeft(title, spans.filter(isWhen));
+}
 
-/** Date and phone number belong in no item's name, which is printed on quotes and statements. */
-const withoutAppointment = (text: string) =>
-  text.replace(PHONE_NUMBER, ' ').trim().replace(BEGINNING_WHEN, '').replace(LATER_WHEN, ' ');
+/** "선금 50% 받음" is part of the price. */
+const SHARE = /[\s,(/]*(?:계약금|선금|착수금|중도금|잔금)\s*:?\s*\d+\s*%(?:\s*(?:입금|받음|완료))*\)?/g;
+const PAID = /^\s*(?:입금|송금|받음|결제|완료)+(?![가-힣])/;
 
-function takeVatHint(text: string): { vatHint: VatMode | ''; rest: string } {
-  for (const [vatHint, phrase] of VAT_PHRASES) {
-    const rest = text.replace(phrase, ' ');
-    if (rest !== text) return { vatHint, rest: rest.trim() };
+/** Personal and payment numbers belong in no item's name, which is printed on quotes and statements. */
+const PRIVATE_CODES: readonly CodeKind[] = ['phone', 'business', 'account', 'card', 'approval', 'password'];
+
+/** What a title says besides its items. */
+const besidesItems = (title: string, spans: readonly Found[]): Span[] =>
+  spans.flatMap((span): Span[] => {
+    if (span.kind === 'amount')
+      return [{ ...span, end: span.end + (PAID.exec(title.slice(span.end))?.[0].length ?? 0) }];
+    const isBesides = span.kind === 'vat' || (span.kind === 'code' && PRIVATE_CODES.includes(span.code));
+    return isBesides ? [span] : [];
+  });
+
+/** Nothing when the title's words or figures about VAT contradict each other. */
+function vatHintOf(spans: readonly Found[], parts: readonly PricedPart[]): VatMode | '' | undefined {
+  const modes = new Set(spans.flatMap((span) => (span.kind === 'vat' ? [span.mode] : [])));
+  const sum = sumOf(parts, ({ price }) => price.value);
+  for (const span of spans) {
+    if (span.kind !== 'amount') continue;
+    if (span.role === 'supply' && span.value === sum) modes.add('exclusive');
+    if (span.role !== 'vat') continue;
+    if (Math.abs(span.value - sum / 10) <= 1) modes.add('exclusive');
+    else if (Math.abs(span.value - sum / 11) <= 1) modes.add('inclusive');
+    else return undefined;
   }
-  return { vatHint: '', rest: text };
+  const [mode = '', other] = modes;
+  return other ? undefined : mode;
 }
 
 /** Reads client, items and VAT mode from a title such as "하늘카페 현수막 600x900 2개 3만원 부가세별도". */
@@ -75,16 +98,31 @@ export const parseScheduleSmartTitle = command(
   (title: string, explicitClient = '', { ignoreExplicitClient = false } = {}): SmartTitleParse => {
     const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
     if (COLLECTION_TAG.test(tags)) return { hasPrice: false };
-    const { vatHint, rest } = takeVatHint(withoutAppointment(title.trim().slice(tags.length)));
-    const segments = pricedSegments(rest);
-    if (!segments[0]) return { hasPrice: false };
+    const typed = title.trim().slice(tags.length).replaceAll('_', ' ');
+    const text = withoutAppointment(typed).replace(SHARE, ' ').trim();
+    const { spans } = readText(text);
+    const parts = pricedParts(text, spans);
+    const vatHint = vatHintOf(spans, parts);
+    if (!parts[0] || vatHint === undefined) return { hasPrice: false };
 
-    const vendor = clientOfTitle(segments[0].remainText, ignoreExplicitClient ? '' : explicitClient);
+    const hidden = besidesItems(text, spans);
+    const words = tidy(wordsLeft(text, hidden));
+    const vendor = clientOfTitle(words, ignoreExplicitClient ? '' : explicitClient);
     // 대한아크릴 아크릴 5장 35만원 is bought from there.
-    if (isOnOtherSideOnly(vendor.name, true) && !INSTALLS.test(rest)) return { hasPrice: false };
-    const items = segments.map((price) =>
-      parseItemSpecAndQty(withoutClient(price.remainText, vendor.name), price),
-    );
+    if (isOnOtherSideOnly(vendor.name, true) && !INSTALLS.test(words)) return { hasPrice: false };
+    const withoutVendor = (name: string) => withoutClient(name, vendor.name);
+    // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
+    const [before, after] = [parts[0].price.start, parts[0].price.end];
+    const wordsBefore = withoutVendor(tidy(wordsLeft(text, hidden).slice(0, before)));
+    if (
+      !parts[1] &&
+      wordsBefore &&
+      !hasProduct(wordsBefore) &&
+      hasProduct(wordsLeft(text, hidden).slice(after))
+    )
+      return { hasPrice: false };
+    const items = parts.map((part) => itemOf(text, part, spans, hidden, withoutVendor));
+    if (!items.every((item) => item !== undefined)) return { hasPrice: false };
     return {
       hasPrice: true,
       vendorName: vendor.name,

@@ -1,6 +1,8 @@
 /** Whom a title is for: a party that the firm knows, wherever its name stands, else the title's first words. */
-
-import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord, QUANTITY_UNIT } from '../../korean/trade-words';
+import { findQuantities } from '../../korean/quantities';
+import { findSizes } from '../../korean/sizes';
+import { collapseBlanks, wordsLeft } from '../../korean/text';
+import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord } from '../../korean/trade-words';
 import {
   isNoParty,
   resolveCanonicalVendorName,
@@ -8,7 +10,6 @@ import {
   vendorsByAnyKey,
   withoutLegalForm,
 } from '../party/vendors';
-import { collapseBlanks } from './segment-price';
 
 export interface TitleClient {
   name: string;
@@ -76,16 +77,15 @@ export function withoutClient(phrase: string, client: string): string {
   );
 }
 
-/** The end of "현수막2개", "현수막(2개)" and "현수막600x900". */
-const JOINED_MEASURE = new RegExp(String.raw`\(?\d+(?:${QUANTITY_UNIT}|[*xX×]\d+)\)?$`);
-
-const COUNTED = new RegExp(String.raw`^\d+(?:${QUANTITY_UNIT}|명)$`);
+/** 현수막 for "현수막2개", "현수막(2개)" and "현수막600x900"; nothing for "12개". */
+const withoutMeasures = (word: string) =>
+  wordsLeft(word, [...findQuantities(word), ...findSizes(word)]).replace(/[\s()]/g, '');
 
 /** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
 function guessNewClient(text: string): string {
   const [first = '', second = '', third] = text.split(' ');
   // What is counted right after its name is an item: "팻말 12개".
-  if (isProductOrSpecWord(first.replace(JOINED_MEASURE, '')) || COUNTED.test(second)) return '';
+  if (isProductOrSpecWord(withoutMeasures(first)) || (second && !withoutMeasures(second))) return '';
   const isBranch = third && BRANCH_SUFFIX_REGEX.test(second) && !isProductOrSpecWord(second);
   return isBranch ? `${first} ${second}` : first;
 }

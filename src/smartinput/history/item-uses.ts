@@ -4,10 +4,10 @@ import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { itemKeyOf } from '../../books/quotes/favorites';
 import { toNumber, toWon } from '../../books/rules/amounts';
 import { getLedgerData, isOpeningBalance, isPurchaseStatementEvent } from '../../books/rules/classify';
-import { extractPriceFromSegment } from '../../books/titles/segment-price';
 import { derived } from '../../core/derived';
 import { type EventList, eventsBy, perEvent, perList } from '../../core/event-views';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
+import { hasSum } from '../../korean/amounts';
 import { compact } from '../pattern-score';
 import { cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf } from './events';
 
@@ -88,7 +88,7 @@ export const readItems = perEvent((event: CalendarEvent) => {
   const takesTotal = (item: QuoteItem) => rows.length === 1 && !(item.unitPrice || item.supply || item.total);
   const items = rows.flatMap((item) => usesOf(takesTotal(item) ? { ...item, ...whole } : item));
   // "현수막 외 2건" and "현수막 2개 3만원" only repeat the rows.
-  const repeatsRows = ({ name }: ItemUse) => SUMMARY.test(name) || extractPriceFromSegment(name);
+  const repeatsRows = ({ name }: ItemUse) => SUMMARY.test(name) || hasSum(name);
   const phrases = (isStock ? [data.projectMemo, event.title] : [])
     .flatMap((name = '') => usesOf({ name, ...(rows.length <= 1 && whole) }))
     .filter((use) => !items.length || !repeatsRows(use));

@@ -5,10 +5,10 @@ import { TAX_MODE_OF, toWon } from '../../books/rules/amounts';
 import { getLedgerData, isOpeningBalance, isSalesStatementEvent } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/details';
 import type { TaxMode } from '../../books/rules/types';
-import { collapseBlanks } from '../../books/titles/segment-price';
 import { command } from '../../core/command';
 import { eventsBy, perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
+import { collapseBlanks } from '../../korean/text';
 import { cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf } from './events';
 
 export interface PastPriceMatch {

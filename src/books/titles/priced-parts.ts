@@ -1,0 +1,96 @@
+/** Which of a title's sums are items. Where that can't be told, there is none: a guess would be booked. */
+import type { Amount } from '../../korean/amounts';
+import type { Found } from '../../korean/read';
+import { wordsLeft } from '../../korean/text';
+import { isProductOrSpecWord } from '../../korean/trade-words';
+import { type PricedPart, tidy } from './title-items';
+
+const BILLS = [
+  '월세|급여|월급|공과금|주유비|기름값|통행료|주차비|식대|밥값|점심값|회식',
+  '카드값|카드대금|보험료|4대보험|통신비|리스료|(?<!누)적금|축의금|부조금|조의금|과태료|벌금|범칙금|자동차세|소득세',
+  String.raw`(?:전기|수도|가스|전화|핸드폰|휴대폰|인터넷)\s*(?:요금|세(?![가-힣]))|대출\s*(?:이자|원금|상환)`,
+].join('|');
+/** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
+export const NO_SALE = new RegExp(
+  [
+    '계약금|선금|선입금|착수금|중도금|잔금|잔액|미수|외상값|수금|환불|납부|지급|구입|매입|가불|예산|한도',
+    // 주차비 안내판 is a sign.
+    `(?:${BILLS})(?!.*(?:판|현수막|배너|시트지?|스티커|포스터|전단지)(?![가-힣]))`,
+    String.raw`(?:세금|부가세)\s*신고`,
+  ].join('|'),
+);
+
+/** A price beside a vendor's name is one that the firm pays, unless it works at their place. */
+export const INSTALLS = /시공|설치|철거/;
+
+export const hasProduct = (words: string) =>
+  words.split(/\s+/).some((word) => word && isProductOrSpecWord(word));
+
+/** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
+const isNoSale = (words: string, spans: readonly Found[]) =>
+  NO_SALE.test(words) ||
+  ((/입금|송금|이체|받기|받을/.test(words) ||
+    spans.some((span) => span.kind === 'code' && span.code === 'account')) &&
+    !hasProduct(words));
+
+const MIN_PRICE = 100;
+const MAX_PRICE = 50_000_000_000;
+/** A figure without any sign of money that is as large as a price. */
+const isUnclear = ({ isBare, value }: Amount) => isBare && value >= 10_000;
+/** "2,3만원" and "50~60만" are money, but no sum. */
+const UNREAD_MONEY = /\d\s?[만억]|\d\s?천?원(?!형)/;
+
+const SEPARATORS = /[+/,·;\n]/g;
+
+/** Where the text between two prices ends the first item; nothing when that can't be told. */
+function cutBetween(title: string, spans: readonly Found[], first: Amount, second: Amount) {
+  const words = wordsLeft(title, spans);
+  const between = words.slice(first.end, second.start);
+  const separators = [...between.matchAll(SEPARATORS)].reverse();
+  const cut = separators.find(({ index }) => tidy(between.slice(index)));
+  if (cut) return first.end + cut.index;
+  // "간판 250만원 철거 30만원": a product right after a price begins the next item.
+  const next = /[^\s()[\]]+/.exec(between);
+  const isNext = next && !separators.length && isProductOrSpecWord(next[0]);
+  return isNext && hasProduct(words.slice(0, first.start)) ? first.end + next.index : undefined;
+}
+
+/** "2개 6만원 (개당 3만원)" says one price twice. */
+function isSaidTwice(spans: readonly Found[], [one, other, ...more]: readonly Amount[]): boolean {
+  if (!one || !other || more.length || !one.per === !other.per) return false;
+  const [piece, sum] = one.per ? [one, other] : [other, one];
+  return spans.some((span) => span.kind === 'quantity' && span.value * piece.value === sum.value);
+}
+
+/** The items' places in a title with their prices. Nothing when a figure remains whose meaning is open. */
+export function pricedParts(title: string, spans: readonly Found[]): PricedPart[] {
+  const amounts = spans.filter((span): span is Amount => span.kind === 'amount');
+  const whole = (price: Amount): PricedPart[] => [{ kind: 'part', start: 0, end: title.length, price }];
+  if (isNoSale(wordsLeft(title, amounts), spans) || UNREAD_MONEY.test(wordsLeft(title, spans))) return [];
+
+  // A total holds over the other figures, wherever it stands.
+  const totals = amounts.filter(({ role }) => role === 'total');
+  if (totals[0]) return totals.every(({ value }) => value === totals[0]!.value) ? whole(totals[0]) : [];
+
+  const prices = amounts.filter(
+    ({ role, isBare }) => !isBare && !['deposit', 'balance', 'cost', 'vat'].includes(role!),
+  );
+  const [first] = prices;
+  const isOpen = ({ role, value }: Amount) =>
+    role === 'limit' || role === 'discount' || value <= 0 || value > MAX_PRICE;
+  if (!first || prices.some(isOpen) || amounts.some(isUnclear)) return [];
+  if (prices.length === 1) return first.per || first.value >= MIN_PRICE ? whole(first) : [];
+  if (isSaidTwice(spans, prices)) return whole(prices.find(({ per }) => per)!);
+
+  const parts: PricedPart[] = [];
+  let start = 0;
+  for (const [at, price] of prices.entries()) {
+    const next = prices[at + 1];
+    const end = next ? cutBetween(title, spans, price, next) : title.length;
+    if (end === undefined) return [];
+    parts.push({ kind: 'part', start, end, price });
+    start = end;
+  }
+  // "3만원/4만원" names no second item.
+  return parts.every((part) => tidy(wordsLeft(title, spans).slice(part.start, part.end))) ? parts : [];
+}

@@ -1,0 +1,91 @@
+/** One quote line from a piece of a title and its price. */
+import type { Amount } from '../../korean/amounts';
+import type { Quantity } from '../../korean/quantities';
+import type { Found } from '../../korean/read';
+import type { Span } from '../../korean/span';
+import { wordsLeft } from '../../korean/text';
+
+export interface SmartTitleItem {
+  name: string;
+  spec: string;
+  qty: number;
+  unitPrice: number;
+  /** The line's amount as typed, before any VAT mode is applied. */
+  lineSupply: number;
+  note: string;
+}
+
+/** A piece of a title that has one price. */
+export interface PricedPart extends Span {
+  price: Amount;
+}
+
+const OUTER_SIGNS = /^(?:[\s·:_/|+,-]+|[*x×]\s)+|(?:[\s·:_/|+,-]+|\s[*x×])+$/g;
+
+/** Words between which something was taken out. */
+export const tidy = (words: string) =>
+  words
+    .replace(/\(\s*\)|\[\s*\]/g, ' ')
+    .replace(/\s+/g, ' ')
+    .replace(/ (?=[,)\]])/g, '')
+    .replace(/(?<=[([]) /g, '')
+    .replace(OUTER_SIGNS, '');
+
+const isIn = (part: Span) => (span: Span) => span.start >= part.start && span.end <= part.end;
+const isQuantity = (span: Found): span is Quantity => span.kind === 'quantity';
+
+/** What the price is for: of "평당 3만원" the area, of "2명 25만원씩" the people. */
+function quantityOf({ price }: PricedPart, quantities: readonly Quantity[]): Quantity | undefined {
+  const counted = quantities.filter(({ measure }) => measure === (price.per ?? '개')).at(-1);
+  return counted ?? (price.per === '개' && quantities.length === 1 ? quantities[0] : undefined);
+}
+
+const BARE_QUANTITY = /(?<![*xX×-]) (\d{1,3})$/;
+const MAX_BARE_QUANTITY = 500;
+const SIDES = /[*x×]|가로|세로/i;
+const THICKNESS = /^\d+(?:\.\d+)?t$/i;
+
+/** `hidden` is what the title says besides the item. Nothing when a piece's price has no number of pieces. */
+export function itemOf(
+  title: string,
+  part: PricedPart,
+  spans: readonly Found[],
+  hidden: readonly Span[],
+  withoutClient: (name: string) => string,
+): SmartTitleItem | undefined {
+  const { price } = part;
+  const own = spans.filter(isIn(part));
+  const sizes = own.filter(({ kind }) => kind === 'size');
+  const sides = sizes.filter(({ start, end }) => SIDES.test(title.slice(start, end)));
+  const counted = quantityOf(part, own.filter(isQuantity));
+  const taken = [...hidden, ...sides, ...(counted ? [counted] : [])];
+  let name = withoutClient(tidy(wordsLeft(title, taken).slice(part.start, part.end)));
+
+  // A small number at the very end counts too: "포맥스 3t 2만원 10".
+  const bare = counted ? undefined : BARE_QUANTITY.exec(` ${name}`)?.[1];
+  const isBare = Number(bare) >= 1 && Number(bare) <= MAX_BARE_QUANTITY;
+  if (bare && isBare) name = name.slice(0, -bare.length).trimEnd();
+  if (price.per && !counted && !isBare) return undefined;
+
+  const qty = counted?.value ?? (isBare ? Number(bare) : 1);
+  const unit = counted?.unit || (counted || isBare ? '개' : '식');
+  const sidesText = sides.map(({ start, end }) => title.slice(start, end).replace(/\s/g, ''));
+  const thickness = sizes
+    .map(({ start, end }) => title.slice(start, end))
+    .find((size) => THICKNESS.test(size));
+  const specs = sidesText.length === 0 && thickness ? [thickness.toUpperCase()] : sidesText;
+
+  const spec = specs.join(' · ');
+  const line = { name: name || specs.join(' ') || '매출 내역', note: '' };
+  const { value } = price;
+  if (price.per || qty === 1) {
+    const lineSupply = Math.round(value * qty);
+    return { ...line, spec: spec || `1${unit}`, qty, unitPrice: value, lineSupply };
+  }
+  if (value % qty === 0) {
+    return { ...line, spec: spec || unit, qty, unitPrice: value / qty, lineSupply: value };
+  }
+  // A rounded unit price would change the total, so the lot becomes one line.
+  const lot = [...specs, `${qty}${unit}`].join(' · ');
+  return { ...line, spec: lot, qty: 1, unitPrice: value, lineSupply: value };
+}
