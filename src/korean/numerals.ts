@@ -20,13 +20,13 @@ const UNITS = new Map(Object.entries({ 십: 10, 백: 100, 천: 1000, 만: 10_000
 /** A recogniser leaves a blank before a comma: 367 ,400. */
 const FIGURES = String.raw`\d{1,3}(?:\s?,\d{3})+(?!,?\d)(?:\.\d+)?|\d+(?:\.\d+)?`;
 /** A spelled digit is one only in front of its unit or of 원: the 이 of "5만이상" is none. */
-const NUMBER = String.raw`(?:${FIGURES}|[${DIGITS}륙](?=[십백천만억원]))`;
-const PART = String.raw`(?:${NUMBER}(?:[십백천만억]${NUMBER}?)*|(?:[십백천만억]${NUMBER}?)+)`;
+const NUMBER = `(?:${FIGURES}|[${DIGITS}륙](?=[십백천만억원]))`;
+const PART = `(?:${NUMBER}(?:[십백천만억]${NUMBER}?)*|(?:[십백천만억]${NUMBER}?)+)`;
 const PARTS = new RegExp(
   String.raw`(?:(?<![\d.,]|\d\s,)(?=\d)|(?<![가-힣A-Za-z\d])(?=\D))${PART}(?:\s+${PART})*`,
   'g',
 );
-const TOKEN = new RegExp(String.raw`${FIGURES}|.`, 'g');
+const TOKEN = new RegExp(`${FIGURES}|.`, 'g');
 
 /** The value of one number without blanks; NaN when its units don't become smaller or its end is cut off. */
 export function numeralValue(text: string): number {

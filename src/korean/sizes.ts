@@ -8,7 +8,7 @@ export type Size = Span<'size'>;
 
 const NUMBER = String.raw`(?:\d{1,2},\d{3}|\d{1,5}(?:\.\d+)?)`;
 const LENGTH = String.raw`\s?(?:mm|cm|m|미리|센치|센티|미터)`;
-const SIDE = String.raw`(?:가로|세로|폭|높이|깊이|길이|두께|지름|직경|둘레|W|H|D|L|Ø|φ)`;
+const SIDE = `(?:가로|세로|폭|높이|깊이|길이|두께|지름|직경|둘레|W|H|D|L|Ø|φ)`;
 const TIMES = String.raw`\s*[*xX×]\s*`;
 /** A side without its unit has two figures at least: "5 x 2" may be a price and its quantity. */
 const BARE_SIDE = String.raw`(?:\d{1,2},\d{3}|\d{2,5})`;

@@ -34,7 +34,8 @@ const COLLECTION_TAG = /\[[^\]]*수금[^\]]*\]/;
 
 /** "크리스마스 현수막" is for it, not on that day, and "3월 메뉴판" has no day. */
 const isAppointment = (title: string, { start, end, from, to }: DaySpan) =>
-  from === to && !/^\D*(?:[날절]|추석|설|한가위|크리스마스|신정|구정|초파일)\D*$/.test(title.slice(start, end));
+  from === to &&
+  !/^\D*(?:[날절]|추석|설|한가위|크리스마스|신정|구정|초파일)\D*$/.test(title.slice(start, end));
 /** 24시 is part of a shop's name, and 오늘의 커피 a whole one. */
 const PART_OF_NAME = /^24시|의$/;
 
@@ -43,21 +44,17 @@ const PART_OF_NAME = /^24시|의$/;
  * anywhere else "3.5" may be a size and 오늘 a name.
  */
 function withoutAppointment(title: string): string {
-  const spans: readonly Span[] = [
-    ...findDays(title, { today: today() }).filter((day) => isAppointment(title, day)),
-    ...findTimes(title),
-  ].filter(({ start, end }) => !PART_OF_NAME.test(title.slice(start, end)));
-  const isWhen = ({ kind, start, end }: Span): boolean => {
-    const rest = wordsLeft(title, spans);
-    const next = spans.find((other) => other.start >= end && !title.slice(end, other.start).trim());
-    return (
-      !rest.slice(0, start).trim() ||
-      !rest.slice(end).trim() ||
-      (kind === 'time' && /\d|시/.test(title.slice(start, end))) ||
-      (!!next && next.kind === 'time')
-    );
-  };
-  return wordsLeft(title, spans.filter(isWhen));
+  const isWhen = ({ start, end }: Span) => !PART_OF_NAME.test(title.slice(start, end));
+  const times = findTimes(title).filter(isWhen);
+  const days = findDays(title, { today: today() }).filter((day) => isAppointment(title, day) && isWhen(day));
+  const rest = wordsLeft(title, [...times, ...days]);
+  const isAtEdge = ({ start, end }: Span) => !rest.slice(0, start).trim() || !rest.slice(end).trim();
+  const isBeforeTime = (day: Span) =>
+    times.some(({ start }) => start >= day.end && !title.slice(day.end, start).trim());
+  return wordsLeft(title, [
+    ...times.filter((time) => !time.isRough || isAtEdge(time)),
+    ...days.filter((day) => isAtEdge(day) || isBeforeTime(day)),
+  ]);
 }
 
 /** "선금 50% 받음" is part of the price. */
