@@ -141,11 +141,16 @@ const endOf = (text: string, end: number) => end + (TAIL.exec(text.slice(end))?.
 
 /** Whether a text names money for certain. */
 export const hasSum = (text: string) =>
-  /\d|[십백천만억]/.test(text) && findAmounts(text).some(({ isBare }) => !isBare);
+  /\d\s*[,십백천만억]|[원₩]/.test(text) && findAmounts(text).some(({ isBare }) => !isBare);
 
-export function findAmounts(typed: string): Amount[] {
+const codesAndSizes = (text: string): Span[] => {
+  const codes = findCodes(text);
+  return [...codes, ...findSizes(text, codes)];
+};
+
+export function findAmounts(typed: string, seen: readonly Span[] = codesAndSizes(typed)): Amount[] {
   const text = withPlainSigns(typed);
-  const visible = withoutSpans(text, [...findCodes(text), ...findSizes(text)]);
+  const visible = withoutSpans(text, seen);
   const numerals = findNumerals(visible);
   const inRange = numerals.map(({ end }, at) => {
     const next = numerals[at + 1];

@@ -73,6 +73,7 @@ const CODES = FORMS.map(
 );
 
 export function findCodes(typed: string): Code[] {
+  if (!/\d/.test(typed)) return [];
   const text = withPlainSigns(typed);
   const found: Code[] = [];
   for (const [code, pattern] of CODES) {

@@ -32,7 +32,7 @@ const TOKEN = new RegExp(`${FIGURES}|.`, 'g');
 export function numeralValue(text: string): number {
   let [total, section, digit] = [0, 0, undefined as number | undefined];
   let [small, large] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
-  for (const [token] of text.matchAll(TOKEN)) {
+  for (const token of text.match(TOKEN) ?? []) {
     const unit = UNITS.get(token);
     if (!unit) {
       const spelled = DIGITS.indexOf(token === '륙' ? '육' : token);
@@ -65,13 +65,21 @@ function continues(word: string, after: string): boolean {
   return ENDS.test(after) && !(/^[\d,]+$/.test(word) && COUNTS.test(after));
 }
 
+function largestUnitIn(typed: string): number {
+  let largest = 1;
+  for (const [sign, unit] of UNITS) if (typed.includes(sign)) largest = unit;
+  return largest;
+}
+
 function numeralIn(text: string, start: number, end: number): Numeral | undefined {
   const typed = text.slice(start, end);
   const value = numeralValue(typed.replace(/\s/g, ''));
   if (Number.isNaN(value)) return undefined;
   return {
-    ...{ start, end, value },
-    unit: Math.max(1, ...Array.from(typed, (sign) => UNITS.get(sign) ?? 1)),
+    start,
+    end,
+    value,
+    unit: largestUnitIn(typed),
     isGrouped: typed.includes(','),
     isSpelled: !/\d/.test(typed),
   };

@@ -31,9 +31,17 @@ const FACTOR = [
   new RegExp(`^\\s*[*x×@]\\s*${UNDERSTOOD}`, 'i'),
 ];
 
-export function findQuantities(typed: string): Quantity[] {
-  const text = withPlainSigns(typed);
-  const visible = withoutSpans(text, [...findCodes(text), ...findSizes(text), ...findAmounts(text)]);
+const codesSizesAndAmounts = (text: string): Span[] => {
+  const codes = findCodes(text);
+  const seen = [...codes, ...findSizes(text, codes)];
+  return [...seen, ...findAmounts(text, seen)];
+};
+
+export function findQuantities(
+  typed: string,
+  seen: readonly Span[] = codesSizesAndAmounts(typed),
+): Quantity[] {
+  const visible = withoutSpans(withPlainSigns(typed), seen);
   const counted = findNumerals(visible).flatMap(({ start, end, value, isSpelled }): Quantity[] => {
     const unit = UNIT_AFTER.exec(visible.slice(end));
     const label = LABEL.exec(visible.slice(0, start));

@@ -29,8 +29,10 @@ const SIZES = FORMS.map(
   (form) => new RegExp(String.raw`(?<![\w.,])(?:${form})(?![A-Za-z0-9]|[.,]\d|\s?[만천억원])`, 'gi'),
 );
 
-export function findSizes(typed: string): Size[] {
-  let text = withoutSpans(withPlainSigns(typed), findCodes(typed));
+/** `seen` is what was understood before; so in the other readers. */
+export function findSizes(typed: string, seen: readonly Span[] = findCodes(typed)): Size[] {
+  if (!/\d/.test(typed)) return [];
+  let text = withoutSpans(withPlainSigns(typed), seen);
   const found: Size[] = [];
   for (const pattern of SIZES) {
     const sizes = Array.from(text.matchAll(pattern), ({ 0: match, index: start }) => ({

@@ -1,5 +1,5 @@
 import type { Span } from './span';
-import { oneOf, WORD_END, withPlainSigns } from './text';
+import { oneOf, WORD_END, withoutSpans, withPlainSigns } from './text';
 
 export type VatMode = 'exclusive' | 'inclusive' | 'none';
 
@@ -37,8 +37,8 @@ const PATTERNS = WORDINGS.map(
     [mode, new RegExp(`(?:(?<![가-힣A-Za-z])|(?=\\+))(?:${wording})${WORD_END}`, 'gi')] as const,
 );
 
-export function findVat(typed: string): Vat[] {
-  const text = withPlainSigns(typed);
+export function findVat(typed: string, seen: readonly Span[] = []): Vat[] {
+  const text = withoutSpans(withPlainSigns(typed), seen);
   const found: Vat[] = [];
   for (const [mode, pattern] of PATTERNS) {
     for (const { 0: match, index: start } of text.matchAll(pattern)) {

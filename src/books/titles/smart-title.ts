@@ -94,7 +94,7 @@ export const parseScheduleSmartTitle = command(
   'parseScheduleSmartTitle',
   (title: string, explicitClient = '', { ignoreExplicitClient = false } = {}): SmartTitleParse => {
     const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
-    if (COLLECTION_TAG.test(tags)) return { hasPrice: false };
+    if (!/[\d십백천만억]/.test(title) || COLLECTION_TAG.test(tags)) return { hasPrice: false };
     const typed = title.trim().slice(tags.length).replaceAll('_', ' ');
     const text = withoutAppointment(typed).replace(SHARE, ' ').trim();
     const { spans } = readText(text);
