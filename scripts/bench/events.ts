@@ -6,14 +6,13 @@ import { closeBrowser, launchPage } from './shared/page';
 const RUNS = 61;
 
 /** The mean of the redraws that follow the letters of one word, each with its layout. */
-const SEARCH = `(() => {
+const SEARCH = `(async () => {
   const texts = ['시', '시공', '시공 1', '시공 12', '크', '크레', ''];
   const shown = new Set();
   const start = performance.now();
   for (const text of texts) {
     state.searchQuery = text;
-    renderCalendarGrid();
-    renderSelectedDayPanel();
+    await Promise.resolve();
     document.body.getBoundingClientRect();
     shown.add(document.querySelectorAll('.event-pill').length);
   }

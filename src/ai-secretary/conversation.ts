@@ -1,8 +1,8 @@
 /** The one conversation of this window. Every change replaces the changed records, so that screens can follow it. */
 import { userChanged } from '../core/app-events';
+import { observable } from '../core/observable';
 import { state } from '../core/state';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
-import { observable } from '../ui/observable';
 import { canAccessFinanceForAi } from './money/rights';
 import type {
   AttachedPicture,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { CalendarEvent } from '../core/types';
-import { datesFrom, fallsOn, getRecurrenceLabel } from './recurrence';
+import { datesFrom, fallsOn, getRecurrenceLabel, nextOccurrence } from './recurrence';
 import { doesEventOccurOnDate } from './visibility';
 
 const job = (fields: Partial<CalendarEvent>): CalendarEvent => ({
@@ -55,34 +55,49 @@ test('an end of repetition says nothing about a single event', () => {
   expect(fallsOn(job({ recurrence_until: '2026-12-01' }), '2026-12-07')).toBe(true);
 });
 
-test.each([
-  ['a three-day job', { end_date: '2026-12-09' }, undefined, { end_date: '2026-12-18' }],
+test.each<[string, Partial<CalendarEvent>, Partial<CalendarEvent>]>([
+  ['a three-day job', { end_date: '2026-12-09' }, { end_date: '2026-12-18' }],
   [
-    'the one weekday',
-    { recurrence_type: 'weekly', recurrence_days: [1] },
-    '2026-12-14',
-    { recurrence_days: [3] },
+    'onto an excluded day',
+    { excluded_dates: ['2026-12-16', '2026-12-17'] },
+    { excluded_dates: ['2026-12-17'] },
   ],
+  ['the one weekday', { recurrence_type: 'weekly', recurrence_days: [1] }, { recurrence_days: [3] }],
   [
     'one of two weekdays',
     { recurrence_type: 'weekly', recurrence_days: ['1', 4] },
-    '2026-12-10',
+    { recurrence_days: [3, 4] },
+  ],
+  [
+    'onto another of its weekdays',
+    { recurrence_type: 'weekly', recurrence_days: ['1', 3] },
     { recurrence_days: [1, 3] },
   ],
   [
     'a series past its end',
     { recurrence_type: 'daily', recurrence_until: '2026-12-10' },
-    undefined,
     { recurrence_until: '2026-12-19' },
   ],
   [
     'a series before its end',
     { recurrence_type: 'daily', recurrence_until: '2026-12-31' },
-    undefined,
     { end_date: '2026-12-16' },
   ],
-])('moved to another day: %s', (_, fields, from, dates) => {
-  const moved = datesFrom(job(fields), '2026-12-16', from);
+])('moved to another day: %s', (_, fields, dates) => {
+  const moved = datesFrom(job(fields), '2026-12-16');
   expect(moved).toMatchObject({ start_date: '2026-12-16', ...dates });
   expect(fallsOn({ ...job(fields), ...moved }, '2026-12-16')).toBe(true);
+});
+
+test.each([
+  ['2026-01-01', '2026-12-07'],
+  ['2026-12-08', '2026-12-21'],
+  ['2027-01-01', undefined],
+])('the next visit from %s on is %s', (from, day) => {
+  const weekly = job({
+    recurrence_type: 'weekly',
+    excluded_dates: ['2026-12-14'],
+    recurrence_until: '2026-12-31',
+  });
+  expect(nextOccurrence(weekly, from)).toBe(day);
 });

@@ -45,37 +45,46 @@ export function fallsOn(event: CalendarEvent, date: string): boolean {
   return recursOn(event, date) && !event.excluded_dates?.includes(date);
 }
 
-/** The weekdays of a weekly series whose occurrence on `from` is moved to another day. */
-function weekdaysAfterMove(days: CalendarEvent['recurrence_days'], from: string, date: string) {
-  const [before, after] = [weekdayOf(from), weekdayOf(date)];
-  return [
-    ...new Set(
-      days
-        ?.map(Number)
-        .map((day) => (day === before ? after : day))
-        .concat(after),
-    ),
-  ].sort();
+/** A repeating event as it takes place on one of its days, each of which is a single day; any other event as it is. */
+export const occurrenceOn = (event: CalendarEvent, date: string): CalendarEvent =>
+  isRecurring(event) && date ? { ...event, start_date: date, end_date: date } : event;
+
+/** No series pauses for longer: one on 29 February comes every fourth year. */
+const LONGEST_PAUSE = 4 * 366;
+
+export function nextOccurrence(event: CalendarEvent, from: string): string | undefined {
+  const first = event.start_date > from ? event.start_date : from;
+  for (let days = 0, day = first; days <= LONGEST_PAUSE; days++, day = addDays(first, days))
+    if (fallsOn(event, day)) return day;
+  return undefined;
 }
 
-/**
- * The dates of an event that begins on another day: it stays as long as it is, and a series repeats on from
- * there. `from` is the day of the occurrence that was moved.
- */
-export function datesFrom(
-  event: CalendarEvent,
-  date: string,
-  from = event.start_date,
-): Partial<CalendarEvent> {
+/** The weekdays of a weekly series that begins on another day than before. */
+export function weekdaysFrom(days: readonly (number | string)[], from: string, date: string): number[] {
+  const known = days.map(Number);
+  const [before, after] = [weekdayOf(from), weekdayOf(date)];
+  if (!known.length || known.includes(after)) return known;
+  return [...known.filter((day) => day !== before), after].sort();
+}
+
+/** The dates of an event that begins on another day: it stays as long as it is, and a series repeats on from there. */
+export function datesFrom(event: CalendarEvent, date: string): Partial<CalendarEvent> {
   const length = Math.max(0, daysBetween(event.start_date, event.end_date || event.start_date));
-  const days = { start_date: date, end_date: addDays(date, length) };
+  const { recurrence_until: until, recurrence_days, excluded_dates } = event;
+  const days = {
+    start_date: date,
+    end_date: addDays(date, length),
+    // Whoever moves a job to a day wants to see it there.
+    ...(excluded_dates?.includes(date) && { excluded_dates: excluded_dates.filter((day) => day !== date) }),
+  };
   if (!isRecurring(event)) return days;
-  const { recurrence_until: until, recurrence_days } = event;
   return {
     ...days,
     ...(until && until < date && { recurrence_until: addDays(until, daysBetween(event.start_date, date)) }),
     ...(event.recurrence_type === 'weekly' &&
-      recurrence_days?.length && { recurrence_days: weekdaysAfterMove(recurrence_days, from, date) }),
+      recurrence_days?.length && {
+        recurrence_days: weekdaysFrom(recurrence_days, event.start_date, date),
+      }),
   };
 }
 

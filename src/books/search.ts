@@ -10,6 +10,7 @@ import { isKeptOffCalendar, isVisible } from './visibility';
 const PAYMENT_WORDS: Record<string, string> = {
   unpaid: '미수금 입금대기',
   billed: '미수금 입금대기',
+  partial: '미수금 입금대기 선금 잔금',
   paid: '수금완료',
 };
 const BILL_WORDS = '지로 공과금 세금 통행료 범칙금';

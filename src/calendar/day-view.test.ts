@@ -57,9 +57,16 @@ test('a pill has the marks of its job', () => {
     { text: '배선', done: false },
   ];
   const event = job({ scope: 'personal', recurrence_type: 'weekly', start_time: '09:00', subtasks: steps });
-  expect(pillOf(event, grid)).toMatchObject({ marks: '🔒🔁', time: '09:00', badge: '☑️1/2' });
-  expect(pillOf(event, { ...grid, phone: true })).toMatchObject({ title: '행복약국', time: undefined });
-  expect(pillOf(job({ color: 'red;background:url(x)' }), grid).color).toBe('#3b82f6');
+  expect(pillOf(event, event.start_date, grid)).toMatchObject({
+    marks: '🔒🔁',
+    time: '09:00',
+    badge: '☑️1/2',
+  });
+  expect(pillOf(event, event.start_date, { ...grid, phone: true })).toMatchObject({
+    title: '행복약국',
+    time: undefined,
+  });
+  expect(pillOf(job({ color: 'red;background:url(x)' }), '2026-12-25', grid).color).toBe('#3b82f6');
   expect(withoutTag('[시공]')).toBe('[시공]');
 });
 

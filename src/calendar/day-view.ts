@@ -1,6 +1,6 @@
 /** What a day's cell shows, as plain data: two equal records need no redraw. */
 
-import { isRecurring, WEEKDAYS } from '../books/recurrence';
+import { isRecurring, occurrenceOn, WEEKDAYS } from '../books/recurrence';
 import { readableMemo } from '../books/visibility';
 import { getEventImages } from '../core/device/images';
 import { perInputs } from '../core/event-views';
@@ -81,9 +81,9 @@ function tooltipOf(event: CalendarEvent): string {
   return `${event.title}${client}${place}${event.description ? ` - ${readableMemo(event)}` : ''}`;
 }
 
-export function pillOf(event: CalendarEvent, { mode, phone, today }: GridView): PillView {
+export function pillOf(event: CalendarEvent, date: string, { mode, phone, today }: GridView): PillView {
   const color = safeColor(event.color);
-  const dday = phone ? undefined : ddayOf(event, today);
+  const dday = phone ? undefined : ddayOf(occurrenceOn(event, date), today);
   return {
     id: event.id,
     color,
@@ -155,7 +155,7 @@ function dayViewOf(date: string, weekday: number, limit: number, grid: GridView)
       today: date === today,
       selected,
       count: events.length,
-      pills: events.slice(0, limit).map((event) => pillOf(event, grid)),
+      pills: events.slice(0, limit).map((event) => pillOf(event, date, grid)),
       longNames: Math.min(events.length, limit) <= room.longNames,
       weather,
     };

@@ -5,6 +5,7 @@
 
 import { isLedgerDocument } from '../books/rules/classify';
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
+import { observable } from '../core/observable';
 import { state } from '../core/state';
 import { thisMonth, today } from '../core/values/dates';
 import { isPhoneLayout } from '../shell/look/layout';
@@ -20,14 +21,17 @@ interface Picture {
   days: DayView[];
 }
 
+/** The days to show until the rows are loaded: none, or those of the picture. */
+export const firstPicture = observable<readonly DayView[] | undefined>([]);
+
 /** What a start shows: today's month, week or day. */
-export const startingGrid = (): GridView => ({
+const startingGrid = (): GridView => ({
   mode: state.viewMode,
   month: thisMonth(),
   today: today(),
   selected: today(),
   phone: isPhoneLayout(),
-  room: monthRoom(),
+  room: monthRoom.get(),
 });
 
 /** A finance right that was unlocked by PIN ends with the window. */
@@ -48,7 +52,7 @@ function keepPicture() {
 }
 
 /** The kept days, if they are the ones to show now. What counts the days to a date is left to the real ones. */
-export function readPicture(now: GridView): DayView[] | undefined {
+function readPicture(now: GridView): DayView[] | undefined {
   const kept = readLocalJson<Picture>(KEY);
   if (kept?.workspaceId !== state.workspaceId) return undefined;
   const { mode, month, phone } = kept.grid;
@@ -64,3 +68,18 @@ export function readPicture(now: GridView): DayView[] | undefined {
 }
 
 export const keepPictureForNextStart = () => window.addEventListener('pagehide', keepPicture);
+
+const screen = () => document.querySelector<HTMLElement>('.main-container')!;
+
+/** Nothing in the picture can be touched until the store is read. */
+export function drawFirstPicture() {
+  const days = readPicture(startingGrid());
+  if (!days) return;
+  screen().inert = true;
+  firstPicture.set(days);
+}
+
+export function endFirstPicture() {
+  screen().inert = false;
+  firstPicture.set(undefined);
+}

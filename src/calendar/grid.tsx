@@ -1,11 +1,8 @@
-import { render, type VNode } from 'preact';
 import { WEEKDAYS } from '../books/recurrence';
-import { command } from '../core/command';
 import { state } from '../core/state';
 import { today } from '../core/values/dates';
 import { clamp } from '../core/values/numbers';
-import { isPhoneLayout } from '../shell/look/layout';
-import { cx, EmojiIcon, Icon } from '../ui';
+import { cx, EmojiIcon, Icon, isPhoneLayout, observable, useObservable, usePhoneLayout } from '../ui';
 import { moveEventToDate } from './actions/move-event';
 import { resetColumns, startColumnDrag } from './column-widths';
 import {
@@ -18,17 +15,15 @@ import {
 } from './day-view';
 import { DdayBadge } from './dday';
 import { openEventModal } from './event-modal/open';
-import { readPicture, startingGrid } from './first-picture';
+import { firstPicture } from './first-picture';
 import { followHeight, monthRoom } from './month-room';
 import { openMobileDaySheet } from './phone/day-sheet';
-import { renderPhoneHeader } from './phone/header';
-import { stepDay } from './redraw';
 import { listDrawer } from './redraw-list';
-import { redrawDayPanel } from './slots';
 import { Countdown } from './toolbar/countdown';
 import { MonthStatsBar } from './toolbar/month-bar';
-import { stepPeriod, Toolbar } from './toolbar/toolbar';
-import { periodLabel, shownMonth } from './views';
+import { Toolbar } from './toolbar/toolbar';
+import { useCalendar } from './use-calendar';
+import { movePeriod, shownMonth, stepDay } from './views';
 import { WeatherChip } from './weather';
 
 /** The colour tells what a leading tag says, so the style sheet drops the tag before it cuts the rest. */
@@ -135,13 +130,9 @@ function onClick(event: MouseEvent) {
   const date = cellAt(event)?.dataset.date;
   if (!date) return;
   const eventId = pillAt(event)?.dataset.eventId;
-  if (date !== state.selectedDate) {
-    state.selectedDate = date;
-    renderCalendarGrid();
-    redrawDayPanel();
-  }
+  state.selectedDate = date;
   if (isPhoneLayout()) openMobileDaySheet(date);
-  else if (eventId) openEventModal(eventId);
+  else if (eventId) openEventModal(eventId, date);
 }
 
 function onDoubleClick(event: MouseEvent) {
@@ -215,8 +206,11 @@ function onTouchEnd(event: TouchEvent) {
   const end = event.changedTouches[0];
   if (!touch || !end || event.touches.length || !isPhoneLayout()) return;
   const direction = swipeDirection(end.clientX - touch.clientX, end.clientY - touch.clientY);
-  if (direction) stepPeriod(direction);
+  if (direction) movePeriod(direction);
 }
+
+/** Follows the calendar's view by itself. */
+const toolbar = <Toolbar />;
 
 /** Drawn once: it never changes. */
 const weekdayHeader = (
@@ -237,33 +231,37 @@ const weekdayHeader = (
   </div>
 );
 
-/** The toolbar as last drawn, for as long as it shows the same. */
-let toolbar: { content: string; bar: VNode } | undefined;
+/** Paper shows every job of a day. */
+const isOnPaper = observable(false);
 
-function toolbarOf(label: string): VNode {
-  const { viewMode, scopeFilter, searchQuery } = state;
-  const content = [label, viewMode, scopeFilter, searchQuery].join();
-  if (toolbar?.content !== content) toolbar = { content, bar: <Toolbar label={label} /> };
-  return toolbar.bar;
+export function drawForPaper() {
+  for (const event of ['beforeprint', 'afterprint']) {
+    window.addEventListener(event, () => isOnPaper.set(event === 'beforeprint'));
+  }
 }
 
-function drawBoard({ mode, month }: GridView, days: readonly DayView[]) {
-  const board = document.querySelector('.calendar-board');
-  if (!board) return;
-  const label = periodLabel(
+export function Board() {
+  const { viewMode: mode, selectedDate } = useCalendar();
+  const grid: GridView = {
     mode,
-    month,
-    days.map(({ date }) => date),
-  );
-  render(
+    month: shownMonth(),
+    today: today(),
+    selected: selectedDate,
+    phone: usePhoneLayout(),
+    room: useObservable(monthRoom),
+    paper: useObservable(isOnPaper),
+  };
+  const days = useObservable(firstPicture) ?? dayViewsOf(grid);
+  if (!days.length) return null;
+  return (
     <>
-      {toolbarOf(label)}
+      {toolbar}
       <MonthStatsBar />
       <Countdown />
       {mode !== 'day' && weekdayHeader}
       <div
         id="calendar-grid"
-        ref={gridRef}
+        ref={followHeight}
         class={cx('calendar-grid', `view-${mode}`, days[35]?.otherMonth && 'short-end')}
         role="application"
         aria-label="달력: 방향키로 날짜 선택, Enter로 새 일정"
@@ -282,50 +280,6 @@ function drawBoard({ mode, month }: GridView, days: readonly DayView[]) {
       >
         {cellsOf(days)}
       </div>
-    </>,
-    board,
+    </>
   );
-  renderPhoneHeader(label);
-}
-
-let isOnPaper = false;
-
-export const renderCalendarGrid = command('renderCalendarGrid', () => {
-  const grid: GridView = {
-    mode: state.viewMode,
-    month: shownMonth(),
-    today: today(),
-    selected: state.selectedDate,
-    phone: isPhoneLayout(),
-    room: monthRoom(),
-    paper: isOnPaper,
-  };
-  drawBoard(grid, dayViewsOf(grid));
-});
-
-const screen = () => document.querySelector<HTMLElement>('.main-container')!;
-
-/** The first picture stays until the rows are loaded. */
-const gridRef = followHeight(() => screen().inert || renderCalendarGrid());
-
-export function drawForPaper() {
-  for (const event of ['beforeprint', 'afterprint']) {
-    window.addEventListener(event, () => {
-      isOnPaper = event === 'beforeprint';
-      renderCalendarGrid();
-    });
-  }
-}
-
-/** Shows the month as it was last left. Nothing in it can be touched until the store is read. */
-export function drawFirstPicture() {
-  const grid = startingGrid();
-  const days = readPicture(grid);
-  if (!days) return;
-  screen().inert = true;
-  drawBoard(grid, days);
-}
-
-export function endFirstPicture() {
-  screen().inert = false;
 }

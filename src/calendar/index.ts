@@ -1,29 +1,33 @@
 import './calendar.css';
 import './phone/phone.css';
-import { redrawRequested, rowsChanged, userChanged, workspaceChanged } from '../core/app-events';
-import { scheduleBackgroundRenderAll } from '../core/redraw';
+import { userChanged, workspaceChanged } from '../core/app-events';
+import { command } from '../core/command';
+import { renderAll } from '../core/redraw';
 import type { Feature } from '../shell/feature';
 import './actions/alert-chime';
 import { agendaTab } from './agenda/agenda';
 import { bindEventAutomatics } from './automatics/event-form';
 import { BriefingModal, openDailyBriefingModal } from './briefing/briefing-modal';
-import { renderSelectedDayPanel } from './day-panel/day-panel';
 import { EventModal } from './event-modal/event-modal';
 import { closeIfOtherWorkspace, closeIfWithheld } from './event-modal/open';
-import { keepPictureForNextStart } from './first-picture';
-import { drawFirstPicture, drawForPaper, endFirstPicture, renderCalendarGrid } from './grid';
+import { drawFirstPicture, endFirstPicture, keepPictureForNextStart } from './first-picture';
+import { drawForPaper } from './grid';
 import { startNewEvent } from './new-event';
 import { PhoneDay } from './phone/day-sheet';
 import { PhoneHeader } from './phone/header';
 import { leavePostits, PhoneNav } from './phone/nav';
-import { redrawCalendar, revealSelectedDay } from './redraw';
 import { openRouteModal, RouteModal } from './route/route-modal';
 import { CalendarScreen, followTheDay, followWindowSize } from './screen';
-import { redrawDayPanel, redrawGrid } from './slots';
 import { exportCurrentMonthCsv } from './toolbar/month-csv';
 import { openTrashModal, TrashModal } from './trash/trash-modal';
+import { revealSelectedDay } from './views';
 import { keepWeatherFresh } from './weather';
 import { WorkItemsModal } from './work-items/work-items-modal';
+
+// The calendar follows its data: asking for a part of it only redraws the window.
+for (const name of ['renderCalendarGrid', 'renderSelectedDayPanel', 'renderMobileDaySheet']) {
+  command(name, () => renderAll());
+}
 
 export const calendar: Feature = {
   name: 'calendar',
@@ -43,15 +47,8 @@ export const calendar: Feature = {
   wrap() {
     bindEventAutomatics();
     leavePostits();
-    redrawGrid.fill(renderCalendarGrid);
-    redrawDayPanel.fill(renderSelectedDayPanel);
-    redrawRequested.on(redrawCalendar);
     userChanged.on(closeIfWithheld);
     workspaceChanged.on(closeIfOtherWorkspace);
-    rowsChanged.on(({ table }) => {
-      // Messages come all day long, and no cell shows one.
-      if (['cal_events', 'cal_users', 'cal_clients'].includes(table)) scheduleBackgroundRenderAll();
-    });
   },
   prepare: [followWindowSize, drawFirstPicture],
   start: [endFirstPicture, revealSelectedDay, keepPictureForNextStart, drawForPaper, followTheDay],

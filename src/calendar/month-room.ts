@@ -1,5 +1,7 @@
 /** What the month's height has room for: how many jobs its weeks show, and how many names take two lines. */
 
+import { observable } from '../core/observable';
+
 const WEEKS = 6;
 /** The padding and the border of a cell. */
 const FRAME = 5;
@@ -13,9 +15,8 @@ export interface MonthRoom {
   longNames: number;
 }
 
-let room: MonthRoom = { rows: Number.POSITIVE_INFINITY, longNames: 0 };
 /** Unlimited until the grid has been laid out. */
-export const monthRoom = () => room;
+export const monthRoom = observable<MonthRoom>({ rows: Number.POSITIVE_INFINITY, longNames: 0 });
 
 /** Each week has a row, then each week with more jobs gets a second one, and so on, from the given week on. */
 export function shareRows(wanted: readonly number[], room: number, first: number): number[] {
@@ -47,14 +48,13 @@ function measure(grid: Element, height: number): MonthRoom {
 let observer: ResizeObserver | undefined;
 
 /** Measures when the grid's size changes, so that no redraw has to. To be given as the grid's `ref`. */
-export const followHeight = (redraw: () => void) => (grid: Element | null) => {
+export const followHeight = (grid: Element | null) => {
   observer?.disconnect();
   if (!grid) return;
   observer = new ResizeObserver(([entry]) => {
     const measured = measure(grid, entry!.contentRect.height);
-    if (measured.rows === room.rows && measured.longNames === room.longNames) return;
-    room = measured;
-    redraw();
+    const { rows, longNames } = monthRoom.get();
+    if (measured.rows !== rows || measured.longNames !== longNames) monthRoom.set(measured);
   });
   observer.observe(grid);
 };

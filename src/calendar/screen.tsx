@@ -1,36 +1,35 @@
 import { dayChanged } from '../core/app-events';
-import { debounceCall, renderAll } from '../core/redraw';
+import { debounceCall } from '../core/redraw';
 import { state } from '../core/state';
 import { today } from '../core/values/dates';
 import { Region } from '../shell/contributions';
 import { SidePanel } from '../shell/frame/side-panel';
-import { isPhoneLayout } from '../shell/look/layout';
 import { initCalendarColumnResizer } from './column-widths';
-import { redrawCalendar } from './redraw';
-import { showSelectedMonth } from './views';
+import { DayPanel } from './day-panel/day-panel';
+import { Board } from './grid';
+import { showDay } from './views';
 
-/** The calendar with the selected day beside it. Both are filled by their own redraws. */
+/** The calendar with the selected day beside it. */
 export const CalendarScreen = () => (
   <div class="calendar-layout">
     <div class="calendar-column">
       <Region name="above-calendar" />
-      <section class="calendar-board" />
+      <section class="calendar-board">
+        <Board />
+      </section>
     </div>
     <SidePanel>
-      <section id="top-day-card" />
+      <section id="top-day-card">
+        <DayPanel />
+      </section>
     </SidePanel>
   </div>
 );
 
 export function followWindowSize() {
   initCalendarColumnResizer();
-  let isPhone = isPhoneLayout();
   let fittedWidth = window.innerWidth;
   window.addEventListener('resize', () => {
-    if (isPhone !== isPhoneLayout()) {
-      isPhone = !isPhone;
-      redrawCalendar();
-    }
     if (Math.abs(window.innerWidth - fittedWidth) < 20) return;
     fittedWidth = window.innerWidth;
     debounceCall('calendarColumns', initCalendarColumnResizer, 180);
@@ -43,12 +42,8 @@ export function followTheDay() {
   setInterval(() => {
     const now = today();
     if (now === shown) return;
-    if (state.selectedDate === shown) {
-      state.selectedDate = now;
-      showSelectedMonth();
-    }
+    if (state.selectedDate === shown) showDay(now);
     shown = now;
     dayChanged.emit();
-    renderAll();
   }, 30_000);
 }

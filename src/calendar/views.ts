@@ -1,8 +1,8 @@
 /** Which days each view of the calendar shows, and how the previous and next buttons move it. */
 
 import { WEEKDAYS } from '../books/recurrence';
-import { state, type ViewMode } from '../core/state';
-import { addDays, parseDay } from '../core/values/dates';
+import { calendarView, state, type ViewMode } from '../core/state';
+import { addDays, parseDay, today } from '../core/values/dates';
 
 export const VIEW_MODES: Record<ViewMode, { label: string; days: number; pills: number }> = {
   month: { label: '월간', days: 42, pills: 4 },
@@ -33,21 +33,42 @@ export function periodLabel(view: ViewMode, month: string, days: readonly string
 /** The displayed month as `YYYY-MM`. */
 export const shownMonth = () => `${state.currentYear}-${String(state.currentMonth + 1).padStart(2, '0')}`;
 
-/** Shows the month of the selected day. */
-export function showSelectedMonth() {
-  const day = parseDay(state.selectedDate);
-  state.currentYear = day.getFullYear();
-  state.currentMonth = day.getMonth();
+export const shownPeriodLabel = () =>
+  periodLabel(state.viewMode, shownMonth(), daysOf(state.viewMode, shownMonth(), state.selectedDate));
+
+/** Selects a day and shows its month. */
+export function showDay(date: string) {
+  const day = parseDay(date);
+  calendarView.patch({
+    selectedDate: date,
+    currentYear: day.getFullYear(),
+    currentMonth: day.getMonth(),
+  });
+}
+
+/** Where the window is too low for the whole month. */
+export const revealSelectedDay = () =>
+  requestAnimationFrame(() =>
+    document.querySelector('.day-cell.selected')?.scrollIntoView({ block: 'nearest' }),
+  );
+
+/** Selects an earlier or a later day; the month shown follows it. */
+export function stepDay(days: number) {
+  showDay(addDays(state.selectedDate, days));
+  revealSelectedDay();
+}
+
+export function showToday() {
+  showDay(today());
+  revealSelectedDay();
 }
 
 /** One period back (-1) or on (1). The month view leaves the selected day where it is. */
 export function movePeriod(direction: -1 | 1) {
   if (state.viewMode === 'month') {
     const month = new Date(state.currentYear, state.currentMonth + direction, 1);
-    state.currentYear = month.getFullYear();
-    state.currentMonth = month.getMonth();
+    calendarView.patch({ currentYear: month.getFullYear(), currentMonth: month.getMonth() });
     return;
   }
-  state.selectedDate = addDays(state.selectedDate, direction * VIEW_MODES[state.viewMode].days);
-  showSelectedMonth();
+  showDay(addDays(state.selectedDate, direction * VIEW_MODES[state.viewMode].days));
 }

@@ -1,7 +1,7 @@
 import { settings } from '#settings';
 import { command } from '../core/command';
+import { emitter } from '../core/emitter';
 import { fetchWithTimeout } from '../core/fetch';
-import { redrawDayPanel, redrawGrid } from './slots';
 
 interface Forecast {
   icon: string;
@@ -13,6 +13,7 @@ interface Forecast {
 
 /** Forecasts by day. */
 export const weatherCache: Record<string, Forecast> = {};
+export const weatherChanged = emitter();
 
 const ICONS: [upTo: number, icon: string][] = [
   [0, '☀️'],
@@ -67,8 +68,7 @@ export const fetchWeatherForecast = command('fetchWeatherForecast', async (): Pr
   } catch {
     return;
   }
-  redrawGrid();
-  redrawDayPanel();
+  weatherChanged.emit();
 });
 
 export function keepWeatherFresh() {

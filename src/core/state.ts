@@ -1,23 +1,29 @@
 import type { AppConfig } from '../../main/config-types';
+import { observable } from './observable';
 import type { PendingDelete, StoreLists, WorkspaceUser } from './types';
 import { today } from './values/dates';
 
 export type ViewMode = 'month' | '2weeks' | 'week' | 'day';
 
-export interface State extends StoreLists {
+/** What the calendar shows. */
+export interface CalendarView {
+  currentYear: number;
+  /** 0 to 11 */
+  currentMonth: number;
+  selectedDate: string;
+  viewMode: ViewMode;
+  scopeFilter: 'all' | 'shared' | 'personal';
+  searchQuery: string;
+}
+
+export interface State extends StoreLists, CalendarView {
   config: Partial<AppConfig>;
   workspaceId: string;
   workspaceName: string;
   workspacePasscode: string;
   currentUser: WorkspaceUser | null;
-  currentYear: number;
-  currentMonth: number;
-  selectedDate: string;
-  viewMode: ViewMode;
   theme: string;
   memoScope: string;
-  scopeFilter: 'all' | 'shared' | 'personal';
-  searchQuery: string;
   backups: unknown[];
   pcNotifiedKeys: Set<string>;
   lastAutoBackupDate: string;
@@ -27,21 +33,25 @@ export interface State extends StoreLists {
   isPositionLocked?: boolean;
 }
 
+/** Screens that show it follow it; everybody else reads and assigns its fields on `state`. */
+export const calendarView = observable<CalendarView>({
+  currentYear: new Date().getFullYear(),
+  currentMonth: new Date().getMonth(),
+  selectedDate: today(),
+  viewMode: 'month',
+  scopeFilter: 'all',
+  searchQuery: '',
+});
+
 /** The workspace in memory. Features change its rows through `rows.ts`. */
-export const state: State = {
+export const state = {
   config: {},
   workspaceId: 'my-desk',
   workspaceName: '내 달력',
   workspacePasscode: '',
   currentUser: null,
-  currentYear: new Date().getFullYear(),
-  currentMonth: new Date().getMonth(),
-  selectedDate: today(),
-  viewMode: 'month',
   theme: 'studio_minimal',
   memoScope: 'work',
-  scopeFilter: 'all',
-  searchQuery: '',
   users: [],
   events: [],
   memos: [],
@@ -52,7 +62,17 @@ export const state: State = {
   pcNotifiedKeys: new Set(),
   lastAutoBackupDate: '',
   pendingDeletes: [],
-};
+} as unknown as State;
+
+for (const field of Object.keys(calendarView.get()) as (keyof CalendarView)[]) {
+  Object.defineProperty(state, field, {
+    enumerable: true,
+    get: () => calendarView.get()[field],
+    set(value) {
+      if (value !== calendarView.get()[field]) calendarView.patch({ [field]: value });
+    },
+  });
+}
 
 (globalThis as { state?: State }).state = state;
 

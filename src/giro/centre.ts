@@ -3,11 +3,10 @@
 import { captureDocument } from '../books/capture';
 import { isDayText } from '../books/documents/giro-bill';
 import { GIRO_CATEGORY_META, toGiroCategory } from '../books/documents/giro-categories';
-import { showSelectedMonth } from '../calendar/views';
+import { showDay } from '../calendar/views';
 import { command } from '../core/command';
 import { emitter } from '../core/emitter';
 import { requireFinance } from '../core/rights';
-import { state } from '../core/state';
 import { showToast } from '../core/toast';
 import { HOME_TAB, switchTab } from '../shell/navigation';
 import { copyWithFeedback, showModal } from '../ui';
@@ -64,8 +63,7 @@ export const jumpToGiroCalendarDate = command('jumpToGiroCalendarDate', (date: s
     showToast('이동할 납부기한 날짜 정보를 확인해 주세요.', 'warn');
     return;
   }
-  state.selectedDate = day;
-  showSelectedMonth();
+  showDay(day);
   // This closes the centre too.
   switchTab(HOME_TAB);
   showToast(`📅 스케줄 달력 [${day}] 납부기한 날짜로 이동했습니다!`);

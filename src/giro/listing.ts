@@ -2,9 +2,9 @@
 
 import { _getCachedGiroBills, type GiroBillDetails, isUrgent, totalOf } from '../books/documents/giro-bill';
 import { command } from '../core/command';
+import { observable } from '../core/observable';
 import { state } from '../core/state';
 import { formatDateYMD } from '../core/values/dates';
-import { observable } from '../ui/observable';
 
 export const GIRO_MODAL = 'giro-bill-manager-modal';
 

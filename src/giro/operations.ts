@@ -7,11 +7,12 @@ import {
   paidPatch,
   totalOf,
 } from '../books/documents/giro-bill';
+import { togglePayment } from '../books/rules/payment-badge';
 import { mayStore } from '../books/visibility';
 import { command } from '../core/command';
 import { toastWhenSaved } from '../core/outcome';
 import { hasFinancePermission, requireFinance } from '../core/rights';
-import { changeRows } from '../core/rows';
+import { changeRows, commitRows } from '../core/rows';
 import { showToast, type ToastKind } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
 import { formatWon } from '../core/values/money';
@@ -36,11 +37,12 @@ async function changeBills(bills: readonly GiroBillDetails[], patch: Patch, toas
 export const toggleGiroBillPaidStatus = command('toggleGiroBillPaidStatus', async (id: string) => {
   const bill = findBill(id);
   if (!bill) return;
+  if (!mayStore(bill.rawEvent)) return;
   const amount = hasFinancePermission() ? ` ₩${formatWon(bill.totalAmount)}` : '';
   const subject = `[${bill.issuerName}]${amount} 지로 고지서가`;
-  const unpay: Patch = (event) => paidPatch(event, false);
-  if (bill.isPaid) await changeBills([bill], unpay, `🚨 ${subject} [미납] 상태로 전환되었습니다.`, 'info');
-  else await changeBills([bill], pay, `✅ ${subject} [납부완료] 처리되었습니다!`, 'success');
+  const saving = commitRows({ cal_events: togglePayment(id) }, { audit: bill.rawEvent.title });
+  if (bill.isPaid) await toastWhenSaved(saving, `🚨 ${subject} [미납] 상태로 전환되었습니다.`, 'info');
+  else await toastWhenSaved(saving, `✅ ${subject} [납부완료] 처리되었습니다!`);
 });
 
 export const toggleGiroBillCalendarVisibility = command(

@@ -5,6 +5,7 @@ import { GIRO_CATEGORY_META, toGiroCategory } from '../books/documents/giro-cate
 import { toWon } from '../books/rules/amounts';
 import { mayWriteInScope } from '../books/visibility';
 import { command } from '../core/command';
+import { observable } from '../core/observable';
 import { toastWhenSaved } from '../core/outcome';
 import { requireFinance } from '../core/rights';
 import { addRow } from '../core/rows';
@@ -14,7 +15,6 @@ import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
 import { formatWon } from '../core/values/money';
 import { createDraft } from '../ui/forms/draft';
-import { observable } from '../ui/observable';
 import { giroView } from './listing';
 
 export const GIRO_PURPOSE = '상호별 지로·통행료·범칙금·세금·건강보험 통합 관리 센터 열람';

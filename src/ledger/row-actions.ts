@@ -1,10 +1,11 @@
 /** What the statement manager does to documents without opening them. The rows change before any upload. */
 
 import { sumOf } from '../books/rules/amounts';
-import { deleteWithSettlement, setPaymentByHand, settleParty, togglePayment } from '../books/rules/booking';
+import { deleteWithSettlement, setPaymentByHand, settleParty } from '../books/rules/booking';
 import { isSalesStatementEvent } from '../books/rules/classify';
 import { isPayable } from '../books/rules/details';
 import { findLedgerEvent, findLedgerRow, getPartyLedger } from '../books/rules/ledgers';
+import { isMarkedPaid, togglePayment } from '../books/rules/payment-badge';
 import { command } from '../core/command';
 import { toastWhenSaved } from '../core/outcome';
 import { requireFinance } from '../core/rights';
@@ -31,8 +32,10 @@ export const togglePurchaseStatementPayStatus = command(
     if (!row || !isPayable(row)) return;
     const words = wordsOf(isSalesStatementEvent(row.rawEvent));
     const subject = `[${row.vendorName}] ₩${formatAmount(row.totalAmount)}원`;
-    const saved = commit(togglePayment(id));
-    if (row.isPaid) await toastWhenSaved(saved, `🚨 ${subject} → [${words.unpaid} 처리됨]`, 'info');
+    const rows = togglePayment(id);
+    const saved = commitRows({ cal_events: rows }, { audit: row.title });
+    if (!isMarkedPaid(rows[0]!))
+      await toastWhenSaved(saved, `🚨 ${subject} → [${words.unpaid} 처리됨]`, 'info');
     else await toastWhenSaved(saved, `✅ ${subject} → [${words.paid}]`);
   },
 );

@@ -2,7 +2,7 @@
 
 import type { PayFilter, Period, TaxFilter } from '../books/rules/filters';
 import type { LedgerSide } from '../books/rules/types';
-import { observable } from '../ui/observable';
+import { observable } from '../core/observable';
 
 export interface LedgerView {
   psmActiveLedgerMode: LedgerSide;

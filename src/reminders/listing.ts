@@ -1,11 +1,11 @@
 /** What the e-mail centre lists. Filter and search last until the page is reloaded. */
 import { command } from '../core/command';
+import { observable } from '../core/observable';
 import { state } from '../core/state';
 import { cloud, refreshFromCloud } from '../core/sync';
 import { showToast } from '../core/toast';
 import type { EmailLog } from '../core/types';
 import { getMailLog, isStatementMail } from '../mail/log';
-import { observable } from '../ui/observable';
 import { visibleSubject } from './rules';
 
 const FILTERS = {

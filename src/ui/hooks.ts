@@ -1,9 +1,9 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { rowsChanged, workspaceChanged } from '../core/app-events';
 import { isDesktop } from '../core/host';
+import type { Subscribable } from '../core/observable';
 import { afterPaint } from '../core/redraw';
 import type { SyncedTable } from '../core/types';
-import type { Subscribable } from './observable';
 import { useLatest, useRevision } from './revision';
 
 export { useLatest, useRevision };

@@ -1,4 +1,6 @@
 /** The kit that screens are made of. README.md has an example of each part. */
+
+export * from '../core/observable';
 export * from './action-menu';
 export * from './button';
 export * from './classes';
@@ -36,7 +38,6 @@ export { Modal, ModalContent, ModalHeader } from './modal/modal';
 export * from './modal/modal-stack';
 export * from './modal/modal-zoom';
 export * from './modal/tap-shield';
-export * from './observable';
 export * from './popover';
 export * from './quiet-emoji';
 export * from './table/data-table';

@@ -1,6 +1,6 @@
 import './widgets.css';
-import { renderCalendarGrid } from '../calendar/grid';
-import { rowsChanged, userChanged } from '../core/app-events';
+import { dayChanged, rowsChanged, userChanged } from '../core/app-events';
+import { calendarView } from '../core/state';
 import type { Feature } from '../shell/feature';
 import { frameChanged } from '../shell/frame/use-frame';
 import { CommandColumn } from './command-column';
@@ -9,12 +9,9 @@ import { scheduleWidgets } from './shown-figures';
 import { BriefingCard, KpiBar } from './summary';
 
 function followTheCalendar() {
-  // The grid is redrawn whenever another month is shown.
-  renderCalendarGrid.wrap('widgets', (inner) => {
-    inner();
-    scheduleWidgets();
-  });
-  for (const news of [rowsChanged, userChanged, frameChanged]) news.on(scheduleWidgets);
+  for (const news of [calendarView, rowsChanged, userChanged, dayChanged, frameChanged]) {
+    news.on(scheduleWidgets);
+  }
   scheduleWidgets();
 }
 

@@ -2,8 +2,8 @@
 
 import { readLocal, removeLocal, writeLocal } from '../../core/device/local-storage';
 import { saveHostConfig } from '../../core/host';
+import { observable } from '../../core/observable';
 import { state } from '../../core/state';
-import { observable } from '../../ui/observable';
 import { CLASSIC_GOOGLE_PREFIX, NEW_GOOGLE_PREFIX } from '../models/providers';
 import { markChanged, workspaceName } from './key-marks';
 

@@ -2,11 +2,11 @@
 import { settings } from '#settings';
 import { command } from '../../core/command';
 import { fetchWithTimeout } from '../../core/fetch';
+import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
 import { copyWithFeedback } from '../../ui/files/clipboard';
 import { openLink } from '../../ui/files/open-link';
 import { isPhoneLayout } from '../../ui/hooks';
-import { observable } from '../../ui/observable';
 import { geminiAddress, generatingModels } from '../models/gemini';
 import { apiErrorOf, postJson } from '../models/http';
 import { CLASSIC_GOOGLE_PREFIX, NEW_GOOGLE_PREFIX, USUAL_GOOGLE_START } from '../models/providers';

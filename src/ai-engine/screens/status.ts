@@ -1,5 +1,5 @@
 /** What the assistant's header says about the engine that answers. */
-import { observable } from '../../ui/observable';
+import { observable } from '../../core/observable';
 import { getProviderHealth } from '../health';
 import { PROV_META, type ProviderId } from '../models/providers';
 import { getActiveProvider, hasAnyPersonalKey } from '../registry';

@@ -9,11 +9,9 @@ import { canEditEvent, mayWriteInScope } from '../../books/visibility';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
 import { mayDelete } from '../../calendar/actions/quick-actions';
 import { eventsFallingOn } from '../../calendar/date-index';
-import { redrawCalendar } from '../../calendar/redraw';
-import { showSelectedMonth } from '../../calendar/views';
+import { showDay } from '../../calendar/views';
 import { newEvent } from '../../core/new-event';
 import { changeRows, commitRows, findRow } from '../../core/rows';
-import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
@@ -28,9 +26,7 @@ import { findCalendarEventsForAiAction, noteCreatedEvent } from './find-events';
 import { isDay } from './show-schedule';
 
 export function jumpToDate(date: string): void {
-  state.selectedDate = date;
-  showSelectedMonth();
-  redrawCalendar();
+  showDay(date);
 }
 
 const isTime = (text: string | undefined): text is string => /^(?:[01]\d|2[0-3]):[0-5]\d$/.test(text ?? '');
@@ -252,7 +248,6 @@ export async function undoUpdate(
 ): Promise<void> {
   const event = eventOfCard(id);
   if (!event || !canEditEvent(event) || (await save(event, before)) === 'failed') return;
-  redrawCalendar();
   closeButtons(message.id, '↩️ 원래 상태로 되돌렸습니다.');
   showToast('↩️ 일정 수정을 되돌렸습니다.', 'info');
 }
@@ -365,7 +360,6 @@ export function chooseDelete({ params, reply }: ParsedIntent): string | undefine
 export async function deleteChosen({ id }: { id: string }, message: Message): Promise<void> {
   const event = eventOfCard(id);
   if (!event || !mayDelete(event) || (await deleteEvent(id)) === 'failed') return;
-  redrawCalendar();
   closeButtons(message.id, '🗑️ 삭제 완료', [
     { label: '↩️ 복구', look: 'ghost', action: 'restoreEvent', args: { id } },
   ]);
@@ -375,7 +369,6 @@ export async function deleteChosen({ id }: { id: string }, message: Message): Pr
 export async function restoreDeleted({ id }: { id: string }, message: Message): Promise<void> {
   const event = findRow('cal_events', id);
   if (!event || !mayDelete(event) || (await restoreEvent(id)) === 'failed') return;
-  redrawCalendar();
   closeButtons(message.id, '↩️ 일정이 복구되었습니다!');
   showToast('↩️ 삭제했던 일정이 복구되었습니다!', 'success');
 }

@@ -1,6 +1,7 @@
 /** Korean speech as a command, where the browser can recognise it. */
+
+import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
-import { observable } from '../../ui/observable';
 
 interface Recogniser {
   lang: string;

@@ -2,12 +2,12 @@
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { newQuoteItem } from '../../books/quotes/rows';
 import { command } from '../../core/command';
+import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
 import { onQsmClientInput } from '../../quotes/studio/client';
 import { BLANK_FORM, STUDIO_MODAL, type StudioForm, studioDraft } from '../../quotes/studio/draft';
 import { openQuoteStatementManagerModal, resetQsmStudio } from '../../quotes/studio/open';
 import { isModalOpen } from '../../ui';
-import { observable } from '../../ui/observable';
 import { bold } from '../parts';
 import type { RichText } from '../types';
 import { type AiQuoteDraft, normalizeAiQuoteDraft } from './draft';

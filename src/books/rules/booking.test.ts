@@ -12,9 +12,9 @@ import {
   revertWithSettlement,
   saveWithSettlement,
   setPaymentByHand,
-  togglePayment,
 } from './booking';
 import { computePartySignedBalance, findLedgerRow, getPartyLedger } from './ledgers';
+import { togglePayment } from './payment-badge';
 
 const stored = (id: string) => findRow('cal_events', id)!;
 const row = (id: string) => findLedgerRow(id)!;
@@ -69,18 +69,6 @@ test('an advance pays nothing that is already open; a new statement uses advance
 
 describe('a statement of 50,000 of which a collection paid 30,000', () => {
   const start = () => booksOf(sale('s', 50_000), aDocument('collection', 30_000, { id: 'v' }));
-
-  test('the pay badge pays the rest, and taken back it leaves the voucher its money as credit', () => {
-    start();
-    for (const [mark, expected] of [
-      ['paid', [50_000, 0, 0]],
-      ['unpaid', [0, 30_000, 20_000]],
-      ['paid again', [50_000, 0, 0]],
-    ] as const) {
-      applyRows(togglePayment('s'));
-      expect([...paid('s'), ...credit('v'), balance()], mark).toEqual(expected);
-    }
-  });
 
   test.each<[string, () => CalendarEvent[], number]>([
     ['marked unpaid', () => setPaymentByHand(['s'], 'unpaid'), 0],

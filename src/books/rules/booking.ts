@@ -335,10 +335,6 @@ export function setPaymentByHand(ids: readonly string[], payment: Payment): Cale
   return finishChange(change, ids);
 }
 
-/** The pay badge: a statement that isn't fully paid becomes paid, a paid one unpaid. */
-export const togglePayment = (id: string) =>
-  setPaymentByHand([id], findLedgerRow(id)?.isPaid ? 'unpaid' : 'paid');
-
 /** Brings a party's balance to 0: its credit pays what is open, and the rest was received now. */
 export function settleParty(party: string, isSales: boolean): CalendarEvent[] {
   const change = startChange();

@@ -26,6 +26,15 @@ export interface VoucherPayment {
   amount: number;
 }
 
+/** What a click on a payment badge replaced, so that the next click can put it back. A field that was missing is null. */
+export interface ReplacedPayment {
+  /** The payment as the click left it: after any other change, the next click is a new one. */
+  left: string;
+  columns: Partial<CalendarEvent>;
+  data: Partial<QuoteData>;
+  payers: readonly VoucherPayment[];
+}
+
 export interface LedgerFields {
   voucherType?: string;
   voucherNo?: string;
@@ -46,6 +55,7 @@ export interface LedgerFields {
   isPrepaid?: boolean;
   isPrepaidApplied?: boolean;
   prepaidAppliedAmt?: number;
+  replacedPayment?: ReplacedPayment | null;
 
   settledAllocations?: readonly SettlementAllocation[];
   unallocatedCredit?: number;

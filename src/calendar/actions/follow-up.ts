@@ -1,51 +1,63 @@
 /** The after-care of a job: its follow-up event and the thank-you message. */
 
-import { rawQuoteTotal } from '../../books/quotes/event-quote';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { mayWriteInScope, readableMemo } from '../../books/visibility';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
-import { addRow, findRow } from '../../core/rows';
+import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
-import { closeModal, copyWithFeedback } from '../../ui';
-import { EVENT_MODAL, eventDraft } from '../event-modal/draft';
+import { copyWithFeedback } from '../../ui';
+import { eventDraft } from '../event-modal/draft';
+import { dayOfForm, openEventModal, sourceOfForm } from '../event-modal/open';
 import { recordOf } from '../event-modal/record';
+import { visitOf } from '../visit';
 import { followUpOf, followUpPeriod } from './follow-up-event';
 import { customerCareText } from './messenger-texts';
 
-/** Without an id, for the event in the modal. */
+/** Opens the follow-up as a new form. Without an id, of the event in the modal; `date` is the visit that it follows. */
 export const scheduleFollowUpByPeriod = command(
   'scheduleFollowUpByPeriod',
-  async (periodKey: string = '1y', id?: string | null) => {
+  (periodKey: string = '1y', id?: string | null, date = dayOfForm()) => {
     const form = eventDraft.get();
     const source = findRow('cal_events', id || form.id) ?? recordOf(form, undefined, false);
     const period = followUpPeriod(periodKey);
-    const followUp = followUpOf({ ...source, description: readableMemo(source) }, period, state.currentUser);
+    const visit = { ...visitOf(source, date), description: readableMemo(source) };
+    const followUp = followUpOf(visit, period, state.currentUser);
     if (!mayWriteInScope(followUp.scope)) return;
-    const saving = addRow('cal_events', followUp, { audit: followUp.title });
-    closeModal(EVENT_MODAL);
-    if ((await saving) === 'failed') return;
-    showToast(`🔁 ${period.label}(${followUp.start_date}) 일정이 자동 예약되었습니다!`, 'success');
+    openEventModal(null, null, followUp);
+    showToast(`🔁 ${period.label}(${followUp.start_date}) 일정을 열었습니다. 확인 후 저장하면 예약됩니다.`);
   },
 );
 
-export const scheduleFollowUpAS = command('scheduleFollowUpAS', (id: string, click?: Event) => {
-  click?.stopPropagation();
-  return scheduleFollowUpByPeriod('1y', id);
-});
+export const scheduleFollowUpAS = command(
+  'scheduleFollowUpAS',
+  (id: string, click?: Event | null, date?: string) => {
+    click?.stopPropagation();
+    return scheduleFollowUpByPeriod('1y', id, date);
+  },
+);
+
+/** What the customer owes for the job as it stands in the form. */
+function priceOfForm(): number {
+  if (!hasFinancePermission()) return 0;
+  const record = recordOf(eventDraft.get(), sourceOfForm(), true);
+  return getEventLedgerNums(record).revenue;
+}
 
 export const copyCustomerCareMsgForKakao = command('copyCustomerCareMsgForKakao', async () => {
   const form = eventDraft.get();
-  const amount = rawQuoteTotal(form.quoteItems, form.quoteMemo, form.vatMode) || form.amount;
+  const source = sourceOfForm();
+  const day = source && form.startDate === source.start_date && visitOf(source, dayOfForm()).start_date;
   const text = customerCareText({
     title: form.title,
     client: form.client,
     sender: state.currentUser?.name || state.workspaceName || '담당자',
-    date: form.startDate || today(),
+    date: day || form.startDate || today(),
     time: form.allDay ? '' : form.startTime,
     place: form.location,
-    amount: hasFinancePermission() ? amount : 0,
+    amount: priceOfForm(),
     steps: form.subtasks,
     memo: form.description,
   });

@@ -22,8 +22,10 @@ const PAYMENT_STATES = new Map<PayState, string>([
   ['paid', '수금완료'],
 ]);
 
-export function eventNoticeText(event: CalendarEvent, showMoney: boolean): string {
-  const { start_date: start, end_date: end, location, amount = 0 } = event;
+/** `visit` is the event as it takes place on the day that the text is about. */
+export function eventNoticeText(event: CalendarEvent, showMoney: boolean, visit = event): string {
+  const { location, amount = 0 } = event;
+  const { start_date: start, end_date: end } = visit;
   const days = end && end !== start ? `${start} ~ ${end}` : start;
   const time = event.all_day ? '종일' : `${event.start_time || '09:00'}~${event.end_time || '10:00'}`;
   const payment = PAYMENT_STATES.get(getEventLedgerNums(event).status) ?? '확인';

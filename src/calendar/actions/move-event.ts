@@ -1,31 +1,65 @@
 import { withBillInStep } from '../../books/documents/giro-bill';
-import { datesFrom } from '../../books/recurrence';
+import { datesFrom, fallsOn, isRecurring } from '../../books/recurrence';
+import { withoutMoney } from '../../books/rules/booking';
 import { canEditEvent } from '../../books/visibility';
 import { command } from '../../core/command';
-import { renderAll } from '../../core/redraw';
-import { changeRows, findRow } from '../../core/rows';
+import { changeRows, commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
+import { now } from '../../core/values/dates';
+import { uuid } from '../../core/values/ids';
+
+/** One visit of a series as an event of its own. The price stays with the series, which is sold once. */
+const singleVisit = (series: CalendarEvent, date: string): CalendarEvent =>
+  structuredClone({
+    ...withoutMoney(series),
+    id: uuid(),
+    start_date: date,
+    end_date: date,
+    recurrence_type: 'none',
+    recurrence_days: [],
+    recurrence_until: null,
+    excluded_dates: [],
+    created_at: now(),
+  });
+
+async function moveVisit(series: CalendarEvent, from: string, date: string): Promise<boolean> {
+  const excluded_dates = [...(series.excluded_dates ?? []), from].sort();
+  const rows = [{ ...series, excluded_dates }, singleVisit(series, date)];
+  if ((await commitRows({ cal_events: rows }, { audit: series.title })) === 'failed') return false;
+  showToast(
+    `🗓️ '${series.title}' 반복 일정 중 ${from} 하루만 ${date}로 이동되었습니다! 전체를 옮기려면 일정을 열어 시작일을 바꿔 주세요.`,
+    'success',
+  );
+  return true;
+}
 
 /**
- * Moves an event, as long as it is, to begin on another day. `from` is the day from which an occurrence was
- * dragged. True when it was moved.
+ * Moves an event, as long as it is, to begin on another day; of a repeating one only the visit of the day `from`, from
+ * which it was dragged. True when it was moved.
  */
 export const moveEventToDate = command(
   'moveEventToDate',
   async (eventId: string, date: string, from?: string): Promise<boolean> => {
     const event = findRow('cal_events', eventId);
-    if (!event || !date || event.start_date === date) return false;
+    const isSeries = event && isRecurring(event);
+    const before = isSeries ? from || event.start_date : event?.start_date;
+    if (!event || !date || !before || before === date) return false;
     if (!canEditEvent(event)) {
       showToast('이 일정을 이동할 권한이 없습니다.', 'warn');
       return false;
     }
+    if (isSeries && fallsOn(event, date)) {
+      showToast(`'${event.title}' 반복 일정은 ${date}에 이미 있습니다.`, 'warn');
+      return false;
+    }
     state.selectedDate = date;
-    const moved = { ...event, ...datesFrom(event, date, from) };
+    if (isSeries) return moveVisit(event, before, date);
+    const moved = { ...event, ...datesFrom(event, date) };
     const saving = changeRows('cal_events', eventId, withBillInStep(moved, event), {
       audit: event.title,
     });
-    renderAll();
     if ((await saving) === 'failed') return false;
     showToast(`🗓️ '${event.title}' 일정이 ${date}로 이동되었습니다!`, 'success');
     return true;

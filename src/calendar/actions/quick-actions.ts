@@ -1,14 +1,16 @@
 /** What one click does to an event in a list. A click that is passed in doesn't reach the card below. */
 
 import { paidPatch } from '../../books/documents/giro-bill';
-import { asUnsettled, saveWithSettlement, setPaymentByHand, withoutMoney } from '../../books/rules/booking';
+import { datesFrom, getRecurrenceLabel, isRecurring } from '../../books/recurrence';
+import { toWon } from '../../books/rules/amounts';
+import { asUnsettled, withoutMoney } from '../../books/rules/booking';
 import {
   isGiroBillEvent,
   isOpeningBalance,
   isPurchaseStatementEvent,
   isSettlementVoucher,
 } from '../../books/rules/classify';
-import { findLedgerRow } from '../../books/rules/ledgers';
+import { isMarkedPaid, togglePayment } from '../../books/rules/payment-badge';
 import { canEditEvent, canViewEvent, mayWriteInScope, readableMemo } from '../../books/visibility';
 import { callCommand, command } from '../../core/command';
 import { hasFinancePermission, requireFinance } from '../../core/rights';
@@ -17,8 +19,10 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
+import { formatWon } from '../../core/values/money';
 import { confirmAction, copyWithFeedback } from '../../ui';
 import { openEventModal } from '../event-modal/open';
+import { visitOf } from '../visit';
 import { deleteEvent } from './delete-event';
 import { eventNoticeText } from './messenger-texts';
 
@@ -37,14 +41,21 @@ export function mayDelete(event: CalendarEvent): boolean {
   return false;
 }
 
+/** Of a repeating event all days are deleted, whichever was clicked. */
+export const deleteQuestion = (event: CalendarEvent) => ({
+  text: isRecurring(event)
+    ? `'${event.title}'은(는) 반복 일정입니다 (${getRecurrenceLabel(event)}).\n지난 날과 앞으로의 날까지 전체를 삭제하시겠습니까?\n하루만 빼려면 일정을 열어 [이 날 제외]를 눌러 주세요.`
+    : `'${event.title}' 일정을 삭제하시겠습니까?`,
+  danger: true,
+});
+
 export const quickDeleteEventById = command(
   'quickDeleteEventById',
   async (id: string, click?: Event | null, skipQuestion = false): Promise<boolean> => {
     const event = eventOfClick(id, click);
     if (!event || !mayDelete(event)) return false;
     const { title } = event;
-    const question = { text: `'${title}' 일정을 삭제하시겠습니까?`, danger: true };
-    if (!skipQuestion && !(await confirmAction(question))) return false;
+    if (!skipQuestion && !(await confirmAction(deleteQuestion(event)))) return false;
     if ((await deleteEvent(id)) === 'failed') return false;
     showToast(`🗑️ '${title}' 일정이 삭제되었습니다. ([백업·변경이력]에서 복원 가능)`);
     return true;
@@ -56,6 +67,8 @@ export const toggleEventDone = command('toggleEventDone', async (id: string, cli
   if (!event) return;
   if (isGiroBillEvent(event)) return callCommand('toggleGiroBillPaidStatus', id);
   const { title, is_done: wasDone } = event;
+  const question = `'${title}'은(는) 반복 일정입니다 (${getRecurrenceLabel(event)}).\n전체를 완료 처리하면 앞으로의 날도 완료로 표시되고 알림이 오지 않습니다.`;
+  if (isRecurring(event) && !wasDone && !(await confirmAction({ text: question }))) return;
   const toast = wasDone
     ? `↩️ '${title}' 완료 표시를 해제했습니다.`
     : `✅ '${title}' 일정을 완료 처리했습니다.`;
@@ -87,27 +100,33 @@ export const toggleEventPaymentPaid = command(
     const event = eventOfClick(id, click);
     if (!event || !requireFinance('수금/미수금 상태 변경', () => toggleEventPaymentPaid(id))) return;
     const isPurchase = isPurchaseStatementEvent(event);
-    // A job without a price has no row, but can be marked all the same.
-    const wasPaid = findLedgerRow(id)?.isPaid ?? event.payment_status === 'paid';
-    const rows = setPaymentByHand([id], wasPaid ? 'unpaid' : 'paid');
+    const rows = togglePayment(id);
     if (!rows.length) return showToast('수금·지급 전표의 금액은 전표 화면에서 수정해 주세요.', 'warn');
-    if ((await commitRows({ cal_events: rows })) === 'failed') return;
+    if ((await commitRows({ cal_events: rows }, { audit: event.title })) === 'failed') return;
+    const received = toWon(rows[0]!.paid_amount);
     const toasts = isPurchase
       ? ['⚠️ 미지급 상태로 변경되었습니다.', `💸 '${event.title}' 전액 지급완료 처리되었습니다!`]
       : ['⚠️ 미수금 상태로 변경되었습니다.', `💰 '${event.title}' 전액 완납(수금완료) 처리되었습니다!`];
-    showToast(toasts[wasPaid ? 0 : 1]!, 'success');
+    if (isMarkedPaid(rows[0]!)) showToast(toasts[1]!, 'success');
+    else if (!received) showToast(toasts[0]!, 'success');
+    else showToast(`↩️ 이미 받은 ${formatWon(received)}은 그대로 두고 되돌렸습니다.`, 'success');
   },
 );
 
-export const copyEventForKakao = command('copyEventForKakao', async (id: string, click?: Event) => {
-  const event = eventOfClick(id, click);
-  if (!event) return;
-  await copyWithFeedback(eventNoticeText(event, hasFinancePermission()), {
-    toast: '💬 카카오톡/문자 안내 양식이 복사되었습니다! (Ctrl+V로 붙여넣기)',
-    failure: '복사 실패: 브라우저 권한을 확인하세요.',
-    failureKind: 'error',
-  });
-});
+/** `date` is the day that was clicked, which of a repeating event names the visit. */
+export const copyEventForKakao = command(
+  'copyEventForKakao',
+  async (id: string, click?: Event | null, date?: string) => {
+    const event = eventOfClick(id, click);
+    if (!event) return;
+    const text = eventNoticeText(event, hasFinancePermission(), visitOf(event, date));
+    await copyWithFeedback(text, {
+      toast: '💬 카카오톡/문자 안내 양식이 복사되었습니다! (Ctrl+V로 붙여넣기)',
+      failure: '복사 실패: 브라우저 권한을 확인하세요.',
+      failureKind: 'error',
+    });
+  },
+);
 
 /** Nobody books a sale that they can't see. */
 function copyOf(event: CalendarEvent): CalendarEvent {
@@ -115,7 +134,8 @@ function copyOf(event: CalendarEvent): CalendarEvent {
   return isGiroBillEvent(event) ? { ...event, ...paidPatch(event, false) } : asUnsettled(event);
 }
 
-export const duplicateEvent = command('duplicateEvent', async (id: string) => {
+/** Opens a copy of the event, of a repeating one from the given day on. It is booked when its user saves it. */
+export const duplicateEvent = command('duplicateEvent', (id: string, date?: string) => {
   const event = findRow('cal_events', id);
   if (!event || !canViewEvent(event) || !mayWriteInScope(event.scope)) return;
   // A copy would claim the same payments a second time.
@@ -127,13 +147,12 @@ export const duplicateEvent = command('duplicateEvent', async (id: string) => {
   }
   const copy: CalendarEvent = structuredClone({
     ...copyOf(event),
+    ...(isRecurring(event) && datesFrom(event, visitOf(event, date).start_date)),
     id: uuid(),
     title: `${event.title} (복제)`,
     is_done: false,
     created_at: now(),
   });
-  const saving = commitRows({ cal_events: saveWithSettlement(copy) }, { audit: copy.title });
-  openEventModal(copy.id);
-  if ((await saving) === 'failed') return;
+  openEventModal(null, null, copy);
   showToast(`📋 '${event.title}' 일정이 복제되었습니다! 날짜나 제목을 수정해 저장하세요.`, 'success');
 });

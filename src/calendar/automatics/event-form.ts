@@ -11,14 +11,13 @@ import { getLedgerData, ledgerSideOf } from '../../books/rules/classify';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
-import { findRow } from '../../core/rows';
 import type { VatMode } from '../../core/types';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
 import { resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
 import { type DraftChange, observable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
-import { applyClientAutoFill, openEventModal, openedForm } from '../event-modal/open';
+import { applyClientAutoFill, openEventModal, openedForm, sourceOfForm } from '../event-modal/open';
 import { hasOwnMoneyForm } from '../event-modal/record';
 import { rowsOfTitle } from './auto-sale';
 
@@ -45,8 +44,8 @@ export const canAutoManageQuoteItems = () =>
 
 /** A stored amount is agreed, and a purchase or a voucher has no price to find. */
 function mayReadTitle(): boolean {
-  const { id, extraQuoteData } = eventDraft.get();
-  const stored = id ? findRow('cal_events', id) : undefined;
+  const { extraQuoteData } = eventDraft.get();
+  const stored = sourceOfForm();
   if (extraQuoteData?.isPurchaseStatement) return false;
   if (!stored) return true;
   if (getLedgerData(stored).isFollowOn) return false;
@@ -189,8 +188,8 @@ function followDraft({ keys }: DraftChange<EventForm>): void {
 }
 
 function applyPreferenceOnOpening() {
-  const { id, amount, vatMode } = eventDraft.get();
-  const stored = id ? findRow('cal_events', id) : undefined;
+  const { amount, vatMode } = eventDraft.get();
+  const stored = sourceOfForm();
   if (!stored) return syncEvtModalAutoVatForCurrentInputs();
   const isGross = getLedgerData(stored).taxMode === 'vat_10';
   // The figures in the books are settled: no preference may add to them, on screen or on paper.

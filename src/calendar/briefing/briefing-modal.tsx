@@ -55,7 +55,7 @@ function TodayRow({ event }: { event: CalendarEvent }) {
           <Icon emoji="📞" /> 전화
         </a>
       )}
-      <Button size="sm" onClick={leaveFor(() => openEventModal(event.id))}>
+      <Button size="sm" onClick={leaveFor(() => openEventModal(event.id, today()))}>
         📄 열기
       </Button>
     </li>

@@ -5,6 +5,7 @@ import { aDocument, booksOf } from '../../../test/ledger';
 import { sumOf } from '../../books/rules/amounts';
 import { getEventLedgerNums, openEvents } from '../../books/rules/event-figures';
 import { canViewEvent } from '../../books/visibility';
+import { announceRows } from '../../core/derived';
 import { changeRows, commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
@@ -60,6 +61,15 @@ test('an advance that a job has not used yet is taken off what its client is ask
   expect(briefingFigures(DAY).largestUnpaid.map(({ unpaid }) => unpaid)).toEqual([90_000, 50_000]);
   booksOf(...state.events, aDocument('collection', 90_000, { date: DAY }));
   expect(briefingFigures(DAY).largestUnpaid.map(({ event }) => event.client_name)).toEqual(['바다식당']);
+});
+
+test('a series is in the briefing on its days alone', () => {
+  state.events = [
+    anEvent({ start_date: '2026-03-03', recurrence_type: 'weekly', excluded_dates: ['2026-03-17'] }),
+  ];
+  announceRows('cal_events', 'remote');
+  const days = ['2026-03-04', DAY, '2026-03-17', '2026-03-24'];
+  expect(days.map((day) => briefingFigures(day).events.length)).toEqual([0, 1, 0, 1]);
 });
 
 test('open memos are the post-its on the board, not messages, settings or what others keep for themselves', () => {

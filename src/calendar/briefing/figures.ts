@@ -7,18 +7,15 @@ import { getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { canViewEvent, isKeptOffCalendar, isOwnedByMe } from '../../books/visibility';
 import { perRecord } from '../../core/event-views';
 import { state } from '../../core/state';
-import type { CalendarEvent, Memo } from '../../core/types';
+import type { Memo } from '../../core/types';
 import { monthOf } from '../../core/values/dates';
-import { eventsDatedIn, eventsNear } from '../date-index';
+import { eventsDatedIn, eventsFallingOn } from '../date-index';
 
 /** Messages and settings lie in the same table, and nobody ticks them off. */
 const isOpenPostit = (memo: Memo) =>
   !memo.is_deleted &&
   !memo.is_done &&
   (memo.scope === 'work' || (memo.scope === 'personal' && isOwnedByMe(memo)));
-
-const spans = ({ start_date: start, end_date: end }: CalendarEvent, day: string) =>
-  Boolean(start) && start.slice(0, 10) <= day && (end || start).slice(0, 10) >= day;
 
 /** What a client's ledger has open. */
 const openRowsOf = perRecord((ledger: Ledger) =>
@@ -29,9 +26,7 @@ const openRowsOf = perRecord((ledger: Ledger) =>
 
 export function briefingFigures(day: string) {
   const month = monthOf(day);
-  const events = eventsNear(day).filter(
-    (event) => spans(event, day) && !isKeptOffCalendar(event) && canViewEvent(event),
-  );
+  const events = eventsFallingOn(day).filter((event) => !isKeptOffCalendar(event) && canViewEvent(event));
   const booked = eventsDatedIn(month).filter(
     (event) => event.start_date.startsWith(month) && canViewEvent(event),
   );

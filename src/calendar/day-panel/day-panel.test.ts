@@ -18,6 +18,9 @@ test("a card's controls change the job without opening it", async () => {
     amount: 300_000,
     paid_amount: 100_000,
     payment_status: 'partial',
+    client_name: '하늘카페',
+    contact_phone: '010-1111-2222',
+    location: '마포 1',
     subtasks: [{ text: '철거', done: false }],
   });
   const page = await openPage({ events: [job] });
@@ -36,20 +39,29 @@ test("a card's controls change the job without opening it", async () => {
   });
   await page.click('.amount-badge');
   expect(await eventOn(page, job.id)).toMatchObject({
-    payment_status: 'unpaid',
-    paid_amount: 0,
-    paid_at: null,
+    payment_status: 'partial',
+    paid_amount: 100_000,
+    is_done: true,
   });
   expect(await page.isVisible('#event-modal')).toBe(false);
 
   await page.click('text=📋복제');
   expect(await page.inputValue('#evt-title')).toBe(`${job.title} (복제)`);
-  await page.click('#btn-follow-up-menu');
-  await page.click('#btn-as-event');
-  expect((await rowsOn(page, 'events')).map(({ start_date, is_done }) => [start_date, is_done])).toEqual([
-    ['2027-03-10', false],
-    [TODAY, false],
-    [TODAY, true],
+  await page.click('#event-modal footer >> text=취소');
+  await page.click('text=🔧점검예약');
+  await page.click('#event-modal footer >> text=취소');
+  expect(await rowsOn(page, 'events')).toHaveLength(1);
+
+  await page.click('text=📋복제');
+  await page.fill('#evt-client', '바다식당');
+  await page.press('#evt-client', 'Tab');
+  await page.click('#btn-save-event');
+  await page.click('text=🔧점검예약');
+  await page.click('#btn-save-event');
+  expect(await rowsOn(page, 'events')).toMatchObject([
+    { start_date: '2027-03-10', payment_status: 'none', client_name: '바다식당' },
+    { client_name: '바다식당', contact_phone: '', location: '', amount: 300_000, payment_status: 'unpaid' },
+    { id: job.id },
   ]);
 
   // The copy would take the place of what is being typed.
@@ -157,6 +169,12 @@ test('overdue jobs of the last 45 days are carried over with their length, but n
   ]);
   const audited = (await rowsOn(page, 'auditLogs')).map(({ target_title }) => target_title);
   expect(audited).toEqual(expect.arrayContaining(['사흘', '경계']));
+  await page.click('text=되돌리기');
+  await says(page, '↩️ 이월한 일정 1건');
+  expect(await eventOn(page, events[1]!.id)).toMatchObject({
+    start_date: '2026-01-22',
+    end_date: '2026-01-24',
+  });
 });
 
 test('the trash lists and empties only what its user may bring back', async () => {
@@ -250,6 +268,7 @@ test('countdown, route and briefing each order the day in their own way', async 
   expect(await page.locator('#briefing-modal-body li strong').allTextContents()).toEqual([
     '아침',
     '오후',
+    '매주',
     '종일',
     '아침',
     '50,000원',

@@ -1,20 +1,19 @@
 import './day-panel.css';
-import { render } from 'preact';
 import { useMemo } from 'preact/hooks';
 import { WEEKDAYS } from '../../books/recurrence';
-import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { parseDay, today } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
-import { Badge, Button, cx, EmptyState } from '../../ui';
+import { Badge, Button, cx, EmptyState, useObservable } from '../../ui';
 import { getEventsForDate } from '../date-index';
 import { isSame } from '../day-view';
 import { openEventModal } from '../event-modal/open';
-import { renderMobileDaySheet } from '../phone/day-sheet';
+import { firstPicture } from '../first-picture';
 import { listDrawer } from '../redraw-list';
 import { openRouteModal } from '../route/route-modal';
+import { useCalendar } from '../use-calendar';
 import { WeatherChip } from '../weather';
 import { EventCard } from './event-card';
 import { getOverdueIncompleteEvents } from './overdue';
@@ -23,13 +22,14 @@ import { OverdueBanner } from './overdue-banner';
 /** Everything that a card depends on: an equal record needs no redraw. */
 interface CardView {
   event: CalendarEvent;
+  date: string;
   version: unknown;
   showsMoney: boolean;
   today: string;
 }
 
-const cardsOf = listDrawer(isSame<CardView>, ({ event, showsMoney }) => (
-  <EventCard key={event.id} event={event} showsMoney={showsMoney} />
+const cardsOf = listDrawer(isSame<CardView>, ({ event, date, showsMoney }) => (
+  <EventCard key={event.id} event={event} date={date} showsMoney={showsMoney} />
 ));
 
 function longDate(ymd: string): string {
@@ -60,11 +60,14 @@ const headerButtons = (
   </div>
 );
 
-function DayPanel({ date }: { date: string }) {
+export function DayPanel() {
+  const { selectedDate: date } = useCalendar();
+  const isLoading = useObservable(firstPicture) !== undefined;
   const events = getEventsForDate(date);
   const holiday = getKoreanHolidayName(date);
-  const context = { showsMoney: hasFinancePermission(), today: today() };
+  const context = { date, showsMoney: hasFinancePermission(), today: today() };
   const banner = useMemo(() => <OverdueBanner />, [getOverdueIncompleteEvents()]);
+  if (isLoading) return null;
   return (
     <>
       <header class="panel-header">
@@ -98,9 +101,3 @@ function DayPanel({ date }: { date: string }) {
     </>
   );
 }
-
-export const renderSelectedDayPanel = command('renderSelectedDayPanel', () => {
-  renderMobileDaySheet();
-  const panel = document.getElementById('top-day-card');
-  if (panel) render(<DayPanel date={state.selectedDate} />, panel);
-});

@@ -1,6 +1,12 @@
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
-import { alertMinutesOf, getRecurrenceLabel, isRecurring, timeSpanOf } from '../../books/recurrence';
+import {
+  alertMinutesOf,
+  getRecurrenceLabel,
+  isRecurring,
+  occurrenceOn,
+  timeSpanOf,
+} from '../../books/recurrence';
 import { isGiroBillEvent } from '../../books/rules/classify';
 import { readableMemo } from '../../books/visibility';
 import { callCommand } from '../../core/command';
@@ -16,6 +22,7 @@ import {
   copyWithFeedback,
   cx,
   Icon,
+  isOnControl,
   quietEmoji,
   runAction,
   toneClass,
@@ -153,7 +160,14 @@ const Checklist = ({ id, steps }: { id: string; steps: readonly Subtask[] }) => 
   </div>
 );
 
-export function EventCard({ event, showsMoney }: { event: CalendarEvent; showsMoney: boolean }) {
+interface CardProps {
+  event: CalendarEvent;
+  /** The day in whose list the card stands: a repeating job has one there for each visit. */
+  date: string;
+  showsMoney: boolean;
+}
+
+export function EventCard({ event, date, showsMoney }: CardProps) {
   const { id } = event;
   const memo = readableMemo(event);
   // Matters only while the list has no room for whole cards, which the style sheet knows.
@@ -163,11 +177,11 @@ export function EventCard({ event, showsMoney }: { event: CalendarEvent; showsMo
       class={cx('day-event', event.is_done && 'done', event.is_starred && 'starred', isOpen && 'open')}
       style={`--event:${safeColor(event.color)}`}
       data-event-id={id}
-      onClick={(click) => (click.target as Element).closest(CONTROLS) || openEventModal(id)}
+      onClick={(click) => isOnControl(click, CONTROLS) || openEventModal(id, date)}
     >
       <header>
         <time>{timeSpanOf(event, ' ~ ')}</time>
-        <DdayBadge {...ddayOf(event)} />
+        <DdayBadge {...ddayOf(occurrenceOn(event, date))} />
         {event.is_done && <Badge tone="success">✓ 완료됨</Badge>}
         <span class="spacer" />
         <Button
@@ -192,7 +206,7 @@ export function EventCard({ event, showsMoney }: { event: CalendarEvent; showsMo
           onChange={() => void toggleEventDone(id)}
         />
         <h3>
-          <button type="button" onClick={() => openEventModal(id)}>
+          <button type="button" onClick={() => openEventModal(id, date)}>
             {event.title}
           </button>
         </h3>
@@ -240,7 +254,7 @@ export function EventCard({ event, showsMoney }: { event: CalendarEvent; showsMo
             variant="ghost"
             size="sm"
             title="카카오톡/문자 공유용 안내문 복사"
-            onClick={() => copyEventForKakao(id)}
+            onClick={() => copyEventForKakao(id, null, date)}
           >
             💬카톡
           </Button>
@@ -248,11 +262,11 @@ export function EventCard({ event, showsMoney }: { event: CalendarEvent; showsMo
             variant="ghost"
             size="sm"
             title="1년 뒤 A/S·정기점검 일정 원클릭 예약"
-            onClick={() => scheduleFollowUpAS(id)}
+            onClick={() => scheduleFollowUpAS(id, null, date)}
           >
             🔧점검예약
           </Button>
-          <Button variant="ghost" size="sm" title="이 일정 복제하기" onClick={() => duplicateEvent(id)}>
+          <Button variant="ghost" size="sm" title="이 일정 복제하기" onClick={() => duplicateEvent(id, date)}>
             📋복제
           </Button>
         </footer>

@@ -1,10 +1,17 @@
 import { useState } from 'preact/hooks';
+import { today } from '../../core/values/dates';
 import { useFrame } from '../../shell/frame/use-frame';
 import { isLowWindow } from '../../shell/look/layout';
-import { Button, quietEmoji } from '../../ui';
+import { Button, quietEmoji, useObservable } from '../../ui';
 import { toggleEventDone } from '../actions/quick-actions';
 import { openEventModal } from '../event-modal/open';
-import { carryOverAllOverdueToToday, carryOverEventToToday, getOverdueIncompleteEvents } from './overdue';
+import {
+  carryOverAllOverdueToToday,
+  carryOverEventToToday,
+  getOverdueIncompleteEvents,
+  lastCarryOver,
+  undoCarryOver,
+} from './overdue';
 
 const SHOWN_ROWS = 6;
 /** Today's jobs stand below, and must stay in sight. */
@@ -14,7 +21,13 @@ export function OverdueBanner() {
   useFrame();
   const [isOpen, setOpen] = useState(false);
   const overdue = getOverdueIncompleteEvents();
-  if (!overdue.length) return null;
+  const carried = useObservable(lastCarryOver);
+  const undo = carried?.day === today() && (
+    <Button size="sm" onClick={() => undoCarryOver()}>
+      ↩️ 이월 {carried.dates.size}건 되돌리기
+    </Button>
+  );
+  if (!overdue.length) return undo ? <section id="overdue-banner">{undo}</section> : null;
   const folded = foldedRows();
   const shown = overdue.slice(0, isOpen ? SHOWN_ROWS : folded);
   const heading = `⚠️ 미완료 이월 대상 일정 ${overdue.length}건`;
@@ -33,6 +46,7 @@ export function OverdueBanner() {
             📅 모두 오늘로 이월
           </Button>
         )}
+        {undo}
       </header>
       <ul>
         {shown.map(({ id, title, end_date }) => (

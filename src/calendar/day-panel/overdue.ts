@@ -1,14 +1,18 @@
 /** One-off jobs of the last weeks that nobody has marked done. */
 
 import { datesFrom, isRecurring } from '../../books/recurrence';
-import { isGiroBillEvent } from '../../books/rules/classify';
+import { isGiroBillEvent, isLedgerDocument } from '../../books/rules/classify';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { canEditEvent, canViewEvent, isKeptOffCalendar, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
 import { eventsWhere } from '../../core/event-views';
+import { observable } from '../../core/observable';
 import { changeRows, findRow } from '../../core/rows';
+import { sameValue } from '../../core/sync/values';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
+import { onWorkspaceSwitch } from '../../core/workspace-switch';
 import { moveEventToDate } from '../actions/move-event';
 
 const LOOK_BACK_DAYS = 45;
@@ -44,19 +48,77 @@ export const carryOverEventToToday = command('carryOverEventToToday', async (id:
   if (await moveEventToDate(id, today())) showToast('📅 미완료 일정을 오늘 날짜로 이월했습니다!', 'success');
 });
 
+const NOT_WORK = ['휴가', '회의'];
+/** The sale was reported to the tax office in its own month, also when the work is late. */
+const REPORTED = ['issued', 'card', 'cash_receipt'];
+
+/** Why an overdue event isn't open work, whose day may change with all others. */
+function reasonToStay(event: CalendarEvent): string | undefined {
+  if (!canEditEvent(event)) return '수정 권한 없음';
+  if (isGiroBillEvent(event)) return '지로 고지서';
+  if (NOT_WORK.some((name) => event.category === name || event.title.startsWith(`[${name}]`)))
+    return '휴가·회의';
+  if (isLedgerDocument(event)) return '장부 전표';
+  const isSettled = getEventLedgerNums(event).status === 'paid';
+  return isSettled || REPORTED.includes(event.tax_invoice_status ?? '')
+    ? '수금·세금계산서 처리됨'
+    : undefined;
+}
+
+interface Carried {
+  day: string;
+  /** By event: what the move has replaced, and with what. */
+  dates: ReadonlyMap<string, Record<'before' | 'after', Partial<CalendarEvent>>>;
+}
+
+/** The last move of all overdue jobs, as long as it can be taken back. */
+export const lastCarryOver = observable<Carried | undefined>(undefined);
+onWorkspaceSwitch(() => lastCarryOver.set(undefined));
+
+const pick = (event: CalendarEvent, fields: Partial<CalendarEvent>) =>
+  Object.fromEntries(Object.keys(fields).map((key) => [key, event[key as keyof CalendarEvent]]));
+
 export const carryOverAllOverdueToToday = command('carryOverAllOverdueToToday', async () => {
-  const overdue = getOverdueIncompleteEvents();
-  if (overdue.some(isGiroBillEvent)) sayBillsStay();
   const day = today();
-  // A sale belongs to the month of its tax invoice, also when the work is late.
-  const moved = overdue.filter(
-    (event) => canEditEvent(event) && !isGiroBillEvent(event) && event.tax_invoice_status !== 'issued',
+  const staying = new Map<string, number>();
+  const moved = getOverdueIncompleteEvents().filter((event) => {
+    const reason = reasonToStay(event);
+    if (reason) staying.set(reason, (staying.get(reason) ?? 0) + 1);
+    return !reason;
+  });
+  const dates = new Map(
+    moved.map((event) => {
+      const after = datesFrom(event, day);
+      return [event.id, { before: pick(event, after), after }];
+    }),
   );
   const outcomes = await Promise.all(
-    moved.map(({ id, title }) =>
-      changeRows('cal_events', id, (event) => datesFrom(event, day), { audit: title }),
-    ),
+    moved.map(({ id, title }) => changeRows('cal_events', id, dates.get(id)!.after, { audit: title })),
   );
   const count = outcomes.filter((outcome) => outcome !== 'failed').length;
-  if (count) showToast(`📅 미완료 일정 ${count}건을 모두 오늘(${day})로 이월했습니다!`, 'success');
+  if (count) {
+    lastCarryOver.set({ day, dates });
+    showToast(`📅 미완료 일정 ${count}건을 모두 오늘(${day})로 이월했습니다!`, 'success');
+  }
+  if (staying.size) {
+    const reasons = Array.from(staying, ([reason, count]) => `${reason} ${count}건`).join(', ');
+    showToast(`그대로 둔 일정: ${reasons}`, 'info');
+  }
+});
+
+/** Puts the jobs back on their days, except those that somebody has moved since. */
+export const undoCarryOver = command('undoCarryOver', async () => {
+  const { dates = new Map() } = lastCarryOver.get() ?? {};
+  lastCarryOver.set(undefined);
+  const back = Array.from(dates.keys(), (id) => findRow('cal_events', id)).filter(
+    (event) =>
+      event &&
+      canEditEvent(event) &&
+      sameValue(pick(event, dates.get(event.id)!.after), dates.get(event.id)!.after),
+  ) as CalendarEvent[];
+  const outcomes = await Promise.all(
+    back.map(({ id, title }) => changeRows('cal_events', id, dates.get(id)!.before, { audit: title })),
+  );
+  const count = outcomes.filter((outcome) => outcome !== 'failed').length;
+  showToast(`↩️ 이월한 일정 ${count}건을 원래 날짜로 되돌렸습니다.`, 'success');
 });

@@ -28,7 +28,7 @@ import { EVENT_MODAL } from './draft';
 import { listenForFiles } from './incoming-files';
 import { LedgerPanel } from './ledger-panel';
 import { MemoFields } from './memo-fields';
-import { mayLeaveForm, openedForm } from './open';
+import { dayOfForm, mayLeaveForm, openedForm, sourceOfForm } from './open';
 import { hasOwnMoneyForm } from './record';
 import { deleteEventFromModal, saveEventFromModal } from './save';
 import { AlertFields, DateFields, PipelineFields, RecurrenceFields } from './schedule-fields';
@@ -64,7 +64,7 @@ const Footer = ({ id }: { id: string | undefined }) => (
           <Button id="btn-delete-event" variant="danger" onClick={() => deleteEventFromModal()}>
             🗑️ 삭제
           </Button>
-          <Button id="btn-duplicate-event" onClick={leaving(() => duplicateEvent(id))}>
+          <Button id="btn-duplicate-event" onClick={leaving(() => duplicateEvent(id, dayOfForm()))}>
             📋 일정 복제
           </Button>
           <ActionMenu
@@ -77,7 +77,7 @@ const Footer = ({ id }: { id: string | undefined }) => (
               onClick: leaving(() => scheduleFollowUpByPeriod(key, id)),
             }))}
           />
-          <Button id="btn-kakao-event" onClick={() => copyEventForKakao(id)}>
+          <Button id="btn-kakao-event" onClick={() => copyEventForKakao(id, null, dayOfForm())}>
             💬 일정안내 복사
           </Button>
         </>
@@ -103,7 +103,7 @@ function EventEditor() {
   useEmitter(userChanged);
   useLayoutEffect(() => listenForFiles(document.getElementById(EVENT_MODAL)!), []);
   const event = useMemo(() => (opened.id ? findRow('cal_events', opened.id) : undefined), [opened]);
-  const notice = moneyNotice(event);
+  const notice = moneyNotice(event ?? sourceOfForm());
   return (
     <ModalContent
       key={opened.id}

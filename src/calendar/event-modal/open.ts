@@ -15,6 +15,17 @@ import { type EventForm, formOf, newForm } from './form';
 /** The form as the event was stored when the modal opened. Each opening makes a new one. */
 export const openedForm = observable<EventForm>(eventDraft.get());
 
+/** What the form was filled from, if that isn't stored yet: a copy or a follow-up. */
+let unsavedEvent: CalendarEvent | undefined;
+let openedDay: string | undefined;
+
+/** The event that the form shows: a stored one, or a copy that isn't. None for a new event. */
+export const sourceOfForm = (): CalendarEvent | undefined =>
+  eventDraft.get().id ? findRow('cal_events', eventDraft.get().id) : unsavedEvent;
+
+/** The day from which a repeating event was opened. */
+export const dayOfForm = () => openedDay;
+
 /** The facts that the client directory has for these fields and the form lacks. */
 function missingClientFacts(name: string, fields: readonly ClientField[]): Partial<EventForm> {
   const form = eventDraft.get();
@@ -46,11 +57,12 @@ export const applyClientAutoFill = command('applyClientAutoFill', (client: strin
   const fields = ['location', 'phone', 'workFolder', ...BUSINESS_FIELDS] as const;
   const opened = openedForm.get();
   const isOther = name !== opened.client.trim();
-  // What was filled in for another client, such as one whose name this one begins with, must not stay. The job's own
-  // address and phone do, whoever pays for it.
+  // What was filled in for another client, such as one whose name this one begins with, must not stay. A stored job's own
+  // address and phone do, whoever pays for it; those of a copy lead to the site of the job that it was made from.
+  const ofClient: readonly string[] = unsavedEvent && opened.client ? fields : BUSINESS_FIELDS;
   const filled = fields.filter((field) => {
     const origin = eventDraft.originOf(field);
-    const isOfOpened = isOther && origin === 'initial' && BUSINESS_FIELDS.some((each) => each === field);
+    const isOfOpened = isOther && origin === 'initial' && ofClient.includes(field);
     return isOfOpened || origin === 'client-directory';
   });
   eventDraft.set(
@@ -77,20 +89,30 @@ export function closeIfOtherWorkspace(): void {
   if (state.workspaceId !== openedInWorkspace) closeModal(EVENT_MODAL);
 }
 
-/** Opens the event of this id; without one, a new event on the date. */
-export const openEventModal = command('openEventModal', (id?: string | null, date?: string | null): void => {
-  const event = id ? findRow('cal_events', id) : undefined;
-  if (!mayOpen(event)) {
-    showToast('이 일정을 볼 권한이 없습니다.', 'warn');
-    return;
-  }
-  const form = event ? formOf(event) : newForm(date || state.selectedDate || today());
-  openedInWorkspace = state.workspaceId;
-  openedForm.set(form);
-  eventDraft.reset(form);
-  eventDraft.set(missingClientFacts(form.client.trim(), BUSINESS_FIELDS), 'client-directory');
-  showModal(EVENT_MODAL);
-});
+/**
+ * Opens the event of this id, as it takes place on the date; without an id, a new event on the date, or `unsaved`: a copy
+ * or a follow-up, which is stored when its user saves the form.
+ */
+export const openEventModal = command(
+  'openEventModal',
+  (id?: string | null, date?: string | null, unsaved?: CalendarEvent): void => {
+    const event = id ? findRow('cal_events', id) : undefined;
+    if (!mayOpen(event)) {
+      showToast('이 일정을 볼 권한이 없습니다.', 'warn');
+      return;
+    }
+    const filled = event ?? unsaved;
+    const form = filled ? formOf(filled) : newForm(date || state.selectedDate || today());
+    if (!event) form.id = '';
+    unsavedEvent = event ? undefined : unsaved;
+    openedDay = date || undefined;
+    openedInWorkspace = state.workspaceId;
+    openedForm.set(form);
+    eventDraft.reset(form);
+    eventDraft.set(missingClientFacts(form.client.trim(), BUSINESS_FIELDS), 'client-directory');
+    showModal(EVENT_MODAL);
+  },
+);
 
 /**
  * Asks before another event takes the place of what is being typed. The chat and the assistant lie above the form, so

@@ -1,10 +1,10 @@
 /** The production stages that can be laid down together with a job. */
 
 import { withoutMoney } from '../../books/rules/booking';
+import { observable } from '../../core/observable';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, now } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
-import { observable } from '../../ui/observable';
 import { withTitleTag } from '../title-tag';
 
 export const PIPELINE_STAGES = [

@@ -2,22 +2,26 @@ import { readClient } from '../../books/party/client-record';
 import { buildClientRecord } from '../../books/party/clients';
 import { findClient, getNextErpPartyCode } from '../../books/party/master';
 import { resolveParty } from '../../books/party/vendors';
+import { isRecurring } from '../../books/recurrence';
 import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
 import { isGiroBillEvent } from '../../books/rules/classify';
-import { canEditEvent, mayWriteInScope } from '../../books/visibility';
+import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
 import { hasFinancePermission } from '../../core/rights';
 import { commitRows, findRow } from '../../core/rows';
+import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, ClientRecord } from '../../core/types';
-import { closeModal, isModalOpen } from '../../ui';
+import { isValidUuidStr } from '../../core/values/ids';
+import { closeModal, confirmAction, isModalOpen } from '../../ui';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
-import { mayDelete } from '../actions/quick-actions';
+import { deleteQuestion, mayDelete } from '../actions/quick-actions';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
+import { sayWhereHidden } from '../say-where';
 import { EVENT_MODAL, eventDraft } from './draft';
 import { type EventForm, formOf, mergeForms } from './form';
-import { openedForm } from './open';
+import { openedForm, sourceOfForm } from './open';
 import { chosenStagesOf } from './pipeline';
 import { filesAreRead, isReadingFiles } from './reading';
 import { recordOf } from './record';
@@ -66,9 +70,24 @@ function maySave(form: EventForm): boolean {
     return refuse('반복 종료일은 시작일보다 빠를 수 없습니다.', 'evt-recurrence-until');
   if (!mayWriteInScope(form.scope)) return false;
   const stored = findRow('cal_events', form.id);
-  if (!stored || canEditEvent(stored)) return true;
-  showToast('이 일정을 수정할 권한이 없습니다.', 'error');
-  return false;
+  if (!stored) return true;
+  if (!canEditEvent(stored)) {
+    showToast('이 일정을 수정할 권한이 없습니다.', 'error');
+    return false;
+  }
+  const owner = findRow('cal_users', stored.owner_id);
+  if (form.scope === 'shared' || stored.scope !== 'shared' || isOwnedByMe(stored) || !owner) return true;
+  return refuse(
+    `${owner.name}님이 등록한 공용 일정은 '내 개인 일정'으로 바꿀 수 없습니다. 복제해서 개인 일정으로 저장해 주세요.`,
+    'evt-scope',
+  );
+}
+
+/** A shared event that becomes private belongs to whoever keeps it. */
+function withPrivateOwner(event: CalendarEvent, stored: CalendarEvent | undefined): CalendarEvent {
+  const user = state.currentUser;
+  if (!user || event.scope === 'shared' || (stored && stored.scope !== 'shared')) return event;
+  return { ...event, owner_id: isValidUuidStr(user.id) ? user.id : null, owner_name: user.name };
 }
 
 function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): CalendarEvent {
@@ -94,7 +113,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if (wasDeleted) void restoreEvent(draft.id);
   const present = findRow('cal_events', draft.id);
   const stored = present && asInBooks(present);
-  const event = eventToStore(draft, stored);
+  const event = withPrivateOwner(eventToStore(draft, stored ?? sourceOfForm()), stored);
   const stages = draft.createsPipeline ? chosenStagesOf(event) : [];
   const saving = commitRows(
     { cal_events: [...saveWithSettlement(event), ...stages], cal_clients: clientRecordsOf(event, stored) },
@@ -104,11 +123,13 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if ((await saving) === 'failed') return;
   if (wasDeleted) showToast('♻️ 삭제되어 있던 일정을 복구해 저장했습니다.', 'success');
   else showToast(stored ? '일정이 수정되었습니다.' : '새 일정이 등록되었습니다.', 'success');
+  sayWhereHidden(event);
 });
 
 export const deleteEventFromModal = command('deleteEventFromModal', async () => {
   const event = findRow('cal_events', eventDraft.get().id);
   if (!event || !mayDelete(event)) return;
+  if (isRecurring(event) && !(await confirmAction(deleteQuestion(event)))) return;
   const deleting = deleteEvent(event.id);
   closeModal(EVENT_MODAL);
   if ((await deleting) === 'failed') return;

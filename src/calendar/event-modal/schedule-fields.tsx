@@ -1,6 +1,6 @@
 /** When the event takes place, how it repeats and whom it alerts. */
 import { useState } from 'preact/hooks';
-import { WEEKDAYS } from '../../books/recurrence';
+import { WEEKDAYS, weekdaysFrom } from '../../books/recurrence';
 import { activeUsers } from '../../core/roles';
 import { state } from '../../core/state';
 import { safeColor } from '../../core/values/colors';
@@ -37,11 +37,19 @@ const ALERT_LABELS = { 10: '10분 전', 30: '30분 전', 60: '1시간 전', 1440
 const toggled = <T,>(list: readonly T[], entry: T) =>
   list.includes(entry) ? list.filter((other) => other !== entry) : [...list, entry];
 
-/** The end follows the start, so that the event stays as long as it is. */
+/** The end follows the start, so that the event stays as long as it is, and it takes place on the day that was chosen. */
 function setStartDate(startDate: string) {
-  const { startDate: before, endDate } = eventDraft.get();
+  const { startDate: before, endDate, recurrenceDays, excludedDates } = eventDraft.get();
+  if (!startDate) return eventDraft.set({ startDate });
   const length = before && endDate ? Math.max(0, daysBetween(before, endDate)) : 0;
-  eventDraft.set(startDate ? { startDate, endDate: addDays(startDate, length) } : { startDate });
+  return eventDraft.set({
+    startDate,
+    endDate: addDays(startDate, length),
+    ...(before && { recurrenceDays: weekdaysFrom(recurrenceDays, before, startDate) }),
+    ...(excludedDates.includes(startDate) && {
+      excludedDates: excludedDates.filter((day) => day !== startDate),
+    }),
+  });
 }
 
 const minutesOf = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3));

@@ -1,8 +1,8 @@
+import { useState } from 'preact/hooks';
 import { canEditEvent, readableMemo } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
 import { readLocal, writeLocal } from '../../core/device/local-storage';
-import { emitter } from '../../core/emitter';
 import { hasFinancePermission } from '../../core/rights';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
@@ -11,39 +11,26 @@ import { daysBetween, parseDay, today } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
 import { useFrame } from '../../shell/frame/use-frame';
 import { activeTabKey, HOME_TAB, menuActionOf } from '../../shell/navigation';
-import {
-  Button,
-  cx,
-  EmptyState,
-  Icon,
-  observable,
-  quietEmoji,
-  useBackButton,
-  useEmitter,
-  useObservable,
-} from '../../ui';
+import { Button, cx, EmptyState, Icon, observable, quietEmoji, useBackButton, useObservable } from '../../ui';
 import { quickDeleteEventById, toggleEventDone } from '../actions/quick-actions';
 import { getEventsForDate } from '../date-index';
 import { withoutTag } from '../day-view';
 import { eventDraft } from '../event-modal/draft';
 import { openEventModal } from '../event-modal/open';
 import { kakaoMapUrl, MapLink, naverMapUrl } from '../maps';
-import { stepDay } from '../redraw';
 import { openRouteModal } from '../route/route-modal';
+import { useCalendar } from '../use-calendar';
+import { stepDay } from '../views';
 import { weatherCache } from '../weather';
 import { focusQuickLine, QuickLine, quickLine } from './quick-line';
 
 const HINT_CLOSED = 'zodaz_m_hint_closed';
 
 const isOpen = observable(false);
-const sheetChanged = emitter();
-
-export const renderMobileDaySheet = command('renderMobileDaySheet', () => sheetChanged.emit());
 
 export const openMobileDaySheet = command('openMobileDaySheet', (date?: string) => {
   if (date) state.selectedDate = date;
   isOpen.set(true);
-  renderMobileDaySheet();
 });
 
 export const closeMobileDaySheet = () => isOpen.set(false);
@@ -107,7 +94,7 @@ const EventRow = ({ event }: { event: CalendarEvent }) => (
       <span>✓</span>
     </button>
     <div class="row-main">
-      <button type="button" class="row-body" onClick={() => openEventModal(event.id)}>
+      <button type="button" class="row-body" onClick={() => openEventModal(event.id, state.selectedDate)}>
         <strong>{withoutTag(event.title)}</strong>
         <span class="category">{event.category || '업무'}</span>
         {detailsOf(event).map((text) => (
@@ -159,14 +146,9 @@ function Actions() {
   );
 }
 
-function closeHint() {
-  writeLocal(HINT_CLOSED, '1');
-  renderMobileDaySheet();
-}
-
 function Sheet() {
-  useEmitter(sheetChanged);
-  const date = state.selectedDate;
+  const { selectedDate: date } = useCalendar();
+  const [isHintClosed, setHintClosed] = useState(() => readLocal(HINT_CLOSED) === '1');
   const events = openFirst(getEventsForDate(date));
   return (
     <>
@@ -185,9 +167,18 @@ function Sheet() {
         </div>
         <Actions />
       </header>
-      <p id="m-sheet-hint-bar" class={cx(readLocal(HINT_CLOSED) === '1' && 'hidden')}>
+      <p id="m-sheet-hint-bar" class={cx(isHintClosed && 'hidden')}>
         원형 체크박스를 누르면 완료 처리되며, 일정을 터치하면 상세 정보·사진을 볼 수 있습니다
-        <Button id="m-sheet-hint-close" variant="icon" size="sm" title="안내 닫기" onClick={closeHint}>
+        <Button
+          id="m-sheet-hint-close"
+          variant="icon"
+          size="sm"
+          title="안내 닫기"
+          onClick={() => {
+            writeLocal(HINT_CLOSED, '1');
+            setHintClosed(true);
+          }}
+        >
           ✕
         </Button>
       </p>

@@ -1,6 +1,6 @@
 import { callCommand } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
-import { state } from '../../core/state';
+import { calendarView, state } from '../../core/state';
 import { manualCloudSyncNow } from '../../core/sync';
 import { connectionStatus } from '../../core/sync/transfer/status';
 import { showToast } from '../../core/toast';
@@ -10,12 +10,9 @@ import { addedButtons } from '../../shell/frame/title-bar';
 import { useFrame } from '../../shell/frame/use-frame';
 import { openMobileThemeSheet } from '../../shell/look/theme-sheet';
 import { menuActionOf, switchTab, tabOf } from '../../shell/navigation';
-import { Button, cx, Icon, observable, quietEmoji, useObservable, usePhoneLayout } from '../../ui';
-import { chooseScope, showToday, stepPeriod } from '../toolbar/toolbar';
-
-/** A new record at every redraw of the grid, whose filter the header also shows. */
-const period = observable({ label: '' });
-export const renderPhoneHeader = (label: string) => period.set({ label });
+import { Button, cx, Icon, quietEmoji, useObservable, usePhoneLayout } from '../../ui';
+import { chooseScope } from '../toolbar/toolbar';
+import { movePeriod, shownPeriodLabel, showToday } from '../views';
 
 function toggleSearch() {
   if (!document.body.classList.toggle('m-search-open')) return;
@@ -113,21 +110,21 @@ const Identity = () => (
 
 function Header() {
   useFrame();
-  const { label } = useObservable(period);
+  useObservable(calendarView);
   return (
     <>
       <Identity />
       <div class="m-row m-period">
         <button id="m-month-label-btn" type="button" onClick={showToday}>
-          <span id="m-current-month-label">{label}</span>
+          <span id="m-current-month-label">{shownPeriodLabel()}</span>
         </button>
-        <Button id="m-btn-prev" variant="icon" title="이전 기간" onClick={() => stepPeriod(-1)}>
+        <Button id="m-btn-prev" variant="icon" title="이전 기간" onClick={() => movePeriod(-1)}>
           ‹
         </Button>
         <Button id="m-btn-today" size="sm" onClick={showToday}>
           오늘
         </Button>
-        <Button id="m-btn-next" variant="icon" title="다음 기간" onClick={() => stepPeriod(1)}>
+        <Button id="m-btn-next" variant="icon" title="다음 기간" onClick={() => movePeriod(1)}>
           ›
         </Button>
         <Button id="m-btn-toggle-search" variant="icon" title="검색" onClick={toggleSearch}>

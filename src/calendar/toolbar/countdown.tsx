@@ -28,7 +28,7 @@ export function Countdown() {
       id="next-event-countdown"
       type="button"
       class={cx(next.minutes < 60 && 'soon')}
-      onClick={() => openEventModal(id)}
+      onClick={() => openEventModal(id, today())}
     >
       <span class="truncate">
         <TimeLeft {...next} /> · {title}

@@ -8,14 +8,12 @@ import { state } from '../../core/state';
 import { safeColor } from '../../core/values/colors';
 import { formatKRWShort } from '../../core/values/money';
 import { cx, Icon, quietEmoji, scrollSideways, useAfterPaint, useEmitter } from '../../ui';
-import { redrawCalendar } from '../redraw';
 import { openWorkItemsModal } from '../work-items/work-items-modal';
 import { monthStats } from './month-stats';
 
 /** A second call with the same name, or an empty name, clears the search. */
 export const filterByWorkItem = command('filterByWorkItem', (name: string) => {
   state.searchQuery = !name || state.searchQuery === name ? '' : name;
-  redrawCalendar();
 });
 
 interface PillProps {

@@ -1,64 +1,30 @@
 import { callCommand } from '../../core/command';
 import './toolbar.css';
 import { hostBridge } from '../../core/host';
-import { debounceCall } from '../../core/redraw';
-import { type State, state, type ViewMode } from '../../core/state';
-import { today } from '../../core/values/dates';
+import { type CalendarView, calendarView, state, type ViewMode } from '../../core/state';
 import { keepSetting } from '../../shell/device-settings';
-import { Button, cx, TextInput, useRevision, useRows } from '../../ui';
+import { Button, cx, TextInput, useObservable, useRows } from '../../ui';
 import { openDailyBriefingModal } from '../briefing/briefing-modal';
 import { openEventModal } from '../event-modal/open';
-import { redrawCalendar, revealSelectedDay } from '../redraw';
-import { redrawGrid } from '../slots';
 import { trashCount } from '../trash/trash';
 import { openTrashModal } from '../trash/trash-modal';
-import { movePeriod, showSelectedMonth, VIEW_MODES } from '../views';
+import { movePeriod, shownPeriodLabel, showToday, VIEW_MODES } from '../views';
 import { exportCurrentMonthCsv } from './month-csv';
 
-const SCOPES: Record<State['scopeFilter'], string> = { all: '전체 보기', shared: '공용', personal: '개인' };
-
-export function stepPeriod(direction: -1 | 1) {
-  movePeriod(direction);
-  redrawCalendar();
-}
-
-export function showToday() {
-  state.selectedDate = today();
-  showSelectedMonth();
-  redrawCalendar();
-  revealSelectedDay();
-}
+const SCOPES: Record<CalendarView['scopeFilter'], string> = {
+  all: '전체 보기',
+  shared: '공용',
+  personal: '개인',
+};
 
 function chooseView(mode: ViewMode) {
   state.viewMode = mode;
   keepSetting('zodaz_view_mode', 'viewMode', mode);
-  redrawGrid();
 }
 
-export function chooseScope(scope: State['scopeFilter']) {
+export function chooseScope(scope: CalendarView['scopeFilter']) {
   state.scopeFilter = scope;
   keepSetting('zodaz_scope_filter', 'scopeFilter', scope);
-  redrawCalendar();
-}
-
-function SearchBox() {
-  const [, redraw] = useRevision();
-
-  function search(text: string) {
-    state.searchQuery = text;
-    redraw();
-    debounceCall('calendarSearch', redrawCalendar, 120);
-  }
-
-  return (
-    <TextInput
-      id="calendar-search"
-      type="search"
-      placeholder="일정 · 거래처 · 장소 검색"
-      value={state.searchQuery}
-      onChange={search}
-    />
-  );
 }
 
 function onDoubleClick(event: MouseEvent) {
@@ -67,13 +33,13 @@ function onDoubleClick(event: MouseEvent) {
 
 const periodButtons = (
   <>
-    <Button id="btn-prev-month" variant="icon" title="이전 기간" onClick={() => stepPeriod(-1)}>
+    <Button id="btn-prev-month" variant="icon" title="이전 기간" onClick={() => movePeriod(-1)}>
       ◀
     </Button>
     <Button id="btn-today" onClick={showToday}>
       오늘
     </Button>
-    <Button id="btn-next-month" variant="icon" title="다음 기간" onClick={() => stepPeriod(1)}>
+    <Button id="btn-next-month" variant="icon" title="다음 기간" onClick={() => movePeriod(1)}>
       ▶
     </Button>
   </>
@@ -133,45 +99,56 @@ const Tools = () => (
   </div>
 );
 
-export const Toolbar = ({ label }: { label: string }) => (
-  <div class="calendar-toolbar" onDblClick={onDoubleClick}>
-    <div class="period-nav">
-      <h1 id="current-month-label">{label}</h1>
-      {periodButtons}
-    </div>
-    <div class="segmented">
-      {(Object.keys(VIEW_MODES) as ViewMode[]).map((mode) => (
-        <button
-          key={mode}
-          type="button"
-          class={cx('view-mode-btn', mode === state.viewMode && 'active')}
-          data-view={mode}
-          onClick={() => chooseView(mode)}
-        >
-          {VIEW_MODES[mode].label}
-        </button>
-      ))}
-    </div>
-    <Button id="btn-new-event" variant="primary" onClick={() => openEventModal(null, state.selectedDate)}>
-      + 새 일정
-    </Button>
-    <div class="calendar-filters">
-      <SearchBox />
+export const Toolbar = () => {
+  const { viewMode, scopeFilter, searchQuery } = useObservable(calendarView);
+  return (
+    <div class="calendar-toolbar" onDblClick={onDoubleClick}>
+      <div class="period-nav">
+        <h1 id="current-month-label">{shownPeriodLabel()}</h1>
+        {periodButtons}
+      </div>
       <div class="segmented">
-        {(Object.keys(SCOPES) as State['scopeFilter'][]).map((scope) => (
-          <label key={scope} class={cx('filter-pill', scope === state.scopeFilter && 'active')}>
-            <input
-              type="radio"
-              name="scope-filter"
-              value={scope}
-              checked={scope === state.scopeFilter}
-              onChange={() => chooseScope(scope)}
-            />
-            {SCOPES[scope]}
-          </label>
+        {(Object.keys(VIEW_MODES) as ViewMode[]).map((mode) => (
+          <button
+            key={mode}
+            type="button"
+            class={cx('view-mode-btn', mode === viewMode && 'active')}
+            data-view={mode}
+            onClick={() => chooseView(mode)}
+          >
+            {VIEW_MODES[mode].label}
+          </button>
         ))}
       </div>
-      <Tools />
+      <Button id="btn-new-event" variant="primary" onClick={() => openEventModal(null, state.selectedDate)}>
+        + 새 일정
+      </Button>
+      <div class="calendar-filters">
+        <TextInput
+          id="calendar-search"
+          type="search"
+          placeholder="일정 · 거래처 · 장소 검색"
+          value={searchQuery}
+          onChange={(text) => {
+            state.searchQuery = text;
+          }}
+        />
+        <div class="segmented">
+          {(Object.keys(SCOPES) as CalendarView['scopeFilter'][]).map((scope) => (
+            <label key={scope} class={cx('filter-pill', scope === scopeFilter && 'active')}>
+              <input
+                type="radio"
+                name="scope-filter"
+                value={scope}
+                checked={scope === scopeFilter}
+                onChange={() => chooseScope(scope)}
+              />
+              {SCOPES[scope]}
+            </label>
+          ))}
+        </div>
+        <Tools />
+      </div>
     </div>
-  </div>
-);
+  );
+};

@@ -13,11 +13,11 @@ import { shownMonth } from '../../calendar/views';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { eventsBy, eventsWhere, perInputs } from '../../core/event-views';
+import { observable } from '../../core/observable';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { formatDateYMD, today } from '../../core/values/dates';
-import { observable } from '../../ui/observable';
 import { clientOf, newestFirst } from '../combined-document';
 
 export const SETTLEMENT_MODAL = 'settlement-modal';

@@ -1,5 +1,5 @@
 /** The learned prices as everybody reads them: each quote once, with their statistics. Replaced, never changed. */
-import { observable } from '../../ui/observable';
+import { observable } from '../../core/observable';
 import type { LearnedQuote, PricingSummary, SubcontractRecord } from './types';
 
 export interface Published {

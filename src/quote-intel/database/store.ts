@@ -4,9 +4,9 @@
  */
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { hostBridge } from '../../core/host';
+import { observable } from '../../core/observable';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { observable } from '../../ui/observable';
 import { published } from './published';
 import { caseKeyOf, newOnes, quoteKeyOf, readCases, readHistory, readQuotes } from './records';
 import { computePricingSummaryWithRecent1Yr } from './summary';

@@ -1,7 +1,7 @@
 /** The learn bar at the top of the quote centre, which its button opens. */
 import { composer, focusComposer } from '../../ai-secretary/face/composer';
 import { showDrawer } from '../../ai-secretary/face/window';
-import { observable } from '../../ui/observable';
+import { observable } from '../../core/observable';
 
 export const learnBar = observable({ isOpen: false, isHighlighted: false });
 

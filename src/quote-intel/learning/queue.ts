@@ -1,8 +1,8 @@
 /** Learns files in the background, two at a time. */
 import { openAiApiKeyWizard } from '../../ai-engine/screens/wizard';
+import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
 import { pause } from '../../core/values/pause';
-import { observable } from '../../ui/observable';
 import {
   isReadyToLearn,
   learnedDb,

@@ -1,6 +1,7 @@
 /** A document that is taught by hand: it is read, corrected by the user and saved to the learned prices alone. */
 import { openAiApiKeyWizard } from '../../ai-engine/screens/wizard';
 import { readFileAsDataUrl } from '../../core/device/images';
+import { observable } from '../../core/observable';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import { now, today } from '../../core/values/dates';
@@ -8,7 +9,6 @@ import { uuid } from '../../core/values/ids';
 import type { Tone } from '../../ui/classes';
 import { readClipboardPicture } from '../../ui/files/pictures';
 import { showModal } from '../../ui/modal/modal-stack';
-import { observable } from '../../ui/observable';
 import { inferCategoryUniversal, OTHER_ITEMS } from '../database/categories';
 import {
   isReadyToLearn,

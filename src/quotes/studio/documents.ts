@@ -15,11 +15,11 @@ import { canViewEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { eventsBy, eventsWhere, perList } from '../../core/event-views';
+import { observable } from '../../core/observable';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { formatDateYMD } from '../../core/values/dates';
-import { observable } from '../../ui/observable';
 
 export type ListTab = 'all' | 'quote' | 'statement' | 'unpaid' | 'untaxed';
 

@@ -3,9 +3,9 @@
  * what other features add to them.
  */
 
+import type { Observable } from '../../core/observable';
 import type { QuoteItem, VatMode } from '../../core/types';
 import type { Draft } from '../../ui/forms/draft';
-import type { Observable } from '../../ui/observable';
 
 export type ItemEditor = 'evt' | 'qsm';
 

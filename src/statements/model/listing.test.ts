@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aClient } from '../../../test/fixtures';
 import { aDocument, anOpeningBalance, applyRows, booksOf, PARTY } from '../../../test/ledger';
-import { deleteWithSettlement, togglePayment } from '../../books/rules/booking';
+import { deleteWithSettlement } from '../../books/rules/booking';
+import { togglePayment } from '../../books/rules/payment-badge';
 import { state } from '../../core/state';
 import { INITIAL_LEDGER_VIEW, type LedgerView, ledgerView } from '../../ledger/view-state';
 import { tableLines } from './lines';

@@ -3,11 +3,11 @@
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
+import { observable } from '../../core/observable';
 import { monthOf, thisMonth } from '../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../core/values/hangul';
 import { getFilteredPsmStatements } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
-import { observable } from '../../ui/observable';
 import { isBillable, listMonths, managerMonthIn } from '../months';
 import { isBizNumber } from '../workbook/invoice-rows';
 import type { InvoiceOptions } from './invoices';

@@ -1,6 +1,6 @@
 /** The windows inside the page that aren't modal, such as a chat: which are open, where, and in what order. */
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
-import { type Observable, observable } from '../observable';
+import { type Observable, observable } from '../../core/observable';
 import { type Bounds, centred, fitBounds, type PanelLimits, type Size, viewport } from './geometry';
 
 export interface PanelSpec extends PanelLimits {

@@ -4,6 +4,7 @@ import { type ComponentChildren, Fragment, type Ref, type TargetedKeyboardEvent 
 import { useId, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
 import { runAction } from '../button';
 import { cx } from '../classes';
+import { isOnControl } from '../dom/is-on-control';
 import { Popover } from '../popover';
 import { TextInput, type TextInputProps } from './inputs';
 import { isComposing } from './keys';
@@ -80,7 +81,7 @@ function List<T>({ id, found, active, draw, pick, groupOf, isSelected }: ListPro
               tabIndex={-1}
               class={cx('combo-option', index === active && 'active')}
               aria-selected={isSelected?.(item) ?? false}
-              onClick={(event) => void ((event.target as Element).closest('button') || pick(item))}
+              onClick={(event) => void (isOnControl(event, 'button') || pick(item))}
             >
               {draw(item)}
             </div>

@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks';
 import { emitter } from '../../core/emitter';
+import type { Subscribable } from '../../core/observable';
 import { useObservable } from '../hooks';
-import type { Subscribable } from '../observable';
 
 /** Who wrote a field last: nobody since the reset, the user, or the automatic of that name. */
 export type Origin = 'initial' | 'user' | (string & {});

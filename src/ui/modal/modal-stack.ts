@@ -1,7 +1,7 @@
 /** Which modals are open and in what order. The one shown or raised last lies in front. */
 import { command } from '../../core/command';
 import { emitter } from '../../core/emitter';
-import { observable } from '../observable';
+import { observable } from '../../core/observable';
 
 export const VIEWER_ID = 'inapp-a4-viewer-modal';
 

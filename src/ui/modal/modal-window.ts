@@ -5,11 +5,11 @@
 import { command } from '../../core/command';
 import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
 import { hostBridge } from '../../core/host';
+import { type Observable, observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
 import { clamp } from '../../core/values/numbers';
 import { trackPointer } from '../dom/track-pointer';
 import { isPhoneLayout } from '../hooks';
-import { type Observable, observable } from '../observable';
 import { type Direction, signsOf } from './resize-grips';
 
 interface ModalSizePref {

@@ -1,13 +1,13 @@
 /** One text size for the content of all modals. */
 import { command } from '../../core/command';
 import { readLocalNumber, writeLocal } from '../../core/device/local-storage';
+import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
 import { clamp } from '../../core/values/numbers';
 import type { MenuItem } from '../action-menu';
 import { Button } from '../button';
 import { Field, Select } from '../forms/inputs';
 import { useObservable } from '../hooks';
-import { observable } from '../observable';
 
 const KEY = 'zodaz_modal_text_zoom_v1';
 const [LEAST, MOST] = [85, 165];

@@ -7,6 +7,7 @@ import { runAction } from '../button';
 import { cx } from '../classes';
 import { Checkbox } from '../forms/inputs';
 import { usePhoneLayout } from '../hooks';
+import { isOnControl } from '../dom/is-on-control';
 import { EmptyState } from '../layout';
 import { useVirtualRows } from './virtual-rows';
 
@@ -99,9 +100,6 @@ function useKeys<T>(rows: readonly T[], rowKey: (row: T, index: number) => strin
     return last.current.keys;
   }, [rows, rows.length]);
 }
-
-const isOnControl = (event: Event) =>
-  Boolean((event.target as Element).closest('button, a, input, select, textarea, label'));
 
 const leastWidthOf = <T,>(columns: readonly Column<T>[]) =>
   columns.reduce((sum, { width }) => sum + (width ?? LEAST_FLEXIBLE_WIDTH), 0);

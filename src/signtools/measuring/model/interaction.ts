@@ -1,5 +1,5 @@
 /** What the pointer is doing on the stage. None of it is kept by undo. */
-import { observable } from '../../../ui/observable';
+import { observable } from '../../../core/observable';
 import type { AxisLock, Point } from './geometry';
 import { settings } from './workspace';
 

@@ -1,6 +1,7 @@
 /** Which part of the photo the stage shows, and how large. */
+
+import { observable } from '../../../core/observable';
 import { clamp } from '../../../core/values/numbers';
-import { observable } from '../../../ui/observable';
 import type { Point } from './geometry';
 import { type MesuroView, sizeOf, workspace } from './workspace';
 

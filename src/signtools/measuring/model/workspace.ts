@@ -3,7 +3,7 @@
  * so an undo step is the record as it was, and shares the photo.
  */
 import { emitter } from '../../../core/emitter';
-import { observable } from '../../../ui/observable';
+import { observable } from '../../../core/observable';
 import {
   calibrate,
   isConvexQuad,

@@ -1,4 +1,4 @@
-import { emitter } from '../core/emitter';
+import { emitter } from './emitter';
 
 export interface Subscribable<T = unknown> {
   /** Returns the function that unsubscribes. */

@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
+import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
+import { findRow } from '../../core/rows';
+import { sameValue } from '../../core/sync/values';
+import type { CalendarEvent } from '../../core/types';
+import { newGiroBill } from '../documents/giro-bill';
+import { getLedgerData } from './classify';
+import { computePartySignedBalance, findLedgerRow } from './ledgers';
+import { isMarkedPaid, togglePayment } from './payment-badge';
+
+const job = (fields: Partial<CalendarEvent>) => anEvent({ id: 's', client_name: PARTY, ...fields });
+const deposit = {
+  amount: 3_000_000,
+  paid_amount: 1_000_000,
+  paid_at: '2026-02-03',
+  payment_status: 'partial',
+};
+const bill = {
+  giroCategory: 'utility_power_gas' as const,
+  issuerName: '세무서',
+  issueDate: '2026-03-01',
+  dueDate: '2026-03-31',
+  totalAmount: 90_000,
+  afterDueAmount: 0,
+  electronicPayNo: '',
+  virtualAccount: '',
+  vehicleNo: '',
+  projectMemo: '',
+  showOnCalendar: true,
+};
+
+test.each<[string, () => CalendarEvent[]]>([
+  ['a deposit', () => [job(deposit)]],
+  ['a job paid last month', () => [job({ ...deposit, paid_amount: 3_000_000, payment_status: 'paid' })]],
+  ['a job that was billed', () => [job({ amount: 300_000, payment_status: 'billed' })]],
+  ['a visit without a price', () => [job({})]],
+  [
+    'a statement paid in part by a voucher',
+    () => [aDocument('sales', 50_000, { id: 's' }), aDocument('collection', 30_000, { id: 'v' })],
+  ],
+  [
+    'a statement paid by a voucher among others',
+    () => [
+      aDocument('sales', 10_000, { id: 'a', date: '2026-03-01' }),
+      aDocument('sales', 20_000, { id: 's', date: '2026-03-02' }),
+      aDocument('sales', 30_000, { id: 'b', date: '2026-03-03' }),
+      aDocument('collection', 50_000, { id: 'v' }),
+    ],
+  ],
+  [
+    'a sale beside a later advance',
+    () => [
+      aDocument('sales', 50_000, { id: 's', date: '2026-03-01' }),
+      aDocument('prepaid_in', 30_000, { id: 'v', date: '2026-03-01' }),
+    ],
+  ],
+  ['a purchase', () => [aDocument('purchase', 50_000, { id: 's' })]],
+  ['an unpaid bill', () => [{ ...newGiroBill(bill, false, ''), id: 's', color: '#123456' }]],
+  ['a bill paid last month', () => [{ ...newGiroBill(bill, true, ''), id: 's', paid_at: '2026-02-03' }]],
+])('the badge pressed twice leaves every row as it was: %s', (_, rows) => {
+  const before = booksOf(...rows()).map((event) => ({ ...event }));
+  const wasPaid = isMarkedPaid(findRow('cal_events', 's')!);
+  applyRows(togglePayment('s'));
+  expect(isMarkedPaid(findRow('cal_events', 's')!)).toBe(!wasPaid);
+  applyRows(togglePayment('s'));
+  const factsOf = (event: CalendarEvent) => {
+    // When a voucher was first linked to its statements on both sides says nothing about money.
+    const { hasMirroredAllocations, ...data } = getLedgerData(event);
+    const { updated_at, quote_data, ...columns } = event;
+    return { ...columns, ...data };
+  };
+  const changes = before.flatMap((event) => {
+    const [was, is] = [factsOf(event), factsOf(findRow('cal_events', event.id)!)] as Record<
+      string,
+      unknown
+    >[];
+    return Object.keys({ ...was, ...is }).flatMap((key) =>
+      sameValue(was![key], is![key]) ? [] : [[event.id, key, was![key], is![key]]],
+    );
+  });
+  expect(changes).toEqual([]);
+});
+
+test('money that came in after a click stays', () => {
+  booksOf(aDocument('sales', 50_000, { id: 's' }));
+  applyRows(togglePayment('s'));
+  applyRows(togglePayment('s'));
+  booksOf(findRow('cal_events', 's')!, aDocument('collection', 20_000, { id: 'v' }));
+  applyRows(togglePayment('s'));
+  expect([findLedgerRow('s')?.isPaid, computePartySignedBalance(PARTY, true)]).toEqual([true, 0]);
+});
