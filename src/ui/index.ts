@@ -9,6 +9,7 @@ export * from './document/html';
 export * from './document/viewer';
 export * from './dom/back-button';
 export * from './dom/follow-end';
+export * from './dom/is-on-control';
 export * from './dom/phone-keyboard';
 export * from './dom/scroll-sideways';
 export * from './dom/touch';

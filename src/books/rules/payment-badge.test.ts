@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
 import { findRow } from '../../core/rows';
-import { sameValue } from '../../core/sync/values';
+import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent } from '../../core/types';
 import { newGiroBill } from '../documents/giro-bill';
 import { getLedgerData } from './classify';

@@ -2,7 +2,7 @@
  * The badge that marks a job, a statement or a bill as paid. A second click puts back exactly what the first one
  * replaced: a deposit, its day, and what vouchers had paid.
  */
-import { sameValue } from '../../core/sync/values';
+import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent, QuoteData } from '../../core/types';
 import { billFacts, paidPatch } from '../documents/giro-bill';
 import { toWon } from './amounts';

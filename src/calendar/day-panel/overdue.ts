@@ -8,7 +8,7 @@ import { command } from '../../core/command';
 import { eventsWhere } from '../../core/event-views';
 import { observable } from '../../core/observable';
 import { changeRows, findRow } from '../../core/rows';
-import { sameValue } from '../../core/sync/values';
+import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';

@@ -5,9 +5,9 @@ import { useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 
 import { clamp } from '../../core/values/numbers';
 import { runAction } from '../button';
 import { cx } from '../classes';
+import { isOnControl } from '../dom/is-on-control';
 import { Checkbox } from '../forms/inputs';
 import { usePhoneLayout } from '../hooks';
-import { isOnControl } from '../dom/is-on-control';
 import { EmptyState } from '../layout';
 import { useVirtualRows } from './virtual-rows';
 
