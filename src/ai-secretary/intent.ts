@@ -1,6 +1,8 @@
 /** What a sentence asks for. The rules make these records, and so does a model, whose answer is outside input. */
+
 import { isObject } from '../ai-engine/api';
 import { toWon } from '../books/rules/amounts';
+import { plainText } from '../core/values/text';
 import type { DocType, ScreenKey } from './types';
 
 const ACTIONS = [
@@ -85,8 +87,6 @@ export const intent = (action: ActionName, params: IntentParams = {}, reply = ''
   reply,
 });
 
-const text = (value: unknown) =>
-  typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '';
 const flag = (value: unknown) => (typeof value === 'boolean' ? value : undefined);
 
 const TEXT_PARAMS = [
@@ -115,11 +115,11 @@ const TEXT_PARAMS = [
 ] as const satisfies readonly (keyof IntentParams)[];
 
 function readMemory(value: unknown): MemoryToSave | undefined {
-  if (!isObject(value) || !text(value['fact'])) return undefined;
+  if (!isObject(value) || !plainText(value['fact'])) return undefined;
   return {
-    fact: text(value['fact']),
-    category: text(value['category']),
-    replaceId: text(value['replaceId']),
+    fact: plainText(value['fact']),
+    category: plainText(value['category']),
+    replaceId: plainText(value['replaceId']),
   };
 }
 
@@ -127,7 +127,7 @@ function readMemory(value: unknown): MemoryToSave | undefined {
 export function readModelIntent(data: Record<string, unknown>): ParsedIntent {
   const given = isObject(data['params']) ? data['params'] : {};
   const params: Record<string, unknown> = {};
-  for (const key of TEXT_PARAMS) if (text(given[key])) params[key] = text(given[key]);
+  for (const key of TEXT_PARAMS) if (plainText(given[key])) params[key] = plainText(given[key]);
   const record = (key: string) => [given[key], data[key]].find(isObject);
   const amount = toWon(given['amount']);
   const saveMemory = readMemory(given['saveMemory'] ?? data['saveMemory']);

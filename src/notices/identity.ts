@@ -1,8 +1,10 @@
 /** Whom this copy of the program stands for, in what it reports to the maker and hears from him. */
+
 import { readLocal } from '../core/device/local-storage';
 import { isDesktop } from '../core/host';
 import { state } from '../core/state';
 import { uuidFromText } from '../core/values/ids';
+import { digitsOf } from '../core/values/text';
 
 export interface Identity {
   workspaceId: string;
@@ -15,7 +17,6 @@ export interface Identity {
   usageKey: string;
 }
 
-export const digitsOf = (text: unknown) => String(text ?? '').replace(/\D/g, '');
 export const plainId = (text: unknown) =>
   String(text ?? '')
     .trim()

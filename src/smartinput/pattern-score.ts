@@ -5,6 +5,7 @@ import {
   isHangulJamoConsonant,
   isHangulSyllable,
 } from '../core/values/hangul';
+import { compactName } from '../core/values/text';
 
 /** A syllable's final consonants in Unicode order; index 0 is none. */
 const FINALS = ' ㄱㄲㄳㄴㄵㄶㄷㄹㄺㄻㄼㄽㄾㄿㅀㅁㅂㅄㅅㅆㅇㅈㅊㅋㅌㅍㅎ';
@@ -83,8 +84,6 @@ function tokenScorer(token: string): Scorer {
   };
 }
 
-export const compact = (text: string) => text.replace(/\s+/g, '').toLowerCase();
-
 /** Compiles a query once, for lists that score thousands of names at a keystroke. */
 export function patternScorer(query: string): Scorer {
   const typed = query.trim().toLowerCase();
@@ -109,7 +108,7 @@ export function patternScorer(query: string): Scorer {
 export const scoreSmartKoreanPattern = command(
   'scoreSmartKoreanPattern',
   (name: string, query: string, context = ''): number => {
-    const target = compact(name);
-    return patternScorer(query)(target, target && compact(context) + target);
+    const target = compactName(name);
+    return patternScorer(query)(target, target && compactName(context) + target);
   },
 );

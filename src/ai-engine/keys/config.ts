@@ -3,6 +3,7 @@
 import { readLocal, readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
 import { hostBridge, saveHostConfig } from '../../core/host';
 import { state } from '../../core/state';
+import { plainText } from '../../core/values/text';
 import { aiKeysChanged } from '../health';
 import { isProviderId, type ProviderId } from '../models/providers';
 import { workspaceName } from './key-marks';
@@ -27,7 +28,6 @@ export const isReleased = (provider: PaidProvider) => readLocal(releaseFlag(prov
 export const noteReleased = (provider: PaidProvider) => writeLocal(releaseFlag(provider), '1');
 export const forgetReleased = (provider: PaidProvider) => removeLocal(releaseFlag(provider));
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 const listOf = (value: unknown): string[] | null =>
   Array.isArray(value) ? value.filter((model): model is string => typeof model === 'string') : null;
 
@@ -39,7 +39,7 @@ export function loadRawConfig(): MultiAiConfig {
   const active = stored.activeProvider || onHost.activeProvider;
   // The host's copy belongs to the PC: it must not bring back a key that this workspace has released.
   const keyOf = (provider: PaidProvider) =>
-    textOf(stored[`${provider}Key`]) || (isReleased(provider) ? '' : textOf(onHost[`${provider}Key`]));
+    plainText(stored[`${provider}Key`]) || (isReleased(provider) ? '' : plainText(onHost[`${provider}Key`]));
   return {
     activeProvider: isProviderId(active) ? active : '',
     openaiKey: keyOf('openai'),

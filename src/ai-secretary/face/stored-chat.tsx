@@ -2,10 +2,12 @@
  * Keeps the end of the conversation on this device for a week, so that a restart doesn't interrupt it. Messages are
  * stored as the markup that they showed, and come back as such.
  */
+
 import { renderToString } from 'preact-render-to-string';
 import { isObject } from '../../ai-engine/api';
 import { readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
 import { state } from '../../core/state';
+import { textOf } from '../../core/values/text';
 import { conversation, NO_CONTEXT } from '../conversation';
 import { canAccessFinanceForAi } from '../money/rights';
 import type { Conversation, HistoryLine, Message, Mood } from '../types';
@@ -118,7 +120,6 @@ export function forgetStoredChat(): void {
 
 // ---- reading
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isObject) : []);
 const roleOf = (value: unknown) => (value === 'user' ? 'user' : 'bot');
 

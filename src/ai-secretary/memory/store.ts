@@ -2,8 +2,10 @@
  * What the assistant remembers for the firm, as a value. Devices hold copies that are merged in any order, so a
  * merge must always end with the same facts: the later edit wins, and a deleted fact stays deleted.
  */
+
 import { isObject } from '../../ai-engine/api';
 import { now } from '../../core/values/dates';
+import { plainText } from '../../core/values/text';
 
 export const PRICES = '단가/견적';
 export const MEMORY_CATEGORIES = [PRICES, '거래처', '일정/업무', '말투/규칙', '일반'];
@@ -37,18 +39,16 @@ export const newMemoryId = () => `mem_${Date.now()}_${Math.random().toString(36)
 export const factKey = (fact: string) => fact.toLowerCase().replace(/[^가-힣a-z0-9]/g, '');
 export const cleanFact = (fact: string) => fact.replace(/\s+/g, ' ').trim().slice(0, LONGEST_FACT);
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
-
 function readItem(value: unknown): AiMemoryItem | undefined {
-  if (!isObject(value) || !textOf(value['fact'])) return undefined;
-  const createdAt = textOf(value['createdAt']) || now();
+  if (!isObject(value) || !plainText(value['fact'])) return undefined;
+  const createdAt = plainText(value['createdAt']) || now();
   return {
-    id: textOf(value['id']) || newMemoryId(),
-    category: textOf(value['category']) || DEFAULT_CATEGORY,
-    fact: textOf(value['fact']).slice(0, LONGEST_FACT),
-    author: textOf(value['author']) || '관리자',
+    id: plainText(value['id']) || newMemoryId(),
+    category: plainText(value['category']) || DEFAULT_CATEGORY,
+    fact: plainText(value['fact']).slice(0, LONGEST_FACT),
+    author: plainText(value['author']) || '관리자',
     createdAt,
-    updatedAt: textOf(value['updatedAt']) || textOf(value['createdAt']) || createdAt,
+    updatedAt: plainText(value['updatedAt']) || plainText(value['createdAt']) || createdAt,
   };
 }
 
@@ -69,7 +69,7 @@ export function normalizeStore(value: unknown): AiMemoryStore {
   const items = Array.isArray(given['items']) ? given['items'] : [];
   return {
     version: 1,
-    updatedAt: textOf(given['updatedAt']),
+    updatedAt: plainText(given['updatedAt']),
     items: items
       .map(readItem)
       .filter((item): item is AiMemoryItem => item !== undefined && !Object.hasOwn(deletedIds, item.id))

@@ -1,7 +1,9 @@
 /** A ledger entry as a sentence or a model gives it, made complete and checked. */
+
 import { isObject } from '../../ai-engine/api';
 import { resolveParty } from '../../books/party/vendors';
 import { today } from '../../core/values/dates';
+import { plainText } from '../../core/values/text';
 import { readWon } from '../language/amounts';
 import { BOOKED_DAY, parseKoreanDateFromText } from '../language/dates';
 import { DEFAULT_ITEMS } from '../language/ledger-orders';
@@ -18,9 +20,6 @@ const TYPE_WORDS: [EntryType, string][] = [
   ['prepaid_in', 'prepaid_in prepaid 선입 선입금 선수금 선금'],
   ['prepaid_out', 'prepaid_out 선지급 선지급금 선급금'],
 ];
-
-const textOf = (value: unknown) =>
-  typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '';
 
 function vatModeOf(text: string): AiLedgerSpec['vatMode'] {
   if (/excl|별도/.test(text)) return 'exclusive';
@@ -46,7 +45,7 @@ interface Known {
 /** Nothing when the request is no record. */
 export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEntry | undefined {
   if (!isObject(request)) return undefined;
-  const first = (...keys: string[]) => keys.map((key) => textOf(request[key])).find(Boolean) ?? '';
+  const first = (...keys: string[]) => keys.map((key) => plainText(request[key])).find(Boolean) ?? '';
 
   const typeWord = first('entryType', 'type', 'direction').toLowerCase();
   const entryType = TYPE_WORDS.find(([, words]) => words.split(' ').includes(typeWord))?.[0] ?? 'sales';

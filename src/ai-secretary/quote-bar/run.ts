@@ -1,10 +1,12 @@
 /** Has a model draft the quote that one line in the studio asks for. */
+
 import { type AiAnswer, isObject } from '../../ai-engine/api';
 import { clientNameOf } from '../../books/party/client-record';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
 import { messageOf } from '../../core/sync';
 import { showToast } from '../../core/toast';
+import { textOf } from '../../core/values/text';
 import { studioDraft } from '../../quotes/studio/draft';
 import { studioLoaded } from '../../quotes/studio/form-of';
 import { createDraft, singleFlight } from '../../ui';
@@ -35,8 +37,6 @@ function engineLabel({ provider, modelName }: AiAnswer): string {
   if (provider === 'claude') return `🟣 Claude(${modelName || 'Claude'})`;
   return `✨ Gemini(${modelName || 'Flash'})`;
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 function draftOf(request: string, data: Record<string, unknown>): AiQuoteDraft | null {
   const params = isObject(data['params']) ? data['params'] : {};

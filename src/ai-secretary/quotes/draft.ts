@@ -1,7 +1,9 @@
 /** A quote that a model has drafted, as it is given or hidden in the prose of its answer. */
+
 import { isObject } from '../../ai-engine/api';
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { command } from '../../core/command';
+import { plainText } from '../../core/values/text';
 import { readWon } from '../language/amounts';
 
 export interface DraftItem {
@@ -26,11 +28,8 @@ export interface AiQuoteDraft {
   items: DraftItem[];
 }
 
-const textOf = (value: unknown) =>
-  typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '';
-
 const reader = (record: Record<string, unknown>) => {
-  return (...keys: string[]) => keys.map((key) => textOf(record[key])).find(Boolean) ?? '';
+  return (...keys: string[]) => keys.map((key) => plainText(record[key])).find(Boolean) ?? '';
 };
 
 function readItem(value: unknown): DraftItem | undefined {

@@ -1,13 +1,14 @@
 /** A party has no id: renaming it rewrites every event that carries its name. */
+
 import { rowsChanged } from '../../core/app-events';
 import { emitter } from '../../core/emitter';
 import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
+import { compactName } from '../../core/values/text';
 import { getLedgerData, withLedgerData } from '../rules/classify';
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
-import { vendorKey } from './vendors';
 
 /** Replaces the name where it isn't part of a longer word: "간판" leaves "전면간판" alone. */
 export function replaceName(text: string, former: string, name: string): string {
@@ -59,7 +60,7 @@ interface Form<T> {
  */
 export function followRenames<T extends Record<F, string>, F extends string>(form: Form<T>, field: F): void {
   recordRenamed.on(({ former, name }) => {
-    const isMeant = vendorKey(form.get()[field]) === vendorKey(former);
+    const isMeant = compactName(form.get()[field]) === compactName(former);
     if (isMeant && !_getFastClientByNameMap().has(former))
       form.set({ [field]: name } as Partial<T>, form.originOf(field));
   });

@@ -1,8 +1,10 @@
 /** The party names that the firm already uses, so that one party keeps one spelling. */
+
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { eventsBy } from '../../core/event-views';
 import { state } from '../../core/state';
+import { compactName } from '../../core/values/text';
 import { _getFastClientByNameMap } from './client-index';
 import { clientNameOf } from './client-record';
 import { getVendorMetaMap } from './vendor-meta';
@@ -11,9 +13,6 @@ const NO_PARTY = new Set(['', '미지정 고객', '미지정 매출처', '미지
 
 /** An empty name, or one of those that are stored in place of a party. */
 export const isNoParty = (name: string) => NO_PARTY.has(name.trim());
-
-/** Names that differ only in blanks and letter case are the same party. */
-export const vendorKey = (name: string) => name.replace(/\s+/g, '').toLowerCase();
 
 const eventsOfName = eventsBy((event) => {
   const name = event.client_name?.trim();
@@ -27,7 +26,7 @@ export const knownVendors = derived(
     const byKey = new Map<string, string>();
     const add = (typed: string | undefined, name = typed) => {
       if (!typed || !name || isNoParty(typed)) return;
-      const key = vendorKey(typed);
+      const key = compactName(typed);
       if (!byKey.has(key)) byKey.set(key, name.trim());
     };
     for (const client of state.clients) if (!client.is_deleted) add(clientNameOf(client));
@@ -49,7 +48,7 @@ export const vendorsByAnyKey = derived(
   (): ReadonlyMap<string, string> => {
     const byKey = new Map(knownVendors());
     for (const name of knownVendors().values()) {
-      const bareKey = vendorKey(withoutLegalForm(name));
+      const bareKey = compactName(withoutLegalForm(name));
       if (bareKey.length > 1 && !byKey.has(bareKey)) byKey.set(bareKey, name);
     }
     return byKey;
@@ -63,11 +62,11 @@ export function resolveParty(typed: string): { name: string; exists: boolean } {
   // Two records may differ only in a blank, and each of them can be meant.
   if (_getFastClientByNameMap().has(name)) return { name, exists: true };
   const known =
-    vendorsByAnyKey().get(vendorKey(name)) ?? vendorsByAnyKey().get(vendorKey(withoutLegalForm(name)));
+    vendorsByAnyKey().get(compactName(name)) ?? vendorsByAnyKey().get(compactName(withoutLegalForm(name)));
   return { name: known ?? name, exists: known !== undefined };
 }
 
 export const isSameParty = (a: string, b: string) =>
-  vendorKey(resolveParty(a).name) === vendorKey(resolveParty(b).name);
+  compactName(resolveParty(a).name) === compactName(resolveParty(b).name);
 
 export const resolveCanonicalVendorName = command('resolveCanonicalVendorName', resolveParty);

@@ -6,6 +6,7 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
+import { compactName } from '../../core/values/text';
 import { DEFAULT_SPEC } from '../documents/totals';
 
 export interface FavoriteItem {
@@ -14,9 +15,6 @@ export interface FavoriteItem {
   unitPrice: number;
   savedAt: string;
 }
-
-/** An item's `normKey`. */
-export const itemKeyOf = (name: string) => name.replace(/\s/g, '').toLowerCase();
 
 export const getFavQuoteItemsStorageKey = command(
   'getFavQuoteItemsStorageKey',
@@ -39,9 +37,9 @@ export function toggleFavoriteItem(item: { name: string; spec?: string; unitPric
   const { name } = item;
   const favorites = getFavQuoteItemsMap();
   const unitPrice = Number(item.unitPrice) || 0;
-  const wasPinned = favorites.delete(itemKeyOf(name));
+  const wasPinned = favorites.delete(compactName(name));
   if (!wasPinned)
-    favorites.set(itemKeyOf(name), { name, spec: item.spec || DEFAULT_SPEC, unitPrice, savedAt: now() });
+    favorites.set(compactName(name), { name, spec: item.spec || DEFAULT_SPEC, unitPrice, savedAt: now() });
   if (!saveFavQuoteItemsMap(favorites))
     showToast('저장 공간이 부족해 고정단가 품목을 저장하지 못했습니다.', 'warn');
   else if (wasPinned) showToast(`☆ [${name}] 즐겨찾기 고정이 해제되었습니다.`, 'info');

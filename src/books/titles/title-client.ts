@@ -1,15 +1,11 @@
 /** Whom a title is for: a party that the firm knows, wherever its name stands, else the title's first words. */
+
+import { compactName } from '../../core/values/text';
 import { findQuantities } from '../../korean/quantities';
 import { findSizes } from '../../korean/sizes';
 import { collapseBlanks, wordsLeft } from '../../korean/text';
 import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord } from '../../korean/trade-words';
-import {
-  isNoParty,
-  resolveCanonicalVendorName,
-  vendorKey,
-  vendorsByAnyKey,
-  withoutLegalForm,
-} from '../party/vendors';
+import { isNoParty, resolveCanonicalVendorName, vendorsByAnyKey, withoutLegalForm } from '../party/vendors';
 
 export interface TitleClient {
   name: string;
@@ -34,7 +30,7 @@ interface Found {
 function vendorAt(text: string, start: number): Found | undefined {
   const vendors = vendorsByAnyKey();
   const rest = text.slice(start);
-  for (let key = vendorKey(rest); key; key = key.slice(0, -1)) {
+  for (let key = compactName(rest); key; key = key.slice(0, -1)) {
     const name = vendors.get(key);
     if (!name) continue;
     const length = endOfKey(rest, key);

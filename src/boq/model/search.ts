@@ -1,4 +1,5 @@
 /** One search over everything that has a price: by name, by words, or by initial consonants alone. */
+import { withoutSpaces } from '../../core/values/text';
 import { totalOf } from './engine';
 import { num, toChoseong } from './numbers';
 import type { BoqMasterDb, PpsPriceItem, UnitPrices } from './types';
@@ -26,20 +27,18 @@ const BADGES: Record<CatalogSource, { color: string; bonus: number }> = {
   조달청: { color: '#d97706', bonus: -2 },
 };
 
-const withoutBlanks = (text: string) => text.replace(/\s+/g, '');
-
 /** The first rule that holds decides, also where a later one would score higher. */
 function scorer(query: string): (entry: Entry) => number {
   const wanted = query.trim().toLowerCase();
   if (!wanted) return () => 10;
-  const compact = withoutBlanks(wanted);
-  const initials = withoutBlanks(toChoseong(wanted));
+  const compact = withoutSpaces(wanted);
+  const initials = withoutSpaces(toChoseong(wanted));
   const words = wanted.split(/\s+/).map((word) => ({ word, initials: toChoseong(word) }));
   return ({ name, spec, code }) => {
     if ((name ?? '').toLowerCase().startsWith(wanted)) return 120;
     const text = `${name ?? ''} ${spec ?? ''} ${code ?? ''}`.toLowerCase();
-    if (text.includes(wanted) || withoutBlanks(text).includes(compact)) return 90;
-    const textInitials = withoutBlanks(toChoseong(`${name ?? ''} ${spec ?? ''}`));
+    if (text.includes(wanted) || withoutSpaces(text).includes(compact)) return 90;
+    const textInitials = withoutSpaces(toChoseong(`${name ?? ''} ${spec ?? ''}`));
     if (textInitials.startsWith(initials)) return 85;
     if (textInitials.includes(initials)) return 65;
     const hasAll = words.every((each) => text.includes(each.word) || textInitials.includes(each.initials));

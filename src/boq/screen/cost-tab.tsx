@@ -1,3 +1,4 @@
+import { LAST_DAY } from '../../core/values/dates';
 import { Icon } from '../../ui/quiet-emoji';
 import { effectiveVat, profitRateFor } from '../model/engine';
 import { fmt } from '../model/numbers';
@@ -219,7 +220,7 @@ function Cover() {
             <Input
               label={label}
               type={field === 'date' ? 'date' : 'text'}
-              max={field === 'date' ? '9999-12-31' : undefined}
+              max={field === 'date' ? LAST_DAY : undefined}
               value={project[field] || fallback}
               onChange={setField(field)}
             />

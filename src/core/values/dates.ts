@@ -53,3 +53,6 @@ export const thisMonth = () => monthOf(today());
 export const now = () => new Date().toISOString();
 /** A moment as a number, whether the page (`Z`) or the database (`+00:00`) wrote it; none counts as 0. */
 export const instant = (iso: string | null | undefined) => (iso ? Date.parse(iso) || 0 : 0);
+
+/** The latest day of a date field. In a list it stands for no day, and sorts after all others. */
+export const LAST_DAY = '9999-12-31';

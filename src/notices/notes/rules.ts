@@ -1,5 +1,6 @@
 /** A note of the maker: for whom it is, and whether it has been read. */
-import { digitsOf, type Identity, plainId } from '../identity';
+import { digitsOf } from '../../core/values/text';
+import { type Identity, plainId } from '../identity';
 import { EDITION } from '../maker';
 
 export interface NoteReply {

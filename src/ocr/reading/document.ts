@@ -121,8 +121,6 @@ export interface ReadingContext {
   today: string;
 }
 
-export const digitsOf = (value: unknown) => String(value ?? '').replace(/\D/g, '');
-export const withoutBlanks = (value: unknown) => String(value ?? '').replace(/\s/g, '');
 export const unique = <T>(values: readonly T[]): T[] => [...new Set(values)];
 /** Either holds the other; an empty text holds nothing. */
 export const overlap = (a: string, b: string) => Boolean(a && b) && (a.includes(b) || b.includes(a));

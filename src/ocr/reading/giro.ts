@@ -1,6 +1,7 @@
 /** Public notices and bills with a due date: tolls, fines, taxes, insurance, utilities. */
+import { withoutSpaces } from '../../core/values/text';
 import { findOnlyAmount } from './amounts';
-import { type OcrParsedDocument, unique, withoutBlanks } from './document';
+import { type OcrParsedDocument, unique } from './document';
 import { FILLER, findAccount, findDueDate, MONEY, parseMoney } from './text';
 
 const giroMatchRules: readonly { category: string; issuer: string; words: RegExp }[] = [
@@ -98,5 +99,5 @@ export function readGiroNotice(
   doc.afterDueAmount = parseMoney(text.match(LATE_AMOUNT)?.[1]);
   doc.electronicPayNo = text.match(PAY_NUMBER)?.[1] ?? '';
   doc.virtualAccount = findAccount(text, '가상계좌|입금전용계좌|전용계좌') || doc.bankAccount;
-  doc.vehicleNo = withoutBlanks(text.match(VEHICLE)?.[1]);
+  doc.vehicleNo = withoutSpaces(text.match(VEHICLE)?.[1]);
 }

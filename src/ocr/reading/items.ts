@@ -1,4 +1,5 @@
-import { type ScannedItem, withoutBlanks } from './document';
+import { withoutSpaces } from '../../core/values/text';
+import type { ScannedItem } from './document';
 import { holdsPhoneOrBizNumber, parseMoney, stripNonMoneyCodes } from './text';
 
 const NO_ITEM_START =
@@ -138,8 +139,8 @@ function readInlineRow(line: string, isPriceFirst: boolean): ScannedItem | undef
 
 const isNoItem = (line: string) =>
   NO_ITEM_START.test(line) ||
-  NO_ITEM_WORD.test(withoutBlanks(line)) ||
-  PAYMENT.test(withoutBlanks(line)) ||
+  NO_ITEM_WORD.test(withoutSpaces(line)) ||
+  PAYMENT.test(withoutSpaces(line)) ||
   PHONE_WORD.test(line) ||
   NEGATIVE.test(line) ||
   holdsPhoneOrBizNumber(line);

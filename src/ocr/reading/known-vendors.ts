@@ -1,12 +1,11 @@
 /** Matching a document to a supplier that the firm already buys from, whose record is cleaner than any reading. */
+import { digitsOf, withoutSpaces } from '../../core/values/text';
 import {
-  digitsOf,
   type KnownPurchaseVendor,
   type OcrParsedDocument,
   overlap,
   type ReadingContext,
   unique,
-  withoutBlanks,
 } from './document';
 import { withoutRowNumber } from './parties';
 import { isValidKoreanBizNoChecksum } from './text';
@@ -47,7 +46,7 @@ export function isOcrSelfCompanyCandidate(
 const areSimilar = (a: string, b: string) =>
   a === b || (a.length >= 3 && b.length >= 3 && (a.includes(b) || b.includes(a)));
 
-const startOf = (address: string) => withoutBlanks(address).slice(0, 6);
+const startOf = (address: string) => withoutSpaces(address).slice(0, 6);
 
 function findVendor(doc: OcrParsedDocument, context: ReadingContext): KnownPurchaseVendor | undefined {
   const { vendors, firm } = context;

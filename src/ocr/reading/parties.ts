@@ -1,12 +1,11 @@
 /** Who a text names: candidates for both sides of the document, scored for being the one that isn't the firm. */
+import { digitsOf, withoutSpaces } from '../../core/values/text';
 import {
-  digitsOf,
   type OcrParsedDocument,
   type OcrPartyProfile,
   overlap,
   type ReadingContext,
   unique,
-  withoutBlanks,
 } from './document';
 import { findBizNumbers, isValidKoreanBizNoChecksum } from './text';
 
@@ -39,7 +38,7 @@ function cleanVendorCand(raw: string): string {
     .replace(STOP_WORDS, '')
     .replace(LETTERS_APART, '$1')
     .trim();
-  const { length } = withoutBlanks(name);
+  const { length } = withoutSpaces(name);
   return length >= 2 && length <= 24 && /[가-힣]/.test(name) && !ignoreVendorWords.has(name) ? name : '';
 }
 
@@ -67,10 +66,10 @@ const capturesOf = (text: string, pattern: RegExp) =>
 const cleaned = (names: readonly string[]) => unique(names.map(cleanVendorCand).filter(Boolean));
 
 function findKnownClients(header: string, { clients, firm }: ReadingContext): string[] {
-  const own = withoutBlanks(firm.companyName);
-  const solid = withoutBlanks(header);
+  const own = withoutSpaces(firm.companyName);
+  const solid = withoutSpaces(header);
   return clients.flatMap(({ name }) => {
-    const key = withoutBlanks(name);
+    const key = withoutSpaces(name);
     return key.length >= 2 && key !== own && solid.includes(key) ? [name] : [];
   });
 }
@@ -86,7 +85,7 @@ const looksLikeName = (text: string) =>
 function findUnlabelledName(header: string): string[] {
   const besideOwner = cleaned(capturesOf(header, new RegExp(`(${NAME}{2,24}?)[\\s|_,]*성명`, 'g')));
   if (besideOwner.length) return besideOwner;
-  const lines = header.split('\n').filter((line) => !NO_NAME.test(withoutBlanks(line)));
+  const lines = header.split('\n').filter((line) => !NO_NAME.test(withoutSpaces(line)));
   const tops = lines.slice(0, 3).map((line) =>
     line
       .split('\t')[0]!
@@ -158,15 +157,15 @@ interface Evidence {
 
 function scored(profile: Omit<OcrPartyProfile, 'score'>, evidence: Evidence): OcrPartyProfile {
   const { firm, clients } = evidence.context;
-  const name = withoutBlanks(profile.vendorName);
+  const name = withoutSpaces(profile.vendorName);
   const number = digitsOf(profile.bizNumber);
-  const own = withoutBlanks(firm.companyName);
+  const own = withoutSpaces(firm.companyName);
   const ownNumber = digitsOf(firm.bizNo);
   const isOwnNumber =
     ownNumber && number === ownNumber && (evidence.numbersSuffice || !name || !own || overlap(name, own));
   const client = clients.find(
     (known) =>
-      (name && withoutBlanks(known.name) === name) || (number && digitsOf(known.bizNumber) === number),
+      (name && withoutSpaces(known.name) === name) || (number && digitsOf(known.bizNumber) === number),
   );
   const addressArea = getAreaCodeForKoreanAddress(profile.address);
 
@@ -202,8 +201,8 @@ export function readParties(
     ...cleaned(capturesOf(header.replace(SUMMARY_LINE, ''), FIRM_NAME)),
     ...findKnownClients(header, context),
   ]);
-  const own = withoutBlanks(context.firm.companyName);
-  const isOther = (name: string) => !overlap(own, withoutBlanks(name));
+  const own = withoutSpaces(context.firm.companyName);
+  const isOther = (name: string) => !overlap(own, withoutSpaces(name));
   const names = found.some(isOther)
     ? found
     : unique([...findUnlabelledName(header).filter(isOther), ...found]);
@@ -237,18 +236,18 @@ export function readParties(
   const ownNumber = digitsOf(context.firm.bizNo);
   // The firm's own statement, as it lies signed in its files.
   const supplier = text.match(/공급자([\s\S]*?)공급받는자/)?.[1] ?? '';
-  const isFirms = own && withoutBlanks(supplier).includes(own);
+  const isFirms = own && withoutSpaces(supplier).includes(own);
   if (isFirms || (ownNumber && digitsOf(supplier).includes(ownNumber)))
     Object.assign(doc, { isSoldByFirm: true, docCategory: 'sales' });
   else if (!addressees.every(isOther)) doc.isSoldToFirm = true;
   else if (
     own &&
-    withoutBlanks(text).includes(own) &&
+    withoutSpaces(text).includes(own) &&
     findKnownClients(addressees.join('\n'), context).length
   )
     doc.docCategory = 'sales';
   else if (doc.docCategory === 'purchase') doc.isSoldToFirm = isSellersNumber(numbers, text, ownNumber);
-  const isFirmItself = own && withoutBlanks(doc.vendorName).includes(own);
+  const isFirmItself = own && withoutSpaces(doc.vendorName).includes(own);
   if (ownNumber && digitsOf(doc.bizNumber) === ownNumber && !isFirmItself)
     doc.bizNumber = numbers.find((number) => digitsOf(number) !== ownNumber) ?? '';
 
@@ -259,7 +258,7 @@ export function readParties(
     doc.counterpartyAltBizNo = other.bizNumber;
 
   // The only number stands below the firm's own name, as the addressee's.
-  const isAddressee = overlap(own, withoutBlanks(doc.counterpartyAltName)) && doc.docCategory === 'purchase';
+  const isAddressee = overlap(own, withoutSpaces(doc.counterpartyAltName)) && doc.docCategory === 'purchase';
   if (isAddressee && !doc.bizNumber && digitsOf(doc.counterpartyAltBizNo) !== ownNumber)
     Object.assign(doc, { bizNumber: doc.counterpartyAltBizNo, counterpartyAltBizNo: '' });
 

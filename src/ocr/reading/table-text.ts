@@ -1,3 +1,4 @@
+import { withoutSpaces } from '../../core/values/text';
 /** Recognised boxes of a page back into the text of a statement: rows in reading order, cells joined by tabs. */
 
 export interface OcrTextBox {
@@ -32,7 +33,6 @@ const UNKNOWN_CORNERS = [
   [10, 10],
 ] as const;
 
-const withoutBlanks = (text: string) => text.replace(/\s/g, '');
 const finite = (value: unknown) => (Number.isFinite(value) ? (value as number) : 0);
 
 function place({ text, box }: OcrTextBox): PlacedBox {
@@ -43,7 +43,7 @@ function place({ text, box }: OcrTextBox): PlacedBox {
   const printed = text.normalize('NFC').trim();
   return {
     text: printed,
-    word: withoutBlanks(printed),
+    word: withoutSpaces(printed),
     left: Math.min(...xs),
     middle: (top + bottom) / 2,
     height: Math.max(8, bottom - top),

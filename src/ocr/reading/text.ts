@@ -1,8 +1,9 @@
 /** The marks of a Korean business paper: labels, dates, phone and business numbers, money. */
+
 import { addDays, formatDateYMD, parseDay } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
+import { digitsOf } from '../../core/values/text';
 import { parseKoreanMoneyValue } from '../../korean/money';
-import { digitsOf } from './document';
 
 /** Printed with a blank between the letters as often as not. The device's engine takes 납 for 남. */
 const LABELS = [

@@ -1,15 +1,14 @@
 import { formatBizNumber } from '../../books/party/client-record';
 import { splitVat } from '../../core/values/money';
+import { digitsOf, plainText, withoutSpaces } from '../../core/values/text';
 import {
   type DocMode,
-  digitsOf,
   emptyDocument,
   type OcrParsedDocument,
   overlap,
   type ReadingContext,
   type ScannedItem,
   type VatModeHint,
-  withoutBlanks,
 } from './document';
 import { resolveKnownPurchaseVendorForOcr } from './known-vendors';
 import { withoutRowNumber } from './parties';
@@ -21,12 +20,11 @@ const SUMMARY_ROW = /^(?:\(?서명\)?|인수자|합계|소계|이월|총전표�
 
 const TAX_STATUSES = ['issued', 'unissued', 'card', 'cash_receipt'] as const;
 
-const text = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? '').trim());
 const amount = (value: unknown) => Math.max(0, parseCleanOcrNumber(value));
 const oneOf = <T extends string>(value: unknown, allowed: readonly T[]): T | undefined =>
-  allowed.find((word) => word === text(value).toLowerCase());
+  allowed.find((word) => word === plainText(value).toLowerCase());
 const bizNumber = (value: unknown) =>
-  digitsOf(value).length === 10 ? formatBizNumber(text(value)) : text(value);
+  digitsOf(value).length === 10 ? formatBizNumber(plainText(value)) : plainText(value);
 
 /** Models read a price from the neighbouring column, or drop a digit; the row's amount tells. */
 function repairPrice(qty: number, unitPrice: number, sum: number): number {
@@ -39,14 +37,14 @@ function repairPrice(qty: number, unitPrice: number, sum: number): number {
 }
 
 function toItem(row: Answer): ScannedItem[] {
-  const name = text(row.name);
-  const read = Number(text(row.qty ?? 1).replace(/[^\d.]/g, ''));
+  const name = plainText(row.name);
+  const read = Number(plainText(row.qty ?? 1).replace(/[^\d.]/g, ''));
   const qty = Number.isFinite(read) && read > 0 ? read : 1;
   const unitPrice = repairPrice(qty, amount(row.unitPrice), amount(row.amount ?? row.supplyAmount));
-  if (SUMMARY_ROW.test(withoutBlanks(name)) || !(name || unitPrice)) return [];
+  if (SUMMARY_ROW.test(withoutSpaces(name)) || !(name || unitPrice)) return [];
   // A return or discount: without its sign it would be bought once more.
   if ([row.qty, row.unitPrice, row.amount].some((value) => parseCleanOcrNumber(value) < 0)) return [];
-  return [{ name, spec: text(row.spec), qty, unitPrice, note: text(row.note) }];
+  return [{ name, spec: plainText(row.spec), qty, unitPrice, note: plainText(row.note) }];
 }
 
 type Amounts = Pick<OcrParsedDocument, 'supplyAmount' | 'vatAmount' | 'totalAmount'>;
@@ -79,7 +77,7 @@ function reconcile(read: Amounts, itemSum: number, itemCount: number): Amounts {
 function swapOwnFirm(doc: OcrParsedDocument, { firm }: ReadingContext): void {
   const own = digitsOf(firm.bizNo);
   const isOwn =
-    overlap(withoutBlanks(firm.companyName), withoutBlanks(doc.vendorName)) ||
+    overlap(withoutSpaces(firm.companyName), withoutSpaces(doc.vendorName)) ||
     (own && own === digitsOf(doc.bizNumber));
   if (!isOwn || !doc.counterpartyAltName) return;
   [doc.vendorName, doc.counterpartyAltName] = [doc.counterpartyAltName, doc.vendorName];
@@ -92,21 +90,21 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
   const doc: OcrParsedDocument = {
     ...emptyDocument(),
     docCategory: oneOf<DocMode>(answer.docCategory, ['giro', 'sales']) ?? 'purchase',
-    vendorName: withoutRowNumber(text(answer.vendorName)),
-    counterpartyAltName: withoutRowNumber(text(answer.counterpartyAltName)),
+    vendorName: withoutRowNumber(plainText(answer.vendorName)),
+    counterpartyAltName: withoutRowNumber(plainText(answer.counterpartyAltName)),
     bizNumber: bizNumber(answer.bizNumber),
     counterpartyAltBizNo: bizNumber(answer.counterpartyAltBizNo),
     vatModeHint: oneOf<VatModeHint>(answer.vatModeHint, ['exclusive', 'inclusive', 'none']) ?? '',
     taxStatus: oneOf(answer.taxStatus, TAX_STATUSES) ?? 'issued',
-    giroCategory: text(answer.giroCategory) || 'other_giro',
+    giroCategory: plainText(answer.giroCategory) || 'other_giro',
     date: normalizeOcrDateString(answer.date),
     dueDate: normalizeOcrDateString(answer.dueDate),
     afterDueAmount: amount(answer.afterDueAmount),
   };
   for (const field of [
     'ceoName', 'phone', 'email', 'address', 'bizType', 'bankAccount', 'electronicPayNo', 'virtualAccount', 'vehicleNo',
-  ] as const) doc[field] = text(answer[field]); // biome-ignore format: a list of names
-  const summary = text(answer.rawSummary);
+  ] as const) doc[field] = plainText(answer[field]); // biome-ignore format: a list of names
+  const summary = plainText(answer.rawSummary);
   if (summary) doc.rawSummary = summary;
   swapOwnFirm(doc, context);
 

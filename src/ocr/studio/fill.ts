@@ -1,4 +1,5 @@
 /** A read document into the form, and the ways to correct it with one touch. */
+
 import { toGiroCategory } from '../../books/documents/giro-categories';
 import { formatBizNumber } from '../../books/party/client-record';
 import { findDirectoryEntry } from '../../books/party/directory';
@@ -6,8 +7,9 @@ import { getPartyMasterConfig, getVendorExtraMeta, realBizType } from '../../boo
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import { formatAmount } from '../../core/values/money';
+import { withoutSpaces } from '../../core/values/text';
 import { getKnownPurchaseVendorDirectory, readingContext } from '../context';
-import { type DocMode, type OcrParsedDocument, withoutBlanks } from '../reading/document';
+import type { DocMode, OcrParsedDocument } from '../reading/document';
 import { normalizeOcrPartyCoreName } from '../reading/known-vendors';
 import { parseKoreanReceiptText } from '../reading/parser';
 import {
@@ -273,7 +275,7 @@ export const swapOcrDetectedCounterparty = command('swapOcrDetectedCounterparty'
  */
 function forgetText(next: string): void {
   const { vendorName } = ocrDraft.get();
-  const isSameParty = vendorName && withoutBlanks(next).includes(withoutBlanks(vendorName));
+  const isSameParty = vendorName && withoutSpaces(next).includes(withoutSpaces(vendorName));
   const fields = Object.keys(BLANK_DOCUMENT) as (keyof typeof BLANK_DOCUMENT)[];
   const stale = fields.filter(
     (field) =>

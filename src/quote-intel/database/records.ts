@@ -1,11 +1,11 @@
 /** Stored files and backups are outside input: a record is brought into its shape here, or left out. */
+import { textOf } from '../../core/values/text';
 import type { LearnedQuote, LearnedQuoteItem, LearnHistoryEntry, SubcontractRecord } from './types';
 
 type Raw = Record<string, unknown>;
 export const isRecord = (value: unknown): value is Raw =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
-const text = (value: unknown) => (typeof value === 'string' ? value : '');
 const texts = (value: unknown) =>
   listOf(value).filter((each) => typeof each === 'string' && each) as string[];
 const amount = (value: unknown) => {
@@ -14,18 +14,18 @@ const amount = (value: unknown) => {
 };
 
 function itemOf(raw: unknown): LearnedQuoteItem[] {
-  if (!isRecord(raw) || !text(raw['name']).trim()) return [];
+  if (!isRecord(raw) || !textOf(raw['name']).trim()) return [];
   const qty = amount(raw['qty']) || 1;
   const unit_price = amount(raw['unit_price']);
   return [
     {
-      name: text(raw['name']),
+      name: textOf(raw['name']),
       // Some older files hold a list of them.
-      specs: text(raw['specs']) || texts(raw['specs']).join(', '),
+      specs: textOf(raw['specs']) || texts(raw['specs']).join(', '),
       qty,
       unit_price,
       amount: amount(raw['amount']) || qty * unit_price,
-      category: text(raw['category']),
+      category: textOf(raw['category']),
     },
   ];
 }
@@ -35,12 +35,12 @@ function quoteOf(raw: unknown): LearnedQuote[] {
   if (!isRecord(raw) || !items.length) return [];
   return [
     {
-      quote_no: text(raw['quote_no']),
-      date: text(raw['date']),
-      client: text(raw['client']),
-      file_name: text(raw['file_name']),
-      source_hash: text(raw['source_hash']),
-      source_type: text(raw['source_type']),
+      quote_no: textOf(raw['quote_no']),
+      date: textOf(raw['date']),
+      client: textOf(raw['client']),
+      file_name: textOf(raw['file_name']),
+      source_hash: textOf(raw['source_hash']),
+      source_type: textOf(raw['source_type']),
       total_supply_amount: amount(raw['total_supply_amount']),
       items,
     },
@@ -48,17 +48,17 @@ function quoteOf(raw: unknown): LearnedQuote[] {
 }
 
 function caseOf(raw: unknown): SubcontractRecord[] {
-  if (!isRecord(raw) || !text(raw['vendor_reply'])) return [];
+  if (!isRecord(raw) || !textOf(raw['vendor_reply'])) return [];
   return [
     {
-      date: text(raw['date']),
-      vendor: text(raw['vendor']),
-      category: text(raw['category']),
-      request_context: text(raw['request_context']),
+      date: textOf(raw['date']),
+      vendor: textOf(raw['vendor']),
+      category: textOf(raw['category']),
+      request_context: textOf(raw['request_context']),
       sizes: texts(raw['sizes']),
       thickness: texts(raw['thickness']),
-      vendor_reply: text(raw['vendor_reply']),
-      ...(text(raw['source_hash']) && { source_hash: text(raw['source_hash']) }),
+      vendor_reply: textOf(raw['vendor_reply']),
+      ...(textOf(raw['source_hash']) && { source_hash: textOf(raw['source_hash']) }),
     },
   ];
 }
@@ -71,7 +71,7 @@ export const readCases = (value: unknown) =>
 
 export const readHistory = (value: unknown): [string, LearnHistoryEntry][] =>
   isRecord(value)
-    ? (Object.entries(value).filter(([key, entry]) => key && isRecord(entry) && text(entry['status'])) as [
+    ? (Object.entries(value).filter(([key, entry]) => key && isRecord(entry) && textOf(entry['status'])) as [
         string,
         LearnHistoryEntry,
       ][])

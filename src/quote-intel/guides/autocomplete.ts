@@ -1,9 +1,10 @@
 /** Past quotes' items in the lists of the two quote editors. */
 
+import { compactName } from '../../core/values/text';
 import { bestOf, newestFirst } from '../../smartinput/history/best';
 import type { QuoteItemCandidate } from '../../smartinput/history/item-candidates';
 import { buildQuoteItemAutocompleteCandidates } from '../../smartinput/lists/item-forms';
-import { compact, patternScorer } from '../../smartinput/pattern-score';
+import { patternScorer } from '../../smartinput/pattern-score';
 import { fromPublished } from '../database/published';
 import { getFlatHistoricalItems, type HistoricalItemCandidate, keyOfItem } from '../memory/quotes';
 
@@ -29,7 +30,7 @@ const searchedItems = fromPublished((): readonly Searched[] =>
       key,
       name: item.name.toLowerCase(),
       client: item.lastClient.toLowerCase(),
-      whole: compact(`${item.lastClient} ${item.category}`) + key,
+      whole: compactName(`${item.lastClient} ${item.category}`) + key,
     };
   }),
 );
@@ -102,7 +103,7 @@ export const offerPastItems = () =>
     const base = inner(query, party, options);
     const { mode = 'qsm', priceBasis = 'supply' } = options;
     if (mode !== 'qsm' && mode !== 'evt') return base;
-    const past = bestPastItems(query, party, new Set(base.map(({ name }) => compact(name))));
+    const past = bestPastItems(query, party, new Set(base.map(({ name }) => compactName(name))));
     if (!past.length) return base;
     return [...base, ...past.map((found) => candidateOf(found, priceBasis))]
       .sort((a, b) => b.score - a.score)

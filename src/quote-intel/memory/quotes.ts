@@ -1,7 +1,8 @@
 /** The learned quotes as a quote in the making reads them: with clean names, and as one list of items. */
+
 import { withVat } from '../../core/values/money';
 import { forEachInSlices } from '../../core/values/slices';
-import { compact } from '../../smartinput/pattern-score';
+import { compactName } from '../../core/values/text';
 import { fromPublished, published } from '../database/published';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
 import { inferQuoteCategory, OTHER_ITEMS } from './categories';
@@ -147,7 +148,7 @@ export const getFlatHistoricalItems = fromPublished((): readonly HistoricalItemC
   const entries = new Map<string, HistoricalItemCandidate>();
   for (const { client, date, items } of getCleanHistoricalQuotes()) {
     for (const { name, category, specs, unit_price: price } of items) {
-      const key = compact(name);
+      const key = compactName(name);
       if (name.length > LONGEST_NAME || !key) continue;
       let entry = entries.get(key);
       if (!entry) {

@@ -1,6 +1,8 @@
 /** Finds the price table of a quote that was written in a spreadsheet. */
+
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { today } from '../../core/values/dates';
+import { plainText } from '../../core/values/text';
 import { parseKoreanMoneyValue } from '../../korean/money';
 import { inferCategoryUniversal } from '../database/categories';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
@@ -12,10 +14,8 @@ const HEAD_ROWS = 35;
 const ITEM_ROWS = 79;
 const PREVIEW_LINES = 45;
 
-const textOf = (cell: Cell | undefined) => String(cell ?? '').trim();
-
 function numberOf(cell: Cell | undefined): number {
-  const number = typeof cell === 'number' ? cell : Number(textOf(cell).replace(/[^\d.-]/g, ''));
+  const number = typeof cell === 'number' ? cell : Number(plainText(cell).replace(/[^\d.-]/g, ''));
   return Number.isFinite(number) ? number : 0;
 }
 
@@ -25,7 +25,7 @@ function wonOf(cell: Cell | undefined): number {
   return (/\d\s*[만천]/.test(text) && parseKoreanMoneyValue(text)) || Math.round(numberOf(text || cell));
 }
 
-const lineOf = (row: readonly Cell[]) => row.map(textOf).filter(Boolean).join(' | ');
+const lineOf = (row: readonly Cell[]) => row.map(plainText).filter(Boolean).join(' | ');
 
 const two = (digits: string) => digits.padStart(2, '0');
 
@@ -77,7 +77,7 @@ interface Columns {
 }
 
 /** Forms spread short words over the width of a cell: "단   가". */
-const solid = (cell: Cell | undefined) => textOf(cell).replace(/\s+/g, '');
+const solid = (cell: Cell | undefined) => plainText(cell).replace(/\s+/g, '');
 const columnIn = (row: readonly Cell[], words: RegExp, from = 0) =>
   row.findIndex((cell, at) => at >= from && words.test(solid(cell)));
 
@@ -121,7 +121,7 @@ const NO_ITEM =
 const nameIn = (cell: Cell | undefined) => solid(cell).replace(/^[^가-힣a-z\d]+|[^가-힣a-z\d]+$/gi, '');
 
 function itemOf(row: readonly Cell[], columns: Columns): LearnedQuoteItem[] {
-  const name = textOf(row[columns.name]).replace(/\s+/g, ' ');
+  const name = plainText(row[columns.name]).replace(/\s+/g, ' ');
   if (!name || NO_ITEM.test(nameIn(name))) return [];
   // An area has decimals.
   const qty = numberOf(row[columns.qty]) || 1;
@@ -132,7 +132,7 @@ function itemOf(row: readonly Cell[], columns: Columns): LearnedQuoteItem[] {
   return [
     {
       name: name.slice(0, 60),
-      specs: textOf(row[columns.specs]).slice(0, 60),
+      specs: plainText(row[columns.specs]).slice(0, 60),
       qty,
       unit_price,
       amount: amount || Math.round(unit_price * qty),

@@ -10,7 +10,7 @@ import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { daysBetween, formatDateYMD, today } from '../../core/values/dates';
+import { daysBetween, formatDateYMD, LAST_DAY, today } from '../../core/values/dates';
 import { copyWithFeedback, observable } from '../../ui';
 import { createDraft } from '../../ui/forms/draft';
 
@@ -124,8 +124,7 @@ function rowOf(event: CalendarEvent): PermitTrackerRecord {
   };
 }
 
-const firstExpiry = ({ permitExpiry, asExpiry }: PermitTrackerRecord) =>
-  permitExpiry || asExpiry || '9999-99-99';
+const firstExpiry = ({ permitExpiry, asExpiry }: PermitTrackerRecord) => permitExpiry || asExpiry || LAST_DAY;
 
 /** What runs out first comes first. */
 export function collectAllPermitAndAsRecords(): PermitTrackerRecord[] {

@@ -1,10 +1,11 @@
 /** Ranks past items, favourites and presets for an item field: the present party's own come first. */
 
 import { DEFAULT_SPEC } from '../../books/documents/totals';
-import { getFavQuoteItemsMap, itemKeyOf } from '../../books/quotes/favorites';
+import { getFavQuoteItemsMap } from '../../books/quotes/favorites';
 import { getQuotePresets, presetItemName, withoutPlus } from '../../books/quotes/presets';
 import { toWon } from '../../books/rules/amounts';
 import { perRecord } from '../../core/event-views';
+import { compactName } from '../../core/values/text';
 import { patternScorer } from '../pattern-score';
 import { bestOf, newestFirst } from './best';
 import { addTo, eventsOfParty } from './events';
@@ -81,7 +82,7 @@ function samplesOf({ uses, listedAs }: Entry, basis: PriceBasis): PriceSample[] 
 function listedEntry(listedAs: Entry['listedAs'], name: string, price: unknown, spec = '', date = ''): Entry {
   const supply = toWon(price);
   const prices = { supply, gross: toWon(supply * 1.1) };
-  const use = { key: itemKeyOf(name), name, spec: spec || DEFAULT_SPEC, ...prices, date, client: '' };
+  const use = { key: compactName(name), name, spec: spec || DEFAULT_SPEC, ...prices, date, client: '' };
   return { ...newHistory(use), listedAs };
 }
 

@@ -1,14 +1,13 @@
 /** Every time the firm sold, bought or quoted an item, by the item's key. */
 
 import { DEFAULT_SPEC } from '../../books/documents/totals';
-import { itemKeyOf } from '../../books/quotes/favorites';
 import { toNumber, toWon } from '../../books/rules/amounts';
 import { getLedgerData, isOpeningBalance, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { derived } from '../../core/derived';
 import { type EventList, eventsBy, perEvent, perList } from '../../core/event-views';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
+import { compactName } from '../../core/values/text';
 import { hasSum } from '../../korean/amounts';
-import { compact } from '../pattern-score';
 import { cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf } from './events';
 
 /** One piece, without and with VAT; both 0 when no price is known. */
@@ -80,7 +79,7 @@ export const readItems = perEvent((event: CalendarEvent) => {
     const { supply, gross } = unitPricesOf(item, hasNoVat ? 1 : 1.1, isVatOnTop);
     const spec = String(item.spec ?? '').trim() || DEFAULT_SPEC;
     const prices = { supply: toWon(supply), gross: toWon(gross) };
-    return [{ key: itemKeyOf(name), name, spec, ...prices, date: dateOf(event), client }];
+    return [{ key: compactName(name), name, spec, ...prices, date: dateOf(event), client }];
   }
 
   const isStock = isTrade(event) && !isOpeningBalance(event);
@@ -96,7 +95,7 @@ export const readItems = perEvent((event: CalendarEvent) => {
   return { items, phrases, isPriced: total > 0, isPurchase };
 });
 
-const searchTextOf = (use: ItemUse) => compact(use.client) + use.key;
+const searchTextOf = (use: ItemUse) => compactName(use.client) + use.key;
 
 export const newHistory = (use: ItemUse): ItemHistory => ({
   key: use.key,

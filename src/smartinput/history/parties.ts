@@ -14,7 +14,8 @@ import { perEvent, perInputs, perList, perRecord } from '../../core/event-views'
 import { state } from '../../core/state';
 import { today } from '../../core/values/dates';
 import { getKoreanChosung } from '../../core/values/hangul';
-import { compact, patternScorer } from '../pattern-score';
+import { compactName } from '../../core/values/text';
+import { patternScorer } from '../pattern-score';
 import { bestOf, newestFirst } from './best';
 import { cleanScheduleTitleToItemName, eventsOfParty, isPartyName } from './events';
 
@@ -67,8 +68,8 @@ const historyOf = perList((all, name: string) => {
   if (all.length && !events.length) return undefined;
   events.sort((a, b) => newestFirst(a.start_date ?? '', b.start_date ?? ''));
   const recentItems = [...new Set(events.map(phraseOf))].filter(Boolean).slice(0, 3);
-  const key = compact(name);
-  const searchText = compact(recentItems.join('')) + key;
+  const key = compactName(name);
+  const searchText = compactName(recentItems.join('')) + key;
   return { name, key, searchText, recentItems, count: events.length, lastDate: events[0]?.start_date ?? '' };
 });
 
@@ -80,7 +81,7 @@ export const clientHistories = derived([partyNames, eventsOfParty.all], () => {
 const MAX_CLIENTS = 12;
 
 export function buildClientSmartCandidates(query: string): ClientSmartCandidate[] {
-  const typed = compact(query);
+  const typed = compactName(query);
   const scoreOf = patternScorer(query);
   const best = bestOf<{ client: ReturnType<typeof clientHistories>[number]; score: number }>(
     MAX_CLIENTS,

@@ -10,6 +10,7 @@ import { derived } from '../../core/derived';
 import { state } from '../../core/state';
 import { today } from '../../core/values/dates';
 import { getKoreanChosung } from '../../core/values/hangul';
+import { compactName } from '../../core/values/text';
 import {
   mergeBookStats,
   type PartyFigures,
@@ -62,13 +63,11 @@ export const byName = (a: { name: string }, b: { name: string }) => collator.com
 export const byBalance = (a: PsmPartyEntry, b: PsmPartyEntry) =>
   b.unpaidAmount - a.unpaidAmount || b.prepaidCredit - a.prepaidCredit || b.totalAmount - a.totalAmount;
 
-const withoutBlanks = (text: string) => text.toLowerCase().replace(/\s+/g, '');
-
 function buildEntry(name: string, config: PartyMasterConfig, figures: PartyFigures): PsmPartyEntry {
   const { code, vatCalc, tradeMethod, ledgerBook, address } = config;
   const ceoName = config.manager || config.ceo;
   const phone = config.phone || config.mobile;
-  const hayNoSpace = withoutBlanks([name, config.bookName || name, code, ceoName, phone].join(''));
+  const hayNoSpace = compactName([name, config.bookName || name, code, ceoName, phone].join(''));
   return {
     ...figures,
     ...{ name, code, vatCalc, tradeMethod, ledgerBook, address, ceoName, phone, hayNoSpace },
@@ -170,7 +169,7 @@ export const getBookStats = (parties: readonly PsmPartyEntry[], isSales: boolean
 
 /** By name, book name, code, contact, phone or initial consonants; blanks don't matter. */
 export function searchParties(parties: readonly PsmPartyEntry[], query: string): readonly PsmPartyEntry[] {
-  const wanted = withoutBlanks(query);
+  const wanted = compactName(query);
   return wanted
     ? parties.filter((party) => party.hayNoSpace.includes(wanted) || party.chosung.includes(wanted))
     : parties;

@@ -1,11 +1,10 @@
 /** The parties that still owe or are owed, as a searched list and as a text. */
+import { LAST_DAY } from '../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../core/values/hangul';
 import { formatWon } from '../../core/values/money';
 import { byName, type PsmPartyEntry, type SideOverview } from '../model/parties';
 
 export type UnpaidOrder = 'amount_desc' | 'oldest_asc' | 'name_asc';
-
-const NO_DATE = '9999';
 
 /** `parties` are in the order of their amounts, which decides between equals. */
 export function findUnpaidParties(parties: readonly PsmPartyEntry[], query: string, order: UnpaidOrder) {
@@ -14,7 +13,7 @@ export function findUnpaidParties(parties: readonly PsmPartyEntry[], query: stri
   );
   if (order === 'name_asc') return found.sort(byName);
   if (order !== 'oldest_asc') return found;
-  return found.sort((a, b) => (a.oldestUnpaidDate || NO_DATE).localeCompare(b.oldestUnpaidDate || NO_DATE));
+  return found.sort((a, b) => (a.oldestUnpaidDate || LAST_DAY).localeCompare(b.oldestUnpaidDate || LAST_DAY));
 }
 
 export const contactOf = ({ ceoName, phone }: PsmPartyEntry, separator: string) =>

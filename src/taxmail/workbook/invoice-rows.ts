@@ -2,6 +2,7 @@
 
 import { realBizType } from '../../books/party/master';
 import { today } from '../../core/values/dates';
+import { digitsOf } from '../../core/values/text';
 import type { XlsCell } from './biff8';
 import { MAX_ITEMS } from './columns';
 import { XF } from './styles';
@@ -51,8 +52,7 @@ const NO_ITEM: XlsCell[] = Array(8).fill('');
 /** Cash, cheque, bill and credit. */
 const NO_PAYMENT_SPLIT: XlsCell[] = Array(4).fill('');
 
-export const digitsOnly = (value: unknown) => String(value ?? '').replace(/\D/g, '');
-export const isBizNumber = (value: unknown) => digitsOnly(value).length === 10;
+export const isBizNumber = (value: unknown) => digitsOf(value).length === 10;
 
 /** "제조 / 간판, 광고물" is the business type (업태) 제조 and the business items (종목) "간판, 광고물". */
 export function splitBizType(text: string | undefined): [type: string, items: string] {
@@ -78,7 +78,7 @@ const won = (amount: number | undefined) => Math.round(amount || 0);
 const twoDigitDay = (digits: string) => digits.padStart(2, '0').slice(-2);
 
 const bizNumberCell = (bizNo: string | undefined): XlsCell =>
-  isBizNumber(bizNo) ? digitsOnly(bizNo) : { v: clean(digitsOnly(bizNo)), xf: XF.warning };
+  isBizNumber(bizNo) ? digitsOf(bizNo) : { v: clean(digitsOf(bizNo)), xf: XF.warning };
 
 /** The eight columns that supplier and recipient have in common. */
 const partyCells = (party: InvoiceSupplier): XlsCell[] => [
@@ -115,13 +115,13 @@ function itemCells(line: HometaxItemLine, day: string, label: string | undefined
 }
 
 function invoiceCells(row: HometaxExportRow, supplierCells: XlsCell[], todayDigits: string): XlsCell[] {
-  const givenDate = digitsOnly(row.ymd).slice(0, 8) || todayDigits;
+  const givenDate = digitsOf(row.ymd).slice(0, 8) || todayDigits;
   // An invoice can't be dated in the future, nor can its items.
   const isPulledBack = givenDate.length === 8 && givenDate > todayDigits;
   const date = isPulledBack ? todayDigits : givenDate;
-  const day = twoDigitDay((isPulledBack ? '' : digitsOnly(row.dd)) || date.slice(6) || '01');
+  const day = twoDigitDay((isPulledBack ? '' : digitsOf(row.dd)) || date.slice(6) || '01');
   const dayOf = (line: HometaxItemLine) => {
-    const own = twoDigitDay(digitsOnly(line.dd) || day);
+    const own = twoDigitDay(digitsOf(line.dd) || day);
     return isPulledBack && own > day ? day : own;
   };
 
@@ -155,7 +155,7 @@ export const cellValue = (cell: XlsCell) => (typeof cell === 'object' ? cell?.v 
 
 export function buildRowsMatrix(exportRows: readonly HometaxExportRow[], supplier: InvoiceSupplier) {
   const supplierCells = partyCells(supplier);
-  const todayDigits = digitsOnly(today());
+  const todayDigits = digitsOf(today());
   const dataRows = exportRows.map((row) => invoiceCells(row, supplierCells, todayDigits));
   return {
     dataRows,

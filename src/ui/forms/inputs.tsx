@@ -1,4 +1,5 @@
 /** Controlled inputs: each takes `value` and `onChange(value)`, which is what `draft.bind` returns. */
+import { LAST_DAY } from '../../core/values/dates';
 import './inputs.css';
 import {
   type ComponentChildren,
@@ -147,7 +148,7 @@ export function TextInput({ type = 'text', role, ...props }: TextInputProps) {
 }
 
 /** `YYYY-MM-DD`, or empty. Without the maximum, the year would take six digits. */
-export const DateInput = (props: TextInputProps) => <TextInput type="date" max="9999-12-31" {...props} />;
+export const DateInput = (props: TextInputProps) => <TextInput type="date" max={LAST_DAY} {...props} />;
 
 export function TextArea({ rows = 3, ...props }: TextProps<HTMLTextAreaElement> & { rows?: number }) {
   return <textarea rows={rows} {...useTextControl(props)} />;

@@ -2,9 +2,11 @@
  * Three-way merge of concurrent edits of a row. Field by field each side's change is kept; where both changed
  * the same field the later one wins, and list items that the other added are kept.
  */
+
 import { getEventImages, serializeEventImages } from '../../device/images';
 import { slot } from '../../slot';
 import type { Row, SyncedTable } from '../../types';
+import { textOf } from '../../values/text';
 import { pictureKey } from './image-sources';
 import { sameValue } from './values';
 
@@ -70,7 +72,6 @@ export function combineTexts(base: string, winner: string, loser: string): strin
   return added ? [winner.trimEnd(), added].filter(Boolean).join('\n\n') : winner;
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 /** A quote's files are merged separately: a receipt added on site has nothing to do with a new price. */

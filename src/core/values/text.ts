@@ -1,0 +1,15 @@
+/** Values from files, forms and other devices as text. */
+
+/** The text itself; an empty one for whatever else was stored in its place. */
+export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+
+/** Numbers count as text here: a cell or a model may hold either. */
+export const plainText = (value: unknown): string =>
+  typeof value === 'object' ? '' : String(value ?? '').trim();
+
+export const withoutSpaces = (value: unknown): string => String(value ?? '').replace(/\s+/g, '');
+
+/** For comparing names: 하늘 카페 and 하늘카페 are the same, and so are ABC and abc. */
+export const compactName = (name: string): string => withoutSpaces(name).toLowerCase();
+
+export const digitsOf = (value: unknown): string => String(value ?? '').replace(/\D/g, '');
