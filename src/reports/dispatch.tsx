@@ -8,16 +8,24 @@ import { lastDocument, renderDocumentControls, shownDocument } from '../ui';
 import { type ErpPrintContext, hasNothingToReport, type ReportRequest } from './context';
 import { buildErpReportHtmlSmart, prepareReport } from './documents/build';
 import { ReportControls } from './documents/controls';
+import { kindOnSide } from './documents/report';
 import { type Outlet, reportFileName } from './file-names';
 import { collectErpPrintContext, completeOptions, type ErpReportOptions } from './options';
 
 export const isWorthPrinting = (kind: string, context: ErpPrintContext) =>
-  kind === 'balance_overview' || !hasNothingToReport(context);
+  kind === OVERVIEW || !hasNothingToReport(context);
+
+const OVERVIEW = 'balance_overview';
+
+/** The overview names everybody's debts, so it is about no party, whichever was chosen for the other kinds. */
+const requestFor = (kind: string, request: ReportRequest): ReportRequest =>
+  kind === OVERVIEW ? { ...request, scope: 'all', party: '' } : request;
 
 /** Builds the report, and records it as the last document. */
 export function recordReport(outlet: Outlet, kind: string, options: ErpReportOptions) {
-  const html = buildErpReportHtmlSmart(kind, options);
-  const title = reportFileName(outlet, kind, collectErpPrintContext(options));
+  const request = requestFor(kind, completeOptions(options));
+  const html = buildErpReportHtmlSmart(kind, request);
+  const title = reportFileName(outlet, kind, collectErpPrintContext(request));
   lastDocument.set({ html, title });
   return { html, title };
 }
@@ -25,10 +33,11 @@ export function recordReport(outlet: Outlet, kind: string, options: ErpReportOpt
 let shown: { kind: string; request: ReportRequest; html: string } | undefined;
 
 /** Shows a report with its top bar, whose other kinds keep this report's party and period. */
-export function showErpReport(kind: string, options?: ErpReportOptions, title?: string): void {
+export function showErpReport(asked: string, options?: ErpReportOptions, title?: string): void {
   const request = completeOptions(options);
-  const report = prepareReport(request);
-  const html = buildErpReportHtmlSmart(kind, request);
+  const kind = kindOnSide(asked, request.mode === 'sales');
+  const report = prepareReport(requestFor(kind, request));
+  const html = buildErpReportHtmlSmart(kind, requestFor(kind, request));
   shown = { kind, request, html };
   const onThemeChange = (theme: string) => {
     request.theme = theme;
@@ -41,7 +50,10 @@ export function showErpReport(kind: string, options?: ErpReportOptions, title?: 
     onLoad: (page) =>
       renderDocumentControls(
         page,
-        <ReportControls {...{ page, kind, report, onThemeChange, onKindChange }} />,
+        <ReportControls
+          {...{ page, kind, report, onThemeChange, onKindChange }}
+          mayShare={kind !== OVERVIEW || !request.party}
+        />,
       ),
   });
 }

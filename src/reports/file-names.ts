@@ -1,4 +1,5 @@
 import type { ErpPrintContext } from './context';
+import { kindOnSide } from './documents/report';
 
 /** The ways in which a report leaves the program; each has its own words for the kinds. */
 export type Outlet = 'modal' | 'pdf' | 'image' | 'month';
@@ -41,8 +42,9 @@ const LABELS: Record<Outlet, Record<string, string>> = {
 };
 
 /** Without an extension. */
-export function reportFileName(outlet: Outlet, kind: string, context: ErpPrintContext): string {
+export function reportFileName(outlet: Outlet, asked: string, context: ErpPrintContext): string {
   const { isSales, resolvedParty, startDate, endDate } = context;
+  const kind = kindOnSide(asked, isSales);
   const overview = isSales ? '미수금총괄잔액표' : '미지급금총괄잔액표';
   const label =
     kind === 'balance_overview' && outlet !== 'month'

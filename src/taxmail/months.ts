@@ -12,6 +12,10 @@ export const isBillable = (row: StatementDetails) =>
   row.voucherType !== 'opening_balance' &&
   row.totalAmount > 0;
 
+/** Its proof exists, so that an invoice would tax it twice. */
+export const isInvoiced = ({ taxStatus }: StatementDetails) =>
+  ['issued', 'card', 'cash_receipt'].includes(taxStatus);
+
 export interface MonthSum {
   ym: string;
   count: number;

@@ -14,7 +14,7 @@ import { collectErpPrintContext, completeOptions, type ErpReportOptions } from '
 import { balanceOverview } from './balance-sheet';
 import { itemSummary } from './item-sheet';
 import { ledgerDetail, ledgerSimple } from './ledger-sheet';
-import type { PartyDetails, Report, ReportKind } from './report';
+import { kindOnSide, type PartyDetails, type Report, type ReportKind } from './report';
 import css from './report.css?inline';
 import { consolidatedStatement, paymentRequest } from './statement-sheet';
 import { taxInvoiceSummary } from './tax-sheet';
@@ -48,7 +48,8 @@ function detailsOf(party: string): PartyDetails {
     bizNo: firstOf(master.bizNo, entry?.biz_number),
     contact: firstOf(master.ceo, master.manager, entry?.manager_name),
     phone: firstOf(master.phone, master.mobile, entry?.phone),
-    address: firstOf(master.address, entry?.location),
+    // The directory's place may be the site of a job.
+    address: master.address,
     email: firstOf(master.email, entry?.email.split('||')[0]),
     bizType: firstOf(bizType, realBizType(entry?.biz_type)),
   };
@@ -87,7 +88,7 @@ function sheetOf({ Sheet, prefix }: ReportKind, report: Report) {
 
 /** Each further kind begins a new page of the same document. */
 function renderReport(keys: readonly string[], report: Report): string {
-  const [first, ...further] = keys.map(kindOf);
+  const [first, ...further] = keys.map((key) => kindOf(kindOnSide(key, report.context.isSales)));
   if (!first) return '';
   const html = documentHtml(sheetOf(first, report), {
     title: first.documentTitle(report),

@@ -16,7 +16,7 @@ import {
 } from '../../ui';
 import { setErpPrintTheme } from '../options';
 import { COMBINED_KIND, kindOf, REPORT_KINDS } from './build';
-import type { Report } from './report';
+import { kindOnSide, type Report } from './report';
 import { taxInvoiceOf } from './tax-sheet';
 import { REPORT_THEMES } from './themes';
 
@@ -27,11 +27,13 @@ interface Props {
   report: Report;
   onThemeChange: (theme: string) => void;
   onKindChange: (kind: string) => void;
+  /** False for everybody's debts while one party is chosen: they aren't to be sent to that party. */
+  mayShare: boolean;
 }
 
 const COMBINED_TITLE = '거래원장 + 거래명세표 합본';
 
-function TopBar({ page, kind, report, onThemeChange, onKindChange }: Props) {
+function TopBar({ page, kind, report, onThemeChange, onKindChange, mayShare }: Props) {
   const switches = useDraft(() => ({
     theme: report.theme,
     logo: report.showsLogo,
@@ -39,7 +41,10 @@ function TopBar({ page, kind, report, onThemeChange, onKindChange }: Props) {
   }));
   const { theme, logo, seal } = switches.get();
   const isCombined = kind === COMBINED_KIND;
-  const kinds = [...REPORT_KINDS].map(([value, { label }]) => ({ value, label }));
+  const { isSales } = report.context;
+  const kinds = [...REPORT_KINDS]
+    .filter(([value]) => kindOnSide(value, isSales) === value)
+    .map(([value, { label }]) => ({ value, label }));
   if (isCombined) kinds.push({ value: kind, label: `📑 ${COMBINED_TITLE}` });
   const themes = Object.entries(REPORT_THEMES).map(([value, { label }]) => ({ value, label }));
 
@@ -86,8 +91,12 @@ function TopBar({ page, kind, report, onThemeChange, onKindChange }: Props) {
         </Checkbox>
         <div class="sidebar-actions">
           <Button onClick={() => viewerActions.editSupplier()}>🏢 로고·도장 설정</Button>
-          <Button onClick={() => viewerActions.sharePdf()}>💬 카톡 PDF공유</Button>
-          <Button onClick={() => viewerActions.shareImage()}>🖼️ 이미지복사</Button>
+          {mayShare && (
+            <>
+              <Button onClick={() => viewerActions.sharePdf()}>💬 카톡 PDF공유</Button>
+              <Button onClick={() => viewerActions.shareImage()}>🖼️ 이미지복사</Button>
+            </>
+          )}
           <Button variant="primary" onClick={printShownDocument}>
             🖨️ A4 인쇄
           </Button>

@@ -133,7 +133,7 @@ function Footer({
               <div key={line}>{`${index + 1}. ${line}`}</div>
             ))}
           </div>
-          {context.includeStamp && profile.bankAccount && (
+          {context.isSales && context.includeStamp && profile.bankAccount && (
             <div class="bank-line" {...EDITABLE}>{`입금계좌 : ${profile.bankAccount}`}</div>
           )}
         </div>

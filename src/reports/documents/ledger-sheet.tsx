@@ -73,14 +73,15 @@ const carryRow = ({ startDate, carry }: ErpPrintContext, isDetailed: boolean) =>
 /** In a period without statements, the customer still learns what the balance is made of. */
 function carriedRows(context: ErpPrintContext, isDetailed: boolean) {
   const { carry, carryUnpaidRows } = context;
+  const unpaid = context.isSales ? '미수' : '미지급';
   let balance = 0;
   const rows = carryUnpaidRows.map((row) => {
     balance += row.unpaidAmount;
     return (
       <tr key={row.id} class="carried-row">
         <td class="date">{row.date}</td>
-        {tagCell('이월미수', 'carry')}
-        {textCell(partyPrefix(context, row.vendorName) + summaryName(row, '미수내역'))}
+        {tagCell(`이월${unpaid}`, 'carry')}
+        {textCell(partyPrefix(context, row.vendorName) + summaryName(row, `${unpaid}내역`))}
         {isDetailed && [textCell(row.items.length, 'center'), numberCell('-')]}
         {numberCell(row.supplyAmount)}
         {numberCell(row.vatAmount)}
@@ -93,7 +94,7 @@ function carriedRows(context: ErpPrintContext, isDetailed: boolean) {
   return (
     <>
       <WideRow class="notice-row" span={isDetailed ? 10 : 8}>
-        {`📌 당기(${periodOf(context)}) 신규 거래 없음 — 아래는 현재 미수잔액 ₩${formatAmount(carry.unpaid)} 의 상세 미수내역 (${rows.length}건) 입니다.`}
+        {`📌 당기(${periodOf(context)}) 신규 거래 없음 — 아래는 현재 ${unpaid}잔액 ₩${formatAmount(carry.unpaid)} 의 상세 ${unpaid}내역 (${rows.length}건) 입니다.`}
       </WideRow>
       {rows}
     </>
@@ -218,7 +219,7 @@ function LedgerSheet({ isDetailed, ...sheet }: SheetProps & { isDetailed: boolea
         [isSales ? '당기 수금(입금) 합계' : '당기 지급(출금) 합계', context.paidSum, 'paid'],
       ]}
       closing={{
-        noticeTitle: '거래원장 확인 및 입금 안내',
+        noticeTitle: isSales ? '거래원장 확인 및 입금 안내' : '거래원장 확인 안내',
         notices: [
           `본 원장은 ${periodOf(context)} 기간의 거래 및 입출금 내역입니다.`,
           '누락되거나 상이한 내역이 있으시면 상단 연락처로 말씀 부탁드립니다.',

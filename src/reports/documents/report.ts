@@ -41,3 +41,7 @@ export const titleWithPeriod =
     [name, partyTitle, context.startDate, context.endDate].join('_');
 
 export const periodOf = ({ startDate, endDate }: ErpPrintContext) => `${startDate} ~ ${endDate}`;
+
+/** A supplier isn't asked to pay the firm, so among purchases the statement stands in for the payment request. */
+export const kindOnSide = (kind: string, isSales: boolean) =>
+  kind === 'payment_request' && !isSales ? 'consolidated_statement' : kind;

@@ -41,7 +41,10 @@ export const amountCells = (line: ItemLine) => [
 
 const blankCells = (count: number) => Array.from({ length: count }, () => textCell(''));
 
-function OnlyRow({ context: { carry } }: { context: ErpPrintContext }) {
+const unpaidNoun = ({ isSales }: ErpPrintContext) => (isSales ? '미수' : '미지급');
+
+function OnlyRow({ context }: { context: ErpPrintContext }) {
+  const { carry } = context;
   if (!carry.unpaid) {
     return (
       <tr>
@@ -57,14 +60,14 @@ function OnlyRow({ context: { carry } }: { context: ErpPrintContext }) {
       <td class="index">1</td>
       <td class="date">전기이월</td>
       {textCell(
-        `전기이월 미수잔액 (이전 기간 누적 ${carry.count}건 — 당기 신규 거래 없음)`,
+        `전기이월 ${unpaidNoun(context)}잔액 (이전 기간 누적 ${carry.count}건 — 당기 신규 거래 없음)`,
         'strong carried',
       )}
       {textCell(carry.count || 1, 'center')}
       <td />
       {numberCell(carry.unpaid, 'strong carried')}
       {numberCell(0)}
-      {textCell('이월미수', 'center note')}
+      {textCell(`이월${unpaidNoun(context)}`, 'center note')}
     </tr>
   );
 }
@@ -81,7 +84,7 @@ function Body({ report, lines, isCarried, grand }: BodyProps) {
       <ItemsTable columns={COLUMNS}>
         {isCarried && (
           <WideRow class="notice-row" span={COLUMNS.length}>
-            {`📌 당기(${periodOf(context)}) 신규 거래 없음 — 현재 미수잔액 ₩${formatAmount(context.carry.unpaid)} 의 상세 미수내역 (${context.carryUnpaidRows.length}건)`}
+            {`📌 당기(${periodOf(context)}) 신규 거래 없음 — 현재 ${unpaidNoun(context)}잔액 ₩${formatAmount(context.finalBalance)} 의 상세 ${unpaidNoun(context)}내역 (${context.carryUnpaidRows.length}건)`}
           </WideRow>
         )}
         {lines.map((line, index) => (
@@ -106,23 +109,47 @@ function Body({ report, lines, isCarried, grand }: BodyProps) {
       />
       <Reconciliation
         report={report}
-        carry="전기이월 미수잔액"
-        paid="당기 입금 / 결제액"
-        balance="최종 청구(미수) 잔액"
+        carry={`전기이월 ${unpaidNoun(context)}잔액`}
+        paid={context.isSales ? '당기 입금 / 결제액' : '당기 지급 / 결제액'}
+        balance={context.isSales ? '최종 청구(미수) 잔액' : '최종 미지급 잔액'}
       />
     </>
   );
 }
 
+/** The supplier confirms a delivery, the buyer that it has received it. */
+const closingOf = ({ context, recipient }: Report, count: number) =>
+  context.isSales
+    ? {
+        noticeTitle: '거래 안내사항',
+        notices: [
+          `상기 품목(총 ${count}건)을 정히 납품·시공하였음을 명세합니다.`,
+          '품목 및 수량·금액에 이상이 있을 경우 상단 연락처로 문의 부탁드립니다.',
+          '대금은 아래 지정 입금계좌로 송금 부탁드립니다.',
+        ],
+        signTitle: '인수 / 담당자',
+        signedBy: recipient.contact,
+        greeting: '위와 같이 정히 거래(납품·시공)하였음을 명세합니다.',
+      }
+    : {
+        noticeTitle: '매입 확인 안내',
+        notices: [
+          `상기 품목(총 ${count}건)을 귀사에서 매입하였음을 확인합니다.`,
+          '귀사 장부와 다른 내역이 있으면 상단 연락처로 알려 주시기 바랍니다.',
+        ],
+        signTitle: '매입 / 담당자',
+        greeting: '위와 같이 매입하였음을 확인합니다.',
+      };
+
 function ConsolidatedStatement(sheet: SheetProps) {
-  const { context, recipient } = sheet.report;
+  const { context } = sheet.report;
   const { totalSum, finalBalance } = context;
   const billed = billedLines(context);
   return (
     <Frame
       {...sheet}
       heading={{
-        title: '거래명세표',
+        title: context.isSales ? '거래명세표' : '매입명세표',
         badge: '기간합산',
         subtitle: 'T R A N S A C T I O N   S T A T E M E N T',
       }}
@@ -132,17 +159,7 @@ function ConsolidatedStatement(sheet: SheetProps) {
         ['부 가 세 (10%)', context.vatSum],
         finalBalance > 0 && finalBalance !== totalSum && ['현재 미정산 잔액 (이월포함)', finalBalance, 'due'],
       ]}
-      closing={{
-        noticeTitle: '거래 안내사항',
-        notices: [
-          `상기 품목(총 ${billed.lines.length}건)을 정히 납품·시공하였음을 명세합니다.`,
-          '품목 및 수량·금액에 이상이 있을 경우 상단 연락처로 문의 부탁드립니다.',
-          '대금은 아래 지정 입금계좌로 송금 부탁드립니다.',
-        ],
-        signTitle: '인수 / 담당자',
-        signedBy: recipient.contact,
-        greeting: '위와 같이 정히 거래(납품·시공)하였음을 명세합니다.',
-      }}
+      closing={closingOf(sheet.report, billed.lines.length)}
     >
       <Body report={sheet.report} {...billed} grand={['당 기 합 계 금 액 (VAT 포함)', totalSum]} />
     </Frame>
@@ -152,7 +169,7 @@ function ConsolidatedStatement(sheet: SheetProps) {
 function PaymentRequest(sheet: SheetProps) {
   const { context } = sheet.report;
   const billed = billedLines(context);
-  const requested = context.includeCarry ? context.finalBalance : context.totalSum;
+  const requested = context.finalBalance;
   return (
     <Frame
       {...sheet}

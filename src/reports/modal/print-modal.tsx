@@ -25,6 +25,7 @@ import {
 import type { ErpPrintContext } from '../context';
 import { generateAndOpenErpReport } from '../dispatch';
 import { COMBINED_KIND } from '../documents/build';
+import { kindOnSide } from '../documents/report';
 import { REPORT_THEMES } from '../documents/themes';
 import { collectErpPrintContext, printForm, setErpPrintTheme } from '../options';
 import { PRESET_ROWS } from '../periods';
@@ -74,7 +75,7 @@ const CARDS = [
   },
 ];
 
-const ReportCard = ({ kind, title, text }: (typeof CARDS)[number]) => (
+const ReportCard = ({ kind, title, text, mayShare }: (typeof CARDS)[number] & { mayShare: boolean }) => (
   <article class="report-card" data-kind={kind}>
     <h3>{quietEmoji(title)}</h3>
     <p>{text}</p>
@@ -85,15 +86,19 @@ const ReportCard = ({ kind, title, text }: (typeof CARDS)[number]) => (
       <Button size="sm" onClick={() => generateAndOpenErpReport(kind, true)}>
         📥 PDF저장
       </Button>
-      <Button
-        size="sm"
-        title={
-          kind === COMBINED_KIND ? undefined : 'A4 PDF 변환 후 카톡 공유 (PC: Ctrl+V / 모바일: 카톡 바로전송)'
-        }
-        onClick={() => generateAndOpenErpReport(kind, 'kakao_pdf')}
-      >
-        💬 카톡PDF
-      </Button>
+      {mayShare && (
+        <Button
+          size="sm"
+          title={
+            kind === COMBINED_KIND
+              ? undefined
+              : 'A4 PDF 변환 후 카톡 공유 (PC: Ctrl+V / 모바일: 카톡 바로전송)'
+          }
+          onClick={() => generateAndOpenErpReport(kind, 'kakao_pdf')}
+        >
+          💬 카톡PDF
+        </Button>
+      )}
     </div>
   </article>
 );
@@ -235,8 +240,13 @@ function PrintForm() {
         </div>
         <div class="report-cards">
           <LiveSummary context={context} />
-          {CARDS.map((card) => (
-            <ReportCard key={card.kind} {...card} />
+          {CARDS.filter(({ kind }) => kindOnSide(kind, context.isSales) === kind).map((card) => (
+            <ReportCard
+              key={card.kind}
+              {...card}
+              // Everybody's debts aren't for the party that is chosen.
+              mayShare={card.kind !== 'balance_overview' || !context.resolvedParty}
+            />
           ))}
         </div>
       </div>

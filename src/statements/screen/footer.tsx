@@ -5,6 +5,7 @@ import {
   batchSettleSelectedPurchaseStatements,
 } from '../../ledger/row-actions';
 import { ledgerView } from '../../ledger/view-state';
+import { kindOnSide } from '../../reports/documents/report';
 import {
   ActionMenu,
   Button,
@@ -65,8 +66,8 @@ export function Footer({ isSales }: { isSales: boolean }) {
       <Select
         id="psm-quick-doc-type"
         aria-label="공유할 문서"
-        value={docType}
-        options={QUICK_DOC_TYPES}
+        value={kindOnSide(docType, isSales)}
+        options={QUICK_DOC_TYPES.filter(({ value }) => kindOnSide(value, isSales) === value)}
         onChange={onPsmQuickDocTypeChange}
       />
       <ActionMenu

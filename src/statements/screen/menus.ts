@@ -5,6 +5,7 @@ import { openClientHistoryModal } from '../../clients/history/view';
 import { openSettlementModal } from '../../clients/settlement/open';
 import { callCommand } from '../../core/command';
 import { openGiroBillManagerModal } from '../../giro/centre';
+import { isSalesSideShown } from '../../ledger/view-state';
 import { openErpPrintModal } from '../../reports/modal/commands';
 import { closeModal, type MenuItem } from '../../ui';
 import { openOcrReceiptForSelectedVendor } from '../documents';
@@ -40,11 +41,16 @@ export const exportItems = (isParty: boolean) => [
   offer(exportVendorPurchaseStatementsCsv, '📊 엑셀(CSV) 저장', {
     title: '현재 조회된 거래 내역을 엑셀(CSV) 파일로 저장',
   }),
-  {
-    label: '🏛️ 홈택스 엑셀(월별)',
-    title: '월별·거래처별·선택전표 국세청 홈택스 일괄발급용 엑셀(.xls) 생성',
-    onClick: () => callCommand('openPsmHometaxExcelModal'),
-  },
+  // The invoices of purchases are written by the suppliers.
+  ...(isSalesSideShown()
+    ? [
+        {
+          label: '🏛️ 홈택스 엑셀(월별)',
+          title: '월별·거래처별·선택전표 국세청 홈택스 일괄발급용 엑셀(.xls) 생성',
+          onClick: () => callCommand('openPsmHometaxExcelModal'),
+        },
+      ]
+    : []),
   offer(() => callCommand('openPsmBatchEmailModal'), '📧 메일 일괄발송', {
     title: `선택한 ${isParty ? '' : '여러 '}거래처에 거래명세표·원장 PDF를 네이버 메일로 일괄 발송`,
   }),

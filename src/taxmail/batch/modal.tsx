@@ -4,6 +4,7 @@ import { sumOf } from '../../books/rules/amounts';
 import { buildAllEnrichedPsmStatements, type Ledger } from '../../books/rules/ledgers';
 import { formatWon } from '../../core/values/money';
 import { getMailLog, isStatementMail, MAILS } from '../../mail/log';
+import { kindOnSide } from '../../reports/documents/report';
 import {
   Button,
   Checkbox,
@@ -94,7 +95,7 @@ function PeriodFields({ session, statements }: { session: BatchSession; statemen
       <Field id="pbe-doc-type" label="📎 첨부할 PDF 문서 종류 (로고·도장 포함)">
         <Select
           value={view.docType}
-          options={DOCUMENTS}
+          options={DOCUMENTS.filter(({ value }) => kindOnSide(value, view.side === 'sales') === value)}
           onChange={(docType) => session.view.patch({ docType })}
         />
       </Field>

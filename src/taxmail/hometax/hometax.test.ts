@@ -17,6 +17,7 @@ const books = () =>
     aDocument('sales', 110_000, { id: 'taxed', date: '2026-02-10' }),
     aDocument('collection', 40_000, { date: '2026-02-20' }),
     aDocument('sales', 55_000, { id: 'march', date: '2026-03-02' }),
+    aDocument('sales', 7_700_000, { date: '2026-05-11' }),
     // Split one by one, these three have a won too much VAT.
     ...[1, 2, 3].map((day) => aDocument('sales', 1_007, { party: OTHER, date: `2026-02-0${day}` })),
   );
@@ -69,10 +70,12 @@ test('a month becomes one invoice a party with the ledger’s sums, and is not o
   ]);
 });
 
-test('the unpaid rest of a VAT-free statement gets no VAT; merged months are dated today', async () => {
+test('a partly paid sale is invoiced whole, a planned one not yet; merged months are dated today', async () => {
   const page = await openExport();
   const chooseUnpaidOfCafe = async () => {
     await page.selectOption('#htx-scope-select', 'all');
+    expect(await page.isChecked('#htx-only-unpaid')).toBe(false);
+    await page.check('#htx-only-unpaid');
     await page.fill('#htx-vendor-search', 'ㅎㄴ');
     await page.click('text=☑️ 전체선택');
     await page.uncheck('#htx-group-by-vendor');
@@ -81,7 +84,7 @@ test('the unpaid rest of a VAT-free statement gets no VAT; merged months are dat
   const single = await download(page);
   expect(single.name).toBe('홈택스_세금계산서_전체기간_미수_하늘카페_건별.xls');
   expect(single.rows.map((row) => row.slice(1, 4))).toEqual([
-    ['20260203', 60_000, 0],
+    ['20260203', 100_000, 0],
     ['20260210', 100_000, 10_000],
     ['20260302', 50_000, 5_000],
   ]);
@@ -90,7 +93,7 @@ test('the unpaid rest of a VAT-free statement gets no VAT; merged months are dat
   await chooseUnpaidOfCafe();
   await page.check('#htx-merge-all-months');
   expect((await download(page)).rows).toEqual([
-    ['하늘카페', '20260310', 210_000, 15_000, '2026-02~2026-03 합산 (3건)'],
+    ['하늘카페', '20260310', 250_000, 15_000, '2026-02~2026-03 합산 (3건)'],
   ]);
 });
 
@@ -134,7 +137,7 @@ test('an invoice states its prices without the VAT that they hold', () => {
     },
   ];
   booksOf(aDocument('sales', 110_000, { items }));
-  const options = { month: '', groupByVendor: false, mergeAllMonths: false, onlyUnpaid: false };
+  const options = { month: '', groupByVendor: false, mergeAllMonths: false };
   const [invoice] = buildInvoices(buildAllEnrichedPsmStatements(true), options);
   expect(invoice!.itemLines).toMatchObject([{ qty: 2, unitPrice: 50_000, supply: 100_000, vat: 10_000 }]);
 });

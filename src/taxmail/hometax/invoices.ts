@@ -1,12 +1,14 @@
 /** Statements as tax invoices: one each, one per party and month, or one per party. */
 
 import { getClientDirectoryMap } from '../../books/party/directory';
-import { getVendorExtraMeta } from '../../books/party/master';
+import { getPartyMasterConfig, getVendorExtraMeta } from '../../books/party/master';
 import { sumOf } from '../../books/rules/amounts';
+import { getLedgerData } from '../../books/rules/classify';
 import type { StatementDetails } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
 import { isMonth, lastDayOf, monthOf, today } from '../../core/values/dates';
 import { splitVat } from '../../core/values/money';
+import { cleanScheduleTitleToItemName } from '../../smartinput/history/events';
 
 import { DEFAULT_ITEM_LABEL, type HometaxExportRow, type HometaxItemLine } from '../workbook/invoice-rows';
 
@@ -15,18 +17,13 @@ export interface InvoiceOptions {
   month: string;
   groupByVendor: boolean;
   mergeAllMonths: boolean;
-  /** Of a partly paid statement, only the rest is invoiced. */
-  onlyUnpaid: boolean;
 }
 
-function resolveSupplyVat(row: StatementDetails, onlyUnpaid: boolean): { supply: number; vat: number } {
-  const total = Math.round(row.totalAmount);
-  const unpaid = Math.round(row.unpaidAmount);
-  if (onlyUnpaid && unpaid > 0 && unpaid < total)
-    return row.isNoVat ? { supply: unpaid, vat: 0 } : splitVat(unpaid);
+/** An invoice is for the whole sale, whatever has been paid of it. */
+function resolveSupplyVat(row: StatementDetails): { supply: number; vat: number } {
   const supply = Math.round(row.supplyAmount);
   const vat = Math.round(row.vatAmount);
-  return supply || vat ? { supply, vat } : splitVat(total);
+  return supply || vat ? { supply, vat } : splitVat(Math.round(row.totalAmount));
 }
 
 function lookupVendorInfo(vendorName: string) {
@@ -35,7 +32,8 @@ function lookupVendorInfo(vendorName: string) {
     vendorName,
     cBizNo: client?.biz_number,
     cManager: client?.manager_name || getVendorExtraMeta(vendorName).ceo,
-    cAddr: client?.location,
+    // The directory's place may be the site of a job.
+    cAddr: getPartyMasterConfig(vendorName, 'sales').address,
     cEmail: client?.email,
     cBizType: client?.biz_type,
   };
@@ -44,7 +42,13 @@ function lookupVendorInfo(vendorName: string) {
 /** The invoice date of a month: its last day, or today while it hasn't ended. */
 const getLastDayOfYm = (ym: string) => (isMonth(ym) && lastDayOf(ym) < today() ? lastDayOf(ym) : today());
 
-const titleOf = (row: StatementDetails) => row.items[0]?.name || row.projectMemo || DEFAULT_ITEM_LABEL;
+/** The ledger names the one line of a job without items after its title, which also holds the client. */
+function itemsOf({ rawEvent, items, vendorName }: StatementDetails): readonly QuoteItem[] {
+  if (getLedgerData(rawEvent).items.length) return items;
+  return items.map((item) => ({ ...item, name: cleanScheduleTitleToItemName(rawEvent.title, vendorName) }));
+}
+
+const titleOf = (row: StatementDetails) => itemsOf(row)[0]?.name || row.projectMemo || DEFAULT_ITEM_LABEL;
 const labelOf = (title: string, count: number) => (count > 1 ? `${title} 외 ${count - 1}건` : title);
 const receiptOrClaim = (isPaid: boolean) => (isPaid ? '01' : '02');
 
@@ -58,23 +62,23 @@ function itemLine(item: QuoteItem, title: string): HometaxItemLine {
   return { name: item.name || title, spec: item.spec, qty, unitPrice, supply, vat, note: item.note };
 }
 
-function singleInvoice(row: StatementDetails, options: InvoiceOptions): HometaxExportRow {
-  const { supply, vat } = resolveSupplyVat(row, options.onlyUnpaid);
+export function invoiceOf(row: StatementDetails, month = ''): HometaxExportRow {
+  const { supply, vat } = resolveSupplyVat(row);
   return {
     ...lookupVendorInfo(row.vendorName),
-    ymd: row.date || getLastDayOfYm(options.month),
+    ymd: row.date || getLastDayOfYm(month),
     supply,
     vat,
     itemLabel: labelOf(titleOf(row), row.items.length),
-    itemLines: row.items.map((item) => itemLine(item, titleOf(row))),
+    itemLines: itemsOf(row).map((item) => itemLine(item, titleOf(row))),
     receiptOrClaim: receiptOrClaim(row.isPaid),
     note: row.projectMemo,
   };
 }
 
 /** Each statement's VAT is off by up to a won. A larger gap comes from VAT-free statements, and stays. */
-function summedAmounts(rows: readonly StatementDetails[], onlyUnpaid: boolean) {
-  const amounts = rows.map((row) => resolveSupplyVat(row, onlyUnpaid));
+function summedAmounts(rows: readonly StatementDetails[]) {
+  const amounts = rows.map(resolveSupplyVat);
   const supply = sumOf(amounts, (each) => each.supply);
   const vat = sumOf(amounts, (each) => each.vat);
   const gap = Math.abs(vat - Math.round(supply * 0.1));
@@ -85,7 +89,7 @@ function groupInvoice(rows: readonly StatementDetails[], options: InvoiceOptions
   const first = rows[0]!;
   const months = [...new Set(rows.map((row) => monthOf(row.date) || options.month))].sort();
   const period = months.length > 1 ? `${months[0]}~${months.at(-1)} 합산` : `${months[0]} 월합산`;
-  const { supply, vat } = summedAmounts(rows, options.onlyUnpaid);
+  const { supply, vat } = summedAmounts(rows);
   return {
     ...lookupVendorInfo(first.vendorName),
     ymd: options.mergeAllMonths ? today() : getLastDayOfYm(months[0]!),
@@ -99,7 +103,7 @@ function groupInvoice(rows: readonly StatementDetails[], options: InvoiceOptions
 
 /** `statements` are in ledger order. */
 export function buildInvoices(statements: readonly StatementDetails[], options: InvoiceOptions) {
-  if (!options.groupByVendor) return statements.map((row) => singleInvoice(row, options));
+  if (!options.groupByVendor) return statements.map((row) => invoiceOf(row, options.month));
   const groups = new Map<string, StatementDetails[]>();
   for (const row of statements) {
     const key = `${options.mergeAllMonths ? '' : monthOf(row.date) || options.month} ${row.vendorName}`;

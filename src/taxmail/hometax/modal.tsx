@@ -30,6 +30,7 @@ import { listMonths } from '../months';
 import { PORTAL_ROW_LIMIT } from '../workbook/upload-workbook';
 import { copyPsmHometaxTsv, HOMETAX_MODAL, runPsmHometaxExcelDownload } from './commands';
 import {
+  allSales,
   bulkSelectVendors,
   type ExportChoice,
   type ExportScope,
@@ -38,13 +39,13 @@ import {
   invoiceCountOf,
   narrowExport,
   searchVendors,
-  statementsOfSide,
+  tickedSales,
   toggleVendorAt,
   vendorCatalog,
 } from './selection';
 
 function Period({ choice, tickedRows }: { choice: ExportChoice; tickedRows: number }) {
-  const statements = statementsOfSide();
+  const statements = allSales();
   const months = useMemo(() => listMonths(statements), [statements]);
   const label = (ym: string, detail: string) => `${ym.slice(0, 4)}년 ${ym.slice(5)}월 (${detail})`;
   const monthOptions = months.map(({ ym, count, total }) => ({
@@ -113,7 +114,8 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
   const { listed, chosen, invoices } = props;
   const unnumbered = chosen.filter(({ hasBizNo }) => !hasBizNo).length;
   const isTooLong = invoices > PORTAL_ROW_LIMIT;
-  const isFine = chosen.length > 0 && !unnumbered && !isTooLong;
+  const invoiced = sumOf(chosen, ({ invoicedCount }) => invoicedCount);
+  const isFine = chosen.length > 0 && !unnumbered && !isTooLong && !invoiced;
   return (
     <Notice id="htx-vendor-summary" role="status" tone={isFine ? 'success' : 'warn'}>
       {!listed && '⚠️ 선택한 월/조건에 해당하는 거래처가 없습니다.'}
@@ -123,6 +125,7 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
           선택: <b>{chosen.length}</b>/{listed}개 거래처 · 전표 <b>{sumOf(chosen, ({ count }) => count)}건</b>{' '}
           (발행 <b>{invoices}줄</b>) · <b>₩{formatAmount(sumOf(chosen, ({ total }) => total))}</b>
           {unnumbered ? ` · ⚠️사업자번호 미등록 ${unnumbered}곳` : ' · ✅사업자번호 OK'}
+          {invoiced > 0 && ` · ⚠️계산서 발행완료 ${invoiced}건 포함(중복발행 주의)`}
           {isTooLong && ` · ⚠️100건 초과(${invoices}줄)`}
         </>
       )}
@@ -212,12 +215,8 @@ function HometaxExport() {
         원하는 거래처만 체크해서 <b>1개 엑셀 파일로 한 번에 일괄 생성</b>할 수 있습니다. (당월 합산은 오늘
         날짜로 자동 보정)
       </p>
-      <Period choice={choice} tickedRows={view.psmSelectedStatementIds.size} />
-      <Section
-        grow
-        class="party-choice"
-        title={`2. 거래처 선택 (${view.psmActiveLedgerMode === 'sales' ? '매출처' : '매입처'} 다중 체크)`}
-      >
+      <Period choice={choice} tickedRows={tickedSales().size} />
+      <Section grow class="party-choice" title="2. 거래처 선택 (매출처 다중 체크)">
         <Toolbar>
           <TextInput
             id="htx-vendor-search"

@@ -8,7 +8,7 @@ import { monthOf, thisMonth } from '../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../core/values/hangul';
 import { getFilteredPsmStatements } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
-import { isBillable, listMonths, managerMonthIn } from '../months';
+import { isBillable, isInvoiced, listMonths, managerMonthIn } from '../months';
 import { isBizNumber } from '../workbook/invoice-rows';
 import type { InvoiceOptions } from './invoices';
 
@@ -16,6 +16,7 @@ export type ExportScope = 'month' | 'all' | 'selected' | 'current';
 
 export interface ExportChoice extends InvoiceOptions {
   scope: ExportScope;
+  onlyUnpaid: boolean;
   onlyUnissued: boolean;
   markIssued: boolean;
   search: string;
@@ -41,29 +42,34 @@ export interface HtxVendorEntry {
   name: string;
   count: number;
   total: number;
+  /** Statements that have their invoice already. */
+  invoicedCount: number;
   /** Ascending. */
   monthList: string[];
   hasBizNo: boolean;
   isCurrent: boolean;
 }
 
-export const statementsOfSide = () => buildAllEnrichedPsmStatements(isSalesSideShown());
+/** Also while the manager shows the purchases, whose invoices are the suppliers'. */
+export const allSales = () => buildAllEnrichedPsmStatements(true);
+
+/** The statements that are ticked in the manager. */
+export const tickedSales = () =>
+  isSalesSideShown() ? ledgerView.get().psmSelectedStatementIds : new Set<string>();
 
 function statementsInScope({ scope, month }: ExportChoice): Ledger {
-  const ids = ledgerView.get().psmSelectedStatementIds;
-  if (scope === 'all') return statementsOfSide();
-  if (scope === 'current') return getFilteredPsmStatements();
-  if (scope === 'selected' && ids.size) return statementsOfSide().filter(({ id }) => ids.has(id));
-  return statementsOfSide().filter(({ date }) => date.startsWith(month));
+  const ids = tickedSales();
+  if (scope === 'all') return allSales();
+  if (scope === 'current') return isSalesSideShown() ? getFilteredPsmStatements() : [];
+  if (scope === 'selected' && ids.size) return allSales().filter(({ id }) => ids.has(id));
+  return allSales().filter(({ date }) => date.startsWith(month));
 }
 
 export function baseStatements(): Ledger {
   const choice = exportChoice.get();
   return statementsInScope(choice).filter(
     (row) =>
-      isBillable(row) &&
-      (!choice.onlyUnpaid || !row.isPaid || row.unpaidAmount > 0) &&
-      (!choice.onlyUnissued || !['issued', 'card'].includes(row.taxStatus)),
+      isBillable(row) && (!choice.onlyUnpaid || !row.isPaid) && (!choice.onlyUnissued || !isInvoiced(row)),
   );
 }
 
@@ -71,19 +77,21 @@ const collator = new Intl.Collator('ko');
 
 /** The manager's party first, then the largest. */
 export function vendorCatalog(): HtxVendorEntry[] {
-  const { onlyUnpaid } = exportChoice.get();
   const entries = new Map<string, HtxVendorEntry>();
-  for (const { vendorName: name, date, totalAmount, unpaidAmount } of baseStatements()) {
+  for (const row of baseStatements()) {
+    const { vendorName: name, date } = row;
     const entry = entries.get(name) ?? {
       name,
       count: 0,
       total: 0,
+      invoicedCount: 0,
       monthList: [],
       hasBizNo: isBizNumber(getClientDirectoryMap().get(name)?.biz_number),
       isCurrent: name === ledgerView.get().psmSelectedVendor,
     };
     entry.count++;
-    entry.total += onlyUnpaid && unpaidAmount > 0 ? unpaidAmount : totalAmount;
+    entry.total += row.totalAmount;
+    if (isInvoiced(row)) entry.invoicedCount++;
     if (date && entry.monthList.at(-1) !== monthOf(date)) entry.monthList.push(monthOf(date));
     entries.set(name, entry);
   }
@@ -118,16 +126,16 @@ export const refreshVendorChecklist = command(
 );
 
 export function narrowExport(fields: Partial<ExportChoice>): void {
-  exportChoice.patch({ ...fields, ...(fields.scope === 'all' && { onlyUnpaid: true }) });
+  exportChoice.patch(fields);
   refreshVendorChecklist();
 }
 
 export function resetExportChoice(): void {
-  const months = listMonths(statementsOfSide());
+  const months = listMonths(allSales());
   const fallback = months.find(({ ym }) => ym === thisMonth()) ?? months[0];
   exportChoice.set({
     ...INITIAL,
-    scope: ledgerView.get().psmSelectedStatementIds.size ? 'selected' : 'month',
+    scope: tickedSales().size ? 'selected' : 'month',
     month: managerMonthIn(months) ?? fallback?.ym ?? thisMonth(),
   });
   refreshVendorChecklist('init');

@@ -1,6 +1,7 @@
 /** The documents that a statement mail can bring. */
 
 import type { LedgerSide } from '../../books/rules/types';
+import { kindOnSide } from '../../reports/documents/report';
 
 const LABELS = {
   combined_ledger_statement: '거래원장·거래명세표',
@@ -11,8 +12,5 @@ const LABELS = {
 export type DocType = keyof typeof LABELS;
 export const DEFAULT_DOC_TYPE: DocType = 'combined_ledger_statement';
 
-/** A supplier isn't asked to pay, but told what it will be paid. */
-export const docLabelOf = (kind: DocType, side: LedgerSide = 'sales') =>
-  kind === 'payment_request' && side === 'purchase'
-    ? '지급예정서'
-    : (LABELS[kind] ?? LABELS.consolidated_statement);
+export const docLabelOf = (kind: DocType, side: LedgerSide) =>
+  LABELS[kindOnSide(kind, side === 'sales') as DocType] ?? LABELS.consolidated_statement;

@@ -12,7 +12,14 @@ test("the dashboard's sales become a workbook with the amounts that the customer
   const page = await openPage({
     clients: [aClient({ biz_number: '987-65-43210', email: 'a@sky.example || 음식점/카페' })],
     events: [
-      sale('간판', 110_000, { vatMode: 'exclusive' }, { vat_included: true, payment_status: 'paid' }),
+      sale(
+        '[시공/설치] 하늘카페 간판',
+        110_000,
+        { vatMode: 'exclusive' },
+        { vat_included: true, payment_status: 'paid', location: '현장 주소' },
+      ),
+      sale('발행한 일', 60_000, {}, { tax_invoice_status: 'issued' }),
+      sale('다음 주 일', 90_000, {}, { start_date: '2026-03-20', end_date: '2026-03-20' }),
       sale('도서', 100_000, { vatMode: 'none', clientBizNo: '111-22-33333' }, { start_date: '2026-02-07' }),
       sale('배너', 55_000, {}, { client_name: '다온상사', payment_status: 'partial', paid_amount: 5000 }),
       sale('교재', 30_000, { taxMode: 'no_vat' }),
@@ -25,7 +32,9 @@ test("the dashboard's sales become a workbook with the amounts that the customer
   await run(page, 'openSettlementModal');
   await page.selectOption('#settle-period-filter', 'current_year');
   const button = page.getByRole('button', { name: '🏛️ 홈택스 엑셀' });
-  const [download] = await Promise.all([page.waitForEvent('download'), button.click()]);
+  await button.click();
+  expect(await page.textContent('#app-confirm-modal')).toContain('처리가 끝난 1건이 목록에 있습니다');
+  const [download] = await Promise.all([page.waitForEvent('download'), page.click('#app-confirm-ok')]);
 
   expect(download.suggestedFilename()).toBe(`홈택스_전자세금계산서_일괄발급_${TODAY}.xls`);
   const sheet = read(fs.readFileSync(await download.path())).Sheets['엑셀업로드양식']!;
@@ -36,6 +45,7 @@ test("the dashboard's sales become a workbook with the amounts that the customer
     ['교재', '20260310', '10', '9876543210', '음식점', 30_000, 0, '02'],
     ['도서', '20260207', '07', '1112233333', '음식점', 100_000, 0, '02'],
   ]);
+  expect(rows.map(({ O }) => O).filter(Boolean)).toEqual([]);
   expect(await toastsOn(page)).toContain(
     '🏛️ 정식 BIFF8 홈택스 엑셀(4건 · 59열) 저장 완료! (공급자 사업자번호 미등록 · 거래처 사업자번호 미등록 1건 노란색 표시)',
   );

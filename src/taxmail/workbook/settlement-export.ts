@@ -1,54 +1,59 @@
 /** The settlement dashboard's one-click export: one invoice per listed sale. */
 
-import { getClientDirectoryMap } from '../../books/party/directory';
 import { getQuoteSupplierConfig } from '../../books/profile';
-import { getLedgerData, isSettlementVoucher } from '../../books/rules/classify';
-import { getEventMoney } from '../../books/rules/details';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { getLedgerData, ledgerSideOf } from '../../books/rules/classify';
+import { findLedgerRow } from '../../books/rules/ledgers';
+import type { StatementDetails } from '../../books/rules/types';
 import { getFilteredSettlementEvents } from '../../clients/settlement/query';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
-import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { confirmAction } from '../../ui';
+import { invoiceOf } from '../hometax/invoices';
+import { isBillable, isInvoiced } from '../months';
 import { WorkbookTooLargeError } from './biff8';
 import type { HometaxExportRow } from './invoice-rows';
 import { downloadBiff8Xls, exportWarnings } from './upload-workbook';
 
-/** Payments and carried-over balances can have an amount too, but they are no supply to invoice. */
-const isInvoiceable = (event: CalendarEvent) =>
-  getEventLedgerNums(event).revenue > 0 &&
-  !isSettlementVoucher(event) &&
-  getLedgerData(event).voucherType !== 'opening_balance';
-
-function invoiceOf(event: CalendarEvent): HometaxExportRow {
-  const vendorName = event.client_name?.trim() ?? '';
-  const client = getClientDirectoryMap().get(vendorName);
-  const data = getLedgerData(event);
-  const { supply, vat } = getEventMoney(event);
+/** What is stored on the sale holds over the buyer's card, but not the place: that is where the work was done. */
+function invoiceOfSale(row: StatementDetails): HometaxExportRow {
+  const { clientBizNo, clientManager, clientEmail, clientBizType } = getLedgerData(row.rawEvent);
+  const invoice = invoiceOf(row);
   return {
-    vendorName,
-    cBizNo: data.clientBizNo || client?.biz_number,
-    cManager: data.clientManager || client?.manager_name,
-    cAddr: event.location || client?.location,
-    cEmail: data.clientEmail || client?.email,
-    cBizType: data.clientBizType || client?.biz_type,
-    ymd: event.start_date,
-    supply,
-    vat,
-    itemLabel: event.title?.trim() || data.items[0]?.name,
-    receiptOrClaim: getEventLedgerNums(event).status === 'paid' ? '01' : '02',
+    ...invoice,
+    cBizNo: clientBizNo || invoice.cBizNo,
+    cManager: clientManager || invoice.cManager,
+    cEmail: clientEmail || invoice.cEmail,
+    cBizType: clientBizType || invoice.cBizType,
   };
 }
 
-export const exportHometaxBulkExcel = command('exportHometaxBulkExcel', (): void => {
-  const sales = getFilteredSettlementEvents().filteredRows.filter(isInvoiceable);
-  if (sales.length === 0) {
+async function withoutInvoiced(sales: readonly StatementDetails[]): Promise<readonly StatementDetails[]> {
+  const open = sales.filter((row) => !isInvoiced(row));
+  if (open.length === sales.length) return sales;
+  const done = `계산서·카드·현금영수증 처리가 끝난 ${sales.length - open.length}건`;
+  if (!open.length) {
+    showToast(`목록의 매출은 모두 ${done}입니다. 중복 발행을 막기 위해 내보내지 않았습니다.`, 'warn');
+    return [];
+  }
+  const text = `${done}이 목록에 있습니다. 이를 빼고 ${open.length}건만 내보낼까요?`;
+  return (await confirmAction({ text, confirmLabel: '빼고 내보내기' })) ? open : [];
+}
+
+export const exportHometaxBulkExcel = command('exportHometaxBulkExcel', async (): Promise<void> => {
+  const listed = getFilteredSettlementEvents().filteredRows.flatMap(
+    (event) => (ledgerSideOf(event) === 'sales' && findLedgerRow(event.id)) || [],
+  );
+  const billable = listed.filter(isBillable);
+  if (!billable.length) {
     showToast('홈택스 엑셀로 내보낼 매출(청구) 내역이 없습니다. 정산 기간/필터를 확인해 주세요.', 'warn');
     return;
   }
+  const sales = await withoutInvoiced(billable);
+  if (!sales.length) return;
   try {
     const fileName = `홈택스_전자세금계산서_일괄발급_${today()}.xls`;
-    const outcome = downloadBiff8Xls(sales.map(invoiceOf), getQuoteSupplierConfig(), fileName);
+    const outcome = downloadBiff8Xls(sales.map(invoiceOfSale), getQuoteSupplierConfig(), fileName);
     const remark = exportWarnings(outcome).join(' · ') || '사업자번호 완벽 매칭!';
     showToast(
       `🏛️ 정식 BIFF8 홈택스 엑셀(${outcome.count}건 · 59열) 저장 완료! (${remark})`,

@@ -5,6 +5,7 @@ import { thisMonth } from '../../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../../core/values/hangul';
 import { formatWon } from '../../../core/values/money';
 import { clamp } from '../../../core/values/numbers';
+import { kindOnSide } from '../../../reports/documents/report';
 import {
   type Binding,
   Button,
@@ -81,11 +82,16 @@ const CHOICES = {
 
 function choiceField(field: keyof typeof CHOICES) {
   const [label, ...options] = CHOICES[field];
+  const draft = ruleDraft.get();
+  const onSide = (value: string) =>
+    field === 'docType' ? kindOnSide(value, draft.ledgerMode === 'sales') : value;
   return (
     <Field key={field} id={`pas-${field}`} label={label}>
       <Select<string>
-        value={ruleDraft.get()[field]}
-        options={options.map(([value, label]) => ({ value, label }))}
+        value={onSide(draft[field])}
+        options={options
+          .filter(([value]) => onSide(value) === value)
+          .map(([value, label]) => ({ value, label }))}
         onChange={(value) => ruleDraft.set({ [field]: value })}
       />
     </Field>
