@@ -15,14 +15,17 @@ import { community } from './community';
 import { giro } from './giro';
 import { images } from './images';
 import { ledger } from './ledger';
+import { mail } from './mail';
 import { manual } from './manual';
 import { messaging } from './messaging';
 import { notices } from './notices';
 import { ocr } from './ocr';
+import { output } from './output';
+import { papers } from './papers';
 import { people } from './people';
+import { profile } from './profile';
 import { quoteIntelligence } from './quote-intel';
 import { quotes } from './quotes';
-import { quoteStudio } from './quotes/studio';
 import { reminders } from './reminders';
 import { reports } from './reports';
 import { startApp } from './shell/start-app';
@@ -40,10 +43,13 @@ void startApp([
   workspaces,
   people,
   images,
+  profile,
+  output,
+  mail,
+  papers,
   calendar,
   reminders,
   quotes,
-  quoteStudio,
   ledger,
   statements,
   clients,

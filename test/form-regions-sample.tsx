@@ -6,7 +6,6 @@ import { calendar } from '../src/calendar';
 import { eventDraft } from '../src/calendar/event-modal/draft';
 import { people } from '../src/people';
 import { quotes } from '../src/quotes';
-import { quoteStudio } from '../src/quotes/studio';
 import type { Regions } from '../src/shell/feature';
 import { startApp } from '../src/shell/start-app';
 import type { QuoteEditor } from '../src/smartinput/lists/quote-editor';
@@ -34,7 +33,6 @@ void startApp([
   people,
   calendar,
   quotes,
-  quoteStudio,
   {
     name: 'sample',
     regions: { 'quote-item': PriceGuide, 'quote-help': Summary, 'event-details': TrackSelect },

@@ -3,11 +3,13 @@ import './phone/phone.css';
 import { userChanged, workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { renderAll } from '../core/redraw';
+import { supplierFormSaved } from '../profile/supplier-form';
 import type { Feature } from '../shell/feature';
 import './actions/alert-chime';
 import { agendaTab } from './agenda/agenda';
 import { bindEventAutomatics } from './automatics/event-form';
 import { BriefingModal, openDailyBriefingModal } from './briefing/briefing-modal';
+import { eventDraft } from './event-modal/draft';
 import { EventModal } from './event-modal/event-modal';
 import { closeIfOtherWorkspace, closeIfWithheld } from './event-modal/open';
 import { drawFirstPicture, endFirstPicture, keepPictureForNextStart } from './first-picture';
@@ -49,6 +51,11 @@ export const calendar: Feature = {
     leavePostits();
     userChanged.on(closeIfWithheld);
     workspaceChanged.on(closeIfOtherWorkspace);
+    supplierFormSaved.on(({ before, after }) => {
+      // The open event follows a new default, but keeps its own terms when only, say, the logo was changed.
+      if (after.defaultTheme !== before.defaultTheme) eventDraft.set({ theme: after.defaultTheme });
+      if (after.defaultVatMode !== before.defaultVatMode) eventDraft.set({ vatMode: after.defaultVatMode });
+    });
   },
   prepare: [followWindowSize, drawFirstPicture],
   start: [endFirstPicture, revealSelectedDay, keepPictureForNextStart, drawForPaper, followTheDay],

@@ -1,0 +1,22 @@
+import { userChanged } from '../core/app-events';
+import { hasFinancePermission } from '../core/rights';
+import { onWorkspaceSwitch } from '../core/workspace-switch';
+import { supplierFormSaved } from '../profile/supplier-form';
+import type { Feature } from '../shell/feature';
+import { closeInAppPrintableViewer } from '../ui';
+import './event-outputs';
+import { isQuoteShown, rebuildShownQuote } from './print';
+
+/** The viewer floats, so the user or the workspace can change while it shows a document's prices. */
+function closeShownQuote(): void {
+  if (isQuoteShown()) closeInAppPrintableViewer();
+}
+
+export const papers: Feature = {
+  name: 'papers',
+  wrap() {
+    supplierFormSaved.on(rebuildShownQuote);
+    userChanged.on(() => void (hasFinancePermission() || closeShownQuote()));
+  },
+  start: [() => onWorkspaceSwitch(closeShownQuote)],
+};
