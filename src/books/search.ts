@@ -5,6 +5,7 @@ import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 import { fallsOn } from './recurrence';
 import { isKeptOffCalendar, isVisible } from './visibility';
+import { getWorkItems, workItemTest } from './work-items';
 
 /** By these an event is found although its title doesn't hold them. They tell who owes money. */
 const PAYMENT_WORDS: Record<string, string> = {
@@ -36,6 +37,19 @@ export const matchEventSearchQuery = (event: CalendarEvent, query: string) =>
   searchTextOf(event).includes(query) ||
   (Boolean(PAYMENT_WORDS[event.payment_status ?? '']?.includes(query)) && hasFinancePermission());
 
+/** What the calendar shows for a search text. The name of a work item finds all jobs of that kind. */
+export function searchTest(text: string): (event: CalendarEvent) => boolean {
+  const query = text.trim().toLowerCase();
+  const item = query && getWorkItems().find(({ name }) => name.toLowerCase() === query);
+  const isOfKind = item ? workItemTest(item) : () => false;
+  return (event) => matchEventSearchQuery(event, query) || isOfKind(event);
+}
+
+const isInView = (event: CalendarEvent) =>
+  isVisible(event) &&
+  (state.scopeFilter === 'all' || event.scope === state.scopeFilter) &&
+  !isKeptOffCalendar(event);
+
 /**
  * The events shown on a day under the present filter and search text: of those known to lie on it, and of
  * those that may.
@@ -45,16 +59,15 @@ export function shownOn(
   ofThisDay: readonly CalendarEvent[],
   others: readonly CalendarEvent[],
 ): CalendarEvent[] {
-  const query = state.searchQuery.trim().toLowerCase();
-  const scope = state.scopeFilter;
-  const passes = (event: CalendarEvent) =>
-    (scope === 'all' || event.scope === scope) &&
-    !isKeptOffCalendar(event) &&
-    matchEventSearchQuery(event, query);
+  const isFound = searchTest(state.searchQuery);
   return [
     ...ofThisDay.filter(
-      (event) => isVisible(event) && !event.excluded_dates?.includes(date) && passes(event),
+      (event) => !event.excluded_dates?.includes(date) && isInView(event) && isFound(event),
     ),
-    ...others.filter((event) => fallsOn(event, date) && isVisible(event) && passes(event)),
+    ...others.filter((event) => fallsOn(event, date) && isInView(event) && isFound(event)),
   ];
 }
+
+/** The events that take place on any of these days, each once, under the present filter and any search text. */
+export const shownAmong = (events: readonly CalendarEvent[], days: readonly string[]): CalendarEvent[] =>
+  events.filter((event) => isInView(event) && days.some((day) => fallsOn(event, day)));

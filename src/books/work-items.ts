@@ -6,6 +6,7 @@ import { emitter } from '../core/emitter';
 import { saveHostConfig } from '../core/host';
 import { state } from '../core/state';
 import { showToast } from '../core/toast';
+import type { CalendarEvent } from '../core/types';
 
 export type { WorkItem };
 
@@ -31,6 +32,15 @@ export const getWorkItems = command('getWorkItems', (): WorkItem[] => {
   const list = [readLocalJson(KEY), state.config.workItems].find(isWorkItemList) ?? DEFAULT_WORK_ITEMS;
   return list.map((item) => ({ ...item, icon: item.icon || DEFAULT_ICON }));
 });
+
+/** Whether an event is of that kind: by its category, its title's tag, or any part of the name of two letters or more. */
+export function workItemTest({ name }: WorkItem): (event: CalendarEvent) => boolean {
+  const keywords = name.split(/[/·\s]+/).filter((part) => part.length >= 2);
+  return ({ title = '', category = '' }) =>
+    category === name ||
+    title.includes(`[${name}]`) ||
+    keywords.some((keyword) => title.includes(keyword) || category.includes(keyword));
+}
 
 /** False, with an error toast, when the device refused to keep the list. */
 export const saveWorkItems = command('saveWorkItems', async (items: readonly WorkItem[]) => {

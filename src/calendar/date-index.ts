@@ -1,12 +1,13 @@
 /** Finds the events of a day or a month without walking through all of them. */
 
 import { byDisplayOrder, fallsOn, isRecurring } from '../books/recurrence';
-import { shownOn } from '../books/search';
+import { shownAmong, shownOn } from '../books/search';
 import { viewerKey } from '../books/visibility';
 import { command } from '../core/command';
 import { type EventList, eventsBy, perInputs } from '../core/event-views';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
+import { lastDayOf } from '../core/values/dates';
 
 /** The events that may fall on any month: recurring ones, and those of very many months. */
 const ANY_MONTH = '';
@@ -57,11 +58,26 @@ export const eventsNear = (date: string): CalendarEvent[] => partsOf(date).flat(
 export const eventsFallingOn = (date: string): CalendarEvent[] =>
   eventsNear(date).filter((event) => fallsOn(event, date));
 
+const daysIn = (month: string) =>
+  Array.from(
+    { length: Number(lastDayOf(month).slice(8)) },
+    (_, at) => `${month}-${String(at + 1).padStart(2, '0')}`,
+  );
+
+const inView = perInputs<string, EventList>();
+
+/** What the calendar shows in a month (`YYYY-MM`) when nothing is searched for, each event once. */
+export function eventsShownIn(month: string): EventList {
+  const days = daysIn(month);
+  const lists = [...days.map((day) => eventsAt(day)), eventsAt(month), eventsAt(ANY_MONTH)];
+  return inView(month, [...lists, viewerKey(), state.scopeFilter], () => shownAmong(lists.flat(), days));
+}
+
 const dated = perInputs<string, EventList>();
 
 /** Every event that starts or ends in a month (`YYYY-MM`), whoever may see it: the same list while none changes. */
 export function eventsDatedIn(month: string): EventList {
-  const days = Array.from({ length: 31 }, (_, at) => eventsAt(`${month}-${String(at + 1).padStart(2, '0')}`));
+  const days = daysIn(month).map((day) => eventsAt(day));
   const others = [eventsAt(month), eventsAt(ANY_MONTH)];
   const isDated = ({ start_date, end_date }: CalendarEvent) =>
     start_date.startsWith(month) || end_date?.startsWith(month);

@@ -2,10 +2,12 @@ import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { bumpCalDataRev } from '../../core/redraw';
 import { state } from '../../core/state';
+import { getEventsForDate } from '../date-index';
+import { daysOf } from '../views';
 import { monthStats } from './month-stats';
 import { findNextEvent } from './next-event';
 
-test('the month counts what starts or ends in it, and a job for every work item that it names', () => {
+test('the month counts what its grid shows, and for every work item what a click on it leaves', () => {
   state.events = [
     anEvent({
       title: '전광판 점검',
@@ -29,18 +31,24 @@ test('the month counts what starts or ends in it, and a job for every work item 
   bumpCalDataRev();
   const { workItems, ...figures } = monthStats();
   expect(figures).toEqual({
-    total: 2,
+    total: 3,
     done: 1,
-    percent: 50,
+    percent: 33,
     sales: 300_000,
     unpaidCount: 1,
     unpaidSum: 200_000,
     urgentBills: 0,
   });
   expect(workItems.filter(({ count }) => count).map(({ name, count }) => [name, count])).toEqual([
-    ['시공/설치', 1],
+    ['시공/설치', 2],
     ['A/S·점검', 1],
   ]);
+  for (const { name, count } of workItems) {
+    state.searchQuery = name;
+    const days = daysOf('month', '2026-02', '2026-02-01').filter((day) => day.startsWith('2026-02'));
+    expect(new Set(days.flatMap(getEventsForDate)).size, name).toBe(count);
+  }
+  state.searchQuery = '';
 });
 
 test.each([

@@ -43,7 +43,7 @@ function MoneyPills({ unpaidCount, unpaidSum, sales, urgentBills }: Stats) {
     <>
       {unpaidCount > 0 && (
         <Pill
-          class="tone-danger"
+          class="told-by-cards tone-danger"
           title="클릭하여 미수금 정산소 열기"
           onClick={() => callCommand('openSettlementModal')}
         >
@@ -52,7 +52,7 @@ function MoneyPills({ unpaidCount, unpaidSum, sales, urgentBills }: Stats) {
       )}
       {urgentBills > 0 && (
         <Pill
-          class="tone-warn"
+          class="urgent-bills tone-warn"
           title="납부기한이 임박하거나 경과한 지로·통행료·범칙금·세금 고지서 확인"
           onClick={() => callCommand('openGiroBillManagerModal')}
         >
@@ -61,21 +61,20 @@ function MoneyPills({ unpaidCount, unpaidSum, sales, urgentBills }: Stats) {
       )}
       {sales > 0 && (
         <Pill
-          class="tone-success"
+          class="told-by-cards tone-success"
           title="클릭하여 통합 장부·정산소 열기"
           onClick={() => callCommand('openSettlementModal')}
         >
           💰 월 매출 {formatKRWShort(sales)}
         </Pill>
       )}
-      {
-        <Pill
-          title="견적서·거래명세서 3초 작성 및 다건 합산 발행 센터 열기"
-          onClick={() => callCommand('openQuoteStatementManagerModal')}
-        >
-          🧾 견적·거래명세서
-        </Pill>
-      }
+      <Pill
+        class="told-by-cards"
+        title="견적서·거래명세서 3초 작성 및 다건 합산 발행 센터 열기"
+        onClick={() => callCommand('openQuoteStatementManagerModal')}
+      >
+        🧾 견적·거래명세서
+      </Pill>
     </>
   );
 }
@@ -106,24 +105,24 @@ const Bar = ({ stats, filter, showsMoney }: BarProps) => (
       <MoneyPills {...stats} />
     ) : (
       <Pill
+        class="told-by-cards"
         title="현재 직원 공유 모드로 견적·거래명세서·매출이 숨겨져 있습니다. 클릭하여 대표/관리자 PIN으로 잠금 해제"
         onClick={() => financePrompt('매출·견적·거래명세서 열람 잠금 해제')}
       >
         🔒 매출·견적 숨김중 (🔑권한해제)
       </Pill>
     )}
-    {
-      <Pill
-        title="무료폰트·투명 PNG·AI 벡터·필수 디자인 사이트 및 나만의 북마크"
-        onClick={() => callCommand('openDesignerPelmoHubModal')}
-      >
-        🎨 디자인소스·필수사이트
-      </Pill>
-    }
+    <Pill
+      class="told-by-cards"
+      title="무료폰트·투명 PNG·AI 벡터·필수 디자인 사이트 및 나만의 북마크"
+      onClick={() => callCommand('openDesignerPelmoHubModal')}
+    >
+      🎨 디자인소스·필수사이트
+    </Pill>
     <Pill class="quiet" title="업무항목 직접 추가·수정·삭제" onClick={openWorkItemsModal}>
       ⚙️ 항목편집
     </Pill>
-    <div class="month-progress">
+    <div class="month-progress told-by-cards">
       <Icon emoji="✅" /> 완료 {stats.done}/{stats.total}건 ({stats.percent}%)
       <span class="month-progress-track">
         <span style={{ width: `${stats.percent}%` }} />

@@ -5,40 +5,26 @@ import { sumOf } from '../../books/rules/amounts';
 import { partyOf } from '../../books/rules/classify';
 import { getEventLedgerNums, openAfterCredit } from '../../books/rules/event-figures';
 import { getPartyLedger } from '../../books/rules/ledgers';
+import { searchTest } from '../../books/search';
 import { canViewEvent, viewerKey } from '../../books/visibility';
-import { getWorkItems, type WorkItem } from '../../books/work-items';
+import { getWorkItems } from '../../books/work-items';
 import { derived } from '../../core/derived';
-import { perEvent, perInputs } from '../../core/event-views';
+import { perInputs } from '../../core/event-views';
+import { state } from '../../core/state';
 import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { eventsDatedIn } from '../date-index';
+import { eventsDatedIn, eventsShownIn } from '../date-index';
 import { shownMonth } from '../views';
 
-/** By category, title tag, or any part of the item's name that is longer than one letter. */
-function testFor({ name }: WorkItem) {
-  const keywords = name.split(/[/·\s]+/).filter((part) => part.length >= 2);
-  return ({ title, category }: CalendarEvent) =>
-    category === name ||
-    title?.includes(`[${name}]`) ||
-    keywords.some((keyword) => title?.includes(keyword) || category?.includes(keyword));
-}
+const keyOfItems = () =>
+  getWorkItems()
+    .map(({ id, icon, name, color }) => `${id}\t${icon}\t${name}\t${color}`)
+    .join();
 
-const keyOfItem = ({ id, icon, name, color }: WorkItem) => `${id}\t${icon}\t${name}\t${color}`;
-const keyOfItems = () => getWorkItems().map(keyOfItem).join();
-
-/** Which of the work items an event names, by their places. */
-const matcher = derived([keyOfItems], () => {
-  const tests = getWorkItems().map(testFor);
-  return perEvent((event) => tests.flatMap((names, at) => (names(event) ? at : [])));
-});
-
-function countWorkItems(events: readonly CalendarEvent[]) {
-  const [items, matches] = [getWorkItems(), matcher()];
-  const counts = items.map(() => 0);
-  for (const event of events) for (const at of matches(event)) counts[at]!++;
-  return items.map((item, at) => ({ ...item, count: counts[at]! }));
-}
+/** As many as a click on the item's pill shows. */
+const countWorkItems = (events: readonly CalendarEvent[]) =>
+  getWorkItems().map((item) => ({ ...item, count: events.filter(searchTest(item.name)).length }));
 
 interface Money {
   sales: number;
@@ -75,7 +61,11 @@ function addUpMoney(events: readonly CalendarEvent[]): Money {
 }
 
 function buildMonthStats() {
-  const events = eventsDatedIn(shownMonth()).filter((event) => canViewEvent(event));
+  const month = shownMonth();
+  const events = eventsShownIn(month);
+  const booked = eventsDatedIn(month).filter(
+    (event) => event.start_date.startsWith(month) && canViewEvent(event),
+  );
   const done = events.filter((event) => event.is_done).length;
   return {
     total: events.length,
@@ -83,7 +73,7 @@ function buildMonthStats() {
     percent: events.length ? Math.round((done * 100) / events.length) : 0,
     urgentBills: _getCachedGiroBills().filter(isUrgent).length,
     workItems: countWorkItems(events),
-    ...addUpMoney(events.filter((event) => event.start_date.startsWith(shownMonth()))),
+    ...addUpMoney(booked),
   };
 }
 
@@ -100,5 +90,5 @@ export const monthStats = derived(
     if (!latest || !sameValue(stats, latest)) latest = stats;
     return latest;
   },
-  () => shownMonth() + today() + viewerKey() + keyOfItems(),
+  () => shownMonth() + today() + viewerKey() + state.scopeFilter + keyOfItems(),
 );
