@@ -57,6 +57,8 @@ test('an advance that a job has not used yet is taken off what its client is ask
     aDocument('sales', 120_000, { date: DAY }),
     aDocument('prepaid_in', 30_000, { date: DAY }),
     aDocument('sales', 50_000, { date: DAY, party: '바다식당' }),
+    // Planned work is no debt yet.
+    aDocument('sales', 990_000, { date: '2026-03-28', party: '푸른약국' }),
   );
   expect(briefingFigures(DAY).largestUnpaid.map(({ unpaid }) => unpaid)).toEqual([90_000, 50_000]);
   booksOf(...state.events, aDocument('collection', 90_000, { date: DAY }));

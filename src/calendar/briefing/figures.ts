@@ -2,10 +2,10 @@
 
 import { byStartTime } from '../../books/recurrence';
 import { sumOf } from '../../books/rules/amounts';
+import { claimOfLedger } from '../../books/rules/claims';
 import { getEventLedgerNums, openAfterCredit } from '../../books/rules/event-figures';
 import { getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { canViewEvent, isKeptOffCalendar, isOwnedByMe } from '../../books/visibility';
-import { perRecord } from '../../core/event-views';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
 import { monthOf } from '../../core/values/dates';
@@ -17,12 +17,14 @@ const isOpenPostit = (memo: Memo) =>
   !memo.is_done &&
   (memo.scope === 'work' || (memo.scope === 'personal' && isOwnedByMe(memo)));
 
-/** What a client's ledger has open. */
-const openRowsOf = perRecord((ledger: Ledger) =>
-  ledger
-    .filter((row) => row.unpaidAmount || row.unallocatedCredit)
-    .map((row) => ({ event: row.rawEvent, unpaid: row.unpaidAmount, credit: row.unallocatedCredit })),
-);
+/** What a client owes on that day, and what came in for it already. Planned work is no debt yet. */
+function openRowsOf(ledger: Ledger, day: string) {
+  const { open, credits } = claimOfLedger(ledger, day);
+  return [
+    ...open.map(({ row, amount }) => ({ event: row.rawEvent, unpaid: amount, credit: 0 })),
+    ...credits.map(({ row, amount }) => ({ event: row.rawEvent, unpaid: 0, credit: amount })),
+  ];
+}
 
 export function briefingFigures(day: string) {
   const month = monthOf(day);
@@ -31,7 +33,9 @@ export function briefingFigures(day: string) {
     (event) => event.start_date.startsWith(month) && canViewEvent(event),
   );
   const open = openAfterCredit(
-    [...getPartyLedgers(true).values()].flatMap(openRowsOf).filter(({ event }) => canViewEvent(event)),
+    [...getPartyLedgers(true).values()]
+      .flatMap((ledger) => openRowsOf(ledger, day))
+      .filter(({ event }) => canViewEvent(event)),
   );
   return {
     events: events.sort((a, b) => byStartTime(a, b, '99:99')),

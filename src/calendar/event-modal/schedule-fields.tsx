@@ -12,6 +12,7 @@ import {
   DateInput,
   Field,
   FormGrid,
+  Hint,
   Icon,
   NumberInput,
   Section,
@@ -22,6 +23,7 @@ import {
 } from '../../ui';
 import { eventDraft } from './draft';
 import { ALERT_MINUTES } from './form';
+import { dayOfForm } from './open';
 import { PIPELINE_STAGES, pipelineChoices } from './pipeline';
 
 const RECURRENCES = [
@@ -89,7 +91,7 @@ export function DateFields() {
 
 /** The days on which a repeating event doesn't take place. The day that it was opened from is proposed. */
 function ExcludedDates({ dates }: { dates: readonly string[] }) {
-  const [date, setDate] = useState(state.selectedDate);
+  const [date, setDate] = useState(dayOfForm() ?? state.selectedDate);
   const toggle = (day: string) => eventDraft.set({ excludedDates: toggled(dates, day).sort() });
   return (
     <>
@@ -141,6 +143,11 @@ export function RecurrenceFields() {
             </Checkbox>
           ))}
         </div>
+      )}
+      {form.id && form.recurrence !== 'none' && (
+        <Hint>
+          저장하면 반복 일정 전체가 바뀝니다. 하루만 바꾸려면 그날을 제외하거나 달력에서 끌어 옮겨 주세요.
+        </Hint>
       )}
       {(form.recurrence !== 'none' || form.excludedDates.length > 0) && (
         <ExcludedDates dates={form.excludedDates} />

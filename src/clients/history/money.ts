@@ -12,6 +12,7 @@ import { requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import { today } from '../../core/values/dates';
 import { openEventQuotePrintById } from '../../papers/event-outputs';
 import { renderPrintableQuoteWindow } from '../../papers/print';
 import { copyWithFeedback } from '../../ui';
@@ -51,7 +52,8 @@ export const copyClientStatementForKakao = command(
   'copyClientStatementForKakao',
   async (client: string): Promise<void> => {
     if (!requireFinance('거래명세 및 정산 내역 카톡 복사', () => copyClientStatementForKakao(client))) return;
-    const sales = salesOf(client);
+    // Nobody is asked to pay for work that is planned for later.
+    const sales = salesOf(client).filter(({ start_date }) => start_date <= today());
     if (!sales.length) return showToast('복사할 금액 내역이 없습니다.', 'warn');
     await copyWithFeedback(clientStatementText(client, sales, getClientDirectoryMap().get(client)), {
       toast: `💬 [${client}] 거래명세 및 미수금 안내문이 복사되었습니다! (카톡 Ctrl+V)`,
