@@ -137,16 +137,27 @@ export interface ChatPopoutPayload {
   chatTheme?: string;
   isLight?: boolean;
   forceScroll?: boolean;
+  /** The shown room, with what is being written in it. */
+  room?: string;
+  draft?: { text: string; picture: string; reply?: { id: string; sender: string; text: string } };
+  /** The number of the last text that the calendar has taken from the window. */
+  edit?: number;
 }
 
+/** What is written in the window belongs to the room that it showed then. */
 export interface ChatPopoutMessage {
+  room: string;
   text: string;
-  imageData?: string;
+  edit: number;
 }
 
-export interface ChatPopoutAction {
-  special?: string;
-}
+export type ChatPopoutAction =
+  | { special: 'dock' }
+  | { special: 'focus'; isFocused: boolean }
+  | ({ special: 'write' } & ChatPopoutMessage)
+  | { special: 'attach'; room: string; imageData: string }
+  | { special: 'drop'; room: string; part: 'picture' | 'reply' }
+  | { special: 'sticker'; room: string; code: string };
 
 export type QuoteFileKind = 'excel' | 'pdf' | 'txt' | 'image';
 

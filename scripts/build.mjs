@@ -43,6 +43,8 @@ const inlineText = {
         minify: true,
         charset: 'utf8',
         target: 'chrome120',
+        // The window's own style sheet is a text too. It holds what the scripts' parts look like.
+        loader: file.endsWith('.css') ? {} : { '.css': 'empty' },
       });
       return { contents: outputFiles[0].text, loader: 'text' };
     });

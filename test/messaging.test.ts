@@ -6,7 +6,7 @@ import type { Memo, Role } from '../src/core/types';
 import { type Device, layLine, startDevice } from './devices';
 import { eventually } from './eventually';
 import { USERS } from './fixtures';
-import { openPage, rowsOn, run, takeErrors } from './page';
+import { openPage, rowsOn, run, says, takeErrors } from './page';
 import { reload } from './program';
 
 let cloud: Cloud;
@@ -124,6 +124,48 @@ test('what is said reaches everybody it is for, once, also after a cut line and 
   await agree();
   takeErrors(staff.page);
   for (const { line } of [boss, manager, staff]) line.close();
+});
+
+test('a member’s second device shows what the first has written, and what waits is called waiting', async () => {
+  const [desk, phone, manager] = await Promise.all([
+    openDevice('firm-devices', 'admin'),
+    openDevice('firm-devices', 'admin', true),
+    openDevice('firm-devices', 'manager'),
+  ]);
+  await open(desk.page);
+  await room(desk.page, '박실장');
+  await say(desk.page, '오후에 은행 좀 부탁해요');
+  await manager.page.waitForSelector('#office-chat-unread-badge:text-is("1")');
+  await open(phone.page);
+  await room(phone.page, '박실장');
+  await phone.page.waitForSelector('.mine:has-text("은행") .chat-unread-num:text-is("1")');
+  await open(manager.page);
+  await room(manager.page, '김대표');
+  await phone.page.waitForSelector('.mine:has-text("은행") .chat-read-done');
+  expect(await Promise.all([desk, phone, manager].map(({ page }) => alertsOn(page)))).toEqual([0, 0, 1]);
+
+  // Without a line, a note waits.
+  desk.line.cut();
+  await run(desk.page, 'toggleOfficeChatPanel', false);
+  await desk.page.click('[data-memoscope="dm"]');
+  await desk.page.focus('#quick-memo-input');
+  await desk.page.selectOption('#dm-recipient-select', '박실장');
+  await desk.page.fill('#quick-memo-input', '통장은 금고에');
+  await desk.page.click('#btn-add-memo');
+  await says(desk.page, '아직 보내지 못했습니다');
+  await desk.page.waitForSelector('.dm-card:has-text("통장은 금고에") >> text=전송 대기');
+  desk.line.mend();
+  await run(desk.page, 'manualCloudSyncNow');
+  await desk.page.waitForSelector('.dm-card:has-text("통장은 금고에") >> text=전송됨');
+  await manager.page.waitForSelector('#memo-dm-unread-badge:text-is("1")');
+
+  // Who is removed is offline at once.
+  await open(desk.page);
+  await desk.page.waitForSelector('.chat-room-chip:has-text("박실장") .on');
+  await run(desk.page, 'deleteRowsForGood', 'cal_users', [USERS.manager.id]);
+  await desk.page.waitForSelector('.chat-room-chip:has-text("박실장") .off');
+  takeErrors(desk.page);
+  for (const { line } of [desk, phone, manager]) line.close();
 });
 
 test('a picture is seen by all, and a new device announces only what has just been said', async () => {

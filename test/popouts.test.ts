@@ -6,6 +6,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import type { AiPopoutPayload, CalendarApp, ChatPopoutPayload, EventMethod } from '../main/channels';
 import { askHost } from './bridge';
 import { eventually } from './eventually';
+import { rowsOn, run } from './page';
 import { type Program, startProgram } from './program';
 
 const temporary = fs.mkdtempSync(path.join(os.tmpdir(), 'popouts-'));
@@ -21,9 +22,17 @@ const EVENTS: EventMethod[] = [
 ];
 
 type Listener = { calendarApp: CalendarApp; heard: unknown[][] };
+/** The chat's window reports each key and who is looking at it. */
+const REPORTS = ['write', 'focus'];
+const isReport = ([, payload]: unknown[]) =>
+  REPORTS.includes((payload as { special?: string } | undefined)?.special ?? '');
+
 /** The calendar's page has been told exactly this since the last question. */
 async function expectHeard(...expected: unknown[][]) {
-  const heard = () => program.page.evaluate(() => (globalThis as unknown as Listener).heard);
+  const heard = async () =>
+    (await program.page.evaluate(() => (globalThis as unknown as Listener).heard)).filter(
+      (each) => !isReport(each),
+    );
   await eventually(async () => expect(await heard()).toEqual(expected));
   await forget();
 }
@@ -163,7 +172,8 @@ it('Enter ends a Korean syllable before it sends anything', async () => {
     await page.keyboard.press('Enter');
     expect(await page.inputValue(field)).toBe('');
   }
-  await expectHeard(['onAiPopoutCommand', '간판'], ['onChatPopoutSend', { text: '간판', imageData: '' }]);
+  const sent = { room: 'ALL', text: '간판', edit: expect.any(Number) };
+  await expectHeard(['onAiPopoutCommand', '간판'], ['onChatPopoutSend', sent]);
 });
 
 it('no code and no link in mirrored markup gets anywhere', async () => {
@@ -216,7 +226,7 @@ it("the assistant's window comes back on the screen when it is let go or its dis
   );
 });
 
-it('the chat outside the calendar shows its rooms and sends texts and pictures', async () => {
+it('the chat outside the calendar shows its rooms, and enlarges its pictures', async () => {
   const picture = 'data:image/gif;base64,R0lGODlhAQABAAAAACw=';
   const page = await openChat({
     roomsHtml: '<button data-pop-room="김현장">김현장</button><button data-pop-room="">＋</button>',
@@ -228,30 +238,83 @@ it('the chat outside the calendar shows its rooms and sends texts and pictures',
   await page.click('.chat-attached-img');
   await page.click('img[alt="확대"]');
   expect(await page.locator('img[alt="확대"]').count()).toBe(0);
-
   await page.click('text=전송');
-  await page.setInputFiles('input[type=file]', {
-    name: '현장.gif',
-    mimeType: 'image/gif',
-    buffer: Buffer.from(picture.split(',')[1]!, 'base64'),
-  });
-  await page.waitForSelector('text=첨부 이미지 준비됨');
-  await page.press('textarea', 'Enter');
-  await page.fill('textarea', '첫 줄');
-  await page.press('textarea', 'End');
-  await page.press('textarea', 'Shift+Enter');
-  await page.keyboard.type('둘째 줄');
-  await page.press('textarea', 'Enter');
   await page.click('text=↩️ 달력으로');
   await eventually(async () => expect(await windowOf('멤버 채팅')).toBeUndefined());
   await expectHeard(
     ['onChatPopoutRoom', '김현장'],
     ['onChatPopoutRoom', 'ALL'],
-    ['onChatPopoutSend', { text: '', imageData: picture }],
-    ['onChatPopoutSend', { text: '첫 줄\n둘째 줄', imageData: '' }],
     ['onChatPopoutAction', { special: 'dock' }],
     ['onChatPopoutClosed', undefined],
   );
+  await run(program.page, 'toggleOfficeChatPanel', false);
+});
+
+it('words, pictures and quotes stay in the room in which they were begun, in the panel and outside', async () => {
+  const { page } = program;
+  const said = async () => (await rowsOn(page, 'memos')).filter(({ scope }) => scope === 'chat');
+  const earlier = (await said()).length;
+  const messages = async () =>
+    (await said())
+      .slice(0, -earlier || undefined)
+      .map(({ title, content, image_data }) => [
+        JSON.parse(title!).toName,
+        content,
+        Boolean(image_data),
+        JSON.parse(title!).replyTo?.text,
+      ]);
+  await run(page, 'openOfficeChatToTarget', '김현장');
+  await page.fill('#office-chat-input', '단가는 우리끼리');
+  await run(page, 'openOfficeChatPopout');
+  const chat = await program.waitForWindow('office_chat_popout_');
+  const input = chat.locator('#office-chat-input');
+  await eventually(async () => expect(await input.inputValue()).toBe('단가는 우리끼리'));
+  await input.press('End');
+  await chat.keyboard.type(' 압시다');
+
+  // The picture is being read while the rooms change.
+  await chat.setInputFiles('input[type=file]', 'assets/manual-chat.webp');
+  await run(page, 'selectOfficeChatTarget', 'ALL');
+  await eventually(async () => expect(await input.inputValue()).toBe(''));
+  await input.fill('모두 수고하셨습니다');
+  await input.press('Enter');
+  await eventually(async () => expect(await messages()).toHaveLength(1));
+  await run(page, 'setOfficeChatReplyTarget', (await said())[0]!.id);
+  await chat.waitForSelector('#office-chat-reply-bar');
+
+  await run(page, 'selectOfficeChatTarget', '김현장');
+  await chat.waitForSelector('#office-chat-img-preview');
+  expect(await input.inputValue()).toBe('단가는 우리끼리 압시다');
+  expect(await chat.locator('#office-chat-reply-bar').count()).toBe(0);
+  await input.press('Enter');
+  await eventually(async () => expect(await input.inputValue()).toBe(''));
+  await chat.click('text=↩️ 달력으로');
+  await page.waitForSelector('#office-chat-panel:not([hidden])');
+  await run(page, 'selectOfficeChatTarget', 'ALL');
+  await page.fill('#office-chat-input', '내일 봬요');
+  await page.press('#office-chat-input', 'Enter');
+  await eventually(async () =>
+    expect(await messages()).toEqual([
+      ['전체 멤버', '내일 봬요', false, '모두 수고하셨습니다'],
+      ['김현장', '단가는 우리끼리 압시다', true, undefined],
+      ['전체 멤버', '모두 수고하셨습니다', false, undefined],
+    ]),
+  );
+  await run(page, 'toggleOfficeChatPanel', false);
+});
+
+it('cells that are pasted into the chat outside the calendar come as text', async () => {
+  const page = await openChat({});
+  await page.locator('#office-chat-input').evaluate((input, png) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', '아크릴\t30,000');
+    clipboardData.items.add(new File([png], 'cells.png', { type: 'image/png' }));
+    input.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  }, 'png');
+  // The browser's own paste follows an event that nobody has taken.
+  await page.locator('#office-chat-input').fill('그대로');
+  await page.press('#office-chat-input', 'Enter');
+  await expectHeard(['onChatPopoutSend', { room: 'ALL', text: '그대로', edit: expect.any(Number) }]);
 });
 
 it('the chat follows new messages unless older ones are being read', async () => {

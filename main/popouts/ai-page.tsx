@@ -172,4 +172,4 @@ const AiPage = () => (
   </>
 );
 
-startPage(AiPage, list, input);
+startPage(AiPage, list, () => input.current!.focus());

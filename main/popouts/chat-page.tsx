@@ -1,13 +1,14 @@
-/** The office chat's page: it shows what the calendar's panel shows, and sends what is written here. */
+/** The office chat's page: it shows what the calendar's panel shows, and what is being written there. */
 import { createRef } from 'preact';
+import { type ComposerActions, ComposerView } from '../../src/messaging/chat/compose/composer-view';
 import { scrollSideways } from '../../src/ui/dom/scroll-sideways';
-import { Icon, quietEmoji } from '../../src/ui/quiet-emoji';
+import { usePictureIntake } from '../../src/ui/files/pictures';
+import { Icon } from '../../src/ui/quiet-emoji';
 import type { ChatPopoutPayload } from '../channels';
 import {
   calendar,
   closestTo,
   DockTool,
-  isSendKey,
   Mirror,
   PinTool,
   readPayload,
@@ -28,39 +29,57 @@ if (theme !== 'auto') {
 }
 
 const list = createRef<HTMLDivElement>();
-const input = createRef<HTMLTextAreaElement>();
-const chooser = createRef<HTMLInputElement>();
 
-let pendingPicture = '';
+let room = view.room ?? 'ALL';
+let draft = view.draft ?? { text: '', picture: '' };
+/** Each change of the text has a number. Until the calendar has the last one, what it says of the text is old. */
+let edit = view.edit ?? 0;
+let isEmojiOpen = false;
 let enlargedPicture = '';
 
-function attach(picture: string): void {
-  pendingPicture = picture;
+function write(writtenIn: string, text: string) {
+  edit += 1;
+  if (writtenIn === room) draft = { ...draft, text };
   redraw();
+  return { room: writtenIn, text, edit };
 }
 
-function readPicture(file: File | null | undefined): void {
+function attach([file]: readonly File[]): void {
   if (!file) return;
+  const attachedIn = room;
   const reader = new FileReader();
-  reader.onload = () => attach(String(reader.result));
+  reader.onload = () =>
+    calendar.sendChatPopoutAction({
+      special: 'attach',
+      room: attachedIn,
+      imageData: String(reader.result),
+    });
   reader.readAsDataURL(file);
 }
 
-function pastePicture(event: ClipboardEvent): void {
-  const item = [...(event.clipboardData?.items ?? [])].find(({ type }) => type.startsWith('image/'));
-  if (!item) return;
-  event.preventDefault();
-  readPicture(item.getAsFile());
+function toggleEmoji(): void {
+  isEmojiOpen = !isEmojiOpen;
+  redraw();
 }
 
-function send(): void {
-  const text = input.current!.value.trim();
-  if (!text && !pendingPicture) return;
-  calendar.sendChatPopoutMsg({ text, imageData: pendingPicture });
-  input.current!.value = '';
-  input.current!.focus();
-  attach('');
-}
+const actionsIn = (shown: string): ComposerActions => ({
+  change({ text, ...dropped }) {
+    if (text !== undefined) calendar.sendChatPopoutAction({ special: 'write', ...write(shown, text) });
+    for (const part of ['picture', 'reply'] as const)
+      if (part in dropped) calendar.sendChatPopoutAction({ special: 'drop', room: shown, part });
+  },
+  attach,
+  enlarge,
+  toggleEmoji,
+  sendSticker(code) {
+    calendar.sendChatPopoutAction({ special: 'sticker', room: shown, code });
+    toggleEmoji();
+  },
+  send() {
+    const { text, picture } = draft;
+    if (text.trim() || picture) calendar.sendChatPopoutMsg({ ...write(shown, ''), text });
+  },
+});
 
 function enlarge(picture: string): void {
   enlargedPicture = picture;
@@ -77,9 +96,23 @@ calendar.onChatPopoutSync((payload) => {
   for (const key of ['onlineLabel', 'roomsHtml', 'noticeHtml', 'messagesHtml'] as const) {
     if (typeof payload[key] === 'string') view[key] = payload[key];
   }
+  const isOtherRoom = payload.room !== undefined && payload.room !== room;
+  if (payload.draft) {
+    const isOld = !isOtherRoom && payload.edit !== edit;
+    draft = isOld ? { ...payload.draft, text: draft.text } : payload.draft;
+  }
+  if (isOtherRoom) room = payload.room!;
   redraw();
+  if (isOtherRoom) focusInput();
   if (payload.forceScroll) scrollToEnd(list.current!);
 });
+
+const focusInput = () => document.getElementById('office-chat-input')!.focus();
+
+/** What is read here is read. */
+const reportFocus = () => calendar.sendChatPopoutAction({ special: 'focus', isFocused: document.hasFocus() });
+window.addEventListener('focus', reportFocus);
+window.addEventListener('blur', reportFocus);
 
 function chooseRoom(event: MouseEvent): void {
   const room = closestTo(event, '[data-pop-room]');
@@ -91,71 +124,38 @@ function dock(): void {
   calendar.closeChatPopout();
 }
 
-const ChatPage = () => (
-  <>
-    <header class="popout-bar">
-      <div class="popout-name">
-        <h1>
-          <Icon emoji="💬" /> {title}
-        </h1>
-        <p>{view.onlineLabel}</p>
+function ChatPage() {
+  const { areaProps } = usePictureIntake(attach);
+  return (
+    <div class="chat-page" {...areaProps}>
+      <header class="popout-bar">
+        <div class="popout-name">
+          <h1>
+            <Icon emoji="💬" /> {title}
+          </h1>
+          <p>{view.onlineLabel}</p>
+        </div>
+        <PinTool pin={calendar.toggleChatPopoutPin} />
+        <DockTool onClick={dock} />
+        <Tool title="닫기" onClick={calendar.closeChatPopout}>
+          ✕
+        </Tool>
+      </header>
+      <Mirror class="popout-chips" html={view.roomsHtml} onClick={chooseRoom} onWheel={scrollSideways} />
+      {view.noticeHtml?.trim() && <Mirror class="chat-notice" html={view.noticeHtml} />}
+      <div class="popout-list" ref={list}>
+        <Mirror class="chat-messages" html={view.messagesHtml} onClick={enlargePicture} />
       </div>
-      <PinTool pin={calendar.toggleChatPopoutPin} />
-      <DockTool onClick={dock} />
-      <Tool title="닫기" onClick={calendar.closeChatPopout}>
-        ✕
-      </Tool>
-    </header>
-    <Mirror class="popout-chips" html={view.roomsHtml} onClick={chooseRoom} onWheel={scrollSideways} />
-    {view.noticeHtml?.trim() && <Mirror class="chat-notice" html={view.noticeHtml} />}
-    <div class="popout-list" ref={list}>
-      <Mirror class="chat-messages" html={view.messagesHtml} onClick={enlargePicture} />
+      <ComposerView room={room} draft={draft} isEmojiOpen={isEmojiOpen} autofocus actions={actionsIn(room)} />
+      <div class="resize-hint" />
+      {enlargedPicture && (
+        <div class="chat-enlarged" onClick={() => enlarge('')}>
+          <img src={enlargedPicture} alt="확대" />
+        </div>
+      )}
     </div>
-    {pendingPicture && (
-      <div class="chat-attachment">
-        <img src={pendingPicture} alt="첨부 미리보기" />
-        <span>첨부 이미지 준비됨</span>
-        <button type="button" class="btn" onClick={() => attach('')}>
-          취소
-        </button>
-      </div>
-    )}
-    <footer class="popout-composer">
-      <input
-        ref={chooser}
-        type="file"
-        accept="image/*"
-        hidden
-        onChange={({ currentTarget }) => {
-          readPicture(currentTarget.files?.[0]);
-          currentTarget.value = '';
-        }}
-      />
-      <button type="button" class="icon-btn" title="사진 첨부" onClick={() => chooser.current!.click()}>
-        {quietEmoji('📷')}
-      </button>
-      <textarea
-        ref={input}
-        rows={1}
-        placeholder="메시지 입력 (Enter 전송 · Ctrl+V 이미지 붙여넣기)"
-        onPaste={pastePicture}
-        onKeyDown={(event) => {
-          if (!isSendKey(event)) return;
-          event.preventDefault();
-          send();
-        }}
-      />
-      <button type="button" class="btn btn-primary" onClick={send}>
-        전송
-      </button>
-    </footer>
-    <div class="resize-hint" />
-    {enlargedPicture && (
-      <div class="chat-enlarged" onClick={() => enlarge('')}>
-        <img src={enlargedPicture} alt="확대" />
-      </div>
-    )}
-  </>
-);
+  );
+}
 
-startPage(ChatPage, list, input);
+startPage(ChatPage, list, focusInput);
+reportFocus();

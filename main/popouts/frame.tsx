@@ -16,15 +16,11 @@ export const readPayload = <Payload,>(): Payload =>
 let draw = () => {};
 export const redraw = () => draw();
 
-export function startPage(
-  Page: () => VNode,
-  list: RefObject<HTMLElement | null>,
-  input: RefObject<HTMLElement | null>,
-) {
+export function startPage(Page: () => VNode, list: RefObject<HTMLElement | null>, focusInput: () => void) {
   draw = () => render(<Page />, document.body);
   draw();
   followEnd(list.current!);
-  input.current!.focus();
+  focusInput();
 }
 
 /** Enter sends; but while a Korean syllable is being put together it only ends the syllable. */

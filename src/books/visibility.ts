@@ -13,7 +13,7 @@ import { isLedgerDocument, marksGiroBill } from './rules/classify';
 type Owned = Pick<CalendarEvent, 'owner_id' | 'owner_name'>;
 
 /** The name decides only where the id leads to nobody: a namesake's rows are the namesake's. */
-export const isOwner = (row: Owned, user: WorkspaceUser | null) =>
+export const isOwner = (row: Owned, user: Pick<WorkspaceUser, 'id' | 'name'> | null) =>
   user !== null &&
   (row.owner_id === user.id || (row.owner_name === user.name && !findRow('cal_users', row.owner_id)));
 

@@ -12,6 +12,8 @@ export interface RowsChange {
 
 /** Emitted through `announceRows` (derived.ts), after `state` has changed. */
 export const rowsChanged = emitter<RowsChange>();
+/** The cloud has taken the present or an earlier version of rows that this device has changed. */
+export const rowsAccepted = emitter<{ table: SyncedTable; ids: readonly string[] }>();
 /** Another workspace was entered, or this one was renamed. */
 export const workspaceChanged = emitter();
 /** Another user works here, or the user's rights have changed. */

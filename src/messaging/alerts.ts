@@ -9,11 +9,11 @@ import { screenLockChanged } from '../people/screen-lock/lock';
 import { isPhoneLayout } from '../ui';
 import { readWatchedRoom } from './chat/compose/send';
 import { getChatPeerTargetForMsg, isChatMsgUnreadForMe } from './chat/rooms';
-import { chat, chatPanel, isWatching } from './chat/state';
+import { chat, chatPanel, isInPopout, isWatching } from './chat/state';
 import { isAlerted, markAlerted, skipAlerts } from './members/alerted';
 import { beginningOf, formatChatHumanPreview } from './members/content';
 import { memberKey } from './members/identity';
-import { ALL, byTime, isSameNameOtherPcMsg, sentAt } from './members/message';
+import { ALL, byTime, sentAt } from './members/message';
 import { type Arrival, arrivals } from './notes/arrival';
 import { dismissDmArrivalPopup, showRoleAwareArrivalPopup } from './notes/arrival-actions';
 import { isDmUnreadForMe, isForAll } from './notes/rules';
@@ -32,10 +32,9 @@ const ageOf = (memo: Memo) => (sentAt(memo) ? Date.now() - sentAt(memo) : 0);
 
 function chatArrival(memo: Memo): Arrival {
   const target = getChatPeerTargetForMsg(memo);
-  const sender = memo.owner_name || '관리자';
   return {
     kind: 'chat',
-    sender: isSameNameOtherPcMsg(memo) ? `${sender} (다른 PC)` : sender,
+    sender: memo.owner_name || '관리자',
     isForAll: target === ALL,
     preview: beginningOf(formatChatHumanPreview(memo.content), PREVIEW_LENGTH),
     memoId: memo.id,
@@ -58,8 +57,9 @@ function alert(memo: Memo): void {
   speakSecretaryVoiceAlert(kind);
   const arrival = kind === 'chat' ? chatArrival(memo) : noteArrival(memo);
   const isTyping = document.activeElement?.id === 'office-chat-input';
-  // On a phone the popup would cover the chat.
-  const isInTheWay = kind === 'chat' && isWatching(arrival.target) && (isTyping || isPhoneLayout());
+  // On a phone the popup would cover the chat; from the chat's own window, nobody sees it.
+  const isInTheWay =
+    kind === 'chat' && isWatching(arrival.target) && (isTyping || isPhoneLayout() || isInPopout());
   if (!isInTheWay) showRoleAwareArrivalPopup(arrival);
 }
 

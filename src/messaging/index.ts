@@ -11,11 +11,11 @@ import { makeWayOnPhone } from '../shell/panels-on-phone';
 import { followArrivals } from './alerts';
 import { Board } from './board/board';
 import { closeDetailOnSwitch, MemoDetailModal } from './board/detail-modal';
-import { openTab, quickMemo, showBoardTab } from './board/state';
+import { openTab, quickMemos, showBoardTab } from './board/state';
 import { toggleOfficeChatPanel } from './chat/actions';
 import { SelectionCopyButton } from './chat/messages/selection-copy';
-import { toggleOfficeChatSearchBar } from './chat/search/search';
-import { chat, chatPanel, forgetChatDrafts, renameRoom } from './chat/state';
+import { forgetSearch } from './chat/search/search';
+import { chat, chatDrafts, chatPanel, renameRoom } from './chat/state';
 import { ChatLauncher, PhoneChatLauncher } from './chat/window/launcher';
 import { ChatPanel } from './chat/window/panel';
 import { chatPopout, followChatPopout } from './chat/window/popout';
@@ -48,10 +48,10 @@ function forgetOnSwitch(): void {
   onWorkspaceSwitch(() => {
     if (chatPopout.isOpen()) chatPopout.close();
     toggleOfficeChatPanel(false);
-    toggleOfficeChatSearchBar(false);
-    chat.patch({ target: ALL, reply: undefined, focusedId: '', isNoticeOpen: false });
-    forgetChatDrafts();
-    quickMemo.reset();
+    forgetSearch();
+    chat.patch({ target: ALL, isNoticeOpen: false });
+    chatDrafts.forget();
+    quickMemos.forget();
     forgetArrivals();
   });
   closeDetailOnSwitch();
@@ -60,9 +60,10 @@ function forgetOnSwitch(): void {
     if (chat.get().target === getMyMemberIdentity().name) chat.patch({ target: ALL, isNoticeOpen: false });
   });
   deskCleared.on(() => {
-    chat.patch({ reply: undefined });
-    forgetChatDrafts();
-    quickMemo.reset();
+    forgetSearch();
+    chatDrafts.forget();
+    chatPopout.sync();
+    quickMemos.forget();
     forgetArrivals();
   });
 }

@@ -246,18 +246,24 @@ test('links, accounts and numbers are collected; others’ messages are only the
   expect(await memos(page, 'chat')).toHaveLength(1);
 });
 
-test('a room has one notice; the newest 400 messages stay', async () => {
+test('a room has one notice, which stays; so do the newest 400 messages', async () => {
   const old = Array.from({ length: 400 }, (_, i) => aMessage(STAFF, `옛말 ${i}`, 'ALL', 1000 - i));
   const page = await openPage({ storage: MY_PC, memos: old.toReversed() });
   await open(page);
-  for (const n of [398, 399]) await run(page, 'pinOfficeChatNotice', old[n]!.id);
-  expect(await page.innerText('#office-chat-notice-bar')).toContain('옛말 399');
+  for (const n of [1, 0]) await run(page, 'pinOfficeChatNotice', old[n]!.id);
+  expect(await page.innerText('#office-chat-notice-bar')).toContain('옛말 0');
   await page.fill('#office-chat-input', '새 말');
   await page.press('#office-chat-input', 'Enter');
   await page.getByText('새 말').waitFor();
-  const left = await memos(page, 'chat');
-  expect([left.length, left.filter(({ is_pinned }) => is_pinned).length]).toEqual([400, 1]);
-  expect(left.some(({ content }) => content === '옛말 0')).toBe(false);
+  await expect.poll(async () => (await memos(page, 'chat')).length).toBe(401);
+  await page.fill('#office-chat-input', '또 한 마디');
+  await page.press('#office-chat-input', 'Enter');
+  await expect
+    .poll(async () => (await memos(page, 'chat')).some(({ content }) => content === '옛말 1'))
+    .toBe(false);
+  expect((await memos(page, 'chat')).filter(({ is_pinned }) => is_pinned)).toMatchObject([
+    { content: '옛말 0' },
+  ]);
 });
 
 test('each arrival is announced once, and a half-typed answer keeps its popup open', async () => {
@@ -420,22 +426,151 @@ test('nothing written for one firm is there in the next', async () => {
   ]);
 });
 
-test('the chat lives on in a window of its own', async () => {
+test('the chat lives on in a window of its own, with what was begun in the panel', async () => {
   const page = await openPage({ storage: MY_PC, memos: [aMessage(STAFF, '안녕하세요')] });
   await open(page);
   await page.fill('#office-chat-input', '쓰다 만 말');
   const [popup] = await Promise.all([page.waitForEvent('popup'), page.click('#office-chat-popout-btn')]);
   await popup.getByText('안녕하세요').waitFor();
   expect(await page.isVisible('#office-chat-panel')).toBe(false);
+  await expect.poll(() => popup.inputValue('#office-chat-input')).toBe('쓰다 만 말');
   await popup.click(`.chat-room-chip:has-text("${STAFF.name}")`);
-  await popup.fill('#wcp-inp', '네, 반갑습니다');
-  await popup.press('#wcp-inp', 'Enter');
+  await popup.waitForSelector(`#office-chat-input[placeholder^="${STAFF.name}"]`);
+  expect(await popup.inputValue('#office-chat-input')).toBe('');
+  await popup.fill('#office-chat-input', '네, 반갑습니다');
+  await popup.press('#office-chat-input', 'Enter');
   await popup.locator('.mine', { hasText: '네, 반갑습니다' }).waitFor();
+
+  // What is read there is read, and no popup says that it has come.
+  await popup.evaluate(() => window.dispatchEvent(new Event('focus')));
   await arrive(page, aMessage(STAFF, '내일 봬요', BOSS.name, 0));
   await popup.locator('.theirs', { hasText: '내일 봬요' }).waitFor();
-  await page.locator('#dm-arrival-popup', { hasText: '내일 봬요' }).waitFor();
+  const readers = async () => JSON.parse((await memos(page, 'chat'))[0]!.title!).readBy;
+  await expect.poll(readers).toEqual([STAFF.name, BOSS.name]);
+  expect(await page.isVisible('#dm-arrival-popup')).toBe(false);
   await popup.click('#wcp-dock');
   await page.locator('#office-chat-messages .mine').waitFor();
   await page.click('.chat-room-chip:has-text("전체 단톡")');
   expect(await page.inputValue('#office-chat-input')).toBe('쓰다 만 말');
+});
+
+test('a quote stays in its room when the search or a place in the drawer opens another', async () => {
+  const page = await openPage({
+    storage: MY_PC,
+    memos: [aMessage(MANAGER, '마진은 40%', BOSS.name), aMessage(STAFF, 'www.hanbit.kr')],
+  });
+  await open(page);
+  await page.click(`.chat-room-chip:has-text("${MANAGER.name}")`);
+  await page.click('.theirs', { button: 'right' });
+  await page.click('text=↩ 이 대화에 답장하기');
+  await page.waitForSelector('#office-chat-reply-bar:has-text("마진은 40%")');
+  await page.click('#office-chat-search-btn');
+  await page.click('#office-chat-search-scope');
+  await page.fill('#office-chat-search-input', 'hanbit');
+  await page.waitForSelector('.chat-room-chip.active:has-text("전체 단톡")');
+  expect(await page.isVisible('#office-chat-reply-bar')).toBe(false);
+  await page.fill('#office-chat-input', '확인했습니다');
+  await page.press('#office-chat-input', 'Enter');
+  await page.getByText('확인했습니다').waitFor();
+  expect(JSON.parse((await memos(page, 'chat'))[0]!.title!).replyTo).toBeUndefined();
+  await page.click(`.chat-room-chip:has-text("${MANAGER.name}")`);
+  await page.waitForSelector('#office-chat-reply-bar:has-text("마진은 40%")');
+});
+
+test('what is begun for one board or member doesn’t follow to another', async () => {
+  const page = await openPage({ memos: [aNote(STAFF, '열쇠 있어요?', BOSS.name)] });
+  const written = () => page.inputValue('#quick-memo-input');
+  await page.click('[data-memoscope="dm"]');
+  await page.focus('#quick-memo-input');
+  await page.selectOption('#dm-recipient-select', MANAGER.name);
+  await page.fill('#quick-memo-input', '이번 달 급여는');
+  await page.press('body', 'Alt+m');
+  await expect.poll(written).toBe('');
+  await page.click('[data-memoscope="dm"]');
+  await expect.poll(written).toBe('이번 달 급여는');
+  await page.click('text=↩ 답장');
+  await expect.poll(() => page.inputValue('#dm-recipient-select')).toBe(STAFF.name);
+  expect(await written()).toBe('');
+  await page.selectOption('#dm-recipient-select', MANAGER.name);
+  await expect.poll(written).toBe('이번 달 급여는');
+  // Chosen by hand, another recipient gets the note that is shown.
+  await page.selectOption('#dm-recipient-select', 'ALL');
+  expect(await written()).toBe('이번 달 급여는');
+});
+
+test('a received note is read, not rewritten', async () => {
+  const page = await openPage({ memos: [aNote(MANAGER, '견적 300만원으로', BOSS.name)] });
+  await page.click('[data-memoscope="dm"]');
+  await page.click('.dm-card-body');
+  await page.waitForSelector('#memo-modal-content[readonly]');
+  expect(await page.isVisible('#btn-memo-modal-save, #memo-modal-scope')).toBe(false);
+});
+
+test('an arrival doesn’t take another’s place under the pointer, and a sample is answered by nobody', async () => {
+  const page = await openPage({ storage: MY_PC });
+  await arrive(page, aMessage(STAFF, '점심 뭐 먹을까요?', BOSS.name, 0));
+  await page.hover('#dm-arrival-popup >> text=바로 처리');
+  await arrive(page, aMessage(MANAGER, '계약 해지할까요?', BOSS.name, 0));
+  await page.waitForSelector('#office-chat-unread-badge:text-is("2")');
+  await page.dblclick('#dm-arrival-popup >> text=바로 처리');
+  await page.waitForSelector('#dm-arrival-popup:has-text("계약 해지")');
+  const sent = async () =>
+    (await memos(page, 'chat'))
+      .filter(({ owner_name }) => owner_name === BOSS.name)
+      .map(({ title }) => JSON.parse(title!).toName);
+  expect(await sent()).toEqual([STAFF.name]);
+  await page.click('#dm-arrival-popup [title="닫기"]');
+
+  await open(page);
+  await page.click('#office-chat-sound-test-btn');
+  await page.click('#dm-arrival-popup >> text=바로 처리');
+  await says(page, '답장은 보내지 않았습니다');
+  expect(await sent()).toEqual([STAFF.name]);
+});
+
+test('whoever writes a post-it without a login is asked for one, and goes on writing', async () => {
+  const page = await openPage({ storage: { zodaz_current_user_id: 'gone' } });
+  await run(page, 'closeModal', 'login-modal');
+  await page.fill('#quick-memo-input', '자재 주문');
+  await page.click('#btn-add-memo');
+  await page.selectOption('#login-modal select', { label: `${STAFF.name} (시공팀 · 👷일반직원(일정전용))` });
+  expect(await memos(page, 'work')).toEqual([]);
+  await page.click('#login-modal .btn-primary');
+  await says(page, `환영합니다, ${STAFF.name}님!`);
+  await page.click('#btn-add-memo');
+  await expect
+    .poll(() => memos(page, 'work'))
+    .toMatchObject([{ content: '자재 주문', owner_name: STAFF.name }]);
+});
+
+test('what another member looked for is gone with them', async () => {
+  const page = await openPage({ storage: MY_PC, memos: [aMessage(STAFF, '연봉 이야기')] });
+  await open(page);
+  await page.press('#office-chat-input', 'Control+f');
+  await page.fill('#office-chat-search-input', '연봉');
+  await run(page, 'quickSwitchChatMemberProfile', STAFF.id);
+  await page.waitForSelector('#office-chat-search-bar', { state: 'detached' });
+  await page.click('#office-chat-search-btn');
+  expect(await page.inputValue('#office-chat-search-input')).toBe('');
+});
+
+test('the archive counts from the last deletion, whichever device it was on', async () => {
+  const day = (date: string) => `2026-${date}T00:00:00.000Z`;
+  const memo = { ...aMessage(BOSS, '현수막 시안'), scope: 'work', title: '', is_deleted: true };
+  const page = await openPage({ memos: [{ ...memo, deleted_at: day('02-10'), updated_at: day('03-05') }] });
+  await page.click('[data-memoscope="trash"]');
+  await page.getByText('⏳ 26일 남음').waitFor();
+  await page.getByText('삭제 03-05').waitFor();
+});
+
+test('an enlarged chat leaves the buttons under it free in a low window', async () => {
+  const page = await openPage({ viewport: { width: 1024, height: 640 } });
+  await open(page);
+  const foot = async () => {
+    const { y, height } = (await page.locator('#office-chat-panel').boundingBox())!;
+    return 640 - y - height;
+  };
+  const before = await foot();
+  await page.click('#office-chat-expand-btn');
+  expect([before, await foot()]).toEqual([62, 62]);
 });

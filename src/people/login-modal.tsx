@@ -50,6 +50,13 @@ export const openLoginModal = command('openLoginModal', () =>
   askForLogin(state.currentUser?.id || activeUsers()[0]?.id || ''),
 );
 
+/** For whatever writes in a member's name: false while nobody is logged in, who is then asked to. */
+export function requireLogin(): boolean {
+  if (!isLoggedOut()) return true;
+  openLoginModal();
+  return false;
+}
+
 export const doLogin = command('doLogin', () => {
   const { userId, pin } = draft.get();
   const user = findRow('cal_users', userId);
@@ -100,7 +107,13 @@ function LoginForm() {
           label="PIN 번호 (4자리)"
           hint={selected && !hasLoginPin(selected) && '아직 PIN 번호를 정하지 않은 계정입니다. 비워 두세요.'}
         >
-          <TextInput {...draft.bind('pin')} type="password" maxLength={MAX_PIN_LENGTH} autofocus />
+          <TextInput
+            {...draft.bind('pin')}
+            type="password"
+            maxLength={MAX_PIN_LENGTH}
+            autofocus
+            onEnter={() => doLogin()}
+          />
         </Field>
         <Region name="login" />
         <Card title="👥 직원 추가 및 매출·견적 열람 권한 관리 바로가기">

@@ -6,7 +6,13 @@ import { endCloudLogin, logInToCloud, type PinCheck } from '../core/sync/transfe
 import { showToast } from '../core/toast';
 import type { WorkspaceUser } from '../core/types';
 import { clearDesk } from './clear-desk';
-import { forgetPins, mayTakeNameWithoutPin, notePinEntered, setCurrentUser } from './device-user';
+import {
+  forgetPins,
+  isLoggedOut,
+  mayTakeNameWithoutPin,
+  notePinEntered,
+  setCurrentUser,
+} from './device-user';
 import { hasLoginPin, isLoginPin } from './pins';
 
 const WRONG_PIN = 'PIN 번호가 일치하지 않습니다.';
@@ -51,7 +57,8 @@ export function logIn(user: WorkspaceUser, pin: string): boolean {
   const seesFinance = hasOfficeRights(user);
   if (seesFinance) unlockFinance();
   else lockFinance();
-  if (user.id !== state.currentUser?.id) clearDesk();
+  // What was begun while nobody was logged in belongs to the one who logs in for it.
+  if (!isLoggedOut() && user.id !== state.currentUser?.id) clearDesk();
   setCurrentUser(user);
   reporting = reporting.then(() => reportLogin(user, pin));
   const mode = seesFinance ? '👑 매출·견적 전체 열람 권한' : '👷 일반직원 일정 공유 모드 — 매출·견적 숨김';

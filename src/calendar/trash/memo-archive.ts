@@ -16,19 +16,21 @@ const MEMO_ARCHIVE_RETENTION_MS = 30 * DAY_MS;
 /** Whether a note was sent or received by this member. */
 export const isMyNote = slot<(memo: Memo) => boolean>('isMyNote');
 
-/** `deleted_at` stays on the deleting device; the others see the deletion as the last update. */
-const getMemoDeletedTimestampMs = (memo: Memo) =>
-  instant(memo.deleted_at || memo.updated_at || memo.created_at) || Date.now();
+/**
+ * `deleted_at` stays on the deleting device; the others see the deletion as the last update. One that came back and
+ * was deleted again elsewhere still has the first deletion's time here.
+ */
+export const memoDeletedAt = (memo: Memo): number =>
+  Math.max(instant(memo.deleted_at), instant(memo.updated_at)) || instant(memo.created_at) || Date.now();
 
-const remainingMs = (memo: Memo) =>
-  MEMO_ARCHIVE_RETENTION_MS - Math.max(0, Date.now() - getMemoDeletedTimestampMs(memo));
+const remainingMs = (memo: Memo) => MEMO_ARCHIVE_RETENTION_MS - Math.max(0, Date.now() - memoDeletedAt(memo));
 
 export const getMemoArchiveRemainInfo = command('getMemoArchiveRemainInfo', (memo: Memo) => {
   const remainDays = Math.max(0, Math.ceil(remainingMs(memo) / DAY_MS));
   return {
     remainDays,
     badgeText: remainDays <= 1 ? '⚠️ 오늘 자동삭제' : `⏳ ${remainDays}일 남음`,
-    delDateStr: formatDateYMD(getMemoDeletedTimestampMs(memo)),
+    delDateStr: formatDateYMD(memoDeletedAt(memo)),
   };
 });
 
@@ -41,12 +43,10 @@ export const canCurrentUserSeeArchivedMemo = command('canCurrentUserSeeArchivedM
 
 /** Returns how many were deleted for good. */
 export const purgeExpiredArchivedMemos = command('purgeExpiredArchivedMemos', async () => {
-  // A post-it that came back and was deleted again elsewhere still has the first deletion's time here.
   const isExpired = (memo: Memo) =>
     memo.is_deleted &&
     (memo.scope !== SUPPLIER_MEMO_SCOPE || hasFinancePermission()) &&
-    remainingMs(memo) <= 0 &&
-    Date.now() - instant(memo.updated_at) >= MEMO_ARCHIVE_RETENTION_MS;
+    remainingMs(memo) <= 0;
   const ids = state.memos.filter(isExpired).map(({ id }) => id);
   await removeRows('cal_memos', ids);
   return ids.length;

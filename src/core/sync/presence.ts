@@ -14,15 +14,15 @@ export interface OnlineDevice {
 let own: Omit<OnlineDevice, 'at'> | undefined;
 
 function track(): void {
-  if (!own || !isLive()) return;
-  cloud
-    .channel!.track({ uid: own.devId, ...own, at: Date.now() })
-    .catch((error) => console.warn('[presence]', error));
+  if (!isLive()) return;
+  const channel = cloud.channel!;
+  const told = own ? channel.track({ uid: own.devId, ...own, at: Date.now() }) : channel.untrack();
+  told.catch((error) => console.warn('[presence]', error));
 }
 channelOpened.on(track);
 
-/** Tells the others who works here: now, and after every reconnection. */
-export function announcePresence(device: Omit<OnlineDevice, 'at'>): void {
+/** Tells the others who works here, or that nobody does: now, and after every reconnection. */
+export function announcePresence(device: Omit<OnlineDevice, 'at'> | undefined): void {
   own = device;
   track();
   presenceChanged.emit();

@@ -1,13 +1,18 @@
 /** Deleted post-its and notes, which wait here for 30 days. */
-import { canCurrentUserSeeArchivedMemo, getMemoArchiveRemainInfo } from '../../calendar/trash/memo-archive';
+import {
+  canCurrentUserSeeArchivedMemo,
+  getMemoArchiveRemainInfo,
+  memoDeletedAt,
+} from '../../calendar/trash/memo-archive';
 import { permanentDeleteTrashItem } from '../../calendar/trash/trash';
 import { command } from '../../core/command';
-import { changeRows, findRow, removeRows } from '../../core/rows';
+import { findRow, removeRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';
-import { instant } from '../../core/values/dates';
+import { requireLogin } from '../../people/login-modal';
 import { Badge, Button, confirmAction, EmptyState } from '../../ui';
+import { changeMemos } from '../members/change-memos';
 import { Pictures } from '../members/picture';
 import { openMemoDetailModal } from './detail-modal';
 import { normalizePostitColor } from './postits';
@@ -18,18 +23,16 @@ const SCOPES: Record<string, { tag: string; board: string }> = {
   dm: { tag: '쪽지', board: '쪽지함' },
 };
 
-const deletedAt = (memo: Memo) => instant(memo.deleted_at || memo.updated_at);
-
 /** The newest deletion first. Settings lie in the same table, and in the calendar's trash. */
 export const archivedMemos = () =>
   state.memos
     .filter((memo) => memo.scope in SCOPES && canCurrentUserSeeArchivedMemo(memo))
-    .sort((a, b) => deletedAt(b) - deletedAt(a));
+    .sort((a, b) => memoDeletedAt(b) - memoDeletedAt(a));
 
 export const restoreMemoFromArchive = command('restoreMemoFromArchive', async (id: string) => {
   const memo = findRow('cal_memos', id);
   if (!memo) return;
-  const outcome = await changeRows('cal_memos', id, { is_deleted: false, deleted_at: undefined });
+  const outcome = await changeMemos(id, { is_deleted: false, deleted_at: undefined });
   if (outcome === 'failed') return;
   showToast(
     `♻️ 포스트잇이 [${(SCOPES[memo.scope] ?? SCOPES['work']!).board}] 보드로 복구되었습니다!`,
@@ -40,6 +43,7 @@ export const restoreMemoFromArchive = command('restoreMemoFromArchive', async (i
 export const emptyMemoArchiveNow = command('emptyMemoArchiveNow', async () => {
   const count = archivedMemos().length;
   if (!count) return showToast('임시보관함이 이미 비어 있습니다.');
+  if (!requireLogin()) return;
   const text = `임시보관함에 있는 포스트잇 ${count}장을 지금 즉시 영구 삭제하시겠습니까?\n(영구 삭제 후에는 복구할 수 없습니다.)`;
   if (!(await confirmAction({ text, danger: true }))) return;
   const ids = archivedMemos().map(({ id }) => id);

@@ -26,16 +26,19 @@ import { getMyMemberIdentity } from '../members/identity';
 import { ALL, ALL_MEMBERS } from '../members/message';
 import { Picture } from '../members/picture';
 import { collectOfficeRecipientCandidates } from '../members/recipients';
-import { chooseRecipient, recipient } from '../notes/actions';
+import { noteDraft, readdressNote, recipient } from '../notes/actions';
 import { addNewMemo, FIRST_COLOR, normalizePostitColor, POSTIT_COLORS } from './postits';
-import { type BoardTab, choosePostitColor, quickMemo, renderMemosPanel } from './state';
+import { type BoardTab, choosePostitColor, quickMemos, renderMemosPanel } from './state';
 
 const INPUT_HEIGHT = { key: 'zodaz_memo_input_height', field: 'memoInputHeight', least: 42 } as const;
 
-async function attach([file]: readonly File[], from?: 'paste' | 'drop'): Promise<void> {
+const draftOn = (tab: BoardTab) => (tab === 'dm' ? noteDraft() : quickMemos.of(tab));
+type QuickMemo = ReturnType<typeof draftOn>;
+
+async function attachTo(draft: QuickMemo, [file]: readonly File[], from?: 'paste' | 'drop'): Promise<void> {
   const [picture] = file ? await readPictures([file]) : [];
   if (!picture) return;
-  quickMemo.set({ picture });
+  draft.set({ picture });
   showToast(
     from === 'paste' ? '📷 클립보드 캡처 이미지가 첨부되었습니다!' : '📷 사진이 포스트잇에 첨부되었습니다!',
     'success',
@@ -82,8 +85,7 @@ function Recipient() {
     if (value === SWITCH_ME) openLoginModal();
     else if (value === ADD_MEMBER) openUserModal();
     else {
-      chooseRecipient(value);
-      quickMemo.set({ isReply: false });
+      readdressNote(value);
       renderMemosPanel();
     }
   }
@@ -95,8 +97,8 @@ function Recipient() {
   );
 }
 
-function PicturePreview() {
-  const { picture } = useObservable(quickMemo);
+function PicturePreview({ draft }: { draft: QuickMemo }) {
+  const { picture } = useObservable(draft);
   if (!picture) return null;
   return (
     <div id="quick-memo-img-preview" class="memo-attachment">
@@ -104,7 +106,7 @@ function PicturePreview() {
       <span class="hint">
         <Icon emoji="📷" /> 이미지 첨부됨 (붙이기 클릭 시 저장)
       </span>
-      <Button size="sm" variant="ghost" onClick={() => quickMemo.set({ picture: '' })}>
+      <Button size="sm" variant="ghost" onClick={() => draft.set({ picture: '' })}>
         ✕ 취소
       </Button>
     </div>
@@ -115,13 +117,15 @@ function placeholderOf(tab: BoardTab): string {
   if (tab === 'work') return '공용 포스트잇 메모 입력 (Ctrl+V 이미지 첨부)';
   if (tab === 'personal') return '나만 보는 개인 포스트잇 입력 (Ctrl+V 이미지 첨부)';
   const to = recipient();
-  if (quickMemo.get().isReply && to !== ALL) return `${to}님에게 답장 입력...`;
+  if (noteDraft().get().isReply && to !== ALL) return `${to}님에게 답장 입력...`;
   return `${to === ALL ? '전체 멤버에게' : `${to}님에게`} 보낼 쪽지 입력 (Ctrl+V 이미지 첨부)`;
 }
 
 export function Composer({ tab }: { tab: BoardTab }) {
-  useObservable(quickMemo);
+  const draft = draftOn(tab);
+  useObservable(draft);
   useEmitter(userChanged);
+  const attach = (files: File[], from?: 'paste' | 'drop') => attachTo(draft, files, from);
   const { isOver, areaProps } = usePictureIntake(attach);
   const height = numberSetting(INPUT_HEIGHT.key, INPUT_HEIGHT.field, 0);
   const isNote = tab === 'dm';
@@ -130,7 +134,7 @@ export function Composer({ tab }: { tab: BoardTab }) {
   useLayoutEffect(() => {
     // Not when it loses the focus: what stands below would move under the press.
     const restAfterClick = ({ target }: Event) => {
-      const { text, picture } = quickMemo.get();
+      const { text, picture } = draftOn(tab).get();
       if (!text && !picture && !area.current!.contains(target as Node)) setResting(true);
     };
     document.addEventListener('click', restAfterClick);
@@ -147,7 +151,7 @@ export function Composer({ tab }: { tab: BoardTab }) {
     >
       {isNote && <Recipient />}
       <TextArea
-        {...quickMemo.bind('text')}
+        {...draft.bind('text')}
         id="quick-memo-input"
         class="one-line"
         rows={1}
@@ -164,7 +168,7 @@ export function Composer({ tab }: { tab: BoardTab }) {
           void addNewMemo();
         }}
       />
-      <PicturePreview />
+      <PicturePreview draft={draft} />
       <div class="memo-composer-tools">
         {isNote ? (
           <button

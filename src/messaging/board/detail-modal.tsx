@@ -2,7 +2,7 @@ import { isOwnedByMe } from '../../books/visibility';
 import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { getEventImages, serializeEventImages } from '../../core/device/images';
-import { changeRows, findRow } from '../../core/rows';
+import { findRow } from '../../core/rows';
 import { combineTexts } from '../../core/sync/merge/combine';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';
@@ -29,7 +29,8 @@ import {
   useObservable,
   usePictureIntake,
 } from '../../ui';
-import { ownership } from '../members/message';
+import { changeMemos } from '../members/change-memos';
+import { isDmFromMe, ownership } from '../members/message';
 import { Picture } from '../members/picture';
 import { markDmAsRead } from '../notes/actions';
 import { deleteMemoItem, nextColor, normalizePostitColor } from './postits';
@@ -54,6 +55,9 @@ const formOf = (memo?: Memo) => ({
   wasDeleted: Boolean(memo?.is_deleted),
 });
 
+/** Only its sender changes what a note says. */
+const isReceived = (memo: Memo | undefined) => memo?.scope === 'dm' && !isDmFromMe(memo);
+
 const draft = createDraft(formOf());
 let openedText = '';
 
@@ -68,6 +72,7 @@ export const openMemoDetailModal = command('openMemoDetailModal', (id: string) =
 
 export const saveMemoDetailFromModal = command('saveMemoDetailFromModal', async () => {
   const { id, wasDeleted, ...form } = draft.get();
+  if (isReceived(findRow('cal_memos', id))) return closeModal(ID);
   const content = form.content.trim();
   if (!content && !form.image_data) return showToast('메모 내용을 입력해 주세요.', 'warn');
   const stored = findRow('cal_memos', id);
@@ -89,7 +94,7 @@ export const saveMemoDetailFromModal = command('saveMemoDetailFromModal', async 
   // "My" personal post-it, also when a colleague has written it: else it would be on nobody's board but theirs.
   const owner = form.scope === 'personal' && !isOwnedByMe(stored) ? ownership() : {};
   const patch = { ...Object.fromEntries(changed), ...restored, ...owner };
-  const outcome = await changeRows('cal_memos', id, patch);
+  const outcome = await changeMemos(id, patch);
   if (outcome === 'failed') return;
   closeModal(ID);
   showToast('📌 포스트잇 내용이 저장되었습니다.', 'success');
@@ -110,8 +115,10 @@ async function planFromMemo(id: string): Promise<void> {
 }
 
 async function attach([file]: readonly File[], from?: 'paste' | 'drop'): Promise<void> {
+  const { id } = draft.get();
   const [picture] = file ? await readPictures([file]) : [];
-  if (!picture) return;
+  // Meanwhile another one may have been opened.
+  if (!picture || id !== draft.get().id || isReceived(findRow('cal_memos', id))) return;
   draft.set({ image_data: picture });
   showToast(
     from === 'paste' ? '📷 클립보드 캡처 이미지가 첨부되었습니다!' : '📷 사진이 포스트잇에 첨부되었습니다!',
@@ -119,7 +126,7 @@ async function attach([file]: readonly File[], from?: 'paste' | 'drop'): Promise
   );
 }
 
-function PictureBar({ sources }: { sources: readonly string[] }) {
+function PictureBar({ sources, isFixed }: { sources: readonly string[]; isFixed: boolean }) {
   const remove = (source: string) =>
     draft.set({ image_data: serializeEventImages(sources.filter((each) => each !== source)) });
   return (
@@ -134,9 +141,11 @@ function PictureBar({ sources }: { sources: readonly string[] }) {
           <Button size="sm" onClick={(event) => copyImageDataToClipboard(source, event)}>
             📋 복사
           </Button>
-          <Button size="sm" variant="danger" onClick={() => remove(source)}>
-            🗑️ 제거
-          </Button>
+          {!isFixed && (
+            <Button size="sm" variant="danger" onClick={() => remove(source)}>
+              🗑️ 제거
+            </Button>
+          )}
         </div>
       ))}
     </div>
@@ -149,6 +158,7 @@ function Detail() {
   const memo = findRow('cal_memos', id);
   const height = numberSetting(TEXT_HEIGHT.key, TEXT_HEIGHT.field, 0);
   const sources = getEventImages({ image_data });
+  const isFixed = isReceived(memo);
   const footer = (
     <>
       {!memo?.is_deleted && (
@@ -161,9 +171,11 @@ function Detail() {
       </Button>
       <Spacer />
       <Button onClick={() => closeModal(ID)}>닫기</Button>
-      <Button id="btn-memo-modal-save" variant="primary" onClick={() => saveMemoDetailFromModal()}>
-        💾 내용 저장
-      </Button>
+      {!isFixed && (
+        <Button id="btn-memo-modal-save" variant="primary" onClick={() => saveMemoDetailFromModal()}>
+          💾 내용 저장
+        </Button>
+      )}
     </>
   );
   return (
@@ -176,26 +188,28 @@ function Detail() {
       }
       footer={footer}
     >
-      <Toolbar>
-        <Select {...draft.bind('scope')} id="memo-modal-scope" aria-label="보드" options={SCOPES} />
-        <Checkbox id="memo-modal-done" {...draft.bind('is_done')}>
-          완료됨
-        </Checkbox>
-        <Checkbox id="memo-modal-pinned" {...draft.bind('is_pinned')}>
-          상단고정
-        </Checkbox>
-        <Spacer />
-        <Button
-          id="btn-memo-modal-color"
-          variant="ghost"
-          onClick={() => draft.set({ color: nextColor(color) })}
-        >
-          🎨 색상변경
-        </Button>
-        <FileButton id="btn-memo-modal-img" variant="ghost" accept="image/*" onFiles={attach}>
-          📷 이미지 첨부
-        </FileButton>
-      </Toolbar>
+      {!isFixed && (
+        <Toolbar>
+          <Select {...draft.bind('scope')} id="memo-modal-scope" aria-label="보드" options={SCOPES} />
+          <Checkbox id="memo-modal-done" {...draft.bind('is_done')}>
+            완료됨
+          </Checkbox>
+          <Checkbox id="memo-modal-pinned" {...draft.bind('is_pinned')}>
+            상단고정
+          </Checkbox>
+          <Spacer />
+          <Button
+            id="btn-memo-modal-color"
+            variant="ghost"
+            onClick={() => draft.set({ color: nextColor(color) })}
+          >
+            🎨 색상변경
+          </Button>
+          <FileButton id="btn-memo-modal-img" variant="ghost" accept="image/*" onFiles={attach}>
+            📷 이미지 첨부
+          </FileButton>
+        </Toolbar>
+      )}
       <div
         class="memo-paper"
         style={{
@@ -212,12 +226,13 @@ function Detail() {
         <TextArea
           {...draft.bind('content')}
           id="memo-modal-content"
+          readOnly={isFixed}
           aria-label="내용"
           placeholder="포스트잇 내용을 입력하세요..."
           autofocus
         />
       </div>
-      {sources.length > 0 && <PictureBar sources={sources} />}
+      {sources.length > 0 && <PictureBar sources={sources} isFixed={isFixed} />}
     </ModalContent>
   );
 }

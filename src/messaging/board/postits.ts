@@ -2,14 +2,16 @@
 import { isOwnedByMe, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
-import { addRow, changeRows, findRow } from '../../core/rows';
+import { addRow, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';
 import { now } from '../../core/values/dates';
+import { requireLogin } from '../../people/login-modal';
+import { changeMemos } from '../members/change-memos';
 import { newMemo } from '../members/message';
 import { sendQuickNote } from '../notes/actions';
-import { openTab, quickMemo } from './state';
+import { openTab, quickMemos } from './state';
 
 export const POSTIT_COLORS = [
   { color: '#fef08a', name: '노란색' },
@@ -46,8 +48,10 @@ export const postits = derived(
 );
 
 async function addPostit(scope: 'work' | 'personal'): Promise<void> {
-  const { text, picture } = quickMemo.get();
+  const draft = quickMemos.of(scope);
+  const { text, picture } = draft.get();
   if (!text.trim() && !picture) return showToast('메모 내용이나 이미지를 입력해 주세요.', 'warn');
+  if (!requireLogin()) return;
   const isShared = scope === 'work';
   const saving = addRow(
     'cal_memos',
@@ -59,7 +63,7 @@ async function addPostit(scope: 'work' | 'personal'): Promise<void> {
       image_data: picture,
     }),
   );
-  quickMemo.reset();
+  draft.reset();
   if ((await saving) === 'failed') return;
   showToast(`${isShared ? '공용' : '개인'} 포스트잇이 등록되었습니다.`, 'success');
 }
@@ -72,21 +76,21 @@ export const addNewMemo = command('addNewMemo', async (): Promise<void> => {
 });
 
 export const cycleMemoColor = command('cycleMemoColor', (id: string) =>
-  changeRows('cal_memos', id, ({ color }) => ({ color: nextColor(color) })),
+  changeMemos(id, ({ color }) => ({ color: nextColor(color) })),
 );
 
 export const toggleMemoPin = command('toggleMemoPin', (id: string) =>
-  changeRows('cal_memos', id, (memo) => ({ is_pinned: !memo.is_pinned })),
+  changeMemos(id, (memo) => ({ is_pinned: !memo.is_pinned })),
 );
 
 export const toggleMemoDone = command('toggleMemoDone', (id: string) =>
-  changeRows('cal_memos', id, (memo) => ({ is_done: !memo.is_done })),
+  changeMemos(id, (memo) => ({ is_done: !memo.is_done })),
 );
 
 /** Into the archive, from which it can come back for 30 days. */
 export const deleteMemoItem = command('deleteMemoItem', async (id: string) => {
   if (!findRow('cal_memos', id)) return;
-  const outcome = await changeRows('cal_memos', id, { is_deleted: true, deleted_at: now() });
+  const outcome = await changeMemos(id, { is_deleted: true, deleted_at: now() });
   if (outcome === 'failed') return;
   showToast('🗂️ 포스트잇이 [임시보관함]으로 이동되었습니다. (30일 보관 후 자동 삭제)');
 });

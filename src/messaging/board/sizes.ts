@@ -1,11 +1,11 @@
 /** The sizes of post-its. A width is this device's own; a height goes with the post-it. */
 import { command } from '../../core/command';
 import { readLocal, readLocalJson, removeLocal, writeLocal } from '../../core/device/local-storage';
-import { changeRows } from '../../core/rows';
 import type { Memo } from '../../core/types';
 import { clamp } from '../../core/values/numbers';
 import { zoomFactor } from '../../shell/look/themes';
 import { observable, trackPointer } from '../../ui';
+import { changeMemos } from '../members/change-memos';
 import { postits } from './postits';
 import { openTab } from './state';
 
@@ -75,7 +75,7 @@ export function resizePostit(press: PointerEvent, id: string, axes: 'x' | 'y' | 
     },
     () => {
       if (width !== undefined) keepWidth(id, width);
-      if (height !== undefined) void changeRows('cal_memos', id, { custom_height: height });
+      if (height !== undefined) void changeMemos(id, { custom_height: height });
     },
   );
 }

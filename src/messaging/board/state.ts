@@ -3,7 +3,7 @@ import { command } from '../../core/command';
 import { emitter } from '../../core/emitter';
 import { state } from '../../core/state';
 import { keepSetting } from '../../shell/device-settings';
-import { createDraft } from '../../ui';
+import { draftsByPlace } from '../members/drafts';
 
 export type BoardTab = 'work' | 'personal' | 'dm' | 'trash';
 
@@ -29,5 +29,6 @@ export function choosePostitColor(color: string): void {
   renderMemosPanel();
 }
 
-/** A post-it or a note that isn't sent yet. */
-export const quickMemo = createDraft({ text: '', picture: '', isReply: false });
+/** Post-its and notes that aren't on their way yet: one for each board, and one for each recipient. */
+export const quickMemos = draftsByPlace({ text: '', picture: '', isReply: false });
+export const notePlace = (recipient: string) => `dm ${recipient}`;

@@ -2,14 +2,16 @@
 import { convertMemoToEvent } from '../../calendar/event-modal/open';
 import { command } from '../../core/command';
 import { hasOfficeRights } from '../../core/rights';
-import { addRow, changeRows, findRow, removeRows } from '../../core/rows';
+import { addRow, findRow, removeRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';
 import { copyImageDataToClipboard } from '../../images/copy-save';
+import { requireLogin } from '../../people/login-modal';
 import { openUserModal, USER_MODAL } from '../../people/user-modal';
 import { copyTextSafe, copyWithFeedback, isModalOpen } from '../../ui';
 import { showBoardTab } from '../board/state';
+import { changeMemos } from '../members/change-memos';
 import {
   beginningOf,
   formatChatHumanPreview,
@@ -20,7 +22,7 @@ import { getMyMemberIdentity, isBossMember } from '../members/identity';
 import { ALL, isDmFromMe, newMemo } from '../members/message';
 import { markVisibleRoomChatsAsRead } from './compose/send';
 import { getChatPeerTargetForMsg, roomOf } from './rooms';
-import { chat, chatPanel, focusChatInput, scrollRequested } from './state';
+import { chat, chatPanel, draftOf, focusChatInput, scrollRequested } from './state';
 
 const findMessage = (id: string): Memo | undefined => {
   const memo = findRow('cal_memos', id);
@@ -30,7 +32,7 @@ const findMessage = (id: string): Memo | undefined => {
 // ---- Rooms
 
 export const selectOfficeChatTarget = command('selectOfficeChatTarget', (target: string = ALL) => {
-  chat.patch({ target: target || ALL, reply: undefined, isNoticeOpen: false });
+  chat.patch({ target: target || ALL, isNoticeOpen: false });
   markVisibleRoomChatsAsRead(chat.get().target);
   scrollRequested.emit('end');
   focusChatInput();
@@ -49,8 +51,7 @@ export const toggleOfficeChatPanel = command('toggleOfficeChatPanel', (isOpen = 
 });
 
 export const openOfficeChatToTarget = command('openOfficeChatToTarget', (target: string = ALL) => {
-  if (target !== chat.get().target)
-    chat.patch({ target: target || ALL, reply: undefined, isNoticeOpen: false });
+  if (target !== chat.get().target) chat.patch({ target: target || ALL, isNoticeOpen: false });
   toggleOfficeChatPanel(true);
 });
 
@@ -66,7 +67,7 @@ export const setOfficeChatReplyTarget = command('setOfficeChatReplyTarget', (id:
   const memo = findMessage(id);
   if (!memo) return;
   const text = beginningOf(formatChatHumanPreview(memo.content || '📷 사진'), 80);
-  chat.patch({ reply: { id, sender: memo.owner_name || '멤버', text } });
+  draftOf(getChatPeerTargetForMsg(memo)).set({ reply: { id, sender: memo.owner_name || '멤버', text } });
   focusChatInput();
 });
 
@@ -78,7 +79,7 @@ export const pinOfficeChatNotice = command('pinOfficeChatNotice', async (id: str
   const room = roomOf(getChatPeerTargetForMsg(memo)).messages;
   const others = room.filter((other) => other.is_pinned && other.id !== id).map((other) => other.id);
   chat.patch({ isNoticeOpen: false });
-  const outcome = await changeRows('cal_memos', [id, ...others], (row) => ({
+  const outcome = await changeMemos([id, ...others], (row) => ({
     is_pinned: row.id === id && isPinned,
   }));
   if (outcome === 'failed') return;
@@ -98,7 +99,7 @@ export const deleteOfficeChatMessage = command('deleteOfficeChatMessage', async 
 
 export const promoteChatToPostit = command('promoteChatToPostit', async (id: string) => {
   const memo = findMessage(id);
-  if (!memo) return;
+  if (!memo || !requireLogin()) return;
   const outcome = await addRow(
     'cal_memos',
     newMemo({

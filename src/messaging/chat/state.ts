@@ -3,7 +3,8 @@
 import { readLocal, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
 import { isPageCovered } from '../../people/page-cover';
-import { createDraft, floatingPanel, isPhoneLayout, observable } from '../../ui';
+import { floatingPanel, isPhoneLayout, observable } from '../../ui';
+import { draftsByPlace } from '../members/drafts';
 import { ALL, type Quote } from '../members/message';
 
 export const CHAT_THEMES = {
@@ -25,43 +26,29 @@ export type Sheet = 'themes' | 'members' | 'voices' | 'emoji' | 'media';
 export const chat = observable({
   /** The room that is shown: `ALL`, or the other member's name. */
   target: ALL as string,
-  reply: undefined as Quote | undefined,
   isNoticeOpen: false,
   /** The message that was found or jumped to. */
   focusedId: '',
   sheet: undefined as Sheet | undefined,
+  /** Whether the user is in the chat's own window. */
+  isPopoutFocused: false,
   theme: (Object.hasOwn(CHAT_THEMES, storedTheme) ? storedTheme : 'auto') as ChatTheme,
 });
 
-/** What is being written, with the picture that goes with it. Each room keeps what was begun there. */
-export const chatDraft = createDraft({ text: '', picture: '' });
-const otherDrafts = new Map<string, ReturnType<typeof chatDraft.get>>();
-let draftedFor: string = ALL;
-chat.on(({ target }) => {
-  if (target === draftedFor) return;
-  otherDrafts.set(draftedFor, chatDraft.get());
-  draftedFor = target;
-  chatDraft.reset(otherDrafts.get(target));
-});
-
-/** Reading a picture takes a moment, in which the user may have gone to another room. */
-export function attachInRoom(room: string, picture: string): void {
-  if (room === draftedFor) chatDraft.set({ picture });
-  else otherDrafts.set(room, { text: '', ...otherDrafts.get(room), picture });
+/** What is being written in one room, with its picture and the message that it answers. */
+export interface ChatDraft {
+  text: string;
+  picture: string;
+  reply?: Quote;
 }
+
+export const chatDrafts = draftsByPlace<ChatDraft>({ text: '', picture: '', reply: undefined });
+export const draftOf = chatDrafts.of;
 
 /** The room of a member who has another name now, with what was begun there. */
 export function renameRoom(former: string, name: string): void {
-  const begun = otherDrafts.get(former);
-  if (begun) otherDrafts.set(name, begun);
-  otherDrafts.delete(former);
-  if (draftedFor === former) draftedFor = name;
+  chatDrafts.rename(former, name);
   if (chat.get().target === former) chat.patch({ target: name });
-}
-
-export function forgetChatDrafts(): void {
-  otherDrafts.clear();
-  chatDraft.reset();
 }
 
 export const chatPanel = floatingPanel({
@@ -97,6 +84,10 @@ export function focusChatInput(): void {
 export const _isAppActivelyFocused = () =>
   document.visibilityState === 'visible' && document.hasFocus() && !isPageCovered();
 
-/** Whether the user is reading this room now. In its own window the chat counts as closed. */
+/** Whether the user is reading the chat in its own window. */
+export const isInPopout = () =>
+  chatPanel.get().view === 'popped-out' && chat.get().isPopoutFocused && !isPageCovered();
+
+/** Whether the user is reading this room now. */
 export const isWatching = (target: string) =>
-  chatPanel.isOpen() && chat.get().target === target && _isAppActivelyFocused();
+  chat.get().target === target && (isInPopout() || (chatPanel.isOpen() && _isAppActivelyFocused()));

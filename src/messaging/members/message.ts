@@ -2,6 +2,7 @@
  * Notes and chat messages are rows of the post-its' table. To whom they go and who has read them stands as JSON
  * in their title, which no screen shows.
  */
+import { isOwner } from '../../books/visibility';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
 import { instant, now } from '../../core/values/dates';
@@ -23,7 +24,7 @@ export interface Quote {
 export interface ChatMeta {
   toId: string;
   toName: string;
-  /** Names of members. A member's second device adds part of its id: see `getMyReadTokenForMsg`. */
+  /** Names of members. In old rows, a member's second device has added `@` and a part of its id. */
   readBy: readonly string[];
   room: string;
   /** The device that sent it. */
@@ -88,38 +89,23 @@ export function serializeDmMeta({ toId, toName, readBy, room, devId, replyTo }: 
   });
 }
 
-/**
- * Sent by this member from this device. What the same member sent from another device is not, nor is what another
- * member sent from this one: at a shared PC they write to each other too.
- */
-export function isDmFromMe(memo: Memo): boolean {
-  const { id, name, devId } = getMyMemberIdentity();
-  const isMine = memo.owner_name === name || (Boolean(id) && memo.owner_id === id);
-  const sentFrom = parseDmMeta(memo).devId;
-  return isMine && (!sentFrom || sentFrom === devId);
+/** Sent by this member, from whichever device. At a shared PC, what another member sent from it is not. */
+export const isDmFromMe = (memo: Memo): boolean => isOwner(memo, getMyMemberIdentity());
+
+/** Two people who use one name by mistake see by this that not all of it is their own. */
+export function isFromMyOtherDevice(memo: Memo): boolean {
+  const { devId } = parseDmMeta(memo);
+  return isDmFromMe(memo) && devId !== '' && devId !== getMyMemberIdentity().devId;
 }
 
 /** Who may read what went to one member alone: its sender and that member. */
 export const isBetweenMeAndAnother = (memo: Memo) =>
   parseDmMeta(memo).toName === getMyMemberIdentity().name || isDmFromMe(memo);
 
-export const isSameNameOtherPcMsg = (memo: Memo) =>
-  memo.owner_name === getMyMemberIdentity().name && !isDmFromMe(memo);
-
-/** The sender's name stands among the readers from the start, so the sender's other devices sign differently. */
-export function getMyReadTokenForMsg(memo: Memo): string {
-  const { name, devId } = getMyMemberIdentity();
-  return isSameNameOtherPcMsg(memo) ? `${name}@${devId.slice(-5)}` : name;
-}
-
 export function isReadByMe(memo: Memo): boolean {
-  const { id } = getMyMemberIdentity();
+  const { id, name } = getMyMemberIdentity();
   const { readBy } = parseDmMeta(memo);
-  return (
-    isDmFromMe(memo) ||
-    readBy.includes(getMyReadTokenForMsg(memo)) ||
-    (Boolean(id) && readBy.includes(id) && !isSameNameOtherPcMsg(memo))
-  );
+  return isDmFromMe(memo) || readBy.includes(name) || (id !== '' && readBy.includes(id));
 }
 
 /** Its title when a member gets another name; undefined when it doesn't name that member. */

@@ -9,9 +9,10 @@ let announced = '';
 /** Tells the other devices who works here. The channel tells them when this one drops out. */
 export function announceMyOfficePresence(): void {
   const { id, name, devId } = getMyMemberIdentity();
-  if (!id || name === announced) return;
-  announced = name;
-  announcePresence({ name, devId, device: isDesktop() ? 'PC' : '모바일' });
+  const member = id && name;
+  if (member === announced) return;
+  announced = member;
+  announcePresence(member ? { name, devId, device: isDesktop() ? 'PC' : '모바일' } : undefined);
 }
 
 export function followPresence(): void {

@@ -2,6 +2,7 @@
 import { derived } from '../../core/derived';
 import { activeUsers } from '../../core/roles';
 import { state } from '../../core/state';
+import { NOBODY } from '../../people/device-user';
 import { getMyMemberIdentity, memberKey } from './identity';
 import { ALL, ALL_MEMBERS, type ChatMeta, parseDmMeta } from './message';
 
@@ -27,7 +28,7 @@ export const collectOfficeRecipientCandidates = derived(
     }
     const add = (given: string | undefined, id = given) => {
       const name = (given ?? '').trim();
-      if (!name || name === own || found.has(name)) return;
+      if (!name || name === own || name === NOBODY.name || found.has(name)) return;
       found.set(name, { id: id || name, name, dept: '', role: 'staff' });
     };
     for (const memo of state.memos) {

@@ -18,7 +18,6 @@ import { getMyClientDeviceId, isBossMember } from './identity';
 import {
   ALL,
   type ChatMeta,
-  getMyReadTokenForMsg,
   isReadByMe,
   newMemo,
   parseDmMeta,
@@ -123,21 +122,21 @@ test('a member who gets another name keeps their rooms', () => {
   expect(isReadByMe(renamed)).toBe(true);
   expect(withNewName(message(BOSS!, ALL), ME!, '이과장')).toBeUndefined();
 
-  // What they have written is no more read than before, and their phone has still read what their PC wrote.
+  // What they have written is no more read than before.
   const sent = message('이과장', BOSS!, { readBy: [ME!, '이과장'] });
   expect(receiptOf(sent, lastWords([sent])).unread).toBe(1);
-  const token = `${ME}@${getMyClientDeviceId().slice(-5)}`;
-  const elsewhere = message('이과장', ALL, { readBy: [ME!, token] });
-  expect(isReadByMe({ ...elsewhere, title: withNewName(elsewhere, ME!, '이과장') })).toBe(true);
 });
 
-test('what I wrote on another PC is unread here until this PC has read it', () => {
-  const elsewhere = message(ME!, ALL);
-  const token = `${ME}@${getMyClientDeviceId().slice(-5)}`;
-  expect([isReadByMe(elsewhere), getMyReadTokenForMsg(elsewhere)]).toEqual([false, token]);
-  expect(isReadByMe(message(ME!, ALL, { readBy: [ME!, token] }))).toBe(true);
-  expect(isReadByMe(message(ME!, ALL, { devId: getMyClientDeviceId(), readBy: [] }))).toBe(true);
-  expect(isChatMsgVisibleToMe(message(ME!, BOSS!))).toBe(false);
+test('what I wrote on another device is mine here too, with whoever has read it', () => {
+  const sent = message(ME!, BOSS!);
+  const answer = message(BOSS!, ME!, { readBy: [BOSS!, ME!] });
+  show(sent, answer, message(ME!, ALL));
+  expect(roomOf(BOSS!)).toEqual({ messages: [sent, answer], unread: [] });
+  expect(roomOf(ALL).unread).toEqual([]);
+  expect(receiptOf(sent, lastWords([sent])).unread).toBe(1);
+  expect(isDmUnreadForMe({ ...sent, scope: 'dm' })).toBe(false);
+  // A namesake's messages are the namesake's.
+  expect(isReadByMe(message(ME!, ALL, { readBy: [] }, { owner_id: USERS.viewer.id }))).toBe(false);
   // Old rows name their readers by id.
   expect(isReadByMe(message(BOSS!, ALL, { readBy: [USERS.staff.id] }))).toBe(true);
 });
@@ -172,6 +171,7 @@ test('one can write to the other members and to whoever has written, but not to 
     message('옛직원', ALL),
     message(ME!, '협력사', { toId: 'partner' }),
     newMemo({ scope: 'supplier_cfg', owner_name: '관리자' }),
+    newMemo({ scope: 'work', owner_name: '로그인 필요' }),
   );
   expect(collectOfficeRecipientCandidates().map(({ name }) => name)).toEqual([
     BOSS,

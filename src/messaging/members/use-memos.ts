@@ -2,6 +2,7 @@ import { useLayoutEffect } from 'preact/hooks';
 import { rowsChanged, workspaceChanged } from '../../core/app-events';
 import { findRow } from '../../core/rows';
 import { useEmitter, useRevision } from '../../ui';
+import { deliveryChanged } from './delivery';
 
 type Scope = 'work' | 'personal' | 'dm' | 'chat';
 
@@ -10,7 +11,7 @@ const CHAT: readonly Scope[] = ['chat'];
 
 function useScopes(scopes: readonly Scope[]): void {
   const [, redraw] = useRevision();
-  useEmitter(workspaceChanged);
+  useEmitter(workspaceChanged, deliveryChanged);
   useLayoutEffect(
     () =>
       rowsChanged.on(({ table, ids }) => {

@@ -1,14 +1,13 @@
 /** Writing, reading and answering notes. */
 import { command } from '../../core/command';
 import { readLocal, writeLocal } from '../../core/device/local-storage';
-import { addRow, findRow } from '../../core/rows';
+import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { isLoggedOut } from '../../people/device-user';
-import { openLoginModal } from '../../people/login-modal';
+import { requireLogin } from '../../people/login-modal';
 import { observable } from '../../ui';
-import { quickMemo, showBoardTab } from '../board/state';
-import { markAlerted } from '../members/alerted';
+import { notePlace, quickMemos, showBoardTab } from '../board/state';
+import { deliver } from '../members/delivery';
 import { ALL, newMessage } from '../members/message';
 import { markRead } from '../members/receipts';
 import { addressOf, collectOfficeRecipientCandidates } from '../members/recipients';
@@ -27,38 +26,48 @@ export function recipient(): string {
   return collectOfficeRecipientCandidates().some(({ name }) => name === wanted) ? wanted : ALL;
 }
 
-export function chooseRecipient(name: string): void {
+function rememberRecipient(name: string): void {
   state.lastDmRecipient = name;
   writeLocal(LAST_RECIPIENT, name);
 }
 
-export function renameRecipient(former: string, name: string): void {
-  if (lastRecipient() === former) chooseRecipient(name);
+export const noteDraft = () => quickMemos.of(notePlace(recipient()));
+
+const isBegun = ({ text, picture }: { text: string; picture: string }) => Boolean(text.trim() || picture);
+
+/** The user sends the note that they see to somebody else, who may have one waiting. */
+export function readdressNote(name: string): void {
+  const [shown, waiting] = [recipient(), quickMemos.of(notePlace(name))];
+  if (isBegun(noteDraft().get()) && !isBegun(waiting.get()))
+    quickMemos.rename(notePlace(shown), notePlace(name));
+  rememberRecipient(name);
+  noteDraft().set({ isReply: false });
 }
 
-/** False when nothing was sent. The note is shown at once; saving and sending it go on. */
-export function sendNote(to: string, text: string, picture = ''): boolean {
-  if (isLoggedOut()) {
-    openLoginModal();
-    return false;
-  }
+export function renameRecipient(former: string, name: string): void {
+  quickMemos.rename(notePlace(former), notePlace(name));
+  if (lastRecipient() === former) rememberRecipient(name);
+}
+
+/** False when there is nobody who sends it. `success` is said when it has been sent. */
+export function sendNote(to: string, text: string, picture: string, success: string): boolean {
+  if (!requireLogin()) return false;
   const content = text || '📷 첨부 이미지';
   const note = newMessage({ scope: 'dm', content, image_data: picture }, addressOf(to));
-  void addRow('cal_memos', note);
-  markAlerted([note.id]);
+  void deliver(note, success);
   return true;
 }
 
 export function sendQuickNote(): void {
-  const { text, picture } = quickMemo.get();
-  if (!text.trim() && !picture) {
+  const draft = noteDraft();
+  const { text, picture } = draft.get();
+  if (!isBegun(draft.get())) {
     showToast('보낼 쪽지 내용이나 이미지를 입력해 주세요.', 'warn');
     return;
   }
   const to = recipient();
-  if (!sendNote(to, text.trim(), picture)) return;
-  quickMemo.reset();
-  showToast(`💬 [${addressOf(to).toName}]에게 쪽지를 보냈습니다.`, 'success');
+  const success = `💬 [${addressOf(to).toName}]에게 쪽지를 보냈습니다.`;
+  if (sendNote(to, text.trim(), picture, success)) draft.reset();
 }
 
 export const markDmAsRead = command('markDmAsRead', (id: string, isSilent = false) => {
@@ -82,8 +91,8 @@ export function focusQuickMemo(): void {
 
 export const replyToDmSender = command('replyToDmSender', (sender: string, id?: string) => {
   if (id) markDmAsRead(id, true);
-  if (sender) chooseRecipient(sender);
-  quickMemo.set({ isReply: true });
+  if (sender) rememberRecipient(sender);
+  noteDraft().set({ isReply: true });
   showBoardTab('dm', false);
   focusQuickMemo();
 });

@@ -18,7 +18,7 @@ import { type Arrival, arrivals, headlineOf, showArrival } from './arrival';
 
 export const dismissDmArrivalPopup = command('dismissDmArrivalPopup', () => {
   const { last, next } = arrivals.get();
-  arrivals.set({ last: next ?? last, isShown: Boolean(next), reply: '' });
+  arrivals.set({ last: next ?? last, isShown: Boolean(next), reply: '', isHeld: false });
 });
 
 /** A modal lies over the board; the window of one note lies over the modal. */
@@ -65,19 +65,20 @@ export const sendQuickReplyFromArrivalPopup = command(
       replyFromArrivalPopup();
       return false;
     }
-    const { kind, sender, target, memoId } = last;
+    const { kind, sender, target, memoId, isSample } = last;
+    if (isSample) {
+      dismissDmArrivalPopup();
+      showToast('🔔 알림 점검용 예시라 답장은 보내지 않았습니다.');
+      return false;
+    }
     if (kind === 'dm') markDmAsRead(memoId, true);
-    const isSent = kind === 'dm' ? sendNote(sender, text) : sendToRoom(target, { content: text });
-    if (!isSent) return false;
-    dismissDmArrivalPopup();
     const room = target === ALL ? '전체 단톡방' : `${target}님`;
-    showToast(
+    const isSent =
       kind === 'dm'
-        ? `✉️ ${sender}님에게 바로 답장 쪽지를 보냈습니다.`
-        : `💬 ${room}에게 답장을 전송했습니다!`,
-      'success',
-    );
-    return true;
+        ? sendNote(sender, text, '', `✉️ ${sender}님에게 바로 답장 쪽지를 보냈습니다.`)
+        : sendToRoom(target, { content: text }, `💬 ${room}에게 답장을 전송했습니다!`);
+    if (isSent) dismissDmArrivalPopup();
+    return isSent;
   },
 );
 

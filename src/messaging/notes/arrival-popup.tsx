@@ -48,8 +48,16 @@ function Popup({ arrival, text }: { arrival: Arrival; text: string }) {
       class={cx(isBoss && 'is-boss-alert')}
       style={{ right: isBeside ? `${innerWidth - left + GAP}px` : undefined }}
       aria-live="polite"
-      onPointerEnter={stay}
-      onPointerLeave={() => hideAfter(SHOWN_MS.afterHover)}
+      onPointerEnter={() => {
+        stay();
+        arrivals.patch({ isHeld: true });
+      }}
+      onPointerLeave={() => {
+        hideAfter(SHOWN_MS.afterHover);
+        arrivals.patch({ isHeld: false });
+      }}
+      // The second half of a double click would answer the arrival that has taken this one's place.
+      onClickCapture={(event) => void (event.detail > 1 && event.stopPropagation())}
     >
       <header>
         <h3 id="dm-arrival-sender">{headlineOf(arrival)}</h3>

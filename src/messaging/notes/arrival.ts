@@ -19,6 +19,8 @@ export interface Arrival {
   memoId: string;
   /** The chat's room, or `ALL`. */
   target: string;
+  /** It shows what an arrival looks like. Nobody has written it, so nobody gets an answer. */
+  isSample?: boolean;
 }
 
 interface Popup {
@@ -27,21 +29,24 @@ interface Popup {
   isShown: boolean;
   /** What is being answered in the popup. */
   reply: string;
-  /** What came while an answer was being written. */
+  /** The pointer is on it. */
+  isHeld: boolean;
+  /** What came while an answer was being written, or chosen. */
   next?: Arrival;
 }
 
-export const arrivals = observable<Popup>({ isShown: false, reply: '' });
+const NOTHING: Popup = { isShown: false, reply: '', isHeld: false };
+export const arrivals = observable(NOTHING);
 
 export function showArrival(arrival: Arrival): void {
-  const { isShown, reply } = arrivals.get();
-  // A half-typed answer is for whom it was begun.
-  if (isShown && reply.trim()) arrivals.patch({ next: arrival });
-  else arrivals.set({ last: arrival, isShown: true, reply: '' });
+  const { isShown, isHeld, reply } = arrivals.get();
+  // A half-typed answer is for whom it was begun, and so is a press.
+  if (isShown && (isHeld || reply.trim())) arrivals.patch({ next: arrival });
+  else arrivals.set({ ...NOTHING, last: arrival, isShown: true });
 }
 
 export function forgetArrivals(): void {
-  arrivals.set({ isShown: false, reply: '' });
+  arrivals.set(NOTHING);
 }
 
 const HEADLINES = {
@@ -61,5 +66,6 @@ export const testChatSoundAndPopupNow = command('testChatSoundAndPopupNow', () =
   const { icon } = _SECRETARY_VOICE_PERSONAS[persona];
   const preview = `${icon} [${labelOf(persona)}] "${mention}" (${fileName}) · 프로필: ${getMyMemberIdentity().name}`;
   const { target } = chat.get();
-  showArrival({ kind: 'chat', sender: '알림 점검', isForAll: true, preview, memoId: '', target });
+  const sample = { kind: 'chat', sender: '알림 점검', preview, memoId: '', target } as const;
+  showArrival({ ...sample, isForAll: true, isSample: true });
 });

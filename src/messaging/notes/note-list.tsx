@@ -5,6 +5,7 @@ import { Button, cx, EmptyState, Segmented, useObservable } from '../../ui';
 import { openMemoDetailModal } from '../board/detail-modal';
 import { deleteMemoItem } from '../board/postits';
 import { selectedText } from '../chat/actions';
+import { isWaiting } from '../members/delivery';
 import { isDmFromMe, isReadByMe, parseDmMeta, readerLabel, readersOf, sentAt } from '../members/message';
 import { Pictures } from '../members/picture';
 import { previewSecretaryVoice } from '../voices/play';
@@ -20,6 +21,13 @@ function timeOf(memo: Memo): string {
 }
 
 function Receipt({ memo }: { memo: Memo }) {
+  if (isWaiting(memo)) {
+    return (
+      <span class="dm-receipt" title="인터넷에 연결되면 전송됩니다">
+        전송 대기
+      </span>
+    );
+  }
   // The sender's own phone is no reader, nor is the sender under an earlier name.
   const isReader = (token: string) =>
     isForAll(memo) ? token.split('@')[0] !== memo.owner_name : token === parseDmMeta(memo).toName;

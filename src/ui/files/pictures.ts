@@ -56,9 +56,10 @@ export async function readClipboardPicture(): Promise<Blob | string | undefined>
 }
 
 /** Text that is pasted into a field belongs there, even if a spreadsheet has added a picture of it. */
-const isTextForField = ({ clipboardData }: ClipboardEvent) =>
+const isTextForField = ({ clipboardData, target }: ClipboardEvent) =>
   Boolean(clipboardData?.getData('text')) &&
-  document.activeElement?.matches('input, textarea, [contenteditable]') === true;
+  // Not the page's focused element: the field may be in a pop-out's document.
+  Boolean((target as Element).closest?.('input, textarea, [contenteditable]'));
 
 /** Hears every paste while the component's modal is in front. False where there is no modal. */
 export function usePasteInModal(onPaste: (event: ClipboardEvent) => void): boolean {

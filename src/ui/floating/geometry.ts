@@ -50,6 +50,12 @@ export function fitBounds(wanted: Size & Partial<Bounds>, limits: PanelLimits, v
   };
 }
 
+/** In its corner a panel grows upwards, and leaves the floating buttons under it free. */
+export const besideButtons = ({ width, height }: Size, view: Size): Size => ({
+  width,
+  height: Math.min(height, view.height - MARGIN - CORNER.bottom),
+});
+
 export const centred = (size: Size, limits: PanelLimits, view: Size): Bounds => {
   const { width, height } = limitSize(size, limits, view);
   return fitBounds(

@@ -1,7 +1,15 @@
 /** The windows inside the page that aren't modal, such as a chat: which are open, where, and in what order. */
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { type Observable, observable } from '../../core/observable';
-import { type Bounds, centred, fitBounds, type PanelLimits, type Size, viewport } from './geometry';
+import {
+  type Bounds,
+  besideButtons,
+  centred,
+  fitBounds,
+  type PanelLimits,
+  type Size,
+  viewport,
+} from './geometry';
 
 export interface PanelSpec extends PanelLimits {
   /** The id of its element. */
@@ -94,7 +102,9 @@ export function floatingPanel(spec: PanelSpec): FloatingPanel {
       const { beforeEnlarging } = state.get();
       const shown = panel.shownBounds();
       const isLarge = beforeEnlarging !== undefined || shown.width >= (spec.largeFrom ?? Infinity);
-      const wanted = isLarge ? (beforeEnlarging ?? spec.size) : spec.enlarged;
+      const enlarged =
+        spec.enlargesTo === 'corner' ? besideButtons(spec.enlarged, viewport()) : spec.enlarged;
+      const wanted = isLarge ? (beforeEnlarging ?? spec.size) : enlarged;
       const { width, height } = fitBounds(wanted, spec, viewport());
       const inCorner = { left: shown.left + shown.width - width, top: shown.top + shown.height - height };
       const inCentre = beforeEnlarging ?? centred(spec.enlarged, spec, viewport());

@@ -2,6 +2,8 @@
  * Pending marks: which rows still have to reach the cloud. The marks are fields of the rows, so they are
  * saved with them and survive a restart. Each holds the version that it stands for, the time of the change.
  */
+
+import { rowsAccepted } from '../../app-events';
 import { getLocalImageCache } from '../../device/local-images';
 import { assignRows, insertRows, positionOf, rowById, rowsOf } from '../../row-index';
 import { withSoundFields } from '../../row-shapes';
@@ -186,6 +188,7 @@ export function noteAccepted(table: SyncedTable, sent: readonly Sent[]): void {
     }
     if (!taken.isComplete) markPending(table, row);
   }
+  if (sent.length) rowsAccepted.emit({ table, ids: sent.map(({ id }) => id) });
 }
 
 /** Merges a row from the cloud into the list; a new one goes to the front. */

@@ -1,22 +1,6 @@
 import { useState } from 'preact/hooks';
-import { command } from '../../../core/command';
-import { cx } from '../../../ui';
+import { cx } from '../../../ui/classes';
 import { OFFICE_CHAT_STICKER_PACKS, type PackKey, type StickerPack } from '../../members/stickers';
-import { chatDraft } from '../state';
-import { sendOfficeChatSticker } from './send';
-
-/** In place of what is selected in the input. */
-export const insertEmojiIntoChatInput = command('insertEmojiIntoChatInput', (emoji: string) => {
-  const input = document.querySelector<HTMLTextAreaElement>('#office-chat-input');
-  const { text } = chatDraft.get();
-  const [start, end] = [input?.selectionStart ?? text.length, input?.selectionEnd ?? text.length];
-  chatDraft.set({ text: text.slice(0, start) + emoji + text.slice(end) });
-  if (!input) return;
-  // Now, so that the caret has a place in the new text.
-  input.value = chatDraft.get().text;
-  input.focus();
-  input.setSelectionRange(start + emoji.length, start + emoji.length);
-});
 
 /** Where there is no room for all words, only the open tab has its own. */
 function TabLabel({ label }: { label: string }) {
@@ -31,7 +15,12 @@ function TabLabel({ label }: { label: string }) {
 const KEYS = Object.keys(OFFICE_CHAT_STICKER_PACKS) as PackKey[];
 let lastKey: PackKey = 'work';
 
-export function EmojiDrawer() {
+interface EmojiDrawerProps {
+  onEmoji: (emoji: string) => void;
+  onSticker: (code: string) => void;
+}
+
+export function EmojiDrawer({ onEmoji, onSticker }: EmojiDrawerProps) {
   const [key, setKey] = useState(lastKey);
   const pack: StickerPack = OFFICE_CHAT_STICKER_PACKS[key];
   lastKey = key;
@@ -55,17 +44,12 @@ export function EmojiDrawer() {
       <div id="office-chat-emoji-body" class={cx(pack.kind === 'sticker' && 'stickers')}>
         {pack.kind === 'sticker'
           ? pack.items.map(({ code, icon, text }) => (
-              <button
-                key={code}
-                type="button"
-                title="클릭 시 바로 전송"
-                onClick={() => sendOfficeChatSticker(code)}
-              >
+              <button key={code} type="button" title="클릭 시 바로 전송" onClick={() => onSticker(code)}>
                 <i>{icon}</i> {text}
               </button>
             ))
           : pack.emojis.map((emoji) => (
-              <button key={emoji} type="button" onClick={() => insertEmojiIntoChatInput(emoji)}>
+              <button key={emoji} type="button" onClick={() => onEmoji(emoji)}>
                 {emoji}
               </button>
             ))}

@@ -1,17 +1,16 @@
 /** Writing into a room. */
 import { command } from '../../../core/command';
-import { addRow, removeRows } from '../../../core/rows';
+import { removeRows } from '../../../core/rows';
 import { state } from '../../../core/state';
 import type { Memo } from '../../../core/types';
-import { isLoggedOut } from '../../../people/device-user';
-import { openLoginModal } from '../../../people/login-modal';
-import { markAlerted } from '../../members/alerted';
+import { requireLogin } from '../../../people/login-modal';
 import { PICTURE_ONLY, stickerContent } from '../../members/content';
+import { deliver } from '../../members/delivery';
 import { byTime, newMessage, type Quote, sentAt } from '../../members/message';
 import { markRead } from '../../members/receipts';
 import { _STICKER_LOOKUP } from '../../members/stickers';
 import { addressOfRoom, roomOf } from '../rooms';
-import { chat, chatDraft, isWatching, scrollRequested } from '../state';
+import { chat, draftOf, isWatching, scrollRequested } from '../state';
 
 const MOST_MESSAGES = 400;
 const LONGEST_AGE_MS = 30 * 86_400_000;
@@ -24,9 +23,11 @@ export function readWatchedRoom(): void {
   if (isWatching(target)) markVisibleRoomChatsAsRead(target);
 }
 
-/** The oldest messages go for good, also those of rooms that this member doesn't see. */
+/** The oldest messages go for good, also those of rooms that this member doesn't see, but no room's notice. */
 function pruneOldChatMessagesIfNeeded(): void {
-  const messages = state.memos.filter(({ scope }) => scope === 'chat').sort((a, b) => byTime(b, a));
+  const messages = state.memos
+    .filter(({ scope, is_pinned }) => scope === 'chat' && !is_pinned)
+    .sort((a, b) => byTime(b, a));
   const isOld = (memo: Memo) => sentAt(memo) > 0 && sentAt(memo) < Date.now() - LONGEST_AGE_MS;
   const old = messages.filter((memo, i) => i >= MOST_MESSAGES || isOld(memo));
   void removeRows(
@@ -41,45 +42,47 @@ interface Letter {
   reply?: Quote;
 }
 
-/** False when there is nothing to send, or nobody who sends it. */
-export function sendToRoom(target: string, { content = '', picture = '', reply }: Letter): boolean {
+/** False when there is nothing to send, or nobody who sends it. `success` is said when it has been sent. */
+export function sendToRoom(
+  target: string,
+  { content = '', picture = '', reply }: Letter,
+  success?: string,
+): boolean {
   const text = content.trim();
-  if (!text && !picture) return false;
-  if (isLoggedOut()) {
-    openLoginModal();
-    return false;
-  }
+  if ((!text && !picture) || !requireLogin()) return false;
   const message = newMessage(
     { scope: 'chat', content: text || PICTURE_ONLY, image_data: picture },
     { ...addressOfRoom(target), replyTo: reply },
   );
-  void addRow('cal_memos', message);
+  void deliver(message, success);
   // The message is on its way and on the screen before the rest is done.
   setTimeout(() => {
-    markAlerted([message.id]);
     markVisibleRoomChatsAsRead(target);
     pruneOldChatMessagesIfNeeded();
   });
   return true;
 }
 
-function sendHere(letter: Letter): boolean {
-  const { target, reply } = chat.get();
-  if (!sendToRoom(target, { ...letter, reply })) return false;
-  chat.patch({ reply: undefined });
-  scrollRequested.emit('end');
+/** The quote that was begun in the room goes with whatever is sent there next. */
+function sendWithReply(room: string, letter: Letter): boolean {
+  const draft = draftOf(room);
+  if (!sendToRoom(room, { ...letter, reply: draft.get().reply })) return false;
+  draft.set({ reply: undefined });
+  if (room === chat.get().target) scrollRequested.emit('end');
   return true;
 }
 
-export const sendOfficeChatMessage = command('sendOfficeChatMessage', () => {
-  const { text, picture } = chatDraft.get();
-  if (sendHere({ content: text, picture })) chatDraft.reset();
+/** Sends what has been written in a room. */
+export const sendOfficeChatMessage = command('sendOfficeChatMessage', (room: string = chat.get().target) => {
+  const draft = draftOf(room);
+  const { text, picture } = draft.get();
+  if (sendWithReply(room, { content: text, picture })) draft.reset();
 });
 
-/** What was written in the chat's own window. The panel's half-typed text stays. */
-export const sendFromPopout = (content: string, picture = '') => sendHere({ content, picture });
-
-export const sendOfficeChatSticker = command('sendOfficeChatSticker', (code: string) => {
-  if (_STICKER_LOOKUP.has(code) && sendHere({ content: stickerContent(code) }))
-    chat.patch({ sheet: undefined });
-});
+export const sendOfficeChatSticker = command(
+  'sendOfficeChatSticker',
+  (code: string, room: string = chat.get().target) => {
+    if (_STICKER_LOOKUP.has(code) && sendWithReply(room, { content: stickerContent(code) }))
+      chat.patch({ sheet: undefined });
+  },
+);

@@ -4,6 +4,7 @@ import { userChanged } from '../../../core/app-events';
 import type { Memo } from '../../../core/types';
 import { formatDateYMD, formatTimeHM } from '../../../core/values/dates';
 import { ContextMenu, useEmitter, useLatest, useObservable } from '../../../ui';
+import { isWaiting } from '../../members/delivery';
 import { memberKey } from '../../members/identity';
 import { ALL, sentAt } from '../../members/message';
 import { useChatMessages } from '../../members/use-memos';
@@ -37,7 +38,10 @@ function useRowCache() {
   const drawn = useRef(new Map<string, Drawn>());
   return (props: MessageProps): VNode => {
     const { memo, time, unread, readers, query, isFocused } = props;
-    const inputs = [memo, memo.image_data, memberKey(), time, unread, readers.join(), query, isFocused];
+    const inputs = [
+      ...[memo, memo.image_data, memberKey(), time, unread, readers.join(), query, isFocused],
+      isWaiting(memo),
+    ];
     const known = drawn.current.get(memo.id);
     if (known && inputs.every((input, i) => input === known.inputs[i])) return known.row;
     const row = <Message key={memo.id} {...props} />;

@@ -2,7 +2,8 @@ import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import type { Memo } from '../../../core/types';
 import { Icon } from '../../../ui';
 import { isJumboEmojiOnly, PICTURE_ONLY, parseChatStickerContent } from '../../members/content';
-import { isDmFromMe, isSameNameOtherPcMsg, parseDmMeta, readerLabel } from '../../members/message';
+import { isWaiting } from '../../members/delivery';
+import { isDmFromMe, isFromMyOtherDevice, parseDmMeta, readerLabel } from '../../members/message';
 import { Pictures } from '../../members/picture';
 import {
   copyOfficeChatMessage,
@@ -14,7 +15,6 @@ import {
   setOfficeChatReplyTarget,
 } from '../actions';
 import { jumpToOfficeChatMessage, splitAtMatches } from '../search/search';
-import { toggleSheet } from '../state';
 
 export interface MessageProps {
   memo: Memo;
@@ -84,7 +84,14 @@ function Bubble({ memo, query }: Pick<MessageProps, 'memo' | 'query'>) {
   );
 }
 
-function Receipt({ unread, readers }: Pick<MessageProps, 'unread' | 'readers'>) {
+function Receipt({ memo, unread, readers }: Pick<MessageProps, 'memo' | 'unread' | 'readers'>) {
+  if (isWaiting(memo)) {
+    return (
+      <span class="chat-unread-num" title="인터넷에 연결되면 전송됩니다">
+        전송 대기
+      </span>
+    );
+  }
   if (unread) {
     return (
       <span class="chat-unread-num" title="아직 읽지 않은 멤버 수">
@@ -150,7 +157,10 @@ export function Message({ memo, time, unread, readers, query, isFocused }: Messa
   const reply = () => setOfficeChatReplyTarget(memo.id);
   const meta = (
     <div class="chat-meta-col" onDblClick={reply}>
-      {isMine && <Receipt unread={unread} readers={readers} />}
+      {isMine && <Receipt memo={memo} unread={unread} readers={readers} />}
+      {isFromMyOtherDevice(memo) && (
+        <span title="같은 이름의 다른 기기에서 보낸 메시지입니다">다른 기기</span>
+      )}
       <span class="chat-time">{time}</span>
     </div>
   );
@@ -170,20 +180,7 @@ export function Message({ memo, time, unread, readers, query, isFocused }: Messa
         </span>
       )}
       <div class="chat-bubble-col">
-        {!isMine && (
-          <div class="chat-sender-name">
-            {sender}
-            {isSameNameOtherPcMsg(memo) && (
-              <button
-                type="button"
-                title="다른 PC에서 같은 이름으로 보낸 메시지입니다"
-                onClick={() => toggleSheet('members')}
-              >
-                다른 PC
-              </button>
-            )}
-          </div>
-        )}
+        {!isMine && <div class="chat-sender-name">{sender}</div>}
         <div class="chat-bubble-line">
           {isMine && meta}
           <Bubble memo={memo} query={query} />

@@ -81,6 +81,12 @@ export const toggleOfficeChatSearchBar = command(
   },
 );
 
+/** What a member has looked for is their own affair. */
+export function forgetSearch(): void {
+  chatSearch.set({ isOpen: false, query: '', isEverywhere: false, found: [], index: -1 });
+  chat.patch({ focusedId: '' });
+}
+
 const MARKED_FOR_MS = 1800;
 
 export const jumpToOfficeChatMessage = command('jumpToOfficeChatMessage', (id: string) => {

@@ -3,13 +3,12 @@ import './chat.css';
 import { cx, FloatingPanelWindow, Icon, isComposing, useObservable, usePictureIntake } from '../../../ui';
 import { VoiceMenu } from '../../voices/voice-list';
 import { attachPicture, Composer } from '../compose/composer';
-import { EmojiDrawer } from '../compose/emoji-drawer';
 import { readWatchedRoom } from '../compose/send';
 import { MessageList } from '../messages/message-list';
 import { MediaDrawer } from '../search/media-drawer';
 import { chatSearch, toggleOfficeChatSearchBar } from '../search/search';
 import { SearchBar } from '../search/search-bar';
-import { type ChatTheme, chat, chatPanel } from '../state';
+import { type ChatTheme, chat, chatPanel, draftOf } from '../state';
 import { ChatHeader, ThemeBar } from './header';
 import { DuplicateNameBanner, MemberMenu } from './member-menu';
 import { NoticeBar } from './notice-bar';
@@ -19,10 +18,11 @@ const closeSheet = () => chat.patch({ sheet: undefined });
 
 /** Closes what was opened last, one thing at a time. False when there is nothing. */
 function closeOne(): boolean {
-  const { sheet, reply } = chat.get();
+  const { sheet, target } = chat.get();
+  const draft = draftOf(target);
   if (sheet) closeSheet();
   else if (chatSearch.get().isOpen) toggleOfficeChatSearchBar(false);
-  else if (reply) chat.patch({ reply: undefined });
+  else if (draft.get().reply) draft.set({ reply: undefined });
   else return false;
   return true;
 }
@@ -57,7 +57,6 @@ function Content() {
         <MessageList />
         {sheet === 'media' && <MediaDrawer close={closeSheet} />}
       </div>
-      {sheet === 'emoji' && <EmojiDrawer />}
       <Composer />
       {isOver && (
         <div id="office-chat-drop-hint">

@@ -1,6 +1,6 @@
 /** The chat in a window of its own: on the desktop the host's, elsewhere a browser's. */
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import type { ChatPopoutMessage, ChatPopoutPayload } from '../../../../main/channels';
+import type { ChatPopoutAction, ChatPopoutMessage, ChatPopoutPayload } from '../../../../main/channels';
 import { command } from '../../../core/command';
 import { hostBridge } from '../../../core/host';
 import {
@@ -9,42 +9,64 @@ import {
   followEnd,
   Mirror,
   quietEmoji,
-  readPictures,
   scrollSideways,
   scrollToEnd,
-  TextInput,
-  useDraft,
+  useObservable,
+  usePictureIntake,
 } from '../../../ui';
 import { selectOfficeChatTarget, toggleOfficeChatPanel } from '../actions';
-import { sendFromPopout } from '../compose/send';
-import { chat, chatPanel } from '../state';
+import { attachInRoom, attachPicture, Composer } from '../compose/composer';
+import { readWatchedRoom, sendOfficeChatMessage, sendOfficeChatSticker } from '../compose/send';
+import { chat, chatPanel, draftOf, scrollRequested } from '../state';
 
 const markupOf = (id: string) => document.getElementById(id)?.innerHTML ?? '';
 
+/** The last text that the host's window has reported. */
+let lastEdit = 0;
+
 function payload(): ChatPopoutPayload {
+  const { target, theme } = chat.get();
   return {
     title: '멤버 채팅',
     onlineLabel: document.getElementById('office-chat-online-label')?.textContent ?? '🟢 접속 중',
     roomsHtml: markupOf('office-chat-rooms-bar'),
     noticeHtml: markupOf('office-chat-notice-bar'),
     messagesHtml: markupOf('office-chat-messages'),
-    chatTheme: chat.get().theme,
+    chatTheme: theme,
     isLight: getComputedStyle(document.documentElement).colorScheme === 'light',
+    room: target,
+    draft: draftOf(target).get(),
+    edit: lastEdit,
   };
+}
+
+function setFocused(isPopoutFocused: boolean): void {
+  chat.patch({ isPopoutFocused });
+  readWatchedRoom();
 }
 
 function BrowserPage({ onlineLabel, roomsHtml, messagesHtml, chatTheme, forceScroll }: ChatPopoutPayload) {
   const list = useRef<HTMLDivElement>(null);
-  const draft = useDraft(() => ({ text: '' }));
+  const { areaProps } = usePictureIntake(attachPicture);
+  const room = useObservable(chat, ({ target }) => target);
   useLayoutEffect(() => followEnd(list.current!), []);
   useLayoutEffect(() => void (forceScroll && scrollToEnd(list.current!)));
-  function send() {
-    if (!sendFromPopout(draft.get().text)) return;
-    draft.reset();
-    chatPopout.sync({ forceScroll: true });
-  }
+  useLayoutEffect(() => {
+    const { ownerDocument } = list.current!;
+    ownerDocument.getElementById('office-chat-input')!.focus();
+  }, [room]);
+  useLayoutEffect(() => {
+    const { ownerDocument } = list.current!;
+    const view = ownerDocument.defaultView!;
+    const report = () => setFocused(ownerDocument.hasFocus());
+    for (const event of ['focus', 'blur']) view.addEventListener(event, report);
+    report();
+    return () => {
+      for (const event of ['focus', 'blur']) view.removeEventListener(event, report);
+    };
+  }, []);
   return (
-    <div class="chat-web-popout" data-chat-theme={chatTheme}>
+    <div class="chat-web-popout" data-chat-theme={chatTheme} {...areaProps}>
       <header>
         <h2>{quietEmoji('💬 멤버 채팅')}</h2>
         <span id="wcp-on">{onlineLabel}</span>
@@ -59,24 +81,13 @@ function BrowserPage({ onlineLabel, roomsHtml, messagesHtml, chatTheme, forceScr
         onWheel={scrollSideways}
         onClick={({ target }) => {
           const chip = (target as Element).closest<HTMLElement>('button');
-          if (chip) chooseRoom(chip.dataset['popRoom']);
+          if (chip) selectOfficeChatTarget(chip.dataset['popRoom']);
         }}
       />
       <div ref={list} class="chat-list-copy">
         <Mirror class="chat-messages" html={messagesHtml} />
       </div>
-      <footer>
-        <TextInput
-          {...draft.bind('text')}
-          id="wcp-inp"
-          placeholder="메시지 입력 후 Enter"
-          autofocus
-          onEnter={send}
-        />
-        <Button id="wcp-send" variant="primary" onClick={send}>
-          전송
-        </Button>
-      </footer>
+      <Composer />
     </div>
   );
 }
@@ -110,14 +121,18 @@ function dock(): void {
   toggleOfficeChatPanel(true);
 }
 
-function chooseRoom(target: string | undefined): void {
-  selectOfficeChatTarget(target);
-  chatPopout.sync({ forceScroll: true });
+function write({ room = chat.get().target, text, edit }: ChatPopoutMessage): void {
+  lastEdit = edit;
+  draftOf(room).set({ text });
 }
 
-async function send({ text, imageData }: ChatPopoutMessage): Promise<void> {
-  const [picture] = imageData ? await readPictures([imageData]) : [];
-  if (sendFromPopout(text, picture)) chatPopout.sync({ forceScroll: true });
+function act(action: ChatPopoutAction): void {
+  if (action.special === 'dock') dock();
+  else if (action.special === 'focus') setFocused(action.isFocused);
+  else if (action.special === 'write') write(action);
+  else if (action.special === 'attach') void attachInRoom(action.room, action.imageData);
+  else if (action.special === 'sticker') sendOfficeChatSticker(action.code, action.room);
+  else draftOf(action.room).set(action.part === 'picture' ? { picture: '' } : { reply: undefined });
 }
 
 export function followChatPopout(): void {
@@ -127,9 +142,15 @@ export function followChatPopout(): void {
     else if (args[0] !== false) void chatPopout.open();
   });
   const host = hostBridge();
-  host?.onChatPopoutSend?.(send);
-  host?.onChatPopoutRoom?.(chooseRoom);
-  host?.onChatPopoutAction?.(({ special }) => void (special === 'dock' && dock()));
+  host?.onChatPopoutSend?.((message) => {
+    write(message);
+    sendOfficeChatMessage(message.room);
+    // Also when it wasn't sent: then the text comes back.
+    chatPopout.sync();
+  });
+  host?.onChatPopoutRoom?.((room) => selectOfficeChatTarget(room));
+  host?.onChatPopoutAction?.(act);
+  scrollRequested.on((to) => void (to === 'end' && chatPopout.sync({ forceScroll: true })));
   // One that was open before this page was loaded shows a panel that is gone.
   void host?.closeChatPopout?.();
 }
