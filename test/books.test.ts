@@ -50,18 +50,18 @@ test('both devices arrive at the balances on paper', async () => {
     'upsertEventToCloud',
     anEvent({ client_name: '금강', start_date: '2025-12-31', quote_data: opening }),
   );
-  await enter(office, 'sales', '금강', '2026-01-05', 110_000, 'vat_10');
-  await enter(office, 'sales', '금강', '2026-01-12', 200_000, 'vat_exclusive');
-  await enter(office, 'sales', '금강', '2026-01-20', 70_000, 'no_vat');
+  await enter(office, 'sales', '금강', '2026-01-05', 110_000, 'inclusive');
+  await enter(office, 'sales', '금강', '2026-01-12', 200_000, 'exclusive');
+  await enter(office, 'sales', '금강', '2026-01-20', 70_000, 'none');
   await enter(office, 'prepaid_out', '금강', '2026-01-21', 100_000);
   await expectBalances('금강', 900_000, -100_000);
 
   // Each device pays into the same opening balance and spends the same advance.
   line.cut();
   const collection = await enter(office, 'collection', '금강', '2026-02-02', 300_000);
-  await enter(office, 'purchase', '금강', '2026-02-03', 88_000, 'vat_10');
+  await enter(office, 'purchase', '금강', '2026-02-03', 88_000, 'inclusive');
   await enter(phone, 'collection', '금강', '2026-02-04', 550_000);
-  await enter(phone, 'purchase', '금강', '2026-02-05', 66_000, 'vat_10');
+  await enter(phone, 'purchase', '금강', '2026-02-05', 66_000, 'inclusive');
   await run(phone, 'openGiroBillManagerModal', '전력공사');
   await run(phone, 'toggleQuickGiroBillForm');
   await phone.fill('#gbm-q-due-date', '2026-02-25');
@@ -87,21 +87,21 @@ test('both devices arrive at the balances on paper', async () => {
 
   await run(office, 'openErpPartyModal', '금강');
   await office.fill('#erp-p-name', '금강건설');
-  await office.selectOption('#erp-p-vat-calc', 'vat_exclusive');
+  await office.selectOption('#erp-p-vat-calc', 'exclusive');
   await run(office, 'saveErpPartyModal');
   await run(office, 'restoreTrashItem', 'event', collection);
   await expectBalances('금강건설', 30_000, 54_000);
   await expect.poll(() => rowsOn(phone, 'clients')).toMatchObject([{ client_name: '금강건설' }]);
-  expect(await run(phone, 'getPartyMasterConfig', '금강건설')).toMatchObject({ vatCalc: 'vat_exclusive' });
+  expect(await run(phone, 'getPartyMasterConfig', '금강건설')).toMatchObject({ vatCalc: 'exclusive' });
 
   // The office has its own copy of these settings by now, which must not hide the phone's later change.
   await run(phone, 'openErpPartyModal', '금강건설');
-  await phone.selectOption('#erp-p-vat-calc', 'no_vat');
+  await phone.selectOption('#erp-p-vat-calc', 'none');
   await phone.fill('#erp-p-bank', '국민 123');
   await run(phone, 'saveErpPartyModal');
   await expect
     .poll(() => run(office, 'getPartyMasterConfig', '금강건설'))
-    .toMatchObject({ vatCalc: 'no_vat', bankAccount: '국민 123' });
+    .toMatchObject({ vatCalc: 'none', bankAccount: '국민 123' });
   // The browser logs each attempt to connect over the cut line.
   expect(takeErrors(phone).filter((error) => !error.startsWith('WebSocket connection'))).toEqual([]);
 });

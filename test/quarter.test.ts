@@ -132,8 +132,8 @@ test("a quarter's books agree with the sums on paper, on both devices", async ()
     anOpeningBalance('purchase', 200_000, SUPPLIER),
   ];
   await run(office, 'batchUpsertToCloud', 'cal_events', openings);
-  await addParty(office, PROTO, 'vat_exclusive');
-  await addParty(office, MARKUP, 'no_vat');
+  await addParty(office, PROTO, 'exclusive');
+  await addParty(office, MARKUP, 'none');
 
   // January: the three VAT modes, which the second PC knows only from the cloud.
   await enterStatement(office, 'sales', CAFE, '2026-01-10', 1_100_000);

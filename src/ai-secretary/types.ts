@@ -2,6 +2,7 @@
  * The assistant's conversation as plain data. The rules write messages, components draw them, and a press on one of
  * their buttons goes to `pressButton` (press.ts).
  */
+import type { VatMode } from '../core/types';
 import type { Tone } from '../ui/classes';
 import type { SavedMemory } from './memory/memory';
 import type { AiQuoteDraft } from './quotes/draft';
@@ -209,7 +210,7 @@ export interface AiLedgerSpec {
   qty: number;
   /** Whole won, as it was said. */
   amount: number;
-  vatMode: 'auto' | 'inclusive' | 'exclusive' | 'no_vat';
+  vatMode: 'auto' | VatMode;
   paymentStatus: 'unpaid' | 'paid' | 'prepaid';
   memo: string;
   paymentMethod: string;

@@ -4,7 +4,7 @@
  * its outcome then says how far the change got.
  */
 import { commitRows, type SaveOutcome } from '../core/rows';
-import type { CalendarEvent, ClientRecord, QuoteItem } from '../core/types';
+import type { CalendarEvent, ClientRecord, QuoteItem, VatMode } from '../core/types';
 import type { VatBreakdown } from '../core/values/money';
 import { isSalesDirection, isSettlement, type VoucherDirection } from './documents/directions';
 import { buildDocument, completeForm, findProblem } from './documents/document';
@@ -14,12 +14,12 @@ import type { ClientProfile } from './party/client-record';
 import { recordsForNewParty } from './party/clients';
 import { getPartyMasterConfig, pickLedgerBook, pickPaymentBook } from './party/master';
 import { resolveParty } from './party/vendors';
-import { applyTaxMode, toWon } from './rules/amounts';
+import { applyVatMode, toWon } from './rules/amounts';
 import { bookDocument, deleteWithSettlement, setPaymentByHand } from './rules/booking';
 import { withLedgerData } from './rules/classify';
 import { computePartySignedBalance, getPartyLedger } from './rules/ledgers';
 import type { Payment } from './rules/payment';
-import type { LedgerData, PayStatus, TaxMode } from './rules/types';
+import type { LedgerData, PayStatus } from './rules/types';
 
 type MoneyColumn =
   'amount' | 'expense_amount' | 'paid_amount' | 'payment_status' | 'paid_at' | 'client_name' | 'quote_data';
@@ -38,7 +38,7 @@ export interface LedgerEntry {
   /** The amounts as printed on a paper. They hold over `amount`. */
   printed?: VatBreakdown;
   /** The party's own mode when left out. */
-  taxMode?: TaxMode;
+  vatMode?: VatMode;
   /** Lines without any price share the whole amount as one. */
   items?: readonly QuoteItem[];
   memo?: string;
@@ -98,7 +98,7 @@ export interface RefusedEntry {
 
 const NOTHING: VatBreakdown = { supply: 0, vat: 0, total: 0 };
 
-function rowsOf(items: readonly QuoteItem[], amounts: VatBreakdown, mode: TaxMode): VoucherItemRow[] {
+function rowsOf(items: readonly QuoteItem[], amounts: VatBreakdown, mode: VatMode): VoucherItemRow[] {
   const rows = items.map((item) => rowFromItem(item, mode));
   const [first] = rows;
   if (!first || rows.some((row) => row.total)) return rows;
@@ -120,8 +120,8 @@ function formOf(entry: LedgerEntry, party: string): VoucherForm {
     const { payMethod = '은행', ledgerBook = pickPaymentBook(party) } = entry;
     return completeForm({ ...form, paid: toWon(entry.amount), payMethod, ledgerBook });
   }
-  const vatMode = entry.taxMode ?? getPartyMasterConfig(party).vatCalc;
-  const amounts = entry.printed ?? applyTaxMode(toWon(entry.amount), vatMode);
+  const vatMode = entry.vatMode ?? getPartyMasterConfig(party).vatCalc;
+  const amounts = entry.printed ?? applyVatMode(toWon(entry.amount), vatMode);
   return completeForm({
     ...form,
     ...amounts,

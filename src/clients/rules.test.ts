@@ -35,7 +35,8 @@ test.each<[Partial<LedgerEntry>, object]>([
     },
   ],
   [{ vatMode: 'exclusive' }, { amount: 121_000, quote_data: { vatAmount: 11_000 } }],
-  [{ client: '별도상사' }, { amount: 121_000 }],
+  // The line takes the client's VAT mode when the client is entered; what is chosen afterwards holds.
+  [{ client: '별도상사' }, { amount: 110_000, quote_data: { vatAmount: 10_000 } }],
   [
     { client: '별도상사', vatMode: 'none' },
     { amount: 110_000, quote_data: { vatAmount: 0 } },

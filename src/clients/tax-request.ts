@@ -1,7 +1,7 @@
 /** The event modal's copy of what a tax invoice for its job needs. */
 
 import { getClientDirectoryMap } from '../books/party/directory';
-import { fromTotal, TAX_MODE_OF } from '../books/rules/amounts';
+import { fromTotal } from '../books/rules/amounts';
 import { eventDraft } from '../calendar/event-modal/draft';
 import { priceDraftQuote } from '../calendar/quote-panel/quote-draft';
 import { command } from '../core/command';
@@ -19,9 +19,7 @@ export const copyCurrentEventTaxInvoiceInfo = command(
     const { supply, vat, grandTotal: total, vatMode } = priceDraftQuote();
     // The billed amount already holds the VAT, also where the quote adds it on top.
     const money =
-      form.amount && form.amount !== total
-        ? fromTotal(form.amount, TAX_MODE_OF[vatMode])
-        : { supply, vat, total };
+      form.amount && form.amount !== total ? fromTotal(form.amount, vatMode) : { supply, vat, total };
     await copyWithFeedback(taxRequestText(form, money, getClientDirectoryMap().get(form.client.trim())), {
       toast: '📋 세금계산서 발행정보(사업자번호·이메일·공급가·세액)가 복사되었습니다!',
     });

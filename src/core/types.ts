@@ -69,6 +69,7 @@ export interface QuoteAttachment {
   localPath?: string;
 }
 
+/** The amount includes VAT, VAT is added on top of it, or there is none. */
 export type VatMode = 'inclusive' | 'exclusive' | 'none';
 
 export interface QuoteData {

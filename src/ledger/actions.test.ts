@@ -151,7 +151,7 @@ test('renaming a party to an existing name merges the two, with what lies in the
   expect(await run(page, 'getPartyMasterConfig', '__proto__')).toMatchObject({
     bookName: '__proto__',
     code: '1001',
-    vatCalc: 'no_vat',
+    vatCalc: 'none',
     memo: '말일 결제',
   });
 });

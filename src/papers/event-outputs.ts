@@ -3,6 +3,7 @@
 import type { DocType, PrintableQuoteRequest } from '../books/quotes/document';
 import { eventDocumentSource } from '../books/quotes/event-quote';
 import { buildQuoteShareText } from '../books/quotes/share-text';
+import { vatModeOf } from '../books/rules/amounts';
 import { memoWithoutCosts } from '../books/visibility';
 import { command } from '../core/command';
 import { getEventQuoteData } from '../core/quote-data';
@@ -33,7 +34,7 @@ export function eventPrintRequest(event: CalendarEvent, docType: DocType = 'quot
     paymentMethod: event.payment_method,
     // A job that is in the books is printed as it stands there, whatever its client prefers.
     _userManualVat: Boolean(event.amount),
-    _isErpGrossStatement: docType === 'statement' && isLedgerStatement && quote.taxMode !== 'vat_exclusive',
+    _isErpGrossStatement: docType === 'statement' && isLedgerStatement && vatModeOf(quote) !== 'exclusive',
   };
 }
 

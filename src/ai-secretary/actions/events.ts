@@ -1,5 +1,7 @@
 /** Makes, changes and deletes what stands in the calendar. */
+
 import { withBillInStep } from '../../books/documents/giro-bill';
+import { withJobMoney } from '../../books/jobs';
 import { findDirectoryEntry } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
 import { isRecurring } from '../../books/recurrence';
@@ -117,7 +119,6 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   const { amount, paymentStatus } = event;
   const party = resolveParty(event.party || typed('party') || '').name;
   const client = party ? findDirectoryEntry(party) : undefined;
-  const isPaid = paymentStatus === 'paid';
   const job = newEvent({
     title,
     description: '✨ AI 명령 비서로 등록됨',
@@ -130,13 +131,10 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
     client_name: party,
     contact_phone: client?.phone ?? '',
     location: client?.location ?? '',
-    amount,
-    paid_amount: isPaid ? amount : 0,
-    paid_at: isPaid ? date : '',
-    payment_status: paymentStatus,
     email_alert_enabled: true,
   });
-  if ((await commitRows({ cal_events: saveWithSettlement(job) }, { append: true })) === 'failed') {
+  const priced = withJobMoney(job, { total: amount, status: paymentStatus });
+  if ((await commitRows({ cal_events: saveWithSettlement(priced) }, { append: true })) === 'failed') {
     closeButtons(id, `⚠️ ${NOT_SAVED_YET}`);
     showToast(`일정 등록 오류: ${NOT_SAVED_YET}`, 'error');
     return false;

@@ -110,7 +110,7 @@ function typeForVendor(type: EntryType, text: string): EntryType {
 
 export function vatModeOf(text: string): string {
   if (/(?:부가세|vat|세)\s*(?:별도|따로)|\+\s*(?:부가세|vat)|공급가/i.test(text)) return 'exclusive';
-  if (/부가세\s*없|면세|세액\s*0|노부가세/.test(text)) return 'no_vat';
+  if (/부가세\s*없|면세|세액\s*0|노부가세/.test(text)) return 'none';
   return /(?:부가세|vat)\s*포함/i.test(text) ? 'inclusive' : 'auto';
 }
 

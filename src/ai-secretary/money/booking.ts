@@ -3,10 +3,9 @@
 import { isSettlement } from '../../books/documents/directions';
 import { type BookedEntry, bookEntry, cancelEntries } from '../../books/entries';
 import { getPartyMasterConfig } from '../../books/party/master';
-import { applyTaxMode } from '../../books/rules/amounts';
+import { applyVatMode } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import { computePartyCurrentUnpaid, findLedgerEvent, findLedgerRow } from '../../books/rules/ledgers';
-import type { TaxMode } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { changeRows } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
@@ -32,15 +31,12 @@ export const NO_RIGHT = '🔒 대표/관리자 권한이 필요한 거래내역(
 export const NOT_SAVED_YET =
   '화면에는 반영되었지만 이 기기에 아직 저장되지 않았습니다. 저장 공간을 확인해 주세요. 다시 입력하지 않으셔도 됩니다.';
 
-const TAX_MODES: Partial<Record<AiLedgerSpec['vatMode'], TaxMode>> = {
-  inclusive: 'vat_10',
-  exclusive: 'vat_exclusive',
-  no_vat: 'no_vat',
-};
+/** The party's own mode counts where none was named. */
+const namedMode = ({ vatMode }: AiLedgerSpec) => (vatMode === 'auto' ? undefined : vatMode);
 
 /** What a sale or purchase comes to, where the VAT goes on top. */
-export const totalOf = ({ amount, vatMode, vendorName }: AiLedgerSpec) =>
-  applyTaxMode(amount, TAX_MODES[vatMode] ?? getPartyMasterConfig(vendorName).vatCalc).total;
+export const totalOf = (entry: AiLedgerSpec) =>
+  applyVatMode(entry.amount, namedMode(entry) ?? getPartyMasterConfig(entry.vendorName).vatCalc).total;
 
 export const checkEntry = (request: unknown) =>
   normalizeAiLedgerSpec(request, {
@@ -65,7 +61,7 @@ function book(entry: AiLedgerSpec) {
     party: entry.vendorName,
     date: entry.date,
     amount: entry.amount,
-    taxMode: TAX_MODES[entry.vatMode],
+    vatMode: namedMode(entry),
     memo: isPayment ? memo || itemName : memo,
     payStatus: entry.paymentStatus,
     showOnCalendar: entry.showOnCalendar,

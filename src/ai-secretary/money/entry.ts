@@ -23,7 +23,7 @@ const TYPE_WORDS: [EntryType, string][] = [
 
 function vatModeOf(text: string): AiLedgerSpec['vatMode'] {
   if (/excl|별도/.test(text)) return 'exclusive';
-  if (/no_vat|none|면세|없/.test(text)) return 'no_vat';
+  if (/no_vat|none|면세|없/.test(text)) return 'none';
   return /incl|포함|vat_10/.test(text) ? 'inclusive' : 'auto';
 }
 

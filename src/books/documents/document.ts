@@ -7,7 +7,7 @@ import { formatAmount } from '../../core/values/money';
 import { getPartyMasterConfig } from '../party/master';
 import { resolveParty } from '../party/vendors';
 import { datesFrom } from '../recurrence';
-import { VAT_MODE_OF } from '../rules/amounts';
+import { vatFields } from '../rules/amounts';
 import { BANK_BOOK, creditBook } from '../rules/books';
 import {
   getLedgerData,
@@ -42,7 +42,7 @@ function directPayment({ payStatus, paid, total }: VoucherForm): number {
 export function completeForm(typed: VoucherForm): VoucherForm {
   const isSales = isSalesDirection(typed.direction);
   const date = typed.date || today();
-  const vat = typed.vatMode === 'no_vat' ? 0 : typed.vat;
+  const vat = typed.vatMode === 'none' ? 0 : typed.vat;
   const total = typed.total || typed.supply + vat;
   const form = {
     ...typed,
@@ -57,7 +57,7 @@ export function completeForm(typed: VoucherForm): VoucherForm {
     const direction = settlementDirection(isSales, isAdvance(form.direction) || form.payStatus === 'prepaid');
     return { ...form, direction, paid: form.paid || form.total };
   }
-  const supply = form.vatMode === 'no_vat' ? total : form.supply;
+  const supply = form.vatMode === 'none' ? total : form.supply;
   return { ...form, supply, vat, total, paid: directPayment({ ...form, total }) };
 }
 
@@ -108,8 +108,7 @@ function voucherFields(form: VoucherForm, direction: SettlementDirection): Docum
     data: {
       voucherType: isSales ? 'collection' : 'payment',
       isPrepaid: isAdvance(direction),
-      taxMode: 'no_vat',
-      vatMode: 'none',
+      ...vatFields('none'),
       projectMemo: memo,
       supplyAmount: 0,
       vatAmount: 0,
@@ -143,7 +142,7 @@ function itemsOf(form: VoucherForm): QuoteItem[] {
 }
 
 function taxStatusOf(form: VoucherForm, edited: CalendarEvent | undefined): string {
-  if (form.vatMode === 'no_vat') return 'none';
+  if (form.vatMode === 'none') return 'none';
   if (form.payMethod === '카드') return 'card';
   if (!form.hasTaxInvoice) return 'unissued';
   // The form shows a cash receipt as the same ticked box; saving must not turn it into an invoice.
@@ -173,7 +172,7 @@ function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): 
       expense_amount: isSales ? 0 : total,
       payment_status: isSales ? status : 'expense',
       tax_invoice_status: taxStatusOf(form, edited),
-      vat_included: vatMode === 'vat_exclusive',
+      vat_included: vatMode === 'exclusive',
       paid_at: status === 'paid' ? date : null,
     },
     data: {
@@ -181,8 +180,7 @@ function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): 
       isPrepaid: form.payStatus === 'prepaid',
       ...NO_ADVANCE_APPLIED,
       dueDate: form.dueDate,
-      taxMode: vatMode,
-      vatMode: VAT_MODE_OF[vatMode],
+      ...vatFields(vatMode),
       projectMemo: memo,
       supplyAmount: form.supply,
       vatAmount: form.vat,

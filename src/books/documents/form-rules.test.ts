@@ -2,11 +2,11 @@ import { beforeEach, expect, test } from 'vitest';
 import { aClient, anEvent, TODAY } from '../../../test/fixtures';
 import { aDocument, anOpeningBalance, booksOf, PARTY } from '../../../test/ledger';
 import { state } from '../../core/state';
-import type { CalendarEvent } from '../../core/types';
+import type { CalendarEvent, VatMode } from '../../core/types';
 import { priceEventDocument } from '../quotes/event-quote';
 import { getLedgerData, isLedgerDocument, ledgerSideOf } from '../rules/classify';
 import { findLedgerRow } from '../rules/ledgers';
-import type { TaxMode } from '../rules/types';
+
 import { buildDocument, completeForm, findProblem } from './document';
 import {
   BLANK_FORM,
@@ -32,17 +32,17 @@ beforeEach(() => {
 const amounts = ({ supply, vat, total }: VoucherForm) => [supply, vat, total];
 const form = { ...BLANK_FORM, party: PARTY, date: TODAY };
 
-test.each<[Partial<VoucherItemRow>, RowEdit, TaxMode, number[]]>([
-  [{ qty: 3, unitPrice: 11_000 }, 'qty', 'vat_10', [30_000, 3000, 33_000]],
-  [{ qty: 3, unitPrice: 11_000 }, 'unitPrice', 'vat_exclusive', [33_000, 3300, 36_300]],
-  [{ qty: 0, unitPrice: 11_000 }, 'qty', 'no_vat', [11_000, 0, 11_000]],
-  [{ qty: 1.5, unitPrice: 3333 }, 'qty', 'no_vat', [5000, 0, 5000]],
-  [{ qty: 1.15, unitPrice: 1010 }, 'qty', 'no_vat', [1162, 0, 1162]],
-  [{ total: 100_000 }, 'total', 'vat_exclusive', [90_909, 9091, 100_000]],
-  [{ supply: 12_345 }, 'supply', 'vat_10', [12_345, 1235, 13_580]],
-  [{ supply: 10_000, tax: 500 }, 'tax', 'no_vat', [10_000, 500, 10_500]],
-  [{ supply: 100, tax: 10, total: 110 }, 'unitPrice', 'vat_10', [0, 0, 0]],
-  [{ qty: 7, total: 110 }, 'qty', 'vat_10', [100, 10, 110]],
+test.each<[Partial<VoucherItemRow>, RowEdit, VatMode, number[]]>([
+  [{ qty: 3, unitPrice: 11_000 }, 'qty', 'inclusive', [30_000, 3000, 33_000]],
+  [{ qty: 3, unitPrice: 11_000 }, 'unitPrice', 'exclusive', [33_000, 3300, 36_300]],
+  [{ qty: 0, unitPrice: 11_000 }, 'qty', 'none', [11_000, 0, 11_000]],
+  [{ qty: 1.5, unitPrice: 3333 }, 'qty', 'none', [5000, 0, 5000]],
+  [{ qty: 1.15, unitPrice: 1010 }, 'qty', 'none', [1162, 0, 1162]],
+  [{ total: 100_000 }, 'total', 'exclusive', [90_909, 9091, 100_000]],
+  [{ supply: 12_345 }, 'supply', 'inclusive', [12_345, 1235, 13_580]],
+  [{ supply: 10_000, tax: 500 }, 'tax', 'none', [10_000, 500, 10_500]],
+  [{ supply: 100, tax: 10, total: 110 }, 'unitPrice', 'inclusive', [0, 0, 0]],
+  [{ qty: 7, total: 110 }, 'qty', 'inclusive', [100, 10, 110]],
 ])('the row %j after an edit of %s in %s', (fields, edited, mode, expected) => {
   const { supply, tax, total } = computeErpRowValues({ ...BLANK_ROW, ...fields }, edited, mode);
   expect([supply, tax, total]).toEqual(expected);
@@ -52,9 +52,9 @@ test.each([
   ['the summary', withTypedAmount(form, 'total', 110_000)],
   ['a row', withRow({ ...form, items: [BLANK_ROW] }, 0, { total: 110_000 }, 'total')],
 ])('an amount typed into %s is read anew in each VAT mode, and a paid document stays paid', (_, typed) => {
-  const exclusive = withVatMode(withPayStatus(typed, 'paid'), 'vat_exclusive');
+  const exclusive = withVatMode(withPayStatus(typed, 'paid'), 'exclusive');
   expect([...amounts(exclusive), exclusive.paid]).toEqual([110_000, 11_000, 121_000, 121_000]);
-  expect(amounts(withVatMode(exclusive, 'vat_10'))).toEqual([100_000, 10_000, 110_000]);
+  expect(amounts(withVatMode(exclusive, 'inclusive'))).toEqual([100_000, 10_000, 110_000]);
 });
 
 test('the pay status follows the paid amount', () => {
@@ -69,13 +69,13 @@ test('a party or a method changes direction, price and status only on a new docu
   const paid = withPayStatus(withTypedAmount(form, 'total', 1100), 'paid');
   expect(withParty(paid, '한빛자재')).toMatchObject({
     direction: 'purchase',
-    vatMode: 'vat_exclusive',
+    vatMode: 'exclusive',
     ledgerBook: '외상매입',
   });
   expect(withParty({ ...paid, id: 'x' }, '한빛자재')).toMatchObject({
     direction: 'sales',
     ledgerBook: '외상매출',
-    vatMode: 'vat_10',
+    vatMode: 'inclusive',
     total: 1100,
   });
   expect(withPayMethod(paid, '현금')).toMatchObject({
@@ -106,7 +106,7 @@ test('a collection opens with the open balance, an advance with 0; only automati
   expect(withDirection(collection, 'sales')).toMatchObject({
     memo: '',
     ledgerBook: '기업은행',
-    vatMode: 'no_vat',
+    vatMode: 'none',
   });
   expect(withDirection({ ...collection, memo: '3월분' }, 'payment').memo).toBe('3월분');
   expect(formForNewDocument('sales', '처음 보는 곳', TODAY).ledgerBook).toBe('외상매출');
@@ -230,7 +230,7 @@ test('a discount line and a return keep their amounts', () => {
   const job = anEvent({ client_name: PARTY, amount: 99_000, quote_data: { items, files: [], memo: '' } });
   expect(priceEventDocument(savedFromForm(job)).grandTotal).toBe(99_000);
   expect(savedFromForm(job, (opened) => withRow(opened, 1, { qty: 2 }, 'qty')).amount).toBe(88_000);
-  expect(savedFromForm(job, (opened) => withVatMode(opened, 'vat_exclusive')).amount).toBe(108_900);
+  expect(savedFromForm(job, (opened) => withVatMode(opened, 'exclusive')).amount).toBe(108_900);
   expect(savedFromForm(anEvent({ client_name: PARTY, amount: -22_000 }))).toMatchObject({
     amount: -22_000,
     paid_amount: 0,

@@ -1,6 +1,7 @@
 /** The voucher form as a record, and the rules that keep its fields consistent. Each returns the next form. */
+import type { VatMode } from '../../core/types';
 import { getPartyMasterConfig, pickLedgerBook } from '../party/master';
-import { applyTaxMode, fromSupply, fromTotal } from '../rules/amounts';
+import { applyVatMode, fromSupply, fromTotal } from '../rules/amounts';
 import {
   BANK_BOOK,
   bookForPayment,
@@ -10,7 +11,7 @@ import {
   creditBook,
 } from '../rules/books';
 import { statusOfPayment } from '../rules/payment';
-import type { PayStatus, TaxMode } from '../rules/types';
+import type { PayStatus } from '../rules/types';
 import {
   isAdvance,
   isSalesDirection,
@@ -29,7 +30,7 @@ export interface VoucherForm {
   date: string;
   direction: VoucherDirection;
   party: string;
-  vatMode: TaxMode;
+  vatMode: VatMode;
   voucherNo: string;
   memo: string;
   payMethod: PayMethod;
@@ -52,7 +53,7 @@ export interface VoucherForm {
   coveredAmount: number;
   /** The amount last typed into the summary, and the VAT mode that it was typed in. */
   manualBase: number;
-  manualMode?: TaxMode;
+  manualMode?: VatMode;
 }
 
 export const BLANK_FORM: VoucherForm = {
@@ -60,7 +61,7 @@ export const BLANK_FORM: VoucherForm = {
   date: '',
   direction: 'sales',
   party: '',
-  vatMode: 'vat_10',
+  vatMode: 'inclusive',
   voucherNo: '',
   memo: '',
   payMethod: '외상',
@@ -121,7 +122,7 @@ export function withTypedAmount(form: VoucherForm, field: SummaryField, amount: 
   return isSettlement(form.direction) ? { ...next, paid: next.total } : paidFollowsTotal(next);
 }
 
-export function withVatMode(before: VoucherForm, vatMode: TaxMode): VoucherForm {
+export function withVatMode(before: VoucherForm, vatMode: VatMode): VoucherForm {
   const form = { ...before, vatMode };
   if (form.items.length) {
     return withItems(
@@ -129,9 +130,9 @@ export function withVatMode(before: VoucherForm, vatMode: TaxMode): VoucherForm 
       form.items.map((row) => computeErpRowValues(row, 'modeSwitch', vatMode)),
     );
   }
-  const manualBase = form.manualBase || pricedAmount(form, form.manualMode ?? 'vat_10') || form.supply;
+  const manualBase = form.manualBase || pricedAmount(form, form.manualMode ?? 'inclusive') || form.supply;
   if (!manualBase) return form;
-  return paidFollowsTotal({ ...form, ...applyTaxMode(manualBase, vatMode), manualBase, manualMode: vatMode });
+  return paidFollowsTotal({ ...form, ...applyVatMode(manualBase, vatMode), manualBase, manualMode: vatMode });
 }
 
 /**
@@ -165,7 +166,7 @@ export function withDirection(form: VoucherForm, direction: VoucherDirection): V
   return {
     ...next,
     ...paidByBank(form),
-    vatMode: 'no_vat',
+    vatMode: 'none',
     payStatus: isAdvance(direction) ? 'prepaid' : 'paid',
   };
 }

@@ -30,7 +30,7 @@ export function formForNewDocument(
   if (isSettlement(direction)) {
     return {
       ...form,
-      vatMode: 'no_vat',
+      vatMode: 'none',
       memo: SETTLEMENT_KINDS[direction].memo,
       payMethod: '은행',
       ledgerBook: pickPaymentBook(party),
@@ -44,7 +44,7 @@ export function formForNewDocument(
     vatMode: vatCalc,
     payMethod: (['현금', '카드'] as const).find((method) => tradeMethod.includes(method)) ?? '외상',
     ledgerBook: book ? bookForStatement(book, isSales) : pickLedgerBook(party, isSales),
-    hasTaxInvoice: exists && vatCalc !== 'no_vat',
+    hasTaxInvoice: exists && vatCalc !== 'none',
   };
 }
 
@@ -54,7 +54,7 @@ const methodOf = ({ paymentMethod, isPaid }: EnrichedStatement): PayMethod =>
   (isPaid ? '은행' : '외상');
 
 function rowsOf(row: EnrichedStatement): VoucherItemRow[] {
-  const rows = row.items.map((item) => rowFromItem(item, row.taxMode));
+  const rows = row.items.map((item) => rowFromItem(item, row.vatMode));
   const [only] = rows;
   if (!only || rows.length > 1 || !row.totalAmount || only.total === row.totalAmount) return rows;
   const { supplyAmount: supply, vatAmount: tax, totalAmount: total } = row;
@@ -68,7 +68,7 @@ export function formForDocument(row: EnrichedStatement, isSales: boolean): Vouch
     id: row.id,
     date,
     party: row.vendorName,
-    vatMode: row.taxMode,
+    vatMode: row.vatMode,
     voucherNo: row.voucherNo || generateNextErpVoucherNo(date),
     memo: row.projectMemo,
     payMethod: methodOf(row),

@@ -1,9 +1,8 @@
 /** The item rows of a statement: whichever amount is typed, supply, VAT and total stay consistent. */
 
-import type { QuoteItem } from '../../core/types';
+import type { QuoteItem, VatMode } from '../../core/types';
 import type { VatBreakdown } from '../../core/values/money';
-import { applyTaxMode, fromSupply, fromTotal, sumOf, toNumber, toWon } from '../rules/amounts';
-import type { TaxMode } from '../rules/types';
+import { applyVatMode, fromSupply, fromTotal, sumOf, toNumber, toWon } from '../rules/amounts';
 
 export interface VoucherItemRow {
   name: string;
@@ -19,7 +18,7 @@ export interface VoucherItemRow {
   isDeduction?: boolean;
   /** The amount that the user meant. When the VAT mode changes, it is read anew in that mode. */
   _baseAmt?: number;
-  _lastVatMode?: TaxMode;
+  _lastVatMode?: VatMode;
 }
 
 export type RowAmountField = 'qty' | 'unitPrice' | 'supply' | 'tax' | 'total';
@@ -42,8 +41,8 @@ const quantityOf = ({ qty }: QuoteItem) => (toNumber(qty) > 0 ? toNumber(qty) : 
 const lineAmount = (qty: number, price: number) => Math.round(Number((qty * price).toFixed(6)));
 
 /** The amount that quantity × unit price stands for: without VAT when it goes on top, else with it. */
-export const pricedAmount = (amounts: { supply: number; total: number }, mode: TaxMode) =>
-  mode === 'vat_exclusive' ? amounts.supply : amounts.total;
+export const pricedAmount = (amounts: { supply: number; total: number }, mode: VatMode) =>
+  mode === 'exclusive' ? amounts.supply : amounts.total;
 
 /** A deduction is computed like any other line, with its signs turned before and after. */
 function negated<T extends QuoteItem>(line: T): T {
@@ -54,7 +53,7 @@ function negated<T extends QuoteItem>(line: T): T {
 export function computeErpRowValues(
   row: VoucherItemRow,
   edited: RowEdit = 'qty',
-  mode: TaxMode = 'vat_10',
+  mode: VatMode = 'inclusive',
 ): VoucherItemRow {
   if (row.isDeduction) {
     const computed = computeErpRowValues(negated({ ...row, isDeduction: false }), edited, mode);
@@ -74,16 +73,16 @@ export function computeErpRowValues(
   });
 
   if (edited === 'modeSwitch') {
-    const shown = row._lastVatMode === 'vat_exclusive' ? row.supply : row.total || row.supply;
+    const shown = row._lastVatMode === 'exclusive' ? row.supply : row.total || row.supply;
     const base = price ? line : toWon(row._baseAmt || shown);
-    return result(applyTaxMode(base, mode), base);
+    return result(applyVatMode(base, mode), base);
   }
   if (edited === 'tax') {
     const [supply, vat] = [toWon(row.supply), toWon(row.tax)];
     return result({ supply, vat, total: supply + vat }, row._baseAmt);
   }
   if (edited === 'unitPrice' || (edited === 'qty' && price)) {
-    return { ...result(applyTaxMode(line, mode), line), unitPrice: row.unitPrice === '' ? '' : price };
+    return { ...result(applyVatMode(line, mode), line), unitPrice: row.unitPrice === '' ? '' : price };
   }
   if (edited === 'total' || (edited === 'qty' && row.total > 0)) {
     const amounts = fromTotal(toWon(row.total), mode);
@@ -102,7 +101,7 @@ export const sumRows = (rows: readonly VoucherItemRow[]): VatBreakdown => ({
  * A stored unit price that was only derived from the line's amount (rounded, or net of VAT by an older version)
  * must not change that amount when the row is computed again.
  */
-function editablePrice(row: VoucherItemRow, storedPrice: number, mode: TaxMode): number | '' {
+function editablePrice(row: VoucherItemRow, storedPrice: number, mode: VatMode): number | '' {
   const amount = pricedAmount(row, mode);
   if (storedPrice <= 0) return '';
   if (lineAmount(row.qty, storedPrice) === amount) return storedPrice;
@@ -110,7 +109,7 @@ function editablePrice(row: VoucherItemRow, storedPrice: number, mode: TaxMode):
   return Number.isInteger(amount / row.qty) ? amount / row.qty : '';
 }
 
-export function rowFromItem(item: QuoteItem, mode: TaxMode): VoucherItemRow {
+export function rowFromItem(item: QuoteItem, mode: VatMode): VoucherItemRow {
   const price = toNumber(item.unitPrice);
   if ((toNumber(item.total) || toNumber(item.supply) || price) < 0)
     return { ...negated(rowFromItem(negated(item), mode)), isDeduction: true };
@@ -131,13 +130,13 @@ export function rowFromItem(item: QuoteItem, mode: TaxMode): VoucherItemRow {
 }
 
 /** The row as it is stored. */
-export function itemFromRow(row: VoucherItemRow, mode: TaxMode, fallbackName: string): QuoteItem {
+export function itemFromRow(row: VoucherItemRow, mode: VatMode, fallbackName: string): QuoteItem {
   if (row.isDeduction)
     return negated(itemFromRow(negated({ ...row, isDeduction: false }), mode, fallbackName));
   const qty = quantityOf(row);
-  const tax = mode === 'no_vat' ? 0 : toWon(row.tax);
+  const tax = mode === 'none' ? 0 : toWon(row.tax);
   const total = toWon(row.total) || toWon(row.supply) + tax;
-  const supply = mode === 'no_vat' ? total : toWon(row.supply);
+  const supply = mode === 'none' ? total : toWon(row.supply);
   const price = toNumber(row.unitPrice);
   return {
     name: row.name.trim() || fallbackName,

@@ -1,12 +1,12 @@
 /** What one line of the quick entry books. */
 
+import type { VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import type { LedgerEntry } from '../entries';
 import { getPartyMasterConfig } from '../party/master';
-import { applyTaxMode, toWon } from '../rules/amounts';
+import { applyVatMode, toWon } from '../rules/amounts';
 import { bookForStatement } from '../rules/books';
 import { getLedgerData } from '../rules/classify';
-import type { TaxMode } from '../rules/types';
 import { settlementDirection } from './directions';
 
 export interface QuickEntry {
@@ -21,9 +21,9 @@ export interface QuickEntry {
   taxStatus: 'unissued' | 'issued' | 'card';
 }
 
-export const taxModeOf = (party: string): TaxMode => getPartyMasterConfig(party).vatCalc;
+export const partyVatMode = (party: string): VatMode => getPartyMasterConfig(party).vatCalc;
 
-export const amountsOf = ({ amount, party }: QuickEntry) => applyTaxMode(toWon(amount), taxModeOf(party));
+export const amountsOf = ({ amount, party }: QuickEntry) => applyVatMode(toWon(amount), partyVatMode(party));
 
 /** With items, "prepaid" means a statement that is already paid. */
 export const isAdvance = (entry: QuickEntry) => entry.payStatus === 'prepaid' && !entry.items;

@@ -132,14 +132,15 @@ export const getClientDirectoryMap = command(
 const isMarkedAsPurchase = (event: CalendarEvent) =>
   event.payment_status === 'expense' || Boolean(getLedgerData(event).isPurchaseStatement);
 
-/** Whether the firm works for this party, and doesn't buy from it. A party that the firm hasn't met is neither. */
-export function isCustomer(typed: string): boolean {
+/** Whether the firm buys from this party and doesn't work for it. A party that it hasn't met is no supplier yet. */
+export function isSupplier(typed: string): boolean {
   const { name, exists } = resolveParty(typed);
+  if (!exists) return false;
+  if (getPartyMasterConfig(name, 'sales').role !== 'sales') return true;
   const purchases = getPartyLedger(name, false);
-  if (!exists || getPartyMasterConfig(name, 'sales').role !== 'sales') return false;
   // A cost that was once typed on its job doesn't make a customer a supplier.
-  if (purchases.some(({ rawEvent }) => isMarkedAsPurchase(rawEvent))) return false;
-  return !purchases.length || getPartyLedger(name, true).length > 0;
+  if (purchases.some(({ rawEvent }) => isMarkedAsPurchase(rawEvent))) return true;
+  return purchases.length > 0 && !getPartyLedger(name, true).length;
 }
 
 /** Adds up this client's events only. */

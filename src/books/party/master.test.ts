@@ -22,7 +22,7 @@ beforeEach(() => {
 test("the device's settings beat the memo's tags, and the tags the defaults", () => {
   expect(getPartyMasterConfig(PARTY)).toMatchObject({
     role: 'purchase',
-    vatCalc: 'no_vat',
+    vatCalc: 'none',
     bankAccount: '기업 123-456',
     memo: '월말 결제 [중요]',
     tradeMethod: '외상거래',
@@ -31,7 +31,7 @@ test("the device's settings beat the memo's tags, and the tags the defaults", ()
   expect(getPartyMasterConfig('본사')).toMatchObject({
     name: PARTY,
     role: 'sales',
-    vatCalc: 'vat_exclusive',
+    vatCalc: 'exclusive',
     bankAccount: '기업 123-456',
   });
 });
@@ -45,9 +45,9 @@ test('settings that another device changes later replace those that this device 
   setVendorExtraMeta(PARTY, { ...saved, fax: '02-9', ledgerBook: '국민은행' });
   changeRecord('[세금: vat_exclusive] 10일 결제', '02-2');
   const changed = { bankAccount: '', memo: '10일 결제', phone1: '02-2', fax: '02-9', ledgerBook: '국민은행' };
-  expect(getPartyMasterConfig(PARTY)).toMatchObject({ ...changed, vatCalc: 'vat_exclusive' });
+  expect(getPartyMasterConfig(PARTY)).toMatchObject({ ...changed, vatCalc: 'exclusive' });
   setVendorExtraMeta(PARTY, { vatCalc: 'vat_10' });
-  expect(getPartyMasterConfig(PARTY)).toMatchObject({ ...changed, vatCalc: 'vat_10' });
+  expect(getPartyMasterConfig(PARTY)).toMatchObject({ ...changed, vatCalc: 'inclusive' });
 });
 
 test.each(['__proto__', 'constructor'])('a party named %s is unknown until it is saved', (name) => {

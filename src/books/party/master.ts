@@ -4,10 +4,10 @@ import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { slot } from '../../core/slot';
 import { state } from '../../core/state';
-import type { ClientRecord } from '../../core/types';
-import { toTaxMode } from '../rules/amounts';
+import type { ClientRecord, VatMode } from '../../core/types';
+import { readVatMode } from '../rules/amounts';
 import { bookForPayment, bookForStatement, creditBook } from '../rules/books';
-import type { LedgerSide, TaxMode } from '../rules/types';
+import type { LedgerSide } from '../rules/types';
 import { _getFastClientByNameMap } from './client-index';
 import { type ClientProfile, readClient } from './client-record';
 import { type PartyRole, ROLE_MARKERS, readMemoTags, TAGGED_SETTINGS, withoutMemoTags } from './memo-tags';
@@ -32,7 +32,7 @@ export interface PartyMasterConfig {
   fax: string;
   manager: string;
   email: string;
-  vatCalc: TaxMode;
+  vatCalc: VatMode;
   tradeMethod: string;
   /** For booking use `pickLedgerBook`: this may be the credit book of the other side. */
   ledgerBook: string;
@@ -54,7 +54,7 @@ const DEFAULT_SETTINGS: Required<PartySettings> = {
   code: '',
   bookName: '',
   role: '',
-  vatCalc: 'vat_10',
+  vatCalc: 'inclusive',
   tradeMethod: '외상거래',
   ledgerBook: '',
   bankAccount: '',
@@ -71,12 +71,12 @@ const DEFAULT_SETTINGS: Required<PartySettings> = {
 export const findClient = (name: string): ClientRecord | undefined =>
   _getFastClientByNameMap().get(name.trim());
 
-export function getVendorExtraMeta(party: string): Required<PartySettings> & { vatCalc: TaxMode } {
+export function getVendorExtraMeta(party: string): Required<PartySettings> & { vatCalc: VatMode } {
   const entry = getVendorMetaMap()[party.trim()];
   const tags = readMemoTags(findClient(party)?.memo ?? '');
   const settings = { ...DEFAULT_SETTINGS, ...entry };
   for (const key of TAGGED_SETTINGS) settings[key] = entry?.[key] || tags[key] || DEFAULT_SETTINGS[key];
-  return { ...settings, vatCalc: toTaxMode(settings.vatCalc) };
+  return { ...settings, vatCalc: readVatMode(settings.vatCalc) ?? 'inclusive' };
 }
 
 const toRole = (value: string | undefined) =>

@@ -1,6 +1,7 @@
 import { command } from '../../core/command';
+import type { VatMode } from '../../core/types';
+import { storedVatMode } from '../rules/amounts';
 import { creditBook } from '../rules/books';
-import type { TaxMode } from '../rules/types';
 import { clientNameOf } from './client-record';
 import { type ClientFields, saveClient } from './clients';
 import { findClient, getNextErpPartyCode } from './master';
@@ -11,7 +12,7 @@ import { isNoParty, resolveParty } from './vendors';
 interface VendorDetails extends Pick<ClientFields, 'manager' | 'email' | 'bizType' | 'phone' | 'workFolder'> {
   bizNo?: string;
   address?: string;
-  vatCalc?: TaxMode;
+  vatCalc?: VatMode;
 }
 
 /** Gives a new sales party its client record and ledger code. A party that has a record is left as it is. */
@@ -23,7 +24,7 @@ export const ensureSalesVendorRegistered = command(
     const stored = findClient(resolveParty(name).name);
     if (stored) return { name: clientNameOf(stored), createdNew: false };
 
-    const { bizNo, address, vatCalc = 'vat_10', ...fields } = details;
+    const { bizNo, address, vatCalc = 'inclusive', ...fields } = details;
     const settings = {
       code: getVendorMetaMap()[name]?.code || getNextErpPartyCode(),
       ledgerBook: creditBook(true),
@@ -37,7 +38,7 @@ export const ensureSalesVendorRegistered = command(
         ...settings,
         bookName: name,
         role: 'sales',
-        vatCalc,
+        vatCalc: storedVatMode(vatCalc),
         tradeMethod: '외상거래',
       });
     }

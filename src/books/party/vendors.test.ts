@@ -31,7 +31,7 @@ test('a new sales party is registered once, with the next ledger code, and is kn
   const title = '다온 상사 간판 50만원';
   expect(await run(page, 'parseScheduleSmartTitle', title)).toMatchObject({ vendorName: '다온' });
 
-  const details = { bizNo: '123-45-67890', email: 'a@daon.example', bizType: '도매', vatCalc: 'no_vat' };
+  const details = { bizNo: '123-45-67890', email: 'a@daon.example', bizType: '도매', vatCalc: 'none' };
   const register = (name: string) => run(page, 'ensureSalesVendorRegistered', name, details);
   expect(await register(' 다온상사 ')).toEqual({ name: '다온상사', createdNew: true });
   expect(await register('다온 상사')).toEqual({ name: '다온상사', createdNew: false });

@@ -5,6 +5,7 @@ import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/ty
 import type { VatBreakdown } from '../../core/values/money';
 import { asVatMode, type DocumentSource, priceDocument, sumOfItems } from '../documents/totals';
 import { getQuoteSupplierConfig } from '../profile';
+import { vatModeOf } from '../rules/amounts';
 import { getEventMoney } from '../rules/details';
 import { extractAmountFromQuoteMemo } from './memo-amount';
 
@@ -23,11 +24,8 @@ export const vatModeOrDefault = (vatMode?: string, vatOnTop?: boolean): VatMode 
 
 /** A long list passes the firm's default, which is otherwise read from the profile for each event. */
 export function eventVatMode(event: CalendarEvent, firmDefault?: VatMode): VatMode {
-  const { vatMode, taxMode } = getEventQuoteData(event);
-  if (!vatMode && taxMode === 'no_vat') return 'none';
-  if (!vatMode && taxMode === 'vat_10') return 'inclusive';
-  const isVatOnTop = event.vat_included || taxMode === 'vat_exclusive';
-  return vatModeOrDefault(vatMode || (isVatOnTop ? 'exclusive' : firmDefault));
+  const vatMode = vatModeOf(getEventQuoteData(event));
+  return vatModeOrDefault(vatMode || (event.vat_included ? 'exclusive' : firmDefault));
 }
 
 /** The ledger's figures, unless the lines have been changed since and no longer lead to them. */

@@ -1,6 +1,5 @@
-import type { VatMode } from '../../core/types';
+import type { QuoteData, VatMode } from '../../core/types';
 import { splitVat, type VatBreakdown, wholeWon } from '../../core/values/money';
-import type { TaxMode } from './types';
 
 /** A stored value as a number; anything unreadable is 0. */
 export function toNumber(value: unknown): number {
@@ -14,31 +13,37 @@ export const toWon = (value: unknown) => Math.max(0, wholeWon(value));
 export const sumOf = <T>(list: readonly T[], amount: (item: T) => number) =>
   list.reduce((sum, item) => sum + amount(item), 0);
 
-export const toTaxMode = (value: unknown): TaxMode =>
-  value === 'no_vat' || value === 'vat_exclusive' ? value : 'vat_10';
+/** How the ledger's rows and the parties' settings spell a VAT mode. Other devices rely on it. */
+const STORED_MODES = { inclusive: 'vat_10', exclusive: 'vat_exclusive', none: 'no_vat' } as const;
+export type StoredVatMode = (typeof STORED_MODES)[VatMode];
 
-export const TAX_MODE_OF: Record<VatMode, TaxMode> = {
-  inclusive: 'vat_10',
-  exclusive: 'vat_exclusive',
-  none: 'no_vat',
-};
+export const storedVatMode = (mode: VatMode): StoredVatMode => STORED_MODES[mode];
 
-export const VAT_MODE_OF: Record<TaxMode, VatMode> = {
-  vat_10: 'inclusive',
-  vat_exclusive: 'exclusive',
-  no_vat: 'none',
-};
+export function readVatMode(stored: unknown): VatMode | undefined {
+  const modes = Object.keys(STORED_MODES) as VatMode[];
+  return modes.find((mode) => stored === mode || stored === STORED_MODES[mode]);
+}
+
+/** A row names its mode twice, for the ledger and for its papers. Rows from elsewhere may have one of them, or none. */
+export const vatModeOf = ({
+  vatMode,
+  taxMode,
+}: Pick<QuoteData, 'vatMode'> & { taxMode?: unknown }): VatMode | undefined =>
+  readVatMode(vatMode) ?? readVatMode(taxMode);
+
+/** For the quote data of a row that is written. */
+export const vatFields = (vatMode: VatMode) => ({ vatMode, taxMode: STORED_MODES[vatMode] });
 
 /** Backs the VAT out of a total. */
-export const fromTotal = (total: number, mode: TaxMode): VatBreakdown =>
-  mode === 'no_vat' ? { supply: total, vat: 0, total } : splitVat(total);
+export const fromTotal = (total: number, mode: VatMode): VatBreakdown =>
+  mode === 'none' ? { supply: total, vat: 0, total } : splitVat(total);
 
 /** Adds the VAT to a supply amount. */
-export function fromSupply(supply: number, mode: TaxMode): VatBreakdown {
-  const vat = mode === 'no_vat' ? 0 : Math.round(supply / 10);
+export function fromSupply(supply: number, mode: VatMode): VatBreakdown {
+  const vat = mode === 'none' ? 0 : Math.round(supply / 10);
   return { supply, vat, total: supply + vat };
 }
 
 /** Reads an amount as the mode means it: a supply when VAT goes on top, else a total. */
-export const applyTaxMode = (amount: number, mode: TaxMode) =>
-  mode === 'vat_exclusive' ? fromSupply(amount, mode) : fromTotal(amount, mode);
+export const applyVatMode = (amount: number, mode: VatMode) =>
+  mode === 'exclusive' ? fromSupply(amount, mode) : fromTotal(amount, mode);

@@ -72,6 +72,13 @@ export function isSettlementVoucher(event: MaybeEvent): boolean {
 
 export const isOpeningBalance = (event: MaybeEvent) => getLedgerData(event).voucherType === 'opening_balance';
 
+/** These keep their figures in fields that the event form doesn't show; only their own forms may change them. */
+export const hasOwnMoneyForm = (event: CalendarEvent) =>
+  isSettlementVoucher(event) ||
+  isOpeningBalance(event) ||
+  isGiroBillEvent(event) ||
+  isSavedQuoteVaultEvent(event);
+
 /**
  * A voucher or statement that is no job, deleted or not. Its title and memo carry amounts, so it must not be
  * shown to a user without the finance right.

@@ -77,7 +77,7 @@ test.each<[string, Columns, Data, Partial<StatementDetails>]>([
     'a stored VAT of 0',
     sale,
     { vatAmount: 0, vatMode: 'exclusive' },
-    { taxMode: 'no_vat', supplyAmount: 50_000 },
+    { vatMode: 'none', supplyAmount: 50_000 },
   ],
   [
     'a return',

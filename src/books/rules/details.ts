@@ -5,7 +5,7 @@ import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { instant } from '../../core/values/dates';
 import { splitVat, type VatBreakdown, wholeWon } from '../../core/values/money';
-import { sumOf, toNumber, toWon } from './amounts';
+import { sumOf, toNumber, toWon, vatModeOf } from './amounts';
 import { BANK_BOOK, CARD_BOOK, CASH_BOOK, creditBook } from './books';
 import { getLedgerData, marksVoucher, partyOf } from './classify';
 import type { EnrichedStatement, LedgerData, StatementDetails } from './types';
@@ -48,7 +48,7 @@ function blankRow(event: CalendarEvent, data: LedgerData, isSales: boolean): Enr
     isPrepaid: false,
     isPrepaidApplied: false,
     ledgerBook: resolveDefaultLedgerBook(event, data, isSales),
-    taxMode: 'no_vat',
+    vatMode: 'none',
     isNoVat: true,
     isZeroMemo: false,
     isSettlementHistory: false,
@@ -176,8 +176,8 @@ function amountReceived(event: CalendarEvent, data: LedgerData, isSales: boolean
   return event.tax_invoice_status === 'card' || event.payment_method === '카드' ? total : 0;
 }
 
-const isWithoutVat = ({ taxMode, vatMode, vatAmount }: LedgerData) =>
-  taxMode === 'no_vat' || vatMode === 'none' || (vatAmount != null && toNumber(vatAmount) === 0);
+const isWithoutVat = (data: LedgerData) =>
+  vatModeOf(data) === 'none' || (data.vatAmount != null && toNumber(data.vatAmount) === 0);
 
 /** Supply and VAT as they were booked, while they add up to the total; else backed out of it. */
 function splitBooked(total: number, data: LedgerData): VatBreakdown {
@@ -204,8 +204,7 @@ function readStatement(row: StatementDetails, data: LedgerData, isSales: boolean
   row.supplyAmount = supply;
   if (!row.isNoVat) {
     row.vatAmount = vat;
-    row.taxMode =
-      data.taxMode === 'vat_exclusive' || data.vatMode === 'exclusive' ? 'vat_exclusive' : 'vat_10';
+    row.vatMode = vatModeOf(data) ?? 'inclusive';
   }
   if (total < 0) {
     // A return lowers the balance as a payment does, unless the money was handed back.

@@ -2,13 +2,11 @@
  * The ledger has no table of its own: statements, settlement vouchers and opening balances are calendar
  * events whose quote data carries the fields of `LedgerFields`.
  */
-import type { CalendarEvent, QuoteData, QuoteItem } from '../../core/types';
+import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
+import type { StoredVatMode } from './amounts';
 
 /** Payables (매입) or receivables (매출). Most functions take it as `isSales`. */
 export type LedgerSide = 'purchase' | 'sales';
-
-/** The amount includes VAT, VAT is added on top of it, or there is none. */
-export type TaxMode = 'vat_10' | 'vat_exclusive' | 'no_vat';
 
 export type PayStatus = 'paid' | 'partial' | 'unpaid' | 'prepaid';
 
@@ -43,7 +41,7 @@ export interface LedgerFields {
   dueDate?: string;
   paymentMethod?: string;
   bankAccount?: string;
-  taxMode?: TaxMode;
+  taxMode?: StoredVatMode;
   totalAmount?: number;
 
   salesPayStatus?: string;
@@ -95,7 +93,7 @@ export interface StatementDetails {
   isPrepaid: boolean;
   isPrepaidApplied: boolean;
   ledgerBook: string;
-  taxMode: TaxMode;
+  vatMode: VatMode;
   isNoVat: boolean;
   /** The row carries no money. */
   isZeroMemo: boolean;

@@ -27,19 +27,14 @@ test.each([
 });
 
 test.each([
-  ['billed', 0, true, 'unpaid', 0],
-  ['billed', 0, false, 'billed', 0],
-  ['billed', 20_000, false, 'billed', 20_000],
-  ['paid', 0, true, 'paid', 50_000],
-  ['partial', 20_000, true, 'partial', 20_000],
-  ['partial', 0, true, 'unpaid', 0],
-])('%s with %i received (new: %s) is stored as %s with %i paid', (status, received, isNew, stored, paid) => {
-  const isPaidByChoice = status === 'paid' || (status === 'partial' && received > 0);
-  const event = book(
-    record({ amount: 50_000, payment_status: status, paid_amount: received }),
-    isNew,
-    isPaidByChoice,
-  );
+  ['none', 0, 'unpaid', 0],
+  ['billed', 0, 'billed', 0],
+  ['billed', 20_000, 'billed', 20_000],
+  ['paid', 0, 'paid', 50_000],
+  ['partial', 20_000, 'partial', 20_000],
+  ['partial', 0, 'unpaid', 0],
+])('%s with %i received is stored as %s with %i paid', (status, received, stored, paid) => {
+  const event = book(record({ amount: 50_000, payment_status: status, paid_amount: received }), true);
   expect([event.payment_status, getSalesStatementDetails(event).paidAmount]).toEqual([stored, paid]);
 });
 
@@ -57,10 +52,10 @@ test.each([
 
 test('a booked job follows its amount, costs or not, and a VAT mode chosen by hand', () => {
   const booked = book(record({ amount: 55_000, expense_amount: 10_000 }), true);
-  const data = { ...getLedgerData(booked), vatMode: 'none' as const };
-  const edited = { ...booked, amount: 110_000, quote_data: data };
+  const edited = { ...booked, amount: 110_000 };
   expect(getLedgerData(book(edited))).toMatchObject({ vatAmount: 10_000, items: [{ total: 110_000 }] });
-  expect(getLedgerData(book(edited, false, false, true))).toMatchObject({ vatAmount: 0, taxMode: 'no_vat' });
+  const untaxed = { ...edited, quote_data: { ...getLedgerData(edited), vatMode: 'none' as const } };
+  expect(getLedgerData(book(untaxed))).toMatchObject({ vatAmount: 0, taxMode: 'no_vat' });
 });
 
 test('VAT that was typed in the voucher form survives a save', () => {

@@ -6,8 +6,8 @@
 import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
 import { QUOTE_TOTAL, rawQuoteTotal } from '../../books/quotes/event-quote';
 import { isFilledItem, rowsInVatMode } from '../../books/quotes/rows';
-import { VAT_MODE_OF } from '../../books/rules/amounts';
-import { getLedgerData, ledgerSideOf } from '../../books/rules/classify';
+import { readVatMode } from '../../books/rules/amounts';
+import { getLedgerData, hasOwnMoneyForm, ledgerSideOf } from '../../books/rules/classify';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
@@ -18,7 +18,6 @@ import { type DraftChange, observable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import type { EventForm } from '../event-modal/form';
 import { applyClientAutoFill, openEventModal, openedForm, sourceOfForm } from '../event-modal/open';
-import { hasOwnMoneyForm } from '../event-modal/record';
 import { rowsOfTitle } from './auto-sale';
 
 /** The origins that these automatics give to the draft's fields. */
@@ -81,8 +80,7 @@ export function syncEvtModalAutoVatForCurrentInputs() {
   const { userManualVat, vatMode, amount, paidAmount } = eventDraft.get();
   if (userManualVat) return;
   const { past } = recognized.get();
-  if (past && eventDraft.originOf('amount') === PAST_PRICE)
-    return setVatMode(VAT_MODE_OF[past.taxMode], PAST_PRICE);
+  if (past && eventDraft.originOf('amount') === PAST_PRICE) return setVatMode(past.vatMode, PAST_PRICE);
   const wanted = preferredVatMode() || (isFromTitle('vatMode') ? openedForm.get().vatMode : vatMode);
   // The rows would come to another total than an amount that was typed, stored or paid in full.
   const isAgreed = paidAmount === amount || (!amountFollowsQuote() && !isFromTitle('amount'));
@@ -191,7 +189,7 @@ function applyPreferenceOnOpening() {
   const { amount, vatMode } = eventDraft.get();
   const stored = sourceOfForm();
   if (!stored) return syncEvtModalAutoVatForCurrentInputs();
-  const isGross = getLedgerData(stored).taxMode === 'vat_10';
+  const isGross = readVatMode(getLedgerData(stored).taxMode) === 'inclusive';
   // The figures in the books are settled: no preference may add to them, on screen or on paper.
   if (isGross || (amount !== 0 && quoteGrandTotal() > 0)) eventDraft.set({ userManualVat: true }, PREFERENCE);
   else if (vatMode !== 'none' && preferredVatMode() === 'exclusive') setVatMode('exclusive', PREFERENCE);

@@ -1,5 +1,6 @@
 import './event-modal.css';
 import { useLayoutEffect, useMemo } from 'preact/hooks';
+import { hasOwnMoneyForm } from '../../books/rules/classify';
 import { canEditEvent } from '../../books/visibility';
 import { userChanged } from '../../core/app-events';
 import { hasFinancePermission } from '../../core/rights';
@@ -29,7 +30,6 @@ import { listenForFiles } from './incoming-files';
 import { LedgerPanel } from './ledger-panel';
 import { MemoFields } from './memo-fields';
 import { dayOfForm, mayLeaveForm, openedForm, sourceOfForm } from './open';
-import { hasOwnMoneyForm } from './record';
 import { deleteEventFromModal, saveEventFromModal } from './save';
 import { AlertFields, DateFields, PipelineFields, RecurrenceFields } from './schedule-fields';
 import { TitleFields } from './title-fields';

@@ -56,7 +56,7 @@ test.each<[string, Partial<EventForm>, LedgerSide]>([
   ['a customer, marked as an expense', { client: '하늘카페', paymentStatus: 'expense' }, 'purchase'],
   ['a supplier', { client: '대한아크릴' }, 'purchase'],
   ['somebody who buys and sells', { client: '가나광고' }, 'purchase'],
-  ['somebody new', { client: '우진철강' }, 'purchase'],
+  ['somebody new', { client: '우진철강' }, 'sales'],
 ])('a cost typed on an unpriced job of %s', (_, fields, side) => {
   booksOf(
     aDocument('sales', 10_000),

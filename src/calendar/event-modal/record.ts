@@ -2,41 +2,21 @@
 
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
-import { isCustomer } from '../../books/party/directory';
+import { type JobMoney, withJobMoney } from '../../books/jobs';
 import { rawQuoteTotal } from '../../books/quotes/event-quote';
 import { isFilledItem } from '../../books/quotes/rows';
-import { fromTotal, TAX_MODE_OF, toWon } from '../../books/rules/amounts';
-import { bookForStatement } from '../../books/rules/books';
-import {
-  getLedgerData,
-  isGiroBillEvent,
-  isOpeningBalance,
-  isPurchaseStatementEvent,
-  isSalesStatementEvent,
-  isSavedQuoteVaultEvent,
-  isSettlementVoucher,
-  withLedgerData,
-} from '../../books/rules/classify';
-import { getStatementDetails } from '../../books/rules/details';
-import { withReceived } from '../../books/rules/payment';
+import { toWon } from '../../books/rules/amounts';
+import { hasOwnMoneyForm } from '../../books/rules/classify';
 import { editedMemo } from '../../books/visibility';
 import { serializeEventImages } from '../../core/device/images';
 import { getEventQuoteData } from '../../core/quote-data';
 import { activeUsers } from '../../core/roles';
 import { state } from '../../core/state';
-import type { CalendarEvent, QuoteData, QuoteItem, Subtask, VatMode } from '../../core/types';
-import { now, today } from '../../core/values/dates';
+import type { CalendarEvent, QuoteData, QuoteItem, Subtask } from '../../core/types';
+import { now } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
 import { parseKoreanMoneyValue } from '../../korean/money';
 import { ALERT_MINUTES, type EventForm } from './form';
-import { statusByAmounts } from './ledger-line';
-
-/** These keep their figures in fields that the modal doesn't show; only their own forms may change them. */
-export const hasOwnMoneyForm = (event: CalendarEvent) =>
-  isSettlementVoucher(event) ||
-  isOpeningBalance(event) ||
-  isGiroBillEvent(event) ||
-  isSavedQuoteVaultEvent(event);
 
 const storedItems = (items: readonly QuoteItem[]) =>
   items
@@ -74,93 +54,30 @@ const storedMoney = (form: EventForm, stored: CalendarEvent): Money => ({
   quote_data: { ...getEventQuoteData(stored), ...openQuoteData(form) },
 });
 
-/** What an unpriced job has cost is no purchase from its customer, unless the user says that it is an expense. */
-const isCostOfJob = (event: CalendarEvent, stored: CalendarEvent | undefined) =>
-  event.payment_status !== 'expense' &&
-  !event.amount &&
-  isPurchaseStatementEvent(event) &&
-  !isPurchaseStatementEvent(stored) &&
-  !getLedgerData(event).isPurchaseStatement &&
-  isCustomer(event.client_name ?? '');
+/** The quote as it is typed, over what the stored event or a scanned paper says about the document. */
+const quoteOf = (form: EventForm, stored: CalendarEvent | undefined): QuoteData => ({
+  ...getEventQuoteData(stored),
+  ...form.extraQuoteData,
+  ...openQuoteData(form),
+  items: storedItems(form.quoteItems),
+  memo: form.quoteMemo.trim(),
+  theme: form.theme || 'orange',
+});
 
-function moneyOf(form: EventForm, stored: CalendarEvent | undefined): Money {
-  const quote: QuoteData = {
-    ...getEventQuoteData(stored),
-    ...form.extraQuoteData,
-    ...openQuoteData(form),
-    items: storedItems(form.quoteItems),
-    memo: form.quoteMemo.trim(),
-    vatMode: form.vatMode,
-    theme: form.theme || 'orange',
-  };
+/** The typed amount, else what the rows or the quote's memo come to. */
+function moneyOf(form: EventForm, quote: QuoteData, stored: CalendarEvent | undefined): Partial<JobMoney> {
   // The lines of a purchase are what the firm pays: they must not turn into a sale.
   const isPurchase = quote.isPurchaseStatement || form.paymentStatus === 'expense';
   const quoteTotal = isPurchase ? 0 : rawQuoteTotal(quote.items, quote.memo, form.vatMode);
-  const amount = form.amount || getQuoteVatBreakdown(quoteTotal, form.vatMode).grandTotal;
-  // A deposit may have been typed before the rows gave the job its price.
-  const status = statusByAmounts({ ...form, amount }) || 'none';
-  const received = toWon(form.extraQuoteData?.['paidAmount'] ?? form.paidAmount);
+  const total = form.amount || getQuoteVatBreakdown(quoteTotal, form.vatMode).grandTotal;
   return {
-    amount,
-    // "Paid" without an amount is in full, as the form's summary says.
-    paid_amount: received || (status === 'paid' ? amount : 0),
-    expense_amount: form.expenseAmount,
-    // What came in before there is a price is a deposit, also on a job that is marked unpaid.
-    payment_status: status === 'unpaid' && received && !amount ? 'partial' : status,
-    tax_invoice_status: form.taxInvoiceStatus || 'none',
-    payment_method: form.paymentMethod,
-    vat_included: form.vatIncluded || form.vatMode === 'exclusive',
-    paid_at: stored?.paid_at || (form.paymentStatus === 'paid' ? today() : null),
-    quote_data: quote,
+    // An imported row may have its total in its quote data alone, where the form doesn't show it.
+    ...((total || !stored || stored.amount) && { total }),
+    cost: form.expenseAmount,
+    vatMode: form.vatMode,
+    status: form.paymentStatus || 'none',
+    received: toWon(form.extraQuoteData?.['paidAmount'] ?? form.paidAmount),
   };
-}
-
-function figuresOf(totalAmount: number, vatMode: VatMode = 'inclusive') {
-  const { supply, vat } = fromTotal(totalAmount, TAX_MODE_OF[vatMode]);
-  return { totalAmount, supplyAmount: supply, vatAmount: vat, taxMode: TAX_MODE_OF[vatMode] };
-}
-
-/** The status that the user chose says on which side of the books the event stands, whatever it was before. */
-function withChosenSide(event: CalendarEvent, stored: CalendarEvent): CalendarEvent {
-  const isExpense = event.payment_status === 'expense';
-  const isOtherSide = isExpense
-    ? isSalesStatementEvent(event)
-    : stored.payment_status === 'expense' && Number(event.amount) > 0 && isPurchaseStatementEvent(event);
-  if (!isOtherSide) return event;
-  const { ledgerBook = '', voucherType } = getLedgerData(stored);
-  const total = (isExpense && event.expense_amount) || event.amount || 0;
-  return withLedgerData(
-    { ...event, ...(isExpense && { amount: 0, expense_amount: total }) },
-    {
-      ...figuresOf(total, getEventQuoteData(event).vatMode),
-      isSalesStatement: !isExpense,
-      isPurchaseStatement: isExpense,
-      salesPayStatus: undefined,
-      vendorPayStatus: undefined,
-      voucherType: voucherType && (isExpense ? 'purchase' : 'sales'),
-      ledgerBook: bookForStatement(ledgerBook, !isExpense),
-    },
-  );
-}
-
-const PAID_AT_ONCE = ['카드결제', '현금'];
-
-/** What is bought by card or in cash isn't owed. */
-function withSpotPayment(event: CalendarEvent, stored: CalendarEvent | undefined): CalendarEvent {
-  const method = event.payment_method ?? '';
-  const isChosen = PAID_AT_ONCE.includes(method) && method !== stored?.payment_method;
-  if (!isChosen || event.paid_amount || !isPurchaseStatementEvent(event)) return event;
-  return withReceived(event, false, getStatementDetails(event, false).totalAmount, event.start_date);
-}
-
-/** The ledger reads a booked event's figures from its quote data first, so those must follow the columns. */
-function withBookedFigures(event: CalendarEvent, stored: CalendarEvent, vatMode: VatMode): CalendarEvent {
-  const booked = getLedgerData(stored);
-  const differs = (column: (typeof MONEY_COLUMNS)[number]) => (event[column] || 0) !== (stored[column] || 0);
-  const totalColumn = isPurchaseStatementEvent(event) ? 'expense_amount' : 'amount';
-  const isOtherMode = vatMode !== (booked.vatMode ?? vatMode);
-  if (booked.totalAmount === undefined || !(differs(totalColumn) || isOtherMode)) return event;
-  return withLedgerData(event, figuresOf(event[totalColumn] ?? 0, vatMode));
 }
 
 /** A step that was typed, but not added with Enter, belongs to the list as well. */
@@ -205,17 +122,16 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
     is_starred: form.isStarred,
     show_dday: form.showDday,
     is_done: form.isDone,
-    ...(keepsMoney ? storedMoney(form, stored) : moneyOf(form, stored)),
+    tax_invoice_status: form.taxInvoiceStatus || 'none',
+    payment_method: form.paymentMethod,
+    paid_at: stored?.paid_at ?? null,
     subtasks: withPendingStep(form).map((step) => ({ ...step })),
     image_data: serializeEventImages(form.images),
     is_deleted: false,
     created_at: stored?.created_at ?? now(),
     updated_at: now(),
   };
-  if (keepsMoney) return withBillInStep(record, stored);
-  if (isCostOfJob(record, stored)) return withLedgerData(record, { isSalesStatement: true });
-  const event = withSpotPayment(stored ? withChosenSide(record, stored) : record, stored);
-  // A receipt has brought the new figures along.
-  if (!stored || form.extraQuoteData?.supplyAmount) return event;
-  return withBookedFigures(event, stored, form.vatMode);
+  if (keepsMoney) return withBillInStep({ ...record, ...storedMoney(form, stored) }, stored);
+  const quote_data = quoteOf(form, stored);
+  return withJobMoney({ ...record, quote_data }, moneyOf(form, quote_data, stored), stored);
 }

@@ -93,14 +93,12 @@ function withPrivateOwner(event: CalendarEvent, stored: CalendarEvent | undefine
 function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): CalendarEvent {
   const form = stored ? mergeForms(openedForm.get(), draft, formOf(stored)) : draft;
   const record = recordOf(form, stored, hasFinancePermission());
-  const status = record.payment_status;
-  const isPaidByChoice = status === 'paid' || (status === 'partial' && Number(record.paid_amount) > 0);
   // Neither the title nor a past job may bring back an amount that the user has deleted.
   const isFree = !record.amount && eventDraft.originOf('amount') === 'user';
   const event =
     isFree || (stored && !hasFinancePermission())
       ? record
-      : applyAutoSalesLedgerAndStrictUnpaid(record, !stored, isPaidByChoice, form.userManualVat);
+      : applyAutoSalesLedgerAndStrictUnpaid(record, !stored);
   return { ...event, client_name: event.client_name && resolveParty(event.client_name).name };
 }
 

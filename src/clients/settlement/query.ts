@@ -1,6 +1,6 @@
 /** What the settlement dashboard lists and adds up. */
 
-import { sumOf } from '../../books/rules/amounts';
+import { sumOf, vatModeOf } from '../../books/rules/amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import {
   collectedAmount,
@@ -112,9 +112,8 @@ export function tallyOf(events: readonly CalendarEvent[]): Tallies {
 
 /** Older rows set `vat_included` for any VAT at all, so it counts only where no mode is stored. */
 export function isVatOnTop(event: CalendarEvent): boolean {
-  const { vatMode, taxMode } = getEventQuoteData(event);
-  if (vatMode) return vatMode === 'exclusive';
-  return taxMode ? taxMode === 'vat_exclusive' : Boolean(event.vat_included);
+  const vatMode = vatModeOf(getEventQuoteData(event));
+  return vatMode ? vatMode === 'exclusive' : Boolean(event.vat_included);
 }
 
 /** Newest first. */

@@ -1,11 +1,12 @@
 /** A sale or an expense booked in one line. */
 
 import { DEFAULT_SPEC } from '../../books/documents/totals';
+import { withJobMoney } from '../../books/jobs';
 import { getPartyMasterConfig, pickLedgerBook } from '../../books/party/master';
 import { followRenames } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
-import { applyTaxMode, fromTotal, TAX_MODE_OF, toWon, VAT_MODE_OF } from '../../books/rules/amounts';
+import { applyVatMode, fromTotal, toWon } from '../../books/rules/amounts';
 import { bookDocument } from '../../books/rules/booking';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -37,39 +38,29 @@ export type LedgerEntry = typeof BLANK;
 export const entryDraft = createDraft(BLANK);
 followRenames(entryDraft, 'client');
 
-function vatModeOfParty(client: string): VatMode | undefined {
-  const { exists, vatCalc } = getPartyMasterConfig(client);
-  return exists ? VAT_MODE_OF[vatCalc] : undefined;
-}
-
 /** When the client has been entered, the VAT select takes that party's rule. */
 export function followPartyVat(): void {
-  const vatMode = vatModeOfParty(entryDraft.get().client);
-  if (vatMode) entryDraft.set({ vatMode }, 'party');
-}
-
-/** A typed amount says more than the kind. What came in before there is a price is a deposit. */
-function statusOf({ kind }: LedgerEntry, received: number, billed: number) {
-  if (kind === 'expense' || !received) return kind;
-  return billed && received >= billed ? 'paid' : 'partial';
+  const { exists, vatCalc: vatMode } = getPartyMasterConfig(entryDraft.get().client);
+  if (exists) entryDraft.set({ vatMode }, 'party');
 }
 
 export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
+  const { kind, vatMode } = entry;
   const [client, title] = [resolveParty(entry.client).name, entry.title.trim()];
-  const vatMode = entry.vatMode === 'inclusive' ? (vatModeOfParty(client) ?? 'inclusive') : entry.vatMode;
   const [typed, received] = [toWon(entry.amount), toWon(entry.received)];
-  const taxMode = TAX_MODE_OF[vatMode];
-  const isOnlyPaid = entry.kind === 'expense' && !typed;
-  const { supply, vat, total } = isOnlyPaid ? fromTotal(received, taxMode) : applyTaxMode(typed, taxMode);
-  const status = statusOf(entry, received, total);
-  const isSale = status !== 'expense';
-  const name = title || `${client || '고객'} 견적 품목`;
-  const item = { name, spec: DEFAULT_SPEC, qty: 1, unitPrice: typed, supply, tax: vat, total, note: '' };
+  const isSale = kind !== 'expense';
+  // An expense may be entered only as what was paid.
+  const figures = typed || isSale ? applyVatMode(typed, vatMode) : fromTotal(received, vatMode);
+  const { total } = figures;
   const isOwed = client !== '' && client === resolveParty(entry.owedTo).name;
-  const money = isSale
-    ? { amount: total, expense_amount: 0, paid_amount: received || (status === 'paid' ? total : 0) }
-    : { amount: 0, expense_amount: total, paid_amount: 0 };
-  return newEvent({
+  const item = {
+    name: title || `${client || '고객'} 견적 품목`,
+    spec: DEFAULT_SPEC,
+    qty: 1,
+    note: '',
+    total,
+  };
+  const event = newEvent({
     title: title || `${client} ${isSale ? '매출' : '지출'} 기장`,
     description: '[장부 빠른 기장]',
     category: isSale ? '계약/결제' : '기타',
@@ -77,32 +68,24 @@ export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
     start_date: entry.date || today(),
     alert_minutes_before: [],
     pc_alert_enabled: false,
-    is_done: status === 'paid' || !isSale,
     client_name: client,
     contact_phone: '',
-    ...money,
-    payment_status: status,
     tax_invoice_status: entry.proof,
-    vat_included: vatMode === 'exclusive',
-    paid_at: status === 'paid' ? today() : '',
     payment_method: getPartyMasterConfig(client).tradeMethod,
     subtasks: [],
     quote_data: {
-      isSalesStatement: isSale,
-      isPurchaseStatement: !isSale,
-      ...(isSale ? { salesPayStatus: status } : { vendorPayStatus: isOwed ? 'unpaid' : 'paid' }),
       ledgerBook: pickLedgerBook(client, isSale),
-      taxMode,
-      supplyAmount: supply,
-      vatAmount: vat,
-      totalAmount: total,
       memo: '',
       items: isSale && total > 0 ? [item] : [],
       files: [],
-      vatMode,
       theme: getQuoteSupplierConfig().defaultTheme || 'orange',
     },
   });
+  const money = isSale
+    ? { total, received, status: received ? 'partial' : kind }
+    : { cost: total, received: isOwed ? 0 : total, status: kind };
+  const booked = withJobMoney(event, { ...money, vatMode, figures });
+  return { ...booked, is_done: !isSale || booked.payment_status === 'paid' };
 }
 
 export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Promise<void> => {

@@ -1,11 +1,11 @@
 import { getPartyMasterConfig } from '../../books/party/master';
 import { warnSettingsNotSaved } from '../../books/party/vendor-meta';
 import { resolveParty } from '../../books/party/vendors';
-import type { TaxMode } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
+import type { VatMode } from '../../core/types';
 import { closeModal, confirmAction, createDraft, isModalOpen, showModal, singleFlight } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import { ledgerView, showParty } from '../view-state';
@@ -30,10 +30,10 @@ export const openErpPartyModal = command(
   },
 );
 
-const SAVED_MODES: Record<TaxMode, string> = {
-  no_vat: '🚫 세금 미적용 · 세액 0원',
-  vat_exclusive: '➕ 세액 별도 · +10% 별도가산',
-  vat_10: '🧾 부가세 포함 · 10% 자동역산',
+const SAVED_MODES: Record<VatMode, string> = {
+  none: '🚫 세금 미적용 · 세액 0원',
+  exclusive: '➕ 세액 별도 · +10% 별도가산',
+  inclusive: '🧾 부가세 포함 · 10% 자동역산',
 };
 
 /** The form, with what a colleague has changed meanwhile where nothing was typed here. */

@@ -14,6 +14,7 @@ import {
 import { writeMemoTags } from '../../books/party/memo-tags';
 import { partyRenamed, renamedEvents } from '../../books/party/rename';
 import { removeVendorMeta, setVendorExtraMeta } from '../../books/party/vendor-meta';
+import { storedVatMode } from '../../books/rules/amounts';
 import { creditBook } from '../../books/rules/books';
 import { commitRows, removeRows, type SaveOutcome } from '../../core/rows';
 import { state } from '../../core/state';
@@ -95,7 +96,10 @@ export function saveParty(completed: PartyForm): SavedParty {
     bankAccount,
     balanceReport,
   } = form;
-  const tagged = { code, bookName, role, vatCalc, tradeMethod, ledgerBook, bankAccount, balanceReport };
+  const tagged = {
+    ...{ code, bookName, role, tradeMethod, ledgerBook, bankAccount, balanceReport },
+    vatCalc: storedVatMode(vatCalc),
+  };
   const stored = findClient(formerName) ?? findClient(name);
   const cards = [stored, findClient(name)].map(readClient);
   const ownGrade = cards.find(({ grade }) => grade !== 'partner' && grade !== 'normal')?.grade ?? 'normal';

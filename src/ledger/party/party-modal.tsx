@@ -1,6 +1,6 @@
 import { formatBizNumber } from '../../books/party/client-record';
 import type { PartyRole } from '../../books/party/memo-tags';
-import type { TaxMode } from '../../books/rules/types';
+import type { VatMode } from '../../core/types';
 import { BookInput } from '../../smartinput/lists/party-list';
 import {
   Button,
@@ -26,10 +26,10 @@ const ROLES: Option<PartyRole>[] = [
   { value: 'other', label: '🏢 기타거래처' },
 ];
 
-const VAT_RULES: Option<TaxMode>[] = [
-  { value: 'vat_10', label: '✅ 부가세 포함 — 합계에서 세액 10% 자동 역산' },
-  { value: 'vat_exclusive', label: '➕ 세액 별도 — 공급가 + 부가세 10% 별도 가산' },
-  { value: 'no_vat', label: '🚫 세금 미적용 — 세금계산서 미처리 (세액 0원 기장)' },
+const VAT_RULES: Option<VatMode>[] = [
+  { value: 'inclusive', label: '✅ 부가세 포함 — 합계에서 세액 10% 자동 역산' },
+  { value: 'exclusive', label: '➕ 세액 별도 — 공급가 + 부가세 10% 별도 가산' },
+  { value: 'none', label: '🚫 세금 미적용 — 세금계산서 미처리 (세액 0원 기장)' },
 ];
 
 const TRADE_METHODS = [

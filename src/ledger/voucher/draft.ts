@@ -16,8 +16,9 @@ import {
 } from '../../books/documents/form-rules';
 import { BLANK_ROW, type RowEdit, type VoucherItemRow } from '../../books/documents/item-rows';
 import { followRenames } from '../../books/party/rename';
-import type { PayStatus, TaxMode } from '../../books/rules/types';
+import type { PayStatus } from '../../books/rules/types';
 import { command } from '../../core/command';
+import type { VatMode } from '../../core/types';
 import { createDraft } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 
@@ -74,7 +75,7 @@ export const onErpVoucherManualTotalInput = formCommand('onErpVoucherManualTotal
 
 export const recalcAllErpVoucherRows = formCommand(
   'recalcAllErpVoucherRows',
-  (form, mode: TaxMode = form.vatMode) => withVatMode(form, mode),
+  (form, mode: VatMode = form.vatMode) => withVatMode(form, mode),
 );
 
 export const fillErpVoucherFullUnpaid = formCommand('fillErpVoucherFullUnpaid', (form, paid: number) => ({

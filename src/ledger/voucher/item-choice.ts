@@ -1,7 +1,6 @@
 /** The voucher's rows as a form of the item lists: what a chosen item writes into them. */
 
 import { BLANK_ROW } from '../../books/documents/item-rows';
-import { VAT_MODE_OF } from '../../books/rules/amounts';
 import { showToast } from '../../core/toast';
 import {
   BASIS_OF,
@@ -19,7 +18,7 @@ function context(): ReturnType<ItemForm['context']> {
   const { party, vatMode, direction } = voucherDraft.get();
   return {
     party: party.trim(),
-    basis: BASIS_OF[VAT_MODE_OF[vatMode]],
+    basis: BASIS_OF[vatMode],
     isPurchase: direction === 'purchase',
   };
 }

@@ -6,9 +6,9 @@ import {
   type RowAmountField,
   type VoucherItemRow,
 } from '../../books/documents/item-rows';
-import type { TaxMode } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
+import type { VatMode } from '../../core/types';
 import { fillRow, type ItemChoice } from '../../smartinput/lists/item-forms';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import {
@@ -72,18 +72,18 @@ const pickItem = (choice: ItemChoice) =>
     { qty: '#erp-item-qty', price: '#erp-item-price' },
   );
 
-const TEXTS: Record<TaxMode, { hint: string; supply: string; total: string }> = {
-  vat_10: {
+const TEXTS: Record<VatMode, { hint: string; supply: string; total: string }> = {
+  inclusive: {
     hint: '🧾 부가세 포함(10% 자동역산) 모드: 단가 또는 [합계]에 부가세 포함 금액을 넣으면 공급가·세액이 자동 역산됩니다. (예: 100,000 → 공급가 90,909 + 세액 9,091)',
     supply: '금 액 (공급가)',
     total: '합 계 (부가세 포함 금액 입력 → 자동 역산)',
   },
-  vat_exclusive: {
+  exclusive: {
     hint: '➕ 세액 별도(+10% 별도가산) 모드: 단가 또는 [금액(공급가)]에 금액을 넣으면 부가세 10%가 별도로 추가 합산됩니다. (예: 100,000 → 공급가 100,000 + 세액 10,000 = 합계 110,000)',
     supply: '금 액 (공급가 · 입력 시 +10% 세액 자동가산)',
     total: '합 계 (공급가 + 부가세 10% 합산금액)',
   },
-  no_vat: {
+  none: {
     hint: '🚫 세금 미적용(0원) 모드: 세금계산서 미처리 설정으로 세액(부가세) 0원으로 기장됩니다.',
     supply: '금 액 (공급가)',
     total: '합 계 (세액 0원 단순합계)',
@@ -126,7 +126,7 @@ function ItemFields() {
         <Field
           id="erp-item-supply"
           label={
-            <span id="lbl-erp-item-supply" class={cx(mode === 'vat_exclusive' && 'tone-info')}>
+            <span id="lbl-erp-item-supply" class={cx(mode === 'exclusive' && 'tone-info')}>
               {TEXTS[mode].supply}
             </span>
           }

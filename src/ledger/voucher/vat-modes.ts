@@ -1,16 +1,16 @@
-import type { TaxMode } from '../../books/rules/types';
+import type { VatMode } from '../../core/types';
 import type { Tone } from '../../ui';
 
-export const VAT_MODES: Record<TaxMode, { label: string; badge: string; tone: Tone }> = {
-  vat_10: {
+export const VAT_MODES: Record<VatMode, { label: string; badge: string; tone: Tone }> = {
+  inclusive: {
     label: '부가세 포함 (세액 10% 자동역산)',
     badge: '🧾 부가세 포함 (10% 자동역산)',
     tone: 'success',
   },
-  vat_exclusive: {
+  exclusive: {
     label: '세액 별도 (+10% 부가세 별도가산)',
     badge: '➕ 세액 별도 (+10% 별도가산)',
     tone: 'info',
   },
-  no_vat: { label: '세금 미적용 (세액 0원 기장)', badge: '🚫 세금 미적용 (세액 0원 기장)', tone: 'warn' },
+  none: { label: '세금 미적용 (세액 0원 기장)', badge: '🚫 세금 미적용 (세액 0원 기장)', tone: 'warn' },
 };

@@ -1,3 +1,4 @@
+import type { VatMode } from '../../core/types';
 import './voucher.css';
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
@@ -16,7 +17,7 @@ import {
 } from '../../books/documents/form-rules';
 import { getPartyMasterConfig } from '../../books/party/master';
 import { computePartySignedBalance, findLedgerRow } from '../../books/rules/ledgers';
-import type { PayStatus, TaxMode } from '../../books/rules/types';
+import type { PayStatus } from '../../books/rules/types';
 import { formatAmount } from '../../core/values/money';
 import { BookInput, PartyInput } from '../../smartinput/lists/party-list';
 import {
@@ -62,7 +63,7 @@ const DIRECTION_OPTIONS = Object.entries(DIRECTION_LABELS).map(([value, label]) 
   label,
 }));
 const VAT_OPTIONS = Object.entries(VAT_MODES).map(([value, { label }]) => ({
-  value: value as TaxMode,
+  value: value as VatMode,
   label,
 }));
 const METHOD_OPTIONS = PAY_METHODS.map((value) => ({

@@ -37,7 +37,7 @@ test('a statement typed in rows and in the popup is booked with its new party, p
   expect(await valuesOf(page, 'erp-item-spec', 'erp-item-total')).toEqual(['3m', '']);
   await page.locator('#erp-item-popup').getByText('취소').click();
 
-  await page.selectOption('#erp-v-vat-mode', 'vat_exclusive');
+  await page.selectOption('#erp-v-vat-mode', 'exclusive');
   expect(await summary(page)).toEqual(['105,000', '10,500', '115,500']);
   await page.check('#erp-v-chk-print');
   await button(page, '✅ 확인 (저장)').click();
@@ -110,12 +110,12 @@ test('a party set up from the form comes back with its side, VAT mode and code',
   await page.fill('#erp-v-party', '가나상사');
   await button(page, '+ 장부등록/수정').click();
   await page.selectOption('#erp-p-role', 'purchase');
-  await page.selectOption('#erp-p-vat-calc', 'no_vat');
+  await page.selectOption('#erp-p-vat-calc', 'none');
   await page.fill('#erp-p-memo', '월말 결제');
   await button(page, '✅ 확인 (장부 저장)').click();
   expect(await valuesOf(page, 'erp-v-direction', 'erp-v-vat-mode', 'erp-v-ledger-book')).toEqual([
     'purchase',
-    'no_vat',
+    'none',
     '외상매입',
   ]);
   expect(await page.textContent('#erp-v-party-code')).toBe('장부#1001');

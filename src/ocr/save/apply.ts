@@ -4,7 +4,7 @@ import { newAttachmentId } from '../../books/attachment';
 import { getPartyMasterConfig } from '../../books/party/master';
 import { isSameParty } from '../../books/party/vendors';
 import { isFilledItem } from '../../books/quotes/rows';
-import { toWon, VAT_MODE_OF } from '../../books/rules/amounts';
+import { toWon } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import { statusOfPayment } from '../../books/rules/payment';
 import { eventDraft } from '../../calendar/event-modal/draft';
@@ -92,7 +92,7 @@ function fillQuoteStudio(result: OcrResult): void {
 function fillQuickEntry(result: OcrResult, isSales: boolean): void {
   const { exists, vatCalc } = getPartyMasterConfig(result.vendorName);
   const { isTaxFree, total } = breakdownOf(result);
-  const vatMode = exists ? VAT_MODE_OF[vatCalc] : isTaxFree ? 'none' : 'inclusive';
+  const vatMode = exists ? vatCalc : isTaxFree ? 'none' : 'inclusive';
   entryDraft.set({
     date: result.date,
     kind: isSales ? (result.isPaid ? 'paid' : 'unpaid') : 'expense',

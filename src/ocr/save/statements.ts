@@ -3,14 +3,13 @@ import { bookEntry, type LedgerEntry } from '../../books/entries';
 import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { fromTotal, sumOf } from '../../books/rules/amounts';
-import type { TaxMode } from '../../books/rules/types';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { estimateDataUrlKB, serializeEventImages } from '../../core/device/images';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
-import type { QuoteItem } from '../../core/types';
+import type { QuoteItem, VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import { showParty } from '../../ledger/view-state';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';
@@ -44,18 +43,18 @@ const WORDS = {
 };
 
 /** Whether the rows' prices hold the VAT: on most papers they don't. */
-function taxModeOf(result: OcrResult): TaxMode {
+function vatModeOfPaper(result: OcrResult): VatMode {
   const { isTaxFree, vat, total } = breakdownOf(result);
-  if (isTaxFree) return 'no_vat';
-  return vat > 0 && Math.round(sumOf(result.items, lineSum)) !== total ? 'vat_exclusive' : 'vat_10';
+  if (isTaxFree) return 'none';
+  return vat > 0 && Math.round(sumOf(result.items, lineSum)) !== total ? 'exclusive' : 'inclusive';
 }
 
-function bookedItems(result: OcrResult, mode: TaxMode, words: typeof WORDS.purchase): QuoteItem[] {
+function bookedItems(result: OcrResult, mode: VatMode, words: typeof WORDS.purchase): QuoteItem[] {
   const isVatFree = !breakdownOf(result).vat;
   return result.items.map((item) => {
     const line = Math.round(lineSum(item));
-    const vat = isVatFree ? 0 : mode === 'vat_exclusive' ? Math.round(line / 10) : fromTotal(line, mode).vat;
-    const supply = mode === 'vat_exclusive' ? line : line - vat;
+    const vat = isVatFree ? 0 : mode === 'exclusive' ? Math.round(line / 10) : fromTotal(line, mode).vat;
+    const supply = mode === 'exclusive' ? line : line - vat;
     return {
       ...item,
       name: item.name || words.item,
@@ -80,7 +79,7 @@ export function entryOf(result: OcrResult, isSales: boolean, choices: Choices): 
   const { vendorName, projectMemo, date, isPaid, paymentMethod } = result;
   const { supply, vat, total } = breakdownOf(result);
   const memo = isSales ? buildOcrSalesSummaryMemo(result) : buildOcrReceiptSummaryMemo(result);
-  const taxMode = taxModeOf(result);
+  const vatMode = vatModeOfPaper(result);
   const subject = [resolveParty(vendorName).name, firstItemTitle(result, words.work)]
     .filter(Boolean)
     .join(' · ');
@@ -90,8 +89,8 @@ export function entryOf(result: OcrResult, isSales: boolean, choices: Choices): 
     party: vendorName || words.noParty,
     date,
     printed: { supply, vat, total },
-    taxMode,
-    items: bookedItems(result, taxMode, words),
+    vatMode,
+    items: bookedItems(result, vatMode, words),
     memo: projectMemo,
     payStatus: isPaid ? 'paid' : 'unpaid',
     payMethod: isPaid ? (paymentMethod === '카드' ? '카드' : '은행') : '외상',

@@ -186,7 +186,7 @@ export const onOcrVendorInput = command('onOcrVendorInput', (typed: string, isCo
 });
 
 export const supplierNote = (name: string) =>
-  getPartyMasterConfig(name).exists && getPartyMasterConfig(name).vatCalc === 'no_vat'
+  getPartyMasterConfig(name).exists && getPartyMasterConfig(name).vatCalc === 'none'
     ? ' · 🚫 계산서 미처리(세금0원)'
     : '';
 

@@ -58,7 +58,7 @@ export const lineSum = ({ qty, unitPrice }: FormItem) => Number(qty) * Number(un
 /** A VAT in the form holds over what the document says. */
 const isTaxFree = ({ vendorName, vatModeHint, vat }: Pick<OcrForm, 'vendorName' | 'vatModeHint' | 'vat'>) => {
   const party = vendorName.trim() ? getPartyMasterConfig(vendorName) : undefined;
-  return (vatModeHint === 'none' && !vat) || Boolean(party?.exists && party.vatCalc === 'no_vat');
+  return (vatModeHint === 'none' && !vat) || Boolean(party?.exists && party.vatCalc === 'none');
 };
 
 /** Supply and VAT of a total that was read without them. */

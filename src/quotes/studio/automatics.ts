@@ -2,6 +2,7 @@
 
 import type { VatSignals } from '../../books/quotes/document';
 import { rowsInVatMode } from '../../books/quotes/rows';
+import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import { findRow } from '../../core/rows';
 import { resolvePreferredQuoteVatModeForClient, vatSignalsOf } from '../../smartinput/history/preferred-vat';
@@ -16,7 +17,7 @@ const loadedJob = () => findRow('cal_events', studioDraft.get().eventId);
 /** VAT on top of a job that is in the books would raise its bill without a word. */
 function isBilled(): boolean {
   const job = loadedJob();
-  return Boolean(job && (job.amount || getLedgerData(job).taxMode === 'vat_10'));
+  return Boolean(job && (job.amount || readVatMode(getLedgerData(job).taxMode) === 'inclusive'));
 }
 
 function preferredVatMode(signals?: VatSignals) {

@@ -164,12 +164,6 @@ export const quoteFieldsOf = (doc: StudioDocument) => ({
   clientBizType: doc.clientBizType,
 });
 
-export const amountFieldsOf = ({ priced }: StudioDocument) => ({
-  supplyAmount: priced.supply,
-  vatAmount: priced.vat,
-  totalAmount: priced.grandTotal,
-});
-
 export function studioTotalLabel(): string {
   const { supply, vat, grandTotal, vatMode } = totalsOf(studioSource());
   if (grandTotal <= 0) return '합계: 0원';

@@ -1,5 +1,6 @@
 /** A saved quote: an event that is on no calendar and in no ledger. Its money lies only in its quote data. */
 
+import { withOfferedPrice } from '../../books/jobs';
 import { isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { canViewEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -9,7 +10,7 @@ import { getEventQuoteData } from '../../core/quote-data';
 import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent, QuoteData, QuoteItem, VatMode } from '../../core/types';
 import { instant, now } from '../../core/values/dates';
-import { amountFieldsOf, quoteFieldsOf, type StudioDocument } from '../studio/draft';
+import { quoteFieldsOf, type StudioDocument } from '../studio/draft';
 import { editableRows, findLiveEvent } from '../studio/form-of';
 
 export const QUOTE_VAULT_NO_PREFIX = 'QT';
@@ -107,35 +108,30 @@ const columnsOf = (doc: StudioDocument) => ({
   client_name: doc.client || NO_CLIENT,
   contact_phone: doc.phone,
   location: doc.location,
-  amount: 0,
-  expense_amount: 0,
-  payment_status: 'quote_draft',
 });
 
-const contentOf = (doc: StudioDocument) => ({
-  ...quoteFieldsOf(doc),
-  ...amountFieldsOf(doc),
-  isSavedQuoteVault: true,
-  quoteStage: doc.stage,
-});
+/** The quote as the studio offers it now. */
+function withOffer(quote: CalendarEvent, doc: StudioDocument, fields: Partial<VaultFields>): CalendarEvent {
+  const { supply, vat, grandTotal: total } = doc.priced;
+  const content = { ...quoteFieldsOf(doc), quoteStage: doc.stage, ...fields };
+  const changed = withVaultData({ ...quote, ...columnsOf(doc) }, content);
+  return withOfferedPrice(changed, { supply, vat, total }, doc.vatMode);
+}
 
-export const firstVersion = (doc: StudioDocument): CalendarEvent =>
-  newEvent({
-    ...columnsOf(doc),
+export function firstVersion(doc: StudioDocument): CalendarEvent {
+  const quote = newEvent({
+    title: doc.title,
     color: '#8b5cf6',
-    paid_amount: 0,
     tax_invoice_status: 'none',
-    vat_included: doc.vatMode === 'exclusive',
     pc_alert_enabled: false,
-    quote_data: {
-      ...contentOf(doc),
-      quoteNo: generateNextQuoteVaultNo(),
-      version: 1,
-      versionHistory: [],
-      linkedEventId: doc.eventId,
-      files: [],
-    },
   });
+  return withOffer(quote, doc, {
+    quoteNo: generateNextQuoteVaultNo(),
+    version: 1,
+    versionHistory: [],
+    linkedEventId: doc.eventId,
+  });
+}
 
 function snapshotOf(quote: CalendarEvent): VaultVersionSnapshot {
   const { version, quoteStage, supplyAmount, vatAmount, totalAmount, memo, items, ...data } =
@@ -153,15 +149,11 @@ function snapshotOf(quote: CalendarEvent): VaultVersionSnapshot {
 
 export function nextVersion(stored: CalendarEvent, doc: StudioDocument): CalendarEvent {
   const { quoteNo, version, versionHistory } = vaultDataOf(stored);
-  return withVaultData(
-    { ...stored, ...columnsOf(doc) },
-    {
-      ...contentOf(doc),
-      quoteNo: quoteNo || generateNextQuoteVaultNo(),
-      version: version + 1,
-      versionHistory: [...versionHistory, snapshotOf(stored)].slice(-KEPT_VERSIONS),
-    },
-  );
+  return withOffer(stored, doc, {
+    quoteNo: quoteNo || generateNextQuoteVaultNo(),
+    version: version + 1,
+    versionHistory: [...versionHistory, snapshotOf(stored)].slice(-KEPT_VERSIONS),
+  });
 }
 
 /** Whether the client is offered the same as before. Title, date, stage and theme don't count. */

@@ -86,7 +86,7 @@ function carriedLines(row: EnrichedStatement, isExpanded: boolean): ItemLine[] {
   const isPartlyPaid = row.unpaidAmount < row.totalAmount;
   if (isExpanded && !isPartlyPaid) return withNote(itemLinesOf(row), '이월미수');
   const { supply, vat } = isPartlyPaid
-    ? fromTotal(row.unpaidAmount, row.isNoVat ? 'no_vat' : 'vat_10')
+    ? fromTotal(row.unpaidAmount, row.isNoVat ? 'none' : 'inclusive')
     : { supply: row.supplyAmount, vat: row.vatAmount };
   const name = summaryName(row, '미수내역');
   const note = isPartlyPaid ? '일부결제·잔액' : '이월미수';

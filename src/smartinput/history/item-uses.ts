@@ -1,7 +1,7 @@
 /** Every time the firm sold, bought or quoted an item, by the item's key. */
 
 import { DEFAULT_SPEC } from '../../books/documents/totals';
-import { toNumber, toWon } from '../../books/rules/amounts';
+import { toNumber, toWon, vatModeOf } from '../../books/rules/amounts';
 import { getLedgerData, isOpeningBalance, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { derived } from '../../core/derived';
 import { type EventList, eventsBy, perEvent, perList } from '../../core/event-views';
@@ -68,8 +68,9 @@ function unitPricesOf(item: QuoteItem, vatFactor: number, isVatOnTop: boolean): 
 export const readItems = perEvent((event: CalendarEvent) => {
   const data = getLedgerData(event);
   const client = partyNameOf(event);
-  const hasNoVat = data.taxMode === 'no_vat' || data.vatMode === 'none';
-  const isVatOnTop = data.taxMode === 'vat_exclusive' || data.vatMode === 'exclusive' || !!event.vat_included;
+  const vatMode = vatModeOf(data);
+  const hasNoVat = vatMode === 'none';
+  const isVatOnTop = vatMode === 'exclusive' || !!event.vat_included;
   const total = toWon(data.totalAmount || event.amount || event.expense_amount);
   const whole = { total, supply: total && toWon(data.supplyAmount) };
 

@@ -1,13 +1,11 @@
 /** The price of the same job, done before. */
 
-import { asVatMode } from '../../books/documents/totals';
-import { TAX_MODE_OF, toWon } from '../../books/rules/amounts';
+import { toWon, vatModeOf } from '../../books/rules/amounts';
 import { getLedgerData, isOpeningBalance, isSalesStatementEvent } from '../../books/rules/classify';
 import { titleWithoutTag } from '../../books/rules/details';
-import type { TaxMode } from '../../books/rules/types';
 import { command } from '../../core/command';
 import { eventsBy, perEvent } from '../../core/event-views';
-import type { CalendarEvent } from '../../core/types';
+import type { CalendarEvent, VatMode } from '../../core/types';
 import { collapseBlanks } from '../../korean/text';
 import { cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf } from './events';
 
@@ -16,7 +14,7 @@ export interface PastPriceMatch {
   itemName: string;
   /** VAT inside. */
   totalAmount: number;
-  taxMode: TaxMode;
+  vatMode: VatMode;
   sourceDate: string;
 }
 
@@ -45,12 +43,12 @@ export const entriesOf = perEvent((event): Entry[] => {
   const phrases = [cleanScheduleTitleToItemName(title, clientName), data.projectMemo, onlyItem].flatMap(
     (phrase) => String(phrase ?? '').trim() || [],
   );
-  const taxMode = data.taxMode || TAX_MODE_OF[asVatMode(data.vatMode)];
+  const vatMode = vatModeOf(data) ?? 'inclusive';
   const entry = (client: string, phrase: string, itemName = phrase): Entry => ({
     key: keyOf(normPhrase(client), normPhrase(phrase)),
     event,
     date: dateOf(event),
-    match: { clientName, itemName, totalAmount, taxMode, sourceDate: event.start_date ?? '' },
+    match: { clientName, itemName, totalAmount, vatMode, sourceDate: event.start_date ?? '' },
   });
   return [
     ...(clientName ? phrases.map((phrase) => entry(clientName, phrase)) : []),

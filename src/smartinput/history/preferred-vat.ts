@@ -4,7 +4,7 @@ import { findClient, getPartyMasterConfig } from '../../books/party/master';
 import { withoutMemoTags } from '../../books/party/memo-tags';
 import { isNoParty } from '../../books/party/vendors';
 import type { VatSignals } from '../../books/quotes/document';
-import { toNumber } from '../../books/rules/amounts';
+import { toNumber, vatModeOf } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import { command } from '../../core/command';
 import { perEvent } from '../../core/event-views';
@@ -44,7 +44,7 @@ const wasTaxed = perEvent((event) => {
     hasBusinessData(signals) ||
     data.vatMode === 'exclusive' ||
     CARD_BOOK.test(data.ledgerBook || data.paymentMethod || '') ||
-    Boolean(isStatement && data.taxMode !== 'no_vat' && toNumber(data.vatAmount) > 0)
+    Boolean(isStatement && vatModeOf(data) !== 'none' && toNumber(data.vatAmount) > 0)
   );
 });
 
@@ -59,11 +59,11 @@ export const resolvePreferredQuoteVatModeForClient = command(
     const { exists, vatCalc, tradeMethod, ledgerBook, bizNo, email, memo } = getPartyMasterConfig(name);
     if (TAXED_TRADE.test(tradeMethod) || CARD_BOOK.test(ledgerBook)) return 'exclusive';
     // A party that is kept without VAT may well have a business number.
-    if (exists && vatCalc === 'no_vat') return 'none';
+    if (exists && vatCalc === 'none') return 'none';
     const isTaxed =
       hasBusinessData(signals) ||
       hasBusinessData({ clientBizNo: bizNo, clientEmail: email }) ||
-      vatCalc === 'vat_exclusive' ||
+      vatCalc === 'exclusive' ||
       (exists && tradeMethod !== '현금거래') ||
       TAXED_MEMO.test(`${memo} ${withoutMemoTags(findClient(name)?.memo ?? '')}`) ||
       eventsOfParty(name).some(wasTaxed);

@@ -30,7 +30,7 @@ beforeEach(() => {
     aDocument('sales', 110_000, { id: 'february', date: '2026-02-10' }),
     aDocument('collection', 80_000, { id: 'collection', date: '2026-03-05', ledgerBook: '동네금고' }),
     aDocument('sales', 220_000, { id: 'march', date: '2026-03-20', payStatus: 'partial', paid: 20_000 }),
-    aDocument('sales', 330_000, { id: 'april', date: '2026-04-01', vatMode: 'no_vat' }),
+    aDocument('sales', 330_000, { id: 'april', date: '2026-04-01', vatMode: 'none' }),
     aDocument('prepaid_in', 70_000, { id: 'advance', party: '한길상사', date: '2026-01-15' }),
     aDocument('sales', 55_000, {
       party: '미소치과',

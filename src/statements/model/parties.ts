@@ -5,9 +5,9 @@ import { getPartyMasterConfig, type PartyMasterConfig } from '../../books/party/
 import { getVendorMetaMap } from '../../books/party/vendor-meta';
 import { sumOf } from '../../books/rules/amounts';
 import { getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
-import type { TaxMode } from '../../books/rules/types';
 import { derived } from '../../core/derived';
 import { state } from '../../core/state';
+import type { VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { getKoreanChosung } from '../../core/values/hangul';
 import { compactName } from '../../core/values/text';
@@ -22,7 +22,7 @@ import {
 export interface PsmPartyEntry extends PartyFigures {
   name: string;
   code: string;
-  vatCalc: TaxMode;
+  vatCalc: VatMode;
   tradeMethod: string;
   ledgerBook: string;
   bizNumber: string;

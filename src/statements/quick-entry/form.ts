@@ -3,9 +3,9 @@
 import {
   amountsOf,
   isAdvance,
+  partyVatMode,
   type QuickEntry,
   quickLedgerEntry,
-  taxModeOf,
 } from '../../books/documents/quick-entry';
 import { bookEntry } from '../../books/entries';
 import { resolveParty } from '../../books/party/vendors';
@@ -47,7 +47,7 @@ function successText(entry: QuickEntry, isSales: boolean, creditUsed: number): s
   if (creditUsed > 0)
     return `${subject}(${total}) 등록 · 기존 ${isSales ? '선입금' : '선지급'} ₩${formatAmount(creditUsed)}원 자동 차감 완료!`;
   const prepaid = entry.payStatus === 'prepaid' ? ' · 선입' : '';
-  return `${subject}(${total}${prepaid}${taxModeOf(party) === 'no_vat' ? ' · 세액0원' : ''})가 등록되었습니다!`;
+  return `${subject}(${total}${prepaid}${partyVatMode(party) === 'none' ? ' · 세액0원' : ''})가 등록되었습니다!`;
 }
 
 function problemOf(entry: QuickEntry, isSales: boolean): string | undefined {

@@ -1,7 +1,6 @@
 /** The quick entry's item field as a form of the item lists: what a chosen item writes into it. */
 
-import { taxModeOf } from '../../books/documents/quick-entry';
-import { VAT_MODE_OF } from '../../books/rules/amounts';
+import { partyVatMode } from '../../books/documents/quick-entry';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import {
   BASIS_OF,
@@ -23,7 +22,7 @@ declareItemForm('psm_quick', {
 export function pickForQuickEntry(choice: ItemChoice): void {
   const party = quickDraft.get().party.trim() || choice.item.lastClient;
   // For a party whose VAT goes on top, the form's amount is the supply.
-  const amount = convertedPrice(choice, BASIS_OF[VAT_MODE_OF[taxModeOf(party)]]);
+  const amount = convertedPrice(choice, BASIS_OF[partyVatMode(party)]);
   quickDraft.set({ items: choice.item.name, party });
   quickDraft.autofill('picked-item', { amount });
 }

@@ -1,6 +1,6 @@
 import { useLayoutEffect } from 'preact/hooks';
-import { type QuickEntry, taxModeOf } from '../../books/documents/quick-entry';
-import type { TaxMode } from '../../books/rules/types';
+import { partyVatMode, type QuickEntry } from '../../books/documents/quick-entry';
+import type { VatMode } from '../../core/types';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { ClientInput } from '../../smartinput/lists/party-list';
 import { Button, DateInput, Field, MoneyInput, quietEmoji, Select, TextInput, useObservable } from '../../ui';
@@ -15,10 +15,10 @@ import {
 } from './form';
 import { pickForQuickEntry } from './item-choice';
 
-const AMOUNT_LABELS: Record<TaxMode, string> = {
-  no_vat: '💰 총 합계금액(세금 0원)',
-  vat_exclusive: '💰 공급가액(+세액 10% 별도가산) *',
-  vat_10: '💰 총 합계금액(VAT포함) *',
+const AMOUNT_LABELS: Record<VatMode, string> = {
+  none: '💰 총 합계금액(세금 0원)',
+  exclusive: '💰 공급가액(+세액 10% 별도가산) *',
+  inclusive: '💰 총 합계금액(VAT포함) *',
 };
 
 const focusFirstGap = () =>
@@ -77,7 +77,7 @@ function Form({ isSales }: { isSales: boolean }) {
       <Field id="psm-q-project" label="📌 연결 현장/적요 메모">
         <TextInput {...quickDraft.bind('memo')} />
       </Field>
-      <Field id="psm-q-total" label={<span id="lbl-psm-q-total">{AMOUNT_LABELS[taxModeOf(party)]}</span>}>
+      <Field id="psm-q-total" label={<span id="lbl-psm-q-total">{AMOUNT_LABELS[partyVatMode(party)]}</span>}>
         <MoneyInput {...quickDraft.bind('amount')} onEnter={submit} />
       </Field>
       <Field id="psm-q-pay-status" label="결제 상태">

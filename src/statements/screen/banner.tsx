@@ -1,6 +1,7 @@
 /** Who or what the list is about, and what can be done with it. */
+
 import type { ComponentChildren } from 'preact';
-import type { TaxMode } from '../../books/rules/types';
+import type { VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { openErpPartyModal } from '../../ledger/party/editor-commands';
 import { settleAllUnpaidForVendor } from '../../ledger/row-actions';
@@ -19,10 +20,10 @@ import { OverdueBadge, openUnpaidKakaoReminderModal } from '../unpaid/reminder-m
 import { exportItems, printItem } from './menus';
 import { balanceTone } from './parts';
 
-const VAT_NOTES: Record<TaxMode, string> = {
-  no_vat: '🚫 세금계산서 미처리 (세액 0원 기장)',
-  vat_exclusive: '➕ 세액 별도 (+10% 별도가산)',
-  vat_10: '🧾 부가세 포함 (10% 자동역산)',
+const VAT_NOTES: Record<VatMode, string> = {
+  none: '🚫 세금계산서 미처리 (세액 0원 기장)',
+  exclusive: '➕ 세액 별도 (+10% 별도가산)',
+  inclusive: '🧾 부가세 포함 (10% 자동역산)',
 };
 
 type Items = readonly (MenuItem | false)[];

@@ -1,7 +1,8 @@
 /** The left pane: the days, the payment books and the parties of the side. */
+
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useMemo, useRef } from 'preact/hooks';
-import type { TaxMode } from '../../books/rules/types';
+import type { VatMode } from '../../core/types';
 import { formatAmount, formatKRWShort, formatWon } from '../../core/values/money';
 import { openErpPartyModal } from '../../ledger/party/editor-commands';
 import { cleanupEmptyPurchaseVendors, deletePurchaseVendor } from '../../ledger/party/removal';
@@ -37,10 +38,10 @@ const PARTY_NODE_HEIGHT = 44;
 
 const DATE_NODES = { today: '📌 오늘거래', daily: '📅 일일거래', period: '🗓️ 기간거래' };
 
-const VAT_BADGES: Record<TaxMode, [text: string, title: string]> = {
-  no_vat: ['면세', '세금계산서 미처리 (세액 0원)'],
-  vat_exclusive: ['+10%별도', '세액 별도 (+10% 부가세 별도가산)'],
-  vat_10: ['10%포함', '부가세 10% 포함(자동역산)'],
+const VAT_BADGES: Record<VatMode, [text: string, title: string]> = {
+  none: ['면세', '세금계산서 미처리 (세액 0원)'],
+  exclusive: ['+10%별도', '세액 별도 (+10% 부가세 별도가산)'],
+  inclusive: ['10%포함', '부가세 10% 포함(자동역산)'],
 };
 
 const SELECTED = (

@@ -13,7 +13,7 @@ const OTHER = 'A/B상사';
 
 const books = () =>
   booksOf(
-    aDocument('sales', 100_000, { id: 'free', date: '2026-02-03', vatMode: 'no_vat' }),
+    aDocument('sales', 100_000, { id: 'free', date: '2026-02-03', vatMode: 'none' }),
     aDocument('sales', 110_000, { id: 'taxed', date: '2026-02-10' }),
     aDocument('collection', 40_000, { date: '2026-02-20' }),
     aDocument('sales', 55_000, { id: 'march', date: '2026-03-02' }),
