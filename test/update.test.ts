@@ -12,7 +12,7 @@ import type { FileMap, OtaRelease } from '../main/channels';
 import { servePage } from '../main/phone-server';
 import { signRelease } from '../main/update/release';
 import { openPhone, type Program, startProgram } from './program';
-import { says } from './toasts';
+import { says, toastsOn } from './toasts';
 
 const root = path.resolve(import.meta.dirname, '..');
 const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'update-'));
@@ -140,6 +140,20 @@ test('a running program takes a new release by itself and shows the new page', a
   await says(page, '✅ 이미 최신 버전(v99.0.0)을 사용 중입니다!');
 });
 
+test('an update waits until the form that somebody fills in is closed', async () => {
+  program = await startProgram({ appDir: installOldProgram('in-use') });
+  const { page } = program;
+  await page.keyboard.press('Alt+n');
+  await page.fill('#evt-title', '하늘카페 간판');
+  publishRelease();
+  await page.evaluate('checkAndAutoApplyOtaUpdate(true)');
+  await says(page, '하던 작업이 끝나면 자동으로 업데이트합니다');
+  expect(asked).not.toContain('ota-bundle.json');
+  expect(await page.inputValue('#evt-title')).toBe('하늘카페 간판');
+  await page.evaluate(`closeModal('event-modal')`);
+  await says(page, celebration);
+});
+
 test('a release with another host starts the whole program anew', async () => {
   const appDir = installOldProgram('with-host');
   change(path.join(appDir, 'main.js'), (text) => `${text}\n// old`);
@@ -247,6 +261,21 @@ test.each([
   expect(await page.evaluate(() => localStorage.getItem('zodaz_ota_version'))).not.toBe('2.0.0');
   expect(read(path.join(appDir, 'package.json')).version).toBe('0.9.0');
   expect(fs.readFileSync(path.join(appDir, 'src/index.html'), 'utf8')).toContain('<title>old</title>');
+
+  // What the program tries again by itself interrupts nobody a second time.
+  const reports = async () => (await toastsOn(page)).filter((text) => text.includes('업데이트 적용 중 오류'));
+  const before = await reports();
+  await page.evaluate(() => {
+    sessionStorage.clear();
+    const overlay = document.getElementById('ota-update-overlay')!;
+    const note = () =>
+      overlay.classList.contains('hidden') || Object.assign(globalThis, { wasCovered: true });
+    new MutationObserver(note).observe(overlay, { attributeFilter: ['class'] });
+  });
+  asked.length = 0;
+  await page.evaluate('checkAndAutoApplyOtaUpdate(false)');
+  expect(asked).toContain('ota-bundle.json');
+  expect([await reports(), await page.evaluate(() => 'wasCovered' in globalThis)]).toEqual([before, false]);
 });
 
 test('a phone reloads its page once for a new release', async () => {

@@ -6,6 +6,7 @@ import { claimEmailLog, cloud, messageOf } from '../core/sync';
 import { applyIncomingAuxLogDelta } from '../core/sync/realtime';
 import type { EmailLog } from '../core/types';
 import { now } from '../core/values/dates';
+import { finishBeforeReload } from '../core/work-under-way';
 import { attemptsOf, isSuperfluous, MAILS, retryTimeAfter } from './log';
 
 const UNCONFIRMED = ' (메일이 이미 전달되었을 수 있어 자동으로 다시 보내지 않습니다)';
@@ -45,7 +46,12 @@ async function claim(id: string): Promise<EmailLog | undefined> {
 export type UpdateMail = (fields: Partial<EmailLog>) => Promise<unknown>;
 
 /** Runs `work` if this copy gets the row; undefined when another has it or the cloud can't be asked. */
-export async function withClaim<T>(
+export const withClaim = <T>(
+  id: string,
+  work: (mail: EmailLog, update: UpdateMail) => Promise<T>,
+): Promise<T | undefined> => finishBeforeReload(claimAndWork(id, work));
+
+async function claimAndWork<T>(
   id: string,
   work: (mail: EmailLog, update: UpdateMail) => Promise<T>,
 ): Promise<T | undefined> {

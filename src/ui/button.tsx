@@ -2,6 +2,7 @@ import './button.css';
 import type { ButtonHTMLAttributes, ComponentChildren, TargetedMouseEvent } from 'preact';
 import { useRef } from 'preact/hooks';
 import { showToast } from '../core/toast';
+import { finishBeforeReload } from '../core/work-under-way';
 import { cx } from './classes';
 import { useRevision } from './hooks';
 import { quietEmoji } from './quiet-emoji';
@@ -25,7 +26,7 @@ export function runAction(action: () => unknown): Promise<void> | undefined {
   };
   try {
     const result = action();
-    return result instanceof Promise ? result.then(() => {}, fail) : undefined;
+    return result instanceof Promise ? finishBeforeReload(result).then(() => {}, fail) : undefined;
   } catch (error) {
     fail(error);
     return undefined;

@@ -13,11 +13,14 @@ import { cloud, initSupabaseConnection, messageOf } from '../core/sync';
 import { showToast, type ToastKind } from '../core/toast';
 import { pause } from '../core/values/pause';
 import type { TitleBarButton } from '../shell/feature';
+import { isPageInUse, untilUnused, watchTyping } from './in-use';
 import { drawUpdateOverlay, hideUpdateOverlay, showUpdateOverlay } from './overlay';
 
 const CONFIRMED_VERSION = 'zodaz_ota_version';
 const JUST_UPDATED = 'zodaz_ota_just_updated';
 const LAST_ATTEMPT = 'zodaz_ota_last_attempt';
+/** The release that couldn't be installed here, such as into a folder that may only be read. */
+const FAILED_VERSION = 'zodaz_ota_failed_version';
 
 const page = globalThis as {
   /** The version that this page load runs. */
@@ -85,11 +88,15 @@ async function readVersions() {
   return { current, disk: reply.diskVersion.trim() || loaded || current, diskAhead: reply.diskAhead };
 }
 
+const RETRY_AFTER_MS = 120_000;
+const RETRY_FAILED_AFTER_MS = 60 * 60_000;
+
 /** Keeps a release that can't be installed from being downloaded again and again. */
 function mayDownload(target: string, isManualClick: boolean): boolean {
+  const delay = hasFailed(target) ? RETRY_FAILED_AFTER_MS : RETRY_AFTER_MS;
   try {
     const [version, time] = (sessionStorage.getItem(LAST_ATTEMPT) ?? '').split('|');
-    if (!isManualClick && version === target && Date.now() - Number(time) < 120_000) return false;
+    if (!isManualClick && version === target && Date.now() - Number(time) < delay) return false;
     sessionStorage.setItem(LAST_ATTEMPT, `${target}|${Date.now()}`);
   } catch {
     // Without this memory the next check simply tries again.
@@ -97,10 +104,15 @@ function mayDownload(target: string, isManualClick: boolean): boolean {
   return true;
 }
 
+const hasFailed = (version: string) => readLocal(FAILED_VERSION) === version;
+
 let isOtaUpdating = false;
 
-/** One update at a time. A failed one gives the page back and says why. */
-async function update(steps: () => Promise<void>): Promise<void> {
+/**
+ * One update at a time. A failed one gives the page back and says why; what the program then tries again by itself
+ * it doesn't report again.
+ */
+async function update(version: string, isQuiet: boolean, steps: () => Promise<void>): Promise<void> {
   if (isOtaUpdating) return;
   isOtaUpdating = true;
   try {
@@ -109,7 +121,8 @@ async function update(steps: () => Promise<void>): Promise<void> {
     isOtaUpdating = false;
     hideUpdateOverlay();
     logNotice(error);
-    showToast(`업데이트 적용 중 오류: ${messageOf(error)}`, 'error');
+    writeLocal(FAILED_VERSION, version);
+    if (!isQuiet) showToast(`업데이트 적용 중 오류: ${messageOf(error)}`, 'error');
   }
 }
 
@@ -118,6 +131,11 @@ async function startAnew(version: string, notes: string | undefined, delayMs: nu
   writeLocal(CONFIRMED_VERSION, version);
   writeLocal(JUST_UPDATED, `${version}|${notes || '최신 기능 업데이트 완료'}`);
   await pause(delayMs);
+  if (isPageInUse()) {
+    // A shortcut or a reminder has opened something under the overlay.
+    hideUpdateOverlay();
+    await untilUnused();
+  }
   // As the last step: what has just been entered or has come in must not go with the old page.
   await _flushSaveStoreLocallyNow();
   const host = hostBridge();
@@ -147,15 +165,17 @@ async function downloadFiles(release: OtaRelease): Promise<FileMap | undefined> 
   return hasFiles(row) ? row.files_json : undefined;
 }
 
-async function install(release: OtaRelease): Promise<void> {
+async function install(release: OtaRelease, isQuiet: boolean): Promise<void> {
   const row = await readReleaseRow('release_notes');
   const notes = (found(row) && row.release_notes?.trim()) || release.release_notes;
-  showUpdateOverlay({
+  const start = {
     version: `v${release.version}`,
     notes: notes || '최신 기능 및 안정성 업데이트',
     percent: 25,
     status: '초고속 CDN 서버에서 최신 업데이트 파일을 내려받고 있습니다... (25%)',
-  });
+  };
+  if (isQuiet) drawUpdateOverlay(start);
+  else showUpdateOverlay(start);
   const files_json = await downloadFiles(release);
   drawUpdateOverlay({
     percent: 72,
@@ -169,11 +189,22 @@ async function install(release: OtaRelease): Promise<void> {
     if (!reply.ok) throw new Error(reply.error ?? '알 수 없는 오류');
   }
   await pause(350);
-  drawUpdateOverlay({
+  showUpdateOverlay({
+    ...start,
     percent: 100,
     status: `✅ v${release.version} 자동 업데이트 완료! 잠시 후 최신 화면으로 새로고침됩니다...`,
   });
   await startAnew(release.version, notes, 750);
+}
+
+let isWaiting = false;
+
+async function updateWhenUnused(): Promise<void> {
+  if (isWaiting) return;
+  isWaiting = true;
+  await untilUnused();
+  isWaiting = false;
+  await checkSilently();
 }
 
 async function check(isManualClick: boolean): Promise<void> {
@@ -187,12 +218,20 @@ async function check(isManualClick: boolean): Promise<void> {
     return tell('업데이트 서버에 연결하지 못했습니다. 인터넷 연결을 확인한 뒤 다시 시도해 주세요.', 'warn');
   }
   const { current, disk, diskAhead } = await readVersions();
-  if (cmpOtaSemver(release.version, disk) > 0) {
-    if (!mayDownload(release.version.trim(), isManualClick)) return;
-    return update(() => install(release));
-  }
-  if (diskAhead || cmpOtaSemver(disk, current) > 0) {
-    return update(() => reloadNewerFiles(disk, release.release_notes));
+  const isNewer = cmpOtaSemver(release.version, disk) > 0;
+  const target = isNewer ? release.version.trim() : disk;
+  if (isNewer || diskAhead || cmpOtaSemver(disk, current) > 0) {
+    if (isPageInUse()) {
+      tell(
+        `⏳ 새 버전(v${target})이 있습니다. 열려 있는 창을 닫고 하던 작업이 끝나면 자동으로 업데이트합니다.`,
+        'info',
+      );
+      return void updateWhenUnused();
+    }
+    const isQuiet = !isManualClick && hasFailed(target);
+    if (!isNewer) return update(target, isQuiet, () => reloadNewerFiles(disk, release.release_notes));
+    if (!mayDownload(target, isManualClick)) return;
+    return update(target, isQuiet, () => install(release, isQuiet));
   }
   writeLocal(CONFIRMED_VERSION, current);
   tell(`✅ 이미 최신 버전(v${current})을 사용 중입니다!`, 'success');
@@ -216,7 +255,8 @@ function celebrateUpdate(): void {
 }
 
 const checkSilently = () => checkAndAutoApplyOtaUpdate(false);
-const checkForUser = () => checkAndAutoApplyOtaUpdate(true);
+/** Not awaited: an action that runs keeps an update waiting. */
+const checkForUser = () => void checkAndAutoApplyOtaUpdate(true);
 
 export const updateButton: TitleBarButton = {
   id: 'btn-check-update',
@@ -254,6 +294,7 @@ function watchReleases(): void {
 /** The start-up's part of the update, once the store is loaded and the cloud has been tried. */
 export function startUpdateService(): void {
   drawUpdateOverlay();
+  watchTyping();
   celebrateUpdate();
   // Now, before an update can lie on disk that this page doesn't run yet.
   readVersions().catch(logNotice);
