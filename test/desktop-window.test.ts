@@ -139,6 +139,19 @@ test('the mini widget goes to the right edge and back', async () => {
   expect(await mainWindow()).toMatchObject({ bounds, minimumSize: [540, 560] });
 });
 
+test('a document opened from the mini widget leaves it as small as it was', async () => {
+  const widget = { x: 1474, width: 430 };
+  const isAt = (bounds: object) =>
+    eventually(async () => expect((await mainWindow()).bounds).toMatchObject(bounds));
+  await program.page.evaluate('toggleMiniWidgetMode(true)');
+  await isAt(widget);
+  await program.page.evaluate(`closeModal('event-modal'); openInAppPrintWindow()`);
+  await isAt({ width: 1020 });
+  await program.page.evaluate(`closeModal('inapp-a4-viewer-modal')`);
+  await isAt(widget);
+  await program.page.evaluate('toggleMiniWidgetMode(false)');
+});
+
 test('links leave for the browser, documents get a window without the bridge, the page stays', async () => {
   const [paper] = await Promise.all([
     program.page.waitForEvent('popup'),

@@ -18,6 +18,7 @@ test.each<[string, Partial<Bounds>, Bounds, Bounds]>([
   ['first start on a small screen', { width: 1180, height: 820 }, area(1366, 728), area(1180, 728, 93, 0)],
   ['no saved size', {}, fullHd, area(1220, 840, 350, 100)],
   ['too narrow', { ...area(400, 700), x: 50, y: 60 }, fullHd, area(540, 700, 50, 60)],
+  ['the mini widget', area(430, 700, 1474, 60), fullHd, area(540, 700, 1380, 60)],
   ['title bar just above the foot', area(1000, 700, 100, 980), fullHd, area(1000, 700, 100, 980)],
   ['title bar below the foot', area(1000, 700, 100, 981), fullHd, area(1240, 850, 340, 95)],
   ['on a screen left of the main one', area(900, 700, -1500, 40), left, area(900, 700, -1500, 40)],

@@ -46,10 +46,13 @@ export function placeAtStart(saved: Partial<Bounds>, area: Bounds, workAreas: Bo
     height: Math.max(MIN_SIZE.height, Math.min(wanted.height, area.height)),
   };
   const middle = centred(area, size);
+  // The mini widget was narrower than the calendar may be: it grows into the screen, not out of it.
+  const inside = (at: number, start: number, room: number, before: number, now: number) =>
+    now > before ? Math.min(at, Math.max(start, start + room - now)) : at;
   const place = {
     ...size,
-    x: isNumber(saved.x) ? saved.x : middle.x,
-    y: isNumber(saved.y) ? saved.y : middle.y,
+    x: isNumber(saved.x) ? inside(saved.x, area.x, area.width, wanted.width, size.width) : middle.x,
+    y: isNumber(saved.y) ? inside(saved.y, area.y, area.height, wanted.height, size.height) : middle.y,
   };
   return isReachable(place, workAreas) ? place : centred(area, capped(area, 1240, 850));
 }

@@ -24,6 +24,9 @@ import {
 let fillsScreen = false;
 let restoreBounds: Bounds | null = null;
 let boundsBeforeMiniWidget: Bounds | null = null;
+let isMiniWidget = false;
+/** The widget's place before a document made it grow. */
+let widgetBounds: Bounds | null = null;
 
 const workAreaOf = (window: BrowserWindow) => screen.getDisplayMatching(window.getBounds()).workArea;
 
@@ -65,7 +68,8 @@ export function createWindow(): BrowserWindow {
   host.mainWindow = window;
 
   window.once('ready-to-show', () => {
-    window.setBounds(fillsScreen ? display.workArea : bounds);
+    // On a busy PC the page has made it the mini widget by now.
+    if (!isMiniWidget) window.setBounds(fillsScreen ? display.workArea : bounds);
     window.webContents.setAudioMuted(false);
     window.setOpacity(host.windowOpacity);
     reveal(window);
@@ -283,14 +287,25 @@ function toggleMaximizeWorkArea(): boolean {
 function ensureMinSize(wanted: { width?: number; height?: number }): boolean {
   const window = host.mainWindow;
   if (!window || host.isClickThrough) return false;
-  const grown = grownBounds(window.getBounds(), wanted ?? {}, workAreaOf(window));
-  if (grown) window.setBounds(grown);
+  const before = window.getBounds();
+  const grown = grownBounds(before, wanted ?? {}, workAreaOf(window));
+  if (!grown) return true;
+  if (isMiniWidget) widgetBounds ??= before;
+  window.setBounds(grown);
   return true;
 }
 
+/** Called again for the mini widget, it takes back what a document has made it grow. */
 function setMiniWidget(isOn: boolean): boolean {
   const window = host.mainWindow;
   if (!window) return false;
+  const before = widgetBounds;
+  widgetBounds = null;
+  if (isOn && isMiniWidget) {
+    if (before) window.setBounds(before);
+    return true;
+  }
+  isMiniWidget = isOn;
   const area = workAreaOf(window);
   const now = window.getBounds();
   if (!isOn) {

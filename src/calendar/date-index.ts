@@ -2,7 +2,7 @@
 
 import { byDisplayOrder, fallsOn, isRecurring } from '../books/recurrence';
 import { shownAmong, shownOn } from '../books/search';
-import { viewerKey } from '../books/visibility';
+import { isKeptOffCalendar, isVisible, viewerKey } from '../books/visibility';
 import { command } from '../core/command';
 import { type EventList, eventsBy, perInputs } from '../core/event-views';
 import { state } from '../core/state';
@@ -57,6 +57,12 @@ export const eventsNear = (date: string): CalendarEvent[] => partsOf(date).flat(
 /** Every event of a day, whoever may see it and whatever the filter; deleted ones too. */
 export const eventsFallingOn = (date: string): CalendarEvent[] =>
   eventsNear(date).filter((event) => fallsOn(event, date));
+
+/** All that the user may see of a day, whatever the month is searched or filtered for. */
+export const wholeDayOf = (date: string): CalendarEvent[] =>
+  eventsFallingOn(date)
+    .filter((event) => isVisible(event) && !isKeptOffCalendar(event))
+    .sort(byDisplayOrder);
 
 const daysIn = (month: string) =>
   Array.from(

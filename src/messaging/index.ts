@@ -8,6 +8,7 @@ import { withNewName as renameInMessage } from '../people/accounts';
 import { deskCleared } from '../people/clear-desk';
 import type { Feature } from '../shell/feature';
 import { makeWayOnPhone } from '../shell/panels-on-phone';
+import { openModals } from '../ui';
 import { followArrivals } from './alerts';
 import { Board } from './board/board';
 import { closeDetailOnSwitch, MemoDetailModal } from './board/detail-modal';
@@ -37,6 +38,11 @@ import { voiceCard } from './voices/voice-list';
 const HOUR_MS = 3_600_000;
 
 function writePostit(): void {
+  // The board lies behind the form, and what is typed next belongs to neither.
+  if (openModals.get().length) {
+    showToast('열려 있는 창을 닫은 뒤에 Alt+M으로 포스트잇을 적을 수 있습니다.', 'warn');
+    return;
+  }
   showPostits();
   if (openTab() === 'dm' || openTab() === 'trash') showBoardTab('work', false);
   focusQuickMemo();

@@ -41,6 +41,13 @@ const memos = async (page: Page, scope: string) =>
 test('post-its are written, coloured, put away and brought back; personal ones are for their owner', async () => {
   const hers = { ...aMessage(MANAGER, '연봉 협상 메모'), scope: 'personal', title: '' };
   const page = await openPage({ memos: [hers] });
+  // Over an open form the keys leave the board behind it alone.
+  await run(page, 'openEventModal');
+  await page.press('#evt-title', 'Alt+m');
+  await says(page, '열려 있는 창을 닫은 뒤에');
+  await page.keyboard.type('간판');
+  expect(await page.inputValue('#evt-title')).toBe('간판');
+  await run(page, 'closeModal', 'event-modal');
   await page.press('body', 'Alt+m');
   await page.click('.p-dot[title="하늘색"]');
   await page.fill('#quick-memo-input', '자재 주문');

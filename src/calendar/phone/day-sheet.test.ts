@@ -54,6 +54,36 @@ test('the quick line saves on the day stepped to, or hands its text to the full 
   expect(await page.inputValue('#evt-start-date')).toBe('2026-04-01');
 });
 
+test('the day is whole whatever the month is searched for, and a job added to it is in the list', async () => {
+  const page = await openPage({ phone: true, events: [anEvent({ title: '간판 시공' })] });
+  await page.tap('#m-btn-toggle-search');
+  await page.fill('#calendar-search', '현수막');
+  await page.tap('.day-cell.today');
+  await page.fill('#m-quick-evt-input', '어닝 교체');
+  await page.press('#m-quick-evt-input', 'Enter');
+  await expect
+    .poll(async () => (await page.locator(`${ROW} strong`).allTextContents()).sort())
+    .toEqual(['간판 시공', '어닝 교체']);
+});
+
+test('the phone’s letter size is the same after a restart, in all of its parts', async () => {
+  const page = await openPage({ phone: true });
+  const sizes = () =>
+    page.evaluate(() =>
+      ['#m-current-month-label', '.day-cell', '.m-nav-item'].map((part) => {
+        const element = document.querySelector(part)!;
+        return [getComputedStyle(element).fontSize, element.getBoundingClientRect().height];
+      }),
+    );
+  const before = await sizes();
+  await page.tap('#m-btn-theme-picker');
+  await page.locator('#mobile-theme-sheet .segmented button').last().tap();
+  const chosen = await sizes();
+  expect(chosen).not.toEqual(before);
+  await reload(page);
+  expect(await sizes()).toEqual(chosen);
+});
+
 test('a viewer gets no bin and keeps the refused text; a closed hint stays closed', async () => {
   const page = await openPage({ phone: true, role: 'viewer', events: [anEvent()] });
   await page.tap(`.day-cell[data-date="${TODAY}"]`);

@@ -13,7 +13,7 @@ import { useFrame } from '../../shell/frame/use-frame';
 import { activeTabKey, HOME_TAB, menuActionOf } from '../../shell/navigation';
 import { Button, cx, EmptyState, Icon, observable, quietEmoji, useBackButton, useObservable } from '../../ui';
 import { quickDeleteEventById, toggleEventDone } from '../actions/quick-actions';
-import { getEventsForDate } from '../date-index';
+import { wholeDayOf } from '../date-index';
 import { withoutTag } from '../day-view';
 import { eventDraft } from '../event-modal/draft';
 import { openEventModal } from '../event-modal/open';
@@ -149,7 +149,7 @@ function Actions() {
 function Sheet() {
   const { selectedDate: date } = useCalendar();
   const [isHintClosed, setHintClosed] = useState(() => readLocal(HINT_CLOSED) === '1');
-  const events = openFirst(getEventsForDate(date));
+  const events = openFirst(wholeDayOf(date));
   return (
     <>
       <header>

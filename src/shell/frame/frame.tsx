@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import { whenIdle } from '../../core/values/slices';
 import { contributed, Region } from '../contributions';
 import { syncStudioSidebarModalOffset } from '../look/docking';
-import { fontScale } from '../look/themes';
+import { zoomFactor } from '../look/themes';
 import { started } from '../start-up';
 import { Sidebar } from './sidebar';
 import { TabPanels, TabStrip } from './tabs';
@@ -13,7 +13,7 @@ import { useFrame } from './use-frame';
 function MainContainer({ left, children }: { left: ComponentChildren; children: ComponentChildren }) {
   useFrame();
   const column = useRef<HTMLDivElement>(null);
-  const scale = fontScale();
+  const zoom = zoomFactor();
   // Observing anew reports the size at once: a zoom moves the column's edge without resizing it.
   useLayoutEffect(() => {
     // The whole page inherits the offsets and is restyled when they change.
@@ -22,9 +22,9 @@ function MainContainer({ left, children }: { left: ComponentChildren; children: 
     );
     observer.observe(column.current!);
     return () => observer.disconnect();
-  }, [scale]);
+  }, [zoom]);
   return (
-    <main class="main-container" style={{ zoom: `${scale}%` }}>
+    <main class="main-container" style={{ zoom }}>
       <div class="left-column" ref={column}>
         {left}
       </div>

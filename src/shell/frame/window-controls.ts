@@ -5,6 +5,7 @@ import { readLocal, writeLocal } from '../../core/device/local-storage';
 import { hostBridge, isDesktop } from '../../core/host';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import { openModals } from '../../ui';
 import { HOME_TAB, switchTab } from '../navigation';
 import { frameChanged } from './use-frame';
 
@@ -129,6 +130,10 @@ export function restoreWindowState() {
   windowState.autoLaunch = Boolean(autoLaunch);
   showLock(Boolean(isClickThrough));
   if (windowState.mini) setTimeout(() => void host?.setMiniWidgetMode?.(true), 300);
+  // A document that was opened from the mini widget has made the window grow.
+  openModals.on((ids) => {
+    if (windowState.mini && !ids.length) void host?.setMiniWidgetMode?.(true);
+  });
   host?.onClickThroughChanged?.(showLock);
   host?.onGlobalShortcut?.((action) => {
     if (action === 'toggle-mini-widget') void toggleMiniWidgetMode();

@@ -2,7 +2,7 @@ import { command } from '../../core/command';
 import { Icon, useBackButton } from '../../ui';
 import { frameChanged, useFrame } from '../frame/use-frame';
 import { ThemeCards } from './look-controls';
-import { chooseTheme, selectMobileFontScale, storedFontScale } from './themes';
+import { chooseTheme, fontScale, selectMobileFontScale } from './themes';
 
 const FONT_SIZES = [
   { label: '작게', percent: 90 },
@@ -50,8 +50,8 @@ const Sheet = () => (
         <button
           key={percent}
           type="button"
-          class={percent === storedFontScale() ? 'active' : undefined}
-          aria-pressed={percent === storedFontScale()}
+          class={percent === fontScale() ? 'active' : undefined}
+          aria-pressed={percent === fontScale()}
           onClick={() => selectMobileFontScale(percent)}
         >
           {label}

@@ -1,9 +1,8 @@
 import { command } from '../../core/command';
-import { readLocalNumber, writeLocal } from '../../core/device/local-storage';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { clamp } from '../../core/values/numbers';
-import { followFontScale } from '../../ui';
+import { followFontScale, isPhoneLayout } from '../../ui';
 import { keepSetting, numberSetting, textSetting } from '../device-settings';
 import { frameChanged } from '../frame/use-frame';
 
@@ -91,33 +90,32 @@ export function chooseTheme(key: string) {
 // --- Font scale, in percent ---
 
 let scale = 100;
+let zoom = 100;
 export const fontScale = () => scale;
 /** What a distance on the screen is divided by: the page's content is zoomed. */
-export const zoomFactor = () => scale / 100;
+export const zoomFactor = () => zoom / 100;
 
-function zoomContent(percent: number) {
-  scale = clamp(Math.round(percent) || 100, 80, 145);
+/** A phone gets larger letters everywhere, a PC a larger calendar: its windows have a zoom of their own. */
+function showFontScale(percent: number) {
+  scale = percent;
+  const isPhone = isPhoneLayout();
+  zoom = isPhone ? 100 : scale;
+  document.documentElement.style.fontSize = isPhone ? `${Math.round((16 * scale) / 100)}px` : '';
   frameChanged.emit();
+  followFontScale(zoom);
 }
 
 export const applyFontScale = command('applyFontScale', (percent: number) => {
-  zoomContent(percent);
+  showFontScale(clamp(Math.round(percent) || 100, 80, 145));
   keepSetting('zodaz_font_scale', 'fontScale', scale);
-  followFontScale(scale);
 });
 
-/** At the start a phone's font scale is a zoom of its content. A change made later sets the font size instead. */
 export const selectMobileFontScale = command('selectMobileFontScale', (percent: number) => {
-  const chosen = clamp(Math.round(percent) || 100, 85, 130);
-  writeLocal('zodaz_font_scale', String(chosen));
-  zoomContent(100);
-  document.documentElement.style.fontSize = `${Math.round((16 * chosen) / 100)}px`;
-  showToast(`🔤 모바일 글자 크기: ${chosen}% 적용`, 'success');
+  applyFontScale(clamp(percent || 100, 85, 130));
+  showToast(`🔤 모바일 글자 크기: ${scale}% 적용`, 'success');
 });
-export const storedFontScale = () => readLocalNumber('zodaz_font_scale') ?? 100;
 
 export function restoreLook() {
   applyThemeAndStudioLayout(textSetting('zodaz_theme', 'theme', DEFAULT_THEME));
-  zoomContent(numberSetting('zodaz_font_scale', 'fontScale', 100));
-  followFontScale(scale);
+  showFontScale(clamp(Math.round(numberSetting('zodaz_font_scale', 'fontScale', 100)) || 100, 80, 145));
 }
