@@ -24,7 +24,7 @@ export function announceRows(table: SyncedTable, source: RowsChange['source'], i
   rowsChanged.emit({ table, ids, source });
 }
 
-/** Nobody hears of the first table while what is derived from the last is still stale. */
+/** All tables are marked as changed before the first listener runs: none reads a stale derived value. */
 export function announceAllRows(): void {
   const tables = Object.keys(LIST_OF_TABLE) as SyncedTable[];
   for (const table of tables) noteChange(table);

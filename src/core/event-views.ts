@@ -49,7 +49,7 @@ interface Change<K> {
 const MOST_STEPS = 200;
 const NO_EVENTS: EventList = Object.freeze([]);
 
-/** Once for each key. There are few, so that looking back is quicker than a set. */
+/** Visits each key once. Events have few keys, so `indexOf` is faster than a set. */
 const each = <K>(keys: Keys<K>, visit: (key: K) => void) => {
   if (!Array.isArray(keys)) {
     if (keys !== undefined) visit(keys as K);
@@ -200,7 +200,7 @@ export function perList<T, Rest extends unknown[]>(
   };
 }
 
-/** More than anybody looks at between two changes. */
+/** The cache is emptied when it holds more results than this. */
 const MOST_RESULTS = 5000;
 
 /** Keeps what was built for each key as long as the inputs are the same. A view's lists are, until they change. */

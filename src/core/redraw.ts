@@ -33,7 +33,7 @@ export const scheduleBackgroundRenderAll = command('scheduleBackgroundRenderAll'
   pendingRedraw ||= requestAnimationFrame(() => renderAll());
 });
 
-/** For work that what the user is looking at needn't wait for. */
+/** Runs work that the present screen doesn't need after the next paint. */
 export const afterPaint = (run: () => void) => requestAnimationFrame(() => setTimeout(run));
 
 const timers = new Map<string, ReturnType<typeof setTimeout>>();

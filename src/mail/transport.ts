@@ -18,7 +18,7 @@ export const canSendHere = () => (isDesktop() ? hasMailAccount() : Boolean(hookU
 
 export const waitingText = () => (isDesktop() ? WAITING_FOR_ACCOUNT : WAITING_FOR_PC);
 
-/** Left by a copy that couldn't send it. */
+/** The row was queued by a copy that can't send. */
 export const isWaitingForSender = ({ last_error }: EmailLog) =>
   last_error === WAITING_FOR_PC || last_error === WAITING_FOR_ACCOUNT;
 

@@ -8,12 +8,15 @@ export function canShareFile(file: File): boolean {
   try {
     return navigator.canShare?.({ files: [file] }) ?? true;
   } catch {
-    // Some browsers fail the question and share all the same.
+    // Some browsers throw in `canShare` although they can share.
     return true;
   }
 }
 
-/** It fails above all when the conversion took so long that the user's tap no longer counts. */
+/**
+ * Browsers refuse to share when the conversion took so long that the tap no longer counts as a user
+ * gesture.
+ */
 export async function shareFile(file: File, title: string, text?: string) {
   try {
     await navigator.share({ title, ...(text && { text }), files: [file] });

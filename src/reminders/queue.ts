@@ -43,7 +43,7 @@ export interface SendResult {
   reason?: 'NO_EMAIL';
 }
 
-/** So long the first attempt belongs to the copy that queued the row. */
+/** For this long only the copy that queued the row makes the first attempt. */
 const TAKE_OVER_MINUTES = 2;
 /** An alert for an event's very start still gets its retries. */
 const LATE_ALERT_MINUTES = 10;
@@ -55,7 +55,6 @@ const BROKEN_OFF = '발송 도중 프로그램이 종료되었습니다.';
 const NOT_A_MEMBER =
   '수신 주소가 직원 명단에 없어 발송하지 않았습니다. [직원·권한] 탭의 이메일을 확인해 주세요.';
 
-/** Waiting is no attempt. */
 async function leaveWaiting(update: UpdateMail, attempts: number): Promise<SendResult> {
   const error = waitingText();
   await update({
@@ -172,7 +171,7 @@ export function isDueForRetry(mail: EmailLog): boolean {
   return attemptsOf(mail) ? isRetryTime(mail) : minutesSince(mail.created_at) >= TAKE_OVER_MINUTES;
 }
 
-/** The PC that is switched on on Monday must not send the weekend's briefings and alerts. */
+/** A PC that is switched on on Monday doesn't send the weekend's briefings and alerts. */
 function isOutdated({ mail_type, target_date, event_id }: EmailLog): boolean {
   if (!target_date) return false;
   const event = mail_type === 'pre_event_alert' && findRow('cal_events', event_id);

@@ -95,7 +95,7 @@ export const switchTab = command('switchTab', (key: string) => {
   renderAll();
 });
 
-/** Whoever logs in after an administrator doesn't inherit the administrator's screen. */
+/** A screen that only administrators see is left when another user logs in. */
 export function leaveForbiddenTab() {
   const tab = tabOf(activeTab);
   if (tab && !isAllowed(tab)) switchTab(HOME_TAB);

@@ -24,12 +24,12 @@ export async function readHostConfig() {
 }
 
 let endStart: () => void;
-/** For what the start needn't wait for, even while it waits for the store. */
+/** Runs a step without holding up the start. */
 export const started = new Promise<void>((resolve) => {
   endStart = resolve;
 });
 
-/** Until now the page was a frame without the firm's rows, as screen readers and automation are told. */
+/** `aria-busy` tells screen readers and automation that the rows weren't loaded yet. */
 export function reportReady() {
   document.getElementById('app-root')!.removeAttribute('aria-busy');
   endStart();

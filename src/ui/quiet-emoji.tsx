@@ -6,9 +6,9 @@ import icons from './icons.json';
 /** One emoji, however many code points it has, or another sign that has an icon. */
 const LEADING_EMOJI =
   /^[✕▲▼⤢⤡☆☐↺↻⇄]|^\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier}|\u200D\p{Extended_Pictographic})*/u;
-/** They lead somewhere when they stand alone; before a word they mean more, or less. */
+/** Signs that are an icon only when they stand alone. */
 const ARROW = /^[◀▶▲▼]/u;
-/** Their colour says something: a state, a theme. */
+/** Emoji whose colour has a meaning keep it. */
 const MEANS_ITS_COLOUR = /^[🔴🟠🟡🟢🔵🟣🟤⚫⚪🟥🟧🟨🟩🟦🟪🟫⬛⬜⭐]/u;
 const ICONS: Record<string, string | undefined> = icons;
 const plainOf = (emoji: string) => emoji.replace('\uFE0F', '');

@@ -99,7 +99,7 @@ function mayDownload(target: string, isManualClick: boolean): boolean {
     if (!isManualClick && version === target && Date.now() - Number(time) < delay) return false;
     sessionStorage.setItem(LAST_ATTEMPT, `${target}|${Date.now()}`);
   } catch {
-    // Without this memory the next check simply tries again.
+    // localStorage is full: the next check tries this release again.
   }
   return true;
 }
@@ -296,7 +296,7 @@ export function startUpdateService(): void {
   drawUpdateOverlay();
   watchTyping();
   celebrateUpdate();
-  // Now, before an update can lie on disk that this page doesn't run yet.
+  // The version is read now: later the files on disk may belong to a newer release than this page.
   readVersions().catch(logNotice);
   setTimeout(checkSilently, 900);
   checkRegularly();

@@ -21,7 +21,7 @@ function open(): Promise<IDBDatabase> {
     };
     request.onerror = () => reject(request.error);
     request.onblocked = () => reject(new Error('indexed database is blocked'));
-    // Some browsers never answer when its files are damaged: the calendar must open all the same.
+    // With damaged files some browsers never answer the request to open the database.
     setTimeout(() => reject(new Error('indexed database does not answer')), 5000);
   }).catch((error) => {
     opened = undefined;
@@ -30,7 +30,7 @@ function open(): Promise<IDBDatabase> {
   return opened;
 }
 
-/** Opening takes the browser a while, in which the page can be drawn. Whoever reads gets the error, if there is one. */
+/** Opens the database while the page is being drawn. An error reaches the first read. */
 export const openDeviceDb = () => void (globalThis.indexedDB && open().catch(() => {}));
 
 async function transact<T>(

@@ -22,7 +22,7 @@ export function removeLocal(key: string): void {
   try {
     localStorage.removeItem(key);
   } catch {
-    // Storage that is switched off holds nothing to remove.
+    // localStorage is switched off.
   }
 }
 

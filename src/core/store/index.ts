@@ -59,7 +59,7 @@ let waitingSince = 0;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 function saveInBackground(): void {
-  // A save that failed has told the user, and the next change tries again.
+  // A failed save has shown its error already, and the next change saves again.
   if (hasOpenRequests()) saveChangesNow().catch((error) => console.error('[store]', error));
 }
 
@@ -116,7 +116,7 @@ let queue: Promise<unknown> = Promise.resolve();
 /** Saves and catch-ups run one at a time, in the order of the calls. */
 function enqueue(step: () => Promise<void>): Promise<void> {
   const run = queue.then(step);
-  // Its caller gets the failure.
+  // The caller of `step` gets the error; the queue goes on.
   queue = run.catch(() => {});
   return run;
 }
@@ -126,7 +126,7 @@ export const saveChangesNow = command('saveChangesNow', () => enqueue(flush));
 
 // --- Saving ---
 
-/** While a save is repeated by itself, the user has been told already. */
+/** While a failed save repeats by itself, its error isn't shown again. */
 let isQuiet = false;
 
 function fail(message: string): never {
@@ -235,7 +235,7 @@ async function saveQuietly(): Promise<void> {
 const RETRY_DELAY = 20_000;
 let retry: ReturnType<typeof setTimeout> | undefined;
 
-/** Nobody has to type anything again: the changes are written as soon as there is room. */
+/** Saves again until the disk has room, so that nothing typed is lost. */
 function scheduleRetry(): void {
   clearTimeout(retry);
   retry = setTimeout(() => void enqueue(saveQuietly), RETRY_DELAY);
@@ -257,7 +257,7 @@ function saveBeforeUnload(): void {
   localBroadcast?.postMessage({ type: 'STORE_UPDATED', workspaceId: session.id });
 }
 globalThis.window?.addEventListener('pagehide', saveBeforeUnload);
-// A phone ends a page in the background without any event.
+// A phone may end a page in the background without an unload event, so changes are saved when it is hidden.
 globalThis.document?.addEventListener('visibilitychange', () => {
   if (document.hidden) saveBeforeUnload();
 });
@@ -298,7 +298,7 @@ export const loadStoreLocally = command('loadStoreLocally', async (): Promise<vo
 async function dropUnusedMedia(session: Session, storedAtStart: readonly string[]) {
   if (session !== loaded || !storedAtStart.length) return;
   stageChanges(session);
-  // Until they are saved, the stored versions of changed rows may need theirs.
+  // Unsaved rows still have their old version in storage, which may use these pictures.
   if (session.indexedDb.backlog.size) return;
   const entries = TABLES.flatMap((table) => [...session.tracker.entries[table].values()]);
   const used = new Set(entries.flatMap(({ mediaKeys }) => mediaKeys));

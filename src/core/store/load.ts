@@ -50,7 +50,7 @@ async function readBrowserCopies(workspaceId: string) {
 
 async function listStoredMedia(workspaceId: string): Promise<string[]> {
   const prefix = `${workspaceId}/`;
-  // Without the list, pictures are merely written once more.
+  // Without the list of stored pictures they are written once more, which costs only time.
   const keys = await listKeys('media', prefix).catch(() => []);
   // A code may contain a slash, so another workspace's keys can have the same prefix.
   return keys.filter((key) => !key.includes('/', prefix.length));

@@ -20,7 +20,10 @@ import { showConnection } from './transfer/status';
 type Change = Pick<RealtimePostgresChangesPayload<Record<string, unknown>>, 'eventType' | 'new' | 'old'>;
 const newRow = (change: Change) => ('id' in (change.new ?? {}) ? (change.new as unknown as Row) : undefined);
 
-/** Of a message that others have, only its readers can be unsent, and they don't keep it. */
+/**
+ * A message's text never changes, so an unsent change is a read receipt, which must not bring back a
+ * deleted message.
+ */
 const isKept = (row: Row) => isPending(row) && !(isMessage(row) && row._base);
 
 /** Removes rows that were deleted for good elsewhere, except those with an unsent change of this device. */

@@ -134,7 +134,6 @@ export async function callSingleGeminiVisionModel(
     if (status === 429) logGeminiAiUsageTelemetry({ source: 'receipt_ocr', model, status: 'rate_limited' });
     return { problem, status };
   } catch (error) {
-    // The browser's own words for it are English.
     const isLate = (error as Error).name === 'AbortError';
     return { problem: isLate ? 'AI 응답 시간 초과' : '인터넷 연결 실패', error };
   }

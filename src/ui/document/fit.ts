@@ -82,7 +82,7 @@ export function fitDocument(frame: HTMLIFrameElement, mode: ZoomMode): Fit | und
     height: frame.clientHeight - barsHeight,
     isLandscape: /@page[^}]*landscape/i.test(styles) || sheets[0].classList.contains('cal-pdf-sheet'),
   });
-  // At that size a finger means to scroll, not to edit.
+  // On a narrow screen a touch scrolls; it must not put the cursor into the document.
   if (fit.isNarrow) {
     for (const text of doc.querySelectorAll('[contenteditable]'))
       text.setAttribute('contenteditable', 'false');

@@ -33,7 +33,7 @@ function matchHistory() {
   history.go(layers.length - entries);
 }
 
-/** One layer often makes way for another, which needs no change of the history. */
+/** When one layer replaces another, the history stays as it is. */
 function matchHistorySoon() {
   clearTimeout(timer);
   timer = setTimeout(matchHistory, 50);
@@ -41,10 +41,10 @@ function matchHistorySoon() {
 
 function onPopState({ state }: PopStateEvent) {
   entries = depthOf(state);
-  // A menu lies above the layer that it belongs to.
+  // The back button closes an open menu first, then the layer under it.
   if (!isCatchingUp && !closePopover()) for (const close of layers.slice(entries).reverse()) close();
   isCatchingUp = false;
-  // What stays open, because it asks first, gets its entry back.
+  // A layer that asks before it closes stays open and gets its history entry back.
   matchHistorySoon();
 }
 
@@ -52,7 +52,7 @@ const isUsed = !isDesktop() && isTouchScreen();
 
 if (isUsed) {
   window.addEventListener('popstate', onPopState);
-  // A step back would call off a reload that has begun.
+  // `history.back()` would cancel a reload that has begun.
   window.addEventListener('beforeunload', () => clearTimeout(timer));
   if (entries) matchHistorySoon();
 }

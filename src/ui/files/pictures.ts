@@ -61,7 +61,7 @@ const isTextForField = ({ clipboardData, target }: ClipboardEvent) =>
   // Not the page's focused element: the field may be in a pop-out's document.
   Boolean((target as Element).closest?.('input, textarea, [contenteditable]'));
 
-/** Hears every paste while the component's modal is in front. False where there is no modal. */
+/** Handles every paste while the component's modal is in front. Returns false where there is no modal. */
 export function usePasteInModal(onPaste: (event: ClipboardEvent) => void): boolean {
   const modal = useContext(ModalId);
   const latest = useLatest(onPaste);

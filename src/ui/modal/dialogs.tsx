@@ -32,7 +32,7 @@ function Dialog({ id, title, text, onCancel, buttons, children }: DialogProps) {
         // The second press of a double click on the button that asked is not an answer.
         if (event.detail < 2) onCancel();
       }}
-      // Nor is an Enter that is still held down.
+      // An Enter that is still held down from the question's button is no answer either.
       onKeyDown={(event) => void (event.key === 'Enter' && event.repeat && event.preventDefault())}
     >
       <div ref={box} class="dialog-box" role="alertdialog" aria-modal="true" aria-label={title} tabIndex={-1}>

@@ -3,7 +3,7 @@ import { command } from '../../core/command';
 
 const shielded = new WeakSet<Document>();
 
-/** Further than a finger slips during a tap. */
+/** A finger that moves less than this still taps. */
 const hasLeft = (start: Touch | undefined, { clientX, clientY }: Touch) =>
   start !== undefined && Math.max(Math.abs(clientX - start.clientX), Math.abs(clientY - start.clientY)) > 10;
 

@@ -230,7 +230,7 @@ export function DataTable<T>(props: DataTableProps<T>) {
   }
 
   function onKeyDown(event: KeyboardEvent) {
-    // Without anything to do on a row, the keys just scroll.
+    // Rows without an action leave the arrow keys to scrolling.
     if (event.target !== box.current || !rows.length || !(onRowClick || onRowOpen || selection)) return;
     const at = keys.indexOf(cursor ?? props.activeKey ?? '');
     const from = at < 0 ? start - 1 : at;

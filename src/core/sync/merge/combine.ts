@@ -67,7 +67,7 @@ export function combineTexts(base: string, winner: string, loser: string): strin
       .replace(whole(replaced), () => whole(written))
       .slice(1, -1);
   }
-  // The other side may have built on lines that were sent from here.
+  // The other device may have edited lines that came from this one.
   const added = differingLines(differingLines(before, won)[1], written)[1].join('\n').trim();
   return added ? [winner.trimEnd(), added].filter(Boolean).join('\n\n') : winner;
 }

@@ -74,7 +74,7 @@ export const _migrateOldSupabaseConfigOnce = command('_migrateOldSupabaseConfigO
       if (key === 'zodaz_sb_url') writeLocal('zodaz_sb_key', DEFAULT_SB_KEY);
     }
   } catch {
-    // Storage that is switched off holds no address.
+    // localStorage is switched off.
   }
 });
 _migrateOldSupabaseConfigOnce();

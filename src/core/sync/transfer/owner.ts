@@ -122,7 +122,7 @@ export async function endCloudLogin(code = state.workspaceId): Promise<void> {
   writeLocal(logoutKey(code), '1');
   if (isStaffDevice()) rememberOwnership(code, false);
   try {
-    // What was changed during the login is sent with its rights.
+    // Changes made during the login are sent before it ends, while the cloud still accepts them.
     await pushAll();
     await finishLogout(code);
   } catch (error) {

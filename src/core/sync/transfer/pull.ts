@@ -74,7 +74,7 @@ function askAgainLater(): void {
  * now. Nothing when the table is as it was.
  */
 export function mergeTable(table: SyncedTable, answer: Answer): { ids?: string[] } | undefined {
-  // An empty list of users would leave nobody to log in as.
+  // With an empty list of users nobody could log in.
   if (table === 'cal_users' && !answer.heads.length) return undefined;
   const before = rowsOf(table);
   adoptUnconfirmedBroadcasts(table, answer.heads);

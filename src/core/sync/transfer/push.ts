@@ -195,7 +195,7 @@ async function announce(table: SyncedTable, row: Row, from: number): Promise<voi
   const message = MESSAGE_OF[table];
   const session = connectedSession();
   if (!message || !session) return;
-  // Any wait would let this screen's redraw go first.
+  // Without an `await` the broadcast leaves before this screen redraws.
   if (holdsInlineMedia(row)) await offloadRowImagesToStorage(row, session.id);
   if (session !== connectedSession() || !isLive()) return;
   broadcastToWorkspace(message.event, { [message.field]: prepareUpload(session, table, row).row, from });

@@ -87,7 +87,7 @@ export function reconcileWithCloud(
   const isEmpty = [...answers.values()].every(({ heads }) => !heads.length);
   const dropped = new Map<SyncedTable, string[]>();
   for (const [table, answer] of answers) {
-    // Somebody must be able to log in.
+    // With an empty list of users nobody could log in.
     const hasNobody = table === 'cal_users' && !answer.heads.length;
     const seeds = isEmpty || hasNobody ? [] : rowsOf(table).filter((row) => row._isSeed);
     dropRows(table, seeds);

@@ -114,7 +114,7 @@ async function storeInline(
 ): Promise<string> {
   const fingerprint = isPicture(source) ? computeCalImgFingerprint(source) : fileFingerprint(source);
   const known = _loadCalStorageUrlCacheOnce().get(fingerprint);
-  // URLs of a previous cloud are useless.
+  // An address in a previous cloud doesn't count.
   if (known?.startsWith(chooseBackend().url)) return known;
   let running = uploading.get(fingerprint);
   if (!running) {
@@ -233,7 +233,8 @@ export const offloadRowImagesToStorage = command(
       if (!own) continue;
       if (own !== row) isChanged = putAddresses(own, stored);
       if (!isChanged) continue;
-      // The cloud may have taken the row meanwhile, with its pictures inside.
+      // The cloud may have stored the row with its pictures inside meanwhile: send it again with their
+      // addresses.
       if (!isPending(own)) markPending(table, own);
       markDirty(table, own.id);
       announceRows(table, 'remote', [own.id]);
