@@ -91,6 +91,21 @@ export const closeButtons = (messageId: string, text: RichText, buttons?: readon
     ),
   }));
 
+/** Closes the buttons among which this one is. Those of the message's other blocks go on working. */
+export const closeButton = (
+  messageId: string,
+  action: MessageButton['action'],
+  text: RichText,
+  buttons: readonly MessageButton[] = [],
+) =>
+  changeMessage(messageId, ({ blocks }) => ({
+    blocks: blocks.map((block) =>
+      block.kind === 'buttons' && block.buttons.some((button) => button.action === action)
+        ? { kind: 'status', text, buttons }
+        : block,
+    ),
+  }));
+
 export const attachPicture = (picture: AttachedPicture | null) => conversation.patch({ picture });
 
 export const rememberContext = (context: Partial<LastContext>) =>

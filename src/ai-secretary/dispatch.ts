@@ -5,30 +5,26 @@ import { openScheduledMail, openShareCentre, showContact, showMemos } from './ac
 import { openStatement } from './actions/documents';
 import { changeEvent, chooseDelete, proposeEvent } from './actions/events';
 import { showMonth, showParty, showSavedQuotes, showTopUnpaid } from './actions/figures';
-import { bookOrder } from './actions/ledger';
-import {
-  answer,
-  confirmSavedFact,
-  deleteMemory,
-  savedMemoryBlocks,
-  saveFactOf,
-  showMemories,
-} from './actions/memories';
+import { bookOrder, explainLedger } from './actions/ledger';
+import { answer, deleteMemory, memoryBlocks, saveFact, showMemories } from './actions/memories';
 import { proposeMemo } from './actions/memos';
 import { draftQuote } from './actions/quote';
 import { openScreen, showTip } from './actions/screens';
 import { showSchedule } from './actions/show-schedule';
 import { say } from './conversation';
-import type { ActionName, ParsedIntent } from './intent';
+import type { ActionName, IntentOf, ParsedIntent } from './intent';
 import { NO_RIGHT } from './money/booking';
 import { canAccessFinanceForAi } from './money/rights';
 
 /** Answers with a summary for the history; without one, the intent's reply stands there. */
-type Action = (intent: ParsedIntent) => string | undefined | void | Promise<string | undefined>;
+type Action<Name extends ActionName> = (
+  intent: IntentOf<Name>,
+) => string | undefined | void | Promise<string | undefined>;
 
-const ACTIONS: Record<Exclude<ActionName, 'save_memory' | 'none'>, Action> = {
+const ACTIONS: { [Name in Exclude<ActionName, 'save_memory' | 'none'>]: Action<Name> } = {
   boss_briefing: showBriefing,
   create_ledger_entry: bookOrder,
+  explain_ledger: explainLedger,
   draft_quote: draftQuote,
   open_modal: openScreen,
   open_modal_tip: showTip,
@@ -65,15 +61,15 @@ const REFUSALS: Partial<Record<ActionName, string>> = {
 export const executeParsedIntent = command(
   'executeParsedIntent',
   async (intent: ParsedIntent): Promise<string | undefined> => {
-    const saved = saveFactOf(intent);
+    if (intent.action === 'save_memory') return saveFact(intent);
+    const memory = intent.memory ? memoryBlocks(intent.memory) : [];
+    if (intent.action === 'none') return answer(intent, memory);
     const { action } = intent;
-    if (action === 'save_memory') return confirmSavedFact(intent, saved);
-    if (action === 'none') return answer(intent, saved);
     const refusal = REFUSALS[action];
     const isRefused = refusal !== undefined && !canAccessFinanceForAi();
     if (isRefused) say('idle', refusal);
-    const summary = isRefused ? undefined : await ACTIONS[action](intent);
-    if (saved) say('wink', savedMemoryBlocks(saved));
+    const summary = isRefused ? undefined : await (ACTIONS[action] as Action<ActionName>)(intent);
+    if (memory.length) say('wink', memory);
     return summary || undefined;
   },
 );

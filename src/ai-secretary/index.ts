@@ -1,8 +1,8 @@
 import type { Feature } from '../shell/feature';
 import { forgetForOthers } from './conversation';
-import { AssistantButton, AssistantDrawer, ButtonRoom, PhoneAssistantButton } from './face/drawer';
-import { connectDrawer } from './face/start';
 import { followMemoryOfOthers, syncAiSecretaryMemoriesWithCloud } from './memory/memory';
+import { AssistantButton, AssistantDrawer, ButtonRoom, PhoneAssistantButton } from './screen/drawer';
+import { connectDrawer } from './screen/start';
 import './pipeline';
 import { QuoteBar } from './quote-bar/quote-bar';
 import { followStudio } from './quote-bar/run';

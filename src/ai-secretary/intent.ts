@@ -1,149 +1,200 @@
 /** What a sentence asks for. The rules make these records, and so does a model, whose answer is outside input. */
-
 import { isObject } from '../ai-engine/api';
-import { toWon } from '../books/rules/amounts';
-import { plainText } from '../core/values/text';
-import type { DocType, ScreenKey } from './types';
-
-const ACTIONS = [
-  'boss_briefing',
-  'create_ledger_entry',
-  'draft_quote',
-  'open_modal',
-  'open_modal_tip',
-  'kakao_center',
-  'open_schedule',
-  'open_statement',
-  'query_saved_quotes',
-  'query_vendor',
-  'query_top_unpaid',
-  'query_monthly_summary',
-  'query_contact',
-  'query_memos',
-  'query_schedule',
-  'create_memo',
-  'update_event',
-  'delete_event',
-  'create_event',
-  'list_memories',
-  'delete_memory',
-  'save_memory',
-  'none',
-] as const;
-export type ActionName = (typeof ACTIONS)[number];
+import { today } from '../core/values/dates';
+import { plainText as text } from '../core/values/text';
+import { readDay, readTime, readWon } from './language/values';
+import type { DocType, EventOrder, ScreenKey } from './types';
 
 export interface MemoryToSave {
   fact: string;
   category: string;
   replaceId: string;
+  /** The model found it worth keeping, and the user didn't ask for it: a button saves it. */
+  isOffer?: boolean;
 }
 
 /** A ledger entry as a sentence or a model names it, before it is checked. */
 export type LedgerRequest = Record<string, unknown>;
 
-export interface IntentParams {
+/** Which event of the calendar is meant. */
+export interface WantedEvent {
   date?: string;
-  startDate?: string;
-  endDate?: string;
-  period?: string;
-  label?: string;
   keyword?: string;
+  vendorName?: string;
   eventId?: string;
   isLastCreated?: boolean;
-  mode?: string;
-  newDate?: string;
-  newTime?: string;
-  newTitle?: string;
-  isDone?: boolean;
-  startTime?: string;
-  allDay?: boolean;
-  title?: string;
-  vendorName?: string;
-  amount?: number;
-  paymentStatus?: string;
-  docType?: DocType;
-  modalKey?: ScreenKey;
-  btnLabel?: string;
-  copyText?: string;
-  saveMemory?: MemoryToSave;
-  fact?: string;
-  category?: string;
-  replaceId?: string;
-  memoryId?: string;
-  ledgerEntry?: LedgerRequest;
-  quoteDraft?: Record<string, unknown>;
+  /** Every event that fits, and not the one that fits best. */
+  isAll?: boolean;
 }
 
-export interface ParsedIntent {
-  action: ActionName;
-  params: IntentParams;
-  /** Plain text. Often empty: the action then has words of its own. */
-  reply: string;
+interface Params {
+  boss_briefing: object;
+  create_ledger_entry: { ledgerEntry: LedgerRequest };
+  /** An order that the ledger's own screen must carry out. */
+  explain_ledger: { vendorName: string; isPurchase: boolean };
+  draft_quote: { quoteDraft: Record<string, unknown> };
+  open_modal: { modalKey: ScreenKey | ''; vendorName?: string };
+  open_modal_tip: { modalKey: ScreenKey; btnLabel: string };
+  kakao_center: { vendorName?: string };
+  open_schedule: { vendorName?: string };
+  open_statement: { vendorName?: string; docType?: DocType };
+  query_saved_quotes: { keyword?: string; vendorName?: string };
+  query_vendor: { vendorName?: string };
+  query_top_unpaid: object;
+  /** A month, or the days from one to another. */
+  query_monthly_summary: { period?: string; startDate?: string; endDate?: string };
+  query_contact: { vendorName?: string };
+  query_memos: object;
+  query_schedule: {
+    date?: string;
+    startDate?: string;
+    endDate?: string;
+    period?: string;
+    label?: string;
+    keyword?: string;
+    vendorName?: string;
+  };
+  create_memo: { title: string };
+  /** `isOrdered`: the user's own words ordered it, so that it needs no question. */
+  update_event: WantedEvent & EventOrder & { isOrdered?: boolean };
+  delete_event: WantedEvent;
+  create_event: {
+    date?: string;
+    startTime?: string;
+    endTime?: string;
+    title?: string;
+    vendorName?: string;
+    amount?: number;
+    paymentStatus?: string;
+  };
+  list_memories: object;
+  delete_memory: { memoryId?: string; keyword?: string };
+  save_memory: Partial<MemoryToSave>;
+  none: { copyText?: string; vendorName?: string; date?: string };
 }
+export type ActionName = keyof Params;
 
-export const intent = (action: ActionName, params: IntentParams = {}, reply = ''): ParsedIntent => ({
-  action,
-  params,
-  reply,
+export type ParsedIntent = {
+  [Name in ActionName]: {
+    action: Name;
+    params: Params[Name];
+    /** Plain text. Often empty: the action then has words of its own. */
+    reply: string;
+    /** A fact that comes along with any answer. */
+    memory?: MemoryToSave;
+  };
+}[ActionName];
+export type IntentOf<Name extends ActionName> = Extract<ParsedIntent, { action: Name }>;
+
+export const intent = <Name extends ActionName>(action: Name, params: Params[Name], reply = '') =>
+  ({ action, params, reply }) as IntentOf<Name>;
+
+// ---- a model's answer
+
+
+/** The values that a model gave, each in its right form; what it left out or can't be read is left out. */
+function reader(given: Record<string, unknown>) {
+  const some = <Key extends string, Value>(key: Key, value: Value | '' | 0 | undefined) =>
+    (value === '' || value === 0 || value === undefined ? {} : { [key]: value }) as { [K in Key]?: Value };
+  return {
+    text: <Key extends string>(key: Key) => some(key, text(given[key])),
+    day: <Key extends string>(key: Key) => some(key, readDay(text(given[key]), today(), 'around')),
+    time: <Key extends string>(key: Key) => some(key, readTime(text(given[key]))),
+    won: <Key extends string>(key: Key) => some(key, readWon(given[key])),
+    flag: <Key extends string>(key: Key) =>
+      some(key, typeof given[key] === 'boolean' ? (given[key] as boolean) : undefined),
+  };
+}
+type Reader = ReturnType<typeof reader>;
+
+const target = ({ text, day }: Reader): WantedEvent => ({
+  ...text('eventId'),
+  ...day('date'),
+  ...text('keyword'),
+  ...text('vendorName'),
 });
+const party = ({ text }: Reader) => text('vendorName');
 
-const flag = (value: unknown) => (typeof value === 'boolean' ? value : undefined);
-
-const TEXT_PARAMS = [
-  'date',
-  'startDate',
-  'endDate',
-  'period',
-  'label',
-  'keyword',
-  'eventId',
-  'mode',
-  'newDate',
-  'newTime',
-  'newTitle',
-  'startTime',
-  'title',
-  'vendorName',
-  'paymentStatus',
-  'docType',
-  'modalKey',
-  'copyText',
-  'fact',
-  'category',
-  'replaceId',
-  'memoryId',
-] as const satisfies readonly (keyof IntentParams)[];
+/** The tips and the ledger's refusals are the program's own texts, so no model has them. */
+type ModelAction = Exclude<
+  ActionName,
+  'open_modal_tip' | 'explain_ledger' | 'create_ledger_entry' | 'draft_quote'
+>;
+const READERS: { [Name in ModelAction]: (read: Reader) => Params[Name] } = {
+  boss_briefing: () => ({}),
+  open_modal: (read) => ({ modalKey: (read.text('modalKey').modalKey ?? '') as ScreenKey, ...party(read) }),
+  kakao_center: party,
+  open_schedule: party,
+  open_statement: (read) => ({ ...party(read), ...(read.text('docType') as { docType?: DocType }) }),
+  query_saved_quotes: (read) => ({ ...read.text('keyword'), ...party(read) }),
+  query_vendor: party,
+  query_top_unpaid: () => ({}),
+  query_monthly_summary: (read) => ({
+    ...read.text('period'),
+    ...read.day('startDate'),
+    ...read.day('endDate'),
+  }),
+  query_contact: party,
+  query_memos: () => ({}),
+  query_schedule: (read) => ({
+    ...read.day('date'),
+    ...read.day('startDate'),
+    ...read.day('endDate'),
+    ...read.text('period'),
+    ...read.text('label'),
+    ...read.text('keyword'),
+    ...party(read),
+  }),
+  create_memo: (read) => ({ title: read.text('title').title ?? '' }),
+  update_event: (read) => ({
+    ...target(read),
+    ...read.text('mode'),
+    ...read.day('newDate'),
+    ...read.time('newTime'),
+    ...read.text('newTitle'),
+    ...read.flag('isDone'),
+  }),
+  delete_event: (read) => target(read),
+  create_event: (read) => ({
+    ...read.day('date'),
+    ...read.time('startTime'),
+    ...read.text('title'),
+    ...party(read),
+    ...read.won('amount'),
+    ...read.text('paymentStatus'),
+  }),
+  list_memories: () => ({}),
+  delete_memory: (read) => ({ ...read.text('memoryId'), ...read.text('keyword') }),
+  save_memory: (read) => ({ ...read.text('fact'), ...read.text('category'), ...read.text('replaceId') }),
+  none: (read) => ({ ...read.text('copyText'), ...party(read), ...read.day('date') }),
+};
+const isModelAction = (name: unknown): name is ModelAction =>
+  typeof name === 'string' && Object.hasOwn(READERS, name);
 
 function readMemory(value: unknown): MemoryToSave | undefined {
-  if (!isObject(value) || !plainText(value['fact'])) return undefined;
+  if (!isObject(value) || !text(value['fact'])) return undefined;
   return {
-    fact: plainText(value['fact']),
-    category: plainText(value['category']),
-    replaceId: plainText(value['replaceId']),
+    fact: text(value['fact']),
+    category: text(value['category']),
+    replaceId: text(value['replaceId']),
   };
 }
 
-/** A model's answer with the fields that have the right types; an unknown action does nothing. */
+/** A model's answer with the fields that its action has; an unknown action does nothing. */
 export function readModelIntent(data: Record<string, unknown>): ParsedIntent {
   const given = isObject(data['params']) ? data['params'] : {};
-  const params: Record<string, unknown> = {};
-  for (const key of TEXT_PARAMS) if (plainText(given[key])) params[key] = plainText(given[key]);
   const record = (key: string) => [given[key], data[key]].find(isObject);
-  const amount = toWon(given['amount']);
+  const reply = text(data['reply']);
   const saveMemory = readMemory(given['saveMemory'] ?? data['saveMemory']);
-  const action = ACTIONS.find((name) => name === data['action']);
-  return {
-    // The tips are the program's own texts, so no model opens one.
-    action: action && action !== 'open_modal_tip' ? action : 'none',
-    params: {
-      ...params,
-      ...(amount > 0 && { amount }),
-      ...(flag(given['isDone']) !== undefined && { isDone: flag(given['isDone']) }),
-      ...(flag(given['allDay']) !== undefined && { allDay: flag(given['allDay']) }),
-      ...(saveMemory && { saveMemory }),
-      ...(record('ledgerEntry') && { ledgerEntry: record('ledgerEntry') }),
-      ...(record('quoteDraft') && { quoteDraft: record('quoteDraft') }),
-    } as IntentParams,
-    reply: typeof data['reply'] === 'string' ? data['reply'].trim() : '',
-  };
+  const memory = saveMemory && { memory: saveMemory };
+  const name = data['action'];
+  // Some name the entry or the quote and forget the action.
+  const ledgerEntry = record('ledgerEntry');
+  const quoteDraft = record('quoteDraft');
+  if (name === 'draft_quote' || (name === 'none' && quoteDraft))
+    return { ...intent('draft_quote', { quoteDraft: quoteDraft ?? given }, reply), ...memory };
+  if (name === 'create_ledger_entry' || (name === 'none' && ledgerEntry))
+    return { ...intent('create_ledger_entry', { ledgerEntry: ledgerEntry ?? given }, reply), ...memory };
+  const action = isModelAction(name) ? name : 'none';
+  return { action, params: READERS[action](reader(given)), reply, ...memory } as ParsedIntent;
 }

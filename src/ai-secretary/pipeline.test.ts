@@ -7,10 +7,10 @@ import { claimOn, computePartySignedBalance } from '../books/rules/ledgers';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
 import { addDays, today } from '../core/values/dates';
+import { pressButton } from './button-actions';
 import { attachPicture, clearConversation, conversation, setValue } from './conversation';
 import { aiSecretaryMemory } from './memory/memory';
 import { handleUserCommand } from './pipeline';
-import { pressButton } from './press';
 import type { Message, MessageButton } from './types';
 
 // There is no disk in this process.

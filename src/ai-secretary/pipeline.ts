@@ -5,6 +5,7 @@ import { isOnOtherSideOnly } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import { today } from '../core/values/dates';
 import { dropWaitingEntry } from './actions/ledger';
+import { pressButton } from './button-actions';
 import {
   attachPicture,
   changeMessage,
@@ -19,16 +20,16 @@ import {
 } from './conversation';
 import { tellNoCredit } from './credit';
 import { executeParsedIntent } from './dispatch';
-import { intent, type ParsedIntent } from './intent';
+import { type IntentOf, intent, type ParsedIntent } from './intent';
 import { readIncompleteLedgerOrder } from './language/ledger-orders';
 import { readSentence, type Surroundings } from './language/reading';
 import { parseLocalKoreanCommand } from './language/rules';
+import { isAboutPrices } from './memory/memory';
 import { mendAnswer } from './model/answer';
 import { askGeminiCommandParser } from './model/ask';
 import { getKnownVendorList } from './money/parties';
 import { bold, card, paragraph, toned } from './parts';
 import { connectPastedKey, maskKeys, pastedKey } from './pasted-keys';
-import { pressButton } from './press';
 import type { AttachedPicture, Block } from './types';
 
 const READ_PICTURE = '첨부한 사진의 글자·숫자·내용을 OCR로 빠짐없이 읽고 정리해줘';
@@ -66,13 +67,15 @@ const NO_ANSWER: readonly Block[] = [
 
 // ---- a card that waits for a yes
 
-const YES_WORD = '(?:응응?|네네?|넵|예|그래|좋아|오케이|ok|ㅇㅋ|ㅇㅇ)';
+const YES_WORD = '(?:응응?|네네?|넵|넹|예|그래요?|좋아요?|오케이|ok|ㅇㅋ|ㅇㅇ)';
+const PLEASE = '\\s*(?:해\\s?주세요|해\\s?줘요?|해요?|하자|할게요?|주세요|줘요?|부탁\\S*)?';
 const YES = new RegExp(
-  `^(?:${YES_WORD}?\\s*(?:바로\\s*)?(?:(?:등록|추가|저장|확인|실행|진행)(?:해주세요|해줘|해|하자|할게)?|(?:잡아|넣어)(?:해주세요|해줘|해|줘|주세요)?)|${YES_WORD})[.!?]*$`,
+  `^(?:${YES_WORD}?[\\s,]*(?:바로\\s*)?(?:등록|추가|저장|반영|확인|실행|진행|잡아|넣어|올려)${PLEASE}|${YES_WORD})[.!?~]*$`,
   'i',
 );
-const BARE_YES = new RegExp(`^${YES_WORD}[.!?]*$`, 'i');
-const NO = /^(?:취소|아니[요야]?|아냐|ㄴㄴ|안\s*해|그만|됐어)(?:해줘|해)?[.!?]*$/;
+const BARE_YES = new RegExp(`^${YES_WORD}[.!?~]*$`, 'i');
+const NO =
+  /^(?:아니[요야오]?|아뇨|아냐)?[\s,]*(?:취소|아니[요야오]?|아뇨|아냐|ㄴㄴ|안\s*해요?|그만|됐어요?|하지\s?마세요|하지\s?마)(?:\s?해\s?주세요|\s?해\s?줘|해)?[.!?~]*$/;
 /** 아니 30만원이야 */
 const CORRECTS = /^(?:아니(?!면)|아냐|ㄴㄴ|말고)/;
 
@@ -188,23 +191,22 @@ function engineName({ provider, modelName, usedLedgerOcrEngine, fallbackInfo }: 
 const REMEMBER_FIRST = /^(?:기억해줘|기억해|외워줘|외워|학습해줘|학습해|메모리\s*저장)[\s:：]+(.+)$/s;
 const REMEMBER_LAST = /^(.+?)(?:라고|으로|로)\s+(?:기억해줘|기억해|외워줘|외워|저장해줘|저장해)[.!?]*$/s;
 
-function factToRemember(text: string): ParsedIntent | undefined {
+function factToRemember(text: string): IntentOf<'save_memory'> | undefined {
   const fact = (REMEMBER_FIRST.exec(text) ?? REMEMBER_LAST.exec(text))?.[1]?.trim() ?? '';
   if (fact.length < 3) return undefined;
-  const isPrice = /단가|견적|원가|마진|만원|천원|부가세/.test(fact);
-  const category = isPrice ? '단가/견적' : /거래처|업체|사장님|담당/.test(fact) ? '거래처' : '일반';
-  return intent(
-    'save_memory',
-    { fact, category },
-    '🧠 네! 말씀하신 내용을 영구 기억에 바로 저장해 두었습니다. 다음에도 최우선으로 참고할게요!',
-  );
+  const category = isAboutPrices(fact)
+    ? '단가/견적'
+    : /거래처|업체|사장님|담당/.test(fact)
+      ? '거래처'
+      : '일반';
+  return intent('save_memory', { fact, category });
 }
 
 async function answerWithoutModel(text: string, order: ParsedIntent | undefined): Promise<void> {
   const memory = factToRemember(text);
   if (memory) {
     await executeParsedIntent(memory);
-    recordAiHistory(text, `영구 기억 저장: ${memory.params.fact}`);
+    recordAiHistory(text, `영구 기억 저장: ${memory.params.fact ?? ''}`);
   } else if (order) {
     const summary = await executeParsedIntent(order);
     recordAiHistory(text, summary || order.reply);
@@ -221,18 +223,19 @@ async function askModel(
   talk: number,
 ): Promise<void> {
   const { parties } = surroundings;
+  const reading = readSentence(text, surroundings);
   const progress = showProgress(picture !== null);
   const result = await askGeminiCommandParser(text, parties, picture, progress.report).finally(progress.stop);
   // Another firm, another user or a cleared conversation: this answer belongs nowhere any more.
   if (talk !== conversationId()) return;
   if (!result.ok) {
-    const order = picture ? undefined : readIncompleteLedgerOrder(readSentence(text, surroundings));
+    const order = picture ? undefined : readIncompleteLedgerOrder(reading);
     await answerWithoutModel(text, order);
     return;
   }
   liveEngine.set(engineName(result));
   aiKeysChanged.emit();
-  const answer = mendAnswer(text, result.data, parties);
+  const answer = mendAnswer(reading, result.data);
   const summary = await executeParsedIntent(answer);
   if (result.fallbackInfo) tellNoCredit(result.fallbackInfo.provider);
   recordAiHistory(text, summary || answer.reply);
@@ -274,7 +277,7 @@ export const handleUserCommand = command(
       await askModel(text, surroundings, attached, talk);
       return;
     }
-    const { vendorName } = found.params;
+    const vendorName = 'vendorName' in found.params && found.params.vendorName;
     if (vendorName) rememberContext({ lastVendor: vendorName });
     const summary = await executeParsedIntent(found);
     recordAiHistory(text, summary || found.reply || found.action);

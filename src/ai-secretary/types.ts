@@ -1,6 +1,6 @@
 /**
  * The assistant's conversation as plain data. The rules write messages, components draw them, and a press on one of
- * their buttons goes to `pressButton` (press.ts).
+ * their buttons goes to `pressButton` (button-actions.ts).
  */
 import type { VatMode } from '../core/types';
 import type { Tone } from '../ui/classes';
@@ -68,6 +68,8 @@ export interface ButtonActions {
   askDelete: { id: string };
   deleteEvent: { id: string };
   restoreEvent: { id: string };
+  deleteEvents: { ids: readonly string[] };
+  completeEvents: { ids: readonly string[] };
 
   bookEntry: { entry: AiLedgerSpec };
   dropEntry: { entry: AiLedgerSpec };
@@ -82,6 +84,7 @@ export interface ButtonActions {
   refillQuote: { draft: AiQuoteDraft };
   undoQuote: object;
 
+  saveMemory: { fact: string; category: string; replaceId: string };
   forgetMemory: { id: string };
   undoMemory: Pick<SavedMemory, 'id' | 'before'>;
   showMemories: object;
@@ -222,6 +225,8 @@ export interface AiLedgerSpec {
 export interface ProposedEvent {
   date: string;
   time: string;
+  /** An hour after the start when left out. */
+  endTime?: string;
   isAllDay: boolean;
   title: string;
   party: string;
@@ -232,6 +237,8 @@ export interface ProposedEvent {
 /** What is to become of an event, as it was said. */
 export interface EventOrder {
   mode?: string;
+  /** From the event's own day: less than 0 is earlier. */
+  moveDays?: number;
   isDone?: boolean;
   newDate?: string;
   newTime?: string;

@@ -19,7 +19,12 @@ export interface Days {
   to: string;
 }
 
-export interface DaySpan extends Span<'day'>, Days {}
+export interface DaySpan extends Span<'day'>, Days {
+  /** A holiday: "광복절 현수막" is no banner of that day. */
+  isNamed?: boolean;
+  /** A week or a month in which the day lies, and no period from one day to another. */
+  isRough?: boolean;
+}
 
 /** Where a day without its year or month is looked for: a plan lies ahead, an entry of the books back. */
 export type Looking = 'ahead' | 'back' | 'around';
@@ -338,8 +343,8 @@ const FORMS: readonly Form[] = [
   form(raw`${START}(?<week>${anyOf(WEEKS)})(?!\s?말)`, ({ week }, { today }) =>
     weekOf(addDays(today, meaningOf(WEEKS, week)! * 7)),
   ),
-  // 3월, 지난달, 작년 12월. 11월분 names what is paid for, and 3월5 a day.
-  form(raw`${START}(?:${ANY_MONTH})(?!분|\s?\d)`, (said, sense) => {
+  // 3월, 지난달, 작년 12월. 11월분 names what is paid for, and 2월 30일 no day.
+  form(raw`${START}(?:${ANY_MONTH})(?!분|\s?\d{1,2}\s?일)`, (said, sense) => {
     const month = monthNamed(said, sense);
     return month ? wholeMonths(month, 1) : undefined;
   }),
@@ -381,7 +386,18 @@ function findSingle(text: string, sense: Required<Sense>): Found[] {
       const groups = match.groups ?? {};
       const days = form.read(groups, sense);
       const end = match.index + match[0].length;
-      return days && { kind: 'day', start: match.index, end, ...days, form, groups };
+      return (
+        days && {
+          kind: 'day',
+          start: match.index,
+          end,
+          ...days,
+          ...(groups['holiday'] && { isNamed: true }),
+          ...(days.from !== days.to && { isRough: true }),
+          form,
+          groups,
+        }
+      );
     }),
   );
   return withoutOverlaps(found.filter((span) => span !== undefined)).flatMap((span) => {
@@ -437,7 +453,7 @@ export function findDays(said: string, { today, looking = 'ahead' }: Sense): Day
     }
     // The 26일 of "3월 24일부터 26일까지" is the next one.
     const last = form.isOpen ? form.read(groups, { today: before.from, looking: 'ahead' }) : span;
-    if (last && last.to >= before.from) Object.assign(before, { to: last.to, end: span.end });
+    if (last && last.to >= before.from) Object.assign(before, { to: last.to, end: span.end, isRough: false });
     else found.push(span);
   }
   return [...found, ...periods]
@@ -446,6 +462,21 @@ export function findDays(said: string, { today, looking = 'ahead' }: Sense): Day
       const lasts = span.from === span.to && LASTS.exec(text.slice(span.end));
       if (!lasts) return span;
       const to = addDays(dayAway(span.from, lasts.groups!, 1), -1);
-      return { ...span, to, end: span.end + lasts[0].length };
+      return { ...span, to, end: span.end + lasts[0].length, isRough: false };
     });
+}
+
+const LENGTH_AT_END = new RegExp(
+  raw`${START}${LENGTH}\s?(?:(?<after>뒤|후)(?:로|에)?|만|정도|쯤|더|씩)*\s*$`,
+);
+/** "24일 미뤄줘" names a day rather than 24 of them. */
+const MOST_BARE_DAYS = 14;
+
+/** How many days the end of a text names: "시공 하루", "3일 뒤로", "일주일만". */
+export function readLength(said: string): { start: number; days: number } | undefined {
+  const match = LENGTH_AT_END.exec(withPlainSigns(said));
+  const { word, count = '', unit = '', after } = match?.groups ?? {};
+  if (!match || unit === '달' || unit === '개월' || unit === '년') return undefined;
+  const days = word ? DAY_COUNTS[word]! : readNumeral(count) * (unit.startsWith('주') ? 7 : 1);
+  return days > MOST_BARE_DAYS && unit === '일' && !after ? undefined : { start: match.index, days };
 }

@@ -27,9 +27,10 @@ export type Verb =
  * - `question`: 됐어?, 했나, 할까
  * - `condition`: 받으면
  * - `link`: 등록하고, 받아서: something follows
+ * - `modifier`: 받은 돈: it only says which one is meant
  * - `noun`: 매출 취소, 미입금: nothing is said about it
  */
-export type Mood = 'order' | 'done' | 'coming' | 'question' | 'condition' | 'link' | 'noun';
+export type Mood = 'order' | 'done' | 'coming' | 'question' | 'condition' | 'link' | 'modifier' | 'noun';
 
 export interface VerbSpan extends Span<'verb'> {
   verb: Verb;
@@ -66,7 +67,7 @@ const STEMS: Partial<Record<Verb, string>> = {
   add: '넣/넣어 올리/올려 적/적어 달/달아 잡/잡아',
   cancel: '지우/지워 빼/빼 없애/없애 되돌리/되돌려',
   correct: '고치/고쳐 바꾸/바꿔 바로잡/바로잡아',
-  move: '옮기/옮겨 미루/미뤄 당기/당겨 늦추/늦춰',
+  move: '옮기/옮겨 미루/미뤄 앞당기/앞당겨 당기/당겨 늦추/늦춰',
   finish: '끝나/끝나 끝내/끝내 마치/마쳐',
   receive: '받/받아 들어오/들어와',
   pay: '보내/보내 주/줘 내/내 갚/갚아 부치/부쳐',
@@ -104,7 +105,7 @@ const REST = `${LETTER}*`;
 const END = `(?!${LETTER})`;
 
 const NOUN = `(?<noun>${Object.values(NOUNS).join('|')})`;
-const PARTICLE = '(?:을|를|은|는|도|만|이|가)?';
+const PARTICLE = '(?:을|를|은|는|도|만|이|가|좀)?';
 /** 입금 처리 좀, 입금이 안 */
 const HELPED = raw`${NOUN}${PARTICLE}\s?(?:좀\s?)?(?:처리|진행|표시)?(?:를|만|좀)?\s?(?<not>(?:안|못|덜)\s?)?`;
 /** Takes 고, 지 and 세요: 등록하, 넣 */
@@ -113,7 +114,9 @@ const STEM = `(?:${HELPED}(?:하|되|시키)|(?<word>${stems.join('|')}))`;
 const FORM = `(?:${HELPED}(?:해|하여|돼|되어|시켜)|(?<word>${forms.join('|')}))`;
 const KEPT = raw`(?:\s?(?:놔|둬|놓아|두고|놓고))?`;
 const GIVE = `(?:줘(?!${PAST})|주세|주십|주라|주시|주면|주길|주기|줄래|줄${END}|달라)`;
-const WAS = raw`${FORM}(?:\s?(?:줘|놔|둬))?${PAST}`;
+const WAS = raw`${FORM}(?:\s?(?:줘|놔|둬|두어|놓아|드려))?${PAST}`;
+/** 등록해 드릴까요 */
+const HELP = raw`${FORM}\s?드리`;
 const WILL = `(?:${FINAL_L}|을|(?<=${FINAL_L}))`;
 
 /** How a verb ends. Of those that reach equally far, the first decides. */
@@ -136,11 +139,13 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['question', raw`${WAS}(?:나|니|냐|는지|을까|습니까|던가)${REST}`],
   ['question', raw`${WAS}${REST}(?=\s?\?)`],
   // 넣을까, 하나요; 취소해도 돼
+  ['question', raw`${HELP}${WILL}까${REST}`],
   ['question', raw`${STEM}(?:${WILL}까|나요|${FINAL_B}니까|냐|는지)${REST}`],
   ['question', raw`${FORM}도\s?(?:돼|되|될)${REST}`],
   // 보내야 돼, 주기로 했어, 받을 예정, 준대, 하겠습니다, 입금 예정
   ['coming', raw`${FORM}야\s?(?:되|돼|된|됨|될|하|해|한|함|지|겠)${REST}`],
   ['coming', raw`${STEM}(?:기로|려고)${REST}(?:\s?(?:했|함|해)${REST})?`],
+  ['coming', raw`${HELP}(?:${WILL}\s?게|겠|${FINAL_B}니다)${REST}`],
   ['coming', raw`${STEM}${WILL}\s?(?:예정|거|것|게|계획|께)${REST}`],
   ['coming', raw`${STEM}(?:${FINAL_N}|는)(?:대|다)${REST}`],
   ['coming', raw`${STEM}겠${REST}`],
@@ -155,17 +160,19 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // 받았어, 보냄, 입금 완료
   ['done', raw`${WAS}${REST}`],
   ['done', raw`${STEM}(?:${FINAL_M}|음)${END}`],
-  ['done', raw`${NOUN}\s?완료${END}(?!\s?(?:처리|표시|취소|체크|해))`],
+  // 시공 완료 is about the work, and not about a payment.
+  ['done', raw`(?!${NOUNS.work})${NOUN}\s?완료${END}(?!\s?(?:처리|표시|취소|체크|해))`],
   // 넣으세요, 지워
   ['order', raw`${STEM}(?:으?세요|으?십시오|자)${END}`],
   ['order', raw`${FORM}(?:라|요)?(?=[\s.!~]*$)`],
-  // 받은 돈; 취소
-  ['noun', raw`${STEM}(?:기|는|${FINAL_N}|은|${FINAL_L}|을|던)(?=\s)`],
-  ['noun', raw`${NOUN}${PARTICLE}(?:으?로|에)?${END}`],
+  // 받은 돈, 불 안 들어오는 간판; 받기, 취소
+  ['modifier', raw`${STEM}(?:는|${FINAL_N}|은|${FINAL_L}|을|던)(?=\s)`],
+  ['noun', raw`${STEM}기(?=\s)`],
+  ['noun', raw`${NOUN}${PARTICLE}(?:\s?처리)?(?:으?로|에)?${END}`],
 ];
 
 /** 매출등록, but not the 출력 of 입출력 */
-const START = `(?:(?<!${LETTER})|(?<=매출|매입|일정|장부|메모|견적|수금|입금|지급|달력|선금|외상|미수금))`;
+const START = `(?:(?<!${LETTER})|(?<=매출|매입|일정|장부|메모|견적|수금|입금|지급|달력|선금|외상|미수금|부분|분할|일괄))`;
 /** 안 들어왔어, 미입금. 미수금 is what is owed. */
 const NOT = raw`(?<no>(?:안|못|덜)\s?|미(?!수금))?`;
 

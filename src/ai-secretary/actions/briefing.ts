@@ -11,7 +11,7 @@ import { state } from '../../core/state';
 import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { say } from '../conversation';
-import { weekdayOf } from '../language/dates';
+import { weekdayOf } from '../language/ranges';
 import { openBillEvents } from '../money/bills';
 import { creditsHeld, isStatement } from '../money/figures';
 import { canAccessFinanceForAi } from '../money/rights';

@@ -4,12 +4,12 @@ import { state } from '../../core/state';
 import { formatWon } from '../../core/values/money';
 import { openPsmAutoScheduleModal } from '../../taxmail/schedule/manager/form';
 import { conversation, rememberContext, say } from '../conversation';
-import { drawer } from '../face/panel';
-import type { ParsedIntent } from '../intent';
+import type { IntentOf } from '../intent';
 import { getTopUnpaidVendors } from '../money/figures';
 import { getKnownVendorList } from '../money/parties';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, card, paragraph } from '../parts';
+import { drawer } from '../screen/panel';
 import type { Block, MessageButton } from '../types';
 
 const MOST_PARTIES = 120;
@@ -56,7 +56,7 @@ function partyBlocks(parties: readonly string[], unpaid: ReadonlyMap<string, num
   ];
 }
 
-export function openShareCentre({ params }: Pick<ParsedIntent, 'params'>): void {
+export function openShareCentre({ params }: Pick<IntentOf<'kakao_center'>, 'params'>): void {
   const hasFinance = canAccessFinanceForAi();
   const unpaid = new Map(
     hasFinance ? getTopUnpaidVendors(50).map(({ name, unpaid }) => [name, unpaid] as const) : [],
@@ -82,7 +82,7 @@ export function openShareCentre({ params }: Pick<ParsedIntent, 'params'>): void 
   );
 }
 
-export function openScheduledMail({ params, reply }: ParsedIntent): void {
+export function openScheduledMail({ params, reply }: IntentOf<'open_schedule'>): void {
   const { vendorName: party } = params;
   say('cal', [
     paragraph(reply || '🗓️ 거래처별 거래명세서 지정일 예약·자동발송 센터를 열어드립니다.'),
@@ -101,7 +101,7 @@ export function openMailRules(party = ''): void {
   drawer.makeRoom();
 }
 
-export function showContact({ params }: ParsedIntent): string | undefined {
+export function showContact({ params }: IntentOf<'query_contact'>): string | undefined {
   const party = params.vendorName || conversation.get().lastContext.lastVendor;
   if (!party) {
     say('guide', '어느 거래처의 연락처를 찾아드릴까요? 거래처명을 말씀해 주세요!');

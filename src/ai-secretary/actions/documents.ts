@@ -8,10 +8,10 @@ import { buildErpReportHtmlSmart } from '../../reports/documents/build';
 import { monthAround } from '../../reports/periods';
 import { lastDocument } from '../../ui';
 import { say } from '../conversation';
-import { drawer } from '../face/panel';
-import type { ParsedIntent } from '../intent';
+import type { IntentOf } from '../intent';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph } from '../parts';
+import { drawer } from '../screen/panel';
 import type { DocType } from '../types';
 
 const FILE_WORDS: Record<DocType, string> = {
@@ -62,7 +62,7 @@ export function shareVendorDocKakao(party: string, docType: DocType, as: 'pdf' |
   return as === 'image' ? copyHtmlAsKakaoImage(html, fileName) : shareHtmlAsKakaoPdf(html, fileName);
 }
 
-export function openStatement({ params, reply }: ParsedIntent): void {
+export function openStatement({ params, reply }: IntentOf<'open_statement'>): void {
   const { vendorName: party } = params;
   if (!party) {
     say('idle', [paragraph(['어느 거래처의 거래명세표를 열까요? 예: ', bold('"OO업체 거래명세표 띄워줘"')])]);

@@ -11,21 +11,23 @@ import { canEditEvent, mayWriteInScope } from '../../books/visibility';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
 import { mayDelete } from '../../calendar/actions/quick-actions';
 import { eventsFallingOn } from '../../calendar/date-index';
+import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { showDay } from '../../calendar/views';
 import { newEvent } from '../../core/new-event';
+import { redrawCalendar } from '../../core/redraw';
 import { changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { addDays, today } from '../../core/values/dates';
+import { addDays, daysBetween, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { closeButtons, conversation, findMessage, say } from '../conversation';
-import type { ParsedIntent } from '../intent';
+import type { IntentOf } from '../intent';
+import { isDay } from '../language/values';
 import { NOT_SAVED_YET } from '../money/booking';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, card, paragraph, toned } from '../parts';
 import type { EventChange, EventOrder, Message, MessageButton, ProposedEvent } from '../types';
 import { findCalendarEventsForAiAction, noteCreatedEvent } from './find-events';
-import { isDay } from './show-schedule';
 
 export function jumpToDate(date: string): void {
   showDay(date);
@@ -45,21 +47,20 @@ const timeOf = ({ all_day, start_time }: CalendarEvent) => (all_day || !start_ti
 
 const PAYMENT_LABELS: Record<string, string> = { paid: '완납', unpaid: '미수' };
 
-export function proposeEvent({ params, reply }: ParsedIntent): string {
-  const { vendorName: party = '', startTime } = params;
+export function proposeEvent({ params, reply }: IntentOf<'create_event'>): string {
+  const { vendorName: party = '', startTime, endTime } = params;
   const said = params.amount ?? 0;
   const amount = canAccessFinanceForAi() ? said : 0;
   const event: ProposedEvent = {
     date: isDay(params.date) ? params.date : today(),
     time: isTime(startTime) ? startTime : '09:00',
-    isAllDay: params.allDay === true && !startTime,
+    ...(isTime(endTime) && { endTime }),
+    isAllDay: !isTime(startTime),
     title: params.title || (party ? `${party} 일정` : '새 일정'),
     party,
     amount,
     paymentStatus: said > amount ? 'none' : params.paymentStatus || (amount > 0 ? 'unpaid' : 'none'),
   };
-  // A sum without a party would be owed by nobody.
-  const needsParty = amount > 0 && !party;
   const sum = `${formatWon(amount)} (${PAYMENT_LABELS[event.paymentStatus] ?? '없음'})`;
   const { id } = say(
     'cal',
@@ -74,12 +75,11 @@ export function proposeEvent({ params, reply }: ParsedIntent): string {
         kind: 'fields',
         fields: [
           { name: 'date', type: 'date', label: '날짜' },
-          { name: 'time', type: 'time', label: '시간' },
+          { name: 'time', type: 'time', label: event.isAllDay ? '시간 (비우면 종일)' : '시간' },
           { name: 'title', type: 'text', label: '제목' },
-          ...(needsParty ? [{ name: 'party', type: 'text', label: '거래처' } as const] : []),
+          { name: 'party', type: 'text', label: '거래처' },
         ],
         rows: [
-          ...(party ? [{ text: ['• 거래처: ', bold(party)] }] : []),
           ...(amount > 0 ? [{ text: ['• 금액: ', bold(sum)] }] : []),
           ...(said > amount ? [{ text: '🔒 금액은 대표/관리자 권한이 있어야 넣을 수 있어 뺐습니다.' }] : []),
         ],
@@ -92,9 +92,10 @@ export function proposeEvent({ params, reply }: ParsedIntent): string {
     {
       values: {
         date: event.date,
-        time: event.time,
+        time: event.isAllDay ? '' : event.time,
         title: event.title,
-        ...(needsParty && { party: clientOfTitle(event.title, '').name }),
+        // A sum without a party would be owed by nobody.
+        party: party || (amount > 0 ? clientOfTitle(event.title, '').name : ''),
       },
     },
   );
@@ -117,7 +118,7 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
   const time = isTime(typed('time')) ? typed('time')! : event.time;
   const title = typed('title') || event.title;
   const { amount, paymentStatus } = event;
-  const party = resolveParty(event.party || typed('party') || '').name;
+  const party = resolveParty(typed('party') ?? event.party).name;
   const client = party ? findDirectoryEntry(party) : undefined;
   const job = newEvent({
     title,
@@ -126,8 +127,8 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
     color: amount > 0 ? '#10b981' : '#3b82f6',
     start_date: date,
     start_time: time,
-    end_time: endOf(time),
-    all_day: event.isAllDay && time === event.time,
+    end_time: event.endTime && time === event.time ? event.endTime : endOf(time),
+    all_day: event.isAllDay && !isTime(typed('time')),
     client_name: party,
     contact_phone: client?.phone ?? '',
     location: client?.location ?? '',
@@ -155,23 +156,34 @@ export function cancelCard(_args: object, { id }: Message): void {
 
 const LONG_AGO_DAYS = 31;
 
+const minutesOf = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5));
+
+/** As long as before, on the same day. */
+function endAfterMove({ start_time, end_time, all_day }: CalendarEvent, time: string): string {
+  if (all_day || !isTime(start_time) || !isTime(end_time) || end_time <= start_time) return endOf(time);
+  const end = minutesOf(time) + minutesOf(end_time) - minutesOf(start_time);
+  const two = (number: number) => String(number).padStart(2, '0');
+  return end < 24 * 60 ? `${two(Math.floor(end / 60))}:${two(end % 60)}` : '23:59';
+}
+
+/** Without anything told, the order names nothing that the assistant can change. */
 function changeOf(event: CalendarEvent, order: EventOrder): { change: EventChange; told: string[] } {
-  const { newDate, newTime, isDone } = order;
+  const { newTime, mode, isDone, moveDays } = order;
+  const newDate = moveDays ? addDays(event.start_date, moveDays) : order.newDate;
   const newTitle = order.newTitle?.trim();
-  const isMoved = isDay(newDate) || isTime(newTime);
-  const mode = order.mode || (isMoved ? 'reschedule' : newTitle ? 'edit' : 'complete');
   const told: string[] = [];
   const change: EventChange = {};
-  if (mode === 'complete' || (isDone !== undefined && !isMoved && !newTitle)) {
+  if (mode === 'complete') {
     change.is_done = isDone !== false;
     told.push(change.is_done ? '✅ 완료 처리' : '↩️ 미완료로 변경');
   }
   if (isDay(newDate) && newDate !== event.start_date) {
-    Object.assign(change, { start_date: newDate, end_date: newDate });
+    const length = event.end_date ? Math.max(0, daysBetween(event.start_date, event.end_date)) : 0;
+    Object.assign(change, { start_date: newDate, end_date: addDays(newDate, length) });
     told.push(`📅 날짜: ${event.start_date} → ${newDate}`);
   }
   if (isTime(newTime)) {
-    Object.assign(change, { start_time: newTime, end_time: endOf(newTime), all_day: false });
+    Object.assign(change, { start_time: newTime, end_time: endAfterMove(event, newTime), all_day: false });
     told.push(`⏰ 시각: ${newTime}`);
   }
   if (newTitle) {
@@ -209,6 +221,19 @@ export async function applyUpdateToEv({
   const { start_date, end_date, start_time, end_time, all_day, title, is_done } = event;
   const before = { start_date, end_date, start_time, end_time, all_day, title, is_done: Boolean(is_done) };
   const { change, told } = changeOf(event, order);
+  if (!told.length) {
+    say('cal', [
+      paragraph([
+        bold(event.title),
+        order.mode === 'amount'
+          ? '의 금액은 일정 창에서 직접 바꾸실 수 있어요. 창을 열어드립니다. 아직 바뀐 것은 없습니다.'
+          : '에서 무엇을 바꿀지 알아듣지 못했습니다. 일정 창을 열어드립니다. 아직 바뀐 것은 없습니다.',
+      ]),
+      buttons({ label: '✏️ 상세 열기', action: 'openEvent', args: { id } }),
+    ]);
+    if (await mayLeaveForm()) openEventModal(id);
+    return '일정 창에서 직접 수정하도록 안내';
+  }
   if (isRecurring(event) && (change.start_date || change.start_time || change.is_done)) {
     say('cal', [
       paragraph([
@@ -269,9 +294,26 @@ function askWhich(
   ]);
 }
 
-export async function changeEvent({ params, reply }: ParsedIntent): Promise<string | undefined> {
+/** All of a day, or all that fit the words: listed first, then changed by one press. */
+function askAll(events: readonly CalendarEvent[], question: string, button: MessageButton): string {
+  say('cal', [
+    paragraph([bold(question)]),
+    {
+      kind: 'card',
+      isList: true,
+      rows: events.map(({ start_date, title }) => ({ text: [bold(start_date), ` ${title}`] })),
+    },
+    buttons(button, { label: '취소', look: 'ghost', action: 'cancelCard', args: {} }),
+  ]);
+  return question;
+}
+
+const NOTHING_TO_CHANGE =
+  '🔍 수정할 일정을 찾지 못했습니다. 날짜와 일정 제목을 조금 더 정확히 말씀해 주세요! (예: 내일 현장 시공 모레로 옮겨줘)';
+
+export async function changeEvent({ params }: IntentOf<'update_event'>): Promise<string | undefined> {
   const { events, isExact } = findCalendarEventsForAiAction(params);
-  const { mode, isDone, newDate, newTime, newTitle } = params;
+  const { mode, isDone, newDate, newTime, newTitle, moveDays, isOrdered = true } = params;
   const completes = mode === 'complete' && isDone !== false;
   // What is over is rarely meant, where something else fits too.
   const open = events.filter((event) => !event.is_done);
@@ -282,12 +324,16 @@ export async function changeEvent({ params, reply }: ParsedIntent): Promise<stri
     return '이미 완료된 일정';
   }
   if (!first) {
-    say(
-      'think',
-      reply ||
-        '🔍 수정할 일정을 찾지 못했습니다. 날짜와 일정 제목을 조금 더 정확히 말씀해 주세요! (예: 내일 현장 시공 모레로 옮겨줘)',
-    );
+    say('think', NOTHING_TO_CHANGE);
     return '수정할 일정 없음';
+  }
+  if (params.isAll && completes) {
+    return askAll(found, `✅ 일정 ${found.length}건을 모두 완료 처리할까요?`, {
+      label: `✅ ${found.length}건 모두 완료`,
+      look: 'confirm',
+      action: 'completeEvents',
+      args: { ids: found.map(({ id }) => id) },
+    });
   }
   const order: EventOrder = {
     ...(mode && { mode }),
@@ -295,20 +341,48 @@ export async function changeEvent({ params, reply }: ParsedIntent): Promise<stri
     ...(newDate && { newDate }),
     ...(newTime && { newTime }),
     ...(newTitle && { newTitle }),
+    ...(moveDays && { moveDays }),
   };
   // An event of another day than the one that was said, of long ago or that is over may not be the one that was meant,
   // and one that is still to come is rarely done.
   const isLikelyDay = params.date
     ? params.date === first.start_date
     : first.start_date >= addDays(today(), -LONG_AGO_DAYS) && !(completes && first.start_date > today());
-  const isCertain = found.length === 1 && isExact && isLikelyDay && !(first.is_done && isDone !== false);
+  const isCertain =
+    isOrdered && found.length === 1 && isExact && isLikelyDay && !(first.is_done && isDone !== false);
   if (isCertain) return applyUpdateToEv({ id: first.id, order });
-  askWhich(`📅 일치하는 일정이 ${found.length}건 있습니다. 어느 일정을 수정할까요?`, found, (id) => ({
+  const { told } = changeOf(first, order);
+  const question =
+    found.length === 1 && told.length
+      ? `📅 아래 일정을 이렇게 바꿀까요? ${told.join(' · ')}`
+      : `📅 일치하는 일정이 ${found.length}건 있습니다. 어느 일정을 수정할까요?`;
+  askWhich(question, found, (id) => ({
     label: '이 일정 수정',
     action: 'updateEvent',
     args: { id, order },
   }));
   return '수정 대상 일정 선택 대기';
+}
+
+export async function completeAll({ ids }: { ids: readonly string[] }, message: Message): Promise<void> {
+  const events = ids
+    .map((id) => findRow('cal_events', id))
+    .filter((event) => event && !event.is_deleted && canEditEvent(event) && !isRecurring(event));
+  const outcome = await changeRows(
+    'cal_events',
+    events.map((event) => event!.id),
+    { is_done: true },
+  );
+  redrawCalendar();
+  if (outcome === 'failed') {
+    closeButtons(message.id, `⚠️ ${NOT_SAVED_YET}`);
+    return;
+  }
+  const left = ids.length - events.length;
+  closeButtons(
+    message.id,
+    `✅ ${events.length}건을 완료 처리했습니다.${left ? ` ${left}건은 반복 일정이거나 권한이 없어 그대로입니다.` : ''}`,
+  );
 }
 
 // ---- deletion, which always asks
@@ -331,11 +405,19 @@ export function renderDeleteConfirm({ id }: { id: string }): string | undefined 
   return `일정 삭제 확인: ${event.title}`;
 }
 
-export function chooseDelete({ params, reply }: ParsedIntent): string | undefined {
+export function chooseDelete({ params }: IntentOf<'delete_event'>): string | undefined {
   const { events: found } = findCalendarEventsForAiAction(params);
   if (!found.length) {
-    say('think', reply || '🔍 삭제할 일정을 찾지 못했습니다. 날짜와 일정 제목을 함께 말씀해 주세요!');
+    say('think', '🔍 삭제할 일정을 찾지 못했습니다. 날짜와 일정 제목을 함께 말씀해 주세요!');
     return '삭제할 일정 없음';
+  }
+  if (params.isAll) {
+    return askAll(found, `🗑️ 아래 일정 ${found.length}건을 모두 삭제(휴지통 이동)할까요?`, {
+      label: `🗑️ ${found.length}건 모두 삭제`,
+      look: 'danger',
+      action: 'deleteEvents',
+      args: { ids: found.map(({ id }) => id) },
+    });
   }
   const { date } = params;
   const isOtherDay =
@@ -353,6 +435,20 @@ export function chooseDelete({ params, reply }: ParsedIntent): string | undefine
     }),
   );
   return '삭제 대상 일정 선택 대기';
+}
+
+export async function deleteAll({ ids }: { ids: readonly string[] }, message: Message): Promise<void> {
+  let count = 0;
+  for (const id of ids) {
+    const event = findRow('cal_events', id);
+    if (event && !event.is_deleted && mayDelete(event) && (await deleteEvent(id)) !== 'failed') count++;
+  }
+  redrawCalendar();
+  const left = ids.length - count;
+  closeButtons(
+    message.id,
+    `🗑️ ${count}건을 휴지통으로 옮겼습니다.${left ? ` ${left}건은 지우지 못했습니다.` : ''}`,
+  );
 }
 
 export async function deleteChosen({ id }: { id: string }, message: Message): Promise<void> {

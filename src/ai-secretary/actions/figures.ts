@@ -5,15 +5,15 @@ import { computePartySignedBalance, isOnOtherSideOnly } from '../../books/rules/
 import { canViewEvent } from '../../books/visibility';
 import { perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
-import { today } from '../../core/values/dates';
+import { lastDayOf, monthOf, today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { savedQuotes, vaultDataOf } from '../../quotes/vault/saved-quote';
 import { say } from '../conversation';
-import type { ParsedIntent } from '../intent';
-import { monthRange } from '../language/ranges';
+import type { IntentOf } from '../intent';
+import { monthRange, rangeOf } from '../language/ranges';
 import {
   allReceivables,
-  getMonthlyFinanceSummary,
+  getFinanceSummary,
   getTopUnpaidVendors,
   getVendorUnpaidSummary,
 } from '../money/figures';
@@ -51,7 +51,7 @@ function quotesOf(party: string, most: number): CalendarEvent[] {
   return found;
 }
 
-export function showParty({ params }: ParsedIntent): void {
+export function showParty({ params }: IntentOf<'query_vendor'>): void {
   const { vendorName: party } = params;
   if (!party) {
     say('idle', '어느 거래처를 조회할까요? 거래처명을 함께 말씀해 주세요!');
@@ -145,15 +145,24 @@ export function showTopUnpaid(): void {
   ]);
 }
 
-export function showMonth({ params }: ParsedIntent): void {
-  const { period = '' } = params;
+/** "2026년 12월", or the days themselves. */
+function periodOf({ period = '', startDate, endDate }: IntentOf<'query_monthly_summary'>['params']) {
   const month = /^\d{4}-\d\d$/.test(period)
-    ? period
-    : monthRange(today(), period === 'prev_month' ? -1 : 0).startDate.slice(0, 7);
-  const { sales, purchase } = getMonthlyFinanceSummary(month);
+    ? rangeOf(`${period}-01`, lastDayOf(period), today())
+    : monthRange(today(), period === 'prev_month' ? -1 : 0);
+  const { startDate: from, endDate: to } = startDate ? { startDate, endDate: endDate ?? startDate } : month;
+  const ym = monthOf(from);
+  const isMonth = from === `${ym}-01` && to === lastDayOf(ym);
+  const label = isMonth ? `${ym.slice(0, 4)}년 ${Number(ym.slice(5))}월` : rangeOf(from, to, today()).label;
+  return { from, to, label };
+}
+
+export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
+  const { from, to, label } = periodOf(params);
+  const { sales, purchase } = getFinanceSummary(from, to);
   const difference = sales.total - purchase.total;
   say('idle', [
-    paragraph(['💰 ', bold(`${month.slice(0, 4)}년 ${Number(month.slice(5))}월 매출 · 매입 요약`)]),
+    paragraph(['💰 ', bold(`${label} 매출 · 매입 요약`)]),
     card(
       `• 💰 매출 합계: ${formatWon(sales.total)} (${sales.count}건 / 당기미수 ${formatWon(sales.unpaid)})`,
       `• 📦 매입 합계: ${formatWon(purchase.total)} (${purchase.count}건 / 미지급 ${formatWon(purchase.unpaid)})`,
@@ -200,7 +209,7 @@ const holdsAny = (text: string, tokens: readonly string[]) => {
   return tokens.some((token) => lower.includes(token));
 };
 
-export function showSavedQuotes({ params }: ParsedIntent): void {
+export function showSavedQuotes({ params }: IntentOf<'query_saved_quotes'>): void {
   const asked = (params.keyword || params.vendorName || '').trim();
   const tokens = asked
     .toLowerCase()

@@ -3,7 +3,7 @@ import { getLedgerData, isSavedQuoteVaultEvent } from '../../books/rules/classif
 import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
-import type { IntentParams } from '../intent';
+import type { WantedEvent } from '../intent';
 import { tellableEvents } from '../schedule';
 
 const MOST = 5;
@@ -31,13 +31,13 @@ function textOf({ title, client_name, description }: CalendarEvent): string {
 const changedAt = (event: CalendarEvent) => event.updated_at || event.start_date;
 
 interface FoundEvents {
-  /** At most five, the best first. */
+  /** At most five, the best first; when all are meant, every one. */
   events: CalendarEvent[];
   /** They hold every word that was said. */
   isExact: boolean;
 }
 
-export function findCalendarEventsForAiAction(params: IntentParams): FoundEvents {
+export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents {
   const isTellable = tellableEvents();
   const mayMean = (event: CalendarEvent) =>
     !event.is_deleted && isTellable(event) && !isSavedQuoteVaultEvent(event);
@@ -50,7 +50,7 @@ export function findCalendarEventsForAiAction(params: IntentParams): FoundEvents
   if (named) return { events: [named], isExact: true };
 
   const date = params.date?.trim() ?? '';
-  const keyword = [params.keyword, params.title, params.vendorName].map((text) => text?.trim()).find(Boolean);
+  const keyword = [params.keyword, params.vendorName].map((text) => text?.trim()).find(Boolean);
   const tokens = tokensOf(keyword ?? '');
   const rate = (event: CalendarEvent) => {
     const text = tokens.length ? textOf(event) : '';
@@ -69,5 +69,6 @@ export function findCalendarEventsForAiAction(params: IntentParams): FoundEvents
   const complete = found.filter(({ hits }) => hits === tokens.length);
   const ofThatDay = complete.filter(({ isThatDay }) => isThatDay);
   const best = [ofThatDay, complete, found].find((events) => events.length) ?? [];
-  return { events: best.slice(0, MOST).map(({ event }) => event), isExact: complete.length > 0 };
+  const most = params.isAll ? best.length : MOST;
+  return { events: best.slice(0, most).map(({ event }) => event), isExact: complete.length > 0 };
 }

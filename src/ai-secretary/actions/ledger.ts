@@ -9,8 +9,9 @@ import { computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
 import { formatAmount, formatWon } from '../../core/values/money';
-import { changeMessage, closeButtons, conversation, say } from '../conversation';
-import type { ParsedIntent } from '../intent';
+import { changeMessage, closeButtons, conversation, findMessage, say } from '../conversation';
+import type { IntentOf } from '../intent';
+import { isDay } from '../language/values';
 import {
   type AiLedgerEntryResult,
   checkEntry,
@@ -20,7 +21,7 @@ import {
   totalOf,
 } from '../money/booking';
 import { bold, buttons, card, paragraph, signedText } from '../parts';
-import type { AiLedgerSpec, EntryType, Message, MessageButton, Pill, ScreenKey } from '../types';
+import type { AiLedgerSpec, Block, EntryType, Message, MessageButton, Pill, ScreenKey } from '../types';
 
 interface Kind {
   badge: string;
@@ -130,11 +131,17 @@ function askFirst(entry: AiLedgerSpec, reply: string): string {
   // "등록해줘" means this card now, and not an older one.
   conversation.patch({ ledgerDraft: confirmed, waiting: null });
   const open = computePartyCurrentUnpaid(vendorName, isSalesDirection(entryType));
-  say('guide', [
+  const blocks: Block[] = [
     paragraph(reply || '📒 아래 내용으로 거래내역(장부)에 등록할까요?'),
+    {
+      kind: 'fields',
+      fields: [
+        { name: 'party', type: 'text', label: '거래처' },
+        { name: 'date', type: 'date', label: '일자' },
+      ],
+    },
     card(
       ['• 구분: ', bold(badge), ` (${showOnCalendar ? '달력 함께 표시' : '달력 미표시 · 장부 전용'})`],
-      `• 일자 / 거래처: ${date} · ${vendorName}`,
       `• 품목 / 적요: ${itemText(entry)}`,
       ['• 금액: ', bold(formatWon(amount)), ` (현재 ${balance}: ${formatWon(open)})`],
       !isSettlement(entryType) &&
@@ -151,27 +158,42 @@ function askFirst(entry: AiLedgerSpec, reply: string): string {
       },
       { label: '취소', look: 'ghost', action: 'dropEntry', args: { entry: confirmed } },
     ),
-  ]);
+  ];
+  say('guide', blocks, { values: { party: vendorName, date } });
   return `거래내역 추가 확인 대기 [${vendorName} / ${entry.itemName} / ${formatWon(amount)}]`;
+}
+
+/** What the ledger's own screen must do. */
+export function explainLedger({ params, reply }: IntentOf<'explain_ledger'>): string {
+  const { vendorName: party, isPurchase } = params;
+  say('guide', [
+    paragraph(reply),
+    buttons({
+      label: '📒 거래처 원장',
+      action: 'openScreen',
+      args: { screen: isPurchase ? 'purchase' : 'sales', party },
+    }),
+  ]);
+  return reply;
 }
 
 const EXAMPLE = bold('"OO업체 거래내역에 현수막 50,000원 추가해줘"');
 
-export async function bookOrder({ params, reply }: ParsedIntent): Promise<string> {
-  const entry = checkEntry(params.ledgerEntry ?? params);
+export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry'>): Promise<string> {
+  const entry = checkEntry(params.ledgerEntry);
   if (!entry || entry.problem) {
     const question =
       entry?.problem === 'amount'
         ? '추가할 금액을 함께 말씀해 주세요! 예: '
         : '어느 거래처의 거래내역에 추가할까요? 예: ';
-    say('guide', reply || [question, EXAMPLE]);
+    say('guide', [question, EXAMPLE]);
     return '거래내역 추가 정보 부족';
   }
   const draft = conversation.get().ledgerDraft;
   const isDraft = draft !== null && sameValue(draft, entry);
   if (!entry.autoExecute || (!isDraft && isUnusual(entry))) return askFirst(entry, reply);
   conversation.patch({ ledgerDraft: null });
-  const booked = await createErpLedgerEntryFromAi(entry);
+  const booked = await createErpLedgerEntryFromAi(isDraft ? asTyped(entry, cardOf(draft)) : entry);
   if (booked.ok) {
     // Its card would book it a second time.
     if (isDraft) closeCardOf(draft, BOOKED);
@@ -182,8 +204,8 @@ export async function bookOrder({ params, reply }: ParsedIntent): Promise<string
 }
 
 /** The card of a draft that was confirmed or dropped by a typed word. */
-function closeCardOf(draft: AiLedgerSpec, text: string): void {
-  const card = conversation
+const cardOf = (draft: AiLedgerSpec) =>
+  conversation
     .get()
     .messages.find(({ blocks }) =>
       blocks.some(
@@ -192,7 +214,15 @@ function closeCardOf(draft: AiLedgerSpec, text: string): void {
           block.buttons.some((button) => button.action === 'bookEntry' && button.args.entry === draft),
       ),
     );
+function closeCardOf(draft: AiLedgerSpec, text: string): void {
+  const card = cardOf(draft);
   if (card) closeButtons(card.id, text);
+}
+
+/** With the party and the day that the user has typed into the card. */
+function asTyped(entry: AiLedgerSpec, card: Pick<Message, 'values'> | undefined): AiLedgerSpec {
+  const { party, date } = card?.values ?? {};
+  return { ...entry, vendorName: party?.trim() || entry.vendorName, date: isDay(date) ? date : entry.date };
 }
 
 const forgetDraft = (entry: AiLedgerSpec) => {
@@ -201,7 +231,7 @@ const forgetDraft = (entry: AiLedgerSpec) => {
 
 export async function bookFromCard({ entry }: { entry: AiLedgerSpec }, { id }: Message): Promise<void> {
   forgetDraft(entry);
-  const booked = await createErpLedgerEntryFromAi(entry);
+  const booked = await createErpLedgerEntryFromAi(asTyped(entry, findMessage(id)));
   if (!booked.ok) {
     showToast(`거래내역 등록 실패: ${booked.error}`, 'error');
     return;

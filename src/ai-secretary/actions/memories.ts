@@ -1,12 +1,10 @@
 /** What the assistant remembers, and answers that need no action. */
 import { showToast } from '../../core/toast';
-import { changeMessage, closeButtons, rememberContext, say } from '../conversation';
-import type { ParsedIntent } from '../intent';
+import { changeMessage, closeButton, rememberContext, say } from '../conversation';
+import type { IntentOf, MemoryToSave } from '../intent';
 import { aiSecretaryMemory, type SavedMemory } from '../memory/memory';
 import { bold, buttons, card, paragraph, readMarkdown, toned } from '../parts';
 import type { Block, Message } from '../types';
-
-const dayOf = (moment: string) => `(${moment.slice(0, 10)})`;
 
 export function showMemories(): string {
   const items = aiSecretaryMemory.getAll();
@@ -31,9 +29,9 @@ export function showMemories(): string {
     {
       kind: 'card',
       isList: true,
-      rows: items.map(({ id, category, fact, updatedAt }) => ({
+      rows: items.map(({ id, category, fact, author, updatedAt }) => ({
         chip: category,
-        text: [bold(fact), ' ', toned('muted', dayOf(updatedAt))],
+        text: [bold(fact), ' ', toned('muted', `(${author} · ${updatedAt.slice(0, 10)})`)],
         buttons: [{ label: '🗑️ 삭제', look: 'ghost', action: 'forgetMemory', args: { id } }],
       })),
     },
@@ -64,40 +62,29 @@ export function forgetMemory({ id }: { id: string }, message: Message): void {
   showToast(`🗑️ 영구 기억이 삭제되었습니다: ${removed.fact.slice(0, 28)}`, 'info');
 }
 
-export function deleteMemory({ params, reply }: ParsedIntent): string {
-  const { memoryId = '', keyword, title } = params;
-  const removed =
-    aiSecretaryMemory.remove(memoryId) ?? aiSecretaryMemory.removeByKeyword(keyword || title || '');
+export function deleteMemory({ params }: IntentOf<'delete_memory'>): string {
+  const { memoryId = '', keyword = '' } = params;
+  const removed = aiSecretaryMemory.remove(memoryId) ?? aiSecretaryMemory.removeByKeyword(keyword);
   if (!removed) {
-    say('think', reply || '일치하는 영구 기억을 찾지 못했어요. [🧠 기억] 버튼에서 목록을 확인해 주세요!');
+    say('think', '일치하는 영구 기억을 찾지 못했어요. [🧠 기억] 버튼에서 목록을 확인해 주세요!');
     return '삭제할 영구 기억 없음';
   }
   say('wink', [
-    paragraph(reply || '🗑️ 요청하신 영구 기억을 삭제했습니다.'),
+    paragraph('🗑️ 요청하신 영구 기억을 삭제했습니다.'),
     card({ text: ['삭제된 기억: ', bold(`[${removed.category}] ${removed.fact}`)], isDimmed: true }),
   ]);
   showToast('🗑️ AI 비서 영구 기억 삭제 완료', 'info');
   return `영구 기억 삭제: ${removed.fact}`;
 }
 
-/** The fact that comes with any answer, or is the whole of it. */
-export function saveFactOf({ action, params }: ParsedIntent): SavedMemory | null {
-  const { saveMemory, fact, title, category, replaceId, memoryId } = params;
-  if (saveMemory) return aiSecretaryMemory.addOrUpdate(saveMemory);
-  const said = action === 'save_memory' && (fact || title);
-  return said
-    ? aiSecretaryMemory.addOrUpdate({ fact: said, category, replaceId: replaceId || memoryId })
-    : null;
-}
+const NO_PRICE_RIGHT = '🔒 단가·금액에 관한 기억은 대표/관리자만 저장할 수 있습니다.';
 
 /** Says what was remembered, and how to take it back. */
-export function savedMemoryBlocks(saved: SavedMemory | null): Block[] {
-  if (!saved) return [];
-  const { id, category, fact, before } = saved;
+function savedBlocks({ id, category, fact, before }: SavedMemory): Block[] {
   return [
     {
       ...card({ chip: category, text: [bold(`"${fact}"`)] }),
-      title: ['🧠 ', bold(before ? '영구 기억 수정 완료' : '영구 기억 자동 저장됨')],
+      title: ['🧠 ', bold(before ? '영구 기억 수정 완료' : '영구 기억 저장됨')],
     },
     buttons(
       {
@@ -111,22 +98,56 @@ export function savedMemoryBlocks(saved: SavedMemory | null): Block[] {
   ];
 }
 
+const save = ({ fact, category, replaceId }: MemoryToSave) =>
+  aiSecretaryMemory.addOrUpdate({ fact, category, replaceId });
+
+/** A fact that comes along with an answer. What the user didn't ask to keep waits for a press. */
+export function memoryBlocks(memory: MemoryToSave): Block[] {
+  const { fact, category, replaceId, isOffer } = memory;
+  if (!isOffer) {
+    const saved = save(memory);
+    return saved ? savedBlocks(saved) : [paragraph(NO_PRICE_RIGHT)];
+  }
+  return [
+    {
+      ...card({ ...(category && { chip: category }), text: [bold(`"${fact}"`)] }),
+      title: ['🧠 ', bold('앞으로도 기억할까요?')],
+    },
+    buttons({
+      label: '🧠 기억하기',
+      look: 'ghost',
+      action: 'saveMemory',
+      args: { fact, category, replaceId },
+    }),
+  ];
+}
+
+export function saveOffered(memory: MemoryToSave, message: Message): void {
+  const saved = save(memory);
+  const text = saved ? '🧠 영구 기억에 저장했습니다.' : NO_PRICE_RIGHT;
+  const undo = saved && savedBlocks(saved).find((block) => block.kind === 'buttons')?.buttons;
+  closeButton(message.id, 'saveMemory', text, undo || []);
+}
+
 export function undoMemory(saved: Pick<SavedMemory, 'id' | 'before'>, message: Message): void {
   if (!aiSecretaryMemory.undoSave(saved)) return;
-  closeButtons(message.id, '↩️ 방금 저장된 영구 기억을 취소했습니다.');
+  closeButton(message.id, 'undoMemory', '↩️ 방금 저장된 영구 기억을 취소했습니다.');
   showToast('↩️ 영구 기억 저장을 취소했습니다.', 'info');
 }
 
-export function confirmSavedFact({ reply }: ParsedIntent, saved: SavedMemory | null): string {
-  say('wink', [
-    paragraph(reply || '네, 알겠습니다! 말씀해 주신 내용을 영구 기억에 저장해 두었습니다.'),
-    ...savedMemoryBlocks(saved),
-  ]);
-  return reply || (saved ? `영구 기억 저장: ${saved.fact}` : '');
+/** The user's own order to remember something, or a model's. */
+export function saveFact({ params, memory }: IntentOf<'save_memory'>): string {
+  const { fact = '', category = '', replaceId = '' } = { ...params, ...memory };
+  if (!fact) {
+    say('memo', '🧠 무엇을 기억할까요? "기억해: …"처럼 말씀해 주세요.');
+    return '기억할 내용 없음';
+  }
+  say('wink', memoryBlocks({ fact, category, replaceId, ...(memory?.isOffer && { isOffer: true }) }));
+  return `영구 기억: ${fact}`;
 }
 
 /** An answer without an action, with the text to copy when one was written. */
-export function answer({ params, reply }: ParsedIntent, saved: SavedMemory | null): string {
+export function answer({ params, reply }: IntentOf<'none'>, memory: readonly Block[]): string {
   const { vendorName, date } = params;
   // A messenger shows the marks as they are.
   const text = params.copyText?.replaceAll('**', '');
@@ -148,7 +169,7 @@ export function answer({ params, reply }: ParsedIntent, saved: SavedMemory | nul
   say('wink', [
     paragraph(readMarkdown(reply) || (text ? '작성해 드린 문구입니다!' : '무엇을 도와드릴까요?')),
     ...copyBlocks,
-    ...savedMemoryBlocks(saved),
+    ...memory,
   ]);
   return reply;
 }

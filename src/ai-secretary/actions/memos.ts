@@ -5,13 +5,13 @@ import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
 import { closeButtons, conversation, findMessage, say } from '../conversation';
-import type { ParsedIntent } from '../intent';
+import type { IntentOf } from '../intent';
 import { NOT_SAVED_YET } from '../money/booking';
 import { bold, buttons, paragraph, toned } from '../parts';
 import type { Message } from '../types';
 import { stopWaiting } from './events';
 
-export function proposeMemo({ params, reply }: ParsedIntent): string | undefined {
+export function proposeMemo({ params, reply }: IntentOf<'create_memo'>): string | undefined {
   const text = params.title?.trim();
   if (!text) {
     say('idle', '포스트잇에 적을 내용을 말씀해 주세요!');

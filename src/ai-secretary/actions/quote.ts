@@ -9,7 +9,7 @@ import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
 import { loadSavedQuoteFromVault } from '../../quotes/vault/commands';
 import { copyWithFeedback } from '../../ui';
 import { say } from '../conversation';
-import type { ParsedIntent } from '../intent';
+import type { IntentOf } from '../intent';
 import { bold, buttons, card, paragraph } from '../parts';
 import { type AiQuoteDraft, normalizeAiQuoteDraft } from '../quotes/draft';
 import { applyAiDraftToQuoteStudio } from '../quotes/studio';
@@ -18,7 +18,7 @@ const vatModeOf = ({ vatMode }: AiQuoteDraft) =>
   vatMode || getQuoteSupplierConfig().defaultVatMode || 'inclusive';
 const sumOfDraft = ({ items }: AiQuoteDraft) => sumOf(items, ({ qty, unitPrice }) => qty * unitPrice);
 
-export function draftQuote({ params, reply }: ParsedIntent): string | undefined {
+export function draftQuote({ params, reply }: IntentOf<'draft_quote'>): string | undefined {
   const draft = normalizeAiQuoteDraft(params.quoteDraft ?? params);
   if (!draft) {
     say('guide', reply || '✍️ 견적서를 작성할 거래처와 품목(규격/수량)을 조금 더 구체적으로 말씀해 주세요!');

@@ -13,10 +13,10 @@ import { openPsmHometaxExcelModal } from '../../taxmail/hometax/commands';
 import { openPsmAutoScheduleModal } from '../../taxmail/schedule/manager/form';
 import { isModalOpen } from '../../ui';
 import { say } from '../conversation';
-import { drawer } from '../face/panel';
-import type { ParsedIntent } from '../intent';
+import type { IntentOf } from '../intent';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph } from '../parts';
+import { drawer } from '../screen/panel';
 import type { RichText, ScreenKey } from '../types';
 
 const SCREENS: Record<ScreenKey, (party: string) => unknown> = {
@@ -68,7 +68,7 @@ export function openScreenIfAllowed(key: ScreenKey, party = ''): void {
   openTargetModal(key, party);
 }
 
-export function openScreen({ params, reply }: ParsedIntent): void {
+export function openScreen({ params, reply }: IntentOf<'open_modal'>): void {
   const { modalKey, vendorName } = params;
   const isForbidden = isScreen(modalKey) && FINANCE_SCREENS.has(modalKey) && !canAccessFinanceForAi();
   if (!isForbidden) say('guide', reply || '✅ 요청하신 화면을 열었습니다.');
@@ -99,7 +99,7 @@ const TIPS: Partial<Record<ScreenKey, RichText>> = {
   ],
 };
 
-export function showTip({ params }: ParsedIntent): void {
+export function showTip({ params }: IntentOf<'open_modal_tip'>): void {
   const { modalKey, btnLabel = '바로 열기' } = params;
   const tip = modalKey && TIPS[modalKey];
   if (!tip) return;

@@ -3,12 +3,11 @@
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { isKeptOffCalendar } from '../../books/visibility';
 import type { CalendarEvent } from '../../core/types';
-import { addDays, formatDateYMD, parseDay, today } from '../../core/values/dates';
+import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { rememberContext, say } from '../conversation';
-import type { IntentParams, ParsedIntent } from '../intent';
-import { weekdayOf } from '../language/dates';
-import { buildRangeDates, dayLabel, monthRange, weekRange } from '../language/ranges';
+import type { IntentOf } from '../intent';
+import { monthRange, rangeOf, type ScheduleRange, weekdayOf, weekRange } from '../language/ranges';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph, toned } from '../parts';
 import { collectEventsForDateRange, groupByDay, type Hit } from '../schedule';
@@ -16,42 +15,32 @@ import type { CardRow } from '../types';
 
 const MOST_ROWS = 30;
 
-/** A day as it stands in the calendar: a model may name one that doesn't exist. */
-export const isDay = (text: string | undefined): text is string =>
-  text !== undefined && /^\d{4}-\d{2}-\d{2}$/.test(text) && formatDateYMD(parseDay(text)) === text;
-
-const PERIODS: Record<string, (day: string) => { dates: string[]; label: string }> = {
-  yesterday: (day) => dayRange(addDays(day, -1), '어제'),
-  tomorrow: (day) => dayRange(addDays(day, 1), '내일'),
-  day_after_tomorrow: (day) => dayRange(addDays(day, 2), '모레'),
-  week: (day) => weekRange(day, 0),
-  this_week: (day) => weekRange(day, 0),
-  next_week: (day) => weekRange(day, 1),
-  last_week: (day) => weekRange(day, -1),
-  month: (day) => monthRange(day, 0),
-  this_month: (day) => monthRange(day, 0),
-  next_month: (day) => monthRange(day, 1),
-  prev_month: (day) => monthRange(day, -1),
+/** The words that a model may use. */
+const PERIODS: Record<string, (now: string) => ScheduleRange> = {
+  yesterday: (now) => oneDay(addDays(now, -1), now),
+  tomorrow: (now) => oneDay(addDays(now, 1), now),
+  day_after_tomorrow: (now) => oneDay(addDays(now, 2), now),
+  week: (now) => weekRange(now, 0),
+  this_week: (now) => weekRange(now, 0),
+  next_week: (now) => weekRange(now, 1),
+  last_week: (now) => weekRange(now, -1),
+  month: (now) => monthRange(now, 0),
+  this_month: (now) => monthRange(now, 0),
+  next_month: (now) => monthRange(now, 1),
+  prev_month: (now) => monthRange(now, -1),
 };
 
-const dayRange = (day: string, lead = '') => ({
-  dates: [day],
-  label: lead ? dayLabel(day, lead) : `${day} (${weekdayOf(day)}요일)`,
-});
+const oneDay = (day: string, now: string) => rangeOf(day, day, now);
 
-function rangeOf({ startDate, endDate, date, period }: IntentParams, keyword: string) {
+function askedDays(
+  { startDate, endDate, date, period }: IntentOf<'query_schedule'>['params'],
+  keyword: string,
+) {
   const now = today();
-  if (isDay(startDate)) {
-    const end = isDay(endDate) ? endDate : startDate;
-    if (end === startDate) return dayRange(startDate);
-    return {
-      dates: buildRangeDates(startDate, end),
-      label: `${startDate.slice(5)} ~ ${end.slice(5)}`,
-    };
-  }
-  if (isDay(date)) return dayRange(date);
-  if (period) return (PERIODS[period.toLowerCase()] ?? ((day) => dayRange(day, '오늘')))(now);
-  return keyword ? { dates: [], label: `[${keyword}] 관련 일정` } : dayRange(now, '오늘');
+  if (startDate) return rangeOf(startDate, endDate && endDate > startDate ? endDate : startDate, now);
+  if (date) return oneDay(date, now);
+  if (period) return (PERIODS[period.toLowerCase()] ?? ((day) => oneDay(day, now)))(now);
+  return keyword ? { dates: [], label: `[${keyword}] 관련 일정` } : oneDay(now, now);
 }
 
 function eventRow(event: CalendarEvent, hasFinance: boolean): CardRow {
@@ -79,7 +68,7 @@ function rowsOf(hits: readonly Hit[]): CardRow[] {
     ...(days.size > 1
       ? [
           {
-            text: `📌 ${date.slice(5)} (${isDay(date) ? weekdayOf(date) : '-'}요일) · ${events.length}건`,
+            text: `📌 ${date.slice(5)} (${date ? weekdayOf(date) : '-'}요일) · ${events.length}건`,
             isHeading: true,
           },
         ]
@@ -88,9 +77,9 @@ function rowsOf(hits: readonly Hit[]): CardRow[] {
   ]);
 }
 
-export function showSchedule({ params }: ParsedIntent): string {
+export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
   const keyword = (params.keyword || params.vendorName || '').trim();
-  const { dates, label: built } = rangeOf(params, keyword);
+  const { dates, label: built } = askedDays(params, keyword);
   const label = params.label || built;
   const firstDay = dates[0] ?? today();
   rememberContext({

@@ -1,13 +1,12 @@
 /** Orders to book something in the ledger. A question or a complaint about the ledger is none. */
-import { isProductWord } from '../../korean/trade-words';
+import type { Amount } from '../../korean/amounts';
+import type { Span } from '../../korean/span';
+import { isProductOrSpecWord } from '../../korean/trade-words';
+import type { Verb, VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
-import type { EntryType } from '../types';
-import { AMOUNT_WORDS, countAmounts, nameBareSum, parseKoreanAmountFromText } from './amounts';
-import { BOOKED_DAY, DATE_WORDS, parseKoreanDateFromText } from './dates';
-import { findParty, isFullName } from './parties';
-import { parseSpan } from './ranges';
-import { isOffCalendar, type Reading } from './reading';
-import { anyOf, blankOut, endsWith, squeeze, withoutName } from './words';
+import type { AiLedgerSpec, EntryType } from '../types';
+import type { Facts, Sense, Word } from './facts';
+import { isAsking, type Reading } from './reading';
 
 export const DEFAULT_ITEMS: Record<EntryType, string> = {
   sales: '출고·납품',
@@ -19,212 +18,195 @@ export const DEFAULT_ITEMS: Record<EntryType, string> = {
 };
 
 const CONFIRMS =
-  /^(?:(?:응|네|예|그래|좋아|오케이|ok)\s*)?(?:바로\s*)?(?:반영|등록|추가|처리|기장|진행|실행)(?:해주세요|해줘|해|하자|할게)?[.!?]*$/i;
+  /^(?:(?:응|네|예|그래|좋아|오케이|ok)[\s,]*)?(?:바로\s*)?(?:반영|등록|추가|처리|기장|저장|진행|실행)(?:해\s?주세요|해\s?줘요?|해요?|하자|할게)?[.!?]*$/i;
 /** A short approval of what was proposed, and nothing else. */
 export const isBareApproval = (text: string) => CONFIRMS.test(text.trim());
 
-const CUE = new RegExp(
-  [
-    anyOf(
-      '거래 내역, 거내 내역, 거래 장부, 장부, 원장, 외상, 매출, 매입, 수금, 선수금, 선급금, 선금, 미수, 선입, 선지급, ' +
-        '입금, 지급, 출금, 송금, 완납',
-    ).source,
-    '(?:납품|출고|입고)\\s*(?:했|함|완료)',
-  ].join('|'),
-);
-const ADDS = anyOf('추가, 등록, 반영, 기장, 입력, 넣어, 올려, 달아, 처리해, 기록해, 적어줘, 잡아줘');
-/**
- * What only the rest of the sentence, or the ledger, could tell: money that hasn't come, comes back or is still to come,
- * and a debt of either side.
- */
-const UNREADABLE =
-  /(?<![가-힣])(?:안|못|덜)\s*(?:들어[왔옴]|받|줬|보냈|냈)|반품|환불|차감|갚|깎|할인\s*(?:처리|적용|해|등록)|예정|(?<![\d가-힣])-\s*\d|\d\s*[~-]\s*\d+\s*[만천]/;
-const ASKS = new RegExp(
-  `${anyOf('알려, 얼마, 보여, 조회, 열어, 띄워, 안 한, 안 됐, 안 됨, 없는데, 확인, 목록, 리스트, 견적').source}|왜\\s`,
-);
+// ---- which kind of entry
 
-const OFF_CALENDAR_PHRASE = /달력\s*에?\s*(?:일정\s*(?:으로)?)?\s*(?:등록하지|넣지|올리지|추가하지)\s*말고/g;
-
-/** The last word of an order to book: what stands before it is what to book. */
-const ORDERS = endsWith(
-  '추가, 등록, 반영, 기장, 입력, 넣어, 올려, 달아, 처리, 기록, 적어, 잡아',
-  '해 주세요, 해 줘, 해, 주세요, 줘',
-);
-export const endsInBookingOrder = (text: string) => ORDERS.test(text.trim());
-const CHANGES = endsWith(
-  '취소, 삭제, 지워, 빼, 수정, 변경, 바꿔, 고쳐, 정정, 되돌려',
-  '해 주세요, 해 줘, 해, 주세요, 줘',
-);
-/** An answer to a question would look as if the order had been carried out. */
-export const isLedgerOrder = (text: string) => endsInBookingOrder(text) || CHANGES.test(text);
-
-/** Undoing, changing, or asking about something that stands in the books already. */
-const NO_NEW_ENTRY = new RegExp(
-  [
-    CHANGES.source,
-    '(?:하|넣|올리|되)지\\s*(?:마|말)',
-    '(?:했|됐|되었)(?:어|지|나|니|을까|나요|어요|습니까)\\S*\\s*[.!?]*$',
-    '(?:는지|나요|습니까|까요?)\\s*[.!?]*$',
-    '\\?\\s*$',
-  ].join('|'),
-);
-const isAboutOldEntry = (text: string) => NO_NEW_ENTRY.test(text.replace(OFF_CALENDAR_PHRASE, ' '));
-
-/** Money that came or went, or a sale, told without an order: 20만원 입금됐어, 현수막 5만원 매출. */
-const TELLS =
-  /(?:(?:입금|수금|송금|지급|이체|완납)\s*(?:(?:됐|되었|했|받았)(?:어요?|음|다|대|네|습니다)|완료|됨|함)?|(?:들어왔|받았|보냈|샀)(?:어요?|음|다|대|네|습니다)|들어옴|받음|보냄|(?:매출|매입|외상|입고|출고|납품)(?:으로|로)?)[.!]*$/;
-const tells = (rest: string) => {
-  const words = squeeze(blankOut(withoutName(rest), ...AMOUNT_WORDS));
-  return TELLS.test(words) || (/^(?:매출|매입|외상)\s\S+$/.test(words) && !CHANGES.test(words));
-};
-
-/** A sentence that ends so tells of money and not of a sale, unless it names one. */
-const endsInMoney = (verbs: string) => `^(?!.*(?:매출|출고|납품)).*(?:${verbs})\\S*[.!]*$`;
-const RECEIVED = new RegExp(
-  `(?<!미)수금|입금|들어(?:왔|옴)|(?:미수|외상|잔금|계약금).*받(?:았|음)|${endsInMoney('받았|받음')}|` +
-    // 하늘카페에서 송금했어
-    '\uE000(?:에서|가|이|께서)\\s.*(?:송금|이체|보냈|보냄)',
-);
-const SENT = new RegExp(
-  `지급|송금|출금|(?:외상값|대금).*(?:줬|보냈|냈)|${endsInMoney('보냈|보냄|이체했|이체함')}`,
-);
-/** 미수금 30만원 처리해줘: it was paid, most likely. */
-const SETTLED = /미수금?\s*\d.*(?:처리|정리|완료)|^(?!.*(?:매출|매입|출고|입고|납품)).*완납/;
-
-export function entryTypeOf(text: string): EntryType {
-  if (/선지급|선급금/.test(text)) return 'prepaid_out';
-  if (/선입|선금|선수금/.test(text)) return /매입|외주|자재/.test(text) ? 'prepaid_out' : 'prepaid_in';
-  const told = text.replace(ORDERS, '').trim();
-  const isReceived = RECEIVED.test(told) || SETTLED.test(text);
-  if (isReceived && !/매입|지급|출금/.test(text)) return 'collection';
-  if (SENT.test(told)) return 'payment';
-  return /매입|입고|샀[어음다]/.test(text) ? 'purchase' : 'sales';
+interface Signs {
+  text: string;
+  has: (...senses: Sense[]) => boolean;
+  did: (...verbs: Verb[]) => boolean;
+  /** The party has only ever sold to the firm. */
+  isVendor: boolean;
+  /** 하늘카페에서, 하늘카페가: the party did what is told. */
+  isByParty: boolean;
 }
 
-/** To a vendor money goes, and goods come from there: 대한아크릴에 30만원 입금했어. */
-function typeForVendor(type: EntryType, text: string): EntryType {
-  if (type === 'collection' && !/수금|받/.test(text)) return /들어/.test(text) ? 'purchase' : 'payment';
-  if (type === 'sales' && /이체|결제|줬/.test(text)) return 'payment';
-  return type === 'sales' && !/매출|출고|납품/.test(text) ? 'purchase' : type;
+interface Kind {
+  type: EntryType;
+  when: (signs: Signs) => boolean;
+  /** Nothing else can be meant. */
+  isPlain: (signs: Signs) => boolean;
 }
 
-export function vatModeOf(text: string): string {
-  if (/(?:부가세|vat|세)\s*(?:별도|따로)|\+\s*(?:부가세|vat)|공급가/i.test(text)) return 'exclusive';
-  if (/부가세\s*없|면세|세액\s*0|노부가세/.test(text)) return 'none';
-  return /(?:부가세|vat)\s*포함/i.test(text) ? 'inclusive' : 'auto';
-}
-
-const PAID = anyOf(
-  '완납, 결제 완료, 현금 결제, 카드 결제, 현금 받, 현금으로 받, 카드로 받, 입금 완료, 수금 완료, 지급 완료',
-);
-/** Money has moved, though the sentence doesn't say whether for this sale. */
-const MOVED = /받(?:았|음|고)|줬|냈|보냈|들어왔|결제|입금|송금|현금|카드|이체/;
-
-function paymentStatusOf(type: EntryType, text: string): string {
-  if (type.startsWith('prepaid')) return 'prepaid';
-  return type === 'collection' || type === 'payment' || PAID.test(text) ? 'paid' : 'unpaid';
-}
-
-const ON_CALENDAR = /달력\s*에?\s*도?\s*(?:함께|같이|표시|넣어|등록해)(?!\s*지?\s*말)/;
-
-const LEDGER_WORDS =
-  '착수금, 미지급금, 미지급, 선입금, 선수금, 선입, 선금, 선지급금, 선지급, 선급금, ' +
-  '거래 내역, 거내 내역, 매출 내역, 매입 내역, 거래 장부, 매출 장부, 매입 장부, 장부, 원장, 미수금, 미수잔액, 미수, 외상값, 외상대금, ' +
-  '외상매출, 외상매입, 외상, 매출, 매입, 입고, 출고, 수금, 지급, 입금, 출금';
-export const VAT_WORDS =
-  /\+?\s*(?:부가세|vat)\s*(?:별도|따로|포함|없음)?|세\s*별도|면세|세액\s*0|공급가액?/gi;
-const NOT_THE_ITEM = [
-  OFF_CALENDAR_PHRASE,
-  /일정\s*(?:으로)?\s*(?:등록하지|넣지)\s*말고/g,
-  new RegExp(`(?:${DATE_WORDS.source})\\s*(?:날짜로|날짜에|날로|날에|일?자로|기준|[날자에](?=\\s))?`, 'g'),
-  ...AMOUNT_WORDS,
-  VAT_WORDS,
-  /(?:개|장|매|대|벌|세트|건|평|미터|m)당(?=\s)|(?<=\s)(?:씩|짜리)|(?<=\s{2})[*×x]\s*\d+|\(\s*\)|[*×x](?=\s{2}|\s*$)/gi,
-  /달력\s*에?\s*도?\s*(?:함께|같이)?\s*(?:표시|넣어|등록해)(?:해서|서|하고|줘)?/g,
-  new RegExp(`(?:${anyOf(LEDGER_WORDS).source})(?:에만|에|으로|로|을|를|도)?`, 'g'),
-  new RegExp(`(?:${PAID.source})(?:으로|로|았\\S*|음)?`, 'g'),
+/** The first row that fits. */
+const KINDS: readonly Kind[] = [
+  { type: 'prepaid_out', when: ({ has }) => has('advanceOut'), isPlain: () => true },
+  {
+    type: 'prepaid_out',
+    when: ({ has, isVendor, text }) => has('advance', 'part') && (isVendor || /매입|외주|자재/.test(text)),
+    isPlain: ({ has }) => !has('part'),
+  },
+  {
+    type: 'prepaid_in',
+    when: ({ has }) => has('advance', 'part'),
+    isPlain: ({ has, did }) => !has('part') && !did('pay'),
+  },
+  {
+    type: 'sales',
+    when: ({ has, did }) => has('sale') || did('sell'),
+    // Money that has come may be for this sale, or the payment of an older one.
+    isPlain: ({ has, did, isVendor }) =>
+      !isVendor && !has('purchase') && !did('buy') && (has('paid') || !did('receive', 'pay')),
+  },
+  {
+    type: 'purchase',
+    when: ({ has, did }) => has('purchase') || did('buy'),
+    isPlain: ({ has, did }) => has('paid') || !did('receive', 'pay'),
+  },
+  // To a vendor money goes: 대한아크릴에 30만원 입금했어.
+  {
+    type: 'payment',
+    when: ({ did, isVendor, text }) => isVendor && did('receive') && !/받|수금|들어/.test(text),
+    isPlain: () => false,
+  },
+  {
+    type: 'collection',
+    when: ({ did, isByParty }) => did('receive') || (did('pay') && isByParty),
+    isPlain: ({ did }) => !did('pay'),
+  },
+  // 하늘카페 외상값 갚았어: the client did, most likely.
+  {
+    type: 'collection',
+    when: ({ did, has, isVendor }) => did('pay') && has('debt') && !isVendor,
+    isPlain: () => false,
+  },
+  { type: 'payment', when: ({ did }) => did('pay'), isPlain: () => true },
+  // 미수금 30만원 처리해줘: it was paid, most likely.
+  {
+    type: 'payment',
+    when: ({ has, did, isVendor }) =>
+      (has('payable') || (isVendor && has('debt', 'credit'))) && did('handle', 'finish'),
+    isPlain: () => false,
+  },
+  {
+    type: 'collection',
+    when: ({ has, did }) => has('debt', 'credit') && did('handle', 'finish'),
+    isPlain: () => false,
+  },
+  {
+    type: 'purchase',
+    when: ({ has, isVendor }) => has('payable') || (isVendor && has('debt', 'credit', 'book')),
+    isPlain: () => false,
+  },
+  { type: 'sales', when: ({ has }) => has('debt', 'credit', 'book'), isPlain: () => true },
 ];
-const LAST_VERB = new RegExp(`${ORDERS.source}|해줘\\s*[.!?]*$`);
-/** How the money moved says nothing about what it was for. */
-const TOLD =
-  /(?<=^|\s)(?:돈\s*)?(?:받았|받음|송금했|송금함|송금|이체했|이체함|이체|보냈|보냄|들어왔|들어옴|샀|납품했|출고했|입고했|됐|되었|했)(?:어요|어|음|다|대|네|습니다)?(?=\s|$)/g;
-const FILLERS =
-  /(?<=^|\s)(?:의|에|에서|에만|한테|에게|꺼|을|를|이|가|으로|로|통장으로|좀|또|더|바로|그냥|만|님|사장님|대표님|각각?|완료|됨|함|등록:?|,|\(주\))(?=\s|$)/g;
 
-function itemOf(rest: string): string {
-  const left = squeeze(blankOut(withoutName(rest), ...NOT_THE_ITEM));
-  return squeeze(blankOut(left, LAST_VERB, TOLD, FILLERS)).replace(/^[\s,:/|"'[\]-]+|[\s,:/|"'[\]-]+$/g, '');
+// ---- what for
+
+const isWord = (span: Span): span is Word => span.kind === 'word';
+const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
+/** 현수막, 600x900, 3장, 시공, 불 안 들어오는 */
+const isGoods = (span: Span) =>
+  (isWord(span) && !span.sense) ||
+  ['size', 'quantity'].includes(span.kind) ||
+  (isVerb(span) && (span.mood === 'modifier' || (span.mood === 'noun' && span.verb === 'work')));
+
+const MATERIAL =
+  /^(?:자재|외주|재료|원단|부자재|운반|배송|택배|시공|인건|수리|작업|설치|제작|디자인)(?:비|대|비용)?$/;
+const isTradeWord = (word: string) => isProductOrSpecWord(word) || MATERIAL.test(word);
+
+interface Goods {
+  name: string;
+  /** The first word, which may as well be the name of somebody new. */
+  first: string;
+  /** Words that may be goods as well as anything else. */
+  unread: string[];
+  /** 5월 행사 현수막: the month is part of the name, and no day of the books. */
+  hasDay: boolean;
 }
 
-/** The sum is that of one piece: 3개 12만원씩, 12만원*3, 3장x12만원. */
-const PER_PIECE =
-  /(\d+)\s*(?:개|장|매|대|벌|세트)?\s*[*×x]\s*(?=[\d,.]+\s*[만천]?\s*원)|(?:개|장|매|대|벌|세트|건|평|미터|m)\s*당|각각?\s*\d|한\s*(?:개|장|대)에|(?:원|만)\s*(?:씩|짜리|[*×x]\s*(\d+))/i;
-
-const PIECES = /(\d+)\s*(?:개|장|매|식|ea|세트|건|대|벌)/i;
-const LENGTHS = /(\d+)\s*(?:미터|평|m(?![a-z]))/i;
-
-/** How many there are, and what they come to: three of 5m 3장 장당 4만원, five of 5미터 미터당 2만원. */
-export function countAndSum(rest: string, item: string): { qty: number; amount: number } {
-  const amount = parseKoreanAmountFromText(rest);
-  const perPiece = PER_PIECE.exec(rest);
-  const isByLength = /(?:평|미터|m)\s*당/i.test(rest);
-  const counted = (isByLength && LENGTHS.exec(item)) || PIECES.exec(item) || (perPiece && LENGTHS.exec(item));
-  const count = Number(perPiece?.[1] ?? perPiece?.[2] ?? counted?.[1] ?? 1);
-  const qty = count >= 1 && count <= 9999 ? count : 1;
-  return { qty, amount: perPiece ? amount * qty : amount };
+/** Words that stand together and end in one of the trade are goods, whatever they are: 불 안 들어오는 간판 수리. */
+function goodsOf(text: string, { spans, days }: Facts): Goods {
+  const isLabel = (span: Span, next?: Span) =>
+    next !== undefined &&
+    isWord(next) &&
+    !next.sense &&
+    days.some((day) => day === span && (day.isNamed || day.from !== day.to));
+  const runs: Span[][] = [];
+  let isOpen = false;
+  spans.forEach((span, index) => {
+    const belongs = isGoods(span) || isLabel(span, spans[index + 1]);
+    if (belongs && isOpen) runs.at(-1)!.push(span);
+    else if (belongs) runs.push([span]);
+    isOpen = belongs;
+  });
+  const ordered = spans.find((span) => isVerb(span) && span.mood === 'order')?.start ?? text.length;
+  const slice = ({ start, end }: Span) => text.slice(start, end);
+  const wordsOf = (run: readonly Span[]) => run.filter((span) => isWord(span) || isVerb(span));
+  const isKnown = (run: readonly Span[]) => {
+    const last = wordsOf(run).at(-1);
+    return run[0]!.start < ordered && (!last || isVerb(last) || isTradeWord(slice(last)));
+  };
+  const unread = runs.flatMap((run) => (isKnown(run) ? [] : wordsOf(run).map(slice)));
+  const all = runs.flat();
+  // Where goods stand: right before their price.
+  const isPriced = (run: readonly Span[]) => spans[spans.indexOf(run.at(-1)!) + 1]?.kind === 'amount';
+  const named = runs
+    .filter((run) => isKnown(run) || isPriced(run))
+    .flat()
+    // The 3 of "5만원*3" is no name.
+    .filter((span) => span.kind !== 'quantity' || /\D/.test(slice(span)));
+  return {
+    name: named.map(slice).join(' '),
+    first: all[0] && isWord(all[0]) ? slice(all[0]) : '',
+    unread,
+    hasDay: all.some((span) => span.kind === 'day'),
+  };
 }
 
-/** 12만원 3장 may be the price of one or of all. */
-const COUNTED_AFTER = /(?:원|만)에?\s*(?!1\D)\d+\s*(?:개|장|매|ea|세트|대|벌|건)/i;
+// ---- how much
 
-/** 1 50만원, 1,50,000원, 150,000만원 */
-const MISTYPED = /(?<!\S)\d+\s+\d[\d,.]*\s*[만천원]|\d,\d{1,2}(?!\d)|\d{5,}\s*만/;
-
-/** It may stand in the books already, or be about something else than money that has moved. */
-const DOUBTFUL =
-  /엊그제|빼고|절반|(?<!\S)반(?!\S)|잘못|중복|이미|다시|누가|말고|대신|제외|요청|매[달월주]|계약금|세금계산서|(?<![가-힣])(?:두|세|\d)\s*번/;
-
-/**
- * Whether a text leaves no doubt about the sum and the kind of an entry. The sum may be that of one piece, and a sale
- * for which money has come may be meant as a sale or as its payment.
- */
-export function isPlainEntry(text: string, type: EntryType): boolean {
-  if (countAmounts(text) !== 1) return false;
-  const words = blankOut(text, OFF_CALENDAR_PHRASE);
-  if ([PER_PIECE, COUNTED_AFTER, UNREADABLE, DOUBTFUL, MISTYPED].some((doubt) => doubt.test(words)))
-    return false;
-  if (type === 'collection') return RECEIVED.test(text) && !/(?<!외상\s*)매출|출고|납품/.test(text);
-  if (type === 'payment') return !/(?<!외상\s*)매입|입고/.test(text);
-  if (type.startsWith('prepaid')) return true;
-  // 외상 30만원 처리해줘 may as well be its payment.
-  const isNamed = /매출|매입|출고|입고|납품/.test(text) || !/처리(?:해\S*)?\s*[.!]*$/.test(text);
-  return isNamed && (!MOVED.test(text) || PAID.test(text));
+interface Sum {
+  amount: number;
+  qty: number;
+  isPlain: boolean;
 }
 
-/** The name may only begin a longer one, such as that of a branch: 하늘카페인테리어, 하늘카페 강남점. */
-const LONGER_NAME =
-  /\uE000(?:(?=[가-힣A-Za-z0-9])(?!에|의(?!원)|한테|은|는|이|가|꺼|거|건|님|로|도|매출|매입|미수|외상|입금|수금|선|지급|장부|원장)|\s?\S{1,4}점(?=\s|$))/;
+/** Above it, a typing error is likelier than the sum. */
+const MOST_AT_ONCE = 100_000_000;
 
-/** What may be left of a day that couldn't be read: 12.24, 1224, 12월 현수막, 12월 이십사일 */
-const UNREAD_DAY =
-  /(?<!\S)(?:\d{1,2}[./]\d{1,2}|\d{1,2}월(?=\s)|(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\d|3[01]))(?!\S)|작년|내년|월\s*[일이삼사오육칠팔구십]+일/;
+/** The one sum that is meant; nothing when there are several. */
+function sumIn(text: string, { amounts, quantities }: Facts): Sum | undefined {
+  const sums = amounts.filter(({ role }) => role !== 'vat');
+  const [first, second] = sums;
+  // 50만원 중 20만원
+  const isPart = sums.length === 2 && /^\s*중(?:에서?)?\s*$/.test(text.slice(first!.end, second!.start));
+  const sum: Amount | undefined = isPart ? second : sums.length === 1 ? first : undefined;
+  if (!sum || sum.value <= 0) return undefined;
+  const counted = quantities.filter(({ measure }) => measure === (sum.per ?? '개'));
+  const count = counted[0]?.value ?? 1;
+  const qty = Number.isInteger(count) && count <= 9999 ? count : 1;
+  return {
+    amount: sum.per ? Math.round(sum.value * count) : sum.value,
+    qty,
+    isPlain:
+      !isPart &&
+      !sum.per &&
+      // 1 50만원
+      !/\d\s+\d/.test(text.slice(sum.start, sum.end)) &&
+      !sum.isBare &&
+      counted.length <= 1 &&
+      sum.value < MOST_AT_ONCE &&
+      !['discount', 'limit', 'cost'].includes(sum.role ?? '') &&
+      // 12만원 3장 may be the price of one or of all.
+      !counted.some(({ start, value }) => start > sum.start && value > 1),
+  };
+}
 
-/** A piece of a name, or a second name, may mean somebody else, and a coming day is rarely one of the books. */
-const isClear = ({ rest, party, parties, today }: Reading, type: EntryType, date: string, item: string) =>
-  !UNREAD_DAY.test(item) &&
-  !isFullName(findParty(item, parties)) &&
-  endsInBookingOrder(rest) &&
-  isFullName(party) &&
-  !LONGER_NAME.test(rest) &&
-  isPlainEntry(rest, type) &&
-  (date === today || (date < today && rest.search(DATE_WORDS) >= 0));
-
-/** A booking that goes on with something else, or two of them. */
-const GOES_ON =
-  /(?:추가|등록|반영|기장|처리|입력|기록|수금|입금|지급|송금)\s*(?:해\s*주)?(?:하|했|됐|되었)?고(?=[\s,])/;
-
-const AND = '(?:이?랑|하고|와|과|및|,)\\s';
-const JOINED_NAME = new RegExp(`\uE000\\s*${AND}|${AND}\\s*\uE000`);
+// ---- the order
 
 const ONE_BY_ONE = intent(
   'none',
@@ -232,134 +214,235 @@ const ONE_BY_ONE = intent(
   '📒 장부는 틀리지 않도록 한 번에 한 건씩 등록해 드려요. 아직 아무것도 등록하지 않았으니, 한 건씩 나누어 말씀해 주세요!',
 );
 
-/** Carrying out half of such a sentence would leave the user to believe that all was done. */
-export function refuseSeveralBookings({ rest, parties, isExplicitScheduleCreate }: Reading) {
-  const count = countAmounts(rest);
-  if (!count || isExplicitScheduleCreate || !CUE.test(rest)) return undefined;
-  const isForSeveral = count > 1 || JOINED_NAME.test(rest);
-  const hasSecond = isForSeveral && isFullName(findParty(withoutName(rest), parties));
-  if (!hasSecond && !GOES_ON.test(rest)) return undefined;
-  return ONE_BY_ONE;
+interface Refusal {
+  when: (verb: VerbSpan) => boolean;
+  reply: string;
+}
+const CORRECTION: Refusal = {
+  when: ({ verb, isNegated }) => (verb === 'correct' || verb === 'move') && !isNegated,
+  reply: '📒 이미 등록한 거래는 거래처 원장에서 전표를 열어 고치실 수 있어요.',
+};
+const REFRAINED: Refusal = {
+  when: ({ isNegated }) => isNegated,
+  reply: '📒 네, 장부에 아무것도 등록하지 않았습니다.',
+};
+/** What the assistant doesn't do to the ledger, and what the user can do instead. */
+const INSTEAD: readonly Refusal[] = [
+  {
+    when: ({ verb }) => verb === 'refund',
+    reply:
+      '📒 환불·반품은 원래 전표를 고쳐야 잔액이 맞습니다. 거래처 원장에서 그 거래를 열어 금액을 바꾸거나 지워 주세요.',
+  },
+  {
+    when: ({ verb }) => verb === 'discount',
+    reply:
+      '📒 할인은 원래 전표의 금액을 깎아야 잔액이 맞습니다. 거래처 원장에서 그 거래를 열어 금액을 바꿔 주세요.',
+  },
+  {
+    when: ({ verb, isNegated }) => verb === 'cancel' && !isNegated,
+    reply:
+      '📒 이미 등록한 거래는 거래처 원장에서 지우실 수 있어요. 방금 등록한 것은 그 카드의 [🗑️ 방금 등록 취소]로 바로 취소됩니다.',
+  },
+  CORRECTION,
+  {
+    when: ({ verb, isNegated }) => isNegated && (verb === 'receive' || verb === 'pay'),
+    reply:
+      '📒 아직 오가지 않은 돈은 장부에 등록하지 않습니다. 외상 거래라면 "매출 등록해줘"처럼 말씀해 주세요.',
+  },
+  REFRAINED,
+  {
+    when: ({ mood }) => mood === 'coming' || mood === 'condition',
+    reply:
+      '📒 아직 오가지 않은 돈은 장부에 등록하지 않습니다. 잊지 않으시려면 "일정 등록해줘"라고 말씀해 주세요.',
+  },
+];
+
+const BOOKS: readonly Verb[] = ['add', 'handle', 'finish', 'receive', 'pay', 'sell', 'buy'];
+const MONEY: readonly Sense[] = [
+  'sale',
+  'purchase',
+  'debt',
+  'payable',
+  'credit',
+  'advance',
+  'advanceOut',
+  'part',
+  'book',
+];
+/** With more words that aren't understood, the sentence is about something else. */
+const MOST_UNREAD = 2;
+
+const isAboutLedger = ({ senses, verbs, amounts }: Facts) =>
+  MONEY.some((sense) => senses.has(sense)) ||
+  (amounts.length > 0 && verbs.some(({ verb }) => ['receive', 'pay', 'refund', 'discount'].includes(verb)));
+
+/** Whether the words may order, tell or forbid something about the ledger, and nothing else. */
+const isForLedger = (reading: Reading) => {
+  const { facts, text } = reading;
+  const isOther = ({ verb, mood }: VerbSpan) =>
+    ['show', 'write', 'send', 'remember'].includes(verb) && mood !== 'modifier' && mood !== 'link';
+  return (
+    isAboutLedger(facts) &&
+    !isAsking(reading) &&
+    !['calendar', 'order', 'paper'].some((sense) => facts.senses.has(sense as Sense)) &&
+    !facts.verbs.some(isOther) &&
+    goodsOf(text, facts).unread.length <= MOST_UNREAD
+  );
+};
+
+/** An order that can't be carried out, and why; nothing for what can be booked. */
+export function ledgerRefusal({ facts, party }: Reading): ParsedIntent | undefined {
+  if (!isAboutLedger(facts) || facts.senses.has('calendar') || facts.senses.has('order')) return undefined;
+  const said = facts.verbs.filter(({ mood }) => mood !== 'modifier');
+  const found = facts.senses.has('mistake') ? CORRECTION : INSTEAD.find(({ when }) => said.some(when));
+  if (!found) return undefined;
+  if (found === REFRAINED) return intent('none', {}, found.reply);
+  const isPurchase = facts.senses.has('purchase') || facts.senses.has('advanceOut');
+  return intent('explain_ledger', { vendorName: party.name, isPurchase }, found.reply);
 }
 
-/** 5월 행사 현수막 */
-const MONTH_OF_GOODS = /\d\s*월\s+(?!매출|매입|외상|납품|출고|입고|거래)[가-힣]/;
-
-/** 11월 매출 30만원: of a month or week without its day the nearest one. 11월 미수 입금 names the debt's month only. */
-function bookedDay(rest: string, today: string, type: EntryType): string {
-  const isSale = type === 'sales' || type === 'purchase';
-  const namesSpan = isSale && rest.search(DATE_WORDS) < 0 && !MONTH_OF_GOODS.test(rest);
-  const span = namesSpan && parseSpan(rest, today);
-  if (!span) return parseKoreanDateFromText(rest, today, BOOKED_DAY);
-  if (span.endDate < today) return span.endDate;
-  return span.startDate > today ? span.startDate : today;
+/** 11월 매출 30만원: of a month or week without its day the nearest one. */
+function dayOf({ days: [day] }: Facts, today: string): { date: string; isPlain: boolean } {
+  if (!day || day.isNamed) return { date: today, isPlain: !day };
+  if (day.from === day.to) return { date: day.from, isPlain: day.from <= today };
+  return { date: day.to < today ? day.to : day.from > today ? day.from : today, isPlain: false };
 }
 
-/** Whatever a wrong guess would book wrongly. */
-export function factsIn(rest: string, today: string, isVendor = false) {
-  const said = entryTypeOf(rest);
-  const entryType = isVendor ? typeForVendor(said, rest) : said;
+interface ReadEntry {
+  entry: Omit<AiLedgerSpec, 'paymentMethod' | 'autoExecute'>;
+  /** Every word is understood and allows no other entry. */
+  isPlain: boolean;
+  unread: string[];
+}
+
+/** What a sentence names, as an entry. `assumed` is the kind of one that names none. */
+export function readEntry(reading: Reading, vendorName: string, assumed?: EntryType): ReadEntry | undefined {
+  const { text, facts, today, party } = reading;
+  const { senses, verbs, vat, days, times, spans } = facts;
+  const isVendor = reading.isVendor?.(vendorName) ?? false;
+  const signs: Signs = {
+    text,
+    has: (...wanted) => wanted.some((sense) => senses.has(sense)),
+    did: (...wanted) => verbs.some(({ verb, mood }) => wanted.includes(verb) && mood !== 'modifier'),
+    isVendor,
+    isByParty: /(?:에서|가|이|께서)$/.test(party.said),
+  };
+  const kind = KINDS.find(({ when }) => when(signs));
+  const entryType = kind?.type ?? assumed;
+  const sum = sumIn(text, facts);
+  if (!entryType || !sum) return undefined;
+  const isPayment = entryType !== 'sales' && entryType !== 'purchase';
+  const isPaid = isPayment || signs.has('paid');
+  const goods = goodsOf(text, facts);
+  const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(facts, today);
+  const last = verbs.at(-1);
+  const isOrder = last?.mood === 'order' || (last?.mood === 'noun' && ['add', 'handle'].includes(last.verb));
   return {
-    entryType,
-    date: bookedDay(rest, today, entryType),
-    amount: parseKoreanAmountFromText(rest),
-    vatMode: vatModeOf(rest),
-    paymentStatus: paymentStatusOf(entryType, rest),
+    entry: {
+      entryType,
+      vendorName,
+      date,
+      itemName: goods.name || DEFAULT_ITEMS[entryType],
+      spec: sum.qty > 1 ? `${sum.qty}EA` : '1식',
+      qty: sum.qty,
+      amount: sum.amount,
+      vatMode: vatModeOf(facts),
+      paymentStatus: entryType.startsWith('prepaid') ? 'prepaid' : isPaid ? 'paid' : 'unpaid',
+      memo: '',
+      showOnCalendar: senses.has('onCalendar') && !senses.has('offCalendar'),
+    },
+    isPlain:
+      isOrder &&
+      (kind?.isPlain(signs) ?? true) &&
+      sum.isPlain &&
+      isPlainDay &&
+      !goods.unread.length &&
+      party.isCertain &&
+      !senses.has('partial') &&
+      facts.parties.length === 1 &&
+      days.length <= 1 &&
+      !times.length &&
+      vat.length <= 1 &&
+      !spans.some((span) => span.kind === 'code') &&
+      verbs.every(({ mood }) => ['order', 'noun', 'done', 'modifier'].includes(mood)),
+    unread: goods.unread,
   };
 }
 
-function entryFrom(reading: Reading, rest: string, vendorName: string, item: string) {
-  const { text, today, isVendor } = reading;
-  const facts = factsIn(rest, today, isVendor?.(vendorName));
-  const { entryType, date } = facts;
-  const { qty, amount } = countAndSum(rest, item);
-  return {
-    ...facts,
-    vendorName,
-    itemName: item || DEFAULT_ITEMS[entryType],
-    spec: qty > 1 ? `${qty}EA` : '1식',
-    qty,
-    amount,
-    showOnCalendar: ON_CALENDAR.test(text) && !isOffCalendar(text),
-    memo: '',
-    autoExecute: entryType === entryTypeOf(rest) && isClear(reading, entryType, date, item),
-  };
-}
+const vatModeOf = ({ vat: [mode], amounts }: Facts): AiLedgerSpec['vatMode'] => {
+  if (mode === 'none') return 'no_vat';
+  return mode ?? (amounts.some(({ role }) => role === 'supply') ? 'exclusive' : 'auto');
+};
 
-const KINDS_OF_FIRM =
-  '식당|카페|커피|상사|상회|건설|치과|병원|의원|약국|학원|교회|마트|부동산|미용실|헤어|네일|산업|기업|전자|인테리어|호텔|' +
-  '펜션|유통|물산|개발|테크|학교|유치원|어린이집|센터|업체|점|포차|분식|치킨|피자|호프|횟집|갈비|김밥|국밥|베이커리|' +
-  '노래방|세탁소|꽃집|공방|스튜디오|빌딩|아파트|철강|목재|공업|기획|정비|모터스|주유소|모텔|성당|은행|조합|협회';
-/** 별빛식당 간판: a name that isn't known yet, so the last party isn't meant. */
-const NEW_PARTY = new RegExp(`^\\S+(?:${KINDS_OF_FIRM})(?:\\s|$)`);
+const quoted = (words: readonly string[]) => words.map((word) => `"${word}"`).join(', ');
+const notesOf = ({ party, lastVendor }: Reading, unread: readonly string[]) =>
+  [
+    !party.name && `거래처 이름을 찾지 못해 방금 말씀하신 [${lastVendor}]의 거래로 적었습니다.`,
+    unread.length > 0 && `${quoted(unread)}은(는) 알아듣지 못했습니다.`,
+  ].filter(Boolean);
+
+function proposal(reading: Reading, vendorName: string): ParsedIntent | undefined {
+  const read = readEntry(reading, vendorName);
+  if (!read) return undefined;
+  const notes = notesOf(reading, read.unread);
+  return intent(
+    'create_ledger_entry',
+    { ledgerEntry: { ...read.entry, autoExecute: read.isPlain } },
+    notes.length ? `📒 ${notes.join(' ')} 맞는지 확인해 주세요!` : '',
+  );
+}
 
 /** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
-export function parseLocalLedgerEntryCommand(reading: Reading): ParsedIntent | undefined {
-  const { text, party, today, ledgerDraft, lastVendor = '' } = reading;
-  if (ledgerDraft && isBareApproval(text)) {
+export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
+  const { text, facts, party, ledgerDraft, lastVendor = '' } = reading;
+  if (ledgerDraft && isBareApproval(text))
     return intent('create_ledger_entry', { ledgerEntry: { ...ledgerDraft, autoExecute: true } });
-  }
-  const rest = nameBareSum(reading.rest);
-  if (ASKS.test(text) || UNREADABLE.test(rest)) return undefined;
-  const isCue = CUE.test(text) || isOffCalendar(text);
-  const isOrder = isCue && (ADDS.test(text) || endsInBookingOrder(text)) && !isAboutOldEntry(text);
-  const { amount, date } = factsIn(rest, today);
-  const isTold = !isOrder && party.name !== '' && date <= today && tells(rest);
-  if (!isOrder && !isTold) return undefined;
-  // 현수막 10만원, 배너 5만원: any one of them would be the wrong sum.
-  if (countAmounts(rest) > 1) return undefined;
-  const item = itemOf(rest);
-  const vendorName = party.name || (NEW_PARTY.test(item) ? '' : lastVendor);
-  if (!amount || !vendorName) return undefined;
-  const reply = party.name ? '' : forLastVendor(vendorName);
-  return intent('create_ledger_entry', { ledgerEntry: entryFrom(reading, rest, vendorName, item) }, reply);
+  const { verbs, amounts, parties } = facts;
+  // 입금 처리하고 명세표 보여줘: half of it would look as if all was done.
+  const goesOn = verbs.some(({ verb, mood }) => mood === 'link' && BOOKS.includes(verb));
+  if (goesOn && amounts.length && isAboutLedger(facts) && !BOOKS.includes(verbs.at(-1)!.verb))
+    return ONE_BY_ONE;
+  if (!isForLedger(reading)) return undefined;
+  const refusal = ledgerRefusal(reading);
+  if (refusal) return refusal;
+  const isTold =
+    verbs.some(({ verb }) => BOOKS.includes(verb)) ||
+    facts.senses.has('sale') ||
+    facts.senses.has('purchase');
+  if (!isTold || !amounts.length) return undefined;
+  const isJoined = parties.length > 1 && /(?:랑|하고|와|과|,)\s*$/.test(text.slice(0, parties[1]!.start));
+  if (!sumIn(text, facts) || isJoined) return ONE_BY_ONE;
+  // 별빛식당 간판: a name that isn't known yet, so the last party isn't meant.
+  const { first } = goodsOf(text, facts);
+  const isSomebodyElse = first !== '' && !isTradeWord(first);
+  const vendorName = party.name || (isSomebodyElse ? '' : lastVendor);
+  return vendorName ? proposal(reading, vendorName) : undefined;
 }
 
-const forLastVendor = (name: string) =>
-  `📒 거래처 이름을 찾지 못해 방금 말씀하신 [${name}]의 거래로 적었습니다. 맞는지 확인해 주세요!`;
-
-const JUST_BOOKED = /(?:방금|아까)(?!.*(?:메모|포스트잇|일정))/;
-
 /**
- * What a model would find out: who the party is, or which entry is meant. Without one, the assistant asks, or takes the
+ * What a model would find out: who the party is, or what the sum is. Without one, the assistant asks, or takes the
  * first word for a party that isn't known yet.
  */
 export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | undefined {
-  const { text, party, lastVendor } = reading;
-  const rest = nameBareSum(reading.rest);
-  const isPartysSum = party.name !== '' && countAmounts(rest) === 1;
-  if (ASKS.test(text) || !(CUE.test(text) || isPartysSum || tells(rest) || JUST_BOOKED.test(text)))
-    return undefined;
-  if (CHANGES.test(text)) {
-    return intent(
-      'none',
-      {},
-      '📒 방금 등록한 거래는 위 등록 카드의 [🗑️ 방금 등록 취소]로, 지난 거래는 거래처 원장에서 고치거나 지우실 수 있어요.',
-    );
-  }
-  const amounts = countAmounts(rest);
-  // 올해 매출 asks for a figure.
-  if (!endsInBookingOrder(text) && !(tells(rest) && (amounts || party.name))) return undefined;
-  if (UNREADABLE.test(rest) || isAboutOldEntry(text)) return undefined;
-  if (amounts > 1) return ONE_BY_ONE;
-  // 하늘카페 미수 얼마야? 20만원 들어왔어
-  const isLastVendors = party.name === '' && amounts === 1 && itemOf(rest) === '';
-  const vendorName = party.name || (isLastVendors && lastVendor);
-  if (vendorName && amounts) {
-    const ledgerEntry = { ...entryFrom(reading, rest, vendorName, itemOf(rest)), autoExecute: false };
-    return intent('create_ledger_entry', { ledgerEntry }, party.name ? '' : forLastVendor(vendorName));
-  }
-  const [first = '', ...item] = itemOf(rest.replace(/^(?:신규|새)\s*(?:거래처|업체)?\s+/, '')).split(' ');
-  // 갈바 5장 names no party; 김사장님한테 names 김사장.
-  const name = isProductWord(first) ? '' : first.replace(/(?<=\S{2})(?:님)?(?:에게|에서|한테|에)?$/, '');
-  // A payment needs no item: 별빛식당 10만원 들어왔어.
-  const isMoney = !['sales', 'purchase'].includes(entryTypeOf(rest));
-  if (party.name || !(name && (item.length || isMoney)) || !amounts) {
+  const { text, facts, party } = reading;
+  if (!isForLedger(reading) || !facts.verbs.some(({ verb }) => BOOKS.includes(verb))) return undefined;
+  const { name, first } = goodsOf(text, facts);
+  // 김사장님한테 names 김사장.
+  const vendorName = first.replace(/(?<=\S{2})(?:님)?(?:에게|에서|한테|에)?$/, '');
+  if (party.name || !vendorName || !facts.amounts.length || isTradeWord(vendorName))
     return intent('create_ledger_entry', { ledgerEntry: { vendorName: party.name } });
-  }
+  const read = readEntry(reading, vendorName);
+  if (!read) return undefined;
+  const item = name.replace(first, '').trim();
   return intent(
     'create_ledger_entry',
-    { ledgerEntry: { ...entryFrom(reading, rest, name, item.join(' ')), autoExecute: false } },
-    `📒 처음 보는 거래처라 [${name}]을(를) 새로 등록하면서 기장합니다. 이름이 맞는지 확인해 주세요!`,
+    {
+      ledgerEntry: {
+        ...read.entry,
+        itemName: item || DEFAULT_ITEMS[read.entry.entryType],
+        autoExecute: false,
+      },
+    },
+    `📒 처음 보는 거래처라 [${vendorName}]을(를) 새로 등록하면서 기장합니다. 이름이 맞는지 확인해 주세요!`,
   );
 }

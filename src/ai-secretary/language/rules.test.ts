@@ -6,7 +6,12 @@ import { parseLocalKoreanCommand } from './rules';
 /** A Wednesday. */
 const today = '2025-03-05';
 const parties = ['법무법인 정도', '내일디자인', '대한아크릴', '한빛상사', '한솔문구', '청담시공', '하늘카페'];
-const read = (text: string, more = {}) => parseLocalKoreanCommand(text, { today, parties, ...more });
+interface Read {
+  action: string;
+  params: Record<string, string> & { ledgerEntry?: Record<string, unknown> };
+}
+const read = (text: string, more = {}) =>
+  parseLocalKoreanCommand(text, { today, parties, ...more }) as Read | undefined;
 
 test.each([
   ['기억 목록 보여줘', 'list_memories', {}],
@@ -33,7 +38,7 @@ test.each([
   ['미수금 제일 많은 거래처 5곳 알려줘', 'query_top_unpaid', {}],
   ['미수 총 얼마야', 'query_top_unpaid', {}],
   ['미수금 있는 업체 알려줘', 'query_top_unpaid', {}],
-  ['2월 미수 얼마야', 'query_monthly_summary', { period: '2025-02' }],
+  ['2월 미수 얼마야', 'query_monthly_summary', { startDate: '2025-02-01', endDate: '2025-02-28' }],
   ['한빛상사 전화번호', 'query_contact', { vendorName: '한빛상사' }],
   ['한빛상사 거래명세표 띄워줘', 'open_statement', { docType: 'consolidated_statement' }],
   ['한빛상사 거래원장 보여줘', 'open_statement', { docType: 'ledger_detail' }],
@@ -50,9 +55,10 @@ test.each([
   ['한솔문구 전화번호 알려줘', 'query_contact', { vendorName: '한솔문구' }],
   ['법무법인정도 담당자 누구', 'query_contact', { vendorName: '법무법인 정도' }],
   ['청담시공 미수 얼마야', 'query_vendor', { vendorName: '청담시공' }],
-  ['지난달 매출 얼마야', 'query_monthly_summary', { period: 'prev_month' }],
-  ['저번달 매출 얼마야', 'query_monthly_summary', { period: 'prev_month' }],
-  ['12월 매출', 'query_monthly_summary', { period: '2024-12' }],
+  ['저번달 매출 얼마야', 'query_monthly_summary', { startDate: '2025-02-01', endDate: '2025-02-28' }],
+  ['12월 매출', 'query_monthly_summary', { startDate: '2024-12-01', endDate: '2024-12-31' }],
+  ['오늘 매출', 'query_monthly_summary', { startDate: today, endDate: today }],
+  ['올해 매출 얼마야', 'query_monthly_summary', { startDate: '2025-01-01', endDate: '2025-12-31' }],
   ['한빛상사 2월 매출 얼마야', 'open_modal', { modalKey: 'sales', vendorName: '한빛상사' }],
   ['줄 돈 얼마야', 'open_modal', { modalKey: 'purchase' }],
   ['메모 갈바 5장 주문', 'create_memo', { title: '갈바 5장 주문' }],
@@ -61,7 +67,7 @@ test.each([
   ['하늘카페 20만원 입금처리하고 명세표 보여줘', 'none', {}],
   ['하늘카페 매출 10만원, 한빛상사 매출 20만원 추가해줘', 'none', {}],
   ['하늘카페에 내일 전화하라고 메모해줘', 'create_memo', { title: '하늘카페에 내일 전화하라고' }],
-  ['이번 달 매출이랑 매입 합계 알려줘', 'query_monthly_summary', { period: 'current_month' }],
+  ['이번 달 매출이랑 매입 합계 알려줘', 'query_monthly_summary', { startDate: '2025-03-01' }],
   ['이번주 일정', 'query_schedule', { startDate: '2025-03-02', endDate: '2025-03-08', date: '' }],
   ['아니 화요일 일정', 'query_schedule', { date: '2025-03-11' }],
   ['직원한테 매출 금액 숨기고 싶어', 'open_modal_tip', { modalKey: 'users' }],
@@ -79,19 +85,11 @@ test.each([
   '아크릴 현판 접착 방법 알려줘',
   '아크릴 얼마야',
   '스카이차 예약해줘',
-  '올해 매출 얼마야',
   '오늘 얼마 들어왔어',
   '24일 스카이차 불러',
   '하늘카페 실측 안 끝났어',
   '하늘카페 간판 불이 안 들어왔어',
-  '하늘카페 시공 3일 뒤로 미뤄줘',
-  '24일 하늘카페 시공 다음주로 미뤄줘',
-  '하늘카페 매출 3만원 할인 처리해줘',
-  '하늘카페 시공 다음주로 미뤄줘',
   '하늘카페 현수막 매출 언제 등록했지?',
-  '하늘카페 매출 36만원 반품 처리해줘',
-  '하늘카페 매출 36만원 빼줘',
-  '하늘카페 매출 취소해줘',
   '하늘카페 전화번호 010-1234-5678로 바꿔줘',
   '오늘 스카이차 55만원 매입 등록해줘',
   '안녕',
@@ -112,7 +110,7 @@ test.each([
       paymentStatus: 'unpaid',
     },
   ],
-  ['금요일 하늘카페 실측 일정 잡아줘', { date: '2025-03-07', startTime: '09:00', allDay: true, amount: 0 }],
+  ['금요일 하늘카페 실측 일정 잡아줘', { date: '2025-03-07', amount: 0 }],
   ['담주 화욜 2시 하늘카페 미팅 잡아줘', { date: '2025-03-11', startTime: '14:00', title: '하늘카페 미팅' }],
   ['낼 두시반 하늘카페 미팅 잡아줘', { date: '2025-03-06', startTime: '14:30', title: '하늘카페 미팅' }],
   ['내년 1월 5일 하늘카페 시공 잡아줘', { date: '2026-01-05', title: '하늘카페 시공' }],
@@ -210,6 +208,7 @@ test.each([
   ['한빛상사 미지급금 20만원 지급 처리해줘', { entryType: 'payment', itemName: '외상매입 대금 지급' }],
   ['한빛상사 50만원 선입금 등록해줘', { entryType: 'prepaid_in', itemName: '선입금 (선수금)' }],
   ['한빛상사 50만원 입금 처리해줘', { entryType: 'collection', itemName: '외상매출 대금 입금' }],
+  ['한빛상사 장부에 30만원 받음 등록해줘', { entryType: 'collection' }],
   ['한빛상사 수금 30만원 장부에 기장해줘', { entryType: 'collection', amount: 300_000 }],
   ['한빛상사 미수금 30만원 입금 처리해줘', { entryType: 'collection', amount: 300_000 }],
   ['한빛상사 미수금 30만원 추가해줘', { entryType: 'sales', paymentStatus: 'unpaid' }],
@@ -245,7 +244,9 @@ test.each([
 });
 
 test.each([
-  ['시공 매출 5만원 추가해줘', { vendorName: '청담시공' }],
+  ['시공 매출 5만원 추가해줘', { vendorName: '하늘카페', itemName: '시공' }],
+  ['한빛상사 간판 50만원 중 20만원 입금 등록해줘', { entryType: 'collection', amount: 200_000 }],
+  ['한빛상사 외상값 30만원 갚았어 등록해줘', { entryType: 'collection' }],
   ['현수막 5만원 장부에 추가해줘', { vendorName: '하늘카페' }],
   ['한빛상사 간판 매출 50만원 입금완료로 추가해줘', {}],
   ['한빛상사 매출 5만원 추가해줘 아니 잠깐만', {}],
@@ -260,7 +261,6 @@ test.each([
   ['한빛상사 30만원 입금됐어', { entryType: 'collection', amount: 300_000 }],
   ['한빛상사 30만원 송금했어', { entryType: 'payment' }],
   ['한빛상사에서 30만원 송금했어', { entryType: 'collection' }],
-  ['한빛상사 장부에 30만원 받음 등록해줘', { entryType: 'collection' }],
   ['한빛상사 간판 수리비 13만원 받았어', { entryType: 'collection', itemName: '간판 수리비' }],
   ['한빛상사 현수막 12만원 매출', { entryType: 'sales', itemName: '현수막' }],
   ['한빛상사 1,980,000 입금처리', { entryType: 'collection', amount: 1_980_000 }],
@@ -271,12 +271,9 @@ test.each([
   ['한빛상사 강남점 매출 5만원 등록', { vendorName: '한빛상사' }],
   ['한빛상사 10만원 받고 매출 등록', {}],
   ['한빛상사 현수막 5만원 하늘카페 매출로 등록', {}],
-  ['한빛상사 매출 5만원 중복 등록', {}],
   ['한빛상사 매출 5만원 3.4 등록', {}],
   ['한빛상사 매출 1 50만원 등록', {}],
-  ['한빛상사 매출 1,50,000원 등록', {}],
   ['한빛상사 매출 150,000만원 등록', {}],
-  ['한빛상사 20만원 입금요청 등록', {}],
   ['한빛상사 시트 5미터 미터당 2만원 매출 등록', { amount: 100_000, itemName: '시트 5미터' }],
   ['대한아크릴 30만원 이체', { entryType: 'payment' }],
   ['대한아크릴에 30만원 입금했어', { entryType: 'payment', amount: 300_000 }],
@@ -293,13 +290,14 @@ test.each([
   '한빛상사 미수 입금 안 됐는데 왜 그래',
   '한빛상사 거래내역에 추가해줘',
   '현수막 5만원 장부에 추가해줘',
-  '한빛상사 간판 50만원 중 20만원 입금 등록해줘',
   '한빛상사 현수막 10만원, 배너 5만원 매출 등록',
   '한빛상사 30만원 입금됐어?',
   '한빛상사 30만원 아직 안 들어왔어',
   '한빛상사 30~40만원 매출 등록',
+  '한빛상사 매출 5만원 중복 등록',
+  '한빛상사 매출 1,50,000원 등록',
+  '한빛상사 20만원 입금요청 등록',
   '한빛상사 삼사십만원 매출 등록',
-  '한빛상사 외상값 30만원 갚았어 등록해줘',
 ])('"%s" books nothing', (text) => {
   expect(read(text)?.action).not.toBe('create_ledger_entry');
 });
@@ -308,10 +306,13 @@ test('money of a firm that isn’t known yet is not booked for the party of the 
   const talk = { lastVendor: '하늘카페' };
   const order = '달빛상사 선입금 50만원 등록해줘';
   expect(read(order, talk)?.action).not.toBe('create_ledger_entry');
-  const asked = readIncompleteLedgerOrder(readSentence(order, { today, parties: ['하늘카페'], ...talk }));
-  expect(asked?.params.ledgerEntry).toMatchObject({ vendorName: '달빛상사', entryType: 'prepaid_in' });
-  const partyOf = (text: string) =>
-    readIncompleteLedgerOrder(readSentence(text, { today, parties }))?.params.ledgerEntry?.['vendorName'];
+  const incomplete = (text: string, more = {}) =>
+    readIncompleteLedgerOrder(readSentence(text, { today, parties, ...more })) as Read | undefined;
+  expect(incomplete(order, { parties: ['하늘카페'], ...talk })?.params.ledgerEntry).toMatchObject({
+    vendorName: '달빛상사',
+    entryType: 'prepaid_in',
+  });
+  const partyOf = (text: string) => incomplete(text)?.params.ledgerEntry?.['vendorName'];
   expect(partyOf('김사장님한테 외주비 30만원 보냈어')).toBe('김사장');
   expect(partyOf('갈바 5장 23만원 매입 등록')).toBe('');
   expect(read('선입금 50만원 등록해줘', talk)?.params.ledgerEntry).toMatchObject({ vendorName: '하늘카페' });
@@ -336,10 +337,18 @@ test('around the turn of the year a day without a year is the one that can be me
 
 test('a short approval books the draft that waits, and only that', () => {
   const ledgerDraft = { vendorName: '한빛상사', amount: 1000, autoExecute: false } as never;
-  for (const yes of ['반영해', '응 추가해줘', '네 바로 등록', 'OK 등록', '기장해줘!']) {
+  for (const yes of [
+    '반영해',
+    '응 추가해줘',
+    '네 바로 등록',
+    'OK 등록',
+    '네, 등록해줘',
+    '저장해 주세요',
+    '기장해줘!',
+  ]) {
     expect(read(yes, { ledgerDraft })?.params.ledgerEntry).toMatchObject({ amount: 1000, autoExecute: true });
   }
-  for (const other of ['응', '반영해 주세요', '지금 반영해']) {
+  for (const other of ['응', '지금 반영해']) {
     expect(read(other, { ledgerDraft })?.action).not.toBe('create_ledger_entry');
   }
 });

@@ -5,17 +5,16 @@
 import { intent, type ParsedIntent } from '../intent';
 import type { DocType, ScreenKey } from '../types';
 import {
-  isEventOrder,
   readCompleteOrder,
   readDeleteOrder,
+  readForbiddenOrder,
   readMoveOrder,
   readNewEvent,
 } from './event-orders';
-import { isLedgerOrder, parseLocalLedgerEntryCommand, refuseSeveralBookings } from './ledger-orders';
-import { isFullName } from './parties';
-import { parseScheduleQueryFromText } from './ranges';
+import { readLedgerOrder } from './ledger-orders';
+import { monthRange, rangeOf, type ScheduleRange } from './ranges';
 import { EVENT_WINDOW, type Reading, readSentence, type Surroundings } from './reading';
-import { anyOf, blankOut, hideName, squeeze, withoutName } from './words';
+import { anyOf, blankOut, squeeze } from './words';
 
 type Rule = (reading: Reading) => ParsedIntent | undefined | false;
 
@@ -145,13 +144,13 @@ const SCREENS: readonly Rule[] = [
 
 const listMemories: Rule = ({ text }) =>
   /^(?:기억|메모리|학습)\s*(?:목록|리스트|관리|현황)|기억하고\s*있는|기억하는\s*(?:거|것|내용)/.test(text) &&
-  intent('list_memories');
+  intent('list_memories', {});
 
 const brief: Rule = ({ text, isExplicitScheduleCreate }) =>
   !isExplicitScheduleCreate &&
   anyOf('브리핑, 챙길 일, 챙길 거, 챙길 것, 요약 보고').test(text) &&
   !anyOf('설정, 이메일, 메일 발송').test(text) &&
-  intent('boss_briefing');
+  intent('boss_briefing', {});
 
 const scheduleMail: Rule = ({ text, party: { name }, isExplicitScheduleCreate, isAnalyticalOrCreative }) =>
   !isExplicitScheduleCreate &&
@@ -202,18 +201,29 @@ const listMemos: Rule = ({ text, isExplicitScheduleCreate, isAnalyticalOrCreativ
   anyOf('보여, 뭐 있, 적혀, 목록, 확인, 알려, 리스트').test(text) &&
   intent('query_memos', {}, '📌 현재 등록된 공용 포스트잇 메모 목록입니다.');
 
-const bookEntry: Rule = (reading) =>
-  !reading.isExplicitScheduleCreate && parseLocalLedgerEntryCommand(reading);
-
 // ---- questions
 
-const MONTH_NAMED = /\d\s*월|(?:이번|지난|저번)\s*달|당월|전월/;
+/** An answer to a question would look as if the order had been carried out. */
+const isChange = ({ facts }: Reading) =>
+  facts.senses.has('order') ||
+  facts.verbs.some(
+    ({ verb, mood }) =>
+      (['add', 'cancel', 'correct', 'move', 'finish', 'handle', 'refund', 'discount'].includes(verb) &&
+        ['order', 'noun', 'done'].includes(mood)) ||
+      (['receive', 'pay'].includes(verb) && mood === 'order'),
+  );
 
-const topUnpaid: Rule = ({ text, party, isAnalyticalOrCreative }) =>
+/** The days that a question asks about; nothing when it names none. */
+function askedDays({ factsFor, today }: Reading): ScheduleRange | undefined {
+  const [day] = factsFor('around').days;
+  return day && rangeOf(day.from, day.to, today);
+}
+
+const topUnpaid: Rule = ({ text, party, facts, isAnalyticalOrCreative }) =>
   !isAnalyticalOrCreative &&
   anyOf('미수, 받을 돈, 돈 안 준, 돈 못 받, 못 받은 돈, 안 받은 돈').test(text) &&
   (anyOf('많, 순위, top, 탑, 목록, 리스트, 전체, 어디', 'i').test(text) ||
-    (!party.name && !MONTH_NAMED.test(text) && anyOf('총, 얼마, 알려, 보여, 조회, 현황, 누구').test(text))) &&
+    (!party.name && !facts.days.length && anyOf('총, 얼마, 알려, 보여, 조회, 현황, 누구').test(text))) &&
   intent('query_top_unpaid', {}, '🚨 현재 미수금 상위 거래처 현황입니다.');
 
 /** 하늘카페 입금됐나, 입금 확인해줘, 돈 아직 못 받았어, but not 간판 불이 안 들어왔어 */
@@ -235,33 +245,34 @@ function docTypeOf(text: string): DocType {
   return isLedger ? 'ledger_detail' : 'consolidated_statement';
 }
 
-/** `prev_month`, `current_month`, or `YYYY-MM` for a month that was named. */
-function monthAsked(text: string, today: string): string {
-  if (anyOf('지난 달, 저번 달, 전월').test(text)) return 'prev_month';
-  const named = Number(/(?<!\d)(\d{1,2})\s*월/.exec(text)?.[1] ?? 0);
-  if (named < 1 || named > 12) return 'current_month';
-  const isLastYear = /작년|지난\s*해/.test(text) || named > Number(today.slice(5, 7));
-  return `${Number(today.slice(0, 4)) - Number(isLastYear)}-${String(named).padStart(2, '0')}`;
+/** The days whose figures are asked for. Those to come have none, so 12월 is the last one. */
+function askedPeriod({ facts, today }: Reading): ScheduleRange | undefined {
+  const [day] = facts.days;
+  return day && rangeOf(day.from, day.to, today);
 }
 
 const PRINTS = anyOf('띄워, 보여, 열어, 뽑아, 출력, pdf, 인쇄, 미리보기', 'i');
 const PAPERS = anyOf('거래명세, 명세표, 명세서, 청구서, 원장');
-/** The assistant's papers are those of this month. */
-const isThisMonth = (text: string, today: string) =>
-  ['current_month', today.slice(0, 7)].includes(monthAsked(text, today));
+/** The assistant's papers and a party's card are those of this month. */
+function isThisMonth(reading: Reading): boolean {
+  const period = askedPeriod(reading);
+  const month = monthRange(reading.today, 0);
+  return !period || (period.startDate === month.startDate && period.endDate === month.endDate);
+}
 
 /** The papers are those of sales. */
-const partyDocument: Rule = ({ text, party: { name }, today, isVendor }) =>
-  Boolean(name) &&
-  !isVendor?.(name) &&
-  PAPERS.test(text) &&
-  isThisMonth(text, today) &&
-  PRINTS.test(text) &&
-  intent(
-    'open_statement',
-    { vendorName: name, docType: docTypeOf(text) },
-    `🧾 [${name}] 문서를 바로 열어드립니다.`,
+const partyDocument: Rule = (reading) => {
+  const { text, party, isVendor } = reading;
+  if (!party.name || isVendor?.(party.name) || !PAPERS.test(text) || !PRINTS.test(text)) return undefined;
+  return (
+    isThisMonth(reading) &&
+    intent(
+      'open_statement',
+      { vendorName: party.name, docType: docTypeOf(text) },
+      `🧾 [${party.name}] 문서를 바로 열어드립니다.`,
+    )
   );
+};
 
 /** In the ledger, where every month stands. */
 const partyLedger: Rule = ({ text, party: { name }, isVendor }) =>
@@ -272,12 +283,14 @@ const partyLedger: Rule = ({ text, party: { name }, isVendor }) =>
     ? intent('open_modal', { modalKey: 'purchase', vendorName: name }, PURCHASE_LEDGER)
     : intent('open_modal', { modalKey: 'sales', vendorName: name }, SALES_LEDGER));
 
-const partySchedule: Rule = ({ text, rest, party: { name }, today, isAnalyticalOrCreative }) => {
+const partySchedule: Rule = (reading) => {
+  const { text, rest, party, isAnalyticalOrCreative } = reading;
+  const { name } = party;
   if (!name || isAnalyticalOrCreative || !anyOf('일정, 스케줄, 시공, 방문').test(text)) return undefined;
   // 청담시공 미수 얼마야
-  if (ASKS_HOW.test(text) || isEventOrder(text) || PARTY_MONEY.test(rest)) return undefined;
-  if (anyOf('잡아, 등록, 추가').test(text)) return undefined;
-  const range = parseScheduleQueryFromText(withoutName(rest), today);
+  if (ASKS_HOW.test(text) || isChange(reading) || PARTY_MONEY.test(rest) || rest.includes('얼마'))
+    return undefined;
+  const range = askedDays(reading);
   const days = range && { startDate: range.startDate, endDate: range.endDate };
   const label = range ? `${name} · ${range.label}` : `[${name}] 관련 일정`;
   return intent(
@@ -313,8 +326,8 @@ const savedQuotes: Rule = ({
   if (!text.includes('견적') || isQuoteDraftRequest || isExplicitScheduleCreate || isAnalyticalOrCreative)
     return undefined;
   if (NOT_SAVED_QUOTES.test(text) || !(ASKS_FOR_QUOTES.test(text) || text.length <= 18)) return undefined;
-  const left = squeeze(blankOut(hideName(text, party.name), QUOTE_QUESTION));
-  const words = left.replace(/\uE000(?:에게|에서|에|의|한테|은|는|이|가)?(?=\s|$)/g, party.name);
+  const said = party.isCertain ? text.replace(party.said, party.name) : text;
+  const words = squeeze(blankOut(said, QUOTE_QUESTION));
   return intent(
     'query_saved_quotes',
     { keyword: words || party.name, vendorName: party.name },
@@ -323,29 +336,34 @@ const savedQuotes: Rule = ({
 };
 
 /** With half a name, "아크릴 얼마야" asks for a price and not for what 대한아크릴 owes. */
-const partyFigures: Rule = ({ text, party, isAnalyticalOrCreative }) =>
-  party.name !== '' &&
-  !isAnalyticalOrCreative &&
-  !anyOf('방법, 어떻게, 사용법, 언제, 누가, 왜').test(text) &&
-  !isLedgerOrder(text) &&
-  (text === party.said ||
-    PARTY_MONEY.test(text) ||
-    ASKS_IF_PAID.test(text) ||
-    (isFullName(party) && anyOf('얼마, 현황, 조회, 알려').test(text))) &&
-  intent('query_vendor', { vendorName: party.name }, `💰 [${party.name}] 거래·미수 현황입니다.`);
+const partyFigures: Rule = (reading) => {
+  const { text, rest, party, isAnalyticalOrCreative } = reading;
+  if (!party.name || isAnalyticalOrCreative || isChange(reading)) return undefined;
+  if (anyOf('방법, 어떻게, 사용법, 언제, 누가, 왜').test(rest)) return undefined;
+  const isAsked =
+    text === party.said ||
+    PARTY_MONEY.test(rest) ||
+    ASKS_IF_PAID.test(rest) ||
+    (party.isCertain && anyOf('얼마, 현황, 조회, 알려').test(rest));
+  return (
+    isAsked && intent('query_vendor', { vendorName: party.name }, `💰 [${party.name}] 거래·미수 현황입니다.`)
+  );
+};
 
 /** The party's card tells of this month. In the ledger stands every one. */
-const partyOtherSpan: Rule = ({ text, rest, party: { name }, today, isAnalyticalOrCreative }) =>
-  name !== '' &&
-  !isAnalyticalOrCreative &&
-  /매출|매입|팔았/.test(rest) &&
-  (!isThisMonth(text, today) || OTHER_SPAN.test(text)) &&
-  !isLedgerOrder(text) &&
-  intent(
-    'open_modal',
-    { modalKey: rest.includes('매입') ? 'purchase' : 'sales', vendorName: name },
-    `📒 [${name}]의 기간별 내역은 원장에서 보실 수 있어요. 바로 열어드립니다.`,
+const partyOtherSpan: Rule = (reading) => {
+  const { rest, party, isAnalyticalOrCreative } = reading;
+  if (!party.name || isAnalyticalOrCreative || isChange(reading) || !/매출|매입|팔았/.test(rest))
+    return undefined;
+  return (
+    !isThisMonth(reading) &&
+    intent(
+      'open_modal',
+      { modalKey: rest.includes('매입') ? 'purchase' : 'sales', vendorName: party.name },
+      `📒 [${party.name}]의 기간별 내역은 원장에서 보실 수 있어요. 바로 열어드립니다.`,
+    )
   );
+};
 
 /** What the firm owes in all stands above the purchase ledger. */
 const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>
@@ -355,22 +373,23 @@ const payables: Rule = ({ text, party, isAnalyticalOrCreative }) =>
   anyOf('얼마, 알려, 보여, 어디, 총, 많').test(text) &&
   intent('open_modal', { modalKey: 'purchase' }, PURCHASE_LEDGER);
 
-const OTHER_SPAN = anyOf('오늘, 어제, 이번 주, 지난 주, 저번 주, 올해, 금년, 작년, 반기, 분기, 연간');
+const periodFigures: Rule = (reading) => {
+  const { text, today, isAnalyticalOrCreative } = reading;
+  if (isAnalyticalOrCreative || isChange(reading) || anyOf('숨기, 보안, 잠금, 직원').test(text))
+    return undefined;
+  if (!anyOf('매출, 매입, 정산, 수익, 이익, 합계, 벌었, 미수').test(text)) return undefined;
+  const period = askedPeriod(reading);
+  if (!period && !anyOf('얼마, 요약, 정리, 알려').test(text)) return undefined;
+  const { startDate, endDate } = period ?? monthRange(today, 0);
+  return intent('query_monthly_summary', { startDate, endDate });
+};
 
-const monthFigures: Rule = ({ text, today, isAnalyticalOrCreative }) =>
-  !isAnalyticalOrCreative &&
-  (!OTHER_SPAN.test(text) || /\d\s*월/.test(text)) &&
-  !isLedgerOrder(text) &&
-  !anyOf('숨기, 보안, 잠금, 직원').test(text) &&
-  anyOf('매출, 매입, 정산, 수익, 이익, 합계, 벌었, 미수').test(text) &&
-  (MONTH_NAMED.test(text) || anyOf('얼마, 요약, 정리, 알려').test(text)) &&
-  intent('query_monthly_summary', { period: monthAsked(text, today) }, '💰 월간 매출·매입·미수 요약입니다.');
-
-const schedule: Rule = ({ text, rest, today, isAnalyticalOrCreative, isLedgerOnlyRequest }) => {
-  if (isAnalyticalOrCreative || isLedgerOnlyRequest || isEventOrder(text)) return undefined;
+const schedule: Rule = (reading) => {
+  const { text, isAnalyticalOrCreative, isLedgerOnlyRequest } = reading;
+  if (isAnalyticalOrCreative || isLedgerOnlyRequest || isChange(reading)) return undefined;
   if (anyOf('매출, 매입, 미수, 정산, 세금계산서, 이익, 남은 돈, 얼마, 수금 완료, 입금 완료').test(text))
     return undefined;
-  const range = parseScheduleQueryFromText(rest, today);
+  const range = askedDays(reading);
   if (!range) return undefined;
   const bare = text.replace(/^(?:그게\s*아니라|아니|말고|그럼|저기)\s*/, '');
   const asks = anyOf('일정, 스케줄, 뭐 있, 할 일, 정리, 알려, 브리핑, 보여, 확인, 있어, 있나');
@@ -407,16 +426,16 @@ const messengerTip: Rule = ({ text }) =>
 
 const RULES: readonly Rule[] = [
   listMemories,
-  refuseSeveralBookings,
+  readLedgerOrder,
   brief,
   ...SCREENS,
   scheduleMail,
   writeMemo,
   listMemos,
-  bookEntry,
   readDeleteOrder,
   readCompleteOrder,
   readMoveOrder,
+  readForbiddenOrder,
   readNewEvent,
   topUnpaid,
   contact,
@@ -427,7 +446,7 @@ const RULES: readonly Rule[] = [
   partyOtherSpan,
   partyFigures,
   payables,
-  monthFigures,
+  periodFigures,
   schedule,
   hidingTip,
   mailTip,

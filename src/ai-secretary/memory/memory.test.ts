@@ -69,6 +69,8 @@ test('a model reads the facts that fit the question first, and no more than 60',
   items[60]!.fact = '하늘카페는 부가세 별도';
   const lines = memoryPromptBlock(items, '하늘카페 견적').split('\n');
   expect(lines[0]).toContain('총 61건 중 현재 질문 연관 1건 포함 핵심 60건 자동 선별');
-  expect(lines[1]).toMatch(/^1\. \[ID:mem_0\] \[일반\] 하늘카페는 부가세 별도 \(저장:\d{4}-\d{2}-\d{2}\)$/);
+  expect(lines[1]).toMatch(
+    /^1\. \[ID:mem_0\] \[일반\] 하늘카페는 부가세 별도 \(저장:\d{4}-\d{2}-\d{2} \S+\)$/,
+  );
   expect(memoryPromptBlock([], '')).toBe('');
 });

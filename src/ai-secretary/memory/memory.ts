@@ -12,7 +12,7 @@ import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
 import { instant, now } from '../../core/values/dates';
 import { uuidFromText } from '../../core/values/ids';
-import { countAmounts } from '../language/amounts';
+import { findAmounts } from '../../korean/amounts';
 import { canAccessFinanceForAi } from '../money/rights';
 import { memoryPromptBlock } from './prompt';
 import {
@@ -149,9 +149,14 @@ export interface SavedMemory extends AiMemoryItem {
   before?: AiMemoryItem;
 }
 
+/** What such a fact says is the firm's price for every model. */
+export const isAboutPrices = (fact: string) =>
+  findAmounts(fact).length > 0 || /단가|원가|마진|할인율|부가세/.test(fact);
+
+/** Nothing for an empty fact, nor for one about prices from somebody who may not see any. */
 function addOrUpdate({ fact: said, category, replaceId, author }: FactToSave): SavedMemory | null {
   const fact = cleanFact(said);
-  if (!fact) return null;
+  if (!fact || (isAboutPrices(fact) && !canAccessFinanceForAi())) return null;
   const store = currentStore();
   const before =
     store.items.find(({ id }) => id === replaceId) ??
@@ -205,11 +210,14 @@ function undoSave({ id, before }: Pick<SavedMemory, 'id' | 'before'>): boolean {
   return addOrUpdate({ ...before, replaceId: id }) !== null;
 }
 
-/** A fact about prices is for those who may see prices. */
+/** A fact about prices is for those who may see prices. What somebody has saved stays visible to them. */
 function tellableFacts(): readonly AiMemoryItem[] {
   const { items } = currentStore();
   if (canAccessFinanceForAi()) return items;
-  return items.filter(({ category, fact }) => category !== PRICES && !countAmounts(fact));
+  const name = state.currentUser?.name;
+  return items.filter(
+    ({ category, fact, author }) => !isAboutPrices(fact) && (category !== PRICES || author === name),
+  );
 }
 
 export const aiSecretaryMemory = {

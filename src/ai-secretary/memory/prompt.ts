@@ -44,11 +44,11 @@ export function memoryPromptBlock(items: readonly AiMemoryItem[], userText: stri
     ? `총 ${items.length}건 중 현재 질문 연관 ${matched}건 포함 핵심 ${chosen.length}건 자동 선별`
     : `총 ${items.length}건 / 최대 ${MAX_MEMORIES}건`;
   const lines = chosen.map(
-    ({ id, category, fact, updatedAt }, index) =>
-      `${index + 1}. [ID:${id}] [${category}] ${fact} (저장:${updatedAt.slice(0, 10)})`,
+    ({ id, category, fact, author, updatedAt }, index) =>
+      `${index + 1}. [ID:${id}] [${category}] ${fact} (저장:${updatedAt.slice(0, 10)} ${author})`,
   );
   return [
-    `[🧠 사장님이 직접 교정·지시한 영구 기억 — 최우선 적용 (${note})]`,
+    `[🧠 회사에서 교정·지시한 영구 기억 — 최우선 적용 (${note})]`,
     ...lines,
     '※ 위 영구 기억은 과거 견적 DB·하청 DB·기본 가정보다 항상 최우선으로 적용하세요!',
     '\n',

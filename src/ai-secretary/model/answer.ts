@@ -1,82 +1,114 @@
-/** Mends what a model answered before it is carried out. */
+/** Mends what a model answered before it is carried out: it does nothing that the user didn't order. */
 import type { ModelData } from '../../ai-engine/api';
-import { today } from '../../core/values/dates';
-import { conversation } from '../conversation';
-import { type ActionName, type ParsedIntent, readModelIntent } from '../intent';
+import { sameValue } from '../../core/sync/values';
+import { findCalendarEventsForAiAction } from '../actions/find-events';
+import { type IntentOf, intent, type MemoryToSave, type ParsedIntent, readModelIntent } from '../intent';
+import { ledgerRefusal, readEntry } from '../language/ledger-orders';
+import { isAsking, type Reading } from '../language/reading';
 import { checkEntry } from '../money/booking';
-import { claimOf, extractLedgerEntryFromAiFallback, isOrdered, isQuestion } from '../money/rescue';
 import { extractQuoteDraftFromAiFallback, normalizeAiQuoteDraft } from '../quotes/draft';
+import type { AiLedgerSpec } from '../types';
+import { isAboutBooking, withoutClaims } from './claims';
 import { isQuoteDraftIntent } from './prompt';
 
-const HOW_TO_BOOK =
-  '⚠️ 실제 장부 자동 저장을 위해 [거래처명 + 품목명 + 금액]을 한 번에 말씀해 주세요! 예: "OO업체 거래내역에 현수막 50,000원 추가해줘"';
+const NOTHING_DONE = 'ℹ️ 이 답변으로 장부나 일정이 바뀌지는 않았습니다.';
+const HOW_TO_ORDER =
+  'ℹ️ 아직 아무것도 등록하거나 바꾸지 않았습니다. "OO업체 거래내역에 현수막 50,000원 추가해줘"나 "내일 3시 OO업체 시공 일정 잡아줘"처럼 한 번에 말씀해 주세요.';
 
 /** A quote was asked for, and the model wrote it into its words. */
-function withQuote(text: string, answer: ParsedIntent, parties: readonly string[]): ParsedIntent {
-  const { action, params, reply } = answer;
-  if (action === 'draft_quote' || !isQuoteDraftIntent(text)) return answer;
-  const draft =
-    normalizeAiQuoteDraft(params.quoteDraft) ??
-    normalizeAiQuoteDraft(extractQuoteDraftFromAiFallback(text, reply, params.copyText ?? '', parties));
-  return draft
-    ? { ...answer, action: 'draft_quote', params: { ...params, quoteDraft: { ...draft } } }
-    : answer;
+function withQuote({ text, parties }: Reading, answer: ParsedIntent): ParsedIntent {
+  if (answer.action === 'draft_quote' || !isQuoteDraftIntent(text)) return answer;
+  const copyText = answer.action === 'none' ? (answer.params.copyText ?? '') : '';
+  const found = extractQuoteDraftFromAiFallback(text, answer.reply, copyText, parties);
+  const draft = normalizeAiQuoteDraft(found);
+  return draft ? intent('draft_quote', { quoteDraft: { ...draft } }) : answer;
 }
 
-/** An entry that the model asks for, or claims to have made. Only the user's own order books it without a card. */
-function withEntry(text: string, answer: ParsedIntent, parties: readonly string[]): ParsedIntent {
-  const { action, params, reply } = answer;
-  const { history, lastContext } = conversation.get();
-  const book = (request: unknown): ParsedIntent | undefined => {
-    const entry = checkEntry(request);
-    if (!entry || entry.problem) return undefined;
-    const autoExecute = entry.autoExecute && isOrdered(text, entry, history, today());
-    return {
-      action: 'create_ledger_entry',
-      params: { ...params, ledgerEntry: { ...entry, autoExecute } },
-      reply,
-    };
-  };
-  if (action === 'create_ledger_entry') return book(params.ledgerEntry ?? params) ?? answer;
-  if (action === 'draft_quote' || action === 'create_event' || isQuestion(text)) return answer;
-  const asked = params.ledgerEntry && book(params.ledgerEntry);
-  if (asked) return asked;
-  // An answer that does something else may well say that it was added.
-  const claim = action === 'none' ? claimOf(text, reply) : undefined;
-  if (!claim) return answer;
-  const request = extractLedgerEntryFromAiFallback({
-    text,
-    reply,
-    history,
-    lastVendor: lastContext.lastVendor,
-    parties,
-    today: today(),
-  });
-  const rescued = request && book(claim === 'offered' ? { ...request, autoExecute: false } : request);
-  if (rescued) return rescued;
-  return claim === 'booked' ? { ...answer, reply: `${reply}\n\n${HOW_TO_BOOK}` } : answer;
+const SAID = ['vendorName', 'entryType', 'date', 'amount', 'vatMode', 'paymentStatus'] as const;
+
+/** Whether the user's own words order exactly this entry. What a model adds to them is for a card. */
+export function isOrdered(reading: Reading, entry: AiLedgerSpec): boolean {
+  const own = readEntry(reading, entry.vendorName, 'sales');
+  const isPlain = own?.isPlain === true && reading.party.name === entry.vendorName;
+  return isPlain && SAID.every((key) => sameValue(own.entry[key], entry[key]));
 }
 
-/** These ask with a card, or may find nothing to change. */
-const NOT_DONE_YET = new Set<ActionName>([
-  'create_ledger_entry',
-  'create_event',
-  'create_memo',
-  'update_event',
-  'delete_event',
-  'delete_memory',
-]);
-
-/** A model likes to say that it is done before anything is. It may only ask back; the program tells the rest. */
-function withoutClaims(answer: ParsedIntent): ParsedIntent {
-  const { action, params, reply } = answer;
-  const isOpen =
-    NOT_DONE_YET.has(action) ||
-    (action === 'draft_quote' && !normalizeAiQuoteDraft(params.quoteDraft ?? params));
-  return isOpen && !reply.includes('?') ? { ...answer, reply: '' } : answer;
+function withEntry(reading: Reading, answer: IntentOf<'create_ledger_entry'>): ParsedIntent {
+  // 취소해 달라는 말 must not become the offer to book.
+  const refusal = ledgerRefusal(reading);
+  if (refusal) return refusal;
+  const entry = checkEntry(answer.params.ledgerEntry);
+  if (!entry || entry.problem) return { ...answer, reply: '' };
+  const autoExecute = entry.autoExecute && isOrdered(reading, entry);
+  return { ...answer, params: { ledgerEntry: { ...entry, autoExecute } }, reply: '' };
 }
 
-export function mendAnswer(text: string, data: ModelData, parties: readonly string[]): ParsedIntent {
-  const answer = withQuote(text, readModelIntent(data), parties);
-  return withoutClaims(withEntry(text, answer, parties));
+/** The model talks of booking what the user's words name: that is for a card. */
+function proposedEntry(reading: Reading, reply: string): ParsedIntent | undefined {
+  if (isAsking(reading) || !isAboutBooking(reply)) return undefined;
+  const { name } = reading.party;
+  const own = name ? readEntry(reading, name, 'sales') : undefined;
+  return own && intent('create_ledger_entry', { ledgerEntry: { ...own.entry, autoExecute: false } });
+}
+
+const ASKS_TO_REMEMBER = /앞으로|항상|잊지/;
+
+/** Facts about prices are kept when the user says so, and any other also when it corrects the assistant. */
+function asksToRemember({ text, facts }: Reading): boolean {
+  return (
+    facts.verbs.some(({ verb, isNegated }) => verb === 'remember' && !isNegated) ||
+    ASKS_TO_REMEMBER.test(text)
+  );
+}
+
+function withEvent(reading: Reading, answer: IntentOf<'update_event'>): ParsedIntent {
+  const { params } = answer;
+  const { days, times, verbs } = reading.factsFor('ahead');
+  const isSaid = verbs.some(({ verb, isNegated }) => verb === 'finish' && !isNegated);
+  const { mode, isDone, ...rest } = params;
+  const isMove = Boolean(params.newDate || params.newTime || params.newTitle);
+  const order = { ...rest, ...(!isMove && isSaid && { mode: 'complete', isDone: isDone !== false }) };
+  const [event] = findCalendarEventsForAiAction(params).events;
+  const words = `${event?.title ?? ''} ${event?.client_name ?? ''}`
+    .split(/\s+/)
+    .filter((word) => word.length > 1);
+  const isOrdered =
+    !isAsking(reading) &&
+    verbs.at(-1)?.mood === 'order' &&
+    !verbs.at(-1)?.isNegated &&
+    words.some((word) => reading.text.includes(word)) &&
+    (!params.newDate || days.some(({ from }) => from === params.newDate)) &&
+    (!params.newTime || times.some(({ from }) => from === params.newTime)) &&
+    (!params.newTitle || reading.text.includes(params.newTitle));
+  return intent('update_event', { ...order, isOrdered });
+}
+
+function told(reading: Reading, answer: IntentOf<'none'>): ParsedIntent {
+  const proposal = ledgerRefusal(reading) ?? proposedEntry(reading, answer.reply);
+  if (proposal) return proposal;
+  const isQuestion = isAsking(reading);
+  const { text, hasClaims } = withoutClaims(answer.reply, isQuestion);
+  if (!hasClaims) return answer;
+  return { ...answer, reply: [text, text ? NOTHING_DONE : HOW_TO_ORDER].filter(Boolean).join('\n\n') };
+}
+
+function mend(reading: Reading, answer: ParsedIntent): ParsedIntent {
+  switch (answer.action) {
+    case 'create_ledger_entry':
+      return withEntry(reading, answer);
+    case 'update_event':
+      return withEvent(reading, answer);
+    case 'none':
+      return told(reading, answer);
+    default:
+      // The program has words of its own for whatever it does.
+      return { ...answer, reply: '' };
+  }
+}
+
+export function mendAnswer(reading: Reading, data: ModelData): ParsedIntent {
+  const answer = withQuote(reading, readModelIntent(data));
+  const mended = mend(reading, answer);
+  const memory: MemoryToSave | undefined = answer.memory;
+  return memory ? { ...mended, memory: { ...memory, isOffer: !asksToRemember(reading) } } : mended;
 }

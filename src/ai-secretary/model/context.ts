@@ -11,11 +11,10 @@ import { state } from '../../core/state';
 import { addDays, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { forEachInSlices, nextTask } from '../../core/values/slices';
+import { findParties } from '../../korean/parties';
 import { openMemos } from '../actions/directory';
 import { conversation } from '../conversation';
-import { weekdayOf } from '../language/dates';
-import { matchVendorInText } from '../language/parties';
-import { buildRangeDates, weekRange } from '../language/ranges';
+import { buildRangeDates, weekdayOf, weekRange } from '../language/ranges';
 import { aiSecretaryMemory } from '../memory/memory';
 import { openBillEvents } from '../money/bills';
 import {
@@ -167,7 +166,7 @@ function billLines(): string[] {
 const ASKS_FOR_CONTACT = /전화|연락처|번호|이메일|메일|주소|담당자|사업자/;
 
 function partyLines({ text, parties, hasFinance }: Question): string[] {
-  const party = matchVendorInText(text, parties) || conversation.get().lastContext.lastVendor;
+  const party = findParties(text, parties)[0]?.name || conversation.get().lastContext.lastVendor;
   const entry = party ? findDirectoryEntry(party) : undefined;
   if (entry) {
     const { manager_name, phone, email, location, biz_number } = entry;

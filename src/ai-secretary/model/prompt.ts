@@ -1,12 +1,17 @@
 /** What a model is told: who it is, what the firm's day looks like, and how it must answer. */
+import { today } from '../../core/values/dates';
 import { BRAND_NAME } from '../brand';
+import { readFacts } from '../language/facts';
 import { isBareApproval } from '../language/ledger-orders';
-import { isCalendarOrder, isOffCalendar } from '../language/reading';
+import { isCalendarOrder as isForCalendar } from '../language/reading';
 import { anyOf } from '../language/words';
 import { MEMORY_CATEGORIES } from '../memory/store';
 import type { HistoryLine } from '../types';
 
 // ---- what is asked
+
+const factsOf = (text: string) => readFacts(text, { today: today(), parties: [], looking: 'around' });
+const isCalendarOrder = (text: string) => isForCalendar(factsOf(text));
 
 const QUOTE_WORK = anyOf(
   '써 줘, 작성, 만들어, 뽑아, 짜 줘, 초안, 대신, 생성, 채워, 넣어, 수정해서, 할인해서, 빼고, 추가해서, draft_quote',
@@ -21,7 +26,7 @@ const isLedgerEntryIntent = (text: string) =>
   anyOf('거래 내역, 거내 내역, 매출 내역, 매입 내역, 장부, 원장, 외상').test(text) ||
   /미수.*(?:추가|반영|등록|넣어)/.test(text) ||
   /(?:매출|매입|수금|입금|지급|출금).*(?:추가|등록|반영|기장|넣어|처리)/.test(text) ||
-  isOffCalendar(text);
+  factsOf(text).senses.has('offCalendar');
 
 const TEXT_ONLY = /ocr|텍스트|글자|글씨|문자|원문|타이핑|받아적|복사하게|글만|내용만/i;
 const NOT_TEXT_ONLY =

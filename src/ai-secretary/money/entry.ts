@@ -4,10 +4,9 @@ import { isObject } from '../../ai-engine/api';
 import { resolveParty } from '../../books/party/vendors';
 import { today } from '../../core/values/dates';
 import { plainText } from '../../core/values/text';
-import { readWon } from '../language/amounts';
-import { BOOKED_DAY, parseKoreanDateFromText } from '../language/dates';
+import { findParties } from '../../korean/parties';
 import { DEFAULT_ITEMS } from '../language/ledger-orders';
-import { findParty, isFullName } from '../language/parties';
+import { readDay, readWon } from '../language/values';
 import type { AiLedgerSpec, EntryType } from '../types';
 
 /** `problem` tells what is missing. */
@@ -51,10 +50,10 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
   const entryType = TYPE_WORDS.find(([, words]) => words.split(' ').includes(typeWord))?.[0] ?? 'sales';
   const said = first('vendorName', 'vendor', 'client', 'partyName');
   const given = said || (known.lastVendor ?? '');
-  const party = known.parties.includes(given) ? given : findParty(given, known.parties);
-  const vendorName = typeof party === 'string' ? party : party.name || resolveParty(given).name;
+  const party = known.parties.includes(given) ? undefined : findParties(given, known.parties)[0];
+  const vendorName = party?.name ?? resolveParty(given).name;
   // A name that only shares a piece with a known one may be a new party, or another one.
-  const isCertain = said !== '' && (typeof party === 'string' || !party.name || isFullName(party));
+  const isCertain = said !== '' && party?.isCertain !== false;
 
   const qty = Math.max(1, Number(first('qty', 'quantity').replaceAll(',', '')) || 1);
   const stated = [request['amount'], request['totalAmount'], request['total']].find((value) => value != null);
@@ -65,7 +64,7 @@ export function normalizeAiLedgerSpec(request: unknown, known: Known): CheckedEn
   return {
     entryType,
     vendorName,
-    date: /^\d{4}-\d{2}-\d{2}$/.test(day) ? day : parseKoreanDateFromText(day, today(), BOOKED_DAY),
+    date: readDay(day, today(), 'back') || today(),
     itemName: first('itemName', 'item', 'title', 'name') || DEFAULT_ITEMS[entryType],
     spec: first('spec') || (qty > 1 ? `${qty}EA` : '1식'),
     qty,

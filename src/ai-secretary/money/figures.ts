@@ -106,6 +106,23 @@ function totalsOf(ym: string, isSales: boolean): MonthTotals {
   return totals;
 }
 
+/** Of the statements from one day to another. */
+function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals {
+  const rows = [...getPartyLedgers(isSales).values()]
+    .flatMap((ledger) => ledger.filter(isStatement))
+    .filter(({ date, voucherType }) => date >= from && date <= to && voucherType !== 'opening_balance');
+  return {
+    total: sumOf(rows, ({ totalAmount }) => totalAmount),
+    unpaid: sumOf(rows, openAmount),
+    count: rows.length,
+  };
+}
+
+export const getFinanceSummary = (from: string, to: string) => ({
+  sales: totalsBetween(from, to, true),
+  purchase: totalsBetween(from, to, false),
+});
+
 /** `ym`: `YYYY-MM`. */
 export const getMonthlyFinanceSummary = (ym: string) => ({
   ym,

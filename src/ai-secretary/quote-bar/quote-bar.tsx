@@ -2,8 +2,8 @@
 import './quote-bar.css';
 import { useEffect, useState } from 'preact/hooks';
 import { Button, Icon, TextInput, useObservable } from '../../ui';
-import { Rich } from '../face/rich-text';
 import { aiBar, undoInlineAiQuoteDraft } from '../quotes/studio';
+import { Rich } from '../screen/rich-text';
 import { quoteOrder, runInlineAiQuoteDraft } from './run';
 
 export function QuoteBar() {

@@ -4,7 +4,7 @@ import { isObject } from '../../ai-engine/api';
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { command } from '../../core/command';
 import { plainText } from '../../core/values/text';
-import { readWon } from '../language/amounts';
+import { readWon } from '../language/values';
 
 export interface DraftItem {
   name: string;

@@ -1,5 +1,5 @@
 /** The voice that greets the user when the assistant opens. */
-import { drawer } from '../../ai-secretary/face/panel';
+import { drawer } from '../../ai-secretary/screen/panel';
 import { Button } from '../../ui';
 import { playAiSecretaryGreetingVoice, stopActiveAiGreetingVoice, toggleAiGreetingVoice } from './play';
 import { useVoice } from './voice-list';

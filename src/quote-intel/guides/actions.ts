@@ -1,5 +1,5 @@
 /** What the guides put into the quote that is being written. */
-import { askAiSecretary } from '../../ai-secretary/face/window';
+import { askAiSecretary } from '../../ai-secretary/screen/window';
 import {
   asRecorded,
   newQuoteItem,

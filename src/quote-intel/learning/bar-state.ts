@@ -1,6 +1,7 @@
 /** The learn bar at the top of the quote centre, which its button opens. */
-import { composer, focusComposer } from '../../ai-secretary/face/composer';
-import { showDrawer } from '../../ai-secretary/face/window';
+
+import { composer, focusComposer } from '../../ai-secretary/screen/composer';
+import { showDrawer } from '../../ai-secretary/screen/window';
 import { observable } from '../../core/observable';
 
 export const learnBar = observable({ isOpen: false, isHighlighted: false });

@@ -13,6 +13,8 @@ import { openVendorDocPdf, shareVendorDocKakao } from './actions/documents';
 import {
   applyUpdateToEv,
   cancelCard,
+  completeAll,
+  deleteAll,
   deleteChosen,
   doCommitEv,
   jumpToDate,
@@ -21,16 +23,16 @@ import {
   undoUpdate,
 } from './actions/events';
 import { bookFromCard, cancelBooked, dropEntry, switchCalendar } from './actions/ledger';
-import { forgetMemory, showMemories, undoMemory } from './actions/memories';
+import { forgetMemory, saveOffered, showMemories, undoMemory } from './actions/memories';
 import { doCommitMemo } from './actions/memos';
 import { copyQuote, loadQuote } from './actions/quote';
 import { openScreenIfAllowed } from './actions/screens';
 import { copyScheduleForKakaoInAi } from './actions/share-schedule';
 import { changeMessage, findMessage } from './conversation';
 import { buyCredit, checkCredit } from './credit';
-import { drawer } from './face/panel';
 import { memoryPanelRequested } from './memory/memory';
 import { applyAiDraftToQuoteStudio, undoInlineAiQuoteDraft } from './quotes/studio';
+import { drawer } from './screen/panel';
 import type { ButtonAction, ButtonActions, Message, MessageButton } from './types';
 
 const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], message: Message) => unknown } = {
@@ -63,6 +65,8 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   askDelete: renderDeleteConfirm,
   deleteEvent: deleteChosen,
   restoreEvent: restoreDeleted,
+  deleteEvents: deleteAll,
+  completeEvents: completeAll,
 
   bookEntry: bookFromCard,
   dropEntry,
@@ -77,6 +81,7 @@ const ACTIONS: { [Name in keyof ButtonActions]: (args: ButtonActions[Name], mess
   refillQuote: ({ draft }) => applyAiDraftToQuoteStudio(draft),
   undoQuote: () => undoInlineAiQuoteDraft(),
 
+  saveMemory: saveOffered,
   forgetMemory,
   undoMemory,
   showMemories,

@@ -17,8 +17,8 @@ import {
   withoutShortcuts,
 } from '../../ui';
 import { BRAND_NAME } from '../brand';
+import { pressButton } from '../button-actions';
 import { conversation, setValue } from '../conversation';
-import { pressButton } from '../press';
 import type { Block, ButtonAction, Card, CardField, CardRow, Message, MessageButton } from '../types';
 import { AI_SEC_AVATARS } from './character';
 import { mirrorId } from './mirror-ids';

@@ -1,0 +1,157 @@
+/** What a sentence names: every word of it is a fact, a word of the books or the calendar, or left over. */
+import type { Amount } from '../../korean/amounts';
+import { type DaySpan, findDays, type Looking } from '../../korean/days';
+import { findParties, type PartySpan } from '../../korean/parties';
+import type { Quantity } from '../../korean/quantities';
+import { readText } from '../../korean/read';
+import { type Span, withoutOverlaps } from '../../korean/span';
+import { withoutSpans } from '../../korean/text';
+import { findTimes, type TimeSpan } from '../../korean/times';
+import type { VatMode } from '../../korean/vat';
+import { findVerbs, type VerbSpan } from '../../korean/verbs';
+
+/** Words with a meaning of their own in an order for the books or the calendar. */
+const SENSES = {
+  sale: '매출 외상매출 출고 판매',
+  purchase: '매입 외상매입 입고 사입',
+  debt: '미수금 미수 미수잔액 외상값 외상대금 잔금 잔액',
+  payable: '미지급금 미지급',
+  credit: '외상',
+  advance: '선입금 선수금 선입 선금',
+  advanceOut: '선지급금 선지급 선급금',
+  part: '계약금 착수금 중도금 예약금',
+  just: '방금 아까 금방',
+  all: '전부 모두 다 전체 싹 몽땅',
+  book: '장부 거래내역 거내내역 거래장부 매출장부 매입장부 매출내역 매입내역 원장 거래원장 매출원장 매입원장',
+  calendar: '달력 캘린더 일정 스케줄',
+  /** 일부 입금 */
+  partial: '부분 일부 분할',
+  /** Something that stands in the books already isn't as it should be. */
+  mistake: '잘못 틀렸어 틀렸네 중복 중복으로',
+  /** What a job has besides its day. */
+  field: '제목 금액 가격 시간 날짜 이름',
+  paid: '완납 현금 카드 통장 계좌 계좌이체',
+  paper: '견적 견적서 계산서 세금계산서 명세서 명세표 거래명세서 거래명세표 청구서 영수증 메모 포스트잇',
+  question: '얼마 얼마야 얼마지 언제 왜 누가 누구 어디 무슨 몇 어떻게 뭐야',
+  filler:
+    '좀 바로 그냥 님 사장님 대표님 돈 대금 어치 짜리 씩 꺼 거 건 것 각 만 중 중에 중에서 * x × 부탁해 부탁해요 부탁드려요 네 응',
+} as const;
+export type Sense = keyof typeof SENSES | 'onCalendar' | 'offCalendar' | 'order';
+
+/** Several words with one meaning. They are read before the verbs in them. */
+const PHRASES: readonly [Sense, RegExp][] = [
+  [
+    'offCalendar',
+    /(?:달력|캘린더|일정)\s*에?(?:는|도)?\s*(?:일정\s*(?:으로)?\s*)?(?:(?:등록|표시|추가)\s*하|넣|올리)지\s*말(?:고|아)?/g,
+  ],
+  ['onCalendar', /달력\s*에?도?\s*(?:함께|같이)?\s*(?:표시|넣어|등록|올려)(?:해서|하고|해|서)?(?=\s)/g],
+];
+/** An order of which only the ending is known: 번역해줘, 청구해줘. */
+const ORDER = /(?:줘요?|주세요|주십시오|주시겠어요|줄래요?|하세요|바랍니다|부탁드립니다)$/;
+
+const PARTICLE =
+  '(?:에서만|에서|에만|에다가?|에도|에|으로만|으로|로만|로|을|를|은|는|이|가|도|만|의|과|와|랑|이랑)?';
+const PATTERNS = (Object.entries(SENSES) as [Sense, string][]).map(
+  ([sense, words]) =>
+    [sense, new RegExp(`^(?:${words.replaceAll('*', '\\*').split(' ').join('|')})${PARTICLE}$`)] as const,
+);
+/** Joins 거래 내역 and 매출 장부 without moving what follows. */
+const GAP = '\u3164';
+const TWO_WORDS = /(?<=거래|거내|매출|매입)\s+(?=내역|장부|원장)/g;
+const knownSense = (word: string): Sense | undefined =>
+  PATTERNS.find(([, pattern]) => pattern.test(word.replaceAll(GAP, '')))?.[0];
+const senseOf = (word: string): Sense | undefined =>
+  knownSense(word) ?? (ORDER.test(word) ? 'order' : undefined);
+
+export interface Word extends Span<'word'> {
+  text: string;
+  sense?: Sense | undefined;
+}
+
+export interface Facts {
+  parties: PartySpan[];
+  days: DaySpan[];
+  times: TimeSpan[];
+  amounts: Amount[];
+  vat: VatMode[];
+  quantities: Quantity[];
+  verbs: VerbSpan[];
+  /** Also of the words in an amount's label and in a verb: the 미수금 of "미수금 30만원", the 입고 of 입고했어. */
+  senses: ReadonlySet<Sense>;
+  /** All that was found, and the words between, in the order of the text. */
+  spans: (Span | Word)[];
+}
+
+/** Words of the text that no span covers. */
+function wordsBetween(text: string, spans: readonly Span[]): Word[] {
+  const hidden = withoutSpans(text, spans);
+  return Array.from(hidden.matchAll(/[^\s\uE000]+/g), ({ 0: word, index }) => {
+    const bare = word.replace(/^[,.!?~"'“”‘’()[\]:;/|·-]+|[,.!?~"'“”‘’()[\]:;/|·-]+$/g, '');
+    const start = index + word.indexOf(bare);
+    return { kind: 'word' as const, start, end: start + bare.length, text: bare, sense: senseOf(bare) };
+  }).filter(({ text: word }) => word);
+}
+
+/** 매입 장부 names both the ledger and its side. */
+const sensesOf = ({ text, sense }: Word): (Sense | undefined)[] => [
+  sense,
+  ...(sense === 'book' && text.startsWith('매입') ? (['purchase'] as const) : []),
+  ...(sense === 'book' && text.startsWith('매출') ? (['sale'] as const) : []),
+];
+
+interface Known {
+  today: string;
+  parties: readonly string[];
+  looking: Looking;
+}
+
+export function readFacts(said: string, { today, parties: names, looking }: Known): Facts {
+  const text = said.replace(TWO_WORDS, (blanks) => GAP.repeat(blanks.length));
+  const found = findParties(text, names);
+  const certain = found.filter(({ isCertain }) => isCertain);
+  const spans: Span[] = [...certain];
+  const add = <S extends Span>(more: S[]): S[] => {
+    spans.push(...more);
+    return more;
+  };
+  const rest = () => withoutSpans(text, spans);
+  const phrases = add(
+    PHRASES.flatMap(([sense, pattern]) =>
+      Array.from(
+        rest().matchAll(pattern),
+        ({ 0: phrase, index }): Word => ({
+          kind: 'word',
+          start: index,
+          end: index + phrase.length,
+          text: phrase,
+          sense,
+        }),
+      ),
+    ),
+  );
+  const days = add(findDays(rest(), { today, looking }));
+  const times = add(findTimes(rest()));
+  const verbs = findVerbs(rest());
+  const read = add(readText(rest()).spans);
+  const isFree = (span: Span) => !spans.some(({ start, end }) => span.start < end && span.end > start);
+  add(verbs.filter(isFree));
+  const parts = add(found.filter((party) => !party.isCertain && isFree(party)));
+  const words = wordsBetween(text, spans);
+  const amounts = read.filter((span) => span.kind === 'amount');
+  const labels = [...amounts, ...verbs].flatMap(({ start, end }) =>
+    (text.slice(start, end).match(/[가-힣]+/g) ?? []).map(knownSense),
+  );
+  return {
+    parties: [...certain, ...parts].sort((a, b) => a.start - b.start),
+    days,
+    times,
+    amounts,
+    vat: read.flatMap((span) => (span.kind === 'vat' ? [span.mode] : [])),
+    quantities: read.filter((span) => span.kind === 'quantity'),
+    verbs,
+    senses: new Set(
+      [...[...phrases, ...words].flatMap(sensesOf), ...labels].filter((sense) => sense !== undefined),
+    ),
+    spans: withoutOverlaps([...spans, ...words]),
+  };
+}
