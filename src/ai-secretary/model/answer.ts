@@ -1,6 +1,6 @@
 /** Mends what a model answered before it is carried out: it does nothing that the user didn't order. */
 import type { ModelData } from '../../ai-engine/api';
-import { sameValue } from '../../core/sync/values';
+import { sameValue } from '../../core/sync/merge/values';
 import { findCalendarEventsForAiAction } from '../actions/find-events';
 import { type IntentOf, intent, type MemoryToSave, type ParsedIntent, readModelIntent } from '../intent';
 import { ledgerRefusal, readEntry } from '../language/ledger-orders';

@@ -4,8 +4,7 @@ import { type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims
 import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
 import type { EnrichedStatement } from '../../books/rules/types';
-import { perRecord } from '../../core/event-views';
-import { today } from '../../core/values/dates';
+import { lastDayOf, today } from '../../core/values/dates';
 import { shortlist } from '../shortlist';
 
 /** Statements that can be open: no notes, and no vouchers. */
@@ -56,18 +55,6 @@ export interface MonthTotals {
 
 const NOTHING: MonthTotals = { total: 0, unpaid: 0, count: 0 };
 
-/** Turnover by `YYYY-MM`. What was brought in from another book is none. A party's ledger is the same list until the party changes. */
-const monthsOf = perRecord((ledger: Ledger): ReadonlyMap<string, Omit<MonthTotals, 'unpaid'>> => {
-  const months = new Map<string, Omit<MonthTotals, 'unpaid'>>();
-  for (const row of ledger.filter(isStatement)) {
-    if (row.voucherType === 'opening_balance') continue;
-    const ym = row.date.slice(0, 7);
-    const { total, count } = months.get(ym) ?? NOTHING;
-    months.set(ym, { total: total + row.totalAmount, count: count + 1 });
-  }
-  return months;
-});
-
 /** The largest first; equal ones in the order of their oldest open statement. */
 export function getTopUnpaidVendors(limit = 5): UnpaidParty[] {
   const top = shortlist<[name: string, claim: Claim]>(
@@ -93,29 +80,19 @@ export function allReceivables(): { sum: number; parties: number } {
   return { sum: sumOf(owed, Number), parties: owed.length };
 }
 
-function totalsOf(ym: string, isSales: boolean): MonthTotals {
+/** What was brought in from another book is no turnover. */
+function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals {
   const totals = { ...NOTHING };
+  const isCounted = ({ date, voucherType }: Ledger[number]) =>
+    date >= from && date <= to && voucherType !== 'opening_balance';
   for (const ledger of getPartyLedgers(isSales).values()) {
-    const month = monthsOf(ledger).get(ym);
-    if (!month) continue;
-    totals.total += month.total;
-    totals.count += month.count;
-    const open = claimOfLedger(ledger).open.filter(({ row }) => row.date.startsWith(ym));
-    totals.unpaid += sumOfShares(open.filter(({ row }) => row.voucherType !== 'opening_balance'));
+    const rows = ledger.filter((row) => isStatement(row) && isCounted(row));
+    if (!rows.length) continue;
+    totals.total += sumOf(rows, ({ totalAmount }) => totalAmount);
+    totals.count += rows.length;
+    totals.unpaid += sumOfShares(claimOfLedger(ledger).open.filter(({ row }) => isCounted(row)));
   }
   return totals;
-}
-
-/** Of the statements from one day to another. */
-function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals {
-  const rows = [...getPartyLedgers(isSales).values()]
-    .flatMap((ledger) => ledger.filter(isStatement))
-    .filter(({ date, voucherType }) => date >= from && date <= to && voucherType !== 'opening_balance');
-  return {
-    total: sumOf(rows, ({ totalAmount }) => totalAmount),
-    unpaid: sumOf(rows, openAmount),
-    count: rows.length,
-  };
 }
 
 export const getFinanceSummary = (from: string, to: string) => ({
@@ -124,11 +101,7 @@ export const getFinanceSummary = (from: string, to: string) => ({
 });
 
 /** `ym`: `YYYY-MM`. */
-export const getMonthlyFinanceSummary = (ym: string) => ({
-  ym,
-  sales: totalsOf(ym, true),
-  purchase: totalsOf(ym, false),
-});
+export const getMonthlyFinanceSummary = (ym: string) => getFinanceSummary(`${ym}-01`, lastDayOf(ym));
 
 export interface HeldCredit {
   name: string;
