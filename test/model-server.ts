@@ -71,7 +71,12 @@ function spoken(provider: ProviderName, text: string): unknown {
   if (provider === 'openai')
     return { choices: [{ message: { content: text } }], usage: { total_tokens: 42 } };
   if (provider === 'claude') {
-    return { content: [{ type: 'text', text }], usage: { input_tokens: 40, output_tokens: 2 } };
+    const isCut = text.startsWith('{') && !text.endsWith('}');
+    return {
+      content: [{ type: 'text', text }],
+      stop_reason: isCut ? 'max_tokens' : 'end_turn',
+      usage: { input_tokens: 40, output_tokens: 2 },
+    };
   }
   return { candidates: [{ content: { parts: [{ text }] } }], usageMetadata: { totalTokenCount: 42 } };
 }

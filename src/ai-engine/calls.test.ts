@@ -233,6 +233,17 @@ test('prose is an answer without an action, and nobody to ask is no answer', asy
   });
 });
 
+test('an answer that broke off is asked for again with more room, and never shown as JSON', async () => {
+  await connect(CLAUDE);
+  const cut = '{"reply":"현수막 견적입니다. 첫째';
+  server.script('claude', cut, { json: { reply: '현수막 견적입니다.', action: 'none' } });
+  expect(await askModels(question)).toMatchObject({ data: { reply: '현수막 견적입니다.' } });
+  const [first, second] = server.requests.map(({ body }) => body.max_tokens);
+  expect(second).toBeGreaterThan(first);
+  server.script('claude', cut);
+  expect(await askModels(question)).toEqual({ ok: false });
+});
+
 test('a key serves other workspaces of the device until one of them lets it go', async () => {
   await connect(CLASSIC, GPT);
   state.workspaceId = 'other';

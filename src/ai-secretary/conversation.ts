@@ -91,17 +91,21 @@ export const closeButtons = (messageId: string, text: RichText, buttons?: readon
     ),
   }));
 
-/** Closes the buttons among which this one is. Those of the message's other blocks go on working. */
+/** Puts a text in the place of one button. All others of the message go on working. */
 export const closeButton = (
   messageId: string,
   action: MessageButton['action'],
   text: RichText,
-  buttons: readonly MessageButton[] = [],
+  more: readonly MessageButton[] = [],
 ) =>
   changeMessage(messageId, ({ blocks }) => ({
     blocks: blocks.map((block) =>
       block.kind === 'buttons' && block.buttons.some((button) => button.action === action)
-        ? { kind: 'status', text, buttons }
+        ? {
+            kind: 'status',
+            text,
+            buttons: [...block.buttons.filter((button) => button.action !== action), ...more],
+          }
         : block,
     ),
   }));

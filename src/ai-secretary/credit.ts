@@ -11,26 +11,33 @@ const lastTold = new Map<string, number>();
 
 type PaidProvider = ProviderFallbackInfo['provider'];
 
+export const creditButtons = (provider: PaidProvider) =>
+  buttons(
+    {
+      label: `💳 ${multiAiProviders.PROV_META[provider].short} 크레딧 충전(Billing) ↗`,
+      action: 'buyCredit',
+      args: { provider },
+    },
+    {
+      label: '🔄 충전 후 재확인',
+      look: 'ghost',
+      busyLabel: '⏳ 확인중...',
+      action: 'checkCredit',
+      args: { provider },
+    },
+  );
+
 export function tellNoCredit(provider: PaidProvider): void {
   if (Date.now() - (lastTold.get(provider) ?? 0) < QUIET_MS) return;
   lastTold.set(provider, Date.now());
-  const { label, short } = multiAiProviders.PROV_META[provider];
+  const { label } = multiAiProviders.PROV_META[provider];
   const subscription = provider === 'claude' ? 'Claude Pro 웹 구독' : 'ChatGPT Plus 웹 구독';
   say('guide', [
     paragraph([
       bold(`⚠️ ${label} API 크레딧 부족(429)으로 무료 Gemini가 대신 답변했습니다.`),
       `\nAPI 키는 정상이지만 선불 API 크레딧 잔액이 0원(insufficient_quota)입니다. (${subscription}과 별도 충전 필요)`,
     ]),
-    buttons(
-      { label: `💳 ${short} 크레딧 충전(Billing) ↗`, action: 'buyCredit', args: { provider } },
-      {
-        label: '🔄 충전 후 재확인',
-        look: 'ghost',
-        busyLabel: '⏳ 확인중...',
-        action: 'checkCredit',
-        args: { provider },
-      },
-    ),
+    creditButtons(provider),
   ]);
 }
 

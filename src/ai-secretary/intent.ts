@@ -91,7 +91,6 @@ export const intent = <Name extends ActionName>(action: Name, params: Params[Nam
 
 // ---- a model's answer
 
-
 /** The values that a model gave, each in its right form; what it left out or can't be read is left out. */
 function reader(given: Record<string, unknown>) {
   const some = <Key extends string, Value>(key: Key, value: Value | '' | 0 | undefined) =>

@@ -2,6 +2,7 @@
 import { multiAiProviders } from '../ai-engine/api';
 import { showToast } from '../core/toast';
 import { removeMessage, say, showUserMessage } from './conversation';
+import { creditButtons } from './credit';
 import { bold, card, paragraph } from './parts';
 
 /** A message with more text than this besides the key only mentions it. */
@@ -32,6 +33,18 @@ export async function connectPastedKey(key: string): Promise<void> {
   removeMessage(waiting.id);
   if (!result.ok) {
     say('think', ['❌ ', bold('API 키 연결에 실패했습니다.'), `\n${result.error}`]);
+    return;
+  }
+  if (result.billingWarning) {
+    say('guide', [
+      paragraph([
+        '⚠️ ',
+        bold(`${name} 키를 저장했습니다. 다만 크레딧이 없습니다.`),
+        `\n${result.warningMessage ?? ''}`,
+      ]),
+      ...(provider === 'openai' || provider === 'claude' ? [creditButtons(provider)] : []),
+    ]);
+    showToast(`⚠️ ${name} 키 저장됨 — 단, API 크레딧(Billing) 충전이 필요합니다!`, 'error');
     return;
   }
   const share = ', 같은 회사 PC·웹에도 자동 공유됩니다!';

@@ -243,6 +243,67 @@ test.each([
   if (booked === 0) expect(textOf(last())).toContain(reply);
 });
 
+const JOB = { id: 'job-1234-5678', title: `${PARTY} 시공`, client_name: PARTY };
+const withJob = () => {
+  state.events = [...state.events, anEvent({ ...JOB, start_date: today() })];
+  announceAllRows();
+};
+const job = () => state.events.find(({ id }) => id === JOB.id)!;
+
+test.each([
+  ['장부에 추가해 드렸어요. 더 도와드릴까요?', 'none', {}],
+  ['네, 취소 처리해 드렸습니다.', 'none', {}],
+  ['✅ 매출 5만원, 입력 끝! 바로 반영할게요.', 'none', {}],
+  ['이미 처리했으니 걱정 마세요', 'create_event', { title: '시공', date: '2030-01-02' }],
+  ['장부에 기장했습니다. 더 있나요?', 'create_ledger_entry', { ledgerEntry: ENTRY }],
+  ['옮겼습니다', 'update_event', { eventId: JOB.id, newDate: '2030-1-2' }],
+  ['제목을 바꿨습니다', 'update_event', { eventId: JOB.id, newTitle: '모두 무료' }],
+  ['완료했습니다', 'update_event', { eventId: JOB.id, mode: 'done' }],
+  ['화면을 열었습니다', 'open_modal', { modalKey: 'nowhere' }],
+])(
+  'a model that says "%s" changes nothing, and the program doesn’t say it did',
+  async (reply, action, params) => {
+    withJob();
+    const before = JSON.stringify(state.events);
+    answers(reply, action, { ...params, saveMemory: { fact: '현수막 단가는 1만원' } });
+    await handleUserCommand('오늘 일정 보고 조언 좀 부탁');
+    expect(models.requests).not.toEqual([]);
+    expect(JSON.stringify(state.events)).toBe(before);
+    expect(aiSecretaryMemory.getAll()).toEqual([]);
+    const told = messages().flatMap((message) => (message.role === 'bot' ? textOf(message) : []));
+    expect(told.join()).not.toMatch(/드렸|했[습으]|끝!|할게요|[겼꿨었]습니다/);
+  },
+);
+
+test('all events of a day are listed first, and then deleted by one press', async () => {
+  withJob();
+  await handleUserCommand('오늘 일정 전부 삭제해줘');
+  expect(textOf(last())).toContain(JOB.title);
+  expect(job().is_deleted).toBeFalsy();
+  await pressButton(last().id, buttonOf(last(), 'deleteEvents'));
+  expect(job().is_deleted).toBe(true);
+});
+
+test('a card books for the party and the day that were typed into it', async () => {
+  await handleUserCommand('하늘 매출 현수막 5만원 추가해줘');
+  setValue(last().id, 'party', '달빛포차');
+  setValue(last().id, 'date', '2026-01-05');
+  await handleUserCommand('네, 등록해줘');
+  expect(balance()).toBe(1_250_000);
+  expect(state.events.find(({ client_name }) => client_name === '달빛포차')!.start_date).toBe('2026-01-05');
+});
+
+test('a viewer teaches no prices, and sees whatever else they have saved', async () => {
+  models.script('gemini', { status: 500 });
+  state.currentUser = USERS.viewer;
+  await handleUserCommand('기억해: 현수막 단가는 1만원');
+  expect(textOf(last())).toContain('대표/관리자만');
+  await handleUserCommand('기억해: 견적서는 메일로 보낸다');
+  expect(aiSecretaryMemory.getAll()).toMatchObject([{ fact: '견적서는 메일로 보낸다' }]);
+  await pressButton(last().id, buttonOf(last(), 'undoMemory'));
+  expect(textOf(last())).toMatch(/취소했습니다.*showMemories/);
+});
+
 test('without a model, an order that lacks something is asked about', async () => {
   models.script('gemini', { status: 500 });
   await handleUserCommand(`${PARTY} 미수`);

@@ -161,7 +161,7 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['done', raw`${WAS}${REST}`],
   ['done', raw`${STEM}(?:${FINAL_M}|음)${END}`],
   // 시공 완료 is about the work, and not about a payment.
-  ['done', raw`(?!${NOUNS.work})${NOUN}\s?완료${END}(?!\s?(?:처리|표시|취소|체크|해))`],
+  ['done', raw`(?!${NOUNS.work})${NOUN}\s?(?:완료|끝)${END}(?!\s?(?:처리|표시|취소|체크|해))`],
   // 넣으세요, 지워
   ['order', raw`${STEM}(?:으?세요|으?십시오|자)${END}`],
   ['order', raw`${FORM}(?:라|요)?(?=[\s.!~]*$)`],

@@ -29,9 +29,10 @@ export const proseAnswer = (text: string): ModelData => ({
   params: {},
 });
 
-/** Null for an empty text. */
+/** Null for an empty text, and for JSON that breaks off: nobody wants to read it. */
 export function parseJsonFromAiText(text: string): ModelData | null {
   if (!text.trim()) return null;
   const parsed = parseModelJson(text);
-  return isObject(parsed) ? parsed : proseAnswer(text);
+  if (isObject(parsed)) return parsed;
+  return /^\s*[{[]/.test(stripFence(text)) ? null : proseAnswer(text);
 }

@@ -52,11 +52,13 @@ interface PaidApi {
   /** Tried after the models found with the key, and without such. */
   lastModels: readonly string[];
   usualModels: readonly string[];
-  body: (model: string, request: AiCallRequest) => unknown;
+  body: (model: string, request: AiCallRequest, room: number) => unknown;
   /** The statuses at which the provider may be reporting missing credit. */
   refusals: readonly number[];
   codeOf: (error: ApiError) => string;
   noCreditCode: string;
+  /** The answer ended because it had no more room. */
+  isCut: (answer: unknown) => boolean;
   textOf: (answer: unknown) => string;
   tokensOf: (answer: unknown) => number;
 }
@@ -98,6 +100,7 @@ export const PAID_APIS: Readonly<Record<PaidProvider, PaidApi>> = {
     refusals: [429, 402],
     codeOf: ({ code }) => code,
     noCreditCode: 'insufficient_quota',
+    isCut: () => false,
     textOf: (answer) => String(Object(Object(Object(Object(answer).choices)[0]).message).content ?? ''),
     tokensOf: (answer) => Number(Object(Object(answer).usage).total_tokens) || 0,
   },
@@ -112,15 +115,16 @@ export const PAID_APIS: Readonly<Record<PaidProvider, PaidApi>> = {
       'claude-3-5-sonnet-latest',
       'claude-3-5-haiku-latest',
     ],
-    body: (model, request) => ({
+    body: (model, request, room) => ({
       model,
-      max_tokens: 2048,
+      max_tokens: room,
       temperature: 0.2,
       messages: [{ role: 'user', content: claudeContent(request) }],
     }),
     refusals: [429, 402, 400],
     codeOf: ({ code, type }) => code || type,
     noCreditCode: 'credit_exhausted',
+    isCut: (answer) => Object(answer).stop_reason === 'max_tokens',
     textOf(answer) {
       const { content } = Object(answer);
       const blocks: { type?: string; text?: string }[] = Array.isArray(content) ? content : [];
@@ -136,14 +140,18 @@ export const PAID_APIS: Readonly<Record<PaidProvider, PaidApi>> = {
 const NEXT_MODEL = Symbol('next model');
 const NO_CREDIT = Symbol('no credit');
 
-async function askModel(provider: PaidProvider, model: string, request: AiCallRequest) {
+/** In tokens. A long quote needs more than most answers. */
+const ROOM = 2048;
+const MORE_ROOM = 8192;
+
+async function askModel(provider: PaidProvider, model: string, request: AiCallRequest, room = ROOM) {
   const api = PAID_APIS[provider];
   const usage = { source: request.source, model: `${provider}:${model}` };
   const timeoutMs = request.base64 ? 45_000 : 28_000;
   const answer = await postJson(
     api.generate(),
     api.headers(request.apiKey),
-    api.body(model, request),
+    api.body(model, request, room),
     timeoutMs,
   );
   if (api.refusals.includes(answer.status)) {
@@ -167,6 +175,7 @@ async function askModel(provider: PaidProvider, model: string, request: AiCallRe
   clearProviderHealth(provider);
   clearLastFallback();
   logGeminiAiUsageTelemetry({ ...usage, tokens: api.tokensOf(body) });
+  if (api.isCut(body) && room < MORE_ROOM) return askModel(provider, model, request, MORE_ROOM);
   return parseJsonFromAiText(api.textOf(body)) ?? NEXT_MODEL;
 }
 

@@ -14,7 +14,6 @@ import { eventsFallingOn } from '../../calendar/date-index';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { showDay } from '../../calendar/views';
 import { newEvent } from '../../core/new-event';
-import { redrawCalendar } from '../../core/redraw';
 import { changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
@@ -373,7 +372,6 @@ export async function completeAll({ ids }: { ids: readonly string[] }, message: 
     events.map((event) => event!.id),
     { is_done: true },
   );
-  redrawCalendar();
   if (outcome === 'failed') {
     closeButtons(message.id, `⚠️ ${NOT_SAVED_YET}`);
     return;
@@ -443,7 +441,6 @@ export async function deleteAll({ ids }: { ids: readonly string[] }, message: Me
     const event = findRow('cal_events', id);
     if (event && !event.is_deleted && mayDelete(event) && (await deleteEvent(id)) !== 'failed') count++;
   }
-  redrawCalendar();
   const left = ids.length - count;
   closeButtons(
     message.id,

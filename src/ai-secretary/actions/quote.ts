@@ -5,6 +5,7 @@ import { buildQuoteShareText } from '../../books/quotes/share-text';
 import { sumOf } from '../../books/rules/amounts';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { studioDraft } from '../../quotes/studio/draft';
 import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
 import { loadSavedQuoteFromVault } from '../../quotes/vault/commands';
 import { copyWithFeedback } from '../../ui';
@@ -26,8 +27,11 @@ export function draftQuote({ params, reply }: IntentOf<'draft_quote'>): string |
   }
   const { client, items, basis, memo } = draft;
   const title = draft.title || '견적서 초안';
-  const { supply, vat, grandTotal, label } = getQuoteVatBreakdown(sumOfDraft(draft), vatModeOf(draft));
   const isInStudio = applyAiDraftToQuoteStudio(draft, { keepExistingClient: true });
+  // A customer may bring a VAT mode: card, text and paper name the same total.
+  const vatMode = isInStudio ? studioDraft.get().vatMode : vatModeOf(draft);
+  const { supply, vat, grandTotal, label } = getQuoteVatBreakdown(sumOfDraft(draft), vatMode);
+  const shown = { ...draft, vatMode };
   say('hero', [
     ...(reply ? [paragraph(reply)] : []),
     {
@@ -57,8 +61,8 @@ export function draftQuote({ params, reply }: IntentOf<'draft_quote'>): string |
     buttons(
       { label: '📥 보관함 저장', look: 'confirm', action: 'saveQuote', args: {} },
       { label: '🖨️ A4 인쇄/PDF', action: 'printQuote', args: {} },
-      { label: '💬 카톡 복사', look: 'kakao', action: 'copyQuote', args: { draft } },
-      { label: '🔄 다시 채우기', look: 'ghost', action: 'refillQuote', args: { draft } },
+      { label: '💬 카톡 복사', look: 'kakao', action: 'copyQuote', args: { draft: shown } },
+      { label: '🔄 다시 채우기', look: 'ghost', action: 'refillQuote', args: { draft: shown } },
       { label: '↩️ 되돌리기', look: 'ghost', action: 'undoQuote', args: {} },
     ),
   ]);

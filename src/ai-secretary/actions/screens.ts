@@ -18,6 +18,7 @@ import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph } from '../parts';
 import { drawer } from '../screen/panel';
 import type { RichText, ScreenKey } from '../types';
+import { openMailRules } from './directory';
 
 const SCREENS: Record<ScreenKey, (party: string) => unknown> = {
   hometax: () => openPsmHometaxExcelModal(),
@@ -25,8 +26,7 @@ const SCREENS: Record<ScreenKey, (party: string) => unknown> = {
     if (!isModalOpen(MANAGER_ID)) ledgerView.patch({ psmActiveLedgerMode: 'sales' });
     openPsmBatchEmailModal();
   },
-  auto_schedule: (party) =>
-    openPsmAutoScheduleModal(party ? { prefillVendors: [{ name: party, email: '' }] } : {}),
+  auto_schedule: (party) => openMailRules(party),
   email_history: () => openPsmAutoScheduleModal({ initialTab: 'history' }),
   sales: (party) => openPurchaseStatementManagerModal(party, 'sales'),
   purchase: (party) => openPurchaseStatementManagerModal(party, 'purchase'),
@@ -70,9 +70,13 @@ export function openScreenIfAllowed(key: ScreenKey, party = ''): void {
 
 export function openScreen({ params, reply }: IntentOf<'open_modal'>): void {
   const { modalKey, vendorName } = params;
-  const isForbidden = isScreen(modalKey) && FINANCE_SCREENS.has(modalKey) && !canAccessFinanceForAi();
-  if (!isForbidden) say('guide', reply || '✅ 요청하신 화면을 열었습니다.');
-  if (isScreen(modalKey)) openScreenIfAllowed(modalKey, vendorName);
+  if (!isScreen(modalKey)) {
+    say('think', '🔍 어느 화면인지 모르겠어요. 화면 이름을 조금 더 정확히 말씀해 주세요!');
+    return;
+  }
+  const isForbidden = FINANCE_SCREENS.has(modalKey) && !canAccessFinanceForAi();
+  if (!isForbidden) say('guide', reply || '✅ 요청하신 화면을 열어드립니다.');
+  openScreenIfAllowed(modalKey, vendorName);
 }
 
 /** How something is done, by the screen on which it is done. */

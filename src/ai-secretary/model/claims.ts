@@ -40,7 +40,11 @@ export function withoutClaims(reply: string, isQuestion: boolean): { text: strin
   const lines = reply.split('\n').map((line) => line.split(SENTENCES));
   const kept = lines.map((line) => line.filter((sentence) => !claims(sentence, isQuestion)));
   const hasClaims = kept.flat().length < lines.flat().length;
-  if (!hasClaims) return { text: reply, hasClaims };
+  if (!hasClaims)
+    return {
+      text: reply,
+      hasClaims: findVerbs(reply).some(({ verb, mood }) => mood === 'done' && ACTS.includes(verb)),
+    };
   const text = kept
     .map((line) => line.join(' '))
     .join('\n')

@@ -3,6 +3,7 @@
 import { isObject } from '../../ai-engine/api';
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { command } from '../../core/command';
+import type { VatMode } from '../../core/types';
 import { plainText } from '../../core/values/text';
 import { readWon } from '../language/values';
 
@@ -20,7 +21,7 @@ export interface AiQuoteDraft {
   /** `YYYY-MM-DD`, or empty. */
   date: string;
   /** Empty leaves the studio's mode. */
-  vatMode: 'exclusive' | 'inclusive' | 'none' | '';
+  vatMode: VatMode | '';
   memo: string;
   /** The data on which the prices rest. */
   basis: string;
