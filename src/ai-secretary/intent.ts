@@ -19,6 +19,8 @@ export type LedgerRequest = Record<string, unknown>;
 /** Which event of the calendar is meant. */
 export interface WantedEvent {
   date?: string;
+  /** The last day, where events of several days are meant. */
+  endDate?: string;
   keyword?: string;
   vendorName?: string;
   eventId?: string;

@@ -151,7 +151,7 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['coming', raw`${STEM}겠${REST}`],
   ['coming', raw`${NOUN}\s?(?:예정|요청|대기|필요|전)${END}`],
   // 받으면, 들어왔으면
-  ['condition', raw`${STEM}으?면${REST}`],
+  ['condition', raw`${STEM}(?:으)?면${REST}`],
   ['condition', raw`${WAS}으면${REST}`],
   // 등록하고, 받아서, 보냈는데
   ['link', raw`${WAS}(?:고|는데|지만|으니)${REST}`],
@@ -163,12 +163,12 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // 시공 완료 is about the work, and not about a payment.
   ['done', raw`(?!${NOUNS.work})${NOUN}\s?(?:완료|끝)${END}(?!\s?(?:처리|표시|취소|체크|해))`],
   // 넣으세요, 지워
-  ['order', raw`${STEM}(?:으?세요|으?십시오|자)${END}`],
+  ['order', raw`${STEM}(?:(?:으)?세요|(?:으)?십시오|자)${END}`],
   ['order', raw`${FORM}(?:라|요)?(?=[\s.!~]*$)`],
   // 받은 돈, 불 안 들어오는 간판; 받기, 취소
   ['modifier', raw`${STEM}(?:는|${FINAL_N}|은|${FINAL_L}|을|던)(?=\s)`],
   ['noun', raw`${STEM}기(?=\s)`],
-  ['noun', raw`${NOUN}${PARTICLE}(?:\s?처리)?(?:으?로|에)?${END}`],
+  ['noun', raw`${NOUN}${PARTICLE}(?:\s?처리)?(?:(?:으)?로|에|요)?${END}`],
 ];
 
 /** 매출등록, but not the 출력 of 입출력 */

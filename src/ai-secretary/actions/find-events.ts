@@ -50,12 +50,13 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
   if (named) return { events: [named], isExact: true };
 
   const date = params.date?.trim() ?? '';
+  const endDate = params.endDate ?? date;
   const keyword = [params.keyword, params.vendorName].map((text) => text?.trim()).find(Boolean);
   const tokens = tokensOf(keyword ?? '');
   const rate = (event: CalendarEvent) => {
     const text = tokens.length ? textOf(event) : '';
     const hits = tokens.filter((token) => text.includes(token)).length;
-    const isThatDay = date !== '' && event.start_date === date;
+    const isThatDay = date !== '' && event.start_date >= date && event.start_date <= endDate;
     const isFound = hits > 0 || (!tokens.length && isThatDay);
     return { event, hits, isThatDay, score: isFound ? hits * 40 + (isThatDay ? 50 : date ? -20 : 0) : 0 };
   };
@@ -69,6 +70,9 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
   const complete = found.filter(({ hits }) => hits === tokens.length);
   const ofThatDay = complete.filter(({ isThatDay }) => isThatDay);
   const best = [ofThatDay, complete, found].find((events) => events.length) ?? [];
-  const most = params.isAll ? best.length : MOST;
-  return { events: best.slice(0, most).map(({ event }) => event), isExact: complete.length > 0 };
+  const events = best.map(({ event }) => event);
+  const isExact = complete.length > 0;
+  if (params.isAll)
+    return { events: events.toSorted((a, b) => (a.start_date < b.start_date ? -1 : 1)), isExact };
+  return { events: events.slice(0, MOST), isExact };
 }

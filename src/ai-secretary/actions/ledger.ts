@@ -139,15 +139,15 @@ function askFirst(entry: AiLedgerSpec, reply: string): string {
         { name: 'party', type: 'text', label: '거래처' },
         { name: 'date', type: 'date', label: '일자' },
       ],
+      rows: card(
+        ['• 구분: ', bold(badge), ` (${showOnCalendar ? '달력 함께 표시' : '달력 미표시 · 장부 전용'})`],
+        `• 품목 / 적요: ${itemText(entry)}`,
+        ['• 금액: ', bold(formatWon(amount)), ` (현재 ${balance}: ${formatWon(open)})`],
+        !isSettlement(entryType) &&
+          totalOf(entry) !== amount && ['• 부가세 별도: 합계 ', bold(formatWon(totalOf(entry)))],
+        !isSettlement(entryType) && `• 결제: ${paymentWord(entry)}`,
+      ).rows,
     },
-    card(
-      ['• 구분: ', bold(badge), ` (${showOnCalendar ? '달력 함께 표시' : '달력 미표시 · 장부 전용'})`],
-      `• 품목 / 적요: ${itemText(entry)}`,
-      ['• 금액: ', bold(formatWon(amount)), ` (현재 ${balance}: ${formatWon(open)})`],
-      !isSettlement(entryType) &&
-        totalOf(entry) !== amount && ['• 부가세 별도: 합계 ', bold(formatWon(totalOf(entry)))],
-      !isSettlement(entryType) && `• 결제: ${paymentWord(entry)}`,
-    ),
     buttons(
       {
         label: '✅ 거래내역에 바로 등록',

@@ -52,12 +52,15 @@ function keywordOf({ text, party }: Reading, { spans }: Facts, order: VerbSpan):
   return spans.filter(isName).map(nameOf).join(' ');
 }
 
-const targetOf = (reading: Reading, facts: Facts, order: VerbSpan) => ({
-  keyword: keywordOf(reading, facts, order),
-  vendorName: reading.party.name,
-  isLastCreated: facts.senses.has('just'),
-  ...(facts.senses.has('all') && { isAll: true }),
-});
+function targetOf(reading: Reading, facts: Facts, order: VerbSpan) {
+  const keyword = keywordOf(reading, facts, order);
+  return {
+    keyword,
+    vendorName: reading.party.name,
+    isLastCreated: facts.senses.has('just'),
+    ...daysOfAll(facts, keyword, reading.today),
+  };
+}
 
 const isWork = ({ verb }: VerbSpan) => verb === 'work';
 /** Whether the sentence can be about an event that stands in the calendar. */
@@ -68,23 +71,36 @@ function isAboutEvent(
   if (isLedgerOnlyRequest || LEDGER.some((sense) => senses.has(sense)) || senses.has('order')) return false;
   if (/포스트잇|메모(?![지리])|기억|예약\s*발송|자동\s*발송/.test(text)) return false;
   const isNamed = party.name !== '' && !senses.has('paper');
-  return senses.has('calendar') || verbs.some(isWork) || isNamed || days.length > 0 || times.length > 0;
+  return (
+    senses.has('calendar') ||
+    senses.has('all') ||
+    verbs.some(isWork) ||
+    isNamed ||
+    days.length > 0 ||
+    times.length > 0
+  );
 }
 const movesMoney = ({ verbs, senses }: Facts) =>
   !senses.has('calendar') && verbs.some(({ verb }) => verb === 'receive' || verb === 'pay');
 
 const dateOf = ({ days: [day] }: Facts) => (day && day.from === day.to ? day.from : '');
+/** 이번주 일정 모두; without a day, those of today. */
+const daysOfAll = ({ days: [day], senses }: Facts, keyword: string, today: string) => {
+  if (!senses.has('all')) return {};
+  if (day) return { isAll: true, date: day.from, endDate: day.to };
+  return { isAll: true, ...(!keyword && { date: today }) };
+};
 
 export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
   const facts = reading.factsFor('around');
   const order = orderOf(facts);
-  if (!isOrdered(order) || order.verb !== 'cancel' || order.mood === 'done') return undefined;
+  if (!isOrdered(order) || order.verb !== 'cancel') return undefined;
   if (!isAboutEvent(reading, facts) || movesMoney(facts) || facts.amounts.length) return undefined;
   // 완료 취소
   if (facts.verbs.some(({ verb }) => verb === 'finish')) return undefined;
   const target = targetOf(reading, facts, order);
   const date = dateOf(facts);
-  const isFound = target.keyword || target.isLastCreated || date;
+  const isFound = target.keyword || target.isLastCreated || date || 'isAll' in target;
   return isFound ? intent('delete_event', { date, ...target }) : undefined;
 }
 

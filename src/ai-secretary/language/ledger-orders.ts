@@ -61,6 +61,12 @@ const KINDS: readonly Kind[] = [
     isPlain: ({ has, did, isVendor }) =>
       !isVendor && !has('purchase') && !did('buy') && (has('paid') || !did('receive', 'pay')),
   },
+  // 하늘카페에서 현수막을 주문했어
+  {
+    type: 'sales',
+    when: ({ did, isByParty, isVendor }) => did('buy') && isByParty && !isVendor,
+    isPlain: () => false,
+  },
   {
     type: 'purchase',
     when: ({ has, did }) => has('purchase') || did('buy'),
@@ -274,7 +280,12 @@ const MOST_UNREAD = 2;
 
 const isAboutLedger = ({ senses, verbs, amounts }: Facts) =>
   MONEY.some((sense) => senses.has(sense)) ||
-  (amounts.length > 0 && verbs.some(({ verb }) => ['receive', 'pay', 'refund', 'discount'].includes(verb)));
+  (amounts.length > 0 &&
+    verbs.some(
+      ({ verb, mood }) =>
+        ['receive', 'pay', 'refund', 'discount'].includes(verb) ||
+        (mood === 'done' && (verb === 'buy' || verb === 'sell')),
+    ));
 
 /** Whether the words may order, tell or forbid something about the ledger, and nothing else. */
 const isForLedger = (reading: Reading) => {
@@ -369,10 +380,8 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   };
 }
 
-const vatModeOf = ({ vat: [mode], amounts }: Facts): AiLedgerSpec['vatMode'] => {
-  if (mode === 'none') return 'no_vat';
-  return mode ?? (amounts.some(({ role }) => role === 'supply') ? 'exclusive' : 'auto');
-};
+const vatModeOf = ({ vat: [mode], amounts }: Facts): AiLedgerSpec['vatMode'] =>
+  mode ?? (amounts.some(({ role }) => role === 'supply') ? 'exclusive' : 'auto');
 
 const quoted = (words: readonly string[]) => words.map((word) => `"${word}"`).join(', ');
 const notesOf = ({ party, lastVendor }: Reading, unread: readonly string[]) =>

@@ -116,6 +116,7 @@ const SCREENS: readonly Rule[] = [
     screen: 'ocr',
     reply: '📸 명세표·영수증·지로 AI OCR 스캔 화면을 열어드립니다.',
     words: anyOf('영수증, ocr, 사진 스캔, 명세표 스캔', 'i'),
+    not: anyOf('현금 영수증'),
   }),
   (reading) => !reading.isQuoteDraftRequest && openQuotes(reading),
   screenRule({
@@ -387,7 +388,7 @@ const periodFigures: Rule = (reading) => {
 const schedule: Rule = (reading) => {
   const { text, isAnalyticalOrCreative, isLedgerOnlyRequest } = reading;
   if (isAnalyticalOrCreative || isLedgerOnlyRequest || isChange(reading)) return undefined;
-  if (anyOf('매출, 매입, 미수, 정산, 세금계산서, 이익, 남은 돈, 얼마, 수금 완료, 입금 완료').test(text))
+  if (anyOf('매출, 매입, 미수, 정산, 세금계산서, 이익, 남은 돈, 얼마, 수금, 입금').test(text))
     return undefined;
   const range = askedDays(reading);
   if (!range) return undefined;
