@@ -28,6 +28,11 @@ export interface BackupFile {
   createdAt: string;
 }
 
+export interface WorkRecordName {
+  workspaceId: string;
+  name: string;
+}
+
 export interface MailRequest {
   to: string;
   subject?: string;
@@ -269,6 +274,9 @@ export const channels = {
   saveLocalDb: request<StoredSnapshot | string, Outcome>('local-db-save'),
   // A `JournalEntry` as text. `isOutdated`: it doesn't follow what the host has, and wasn't written.
   appendLocalDb: request<string, Outcome<{ isOutdated?: boolean }>>('local-db-append'),
+  // Answered when the text is on the disk.
+  saveWorkRecord: request<WorkRecordName & { text: string }, Outcome>('work-record-save'),
+  loadWorkRecord: request<WorkRecordName, Outcome<{ value: unknown }>>('work-record-load'),
   saveBackupSnapshot: request<
     { label: string; data?: unknown; stagedAs?: string },
     Outcome<{ fileName: string; filePath: string; createdAt: string }>

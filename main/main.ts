@@ -18,6 +18,7 @@ import { priceHandlers } from './price-proxy';
 import { quoteLearnHandlers, resumeQuoteLearnWatcher, stopQuoteLearnWatcher } from './quote-learning';
 import { backupHandlers } from './store/backups';
 import { finishStoreFile, storeHandlers } from './store/store-file';
+import { finishWorkRecords, workRecordHandlers } from './store/work-records';
 import { updateHandlers } from './update/update';
 import { setupTray } from './window/tray';
 import { createWindow, showMainWindow, windowHandlers } from './window/window';
@@ -40,6 +41,7 @@ function run(): void {
     ...windowHandlers,
     ...storeHandlers,
     ...backupHandlers,
+    ...workRecordHandlers,
     ...phoneHandlers,
     ...updateHandlers,
     ...fileHandlers,
@@ -107,7 +109,7 @@ function endAfterLastWrite(event: Electron.Event): void {
   globalShortcut.unregisterAll();
   if (allIsWritten) return;
   event.preventDefault();
-  void finishStoreFile().then(() => {
+  void Promise.all([finishStoreFile(), finishWorkRecords()]).then(() => {
     allIsWritten = true;
     // In a later task: Electron ignores a new `quit` while it is still handling the one that was prevented.
     setImmediate(() => app.quit());

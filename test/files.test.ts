@@ -95,7 +95,14 @@ it('shows what could run in its folder, and asks before it looks on another comp
   await program.standin.answerDialog({ response: 1 });
   const remote = { name: '견적서.pdf', localPath: '\\\\server\\share\\견적서.pdf', dataUrl: data };
   expect(await askHost(program.page, 'openAttachedFile', remote)).toEqual({ ok: false, canceled: true });
+  const openWorkFolder = () => askHost(program.page, 'openWorkFolder', '\\\\server\\시안');
+  await program.standin.answerDialog({ response: 1 });
+  expect(await openWorkFolder()).toEqual({ ok: false, canceled: true });
   expect(await opened()).toEqual(before);
+  // The same computer is asked about once.
+  await program.standin.answerDialog({ response: 0 });
+  for (const _time of ['first', 'again'])
+    expect(await openWorkFolder()).toMatchObject({ error: expect.stringContaining('찾을 수 없습니다') });
 });
 
 it('saves attached files from their data or their place on this PC', async () => {

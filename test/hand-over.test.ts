@@ -123,7 +123,8 @@ test('what a device keeps outside of the workspace stays the firm’s own', asyn
   await run(page, 'applyWorkspaceSwitch', 'nv-other', '다른 회사', '', '박다른');
   expect(await kept()).toEqual(['0곳', '', '0건']);
   await run(page, 'applyWorkspaceSwitch', WORKSPACE);
-  expect(await kept()).toEqual(['1곳', bill.title, '1건']);
+  // The device's records are read from the disk.
+  await expect.poll(kept).toEqual(['1곳', bill.title, '1건']);
 });
 
 test('the next user finds no window, draft or private job of the last one', async () => {

@@ -7,6 +7,8 @@ import { type Cloud, startCloud } from '../cloud/server/index.ts';
 import type { CalendarEvent } from '../src/core/types.ts';
 import { hashPin } from '../src/people/pin.ts';
 import { type Device, startDevice } from './devices.ts';
+import { anEvent } from './fixtures.ts';
+import { run } from './page.ts';
 import { PATIENCE } from './patience.ts';
 import { reload, startProgram } from './program.ts';
 import { says } from './toasts';
@@ -753,6 +755,17 @@ test('the page says when it works on its own copy, and a sync by hand succeeds o
   await banner.waitFor({ state: 'hidden' });
   await page.locator('#sync-badge').click();
   await says(page, '🔄 클라우드 최신 일정과 동기화가 완료되었습니다.');
+  await page.getByText('☁️ 실시간 연동중').waitFor();
+
+  // The server answers, but its disk is full.
+  const isFull = { status: 500, json: { message: 'No space left on device' } };
+  await page.route('**/rpc/push_rows', (route) =>
+    route.fulfill({ ...isFull, headers: { 'access-control-allow-origin': '*' } }),
+  );
+  await run(page, 'upsertEventToCloud', anEvent({ title: '간판 시공' }));
+  await page.getByText('☁️ 전송 대기 1건').waitFor();
+  await page.unroute('**/rpc/push_rows');
+  await page.locator('#sync-badge').click();
   await page.getByText('☁️ 실시간 연동중').waitFor();
   await program.stop();
 });

@@ -50,14 +50,14 @@ const isProgram = (file: string) =>
 
 const isNetworkPath = (file: string) => /^[\\/]{2}/.test(file);
 
-const NETWORK_WARNING = '이 PC가 아니라 네트워크의 다른 컴퓨터에 있는 파일입니다.';
+type Opened = '파일' | '폴더';
 
-async function isNetworkPathConfirmed(file: string): Promise<boolean> {
+async function isNetworkPathConfirmed(file: string, kind: Opened): Promise<boolean> {
   const question: MessageBoxOptions = {
     type: 'warning',
-    title: '첨부파일 열기',
-    message: NETWORK_WARNING,
-    detail: `${file}\n\n누가 보낸 파일인지 확인한 뒤에 여세요.`,
+    title: kind === '폴더' ? '작업 폴더 열기' : '첨부파일 열기',
+    message: `이 PC가 아니라 네트워크의 다른 컴퓨터에 있는 ${kind}입니다.`,
+    detail: `${file}\n\n누가 보낸 ${kind}인지 확인한 뒤에 여세요.`,
     buttons: ['열기', '취소'],
     defaultId: 1,
     cancelId: 1,
@@ -93,7 +93,18 @@ function encodeImage(dataUrl: string, file: string): Buffer {
 
 /** Asked before the first look at a path from a colleague's row: looking already logs on to that computer. */
 const declinesNetworkPath = async (file: string) =>
-  isNetworkPath(file) && !(await isNetworkPathConfirmed(file));
+  isNetworkPath(file) && !(await isNetworkPathConfirmed(file, '파일'));
+
+/** Firms keep their jobs' folders on one or two other computers: each is asked about once, until the next start. */
+const knownComputers = new Set<string>();
+const computerOf = (folder: string) => folder.split(/[\\/]+/, 2)[1]!.toLowerCase();
+
+async function declinesNetworkFolder(folder: string): Promise<boolean> {
+  if (!isNetworkPath(folder) || knownComputers.has(computerOf(folder))) return false;
+  const isConfirmed = await isNetworkPathConfirmed(folder, '폴더');
+  if (isConfirmed) knownComputers.add(computerOf(folder));
+  return !isConfirmed;
+}
 
 /** Names and paths come from other members' rows, so a file that could run is only shown in its folder. */
 async function openOrReveal(filePath: string): Promise<OpenedFile> {
@@ -108,12 +119,15 @@ async function openOrReveal(filePath: string): Promise<OpenedFile> {
 export const fileHandlers = {
   async pickWorkFolder() {
     const folderPath = await askForFolder('작업 폴더 선택 (시안/도면/시공자료 폴더)');
-    return folderPath ? { ok: true, folderPath } : CANCELED;
+    if (!folderPath) return CANCELED;
+    if (isNetworkPath(folderPath)) knownComputers.add(computerOf(folderPath));
+    return { ok: true, folderPath };
   },
 
   async openWorkFolder(argument) {
     const folder = unquotedPath(argument);
     if (!folder) return failure('폴더 경로가 비어 있습니다.');
+    if (await declinesNetworkFolder(folder)) return CANCELED;
     // The path may come from another member: opening a file could run it.
     const isFolder = await fs.stat(folder).then(
       (found) => found.isDirectory(),

@@ -9,16 +9,16 @@ import { confirmAction, offerDownload } from '../ui';
 import {
   applyRestoredSnapshotData,
   type BackupSnapshot,
-  buildFullBackupSnapshotPayload,
   getBrowserDailyBackups,
   readBrowserBackup,
   readCloudBackup,
 } from './api';
+import { buildBackup } from './snapshot';
 
 const download = (day: string, snapshot: BackupSnapshot) =>
   offerDownload(`zodaz_calendar_backup_${day}.json`, JSON.stringify(snapshot, null, 2), 'application/json');
 
-export const exportJson = () => download(today(), buildFullBackupSnapshotPayload());
+export const exportJson = async () => download(today(), await buildBackup());
 
 async function findBrowserBackup(dateKey: string) {
   const entry = getBrowserDailyBackups().find((each) => each.dateKey === dateKey);

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { saveWorkRecord } from '../core/device/work-records';
 import { state } from '../core/state';
 import { IMAGE_LEFT_OUT } from '../core/sync';
 import type { CalendarEvent } from '../core/types';
@@ -125,6 +126,14 @@ test.each([
   ['the mark of an unsent change goes', { _pendingSync: 5 }, {}, { _pendingSync: undefined }],
 ])('%s', (_, before: Partial<CalendarEvent>, now: Partial<CalendarEvent>, expected) => {
   expect(restoreRow(job('a', before), job('a', now))).toMatchObject(expected);
+});
+
+test('a daily backup takes the bills of quantities along', async () => {
+  await saveWorkRecord('my-desk', 'zodaz_boq_projects_v1', [{ id: 'np_1', title: '시청' }]);
+  await runDailyBackup();
+  expect(await readBrowserBackup(getBrowserDailyBackups()[0]!)).toMatchObject({
+    workRecords: { zodaz_boq_projects_v1: [{ title: '시청' }] },
+  });
 });
 
 test('a restore sends no mail twice', () => {

@@ -16,7 +16,10 @@ export interface CloudBackupRow {
   created_by: string;
   events_count: number;
   users_count: number;
-  snapshot_data: Pick<BackupSnapshot, 'users' | 'events' | 'memos' | 'clients' | 'vendorMeta'>;
+  snapshot_data: Pick<
+    BackupSnapshot,
+    'users' | 'events' | 'memos' | 'clients' | 'vendorMeta' | 'workRecords'
+  >;
   created_at: string;
 }
 export type CloudBackupHead = Omit<CloudBackupRow, 'snapshot_data' | 'users_count' | 'workspace_id'>;
@@ -49,7 +52,7 @@ export const saveCloudBackupSnapshot = command(
     snapshot: BackupSnapshot = buildFullBackupSnapshotPayload(),
   ): Promise<CloudBackupRow | undefined> => {
     if (!isCloudImageSyncEnabled() || connectedSession()?.id !== snapshot.workspaceId) return undefined;
-    const { users, events, memos, clients, vendorMeta } = snapshot;
+    const { users, events, memos, clients, vendorMeta, workRecords } = snapshot;
     const row: CloudBackupRow = {
       id: uuid(),
       workspace_id: snapshot.workspaceId,
@@ -63,6 +66,7 @@ export const saveCloudBackupSnapshot = command(
         memos,
         clients,
         vendorMeta,
+        workRecords,
       },
       created_at: now(),
     };

@@ -2,6 +2,7 @@
 
 import { command } from '../core/command';
 import { announceAllRows } from '../core/derived';
+import { restoreWorkRecords } from '../core/device/work-records';
 import { renderAll } from '../core/redraw';
 import { withSoundFields } from '../core/row-shapes';
 import { state } from '../core/state';
@@ -17,7 +18,7 @@ import { moveToWorkspace, restoreList, restoreMails, restoreMembers } from './re
 import { backupsChanged, saveOnDevice } from './save';
 import {
   type BackupSnapshot,
-  buildFullBackupSnapshotPayload,
+  buildBackup,
   vendorMetaReader,
   vendorMetaWriter,
   workspaceOfLists,
@@ -117,7 +118,7 @@ function freeSafetyKey(): string {
 async function saveSafetyCopy(): Promise<boolean> {
   if (!state.events.length && !state.clients.length) return true;
   const label = `복원직전자동백업_${today()}`;
-  const { browser, fileName } = await saveOnDevice(label, buildFullBackupSnapshotPayload(), freeSafetyKey());
+  const { browser, fileName } = await saveOnDevice(label, await buildBackup(), freeSafetyKey());
   return Boolean(browser || fileName);
 }
 
@@ -158,6 +159,7 @@ async function restore(snapshot: Partial<BackupSnapshot>, title: string): Promis
   await saveStoreLocally(true).catch(() => {
     throw new Error('이 기기의 저장 공간이 가득 차 복원한 데이터를 저장하지 못했습니다.');
   });
+  await restoreWorkRecords(workspaceOfLists(), snapshot.workRecords);
   showToast(`✅ '${title}' 시점으로 모든 데이터가 복원되었습니다!`, 'success');
   await reportRemainder(sending, lists);
 }

@@ -12,7 +12,7 @@ import { uuid } from '../core/values/ids';
 import { jsonPieces } from '../core/values/json-pieces';
 import { type DailyBackupEntry, saveBrowserDailyBackupSnapshot } from './browser';
 import { saveCloudBackupSnapshot } from './cloud';
-import { type BackupSnapshot, buildFullBackupSnapshotPayload } from './snapshot';
+import { type BackupSnapshot, buildBackup } from './snapshot';
 
 /** A backup was made or restored. */
 export const backupsChanged = emitter();
@@ -63,7 +63,7 @@ interface Places {
 }
 
 async function saveEverywhere(label: string): Promise<Places | undefined> {
-  const data = buildFullBackupSnapshotPayload();
+  const data = await buildBackup();
   const onDevice = await saveOnDevice(label, data);
   const isInCloud = Boolean(await saveCloudBackupSnapshot(label, data));
   if (onDevice.browser || onDevice.fileName || isInCloud) return { ...onDevice, isInCloud };

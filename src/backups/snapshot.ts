@@ -1,11 +1,13 @@
 /** A copy of the firm's data, the same in a backup file, a browser entry and the cloud. */
 
 import { command } from '../core/command';
+import { readWorkRecords, type WorkRecords } from '../core/device/work-records';
 import { slot } from '../core/slot';
 import { state } from '../core/state';
 import { currentSession } from '../core/store';
 import { NO_MARKS } from '../core/sync/merge/merge';
 import { isHistory, withoutInlineMedia } from '../core/sync/merge/tables';
+import { showToast } from '../core/toast';
 import type { CalendarEvent, Row, StoreLists } from '../core/types';
 import { now, today } from '../core/values/dates';
 import { jsonPieces } from '../core/values/json-pieces';
@@ -17,6 +19,8 @@ export interface BackupSnapshot extends StoreLists {
   savedAt: string;
   workspaceId: string;
   vendorMeta: Record<string, unknown>;
+  /** Bills of quantities and what else lies on the device outside the rows. */
+  workRecords?: WorkRecords;
   /** Set when the events stand in it without their pictures and files. */
   lightweight?: true;
 }
@@ -82,6 +86,17 @@ export const buildFullBackupSnapshotPayload = command(
     return stripImages ? withoutMedia(snapshot) : snapshot;
   },
 );
+
+/** The whole copy, with the work that has to be read from the disk first. */
+export async function buildBackup(): Promise<BackupSnapshot> {
+  const snapshot = buildFullBackupSnapshotPayload();
+  try {
+    return { ...snapshot, workRecords: await readWorkRecords(snapshot.workspaceId) };
+  } catch (error) {
+    showToast(`이번 백업에는 내역서와 만기 관리 대장이 빠졌습니다. ${(error as Error).message}`, 'warn');
+    return snapshot;
+  }
+}
 
 /** The parties' settings lie on the device, outside the rows; the ledger reads and writes them for a backup. */
 export const vendorMetaReader = slot<() => Record<string, unknown>>('getVendorMetaMap');

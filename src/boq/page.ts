@@ -41,6 +41,9 @@ interface Page {
     getConfig?: () => Promise<{ ppsServiceKey?: string }>;
     saveConfig?: (change: { ppsServiceKey: string }) => Promise<unknown>;
   };
+  /** Rejects with a text for the user. The promise of a save is kept when the record is on the disk. */
+  readWorkRecord?: (workspaceId: string, name: string) => Promise<unknown>;
+  saveWorkRecord?: (workspaceId: string, name: string, value: unknown) => Promise<void>;
   closeOnBack?: (close: () => unknown) => () => void;
   __ZODAZ_SEED_DB__?: SeedDb;
 }

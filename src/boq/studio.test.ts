@@ -2,14 +2,15 @@ import fs from 'node:fs';
 import { utils, write } from '@e965/xlsx';
 import type { Frame, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { WORKSPACE } from '../../test/fixtures';
 import { openPage, run, takeErrors, toastsOn } from '../../test/page';
 import type { BoqMasterDb, BoqProject } from './model/types';
 
 const ACTIVE = 'zodaz_boq_active_project_v1';
 const MASTER = 'zodaz_boq_master_db_v1';
 
-const stored = <T>(page: Page, key: string) =>
-  page.evaluate((key) => JSON.parse(localStorage.getItem(key)!), key) as Promise<T>;
+/** A seed in localStorage stands for a device that was used before the records had a safer place. */
+const stored = <T>(page: Page, name: string) => run<T>(page, 'readWorkRecord', WORKSPACE, name);
 const figure = (page: Page, label: string) =>
   page.locator('.nb-kpi', { hasText: label }).locator('b').textContent();
 const showTab = (page: Page, tab: string) => page.click(`[data-nbtab=${tab}]`);
@@ -264,6 +265,12 @@ test('a statement of the past is learned by its own columns', async () => {
   ]).toEqual(['2024 학교', ['010101', '목 공사', 'normal', 1], ['0102', '안전 관리비', 'safety', 1]]);
   expect(await figure(page, '직접공사비')).toBe('₩37,875');
 
+  await showTab(page, 'ilwi');
+  await page.locator('.nb-card', { hasText: '보드 붙임' }).click();
+  await page.getByText('+ 구성 자재/노무 추가', { exact: true }).click();
+  await page.getByText('합계단가: ₩3,030').waitFor();
+  await showTab(page, 'io');
+
   const list = utils.book_new();
   utils.book_append_sheet(list, utils.aoa_to_sheet([['간판', '', '식', 1]]), '물량');
   const buffer = write(list, { type: 'buffer', bookType: 'xlsx' });
@@ -330,15 +337,23 @@ test('the vault gives back what it was given, and a full device refuses loudly',
   await page.getByText('🆕 새 내역서').click();
   await page.getByRole('alertdialog').getByText('확인').click();
   expect(await figure(page, '총 공사비')).toBe('₩0');
+  await showTab(page, 'danga');
+  await page.fill('[aria-label="단가대비표 검색"]', 'ㄱㅁㄹ');
+  await page.fill('[aria-label="강마루 재료 적용단가"]', '99,000');
+  await showTab(page, 'io');
   await page.getByText('불러오기', { exact: true }).click();
+  // It was submitted at these prices.
   expect(await figure(page, '총 공사비')).toBe(total);
+  await page.getByText('현재 단가로 바꾸기').click();
+  expect(await figure(page, '총 공사비')).not.toBe(total);
+  expect(await page.getByText('현재 단가로 바꾸기').count()).toBe(0);
   await page.evaluate(() => {
-    Storage.prototype.setItem = () => {
-      throw new Error('full');
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('full', 'QuotaExceededError');
     };
   });
   await page.getByText('💾 보관함 저장', { exact: true }).click();
-  await page.getByText('보관함에 저장하지 못했습니다').waitFor();
+  await page.getByText('보관함에 저장하지 못했습니다. 이 기기의 저장 공간이 부족합니다').waitFor();
   takeErrors(page);
 });
 
@@ -394,6 +409,7 @@ const ANSWERS: Record<string, { status?: number; body: string }> = {
   초과: { body: '{"response":{"header":{"resultCode":"22","resultMsg":"LIMIT"}}}' },
   고장: { status: 500, body: 'broken' },
   깨짐: { body: '<r><item>' },
+  점검: { body: '<!DOCTYPE html><html><body>서비스 점검 중입니다</body></html>' },
   없음: { body: '{"response":{"header":{"resultCode":"00"},"body":{"items":""}}}' },
 };
 
@@ -438,6 +454,7 @@ test('official prices come in JSON and XML, errors are told, and the key stays h
     ['초과', '❌ [코드 22] LIMIT'],
     ['고장', '❌ HTTP 500 — 인증키 반영 대기'],
     ['깨짐', '❌ XML 파싱 실패:'],
+    ['점검', '❌ 조달청 서비스가 단가 대신 오류 화면을 보냈습니다'],
   ] as const)
     await search(word, outcome);
   await page.getByRole('cell', { name: 'T=12' }).waitFor();

@@ -1,7 +1,7 @@
 /**
  * The program's menu. An entry is shown as soon as a feature supplies its tab or its command.
  * Keys without an entry here: `manual`, `trash`, `route` and `export_csv` (sidebar footer, widgets),
- * `briefing` and `calendar_pdf` (the phone's tool row), and `sign_calc`.
+ * `briefing` and `calendar_pdf` (the phone's tool row).
  */
 
 export interface MenuEntry {
@@ -32,6 +32,7 @@ export const MENU_SECTIONS = [
       entry('photo_report', '📸 시공 사진대지 · 보고서', '사진대지', '3초PDF'),
       entry('mesuro', '📐 사진 사이즈 실측기', '실측기', '실측AI'),
       entry('design_proof', '🎨 시안 템플릿 · 컨펌카드', '시안카드', '고급시안'),
+      entry('sign_calc', '🧮 자재계산 · 허가만기', '자재·만기'),
       entry('quote', '🧾 견적서 · 명세서', '견적서'),
       entry('clients', '🏢 거래처 히스토리', '거래처'),
       entry('designer_hub', '🎨 디자인소스 · 필수사이트', '디자인소스', '북마크'),
@@ -68,6 +69,7 @@ const ANCHORS: Record<string, string[]> = {
   photo_report: ['giro'],
   mesuro: ['photo_report', 'giro'],
   design_proof: ['mesuro', 'photo_report', 'giro'],
+  sign_calc: ['design_proof', 'mesuro', 'photo_report', 'giro'],
 };
 
 /** The order that a stored record `{ sec0, sec1 }` stands for; the default one for anything else. */

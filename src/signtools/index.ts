@@ -1,3 +1,4 @@
+import { workRecordsRestored } from '../core/device/work-records';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
 import type { Feature } from '../shell/feature';
 import { routeModal } from '../ui';
@@ -12,11 +13,17 @@ import {
   openProofStudioWith,
 } from './measuring/outside-slots';
 import { MeasuringWindow } from './measuring/window';
+import { countDuePermits, duePill } from './permits/due-count';
 import { PermitSelect } from './permits/event-field';
-import { permitForm } from './permits/register';
+import { loadTypedPermits, permitForm, typedPermits } from './permits/register';
 import { forgetCard, openPhotoCardStudioModal, PHOTO_CARD_MODAL } from './photo-cards/studio';
 import { PhotoCardWindow } from './photo-cards/window';
-import { appendExternalPhotoToReport, forgetReport, openPhotoReportModal } from './photo-report/commands';
+import {
+  appendExternalPhotoToReport,
+  forgetReport,
+  openPhotoReportModal,
+  openPhotoReportOf,
+} from './photo-report/commands';
 import { PHOTO_REPORT_MODAL } from './photo-report/report';
 import { PhotoReportWindow } from './photo-report/window';
 import { PROOF_MODAL } from './proofs/board';
@@ -32,6 +39,7 @@ export const signTools: Feature = {
     design_proof: (eventId) => openDesignProofStudioModal(eventId),
     sign_calc: () => openSignCalcPermitModal(),
   },
+  menuPills: { sign_calc: duePill },
   regions: { 'event-details': PermitSelect },
   wrap() {
     routeModal(MEASURING_MODAL, () => openMesuroWorkspaceModal());
@@ -39,7 +47,7 @@ export const signTools: Feature = {
     routeModal(PHOTO_CARD_MODAL, () => openPhotoCardStudioModal());
     routeModal(PROOF_MODAL, () => openDesignProofStudioModal());
     routeModal(CALCULATOR_MODAL, () => openSignCalcPermitModal());
-    openPhotoReport.fill(openPhotoReportModal);
+    openPhotoReport.fill(openPhotoReportOf);
     addToPhotoReport.fill(appendExternalPhotoToReport);
     openProofStudioWith.fill(pushExternalDraftsToProofStudio);
     openMaterialCalculator.fill(openSignCalcPermitModal);
@@ -52,6 +60,11 @@ export const signTools: Feature = {
         forgetCard();
         forgetBoard();
         permitForm.reset();
+        typedPermits.set([]);
+        void loadTypedPermits();
       }),
+    () => workRecordsRestored.on(loadTypedPermits),
+    () => void loadTypedPermits(),
+    countDuePermits,
   ],
 };

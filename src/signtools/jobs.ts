@@ -1,9 +1,11 @@
 /** The jobs that the sign tools' pickers offer. */
+import { matchEventSearchQuery } from '../books/search';
 import { canViewEvent } from '../books/visibility';
 import { datedMonths, eventsDatedIn } from '../calendar/date-index';
 import { getEventImages } from '../core/device/images';
-import { type EventList, eventsBy, perList } from '../core/event-views';
+import { type EventList, perList } from '../core/event-views';
 import type { CalendarEvent } from '../core/types';
+import { today } from '../core/values/dates';
 
 /** Without reading the pictures' text, which may be long. */
 export const hasImages = ({ image_data, images }: CalendarEvent & { images?: unknown }) =>
@@ -21,31 +23,41 @@ const latestFirst = perList((events) =>
   }),
 );
 
-/** The latest ones that pass the test and that the user may see. */
-function latestOf(
-  months: readonly string[],
-  ofMonth: (month: string) => EventList,
-  most: number,
-  test: (event: CalendarEvent) => boolean = () => true,
-): CalendarEvent[] {
-  const found: CalendarEvent[] = [];
+/**
+ * Today's jobs, then back in time, then those that are planned. By the calendar's own index: sorting all jobs
+ * would take longer than opening the rest of the window.
+ */
+function* jobsFromToday(): Generator<CalendarEvent> {
+  const day = today();
+  const thisMonth = day.slice(0, 7);
+  const startingIn = (month: string): EventList =>
+    latestFirst(eventsDatedIn(month)).filter(({ start_date }) => start_date.startsWith(month));
+  const months = datedMonths();
   for (const month of months) {
-    for (const event of latestFirst(ofMonth(month))) {
-      if (found.length >= most) return found;
-      const startsHere = event.start_date.startsWith(month);
-      if (startsHere && !event.is_deleted && test(event) && canViewEvent(event)) found.push(event);
-    }
+    if (month <= thisMonth) yield* startingIn(month).filter(({ start_date }) => start_date <= day);
+  }
+  for (const month of months.reverse()) {
+    if (month >= thisMonth)
+      yield* startingIn(month)
+        .toReversed()
+        .filter(({ start_date }) => start_date > day);
+  }
+}
+
+/** The first jobs in which every word of a text stands, or the day; all of them can be found. */
+export function findJobs(
+  text: string,
+  most: number,
+  isWanted: (event: CalendarEvent) => boolean = () => true,
+): CalendarEvent[] {
+  const words = text.toLowerCase().split(/\s+/).filter(Boolean);
+  const matches = (event: CalendarEvent) =>
+    words.every((word) => event.start_date.includes(word) || matchEventSearchQuery(event, word));
+  const found: CalendarEvent[] = [];
+  for (const event of jobsFromToday()) {
+    if (event.is_deleted || !isWanted(event) || !canViewEvent(event) || !matches(event)) continue;
+    found.push(event);
+    if (found.length === most) break;
   }
   return found;
 }
-
-/** By the calendar's own index: sorting all jobs would take longer than opening the rest of the window. */
-export const latestJobs = (most: number, test?: (event: CalendarEvent) => boolean) =>
-  latestOf(datedMonths(), eventsDatedIn, most, test);
-
-/** Few jobs have photos, and they may lie far back. */
-const withImages = eventsBy((event) =>
-  event.start_date && hasImages(event) ? event.start_date.slice(0, 7) : undefined,
-);
-export const latestJobsWithImages = (most: number, test?: (event: CalendarEvent) => boolean) =>
-  latestOf([...withImages.keys()].sort().reverse(), withImages, most, test);

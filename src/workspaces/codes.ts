@@ -1,6 +1,7 @@
 /** Workspace codes: how a typed one is read, and how a new one is drawn that no other firm has. */
 import { announceAllRows } from '../core/derived';
 import { claimPlainKeys, readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
+import { readWorkRecords, restoreWorkRecords } from '../core/device/work-records';
 import { state } from '../core/state';
 import { saveStoreLocally } from '../core/store';
 import { LISTS } from '../core/store/merge';
@@ -46,12 +47,14 @@ export const trustCode = () => removeLocal(UNCHECKED);
 async function moveTo(code: string): Promise<void> {
   const lists = Object.fromEntries(LISTS.map((name) => [name, state[name]]));
   const formerId = state.workspaceId;
+  const workRecords = await readWorkRecords(formerId);
   await enterWorkspace({ id: code, name: state.workspaceName, passcode: '' });
   claimPlainKeys(code, formerId);
   Object.assign(state, lists);
   announceAllRows();
   followUsers();
   await saveStoreLocally(true);
+  await restoreWorkRecords(code, workRecords);
 }
 
 /** Another firm may have the code that a new device drew: its data then moves to a free one. */

@@ -92,9 +92,23 @@ export function computeMasterPrices(db: BoqMasterDb): MasterPrices {
   return { materials, unitCosts };
 }
 
-function priceItem(item: BoqItem, { materials, unitCosts }: MasterPrices): BoqItemCalc {
-  const source = unitCosts.get(item.refUcId) ?? materials.get(item.refMatId);
-  if (source && item.manualOverride !== true) copyPrices(item, source, trunc);
+/** In whole won, as the bill has them; nothing for a row that is linked to neither. */
+export function pricesFor(
+  { refUcId, refMatId }: BoqItem,
+  { materials, unitCosts }: MasterPrices,
+): UnitPrices | undefined {
+  const source = unitCosts.get(refUcId) ?? materials.get(refMatId);
+  return (
+    source && {
+      matUnit: trunc(source.matUnit),
+      labUnit: trunc(source.labUnit),
+      expUnit: trunc(source.expUnit),
+    }
+  );
+}
+
+function priceItem(item: BoqItem, prices: MasterPrices): BoqItemCalc {
+  if (item.manualOverride !== true) Object.assign(item, pricesFor(item, prices));
   const qty = num(item.qty);
   const mAmt = trunc(num(item.matUnit) * qty);
   const lAmt = trunc(num(item.labUnit) * qty);
@@ -123,6 +137,13 @@ export const typeOf = ({ secType }: Pick<BoqSection, 'secType'>): SectionType =>
 
 /** A VAT rate of 0 or none is the usual one. */
 export const effectiveVat = (rates: Partial<BoqRates>) => num(rates.vat) || 10;
+
+function contractPriceOf(sub3: number, rates: BoqRates) {
+  const vat = intFloor((sub3 * effectiveVat(rates)) / 100);
+  const contractRaw = sub3 + vat;
+  const contractPrice = rates.roundDownThousand ? intFloor(contractRaw / 1000) * 1000 : contractRaw;
+  return { vat, contractRaw, contractPrice };
+}
 
 export type BoqCostResult = ReturnType<typeof computeProject>;
 
@@ -176,9 +197,7 @@ export function computeProject(db: BoqMasterDb, project: BoqProject) {
   const generalAdmin = share(sub1, 'generalAdmin');
   const profit = share(sub1 + generalAdmin - directMat, 'profit');
   const sub3 = sub1 + generalAdmin + profit + pools.waste + pools.byproduct;
-  const vat = intFloor((sub3 * effectiveVat(rates)) / 100);
-  const contractRaw = sub3 + vat;
-  const contractPrice = rates.roundDownThousand ? intFloor(contractRaw / 1000) * 1000 : contractRaw;
+  const { vat, contractRaw, contractPrice } = contractPriceOf(sub3, rates);
   const grandTotal = contractPrice + pools.gov_mat;
 
   return {
@@ -211,13 +230,20 @@ export function computeProject(db: BoqMasterDb, project: BoqProject) {
 
 /**
  * The profit rate that brings the contract price to a wanted one, VAT inside; undefined when there is nothing
- * to take a profit on. Rounding can leave the new price a few won below.
+ * to take a profit on. Where rounding skips the wanted price, the next lower one is met.
  */
 export function profitRateFor(target: number, result: BoqCostResult): number | undefined {
   const { sub1, generalAdmin, wasteAmt, byproductAmt, directMat, rates } = result;
-  const beforeVat = target / (1 + effectiveVat(rates) / 100);
-  const profit = beforeVat - (sub1 + generalAdmin + wasteAmt + byproductAmt);
   const base = sub1 + generalAdmin - directMat;
   if (base <= 0) return undefined;
-  return Math.max(0, Math.round((profit / base) * 100 * 1e5) / 1e5);
+  const others = sub1 + generalAdmin + wasteAmt + byproductAmt;
+  const priceWith = (profit: number) => contractPriceOf(others + profit, rates).contractPrice;
+  let profit = Math.max(0, Math.floor(target / (1 + effectiveVat(rates) / 100)) - others - 2);
+  while (priceWith(profit) < target) profit++;
+  if (priceWith(profit) > target && profit > 0) profit--;
+  // The shortest rate that comes to just this profit.
+  for (let scale = 1e5; ; scale *= 10) {
+    const rate = Math.ceil(((profit * 100) / base) * scale) / scale;
+    if (intFloor((base * rate) / 100) === profit || scale >= 1e12) return rate;
+  }
 }

@@ -2,18 +2,26 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from '../page';
 import { computeProject, profitRateFor } from './engine';
 import { intFloor, num, numberToKoreanWon, toChoseong, trunc } from './numbers';
-import { createBlankProject, defaultRates } from './projects';
+import { createBlankProject } from './projects';
+import { atPresentPrices, holdSavedPrices, rowsAtSavedPrices, takePresentPrices } from './saved-prices';
 import { searchCatalog } from './search';
 import {
   LS_ACTIVE_KEY,
   LS_MASTER_KEY,
   loadActiveProject,
   loadMasterDb,
-  loadSavedProjects,
   saveActiveProject,
-  saveProjectToVault,
+  withProject,
 } from './storage';
-import type { BoqItem, BoqMasterDb, BoqUnitCost, PpsPriceItem, SectionType } from './types';
+import type {
+  BoqItem,
+  BoqMasterDb,
+  BoqMaterial,
+  BoqProject,
+  BoqUnitCost,
+  PpsPriceItem,
+  SectionType,
+} from './types';
 
 const NO_PRICES = { matUnit: 0, labUnit: 0, expUnit: 0 };
 const anItem = (fields: Partial<BoqItem>): BoqItem => ({
@@ -165,13 +173,19 @@ test('prices follow links: the analysis before the material, an edited analysis 
   ]);
 });
 
-test('the profit rate for a wanted contract price meets it within a few won', () => {
+test('a wanted contract price is met, or the next lower one that there is', () => {
   const project = aProject([anItem({ matUnit: 31_234_567, labUnit: 45_678_901 })]);
   const target = 130_000_000;
-  project.rates.profit = profitRateFor(target, computeProject(emptyDb(), project))!;
-  const { contractPrice } = computeProject(emptyDb(), project);
-  expect(target - contractPrice).toBeGreaterThanOrEqual(0);
-  expect(target - contractPrice).toBeLessThan(1000);
+  const priceFor = (wanted: number) => {
+    project.rates.profit = profitRateFor(wanted, computeProject(emptyDb(), project))!;
+    return computeProject(emptyDb(), project).contractPrice;
+  };
+  const wanted = Array.from({ length: 20 }, (_, n) => target + n * 1000);
+  // With 10 % VAT in whole won, no price leaves 10 when it is divided by 11.
+  expect(wanted.map(priceFor)).toEqual(wanted.map((price) => (price % 11 === 10 ? price - 1 : price)));
+  project.rates.roundDownThousand = true;
+  expect(wanted.map(priceFor)).toEqual(wanted);
+  expect(priceFor(target + 999)).toBe(target);
   expect(profitRateFor(1000, computeProject(emptyDb(), project))).toBe(0);
   expect(profitRateFor(target, computeProject(emptyDb(), aProject([])))).toBeUndefined();
 });
@@ -207,48 +221,47 @@ test('the search ranks names before texts before initial consonants', () => {
   expect(toChoseong('석고보드 9.5T')).toBe('ㅅㄱㅂㄷ 9.5t');
 });
 
-let stored: Map<string, string>;
-let room: number;
+let stored: Map<string, unknown>;
+let isFull: boolean;
 const toasts: string[] = [];
 
 beforeEach(() => {
   stored = new Map();
-  room = Number.POSITIVE_INFINITY;
+  isFull = false;
   toasts.length = 0;
   page.showToast = (message) => void toasts.push(message);
+  page.readWorkRecord = async (_workspace, name) => stored.get(name);
+  page.saveWorkRecord = async (_workspace, name, value) => {
+    if (isFull) throw new Error('공간이 부족합니다.');
+    stored.set(name, value);
+  };
+  const local = new Map<string, string>();
   vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    removeItem: (key: string) => stored.delete(key),
-    setItem(key: string, text: string) {
-      const others = [...stored].reduce((sum, [name, each]) => sum + (name === key ? 0 : each.length), 0);
-      if (others + text.length > room) throw new Error('full');
-      stored.set(key, text);
-    },
+    getItem: (key: string) => local.get(key) ?? null,
+    setItem: (key: string, text: string) => local.set(key, text),
   });
 });
 afterEach(() => vi.unstubAllGlobals());
 
-test('damaged records are laid aside, not written over, even where there is no room for both', () => {
-  const prices = JSON.stringify({ materials: Array(50).fill('price'), unitCosts: null });
+test('damaged records are laid aside, not written over', async () => {
+  const prices = { materials: ['price'], unitCosts: null };
   stored.set(LS_MASTER_KEY, prices);
   stored.set(LS_ACTIVE_KEY, '{"title":"학교 공사"');
-  room = prices.length + 100;
-  expect(loadMasterDb()).toMatchObject({ materials: [], unitCosts: [] });
-  room = Number.POSITIVE_INFINITY;
-  expect(loadActiveProject()).toMatchObject({ title: '', sections: { length: 9 } });
+  expect(await loadMasterDb()).toMatchObject({ materials: [], unitCosts: [] });
+  expect(await loadActiveProject()).toMatchObject({ title: '', sections: { length: 9 } });
   expect([...stored.values()]).toEqual(expect.arrayContaining([prices, '{"title":"학교 공사"']));
 });
 
-test('a full device says so once until saving works again, and refuses the vault', () => {
+test('edits that can’t be saved are told once until saving works again', async () => {
   const project = createBlankProject('시청');
-  room = 10;
-  expect([saveActiveProject(project), saveActiveProject(project)]).toEqual([false, false]);
+  isFull = true;
+  await saveActiveProject(project);
+  await saveActiveProject(project);
   expect(toasts).toHaveLength(1);
-  expect(saveProjectToVault(project, undefined)).toBe(false);
-  room = Number.POSITIVE_INFINITY;
-  saveActiveProject(project);
-  room = 10;
-  saveActiveProject(project);
+  isFull = false;
+  await saveActiveProject(project);
+  isFull = true;
+  await saveActiveProject(project);
   expect(toasts).toHaveLength(2);
 });
 
@@ -257,17 +270,42 @@ test('the vault keeps a project in its place, and forty of them', () => {
     ...createBlankProject(`공사 ${n}`),
     id: `p${n}`,
   }));
-  for (const project of projects) saveProjectToVault(project, undefined);
-  saveProjectToVault({ ...projects[20]!, title: '고친 공사' }, undefined);
-  const saved = loadSavedProjects();
-  expect([saved.length, saved[0]!.title, saved[20]!.title]).toEqual([40, '공사 40', '고친 공사']);
+  let vault: BoqProject[] = [];
+  for (const project of projects) vault = withProject(vault, project, undefined);
+  vault = withProject(vault, { ...projects[20]!, title: '고친 공사' }, undefined);
+  expect([vault.length, vault[0]!.title, vault[20]!.title]).toEqual([40, '공사 40', '고친 공사']);
 });
 
-test('the sample that an earlier version opened by itself gives way once', () => {
-  const sample = JSON.stringify({ ...createBlankProject('샘플'), id: 'zodaz_proj_sample' });
+test('the sample that an earlier version opened by itself gives way once', async () => {
+  const sample = { ...createBlankProject('샘플'), id: 'zodaz_proj_sample' };
   stored.set(LS_ACTIVE_KEY, sample);
-  expect(loadActiveProject().title).toBe('');
+  localStorage.setItem(LS_ACTIVE_KEY, '');
+  expect((await loadActiveProject()).title).toBe('');
   stored.set(LS_ACTIVE_KEY, sample);
-  expect(loadActiveProject().title).toBe('샘플');
-  expect(loadActiveProject().rates).toEqual(defaultRates());
+  const kept = await loadActiveProject();
+  expect(kept.title).toBe('샘플');
+  // Under its old id it would replace the sample that was saved before it.
+  expect(kept.id).not.toBe('zodaz_proj_sample');
+});
+
+test('a bill opened again keeps its prices until it is given the present ones', () => {
+  const material = { id: 'M1', name: '합판', matUnit: 1000, labUnit: 0, expUnit: 0 } as BoqMaterial;
+  const master: BoqMasterDb = { materials: [material], unitCosts: [] };
+  const row = { name: '합판', spec: '', unit: '매', qty: 10, matUnit: 1000, labUnit: 0, expUnit: 0 };
+  const bill = createBlankProject('학교');
+  bill.sections[0]!.items.push(
+    { ...row, refMatId: 'M1', refUcId: '' },
+    { ...row, refMatId: 'M1', refUcId: '', matUnit: 700, manualOverride: true },
+  );
+  const submitted = computeProject(master, bill).grandTotal;
+  material.matUnit = 2000;
+  holdSavedPrices(master, bill);
+  expect(computeProject(master, bill).grandTotal).toBe(submitted);
+  expect(rowsAtSavedPrices(bill)).toHaveLength(1);
+  const offered = computeProject(master, atPresentPrices(bill)).grandTotal;
+  expect(offered).toBeGreaterThan(submitted);
+  takePresentPrices(bill);
+  expect(computeProject(master, bill).grandTotal).toBe(offered);
+  // The price that was typed in stays.
+  expect(bill.sections[0]!.items[1]!.matUnit).toBe(700);
 });

@@ -1,5 +1,8 @@
-/** The studio's records in localStorage, a set for each workspace. Each is written whole at every change. */
-import { readLocal, removeLocal, workspaceKey, writeLocal } from '../../core/device/local-storage';
+/**
+ * The studio's records, a set for each workspace. The page keeps them where a power cut can't reach them; each
+ * is written whole at every change.
+ */
+import { readLocal, readLocalJson, workspaceKey, writeLocal } from '../../core/device/local-storage';
 import { page, toast } from '../page';
 import type { BoqCostResult } from './engine';
 import { clone, createBlankProject } from './projects';
@@ -13,7 +16,7 @@ const BLANK_MIGRATED = 'zodaz_boq_blank_migrated_v1';
 
 const MOST_PROJECTS = 40;
 const MOST_PPS_ITEMS = 400;
-export const SAMPLE_ID = 'zodaz_proj_sample';
+const SAMPLE_ID = 'zodaz_proj_sample';
 
 /** Whose records are open. They stay this firm's own when the page enters another workspace meanwhile. */
 export let openedWorkspace = '';
@@ -22,51 +25,40 @@ export function followWorkspace(): void {
   openedWorkspace = page.state?.workspaceId ?? '';
 }
 
-const keyOf = (name: string) => workspaceKey(name, openedWorkspace);
+/** What went wrong, or an empty text once the record is on the disk. */
+async function write(name: string, record: unknown): Promise<string> {
+  try {
+    await page.saveWorkRecord!(openedWorkspace, name, record);
+    return '';
+  } catch (error) {
+    return (error as Error).message;
+  }
+}
 
 let isWarned = false;
 
-/** False when the device refuses. That is said once, until saving works again. */
-function write(name: string, record: unknown): boolean {
-  const isWritten = writeLocal(keyOf(name), JSON.stringify(record));
-  if (!isWritten && !isWarned) {
-    toast(
-      '⚠️ 이 기기의 저장 공간이 부족해 내역서를 저장하지 못했습니다. 보관함의 오래된 내역서를 삭제해 주세요.',
-      'warn',
-    );
-  }
-  isWarned = !isWritten;
-  return isWritten;
+/** Nobody waits for the save of an edit: a failure is told once, until saving works again. */
+async function writeEdit(name: string, record: unknown): Promise<void> {
+  const problem = await write(name, record);
+  if (problem && !isWarned) toast(`⚠️ 내역서의 변경 내용을 저장하지 못했습니다. ${problem}`, 'error');
+  isWarned = problem !== '';
 }
 
-/** A damaged record is laid aside under a name of its own: one broken field must not cost a firm its prices. */
-function keepAside(key: string, text: string): void {
-  const aside = `${key}_damaged_${Date.now()}`;
-  const isCopied = writeLocal(aside, text);
-  removeLocal(key);
-  // A full storage has no room for both.
-  if (!isCopied) writeLocal(aside, text);
-}
-
-function read<T>(name: string, isValid: (value: Partial<T>) => boolean): T | undefined {
-  const key = keyOf(name);
-  const text = readLocal(key);
-  if (!text) return undefined;
-  try {
-    const value = JSON.parse(text);
-    if (value && isValid(value)) return value;
-  } catch {
-    // Treated like a record of the wrong form.
-  }
-  keepAside(key, text);
+/** A record of another form is laid aside: one broken field must not cost a firm its prices. */
+async function read<T>(name: string, isValid: (value: Partial<T>) => boolean): Promise<T | undefined> {
+  const value = await page.readWorkRecord!(openedWorkspace, name);
+  if (value === undefined || value === null) return undefined;
+  if (isValid(value)) return value as T;
+  await page.saveWorkRecord!(openedWorkspace, `${name}_damaged_${Date.now()}`, value);
   return undefined;
 }
 
-export const saveMasterDb = (db: BoqMasterDb) => write(LS_MASTER_KEY, db);
+export const saveMasterDb = (db: BoqMasterDb) => writeEdit(LS_MASTER_KEY, db);
+export const saveLearnedPrices = (db: BoqMasterDb) => write(LS_MASTER_KEY, db);
 
 /** The stored database as it is, or a new one from the seed, which never adds anything to a stored one. */
-export function loadMasterDb(): BoqMasterDb {
-  const stored = read<BoqMasterDb>(
+export async function loadMasterDb(): Promise<BoqMasterDb> {
+  const stored = await read<BoqMasterDb>(
     LS_MASTER_KEY,
     ({ materials, unitCosts }) => Array.isArray(materials) && Array.isArray(unitCosts),
   );
@@ -80,7 +72,7 @@ export function loadMasterDb(): BoqMasterDb {
     unitCosts: clone(seed?.unitCosts ?? []),
     sources: [seed?.meta?.sourceFile || '어린이집 리모델링(기본 탑재)'],
   };
-  saveMasterDb(db);
+  void saveMasterDb(db);
   return db;
 }
 
@@ -91,34 +83,49 @@ function withRows(project: BoqProject): BoqProject {
   return project;
 }
 
-export const saveActiveProject = (project: BoqProject) => write(LS_ACTIVE_KEY, project);
+const hasSections = (project: Partial<BoqProject> | null) => Array.isArray(project?.sections);
 
-export function loadActiveProject(): BoqProject {
-  const stored = read<BoqProject>(LS_ACTIVE_KEY, ({ sections }) => Array.isArray(sections));
-  // An earlier version opened the sample by itself; a sample that the user has opened since stays.
-  const isOldSample = stored?.id === SAMPLE_ID && readLocal(BLANK_MIGRATED) === null;
-  const isNoted = writeLocal(BLANK_MIGRATED, '1');
-  if (stored && !(isOldSample && isNoted)) return withRows(stored);
+export const saveActiveProject = (project: BoqProject) => writeEdit(LS_ACTIVE_KEY, project);
+
+/** An earlier version, which kept its records in localStorage, opened the sample by itself. */
+function isOldSample({ id }: BoqProject): boolean {
+  const isUnseen = readLocal(BLANK_MIGRATED) === null;
+  const isFromEarlier = readLocal(workspaceKey(LS_ACTIVE_KEY, openedWorkspace)) !== null;
+  return id === SAMPLE_ID && isUnseen && isFromEarlier;
+}
+
+export async function loadActiveProject(): Promise<BoqProject> {
+  const stored = await read<BoqProject>(LS_ACTIVE_KEY, hasSections);
+  const isKept = stored && !isOldSample(stored);
+  writeLocal(BLANK_MIGRATED, '1');
+  if (isKept) {
+    // Restored samples used to share one id, and each that was saved replaced the one before it.
+    if (stored.id === SAMPLE_ID && !stored.savedAt) stored.id = newProject().id;
+    return withRows(stored);
+  }
   const blank = newProject();
-  saveActiveProject(blank);
+  void saveActiveProject(blank);
   return blank;
 }
 
-export const loadSavedProjects = () =>
-  (read<BoqProject[]>(LS_PROJECTS_KEY, Array.isArray) ?? []).map(withRows);
+export const loadSavedProjects = async (): Promise<BoqProject[]> =>
+  ((await read<BoqProject[]>(LS_PROJECTS_KEY, Array.isArray)) ?? []).filter(hasSections).map(withRows);
 
-/** False when the device refuses, which the caller tells. */
-export const writeSavedProjects = (projects: BoqProject[]) =>
-  writeLocal(keyOf(LS_PROJECTS_KEY), JSON.stringify(projects.slice(0, MOST_PROJECTS)));
+/** Answers what went wrong, or an empty text. */
+export const writeSavedProjects = (projects: readonly BoqProject[]) => write(LS_PROJECTS_KEY, projects);
 
 /** The project that a full vault gives up for this one. */
-export function displacedBy({ id }: BoqProject): BoqProject | undefined {
-  const projects = loadSavedProjects();
-  return projects.some((each) => each.id === id) ? undefined : projects[MOST_PROJECTS - 1];
+export function displacedBy({ id }: BoqProject, projects: readonly BoqProject[]): BoqProject | undefined {
+  const isFull = projects.length >= MOST_PROJECTS && !projects.some((each) => each.id === id);
+  return isFull ? projects.at(-1) : undefined;
 }
 
-/** Replaces the project's copy in its place, or puts a new one in front. */
-export function saveProjectToVault(project: BoqProject, computed: BoqCostResult | undefined): boolean {
+/** The vault with a copy of the project: in the place of its earlier one, or in front. */
+export function withProject(
+  projects: readonly BoqProject[],
+  project: BoqProject,
+  computed: BoqCostResult | undefined,
+): BoqProject[] {
   const copy: BoqProject = {
     ...clone(project),
     savedAt: new Date().toISOString(),
@@ -128,11 +135,18 @@ export function saveProjectToVault(project: BoqProject, computed: BoqCostResult 
       grandTotal: computed?.grandTotal ?? 0,
     },
   };
-  const projects = loadSavedProjects();
   const at = projects.findIndex(({ id }) => id === copy.id);
-  return writeSavedProjects(at < 0 ? [copy, ...projects] : projects.with(at, copy));
+  if (at >= 0) return projects.with(at, copy);
+  const displaced = displacedBy(project, projects);
+  return [copy, ...projects.filter((each) => each !== displaced)];
 }
 
-export const loadPpsCache = () => read<PpsPriceItem[]>(LS_PPS_CACHE_KEY, Array.isArray) ?? [];
+const ppsCacheKey = () => workspaceKey(LS_PPS_CACHE_KEY, openedWorkspace);
+
+/** Looked up again at any time, so the browser's own storage will do. */
+export function loadPpsCache(): PpsPriceItem[] {
+  const stored = readLocalJson<PpsPriceItem[]>(ppsCacheKey());
+  return Array.isArray(stored) ? stored : [];
+}
 export const savePpsCache = (items: PpsPriceItem[]) =>
-  write(LS_PPS_CACHE_KEY, items.slice(0, MOST_PPS_ITEMS));
+  writeLocal(ppsCacheKey(), JSON.stringify(items.slice(0, MOST_PPS_ITEMS)));

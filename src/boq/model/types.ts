@@ -64,6 +64,8 @@ export interface BoqItem extends UnitPrices {
   refMatId: string;
   /** Keeps its own prices although it is linked. */
   manualOverride?: boolean;
+  /** Its own prices are those of a saved bill, and what it is linked to costs something else by now. */
+  hasSavedPrices?: boolean;
 }
 
 export type SectionType = 'normal' | 'safety' | 'gov_mat' | 'waste' | 'byproduct';

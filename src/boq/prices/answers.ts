@@ -7,6 +7,7 @@ export type Failure = { ok: false; error: string };
 type Parsed = { ok: true; totalCount: number; items: Row[] } | Failure;
 
 const fail = (error: string): Failure => ({ ok: false, error });
+const NO_ANSWER = fail('조달청 서비스가 단가 대신 오류 화면을 보냈습니다. 잠시 후 다시 조회해 주세요.');
 const refused = (code: unknown, message: unknown) => fail(`[코드 ${code}] ${message || '오류'}`);
 const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
@@ -25,6 +26,7 @@ function parseJson(text: string): Parsed {
     return fail(`JSON 파싱 실패: ${reasonOf(error)}`);
   }
   const { header, body } = answer.response ?? {};
+  if (!header && !body) return NO_ANSWER;
   if (header?.resultCode !== undefined && header.resultCode !== '00') {
     return refused(header.resultCode, header.resultMsg);
   }
@@ -36,6 +38,7 @@ function parseJson(text: string): Parsed {
 }
 
 function parseXml(text: string): Parsed {
+  if (/^<(?:!doctype\s+)?html\b/i.test(text)) return NO_ANSWER;
   const doc = new DOMParser().parseFromString(text, 'application/xml');
   const all = (name: string) => [...doc.getElementsByTagNameNS('*', name)];
   const first = (name: string) => all(name)[0]?.textContent?.trim() ?? '';
@@ -45,6 +48,7 @@ function parseXml(text: string): Parsed {
   if (gateway) return fail(`조달청 인증/요청 오류: ${gateway}`);
   const code = first('resultCode');
   if (code && code !== '00') return refused(code, first('resultMsg'));
+  if (!code && !all('items').length && !all('item').length) return NO_ANSWER;
   const items = all('item').map((item) =>
     Object.fromEntries([...item.children].map((field) => [field.localName, field.textContent ?? ''])),
   );

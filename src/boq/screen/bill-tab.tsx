@@ -116,6 +116,7 @@ function ItemCells({ item, position, amount }: { item: BoqItem; position: number
           changeProject(() => {
             item[field] = typed;
             item.manualOverride = true;
+            delete item.hasSavedPrices;
           })
         }
       />

@@ -2,7 +2,7 @@ import { offerDownload } from '../../ui/files/download';
 import { Icon } from '../../ui/quiet-emoji';
 import { computeProject } from '../model/engine';
 import { projectTitle } from '../model/projects';
-import { displacedBy, saveActiveProject, saveProjectToVault } from '../model/storage';
+import { displacedBy, saveActiveProject, withProject } from '../model/storage';
 import { toast } from '../page';
 import { type PrintMode, printZodazBoqReport } from '../print/print';
 import {
@@ -14,7 +14,7 @@ import {
 import { buildSheets, workbookFileName, writeWorkbook } from '../workbook/workbook';
 import { confirm } from './dialogs';
 import { Button, Input, Select } from './fields';
-import { openBlankProject, renderStudioBody, studio } from './studio';
+import { changeVault, openBlankProject, renderStudioBody, studio } from './studio';
 import { getStudioUiTheme, setStudioUiTheme } from './theme';
 
 const THEME_OPTIONS = Object.entries(ZODAZ_XLSX_THEMES).map(([value, { name }]) => ({
@@ -42,20 +42,14 @@ const print = (mode: PrintMode) =>
   printZodazBoqReport(mode, studio.activeProject, computeProject(studio.masterDb, studio.activeProject));
 
 async function saveToVault() {
-  const displaced = displacedBy(studio.activeProject);
+  const displaced = displacedBy(studio.activeProject, studio.savedProjects);
   const question = () =>
     `보관함이 가득 찼습니다. 저장하면 [${projectTitle(displaced!)}] 내역서가 보관함에서 삭제됩니다. 저장할까요?`;
   if (displaced && !(await confirm(question()))) return;
   const { activeProject, computed } = studio;
-  if (saveProjectToVault(activeProject, computed)) {
-    toast(`💾 [${activeProject.title}] 프로젝트가 누브라 내역서 보관함에 저장되었습니다!`, 'success');
-  } else {
-    toast(
-      '이 기기의 저장 공간이 부족해 보관함에 저장하지 못했습니다. 오래된 내역서를 삭제한 뒤 다시 저장해 주세요.',
-      'error',
-    );
-  }
-  renderStudioBody();
+  const problem = await changeVault((projects) => withProject(projects, activeProject, computed));
+  if (problem) toast(`보관함에 저장하지 못했습니다. ${problem}`, 'error');
+  else toast(`💾 [${activeProject.title}] 프로젝트가 누브라 내역서 보관함에 저장되었습니다!`, 'success');
 }
 
 async function startNew() {
@@ -93,7 +87,7 @@ export function Header({ onClose }: { onClose: () => void }) {
           value={project.title ?? ''}
           onChange={(text) => {
             project.title = text;
-            saveActiveProject(project);
+            void saveActiveProject(project);
           }}
         />
         <Input
@@ -104,7 +98,7 @@ export function Header({ onClose }: { onClose: () => void }) {
           value={project.client ?? ''}
           onChange={(text) => {
             project.client = text;
-            saveActiveProject(project);
+            void saveActiveProject(project);
           }}
         />
         <Button class="nb-close" onClick={onClose}>

@@ -43,7 +43,7 @@ function addToPrices(item: PpsPriceItem) {
     note: `조달청 ${item.date}`,
     kind: '조달청',
   });
-  saveMasterDb(studio.masterDb);
+  void saveMasterDb(studio.masterDb);
   toast(`✅ [${name}] 단가대비표에 추가 완료!`, 'success');
 }
 

@@ -5,10 +5,12 @@ import {
   loadActiveProject,
   loadMasterDb,
   loadPpsCache,
+  loadSavedProjects,
   newProject,
   openedWorkspace,
   saveActiveProject,
   saveMasterDb,
+  writeSavedProjects,
 } from '../model/storage';
 import type { BoqItem, BoqMasterDb, BoqProject, BoqUnitCost, PpsPriceItem } from '../model/types';
 import { toast } from '../page';
@@ -20,6 +22,7 @@ export type TabKey = 'boq' | 'ilwi' | 'danga' | 'pps' | 'summary' | 'cost' | 'io
 interface Studio {
   masterDb: BoqMasterDb;
   activeProject: BoqProject;
+  savedProjects: readonly BoqProject[];
   computed: BoqCostResult;
   ppsCachedItems: PpsPriceItem[];
   activeTab: TabKey;
@@ -57,26 +60,43 @@ export function renderStudioBody(): void {
   draw();
 }
 
-export function reloadRecords(): void {
+/** Rejects when the records can't be read now: new ones would take their place. */
+export async function reloadRecords(): Promise<void> {
   const before = openedWorkspace;
   followWorkspace();
+  const workspace = openedWorkspace;
+  const [masterDb, activeProject, savedProjects] = await Promise.all([
+    loadMasterDb(),
+    loadActiveProject(),
+    loadSavedProjects(),
+  ]);
+  if (workspace !== openedWorkspace) return;
   // What one firm has looked up is none of the next one's business.
-  if (openedWorkspace !== before) Object.assign(studio, START);
-  studio.masterDb = loadMasterDb();
-  studio.ppsCachedItems = loadPpsCache();
-  studio.activeProject = loadActiveProject();
+  if (workspace !== before) Object.assign(studio, START);
+  Object.assign(studio, { masterDb, activeProject, savedProjects, ppsCachedItems: loadPpsCache() });
   void loadServiceKey().then(renderStudioBody);
+}
+
+/** Another window may have changed the vault since it was read. Answers what went wrong, or an empty text. */
+export async function changeVault(
+  change: (projects: readonly BoqProject[]) => readonly BoqProject[],
+): Promise<string> {
+  const changed = change(await loadSavedProjects());
+  const problem = await writeSavedProjects(changed);
+  if (!problem) studio.savedProjects = changed;
+  renderStudioBody();
+  return problem;
 }
 
 export function changeProject(change: (project: BoqProject) => void): void {
   change(studio.activeProject);
-  saveActiveProject(studio.activeProject);
+  void saveActiveProject(studio.activeProject);
   renderStudioBody();
 }
 
 export function changeMasterDb(change: (db: BoqMasterDb) => void): void {
   change(studio.masterDb);
-  saveMasterDb(studio.masterDb);
+  void saveMasterDb(studio.masterDb);
   renderStudioBody();
 }
 

@@ -48,7 +48,7 @@ async function addUnitCost() {
   });
 }
 
-const newComponent = (): BoqComponent => ({
+const newComponent = (fields: Partial<BoqComponent> = {}): BoqComponent => ({
   name: '자재/노무 항목',
   spec: '',
   unit: 'EA',
@@ -58,7 +58,16 @@ const newComponent = (): BoqComponent => ({
   expUnit: 0,
   refMatId: '',
   refUcId: '',
+  ...fields,
 });
+
+/** From its first component on, an analysis costs what they add up to: the price that it had becomes one of them. */
+function addComponent({ components, unit, matUnit, labUnit, expUnit }: BoqUnitCost): void {
+  const hadPrice = totalOf({ matUnit, labUnit, expUnit }) !== 0;
+  if (!components.length && hadPrice)
+    components.push(newComponent({ name: '기존 단가', unit, matUnit, labUnit, expUnit }));
+  components.push(newComponent());
+}
 
 /** In the tenths of a won in which the analysis adds up. */
 const subtotalOf = (component: BoqComponent) =>
@@ -149,7 +158,7 @@ function Analysis({ unitCost }: { unitCost: BoqUnitCost }) {
         </Button>
         <Button
           onClick={() => {
-            changeUnitCost(unitCost, () => unitCost.components.push(newComponent()));
+            changeUnitCost(unitCost, () => addComponent(unitCost));
             writeIntoLastRow();
           }}
         >

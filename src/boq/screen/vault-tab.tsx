@@ -1,28 +1,23 @@
 import { useRef, useState } from 'preact/hooks';
-import { formatDateYMD, today } from '../../core/values/dates';
+import { formatDateYMD } from '../../core/values/dates';
 import { Icon } from '../../ui/quiet-emoji';
 import { fmt } from '../model/numbers';
-import { clone, DEFAULT_COMPANY, DEFAULT_TITLE, projectTitle } from '../model/projects';
-import {
-  loadSavedProjects,
-  openedWorkspace,
-  SAMPLE_ID,
-  saveMasterDb,
-  writeSavedProjects,
-} from '../model/storage';
+import { clone, DEFAULT_TITLE, projectTitle } from '../model/projects';
+import { holdSavedPrices, rowsAtSavedPrices } from '../model/saved-prices';
+import { newProject, openedWorkspace, saveLearnedPrices } from '../model/storage';
+import type { BoqProject } from '../model/types';
 import { page, toast } from '../page';
-import { learnFromWorkbook, openWorkbook } from '../workbook/import';
+import { learnFromWorkbook, readWorkbook } from '../workbook/import';
 import { askText } from './dialogs';
 import { Button, Check, RemoveButton } from './fields';
-import { openBlankProject, openProject, renderStudioBody, studio } from './studio';
+import { changeVault, openBlankProject, openProject, renderStudioBody, studio } from './studio';
 
 /** Reading waits for the disk. Nothing is learned when another firm has opened the studio meanwhile. */
-async function importZodazXlsxFile(file: File, alsoLoadAsProject: boolean) {
+async function importZodazXlsxFile(file: File, alsoLoadAsProject: boolean, report: (rows: number) => void) {
   const workspace = openedWorkspace;
-  const sheet = await openWorkbook(file);
+  const content = await readWorkbook(file, alsoLoadAsProject, report);
   if (workspace !== openedWorkspace) return undefined;
-  const { project, ...added } = learnFromWorkbook(studio.masterDb, sheet, file.name, alsoLoadAsProject);
-  saveMasterDb(studio.masterDb);
+  const { project, ...added } = learnFromWorkbook(studio.masterDb, content, file.name);
   if (project) openProject(project);
   else if (alsoLoadAsProject) {
     toast(`⚠️ ${file.name}에 [공종별내역서] 시트의 공종이 없어 내역서로 열지 못했습니다.`, 'warn');
@@ -35,7 +30,9 @@ async function learnFrom(files: File[], isOpened: boolean, report: (text: string
   for (const file of files) {
     report(`⏳ [${file.name}] 분석 및 학습 중...`);
     try {
-      const added = await importZodazXlsxFile(file, isOpened);
+      const added = await importZodazXlsxFile(file, isOpened, (rows) =>
+        report(`⏳ [${file.name}] ${fmt(rows)}행 읽는 중...`),
+      );
       if (!added) return;
       read++;
       materials += added.addedMat;
@@ -45,7 +42,13 @@ async function learnFrom(files: File[], isOpened: boolean, report: (text: string
     }
   }
   report('');
-  if (read) {
+  const problem = read ? await saveLearnedPrices(studio.masterDb) : '';
+  if (problem) {
+    toast(
+      `⚠️ 학습한 단가를 저장하지 못했습니다. ${problem} 창을 닫기 전까지는 그대로 쓸 수 있습니다.`,
+      'error',
+    );
+  } else if (read) {
     toast(
       `✅ 엑셀 ${read}개 학습 완료! 신규 자재 +${materials}건, 신규 일위대가 +${unitCosts}건 추가됨!`,
       'success',
@@ -102,19 +105,20 @@ function Learning() {
   );
 }
 
-/** The vault is read again: another window may have changed it since it was drawn. */
-function openSaved(position: number) {
-  const project = loadSavedProjects()[position];
-  if (!project) return;
-  openProject(clone(project), 'boq');
-  toast(`📂 [${project.title}] 내역서를 불러왔습니다!`, 'success');
+function openSaved(saved: BoqProject) {
+  const project = clone(saved);
+  holdSavedPrices(studio.masterDb, project);
+  openProject(project, 'boq');
+  const isAtSavedPrices = rowsAtSavedPrices(project).length > 0;
+  toast(
+    `📂 [${projectTitle(project)}] 내역서를 ${isAtSavedPrices ? '저장 당시 단가로 ' : ''}불러왔습니다!`,
+    'success',
+  );
 }
 
-function removeSaved(position: number) {
-  const projects = loadSavedProjects();
-  if (position >= projects.length) return;
-  writeSavedProjects(projects.toSpliced(position, 1));
-  renderStudioBody();
+async function removeSaved({ id }: BoqProject) {
+  const problem = await changeVault((projects) => projects.filter((each) => each.id !== id));
+  if (problem) toast(`내역서를 삭제하지 못했습니다. ${problem}`, 'error');
 }
 
 async function startBlank() {
@@ -123,20 +127,15 @@ async function startBlank() {
 }
 
 function restoreSample() {
-  const seed = page.__ZODAZ_SEED_DB__;
-  if (!seed?.sampleProject) return;
-  openProject({
-    ...clone(seed.sampleProject),
-    id: SAMPLE_ID,
-    date: today(),
-    companyName: seed.meta?.companyName || DEFAULT_COMPANY,
-    address: seed.meta?.address || '',
-  });
+  const sample = page.__ZODAZ_SEED_DB__?.sampleProject;
+  if (!sample) return;
+  const { title, client, sections, rates } = clone(sample);
+  openProject({ ...newProject(title), client, sections, rates });
   toast('📂 어린이집 리모델링 샘플 내역서를 불러왔습니다!', 'success');
 }
 
 function Vault() {
-  const projects = loadSavedProjects();
+  const { savedProjects: projects } = studio;
   return (
     <section class="nb-panel nb-main-panel">
       <header>
@@ -148,17 +147,18 @@ function Vault() {
         {page.__ZODAZ_SEED_DB__ && <Button onClick={restoreSample}>📂 어린이집 샘플 복원</Button>}
       </header>
       <div class="nb-vault">
-        {projects.map(({ id, title, client, savedAt, computedSummary }, index) => (
-          <div key={id} class="nb-vault-row">
+        {projects.map((project) => (
+          <div key={project.id} class="nb-vault-row">
             <div>
-              <b>{projectTitle({ title })}</b>
+              <b>{projectTitle(project)}</b>
               <small>
-                {client && `${client} · `}순공사비 ₩{fmt(computedSummary?.contractPrice)} ·{' '}
-                {savedAt && formatDateYMD(savedAt)}
+                {project.client && `${project.client} · `}순공사비 ₩
+                {fmt(project.computedSummary?.contractPrice)} ·{' '}
+                {project.savedAt && formatDateYMD(project.savedAt)}
               </small>
             </div>
-            <Button onClick={() => openSaved(index)}>불러오기</Button>
-            <RemoveButton onRemove={() => removeSaved(index)}>삭제</RemoveButton>
+            <Button onClick={() => openSaved(project)}>불러오기</Button>
+            <RemoveButton onRemove={() => removeSaved(project)}>삭제</RemoveButton>
           </div>
         ))}
         {projects.length === 0 && (

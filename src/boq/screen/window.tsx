@@ -7,13 +7,14 @@ import { useFocusTrap } from '../../ui/modal/focus-trap';
 import { Icon, quietEmoji } from '../../ui/quiet-emoji';
 import type { BoqCostResult } from '../model/engine';
 import { fmt } from '../model/numbers';
-import { page } from '../page';
+import { page, toast } from '../page';
 import { BillTab } from './bill-tab';
 import { CostTab } from './cost-tab';
 import { cancelQuestions } from './dialogs';
 import { Header } from './header';
 import { PriceTab } from './price-tab';
 import { ProcurementTab } from './procurement-tab';
+import { SavedPrices } from './saved-prices';
 import { drawWith, reloadRecords, renderStudioBody, showTab, studio, type TabKey } from './studio';
 import css from './studio.css?inline';
 import { jumpToSection, SummaryTab } from './summary-tab';
@@ -92,6 +93,7 @@ function Studio() {
       <Header onClose={close} />
       <KpiBar />
       <TabBar />
+      <SavedPrices />
       <div id="nb-body">
         <Tab key={studio.activeTab} />
       </div>
@@ -146,13 +148,18 @@ function clear(modal: HTMLElement): void {
 
 const isTab = (key: unknown): key is TabKey => typeof key === 'string' && Object.hasOwn(TABS, key);
 
-export function openZodazBoqStudioModal(tab?: string): void {
+export async function openZodazBoqStudioModal(tab?: string): Promise<void> {
   if (page.hasFinancePermission?.() === false) {
     page.promptFinanceUnlock?.('내역서·일위대가·단가대비표 열람', () => openZodazBoqStudioModal(tab));
     return;
   }
   drawWith(drawWindow);
-  reloadRecords();
+  try {
+    await reloadRecords();
+  } catch (error) {
+    toast(`저장된 내역서를 읽지 못했습니다. 잠시 후 다시 열어 주세요. ${(error as Error).message}`, 'error');
+    return;
+  }
   const modal = ensureStudioModal();
   bringToFront(modal);
   modal.classList.remove('hidden');

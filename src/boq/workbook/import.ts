@@ -1,291 +1,65 @@
-/** Learns prices from the workbooks of past statements, and reads a bill back as a project. */
-import { num } from '../model/numbers';
+/** Learns prices from the workbooks of past statements, and opens a bill from one as a project. */
 import { newProject } from '../model/storage';
-import type {
-  BoqItem,
-  BoqMasterDb,
-  BoqMaterial,
-  BoqProject,
-  BoqRates,
-  BoqSection,
-  BoqUnitCost,
-  FixableLine,
-  RateKey,
-  SectionType,
-} from '../model/types';
-import { type PackageEntries, unzipXlsxEntries } from './unzip';
+import type { BoqMasterDb, BoqProject } from '../model/types';
+import type { WorkbookContent } from './content';
+import type { ImportJob, ImportReply } from './import-worker';
+import workerScript from './import-worker.ts?inline';
+import { MOST_ROWS } from './package-reader';
 
-interface SourceCell {
-  v: string;
-  f: string;
-}
-/** Cells by row number and column letters. */
-export type SheetRows = Map<number, Map<string, SourceCell>>;
-
-const parseXml = (text: string) => new DOMParser().parseFromString(text, 'application/xml');
-const all = (parent: Document | Element, name: string) => [...parent.getElementsByTagNameNS('*', name)];
-const textOf = (parent: Element, name: string) =>
-  all(parent, name)
-    .map((each) => each.textContent)
-    .join('');
-
-export function parseXmlSheetToRows(xml: string, sharedStrings: readonly string[]): SheetRows {
-  const rows: SheetRows = new Map();
-  for (const row of all(parseXml(xml), 'row')) {
-    if (row.parentElement?.localName !== 'sheetData') continue;
-    const cells = new Map<string, SourceCell>();
-    for (const cell of all(row, 'c')) {
-      const type = cell.getAttribute('t');
-      const value = all(cell, 'v')[0]?.textContent;
-      const v =
-        type === 'inlineStr'
-          ? (cell.textContent ?? '')
-          : type === 's' && value
-            ? (sharedStrings[Number(value)] ?? '')
-            : (value ?? '');
-      const column = (cell.getAttribute('r') ?? '').replace(/\d/g, '');
-      cells.set(column, { v, f: all(cell, 'f')[0]?.textContent ?? '' });
-    }
-    rows.set(Number(row.getAttribute('r')), cells);
-  }
-  return rows;
-}
-
-const RELATIONSHIPS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
-
-function partName(target: string): string {
-  if (target.startsWith('/')) return target.slice(1);
-  return target.startsWith('xl/') ? target : `xl/${target}`;
-}
-
-/** A reader of the package's sheets by name; undefined for a name that it doesn't have. */
-function sheetReader(entries: PackageEntries): (name: string) => SheetRows | undefined {
-  const part = (name: string) => {
-    const text = entries.get(name);
-    return text ? parseXml(text) : undefined;
-  };
-  const strings = part('xl/sharedStrings.xml');
-  const sharedStrings = strings ? all(strings, 'si').map((item) => textOf(item, 't')) : [];
-  const workbook = part('xl/workbook.xml');
-  const relationships = part('xl/_rels/workbook.xml.rels');
-  const targets = new Map(
-    relationships &&
-      all(relationships, 'Relationship').map((each) => [
-        each.getAttribute('Id'),
-        each.getAttribute('Target') ?? '',
-      ]),
-  );
-  const sheets = new Map(
-    workbook &&
-      all(workbook, 'sheet').map((sheet) => {
-        const target = targets.get(sheet.getAttributeNS(RELATIONSHIPS, 'id'));
-        return [sheet.getAttribute('name')?.trim(), target && entries.get(partName(target))];
-      }),
-  );
-  return (name) => {
-    const xml = sheets.get(name);
-    return xml ? parseXmlSheetToRows(xml, sharedStrings) : undefined;
-  };
-}
-
-interface SourceRow {
-  number: number;
-  text: (column: string) => string;
-  value: (column: string) => number;
-}
-
-function rowsFrom(rows: SheetRows | undefined, first: number): SourceRow[] {
-  return [...(rows ?? [])]
-    .filter(([number]) => number >= first)
-    .sort(([a], [b]) => a - b)
-    .map(([number, cells]) => {
-      const text = (column: string) => cells.get(column)?.v.trim() ?? '';
-      // A client's list may hold its numbers as texts: 1,200.
-      return { number, text, value: (column) => num(text(column).replaceAll(',', '')) };
+/** Rejects with a text for the user. */
+export async function readWorkbook(
+  file: File,
+  withBill: boolean,
+  report: (rows: number) => void,
+): Promise<WorkbookContent> {
+  const address = URL.createObjectURL(new Blob([workerScript], { type: 'text/javascript' }));
+  const worker = new Worker(address);
+  try {
+    return await new Promise((resolve, reject) => {
+      worker.onmessage = ({ data }: MessageEvent<ImportReply>) => {
+        if ('rows' in data) report(data.rows);
+        else if ('content' in data) resolve(data.content);
+        else reject(new Error(data.error));
+      };
+      // It ran out of memory, say.
+      worker.onerror = () => reject(new Error('파일이 너무 커서 읽지 못했습니다.'));
+      worker.postMessage({ file, withBill } satisfies ImportJob);
     });
+  } finally {
+    worker.terminate();
+    URL.revokeObjectURL(address);
+  }
 }
 
-const stamp = () => Date.now().toString(36);
-
-type PriceField = 'matPps' | 'matTrade' | 'matDist' | 'matInfo' | 'matSurvey' | 'matUnit' | 'labUnit';
-
-const PAST_COLUMNS: Record<PriceField, string> = {
-  matPps: 'E',
-  matTrade: 'G',
-  matDist: 'I',
-  matInfo: 'K',
-  matSurvey: 'M',
-  matUnit: 'O',
-  labUnit: 'P',
-};
-const OWN_COLUMNS: Record<PriceField, string> = {
-  matPps: 'E',
-  matTrade: 'F',
-  matDist: 'G',
-  matInfo: 'H',
-  matSurvey: 'I',
-  matUnit: 'J',
-  labUnit: 'K',
-};
-
-/** The studio's own workbooks have other columns in this sheet than the statements of the past. */
-function isOwnLayout(rows: SheetRows | undefined): boolean {
-  const header = rows?.get(4);
-  const heads = ['J', 'K', 'L'].map((column) => header?.get(column)?.v.trim());
-  return heads.join() === '재료 적용단가,노무비 단가,경비 단가';
-}
-
-function readMaterials(rows: SheetRows | undefined, fileName: string): BoqMaterial[] {
-  const isOwn = isOwnLayout(rows);
-  const columns = Object.entries(isOwn ? OWN_COLUMNS : PAST_COLUMNS);
-  return rowsFrom(rows, 5).map(({ number, text, value }) => ({
-    id: `MI_${stamp()}_${number}`,
-    code: text('A') || `MAT-${number}`,
-    name: text('B'),
-    spec: text('C'),
-    unit: text('D') || 'EA',
-    ...(Object.fromEntries(columns.map(([field, column]) => [field, value(column)])) as Record<
-      PriceField,
-      number
-    >),
-    expUnit: isOwn ? value('L') : value('V') || value('Q'),
-    note: fileName,
-    kind: (!isOwn && text('Y')) || '자재',
-  }));
-}
-
-const readUnitCosts = (rows: SheetRows | undefined): BoqUnitCost[] =>
-  rowsFrom(rows, 4).map(({ number, text, value }) => ({
-    id: `UI_${stamp()}_${number}`,
-    code: text('A') || `UC-${number}`,
-    name: text('B'),
-    spec: text('C'),
-    unit: text('D') || '식',
-    matUnit: value('E'),
-    labUnit: value('F'),
-    expUnit: value('G'),
-    totalUnit: value('E') + value('F') + value('G'),
-    components: [],
-  }));
-
-/** Adds what the list doesn't have yet; a known name and specification keeps its prices. */
-function learn<T extends { name: string; spec: string }>(list: T[], found: readonly T[]): number {
+/** What the list doesn't have yet; a known name and specification keeps its prices. */
+function unknownAmong<T extends { name: string; spec: string }>(
+  list: readonly T[],
+  found: readonly T[],
+): T[] {
   const keyOf = ({ name, spec }: T) => `${name}|${spec ?? ''}`.toLowerCase();
   const known = new Set(list.map(keyOf));
-  const before = list.length;
-  for (const entry of found) {
-    if (!entry.name || known.has(keyOf(entry))) continue;
+  const added = found.filter((entry) => {
+    if (!entry.name || known.has(keyOf(entry))) return false;
     known.add(keyOf(entry));
-    list.push(entry);
-  }
-  return list.length - before;
+    return true;
+  });
+  if (list.length + added.length > MOST_ROWS)
+    throw new Error(`단가 DB에는 ${MOST_ROWS.toLocaleString()}건까지 담을 수 있습니다.`);
+  return added;
 }
 
-const TYPE_WORDS: [word: string, type: SectionType][] = [
-  ['관급', 'gov_mat'],
-  ['폐기물', 'waste'],
-  ['부산물', 'byproduct'],
-];
-
-function sectionOf(heading: string): BoqSection | undefined {
-  const match = /^(\d{4,6})\s+(.+)$/s.exec(heading);
-  if (!match) return undefined;
-  const name = match[2]!.replace(/\s+/g, ' ').trim();
-  const secType = name.replaceAll(' ', '').includes('안전관리비')
-    ? 'safety'
-    : (TYPE_WORDS.find(([word]) => name.includes(word))?.[1] ?? 'normal');
-  return { code: match[1]!, name, secType, items: [] };
-}
-
-function readBill(rows: SheetRows | undefined, isOwn: boolean): BoqSection[] {
-  const sections: BoqSection[] = [];
-  for (const { text, value } of rowsFrom(rows, 4)) {
-    const name = text('A');
-    if (!name || name.includes('[ 소') || name.includes('[ 합')) continue;
-    // An item may be called "1200 강화유리문". In the studio's own bill only items have a quantity.
-    const section = isOwn && text('D') ? undefined : sectionOf(name);
-    if (section) {
-      sections.push(section);
-      continue;
-    }
-    const item: BoqItem = {
-      name,
-      spec: text('B'),
-      unit: text('C'),
-      qty: value('D'),
-      matUnit: value('E'),
-      labUnit: value('G'),
-      expUnit: value('I'),
-      refUcId: '',
-      refMatId: '',
-    };
-    if (item.qty || item.unit) sections.at(-1)?.items.push(item);
-  }
-  return sections;
-}
-
-/** Where the studio's own cost statement has its lines. */
-const STATEMENT_ROWS: Record<RateKey | FixableLine, number> = {
-  indirectLabor: 11,
-  industrialAccident: 12,
-  employmentIns: 13,
-  healthIns: 14,
-  longTermCare: 15,
-  pension: 16,
-  occSafety: 17,
-  envPreserve: 18,
-  retirement: 19,
-  asbestos: 20,
-  wageClaim: 21,
-  subcontractGuar: 22,
-  equipGuar: 23,
-  otherExp: 24,
-  safetyPlan: 25,
-  generalAdmin: 28,
-  profit: 29,
-  vat: 33,
-};
-
-/** Without its rates, a bill would come back with another contract price. */
-function readRates(rows: SheetRows): Partial<BoqRates> {
-  const text = (row: number, column: string) => rows.get(row)?.get(column)?.v.trim() ?? '';
-  const rates: Record<string, number | boolean> = { roundDownThousand: text(35, 'J') === '천원아래절사' };
-  for (const [key, row] of Object.entries(STATEMENT_ROWS)) {
-    if (key !== 'safetyPlan') rates[key] = num(text(row, 'D'));
-    if (text(row, 'M') !== '금액고정') continue;
-    rates[`${key}Fixed`] = true;
-    rates[`${key}FixedVal`] = num(text(row, 'L'));
-  }
-  return rates;
-}
-
-export type ReadSheet = ReturnType<typeof sheetReader>;
-
-export const openWorkbook = async (file: File) =>
-  sheetReader(await unzipXlsxEntries(await file.arrayBuffer()));
-
-/** Adds to the database what a file has to teach. With `alsoLoadAsProject`, its bill comes as a project. */
-export function learnFromWorkbook(
-  db: BoqMasterDb,
-  sheet: ReadSheet,
-  fileName: string,
-  alsoLoadAsProject = false,
-) {
-  const comparison = sheet('단가대비표');
-  const addedMat = learn(db.materials, readMaterials(comparison, fileName));
-  const addedUc = learn(db.unitCosts, readUnitCosts(sheet('일위대가목록')));
+/** Adds to the database what a file has to teach. Its bill comes as a project. */
+export function learnFromWorkbook(db: BoqMasterDb, content: WorkbookContent, fileName: string) {
+  const materials = unknownAmong(db.materials, content.materials);
+  const unitCosts = unknownAmong(db.unitCosts, content.unitCosts);
+  db.materials = [...db.materials, ...materials];
+  db.unitCosts = [...db.unitCosts, ...unitCosts];
   db.sources ??= [];
   if (!db.sources.includes(fileName)) db.sources.push(fileName);
 
-  const isOwn = isOwnLayout(comparison);
-  const sections = alsoLoadAsProject ? readBill(sheet('공종별내역서'), isOwn) : [];
-  const statement = isOwn ? sheet('원가계산서') : undefined;
+  const { sections, rates } = content;
   const project: BoqProject | undefined = sections.length
-    ? {
-        ...newProject(fileName.replace(/\.xlsx$/i, '')),
-        sections,
-        ...(statement && { rates: readRates(statement) }),
-      }
+    ? { ...newProject(fileName.replace(/\.xlsx$/i, '')), sections, ...(rates && { rates }) }
     : undefined;
-  return { addedMat, addedUc, project };
+  return { addedMat: materials.length, addedUc: unitCosts.length, project };
 }

@@ -4,7 +4,8 @@ import { MAIN_NAMESPACE, XML_DECLARATION } from './xml';
 
 const NUMBER_FORMATS: [id: number, code: string][] = [
   [164, '#,##0;-#,##0;&quot;-&quot;'],
-  [165, '#,##0.##;-#,##0.##;&quot;-&quot;'],
+  // With "0.##", a whole quantity would end in a bare point.
+  [165, 'General;-General;&quot;-&quot;'],
   [166, '0.00#'],
   [167, '₩#,##0;-₩#,##0;&quot;-&quot;'],
 ];

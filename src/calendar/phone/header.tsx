@@ -45,6 +45,7 @@ const TOOLS = [
   { key: 'design_proof', label: '🎨 시안카드' },
   { key: 'photo_report', label: '📸 사진대지3초' },
   { key: 'mesuro', label: '📐 사진 실측기' },
+  { key: 'sign_calc', label: '🧮 자재·허가만기' },
   { key: 'quote', label: '🧾 견적·명세서', isFinance: true },
   { key: 'settlement', label: '💰 장부·미수', isFinance: true },
   { key: 'designer_hub', label: '🎨 디자인소스' },

@@ -57,7 +57,7 @@ export async function openFolder(): Promise<void> {
   const open = hostBridge()?.openWorkFolder;
   if (!open) return showToast(`📂 지정 폴더: ${path}`, 'info');
   const opened = await open(path);
-  if (!opened.ok) showToast(`⚠️ 폴더를 열지 못했습니다: ${opened.error || path}`, 'error');
+  if (!opened.ok && !opened.canceled) showToast(`⚠️ 폴더를 열지 못했습니다: ${opened.error || path}`, 'error');
 }
 
 export async function toggleWatch(): Promise<void> {

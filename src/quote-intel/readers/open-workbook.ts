@@ -1,4 +1,5 @@
 /** The page's side of the worker, which starts with the first workbook. */
+import { TOO_LARGE } from '../../core/values/unzip';
 import { libraryUrl } from '../../ui/libraries';
 import type { Sheet } from './workbook';
 import type { WorkbookJob, WorkbookReply } from './worker';
@@ -7,6 +8,7 @@ import WorkbookWorker from './worker?worker&inline';
 const PROBLEMS = {
   'no library': '엑셀을 읽는 구성 파일이 없습니다. 프로그램을 다시 설치해 주세요.',
   unreadable: '엑셀 파일을 열지 못했습니다. 암호가 걸렸거나 손상된 파일인지 확인해 주세요.',
+  'too large': TOO_LARGE,
 };
 
 let worker: Worker | undefined;
@@ -28,9 +30,9 @@ function ask(job: WorkbookJob): Promise<Sheet[]> {
   });
 }
 
-/** One workbook after the other. Rejects with a text for the user. */
-export function openWorkbook(content: ArrayBuffer | string): Promise<Sheet[]> {
-  const sheets = last.then(() => ask({ address: libraryUrl('XLSX', 'script'), content }));
+/** A workbook in base64 or the text of a CSV file, one after the other. Rejects with a text for the user. */
+export function openWorkbook(content: string, isText: boolean): Promise<Sheet[]> {
+  const sheets = last.then(() => ask({ address: libraryUrl('XLSX', 'script'), content, isText }));
   last = sheets.catch(() => {});
   return sheets;
 }

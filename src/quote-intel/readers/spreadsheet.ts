@@ -202,9 +202,7 @@ export function quoteInSheets(sheets: readonly Sheet[], fileName: string, isCsv:
   };
 }
 
-const bytesOf = (base64: string) => Uint8Array.from(atob(base64), (char) => char.charCodeAt(0)).buffer;
-
 /** Takes a workbook in base64 or the text of a CSV file. Rejects when it can't be opened. */
 export async function parseExcelQuoteLocally(content: string, fileName: string, isCsv: boolean) {
-  return quoteInSheets(await openWorkbook(isCsv ? content : bytesOf(content)), fileName, isCsv);
+  return quoteInSheets(await openWorkbook(content, isCsv), fileName, isCsv);
 }

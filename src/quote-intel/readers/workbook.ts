@@ -9,10 +9,16 @@ const MOST_SHEETS = 4;
 /** A header in one of the first 35 rows, and the items under it. */
 const MOST_ROWS = 35 + 79;
 
+/** Today's workbooks are ZIP packages. */
+export function isPackage(file: ArrayBuffer): boolean {
+  const [first, second] = new Uint8Array(file);
+  return first === 0x50 && second === 0x4b;
+}
+
 /** Accounting programs call a web page or a text ".xls". */
 function isWorkbook(file: ArrayBuffer): boolean {
   const [first, second] = new Uint8Array(file);
-  return (first === 0x50 && second === 0x4b) || (first === 0xd0 && second === 0xcf) || first === 0x09;
+  return isPackage(file) || (first === 0xd0 && second === 0xcf) || first === 0x09;
 }
 
 /**

@@ -1,27 +1,40 @@
 /** Opens workbooks beside the page, which a large one would stop for seconds. */
 import type * as Library from '@e965/xlsx';
-import { readSheets, type Sheet } from './workbook';
+import { refuseLargePackage, TOO_LARGE } from '../../core/values/unzip';
+import { isPackage, readSheets, type Sheet } from './workbook';
 
 export interface WorkbookJob {
   /** Of the spreadsheet library. */
   address: string;
-  content: ArrayBuffer | string;
+  /** A workbook in base64, or the text of a CSV file. */
+  content: string;
+  isText: boolean;
 }
-export type WorkbookReply = { sheets: Sheet[] } | { error: 'no library' | 'unreadable' };
+export type WorkbookReply = { sheets: Sheet[] } | { error: 'no library' | 'unreadable' | 'too large' };
 
 const scope = self as unknown as { XLSX?: typeof Library; importScripts(address: string): void };
 
-function open({ address, content }: WorkbookJob): WorkbookReply {
+const bytesOf = (base64: string) => {
+  const binary = atob(base64);
+  const bytes = new Uint8Array(binary.length);
+  for (let at = 0; at < binary.length; at++) bytes[at] = binary.charCodeAt(at);
+  return bytes;
+};
+
+async function open({ address, content, isText }: WorkbookJob): Promise<WorkbookReply> {
   try {
     if (!scope.XLSX) scope.importScripts(address);
   } catch {
     return { error: 'no library' };
   }
   try {
-    return { sheets: readSheets(scope.XLSX!, content) };
-  } catch {
-    return { error: 'unreadable' };
+    if (isText) return { sheets: readSheets(scope.XLSX!, content) };
+    const { buffer } = bytesOf(content);
+    if (isPackage(buffer)) await refuseLargePackage(buffer);
+    return { sheets: readSheets(scope.XLSX!, buffer) };
+  } catch (error) {
+    return { error: (error as Error).message === TOO_LARGE ? 'too large' : 'unreadable' };
   }
 }
 
-self.onmessage = ({ data }: MessageEvent<WorkbookJob>) => self.postMessage(open(data));
+self.onmessage = async ({ data }: MessageEvent<WorkbookJob>) => self.postMessage(await open(data));

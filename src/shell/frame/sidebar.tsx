@@ -152,7 +152,7 @@ function Menu() {
 }
 
 function Footer() {
-  const { isOnline } = connectionStatus();
+  const { isOnline, connection } = connectionStatus();
   const toMenu = (key: string) => (isOnMenu(key) ? () => studioSidebarNav(key) : undefined);
   const tools = [
     ['📊 엑셀', menuActionOf('export_csv')],
@@ -166,7 +166,9 @@ function Footer() {
         <strong>
           <Icon emoji="👑" /> {getCurrentUser()?.name ?? '관리자'}
         </strong>
-        <span class={isOnline ? 'online' : undefined}>● {isOnline ? '동기화됨' : '로컬모드'}</span>
+        <span class={isOnline ? 'online' : undefined}>
+          ● {isOnline ? '동기화됨' : connection === 'online' ? '전송 대기' : '로컬모드'}
+        </span>
       </p>
       {tools.map(
         ([text, press]) =>

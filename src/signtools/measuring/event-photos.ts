@@ -3,18 +3,11 @@ import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/class
 import { titleWithoutTag } from '../../books/rules/details';
 import { getEventImages } from '../../core/device/images';
 import type { CalendarEvent } from '../../core/types';
-import { hasImages, latestJobs, latestJobsWithImages } from '../jobs';
+import type { JobChoice } from '../job-picker';
 
-const MOST_PHOTOS = 40;
-const MOST_WITHOUT = 20;
 const TITLE_LENGTH = 18;
 
-export interface PhotoChoice {
-  /** The event's id and the photo's index, or "none". */
-  value: string;
-  text: string;
-}
-
+/** The event's id and the photo's index, or "none". */
 export const photoValue = (eventId: string, index: number | 'none') => `${eventId}::${index}`;
 
 /** The client's name, unless it stands for a missing one. */
@@ -27,22 +20,16 @@ export function describeJob(event: CalendarEvent): string {
   return `(${event.start_date?.slice(5) || '일정'}) ${client && `[${client}] `}${title}`;
 }
 
-const isJob = (event: CalendarEvent) => !isGiroBillEvent(event) && !isSavedQuoteVaultEvent(event);
+export const isMeasured = (event: CalendarEvent) => !isGiroBillEvent(event) && !isSavedQuoteVaultEvent(event);
 
-/** The latest jobs first. */
-export function eventPhotoChoices(): { photos: PhotoChoice[]; without: PhotoChoice[] } {
-  const photos = latestJobsWithImages(MOST_PHOTOS, isJob).flatMap((event) =>
-    getEventImages(event).map((_, i, { length }) => ({
-      value: photoValue(event.id, i),
-      text: `📷 ${describeJob(event)}${length > 1 ? ` #${i + 1}` : ''}`,
-    })),
-  );
-  const without = latestJobs(MOST_WITHOUT, (event) => !hasImages(event) && isJob(event));
-  return {
-    photos: photos.slice(0, MOST_PHOTOS),
-    without: without.map((event) => ({
-      value: photoValue(event.id, 'none'),
-      text: `📌 ${describeJob(event)} (실측저장 대상)`,
-    })),
-  };
+/** Each photo of a job; of one without photos, the job itself takes the result. */
+export function photoChoicesOf(event: CalendarEvent): JobChoice[] {
+  const job = describeJob(event);
+  const photos = getEventImages(event).map((_, i, { length }) => ({
+    value: photoValue(event.id, i),
+    label: `📷 ${job}${length > 1 ? ` #${i + 1}` : ''}`,
+  }));
+  return photos.length
+    ? photos
+    : [{ value: photoValue(event.id, 'none'), label: `📌 ${job} (실측저장 대상)` }];
 }

@@ -15,10 +15,11 @@ import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { smartCompressImageDataUrl } from '../../core/values/compress';
 import { today } from '../../core/values/dates';
 import { copyPng } from '../../output/share-image';
-import { STUDIO_MODAL, studioDraft } from '../../quotes/studio/draft';
+import { studioDraft } from '../../quotes/studio/draft';
 import { openQuoteStatementManagerModal, resetQsmStudio } from '../../quotes/studio/open';
+import { mayUseStudio } from '../../quotes/studio/rights';
 import { setStudioItems } from '../../quotes/studio/rows';
-import { isModalOpen, offerDownload, showModal } from '../../ui';
+import { offerDownload, showModal } from '../../ui';
 import { PHOTO_REPORT_MODAL, reportDraft } from '../photo-report/report';
 import { type MesuroSummaryItem, sizesIn } from './bridge';
 import { clientOf } from './event-photos';
@@ -91,33 +92,35 @@ export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', (): vo
     );
     return;
   }
+  if (!mayUseStudio(() => sendMesuroToQuoteStudio())) return;
   const event = linkedEvent();
   const client = event ? clientOf(event) : '';
   closeMesuroWorkspaceModal();
-  const { eventId, vaultId } = studioDraft.get();
-  const isOwnQuote = event !== undefined && event.id === eventId && !vaultId;
+  const before = studioDraft.get();
+  const isStored = Boolean(before.eventId || before.vaultId);
+  const isOwnQuote = event !== undefined && event.id === before.eventId && !before.vaultId;
+  const isSameClient = !client || !before.client.trim() || isSameParty(before.client, client);
+  // Rows that were typed for this customer and belong to no job yet.
+  const typed = !isStored && isSameClient ? before.items : [];
   // Another stored quote that is open in the studio would lose its rows at the next save.
-  if ((eventId || vaultId) && !isOwnQuote) resetQsmStudio();
-  const written = studioDraft.get();
-  const isSameClient = isOwnQuote || !client || !written.client.trim() || isSameParty(written.client, client);
+  if (!event && isStored) resetQsmStudio();
+  openQuoteStatementManagerModal('', event && !isOwnQuote ? event.id : '');
+  const written = event && !isOwnQuote ? [...studioDraft.get().items, ...typed] : studioDraft.get().items;
   const measured = items.map((item) =>
     quoteRow(item, item.areaSqm >= PERMIT_AREA ? '허가/신고면적 확인' : ''),
   );
   // Rows without a price are those of the measuring before. In the job's own quote they may be others.
-  const kept = written.items.filter(
+  const kept = written.filter(
     ({ name, unitPrice }) =>
-      Number(unitPrice) > 0 || (isOwnQuote && name.trim() && !measured.some((row) => row.name === name)),
+      Number(unitPrice) > 0 || (event && name.trim() && !measured.some((row) => row.name === name)),
   );
   const isKept = (row: QuoteItem) => kept.some(({ name, spec }) => name === row.name && spec === row.spec);
-  openQuoteStatementManagerModal(isOwnQuote ? '' : client);
-  setStudioItems(isSameClient ? [...kept, ...measured.filter((row) => !isKept(row))] : measured);
+  setStudioItems([...kept, ...measured.filter((row) => !isKept(row))]);
   const { title, memo } = studioDraft.get();
   studioDraft.set({
     title: title.trim() || event?.title || `${client && `${client} `}간판 실측 및 제작 견적`,
     memo: withSizes(memo, items),
   });
-  // Without the finance right the centre asks for its PIN first, and opens with these rows.
-  if (!isModalOpen(STUDIO_MODAL)) return;
   showToast(
     `🧾 실측된 ${items.length}개 규격(mm·㎡)이 견적서 품목에 자동 입력되었습니다! 단가만 입력하시면 완성됩니다.`,
     'success',
@@ -229,5 +232,5 @@ export const sendMesuroToProofStudio = command('sendMesuroToProofStudio', async 
     qty: '1식',
     isAnnotated: true,
   };
-  await openProofStudioWith([draft], { layoutId: 'hero_single' });
+  await openProofStudioWith([draft], { layoutId: 'hero_single', eventId: linkedEvent()?.id ?? '' });
 });

@@ -1,7 +1,7 @@
 /** The sign tools that take over what was measured. A button whose slot is empty is not shown. */
 import { slot } from '../../core/slot';
 
-/** Opens the report, with the photos of this event if there is one. */
+/** Opens the report of this event, or one that belongs to none. */
 export const openPhotoReport = slot<(eventId?: string) => unknown>('openPhotoReportModal');
 /** Adds a photo to the open report, after those that it has. */
 export const addToPhotoReport = slot<(dataUrl: string, stage: string, caption: string) => unknown>(
@@ -22,6 +22,8 @@ export interface ProofProjectMeta {
   client?: string;
   title?: string;
   layoutId?: string;
+  /** The job that the drafts belong to; empty for none. Without it they join whatever is on the board. */
+  eventId?: string;
 }
 
 export const openProofStudioWith = slot<

@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { pickJob } from '../../../test/pick-job';
 import {
   DOOR,
   dragFinger,
@@ -195,6 +196,31 @@ test('a job that is open in the studio takes the sizes into its own quote', asyn
   expect(items.map(({ name }) => name)).toEqual(['스카이차', '도면', '사각간판 1']);
 });
 
+test('what was measured for a job goes on into its proof and its quote, not the customer’s before it', async () => {
+  const before = anEvent({ id: 'before', title: '앞 일정', client_name: '금강건설', image_data: SHOP_FRONT });
+  const job = anEvent({ id: 'job', title: '카페 간판', client_name: '하늘카페' });
+  const page = await openPage({ events: [before, job] });
+  await run(page, 'openDesignProofStudioModal', 'before');
+  expect(await page.inputValue('#dps-client')).toBe('금강건설');
+  await run(page, 'onMesuroEventPhotoSelected', 'job::none');
+  await run(page, 'openMesuroWorkspaceModal');
+  await loadFrontView(page);
+  const { specText } = (await summary(page)).items[0]!;
+  await run(page, 'sendMesuroToProofStudio');
+  expect(await page.inputValue('#dps-client')).toBe('하늘카페');
+  const specs = page.getByLabel('규격', { exact: true });
+  expect(
+    await specs.evaluateAll((inputs) => inputs.map((input) => (input as HTMLInputElement).value)),
+  ).toEqual([specText]);
+
+  await run(page, 'sendMesuroToQuoteStudio');
+  await run(page, 'saveQsmStudioToCalendar');
+  const events = await rowsOn(page, 'events');
+  expect(events).toHaveLength(2);
+  const { items } = events.find(({ id }) => id === 'job')!.quote_data as { items: readonly QuoteItem[] };
+  expect(items.map(({ spec }) => spec)).toEqual([specText]);
+});
+
 test('shapes without a scale are no sizes for a quote or a job', async () => {
   const page = await openPage();
   await run(page, 'openMesuroWorkspaceModal');
@@ -220,7 +246,7 @@ test('another photo takes the place of measured shapes only when the user agrees
   const page = await openPage({ events: [job] });
   await run(page, 'openMesuroWorkspaceModal');
   await loadFrontView(page);
-  await page.selectOption('#zrw-event-photo-select', 'job::0');
+  await pickJob(page, '#zrw-event-photo-select', '지난');
   await page.getByText('지금 실측 유지').click();
   await page.getByText('📌 [지난 일정] 일정이 연결되었습니다.').waitFor();
   expect((await summary(page)).items).toHaveLength(1);
@@ -228,7 +254,8 @@ test('another photo takes the place of measured shapes only when the user agrees
   await run(page, 'saveMesuroToCalendarEvent');
   expect(JSON.parse((await rowsOn(page, 'events'))[0]!.image_data!)).toHaveLength(2);
   // What has been saved may go.
-  await page.selectOption('#zrw-event-photo-select', 'job::1');
+  await page.fill('#zrw-event-photo-select', '지난');
+  await page.getByRole('option', { name: '#2' }).click();
   await expect.poll(async () => (await summary(page)).items).toEqual([]);
 });
 
@@ -297,8 +324,8 @@ test('a photo that arrives late does not replace the one that was chosen after i
       }),
   });
   await run(page, 'openMesuroWorkspaceModal');
-  await page.selectOption('#zrw-event-photo-select', 'slow::0');
-  await page.selectOption('#zrw-event-photo-select', 'quick::0');
+  await pickJob(page, '#zrw-event-photo-select', '느린');
+  await pickJob(page, '#zrw-event-photo-select', '빠른');
   await expect.poll(async () => (await summary(page)).hasImage).toBe(true);
   open();
   // Asked for after the first, so that has arrived as well.

@@ -1,6 +1,6 @@
 /** The measuring workspace: the editor with the way in from a job's photos and the ways out. */
 import './window.css';
-import { useEffect, useMemo, useState } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
 import {
   ActionMenu,
   Button,
@@ -11,8 +11,9 @@ import {
   usePhoneLayout,
   useRows,
 } from '../../ui';
+import { JobPicker } from '../job-picker';
 import { FIRST_HINT, type MesuroSummary } from './bridge';
-import { describeJob, eventPhotoChoices, type PhotoChoice, photoValue } from './event-photos';
+import { describeJob, isMeasured, photoChoicesOf } from './event-photos';
 import { EditorFrame, getMesuroBridge, isFromEditor, type SyncMessage } from './frame';
 import {
   copyMesuroAnnotatedToClipboard,
@@ -52,38 +53,23 @@ function Advisor() {
   );
 }
 
-const Group = ({ label, choices }: { label: string; choices: readonly PhotoChoice[] }) =>
-  choices.length > 0 ? (
-    <optgroup label={label}>
-      {choices.map(({ value, text }) => (
-        <option key={value} value={value}>
-          {text}
-        </option>
-      ))}
-    </optgroup>
-  ) : null;
-
 function EventPhotoPicker() {
-  const revision = useRows('cal_events');
-  const { photos, without } = useMemo(() => eventPhotoChoices(), [revision]);
-  const { eventId, picked } = useObservable(link);
-  const listed = [picked, photoValue(eventId, 'none')].find((wanted) =>
-    [...photos, ...without].some(({ value }) => value === wanted),
-  );
-  // An older job is offered too while it is linked: a save goes there.
-  const older = listed ? undefined : linkedEvent();
+  useRows('cal_events');
+  const { picked } = useObservable(link);
+  const event = linkedEvent();
+  const choices = event ? photoChoicesOf(event) : [];
+  const chosen =
+    choices.find(({ value }) => value === picked)?.label ?? (event ? `📌 ${describeJob(event)}` : '');
   return (
-    <select
+    <JobPicker
       id="zrw-event-photo-select"
-      aria-label="일정 현장사진"
-      value={listed ?? (older ? picked : '')}
-      onChange={(event) => void onMesuroEventPhotoSelected(event.currentTarget.value)}
-    >
-      <option value="">📂 달력 일정 현장사진 불러오기 / 연결...</option>
-      {older && <option value={picked}>📌 {describeJob(older)}</option>}
-      <Group label="📷 현장 사진이 첨부된 일정 (클릭 시 캔버스에 즉시 로드)" choices={photos} />
-      <Group label="📌 사진 없는 최근 일정 (실측 결과 저장용 연결)" choices={without} />
-    </select>
+      label="일정 현장사진"
+      placeholder="📂 달력 일정 현장사진 불러오기 / 연결..."
+      chosen={chosen}
+      isOffered={isMeasured}
+      choicesOf={photoChoicesOf}
+      onPick={onMesuroEventPhotoSelected}
+    />
   );
 }
 

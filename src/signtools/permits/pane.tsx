@@ -35,15 +35,15 @@ import {
   deleteSignPermitRecord,
   type PermitTrackerRecord,
   permitForm,
-  storedChanged,
   TRACKED_KINDS,
+  typedPermits,
 } from './register';
 
 /** The rows as they stand today, for what is shown beside the register too. */
 export function usePermitRows(): readonly PermitTrackerRecord[] {
   const revision = useRows('cal_events') + useEmitter(dayChanged, userChanged);
-  const stored = useObservable(storedChanged);
-  return useMemo(collectAllPermitAndAsRecords, [revision, stored]);
+  const typed = useObservable(typedPermits);
+  return useMemo(collectAllPermitAndAsRecords, [revision, typed]);
 }
 
 /** The day on a line of its own, so that it is never cut. */

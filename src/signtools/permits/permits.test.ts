@@ -34,7 +34,8 @@ test('installed signs are listed by what runs out first, with a message for the 
     role: 'staff',
     setUp: (context) => context.grantPermissions(['clipboard-read', 'clipboard-write']),
   });
-  await run(page, 'openSignCalcPermitModal', 'permit');
+  await page.locator('[data-sb-menu=sign_calc]', { hasText: '만기 2' }).click();
+  await page.locator('#scp-permit-badge').click();
   const table = page.locator('#scp-pane-permit .data-table');
   const cells = async (text: string) => table.locator('tr', { hasText: text }).locator('td').allInnerTexts();
   await table.getByText('약국 간판').waitFor();
@@ -59,6 +60,7 @@ test('installed signs are listed by what runs out first, with a message for the 
   await page.fill('#pmt-client', '동네서점');
   await page.fill('#pmt-title', '나무 간판');
   await page.locator('#scp-pane-permit').getByRole('button', { name: '등록', exact: true }).click();
+  await table.getByText('동네서점').waitFor();
   expect(await cells('동네서점')).toContain('정상 D-1096\n(2029-03-10)');
   await page.reload();
   await run(page, 'openSignCalcPermitModal', 'permit');

@@ -4,7 +4,7 @@ import { getQuoteSupplierConfig } from '../../books/profile';
 import { titleWithoutTag } from '../../books/rules/details';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
-import { readLocalJson, workspaceKey, writeLocal } from '../../core/device/local-storage';
+import { readWorkRecord, saveWorkRecord } from '../../core/device/work-records';
 import { eventsWhere } from '../../core/event-views';
 import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
@@ -47,21 +47,39 @@ const expiriesOf = (installDate: string, type: string) => ({
 
 // --- Signs that were typed in, on this device ---
 
-const storageKey = () => workspaceKey('tekvo_permit_as_tracker_v1', state.workspaceId);
+const RECORD = 'tekvo_permit_as_tracker_v1';
 
-function readStored(): PermitTrackerRecord[] {
-  const stored = readLocalJson<PermitTrackerRecord[]>(storageKey());
+/** Those of the workspace that is open. */
+export const typedPermits = observable<readonly PermitTrackerRecord[]>([]);
+
+const readTyped = async (workspaceId: string): Promise<PermitTrackerRecord[]> => {
+  const stored = await readWorkRecord(workspaceId, RECORD);
   return Array.isArray(stored) ? stored.filter((row) => row && typeof row === 'object' && row.id) : [];
+};
+
+export async function loadTypedPermits(): Promise<void> {
+  const { workspaceId } = state;
+  const rows = await readTyped(workspaceId).catch((error) => {
+    console.warn('[permits]', error);
+    return [];
+  });
+  if (workspaceId === state.workspaceId) typedPermits.set(rows);
 }
 
-/** Changes with the stored list, for the screens that show it. */
-export const storedChanged = observable(0);
-
-function store(rows: readonly PermitTrackerRecord[]): boolean {
-  const isStored = writeLocal(storageKey(), JSON.stringify(rows));
-  if (isStored) storedChanged.set(storedChanged.get() + 1);
-  else showToast('이 기기의 저장 공간이 부족해 저장하지 못했습니다.', 'error');
-  return isStored;
+/** Resolves when the list is on the disk; another window may have changed it since it was read. */
+async function changeTyped(
+  change: (rows: readonly PermitTrackerRecord[]) => readonly PermitTrackerRecord[],
+): Promise<boolean> {
+  const { workspaceId } = state;
+  try {
+    const rows = change(await readTyped(workspaceId));
+    await saveWorkRecord(workspaceId, RECORD, rows);
+    if (workspaceId === state.workspaceId) typedPermits.set(rows);
+    return true;
+  } catch (error) {
+    showToast(`만기 관리 대장을 저장하지 못했습니다. ${(error as Error).message}`, 'error');
+    return false;
+  }
 }
 
 export const permitForm = createDraft({
@@ -72,7 +90,7 @@ export const permitForm = createDraft({
   memo: '',
 });
 
-export const addSignPermitTrackerRecord = command('addSignPermitTrackerRecord', (): void => {
+export const addSignPermitTrackerRecord = command('addSignPermitTrackerRecord', async (): Promise<void> => {
   const form = permitForm.get();
   const [client, title] = [form.client.trim(), form.title.trim()];
   if (!client || !title) {
@@ -90,13 +108,13 @@ export const addSignPermitTrackerRecord = command('addSignPermitTrackerRecord', 
     ...expiriesOf(installDate, type),
     memo: form.memo.trim(),
   };
-  if (!store([row, ...readStored()])) return;
+  if (!(await changeTyped((rows) => [row, ...rows]))) return;
   permitForm.set({ client: '', title: '', memo: '' });
   showToast(`🏛️ [${client}] 허가·A/S 만기 관리 대장에 등록되었습니다!`, 'success');
 });
 
 export const deleteSignPermitRecord = command('deleteSignPermitRecord', (id: string) =>
-  store(readStored().filter((row) => row.id !== id)),
+  changeTyped((rows) => rows.filter((row) => row.id !== id)),
 );
 
 // --- The whole register ---
@@ -128,7 +146,7 @@ const firstExpiry = ({ permitExpiry, asExpiry }: PermitTrackerRecord) => permitE
 
 /** What runs out first comes first. */
 export function collectAllPermitAndAsRecords(): PermitTrackerRecord[] {
-  const rows = [...readStored(), ...trackedJobs().filter(canViewEvent).map(rowOf)];
+  const rows = [...typedPermits.get(), ...trackedJobs().filter(canViewEvent).map(rowOf)];
   return rows.sort((a, b) => {
     const [first, second] = [firstExpiry(a), firstExpiry(b)];
     if (first === second) return 0;

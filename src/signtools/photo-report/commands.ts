@@ -11,7 +11,14 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { closeModal, confirmAction, observable, readPictures, showModal } from '../../ui';
-import { nextDefaultStage, PHOTO_REPORT_MODAL, type PhotoReportItem, photosOf, reportDraft } from './report';
+import {
+  nextDefaultStage,
+  PHOTO_REPORT_MODAL,
+  type PhotoReport,
+  type PhotoReportItem,
+  photosOf,
+  reportDraft,
+} from './report';
 
 const LARGEST_SIDE = 1600;
 const QUALITY = 0.86;
@@ -23,15 +30,20 @@ const FROM_JOB = 'job';
 const setPhotos = (prPhotos: PhotoReportItem[], origin?: typeof FROM_JOB) =>
   reportDraft.set({ prPhotos }, origin);
 
-/** Asks when the user has added, sorted or described some of the present photos. */
+/**
+ * Asks when the user has added, sorted or described some of the present photos. Without images the report
+ * only gives up those of another job.
+ */
 async function replacePhotos(images: readonly string[]): Promise<boolean> {
   const { length } = reportDraft.get().prPhotos;
   const isAgreed =
     !length ||
     reportDraft.originOf('prPhotos') !== 'user' ||
     (await confirmAction({
-      text: `일정 사진 ${images.length}장을 불러오면 지금 올린 사진 ${length}장이 지워집니다. 불러올까요?`,
-      confirmLabel: '일정 사진 불러오기',
+      text: images.length
+        ? `일정 사진 ${images.length}장을 불러오면 지금 올린 사진 ${length}장이 지워집니다. 불러올까요?`
+        : `지금 보고서의 사진 ${length}장은 다른 일정의 것입니다. 지우고 새로 시작할까요?`,
+      confirmLabel: images.length ? '일정 사진 불러오기' : '사진 지우고 시작',
       cancelLabel: '지금 사진 유지',
       danger: true,
     }));
@@ -39,12 +51,29 @@ async function replacePhotos(images: readonly string[]): Promise<boolean> {
   return isAgreed;
 }
 
-const factsOf = (event: CalendarEvent) => ({
+type Facts = Pick<PhotoReport, 'client' | 'project' | 'date' | 'location'>;
+
+const factsOf = (event: CalendarEvent): Facts => ({
   client: event.client_name ?? '',
   project: titleWithoutTag(event.title ?? ''),
   date: event.start_date || today(),
   location: event.location ?? '',
 });
+
+/** The job whose facts and photos the report holds, also after the link was taken off. */
+let jobOfReport = '';
+/** An event that isn't stored yet has no id. */
+const UNSAVED_JOB = 'unsaved';
+
+/** Makes it the report of this job: what came from another one goes with that. False when photos were kept. */
+async function reportOn(job: string, facts: Facts, images: readonly string[]): Promise<boolean> {
+  const isOther = jobOfReport !== '' && (jobOfReport !== job || job === UNSAVED_JOB);
+  jobOfReport = job;
+  // What was remarked about one customer's job must not be printed for another's.
+  if (isOther) reportDraft.set({ note: '' });
+  reportDraft.set(facts, FROM_JOB);
+  return images.length || isOther ? replacePhotos(images) : false;
+}
 
 /** The photos that the job had when they came into the report. */
 let photosOfJob = '';
@@ -54,36 +83,42 @@ export const onSelectPhotoReportEvent = command(
   'onSelectPhotoReportEvent',
   async (eventId: string): Promise<void> => {
     const event = findRow('cal_events', eventId);
-    const previous = reportDraft.get().eventId;
     reportDraft.set({ eventId });
     if (!event || !canViewEvent(event)) return;
-    // What was remarked about one customer's job must not be printed for another's.
-    if (previous && previous !== eventId) reportDraft.set({ note: '' });
-    reportDraft.set(factsOf(event), FROM_JOB);
     const images = getEventImages(event);
     photosOfJob = photosIn(event);
+    const isTaken = await reportOn(eventId, factsOf(event), images);
     if (!images.length) showToast('📅 일정 정보를 불러왔습니다. 이제 현장 사진을 추가해 주세요.', 'info');
-    else if (await replacePhotos(images))
+    else if (isTaken)
       showToast(`📸 일정 정보와 첨부 사진 ${images.length}장을 자동으로 불러왔습니다!`, 'success');
   },
 );
 
+/** Without a job, the report that is being written goes on. */
 export const openPhotoReportModal = command(
   'openPhotoReportModal',
   async (eventId: string = ''): Promise<void> => {
     showModal(PHOTO_REPORT_MODAL);
     const report = reportDraft.get();
     if (!report.date) reportDraft.set({ date: today() });
+    if (!eventId) return;
     const event = eventId === report.eventId ? findRow('cal_events', eventId) : undefined;
     // The report of this job is being written: its order and captions stay as long as the job has the same photos.
     if (event && report.prPhotos.length && photosIn(event) === photosOfJob) {
       reportDraft.autofill(FROM_JOB, factsOf(event));
       return;
     }
-    if (eventId) await onSelectPhotoReportEvent(eventId);
-    else reportDraft.set({ eventId });
+    await onSelectPhotoReportEvent(eventId);
   },
 );
+
+/** For a photo that belongs to this job, or to none. */
+export async function openPhotoReportOf(eventId = ''): Promise<void> {
+  await openPhotoReportModal(eventId);
+  if (eventId || !jobOfReport) return;
+  reportDraft.set({ eventId: '' });
+  await reportOn('', { client: '', project: '', date: today(), location: '' }, []);
+}
 
 export const closePhotoReportModal = command('closePhotoReportModal', () => closeModal(PHOTO_REPORT_MODAL));
 
@@ -91,17 +126,19 @@ export const openPhotoReportFromCurrentEvent = command('openPhotoReportFromCurre
   const form = eventDraft.get();
   await openPhotoReportModal(form.id);
   if (form.id) return;
-  const { date, client, project, location } = reportDraft.get();
-  reportDraft.set({
-    client: form.client.trim() || client,
-    project: titleWithoutTag(form.title) || project,
-    date: form.startDate || date,
-    location: form.location.trim() || location,
-  });
-  if (form.images.length) await replacePhotos(form.images);
+  const typed = jobOfReport ? undefined : reportDraft.get();
+  const facts = {
+    client: form.client.trim() || (typed?.client ?? ''),
+    project: titleWithoutTag(form.title) || (typed?.project ?? ''),
+    date: form.startDate || today(),
+    location: form.location.trim() || (typed?.location ?? ''),
+  };
+  reportDraft.set({ eventId: '' });
+  await reportOn(UNSAVED_JOB, facts, form.images);
 });
 
-export const resetPhotoReportForm = command('resetPhotoReportForm', () =>
+export const resetPhotoReportForm = command('resetPhotoReportForm', () => {
+  jobOfReport = '';
   reportDraft.set({
     eventId: '',
     client: '',
@@ -110,11 +147,12 @@ export const resetPhotoReportForm = command('resetPhotoReportForm', () =>
     location: '',
     note: '',
     prPhotos: [],
-  }),
-);
+  });
+});
 
 /** The next firm's customers are not to see this one's photos. */
 export function forgetReport(): void {
+  jobOfReport = '';
   reportDraft.reset();
   closePhotoReportModal();
 }

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, TODAY } from '../../../test/fixtures';
 import { openPage, run, toastsOn } from '../../../test/page';
+import { pickJob } from '../../../test/pick-job';
 
 const svg = (width: number, height: number) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%" fill="#a16207"/></svg>`;
@@ -63,7 +64,7 @@ test('photos are added, put in order and printed as pages of a ledger', async ()
     expect(last).toContain(text);
 });
 
-test('a job fills the report; one without photos keeps those that are there', async () => {
+test('a job fills the report, and takes what came from it along when another one is chosen', async () => {
   const withPhotos = anEvent({
     title: '간판 교체',
     client_name: '하늘카페',
@@ -71,18 +72,25 @@ test('a job fills the report; one without photos keeps those that are there', as
   });
   const without = anEvent({ title: '실측', client_name: '금강건설', location: '고양시' });
   const secret = anEvent({ title: '비밀 작업', scope: 'personal', owner_id: 'x', owner_name: '다른 직원' });
-  const page = await openPage({ role: 'staff', events: [without, withPhotos, secret] });
+  const old = anEvent({ title: '작년 간판', start_date: '2025-01-07' });
+  const planned = Array.from({ length: 120 }, (_, n) =>
+    anEvent({ title: `정기 점검 ${n}`, start_date: '2026-09-01', image_data: dataUrl(4, 3) }),
+  );
+  const page = await openPage({ role: 'staff', events: [...planned, old, without, withPhotos, secret] });
   await run(page, 'openPhotoReportModal');
-  expect(await page.locator('#pr-event-select option').allTextContents()).toEqual([
-    expect.stringContaining('직접 입력'),
-    `(${TODAY}) [하늘카페] 간판 교체 [📷사진 2장]`,
+  await page.click('#pr-event-select');
+  expect((await page.locator('.combo-option').allTextContents()).slice(0, 3)).toEqual([
     `(${TODAY}) [금강건설] 실측`,
+    `(${TODAY}) [하늘카페] 간판 교체 [📷사진 2장]`,
+    '(2025-01-07) 작년 간판',
   ]);
-  await page.selectOption('#pr-event-select', withPhotos.id);
+  await pickJob(page, '#pr-event-select', '점검 119');
+  expect(await page.inputValue('#pr-project')).toBe('정기 점검 119');
+  await pickJob(page, '#pr-event-select', '하늘카페 교체');
   expect(await stagesOn(page)).toEqual(['#1 시공 전', '#2 시공 완료']);
   await page.fill('#pr-note', '야간 점등 이상 없음');
-  await page.selectOption('#pr-event-select', without.id);
-  expect(await stagesOn(page)).toHaveLength(2);
+  await pickJob(page, '#pr-event-select', '금강건설');
+  expect(await stagesOn(page)).toEqual([]);
   expect(await page.inputValue('#pr-client')).toBe('금강건설');
   expect(await page.inputValue('#pr-note')).toBe('');
 
@@ -101,8 +109,8 @@ test('a job fills the report; one without photos keeps those that are there', as
   const reopened = run(page, 'openPhotoReportModal', withPhotos.id);
   await page.getByText('지금 사진 유지').click();
   await reopened;
-  await page.selectOption('#pr-event-select', '');
-  await page.selectOption('#pr-event-select', withPhotos.id);
+  await run(page, 'onSelectPhotoReportEvent', '');
+  await pickJob(page, '#pr-event-select', '하늘카페');
   await page.getByText('지금 사진 유지').click();
   expect(await page.getByLabel('사진 설명').first().inputValue()).toBe('낡은 어닝');
 });

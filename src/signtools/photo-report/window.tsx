@@ -1,6 +1,6 @@
 /** The report's window: the job's facts on one side, its photos on the other. */
 import './window.css';
-import { useMemo } from 'preact/hooks';
+import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { PartyInput } from '../../smartinput/lists/party-list';
 import {
@@ -26,7 +26,8 @@ import {
   usePictureIntake,
   useRows,
 } from '../../ui';
-import { hasImages, imageCountLabel, latestJobs, latestJobsWithImages } from '../jobs';
+import { JobPicker } from '../job-picker';
+import { imageCountLabel } from '../jobs';
 import { openPhotoCardStudioModal } from '../photo-cards/studio';
 import {
   autoLabelPhotoReportPairs,
@@ -54,8 +55,6 @@ import {
 } from './report';
 import { generatePhotoReportPrintable } from './sheet';
 
-const MOST_EVENTS = 80;
-
 const LAYOUT_OPTIONS = Object.entries(LAYOUTS).map(([value, { label }]) => ({
   value: value as ReportLayout,
   label,
@@ -67,23 +66,19 @@ function describe(event: CalendarEvent): string {
   return `(${event.start_date ?? ''}) ${client}${event.title || '일정'}${photos}`;
 }
 
-/** Jobs with photos first, since those fill the report at once. */
-function eventChoices() {
-  const withPhotos = latestJobsWithImages(MOST_EVENTS);
-  const without = latestJobs(MOST_EVENTS - withPhotos.length, (event) => !hasImages(event));
-  return [...withPhotos, ...without].map((event) => ({ value: event.id, label: describe(event) }));
-}
-
 function EventSelect() {
-  const revision = useRows('cal_events');
-  const choices = useMemo(eventChoices, [revision]);
-  const eventId = useObservable(reportDraft, (report) => report.eventId);
-  const first = { value: '', label: '직접 입력 (또는 일정을 선택하면 거래처·건명·첨부사진 자동 입력)' };
+  useRows('cal_events');
+  const event = findRow(
+    'cal_events',
+    useObservable(reportDraft, (report) => report.eventId),
+  );
   return (
-    <Select
-      value={choices.some(({ value }) => value === eventId) ? eventId : ''}
-      onChange={onSelectPhotoReportEvent}
-      options={[first, ...choices]}
+    <JobPicker
+      id="pr-event-select"
+      placeholder="일정을 선택하면 거래처·건명·첨부사진 자동 입력"
+      chosen={event ? describe(event) : ''}
+      choicesOf={(each) => [{ value: each.id, label: describe(each) }]}
+      onPick={onSelectPhotoReportEvent}
     />
   );
 }

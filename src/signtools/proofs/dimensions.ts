@@ -1,4 +1,5 @@
 /** Reads the size of a sign from what people type, and from how they name their files. */
+import { findSizes } from '../../korean/sizes';
 
 export interface ProofSpecDimensions {
   /** A width and a height were found. */
@@ -11,31 +12,50 @@ export interface ProofSpecDimensions {
   cleanSpec: string;
 }
 
-const NUMBER = String.raw`(\d+(?:,\d{3}(?!\d))*(?:\.\d+)?)`;
-const UNIT = '(mm|MM|cm|CM|m|M)?';
-const TIMES = '[*xX×]';
-const SIZE = new RegExp(
-  [
-    String.raw`(?:가로|[Ww])?\s*${NUMBER}\s*${UNIT}\s*`,
-    String.raw`(?:${TIMES}|by|,|(?<=\s)(?=세로|[Hh]))\s*`,
-    String.raw`(?:세로|[Hh])?\s*${NUMBER}\s*${UNIT}`,
-    String.raw`(?:\s*${TIMES}\s*(?:두께|폭|[DdTt])?\s*${NUMBER}\s*${UNIT})?`,
-  ].join(''),
-);
+const SIDE = /(\d{1,3}(?:,\d{3})+|\d+(?:\.\d+)?)\s?(mm|cm|m|미리|센치|센티|미터)?/gi;
+const UNITS: Record<string, string> = { 미리: 'mm', 센치: 'cm', 센티: 'cm', 미터: 'm' };
 
-const toNumber = (text = '') => Number(text.replaceAll(',', ''));
+interface Side {
+  length: number;
+  unit: string | undefined;
+}
+
+const TIMES = /^\s*[*x×]\s*$/i;
+/** A width with a height, and not the volts and watts of a lamp. */
+const HAS_TWO_SIDES = /\d\D*(?:[*x×]|세로|H(?=\s?\d))\s*\D*\d/i;
+
+/** The sides of the first size that has a width and a height. A single length is none: 4,200mm. */
+function sidesIn(typed: string): Side[] {
+  // "600,1800" can be no single number.
+  const text = typed.replace(/\s+by\s+|(?<=\d),(?=\d{4}(?!\d))/gi, 'x');
+  const sizes: { start: number; end: number }[] = [];
+  for (const { start, end } of findSizes(text)) {
+    const before = sizes.at(-1);
+    if (before && TIMES.test(text.slice(before.end, start))) before.end = end;
+    else sizes.push({ start, end });
+  }
+  const found = sizes
+    .map(({ start, end }) => text.slice(start, end))
+    .find((size) => HAS_TWO_SIDES.test(size));
+  return Array.from(found?.matchAll(SIDE) ?? [], ([, length, unit = '']) => ({
+    length: Number(length!.replaceAll(',', '')),
+    unit: UNITS[unit] ?? (unit.toLowerCase() || undefined),
+  }));
+}
+
 /** A whole number with separators, a fraction as it was typed. */
 const shown = (value: number) => (Number.isInteger(value) ? value.toLocaleString('ko-KR') : String(value));
 
 /** Units stay as typed: nothing is converted. */
 export function parseDpsSpecDimensions(typed: string): ProofSpecDimensions {
   const text = typed.trim();
-  const [, width, widthUnit, height, heightUnit, depth, depthUnit] = SIZE.exec(text) ?? [];
-  const [w, h, d] = [toNumber(width), toNumber(height), toNumber(depth)];
-  if (!(w > 0 && h > 0)) return { hasWH: false, wText: text, hText: '', dText: '', cleanSpec: text };
-  const unitOfHeight = (heightUnit ?? widthUnit ?? 'mm').toLowerCase();
-  const unitOfWidth = (widthUnit ?? heightUnit ?? 'mm').toLowerCase();
-  const unitOfDepth = (depthUnit ?? unitOfHeight).toLowerCase();
+  const [width, height, depth] = sidesIn(text);
+  if (!(width && height && width.length > 0 && height.length > 0))
+    return { hasWH: false, wText: text, hText: '', dText: '', cleanSpec: text };
+  const [w, h, d] = [width.length, height.length, depth?.length ?? 0];
+  const unitOfHeight = height.unit ?? depth?.unit ?? width.unit ?? 'mm';
+  const unitOfWidth = width.unit ?? height.unit ?? depth?.unit ?? 'mm';
+  const unitOfDepth = depth?.unit ?? unitOfHeight;
   const wText = `${shown(w)} ${unitOfWidth}`;
   const hText = `${shown(h)} ${unitOfHeight}`;
   const dText = d > 0 ? `${shown(d)} ${unitOfDepth}` : '';

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { anEvent, TODAY } from '../../../test/fixtures';
 import { openPage, rowsOn, run, toastsOn } from '../../../test/page';
+import { pickJob } from '../../../test/pick-job';
 import { type ProofCard, type ProofDraftItem, placeDrafts, sizeOfProof } from './sheet';
 import { themeOf } from './themes';
 
@@ -93,11 +94,12 @@ test('drafts from files are approved on the job that they belong to', async () =
   expect(await valuesOf(page, '시안 이름')).toEqual(['A안_600x1800', '배너 90x240']);
   expect(await page.locator('#dps-layout-grid .active').innerText()).toContain('A안 vs B안');
 
-  await page.selectOption('#dps-event-link-select', job.id);
+  await pickJob(page, '#dps-event-link-select', '카페 간판');
   await page.getByText('지금 시안 유지').click();
   expect(await valuesOf(page, '시안 이름')).toHaveLength(2);
-  await page.selectOption('#dps-event-link-select', '');
-  await page.selectOption('#dps-event-link-select', job.id);
+  await page.click('#dps-event-link-select');
+  await page.getByText('연결 해제').click();
+  await pickJob(page, '#dps-event-link-select', '카페 간판');
   await page.click('#app-confirm-ok');
   await page.getByText('첨부 이미지 1장과 품목 정보').waitFor();
   expect(await toastsOn(page)).toContainEqual(

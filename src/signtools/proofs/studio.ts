@@ -1,5 +1,6 @@
 /** Opening the proof studio, and the ways in which drafts get there. */
 import { asVatMode, getQuoteVatBreakdown, lineAmount } from '../../books/documents/totals';
+import { isSameParty } from '../../books/party/vendors';
 import { titleWithoutTag } from '../../books/rules/details';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -16,6 +17,7 @@ import { forgetCardPictures } from '../drawing/pictures';
 import { sizesIn } from '../measuring/bridge';
 import { clientOf } from '../measuring/event-photos';
 import { getMesuroBridge } from '../measuring/frame';
+import { linkedEvent } from '../measuring/link';
 import type { ExternalProofDraft, ProofProjectMeta } from '../measuring/outside-slots';
 import {
   appendDpsDraftItem,
@@ -56,29 +58,63 @@ function draftsOf(event: CalendarEvent) {
   });
 }
 
+/** The job whose customer and drafts the board holds, also after the link was taken off. */
+let jobOfBoard = '';
+
+const confirmLoss = (text: string, confirmLabel: string) =>
+  confirmAction({ text, confirmLabel, cancelLabel: '지금 시안 유지', danger: true });
+
+/** Whether the board was made for another job than this one (none, for an empty id), or for another customer. */
+function isOthersBoard(eventId: string): boolean {
+  if (jobOfBoard) return jobOfBoard !== eventId;
+  const event = findRow('cal_events', eventId);
+  const [typed, client] = [dpsState.get().client.trim(), event ? clientOf(event) : ''];
+  return typed !== '' && client !== '' && !isSameParty(typed, client);
+}
+
+/** What was written for another customer goes. */
+function addressBoardTo(eventId: string): void {
+  const isOther = isOthersBoard(eventId);
+  jobOfBoard = eventId;
+  dpsState.set({ linkedEventId: eventId, ...(isOther && { client: '', title: '', notice: '' }) });
+  const event = linkedJob();
+  if (!event) return;
+  const client = clientOf(event);
+  dpsState.set({
+    ...(client && { client }),
+    title: `${titleWithoutTag(event.title ?? '')} 디자인 시안 안내`.trim(),
+  });
+}
+
 export const onDpsEventLinkChanged = command(
   'onDpsEventLinkChanged',
   async (linkedEventId: string): Promise<void> => {
-    dpsState.set({ linkedEventId });
+    // The board can go on without a link; a save then starts a new event.
+    if (!linkedEventId) return dpsState.set({ linkedEventId });
+    const isOther = isOthersBoard(linkedEventId);
+    addressBoardTo(linkedEventId);
     const event = linkedJob();
     if (!event) return;
-    const client = clientOf(event);
-    dpsState.set({
-      ...(client && { client }),
-      title: `${titleWithoutTag(event.title ?? '')} 디자인 시안 안내`.trim(),
-    });
     const drafts = draftsOf(event);
-    if (!drafts.length) return;
-    // The finished card is saved into the linked job, so a job is often chosen last.
     const own = ownDrafts();
+    if (!drafts.length) {
+      const isDropped =
+        isOther &&
+        (!own ||
+          (await confirmLoss(
+            `지금 시안보드의 시안 ${own}컷은 다른 일정의 것입니다. 지우고 새로 시작할까요?`,
+            '시안 지우고 시작',
+          )));
+      if (isDropped) dpsState.set({ items: [] }, 'loaded');
+      return;
+    }
+    // The finished card is saved into the linked job, so a job is often chosen last.
     const isAgreed =
       !own ||
-      (await confirmAction({
-        text: `일정 사진 ${drafts.length}장을 불러오면 지금 등록한 시안 ${own}컷이 지워집니다. 불러올까요?`,
-        confirmLabel: '일정 사진 불러오기',
-        cancelLabel: '지금 시안 유지',
-        danger: true,
-      }));
+      (await confirmLoss(
+        `일정 사진 ${drafts.length}장을 불러오면 지금 등록한 시안 ${own}컷이 지워집니다. 불러올까요?`,
+        '일정 사진 불러오기',
+      ));
     if (!isAgreed) return;
     // Another job may have been chosen while the pictures were on their way.
     const isWanted = () => dpsState.get().linkedEventId === linkedEventId;
@@ -88,6 +124,23 @@ export const onDpsEventLinkChanged = command(
     warnOfUnread(drafts.length - count);
   },
 );
+
+/** Before a photo of this job, or of none, comes onto the board. False when the board stays with another one. */
+async function makeRoomFor(eventId: string): Promise<boolean> {
+  if (isOthersBoard(eventId)) {
+    const own = ownDrafts();
+    const isAgreed =
+      !own ||
+      (await confirmLoss(
+        `지금 시안보드의 시안 ${own}컷은 이 실측 사진과 다른 일정의 것입니다. 지우고 실측 사진으로 새로 시작할까요?`,
+        '새 시안 시작',
+      ));
+    if (!isAgreed) return false;
+    dpsState.set({ items: [] }, 'loaded');
+  }
+  if (eventId !== jobOfBoard || eventId !== dpsState.get().linkedEventId) addressBoardTo(eventId);
+  return true;
+}
 
 export const openDesignProofStudioModal = command(
   'openDesignProofStudioModal',
@@ -107,7 +160,8 @@ export const pushExternalDraftsToProofStudio = command(
   'pushExternalDraftsToProofStudio',
   async (drafts: readonly ExternalProofDraft[] = [], project: ProofProjectMeta = {}): Promise<void> => {
     await openDesignProofStudioModal();
-    const { client, title, layoutId } = project;
+    const { client, title, layoutId, eventId } = project;
+    if (eventId !== undefined && !(await makeRoomFor(eventId))) return;
     dpsState.set({ ...(client && { client }), ...(title && { title }) });
     if (layoutId) selectDpsLayout(layoutId);
     let unread = 0;
@@ -151,6 +205,8 @@ export const importFromMesuroToProofStudio = command(
       );
       return;
     }
+    const measured = linkedEvent();
+    if (measured && !(await makeRoomFor(measured.id))) return;
     const [first] = sizesIn(payload.summary);
     await appendDpsDraftItem(payload.jpgDataUrl, {
       label: first ? `현장 실측 · ${first.name}` : '현장 실측 비례 보정 뷰',
@@ -165,6 +221,7 @@ export const importFromMesuroToProofStudio = command(
 
 /** Another firm's customers are not to see this one's drafts. */
 export function forgetBoard(): void {
+  jobOfBoard = '';
   dpsState.reset();
   closeDesignProofStudioModal();
   forgetCardPictures();

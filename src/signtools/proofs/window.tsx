@@ -37,7 +37,8 @@ import {
   useRows,
 } from '../../ui';
 import { useCardCanvas } from '../drawing/use-card';
-import { hasImages, imageCountLabel, latestJobs } from '../jobs';
+import { JobPicker } from '../job-picker';
+import { hasImages, imageCountLabel } from '../jobs';
 import { clientOf } from '../measuring/event-photos';
 import {
   clearAllDpsItems,
@@ -84,7 +85,6 @@ const STAGES = [
   { value: '현장 시공 시뮬레이션', label: '📐 현장 시공 시뮬레이션' },
 ];
 
-const MOST_EVENTS = 45;
 const TITLE_LENGTH = 22;
 
 function describe(event: CalendarEvent): string {
@@ -96,23 +96,18 @@ function describe(event: CalendarEvent): string {
 }
 
 function EventSelect() {
-  const revision = useRows('cal_events');
-  const linkedEventId = useObservable(dpsState, (board) => board.linkedEventId);
-  const choices = useMemo(() => {
-    const jobs = latestJobs(MOST_EVENTS, (event) => !isGiroBillEvent(event));
-    const linked = linkedJob();
-    // An older job is listed too while it is linked: a save goes there.
-    const all = !linked || jobs.some(({ id }) => id === linked.id) ? jobs : [linked, ...jobs];
-    return all.map((event) => ({ value: event.id, label: describe(event) }));
-  }, [revision, linkedEventId]);
-  const first = { value: '', label: '📅 달력 일정 연결 / 일정 첨부시안 불러오기...' };
+  useRows('cal_events');
+  useObservable(dpsState, (board) => board.linkedEventId);
+  const linked = linkedJob();
   return (
-    <Select
+    <JobPicker
       id="dps-event-link-select"
-      aria-label="달력 일정 연결"
-      value={choices.some(({ value }) => value === linkedEventId) ? linkedEventId : ''}
-      onChange={onDpsEventLinkChanged}
-      options={[first, ...choices]}
+      label="달력 일정 연결"
+      placeholder="📅 달력 일정 연결 / 일정 첨부시안 불러오기..."
+      chosen={linked ? describe(linked) : ''}
+      isOffered={(event) => !isGiroBillEvent(event)}
+      choicesOf={(event) => [{ value: event.id, label: describe(event) }]}
+      onPick={onDpsEventLinkChanged}
     />
   );
 }

@@ -22,6 +22,7 @@ import { cloudTable, hasChangeTime, SYNCED_TABLES, sanitizeCloudPayload } from '
 import { copyOf } from '../merge/values';
 import { broadcastToWorkspace, cloud, connectedSession, isLive } from './client';
 import { isMember, readRows, type WorkspaceSession } from './read';
+import { showRefusedRows, showSentRows } from './status';
 import { holdsInlineMedia, leavesMediaBehind, offloadHistory, offloadRowImagesToStorage } from './uploads';
 
 const CHUNK = 25;
@@ -179,6 +180,7 @@ export async function pushRows(table: SyncedTable, ids: readonly string[]): Prom
   // Some were sent by an earlier write, or merged into what the cloud had already.
   for (const row of session === connectedSession() ? rowsById(table, ids) : [])
     if (!isPending(row)) outcome.taken.add(row.id);
+  if (session === connectedSession()) showSentRows(outcome);
   return outcome;
 }
 
@@ -236,6 +238,7 @@ export async function pushAll(): Promise<Outcome> {
     all.isUnreachable = isUnreachable;
     all.error ||= error;
   }
+  if (!all.isUnreachable) showRefusedRows(all.refused);
   return all;
 }
 

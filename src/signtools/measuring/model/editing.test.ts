@@ -5,14 +5,28 @@ import { move, type Press, press, release } from './pointer';
 import { readProject } from './project-file';
 import {
   applyRefPopover,
+  cancelFreeRotate,
   completeTwoPointTool,
+  confirmFourCalibration,
   deleteShape,
+  onFourDimInput,
+  restartReference,
   selectTool,
   setFourPreset,
+  startFreeRotate,
   switchMode,
   typeLength,
 } from './tools';
-import { metricsOf, notice, type Picture, redoAction, undoAction, update, workspace } from './workspace';
+import {
+  metricsOf,
+  notice,
+  type Picture,
+  pushUndo,
+  redoAction,
+  undoAction,
+  update,
+  workspace,
+} from './workspace';
 
 const photo = { naturalWidth: 1000, naturalHeight: 800 } as Picture;
 const start = workspace.get();
@@ -130,9 +144,32 @@ test('a polygon closes at its first vertex; the secondary button drops one of tw
   expect(sizes()).toEqual(['400×400mm (0.08㎡)']);
 });
 
+test('four corners tell no scale until one was moved or the size confirmed', () => {
+  switchMode('four');
+  const [corner] = state().refPts;
+  onFourDimInput({ width: 1200 });
+  press(corner!, MOUSE);
+  release(corner!, MOUSE);
+  expect(state()).toMatchObject({ cal: null, tool: 'rect' });
+  confirmFourCalibration();
+  expect(state().cal).toMatchObject({ type: 'four' });
+  restartReference();
+  expect(state().cal).toBeNull();
+  drag(state().refPts[0]!, p(100, 100));
+  expect(state().cal).toMatchObject({ type: 'four' });
+});
+
+test('an undone free rotation doesn’t open its bar again', () => {
+  startFreeRotate();
+  // As the rotation does before it turns the photo.
+  pushUndo();
+  cancelFreeRotate();
+  undoAction();
+  expect(state().tool).toBe('ref');
+});
+
 test('corners on one line are refused and leave no scale', () => {
   switchMode('four');
-  expect(state().cal).not.toBeNull();
   selectTool('four_click');
   for (const at of [p(100, 100), p(200, 200), p(300, 300), p(400, 400)]) click(at);
   expect(state().cal).toBeNull();

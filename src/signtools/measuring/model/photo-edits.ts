@@ -6,6 +6,7 @@ import { ensureRectFourPts } from './metrics';
 import { fitView } from './view';
 import {
   hasPhoto,
+  measuringTool,
   notify,
   type Picture,
   pushUndo,
@@ -30,11 +31,10 @@ function moveShapes(move: (point: Point) => Point): Pick<Workspace, 'shapes'> {
 
 /** Replaces the photo by an edited one of which `move` tells where its points went. */
 function replacePhoto(img: Picture, move: (point: Point) => Point): void {
-  update({ img, ...moveShapes(move), refPts: workspace.get().refPts.map(move) });
-  rebuildCalibration(true);
+  const { refPts, cal } = workspace.get();
+  update({ img, ...moveShapes(move), refPts: refPts.map(move) });
+  if (cal) rebuildCalibration(true);
 }
-
-const toolAfterEdit = () => (workspace.get().cal ? 'rect' : 'ref');
 
 // --- Turning ---
 
@@ -74,7 +74,7 @@ export function levelPhoto(start: Point, end: Point, direction: 'horizontal' | '
   const degrees = levellingAngle(start, end, direction);
   rotateImageByDegrees(degrees);
   fitView();
-  update({ tool: toolAfterEdit() });
+  update({ tool: measuringTool() });
   const angle = `(${degrees.toFixed(2)}°)`;
   notify(direction === 'horizontal' ? `수평 각도 보정 완료 ${angle}` : `자동 각도 보정 완료 ${angle}`);
 }
@@ -94,7 +94,7 @@ export function cropBox(a: Point, b: Point, photo: Size): (Size & Point) | null 
 }
 
 export function applyCropRect(a: Point, b: Point) {
-  const { img, mode } = workspace.get();
+  const { img } = workspace.get();
   if (!img) return;
   const box = cropBox(a, b, sizeOf(img));
   if (!box) return notify('자르기 영역이 너무 작습니다.');
@@ -102,7 +102,7 @@ export function applyCropRect(a: Point, b: Point) {
   const { canvas, context } = newCanvas(box);
   context.drawImage(img, -box.x, -box.y);
   replacePhoto(canvas, ({ x, y }) => ({ x: x - box.x, y: y - box.y }));
-  update({ tool: mode === 'four' ? 'rect' : toolAfterEdit() });
+  update({ tool: measuringTool() });
   fitView();
   notify('✂️ 사진 자르기가 적용되었습니다.');
 }

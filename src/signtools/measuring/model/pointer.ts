@@ -227,7 +227,9 @@ export function release(at: Point, event: Modifiers & { pointerType: string }) {
   interaction.patch({ dragState: null });
   if (dragState.kind === 'draw_drag') endDrawing(dragState.from, at);
   else if (dragState.kind !== 'pan') {
-    if (dragState.kind === 'ref_corner') rebuildCalibration();
+    // Pressed and let go where it was, a corner hasn't been put anywhere.
+    const isMoved = workspace.get().refPts !== workspace.get().undoStack.at(-1)?.refPts;
+    if (dragState.kind === 'ref_corner' && isMoved) rebuildCalibration();
     workChanged.emit();
   }
   lookForHandle(at, event.pointerType);

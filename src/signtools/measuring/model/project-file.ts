@@ -7,6 +7,7 @@ import type { Method, Point } from './geometry';
 import { ensureRectFourPts, type MesuroShape, type ShapeKind } from './metrics';
 import { loadPhotoFromDataUrl } from './photo';
 import {
+  measuringTool,
   NEW_REFERENCE,
   notify,
   rebuildCalibration,
@@ -23,7 +24,7 @@ const METHODS: readonly Method[] = ['two', 'four', 'front', 'persp'];
 const LEAST_POINTS: Record<ShapeKind, number> = { line: 2, rect: 2, circle: 2, poly: 3 };
 
 export function saveProjectFile() {
-  const { img, mode, refPts, refW, refH, perspLen1, perspLen2, shapes, shapeSeq } = workspace.get();
+  const { img, mode, refPts, refW, refH, perspLen1, perspLen2, cal, shapes, shapeSeq } = workspace.get();
   if (!img) return notify('저장할 작업이 없습니다.');
   const size = sizeOf(img);
   const { canvas, context } = newCanvas(size);
@@ -38,6 +39,7 @@ export function saveProjectFile() {
     refH,
     perspLen1,
     perspLen2,
+    isCalibrated: cal !== null,
     shapes: shapes.map(({ id, type, name, color, pts }) => ({ id, type, name, color, pts })),
     shapeSeq,
   };
@@ -108,9 +110,10 @@ export async function onProjectFilePicked(file: Blob): Promise<void> {
   const project = readProject(stored);
   update(project);
   typedSize.set({ width: project.refW, height: project.refH });
-  rebuildCalibration(true);
+  // Earlier versions didn't say it.
+  if (stored['isCalibrated'] !== false) rebuildCalibration(true);
   const { cal, shapes } = workspace.get();
-  update({ shapes: shapes.map((shape) => ensureRectFourPts(shape, cal)), tool: cal ? 'rect' : 'ref' });
+  update({ shapes: shapes.map((shape) => ensureRectFourPts(shape, cal)), tool: measuringTool() });
   workChanged.emit();
   notify('📂 프로젝트 파일을 불러왔습니다!');
 }

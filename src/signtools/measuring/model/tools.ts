@@ -8,6 +8,7 @@ import { fitView, stageSize } from './view';
 import {
   hasPhoto,
   type LengthPrompt,
+  measuringTool,
   NEW_REFERENCE,
   NO_DRAFT,
   notify,
@@ -15,14 +16,13 @@ import {
   rebuildCalibration,
   settings,
   spawnDefaultFourQuad,
+  startReference,
   type Tool,
   typedSize,
   update,
   workChanged,
   workspace,
 } from './workspace';
-
-const measuringTool = (): Tool => (workspace.get().cal ? 'rect' : 'ref');
 
 export function selectTool(tool: Tool): void {
   if (tool === 'pan' || hasPhoto()) update({ tool, draftPts: [] });
@@ -152,13 +152,13 @@ function ensureFourCorners(): void {
 
 export function switchMode(mode: Method): void {
   cancelActiveDraft();
-  update({ mode });
+  const { mode: former, cal } = workspace.get();
+  update({ mode, cal: mode === 'four' && former === 'four' ? cal : null });
   if (mode === 'four') {
     ensureFourCorners();
     const { width, height } = typedSize.get();
     update({ refW: width || NEW_REFERENCE.refW, refH: height || NEW_REFERENCE.refH });
-    rebuildCalibration(true);
-  } else update({ refPts: [], cal: null });
+  } else update({ refPts: [] });
   update({ tool: measuringTool() });
   workChanged.emit();
 }
@@ -174,7 +174,7 @@ function takeTypedSize(): boolean {
 /** All sizes follow while the reference's is being typed. */
 export function onFourDimInput(side: Partial<ReturnType<typeof typedSize.get>>): void {
   typedSize.patch(side);
-  if (!takeTypedSize()) return;
+  if (!takeTypedSize() || !workspace.get().cal) return;
   rebuildCalibration(true);
   workChanged.emit();
 }
@@ -226,8 +226,7 @@ export function restartReference(): void {
   pushUndo();
   cancelActiveDraft();
   if (mode === 'four') {
-    update({ refPts: spawnDefaultFourQuad(img), tool: 'rect' });
-    rebuildCalibration(true);
+    update(startReference(img));
     notify('4점 기준 박스가 화면 중앙에 재배치되었습니다. 네 모서리를 끌어 맞추세요!');
   } else {
     update({ refPts: [], cal: null, tool: 'ref' });

@@ -188,12 +188,18 @@ export function spawnDefaultFourQuad(picture: Picture): Point[] {
   ];
 }
 
-/** The reference, calibration and tool that a photo starts with under the chosen method. */
-export function startReference(img: Picture): Pick<Workspace, 'refPts' | 'cal' | 'tool'> {
-  const state = workspace.get();
-  if (state.mode !== 'four') return { refPts: [], cal: null, tool: 'ref' };
-  const refPts = spawnDefaultFourQuad(img);
-  return { refPts, cal: calibrate({ ...state, refPts }), tool: 'rect' };
+/**
+ * The reference and tool that a photo starts with under the chosen method. Four corners tell no scale before
+ * the user has put one in its place, or has confirmed them.
+ */
+export const startReference = (img: Picture): Pick<Workspace, 'refPts' | 'cal' | 'tool'> =>
+  workspace.get().mode === 'four'
+    ? { refPts: spawnDefaultFourQuad(img), cal: null, tool: 'rect' }
+    : { refPts: [], cal: null, tool: 'ref' };
+
+export function measuringTool(): Tool {
+  const { cal, mode } = workspace.get();
+  return cal || mode === 'four' ? 'rect' : 'ref';
 }
 
 // --- History ---
@@ -203,7 +209,22 @@ const HISTORY_LENGTH = 40;
 export function takeSnapshot(): MesuroSnapshot {
   const { img, mode, tool, refPts, refW, refH, perspLen1, perspLen2, cal, shapes, selectedIdx, shapeSeq } =
     workspace.get();
-  return { img, mode, tool, refPts, refW, refH, perspLen1, perspLen2, cal, shapes, selectedIdx, shapeSeq };
+  // An undone rotation must not open its bar again.
+  const next = tool === 'rotate' ? measuringTool() : tool;
+  return {
+    img,
+    mode,
+    tool: next,
+    refPts,
+    refW,
+    refH,
+    perspLen1,
+    perspLen2,
+    cal,
+    shapes,
+    selectedIdx,
+    shapeSeq,
+  };
 }
 
 export function pushUndo(): void {

@@ -1,0 +1,196 @@
+/** What the workbook of a past statement has to teach, and the bill in it. */
+import { num } from '../model/numbers';
+import type {
+  BoqItem,
+  BoqMaterial,
+  BoqRates,
+  BoqSection,
+  BoqUnitCost,
+  FixableLine,
+  RateKey,
+  SectionType,
+} from '../model/types';
+import { openPackage, type SheetRows } from './package-reader';
+
+export interface WorkbookContent {
+  materials: BoqMaterial[];
+  unitCosts: BoqUnitCost[];
+  /** The bill, if it was asked for; without sections there is none. */
+  sections: BoqSection[];
+  rates?: Partial<BoqRates>;
+}
+
+interface SourceRow {
+  number: number;
+  text: (column: string) => string;
+  value: (column: string) => number;
+}
+
+function rowsFrom(rows: SheetRows | undefined, first: number): SourceRow[] {
+  return [...(rows ?? [])]
+    .filter(([number]) => number >= first)
+    .sort(([a], [b]) => a - b)
+    .map(([number, cells]) => {
+      const text = (column: string) => cells.get(column)?.trim() ?? '';
+      // A client's list may hold its numbers as texts: 1,200.
+      return { number, text, value: (column) => num(text(column).replaceAll(',', '')) };
+    });
+}
+
+const stamp = () => Date.now().toString(36);
+
+type PriceField = 'matPps' | 'matTrade' | 'matDist' | 'matInfo' | 'matSurvey' | 'matUnit' | 'labUnit';
+
+const PAST_COLUMNS: Record<PriceField, string> = {
+  matPps: 'E',
+  matTrade: 'G',
+  matDist: 'I',
+  matInfo: 'K',
+  matSurvey: 'M',
+  matUnit: 'O',
+  labUnit: 'P',
+};
+const OWN_COLUMNS: Record<PriceField, string> = {
+  matPps: 'E',
+  matTrade: 'F',
+  matDist: 'G',
+  matInfo: 'H',
+  matSurvey: 'I',
+  matUnit: 'J',
+  labUnit: 'K',
+};
+
+/** The studio's own workbooks have other columns in this sheet than the statements of the past. */
+function isOwnLayout(rows: SheetRows | undefined): boolean {
+  const header = rows?.get(4);
+  const heads = ['J', 'K', 'L'].map((column) => header?.get(column)?.trim());
+  return heads.join() === '재료 적용단가,노무비 단가,경비 단가';
+}
+
+function readMaterials(rows: SheetRows | undefined, fileName: string): BoqMaterial[] {
+  const isOwn = isOwnLayout(rows);
+  const columns = Object.entries(isOwn ? OWN_COLUMNS : PAST_COLUMNS);
+  return rowsFrom(rows, 5).map(({ number, text, value }) => ({
+    id: `MI_${stamp()}_${number}`,
+    code: text('A') || `MAT-${number}`,
+    name: text('B'),
+    spec: text('C'),
+    unit: text('D') || 'EA',
+    ...(Object.fromEntries(columns.map(([field, column]) => [field, value(column)])) as Record<
+      PriceField,
+      number
+    >),
+    expUnit: isOwn ? value('L') : value('V') || value('Q'),
+    note: fileName,
+    kind: (!isOwn && text('Y')) || '자재',
+  }));
+}
+
+const readUnitCosts = (rows: SheetRows | undefined): BoqUnitCost[] =>
+  rowsFrom(rows, 4).map(({ number, text, value }) => ({
+    id: `UI_${stamp()}_${number}`,
+    code: text('A') || `UC-${number}`,
+    name: text('B'),
+    spec: text('C'),
+    unit: text('D') || '식',
+    matUnit: value('E'),
+    labUnit: value('F'),
+    expUnit: value('G'),
+    totalUnit: value('E') + value('F') + value('G'),
+    components: [],
+  }));
+
+const TYPE_WORDS: [word: string, type: SectionType][] = [
+  ['관급', 'gov_mat'],
+  ['폐기물', 'waste'],
+  ['부산물', 'byproduct'],
+];
+
+function sectionOf(heading: string): BoqSection | undefined {
+  const match = /^(\d{4,6})\s+(.+)$/s.exec(heading);
+  if (!match) return undefined;
+  const name = match[2]!.replace(/\s+/g, ' ').trim();
+  const secType = name.replaceAll(' ', '').includes('안전관리비')
+    ? 'safety'
+    : (TYPE_WORDS.find(([word]) => name.includes(word))?.[1] ?? 'normal');
+  return { code: match[1]!, name, secType, items: [] };
+}
+
+function readBill(rows: SheetRows | undefined, isOwn: boolean): BoqSection[] {
+  const sections: BoqSection[] = [];
+  for (const { text, value } of rowsFrom(rows, 4)) {
+    const name = text('A');
+    if (!name || name.includes('[ 소') || name.includes('[ 합')) continue;
+    // An item may be called "1200 강화유리문". In the studio's own bill only items have a quantity.
+    const section = isOwn && text('D') ? undefined : sectionOf(name);
+    if (section) {
+      sections.push(section);
+      continue;
+    }
+    const item: BoqItem = {
+      name,
+      spec: text('B'),
+      unit: text('C'),
+      qty: value('D'),
+      matUnit: value('E'),
+      labUnit: value('G'),
+      expUnit: value('I'),
+      refUcId: '',
+      refMatId: '',
+    };
+    if (item.qty || item.unit) sections.at(-1)?.items.push(item);
+  }
+  return sections;
+}
+
+/** Where the studio's own cost statement has its lines. */
+const STATEMENT_ROWS: Record<RateKey | FixableLine, number> = {
+  indirectLabor: 11,
+  industrialAccident: 12,
+  employmentIns: 13,
+  healthIns: 14,
+  longTermCare: 15,
+  pension: 16,
+  occSafety: 17,
+  envPreserve: 18,
+  retirement: 19,
+  asbestos: 20,
+  wageClaim: 21,
+  subcontractGuar: 22,
+  equipGuar: 23,
+  otherExp: 24,
+  safetyPlan: 25,
+  generalAdmin: 28,
+  profit: 29,
+  vat: 33,
+};
+
+/** Without its rates, a bill would come back with another contract price. */
+function readRates(rows: SheetRows): Partial<BoqRates> {
+  const text = (row: number, column: string) => rows.get(row)?.get(column)?.trim() ?? '';
+  const rates: Record<string, number | boolean> = { roundDownThousand: text(35, 'J') === '천원아래절사' };
+  for (const [key, row] of Object.entries(STATEMENT_ROWS)) {
+    if (key !== 'safetyPlan') rates[key] = num(text(row, 'D'));
+    if (text(row, 'M') !== '금액고정') continue;
+    rates[`${key}Fixed`] = true;
+    rates[`${key}FixedVal`] = num(text(row, 'L'));
+  }
+  return rates;
+}
+
+export async function readContent(
+  file: File,
+  withBill: boolean,
+  report?: (rows: number) => void,
+): Promise<WorkbookContent> {
+  const sheet = await openPackage(await file.arrayBuffer(), report);
+  const comparison = await sheet('단가대비표');
+  const isOwn = isOwnLayout(comparison);
+  const statement = withBill && isOwn ? await sheet('원가계산서') : undefined;
+  return {
+    materials: readMaterials(comparison, file.name),
+    unitCosts: readUnitCosts(await sheet('일위대가목록')),
+    sections: withBill ? readBill(await sheet('공종별내역서'), isOwn) : [],
+    ...(statement && { rates: readRates(statement) }),
+  };
+}

@@ -1,0 +1,159 @@
+/**
+ * Work that takes hours and is no row of the workspace, such as bills of quantities. The host keeps it in files,
+ * a browser in IndexedDB. Both confirm a write when it is on the disk; localStorage, where earlier versions kept
+ * it, is written there up to minutes later.
+ */
+import { command } from '../command';
+import { emitter } from '../emitter';
+import { hostBridge } from '../host';
+import { getTexts, putTexts } from './device-db';
+import { isOutOfSpace, readLocal, removeLocal, workspaceKey, writeLocal } from './local-storage';
+
+/** What a backup takes along. */
+const NAMES = [
+  'zodaz_boq_master_db_v1',
+  'zodaz_boq_projects_v1',
+  'zodaz_boq_active_project_v1',
+  'tekvo_permit_as_tracker_v1',
+] as const;
+export type WorkRecords = Partial<Record<(typeof NAMES)[number], unknown>>;
+
+/** Records were replaced by those of a backup. */
+export const workRecordsRestored = emitter();
+
+const keyOf = (workspaceId: string, name: string) => `work ${workspaceId} ${name}`;
+
+function parse(text: string | null | undefined): unknown {
+  try {
+    return text ? JSON.parse(text) : undefined;
+  } catch {
+    // Its owner finds no record of its form in it and lays it aside.
+    return text;
+  }
+}
+
+async function readStored(workspaceId: string, name: string): Promise<unknown> {
+  const reply = await hostBridge()?.loadWorkRecord?.({ workspaceId, name });
+  if (reply && !reply.ok) throw new Error(reply.error);
+  if (reply?.value !== undefined) return reply.value;
+  const key = keyOf(workspaceId, name);
+  return parse((await getTexts('stores', [key])).get(key));
+}
+
+async function writeStored(workspaceId: string, name: string, text: string): Promise<void> {
+  const save = hostBridge()?.saveWorkRecord;
+  if (save) {
+    const reply = await save({ workspaceId, name, text });
+    if (!reply.ok) throw new Error(reply.error);
+    return;
+  }
+  await putTexts('stores', [[keyOf(workspaceId, name), text]]).catch((error) => {
+    console.warn('[work records]', error);
+    throw new Error(
+      isOutOfSpace(error)
+        ? '이 기기의 저장 공간이 부족합니다. 공간을 비운 뒤 다시 시도해 주세요.'
+        : '이 브라우저가 저장을 허용하지 않습니다.',
+    );
+  });
+}
+
+let lastWrite: Promise<unknown> = Promise.resolve();
+interface WaitingRecord {
+  workspaceId: string;
+  name: string;
+  value: unknown;
+  done: Promise<void>;
+}
+const waiting = new Map<string, WaitingRecord>();
+
+const write = ({ workspaceId, name, value }: WaitingRecord) =>
+  writeStored(workspaceId, name, JSON.stringify(value));
+
+/** What still waits for an earlier write: the host takes it in its turn, also from a page that is gone. */
+globalThis.window?.addEventListener('pagehide', () => {
+  for (const record of waiting.values()) void write(record).catch(() => {});
+});
+
+/**
+ * Resolves when the record is on the disk, and rejects with a text for the user. Of several versions that wait
+ * for an earlier write, only the last is written.
+ */
+export const saveWorkRecord = command(
+  'saveWorkRecord',
+  (workspaceId: string, name: string, value: unknown): Promise<void> => {
+    const key = keyOf(workspaceId, name);
+    const planned = waiting.get(key);
+    if (planned) {
+      planned.value = value;
+      return planned.done;
+    }
+    const next = { workspaceId, name, value, done: Promise.resolve() };
+    next.done = lastWrite.then(async () => {
+      waiting.delete(key);
+      await write(next);
+      removeLocal(workspaceKey(name, workspaceId));
+    });
+    lastWrite = next.done.catch(() => {});
+    waiting.set(key, next);
+    return next.done;
+  },
+);
+
+/** Undefined when there is none; rejects when it can't be read now, which is not the same. */
+export const readWorkRecord = command(
+  'readWorkRecord',
+  async (workspaceId: string, name: string): Promise<unknown> => {
+    await lastWrite;
+    return (await readStored(workspaceId, name)) ?? parse(readLocal(workspaceKey(name, workspaceId)));
+  },
+);
+
+export async function readWorkRecords(workspaceId: string): Promise<WorkRecords> {
+  const found: WorkRecords = {};
+  for (const name of NAMES) {
+    const value = await readWorkRecord(workspaceId, name);
+    if (value !== undefined) found[name] = value;
+  }
+  return found;
+}
+
+type WithId = { id?: unknown };
+const isListOfRecords = (value: unknown): value is WithId[] =>
+  Array.isArray(value) && value.every((each) => typeof (each as WithId | null)?.id === 'string');
+
+/** The backup's version of what both have. What was added to a list since then stays in it. */
+function restored(copy: unknown, present: unknown): unknown {
+  if (!isListOfRecords(copy) || !isListOfRecords(present)) return copy;
+  const ids = new Set(copy.map(({ id }) => id));
+  return [...present.filter(({ id }) => !ids.has(id)), ...copy];
+}
+
+const PROJECTS = 'zodaz_boq_projects_v1';
+const ACTIVE_PROJECT = 'zodaz_boq_active_project_v1';
+
+type Bill = { id?: unknown; sections?: { items?: unknown[] }[] } | undefined;
+
+/** The bill that is being written is nowhere else: it goes into the vault before another is opened in its place. */
+async function keepOpenBill(workspaceId: string, copies: WorkRecords): Promise<void> {
+  const open = (await readWorkRecord(workspaceId, ACTIVE_PROJECT)) as Bill;
+  const next = copies[ACTIVE_PROJECT] as Bill;
+  if (!next || !open?.sections?.some(({ items }) => items?.length) || open.id === next.id) return;
+  const vault = await readWorkRecord(workspaceId, PROJECTS);
+  const others = isListOfRecords(vault) ? vault.filter(({ id }) => id !== open.id) : [];
+  await saveWorkRecord(workspaceId, PROJECTS, [open, ...others]);
+}
+
+export async function restoreWorkRecords(workspaceId: string, records: unknown): Promise<void> {
+  const copies = Object(records) as WorkRecords;
+  await keepOpenBill(workspaceId, copies);
+  for (const name of NAMES) {
+    if (typeof copies[name] !== 'object' || copies[name] === null) continue;
+    const value = restored(copies[name], await readWorkRecord(workspaceId, name));
+    const formerKey = workspaceKey(name, workspaceId);
+    // An update renews the page and leaves the studio: an older one reads only what lies under its own key.
+    const isTakenOver = readLocal(formerKey) === null || (await readStored(workspaceId, name)) !== undefined;
+    if (isTakenOver || !writeLocal(formerKey, JSON.stringify(value)))
+      await saveWorkRecord(workspaceId, name, value);
+  }
+  workRecordsRestored.emit();
+}
