@@ -266,7 +266,8 @@ test('a statement of the past is learned by its own columns', async () => {
   expect(await figure(page, '직접공사비')).toBe('₩37,875');
 
   await showTab(page, 'ilwi');
-  await page.locator('.nb-card', { hasText: '보드 붙임' }).click();
+  await page.fill('[aria-label="일위대가 검색"]', '보드 붙임');
+  await page.locator('.nb-card', { hasText: '노 2,000' }).click();
   await page.getByText('+ 구성 자재/노무 추가', { exact: true }).click();
   await page.getByText('합계단가: ₩3,030').waitFor();
   await showTab(page, 'io');
