@@ -265,19 +265,19 @@ test('a statement of the past is learned by its own columns', async () => {
   ]).toEqual(['2024 학교', ['010101', '목 공사', 'normal', 1], ['0102', '안전 관리비', 'safety', 1]]);
   expect(await figure(page, '직접공사비')).toBe('₩37,875');
 
-  await showTab(page, 'ilwi');
-  await page.fill('[aria-label="일위대가 검색"]', '보드 붙임');
-  await page.locator('.nb-card', { hasText: '노 2,000' }).click();
-  await page.getByText('+ 구성 자재/노무 추가', { exact: true }).click();
-  await page.getByText('합계단가: ₩3,030').waitFor();
-  await showTab(page, 'io');
-
   const list = utils.book_new();
   utils.book_append_sheet(list, utils.aoa_to_sheet([['간판', '', '식', 1]]), '물량');
   const buffer = write(list, { type: 'buffer', bookType: 'xlsx' });
   await page.setInputFiles('#nb-xlsx-files', { name: '물량표.xlsx', mimeType: '', buffer });
   await page.getByText('물량표.xlsx에 [공종별내역서] 시트의 공종이 없어').waitFor();
   expect((await stored<BoqProject>(page, ACTIVE)).title).toBe('2024 학교');
+
+  // Its first component doesn't take the place of the price that it was learned with.
+  await showTab(page, 'ilwi');
+  await page.fill('[aria-label="일위대가 검색"]', '보드 붙임');
+  await page.locator('.nb-card', { hasText: '노 2,000' }).click();
+  await page.getByText('+ 구성 자재/노무 추가', { exact: true }).click();
+  await page.getByText('합계단가: ₩3,030').waitFor();
 });
 
 test('both documents are shown, with the project’s texts as texts', async () => {
