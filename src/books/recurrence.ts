@@ -53,6 +53,7 @@ export const occurrenceOn = (event: CalendarEvent, date: string): CalendarEvent 
 const LONGEST_PAUSE = 4 * 366;
 
 export function nextOccurrence(event: CalendarEvent, from: string): string | undefined {
+  if (event.recurrence_until && event.recurrence_until < from) return undefined;
   const first = event.start_date > from ? event.start_date : from;
   for (let days = 0, day = first; days <= LONGEST_PAUSE; days++, day = addDays(first, days))
     if (fallsOn(event, day)) return day;

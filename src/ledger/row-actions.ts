@@ -2,7 +2,7 @@
 
 import { sumOf } from '../books/rules/amounts';
 import { deleteWithSettlement, setPaymentByHand, settleParty } from '../books/rules/booking';
-import { isSalesStatementEvent } from '../books/rules/classify';
+import { getLedgerData, isSalesStatementEvent, withLedgerData } from '../books/rules/classify';
 import { isPayable } from '../books/rules/details';
 import { findLedgerEvent, findLedgerRow, getPartyLedger } from '../books/rules/ledgers';
 import { isMarkedPaid, togglePayment } from '../books/rules/payment-badge';
@@ -47,15 +47,22 @@ export const togglePurchaseStatementTaxStatus = command(
     const event = findLedgerEvent(id);
     if (!event) return;
     const words = wordsOf(isSalesStatementEvent(event));
-    const becomesIssued = ['unissued', 'none'].includes(event.tax_invoice_status || 'unissued');
-    const message = becomesIssued
-      ? `🧾 세금계산서 [${words.issued}]로 표시되었습니다!`
-      : `⏳ 세금계산서 [${words.unissued}] 상태로 전환되었습니다.`;
-    await toastWhenSaved(
-      commit([{ ...event, tax_invoice_status: becomesIssued ? 'issued' : 'unissued' }]),
-      message,
-      'info',
+    const before = event.tax_invoice_status || 'unissued';
+    const { replacedTaxStatus: replaced } = getLedgerData(event);
+    const next = ['unissued', 'none'].includes(before) ? 'issued' : 'unissued';
+    // A second click puts back what the first one replaced, such as "paid by card".
+    const tax_invoice_status = replaced?.by === before ? replaced.status : next;
+    const message =
+      tax_invoice_status === 'issued'
+        ? `🧾 세금계산서 [${words.issued}]로 표시되었습니다!`
+        : tax_invoice_status === 'unissued'
+          ? `⏳ 세금계산서 [${words.unissued}] 상태로 전환되었습니다.`
+          : '↩️ 세금계산서 표시를 되돌렸습니다.';
+    const clicked = withLedgerData(
+      { ...event, tax_invoice_status },
+      { replacedTaxStatus: { status: before, by: tax_invoice_status } },
     );
+    await toastWhenSaved(commit([clicked]), message, 'info');
   },
 );
 

@@ -54,6 +54,8 @@ export interface LedgerFields {
   isPrepaidApplied?: boolean;
   prepaidAppliedAmt?: number;
   replacedPayment?: ReplacedPayment | null;
+  /** The same for the badge of the tax invoice: the status before the last click, and the one that it set. */
+  replacedTaxStatus?: { status: string; by: string };
 
   settledAllocations?: readonly SettlementAllocation[];
   unallocatedCredit?: number;

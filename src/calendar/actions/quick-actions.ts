@@ -151,6 +151,7 @@ export const duplicateEvent = command('duplicateEvent', (id: string, date?: stri
     id: uuid(),
     title: `${event.title} (복제)`,
     is_done: false,
+    subtasks: event.subtasks?.map((step) => ({ ...step, done: false })),
     created_at: now(),
   });
   openEventModal(null, null, copy);

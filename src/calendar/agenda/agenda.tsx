@@ -5,6 +5,7 @@ import {
   alertMinutesOf,
   getRecurrenceLabel,
   isRecurring,
+  nextOccurrence,
   timeSpanOf,
   WEEKDAYS,
 } from '../../books/recurrence';
@@ -15,7 +16,7 @@ import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { safeColor } from '../../core/values/colors';
-import { parseDay } from '../../core/values/dates';
+import { parseDay, today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import type { Tab } from '../../shell/feature';
 import {
@@ -65,6 +66,12 @@ const colorOf = (event: CalendarEvent) => ({ '--event': safeColor(event.color, '
 const attendeesOf = (event: CalendarEvent) =>
   event.attendees?.flatMap((id) => findRow('cal_users', id)?.name ?? []).join(', ') || event.owner_name;
 
+/** A series is listed by its first day, which may be years ago. */
+function nextVisit(event: CalendarEvent): string {
+  const day = nextOccurrence(event, today());
+  return day ? `다음 ${day.slice(5)}` : '종료';
+}
+
 /** Most titles begin with their category already. */
 function Title({ event }: { event: CalendarEvent }) {
   const tag = `[${event.category || '업무'}]`;
@@ -104,6 +111,7 @@ const COLUMNS: Column<CalendarEvent>[] = [
       <>
         <span class={isRecurring(event) ? 'tone-primary' : 'tone-muted'}>{getRecurrenceLabel(event)}</span>{' '}
         {event.recurrence_until && <small>(~{event.recurrence_until})</small>}
+        {isRecurring(event) && <small>{nextVisit(event)}</small>}
       </>
     ),
   },
@@ -145,7 +153,7 @@ function PhoneCard({ event }: { event: CalendarEvent }) {
     event.client_name && `🏢 ${event.client_name}`,
     event.location && `📍 ${event.location}`,
     photos > 0 && `🖼️ 사진 ${photos}장`,
-    isRecurring(event) && `🔁 ${getRecurrenceLabel(event)}`,
+    isRecurring(event) && `🔁 ${getRecurrenceLabel(event)} · ${nextVisit(event)}`,
   ].filter(Boolean);
   return (
     <div class={cx('agenda-card', event.is_done && 'done')} style={colorOf(event)}>

@@ -6,7 +6,6 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { sayWhereHidden } from '../say-where';
 
 export interface QuickCategory {
   name: string;
@@ -38,8 +37,7 @@ export const saveMobileQuickEvent = command(
       return false;
     }
     if (!mayWriteInScope('shared')) return false;
-    const event = quickEvent(title, category);
-    const outcome = await addRow('cal_events', event, { audit: title });
+    const outcome = await addRow('cal_events', quickEvent(title, category), { audit: title });
     // The store has said what is wrong. The job stays on the screen and goes with the next save.
     if (outcome === 'failed') return true;
     showToast(
@@ -48,7 +46,6 @@ export const saveMobileQuickEvent = command(
         : `✓ '${title}' 일정이 등록되었습니다 (온라인 복구 시 자동 동기화).`,
       'success',
     );
-    sayWhereHidden(event);
     return true;
   },
 );
