@@ -4,20 +4,16 @@
  */
 import { getEventQuoteData } from '../core/quote-data';
 import type { CalendarEvent, QuoteAttachment, QuoteItem } from '../core/types';
+import type { PartyDetails } from './party/client-record';
+import { detailsOfEvent } from './party/party-details';
 import { isLedgerDocument } from './rules/classify';
 import { titleWithoutTag } from './rules/details';
 import { memoWithoutCosts } from './visibility';
 
-export interface CustomerView {
+export interface CustomerView extends PartyDetails {
   /** What the work is called. */
   title: string;
   client: string;
-  contactPerson: string;
-  bizNo: string;
-  email: string;
-  bizType: string;
-  phone: string;
-  location: string;
   date: string;
   items: readonly QuoteItem[];
   /** What was typed as the memo of its quote or statement. */
@@ -34,16 +30,11 @@ const titleOf = (event: CalendarEvent, items: readonly QuoteItem[]) =>
 
 export function customerViewOf(event: CalendarEvent): CustomerView {
   const quote = getEventQuoteData(event);
-  const { client_name = '', contact_phone = '', location = '', start_date } = event;
+  const { client_name = '', start_date } = event;
   return {
     title: titleOf(event, quote.items),
     client: client_name.trim(),
-    contactPerson: quote.clientManager || event.client_manager || '',
-    bizNo: quote.clientBizNo || event.client_biz_no || '',
-    email: quote.clientEmail || event.client_email || '',
-    bizType: quote.clientBizType || event.client_biz_type || '',
-    phone: contact_phone,
-    location,
+    ...detailsOfEvent(event),
     date: start_date,
     items: quote.items,
     memo: memoWithoutCosts(quote.memo),

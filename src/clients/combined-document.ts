@@ -1,7 +1,8 @@
 /** Several jobs on one quote or transaction statement. */
 
 import { combineDocuments, DEFAULT_SPEC } from '../books/documents/totals';
-import type { PrintableQuoteRequest } from '../books/quotes/document';
+import { detailsOfEvent } from '../books/party/party-details';
+import { addressee, type PrintableQuoteRequest } from '../books/quotes/document';
 import { priceEventDocument } from '../books/quotes/event-quote';
 import {
   isGiroBillEvent,
@@ -34,13 +35,12 @@ export const isCustomerWork = (event: CalendarEvent) =>
 export const hasLines = (event: CalendarEvent) =>
   getEventLedgerNums(event).revenue > 0 || getEventQuoteData(event).items.length > 0;
 
-function priceWithLabels(event: CalendarEvent, namesClient: boolean) {
+function priceWithLabels(event: CalendarEvent) {
   const priced = priceEventDocument(event);
   const { items } = getEventQuoteData(event);
-  const prefix = namesClient && clientOf(event) ? `[${clientOf(event)}] ` : '';
   const lines = priced.lines.map((line) => ({
     ...line,
-    name: items.length ? line.name || event.title || '품목' : prefix + (event.title || '항목'),
+    name: items.length ? line.name || event.title || '품목' : event.title || '항목',
     spec: line.spec || DEFAULT_SPEC,
     note: line.note || event.start_date,
   }));
@@ -48,16 +48,18 @@ function priceWithLabels(event: CalendarEvent, namesClient: boolean) {
 }
 
 /** The lines in the order of the events, and of each client detail the first that an event has. */
-export function combineEvents(events: readonly CalendarEvent[], namesClients = false): PrintableQuoteRequest {
-  const first = (read: (event: CalendarEvent) => string | undefined) => events.map(read).find(Boolean);
+export function combineEvents(events: readonly CalendarEvent[]): PrintableQuoteRequest {
+  const details = events.map((event) => addressee(detailsOfEvent(event)));
+  const first = (field: keyof ReturnType<typeof addressee>) =>
+    details.map((each) => each[field]).find(Boolean);
   return {
-    ...combineDocuments(events.filter(hasLines).map((event) => priceWithLabels(event, namesClients))),
-    phone: first((event) => event.contact_phone),
-    location: first((event) => event.location),
-    contactPerson: first((event) => getEventQuoteData(event).clientManager),
-    clientBizNo: first((event) => getEventQuoteData(event).clientBizNo),
-    clientEmail: first((event) => getEventQuoteData(event).clientEmail),
-    clientBizType: first((event) => getEventQuoteData(event).clientBizType),
+    ...combineDocuments(events.filter(hasLines).map(priceWithLabels)),
+    phone: first('phone'),
+    location: first('location'),
+    contactPerson: first('contactPerson'),
+    clientBizNo: first('clientBizNo'),
+    clientEmail: first('clientEmail'),
+    clientBizType: first('clientBizType'),
     dateStr: today(),
   };
 }

@@ -32,7 +32,7 @@ test('a bill typed in on a phone is stored once, and falls due at midnight by it
   expect(await page.evaluate('state.selectedDate')).toBe('2026-03-11');
 });
 
-test('ticks outlast a filter, and settling an issuer goes beyond it', async () => {
+test("ticks outlast a filter, and an issuer's button pays the bills whose sum it names", async () => {
   const [toll, oldToll, tax] = [
     aBill(),
     aBill({ dueDate: '2026-01-05' }),
@@ -49,9 +49,12 @@ test('ticks outlast a filter, and settling an issuer goes beyond it', async () =
   await page.getByRole('button', { name: '🗑️ 선택 일괄 삭제' }).click();
   await page.locator('#gbm-issuer-sidebar-list button', { hasText: '도로공사' }).click();
   await page.getByRole('button', { name: '✅ 미납(14,000원) 일괄 납부완료' }).click();
-  await says(page, '미납 지로 2건(총 ₩28,000원)');
-  const paid = { is_deleted: false, is_done: true, paid_amount: 14_000, is_starred: true };
-  expect(await rowsOn(page, 'events')).toMatchObject([paid, paid, { is_deleted: true, is_done: false }]);
+  await says(page, '미납 지로 1건(총 ₩14,000원)');
+  expect(await rowsOn(page, 'events')).toMatchObject([
+    { is_deleted: false, is_done: true, paid_amount: 14_000, is_starred: true },
+    { is_deleted: false, is_done: false },
+    { is_deleted: true, is_done: false },
+  ]);
 });
 
 test("staff can tick a bill off in the calendar, but learn no amount and can't open the centre", async () => {

@@ -17,7 +17,7 @@ import { showToast, type ToastKind } from '../core/toast';
 import type { CalendarEvent } from '../core/types';
 import { formatWon } from '../core/values/money';
 import { onGbmRowCheckChange } from './centre';
-import { giroView, NO_TICKS, unpaidOf } from './listing';
+import { getFilteredGbmBills, giroView, NO_TICKS, unpaidOf } from './listing';
 import { GIRO_PURPOSE } from './quick-entry';
 
 type Patch = (event: CalendarEvent) => Partial<CalendarEvent>;
@@ -58,13 +58,13 @@ export const toggleGiroBillCalendarVisibility = command(
   },
 );
 
-/** Every unpaid bill of the issuer, whatever the centre's filters. */
+/** The issuer's unpaid bills that the centre lists: the sum of these stands on the button. */
 export const settleAllUnpaidForGiroIssuer = command(
   'settleAllUnpaidForGiroIssuer',
   async (name: string = ''): Promise<void> => {
     const issuer = (name || giroView.get().gbmSelectedIssuer).trim();
     if (!issuer || !requireFinance(GIRO_PURPOSE, () => settleAllUnpaidForGiroIssuer(issuer))) return;
-    const bills = unpaidOf(_getCachedGiroBills()).filter(({ issuerName }) => issuerName === issuer);
+    const bills = unpaidOf(getFilteredGbmBills(true)).filter(({ issuerName }) => issuerName === issuer);
     if (!bills.length) return showToast('미납 상태인 고지서가 없습니다.');
     const toast = `✅ [${issuer}] 미납 지로 ${bills.length}건(총 ₩${formatWon(totalOf(bills))})이 일괄 납부완료 처리되었습니다!`;
     await changeBills(bills, pay, toast, 'success');

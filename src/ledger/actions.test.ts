@@ -74,20 +74,27 @@ test('deleting a party takes only its documents and its record of the side shown
   expect(await rowsOn(page, 'clients')).toMatchObject([{ id: 'customer' }]);
 });
 
-test('the clean-up removes parties of this side that no event names', async () => {
+test('the clean-up removes the listed parties of which only the name is known', async () => {
+  const memo = '[매출거래처]';
   const customers = ['가', '나', '다', '라', '마', '바', PARTY].map((client_name) =>
-    aClient({ client_name }),
+    aClient({ client_name, memo }),
   );
+  const kept = [
+    aClient({ client_name: '달력 손님' }),
+    aClient({ client_name: '번호 있는 곳', memo, biz_number: '111-11-11111' }),
+    aClient({ client_name: '단골', memo: `${memo} 월말 결제` }),
+    aClient({ client_name: '휴지통', memo }),
+  ];
   const page = await openPage({
-    clients: [...customers, aClient({ client_name: '자재상', grade: 'partner' })],
-    events: [anEvent({ client_name: PARTY })],
+    clients: [...customers, ...kept, aClient({ client_name: '자재상', grade: 'partner' })],
+    events: [anEvent({ client_name: PARTY }), anEvent({ client_name: '휴지통', is_deleted: true })],
   });
-  await showSide(page, 'sales');
-  await run(page, 'cleanupEmptyPurchaseVendors');
+  await run(page, 'openPurchaseStatementManagerModal', '', 'sales');
+  await page.click('#psm-btn-cleanup');
   expect(await lastToast(page)).toBe(
     '🧹 거래가 없는 빈 매출거래처 6곳(가, 나, 다, 라 외 2곳)을 깔끔하게 정리했습니다!',
   );
-  expect(await clientNames(page)).toEqual([PARTY, '자재상']);
+  expect(await clientNames(page)).toEqual([PARTY, ...kept.map((client) => client.client_name), '자재상']);
 });
 
 test('a party that is registered under another spelling takes its documents along, if it is the same', async () => {

@@ -3,6 +3,7 @@
 import type { PayFilter, Period, TaxFilter } from '../books/rules/filters';
 import type { LedgerSide } from '../books/rules/types';
 import { observable } from '../core/observable';
+import { today } from '../core/values/dates';
 
 export interface LedgerView {
   psmActiveLedgerMode: LedgerSide;
@@ -70,6 +71,12 @@ for (const key of Object.keys(INITIAL_LEDGER_VIEW) as (keyof LedgerView)[]) {
 }
 
 export const isSalesSideShown = () => ledgerView.get().psmActiveLedgerMode === 'sales';
+
+/** Money is booked on the day on which it moves. Only a list of one day says that another one is meant. */
+export function bookingDay(): string {
+  const { psmTreeNode, rangeStart } = ledgerView.get();
+  return (psmTreeNode === 'daily' && rangeStart) || today();
+}
 
 /** Turns the manager to a party that was just saved or booked, so that its row is in sight. */
 export function showParty(party: string, side: LedgerSide, focusedId?: string): void {

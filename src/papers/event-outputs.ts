@@ -1,6 +1,7 @@
 /** Paper and messenger text of a stored event's quote. */
 
-import type { DocType, PrintableQuoteRequest } from '../books/quotes/document';
+import { detailsOfEvent } from '../books/party/party-details';
+import { addressee, type DocType, type PrintableQuoteRequest } from '../books/quotes/document';
 import { eventDocumentSource } from '../books/quotes/event-quote';
 import { buildQuoteShareText } from '../books/quotes/share-text';
 import { vatModeOf } from '../books/rules/amounts';
@@ -19,13 +20,8 @@ export function eventPrintRequest(event: CalendarEvent, docType: DocType = 'quot
   return {
     ...eventDocumentSource(event),
     client: event.client_name,
-    phone: event.contact_phone,
-    location: event.location,
+    ...addressee(detailsOfEvent(event)),
     dateStr: event.start_date,
-    contactPerson: quote.clientManager || event.client_manager,
-    clientBizNo: quote.clientBizNo || event.client_biz_no,
-    clientEmail: quote.clientEmail || event.client_email,
-    clientBizType: quote.clientBizType || event.client_biz_type,
     memo: memoWithoutCosts(quote.memo),
     files: quote.files,
     theme: quote.theme,

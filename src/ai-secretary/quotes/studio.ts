@@ -48,7 +48,7 @@ export const applyAiDraftToQuoteStudio = command(
     const count = draft.items.length;
     // The client may bring a VAT mode, over which the draft's own holds: its prices mean that one.
     studioDraft.set({ client });
-    if (client) onQsmClientInput(client, true);
+    if (client) onQsmClientInput(client);
     studioDraft.set({
       title: titleOf(draft, client),
       ...(draft.date && { date: draft.date }),

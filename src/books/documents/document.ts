@@ -5,7 +5,7 @@ import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import { getPartyMasterConfig } from '../party/master';
-import { resolveParty } from '../party/vendors';
+import { isNoParty, isSameParty, resolveParty } from '../party/vendors';
 import { datesFrom } from '../recurrence';
 import { vatFields } from '../rules/amounts';
 import { BANK_BOOK, creditBook } from '../rules/books';
@@ -27,14 +27,15 @@ import {
   type SettlementDirection,
   settlementDirection,
 } from './directions';
-import type { VoucherForm } from './form-rules';
+import { restOf, type VoucherForm } from './form-rules';
 import { BLANK_ROW, itemFromRow } from './item-rows';
 import { generateNextErpVoucherNo } from './numbers';
 
 /** More than the total is the party's credit. */
-function directPayment({ payStatus, paid, total }: VoucherForm): number {
+function directPayment(form: VoucherForm): number {
+  const { payStatus, paid, total } = form;
   if (total < 0) return 0;
-  if (payStatus === 'paid') return Math.max(total, paid);
+  if (payStatus === 'paid') return Math.max(restOf(form), paid);
   return payStatus === 'prepaid' ? paid || total : paid;
 }
 
@@ -149,6 +150,10 @@ function taxStatusOf(form: VoucherForm, edited: CalendarEvent | undefined): stri
   return edited?.tax_invoice_status === 'cash_receipt' ? 'cash_receipt' : 'issued';
 }
 
+/** What an earlier version says about its party: nothing about another one. */
+const ofSameParty = (edited: CalendarEvent | undefined, party: string) =>
+  edited && isSameParty(edited.client_name ?? '', party) ? edited : undefined;
+
 function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): DocumentFields {
   const { party, memo, date, total, paid, vatMode } = form;
   const isSales = form.direction === 'sales';
@@ -156,7 +161,7 @@ function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): 
   const others = items.length > 1 ? ` 외 ${items.length - 1}건` : '';
   const summary = items[0] ? items[0].name + others : isSales ? '출고매출' : '매입내역';
   const status = statusOfPayment(paid, total);
-  const kept = getLedgerData(edited);
+  const kept = getLedgerData(ofSameParty(edited, party));
   const master = getPartyMasterConfig(party);
   return {
     status,
@@ -203,6 +208,7 @@ function ledgerDocument(form: VoucherForm, edited: CalendarEvent | undefined): C
     ? voucherFields(form, direction)
     : statementFields(form, edited);
   const master = getPartyMasterConfig(form.party);
+  const ofParty = ofSameParty(edited, form.party);
   // These would keep the document on its former side, or make it a voucher for ever.
   const {
     salesPayStatus: _sales,
@@ -225,9 +231,10 @@ function ledgerDocument(form: VoucherForm, edited: CalendarEvent | undefined): C
     pc_alert_enabled: false,
     is_starred: false,
     is_done: true,
-    client_name: form.party,
-    contact_phone: edited?.contact_phone || master.phone,
-    location: edited?.location || master.address,
+    // A job without a client is listed under a name that is none.
+    client_name: edited && isNoParty(form.party) ? edited.client_name : form.party,
+    contact_phone: ofParty?.contact_phone || master.phone,
+    location: ofParty?.location || master.address,
     paid_amount: form.paid,
     payment_method: form.payMethod,
     ...columns,
@@ -242,7 +249,7 @@ function ledgerDocument(form: VoucherForm, edited: CalendarEvent | undefined): C
       ledgerBook: form.ledgerBook,
       showOnCalendar: form.showOnCalendar,
       paymentMethod: form.payMethod,
-      bankAccount: kept.bankAccount || master.bankAccount,
+      bankAccount: getLedgerData(ofParty).bankAccount || master.bankAccount,
       paidAmount: form.paid,
       ...data,
     },

@@ -1,6 +1,7 @@
 /** The voucher form as a record, and the rules that keep its fields consistent. Each returns the next form. */
 import type { VatMode } from '../../core/types';
-import { getPartyMasterConfig, pickLedgerBook } from '../party/master';
+import { getPartyMasterConfig, pickLedgerBook, pickPaymentBook } from '../party/master';
+import { isSameParty } from '../party/vendors';
 import { applyVatMode, fromSupply, fromTotal } from '../rules/amounts';
 import {
   BANK_BOOK,
@@ -10,6 +11,7 @@ import {
   CASH_BOOK,
   creditBook,
 } from '../rules/books';
+import { computePartyCurrentUnpaid, computePartySignedBalance, findLedgerRow } from '../rules/ledgers';
 import { statusOfPayment } from '../rules/payment';
 import type { PayStatus } from '../rules/types';
 import {
@@ -82,10 +84,16 @@ export const BLANK_FORM: VoucherForm = {
   manualMode: undefined,
 };
 
+/** "Paid" means that the rest is paid, which vouchers haven't paid yet. */
+export const restOf = ({ total, coveredAmount }: VoucherForm) => Math.max(0, total - coveredAmount);
+
+export const payStatusOf = ({ paid, total, coveredAmount }: VoucherForm) =>
+  statusOfPayment(paid + coveredAmount, total);
+
 function paidFollowsTotal(form: VoucherForm): VoucherForm {
   if (isSettlement(form.direction)) return form;
-  if (form.keepsPaid) return { ...form, payStatus: statusOfPayment(form.paid, form.total) };
-  return form.payStatus === 'paid' ? { ...form, paid: form.total } : form;
+  if (form.keepsPaid) return { ...form, payStatus: payStatusOf(form) };
+  return form.payStatus === 'paid' ? { ...form, paid: restOf(form) } : form;
 }
 
 export const withItems = (form: VoucherForm, items: readonly VoucherItemRow[]): VoucherForm =>
@@ -135,19 +143,74 @@ export function withVatMode(before: VoucherForm, vatMode: VatMode): VoucherForm 
   return paidFollowsTotal({ ...form, ...applyVatMode(manualBase, vatMode), manualBase, manualMode: vatMode });
 }
 
+/** What a party brings to a new document. */
+export function termsOf(party: string, direction: VoucherDirection, book = '') {
+  const isSales = isSalesDirection(direction);
+  if (isSettlement(direction)) {
+    return {
+      vatMode: 'none',
+      payMethod: '은행',
+      ledgerBook: pickPaymentBook(party),
+      paid: isAdvance(direction) ? 0 : computePartyCurrentUnpaid(party, isSales),
+    } as const;
+  }
+  const { exists, vatCalc, tradeMethod } = getPartyMasterConfig(party);
+  return {
+    vatMode: vatCalc,
+    payMethod: (['현금', '카드'] as const).find((method) => tradeMethod.includes(method)) ?? '외상',
+    ledgerBook: book ? bookForStatement(book, isSales) : pickLedgerBook(party, isSales),
+    hasTaxInvoice: exists && vatCalc !== 'none',
+  } as const;
+}
+
+type IsChosen = (field: keyof VoucherForm) => boolean;
+
+/** The party's VAT mode splits a typed total, and is added to a typed price. */
+function inModeOfParty(before: VoucherForm, vatMode: VatMode, isChosen: IsChosen): VoucherForm {
+  const form = { ...before, vatMode };
+  if (form.items.length) {
+    const rows = form.items.map((row) =>
+      computeErpRowValues(row, row.total && !row.unitPrice ? 'total' : 'modeSwitch', vatMode),
+    );
+    return withItems(form, rows);
+  }
+  if (!form.total) return form;
+  const amounts = isChosen('supply') ? fromSupply(form.supply, vatMode) : fromTotal(form.total, vatMode);
+  const manualBase = pricedAmount(amounts, vatMode);
+  return paidFollowsTotal({ ...form, ...amounts, manualBase, manualMode: vatMode });
+}
+
 /**
- * A known party brings its book to a statement, and to a new one its VAT mode and side as well. A booked price was
- * agreed on: read anew in another VAT mode, it would be a different one.
+ * The form with another party: what came from the former one goes with it, and what was chosen by hand stays. `opened`
+ * is the direction that the form began with. A stored document keeps its price, which was agreed on, and its side; what
+ * vouchers have paid of it was the former party's money.
  */
-export function withParty(form: VoucherForm, party: string): VoucherForm {
-  const { exists, role, vatCalc } = getPartyMasterConfig(party);
-  if (!exists || isSettlement(form.direction)) return { ...form, party };
-  if (form.id) return { ...form, party, ledgerBook: pickLedgerBook(party, form.direction === 'sales') };
-  const direction = role === 'other' ? form.direction : role;
-  return withVatMode(
-    { ...form, party, direction, ledgerBook: pickLedgerBook(party, direction === 'sales') },
-    vatCalc,
-  );
+export function withParty(
+  form: VoucherForm,
+  party: string,
+  isChosen: IsChosen = () => false,
+  opened = form.direction,
+): VoucherForm {
+  const { name, exists, role } = getPartyMasterConfig(party);
+  if (form.id) {
+    const isOther = name !== getPartyMasterConfig(form.party).name;
+    const ledgerBook =
+      exists && !isSettlement(form.direction)
+        ? pickLedgerBook(party, form.direction === 'sales')
+        : form.ledgerBook;
+    return paidFollowsTotal({
+      ...form,
+      party,
+      ledgerBook,
+      coveredAmount: isOther ? 0 : form.coveredAmount,
+    });
+  }
+  const isFixed = isChosen('direction') || isSettlement(form.direction) || isSettlement(opened);
+  const direction = isFixed ? form.direction : exists && role !== 'other' ? role : opened;
+  const { vatMode, ...terms } = termsOf(party, direction);
+  const changed = Object.entries(terms).filter(([field]) => !isChosen(field as keyof VoucherForm));
+  const next = { ...form, party, direction, ...Object.fromEntries(changed) };
+  return isChosen('vatMode') || isSettlement(direction) ? next : inModeOfParty(next, vatMode, isChosen);
 }
 
 const isAutomaticMemo = (memo: string) =>
@@ -161,8 +224,19 @@ const paidByBank = ({ payMethod, ledgerBook }: VoucherForm) => ({
 export function withDirection(form: VoucherForm, direction: VoucherDirection): VoucherForm {
   const defaultMemo = isSettlement(direction) ? SETTLEMENT_KINDS[direction].memo : '';
   const next = { ...form, direction, memo: isAutomaticMemo(form.memo.trim()) ? defaultMemo : form.memo };
-  if (!isSettlement(direction))
-    return { ...next, ledgerBook: bookForStatement(form.ledgerBook, direction === 'sales') };
+  if (!isSettlement(direction)) {
+    const isOtherSide = isSalesDirection(direction) !== isSalesDirection(form.direction);
+    const coveredAmount = isOtherSide ? 0 : form.coveredAmount;
+    if (!isSettlement(form.direction))
+      return paidFollowsTotal({
+        ...next,
+        coveredAmount,
+        ledgerBook: bookForStatement(form.ledgerBook, direction === 'sales'),
+      });
+    // A payment that turns out to be a delivery isn't one that has been paid for.
+    const { vatMode, ...terms } = termsOf(form.party, direction);
+    return withVatMode({ ...next, ...terms, paid: 0, payStatus: 'unpaid' }, vatMode);
+  }
   return {
     ...next,
     ...paidByBank(form),
@@ -190,8 +264,8 @@ export function withPayMethod(before: VoucherForm, payMethod: PayMethod): Vouche
   const form = { ...before, payMethod, ledgerBook: bookOfMethod({ ...before, payMethod }) };
   if (isSettlement(form.direction))
     return { ...form, payStatus: isAdvance(form.direction) ? 'prepaid' : 'paid' };
-  // A method says how the party will pay, not that it has.
-  return form.id || form.payStatus === 'prepaid' ? form : withPayStatus(form, 'unpaid');
+  // A method says how the party pays, not whether it has.
+  return form;
 }
 
 export function withPaidAmount(form: VoucherForm, paid: number): VoucherForm {
@@ -200,6 +274,16 @@ export function withPaidAmount(form: VoucherForm, paid: number): VoucherForm {
     ...form,
     paid,
     keepsPaid: false,
-    payStatus: keepsStatus ? form.payStatus : statusOfPayment(paid, form.total),
+    payStatus: keepsStatus ? form.payStatus : payStatusOf({ ...form, paid }),
   };
+}
+
+/** The rest of this statement; of a payment, all that is open between the firm and the party. */
+export function withRestPaid(form: VoucherForm): VoucherForm {
+  if (!isSettlement(form.direction) && form.total) return withPayStatus(form, 'paid');
+  const isSales = isSalesDirection(form.direction);
+  const stored = findLedgerRow(form.id);
+  // What the edited payment has paid is open again without it.
+  const own = stored && isSameParty(stored.vendorName, form.party) ? stored.paidAmount : 0;
+  return { ...form, paid: Math.max(0, computePartySignedBalance(form.party, isSales) + own) };
 }

@@ -1,21 +1,25 @@
 /** What the voucher form holds when it opens. */
 import { sameValue } from '../../core/sync/merge/values';
 import { today } from '../../core/values/dates';
-import { getPartyMasterConfig, pickLedgerBook, pickPaymentBook } from '../party/master';
-import { bookForStatement } from '../rules/books';
 import { isVoucherRow, paidByHand } from '../rules/details';
-import { computePartyCurrentUnpaid } from '../rules/ledgers';
 import { statusOfPayment } from '../rules/payment';
 import type { EnrichedStatement } from '../rules/types';
 import {
   isAdvance,
-  isSalesDirection,
   isSettlement,
   SETTLEMENT_KINDS,
   settlementDirection,
   type VoucherDirection,
 } from './directions';
-import { BLANK_FORM, PAY_METHODS, type PayMethod, type VoucherForm } from './form-rules';
+import {
+  BLANK_FORM,
+  PAY_METHODS,
+  type PayMethod,
+  payStatusOf,
+  restOf,
+  termsOf,
+  type VoucherForm,
+} from './form-rules';
 import { rowFromItem, type VoucherItemRow } from './item-rows';
 import { generateNextErpVoucherNo } from './numbers';
 
@@ -25,27 +29,11 @@ export function formForNewDocument(
   date: string,
   book = '',
 ): VoucherForm {
-  const form = { ...BLANK_FORM, direction, party, date, voucherNo: generateNextErpVoucherNo(date) };
-  const isSales = isSalesDirection(direction);
-  if (isSettlement(direction)) {
-    return {
-      ...form,
-      vatMode: 'none',
-      memo: SETTLEMENT_KINDS[direction].memo,
-      payMethod: '은행',
-      ledgerBook: pickPaymentBook(party),
-      payStatus: isAdvance(direction) ? 'prepaid' : 'paid',
-      paid: isAdvance(direction) ? 0 : computePartyCurrentUnpaid(party, isSales),
-    };
-  }
-  const { exists, vatCalc, tradeMethod } = getPartyMasterConfig(party);
-  return {
-    ...form,
-    vatMode: vatCalc,
-    payMethod: (['현금', '카드'] as const).find((method) => tradeMethod.includes(method)) ?? '외상',
-    ledgerBook: book ? bookForStatement(book, isSales) : pickLedgerBook(party, isSales),
-    hasTaxInvoice: exists && vatCalc !== 'none',
-  };
+  const voucherNo = generateNextErpVoucherNo(date);
+  const form = { ...BLANK_FORM, direction, party, date, voucherNo, ...termsOf(party, direction, book) };
+  if (!isSettlement(direction)) return form;
+  const payStatus = isAdvance(direction) ? 'prepaid' : 'paid';
+  return { ...form, memo: SETTLEMENT_KINDS[direction].memo, payStatus };
 }
 
 const methodOf = ({ paymentMethod, isPaid }: EnrichedStatement): PayMethod =>
@@ -85,7 +73,8 @@ export function formForDocument(row: EnrichedStatement, isSales: boolean): Vouch
       payStatus: row.isPrepaid ? 'prepaid' : 'paid',
     };
   }
-  const payStatus = row.isPrepaid && form.paid > 0 ? 'prepaid' : statusOfPayment(form.paid, row.totalAmount);
+  const received = form.paid + row._allocatedByVoucher;
+  const payStatus = row.isPrepaid && form.paid > 0 ? 'prepaid' : statusOfPayment(received, row.totalAmount);
   return {
     ...form,
     direction: isSales ? 'sales' : 'purchase',
@@ -127,8 +116,11 @@ export function withColleaguesChanges(
   const merged = { ...form, ...take(...AMOUNTS), ...take(...PAYMENT) };
   for (const key of OTHERS) Object.assign(merged, take(key));
   if (isSettlement(form.direction)) return merged;
+  // A payment that came in meanwhile leaves less to be paid.
+  if (form.coveredAmount === opened.coveredAmount) merged.coveredAmount = stored.coveredAmount;
+  if (form.payStatus === 'paid' && form.paid === restOf(form)) return { ...merged, paid: restOf(merged) };
   // Their payment in full is only a part of a price that was raised here.
   const isPaymentTheirs = merged.paid === stored.paid && merged.paid !== form.paid;
   if (!isPaymentTheirs || stored.payStatus === 'prepaid') return merged;
-  return { ...merged, payStatus: statusOfPayment(merged.paid, merged.total) };
+  return { ...merged, payStatus: payStatusOf(merged) };
 }

@@ -39,16 +39,21 @@ export function parseClientBizProfile(rawNumber: unknown, rawEmail: unknown, raw
 
 export const packEmail = (email: string, bizType: string) => (bizType ? `${email} || ${bizType}` : email);
 
-export interface ClientProfile extends BizProfile {
-  name: string;
+/** What the firm knows of a party beside its name. Forms, papers and the client's card all name it so. */
+export interface PartyDetails extends BizProfile {
+  /** Whom to ask for, or who runs it. */
   manager: string;
   phone: string;
   location: string;
+}
+
+export interface ClientProfile extends PartyDetails {
+  name: string;
+  workFolder: string;
   /** "vip", "normal", "partner" (a supplier) or "caution". */
   grade: string;
   /** With the ledger's tags. */
   memo: string;
-  workFolder: string;
 }
 
 export const clientNameOf = (record: ClientRecord) => text(record.client_name) || text(record.name);

@@ -9,6 +9,7 @@ import { type ClientProfile, clientNameOf, packEmail, readClient } from './clien
 import { DEFAULT_CATEGORY, findClient, getPartyMasterConfig } from './master';
 import { memoTagsOf, withoutMemoTags, writeMemoTags } from './memo-tags';
 import { getVendorMetaMap, setVendorExtraMeta, warnSettingsNotSaved } from './vendor-meta';
+import { isNoParty } from './vendors';
 
 /** A field that is left out keeps its stored value; an empty text clears it. */
 export type ClientFields = Partial<ClientProfile> & { name: string };
@@ -66,7 +67,7 @@ export function recordsForNewParty(
   isSales: boolean,
   profile: Partial<ClientProfile> = {},
 ): ClientRecord[] {
-  if (!name.trim() || getPartyMasterConfig(name).exists) return [];
+  if (isNoParty(name) || getPartyMasterConfig(name).exists) return [];
   const memo = isSales
     ? writeMemoTags({}, 'sales')
     : writeMemoTags({ category: DEFAULT_CATEGORY }, 'purchase');

@@ -12,6 +12,7 @@ import {
   sumOfItems,
   withVatMode,
 } from '../documents/totals';
+import type { PartyDetails } from '../party/client-record';
 import { realBizType } from '../party/master';
 import { getDefaultQuoteSupplierConfig, type SupplierConfig } from '../profile';
 import { asThemeKey, type ThemeKey } from './themes';
@@ -45,6 +46,16 @@ export interface PrintableQuoteRequest extends DocumentSource {
   /** A ledger statement with gross prices: the client's preference doesn't apply. */
   _isErpGrossStatement?: boolean;
 }
+
+/** The addressee's details as a request names them. */
+export const addressee = (details: PartyDetails) => ({
+  contactPerson: details.manager,
+  clientBizNo: details.bizNumber,
+  clientEmail: details.email,
+  clientBizType: details.bizType,
+  phone: details.phone,
+  location: details.location,
+});
 
 export type VatSignals = Pick<
   PrintableQuoteRequest,

@@ -71,8 +71,8 @@ function setVatMode(vatMode: VatMode, origin: string): void {
 }
 
 function preferredVatMode() {
-  const { client, taxInvoiceStatus, paymentMethod, clientBizNo, clientEmail } = eventDraft.get();
-  const signals = { taxInvoiceStatus, paymentMethod, clientBizNo, clientEmail };
+  const { client, taxInvoiceStatus, paymentMethod, bizNumber, email } = eventDraft.get();
+  const signals = { taxInvoiceStatus, paymentMethod, clientBizNo: bizNumber, clientEmail: email };
   return resolvePreferredQuoteVatModeForClient(client, signals);
 }
 
@@ -153,14 +153,6 @@ export const runLiveSmartTitleParse = command('runLiveSmartTitleParse', () =>
   automatically(() => followTitle(true)),
 );
 
-/** Another client was settled on, so the VAT mode that was chosen for the earlier one no longer holds. */
-export function onEventClientCommitted(): void {
-  automatically(() => {
-    if (eventDraft.originOf('userManualVat') === 'user') eventDraft.set({ userManualVat: false });
-    syncEvtModalAutoVatForCurrentInputs();
-  });
-}
-
 const totalOfRows = ({ quoteItems: items, vatMode }: EventForm) =>
   priceDocument({ items, vatMode }).grandTotal;
 
@@ -176,11 +168,11 @@ function followRows(): void {
   if (isTheirs && amount > 0) eventDraft.set({ amount }, origin === 'initial' ? QUOTE_TOTAL : origin);
 }
 
-const VAT_SIGNALS = ['client', 'taxInvoiceStatus', 'paymentMethod', 'clientBizNo', 'clientEmail'] as const;
+const VAT_SIGNALS = ['taxInvoiceStatus', 'paymentMethod', 'bizNumber', 'email'] as const;
 
 function followDraft({ keys }: DraftChange<EventForm>): void {
   if (keys.includes('title')) followTitle(true);
-  else if (keys.includes('client') || keys.includes('paymentStatus')) followTitle(false);
+  else if (keys.includes('paymentStatus')) followTitle(false);
   if (VAT_SIGNALS.some((key) => keys.includes(key))) syncEvtModalAutoVatForCurrentInputs();
   if (keys.includes('quoteItems')) followRows();
 }
@@ -200,6 +192,13 @@ export function bindEventAutomatics(): void {
   eventDraft.on((change) => {
     // While the modal is being opened, the draft is filled from the store.
     if (followed === openedForm.get()) automatically(() => followDraft(change));
+  });
+  applyClientAutoFill.wrap('auto-price', (fill, client) => {
+    fill(client);
+    automatically(() => {
+      followTitle(false);
+      syncEvtModalAutoVatForCurrentInputs();
+    });
   });
   const afterOpening = (name: string, step: () => void) =>
     openEventModal.wrap(name, (open, ...args) => {

@@ -5,7 +5,6 @@ import { showToast } from '../../core/toast';
 import { ClientInput } from '../../smartinput/lists/party-list';
 import { Button, Disclosure, Field, FormGrid, Section, TextInput, useObservable } from '../../ui';
 import { openWorkFolderPath } from '../actions/work-folder';
-import { onEventClientCommitted } from '../automatics/event-form';
 import { eventDraft } from './draft';
 import { applyClientAutoFill } from './open';
 
@@ -18,25 +17,17 @@ async function pickWorkFolder() {
   } else if (result.error) showToast(`폴더를 선택하지 못했습니다: ${result.error}`, 'error');
 }
 
-function setClient(client: string) {
-  eventDraft.set({ client });
-  applyClientAutoFill(client);
-}
-
 export function ClientFields() {
   const form = useObservable(eventDraft);
-  const business = [form.clientManager, form.clientBizNo, form.clientEmail, form.clientBizType].filter(
-    Boolean,
-  );
+  const business = [form.manager, form.bizNumber, form.email, form.bizType].filter(Boolean);
   return (
     <Section>
       <FormGrid>
         <Field id="evt-client" label="🏢 거래처/업체명" span="full">
           <ClientInput
             placeholder="업체명 입력 시 주소·연락처·사업자정보 자동입력"
-            value={form.client}
-            onChange={setClient}
-            onCommit={onEventClientCommitted}
+            {...eventDraft.bind('client')}
+            onCommit={applyClientAutoFill}
           />
           <Button onClick={() => callCommand('openClientHistoryModal', form.client.trim())}>
             📚 이력조회
@@ -60,21 +51,21 @@ export function ClientFields() {
       >
         <FormGrid>
           <Field id="evt-client-manager" label="👤 담당자 / 대표자명">
-            <TextInput {...eventDraft.bind('clientManager')} />
+            <TextInput {...eventDraft.bind('manager')} />
           </Field>
           <Field id="evt-client-bizno" label="🔢 거래처 사업자번호">
             <TextInput
               inputMode="numeric"
               placeholder="000-00-00000"
-              value={form.clientBizNo}
-              onChange={(typed) => eventDraft.set({ clientBizNo: formatBizNumber(typed) })}
+              value={form.bizNumber}
+              onChange={(typed) => eventDraft.set({ bizNumber: formatBizNumber(typed) })}
             />
           </Field>
           <Field id="evt-client-email" label="✉️ 세금계산서 이메일">
-            <TextInput inputMode="email" {...eventDraft.bind('clientEmail')} />
+            <TextInput inputMode="email" {...eventDraft.bind('email')} />
           </Field>
           <Field id="evt-client-biztype" label="🏷️ 업태 / 종목">
-            <TextInput {...eventDraft.bind('clientBizType')} />
+            <TextInput {...eventDraft.bind('bizType')} />
           </Field>
           <Button class="span-full" onClick={() => callCommand('copyCurrentEventTaxInvoiceInfo')}>
             📋 계산서정보 복사

@@ -113,6 +113,7 @@ test('a known client fills only the empty fields, and keeps one spelling and one
   await page.fill('#evt-title', '어닝 교체');
   await page.fill('#evt-phone', '010-222');
   await page.fill('#evt-client', '하늘카페');
+  await page.press('#evt-client', 'Tab');
   expect([await page.inputValue('#evt-location'), await page.inputValue('#evt-phone')]).toEqual([
     '마포구',
     '010-222',
@@ -138,6 +139,7 @@ test('a job that moves to another client takes neither number nor address of the
   await run(page, 'openEventModal', job!.id);
   await page.fill('#evt-client', '금강');
   await page.fill('#evt-client', '하늘카페');
+  await page.press('#evt-client', 'Tab');
   expect(await page.inputValue('#evt-client-bizno')).toBe('111-11-11111');
   await page.fill('#evt-client', '금강건설');
   expect(await save(page)).toMatchObject([

@@ -1,6 +1,8 @@
 /** What the event modal edits, and how it is filled from a stored event. */
 
 import { withAddedRows } from '../../books/documents/added-rows';
+import type { PartyDetails } from '../../books/party/client-record';
+import { detailsOfEvent } from '../../books/party/party-details';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { eventVatMode, vatModeOrDefault } from '../../books/quotes/event-quote';
 import { toEditableItems } from '../../books/quotes/rows';
@@ -24,7 +26,7 @@ import { type LedgerFields, statusByAmounts } from './ledger-line';
 
 export const ALERT_MINUTES = [10, 30, 60, 1440] as const;
 
-export interface EventForm extends LedgerFields {
+export interface EventForm extends LedgerFields, PartyDetails {
   /** Empty for a new event. */
   id: string;
   scope: string;
@@ -51,12 +53,6 @@ export interface EventForm extends LedgerFields {
   pcAlert: boolean;
 
   client: string;
-  location: string;
-  phone: string;
-  clientManager: string;
-  clientBizNo: string;
-  clientEmail: string;
-  clientBizType: string;
   workFolder: string;
   /** Which expiry dates of the installed sign are tracked; empty for none. */
   permitAsTrack: string;
@@ -118,12 +114,7 @@ export function formOf(event: CalendarEvent): EventForm {
     emailAlert: event.email_alert_enabled !== false,
     pcAlert: event.pc_alert_enabled !== false,
     client: event.client_name ?? '',
-    location: event.location ?? '',
-    phone: event.contact_phone ?? '',
-    clientManager: quote.clientManager ?? '',
-    clientBizNo: quote.clientBizNo ?? '',
-    clientEmail: quote.clientEmail ?? '',
-    clientBizType: quote.clientBizType ?? '',
+    ...detailsOfEvent(event),
     workFolder: event.work_folder ?? '',
     permitAsTrack: quote.permitAsTrack ?? '',
     subtasks: event.subtasks?.map((step) => ({ ...step })) ?? [],

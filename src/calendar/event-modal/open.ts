@@ -1,5 +1,5 @@
-import { findDirectoryEntry } from '../../books/party/directory';
-import { resolveCanonicalVendorName } from '../../books/party/vendors';
+import { BUSINESS_DETAILS, partyFields } from '../../books/party/party-details';
+import { resolveParty } from '../../books/party/vendors';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { findRow } from '../../core/rows';
@@ -26,52 +26,19 @@ export const sourceOfForm = (): CalendarEvent | undefined =>
 /** The day from which a repeating event was opened. */
 export const dayOfForm = () => openedDay;
 
-/** The facts that the client directory has for these fields and the form lacks. */
-function missingClientFacts(name: string, fields: readonly ClientField[]): Partial<EventForm> {
-  const form = eventDraft.get();
-  const empty = fields.filter((field) => !form[field].trim());
-  const entry = name && empty.length ? findDirectoryEntry(name) : undefined;
-  if (!entry) return {};
-  return Object.fromEntries(
-    empty.flatMap((field) => (entry[CLIENT_FACTS[field]] ? [[field, entry[CLIENT_FACTS[field]]]] : [])),
-  );
-}
+/**
+ * Where the work is done, whoever pays for it. Address and phone of a copy lead to the site of the job that it was made
+ * from, unless they were typed.
+ */
+const isOfSite = (field: string, isTyped: boolean) =>
+  ['location', 'phone', 'workFolder'].includes(field) && (isTyped || !unsavedEvent?.client_name);
 
-const CLIENT_FACTS = {
-  location: 'location',
-  phone: 'phone',
-  workFolder: 'work_folder',
-  clientManager: 'manager_name',
-  clientBizNo: 'biz_number',
-  clientEmail: 'email',
-  clientBizType: 'biz_type',
-} as const;
-type ClientField = keyof typeof CLIENT_FACTS;
+export const clientDetails = partyFields(eventDraft, isOfSite);
 
-const BUSINESS_FIELDS = ['clientManager', 'clientBizNo', 'clientEmail', 'clientBizType'] as const;
-
-/** Fills the form's empty client fields from the directory. */
+/** Fills in what the directory knows of the client that was chosen. */
 export const applyClientAutoFill = command('applyClientAutoFill', (client: string) => {
-  const { name, exists } = resolveCanonicalVendorName(client ?? '');
-  const before = eventDraft.get();
-  const fields = ['location', 'phone', 'workFolder', ...BUSINESS_FIELDS] as const;
-  const opened = openedForm.get();
-  const isOther = name !== opened.client.trim();
-  // What was filled in for another client, such as one whose name this one begins with, must not stay. A stored job's own
-  // address and phone do, whoever pays for it; those of a copy lead to the site of the job that it was made from.
-  const ofClient: readonly string[] = unsavedEvent && opened.client ? fields : BUSINESS_FIELDS;
-  const filled = fields.filter((field) => {
-    const origin = eventDraft.originOf(field);
-    const isOfOpened = isOther && origin === 'initial' && ofClient.includes(field);
-    return isOfOpened || origin === 'client-directory';
-  });
-  eventDraft.set(
-    Object.fromEntries(filled.map((field) => [field, isOther ? '' : opened[field]])),
-    'client-directory',
-  );
-  const facts = exists ? missingClientFacts(name, fields) : {};
-  eventDraft.set(facts, 'client-directory');
-  if (fields.every((field) => !facts[field] || facts[field] === before[field])) return;
+  if (!clientDetails.follow(client ?? '')) return;
+  const { name } = resolveParty(client);
   showToast(`🏢 '${name}' 거래처의 기존 주소·연락처·사업자정보가 자동 입력되었습니다!`);
 });
 
@@ -109,7 +76,7 @@ export const openEventModal = command(
     openedInWorkspace = state.workspaceId;
     openedForm.set(form);
     eventDraft.reset(form);
-    eventDraft.set(missingClientFacts(form.client.trim(), BUSINESS_FIELDS), 'client-directory');
+    clientDetails.follow(form.client, BUSINESS_DETAILS);
     showModal(EVENT_MODAL);
   },
 );

@@ -3,6 +3,7 @@
 import { withBillInStep } from '../../books/documents/giro-bill';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { type JobMoney, withJobMoney } from '../../books/jobs';
+import { storedDetails } from '../../books/party/party-details';
 import { rawQuoteTotal } from '../../books/quotes/event-quote';
 import { isFilledItem } from '../../books/quotes/rows';
 import { toWon } from '../../books/rules/amounts';
@@ -29,10 +30,7 @@ const storedItems = (items: readonly QuoteItem[]) =>
 /** The part of the quote data that is no money: anybody who may edit the event may change it. */
 const openQuoteData = (form: EventForm) => ({
   files: form.quoteFiles.map((file) => ({ ...file })),
-  clientManager: form.clientManager.trim(),
-  clientBizNo: form.clientBizNo.trim(),
-  clientEmail: form.clientEmail.trim(),
-  clientBizType: form.clientBizType.trim(),
+  ...storedDetails(form),
   permitAsTrack: form.permitAsTrack || undefined,
 });
 

@@ -1,18 +1,14 @@
-import { readClient } from '../../books/party/client-record';
-import { buildClientRecord } from '../../books/party/clients';
-import { findClient, getNextErpPartyCode } from '../../books/party/master';
 import { resolveParty } from '../../books/party/vendors';
 import { isRecurring } from '../../books/recurrence';
 import { asInBooks, saveWithSettlement } from '../../books/rules/booking';
-import { isGiroBillEvent } from '../../books/rules/classify';
+import { isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { canEditEvent, isOwnedByMe, mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
-import { getEventQuoteData } from '../../core/quote-data';
 import { hasFinancePermission } from '../../core/rights';
 import { commitRows, findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import type { CalendarEvent, ClientRecord } from '../../core/types';
+import type { CalendarEvent } from '../../core/types';
 import { isValidUuidStr } from '../../core/values/ids';
 import { closeModal, confirmAction, isModalOpen } from '../../ui';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
@@ -21,41 +17,16 @@ import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 import { sayWhereHidden } from '../say-where';
 import { EVENT_MODAL, eventDraft } from './draft';
 import { type EventForm, formOf, mergeForms } from './form';
-import { openedForm, sourceOfForm } from './open';
+import { clientDetails, openedForm, sourceOfForm } from './open';
 import { chosenStagesOf } from './pipeline';
 import { filesAreRead, isReadingFiles } from './reading';
 import { recordOf } from './record';
 
-/**
- * The client's record with what the event says about it; none when the directory knows it all. Address and phone of a
- * job that had another client tell nothing about this one, unless they were typed now.
- */
-function clientRecordsOf(event: CalendarEvent, before: CalendarEvent | undefined): ClientRecord[] {
-  const name = event.client_name;
-  // A bill's issuer is no client.
-  if (!name || isGiroBillEvent(event)) return [];
-  const stored = findClient(name);
-  const isNewSalesClient = !stored && Number(event.amount) > 0 && event.payment_status !== 'expense';
-  const quote = getEventQuoteData(event);
-  const isMoved = Boolean(before?.client_name) && before?.client_name !== name;
-  const ofSite = (field: 'phone' | 'location' | 'workFolder', value: string | undefined) =>
-    isMoved && eventDraft.originOf(field) === 'initial' ? undefined : value || undefined;
-  const fields = {
-    name,
-    manager: quote.clientManager || undefined,
-    phone: ofSite('phone', event.contact_phone),
-    bizNumber: quote.clientBizNo || undefined,
-    email: quote.clientEmail || undefined,
-    bizType: quote.clientBizType || undefined,
-    location: ofSite('location', event.location),
-    workFolder: ofSite('workFolder', event.work_folder),
-    memo: isNewSalesClient
-      ? `[매출거래처] [장부번호:${getNextErpPartyCode()}] [결제장부:외상매출]`
-      : undefined,
-  };
-  const record = buildClientRecord(fields, stored);
-  return stored && JSON.stringify(readClient(stored)) === JSON.stringify(readClient(record)) ? [] : [record];
-}
+/** A bill's issuer is no client. */
+const clientRecordsOf = (event: CalendarEvent) =>
+  isGiroBillEvent(event)
+    ? []
+    : clientDetails.cards(event.client_name ?? '', !isPurchaseStatementEvent(event));
 
 function refuse(message: string, fieldId: string): false {
   showToast(message, 'warn');
@@ -114,7 +85,7 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   const event = withPrivateOwner(eventToStore(draft, stored ?? sourceOfForm()), stored);
   const stages = draft.createsPipeline ? chosenStagesOf(event) : [];
   const saving = commitRows(
-    { cal_events: [...saveWithSettlement(event), ...stages], cal_clients: clientRecordsOf(event, stored) },
+    { cal_events: [...saveWithSettlement(event), ...stages], cal_clients: clientRecordsOf(event) },
     { audit: event.title },
   );
   closeModal(EVENT_MODAL);

@@ -1,6 +1,7 @@
 /** Paper and messenger text of the quote that stands in the event modal. */
 
 import {
+  addressee,
   type DocType,
   docTypeName,
   type PrintableQuoteRequest,
@@ -23,12 +24,7 @@ function draftRequest(fallbackTitle: string): PrintableQuoteRequest {
   return {
     title: draft.title.trim() || fallbackTitle,
     client: draft.client.trim(),
-    phone: draft.phone,
-    location: draft.location,
-    contactPerson: draft.clientManager,
-    clientBizNo: draft.clientBizNo,
-    clientEmail: draft.clientEmail,
-    clientBizType: draft.clientBizType,
+    ...addressee(draft),
     dateStr: draft.startDate,
     memo: draft.quoteMemo.trim(),
     items: draft.quoteItems,

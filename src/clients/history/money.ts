@@ -12,7 +12,9 @@ import { requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { chooseAddressee } from '../../papers/addressee';
 import { openEventQuotePrintById } from '../../papers/event-outputs';
 import { renderPrintableQuoteWindow } from '../../papers/print';
 import { copyWithFeedback } from '../../ui';
@@ -77,17 +79,19 @@ export const openClientLedgerQuotePrint = command(
   'openClientLedgerQuotePrint',
   async (docType: DocType = 'quote'): Promise<void> => {
     if (!requireFinance('거래처 견적서·거래명세서 발행', () => openClientLedgerQuotePrint(docType))) return;
-    const { client } = historyView.get();
     const name = docTypeName(docType);
-    const events = (client ? eventsOfClient(client) : state.events).filter(isCustomerWork);
-    const [newest] = events.sort(newestFirst);
-    if (!newest) return showToast(`${name}를 발행할 거래처 내역이 없습니다.`, 'warn');
-    if (!events.some(hasLines)) return openEventQuotePrintById(newest.id, null, docType);
-    const titleOfAll = docType === 'quote' ? '거래처 견적서' : name;
+    const { client: shown } = historyView.get();
+    const isWork = (event: CalendarEvent) => !event.is_deleted && isCustomerWork(event);
+    const works = (shown ? eventsOfClient(shown) : state.events).filter(isWork);
+    if (!works.length) return showToast(`${name}를 발행할 거래처 내역이 없습니다.`, 'warn');
+    const client = shown || (await chooseAddressee(works, name));
+    if (!client) return;
+    const events = works.filter((event) => clientOf(event) === client).sort(newestFirst);
+    if (!events.some(hasLines)) return openEventQuotePrintById(events[0]!.id, null, docType);
     await renderPrintableQuoteWindow({
       ...combineEvents(events),
-      title: client ? `${client} 통합 ${name}` : titleOfAll,
-      client: client || clientOf(newest),
+      title: `${client} 통합 ${name}`,
+      client,
       docType,
     });
   },

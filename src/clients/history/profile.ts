@@ -9,10 +9,10 @@ import { resolveParty } from '../../books/party/vendors';
 import { canEditEvent } from '../../books/visibility';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
-import { hasFinancePermission } from '../../core/rights';
+import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
-import { isSameFirmRenamed } from '../../ledger/party/editor-commands';
+import { isSameFirmRenamed, mayTakeName } from '../../ledger/party/editor-commands';
 import { completePartyForm, formForParty, saveParty } from '../../ledger/party/party-form';
 import { createDraft, type Tone } from '../../ui';
 import { eventsOfClient } from '../combined-document';
@@ -72,14 +72,20 @@ function eventsCompletedBy({ name, phone, location, workFolder }: ClientProfile)
   });
 }
 
-/** Under a new name alone, the record would leave the client's jobs and balance behind. */
-async function renameOrRegister(name: string): Promise<void> {
+const rename = (former: string, name: string) =>
+  Promise.all(saveParty(completePartyForm({ ...formForParty(former), name })).outcomes);
+
+/** Under a new name alone, the record would leave the client's jobs and balance behind. False when it may not be saved. */
+async function renameOrRegister(name: string): Promise<boolean> {
   const known = resolveParty(name);
   const former = known.exists ? known.name : edited;
-  const isOther = edited !== '' && former !== edited;
-  if (!former || former === name || isOther || !hasFinancePermission()) return;
-  if (await isSameFirmRenamed(former, name))
-    await Promise.all(saveParty(completePartyForm({ ...formForParty(former, false), name })).outcomes);
+  if (edited && former !== edited) {
+    // The name is another client's: that one's card takes nothing from this one unless they become one.
+    if (!requireFinance('거래처 합치기') || !(await mayTakeName(edited, former))) return false;
+    await rename(edited, former);
+  } else if (former && former !== name && hasFinancePermission() && (await isSameFirmRenamed(former, name)))
+    await rename(former, name);
+  return true;
 }
 
 /** The form, with what a colleague has changed in the record meanwhile where nothing was typed here. */
@@ -96,7 +102,7 @@ const newClientId = () => `cli_${Date.now()}_${Math.random().toString(36).slice(
 export const saveClientProfileFromEditor = command('saveClientProfileFromEditor', async (): Promise<void> => {
   const name = profileDraft.get().name.trim();
   if (!name) return showToast('🏢 거래처/고객명을 입력해 주세요.', 'warn');
-  await renameOrRegister(name);
+  if (!(await renameOrRegister(name))) return;
   const profile = mergedProfile();
   const saves = [saveClient(profile, newClientId()), commitRows({ cal_events: eventsCompletedBy(profile) })];
   openClientHistoryModal(name);

@@ -1,7 +1,6 @@
 import { command } from '../../core/command';
 import { emitter } from '../../core/emitter';
 import { requireFinance } from '../../core/rights';
-import { state } from '../../core/state';
 import { today } from '../../core/values/dates';
 import { showModal } from '../../ui';
 import { listedClients, SETTLEMENT_MODAL, SETTLEMENT_PURPOSE, settlementFilters } from './query';
@@ -12,7 +11,7 @@ export const openSettlementModal = command('openSettlementModal', (name: string 
   if (!requireFinance(SETTLEMENT_PURPOSE, () => openSettlementModal(name))) return;
   const client = name.trim();
   if (listedClients().includes(client)) settlementFilters.patch({ client });
-  entryDraft.autofill('opening', { date: state.selectedDate || today() });
+  entryDraft.autofill('opening', { date: today() });
   showModal(SETTLEMENT_MODAL);
 });
 

@@ -9,6 +9,7 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { chooseAddressee } from '../../papers/addressee';
 import { openEventQuotePrintById } from '../../papers/event-outputs';
 import { renderPrintableQuoteWindow } from '../../papers/print';
 import {
@@ -48,11 +49,14 @@ export const openSettlementQuotePrint = command(
     const [newest] = sales;
     if (!newest) return showToast(`${name}로 발행할 매출/청구 내역이 없습니다.`, 'warn');
     if (sales.length === 1) return openEventQuotePrintById(newest.id, null, docType);
-    const client = chosenClient();
+    const client = chosenClient() || (await chooseAddressee(sales, name));
+    if (!client) return;
+    const own = sales.filter((event) => clientOf(event) === client);
+    if (own.length === 1) return openEventQuotePrintById(own[0]!.id, null, docType);
     await renderPrintableQuoteWindow({
-      ...combineEvents(sales.toReversed(), !client),
-      title: `${client || '통합'} ${name}`,
-      client: client || clientOf(newest),
+      ...combineEvents(own.toReversed()),
+      title: `${client} ${name}`,
+      client,
       docType,
     });
   },

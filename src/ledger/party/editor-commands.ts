@@ -1,6 +1,7 @@
+import { isSalesDirection } from '../../books/documents/directions';
 import { getPartyMasterConfig } from '../../books/party/master';
 import { warnSettingsNotSaved } from '../../books/party/vendor-meta';
-import { resolveParty } from '../../books/party/vendors';
+import { isSameParty, resolveParty } from '../../books/party/vendors';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
@@ -9,7 +10,7 @@ import type { VatMode } from '../../core/types';
 import { closeModal, confirmAction, createDraft, isModalOpen, showModal, singleFlight } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import { ledgerView, showParty } from '../view-state';
-import { onErpVoucherPartyChanged, VOUCHER_MODAL } from '../voucher/draft';
+import { onErpVoucherPartyChanged, VOUCHER_MODAL, voucherDraft } from '../voucher/draft';
 import { completePartyForm, formForParty, isRename, type PartyForm, saveParty } from './party-form';
 
 export const PARTY_MODAL = 'erp-party-modal';
@@ -25,7 +26,8 @@ export const openErpPartyModal = command(
   (name: string = '', returnToVoucher: boolean = false): void => {
     if (!requireFinance('거래처 장부 설정', () => openErpPartyModal(name, returnToVoucher))) return;
     returnsToVoucher = returnToVoucher;
-    partyDraft.reset(formForParty(name, returnToVoucher));
+    const isSales = isSalesDirection(voucherDraft.get().direction);
+    partyDraft.reset(formForParty(name, returnToVoucher ? (isSales ? 'sales' : 'purchase') : undefined));
     showModal(PARTY_MODAL);
   },
 );
@@ -36,14 +38,27 @@ const SAVED_MODES: Record<VatMode, string> = {
   inclusive: '🧾 부가세 포함 · 10% 자동역산',
 };
 
-/** The form, with what a colleague has changed meanwhile where nothing was typed here. */
+/**
+ * The form, with what a colleague has changed meanwhile where nothing was typed here. A new entry under a known name
+ * adds to that party's card: what was left empty wipes nothing.
+ */
 function mergedForm(): PartyForm {
   const form = partyDraft.get();
-  if (!getPartyMasterConfig(form.formerName).exists) return form;
+  const isNewEntry = !form.formerName;
+  const party = form.formerName || form.name.trim();
+  if (!getPartyMasterConfig(party).exists) return form;
   const typed = Object.entries(form).filter(
-    ([key]) => partyDraft.originOf(key as keyof PartyForm) === 'user',
+    ([key, text]) => partyDraft.originOf(key as keyof PartyForm) === 'user' && (text.trim() || !isNewEntry),
   );
-  return { ...formForParty(form.formerName, false), ...Object.fromEntries(typed) };
+  return { ...formForParty(party), ...Object.fromEntries(typed) };
+}
+
+/** Whether a party may take the name of another one, and become one with it. */
+export async function mayTakeName(former: string, name: string): Promise<boolean> {
+  const isOther = name !== former && !isSameParty(name, former) && resolveParty(name).exists;
+  if (!isOther) return true;
+  const text = `[${name}]은(는) 이미 있는 거래처입니다. [${former}]을(를) [${name}]에 합칠까요?\n일정·전표와 잔액이 한 거래처로 모입니다.`;
+  return confirmAction({ text, confirmLabel: '거래처 합치기', cancelLabel: '취소' });
 }
 
 /** A second spelling of a party's name would split its balance, unless another party is meant. */
@@ -70,6 +85,7 @@ async function save(): Promise<void> {
     showToast('🏢 거래처명(상호)을 입력해 주세요!', 'warn');
     return focusAfterRedraw('#erp-p-name');
   }
+  if (isRename(form) && !(await mayTakeName(formerName, name))) return focusAfterRedraw('#erp-p-name');
   const { movedCount, hasSavedSettings, outcomes } = saveParty(form);
   closeModal(PARTY_MODAL);
   const view = ledgerView.get();

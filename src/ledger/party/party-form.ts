@@ -16,6 +16,7 @@ import { partyRenamed, renamedEvents } from '../../books/party/rename';
 import { removeVendorMeta, setVendorExtraMeta } from '../../books/party/vendor-meta';
 import { storedVatMode } from '../../books/rules/amounts';
 import { creditBook } from '../../books/rules/books';
+import type { LedgerSide } from '../../books/rules/types';
 import { commitRows, removeRows, type SaveOutcome } from '../../core/rows';
 import { state } from '../../core/state';
 
@@ -24,15 +25,18 @@ export interface PartyForm extends Omit<PartyMasterConfig, 'exists' | 'phone'> {
   formerName: string;
 }
 
-/** `mayBeNew`: the name was typed into a voucher, so it names a new party if nothing knows it yet. */
-export function formForParty(party: string, mayBeNew: boolean): PartyForm {
-  const { exists, phone: _phone, ...config } = getPartyMasterConfig(party);
+/**
+ * `sideOfVoucher`: the name was typed into a voucher of that side. If nothing knows it yet, it names a new party, which
+ * the firm deals with on that side.
+ */
+export function formForParty(party: string, sideOfVoucher?: LedgerSide): PartyForm {
+  const { exists, phone: _phone, ...config } = getPartyMasterConfig(party, sideOfVoucher);
   const { name } = config;
   const hasEvents = () =>
     state.events.some((event) => !event.is_deleted && event.client_name?.trim() === name);
   return {
     ...config,
-    formerName: exists || !mayBeNew || hasEvents() ? name : '',
+    formerName: exists || !sideOfVoucher || hasEvents() ? name : '',
     code: config.code || getNextErpPartyCode(),
     bookName: config.bookName || name,
   };

@@ -5,7 +5,6 @@ import { clientRecordsNamed } from '../../books/party/clients';
 import { findClient, getPartyMasterConfig, roleOfClient } from '../../books/party/master';
 import { removeVendorMeta, warnSettingsNotSaved } from '../../books/party/vendor-meta';
 import { deleteWithSettlement } from '../../books/rules/booking';
-import { isOpeningBalance } from '../../books/rules/classify';
 import { getPartyLedger } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -58,20 +57,25 @@ export const deletePurchaseVendor = command('deletePurchaseVendor', async (party
 
 const NAMES_SHOWN = 4;
 
-/** Deletes the records of this side that no event of any kind names, opening balances apart. */
-export const cleanupEmptyPurchaseVendors = command('cleanupEmptyPurchaseVendors', async () => {
-  const kind = isSalesSideShown() ? '매출거래처' : '매입거래처';
-  const events = state.events.filter((event) => !event.is_deleted && !isOpeningBalance(event));
-  const inUse = new Set(events.map((event) => event.client_name?.trim()));
-  const records = state.clients.filter((record) => {
-    const name = clientNameOf(record);
-    return name && !record.is_deleted && !inUse.has(name) && isOnShownSide(record);
-  });
-  if (!records.length) return showToast(`거래가 없는 빈 ${kind}가 없습니다.`, 'info');
-  const names = [...new Set(records.map(clientNameOf))];
-  const more = names.length > NAMES_SHOWN ? ` 외 ${names.length - NAMES_SHOWN}곳` : '';
-  await toastWhenSaved(
-    removeParties(names, records),
-    `🧹 거래가 없는 빈 ${kind} ${names.length}곳(${names.slice(0, NAMES_SHOWN).join(', ')}${more})을 깔끔하게 정리했습니다!`,
-  );
-});
+/**
+ * Deletes those of the listed parties of which nothing is known but a name. An event in the trash is history too: once
+ * restored, it needs its party.
+ */
+export const cleanupEmptyPurchaseVendors = command(
+  'cleanupEmptyPurchaseVendors',
+  async (listed: readonly string[]) => {
+    const kind = isSalesSideShown() ? '매출거래처' : '매입거래처';
+    const inUse = new Set(state.events.map((event) => event.client_name?.trim()));
+    const names = listed.filter((name) => {
+      const { bizNo, memo } = getPartyMasterConfig(name);
+      return !inUse.has(name) && !bizNo && !memo;
+    });
+    const records = names.flatMap(clientRecordsNamed).filter(isOnShownSide);
+    if (!records.length) return showToast(`거래가 없는 빈 ${kind}가 없습니다.`, 'info');
+    const more = names.length > NAMES_SHOWN ? ` 외 ${names.length - NAMES_SHOWN}곳` : '';
+    await toastWhenSaved(
+      removeParties(names, records),
+      `🧹 거래가 없는 빈 ${kind} ${names.length}곳(${names.slice(0, NAMES_SHOWN).join(', ')}${more})을 깔끔하게 정리했습니다!`,
+    );
+  },
+);

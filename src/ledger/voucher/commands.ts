@@ -17,14 +17,12 @@ import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
-import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { today } from '../../core/values/dates';
 import { printQuoteForEventId } from '../../papers/print-event';
 import { closeModal, confirmAction, isModalOpen, showModal, singleFlight } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
-import { isSalesSideShown, ledgerView } from '../view-state';
-import { focusPaidAmount, VOUCHER_MODAL, voucherDraft } from './draft';
+import { bookingDay, isSalesSideShown, ledgerView } from '../view-state';
+import { focusPaidAmount, settleParty, VOUCHER_MODAL, voucherDraft } from './draft';
 import { findLiveEvent, saveVoucher } from './save';
 
 /** For a new document. What is left out comes from the statement manager; an empty party stays empty. */
@@ -45,7 +43,7 @@ function newValues(presets: VoucherPresets): VoucherForm {
   return formForNewDocument(
     presets.direction ?? view.psmActiveLedgerMode,
     presets.party ?? view.psmSelectedVendor,
-    state.selectedDate || today(),
+    bookingDay(),
     presets.ledgerBook || view.psmSelectedBook,
   );
 }
@@ -86,6 +84,7 @@ const FIELD_IDS = { party: 'erp-v-party', paid: 'erp-v-paid-amount', total: 'erp
 
 async function save(keepOpen: boolean = false): Promise<void> {
   if (!isModalOpen(VOUCHER_MODAL)) return;
+  settleParty();
   const typed = voucherDraft.get();
   const stored = storedValues(typed.id);
   const form = completeForm(stored ? withColleaguesChanges(typed, opened, stored) : typed);

@@ -3,6 +3,7 @@
 import { isAdvance, isSettlement, type VoucherDirection } from '../../books/documents/directions';
 import {
   BLANK_FORM,
+  type SummaryField,
   type VoucherForm,
   withDirection,
   withItems,
@@ -10,6 +11,7 @@ import {
   withParty,
   withPayMethod,
   withPayStatus,
+  withRestPaid,
   withRow,
   withTypedAmount,
   withVatMode,
@@ -33,23 +35,39 @@ Object.defineProperty(globalThis, 'erpVoucherItems', {
   set: (items) => voucherDraft.set(withItems(voucherDraft.get(), items)),
 });
 
-/** Makes a command of a form rule. */
-function formCommand<A extends unknown[]>(
+/** Writes what a rule has changed. Only the field that the user touched counts as chosen by hand. */
+function apply(next: VoucherForm, chosen?: keyof VoucherForm): void {
+  const form = voucherDraft.get();
+  const changed = Object.entries(next).filter(([key, value]) => value !== form[key as keyof VoucherForm]);
+  voucherDraft.set(Object.fromEntries(changed), 'rule');
+  if (chosen) voucherDraft.set({ [chosen]: next[chosen] });
+}
+
+/** Makes a command of a form rule, for the control of that field. */
+const formCommand = <A extends unknown[]>(
   name: string,
   rule: (form: VoucherForm, ...args: A) => VoucherForm,
-) {
-  return command(name, (...args: A) => {
-    const form = voucherDraft.get();
-    const changed = Object.entries(rule(form, ...args)).filter(
-      ([key, value]) => value !== form[key as keyof VoucherForm],
-    );
-    voucherDraft.set(Object.fromEntries(changed));
-  });
-}
+  chosen?: keyof VoucherForm,
+) => command(name, (...args: A) => apply(rule(voucherDraft.get(), ...args), chosen));
 
 export const focusPaidAmount = () => focusAfterRedraw('#erp-v-paid-amount');
 
-export const onErpVoucherPartyChanged = formCommand('onErpVoucherPartyChanged', withParty);
+let openedAs = voucherDraft.get().direction;
+voucherDraft.on(({ origin, keys }) => {
+  if (origin === 'initial' && keys.includes('direction')) openedAs = voucherDraft.get().direction;
+});
+
+const isChosen = (field: keyof VoucherForm) => voucherDraft.originOf(field) === 'user';
+
+/** The party was chosen, or its name is complete. */
+export const onErpVoucherPartyChanged = formCommand('onErpVoucherPartyChanged', (form, party: string) =>
+  withParty(form, party, isChosen, openedAs),
+);
+
+/** A name that is saved straight from its field hasn't been followed yet. */
+export function settleParty(): void {
+  if (isChosen('party')) onErpVoucherPartyChanged(voucherDraft.get().party);
+}
 
 export const onErpVoucherDirectionChange = formCommand(
   'onErpVoucherDirectionChange',
@@ -57,9 +75,14 @@ export const onErpVoucherDirectionChange = formCommand(
     if (isAdvance(direction)) focusPaidAmount();
     return withDirection(form, direction);
   },
+  'direction',
 );
 
-export const onErpVoucherPayMethodChange = formCommand('onErpVoucherPayMethodChange', withPayMethod);
+export const onErpVoucherPayMethodChange = formCommand(
+  'onErpVoucherPayMethodChange',
+  withPayMethod,
+  'payMethod',
+);
 
 export const onErpVoucherPayStatusChange = formCommand(
   'onErpVoucherPayStatusChange',
@@ -67,22 +90,27 @@ export const onErpVoucherPayStatusChange = formCommand(
     if (!isSettlement(form.direction) && (status === 'prepaid' || status === 'partial')) focusPaidAmount();
     return withPayStatus(form, status);
   },
+  'payStatus',
 );
 
-export const onErpVoucherPaidAmountInput = formCommand('onErpVoucherPaidAmountInput', withPaidAmount);
+export const onErpVoucherPaidAmountInput = formCommand('onErpVoucherPaidAmountInput', withPaidAmount, 'paid');
 
-export const onErpVoucherManualTotalInput = formCommand('onErpVoucherManualTotalInput', withTypedAmount);
+export const onErpVoucherManualTotalInput = command(
+  'onErpVoucherManualTotalInput',
+  (field: SummaryField, amount: number) =>
+    apply(
+      withTypedAmount(voucherDraft.get(), field, amount),
+      isSettlement(voucherDraft.get().direction) ? 'paid' : field,
+    ),
+);
 
 export const recalcAllErpVoucherRows = formCommand(
   'recalcAllErpVoucherRows',
   (form, mode: VatMode = form.vatMode) => withVatMode(form, mode),
+  'vatMode',
 );
 
-export const fillErpVoucherFullUnpaid = formCommand('fillErpVoucherFullUnpaid', (form, paid: number) => ({
-  ...form,
-  paid,
-  payStatus: 'paid',
-}));
+export const fillErpVoucherFullUnpaid = formCommand('fillErpVoucherFullUnpaid', withRestPaid, 'paid');
 
 /** Writes the fields into a row, then computes its amounts from the edited one. */
 export const recalcErpVoucherRow = formCommand(

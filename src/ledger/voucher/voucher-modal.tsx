@@ -107,8 +107,8 @@ function HeadFields({ form }: FormProps) {
       >
         <PartyInput
           side={isSalesDirection(form.direction) ? 'sales' : 'purchase'}
-          value={form.party}
-          onChange={onErpVoucherPartyChanged}
+          {...voucherDraft.bind('party')}
+          onCommit={onErpVoucherPartyChanged}
           placeholder="거래처명 선택 또는 직접 입력"
         />
         <Button onClick={() => openErpPartyModal(form.party, true)}>+ 장부등록/수정</Button>
@@ -205,7 +205,7 @@ function Balance({ form }: FormProps) {
       <b class="tone-danger">
         현재 {isSales ? '미수잔액' : '미지급잔액'}: {amount}
       </b>
-      <Button size="sm" onClick={() => fillErpVoucherFullUnpaid(balance)}>
+      <Button size="sm" onClick={() => fillErpVoucherFullUnpaid()}>
         전액채우기
       </Button>
     </>

@@ -6,6 +6,7 @@ import { findDirectoryEntry } from '../../books/party/directory';
 import { getPartyMasterConfig, getVendorExtraMeta, realBizType } from '../../books/party/master';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
+import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import { withoutSpaces } from '../../core/values/text';
 import { getKnownPurchaseVendorDirectory, readingContext } from '../context';
@@ -20,7 +21,7 @@ import {
   type OcrForm,
   totalsOfItems,
 } from './form';
-import { type Chip, ocrDraft, selectedDay, studio } from './state';
+import { type Chip, ocrDraft, studio } from './state';
 
 const FROM_DOCUMENT = 'document';
 const FROM_PARTY = 'party';
@@ -282,7 +283,7 @@ function forgetText(next: string): void {
       ocrDraft.originOf(field) === FROM_DOCUMENT &&
       !(isSameParty && (field === 'vendorName' || PARTY_FIELDS.some((name) => name === field))),
   );
-  const blank = { ...BLANK_DOCUMENT, date: selectedDay() };
+  const blank = { ...BLANK_DOCUMENT, date: today() };
   ocrDraft.set(Object.fromEntries(stale.map((field) => [field, blank[field]])), 'initial');
 }
 

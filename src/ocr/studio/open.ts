@@ -7,7 +7,6 @@ import { toGiroCategory } from '../../books/documents/giro-categories';
 import { eventDraft } from '../../calendar/event-modal/draft';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
-import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { closeModal, isModalOpen, showModal } from '../../ui';
@@ -49,7 +48,7 @@ export const openOcrReceiptModal = command(
     studio.patch({ source });
     if (!ocrDraft.get().date || needsDate()) {
       const eventDay = isModalOpen('event-modal') ? eventDraft.get().startDate : '';
-      ocrDraft.set({ date: eventDay || state.selectedDate || today() }, 'opening');
+      ocrDraft.set({ date: eventDay || today() }, 'opening');
     }
     const named = MODE_OF[source];
     const present = servesOpenEvent(request) ? 'sales' : studio.get().mode;

@@ -2,7 +2,6 @@
 
 import type { CaptureRequest } from '../../books/capture';
 import { followRenames } from '../../books/party/rename';
-import { state } from '../../core/state';
 import { today } from '../../core/values/dates';
 import { isModalOpen, observable } from '../../ui';
 import { createDraft } from '../../ui/forms/draft';
@@ -45,11 +44,9 @@ export const studio = observable({
 export const ocrDraft = createDraft(BLANK_FORM);
 followRenames(ocrDraft, 'vendorName');
 
-export const selectedDay = () => state.selectedDate || today();
-
 /** Everything that belongs to one document, before the next one is read. The image stays. */
 export function clearOcrExtractedFieldsOnly(): void {
-  ocrDraft.reset({ ...ocrDraft.get(), ...BLANK_DOCUMENT, date: selectedDay(), showsDueDate: true });
+  ocrDraft.reset({ ...ocrDraft.get(), ...BLANK_DOCUMENT, date: today(), showsDueDate: true });
   studio.patch(NO_DOCUMENT);
 }
 
@@ -60,7 +57,7 @@ export function forgetDocument(): void {
   studio.patch({ image: '', attachmentId: '', progress: undefined });
 }
 
-export const readForm = () => collectCurrentOcrFormResult(ocrDraft.get(), studio.get().mode, selectedDay());
+export const readForm = () => collectCurrentOcrFormResult(ocrDraft.get(), studio.get().mode, today());
 
 /** The document goes into the event that is being edited. */
 export const servesOpenEvent = ({ source }: Pick<CaptureRequest, 'source'>) =>

@@ -21,8 +21,12 @@ function isBilled(): boolean {
 }
 
 function preferredVatMode(signals?: VatSignals) {
-  const { client, clientBizNo, clientEmail } = studioDraft.get();
-  return resolvePreferredQuoteVatModeForClient(client, { ...signals, clientBizNo, clientEmail });
+  const { client, bizNumber, email } = studioDraft.get();
+  return resolvePreferredQuoteVatModeForClient(client, {
+    ...signals,
+    clientBizNo: bizNumber,
+    clientEmail: email,
+  });
 }
 
 function setVatMode(vatMode: ReturnType<typeof preferredVatMode>): void {
@@ -33,13 +37,6 @@ function setVatMode(vatMode: ReturnType<typeof preferredVatMode>): void {
 
 export function syncQsmAutoVatForCurrentInputs(): void {
   if (!studioDraft.get().userManualVat && !isBilled()) setVatMode(preferredVatMode());
-}
-
-/** Another client was settled on, so the VAT mode that was chosen for the earlier one no longer holds. */
-export function onStudioClientCommitted(): void {
-  if (isBilled()) return;
-  studioDraft.set({ userManualVat: false }, PREFERENCE);
-  syncQsmAutoVatForCurrentInputs();
 }
 
 function applyPreferenceOnLoading(): void {
@@ -54,12 +51,11 @@ function applyPreferenceOnLoading(): void {
 export function bindStudioAutomatics(): void {
   studioLoaded.on(applyPreferenceOnLoading);
   studioDraft.on(({ keys, origin }) => {
-    const isTyped = origin === 'user' && (keys.includes('clientBizNo') || keys.includes('clientEmail'));
+    const isTyped = origin === 'user' && (keys.includes('bizNumber') || keys.includes('email'));
     if (isTyped) syncQsmAutoVatForCurrentInputs();
   });
-  onQsmClientInput.wrap('auto-vat', (fill, client, forceOverwrite) => {
-    fill(client, forceOverwrite);
-    if (forceOverwrite) onStudioClientCommitted();
-    else syncQsmAutoVatForCurrentInputs();
+  onQsmClientInput.wrap('auto-vat', (fill, client) => {
+    fill(client);
+    syncQsmAutoVatForCurrentInputs();
   });
 }

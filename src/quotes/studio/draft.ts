@@ -4,6 +4,8 @@
  */
 
 import { type DocumentSource, priceDocument } from '../../books/documents/totals';
+import type { PartyDetails } from '../../books/party/client-record';
+import { storedDetails } from '../../books/party/party-details';
 import { followRenames } from '../../books/party/rename';
 import { resolveParty } from '../../books/party/vendors';
 import { rawQuoteTotal } from '../../books/quotes/event-quote';
@@ -21,15 +23,8 @@ export const DEFAULT_CATEGORY = '실측/견적';
 
 export type StudioPayment = 'none' | 'unpaid' | 'billed' | 'paid';
 
-/** Named as in a print request. */
-export interface Recipient {
+export interface Recipient extends PartyDetails {
   client: string;
-  clientBizNo: string;
-  contactPerson: string;
-  clientEmail: string;
-  clientBizType: string;
-  phone: string;
-  location: string;
 }
 
 export interface StudioForm extends Recipient {
@@ -67,10 +62,10 @@ export const BLANK_FORM: StudioForm = {
   },
   isCollapsed: false,
   client: '',
-  clientBizNo: '',
-  contactPerson: '',
-  clientEmail: '',
-  clientBizType: '',
+  bizNumber: '',
+  manager: '',
+  email: '',
+  bizType: '',
   phone: '',
   location: '',
   title: '',
@@ -129,10 +124,10 @@ export function readStudio() {
     ...form,
     ...source,
     client: resolveParty(form.client).name,
-    clientBizNo: form.clientBizNo.trim(),
-    contactPerson: form.contactPerson.trim(),
-    clientEmail: form.clientEmail.trim(),
-    clientBizType: form.clientBizType.trim(),
+    bizNumber: form.bizNumber.trim(),
+    manager: form.manager.trim(),
+    email: form.email.trim(),
+    bizType: form.bizType.trim(),
     phone: form.phone.trim(),
     location: form.location.trim(),
     title: form.title.trim(),
@@ -158,10 +153,7 @@ export const quoteFieldsOf = (doc: StudioDocument) => ({
   memo: doc.memo,
   vatMode: doc.vatMode,
   theme: doc.theme,
-  clientManager: doc.contactPerson,
-  clientBizNo: doc.clientBizNo,
-  clientEmail: doc.clientEmail,
-  clientBizType: doc.clientBizType,
+  ...storedDetails(doc),
 });
 
 export function studioTotalLabel(): string {

@@ -89,7 +89,7 @@ export function formOf(event: CalendarEvent): StudioForm {
 /** Fields that only make sense together. */
 const GROUPS: readonly (readonly (keyof StudioForm)[])[] = [
   ['items', 'vatMode', 'booked'],
-  ['client', 'clientBizNo', 'contactPerson', 'clientEmail', 'clientBizType', 'phone', 'location'],
+  ['client', 'bizNumber', 'manager', 'email', 'bizType', 'phone', 'location'],
   ['title'],
   ['date'],
   ['category'],

@@ -32,10 +32,10 @@ const columnsOf = (doc: StudioDocument) => ({
   client_name: doc.client,
   contact_phone: doc.phone,
   location: doc.location,
-  client_manager: doc.contactPerson,
-  client_biz_no: doc.clientBizNo,
-  client_email: doc.clientEmail,
-  client_biz_type: doc.clientBizType,
+  client_manager: doc.manager,
+  client_biz_no: doc.bizNumber,
+  client_email: doc.email,
+  client_biz_type: doc.bizType,
 });
 
 const priceOf = ({ priced, vatMode }: StudioDocument) => {
@@ -55,7 +55,7 @@ function newJob(doc: StudioDocument): CalendarEvent {
     description: doc.memo,
     color: DEFAULT_WORK_ITEMS.find(({ name }) => name === doc.category)?.color ?? '#10b981',
     end_time: '18:00',
-    tax_invoice_status: doc.clientBizNo || doc.clientEmail ? 'unissued' : 'none',
+    tax_invoice_status: doc.bizNumber || doc.email ? 'unissued' : 'none',
     quote_data: { ...contentOf(doc), files: [] },
   });
   return withJobMoney(job, { ...priceOf(doc), status: doc.paymentStatus });

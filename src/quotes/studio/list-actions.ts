@@ -1,7 +1,7 @@
 /** What is done to one document of the list, or to several at once. */
 
 import { combineDocuments, DEFAULT_SPEC, type DocumentLine } from '../../books/documents/totals';
-import { type DocType, docTypeName } from '../../books/quotes/document';
+import { addressee, type DocType, docTypeName } from '../../books/quotes/document';
 import { priceEventDocument } from '../../books/quotes/event-quote';
 import { buildQuoteShareText } from '../../books/quotes/share-text';
 import { setPaymentByHand } from '../../books/rules/booking';
@@ -14,6 +14,7 @@ import { getEventQuoteData } from '../../core/quote-data';
 import { changeRows, commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
+import { chooseAddressee } from '../../papers/addressee';
 import { renderPrintableQuoteWindow } from '../../papers/print';
 import { copyWithFeedback } from '../../ui';
 import { recipientOf } from './client';
@@ -92,8 +93,14 @@ function combinedTargets(): ListedDocument[] {
     .sort((a, b) => a.date.localeCompare(b.date));
 }
 
-const firstClientOf = (targets: readonly ListedDocument[]) =>
-  targets.map(({ event }) => event.client_name?.trim()).find(Boolean) ?? '';
+/** Those of one client, whom the user names where there are several. */
+async function targetsOfOneClient(paper: string): Promise<{ client: string; targets: ListedDocument[] }> {
+  const targets = combinedTargets();
+  const events = targets.map(({ event }) => event);
+  const client = events.length ? await chooseAddressee(events, paper) : undefined;
+  if (!client) return { client: '', targets: [] };
+  return { client, targets: targets.filter(({ event }) => event.client_name?.trim() === client) };
+}
 
 type Texts = Pick<DocumentLine, 'name' | 'spec' | 'note'>;
 /** `item` is missing for a document without items; `day` is its "MM-DD". */
@@ -138,12 +145,13 @@ export const printConsolidatedFromQsm = command(
   'printConsolidatedFromQsm',
   async (docType: DocType = 'statement'): Promise<void> => {
     if (!mayUseStudio(() => printConsolidatedFromQsm(docType))) return;
-    const targets = combinedTargets();
+    if (!combinedTargets().length) return showToast('발행할 내역을 체크박스로 선택해 주세요.', 'warn');
+    const { client, targets } = await targetsOfOneClient(docTypeName(docType));
     const [first] = targets;
-    if (!first) return showToast('발행할 내역을 체크박스로 선택해 주세요.', 'warn');
-    const client = firstClientOf(targets) || listView.get().client;
+    if (!first) return;
     await renderPrintableQuoteWindow({
-      ...recipientOf(first.event, client),
+      client,
+      ...addressee(recipientOf(first.event, client)),
       ...combine(targets, paperLabel),
       title: `${client} 합산 ${docTypeName(docType)} (${targets.length}건 통합)`.trim(),
       dateStr: today(),
@@ -158,9 +166,9 @@ export const copyConsolidatedFromQsmKakao = command(
   'copyConsolidatedFromQsmKakao',
   async (): Promise<void> => {
     if (!mayUseStudio(copyConsolidatedFromQsmKakao)) return;
-    const targets = combinedTargets();
-    if (!targets.length) return showToast('복사할 내역을 선택해 주세요.', 'warn');
-    const client = firstClientOf(targets);
+    if (!combinedTargets().length) return showToast('복사할 내역을 선택해 주세요.', 'warn');
+    const { client, targets } = await targetsOfOneClient('합산 내역서');
+    if (!targets.length) return;
     const title = `${client} 합산 거래명세 및 견적 안내 (총 ${targets.length}건)`.trim();
     await copyWithFeedback(buildQuoteShareText({ ...combine(targets, messageLabel), title, client }), {
       toast: `💬 선택한 ${targets.length}건의 합산 내역서가 복사되었습니다! (카톡 Ctrl+V)`,

@@ -66,7 +66,7 @@ function addressTo(client: string): void {
     studioDraft.set({ items, memo, vatMode, theme });
   }
   studioDraft.set({ client });
-  onQsmClientInput(client, true);
+  onQsmClientInput(client);
 }
 
 export const openQuoteStatementManagerModal = command(

@@ -1,6 +1,7 @@
 /** Paper, messenger text and tax-invoice data of the document in the studio. */
 
 import {
+  addressee,
   type DocType,
   docTypeName,
   type PrintableQuoteRequest,
@@ -21,10 +22,10 @@ import { mayUseStudio } from './rights';
 import { buildTaxInvoiceText } from './tax-text';
 
 function requestOf(doc: StudioDocument, fallbackTitle: string): PrintableQuoteRequest {
-  const { client, clientBizNo, contactPerson, clientEmail, clientBizType, phone, location } = doc;
   const { items, total, booked, vatMode, theme } = doc;
   return {
-    ...{ client, clientBizNo, contactPerson, clientEmail, clientBizType, phone, location },
+    client: doc.client,
+    ...addressee(doc),
     ...{ items, total, booked, vatMode, theme },
     memo: memoWithoutCosts(doc.memo),
     title: doc.title || fallbackTitle,

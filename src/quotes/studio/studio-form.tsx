@@ -33,7 +33,6 @@ import {
 } from '../../ui';
 import { saveQsmToQuoteVault } from '../vault/commands';
 import { findSavedQuote, vaultDataOf } from '../vault/saved-quote';
-import { onStudioClientCommitted } from './automatics';
 import { onQsmClientInput, saveQsmClientToCrm } from './client';
 import { type StudioForm, type StudioPayment, studioDraft, studioTotalLabel } from './draft';
 import { findLiveEvent } from './form-of';
@@ -90,26 +89,14 @@ function useField<K extends keyof StudioForm>(key: K) {
   return studioDraft.bind(key);
 }
 
-function setClient(client: string) {
-  studioDraft.set({ client });
-  onQsmClientInput(client);
-}
-
 const ClientField = () => (
-  <ClientInput
-    placeholder="상호 입력 또는 선택"
-    value={useField('client').value}
-    onChange={setClient}
-    onCommit={onStudioClientCommitted}
-  />
+  <ClientInput placeholder="상호 입력 또는 선택" {...useField('client')} onCommit={onQsmClientInput} />
 );
 
 /** Filled in from the firm's records, so the items come first. */
 function RecipientDetails() {
   const summary = useObservable(studioDraft, (form) =>
-    [form.contactPerson, form.clientBizNo, form.phone, form.clientEmail, form.location]
-      .filter(Boolean)
-      .join(' · '),
+    [form.manager, form.bizNumber, form.phone, form.email, form.location].filter(Boolean).join(' · '),
   );
   return (
     <Disclosure
@@ -125,18 +112,18 @@ function RecipientDetails() {
           <TextInput
             inputMode="numeric"
             placeholder="000-00-00000"
-            value={useField('clientBizNo').value}
-            onChange={(typed) => studioDraft.set({ clientBizNo: formatBizNumber(typed) })}
+            value={useField('bizNumber').value}
+            onChange={(typed) => studioDraft.set({ bizNumber: formatBizNumber(typed) })}
           />
         </Field>
         <Field id="qsm-manager" label="대표자/담당자">
-          <TextInput {...useField('contactPerson')} />
+          <TextInput {...useField('manager')} />
         </Field>
         <Field id="qsm-email" label="세금계산서 이메일" span={2}>
-          <TextInput inputMode="email" {...useField('clientEmail')} />
+          <TextInput inputMode="email" {...useField('email')} />
         </Field>
         <Field id="qsm-biztype" label="업태/종목">
-          <TextInput {...useField('clientBizType')} />
+          <TextInput {...useField('bizType')} />
         </Field>
         <Field id="qsm-phone" label="연락처">
           <TextInput type="tel" {...useField('phone')} />

@@ -148,6 +148,7 @@ describe('the studio', () => {
     await page.click('#qsm-client-details > summary');
     await page.fill('#qsm-phone', '010-2');
     await page.locator('#qsm-client').pressSequentially('하늘카페');
+    await page.press('#qsm-client', 'Tab');
     const values = ['bizno', 'manager', 'email', 'biztype', 'phone'].map((id) =>
       page.inputValue(`#qsm-${id}`),
     );
@@ -513,6 +514,7 @@ test('a quote that is taken over for another client names no detail of the first
     ['금강건설', '222-22-22222', ''],
   ]) {
     await page.fill('#qsm-client', client!);
+    await page.press('#qsm-client', 'Tab');
     expect(await details()).toEqual(expected);
   }
   await run(page, 'saveQsmStudioToCalendar');

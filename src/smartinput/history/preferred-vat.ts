@@ -2,6 +2,7 @@
 
 import { findClient, getPartyMasterConfig } from '../../books/party/master';
 import { withoutMemoTags } from '../../books/party/memo-tags';
+import { detailsOfEvent } from '../../books/party/party-details';
 import { isNoParty } from '../../books/party/vendors';
 import type { VatSignals } from '../../books/quotes/document';
 import { toNumber, vatModeOf } from '../../books/rules/amounts';
@@ -25,13 +26,13 @@ const hasBusinessData = ({ clientBizNo, clientEmail }: VatSignals) =>
   Boolean(clientBizNo?.trim() || clientEmail?.trim());
 
 export function vatSignalsOf(event: CalendarEvent): VatSignals {
-  const { clientBizNo, clientEmail } = getLedgerData(event);
+  const { bizNumber, email } = detailsOfEvent(event);
   return {
     taxInvoiceStatus: event.tax_invoice_status,
     paymentMethod: event.payment_method,
     vatIncluded: event.vat_included,
-    clientBizNo: clientBizNo || event.client_biz_no,
-    clientEmail: clientEmail || event.client_email,
+    clientBizNo: bizNumber,
+    clientEmail: email,
   };
 }
 

@@ -85,7 +85,27 @@ const directoryHeading = (count: number) => `📒 등록된 매출·매입 거�
 
 const ALL_PARTIES = { name: '' } as const;
 
-interface PartyInputProps extends FieldProps {
+interface Committing {
+  /** Another name was picked, or the field was left with one: follow the party here, not while its name is typed. */
+  onCommit?: (name: string) => void;
+}
+
+function useCommit(value: string, onCommit: Committing['onCommit']) {
+  const committed = useRef(value);
+  function commit(name: string) {
+    if (name !== committed.current) onCommit?.(name);
+    committed.current = name;
+  }
+  return {
+    commit,
+    onFocus: () => {
+      committed.current = value;
+    },
+    onBlur: ({ currentTarget }: { currentTarget: HTMLInputElement }) => commit(currentTarget.value),
+  };
+}
+
+interface PartyInputProps extends FieldProps, Committing {
   /** Whose parties come first. */
   side: LedgerSide | 'any';
   /** For a filter: the first entry empties it. */
@@ -94,8 +114,9 @@ interface PartyInputProps extends FieldProps {
 }
 
 /** Every party, for the ledger's forms. Enter keeps what was typed until an arrow key has chosen a row. */
-export function PartyInput({ side, offersAll, onPick, ...field }: PartyInputProps) {
+export function PartyInput({ side, offersAll, onPick, onCommit, ...field }: PartyInputProps) {
   const { value, onChange } = field;
+  const { commit, ...leaving } = useCommit(value, onCommit);
   return (
     <ComboBox<PartyComboItem | typeof ALL_PARTIES>
       chevron
@@ -125,7 +146,9 @@ export function PartyInput({ side, offersAll, onPick, ...field }: PartyInputProp
       onPick={(party) => {
         onChange(party.name);
         onPick?.(party.name);
+        commit(party.name);
       }}
+      {...leaving}
     />
   );
 }
@@ -148,20 +171,14 @@ function RankedClientRow({ name, count, recentItems, unpaidAmt, totalAmt }: Clie
   );
 }
 
-interface ClientInputProps extends FieldProps {
+interface ClientInputProps extends FieldProps, Committing {
   side?: LedgerSide | 'any';
-  /** Another name was picked, or the field was left with one. */
-  onCommit?: () => void;
 }
 
 /** One list: the best matches, and under them the rest of the directory, which also knows codes and numbers. */
 export function ClientInput({ side = 'any', onCommit, ...field }: ClientInputProps) {
-  const committed = useRef('');
+  const { commit, ...leaving } = useCommit(field.value, onCommit);
   const listed = useRef(0);
-  function commit(name: string) {
-    if (name !== committed.current) onCommit?.();
-    committed.current = name;
-  }
   function findClients(text: string, isTyping: boolean): ClientEntry[] {
     const ranked = buildClientSmartCandidates(text);
     const names = new Set(ranked.map(({ name }) => name));
@@ -194,10 +211,7 @@ export function ClientInput({ side = 'any', onCommit, ...field }: ClientInputPro
         field.onChange(name);
         commit(name);
       }}
-      onFocus={() => {
-        committed.current = field.value;
-      }}
-      onBlur={({ currentTarget }) => commit(currentTarget.value)}
+      {...leaving}
     />
   );
 }

@@ -14,9 +14,8 @@ import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
-import { isSalesSideShown, ledgerView, showParty } from '../../ledger/view-state';
+import { bookingDay, isSalesSideShown, ledgerView, showParty } from '../../ledger/view-state';
 import { createDraft, observable, singleFlight } from '../../ui';
-import { calendarDay } from '../period';
 
 export const quickDraft = createDraft<QuickEntry>({
   date: '',
@@ -33,7 +32,7 @@ export const isQuickFormShown = observable(false);
 export const toggleQuickPurchaseStatementForm = command('toggleQuickPurchaseStatementForm', () => {
   if (!isQuickFormShown.get()) {
     const { date, party } = quickDraft.get();
-    quickDraft.set({ date: date || calendarDay(), party: ledgerView.get().psmSelectedVendor || party });
+    quickDraft.set({ date: date || bookingDay(), party: ledgerView.get().psmSelectedVendor || party });
   }
   isQuickFormShown.set(!isQuickFormShown.get());
 });

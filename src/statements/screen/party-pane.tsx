@@ -300,7 +300,9 @@ export function PartyPane({ listing }: { listing: Listing }) {
           id="psm-btn-cleanup"
           size="sm"
           title="전표가 0장인 빈 거래처를 한 번에 정리합니다"
-          onClick={cleanupEmptyPurchaseVendors}
+          onClick={() =>
+            cleanupEmptyPurchaseVendors(visibleParties(overview.parties).map(({ name }) => name))
+          }
         >
           🧹 0장 정리
         </Button>

@@ -6,7 +6,7 @@ import { command } from '../../core/command';
 import { slot } from '../../core/slot';
 import { Button } from '../button';
 import { useBackButton } from '../dom/back-button';
-import { Field, TextInput } from '../forms/inputs';
+import { Field, Select, TextInput } from '../forms/inputs';
 import { useFocusTrap } from './focus-trap';
 
 interface DialogProps {
@@ -109,6 +109,40 @@ export function showAlert(text: ComponentChildren, title?: string): Promise<void
     />
   ));
 }
+
+interface Choice {
+  title: string;
+  text: ComponentChildren;
+  options: readonly string[];
+  confirmLabel?: string;
+}
+
+function Chooser({ title, text, options, confirmLabel = '확인', answer }: Choice & { answer: Answer }) {
+  const [value, setValue] = useState(options[0]!);
+  return (
+    <Dialog
+      id="app-choice-modal"
+      title={title}
+      text={text}
+      onCancel={() => answer(null)}
+      buttons={
+        <>
+          <Button onClick={() => answer(null)}>취소</Button>
+          <Button id="app-choice-ok" variant="primary" onClick={() => answer(value)}>
+            {confirmLabel}
+          </Button>
+        </>
+      }
+    >
+      <Select id="app-choice" aria-label={title} value={value} onChange={setValue} options={options} />
+    </Dialog>
+  );
+}
+type Answer = (chosen: string | null) => void;
+
+/** Asks for one of several; null when cancelled. */
+export const chooseAction = (choice: Choice): Promise<string | null> =>
+  ask((answer) => <Chooser {...choice} answer={answer} />);
 
 /** Draws the seal of a name as a data URL. */
 export const drawStampPreview = slot<(name: string) => string>('generateAutoStampDataUrl');

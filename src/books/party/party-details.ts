@@ -1,0 +1,139 @@
+/** A party's details in the forms: filled from the directory, and written back to its card. */
+
+import { getEventQuoteData } from '../../core/quote-data';
+import type { CalendarEvent, ClientRecord } from '../../core/types';
+import { creditBook } from '../rules/books';
+import { type PartyDetails, readClient } from './client-record';
+import { buildClientRecord, recordsForNewParty } from './clients';
+import { findDirectoryEntry } from './directory';
+import { findClient, getNextErpPartyCode } from './master';
+import { writeMemoTags } from './memo-tags';
+import { resolveParty } from './vendors';
+
+/** Who the party is to the tax office. The others may be those of a job's site. */
+export const BUSINESS_DETAILS = ['manager', 'bizNumber', 'email', 'bizType'] as const;
+const DETAILS = [...BUSINESS_DETAILS, 'phone', 'location', 'workFolder'] as const;
+type Detail = (typeof DETAILS)[number];
+
+/** An address may be stored packed with the business type. */
+const addressOf = (email?: string | null) => (email ?? '').split('||')[0]!.trim();
+
+export function knownDetails(name: string): Record<Detail, string> {
+  const known = findDirectoryEntry(name);
+  return {
+    manager: known?.manager_name ?? '',
+    bizNumber: known?.biz_number ?? '',
+    email: addressOf(known?.email),
+    bizType: known?.biz_type ?? '',
+    phone: known?.phone ?? '',
+    location: known?.location ?? '',
+    workFolder: known?.work_folder ?? '',
+  };
+}
+
+/** What a job itself says about its client. */
+export function detailsOfEvent(event: CalendarEvent): PartyDetails {
+  const quote = getEventQuoteData(event);
+  return {
+    manager: quote.clientManager || event.client_manager || '',
+    bizNumber: quote.clientBizNo || event.client_biz_no || '',
+    email: addressOf(quote.clientEmail || event.client_email),
+    bizType: quote.clientBizType || event.client_biz_type || '',
+    phone: event.contact_phone ?? '',
+    location: event.location ?? '',
+  };
+}
+
+type BizDetails = Pick<PartyDetails, (typeof BUSINESS_DETAILS)[number]>;
+
+/** For the quote data of a job. */
+export const storedDetails = ({ manager, bizNumber, email, bizType }: BizDetails) => ({
+  clientManager: manager.trim(),
+  clientBizNo: bizNumber.trim(),
+  clientEmail: email.trim(),
+  clientBizType: bizType.trim(),
+});
+
+type Fields = PartyDetails & { client: string; workFolder?: string };
+
+interface Form<T> {
+  get(): T;
+  set(fields: Partial<T>, origin: string): void;
+  originOf(field: keyof T): string;
+  on(listener: (change: { keys: (keyof T)[]; origin: string }) => void): unknown;
+}
+
+const DIRECTORY = 'client-directory';
+/** Typed before the party was another one. */
+const EARLIER = 'earlier-party';
+
+export interface PartyFields {
+  /**
+   * Call it when a party was chosen or its name is complete, not while it is typed: 대성 isn't 대성건설. Fills the
+   * empty fields, and those that the former party had brought. Returns whether it has found anything.
+   */
+  follow(party: string, only?: readonly Detail[]): boolean;
+  /** The party's card with what was typed for it; none when there is nothing new. An empty field wipes nothing. */
+  cards(party: string, isSales: boolean): ClientRecord[];
+}
+
+/** `isOfJob`: the field describes the site of the work, and stays when another party pays for it. */
+export function partyFields<T extends Fields>(
+  form: Form<T>,
+  isOfJob: (field: Detail, isTyped: boolean) => boolean = () => false,
+): PartyFields {
+  const textOf = (field: Detail, from: T = form.get()) => from[field]?.trim() ?? '';
+  const used = () => DETAILS.filter((field) => form.get()[field] !== undefined);
+  let opened = form.get();
+  /** Whose details stand in the form. */
+  let party = '';
+  form.on(({ keys, origin }) => {
+    if (origin !== 'initial' || !keys.includes('client')) return;
+    opened = form.get();
+    party = opened.client.trim();
+  });
+
+  return {
+    follow(typed, only = DETAILS) {
+      const { name } = resolveParty(typed);
+      const isOther = name !== party;
+      // The name of somebody new may only have been corrected.
+      const isReplaced = isOther && resolveParty(party).exists;
+      const known = knownDetails(name);
+      const isOpened = name === opened.client.trim();
+      const fields: Partial<Record<Detail, string>> = {};
+      const kept: typeof fields = {};
+      for (const field of used().filter((each) => only.includes(each))) {
+        const origin = form.originOf(field);
+        const isOfFormer =
+          origin === DIRECTORY ||
+          (!isOfJob(field, origin === 'user') && (origin === 'initial' ? isOther : isReplaced));
+        if (isOfFormer || !textOf(field)) fields[field] = (isOpened && textOf(field, opened)) || known[field];
+        else if (isReplaced && origin === 'user') kept[field] = form.get()[field];
+      }
+      const isNews = Object.entries(fields).some(
+        ([field, value]) => value && value !== textOf(field as Detail),
+      );
+      form.set(fields as Partial<T>, DIRECTORY);
+      form.set(kept as Partial<T>, EARLIER);
+      party = name;
+      return isNews;
+    },
+
+    cards(typed, isSales) {
+      const { name } = resolveParty(typed);
+      if (!name) return [];
+      const stored = findClient(name);
+      const isMoved = name !== opened.client.trim();
+      const isOwn = (origin: string) =>
+        stored ? origin === 'user' : origin !== EARLIER && !(isMoved && origin === 'initial');
+      const fields = used().filter((field) => textOf(field) && isOwn(form.originOf(field)));
+      const details = Object.fromEntries(fields.map((field) => [field, textOf(field)]));
+      const settings = { code: getNextErpPartyCode(), ledgerBook: creditBook(isSales) };
+      const memo = writeMemoTags(settings, isSales ? 'sales' : 'purchase');
+      const created = stored ? [] : recordsForNewParty(name, isSales, { ...details, memo });
+      const isNews = fields.some((field) => readClient(stored)[field] !== details[field]);
+      return isNews && !created.length ? [buildClientRecord({ ...details, name })] : created;
+    },
+  };
+}

@@ -1,0 +1,26 @@
+/** Whom a paper is for. */
+
+import { isNoParty } from '../books/party/vendors';
+import { showToast } from '../core/toast';
+import type { CalendarEvent } from '../core/types';
+import { chooseAction } from '../ui';
+
+const clientOf = ({ client_name }: CalendarEvent) => client_name?.trim() ?? '';
+
+/**
+ * A customer's paper holds that customer's rows alone. Where the rows are those of several, asks whose it is to be.
+ * Undefined when there is nobody, or the user has cancelled.
+ */
+export async function chooseAddressee(
+  rows: readonly CalendarEvent[],
+  paper: string,
+): Promise<string | undefined> {
+  const clients = [...new Set(rows.map(clientOf))].filter((name) => !isNoParty(name));
+  if (clients.length > 1) {
+    const text = '거래처마다 따로 발행합니다. 받을 거래처를 선택해 주세요.';
+    return (await chooseAction({ title: `🏢 ${paper} 발행`, text, options: clients })) ?? undefined;
+  }
+  if (!clients.length)
+    showToast('🏢 거래처가 입력된 내역이 없습니다. 일정에 거래처를 먼저 입력해 주세요.', 'warn');
+  return clients[0];
+}
