@@ -152,7 +152,7 @@ function taxStatusOf(form: VoucherForm, edited: CalendarEvent | undefined): stri
 
 /** What an earlier version says about its party: nothing about another one. */
 const ofSameParty = (edited: CalendarEvent | undefined, party: string) =>
-  edited && isSameParty(edited.client_name ?? '', party) ? edited : undefined;
+  isNoParty(edited?.client_name ?? '') || isSameParty(edited!.client_name!, party) ? edited : undefined;
 
 function statementFields(form: VoucherForm, edited: CalendarEvent | undefined): DocumentFields {
   const { party, memo, date, total, paid, vatMode } = form;

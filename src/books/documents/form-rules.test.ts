@@ -65,7 +65,7 @@ test('the pay status follows the paid amount', () => {
   expect(statuses(withPayStatus(typed, 'prepaid'))).toEqual(['prepaid', 'prepaid', 'unpaid']);
 });
 
-test('a party or a method changes direction, price and status only on a new document', () => {
+test('a party changes direction and price only on a new document, and a method no payment', () => {
   const paid = withPayStatus(withTypedAmount(form, 'total', 1100), 'paid');
   expect(withParty(paid, '한빛자재')).toMatchObject({
     direction: 'purchase',
@@ -80,8 +80,8 @@ test('a party or a method changes direction, price and status only on a new docu
   });
   expect(withPayMethod(paid, '현금')).toMatchObject({
     ledgerBook: '현금출납부',
-    payStatus: 'unpaid',
-    paid: 0,
+    payStatus: 'paid',
+    paid: 1100,
   });
   expect(withPayMethod({ ...paid, id: 'x' }, '카드')).toMatchObject({
     ledgerBook: '신용카드',
@@ -105,8 +105,10 @@ test('a collection opens with the open balance, an advance with 0; only automati
   expect(formForNewDocument('prepaid_in', PARTY, TODAY)).toMatchObject({ paid: 0, payStatus: 'prepaid' });
   expect(withDirection(collection, 'sales')).toMatchObject({
     memo: '',
-    ledgerBook: '기업은행',
-    vatMode: 'none',
+    ledgerBook: '외상매출',
+    vatMode: 'inclusive',
+    payStatus: 'unpaid',
+    paid: 0,
   });
   expect(withDirection({ ...collection, memo: '3월분' }, 'payment').memo).toBe('3월분');
   expect(formForNewDocument('sales', '처음 보는 곳', TODAY).ledgerBook).toBe('외상매출');

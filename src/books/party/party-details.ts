@@ -95,10 +95,10 @@ export function partyFields<T extends Fields>(
 
   return {
     follow(typed, only = DETAILS) {
-      const { name } = resolveParty(typed);
+      const { name, exists } = resolveParty(typed);
       const isOther = name !== party;
-      // The name of somebody new may only have been corrected.
-      const isReplaced = isOther && resolveParty(party).exists;
+      // Between two names that nobody knows, one may have corrected the other.
+      const isReplaced = isOther && party !== '' && (exists || resolveParty(party).exists);
       const known = knownDetails(name);
       const isOpened = name === opened.client.trim();
       const fields: Partial<Record<Detail, string>> = {};
