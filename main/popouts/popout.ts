@@ -45,7 +45,7 @@ export function buildPage({ script, style, payload }: PageParts): string {
 <meta http-equiv="Content-Security-Policy" content="${policy}">
 <style>${style}</style>
 </head>
-<body>
+<body class="is-desktop-pc">
 <script type="application/json" id="payload">${JSON.stringify(payload).replaceAll('<', '\\u003c')}</script>
 <script>${script}</script>
 </body>

@@ -4,6 +4,7 @@ import { getCurrentUser, state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
 import { isValidUuidStr, uuid } from '../../core/values/ids';
+import { requireLogin } from '../../people/login-modal';
 import { closeButtons, conversation, findMessage, say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { NOT_SAVED_YET } from '../money/booking';
@@ -40,6 +41,7 @@ export function proposeMemo({ params, reply }: IntentOf<'create_memo'>): string 
 
 /** True when the post-it is saved. */
 export async function doCommitMemo({ text }: { text: string }, { id }: Message): Promise<boolean> {
+  if (!requireLogin()) return false;
   const content = findMessage(id)?.values['text']?.trim() || text;
   stopWaiting(id);
   const user = getCurrentUser();

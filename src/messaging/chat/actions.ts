@@ -9,7 +9,7 @@ import type { Memo } from '../../core/types';
 import { copyImageDataToClipboard } from '../../images/copy-save';
 import { requireLogin } from '../../people/login-modal';
 import { openUserModal, USER_MODAL } from '../../people/user-modal';
-import { copyTextSafe, copyWithFeedback, isModalOpen } from '../../ui';
+import { confirmAction, copyTextSafe, copyWithFeedback, isModalOpen } from '../../ui';
 import { showBoardTab } from '../board/state';
 import { changeMemos } from '../members/change-memos';
 import {
@@ -100,6 +100,8 @@ export const deleteOfficeChatMessage = command('deleteOfficeChatMessage', async 
 export const promoteChatToPostit = command('promoteChatToPostit', async (id: string) => {
   const memo = findMessage(id);
   if (!memo || !requireLogin()) return;
+  const text = '1:1 대화 내용입니다. 모든 직원이 보는 공용 포스트잇에 붙일까요?';
+  if (getChatPeerTargetForMsg(memo) !== ALL && !(await confirmAction({ text }))) return;
   const outcome = await addRow(
     'cal_memos',
     newMemo({

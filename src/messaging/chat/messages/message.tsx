@@ -158,10 +158,12 @@ export function Message({ memo, time, unread, readers, query, isFocused }: Messa
   const meta = (
     <div class="chat-meta-col" onDblClick={reply}>
       {isMine && <Receipt memo={memo} unread={unread} readers={readers} />}
-      {isFromMyOtherDevice(memo) && (
-        <span title="같은 이름의 다른 기기에서 보낸 메시지입니다">다른 기기</span>
-      )}
-      <span class="chat-time">{time}</span>
+      <span
+        class="chat-time"
+        title={isFromMyOtherDevice(memo) ? '같은 이름의 다른 기기에서 보낸 메시지입니다' : undefined}
+      >
+        {time}
+      </span>
     </div>
   );
   return (
