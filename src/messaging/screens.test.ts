@@ -348,6 +348,8 @@ test('on a phone the popup of a note leads to the note', async () => {
   const page = await openPage({ phone: true });
   await arrive(page, aNote(MANAGER, '열쇠는 경비실에', BOSS.name, 0));
   await page.tap('#dm-arrival-popup >> text=대화창 열기');
+  // What is written there is an answer, and not for everybody.
+  await page.waitForSelector(`#quick-memo-input[placeholder^="${MANAGER.name}"]`);
   await page.tap('.dm-card:has-text("열쇠는 경비실에") >> text=↩ 답장');
   await page.tap('.m-tools >> text=설정');
   await page.waitForSelector('[data-mtab="postit"]:not(.active)');

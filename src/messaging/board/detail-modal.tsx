@@ -229,7 +229,7 @@ function Detail() {
           readOnly={isFixed}
           aria-label="내용"
           placeholder="포스트잇 내용을 입력하세요..."
-          autofocus
+          autofocus={!isFixed}
         />
       </div>
       {sources.length > 0 && <PictureBar sources={sources} isFixed={isFixed} />}

@@ -26,7 +26,7 @@ export function recipient(): string {
   return collectOfficeRecipientCandidates().some(({ name }) => name === wanted) ? wanted : ALL;
 }
 
-function rememberRecipient(name: string): void {
+export function rememberRecipient(name: string): void {
   state.lastDmRecipient = name;
   writeLocal(LAST_RECIPIENT, name);
 }

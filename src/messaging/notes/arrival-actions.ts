@@ -13,7 +13,7 @@ import { sendToRoom } from '../chat/compose/send';
 import { _isAppActivelyFocused, focusChatInput } from '../chat/state';
 import { isBossMember } from '../members/identity';
 import { ALL } from '../members/message';
-import { markDmAsRead, noteFilter, replyToDmSender, sendNote } from './actions';
+import { markDmAsRead, noteFilter, rememberRecipient, replyToDmSender, sendNote } from './actions';
 import { type Arrival, arrivals, headlineOf, showArrival } from './arrival';
 
 export const dismissDmArrivalPopup = command('dismissDmArrivalPopup', () => {
@@ -36,6 +36,8 @@ function openConversation({ kind, sender, target, memoId }: Conversation, keepTa
   }
   showPostits();
   noteFilter.set('all');
+  // What is written beside the note is an answer to it.
+  if (sender) rememberRecipient(sender);
   showBoardTab('dm', keepTab);
   if (memoId) markDmAsRead(memoId, true);
   if (isBoardCovered()) openMemoDetailModal(memoId);
