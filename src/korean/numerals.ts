@@ -17,6 +17,15 @@ export interface Numeral {
 const DIGITS = '영일이삼사오육칠팔구';
 const UNITS = new Map(Object.entries({ 십: 10, 백: 100, 천: 1000, 만: 10_000, 억: 100_000_000 }));
 
+/** 한 달, 두시, 세 장 */
+const COUNTING_WORDS =
+  '한 두 세 네 다섯 여섯 일곱 여덟 아홉 열 열한 열두 열세 열네 열다섯 열여섯 열일곱 열여덟 열아홉 스무'.split(
+    ' ',
+  );
+export const COUNT = COUNTING_WORDS.toReversed().join('|');
+/** A letter of a number below 10,000. */
+export const NUMERAL = `[${DIGITS.slice(1)}십백천]`;
+
 /** A recogniser leaves a blank before a comma: 367 ,400. */
 const FIGURES = String.raw`\d{1,3}(?:\s?,\d{3})+(?!,?\d)(?:\.\d+)?|\d+(?:\.\d+)?`;
 /** A spelled digit is one only in front of its unit or of 원: the 이 of "5만이상" is none. */
@@ -55,6 +64,10 @@ export function numeralValue(text: string): number {
   const isShort = large === UNITS.get('억') && section > 0;
   return total + (section + (digit ?? 0)) * (isShort ? 10_000 : 1);
 }
+
+/** 25, 이십오, 두, 유(월), 시(월); 0 for anything else. */
+export const readNumeral = (words: string): number =>
+  COUNTING_WORDS.indexOf(words) + 1 || numeralValue({ 유: '육', 시: '십' }[words] ?? words) || 0;
 
 const ENDS = new RegExp(String.raw`^(?:\s?원|${WORD_END})`);
 const COUNTS = new RegExp(String.raw`^\s?${COUNTER}${WORD_END}`, 'i');

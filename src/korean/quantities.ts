@@ -1,6 +1,6 @@
 import { findAmounts } from './amounts';
 import { findCodes } from './codes';
-import { findNumerals } from './numerals';
+import { COUNT, findNumerals, readNumeral } from './numerals';
 import { findSizes } from './sizes';
 import type { Span } from './span';
 import { UNDERSTOOD, WORD_END, withoutSpans, withPlainSigns } from './text';
@@ -14,13 +14,8 @@ export interface Quantity extends Span<'quantity'> {
   measure: Measure;
 }
 
-const NATIVE = new Map(
-  '한 두 세 네 다섯 여섯 일곱 여덟 아홉 열 열한 열두 열세 열네 열다섯 열여섯 열일곱 열여덟 열아홉 스무'
-    .split(' ')
-    .map((word, at) => [word, at + 1]),
-);
 const NATIVE_COUNT = new RegExp(
-  String.raw`(?<![가-힣])(${[...NATIVE.keys()].reverse().join('|')})\s?(개|장|대|세트|권|롤|박스|줄|켤레|통|벌|곳|군데|명|조)${WORD_END}`,
+  String.raw`(?<![가-힣])(${COUNT})\s?(개|장|대|세트|권|롤|박스|줄|켤레|통|벌|곳|군데|명|조)${WORD_END}`,
   'g',
 );
 const UNIT_AFTER = new RegExp(String.raw`^\s?(${COUNTER})${WORD_END}`, 'i');
@@ -66,7 +61,7 @@ export function findQuantities(
       kind: 'quantity',
       start,
       end: start + match.length,
-      value: NATIVE.get(number!)!,
+      value: readNumeral(number!),
       unit: unit!,
       measure: measureOf(unit!),
     }),

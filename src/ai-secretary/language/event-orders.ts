@@ -68,7 +68,13 @@ function isAboutEvent(
   { text, party, isLedgerOnlyRequest }: Reading,
   { senses, verbs, days, times }: Facts,
 ): boolean {
-  if (isLedgerOnlyRequest || LEDGER.some((sense) => senses.has(sense)) || senses.has('order')) return false;
+  if (
+    isLedgerOnlyRequest ||
+    LEDGER.some((sense) => senses.has(sense)) ||
+    senses.has('order') ||
+    senses.has('instead')
+  )
+    return false;
   if (/포스트잇|메모(?![지리])|기억|예약\s*발송|자동\s*발송/.test(text)) return false;
   const isNamed = party.name !== '' && !senses.has('paper');
   return (
@@ -139,16 +145,19 @@ const ASKS_WHERE_TO = intent(
   '📅 언제로 옮길까요? "내일 3시로 옮겨줘"처럼 날짜나 시각을 함께 말씀해 주세요. 아직 바꾼 것은 없습니다.',
 );
 
+/** What names the event, where the rest of the text names the change: 하늘카페 시공 | 하루 미뤄줘. */
+function eventBefore(place: number, reading: Reading, facts: Facts, order: VerbSpan) {
+  const isBefore = ({ end }: Span) => end <= place;
+  const before = { ...facts, spans: facts.spans.filter(isBefore), days: facts.days.filter(isBefore) };
+  return { ...targetOf(reading, before, order), date: dateOf(before) };
+}
+
 /** "내일 시공 3시로" names the day on which the job stands, "시공 내일 3시로" the one to which it moves. */
-function moveOf(text: string, { days, times, verbs }: Facts, order: VerbSpan) {
-  const newTime = times.at(-1)?.from ?? '';
-  const last = days.at(-1);
-  const time = times.at(-1);
-  const until = time && last && time.start >= last.end ? time.start : order.start;
-  const isTarget = last !== undefined && (!newTime || !text.slice(last.end, until).trim());
-  const target = isTarget ? last : undefined;
-  const standing: DaySpan | undefined = days.find((day) => day !== target);
-  return { target, standing, newTime, verbs };
+function newDayOf(text: string, { days, times }: Facts, order: VerbSpan): DaySpan | undefined {
+  const [day, time] = [days.at(-1), times.at(-1)];
+  if (!day || !time) return day;
+  const until = time.start >= day.end ? time.start : order.start;
+  return text.slice(day.end, until).trim() ? undefined : day;
 }
 
 export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
@@ -158,50 +167,40 @@ export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   if (!isOrdered(order) || (order.verb !== 'move' && order.verb !== 'correct')) return undefined;
   if (order.mood === 'done' || !isAboutEvent(reading, facts)) return undefined;
   const isJob = facts.senses.has('calendar') || facts.verbs.some(isWork);
-  const found = targetOf(reading, facts, order);
-  const renamed = NEW_TITLE.exec(text.slice(0, order.start));
+  const said = text.slice(0, order.start);
+
+  const renamed = NEW_TITLE.exec(said);
   if (renamed) {
-    const before = facts.spans.filter(({ end }) => end <= renamed.index);
-    const keyword = keywordOf(reading, { ...facts, spans: before }, order);
-    return intent('update_event', {
-      ...found,
-      mode: 'edit',
-      date: dateOf(facts),
-      keyword,
-      newTitle: renamed.groups!['title']!,
-    });
+    const event = eventBefore(renamed.index, reading, facts, order);
+    return intent('update_event', { ...event, mode: 'edit', newTitle: renamed.groups!['title']! });
   }
   if (facts.amounts.length) {
-    return isJob ? intent('update_event', { mode: 'amount', date: dateOf(facts), ...found }) : undefined;
+    const event = { date: dateOf(facts), ...targetOf(reading, facts, order) };
+    return isJob ? intent('update_event', { ...event, mode: 'amount' }) : undefined;
   }
   // 하루 미뤄줘, 3일 뒤로 옮겨줘: from the job's own day.
-  const length = order.verb === 'move' ? readLength(text.slice(0, order.start)) : undefined;
+  const length = order.verb === 'move' ? readLength(said) : undefined;
   if (length) {
-    const isEarlier = /당/.test(text.slice(order.start, order.end));
-    const [day] = facts.days.filter(({ end }) => end <= length.start);
-    const keyword = keywordOf(
-      reading,
-      { ...facts, spans: facts.spans.filter(({ end }) => end <= length.start) },
-      order,
-    );
+    const isEarlier = text.slice(order.start, order.end).includes('당');
+    const event = eventBefore(length.start, reading, facts, order);
     return intent('update_event', {
-      ...found,
+      ...event,
       mode: 'reschedule',
-      date: day?.from ?? '',
-      keyword,
       moveDays: isEarlier ? -length.days : length.days,
     });
   }
-  const { target, standing, newTime } = moveOf(text, facts, order);
-  if (!target && !newTime) return isJob && order.verb === 'move' ? ASKS_WHERE_TO : undefined;
+  const newDay = newDayOf(text, facts, order);
+  const newTime = facts.times.at(-1)?.from ?? '';
+  if (!newDay && !newTime) return isJob && order.verb === 'move' ? ASKS_WHERE_TO : undefined;
   // 다음주로
-  if (target && target.from !== target.to) return ASKS_WHERE_TO;
+  if (newDay && newDay.from !== newDay.to) return ASKS_WHERE_TO;
+  const days = facts.days.filter((day) => day !== newDay);
   return intent('update_event', {
+    ...targetOf(reading, facts, order),
     mode: 'reschedule',
-    date: standing?.from === standing?.to ? (standing?.from ?? '') : '',
-    newDate: target?.from ?? '',
+    date: dateOf({ ...facts, days }),
+    newDate: newDay?.from ?? '',
     newTime,
-    ...found,
   });
 }
 

@@ -5,7 +5,7 @@ import { findParties, type PartySpan } from '../../korean/parties';
 import type { Quantity } from '../../korean/quantities';
 import { readText } from '../../korean/read';
 import { type Span, withoutOverlaps } from '../../korean/span';
-import { withoutSpans } from '../../korean/text';
+import { UNDERSTOOD, withoutSpans } from '../../korean/text';
 import { findTimes, type TimeSpan } from '../../korean/times';
 import type { VatMode } from '../../korean/vat';
 import { findVerbs, type VerbSpan } from '../../korean/verbs';
@@ -20,6 +20,8 @@ const SENSES = {
   advance: '선입금 선수금 선입 선금',
   advanceOut: '선지급금 선지급 선급금',
   part: '계약금 착수금 중도금 예약금',
+  /** 하늘카페 말고 한빛상사 */
+  instead: '말고 아니라 아니고',
   just: '방금 아까 금방',
   all: '전부 모두 다 전체 싹 몽땅',
   book: '장부 거래내역 거내내역 거래장부 매출장부 매입장부 매출내역 매입내역 원장 거래원장 매출원장 매입원장',
@@ -82,10 +84,11 @@ export interface Facts {
   spans: (Span | Word)[];
 }
 
+const WORDS = new RegExp(`[^\\s${UNDERSTOOD}]+`, 'g');
 /** Words of the text that no span covers. */
 function wordsBetween(text: string, spans: readonly Span[]): Word[] {
   const hidden = withoutSpans(text, spans);
-  return Array.from(hidden.matchAll(/[^\s\uE000]+/g), ({ 0: word, index }) => {
+  return Array.from(hidden.matchAll(WORDS), ({ 0: word, index }) => {
     const bare = word.replace(/^[,.!?~"'“”‘’()[\]:;/|·-]+|[,.!?~"'“”‘’()[\]:;/|·-]+$/g, '');
     const start = index + word.indexOf(bare);
     return { kind: 'word' as const, start, end: start + bare.length, text: bare, sense: senseOf(bare) };

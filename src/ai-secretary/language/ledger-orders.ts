@@ -32,6 +32,8 @@ interface Signs {
   isVendor: boolean;
   /** 하늘카페에서, 하늘카페가: the party did what is told. */
   isByParty: boolean;
+  /** The last verb, which says what is to be booked: 매출 5만원 입금 처리해줘. */
+  last: Verb | undefined;
 }
 
 interface Kind {
@@ -53,6 +55,11 @@ const KINDS: readonly Kind[] = [
     type: 'prepaid_in',
     when: ({ has }) => has('advance', 'part'),
     isPlain: ({ has, did }) => !has('part') && !did('pay'),
+  },
+  {
+    type: 'collection',
+    when: ({ has, last }) => has('sale') && last === 'receive',
+    isPlain: () => false,
   },
   {
     type: 'sales',
@@ -83,10 +90,10 @@ const KINDS: readonly Kind[] = [
     when: ({ did, isByParty }) => did('receive') || (did('pay') && isByParty),
     isPlain: ({ did }) => !did('pay'),
   },
-  // 하늘카페 외상값 갚았어: the client did, most likely.
+  // 하늘카페 외상값 갚았어, 카드로 결제했어: the client did, most likely.
   {
     type: 'collection',
-    when: ({ did, has, isVendor }) => did('pay') && has('debt') && !isVendor,
+    when: ({ did, has, isVendor, text }) => did('pay') && !isVendor && (has('debt') || text.includes('결제')),
     isPlain: () => false,
   },
   { type: 'payment', when: ({ did }) => did('pay'), isPlain: () => true },
@@ -186,7 +193,10 @@ const MOST_AT_ONCE = 100_000_000;
 
 /** The one sum that is meant; nothing when there are several. */
 function sumIn(text: string, { amounts, quantities }: Facts): Sum | undefined {
-  const sums = amounts.filter(({ role }) => role !== 'vat');
+  const all = amounts.filter(({ role }) => role !== 'vat');
+  // A bank's message ends with what is in the account.
+  const moved = all.filter(({ role }) => role !== 'balance');
+  const sums = moved.length ? moved : all;
   const [first, second] = sums;
   // 50만원 중 20만원
   const isPart = sums.length === 2 && /^\s*중(?:에서?)?\s*$/.test(text.slice(first!.end, second!.start));
@@ -201,8 +211,8 @@ function sumIn(text: string, { amounts, quantities }: Facts): Sum | undefined {
     isPlain:
       !isPart &&
       !sum.per &&
-      // 1 50만원
-      !/\d\s+\d/.test(text.slice(sum.start, sum.end)) &&
+      // 1 50만원, and 3천, which may be 3천만
+      !/\d\s+\d|^[^만억]*천$/.test(text.slice(sum.start, sum.end).trim()) &&
       !sum.isBare &&
       counted.length <= 1 &&
       sum.value < MOST_AT_ONCE &&
@@ -295,7 +305,7 @@ const isForLedger = (reading: Reading) => {
   return (
     isAboutLedger(facts) &&
     !isAsking(reading) &&
-    !['calendar', 'order', 'paper'].some((sense) => facts.senses.has(sense as Sense)) &&
+    !['calendar', 'order', 'paper', 'instead'].some((sense) => facts.senses.has(sense as Sense)) &&
     !facts.verbs.some(isOther) &&
     goodsOf(text, facts).unread.length <= MOST_UNREAD
   );
@@ -319,6 +329,9 @@ function dayOf({ days: [day] }: Facts, today: string): { date: string; isPlain: 
   return { date: day.to < today ? day.to : day.from > today ? day.from : today, isPlain: false };
 }
 
+/** What is quoted may be what somebody else wrote. */
+const QUOTES = /["“”「」『』]/;
+
 interface ReadEntry {
   entry: Omit<AiLedgerSpec, 'paymentMethod' | 'autoExecute'>;
   /** Every word is understood and allows no other entry. */
@@ -337,6 +350,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
     did: (...wanted) => verbs.some(({ verb, mood }) => wanted.includes(verb) && mood !== 'modifier'),
     isVendor,
     isByParty: /(?:에서|가|이|께서)$/.test(party.said),
+    last: verbs.at(-1)?.verb,
   };
   const kind = KINDS.find(({ when }) => when(signs));
   const entryType = kind?.type ?? assumed;
@@ -353,7 +367,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       entryType,
       vendorName,
       date,
-      itemName: goods.name || DEFAULT_ITEMS[entryType],
+      itemName: (!(isPayment && goods.unread.length) && goods.name) || DEFAULT_ITEMS[entryType],
       spec: sum.qty > 1 ? `${sum.qty}EA` : '1식',
       qty: sum.qty,
       amount: sum.amount,
@@ -375,6 +389,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       !times.length &&
       vat.length <= 1 &&
       !spans.some((span) => span.kind === 'code') &&
+      !QUOTES.test(text) &&
       verbs.every(({ mood }) => ['order', 'noun', 'done', 'modifier'].includes(mood)),
     unread: goods.unread,
   };
@@ -420,7 +435,8 @@ export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
     facts.senses.has('purchase');
   if (!isTold || !amounts.length) return undefined;
   const isJoined = parties.length > 1 && /(?:랑|하고|와|과|,)\s*$/.test(text.slice(0, parties[1]!.start));
-  if (!sumIn(text, facts) || isJoined) return ONE_BY_ONE;
+  if (isJoined || (!sumIn(text, facts) && amounts.length > 1)) return ONE_BY_ONE;
+  if (!sumIn(text, facts)) return intent('create_ledger_entry', { ledgerEntry: { vendorName: party.name } });
   // 별빛식당 간판: a name that isn't known yet, so the last party isn't meant.
   const { first } = goodsOf(text, facts);
   const isSomebodyElse = first !== '' && !isTradeWord(first);

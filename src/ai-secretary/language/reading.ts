@@ -65,6 +65,8 @@ export const isCalendarOrder = ({ senses, verbs }: Facts) =>
 export function isAsking({ text, facts }: Pick<Reading, 'text' | 'facts'>): boolean {
   const last = facts.verbs.at(-1);
   if (last?.mood === 'order' && last.verb !== 'show') return false;
+  // 등록 안 해도 돼
+  if (last?.mood === 'question' && last.isNegated) return false;
   return (
     last?.mood === 'question' || last?.verb === 'show' || text.endsWith('?') || facts.senses.has('question')
   );

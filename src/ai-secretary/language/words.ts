@@ -14,8 +14,6 @@ export function anyOf(list: string, flags: '' | 'i' = ''): RegExp {
   return pattern;
 }
 
-export const squeeze = (text: string) => text.replace(/\s+/g, ' ').trim();
-
 /** Every match becomes a blank. */
 export const blankOut = (text: string, ...patterns: RegExp[]) =>
   patterns.reduce((rest, pattern) => rest.replace(pattern, ' '), text);

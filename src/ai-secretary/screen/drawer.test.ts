@@ -27,6 +27,15 @@ test('what the user corrects on a card is what gets booked', async () => {
   expect(await rowsOn(page, 'events')).toMatchObject([{ title: '어닝 교체', start_date: '2026-04-02' }]);
 });
 
+test('a drafted quote has one total, also for a customer whose card brings the VAT mode', async () => {
+  const page = await openPage({ clients: [aClient({ biz_number: '123-45-67890' })] });
+  await open(page);
+  const quoteDraft = { client: '하늘카페', items: [{ name: '간판', qty: 1, unitPrice: 700_000 }] };
+  await run(page, 'executeParsedIntent', { action: 'draft_quote', reply: '', params: { quoteDraft } });
+  const total = /총 ([\d,]+원)/.exec(await page.locator('.qsm-total-summary').innerText())![1]!;
+  expect(await page.locator('.ais-quote-total').innerText()).toContain(`합계 ${total}`);
+});
+
 test('the conversation survives a restart, with buttons that do nothing more', async () => {
   const page = await openPage();
   await open(page);
