@@ -134,9 +134,12 @@ describe('item lines', () => {
     expect(contextOf().supplySum).toBe(27_273);
   });
 
-  test('nor are they when the job was billed at a round sum', () => {
+  test('nor are they when the job was billed at a round sum, to which a discount leads', () => {
     booksOf(sale('2026-03-05', 1_050_000, [{ name: 'a', unitPrice: 1_078_000 }], 'inclusive'));
-    expect(amounts()).toEqual([[980_000, 98_000]]);
+    expect(amounts()).toEqual([
+      [980_000, 98_000],
+      [-25_455, -2545],
+    ]);
   });
 
   test.each([

@@ -109,6 +109,40 @@ test('a batch keeps to its ledger side, unticks what was sent and keeps what fai
   expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain('hunter2');
 });
 
+test('a rule mails to the address in the card, and not again what the batch has sent', async () => {
+  const page = await openOffice([{ email: 'old@sky.kr', dayOfMonth: '9', missedPolicy: 'auto_catchup' }]);
+  await checkUntil(page, () => recipientsOf(page)).toEqual(['cafe@sky.kr']);
+
+  await run(page, 'openPurchaseStatementManagerModal', '', 'sales');
+  await run(page, 'openPsmBatchEmailModal');
+  await page.getByLabel('A/B<상사> 이메일').fill('ab@firm.kr, ab@firm');
+  await page
+    .locator('#pbe-vendor-list')
+    .getByRole('row', { name: 'A/B<상사>' })
+    .getByRole('checkbox')
+    .check();
+  await page.click('#pbe-send-btn');
+  expect((await toastsOn(page)).at(-1)).toBe('[A/B<상사>] 이메일 주소를 확인해 주세요: ab@firm');
+  await page.getByLabel('A/B<상사> 이메일').fill('ab@firm.kr');
+  await page.click('#pbe-send-btn');
+  await page.click('#app-confirm-ok');
+  await expect.poll(() => recipientsOf(page)).toEqual(['cafe@sky.kr', 'ab@firm.kr']);
+  const prefillVendors = [{ name: 'A/B<상사>' }];
+  await run(page, 'openPsmAutoScheduleModal', { ledgerMode: 'sales', prefillVendors });
+  await page.selectOption('#pas-dayOfMonth', '10');
+  await page.selectOption('#pas-scheduleType', 'once');
+  await page.fill('#pas-onceDate', '2026-03-09');
+  await page.click('#pas-save-btn');
+  expect((await toastsOn(page)).at(-1)).toContain('지난 날짜에는 예약할 수 없습니다');
+  await page.selectOption('#pas-scheduleType', 'monthly');
+  await page.click('#pas-save-btn');
+  await expect
+    .poll(() => rulesOn(page))
+    .toMatchObject([{ vendorName: 'A/B<상사>', lastResult: '✅ 2026년 3월 일괄 발송으로 이미 보냄' }, {}]);
+  await run(page, 'checkAndRunScheduledStatementEmails', true);
+  expect(await recipientsOf(page)).toHaveLength(2);
+});
+
 test('a rule follows its client to a new name', async () => {
   const page = await openOffice([{}]);
   await run(page, 'openErpPartyModal', '하늘카페');
@@ -138,10 +172,17 @@ test('an address corrected in the rules manager is not undone by closing the bat
 });
 
 test('a failing rule tries three times and gives one notice; one that may have arrived is not repeated', async () => {
-  const page = await openOffice([{ email: 'refused@sky.kr' }, { email: 'slow@sky.kr' }, { email: 'none' }], {
-    'refused@sky.kr': { error: '535 wrong password' },
-    'slow@sky.kr': { error: '시간 초과', maybeSent: true },
-  });
+  const page = await openOffice(
+    [
+      { vendorName: '이월상회', email: 'refused@sky.kr' },
+      { vendorName: 'A/B<상사>', email: 'slow@sky.kr' },
+      { vendorName: '이월상회', email: 'refused@sky.kr, none' },
+    ],
+    {
+      'refused@sky.kr': { error: '535 wrong password' },
+      'slow@sky.kr': { error: '시간 초과', maybeSent: true },
+    },
+  );
   const counts = async () => {
     const { requests, notices } = await hostOf(page);
     return [requests.length, notices.length];

@@ -78,7 +78,7 @@ export function copyQuote({ draft }: { draft: AiQuoteDraft }): Promise<boolean> 
     title: title || '견적 안내',
     client,
     dateStr: date || today(),
-    items,
+    items: items.map((item) => ({ ...item, note: '' })),
     memo,
     total: sumOfDraft(draft),
     vatMode: vatModeOf(draft),

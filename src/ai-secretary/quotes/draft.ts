@@ -178,7 +178,7 @@ export const extractQuoteDraftFromAiFallback = command(
       client,
       title: `${client ? `${client} ` : ''}${items[0]!.name}${client ? others : ''} 견적`,
       vatMode: vatModeIn(text),
-      memo: 'AI 기존 데이터 기반 자동 산출 (상세 시공·옵션 조건 확인 후 최종 확정)',
+      memo: '',
       basis: 'AI 답변 내 기존 데이터 기반 산출 단가 자동 반영',
       items,
     };

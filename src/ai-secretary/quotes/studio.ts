@@ -54,8 +54,9 @@ export const applyAiDraftToQuoteStudio = command(
       ...(draft.date && { date: draft.date }),
       ...(draft.memo && { memo: draft.memo }),
       ...(draft.vatMode && { vatMode: draft.vatMode, userManualVat: true }),
-      items: draft.items.map(({ name, qty, unitPrice, note, spec }) =>
-        newQuoteItem(name, qty, unitPrice, note, spec || DEFAULT_SPEC),
+      // A model's notes give its reasons for the prices, costs and margins among them: the customer reads the items.
+      items: draft.items.map(({ name, qty, unitPrice, spec }) =>
+        newQuoteItem(name, qty, unitPrice, '', spec || DEFAULT_SPEC),
       ),
       isCollapsed: false,
       badge: {

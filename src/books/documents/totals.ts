@@ -103,12 +103,15 @@ function bookedByLines(items: readonly QuoteItem[], vatMode: VatMode): VatBreakd
 
 /** What the lines lack to the agreed amount. Older ones hold net prices in an inclusive document. */
 function missingFromLines({ supply, total }: VatBreakdown, lineSum: number, vatMode: VatMode): number {
-  if (!lineSum || lineSum === supply || lineSum === total) return 0;
+  if (!lineSum || lineSum === supply) return 0;
   return (vatMode === 'exclusive' ? supply : total) - lineSum;
 }
 
+/** Of the line that leads from the listed prices to the agreed one. */
+export const adjustmentName = (amount: number) => (amount < 0 ? '할인' : '금액 조정');
+
 const adjustmentLine = (amount: number): DocumentLine => ({
-  name: '금액 조정',
+  name: adjustmentName(amount),
   spec: DEFAULT_SPEC,
   qty: 1,
   unitPrice: amount,

@@ -10,6 +10,7 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { isValidUuidStr } from '../../core/values/ids';
+import { formatWon } from '../../core/values/money';
 import { closeModal, confirmAction, isModalOpen } from '../../ui';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { deleteQuestion, mayDelete } from '../actions/quick-actions';
@@ -92,6 +93,11 @@ export const saveEventFromModal = command('saveEventFromModal', async () => {
   if ((await saving) === 'failed') return;
   if (wasDeleted) showToast('♻️ 삭제되어 있던 일정을 복구해 저장했습니다.', 'success');
   else showToast(stored ? '일정이 수정되었습니다.' : '새 일정이 등록되었습니다.', 'success');
+  if (isRecurring(event) && Number(event.amount) > 0 && hasFinancePermission())
+    showToast(
+      `🔁 ${formatWon(Number(event.amount))}은 첫 방문(${event.start_date})에 한 번만 장부에 기입됩니다. 다음 방문의 매출은 그때마다 따로 등록해 주세요.`,
+      'info',
+    );
   sayWhereHidden(event);
 });
 

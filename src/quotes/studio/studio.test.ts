@@ -128,7 +128,7 @@ describe('the studio', () => {
       await (print === 'printFromQsmStudio' ? run(page, print) : run(page, print, 'agreed'));
       const paper = await readPaper(page);
       expect(paper.total).toBe('₩ 900,000');
-      expect(paper.text).toMatch(/금액 조정.*-100,000/s);
+      expect(paper.text).toMatch(/할인.*-100,000/s);
     }
   });
 

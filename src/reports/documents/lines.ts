@@ -1,5 +1,6 @@
 /** The item lines of statements, as the reports list and group them. */
 
+import { adjustmentName } from '../../books/documents/totals';
 import { fromTotal, sumOf, toNumber } from '../../books/rules/amounts';
 import { getLedgerData } from '../../books/rules/classify';
 import { isVoucherRow } from '../../books/rules/details';
@@ -51,9 +52,20 @@ function amountsOf(row: EnrichedStatement): { supply: number; tax: number }[] {
   });
 }
 
+/** A job that was agreed at another price than its rows come to. A few won are rounding. */
+function adjustmentOf(row: EnrichedStatement, lines: readonly ItemLine[]): ItemLine[] {
+  const supply = row.supplyAmount - sumOf(lines, (line) => line.supply);
+  const tax = row.vatAmount - sumOf(lines, (line) => line.tax);
+  if (row.isSettlementHistory || Math.abs(supply + tax) <= lines.length) return [];
+  const name = adjustmentName(supply + tax);
+  return [
+    { date: row.date, party: row.vendorName, name, spec: '', qty: 1, unitPrice: 0, supply, tax, note: '' },
+  ];
+}
+
 export function itemLinesOf(row: EnrichedStatement, nameOfNameless = row.title): ItemLine[] {
   const amounts = amountsOf(row);
-  return row.items.map((item, index) => ({
+  const lines = row.items.map((item, index) => ({
     date: row.date,
     party: row.vendorName,
     name: cleanErpPrintItemName(item.name || nameOfNameless),
@@ -65,6 +77,7 @@ export function itemLinesOf(row: EnrichedStatement, nameOfNameless = row.title):
     ...amounts[index]!,
     note: cleanErpPrintNoteText(item.note),
   }));
+  return [...lines, ...adjustmentOf(row, lines)];
 }
 
 export const withoutVouchers = (rows: readonly EnrichedStatement[]) =>

@@ -2,6 +2,7 @@
 
 import { isVoucherRow } from '../../books/rules/details';
 import type { EnrichedStatement } from '../../books/rules/types';
+import { today } from '../../core/values/dates';
 import { formatAmount } from '../../core/values/money';
 import { nounsOf } from '../nouns';
 import { isOpeningBalance } from './sums';
@@ -54,6 +55,7 @@ export function payLabel(row: EnrichedStatement, isSales: boolean): Label {
   if (row.isZeroMemo) return { text: '📝 부연메모', tone: 'muted' };
   if (isOpeningBalance(row))
     return row.isPaid ? { text: '✅ 이월정산됨', tone: 'success' } : { text: '🚨 이월미수', tone: 'danger' };
+  if (!row.isPaid && row.date > today()) return { text: `🗓️ 예정 · ${rest}`, tone: 'muted' };
   if (!row.isPaid && !row.isPartial) return { text: `🚨 ${unpaid}`, tone: 'danger' };
   if (usedAdvance(row))
     return { text: row.isPaid ? `💰 ${prepaid}완료` : `💰 ${prepaid} · ${rest}`, tone: 'credit' };
@@ -71,8 +73,9 @@ export function cardPayLabel(row: EnrichedStatement, isSales: boolean): Label {
   const rest = `${formatAmount(row.unpaidAmount)}원`;
   if (usedAdvance(row))
     return { text: row.isPaid ? `💰 ${prepaid}완료` : `💰 ${prepaid} · 잔액 ${rest}`, tone: 'credit' };
-  return row.isPaid
-    ? { text: `✅ ${paid}`, tone: 'success' }
+  if (row.isPaid) return { text: `✅ ${paid}`, tone: 'success' };
+  return row.date > today()
+    ? { text: `🗓️ 예정 ${rest}`, tone: 'muted' }
     : { text: `🚨 ${unpaid} ${rest}`, tone: 'danger' };
 }
 

@@ -6,6 +6,12 @@ import type { Listing } from '../model/listing';
 import { nounsOf } from '../nouns';
 import { openPsmUnpaidVendorsModal } from '../unpaid/commands';
 
+/** What is planned for later days is listed, but in no balance. */
+const plannedText = ({ party, overview }: Listing) => {
+  const { planned } = party ?? overview;
+  return planned > 0 ? ` · 이후 예정 ${formatWon(planned)} 별도` : '';
+};
+
 function balanceTexts({ party, overview, isSales }: Listing): { label: string; note: string } {
   const { unpaid, prepaid, prepaidLong } = nounsOf(isSales);
   const { totalUnpaid, unpaidRowCount, totalCredit, creditPartyCount } = overview;
@@ -83,7 +89,7 @@ export function Figures({ listing }: { listing: Listing }) {
           )
         }
         tone={balance > 0 && 'danger'}
-        note={line('psm-kpi-unpaid-sub', note)}
+        note={line('psm-kpi-unpaid-sub', note + plannedText(listing))}
         onClick={openPsmUnpaidVendorsModal}
       />
       <Kpi

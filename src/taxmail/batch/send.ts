@@ -13,11 +13,12 @@ import {
   readSmtpForm,
   type SmtpAccountConfig,
 } from '../mail/account';
-import { hasAddress } from '../mail/address';
+import { hasAddress, malformedAddressIn } from '../mail/address';
 import { docLabelOf } from '../mail/documents';
 import { periodOf } from '../mail/figures';
 import { composeStatementMail, PAUSE_BETWEEN_MAILS_MS } from '../mail/statement-mail';
 import { buildTestMailBody, loadBatchEmailTemplate, saveBatchEmailTemplate } from '../mail/template';
+import { skipMailedSlots } from '../schedule/mailed-slot';
 import { BATCH_MODAL, type BatchSession, orderFor, type SendStatus, tickedRecipients } from './session';
 
 async function keepAccount(account: SmtpAccountConfig): Promise<boolean> {
@@ -66,7 +67,10 @@ async function prepareBatch(session: BatchSession) {
     return refuse('상단에 네이버 이메일과 비밀번호(앱 비밀번호)를 먼저 입력해 주세요!');
   }
   const choice = session.view.get();
-  const targets = tickedRecipients(choice).filter(({ email }) => hasAddress(email));
+  const ticked = tickedRecipients(choice);
+  const wrong = ticked.find(({ email }) => malformedAddressIn(email));
+  if (wrong) return refuse(`[${wrong.name}] 이메일 주소를 확인해 주세요: ${malformedAddressIn(wrong.email)}`);
+  const targets = ticked.filter(({ email }) => hasAddress(email));
   if (!targets.length) return refuse('이메일 주소가 입력된 거래처를 1곳 이상 선택해 주세요!');
   const typed = session.template.get();
   const stored = loadBatchEmailTemplate(choice.side);
@@ -141,6 +145,7 @@ export async function sendBatch(session: BatchSession): Promise<void> {
       });
     } else failures.push(`• ${name} (${email}): ${status.detail}`);
   }
+  if (sent && batch.choice.workspaceId === state.workspaceId) skipMailedSlots();
   const ending = isStopped() ? '⏹️ 발송 중지됨' : '✅ 일괄 발송 완료';
   view.patch({
     isSending: false,

@@ -6,7 +6,21 @@ import { findClient } from '../../books/party/master';
 import type { LedgerSide } from '../../books/rules/types';
 import { addRow } from '../../core/rows';
 
-export const hasAddress = (text: string) => /[^\s@]+@[^\s@]+\.[^\s@]+/.test(text);
+const addressesIn = (text: string) =>
+  text
+    .split(/[,;]/)
+    .map((piece) => piece.trim())
+    .filter(Boolean);
+
+/** Alone, or behind a name: "김하늘 <sky@cafe.kr>". */
+const isAddress = (piece: string) =>
+  /^(?:[^<>@]*<[^\s<>@]+@[^\s<>@.]+(?:\.[^\s<>@.]+)+>|[^\s<>@]+@[^\s<>@.]+(?:\.[^\s<>@.]+)+)$/.test(piece);
+
+/** The first address that no mail can reach. */
+export const malformedAddressIn = (text: string) => addressesIn(text).find((piece) => !isAddress(piece));
+
+/** One address or several, all of them usable. */
+export const hasAddress = (text: string) => addressesIn(text).length > 0 && !malformedAddressIn(text);
 
 export const storedEmailOf = (party: string) =>
   getClientDirectoryMap().get(party)?.email.split('||')[0]?.trim() ?? '';

@@ -1,16 +1,36 @@
 /** The documents that a statement mail can bring. */
 
 import type { LedgerSide } from '../../books/rules/types';
-import { kindOnSide } from '../../reports/documents/report';
+import { safeFileName } from '../../core/values/file-names';
 
-const LABELS = {
-  combined_ledger_statement: '거래원장·거래명세표',
-  consolidated_statement: '거래명세표',
-  ledger_detail: '기간별 거래원장',
-  payment_request: '대금청구서',
+export type DocType =
+  'combined_ledger_statement' | 'consolidated_statement' | 'ledger_detail' | 'payment_request';
+
+const LABELS: Record<LedgerSide, Record<DocType, string>> = {
+  sales: {
+    combined_ledger_statement: '거래원장·거래명세표',
+    consolidated_statement: '거래명세표',
+    ledger_detail: '기간별 거래원장',
+    payment_request: '대금청구서',
+  },
+  purchase: {
+    combined_ledger_statement: '매입원장·매입명세표',
+    consolidated_statement: '매입명세표',
+    ledger_detail: '기간별 매입원장',
+    payment_request: '매입명세표',
+  },
 };
-export type DocType = keyof typeof LABELS;
 export const DEFAULT_DOC_TYPE: DocType = 'combined_ledger_statement';
 
 export const docLabelOf = (kind: DocType, side: LedgerSide) =>
-  LABELS[kindOnSide(kind, side === 'sales') as DocType] ?? LABELS.consolidated_statement;
+  LABELS[side][kind] ?? LABELS[side].consolidated_statement;
+
+const fileNameOf = (label: string, party: string, periodLabel: string) =>
+  `${label}_${safeFileName(party)}_${periodLabel.replace(/\s/g, '')}.pdf`;
+
+export const statementFileName = (kind: DocType, side: LedgerSide, party: string, periodLabel: string) =>
+  fileNameOf(docLabelOf(kind, side), party, periodLabel);
+
+/** Of all kinds: each tells the party the same about the period. */
+export const statementFileNames = (party: string, side: LedgerSide, periodLabel: string) =>
+  Object.values(LABELS[side]).map((label) => fileNameOf(label, party, periodLabel));

@@ -4,12 +4,11 @@ import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
-import { safeFileName } from '../../core/values/file-names';
 import type { MailAccount } from '../../mail/account';
 import type { MailRequest, MailType } from '../../mail/log';
 import { showErpReport } from '../../reports/dispatch';
 import { buildErpReportHtmlSmart } from '../../reports/documents/build';
-import { docLabelOf } from './documents';
+import { docLabelOf, statementFileName } from './documents';
 import { figuresOf, reportOptions, type StatementOrder } from './figures';
 import { buildEmailHtmlBody, fillTemplateTokens, type StatementMailTemplate } from './template';
 
@@ -40,7 +39,7 @@ export function composeStatementMail(
   const { party, docType, side, period } = order;
   const { bankAccount, telFax } = getQuoteSupplierConfig();
   const docLabel = docLabelOf(docType, side);
-  const pdfFileName = `${docLabel}_${safeFileName(party)}_${period.periodLabel.replace(/\s/g, '')}.pdf`;
+  const pdfFileName = statementFileName(docType, side, party, period.periodLabel);
   const data = {
     ...figuresOf(order),
     companyName: firmName(),
@@ -55,6 +54,7 @@ export function composeStatementMail(
   const html = buildEmailHtmlBody(fillTemplateTokens(template.body, data), data);
   const pdfHtml = buildErpReportHtmlSmart(docType, reportOptions(order));
   return {
+    pdfHtml,
     /** For a caller that has checked `canSendPdfMail`. */
     deliver: () =>
       hostBridge()!.sendHtmlPdfEmail!({

@@ -4,10 +4,11 @@ import { state } from '../../core/state';
 import { now, today } from '../../core/values/dates';
 import { fetchStateOfKey, sendOnce } from '../../mail/send-once';
 import { canSendPdfMail, isConfigured, loadBatchSmtpConfig } from '../mail/account';
-import { hasAddress, storedEmailOf } from '../mail/address';
+import { hasAddress, malformedAddressIn } from '../mail/address';
 import { figuresOf, type StatementOrder, type StatementPeriod } from '../mail/figures';
 import { composeStatementMail } from '../mail/statement-mail';
 import { loadBatchEmailTemplate } from '../mail/template';
+import { recipientOf } from './recipient';
 import { type RuleSettings, slotDone } from './rule';
 import { changeRule, loadPsmAutoSchedules, refreshRules } from './store';
 import { mailKeyOf, type RuleSlot } from './timetable';
@@ -26,7 +27,7 @@ export function buildVendorStatementSnapshotForRule(rule: RuleSettings, period: 
   const owesNothing = !figures.unpaid;
   return {
     ...figures,
-    email: (rule.email || storedEmailOf(rule.vendorName)).trim(),
+    email: recipientOf(rule),
     isZero: owesNothing ? order.unpaidOnly || !figures.count : !figures.count && !rule.includeCarryOnly,
   };
 }
@@ -94,7 +95,10 @@ export async function dispatchScheduledStatementRule(
   if (workspaceId !== state.workspaceId) return { status: 'held', error: HELD };
 
   const { email, isZero } = buildVendorStatementSnapshotForRule(rule, periodInfo);
-  if (!hasAddress(email)) return notReady(`[${rule.vendorName}] 수신 이메일 주소가 올바르지 않습니다.`);
+  if (!hasAddress(email)) {
+    const bad = malformedAddressIn(email);
+    return notReady(`[${rule.vendorName}] 수신 이메일 주소가 올바르지 않습니다${bad ? `: ${bad}` : '.'}`);
+  }
   if (!isExtra && rule.skipIfZero && isZero) {
     const result = `⏭️ ${periodLabel} 거래/미수 0원 자동 건너뜀`;
     changeRule(rule.id, (stored) => ({ ...slotDone(stored, runSlotKey, result), lastSentAt: now() }));

@@ -7,7 +7,7 @@ import type { DocType } from '../mail/documents';
 /** What the user chooses. */
 export interface RuleSettings {
   vendorName: string;
-  /** Empty for the address in the client directory. */
+  /** For a party without an address in the client directory. */
   email: string;
   ledgerMode: LedgerSide;
   docType: DocType;

@@ -4,6 +4,7 @@
  * cloud was asked for its list, and is applied on top of that.
  */
 
+import type { LedgerSide } from '../../books/rules/types';
 import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { emitter } from '../../core/emitter';
 import { saveHostConfig } from '../../core/host';
@@ -91,8 +92,14 @@ export function changeRule(
 export function renamePartyInRules({ former, name }: { former: string; name: string }): void {
   const rules = loadPsmAutoSchedules();
   if (!rules.some(({ vendorName }) => vendorName === former)) return;
+  // The party may have been merged into one that has its own rule.
+  const hasRule = (side: LedgerSide) =>
+    rules.some(({ vendorName, ledgerMode }) => vendorName === name && ledgerMode === side);
   savePsmAutoSchedules(
-    rules.map((rule) => (rule.vendorName === former ? { ...rule, vendorName: name } : rule)),
+    rules.flatMap((rule) => {
+      if (rule.vendorName !== former) return rule;
+      return hasRule(rule.ledgerMode) ? [] : { ...rule, vendorName: name };
+    }),
   );
 }
 

@@ -7,7 +7,15 @@ import { today } from '../../../core/values/dates';
 import { ledgerView } from '../../../ledger/view-state';
 import { refreshEmailLogsFromCloud } from '../../../reminders/listing';
 import { confirmAction, createDraft, observable, showModal } from '../../../ui';
-import { detectEmailTypo, hasAddress, saveVendorEmailToCrm, storedEmailOf } from '../../mail/address';
+import {
+  detectEmailTypo,
+  hasAddress,
+  malformedAddressIn,
+  saveVendorEmailToCrm,
+  storedEmailOf,
+} from '../../mail/address';
+import { withoutMailedSlot } from '../mailed-slot';
+import { recipientOf } from '../recipient';
 import {
   DEFAULT_SETTINGS,
   edited,
@@ -77,7 +85,11 @@ export function resetForm(): void {
 
 export function editRule(rule: StatementScheduleRule): void {
   const settings = Object.keys(DEFAULT_SETTINGS).map((key) => [key, rule[key as keyof RuleSettings]]);
-  ruleDraft.reset({ ...Object.fromEntries(settings), onceDate: rule.onceDate || today() });
+  ruleDraft.reset({
+    ...Object.fromEntries(settings),
+    email: recipientOf(rule),
+    onceDate: rule.onceDate || today(),
+  });
   managerView.patch({ editing: rule, batch: [] });
 }
 
@@ -99,8 +111,8 @@ function saveForSeveral(form: RuleSettings, parties: readonly Recipient[]): void
     const index = rules.findIndex(
       (rule) => rule.vendorName === settings.vendorName && rule.ledgerMode === settings.ledgerMode,
     );
-    if (index < 0) rules.unshift(newRule(settings));
-    else rules[index] = { ...rescheduled(rules[index]!, settings), enabled: true };
+    if (index < 0) rules.unshift(withoutMailedSlot(newRule(settings)));
+    else rules[index] = withoutMailedSlot({ ...rescheduled(rules[index]!, settings), enabled: true });
   }
   savePsmAutoSchedules(rules);
   resetForm();
@@ -124,17 +136,29 @@ export async function saveRuleForm(): Promise<void> {
   const { batch, editing } = managerView.get();
   if (form.scheduleType === 'once' && !isDay(form.onceDate))
     return showToast('📅 1회 예약 날짜를 선택해 주세요.', 'warn');
+  if (form.scheduleType === 'once' && form.onceDate < today())
+    return showToast('📅 지난 날짜에는 예약할 수 없습니다. 오늘이나 이후 날짜를 선택해 주세요.', 'warn');
   if (batch.length) return saveForSeveral(form, batch);
 
   const settings = { ...form, vendorName: form.vendorName.trim(), email: form.email.trim() };
   const { vendorName, email, ledgerMode } = settings;
   if (!vendorName) return showToast('🏢 거래처명을 입력하거나 선택해 주세요.', 'warn');
-  if (!hasAddress(email)) return showToast('✉️ 올바른 수신 이메일 주소를 입력해 주세요.', 'warn');
+  if (!hasAddress(email)) {
+    const bad = malformedAddressIn(email);
+    return showToast(
+      `✉️ 올바른 수신 이메일 주소를 입력해 주세요.${bad ? ` (확인 필요: ${bad})` : ''}`,
+      'warn',
+    );
+  }
   if (!(await acceptsTypo(email))) return document.getElementById('pas-email')?.focus();
   void saveVendorEmailToCrm(vendorName, email, ledgerMode);
   // A rule that was deleted while it was being edited becomes a new one.
-  const isUpdated = editing && changeRule(editing.id, (rule) => edited(rule, settings));
-  if (!isUpdated) savePsmAutoSchedules([newRule(settings), ...loadPsmAutoSchedules()]);
+  const isUpdated =
+    editing &&
+    changeRule(editing.id, (rule) =>
+      withoutMailedSlot(edited({ ...rule, email: recipientOf(rule) }, settings)),
+    );
+  if (!isUpdated) savePsmAutoSchedules([withoutMailedSlot(newRule(settings)), ...loadPsmAutoSchedules()]);
   resetForm();
   showToast(`🗓️ [${vendorName}] 거래명세서 예약 발송 규칙이 저장되었습니다!`, 'success');
 }

@@ -16,6 +16,7 @@ import { docLabelOf } from '../../mail/documents';
 import { previewStatement } from '../../mail/statement-mail';
 import { sendMoment, useRules } from '../banner';
 import { dispatchScheduledStatementRule, orderOf } from '../dispatch';
+import { recipientOf } from '../recipient';
 import type { StatementScheduleRule as Rule } from '../rule';
 import { changeRule, loadPsmAutoSchedules, savePsmAutoSchedules } from '../store';
 import { computeNextScheduleSummary, computeStatementTargetPeriod } from '../timetable';
@@ -73,7 +74,7 @@ function SendNowButton({ rule }: { rule: Rule }) {
   async function send() {
     const periodInfo = periodNow(rule);
     const { periodLabel } = periodInfo;
-    const text = `[${rule.vendorName}] (${rule.email})에게 ${periodLabel} ${docLabelOf(rule.docType, rule.ledgerMode)} PDF를 지금 바로 발송할까요?`;
+    const text = `[${rule.vendorName}] (${recipientOf(rule)})에게 ${periodLabel} ${docLabelOf(rule.docType, rule.ledgerMode)} PDF를 지금 바로 발송할까요?`;
     if (!(await confirmAction({ text }))) return;
     setSending(true);
     const slot = { rule, periodInfo, runSlotKey: thisMonth(), triggerYmd: today() };
@@ -116,7 +117,7 @@ const RuleRow = ({ rule }: { rule: Rule }) => (
         {docLabelOf(rule.docType, rule.ledgerMode)} · {PERIODS[rule.periodMode]}
       </p>
       <p class="hint">
-        <Icon emoji="✉️" /> {rule.email || '이메일 미등록'} · 🗓️ {scheduleText(rule)}
+        <Icon emoji="✉️" /> {recipientOf(rule) || '이메일 미등록'} · 🗓️ {scheduleText(rule)}
       </p>
       {rule.lastResult && (
         <p class={cx('hint', rule.lastResult.startsWith('❌') && 'tone-danger')}>
