@@ -1,6 +1,7 @@
 import { useLayoutEffect, useState } from 'preact/hooks';
 import { userChanged } from '../core/app-events';
 import { isDesktop } from '../core/host';
+import { financePrompt, hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import type { AuditLog, CalendarEvent } from '../core/types';
 import { formatDateTimeKR } from '../core/values/dates';
@@ -173,6 +174,14 @@ export function BackupsScreen() {
   useEmitter(userChanged);
   if (state.currentUser?.role !== 'admin')
     return <EmptyState>👑 관리자(Admin)만 열람 및 복원할 수 있습니다.</EmptyState>;
+  // A backup holds the firm's books, and the history their figures.
+  if (!hasFinancePermission())
+    return (
+      <EmptyState icon="🔒">
+        <p>직원모드에서는 백업과 변경 이력이 잠겨 있습니다.</p>
+        <Button onClick={() => financePrompt('백업 · 변경 이력 열람')}>🔑 대표/관리자 권한 해제</Button>
+      </EmptyState>
+    );
   return (
     <Stack grow class="backups-layout">
       <Backups />

@@ -1,5 +1,5 @@
 /** Changing the user of this device by PIN. */
-import { hasOfficeRights, lockFinance, unlockFinance } from '../core/rights';
+import { hasFinancePermission, hasOfficeRights, lockFinance, unlockFinance } from '../core/rights';
 import { state } from '../core/state';
 import { isStaffDevice } from '../core/sync';
 import { endCloudLogin, logInToCloud, type PinCheck } from '../core/sync/transfer/owner';
@@ -13,11 +13,14 @@ import {
   notePinEntered,
   setCurrentUser,
 } from './device-user';
-import { hasLoginPin, isLoginPin } from './pins';
+import { canUnlockFinance, hasLoginPin, isLoginPin } from './pins';
 
 const WRONG_PIN = 'PIN 번호가 일치하지 않습니다.';
 const NO_PIN_YET =
   '이 계정은 아직 PIN 번호가 없어 이 기기에서는 로그인할 수 없습니다. 대표님께 PIN 번호 설정을 요청해 주세요.';
+
+const LOCKED =
+  '🔒 직원모드에서는 PIN 번호가 없는 대표·매니저 계정으로 로그인할 수 없습니다. 위쪽의 [🔒 직원모드]를 눌러 먼저 잠금을 풀어 주세요.';
 
 export const TOO_MANY_PINS = '🔒 PIN 번호를 여러 번 잘못 입력했습니다. 5분 뒤에 다시 시도해 주세요.';
 
@@ -42,6 +45,8 @@ let reporting = Promise.resolve();
 function loginRefusal(user: WorkspaceUser, pin: string): string | undefined {
   if (hasLoginPin(user)) return isLoginPin(user, pin) ? undefined : WRONG_PIN;
   if (isStaffDevice() && (hasOfficeRights(user) || !mayTakeNameWithoutPin(user.name))) return NO_PIN_YET;
+  // In the staff mode of the owner's PC this account would open the money to anybody.
+  if (hasOfficeRights(user) && !hasFinancePermission() && canUnlockFinance()) return LOCKED;
   return pin ? WRONG_PIN : undefined;
 }
 

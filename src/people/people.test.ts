@@ -159,6 +159,33 @@ test('the staff mode of the owner’s PC outlasts a saved profile, and no new PI
   await expect.poll(async () => matchesPinHash('0000', (await userOf(page, admin.id)).pin_code!)).toBe(true);
 });
 
+test('no account without a PIN, no backup and no other calendar is a way out of the staff mode', async () => {
+  const page = await openPage({ users, events: [anEvent()] });
+  await page.click('#finance-role-chip');
+  await logIn(page, manager.id, '');
+  await says(page, '먼저 잠금을 풀어 주세요');
+  await run(page, 'closeModal', 'login-modal');
+  await run(page, 'switchTab', 'audit');
+  await page.getByText('백업과 변경 이력이 잠겨 있습니다').waitFor();
+  expect(await page.locator('#btn-export-json').count()).toBe(0);
+
+  const firm = await page.evaluate<string>('state.workspaceId');
+  await run(page, 'applyWorkspaceSwitch', 'my-own', '', '', '아무개');
+  await page.click('#finance-role-chip');
+  await page.getByText('대표 PIN 비밀번호 변경하기').click();
+  await page.fill('#finance-new-pin', '0000');
+  await page.getByText('변경저장').click();
+  await enterFinancePin(page, '0000');
+  await expect.poll(() => seesMoney(page)).toBe(true);
+  await run(page, 'applyWorkspaceSwitch', firm, '', '', admin.name);
+  expect(await seesMoney(page)).toBe(false);
+  await page.click('#finance-role-chip');
+  await enterFinancePin(page, '0000');
+  await says(page, 'PIN 번호가 일치하지 않습니다');
+  await enterFinancePin(page, '1111');
+  await expect.poll(() => seesMoney(page)).toBe(true);
+});
+
 test('a viewer who is given the finance right becomes a manager, the role that holds it', async () => {
   const page = await openPage({ users });
   await run(page, 'openUserModal', viewer.id);

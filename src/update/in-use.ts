@@ -1,7 +1,6 @@
 /** Whether somebody is in the middle of something that an update of the page would take away. */
 import { pause } from '../core/values/pause';
 import { isWorkUnderWay } from '../core/work-under-way';
-import { openModals } from '../ui';
 
 /** What was typed outside a form is saved, sent or given up by then. */
 const STILL_WRITING_MS = 10 * 60_000;
@@ -24,7 +23,13 @@ const isWriting = () =>
   typed.field.isConnected &&
   Boolean(typed.field.value.trim());
 
-export const isPageInUse = () => openModals.get().length > 0 || isWorkUnderWay() || isWriting();
+/** The bill-of-quantities studio too, which is no modal of the page. A locked screen is none: nobody works there. */
+const isFormOpen = () =>
+  [...document.querySelectorAll('[role="dialog"][aria-modal="true"]')].some(
+    (form) => form.getClientRects().length,
+  );
+
+export const isPageInUse = () => isFormOpen() || isWorkUnderWay() || isWriting();
 
 export async function untilUnused(): Promise<void> {
   while (isPageInUse()) await pause(1000);

@@ -1,6 +1,7 @@
-import { writeLocal } from '../core/device/local-storage';
+import { readLocal, removeLocal, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
 import { saveHostConfig } from '../core/host';
+import { endWindowUnlock } from '../core/rights';
 import { state } from '../core/state';
 import { loadStoreLocally, saveStoreLocally } from '../core/store';
 import { followUsers } from '../people/device-user';
@@ -17,7 +18,25 @@ export const presentWorkspace = (): Workspace => ({
   passcode: state.workspacePasscode,
 });
 
+const FINANCE_LOCK = ['zodaz_finance_lock_mode', 'zodaz_finance_master_pin'];
+
+/**
+ * The finance lock and its PIN stay with their firm: a PIN that is set in another calendar must not open this one's
+ * money on the way back. One that this device hasn't left yet is as locked as the last.
+ */
+function changeFinanceLock(from: string, to: string): void {
+  if (from === to) return;
+  endWindowUnlock();
+  for (const key of FINANCE_LOCK) {
+    writeLocal(`${key}_${from}`, readLocal(key) ?? '');
+    const kept = readLocal(`${key}_${to}`);
+    if (kept) writeLocal(key, kept);
+    else if (kept === '') removeLocal(key);
+  }
+}
+
 function show({ id, name, passcode }: Workspace): void {
+  changeFinanceLock(state.workspaceId, id);
   state.workspaceId = id;
   state.workspaceName = name;
   state.workspacePasscode = passcode;

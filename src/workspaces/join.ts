@@ -3,7 +3,7 @@ import { workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { readLocal, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
-import { announceRights, endWindowUnlock, hasOfficeRights, lockFinance } from '../core/rights';
+import { announceRights, hasOfficeRights, lockFinance } from '../core/rights';
 import { activeUsers } from '../core/roles';
 import { commitRows } from '../core/rows';
 import { state } from '../core/state';
@@ -219,15 +219,12 @@ async function join(wish: Workspace, userName: string, role: InvitedRole): Promi
   const lastUserId = isSameWorkspace ? rememberedUserId() : null;
   // A workspace that is new on this device generates its first user under this name.
   if (!isStaff) writeLocal('zodaz_user_name', userName || DEFAULT_NAME);
-  if (isStaff && !isSameWorkspace) {
-    // What unlocked the last firm's money must not unlock this one's.
-    endWindowUnlock();
-    forgetMasterPin();
-  }
   const staffRole = asStaff ? 'staff' : 'staff-by-cloud';
   const former = state.workspaceId;
   await moveIn(admitted.workspace, isStaff ? staffRole : isStaffDevice() ? 'none' : undefined);
   if (!isSameWorkspace) writeLocal(FORMER_CODE, former);
+  // What unlocked the last firm's money must not unlock this one's.
+  if (isStaff && !isSameWorkspace) forgetMasterPin();
 
   if (role === 'admin') {
     if (administrators().some(hasLoginPin)) adminPinWanted.emit(userName);
