@@ -3,6 +3,7 @@
  * change the same documents, each for a while on its own.
  */
 import { expect, test } from 'vitest';
+import { withoutChange } from '../src/backups/revert';
 import {
   DIRECTION_LABELS,
   isSalesDirection,
@@ -143,10 +144,12 @@ function step(random: (below: number) => number, model: Model, claim: (id: strin
     const claimsAll = () => ['deleted', 'party', 'billed', 'received'].every((each) => claim(id, each));
     if (!fact.before || !claimsAll()) return [];
     const [before, after] = [fact.before, random(2) ? fact.after : undefined];
-    // What came in since stays, unless the change that is undone was about it.
-    const isPayment = !after || !before.fact.billed || after.fact.received !== before.fact.received;
-    model.set(id, { ...before.fact, received: isPayment ? before.fact.received : fact.received });
-    return revertWithSettlement(before.event, after?.event);
+    // Only what the change touched is taken back; what came later stays.
+    const undone = <K extends keyof Fact>(key: K) =>
+      after && after.fact[key] !== before.fact[key] ? before.fact[key] : fact[key];
+    const kept = { party: undone('party'), billed: undone('billed'), received: undone('received') };
+    model.set(id, { ...fact, ...kept, isDeleted: false });
+    return revertWithSettlement(withoutChange(before.event, after?.event), after?.event);
   }
   if (stored.is_deleted || action === 'delete') {
     if (!claim(id, 'deleted')) return [];

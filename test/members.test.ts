@@ -129,6 +129,7 @@ test('who scans the standard QR code says who they are: two phones are two peopl
   await says(first, '본인 이름을 입력해 주세요');
   await answer(first, '박기사');
   await shows(first, '박기사', 'STAFF');
+  expect(await first.isVisible('#login-modal')).toBe(false);
 
   // An invitation of an older version names everybody the same.
   const second = await openNewDevice(`${link}&user=직원`);

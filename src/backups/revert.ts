@@ -9,7 +9,7 @@ import { state } from '../core/state';
 import { recordAudit } from '../core/sync';
 import { combineVersions } from '../core/sync/merge/combine';
 import { showToast } from '../core/toast';
-import type { AuditLog, CalendarEvent } from '../core/types';
+import type { CalendarEvent } from '../core/types';
 import { restoreRow } from './restore-rules';
 
 /** The party's name as it was before the change, or as it has been renamed since. */
@@ -29,9 +29,11 @@ function withoutLostFiles(event: CalendarEvent): CalendarEvent {
 }
 
 /** The event as it would be without the change: what came before and after it stays. */
-function withoutChange({ before_data, after_data }: AuditLog): CalendarEvent {
-  const before = before_data as CalendarEvent;
-  const after = (after_data as CalendarEvent | null) ?? { ...before, is_deleted: true };
+export function withoutChange(
+  before: CalendarEvent,
+  // An event that was deleted for good left no other version.
+  after: CalendarEvent = { ...before, is_deleted: true },
+): CalendarEvent {
   const present = findRow('cal_events', before.id);
   const event = present
     ? combineVersions('cal_events', { ...restoreRow(before, after), _base: after }, present, true)
@@ -46,16 +48,15 @@ function withoutChange({ before_data, after_data }: AuditLog): CalendarEvent {
 export const revertAuditChange = command('revertAuditChange', async (entryId: string): Promise<void> => {
   const entry = state.auditLogs.find(({ id }) => id === entryId);
   if (!entry?.before_data) return;
-  const event = withoutChange(entry);
+  const after = (entry.after_data ?? undefined) as CalendarEvent | undefined;
+  const event = withoutChange(entry.before_data as CalendarEvent, after);
   const present = findRow('cal_events', event.id);
-  const rows = event.is_deleted
-    ? deleteWithSettlement([event.id])
-    : revertWithSettlement(event, entry.after_data as CalendarEvent | null);
+  const rows = event.is_deleted ? deleteWithSettlement([event.id]) : revertWithSettlement(event, after);
   const saving = commitRows({ cal_events: rows });
   const title = `변경 복원: ${event.title}`;
-  const after = findRow('cal_events', event.id);
   // An event that was gone for good can go into the trash again.
-  await recordAudit('RESTORE', 'event', event.id, title, present ?? { ...event, is_deleted: true }, after);
+  const undone = [present ?? { ...event, is_deleted: true }, findRow('cal_events', event.id)];
+  await recordAudit('RESTORE', 'event', event.id, title, ...undone);
   if ((await saving) === 'failed') return;
   showToast(
     event.is_deleted

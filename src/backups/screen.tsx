@@ -177,9 +177,13 @@ export function BackupsScreen() {
   // A backup holds the firm's books, and the history their figures.
   if (!hasFinancePermission())
     return (
-      <EmptyState icon="🔒">
-        <p>직원모드에서는 백업과 변경 이력이 잠겨 있습니다.</p>
-        <Button onClick={() => financePrompt('백업 · 변경 이력 열람')}>🔑 대표/관리자 권한 해제</Button>
+      <EmptyState
+        icon="🔒"
+        action={
+          <Button onClick={() => financePrompt('백업 · 변경 이력 열람')}>🔑 대표/관리자 권한 해제</Button>
+        }
+      >
+        직원모드에서는 백업과 변경 이력이 잠겨 있습니다.
       </EmptyState>
     );
   return (

@@ -35,6 +35,8 @@ function endRemovedUsersWork(): void {
 
 /** Only after the first connection: until then an invitation may still bring the user. */
 function offerLogin(): void {
+  // Whoever comes by an invitation is being asked for a name.
+  if (document.querySelector('#custom-app-prompt-modal')) return;
   if (isLoggedOut() && ![FINANCE_MODAL, LOGIN_MODAL].some(isModalOpen)) openLoginModal();
 }
 
