@@ -22,11 +22,11 @@ test.each([
     sheetOf(
       plywood(5) +
         Array.from(
-          { length: 50_001 },
+          { length: 20_001 },
           (_, n) => `<x:row r="${n + 6}"><x:c r="B1"><x:v>1</x:v></x:c></x:row>`,
         ).join(''),
     ),
-    '50,000행이 넘는',
+    '20,000행이 넘는',
   ],
   ['elements in elements without an end', '<a>'.repeat(1000), '손상된 엑셀'],
   ['more than can be unpacked', ' '.repeat(101 * 1024 * 1024), '100MB가 넘는'],

@@ -20,6 +20,9 @@ export interface WorkbookContent {
   rates?: Partial<BoqRates>;
 }
 
+/** A longer one is no name, and would be saved with every change. */
+const LONGEST_TEXT = 500;
+
 interface SourceRow {
   number: number;
   text: (column: string) => string;
@@ -31,7 +34,7 @@ function rowsFrom(rows: SheetRows | undefined, first: number): SourceRow[] {
     .filter(([number]) => number >= first)
     .sort(([a], [b]) => a - b)
     .map(([number, cells]) => {
-      const text = (column: string) => cells.get(column)?.trim() ?? '';
+      const text = (column: string) => cells.get(column)?.trim().slice(0, LONGEST_TEXT) ?? '';
       // A client's list may hold its numbers as texts: 1,200.
       return { number, text, value: (column) => num(text(column).replaceAll(',', '')) };
     });

@@ -6,7 +6,7 @@ import { openZip, type ReadEntry } from '../../core/values/unzip';
 export type SheetRows = Map<number, Map<string, string>>;
 
 /** What the studio can compute and save with every keystroke. */
-export const MOST_ROWS = 50_000;
+export const MOST_ROWS = 20_000;
 
 const DEEPEST = 200;
 

@@ -8,6 +8,9 @@ export type Sheet = Cell[][];
 const MOST_SHEETS = 4;
 /** A header in one of the first 35 rows, and the items under it. */
 const MOST_ROWS = 35 + 79;
+/** The page goes through every cell. No quote has more columns, nor longer texts in one. */
+const MOST_COLUMNS = 100;
+const LONGEST_TEXT = 2000;
 
 /** Today's workbooks are ZIP packages. */
 export function isPackage(file: ArrayBuffer): boolean {
@@ -41,10 +44,12 @@ export function readSheets(library: typeof Library, file: ArrayBuffer | string):
   const cellValue = ({ t, v, z }: Library.CellObject): Cell => {
     if (t === 'n' && typeof z === 'string' && SSF.is_date(z)) return SSF.format('yyyy-mm-dd', v, calendar);
     if (t === 'n') return v as number;
-    return t === 's' ? String(v ?? '') : '';
+    return t === 's' ? String(v ?? '').slice(0, LONGEST_TEXT) : '';
   };
   return book.SheetNames.slice(0, MOST_SHEETS).map((name) => {
     const rows: (Library.CellObject | undefined)[][] = book.Sheets[name]?.['!data'] ?? [];
-    return Array.from(rows, (row) => Array.from(row ?? [], (cell) => (cell ? cellValue(cell) : '')));
+    return Array.from(rows, (row) =>
+      Array.from((row ?? []).slice(0, MOST_COLUMNS), (cell) => (cell ? cellValue(cell) : '')),
+    );
   });
 }
