@@ -40,6 +40,13 @@ const ROLES: [AmountRole, string][] = [
   ['limit', '예산 한도 최대 최소'],
   ['cost', '원가 매입가'],
 ];
+const SUM_LABEL =
+  /^(?:합계|소계|총(?:계|액|합계|금액|공사비|견적)|공급[가대]|세액|부가(?:가치)?세|V\.?A\.?T|TOTAL)|^계$|(?:합|소|총)계$|금액$/i;
+
+/** Whether a row's name says that its figure is the sum of the others: "[ 합 계 ]", "간판공사 소계", "VAT 10%". */
+export const isSumLabel = (name: string) =>
+  SUM_LABEL.test(name.replace(/\s/g, '').replace(/^[^가-힣a-z\d]+|[^가-힣a-z\d]+$/gi, ''));
+
 const ROLES_BEFORE = ROLES.map(
   ([role, words]) =>
     [
@@ -91,7 +98,9 @@ const FROM = /^\s?원?에서\s?$/;
 const TO = /^\s?원?\s?(?:까지|사이)/;
 
 function isMoney({ value, unit, isGrouped, isSpelled }: Numeral, typed: string, after: string): boolean {
-  if (WON_AFTER.test(after)) return unit > 1 || !isSpelled;
+  const won = WON_AFTER.exec(after)?.[0];
+  // 천원샵 and 만원의행복 are names.
+  if (won) return !isSpelled || (unit > 1 && STANDS_ALONE.test(after.slice(won.length)));
   if (COUNTED.test(after) || !STANDS_ALONE.test(after) || !Number.isInteger(value)) return false;
   // "이만" and "천" are words; "오십만" is none.
   if (isSpelled) return unit >= 10_000 && typed.length > 2;

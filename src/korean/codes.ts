@@ -57,6 +57,7 @@ const FORMS: [CodeKind, string][] = [
   ['address', String.raw`(?:\d+동\s?)?\d+\s?(?:동|호|번지|층|호실|호선)`],
   ['plate', String.raw`\d{2,3}[가-힣]\s?\d{4}`],
   ['address', String.raw`우편번호${LABEL_GAP}\d{5}`],
+  ['document', String.raw`[가-힣]+번호\s*[:：]?\s*\d[\d,-]*`],
   // PO-20261224-003, GS25
   ['document', String.raw`[A-Z]+(?:-\d+)+|[A-Z]{2,}\d+|\d+(?:-\d+){2,}`],
 ];

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseKoreanMoneyValue } from './money';
+import { parseKoreanMoneyValue, readMoneyField } from './money';
 
 test.each<[unknown, number]>([
   ['5000', 5000],
@@ -43,4 +43,19 @@ test.each([
   Number.POSITIVE_INFINITY,
 ])('%j is no money', (typed) => {
   expect(parseKoreanMoneyValue(typed)).toBe(0);
+});
+
+test.each([
+  ['50000', 50_000],
+  ['약 5만원', 50_000],
+  ['30,000 (현금)', 30_000],
+  ['-2만', -20_000],
+  ['', 0],
+  ['0원', 0],
+  ['10000+5000', undefined],
+  ['30~40만원', undefined],
+  ['5만원 부가세 별도', undefined],
+  ['현금', undefined],
+])('a field for money with "%s" holds %s', (typed, won) => {
+  expect(readMoneyField(typed)).toBe(won);
 });

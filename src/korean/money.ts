@@ -1,5 +1,6 @@
 import { command } from '../core/command';
 import { numeralValue } from './numerals';
+import { readText } from './read';
 
 const DECIMAL = /^\d+(\.\d+)?$/;
 const TRAILING_WORD = /(?:원(?:정도?|씩|인데|임|예정|결제|입금|청구)?|씩|인데|임)$/;
@@ -23,3 +24,19 @@ export const parseKoreanMoneyValue = command('parseKoreanMoneyValue', (value: un
   // Without a unit, "이" or "사오" is a word rather than a number.
   return /[십백천만억]/.test(sum) ? wholeWon(numeralValue(sum)) : 0;
 });
+
+/**
+ * What a field for money means, where a bare figure is a sum too: "약 5만원", "30,000 (현금)", "-2만". Nothing when
+ * that can't be told: "10000+5000".
+ */
+export function readMoneyField(text: string): number | undefined {
+  const [, minus, sum = ''] = /^\s*([-−△▲])?(.*)$/s.exec(text)!;
+  const sign = minus ? -1 : 1;
+  const exact = parseKoreanMoneyValue(sum);
+  if (exact) return sign * exact;
+  if (!/[^\s0,.₩원]/.test(sum)) return 0;
+  const { spans, rest } = readText(sum);
+  const [amount, other] = spans;
+  const isClear = amount?.kind === 'amount' && !other && !amount.per && !/\d/.test(rest.join());
+  return isClear ? sign * amount.value : undefined;
+}

@@ -4,11 +4,14 @@ import { withoutSpans, withPlainSigns } from './text';
 import { COUNTER } from './units';
 
 /** A measure of the thing itself: 600x900, 4,200mm, 3T, 12V. It says what is made, never how many or for how much. */
-export type Size = Span<'size'>;
+export interface Size extends Span<'size'> {
+  /** In millimetres, as far as it names lengths: two or three of 600x900, one of 4,200mm and 3T. */
+  sides: number[];
+}
 
 const NUMBER = String.raw`(?:\d{1,2},\d{3}|\d{1,5}(?:\.\d+)?)`;
 const LENGTH = String.raw`\s?(?:mm|cm|m|미리|센치|센티|미터)`;
-const SIDE = `(?:가로|세로|폭|높이|깊이|길이|두께|지름|직경|둘레|W|H|D|L|Ø|φ)`;
+const SIDE = `(?:규격은?|사이즈는?|크기는?|가로|세로|폭|높이|깊이|길이|두께|지름|직경|둘레|W|H|D|L|Ø|φ)`;
 const TIMES = String.raw`\s*[*xX×]\s*`;
 /** A side without its unit has two figures at least: "5 x 2" may be a price and its quantity. */
 const BARE_SIDE = String.raw`(?:\d{1,2},\d{3}|\d{2,5})`;
@@ -20,14 +23,49 @@ const FORMS = [
   `${NUMBER}(?:${LENGTH})?${TIMES}${NUMBER}(?:${TIMES}${NUMBER})?${LENGTH}`,
   // W900 x H600, 가로 900 세로 600, 높이 1200
   String.raw`${SIDE}\s?${NUMBER}(?:${LENGTH})?(?:(?:${TIMES}|\s+|\s*,\s*)${SIDE}\s?${NUMBER}(?:${LENGTH})?)*`,
+  // 1780 1660, 500에 700
+  String.raw`(?!20[12]\d)[1-9]\d{2,3}(?:에\s?|\s+)[1-9]\d{2,3}(?!\d|\s?${COUNTER})`,
   String.raw`${NUMBER}\s?(?:mm|cm|미리|센치|센티|각|파이|인치)`,
   // 3T, 12V 350W
-  String.raw`\d+(?:\.\d+)?\s?(?:T|V|W|A|Hz|kg|g)(?:\s+\d+(?:\.\d+)?\s?(?:V|W|A|Hz))*`,
+  String.raw`\d+(?:\.\d+)?\s?(?:T|티(?![가-힣])|V|W|A|Hz|kg|g)(?:\s+\d+(?:\.\d+)?\s?(?:V|W|A|Hz))*`,
   '[AB][0-6]',
 ];
 const SIZES = FORMS.map(
   (form) => new RegExp(String.raw`(?<![\w.,])(?:${form})(?![A-Za-z0-9]|[.,]\d|\s?[만천억원])`, 'gi'),
 );
+
+const PAPERS = new Map([
+  ['a0', [841, 1189]],
+  ['a1', [594, 841]],
+  ['a2', [420, 594]],
+  ['a3', [297, 420]],
+  ['a4', [210, 297]],
+  ['a5', [148, 210]],
+  ['b2', [515, 728]],
+  ['b3', [364, 515]],
+  ['b4', [257, 364]],
+]);
+const MILLIMETRES = new Map([
+  ['m', 1000],
+  ['미터', 1000],
+  ['cm', 10],
+  ['센치', 10],
+  ['센티', 10],
+]);
+const SIDES = /(\d[\d,]*(?:\.\d+)?)\s?(mm|cm|m|미리|센치|센티|미터)?/gi;
+
+function sidesIn(size: string): number[] {
+  const paper = PAPERS.get(size.toLowerCase());
+  if (paper) return paper;
+  if (/(?:[VWA]|Hz|k?g|인치)$/i.test(size)) return [];
+  const found = [...size.matchAll(SIDES)];
+  // "1.2x0.9m" has its unit at the end.
+  const last = found.at(-1)?.[2];
+  return found.map(
+    ([, number, unit = last]) =>
+      Number(number!.replaceAll(',', '')) * (MILLIMETRES.get(unit?.toLowerCase() ?? '') ?? 1),
+  );
+}
 
 /** `seen` is what was understood before; so in the other readers. */
 export function findSizes(typed: string, seen: readonly Span[] = findCodes(typed)): Size[] {
@@ -39,6 +77,7 @@ export function findSizes(typed: string, seen: readonly Span[] = findCodes(typed
       kind: 'size' as const,
       start,
       end: start + match.length,
+      sides: sidesIn(match),
     }));
     text = withoutSpans(text, sizes);
     found.push(...sizes);

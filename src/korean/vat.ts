@@ -28,7 +28,7 @@ const WORDINGS: [VatMode, string][] = [
   ['inclusive', String.raw`(?:부가세|VAT|세금)\s?까지(?=\s?(?:총\s?)?\d)`],
   ['none', `${TAX}\\s?${oneOf('없음 없이 없는 없어요 없습니다 안받음 면제 무')}`],
   ['none', String.raw`${TAX}\s?안\s?(?:받|붙|함)[가-힣]{0,3}`],
-  ['none', '면세|비과세|영세율|무과세'],
+  ['none', String.raw`면세(?!\s?(?:물품|가액|금액))|비과세|영세율|무과세`],
   // Behind a sum the word alone is enough: "5만원 별도". "운반비 별도" means another cost.
   ['exclusive', String.raw`(?<=[원만천]\s?\(?)별도`],
 ];

@@ -47,11 +47,21 @@ test('money is grouped as it is typed, keeps the caret, reads words and follows 
     ['3만 5천', 35_000],
     ['-2만', -20_000],
     ['₩1,200원', 1200],
+    ['약 5만원', 50_000],
+    ['30,000 (현금)', 30_000],
     ['', 0],
   ] as const) {
     await amount.fill(typed);
     expect(await form(page)).toMatchObject({ amount: won });
   }
+  // What can't be read is neither booked nor lost.
+  await amount.fill('10000+5000');
+  await amount.blur();
+  expect(await form(page)).toMatchObject({ amount: 0 });
+  expect([await amount.inputValue(), await amount.getAttribute('aria-invalid')]).toEqual([
+    '10000+5000',
+    'true',
+  ]);
   // A refund must not become a debt.
   const quantity = page.locator('#sample-quantity');
   await quantity.fill('-3');

@@ -40,10 +40,10 @@ export const knownVendors = derived(
 );
 
 const LEGAL_FORM = /\((?:주|유)\)|㈜|주식회사|유한회사/g;
-export const withoutLegalForm = (text: string) => text.replace(LEGAL_FORM, ' ');
+const withoutLegalForm = (text: string) => text.replace(LEGAL_FORM, ' ');
 
 /** "(주)하늘카페" is also found as "하늘카페", unless that is another party's name. */
-export const vendorsByAnyKey = derived(
+const vendorsByAnyKey = derived(
   [],
   (): ReadonlyMap<string, string> => {
     const byKey = new Map(knownVendors());

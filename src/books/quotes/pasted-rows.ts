@@ -2,13 +2,11 @@
 
 import type { QuoteItem } from '../../core/types';
 import { wholeWon } from '../../core/values/money';
+import { isSumLabel } from '../../korean/amounts';
 import { readText } from '../../korean/read';
 import { DEFAULT_SPEC } from '../documents/totals';
 
 const HEADER_CELL = /^(품명|항목|품목|내역|구분|no|번호)$/i;
-/** What stands under the items is their sum, and would double it. */
-const SUM_CELL =
-  /^(?:총?합계|[총소]계|총액|공급가액?|부가(?:가치)?세|세액|vat|total)(?:금?액)?(?:\([^)]*\))?:?$/i;
 const MAX_QUANTITY = 500;
 const MIN_UNIT_PRICE = 100;
 
@@ -50,7 +48,8 @@ function readRow(line: string): PastedRow[] {
   if (HEADER_CELL.test(cells[0]!)) return [];
   const values = cells.filter(Boolean).map(readCell);
   const texts = values.flatMap(({ text }) => text ?? []);
-  if (SUM_CELL.test(texts[0]?.replace(/\s/g, '') ?? '')) return [];
+  // What stands under the items is their sum, and would double it.
+  if (isSumLabel(texts[0] ?? '')) return [];
   // A small whole number in front of the name counts the rows, even those whose price is still open.
   const hasRowNumber = /^\d{1,3}$/.test(cells[0]!) && values[1]?.text !== undefined;
   const numbers = values.filter(({ number }) => number !== undefined).slice(hasRowNumber ? 1 : 0);
@@ -59,8 +58,11 @@ function readRow(line: string): PastedRow[] {
   const isPlausible = second !== undefined && first <= MAX_QUANTITY && Math.abs(second) >= MIN_UNIT_PRICE;
   // 1,000 leaflets at 50 won are told by the amount that follows.
   const hasQuantity = isPlausible || (!!amount && wholeWon(first * second!) === wholeWon(amount));
-  if (hasQuantity && !numbers[0]!.isMoney) return [{ texts, qty: first, unitPrice: second! }];
-  return [{ texts, qty: values.find(({ pieces }) => pieces)?.pieces ?? 1, unitPrice: first }];
+  const pieces = values.find((cell) => cell.pieces)?.pieces ?? 1;
+  // "500매", 50 and 25,000 are pieces, price and amount.
+  const isPriceFirst = numbers[0]!.isMoney || (pieces > 1 && pieces * first === second);
+  if (hasQuantity && !isPriceFirst) return [{ texts, qty: first, unitPrice: second! }];
+  return [{ texts, qty: pieces, unitPrice: first }];
 }
 
 const readRows = (text: string) => text.split(/\r?\n/).flatMap(readRow);

@@ -7,7 +7,7 @@ import { type PricedPart, tidy } from './title-items';
 
 const BILLS = [
   '월세|급여|월급|공과금|주유비|기름값|통행료|주차비|식대|밥값|점심값|회식',
-  '카드값|카드대금|보험료|4대보험|통신비|리스료|(?<!누)적금|축의금|부조금|조의금|과태료|벌금|범칙금|자동차세|소득세',
+  '카드값|카드대금|보험|통신비|리스료|(?<!누)적금|축의금|부조금|조의금|과태료|벌금|범칙금|자동차세|소득세',
   String.raw`(?:전기|수도|가스|전화|핸드폰|휴대폰|인터넷)\s*(?:요금|세(?![가-힣]))|대출\s*(?:이자|원금|상환)`,
 ].join('|');
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
@@ -24,12 +24,12 @@ export const NO_SALE = new RegExp(
 export const INSTALLS = /시공|설치|철거/;
 
 export const hasProduct = (words: string) =>
-  words.split(/\s+/).some((word) => word && isProductOrSpecWord(word));
+  words.split(/\s+/).some((word) => /[\p{L}\d]/u.test(word) && isProductOrSpecWord(word));
 
 /** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
 const isNoSale = (words: string, spans: readonly Found[]) =>
   NO_SALE.test(words) ||
-  ((/입금|송금|이체|받기|받을/.test(words) ||
+  ((/입금|송금|이체|받기|받을|계산서/.test(words) ||
     spans.some((span) => span.kind === 'code' && span.code === 'account')) &&
     !hasProduct(words));
 

@@ -1,14 +1,12 @@
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
-import { today } from '../../core/values/dates';
 import type { CodeKind } from '../../korean/codes';
-import { type DaySpan, findDays } from '../../korean/days';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
-import { findTimes } from '../../korean/times';
 import { sumOf } from '../rules/amounts';
 import { isOnOtherSideOnly } from '../rules/ledgers';
+import { appointmentIn } from './appointment';
 import { hasProduct, INSTALLS, pricedParts } from './priced-parts';
 import { clientOfTitle, withoutClient } from './title-client';
 import { itemOf, type PricedPart, type SmartTitleItem, tidy } from './title-items';
@@ -31,31 +29,6 @@ export const LEADING_TAGS = /^(?:\[[^\]]+\]\s*)+/;
 
 /** Titles under these tags are about money that the firm has already earned. */
 const COLLECTION_TAG = /\[[^\]]*수금[^\]]*\]/;
-
-/** "크리스마스 현수막" is for it, not on that day, and "3월 메뉴판" has no day. */
-const isAppointment = (title: string, { start, end, from, to }: DaySpan) =>
-  from === to &&
-  !/^\D*(?:[날절]|추석|설|한가위|크리스마스|신정|구정|초파일)\D*$/.test(title.slice(start, end));
-/** 24시 is part of a shop's name, and 오늘의 커피 a whole one. */
-const PART_OF_NAME = /^24시|의$/;
-
-/**
- * When the job is: never whom it is for or what. A day counts where a title begins or ends and before a time of day;
- * anywhere else "3.5" may be a size and 오늘 a name.
- */
-function withoutAppointment(title: string): string {
-  const isWhen = ({ start, end }: Span) => !PART_OF_NAME.test(title.slice(start, end));
-  const times = findTimes(title).filter(isWhen);
-  const days = findDays(title, { today: today() }).filter((day) => isAppointment(title, day) && isWhen(day));
-  const rest = wordsLeft(title, [...times, ...days]);
-  const isAtEdge = ({ start, end }: Span) => !rest.slice(0, start).trim() || !rest.slice(end).trim();
-  const isBeforeTime = (day: Span) =>
-    times.some(({ start }) => start >= day.end && !title.slice(day.end, start).trim());
-  return wordsLeft(title, [
-    ...times.filter((time) => !time.isRough || isAtEdge(time)),
-    ...days.filter((day) => isAtEdge(day) || isBeforeTime(day)),
-  ]);
-}
 
 /** "선금 50% 받음" is part of the price. */
 const SHARE = /[\s,(/]*(?:계약금|선금|착수금|중도금|잔금)\s*:?\s*\d+\s*%(?:\s*(?:입금|받음|완료))*\)?/g;
@@ -96,7 +69,10 @@ export const parseScheduleSmartTitle = command(
     const [tags = ''] = LEADING_TAGS.exec(title.trim()) ?? [];
     if (!/[\d십백천만억]/.test(title) || COLLECTION_TAG.test(tags)) return { hasPrice: false };
     const typed = title.trim().slice(tags.length).replaceAll('_', ' ');
-    const text = withoutAppointment(typed).replace(SHARE, ' ').trim();
+    const { days, times } = appointmentIn(typed);
+    const text = wordsLeft(typed, [...days, ...times])
+      .replace(SHARE, ' ')
+      .trim();
     const { spans } = readText(text);
     const parts = pricedParts(text, spans);
     const vatHint = vatHintOf(spans, parts);

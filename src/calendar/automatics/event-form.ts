@@ -5,6 +5,7 @@
 
 import { getQuoteVatBreakdown, priceDocument } from '../../books/documents/totals';
 import { QUOTE_TOTAL, rawQuoteTotal } from '../../books/quotes/event-quote';
+import { extractAmountFromQuoteMemo } from '../../books/quotes/memo-amount';
 import { isFilledItem, rowsInVatMode } from '../../books/quotes/rows';
 import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData, hasOwnMoneyForm, ledgerSideOf } from '../../books/rules/classify';
@@ -24,6 +25,7 @@ import { rowsOfTitle } from './auto-sale';
 export const TITLE = 'smart-title';
 export const PAST_PRICE = 'past-price';
 export const PICKED = 'picked-item';
+const MEMO = 'quote-memo';
 const PREFERENCE = 'preferred-vat';
 const FROM_TITLE: readonly string[] = [TITLE, PAST_PRICE];
 
@@ -163,9 +165,16 @@ function followRows(): void {
   const isTheirs =
     origin === 'initial'
       ? opened.amount > 0 && opened.amount === totalOfRows(opened)
-      : [TITLE, PICKED, QUOTE_TOTAL].includes(origin);
+      : [TITLE, PICKED, QUOTE_TOTAL, MEMO].includes(origin);
   const amount = totalOfRows(eventDraft.get());
   if (isTheirs && amount > 0) eventDraft.set({ amount }, origin === 'initial' ? QUOTE_TOTAL : origin);
+}
+
+/** Only what the amount field shows is booked, so the price in a quote's memo is written there. */
+function followMemo(): void {
+  const { quoteItems, quoteMemo, paymentStatus } = eventDraft.get();
+  if (quoteItems.some(isFilledItem) || paymentStatus === 'expense' || !mayReadTitle()) return;
+  eventDraft.autofill(MEMO, { amount: withVat(extractAmountFromQuoteMemo(quoteMemo)) });
 }
 
 const VAT_SIGNALS = ['taxInvoiceStatus', 'paymentMethod', 'bizNumber', 'email'] as const;
@@ -175,6 +184,7 @@ function followDraft({ keys }: DraftChange<EventForm>): void {
   else if (keys.includes('paymentStatus')) followTitle(false);
   if (VAT_SIGNALS.some((key) => keys.includes(key))) syncEvtModalAutoVatForCurrentInputs();
   if (keys.includes('quoteItems')) followRows();
+  if (keys.includes('quoteMemo')) followMemo();
 }
 
 function applyPreferenceOnOpening() {

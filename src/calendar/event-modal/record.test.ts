@@ -45,7 +45,7 @@ test.each<[string, Partial<EventForm>, Partial<CalendarEvent>]>([
     { quoteItems: twoItems, paymentStatus: 'paid' },
     { paid_amount: 100_000, payment_status: 'paid' },
   ],
-  ['an amount in the quote memo', { quoteMemo: '철거 포함 150만원' }, { amount: 1_500_000 }],
+  ['a price that only its quote memo says', { quoteMemo: '철거 포함 150만원' }, { amount: 0 }],
   ['the items of an expense', { quoteItems: twoItems, paymentStatus: 'expense' }, { amount: 0 }],
 ])('a new event with %s', (_, fields, expected) => {
   expect(created(fields)).toMatchObject(expected);

@@ -1,10 +1,9 @@
 /** The event that a filled form stands for. */
 
 import { withBillInStep } from '../../books/documents/giro-bill';
-import { getQuoteVatBreakdown } from '../../books/documents/totals';
+import { getQuoteVatBreakdown, sumOfItems } from '../../books/documents/totals';
 import { type JobMoney, withJobMoney } from '../../books/jobs';
 import { storedDetails } from '../../books/party/party-details';
-import { rawQuoteTotal } from '../../books/quotes/event-quote';
 import { isFilledItem } from '../../books/quotes/rows';
 import { toWon } from '../../books/rules/amounts';
 import { hasOwnMoneyForm } from '../../books/rules/classify';
@@ -62,11 +61,11 @@ const quoteOf = (form: EventForm, stored: CalendarEvent | undefined): QuoteData 
   theme: form.theme || 'orange',
 });
 
-/** The typed amount, else what the rows or the quote's memo come to. */
+/** The typed amount, else what the rows come to. */
 function moneyOf(form: EventForm, quote: QuoteData, stored: CalendarEvent | undefined): Partial<JobMoney> {
   // The lines of a purchase are what the firm pays: they must not turn into a sale.
   const isPurchase = quote.isPurchaseStatement || form.paymentStatus === 'expense';
-  const quoteTotal = isPurchase ? 0 : rawQuoteTotal(quote.items, quote.memo, form.vatMode);
+  const quoteTotal = isPurchase ? 0 : sumOfItems(quote.items, form.vatMode);
   const total = form.amount || getQuoteVatBreakdown(quoteTotal, form.vatMode).grandTotal;
   return {
     // An imported row may have its total in its quote data alone, where the form doesn't show it.

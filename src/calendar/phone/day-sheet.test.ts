@@ -48,10 +48,29 @@ test('the quick line saves on the day stepped to, or hands its text to the full 
   ]);
   expect(await page.textContent('#m-current-month-label')).toBe('2026년 4월');
 
+  await page.tap('.m-cat-circle >> text=시공/설치');
   await page.fill('#m-quick-evt-input', '어닝 교체');
   await page.tap('#m-sheet-open-full-modal');
   expect(await page.inputValue('#evt-title')).toBe('어닝 교체');
   expect(await page.inputValue('#evt-start-date')).toBe('2026-04-01');
+  expect(await page.inputValue('#evt-category')).toBe('시공/설치');
+});
+
+test('the quick line reads day, time, client and price, and shows them before it saves', async () => {
+  const page = await openPage({ phone: true, now: '2026-03-31T09:00:00+09:00' });
+  await page.tap('#mobile-fab-add');
+  await page.tap('.m-cat-circle >> text=시공/설치');
+  await page.fill('#m-quick-evt-input', '내일 오후 2시 하늘카페 현수막 3장 9만원');
+  expect(await page.textContent('#m-quick-read')).toBe('⏰ 4/1 14:00 · 🏢 하늘카페 · 💰 90,000원 미수');
+  await page.tap('#m-btn-quick-save');
+  await expect
+    .poll(() => rowsOn(page, 'events'))
+    .toMatchObject([
+      {
+        ...{ category: '시공/설치', start_date: '2026-04-01', start_time: '14:00', all_day: false },
+        ...{ client_name: '하늘카페', amount: 90_000, payment_status: 'unpaid' },
+      },
+    ]);
 });
 
 test('the day is whole whatever the month is searched for, and a job added to it is in the list', async () => {

@@ -22,6 +22,7 @@ import { openRouteModal } from '../route/route-modal';
 import { useCalendar } from '../use-calendar';
 import { stepDay } from '../views';
 import { weatherCache } from '../weather';
+import { IMPORTANT, quickEvent } from './quick-add';
 import { focusQuickLine, QuickLine, quickLine } from './quick-line';
 
 const HINT_CLOSED = 'zodaz_m_hint_closed';
@@ -112,10 +113,20 @@ const EventRow = ({ event }: { event: CalendarEvent }) => (
 );
 
 function openFullForm() {
-  const title = quickLine.get().text.trim();
+  const { text, category } = quickLine.get();
+  const title = text.trim();
   openEventModal(null, state.selectedDate);
   if (!title) return;
-  eventDraft.set({ title });
+  const read = quickEvent(title, category);
+  eventDraft.set({
+    title,
+    startDate: read.start_date,
+    endDate: read.end_date,
+    allDay: read.all_day,
+    startTime: read.start_time,
+    endTime: read.end_time,
+    ...(category !== IMPORTANT && { category: category.name, color: category.color }),
+  });
   quickLine.patch({ text: '' });
 }
 

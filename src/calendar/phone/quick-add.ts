@@ -1,11 +1,17 @@
+import { recordsForNewParty } from '../../books/party/clients';
+import { appointmentIn } from '../../books/titles/appointment';
+import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/new-event';
-import { addRow } from '../../core/rows';
+import { commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { formatWon } from '../../core/values/money';
+import type { TimeSpan } from '../../korean/times';
+import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 
 export interface QuickCategory {
   name: string;
@@ -24,10 +30,42 @@ export const QUICK_CATEGORIES: readonly QuickCategory[] = [
 /** What a job gets whose category nobody chose. */
 export const IMPORTANT: QuickCategory = { name: '중요업무', color: '#0ea5e9' };
 
-export const quickEvent = (title: string, { name, color }: QuickCategory): CalendarEvent =>
-  newEvent({ title, category: name, color, start_date: state.selectedDate || today() });
+/** An hour, as long as no end is named. */
+const endOf = ({ from, to }: TimeSpan) =>
+  to === from ? `${String((Number(from.slice(0, 2)) + 1) % 24).padStart(2, '0')}${from.slice(2)}` : to;
 
-/** Adds a job to the selected day from one line of text. False when it was refused. */
+/** The job that the line's words mean: its day and time, and, when they name a price, its client and rows. */
+export function quickEvent(title: string, { name, color }: QuickCategory): CalendarEvent {
+  const { days, times } = appointmentIn(title);
+  const [day, time] = [days[0], times.find(({ isRough }) => !isRough)];
+  const start = day?.from ?? (state.selectedDate || today());
+  const event = newEvent({
+    title,
+    category: name,
+    color,
+    start_date: start,
+    end_date: day?.to ?? start,
+    ...(time && { all_day: false, start_time: time.from, end_time: endOf(time) }),
+  });
+  // What is collected was sold before. The price of a past job isn't shown here, so it isn't booked either.
+  const isSale = parseScheduleSmartTitle(`[${name}] ${title}`).hasPrice;
+  return isSale ? applyAutoSalesLedgerAndStrictUnpaid(event, true) : event;
+}
+
+/** What was read from the line besides its title; empty when nothing was. */
+export function describeQuickEvent(title: string, category: QuickCategory): string {
+  if (!title.trim()) return '';
+  const { start_date, end_date, all_day, start_time, client_name, amount } = quickEvent(title, category);
+  const isElsewhere = start_date !== (state.selectedDate || today()) || end_date !== start_date;
+  const dayOf = (date = '') => `${Number(date.slice(5, 7))}/${Number(date.slice(8))}`;
+  const day = [start_date, ...(end_date === start_date ? [] : [end_date])].map(dayOf).join('~');
+  const when = [isElsewhere && day, !all_day && start_time].filter(Boolean).join(' ');
+  return [when && `⏰ ${when}`, client_name && `🏢 ${client_name}`, amount && `💰 ${formatWon(amount)} 미수`]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+/** Adds a job from one line of text, to the selected day unless it names another. False when it was refused. */
 export const saveMobileQuickEvent = command(
   'saveMobileQuickEvent',
   async (text: string, category: QuickCategory = IMPORTANT): Promise<boolean> => {
@@ -37,7 +75,11 @@ export const saveMobileQuickEvent = command(
       return false;
     }
     if (!mayWriteInScope('shared')) return false;
-    const outcome = await addRow('cal_events', quickEvent(title, category), { audit: title });
+    const event = quickEvent(title, category);
+    const outcome = await commitRows(
+      { cal_events: [event], cal_clients: recordsForNewParty(event.client_name ?? '', true) },
+      { audit: title },
+    );
     // The store has said what is wrong. The job stays on the screen and goes with the next save.
     if (outcome === 'failed') return true;
     showToast(

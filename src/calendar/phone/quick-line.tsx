@@ -1,5 +1,5 @@
 import { Button, cx, isPhoneLayout, observable, TextInput, useObservable } from '../../ui';
-import { IMPORTANT, QUICK_CATEGORIES, saveMobileQuickEvent } from './quick-add';
+import { describeQuickEvent, IMPORTANT, QUICK_CATEGORIES, saveMobileQuickEvent } from './quick-add';
 
 const INPUT = 'm-quick-evt-input';
 
@@ -19,6 +19,7 @@ async function save() {
 /** The line for a new job on the selected day. */
 export function QuickLine() {
   const { text, category } = useObservable(quickLine);
+  const read = describeQuickEvent(text, category);
   const marked = category === IMPORTANT ? QUICK_CATEGORIES[0] : category;
   return (
     <div class="quick-add">
@@ -36,6 +37,11 @@ export function QuickLine() {
           </button>
         ))}
       </div>
+      {read && (
+        <p id="m-quick-read" aria-live="polite">
+          {read}
+        </p>
+      )}
       <div class="m-row">
         <TextInput
           id={INPUT}

@@ -44,6 +44,15 @@ test('the same total stands in the panel, on paper, in the message and on the jo
   expect(await savedJob(page)).toMatchObject({ amount: 770_000, vat_included: true });
 });
 
+test('the price in a quote memo is shown as the amount before it is booked; a size or a code is none', async () => {
+  const page = await openJob({ title: '실측' });
+  await page.fill('#evt-quote-memo', '전면 4500x900, 돌출 1200x600, 현관 비번 1004');
+  expect(await page.inputValue('#evt-amount')).toBe('');
+  await page.fill('#evt-quote-memo', '간판 120만 + 시트 30만, 현관 비번 1004');
+  expect(await page.inputValue('#evt-amount')).toBe('1,500,000');
+  expect(await savedJob(page)).toMatchObject({ amount: 1_500_000 });
+});
+
 test('a billed amount without rows follows the VAT mode, and gets its VAT only once', async () => {
   const page = await openJob({ amount: 1_000_000, paid_amount: 1_000_000, payment_status: 'paid' });
   const amounts = () => Promise.all(['#evt-amount', '#evt-paid-amount'].map((id) => page.inputValue(id)));

@@ -1,4 +1,5 @@
 import { splitVat } from '../../core/values/money';
+import { findVat } from '../../korean/vat';
 import { type OcrParsedDocument, type ScannedItem, unique, type VatModeHint } from './document';
 import { FILLER, MONEY, parseMoney, stripNonMoneyCodes } from './text';
 
@@ -30,9 +31,8 @@ const TABLE_HEADING = /^\D*(?:수량|단가)\D*$/gm;
 const SUM_COLUMNS = /^(?!.*(?:품\s*목|수량|단가)).*공급가액\D*세액\D*$/;
 
 function findVatMode(text: string): VatModeHint {
-  if (/부가세 ?별도|VAT ?별도|세액별도|\+ ?(?:부가세|VAT)(?!\s*\d)/i.test(text)) return 'exclusive';
-  if (/부가세 ?포함|VAT ?포함/i.test(text)) return 'inclusive';
-  return /면세(?!\s*(?:물품|가액|금액))|부가세\s*없음|영세율/.test(text) ? 'none' : '';
+  const modes = findVat(text).map(({ mode }) => mode);
+  return (['exclusive', 'inclusive', 'none'] as const).find((mode) => modes.includes(mode)) ?? '';
 }
 
 /** A sum line "합계 500,000 50,000" names supply and VAT, or the total and the VAT inside it. */

@@ -1,7 +1,9 @@
 /** Reads what subcontractors have answered to price questions out of an exported chat. */
 import { today } from '../../core/values/dates';
+import { findSizes, type Size } from '../../korean/sizes';
 import { inferSubCatUniversal } from '../database/categories';
 import type { SubcontractRecord } from '../database/types';
+import { parseKoreanSubcontractPrice } from '../memory/measures';
 
 interface ChatMessage {
   date: string;
@@ -20,7 +22,6 @@ const DESKTOP_MESSAGE = /^\[([^\]]+)\]\s*\[(?:오전|오후)\s*\d{1,2}:\d{2}\]\s
 const PHONE_MESSAGE =
   /^(\d{4})\.\s*(\d{1,2})\.\s*(\d{1,2})\.\s*(?:오전|오후)\s*\d{1,2}:\d{2},\s*([^:]+?)\s*:\s*(.*)$/;
 
-const PRICE = /\d(?:\.\d+)?\s*[만민]|\d\s*[천턴처]|\d{1,3}(?:,\d{3})+\s*원|\d{4,7}\s*원/;
 const PAYMENT = /입금|계좌|송금|이체|세금계산서/;
 /** A price that stands for itself, without a question before it. */
 const STATED_PRICE = /개당|조당|원\s*입니다|원이요|만원|천원/;
@@ -51,14 +52,16 @@ function messagesOf(lines: readonly string[]): ChatMessage[] {
 }
 
 const distinct = (texts: Iterable<string>, most: number) => [...new Set(texts)].slice(0, most);
-const matches = (text: string, pattern: RegExp) => Array.from(text.matchAll(pattern), ([found]) => found);
+const isThickness = ({ sides: [mm = 0, other] }: Size) => !other && mm >= 1 && mm <= 50;
+const wordsOf = (text: string, isMeant: (size: Size) => boolean) =>
+  findSizes(text).flatMap((size) => (isMeant(size) ? text.slice(size.start, size.end) : []));
 
-const SIZE = /\d{2,4}\s*[*xX×-]\s*\d{2,4}/g;
-const SIZE_OR_PAPER = /\d{2,4}\s*[*xX×-]\s*\d{2,4}|\b(?:A[1-4]|B[23])\b/gi;
-const THICKNESS = /\d{1,2}\s*(?:t|T|티|mm)/g;
-
-export const sizesIn = (text: string, most: number) => distinct(matches(text, SIZE), most);
-export const thicknessIn = (text: string, most: number) => distinct(matches(text, THICKNESS), most);
+export const sizesIn = (text: string, most: number) =>
+  distinct(
+    wordsOf(text, ({ sides }) => sides.length > 1),
+    most,
+  );
+export const thicknessIn = (text: string, most: number) => distinct(wordsOf(text, isThickness), most);
 
 interface ChatLog {
   isChatLog: boolean;
@@ -75,7 +78,7 @@ export function parseKakaoTalkSubcontractTxt(content: string, fileName: string):
       .trim() || '카톡하청';
   const messages = messagesOf(lines);
   const records = messages.flatMap(({ date, sender, text }, at): SubcontractRecord[] => {
-    if (!PRICE.test(text) || PAYMENT.test(text)) return [];
+    if (!parseKoreanSubcontractPrice(text) || PAYMENT.test(text)) return [];
     const requests = messages
       .slice(Math.max(0, at - 4), at)
       .filter((earlier) => earlier.sender !== sender && earlier.date === date && earlier.text.length >= 2);
@@ -88,7 +91,7 @@ export function parseKakaoTalkSubcontractTxt(content: string, fileName: string):
         vendor: sender || vendor,
         category: inferSubCatUniversal(both),
         request_context: request.slice(0, 260) || NO_REQUEST_TEXT,
-        sizes: distinct(matches(both, SIZE_OR_PAPER), 4),
+        sizes: sizesIn(both, 4),
         thickness: thicknessIn(both, 3),
         vendor_reply: text.slice(0, 180),
       },

@@ -1,6 +1,7 @@
 /** What a model has read from a document, and the quote and subcontract prices that this means. */
 import { today } from '../../core/values/dates';
 import { formatWon, splitVat } from '../../core/values/money';
+import { readMoneyField } from '../../korean/money';
 import { inferCategoryUniversal, inferSubCatUniversal } from '../database/categories';
 import { isRecord } from '../database/records';
 import {
@@ -34,7 +35,7 @@ const LONGEST_TEXT = 64;
 const textOf = (value: unknown) =>
   (typeof value === 'string' || typeof value === 'number' ? `${value}` : '').trim();
 const wholeOf = (value: unknown) => {
-  const number = Math.round(Number(typeof value === 'string' ? value.replace(/[,\s원₩]/g, '') : value));
+  const number = typeof value === 'string' ? (readMoneyField(value) ?? 0) : Math.round(Number(value));
   return Number.isFinite(number) ? number : 0;
 };
 

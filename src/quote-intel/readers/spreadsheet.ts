@@ -3,7 +3,10 @@
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { today } from '../../core/values/dates';
 import { plainText } from '../../core/values/text';
+import { findAmounts, isSumLabel } from '../../korean/amounts';
 import { parseKoreanMoneyValue } from '../../korean/money';
+import { findQuantities } from '../../korean/quantities';
+import { findVat } from '../../korean/vat';
 import { inferCategoryUniversal } from '../database/categories';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
 import { sumOfAmounts, withoutVat } from './amounts';
@@ -14,15 +17,18 @@ const HEAD_ROWS = 35;
 const ITEM_ROWS = 79;
 const PREVIEW_LINES = 45;
 
-function numberOf(cell: Cell | undefined): number {
-  const number = typeof cell === 'number' ? cell : Number(plainText(cell).replace(/[^\d.-]/g, ''));
-  return Number.isFinite(number) ? number : 0;
+/** Also "수량: 1,000장" and "12.5m2". */
+function quantityOf(cell: Cell | undefined): number {
+  if (typeof cell === 'number') return cell;
+  const text = plainText(cell);
+  return findQuantities(text)[0]?.value ?? (Number(text.replaceAll(',', '')) || 0);
 }
 
 /** Also "3만 5천원" and "30,000원/m2". */
 function wonOf(cell: Cell | undefined): number {
-  const [text = ''] = typeof cell === 'string' ? cell.split('/') : [];
-  return (/\d\s*[만천]/.test(text) && parseKoreanMoneyValue(text)) || Math.round(numberOf(text || cell));
+  if (typeof cell === 'number') return Math.round(cell);
+  const text = plainText(cell);
+  return parseKoreanMoneyValue(text) || (findAmounts(text).find(({ role }) => role !== 'vat')?.value ?? 0);
 }
 
 const lineOf = (row: readonly Cell[]) => row.map(plainText).filter(Boolean).join(' | ');
@@ -115,16 +121,13 @@ function headOf(sheet: Sheet): Head | undefined {
   return heads.find(({ columns }) => columns.price >= 0) ?? heads[0];
 }
 
-/** A sum or a remark under the items: "[ 합 계 ]", "간판공사 소계". */
-const NO_ITEM =
-  /^(?:합계|소계|총(?:계|액|합계|금액|공사비|견적)|공급[가대]|세액|부가(?:가치)?세|V\.?A\.?T|비고|특이사항)|^계$|(?:합|소|총)계$|금액$/i;
-const nameIn = (cell: Cell | undefined) => solid(cell).replace(/^[^가-힣a-z\d]+|[^가-힣a-z\d]+$/gi, '');
+const REMARK = /^\W*(?:비고|특이사항)/;
 
 function itemOf(row: readonly Cell[], columns: Columns): LearnedQuoteItem[] {
   const name = plainText(row[columns.name]).replace(/\s+/g, ' ');
-  if (!name || NO_ITEM.test(nameIn(name))) return [];
+  if (!name || isSumLabel(name) || REMARK.test(name)) return [];
   // An area has decimals.
-  const qty = numberOf(row[columns.qty]) || 1;
+  const qty = quantityOf(row[columns.qty]) || 1;
   const price = wonOf(row[columns.price]);
   const amount = wonOf(row[columns.amount]);
   const unit_price = price || (qty > 0 ? Math.round(amount / qty) : 0);
@@ -150,18 +153,15 @@ function itemsOf(sheet: Sheet): LearnedQuoteItem[] {
   return items.some(({ name }) => /^0\d{3,}\s/.test(name)) ? [] : items;
 }
 
-const WITH_VAT = /(?:V\.?A\.?T\.?|부가(?:가치)?세)\s*포함/i;
-const largestIn = (line: string) =>
-  Math.max(...Array.from(line.matchAll(/\d[\d,]*/g), ([digits]) => Number(digits.replaceAll(',', ''))));
+const isWithVat = (text: string) => findVat(text).some(({ mode }) => mode === 'inclusive');
+const largestIn = (line: string) => Math.max(...findAmounts(line).map(({ value }) => value));
 
 /** "단가(VAT 포함)", or "합계(VAT 포함) 550,000" where the items come to just that. */
 const areWithVat = (sheets: readonly Sheet[], sum: number) =>
   sheets.flat().some((row) => {
     const line = lineOf(row);
-    if (!WITH_VAT.test(line)) return false;
-    return (
-      largestIn(line) === sum || row.some((cell) => /단가/.test(solid(cell)) && WITH_VAT.test(solid(cell)))
-    );
+    if (!isWithVat(line)) return false;
+    return largestIn(line) === sum || row.some((cell) => /단가/.test(solid(cell)) && isWithVat(solid(cell)));
   });
 
 interface SpreadsheetQuote {

@@ -1,6 +1,6 @@
 import { useImperativeHandle, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { showToast } from '../../core/toast';
-import { parseKoreanMoneyValue } from '../../korean/money';
+import { readMoneyField } from '../../korean/money';
 import { cx } from '../classes';
 import { TextInput, type TextInputProps } from './inputs';
 
@@ -20,14 +20,11 @@ type NumberProps = Omit<TextInputProps, 'value' | 'onChange' | 'type' | 'min' | 
 
 const grouped = new Intl.NumberFormat('ko-KR', { maximumFractionDigits: 6 });
 
-function parseDecimal(text: string): number {
-  const number = Number.parseFloat(text.replace(/[^\d.]/g, '')) || 0;
-  return /^\D*-/.test(text) ? -number : number;
-}
-
-function parseMoney(text: string): number {
-  if (!/[가-힣]/.test(text)) return Math.round(parseDecimal(text));
-  return (text.trim().startsWith('-') ? -1 : 1) * parseKoreanMoneyValue(text.replace('-', ''));
+/** Nothing for "2+3", which is no number. */
+function parseDecimal(text: string): number | undefined {
+  const [number = '0', ...others] = text.match(/\d[\d,]*(?:\.\d*)?|\.\d+/g) ?? [];
+  if (others.length) return undefined;
+  return Number(number.replaceAll(',', '')) * (/^\D*-/.test(text) ? -1 : 1);
 }
 
 /** Commas for a whole number; anything else stays as it was typed. */
@@ -45,11 +42,12 @@ function positionAfter(text: string, characters: number): number {
   return position;
 }
 
-function NumericInput(props: NumberProps & { parse: (text: string) => number }) {
+function NumericInput(props: NumberProps & { parse: (text: string) => number | undefined }) {
   const { value, onChange, parse, allowNegative, keepEmpty, inputRef, onFocus, onBlur, ...rest } = props;
   const input = useRef<HTMLInputElement>(null);
   const caret = useRef<number | null>(null);
   const [typed, setTyped] = useState<{ text: string; number: number } | null>(null);
+  const [isLeft, setLeft] = useState(false);
   useImperativeHandle(inputRef ?? null, () => input.current!, []);
   useLayoutEffect(() => {
     if (caret.current !== null) input.current?.setSelectionRange(caret.current, caret.current);
@@ -71,6 +69,8 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number }) 
 
   const isRefused = (text: string) => !allowNegative && text.includes('-');
   const number = Number(value) || 0;
+  const shown = typed?.number === number ? typed.text : '';
+  const isUnread = !isRefused(shown) && parse(shown) === undefined;
   const formatted = number || (keepEmpty && value === 0) ? grouped.format(number) : '';
   return (
     <TextInput
@@ -81,15 +81,19 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number }) 
       inputRef={input}
       // What was typed ("1.", "3만") stays until the field is left or something else changes the number.
       value={typed?.number === number ? typed.text : formatted}
-      aria-invalid={(typed && isRefused(typed.text)) || undefined}
+      aria-invalid={(typed && isRefused(typed.text)) || (isUnread && isLeft) || undefined}
       onChange={type}
       onFocus={(event) => {
         event.currentTarget.select();
+        setLeft(false);
         onFocus?.(event);
       }}
       onBlur={(event) => {
         if (typed && isRefused(typed.text)) showToast('이 칸에는 음수를 입력할 수 없어 비웠습니다.', 'warn');
-        setTyped(null);
+        setLeft(true);
+        // What was typed isn't lost: it stays where it can be corrected.
+        if (isUnread) showToast(`'${shown}'은(는) 숫자로 읽지 못했습니다. 고쳐 입력해 주세요.`, 'warn');
+        else setTyped(null);
         onBlur?.(event);
       }}
     />
@@ -98,7 +102,7 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number }) 
 
 /** Whole won, grouped by thousands while it is typed. It also reads words: "3만 5천". */
 export const MoneyInput = (props: NumberProps) => (
-  <NumericInput placeholder="0" {...props} parse={parseMoney} />
+  <NumericInput placeholder="0" {...props} parse={readMoneyField} />
 );
 
 /** A quantity or a measure, which may have decimals. */

@@ -1,0 +1,39 @@
+/** When a job is, as its title says it: never whom it is for or what. */
+import { daysBetween, today } from '../../core/values/dates';
+import { type DaySpan, findDays } from '../../korean/days';
+import type { Span } from '../../korean/span';
+import { wordsLeft } from '../../korean/text';
+import { findTimes, type TimeSpan } from '../../korean/times';
+
+const OCCASION = /^\D*(?:[날절]|추석|설|한가위|크리스마스|신정|구정|초파일)\D*$/;
+const LONGEST_JOB = 21;
+
+/** "크리스마스 현수막" is for it, not on that day, and "3월 메뉴판" has no day; "24~26일" has three. */
+function isAppointment({ from, to }: DaySpan, words: string): boolean {
+  if (from === to) return !OCCASION.test(words);
+  return /\d+\D+\d/.test(words) && daysBetween(from, to) < LONGEST_JOB;
+}
+
+/** 24시 is part of a shop's name, and 오늘의 커피 a whole one. */
+const PART_OF_NAME = /^24시|의$/;
+
+/**
+ * A day counts where a title begins or ends and before a time of day; anywhere else "3.5" may be a size and 오늘 a
+ * name.
+ */
+export function appointmentIn(title: string): { days: DaySpan[]; times: TimeSpan[] } {
+  const wordsOf = ({ start, end }: Span) => title.slice(start, end);
+  const isWhen = (span: Span) => !PART_OF_NAME.test(wordsOf(span));
+  const times = findTimes(title).filter(isWhen);
+  const days = findDays(title, { today: today() }).filter(
+    (day) => isAppointment(day, wordsOf(day)) && isWhen(day),
+  );
+  const rest = wordsLeft(title, [...times, ...days]);
+  const isAtEdge = ({ start, end }: Span) => !rest.slice(0, start).trim() || !rest.slice(end).trim();
+  const isBeforeTime = (day: Span) =>
+    times.some(({ start }) => start >= day.end && !title.slice(day.end, start).trim());
+  return {
+    days: days.filter((day) => day.from !== day.to || isAtEdge(day) || isBeforeTime(day)),
+    times: times.filter((time) => !time.isRough || isAtEdge(time)),
+  };
+}
