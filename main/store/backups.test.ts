@@ -33,6 +33,12 @@ test('the thirty newest stay, whatever their names; other files are never touche
   expect(names[0]).toContain('_auto.json');
   expect(names).not.toContain('zz-1.json');
   expect(fs.existsSync(path.join(BACKUP_DIR, '메모.txt'))).toBe(true);
+  const daily = path.join(BACKUP_DIR, 'backup_일일자동백업_2019-01-01.json');
+  fs.writeFileSync(daily, '{}');
+  fs.utimesSync(daily, new Date(2019, 0, 1), new Date(2019, 0, 1));
+  await saveBackupSnapshot({ label: '복원직전자동백업_2026-01-05', data: {} });
+  expect(fs.existsSync(daily)).toBe(true);
+  fs.unlinkSync(daily);
 
   // The clock was a few years fast until now.
   const future = new Date(2030, 0, 1);

@@ -1,4 +1,4 @@
-/** The backups folder: one file for each backup, the newest thirty. */
+/** The backups folder: one file for each backup, the newest thirty of the daily ones and of the others. */
 import fs from 'node:fs';
 import path from 'node:path';
 import { shell } from 'electron';
@@ -20,9 +20,13 @@ const backupFiles = () =>
     })
     .sort((a, b) => b.createdAt.localeCompare(a.createdAt));
 
+/** Backups that clicks have made, such as those before a restore, must not push the daily ones out. */
+const isDaily = (fileName: string) => fileName.includes('_일일자동백업_');
+
 /** On a PC whose clock was set back, the backup just made looks like the oldest. */
 function dropOldBackups(justMade: string): void {
-  const others = backupFiles().filter(({ filePath }) => filePath !== justMade);
+  const isOfKind = ({ fileName }: BackupFile) => isDaily(fileName) === isDaily(path.basename(justMade));
+  const others = backupFiles().filter((file) => file.filePath !== justMade && isOfKind(file));
   for (const { filePath } of others.slice(KEPT - 1)) {
     try {
       fs.unlinkSync(filePath);

@@ -3,7 +3,12 @@ import { saveWorkRecord } from '../core/device/work-records';
 import { state } from '../core/state';
 import { IMAGE_LEFT_OUT } from '../core/sync';
 import type { CalendarEvent } from '../core/types';
-import { getBrowserDailyBackups, readBrowserBackup, saveBrowserDailyBackupSnapshot } from './browser';
+import {
+  freeSafetyKey,
+  getBrowserDailyBackups,
+  readBrowserBackup,
+  saveBrowserDailyBackupSnapshot,
+} from './browser';
 import { restoreMails, restoreRow } from './restore-rules';
 import { runDailyBackup } from './save';
 import { buildFullBackupSnapshotPayload } from './snapshot';
@@ -90,6 +95,16 @@ test('two weeks of copies are kept, one a day, whole and with their pictures', a
   state.events[0]!.image_data = '';
   for (const day of days(14)) await saveBrowserDailyBackupSnapshot(day, day);
   expect([...device.indexedDb.keys()].filter((key) => key.startsWith('media:'))).toEqual([]);
+});
+
+test('whoever restores one day after the other to find the right one pushes none of them out', async () => {
+  for (const day of days(14)) await saveBrowserDailyBackupSnapshot(day, day);
+  for (let times = 0; times < 16; times++) await saveBrowserDailyBackupSnapshot(freeSafetyKey(), 'safety');
+  const labels = getBrowserDailyBackups().map(({ label }) => label);
+  expect([labels.filter((label) => label === 'safety').length, labels]).toEqual([
+    14,
+    expect.arrayContaining(days(14)),
+  ]);
 });
 
 test.each([

@@ -97,6 +97,26 @@ async function dropUnlisted(listKey: string): Promise<void> {
   if (unused.length) await deleteTexts('media', unused);
 }
 
+const SAFETY_COPY = 'pre-restore-';
+
+/** Each restore of a day has a safety copy of its own: the first holds what the user may want back. */
+export function freeSafetyKey(): string {
+  const taken = new Set(getBrowserDailyBackups().map((entry) => entry.dateKey));
+  const first = SAFETY_COPY + today();
+  let key = first;
+  for (let count = 2; taken.has(key); count++) key = `${first}-${count}`;
+  return key;
+}
+
+const isSafetyCopy = ({ dateKey }: DailyBackupEntry) => dateKey.startsWith(SAFETY_COPY);
+
+/** Whoever looks for the right day restores several of them: their safety copies must not push the days out. */
+const newestOfEachKind = (newestFirst: readonly DailyBackupEntry[]) =>
+  newestFirst.filter((entry, at) => {
+    const newer = newestFirst.slice(0, at).filter((other) => isSafetyCopy(other) === isSafetyCopy(entry));
+    return newer.length < KEPT;
+  });
+
 const describe = (dateKey: string, label: string | undefined, data: BackupSnapshot, length: number) => ({
   dateKey,
   label: label || `날짜백업_${dateKey}`,
@@ -121,10 +141,10 @@ export const saveBrowserDailyBackupSnapshot = command(
     if (isDiskFull) return undefined;
     const others = readList(listKey).filter((entry) => entry.dateKey !== dateKey);
     const write = (entry: DailyBackupEntry, most: number) =>
-      writeLocal(listKey, JSON.stringify([entry, ...others].slice(0, most)));
+      writeLocal(listKey, JSON.stringify(newestOfEachKind([entry, ...others]).slice(0, most)));
 
     const entry = { ...describe(dateKey, label, data, length), ...(!isApart && { data }) };
-    if (write(entry, KEPT) || write(entry, 6)) {
+    if (write(entry, 2 * KEPT) || write(entry, 6)) {
       // Without IndexedDB there is nothing to tidy.
       await dropUnlisted(listKey).catch(() => {});
       return entry;

@@ -13,7 +13,7 @@ import { showToast } from '../core/toast';
 import type { Row, StoreLists, SyncedTable, WorkspaceUser } from '../core/types';
 import { now, today } from '../core/values/dates';
 import { setCurrentUser } from '../people/device-user';
-import { getBrowserDailyBackups } from './browser';
+import { freeSafetyKey } from './browser';
 import { moveToWorkspace, restoreList, restoreMails, restoreMembers } from './restore-rules';
 import { backupsChanged, saveOnDevice } from './save';
 import {
@@ -103,15 +103,6 @@ function redraw(): void {
   announceAllRows();
   renderAll();
   backupsChanged.emit();
-}
-
-/** Each restore of a day has a safety copy of its own: the first holds what the user may want back. */
-function freeSafetyKey(): string {
-  const taken = new Set(getBrowserDailyBackups().map((entry) => entry.dateKey));
-  const first = `pre-restore-${today()}`;
-  let key = first;
-  for (let count = 2; taken.has(key); count++) key = `${first}-${count}`;
-  return key;
 }
 
 /** Backs up the current state, so that a mistaken restore can be undone. */
