@@ -275,6 +275,14 @@ test.each([
   },
 );
 
+test('what a model tells of the firm stays, with a word that nothing was changed', async () => {
+  const reply = '이번 달 매출은 125만원입니다. 하늘카페 시공이 완료되었습니다.';
+  answers(reply);
+  await handleUserCommand('이번 달 매출 분석 좀 해줘');
+  expect(textOf(last())).toContain(reply);
+  expect(textOf(last())).toContain('바뀌지는 않았습니다');
+});
+
 test('all events of a day are listed first, and then deleted by one press', async () => {
   withJob();
   await handleUserCommand('오늘 일정 전부 삭제해줘');
@@ -366,6 +374,13 @@ test('a picture that is only to be read takes nothing of the firm along', async 
   expect(models.requests.at(-1)!.body.contents[0].parts).toHaveLength(2);
   expect(lastPrompt()).not.toMatch(/날짜 기준표|하늘카페/);
   expect(last().blocks).toContainEqual({ kind: 'copy', text: '간판 시안' });
+});
+
+test('a pasted key without credit is kept, and the credit asked for', async () => {
+  models.script('openai', { status: 429, code: 'insufficient_quota', message: 'No quota' });
+  await handleUserCommand(`sk-proj-${'g'.repeat(40)}`);
+  expect(textOf(last())).toMatch(/크레딧이 없습니다.*checkCredit/);
+  await multiAiProviders.clearProviderKey('openai');
 });
 
 test('a key inside a longer message reaches neither the model nor the conversation', async () => {

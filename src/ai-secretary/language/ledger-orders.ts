@@ -300,8 +300,10 @@ const isAboutLedger = ({ senses, verbs, amounts }: Facts) =>
 /** Whether the words may order, tell or forbid something about the ledger, and nothing else. */
 const isForLedger = (reading: Reading) => {
   const { facts, text } = reading;
+  // 등록했어 tells of an entry that stands in the books.
   const isOther = ({ verb, mood }: VerbSpan) =>
-    ['show', 'write', 'send', 'remember'].includes(verb) && mood !== 'modifier' && mood !== 'link';
+    (['show', 'write', 'send', 'remember'].includes(verb) && mood !== 'modifier' && mood !== 'link') ||
+    (verb === 'add' && mood === 'done');
   return (
     isAboutLedger(facts) &&
     !isAsking(reading) &&

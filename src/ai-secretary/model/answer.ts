@@ -86,8 +86,8 @@ function withEvent(reading: Reading, answer: IntentOf<'update_event'>): ParsedIn
 function told(reading: Reading, answer: IntentOf<'none'>): ParsedIntent {
   const proposal = ledgerRefusal(reading) ?? proposedEntry(reading, answer.reply);
   if (proposal) return proposal;
-  const isQuestion = isAsking(reading);
-  const { text, hasClaims } = withoutClaims(answer.reply, isQuestion);
+  const asked = { isQuestion: isAsking(reading), verbs: reading.facts.verbs };
+  const { text, hasClaims } = withoutClaims(answer.reply, asked);
   if (!hasClaims) return answer;
   return { ...answer, reply: [text, text ? NOTHING_DONE : HOW_TO_ORDER].filter(Boolean).join('\n\n') };
 }

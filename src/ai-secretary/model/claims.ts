@@ -21,24 +21,34 @@ const IS_PASSIVE = /[되됐된될]/;
 
 const wordsOf = (text: string, { start, end }: VerbSpan) => text.slice(start, end);
 
-/** Whether a sentence says that something was done, or will be. `isFact`: it may as well tell what stands in the books. */
-function claims(sentence: string, isFact: boolean): boolean {
+/** What a model may tell of the firm's work: 시공이 완료되었습니다, 명세서가 발송되었습니다. */
+const FACTS: readonly Verb[] = ['finish', 'send', 'write'];
+
+interface Asked {
+  /** The user asked for facts, such as when something was entered. */
+  isQuestion: boolean;
+  verbs: readonly VerbSpan[];
+}
+
+/** Whether a sentence says that something was done just now, or will be. */
+function claims(sentence: string, asked: Asked): boolean {
   if (/\?\s*$/.test(sentence)) return false;
   return findVerbs(sentence).some((verb) => {
     const words = wordsOf(sentence, verb);
     if (!ACTS.includes(verb.verb) && !HANDLES.test(words)) return false;
     if (!['done', 'coming', 'link'].includes(verb.mood) || verb.isNegated) return false;
+    const isOrdered = asked.verbs.some((said) => said.verb === verb.verb);
+    const mayBeFact = asked.isQuestion || (FACTS.includes(verb.verb) && !isOrdered);
     const after = sentence.slice(verb.start, verb.end + 8);
-    return !isFact || FOR_USER.test(after) || !IS_PASSIVE.test(words);
+    return !mayBeFact || FOR_USER.test(after) || !IS_PASSIVE.test(words);
   });
 }
 
 const SENTENCES = /(?<=[.!?~요다😊✅])\s+|\n+/u;
 
-/** `isQuestion`: the user asked for facts, such as when something was entered. */
-export function withoutClaims(reply: string, isQuestion: boolean): { text: string; hasClaims: boolean } {
+export function withoutClaims(reply: string, asked: Asked): { text: string; hasClaims: boolean } {
   const lines = reply.split('\n').map((line) => line.split(SENTENCES));
-  const kept = lines.map((line) => line.filter((sentence) => !claims(sentence, isQuestion)));
+  const kept = lines.map((line) => line.filter((sentence) => !claims(sentence, asked)));
   const hasClaims = kept.flat().length < lines.flat().length;
   if (!hasClaims)
     return {
