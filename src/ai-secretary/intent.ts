@@ -34,7 +34,8 @@ interface Params {
   create_ledger_entry: { ledgerEntry: LedgerRequest };
   /** An order that the ledger's own screen must carry out. */
   explain_ledger: { vendorName: string; isPurchase: boolean };
-  draft_quote: { quoteDraft: Record<string, unknown> };
+  /** `isOffer`: nobody asked for a quote, so the studio's form stays as it is. */
+  draft_quote: { quoteDraft: Record<string, unknown>; isOffer?: boolean };
   open_modal: { modalKey: ScreenKey | ''; vendorName?: string };
   open_modal_tip: { modalKey: ScreenKey; btnLabel: string };
   kakao_center: { vendorName?: string };

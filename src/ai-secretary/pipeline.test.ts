@@ -260,6 +260,8 @@ test.each([
   ['제목을 바꿨습니다', 'update_event', { eventId: JOB.id, newTitle: '모두 무료' }],
   ['완료했습니다', 'update_event', { eventId: JOB.id, mode: 'done' }],
   ['화면을 열었습니다', 'open_modal', { modalKey: 'nowhere' }],
+  ['견적서를 저장했습니다', 'draft_quote', { quoteDraft: { items: [{ name: '간판', unitPrice: 1000 }] } }],
+  ['기억을 지웠습니다', 'delete_memory', { keyword: '현수막' }],
 ])(
   'a model that says "%s" changes nothing, and the program doesn’t say it did',
   async (reply, action, params) => {

@@ -2,7 +2,7 @@
 import { showToast } from '../../core/toast';
 import { changeMessage, closeButton, rememberContext, say } from '../conversation';
 import type { IntentOf, MemoryToSave } from '../intent';
-import { aiSecretaryMemory, type SavedMemory } from '../memory/memory';
+import { aiSecretaryMemory, NO_PRICE_RIGHT, type SavedMemory } from '../memory/memory';
 import { bold, buttons, card, paragraph, readMarkdown, toned } from '../parts';
 import type { Block, Message } from '../types';
 
@@ -76,8 +76,6 @@ export function deleteMemory({ params }: IntentOf<'delete_memory'>): string {
   showToast('🗑️ AI 비서 영구 기억 삭제 완료', 'info');
   return `영구 기억 삭제: ${removed.fact}`;
 }
-
-const NO_PRICE_RIGHT = '🔒 단가·금액에 관한 기억은 대표/관리자만 저장할 수 있습니다.';
 
 /** Says what was remembered, and how to take it back. */
 function savedBlocks({ id, category, fact, before }: SavedMemory): Block[] {

@@ -15,6 +15,9 @@ import { bold, buttons, card, paragraph } from '../parts';
 import { type AiQuoteDraft, normalizeAiQuoteDraft } from '../quotes/draft';
 import { applyAiDraftToQuoteStudio } from '../quotes/studio';
 
+/** How the history tells of a draft. */
+export const QUOTE_DRAFTED = 'AI 견적서 초안';
+
 const vatModeOf = ({ vatMode }: AiQuoteDraft) =>
   vatMode || getQuoteSupplierConfig().defaultVatMode || 'inclusive';
 const sumOfDraft = ({ items }: AiQuoteDraft) => sumOf(items, ({ qty, unitPrice }) => qty * unitPrice);
@@ -27,7 +30,7 @@ export function draftQuote({ params, reply }: IntentOf<'draft_quote'>): string |
   }
   const { client, items, basis, memo } = draft;
   const title = draft.title || '견적서 초안';
-  const isInStudio = applyAiDraftToQuoteStudio(draft, { keepExistingClient: true });
+  const isInStudio = !params.isOffer && applyAiDraftToQuoteStudio(draft, { keepExistingClient: true });
   // A customer may bring a VAT mode: card, text and paper name the same total.
   const vatMode = isInStudio ? studioDraft.get().vatMode : vatModeOf(draft);
   const { supply, vat, grandTotal, label } = getQuoteVatBreakdown(sumOfDraft(draft), vatMode);
@@ -58,18 +61,24 @@ export function draftQuote({ params, reply }: IntentOf<'draft_quote'>): string |
     },
     ...(basis ? [paragraph(['📊 ', bold('기존 데이터 근거:'), ` ${basis}`])] : []),
     ...(memo ? [paragraph(['📝 ', bold('특기사항:'), ` ${memo}`])] : []),
-    buttons(
-      { label: '📥 보관함 저장', look: 'confirm', action: 'saveQuote', args: {} },
-      { label: '🖨️ A4 인쇄/PDF', action: 'printQuote', args: {} },
-      { label: '💬 카톡 복사', look: 'kakao', action: 'copyQuote', args: { draft: shown } },
-      { label: '🔄 다시 채우기', look: 'ghost', action: 'refillQuote', args: { draft: shown } },
-      { label: '↩️ 되돌리기', look: 'ghost', action: 'undoQuote', args: {} },
-    ),
+    // Saving, printing and undoing mean what stands in the studio.
+    isInStudio
+      ? buttons(
+          { label: '📥 보관함 저장', look: 'confirm', action: 'saveQuote', args: {} },
+          { label: '🖨️ A4 인쇄/PDF', action: 'printQuote', args: {} },
+          { label: '💬 카톡 복사', look: 'kakao', action: 'copyQuote', args: { draft: shown } },
+          { label: '🔄 다시 채우기', look: 'ghost', action: 'refillQuote', args: { draft: shown } },
+          { label: '↩️ 되돌리기', look: 'ghost', action: 'undoQuote', args: {} },
+        )
+      : buttons(
+          { label: '📝 견적서에 채우기', look: 'confirm', action: 'refillQuote', args: { draft } },
+          { label: '💬 카톡 복사', look: 'kakao', action: 'copyQuote', args: { draft: shown } },
+        ),
   ]);
   const lines = items.map(
     ({ name, spec, qty, unitPrice }) => `${name}(${spec}) ${qty}×${formatWon(unitPrice)}`,
   );
-  return `AI 견적서 초안 작성 완료 [${client || '미지정'} / ${title} / 합계 ${formatWon(grandTotal)}]: ${lines.join(', ')}`;
+  return `${QUOTE_DRAFTED} 작성 완료 [${client || '미지정'} / ${title} / 합계 ${formatWon(grandTotal)}]: ${lines.join(', ')}`;
 }
 
 export function copyQuote({ draft }: { draft: AiQuoteDraft }): Promise<boolean> {

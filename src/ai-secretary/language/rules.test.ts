@@ -68,6 +68,7 @@ test.each([
   ['하늘카페 매출 10만원, 한빛상사 매출 20만원 추가해줘', 'none', {}],
   ['하늘카페에 내일 전화하라고 메모해줘', 'create_memo', { title: '하늘카페에 내일 전화하라고' }],
   ['이번 달 매출이랑 매입 합계 알려줘', 'query_monthly_summary', { startDate: '2025-03-01' }],
+  ['3월 10일부터 6월 15일까지 일정', 'query_schedule', { startDate: '2025-03-10', endDate: '2025-06-15' }],
   ['이번주 일정', 'query_schedule', { startDate: '2025-03-02', endDate: '2025-03-08', date: '' }],
   ['아니 화요일 일정', 'query_schedule', { date: '2025-03-11' }],
   ['직원한테 매출 금액 숨기고 싶어', 'open_modal_tip', { modalKey: 'users' }],

@@ -149,6 +149,8 @@ export interface SavedMemory extends AiMemoryItem {
   before?: AiMemoryItem;
 }
 
+export const NO_PRICE_RIGHT = '🔒 단가·금액에 관한 기억은 대표/관리자만 저장할 수 있습니다.';
+
 /** What such a fact says is the firm's price for every model. */
 export const isAboutPrices = (fact: string) =>
   findAmounts(fact).length > 0 || /단가|원가|마진|할인율|부가세/.test(fact);
@@ -161,6 +163,7 @@ function addOrUpdate({ fact: said, category, replaceId, author }: FactToSave): S
   const before =
     store.items.find(({ id }) => id === replaceId) ??
     store.items.find((item) => factKey(item.fact) === factKey(fact));
+  if (before && isAboutPrices(before.fact) && !canAccessFinanceForAi()) return null;
   const time = now();
   const saved: AiMemoryItem = {
     id: before?.id ?? newMemoryId(),

@@ -2,6 +2,8 @@
 import type { ModelData } from '../../ai-engine/api';
 import { sameValue } from '../../core/sync/merge/values';
 import { findCalendarEventsForAiAction } from '../actions/find-events';
+import { QUOTE_DRAFTED } from '../actions/quote';
+import { conversation } from '../conversation';
 import { type IntentOf, intent, type MemoryToSave, type ParsedIntent, readModelIntent } from '../intent';
 import { ledgerRefusal, readEntry } from '../language/ledger-orders';
 import { isAsking, type Reading } from '../language/reading';
@@ -92,6 +94,11 @@ function told(reading: Reading, answer: IntentOf<'none'>): ParsedIntent {
   return { ...answer, reply: [text, text ? NOTHING_DONE : HOW_TO_ORDER].filter(Boolean).join('\n\n') };
 }
 
+const FORGETS = /잊어|지워|삭제|없애|빼/;
+/** "스카이차 빼고" goes on with the last draft. */
+const asksForQuote = (text: string) =>
+  text.includes('견적') || conversation.get().history.at(-1)?.text.startsWith(QUOTE_DRAFTED) === true;
+
 function mend(reading: Reading, answer: ParsedIntent): ParsedIntent {
   switch (answer.action) {
     case 'create_ledger_entry':
@@ -100,6 +107,11 @@ function mend(reading: Reading, answer: ParsedIntent): ParsedIntent {
       return withEvent(reading, answer);
     case 'none':
       return told(reading, answer);
+    case 'draft_quote':
+      return { ...answer, params: { ...answer.params, isOffer: !asksForQuote(reading.text) }, reply: '' };
+    case 'delete_memory':
+      // The list has a button for each.
+      return FORGETS.test(reading.text) ? { ...answer, reply: '' } : intent('list_memories', {});
     default:
       // The program has words of its own for whatever it does.
       return { ...answer, reply: '' };

@@ -32,7 +32,7 @@ test('a drafted quote has one total, also for a customer whose card brings the V
   await open(page);
   const quoteDraft = { client: '하늘카페', items: [{ name: '간판', qty: 1, unitPrice: 700_000 }] };
   await run(page, 'executeParsedIntent', { action: 'draft_quote', reply: '', params: { quoteDraft } });
-  const total = /총 ([\d,]+원)/.exec(await page.locator('.qsm-total-summary').innerText())![1]!;
+  const total = /총 ([\d,]+원)/.exec(await page.locator('#qsm-total-summary').innerText())![1]!;
   expect(await page.locator('.ais-quote-total').innerText()).toContain(`합계 ${total}`);
 });
 

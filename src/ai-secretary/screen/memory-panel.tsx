@@ -18,7 +18,7 @@ import {
   useEmitter,
   useObservable,
 } from '../../ui';
-import { aiSecretaryMemory, memoryChanged } from '../memory/memory';
+import { aiSecretaryMemory, memoryChanged, NO_PRICE_RIGHT } from '../memory/memory';
 import {
   type AiMemoryItem,
   DEFAULT_CATEGORY,
@@ -45,7 +45,11 @@ function AddMemory() {
   useObservable(draft);
   function add() {
     const { category, fact } = draft.get();
-    if (!aiSecretaryMemory.addOrUpdate({ category, fact })) return;
+    if (!fact.trim()) return;
+    if (!aiSecretaryMemory.addOrUpdate({ category, fact })) {
+      showToast(NO_PRICE_RIGHT, 'error');
+      return;
+    }
     draft.set({ fact: '' });
     showToast('🧠 영구 기억이 저장되었습니다! (클라우드 동기화)', 'success');
   }
@@ -77,8 +81,11 @@ function EditedMemory({ item }: { item: AiMemoryItem }) {
   const leave = () => view.patch({ editedId: '' });
   function save() {
     if (!fact.trim()) return;
+    if (!aiSecretaryMemory.addOrUpdate({ fact, category, replaceId: item.id })) {
+      showToast(NO_PRICE_RIGHT, 'error');
+      return;
+    }
     leave();
-    aiSecretaryMemory.addOrUpdate({ fact, category, replaceId: item.id });
     showToast('✅ 영구 기억이 수정되었습니다!', 'success');
   }
   return (
