@@ -219,13 +219,16 @@ test.each(WALKS)('walk %i through the forms leaves right balances and cards', as
         (detail, text) => studioDraft.set({ [detail]: text }),
       );
       const unitPrice = amount();
+      const paymentStatus = pick(['none', 'unpaid'] as const);
       studioDraft.set({
         title: `간판 ${++count}`,
         items: [{ name: '간판', qty: 1, unitPrice }],
         vatMode: 'inclusive',
+        paymentStatus,
       });
       await saveQsmStudioToCalendar();
-      owed[party]! += unitPrice;
+      // What is only offered is no debt.
+      if (paymentStatus === 'unpaid') owed[party]! += unitPrice;
       expectCards(before, party, typed);
     },
     async 'new card'() {

@@ -11,7 +11,7 @@ import { isSupplier } from './party/directory';
 import { getPartyMasterConfig } from './party/master';
 import { fromTotal, toNumber, toWon, vatFields, vatModeOf } from './rules/amounts';
 import { bookForStatement } from './rules/books';
-import { getLedgerData, isPurchaseStatementEvent, withLedgerData } from './rules/classify';
+import { getLedgerData, isOffer, isPurchaseStatementEvent, withLedgerData } from './rules/classify';
 import { statusOfPayment } from './rules/payment';
 import type { LedgerData } from './rules/types';
 
@@ -21,7 +21,10 @@ export interface JobMoney {
   /** What the work costs the firm; of an expense, what the firm owes. */
   cost: number;
   vatMode: VatMode;
-  /** "none", "unpaid", "billed", "partial", "paid", or "expense" for what the firm buys. */
+  /**
+   * "none", "unpaid", "billed", "partial", "paid", "expense" for what the firm buys, or "offer" for a price that
+   * the customer doesn't owe before the work is done or billed.
+   */
   status: string;
   /** What has come in for it so far, or was paid to the supplier. "paid" without a sum means in full. */
   received: number;
@@ -38,7 +41,7 @@ export function moneyOfJob(job: CalendarEvent): JobMoney {
     total: wholeWon(job.amount || (isPurchaseStatementEvent(job) ? 0 : data.totalAmount)),
     cost: toWon(job.expense_amount),
     vatMode: vatModeOf(data) ?? usual,
-    status: job.payment_status || 'none',
+    status: isOffer(job) ? 'offer' : job.payment_status || 'none',
     received: toWon(job.paid_amount),
   };
 }
@@ -78,7 +81,7 @@ function bookedFields(job: CalendarEvent, money: JobMoney, total: number, isSale
 
 function saleStatus({ status, received, total }: JobMoney): string {
   // What comes in before there is a price is a deposit, also on a job that is marked unpaid.
-  if (!total) return status === 'unpaid' && received ? 'partial' : status;
+  if (!total) return status === 'unpaid' && received ? 'partial' : status === 'offer' ? 'none' : status;
   // A return is no debt.
   if (total < 0) return status;
   // "Billed" says more than "unpaid", and no less about the money.
@@ -86,7 +89,32 @@ function saleStatus({ status, received, total }: JobMoney): string {
   return status === 'paid' && !received ? 'paid' : statusOfPayment(received, total);
 }
 
+const staysOffer = (job: CalendarEvent, { status, total, received }: JobMoney) =>
+  status === 'offer' && total > 0 && !received && !job.is_done && getLedgerData(job).items.length > 0;
+
+function asOffer(job: CalendarEvent, money: JobMoney): CalendarEvent {
+  const { total, cost, vatMode } = money;
+  const offer = {
+    ...job,
+    amount: total,
+    expense_amount: cost,
+    vat_included: vatMode === 'exclusive',
+    payment_status: 'none',
+    paid_amount: 0,
+    paid_at: null,
+  };
+  return withLedgerData(offer, {
+    ...bookedFields(job, money, total, true),
+    isSalesStatement: undefined,
+    isPurchaseStatement: undefined,
+    voucherType: undefined,
+    salesPayStatus: undefined,
+    paidAmount: undefined,
+  });
+}
+
 function asSale(job: CalendarEvent, money: JobMoney): CalendarEvent {
+  if (staysOffer(job, money)) return asOffer(job, money);
   const { total, cost, vatMode } = money;
   const status = saleStatus(money);
   const received = money.received || (status === 'paid' ? total : 0);

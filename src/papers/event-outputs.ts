@@ -1,11 +1,10 @@
 /** Paper and messenger text of a stored event's quote. */
 
-import { detailsOfEvent } from '../books/party/party-details';
+import { customerViewOf } from '../books/customer-view';
 import { addressee, type DocType, type PrintableQuoteRequest } from '../books/quotes/document';
 import { eventDocumentSource } from '../books/quotes/event-quote';
 import { buildQuoteShareText } from '../books/quotes/share-text';
 import { vatModeOf } from '../books/rules/amounts';
-import { memoWithoutCosts } from '../books/visibility';
 import { command } from '../core/command';
 import { getEventQuoteData } from '../core/quote-data';
 import { requireFinance } from '../core/rights';
@@ -16,14 +15,15 @@ import { PRINT_PURPOSE, renderPrintableQuoteWindow } from './print';
 
 export function eventPrintRequest(event: CalendarEvent, docType: DocType = 'quote'): PrintableQuoteRequest {
   const quote = getEventQuoteData(event);
+  const shown = customerViewOf(event);
   const isLedgerStatement = !!(quote.isSalesStatement || quote.isPurchaseStatement);
   return {
     ...eventDocumentSource(event),
-    client: event.client_name,
-    ...addressee(detailsOfEvent(event)),
-    dateStr: event.start_date,
-    memo: memoWithoutCosts(quote.memo),
-    files: quote.files,
+    client: shown.client,
+    ...addressee(shown),
+    dateStr: shown.date,
+    memo: shown.memo,
+    files: shown.files,
     theme: quote.theme,
     docType,
     taxInvoiceStatus: event.tax_invoice_status,

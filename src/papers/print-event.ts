@@ -17,6 +17,6 @@ export const printQuoteForEventId = command(
     if (toNumber(event.amount) > 0) return openEventQuotePrintById(eventId, null, docType);
     // A purchase keeps its money in `expense_amount`.
     const request = eventPrintRequest({ ...event, amount: toNumber(event.expense_amount) }, docType);
-    await renderPrintableQuoteWindow({ ...request, memo: request.memo || event.description });
+    await renderPrintableQuoteWindow(request);
   },
 );

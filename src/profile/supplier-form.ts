@@ -60,7 +60,11 @@ export const openQuoteSupplierModal = command('openQuoteSupplierModal', (): void
 export const saveQuoteSupplierModalForm = command('saveQuoteSupplierModalForm', (): void => {
   const before = getQuoteSupplierConfig();
   const defaults = getDefaultQuoteSupplierConfig();
-  const after = trimmed(supplierDraft.get());
+  // A form that was left open must not bring back what another device has changed meanwhile.
+  const typed = trimmed(supplierDraft.get());
+  const after = { ...before };
+  for (const key of Object.keys(typed) as (keyof SupplierConfig)[])
+    if (supplierDraft.originOf(key) === 'user') Object.assign(after, { [key]: typed[key] });
   after.validPeriod ||= defaults.validPeriod;
   after.quotePrefix ||= defaults.quotePrefix;
   if (!saveQuoteSupplierConfig(after)) return;

@@ -142,14 +142,21 @@ function noticesOf(profile: SupplierConfig): string[] {
   return notices.slice(1).map((line) => line.replace(/^\d+\.(?!\d)\s*/, ''));
 }
 
+/** Begins the numbers of a firm without a prefix of its own. */
+export const QUOTE_VAULT_NO_PREFIX = 'QT';
+
+/** The firm's own prefix, else one for each year. */
+export const quoteNumberPrefix = ({ quotePrefix }: SupplierConfig, year: string | number) =>
+  (quotePrefix !== DEFAULTS.quotePrefix && quotePrefix.trim().replace(/-+$/, '')) ||
+  `${QUOTE_VAULT_NO_PREFIX}-${year}`;
+
 export function buildQuoteDocument(request: PrintableQuoteRequest, context: DocumentContext): QuoteDocument {
   const { profile } = context;
   const type = asDocType(request.docType);
   const recipient = recipientOf(request, context.known);
   const date = request.dateStr || today();
   const year = date.slice(0, 4);
-  const ownPrefix = profile.quotePrefix === DEFAULTS.quotePrefix ? '' : profile.quotePrefix;
-  const prefix = type === 'statement' ? `TS-${year}` : ownPrefix || `QT-${year}`;
+  const prefix = type === 'statement' ? `TS-${year}` : quoteNumberPrefix(profile, year);
   const party = recipient.name || request.title || profile.companyName;
   return {
     type,

@@ -30,7 +30,7 @@ export const isSavedQuoteVaultEvent = (event: MaybeEvent): boolean =>
   !!event && !event.is_deleted && marksSavedQuote(event, getLedgerData(event));
 
 /** An offer that stands in the calendar: priced rows, marked as not billed. It is a sale once it is done. */
-const isOffer = ({ payment_status, is_done, paid_amount }: CalendarEvent, data: LedgerData) =>
+const marksOffer = ({ payment_status, is_done, paid_amount }: CalendarEvent, data: LedgerData) =>
   payment_status === 'none' &&
   !is_done &&
   !toNumber(paid_amount) &&
@@ -49,9 +49,13 @@ export function ledgerSideOf(event: MaybeEvent): LedgerSide | undefined {
   if (type === 'payment' || type === 'disbursement' || type === 'purchase') return 'purchase';
   if (event.payment_status === 'expense') return 'purchase';
   // Any other job with a price is a sale.
-  if (toNumber(event.amount) !== 0) return isOffer(event, data) ? undefined : 'sales';
+  if (toNumber(event.amount) !== 0) return marksOffer(event, data) ? undefined : 'sales';
   return toNumber(event.expense_amount) > 0 ? 'purchase' : undefined;
 }
+
+/** Priced, but owed by nobody yet. */
+export const isOffer = (event: CalendarEvent): boolean =>
+  toNumber(event.amount) > 0 && !ledgerSideOf(event) && marksOffer(event, getLedgerData(event));
 
 export const isSalesStatementEvent = (event: MaybeEvent) => ledgerSideOf(event) === 'sales';
 export const isPurchaseStatementEvent = (event: MaybeEvent) => ledgerSideOf(event) === 'purchase';

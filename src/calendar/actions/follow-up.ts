@@ -59,7 +59,7 @@ export const copyCustomerCareMsgForKakao = command('copyCustomerCareMsgForKakao'
     place: form.location,
     amount: priceOfForm(),
     steps: form.subtasks,
-    memo: form.description,
+    memo: form.quoteMemo,
   });
   await copyWithFeedback(text, {
     toast: '💝 고객/학부모 감사 및 안내 메시지가 복사되었습니다! (카톡/문자에 Ctrl+V)',

@@ -71,6 +71,7 @@ export const applyAutoSalesLedgerAndStrictUnpaid = command(
       return record;
     const titled = withTitlePrice(record);
     const event = isNew && !titled.amount && hasFinancePermission() ? withPastPrice(titled) : titled;
-    return moneyOfJob(event).total ? withJobMoney(withLumpSum(event), {}) : event;
+    const { total, status } = moneyOfJob(event);
+    return total ? withJobMoney(withLumpSum(event), { status }) : event;
   },
 );

@@ -6,6 +6,7 @@ import { detailsOfEvent } from '../../books/party/party-details';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { eventVatMode, vatModeOrDefault } from '../../books/quotes/event-quote';
 import { toEditableItems } from '../../books/quotes/rows';
+import { isOffer } from '../../books/rules/classify';
 import { findLedgerRow } from '../../books/rules/ledgers';
 import { readableMemo } from '../../books/visibility';
 import { getWorkItems } from '../../books/work-items';
@@ -88,7 +89,7 @@ export function formOf(event: CalendarEvent): EventForm {
     amount: Number(event.amount) || 0,
     paidAmount: findLedgerRow(event.id)?.receivedAmount ?? (Number(event.paid_amount) || 0),
     expenseAmount: Number(event.expense_amount) || 0,
-    paymentStatus: event.payment_status || 'none',
+    paymentStatus: isOffer(event) ? 'offer' : event.payment_status || 'none',
   };
   return {
     id: event.id,

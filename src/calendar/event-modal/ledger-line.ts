@@ -15,6 +15,7 @@ const positive = (value: number) => Math.max(0, Number(value) || 0);
 export function statusByAmounts({ paymentStatus: status, ...fields }: LedgerFields): string {
   const amount = positive(fields.amount);
   const paid = positive(fields.paidAmount);
+  if (status === 'offer') return paid ? statusOfPayment(paid, amount) : amount ? status : 'none';
   if (!amount || !['none', 'unpaid', 'partial', 'paid'].includes(status)) return status;
   const implied = statusOfPayment(paid, amount);
   return implied === 'unpaid' && status !== 'none' ? status : implied;

@@ -26,6 +26,9 @@ const PAYMENT_STATUSES = [
   { value: 'expense', label: '💸 지출/매입 내역' },
 ];
 
+/** A quote that was put on the calendar, until it is billed. */
+const OFFER = { value: 'offer', label: '📐 견적/청구전' };
+
 const TAX_STATUSES = [
   { value: 'none', label: '➖ 증빙 미지정' },
   { value: 'unissued', label: '⏳ 세금계산서 미발행' },
@@ -60,11 +63,9 @@ export function LedgerPanel() {
           <Button size="sm" onClick={() => captureDocument({ source: 'event' })}>
             📸 견적·명세서·영수증 OCR 자동입력
           </Button>
-          {
-            <Button size="sm" onClick={() => callCommand('openPhotoReportFromCurrentEvent')}>
-              🖼️ 사진대지
-            </Button>
-          }
+          <Button size="sm" onClick={() => callCommand('openPhotoReportFromCurrentEvent')}>
+            🖼️ 사진대지
+          </Button>
           <Button size="sm" onClick={() => callCommand('copyCurrentEventTaxInvoiceInfo')}>
             📋 세금계산서 발행정보 복사
           </Button>
@@ -81,7 +82,7 @@ export function LedgerPanel() {
         </Field>
         <Field id="evt-payment-status" label="💳 정산 / 수금 상태">
           <Select
-            options={PAYMENT_STATUSES}
+            options={form.paymentStatus === 'offer' ? [OFFER, ...PAYMENT_STATUSES] : PAYMENT_STATUSES}
             value={form.paymentStatus}
             onChange={onEventPaymentStatusChange}
           />

@@ -54,16 +54,14 @@ export function MemoFields() {
           hidden
           onChange={(event) => takeChosenFiles(event.currentTarget)}
         />
-        {
-          <Button
-            size="sm"
-            variant="ghost"
-            title="무료폰트·투명 PNG·AI 벡터·필수 디자인 사이트 및 나만의 북마크"
-            onClick={() => callCommand('openDesignerPelmoHubModal')}
-          >
-            🎨 디자인소스
-          </Button>
-        }
+        <Button
+          size="sm"
+          variant="ghost"
+          title="무료폰트·투명 PNG·AI 벡터·필수 디자인 사이트 및 나만의 북마크"
+          onClick={() => callCommand('openDesignerPelmoHubModal')}
+        >
+          🎨 디자인소스
+        </Button>
       </Toolbar>
       {images.length > 0 && (
         <div id="evt-img-preview-wrap">

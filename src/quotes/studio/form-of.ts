@@ -15,8 +15,17 @@ import { findRow } from '../../core/rows';
 import { combineTexts } from '../../core/sync/merge/combine';
 import type { CalendarEvent, QuoteItem, VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { confirmAction } from '../../ui';
 import { recipientOf } from './client';
-import { BLANK_FORM, DEFAULT_CATEGORY, type StudioForm, type StudioPayment, studioDraft } from './draft';
+import {
+  BLANK_FORM,
+  DEFAULT_CATEGORY,
+  isEmptyDocument,
+  readStudio,
+  type StudioForm,
+  type StudioPayment,
+  studioDraft,
+} from './draft';
 
 /** The studio holds another document now, and should be brought into view. */
 export const studioLoaded = emitter();
@@ -78,7 +87,8 @@ export function formOf(event: CalendarEvent): StudioForm {
     title: event.title,
     date: event.start_date || today(),
     category: event.category || DEFAULT_CATEGORY,
-    memo: quote.memo || memoWithoutCosts(event.description),
+    // The job's own notes are the firm's: only what was typed as the document's memo is printed.
+    memo: memoWithoutCosts(quote.memo),
     items: items.length ? editableRows(items, vatMode) : [onlyRow],
     vatMode,
     theme: asThemeKey(quote.theme || getQuoteSupplierConfig().defaultTheme),
@@ -126,6 +136,18 @@ export function keepPlaceOnCalendar(job: CalendarEvent): void {
   const present = formOf(job);
   for (const key of ['date', 'category'] as const)
     if (studioDraft.originOf(key) !== 'user') studioDraft.set({ [key]: present[key] }, 'initial');
+}
+
+const hasUnsavedText = () =>
+  !isEmptyDocument(readStudio()) && GROUPS.flat().some((key) => studioDraft.originOf(key) === 'user');
+
+/** Puts another document into the studio: at once, or when the user agrees to lose what isn't stored. */
+export function replaceDocument<T>(load: () => T): T | Promise<T | undefined> {
+  if (!hasUnsavedText()) return load();
+  const text = '작성 중인 견적이 아직 저장되지 않았습니다.\n지우고 다른 문서를 열까요?';
+  return confirmAction({ text, confirmLabel: '지우고 열기' }).then((isAgreed) =>
+    isAgreed ? load() : undefined,
+  );
 }
 
 /** What stands in the studio is stored: from here on, nothing of it counts as typed. */

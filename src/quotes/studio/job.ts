@@ -1,5 +1,6 @@
 /** The calendar job that a studio document stands for. */
 
+import { sumOfItems } from '../../books/documents/totals';
 import { withJobMoney } from '../../books/jobs';
 import { priceEventDocument } from '../../books/quotes/event-quote';
 import { datesFrom } from '../../books/recurrence';
@@ -12,8 +13,10 @@ import {
 } from '../../books/rules/classify';
 import { DEFAULT_WORK_ITEMS } from '../../books/work-items';
 import { newEvent } from '../../core/new-event';
+import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { quoteFieldsOf, type StudioDocument, summarizeItems } from './draft';
+import { findLiveEvent } from './form-of';
 
 export const inventJobTitle = ({ category, client, items }: StudioDocument) =>
   [`[${category}]`, client, summarizeItems(items, '견적/거래명세')].filter(Boolean).join(' ');
@@ -24,6 +27,14 @@ export const keepsItsMoney = (event: CalendarEvent) =>
   event.payment_status === 'expense' ||
   Boolean(getLedgerData(event).isPurchaseStatement) ||
   Number(event.amount) < 0;
+
+/** A discount above the prices would be a debt to the customer. Only a return has a negative total. */
+export function hasValidTotal({ items, vatMode, eventId }: StudioDocument): boolean {
+  const job = findLiveEvent(eventId);
+  if (sumOfItems(items, vatMode) >= 0 || (job && keepsItsMoney(job))) return true;
+  showToast('할인 금액이 품목 합계보다 큽니다. 금액을 확인해 주세요.', 'warn');
+  return false;
+}
 
 const columnsOf = (doc: StudioDocument) => ({
   title: /^\[[^\]]+\]/.test(doc.title) ? doc.title : `[${doc.category}] ${doc.title}`,
@@ -58,7 +69,9 @@ function newJob(doc: StudioDocument): CalendarEvent {
     tax_invoice_status: doc.bizNumber || doc.email ? 'unissued' : 'none',
     quote_data: { ...contentOf(doc), files: [] },
   });
-  return withJobMoney(job, { ...priceOf(doc), status: doc.paymentStatus });
+  // A quote isn't a debt: without a payment status the price is only offered.
+  const status = doc.paymentStatus === 'none' ? 'offer' : doc.paymentStatus;
+  return withJobMoney(job, { ...priceOf(doc), status });
 }
 
 function withPrice(job: CalendarEvent, doc: StudioDocument): CalendarEvent {

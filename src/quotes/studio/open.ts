@@ -1,6 +1,7 @@
 /** Opening the centre, and what the studio starts from: a blank document or a job. */
 
 import { getClientDirectoryMap } from '../../books/party/directory';
+import { resolveParty } from '../../books/party/vendors';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { vatModeOrDefault } from '../../books/quotes/event-quote';
 import { newQuoteItem } from '../../books/quotes/rows';
@@ -9,6 +10,7 @@ import { isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { command } from '../../core/command';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { setActiveStudioMenu } from '../../shell/navigation';
 import { showModal } from '../../ui';
@@ -16,7 +18,7 @@ import { loadSavedQuoteFromVault } from '../vault/commands';
 import { onQsmClientInput } from './client';
 import { listView } from './documents';
 import { BLANK_FORM, STUDIO_MODAL, studioDraft } from './draft';
-import { findLiveEvent, formOf, paymentFieldsOf, showInStudio } from './form-of';
+import { findLiveEvent, formOf, paymentFieldsOf, replaceDocument, showInStudio } from './form-of';
 import { mayUseStudio } from './rights';
 
 export const toggleQsmStudioBody = command('toggleQsmStudioBody', (expand?: boolean): void =>
@@ -36,37 +38,44 @@ export const resetQsmStudio = command('resetQsmStudio', (showFeedback: boolean =
   showToast('✨ 새 견적서·거래명세서 작성 스튜디오가 준비되었습니다.', 'info');
 });
 
-export const loadEventIntoQsmStudio = command('loadEventIntoQsmStudio', (eventId: string): void => {
-  if (!mayUseStudio(() => loadEventIntoQsmStudio(eventId))) return;
-  const event = findLiveEvent(eventId);
-  if (!event) return;
-  if (isSavedQuoteVaultEvent(event)) {
-    loadSavedQuoteFromVault(eventId);
-    return;
-  }
+function loadEvent(event: CalendarEvent): void {
   const form = formOf(event);
   showInStudio({
     ...form,
     ...paymentFieldsOf(event),
-    eventId,
+    eventId: event.id,
     badge: { mode: 'edit', text: `✏️ 기존 일정 연동 편집 중: [${form.date}] ${event.title}`, tone: 'warn' },
   });
   showToast(
     `✏️ [${event.title}] 내역을 상단 스튜디오로 불러왔습니다. 품목·금액 수정 후 인쇄하거나 저장하세요!`,
     'info',
   );
+}
+
+export const loadEventIntoQsmStudio = command('loadEventIntoQsmStudio', (eventId: string) => {
+  if (!mayUseStudio(() => loadEventIntoQsmStudio(eventId))) return;
+  const event = findLiveEvent(eventId);
+  if (!event) return;
+  return isSavedQuoteVaultEvent(event)
+    ? loadSavedQuoteFromVault(eventId)
+    : replaceDocument(() => loadEvent(event));
 });
 
-function addressTo(client: string): void {
-  const form = studioDraft.get();
-  // The rows stay, but saving them must not hand another client's job or saved quote to this one.
-  if ((form.eventId || form.vaultId) && form.client.trim() !== client) {
-    const { items, memo, vatMode, theme } = form;
-    resetQsmStudio();
-    studioDraft.set({ items, memo, vatMode, theme });
-  }
+function setClient(client: string): void {
   studioDraft.set({ client });
   onQsmClientInput(client);
+}
+
+/** What stands in the studio for another client is no quote for this one. */
+function addressTo(client: string): unknown {
+  const form = studioDraft.get();
+  const isStored = Boolean(form.eventId || form.vaultId);
+  const isOther = resolveParty(form.client).name !== resolveParty(client).name;
+  if (!isOther || !(isStored || form.client.trim())) return setClient(client);
+  return replaceDocument(() => {
+    resetQsmStudio();
+    setClient(client);
+  });
 }
 
 export const openQuoteStatementManagerModal = command(
@@ -76,10 +85,10 @@ export const openQuoteStatementManagerModal = command(
     const client = initialClient.trim();
     listView.patch({ client: client && getClientDirectoryMap().has(client) ? client : '' });
     if (!studioDraft.get().items.length) resetQsmStudio();
-    if (eventIdToLoad) loadEventIntoQsmStudio(eventIdToLoad);
-    else if (client) addressTo(client);
     setActiveStudioMenu('quote');
     showModal(STUDIO_MODAL);
+    if (eventIdToLoad) void loadEventIntoQsmStudio(eventIdToLoad);
+    else if (client) void addressTo(client);
   },
 );
 

@@ -18,6 +18,7 @@ import { findSavedQuote, vaultDataOf } from '../vault/saved-quote';
 import { hasDetails, saveQsmClientToCrm } from './client';
 import { readStudio, type StudioDocument, studioDraft, summarizeItems } from './draft';
 import { findLiveEvent } from './form-of';
+import { hasValidTotal } from './job';
 import { mayUseStudio } from './rights';
 import { buildTaxInvoiceText } from './tax-text';
 
@@ -47,6 +48,7 @@ export const printFromQsmStudio = command(
   'printFromQsmStudio',
   async (docType: DocType = 'quote', shareMode: ShareMode = ''): Promise<void> => {
     if (!mayUseStudio(() => printFromQsmStudio(docType, shareMode))) return;
+    if (!hasValidTotal(readStudio())) return;
     const doc = docType === 'quote' ? readQuoteToSend() : readStudio();
     if (doc.client && hasDetails(doc)) void saveQsmClientToCrm();
     const request = requestOf(doc, `${doc.client} ${docTypeName(docType)}`.trim());
@@ -59,7 +61,7 @@ export const printFromQsmStudio = command(
 export const copyFromQsmStudioKakao = command(
   'copyFromQsmStudioKakao',
   async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-kakao')): Promise<void> => {
-    if (!mayUseStudio(copyFromQsmStudioKakao)) return;
+    if (!mayUseStudio(copyFromQsmStudioKakao) || !hasValidTotal(readStudio())) return;
     const text = buildQuoteShareText(requestOf(readQuoteToSend(), '견적 및 거래명세 안내'));
     await copyWithFeedback(text, {
       button,

@@ -1,7 +1,12 @@
+import { isOffer } from '../../books/rules/classify';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { mayStore } from '../../books/visibility';
 import { command } from '../../core/command';
 import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
+import type { CalendarEvent } from '../../core/types';
+import { formatWon } from '../../core/values/money';
+import { askWhichWay } from '../../ui';
 import { findSavedQuote, vaultDataOf, withVaultData } from '../vault/saved-quote';
 import { clientRecordsOf } from './client';
 import { isEmptyDocument, readStudio, studioDraft } from './draft';
@@ -11,10 +16,61 @@ import {
   keepPlaceOnCalendar,
   noteSaved,
   paymentFieldsOf,
+  studioLoaded,
   takeColleaguesChanges,
 } from './form-of';
-import { inventJobTitle, jobRows } from './job';
+import { hasValidTotal, inventJobTitle, jobRows, keepsItsMoney } from './job';
 import { mayUseStudio } from './rights';
+
+/** What makes the job more than this quote's: it is paid or invoiced, or its price was changed on the calendar. */
+function differencesOf(job: CalendarEvent, quote: CalendarEvent): string[] {
+  const { status } = getEventLedgerNums(job);
+  const { totalAmount, versionHistory } = vaultDataOf(quote);
+  const offered = [totalAmount, ...versionHistory.map((version) => version.totalAmount)];
+  const amount = Number(job.amount) || 0;
+  return [
+    status === 'paid' ? '수금이 끝난 일정입니다.' : '',
+    job.tax_invoice_status === 'issued' ? '세금계산서가 발행된 일정입니다.' : '',
+    amount && !offered.includes(amount) ? '이 견적과 다른 금액으로 수정된 일정입니다.' : '',
+  ].filter(Boolean);
+}
+
+/** The job that the user has chosen to update with what is in the studio. */
+let confirmedJobId = '';
+studioLoaded.on(() => {
+  confirmedJobId = '';
+});
+
+/** A repeat order begins with the old quote, and must not replace the sale that came of it. False: don't save. */
+function chooseJob(): true | Promise<boolean> {
+  const { eventId, vaultId } = studioDraft.get();
+  const [job, quote] = [findLiveEvent(eventId), findSavedQuote(vaultId)];
+  const differences = job && quote && !keepsItsMoney(job) ? differencesOf(job, quote) : [];
+  if (!job || !differences.length || job.id === confirmedJobId) return true;
+  return askWhichJob(job, differences);
+}
+
+async function askWhichJob(job: CalendarEvent, differences: readonly string[]): Promise<boolean> {
+  const { date, priced } = readStudio();
+  const answer = await askWhichWay({
+    title: '이 견적으로 등록한 일정이 있습니다',
+    text: [
+      ...differences,
+      '',
+      `기존 일정: ${job.start_date} · ${formatWon(Number(job.amount) || 0)}`,
+      `지금 견적: ${date} · ${formatWon(priced.grandTotal)}`,
+    ].join('\n'),
+    choices: [
+      { value: 'update', label: '기존 일정 갱신' },
+      { value: 'new', label: '새 일정' },
+    ],
+  });
+  // A repeat order is owed by itself, whatever was paid for the first.
+  if (answer === 'new')
+    studioDraft.set({ eventId: '', paymentStatus: 'unpaid', loadedPaymentStatus: 'none' });
+  if (answer === 'update') confirmedJobId = job.id;
+  return answer !== undefined;
+}
 
 /**
  * Creates or updates the job, and tells whether it was stored. The draft names the job before anything is
@@ -26,6 +82,10 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     showToast('거래처명, 건명, 또는 산출 품목을 입력해 주세요.', 'warn');
     return false;
   }
+  if (!hasValidTotal(readStudio())) return false;
+  // Without a question nothing is awaited before the draft names its job.
+  const isChosen = chooseJob();
+  if (isChosen !== true && !(await isChosen)) return false;
   const stored = findLiveEvent(studioDraft.get().eventId);
   if (!mayStore(stored)) return false;
   if (stored && studioDraft.get().vaultId) keepPlaceOnCalendar(stored);
@@ -53,6 +113,11 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
     const text = `✏️ 저장 완료 · 편집 모드: [${doc.date}] ${job.title}`;
     studioDraft.set({ badge: { mode: 'saved', text, tone: 'success' } });
   }
-  showToast(`💾 [${job.title}] 내역이 달력(${doc.date})과 통합 장부에 등록되었습니다!`, 'success');
+  showToast(
+    isOffer(job)
+      ? `💾 [${job.title}] 견적이 달력(${doc.date})에 등록되었습니다. 청구하기 전까지 미수금에 들어가지 않습니다.`
+      : `💾 [${job.title}] 내역이 달력(${doc.date})과 통합 장부에 등록되었습니다!`,
+    'success',
+  );
   return true;
 });

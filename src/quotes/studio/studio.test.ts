@@ -78,7 +78,7 @@ describe('the studio', () => {
       {
         title: '[시공/설치] OO카페 돌출간판 외 2건',
         amount: 777_706,
-        payment_status: 'unpaid',
+        payment_status: 'none',
         tax_invoice_status: 'unissued',
         vat_included: true,
         color: '#10b981',
@@ -162,16 +162,14 @@ describe('the studio', () => {
     ]);
   });
 
-  test("rows stay between openings, but another client doesn't inherit the loaded job", async () => {
-    const job = anEvent({ client_name: '하늘카페', amount: 550_000 });
-    const page = await openStudio({ events: [job] }, job.id);
+  test('rows that are for nobody yet stay between openings, and go to the next client', async () => {
+    const page = await openStudio();
+    await page.fill('.qsm-inp-name', '어닝');
+    await page.fill('.qsm-inp-price', '550000');
     await run(page, 'closeModal', 'quote-statement-manager-modal');
     await run(page, 'openQuoteStatementManagerModal', '바다횟집');
     await run(page, 'saveQsmStudioToCalendar');
-    expect(await jobsOn(page)).toMatchObject([
-      { client_name: '바다횟집', amount: 550_000 },
-      { client_name: '하늘카페', updated_at: job.updated_at },
-    ]);
+    expect(await jobsOn(page)).toMatchObject([{ client_name: '바다횟집', amount: 550_000 }]);
   });
 
   test('stays shut without the finance right', async () => {

@@ -32,9 +32,11 @@ import {
   formOf,
   noteSaved,
   paymentFieldsOf,
+  replaceDocument,
   showInStudio,
   takeColleaguesChanges,
 } from '../studio/form-of';
+import { hasValidTotal } from '../studio/job';
 import { mayUseStudio } from '../studio/rights';
 import { saveQsmStudioToCalendar } from '../studio/save';
 import {
@@ -88,6 +90,7 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
     if (!isSilent) showToast('보관함에 저장할 상호명, 건명 또는 산출 품목을 입력해 주세요.', 'warn');
     return null;
   }
+  if (!hasValidTotal(readStudio())) return null;
   const stored = forceNew ? undefined : findSavedQuote(studioDraft.get().vaultId);
   if (!mayStore(stored)) return null;
   if (stored) {
@@ -95,7 +98,7 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
     takeColleaguesChanges(present);
     if (studioDraft.originOf('stage') !== 'user') studioDraft.set({ stage: present.stage }, 'initial');
   }
-  if (!stored && isOfferToOther(readStudio()))
+  if (forceNew || (!stored && isOfferToOther(readStudio())))
     studioDraft.set({ eventId: '', ...paymentFieldsOf(undefined) });
   const typed = readStudio();
   const doc = {
@@ -157,7 +160,7 @@ function quoteCommand<A extends unknown[], R>(name: string, act: (quote: Calenda
   return declared;
 }
 
-export const loadSavedQuoteFromVault = quoteCommand('loadSavedQuoteFromVault', (quote): void => {
+function load(quote: CalendarEvent): void {
   const { quoteNo, version, linkedEventId } = vaultDataOf(quote);
   const label = `${quoteNo || 'QT-견적'} · ${quote.client_name || quote.title}`;
   showInStudio({
@@ -173,14 +176,21 @@ export const loadSavedQuoteFromVault = quoteCommand('loadSavedQuoteFromVault', (
     `📂 [${label}] (v${version}) 견적을 불러왔습니다! 수정 후 저장하면 v${version + 1}로 버전이 기록됩니다.`,
     'info',
   );
-});
+}
+
+export const loadSavedQuoteFromVault = quoteCommand('loadSavedQuoteFromVault', (quote) =>
+  replaceDocument(() => load(quote)),
+);
 
 /** Only a preview: saving it makes it the next version. */
-export const restorePreviousVaultVersion = quoteCommand('restorePreviousVaultVersion', (quote) => {
+function showEarlierVersion(quote: CalendarEvent): void {
   const { quoteNo, versionHistory } = vaultDataOf(quote);
   const earlier = versionHistory.at(-1);
-  if (!earlier) return showToast('저장된 이전 버전 이력이 없습니다.', 'info');
-  loadSavedQuoteFromVault(quote.id);
+  if (!earlier) {
+    showToast('저장된 이전 버전 이력이 없습니다.', 'info');
+    return;
+  }
+  load(quote);
   const current = studioDraft.get();
   const vatMode = earlier.vatMode || current.vatMode;
   const total = `₩${formatWon(earlier.totalAmount)}`;
@@ -198,7 +208,11 @@ export const restorePreviousVaultVersion = quoteCommand('restorePreviousVaultVer
     `⏪ [${quoteNo || '견적'}] 이전 v${earlier.version} 내역(${total})을 스튜디오로 불러왔습니다! [보관함 수정저장]을 누르면 확정됩니다.`,
     'info',
   );
-});
+}
+
+export const restorePreviousVaultVersion = quoteCommand('restorePreviousVaultVersion', (quote) =>
+  replaceDocument(() => showEarlierVersion(quote)),
+);
 
 function setStage(id: string, quoteStage: string) {
   if (studioDraft.get().vaultId === id) studioDraft.set({ stage: quoteStage }, 'initial');
@@ -220,7 +234,7 @@ export const printSavedVaultQuote = quoteCommand(
       ...eventPrintRequest(quote, docType),
       title: quote.title || `${quote.client_name} 견적서`,
       client: clientOf(quote),
-      memo: memoWithoutCosts(vaultDataOf(quote).memo || quote.description),
+      memo: memoWithoutCosts(vaultDataOf(quote).memo),
       files: [],
       _userManualVat: true,
       quoteNo: docType === 'quote' ? vaultDataOf(quote).quoteNo : undefined,
@@ -229,10 +243,15 @@ export const printSavedVaultQuote = quoteCommand(
 );
 
 /** The saved quote stays in the vault, linked to its job: promoting it again updates that job. */
-export const promoteVaultQuoteToCalendar = quoteCommand('promoteVaultQuoteToCalendar', async (quote) => {
-  if (!mayStore(quote)) return;
-  loadSavedQuoteFromVault(quote.id);
+async function promote(quote: CalendarEvent): Promise<void> {
+  load(quote);
+  // The contract is made, so the price is owed.
+  if (studioDraft.get().paymentStatus === 'none') studioDraft.set({ paymentStatus: 'unpaid' });
   if (await saveQsmStudioToCalendar()) await setStage(quote.id, '계약확정');
+}
+
+export const promoteVaultQuoteToCalendar = quoteCommand('promoteVaultQuoteToCalendar', async (quote) => {
+  if (mayStore(quote)) await replaceDocument(() => promote(quote));
 });
 
 export const deleteVaultQuote = quoteCommand('deleteVaultQuote', async (quote) => {

@@ -1,6 +1,8 @@
 /** A saved quote: an event that is on no calendar and in no ledger. Its money lies only in its quote data. */
 
 import { withOfferedPrice } from '../../books/jobs';
+import { getQuoteSupplierConfig } from '../../books/profile';
+import { quoteNumberPrefix } from '../../books/quotes/document';
 import { isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import { canViewEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -13,7 +15,6 @@ import { instant, now } from '../../core/values/dates';
 import { quoteFieldsOf, type StudioDocument } from '../studio/draft';
 import { editableRows, findLiveEvent } from '../studio/form-of';
 
-export const QUOTE_VAULT_NO_PREFIX = 'QT';
 export const QUOTE_STAGES = ['상담중', '견적발송', '계약확정', '보류'];
 export const NO_CLIENT = '미지정 고객';
 const KEPT_VERSIONS = 15;
@@ -87,11 +88,11 @@ export const savedQuotes = eventsWhere((event) => isSavedQuoteVaultEvent(event) 
 });
 
 const numberOf = (event: CalendarEvent) => String(getEventQuoteData(event)['quoteNo'] ?? '');
-const numberedQuotes = eventsWhere((event) => numberOf(event).startsWith(QUOTE_VAULT_NO_PREFIX));
+const numberedQuotes = eventsWhere((event) => numberOf(event) !== '');
 
-/** The counter restarts each year. Numbers of quotes in the trash are not given again. */
+/** The counter restarts with each prefix. Numbers of quotes in the trash are not given again. */
 export const generateNextQuoteVaultNo = command('generateNextQuoteVaultNo', (): string => {
-  const prefix = `${QUOTE_VAULT_NO_PREFIX}-${new Date().getFullYear()}-`;
+  const prefix = `${quoteNumberPrefix(getQuoteSupplierConfig(), new Date().getFullYear())}-`;
   const highest = numberedQuotes()
     .map(numberOf)
     .filter((number) => number.startsWith(prefix))

@@ -1,6 +1,6 @@
 /** The three calculators' fields, and the way of their results into a quote. */
 
-import { isFilledItem, newQuoteItem } from '../../books/quotes/rows';
+import { asRecorded, isFilledItem, newQuoteItem, priceInQuote } from '../../books/quotes/rows';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
@@ -131,15 +131,16 @@ interface QuoteRow {
   name: string;
   spec: string;
   qty: number;
+  /** Without VAT: the quote shows it as its own VAT mode needs it. */
   unitPrice: number;
   note?: string;
 }
 
 /** The studio's first empty row takes it, else it becomes the last one. */
-export function putIntoQuote({ name, spec, qty, unitPrice, note }: QuoteRow): void {
+export function putIntoQuote({ name, spec, qty, unitPrice: supply, note }: QuoteRow): void {
   openQuoteStatementManagerModal('');
-  const { items } = studioDraft.get();
-  const row = newQuoteItem(name, qty, unitPrice, note, spec);
+  const { items, vatMode } = studioDraft.get();
+  const row = asRecorded(newQuoteItem(name, qty, priceInQuote(supply, vatMode), note, spec), supply);
   const empty = items.findIndex((item) => !isFilledItem(item));
   setStudioItems(empty < 0 ? [...items, row] : items.with(empty, row));
 }

@@ -144,6 +144,40 @@ type Answer = (chosen: string | null) => void;
 export const chooseAction = (choice: Choice): Promise<string | null> =>
   ask((answer) => <Chooser {...choice} answer={answer} />);
 
+interface Fork<T> {
+  title?: string;
+  text: ComponentChildren;
+  /** The last one is the main one. */
+  choices: readonly { value: T; label: string }[];
+}
+
+/** Asks which of a few ways to go; undefined when the user doesn't go on. */
+export function askWhichWay<T extends string>({ title, text, choices }: Fork<T>): Promise<T | undefined> {
+  return ask((answer) => (
+    <Dialog
+      id="app-fork-modal"
+      title={title}
+      text={text}
+      onCancel={() => answer(undefined)}
+      buttons={
+        <>
+          <Button onClick={() => answer(undefined)}>취소</Button>
+          {choices.map(({ value, label }, at) => (
+            <Button
+              key={value}
+              variant={at === choices.length - 1 ? 'primary' : undefined}
+              autofocus={at === choices.length - 1}
+              onClick={() => answer(value)}
+            >
+              {label}
+            </Button>
+          ))}
+        </>
+      }
+    />
+  ));
+}
+
 /** Draws the seal of a name as a data URL. */
 export const drawStampPreview = slot<(name: string) => string>('generateAutoStampDataUrl');
 

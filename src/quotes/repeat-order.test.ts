@@ -1,0 +1,100 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { aClient, anEvent } from '../../test/fixtures';
+import { openPage, rowsOn, run, says } from '../../test/page';
+import type { CalendarEvent } from '../core/types';
+
+const ROWS = [{ name: '돌출간판', qty: 1, unitPrice: 500_000 }];
+const quoteData = { items: ROWS, files: [], memo: '', vatMode: 'inclusive' as const };
+
+/** An order of March, delivered and paid, with the quote that it came from. */
+const order = anEvent({
+  id: 'march',
+  title: '[시공/설치] 돌출간판',
+  client_name: '하늘카페',
+  start_date: '2026-03-05',
+  description: '사장님 깐깐하심, 외주 마진 주의',
+  amount: 500_000,
+  paid_amount: 500_000,
+  payment_status: 'paid',
+  quote_data: quoteData,
+});
+const quote = anEvent({
+  id: 'quote',
+  title: '돌출간판',
+  client_name: '하늘카페',
+  payment_status: 'quote_draft',
+  quote_data: {
+    ...{ ...quoteData, isSavedQuoteVault: true, quoteNo: 'QT-2026-0001', version: 1 },
+    ...{ totalAmount: 500_000, linkedEventId: 'march' },
+  } as CalendarEvent['quote_data'],
+});
+
+const jobsOn = async (page: Page) =>
+  (await rowsOn(page, 'events')).filter((row) => row.payment_status !== 'quote_draft');
+
+test('a second order from a saved quote is a job of its own, by each way', async () => {
+  const page = await openPage({ events: [order, quote] });
+  await run(page, 'openQuoteStatementManagerModal', '', 'quote');
+  await page.fill('#qsm-date', '2026-04-10');
+  await page.fill('.qsm-inp-qty', '2');
+  await page.click('#btn-qsm-save-vault-new');
+  await says(page, '[저장된 견적 보관함]에 저장되었습니다!');
+  await page.locator('#qsm-vault-list').getByText('달력반영').first().click();
+  await expect.poll(async () => (await jobsOn(page)).length).toBe(2);
+  const [second, first] = await jobsOn(page);
+  expect(second).toMatchObject({ start_date: '2026-04-10', amount: 1_000_000, payment_status: 'unpaid' });
+  expect(first).toMatchObject({ start_date: '2026-03-05', amount: 500_000, updated_at: order.updated_at });
+
+  await page.locator('#qsm-vault-list').getByText('달력반영').last().click();
+  const question = page.locator('#app-fork-modal');
+  await question.getByText('수금이 끝난 일정입니다.').waitFor();
+  await question.getByText('새 일정', { exact: true }).click();
+  await expect.poll(async () => (await jobsOn(page)).length).toBe(3);
+  expect((await jobsOn(page)).map(({ amount }) => amount)).toEqual([500_000, 1_000_000, 500_000]);
+});
+
+test('what is offered is no debt until it is billed, also after its job was edited', async () => {
+  const page = await openPage({ clients: [aClient({ client_name: '하늘카페' })] });
+  await run(page, 'openQuoteStatementManagerModal', '하늘카페');
+  await page.fill('.qsm-inp-name', '어닝');
+  await page.fill('.qsm-inp-price', '700000');
+  await page.selectOption('#qsm-vat-mode', 'inclusive');
+  await page.click('#btn-qsm-save-calendar');
+  await says(page, '청구하기 전까지 미수금에 들어가지 않습니다');
+  const owed = async () => ({
+    ...(await jobsOn(page))[0]!,
+    unpaid: await page.locator('#qsm-kpi-unpaid').textContent(),
+  });
+  const offered = { amount: 700_000, payment_status: 'none', unpaid: '0원' };
+  expect(await owed()).toMatchObject(offered);
+  await run(page, 'openEventModal', (await jobsOn(page))[0]!.id);
+  await page.fill('#evt-location', '강남');
+  await page.getByRole('button', { name: '일정 저장' }).click();
+  await expect.poll(async () => (await jobsOn(page))[0]!.location).toBe('강남');
+  await run(page, 'openQuoteStatementManagerModal', '', (await jobsOn(page))[0]!.id);
+  expect(await owed()).toMatchObject(offered);
+  await page.selectOption('#qsm-payment-status', 'unpaid');
+  await page.click('#btn-qsm-save-calendar');
+  await expect.poll(owed).toMatchObject({ amount: 700_000, payment_status: 'unpaid', unpaid: '700,000원' });
+});
+
+test('a paper for one client holds nothing of another, and none of the notes about a job', async () => {
+  const page = await openPage({ events: [order], clients: [aClient({ client_name: '바다횟집' })] });
+  await run(page, 'openQuoteStatementManagerModal', '', 'march');
+  await run(page, 'printFromQsmStudio', 'statement');
+  const paper = page.frameLocator('#inapp-a4-viewer-iframe').locator('body');
+  await paper.getByText('돌출간판').first().waitFor();
+  expect(await paper.innerText()).not.toContain('깐깐');
+  await run(page, 'closeInAppPrintableViewer');
+
+  await run(page, 'openQuoteStatementManagerModal', '바다횟집');
+  expect(await page.inputValue('#qsm-client')).toBe('바다횟집');
+  expect(await page.inputValue('.qsm-inp-name')).toBe('');
+
+  await page.fill('.qsm-inp-name', '어닝');
+  const opening = run(page, 'openQuoteStatementManagerModal', '', 'march');
+  await page.locator('#app-confirm-cancel').click();
+  await opening;
+  expect(await page.inputValue('.qsm-inp-name')).toBe('어닝');
+});
