@@ -46,6 +46,9 @@ const appended = (text: string, addition: string) =>
 const partyFields = <T extends object>(fields: T, result: OcrResult, before: string): Partial<T> =>
   before.trim() && !isSameParty(before, result.vendorName || before) ? fields : filled(fields);
 
+/** The origin of what a paper says about its party: engines misread letters, so it is no edit of the party's card. */
+const READ = 'document';
+
 /** Where the work is done stays in any case: the paper names the party's office. */
 const clientFieldsOf = (result: OcrResult, before: string) => ({
   ...filled({ location: result.address }),
@@ -67,20 +70,19 @@ function fillQuoteStudio(result: OcrResult): void {
   const form = studioDraft.get();
   const { vatMode } = quoteTermsOf(result, form.vatMode);
   const items = result.items.map(toQuoteItem);
+  const party = {
+    client: result.vendorName,
+    bizNumber: result.bizNumber,
+    manager: result.ceoName,
+    phone: result.phone,
+    email: result.email,
+    bizType: result.bizType,
+    location: result.address,
+  };
+  const { client = form.client, ...details } = partyFields(party, result, form.client);
+  studioDraft.set(details, READ);
   studioDraft.set({
-    ...partyFields(
-      {
-        client: result.vendorName,
-        bizNumber: result.bizNumber,
-        manager: result.ceoName,
-        phone: result.phone,
-        email: result.email,
-        bizType: result.bizType,
-        location: result.address,
-      },
-      result,
-      form.client,
-    ),
+    client,
     ...filled({ date: result.date }),
     title:
       form.title.trim() || `${result.vendorName || '거래처'} ${firstItemTitle(result, '견적·매출 내역')}`,
@@ -128,8 +130,8 @@ function fillSale(result: OcrResult, photo: string): string {
     dataUrl: photo,
     localPath: '',
   };
+  eventDraft.set(clientFieldsOf(result, before.client), READ);
   eventDraft.set({
-    ...clientFieldsOf(result, before.client),
     ...titled('[견적/시공]', result.vendorName, ' · ', firstItemTitle(result, '견적·매출 내역')),
     extraQuoteData: null,
     quoteItems,
@@ -155,6 +157,13 @@ function boughtBefore({ id, expenseAmount: total, paidAmount, extraQuoteData }: 
   return { ...(supply + vat === total ? { supply, vat } : splitVat(total)), total, paid };
 }
 
+function fillSupplier(result: OcrResult, replaces: boolean): void {
+  const before = eventDraft.get();
+  const client = clientFieldsOf(result, before.client);
+  const blank = Object.entries(client).filter(([field]) => !String(before[field as keyof EventForm]).trim());
+  eventDraft.set(replaces ? client : Object.fromEntries(blank), READ);
+}
+
 /** A purchase with no sale in the same event is a statement of its supplier. */
 function asPurchaseStatement(result: OcrResult, replaces: boolean, addsUp: boolean): Partial<EventForm> {
   const before = eventDraft.get();
@@ -162,11 +171,8 @@ function asPurchaseStatement(result: OcrResult, replaces: boolean, addsUp: boole
   const receipt = breakdownOf(result);
   const total = earlier.total + receipt.total;
   const paid = earlier.paid + (result.isPaid ? receipt.total : 0);
-  const client = clientFieldsOf(result, before.client);
-  const blank = Object.entries(client).filter(([field]) => !String(before[field as keyof EventForm]).trim());
   const takesItems = result.items.length > 0 && (replaces || !before.quoteItems.some(isFilledItem));
   return {
-    ...(replaces ? client : Object.fromEntries(blank)),
     ...(takesItems && { quoteItems: result.items.map(toQuoteItem) }),
     taxInvoiceStatus: result.taxStatus,
     extraQuoteData: {
@@ -198,6 +204,7 @@ function fillPurchase(result: OcrResult, photo: string, mode: ApplyMode): string
   // There the receipt is a cost: customer, rows and proof belong to the sale, also while that has no price yet.
   const isUnpricedJob = !before.amount && mode !== 'full' && isCustomersJob(before, result.vendorName);
   const isStatement = !before.amount && !isUnpricedJob;
+  if (isStatement) fillSupplier(result, mode === 'full');
   eventDraft.set({
     ...titled('[매입/자재]', result.vendorName, ' - ', firstItemTitle(result, '자재·외주 매입')),
     ...(total && { expenseAmount: total + (addsUp ? before.expenseAmount : 0) }),
