@@ -23,17 +23,22 @@ export interface QuickEntry {
 
 export const partyVatMode = (party: string): VatMode => getPartyMasterConfig(party).vatCalc;
 
-export const amountsOf = ({ amount, party }: QuickEntry) => applyVatMode(toWon(amount), partyVatMode(party));
-
 /** With items, "prepaid" means a statement that is already paid. */
-export const isAdvance = (entry: QuickEntry) => entry.payStatus === 'prepaid' && !entry.items;
+export const isAdvance = (entry: Pick<QuickEntry, 'payStatus' | 'items'>) =>
+  entry.payStatus === 'prepaid' && !entry.items;
+
+/** An advance is the money that moved: nothing goes on top of it. */
+export const vatModeOfEntry = (entry: QuickEntry): VatMode =>
+  isAdvance(entry) ? 'none' : partyVatMode(entry.party);
+
+export const amountsOf = (entry: QuickEntry) => applyVatMode(toWon(entry.amount), vatModeOfEntry(entry));
 
 const advance = (entry: QuickEntry, isSales: boolean): LedgerEntry => ({
   direction: settlementDirection(isSales, true),
   party: entry.party,
   date: entry.date,
   memo: entry.memo,
-  amount: amountsOf(entry).total,
+  amount: toWon(entry.amount),
   columns: (document) => ({
     description: `[${isSales ? '선입전표' : '선지급전표'} 수기 기장] ${document.client_name} / ${getLedgerData(document).ledgerBook} / ${formatAmount(document.paid_amount ?? 0)}원`,
   }),

@@ -1,4 +1,3 @@
-import { useRef } from 'preact/hooks';
 import { captureDocument } from '../../books/capture';
 import { PartyInput } from '../../smartinput/lists/party-list';
 import {
@@ -38,8 +37,7 @@ const PROOFS = [
 const book = () => addQuickLedgerEntry();
 
 export function EntryBar() {
-  const { client } = useObservable(entryDraft);
-  const clientAtFocus = useRef(client);
+  useObservable(entryDraft);
   return (
     <FoldedOnPhone title="⚡ 장부 1줄 빠른 기장">
       <section class="settle-entry">
@@ -54,16 +52,14 @@ export function EntryBar() {
         </header>
         <DateInput id="ql-date" aria-label="일자" {...entryDraft.bind('date')} />
         <Select id="ql-type" aria-label="구분" {...entryDraft.bind('kind')} options={KINDS} />
-        <div
-          class="settle-entry-client"
-          onFocusIn={() => {
-            clientAtFocus.current = client;
-          }}
-          // Passing through the field must not undo a VAT mode chosen by hand.
-          onFocusOut={() => void (client !== clientAtFocus.current && followPartyVat())}
-        >
+        <div class="settle-entry-client">
           <Field id="ql-client" label="거래처">
-            <PartyInput side="any" placeholder="🏢 거래처명" {...entryDraft.bind('client')} />
+            <PartyInput
+              side="any"
+              placeholder="🏢 거래처명"
+              {...entryDraft.bind('client')}
+              onCommit={followPartyVat}
+            />
           </Field>
         </div>
         <TextInput

@@ -38,10 +38,10 @@ export type LedgerEntry = typeof BLANK;
 export const entryDraft = createDraft(BLANK);
 followRenames(entryDraft, 'client');
 
-/** When the client has been entered, the VAT select takes that party's rule. */
-export function followPartyVat(): void {
-  const { exists, vatCalc: vatMode } = getPartyMasterConfig(entryDraft.get().client);
-  if (exists) entryDraft.set({ vatMode }, 'party');
+/** When the client has been entered, the VAT select takes that party's rule, unless it was set by hand. */
+export function followPartyVat(client: string): void {
+  if (entryDraft.originOf('vatMode') === 'user') return;
+  entryDraft.set({ vatMode: getPartyMasterConfig(client).vatCalc }, 'party');
 }
 
 export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
@@ -101,5 +101,7 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
   );
   // Emptied before the wait, so that a second press finds nothing to book.
   entryDraft.set({ title: '', amount: 0, received: 0, owedTo: '' });
+  // The VAT mode was chosen for this line only.
+  entryDraft.set({ vatMode: getPartyMasterConfig(entry.client).vatCalc }, 'party');
   await toastWhenSaved(saved, `⚡ 장부에 [${event.title}] 항목이 즉시 기장되었습니다!`);
 });

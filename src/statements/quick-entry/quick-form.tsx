@@ -1,5 +1,5 @@
 import { useLayoutEffect } from 'preact/hooks';
-import { partyVatMode, type QuickEntry } from '../../books/documents/quick-entry';
+import { type QuickEntry, vatModeOfEntry } from '../../books/documents/quick-entry';
 import type { VatMode } from '../../core/types';
 import { ItemInput } from '../../smartinput/lists/item-list';
 import { ClientInput } from '../../smartinput/lists/party-list';
@@ -25,7 +25,7 @@ const focusFirstGap = () =>
   document.getElementById(quickDraft.get().party.trim() ? 'psm-q-items' : 'psm-q-vendor')?.focus();
 
 function Form({ isSales }: { isSales: boolean }) {
-  const { party } = useObservable(quickDraft);
+  useObservable(quickDraft);
   const { paid, invoice } = nounsOf(isSales);
   useLayoutEffect(focusFirstGap, []);
 
@@ -77,7 +77,10 @@ function Form({ isSales }: { isSales: boolean }) {
       <Field id="psm-q-project" label="📌 연결 현장/적요 메모">
         <TextInput {...quickDraft.bind('memo')} />
       </Field>
-      <Field id="psm-q-total" label={<span id="lbl-psm-q-total">{AMOUNT_LABELS[partyVatMode(party)]}</span>}>
+      <Field
+        id="psm-q-total"
+        label={<span id="lbl-psm-q-total">{AMOUNT_LABELS[vatModeOfEntry(quickDraft.get())]}</span>}
+      >
         <MoneyInput {...quickDraft.bind('amount')} onEnter={submit} />
       </Field>
       <Field id="psm-q-pay-status" label="결제 상태">
