@@ -158,6 +158,35 @@ test.each(['openClientLedgerQuotePrint', 'openSettlementQuotePrint'])(
   },
 );
 
+test.each([
+  ['openSettlementQuotePrint', 'openSettlementModal'],
+  ['openClientLedgerQuotePrint', 'openClientHistoryModal'],
+])(
+  '%s for nobody in particular asks whose paper it is to be, and lists that client alone',
+  async (print, open) => {
+    const other = { client_name: '바다횟집', amount: 55_000 };
+    const page = await openPage({
+      events: [
+        job('간판', { amount: 110_000 }),
+        anEvent({ title: '어닝', ...other }),
+        anEvent({ title: '시트', ...other }),
+      ],
+      clients: [aClient({ client_name: PARTY, biz_number: '111-11-11111' })],
+    });
+    await run(page, open);
+    const printing = run(page, print, 'statement');
+    await page.selectOption('#app-choice', '바다횟집');
+    await page.click('#app-choice-ok');
+    await printing;
+    const sheet = await page
+      .frameLocator('#inapp-a4-viewer-modal iframe')
+      .locator('.page-wrap')
+      .textContent();
+    expect(sheet).toMatch(/바다횟집.*110,000/s);
+    expect(sheet).not.toMatch(/간판|하늘카페|111-11/);
+  },
+);
+
 test("a profile keeps the ledger's settings, and completes the client's jobs", async () => {
   const record = aClient({ client_name: PARTY, memo: '[세금: no_vat] 주차 불가' });
   const page = await openPage({
