@@ -163,7 +163,7 @@ test('what a name filled in goes with it, and only a name that stands makes a sa
   expect(await page.getAttribute('#btn-ocr-mode-sales', 'aria-pressed')).toBe('true');
 });
 
-test("opened from a customer's sales, the form stays a sale, on the day that is selected now", async () => {
+test("opened from a customer's sales, the form stays a sale, and begins with today", async () => {
   const both = aClient({ client_name: '하늘사인', grade: 'partner' });
   const page = await openPage({ clients: [both] });
   await run(page, 'openOcrReceiptModal');
@@ -172,7 +172,7 @@ test("opened from a customer's sales, the form stays a sale, on the day that is 
     (window as unknown as { state: { selectedDate: string } }).state.selectedDate = '2026-01-15';
   });
   await run(page, 'openOcrReceiptModal', { source: 'psm_sales', party: '하늘사인' });
-  expect(await page.inputValue('#ocr-date')).toBe('2026-01-15');
+  expect(await page.inputValue('#ocr-date')).toBe(TODAY);
   await page.click('#ocr-vendor-name');
   await page.click('#ocr-right-panel-title');
   expect(await page.getAttribute('#btn-ocr-mode-sales', 'aria-pressed')).toBe('true');

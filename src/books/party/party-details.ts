@@ -7,7 +7,7 @@ import { type PartyDetails, readClient } from './client-record';
 import { buildClientRecord, recordsForNewParty } from './clients';
 import { findDirectoryEntry } from './directory';
 import { findClient, getNextErpPartyCode } from './master';
-import { writeMemoTags } from './memo-tags';
+import { ROLE_MARKERS } from './memo-tags';
 import { resolveParty } from './vendors';
 
 /** Who the party is to the tax office. The others may be those of a job's site. */
@@ -129,8 +129,8 @@ export function partyFields<T extends Fields>(
         stored ? origin === 'user' : origin !== EARLIER && !(isMoved && origin === 'initial');
       const fields = used().filter((field) => textOf(field) && isOwn(form.originOf(field)));
       const details = Object.fromEntries(fields.map((field) => [field, textOf(field)]));
-      const settings = { code: getNextErpPartyCode(), ledgerBook: creditBook(isSales) };
-      const memo = writeMemoTags(settings, isSales ? 'sales' : 'purchase');
+      const marker = ROLE_MARKERS[isSales ? 'sales' : 'purchase'];
+      const memo = `${marker} [장부번호:${getNextErpPartyCode()}] [결제장부:${creditBook(isSales)}]`;
       const created = stored ? [] : recordsForNewParty(name, isSales, { ...details, memo });
       const isNews = fields.some((field) => readClient(stored)[field] !== details[field]);
       return isNews && !created.length ? [buildClientRecord({ ...details, name })] : created;
