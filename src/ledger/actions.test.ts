@@ -112,7 +112,7 @@ test('a party that is registered under another spelling takes its documents alon
   }
 });
 
-test('renaming a party to an existing name merges the two, with what lies in the trash', async () => {
+test('renaming a party to an existing name asks, and merges the two with what lies in the trash', async () => {
   const page = await openPage({
     clients: [
       aClient({ grade: 'vip', work_folder: 'D:/하늘' }),
@@ -132,7 +132,13 @@ test('renaming a party to an existing name merges the two, with what lies in the
   const [record] = await rowsOn(page, 'clients');
   await run(page, 'batchUpsertToCloud', 'cal_clients', [{ ...record, location: '본점' }]);
   await page.fill('#erp-p-name', '__proto__');
-  await run(page, 'saveErpPartyModal');
+  const before = await rowsOn(page, 'clients');
+  for (const answer of ['취소', '거래처 합치기']) {
+    expect(await rowsOn(page, 'clients')).toEqual(before);
+    const saving = run(page, 'saveErpPartyModal');
+    await page.getByRole('alertdialog').getByRole('button', { name: answer }).click();
+    await saving;
+  }
   expect(await lastToast(page)).toBe(
     `✏️ [${PARTY}] → [__proto__] 거래처명 수정 완료! (기존 전표 2건 자동 이전)`,
   );
