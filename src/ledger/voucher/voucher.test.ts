@@ -125,6 +125,26 @@ test('a party set up from the form comes back with its side, VAT mode and code',
   });
 });
 
+test("a new customer's name that begins with a supplier's leaves a sale a sale", async () => {
+  const supplier = aClient({ client_name: '대성', grade: 'partner', biz_number: '333-33-33333' });
+  const page = await openPage({ clients: [supplier] });
+  await run(page, 'openErpVoucherModal', '', { direction: 'sales' });
+  await page.locator('#erp-v-party').pressSequentially('대성건설');
+  await page.fill('#erp-v-total-sum', '110000');
+  await page.selectOption('#erp-v-pay-status', 'paid');
+  await page.selectOption('#erp-v-pay-method', '현금');
+  expect(await valuesOf(page, 'erp-v-direction', 'erp-v-pay-status')).toEqual(['sales', 'paid']);
+  await button(page, '✅ 확인 (저장)').click();
+  expect(await rowsOn(page, 'events')).toMatchObject([
+    { client_name: '대성건설', amount: 110_000, paid_amount: 110_000 },
+  ]);
+  const [first, created] = await rowsOn(page, 'clients');
+  expect([first, created]).toMatchObject([
+    supplier,
+    { client_name: '대성건설', grade: 'normal', memo: '[매출거래처]' },
+  ]);
+});
+
 test('without the finance right neither form opens', async () => {
   const page = await openPage({ role: 'staff', events: booksOf(aDocument('sales', 1000, { id: 's' })) });
   await run(page, 'openErpVoucherModal', 's');
