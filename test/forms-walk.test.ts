@@ -11,7 +11,7 @@ import { applyVatMode } from '../src/books/rules/amounts';
 import { isPayable } from '../src/books/rules/details';
 import { computePartySignedBalance, findLedgerRow } from '../src/books/rules/ledgers';
 import { togglePayment } from '../src/books/rules/payment-badge';
-import { eventDraft } from '../src/calendar/event-modal/draft';
+import { eventDraft, onEventPaymentStatusChange } from '../src/calendar/event-modal/draft';
 import { applyClientAutoFill, openEventModal } from '../src/calendar/event-modal/open';
 import { saveEventFromModal } from '../src/calendar/event-modal/save';
 import { addQuickLedgerEntry, entryDraft, followPartyVat } from '../src/clients/settlement/quick-entry';
@@ -35,7 +35,7 @@ import { studioDraft } from '../src/quotes/studio/draft';
 import { resetQsmStudio } from '../src/quotes/studio/open';
 import { saveQsmStudioToCalendar } from '../src/quotes/studio/save';
 import { openModals } from '../src/ui/modal/modal-stack';
-import { aClient, TODAY } from './fixtures';
+import { aClient, TODAY, USERS } from './fixtures';
 import { applyRows, booksOf } from './ledger';
 
 const WALKS = process.env['FORMS_SEED']
@@ -69,6 +69,7 @@ beforeEach(() => {
     aClient({ client_name: '금강건설', biz_number: '222-22-22222', memo: '[세금: vat_exclusive] 월말 결제' }),
     aClient({ client_name: SUPPLIER, biz_number: '333-33-33333', grade: 'partner', memo: '[매입거래처]' }),
   ];
+  state.currentUser = USERS.admin;
   announceRows('cal_clients', 'remote');
   booksOf();
 });
@@ -196,6 +197,26 @@ test.each(WALKS)('walk %i through the forms leaves right balances and cards', as
         owed[party]! += moved;
       }
       await saveErpVoucher();
+    },
+    async 'stored job'() {
+      const row = pickStatement();
+      if (!row) return;
+      const change = pick(['paid', 'title', 'client']);
+      log.push(`  ${change}: ${row.vendorName} ${row.totalAmount} − ${row.receivedAmount}`);
+      openEventModal(row.id);
+      openModals.set(['event-modal']);
+      if (change === 'paid') {
+        onEventPaymentStatusChange('paid');
+        owed[row.vendorName]! -= row.unpaidAmount;
+      }
+      if (change === 'title') eventDraft.set({ title: `${eventDraft.get().title} 추가` });
+      if (change === 'client') {
+        const { party } = wander((client) => eventDraft.set({ client }), applyClientAutoFill);
+        const moved = row.totalAmount - (row.receivedAmount - row._allocatedByVoucher);
+        owed[row.vendorName]! -= moved;
+        owed[party]! += moved;
+      }
+      await saveEventFromModal();
     },
     async 'ledger line'() {
       entryDraft.set({
