@@ -303,6 +303,30 @@ it('words, pictures and quotes stay in the room in which they were begun, in the
   await run(page, 'toggleOfficeChatPanel', false);
 });
 
+it('what is read in the chat outside the calendar is read', async () => {
+  const { page } = program;
+  await run(page, 'openOfficeChatToTarget', 'ALL');
+  await run(page, 'openOfficeChatPopout');
+  const chat = await program.waitForWindow('office_chat_popout_');
+  const look = (isLooking: boolean) =>
+    chat.evaluate((isLooking) => {
+      document.hasFocus = () => isLooking;
+      dispatchEvent(new Event(isLooking ? 'focus' : 'blur'));
+    }, isLooking);
+  const readers = async () => {
+    const memo = (await rowsOn(page, 'memos')).find(({ id }) => id === message.id);
+    return JSON.parse(memo!.title!).readBy;
+  };
+  const created_at = new Date().toISOString();
+  const message = { id: crypto.randomUUID(), scope: 'chat', owner_name: '김현장', created_at };
+  await look(false);
+  await run(page, 'applyIncomingMemoDelta', { ...message, content: '도착', title: '{"readBy":["김현장"]}' });
+  await chat.getByText('도착').waitFor();
+  expect(await readers()).toEqual(['김현장']);
+  await look(true);
+  await eventually(async () => expect(await readers()).toHaveLength(2));
+});
+
 it('cells that are pasted into the chat outside the calendar come as text', async () => {
   const page = await openChat({});
   await page.locator('#office-chat-input').evaluate((input, png) => {

@@ -17,8 +17,9 @@ import { markDmAsRead, noteFilter, rememberRecipient, replyToDmSender, sendNote 
 import { type Arrival, arrivals, headlineOf, showArrival } from './arrival';
 
 export const dismissDmArrivalPopup = command('dismissDmArrivalPopup', () => {
-  const { last, next } = arrivals.get();
-  arrivals.set({ last: next ?? last, isShown: Boolean(next), reply: '', isHeld: false });
+  const { last, next, isHeld } = arrivals.get();
+  // The next one stands under the same pointer.
+  arrivals.set({ last: next ?? last, isShown: Boolean(next), reply: '', isHeld: isHeld && Boolean(next) });
 });
 
 /** A modal lies over the board; the window of one note lies over the modal. */

@@ -33,7 +33,7 @@ function Popup({ arrival, text }: { arrival: Arrival; text: string }) {
     }, ms);
   }
   useLayoutEffect(() => {
-    hideAfter(isBoss ? SHOWN_MS.boss : SHOWN_MS.staff);
+    if (!arrivals.get().isHeld) hideAfter(isBoss ? SHOWN_MS.boss : SHOWN_MS.staff);
     return stay;
   }, [arrival]);
 
