@@ -5,6 +5,7 @@
 import { derived } from '../../core/derived';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
+import { isLoggedOut } from '../../people/device-user';
 import { getMyMemberIdentity, memberKey } from '../members/identity';
 import {
   ALL,
@@ -29,8 +30,12 @@ function isGroupMessage(memo: Memo): boolean {
   return room === ALL || toId === ALL || toName === ALL_MEMBERS;
 }
 
+/** What goes to all members isn't for a device on which none is logged in: its last one may have left the firm. */
 export const isChatMsgVisibleToMe = (memo: Memo) =>
-  memo.scope === 'chat' && !memo.is_deleted && (isGroupMessage(memo) || isBetweenMeAndAnother(memo));
+  memo.scope === 'chat' &&
+  !memo.is_deleted &&
+  !isLoggedOut() &&
+  (isGroupMessage(memo) || isBetweenMeAndAnother(memo));
 
 /** The room in which this device shows a message. */
 export function getChatPeerTargetForMsg(memo: Memo): string {

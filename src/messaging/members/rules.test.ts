@@ -3,6 +3,7 @@ import { USERS } from '../../../test/fixtures';
 import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
+import { NOBODY } from '../../people/device-user';
 import {
   addressOfRoom,
   buildDirectChatRoomKey,
@@ -153,6 +154,15 @@ test('members who have read a message, or written after it, are no longer counte
   expect(receiptOf(direct, lastWords([direct])).unread).toBe(1);
   const read = message(BOSS!, ME!, { readBy: [BOSS!, ME!] });
   expect(receiptOf(read, lastWords([read]))).toEqual({ readers: [ME], unread: 0 });
+});
+
+test('without a login a device shows no conversation', () => {
+  const [chat, note] = [message(BOSS!, ALL), message(BOSS!, ALL, {}, { scope: 'dm' })];
+  state.currentUser = NOBODY;
+  show(chat, note);
+  expect([roomOf(ALL).messages, notes().all]).toEqual([[], []]);
+  state.currentUser = USERS.staff;
+  expect([roomOf(ALL).messages, notes().all]).toEqual([[chat], [note]]);
 });
 
 test('a note is for whom it names, whatever id it carries', () => {

@@ -2,6 +2,7 @@
 import { derived } from '../../core/derived';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
+import { isLoggedOut } from '../../people/device-user';
 import { memberKey } from '../members/identity';
 import { ALL, ALL_MEMBERS, byTime, isBetweenMeAndAnother, isReadByMe, parseDmMeta } from '../members/message';
 
@@ -11,8 +12,8 @@ export function isForAll(memo: Memo): boolean {
   return toId === ALL || toName === ALL_MEMBERS || toName === '전체';
 }
 
-/** Also of a deleted note. */
-export const isMyNote = (memo: Memo) => isForAll(memo) || isBetweenMeAndAnother(memo);
+/** Also of a deleted note. Without a login, a device belongs to no member. */
+export const isMyNote = (memo: Memo) => !isLoggedOut() && (isForAll(memo) || isBetweenMeAndAnother(memo));
 
 export const isDmVisibleToMe = (memo: Memo) => memo.scope === 'dm' && !memo.is_deleted && isMyNote(memo);
 

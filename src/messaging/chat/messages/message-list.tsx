@@ -3,6 +3,7 @@ import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { userChanged } from '../../../core/app-events';
 import type { Memo } from '../../../core/types';
 import { formatDateYMD, formatTimeHM } from '../../../core/values/dates';
+import { isLoggedOut } from '../../../people/device-user';
 import { ContextMenu, useEmitter, useLatest, useObservable } from '../../../ui';
 import { isWaiting } from '../../members/delivery';
 import { memberKey } from '../../members/identity';
@@ -154,7 +155,12 @@ export function MessageList() {
     <div class="chat-list-frame">
       <div ref={list} id="office-chat-messages" onScroll={onScroll} onContextMenu={openMenu}>
         <div ref={content}>
-          {rows.length ? (
+          {isLoggedOut() ? (
+            <div class="chat-empty-state">
+              <h3>로그인이 필요합니다</h3>
+              대화는 로그인한 직원에게만 보입니다.
+            </div>
+          ) : rows.length ? (
             rows
           ) : (
             <div class="chat-empty-state">
