@@ -320,6 +320,9 @@ it('what is read in the chat outside the calendar is read', async () => {
   const created_at = new Date().toISOString();
   const message = { id: crypto.randomUUID(), scope: 'chat', owner_name: '김현장', created_at };
   await look(false);
+  await page.waitForFunction(() =>
+    (globalThis as unknown as Listener).heard.some(([, report]) => Object(report).isFocused === false),
+  );
   await run(page, 'applyIncomingMemoDelta', { ...message, content: '도착', title: '{"readBy":["김현장"]}' });
   await chat.getByText('도착').waitFor();
   expect(await readers()).toEqual(['김현장']);
