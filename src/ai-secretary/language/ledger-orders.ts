@@ -285,6 +285,8 @@ const MONEY: readonly Sense[] = [
   'part',
   'book',
 ];
+const MOVES: readonly Verb[] = ['receive', 'pay', 'sell', 'buy'];
+const MOVES_MONEY = /금|완납|지급|이체|결제|납부|지불|처리/;
 /** With more words that aren't understood, the sentence is about something else. */
 const MOST_UNREAD = 2;
 
@@ -300,10 +302,12 @@ const isAboutLedger = ({ senses, verbs, amounts }: Facts) =>
 /** Whether the words may order, tell or forbid something about the ledger, and nothing else. */
 const isForLedger = (reading: Reading) => {
   const { facts, text } = reading;
-  // 등록했어 tells of an entry that stands in the books.
-  const isOther = ({ verb, mood }: VerbSpan) =>
+  const isOther = ({ verb, mood, start, end }: VerbSpan) =>
     (['show', 'write', 'send', 'remember'].includes(verb) && mood !== 'modifier' && mood !== 'link') ||
-    (verb === 'add' && mood === 'done');
+    // 등록했어 tells of an entry that stands in the books,
+    (verb === 'add' && mood === 'done') ||
+    // and 시안 보내줘 asks for no money.
+    (mood === 'order' && MOVES.includes(verb) && !MOVES_MONEY.test(text.slice(start, end)));
   return (
     isAboutLedger(facts) &&
     !isAsking(reading) &&
@@ -363,7 +367,13 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   const goods = goodsOf(text, facts);
   const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(facts, today);
   const last = verbs.at(-1);
-  const isOrder = last?.mood === 'order' || (last?.mood === 'noun' && ['add', 'handle'].includes(last.verb));
+  // 입금 처리해줘, but not 체크해줘 or 입금해줘
+  const isOrder =
+    last !== undefined &&
+    ['order', 'noun'].includes(last.mood) &&
+    (last.verb === 'add' ||
+      last.verb === 'handle' ||
+      (last.mood === 'order' && text.slice(last.start, last.end).includes('처리')));
   return {
     entry: {
       entryType,
