@@ -36,6 +36,8 @@ test.each([
   ['입금처리하고 명세표 보여줘', 'receive/link, show/order'],
   ['받으면 등록할게', 'receive/condition, add/coming'],
   ['등록하면 안돼', 'add/condition'],
+  ['시공 언제 끝나', 'work/noun'],
+  ['철거 끝', 'work/noun, finish/noun'],
   ['추가 좀 해 드릴까요', 'add/question'],
   ['등록해 드렸습니다', 'add/done'],
   ['일정 지워', 'cancel/order'],

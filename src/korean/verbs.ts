@@ -47,7 +47,7 @@ const NOUNS: Record<Verb, string> = {
   cancel: '취소|삭제|제거|제외|철회',
   correct: '정정|수정|변경',
   move: '이동|연기',
-  finish: '완료|마감|마무리|종료|체크',
+  finish: '완료|마감|마무리|종료|체크|끝',
   handle: '처리|진행',
   receive: '입금|수금|완납',
   pay: '지급|송금|출금|이체|결제|납부|지불',
@@ -164,7 +164,8 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   ['done', raw`(?!${NOUNS.work})${NOUN}\s?(?:완료|끝)${END}(?!\s?(?:처리|표시|취소|체크|해))`],
   // 넣으세요, 지워
   ['order', raw`${STEM}(?:(?:으)?세요|(?:으)?십시오|자)${END}`],
-  ['order', raw`${FORM}(?:라|요)?(?=[\s.!~]*$)`],
+  // 언제 끝나 orders nothing.
+  ['order', raw`(?!끝나)${FORM}(?:라|요)?(?=[\s.!~]*$)`],
   // 받은 돈, 불 안 들어오는 간판; 받기, 취소
   ['modifier', raw`${STEM}(?:는|${FINAL_N}|은|${FINAL_L}|을|던)(?=\s)`],
   ['noun', raw`${STEM}기(?=\s)`],

@@ -115,6 +115,7 @@ export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
   const order = orderOf(facts);
   const finished = facts.verbs.find(({ verb }) => verb === 'finish');
   if (!order || !finished || !isAboutEvent(reading, facts) || movesMoney(facts)) return undefined;
+  if (facts.senses.has('question')) return undefined;
   const isUndone =
     finished !== order && (order.verb === 'cancel' || (order.verb === 'correct' && finished.isNegated));
   // 아직 안 끝났어; "Is it done?" must not mark it as done.
@@ -288,7 +289,11 @@ export function readNewEvent(reading: Reading): ParsedIntent | undefined {
       '🗓️ 반복되거나 여러 날에 걸친 일정은 등록 창에서 정확히 정하실 수 있어요. 창을 열어드립니다!';
     return intent('open_modal', { modalKey: 'new_event' }, reply);
   }
-  if (times.length > 1) {
+  // 취소하고 다시 잡아줘
+  const changesFirst = facts.verbs.some(
+    ({ verb, mood }) => mood === 'link' && ['cancel', 'correct', 'move', 'finish'].includes(verb),
+  );
+  if (times.length > 1 || changesFirst) {
     return intent('none', {}, '📅 일정은 한 번에 한 건씩 등록해 드려요. 한 건씩 나누어 말씀해 주세요!');
   }
   const [time] = times;

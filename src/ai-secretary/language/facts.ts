@@ -36,7 +36,7 @@ const SENSES = {
   paper: '견적 견적서 계산서 세금계산서 명세서 명세표 거래명세서 거래명세표 청구서 영수증 메모 포스트잇',
   question: '얼마 얼마야 얼마지 언제 왜 누가 누구 어디 무슨 몇 뭐야',
   filler:
-    '좀 바로 그냥 님 사장님 대표님 돈 대금 어치 짜리 씩 꺼 거 건 것 각 만 중 중에 중에서 * x × 부탁해 부탁해요 부탁드려요 네 응',
+    '좀 바로 그냥 님 사장님 대표님 돈 돈을 돈이 대금 어치 짜리 씩 꺼 거 건 것 각 만 중 중에 중에서 * x × 부탁해 부탁해요 부탁드려요 네 응',
 } as const;
 export type Sense = keyof typeof SENSES | 'onCalendar' | 'offCalendar' | 'order';
 
@@ -55,7 +55,13 @@ const PARTICLE =
   '(?:에서만|에서|에만|에다가?|에도|에|으로만|으로|로만|로|을|를|은|는|이|가|도|만|의|과|와|랑|이랑)?';
 const PATTERNS = (Object.entries(SENSES) as [Sense, string][]).map(
   ([sense, words]) =>
-    [sense, new RegExp(`^(?:${words.replaceAll('*', '\\*').split(' ').join('|')})${PARTICLE}$`)] as const,
+    [
+      sense,
+      // 거의 is no 거 with a particle.
+      new RegExp(
+        `^(?:${words.replaceAll('*', '\\*').split(' ').join('|')})${sense === 'filler' ? '' : PARTICLE}$`,
+      ),
+    ] as const,
 );
 /** Joins 거래 내역 and 매출 장부 without moving what follows. */
 const GAP = '\u3164';
