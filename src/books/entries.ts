@@ -19,6 +19,7 @@ import { bookDocument, deleteWithSettlement, setPaymentByHand } from './rules/bo
 import { withLedgerData } from './rules/classify';
 import { computePartySignedBalance, getPartyLedger } from './rules/ledgers';
 import type { Payment } from './rules/payment';
+import { auditOfMark } from './rules/replaced-payment';
 import type { LedgerData, PayStatus } from './rules/types';
 
 type MoneyColumn =
@@ -176,7 +177,7 @@ export function bookEntry(entry: LedgerEntry): BookedEntry | RefusedEntry {
  * received so far. Money that vouchers had paid becomes the party's credit where the mark leaves no room for it.
  */
 export const settleEntries = (ids: readonly string[], payment: Payment): Promise<SaveOutcome> =>
-  commitRows({ cal_events: setPaymentByHand(ids, payment) });
+  commitRows({ cal_events: setPaymentByHand(ids, payment) }, { audit: auditOfMark });
 
 /** Everything that is open with a party, oldest first. */
 export const openEntriesOf = (party: string, isSales: boolean) =>

@@ -23,8 +23,11 @@ export interface AuditOptions {
 }
 
 export interface ChangeOptions {
-  /** Writes one audit entry with the first row before and after; a text is its title. */
-  audit?: string | AuditOptions;
+  /**
+   * Writes one audit entry with the first row before and after; a text is its title. A function writes one for each of
+   * the first table's rows that it gives a title.
+   */
+  audit?: string | AuditOptions | ((row: Row) => string | undefined);
   /** Puts new rows at the end of their list instead of the front. */
   append?: boolean;
 }
@@ -84,10 +87,15 @@ export function commitRows(sets: RowSets, { audit, append }: ChangeOptions = {})
   );
   const [first] = changes;
   if (!first) return Promise.resolve('synced');
-  const before = audit ? findRow(first.table, first.rows[0]!.id) : undefined;
+  const audited = (typeof audit === 'function' ? first.rows : first.rows.slice(0, audit ? 1 : 0)).flatMap(
+    (row) => {
+      const entry = typeof audit === 'function' ? audit(row) : audit;
+      return entry ? [{ entry, before: findRow(first.table, row.id), row }] : [];
+    },
+  );
   const { isComplete, sent } = putRows(changes, append);
   if (!isComplete) return Promise.resolve('failed');
-  if (audit) writeAudit(first.table, before, first.rows[0]!, audit);
+  for (const { entry, before, row } of audited) writeAudit(first.table, before, row, entry);
   return outcomeOf(sent.then((taken) => changes.every(({ rows }) => rows.every(({ id }) => taken.has(id)))));
 }
 

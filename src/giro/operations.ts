@@ -1,13 +1,8 @@
 /** Paying, hiding and deleting bills. A bill's amount, dates, star and alerts never change here. */
 
-import {
-  _getCachedGiroBills,
-  type GiroBillDetails,
-  giroPatch,
-  paidPatch,
-  totalOf,
-} from '../books/documents/giro-bill';
-import { togglePayment } from '../books/rules/payment-badge';
+import { _getCachedGiroBills, type GiroBillDetails, giroPatch, totalOf } from '../books/documents/giro-bill';
+import { markBills, togglePayment } from '../books/rules/payment-badge';
+import { auditOfMark } from '../books/rules/replaced-payment';
 import { mayStore } from '../books/visibility';
 import { command } from '../core/command';
 import { toastWhenSaved } from '../core/outcome';
@@ -22,7 +17,6 @@ import { GIRO_PURPOSE } from './quick-entry';
 
 type Patch = (event: CalendarEvent) => Partial<CalendarEvent>;
 
-const pay: Patch = (event) => paidPatch(event, true);
 const moveToTrash: Patch = () => ({ is_deleted: true });
 
 const findBill = (id: string) => _getCachedGiroBills().find((bill) => bill.id === id);
@@ -31,6 +25,13 @@ async function changeBills(bills: readonly GiroBillDetails[], patch: Patch, toas
   if (!bills.every(({ rawEvent }) => mayStore(rawEvent))) return;
   const ids = bills.map(({ id }) => id);
   await toastWhenSaved(changeRows('cal_events', ids, patch), toast, kind);
+}
+
+/** A bill that is paid already keeps the day of its payment. */
+async function payBills(bills: readonly GiroBillDetails[], toast: string) {
+  const open = unpaidOf(bills).map(({ rawEvent }) => rawEvent);
+  if (open.every(mayStore))
+    await toastWhenSaved(commitRows({ cal_events: markBills(open, true) }, { audit: auditOfMark }), toast);
 }
 
 /** Needs no finance right, since the calendar's done switch leads here; the amount is told only with it. */
@@ -67,7 +68,7 @@ export const settleAllUnpaidForGiroIssuer = command(
     const bills = unpaidOf(getFilteredGbmBills(true)).filter(({ issuerName }) => issuerName === issuer);
     if (!bills.length) return showToast('미납 상태인 고지서가 없습니다.');
     const toast = `✅ [${issuer}] 미납 지로 ${bills.length}건(총 ₩${formatWon(totalOf(bills))})이 일괄 납부완료 처리되었습니다!`;
-    await changeBills(bills, pay, toast, 'success');
+    await payBills(bills, toast);
   },
 );
 
@@ -82,12 +83,7 @@ export const batchSettleSelectedGiroBills = command(
     const bills = tickedBills();
     if (!bills.length) return showToast('체크박스로 납부완료 처리할 고지서를 먼저 선택해 주세요!', 'warn');
     giroView.patch(NO_TICKS);
-    await changeBills(
-      bills,
-      pay,
-      `✅ 선택한 지로 고지서 ${bills.length}건이 일괄 [납부완료] 처리되었습니다!`,
-      'success',
-    );
+    await payBills(bills, `✅ 선택한 지로 고지서 ${bills.length}건이 일괄 [납부완료] 처리되었습니다!`);
   },
 );
 

@@ -5,13 +5,14 @@ import { deleteWithSettlement, setPaymentByHand, settleParty } from '../books/ru
 import { getLedgerData, isSalesStatementEvent, withLedgerData } from '../books/rules/classify';
 import { isPayable } from '../books/rules/details';
 import { findLedgerEvent, findLedgerRow, getPartyLedger } from '../books/rules/ledgers';
-import { isMarkedPaid, togglePayment } from '../books/rules/payment-badge';
+import { togglePayment } from '../books/rules/payment-badge';
+import { auditOfMark, isMarkedPaid } from '../books/rules/replaced-payment';
 import { command } from '../core/command';
 import { toastWhenSaved } from '../core/outcome';
 import { requireFinance } from '../core/rights';
 import { commitRows } from '../core/rows';
 import { showToast } from '../core/toast';
-import type { CalendarEvent } from '../core/types';
+import type { CalendarEvent, Row } from '../core/types';
 import { formatAmount } from '../core/values/money';
 import { isSalesSideShown, ledgerView, NO_TICKS } from './view-state';
 
@@ -22,7 +23,12 @@ const wordsOf = (isSales: boolean) =>
 
 const PURPOSE = '전표 수금·지급 처리와 삭제';
 
-const commit = (rows: readonly CalendarEvent[]) => commitRows({ cal_events: rows });
+const titleOf = (row: Row) => (row as CalendarEvent).title;
+const titleOfDeleted = (row: Row) => (row.is_deleted ? titleOf(row) : undefined);
+
+/** The history gets an entry for each row that `audit` names. */
+const commit = (rows: readonly CalendarEvent[], audit = auditOfMark) =>
+  commitRows({ cal_events: rows }, { audit });
 
 export const togglePurchaseStatementPayStatus = command(
   'togglePurchaseStatementPayStatus',
@@ -62,7 +68,7 @@ export const togglePurchaseStatementTaxStatus = command(
       { ...event, tax_invoice_status },
       { replacedTaxStatus: { status: before, by: tax_invoice_status } },
     );
-    await toastWhenSaved(commit([clicked]), message, 'info');
+    await toastWhenSaved(commit([clicked], titleOf), message, 'info');
   },
 );
 
@@ -112,7 +118,10 @@ export const batchSettleSelectedPurchaseStatements = command(
     const subject = `선택한 전표 ${ids.length}건이 일괄`;
     if (mode === 'tax_issued') {
       const issued = ids.map((id) => ({ ...findLedgerEvent(id)!, tax_invoice_status: 'issued' }));
-      return toastWhenSaved(commit(issued), `🧾 ${subject} [세금계산서 ${words.issued}] 처리되었습니다!`);
+      return toastWhenSaved(
+        commit(issued, titleOf),
+        `🧾 ${subject} [세금계산서 ${words.issued}] 처리되었습니다!`,
+      );
     }
     const saved = commit(setPaymentByHand(ids, mode));
     if (mode === 'paid') return toastWhenSaved(saved, `✅ ${subject} [${words.paid}] 처리되었습니다!`);
@@ -129,7 +138,7 @@ export const deletePurchaseStatementById = command(
     const ticks = new Set(ledgerView.get().psmSelectedStatementIds);
     if (ticks.delete(id)) ledgerView.patch({ psmSelectedStatementIds: ticks });
     await toastWhenSaved(
-      commit(deleteWithSettlement([id])),
+      commit(deleteWithSettlement([id]), titleOfDeleted),
       '🗑️ 선택한 전표 내역이 삭제(휴지통 이동)되었습니다.',
       'info',
     );
@@ -144,7 +153,7 @@ export const batchDeleteSelectedPurchaseStatements = command(
     if (!ticked.length) return showToast('먼저 체크박스로 삭제할 전표를 선택해 주세요!', 'warn');
     const ids = ticked.filter(findLedgerEvent);
     await toastWhenSaved(
-      commit(deleteWithSettlement(ids)),
+      commit(deleteWithSettlement(ids), titleOfDeleted),
       `🗑️ 선택한 전표 ${ids.length}건이 일괄 삭제되었습니다.`,
       'info',
     );

@@ -31,6 +31,7 @@ import { findLedgerRow, getPartyLedger } from './ledgers';
 import { type Payment, withReceived } from './payment';
 import './merge-money';
 import { allocatedTo, reconcileAllocations, recordedPayments } from './reconcile';
+import { rememberingPayments } from './replaced-payment';
 import {
   applyAvailableCreditVouchersToTarget,
   applySettlementVoucherAllocations,
@@ -332,7 +333,8 @@ export function setPaymentByHand(ids: readonly string[], payment: Payment): Cale
       if (marked) writeEvent(change, marked);
     }
   }
-  return finishChange(change, ids);
+  const rows = finishChange(change, ids);
+  return typeof payment === 'number' ? rows : rememberingPayments(rows);
 }
 
 /** Brings a party's balance to 0: its credit pays what is open, and the rest was received now. */
@@ -340,8 +342,10 @@ export function settleParty(party: string, isSales: boolean): CalendarEvent[] {
   const change = startChange();
   const open = getPartyLedger(party, isSales).filter((row) => row.unpaidAmount > 0);
   for (const { id } of open) markStatement(change, id, 'paid', () => true);
-  return finishChange(
-    change,
-    open.map(({ id }) => id),
+  return rememberingPayments(
+    finishChange(
+      change,
+      open.map(({ id }) => id),
+    ),
   );
 }

@@ -1,13 +1,15 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
 import { findRow } from '../../core/rows';
 import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent } from '../../core/types';
 import { newGiroBill } from '../documents/giro-bill';
+import { settleParty } from './booking';
 import { getLedgerData } from './classify';
 import { computePartySignedBalance, findLedgerRow } from './ledgers';
-import { isMarkedPaid, togglePayment } from './payment-badge';
+import { togglePayment } from './payment-badge';
+import { isMarkedPaid } from './replaced-payment';
 
 const job = (fields: Partial<CalendarEvent>) => anEvent({ id: 's', client_name: PARTY, ...fields });
 const deposit = {
@@ -80,6 +82,29 @@ test.each<[string, () => CalendarEvent[]]>([
     );
   });
   expect(changes).toEqual([]);
+});
+
+test('after "all paid", the badge of each sale puts back its own deposit', () => {
+  const before = booksOf(
+    job(deposit),
+    job({ id: 't', amount: 500_000, paid_amount: 0, paid_at: null, payment_status: 'unpaid' }),
+    aDocument('sales', 50_000, { id: 'u' }),
+    aDocument('collection', 20_000, { id: 'v', date: '2026-03-01' }),
+  ).map(({ id, paid_amount, paid_at, payment_status }) => ({ id, paid_amount, paid_at, payment_status }));
+  applyRows(settleParty(PARTY, true));
+  expect(computePartySignedBalance(PARTY, true)).toBe(0);
+  for (const id of ['t', 's', 'u']) applyRows(togglePayment(id));
+  for (const event of before) expect(findRow('cal_events', event.id)).toMatchObject(event);
+});
+
+test('a sale that was marked unpaid and is paid on another day is paid on that day', () => {
+  vi.useFakeTimers({ now: new Date('2026-03-10T09:00:00') });
+  booksOf(job({ ...deposit, paid_amount: 3_000_000, payment_status: 'paid' }));
+  applyRows(togglePayment('s'));
+  vi.setSystemTime(new Date('2026-03-12T09:00:00'));
+  applyRows(togglePayment('s'));
+  expect(findRow('cal_events', 's')?.paid_at).toBe('2026-03-12');
+  vi.useRealTimers();
 });
 
 test('money that came in after a click stays', () => {

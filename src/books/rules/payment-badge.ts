@@ -1,115 +1,27 @@
-/**
- * The badge that marks a job, a statement or a bill as paid. A second click puts back exactly what the first one
- * replaced: a deposit, its day, and what vouchers had paid.
- */
-import { sameValue } from '../../core/sync/merge/values';
-import type { CalendarEvent, QuoteData } from '../../core/types';
-import { billFacts, paidPatch } from '../documents/giro-bill';
-import { toWon } from './amounts';
+import { findRow } from '../../core/rows';
+import type { CalendarEvent } from '../../core/types';
+import { paidPatch } from '../documents/giro-bill';
 import { setPaymentByHand } from './booking';
-import { finishChange, type LedgerChange, readEvent, readRow, startChange, writeEvent } from './change';
-import { getLedgerData, isGiroBillEvent, ledgerSideOf, withLedgerData } from './classify';
-import { getStatementDetails } from './details';
-import { allocatedTo } from './reconcile';
-import { payersOf } from './settlement';
-import type { ReplacedPayment, VoucherPayment } from './types';
+import { isGiroBillEvent } from './classify';
+import { isMarkedPaid, rememberingPayments, takeBackMark } from './replaced-payment';
 
-const COLUMNS = ['payment_status', 'paid_amount', 'paid_at', 'is_done', 'color'] as const;
-
-const paymentKey = (event: CalendarEvent) => {
-  const { totalAmount, vendorPayStatus } = getLedgerData(event);
-  const { id, amount, expense_amount, payment_status, paid_amount } = event;
-  return [id, payment_status, paid_amount, amount, expense_amount, totalAmount, vendorPayStatus].join();
-};
-
-function payersIn(change: LedgerChange, id: string): VoucherPayment[] {
-  const found = readRow(change, id);
-  return found
-    ? payersOf(found.account, id).map((payer) => ({ voucherId: payer.id, amount: allocatedTo(payer, id) }))
-    : [];
-}
-
-/** The event after a click, with what it was before. */
-function withReplaced(
-  after: CalendarEvent,
-  before: CalendarEvent,
-  payers: readonly VoucherPayment[],
-): CalendarEvent {
-  const [is, was] = [getLedgerData(after), getLedgerData(before)];
-  const fields = Object.keys({ ...was, ...is }).filter(
-    (key) => key !== 'replacedPayment' && !sameValue(was[key], is[key]),
-  );
-  const columns = COLUMNS.filter((column) => !sameValue(before[column], after[column]));
-  const replacedPayment: ReplacedPayment = {
-    left: paymentKey(after),
-    columns: Object.fromEntries(columns.map((column) => [column, before[column] ?? null])),
-    data: Object.fromEntries(fields.map((key) => [key, was[key] ?? null])),
-    payers,
-  };
-  return withLedgerData(after, { replacedPayment });
-}
-
-function restored(event: CalendarEvent, { columns, data }: ReplacedPayment): CalendarEvent {
-  const fields = Object.entries({ ...getLedgerData(event), ...data, replacedPayment: null });
-  return {
-    ...event,
-    ...columns,
-    quote_data: Object.fromEntries(fields.filter(([, value]) => value !== null)) as QuoteData,
-  } as CalendarEvent;
-}
-
-/** Lets a voucher pay that much of a statement, instead of what it pays now. False if its money has gone elsewhere. */
-function setAllocation(change: LedgerChange, voucherId: string, statement: CalendarEvent, amount: number) {
-  const voucher = readRow(change, voucherId)?.row;
-  const added = amount - allocatedTo(voucher, statement.id);
-  if (!added) return true;
-  if (!voucher || voucher.unallocatedCredit < added) return false;
-  const [id, date] = [statement.id, statement.start_date];
-  const others = voucher.settledAllocations.filter((allocation) => allocation.id !== id);
-  // A voucher pays the oldest statement first, and names them in that order.
-  const place = others.findLastIndex((allocation) => allocation.date <= date) + 1;
-  const settledAllocations = amount ? others.toSpliced(place, 0, { id, date, appliedAmt: amount }) : others;
-  const unallocatedCredit = toWon(voucher.unallocatedCredit) - added;
-  writeEvent(change, withLedgerData(voucher.rawEvent, { settledAllocations, unallocatedCredit }));
-  return true;
-}
-
-/** The rows as they were before the last click, unless something about the payment has changed since. */
-function takeBack(id: string): CalendarEvent[] | undefined {
-  const change = startChange();
-  const event = readEvent(change, id);
-  const replaced = getLedgerData(event).replacedPayment;
-  if (!event || replaced?.left !== paymentKey(event)) return undefined;
-  const payers = new Map(payersIn(change, id).map(({ voucherId }) => [voucherId, 0]));
-  for (const { voucherId, amount } of replaced.payers) payers.set(voucherId, amount);
-  for (const [voucherId, amount] of payers)
-    if (!setAllocation(change, voucherId, event, amount)) return undefined;
-  writeEvent(change, restored(event, replaced));
-  return finishChange(change, [id]);
-}
-
-/** Whether the badge says "paid". A job without a price is paid when it is marked so. */
-export function isMarkedPaid(event: CalendarEvent): boolean {
-  if (isGiroBillEvent(event)) return billFacts(event).isPaid;
-  const side = ledgerSideOf(event);
-  const row = side && getStatementDetails(event, side === 'sales');
-  return row && !row.isZeroMemo ? row.isPaid : event.payment_status === 'paid';
-}
+/** Marks bills, which no ledger counts, as paid or unpaid. */
+export const markBills = (bills: readonly CalendarEvent[], isPaid: boolean): CalendarEvent[] =>
+  rememberingPayments(bills.map((bill) => ({ ...bill, ...paidPatch(bill, isPaid) })));
 
 /**
- * What is not fully paid becomes paid, and what is paid becomes unpaid. The event stands first; there are no rows for a
+ * A click on the badge of a job, a statement or a bill: what is not fully paid becomes paid, and what is paid becomes
+ * unpaid. A second click puts back exactly what the first one replaced. The event stands first; there are no rows for a
  * voucher, whose money has its own form.
  */
 export function togglePayment(id: string): CalendarEvent[] {
-  const undone = takeBack(id);
-  if (undone) return undone;
-  const change = startChange();
-  const before = readEvent(change, id);
-  if (!before) return [];
-  const payers = payersIn(change, id);
-  const isPaid = isMarkedPaid(before);
-  const rows = isGiroBillEvent(before)
-    ? [{ ...before, ...paidPatch(before, !isPaid) }]
-    : setPaymentByHand([id], isPaid ? 'unpaid' : 'paid');
-  return rows.map((row) => (row.id === id ? withReplaced(row, before, payers) : row));
+  const event = findRow('cal_events', id);
+  if (!event) return [];
+  const isPaid = isMarkedPaid(event);
+  return (
+    takeBackMark(id) ??
+    (isGiroBillEvent(event)
+      ? markBills([event], !isPaid)
+      : setPaymentByHand([id], isPaid ? 'unpaid' : 'paid'))
+  );
 }

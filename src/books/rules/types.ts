@@ -24,10 +24,11 @@ export interface VoucherPayment {
   amount: number;
 }
 
-/** What a click on a payment badge replaced, so that the next click can put it back. A field that was missing is null. */
+/** What the mark "paid" or "unpaid" replaced, so that it can be taken back. A field that was missing is null. */
 export interface ReplacedPayment {
-  /** The payment as the click left it: after any other change, the next click is a new one. */
+  /** The payment as the mark left it: after any other change there is nothing to take back. */
   left: string;
+  day: string;
   columns: Partial<CalendarEvent>;
   data: Partial<QuoteData>;
   payers: readonly VoucherPayment[];

@@ -10,7 +10,8 @@ import {
   isPurchaseStatementEvent,
   isSettlementVoucher,
 } from '../../books/rules/classify';
-import { isMarkedPaid, togglePayment } from '../../books/rules/payment-badge';
+import { togglePayment } from '../../books/rules/payment-badge';
+import { isMarkedPaid } from '../../books/rules/replaced-payment';
 import { canEditEvent, canViewEvent, mayWriteInScope, readableMemo } from '../../books/visibility';
 import { callCommand, command } from '../../core/command';
 import { hasFinancePermission, requireFinance } from '../../core/rights';

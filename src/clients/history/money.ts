@@ -5,6 +5,7 @@ import { type DocType, docTypeName } from '../../books/quotes/document';
 import { settleParty } from '../../books/rules/booking';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { getPartyLedger } from '../../books/rules/ledgers';
+import { auditOfMark } from '../../books/rules/replaced-payment';
 import { mayStore } from '../../books/visibility';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -44,7 +45,7 @@ export const settleAllClientUnpaid = command(
     if (!open.length) return showToast('정산할 미수금 내역이 없습니다.');
     if (!open.every(({ rawEvent }) => mayStore(rawEvent))) return;
     await toastWhenSaved(
-      commitRows({ cal_events: settleParty(client, true) }),
+      commitRows({ cal_events: settleParty(client, true) }, { audit: auditOfMark }),
       `✅ [${client}] 미수금 ${open.length}건이 일괄 전액 완납 처리되었습니다!`,
     );
   },

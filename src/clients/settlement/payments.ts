@@ -71,7 +71,7 @@ export const quickChangePaymentStatus = command(
     const rows = event ? rowsWithStatus(event, status) : [];
     if (!event || !rows.length) return;
     await toastWhenSaved(
-      commitRows({ cal_events: rows }),
+      commitRows({ cal_events: rows }, { audit: event.title }),
       `💰 [${event.title}] 정산 상태가 '${STATUS_NAMES.get(status) ?? status}'(으)로 변경되었습니다.`,
     );
   },
@@ -94,7 +94,7 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
   const rows = coversVouchers(id, received) ? setPaymentByHand([id], received) : [];
   if (!rows.length) return;
   await toastWhenSaved(
-    commitRows({ cal_events: rows }),
+    commitRows({ cal_events: rows }, { audit: event.title }),
     `💵 [${event.title}] 입금액 ${formatWon(received)} 반영 완료 (남은 미수금: ${formatWon(toWon(total - received))})`,
   );
 });
@@ -105,7 +105,7 @@ export const toggleTaxInvoiceStatus = command('toggleTaxInvoiceStatus', async (i
   const at = PROOFS.findIndex(({ value }) => value === (event.tax_invoice_status || 'none'));
   const next = PROOFS[(at + 1) % PROOFS.length]!;
   await toastWhenSaved(
-    changeRows('cal_events', id, { tax_invoice_status: next.value }),
+    changeRows('cal_events', id, { tax_invoice_status: next.value }, { audit: event.title }),
     `🧾 [${event.title}] 증빙 상태: ${next.toast}`,
     'info',
   );

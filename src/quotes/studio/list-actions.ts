@@ -7,6 +7,7 @@ import { buildQuoteShareText } from '../../books/quotes/share-text';
 import { setPaymentByHand } from '../../books/rules/booking';
 import { titleWithoutTag } from '../../books/rules/details';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { auditOfMark } from '../../books/rules/replaced-payment';
 import { mayStore } from '../../books/visibility';
 import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
@@ -186,7 +187,7 @@ export const settleSelectedFromQsm = command('settleSelectedFromQsm', async (): 
     .filter(({ event }) => getEventLedgerNums(event).status !== 'paid')
     .map(({ id }) => id);
   await toastWhenSaved(
-    commitRows({ cal_events: setPaymentByHand(openIds, 'paid') }),
+    commitRows({ cal_events: setPaymentByHand(openIds, 'paid') }, { audit: auditOfMark }),
     `✅ 선택한 ${targets.length}건이 일괄 수금완료(완납) 처리되었습니다!`,
   );
 });
