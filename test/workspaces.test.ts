@@ -93,12 +93,6 @@ test('a firm is founded, and joined with its passcode alone', async () => {
   colleague.line.mend();
   expect(await inCloud('tq_workspaces', '한빛', 'workspace_id')).toEqual([]);
 
-  // The welcome event is the only one: whoever comes second and isn't named there takes the owner's place.
-  await owner.run(({ state, sync }) => {
-    const day = { start_date: '2026-12-01', end_date: '2026-12-01' };
-    state.events.push({ id: '00000000-0000-4000-8000-000000000001', title: 'job', ...day });
-    return sync.batchUpsertToCloud('cal_events', state.events);
-  });
   const wish = { code: '한빛-광고', passcode: '7777', user: '이과장' };
   expect((await join(colleague, wish)).users).toEqual(['김대표 admin', '이과장 admin']);
   expect((await join(colleague, wish)).users).toHaveLength(2);
@@ -108,6 +102,18 @@ test('a firm is founded, and joined with its passcode alone', async () => {
     .poll(async () => (await inCloud('tq_users', '한빛-광고', 'name')).sort())
     .toEqual(['김대표', '이부장']);
   expect(await colleague.run(({ state }) => state.workspacePasscode)).toBe('7777');
+});
+
+test('a second PC gives nobody another name, though the first has entered nothing yet', async () => {
+  const first = await start('nv-8');
+  await join(first, { code: 'nv-9' });
+  const partner = await start('nv-10');
+  expect(await join(partner, { code: 'nv-9', user: '박실장' })).toMatchObject({
+    users: ['관리자 admin', '박실장 admin'],
+    current: '박실장 admin',
+  });
+  await first.run(({ sync }) => sync.refreshFromCloud());
+  expect(await first.run(({ state }) => state.currentUser?.name)).toBe('관리자');
 });
 
 test('a firm whose calendar is in the cloud already gets its name, once', async () => {

@@ -90,14 +90,14 @@ export const findByName = (name: string) => activeUsers().find((user) => user.na
 /** On a staff device nobody becomes this member by the name alone. */
 export const needsPin = (user: WorkspaceUser) => Boolean(user.pin_code) || hasOfficeRights(user);
 
-/** The user that this device has been so far, or the one that nobody has taken yet: it gets the new name. */
+/**
+ * The user that this device has been so far, or has generated for a new workspace: it gets the new name. Everybody
+ * else may be at work on another device, and two would become one person.
+ */
 function userToRename(active: readonly WorkspaceUser[], isStaff: boolean, lastUserId: string | null) {
   const last = active.find((user) => user.id === lastUserId);
-  // Other devices may be logged in as the same "anybody".
   if (last && last.name !== ANYBODY && !(isStaff && needsPin(last))) return last;
-  const [only, ...others] = active;
-  if (isStaff || !only || others.length) return undefined;
-  return only.name === DEFAULT_NAME || state.events.length <= 1 ? only : undefined;
+  return isStaff ? undefined : active.find((user) => user._isSeed);
 }
 
 function takeUser(name: string, isStaff: boolean, lastUserId: string | null): WorkspaceUser {
