@@ -1,7 +1,7 @@
 /** Days, weeks and months as the assistant names them. */
 import { addDays, formatDateYMD, lastDayOf, monthOf, parseDay } from '../../core/values/dates';
 
-export const WEEKDAYS = '일월화수목금토';
+const WEEKDAYS = '일월화수목금토';
 export const weekdayOf = (ymd: string) => WEEKDAYS.charAt(parseDay(ymd).getDay());
 
 export interface ScheduleRange {
@@ -23,7 +23,7 @@ export function buildRangeDates(start: string, end: string): string[] {
 }
 
 /** `2025-03-24 (월요일)`, or with a lead word `내일 (2025-03-06 목요일)`. */
-export const dayLabel = (day: string, lead = '') =>
+const dayLabel = (day: string, lead = '') =>
   lead ? `${lead} (${day} ${weekdayOf(day)}요일)` : `${day} (${weekdayOf(day)}요일)`;
 
 const WEEKS = ['지지난', '지난', '이번', '다음', '다다음'];

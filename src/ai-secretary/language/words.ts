@@ -1,6 +1,6 @@
 /** Word lists as patterns. */
 
-export const escapeWord = (word: string) => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/ /g, '\\s*');
+const escapeWord = (word: string) => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/ /g, '\\s*');
 
 const patterns = new Map<string, RegExp>();
 

@@ -29,7 +29,7 @@ function withQuote({ text, parties }: Reading, answer: ParsedIntent): ParsedInte
 const SAID = ['vendorName', 'entryType', 'date', 'amount', 'vatMode', 'paymentStatus'] as const;
 
 /** Whether the user's own words order exactly this entry. What a model adds to them is for a card. */
-export function isOrdered(reading: Reading, entry: AiLedgerSpec): boolean {
+function isOrdered(reading: Reading, entry: AiLedgerSpec): boolean {
   const own = readEntry(reading, entry.vendorName, 'sales');
   const isPlain = own?.isPlain === true && reading.party.name === entry.vendorName;
   return isPlain && SAID.every((key) => sameValue(own.entry[key], entry[key]));
