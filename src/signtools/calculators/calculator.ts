@@ -1,7 +1,9 @@
 /** The three calculators' fields, and the way of their results into a quote. */
 
 import { asRecorded, isFilledItem, newQuoteItem, priceInQuote } from '../../books/quotes/rows';
+import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
+import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { studioDraft } from '../../quotes/studio/draft';
@@ -11,6 +13,7 @@ import { setStudioItems } from '../../quotes/studio/rows';
 import { closeStudioWorkspaceModals, setActiveStudioMenu } from '../../shell/navigation';
 import { closeModal, observable, showModal } from '../../ui';
 import { createDraft } from '../../ui/forms/draft';
+import { openQuoteOf } from '../job-quote';
 import { permitForm } from '../permits/register';
 import { calculateBanner, calculateBoards, calculateLedSign } from './formulas';
 
@@ -107,9 +110,13 @@ export const switchSignCalcPermitTab = command('switchSignCalcPermitTab', (tab: 
   shownTab.set(tab),
 );
 
+/** The job that the sizes were measured for, whose quote takes the result. */
+let measuredJob = '';
+
 export const openSignCalcPermitModal = command(
   'openSignCalcPermitModal',
-  (tab: CalculatorTab = 'calc', size?: { w: number; h: number }): void => {
+  (tab: CalculatorTab = 'calc', size?: { w: number; h: number }, eventId: string = ''): void => {
+    measuredJob = eventId;
     if (document.body.dataset['studio']) closeStudioWorkspaceModals();
     setActiveStudioMenu('sign_calc');
     if (size && size.w > 0 && size.h > 0) {
@@ -136,9 +143,11 @@ interface QuoteRow {
   note?: string;
 }
 
-/** The studio's first empty row takes it, else it becomes the last one. */
-export function putIntoQuote({ name, spec, qty, unitPrice: supply, note }: QuoteRow): void {
-  openQuoteStatementManagerModal('');
+/** Into the job's quote, or the one that is open. Its first empty row takes it, else it becomes the last one. */
+export function putIntoQuote({ name, spec, qty, unitPrice: supply, note }: QuoteRow, eventId = ''): void {
+  const event = findRow('cal_events', eventId);
+  if (event && canViewEvent(event)) openQuoteOf(event);
+  else openQuoteStatementManagerModal();
   const { items, vatMode } = studioDraft.get();
   const row = asRecorded(newQuoteItem(name, qty, priceInQuote(supply, vatMode), note, spec), supply);
   const empty = items.findIndex((item) => !isFilledItem(item));
@@ -149,6 +158,6 @@ export const pushCalcResultToQuote = command('pushCalcResultToQuote', (kind: Cal
   if (!mayUseStudio(() => pushCalcResultToQuote(kind))) return;
   const { snapshot } = recalcAllSignCalculators()[kind];
   closeSignCalcPermitModal();
-  putIntoQuote(snapshot);
+  putIntoQuote(snapshot, measuredJob);
   showToast(`🧾 [${snapshot.name}] 계산 결과가 견적서 품목에 추가되었습니다!`, 'success');
 });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { anEvent } from '../../../test/fixtures';
 import { openPage, run } from '../../../test/page';
 import { calculateBanner, calculateBoards, calculateLedSign } from './formulas';
 import { onSignCalcPresetChange } from './presets';
@@ -77,4 +78,22 @@ test('a result becomes a row of the quote, with the same total', async () => {
     ['현수막 열재단', 3, 23_000],
     ['전면 LED 채널간판 (5자 + 갈바바탕)', 1, 730_000],
   ]);
+});
+
+test('a size that was measured for a job is priced in that job’s quote, whatever is open in the studio', async () => {
+  const row = (name: string) => ({ items: [{ name, qty: 1, unitPrice: 1000 }] }) as never;
+  const page = await openPage({
+    events: [
+      anEvent({ id: 'other', client_name: '금강건설', quote_data: row('남의 품목') }),
+      anEvent({ id: 'job', client_name: '하늘카페', quote_data: row('채널간판') }),
+    ],
+  });
+  await run(page, 'openQuoteStatementManagerModal', '', 'other');
+  await run(page, 'openSignCalcPermitModal', 'calc', { w: 2400, h: 800 }, 'job');
+  await run(page, 'pushCalcResultToQuote', 'banner');
+  expect(await page.inputValue('#qsm-client')).toBe('하늘카페');
+  const names = await page.evaluate(() =>
+    (window as unknown as { qsmItems: { name: string }[] }).qsmItems.map(({ name }) => name),
+  );
+  expect(names).toEqual(['채널간판', '현수막 열재단']);
 });

@@ -1,6 +1,5 @@
 /** What was measured goes on into a quote, a job or another sign tool. */
 
-import { isSameParty } from '../../books/party/vendors';
 import { newQuoteItem } from '../../books/quotes/rows';
 import { mayStore } from '../../books/visibility';
 import { getWorkItems } from '../../books/work-items';
@@ -20,11 +19,12 @@ import { openQuoteStatementManagerModal, resetQsmStudio } from '../../quotes/stu
 import { mayUseStudio } from '../../quotes/studio/rights';
 import { setStudioItems } from '../../quotes/studio/rows';
 import { offerDownload, showModal } from '../../ui';
+import { openQuoteOf } from '../job-quote';
 import { PHOTO_REPORT_MODAL, reportDraft } from '../photo-report/report';
 import { type MesuroSummaryItem, sizesIn } from './bridge';
 import { clientOf } from './event-photos';
 import { getMesuroBridge } from './frame';
-import { closeMesuroWorkspaceModal, isWaitingFormOf, linkedEvent, noteHandOver } from './link';
+import { closeMesuroWorkspaceModal, isWaitingFormOf, link, linkedEvent, noteHandOver } from './link';
 import { PERMIT_AREA } from './model/metrics';
 import {
   addToPhotoReport,
@@ -96,24 +96,23 @@ export const sendMesuroToQuoteStudio = command('sendMesuroToQuoteStudio', (): vo
   const event = linkedEvent();
   const client = event ? clientOf(event) : '';
   closeMesuroWorkspaceModal();
-  const before = studioDraft.get();
-  const isStored = Boolean(before.eventId || before.vaultId);
-  const isOwnQuote = event !== undefined && event.id === before.eventId && !before.vaultId;
-  const isSameClient = !client || !before.client.trim() || isSameParty(before.client, client);
-  // Rows that were typed for this customer and belong to no job yet.
-  const typed = !isStored && isSameClient ? before.items : [];
-  // Another stored quote that is open in the studio would lose its rows at the next save.
-  if (!event && isStored) resetQsmStudio();
-  openQuoteStatementManagerModal('', event && !isOwnQuote ? event.id : '');
-  const written = event && !isOwnQuote ? [...studioDraft.get().items, ...typed] : studioDraft.get().items;
+  const { eventId, vaultId } = studioDraft.get();
+  if (event) openQuoteOf(event);
+  else {
+    // A stored quote that is open in the studio is another customer's.
+    if (eventId || vaultId) resetQsmStudio();
+    openQuoteStatementManagerModal();
+  }
   const measured = items.map((item) =>
     quoteRow(item, item.areaSqm >= PERMIT_AREA ? '허가/신고면적 확인' : ''),
   );
   // Rows without a price are those of the measuring before. In the job's own quote they may be others.
-  const kept = written.filter(
-    ({ name, unitPrice }) =>
-      Number(unitPrice) > 0 || (event && name.trim() && !measured.some((row) => row.name === name)),
-  );
+  const kept = studioDraft
+    .get()
+    .items.filter(
+      ({ name, unitPrice }) =>
+        Number(unitPrice) > 0 || (event && name.trim() && !measured.some((row) => row.name === name)),
+    );
   const isKept = (row: QuoteItem) => kept.some(({ name, spec }) => name === row.name && spec === row.spec);
   setStudioItems([...kept, ...measured.filter((row) => !isKept(row))]);
   const { title, memo } = studioDraft.get();
@@ -217,7 +216,8 @@ export const openMaterialCalcFromMeasure = command('openMaterialCalcFromMeasure'
   const measured = getMesuroBridge()
     .getSummary()
     .items.find(({ widthMm, heightMm }) => widthMm > 0 && heightMm > 0);
-  return openMaterialCalculator('calc', measured && { w: measured.widthMm, h: measured.heightMm });
+  const size = measured && { w: measured.widthMm, h: measured.heightMm };
+  return openMaterialCalculator('calc', size, link.get().eventId);
 });
 
 export const sendMesuroToProofStudio = command('sendMesuroToProofStudio', async (): Promise<void> => {

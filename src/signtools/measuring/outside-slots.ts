@@ -30,6 +30,8 @@ export const openProofStudioWith = slot<
   (drafts: readonly ExternalProofDraft[], project?: ProofProjectMeta) => unknown
 >('pushExternalDraftsToProofStudio');
 
-/** In millimetres. */
+/** With a size in millimetres, and the job that it was measured for. */
 export const openMaterialCalculator =
-  slot<(tab: 'calc', size?: { w: number; h: number }) => unknown>('openSignCalcPermitModal');
+  slot<(tab: 'calc', size?: { w: number; h: number }, eventId?: string) => unknown>(
+    'openSignCalcPermitModal',
+  );

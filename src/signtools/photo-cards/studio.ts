@@ -53,8 +53,14 @@ export function pairAt(pair: number, { prPhotos }: PhotoReport) {
   return { before: first + before, after: first + after };
 }
 
+/** The job whose photos the card was opened with last. */
+let jobOfCard = '';
+
 function fillTexts(): void {
-  const { client, project } = reportDraft.get();
+  const { eventId, client, project } = reportDraft.get();
+  // What was written about one customer's sign isn't to be published with another's.
+  if (jobOfCard && eventId !== jobOfCard) pcsState.set({ headline: '', subCaption: '' }, 'report');
+  jobOfCard = eventId;
   const { company, phone } = getSupplierInfoForReport();
   if (pcsState.originOf('headline') !== 'user') {
     const name = client.trim() && `[${client.trim()}] `;
