@@ -8,11 +8,9 @@ import { showToast } from '../../core/toast';
 import type { Memo } from '../../core/types';
 import { now } from '../../core/values/dates';
 import { requireLogin } from '../../people/login-modal';
-import { confirmAction } from '../../ui';
 import { changeMemos } from '../members/change-memos';
-import { isDmFromMe, newMemo } from '../members/message';
+import { newMemo } from '../members/message';
 import { sendQuickNote } from '../notes/actions';
-import { isForAll } from '../notes/rules';
 import { openTab, quickMemos } from './state';
 
 export const POSTIT_COLORS = [
@@ -91,11 +89,7 @@ export const toggleMemoDone = command('toggleMemoDone', (id: string) =>
 
 /** Into the archive, from which it can come back for 30 days. */
 export const deleteMemoItem = command('deleteMemoItem', async (id: string) => {
-  const memo = findRow('cal_memos', id);
-  if (!memo) return;
-  const text = '전체 멤버에게 온 쪽지입니다. 보관함으로 옮기면 모든 멤버의 쪽지함에서 사라집니다.';
-  const isOthers = memo.scope === 'dm' && isForAll(memo) && !isDmFromMe(memo);
-  if (isOthers && !(await confirmAction({ text }))) return;
+  if (!findRow('cal_memos', id)) return;
   const outcome = await changeMemos(id, { is_deleted: true, deleted_at: now() });
   if (outcome === 'failed') return;
   showToast('🗂️ 포스트잇이 [임시보관함]으로 이동되었습니다. (30일 보관 후 자동 삭제)');

@@ -94,9 +94,7 @@ export const mayDelete = (memo: Memo) => isDmFromMe(memo) || mayDeleteOthers();
 /** For good, on every device. */
 export const deleteOfficeChatMessage = command('deleteOfficeChatMessage', async (id: string) => {
   const memo = findMessage(id);
-  const text = '이 메시지를 모든 기기에서 삭제하시겠습니까?\n(삭제한 메시지는 되돌릴 수 없습니다.)';
-  if (!memo || !mayDelete(memo) || !(await confirmAction({ text, danger: true }))) return;
-  await removeRows('cal_memos', [id]);
+  if (memo && mayDelete(memo)) await removeRows('cal_memos', [id]);
 });
 
 export const promoteChatToPostit = command('promoteChatToPostit', async (id: string) => {
