@@ -486,6 +486,24 @@ test('a quote stays in its room when the search or a place in the drawer opens a
   await page.waitForSelector('#office-chat-reply-bar:has-text("마진은 40%")');
 });
 
+test('a message waits for its picture, which a slow machine is still reading', async () => {
+  const page = await openPage({ storage: MY_PC });
+  await open(page);
+  await page.fill('#office-chat-input', '현장 사진입니다');
+  await page.evaluate(async () => {
+    const canvas = document.createElement('canvas');
+    const blob = await new Promise<Blob>((done) => canvas.toBlob((made) => done(made!)));
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File([blob], 'a.png', { type: 'image/png' }));
+    const input = document.getElementById('office-chat-input')!;
+    const options = { bubbles: true, cancelable: true };
+    input.dispatchEvent(new ClipboardEvent('paste', { clipboardData, ...options }));
+    input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', ...options }));
+  });
+  await page.waitForSelector('.mine:has-text("현장 사진입니다") .chat-attached-img');
+  expect(await page.inputValue('#office-chat-input')).toBe('');
+});
+
 test('what is begun for one board or member doesn’t follow to another', async () => {
   const page = await openPage({ memos: [aNote(STAFF, '열쇠 있어요?', BOSS.name)] });
   const written = () => page.inputValue('#quick-memo-input');

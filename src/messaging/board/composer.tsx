@@ -12,7 +12,6 @@ import {
   Icon,
   isEnter,
   isTouchScreen,
-  readPictures,
   Select,
   TextArea,
   useEmitter,
@@ -22,23 +21,21 @@ import {
   withoutShortcuts,
 } from '../../ui';
 import { withWholeBrackets } from '../members/content';
+import { attachTo } from '../members/drafts';
 import { getMyMemberIdentity } from '../members/identity';
 import { ALL, ALL_MEMBERS } from '../members/message';
 import { Picture } from '../members/picture';
 import { collectOfficeRecipientCandidates } from '../members/recipients';
 import { noteDraft, readdressNote, recipient } from '../notes/actions';
-import { addNewMemo, FIRST_COLOR, normalizePostitColor, POSTIT_COLORS } from './postits';
-import { type BoardTab, choosePostitColor, quickMemos, renderMemosPanel } from './state';
+import { addNewMemo, draftOn, FIRST_COLOR, normalizePostitColor, POSTIT_COLORS } from './postits';
+import { type BoardTab, choosePostitColor, renderMemosPanel } from './state';
 
 const INPUT_HEIGHT = { key: 'zodaz_memo_input_height', field: 'memoInputHeight', least: 42 } as const;
 
-const draftOn = (tab: BoardTab) => (tab === 'dm' ? noteDraft() : quickMemos.of(tab));
 type QuickMemo = ReturnType<typeof draftOn>;
 
-async function attachTo(draft: QuickMemo, [file]: readonly File[], from?: 'paste' | 'drop'): Promise<void> {
-  const [picture] = file ? await readPictures([file]) : [];
-  if (!picture) return;
-  draft.set({ picture });
+async function attachOn(draft: QuickMemo, [file]: readonly File[], from?: 'paste' | 'drop'): Promise<void> {
+  if (!(await attachTo(draft, file))) return;
   showToast(
     from === 'paste' ? '📷 클립보드 캡처 이미지가 첨부되었습니다!' : '📷 사진이 포스트잇에 첨부되었습니다!',
     'success',
@@ -125,7 +122,7 @@ export function Composer({ tab }: { tab: BoardTab }) {
   const draft = draftOn(tab);
   useObservable(draft);
   useEmitter(userChanged);
-  const attach = (files: File[], from?: 'paste' | 'drop') => attachTo(draft, files, from);
+  const attach = (files: File[], from?: 'paste' | 'drop') => attachOn(draft, files, from);
   const { isOver, areaProps } = usePictureIntake(attach);
   const height = numberSetting(INPUT_HEIGHT.key, INPUT_HEIGHT.field, 0);
   const isNote = tab === 'dm';

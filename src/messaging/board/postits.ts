@@ -9,9 +9,10 @@ import type { Memo } from '../../core/types';
 import { now } from '../../core/values/dates';
 import { requireLogin } from '../../people/login-modal';
 import { changeMemos } from '../members/change-memos';
+import { pictureFor } from '../members/drafts';
 import { newMemo } from '../members/message';
-import { sendQuickNote } from '../notes/actions';
-import { openTab, quickMemos } from './state';
+import { noteDraft, sendQuickNote } from '../notes/actions';
+import { type BoardTab, openTab, quickMemos } from './state';
 
 export const POSTIT_COLORS = [
   { color: '#fef08a', name: '노란색' },
@@ -68,9 +69,16 @@ async function addPostit(scope: 'work' | 'personal'): Promise<void> {
   showToast(`${isShared ? '공용' : '개인'} 포스트잇이 등록되었습니다.`, 'success');
 }
 
+export const draftOn = (tab: BoardTab) => (tab === 'dm' ? noteDraft() : quickMemos.of(tab));
+
 /** Takes what stands in the board's input: a post-it, or a note on the tab of notes. */
 export const addNewMemo = command('addNewMemo', async (): Promise<void> => {
   const tab = openTab();
+  const draft = draftOn(tab);
+  const reading = pictureFor(draft);
+  if (reading) await reading;
+  // Meanwhile another member may work here, or the note have another recipient.
+  if (draft !== draftOn(tab)) return;
   if (tab === 'dm') sendQuickNote();
   else await addPostit(tab === 'personal' ? 'personal' : 'work');
 });

@@ -1,5 +1,5 @@
 /** What is being written belongs to the place where it was begun: a room, a board, a recipient. */
-import { createDraft, type Draft } from '../../ui';
+import { createDraft, type Draft, readPictures } from '../../ui';
 
 export function draftsByPlace<T extends object>(empty: T) {
   const drafts = new Map<string, Draft<T>>();
@@ -28,3 +28,23 @@ export function draftsByPlace<T extends object>(empty: T) {
     },
   };
 }
+
+const beingRead = new WeakMap<object, Promise<unknown>>();
+
+/** One picture goes with a message: a new one takes the place of the last. False when it can't be read. */
+export async function attachTo<T extends { picture: string }>(
+  draft: Draft<T>,
+  source: Blob | string | undefined,
+): Promise<boolean> {
+  if (!source) return false;
+  const reading = readPictures([source]);
+  beingRead.set(draft, reading);
+  const [picture] = await reading;
+  if (beingRead.get(draft) !== reading) return false;
+  beingRead.delete(draft);
+  if (picture) draft.set({ picture } as Partial<T>);
+  return Boolean(picture);
+}
+
+/** What is sent while its picture is being read waits for that. None for a draft without such a picture. */
+export const pictureFor = (draft: object): Promise<unknown> | undefined => beingRead.get(draft);

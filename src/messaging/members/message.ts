@@ -92,8 +92,8 @@ export function serializeDmMeta({ toId, toName, readBy, room, devId, replyTo }: 
 /** Sent by this member, from whichever device. At a shared PC, what another member sent from it is not. */
 export const isDmFromMe = (memo: Memo): boolean => isOwner(memo, getMyMemberIdentity());
 
-/** Two people who use one name by mistake see by this that not all of it is their own. */
-export function isFromMyOtherDevice(memo: Memo): boolean {
+/** Sent under this name from another device: by this member, or by one who uses the name by mistake. */
+export function isSameNameOtherPcMsg(memo: Memo): boolean {
   const { devId } = parseDmMeta(memo);
   return isDmFromMe(memo) && devId !== '' && devId !== getMyMemberIdentity().devId;
 }

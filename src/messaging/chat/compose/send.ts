@@ -6,6 +6,7 @@ import type { Memo } from '../../../core/types';
 import { requireLogin } from '../../../people/login-modal';
 import { PICTURE_ONLY, stickerContent } from '../../members/content';
 import { deliver } from '../../members/delivery';
+import { pictureFor } from '../../members/drafts';
 import { byTime, newMessage, type Quote, sentAt } from '../../members/message';
 import { markRead } from '../../members/receipts';
 import { _STICKER_LOOKUP } from '../../members/stickers';
@@ -73,11 +74,18 @@ function sendWithReply(room: string, letter: Letter): boolean {
 }
 
 /** Sends what has been written in a room. */
-export const sendOfficeChatMessage = command('sendOfficeChatMessage', (room: string = chat.get().target) => {
-  const draft = draftOf(room);
-  const { text, picture } = draft.get();
-  if (sendWithReply(room, { content: text, picture })) draft.reset();
-});
+export const sendOfficeChatMessage = command(
+  'sendOfficeChatMessage',
+  async (room: string = chat.get().target): Promise<void> => {
+    const draft = draftOf(room);
+    const reading = pictureFor(draft);
+    if (reading) await reading;
+    // Meanwhile another member or another firm may have taken over.
+    if (draft !== draftOf(room)) return;
+    const { text, picture } = draft.get();
+    if (sendWithReply(room, { content: text, picture })) draft.reset();
+  },
+);
 
 export const sendOfficeChatSticker = command(
   'sendOfficeChatSticker',

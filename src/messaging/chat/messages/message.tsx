@@ -3,7 +3,7 @@ import type { Memo } from '../../../core/types';
 import { Icon } from '../../../ui';
 import { isJumboEmojiOnly, PICTURE_ONLY, parseChatStickerContent } from '../../members/content';
 import { isWaiting } from '../../members/delivery';
-import { isDmFromMe, isFromMyOtherDevice, parseDmMeta, readerLabel } from '../../members/message';
+import { isDmFromMe, isSameNameOtherPcMsg, parseDmMeta, readerLabel } from '../../members/message';
 import { Pictures } from '../../members/picture';
 import {
   copyOfficeChatMessage,
@@ -160,7 +160,7 @@ export function Message({ memo, time, unread, readers, query, isFocused }: Messa
       {isMine && <Receipt memo={memo} unread={unread} readers={readers} />}
       <span
         class="chat-time"
-        title={isFromMyOtherDevice(memo) ? '같은 이름의 다른 기기에서 보낸 메시지입니다' : undefined}
+        title={isSameNameOtherPcMsg(memo) ? '같은 이름의 다른 기기에서 보낸 메시지입니다' : undefined}
       >
         {time}
       </span>

@@ -14,8 +14,9 @@ import {
   useObservable,
   usePictureIntake,
 } from '../../../ui';
+import { attachTo } from '../../members/drafts';
 import { selectOfficeChatTarget, toggleOfficeChatPanel } from '../actions';
-import { attachInRoom, attachPicture, Composer } from '../compose/composer';
+import { attachPicture, Composer } from '../compose/composer';
 import { readWatchedRoom, sendOfficeChatMessage, sendOfficeChatSticker } from '../compose/send';
 import { chat, chatPanel, draftOf, scrollRequested } from '../state';
 
@@ -130,7 +131,7 @@ function act(action: ChatPopoutAction): void {
   if (action.special === 'dock') dock();
   else if (action.special === 'focus') setFocused(action.isFocused);
   else if (action.special === 'write') write(action);
-  else if (action.special === 'attach') void attachInRoom(action.room, action.imageData);
+  else if (action.special === 'attach') void attachTo(draftOf(action.room), action.imageData);
   else if (action.special === 'sticker') sendOfficeChatSticker(action.code, action.room);
   else draftOf(action.room).set(action.part === 'picture' ? { picture: '' } : { reply: undefined });
 }
