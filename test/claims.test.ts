@@ -107,3 +107,15 @@ test("the year's invoices add up to the year's sales", () => {
   const sold = sumOf(state.events, (event) => getEventLedgerNums(event).revenue);
   expect([sold, ...invoiced]).toEqual([8_380_000, 8_380_000, 8_380_000]);
 });
+
+test('to a supplier the firm writes as the buyer, and asks for no money', () => {
+  const order = { party: PARTY, side: 'purchase', period: periodOf(ALL_MONTHS), unpaidOnly: false } as const;
+  const { pdfHtml, logEntry } = composeStatementMail(
+    { ...order, docType: 'payment_request' },
+    'supplier@example.com',
+    account,
+    loadBatchEmailTemplate('purchase'),
+  );
+  expect(pdfHtml).toContain('매입하였음을 확인합니다');
+  expect(pdfHtml + logEntry('statement_batch', '').html).not.toMatch(/청구|미수|납품|송금|입금계좌/);
+});

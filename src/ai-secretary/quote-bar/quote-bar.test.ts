@@ -65,7 +65,7 @@ test('one line becomes a quote in the studio, and an undo brings back what stood
           vatMode: 'inclusive',
           basis: '2026-11 견적',
           items: [
-            { name: 'LED 채널간판', spec: '4m', qty: 2, unitPrice: '900,000원' },
+            { name: 'LED 채널간판', spec: '4m', qty: 2, unitPrice: '900,000원', note: '하청가 + 마진 40%' },
             { name: '스카이차', amount: 300000 },
           ],
         },
@@ -78,6 +78,8 @@ test('one line becomes a quote in the studio, and an undo brings back what stood
   // VAT comes on top for a client with a business number, but not on prices that hold it.
   expect(await page.inputValue('#qsm-vat-mode')).toBe('inclusive');
   await page.getByText('2,100,000원').first().waitFor();
+  // The customer reads the items.
+  expect(await page.evaluate('qsmItems.map(({ note }) => note)')).toEqual(['', '']);
 
   await page.click('#btn-qsm-ai-draft-undo');
   expect(await page.inputValue('#qsm-title')).toBe('간판 교체');

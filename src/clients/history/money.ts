@@ -3,7 +3,7 @@
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { type DocType, docTypeName } from '../../books/quotes/document';
 import { settleParty } from '../../books/rules/booking';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
 import { getPartyLedger } from '../../books/rules/ledgers';
 import { auditOfMark } from '../../books/rules/replaced-payment';
 import { mayStore } from '../../books/visibility';
@@ -31,10 +31,10 @@ import { TAX_COPY_PURPOSE } from '../tax-request';
 import { clientStatementText, clientTaxText } from '../texts';
 import { historyView } from './view';
 
-/** Oldest first. */
+/** Oldest first, without what is planned for later days. */
 const salesOf = (client: string) =>
   eventsOfClient(client)
-    .filter((event) => isCustomerWork(event) && getEventLedgerNums(event).revenue > 0)
+    .filter((event) => isCustomerWork(event) && getEventLedgerNums(event).revenue > 0 && !isPlanned(event))
     .sort((a, b) => newestFirst(b, a));
 
 export const settleAllClientUnpaid = command(

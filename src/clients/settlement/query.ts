@@ -6,6 +6,7 @@ import {
   collectedAmount,
   type EventLedgerNums,
   getEventLedgerNums,
+  isPlanned,
   openEvents,
 } from '../../books/rules/event-figures';
 import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
@@ -30,12 +31,16 @@ export const PERIODS: { value: ListPeriod; label: string }[] = [
   { value: 'all', label: '🌐 전체 기간 누적' },
 ];
 
-export const STATUS_FILTERS: { value: string; label: string; keeps: (nums: EventLedgerNums) => boolean }[] = [
+export const STATUS_FILTERS: {
+  value: string;
+  label: string;
+  keeps: (nums: EventLedgerNums, event: CalendarEvent) => boolean;
+}[] = [
   { value: 'all', label: '전체 장부 내역 보기', keeps: () => true },
   {
     value: 'unpaid_or_billed',
     label: '🚨 받을 돈 (미수금·잔금 남음)',
-    keeps: ({ remaining }) => remaining > 0,
+    keeps: ({ remaining }, event) => remaining > 0 && !isPlanned(event),
   },
   { value: 'partial', label: '🌓 부분입금 (선금만 받은 건)', keeps: ({ status }) => status === 'partial' },
   {
@@ -168,7 +173,7 @@ export const getFilteredSettlementEvents = command('getFilteredSettlementEvents'
   return {
     periodEvents: events,
     filteredRows: events.filter(
-      (event) => (!query || searchTextOf(event).includes(query)) && keeps(getEventLedgerNums(event)),
+      (event) => (!query || searchTextOf(event).includes(query)) && keeps(getEventLedgerNums(event), event),
     ),
     curYear: state.currentYear,
     curMonthNum: state.currentMonth + 1,

@@ -1,5 +1,5 @@
 import { isSettlementVoucher } from '../../books/rules/classify';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
 import { openEventModal } from '../../calendar/event-modal/open';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
@@ -88,7 +88,8 @@ function Received({ event }: RowProps) {
 
 function State({ event }: RowProps) {
   const { status, taxStatus } = getEventLedgerNums(event);
-  const [label, tone] = STATUS_BADGES.get(status) ?? ['⚠️ 미수금', 'danger'];
+  const [label, tone] =
+    STATUS_BADGES.get(status) ?? (isPlanned(event) ? ['🗓️ 예정', 'muted'] : ['⚠️ 미수금', 'danger']);
   return (
     <>
       {isSettlementVoucher(event) ? (

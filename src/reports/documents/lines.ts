@@ -1,8 +1,8 @@
 /** The item lines of statements, as the reports list and group them. */
 
 import { adjustmentName } from '../../books/documents/totals';
+import { eventVatMode } from '../../books/quotes/event-quote';
 import { fromTotal, sumOf, toNumber } from '../../books/rules/amounts';
-import { getLedgerData } from '../../books/rules/classify';
 import { isVoucherRow } from '../../books/rules/details';
 import type { EnrichedStatement } from '../../books/rules/types';
 import type { QuoteItem } from '../../core/types';
@@ -32,10 +32,7 @@ const priceOf = (item: QuoteItem) => Math.round(quantityOf(item) * toNumber(item
 function hasGrossPrices(row: EnrichedStatement): boolean {
   if (row.isNoVat || row.items.some((item) => item.supply != null)) return false;
   const sum = sumOf(row.items, priceOf);
-  return (
-    sum === row.totalAmount ||
-    (sum !== row.supplyAmount && getLedgerData(row.rawEvent).vatMode === 'inclusive')
-  );
+  return sum === row.totalAmount || (sum !== row.supplyAmount && eventVatMode(row.rawEvent) === 'inclusive');
 }
 
 function amountsOf(row: EnrichedStatement): { supply: number; tax: number }[] {

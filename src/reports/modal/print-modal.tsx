@@ -214,8 +214,8 @@ function PrintForm() {
   const subject = namedParty ? `[${namedParty}]` : context.isSales ? '매출처' : '매입처';
   return (
     <ModalContent
-      title={`🖨️ ${subject} 장부 출력기간 및 기간별 거래보고 · 청구서 PDF 발행`}
-      subtitle="기간별 상세/간단 원장 · 품목집계 · 합산 거래명세표 · 청구서(Payment Request) · 미수잔액표를 A4 인쇄 또는 PDF 파일로 즉시 정리합니다."
+      title={`🖨️ ${subject} 장부 출력기간 및 기간별 거래보고${context.isSales ? ' · 청구서' : ''} PDF 발행`}
+      subtitle={`기간별 상세/간단 원장 · 품목집계 · 합산 거래명세표 · ${context.isSales ? '청구서(Payment Request) · 미수' : '미지급'}잔액표를 A4 인쇄 또는 PDF 파일로 즉시 정리합니다.`}
       footer={
         <>
           <Hint>

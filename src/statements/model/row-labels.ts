@@ -55,7 +55,7 @@ export function payLabel(row: EnrichedStatement, isSales: boolean): Label {
   if (row.isZeroMemo) return { text: '📝 부연메모', tone: 'muted' };
   if (isOpeningBalance(row))
     return row.isPaid ? { text: '✅ 이월정산됨', tone: 'success' } : { text: '🚨 이월미수', tone: 'danger' };
-  if (!row.isPaid && row.date > today()) return { text: `🗓️ 예정 · ${rest}`, tone: 'muted' };
+  if (!row.isPaid && row.date > today()) return { text: '🗓️ 예정', tone: 'muted' };
   if (!row.isPaid && !row.isPartial) return { text: `🚨 ${unpaid}`, tone: 'danger' };
   if (usedAdvance(row))
     return { text: row.isPaid ? `💰 ${prepaid}완료` : `💰 ${prepaid} · ${rest}`, tone: 'credit' };

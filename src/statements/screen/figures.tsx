@@ -9,7 +9,7 @@ import { openPsmUnpaidVendorsModal } from '../unpaid/commands';
 /** What is planned for later days is listed, but in no balance. */
 const plannedText = ({ party, overview }: Listing) => {
   const { planned } = party ?? overview;
-  return planned > 0 ? ` · 이후 예정 ${formatWon(planned)} 별도` : '';
+  return planned > 0 ? `이후 예정 ${formatWon(planned)} 별도 · ` : '';
 };
 
 function balanceTexts({ party, overview, isSales }: Listing): { label: string; note: string } {
@@ -89,7 +89,7 @@ export function Figures({ listing }: { listing: Listing }) {
           )
         }
         tone={balance > 0 && 'danger'}
-        note={line('psm-kpi-unpaid-sub', note + plannedText(listing))}
+        note={line('psm-kpi-unpaid-sub', plannedText(listing) + note)}
         onClick={openPsmUnpaidVendorsModal}
       />
       <Kpi

@@ -1,6 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { type StatementScheduleRule as Rule, readRule, rescheduled } from './rule';
-import { changeRule, loadPsmAutoSchedules, refreshRules, savePsmAutoSchedules } from './store';
+import {
+  changeRule,
+  loadPsmAutoSchedules,
+  refreshRules,
+  renamePartyInRules,
+  savePsmAutoSchedules,
+} from './store';
 
 const cloud = vi.hoisted(() => ({ isReachable: true, lists: [] as { updatedAt: string; rules: Rule[] }[] }));
 
@@ -44,4 +50,15 @@ test("edits made offline are published on top of the colleagues' edits", async (
     { id: 'edited-by-both', sendTime: '15:00', ...sentThere },
   ]);
   expect(loadPsmAutoSchedules()).toEqual(cloud.lists[0]!.rules);
+});
+
+test('a party that is merged into another one leaves it with one rule', () => {
+  const rule = (id: string, vendorName: string) => readRule({ id, vendorName });
+  savePsmAutoSchedules([rule('1', '하늘'), rule('2', '하늘카페'), rule('3', '미소')]);
+  renamePartyInRules({ former: '하늘', name: '하늘카페' });
+  renamePartyInRules({ former: '미소', name: '미소치과' });
+  expect(loadPsmAutoSchedules().map(({ id, vendorName }) => id + vendorName)).toEqual([
+    '2하늘카페',
+    '3미소치과',
+  ]);
 });
