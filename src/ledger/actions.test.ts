@@ -91,9 +91,9 @@ test('the clean-up removes the listed parties of which only the name is known', 
   });
   await run(page, 'openPurchaseStatementManagerModal', '', 'sales');
   await page.click('#psm-btn-cleanup');
-  expect(await lastToast(page)).toBe(
-    '🧹 거래가 없는 빈 매출거래처 6곳(가, 나, 다, 라 외 2곳)을 깔끔하게 정리했습니다!',
-  );
+  await expect
+    .poll(() => lastToast(page))
+    .toBe('🧹 거래가 없는 빈 매출거래처 6곳(가, 나, 다, 라 외 2곳)을 깔끔하게 정리했습니다!');
   expect(await clientNames(page)).toEqual([PARTY, ...kept.map((client) => client.client_name), '자재상']);
 });
 

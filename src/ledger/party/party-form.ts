@@ -15,7 +15,7 @@ import { writeMemoTags } from '../../books/party/memo-tags';
 import { partyRenamed, renamedEvents } from '../../books/party/rename';
 import { removeVendorMeta, setVendorExtraMeta } from '../../books/party/vendor-meta';
 import { storedVatMode } from '../../books/rules/amounts';
-import { creditBook } from '../../books/rules/books';
+import { bookForStatement } from '../../books/rules/books';
 import type { LedgerSide } from '../../books/rules/types';
 import { commitRows, removeRows, type SaveOutcome } from '../../core/rows';
 import { state } from '../../core/state';
@@ -51,7 +51,8 @@ export function completePartyForm(typed: PartyForm): PartyForm {
     ...form,
     code: form.code || getNextErpPartyCode(),
     bookName: !form.bookName || form.bookName === form.formerName ? form.name : form.bookName,
-    ledgerBook: form.ledgerBook || creditBook(form.role === 'sales'),
+    // The editor opened with the credit book of the side that it supposed.
+    ledgerBook: bookForStatement(form.ledgerBook, form.role === 'sales'),
     manager: form.manager || form.ceo,
   };
 }
