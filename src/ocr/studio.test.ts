@@ -156,10 +156,11 @@ test('what a name filled in goes with it, and only a name that stands makes a sa
   await page.click('#btn-ocr-mode-sales');
   const number = () => page.inputValue('#ocr-biz-no');
   await page.fill('#ocr-vendor-name', '하늘');
+  await page.press('#ocr-vendor-name', 'Tab');
   expect(await number()).toBe('135-00-24685');
   await page.fill('#ocr-vendor-name', '하늘카페');
+  await page.press('#ocr-vendor-name', 'Tab');
   expect(await number()).toBe('');
-  await page.click('#ocr-right-panel-title');
   expect(await page.getAttribute('#btn-ocr-mode-sales', 'aria-pressed')).toBe('true');
 });
 

@@ -115,18 +115,12 @@ function Party({ mode }: { mode: DocMode }) {
           )
         }
       >
-        <div onFocusOut={() => onOcrVendorInput(ocrDraft.get().vendorName, true)}>
-          <PartyInput
-            side={mode === 'sales' ? 'sales' : 'purchase'}
-            placeholder={texts.vendorExample}
-            value={vendorName}
-            onChange={(vendorName) => {
-              ocrDraft.set({ vendorName });
-              onOcrVendorInput(vendorName);
-            }}
-            onPick={(name) => onOcrVendorInput(name, true)}
-          />
-        </div>
+        <PartyInput
+          side={mode === 'sales' ? 'sales' : 'purchase'}
+          placeholder={texts.vendorExample}
+          {...ocrDraft.bind('vendorName')}
+          onCommit={(name) => onOcrVendorInput(name, true)}
+        />
       </Field>
       <Field id="ocr-biz-no" label="🔢 사업자등록번호">
         <TextInput

@@ -171,8 +171,8 @@ function factsOf(name: string): Partial<OcrForm> {
 }
 
 /**
- * Fills in what is known of a party, and takes back what an earlier name had filled in: a name that is being typed
- * begins with others. Only a committed name may turn a sale into a purchase, and never against the user's choice.
+ * Fills in what is known of a party, and takes back what an earlier one had filled in. Only a name that the user has
+ * settled on may turn a sale into a purchase, and never against his choice.
  */
 export const onOcrVendorInput = command('onOcrVendorInput', (typed: string, isCommitted = false): void => {
   const name = typed.trim();
