@@ -18,7 +18,7 @@ export async function chooseAddressee(
   const clients = [...new Set(rows.map(clientOf))].filter((name) => !isNoParty(name));
   if (clients.length > 1) {
     const text = '거래처마다 따로 발행합니다. 받을 거래처를 선택해 주세요.';
-    return (await chooseAction({ title: `🏢 ${paper} 발행`, text, options: clients })) ?? undefined;
+    return (await chooseAction({ title: `${paper} 발행`, text, options: clients })) ?? undefined;
   }
   if (!clients.length)
     showToast('🏢 거래처가 입력된 내역이 없습니다. 일정에 거래처를 먼저 입력해 주세요.', 'warn');
