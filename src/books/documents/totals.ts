@@ -1,8 +1,8 @@
 /** A document's lines and totals: the one arithmetic behind screen, paper, messenger text and ledger. */
 import { command } from '../../core/command';
 import type { QuoteItem, VatMode } from '../../core/types';
-import { splitVat, type VatBreakdown, wholeWon } from '../../core/values/money';
-import { sumOf, toNumber } from '../rules/amounts';
+import { type VatBreakdown, wholeWon } from '../../core/values/money';
+import { applyVatMode, sumOf, toNumber } from '../rules/amounts';
 
 export const DEFAULT_SPEC = '1식';
 
@@ -54,11 +54,7 @@ function breakdown({ supply, vat, total }: VatBreakdown, vatMode: VatMode): Quot
   return { supply, vat, grandTotal: total, vatMode, label: VAT_LABELS[vatMode] };
 }
 
-function applyVat(amount: number, vatMode: VatMode): QuoteVatBreakdown {
-  if (vatMode === 'inclusive') return breakdown(splitVat(amount), vatMode);
-  const vat = vatMode === 'exclusive' ? wholeWon(amount * 0.1) : 0;
-  return breakdown({ supply: amount, vat, total: amount + vat }, vatMode);
-}
+const applyVat = (amount: number, vatMode: VatMode) => breakdown(applyVatMode(amount, vatMode), vatMode);
 
 /** Supply, VAT and grand total of an amount; a negative amount counts as 0. */
 export const getQuoteVatBreakdown = command('getQuoteVatBreakdown', (amount: unknown, vatMode?: string) =>

@@ -138,10 +138,9 @@ test("a new customer's name that begins with a supplier's leaves a sale a sale",
   expect(await rowsOn(page, 'events')).toMatchObject([
     { client_name: '대성건설', amount: 110_000, paid_amount: 110_000 },
   ]);
-  const [first, created] = await rowsOn(page, 'clients');
-  expect([first, created]).toMatchObject([
-    supplier,
+  expect(await rowsOn(page, 'clients')).toMatchObject([
     { client_name: '대성건설', grade: 'normal', memo: '[매출거래처]' },
+    supplier,
   ]);
 });
 
