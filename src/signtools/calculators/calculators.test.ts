@@ -61,7 +61,7 @@ test('a sign is priced from its type alone', () => {
   });
 });
 
-test('a result becomes a row of the quote, with the same total', async () => {
+test('a result becomes a row of the quote, with VAT where its prices have it inside', async () => {
   const page = await openPage();
   await run(page, 'openSignCalcPermitModal', 'calc', { w: 2400, h: 800 });
   for (const id of ['sc-ban-w', 'sc-led-bg-w', 'sc-sh-w'])
@@ -75,8 +75,8 @@ test('a result becomes a row of the quote, with the same total', async () => {
     () => (window as unknown as { qsmItems: { name: string; qty: number; unitPrice: number }[] }).qsmItems,
   );
   expect(rows.map(({ name, qty, unitPrice }) => [name, qty, unitPrice])).toEqual([
-    ['현수막 열재단', 3, 23_000],
-    ['전면 LED 채널간판 (5자 + 갈바바탕)', 1, 730_000],
+    ['현수막 열재단', 3, 25_300],
+    ['전면 LED 채널간판 (5자 + 갈바바탕)', 1, 803_000],
   ]);
 });
 
