@@ -11,7 +11,7 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { isValidUuidStr } from '../../core/values/ids';
 import { formatWon } from '../../core/values/money';
-import { closeModal, confirmAction, isModalOpen } from '../../ui';
+import { closeModal, confirmAction, holdsUnreadNumber, isModalOpen } from '../../ui';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { deleteQuestion, mayDelete } from '../actions/quick-actions';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
@@ -40,7 +40,7 @@ function maySave(form: EventForm): boolean {
   if (!form.startDate) return refuse('시작일을 선택해 주세요.', 'evt-start-date');
   if (form.recurrence !== 'none' && form.recurrenceUntil && form.recurrenceUntil < form.startDate)
     return refuse('반복 종료일은 시작일보다 빠를 수 없습니다.', 'evt-recurrence-until');
-  if (!mayWriteInScope(form.scope)) return false;
+  if (holdsUnreadNumber(`#${EVENT_MODAL}`) || !mayWriteInScope(form.scope)) return false;
   const stored = findRow('cal_events', form.id);
   if (!stored) return true;
   if (!canEditEvent(stored)) {

@@ -50,6 +50,11 @@ test('the price in a quote memo is shown as the amount before it is booked; a si
   expect(await page.inputValue('#evt-amount')).toBe('');
   await page.fill('#evt-quote-memo', '간판 120만 + 시트 30만, 현관 비번 1004');
   expect(await page.inputValue('#evt-amount')).toBe('1,500,000');
+  // A figure that can't be read isn't saved as none.
+  await page.fill('#evt-paid-amount', '10000+5000');
+  await run(page, 'saveEventFromModal');
+  expect(await page.inputValue('#evt-paid-amount:focus')).toBe('10000+5000');
+  await page.fill('#evt-paid-amount', '');
   expect(await savedJob(page)).toMatchObject({ amount: 1_500_000 });
 });
 

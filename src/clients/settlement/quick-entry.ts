@@ -17,7 +17,7 @@ import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
-import { createDraft } from '../../ui/forms/draft';
+import { createDraft, holdsUnreadNumber } from '../../ui';
 import { SETTLEMENT_PURPOSE } from './query';
 
 const BLANK = {
@@ -91,6 +91,7 @@ export function buildLedgerEntry(entry: LedgerEntry): CalendarEvent {
 export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Promise<void> => {
   if (!requireFinance(SETTLEMENT_PURPOSE, addQuickLedgerEntry) || !mayWriteInScope('shared')) return;
   const entry = entryDraft.get();
+  if (holdsUnreadNumber('[id^="ql-"]')) return;
   if (!entry.title.trim() && !entry.client.trim())
     return showToast('적요/항목명 또는 거래처명을 입력해주세요.', 'warn');
   if (!toWon(entry.amount) && !toWon(entry.received)) return showToast('금액을 입력해주세요.', 'warn');

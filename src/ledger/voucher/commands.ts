@@ -19,7 +19,7 @@ import { requireFinance } from '../../core/rights';
 import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { printQuoteForEventId } from '../../papers/print-event';
-import { closeModal, confirmAction, isModalOpen, showModal, singleFlight } from '../../ui';
+import { closeModal, confirmAction, holdsUnreadNumber, isModalOpen, showModal, singleFlight } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import { bookingDay, isSalesSideShown, ledgerView } from '../view-state';
 import { focusPaidAmount, settleParty, VOUCHER_MODAL, voucherDraft } from './draft';
@@ -83,7 +83,7 @@ export const openLinkedEventFromErpVoucher = command('openLinkedEventFromErpVouc
 const FIELD_IDS = { party: 'erp-v-party', paid: 'erp-v-paid-amount', total: 'erp-v-total-sum' };
 
 async function save(keepOpen: boolean = false): Promise<void> {
-  if (!isModalOpen(VOUCHER_MODAL)) return;
+  if (!isModalOpen(VOUCHER_MODAL) || holdsUnreadNumber(`#${VOUCHER_MODAL}`)) return;
   settleParty();
   const typed = voucherDraft.get();
   const stored = storedValues(typed.id);

@@ -6,10 +6,10 @@ import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
-import { askWhichWay } from '../../ui';
+import { askWhichWay, holdsUnreadNumber } from '../../ui';
 import { findSavedQuote, vaultDataOf, withVaultData } from '../vault/saved-quote';
 import { clientRecordsOf } from './client';
-import { isEmptyDocument, readStudio, studioDraft } from './draft';
+import { isEmptyDocument, readStudio, STUDIO_MODAL, studioDraft } from './draft';
 import {
   findLiveEvent,
   formOf,
@@ -77,7 +77,7 @@ async function askWhichJob(job: CalendarEvent, differences: readonly string[]): 
  * awaited, so a second press updates the same one.
  */
 export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async (): Promise<boolean> => {
-  if (!mayUseStudio(saveQsmStudioToCalendar)) return false;
+  if (!mayUseStudio(saveQsmStudioToCalendar) || holdsUnreadNumber(`#${STUDIO_MODAL}`)) return false;
   if (isEmptyDocument(readStudio())) {
     showToast('거래처명, 건명, 또는 산출 품목을 입력해 주세요.', 'warn');
     return false;

@@ -42,6 +42,22 @@ function positionAfter(text: string, characters: number): number {
   return position;
 }
 
+const sayUnread = (text: string) =>
+  showToast(`'${text}'은(는) 숫자로 읽지 못했습니다. 고쳐 입력해 주세요.`, 'warn');
+
+/**
+ * For a form that is about to save: whether a number in it can't be read, which would be booked as 0. Says so and goes
+ * there. `form` is a selector of the form or of its fields.
+ */
+export function holdsUnreadNumber(form: string): boolean {
+  const fields = document.querySelectorAll<HTMLInputElement>('.input-number[data-unread]');
+  const field = [...fields].find((each) => each.closest(form));
+  if (!field) return false;
+  sayUnread(field.value);
+  field.focus();
+  return true;
+}
+
 function NumericInput(props: NumberProps & { parse: (text: string) => number | undefined }) {
   const { value, onChange, parse, allowNegative, keepEmpty, inputRef, onFocus, onBlur, ...rest } = props;
   const input = useRef<HTMLInputElement>(null);
@@ -82,6 +98,7 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number | u
       // What was typed ("1.", "3만") stays until the field is left or something else changes the number.
       value={typed?.number === number ? typed.text : formatted}
       aria-invalid={(typed && isRefused(typed.text)) || (isUnread && isLeft) || undefined}
+      data-unread={isUnread || undefined}
       onChange={type}
       onFocus={(event) => {
         event.currentTarget.select();
@@ -92,7 +109,7 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number | u
         if (typed && isRefused(typed.text)) showToast('이 칸에는 음수를 입력할 수 없어 비웠습니다.', 'warn');
         setLeft(true);
         // What was typed isn't lost: it stays where it can be corrected.
-        if (isUnread) showToast(`'${shown}'은(는) 숫자로 읽지 못했습니다. 고쳐 입력해 주세요.`, 'warn');
+        if (isUnread) sayUnread(shown);
         else setTyped(null);
         onBlur?.(event);
       }}
