@@ -45,13 +45,14 @@ function positionAfter(text: string, characters: number): number {
 const sayUnread = (text: string) =>
   showToast(`'${text}'은(는) 숫자로 읽지 못했습니다. 고쳐 입력해 주세요.`, 'warn');
 
+const unreadFields = new Set<HTMLInputElement>();
+
 /**
  * For a form that is about to save: whether a number in it can't be read, which would be booked as 0. Says so and goes
  * there. `form` is a selector of the form or of its fields.
  */
 export function holdsUnreadNumber(form: string): boolean {
-  const fields = document.querySelectorAll<HTMLInputElement>('.input-number[data-unread]');
-  const field = [...fields].find((each) => each.closest(form));
+  const field = [...unreadFields].find((each) => each.closest(form));
   if (!field) return false;
   sayUnread(field.value);
   field.focus();
@@ -88,6 +89,12 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number | u
   const shown = typed?.number === number ? typed.text : '';
   const isUnread = !isRefused(shown) && parse(shown) === undefined;
   const formatted = number || (keepEmpty && value === 0) ? grouped.format(number) : '';
+  useLayoutEffect(() => {
+    const field = input.current;
+    if (!isUnread || !field) return undefined;
+    unreadFields.add(field);
+    return () => void unreadFields.delete(field);
+  }, [isUnread]);
   return (
     <TextInput
       // A phone's number pad has no minus sign.
@@ -98,7 +105,6 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number | u
       // What was typed ("1.", "3만") stays until the field is left or something else changes the number.
       value={typed?.number === number ? typed.text : formatted}
       aria-invalid={(typed && isRefused(typed.text)) || (isUnread && isLeft) || undefined}
-      data-unread={isUnread || undefined}
       onChange={type}
       onFocus={(event) => {
         event.currentTarget.select();
