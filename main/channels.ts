@@ -159,6 +159,8 @@ export interface ChatPopoutMessage {
 export type ChatPopoutAction =
   | { special: 'dock' }
   | { special: 'focus'; isFocused: boolean }
+  /** A room has been chosen. What the calendar shows before it answers with this number is old. */
+  | { special: 'turn'; edit: number }
   | ({ special: 'write' } & ChatPopoutMessage)
   | { special: 'attach'; room: string; imageData: string }
   | { special: 'drop'; room: string; part: 'picture' | 'reply' }

@@ -23,7 +23,7 @@ const EVENTS: EventMethod[] = [
 
 type Listener = { calendarApp: CalendarApp; heard: unknown[][] };
 /** The chat's window reports each key and who is looking at it. */
-const REPORTS = ['write', 'focus'];
+const REPORTS = ['write', 'focus', 'turn'];
 const isReport = ([, payload]: unknown[]) =>
   REPORTS.includes((payload as { special?: string } | undefined)?.special ?? '');
 
@@ -234,6 +234,15 @@ it('the chat outside the calendar shows its rooms, and enlarges its pictures', a
     messagesHtml: `<img class="chat-attached-img" src="${picture}" width="50" height="50">`,
   });
   await page.click('text=김현장');
+  // A slow calendar takes its time to open the room: until then, nothing that is typed goes to the last one.
+  const input = page.locator('#office-chat-input');
+  expect(await input.isEditable()).toBe(false);
+  const draft = { text: '쓰다 만 말', picture: '' };
+  await askHost(program.page, 'syncChatPopout', { room: 'ALL', draft, edit: 0, onlineLabel: '옛 화면' });
+  await askHost(program.page, 'syncChatPopout', { room: '김현장', draft, edit: 1 });
+  await eventually(async () => expect(await input.isEditable()).toBe(true));
+  expect([await input.inputValue(), await page.getByText('옛 화면').count()]).toEqual(['쓰다 만 말', 0]);
+  await input.fill('');
   await page.click('text=＋');
   await page.click('.chat-attached-img');
   await page.click('img[alt="확대"]');
@@ -288,9 +297,10 @@ it('words, pictures and quotes stay in the room in which they were begun, in the
   expect(await chat.locator('#office-chat-reply-bar').count()).toBe(0);
   await input.press('Enter');
   await eventually(async () => expect(await input.inputValue()).toBe(''));
+  await chat.click('[data-pop-room="ALL"]');
+  await eventually(async () => expect(await input.isEditable()).toBe(true));
   await chat.click('text=↩️ 달력으로');
   await page.waitForSelector('#office-chat-panel:not([hidden])');
-  await run(page, 'selectOfficeChatTarget', 'ALL');
   await page.fill('#office-chat-input', '내일 봬요');
   await page.press('#office-chat-input', 'Enter');
   await eventually(async () =>

@@ -34,6 +34,8 @@ let room = view.room ?? 'ALL';
 let draft = view.draft ?? { text: '', picture: '' };
 /** Each change of the text has a number. Until the calendar has the last one, what it says of the text is old. */
 let edit = view.edit ?? 0;
+/** A room has been chosen that the calendar hasn't opened yet. Until then, nobody can write into the last one. */
+let isTurning = false;
 let isEmojiOpen = false;
 let enlargedPicture = '';
 
@@ -92,7 +94,9 @@ function enlargePicture(event: MouseEvent): void {
 }
 
 calendar.onChatPopoutSync((payload) => {
-  if (!payload) return;
+  if (!payload || (isTurning && payload.edit !== edit)) return;
+  const hasTurned = isTurning;
+  isTurning = false;
   for (const key of ['onlineLabel', 'roomsHtml', 'noticeHtml', 'messagesHtml'] as const) {
     if (typeof payload[key] === 'string') view[key] = payload[key];
   }
@@ -103,7 +107,7 @@ calendar.onChatPopoutSync((payload) => {
   }
   if (isOtherRoom) room = payload.room!;
   redraw();
-  if (isOtherRoom) focusInput();
+  if (isOtherRoom || hasTurned) focusInput();
   if (payload.forceScroll) scrollToEnd(list.current!);
 });
 
@@ -115,8 +119,15 @@ window.addEventListener('focus', reportFocus);
 window.addEventListener('blur', reportFocus);
 
 function chooseRoom(event: MouseEvent): void {
-  const room = closestTo(event, '[data-pop-room]');
-  if (room) calendar.selectChatPopoutRoom(room.dataset['popRoom'] || 'ALL');
+  const chip = closestTo(event, '[data-pop-room]');
+  if (!chip) return;
+  room = chip.dataset['popRoom'] || 'ALL';
+  draft = { text: '', picture: '' };
+  isTurning = true;
+  edit += 1;
+  calendar.selectChatPopoutRoom(room);
+  calendar.sendChatPopoutAction({ special: 'turn', edit });
+  redraw();
 }
 
 function dock(): void {
@@ -146,7 +157,14 @@ function ChatPage() {
       <div class="popout-list" ref={list}>
         <Mirror class="chat-messages" html={view.messagesHtml} onClick={enlargePicture} />
       </div>
-      <ComposerView room={room} draft={draft} isEmojiOpen={isEmojiOpen} autofocus actions={actionsIn(room)} />
+      <ComposerView
+        room={room}
+        draft={draft}
+        readOnly={isTurning}
+        isEmojiOpen={isEmojiOpen}
+        autofocus
+        actions={actionsIn(room)}
+      />
       <div class="resize-hint" />
       {enlargedPicture && (
         <div class="chat-enlarged" onClick={() => enlarge('')}>

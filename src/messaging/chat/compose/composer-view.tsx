@@ -24,6 +24,7 @@ interface ComposerViewProps {
   /** `ALL`, or the other member's name. */
   room: string;
   draft: ChatDraft;
+  readOnly?: boolean;
   isEmojiOpen: boolean;
   autofocus: boolean;
   actions: ComposerActions;
@@ -51,7 +52,7 @@ const placeholderOf = (room: string) =>
     room === 'ALL' ? '전체 단톡 메시지 입력 (Enter 전송)' : `${room}님께 메시지 입력 (Enter 전송)`,
   );
 
-export function ComposerView({ room, draft, isEmojiOpen, autofocus, actions }: ComposerViewProps) {
+export function ComposerView({ room, draft, readOnly, isEmojiOpen, autofocus, actions }: ComposerViewProps) {
   const { text, picture, reply } = draft;
   const input = useRef<HTMLTextAreaElement>(null);
   const write = (written: string) => actions.change({ text: written });
@@ -116,6 +117,7 @@ export function ComposerView({ room, draft, isEmojiOpen, autofocus, actions }: C
           // A syllable that is being put together when another room opens ends in the room where it was begun.
           key={room}
           inputRef={input}
+          readOnly={readOnly}
           value={text}
           onChange={write}
           id="office-chat-input"

@@ -130,7 +130,10 @@ function write({ room = chat.get().target, text, edit }: ChatPopoutMessage): voi
 function act(action: ChatPopoutAction): void {
   if (action.special === 'dock') dock();
   else if (action.special === 'focus') setFocused(action.isFocused);
-  else if (action.special === 'write') write(action);
+  else if (action.special === 'turn') {
+    lastEdit = action.edit;
+    chatPopout.sync();
+  } else if (action.special === 'write') write(action);
   else if (action.special === 'attach') void attachTo(draftOf(action.room), action.imageData);
   else if (action.special === 'sticker') sendOfficeChatSticker(action.code, action.room);
   else draftOf(action.room).set(action.part === 'picture' ? { picture: '' } : { reply: undefined });
