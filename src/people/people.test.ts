@@ -179,6 +179,11 @@ test('no account without a PIN, no backup and no other calendar is a way out of 
   await expect.poll(() => seesMoney(page)).toBe(true);
   await run(page, 'applyWorkspaceSwitch', firm, '', '', admin.name);
   expect(await seesMoney(page)).toBe(false);
+  await logIn(page, staff.id, '3333');
+  await run(page, 'applyWorkspaceSwitch', firm, '', '', admin.name);
+  await page.waitForSelector('#login-modal');
+  expect(await chip(page)).toContain(staff.name);
+  await run(page, 'closeModal', 'login-modal');
   await page.click('#finance-role-chip');
   await enterFinancePin(page, '0000');
   await says(page, 'PIN 번호가 일치하지 않습니다');

@@ -3,7 +3,7 @@ import { workspaceChanged } from '../core/app-events';
 import { command } from '../core/command';
 import { readLocal, writeLocal } from '../core/device/local-storage';
 import { emitter } from '../core/emitter';
-import { announceRights, hasOfficeRights, lockFinance } from '../core/rights';
+import { announceRights, hasFinancePermission, hasOfficeRights, lockFinance } from '../core/rights';
 import { activeUsers } from '../core/roles';
 import { commitRows } from '../core/rows';
 import { state } from '../core/state';
@@ -209,6 +209,14 @@ export function joinAsStaff(name: string, lastUserId = rememberedUserId()): void
   } else finishJoin(takeUser(name, true, lastUserId));
 }
 
+/** With the money locked a colleague may work at the owner's PC, and a typed name is no login. */
+function joinAsOwner(name: string, lastUserId: string | null): void {
+  const named = findByName(name);
+  const isOther = named && lastUserId && named.id !== lastUserId;
+  if (isOther && hasLoginPin(named) && !hasFinancePermission()) memberPinWanted.emit(named.id);
+  else finishJoin(takeUser(name, false, lastUserId));
+}
+
 async function join(wish: Workspace, userName: string, role: InvitedRole): Promise<void> {
   if (!wish.id) return showToast('회사 전용코드를 입력해 주세요.', 'warn');
   const asStaff = role === 'staff' || isInvitedStaff();
@@ -232,7 +240,7 @@ async function join(wish: Workspace, userName: string, role: InvitedRole): Promi
     else becomeOwnerDevice(userName, administrators()[0]);
     return;
   }
-  if (!isStaff) return finishJoin(takeUser(userName || DEFAULT_NAME, false, lastUserId));
+  if (!isStaff) return joinAsOwner(userName || DEFAULT_NAME, lastUserId);
   lockFinance();
   joinAsStaff(userName, lastUserId);
 }
