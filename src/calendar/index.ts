@@ -5,6 +5,7 @@ import { command } from '../core/command';
 import { renderAll } from '../core/redraw';
 import { supplierFormSaved } from '../profile/supplier-form';
 import type { Feature } from '../shell/feature';
+import { drawNow } from '../ui/dom/draw-now';
 import './actions/alert-chime';
 import { agendaTab } from './agenda/agenda';
 import { bindEventAutomatics } from './automatics/event-form';
@@ -47,6 +48,7 @@ export const calendar: Feature = {
     { keys: 'Alt+KeyB', notWhileTyping: true, run: openDailyBriefingModal },
   ],
   wrap() {
+    renderAll.wrap('draw-now', drawNow);
     bindEventAutomatics();
     leavePostits();
     userChanged.on(closeIfWithheld);

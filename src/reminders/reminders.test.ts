@@ -141,6 +141,7 @@ test('an alert fires once within its window, for those who take part', async () 
       job('화면만', { email_alert_enabled: false }),
       job('종일', { all_day: true }),
       job('알림없음', { alert_minutes_before: [] }),
+      job('끝난 일', { is_done: true }),
       job('쉬는날', { start_date: '2026-03-01', recurrence_type: 'daily', excluded_dates: [TODAY] }),
       job('놓침', { start_time: '08:50' }),
     ],

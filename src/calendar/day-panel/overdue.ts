@@ -14,6 +14,7 @@ import type { CalendarEvent } from '../../core/types';
 import { addDays, today } from '../../core/values/dates';
 import { onWorkspaceSwitch } from '../../core/workspace-switch';
 import { moveEventToDate } from '../actions/move-event';
+import { showDay } from '../views';
 
 const LOOK_BACK_DAYS = 45;
 
@@ -45,7 +46,10 @@ const sayBillsStay = () =>
 
 export const carryOverEventToToday = command('carryOverEventToToday', async (id: string) => {
   if (isGiroBillEvent(findRow('cal_events', id))) return sayBillsStay();
-  if (await moveEventToDate(id, today())) showToast('📅 미완료 일정을 오늘 날짜로 이월했습니다!', 'success');
+  if (!(await moveEventToDate(id, today()))) return;
+  // Another month may be on the screen.
+  showDay(today());
+  showToast('📅 미완료 일정을 오늘 날짜로 이월했습니다!', 'success');
 });
 
 const NOT_WORK = ['휴가', '회의'];
