@@ -9,26 +9,32 @@ export interface Vat extends Span<'vat'> {
 }
 
 const TAX = String.raw`(?:부가\s?가치세|부가세?|V\.?A\.?T\.?|세금|세액|TAX)(?:\s?\(?\s?10\s?%\s?\)?)?(?:은|는|이|가|도|를|까지)?`;
-const SAID = String.raw`(?:(?:${TAX}|10\s?%)\s?[:：]?\s?)`;
+const SAID = String.raw`(?:${TAX}\s?[:：]?\s?)`;
+
+/** VAT별도금액, 부가세 추가됩니다 */
+const TAIL = '(?:금액|가격|견적|단가|조건|됩니다|돼요|되요|됨)?';
 
 /** A wording holds where it ends a word; the first in the list goes before the others. */
 const WORDINGS: [VatMode, string][] = [
   [
     'exclusive',
-    `${SAID}${oneOf('별도 별도가 별 별도로 따로 미포함 미포함가 불포함 제외 비포함 추가 별개 더해 더해서 얹어서 빼고 뺀')}`,
+    `${SAID}${oneOf('별도 별도가 별 별도로 따로 미포함 미포함가 불포함 제외 비포함 추가 별개 더해 더해서 얹어서 빼고 뺀 붙음 붙어요 붙습니다')}${TAIL}`,
   ],
   ['exclusive', String.raw`${SAID}(?:안\s?포함|포함\s?(?:안\s?[됨된함한]|아님|X))`],
   ['exclusive', String.raw`(?:\+|플러스|더하기)\s?${TAX}(?!\s?[\d₩])`],
   ['exclusive', '부별(?!로)|V별|세전'],
+  // "10% 빼고" and "10% 추가 할인" are discounts.
+  ['exclusive', String.raw`10\s?%\s?(?:별도|따로|미포함)`],
+  ['inclusive', String.raw`10\s?%\s?포함`],
   [
     'inclusive',
-    `${SAID}${oneOf('포함 포함가 포함해서 포함된 포함한 포함금액 포 내포 들어간 넣어서 넣은 합쳐서 합한 얹은')}`,
+    `${SAID}${oneOf('포함 포함가 포함해서 포함된 포함한 포함금액 포 내포 들어간 넣어서 넣은 합쳐서 합한 얹은')}${TAIL}`,
   ],
   ['inclusive', '부포|V포|세후'],
   ['inclusive', String.raw`(?:부가세|VAT|세금)\s?까지(?=\s?(?:총\s?)?\d)`],
-  ['none', `${TAX}\\s?${oneOf('없음 없이 없는 없어요 없습니다 안받음 면제 무')}`],
-  ['none', String.raw`${TAX}\s?안\s?(?:받|붙|함)[가-힣]{0,3}`],
-  ['none', String.raw`면세(?!\s?(?:물품|가액|금액))|비과세|영세율|무과세`],
+  ['none', `${TAX}\\s?${oneOf('없음 없이 없는 없어요 없습니다 안받음 면제 미적용 무')}`],
+  ['none', String.raw`${TAX}\s?안\s?(?:받|붙|함|내)[가-힣]{0,3}`],
+  ['none', String.raw`면세(?!\s?(?:물품|가액|금액))|비과세|영세율|무과세|무자료|노부가세`],
   // Behind a sum the word alone is enough: "5만원 별도". "운반비 별도" means another cost.
   ['exclusive', String.raw`(?<=[원만천]\s?\(?)별도`],
 ];
