@@ -57,7 +57,8 @@ const SALES_FORMS: Record<string, (page: Page, typed: string, doc: NewDocument) 
     await fill(page, { '#qsm-client': typed, '#qsm-title': '간판', '.qsm-inp-price': billed });
     // The client's preference would put the VAT on top.
     await page.selectOption('#qsm-vat-mode', 'inclusive');
-    if (received) await page.selectOption('#qsm-payment-status', 'paid');
+    // Without a status it would only be an offer.
+    await page.selectOption('#qsm-payment-status', received ? 'paid' : 'unpaid');
     await run(page, 'saveQsmStudioToCalendar');
   },
   async 'quick statement'(page, typed, { billed, received }) {

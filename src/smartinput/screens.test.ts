@@ -13,6 +13,7 @@ const pastJob = (client_name: string, name: string, amount: number, start_date =
     client_name,
     start_date,
     amount,
+    is_done: true,
     payment_status: 'unpaid',
     quote_data: { items: [{ name, spec: '1식', qty: 1, unitPrice: amount }], files: [], memo: '' },
   });
@@ -29,8 +30,8 @@ const JOBS: [title: string, client: string, total: number][] = [
   ['[시공/설치] 하늘카페 전면간판 120만원 (VAT 포함)', '하늘카페', 1_200_000],
   ['하늘카페 현수막 600x900 2개 3만원 부가세별도', '하늘카페', 33_000],
   ['미소치과 스티커 20장 개당 5천원', '미소치과', 100_000],
-  // From its second job on it is a registered client on credit, whose prices are net.
-  ['미소치과 명함 500장 2만5천원', '미소치과', 27_500],
+  // That the first job was booked proves nothing about VAT.
+  ['미소치과 명함 500장 2만5천원', '미소치과', 25_000],
   ['바다인쇄 배너 3개 개당 35,000원 VAT 별도', '바다 인쇄', 115_500],
   ['다온상사 강남점 간판 1,200만원', '다온상사 강남점', 12_000_000],
   ['별빛학원 간판 250만원, 철거 30만원', '별빛학원', 2_800_000],
@@ -105,7 +106,7 @@ test('the title fills the form while it is composed, takes its work back, and le
   expect(await form()).toEqual(['다온상사', '', '25,000', 'unpaid']);
 });
 
-test('a past job gives its price, not its VAT a second time, until the title names another', async () => {
+test('the price of a past job is offered, not its VAT a second time, until the title names another', async () => {
   const page = await openPage({
     events: [pastJob('가나상사', '간판 수리', 70_000)],
     clients: [aClient({ client_name: '가나상사' })],
@@ -114,10 +115,14 @@ test('a past job gives its price, not its VAT a second time, until the title nam
   await run(page, 'openEventModal');
   await page.selectOption('#evt-payment-status', 'paid');
   await page.locator('#evt-title').pressSequentially('가나상사 간판 수리');
-  expect(await form()).toEqual(['가나상사', '70,000', 'paid']);
+  expect(await form()).toEqual(['', '', 'paid']);
   expect(await page.textContent('#evt-auto-price-hint')).toContain('[가나상사 · 간판 수리] ₩70,000');
+  await page.getByText('이 금액으로 청구').click();
+  expect(await form()).toEqual(['가나상사', '70,000', 'paid']);
+  await page.focus('#evt-title');
+  await page.keyboard.press('End');
   await page.keyboard.type(' 9만원');
-  expect(await form()).toEqual(['가나상사', '99,000', 'paid']);
+  expect(await form()).toEqual(['가나상사', '90,000', 'paid']);
   expect(await page.isVisible('#evt-auto-price-hint')).toBe(false);
 
   // The same job picked from the title's list keeps its total when the title is typed on.
@@ -159,7 +164,7 @@ test('event modal: client and item by keyboard, a chip by mouse, and the amount 
 test('studio by touch: VAT on top takes net prices, a star pins, a chosen mode stays', async () => {
   const page = await openPage({
     events: HISTORY,
-    clients: [aClient({ client_name: '푸른호텔' })],
+    clients: [aClient({ client_name: '푸른호텔', biz_number: '123-45-67890' })],
     phone: true,
   });
   await run(page, 'openQuoteStatementManagerModal');
@@ -177,7 +182,9 @@ test('studio by touch: VAT on top takes net prices, a star pins, a chosen mode s
   await page.tap('#qsm-client-details > summary');
   await page.fill('#qsm-email', 'tax@example.com');
   expect(await page.inputValue('#qsm-vat-mode')).toBe('inclusive');
-  await run(page, 'loadEventIntoQsmStudio', HISTORY[0]!.id);
+  const loading = run(page, 'loadEventIntoQsmStudio', HISTORY[0]!.id);
+  await page.tap('#app-confirm-ok');
+  await loading;
   expect(await page.textContent('#qsm-total-summary')).toContain('합계 55,000원');
 });
 
@@ -191,6 +198,7 @@ test('ledger: a chip and a list fill voucher rows, and the quick entry adds no V
   await page.click('#erp-client-history-chips-bar >> text=안내판');
   await run(page, 'openErpItemPopup');
   await page.fill('#erp-item-search', '소원');
+  await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   await run(page, 'confirmErpItemPopup');
   expect(await page.evaluate('erpVoucherItems.map((row) => row.total)')).toEqual([22_000, 55_000]);
@@ -200,6 +208,7 @@ test('ledger: a chip and a list fill voucher rows, and the quick entry adds no V
   await run(page, 'toggleQuickPurchaseStatementForm');
   await page.fill('#psm-q-vendor', '');
   await page.fill('#psm-q-items', '소원');
+  await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   expect(await valuesOf(page, 'psm-q-vendor', 'psm-q-total')).toEqual(['별빛웨딩', '80,000']);
 });
@@ -211,6 +220,7 @@ test('without the finance right no list and no automatic shows a past figure', a
   expect(await page.locator('.popover').count()).toBe(0);
   await page.fill('#evt-client', '푸른');
   expect(await page.textContent('.popover')).not.toContain('₩');
+  await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   await save(page);
   expect((await rowsOn(page, 'events')).filter(({ amount }) => !amount)).toMatchObject([

@@ -127,8 +127,7 @@ test('neither Enter, a pick nor a preference replaces what was typed, paid or de
 
   await run(page, 'openEventModal');
   await page.fill('#evt-title', '가나상사 간판 수리');
-  expect(await values('#evt-amount')).toEqual(['70,000']);
-  await page.fill('#evt-amount', '');
+  expect(await values('#evt-amount')).toEqual(['']);
   await page.click('#btn-save-event');
   await page.waitForSelector('#event-modal', { state: 'hidden' });
   expect((await rowsOn(page, 'events')).find(({ title }) => title === '가나상사 간판 수리')?.amount).toBe(0);

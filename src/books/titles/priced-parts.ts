@@ -13,7 +13,14 @@ const BILLS = [
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [
-    '계약금|선금|선입금|착수금|중도금|잔금|잔액|미수|외상값|수금|환불|납부|지급|구입|매입|가불|예산|한도',
+    '계약금|선금|선입금|착수금|중도금|잔금|잔액|미수|외상값|수금|환불|납부|지급|구입|매입|가불',
+    // 예산군청 and 한도정밀 are customers.
+    '(?:예산|한도)(?:은|는|이|가|을|를|로|내|액|초과)?(?![가-힣])',
+    '자재비|재료비|자재대',
+    // What the firm's own van costs.
+    String.raw`(?:차량|차|트럭|화물차|탑차|사다리차)\s*(?:수리|정비|검사|보험|렌트|주유|세차|타이어)`,
+    // An offer that was sent is no order.
+    String.raw`견적서?\s*(?:을|를)?\s*(?:발송|전송|송부|제출|전달|보[내냄낸])`,
     // 주차비 안내판 is a sign.
     `(?:${BILLS})(?!.*(?:판|현수막|배너|시트지?|스티커|포스터|전단지)(?![가-힣]))`,
     String.raw`(?:세금|부가세)\s*신고`,
@@ -35,6 +42,10 @@ const isNoSale = (words: string, spans: readonly Found[]) =>
 
 const MIN_PRICE = 100;
 const MAX_PRICE = 50_000_000_000;
+/** Neither an agreed price nor a debt: "100만원 10% 할인". */
+const PERCENT_OFF = /\d\s?%\s*(?:할인|DC|네고|에누리|깎|빼|세일)|(?:할인|DC|네고)\s*\d+\s?%/i;
+/** "280만원(철거 40만원 포함)" names a part of the price. */
+const isPartOfPrice = (title: string, { end }: Amount) => /^\s*(?:정도\s*)?포함/.test(title.slice(end));
 /** A figure without any sign of money that is as large as a price. */
 const isUnclear = ({ isBare, value }: Amount) => isBare && value >= 10_000;
 /** "2,3만원" and "50~60만" are money, but no sum. */
@@ -67,13 +78,17 @@ export function pricedParts(title: string, spans: readonly Found[]): PricedPart[
   const amounts = spans.filter((span): span is Amount => span.kind === 'amount');
   const whole = (price: Amount): PricedPart[] => [{ kind: 'part', start: 0, end: title.length, price }];
   if (isNoSale(wordsLeft(title, amounts), spans) || UNREAD_MONEY.test(wordsLeft(title, spans))) return [];
+  if (PERCENT_OFF.test(title)) return [];
 
   // A total holds over the other figures, wherever it stands.
   const totals = amounts.filter(({ role }) => role === 'total');
   if (totals[0]) return totals.every(({ value }) => value === totals[0]!.value) ? whole(totals[0]) : [];
 
   const prices = amounts.filter(
-    ({ role, isBare }) => !isBare && !['deposit', 'balance', 'cost', 'vat'].includes(role!),
+    (amount) =>
+      !amount.isBare &&
+      !['deposit', 'balance', 'cost', 'vat'].includes(amount.role!) &&
+      !(amount !== amounts[0] && isPartOfPrice(title, amount)),
   );
   const [first] = prices;
   const isOpen = ({ role, value }: Amount) =>

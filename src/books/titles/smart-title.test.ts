@@ -221,3 +221,17 @@ test.each([
   const parse = parseScheduleSmartTitle(title);
   expect(parse.hasPrice ? parse.rawSupplySum : undefined).toBe(sum);
 });
+
+test.each([
+  ['간판 280만원(철거 40만원 포함)', 2_800_000, ''],
+  ['합계 330,000원 배너', 330_000, ''],
+  ['간판 100만원 10% 할인', undefined, ''],
+  ['견적서 발송 간판 300만원', undefined, ''],
+  ['차량 수리 45만원', undefined, ''],
+  ['예산군청 현수막 20만원', 200_000, '예산군청'],
+  ['김사장 별빛건설 간판 30만원', 300_000, '별빛건설'],
+  ['긴급 배너 3만원', 30_000, ''],
+])('"%s" is %s for "%s"', (title, sum, client) => {
+  const parse = parseScheduleSmartTitle(title);
+  expect(parse.hasPrice ? [parse.rawSupplySum, parse.vendorName] : [undefined, '']).toEqual([sum, client]);
+});

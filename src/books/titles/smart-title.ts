@@ -8,7 +8,7 @@ import { sumOf } from '../rules/amounts';
 import { isOnOtherSideOnly } from '../rules/ledgers';
 import { appointmentIn } from './appointment';
 import { hasProduct, INSTALLS, pricedParts } from './priced-parts';
-import { clientOfTitle, withoutClient } from './title-client';
+import { clientOfTitle, namesSeveralClients, withoutClient } from './title-client';
 import { itemOf, type PricedPart, type SmartTitleItem, tidy } from './title-items';
 
 export interface PricedTitle {
@@ -59,7 +59,9 @@ function vatHintOf(spans: readonly Found[], parts: readonly PricedPart[]): VatMo
     else return undefined;
   }
   const [mode = '', other] = modes;
-  return other ? undefined : mode;
+  if (other) return undefined;
+  // A total is what is to be paid.
+  return mode || (spans.some((span) => span.kind === 'amount' && span.role === 'total') ? 'inclusive' : '');
 }
 
 /** Reads client, items and VAT mode from a title such as "하늘카페 현수막 600x900 2개 3만원 부가세별도". */
@@ -80,6 +82,8 @@ export const parseScheduleSmartTitle = command(
 
     const hidden = besidesItems(text, spans);
     const words = tidy(wordsLeft(text, hidden));
+    // Whose price it is can't be told.
+    if (namesSeveralClients(words)) return { hasPrice: false };
     const vendor = clientOfTitle(words, ignoreExplicitClient ? '' : explicitClient);
     // 대한아크릴 아크릴 5장 35만원 is bought from there.
     if (isOnOtherSideOnly(vendor.name, true) && !INSTALLS.test(words)) return { hasPrice: false };

@@ -23,11 +23,18 @@ const isWhole = (text: string, { start, end, name, isCertain }: PartySpan) =>
 const OUTER_SEPARATORS = /^[\s·:_/|-]+|[\s·:_/|-]+$/g;
 const PARTICLE = /(?:님|에서|에게|한테|에|께)$/;
 
+/** How a job is done, not whom it is for. */
+const NO_CLIENT = /^(?:추가|긴급|급|급함|재작업|재시공|재제작|신규|추후|확인|서비스|기존)$/;
+const PERSON = /^[가-힣]{1,3}(?:사장|대표|실장|소장|부장|과장|팀장|원장|이사|점장)님?$/;
+
 /** An item's phrase without its client's name. */
 export function withoutClient(phrase: string, client: string): string {
   const text = phrase.trim();
   if (!client) return text;
   const known = findParties(text, vendorNames()).filter(({ name }) => name === client);
+  const [person = '', ...after] = text.split(' ');
+  if (!known[0] && PERSON.test(person) && after[0]?.startsWith(client))
+    return withoutClient(after.join(' '), client);
   const [first = '', ...others] = text.slice(client.length).split(' ');
   const rest = text.startsWith(client) ? [first.replace(PARTICLE, ''), ...others].join(' ') : text;
   return collapseBlanks(known[0] ? wordsLeft(text, known) : rest).replace(OUTER_SEPARATORS, '');
@@ -39,7 +46,11 @@ const withoutMeasures = (word: string) =>
 
 /** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
 function guessNewClient(text: string): string {
-  const [first = '', second = '', third] = text.split(' ');
+  const words = text.split(' ');
+  while (NO_CLIENT.test(words[0] ?? '')) words.shift();
+  // "김사장 대성건설 간판" is for the firm.
+  if (PERSON.test(words[0] ?? '') && words[2] && !isProductOrSpecWord(words[1] ?? '')) words.shift();
+  const [first = '', second = '', third] = words;
   // What is counted right after its name is an item: "팻말 12개".
   if (isProductOrSpecWord(withoutMeasures(first)) || (second && !withoutMeasures(second))) return '';
   // 설날 현수막
@@ -48,8 +59,20 @@ function guessNewClient(text: string): string {
   return isBranch ? `${first} ${second}` : first.replace(PARTICLE, '');
 }
 
+/** The known parties that stand whole in a title. Two of them are two jobs. */
+const clientsIn = (text: string) => findParties(text, vendorNames()).filter((party) => isWhole(text, party));
+
+export const namesSeveralClients = (text: string) =>
+  new Set(clientsIn(text).map(({ name }) => name)).size > 1;
+
+/** The one known client that a title names, whatever else it says; empty for none or several. */
+export function knownClientIn(title: string): string {
+  const names = new Set(clientsIn(title).map(({ name }) => name));
+  return names.size === 1 ? [...names][0]! : '';
+}
+
 export function clientOfTitle(text: string, explicitClient: string): TitleClient {
   if (!isNoParty(explicitClient)) return resolveCanonicalVendorName(explicitClient);
-  const known = findParties(text, vendorNames()).find((party) => isWhole(text, party));
+  const [known] = clientsIn(text);
   return known ? { name: known.name, exists: true } : { name: guessNewClient(text), exists: false };
 }

@@ -29,7 +29,9 @@ export const tidy = (words: string) =>
     .replace(/\s+/g, ' ')
     .replace(/ (?=[,)\]])/g, '')
     .replace(/(?<=[([]) /g, '')
-    .replace(OUTER_SIGNS, '');
+    .replace(OUTER_SIGNS, '')
+    // "95만원에 해주기로 함"
+    .replace(/\s*해\s?주기로(?:\s?(?:함|했음|했어))?$/, '');
 
 const isIn = (part: Span) => (span: Span) => span.start >= part.start && span.end <= part.end;
 const isQuantity = (span: Found): span is Quantity => span.kind === 'quantity';

@@ -13,7 +13,7 @@ test.each([
   [' 부가세별도', 55_000, 50_000, 'vat_exclusive'],
   [' 면세', 50_000, 50_000, 'no_vat'],
 ])('"현수막 5만원%s" is an unpaid sale of %i', (hint, amount, supplyAmount, taxMode) => {
-  expect(book(record({ title: `하늘카페 현수막 5만원${hint}` }), true)).toMatchObject({
+  expect(book(record({ title: `하늘카페 현수막 5만원${hint}` }))).toMatchObject({
     amount,
     client_name: '하늘카페',
     payment_status: 'unpaid',
@@ -34,7 +34,7 @@ test.each([
   ['partial', 20_000, 'partial', 20_000],
   ['partial', 0, 'unpaid', 0],
 ])('%s with %i received is stored as %s with %i paid', (status, received, stored, paid) => {
-  const event = book(record({ amount: 50_000, payment_status: status, paid_amount: received }), true);
+  const event = book(record({ amount: 50_000, payment_status: status, paid_amount: received }));
   expect([event.payment_status, getSalesStatementDetails(event).paidAmount]).toEqual([stored, paid]);
 });
 
@@ -47,11 +47,11 @@ test.each([
   [{}, { sourceRecord: {} }],
 ])('%o with %o is left alone', (fields, data) => {
   const event = record({ title: '아크릴 5만원', ...fields }, data);
-  expect(book(event, true)).toBe(event);
+  expect(book(event)).toBe(event);
 });
 
 test('a booked job follows its amount, costs or not, and a VAT mode chosen by hand', () => {
-  const booked = book(record({ amount: 55_000, expense_amount: 10_000 }), true);
+  const booked = book(record({ amount: 55_000, expense_amount: 10_000 }));
   const edited = { ...booked, amount: 110_000 };
   expect(getLedgerData(book(edited))).toMatchObject({ vatAmount: 10_000, items: [{ total: 110_000 }] });
   const untaxed = { ...edited, quote_data: { ...getLedgerData(edited), vatMode: 'none' as const } };

@@ -10,13 +10,12 @@ import {
   withLedgerData,
 } from '../../books/rules/classify';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { knownClientIn } from '../../books/titles/title-client';
 import { command } from '../../core/command';
-import { hasFinancePermission } from '../../core/rights';
-import { showToast } from '../../core/toast';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import { cleanScheduleTitleToItemName } from '../../smartinput/history/events';
-import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
+import type { PastPriceMatch } from '../../smartinput/history/past-price';
 
 export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
   items.map(({ lineSupply, ...item }) => item);
@@ -40,21 +39,17 @@ function withTitlePrice(event: CalendarEvent): CalendarEvent {
   return total === event.amount ? withLedgerData(named, { items }) : named;
 }
 
-/** A new job without a price costs what the same work cost this client the last time. */
-function withPastPrice(event: CalendarEvent): CalendarEvent {
-  const past = lookupPastSchedulePrice(event.title, event.client_name, event.id);
-  if (!past) return event;
-  const text = `💰 과거 단가 자동책정: ${describePastPrice(past)}원 → 매출장부 [🚨 미수금]에 자동 기입되었습니다!`;
-  setTimeout(() => showToast(text, 'success'), 60);
-  const { totalAmount: total, vatMode, itemName } = past;
-  const job = { ...event, client_name: event.client_name || past.clientName };
-  return withJobMoney(withLumpSum(job, itemName), { total, vatMode });
+/** With a typed amount, the title still says whose job it is. */
+function withTitleClient(event: CalendarEvent): CalendarEvent {
+  if (!event.amount || event.client_name?.trim()) return event;
+  const client = knownClientIn(event.title ?? '');
+  return client ? { ...event, client_name: client } : event;
 }
 
 /** A job without rows gets one, for all of its work; its amounts follow the job's. */
-function withLumpSum(event: CalendarEvent, itemName = ''): CalendarEvent {
+function withLumpSum(event: CalendarEvent): CalendarEvent {
   if (getLedgerData(event).items.length) return event;
-  const name = itemName || cleanScheduleTitleToItemName(event.title, event.client_name ?? '') || '매출 내역';
+  const name = cleanScheduleTitleToItemName(event.title, event.client_name ?? '') || '매출 내역';
   const line = { name, spec: DEFAULT_SPEC, qty: 1, note: '', total: 1 };
   return withLedgerData(event, { items: [line] });
 }
@@ -62,15 +57,14 @@ function withLumpSum(event: CalendarEvent, itemName = ''): CalendarEvent {
 /** Returns the event as it is to be stored. */
 export const applyAutoSalesLedgerAndStrictUnpaid = command(
   'applyAutoSalesLedgerAndStrictUnpaid',
-  (record: CalendarEvent, isNew: boolean = false): CalendarEvent => {
+  (record: CalendarEvent): CalendarEvent => {
     const isPurchase =
       isPurchaseStatementEvent(record) ||
       record.payment_status === 'expense' ||
       (!record.amount && toNumber(record.expense_amount) > 0);
     if (record.is_deleted || isPurchase || hasOwnMoneyForm(record) || toNumber(record.amount) < 0)
       return record;
-    const titled = withTitlePrice(record);
-    const event = isNew && !titled.amount && hasFinancePermission() ? withPastPrice(titled) : titled;
+    const event = withTitleClient(withTitlePrice(record));
     const { total, status } = moneyOfJob(event);
     return total ? withJobMoney(withLumpSum(event), { status }) : event;
   },

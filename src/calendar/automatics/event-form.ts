@@ -9,9 +9,11 @@ import { extractAmountFromQuoteMemo } from '../../books/quotes/memo-amount';
 import { isFilledItem, rowsInVatMode } from '../../books/quotes/rows';
 import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData, hasOwnMoneyForm, ledgerSideOf } from '../../books/rules/classify';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
+import { findRow } from '../../core/rows';
 import type { VatMode } from '../../core/types';
 import { lookupPastSchedulePrice, type PastPriceMatch } from '../../smartinput/history/past-price';
 import { resolvePreferredQuoteVatModeForClient } from '../../smartinput/history/preferred-vat';
@@ -100,7 +102,29 @@ function readTitle(client: string): ReturnType<typeof recognized.get> {
   const parse = parseScheduleSmartTitle(finishWon(title), client);
   if (parse.hasPrice) return { title: parse };
   const isUnpriced = (!amount || isFromTitle('amount')) && canAutoManageQuoteItems() && !quoteMemo.trim();
-  return !id && isUnpriced && hasFinancePermission() ? { past: lookupPastSchedulePrice(title, client) } : {};
+  const past =
+    !id && isUnpriced && hasFinancePermission() ? lookupPastSchedulePrice(title, client) : undefined;
+  return past && !isOpenJob(past.sourceId) ? { past } : {};
+}
+
+/** Another visit for a job that isn't done is no second sale. */
+function isOpenJob(id: string): boolean {
+  const job = findRow('cal_events', id);
+  return Boolean(job && !job.is_done && getEventLedgerNums(job).status !== 'paid');
+}
+
+/** The price that the same work had before is only offered: the user takes it over. */
+export function takePastPrice(): void {
+  const { past } = recognized.get();
+  if (!past) return;
+  automatically(() => {
+    if (!eventDraft.get().client.trim() && past.clientName) {
+      eventDraft.set({ client: past.clientName }, PAST_PRICE);
+      applyClientAutoFill(past.clientName);
+    }
+    eventDraft.set({ amount: past.totalAmount }, PAST_PRICE);
+    syncEvtModalAutoVatForCurrentInputs();
+  });
 }
 
 /** A VAT mode named in the title is the user's own choice, until he makes another or deletes the words. */
@@ -118,20 +142,19 @@ function followTitle(mayNameClient: boolean): void {
   const { title, past } = readTitle(chosenClient);
   if (!title && !past && !before.title && !before.past) return;
   recognized.set({ title, past });
-  const origin = past ? PAST_PRICE : TITLE;
 
-  const client = title?.vendorName ?? past?.clientName ?? '';
+  const client = title?.vendorName ?? '';
   if (mayNameClient && !chosenClient && client !== eventDraft.get().client) {
-    eventDraft.set({ client }, origin);
+    eventDraft.set({ client }, TITLE);
     applyClientAutoFill(client);
   }
   if ((title || before.title) && canAutoManageQuoteItems())
     eventDraft.set({ quoteItems: title ? rowsOfTitle(title) : [] }, TITLE);
   // Only a new price is written: a corrected letter must not undo what rows or chips have added since.
-  const isNewPrice = title?.rawSupplySum !== before.title?.rawSupplySum || past !== before.past;
-  if (isNewPrice) {
-    const amount = title ? withVat(title.rawSupplySum) : (past?.totalAmount ?? 0);
-    eventDraft.autofill(origin, { amount }, title ? [...FROM_TITLE, PICKED] : FROM_TITLE);
+  const wasPastPrice = past !== before.past && eventDraft.originOf('amount') === PAST_PRICE;
+  if (title?.rawSupplySum !== before.title?.rawSupplySum || wasPastPrice) {
+    const amount = title ? withVat(title.rawSupplySum) : 0;
+    eventDraft.autofill(TITLE, { amount }, title ? [...FROM_TITLE, PICKED] : FROM_TITLE);
     if (!eventDraft.get().amount) eventDraft.autofill('amounts', { paymentStatus: 'none' });
   }
   followVatHint(title?.vatHint ?? '', before.title?.vatHint ?? '');

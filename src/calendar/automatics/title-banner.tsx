@@ -1,6 +1,7 @@
 import './title-banner.css';
+import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
-import type { PricedTitle } from '../../books/titles/smart-title';
+import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
@@ -8,7 +9,7 @@ import { Button, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
 import { describePastPrice } from './auto-sale';
-import { PAST_PRICE, recognized } from './event-form';
+import { recognized, takePastPrice } from './event-form';
 
 export const toggleSmartParsedVatQuick = command('toggleSmartParsedVatQuick', (vatMode: VatMode) => {
   eventDraft.set({ userManualVat: true });
@@ -29,11 +30,25 @@ function Vendor({ vendorName, isExistingVendor }: PricedTitle) {
   );
 }
 
+/** A stored job keeps its amount when its title is edited. */
+function PriceDiffers() {
+  const { id, title, client, amount, vatMode } = useObservable(eventDraft);
+  const parse = useMemo(() => parseScheduleSmartTitle(title, client), [title, client]);
+  if (!id || !amount || !parse.hasPrice) return null;
+  const total = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;
+  if (amount === total || amount === parse.rawSupplySum) return null;
+  return (
+    <Notice id="evt-title-price-differs" tone="warn">
+      {`제목의 금액은 ${formatWon(total)}, 청구액은 ${formatWon(amount)}입니다. 맞는 금액을 확인해 주세요.`}
+    </Notice>
+  );
+}
+
 /** Says what the title was read as, and offers the other VAT mode. */
 export function SmartTitleBanner() {
   const { title } = useObservable(recognized);
   const { vatMode, amount } = useObservable(eventDraft);
-  if (!title) return null;
+  if (!title) return <PriceDiffers />;
   const sum = title.rawSupplySum;
   const isVatOnTop = vatMode === 'exclusive';
   const total = getQuoteVatBreakdown(sum, vatMode).grandTotal;
@@ -59,11 +74,14 @@ export function SmartTitleBanner() {
 
 export function PastPriceHint() {
   const { past } = useObservable(recognized);
-  const isUsed = useObservable(eventDraft, () => eventDraft.originOf('amount') === PAST_PRICE);
-  if (!past || !isUsed) return null;
+  const isPriced = useObservable(eventDraft, ({ amount }) => amount > 0);
+  if (!past || isPriced) return null;
   return (
     <Notice id="evt-auto-price-hint">
-      {`⚡ 과거 동일 내역 ${describePastPrice(past)} 자동 책정 (🚨 미수금 장부 자동기입)`}
+      <span>{`⚡ 과거 동일 내역 ${describePastPrice(past)}`}</span>
+      <Button size="sm" onClick={takePastPrice}>
+        이 금액으로 청구
+      </Button>
     </Notice>
   );
 }

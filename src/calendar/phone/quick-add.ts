@@ -49,7 +49,7 @@ export function quickEvent(title: string, { name, color }: QuickCategory): Calen
   });
   // What is collected was sold before. The price of a past job isn't shown here, so it isn't booked either.
   const isSale = parseScheduleSmartTitle(`[${name}] ${title}`).hasPrice;
-  return isSale ? applyAutoSalesLedgerAndStrictUnpaid(event, true) : event;
+  return isSale ? applyAutoSalesLedgerAndStrictUnpaid(event) : event;
 }
 
 /** What was read from the line besides its title; empty when nothing was. */

@@ -116,16 +116,20 @@ test.each([
   ['면세처', { clientBizNo: '123' }, 'none'],
   ['면세처', { taxInvoiceStatus: 'issued' }, 'exclusive'],
   ['현금처', {}, ''],
-  ['외상처', {}, 'exclusive'],
-  ['카드손님', {}, 'exclusive'],
+  ['빈 카드', {}, ''],
+  ['카드손님', {}, ''],
+  ['계산서손님', {}, 'exclusive'],
   ['처음손님', {}, ''],
 ])('"%s" with %o prefers "%s"', (client, signals, mode) => {
   state.clients = [
     aClient({ client_name: '면세처', memo: '[세금: no_vat]' }),
     aClient({ client_name: '현금처', memo: '[세금: vat_10] [거래방식: 현금거래]' }),
-    aClient({ client_name: '외상처' }),
+    aClient({ client_name: '빈 카드' }),
   ];
-  state.events = [job('카드손님', '01', [], {}, { payment_method: '카드결제' })];
+  state.events = [
+    job('카드손님', '01', [], {}, { payment_method: '카드결제' }),
+    job('계산서손님', '01', [], {}, { tax_invoice_status: 'issued' }),
+  ];
   expect(resolvePreferredQuoteVatModeForClient(client, signals)).toBe(mode);
 });
 

@@ -16,6 +16,7 @@ export interface PastPriceMatch {
   totalAmount: number;
   vatMode: VatMode;
   sourceDate: string;
+  sourceId: string;
 }
 
 interface Entry {
@@ -48,7 +49,14 @@ export const entriesOf = perEvent((event): Entry[] => {
     key: keyOf(normPhrase(client), normPhrase(phrase)),
     event,
     date: dateOf(event),
-    match: { clientName, itemName, totalAmount, vatMode, sourceDate: event.start_date ?? '' },
+    match: {
+      clientName,
+      itemName,
+      totalAmount,
+      vatMode,
+      sourceDate: event.start_date ?? '',
+      sourceId: event.id,
+    },
   });
   return [
     ...(clientName ? phrases.map((phrase) => entry(clientName, phrase)) : []),

@@ -5,10 +5,7 @@ import { withoutMemoTags } from '../../books/party/memo-tags';
 import { detailsOfEvent } from '../../books/party/party-details';
 import { isNoParty } from '../../books/party/vendors';
 import type { VatSignals } from '../../books/quotes/document';
-import { toNumber, vatModeOf } from '../../books/rules/amounts';
-import { getLedgerData } from '../../books/rules/classify';
 import { command } from '../../core/command';
-import { perEvent } from '../../core/event-views';
 import type { CalendarEvent } from '../../core/types';
 import { eventsOfParty } from './events';
 
@@ -36,18 +33,8 @@ export function vatSignalsOf(event: CalendarEvent): VatSignals {
   };
 }
 
-const wasTaxed = perEvent((event) => {
-  const data = getLedgerData(event);
-  const signals = vatSignalsOf(event);
-  const isStatement = data.isSalesStatement || data.isPurchaseStatement;
-  return (
-    isTaxedDeal(signals) ||
-    hasBusinessData(signals) ||
-    data.vatMode === 'exclusive' ||
-    CARD_BOOK.test(data.ledgerBook || data.paymentMethod || '') ||
-    Boolean(isStatement && vatModeOf(data) !== 'none' && toNumber(data.vatAmount) > 0)
-  );
-});
+/** What the program itself has booked proves nothing: only an invoice that was issued does. */
+const wasInvoiced = ({ tax_invoice_status }: CalendarEvent) => tax_invoice_status === 'issued';
 
 /** Empty means no preference: the form keeps its mode. */
 export const resolvePreferredQuoteVatModeForClient = command(
@@ -65,9 +52,8 @@ export const resolvePreferredQuoteVatModeForClient = command(
       hasBusinessData(signals) ||
       hasBusinessData({ clientBizNo: bizNo, clientEmail: email }) ||
       vatCalc === 'exclusive' ||
-      (exists && tradeMethod !== '현금거래') ||
       TAXED_MEMO.test(`${memo} ${withoutMemoTags(findClient(name)?.memo ?? '')}`) ||
-      eventsOfParty(name).some(wasTaxed);
+      eventsOfParty(name).some(wasInvoiced);
     return isTaxed ? 'exclusive' : '';
   },
 );

@@ -8,6 +8,7 @@ import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
+import { compactName } from '../../core/values/text';
 import type { Subscribable } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 import {
@@ -96,6 +97,13 @@ export function fillRow(
       'info',
     );
 }
+
+/**
+ * Whether Enter takes the first suggestion: only one that was asked for by its whole name or by initials. "별빛학원" is
+ * a new client, and not the one who once bought a 별빛학원 간판.
+ */
+export const isAskedFor = (name: string, typed: string) =>
+  compactName(name) === compactName(typed) || /^[ㄱ-ㅎ\s]*[ㄱ-ㅎ][ㄱ-ㅎ\s]*$/.test(typed);
 
 export const inRow = (list: string, index: number, prefix: string) => ({
   qty: `${list} > :nth-child(${index + 1}) .${prefix}-inp-qty`,

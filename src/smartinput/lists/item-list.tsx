@@ -20,6 +20,7 @@ import {
   buildQuoteItemAutocompleteCandidates,
   type ItemChoice,
   type ItemMode,
+  isAskedFor,
   itemFormOf,
 } from './item-forms';
 
@@ -139,7 +140,7 @@ export function ItemInput({ mode, onPick, autoHighlight = true, ...field }: Item
     <ComboBox<QuoteItemCandidate>
       {...field}
       listId="quote-item-ac-popover"
-      autoHighlight={autoHighlight}
+      autoHighlight={({ name }, typed) => autoHighlight && isAskedFor(name, queryOf(mode, typed))}
       items={(text) => findItems(mode, text)}
       header={(found, text) => (
         <>

@@ -14,6 +14,7 @@ import {
   matchKoreanSmart,
   type PartyComboItem,
 } from '../history/parties';
+import { isAskedFor } from './item-forms';
 
 interface FieldProps
   extends Pick<
@@ -193,7 +194,7 @@ export function ClientInput({ side = 'any', onCommit, ...field }: ClientInputPro
       chevron
       {...field}
       listId="quote-item-ac-popover"
-      autoHighlight={isRanked}
+      autoHighlight={({ name }, typed) => isAskedFor(name, typed)}
       items={findClients}
       header={(found, text) => {
         const count = found.length - listed.current;

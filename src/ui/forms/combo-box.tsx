@@ -28,7 +28,7 @@ export interface ComboList<T> {
   empty?: ComponentChildren;
   isSelected?: (item: T) => boolean;
   /** Highlights the first item, so that Enter takes it. Otherwise Enter keeps what was typed. */
-  autoHighlight?: boolean | ((first: T) => boolean);
+  autoHighlight?: boolean | ((first: T, typed: string) => boolean);
   /** A ▾ at the field's right end; a text is that button's id. */
   chevron?: boolean | string;
   chevronTitle?: string;
@@ -116,7 +116,7 @@ export function ComboBox<T>(props: ComboBoxProps<T>) {
   const found = useMemo(() => (list ? items(text, list.isTyping) : []), [items, text, list?.isTyping]);
   const isShown = list !== null && (found.length > 0 || empty !== undefined);
   const takesFirst = (first: T) =>
-    typeof autoHighlight === 'function' ? autoHighlight(first) : autoHighlight;
+    typeof autoHighlight === 'function' ? autoHighlight(first, text) : autoHighlight;
   // Enter in a filled field that was only passed through keeps its text.
   const isSearching = list?.isTyping || !text;
   const wanted = list?.active ?? (isSearching && found.length > 0 && takesFirst(found[0]!) ? 0 : -1);
