@@ -125,7 +125,8 @@ test('what a job has cost stays in its memo, and with those who may see money', 
   const memo = events[0]!.description!;
   expect(memo).toMatch(/^후문으로 진입\n\n.*매입 내역.*가나자재.*33,000원/s);
   await run(page, 'openQuoteStatementManagerModal', '', job.id);
-  expect(await page.inputValue('#qsm-memo')).toBe('후문으로 진입');
+  // The job's memo is the firm's own, and no part of what the customer gets.
+  expect(await page.inputValue('#qsm-memo')).toBe('');
 
   const fitter = await openPage({ events, role: 'staff' });
   await run(fitter, 'openEventModal', job.id);
