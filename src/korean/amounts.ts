@@ -36,7 +36,8 @@ const ROLES: [AmountRole, string][] = [
   ['vat', '부가세 부가가치세 세액 VAT'],
   ['deposit', '계약금 선금 선입금 선수금 착수금 중도금 예약금'],
   ['balance', '잔금 잔액 미수 미수금 외상 외상값 미입금 이월'],
-  ['discount', '할인 네고 에누리 DC'],
+  // 할인가 is the price that remains.
+  ['discount', '할인(?!가) 네고 에누리 DC'],
   ['limit', '예산 한도 최대 최소'],
   ['cost', '원가 매입가'],
 ];

@@ -3,22 +3,25 @@ import type { Amount } from '../../korean/amounts';
 import type { Found } from '../../korean/read';
 import { wordsLeft } from '../../korean/text';
 import { isProductOrSpecWord } from '../../korean/trade-words';
+import { findVerbs } from '../../korean/verbs';
 import { type PricedPart, tidy } from './title-items';
 
 const BILLS = [
-  '월세|급여|월급|공과금|주유비|기름값|통행료|주차비|식대|밥값|점심값|회식',
+  '월세|급여|월급|알바비|일당|공과금|주유비|기름값|통행료|주차비|식대|밥값|점심값|회식',
   '카드값|카드대금|보험|통신비|리스료|(?<!누)적금|축의금|부조금|조의금|과태료|벌금|범칙금|자동차세|소득세',
-  String.raw`(?:전기|수도|가스|전화|핸드폰|휴대폰|인터넷)\s*(?:요금|세(?![가-힣]))|대출\s*(?:이자|원금|상환)`,
+  String.raw`(?:전기|수도|가스|전화|핸드폰|휴대폰|인터넷)\s*(?:요금|세(?![가-힣]))|(?:사무실|공장|창고|작업실)\s*(?:임대료|관리비)|대출\s*(?:이자|원금|상환)`,
+  // What the firm's own van and machines cost.
+  String.raw`(?:차량|차|트럭|포터|봉고|출력기|커팅기|컷팅기|재단기|플로터|프린터|복합기|컴퓨터)\s*(?:수리|정비|검사|보험|렌트|주유|세차|타이어|엔진|오일|배터리|잉크)`,
 ].join('|');
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [
-    '계약금|선금|선입금|착수금|중도금|잔금|잔액|미수|외상값|수금|환불|납부|지급|구입|매입|가불',
+    '계약금|선금|선입금|착수금|중도금|잔금|잔액|미수|외상값|수금|환불|납부|지급|매입|가불',
+    // 구매고객 안내판 is a sign.
+    '(?<!공동)구[매입](?:비|함|하기|완료)?(?![가-힣])',
     // 예산군청 and 한도정밀 are customers.
     '(?:예산|한도)(?:은|는|이|가|을|를|로|내|액|초과)?(?![가-힣])',
     '자재비|재료비|자재대',
-    // What the firm's own van costs.
-    String.raw`(?:차량|차|트럭|화물차|탑차|사다리차)\s*(?:수리|정비|검사|보험|렌트|주유|세차|타이어)`,
     // An offer that was sent is no order.
     String.raw`견적서?\s*(?:을|를)?\s*(?:발송|전송|송부|제출|전달|보[내냄낸])`,
     // 주차비 안내판 is a sign.
@@ -36,14 +39,35 @@ export const hasProduct = (words: string) =>
 /** "하늘카페 50만원 입금" is money that came in; "현수막 5만원 입금완료" is a sale as well. */
 const isNoSale = (words: string, spans: readonly Found[]) =>
   NO_SALE.test(words) ||
-  ((/입금|송금|이체|받기|받을|계산서/.test(words) ||
+  /(?:대금|값)\s+(?:입금|송금|받|들어)/.test(words) ||
+  ((/계산서|대금|입금|송금|이체|결제|받[기으을]/.test(words) ||
+    findVerbs(words).some(({ verb }) => verb === 'receive' || verb === 'pay') ||
     spans.some((span) => span.kind === 'code' && span.code === 'account')) &&
     !hasProduct(words));
 
 const MIN_PRICE = 100;
 const MAX_PRICE = 50_000_000_000;
+const PERCENT = String.raw`\d\s?(?:%|프로|퍼센트)`;
 /** Neither an agreed price nor a debt: "100만원 10% 할인". */
-const PERCENT_OFF = /\d\s?%\s*(?:할인|DC|네고|에누리|깎|빼|세일)|(?:할인|DC|네고)\s*\d+\s?%/i;
+const PERCENT_OFF = new RegExp(
+  String.raw`${PERCENT}\s*(?:할인|DC|디씨|네고|에누리|깎|빼|세일)|(?:할인|DC|디씨|네고)\s*\d*${PERCENT}`,
+  'i',
+);
+/** What is said right before and behind a sum that nobody has agreed on, or not as the price of this job. */
+const OPEN_BEFORE =
+  /(?<![가-힣])(?:약|대략|예상|견적|작년에?|저번에?|지난번에?|매?월|매달|하루|(?:무료|무상|서비스)\s*\(?)\s*$/;
+const OPEN_WITHIN = /(?:정도|쯤|가량|내외|안팎|대|선)(?:에|으로|로)?$/;
+const OPEN_AFTER =
+  /^\s*(?:\?|예상|이내|안으로|안쪽|넘지|상당|디씨|절삭|견적(?!대로|서)|보류|취소|반품|(?:행사|특가|균일가|이벤트|세일)\s|끝자리)/;
+const isUnsettled = (title: string, { start, end }: Amount) =>
+  OPEN_BEFORE.test(title.slice(0, start)) ||
+  OPEN_WITHIN.test(title.slice(start, end)) ||
+  OPEN_AFTER.test(title.slice(end));
+/** "메뉴판 아메리카노 2,500원 수정" names what is printed. */
+const isPrinted = (title: string, { start, end }: Amount) =>
+  /메뉴판|가격표/.test(title.slice(0, start)) && /수정|변경|인상/.test(title.slice(end));
+/** "간판 280 철거 40만원" has two prices, of which one lacks its 만. */
+const BARE_PRICE = /(?<=[가-힣]\s*)(?<![\d,.])(?!20\d\d)\d{2,4}(?:에서\s*$|\s+(?=[가-힣]))/;
 /** "280만원(철거 40만원 포함)" names a part of the price. */
 const isPartOfPrice = (title: string, { end }: Amount) => /^\s*(?:정도\s*)?포함/.test(title.slice(end));
 /** A figure without any sign of money that is as large as a price. */
@@ -53,11 +77,20 @@ const UNREAD_MONEY = /\d\s?[만억]|\d\s?천?원(?!형)/;
 
 const SEPARATORS = /[+/,·;\n]/g;
 
+const withSizes = (title: string, spans: readonly Found[]) =>
+  wordsLeft(
+    title,
+    spans.filter(({ kind }) => kind !== 'size'),
+  );
+
 /** Where the text between two prices ends the first item; nothing when that can't be told. */
 function cutBetween(title: string, spans: readonly Found[], first: Amount, second: Amount) {
-  const words = wordsLeft(title, spans);
+  // "600x900 5만원, 500x900 4만원": a size may be all that tells the items apart.
+  const words = withSizes(title, spans);
   const between = words.slice(first.end, second.start);
-  const separators = [...between.matchAll(SEPARATORS)].reverse();
+  const separators = [
+    ...wordsLeft(title, spans).slice(first.end, second.start).matchAll(SEPARATORS),
+  ].reverse();
   const cut = separators.find(({ index }) => tidy(between.slice(index)));
   if (cut) return first.end + cut.index;
   // "간판 250만원 철거 30만원": a product right after a price begins the next item.
@@ -91,9 +124,16 @@ export function pricedParts(title: string, spans: readonly Found[]): PricedPart[
       !(amount !== amounts[0] && isPartOfPrice(title, amount)),
   );
   const [first] = prices;
-  const isOpen = ({ role, value }: Amount) =>
-    role === 'limit' || role === 'discount' || value <= 0 || value > MAX_PRICE;
-  if (!first || prices.some(isOpen) || amounts.some(isUnclear)) return [];
+  const isOpen = (amount: Amount) =>
+    amount.role === 'limit' ||
+    amount.role === 'discount' ||
+    amount.value <= 0 ||
+    amount.value > MAX_PRICE ||
+    isUnsettled(title, amount);
+  if (!first || prices.some(isOpen) || amounts.some(isUnclear) || isPrinted(title, first)) return [];
+  const before = wordsLeft(title, spans).slice(0, first.start);
+  const bare = BARE_PRICE.exec(before);
+  if (bare && hasProduct(before.slice(0, bare.index))) return [];
   if (prices.length === 1) return first.per || first.value >= MIN_PRICE ? whole(first) : [];
   if (isSaidTwice(spans, prices)) return whole(prices.find(({ per }) => per)!);
 
@@ -107,5 +147,5 @@ export function pricedParts(title: string, spans: readonly Found[]): PricedPart[
     start = end;
   }
   // "3만원/4만원" names no second item.
-  return parts.every((part) => tidy(wordsLeft(title, spans).slice(part.start, part.end))) ? parts : [];
+  return parts.every((part) => tidy(withSizes(title, spans).slice(part.start, part.end))) ? parts : [];
 }

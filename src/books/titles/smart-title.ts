@@ -4,11 +4,12 @@ import type { CodeKind } from '../../korean/codes';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
+import { isNoParty } from '../party/vendors';
 import { sumOf } from '../rules/amounts';
 import { isOnOtherSideOnly } from '../rules/ledgers';
 import { appointmentIn } from './appointment';
 import { hasProduct, INSTALLS, pricedParts } from './priced-parts';
-import { clientOfTitle, namesSeveralClients, withoutClient } from './title-client';
+import { clientOfTitle, knownClientIn, namesSeveralClients, withoutClient } from './title-client';
 import { itemOf, type PricedPart, type SmartTitleItem, tidy } from './title-items';
 
 export interface PricedTitle {
@@ -32,7 +33,8 @@ const COLLECTION_TAG = /\[[^\]]*수금[^\]]*\]/;
 
 /** "선금 50% 받음" is part of the price. */
 const SHARE = /[\s,(/]*(?:계약금|선금|착수금|중도금|잔금)\s*:?\s*\d+\s*%(?:\s*(?:입금|받음|완료))*\)?/g;
-const PAID = /^\s*(?:입금|송금|받음|결제|완료)+(?![가-힣])/;
+const PAID = /^(?:\s*(?:입금|송금|받음|들어옴|결제|완납|완료))+(?![가-힣])/;
+const INCLUDED = /^\s*포함/;
 
 /** Personal and payment numbers belong in no item's name, which is printed on quotes and statements. */
 const PRIVATE_CODES: readonly CodeKind[] = ['phone', 'business', 'account', 'card', 'approval', 'password'];
@@ -40,14 +42,20 @@ const PRIVATE_CODES: readonly CodeKind[] = ['phone', 'business', 'account', 'car
 /** What a title says besides its items. */
 const besidesItems = (title: string, spans: readonly Found[]): Span[] =>
   spans.flatMap((span): Span[] => {
-    if (span.kind === 'amount')
-      return [{ ...span, end: span.end + (PAID.exec(title.slice(span.end))?.[0].length ?? 0) }];
+    if (span.kind === 'amount') {
+      const after = (span.role === 'vat' ? INCLUDED : PAID).exec(title.slice(span.end));
+      return [{ ...span, end: span.end + (after?.[0].length ?? 0) }];
+    }
     const isBesides = span.kind === 'vat' || (span.kind === 'code' && PRIVATE_CODES.includes(span.code));
     return isBesides ? [span] : [];
   });
 
 /** Nothing when the title's words or figures about VAT contradict each other. */
-function vatHintOf(spans: readonly Found[], parts: readonly PricedPart[]): VatMode | '' | undefined {
+function vatHintOf(
+  title: string,
+  spans: readonly Found[],
+  parts: readonly PricedPart[],
+): VatMode | '' | undefined {
   const modes = new Set(spans.flatMap((span) => (span.kind === 'vat' ? [span.mode] : [])));
   const sum = sumOf(parts, ({ price }) => price.value);
   for (const span of spans) {
@@ -60,6 +68,9 @@ function vatHintOf(spans: readonly Found[], parts: readonly PricedPart[]): VatMo
   }
   const [mode = '', other] = modes;
   if (other) return undefined;
+  // "간판 280만원 철거 40만원 별도": the VAT or the work?
+  if (parts[1] && spans.some(({ kind, start, end }) => kind === 'vat' && title.slice(start, end) === '별도'))
+    return undefined;
   // A total is what is to be paid.
   return mode || (spans.some((span) => span.kind === 'amount' && span.role === 'total') ? 'inclusive' : '');
 }
@@ -77,20 +88,23 @@ export const parseScheduleSmartTitle = command(
       .trim();
     const { spans } = readText(text);
     const parts = pricedParts(text, spans);
-    const vatHint = vatHintOf(spans, parts);
+    const vatHint = vatHintOf(text, spans, parts);
     if (!parts[0] || vatHint === undefined) return { hasPrice: false };
 
     const hidden = besidesItems(text, spans);
     const words = tidy(wordsLeft(text, hidden));
     // Whose price it is can't be told.
-    if (namesSeveralClients(words)) return { hasPrice: false };
-    const vendor = clientOfTitle(words, ignoreExplicitClient ? '' : explicitClient);
+    if (namesSeveralClients(`${tags} ${words}`)) return { hasPrice: false };
+    // "[하늘카페] 현수막 5만원"
+    const tagged = knownClientIn(tags);
+    const explicit = ignoreExplicitClient ? '' : explicitClient;
+    const vendor = clientOfTitle(words, isNoParty(explicit) ? tagged : explicit);
     // 대한아크릴 아크릴 5장 35만원 is bought from there.
     if (isOnOtherSideOnly(vendor.name, true) && !INSTALLS.test(words)) return { hasPrice: false };
-    const withoutVendor = (name: string) => withoutClient(name, vendor.name);
+    const withoutVendor = (name: string) => tidy(withoutClient(name, vendor.name));
     // "아메리카노 2,500원 메뉴판 교체" names what will be printed.
     const [before, after] = [parts[0].price.start, parts[0].price.end];
-    const wordsBefore = withoutVendor(tidy(wordsLeft(text, hidden).slice(0, before)));
+    const wordsBefore = withoutVendor(tidy(wordsLeft(text, spans).slice(0, before)));
     if (
       !parts[1] &&
       wordsBefore &&

@@ -23,8 +23,9 @@ const isWhole = (text: string, { start, end, name, isCertain }: PartySpan) =>
 const OUTER_SEPARATORS = /^[\s·:_/|-]+|[\s·:_/|-]+$/g;
 const PARTICLE = /(?:님|에서|에게|한테|에|께)$/;
 
-/** How a job is done, not whom it is for. */
-const NO_CLIENT = /^(?:추가|긴급|급|급함|재작업|재시공|재제작|신규|추후|확인|서비스|기존)$/;
+/** How a job is done, or what a banner says, not whom it is for. */
+const NO_CLIENT =
+  /^(?:추가|긴급|급|급함|재작업|재시공|재제작|신규|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인)$/;
 const PERSON = /^[가-힣]{1,3}(?:사장|대표|실장|소장|부장|과장|팀장|원장|이사|점장)님?$/;
 
 /** An item's phrase without its client's name. */
@@ -55,7 +56,9 @@ function guessNewClient(text: string): string {
   if (isProductOrSpecWord(withoutMeasures(first)) || (second && !withoutMeasures(second))) return '';
   // 설날 현수막
   if (findDays(first, { today: today() })[0]) return '';
-  const isBranch = third && BRANCH_SUFFIX_REGEX.test(second) && !isProductOrSpecWord(second);
+  // 공사 is a kind of work.
+  const isBranch =
+    third && BRANCH_SUFFIX_REGEX.test(second) && !second.endsWith('공사') && !isProductOrSpecWord(second);
   return isBranch ? `${first} ${second}` : first.replace(PARTICLE, '');
 }
 

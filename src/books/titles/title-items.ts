@@ -4,6 +4,7 @@ import type { Quantity } from '../../korean/quantities';
 import type { Found } from '../../korean/read';
 import type { Span } from '../../korean/span';
 import { wordsLeft } from '../../korean/text';
+import { UNIT } from '../../korean/units';
 
 export interface SmartTitleItem {
   name: string;
@@ -20,7 +21,7 @@ export interface PricedPart extends Span {
   price: Amount;
 }
 
-const OUTER_SIGNS = /^(?:[\s·:_/|+,-]+|[*x×]\s)+|(?:[\s·:_/|+,-]+|\s[*x×])+$/g;
+const OUTER_SIGNS = /^(?:[\s·:_/|+,=@-]+|[*x×]\s)+|(?:[\s·:_/|+,=@-]+|\s[*x×])+$/g;
 
 /** Words between which something was taken out. */
 export const tidy = (words: string) =>
@@ -31,19 +32,40 @@ export const tidy = (words: string) =>
     .replace(/(?<=[([]) /g, '')
     .replace(OUTER_SIGNS, '')
     // "95만원에 해주기로 함"
-    .replace(/\s*해\s?주기로(?:\s?(?:함|했음|했어))?$/, '');
+    .replace(/\s*(?:해\s?주|하|받)기로(?:\s?(?:함|했음|했어))?$/, '');
 
 const isIn = (part: Span) => (span: Span) => span.start >= part.start && span.end <= part.end;
 const isQuantity = (span: Found): span is Quantity => span.kind === 'quantity';
 
+/** Units that hold a number of pieces: "500매 건당 2만원" has no 500 of what costs 20,000. */
+const LOT = /^(?:건|박스|세트|SET|롤|통|타|묶음|권|곳|군데|개소|조)$/i;
+const PER_UNIT = new RegExp(String.raw`(${UNIT})\s?당|/\s?(${UNIT})`, 'i');
+
 /** What the price is for: of "평당 3만원" the area, of "2명 25만원씩" the people. */
-function quantityOf({ price }: PricedPart, quantities: readonly Quantity[]): Quantity | undefined {
+function quantityOf(
+  { price }: PricedPart,
+  said: string,
+  quantities: readonly Quantity[],
+): Quantity | undefined {
+  if (price.per === '개') {
+    const [, before, after] = PER_UNIT.exec(said) ?? [];
+    const unit = before ?? after;
+    const counted = quantities.filter(({ measure }) => ['개', '명', '일'].includes(measure));
+    // "2명 200매 3만원씩" may mean either.
+    if (!unit && counted[1]) return undefined;
+    const fitting = counted.filter(
+      (one) => one.unit === unit || !(LOT.test(one.unit) || LOT.test(unit ?? '')),
+    );
+    if (unit && counted[0]) return fitting.at(-1);
+  }
   const counted = quantities.filter(({ measure }) => measure === (price.per ?? '개')).at(-1);
   return counted ?? (price.per === '개' && quantities.length === 1 ? quantities[0] : undefined);
 }
 
 const BARE_QUANTITY = /(?<![*xX×-]) (\d{1,3})$/;
 const MAX_BARE_QUANTITY = 500;
+/** Of more than these, nobody takes the price of a lot for that of a piece. */
+const MAX_PIECES = 20;
 const SIDES = /[*x×]|가로|세로/i;
 const THICKNESS = /^\d+(?:\.\d+)?t$/i;
 
@@ -59,7 +81,10 @@ export function itemOf(
   const own = spans.filter(isIn(part));
   const sizes = own.filter(({ kind }) => kind === 'size');
   const sides = sizes.filter(({ start, end }) => SIDES.test(title.slice(start, end)));
-  const counted = quantityOf(part, own.filter(isQuantity));
+  const counted = quantityOf(part, title.slice(price.start, price.end), own.filter(isQuantity));
+  // "4만원 3개" may cost 40,000 or 120,000; "명함 3만원 500매" is a lot.
+  const isBehind = counted && counted.start >= price.end && counted.value > 1 && counted.value <= MAX_PIECES;
+  if (isBehind && !price.per && price.role !== 'total') return undefined;
   const taken = [...hidden, ...sides, ...(counted ? [counted] : [])];
   let name = withoutClient(tidy(wordsLeft(title, taken).slice(part.start, part.end)));
 
