@@ -59,14 +59,16 @@ export const canEditEvent = command('canEditEvent', (event: CalendarEvent): bool
 
 /** Above what a supplier's receipt says, in the memo of the job that it was bought for. */
 export const RECEIPT_HEADING = '[📸 거래명세표·영수증 매입 내역]';
-const RECEIPTS = new RegExp(
-  `\\n*${RECEIPT_HEADING.replace(/[[\]]/g, '\\$&')}(?:\\n(?:•| {2}\\d+\\)).*)*`,
-  'gu',
-);
+/** Above what the ledger says of a sale that was read from a paper: its payment, its account. */
+export const SALE_HEADING = '[💰 출고·매출전표 내역]';
+const HEADINGS = [RECEIPT_HEADING, SALE_HEADING].map((text) => text.replace(/[[\]]/g, '\\$&')).join('|');
+const RECEIPTS = new RegExp(`\\n*(?:${HEADINGS})(?:\\n(?:•| {2}\\d+\\)).*)*`, 'gu');
 
-/** A memo as it may leave the office: no customer reads what the firm has paid. */
+/** A memo as it may leave the office: no customer reads what the firm has paid, or notes about his payments. */
 export const memoWithoutCosts = (memo: string | null | undefined) =>
-  memo?.includes(RECEIPT_HEADING) ? memo.replace(RECEIPTS, '').trim() : (memo ?? '');
+  memo && [RECEIPT_HEADING, SALE_HEADING].some((heading) => memo.includes(heading))
+    ? memo.replace(RECEIPTS, '').trim()
+    : (memo ?? '');
 
 /** A job and a bill stand on everybody's calendar, but what they cost is for those with the finance right. */
 export function readableMemo(event: CalendarEvent, hasFinance: () => boolean = hasFinancePermission): string {

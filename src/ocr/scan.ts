@@ -55,6 +55,9 @@ interface Reading {
   toast: string;
 }
 
+/** A model answers with an empty form when it can't read the picture. */
+const saysNothing = ({ totalAmount, items }: OcrParsedDocument) => !totalAmount && !items.length;
+
 const summary = ({ vendorName, totalAmount }: OcrParsedDocument) =>
   `[${vendorName || '문서'}] 총 ${formatWon(totalAmount)}`;
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : '');
@@ -74,6 +77,7 @@ async function readWithVision(scan: Scan, input: ScanInput, engines: Engines): P
   }
   if (!result?.answer) return undefined;
   const doc = normalizeAiVisionResult(result.answer, readingContext());
+  if (saysNothing(doc)) return undefined;
   const seconds = scan.seconds();
   return {
     doc,
@@ -95,8 +99,9 @@ async function readSideBySide(
   const device = quietly(engines.paddle(input));
   const cloud = await quietly(engines.cloud(input));
   const context = readingContext();
-  if (cloud?.answer) {
-    const doc = normalizeAiVisionResult(cloud.answer, context);
+  const answered = cloud?.answer && normalizeAiVisionResult(cloud.answer, context);
+  if (cloud && answered && !saysNothing(answered)) {
+    const doc = answered;
     const seconds = scan.seconds();
     return {
       doc,
@@ -154,7 +159,8 @@ async function finish(scan: Scan, image: string, reading: Reading): Promise<void
   scan.onProgress(100, reading.progress);
   showToast(reading.toast, 'success');
   await pause(450);
-  if (scan.isCurrent()) studio.patch({ progress: undefined });
+  // An engine that is still reading must not bring the progress box back.
+  if (scan.isCurrent()) endScan();
 }
 
 /** Fills the form with what the engines read, or says why they couldn't. It never rejects. */
@@ -179,7 +185,7 @@ export async function runScan(scan: Scan, image: string, engines: Engines): Prom
     if (scan.isCurrent()) await finish(scan, upright, offline);
   } catch (error) {
     if (!scan.isCurrent()) return;
-    studio.patch({ progress: undefined });
+    endScan();
     showToast(
       `OCR 판독 중 안내: ${messageOf(error) || '우측 칸에 직접 입력하거나 상단 [샘플 1초 체험]을 눌러보세요.'}`,
       'warn',

@@ -44,6 +44,8 @@ export interface OcrParsedDocument {
   vatAmount: number;
   /** What is due, VAT inside. */
   totalAmount: number;
+  /** Another total that is printed, and that supply and VAT don't come to. */
+  otherTotal?: number;
   items: ScannedItem[];
   /** Of a public notice. */
   giroCategory: string;

@@ -52,12 +52,16 @@ const DUE_AMOUNT = new RegExp(
   '(?:납기내\\s*(?:금액)?|납부(?:할|하실)?\\s*금액|납부세액|고지금액|미납통행료\\s*(?:합계)?|과태료\\s*금액|범칙금\\s*금액|당월\\s*청구요금)' +
     AMOUNT,
 );
+/** A fine costs less when it is paid before it is imposed. */
+const REDUCED_AMOUNT = new RegExp(
+  `(?:(?:사전|자진)\\s*납부|감경|경감)[^\\d\\n]{0,12}(?:\\(?\\d+\\s*%[^\\d\\n]{0,8})?${AMOUNT}`,
+);
 const LATE_AMOUNT = new RegExp(`(?:납기후\\s*(?:금액)?|가산금\\s*포함)${AMOUNT}`);
 const PAY_NUMBER = /(?:전자납부번호|납부번호|지로번호|고객관리번호|고지서번호)\s*[:：|\t]?\s*([\d-]{6,25})/;
 /** "182,600원 2026" is none. */
 const VEHICLE = /(?<![\w가-힣,])(\d{2,3} ?(?![원년월일])[가-힣] ?\d{4})(?!\w)/;
 
-const LOCAL_OFFICE = /[가-힣]{2,6}(?:시청|군청|구청)/;
+const LOCAL_OFFICE = /[가-힣]{1,6}(?:시청|군청|구청)/;
 
 /** The issuer by the notice's words. An office that the text names holds over everything read before. */
 function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: string): string {
@@ -92,11 +96,13 @@ export function readGiroNotice(
     doc.detectedVendors = unique([doc.vendorName, ...doc.detectedVendors]);
   }
   doc.dueDate = findDueDate(text, today) || doc.date;
-  const amount = parseMoney(text.match(DUE_AMOUNT)?.[1]) || (hasNamedAmount ? 0 : findOnlyAmount(text));
+  const reduced = doc.giroCategory === 'fine_penalty' ? parseMoney(text.match(REDUCED_AMOUNT)?.[1]) : 0;
+  const full = parseMoney(text.match(DUE_AMOUNT)?.[1]);
+  const amount = reduced || full || (hasNamedAmount ? 0 : findOnlyAmount(text));
   // Its lines are years, rates and fees as well: their sum is nobody's bill.
   if (amount || !hasNamedAmount)
     Object.assign(doc, { totalAmount: amount, supplyAmount: amount, vatAmount: 0 });
-  doc.afterDueAmount = parseMoney(text.match(LATE_AMOUNT)?.[1]);
+  doc.afterDueAmount = parseMoney(text.match(LATE_AMOUNT)?.[1]) || (reduced && full > reduced ? full : 0);
   doc.electronicPayNo = text.match(PAY_NUMBER)?.[1] ?? '';
   doc.virtualAccount = findAccount(text, '가상계좌|입금전용계좌|전용계좌') || doc.bankAccount;
   doc.vehicleNo = withoutSpaces(text.match(VEHICLE)?.[1]);

@@ -1,5 +1,6 @@
 import { withoutSpaces } from '../../core/values/text';
 import type { ScannedItem } from './document';
+import { isSumLabel } from './sums';
 import { holdsPhoneOrBizNumber, parseMoney, stripNonMoneyCodes } from './text';
 
 const NO_ITEM_START =
@@ -15,6 +16,9 @@ const NO_ITEM_WORD = new RegExp(
     '가맹점?(?:번호|NO)|[과면]세.{0,2}가액|받[은을]금액|거스름|차량번호(?!판)|[가-힣](?:시|군|구)[가-힣\\d]*(?:로|길)\\d+',
   'i',
 );
+/** What this trade makes: 신한은행 간판, 전화번호 스티커, 거래명세서 인쇄. */
+const MADE_THING =
+  /(?:간판|현수막|배너|스티커|시트지?|실사|출력물?|인쇄|명함|전단지?|안내판|표지판|명판|현판|문패|도장|양식|용지|봉투|책자|사인물?|글자|채널|스카시|제작|시공|설치|교체|철거|보수|부착)(?:\([^)]*\))?$/;
 /** How a receipt was paid. */
 const PAYMENT = /^(?:신용|체크)?(?:카드|현금)[\d,]+원?$/;
 const PHONE_WORD = /(?<![A-Za-z])(?:TEL|FAX)/i;
@@ -26,11 +30,13 @@ const DIMENSION = /(?<!\w)\d[\d,]*(?:\.\d+)?(?:\s*[*×xX]\s*\d[\d,]*(?:\.\d+)?){
 const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?/g;
 /** A number with a letter on it is a measure: 1000W, 5000K. One with a unit is a quantity: 1200개. */
 const PRICE =
-  /(?<![\w.-])(?:\d{1,3}(?:,\d{3})+|[1-9]\d{2,8})(?![\w.-]|,\d|[개장대롤봉통타줄평회건만억]|박스|세트)/g;
+  /(?<![\w.-])(?:\d{1,3}(?:,\d{3})+|[1-9]\d{2,6})(?![\w.-]|,\d|[개장대롤봉통타줄평회건만억]|박스|세트)/g;
+const SUMS_IN_CELL = /^(?:\d{1,3}(?:,\d{3})*\s+)+\d{1,3}(?:,\d{3})+$/;
 const PRICE_BEFORE_QUANTITY = /^\D*단\s*가\D*수\s*량\D*$/;
 
-/** A return or discount. Without its sign it would be bought once more. */
-const NEGATIVE = /(?<!\S)-\d[\d,]*(?=[\s원]|$)/;
+/** A return or discount, whose row takes away from the sum. */
+const NEGATIVE = /(?<!\S)[-−–△▲]\s?(?=\d[\d,]*(?:[\s원]|$))/g;
+const DISCOUNT = /^(?:[가-힣]{0,4}\s?(?:할인|에누리|네고|절사)|단수\s?정리|D\/?C)\s?(?:금액|액)?$/i;
 
 const toNumber = (cell: string) => {
   // A ruled line beside a number is often read as a bar.
@@ -79,7 +85,8 @@ function readQuantityAndPrice(
 function readTableRow(line: string, isPriceFirst: boolean): ScannedItem | undefined {
   const cells = line
     .split(/\s{2,}|\t/)
-    .map((cell) => cell.trim())
+    // "20,000 200,000" are two columns that stand close.
+    .flatMap((cell) => (SUMS_IN_CELL.test(cell.trim()) ? cell.trim().split(/\s+/) : cell.trim()))
     .filter((cell) => /[\p{L}\d]/u.test(cell));
   if (cells.length < 3) return undefined;
   const nameAt = cells.findIndex((cell) => toNumber(cell) === undefined && /[가-힣]|[A-Za-z]{2}/.test(cell));
@@ -137,19 +144,34 @@ function readInlineRow(line: string, isPriceFirst: boolean): ScannedItem | undef
   return MATERIAL.test(name) ? { name, spec, qty, unitPrice } : undefined;
 }
 
+/** What stands before the row's first number. */
+const headOf = (line: string) =>
+  withoutSpaces(line.match(/^[\d.)\s]*([^\d]*)/)?.[1]).replace(/[:：|₩\\-]+$/, '');
+/** Words that name a sum or a detail when they are all that is said, and a thing to be made when more follows. */
+const isNoName = (line: string) => {
+  const head = headOf(line);
+  return isSumLabel(head) || (NO_ITEM_WORD.test(withoutSpaces(line)) && !MADE_THING.test(head));
+};
+
 const isNoItem = (line: string) =>
   NO_ITEM_START.test(line) ||
-  NO_ITEM_WORD.test(withoutSpaces(line)) ||
+  isNoName(line) ||
   PAYMENT.test(withoutSpaces(line)) ||
   PHONE_WORD.test(line) ||
-  NEGATIVE.test(line) ||
   holdsPhoneOrBizNumber(line);
+
+function readRow(line: string, isPriceFirst: boolean): ScannedItem[] {
+  if (isNoItem(line)) return [];
+  const unsigned = line.replace(NEGATIVE, '');
+  const item = readTableRow(unsigned, isPriceFirst) ?? readInlineRow(unsigned, isPriceFirst);
+  if (!item) return [];
+  const isTakenOff = unsigned !== line || DISCOUNT.test(item.name);
+  return [isTakenOff ? { ...item, unitPrice: -item.unitPrice } : item];
+}
+
+export const isItemRow = (line: string) => readRow(line.replace(DAY, ''), false).length > 0;
 
 export function readItems(lines: readonly string[]): ScannedItem[] {
   const isPriceFirst = lines.some((line) => PRICE_BEFORE_QUANTITY.test(line));
-  return lines
-    .map((line) => line.replace(DAY, ''))
-    .flatMap((line) =>
-      isNoItem(line) ? [] : (readTableRow(line, isPriceFirst) ?? readInlineRow(line, isPriceFirst) ?? []),
-    );
+  return lines.flatMap((line) => readRow(line.replace(DAY, ''), isPriceFirst));
 }

@@ -58,18 +58,18 @@ function findVendor(doc: OcrParsedDocument, context: ReadingContext): KnownPurch
     return undefined;
   };
 
-  const numbers = [doc.bizNumber, ...doc.detectedBizNos, doc.counterpartyAltBizNo]
+  const numbers = (
+    isValidKoreanBizNoChecksum(doc.bizNumber) ? [doc.bizNumber] : [doc.bizNumber, ...doc.detectedBizNos]
+  )
     .map(digitsOf)
     .filter((digits) => digits.length === 10 && digits !== digitsOf(firm.bizNo));
   const accounts = [digitsOf(doc.bankAccount)].filter((digits) => digits.length >= 8);
   const phones = [digitsOf(doc.phone)].filter((digits) => digits.length >= 9);
-  const cores = [doc.vendorName, doc.counterpartyAltName, ...doc.detectedVendors].map(coreOf).filter(Boolean);
+  // The other names on the paper are other firms.
+  const cores = [coreOf(doc.vendorName)].filter(Boolean);
   const found =
     firstOf(unique(numbers), (vendor, digits) => digitsOf(vendor.bizNumber) === digits) ??
-    firstOf(accounts, (vendor, digits) => {
-      const known = digitsOf(vendor.bankAccount);
-      return known.length >= 8 && overlap(known, digits);
-    }) ??
+    firstOf(accounts, (vendor, digits) => digitsOf(vendor.bankAccount) === digits) ??
     firstOf(phones, (vendor, digits) => digitsOf(vendor.phone) === digits);
   if (found) return found;
 

@@ -1,21 +1,30 @@
 import { type OcrParsedDocument, type ReadingContext, type ScannedItem, unique } from './document';
 import { resolveKnownPurchaseVendorForOcr } from './known-vendors';
+import { isTenth } from './sums';
 import { isValidKoreanBizNoChecksum } from './text';
 
 const FILLED_FROM_SECOND = [
   'vendorName', 'bizNumber', 'ceoName', 'phone', 'email', 'address', 'bizType', 'bankAccount', 'counterpartyAltName',
   'counterpartyAltBizNo', 'vatModeHint', 'date', 'dueDate', 'afterDueAmount', 'electronicPayNo', 'virtualAccount',
-  'vehicleNo', 'rawSummary', 'payStatusHint', 'isSoldToFirm', 'isSoldByFirm', 'matchedPurchaseVendor',
+  'vehicleNo', 'rawSummary', 'payStatusHint',
 ] as const; // biome-ignore format: a list of names
 const AMOUNTS = ['supplyAmount', 'vatAmount', 'totalAmount'] as const;
 const LISTS = ['detectedVendors', 'detectedBizNos', 'detectedAmounts', 'detectedItems'] as const;
 /** The parser's row for a document in which it found none. */
 const STAND_IN = /자재·외주 매입|거래명세표 매입 품목/;
 
-const isTaxed = ({ supplyAmount, vatAmount }: OcrParsedDocument) =>
-  supplyAmount > 0 &&
-  vatAmount > 0 &&
-  Math.abs(vatAmount - supplyAmount * 0.1) <= Math.max(100, supplyAmount * 0.01);
+/** The sums agree with each other, and the rows or the rate of VAT with them. */
+const addUp = ({
+  supplyAmount: supply,
+  vatAmount: vat,
+  totalAmount: total,
+  otherTotal,
+  items,
+}: OcrParsedDocument) =>
+  supply > 0 &&
+  !otherTotal &&
+  supply + vat === total &&
+  (isTenth(vat, supply) || addsUpTo(supply, items) || addsUpTo(total, items));
 
 const realRows = (items: readonly ScannedItem[]) => items.filter(({ name }) => name && !STAND_IN.test(name));
 
@@ -39,13 +48,20 @@ export function mergeOcrParsedResults(
   if (!isValidKoreanBizNoChecksum(merged.bizNumber) && isValidKoreanBizNoChecksum(second.bizNumber))
     merged.bizNumber = second.bizNumber;
 
+  // Who has sold is one statement: half of it from each reading could say both.
+  const isSideKnown = first.isSoldToFirm || first.isSoldByFirm || first.matchedPurchaseVendor;
   if (first.docCategory !== 'giro' && second.docCategory === 'giro') {
     merged.docCategory = 'giro';
     merged.giroCategory = second.giroCategory || first.giroCategory;
-  } else if (first.docCategory === 'purchase') merged.docCategory = second.docCategory;
+  } else if (first.docCategory === 'purchase' && !isSideKnown) {
+    merged.docCategory = second.docCategory;
+    fill(['isSoldToFirm', 'isSoldByFirm', 'matchedPurchaseVendor']);
+  }
 
-  if (!isTaxed(first) && isTaxed(second)) for (const field of AMOUNTS) merged[field] = second[field];
-  else fill(AMOUNTS);
+  if (!addUp(first) && addUp(second)) {
+    for (const field of AMOUNTS) merged[field] = second[field];
+    merged.otherTotal = second.otherTotal;
+  } else if (!first.totalAmount) fill(AMOUNTS);
 
   const isBetter =
     addsUpTo(merged.supplyAmount, second.items) ||

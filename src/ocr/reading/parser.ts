@@ -49,28 +49,27 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
     .split('\n')
     .map((line) => line.trim())
     .filter(Boolean);
-  const header = lines.filter((line) => !line.startsWith('[공급받는자]')).join('\n');
 
   const doc = emptyDocument();
   doc.taxStatus = taxStatusOf(text);
   doc.date = findDate(text, context.today);
   doc.bankAccount = findAccount(text, '계좌정보|계좌번호|입금계좌|계좌|은행');
-  doc.phone = findPhone(header);
   if (isSale(text)) doc.docCategory = 'sales';
   const summary = text.match(/(?:적\s*요|건\s*명|현\s*장\s*명)\s*[:：|\t]?\s*([^\n\t]{2,48})/)?.[1]?.trim();
   if (summary) doc.rawSummary = summary;
   const payStatus = payStatusOf(text);
   if (payStatus) doc.payStatusHint = payStatus;
-  readParties(doc, text, header, context);
+  const about = readParties(doc, text, lines, context);
+  doc.phone = findPhone(about);
   // A quote or delivery note is no invoice: it would be missing among those that are still to be written.
   const isToBeInvoiced = doc.docCategory === 'sales' || text.includes('견적');
   if (doc.taxStatus === 'issued' && isToBeInvoiced && !text.includes('계산서')) doc.taxStatus = 'unissued';
-  doc.bizType = header.match(/(?:업태|종목)[ \t]*[:：|/]?[ \t]*([^\n\t]{2,28})/)?.[1]?.trim() ?? '';
-  doc.email = findEmail(header, context.firm.email);
+  doc.bizType = about.match(/(?:업태|종목)[ \t]*[:：|/]?[ \t]*([^\n\t]{2,28})/)?.[1]?.trim() ?? '';
+  doc.email = findEmail(about, context.firm.email);
 
+  doc.items = readItems(lines);
   readLabelledAmounts(doc, text, lines);
   const hasNamedAmount = doc.totalAmount + doc.supplyAmount > 0;
-  doc.items = readItems(lines);
   if (!hasNamedAmount && !doc.items.length) doc.totalAmount = findOnlyAmount(text);
   completeAmounts(doc);
   readGiroNotice(doc, text, hasNamedAmount, context.today);

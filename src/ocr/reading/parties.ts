@@ -1,4 +1,4 @@
-/** Who a text names: candidates for both sides of the document, scored for being the one that isn't the firm. */
+/** Who the other party of a paper is: a label beats a mention. */
 import { digitsOf, withoutSpaces } from '../../core/values/text';
 import {
   type OcrParsedDocument,
@@ -7,10 +7,11 @@ import {
   type ReadingContext,
   unique,
 } from './document';
-import { findBizNumbers, isValidKoreanBizNoChecksum } from './text';
+import { splitSides } from './sides';
+import { findBizNumbers, isValidKoreanBizNoChecksum, stripNonMoneyCodes } from './text';
 
 const STOP_WORDS =
-  /\s*(?:성명|대표자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
+  /\s*(?:성명|대표자?|사업자|등록번호|전화|연락처|주소|업태|종목|귀[하중]|(?<=\S{2}\s?)[사실과팀부원점]장님|고객님|\(인\)|적요|거래구분|전표번호|결제방법|결제장부|T:|F:|TEL|FAX|\d{3}-\d{2}).*$/is;
 
 const ignoreVendorWords = new Set(
   (
@@ -48,8 +49,8 @@ const ADDRESSEE = new RegExp(
   'gm',
 );
 const LABELLED_NAME = new RegExp(
-  '(?:장부명|매출처명?|발주처명?|납품처명?|수주처명?|수신|견적처|고객명|상호\\(법인명\\)|상호|법인명|가맹점명?|업체명|' +
-    `매장명|거래처명?)[ \\t]*[:：|]?[ \\t]*(?:\\d{1,6}[ \\t]+)?(${NAME}{2,24})`,
+  '(?:장부명|매출처명?|발주처명?|수주처명?|견적처|고객명|상호\\(법인명\\)|상호|법인명|가맹점명?|업체명|' +
+    `매장명|거래처명?)(?:[ \\t]*[:：|][ \\t]*|[ \\t]+)(?:\\d{1,6}[ \\t]+)?(${NAME}{2,24})`,
   'g',
 );
 const TRADES =
@@ -59,23 +60,12 @@ const FIRM_NAME = new RegExp(
   `\\(주\\)[가-힣A-Za-z0-9]{2,14}|주식회사\\s*[가-힣A-Za-z0-9]{2,14}|㈜[가-힣A-Za-z0-9]{2,14}|[가-힣A-Za-z0-9]{2,12}(?:${TRADES})`,
   'g',
 );
-const SUMMARY_LINE = /(?:적\s*요|건\s*명|현\s*장\s*명).*$/gm;
-
 const capturesOf = (text: string, pattern: RegExp) =>
   [...text.matchAll(pattern)].map((found) => found[1] ?? found[0]);
 const cleaned = (names: readonly string[]) => unique(names.map(cleanVendorCand).filter(Boolean));
 
-function findKnownClients(header: string, { clients, firm }: ReadingContext): string[] {
-  const own = withoutSpaces(firm.companyName);
-  const solid = withoutSpaces(header);
-  return clients.flatMap(({ name }) => {
-    const key = withoutSpaces(name);
-    return key.length >= 2 && key !== own && solid.includes(key) ? [name] : [];
-  });
-}
-
 const NO_NAME =
-  /영수증|전표|명세|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|니다|세요|\*|\d{5}|\d[,.:/월-]\d/;
+  /영수증|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|니다|세요|\*|\d{5}|\d[,.:/월-]\d/;
 
 /** More words are a sentence, and letters that stand apart a misread title. */
 const looksLikeName = (text: string) =>
@@ -117,151 +107,150 @@ function findAddresses(header: string): string[] {
   return unique(addresses.filter((text) => text.length >= 5 && /[시군구읍면동로길도]/.test(text)));
 }
 
-/** The first row whose word occurs in an address names its area code. */
-const AREA_CODES: readonly [code: string, words: RegExp][] = [
-  ['02', /서울/],
-  ['062', /광주광역시|^광주\s/],
-  [
-    '031',
-    /경기|이천|수원|성남|용인|고양|부천|안산|안양|남양주|화성|평택|의정부|시흥|파주|김포|광명|광주|군포|오산|양주|구리|안성|포천|의왕|하남|여주|양평|동두천|과천|가평|연천/,
-  ],
-  ['032', /인천|부평/],
-  ['033', /강원|춘천|원주|강릉|속초|홍천/],
-  ['041', /충남|천안|아산|서산|당진|논산|공주/],
-  ['042', /대전/],
-  ['043', /충북|청주|충주|제천/],
-  ['044', /세종/],
-  ['051', /부산/],
-  ['052', /울산/],
-  ['053', /대구/],
-  ['054', /경북|포항|구미|경주|안동|김천/],
-  ['055', /경남|창원|김해|진주|양산|거제|통영/],
-  ['061', /전남|여수|순천|목포|광양/],
-  ['063', /전북|전주|익산|군산|정읍/],
-  ['064', /제주/],
-];
-
-export const getAreaCodeForKoreanAddress = (address: string) =>
-  AREA_CODES.find(([, words]) => words.test(address))?.[0] ?? '';
-
 const SALES_SLIP = /거래명세|세금계산서|영수증|승인\s*번호/;
+/** Each label begins a line, so that no name runs on into the next one's. */
+const LABEL_INSIDE =
+  /[ \t|]+(?=(?:상호|법인명|성명|대표자|등록번호|사업자|주소|업태|종목|수신)(?:\([^)]*\))?[\s:：|])/g;
+const RECIPIENT = new RegExp(`수신(?:처|인)?[ \\t]*[:：|][ \\t]*(${NAME}{2,24})`, 'g');
 
-interface Evidence {
-  context: ReadingContext;
-  addressees: readonly string[];
-  areaCode: string;
-  isQuote: boolean;
-  /** Every profile has a number of its own. */
-  numbersSuffice: boolean;
+type Party = Omit<OcrPartyProfile, 'score'>;
+
+const isSimilar = (a: string, b: string) =>
+  Boolean(a) && (a === b || (Math.min(a.length, b.length) >= 3 && overlap(a, b)));
+
+const namesAtLabels = (text: string) => cleaned(capturesOf(text.replace(LABEL_INSIDE, '\n'), LABELLED_NAME));
+
+const factsOf = (text: string) => ({
+  bizNumber: findBizNumbers(text)[0] ?? '',
+  ceoName: findCeoNames(text)[0] ?? '',
+  address: findAddresses(text)[0] ?? '',
+});
+
+/** The firm that one side's part of the paper describes. */
+function partyOf(text: string): Party | undefined {
+  const vendorName = namesAtLabels(text)[0] ?? findUnlabelledName(stripNonMoneyCodes(text))[0] ?? '';
+  const party = { vendorName, ...factsOf(text) };
+  return vendorName || party.bizNumber ? party : undefined;
 }
 
-function scored(profile: Omit<OcrPartyProfile, 'score'>, evidence: Evidence): OcrPartyProfile {
-  const { firm, clients } = evidence.context;
-  const name = withoutSpaces(profile.vendorName);
-  const number = digitsOf(profile.bizNumber);
-  const own = withoutSpaces(firm.companyName);
-  const ownNumber = digitsOf(firm.bizNo);
-  const isOwnNumber =
-    ownNumber && number === ownNumber && (evidence.numbersSuffice || !name || !own || overlap(name, own));
-  const client = clients.find(
-    (known) =>
-      (name && withoutSpaces(known.name) === name) || (number && digitsOf(known.bizNumber) === number),
+/** A known party's name that stands alone above the rows, a name on a till's head, or a word that only a firm's name holds. */
+function findNameInHead(head: string, { clients, vendors }: ReadingContext): string[] {
+  const cells = head.split(/[\n\t]/).map((cell) => cell.trim());
+  const known = unique([...clients, ...vendors].map(({ name }) => name)).filter((name) =>
+    cells.some((cell) => withoutSpaces(cell) === withoutSpaces(name)),
   );
-  const addressArea = getAreaCodeForKoreanAddress(profile.address);
-
-  let score = 0;
-  if (overlap(own, name)) score -= 20;
-  if (isOwnNumber) score -= 20;
-  if (evidence.isQuote && evidence.addressees.includes(profile.vendorName)) score += 18;
-  if (isValidKoreanBizNoChecksum(number)) score += 6;
-  if (/\(주\)|주식회사|㈜/.test(profile.vendorName)) score += 3;
-  if (evidence.areaCode && evidence.areaCode === addressArea) score += 8;
-  if (client) score += 12;
-  return { ...profile, vendorName: profile.vendorName || (client?.name ?? ''), score };
+  return unique([...known, ...cleaned(capturesOf(head, FIRM_NAME)), ...findUnlabelledName(head)]);
 }
 
-/** A seller prints its own number; without the firm's on it, the firm has bought. Notes and licences say nothing. */
-function isSellersNumber(numbers: readonly string[], text: string, ownNumber: string): boolean {
-  const isOwn = (number: string) => digitsOf(number) === ownNumber;
-  return Boolean(ownNumber && numbers.length) && !numbers.some(isOwn) && SALES_SLIP.test(text);
-}
-
-/** Sets both parties and the lists to choose from. `header` is the text without the marked buyer block. */
+/**
+ * Sets the other party, and which side it is on. Only a name beside a label counts, or one on the paper's head; the
+ * firm itself is one side, so the other is the party. Returns the text that describes the party.
+ */
 export function readParties(
   doc: OcrParsedDocument,
   text: string,
-  header: string,
+  lines: readonly string[],
   context: ReadingContext,
-): void {
-  const numbers = unique(findBizNumbers(header));
-  const addressees = cleaned(capturesOf(header, ADDRESSEE));
-  const found = unique([
-    ...addressees,
-    ...cleaned(capturesOf(header, LABELLED_NAME)),
-    ...cleaned(capturesOf(header.replace(SUMMARY_LINE, ''), FIRM_NAME)),
-    ...findKnownClients(header, context),
-  ]);
+): string {
+  const sides = splitSides(lines);
   const own = withoutSpaces(context.firm.companyName);
-  const isOther = (name: string) => !overlap(own, withoutSpaces(name));
-  const names = found.some(isOther)
-    ? found
-    : unique([...findUnlabelledName(header).filter(isOther), ...found]);
-  const ceos = findCeoNames(header);
-  const addresses = findAddresses(header);
-
-  const count = Math.min(2, Math.max(1, numbers.length, names.length, addresses.length));
-  const pick = (list: readonly string[], at: number) => list[at] ?? (names.length <= 1 ? list[0] : '') ?? '';
-  const evidence: Evidence = {
-    context,
-    addressees,
-    areaCode: doc.phone.split('-')[0]!,
-    isQuote: /견적서|견적내역|견적금액|총견적/.test(text),
-    numbersSuffice: numbers.length >= count,
-  };
-  doc.profiles = Array.from({ length: count }, (_, at) =>
-    scored(
-      {
-        vendorName: names[at] ?? names[0] ?? '',
-        bizNumber: pick(numbers, at),
-        ceoName: pick(ceos, at),
-        address: pick(addresses, at),
-      },
-      evidence,
-    ),
-  ).sort((a, b) => b.score - a.score);
-
-  const [best, other] = doc.profiles as [OcrPartyProfile, OcrPartyProfile?];
-  const { score: _, ...chosen } = best;
-  Object.assign(doc, chosen);
   const ownNumber = digitsOf(context.firm.bizNo);
-  // The firm's own statement, as it lies signed in its files.
-  const supplier = text.match(/공급자([\s\S]*?)공급받는자/)?.[1] ?? '';
-  const isFirms = own && withoutSpaces(supplier).includes(own);
-  if (isFirms || (ownNumber && digitsOf(supplier).includes(ownNumber)))
+  const isOwnNumber = (number: string) => Boolean(ownNumber) && digitsOf(number) === ownNumber;
+  const isOwnName = (name: string) => isSimilar(own, withoutSpaces(name));
+  const isOwn = (party?: Party) =>
+    Boolean(party) && (isOwnName(party!.vendorName) || isOwnNumber(party!.bizNumber));
+  const isOther = (name: string) => !isOwnName(name);
+
+  const everywhere = [sides.unsided, sides.supplier, sides.buyer].join('\n');
+  const addressees = cleaned([...capturesOf(everywhere, ADDRESSEE), ...capturesOf(everywhere, RECIPIENT)]);
+  const names = namesAtLabels(sides.unsided).filter((name) => !addressees.includes(name));
+  const numbers = unique(findBizNumbers(sides.unsided));
+  const unsidedFacts = factsOf(sides.unsided);
+  const labelled = names.filter(isOther);
+  const isFirmNamed = [...names, ...addressees].some(isOwnName) || numbers.some(isOwnNumber);
+  const loose = (vendorName: string): Party => {
+    const isOnly = !names.some(isOwnName);
+    return {
+      vendorName,
+      bizNumber: numbers.find((number) => !isOwnNumber(number)) ?? '',
+      ceoName: isOnly ? unsidedFacts.ceoName : '',
+      address: isOnly ? unsidedFacts.address : '',
+    };
+  };
+
+  let supplier = sides.supplier ? partyOf(sides.supplier) : undefined;
+  let buyer = sides.buyer ? partyOf(sides.buyer) : undefined;
+  if (addressees[0] && !buyer?.vendorName)
+    buyer = { ...(buyer ?? { bizNumber: '', ceoName: '', address: '' }), vendorName: addressees[0] };
+  // An addressee that stands inside the supplier's part.
+  if (supplier && buyer && supplier.vendorName === buyer.vendorName) supplier = undefined;
+  const head = findNameInHead(
+    sides.head
+      .split('\n')
+      .filter((line) => !addressees.some((name) => line.includes(name)))
+      .join('\n'),
+    context,
+  );
+  const isFirmInHead =
+    isFirmNamed || head.some(isOwnName) || Boolean(own && withoutSpaces(sides.head).includes(own));
+  const nameless = loose(labelled[0] ?? head.find(isOther) ?? '');
+  const seller = supplier && !isOwn(supplier) ? supplier : nameless;
+
+  let party: Party;
+  let about = sides.unsided;
+  const sell = (to: Party, described = sides.buyer) => {
+    party = to;
+    about = described;
     Object.assign(doc, { isSoldByFirm: true, docCategory: 'sales' });
-  else if (!addressees.every(isOther)) doc.isSoldToFirm = true;
+  };
+  const buy = () => {
+    party = seller;
+    about = `${sides.supplier}\n${sides.unsided}`;
+    Object.assign(doc, { isSoldToFirm: true, docCategory: 'purchase' });
+  };
+  party = seller;
+  if (isOwn(supplier)) sell(buyer && !isOwn(buyer) ? buyer : nameless);
+  else if (isOwn(buyer)) buy();
+  else if (buyer) {
+    // Between two others: the firm's own name was misread, or isn't known yet.
+    const isSellersOwn = ownNumber && isValidKoreanBizNoChecksum(seller.bizNumber);
+    if (seller.vendorName && !isFirmInHead && (isSellersOwn || doc.docCategory !== 'sales')) buy();
+    else sell(buyer);
+  } else if (supplier) buy();
   else if (
-    own &&
-    withoutSpaces(text).includes(own) &&
-    findKnownClients(addressees.join('\n'), context).length
+    doc.docCategory === 'purchase' &&
+    ownNumber &&
+    numbers.length &&
+    !numbers.some(isOwnNumber) &&
+    SALES_SLIP.test(text)
   )
-    doc.docCategory = 'sales';
-  else if (doc.docCategory === 'purchase') doc.isSoldToFirm = isSellersNumber(numbers, text, ownNumber);
-  const isFirmItself = own && withoutSpaces(doc.vendorName).includes(own);
-  if (ownNumber && digitsOf(doc.bizNumber) === ownNumber && !isFirmItself)
-    doc.bizNumber = numbers.find((number) => digitsOf(number) !== ownNumber) ?? '';
+    // A seller prints its own number; without the firm's on it, the firm has bought. Notes and licences say nothing.
+    doc.isSoldToFirm = true;
 
-  if (other?.vendorName && other.vendorName !== doc.vendorName) {
-    doc.counterpartyAltName = other.vendorName;
-    doc.counterpartyAltBizNo = other.bizNumber;
-  } else if (other?.bizNumber && other.bizNumber !== doc.bizNumber)
-    doc.counterpartyAltBizNo = other.bizNumber;
-
-  // The only number stands below the firm's own name, as the addressee's.
-  const isAddressee = overlap(own, withoutSpaces(doc.counterpartyAltName)) && doc.docCategory === 'purchase';
-  if (isAddressee && !doc.bizNumber && digitsOf(doc.counterpartyAltBizNo) !== ownNumber)
-    Object.assign(doc, { bizNumber: doc.counterpartyAltBizNo, counterpartyAltBizNo: '' });
-
-  doc.detectedVendors = unique([doc.vendorName, ...names]).filter(Boolean);
-  doc.detectedBizNos = unique([doc.bizNumber, ...numbers, ...findBizNumbers(text)]).filter(Boolean);
+  if (isOwnName(party.vendorName)) party = { ...party, vendorName: '' };
+  if (isOwnNumber(party.bizNumber)) party = { ...party, bizNumber: '' };
+  Object.assign(doc, party);
+  const others = unique([
+    ...[supplier, buyer].flatMap((side) => side?.vendorName || []),
+    ...addressees,
+    ...names,
+    ...(party.vendorName ? [] : head),
+  ]).filter((name) => name !== party.vendorName);
+  const numberOf = (name: string) =>
+    [supplier, buyer].find((side) => side?.vendorName === name)?.bizNumber ??
+    (isOwnName(name) ? (numbers.find(isOwnNumber) ?? '') : '');
+  doc.counterpartyAltName = others[0] ?? '';
+  doc.counterpartyAltBizNo = others[0] ? numberOf(others[0]) : '';
+  doc.profiles = [
+    party,
+    ...others.map((vendorName) => ({
+      vendorName,
+      bizNumber: numberOf(vendorName),
+      ceoName: '',
+      address: '',
+    })),
+  ].map((profile, at) => ({ ...profile, score: -at }));
+  doc.detectedVendors = [party.vendorName, ...others.filter(isOther)].filter(Boolean);
+  doc.detectedBizNos = unique([doc.bizNumber, ...findBizNumbers(everywhere)]).filter(Boolean);
+  return about;
 }

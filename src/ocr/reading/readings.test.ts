@@ -32,9 +32,29 @@ test.each<[string, Record<string, unknown>, Partial<OcrParsedDocument>]>([
     { supplyAmount: 100_000, vatAmount: 30_000, totalAmount: 250_000 },
   ],
   [
-    'a balance for the supply',
-    { supplyAmount: 500_000, items: [row('가', 1, 20_000), row('나', 1, 30_000)] },
-    { supplyAmount: 50_000, vatAmount: 5_000, totalAmount: 55_000 },
+    'two of five rows',
+    {
+      supplyAmount: 5_000_000,
+      vatAmount: 500_000,
+      totalAmount: 5_500_000,
+      items: [row('가', 1, 500_000), row('나', 1, 700_000)],
+    },
+    { supplyAmount: 5_000_000, vatAmount: 500_000, totalAmount: 5_500_000 },
+  ],
+  [
+    'a balance for the total, and no VAT',
+    { supplyAmount: 100_000, vatAmount: 0, totalAmount: 250_000 },
+    { supplyAmount: 100_000, vatAmount: 0, totalAmount: 250_000 },
+  ],
+  [
+    'a tax-free total',
+    { totalAmount: 110_000, vatModeHint: 'none' },
+    { supplyAmount: 110_000, vatAmount: 0 },
+  ],
+  [
+    'nobody but the firm itself',
+    { vendorName: '누브라사인', totalAmount: 110_000 },
+    { vendorName: '', counterpartyAltName: '' },
   ],
   [
     'a notice',
@@ -70,10 +90,13 @@ test.each([
   expect(normalizeAiVisionResult({ items: [item] }, context).items).toMatchObject([{ qty, unitPrice }]);
 });
 
-test('sums and returned goods are no items', () => {
+test('sums are no items, and returned goods are taken off', () => {
   const names = ['합 계', '(서명)', '1/2', '전미수액', '합계 자재'];
   const items = [...names.map((name) => row(name, 1, 500)), row('반품', -2, 500, -1_000)];
-  expect(normalizeAiVisionResult({ items }, context).items.map(({ name }) => name)).toEqual(['합계 자재']);
+  expect(normalizeAiVisionResult({ items }, context).items).toMatchObject([
+    { name: '합계 자재', qty: 1, unitPrice: 500 },
+    { name: '반품', qty: 2, unitPrice: -500 },
+  ]);
 });
 
 test('of two readings the one that adds up holds', () => {

@@ -1,6 +1,6 @@
 import { formatBizNumber } from '../../books/party/client-record';
-import { splitVat } from '../../core/values/money';
 import { digitsOf, plainText, withoutSpaces } from '../../core/values/text';
+import { completeSums, sumOf } from './amounts';
 import {
   type DocMode,
   emptyDocument,
@@ -12,6 +12,7 @@ import {
 } from './document';
 import { resolveKnownPurchaseVendorForOcr } from './known-vendors';
 import { withoutRowNumber } from './parties';
+import { solveSums } from './sums';
 import { normalizeOcrDateString, parseCleanOcrNumber } from './text';
 
 type Answer = Record<string, unknown>;
@@ -21,6 +22,7 @@ const SUMMARY_ROW = /^(?:\(?서명\)?|인수자|합계|소계|이월|총전표�
 const TAX_STATUSES = ['issued', 'unissued', 'card', 'cash_receipt'] as const;
 
 const amount = (value: unknown) => Math.max(0, parseCleanOcrNumber(value));
+const size = (value: unknown) => Math.abs(parseCleanOcrNumber(value));
 const oneOf = <T extends string>(value: unknown, allowed: readonly T[]): T | undefined =>
   allowed.find((word) => word === plainText(value).toLowerCase());
 const bizNumber = (value: unknown) =>
@@ -40,37 +42,12 @@ function toItem(row: Answer): ScannedItem[] {
   const name = plainText(row.name);
   const read = Number(plainText(row.qty ?? 1).replace(/[^\d.]/g, ''));
   const qty = Number.isFinite(read) && read > 0 ? read : 1;
-  const unitPrice = repairPrice(qty, amount(row.unitPrice), amount(row.amount ?? row.supplyAmount));
+  const unitPrice = repairPrice(qty, size(row.unitPrice), size(row.amount ?? row.supplyAmount));
   if (SUMMARY_ROW.test(withoutSpaces(name)) || !(name || unitPrice)) return [];
-  // A return or discount: without its sign it would be bought once more.
-  if ([row.qty, row.unitPrice, row.amount].some((value) => parseCleanOcrNumber(value) < 0)) return [];
-  return [{ name, spec: plainText(row.spec), qty, unitPrice, note: plainText(row.note) }];
-}
-
-type Amounts = Pick<OcrParsedDocument, 'supplyAmount' | 'vatAmount' | 'totalAmount'>;
-
-/** Makes supply, VAT and total agree where one of them is missing or plainly another column's number. */
-function reconcile(read: Amounts, itemSum: number, itemCount: number): Amounts {
-  let { supplyAmount: supply, vatAmount: vat, totalAmount: total } = read;
-  const isNear = (a: number, b: number, tolerance: number) => Math.abs(a - b) <= tolerance;
-  if (!total) total = supply + vat;
-  else if (!supply) {
-    if (vat > 0 && vat < total) supply = total - vat;
-    else if (itemSum > 0 && isNear(itemSum * 1.1, total, 100)) supply = itemSum;
-    else supply = splitVat(total).supply;
-    vat = total - supply;
-  } else if (!vat && total > supply) vat = total - supply;
-  else if (vat && !isNear(supply + vat, total, 100)) {
-    const isTaxed = isNear(vat, supply * 0.1, Math.max(50, supply * 0.01));
-    if ((itemSum > 0 && isNear(itemSum, supply, 200)) || isTaxed) total = supply + vat;
-  }
-  // A running balance was read as this document's supply.
-  if (itemSum >= 1000 && itemCount >= 2 && supply > itemSum * 2) {
-    supply = itemSum;
-    vat = Math.round(itemSum * 0.1);
-    total = supply + vat;
-  }
-  return { supplyAmount: supply, vatAmount: vat, totalAmount: total };
+  // A return or discount takes away from the sum.
+  const isTakenOff = [row.qty, row.unitPrice, row.amount].some((value) => parseCleanOcrNumber(value) < 0);
+  const signed = isTakenOff ? -unitPrice : unitPrice;
+  return [{ name, spec: plainText(row.spec), qty, unitPrice: signed, note: plainText(row.note) }];
 }
 
 /** Despite the prompt a model may name the firm itself as the other party. */
@@ -79,10 +56,12 @@ function swapOwnFirm(doc: OcrParsedDocument, { firm }: ReadingContext): void {
   const isOwn =
     overlap(withoutSpaces(firm.companyName), withoutSpaces(doc.vendorName)) ||
     (own && own === digitsOf(doc.bizNumber));
-  if (!isOwn || !doc.counterpartyAltName) return;
+  if (!isOwn) return;
   [doc.vendorName, doc.counterpartyAltName] = [doc.counterpartyAltName, doc.vendorName];
   [doc.bizNumber, doc.counterpartyAltBizNo] = [doc.counterpartyAltBizNo, doc.bizNumber];
-  if (doc.docCategory === 'purchase') doc.docCategory = 'sales';
+  if (doc.vendorName && doc.docCategory === 'purchase') doc.docCategory = 'sales';
+  // Nobody owes himself anything.
+  if (!doc.vendorName) doc.counterpartyAltName = '';
 }
 
 /** A vision model's or the receipt function's JSON answer as a document. Odd values count as unknown. */
@@ -110,7 +89,6 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
 
   const rows = Array.isArray(answer.items) ? answer.items : [];
   doc.items = rows.flatMap((row) => (row && typeof row === 'object' ? toItem(row as Answer) : []));
-  const itemSum = doc.items.reduce((sum, { qty, unitPrice }) => sum + Math.round(qty * unitPrice), 0);
   const read = {
     supplyAmount: amount(answer.supplyAmount),
     vatAmount: amount(answer.vatAmount),
@@ -123,7 +101,19 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
     const [only] = doc.items;
     if (doc.items.length === 1 && only!.qty > 1 && only!.unitPrice === read.supplyAmount)
       only!.unitPrice = Math.round(read.supplyAmount / only!.qty);
-    Object.assign(doc, reconcile(read, itemSum, doc.items.length));
+    const printed = [
+      { role: 'supply', value: read.supplyAmount },
+      { role: 'vat', value: read.vatAmount },
+      { role: 'total', value: read.totalAmount },
+    ] as const;
+    Object.assign(
+      doc,
+      solveSums(
+        printed.filter(({ value }) => value),
+        sumOf(doc.items),
+      ),
+    );
+    completeSums(doc);
   }
   return resolveKnownPurchaseVendorForOcr(doc, context);
 }

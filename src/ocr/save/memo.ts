@@ -1,5 +1,5 @@
 /** A captured document in plain text, for the event's description. */
-import { RECEIPT_HEADING } from '../../books/visibility';
+import { RECEIPT_HEADING, SALE_HEADING } from '../../books/visibility';
 import { formatAmount } from '../../core/values/money';
 import { breakdownOf, type OcrResult } from '../studio/form';
 
@@ -17,7 +17,7 @@ const WORDS = {
     total: '매입합계',
   },
   sales: {
-    heading: '[💰 출고·매출전표 내역]',
+    heading: SALE_HEADING,
     party: '매출거래처(고객사)',
     date: '출고/거래일',
     status: '수금상태',

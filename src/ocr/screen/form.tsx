@@ -34,6 +34,7 @@ import {
   swapOcrDetectedCounterparty,
   updateOcrExtractedItem,
 } from '../studio/fill';
+import { sumsInDoubt } from '../studio/form';
 import { applyQuickGiroIssuerPreset } from '../studio/giro-preset';
 import { ocrDraft, servesOpenEvent, studio } from '../studio/state';
 import { GIRO_CHOICES, GIRO_PRESETS, MODES, TEXTS } from './texts';
@@ -273,6 +274,16 @@ const Items = ({ title }: { title: string }) => (
   </Card>
 );
 
+function SumsNote({ mode }: { mode: DocMode }) {
+  const otherTotal = useObservable(studio, ({ otherTotal }) => otherTotal);
+  const doubt = sumsInDoubt(ocrDraft.get(), mode, otherTotal);
+  return doubt ? (
+    <Notice id="ocr-sums-note" tone="warn" role="status">
+      {doubt}
+    </Notice>
+  ) : null;
+}
+
 const Amounts = ({ mode }: { mode: DocMode }) => (
   <FormGrid columns={mode === 'giro' ? 1 : 3} id="ocr-amounts-box">
     {mode !== 'giro' && (
@@ -339,6 +350,7 @@ export function DocumentForm() {
       <Party mode={mode} />
       {/* In sight without scrolling: this is what will be owed. */}
       <Amounts mode={mode} />
+      <SumsNote mode={mode} />
       <Chips />
       {mode !== 'giro' && <Items title={texts.items} />}
       {mode === 'giro' && <Giro />}

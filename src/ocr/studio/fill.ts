@@ -20,6 +20,7 @@ import {
   type FormItem,
   type OcrForm,
   totalsOfItems,
+  usualTaxStatus,
 } from './form';
 import { type Chip, ocrDraft, studio } from './state';
 
@@ -33,6 +34,9 @@ const filled = <T extends object>(fields: T): Partial<T> =>
 /** `by` tells whether a name that is typed later may still change the mode. */
 export function setOcrDocMode(mode: DocMode, by: 'opener' | 'user' | 'document' = 'user'): void {
   studio.patch({ mode, modeBy: by });
+  // What neither the user nor a paper has said follows the side.
+  if (ocrDraft.originOf('taxStatus') === 'initial')
+    ocrDraft.set({ taxStatus: usualTaxStatus(mode) }, 'initial');
 }
 
 function modeOf(doc: OcrParsedDocument, namesKind: boolean): DocMode {
@@ -90,7 +94,8 @@ function itemsOf(doc: OcrParsedDocument, mode: DocMode): FormItem[] {
   const vendor = ocrDraft.get().vendorName.trim();
   const purchase = vendor ? `${vendor} 자재·외주 매입` : '자재 및 물품 매입';
   const sale = doc.rawSummary || (vendor ? `${vendor} 납품·견적 내역` : '납품 및 견적 내역');
-  const unitPrice = doc.supplyAmount || doc.totalAmount || '';
+  const unitPrice = doc.supplyAmount || doc.totalAmount;
+  if (!unitPrice) return [BLANK_ITEM];
   return [{ ...BLANK_ITEM, name: mode === 'sales' ? sale : purchase, spec: '1식', unitPrice }];
 }
 
@@ -112,7 +117,11 @@ export function applyParsedOcrObjectToUI(doc: OcrParsedDocument, { namesKind = t
         bizType: doc.bizType,
         address: doc.address,
         bankAccount: doc.virtualAccount || doc.bankAccount,
-        taxStatus: doc.taxStatus,
+        // The side was chosen by hand: a statement is no invoice of the firm's.
+        taxStatus:
+          mode === 'sales' && doc.docCategory !== 'sales' && doc.taxStatus === 'issued'
+            ? usualTaxStatus(mode)
+            : doc.taxStatus,
         payStatus: doc.payStatusHint,
         memo: ocrDraft.get().memo.trim() ? '' : doc.rawSummary,
       }),
@@ -131,7 +140,12 @@ export function applyParsedOcrObjectToUI(doc: OcrParsedDocument, { namesKind = t
     },
     FROM_DOCUMENT,
   );
-  studio.patch({ parties: partiesOf(doc), profiles: doc.profiles, chips: chipsOf(doc, mode) });
+  studio.patch({
+    parties: partiesOf(doc),
+    profiles: doc.profiles,
+    chips: chipsOf(doc, mode),
+    otherTotal: doc.otherTotal,
+  });
   if (mode !== 'giro') onOcrVendorInput(ocrDraft.get().vendorName, true);
   ocrDraft.set(
     {
@@ -237,11 +251,13 @@ export function applyOcrDetectedChip({ kind, value }: Pick<Chip, 'kind' | 'value
   if (kind === 'vendor') {
     const profile = studio.get().profiles.find(({ vendorName }) => vendorName === value);
     const { bizNumber: bizNo = '', ceoName = '', address = '' } = profile ?? {};
-    ocrDraft.set({ vendorName: value, ...filled({ bizNo, ceoName, address }) });
+    // Engines misread numbers: a touch on the name is no word of the user's on them.
+    ocrDraft.set(filled({ bizNo, ceoName, address }), FROM_DOCUMENT);
+    ocrDraft.set({ vendorName: value });
     onOcrVendorInput(value, true);
     showToast(`🏢 매입거래처 상호가 [${value}](으)로 적용되었습니다!`, 'info');
   } else if (kind === 'bizno') {
-    ocrDraft.set({ bizNo: value });
+    ocrDraft.set({ bizNo: value }, FROM_DOCUMENT);
     showToast(`🔢 사업자등록번호가 [${value}](으)로 적용되었습니다!`, 'info');
   } else if (kind === 'amount') {
     applyAmount(Number(value));
@@ -283,7 +299,7 @@ function forgetText(next: string): void {
       ocrDraft.originOf(field) === FROM_DOCUMENT &&
       !(isSameParty && (field === 'vendorName' || PARTY_FIELDS.some((name) => name === field))),
   );
-  const blank = { ...BLANK_DOCUMENT, date: today() };
+  const blank = { ...BLANK_DOCUMENT, taxStatus: usualTaxStatus(studio.get().mode), date: today() };
   ocrDraft.set(Object.fromEntries(stale.map((field) => [field, blank[field]])), 'initial');
 }
 

@@ -2,7 +2,7 @@
 import { DEFAULT_SPEC } from '../../books/documents/totals';
 import { getPartyMasterConfig } from '../../books/party/master';
 import { sumOf, toWon } from '../../books/rules/amounts';
-import { splitVat, type VatBreakdown } from '../../core/values/money';
+import { formatAmount, splitVat, type VatBreakdown } from '../../core/values/money';
 import type { DocMode, ScannedItem, VatModeHint } from '../reading/document';
 
 /** A row as it is edited: an emptied quantity or price counts as 0. */
@@ -73,6 +73,27 @@ export function totalsOfItems(form: OcrForm): Pick<OcrForm, 'supply' | 'vat' | '
   if (isTaxed && form.vatModeHint === 'inclusive') return splitVat(sum);
   const vat = isTaxed ? Math.round(sum * 0.1) : 0;
   return { supply: sum, vat, total: sum + vat };
+}
+
+/** An invoice that the firm receives is there already; its own is still to be written. */
+export const usualTaxStatus = (mode: DocMode) => (mode === 'sales' ? 'unissued' : 'issued');
+
+/** Which of the form's figures disagree, for the user to see before anything is saved. */
+export function sumsInDoubt(form: OcrForm, mode: DocMode, otherTotal = 0): string {
+  const { supply, vat, total } = form;
+  if (mode === 'giro' || !total) return '';
+  const won = (amount: number) => `${formatAmount(amount)}원`;
+  const isNear = (a: number, b: number) => Math.abs(a - b) <= Math.max(100, total / 1000);
+  const onTop = total - supply;
+  const isVatLeftOut = !vat && Math.abs(onTop - supply / 10) <= 1;
+  if (supply && supply + vat !== total && !isVatLeftOut)
+    return `공급가액 ${won(supply)} + 부가세 ${won(vat)} = ${won(supply + vat)}인데 합계는 ${won(total)}입니다.`;
+  if (otherTotal && otherTotal !== total)
+    return `문서에 합계 ${won(otherTotal)}도 적혀 있습니다. 청구된 금액이 ${won(total)}인지 확인해 주세요.`;
+  const rows = toWon(sumOf(form.items, lineSum));
+  if (rows && !isNear(rows, supply || total) && !isNear(rows, total))
+    return `품목을 더하면 ${won(rows)}인데 공급가액은 ${won(supply || total)}입니다. 빠지거나 잘못 읽힌 품목이 있는지 확인해 주세요.`;
+  return '';
 }
 
 /** What the form says, as every save and every screen that takes it over reads it. */

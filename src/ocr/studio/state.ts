@@ -6,7 +6,7 @@ import { today } from '../../core/values/dates';
 import { isModalOpen, observable } from '../../ui';
 import { createDraft } from '../../ui/forms/draft';
 import type { DocMode, KnownPurchaseVendor, OcrPartyProfile } from '../reading/document';
-import { BLANK_DOCUMENT, BLANK_FORM, collectCurrentOcrFormResult } from './form';
+import { BLANK_DOCUMENT, BLANK_FORM, collectCurrentOcrFormResult, usualTaxStatus } from './form';
 
 export const OCR_MODAL = 'ocr-receipt-modal';
 
@@ -24,9 +24,17 @@ interface PerDocument {
   chips: readonly Chip[];
   /** The known supplier that the party field names. */
   supplier?: KnownPurchaseVendor;
+  /** A printed total that the amounts in the form don't explain. */
+  otherTotal?: number;
 }
 
-const NO_DOCUMENT: PerDocument = { parties: [], profiles: [], chips: [], supplier: undefined };
+const NO_DOCUMENT: PerDocument = {
+  parties: [],
+  profiles: [],
+  chips: [],
+  supplier: undefined,
+  otherTotal: undefined,
+};
 
 export const studio = observable({
   source: 'purchase_ledger' as CaptureRequest['source'],
@@ -46,7 +54,13 @@ followRenames(ocrDraft, 'vendorName');
 
 /** Everything that belongs to one document, before the next one is read. The image stays. */
 export function clearOcrExtractedFieldsOnly(): void {
-  ocrDraft.reset({ ...ocrDraft.get(), ...BLANK_DOCUMENT, date: today(), showsDueDate: true });
+  ocrDraft.reset({
+    ...ocrDraft.get(),
+    ...BLANK_DOCUMENT,
+    taxStatus: usualTaxStatus(studio.get().mode),
+    date: today(),
+    showsDueDate: true,
+  });
   studio.patch(NO_DOCUMENT);
 }
 

@@ -1,0 +1,265 @@
+import { expect, test } from 'vitest';
+import { BLANK_FORM, sumsInDoubt } from '../studio/form';
+import type { KnownPurchaseVendor, OcrParsedDocument, ReadingContext } from './document';
+import { parseKoreanReceiptText } from './parser';
+
+const vendor = (name: string, more: Partial<KnownPurchaseVendor> = {}): KnownPurchaseVendor => ({
+  name,
+  bizNumber: '',
+  ceoName: '',
+  phone: '',
+  address: '',
+  bizType: '',
+  bankAccount: '',
+  statementCount: 3,
+  ...more,
+});
+const context: ReadingContext = {
+  firm: { companyName: '누브라 사인', bizNo: '220-81-62517', email: 'me@nubra.test' },
+  clients: ['하늘카페', '금강건설', '신한은행', '대한아크릴', '바다식당'].map((name) => ({
+    name,
+    bizNumber: '',
+  })),
+  vendors: [vendor('(주)가나자재'), vendor('대한아크릴'), vendor('빛나엘이디', { phone: '031-777-8888' })],
+  today: '2027-01-03',
+};
+
+function sideOf({ docCategory, matchedPurchaseVendor, isSoldToFirm }: OcrParsedDocument) {
+  return docCategory !== 'giro' && (matchedPurchaseVendor || isSoldToFirm) ? 'purchase' : docCategory;
+}
+const doubtOf = ({
+  supplyAmount: supply,
+  vatAmount: vat,
+  totalAmount: total,
+  items,
+  otherTotal,
+}: OcrParsedDocument) => sumsInDoubt({ ...BLANK_FORM, supply, vat, total, items }, 'purchase', otherTotal);
+
+// What a bookkeeper would write down: the side, the party, the total, and how many rows there are.
+test.each<[string, string, string, string, number, number?]>([
+  [
+    'a customer in a row',
+    '거래명세표\n2026-12-20\n상호: 태양상사\n등록번호: 617-20-84301\n품목 수량 단가 금액\n하늘카페 간판용 아크릴 2 50,000 100,000\n공급가액 100,000\n부가세 10,000\n합계 110,000',
+    'purchase',
+    '태양상사',
+    110000,
+    1,
+  ],
+  [
+    'a known supplier in a remark',
+    '거래명세표\n상호: 태양상사\n현수막천 1 100,000 100,000\n비고: 대한아크릴 대납분\n합계 110,000',
+    'purchase',
+    '태양상사',
+    110000,
+    1,
+  ],
+  [
+    "a supplier's quote to the firm",
+    '견적서\n누브라 사인 귀중\n태양상사\nTEL 042-111-2222\n알루미늄바 10 12,000 120,000\n합계 132,000',
+    'purchase',
+    '태양상사',
+    132000,
+    1,
+  ],
+  [
+    'a quote to the firm from nobody',
+    '견적서\n누브라 사인 귀중\n알루미늄바 10 12,000 120,000\n합계 132,000',
+    'purchase',
+    '',
+    132000,
+    1,
+  ],
+  [
+    "the firm's quote to a supplier",
+    '견적서\n대한아크릴 귀중\n상호: 누브라 사인\n간판 1 1,000,000 1,000,000\n공급가액 1,000,000 부가세 100,000 합계금액 1,100,000',
+    'sales',
+    '대한아크릴',
+    1100000,
+    1,
+  ],
+  [
+    "the firm's statement, both sides in columns",
+    '거래명세서\n공급자\t공급받는자\n등록번호 220-81-62517\t등록번호 206-14-58825\n상호 누브라 사인\t상호 하늘카페\n성명 김누브\t성명 박하늘\n메뉴판 3 100,000 300,000\n합계 330,000',
+    'sales',
+    '하늘카페',
+    330000,
+    1,
+  ],
+  [
+    'an invoice to the firm, both sides in columns',
+    '세금계산서\n공급자\t공급받는자\n등록번호 617-20-84301\t등록번호 220-81-62517\n상호 태양상사\t상호 누브라 사인\n성명 유태양\t성명 김누브\n작성일자\t공급가액\t세액\n2026-12-20\t1,000,000\t100,000\n12 20 하늘카페 간판 자재 1 1,000,000 1,000,000 100,000',
+    'purchase',
+    '태양상사',
+    1100000,
+  ],
+  [
+    "the firm's statement, its sides marked",
+    '거래명세표\n[공급자] 상호 누브라 사인\n[공급자] 220-81-62517\n[공급받는자] 상호 바다식당\n[공급받는자] 전화 041-222-3333\n품목명\t수량\t단가\t공급가액\n간판\t1\t500,000\t500,000\n합계\t500,000\t50,000',
+    'sales',
+    '바다식당',
+    550000,
+    1,
+  ],
+  [
+    'a sum that is just called 계',
+    '거래명세표\n상호 태양상사\n시트지 3 85,000 255,000\n배너 4 20,000 80,000\n계 335,000',
+    'purchase',
+    '태양상사',
+    335000,
+    2,
+  ],
+  [
+    "an approval's number",
+    '카드매출전표\n한솔식당\n승인금액 55,000원\n승인 55001234',
+    'purchase',
+    '한솔식당',
+    55000,
+  ],
+  [
+    'a discount among the rows',
+    '견적서\n하늘카페 귀하\n누브라 사인\n간판 1 1,000,000 1,000,000\n할인 -100,000\n공급가액 900,000\n부가세 90,000\n합계 990,000',
+    'sales',
+    '하늘카페',
+    990000,
+    2,
+  ],
+  [
+    'a discount of a tenth',
+    '거래명세서\n상호 태양상사\n아크릴 10 110,000 1,100,000\n합계 1,100,000\n할인 110,000\n결제금액 990,000',
+    'purchase',
+    '태양상사',
+    990000,
+  ],
+  [
+    'shipping beside the VAT',
+    '거래명세서\n상호 태양상사\n아크릴 10 10,000 100,000\n공급가액 100,000\n부가세 10,000\n배송비 3,000\n합계 113,000',
+    'purchase',
+    '태양상사',
+    113000,
+  ],
+  [
+    'taxed and tax-free goods',
+    '계산서\n상호 태양상사\n과세금액 100,000\n면세금액 50,000\n부가세 10,000\n합계 160,000',
+    'purchase',
+    '태양상사',
+    160000,
+  ],
+  [
+    'tax-free goods',
+    '계산서\n상호 꽃마을\n화분 2 50,000 100,000\n공급가액 100,000\n합계 100,000\n(면세)',
+    'purchase',
+    '꽃마을',
+    100000,
+    1,
+  ],
+  [
+    'what was owed before and is owed now',
+    '거래명세표\n상호: 태양상사\n누브라 사인 귀하\n모듈 100 1,000 100,000\n전잔액 500,000\n공급가액 100,000 세액 10,000\n당일합계 110,000\n입금 200,000\n총잔액 410,000',
+    'purchase',
+    '태양상사',
+    110000,
+    1,
+  ],
+  [
+    'a deposit',
+    '견적서\n금강건설 귀중\n누브라 사인\n외벽간판 1 3,000,000 3,000,000\n합계 3,300,000\n계약금 1,000,000\n잔금 2,300,000',
+    'sales',
+    '금강건설',
+    3300000,
+    1,
+  ],
+  [
+    'goods that are named like a label',
+    '거래명세서\n상호 태양상사\n신한은행 간판 2 300,000 600,000\n전화번호 스티커 10 3,000 30,000\n공급가액 630,000\n부가세 63,000\n합계 693,000',
+    'purchase',
+    '태양상사',
+    693000,
+    2,
+  ],
+  [
+    'two columns in one cell',
+    '거래명세서\n상호 태양상사\n품목\t수량\t단가 금액\n현수막\t10\t20,000 200,000\n합계 220,000',
+    'purchase',
+    '태양상사',
+    220000,
+    1,
+  ],
+  [
+    'no party at all',
+    '거래명세서\n2026-12-01\n하늘카페 간판 1 300,000 300,000\n합계 330,000\n비고 대한아크릴',
+    'purchase',
+    '',
+    330000,
+    1,
+  ],
+  [
+    "an account's holder",
+    '거래명세서\n상호 태양상사\n시트 1 100,000 100,000\n합계 110,000\n입금계좌 국민은행 123-456-789012 대한아크릴',
+    'purchase',
+    '태양상사',
+    110000,
+    1,
+  ],
+  [
+    'a site',
+    '거래명세서\n공급자: 태양상사\n납품처: 하늘카페\n시트 1 100,000 100,000\n합계 110,000',
+    'purchase',
+    '태양상사',
+    110000,
+    1,
+  ],
+  [
+    'rows that were not all read',
+    '거래명세서\n상호: 태양상사\n시트 1 100,000 100,000\n공급가액 5,000,000\n부가세 500,000\n합계 5,500,000',
+    'purchase',
+    '태양상사',
+    5500000,
+    1,
+  ],
+  [
+    'a phone number in place of a name',
+    '거래명세서\nTEL 031-777-8888\n누브라 사인 귀하\n모듈 100 500 50,000\n합계 55,000',
+    'purchase',
+    '빛나엘이디',
+    55000,
+    1,
+  ],
+  [
+    'the buyer first',
+    '거래명세표\n공급받는자\n상호 누브라 사인\n등록번호 220-81-62517\n공급자\n상호 태양상사\n등록번호 617-20-84301\n시트 1 100,000 100,000\n합계 110,000',
+    'purchase',
+    '태양상사',
+    110000,
+    1,
+  ],
+  [
+    'subtotals',
+    '거래명세서\n상호: 태양상사\n시트 1 100,000 100,000\n소계 100,000\n아크릴 1 200,000 200,000\n소계 200,000\n합계 300,000\n부가세 30,000\n총합계 330,000',
+    'purchase',
+    '태양상사',
+    330000,
+    2,
+  ],
+  [
+    'a fine that costs less at first',
+    '주정차위반 과태료 사전통지서\n대전광역시 서구청\n과태료 금액 40,000원\n사전납부 시 32,000원\n납부기한 2027-01-20\n12가3456',
+    'giro',
+    '서구청',
+    32000,
+  ],
+])('a paper with %s', (_, text, side, party, total, rows) => {
+  const doc = parseKoreanReceiptText(text, context);
+  expect([sideOf(doc), doc.vendorName, doc.totalAmount]).toEqual([side, party, total]);
+  if (rows !== undefined) expect(doc.items).toHaveLength(rows);
+});
+
+test.each([
+  ['공급가액 100,000\n부가세 10,000\n합계 150,000', '150,000'],
+  ['공급가액 100,000\n합계 150,000', '150,000'],
+  ['시트 1 100,000 100,000\n공급가액 5,000,000\n부가세 500,000\n합계 5,500,000', '100,000'],
+  ['시트 1 100,000 100,000\n공급가액 100,000\n부가세 10,000\n합계 110,000', ''],
+])('sums that disagree are named: %s', (text, named) => {
+  const doubt = doubtOf(parseKoreanReceiptText(`거래명세서\n상호: 태양상사\n${text}`, context));
+  expect(Boolean(doubt)).toBe(Boolean(named));
+  expect(doubt).toContain(named);
+});

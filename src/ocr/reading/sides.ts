@@ -1,0 +1,74 @@
+/** What a paper says about its supplier and its buyer, and what names nobody: rows, remarks, sites, bank and card lines. */
+import { isItemRow } from './items';
+
+export interface Sides {
+  supplier: string;
+  buyer: string;
+  /** Where the paper doesn't say whom it describes. */
+  unsided: string;
+  /** Of that, what stands above the rows: a till prints its shop there. */
+  head: string;
+}
+type Side = 'supplier' | 'buyer' | 'unsided';
+
+/** "(공급받는자 보관용)" says whose copy it is. */
+const COPY_MARK = /[([]?\s*(?:공급받는자|공급자)\s*(?:보관)?용\s*[)\]]?/g;
+const SIDE_WORD = /\[?(공급받는자|공급자)\]?[ \t:：|]*/g;
+const DETAIL = /상호|등록번호|성명|대표자|주소|소재지|업태|전화|TEL/;
+const BANKS = '농협|국민|신한|우리|하나|기업|IBK|KB|NH|SC|씨티|수협|신협|새마을|우체국|카카오|토스|케이';
+const MENTIONS = [
+  /(?<![가-힣])(?:비\s*고|적\s*요|메\s*모|참\s*고|특기사항|건\s*명|공\s*사\s*명|현\s*장(?:\s*명)?|납품\s*장소|설치\s*장소|배송지|도착지|시공처)(?=[\s:：|]).*$/,
+  /(?:입금\s*)?계좌.*$|예금주.*$|(?:카드사|매입사|발급사|카드\s*종류|카드명)(?=[\s:：|]).*$/,
+  new RegExp(`(?:${BANKS})(?:은행|뱅크)?\\s*\\d[\\d-]{8,}.*$`),
+  /^\s*[※*].*$/,
+];
+const TABLE_HEADING =
+  /(?:품\s*목|품\s*명|상품명|내\s*역).*(?:수\s*량|단\s*가|금\s*액)|수\s*량.*단\s*가|단\s*가.*수\s*량/;
+
+const withoutMentions = (line: string) => MENTIONS.reduce((rest, pattern) => rest.replace(pattern, ''), line);
+
+/** Two firms side by side: the line splits where its first label comes again. */
+function halvesOf(line: string): readonly string[] {
+  const label = line.match(DETAIL)?.[0];
+  const again = label ? line.indexOf(label, line.indexOf(label) + label.length) : -1;
+  if (again > 0) return [line.slice(0, again), line.slice(again)];
+  const cells = line.split('\t');
+  return cells.length === 2 ? cells : [line];
+}
+
+export function splitSides(lines: readonly string[]): Sides {
+  const found: Record<Side, string[]> = { supplier: [], buyer: [], unsided: [] };
+  const head: string[] = [];
+  let current: Side = 'unsided';
+  let columns: readonly Side[] = [];
+  let isAboveRows = true;
+  const add = (side: Side, text: string) => {
+    if (!text.trim()) return;
+    found[side].push(text.trim());
+    if (side === 'unsided' && isAboveRows) head.push(text.trim());
+  };
+  for (const raw of lines) {
+    const isRow = isItemRow(raw);
+    if (isRow || TABLE_HEADING.test(raw)) {
+      [current, columns, isAboveRows] = ['unsided', [], false];
+      continue;
+    }
+    const line = withoutMentions(raw.replace(COPY_MARK, ''));
+    const words = [...line.matchAll(SIDE_WORD)];
+    const sides = words.map(([, word]): Side => (word === '공급자' ? 'supplier' : 'buyer'));
+    if (words.length) {
+      add('unsided', line.slice(0, words[0]!.index));
+      for (const [at, { 0: word, index }] of words.entries())
+        add(sides[at]!, line.slice(index + word.length, words[at + 1]?.index));
+      columns = sides.length === 2 ? sides : [];
+      current = sides.length === 1 ? sides[0]! : 'unsided';
+    } else {
+      const halves = columns.length ? halvesOf(line) : [line];
+      for (const [at, half] of halves.entries()) add(halves.length === 2 ? columns[at]! : current, half);
+    }
+  }
+  const [supplier, buyer, unsided] = [found.supplier, found.buyer, found.unsided].map((part) =>
+    part.join('\n'),
+  ) as [string, string, string];
+  return { supplier, buyer, unsided, head: head.join('\n') };
+}
