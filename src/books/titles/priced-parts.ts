@@ -40,7 +40,7 @@ export const hasProduct = (words: string) =>
 const isNoSale = (words: string, spans: readonly Found[]) =>
   NO_SALE.test(words) ||
   /(?:대금|값)\s+(?:입금|송금|받|들어)/.test(words) ||
-  ((/계산서|대금|입금|송금|이체|결제|받[기으을]/.test(words) ||
+  ((/계산서|대금|입금|송금|이체|결제|받[기으을]|(?<![가-힣])(?:카드|현금)(?![가-힣])/.test(words) ||
     findVerbs(words).some(({ verb }) => verb === 'receive' || verb === 'pay') ||
     spans.some((span) => span.kind === 'code' && span.code === 'account')) &&
     !hasProduct(words));
@@ -59,8 +59,14 @@ const OPEN_BEFORE =
 const OPEN_WITHIN = /(?:정도|쯤|가량|내외|안팎|대|선)(?:에|으로|로)?$/;
 const OPEN_AFTER =
   /^\s*(?:\?|예상|이내|안으로|안쪽|넘지|상당|디씨|절삭|견적(?!대로|서)|보류|취소|반품|(?:행사|특가|균일가|이벤트|세일)\s|끝자리)/;
-const isUnsettled = (title: string, { start, end }: Amount) =>
+/** A price per something that the reader doesn't know: 면당. */
+const PER_UNKNOWN = /(?<![가-힣])(?!식당|성당|서당|본당)[가-힣]당\s*$/;
+/** "간판 1천5백" is 15 million, "스티커 5천" a number of them or their price. */
+const isShortened = (said: string, { per, value }: Amount) => !per && value < 10_000 && /[천백]$/.test(said);
+const isUnsettled = (title: string, amount: Amount, { start, end } = amount) =>
   OPEN_BEFORE.test(title.slice(0, start)) ||
+  PER_UNKNOWN.test(title.slice(0, start)) ||
+  isShortened(title.slice(start, end), amount) ||
   OPEN_WITHIN.test(title.slice(start, end)) ||
   OPEN_AFTER.test(title.slice(end));
 /** "메뉴판 아메리카노 2,500원 수정" names what is printed. */
