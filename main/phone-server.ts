@@ -108,7 +108,7 @@ export async function startLocalMobileWebServer(): Promise<{ ip: string; port: n
 const isLanAddress = (address: string) => address !== '127.0.0.1' && !address.startsWith('169.254.');
 
 /** The address of the interface that the system would use to reach the internet. Nothing is sent. */
-export async function getPrimaryLanIp(): Promise<string> {
+async function getPrimaryLanIp(): Promise<string> {
   const socket = dgram.createSocket('udp4');
   try {
     socket.connect(80, settings.lanProbeAddress);

@@ -20,7 +20,7 @@ const WORD_BYTES = 39;
 const base64 = (text: string) => Buffer.from(text).toString('base64');
 
 /** Any text as it may stand in a header. A long one becomes several words, never cut inside a character. */
-export function encodeMimeWord(text: string): string {
+function encodeMimeWord(text: string): string {
   const words = [''];
   for (const character of text) {
     const longer = words.at(-1) + character;

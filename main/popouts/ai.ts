@@ -21,7 +21,7 @@ const popout = makePopout({
   },
 });
 
-export const buildAiPopoutWindowHtml = (payload: AiPopoutPayload) => buildPage({ script, style, payload });
+const buildAiPopoutWindowHtml = (payload: AiPopoutPayload) => buildPage({ script, style, payload });
 
 function enforceAiPopoutOnScreen(forceCenter: boolean): void {
   const window = popout.window();

@@ -16,8 +16,7 @@ const popout = makePopout({
   onClosed: () => emit(host.mainWindow, 'onChatPopoutClosed'),
 });
 
-export const buildChatPopoutWindowHtml = (payload: ChatPopoutPayload) =>
-  buildPage({ script, style, payload });
+const buildChatPopoutWindowHtml = (payload: ChatPopoutPayload) => buildPage({ script, style, payload });
 
 const sync = (payload: ChatPopoutPayload) =>
   popout.whenDrawn((window) => emit(window, 'onChatPopoutSync', payload));

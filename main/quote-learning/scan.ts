@@ -64,7 +64,7 @@ export async function walkQuoteLearnFiles(root: string): Promise<QuoteLearnFile[
   return found;
 }
 
-export async function sha256File(file: string): Promise<string> {
+async function sha256File(file: string): Promise<string> {
   const hash = createHash('sha256');
   await pipeline(fs.createReadStream(file), hash);
   return hash.digest('hex');

@@ -28,12 +28,12 @@ try {
 }
 
 /** Comes with the program, also from a network drive; the program itself only reads there. */
-export const SHARED_DATA_DIR = path.join(APP_DIR, 'nv_data');
+const SHARED_DATA_DIR = path.join(APP_DIR, 'nv_data');
 export const SHARED_CONFIG_FILE = path.join(SHARED_DATA_DIR, 'zodaz_config.json');
 export const LEGACY_LOCAL_DB_FILE = path.join(SHARED_DATA_DIR, 'zodaz_local_store.json');
 
 /** The data folder beside the program, or the user's own when that one can't be written. */
-export function resolveWritableDataDir(): string {
+function resolveWritableDataDir(): string {
   if (!ownFolder) {
     const probe = path.join(SHARED_DATA_DIR, `.write_test_${HOST_ID}`);
     try {

@@ -13,7 +13,7 @@ const HEIGHT = 128;
 const KIND_LABELS: Record<string, string> = { chat: '실시간 채팅', dm: '1:1 쪽지' };
 
 /** The bottom-right corner; on a very small screen at least its top left stays in sight. */
-export const cornerOf = (area: Bounds): Bounds => ({
+const cornerOf = (area: Bounds): Bounds => ({
   x: Math.max(area.x + 12, area.x + area.width - WIDTH - 16),
   y: Math.max(area.y + 12, area.y + area.height - HEIGHT - 16),
   width: WIDTH,

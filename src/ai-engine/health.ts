@@ -9,7 +9,7 @@ import type { ProviderId } from './models/providers';
 /** Keys, the preferred provider or a provider's credit have changed. */
 export const aiKeysChanged = emitter();
 
-export const QUOTA_COOLDOWN_MS = 600_000;
+const QUOTA_COOLDOWN_MS = 600_000;
 
 export interface ProviderHealth {
   status: 'ok' | 'quota_exhausted';

@@ -2,14 +2,14 @@
 
 import { readLocalJson, writeLocal } from '../core/device/local-storage';
 
-export interface AiModelQuotaEntry {
+interface AiModelQuotaEntry {
   count429: number;
   dailyExhausted: boolean;
   /** The model is left alone until this moment. */
   until: number;
 }
 /** By model name, for all keys. A number is the time of the model's last refusal. */
-export type AiModelQuotaMap = Record<string, AiModelQuotaEntry | number>;
+type AiModelQuotaMap = Record<string, AiModelQuotaEntry | number>;
 
 const PARKED_MS = 2 * 60_000;
 const DAY_MS = 24 * 3_600_000;

@@ -14,7 +14,7 @@ export interface MemoryToSave {
 }
 
 /** A ledger entry as a sentence or a model names it, before it is checked. */
-export type LedgerRequest = Record<string, unknown>;
+type LedgerRequest = Record<string, unknown>;
 
 /** Which event of the calendar is meant. */
 export interface WantedEvent {

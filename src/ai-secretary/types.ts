@@ -257,7 +257,7 @@ export interface EventChange {
 }
 
 /** The newest card that a typed yes or no answers. */
-export interface WaitingCard {
+interface WaitingCard {
   type: 'memo' | 'event';
   messageId: string;
 }

@@ -33,7 +33,7 @@ const KEPT = 14;
 const LARGEST_IN_LIST = 100_000;
 const LARGEST_AS_TEXT = 2_000_000;
 
-export const getDailyBackupStorageKey = command(
+const getDailyBackupStorageKey = command(
   'getDailyBackupStorageKey',
   () => `zodaz_daily_backups_v1_${workspaceOfLists()}`,
 );

@@ -57,7 +57,7 @@ export const listedBackups = observable<ListedBackup[] | null>(null);
 
 let lastReading = 0;
 
-export const renderBackupsAndAudit = command('renderBackupsAndAudit', async (): Promise<void> => {
+const renderBackupsAndAudit = command('renderBackupsAndAudit', async (): Promise<void> => {
   const reading = ++lastReading;
   if (state.currentUser?.role !== 'admin') return listedBackups.set(null);
   const [files = [], heads] = await Promise.all([hostBridge()?.listBackups?.(), listCloudBackups()]);

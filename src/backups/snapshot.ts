@@ -32,7 +32,7 @@ const LONGEST_PICTURE = 4000;
 /** During a switch `state.workspaceId` already names the next workspace. */
 export const workspaceOfLists = () => currentSession()?.id || state.workspaceId || 'default';
 
-export const stripHeavyMediaForLightBackup = command('stripHeavyMediaForLightBackup', <T>(event: T): T => {
+const stripHeavyMediaForLightBackup = command('stripHeavyMediaForLightBackup', <T>(event: T): T => {
   if (!event || typeof event !== 'object') return event;
   const light: Partial<CalendarEvent> = { ...event };
   if ((light.image_data?.length ?? 0) > LONGEST_PICTURE) light.image_data = '';

@@ -52,7 +52,7 @@ export function shownEventsOf(date: string): EventList {
 export const getEventsForDate = command('getEventsForDate', (date: string) => [...shownEventsOf(date)]);
 
 /** All that may fall on a day, and some that don't. */
-export const eventsNear = (date: string): CalendarEvent[] => partsOf(date).flat();
+const eventsNear = (date: string): CalendarEvent[] => partsOf(date).flat();
 
 /** Every event of a day, whoever may see it and whatever the filter; deleted ones too. */
 export const eventsFallingOn = (date: string): CalendarEvent[] =>

@@ -26,7 +26,7 @@ const ICONS: [upTo: number, icon: string][] = [
 ];
 
 /** The icon of a WMO weather code. */
-export const wmoCodeToIcon = command(
+const wmoCodeToIcon = command(
   'wmoCodeToIcon',
   (code: number): string => ICONS.find(([upTo]) => code <= upTo)?.[1] ?? '🌤️',
 );
@@ -36,7 +36,7 @@ interface ForecastReply {
 }
 
 /** Takes a reply of the forecast service into the cache; false when it holds no days. */
-export function takeForecast(reply: ForecastReply): boolean {
+function takeForecast(reply: ForecastReply): boolean {
   const { daily } = reply;
   if (!Array.isArray(daily?.time)) return false;
   daily.time.forEach((date, i) => {
@@ -52,7 +52,7 @@ export function takeForecast(reply: ForecastReply): boolean {
 }
 
 /** Fetches the next 14 days. Without a network the calendar keeps the forecast it has. */
-export const fetchWeatherForecast = command('fetchWeatherForecast', async (): Promise<void> => {
+const fetchWeatherForecast = command('fetchWeatherForecast', async (): Promise<void> => {
   const { weatherForecastUrl, weatherLatitude, weatherLongitude } = settings;
   if (!weatherForecastUrl) return;
   const query = [

@@ -6,7 +6,7 @@ import { state } from './state';
 const page = globalThis as { _calMutRev?: number };
 page._calMutRev ??= 1;
 
-export const dataRevision = () => page._calMutRev ?? 1;
+const dataRevision = () => page._calMutRev ?? 1;
 
 export const bumpCalDataRev = command('bumpCalDataRev', () => {
   page._calMutRev = dataRevision() + 1;
@@ -29,7 +29,7 @@ export const renderAll = command('renderAll', () => {
 });
 
 /** One full redraw at the next frame, however many changes ask for it. */
-export const scheduleBackgroundRenderAll = command('scheduleBackgroundRenderAll', () => {
+command('scheduleBackgroundRenderAll', () => {
   pendingRedraw ||= requestAnimationFrame(() => renderAll());
 });
 

@@ -23,7 +23,7 @@ export const openGiroBillManagerModal = command('openGiroBillManagerModal', (iss
 export const giroRedrawRequested = emitter();
 
 /** The centre follows the rows and its filters by itself; this is for whoever changed something else. */
-export const renderGiroBillManager = command('renderGiroBillManager', () => giroRedrawRequested.emit());
+command('renderGiroBillManager', () => giroRedrawRequested.emit());
 
 export const selectGbmIssuer = command('selectGbmIssuer', (name: string = '') => {
   const issuer = name.trim();

@@ -41,7 +41,7 @@ function shownImage() {
 
 const close = () => closeModal(MODAL);
 
-export const updateLightboxView = command('updateLightboxView', () => {
+const updateLightboxView = command('updateLightboxView', () => {
   if (!lightbox.get().gallery.length) return;
   lightbox.patch({ zoomed: false });
   showModal(MODAL);
@@ -58,11 +58,11 @@ export const openImageLightbox = command(
   },
 );
 
-export const toggleLightboxZoom = command('toggleLightboxZoom', () =>
+const toggleLightboxZoom = command('toggleLightboxZoom', () =>
   lightbox.patch({ zoomed: !lightbox.get().zoomed }),
 );
 
-export const stepLightboxImage = command('stepLightboxImage', (step: number) => {
+const stepLightboxImage = command('stepLightboxImage', (step: number) => {
   const { gallery, index } = lightbox.get();
   if (gallery.length < 2) return;
   lightbox.patch({ index: (index + step + gallery.length) % gallery.length });
@@ -84,17 +84,17 @@ async function rotate(index: number, degrees: number): Promise<void> {
 let rotating = Promise.resolve();
 
 /** Turns the gallery's copy only. Quick presses queue, so that each turns the result of the one before. */
-export const rotateCurrentLightboxImage = command('rotateCurrentLightboxImage', (degrees = 90) => {
+const rotateCurrentLightboxImage = command('rotateCurrentLightboxImage', (degrees = 90) => {
   const { index } = lightbox.get();
   rotating = rotating.then(() => rotate(index, degrees));
   return rotating;
 });
 
-export const copyCurrentLightboxImage = command('copyCurrentLightboxImage', () =>
+const copyCurrentLightboxImage = command('copyCurrentLightboxImage', () =>
   copyImageDataToClipboard(shownImage()),
 );
 
-export const saveCurrentLightboxImage = command('saveCurrentLightboxImage', () =>
+const saveCurrentLightboxImage = command('saveCurrentLightboxImage', () =>
   saveImageDataToFile(
     shownImage(),
     imageFileName(lightbox.get().title || '누브라 AI 비서_이미지', lightbox.get().index),

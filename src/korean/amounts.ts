@@ -7,7 +7,7 @@ import { oneOf, PARTICLE_END, WORD_END, withoutSpans, withPlainSigns } from './t
 import { COUNTER, type Measure, measureOf, UNIT } from './units';
 
 /** What the words beside a sum say that it is. */
-export type AmountRole =
+type AmountRole =
   | 'total'
   | 'supply'
   | 'vat'

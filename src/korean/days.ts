@@ -14,7 +14,7 @@ import { type Span, withoutOverlaps } from './span';
 import { withPlainSigns } from './text';
 
 /** One day when both are the same. */
-export interface Days {
+interface Days {
   from: string;
   to: string;
 }

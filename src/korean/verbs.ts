@@ -30,7 +30,7 @@ export type Verb =
  * - `modifier`: 받은 돈: it only says which one is meant
  * - `noun`: 매출 취소, 미입금: nothing is said about it
  */
-export type Mood = 'order' | 'done' | 'coming' | 'question' | 'condition' | 'link' | 'modifier' | 'noun';
+type Mood = 'order' | 'done' | 'coming' | 'question' | 'condition' | 'link' | 'modifier' | 'noun';
 
 export interface VerbSpan extends Span<'verb'> {
   verb: Verb;

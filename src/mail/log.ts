@@ -68,7 +68,7 @@ export const newMail = (request: MailRequest): EmailLog => ({
 export const attemptsOf = (mail: EmailLog) => mail.attempt_count ?? 0;
 export const maxAttemptsOf = (mail: EmailLog) => mail.max_attempts ?? MAX_ATTEMPTS;
 export const hasAttemptsLeft = (mail: EmailLog) => attemptsOf(mail) < maxAttemptsOf(mail);
-export const isUntouched = (mail: EmailLog) => mail.status === 'pending' && attemptsOf(mail) === 0;
+const isUntouched = (mail: EmailLog) => mail.status === 'pending' && attemptsOf(mail) === 0;
 export const minutesSince = (moment: string | undefined) => (Date.now() - instant(moment)) / MINUTE;
 export const isRetryTime = (mail: EmailLog) => minutesSince(mail.next_retry_at) >= 0;
 /** The copy that was sending it has died. */

@@ -20,7 +20,7 @@ const ALL = 'all';
 
 const topicShown = observable(ALL);
 
-export const switchManualTab = command('switchManualTab', (key: string) => topicShown.set(key));
+const switchManualTab = command('switchManualTab', (key: string) => topicShown.set(key));
 
 export const openUserManualModal = command('openUserManualModal', (key: string = ALL) => {
   switchManualTab(key);

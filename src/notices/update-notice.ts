@@ -29,7 +29,7 @@ const isActive = (config: unknown): config is UpdateNoticeConfig => {
 };
 
 /** Of the edition's notice and the one for all editions, the later one. */
-export const latestNotice = (configs: readonly unknown[]): UpdateNoticeConfig | undefined =>
+const latestNotice = (configs: readonly unknown[]): UpdateNoticeConfig | undefined =>
   configs
     .filter(isActive)
     .sort((a, b) => {
@@ -38,7 +38,7 @@ export const latestNotice = (configs: readonly unknown[]): UpdateNoticeConfig | 
     })
     .at(0);
 
-export const isDue = (notice: UpdateNoticeConfig, confirmed: string | null) =>
+const isDue = (notice: UpdateNoticeConfig, confirmed: string | null) =>
   notice.mode === 'always' || !identityOf(notice) || identityOf(notice) !== confirmed;
 
 /** The notice that was shown last, or would have been if it weren't confirmed. */
@@ -75,9 +75,7 @@ async function fetchNotice(): Promise<UpdateNoticeConfig | undefined> {
   return latestNotice(data?.map(({ after_data }) => after_data) ?? []);
 }
 
-export const checkRemoteUpdateNoticePopup = command('checkRemoteUpdateNoticePopup', async () =>
-  show(await fetchNotice()),
-);
+command('checkRemoteUpdateNoticePopup', async () => show(await fetchNotice()));
 
 /** A notice that was closed without being confirmed stays closed until the next start. */
 const showNewNotice = sharedRead(async () => {

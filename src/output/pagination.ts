@@ -9,7 +9,7 @@ export interface Band {
 }
 
 /** Something that a page break must not cut. */
-export interface Block extends Band {
+interface Block extends Band {
   /** Of a table row: the head that is repeated when a page begins with the row. */
   head?: Band;
 }

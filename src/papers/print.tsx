@@ -16,7 +16,7 @@ import sheetCss from './sheet.css?inline';
 export const PRINT_PURPOSE = '견적서·거래명세서 양식 인쇄/PDF 열람';
 
 /** The complete page, for whoever mails or saves it instead of showing it. */
-export function buildQuotePage(request: PrintableQuoteRequest) {
+function buildQuotePage(request: PrintableQuoteRequest) {
   const doc = buildQuoteDocument(request, {
     profile: getQuoteSupplierConfig(),
     known: getClientDirectoryMap().get(request.client?.trim() ?? ''),

@@ -72,7 +72,7 @@ export const promptFinanceUnlock = command('promptFinanceUnlock', (reason?: stri
 
 const checkFinancePin = async (pin: string) => (isValidFinanceAdminPin(pin) ? undefined : WRONG_FINANCE_PIN);
 
-export const confirmFinancePinUnlock = command(
+const confirmFinancePinUnlock = command(
   'confirmFinancePinUnlock',
   singleFlight(async () => {
     const { request, pin } = draft.get();
@@ -100,7 +100,7 @@ function switchToStaffMode(): void {
 }
 
 /** Also becomes the first administrator's login PIN, on every device. */
-export const changeFinanceMasterPin = command(
+const changeFinanceMasterPin = command(
   'changeFinanceMasterPin',
   singleFlight(async () => {
     const { request, oldPin } = draft.get();

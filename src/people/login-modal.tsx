@@ -57,7 +57,7 @@ export function requireLogin(): boolean {
   return false;
 }
 
-export const doLogin = command('doLogin', () => {
+const doLogin = command('doLogin', () => {
   const { userId, pin } = draft.get();
   const user = findRow('cal_users', userId);
   if (user && logIn(user, pin.trim())) closeModal(LOGIN_MODAL);

@@ -56,11 +56,11 @@ export const openUserModal = command('openUserModal', (id?: string | null) => {
   showModal(USER_MODAL);
 });
 
-export const onUserRoleSelectChange = command('onUserRoleSelectChange', (role: Role) =>
+const onUserRoleSelectChange = command('onUserRoleSelectChange', (role: Role) =>
   draft.set({ role, canViewFinance: role === 'admin' || role === 'manager' }),
 );
 
-export const saveUserFromModal = command(
+const saveUserFromModal = command(
   'saveUserFromModal',
   singleFlight(async () => {
     if (changesAccess(draft.get()) && !requireFinance('직원 권한 · PIN 번호 변경', () => saveUserFromModal()))

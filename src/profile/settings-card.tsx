@@ -39,11 +39,9 @@ const SHORT_FIELDS = 4;
 /** Only what the user has typed; the other fields follow the profile, which another device may change. */
 const typed = createDraft<{ [K in (typeof FIELDS)[number]['key']]?: string }>({});
 
-export const syncSettingsSupplierQuickForm = command('syncSettingsSupplierQuickForm', (): void =>
-  typed.reset(),
-);
+const syncSettingsSupplierQuickForm = command('syncSettingsSupplierQuickForm', (): void => typed.reset());
 
-export const saveSettingsSupplierQuickForm = command('saveSettingsSupplierQuickForm', (): void => {
+const saveSettingsSupplierQuickForm = command('saveSettingsSupplierQuickForm', (): void => {
   if (!requireFinance(PROFILE_PURPOSE, () => saveSettingsSupplierQuickForm()) || !requireProvenFinance())
     return;
   if (!saveQuoteSupplierConfig({ ...getQuoteSupplierConfig(), ...trimmed(typed.get()) })) return;

@@ -32,7 +32,7 @@ const PROFILE_WORKSPACE_KEY = 'zodaz_quote_supplier_workspace';
 export const profileChanged = emitter();
 
 /** Derived from the workspace id, so that all devices write the same row. */
-export const getSupplierCfgCloudMemoId = command('getSupplierCfgCloudMemoId', (): string =>
+const getSupplierCfgCloudMemoId = command('getSupplierCfgCloudMemoId', (): string =>
   uuidFromText(state.workspaceId || 'tekvo_default_supplier_v1', [
     { start: 0x811c9dc5, offset: 0, factor: 0x01000193 },
     { start: 0x12345678, offset: 31, factor: 0x85ebca77 },
@@ -41,7 +41,7 @@ export const getSupplierCfgCloudMemoId = command('getSupplierCfgCloudMemoId', ()
   ]),
 );
 
-export const pushQuoteSupplierConfigToCloud = command(
+const pushQuoteSupplierConfigToCloud = command(
   'pushQuoteSupplierConfigToCloud',
   (profile: SupplierConfig): Promise<SaveOutcome> => {
     const derivedId = getSupplierCfgCloudMemoId();

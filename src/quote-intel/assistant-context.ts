@@ -45,7 +45,7 @@ interface DraftQuoteSnapshot {
 }
 
 /** The quote that is being written; nothing when no editor is open or it is blank. */
-export const getActiveDraftQuoteSnapshotForAi = command(
+const getActiveDraftQuoteSnapshotForAi = command(
   'getActiveDraftQuoteSnapshotForAi',
   (): DraftQuoteSnapshot | undefined => {
     const mode = isModalOpen(STUDIO_MODAL) ? 'qsm' : isModalOpen(EVENT_MODAL) ? 'evt' : undefined;

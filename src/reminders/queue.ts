@@ -101,7 +101,7 @@ async function send(claimed: EmailLog, update: UpdateMail, attemptsBefore: numbe
 }
 
 /** One attempt. `attemptsBefore` lets a retry by hand start from a lower count. */
-export const attemptSendEmailLog = command(
+const attemptSendEmailLog = command(
   'attemptSendEmailLog',
   async (given: EmailLog | undefined, attemptsBefore?: number): Promise<SendResult> => {
     const mail = findRow(MAILS, given?.id);
@@ -163,7 +163,7 @@ export async function retryAllEmails(): Promise<void> {
 }
 
 /** Whether the scheduler of this copy should take the row now. */
-export function isDueForRetry(mail: EmailLog): boolean {
+function isDueForRetry(mail: EmailLog): boolean {
   if (mail.status === 'sent' || isStatementMail(mail) || isBeingSentHere(mail.id)) return false;
   if (mail.status !== 'pending' || !hasAttemptsLeft(mail)) return isAbandoned(mail);
   // The delay after a refusal by a web hook doesn't concern a PC.

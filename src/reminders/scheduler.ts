@@ -22,7 +22,7 @@ async function guarded(work: () => unknown): Promise<void> {
   }
 }
 
-export const runSchedulerTick = command('runSchedulerTick', async (): Promise<void> => {
+const runSchedulerTick = command('runSchedulerTick', async (): Promise<void> => {
   const session = currentSession();
   // In the middle of a switch the lists still belong to the previous workspace.
   if (session?.id !== state.workspaceId) return;

@@ -11,7 +11,7 @@ export interface Tab {
   adminOnly?: boolean;
 }
 
-export interface Shortcut {
+interface Shortcut {
   /** Modifiers in the order Ctrl, Alt, Shift, then `KeyboardEvent.code`: `Alt+KeyN`, `Ctrl+Shift+KeyL`. */
   keys: string;
   /** The name under which the host's system-wide shortcut arrives, such as `new-event`. */

@@ -4,7 +4,7 @@ import { contributed } from './contributions';
 
 const allShortcuts = () => contributed(({ shortcuts }) => shortcuts);
 
-export const triggerShortcutAction = command('triggerShortcutAction', (action: string) => {
+const triggerShortcutAction = command('triggerShortcutAction', (action: string) => {
   allShortcuts()
     .find((shortcut) => shortcut.action === action)
     ?.run();

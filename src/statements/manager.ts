@@ -18,7 +18,7 @@ const leaveBook = () => (ledgerView.get().psmSelectedBook ? { psmTreeNode: 'all'
 export const managerRedrawRequested = emitter();
 
 /** The screen follows the rows and its view by itself; this is for whoever changed something else. */
-export const renderPurchaseStatementManager = command(
+command(
   'renderPurchaseStatementManager',
   (options: { preserveScroll?: boolean; skipAutoScroll?: boolean } = {}) => {
     managerRedrawRequested.emit();

@@ -11,7 +11,7 @@ const DATE_NODES = ['today', 'daily', 'period'];
 const BOOK_PREFIX = 'book:';
 
 export const bookNode = (book: string) => BOOK_PREFIX + book;
-export const calendarDay = () => state.selectedDate || today();
+const calendarDay = () => state.selectedDate || today();
 
 const firstOfMonth = (day: string) => `${monthOf(day)}-01`;
 

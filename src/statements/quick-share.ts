@@ -18,7 +18,7 @@ import { clearPsmCheckedSelection } from './ticks';
 
 const QUICK_DOC_TYPE_KEY = 'psm_quick_doc_type_v1';
 
-export const getPsmQuickDocType = command('getPsmQuickDocType', () => quickDocType.get());
+const getPsmQuickDocType = command('getPsmQuickDocType', () => quickDocType.get());
 
 export const onPsmQuickDocTypeChange = command('onPsmQuickDocTypeChange', (kind: string = '') => {
   quickDocType.set(kind || COMBINED_KIND);

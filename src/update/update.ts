@@ -237,7 +237,7 @@ async function check(isManualClick: boolean): Promise<void> {
   tell(`✅ 이미 최신 버전(v${current})을 사용 중입니다!`, 'success');
 }
 
-export const checkAndAutoApplyOtaUpdate = command(
+const checkAndAutoApplyOtaUpdate = command(
   'checkAndAutoApplyOtaUpdate',
   async (isManualClick = false): Promise<void> => {
     if (!isOtaUpdating) await check(isManualClick).catch(logNotice);

@@ -14,7 +14,7 @@ import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
 
-export interface Tally {
+interface Tally {
   count: number;
   sum: number;
 }

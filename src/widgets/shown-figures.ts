@@ -30,7 +30,7 @@ const countsOf = (shown: StudioFigures | undefined) =>
 /** None until the rows are loaded. */
 export const shownFigures = () => figures;
 
-export const renderStudioThemeWidgets = command('renderStudioThemeWidgets', () => {
+const renderStudioThemeWidgets = command('renderStudioThemeWidgets', () => {
   if (!currentTheme().studio || isPhoneLayout()) return;
   const key = [
     tableRevision('cal_events'),

@@ -33,7 +33,7 @@ import { applyWorkspaceSwitch, FORMER_CODE, wouldFoundAnother } from './join';
 import { copyInvitation, shareChoice } from './share/commands';
 import { ShareBox } from './share/share-box';
 
-export const WORKSPACE_MODAL = 'workspace-modal';
+const WORKSPACE_MODAL = 'workspace-modal';
 
 const draft = createDraft({ userName: '', code: '', name: '', passcode: '', ownPasscode: '' });
 

@@ -19,7 +19,7 @@ const OTHER_PURPOSE = /tts|image|embedding|audio|live|robotics|computer-use|aqa|
 const OUTDATED = /^gemini-(1\.0|1\.5|2\.0|2\.5)-/;
 
 /** The newest full model scores highest; below zero a model isn't meant for text. */
-export function rankGeminiFlashModel(name: string): number {
+function rankGeminiFlashModel(name: string): number {
   const model = name.toLowerCase();
   if (!model.startsWith('gemini-') || !model.includes('flash')) return -1;
   if (OTHER_PURPOSE.test(model) || OUTDATED.test(model)) return -1;

@@ -15,7 +15,7 @@ export function geminiAddress(key: string, path: string, keyInAddress = !isNewGo
 
 export const keyHeader = (key: string) => ({ 'x-goog-api-key': key });
 
-export interface GeminiModel {
+interface GeminiModel {
   name: string;
   supportedGenerationMethods?: string[];
 }

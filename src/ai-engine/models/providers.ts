@@ -59,7 +59,7 @@ const KEY_FORMS: readonly [ProviderId, RegExp][] = [
   ['openai', /^sk-(?:proj-|svcacct-)?[\w-]{20,220}$/],
 ];
 
-export const cleanKey = (pasted: unknown) => String(pasted ?? '').replace(/[\s"'<>]/g, '');
+const cleanKey = (pasted: unknown) => String(pasted ?? '').replace(/[\s"'<>]/g, '');
 
 export function detectProvider(pasted: unknown): { provider: ProviderId | ''; key: string } {
   const key = cleanKey(pasted);

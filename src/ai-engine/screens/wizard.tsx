@@ -146,7 +146,7 @@ function ConnectedKey({ provider, value, say }: { provider: ProviderId; value: s
 }
 
 /** The wizard without a frame. */
-export function ApiKeyWizard() {
+function ApiKeyWizard() {
   useEmitter(aiKeysChanged);
   const draft = useDraft(() => ({ key: '' }));
   useObservable(draft);

@@ -53,7 +53,7 @@ const isScreen = (key: string | undefined): key is ScreenKey =>
   key !== undefined && Object.hasOwn(SCREENS, key);
 
 /** A model's word for a screen may be none. */
-export function openTargetModal(key: string | undefined, party = ''): void {
+function openTargetModal(key: string | undefined, party = ''): void {
   if (!isScreen(key)) return;
   SCREENS[key](party);
   drawer.makeRoom();

@@ -40,7 +40,7 @@ function stopLines(event: CalendarEvent, index: number): string[] {
   ];
 }
 
-export const formatDayEventsKakaoText = (date: string, events: readonly CalendarEvent[]) =>
+const formatDayEventsKakaoText = (date: string, events: readonly CalendarEvent[]) =>
   [
     `🚗 [${BRAND_NAME} ${dayName(date)} 일정·이동 동선 (${events.length}건)]`,
     ...events.flatMap(stopLines),

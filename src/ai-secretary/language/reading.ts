@@ -17,7 +17,7 @@ export interface Surroundings {
   isVendor?: (party: string) => boolean;
 }
 
-export interface NamedParty {
+interface NamedParty {
   /** Empty when the sentence names nobody. */
   name: string;
   /** As it stands in the sentence, with its particle. */

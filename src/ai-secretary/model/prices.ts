@@ -20,7 +20,7 @@ import { shortlist } from '../shortlist';
 export const quoteKnowledge = slot<(text: string) => string>('buildTekvoQuoteAiContext');
 
 /** Sizes are written in many ways: "500 × 700" and "500*700" are the same. */
-export const normAiSearch = (text: string) =>
+const normAiSearch = (text: string) =>
   text
     .toLowerCase()
     .replace(/[×*✕]/g, 'x')

@@ -1,7 +1,7 @@
 /** Reading a client record, in today's columns or in the shapes that older versions stored. */
 import type { ClientRecord } from '../../core/types';
 
-export interface BizProfile {
+interface BizProfile {
   bizNumber: string;
   email: string;
   bizType: string;
@@ -26,7 +26,7 @@ function splitSharedValue(value: string): [bizNumber: string, email: string] {
 }
 
 /** The table has no column for the business type: it is packed behind the e-mail as "e-mail || type". */
-export function parseClientBizProfile(rawNumber: unknown, rawEmail: unknown, rawType?: unknown): BizProfile {
+function parseClientBizProfile(rawNumber: unknown, rawEmail: unknown, rawType?: unknown): BizProfile {
   let bizNumber = text(rawNumber);
   let [email = '', packedType = ''] = split(text(rawEmail), '||');
   if (bizNumber && bizNumber === email) [bizNumber, email] = splitSharedValue(bizNumber);

@@ -16,7 +16,7 @@ interface VendorDetails extends Pick<ClientFields, 'manager' | 'email' | 'bizTyp
 }
 
 /** Gives a new sales party its client record and ledger code. A party that has a record is left as it is. */
-export const ensureSalesVendorRegistered = command(
+command(
   'ensureSalesVendorRegistered',
   async (typed: string, details: VendorDetails = {}): Promise<{ name: string; createdNew: boolean }> => {
     const name = typed.trim();

@@ -12,7 +12,7 @@ import { readMemoTags, TAGGED_SETTINGS, type TaggedSetting, withoutMemoTags } fr
 type DeviceOnlySetting = 'ceo' | 'bizItem' | 'phone1' | 'mobile' | 'fax' | 'userMemo';
 export type PartySettings = Partial<Record<TaggedSetting | DeviceOnlySetting, string>>;
 
-export interface VendorMetaEntry extends PartySettings {
+interface VendorMetaEntry extends PartySettings {
   /** The client record's memo and phone when the entry was written. */
   recordMemo?: string;
   recordPhone?: string;

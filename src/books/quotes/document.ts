@@ -61,7 +61,7 @@ export type VatSignals = Pick<
   PrintableQuoteRequest,
   'clientBizNo' | 'clientEmail' | 'vatIncluded' | 'taxInvoiceStatus' | 'paymentMethod'
 >;
-export type VatPreference = (client: string, signals?: VatSignals) => string | undefined;
+type VatPreference = (client: string, signals?: VatSignals) => string | undefined;
 
 type DirectoryField = 'manager_name' | 'biz_number' | 'email' | 'biz_type' | 'phone' | 'location';
 
@@ -100,7 +100,7 @@ const VAT_NOTICES: Record<VatMode, string> = {
   inclusive: '상기 금액은 부가세 포함 금액입니다.',
 };
 
-export const asDocType = (type: unknown): DocType => (type === 'statement' ? 'statement' : 'quote');
+const asDocType = (type: unknown): DocType => (type === 'statement' ? 'statement' : 'quote');
 export const docTypeName = (type: unknown) => TYPE_NAMES[asDocType(type)];
 
 function recipientOf(request: PrintableQuoteRequest, known: DocumentContext['known'] = {}) {
@@ -143,7 +143,7 @@ function noticesOf(profile: SupplierConfig): string[] {
 }
 
 /** Begins the numbers of a firm without a prefix of its own. */
-export const QUOTE_VAULT_NO_PREFIX = 'QT';
+const QUOTE_VAULT_NO_PREFIX = 'QT';
 
 /** The firm's own prefix, else one for each year. */
 export const quoteNumberPrefix = ({ quotePrefix }: SupplierConfig, year: string | number) =>

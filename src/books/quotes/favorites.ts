@@ -16,7 +16,7 @@ export interface FavoriteItem {
   savedAt: string;
 }
 
-export const getFavQuoteItemsStorageKey = command(
+const getFavQuoteItemsStorageKey = command(
   'getFavQuoteItemsStorageKey',
   () => `zodaz_fav_quote_items_${state.workspaceId || 'default'}`,
 );
@@ -26,7 +26,7 @@ export const getFavQuoteItemsMap = command('getFavQuoteItemsMap', (): Map<string
   return new Map(Object.entries(stored).flatMap(([key, item]) => (item?.name ? [[key, item]] : [])));
 });
 
-export const saveFavQuoteItemsMap = command(
+const saveFavQuoteItemsMap = command(
   'saveFavQuoteItemsMap',
   (favorites: ReadonlyMap<string, FavoriteItem>): boolean =>
     writeLocal(getFavQuoteItemsStorageKey(), JSON.stringify(Object.fromEntries(favorites))),

@@ -4,7 +4,7 @@ export const CARD_BOOK = '신용카드';
 
 export const creditBook = (isSales: boolean) => (isSales ? '외상매출' : '외상매입');
 
-export const isCreditBook = (book: string) => book === creditBook(true) || book === creditBook(false);
+const isCreditBook = (book: string) => book === creditBook(true) || book === creditBook(false);
 
 /** Money that really moves can't be entered in a credit book. */
 export const bookForPayment = (book: string) =>

@@ -12,7 +12,7 @@ import type { EnrichedStatement, LedgerData, StatementDetails } from './types';
 
 const NO_ALLOCATIONS = Object.freeze([]);
 
-export function resolveDefaultLedgerBook(event: CalendarEvent, data: LedgerData, isSales: boolean): string {
+function resolveDefaultLedgerBook(event: CalendarEvent, data: LedgerData, isSales: boolean): string {
   const stored = data.ledgerBook?.trim();
   if (stored) return stored;
   const method = data.paymentMethod || event.payment_method || '';

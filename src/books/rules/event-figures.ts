@@ -44,7 +44,7 @@ const markOf = ({ payment_status }: CalendarEvent): PayState =>
   PAY_STATES.find((state) => state === payment_status) ?? 'none';
 
 /** The one place that derives a payment state from what was billed and received. */
-export function payStateOf(event: CalendarEvent, row: StatementDetails | undefined): PayState {
+function payStateOf(event: CalendarEvent, row: StatementDetails | undefined): PayState {
   if (!row || (row.isZeroMemo && !isVoucherRow(row))) return markOf(event);
   if (row.isPaid) return 'paid';
   if (row.isPartial) return 'partial';

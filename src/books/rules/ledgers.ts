@@ -40,7 +40,7 @@ const PURCHASES = sideOfBooks(false);
 const booksOf = (isSales: boolean) => (isSales ? SALES : PURCHASES);
 
 /** Forgets both ledgers. Changes made through `core/rows.ts` don't need it. */
-export const invalidatePsmStatementsCache = command('invalidatePsmStatementsCache', () => markEventsStale());
+command('invalidatePsmStatementsCache', () => markEventsStale());
 
 /** One party's rows in ledger order. The same array until that party changes, so it can key a cache. */
 export function getPartyLedger(name: string, isSales: boolean): Ledger {

@@ -34,7 +34,7 @@ export interface ReplacedPayment {
   payers: readonly VoucherPayment[];
 }
 
-export interface LedgerFields {
+interface LedgerFields {
   voucherType?: string;
   voucherNo?: string;
   ledgerBook?: string;

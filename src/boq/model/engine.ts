@@ -24,7 +24,7 @@ export interface MasterPrices {
   unitCosts: Map<string, BoqUnitCost>;
 }
 
-export interface BoqItemCalc {
+interface BoqItemCalc {
   mAmt: number;
   lAmt: number;
   eAmt: number;

@@ -4,7 +4,7 @@ import { totalOf } from './engine';
 import { num, toChoseong } from './numbers';
 import type { BoqMasterDb, PpsPriceItem, UnitPrices } from './types';
 
-export type CatalogSource = '일위대가' | '단가대비표' | '조달청';
+type CatalogSource = '일위대가' | '단가대비표' | '조달청';
 
 export interface CatalogHit extends UnitPrices {
   source: CatalogSource;

@@ -9,9 +9,9 @@ import { clone, createBlankProject } from './projects';
 import type { BoqMasterDb, BoqProject, PpsPriceItem } from './types';
 
 export const LS_MASTER_KEY = 'zodaz_boq_master_db_v1';
-export const LS_PROJECTS_KEY = 'zodaz_boq_projects_v1';
+const LS_PROJECTS_KEY = 'zodaz_boq_projects_v1';
 export const LS_ACTIVE_KEY = 'zodaz_boq_active_project_v1';
-export const LS_PPS_CACHE_KEY = 'zodaz_pps_cached_items_v1';
+const LS_PPS_CACHE_KEY = 'zodaz_pps_cached_items_v1';
 const BLANK_MIGRATED = 'zodaz_boq_blank_migrated_v1';
 
 const MOST_PROJECTS = 40;

@@ -21,7 +21,7 @@ export const SEARCH_FIELDS = [
   { value: 'krnPrdctNm', label: '규격명 검색' },
 ];
 
-export const SERVICE_PATH = '/1230000/ao/PriceInfoService';
+const SERVICE_PATH = '/1230000/ao/PriceInfoService';
 export const SERVICE_ADDRESS = `https://${settings.priceServiceHost}${SERVICE_PATH}`;
 
 type Params = Record<string, string | number>;

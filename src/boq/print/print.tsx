@@ -30,7 +30,7 @@ const themeCss = (theme: XlsxTheme) =>
     .map(([name, field]) => `--${name}:#${theme[field].slice(-6)}`)
     .join(';')}}`;
 
-export function reportHtml(mode: PrintMode, project: BoqProject, result: BoqCostResult, theme: XlsxTheme) {
+function reportHtml(mode: PrintMode, project: BoqProject, result: BoqCostResult, theme: XlsxTheme) {
   const isCivilian = mode === 'civilian';
   const title = projectTitle(project);
   const kind = isCivilian ? '민간 고객용 견적서' : `관급 정식 내역서 · ${theme.name}`;

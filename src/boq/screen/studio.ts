@@ -124,7 +124,7 @@ export function openProject(project: BoqProject, tab: TabKey = studio.activeTab)
 
 export const openBlankProject = (title = '', tab?: TabKey) => openProject(newProject(title), tab);
 
-export const selectedSection = () =>
+const selectedSection = () =>
   studio.activeProject.sections[studio.selectedSecIdx] ?? studio.activeProject.sections[0];
 
 /** Appends a row to the section that is open in the bill. */

@@ -61,7 +61,7 @@ async function readSharedStrings(read: ReadEntry | undefined): Promise<string[]>
 }
 
 /** Rows in which something stands: forms are often formatted far below their last row. */
-export async function readRows(
+async function readRows(
   read: ReadEntry,
   sharedStrings: readonly string[],
   report: (rows: number) => void = () => {},

@@ -22,7 +22,7 @@ interface CostLine {
 }
 
 /** One line of the statement; its two merged ranges are added to `merges`. */
-export function makeCostLine(r: number, line: CostLine, merges: string[]): XlsxRow {
+function makeCostLine(r: number, line: CostLine, merges: string[]): XlsxRow {
   const { name, unit, rate, basis, amount, fixed = false, highlightYellow, note, extraNote } = line;
   merges.push(`E${r}:G${r}`, `H${r}:${extraNote ? 'J' : 'K'}${r}`);
   const asText = fixed ? 17 : 12;

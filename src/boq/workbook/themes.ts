@@ -80,7 +80,7 @@ export const ZODAZ_XLSX_THEMES = {
 
 export type XlsxThemeKey = keyof typeof ZODAZ_XLSX_THEMES;
 
-export const isThemeKey = (key: string | null): key is XlsxThemeKey =>
+const isThemeKey = (key: string | null): key is XlsxThemeKey =>
   key !== null && Object.hasOwn(ZODAZ_XLSX_THEMES, key);
 
 export const themeOf = (key: string): XlsxTheme =>

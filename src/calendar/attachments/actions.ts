@@ -18,7 +18,7 @@ import { eventDraft } from '../event-modal/draft';
 const attachmentsOf = (eventId?: string | null): readonly QuoteAttachment[] =>
   eventId ? getEventQuoteData(findRow('cal_events', eventId)).files : eventDraft.get().quoteFiles;
 
-export const getTargetQuoteAttachment = command(
+const getTargetQuoteAttachment = command(
   'getTargetQuoteAttachment',
   (index: number, eventId?: string | null) => attachmentsOf(eventId)[index] ?? null,
 );

@@ -80,7 +80,7 @@ function preferredVatMode() {
   return resolvePreferredQuoteVatModeForClient(client, signals);
 }
 
-export function syncEvtModalAutoVatForCurrentInputs() {
+function syncEvtModalAutoVatForCurrentInputs() {
   const { userManualVat, vatMode, amount, paidAmount } = eventDraft.get();
   if (userManualVat) return;
   const { past } = recognized.get();
@@ -174,9 +174,7 @@ function automatically(write: () => void): void {
   }
 }
 
-export const runLiveSmartTitleParse = command('runLiveSmartTitleParse', () =>
-  automatically(() => followTitle(true)),
-);
+command('runLiveSmartTitleParse', () => automatically(() => followTitle(true)));
 
 const totalOfRows = ({ quoteItems: items, vatMode }: EventForm) =>
   priceDocument({ items, vatMode }).grandTotal;

@@ -6,17 +6,17 @@ import { addSubtaskQuick, eventDraft } from './draft';
 
 const steps = () => eventDraft.get().subtasks;
 
-export const toggleModalSubtask = command('toggleModalSubtask', (index: number) =>
+const toggleModalSubtask = command('toggleModalSubtask', (index: number) =>
   eventDraft.set({
     subtasks: steps().map((step, i) => (i === index ? { ...step, done: !step.done } : step)),
   }),
 );
 
-export const removeModalSubtask = command('removeModalSubtask', (index: number) =>
+const removeModalSubtask = command('removeModalSubtask', (index: number) =>
   eventDraft.set({ subtasks: steps().filter((_, i) => i !== index) }),
 );
 
-export const clearAllModalSubtasks = command('clearAllModalSubtasks', () => {
+const clearAllModalSubtasks = command('clearAllModalSubtasks', () => {
   if (!steps().length) return showToast('비울 체크리스트 항목이 없습니다.');
   eventDraft.set({ subtasks: [] });
   showToast('🗑️ 세부 체크리스트를 모두 비웠습니다.');

@@ -14,7 +14,7 @@ export const eventDraft: Draft<EventForm> = createDraft(newForm(''));
 followRenames(eventDraft, 'client');
 
 /** Brings the payment status in line with the amounts. It runs after every change of the draft. */
-export const updateEventLedgerSummaryUI = command('updateEventLedgerSummaryUI', () => {
+const updateEventLedgerSummaryUI = command('updateEventLedgerSummaryUI', () => {
   const form = eventDraft.get();
   const paymentStatus = statusByAmounts(form);
   if (paymentStatus !== form.paymentStatus) eventDraft.set({ paymentStatus }, 'amounts');

@@ -30,7 +30,7 @@ function categoryChoices(current: string) {
   return all.filter(({ value }, index) => all.findIndex((other) => other.value === value) === index);
 }
 
-export const applyWorkItemTag = command('applyWorkItemTag', (id: string) => {
+const applyWorkItemTag = command('applyWorkItemTag', (id: string) => {
   const item = getWorkItems().find((candidate) => candidate.id === id);
   if (!item) return;
   const { title, color } = eventDraft.get();

@@ -120,7 +120,7 @@ export const removeQuoteAttachmentAt = command('removeQuoteAttachmentAt', (index
 export const clearAllQuoteFiles = command('clearAllQuoteFiles', (): void => setFiles([]));
 
 /** For a caller that has changed `pendingQuoteFiles` in place, which the panel can't notice. */
-export const renderQuoteFilesUI = command('renderQuoteFilesUI', (): void =>
+command('renderQuoteFilesUI', (): void =>
   eventDraft.set({ quoteFiles: [...files()] }, eventDraft.originOf('quoteFiles')),
 );
 

@@ -33,7 +33,7 @@ export const eventQuote = editorOf(
   ({ items, ...fields }) => eventDraft.set({ ...fields, ...(items && { quoteItems: items }) }),
 );
 
-export const splitTitleTag = (title: string) => {
+const splitTitleTag = (title: string) => {
   const tag = /^\[[^\]]+\]\s*/.exec(title)?.[0] ?? '';
   return { tag, text: title.slice(tag.length).trim() };
 };

@@ -46,12 +46,12 @@ const OFFICE_PACKS: PackKey[] = [
   'agency',
 ];
 
-export const triggerSubtaskPreset = command('triggerSubtaskPreset', (index: number): void => {
+const triggerSubtaskPreset = command('triggerSubtaskPreset', (index: number): void => {
   const text = getSubtaskPresets()[index];
   if (text) addSubtaskQuick(text);
 });
 
-export const triggerQuotePreset = command('triggerQuotePreset', (index: number): void => {
+const triggerQuotePreset = command('triggerQuotePreset', (index: number): void => {
   const preset = getQuotePresets()[index];
   if (preset) addQuoteItemRow(presetItemName(preset), 1, preset.price || '');
 });

@@ -49,10 +49,10 @@ async function savePresets(list: keyof typeof PRESET_KEYS, presets: readonly unk
   return true;
 }
 
-export const saveSubtaskPresets = command('saveSubtaskPresets', (presets: readonly string[]) =>
+const saveSubtaskPresets = command('saveSubtaskPresets', (presets: readonly string[]) =>
   savePresets('subtaskPresets', presets),
 );
-export const saveQuotePresets = command('saveQuotePresets', (presets: readonly QuotePreset[]) =>
+const saveQuotePresets = command('saveQuotePresets', (presets: readonly QuotePreset[]) =>
   savePresets('quotePresets', presets),
 );
 

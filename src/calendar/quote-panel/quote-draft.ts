@@ -132,7 +132,7 @@ export const tryParseExcelTextToQuoteItems = command(
 );
 
 /** For a caller that has changed `pendingQuoteItems` in place, which the panel can't notice. */
-export const renderQuoteItemsUI = command('renderQuoteItemsUI', (): void =>
+const renderQuoteItemsUI = command('renderQuoteItemsUI', (): void =>
   eventDraft.set({ quoteItems: items().map((item) => ({ ...item })) }, eventDraft.originOf('quoteItems')),
 );
-export const updateQuoteTotalSummaryUI = command('updateQuoteTotalSummaryUI', () => renderQuoteItemsUI());
+command('updateQuoteTotalSummaryUI', () => renderQuoteItemsUI());

@@ -36,7 +36,7 @@ function selectedRoute() {
 
 export const openRouteModal = command('openRouteModal', () => showModal(ID));
 
-export const copyDailyRouteForKakao = command('copyDailyRouteForKakao', async () => {
+const copyDailyRouteForKakao = command('copyDailyRouteForKakao', async () => {
   const { date, stops } = selectedRoute();
   if (!stops.length) return showToast('복사할 일정이 없습니다.', 'warn');
   await copyWithFeedback(routeText(date, stops), {

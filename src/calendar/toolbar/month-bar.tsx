@@ -12,7 +12,7 @@ import { openWorkItemsModal } from '../work-items/work-items-modal';
 import { monthStats } from './month-stats';
 
 /** A second call with the same name, or an empty name, clears the search. */
-export const filterByWorkItem = command('filterByWorkItem', (name: string) => {
+const filterByWorkItem = command('filterByWorkItem', (name: string) => {
   state.searchQuery = !name || state.searchQuery === name ? '' : name;
 });
 

@@ -17,10 +17,7 @@ export const INITIAL_HISTORY_VIEW = {
 
 export const historyView = observable(INITIAL_HISTORY_VIEW);
 
-export const renderClientHistoryModalContent = command(
-  'renderClientHistoryModalContent',
-  (client: string = '') => historyView.patch({ client }),
-);
+command('renderClientHistoryModalContent', (client: string = '') => historyView.patch({ client }));
 
 export const switchClientModalSubTab = command('switchClientModalSubTab', (tab?: string) =>
   historyView.patch({ tab: tab === 'photos' ? 'photos' : 'history' }),

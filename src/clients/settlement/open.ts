@@ -18,7 +18,7 @@ export const openSettlementModal = command('openSettlementModal', (name: string 
 export const settlementRedrawRequested = emitter();
 
 /** The dashboard follows the rows and its filters by itself; this is for whoever changed something else. */
-export const renderSettlementModal = command('renderSettlementModal', () => settlementRedrawRequested.emit());
+command('renderSettlementModal', () => settlementRedrawRequested.emit());
 
 declare module '../../core/command' {
   interface NamedCommands {

@@ -25,7 +25,7 @@ const STATUS_NAMES = new Map([
 ]);
 
 /** In the order in which the proof button steps through them. */
-export const PROOFS = [
+const PROOFS = [
   { value: 'none', badge: '증빙없음', toast: '증빙없음', csv: '없음' },
   {
     value: 'unissued',

@@ -174,7 +174,7 @@ function Comments({ postId }: { postId: string }) {
   );
 }
 
-export const textToCopy = (post: CommunityPost) =>
+const textToCopy = (post: CommunityPost) =>
   [
     `📌 ${post.title}`,
     post.spec && `• 스펙/규격: ${post.spec}`,

@@ -87,7 +87,7 @@ export interface BoardKind {
   };
 }
 
-export const LOUNGE_TYPE_META: Categories = {
+const LOUNGE_TYPE_META: Categories = {
   price_material: { label: '💰 자재·LED·SMPS 단가', color: '#6ee7b7' },
   price_outsource: { label: '🏗️ 채널·스카이·외주 단가', color: '#fde047' },
   good_site: { label: '🔗 추천 사이트·폰트', color: '#f0abfc' },

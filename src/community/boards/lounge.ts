@@ -100,7 +100,7 @@ export const copySummary = (post: CommunityPost) =>
     toast: '📋 공유게시글 내용이 클립보드에 복사되었습니다! 카톡이나 메모장에 붙여넣으세요.',
   });
 
-export const summaryOf = (post: CommunityPost) =>
+const summaryOf = (post: CommunityPost) =>
   [
     `📌 ${post.title}`,
     post.spec && `• 규격/단위: ${post.spec}`,

@@ -27,13 +27,13 @@ export interface CommunityPost extends CommunityRecord {
   body?: string;
 }
 
-export interface Category {
+interface Category {
   label: string;
   color: string;
 }
 export type Categories = Readonly<Record<string, Category>>;
 
-export const isPicture = (source: unknown): source is string =>
+const isPicture = (source: unknown): source is string =>
   typeof source === 'string' && (isWebAddress(source) || /^data:image\//i.test(source));
 
 /** A post as it comes from a stranger. */

@@ -9,7 +9,7 @@ import { instant, now } from '../../core/values/dates';
 import { isOwn } from './author';
 import { readJsonArr, textOf } from './stores';
 
-export const PELMO_LOUNGE_WORKSPACE_ID = '__pelmo_lounge_v1__';
+const PELMO_LOUNGE_WORKSPACE_ID = '__pelmo_lounge_v1__';
 const COLUMNS = 'id, actor_name, action_type, target_id, target_title, after_data, created_at';
 const MOST_READ = 140;
 
@@ -166,7 +166,7 @@ async function sendAll(): Promise<void> {
   }
 }
 
-export function sendUnsent(): Promise<void> {
+function sendUnsent(): Promise<void> {
   sending ??= sendAll().finally(() => {
     sending = undefined;
   });
@@ -178,7 +178,7 @@ export const followConnection = () => channelOpened.on(() => void (unsent().leng
 
 // --- Reading ---
 
-export interface CommunityFetchResult<T> {
+interface CommunityFetchResult<T> {
   items: T[];
   deletedIds: Set<string>;
 }
@@ -195,9 +195,7 @@ const itemOf = (row: CommunityRow) => ({
 });
 type Item = ReturnType<typeof itemOf> & Record<string, unknown>;
 
-export async function fetchPublicPostsFromAuditTable(
-  type: TargetType,
-): Promise<CommunityFetchResult<Item> | null> {
+async function fetchPublicPostsFromAuditTable(type: TargetType): Promise<CommunityFetchResult<Item> | null> {
   const rows = await readRows(type, MOST_READ);
   if (!rows) return null;
   const deletedIds = new Set(takenBack);

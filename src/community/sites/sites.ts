@@ -76,7 +76,7 @@ export const openDesignerPelmoHubModal = command('openDesignerPelmoHubModal', ()
 });
 
 /** The hub has one board, whatever is asked for. */
-export const switchDesignerHubTab = command('switchDesignerHubTab', () => renderDesignerSitesGrid());
+command('switchDesignerHubTab', () => renderDesignerSitesGrid());
 
 /** Called by older menus. The community has no web site of its own to open. */
 command('openPelmoCommunity', () => {});

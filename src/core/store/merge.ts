@@ -4,7 +4,7 @@ import { LIST_OF_TABLE, type Row, type StoreLists, type SyncedTable } from '../t
 import { instant } from '../values/dates';
 
 export const LISTS = ['users', 'events', 'memos', 'clients', 'emailLogs', 'auditLogs'] as const;
-export type ListName = (typeof LISTS)[number];
+type ListName = (typeof LISTS)[number];
 export type KnownIds = Record<ListName, ReadonlySet<string>>;
 
 export const TABLES = Object.keys(LIST_OF_TABLE) as SyncedTable[];

@@ -67,7 +67,7 @@ export const setupMobileSyncLifecycle = command('setupMobileSyncLifecycle', () =
   updateOnlineBannerState();
 });
 
-export const ensureNetStatusBanner = command('ensureNetStatusBanner', (): HTMLElement | undefined => {
+const ensureNetStatusBanner = command('ensureNetStatusBanner', (): HTMLElement | undefined => {
   const present = document.getElementById('net-status-banner');
   if (present || !document.body) return present ?? undefined;
   const banner = document.createElement('div');

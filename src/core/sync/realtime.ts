@@ -80,7 +80,7 @@ export const applyIncomingAuxLogDelta = command(
   },
 );
 
-export const applyIncomingMemoDelta = command('applyIncomingMemoDelta', (memo: Memo | undefined) => {
+const applyIncomingMemoDelta = command('applyIncomingMemoDelta', (memo: Memo | undefined) => {
   if (!memo?.id || isDeletedHere(memo.id)) return;
   const { row, before } = receiveRow('cal_memos', memo);
   if (row !== before) afterChange('cal_memos', row.id);

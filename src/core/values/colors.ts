@@ -19,7 +19,7 @@ const luminance = ([r = 0, g = 0, b = 0]: number[]) =>
 const SHARE = 0xd9 / 0xff;
 const SURFACES = { light: channels('#ffffff'), dark: channels('#0f172a') };
 
-export type Ink = 'dark' | 'white';
+type Ink = 'dark' | 'white';
 
 function inkOn(color: string, surface: number[]): Ink {
   const shown = channels(color).map((value, i) => value * SHARE + surface[i]! * (1 - SHARE));

@@ -43,7 +43,7 @@ export const openErpItemPopup = command('openErpItemPopup', () => {
 });
 
 /** Writes the fields, then computes the amounts from the edited one. */
-export const recalcErpItemPopup = command(
+const recalcErpItemPopup = command(
   'recalcErpItemPopup',
   (edited: RowAmountField = 'qty', fields: Partial<PopupValues> = {}) => {
     const typed = { ...draft.get(), ...fields };
@@ -52,7 +52,7 @@ export const recalcErpItemPopup = command(
   },
 );
 
-export const confirmErpItemPopup = command('confirmErpItemPopup', (keepOpen: boolean = false) => {
+const confirmErpItemPopup = command('confirmErpItemPopup', (keepOpen: boolean = false) => {
   const { search: _search, ...row } = draft.get();
   const name = row.name.trim();
   const total = row.total || row.supply + row.tax;

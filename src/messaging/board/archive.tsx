@@ -29,7 +29,7 @@ export const archivedMemos = () =>
     .filter((memo) => memo.scope in SCOPES && canCurrentUserSeeArchivedMemo(memo))
     .sort((a, b) => memoDeletedAt(b) - memoDeletedAt(a));
 
-export const restoreMemoFromArchive = command('restoreMemoFromArchive', async (id: string) => {
+const restoreMemoFromArchive = command('restoreMemoFromArchive', async (id: string) => {
   const memo = findRow('cal_memos', id);
   if (!memo) return;
   const outcome = await changeMemos(id, { is_deleted: false, deleted_at: undefined });
@@ -40,7 +40,7 @@ export const restoreMemoFromArchive = command('restoreMemoFromArchive', async (i
   );
 });
 
-export const emptyMemoArchiveNow = command('emptyMemoArchiveNow', async () => {
+const emptyMemoArchiveNow = command('emptyMemoArchiveNow', async () => {
   const count = archivedMemos().length;
   if (!count) return showToast('임시보관함이 이미 비어 있습니다.');
   if (!requireLogin()) return;

@@ -42,7 +42,7 @@ async function attachOn(draft: QuickMemo, [file]: readonly File[], from?: 'paste
   );
 }
 
-export const ColorDots = () => (
+const ColorDots = () => (
   <div id="memo-color-dots-bar">
     {POSTIT_COLORS.map(({ color, name }) => {
       const isChosen = color === (state.selectedPostitColor || FIRST_COLOR);

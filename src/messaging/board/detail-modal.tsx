@@ -70,7 +70,7 @@ export const openMemoDetailModal = command('openMemoDetailModal', (id: string) =
   showModal(ID);
 });
 
-export const saveMemoDetailFromModal = command('saveMemoDetailFromModal', async () => {
+const saveMemoDetailFromModal = command('saveMemoDetailFromModal', async () => {
   const { id, wasDeleted, ...form } = draft.get();
   if (isReceived(findRow('cal_memos', id))) return closeModal(ID);
   const content = form.content.trim();
@@ -100,7 +100,7 @@ export const saveMemoDetailFromModal = command('saveMemoDetailFromModal', async 
   showToast('📌 포스트잇 내용이 저장되었습니다.', 'success');
 });
 
-export const deleteMemoFromModal = command('deleteMemoFromModal', () => {
+const deleteMemoFromModal = command('deleteMemoFromModal', () => {
   closeModal(ID);
   return deleteMemoItem(draft.get().id);
 });

@@ -21,7 +21,7 @@ export const POSTIT_COLORS = [
   { color: '#bae6fd', name: '하늘색' },
   { color: '#e9d5ff', name: '라벤더' },
 ] as const;
-export const POSTIT_PALETTE: readonly string[] = POSTIT_COLORS.map(({ color }) => color);
+const POSTIT_PALETTE: readonly string[] = POSTIT_COLORS.map(({ color }) => color);
 export const FIRST_COLOR = POSTIT_COLORS[0].color;
 
 /** A colour from elsewhere is only shown as one of ours; the row keeps it. */

@@ -11,7 +11,7 @@ import { openTab } from './state';
 
 const WIDTHS = 'zodaz_postit_custom_widths_v1';
 const WIDTHS_RESET = 'zodaz_postit_width_bugfix_v2';
-export const GAP = 8;
+const GAP = 8;
 const LEAST = { width: 130, height: 76 };
 const MOST_HEIGHT = 680;
 /** Older versions stored heights down to this, and smaller ones by mistake. */

@@ -50,7 +50,7 @@ export const openDmFromArrivalPopup = command('openDmFromArrivalPopup', () => {
   if (last) openConversation(last, true);
 });
 
-export const replyFromArrivalPopup = command('replyFromArrivalPopup', () => {
+const replyFromArrivalPopup = command('replyFromArrivalPopup', () => {
   const { last } = arrivals.get();
   if (last?.kind !== 'dm' || isBoardCovered()) return openDmFromArrivalPopup();
   dismissDmArrivalPopup();

@@ -19,9 +19,7 @@ export const slide = observable({ rows: [] as SidebarBanner[], index: 0, turn: 0
 export const shownBanners = () => eligibleBanners(slide.get().rows, today());
 
 /** Draws anew, for whoever has changed what is around the banner. */
-export const renderSidebarAdSlotNow = command('renderSidebarAdSlotNow', (animateFade = false) =>
-  slide.patch({ isFading: animateFade }),
-);
+command('renderSidebarAdSlotNow', (animateFade = false) => slide.patch({ isFading: animateFade }));
 
 export const stepSidebarAdSlide = command('stepSidebarAdSlide', (index: number, event?: Event) => {
   event?.stopPropagation();

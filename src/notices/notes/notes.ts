@@ -127,7 +127,7 @@ const readNotes = sharedRead(async () => {
   fireDesktopAlertForAdminNote(unread);
 });
 
-export const fetchAdminDirectNotes = command('checkClientAdminNotes', (triggerPopup = true) => {
+const fetchAdminDirectNotes = command('checkClientAdminNotes', (triggerPopup = true) => {
   isPopupWanted ||= triggerPopup;
   return readNotes();
 });

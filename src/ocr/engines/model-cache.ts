@@ -14,7 +14,7 @@ export type ModelKey = keyof typeof FILES;
 const DOWNLOAD_MS = 300_000;
 const OPEN_MS = 5000;
 
-export function getPaddleModelCacheDB(): Promise<IDBDatabase | undefined> {
+function getPaddleModelCacheDB(): Promise<IDBDatabase | undefined> {
   return new Promise((resolve) => {
     if (!globalThis.indexedDB) return resolve(undefined);
     const request = indexedDB.open('zodaz_paddle_models_v2', 1);

@@ -48,12 +48,12 @@ const loaded = once(() =>
     throw new Error(LOAD_FAILED);
   }),
 );
-export const loadOfflineOcrEngineOnce = loaded.get;
+const loadOfflineOcrEngineOnce = loaded.get;
 
 /** Small lettering is enlarged, since the engine was trained on larger. */
 const LEAST_WIDTH = 1400;
 
-export async function preprocessImageForOfflineOcr(dataUrl: string): Promise<CleanPage> {
+async function preprocessImageForOfflineOcr(dataUrl: string): Promise<CleanPage> {
   const image = await readPixels(dataUrl, (width) =>
     width < LEAST_WIDTH ? Math.min(2, LEAST_WIDTH / width) : 1,
   );

@@ -21,7 +21,7 @@ const runtime = once(async () => {
   if (!wasm) throw new Error('A file of the inference runtime is missing.');
   await inBackground('startInference', [libraryUrl('onnxruntime', 'module'), wasm], [wasm]);
 });
-export const loadInferenceRuntimeOnce = runtime.get;
+const loadInferenceRuntimeOnce = runtime.get;
 
 /** Models that can't be opened are damaged, whatever the check of the download said. */
 async function openModels(
@@ -52,7 +52,7 @@ const readingModels = once(() =>
     return inBackground('openReadingModels', [detection, recognition, dictionary], [detection, recognition]);
   }),
 );
-export const getPaddleOcrKoreanInstance = readingModels.get;
+const getPaddleOcrKoreanInstance = readingModels.get;
 
 const shrinkTo = (side: number) => (width: number, height: number) =>
   Math.min(1, side / Math.max(width, height));

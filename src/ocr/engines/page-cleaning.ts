@@ -73,7 +73,7 @@ function smooth(values: Float32Array, columns: number, rows: number): Float32Arr
 }
 
 /** The page in grey, as if it were lit evenly. */
-export function evenOutLight(image: RgbaImage): GreyImage {
+function evenOutLight(image: RgbaImage): GreyImage {
   const { width, height, data } = image;
   const { columns, rows, light } = lightOf(image);
   const grey = new Uint8Array(width * height);

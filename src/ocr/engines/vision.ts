@@ -43,7 +43,7 @@ const OTHER_PURPOSE =
   /gemini-1\.5|gemini-2\.0|tts|image|embedding|aqa|robotics|computer-use|transcribe|lyria|banana|deep-research|antigravity/i;
 
 /** A picture that is small enough goes up as it is. */
-export async function prepareHighResDataUrlForAiVision(
+async function prepareHighResDataUrlForAiVision(
   dataUrl: string,
   longestSide: number,
   quality: number,
@@ -84,7 +84,7 @@ function readAnswer(body: unknown): Attempt {
   return isObject(answer) && !Array.isArray(answer) ? { answer } : { problem: 'AI 응답 JSON 파싱 실패' };
 }
 
-export async function callSingleGeminiVisionModel(
+async function callSingleGeminiVisionModel(
   model: string,
   key: string,
   prompt: string,
@@ -176,10 +176,7 @@ function learnFromFailure(key: string, model: string, status?: number): void {
 }
 
 /** The answer of the first model that gives one. It rejects only when the key itself is refused. */
-export async function tryModelsList(
-  reading: Reading,
-  models: readonly string[],
-): Promise<EngineResult | undefined> {
+async function tryModelsList(reading: Reading, models: readonly string[]): Promise<EngineResult | undefined> {
   const { key, scan } = reading;
   const picture = await prepare(reading.image);
   for (const model of models) {

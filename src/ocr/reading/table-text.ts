@@ -24,7 +24,7 @@ interface Row {
   boxes: PlacedBox[];
 }
 
-export const LEAST_CONFIDENCE = 0.32;
+const LEAST_CONFIDENCE = 0.32;
 const HEADER_WORD = /^(?:번호|품목|품목명|품명|규격|수량|단가|공급가액|세액|비고)$/;
 const TITLE = /거래명세표|거래명세서|세금계산서/;
 const BUYER = /공급받는자|귀하/;

@@ -60,14 +60,11 @@ const PRINTS = [
   },
 ];
 
-export const saveOcrResultFromStudioPrimary = command(
-  'saveOcrResultFromStudioPrimary',
-  (): Promise<unknown> => {
-    const { mode } = studio.get();
-    if (mode === 'giro') return saveOcrResultAsGiroBill();
-    return mode === 'sales' ? saveOcrResultAsSalesStatement() : saveOcrResultAsStandaloneExpense();
-  },
-);
+const saveOcrResultFromStudioPrimary = command('saveOcrResultFromStudioPrimary', (): Promise<unknown> => {
+  const { mode } = studio.get();
+  if (mode === 'giro') return saveOcrResultAsGiroBill();
+  return mode === 'sales' ? saveOcrResultAsSalesStatement() : saveOcrResultAsStandaloneExpense();
+});
 
 function Footer() {
   const { mode, source } = useObservable(studio);

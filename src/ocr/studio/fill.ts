@@ -205,7 +205,7 @@ export const supplierNote = (name: string) =>
     ? ' · 🚫 계산서 미처리(세금0원)'
     : '';
 
-export const recalcOcrTotalsFromItems = () => ocrDraft.set(totalsOfItems(ocrDraft.get()) ?? {}, 'items');
+const recalcOcrTotalsFromItems = () => ocrDraft.set(totalsOfItems(ocrDraft.get()) ?? {}, 'items');
 
 function setItems(items: readonly FormItem[], recalculates: boolean): void {
   ocrDraft.set({ items: items.length ? items : [BLANK_ITEM] });

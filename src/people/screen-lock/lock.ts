@@ -53,7 +53,7 @@ export function setWindowUnlocked(isUnlocked: boolean): void {
 
 export const emptyLockForm = () => ({ password: '', confirmation: '', hint: loadCfg().hint });
 
-export const LOCK_ERRORS = {
+const LOCK_ERRORS = {
   length: { icon: '🔑', text: '비밀번호는 2~30자로 입력해 주세요.' },
   mismatch: { icon: '⚠️', text: '비밀번호 확인이 일치하지 않습니다.' },
   storage: { icon: '⚠️', text: '이 기기에 비밀번호를 저장하지 못했습니다. 저장 공간을 확인해 주세요.' },

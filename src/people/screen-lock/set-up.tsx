@@ -38,7 +38,7 @@ const QUICK_MODAL = 'personal-lock-quick-modal';
 
 const cardDraft = createDraft(emptyLockForm());
 
-export const savePersonalCalendarLock = command('savePersonalCalendarLock', () => {
+const savePersonalCalendarLock = command('savePersonalCalendarLock', () => {
   const error = saveCfg(cardDraft.get());
   if (error) return showToast(`${error.icon} ${error.text}`, 'warn');
   cardDraft.reset(emptyLockForm());
@@ -48,7 +48,7 @@ export const savePersonalCalendarLock = command('savePersonalCalendarLock', () =
   );
 });
 
-export const disablePersonalCalendarLock = command('disablePersonalCalendarLock', async (): Promise<void> => {
+const disablePersonalCalendarLock = command('disablePersonalCalendarLock', async (): Promise<void> => {
   if (!hasScreenLock()) return;
   const question = '개인 달력 잠금을 해제하려면 현재 비밀번호를 입력하세요:';
   const typed = await showCustomInputModal('잠금 끄기', question, '', { masked: true });
@@ -105,7 +105,7 @@ export function ScreenLockCard() {
   );
 }
 
-export const openPersonalLockQuickSetup = command('openPersonalLockQuickSetup', () => showModal(QUICK_MODAL));
+const openPersonalLockQuickSetup = command('openPersonalLockQuickSetup', () => showModal(QUICK_MODAL));
 
 function QuickSetUp() {
   const draft = useDraft(emptyLockForm);

@@ -32,7 +32,7 @@ const SUBCONTRACT_RULES = [
 
 export const inferSubcontractCategory = (text: string) => firstMatch(SUBCONTRACT_RULES, text, OTHER_ACRYLIC);
 
-export const ACRYLIC_TRIGGER_RE =
+const ACRYLIC_TRIGGER_RE =
   /아크릴|포맥스|포매스|포맷스|폼보드|다보|현판|스카시|광확산|피씨|pc\s*재단|큐브|모금함|포켓|표찰|명패|등신대|피켓|핏켓|칸막이|밀러|절곡|레이저|레이져/i;
 
 /** Whether it is work that sign shops give to a workshop. */

@@ -7,7 +7,7 @@ import { fromPublished, published } from '../database/published';
 import { isUnitPrice, type LearnedQuote, type LearnedQuoteItem } from '../database/types';
 import { inferQuoteCategory, OTHER_ITEMS } from './categories';
 
-export interface CleanHistoricalItem {
+interface CleanHistoricalItem {
   name: string;
   rawName: string;
   category: string;

@@ -67,7 +67,7 @@ interface Attachment {
 }
 
 /** A phone's photo would take longer to send than to read. */
-export async function downscaleImageBase64IfNeeded(file: Attachment): Promise<Attachment> {
+async function downscaleImageBase64IfNeeded(file: Attachment): Promise<Attachment> {
   const { mimeType, base64 } = file;
   if (mimeType === 'application/pdf' || base64.length < LARGE_IMAGE) return file;
   try {

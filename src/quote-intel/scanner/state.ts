@@ -148,7 +148,7 @@ export async function scanLearningOcrFile(file: File): Promise<void> {
   );
 }
 
-export const scanLearningOcrRawText = (rawText: string, label: string): Promise<void> =>
+const scanLearningOcrRawText = (rawText: string, label: string): Promise<void> =>
   scan(
     { fileName: label, rawHash: newKey(`${TAUGHT}txt_`) },
     '⏳ AI가 붙여넣은 텍스트에서 품목 · 규격 · 단가를 추출하고 있습니다...',

@@ -35,7 +35,7 @@ function setVatMode(vatMode: ReturnType<typeof preferredVatMode>): void {
     studioDraft.set({ vatMode, items: rowsInVatMode(form.items, vatMode) }, PREFERENCE);
 }
 
-export function syncQsmAutoVatForCurrentInputs(): void {
+function syncQsmAutoVatForCurrentInputs(): void {
   if (!studioDraft.get().userManualVat && !isBilled()) setVatMode(preferredVatMode());
 }
 

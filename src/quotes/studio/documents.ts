@@ -178,9 +178,7 @@ export function filterDocuments(documents: readonly ListedDocument[], filter: Li
 
 export const listedDocuments = () => filterDocuments(allDocuments(), listView.get());
 
-export const getFilteredQsmEvents = command('getFilteredQsmEvents', () =>
-  listedDocuments().map(({ event }) => event),
-);
+command('getFilteredQsmEvents', () => listedDocuments().map(({ event }) => event));
 
 /** Also those that the filters hide, but none that has been deleted since. */
 export function selectedDocuments(): ListedDocument[] {

@@ -100,7 +100,7 @@ export const getQsmValidItems = command('getQsmValidItems', () =>
 );
 
 /** The total before VAT handling. */
-export const getQsmCalculatedTotal = command('getQsmCalculatedTotal', (): number => {
+const getQsmCalculatedTotal = command('getQsmCalculatedTotal', (): number => {
   const { memo, vatMode } = studioDraft.get();
   return rawQuoteTotal(getQsmValidItems(), memo, vatMode);
 });

@@ -42,11 +42,9 @@ function select(ids: readonly string[], isTicked: boolean): void {
   listSelection.set(selection);
 }
 
-export const toggleQsmRowSelect = command('toggleQsmRowSelect', (id: string, isTicked: boolean) =>
-  select([id], isTicked),
-);
+command('toggleQsmRowSelect', (id: string, isTicked: boolean) => select([id], isTicked));
 
-export const toggleQsmSelectAll = command('toggleQsmSelectAll', (isTicked: boolean) =>
+command('toggleQsmSelectAll', (isTicked: boolean) =>
   select(
     listedDocuments().map(({ id }) => id),
     isTicked,

@@ -16,10 +16,10 @@ export const setStudioItems = (rows: QuoteItem[]) =>
   studioDraft.set({ items: rows.length ? rows : [newQuoteItem()] });
 
 /** For a caller that has changed `qsmItems` in place, which the form can't notice. */
-export const renderQsmItemsUI = command('renderQsmItemsUI', (): void =>
+const renderQsmItemsUI = command('renderQsmItemsUI', (): void =>
   setStudioItems(items().map((item) => ({ ...item }))),
 );
-export const updateQsmTotalSummaryUI = command('updateQsmTotalSummaryUI', () => renderQsmItemsUI());
+command('updateQsmTotalSummaryUI', () => renderQsmItemsUI());
 
 export const addQsmItemRow = command(
   'addQsmItemRow',
@@ -51,7 +51,7 @@ export function chooseStudioVatMode(vatMode: VatMode): void {
   studioDraft.set({ vatMode, userManualVat: true, items: rowsInVatMode(items(), vatMode) });
 }
 
-export const getActiveQsmPresets = command('getActiveQsmPresets', () => getQuotePresets());
+const getActiveQsmPresets = command('getActiveQsmPresets', () => getQuotePresets());
 
 export const triggerQsmPreset = command('triggerQsmPreset', (index: number) => {
   const preset = getActiveQsmPresets()[index];

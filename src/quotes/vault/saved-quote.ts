@@ -19,7 +19,7 @@ export const QUOTE_STAGES = ['상담중', '견적발송', '계약확정', '보�
 export const NO_CLIENT = '미지정 고객';
 const KEPT_VERSIONS = 15;
 
-export interface VaultVersionSnapshot {
+interface VaultVersionSnapshot {
   version: number;
   savedAt: string;
   date: string;
@@ -91,7 +91,7 @@ const numberOf = (event: CalendarEvent) => String(getEventQuoteData(event)['quot
 const numberedQuotes = eventsWhere((event) => numberOf(event) !== '');
 
 /** The counter restarts with each prefix. Numbers of quotes in the trash are not given again. */
-export const generateNextQuoteVaultNo = command('generateNextQuoteVaultNo', (): string => {
+const generateNextQuoteVaultNo = command('generateNextQuoteVaultNo', (): string => {
   const prefix = `${quoteNumberPrefix(getQuoteSupplierConfig(), new Date().getFullYear())}-`;
   const highest = numberedQuotes()
     .map(numberOf)

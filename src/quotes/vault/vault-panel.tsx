@@ -42,7 +42,7 @@ Object.defineProperty(globalThis, 'qsmVaultActiveStage', {
   get: () => vaultView.get().stage,
 });
 
-export const setQsmVaultStageFilter = command('setQsmVaultStageFilter', (stage?: string): void =>
+const setQsmVaultStageFilter = command('setQsmVaultStageFilter', (stage?: string): void =>
   vaultView.patch({ stage: stage || 'all' }),
 );
 

@@ -138,7 +138,7 @@ const DayList = ({ events }: { events: CalendarEvent[] }) => (
   </table>
 );
 
-export const buildMonthlyCalendarPrintHtml = command('buildMonthlyCalendarPrintHtml', () => {
+const buildMonthlyCalendarPrintHtml = command('buildMonthlyCalendarPrintHtml', () => {
   const { month, label, slug, ...period } = sheetPeriod(
     state.viewMode,
     shownMonth(),

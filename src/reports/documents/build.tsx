@@ -100,13 +100,13 @@ function renderReport(keys: readonly string[], report: Report): string {
   return pages.length ? html.replace(/<\/body><\/html>$/, (end) => pages.join('') + end) : html;
 }
 
-export const buildErpReportHtml = command(
+const buildErpReportHtml = command(
   'buildErpReportHtml',
   (kind: string = 'ledger_detail', options?: ErpReportOptions | null) =>
     renderReport([kind], prepareReport(options)),
 );
 
-export const buildCombinedErpReportHtml = command(
+const buildCombinedErpReportHtml = command(
   'buildCombinedErpReportHtml',
   (kinds: readonly string[] = COMBINED_PARTS, options?: ErpReportOptions | null) =>
     renderReport(kinds, prepareReport(options)),

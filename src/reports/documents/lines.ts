@@ -77,8 +77,7 @@ export function itemLinesOf(row: EnrichedStatement, nameOfNameless = row.title):
   return [...lines, ...adjustmentOf(row, lines)];
 }
 
-export const withoutVouchers = (rows: readonly EnrichedStatement[]) =>
-  rows.filter((row) => !isVoucherRow(row));
+const withoutVouchers = (rows: readonly EnrichedStatement[]) => rows.filter((row) => !isVoucherRow(row));
 
 export const summaryName = (row: EnrichedStatement, fallback = '') =>
   andOthers(

@@ -54,7 +54,7 @@ function resetPanel() {
   }
 }
 
-export const applySplitRatio = command('applySplitRatio', (percent: number) =>
+const applySplitRatio = command('applySplitRatio', (percent: number) =>
   setSize(RATIO.key, clamp(Math.round(percent), 22, 78)),
 );
 
@@ -94,7 +94,7 @@ function resetBoard() {
 const isSwapped = () => readLocal(SWAPPED) === '1';
 export const restorePanelSwap = () => document.body.classList.toggle('portrait-swapped', isSwapped());
 
-export const togglePortraitBottomSwap = command('togglePortraitBottomSwap', () => {
+const togglePortraitBottomSwap = command('togglePortraitBottomSwap', () => {
   writeLocal(SWAPPED, isSwapped() ? '0' : '1');
   restorePanelSwap();
   showToast(

@@ -28,11 +28,11 @@ function moveEntry(key: string, place: MenuPlace) {
   if (isStored) showToast('↕️ 메뉴 순서가 저장되었습니다.', 'success');
 }
 
-export const applyAndBindStudioSidebarMenuOrder = command('applyAndBindStudioSidebarMenuOrder', () =>
+const applyAndBindStudioSidebarMenuOrder = command('applyAndBindStudioSidebarMenuOrder', () =>
   frameChanged.emit(),
 );
 
-export const resetStudioSidebarMenuOrder = command('resetStudioSidebarMenuOrder', () => {
+const resetStudioSidebarMenuOrder = command('resetStudioSidebarMenuOrder', () => {
   removeLocal(ORDER);
   applyAndBindStudioSidebarMenuOrder();
   showToast('↺ 사이드바 메뉴 순서를 기본값으로 초기화했습니다.');

@@ -77,7 +77,7 @@ const WINDOW_SWITCHES: TitleBarButton[] = [
 export const addedButtons: TitleBarButton[] = [];
 
 /** For a script of its own, which is no feature of this page. */
-export const addTitleBarButton = command('addTitleBarButton', (button: TitleBarButton) => {
+command('addTitleBarButton', (button: TitleBarButton) => {
   addedButtons.push(button);
   frameChanged.emit();
 });

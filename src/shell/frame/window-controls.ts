@@ -91,7 +91,7 @@ export const toggleMiniWidgetMode = command('toggleMiniWidgetMode', async (force
 });
 
 /** Maximises the window; in a browser the page goes full screen and back. */
-export function toggleFullWindow() {
+function toggleFullWindow() {
   const host = hostBridge();
   if (host) void host.maximize?.();
   else if (document.fullscreenElement) void document.exitFullscreen();

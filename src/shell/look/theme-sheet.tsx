@@ -19,9 +19,9 @@ function setOpen(open: boolean) {
 }
 
 export const openMobileThemeSheet = command('openMobileThemeSheet', () => setOpen(true));
-export const closeMobileThemeSheet = command('closeMobileThemeSheet', () => setOpen(false));
+const closeMobileThemeSheet = command('closeMobileThemeSheet', () => setOpen(false));
 
-export const selectMobileTheme = command('selectMobileTheme', (key: string) => {
+const selectMobileTheme = command('selectMobileTheme', (key: string) => {
   chooseTheme(key);
   setTimeout(closeMobileThemeSheet, 160);
 });

@@ -65,14 +65,14 @@ export const THEMES: readonly Theme[] = [
     studio: 'command',
   },
 ];
-export const DEFAULT_THEME = 'studio_minimal';
+const DEFAULT_THEME = 'studio_minimal';
 
-export const themeOf = (key: string): Theme =>
+const themeOf = (key: string): Theme =>
   THEMES.find((each) => each.key === key) ?? THEMES.find((each) => each.key === DEFAULT_THEME)!;
 
 export const currentTheme = () => themeOf(state.theme);
 
-export const applyThemeAndStudioLayout = command('applyThemeAndStudioLayout', (key: string) => {
+const applyThemeAndStudioLayout = command('applyThemeAndStudioLayout', (key: string) => {
   const theme = themeOf(key);
   state.theme = theme.key;
   document.documentElement.dataset.theme = theme.palette;

@@ -2,7 +2,7 @@
 import { formatAmount } from '../../core/values/money';
 
 /** A row for a quote. */
-export interface CalcSnapshot {
+interface CalcSnapshot {
   name: string;
   spec: string;
   qty: number;
@@ -129,7 +129,7 @@ export interface Nesting {
   isTurned: boolean;
 }
 
-export function nestPieces({ w, h, board }: Pick<BoardInput, 'w' | 'h' | 'board'>): Nesting {
+function nestPieces({ w, h, board }: Pick<BoardInput, 'w' | 'h' | 'board'>): Nesting {
   const [short = 1220, long = 2440] = board.split('x').map(Number);
   const laid = (pieceW: number, pieceH: number, isTurned: boolean): Nesting => ({
     long,

@@ -21,7 +21,7 @@ interface SignagePreset {
 }
 
 // biome-ignore format: a table
-export const SIGNAGE_CALC_PRESETS: Record<string, SignagePreset> = {
+const SIGNAGE_CALC_PRESETS: Record<string, SignagePreset> = {
   led_channel: { label: '전면 갈바프레임 + LED 채널간판', sqmPrice: 180_000, pitch: 120, installFee: 250_000, charUnitAdd: 35_000, fill: 0.58 },
   flex_led: { label: 'LED 플렉스(텐션) 조명간판', sqmPrice: 150_000, pitch: 120, installFee: 200_000, charUnitAdd: 0, fill: 0.92 },
   protrude_2side: { label: '돌출 LED 양면간판', sqmPrice: 220_000, pitch: 120, installFee: 180_000, doubleSide: true, charUnitAdd: 0, fill: 0.92 },
@@ -55,7 +55,7 @@ function ledsOf({ width, height, pitch, qty }: SignageInput, sides: number, fill
   return { ledCount, watts, smpsLabel };
 }
 
-export function summarizeSign(given: SignageInput) {
+function summarizeSign(given: SignageInput) {
   const { label, charUnitAdd, fill } = presetOf(given.type);
   const input = {
     ...given,
@@ -107,7 +107,7 @@ const inputFor = (type: string): SignageInput => {
 let input = inputFor('led_channel');
 let lastSignCalcSummary: SignCalcSummary | undefined;
 
-export const recalcSignageSpecTool = command(
+const recalcSignageSpecTool = command(
   'recalcSignageSpecTool',
   (changes: Partial<SignageInput> = {}): SignCalcSummary => {
     input = { ...input, ...changes };
@@ -120,7 +120,7 @@ export const onSignCalcPresetChange = command('onSignCalcPresetChange', (type: s
   recalcSignageSpecTool(inputFor(type)),
 );
 
-export const sendSignCalcResultToQuoteStudio = command('sendSignCalcResultToQuoteStudio', (): void => {
+const sendSignCalcResultToQuoteStudio = command('sendSignCalcResultToQuoteStudio', (): void => {
   if (!mayUseStudio(() => sendSignCalcResultToQuoteStudio())) return;
   const summary = lastSignCalcSummary ?? recalcSignageSpecTool();
   const { name, ledCount, smpsLabel, totalSupplyAmt } = summary;
@@ -132,7 +132,7 @@ export const sendSignCalcResultToQuoteStudio = command('sendSignCalcResultToQuot
   );
 });
 
-export const copySignCalcSummaryText = command('copySignCalcSummaryText', () =>
+command('copySignCalcSummaryText', () =>
   copyWithFeedback((lastSignCalcSummary ?? recalcSignageSpecTool()).fullSpecMemo, {
     toast:
       '📋 간판 규격·헤베·LED·SMPS 산출내역이 클립보드에 복사되었습니다! 카톡이나 발주서에 바로 붙여넣으세요.',

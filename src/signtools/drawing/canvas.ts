@@ -136,7 +136,7 @@ export function widthOf(context: CanvasRenderingContext2D, text: string, font: s
 }
 
 /** Lines in the present font. They break between any two characters, as Korean may. */
-export function wrapCanvasText(context: CanvasRenderingContext2D, text: string, maxWidth: number): string[] {
+function wrapCanvasText(context: CanvasRenderingContext2D, text: string, maxWidth: number): string[] {
   const lines: string[] = [];
   let line = '';
   for (const character of text) {

@@ -23,7 +23,7 @@ export interface MesuroSummary {
 /** Without a scale the shapes have no sizes yet, and "no scale" is nothing to put on a customer's paper. */
 export const sizesIn = ({ calibrated, items }: MesuroSummary) => (calibrated ? items : []);
 
-export type MesuroExportPayload =
+type MesuroExportPayload =
   { ok: false } | { ok: true; jpgDataUrl: string; pngDataUrl: string; summary: MesuroSummary };
 
 export const FIRST_HINT =

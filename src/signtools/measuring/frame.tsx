@@ -7,7 +7,7 @@ import { type MesuroBridge, type MesuroSummary, mesuroBridge } from './bridge';
 import { Editor } from './editor/editor';
 import { workChanged } from './model/workspace';
 
-export const FRAME_ID = 'mesuro-iframe';
+const FRAME_ID = 'mesuro-iframe';
 
 /** Its address for style sheets is the page's. */
 const MESURO_EMBED_HTML = `<!doctype html><html lang="ko"><head><meta charset="utf-8">

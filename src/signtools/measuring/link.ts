@@ -106,7 +106,7 @@ export const onMesuroEventPhotoSelected = command(
 /** The event form waits behind the workspace, with whatever has been typed into it. */
 let isFormWaiting = false;
 
-export const openPendingEventImageInMesuro = command(
+const openPendingEventImageInMesuro = command(
   'openPendingEventImageInMesuro',
   async (index: number, click?: Event): Promise<void> => {
     click?.stopPropagation();

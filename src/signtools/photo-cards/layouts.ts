@@ -39,7 +39,7 @@ export type PhotoCardLayout = (typeof PHOTO_CARD_LAYOUTS)[number]['value'];
 
 export const takesPair = (layout: PhotoCardLayout) => layout !== 'grid_4' && layout !== 'blog_long';
 
-export interface CardPhoto {
+interface CardPhoto {
   picture?: Picture;
   stage: string;
   caption: string;
@@ -350,7 +350,7 @@ const ARRANGEMENTS: Record<PhotoCardLayout, Arrangement> = {
   },
 };
 
-export function sizeOfCard(card: PhotoCard) {
+function sizeOfCard(card: PhotoCard) {
   const [width, withFooter, without] = ARRANGEMENTS[card.layout].size(card);
   return { width, height: card.meta.showFooter ? withFooter : without };
 }

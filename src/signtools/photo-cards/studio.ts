@@ -80,9 +80,7 @@ export const openPhotoCardStudioModal = command('openPhotoCardStudioModal', (): 
   pcsState.set(defaultPair(prPhotos.map(({ stage }) => stage)));
   showModal(PHOTO_CARD_MODAL);
 });
-export const exportPhotoReportBeforeAfterCard = command('exportPhotoReportBeforeAfterCard', () =>
-  openPhotoCardStudioModal(),
-);
+command('exportPhotoReportBeforeAfterCard', () => openPhotoCardStudioModal());
 export const closePhotoCardStudioModal = command('closePhotoCardStudioModal', () =>
   closeModal(PHOTO_CARD_MODAL),
 );

@@ -122,7 +122,7 @@ export async function openPhotoReportOf(eventId = ''): Promise<void> {
 
 export const closePhotoReportModal = command('closePhotoReportModal', () => closeModal(PHOTO_REPORT_MODAL));
 
-export const openPhotoReportFromCurrentEvent = command('openPhotoReportFromCurrentEvent', async () => {
+const openPhotoReportFromCurrentEvent = command('openPhotoReportFromCurrentEvent', async () => {
   const form = eventDraft.get();
   await openPhotoReportModal(form.id);
   if (form.id) return;

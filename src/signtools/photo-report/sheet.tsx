@@ -160,7 +160,7 @@ const withDefaults = (report: PhotoReport): PhotoReport => ({
   note: report.note.trim(),
 });
 
-export function photoReportHtml(filled: PhotoReport, supplier: SupplierReportInfo): string {
+function photoReportHtml(filled: PhotoReport, supplier: SupplierReportInfo): string {
   const report = withDefaults(filled);
   const pages = Array.from({ length: pageCount(report.prPhotos.length, report.layout) }, (_, page) => page);
   return documentHtml(

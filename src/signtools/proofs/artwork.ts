@@ -72,7 +72,7 @@ interface Stage extends Box {
   isDark: boolean;
 }
 
-export function drawArtworkCadDimensions(
+function drawArtworkCadDimensions(
   context: CanvasRenderingContext2D,
   stage: Stage,
   image: Box,

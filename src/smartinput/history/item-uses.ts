@@ -43,7 +43,7 @@ const FAMILIES =
   );
 
 /** The family by which an item brings its siblings into a list. */
-export function extractPatternTag(itemName: string): string {
+function extractPatternTag(itemName: string): string {
   const name = itemName.replace(/\s/g, '');
   if (name.length < 2) return '';
   const family = FAMILIES.find((word) => name.includes(word));

@@ -73,7 +73,7 @@ const historyOf = perList((all, name: string) => {
   return { name, key, searchText, recentItems, count: events.length, lastDate: events[0]?.start_date ?? '' };
 });
 
-export const clientHistories = derived([partyNames, eventsOfParty.all], () => {
+const clientHistories = derived([partyNames, eventsOfParty.all], () => {
   const groups = eventsOfParty.all();
   return partyNames().flatMap((name) => historyOf(groups.get(name) ?? [], name) ?? []);
 });

@@ -24,7 +24,7 @@ export type ItemMode = 'evt' | 'evt_title' | 'qsm' | 'erp_voucher' | 'erp_item' 
 
 export const BASIS_OF: Record<VatMode, PriceBasis> = { inclusive: 'gross', exclusive: 'supply', none: 'raw' };
 
-export interface ItemContext {
+interface ItemContext {
   party: string;
   basis: PriceBasis;
   isPurchase: boolean;

@@ -38,7 +38,7 @@ const TONES: Option<ReminderTone>[] = [
 
 const draft = createDraft({ party: '', tone: 'polite' as ReminderTone, text: '' });
 
-export const switchUnpaidKakaoTone = command('switchUnpaidKakaoTone', (tone: ReminderTone) =>
+const switchUnpaidKakaoTone = command('switchUnpaidKakaoTone', (tone: ReminderTone) =>
   draft.set({ tone, text: buildUnpaidKakaoMessage(draft.get().party, tone) }, 'tone'),
 );
 
@@ -59,7 +59,7 @@ export const openUnpaidKakaoReminderModal = command(
   },
 );
 
-export const copyUnpaidKakaoTextNow = command('copyUnpaidKakaoTextNow', async () => {
+const copyUnpaidKakaoTextNow = command('copyUnpaidKakaoTextNow', async () => {
   const { text } = draft.get();
   const toast =
     '📋 정중한 미수금 정산안내 문구가 복사되었습니다! 카카오톡이나 문자에 Ctrl+V로 바로 붙여넣으세요.';

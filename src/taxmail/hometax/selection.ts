@@ -116,7 +116,7 @@ export function tickedVendors(catalog = vendorCatalog()): string[] {
   return [...exportChoice.get().ticked].filter((name) => listed.has(name));
 }
 
-export const refreshVendorChecklist = command(
+const refreshVendorChecklist = command(
   '_refreshHtxVendorChecklist',
   (mode: 'init' | 'preserve' = 'preserve') => {
     if (mode === 'preserve') return tick(tickedVendors());

@@ -23,7 +23,7 @@ const WEEKEND_STEPS = { as_is: 0, prev_weekday: -1, next_weekday: 1 };
 
 export const isDay = (text: string) => /^\d{4}-\d{2}-\d{2}$/.test(text);
 
-export function computeEffectiveSendDateForMonth(rule: RuleSettings, ym: string): string {
+function computeEffectiveSendDateForMonth(rule: RuleSettings, ym: string): string {
   const lastDay = Number(lastDayOf(ym).slice(8));
   const day = rule.dayOfMonth === 'last' ? lastDay : Number.parseInt(rule.dayOfMonth, 10) || FALLBACK_DAY;
   const step = WEEKEND_STEPS[rule.weekendRule];

@@ -55,7 +55,7 @@ const NO_PAYMENT_SPLIT: XlsCell[] = Array(4).fill('');
 export const isBizNumber = (value: unknown) => digitsOf(value).length === 10;
 
 /** "제조 / 간판, 광고물" is the business type (업태) 제조 and the business items (종목) "간판, 광고물". */
-export function splitBizType(text: string | undefined): [type: string, items: string] {
+function splitBizType(text: string | undefined): [type: string, items: string] {
   const pieces = (text ?? '').split(/[/|·,]+/).map((piece) => piece.trim());
   const [type = '', ...items] = pieces.filter(Boolean);
   return [type, items.join(', ')];

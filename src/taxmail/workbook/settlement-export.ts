@@ -40,7 +40,7 @@ async function withoutInvoiced(sales: readonly StatementDetails[]): Promise<read
   return (await confirmAction({ text, confirmLabel: '빼고 내보내기' })) ? open : [];
 }
 
-export const exportHometaxBulkExcel = command('exportHometaxBulkExcel', async (): Promise<void> => {
+const exportHometaxBulkExcel = command('exportHometaxBulkExcel', async (): Promise<void> => {
   const listed = getFilteredSettlementEvents().filteredRows.flatMap(
     (event) => (ledgerSideOf(event) === 'sales' && findLedgerRow(event.id)) || [],
   );

@@ -64,12 +64,12 @@ let showings = 0;
 /** The shown document with the user's edits and switches; undefined until it has loaded. */
 export const liveDocument = () => loaded?.frame.contentDocument ?? undefined;
 
-export const applyInAppA4ViewerZoom = command('applyInAppA4ViewerZoom', (mode: ZoomMode = 'auto') => {
+const applyInAppA4ViewerZoom = command('applyInAppA4ViewerZoom', (mode: ZoomMode = 'auto') => {
   const fit = loaded && fitDocument(loaded.frame, mode);
   if (fit) zoom.set(fit);
 });
 
-export const stepInAppA4ViewerZoom = command('stepInAppA4ViewerZoom', (step: number) =>
+const stepInAppA4ViewerZoom = command('stepInAppA4ViewerZoom', (step: number) =>
   applyInAppA4ViewerZoom(clamp(Math.round((zoom.get().scale + step) * 100) / 100, 0.26, 1.3)),
 );
 
@@ -269,7 +269,7 @@ export function showDocument(shown: ShownDocument) {
 }
 
 /** The viewer in the shape of a print window, for a script that writes its page as into a pop-up. */
-export const openInAppPrintWindow = command('openInAppPrintWindow', () => {
+command('openInAppPrintWindow', () => {
   let html = '';
   openViewer();
   return {

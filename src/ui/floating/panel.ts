@@ -25,7 +25,7 @@ export interface PanelSpec extends PanelLimits {
   largeFrom?: number;
 }
 
-export interface PanelState {
+interface PanelState {
   /** While it is popped out, its content is drawn but hidden: the pop-out mirrors it. */
   view: 'closed' | 'open' | 'popped-out';
   /** None as long as it was never moved. */

@@ -15,7 +15,7 @@ export interface ComboHandle {
   close(): void;
 }
 
-export interface ComboList<T> {
+interface ComboList<T> {
   /** Called only while the list is open. `isTyping` is false when it was opened by a focus, a click or a key. */
   items: (text: string, isTyping: boolean) => readonly T[];
   /** A click on a button inside a row doesn't choose the row; such a button may call `close`. */

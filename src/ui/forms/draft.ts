@@ -4,7 +4,7 @@ import type { Subscribable } from '../../core/observable';
 import { useObservable } from '../hooks';
 
 /** Who wrote a field last: nobody since the reset, the user, or the automatic of that name. */
-export type Origin = 'initial' | 'user' | (string & {});
+type Origin = 'initial' | 'user' | (string & {});
 
 export interface DraftChange<T> {
   keys: (keyof T)[];

@@ -67,7 +67,7 @@ function useFieldAttributes(ownId: string | undefined, isOwnInvalid?: unknown) {
   return { id: ownId ?? id, 'aria-invalid': isInvalid || Boolean(isOwnInvalid) || undefined };
 }
 
-export interface ControlProps<E extends HTMLElement>
+interface ControlProps<E extends HTMLElement>
   extends Omit<HTMLAttributes<E>, 'onChange' | 'onInput' | 'id' | 'class' | 'role' | 'ref'> {
   id?: string;
   class?: string;
@@ -163,7 +163,7 @@ export interface Option<V> {
 }
 
 /** Records, or plain values that are their own labels. */
-export type Options<V> = readonly (Option<V> | V)[];
+type Options<V> = readonly (Option<V> | V)[];
 
 const toOptions = <V extends string | number>(options: Options<V>): Option<V>[] =>
   options.map((each) => (typeof each === 'object' ? each : { value: each, label: each }));

@@ -96,7 +96,7 @@ const openers = new Map<string, () => unknown>();
 export const routeModal = (id: string, opener: () => unknown) => void openers.set(id, opener);
 
 /** Opens a modal by its id: through its opener if it has a route, else by showing it. */
-export const openModal = command('openModal', (id: string): unknown => {
+command('openModal', (id: string): unknown => {
   if (!id) return undefined;
   modalOpening.emit(id);
   const opener = openers.get(id);

@@ -19,23 +19,20 @@ function storedPercent(key: string): number | undefined {
 
 const zoom = observable(100);
 
-export const getModalTextZoom = command(
+const getModalTextZoom = command(
   'getModalTextZoom',
   () => storedPercent(KEY) ?? storedPercent('zodaz_font_scale') ?? 100,
 );
 
-export const setModalTextZoom = command(
-  'setModalTextZoom',
-  (percent: number | string, store: boolean = true) => {
-    const applied = clamp(Math.round(Number(percent)) || 100, LEAST, MOST);
-    document.documentElement.style.setProperty('--modal-text-zoom', String(applied / 100));
-    if (store) writeLocal(KEY, String(applied));
-    zoom.set(applied);
-    return applied;
-  },
-);
+const setModalTextZoom = command('setModalTextZoom', (percent: number | string, store: boolean = true) => {
+  const applied = clamp(Math.round(Number(percent)) || 100, LEAST, MOST);
+  document.documentElement.style.setProperty('--modal-text-zoom', String(applied / 100));
+  if (store) writeLocal(KEY, String(applied));
+  zoom.set(applied);
+  return applied;
+});
 
-export const adjustModalTextZoom = command('adjustModalTextZoom', (step: number) => {
+const adjustModalTextZoom = command('adjustModalTextZoom', (step: number) => {
   const applied = setModalTextZoom(getModalTextZoom() + (Number(step) || 0));
   showToast(`🔎 팝업·프레임 글자 크기가 ${applied}%로 조절되었습니다.`, 'info');
   return applied;

@@ -30,7 +30,7 @@ export interface Column<T> {
   span?: (row: T) => number;
 }
 
-export interface RowSelection<T> {
+interface RowSelection<T> {
   keys: ReadonlySet<string>;
   onChange: (keys: Set<string>) => void;
   canSelect?: (row: T) => boolean;

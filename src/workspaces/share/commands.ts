@@ -19,7 +19,7 @@ import {
 
 export const OFFICIAL_MOBILE_WEB_URL = settings.mobileWebUrl;
 export const ORVIK_WIN_INSTALLER_URL = settings.windowsInstallerUrl;
-export const ORVIK_LANDING_URL = settings.landingUrl;
+const ORVIK_LANDING_URL = settings.landingUrl;
 
 export const NO_INSTALLER = '설치파일 다운로드 주소가 설정되어 있지 않습니다.';
 export const NO_LINK_BASE =

@@ -12,8 +12,8 @@ import { saveHostConfig } from '../../host';
 import { state } from '../../state';
 import { currentSession } from '../../store';
 
-export const DEFAULT_SB_URL = settings.supabaseUrl;
-export const DEFAULT_SB_KEY = settings.supabaseAnonKey;
+const DEFAULT_SB_URL = settings.supabaseUrl;
+const DEFAULT_SB_KEY = settings.supabaseAnonKey;
 
 export type RawTable = ReturnType<SupabaseClient['from']>;
 export type Write = (
@@ -64,7 +64,7 @@ export function connectedSession() {
 }
 
 /** Rewrites stored URLs of a retired backend to the current one. */
-export const _migrateOldSupabaseConfigOnce = command('_migrateOldSupabaseConfigOnce', () => {
+const _migrateOldSupabaseConfigOnce = command('_migrateOldSupabaseConfigOnce', () => {
   const retired = settings.retiredBackendHost;
   if (!retired) return;
   try {

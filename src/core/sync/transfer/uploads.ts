@@ -22,7 +22,7 @@ import { markPending } from '../merge/marks';
 import { isPending } from '../merge/merge';
 import { chooseBackend, cloud } from './client';
 
-export const CAL_ATTACHMENTS_BUCKET = 'cal-attachments';
+const CAL_ATTACHMENTS_BUCKET = 'cal-attachments';
 const ADDRESS_CACHE = 'cal_storage_url_map_v2';
 const MAX_CACHED_URLS = 800;
 const RETRY_AFTER = 450;
@@ -34,23 +34,20 @@ const isPicture = (value: string) => /^data:image\//i.test(value);
 
 let addresses: Map<string, string> | undefined;
 
-export const _loadCalStorageUrlCacheOnce = command('_loadCalStorageUrlCacheOnce', () => {
+const _loadCalStorageUrlCacheOnce = command('_loadCalStorageUrlCacheOnce', () => {
   const stored = Object.entries(readLocalJson<Record<string, unknown>>(ADDRESS_CACHE) ?? {});
   addresses ??= new Map(stored.filter((entry): entry is [string, string] => isAddress(entry[1])));
   return addresses;
 });
 
-export const _rememberCalStorageUrl = command(
-  '_rememberCalStorageUrl',
-  (fingerprint: string, url: string) => {
-    if (!fingerprint || !url) return;
-    const known = _loadCalStorageUrlCacheOnce();
-    known.set(fingerprint, url);
-    const [oldest] = known.keys();
-    if (known.size > MAX_CACHED_URLS) known.delete(oldest!);
-    writeLocal(ADDRESS_CACHE, JSON.stringify(Object.fromEntries(known)));
-  },
-);
+const _rememberCalStorageUrl = command('_rememberCalStorageUrl', (fingerprint: string, url: string) => {
+  if (!fingerprint || !url) return;
+  const known = _loadCalStorageUrlCacheOnce();
+  known.set(fingerprint, url);
+  const [oldest] = known.keys();
+  if (known.size > MAX_CACHED_URLS) known.delete(oldest!);
+  writeLocal(ADDRESS_CACHE, JSON.stringify(Object.fromEntries(known)));
+});
 
 const uploading = new Map<string, Promise<string>>();
 
@@ -129,7 +126,7 @@ async function storeInline(
   return running;
 }
 
-export const uploadImageDataUrlToCalStorage = command(
+command(
   'uploadImageDataUrlToCalStorage',
   async (value: unknown, workspaceId: string, kind = 'img'): Promise<string> => {
     const source = typeof value === 'string' ? value.trim() : '';

@@ -14,7 +14,7 @@ export async function attachPicture([file]: readonly File[], from?: 'paste' | 'd
   if (from === 'drop') showToast('📷 드래그한 이미지가 채팅창에 첨부되었습니다! (Enter 전송)', 'success');
 }
 
-export const insertEmojiIntoChatInput = command('insertEmojiIntoChatInput', (emoji: string) => {
+command('insertEmojiIntoChatInput', (emoji: string) => {
   const draft = draftOf(chat.get().target);
   const input = document.querySelector<HTMLTextAreaElement>('#office-chat-input');
   insertEmoji(input, draft.get().text, emoji, (text) => draft.set({ text }));

@@ -23,7 +23,7 @@ function dayLabel(at: number): string {
 }
 
 /** On a 12-hour clock: "오후 3:07". */
-export function timeLabel(at: number): string {
+function timeLabel(at: number): string {
   if (!at) return '';
   const [hour, minute] = formatTimeHM(at).split(':');
   return `${Number(hour) < 12 ? '오전' : '오후'} ${Number(hour) % 12 || 12}:${minute}`;

@@ -6,7 +6,7 @@ import { showToast } from '../../../core/toast';
 import { offerDownload } from '../../../ui';
 
 /** "채팅사진_AB팀_2025.03.07.webp" */
-export const sharedFileName = (sender: string, day: string, type = 'image/webp') => {
+const sharedFileName = (sender: string, day: string, type = 'image/webp') => {
   const name = (sender || '멤버').replace(/[^가-힣\w-]/g, '');
   const ending = type.replace(/^image\//, '').replace('jpeg', 'jpg');
   return `채팅사진_${name}_${day.replace(/\s/g, '') || 'img'}.${ending}`;

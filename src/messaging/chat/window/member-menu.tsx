@@ -26,7 +26,7 @@ import { addMember } from '../actions';
 import { chat, toggleSheet } from '../state';
 
 /** By the rules of a login: another member's PIN is asked for, and the rights follow the member. */
-export const quickSwitchChatMemberProfile = command('quickSwitchChatMemberProfile', async (id: string) => {
+const quickSwitchChatMemberProfile = command('quickSwitchChatMemberProfile', async (id: string) => {
   chat.patch({ sheet: undefined });
   const user = findRow('cal_users', id);
   if (!user) return;

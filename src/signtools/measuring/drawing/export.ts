@@ -42,7 +42,7 @@ export async function copyAnnotatedToClipboard(): Promise<void> {
   notify('📋 치수 표시 이미지가 복사되었습니다! 카톡·일러스트·포토샵에 Ctrl+V로 바로 붙여넣으세요.');
 }
 
-export function measurementsCsv(): string {
+function measurementsCsv(): string {
   const rows = workspace.get().shapes.map((shape, i) => {
     const { widthMm, heightMm, areaSqm, perimeterMm } = metricsOf(shape);
     const name = csvLine([shape.name], 'all');

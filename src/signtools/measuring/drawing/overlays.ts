@@ -24,7 +24,7 @@ import {
   pillBox,
 } from './canvas';
 
-export const MINT = '#46e5a3';
+const MINT = '#46e5a3';
 const HOT = '#fde047';
 const CORNER_NAMES = ['좌측위', '우측위', '우측아래', '좌측아래'];
 

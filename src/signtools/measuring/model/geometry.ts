@@ -40,7 +40,7 @@ export const edgesOf = (points: readonly Point[]) =>
   points.map((point, i) => [point, points[(i + 1) % points.length]!] as const);
 
 /** Solves eight linear equations (Gauss-Jordan elimination); nothing when they depend on each other. */
-export function solveLinear8(
+function solveLinear8(
   coefficients: readonly (readonly number[])[],
   values: readonly number[],
 ): number[] | null {
@@ -75,7 +75,7 @@ export function computeHomography(from: readonly Point[], to: readonly Point[]):
   return solution && [...solution, 1];
 }
 
-export function matInv3(matrix: Matrix): Matrix | null {
+function matInv3(matrix: Matrix): Matrix | null {
   const [a, b, c, d, e, f, g, h, i] = matrix as [
     number,
     number,
@@ -102,7 +102,7 @@ export function matInv3(matrix: Matrix): Matrix | null {
   ].map((cofactor) => cofactor / determinant);
 }
 
-export const matMul3 = (a: Matrix, b: Matrix): Matrix =>
+const matMul3 = (a: Matrix, b: Matrix): Matrix =>
   a.map((_, at) => {
     const [row, column] = [at - (at % 3), at % 3];
     return a[row]! * b[column]! + a[row + 1]! * b[column + 3]! + a[row + 2]! * b[column + 6]!;

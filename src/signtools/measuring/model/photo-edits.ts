@@ -62,7 +62,7 @@ export function rotateImageByDegrees(degrees: number): boolean {
 }
 
 /** By how much the photo must turn for this line on it to become level or upright. */
-export function levellingAngle(start: Point, end: Point, direction: 'horizontal' | 'vertical'): number {
+function levellingAngle(start: Point, end: Point, direction: 'horizontal' | 'vertical'): number {
   const [dx, dy] = [end.x - start.x, end.y - start.y];
   const degrees = (Math.atan2(dy, dx) * 180) / Math.PI;
   if (direction === 'vertical') return (dy >= 0 ? 90 : -90) - degrees;
@@ -84,7 +84,7 @@ export function levelPhoto(start: Point, end: Point, direction: 'horizontal' | '
 const SMALLEST_CROP = 20;
 
 /** The part of a photo between two points; nothing when it would be too small to work on. */
-export function cropBox(a: Point, b: Point, photo: Size): (Size & Point) | null {
+function cropBox(a: Point, b: Point, photo: Size): (Size & Point) | null {
   const [ax, ay, bx, by] = [a.x, a.y, b.x, b.y].map(Math.round) as [number, number, number, number];
   const x = clamp(Math.min(ax, bx), 0, photo.width - 1);
   const y = clamp(Math.min(ay, by), 0, photo.height - 1);
@@ -120,7 +120,7 @@ interface FrontalView extends Size {
 }
 
 /** As much of the wall as the photo shows, unless it reaches far beyond the reference. */
-export function frontalView({ H }: MesuroCalibration, refW: number, refH: number, photo: Size): FrontalView {
+function frontalView({ H }: MesuroCalibration, refW: number, refH: number, photo: Size): FrontalView {
   const corners = [
     { x: 0, y: 0 },
     { x: photo.width, y: 0 },

@@ -44,7 +44,7 @@ const handlesOf = (shape: MesuroShape, at: number): { handle: Handle; point: Poi
 };
 
 /** The nearest point that can be dragged. The selected shape's are a little easier to hit. */
-export function findHitHandle(at: Point, reach: number): Handle | null {
+function findHitHandle(at: Point, reach: number): Handle | null {
   const { shapes, refPts, selectedIdx } = workspace.get();
   const corners = refPts.map((point, index) => ({ point, handle: { kind: 'ref_corner', index } as Handle }));
   let best: { handle: Handle; score: number } | null = null;
@@ -80,8 +80,7 @@ function isOnShape(shape: MesuroShape, at: Point): boolean {
 }
 
 /** The index of the uppermost shape there, or -1. */
-export const findHitShapeBody = (at: Point) =>
-  workspace.get().shapes.findLastIndex((shape) => isOnShape(shape, at));
+const findHitShapeBody = (at: Point) => workspace.get().shapes.findLastIndex((shape) => isOnShape(shape, at));
 
 // --- Pressing ---
 

@@ -49,7 +49,7 @@ export interface MesuroView {
   panY: number;
 }
 
-export interface MesuroCheckpoint {
+interface MesuroCheckpoint {
   id: number;
   time: string;
   thumb: string;
@@ -141,7 +141,7 @@ export const workChanged = emitter();
 /** One step: the status line speaks for it, or for the state that it leads to. */
 export const update = (fields: Partial<Workspace>, status = '') => workspace.patch({ ...fields, status });
 
-export const NO_PHOTO = '먼저 사진을 불러와 주세요.';
+const NO_PHOTO = '먼저 사진을 불러와 주세요.';
 
 /** Says so when there is no photo yet. */
 export function hasPhoto(): boolean {
