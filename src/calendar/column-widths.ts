@@ -8,6 +8,7 @@ import { trackPointer } from '../ui';
 
 const KEY = 'zodaz_cal_col_weights_v1';
 const LEAST = 0.45;
+const FREE_DAY = 0.55;
 
 let weights: number[] = [];
 
@@ -31,11 +32,23 @@ function show(next: number[]) {
   board()?.style.setProperty('--cal-col-template', tracks);
 }
 
-/** Phones keep equal columns. */
+/** Weekdays on which the month shown has no job. */
+let freeWeekend: readonly number[] = [];
+
+/** Until somebody has dragged a border, a weekend without jobs leaves its room to the working days. */
+const fittingWeights = () =>
+  readWeights(undefined).map((_, day) => (freeWeekend.includes(day) ? FREE_DAY : 1));
+
+/** Phones have no borders to drag. */
 export const initCalendarColumnResizer = command('initCalendarColumnResizer', () => {
-  if (isDesktop() || window.innerWidth > 768) show(readWeights(readLocalJson(KEY)));
-  else board()?.style.removeProperty('--cal-col-template');
+  const chosen = (isDesktop() || window.innerWidth > 768) && readLocalJson(KEY);
+  show(chosen ? readWeights(chosen) : fittingWeights());
 });
+
+export function narrowFreeWeekend(sunday: boolean, saturday: boolean): void {
+  freeWeekend = [...(sunday ? [0] : []), ...(saturday ? [6] : [])];
+  initCalendarColumnResizer();
+}
 
 export function startColumnDrag(column: number, event: PointerEvent) {
   if (event.button !== 0) return;
@@ -52,6 +65,6 @@ export function startColumnDrag(column: number, event: PointerEvent) {
 
 export function resetColumns() {
   removeLocal(KEY);
-  show(readWeights(undefined));
+  initCalendarColumnResizer();
   showToast('↺ 달력 요일 칸 너비를 균등하게 초기화했습니다.');
 }

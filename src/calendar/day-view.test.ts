@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { bumpCalDataRev } from '../core/redraw';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
-import { dayViewsOf, type GridView, isSameDayView, pillOf, withoutTag } from './day-view';
+import { dayViewsOf, type GridView, isSameDayView, nameInMonth, pillOf, withoutTag } from './day-view';
 import { ddayOf } from './dday';
 import { shareRows } from './month-room';
 
@@ -89,4 +89,14 @@ test.each([
   { wanted: [3, 3, 3, 3, 3, 3], room: 2, rows: [1, 1, 1, 1, 1, 1] },
 ])('the weeks of a month share the rows that it has room for: $room', ({ wanted, room, rows }) => {
   expect(shareRows(wanted, room, 2)).toEqual(rows);
+});
+
+test.each([
+  ['[시공/설치] 하늘카페 전면간판', '하늘카페', '하늘카페 전면간판'],
+  ['현수막 설치', '(주)금강건설', '금강건설 현수막 설치'],
+  ['간판 교체 (행복약국)', '행복약국', '행복약국 간판 교체'],
+  ['하늘카페 메뉴판', '하늘카페 홍대점', '하늘카페 메뉴판'],
+  ['[회의]', undefined, '[회의]'],
+])('the month calls "%s" for %s "%s"', (title, client_name, name) => {
+  expect(nameInMonth({ title, client_name })).toBe(name);
 });

@@ -1,5 +1,6 @@
 /** What a day's cell shows, as plain data: two equal records need no redraw. */
 
+import { withoutLegalForm } from '../books/party/vendors';
 import { isRecurring, occurrenceOn, WEEKDAYS } from '../books/recurrence';
 import { readableMemo } from '../books/visibility';
 import { getEventImages } from '../core/device/images';
@@ -27,6 +28,8 @@ export interface PillView {
   marks?: string;
   time?: string;
   title: string;
+  /** With which the title begins: on a busy day a narrow column has room for no more. */
+  client?: string;
   badge?: string;
   memo?: string;
   tooltip: string;
@@ -61,8 +64,27 @@ export interface GridView {
   paper?: boolean;
 }
 
-/** Phones have no room for a leading tag such as `[시공]`, unless it is all there is. */
+/** The colour tells what a leading tag such as `[시공]` says, unless it is all there is. */
 export const withoutTag = (title: string) => stripTitleTag(title) || title;
+
+const tidy = (text: string) =>
+  text
+    .replace(/\(\s*\)/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+
+const shortClient = ({ client_name }: Pick<CalendarEvent, 'client_name'>) =>
+  tidy(withoutLegalForm(client_name ?? ''));
+
+/** Whose job it is comes first, because a narrow column cuts the end. */
+export function nameInMonth(event: Pick<CalendarEvent, 'title' | 'client_name'>): string {
+  const name = tidy(withoutLegalForm(withoutTag(event.title))) || event.title;
+  const client = shortClient(event);
+  // "하늘카페 간판" names "하늘카페 홍대점" already.
+  if (!client || name.startsWith(client) || name.split(' ')[0] === client.split(' ')[0]) return name;
+  const rest = ` ${name} `.replace(`(${client})`, ' ').replace(` ${client} `, ' ');
+  return tidy(`${client} ${rest}`);
+}
 
 function badgeOf(event: CalendarEvent): string | undefined {
   const steps = event.subtasks;
@@ -83,6 +105,8 @@ function tooltipOf(event: CalendarEvent): string {
 
 export function pillOf(event: CalendarEvent, date: string, { mode, phone, today }: GridView): PillView {
   const color = safeColor(event.color);
+  const title = mode === 'month' ? nameInMonth(event) : phone ? withoutTag(event.title) : event.title;
+  const client = shortClient(event);
   const dday = phone ? undefined : ddayOf(occurrenceOn(event, date), today);
   return {
     id: event.id,
@@ -94,7 +118,8 @@ export function pillOf(event: CalendarEvent, date: string, { mode, phone, today 
     urgent: dday?.urgent,
     marks: phone ? undefined : marksOf(event),
     time: phone || event.all_day ? undefined : event.start_time || undefined,
-    title: phone ? withoutTag(event.title) : event.title,
+    title,
+    client: mode === 'month' && title.startsWith(client) ? client : undefined,
     badge: phone ? undefined : badgeOf(event),
     memo: mode === 'month' ? undefined : readableMemo(event) || undefined,
     tooltip: tooltipOf(event),
@@ -118,7 +143,7 @@ function mostPills({ mode, phone, paper }: GridView): number {
 }
 
 /** How many jobs each week shows on a day. */
-function limitsOf(days: readonly string[], grid: GridView): number[] {
+function limitsOf(days: readonly string[], grid: GridView, rows: number): number[] {
   const most = mostPills(grid);
   const weeks = Array.from({ length: Math.ceil(days.length / 7) }, (_, i) => days.slice(7 * i, 7 * i + 7));
   if (grid.mode !== 'month' || grid.phone || grid.paper) return weeks.map(() => most);
@@ -127,7 +152,7 @@ function limitsOf(days: readonly string[], grid: GridView): number[] {
   );
   return shareRows(
     busiest,
-    grid.room.rows,
+    rows,
     Math.max(
       0,
       weeks.findIndex((week) => week.includes(grid.today)),
@@ -138,12 +163,12 @@ function limitsOf(days: readonly string[], grid: GridView): number[] {
 const known = perInputs<string, DayView>();
 
 /** The same record as long as nothing that it shows has changed. */
-function dayViewOf(date: string, weekday: number, limit: number, grid: GridView): DayView {
-  const { mode, month, phone, today, room } = grid;
+function dayViewOf(date: string, weekday: number, limit: number, longNames: number, grid: GridView): DayView {
+  const { mode, month, phone, today } = grid;
   const events = shownEventsOf(date);
   const selected = date === grid.selected;
   const weather = weatherCache[date];
-  const inputs = [events, limit, mode, month, phone, today, room.longNames, selected, weather];
+  const inputs = [events, limit, mode, month, phone, today, longNames, selected, weather];
   return known(date, inputs, () => {
     const day = Number(date.slice(8));
     return {
@@ -156,15 +181,20 @@ function dayViewOf(date: string, weekday: number, limit: number, grid: GridView)
       selected,
       count: events.length,
       pills: events.slice(0, limit).map((event) => pillOf(event, date, grid)),
-      longNames: Math.min(events.length, limit) <= room.longNames,
+      longNames: Math.min(events.length, limit) <= longNames,
       weather,
     };
   });
 }
 
 export function dayViewsOf(grid: GridView): DayView[] {
-  const days = daysOf(grid.mode, grid.month, grid.selected);
+  const all = daysOf(grid.mode, grid.month, grid.selected);
+  const { fiveWeeks } = grid.room;
+  // A sixth week that lies wholly in the next month leaves its room to this one.
+  const isShort = fiveWeeks && grid.mode === 'month' && !grid.paper && !all[35]!.startsWith(grid.month);
+  const days = isShort ? all.slice(0, 35) : all;
+  const { rows, longNames } = isShort ? fiveWeeks : grid.room;
   const first = parseDay(days[0]!).getDay();
-  const limits = limitsOf(days, grid);
-  return days.map((date, i) => dayViewOf(date, (first + i) % 7, limits[Math.floor(i / 7)]!, grid));
+  const limits = limitsOf(days, grid, rows);
+  return days.map((date, i) => dayViewOf(date, (first + i) % 7, limits[Math.floor(i / 7)]!, longNames, grid));
 }

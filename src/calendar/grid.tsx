@@ -1,10 +1,11 @@
+import { useLayoutEffect } from 'preact/hooks';
 import { WEEKDAYS } from '../books/recurrence';
 import { state } from '../core/state';
 import { today } from '../core/values/dates';
 import { clamp } from '../core/values/numbers';
 import { cx, EmojiIcon, Icon, isPhoneLayout, observable, useObservable, usePhoneLayout } from '../ui';
 import { moveEventToDate } from './actions/move-event';
-import { resetColumns, startColumnDrag } from './column-widths';
+import { narrowFreeWeekend, resetColumns, startColumnDrag } from './column-widths';
 import {
   type DayView,
   dayViewsOf,
@@ -26,26 +27,23 @@ import { useCalendar } from './use-calendar';
 import { movePeriod, shownMonth, stepDay } from './views';
 import { WeatherChip } from './weather';
 
-/** The colour tells what a leading tag says, so the style sheet drops the tag before it cuts the rest. */
-function PillTitle({ title }: { title: string }) {
+/** Narrow columns show the name without its leading tag. */
+function PillTitle({ title, client }: Pick<PillView, 'title' | 'client'>) {
   const name = withoutTag(title);
   return (
     <span class="pill-text">
       {name !== title && <span class="pill-kind">{title.slice(0, title.lastIndexOf(name))}</span>}
-      <span class="pill-name">{name}</span>
+      <span class="pill-name">
+        {client || name}
+        {client && <span class="pill-work">{name.slice(client.length)}</span>}
+      </span>
     </span>
   );
 }
 
-const EventPill = ({ pill, isBesideMore }: { pill: PillView; isBesideMore: boolean }) => (
+const EventPill = ({ pill }: { pill: PillView }) => (
   <div
-    class={cx(
-      'event-pill',
-      pill.ink,
-      pill.done && 'done',
-      pill.starred && 'starred',
-      isBesideMore && 'beside-more',
-    )}
+    class={cx('event-pill', pill.ink, pill.done && 'done', pill.starred && 'starred')}
     style={`--event:${pill.color}`}
     title={pill.tooltip}
     data-event-id={pill.id}
@@ -66,7 +64,7 @@ const EventPill = ({ pill, isBesideMore }: { pill: PillView; isBesideMore: boole
       ))}
       <span class="pill-title">
         {pill.time && <time>{pill.time} </time>}
-        <PillTitle title={pill.title} />
+        <PillTitle title={pill.title} client={pill.client} />
       </span>
       {pill.badge && <span class="pill-tag wide-only">{pill.badge}</span>}
     </div>
@@ -104,16 +102,17 @@ function DayCell({ day }: { day: DayView }) {
             </span>
           )}
           <WeatherChip date={day.date} />
-          {day.today ? (
+          {more > 0 ? (
+            <span class="day-more">+{more}</span>
+          ) : day.today ? (
             <span class="day-note">오늘</span>
           ) : (
             day.count > 0 && <span class="day-note">{day.count}건</span>
           )}
         </div>
-        {day.pills.map((pill, i) => (
-          <EventPill key={pill.id} pill={pill} isBesideMore={more > 0 && i === day.pills.length - 1} />
+        {day.pills.map((pill) => (
+          <EventPill key={pill.id} pill={pill} />
         ))}
-        {more > 0 && <span class="day-more">+{more}</span>}
       </div>
     </div>
   );
@@ -252,12 +251,18 @@ export function Board() {
     paper: useObservable(isOnPaper),
   };
   const days = useObservable(firstPicture) ?? dayViewsOf(grid);
+  const isFree = (weekday: number) =>
+    mode === 'month' && days.length > 0 && days.every((day) => day.weekday !== weekday || !day.count);
+  const [isSundayFree, isSaturdayFree] = [isFree(0), isFree(6)];
+  useLayoutEffect(() => narrowFreeWeekend(isSundayFree, isSaturdayFree), [isSundayFree, isSaturdayFree]);
   if (!days.length) return null;
   return (
     <>
-      {toolbar}
-      <MonthStatsBar />
-      <Countdown />
+      <div class="board-top">
+        {toolbar}
+        <MonthStatsBar />
+        <Countdown />
+      </div>
       {mode !== 'day' && weekdayHeader}
       <div
         id="calendar-grid"

@@ -2,17 +2,23 @@
 
 import { observable } from '../core/observable';
 
-const WEEKS = 6;
 /** The padding and the border of a cell. */
 const FRAME = 5;
 
 const TWO_LINES = 30;
+/** From this height on the month is shown with six weeks, whichever month they belong to. */
+const HIGH = 640;
 
-export interface MonthRoom {
+interface Room {
   /** The rows for jobs that the weeks have together. */
   rows: number;
   /** How many names of two lines a day holds. */
   longNames: number;
+}
+
+export interface MonthRoom extends Room {
+  /** In a low grid: what five weeks have room for, where the month needs no sixth. */
+  fiveWeeks?: Room;
 }
 
 /** Unlimited until the grid has been laid out. */
@@ -38,11 +44,14 @@ function measure(grid: Element, height: number): MonthRoom {
   const [head, pill, gap] = ['--head', '--pill', '--gap'].map((name) =>
     Number.parseFloat(style.getPropertyValue(name)),
   );
-  const free = height - WEEKS * (head! + FRAME);
-  return {
-    rows: Math.floor(free / (pill! + gap!)),
-    longNames: Math.floor(free / WEEKS / (TWO_LINES + gap!)),
+  const roomOf = (weeks: number): Room => {
+    const free = height - weeks * (head! + FRAME);
+    return {
+      rows: Math.floor(free / (pill! + gap!)),
+      longNames: Math.floor(free / weeks / (TWO_LINES + gap!)),
+    };
   };
+  return { ...roomOf(6), ...(height < HIGH && { fiveWeeks: roomOf(5) }) };
 }
 
 let observer: ResizeObserver | undefined;
@@ -53,8 +62,7 @@ export const followHeight = (grid: Element | null) => {
   if (!grid) return;
   observer = new ResizeObserver(([entry]) => {
     const measured = measure(grid, entry!.contentRect.height);
-    const { rows, longNames } = monthRoom.get();
-    if (measured.rows !== rows || measured.longNames !== longNames) monthRoom.set(measured);
+    if (JSON.stringify(measured) !== JSON.stringify(monthRoom.get())) monthRoom.set(measured);
   });
   observer.observe(grid);
 };

@@ -27,10 +27,10 @@ test('a weekly job with an excluded and a moved day is right wherever it is show
     return page.evaluate(() => navigator.clipboard.readText());
   };
   const days = () => page.evaluate<string[]>(daysWith('정기 점검'));
-  expect(await days()).toEqual(['2026-03-03', '2026-03-10', '2026-03-24', '2026-03-31', '2026-04-07']);
+  expect(await days()).toEqual(['2026-03-03', '2026-03-10', '2026-03-24', '2026-03-31']);
   await run(page, 'moveEventToDate', weekly.id, '2026-03-25', '2026-03-24');
   await says(page, '2026-03-24 하루만 2026-03-25로');
-  await expect.poll(days).toEqual(['2026-03-03', '2026-03-10', '2026-03-25', '2026-03-31', '2026-04-07']);
+  await expect.poll(days).toEqual(['2026-03-03', '2026-03-10', '2026-03-25', '2026-03-31']);
 
   await page.click('.day-cell[data-date="2026-03-31"] .day-number');
   expect(await page.textContent('.day-event .dday-badge')).toBe('D-21');

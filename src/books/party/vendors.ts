@@ -40,7 +40,7 @@ export const knownVendors = derived(
 );
 
 const LEGAL_FORM = /\((?:주|유)\)|㈜|주식회사|유한회사/g;
-const withoutLegalForm = (text: string) => text.replace(LEGAL_FORM, ' ');
+export const withoutLegalForm = (text: string) => text.replace(LEGAL_FORM, ' ');
 
 /** "(주)하늘카페" is also found as "하늘카페", unless that is another party's name. */
 const vendorsByAnyKey = derived(

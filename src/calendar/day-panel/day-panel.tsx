@@ -6,6 +6,8 @@ import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { parseDay, today } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
+import { useFrame } from '../../shell/frame/use-frame';
+import { isFlatWindow } from '../../shell/look/layout';
 import { Badge, Button, cx, EmptyState, useObservable } from '../../ui';
 import { getEventsForDate } from '../date-index';
 import { isSame } from '../day-view';
@@ -26,10 +28,11 @@ interface CardView {
   version: unknown;
   showsMoney: boolean;
   today: string;
+  isLine: boolean;
 }
 
-const cardsOf = listDrawer(isSame<CardView>, ({ event, date, showsMoney }) => (
-  <EventCard key={event.id} event={event} date={date} showsMoney={showsMoney} />
+const cardsOf = listDrawer(isSame<CardView>, ({ event, date, showsMoney, isLine }) => (
+  <EventCard key={event.id} event={event} date={date} showsMoney={showsMoney} isLine={isLine} />
 ));
 
 function longDate(ymd: string): string {
@@ -65,7 +68,8 @@ export function DayPanel() {
   const isLoading = useObservable(firstPicture) !== undefined;
   const events = getEventsForDate(date);
   const holiday = getKoreanHolidayName(date);
-  const context = { date, showsMoney: hasFinancePermission(), today: today() };
+  useFrame();
+  const context = { date, showsMoney: hasFinancePermission(), today: today(), isLine: isFlatWindow() };
   const banner = useMemo(() => <OverdueBanner />, [getOverdueIncompleteEvents()]);
   if (isLoading) return null;
   return (

@@ -100,6 +100,17 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
   );
 }
 
+const PhoneLink = ({ phone, children }: { phone: string; children?: ComponentChildren }) => (
+  <a
+    href={`tel:${phone}`}
+    title="클릭하여 전화번호 복사 / 모바일 통화"
+    onClick={() => copyWithFeedback(phone, { toast: `📞 전화번호(${phone})가 복사되었습니다!` })}
+  >
+    {children}
+    {phone}
+  </a>
+);
+
 function Links({ event }: { event: CalendarEvent }) {
   const { location: place, contact_phone: phone, work_folder: folder } = event;
   if (!place && !phone && !folder) return null;
@@ -121,13 +132,9 @@ function Links({ event }: { event: CalendarEvent }) {
         </>
       )}
       {phone && (
-        <a
-          href={`tel:${phone}`}
-          title="클릭하여 전화번호 복사 / 모바일 통화"
-          onClick={() => copyWithFeedback(phone, { toast: `📞 전화번호(${phone})가 복사되었습니다!` })}
-        >
-          <Icon emoji="📞" /> {phone}
-        </a>
+        <PhoneLink phone={phone}>
+          <Icon emoji="📞" />{' '}
+        </PhoneLink>
       )}
       {folder && (
         <button
@@ -165,13 +172,49 @@ interface CardProps {
   /** The day in whose list the card stands: a repeating job has one there for each visit. */
   date: string;
   showsMoney: boolean;
+  /** A low window: one line until it is unfolded. */
+  isLine: boolean;
 }
 
-export function EventCard({ event, date, showsMoney }: CardProps) {
+const UnfoldButton = ({ isOpen, toggle }: { isOpen: boolean; toggle: () => void }) => (
+  <Button
+    variant="icon"
+    size="sm"
+    class="day-event-unfold"
+    title={isOpen ? '접기' : '더보기'}
+    aria-expanded={isOpen}
+    onClick={toggle}
+  >
+    {isOpen ? '▲' : '▼'}
+  </Button>
+);
+
+/** When, for whom, and the number to call. */
+const EventLine = ({ event, date, unfold }: { event: CalendarEvent; date: string; unfold: () => void }) => (
+  <article
+    class={cx('day-event', 'line', event.is_done && 'done')}
+    style={`--event:${safeColor(event.color)}`}
+    title={event.title}
+    data-event-id={event.id}
+    onClick={(click) => isOnControl(click, CONTROLS) || openEventModal(event.id, date)}
+  >
+    {!event.all_day && <time>{event.start_time}</time>}
+    <h3>
+      <button type="button" class="truncate" onClick={() => openEventModal(event.id, date)}>
+        {event.client_name || event.title}
+      </button>
+    </h3>
+    {event.contact_phone && <PhoneLink phone={event.contact_phone} />}
+    <UnfoldButton isOpen={false} toggle={unfold} />
+  </article>
+);
+
+export function EventCard({ event, date, showsMoney, isLine }: CardProps) {
   const { id } = event;
   const memo = readableMemo(event);
   // Matters only while the list has no room for whole cards, which the style sheet knows.
   const [isOpen, setOpen] = useState(false);
+  if (isLine && !isOpen) return <EventLine event={event} date={date} unfold={() => setOpen(true)} />;
   return (
     <article
       class={cx('day-event', event.is_done && 'done', event.is_starred && 'starred', isOpen && 'open')}
@@ -184,16 +227,7 @@ export function EventCard({ event, date, showsMoney }: CardProps) {
         <DdayBadge {...ddayOf(occurrenceOn(event, date))} />
         {event.is_done && <Badge tone="success">✓ 완료됨</Badge>}
         <span class="spacer" />
-        <Button
-          variant="icon"
-          size="sm"
-          class="day-event-unfold"
-          title={isOpen ? '접기' : '더보기'}
-          aria-expanded={isOpen}
-          onClick={() => setOpen(!isOpen)}
-        >
-          {isOpen ? '▲' : '▼'}
-        </Button>
+        <UnfoldButton isOpen={isOpen} toggle={() => setOpen(!isOpen)} />
         <Button variant="icon" size="sm" title="중요 일정 상단 고정" onClick={() => void toggleEventStar(id)}>
           {event.is_starred ? '⭐' : '☆'}
         </Button>

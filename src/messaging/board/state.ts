@@ -3,6 +3,7 @@ import { command } from '../../core/command';
 import { emitter } from '../../core/emitter';
 import { state } from '../../core/state';
 import { keepSetting } from '../../shell/device-settings';
+import { unfoldPostits } from '../../shell/frame/side-panel';
 import { draftsByPlace } from '../members/drafts';
 
 export type BoardTab = 'work' | 'personal' | 'dm' | 'trash';
@@ -20,6 +21,7 @@ export const openTab = (): BoardTab =>
 export function showBoardTab(tab: BoardTab, keep = true): void {
   state.memoScope = tab;
   if (keep) keepSetting('zodaz_memo_scope', 'memoScope', tab);
+  unfoldPostits();
   renderMemosPanel();
 }
 

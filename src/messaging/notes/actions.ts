@@ -5,6 +5,7 @@ import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { requireLogin } from '../../people/login-modal';
+import { unfoldPostits } from '../../shell/frame/side-panel';
 import { observable } from '../../ui';
 import { notePlace, quickMemos, showBoardTab } from '../board/state';
 import { deliver } from '../members/delivery';
@@ -85,6 +86,7 @@ export const markAllDmsRead = command('markAllDmsRead', () => {
 });
 
 export function focusQuickMemo(): void {
+  unfoldPostits();
   // After the board's tab has been drawn.
   setTimeout(() => document.getElementById('quick-memo-input')?.focus());
 }

@@ -3,12 +3,13 @@ import type { ComponentChildren } from 'preact';
 import { command } from '../../core/command';
 import { readLocal, readLocalNumber, removeLocal, writeLocal } from '../../core/device/local-storage';
 import { saveHostConfig } from '../../core/host';
+import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
 import { clamp } from '../../core/values/numbers';
-import { cx } from '../../ui';
+import { cx, useObservable } from '../../ui';
 import { isRegionFilled, Region } from '../contributions';
 import { numberSetting } from '../device-settings';
-import { isLowWindow, isPortrait } from '../look/layout';
+import { isFlatWindow, isLowWindow, isPortrait } from '../look/layout';
 import { zoomFactor } from '../look/themes';
 import { type Drag, type Point, Splitter } from './splitter';
 import { frameChanged, useFrame } from './use-frame';
@@ -111,9 +112,26 @@ const REGIONS = {
   below: <Region name="below-day" />,
 };
 
+/** Matters in a low window, where the board is folded until somebody wants it. */
+const isBoardOpen = observable(false);
+export const unfoldPostits = () => isBoardOpen.set(true);
+
 function PostitBoard({ ratio }: { ratio: number }) {
   const height = readLocalNumber(BOARD_HEIGHT) ?? 0;
   const isFixed = height >= 110;
+  const isOpen = useObservable(isBoardOpen);
+  const canFold = isFlatWindow() && !areCardsSideBySide();
+  const isFolded = canFold && !isOpen;
+  /** A tab opens the board, and closes it when it is pressed again. */
+  const onPress = (press: MouseEvent) => {
+    const tab = (press.target as Element).closest('header [aria-pressed]');
+    if (!tab) return;
+    if (isFolded) unfoldPostits();
+    else if (tab.ariaPressed === 'true') {
+      press.stopPropagation();
+      isBoardOpen.set(false);
+    }
+  };
   return (
     <>
       <Splitter
@@ -130,8 +148,9 @@ function PostitBoard({ ratio }: { ratio: number }) {
       />
       <section
         id="bottom-memo-card"
-        class={isFixed ? 'has-fixed-height' : undefined}
+        class={cx(isFolded ? 'folded' : isFixed && 'has-fixed-height')}
         style={{ '--memo-board-height': `${height}px` }}
+        onClickCapture={canFold ? onPress : undefined}
       >
         {areCardsSideBySide() && (
           <button

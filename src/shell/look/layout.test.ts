@@ -4,6 +4,7 @@ import { fitsPortrait, type LayoutMode, nextLayoutMode } from './layout';
 test.each([
   [1000, 800, true],
   [1600, 900, false],
+  [1024, 700, false],
   [1200, 1110, true],
 ])('a window of %i × %i is upright: %s', (width, height, upright) => {
   expect(fitsPortrait(width, height)).toBe(upright);

@@ -11,7 +11,12 @@ export type LayoutMode = 'auto' | 'portrait' | 'landscape';
 let mode: LayoutMode = 'auto';
 export const layoutMode = () => mode;
 
-export const fitsPortrait = (width: number, height: number) => height >= 0.92 * width || width <= 1120;
+/** So low that the month needs its whole height. The style sheets agree. */
+const FLAT = 720;
+export const isFlatWindow = () => window.innerHeight <= FLAT && window.innerWidth > 768;
+
+export const fitsPortrait = (width: number, height: number) =>
+  height >= 0.92 * width || width <= (height <= FLAT ? 900 : 1120);
 
 export const isPortrait = () =>
   mode === 'auto' ? fitsPortrait(window.innerWidth, window.innerHeight) : mode === 'portrait';
