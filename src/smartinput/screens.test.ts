@@ -100,6 +100,11 @@ test('the title fills the form while it is composed, takes its work back, and le
   expect(await form()).toEqual(['', '', '', 'none']);
   expect(await page.locator('.quote-item-row').count()).toBe(0);
 
+  // A sum that nobody has agreed on is not booked, and the form says so.
+  await page.fill('#evt-title', '하늘카페 현수막 4만원 정도');
+  expect(await page.inputValue('#evt-amount')).toBe('');
+  expect(await page.isVisible('#evt-title-unpriced')).toBe(true);
+
   await page.fill('#evt-client', '다온상사');
   await page.fill('#evt-amount', '2만5천');
   await page.fill('#evt-title', '하늘카페 현수막 3만원');

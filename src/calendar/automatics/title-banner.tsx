@@ -3,8 +3,10 @@ import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { command } from '../../core/command';
+import { hasFinancePermission } from '../../core/rights';
 import type { VatMode } from '../../core/types';
 import { formatAmount, formatWon } from '../../core/values/money';
+import { hasSum } from '../../korean/amounts';
 import { Button, Icon, Notice, useObservable } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
 import { onQuoteVatModeChange } from '../quote-panel/quote-draft';
@@ -30,10 +32,17 @@ function Vendor({ vendorName, isExistingVendor }: PricedTitle) {
   );
 }
 
-/** A stored job keeps its amount when its title is edited. */
-function PriceDiffers() {
-  const { id, title, client, amount, vatMode } = useObservable(eventDraft);
+/** A title's money that isn't the job's amount: a stored job keeps its own, and an unclear sum is not booked. */
+function TitlePriceNotice() {
+  const { id, title, client, amount, vatMode, paymentStatus, extraQuoteData } = useObservable(eventDraft);
   const parse = useMemo(() => parseScheduleSmartTitle(title, client), [title, client]);
+  const isPurchase = paymentStatus === 'expense' || extraQuoteData?.isPurchaseStatement;
+  if (!parse.hasPrice && !amount && !isPurchase && hasSum(title) && hasFinancePermission())
+    return (
+      <Notice id="evt-title-unpriced" tone="warn">
+        제목의 금액은 청구액으로 잡지 않았습니다. 받을 금액이면 청구액에 직접 적어 주세요.
+      </Notice>
+    );
   if (!id || !amount || !parse.hasPrice) return null;
   const total = getQuoteVatBreakdown(parse.rawSupplySum, vatMode).grandTotal;
   if (amount === total || amount === parse.rawSupplySum) return null;
@@ -48,7 +57,7 @@ function PriceDiffers() {
 export function SmartTitleBanner() {
   const { title } = useObservable(recognized);
   const { vatMode, amount } = useObservable(eventDraft);
-  if (!title) return <PriceDiffers />;
+  if (!title) return <TitlePriceNotice />;
   const sum = title.rawSupplySum;
   const isVatOnTop = vatMode === 'exclusive';
   const total = getQuoteVatBreakdown(sum, vatMode).grandTotal;
