@@ -223,3 +223,22 @@ test('a supplier that a colleague renames meanwhile is not booked as a second on
   expect((await rowsOn(page, 'events')).map(({ client_name }) => client_name)).toEqual(['한빛상사']);
   expect(await rowsOn(page, 'clients')).toHaveLength(1);
 });
+
+test('what disagrees is named before it is saved, and a touched name changes no number of a known party', async () => {
+  const customer = aClient({ client_name: '바다식당', biz_no: '135-00-24685' });
+  const page = await openPage({ clients: [customer] });
+  await run(page, 'openOcrReceiptModal');
+  const sums = '공급가액 100,000\n합계 150,000';
+  await readText(page, `거래명세서\n상호: 바다식당\n등록번호: 206-14-58825\n간판 1 100,000 100,000\n${sums}`);
+  await page.locator('#ocr-sums-note').getByText('150,000원').waitFor();
+  await page.fill('#ocr-total-amount', '110000');
+  await page.locator('#ocr-sums-note').waitFor({ state: 'detached' });
+  await page.locator('#ocr-detected-chips-list').getByText('상호: 바다식당').click();
+  await page.locator('#btn-ocr-save-standalone').click();
+  await page.locator('#ocr-receipt-modal').waitFor({ state: 'hidden' });
+  expect(readClient((await rowsOn(page, 'clients'))[0]).bizNumber).toBe('135-00-24685');
+
+  await run(page, 'openOcrReceiptModal');
+  await page.click('#btn-ocr-mode-sales');
+  expect(await page.inputValue('#ocr-tax-status')).toBe('unissued');
+});

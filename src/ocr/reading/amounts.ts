@@ -70,7 +70,9 @@ export function completeAmounts(doc: OcrParsedDocument): void {
   // Goods that only went back are no purchase.
   if (sumOf(doc.items) <= 0) doc.items = [];
   completeSums(doc);
-  doc.detectedAmounts = unique([doc.totalAmount, doc.supplyAmount]).filter((amount) => amount > 0);
+  doc.detectedAmounts = unique([doc.totalAmount, doc.otherTotal ?? 0, doc.supplyAmount]).filter(
+    (amount) => amount > 0,
+  );
   doc.items = withoutSums(doc);
   doc.detectedItems = unique(doc.items.map(({ name }) => name));
   // What a customer gets isn't named after a purchase.

@@ -247,6 +247,38 @@ test.each<[string, string, string, string, number, number?]>([
     '서구청',
     32000,
   ],
+  [
+    'an order to the firm',
+    '발주서\n수신: 누브라 사인\n발주처: 금강건설\n간판 1 1,000,000 1,000,000\n합계 1,100,000',
+    'sales',
+    '금강건설',
+    1100000,
+    1,
+  ],
+  [
+    'a misread name of the firm',
+    '견적서\n누브러 싸인 귀하\n상호: 태양상사\n등록번호 617-20-84301\n시트 1 100,000 100,000\n합계 110,000',
+    'purchase',
+    '태양상사',
+    110000,
+    1,
+  ],
+  [
+    'a misread supply',
+    '거래명세서\n상호 태양상사\n시트 1 470,000 470,000\n공급가액 170,000\n부가세 47,000\n합계 517,000',
+    'purchase',
+    '태양상사',
+    517000,
+    1,
+  ],
+  [
+    'won that are taken off in the end',
+    '견적서\n하늘카페 귀하\n상호 누브라 사인\n간판 1 1,234,500 1,234,500\n공급가액 1,234,500\n부가세 123,450\n합계 1,357,950\n절사 -7,950\n최종금액 1,350,000',
+    'sales',
+    '하늘카페',
+    1350000,
+    2,
+  ],
 ])('a paper with %s', (_, text, side, party, total, rows) => {
   const doc = parseKoreanReceiptText(text, context);
   expect([sideOf(doc), doc.vendorName, doc.totalAmount]).toEqual([side, party, total]);

@@ -50,7 +50,7 @@ const ADDRESSEE = new RegExp(
 );
 const LABELLED_NAME = new RegExp(
   '(?:장부명|매출처명?|발주처명?|수주처명?|견적처|고객명|상호\\(법인명\\)|상호|법인명|가맹점명?|업체명|' +
-    `매장명|거래처명?)(?:[ \\t]*[:：|][ \\t]*|[ \\t]+)(?:\\d{1,6}[ \\t]+)?(${NAME}{2,24})`,
+    `매장명|거래처명?|판매자|받는\\s?분)(?:[ \\t]*[:：|][ \\t]*|[ \\t]+)(?:\\d{1,6}[ \\t]+)?(${NAME}{2,24})`,
   'g',
 );
 const TRADES =
@@ -108,6 +108,7 @@ function findAddresses(header: string): string[] {
 }
 
 const SALES_SLIP = /거래명세|세금계산서|영수증|승인\s*번호/;
+const ORDER = /^[^\n]{0,12}(?:발주서|주문서|작업\s*의뢰서)/;
 /** Each label begins a line, so that no name runs on into the next one's. */
 const LABEL_INSIDE =
   /[ \t|]+(?=(?:상호|법인명|성명|대표자|등록번호|사업자|주소|업태|종목|수신)(?:\([^)]*\))?[\s:：|])/g;
@@ -210,6 +211,8 @@ export function readParties(
   };
   party = seller;
   if (isOwn(supplier)) sell(buyer && !isOwn(buyer) ? buyer : nameless);
+  // An order is addressed to the one who is to sell.
+  else if (isOwn(buyer) && ORDER.test(text)) sell(seller, `${sides.supplier}\n${sides.unsided}`);
   else if (isOwn(buyer)) buy();
   else if (buyer) {
     // Between two others: the firm's own name was misread, or isn't known yet.

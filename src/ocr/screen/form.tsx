@@ -276,7 +276,9 @@ const Items = ({ title }: { title: string }) => (
 
 function SumsNote({ mode }: { mode: DocMode }) {
   const otherTotal = useObservable(studio, ({ otherTotal }) => otherTotal);
-  const doubt = sumsInDoubt(ocrDraft.get(), mode, otherTotal);
+  // A total that the user has typed is his answer to the question.
+  const isTyped = ocrDraft.originOf('total') === 'user';
+  const doubt = sumsInDoubt(ocrDraft.get(), mode, isTyped ? 0 : otherTotal);
   return doubt ? (
     <Notice id="ocr-sums-note" tone="warn" role="status">
       {doubt}

@@ -33,6 +33,8 @@ export interface LearnedDb {
 const MOST_IN_BROWSER = 350;
 /** The keys of documents that were taught by hand begin with it. */
 export const TAUGHT = 'qlo_';
+/** The status of a source that a newer version of the same file has replaced. */
+export const REPLACED = 'replaced';
 
 const keysOf = (workspace: string) => ({
   history: `quote_learn_history_v1_${workspace}`,
@@ -96,7 +98,8 @@ export function mergeInto(target: LearnedDb, { history, quotes, cases }: Additio
   // What was taught by hand may have been corrected since: its earlier prices must not come back.
   const taught = new Set([...target.quotes, ...target.cases].map(({ source_hash }) => source_hash));
   const isNews = ({ source_hash = '' }: { source_hash?: string }) =>
-    !source_hash.startsWith(TAUGHT) || !taught.has(source_hash);
+    target.history.get(source_hash)?.status !== REPLACED &&
+    (!source_hash.startsWith(TAUGHT) || !taught.has(source_hash));
   const added = {
     quotes: newOnes(quotes.filter(isNews), quoteKeyOf, target.quotes),
     cases: newOnes(cases.filter(isNews), caseKeyOf, target.cases),

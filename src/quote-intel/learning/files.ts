@@ -59,8 +59,6 @@ async function contentOf(file: File): Promise<QuoteFileContent> {
   return { ext, kind: 'image', mimeType: file.type || 'image/jpeg', base64 };
 }
 
-const pathOf = (file: File) => file.webkitRelativePath || file.name;
-
 /** Phones open the page over plain HTTP, where the browser offers no digest. */
 export async function sha256WebFile(file: File): Promise<string> {
   try {
@@ -72,7 +70,8 @@ export async function sha256WebFile(file: File): Promise<string> {
 }
 
 export const pageTask = (file: File, sha256: string): LearnFileTask => ({
-  relPath: pathOf(file),
+  // A name alone says nothing: every customer's file may be called 견적서.xlsx.
+  relPath: file.webkitRelativePath,
   name: file.name,
   size: file.size,
   mtimeMs: file.lastModified || 0,

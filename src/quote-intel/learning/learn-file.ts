@@ -1,7 +1,7 @@
 /** Reads one file and adds its prices to the database. */
 import type { QuoteFileContent } from '../../../main/channels';
 import { now } from '../../core/values/dates';
-import { addTo, type LearnedDb } from '../database/store';
+import { addTo, type LearnedDb, REPLACED, replaceIn } from '../database/store';
 import type { LearnedQuote, SubcontractRecord } from '../database/types';
 import { parseKakaoTalkSubcontractTxt } from '../readers/chat-log';
 import { normalizeAiQuoteToMaster } from '../readers/extraction';
@@ -71,6 +71,13 @@ const factsOf = ({ relPath, name, size, mtimeMs, sha256 }: LearnFileTask) => ({
   sha256,
 });
 
+/** A file that has changed is learned anew, and what its earlier versions taught no longer holds. */
+function forgetEarlierVersions({ relPath, sha256 }: LearnFileTask, db: LearnedDb): void {
+  for (const [hash, entry] of [...db.history])
+    if (relPath && hash !== sha256 && entry['relPath'] === relPath && entry.status === 'learned')
+      replaceIn(db, hash, { history: [[hash, { ...entry, status: REPLACED }]] });
+}
+
 /** Rejects with a text for the user when the file can't be read. */
 export async function processSingleFileTask(task: LearnFileTask, db: LearnedDb) {
   const file = await task.read();
@@ -85,6 +92,7 @@ export async function processSingleFileTask(task: LearnFileTask, db: LearnedDb) 
     recordCount,
     parsedAt: now(),
   };
+  if (recordCount) forgetEarlierVersions(task, db);
   addTo(db, { quotes, cases: records, history: [[task.sha256, entry]] });
   return { addedQuotes: quotes.length, addedSubs: records.length, way };
 }

@@ -59,11 +59,13 @@ function itemOf(raw: unknown): LearnedQuoteItem {
 }
 
 export function readExtraction(answer: QuoteExtraction | undefined): ReadDocument {
-  const { is_quote, items, doc_type, client, date, total_supply_amount } = answer ?? {};
+  const { is_quote, items, doc_type, client, date, total_supply_amount, vat_included } = answer ?? {};
   const read = is_quote !== false && Array.isArray(items) ? items.map(itemOf) : [];
-  const total = wholeOf(total_supply_amount);
-  // The supply total is what remains of the items' sum without VAT.
-  const hadVat = total > 0 && Math.abs(splitVat(sumOfAmounts(read)).supply - total) <= 1;
+  const named = wholeOf(total_supply_amount);
+  const sum = sumOfAmounts(read);
+  // The paper says so, or the supply total is what remains of the items' sum without VAT.
+  const hadVat = vat_included === true || (named > 0 && Math.abs(splitVat(sum).supply - named) <= 1);
+  const total = hadVat && named === sum ? splitVat(sum).supply : named;
   return {
     docType: doc_type === 'subcontract_quote' ? 'subcontract_quote' : 'customer_quote',
     client: textOf(client),

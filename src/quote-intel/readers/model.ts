@@ -44,6 +44,7 @@ const promptFor = (
   "date": "YYYY-MM-DD (문서 날짜, 없으면 빈 문자열)",
   "client": "수신처 또는 거래처명 (문서에 없으면 파일명에서 추정)",
   "total_supply_amount": 0,
+  "vat_included": false,
   "items": [
     {
       "name": "품목명",
@@ -58,7 +59,8 @@ const promptFor = (
 규칙:
 1. 금액, 단가, 수량은 쉼표와 "원"을 뺀 정수로 적습니다.
 2. 단가가 비어 있고 금액과 수량이 있으면 단가 = 금액 ÷ 수량(반올림)입니다.
-3. 견적서·단가표·거래명세서가 아닌 사진(현장 사진, 인물 사진 등)이면 "is_quote": false, "items": []로 답합니다.`;
+3. 견적서·단가표·거래명세서가 아닌 사진(현장 사진, 인물 사진 등)이면 "is_quote": false, "items": []로 답합니다.
+4. 품목 단가에 부가세가 들어 있으면(예: "상기 금액은 부가세 포함 금액입니다.") "vat_included": true이고, 단가와 금액은 인쇄된 그대로 적습니다.`;
 
 interface Attachment {
   mimeType: string;

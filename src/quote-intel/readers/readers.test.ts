@@ -105,6 +105,18 @@ test.each<[string, (string | number)[][], client: string, prices: number[]]>([
     [50_000],
   ],
   [
+    'a sentence that says that the prices hold VAT',
+    [
+      ['수신 : 하늘카페 귀하'],
+      HEADER,
+      ['현수막', '', 1, 55_000, 55_000],
+      ['합계', '', '', '', 55_000],
+      ['※ 상기 금액은 부가세 포함 금액입니다.'],
+    ],
+    '하늘카페',
+    [50_000],
+  ],
+  [
     'prices without VAT above a total that has it',
     [
       ['수신 : 하늘카페 귀하'],
@@ -203,7 +215,12 @@ test('a model’s answer becomes a quote, and a subcontractor’s document also 
     },
   ]);
   const withVat = { total_supply_amount: 100_000, items: [{ name: '현수막', qty: '2', amount: 110_000 }] };
-  expect(normalizeAiQuoteToMaster(withVat, SOURCE).quote!.items).toMatchObject([{ unit_price: 50_000 }]);
+  const saidToHold = { ...withVat, total_supply_amount: 110_000, vat_included: true };
+  for (const answer of [withVat, saidToHold])
+    expect(normalizeAiQuoteToMaster(answer, SOURCE).quote).toMatchObject({
+      total_supply_amount: 100_000,
+      items: [{ unit_price: 50_000 }],
+    });
   for (const answer of [undefined, { is_quote: false, items }, { items: 'none' }])
     expect(normalizeAiQuoteToMaster(answer as never, SOURCE)).toEqual({ records: [] });
 });

@@ -156,11 +156,16 @@ function itemsOf(sheet: Sheet): LearnedQuoteItem[] {
 const isWithVat = (text: string) => findVat(text).some(({ mode }) => mode === 'inclusive');
 const largestIn = (line: string) => Math.max(...findAmounts(line).map(({ value }) => value));
 
-/** "단가(VAT 포함)", or "합계(VAT 포함) 550,000" where the items come to just that. */
+/**
+ * "단가(VAT 포함)", "합계(VAT 포함) 550,000" where the items come to just that, or a sentence without any amount, such
+ * as "상기 금액은 부가세 포함 금액입니다.", unless a sum on the sheet is the items' with the VAT on top.
+ */
 const areWithVat = (sheets: readonly Sheet[], sum: number) =>
   sheets.flat().some((row) => {
     const line = lineOf(row);
     if (!isWithVat(line)) return false;
+    if (!findAmounts(line).length && /금액|가격|견적|단가/.test(line))
+      return !sheets.flat().some((other) => Math.abs(largestIn(lineOf(other)) - sum * 1.1) <= 10);
     return largestIn(line) === sum || row.some((cell) => /단가/.test(solid(cell)) && isWithVat(solid(cell)));
   });
 
