@@ -473,6 +473,7 @@ test('official prices come in JSON and XML, errors are told, and the key stays h
 
 test('over plain HTTP the key lasts as long as the page, and the tab says so', async () => {
   const page = await openPage({ phone: true });
+  await page.tap('#m-btn-tools');
   await page.locator('.m-tools').getByText('🏗️ 누브라 내역서').tap();
   await page.locator('[data-nbtab=pps]').tap();
   await page.getByText('화면을 닫으면 지워집니다').waitFor();

@@ -7,7 +7,7 @@ const FRAME = 5;
 
 const TWO_LINES = 30;
 /** From this height on the month is shown with six weeks, whichever month they belong to. */
-const HIGH = 640;
+const HIGH = 700;
 
 interface Room {
   /** The rows for jobs that the weeks have together. */

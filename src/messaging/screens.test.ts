@@ -351,6 +351,7 @@ test('on a phone the popup of a note leads to the note', async () => {
   // What is written there is an answer, and not for everybody.
   await page.waitForSelector(`#quick-memo-input[placeholder^="${MANAGER.name}"]`);
   await page.tap('.dm-card:has-text("열쇠는 경비실에") >> text=↩ 답장');
+  await page.tap('#m-btn-tools');
   await page.tap('.m-tools >> text=설정');
   await page.waitForSelector('[data-mtab="postit"]:not(.active)');
   await page.tap('[data-mtab="calendar"]');

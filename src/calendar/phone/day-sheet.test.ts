@@ -95,6 +95,7 @@ test('the phone’s letter size is the same after a restart, in all of its parts
       }),
     );
   const before = await sizes();
+  await page.tap('#m-btn-tools');
   await page.tap('#m-btn-theme-picker');
   await page.locator('#mobile-theme-sheet .segmented button').last().tap();
   const chosen = await sizes();

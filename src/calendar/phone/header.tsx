@@ -10,7 +10,16 @@ import { addedButtons } from '../../shell/frame/title-bar';
 import { useFrame } from '../../shell/frame/use-frame';
 import { openMobileThemeSheet } from '../../shell/look/theme-sheet';
 import { menuActionOf, switchTab, tabOf } from '../../shell/navigation';
-import { Button, cx, Icon, quietEmoji, useObservable, usePhoneLayout } from '../../ui';
+import {
+  Button,
+  cx,
+  Icon,
+  observable,
+  quietEmoji,
+  useBackButton,
+  useObservable,
+  usePhoneLayout,
+} from '../../ui';
 import { chooseScope } from '../toolbar/toolbar';
 import { movePeriod, shownPeriodLabel, showToday } from '../views';
 
@@ -53,8 +62,7 @@ const TOOLS = [
 ];
 
 const Tools = () => (
-  <div class="m-row m-tools">
-    <ClearFilterButton />
+  <div class="m-tools">
     <button id="m-btn-theme-picker" type="button" class="chip" onClick={() => openMobileThemeSheet()}>
       <Icon emoji="🎨" /> 테마
     </button>
@@ -75,7 +83,7 @@ const Tools = () => (
     })}
     {addedButtons.map(({ id, text, press }) => (
       <button key={id} type="button" class="chip" onClick={press}>
-        {text()}
+        {quietEmoji(text())}
       </button>
     ))}
     <button id="m-btn-cloud-sync" type="button" class="chip" onClick={() => void manualCloudSyncNow()}>
@@ -83,6 +91,29 @@ const Tools = () => (
     </button>
   </div>
 );
+
+const isSheetOpen = observable(false);
+const closeSheet = () => isSheetOpen.set(false);
+
+/** Whatever is pressed in it closes it. */
+function ToolSheet() {
+  const isOpen = useObservable(isSheetOpen);
+  useBackButton(closeSheet, isOpen);
+  if (!isOpen) return null;
+  return (
+    <div class="bottom-sheet" onClick={closeSheet}>
+      <section class="sheet-card" role="dialog" aria-labelledby="m-tools-title">
+        <header>
+          <h2 id="m-tools-title">도구</h2>
+          <button type="button" class="icon-btn" aria-label="닫기">
+            ✕
+          </button>
+        </header>
+        <Tools />
+      </section>
+    </div>
+  );
+}
 
 const Identity = () => (
   <div class="m-row m-identity">
@@ -131,8 +162,12 @@ function Header() {
         <Button id="m-btn-toggle-search" variant="icon" title="검색" onClick={toggleSearch}>
           🔍
         </Button>
+        <button id="m-btn-tools" type="button" class="chip" onClick={() => isSheetOpen.set(true)}>
+          ☰ 도구
+        </button>
       </div>
-      <Tools />
+      <ClearFilterButton />
+      <ToolSheet />
     </>
   );
 }
