@@ -38,7 +38,7 @@ const fill = async (page: Page, fields: Record<string, string | number>) => {
 
 type NewDocument = Pick<Fact, 'party' | 'billed' | 'received'>;
 
-/** Every form that makes a sale. The party is typed with a blank that its record doesn't have. */
+/** Every form that makes a sale. The party is typed with a space that its record doesn't have. */
 const SALES_FORMS: Record<string, (page: Page, typed: string, doc: NewDocument) => Promise<unknown>> = {
   async 'voucher form'(page, typed, { billed, received }) {
     await run(page, 'openErpVoucherModal', '', { direction: 'sales', party: typed });

@@ -44,7 +44,7 @@ const PROGRAM_TYPES = new Set(
   iso img vhd vhdx`.split(/\s+/),
 );
 
-/** Windows drops dots and blanks at the end of a name: "a.exe. " is a program too. */
+/** Windows drops dots and spaces at the end of a name: "a.exe. " is a program too. */
 const isProgram = (file: string) =>
   PROGRAM_TYPES.has(/\.([^.\\/]*)$/.exec(file.replace(/[. ]+$/, ''))?.[1]?.toLowerCase() ?? '');
 

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { MailAttachment } from '../channels';
 
-export interface Letter {
+export interface OutgoingMessage {
   from: string;
   fromName: string;
   recipients: string[];
@@ -56,8 +56,8 @@ function attachmentPart({ filename, contentBase64, contentType }: MailAttachment
 }
 
 /** The whole message with its closing "."; only the last line's end is missing. */
-export function composeMessage(letter: Letter): string {
-  const { from, fromName, recipients, domain, subject, html, attachments } = letter;
+export function composeMessage(message: OutgoingMessage): string {
+  const { from, fromName, recipients, domain, subject, html, attachments } = message;
   const headers = [
     `Date: ${new Date().toUTCString()}`,
     `From: ${encodeMimeWord(fromName || from)} <${from}>`,

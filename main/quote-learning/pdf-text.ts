@@ -75,7 +75,7 @@ function isReadable(text: string): boolean {
 export async function extractPdfTextQuick(bytes: Buffer) {
   const pieces = [stringsIn(bytes.toString('latin1'))];
   for await (const content of inflatedStreams(bytes)) pieces.push(stringsIn(content));
-  // All below "!" are blanks and control characters.
+  // All below "!" are spaces and control characters.
   const text = pieces
     .join('\n')
     .replace(/(?:[^!-\uffff]|\s)+/g, ' ')

@@ -49,7 +49,7 @@ export const getBrowserDailyBackups = command('getBrowserDailyBackups', () =>
   readList(getDailyBackupStorageKey()),
 );
 
-/** No workspace code holds a blank, so no workspace finds another's copies. */
+/** No workspace code holds a space, so no workspace finds another's copies. */
 const copyKey = (listKey: string, dateKey: string) => `${listKey} ${dateKey}`;
 const MEDIA_LIST = ' media';
 

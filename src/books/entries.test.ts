@@ -20,7 +20,7 @@ beforeEach(() => {
   booksOf();
 });
 
-test('a sale uses the credit of the party, whose name was typed with a blank and whose VAT goes on top', () => {
+test('a sale uses the credit of the party, whose name was typed with a space and whose VAT goes on top', () => {
   book({ direction: 'prepaid_in', party: '하늘카페', amount: 30_000 });
   const { event, ...sale } = book({
     direction: 'sales',

@@ -75,7 +75,7 @@ export function datesFrom(event: CalendarEvent, date: string): Partial<CalendarE
   const days = {
     start_date: date,
     end_date: addDays(date, length),
-    // Whoever moves a job to a day wants to see it there.
+    // A job that is moved to one of its excluded days takes place there.
     ...(excluded_dates?.includes(date) && { excluded_dates: excluded_dates.filter((day) => day !== date) }),
   };
   if (!isRecurring(event)) return days;

@@ -28,7 +28,7 @@ export interface PillView {
   marks?: string;
   time?: string;
   title: string;
-  /** With which the title begins: on a busy day a narrow column has room for no more. */
+  /** The beginning of the title, for a narrow column on a busy day. */
   client?: string;
   badge?: string;
   memo?: string;
@@ -45,7 +45,7 @@ export interface DayView {
   selected: boolean;
   count: number;
   pills: PillView[];
-  /** Few enough jobs for names of two lines. */
+  /** The day has room for names of two lines. */
   longNames: boolean;
   /** Redraws the chip when a new forecast comes. */
   weather: unknown;

@@ -88,7 +88,7 @@ const TAIL = new RegExp(
   String.raw`^(?:${PARTICLE_END}|\s?(?:정도|쯤|가량|내외|안팎)(?:${PARTICLE_END}|(?![가-힣])))`,
 );
 const COUNTED = new RegExp(String.raw`^\s?(?:${COUNTER}${WORD_END}|%)`, 'i');
-/** What people write right behind a sum, without a blank. */
+/** What people write right behind a sum, without a space. */
 const MONEY_VERBS = oneOf(
   '입금 송금 이체 결제 현금 카드 받음 받기 받을 받았 줌 지급 청구 견적 예정 선금 잔금 할인 이상 이하 미만',
 );

@@ -26,7 +26,7 @@ export const COUNT = COUNTING_WORDS.toReversed().join('|');
 /** A letter of a number below 10,000. */
 export const NUMERAL = `[${DIGITS.slice(1)}십백천]`;
 
-/** A recogniser leaves a blank before a comma: 367 ,400. */
+/** A recogniser leaves a space before a comma: 367 ,400. */
 const FIGURES = String.raw`\d{1,3}(?:\s?,\d{3})+(?!,?\d)(?:\.\d+)?|\d+(?:\.\d+)?`;
 /** A spelled digit is one only in front of its unit or of 원: the 이 of "5만이상" is none. */
 const NUMBER = `(?:${FIGURES}|[${DIGITS}륙](?=[십백천만억원]))`;
@@ -37,7 +37,7 @@ const PARTS = new RegExp(
 );
 const TOKEN = new RegExp(`${FIGURES}|.`, 'g');
 
-/** The value of one number without blanks; NaN when its units don't become smaller or its end is cut off. */
+/** The value of one number without spaces; NaN when its units don't become smaller or its end is cut off. */
 export function numeralValue(text: string): number {
   let [total, section, digit] = [0, 0, undefined as number | undefined];
   let [small, large] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];

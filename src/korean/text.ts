@@ -13,7 +13,7 @@ export const withPlainSigns = (text: string) =>
     .replace(POINTS_FOR_COMMAS, (sum) => sum.replaceAll('.', ','))
     .replace(/\u00a0/g, ' ');
 
-/** No letter, figure, blank or punctuation mark, so no pattern runs across it. */
+/** No letter, figure, space or punctuation mark, so no pattern runs across it. */
 export const UNDERSTOOD = '\uE000';
 
 /** The text with what was understood before out of sight. The length stays. */
@@ -23,11 +23,11 @@ export const withoutSpans = (text: string, spans: readonly Span[]) =>
     text,
   );
 
-/** What was not understood, with blanks for the rest. */
+/** What was not understood, with spaces for the rest. */
 export const wordsLeft = (text: string, spans: readonly Span[]) =>
   withoutSpans(text, spans).replaceAll(UNDERSTOOD, ' ');
 
-export const collapseBlanks = (text: string) => text.replace(/\s+/g, ' ').trim();
+export const collapseSpaces = (text: string) => text.replace(/\s+/g, ' ').trim();
 
 /** The words of a list as one pattern; the longest first, so that 개소 isn't read as 개. */
 export const oneOf = (words: string) =>

@@ -22,7 +22,7 @@ interface Converter {
 type Margins = readonly [number, number, number, number];
 
 const SCALE = 2;
-/** Phones give a blank canvas beyond these. */
+/** Phones give a space canvas beyond these. */
 const MOST_PIXELS = 16_000_000;
 const LONGEST_SIDE = 16_000;
 

@@ -9,7 +9,7 @@ const CELL_CENTRES = [
   [42, 86],
 ] as const;
 
-/** A name without titles and blanks. */
+/** A name without titles and spaces. */
 export const sealName = (name: string) => name.replace(/대표자|대표|귀하|[\s外외]/g, '');
 
 export function sealCells(name: string): string[] {

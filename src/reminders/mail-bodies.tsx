@@ -11,7 +11,7 @@ const LINE = '1px solid #e2e8f0';
 const GREY = '#64748b';
 const CELL = { padding: '10px', borderBottom: LINE, textAlign: 'left', verticalAlign: 'top' };
 
-interface LetterProps {
+interface MailLayoutProps {
   width: number;
   band: string;
   heading: string;
@@ -20,7 +20,7 @@ interface LetterProps {
   children: ComponentChildren;
 }
 
-const Letter = ({ width, band, heading, subheading, footer, children }: LetterProps) => (
+const MailLayout = ({ width, band, heading, subheading, footer, children }: MailLayoutProps) => (
   <div
     style={{
       maxWidth: `${width}px`,
@@ -88,7 +88,7 @@ export const buildMorningBriefingHtml = (
   events: readonly CalendarEvent[],
 ) =>
   renderToString(
-    <Letter
+    <MailLayout
       width={640}
       band="#1e3a8a"
       heading={`📅 [누브라 AI 비서] ${day} 오늘의 일정 브리핑`}
@@ -121,7 +121,7 @@ export const buildMorningBriefingHtml = (
           )}
         </tbody>
       </table>
-    </Letter>,
+    </MailLayout>,
   );
 
 export function buildPreAlertHtml(user: WorkspaceUser, event: CalendarEvent, day: string, minutes: number) {
@@ -133,7 +133,7 @@ export function buildPreAlertHtml(user: WorkspaceUser, event: CalendarEvent, day
     ['상세메모:', mailedMemo(event) || '없음'],
   ];
   return renderToString(
-    <Letter width={560} band="#2563eb" heading={`⏰ [일정 시작 ${when} 알림] ${event.title}`}>
+    <MailLayout width={560} band="#2563eb" heading={`⏰ [일정 시작 ${when} 알림] ${event.title}`}>
       <p>
         <b>{user.name}</b>님, 예정된 일정이 <b>{when}</b>에 시작됩니다.
       </p>
@@ -144,7 +144,7 @@ export function buildPreAlertHtml(user: WorkspaceUser, event: CalendarEvent, day
           </li>
         ))}
       </ul>
-    </Letter>,
+    </MailLayout>,
   );
 }
 

@@ -22,7 +22,7 @@ const tokensOf = (text: string) =>
     .split(/\s+/)
     .filter((token) => token.length >= 2);
 
-/** With its blanks and without them: 네온점검 means the 네온 점검. */
+/** With its spaces and without them: 네온점검 means the 네온 점검. */
 function textOf({ title, client_name, description }: CalendarEvent): string {
   const text = `${title} ${client_name ?? ''} ${description ?? ''}`.toLowerCase();
   return `${text} ${text.replace(/\s/g, '')}`;

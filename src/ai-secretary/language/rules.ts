@@ -3,7 +3,7 @@
  * "하늘카페 시공 내일 일정 잡아줘" creates an event because that rule stands before the party's schedule.
  */
 
-import { collapseBlanks } from '../../korean/text';
+import { collapseSpaces } from '../../korean/text';
 import { intent, type ParsedIntent } from '../intent';
 import type { DocType, ScreenKey } from '../types';
 import {
@@ -16,7 +16,7 @@ import {
 import { readLedgerOrder } from './ledger-orders';
 import { monthRange, rangeOf, type ScheduleRange } from './ranges';
 import { EVENT_WINDOW, type Reading, readSentence, type Surroundings } from './reading';
-import { anyOf, blankOut } from './words';
+import { anyOf, replaceBySpaces } from './words';
 
 type Rule = (reading: Reading) => ParsedIntent | undefined | false;
 
@@ -330,7 +330,7 @@ const savedQuotes: Rule = ({
     return undefined;
   if (NOT_SAVED_QUOTES.test(text) || !(ASKS_FOR_QUOTES.test(text) || text.length <= 18)) return undefined;
   const said = party.isCertain ? text.replace(party.said, party.name) : text;
-  const words = collapseBlanks(blankOut(said, QUOTE_QUESTION));
+  const words = collapseSpaces(replaceBySpaces(said, QUOTE_QUESTION));
   return intent(
     'query_saved_quotes',
     { keyword: words || party.name, vendorName: party.name },

@@ -4,7 +4,7 @@ const escapeWord = (word: string) => word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
 const patterns = new Map<string, RegExp>();
 
-/** One of the words of a comma-separated list, anywhere in a text. A blank in a word may be missing or be several. */
+/** One of the words of a comma-separated list, anywhere in a text. A space in a word may be missing or be several. */
 export function anyOf(list: string, flags: '' | 'i' = ''): RegExp {
   const key = flags + list;
   const known = patterns.get(key);
@@ -14,6 +14,6 @@ export function anyOf(list: string, flags: '' | 'i' = ''): RegExp {
   return pattern;
 }
 
-/** Every match becomes a blank. */
-export const blankOut = (text: string, ...patterns: RegExp[]) =>
+/** Every match becomes a space. */
+export const replaceBySpaces = (text: string, ...patterns: RegExp[]) =>
   patterns.reduce((rest, pattern) => rest.replace(pattern, ' '), text);

@@ -35,7 +35,7 @@ export interface AiMemoryStore {
 
 export const newMemoryId = () => `mem_${Date.now()}_${Math.random().toString(36).slice(2, 6).padEnd(4, '0')}`;
 
-/** Blanks and letter case don't make another fact. */
+/** Spaces and letter case don't make another fact. */
 export const factKey = (fact: string) => fact.toLowerCase().replace(/[^가-힣a-z0-9]/g, '');
 export const cleanFact = (fact: string) => fact.replace(/\s+/g, ' ').trim().slice(0, LONGEST_FACT);
 

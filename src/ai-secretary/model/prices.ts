@@ -37,7 +37,7 @@ const extractNormTokens = (text: string, stops: ReadonlySet<string>) => [
   ),
 ];
 
-/** Words are looked for across blanks: "채널 간판" holds "채널간판". */
+/** Words are looked for across spaces: "채널 간판" holds "채널간판". */
 const solid = (text: string) => normAiSearch(text).replaceAll(' ', '');
 
 const amountOf = ({ qty, unitPrice, supply, total }: QuoteItem) =>

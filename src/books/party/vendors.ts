@@ -59,7 +59,7 @@ const vendorsByAnyKey = derived(
 /** Who a typed name is, for whatever is booked under it: the registered spelling, or the typed one of a new party. */
 export function resolveParty(typed: string): { name: string; exists: boolean } {
   const name = typed.trim();
-  // Two records may differ only in a blank, and each of them can be meant.
+  // Two records may differ only in a space, and the typed name may mean either.
   if (_getFastClientByNameMap().has(name)) return { name, exists: true };
   const known =
     vendorsByAnyKey().get(compactName(name)) ?? vendorsByAnyKey().get(compactName(withoutLegalForm(name)));

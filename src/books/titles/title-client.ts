@@ -5,7 +5,7 @@ import { findDays } from '../../korean/days';
 import { findParties, type PartySpan } from '../../korean/parties';
 import { findQuantities } from '../../korean/quantities';
 import { findSizes } from '../../korean/sizes';
-import { collapseBlanks, wordsLeft } from '../../korean/text';
+import { collapseSpaces, wordsLeft } from '../../korean/text';
 import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord } from '../../korean/trade-words';
 import { isNoParty, knownVendors, resolveCanonicalVendorName } from '../party/vendors';
 
@@ -38,7 +38,7 @@ export function withoutClient(phrase: string, client: string): string {
     return withoutClient(after.join(' '), client);
   const [first = '', ...others] = text.slice(client.length).split(' ');
   const rest = text.startsWith(client) ? [first.replace(PARTICLE, ''), ...others].join(' ') : text;
-  return collapseBlanks(known[0] ? wordsLeft(text, known) : rest).replace(OUTER_SEPARATORS, '');
+  return collapseSpaces(known[0] ? wordsLeft(text, known) : rest).replace(OUTER_SEPARATORS, '');
 }
 
 /** 현수막 for "현수막2개", "현수막(2개)" and "현수막600x900"; nothing for "12개". */

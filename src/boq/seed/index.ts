@@ -73,7 +73,7 @@ const TRANSFER: BoqComponent = {
   refUcId: '',
 };
 
-/** Splits at the blank before the quantity: names have blanks too. */
+/** Splits at the space before the quantity: names have spaces too. */
 function splitQuantity(entry: string): [name: string, qty: number] {
   const at = entry.lastIndexOf(' ');
   return [entry.slice(0, at).trim(), Number(entry.slice(at + 1))];

@@ -42,7 +42,7 @@ export function mayDelete(event: CalendarEvent): boolean {
   return false;
 }
 
-/** Of a repeating event all days are deleted, whichever was clicked. */
+/** Deletes a repeating event as a whole, whichever day was clicked. */
 export const deleteQuestion = (event: CalendarEvent) => ({
   text: isRecurring(event)
     ? `'${event.title}'은(는) 반복 일정입니다 (${getRecurrenceLabel(event)}).\n지난 날과 앞으로의 날까지 전체를 삭제하시겠습니까?\n하루만 빼려면 일정을 열어 [이 날 제외]를 눌러 주세요.`
@@ -129,7 +129,7 @@ export const copyEventForKakao = command(
   },
 );
 
-/** Nobody books a sale that they can't see. */
+/** Without the finance right the copy has no price. */
 function copyOf(event: CalendarEvent): CalendarEvent {
   if (!hasFinancePermission()) return { ...withoutMoney(event), description: readableMemo(event) };
   return isGiroBillEvent(event) ? { ...event, ...paidPatch(event, false) } : asUnsettled(event);

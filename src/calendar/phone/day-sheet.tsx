@@ -70,7 +70,7 @@ function detailsOf(event: CalendarEvent) {
   ].filter((text) => typeof text === 'string' && text);
 }
 
-/** The way to the site, and to whoever waits there. */
+/** Buttons for the map and the phone call. */
 const Contacts = ({ event: { contact_phone: phone, location: place } }: { event: CalendarEvent }) => (
   <p class="contacts">
     {phone && (

@@ -23,7 +23,7 @@ export function showPostits(): void {
   isPostitMode.set(isPhoneLayout());
 }
 
-/** Also for what opens a tab from elsewhere, such as the tools above the month. */
+/** Leaves the post-it board when another part of the phone's screen opens a tab. */
 export const leavePostits = () =>
   switchTab.wrap('postits', (inner, key) => {
     isPostitMode.set(false);

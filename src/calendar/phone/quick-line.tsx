@@ -60,5 +60,5 @@ export function QuickLine() {
   );
 }
 
-/** The line may only now be on its way to the screen. */
+/** The line may not be drawn yet. */
 export const focusQuickLine = () => setTimeout(() => document.getElementById(INPUT)?.focus(), 80);

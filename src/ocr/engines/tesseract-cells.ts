@@ -10,7 +10,7 @@ interface Box {
 
 interface Word {
   text: string;
-  /** Whether a blank stands before it. The engine takes most Korean syllables for words of their own. */
+  /** Whether a space stands before it. The engine takes most Korean syllables for words of their own. */
   isApart: boolean;
   confidence: number;
   box: Box;
@@ -34,7 +34,7 @@ export function readTsv(tsv: string, plainText: string): TextLine[] {
     if (level !== WORD) continue;
     const [x0, y0] = [Number(left), Number(top)];
     const box = { x0, y0, x1: x0 + Number(width), y1: y0 + Number(height) };
-    // Only the plain text has the blanks.
+    // Only the plain text has the spaces.
     const start = Math.max(end, plainText.indexOf(text, end));
     const isApart = /\s/.test(plainText.slice(end, start));
     end = start + text.length;

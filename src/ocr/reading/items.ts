@@ -7,7 +7,7 @@ const NO_ITEM_START =
   /^\[공급(?:자|받는자)\]|^(?:적\s*요|금\s*액|세\s*액|수\s*량|단\s*가|총액?|TOTAL|VAT)(?![가-힣A-Za-z])/i;
 /** Of the delivery, at the beginning of a row. */
 const DAY = /^(?:1[0-2]|0?[1-9])\s*[/.월-]\s*(?:[12]\d|3[01]|0?[1-9])(?:\s*일(?![가-힣]))?\s+(?=\S)/;
-/** Looked for in the line without its blanks, which engines put between the letters of a word. */
+/** Looked for in the line without its spaces, which engines put between the letters of a word. */
 const NO_ITEM_WORD = new RegExp(
   // So the device's engine reads many a 합계.
   '^함계[\\d,]|합계|소계|총계|공급대가|일금|입금(?!표)|출금|송금|보냈|일시불|잔액|미수금|전[일월]미수|전월이월|당월매출|누적금?액?|총금액|견적금액|공급총액|금회금액|결제금액|청구금?액|공급가|부가세|사업자|등록번호|대표자|거래명세|명세표|명세서|세금계산|영수증|계좌정보|은행|예금주|전화|팩스|' +

@@ -11,7 +11,7 @@ export interface OcrTextBox {
 
 interface PlacedBox {
   text: string;
-  /** The text without blanks, to find printed words whose letters stand apart. */
+  /** The text without spaces, to find printed words whose letters stand apart. */
   word: string;
   left: number;
   middle: number;

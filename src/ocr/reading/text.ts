@@ -5,7 +5,7 @@ import { formatAmount } from '../../core/values/money';
 import { digitsOf } from '../../core/values/text';
 import { parseKoreanMoneyValue } from '../../korean/money';
 
-/** Printed with a blank between the letters as often as not. The device's engine takes 납 for 남. */
+/** Printed with a space between the letters as often as not. The device's engine takes 납 for 남. */
 const LABELS = [
   '거래명세표', '거래명세서', '세금계산서', '공급받는자', '공급자', '사업자등록번호', '등록번호', '공급가액',
   '합계금액', '전미수액', '당기매매액', '총미수액', '계좌정보', '품목명', '대표자', '인수자', '담당자', '납품일',
@@ -109,7 +109,7 @@ export function isValidKoreanBizNoChecksum(value: unknown): boolean {
 }
 
 /**
- * Business numbers in the order of the text. Groups with only blanks between them are as often a row's size,
+ * Business numbers in the order of the text. Groups with only spaces between them are as often a row's size,
  * quantity and price, so those must pass the check.
  */
 export function findBizNumbers(text: string): string[] {

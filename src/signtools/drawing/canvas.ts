@@ -161,7 +161,7 @@ export function wrapInto(
   const lines = wrapCanvasText(context, text, maxWidth);
   const rest = lines.slice(most - 1).join('');
   const last = lines.length > most ? [fitText(context, `${rest} `, maxWidth)] : lines.slice(most - 1);
-  // A line that breaks before a blank would stand out of the column.
+  // A line that breaks before a space would stand out of the column.
   return [...lines.slice(0, most - 1), ...last].map((line) => line.trim());
 }
 

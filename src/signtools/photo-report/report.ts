@@ -21,7 +21,7 @@ export interface PhotoReportItem {
   caption: string;
 }
 
-/** The blanks inside a title are part of it: it is printed like that. */
+/** The spaces inside a title are part of it: it is printed like that. */
 export const DOCUMENT_TITLES = [
   { value: '시 공 사 진 대 지', label: '시 공 사 진 대 지 (관공서 · 학교 제출용)' },
   { value: '준 공 사 진 보 고 서', label: '준 공 사 진 보 고 서 (준공 증빙용)' },

@@ -6,7 +6,7 @@ import { titleWithoutTag } from '../../books/rules/details';
 import { command } from '../../core/command';
 import { eventsBy, perEvent } from '../../core/event-views';
 import type { CalendarEvent, VatMode } from '../../core/types';
-import { collapseBlanks } from '../../korean/text';
+import { collapseSpaces } from '../../korean/text';
 import { cleanScheduleTitleToItemName, dateOf, isTrade, partyNameOf } from './events';
 
 export interface PastPriceMatch {
@@ -26,7 +26,7 @@ interface Entry {
   match: PastPriceMatch;
 }
 
-const normPhrase = (text: string) => collapseBlanks(titleWithoutTag(text.trim())).toLowerCase();
+const normPhrase = (text: string) => collapseSpaces(titleWithoutTag(text.trim())).toLowerCase();
 
 /** A collection sells nothing, and what an inspection costs isn't known before. */
 const UNPRICED_TAG = /^\s*(?:\[[^\]]*\]\s*)*\[[^\]]*(?:수금|A\/S|점검)[^\]]*\]/;

@@ -29,7 +29,7 @@ export interface PsmPartyEntry extends PartyFigures {
   ceoName: string;
   phone: string;
   address: string;
-  /** What the party search compares: lower case without blanks, and its initial consonants. */
+  /** What the party search compares: lower case without spaces, and its initial consonants. */
   hayNoSpace: string;
   chosung: string;
 }
@@ -167,7 +167,7 @@ export const getBookStats = (parties: readonly PsmPartyEntry[], isSales: boolean
     ...parties.flatMap((party) => party.books),
   ]);
 
-/** By name, book name, code, contact, phone or initial consonants; blanks don't matter. */
+/** By name, book name, code, contact, phone or initial consonants; spaces don't matter. */
 export function searchParties(parties: readonly PsmPartyEntry[], query: string): readonly PsmPartyEntry[] {
   const wanted = compactName(query);
   return wanted

@@ -37,7 +37,7 @@ function pruneOldChatMessagesIfNeeded(): void {
   );
 }
 
-interface Letter {
+interface OutgoingMessage {
   content?: string;
   picture?: string;
   reply?: Quote;
@@ -46,7 +46,7 @@ interface Letter {
 /** False when there is nothing to send, or nobody who sends it. `success` is said when it has been sent. */
 export function sendToRoom(
   target: string,
-  { content = '', picture = '', reply }: Letter,
+  { content = '', picture = '', reply }: OutgoingMessage,
   success?: string,
 ): boolean {
   const text = content.trim();
@@ -65,9 +65,9 @@ export function sendToRoom(
 }
 
 /** The quote that was begun in the room goes with whatever is sent there next. */
-function sendWithReply(room: string, letter: Letter): boolean {
+function sendWithReply(room: string, message: OutgoingMessage): boolean {
   const draft = draftOf(room);
-  if (!sendToRoom(room, { ...letter, reply: draft.get().reply })) return false;
+  if (!sendToRoom(room, { ...message, reply: draft.get().reply })) return false;
   draft.set({ reply: undefined });
   if (room === chat.get().target) scrollRequested.emit('end');
   return true;
