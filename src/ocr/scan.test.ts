@@ -39,6 +39,13 @@ test.each<[string, Partial<Engines>]>([
       }),
     },
   ],
+  [
+    'a model answers with an empty form, and the device reads',
+    {
+      cloud: async () => ({ text: '', answer: { vendorName: '', items: [], totalAmount: 0 }, engine: 'cloud' }),
+      paddle: says(STATEMENT),
+    },
+  ],
 ])('the form is filled when %s', async (_, given) => {
   await read(given);
   expect(shown()).toEqual({ vendor: '가나자재', total: 110_000 });

@@ -7,6 +7,7 @@ import { findClient, getVendorExtraMeta } from '../../books/party/master';
 import { priceEventDocument } from '../../books/quotes/event-quote';
 import { getStatementDetails } from '../../books/rules/details';
 import { computePartySignedBalance } from '../../books/rules/ledgers';
+import { memoWithoutCosts } from '../../books/visibility';
 import { state } from '../../core/state';
 import type { DocMode } from '../reading/document';
 import { BLANK_FORM, collectCurrentOcrFormResult, type OcrForm, totalsOfItems } from '../studio/form';
@@ -77,6 +78,17 @@ test('a statement is stored with its rows, its supplier and its payment', () => 
   expect(priceEventDocument({ ...event, amount: 0 }).grandTotal).toBe(55_000);
   expect(readClient(findClient('가나자재'))).toMatchObject({ bizNumber: '135-00-24685', grade: 'partner' });
   expect(getVendorExtraMeta('가나자재').bankAccount).toBe('기업 123-456-78901');
+});
+
+test("a discount among the rows stays one, and no customer reads the ledger's note", () => {
+  const items = [item('간판', 1, 1_000_000), item('할인', 1, -100_000)];
+  const form = { vendorName: '바다식당', items, supply: 900_000, vat: 90_000, total: 990_000 };
+  const event = save(form, true);
+  expect(priceEventDocument({ ...event, amount: 0 }).grandTotal).toBe(990_000);
+  expect(computePartySignedBalance('바다식당', true)).toBe(990_000);
+  expect(quoteTermsOf(resultOf(form, 'sales'), 'inclusive')).toEqual({ vatMode: 'exclusive', billed: 990_000 });
+  expect(event.description).toContain('미수금');
+  expect(memoWithoutCosts(event.description)).toBe('');
 });
 
 test('a document without a party is booked, and makes nobody a client', () => {
