@@ -42,7 +42,11 @@ test.each<[string, Partial<Engines>]>([
   [
     'a model answers with an empty form, and the device reads',
     {
-      cloud: async () => ({ text: '', answer: { vendorName: '', items: [], totalAmount: 0 }, engine: 'cloud' }),
+      cloud: async () => ({
+        text: '',
+        answer: { vendorName: '', items: [], totalAmount: 0 },
+        engine: 'cloud',
+      }),
       paddle: says(STATEMENT),
     },
   ],

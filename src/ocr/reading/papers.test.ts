@@ -279,6 +279,14 @@ test.each<[string, string, string, string, number, number?]>([
     1350000,
     2,
   ],
+  [
+    'a known name below the shop on top',
+    '거래명세서\n태양상사\n대전 서구 둔산로 12\n하늘카페\n시트 1 100,000 100,000\n합계 110,000',
+    'purchase',
+    '태양상사',
+    110000,
+    1,
+  ],
 ])('a paper with %s', (_, text, side, party, total, rows) => {
   const doc = parseKoreanReceiptText(text, context);
   expect([sideOf(doc), doc.vendorName, doc.totalAmount]).toEqual([side, party, total]);

@@ -140,7 +140,10 @@ function findNameInHead(head: string, { clients, vendors }: ReadingContext): str
   const known = unique([...clients, ...vendors].map(({ name }) => name)).filter((name) =>
     cells.some((cell) => withoutSpaces(cell) === withoutSpaces(name)),
   );
-  return unique([...known, ...cleaned(capturesOf(head, FIRM_NAME)), ...findUnlabelledName(head)]);
+  const others = unique([...cleaned(capturesOf(head, FIRM_NAME)), ...findUnlabelledName(head)]);
+  // A till prints its own name first, however well another one below it is known.
+  const isBelow = others[0] && head.indexOf(known[0] ?? '') > head.indexOf(others[0]);
+  return unique(isBelow ? [...others, ...known] : [...known, ...others]);
 }
 
 /**

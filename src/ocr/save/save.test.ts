@@ -86,7 +86,10 @@ test("a discount among the rows stays one, and no customer reads the ledger's no
   const event = save(form, true);
   expect(priceEventDocument({ ...event, amount: 0 }).grandTotal).toBe(990_000);
   expect(computePartySignedBalance('바다식당', true)).toBe(990_000);
-  expect(quoteTermsOf(resultOf(form, 'sales'), 'inclusive')).toEqual({ vatMode: 'exclusive', billed: 990_000 });
+  expect(quoteTermsOf(resultOf(form, 'sales'), 'inclusive')).toEqual({
+    vatMode: 'exclusive',
+    billed: 990_000,
+  });
   expect(event.description).toContain('미수금');
   expect(memoWithoutCosts(event.description)).toBe('');
 });
