@@ -2,7 +2,7 @@
 
 import { combineDocuments, DEFAULT_SPEC } from '../books/documents/totals';
 import { detailsOfEvent } from '../books/party/party-details';
-import { addressee, type PrintableQuoteRequest } from '../books/quotes/document';
+import { addressee, type DocType, type PrintableQuoteRequest } from '../books/quotes/document';
 import { priceEventDocument } from '../books/quotes/event-quote';
 import {
   isGiroBillEvent,
@@ -10,7 +10,7 @@ import {
   isSavedQuoteVaultEvent,
   isSettlementVoucher,
 } from '../books/rules/classify';
-import { getEventLedgerNums } from '../books/rules/event-figures';
+import { getEventLedgerNums, isPlanned } from '../books/rules/event-figures';
 import { eventsBy } from '../core/event-views';
 import { getEventQuoteData } from '../core/quote-data';
 import type { CalendarEvent } from '../core/types';
@@ -31,6 +31,10 @@ export const isCustomerWork = (event: CalendarEvent) =>
   ![isGiroBillEvent, isSavedQuoteVaultEvent, isPurchaseStatementEvent, isSettlementVoucher].some((is) =>
     is(event),
   );
+
+/** A statement certifies that the work was done, which planned work wasn't. */
+export const isReadyFor = (docType: DocType) => (event: CalendarEvent) =>
+  docType !== 'statement' || !isPlanned(event);
 
 export const hasLines = (event: CalendarEvent) =>
   getEventLedgerNums(event).revenue > 0 || getEventQuoteData(event).items.length > 0;

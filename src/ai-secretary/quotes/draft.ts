@@ -33,11 +33,17 @@ const reader = (record: Record<string, unknown>) => {
   return (...keys: string[]) => keys.map((key) => plainText(record[key])).find(Boolean) ?? '';
 };
 
+/** A discount keeps its minus. */
+function readPrice(text: string): number {
+  const price = readWon(text.replace(/^\s*[-−–]\s*/, ''));
+  return /^\s*[-−–]/.test(text) ? -price : price;
+}
+
 function readItem(value: unknown): DraftItem | undefined {
   if (!isObject(value)) return undefined;
   const first = reader(value);
   const qty = Math.max(1, Number(first('qty', 'quantity')) || 1);
-  const price = readWon(first('unitPrice', 'unit_price', 'price')) || readWon(first('amount')) / qty;
+  const price = readPrice(first('unitPrice', 'unit_price', 'price')) || readPrice(first('amount')) / qty;
   const name = first('name', 'item', 'title');
   if (!name && !price) return undefined;
   return {

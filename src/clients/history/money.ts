@@ -25,6 +25,7 @@ import {
   eventsOfClient,
   hasLines,
   isCustomerWork,
+  isReadyFor,
   newestFirst,
 } from '../combined-document';
 import { TAX_COPY_PURPOSE } from '../tax-request';
@@ -82,7 +83,8 @@ export const openClientLedgerQuotePrint = command(
     if (!requireFinance('거래처 견적서·거래명세서 발행', () => openClientLedgerQuotePrint(docType))) return;
     const name = docTypeName(docType);
     const { client: shown } = historyView.get();
-    const isWork = (event: CalendarEvent) => !event.is_deleted && isCustomerWork(event);
+    const isReady = isReadyFor(docType);
+    const isWork = (event: CalendarEvent) => !event.is_deleted && isCustomerWork(event) && isReady(event);
     const works = (shown ? eventsOfClient(shown) : state.events).filter(isWork);
     if (!works.length) return showToast(`${name}를 발행할 거래처 내역이 없습니다.`, 'warn');
     const client = shown || (await chooseAddressee(works, name));

@@ -1,5 +1,6 @@
 /** The dashboard's rows as a document, a message, a sheet and a CSV file. */
 
+import { customerViewOf } from '../../books/customer-view';
 import { firmName } from '../../books/profile';
 import { type DocType, docTypeName } from '../../books/quotes/document';
 import { type EventLedgerNums, isPlanned } from '../../books/rules/event-figures';
@@ -21,7 +22,7 @@ import {
   showDocument,
   toCsv,
 } from '../../ui';
-import { clientOf, combineEvents, hasLines, isCustomerWork } from '../combined-document';
+import { clientOf, combineEvents, hasLines, isCustomerWork, isReadyFor } from '../combined-document';
 import { proofOf } from './payments';
 import {
   chosenClient,
@@ -45,7 +46,9 @@ export const openSettlementQuotePrint = command(
   async (docType: DocType = 'quote'): Promise<void> => {
     if (!requireFinance(SETTLEMENT_PURPOSE, () => openSettlementQuotePrint(docType))) return;
     const name = docTypeName(docType);
-    const sales = listedRows().filter((event) => isCustomerWork(event) && hasLines(event));
+    const sales = listedRows()
+      .filter((event) => isCustomerWork(event) && hasLines(event))
+      .filter(isReadyFor(docType));
     const [newest] = sales;
     if (!newest) return showToast(`${name}로 발행할 매출/청구 내역이 없습니다.`, 'warn');
     if (sales.length === 1) return openEventQuotePrintById(newest.id, null, docType);
@@ -71,8 +74,7 @@ function tagOf(row: CalendarEvent & EventLedgerNums): string {
 }
 
 function messageLine(row: CalendarEvent & EventLedgerNums): string {
-  const client = clientOf(row) && `[${clientOf(row)}] `;
-  return `• ${row.start_date} | ${client}${row.title} : ${formatWon(row.revenue)} (${tagOf(row)})`;
+  return `• ${row.start_date} | ${customerViewOf(row).title} : ${formatWon(row.revenue)} (${tagOf(row)})`;
 }
 
 const RULE = '-'.repeat(26);
@@ -81,12 +83,14 @@ export const copySettlementStatementForKakao = command(
   'copySettlementStatementForKakao',
   async (): Promise<void> => {
     if (!requireFinance(SETTLEMENT_PURPOSE, () => copySettlementStatementForKakao())) return;
-    const rows = rowsOfStatement();
-    if (!rows.length) return showToast('복사할 정산 내역이 없습니다.', 'warn');
-    const client = chosenClient();
+    const listed = rowsOfStatement();
+    if (!listed.length) return showToast('복사할 정산 내역이 없습니다.', 'warn');
+    const client = chosenClient() || (await chooseAddressee(listed, '청구서'));
+    if (!client) return;
+    const rows = listed.filter((row) => clientOf(row) === client && rowFigures(row).status !== 'expense');
     const { revenue, collected, remaining } = tallyOf(rows);
     const lines = [
-      client ? `📋 [${client}] 거래·정산 명세 안내` : `📋 [${firmName()}] 매출·정산 명세서`,
+      `📋 [${client}] 거래·정산 명세 안내`,
       `발행일: ${today()} (총 ${rows.length}건)`,
       RULE,
       ...figuresOfRows(rows).map(messageLine),

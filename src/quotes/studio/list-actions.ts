@@ -6,7 +6,7 @@ import { priceEventDocument } from '../../books/quotes/event-quote';
 import { buildQuoteShareText } from '../../books/quotes/share-text';
 import { setPaymentByHand } from '../../books/rules/booking';
 import { titleWithoutTag } from '../../books/rules/details';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
 import { auditOfMark } from '../../books/rules/replaced-payment';
 import { mayStore } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -84,10 +84,10 @@ export const copyEventTaxInvoiceFromQsm = command(
   },
 );
 
-/** The selection, else the whole list; earliest first. A payment is no line of a statement. */
+/** The selection, else all listed work that isn't only planned; earliest first. A payment is no line of a statement. */
 function combinedTargets(): ListedDocument[] {
   const selected = selectedDocuments();
-  return (selected.length ? selected : listedDocuments())
+  return (selected.length ? selected : listedDocuments().filter(({ event }) => !isPlanned(event)))
     .filter(({ isVoucher }) => !isVoucher)
     .sort((a, b) => a.date.localeCompare(b.date));
 }

@@ -1,8 +1,10 @@
 /** The text that asks a client for what is open. */
 
+import { customerViewOf } from '../../books/customer-view';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { sumOfShares } from '../../books/rules/claims';
 import { claimOn } from '../../books/rules/ledgers';
+import { findRow } from '../../core/rows';
 import { daysBetween, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 
@@ -25,8 +27,10 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
   const { companyName, bankAccount, telFax } = getQuoteSupplierConfig();
   const firm = companyName.trim() || '우리 업체';
   const tel = telFax.trim();
-  const lines = open.slice(0, MAX_LINES).map(({ row: { date, projectMemo }, amount }) => {
-    const title = [...(projectMemo || '제작/시공 건')].slice(0, MAX_TITLE).join('');
+  const lines = open.slice(0, MAX_LINES).map(({ row: { id, date, projectMemo }, amount }) => {
+    const job = findRow('cal_events', id);
+    const name = projectMemo || (job && customerViewOf(job).title) || '제작/시공 건';
+    const title = [...name].slice(0, MAX_TITLE).join('');
     return `• ${date && `${date.slice(5).replace('-', '/')} `}${title}: ${formatWon(amount)}`;
   });
   if (open.length > MAX_LINES) lines.push(`• 외 ${open.length - MAX_LINES}건`);

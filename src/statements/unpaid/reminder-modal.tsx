@@ -1,3 +1,4 @@
+import { isNoParty } from '../../books/party/vendors';
 import { claimOn } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
@@ -52,6 +53,8 @@ export const openUnpaidKakaoReminderModal = command(
   (name: string = ''): unknown => {
     const party = name.trim() || ledgerView.get().psmSelectedVendor;
     if (!party || !requireFinance('미수금 정산안내', () => openUnpaidKakaoReminderModal(party))) return;
+    if (isNoParty(party))
+      return showToast('거래처가 지정되지 않은 내역입니다. 거래처를 먼저 입력해 주세요.', 'warn');
     if (!claimOn(party).total) return showToast(`[${party}] 거래처는 현재 미수금 내역이 없습니다!`, 'info');
     draft.set({ party });
     switchUnpaidKakaoTone(longestOverdue(party) >= LONG_OVERDUE_DAYS ? 'overdue' : 'polite');
