@@ -21,7 +21,7 @@ export const NO_SALE = new RegExp(
     '(?<!공동)구[매입](?:비|함|하기|완료)?(?![가-힣])',
     // 예산군청 and 한도정밀 are customers.
     '(?:예산|한도)(?:은|는|이|가|을|를|로|내|액|초과)?(?![가-힣])',
-    '자재비|재료비|자재대',
+    '자재비|재료비|자재대|(?<![가-힣])(?:사기|사야|샀(?:음|다|어))(?![가-힣])',
     // An offer that was sent is no order.
     String.raw`견적서?\s*(?:을|를)?\s*(?:발송|전송|송부|제출|전달|보[내냄낸])`,
     // 주차비 안내판 is a sign.
@@ -50,7 +50,7 @@ const MAX_PRICE = 50_000_000_000;
 const PERCENT = String.raw`\d\s?(?:%|프로|퍼센트)`;
 /** Neither an agreed price nor a debt: "100만원 10% 할인". */
 const PERCENT_OFF = new RegExp(
-  String.raw`${PERCENT}\s*(?:할인|DC|디씨|네고|에누리|깎|빼|세일)|(?:할인|DC|디씨|네고)\s*\d*${PERCENT}`,
+  String.raw`${PERCENT}\s*(?:할인|DC|디씨|네고|에누리|깎|빼|세일)|(?:할인|DC|디씨|네고)\s*\d*${PERCENT}|반값|반액`,
   'i',
 );
 /** What is said right before and behind a sum that nobody has agreed on, or not as the price of this job. */
@@ -58,7 +58,7 @@ const OPEN_BEFORE =
   /(?<![가-힣])(?:약|대략|예상|견적|작년에?|저번에?|지난번에?|매?월|매달|하루|(?:무료|무상|서비스)\s*\(?)\s*$/;
 const OPEN_WITHIN = /(?:정도|쯤|가량|내외|안팎|대|선)(?:에|으로|로)?$/;
 const OPEN_AFTER =
-  /^\s*(?:\?|예상|이내|안으로|안쪽|넘지|상당|디씨|절삭|견적(?!대로|서)|보류|취소|반품|(?:행사|특가|균일가|이벤트|세일)\s|끝자리)/;
+  /^\s*(?:\?|선(?:에|으로|에서)?(?![가-힣])|예상|이내|안으로|안쪽|넘지|상당|디씨|절삭|견적(?!대로|서)|보류|취소|반품|(?:행사|특가|균일가|이벤트|세일)\s|끝자리)/;
 /** A price per something that the reader doesn't know: 면당. */
 const PER_UNKNOWN = /(?<![가-힣])(?!식당|성당|서당|본당)[가-힣]당\s*$/;
 /** "간판 1천5백" is 15 million, "스티커 5천" a number of them or their price. */

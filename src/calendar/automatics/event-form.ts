@@ -45,13 +45,24 @@ export function quoteGrandTotal(): number {
 export const canAutoManageQuoteItems = () =>
   eventDraft.originOf('quoteItems') === TITLE || !eventDraft.get().quoteItems.some(isFilledItem);
 
+const priceIn = (title: string) => {
+  const parse = parseScheduleSmartTitle(title);
+  return parse.hasPrice ? parse.rawSupplySum : 0;
+};
+
+/** A follow-up inherits its title with the price of the first job. One that is typed into it later is its own. */
+function hasNewTitlePrice(): boolean {
+  const price = priceIn(eventDraft.get().title);
+  return price > 0 && price !== priceIn(openedForm.get().title);
+}
+
 /** A stored amount is agreed, and a purchase or a voucher has no price to find. */
 function mayReadTitle(): boolean {
   const { extraQuoteData } = eventDraft.get();
   const stored = sourceOfForm();
   if (extraQuoteData?.isPurchaseStatement) return false;
   if (!stored) return true;
-  if (getLedgerData(stored).isFollowOn) return false;
+  if (getLedgerData(stored).isFollowOn && !hasNewTitlePrice()) return false;
   const isInBooks = ledgerSideOf(stored) || hasOwnMoneyForm(stored) || getLedgerData(stored).sourceRecord;
   return !isInBooks && hasFinancePermission();
 }

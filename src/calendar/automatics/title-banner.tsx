@@ -2,6 +2,7 @@ import './title-banner.css';
 import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { namesSeveralClients } from '../../books/titles/title-client';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import type { VatMode } from '../../core/types';
@@ -40,7 +41,9 @@ function TitlePriceNotice() {
   if (!parse.hasPrice && !amount && !isPurchase && hasSum(title) && hasFinancePermission())
     return (
       <Notice id="evt-title-unpriced" tone="warn">
-        제목의 금액은 청구액으로 잡지 않았습니다. 받을 금액이면 청구액에 직접 적어 주세요.
+        {namesSeveralClients(title)
+          ? '제목에 거래처가 여러 곳입니다. 일정을 거래처별로 나누거나, 거래처와 청구액을 직접 적어 주세요.'
+          : '제목의 금액은 청구액으로 잡지 않았습니다. 받을 금액이면 청구액에 직접 적어 주세요.'}
       </Notice>
     );
   if (!id || !amount || !parse.hasPrice) return null;

@@ -1,12 +1,15 @@
-import { type OcrParsedDocument, type ReadingContext, type ScannedItem, unique } from './document';
+import { digitsOf, withoutSpaces } from '../../core/values/text';
+import { type OcrParsedDocument, overlap, type ReadingContext, type ScannedItem, unique } from './document';
 import { resolveKnownPurchaseVendorForOcr } from './known-vendors';
 import { isTenth } from './sums';
 import { isValidKoreanBizNoChecksum } from './text';
 
 const FILLED_FROM_SECOND = [
-  'vendorName', 'bizNumber', 'ceoName', 'phone', 'email', 'address', 'bizType', 'bankAccount', 'counterpartyAltName',
-  'counterpartyAltBizNo', 'vatModeHint', 'date', 'dueDate', 'afterDueAmount', 'electronicPayNo', 'virtualAccount',
-  'vehicleNo', 'rawSummary', 'payStatusHint',
+  'counterpartyAltName', 'counterpartyAltBizNo', 'vatModeHint', 'date', 'dueDate', 'afterDueAmount', 'electronicPayNo',
+  'virtualAccount', 'vehicleNo', 'rawSummary', 'payStatusHint',
+] as const; // biome-ignore format: a list of names
+const OF_PARTY = [
+  'vendorName', 'bizNumber', 'ceoName', 'phone', 'email', 'address', 'bizType', 'bankAccount',
 ] as const; // biome-ignore format: a list of names
 const AMOUNTS = ['supplyAmount', 'vatAmount', 'totalAmount'] as const;
 const LISTS = ['detectedVendors', 'detectedBizNos', 'detectedAmounts', 'detectedItems'] as const;
@@ -34,6 +37,19 @@ function addsUpTo(supply: number, items: readonly ScannedItem[]): boolean {
   return Math.abs(sum - supply) <= Math.max(200, supply * 0.02);
 }
 
+/** 기나자재 for 가나자재 */
+const isMisread = (a: string, b: string) =>
+  a.length === b.length && a.length > 2 && [...a].filter((letter, at) => letter !== b[at]).length === 1;
+
+/** Half of one firm's details and half of another's are nobody's. */
+function isSameParty(first: OcrParsedDocument, second: OcrParsedDocument): boolean {
+  const [number, other] = [digitsOf(first.bizNumber), digitsOf(second.bizNumber)];
+  if (number && other && isValidKoreanBizNoChecksum(number) && isValidKoreanBizNoChecksum(other))
+    return number === other;
+  const [name, otherName] = [withoutSpaces(first.vendorName), withoutSpaces(second.vendorName)];
+  return !name || !otherName || overlap(name, otherName) || isMisread(name, otherName);
+}
+
 /** Two engines' readings of one page. The first holds, but for what it lacks and what doesn't add up in it. */
 export function mergeOcrParsedResults(
   first: OcrParsedDocument,
@@ -45,7 +61,9 @@ export function mergeOcrParsedResults(
     for (const field of fields) if (!merged[field]) Object.assign(merged, { [field]: second[field] });
   };
   fill(FILLED_FROM_SECOND);
-  if (!isValidKoreanBizNoChecksum(merged.bizNumber) && isValidKoreanBizNoChecksum(second.bizNumber))
+  const isSame = isSameParty(first, second);
+  if (isSame) fill(OF_PARTY);
+  if (isSame && !isValidKoreanBizNoChecksum(merged.bizNumber) && isValidKoreanBizNoChecksum(second.bizNumber))
     merged.bizNumber = second.bizNumber;
 
   // Who has sold is one statement: half of it from each reading could say both.

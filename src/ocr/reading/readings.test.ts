@@ -149,3 +149,14 @@ test('names, numbers and dates in all their spellings', () => {
     false,
   ]);
 });
+
+test('a second reading fills in the same party only', () => {
+  const read = (vendorName: string, phone = ''): OcrParsedDocument => ({
+    ...emptyDocument(),
+    vendorName,
+    phone,
+  });
+  const fill = (second: OcrParsedDocument) => mergeOcrParsedResults(read('대성자재'), second, context).phone;
+  expect(fill(read('대성 자재', '02-123-4567'))).toBe('02-123-4567');
+  expect(fill(read('한빛철강', '031-555-7777'))).toBe('');
+});
