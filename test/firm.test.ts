@@ -257,6 +257,8 @@ test('a PC that changes the firm during a slow reload mixes nothing, and a backu
   workshop.line.mend();
   await bench.evaluate(() => void (globalThis as unknown as Desk).refreshFromCloud());
   await join(bench, { code: 'own', name: '내 것', passcode: '', username: '이과장' });
+  // Nobody has this code yet, so the program asks before it leaves the firm.
+  await bench.click('#app-confirm-ok');
   await says(bench, "'내 것' (코드: own) 회사 캘린더에 연결되었습니다!");
   workshop.line.slowDown(0);
   await addJob(bench, '내 일');

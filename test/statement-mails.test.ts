@@ -55,7 +55,11 @@ async function saveAccount({ page }: Program, pass: string) {
   const fields = { host: 'localhost', port: String(server.port), user: 'office@firm.kr', pass };
   for (const [name, text] of Object.entries(fields)) await page.fill(`#pbe-smtp-${name}`, text);
   await page.click('text=💾 계정 저장');
-  await page.waitForFunction(`state.config.smtpPass === '${pass}'`);
+  await page.waitForFunction(
+    (saved) =>
+      (window as unknown as { state: { config: { smtpPass?: string } } }).state.config.smtpPass === saved,
+    pass,
+  );
   await run(page, 'closeModal', 'psm-batch-email-modal');
 }
 

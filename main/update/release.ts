@@ -12,8 +12,11 @@ import { cmpOtaSemver } from './version';
 export const PAGE_FILES = ['src/index.html', 'src/app.js', 'src/styles.css'];
 /** The running process goes on with the code that it has loaded, so a change of these needs a restart. */
 export const HOST_FILES = ['main.js', 'bridge.js'];
-/** What a release may replace, and nothing else. */
-const RELEASE_FILES = [...PAGE_FILES, ...HOST_FILES, '누브라AI비서_사용설명서.html'];
+/**
+ * What a release may replace, and nothing else.
+ * @public The release script loads it from the built module.
+ */
+export const RELEASE_FILES = [...PAGE_FILES, ...HOST_FILES, '누브라AI비서_사용설명서.html'];
 
 /** The same text for the same files, in whatever order a server or a database hands them out. */
 const signedText = (version: string, files: FileMap) =>

@@ -139,7 +139,14 @@ export function sendToQuoteStudio(post: CommunityPost): void {
   closeModal(DETAIL_MODAL);
   closeModal(HUB_MODAL);
   const { title, spec, unitPrice = 0 } = post;
-  putIntoQuote({ name: title, spec: spec || '1식', qty: 1, unitPrice, note: '펠모 참고단가' });
+  putIntoQuote({
+    name: title,
+    spec: spec || '1식',
+    qty: 1,
+    unitPrice,
+    isVatInside: true,
+    note: '펠모 참고단가',
+  });
   const price = formatAmount(unitPrice);
   showToast(`🧾 [${title}] (₩${price}원) 품목이 견적 스튜디오에 즉시 추가되었습니다!`, 'success');
 }

@@ -106,16 +106,11 @@ test('every control of the main window has a name for a screen reader', async ()
   expect(controls.filter((line) => !/".*[\p{L}\d].*"/u.test(line))).toEqual([]);
 });
 
-test.each([
-  [1920, true],
-  [1180, false],
-])('in a window %i px wide a pill shows its tag: %s', async (width, showsTag) => {
-  // A day with fewer jobs gives their names a second line in place of the tag.
+test.each([1920, 1180])('in a window %i px wide a pill begins with its client, uncut', async (width) => {
   const events = Array.from({ length: 4 }, () => anEvent({ title: '[실측/견적] 가나상회' }));
   const page = await openPage({ events, viewport: { width, height: 900 } });
   const top = async (selector: string) => Math.round((await page.locator(selector).first().boundingBox())!.y);
-  const line = await top('.pill-text');
-  expect(await top('.pill-name')).toBe(line);
-  expect((await top('.pill-kind')) === line).toBe(showsTag);
+  expect(await top('.pill-name')).toBe(await top('.pill-text'));
+  expect(await page.isVisible('.pill-kind')).toBe(false);
   expect(await page.$eval('.pill-name', (name) => name.scrollWidth <= name.clientWidth)).toBe(true);
 });

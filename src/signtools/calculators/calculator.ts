@@ -6,6 +6,7 @@ import { command } from '../../core/command';
 import { findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
+import { splitVat } from '../../core/values/money';
 import { studioDraft } from '../../quotes/studio/draft';
 import { openQuoteStatementManagerModal } from '../../quotes/studio/open';
 import { mayUseStudio } from '../../quotes/studio/rights';
@@ -138,18 +139,24 @@ interface QuoteRow {
   name: string;
   spec: string;
   qty: number;
-  /** Without VAT: the quote shows it as its own VAT mode needs it. */
+  /** Without VAT, or with it inside: the quote shows it as its own VAT mode needs it. */
   unitPrice: number;
+  isVatInside?: boolean;
   note?: string;
 }
 
 /** Into the job's quote, or the one that is open. Its first empty row takes it, else it becomes the last one. */
-export function putIntoQuote({ name, spec, qty, unitPrice: supply, note }: QuoteRow, eventId = ''): void {
+export function putIntoQuote(
+  { name, spec, qty, unitPrice, isVatInside, note }: QuoteRow,
+  eventId = '',
+): void {
   const event = findRow('cal_events', eventId);
   if (event && canViewEvent(event)) openQuoteOf(event);
   else openQuoteStatementManagerModal();
   const { items, vatMode } = studioDraft.get();
-  const row = asRecorded(newQuoteItem(name, qty, priceInQuote(supply, vatMode), note, spec), supply);
+  const supply = isVatInside ? splitVat(unitPrice).supply : unitPrice;
+  const price = isVatInside && vatMode !== 'exclusive' ? unitPrice : priceInQuote(supply, vatMode);
+  const row = asRecorded(newQuoteItem(name, qty, price, note, spec), supply);
   const empty = items.findIndex((item) => !isFilledItem(item));
   setStudioItems(empty < 0 ? [...items, row] : items.with(empty, row));
 }

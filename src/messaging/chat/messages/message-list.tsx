@@ -153,7 +153,14 @@ export function MessageList() {
 
   return (
     <div class="chat-list-frame">
-      <div ref={list} id="office-chat-messages" onScroll={onScroll} onContextMenu={openMenu}>
+      <div
+        ref={list}
+        id="office-chat-messages"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling region must be reachable by keyboard
+        tabIndex={0}
+        onScroll={onScroll}
+        onContextMenu={openMenu}
+      >
         <div ref={content}>
           {isLoggedOut() ? (
             <div class="chat-empty-state">
