@@ -98,12 +98,15 @@ export function fillRow(
     );
 }
 
+/** Only initials: nobody is called ㅍㄹㅎㅌ, so Enter means the suggestion. */
+export const isByInitials = (typed: string) => /^[ㄱ-ㅎ\s]*[ㄱ-ㅎ][ㄱ-ㅎ\s]*$/.test(typed);
+
 /**
  * Whether Enter takes the first suggestion: only one that was asked for by its whole name or by initials. "별빛학원" is
  * a new client, and not the one who once bought a 별빛학원 간판.
  */
 export const isAskedFor = (name: string, typed: string) =>
-  compactName(name) === compactName(typed) || /^[ㄱ-ㅎ\s]*[ㄱ-ㅎ][ㄱ-ㅎ\s]*$/.test(typed);
+  compactName(name) === compactName(typed) || isByInitials(typed);
 
 export const inRow = (list: string, index: number, prefix: string) => ({
   qty: `${list} > :nth-child(${index + 1}) .${prefix}-inp-qty`,

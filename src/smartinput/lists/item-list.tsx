@@ -21,6 +21,7 @@ import {
   type ItemChoice,
   type ItemMode,
   isAskedFor,
+  isByInitials,
   itemFormOf,
 } from './item-forms';
 
@@ -140,7 +141,11 @@ export function ItemInput({ mode, onPick, autoHighlight = true, ...field }: Item
     <ComboBox<QuoteItemCandidate>
       {...field}
       listId="quote-item-ac-popover"
-      autoHighlight={({ name }, typed) => autoHighlight && isAskedFor(name, queryOf(mode, typed))}
+      // A title may be worded like another client's item, whose name and price it would bring along.
+      autoHighlight={({ name }, typed) =>
+        autoHighlight &&
+        (mode === 'evt_title' ? isByInitials : isAskedFor.bind(null, name))(queryOf(mode, typed))
+      }
       items={(text) => findItems(mode, text)}
       header={(found, text) => (
         <>
