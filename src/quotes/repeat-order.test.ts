@@ -98,3 +98,12 @@ test('a paper for one client holds nothing of another, and none of the notes abo
   await opening;
   expect(await page.inputValue('.qsm-inp-name')).toBe('어닝');
 });
+
+test('a revised quote keeps the deposit of its job', async () => {
+  const job = { ...order, paid_amount: 200_000, payment_status: 'partial' };
+  const page = await openPage({ events: [job, quote] });
+  await run(page, 'promoteVaultQuoteToCalendar', 'quote');
+  expect(await jobsOn(page)).toMatchObject([
+    { id: 'march', paid_amount: 200_000, payment_status: 'partial' },
+  ]);
+});

@@ -3,6 +3,7 @@
 import { resolveParty } from '../../books/party/vendors';
 import type { DocType, ShareMode } from '../../books/quotes/document';
 import { asThemeKey } from '../../books/quotes/themes';
+import { isOffer } from '../../books/rules/classify';
 import { mayStore, memoWithoutCosts } from '../../books/visibility';
 import { deleteEvent } from '../../calendar/actions/delete-event';
 import { command } from '../../core/command';
@@ -245,8 +246,9 @@ export const printSavedVaultQuote = quoteCommand(
 /** The saved quote stays in the vault, linked to its job: promoting it again updates that job. */
 async function promote(quote: CalendarEvent): Promise<void> {
   load(quote);
-  // The contract is made, so the price is owed.
-  if (studioDraft.get().paymentStatus === 'none') studioDraft.set({ paymentStatus: 'unpaid' });
+  // The contract is made, so the price is owed. A job that is billed already keeps what was received for it.
+  const job = findLiveEvent(studioDraft.get().eventId);
+  if (!job || isOffer(job)) studioDraft.set({ paymentStatus: 'unpaid' });
   if (await saveQsmStudioToCalendar()) await setStage(quote.id, '계약확정');
 }
 
