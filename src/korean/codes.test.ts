@@ -11,7 +11,8 @@ test.each([
   ['colour', 'RAL 9016, 5000K, #ff8800'],
   ['address', '101동 1203호'],
   ['plate', '12가3456'],
-  ['', '현수막 3장 9만원, 2,500,000, 도장 15만원, 600x900'],
+  ['name', '천원마트, 5,000원국밥, 만원 김밥집 간판'],
+  ['', '간판 만원 식당, 커피 5천원 김밥, 만원 병원비, 현수막 3장 9만원, 2,500,000, 도장 15만원, 600x900'],
 ])('is a %s number: %s', (code, texts) => {
   for (const text of texts.split(', ')) expect([text, findCodes(text)[0]?.code ?? '']).toEqual([text, code]);
 });

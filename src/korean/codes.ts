@@ -1,5 +1,6 @@
 import type { Span } from './span';
-import { oneOf, withPlainSigns } from './text';
+import { oneOf, UNDERSTOOD, withPlainSigns } from './text';
+import { FIRM_KIND } from './trade-words';
 
 export type CodeKind =
   | 'phone'
@@ -11,7 +12,9 @@ export type CodeKind =
   | 'colour'
   | 'plate'
   | 'address'
-  | 'document';
+  | 'document'
+  /** 천원마트: the sum is a part of a shop's name. */
+  | 'name';
 
 /** A number that is never money. */
 export interface Code extends Span<'code'> {
@@ -20,6 +23,9 @@ export interface Code extends Span<'code'> {
 
 const GAP = String.raw`\s*[-–.)]\s*`;
 const LABEL_GAP = String.raw`\s*(?:번호|NO\.?)?\s*[:：.=#*]?\s*`;
+/** 천원마트, 5,000원국밥. Apart from its shop only at the beginning, where a price rarely stands: 만원 김밥집 간판. */
+const SHOP = `(?:${FIRM_KIND}|할인점|샵|숍|뷔페)집?(?![가-힣]*[값비])`;
+const SMALL_SUM = String.raw`(?:[일이삼사오육칠팔구\d]?[백천]|만|\d{3,4}|\d,\d{3}|10,?000)원`;
 const BANK = `${oneOf(`
   농협 국민 신한 우리 하나 기업 산업 IBK KB NH SC SC제일 씨티 대구 iM 부산 경남 광주 전북 제주 수협 신협 새마을 새마을금고 우체국
   카카오 카카오뱅크 토스 토스뱅크 케이뱅크`)}(?:은행|뱅크)?`;
@@ -55,6 +61,7 @@ const FORMS: [CodeKind, string][] = [
   ['colour', String.raw`(?:3M\s*)?\d{4}-\d{2,3}`],
   // 101동 1203호, 3층, 우편번호 06236
   ['address', String.raw`(?:\d+동\s?)?\d+\s?(?:동|호|번지|층|호실|호선)`],
+  ['name', String.raw`(?<![가-힣])${SMALL_SUM}(?:(?<=^[\s${UNDERSTOOD}]*\S+)\s)?${SHOP}`],
   ['plate', String.raw`\d{2,3}[가-힣]\s?\d{4}`],
   ['address', String.raw`우편번호${LABEL_GAP}\d{5}`],
   ['document', String.raw`[가-힣]+번호\s*[:：]?\s*\d[\d,-]*`],
@@ -74,7 +81,7 @@ const CODES = FORMS.map(
 );
 
 export function findCodes(typed: string): Code[] {
-  if (!/\d/.test(typed)) return [];
+  if (!/\d|[백천만]원/.test(typed)) return [];
   const text = withPlainSigns(typed);
   const found: Code[] = [];
   for (const [code, pattern] of CODES) {

@@ -91,7 +91,8 @@ function nameAt(text: string, at: number, start: number, { byKey, longest }: Ind
   return found;
 }
 
-const WORD = /[가-힣A-Za-z][가-힣A-Za-z\d]*/g;
+/** The 천원마트 of 2천원마트 is no word. */
+const WORD = /(?<!\d(?=[십백천만억]))[가-힣A-Za-z][가-힣A-Za-z\d]*/g;
 const LAST_PARTICLE = new RegExp(`(?<=..)${TITLE}${PARTICLE}$`);
 
 /** A word with which exactly one known name begins: "청담" for 청담시공. A word that many firms share names nobody. */

@@ -46,6 +46,17 @@ export function isProductOrSpecWord(typed: string): boolean {
   return PRODUCT_ENDING.test(word) && !BRANCH_SUFFIX_REGEX.test(word);
 }
 
+/** Where a sign hangs. "화장실 표지판" is one thing, and no sign for a firm of that name. */
+const PLACE = new RegExp(
+  `^${anyOf(`
+    화장실 주차장 사무실 회의실 휴게실 탕비실 대기실 상담실 진료실 교실 강의실 기계실 전기실 창고 매장 카운터 로비 복도 현관 계단 계단실
+    엘리베이터 승강기 에스컬레이터 비상구 옥상 지하 지상 천장 바닥 외벽 내벽 벽면 벽 기둥 담장 담벼락 울타리 난간 테라스 베란다 건물 외관
+    출입구 출입문 입구 출구 정문 후문 뒷문 앞문 옆문 대문 유리문 자동문 창문 유리창 창 전면 후면 측면 정면 앞면 뒷면 옆면 좌측 우측 상단 하단
+    실내 실외 야외 내부 외부 안쪽 바깥쪽
+  `)}(?:용|쪽)?$`,
+);
+export const isPlaceWord = (word: string) => PLACE.test(word);
+
 const BUSINESS_WORD = new RegExp(
   `^${anyOf(`
     매출 매입 매출처 매입처 거래 거래처 장부 원장 명세서 명세표 거래명세서 거래명세표 견적 견적서 계산서 세금계산서 영수증 청구서 내역
@@ -53,14 +64,14 @@ const BUSINESS_WORD = new RegExp(
     이체 결제 현금 카드 통장 대금 자재 자재비 자재대 외주 외주비 입고 출고 일정 스케줄 달력 메모 포스트잇 사장 사장님 대표 대표님 직원
   `)}$`,
 );
-const FIRM_KIND = new RegExp(
-  `^${anyOf(`
+/** What a firm does, as it stands at the end of its name. */
+export const FIRM_KIND = anyOf(`
     식당 카페 커피 상사 상회 건설 치과 병원 의원 약국 학원 교회 마트 부동산 미용실 헤어 네일 산업 기업 전자 인테리어 호텔 펜션 유통 물산
     개발 테크 학교 유치원 어린이집 센터 업체 포차 분식 치킨 피자 호프 횟집 갈비 김밥 국밥 베이커리 노래방 세탁소 꽃집 공방 스튜디오 빌딩
     아파트 철강 목재 공업 기획 정비 모터스 주유소 모텔 성당 은행 조합 협회 광고 광고사 주식회사 유한회사 법무법인 세무법인 회계법인
-  `)}$`,
-);
+  `);
+const IS_FIRM_KIND = new RegExp(`^${FIRM_KIND}$`);
 
 /** A word that many firms have in their names, so that it stands for none of them. */
 export const isCommonWord = (word: string) =>
-  BUSINESS_WORD.test(word) || FIRM_KIND.test(word) || isProductWord(word);
+  BUSINESS_WORD.test(word) || IS_FIRM_KIND.test(word) || isProductWord(word);

@@ -14,6 +14,17 @@ function isAppointment({ from, to }: DaySpan, words: string): boolean {
   return /\d+\D+\d/.test(words) && daysBetween(from, to) < LONGEST_JOB;
 }
 
+const MOST_DAYS_OF_WORK = 14;
+/** The 2일 of "2명 2일" and "25만원씩 2일" is how long it takes. */
+function isLength(title: string, { start, end }: Span): boolean {
+  const [, count] = /^(\d{1,2})일$/.exec(title.slice(start, end).trim()) ?? [];
+  if (!count || Number(count) > MOST_DAYS_OF_WORK) return false;
+  return (
+    /(?:명|인|씩)\s*[*x×]?\s*$/.test(title.slice(0, start)) ||
+    /^\s*[*x×]?\s*\d+\s?(?:명|인)/.test(title.slice(end))
+  );
+}
+
 /** 24시 is part of a shop's name, and 오늘의 커피 a whole one. */
 const PART_OF_NAME = /^24시|의$/;
 
@@ -26,7 +37,7 @@ export function appointmentIn(title: string): { days: DaySpan[]; times: TimeSpan
   const isWhen = (span: Span) => !PART_OF_NAME.test(wordsOf(span));
   const times = findTimes(title).filter(isWhen);
   const days = findDays(title, { today: today() }).filter(
-    (day) => isAppointment(day, wordsOf(day)) && isWhen(day),
+    (day) => isAppointment(day, wordsOf(day)) && isWhen(day) && !isLength(title, day),
   );
   const rest = wordsLeft(title, [...times, ...days]);
   const isAtEdge = ({ start, end }: Span) => !rest.slice(0, start).trim() || !rest.slice(end).trim();

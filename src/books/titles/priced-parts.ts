@@ -55,7 +55,7 @@ const PERCENT_OFF = new RegExp(
 );
 /** What is said right before and behind a sum that nobody has agreed on, or not as the price of this job. */
 const OPEN_BEFORE =
-  /(?<![가-힣])(?:약|대략|예상|견적|작년에?|저번에?|지난번에?|매?월|매달|하루|(?:무료|무상|서비스)\s*\(?)\s*$/;
+  /(?<![가-힣])(?:약|대략|예상|견적|작년에?|저번에?|지난번에?|매?월|매달|하루|시급|일급|주급|(?:무료|무상|서비스)\s*\(?)\s*$/;
 const OPEN_WITHIN = /(?:정도|쯤|가량|내외|안팎|대|선)(?:에|으로|로)?$/;
 const OPEN_AFTER =
   /^\s*(?:\?|선(?:에|으로|에서)?(?![가-힣])|예상|이내|안으로|안쪽|넘지|상당|디씨|절삭|견적(?!대로|서)|보류|취소|반품|(?:행사|특가|균일가|이벤트|세일)\s|끝자리)/;

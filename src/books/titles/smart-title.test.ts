@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
-import { parseScheduleSmartTitle } from './smart-title';
+import { parseScheduleSmartTitle, priceToConfirm } from './smart-title';
 
 beforeEach(() => {
   state.clients = ['하늘', '하늘카페', '가나상사', '바다 인쇄', 'GS마트', '(주)바다식당', '면세농원'].map(
@@ -63,6 +63,12 @@ test.each([
   ['바다식당 메뉴판 12만원', '', '(주)바다식당', 'known', '메뉴판'],
   ['주식회사 하늘카페 메뉴판 12만원', '', '하늘카페', 'known', '메뉴판'],
   ['면세농원 현수막 5만원', '', '면세농원', 'known', '현수막'],
+  ['화장실 표지판 5만원', '', '', 'none', '화장실 표지판'],
+  ['금연 스티커 3만원', '', '', 'none', '금연 스티커'],
+  ['2천원마트 배너 3만원', '', '2천원마트', 'new', '배너'],
+  ['만원 김밥집 메뉴판 5만원', '', '만원 김밥집', 'new', '메뉴판'],
+  ['하늘카페 간판 300만원 3회 분납', '', '하늘카페', 'known', '간판'],
+  ['하늘카페 간판 300만원 부가세별도 카드 3개월', '', '하늘카페', 'known', '간판'],
   ['(옥외간판) 2만원', '', '', 'none', '(옥외간판)'],
   ['3만원', '', '', 'none', '매출 내역'],
   ['현수막 3만원', '가나 상사', '가나상사', 'known', '현수막'],
@@ -198,6 +204,17 @@ test.each([
   ['하늘카페 30만원 받기', undefined],
   ['메뉴판 25,000원*4', 100_000],
   ['인건비 2명 25만원씩', 500_000],
+  ['24일 철거 2명 25만원씩', 500_000],
+  ['2명 2일 25만원씩', undefined],
+  ['철거 2명 25만원씩 2일', undefined],
+  ['철거 2명 이틀 25만원씩', undefined],
+  ['알바 2명 3시간 시급 1만원', undefined],
+  ['매장 3곳 배너 2개씩 5만원', undefined],
+  ['천원 마트 간판', undefined],
+  ['1000원마트 간판', undefined],
+  ['커피 5천원 메뉴판', undefined],
+  ['300만원 3회 분납', 3_000_000],
+  ['간판 300만원 세번에 나눠 받기로', 3_000_000],
   ['현수막 501 2만원', 20_000],
   ['간판 250만원에 하기로', 2_500_000],
   // What can't be told isn't booked.
@@ -256,4 +273,15 @@ test.each([
 ])('"%s" is %s for "%s"', (title, sum, client) => {
   const parse = parseScheduleSmartTitle(title);
   expect(parse.hasPrice ? [parse.rawSupplySum, parse.vendorName] : [undefined, '']).toEqual([sum, client]);
+});
+
+test.each([
+  ['하늘카페 현수막 35000', '하늘카페 현수막 35000원'],
+  ['현수막 35000 내일', '현수막 35000원 내일'],
+  ['현수막 3만원', undefined],
+  ['현관 비번 1004', undefined],
+  ['현수막 900 x 5000', undefined],
+  ['주유비 50000', undefined],
+])('the figure in "%s" becomes a price only when the user says so: %s', (title, marked) => {
+  expect(priceToConfirm(title)?.title).toBe(marked);
 });

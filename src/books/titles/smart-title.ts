@@ -1,5 +1,6 @@
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
+import { findAmounts } from '../../korean/amounts';
 import type { CodeKind } from '../../korean/codes';
 import { type Found, readText } from '../../korean/read';
 import type { Span } from '../../korean/span';
@@ -35,6 +36,14 @@ const COLLECTION_TAG = /\[[^\]]*수금[^\]]*\]/;
 const SHARE =
   /[\s,(/]*(?:(?:계약금|선금|착수금|중도금|잔금)\s*:?\s*\d+\s*%|\d+\s*%\s*(?:계약금|선금|착수금|중도금|잔금))(?:\s*(?:입금|받음|완료))*\)?/g;
 const PAID = /^(?:\s*(?:입금|송금|받음|들어옴|결제|완납|완료))+(?![가-힣])/;
+/** How it is paid and for which paper: "300만원 3회 분납", "카드 3개월", "세금계산서 발행". */
+const TERMS = new RegExp(
+  String.raw`^(?:[\s,(/]*(?:${[
+    String.raw`(?:(?:\d+|[두세네])\s?(?:회|번|차례|개월|달)(?:에|로|으로|간)?(?:\s?걸쳐)?\s?)?(?:분납|분할|할부|나눠서?|나누어)(?:\s?\d+\s?(?:회|번|개월))?`,
+    String.raw`(?:카드|현금|계좌이체|이체)(?:로|결제)?(?:\s?\d+\s?개월)?`,
+    '반반|(?:전자)?(?:세금)?계산서|현금영수증|결제|입금|발행|끊어\\S*|요청|받기로|하기로',
+  ].join('|')})(?![가-힣]))+[\s)]*$`,
+);
 const INCLUDED = /^\s*포함/;
 
 /** Personal and payment numbers belong in no item's name, which is printed on quotes and statements. */
@@ -43,12 +52,12 @@ const PRIVATE_CODES: readonly CodeKind[] = ['phone', 'business', 'account', 'car
 /** What a title says besides its items. */
 const besidesItems = (title: string, spans: readonly Found[]): Span[] =>
   spans.flatMap((span): Span[] => {
-    if (span.kind === 'amount') {
-      const after = (span.role === 'vat' ? INCLUDED : PAID).exec(title.slice(span.end));
-      return [{ ...span, end: span.end + (after?.[0].length ?? 0) }];
-    }
-    const isBesides = span.kind === 'vat' || (span.kind === 'code' && PRIVATE_CODES.includes(span.code));
-    return isBesides ? [span] : [];
+    const isMoney = span.kind === 'amount' || span.kind === 'vat';
+    if (!isMoney) return span.kind === 'code' && PRIVATE_CODES.includes(span.code) ? [span] : [];
+    const rest = title.slice(span.end);
+    const isVat = span.kind === 'amount' && span.role === 'vat';
+    const after = TERMS.exec(rest) ?? (isVat ? INCLUDED : PAID).exec(rest);
+    return [{ ...span, end: span.end + (after?.[0].length ?? 0) }];
   });
 
 /** Nothing when the title's words or figures about VAT contradict each other. */
@@ -126,3 +135,20 @@ export const parseScheduleSmartTitle = command(
     };
   },
 );
+
+export interface PriceOffer {
+  value: number;
+  /** The title with the 원 that makes the figure a price. */
+  title: string;
+}
+
+/** A figure that may be the price, though nothing marks it as money: "현수막 35000". Only the user can say so. */
+export function priceToConfirm(title: string, client = ''): PriceOffer | undefined {
+  if (parseScheduleSmartTitle(title, client).hasPrice) return undefined;
+  const [bare, ...others] = findAmounts(title).filter(({ isBare }) => isBare);
+  const digits = bare && /\d+/.exec(title.slice(bare.start));
+  if (!digits || others.length) return undefined;
+  const end = bare.start + digits.index + digits[0].length;
+  const marked = `${title.slice(0, end)}원${title.slice(end)}`;
+  return parseScheduleSmartTitle(marked, client).hasPrice ? { value: bare.value, title: marked } : undefined;
+}

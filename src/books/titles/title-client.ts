@@ -1,12 +1,18 @@
 /** Whom a title is for: a party that the firm knows, wherever its name stands, else the title's first words. */
 import { derived } from '../../core/derived';
 import { today } from '../../core/values/dates';
+import { findCodes } from '../../korean/codes';
 import { findDays } from '../../korean/days';
 import { findParties, type PartySpan } from '../../korean/parties';
 import { findQuantities } from '../../korean/quantities';
 import { findSizes } from '../../korean/sizes';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
-import { BRANCH_SUFFIX_REGEX, isProductOrSpecWord } from '../../korean/trade-words';
+import {
+  BRANCH_SUFFIX_REGEX,
+  isCommonWord,
+  isPlaceWord,
+  isProductOrSpecWord,
+} from '../../korean/trade-words';
 import { isNoParty, knownVendors, resolveCanonicalVendorName } from '../party/vendors';
 
 export interface TitleClient {
@@ -25,7 +31,7 @@ const PARTICLE = /(?:님|에서|에게|한테|에|께)$/;
 
 /** How a job is done, or what a banner says, not whom it is for. */
 const NO_CLIENT =
-  /^(?:추가|긴급|급|급함|재작업|재시공|재제작|신규|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인)$/;
+  /^(?:추가|긴급|급|급함|재작업|재시공|재제작|신규|추후|확인|서비스|기존|임대|매매|분양|개업|오픈|축하|환영|모집|행사|홍보|이벤트|세일|할인|졸업|입학|합격|승진|취임|결혼|돌잔치|환갑|칠순|창립|기념|신년|송년|연말|선거|금연|금지|출입금지|주차금지|접근금지|주의|경고|위험|안전|휴무|휴업|폐업|비상)$/;
 const PERSON = /^[가-힣]{1,3}(?:사장|대표|실장|소장|부장|과장|팀장|원장|이사|점장)님?$/;
 
 /** An item's phrase without its client's name. */
@@ -47,6 +53,9 @@ const withoutMeasures = (word: string) =>
 
 /** The first word, or the first two when the second is a branch and an item follows: "다온상사 강남점 간판". */
 function guessNewClient(text: string): string {
+  // 만원 김밥집
+  const priced = findCodes(text).find(({ code, start }) => code === 'name' && start === 0);
+  if (priced) return text.slice(0, priced.end);
   const words = text.split(' ');
   while (NO_CLIENT.test(words[0] ?? '')) words.shift();
   // "김사장 대성건설 간판" is for the firm.
@@ -54,6 +63,8 @@ function guessNewClient(text: string): string {
   const [first = '', second = '', third] = words;
   // What is counted right after its name is an item: "팻말 12개".
   if (isProductOrSpecWord(withoutMeasures(first)) || (second && !withoutMeasures(second))) return '';
+  // 화장실 표지판, 식당 간판
+  if (isPlaceWord(first) || isCommonWord(first)) return '';
   // 설날 현수막
   if (findDays(first, { today: today() })[0]) return '';
   // 공사 is a kind of work.

@@ -67,6 +67,9 @@ const MAX_BARE_QUANTITY = 500;
 /** Of more than these, nobody takes the price of a lot for that of a piece. */
 const MAX_PIECES = 20;
 const SIDES = /[*x×]|가로|세로/i;
+/** "2명 이틀 25만원씩" may be for one day or for both. */
+const LENGTH =
+  /(?<![가-힣\d])(?:\d{1,2}\s?(?:일|주|박|달|개월|시간)|하루|이틀|사흘|나흘|닷새|일주일|보름|한\s?달)(?![가-힣])/;
 const THICKNESS = /^\d+(?:\.\d+)?t$/i;
 
 /** `hidden` is what the title says besides the item. Nothing when a piece's price has no number of pieces. */
@@ -78,13 +81,15 @@ export function itemOf(
   withoutClient: (name: string) => string,
 ): SmartTitleItem | undefined {
   const { price } = part;
-  const own = spans.filter(isIn(part));
+  const own = spans.filter((span) => isIn(part)(span) && !hidden.some((other) => isIn(other)(span)));
   const sizes = own.filter(({ kind }) => kind === 'size');
   const sides = sizes.filter(({ start, end }) => SIDES.test(title.slice(start, end)));
   const counted = quantityOf(part, title.slice(price.start, price.end), own.filter(isQuantity));
   // "4만원 3개" may cost 40,000 or 120,000; "명함 3만원 500매" is a lot.
   const isBehind = counted && counted.start >= price.end && counted.value > 1 && counted.value <= MAX_PIECES;
   if (isBehind && !price.per && price.role !== 'total') return undefined;
+  // "3곳 2개씩 5만원" may name the price of two or of all.
+  if (counted && !price.per && /^\s?씩/.test(title.slice(counted.end))) return undefined;
   const taken = [...hidden, ...sides, ...(counted ? [counted] : [])];
   let name = withoutClient(tidy(wordsLeft(title, taken).slice(part.start, part.end)));
 
@@ -93,6 +98,7 @@ export function itemOf(
   const isBare = Number(bare) >= 1 && Number(bare) <= MAX_BARE_QUANTITY;
   if (bare && isBare) name = name.slice(0, -bare.length).trimEnd();
   if (price.per && !counted && !isBare) return undefined;
+  if (price.per && counted && ['개', '명'].includes(counted.measure) && LENGTH.test(name)) return undefined;
 
   const qty = counted?.value ?? (isBare ? Number(bare) : 1);
   const unit = counted?.unit || (counted || isBare ? '개' : '식');

@@ -1,7 +1,7 @@
 import './title-banner.css';
 import { useMemo } from 'preact/hooks';
 import { getQuoteVatBreakdown } from '../../books/documents/totals';
-import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { type PricedTitle, parseScheduleSmartTitle, priceToConfirm } from '../../books/titles/smart-title';
 import { namesSeveralClients } from '../../books/titles/title-client';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
@@ -38,12 +38,23 @@ function TitlePriceNotice() {
   const { id, title, client, amount, vatMode, paymentStatus, extraQuoteData } = useObservable(eventDraft);
   const parse = useMemo(() => parseScheduleSmartTitle(title, client), [title, client]);
   const isPurchase = paymentStatus === 'expense' || extraQuoteData?.isPurchaseStatement;
-  if (!parse.hasPrice && !amount && !isPurchase && hasSum(title) && hasFinancePermission())
+  const isUnpriced = !parse.hasPrice && !amount && !isPurchase && hasFinancePermission();
+  const offer = useMemo(() => isUnpriced && priceToConfirm(title, client), [isUnpriced, title, client]);
+  if (offer || (isUnpriced && hasSum(title)))
     return (
       <Notice id="evt-title-unpriced" tone="warn">
-        {namesSeveralClients(title)
-          ? '제목에 거래처가 여러 곳입니다. 일정을 거래처별로 나누거나, 거래처와 청구액을 직접 적어 주세요.'
-          : '제목의 금액은 청구액으로 잡지 않았습니다. 받을 금액이면 청구액에 직접 적어 주세요.'}
+        <span>
+          {offer
+            ? `제목의 ${formatAmount(offer.value)}이(가) 금액인지 알 수 없어 청구액으로 잡지 않았습니다.`
+            : namesSeveralClients(title)
+              ? '제목에 거래처가 여러 곳입니다. 일정을 거래처별로 나누거나, 거래처와 청구액을 직접 적어 주세요.'
+              : '제목의 금액은 청구액으로 잡지 않았습니다. 받을 금액이면 청구액에 직접 적어 주세요.'}
+        </span>
+        {offer && (
+          <Button size="sm" onClick={() => eventDraft.set({ title: offer.title })}>
+            {formatWon(offer.value)} 청구
+          </Button>
+        )}
       </Notice>
     );
   if (!id || !amount || !parse.hasPrice) return null;

@@ -1,15 +1,17 @@
 import { recordsForNewParty } from '../../books/party/clients';
 import { appointmentIn } from '../../books/titles/appointment';
-import { parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { type PriceOffer, parseScheduleSmartTitle, priceToConfirm } from '../../books/titles/smart-title';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/new-event';
+import { hasFinancePermission } from '../../core/rights';
 import { commitRows } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { hasSum } from '../../korean/amounts';
 import type { TimeSpan } from '../../korean/times';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 
@@ -34,8 +36,12 @@ export const IMPORTANT: QuickCategory = { name: '중요업무', color: '#0ea5e9'
 const endOf = ({ from, to }: TimeSpan) =>
   to === from ? `${String((Number(from.slice(0, 2)) + 1) % 24).padStart(2, '0')}${from.slice(2)}` : to;
 
+/** What is collected was sold before: the reader takes no price under that category. */
+const tagOf = ({ name }: QuickCategory) => `[${name}] `;
+
 /** The job that the line's words mean: its day and time, and, when they name a price, its client and rows. */
-export function quickEvent(title: string, { name, color }: QuickCategory): CalendarEvent {
+export function quickEvent(title: string, category: QuickCategory): CalendarEvent {
+  const { name, color } = category;
   const { days, times } = appointmentIn(title);
   const [day, time] = [days[0], times.find(({ isRough }) => !isRough)];
   const start = day?.from ?? (state.selectedDate || today());
@@ -47,9 +53,16 @@ export function quickEvent(title: string, { name, color }: QuickCategory): Calen
     end_date: day?.to ?? start,
     ...(time && { all_day: false, start_time: time.from, end_time: endOf(time) }),
   });
-  // What is collected was sold before. The price of a past job isn't shown here, so it isn't booked either.
-  const isSale = parseScheduleSmartTitle(`[${name}] ${title}`).hasPrice;
+  // The price of a past job isn't shown here, so it isn't booked either.
+  const isSale = parseScheduleSmartTitle(tagOf(category) + title).hasPrice;
   return isSale ? applyAutoSalesLedgerAndStrictUnpaid(event) : event;
+}
+
+/** A figure that may be the price. It counts once the user says so. */
+export function offeredPrice(title: string, category: QuickCategory): PriceOffer | undefined {
+  const tag = tagOf(category);
+  const offer = hasFinancePermission() ? priceToConfirm(tag + title) : undefined;
+  return offer && { ...offer, title: offer.title.slice(tag.length) };
 }
 
 /** What was read from the line besides its title; empty when nothing was. */
@@ -60,9 +73,8 @@ export function describeQuickEvent(title: string, category: QuickCategory): stri
   const dayOf = (date = '') => `${Number(date.slice(5, 7))}/${Number(date.slice(8))}`;
   const day = [start_date, ...(end_date === start_date ? [] : [end_date])].map(dayOf).join('~');
   const when = [isElsewhere && day, !all_day && start_time].filter(Boolean).join(' ');
-  return [when && `⏰ ${when}`, client_name && `🏢 ${client_name}`, amount && `💰 ${formatWon(amount)} 미수`]
-    .filter(Boolean)
-    .join(' · ');
+  const money = amount ? `💰 ${formatWon(amount)} 미수` : hasSum(title) && '💰 금액은 장부에 넣지 않음';
+  return [when && `⏰ ${when}`, client_name && `🏢 ${client_name}`, money].filter(Boolean).join(' · ');
 }
 
 /** Adds a job from one line of text, to the selected day unless it names another. False when it was refused. */

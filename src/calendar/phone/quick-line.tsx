@@ -1,5 +1,12 @@
+import { formatWon } from '../../core/values/money';
 import { Button, cx, isPhoneLayout, observable, TextInput, useObservable } from '../../ui';
-import { describeQuickEvent, IMPORTANT, QUICK_CATEGORIES, saveMobileQuickEvent } from './quick-add';
+import {
+  describeQuickEvent,
+  IMPORTANT,
+  offeredPrice,
+  QUICK_CATEGORIES,
+  saveMobileQuickEvent,
+} from './quick-add';
 
 const INPUT = 'm-quick-evt-input';
 
@@ -20,6 +27,7 @@ async function save() {
 export function QuickLine() {
   const { text, category } = useObservable(quickLine);
   const read = describeQuickEvent(text, category);
+  const offer = offeredPrice(text, category);
   const marked = category === IMPORTANT ? QUICK_CATEGORIES[0] : category;
   return (
     <div class="quick-add">
@@ -41,6 +49,11 @@ export function QuickLine() {
         <p id="m-quick-read" aria-live="polite">
           {read}
         </p>
+      )}
+      {offer && (
+        <Button id="m-quick-price" size="sm" onClick={() => quickLine.patch({ text: offer.title })}>
+          💰 {formatWon(offer.value)} 미수로 잡기
+        </Button>
       )}
       <div class="m-row">
         <TextInput
