@@ -26,8 +26,7 @@ test('a statement is read, corrected, booked once, and its supplier known the ne
   await readText(page, STATEMENT);
   expect(await page.inputValue('#ocr-total-amount')).toBe('33,000');
   await page.locator('.ocr-item [aria-label="수량"]').fill('4');
-  expect(await page.inputValue('#ocr-total-amount')).toBe('66,000');
-  await page.locator('#btn-ocr-save-standalone').dblclick();
+  await page.getByRole('button', { name: '66,000원 매입 등록' }).dblclick();
   await page.locator('#purchase-statement-manager-modal').getByText('아크릴 3T').first().waitFor();
   const events = await rowsOn(page, 'events');
   expect(events).toMatchObject([{ client_name: '가나자재', expense_amount: 66_000 }]);

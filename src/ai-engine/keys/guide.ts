@@ -6,7 +6,6 @@ import { observable } from '../../core/observable';
 import { showToast } from '../../core/toast';
 import { copyWithFeedback } from '../../ui/files/clipboard';
 import { openLink } from '../../ui/files/open-link';
-import { isPhoneLayout } from '../../ui/hooks';
 import { geminiAddress, generatingModels } from '../models/gemini';
 import { apiErrorOf, postJson } from '../models/http';
 import { CLASSIC_GOOGLE_PREFIX, NEW_GOOGLE_PREFIX, USUAL_GOOGLE_START } from '../models/providers';
@@ -14,18 +13,13 @@ import { isValidOcrGeminiKey, keptGoogleKey, sanitizeOcrGeminiKey, typedGoogleKe
 import { workspaceName } from './key-marks';
 import { clearPersonalGeminiKey, saveGoogleKey } from './verify';
 
-/**
- * While the user hasn't chosen, the guide is open as long as there is no key, or one to be saved. On a phone it
- * would hide the camera's button, so there it waits folded.
- */
+/** While the user hasn't chosen, the guide is one line, so that the paper has the room; a key to be saved opens it. */
 export const ocrAiGuideManualState = observable<'' | 'open' | 'closed'>('');
 export const keyIsVisible = observable(false);
 
 export function isGuideOpen(): boolean {
   const chosen = ocrAiGuideManualState.get();
-  return chosen
-    ? chosen === 'open'
-    : typedGoogleKey.get() !== undefined || !(keptGoogleKey() || isPhoneLayout());
+  return chosen ? chosen === 'open' : typedGoogleKey.get() !== undefined;
 }
 
 const KEY_STARTS = `${USUAL_GOOGLE_START}... 또는 ${NEW_GOOGLE_PREFIX}...`;

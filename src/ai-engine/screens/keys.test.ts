@@ -89,6 +89,7 @@ test('the key guide leads to a saved key, folds itself, and opens again without 
   const press = (name: string) => page.getByRole('button', { name }).click();
   const save = () => press('키 저장');
   const tryOut = () => press('연결 테스트');
+  await press('사용방법 열기');
   const steps = [
     ['AIza-short', save, '🔑 올바른 구글 Gemini API 키(AIzaSy... 또는 AQ....)를 입력해 주세요.'],
     ['AIza-short', tryOut, '🔑 테스트할 구글 Gemini API 키(AIzaSy... 또는 AQ....)를 입력해 주세요.'],

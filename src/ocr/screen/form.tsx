@@ -1,5 +1,4 @@
 /** The right side: the document as a form. */
-import { useEffect, useRef } from 'preact/hooks';
 import { formatBizNumber } from '../../books/party/client-record';
 import { PartyInput } from '../../smartinput/lists/party-list';
 import {
@@ -16,11 +15,11 @@ import {
   Notice,
   NumberInput,
   quietEmoji,
+  Section,
   Select,
   TextInput,
   Toolbar,
   useObservable,
-  usePhoneLayout,
 } from '../../ui';
 import type { DocMode } from '../reading/document';
 import {
@@ -97,9 +96,11 @@ function Party({ mode }: { mode: DocMode }) {
   const parties = useObservable(studio, ({ parties }) => parties);
   const texts = TEXTS[mode];
   return (
-    <FormGrid columns={3}>
+    <>
       <Field
         id="ocr-vendor-name"
+        class="ocr-party"
+        span={2}
         label={texts.vendor}
         required
         aside={
@@ -123,20 +124,37 @@ function Party({ mode }: { mode: DocMode }) {
           onCommit={(name) => onOcrVendorInput(name, true)}
         />
       </Field>
-      <Field id="ocr-biz-no" label="🔢 사업자등록번호">
-        <TextInput
-          placeholder="000-00-00000"
-          value={ocrDraft.get().bizNo}
-          onChange={(typed) => ocrDraft.set({ bizNo: formatBizNumber(typed) })}
-        />
-      </Field>
-      <Field id="ocr-date" label={texts.date}>
+      <Field id="ocr-date" class="ocr-date" label={texts.date}>
         <DateInput {...ocrDraft.bind('date')} />
       </Field>
       {mode === 'purchase' && <SupplierBadge name={vendorName} />}
-    </FormGrid>
+    </>
   );
 }
+
+const BizNumber = () => (
+  <Field id="ocr-biz-no" class="ocr-settled" label="🔢 사업자등록번호">
+    <TextInput
+      placeholder="000-00-00000"
+      value={ocrDraft.get().bizNo}
+      onChange={(typed) => ocrDraft.set({ bizNo: formatBizNumber(typed) })}
+    />
+  </Field>
+);
+
+/** Whether the firm still owes it, and what proves it. */
+const Settled = ({ texts, hasEvidence }: { texts: (typeof TEXTS)[DocMode]; hasEvidence: boolean }) => (
+  <>
+    <Field id="ocr-pay-status" class="ocr-settled" label={texts.payment}>
+      <Select {...ocrDraft.bind('payStatus')} options={optionsOf(texts.payStatus)} />
+    </Field>
+    {hasEvidence && (
+      <Field id="ocr-tax-status" class="ocr-settled" label="🧾 세금계산서 증빙">
+        <Select {...ocrDraft.bind('taxStatus')} options={optionsOf(texts.taxStatus)} />
+      </Field>
+    )}
+  </>
+);
 
 const Giro = () => (
   <Card
@@ -152,15 +170,6 @@ const Giro = () => (
       ))}
     </Toolbar>
     <FormGrid columns={3}>
-      <Field id="ocr-giro-category" label="🗂️ 지로 카테고리 분류" required>
-        <Select {...ocrDraft.bind('giroCategory')} options={GIRO_CHOICES} />
-      </Field>
-      <Field id="ocr-giro-due-date" label="⏰ 납부기한 (마감일)">
-        <DateInput {...ocrDraft.bind('dueDate')} />
-      </Field>
-      <Field id="ocr-giro-after-amount" label="⚠️ 납기후 금액 (선택)">
-        <MoneyInput {...ocrDraft.bind('afterDueAmount')} placeholder="가산금 포함액" />
-      </Field>
       <Field id="ocr-giro-pay-no" label="🔢 전자납부번호 / 지로번호">
         <TextInput {...ocrDraft.bind('payNo')} placeholder="예: 0123-4567-8901-234" />
       </Field>
@@ -177,11 +186,14 @@ const Giro = () => (
   </Card>
 );
 
+/** What books need no more of than the paper says. */
 function Details({ mode }: { mode: DocMode }) {
   const texts = TEXTS[mode];
   return (
     <FormGrid columns={3}>
-      {mode !== 'giro' && (
+      {mode === 'giro' ? (
+        <BizNumber />
+      ) : (
         <>
           <Field id="ocr-ceo-name" label="👤 대표자/담당">
             <TextInput {...ocrDraft.bind('ceoName')} placeholder="대표자명" />
@@ -192,14 +204,8 @@ function Details({ mode }: { mode: DocMode }) {
           <Field id="ocr-biz-type" label={texts.bizType}>
             <TextInput {...ocrDraft.bind('bizType')} placeholder="자재/아크릴/LED/외주" />
           </Field>
-          <Field id="ocr-tax-status" label="🧾 세금계산서 증빙">
-            <Select {...ocrDraft.bind('taxStatus')} options={optionsOf(texts.taxStatus)} />
-          </Field>
         </>
       )}
-      <Field id="ocr-pay-status" label={texts.payment}>
-        <Select {...ocrDraft.bind('payStatus')} options={optionsOf(texts.payStatus)} />
-      </Field>
       <Field id="ocr-bank-account" label={texts.bankAccount}>
         <TextInput {...ocrDraft.bind('bankAccount')} placeholder="예: 기업 123-456-789" />
       </Field>
@@ -217,7 +223,7 @@ function Details({ mode }: { mode: DocMode }) {
 }
 
 const Items = ({ title }: { title: string }) => (
-  <Card
+  <Section
     id="ocr-purchase-items-box"
     title={title}
     actions={
@@ -271,7 +277,7 @@ const Items = ({ title }: { title: string }) => (
         </div>
       ))}
     </div>
-  </Card>
+  </Section>
 );
 
 function SumsNote({ mode }: { mode: DocMode }) {
@@ -280,31 +286,43 @@ function SumsNote({ mode }: { mode: DocMode }) {
   const isTyped = ocrDraft.originOf('total') === 'user';
   const doubt = sumsInDoubt(ocrDraft.get(), mode, isTyped ? 0 : otherTotal);
   return doubt ? (
-    <Notice id="ocr-sums-note" tone="warn" role="status">
+    <Notice id="ocr-sums-note" class="span-full" tone="warn" role="status">
       {doubt}
     </Notice>
   ) : null;
 }
 
+const Total = ({ mode }: { mode: DocMode }) => (
+  <Field id="ocr-total-amount" class="ocr-total" label={TEXTS[mode].total} required>
+    <MoneyInput {...ocrDraft.bind('total')} />
+  </Field>
+);
+
 const Amounts = ({ mode }: { mode: DocMode }) => (
-  <FormGrid columns={mode === 'giro' ? 1 : 3} id="ocr-amounts-box">
-    {mode !== 'giro' && (
-      <>
-        <Field id="ocr-supply-amount" label="공급가액 (원)">
-          <MoneyInput
-            value={ocrDraft.get().supply}
-            onChange={(supply) => onOcrSupplyOrVatInput({ supply })}
-          />
-        </Field>
-        <Field id="ocr-vat-amount" label="부가세 VAT (원)">
-          <MoneyInput value={ocrDraft.get().vat} onChange={(vat) => onOcrSupplyOrVatInput({ vat })} />
-        </Field>
-      </>
-    )}
-    <Field id="ocr-total-amount" class="ocr-total" label={TEXTS[mode].total} required>
-      <MoneyInput {...ocrDraft.bind('total')} />
+  <>
+    <Field id="ocr-supply-amount" label="공급가액 (원)">
+      <MoneyInput value={ocrDraft.get().supply} onChange={(supply) => onOcrSupplyOrVatInput({ supply })} />
     </Field>
-  </FormGrid>
+    <Field id="ocr-vat-amount" label="부가세 VAT (원)">
+      <MoneyInput value={ocrDraft.get().vat} onChange={(vat) => onOcrSupplyOrVatInput({ vat })} />
+    </Field>
+    <Total mode={mode} />
+  </>
+);
+
+const DueAmounts = () => (
+  <>
+    <Total mode="giro" />
+    <Field id="ocr-giro-due-date" label="⏰ 납부기한 (마감일)">
+      <DateInput {...ocrDraft.bind('dueDate')} />
+    </Field>
+    <Field id="ocr-giro-category" label="🗂️ 지로 카테고리 분류" required>
+      <Select {...ocrDraft.bind('giroCategory')} options={GIRO_CHOICES} />
+    </Field>
+    <Field id="ocr-giro-after-amount" label="⚠️ 납기후 금액 (선택)">
+      <MoneyInput {...ocrDraft.bind('afterDueAmount')} placeholder="가산금 포함액" />
+    </Field>
+  </>
 );
 
 function Choices({ mode }: { mode: DocMode }) {
@@ -331,31 +349,26 @@ function Choices({ mode }: { mode: DocMode }) {
 export function DocumentForm() {
   const mode = useObservable(studio, ({ mode }) => mode);
   const isDetected = useObservable(studio, ({ modeBy }) => modeBy === 'document');
-  const chips = useObservable(studio, ({ chips }) => chips);
   useObservable(ocrDraft);
   const texts = TEXTS[mode];
-  const isPhone = usePhoneLayout();
-  const title = useRef<HTMLHeadingElement>(null);
-  // There the picture hides the form, and the button that books it is in sight all the time.
-  useEffect(() => {
-    if (isPhone && chips.length) title.current?.scrollIntoView();
-  }, [chips]);
+  const isGiro = mode === 'giro';
   return (
     <div id="ocr-right-card-wrap" data-mode={mode}>
+      <h3 id="ocr-right-panel-title">{quietEmoji(texts.panelTitle)}</h3>
       <ModeBar mode={mode} />
-      <Notice id="ocr-doc-mode-hint" tone={isDetected ? 'success' : 'info'}>
+      <div id="ocr-doc-mode-hint" class={cx('hint', isDetected && 'tone-success')}>
         {isDetected ? texts.detected : texts.chosen}
-      </Notice>
-      <h3 id="ocr-right-panel-title" ref={title}>
-        {texts.panelTitle}
-      </h3>
-      <Party mode={mode} />
-      {/* In sight without scrolling: this is what will be owed. */}
-      <Amounts mode={mode} />
-      <SumsNote mode={mode} />
+      </div>
+      {/* In sight without scrolling: who, when, how much, and whether it is still owed. */}
+      <FormGrid columns={3} class="ocr-main">
+        <Party mode={mode} />
+        {isGiro ? <DueAmounts /> : <Amounts mode={mode} />}
+        <SumsNote mode={mode} />
+        <Settled texts={texts} hasEvidence={!isGiro} />
+        {!isGiro && <BizNumber />}
+      </FormGrid>
+      {isGiro ? <Giro /> : <Items title={texts.items} />}
       <Chips />
-      {mode !== 'giro' && <Items title={texts.items} />}
-      {mode === 'giro' && <Giro />}
       <Details mode={mode} />
       <Choices mode={mode} />
       <Hint id="ocr-footer-dest-hint">

@@ -1,12 +1,12 @@
 /** The left side: taking a picture in, and what was read from it. */
 import {
+  ActionMenu,
   Button,
-  Card,
   cx,
   Disclosure,
   FileButton,
   isTouchScreen,
-  Stack,
+  quietEmoji,
   TextArea,
   Toolbar,
   useObservable,
@@ -64,21 +64,38 @@ const read = ([file]: File[]) => {
   if (file) void readChosenFile(file);
 };
 
+const RARE_ACTIONS = [
+  { label: '🐼 PaddleOCR 판독', onClick: runPaddleOcrOnCurrentImage },
+  { label: '🗑️ 지우기', onClick: () => resetOcrStudioForm() },
+];
+
+const PictureTools = () => (
+  <Toolbar class="ocr-picture-tools">
+    <Button size="sm" title="좌회전" aria-label="↺ 좌회전" onClick={() => void rotateOcrCurrentImage(-90)}>
+      ↺
+    </Button>
+    <Button size="sm" title="우회전" aria-label="↻ 우회전" onClick={() => void rotateOcrCurrentImage(90)}>
+      ↻
+    </Button>
+    <Button id="ocr-preview-zoom-btn" size="sm" onClick={() => openOcrPreviewLightbox()}>
+      🔍 원본 크게 확대
+    </Button>
+    <ActionMenu size="sm" items={RARE_ACTIONS} />
+  </Toolbar>
+);
+
 export function PicturePane() {
-  const image = useObservable(studio, ({ image }) => image);
+  const hasPicture = useObservable(studio, ({ image }) => Boolean(image));
   const isPhone = usePhoneLayout();
   return (
-    <Card
-      class="ocr-picture"
-      title="1️⃣ 거래명세표 · 영수증 사진 촬영 / 첨부"
-      hint="✨ 사진 방향 자동 회전 보정 지원"
-    >
+    <section class={cx('ocr-picture', hasPicture && 'has-picture')}>
+      <h3>{quietEmoji('1️⃣ 거래명세표 · 영수증 사진 촬영 / 첨부')}</h3>
       <Toolbar class="ocr-intake">
         <FileButton
           inputId="ocr-camera-input"
           accept="image/*"
           capture="environment"
-          class={cx(!isPhone && 'ocr-camera')}
+          class={cx('ocr-camera', !isPhone && 'hidden')}
           onFiles={read}
         >
           📸 휴대폰 카메라 촬영
@@ -88,39 +105,20 @@ export function PicturePane() {
         </FileButton>
         <Button onClick={() => void pasteImageIntoOcrStudio()}>📋 카톡 캡처 붙여넣기(Ctrl+V)</Button>
       </Toolbar>
-      {/* Above the picture, which may be taller than the window. */}
       <Progress />
       <DropZone />
-      {image && (
-        <Toolbar class="ocr-picture-tools">
-          <Button size="sm" onClick={() => void rotateOcrCurrentImage(-90)}>
-            ↺ 좌회전
-          </Button>
-          <Button size="sm" onClick={() => void rotateOcrCurrentImage(90)}>
-            ↻ 우회전
-          </Button>
-          <Button id="ocr-preview-zoom-btn" size="sm" onClick={() => openOcrPreviewLightbox()}>
-            🔍 원본 크게 확대
-          </Button>
-          <Button size="sm" onClick={runPaddleOcrOnCurrentImage}>
-            🐼 PaddleOCR 판독
-          </Button>
-          <Button size="sm" onClick={() => resetOcrStudioForm()}>
-            🗑️ 지우기
-          </Button>
-        </Toolbar>
-      )}
-      <Disclosure title="📝 추출된 원본 텍스트 보기 / 카톡 내역 붙여넣어 분석하기">
-        <RawText />
-      </Disclosure>
-    </Card>
+      {hasPicture && <PictureTools />}
+      <RawText />
+    </section>
   );
 }
 
 function RawText() {
   useObservable(ocrDraft, () => ocrDraft.get().rawText);
+  // Without a picture, the form is checked against the text that was pasted.
+  const isSource = useObservable(studio, ({ image, chips }) => !image && chips.length > 0);
   return (
-    <Stack>
+    <Disclosure title="📝 추출된 원본 텍스트 보기 / 카톡 내역 붙여넣어 분석하기" open={isSource}>
       <TextArea
         id="ocr-raw-text"
         aria-label="원본 텍스트"
@@ -129,6 +127,6 @@ function RawText() {
         {...ocrDraft.bind('rawText')}
       />
       <Button onClick={() => parseOcrRawTextManual()}>⚡ 위 텍스트로 항목 다시 추출</Button>
-    </Stack>
+    </Disclosure>
   );
 }

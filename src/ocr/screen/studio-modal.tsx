@@ -1,10 +1,8 @@
 /** The capture studio: a picture on the left, the document that was read from it on the right. */
 import './studio.css';
-import { useLayoutEffect } from 'preact/hooks';
-import { typedGoogleKey } from '../../ai-engine/keys/google-key';
-import { ocrAiGuideManualState, toggleOcrAiConfigBar } from '../../ai-engine/keys/guide';
 import { KeyGuide, OcrEngineBadge, useKeyGuideItem } from '../../ai-engine/screens/key-guide';
 import { command } from '../../core/command';
+import { formatAmount } from '../../core/values/money';
 import { openGiroBillManagerModal } from '../../giro/centre';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';
 import {
@@ -17,13 +15,14 @@ import {
   openModals,
   quietEmoji,
   useObservable,
+  usePhoneLayout,
 } from '../../ui';
 import { runSampleOcrGiroDemo, runSampleOcrReceiptDemo, runSampleOcrSalesDemo } from '../samples/run';
 import { applyOcrResultAndPrint, applyOcrResultToTarget, openQsmStudioFromOcrSales } from '../save/apply';
 import { saveOcrResultAsGiroBill } from '../save/giro';
 import { saveOcrResultAsSalesStatement, saveOcrResultAsStandaloneExpense } from '../save/statements';
 import { resetOcrStudioForm } from '../studio/open';
-import { OCR_MODAL, studio } from '../studio/state';
+import { OCR_MODAL, ocrDraft, studio } from '../studio/state';
 import { applyButtonsOf } from './apply-buttons';
 import { DocumentForm } from './form';
 import { PicturePane } from './picture';
@@ -67,13 +66,18 @@ const saveOcrResultFromStudioPrimary = command('saveOcrResultFromStudioPrimary',
 });
 
 function Footer() {
-  const { mode, source } = useObservable(studio);
+  const { mode, source, image } = useObservable(studio);
   const open = useObservable(openModals);
+  const total = useObservable(ocrDraft, () => ocrDraft.get().total);
+  const isPhone = usePhoneLayout();
   const { isForEvent, expense, full } = applyButtonsOf(mode, source, open);
   return (
     <>
-      <Button onClick={() => closeModal(OCR_MODAL)}>취소</Button>
-      <Button onClick={() => resetOcrStudioForm()}>🗑️ 판독 내용 지우기</Button>
+      {/* On a phone the ✕ and the picture's menu do. */}
+      {!isPhone && <Button onClick={() => closeModal(OCR_MODAL)}>취소</Button>}
+      {(!isPhone || (total > 0 && !image)) && (
+        <Button onClick={() => resetOcrStudioForm()}>🗑️ 판독 내용 지우기</Button>
+      )}
       {mode === 'sales' && !isForEvent && (
         <Button id="btn-ocr-open-qsm-sales" onClick={() => openQsmStudioFromOcrSales()}>
           🧾 정식 명세서·견적서 양식으로 열기
@@ -100,7 +104,7 @@ function Footer() {
       )}
       {!isForEvent && (
         <Button id="btn-ocr-save-standalone" variant="primary" onClick={saveOcrResultFromStudioPrimary}>
-          {TEXTS[mode].save}
+          {total ? `${formatAmount(total)}원 ${TEXTS[mode].saveSum}` : TEXTS[mode].save}
         </Button>
       )}
     </>
@@ -109,12 +113,6 @@ function Footer() {
 
 function Studio() {
   const keyGuideItem = useKeyGuideItem();
-  const hasPicture = useObservable(studio, ({ image }) => Boolean(image));
-  // Once there is a document, its form needs the room. A key that is being entered stays in sight.
-  useLayoutEffect(() => {
-    if (hasPicture && !ocrAiGuideManualState.get() && typedGoogleKey.get() === undefined)
-      toggleOcrAiConfigBar(false);
-  }, [hasPicture]);
   return (
     <ModalContent
       title="📸 매입명세표 · 매출전표 · 지로(통행료/범칙금/세금/건보) 사진 OCR 자동판독 스튜디오"
@@ -123,7 +121,7 @@ function Studio() {
       footer={<Footer />}
     >
       <KeyGuide />
-      <Columns template="minmax(300px, 2fr) 3fr">
+      <Columns grow template="minmax(280px, 2fr) 3fr">
         <PicturePane />
         <DocumentForm />
       </Columns>
@@ -132,7 +130,7 @@ function Studio() {
 }
 
 export const OcrStudioModal = () => (
-  <Modal id={OCR_MODAL} size="xl" class="ocr-studio">
+  <Modal id={OCR_MODAL} size="xl" width="1360px" class="modal-dense ocr-studio">
     <Studio />
   </Modal>
 );

@@ -17,6 +17,8 @@ interface Texts {
   total: string;
   saveClient: string;
   save: string;
+  /** After the sum, on the same button. */
+  saveSum: string;
   chosen: ComponentChildren;
   detected: ComponentChildren;
 }
@@ -44,6 +46,7 @@ const purchase: Texts = {
   total: '💰 총 매입 합계금액 (원)',
   saveClient: '🏢 이 매입처를 [📦 매입처·명세표 관리 센터] 및 거래처 원장에 자동 등록/업데이트',
   save: '🚀 매입처별 거래명세표 원장에 즉시 등록',
+  saveSum: '매입 등록',
   chosen: (
     <>
       <b>
@@ -85,6 +88,7 @@ const sales: Texts = {
   total: '💰 총 매출 합계금액 (원)',
   saveClient: '🏢 이 매출처를 [💰 매출처·전표 원장] 및 고객사 거래처 허브에 자동 등록/업데이트',
   save: '💰 매출처별 출고·매출전표 원장에 즉시 등록',
+  saveSum: '매출 등록',
   chosen: (
     <>
       <b>
@@ -115,6 +119,7 @@ export const TEXTS: Record<DocMode, Texts> = {
     payment: '💳 고지서 납부 상태',
     total: '💰 납기내 고지금액 (원)',
     save: '🏛️ 상호별 지로·공과금 전용 원장에 즉시 등록',
+    saveSum: '고지서 등록',
     chosen: (
       <>
         <b>
