@@ -18,7 +18,10 @@ async function enter(
   await run(page, 'openErpVoucherModal', '', { direction, party });
   await page.fill('#erp-v-date', date);
   await page.fill(vatMode ? '#erp-v-total-sum' : '#erp-v-paid-amount', String(amount));
-  if (vatMode) await page.selectOption('#erp-v-vat-mode', vatMode);
+  if (vatMode) {
+    await page.click('#erp-v-details > summary');
+    await page.selectOption('#erp-v-vat-mode', vatMode);
+  }
   await run(page, 'saveErpVoucher');
   return page.evaluate<string>('psmFocusedStatementId');
 }

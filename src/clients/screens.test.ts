@@ -187,6 +187,15 @@ test.each([
   },
 );
 
+test('on a phone a payment is booked from the client, with the open balance filled in', async () => {
+  const page = await openPage({ phone: true, events: booksOf(aDocument('sales', 110_000)) });
+  await run(page, 'openClientHistoryModal', PARTY);
+  await page.getByRole('button', { name: '💵 수금 등록' }).tap();
+  await expect.poll(() => page.inputValue('#erp-v-paid-amount')).toBe('110,000');
+  await page.getByRole('button', { name: '✅ 확인 (저장)', exact: true }).tap();
+  await expect.poll(() => cards(page, '.client-history')).toContain('0원');
+});
+
 test("a profile keeps the ledger's settings, and completes the client's jobs", async () => {
   const record = aClient({ client_name: PARTY, memo: '[세금: no_vat] 주차 불가' });
   const page = await openPage({

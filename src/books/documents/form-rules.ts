@@ -216,6 +216,14 @@ export function withParty(
 const isAutomaticMemo = (memo: string) =>
   !memo || Object.values(SETTLEMENT_KINDS).some((kind) => kind.memo === memo);
 
+/** Whether the fields that a form keeps folded hold more than a new document of this party would. */
+export function holdsUnusualDetails(form: VoucherForm): boolean {
+  const { direction, party, memo, vatMode, payStatus, dueDate, showOnCalendar } = form;
+  if (!showOnCalendar) return true;
+  if (isSettlement(direction)) return !isAutomaticMemo(memo.trim());
+  return Boolean(dueDate) || payStatus === 'prepaid' || vatMode !== termsOf(party, direction).vatMode;
+}
+
 const paidByBank = ({ payMethod, ledgerBook }: VoucherForm) => ({
   payMethod: payMethod === '외상' ? '은행' : payMethod,
   ledgerBook: bookForPayment(ledgerBook),

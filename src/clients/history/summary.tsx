@@ -1,11 +1,14 @@
 /** The card of one client, or the line about all of them. */
 
+import { settlementDirection } from '../../books/documents/directions';
 import { type ClientDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
+import { getPartyMasterConfig } from '../../books/party/master';
 import { withoutMemoTags } from '../../books/party/memo-tags';
 import { sumOf } from '../../books/rules/amounts';
 import { openWorkFolderPath } from '../../calendar/actions/work-folder';
 import { financePrompt, hasFinancePermission } from '../../core/rights';
 import { formatWon } from '../../core/values/money';
+import { openErpVoucherModal } from '../../ledger/voucher/commands';
 import { Badge, Button, Hint, Icon, Kpi, KpiRow, Notice, quietEmoji, Spacer, Toolbar } from '../../ui';
 import { copyClientStatementForKakao, copyClientTaxInvoiceInfo, settleAllClientUnpaid } from './money';
 import { gradeOf, toggleClientProfileEditor } from './profile';
@@ -40,6 +43,17 @@ function AllClients() {
       <Spacer />
       <Hint>거래처를 클릭하면 해당 업체의 상세 일정·사진·연락처를 볼 수 있습니다</Hint>
     </Toolbar>
+  );
+}
+
+/** Opens with the client and what is open; a supplier is paid. */
+function PaymentButton({ name }: { name: string }) {
+  const isSupplier = getPartyMasterConfig(name, 'sales').role === 'purchase';
+  const direction = settlementDirection(!isSupplier, false);
+  return (
+    <Button size="sm" class="cli-pay" onClick={() => openErpVoucherModal('', { direction, party: name })}>
+      {isSupplier ? '💸 지급 등록' : '💵 수금 등록'}
+    </Button>
   );
 }
 
@@ -103,6 +117,7 @@ function OneClient({ entry }: { entry: ClientDirectoryEntry }) {
         </Notice>
       )}
       <Toolbar class="cli-actions">
+        {showsMoney && <PaymentButton name={entry.name} />}
         <Button size="sm" onClick={() => toggleClientProfileEditor(true, entry.name)}>
           ✏️ 거래처 사업자·담당자 수정
         </Button>

@@ -58,7 +58,7 @@ export const openErpVoucherModal = command(
     opened = storedValues(id) ?? newValues(presets ?? {});
     voucherDraft.reset(opened);
     showModal(VOUCHER_MODAL);
-    if (!opened.id && isSettlement(opened.direction)) focusPaidAmount();
+    if (!opened.id && opened.party && isSettlement(opened.direction)) focusPaidAmount();
   },
 );
 

@@ -73,6 +73,8 @@ export const onErpVoucherDirectionChange = formCommand(
   'onErpVoucherDirectionChange',
   (form, direction: VoucherDirection) => {
     if (isAdvance(direction)) focusPaidAmount();
+    // Payments and statements are laid out differently, and each brings its own field for this.
+    else if (isSettlement(direction) !== isSettlement(form.direction)) focusAfterRedraw('#erp-v-direction');
     return withDirection(form, direction);
   },
   'direction',

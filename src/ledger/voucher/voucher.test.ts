@@ -9,6 +9,7 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 const valuesOf = (page: Page, ...ids: string[]) => Promise.all(ids.map((id) => page.inputValue(`#${id}`)));
 const summary = (page: Page) => valuesOf(page, 'erp-v-supply-sum', 'erp-v-vat-sum', 'erp-v-total-sum');
 const balance = (page: Page, party = PARTY) => run(page, 'computePartySignedBalance', party, true);
+const unfold = (page: Page) => page.click('#erp-v-details > summary');
 const focusedId = (page: Page) => page.evaluate(() => document.activeElement?.id);
 
 test('a statement typed in rows and in the popup is booked with its new party, printed, and there after a reload', async () => {
@@ -37,6 +38,7 @@ test('a statement typed in rows and in the popup is booked with its new party, p
   expect(await valuesOf(page, 'erp-item-spec', 'erp-item-total')).toEqual(['3m', '']);
   await page.locator('#erp-item-popup').getByText('취소').click();
 
+  await unfold(page);
   await page.selectOption('#erp-v-vat-mode', 'exclusive');
   expect(await summary(page)).toEqual(['105,000', '10,500', '115,500']);
   await page.check('#erp-v-chk-print');
@@ -66,7 +68,25 @@ test('a collection opens ready to type over, and a double click on 연속 등록
   await expect.poll(() => toastsOn(page)).toHaveLength(1);
   expect(await balance(page)).toBe(230_000);
   expect(await valuesOf(page, 'erp-v-paid-amount', 'erp-v-no')).toEqual(['230,000', 'V-20260310-02']);
-  expect(await page.textContent('#erp-v-party-balance-hint')).toContain('현재 미수잔액: ₩230,000원');
+  expect(await page.textContent('#erp-v-party-balance-hint')).toContain('현재 미수잔액: 230,000원');
+});
+
+test('what is folded is saved, and lies open where it holds more than usual', async () => {
+  const page = await openPage({ events: booksOf(aDocument('sales', 330_000)) });
+  const isUnfolded = () => page.locator('#erp-v-memo').isVisible();
+  await run(page, 'openErpVoucherModal', '', { direction: 'collection', party: PARTY });
+  expect(await isUnfolded()).toBe(false);
+  await unfold(page);
+  await page.fill('#erp-v-memo', '잔금은 1월');
+  await unfold(page);
+  await button(page, '✅ 확인 (저장)').click();
+  const { id } = (await rowsOn(page, 'events')).find(({ title }) => title.includes('잔금은 1월'))!;
+  await run(page, 'openErpVoucherModal', id);
+  expect(await isUnfolded()).toBe(true);
+  // The other kind of document brings other fields, and the keyboard stays where it was.
+  await page.selectOption('#erp-v-direction', 'sales');
+  await page.locator('#erp-v-items-tbody').waitFor();
+  await expect.poll(() => focusedId(page)).toBe('erp-v-direction');
 });
 
 test('a statement that an advance paid is saved unchanged without paying twice; deleted, it gives the credit back', async () => {
@@ -74,9 +94,7 @@ test('a statement that an advance paid is saved unchanged without paying twice; 
     events: booksOf(aDocument('prepaid_in', 50_000), aDocument('sales', 110_000, { id: 's', paid: 20_000 })),
   });
   await run(page, 'openErpVoucherModal', 's');
-  expect(await page.textContent('#erp-v-party-balance-hint')).toContain(
-    '📌 별도 선입/수금 ₩50,000원 충당 중',
-  );
+  expect(await page.textContent('#erp-v-party-balance-hint')).toContain('📌 별도 선입/수금 50,000원 충당 중');
   await button(page, '✅ 확인 (저장)').click();
   await expect
     .poll(() => toastsOn(page))
@@ -131,6 +149,7 @@ test("a new customer's name that begins with a supplier's leaves a sale a sale",
   await run(page, 'openErpVoucherModal', '', { direction: 'sales' });
   await page.locator('#erp-v-party').pressSequentially('대성건설');
   await page.fill('#erp-v-total-sum', '110000');
+  await unfold(page);
   await page.selectOption('#erp-v-pay-status', 'paid');
   await page.selectOption('#erp-v-pay-method', '현금');
   expect(await valuesOf(page, 'erp-v-direction', 'erp-v-pay-status')).toEqual(['sales', 'paid']);

@@ -89,8 +89,8 @@ function PartyBanner({ party, isSales }: { party: PsmPartyEntry; isSales: boolea
         </>
       }
       front={[
-        { label: '➕ 내역 추가', onClick: () => openErpVoucherModal('', { party: name }) },
         settle,
+        { label: '➕ 내역 추가', onClick: () => openErpVoucherModal('', { party: name }) },
         balance > 0 && { label: '✅ 미정산 일괄완납', onClick: () => settleAllUnpaidForVendor(name) },
         { label: '전체 보기', onClick: () => selectPsmTreeNode('all') },
       ]}

@@ -55,6 +55,8 @@ export function holdsUnreadNumber(form: string): boolean {
   const field = [...unreadFields].find((each) => each.closest(form));
   if (!field) return false;
   sayUnread(field.value);
+  // A field that has been folded away takes no focus.
+  field.closest('details')?.setAttribute('open', '');
   field.focus();
   return true;
 }
