@@ -1,5 +1,6 @@
 /** Rounding as a spreadsheet does it, and numbers as texts. */
 import { getKoreanChosung } from '../../core/values/hangul';
+import { formatNumber } from '../../core/values/numbers';
 
 /** What holds no number counts as 0. */
 export const num = (value: unknown): number => {
@@ -27,14 +28,11 @@ export function trunc(value: unknown, digits = 0): number {
   return (Math.sign(scaled) * whole) / scale || 0;
 }
 
-const grouped = new Intl.NumberFormat('ko-KR');
-
 /** Whole won with thousands separators. */
-export const fmt = (value: unknown) => grouped.format(Math.round(num(value)) || 0);
+export const fmt = (value: unknown) => formatNumber(Math.round(num(value)) || 0);
 
 /** As `fmt`, but decimals are kept, up to this many places. */
-export const fmtDec = (value: unknown, digits = 2) =>
-  new Intl.NumberFormat('ko-KR', { maximumFractionDigits: digits }).format(num(value));
+export const fmtDec = (value: unknown, digits = 2) => formatNumber(num(value), digits);
 
 const DIGITS = ['', '일', '이', '삼', '사', '오', '육', '칠', '팔', '구'];
 const PLACES = ['', '십', '백', '천'];

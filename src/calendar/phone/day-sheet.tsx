@@ -1,4 +1,5 @@
 import { useState } from 'preact/hooks';
+import { WEEKDAYS } from '../../books/recurrence';
 import { canEditEvent, readableMemo } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventImages } from '../../core/device/images';
@@ -48,7 +49,10 @@ export const openFirst = (events: readonly CalendarEvent[]) => [
   ...events.filter((event) => event.is_done),
 ];
 
-const fullDate = new Intl.DateTimeFormat('ko-KR', { dateStyle: 'full' });
+function fullDate(date: string): string {
+  const day = parseDay(date);
+  return `${day.getFullYear()}년 ${day.getMonth() + 1}월 ${day.getDate()}일 ${WEEKDAYS[day.getDay()]}요일`;
+}
 
 function subtitleOf(date: string): string {
   const holiday = getKoreanHolidayName(date);
@@ -168,7 +172,7 @@ function Sheet() {
           <Button id="m-sheet-close" variant="icon" title="닫기" onClick={closeMobileDaySheet}>
             ‹
           </Button>
-          <h2 id="m-sheet-date-title">{fullDate.format(parseDay(date))}</h2>
+          <h2 id="m-sheet-date-title">{fullDate(date)}</h2>
           <Button id="m-sheet-prev-day" variant="icon" title="전날" onClick={() => stepDay(-1)}>
             ◀
           </Button>

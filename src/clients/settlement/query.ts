@@ -19,6 +19,7 @@ import { getEventQuoteData } from '../../core/quote-data';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { formatDateYMD, today } from '../../core/values/dates';
+import { compareNames } from '../../core/values/text';
 import { clientOf, newestFirst } from '../combined-document';
 
 export const SETTLEMENT_MODAL = 'settlement-modal';
@@ -67,14 +68,13 @@ const eventsOfClient = eventsBy((event) =>
     : clientOf(event) || undefined,
 );
 
-const collator = new Intl.Collator('ko');
 let sortedClients: readonly string[] = [];
 
 export const listedClients = derived([eventsOfClient.all], (): readonly string[] => {
   const names = eventsOfClient.all();
   // A change seldom brings a new client, and sorting them takes longer than all the rest.
   const isSame = names.size === sortedClients.length && sortedClients.every((name) => names.has(name));
-  if (!isSame) sortedClients = [...names.keys()].sort(collator.compare);
+  if (!isSame) sortedClients = [...names.keys()].sort(compareNames);
   return sortedClients;
 });
 

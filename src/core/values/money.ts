@@ -1,3 +1,5 @@
+import { formatNumber } from './numbers';
+
 export interface VatBreakdown {
   supply: number;
   vat: number;
@@ -19,15 +21,14 @@ export const withVat = (supply: number) => Math.ceil((supply * 11 - 5) / 10);
 export const wholeWon = (value: unknown) =>
   (Number.isFinite(Number(value)) && Math.round(Number(value))) || 0;
 
-const grouped = new Intl.NumberFormat('ko-KR');
 /** Whole won with thousands separators, without the unit. */
-export const formatAmount = (amount: number) => grouped.format(wholeWon(amount));
+export const formatAmount = (amount: number) => formatNumber(wholeWon(amount));
 export const formatWon = (amount: number) => `${formatAmount(amount)}원`;
 
 /** A short amount for chips and badges; nothing for nothing. */
 export function formatKRWShort(value: unknown): string {
   const amount = Number(value) || 0;
   if (amount <= 0) return '';
-  if (amount < 10_000) return `${grouped.format(amount)}원`;
-  return `${grouped.format(Math.round(amount / 1000) / 10)}만원`;
+  if (amount < 10_000) return `${formatNumber(amount)}원`;
+  return `${formatNumber(Math.round(amount / 1000) / 10)}만원`;
 }

@@ -13,3 +13,11 @@ export const withoutSpaces = (value: unknown): string => String(value ?? '').rep
 export const compactName = (name: string): string => withoutSpaces(name).toLowerCase();
 
 export const digitsOf = (value: unknown): string => String(value ?? '').replace(/\D/g, '');
+
+let collator: Intl.Collator | undefined;
+
+/** The order of names in a Korean list. */
+export function compareNames(a: string, b: string): number {
+  collator ??= new Intl.Collator('ko');
+  return collator.compare(a, b);
+}

@@ -1,6 +1,5 @@
 /** The page's side of the worker, which starts with its first job. */
 import type { Jobs } from './worker';
-import ReadingWorker from './worker?worker&inline';
 
 type Result<N extends keyof Jobs> = Awaited<ReturnType<Jobs[N]>>;
 
@@ -8,8 +7,7 @@ let worker: Worker | undefined;
 let lastId = 0;
 const waiting = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>();
 
-function start(): Worker {
-  const started: Worker = new ReadingWorker();
+function listenTo(started: Worker): Worker {
   started.onmessage = ({ data: { id, result, error } }) => {
     const job = waiting.get(id);
     waiting.delete(id);
@@ -27,12 +25,14 @@ function start(): Worker {
 }
 
 /** Runs a job of worker.ts. `handOver` lists the buffers that the page doesn't need any more. */
-export function inBackground<N extends keyof Jobs>(
+export async function inBackground<N extends keyof Jobs>(
   name: N,
   args: Parameters<Jobs[N]>,
   handOver: Transferable[] = [],
 ): Promise<Result<N>> {
-  worker ??= start();
+  // The page doesn't prepare its script at each start.
+  const { default: ReadingWorker } = await import('./worker?worker&inline');
+  worker ??= listenTo(new ReadingWorker());
   const id = ++lastId;
   const result = new Promise((resolve, reject) => waiting.set(id, { resolve, reject }));
   worker.postMessage({ id, name, args }, handOver);

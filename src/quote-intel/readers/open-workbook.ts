@@ -3,7 +3,6 @@ import { TOO_LARGE } from '../../core/values/unzip';
 import { libraryUrl } from '../../ui/libraries';
 import type { Sheet } from './workbook';
 import type { WorkbookJob, WorkbookReply } from './worker';
-import WorkbookWorker from './worker?worker&inline';
 
 const PROBLEMS = {
   'no library': '엑셀을 읽는 구성 파일이 없습니다. 프로그램을 다시 설치해 주세요.',
@@ -14,7 +13,9 @@ const PROBLEMS = {
 let worker: Worker | undefined;
 let last: Promise<unknown> = Promise.resolve();
 
-function ask(job: WorkbookJob): Promise<Sheet[]> {
+async function ask(job: WorkbookJob): Promise<Sheet[]> {
+  // The page doesn't prepare its script at each start.
+  const { default: WorkbookWorker } = await import('./worker?worker&inline');
   const asked: Worker = worker ?? new WorkbookWorker();
   worker = asked;
   return new Promise((resolve, reject) => {

@@ -1,6 +1,7 @@
 /** Names, notes and quantities as a customer should read them. */
 import { command } from '../../core/command';
 import { formatAmount } from '../../core/values/money';
+import { formatNumber } from '../../core/values/numbers';
 
 const IMPORT_MARKERS = /엑셀\s*원본\s*적요|단일\s*품목이\s*아닌\s*요약|원장\s*통합\s*전표/;
 const BARE_TYPE_WORDS = new Set([
@@ -27,10 +28,8 @@ export const cleanErpPrintItemName = command('cleanErpPrintItemName', (name?: st
     .trim(),
 );
 
-const quantities = new Intl.NumberFormat('ko-KR', { maximumFractionDigits: 2 });
-
 export const fmtErpPrintQty = command('fmtErpPrintQty', (quantity?: unknown): string =>
-  Number(quantity) ? quantities.format(Number(quantity)) : '-',
+  Number(quantity) ? formatNumber(Number(quantity), 2) : '-',
 );
 
 export const won = (amount: number) => `₩ ${formatAmount(amount)}`;

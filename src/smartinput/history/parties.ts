@@ -14,12 +14,10 @@ import { perEvent, perInputs, perList, perRecord } from '../../core/event-views'
 import { state } from '../../core/state';
 import { today } from '../../core/values/dates';
 import { getKoreanChosung } from '../../core/values/hangul';
-import { compactName } from '../../core/values/text';
+import { compactName, compareNames } from '../../core/values/text';
 import { patternScorer } from '../pattern-score';
 import { bestOf, newestFirst } from './best';
 import { cleanScheduleTitleToItemName, eventsOfParty, isPartyName } from './events';
-
-const collator = new Intl.Collator('ko');
 
 const partyNames = derived(
   ['cal_clients', eventsOfParty.keys],
@@ -90,7 +88,7 @@ export function buildClientSmartCandidates(query: string): ClientSmartCandidate[
       Number(b.key === typed) - Number(a.key === typed) ||
       other - score ||
       newestFirst(a.lastDate, b.lastDate) ||
-      collator.compare(a.name, b.name),
+      compareNames(a.name, b.name),
   );
   for (const client of clientHistories()) {
     const base = scoreOf(client.key, client.searchText);
@@ -168,7 +166,7 @@ const orderedFor = (side: LedgerSide | 'any') =>
           b.priority - a.priority ||
           b.unpaid - a.unpaid ||
           b.count - a.count ||
-          collator.compare(a.item.name, b.item.name),
+          compareNames(a.item.name, b.item.name),
       )
       .map(({ item }) => item),
   );

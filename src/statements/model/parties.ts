@@ -10,7 +10,7 @@ import { state } from '../../core/state';
 import type { VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { getKoreanChosung } from '../../core/values/hangul';
-import { compactName } from '../../core/values/text';
+import { compactName, compareNames } from '../../core/values/text';
 import {
   mergeBookStats,
   type PartyFigures,
@@ -56,8 +56,7 @@ const BANKS =
 const SALES_BOOKS = ['외상매출', '보통예금', '카드매출', '현금출납부', ...BANKS, '카드체크기', '신용카드'];
 const PURCHASE_BOOKS = ['외상매입', '현금출납부', ...BANKS, '농협카드', '삼성카드', '신용카드'];
 
-const collator = new Intl.Collator('ko');
-export const byName = (a: { name: string }, b: { name: string }) => collator.compare(a.name, b.name);
+export const byName = (a: { name: string }, b: { name: string }) => compareNames(a.name, b.name);
 
 /** For a list in name order, which a stable sort keeps among equals. */
 export const byBalance = (a: PsmPartyEntry, b: PsmPartyEntry) =>
@@ -149,7 +148,7 @@ export function getSideOverview(isSales: boolean, filter: PeriodFilter): SideOve
       entries.set(name, { ledger, entry: ensureVendorEntry(name, isSales, filter) });
   }
   if (entries.size !== knownCount)
-    cache.entries = new Map([...entries].sort(([a], [b]) => collator.compare(a, b)));
+    cache.entries = new Map([...entries].sort(([a], [b]) => compareNames(a, b)));
 
   const listed = [...cache.entries.values()].filter(({ ledger, entry }) => {
     const client = clientOfSide(entry.name);

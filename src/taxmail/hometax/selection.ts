@@ -6,6 +6,7 @@ import { command } from '../../core/command';
 import { observable } from '../../core/observable';
 import { monthOf, thisMonth } from '../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../core/values/hangul';
+import { compareNames } from '../../core/values/text';
 import { getFilteredPsmStatements } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { isBillable, isInvoiced, listMonths, managerMonthIn } from '../months';
@@ -73,8 +74,6 @@ export function baseStatements(): Ledger {
   );
 }
 
-const collator = new Intl.Collator('ko');
-
 /** The manager's party first, then the largest. */
 export function vendorCatalog(): HtxVendorEntry[] {
   const entries = new Map<string, HtxVendorEntry>();
@@ -96,8 +95,7 @@ export function vendorCatalog(): HtxVendorEntry[] {
     entries.set(name, entry);
   }
   return [...entries.values()].sort(
-    (a, b) =>
-      Number(b.isCurrent) - Number(a.isCurrent) || b.total - a.total || collator.compare(a.name, b.name),
+    (a, b) => Number(b.isCurrent) - Number(a.isCurrent) || b.total - a.total || compareNames(a.name, b.name),
   );
 }
 

@@ -1,5 +1,6 @@
 import { useImperativeHandle, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { showToast } from '../../core/toast';
+import { formatNumber } from '../../core/values/numbers';
 import { readMoneyField } from '../../korean/money';
 import { cx } from '../classes';
 import { TextInput, type TextInputProps } from './inputs';
@@ -17,8 +18,6 @@ type NumberProps = Omit<TextInputProps, 'value' | 'onChange' | 'type' | 'min' | 
         onChange?: (value: number | '') => void;
       }
   );
-
-const grouped = new Intl.NumberFormat('ko-KR', { maximumFractionDigits: 6 });
 
 /** Nothing for "2+3", which is no number. */
 function parseDecimal(text: string): number | undefined {
@@ -90,7 +89,7 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number | u
   const number = Number(value) || 0;
   const shown = typed?.number === number ? typed.text : '';
   const isUnread = !isRefused(shown) && parse(shown) === undefined;
-  const formatted = number || (keepEmpty && value === 0) ? grouped.format(number) : '';
+  const formatted = number || (keepEmpty && value === 0) ? formatNumber(number, 6) : '';
   useLayoutEffect(() => {
     const field = input.current;
     if (!isUnread || !field) return undefined;

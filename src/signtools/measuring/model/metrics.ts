@@ -1,4 +1,5 @@
 /** What a drawn shape measures on the wall. */
+import { formatNumber } from '../../../core/values/numbers';
 import {
   distance,
   edgesOf,
@@ -36,9 +37,8 @@ export interface MesuroShapeMetrics {
 /** From this area on, a sign may need a permit. */
 export const PERMIT_AREA = 5;
 
-const grouped = new Intl.NumberFormat('ko-KR');
 /** 12,345 */
-export const groupDigits = (value: number) => grouped.format(value);
+export const groupDigits = (value: number) => formatNumber(value);
 
 /** To the nearest multiple of the display step, halves upwards. */
 export const roundByUnit = (mm: number, step: number) =>

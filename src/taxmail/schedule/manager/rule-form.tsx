@@ -5,6 +5,7 @@ import { thisMonth } from '../../../core/values/dates';
 import { matchesKoreanChosungSearch } from '../../../core/values/hangul';
 import { formatWon } from '../../../core/values/money';
 import { clamp } from '../../../core/values/numbers';
+import { compareNames } from '../../../core/values/text';
 import { kindOnSide } from '../../../reports/documents/report';
 import {
   type Binding,
@@ -130,7 +131,7 @@ function TimePicker({ value, onChange }: Binding<string>) {
 
 /** The directory holds every name that a ledger row carries. */
 const sortedParties = derived(['cal_clients', 'cal_events'], () =>
-  [...getClientDirectoryMap().keys()].sort(new Intl.Collator('ko').compare),
+  [...getClientDirectoryMap().keys()].sort(compareNames),
 );
 
 function LedgerMatch({ form }: { form: RuleSettings }) {
