@@ -25,6 +25,8 @@ const EMPTY: Conversation = {
   mood: 'idle',
   waiting: null,
   ledgerDraft: null,
+  incomplete: '',
+  isPartyGuessed: false,
   picture: null,
   history: [],
   lastContext: NO_CONTEXT,

@@ -5,7 +5,7 @@ import { openScheduledMail, openShareCentre, showContact, showMemos } from './ac
 import { openStatement } from './actions/documents';
 import { changeEvent, chooseDelete, proposeEvent } from './actions/events';
 import { showMonth, showParty, showSavedQuotes, showTopUnpaid } from './actions/figures';
-import { bookOrder, explainLedger } from './actions/ledger';
+import { bookOrder, explainLedger, settleParty } from './actions/ledger';
 import { answer, deleteMemory, memoryBlocks, saveFact, showMemories } from './actions/memories';
 import { proposeMemo } from './actions/memos';
 import { draftQuote } from './actions/quote';
@@ -25,6 +25,7 @@ const ACTIONS: { [Name in Exclude<ActionName, 'save_memory' | 'none'>]: Action<N
   boss_briefing: showBriefing,
   create_ledger_entry: bookOrder,
   explain_ledger: explainLedger,
+  settle_party: settleParty,
   draft_quote: draftQuote,
   open_modal: openScreen,
   open_modal_tip: showTip,
@@ -48,6 +49,7 @@ const ACTIONS: { [Name in Exclude<ActionName, 'save_memory' | 'none'>]: Action<N
 
 const REFUSALS: Partial<Record<ActionName, string>> = {
   create_ledger_entry: NO_RIGHT,
+  settle_party: NO_RIGHT,
   draft_quote: '🔒 대표/관리자 권한이 필요한 견적서 작성 기능입니다.',
   open_schedule: '🔒 대표/관리자 권한이 필요한 기능입니다.',
   open_statement: '🔒 대표/관리자 권한이 필요한 문서입니다.',

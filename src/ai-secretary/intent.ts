@@ -25,13 +25,25 @@ export interface WantedEvent {
   vendorName?: string;
   eventId?: string;
   isLastCreated?: boolean;
+  /** The day on which it was entered, whatever day it stands on: 어제 넣은 거. */
+  enteredOn?: string;
+  /** Only what the calendar shows, and no entry of the books. */
+  isOnCalendar?: boolean;
   /** Every event that fits, and not the one that fits best. */
   isAll?: boolean;
 }
 
 interface Params {
   boss_briefing: object;
-  create_ledger_entry: { ledgerEntry: LedgerRequest };
+  /** `missing`: what the words lack, whatever was spoken of before. */
+  create_ledger_entry: {
+    ledgerEntry: LedgerRequest;
+    missing?: 'party' | 'amount';
+    /** Nobody was named, so it is for the party that was spoken of before. */
+    isPartyGuessed?: boolean;
+  };
+  /** Money has come or gone, and no sum was said. `isAll`: 완납, 잔금 받았어. */
+  settle_party: { vendorName: string; isAll: boolean };
   /** An order that the ledger's own screen must carry out. */
   explain_ledger: { vendorName: string; isPurchase: boolean };
   /** `isOffer`: nobody asked for a quote, so the studio's form stays as it is. */
@@ -56,6 +68,8 @@ interface Params {
     label?: string;
     keyword?: string;
     vendorName?: string;
+    /** "내일 하늘카페 시공" asks for a job, or orders it when there is none. */
+    otherwise?: IntentOf<'create_event'>;
   };
   create_memo: { title: string };
   /** `isOrdered`: the user's own words ordered it, so that it needs no question. */
@@ -120,7 +134,7 @@ const party = ({ text }: Reader) => text('vendorName');
 /** The tips and the ledger's refusals are the program's own texts, so no model has them. */
 type ModelAction = Exclude<
   ActionName,
-  'open_modal_tip' | 'explain_ledger' | 'create_ledger_entry' | 'draft_quote'
+  'open_modal_tip' | 'explain_ledger' | 'settle_party' | 'create_ledger_entry' | 'draft_quote'
 >;
 const READERS: { [Name in ModelAction]: (read: Reader) => Params[Name] } = {
   boss_briefing: () => ({}),

@@ -131,16 +131,59 @@ test('a typed yes answers the newest card', async () => {
   expect(state.events.some(({ title }) => title.includes('실측'))).toBe(false);
 });
 
-test('a yes that follows a correction doesn’t mean the card that was corrected', async () => {
+test('a yes that follows a correction means what was corrected, and nothing when that wasn’t understood', async () => {
   models.script('gemini', { status: 500 });
   await handleUserCommand(`${PARTY} 5만원 입금됐어`);
-  await handleUserCommand('아니 7만원이야');
+  await handleUserCommand('아니 그거 말고');
   await handleUserCommand('반영해');
   await handleUserCommand(`내일 3시 ${PARTY} 실측 잡아줘`);
-  await handleUserCommand('아니 4시로');
+  await handleUserCommand('아니 그거 말고');
   await handleUserCommand('응');
   expect(balance()).toBe(1_250_000);
   expect(state.events).toHaveLength(1);
+
+  await handleUserCommand(`${PARTY} 5만원 입금됐어`);
+  await handleUserCommand('아니 7만원이야');
+  await handleUserCommand('반영해');
+  expect(balance()).toBe(1_180_000);
+  await handleUserCommand(`내일 3시 ${PARTY} 실측 잡아줘`);
+  await handleUserCommand('아니 4시로');
+  await handleUserCommand('응');
+  expect(state.events.at(-1)).toMatchObject({ title: `${PARTY} 실측`, start_time: '16:00' });
+});
+
+test('a question about a sum or a party is answered by it alone', async () => {
+  models.script('gemini', { status: 500 });
+  await handleUserCommand(`${PARTY} 입금됨`);
+  expect(textOf(last())).toContain('1,250,000원');
+  await handleUserCommand('30만원');
+  await handleUserCommand('반영해');
+  expect(balance()).toBe(950_000);
+  await handleUserCommand(`${PARTY} 완납`);
+  await handleUserCommand('반영해');
+  expect(balance()).toBe(0);
+  // Who was spoken of is a customer, so the material was bought elsewhere.
+  state.clients = [aClient(), aClient({ client_name: '대한아크릴' })];
+  announceAllRows();
+  await handleUserCommand('갈바 12만원 샀어');
+  expect(textOf(last())).toContain('어느 거래처');
+  await handleUserCommand('대한아크릴');
+  await handleUserCommand('반영해');
+  expect(computePartySignedBalance('대한아크릴', false)).toBe(120_000);
+  expect(computePartySignedBalance(PARTY, false)).toBe(0);
+});
+
+test('what was entered yesterday is offered for deletion, whatever day it stands on', async () => {
+  const created_at = new Date(Date.now() - 24 * 3_600_000).toISOString();
+  const entered = anEvent({ title: '갈바 간판', start_date: addDays(today(), 5), created_at });
+  state.events = [entered, anEvent({ title: '어제 한 시공', start_date: addDays(today(), -1) })];
+  announceAllRows();
+  await handleUserCommand('어제 넣은거 취소해줘');
+  expect(buttonOf(last(), 'deleteEvent').args).toEqual({ id: entered.id });
+  await handleUserCommand(`${PARTY} 매출 5만원 등록해줘`);
+  await handleUserCommand('방금꺼 취소');
+  await pressButton(last().id, buttonOf(last(), 'deleteEvent'));
+  expect(balance()).toBe(0);
 });
 
 test('an event card is saved with what was typed into it, and a refusal is not announced as done', async () => {

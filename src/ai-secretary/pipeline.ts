@@ -4,7 +4,8 @@ import { liveEngine } from '../ai-engine/screens/status';
 import { isOnOtherSideOnly } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import { today } from '../core/values/dates';
-import { dropWaitingEntry } from './actions/ledger';
+import { hasSum } from '../korean/amounts';
+import { dropWaitingEntry, LACKS_DETAILS } from './actions/ledger';
 import { pressButton } from './button-actions';
 import {
   attachPicture,
@@ -16,14 +17,17 @@ import {
   rememberContext,
   removeMessage,
   say,
+  setValue,
   showUserMessage,
 } from './conversation';
 import { tellNoCredit } from './credit';
 import { executeParsedIntent } from './dispatch';
 import { type IntentOf, intent, type ParsedIntent } from './intent';
+import { CORRECTS, readCorrection } from './language/corrections';
+import { readTitledJob } from './language/event-orders';
 import { readIncompleteLedgerOrder } from './language/ledger-orders';
-import { readSentence, type Surroundings } from './language/reading';
-import { parseLocalKoreanCommand } from './language/rules';
+import { isShortAnswer, type Reading, readSentence, type Surroundings } from './language/reading';
+import { openStudioInstead, parseLocalKoreanCommand } from './language/rules';
 import { isAboutPrices } from './memory/memory';
 import { mendAnswer } from './model/answer';
 import { askGeminiCommandParser } from './model/ask';
@@ -76,8 +80,39 @@ const YES = new RegExp(
 const BARE_YES = new RegExp(`^${YES_WORD}[.!?~]*$`, 'i');
 const NO =
   /^(?:아니[요야오]?|아뇨|아냐)?[\s,]*(?:취소|아니[요야오]?|아뇨|아냐|ㄴㄴ|안\s*해요?|그만|됐어요?|하지\s?마세요|하지\s?마)(?:\s?해\s?주세요|\s?해\s?줘|해)?[.!?~]*$/;
-/** 아니 30만원이야 */
-const CORRECTS = /^(?:아니(?!면)|아냐|ㄴㄴ|말고)/;
+/** Takes what was corrected into the card that waits. A sum needs no 아니: it can mean nothing else. */
+async function correctCard(text: string, isPartyGuessed: boolean): Promise<boolean> {
+  const { waiting, ledgerDraft } = conversation.get();
+  const isCorrection = CORRECTS.test(text);
+  if (!waiting && !ledgerDraft) return false;
+  const correction = readCorrection(text, { parties: getKnownVendorList(), today: today() });
+  if (!correction) return false;
+  const { amount, party, date, time } = correction;
+  if (ledgerDraft) {
+    if (time || !(isCorrection || amount || (party && isPartyGuessed))) return false;
+    const ledgerEntry = {
+      ...ledgerDraft,
+      ...(amount && { amount }),
+      ...(party && { vendorName: party }),
+      ...(date && { date }),
+      autoExecute: false,
+    };
+    dropWaitingEntry();
+    await executeParsedIntent(
+      intent('create_ledger_entry', { ledgerEntry }, '📒 고쳐서 다시 적었습니다. 맞는지 확인해 주세요!'),
+    );
+    return true;
+  }
+  if (waiting?.type !== 'event' || !isCorrection || amount) return false;
+  for (const [name, value] of Object.entries({ party, date, time }))
+    if (value) setValue(waiting.messageId, name, value);
+  say('cal', [
+    '📅 위 카드를 ',
+    bold(party ?? date ?? time ?? ''),
+    '(으)로 고쳤습니다. "응"이라고 하시면 등록합니다.',
+  ]);
+  return true;
+}
 
 /** True when the text was the answer to a card. */
 async function answerCard(text: string): Promise<boolean> {
@@ -202,19 +237,50 @@ function factToRemember(text: string): IntentOf<'save_memory'> | undefined {
   return intent('save_memory', { fact, category });
 }
 
+/** Money was named, and nothing says what it was. */
+const ASK_WHAT_FOR: readonly Block[] = [
+  paragraph(
+    '💬 말씀하신 금액을 어떻게 적을지 알 수 없어 아직 아무것도 등록하지 않았습니다. 이렇게 말씀해 주세요.',
+  ),
+  card(
+    '• 받을 돈: "[거래처명] 현수막 5만원"',
+    '• 받은 돈: "[거래처명] 5만원 입금"',
+    '• 쓴 돈: "[구입처명] 자재 5만원 매입"',
+    '• 여러 건이면 한 건씩 나누어서',
+  ),
+];
+
+async function carryOut(text: string, order: ParsedIntent): Promise<void> {
+  const summary = await executeParsedIntent(order);
+  const isPartyGuessed = order.action === 'create_ledger_entry' && order.params.isPartyGuessed === true;
+  conversation.patch({ incomplete: summary === LACKS_DETAILS ? text : '', isPartyGuessed });
+  recordAiHistory(text, summary || order.reply || order.action);
+}
+
+const findWithoutModel = (reading: Reading): ParsedIntent | undefined =>
+  readIncompleteLedgerOrder(reading) ?? readTitledJob(reading) ?? (openStudioInstead(reading) || undefined);
+
 async function answerWithoutModel(text: string, order: ParsedIntent | undefined): Promise<void> {
   const memory = factToRemember(text);
   if (memory) {
     await executeParsedIntent(memory);
     recordAiHistory(text, `영구 기억 저장: ${memory.params.fact ?? ''}`);
-  } else if (order) {
-    const summary = await executeParsedIntent(order);
-    recordAiHistory(text, summary || order.reply);
-  } else if (multiAiProviders.hasAnyPersonalKey()) say('think', NO_ANSWER);
-  else say('idle', HELP);
+  } else if (order) await carryOut(text, order);
+  else if (multiAiProviders.hasAnyPersonalKey()) say('think', NO_ANSWER);
+  else say('idle', hasSum(text) ? ASK_WHAT_FOR : HELP);
 }
 
 // ---- the command
+
+/** The order that lacked something, with what was said when the assistant asked for it. */
+function joinAnswer(said: string, incomplete: string, surroundings: Surroundings): string {
+  const answer = readSentence(said, surroundings);
+  if (!incomplete || NO.test(said) || !isShortAnswer(answer)) return said;
+  // Whoever is named in answer to that question is a party, known or not.
+  if (!answer.facts.amounts.length && !answer.party.name)
+    surroundings.parties = [answer.text, ...surroundings.parties];
+  return incomplete.includes(answer.text) ? incomplete : `${answer.text} ${incomplete}`;
+}
 
 async function askModel(
   text: string,
@@ -229,7 +295,7 @@ async function askModel(
   // Another firm, another user or a cleared conversation: this answer belongs nowhere any more.
   if (talk !== conversationId()) return;
   if (!result.ok) {
-    const order = picture ? undefined : readIncompleteLedgerOrder(reading);
+    const order = picture ? undefined : findWithoutModel(reading);
     await answerWithoutModel(text, order);
     return;
   }
@@ -244,9 +310,9 @@ async function askModel(
 /** `picture` goes along with the text; by default it is the one attached to the conversation. */
 export const handleUserCommand = command(
   'handleUserCommand',
-  async (said: string, { picture }: { picture?: AttachedPicture } = {}): Promise<void> => {
+  async (input: string, { picture }: { picture?: AttachedPicture } = {}): Promise<void> => {
     const attached = picture ?? conversation.get().picture;
-    const typed = String(said ?? '').trim() || (attached ? READ_PICTURE : '');
+    const typed = String(input ?? '').trim() || (attached ? READ_PICTURE : '');
     if (!typed) return;
     attachPicture(null);
     const talk = conversationId();
@@ -255,23 +321,27 @@ export const handleUserCommand = command(
       await connectPastedKey(key);
       return;
     }
-    const text = maskKeys(typed);
+    const said = maskKeys(typed);
     showUserMessage([
       ...(attached ? [{ kind: 'picture', dataUrl: attached.dataUrl } as const] : []),
-      paragraph(text),
+      paragraph(said),
     ]);
-    if (!attached && (await answerCard(text))) return;
+    const { incomplete, isPartyGuessed } = conversation.get();
+    conversation.patch({ incomplete: '', isPartyGuessed: false });
+    // After a question of its own, a sum or a name answers that.
+    if (!attached && !incomplete && (await correctCard(said, isPartyGuessed))) return;
+    if (!attached && (await answerCard(said))) return;
     if (talk !== conversationId()) return;
 
-    const parties = getKnownVendorList();
     const { ledgerDraft, lastContext } = conversation.get();
-    const surroundings = {
+    const surroundings: Surroundings = {
       today: today(),
-      parties,
+      parties: getKnownVendorList(),
       ledgerDraft,
       lastVendor: lastContext.lastVendor,
       isVendor: (party: string) => isOnOtherSideOnly(party, true),
     };
+    const text = attached ? said : joinAnswer(said, incomplete, surroundings);
     const found = attached ? undefined : parseLocalKoreanCommand(text, surroundings);
     if (!found) {
       await askModel(text, surroundings, attached, talk);
@@ -279,7 +349,6 @@ export const handleUserCommand = command(
     }
     const vendorName = 'vendorName' in found.params && found.params.vendorName;
     if (vendorName) rememberContext({ lastVendor: vendorName });
-    const summary = await executeParsedIntent(found);
-    recordAiHistory(text, summary || found.reply || found.action);
+    await carryOut(text, found);
   },
 );

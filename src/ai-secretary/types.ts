@@ -290,6 +290,10 @@ export interface Conversation {
   mood: Mood;
   waiting: WaitingCard | null;
   ledgerDraft: AiLedgerSpec | null;
+  /** An order that lacks its party or sum. The assistant has asked for it, and the next words may say it. */
+  incomplete: string;
+  /** The waiting entry names the party that was spoken of before, so a name alone corrects it. */
+  isPartyGuessed: boolean;
   /** Goes along with the next command. */
   picture: AttachedPicture | null;
   /** The last 24. */

@@ -64,12 +64,12 @@ const NOUNS: Record<Verb, string> = {
 
 /** Other verbs, each as the stem that takes 고 and 지, and the form that takes 줘 and 서. */
 const STEMS: Partial<Record<Verb, string>> = {
-  add: '넣/넣어 올리/올려 적/적어 달/달아 잡/잡아',
+  add: '넣/넣어 넣/너어 올리/올려 적/적어 달/달아 잡/잡아',
   cancel: '지우/지워 빼/빼 없애/없애 되돌리/되돌려',
   correct: '고치/고쳐 바꾸/바꿔 바로잡/바로잡아',
   move: '옮기/옮겨 미루/미뤄 앞당기/앞당겨 당기/당겨 늦추/늦춰',
   finish: '끝나/끝나 끝내/끝내 마치/마쳐',
-  receive: '받/받아 들어오/들어와',
+  receive: '받/받아 들어오/들어와 드러오/드러와',
   pay: '보내/보내 주/줘 내/내 갚/갚아 부치/부쳐',
   discount: '깎/깎아',
   sell: '팔/팔아',
@@ -99,10 +99,11 @@ const FINAL_N = '\u11ab';
 const FINAL_L = '\u11af';
 const FINAL_M = '\u11b7';
 const FINAL_B = '\u11b8';
-const PAST = '\u11bb';
 const LETTER = raw`[\u1100-\u11ff]`;
 const REST = `${LETTER}*`;
 const END = `(?!${LETTER})`;
+/** The ㅆ of 받았어, which many type as 받앗어. The 냇 of 냇가 is none. */
+const PAST = raw`(?:\u11bb|\u11ba(?=어|음|다|네|지|고|는|나|니|냐|습|슴|던|데|${END}))`;
 
 const NOUN = `(?<noun>${Object.values(NOUNS).join('|')})`;
 const PARTICLE = '(?:을|를|은|는|도|만|이|가|좀)?';
@@ -111,9 +112,9 @@ const HELPED = raw`${NOUN}${PARTICLE}\s?(?:좀\s?)?(?:처리|진행|표시)?(?:�
 /** Takes 고, 지 and 세요: 등록하, 넣 */
 const STEM = `(?:${HELPED}(?:하|되|시키)|(?<word>${stems.join('|')}))`;
 /** Takes 줘, 서 and the past: 등록해, 넣어 */
-const FORM = `(?:${HELPED}(?:해|하여|돼|되어|시켜)|(?<word>${forms.join('|')}))`;
+const FORM = `(?:${HELPED}(?:해|하여|돼|되어|시켜|되(?=${PAST}))|(?<word>${forms.join('|')}))`;
 const KEPT = raw`(?:\s?(?:놔|둬|놓아|두고|놓고))?`;
-const GIVE = `(?:줘(?!${PAST})|주세|주십|주라|주시|주면|주길|주기|줄래|줄${END}|달라)`;
+const GIVE = `(?:줘(?!${PAST})|주세|주십|주라|주이|주쇼|주삼|주시|주면|주길|주기|줄래|줄${END}|달라)`;
 const WAS = raw`${FORM}(?:\s?(?:줘|놔|둬|두어|놓아|드려))?${PAST}`;
 /** 등록해 드릴까요 */
 const HELP = raw`${FORM}\s?드리`;
@@ -160,14 +161,18 @@ const ENDINGS: readonly [mood: Mood, pattern: string, isNegated?: boolean][] = [
   // 받았어, 보냄, 입금 완료
   ['done', raw`${WAS}${REST}`],
   ['done', raw`${STEM}(?:${FINAL_M}|음)${END}`],
+  ['done', raw`${FORM}\s?(?:줌|드림)${END}`],
   // 시공 완료 is about the work, and not about a payment.
   ['done', raw`(?!${NOUNS.work})${NOUN}\s?(?:완료|끝)${END}(?!\s?(?:처리|표시|취소|체크|해))`],
   // 넣으세요, 지워
-  ['order', raw`${STEM}(?:(?:으)?세요|(?:으)?십시오|자)${END}`],
+  ['order', raw`${STEM}(?:(?:으)?세요|(?:으)?십시오|자|삼)${END}`],
   // 언제 끝나 orders nothing.
   ['order', raw`(?!끝나)${FORM}(?:라|요)?(?=[\s.!~]*$)`],
-  // 받은 돈, 불 안 들어오는 간판; 받기, 취소
-  ['modifier', raw`${STEM}(?:는|${FINAL_N}|은|${FINAL_L}|을|던)(?=\s)`],
+  // 받은 돈, 넣은거, 불 안 들어오는 간판; 받기, 취소
+  [
+    'modifier',
+    raw`${STEM}(?:는|${FINAL_N}|은|${FINAL_L}|을|던)(?=\s|(?:거|꺼|것|건)(?:는|를|도|만|좀|들)?${END})`,
+  ],
   ['noun', raw`${STEM}기(?=\s)`],
   ['noun', raw`${NOUN}${PARTICLE}(?:\s?처리)?(?:(?:으)?로|에|요)?${END}`],
 ];

@@ -6,10 +6,12 @@ import { findDirectoryEntry } from '../../books/party/directory';
 import { resolveParty } from '../../books/party/vendors';
 import { isRecurring } from '../../books/recurrence';
 import { saveWithSettlement } from '../../books/rules/booking';
+import { isLedgerDocument } from '../../books/rules/classify';
 import { clientOfTitle } from '../../books/titles/title-client';
 import { canEditEvent, mayWriteInScope } from '../../books/visibility';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
 import { mayDelete } from '../../calendar/actions/quick-actions';
+import { applyAutoSalesLedgerAndStrictUnpaid } from '../../calendar/automatics/auto-sale';
 import { eventsFallingOn } from '../../calendar/date-index';
 import { mayLeaveForm, openEventModal } from '../../calendar/event-modal/open';
 import { showDay } from '../../calendar/views';
@@ -26,7 +28,7 @@ import { NOT_SAVED_YET } from '../money/booking';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, card, paragraph, toned } from '../parts';
 import type { EventChange, EventOrder, Message, MessageButton, ProposedEvent } from '../types';
-import { findCalendarEventsForAiAction, noteCreatedEvent } from './find-events';
+import { findCalendarEventsForAiAction } from './find-events';
 
 export function jumpToDate(date: string): void {
   showDay(date);
@@ -133,13 +135,14 @@ export async function doCommitEv({ event }: { event: ProposedEvent }, { id }: Me
     location: client?.location ?? '',
     email_alert_enabled: true,
   });
-  const priced = withJobMoney(job, { total: amount, status: paymentStatus });
+  const booked = withJobMoney(job, { total: amount, status: paymentStatus });
+  // A price that the card didn't show isn't read from the title now.
+  const priced = amount > 0 ? applyAutoSalesLedgerAndStrictUnpaid(booked) : booked;
   if ((await commitRows({ cal_events: saveWithSettlement(priced) }, { append: true })) === 'failed') {
     closeButtons(id, `⚠️ ${NOT_SAVED_YET}`);
     showToast(`일정 등록 오류: ${NOT_SAVED_YET}`, 'error');
     return false;
   }
-  noteCreatedEvent(job.id);
   jumpToDate(date);
   closeButtons(id, '✅ 캘린더에 등록 완료!');
   showToast(`📅 [${date}] ${title} 일정이 등록되었습니다!`, 'success');
@@ -311,7 +314,7 @@ const NOTHING_TO_CHANGE =
   '🔍 수정할 일정을 찾지 못했습니다. 날짜와 일정 제목을 조금 더 정확히 말씀해 주세요! (예: 내일 현장 시공 모레로 옮겨줘)';
 
 export async function changeEvent({ params }: IntentOf<'update_event'>): Promise<string | undefined> {
-  const { events, isExact } = findCalendarEventsForAiAction(params);
+  const { events, isExact } = findCalendarEventsForAiAction({ ...params, isOnCalendar: true });
   const { mode, isDone, newDate, newTime, newTitle, moveDays, isOrdered = true } = params;
   const completes = mode === 'complete' && isDone !== false;
   // What is over is rarely meant, where something else fits too.
@@ -388,15 +391,20 @@ export async function completeAll({ ids }: { ids: readonly string[] }, message: 
 export function renderDeleteConfirm({ id }: { id: string }): string | undefined {
   const event = eventOfCard(id);
   if (!event) return undefined;
+  const isEntry = isLedgerDocument(event);
   say('cal', [
-    paragraph([bold('🗑️ 아래 일정을 삭제(휴지통 이동)할까요?')]),
+    paragraph([
+      bold(
+        isEntry ? '🗑️ 장부의 아래 거래를 취소(휴지통 이동)할까요?' : '🗑️ 아래 일정을 삭제(휴지통 이동)할까요?',
+      ),
+    ]),
     card(
-      ['• 날짜: ', bold(`${event.start_date} (${timeOf(event)})`)],
+      ['• 날짜: ', bold(isEntry ? event.start_date : `${event.start_date} (${timeOf(event)})`)],
       ['• 제목: ', bold(event.title)],
       isRecurring(event) && [toned('danger', '🔁 반복 일정이라 모든 회차가 함께 삭제됩니다.')],
     ),
     buttons(
-      { label: '🗑️ 일정 삭제', look: 'danger', action: 'deleteEvent', args: { id } },
+      { label: isEntry ? '🗑️ 거래 취소' : '🗑️ 일정 삭제', look: 'danger', action: 'deleteEvent', args: { id } },
       { label: '취소', look: 'ghost', action: 'cancelCard', args: {} },
     ),
   ]);
@@ -406,7 +414,13 @@ export function renderDeleteConfirm({ id }: { id: string }): string | undefined 
 export function chooseDelete({ params }: IntentOf<'delete_event'>): string | undefined {
   const { events: found } = findCalendarEventsForAiAction(params);
   if (!found.length) {
-    say('think', '🔍 삭제할 일정을 찾지 못했습니다. 날짜와 일정 제목을 함께 말씀해 주세요!');
+    const { enteredOn = '' } = params;
+    say(
+      'think',
+      enteredOn
+        ? `🔍 ${enteredOn.slice(5)}에 입력하신 것이 없습니다. 거래처나 제목을 함께 말씀해 주세요!`
+        : '🔍 삭제할 일정을 찾지 못했습니다. 날짜와 일정 제목을 함께 말씀해 주세요!',
+    );
     return '삭제할 일정 없음';
   }
   if (params.isAll) {
@@ -417,7 +431,21 @@ export function chooseDelete({ params }: IntentOf<'delete_event'>): string | und
       args: { ids: found.map(({ id }) => id) },
     });
   }
-  const { date } = params;
+  const { date, enteredOn } = params;
+  const choose = (id: string): MessageButton => ({
+    label: '삭제 선택',
+    look: 'danger',
+    action: 'askDelete',
+    args: { id },
+  });
+  if (enteredOn && found.length > 1) {
+    askWhich(
+      `🗑️ ${enteredOn.slice(5)}에 입력하신 ${found.length}건입니다. 취소할 것을 선택해 주세요.`,
+      found,
+      choose,
+    );
+    return '취소할 입력 선택 대기';
+  }
   const isOtherDay =
     isDay(date) && !found.some(({ id }) => eventsFallingOn(date).some((event) => event.id === id));
   if (found.length === 1 && !isOtherDay) return renderDeleteConfirm({ id: found[0]!.id });
@@ -425,12 +453,7 @@ export function chooseDelete({ params }: IntentOf<'delete_event'>): string | und
   askWhich(
     `🗑️ ${where}일치하는 일정이 ${found.length}건 있습니다. 삭제할 일정을 선택해 주세요.`,
     found,
-    (id) => ({
-      label: '삭제 선택',
-      look: 'danger',
-      action: 'askDelete',
-      args: { id },
-    }),
+    choose,
   );
   return '삭제 대상 일정 선택 대기';
 }
@@ -454,7 +477,7 @@ export async function deleteChosen({ id }: { id: string }, message: Message): Pr
   closeButtons(message.id, '🗑️ 삭제 완료', [
     { label: '↩️ 복구', look: 'ghost', action: 'restoreEvent', args: { id } },
   ]);
-  showToast(`🗑️ [${event.title}] 일정이 삭제되었습니다.`, 'info');
+  showToast(`🗑️ ${event.title}: 휴지통으로 옮겼습니다.`, 'info');
 }
 
 export async function restoreDeleted({ id }: { id: string }, message: Message): Promise<void> {

@@ -138,10 +138,13 @@ export function showTopUnpaid(): void {
     ] satisfies MessageButton[],
   }));
   const all = allReceivables();
+  const { startDate, endDate, label } = monthRange(today(), 0);
+  const { unpaid } = getFinanceSummary(startDate, endDate).sales;
   say('memo', [
     paragraph(['🚨 ', bold(`미수금 상위 TOP ${parties.length} 거래처`)]),
     { kind: 'card', rows, isList: true },
     paragraph(['받을 돈 합계: ', bold(formatWon(all.sum), 'danger'), ` (${all.parties}곳)`]),
+    paragraph([toned('muted', `그중 ${label.replace(' 전체 일정', '')} 거래분 ${formatWon(unpaid)}`)]),
   ]);
 }
 

@@ -1,8 +1,8 @@
 /** Finds the event that a sentence means. */
 import { getLedgerData, isSavedQuoteVaultEvent } from '../../books/rules/classify';
-import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
+import { formatDateYMD, today } from '../../core/values/dates';
 import type { WantedEvent } from '../intent';
 import { tellableEvents } from '../schedule';
 
@@ -10,10 +10,8 @@ const MOST = 5;
 /** A shorter piece of an id would match by chance. */
 const SHORTEST_ID = 8;
 
-let lastCreatedId = '';
-export const noteCreatedEvent = (id: string) => {
-  lastCreatedId = id;
-};
+/** A day's entries are a list to choose from, and no best guess. */
+const MOST_ENTERED = 20;
 
 const tokensOf = (text: string) =>
   text
@@ -30,6 +28,22 @@ function textOf({ title, client_name, description }: CalendarEvent): string {
 
 const changedAt = (event: CalendarEvent) => event.updated_at || event.start_date;
 
+const isShown = (event: CalendarEvent) => getLedgerData(event).showOnCalendar !== false;
+
+/** What the user has entered on a day, here or anywhere else, the newest first. */
+function enteredOn(day: string, tokens: readonly string[], isOnCalendar: boolean): CalendarEvent[] {
+  const { id } = state.currentUser ?? {};
+  const enteredAt = ({ created_at }: CalendarEvent) => Date.parse(created_at ?? '') || 0;
+  return state.events
+    .filter((event) => {
+      if (formatDateYMD(new Date(enteredAt(event))) !== day || (event.owner_id && event.owner_id !== id))
+        return false;
+      const text = tokens.length ? textOf(event) : '';
+      return tokens.every((token) => text.includes(token)) && (!isOnCalendar || isShown(event));
+    })
+    .sort((a, b) => enteredAt(b) - enteredAt(a));
+}
+
 interface FoundEvents {
   /** At most five, the best first; when all are meant, every one. */
   events: CalendarEvent[];
@@ -42,17 +56,22 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
   const mayMean = (event: CalendarEvent) =>
     !event.is_deleted && isTellable(event) && !isSavedQuoteVaultEvent(event);
 
-  const created = params.isLastCreated && findRow('cal_events', lastCreatedId);
-  if (created && mayMean(created)) return { events: [created], isExact: true };
   const id = params.eventId?.trim() ?? '';
   const named =
     id.length >= SHORTEST_ID && state.events.find((event) => event.id.startsWith(id) && mayMean(event));
   if (named) return { events: [named], isExact: true };
 
-  const date = params.date?.trim() ?? '';
-  const endDate = params.endDate ?? date;
   const keyword = [params.keyword, params.vendorName].map((text) => text?.trim()).find(Boolean);
   const tokens = tokensOf(keyword ?? '');
+  const { isLastCreated, isOnCalendar = false } = params;
+  if (isLastCreated || params.enteredOn) {
+    const entered = enteredOn(params.enteredOn || today(), tokens, isOnCalendar).filter(mayMean);
+    if (!isLastCreated) return { events: entered.slice(0, MOST_ENTERED), isExact: true };
+    if (entered[0]) return { events: [entered[0]], isExact: true };
+  }
+
+  const date = params.date?.trim() ?? '';
+  const endDate = params.endDate ?? date;
   const rate = (event: CalendarEvent) => {
     const text = tokens.length ? textOf(event) : '';
     const hits = tokens.filter((token) => text.includes(token)).length;
@@ -62,9 +81,7 @@ export function findCalendarEventsForAiAction(params: WantedEvent): FoundEvents 
   };
   const found = state.events
     .map(rate)
-    .filter(
-      ({ event, score }) => score > 0 && mayMean(event) && getLedgerData(event).showOnCalendar !== false,
-    )
+    .filter(({ event, score }) => score > 0 && mayMean(event) && isShown(event))
     .sort((a, b) => b.score - a.score || (changedAt(a.event) < changedAt(b.event) ? 1 : -1));
   // Where some hold every word that was said, those that share a single word with it aren't meant.
   const complete = found.filter(({ hits }) => hits === tokens.length);

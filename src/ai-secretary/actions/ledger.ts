@@ -178,16 +178,46 @@ export function explainLedger({ params, reply }: IntentOf<'explain_ledger'>): st
 }
 
 const EXAMPLE = bold('"OO업체 거래내역에 현수막 50,000원 추가해줘"');
+/** A question was asked: the next words may be its answer. */
+export const LACKS_DETAILS = '거래내역 추가 정보 부족';
+
+/** Only a balance that is open on one side alone can be the one that was settled. */
+export function settleParty({ params }: IntentOf<'settle_party'>): string {
+  const { vendorName, isAll } = params;
+  const [owed, owing] = [true, false].map((isSales) => computePartyCurrentUnpaid(vendorName, isSales));
+  if (!owed && !owing) {
+    say('idle', [
+      '📒 ',
+      bold(`[${vendorName}]`),
+      '에는 남은 미수·미지급 잔액이 없습니다. 금액을 함께 말씀해 주시면 등록해 드릴게요.',
+    ]);
+    return LACKS_DETAILS;
+  }
+  const entryType = owed ? 'collection' : 'payment';
+  const { balance } = KINDS[entryType];
+  const entry = isAll && !(owed && owing) && checkEntry({ entryType, vendorName, amount: owed || owing });
+  if (entry && !entry.problem)
+    return askFirst(entry, `📒 ${balance} 전액으로 적었습니다. 맞는지 확인해 주세요!`);
+  say('guide', [
+    '💵 얼마인가요? ',
+    bold(`[${vendorName}]`),
+    ` 현재 ${balance}은 `,
+    bold(formatWon(owed || owing!)),
+    '입니다. 금액만 말씀하셔도 됩니다.',
+  ]);
+  return LACKS_DETAILS;
+}
 
 export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry'>): Promise<string> {
   const entry = checkEntry(params.ledgerEntry);
-  if (!entry || entry.problem) {
+  const problem = params.missing ?? (entry ? entry.problem : 'party');
+  if (!entry || problem) {
     const question =
-      entry?.problem === 'amount'
+      problem === 'amount'
         ? '추가할 금액을 함께 말씀해 주세요! 예: '
         : '어느 거래처의 거래내역에 추가할까요? 예: ';
     say('guide', [question, EXAMPLE]);
-    return '거래내역 추가 정보 부족';
+    return LACKS_DETAILS;
   }
   const draft = conversation.get().ledgerDraft;
   const isDraft = draft !== null && sameValue(draft, entry);

@@ -12,6 +12,7 @@ import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, paragraph, toned } from '../parts';
 import { collectEventsForDateRange, groupByDay, type Hit } from '../schedule';
 import type { CardRow } from '../types';
+import { proposeEvent } from './events';
 
 const MOST_ROWS = 30;
 
@@ -87,6 +88,10 @@ export function showSchedule({ params }: IntentOf<'query_schedule'>): string {
     ...(params.vendorName && { lastVendor: params.vendorName }),
   });
   const hits = collectEventsForDateRange(dates, keyword).filter(({ event }) => !isKeptOffCalendar(event));
+  if (!hits.length && params.otherwise) {
+    const reply = `📅 ${label}에 등록된 일정이 없습니다. 아래 내용으로 새로 등록할까요?`;
+    return proposeEvent({ ...params.otherwise, reply });
+  }
   if (!hits.length) {
     say('cal', [
       paragraph(['📅 ', bold(label), '에 등록된 일정이 없습니다.']),

@@ -1,6 +1,8 @@
 /** Orders about events of the calendar: delete, complete, move and create. */
 
-import { INSTALLS, NO_SALE } from '../../books/titles/priced-parts';
+import { isLength } from '../../books/titles/appointment';
+import { hasProduct, INSTALLS, NO_SALE } from '../../books/titles/priced-parts';
+import { parseScheduleSmartTitle, priceToConfirm } from '../../books/titles/smart-title';
 import { addDays } from '../../core/values/dates';
 import { type DaySpan, readLength } from '../../korean/days';
 import type { Span } from '../../korean/span';
@@ -8,7 +10,7 @@ import { withoutSpans } from '../../korean/text';
 import type { VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
 import type { Facts, Sense, Word } from './facts';
-import { OPENS_WINDOW, type Reading } from './reading';
+import { isAsking, OPENS_WINDOW, type Reading, readSentence } from './reading';
 
 const isVerb = (span: Span): span is VerbSpan => span.kind === 'verb';
 const isWord = (span: Span): span is Word => span.kind === 'word';
@@ -52,12 +54,16 @@ function keywordOf({ text, party }: Reading, { spans }: Facts, order: VerbSpan):
   return spans.filter(isName).map(nameOf).join(' ');
 }
 
+/** 넣은 거, 등록한 일정 */
+const enteredIn = ({ verbs }: Facts) => verbs.find(({ verb, mood }) => verb === 'add' && mood === 'modifier');
+
 function targetOf(reading: Reading, facts: Facts, order: VerbSpan) {
   const keyword = keywordOf(reading, facts, order);
   return {
     keyword,
     vendorName: reading.party.name,
     isLastCreated: facts.senses.has('just'),
+    isOnCalendar: facts.senses.has('calendar'),
     ...daysOfAll(facts, keyword, reading.today),
   };
 }
@@ -80,6 +86,7 @@ function isAboutEvent(
   return (
     senses.has('calendar') ||
     senses.has('all') ||
+    senses.has('just') ||
     verbs.some(isWork) ||
     isNamed ||
     days.length > 0 ||
@@ -106,6 +113,10 @@ export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
   if (facts.verbs.some(({ verb }) => verb === 'finish')) return undefined;
   const target = targetOf(reading, facts, order);
   const date = dateOf(facts);
+  const entered = enteredIn(facts);
+  // 어제 넣은 거: the day of the entry, and not that of the job.
+  if (entered && date && facts.days[0]!.end <= entered.start)
+    return intent('delete_event', { ...target, enteredOn: date });
   const isFound = target.keyword || target.isLastCreated || date || 'isAll' in target;
   return isFound ? intent('delete_event', { date, ...target }) : undefined;
 }
@@ -207,6 +218,13 @@ export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
 
 // ---- new events
 
+/** With the days of the calendar. The 2일 of "2명 2일 25만원씩" is none. */
+function factsOfJob({ factsFor, text }: Reading): Facts {
+  const facts = factsFor('ahead');
+  if (!facts.amounts.some(({ per }) => per)) return facts;
+  return { ...facts, days: facts.days.filter((day) => !isLength(text, day)) };
+}
+
 function isNewEvent(reading: Reading, { senses, verbs, days, times, spans }: Facts): boolean {
   if (reading.isExplicitScheduleCreate) return true;
   const { text } = reading;
@@ -278,11 +296,48 @@ function dayOf([day]: readonly DaySpan[], today: string): { date: string; doubt:
   return { date, doubt: `날짜가 정확하지 않아 ${date.slice(5)}로 적었습니다.` };
 }
 
-export function readNewEvent(reading: Reading): ParsedIntent | undefined {
-  const facts = reading.factsFor('ahead');
-  if (!isNewEvent(reading, facts)) return undefined;
+export const readNewEvent = (reading: Reading): ParsedIntent | undefined =>
+  isNewEvent(reading, factsOfJob(reading)) ? newEventOf(reading) : undefined;
+
+/** "하늘카페 현수막 3만원", "담주 월욜 간판 달기": no order, but a job as its title would name it. */
+const NO_JOB: readonly Sense[] = [
+  ...LEDGER,
+  'question',
+  'order',
+  'paper',
+  'instead',
+  'mistake',
+  'paid',
+  'partial',
+];
+const JOB_VERBS: readonly VerbSpan['verb'][] = ['work', 'sell', 'buy', 'add'];
+
+/** What a model would find out: whether the words that name a job are to be put on the calendar. */
+export function readTitledJob(reading: Reading): ParsedIntent | undefined {
+  const facts = factsOfJob(reading);
+  const { senses, verbs, days, times, spans } = facts;
+  // "아니 4시로" corrects what was said before.
+  if (isAsking(reading) || reading.isAnalyticalOrCreative || /^(?:아니|아냐|ㄴㄴ|말고)/.test(reading.text))
+    return undefined;
+  if (NO_JOB.some((sense) => senses.has(sense))) return undefined;
+  if (verbs.some(({ verb, isNegated }) => isNegated || !JOB_VERBS.includes(verb))) return undefined;
+  const title = titleOf(reading, facts, []);
+  const isNamed = spans.some(
+    (span) => span.kind === 'party' || isVerb(span) || (isWord(span) && !span.sense),
+  );
+  if (isNamed && (days.length > 0 || times.length > 0)) return newEventOf(reading);
+  // Without anybody or anything that the firm sells, it may be a cost: 장갑 5만원.
+  if (!reading.party.name && !hasProduct(title)) return undefined;
+  if (parseScheduleSmartTitle(title, reading.party.name).hasPrice) return newEventOf(reading);
+  // 현수막 35000: the card shows how it was read.
+  const offer = priceToConfirm(reading.text, reading.party.name);
+  return offer && newEventOf(readSentence(offer.title, reading));
+}
+
+function newEventOf(reading: Reading): ParsedIntent {
+  const facts = factsOfJob(reading);
   const { text, today, party } = reading;
-  const { days, times, vat, quantities } = facts;
+  const { days, times, vat } = facts;
   const isPeriod = days.some(({ from, to, isRough }) => from !== to && !isRough);
   if (new Set(days.map(({ from }) => from)).size > 1 || isPeriod || REPEATS.test(text)) {
     const reply =
@@ -306,11 +361,11 @@ export function readNewEvent(reading: Reading): ParsedIntent | undefined {
   const prices = facts.amounts.filter(
     ({ role, isBare }) => role !== 'deposit' && role !== 'balance' && !isBare,
   );
-  const [price] = prices;
   const noSale = isNoSale(reading, facts);
-  const isSale = prices.length === 1 && price !== undefined && !noSale;
-  const count = (price?.per && quantities.find(({ measure }) => measure === price.per)?.value) || 1;
-  const sum = isSale ? Math.round(price.value * count) : 0;
+  // As the form reads it when the same words are typed there.
+  const read = parseScheduleSmartTitle(titleOf(reading, facts, []), party.name);
+  const isSale = !noSale && read.hasPrice;
+  const sum = isSale ? read.rawSupplySum : 0;
   // What the client owes holds the VAT.
   const amount = vat[0] === 'exclusive' ? Math.round(sum * 1.1) : sum;
   const { date, doubt } = dayOf(days, today);
@@ -318,7 +373,7 @@ export function readNewEvent(reading: Reading): ParsedIntent | undefined {
   const doubts = [
     doubt,
     time?.isRough && `시각은 ${startTime}으로 적었습니다.`,
-    prices.length > 1 && '금액이 여럿이라 제목에만 적었습니다.',
+    prices.length > 0 && !noSale && !isSale && '금액은 분명하지 않아 제목에만 적었습니다.',
   ].filter(Boolean);
   return intent(
     'create_event',
@@ -327,7 +382,7 @@ export function readNewEvent(reading: Reading): ParsedIntent | undefined {
       ...(startTime && { startTime }),
       ...(time && time.to !== time.from && { endTime: time.to }),
       vendorName: party.name,
-      title: titleOf(reading, facts, isSale ? [price, ...vats] : []),
+      title: titleOf(reading, facts, isSale && !prices[1] ? [...prices, ...vats] : []),
       amount,
       paymentStatus: noSale ? 'none' : paymentStatusOf(text, amount),
     },

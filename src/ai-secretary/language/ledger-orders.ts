@@ -1,7 +1,8 @@
 /** Orders to book something in the ledger. A question or a complaint about the ledger is none. */
 import type { Amount } from '../../korean/amounts';
+import type { Quantity } from '../../korean/quantities';
 import type { Span } from '../../korean/span';
-import { isProductOrSpecWord } from '../../korean/trade-words';
+import { isCommonWord, isProductOrSpecWord } from '../../korean/trade-words';
 import type { Verb, VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
 import type { AiLedgerSpec, EntryType } from '../types';
@@ -142,7 +143,7 @@ interface Goods {
 }
 
 /** Words that stand together and end in one of the trade are goods, whatever they are: 불 안 들어오는 간판 수리. */
-function goodsOf(text: string, { spans, days }: Facts): Goods {
+function goodsOf(text: string, { spans, days }: Facts, counted?: Quantity): Goods {
   const isLabel = (span: Span, next?: Span) =>
     next !== undefined &&
     isWord(next) &&
@@ -171,7 +172,7 @@ function goodsOf(text: string, { spans, days }: Facts): Goods {
     .filter((run) => isKnown(run) || isPriced(run))
     .flat()
     // The 3 of "5만원*3" is no name.
-    .filter((span) => span.kind !== 'quantity' || /\D/.test(slice(span)));
+    .filter((span) => span !== counted && (span.kind !== 'quantity' || /\D/.test(slice(span))));
   return {
     name: named.map(slice).join(' '),
     first: all[0] && isWord(all[0]) ? slice(all[0]) : '',
@@ -185,11 +186,17 @@ function goodsOf(text: string, { spans, days }: Facts): Goods {
 interface Sum {
   amount: number;
   qty: number;
+  /** Where the quantity stands, which has a column of its own on paper. */
+  counted?: Quantity | undefined;
   isPlain: boolean;
 }
 
 /** Above it, a typing error is likelier than the sum. */
 const MOST_AT_ONCE = 100_000_000;
+
+/** 계약금 100, which is short for a million: no other sum of the sentence is meant. */
+const SHORT_SUM =
+  /(?:계약금|착수금|중도금|예약금|선금|선입금|잔금|입금|수금)\s*\d{1,4}(?![\d,.%]|\s*[십백천만억원회번차])/;
 
 /** The one sum that is meant; nothing when there are several. */
 function sumIn(text: string, { amounts, quantities }: Facts): Sum | undefined {
@@ -208,6 +215,7 @@ function sumIn(text: string, { amounts, quantities }: Facts): Sum | undefined {
   return {
     amount: sum.per ? Math.round(sum.value * count) : sum.value,
     qty,
+    counted: qty > 1 ? counted[0] : undefined,
     isPlain:
       !isPart &&
       !sum.per &&
@@ -364,7 +372,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   if (!entryType || !sum) return undefined;
   const isPayment = entryType !== 'sales' && entryType !== 'purchase';
   const isPaid = isPayment || signs.has('paid');
-  const goods = goodsOf(text, facts);
+  const goods = goodsOf(text, facts, sum.counted);
   const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(facts, today);
   const last = verbs.at(-1);
   // 입금 처리해줘, but not 체크해줘 or 입금해줘
@@ -380,7 +388,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       vendorName,
       date,
       itemName: (!(isPayment && goods.unread.length) && goods.name) || DEFAULT_ITEMS[entryType],
-      spec: sum.qty > 1 ? `${sum.qty}EA` : '1식',
+      spec: sum.qty > 1 ? `${sum.qty}${sum.counted?.measure === '개' ? 'EA' : sum.counted?.unit}` : '1식',
       qty: sum.qty,
       amount: sum.amount,
       vatMode: vatModeOf(facts),
@@ -420,13 +428,21 @@ const notesOf = ({ party, lastVendor }: Reading, unread: readonly string[]) =>
 function proposal(reading: Reading, vendorName: string): ParsedIntent | undefined {
   const read = readEntry(reading, vendorName);
   if (!read) return undefined;
+  const isPartyGuessed = !reading.party.name;
+  // A customer who was spoken of is no supplier.
+  const isBought = ['purchase', 'payment', 'prepaid_out'].includes(read.entry.entryType);
+  if (isPartyGuessed && isBought && !reading.isVendor?.(vendorName)) return undefined;
   const notes = notesOf(reading, read.unread);
   return intent(
     'create_ledger_entry',
-    { ledgerEntry: { ...read.entry, autoExecute: read.isPlain } },
+    { ledgerEntry: { ...read.entry, autoExecute: read.isPlain }, ...(isPartyGuessed && { isPartyGuessed }) },
     notes.length ? `📒 ${notes.join(' ')} 맞는지 확인해 주세요!` : '',
   );
 }
+
+const isTold = ({ verbs, senses }: Facts) =>
+  verbs.some(({ verb }) => BOOKS.includes(verb)) ||
+  (['sale', 'purchase', 'credit'] as const).some((sense) => senses.has(sense));
 
 /** A short yes books the draft that waits. A clear order books by itself, any other shows its card first. */
 export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
@@ -441,11 +457,14 @@ export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
   if (!isForLedger(reading)) return undefined;
   const refusal = ledgerRefusal(reading);
   if (refusal) return refusal;
-  const isTold =
-    verbs.some(({ verb }) => BOOKS.includes(verb)) ||
-    facts.senses.has('sale') ||
-    facts.senses.has('purchase');
-  if (!isTold || !amounts.length) return undefined;
+  if (!isTold(facts) || !amounts.length) return undefined;
+  const short = SHORT_SUM.exec(text)?.[0];
+  if (short)
+    return intent(
+      'none',
+      {},
+      `📒 "${short}"이 얼마인지 분명하지 않아 아직 아무것도 등록하지 않았습니다. "${short}만원"처럼 단위까지, 한 번에 한 건씩 말씀해 주세요!`,
+    );
   const isJoined = parties.length > 1 && /(?:랑|하고|와|과|,)\s*$/.test(text.slice(0, parties[1]!.start));
   if (isJoined || (!sumIn(text, facts) && amounts.length > 1)) return ONE_BY_ONE;
   if (!sumIn(text, facts)) return intent('create_ledger_entry', { ledgerEntry: { vendorName: party.name } });
@@ -462,12 +481,27 @@ export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
  */
 export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | undefined {
   const { text, facts, party } = reading;
-  if (!isForLedger(reading) || !facts.verbs.some(({ verb }) => BOOKS.includes(verb))) return undefined;
+  // 하늘카페 명함 2만원 현금
+  const isPaidSale =
+    facts.senses.has('paid') &&
+    party.isCertain &&
+    facts.amounts.length === 1 &&
+    !facts.verbs.length &&
+    !isAsking(reading);
+  if (isPaidSale && goodsOf(text, facts).name) {
+    const sale = readEntry(reading, party.name, 'sales');
+    return sale && intent('create_ledger_entry', { ledgerEntry: { ...sale.entry, autoExecute: false } });
+  }
+  if (!isForLedger(reading) || !isTold(facts)) return undefined;
   const { name, first } = goodsOf(text, facts);
   // 김사장님한테 names 김사장.
   const vendorName = first.replace(/(?<=\S{2})(?:님)?(?:에게|에서|한테|에)?$/, '');
-  if (party.name || !vendorName || !facts.amounts.length || isTradeWord(vendorName))
-    return intent('create_ledger_entry', { ledgerEntry: { vendorName: party.name } });
+  const isNobody = !vendorName || isTradeWord(vendorName) || isCommonWord(vendorName);
+  if (party.name || isNobody || !facts.amounts.length)
+    return intent('create_ledger_entry', {
+      ledgerEntry: { vendorName: party.name },
+      missing: party.name || !facts.amounts.length ? 'amount' : 'party',
+    });
   const read = readEntry(reading, vendorName);
   if (!read) return undefined;
   const item = name.replace(first, '').trim();
@@ -482,4 +516,32 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
     },
     `📒 처음 보는 거래처라 [${vendorName}]을(를) 새로 등록하면서 기장합니다. 이름이 맞는지 확인해 주세요!`,
   );
+}
+
+const IS_ALL = /완납|잔금|잔액|전액/;
+
+/** 하늘카페 입금됨, 삼거리식당 다 갚았어: the sum is the open balance, or is asked for. */
+export function readSettledParty(reading: Reading): ParsedIntent | undefined {
+  const { facts, party, text } = reading;
+  const { verbs, senses, spans, amounts } = facts;
+  const last = verbs.at(-1);
+  const isMoved =
+    last !== undefined &&
+    (last.verb === 'receive' || last.verb === 'pay') &&
+    !last.isNegated &&
+    (last.mood === 'done' || (last.mood === 'noun' && last === spans.at(-1)));
+  if (!isMoved || !party.isCertain || amounts.length || isAsking(reading)) return undefined;
+  const isUnderstood = (span: Span) =>
+    span.kind === 'party' ||
+    span === last ||
+    (isWord(span) && ['filler', 'all', 'debt', 'credit', 'paid', 'payable'].includes(span.sense ?? ''));
+  // 시안 보냈어 is about no money.
+  const isMoney =
+    MOVES_MONEY.test(text.slice(last.start, last.end)) ||
+    /돈|값|대금/.test(text) ||
+    senses.has('debt') ||
+    senses.has('credit') ||
+    (last.verb === 'pay' && senses.has('all'));
+  if (!spans.every(isUnderstood) || !isMoney) return undefined;
+  return intent('settle_party', { vendorName: party.name, isAll: senses.has('all') || IS_ALL.test(text) });
 }

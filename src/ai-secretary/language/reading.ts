@@ -1,7 +1,8 @@
 /** What a sentence is about, worked out once for all rules. */
 import type { Looking } from '../../korean/days';
+import type { Span } from '../../korean/span';
 import type { AiLedgerSpec } from '../types';
-import { type Facts, readFacts } from './facts';
+import { type Facts, readFacts, type Word } from './facts';
 import { anyOf } from './words';
 
 /** What the assistant knows besides the sentence. */
@@ -117,3 +118,14 @@ export function readSentence(said: string, surroundings: Surroundings): Reading 
       !QUOTE_WINDOW.test(text),
   };
 }
+
+/** A sum or a name and nothing else: what is said when the assistant has asked for it. */
+export function isShortAnswer({ facts, text }: Reading): boolean {
+  const { spans, amounts, parties, verbs } = facts;
+  const isSum = amounts.length === 1 && spans.every((span) => span.kind === 'amount' || isFiller(span));
+  const isName = !amounts.length && !verbs.length && !/\d/.test(text) && text.split(/\s+/).length <= 2;
+  return (
+    isSum || (isName && (parties.length === 1 || spans.every((span) => !('sense' in span && span.sense))))
+  );
+}
+const isFiller = (span: Span) => span.kind === 'word' && (span as Word).sense === 'filler';

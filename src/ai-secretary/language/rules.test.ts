@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { readTitledJob } from './event-orders';
 import { readIncompleteLedgerOrder } from './ledger-orders';
 import { readSentence } from './reading';
 import { parseLocalKoreanCommand } from './rules';
@@ -38,6 +39,13 @@ test.each([
   ['미수금 제일 많은 거래처 5곳 알려줘', 'query_top_unpaid', {}],
   ['미수 총 얼마야', 'query_top_unpaid', {}],
   ['미수금 있는 업체 알려줘', 'query_top_unpaid', {}],
+  ['이번 달 미수금', 'query_top_unpaid', {}],
+  ['누가 돈 안줬지', 'query_top_unpaid', {}],
+  ['한빛상사 완납', 'settle_party', { vendorName: '한빛상사', isAll: true }],
+  ['한빛상사 돈 드러왔어', 'settle_party', { vendorName: '한빛상사', isAll: false }],
+  ['한빛상사 청구서 보내줘', 'open_statement', { docType: 'payment_request' }],
+  ['내일 한빛상사 시공', 'query_schedule', { otherwise: { action: 'create_event' } }],
+  ['한빛상사 간판 300만 계약금 100 받음', 'none', {}],
   ['2월 미수 얼마야', 'query_monthly_summary', { startDate: '2025-02-01', endDate: '2025-02-28' }],
   ['한빛상사 전화번호', 'query_contact', { vendorName: '한빛상사' }],
   ['한빛상사 거래명세표 띄워줘', 'open_statement', { docType: 'consolidated_statement' }],
@@ -85,6 +93,9 @@ test.each([
   '브리핑 메일 발송 설정',
   '아크릴 현판 접착 방법 알려줘',
   '아크릴 얼마야',
+  '한빛상사 시안 보냈어',
+  '담주 월욜 간판 달기',
+  '2명 2일 25만원씩',
   '스카이차 예약해줘',
   '오늘 얼마 들어왔어',
   '24일 스카이차 불러',
@@ -145,7 +156,7 @@ test.each([
   ],
   [
     '내일 하늘카페 간판 30만원 썬팅 9만원 시공 잡아줘',
-    { title: '하늘카페 간판 30만원 썬팅 9만원 시공', amount: 0 },
+    { title: '하늘카페 간판 30만원 썬팅 9만원 시공', amount: 390_000 },
   ],
   ['내일 대한아크릴 자재 입고 30만원 일정 등록', { title: '대한아크릴 자재 입고 30만원', amount: 0 }],
   ['10일 월세 80만원 일정 등록', { title: '월세 80만원', amount: 0, paymentStatus: 'none' }],
@@ -168,7 +179,9 @@ test.each([
 
 test.each([
   ['내일 하늘카페 시공 삭제해줘', 'delete_event', { date: '2025-03-06', keyword: '하늘카페 시공' }],
-  ['방금 등록한 일정 취소해줘', 'delete_event', { isLastCreated: true, date: '' }],
+  ['방금 등록한 일정 취소해줘', 'delete_event', { isLastCreated: true, date: '', isOnCalendar: true }],
+  ['방금꺼 취소', 'delete_event', { isLastCreated: true, isOnCalendar: false }],
+  ['하늘카페 어제 넣은거 지워', 'delete_event', { enteredOn: '2025-03-04', keyword: '하늘카페' }],
   [
     '하늘카페 시공 완료 처리해줘',
     'update_event',
@@ -214,7 +227,7 @@ test.each([
   ],
   [
     '한빛상사 매입 장부에 자재 3개 12만원 등록',
-    { entryType: 'purchase', amount: 120_000, itemName: '자재 3개', qty: 3, spec: '3EA' },
+    { entryType: 'purchase', amount: 120_000, itemName: '자재', qty: 3, spec: '3EA' },
   ],
   ['한빛상사 미지급금 20만원 지급 처리해줘', { entryType: 'payment', itemName: '외상매입 대금 지급' }],
   ['한빛상사 50만원 선입금 등록해줘', { entryType: 'prepaid_in', itemName: '선입금 (선수금)' }],
@@ -264,9 +277,9 @@ test.each([
   ['현수막 5만원 장부에 추가해줘', { vendorName: '하늘카페' }],
   ['한빛상사 간판 매출 50만원 입금완료로 추가해줘', {}],
   ['한빛상사 매출 5만원 추가해줘 아니 잠깐만', {}],
-  ['한빛상사 배너 3개 5만원씩 매출 등록', { amount: 150_000, qty: 3, itemName: '배너 3개' }],
-  ['한빛상사 거래내역에 배너 50만 2개 추가해줘', { amount: 500_000, qty: 2, itemName: '배너 2개' }],
-  ['한빛상사 배너 2장 각 5만원 매출 등록', { amount: 100_000, itemName: '배너 2장' }],
+  ['한빛상사 배너 3개 5만원씩 매출 등록', { amount: 150_000, qty: 3, itemName: '배너' }],
+  ['한빛상사 거래내역에 배너 50만 2개 추가해줘', { amount: 500_000, qty: 2, itemName: '배너' }],
+  ['한빛상사 배너 2장 각 5만원 매출 등록', { amount: 100_000, itemName: '배너' }],
   ['입금 한빛상사 30만원', { entryType: 'collection', itemName: '외상매출 대금 입금' }],
   ['한빛상사 배너 50,000원*3 매출 등록', { amount: 150_000, qty: 3, itemName: '배너' }],
   ['24일 한빛상사 수금 30만원 등록', { date: '2025-03-24' }],
@@ -278,7 +291,7 @@ test.each([
   ['한빛상사 간판 수리비 13만원 받았어', { entryType: 'collection', itemName: '간판 수리비' }],
   ['한빛상사 현수막 12만원 매출', { entryType: 'sales', itemName: '현수막' }],
   ['한빛상사 1,980,000 입금처리', { entryType: 'collection', amount: 1_980_000 }],
-  ['한빛상사 현수막 12장x55000원 매출 등록', { amount: 660_000, qty: 12, itemName: '현수막 12장' }],
+  ['한빛상사 현수막 12장x55000원 매출 등록', { amount: 660_000, qty: 12, itemName: '현수막' }],
   ['한빛상사 현수막 5m 3장 장당 4만원 매출 등록', { amount: 120_000, qty: 3 }],
   ['2월 한빛상사 매출 5만원 등록', { date: '2025-02-28' }],
   ['한빛상사 5월 행사 현수막 5만원 매출 등록', { date: today, itemName: '5월 행사 현수막' }],
@@ -296,10 +309,10 @@ test.each([
   ['한빛상사 광복절 행사 현수막 5만원 매출 등록', { date: today }],
   ['[Web발신] 03/04 한빛상사 300,000원 입금 잔액 1,234,567원', { amount: 300_000, date: '2025-03-04' }],
   ['한빛상사 매출 150,000만원 등록', {}],
-  ['한빛상사 시트 5미터 미터당 2만원 매출 등록', { amount: 100_000, itemName: '시트 5미터' }],
+  ['한빛상사 시트 5미터 미터당 2만원 매출 등록', { amount: 100_000, itemName: '시트', spec: '5미터' }],
   ['대한아크릴 30만원 이체', { entryType: 'payment' }],
   ['대한아크릴에 30만원 입금했어', { entryType: 'payment', amount: 300_000 }],
-  ['대한아크릴 5T 10장 외상 50만원 추가', { entryType: 'purchase', itemName: '5T 10장' }],
+  ['대한아크릴 5T 10장 외상 50만원 추가', { entryType: 'purchase', itemName: '5T' }],
 ])('%s shows its card first', (text, entry) => {
   const more = { lastVendor: '하늘카페', isVendor: (party: string) => party === '대한아크릴' };
   expect(read(text, more)?.params.ledgerEntry).toMatchObject({
@@ -337,6 +350,26 @@ test.each([
   '한빛상사 삼사십만원 매출 등록',
 ])('"%s" books nothing', (text) => {
   expect(read(text)?.action).not.toBe('create_ledger_entry');
+});
+
+test.each([
+  ['하늘카페 현수막 3만5천', { vendorName: '하늘카페', title: '하늘카페 현수막', amount: 35_000 }],
+  ['현수막 35000', { vendorName: '', title: '현수막', amount: 35_000 }],
+  ['화장실 표지판 5만원', { vendorName: '', amount: 50_000 }],
+  ['하늘카페 현수막 5만원 배너 3만원', { amount: 80_000 }],
+  ['담주 월욜 하늘카페 간판 달기', { date: '2025-03-10', title: '하늘카페 간판 달기', amount: 0 }],
+  ['하늘카페 인건비 2명 2일 25만원씩', undefined],
+  ['장갑 5만원', undefined],
+  ['하늘카페 간판 50만원?', undefined],
+  ['하늘카페 30만원 입금', undefined],
+])('without a model, "%s" is proposed as the job %o', (text, job) => {
+  const found = readTitledJob(readSentence(text, { today, parties })) as Read | undefined;
+  if (job) expect(found).toMatchObject({ action: 'create_event', params: job });
+  else expect(found).toBeUndefined();
+});
+
+test('what was bought is not booked for the customer who was spoken of', () => {
+  expect(read('갈바 12만원 샀어', { lastVendor: '하늘카페', isVendor: () => false })).toBeUndefined();
 });
 
 test('money of a firm that isn’t known yet is not booked for the party of the last command', () => {

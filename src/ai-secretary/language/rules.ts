@@ -12,8 +12,9 @@ import {
   readForbiddenOrder,
   readMoveOrder,
   readNewEvent,
+  readTitledJob,
 } from './event-orders';
-import { readLedgerOrder } from './ledger-orders';
+import { readLedgerOrder, readSettledParty } from './ledger-orders';
 import { monthRange, rangeOf, type ScheduleRange } from './ranges';
 import { EVENT_WINDOW, type Reading, readSentence, type Surroundings } from './reading';
 import { anyOf, replaceBySpaces } from './words';
@@ -222,16 +223,31 @@ function askedDays({ factsFor, today }: Reading): ScheduleRange | undefined {
   return day && rangeOf(day.from, day.to, today);
 }
 
-const topUnpaid: Rule = ({ text, party, facts, isAnalyticalOrCreative }) =>
-  !isAnalyticalOrCreative &&
-  anyOf('미수, 받을 돈, 돈 안 준, 돈 못 받, 못 받은 돈, 안 받은 돈').test(text) &&
-  (anyOf('많, 순위, top, 탑, 목록, 리스트, 전체, 어디', 'i').test(text) ||
-    (!party.name && !facts.days.length && anyOf('총, 얼마, 알려, 보여, 조회, 현황, 누구').test(text))) &&
-  intent('query_top_unpaid', {}, '🚨 현재 미수금 상위 거래처 현황입니다.');
+/** What is open today: 미수금, 이번 달 미수금. Of an earlier month, its figures are asked for. */
+const topUnpaid: Rule = (reading) => {
+  const { text, party, facts, isAnalyticalOrCreative } = reading;
+  if (isAnalyticalOrCreative || isChange(reading)) return undefined;
+  if (
+    !anyOf('미수, 외상, 받을 돈, 돈 안 준, 돈 안 줬, 돈 안 줫, 돈 못 받, 못 받은 돈, 안 받은 돈').test(text)
+  )
+    return undefined;
+  const isList = anyOf('많, 순위, top, 탑, 목록, 리스트, 전체, 어디', 'i').test(text);
+  const isAll =
+    !party.name &&
+    isThisMonth(reading) &&
+    !anyOf('매출, 매입').test(text) &&
+    (/(?:미수금?|받을\s*돈|외상값?)[.!?~]*$/.test(text) ||
+      anyOf('총, 얼마, 알려, 보여, 조회, 현황, 누구, 누가, 있').test(text));
+  return (
+    (isList || isAll) &&
+    !facts.amounts.length &&
+    intent('query_top_unpaid', {}, '🚨 현재 미수금 상위 거래처 현황입니다.')
+  );
+};
 
 /** 하늘카페 입금됐나, 입금 확인해줘, 돈 아직 못 받았어, but not 간판 불이 안 들어왔어 */
 const ASKS_IF_PAID =
-  /(?:입금|수금)\s*(?:확인|(?:됐|되었|했)(?:나|니|냐|는지|어\?|어요\?))|돈\s*(?:들어왔|줬|냈|보냈)(?:나|니|냐|는지|어\?|어요\?)|(?<!(?:불|간판|조명|LED|전기|전원)[이가은는도]?\s*|[가-힣])(?:안|못|덜)\s*(?:들어왔|받았|줬|냈)/;
+  /(?:입금|수금)\s*(?:확인|(?:됐|되었|했)(?:나|니|냐|는지|어\?|어요\?))|돈\s*(?:다\s*)?(?:들어왔|받았|줬|냈|보냈)(?:나|니|냐|는지|어\?|어요\?)|(?<!(?:불|간판|조명|LED|전기|전원)[이가은는도]?\s*|[가-힣])(?:안|못|덜)\s*(?:들어왔|받았|줬|냈)/;
 const PARTY_MONEY = anyOf('미수, 미지급, 잔액, 잔금, 매출, 받을 돈, 줄 돈');
 
 const contact: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =>
@@ -256,6 +272,8 @@ function askedPeriod({ facts, today }: Reading): ScheduleRange | undefined {
 
 const PRINTS = anyOf('띄워, 보여, 열어, 뽑아, 출력, pdf, 인쇄, 미리보기', 'i');
 const PAPERS = anyOf('거래명세, 명세표, 명세서, 청구서, 원장');
+/** 하늘카페 명세서, 하늘카페 청구서 보내줘: it is sent from its window. */
+const WANTS_PAPER = /(?:거래명세|명세표|명세서|청구서)(?:\s*(?:좀\s*)?보내\s*(?:줘|주|라)\S*)?[.!~]*$/;
 /** The assistant's papers and a party's card are those of this month. */
 function isThisMonth(reading: Reading): boolean {
   const period = askedPeriod(reading);
@@ -266,7 +284,8 @@ function isThisMonth(reading: Reading): boolean {
 /** The papers are those of sales. */
 const partyDocument: Rule = (reading) => {
   const { text, party, isVendor } = reading;
-  if (!party.name || isVendor?.(party.name) || !PAPERS.test(text) || !PRINTS.test(text)) return undefined;
+  if (!party.name || isVendor?.(party.name) || !PAPERS.test(text)) return undefined;
+  if (!PRINTS.test(text) && !WANTS_PAPER.test(text)) return undefined;
   return (
     isThisMonth(reading) &&
     intent(
@@ -286,6 +305,10 @@ const partyLedger: Rule = ({ text, party: { name }, isVendor }) =>
     ? intent('open_modal', { modalKey: 'purchase', vendorName: name }, PURCHASE_LEDGER)
     : intent('open_modal', { modalKey: 'sales', vendorName: name }, SALES_LEDGER));
 
+const ASKS_FOR_SCHEDULE = anyOf(
+  '일정, 스케줄, 스케쥴, 뭐, 할 일, 할 거, 정리, 알려, 브리핑, 보여, 확인, 있어, 있나, 있노, 몇, 바빠, 비어',
+);
+
 const partySchedule: Rule = (reading) => {
   const { text, rest, party, isAnalyticalOrCreative } = reading;
   const { name } = party;
@@ -296,9 +319,16 @@ const partySchedule: Rule = (reading) => {
   const range = askedDays(reading);
   const days = range && { startDate: range.startDate, endDate: range.endDate };
   const label = range ? `${name} · ${range.label}` : `[${name}] 관련 일정`;
+  const job = range && !ASKS_FOR_SCHEDULE.test(text) ? readTitledJob(reading) : undefined;
   return intent(
     'query_schedule',
-    { ...days, vendorName: name, keyword: name, label },
+    {
+      ...days,
+      vendorName: name,
+      keyword: name,
+      label,
+      ...(job?.action === 'create_event' && { otherwise: job }),
+    },
     `📅 [${name}] 일정 조회 결과입니다.`,
   );
 };
@@ -388,16 +418,18 @@ const periodFigures: Rule = (reading) => {
 };
 
 const schedule: Rule = (reading) => {
-  const { text, isAnalyticalOrCreative, isLedgerOnlyRequest } = reading;
+  const { text, facts, isAnalyticalOrCreative, isLedgerOnlyRequest } = reading;
   if (isAnalyticalOrCreative || isLedgerOnlyRequest || isChange(reading)) return undefined;
   if (anyOf('매출, 매입, 미수, 정산, 세금계산서, 이익, 남은 돈, 얼마, 수금, 입금').test(text))
     return undefined;
   const range = askedDays(reading);
   if (!range) return undefined;
-  const bare = text.replace(/^(?:그게\s*아니라|아니|말고|그럼|저기)\s*/, '');
-  const asks = anyOf('일정, 스케줄, 뭐 있, 할 일, 정리, 알려, 브리핑, 보여, 확인, 있어, 있나');
-  const isOrder = anyOf('부탁, 예약, 불러, 전화 해').test(text);
-  if ((bare.length > 16 || isOrder) && !asks.test(text)) return undefined;
+  // 그럼 내일은? With more words it tells of something on that day.
+  const isBare = facts.spans.every(
+    (span) =>
+      span.kind === 'day' || /^(?:그게|아니라?|말고|그럼|저기)?$/.test(text.slice(span.start, span.end)),
+  );
+  if (!isBare && !text.endsWith('?') && !ASKS_FOR_SCHEDULE.test(text)) return undefined;
   const { startDate, endDate, label } = range;
   return intent(
     'query_schedule',
@@ -430,6 +462,7 @@ const messengerTip: Rule = ({ text }) =>
 const RULES: readonly Rule[] = [
   listMemories,
   readLedgerOrder,
+  readSettledParty,
   brief,
   ...SCREENS,
   scheduleMail,
@@ -465,3 +498,12 @@ export function parseLocalKoreanCommand(said: string, surroundings: Surroundings
   }
   return undefined;
 }
+
+/** What a model would do in a conversation is done by hand in the studio. */
+export const openStudioInstead: Rule = ({ isQuoteDraftRequest, party }) =>
+  isQuoteDraftRequest &&
+  intent(
+    'open_modal',
+    { modalKey: 'quote', vendorName: party.name },
+    '🧾 견적서 창을 열어드립니다. 여기서 품목을 바로 적으실 수 있어요.',
+  );

@@ -16,7 +16,7 @@ function isAppointment({ from, to }: DaySpan, words: string): boolean {
 
 const MOST_DAYS_OF_WORK = 14;
 /** The 2일 of "2명 2일" and "25만원씩 2일" is how long it takes. */
-function isLength(title: string, { start, end }: Span): boolean {
+export function isLength(title: string, { start, end }: Span): boolean {
   const [, count] = /^(\d{1,2})일$/.exec(title.slice(start, end).trim()) ?? [];
   if (!count || Number(count) > MOST_DAYS_OF_WORK) return false;
   return (
