@@ -223,6 +223,19 @@ test('a supplier that a colleague renames meanwhile is not booked as a second on
   expect(await rowsOn(page, 'clients')).toHaveLength(1);
 });
 
+test('a party and a side that are in doubt are asked about until the user has answered', async () => {
+  const page = await openPage();
+  await run(page, 'openOcrReceiptModal');
+  const sides = '공급자 상호 태양상사\n공급받는자 상호 한솔문구';
+  await readText(page, `거래명세표\n${sides}\n시트지 1 100,000 100,000\n합계 110,000`);
+  await page.locator('#ocr-party-note').getByText('한솔문구').waitFor();
+  await page.click('#btn-ocr-mode-purchase');
+  await page.locator('#ocr-side-note').waitFor({ state: 'detached' });
+  await page.click('#btn-ocr-swap-party');
+  await page.locator('#ocr-party-note').waitFor({ state: 'detached' });
+  expect(await page.inputValue('#ocr-vendor-name')).toBe('한솔문구');
+});
+
 test('what disagrees is named before it is saved, and a touched name changes no number of a known party', async () => {
   const customer = aClient({ client_name: '바다식당', biz_no: '135-00-24685' });
   const page = await openPage({ clients: [customer] });

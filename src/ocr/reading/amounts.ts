@@ -33,11 +33,16 @@ export function findOnlyAmount(text: string): number {
   return amounts.length === 1 ? parseMoney(amounts[0]) : 0;
 }
 
-/** A misread sum line looks like an item. It is none when the other rows come to that sum already. */
+/**
+ * A misread sum line looks like an item, and so does what a till prints after its goods. They are none when the other
+ * rows, or the first ones, come to the paper's sum already.
+ */
 function withoutSums({ items, supplyAmount, totalAmount }: OcrParsedDocument): ScannedItem[] {
   const sums = [supplyAmount, totalAmount].filter((amount) => amount > 0);
   const others = items.filter((item) => !sums.includes(amountOf(item)));
-  return sums.includes(sumOf(others)) ? others : items;
+  if (sums.includes(sumOf(others))) return others;
+  const last = items.findIndex((_, at) => sums.includes(sumOf(items.slice(0, at + 1))));
+  return last < 0 ? items : items.slice(0, last + 1);
 }
 
 /** Works out the sums that the page doesn't name. */
@@ -50,6 +55,7 @@ export function completeSums(doc: OcrParsedDocument): void {
   const isNet = doc.vatModeHint === 'exclusive' && (!itemSum || itemSum === doc.totalAmount);
   if (!doc.totalAmount) {
     const isKnown = doc.supplyAmount > 0 && doc.vatAmount > 0;
+    doc.isVatAssumed = !doc.supplyAmount && itemSum > 0 && !doc.vatModeHint;
     doc.supplyAmount ||= itemSum;
     if (!isKnown) doc.vatAmount = isTaxFree ? 0 : Math.round(doc.supplyAmount * 0.1);
     doc.totalAmount = doc.supplyAmount + doc.vatAmount;

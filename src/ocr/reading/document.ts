@@ -1,4 +1,5 @@
 /** One read document, whichever engine read it, and what a reader knows of the firm. */
+import { withoutSpaces } from '../../core/values/text';
 
 export type DocMode = 'purchase' | 'sales' | 'giro';
 export type VatModeHint = '' | 'exclusive' | 'inclusive' | 'none';
@@ -68,6 +69,12 @@ export interface OcrParsedDocument {
   isSoldByFirm?: boolean;
   /** The known supplier that the document was matched to. */
   matchedPurchaseVendor?: string;
+  /** No label names the party, or the paper is between two others. */
+  isPartyInDoubt?: boolean;
+  /** Whether the firm has bought or sold is a guess. */
+  isSideInDoubt?: boolean;
+  /** The paper names no sum: VAT was put on top of its rows. */
+  isVatAssumed?: boolean;
 }
 
 export const emptyDocument = (): OcrParsedDocument => ({
@@ -122,6 +129,12 @@ export interface ReadingContext {
   vendors: readonly KnownPurchaseVendor[];
   today: string;
 }
+
+/** A customer who has never sold anything to the firm. */
+export const isOnlyCustomer = (name: string, { clients, vendors }: ReadingContext) => {
+  const isNamed = (party: { name: string }) => withoutSpaces(party.name) === withoutSpaces(name);
+  return clients.some(isNamed) && !vendors.some(isNamed);
+};
 
 export const unique = <T>(values: readonly T[]): T[] => [...new Set(values)];
 /** Either holds the other; an empty text holds nothing. */

@@ -61,6 +61,9 @@ const PAY_NUMBER = /(?:전자납부번호|납부번호|지로번호|고객관리
 /** "182,600원 2026" is none. */
 const VEHICLE = /(?<![\w가-힣,])(\d{2,3} ?(?![원년월일])[가-힣] ?\d{4})(?!\w)/;
 
+/** A line that is nothing but the name of a body that bills. */
+const ORGANISATION =
+  /^(?:(?:\(주\)|㈜|주식회사)\s?[가-힣]{2,14}|[가-힣]{2,14}(?:\(주\)|㈜|공사|공단|협회|조합|관리단|사업소|사업본부))$/m;
 const LOCAL_OFFICE = /[가-힣]{1,6}(?:시청|군청|구청)/;
 
 /** The issuer by the notice's words. An office that the text names holds over everything read before. */
@@ -77,7 +80,7 @@ function issuerOf(rule: (typeof giroMatchRules)[number], text: string, read: str
   }
   // Parking fines come from the town, not from the police.
   const isTowns = rule.category === 'fine_penalty' && !text.includes('경찰');
-  return (isTowns && text.match(LOCAL_OFFICE)?.[0]) || rule.issuer;
+  return (isTowns && text.match(LOCAL_OFFICE)?.[0]) || (text.match(ORGANISATION)?.[0] ?? rule.issuer);
 }
 
 /** Turns the document into a notice when the text is one. A statement that mentions a due date stays one. */
@@ -89,12 +92,13 @@ export function readGiroNotice(
 ): void {
   const rule = giroMatchRules.find(({ words }) => words.test(text));
   if (STATEMENT_TITLE.test(text) || !(rule || GIRO_WORDS.test(text))) return;
+  // Whom it is addressed to has to pay it.
+  const read = doc.isSoldByFirm ? '' : doc.vendorName;
   doc.docCategory = 'giro';
   doc.giroCategory = rule?.category ?? 'other_giro';
-  if (rule) {
-    doc.vendorName = issuerOf(rule, text, doc.vendorName);
-    doc.detectedVendors = unique([doc.vendorName, ...doc.detectedVendors]);
-  }
+  doc.vendorName = rule ? issuerOf(rule, text, read) : read || (text.match(ORGANISATION)?.[0] ?? '');
+  doc.detectedVendors = unique([doc.vendorName, ...doc.detectedVendors]).filter(Boolean);
+  Object.assign(doc, { isPartyInDoubt: false, isSideInDoubt: false, isVatAssumed: false });
   doc.dueDate = findDueDate(text, today) || doc.date;
   const reduced = doc.giroCategory === 'fine_penalty' ? parseMoney(text.match(REDUCED_AMOUNT)?.[1]) : 0;
   const full = parseMoney(text.match(DUE_AMOUNT)?.[1]);

@@ -48,7 +48,13 @@ const areSimilar = (a: string, b: string) =>
 
 const startOf = (address: string) => withoutSpaces(address).slice(0, 6);
 
-function findVendor(doc: OcrParsedDocument, context: ReadingContext): KnownPurchaseVendor | undefined {
+interface Match {
+  vendor: KnownPurchaseVendor;
+  /** The name on the paper only resembles the supplier's. */
+  isLoose?: boolean;
+}
+
+function findVendor(doc: OcrParsedDocument, context: ReadingContext): Match | undefined {
   const { vendors, firm } = context;
   const firstOf = <T>(wanted: readonly T[], fits: (vendor: KnownPurchaseVendor, value: T) => boolean) => {
     for (const value of wanted) {
@@ -71,7 +77,7 @@ function findVendor(doc: OcrParsedDocument, context: ReadingContext): KnownPurch
     firstOf(unique(numbers), (vendor, digits) => digitsOf(vendor.bizNumber) === digits) ??
     firstOf(accounts, (vendor, digits) => digitsOf(vendor.bankAccount) === digits) ??
     firstOf(phones, (vendor, digits) => digitsOf(vendor.phone) === digits);
-  if (found) return found;
+  if (found) return { vendor: found };
 
   const known = vendors.map((vendor) => ({ vendor, core: coreOf(vendor.name) })).filter(({ core }) => core);
   // A number that checks out and isn't theirs: a name that merely holds theirs is another firm's.
@@ -81,15 +87,16 @@ function findVendor(doc: OcrParsedDocument, context: ReadingContext): KnownPurch
     const named = known.find(
       (entry) => entry.core === core || (mayBe(entry.vendor) && areSimilar(entry.core, core)),
     );
-    if (named) return named.vendor;
+    if (named) return { vendor: named.vendor, isLoose: named.core !== core };
   }
 
   const isNameless = !doc.vendorName || isOcrSelfCompanyCandidate(doc.vendorName, doc.bizNumber, context);
   if (!isNameless || !doc.ceoName) return undefined;
-  return vendors.find(
+  const owned = vendors.find(
     ({ ceoName, address }) =>
       ceoName === doc.ceoName && (!address || !doc.address || startOf(address) === startOf(doc.address)),
   );
+  return owned && { vendor: owned, isLoose: true };
 }
 
 const PARTY_FIELDS = ['bizNumber', 'ceoName', 'phone', 'address', 'bizType', 'bankAccount'] as const;
@@ -99,13 +106,17 @@ export function resolveKnownPurchaseVendorForOcr(
   doc: OcrParsedDocument,
   context: ReadingContext,
 ): OcrParsedDocument {
-  const vendor = doc.docCategory === 'giro' || doc.isSoldByFirm ? undefined : findVendor(doc, context);
-  if (!vendor) return doc;
+  const match = doc.docCategory === 'giro' || doc.isSoldByFirm ? undefined : findVendor(doc, context);
+  if (!match) return doc;
+  const { vendor, isLoose } = match;
   const resolved: OcrParsedDocument = {
     ...doc,
     docCategory: 'purchase',
     vendorName: vendor.name,
     matchedPurchaseVendor: vendor.name,
+    isPartyInDoubt: Boolean(isLoose),
+    // The paper speaks of a sale, and the firm's records of purchases.
+    isSideInDoubt: doc.docCategory === 'sales' && !doc.isSoldToFirm,
     detectedVendors: unique([vendor.name, ...doc.detectedVendors]).filter(Boolean),
   };
   for (const field of PARTY_FIELDS) resolved[field] ||= vendor[field];

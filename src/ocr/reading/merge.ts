@@ -68,6 +68,10 @@ export function mergeOcrParsedResults(
 
   // Who has sold is one statement: half of it from each reading could say both.
   const isSideKnown = first.isSoldToFirm || first.isSoldByFirm || first.matchedPurchaseVendor;
+  merged.isPartyInDoubt =
+    !isSame || [first, second].every(({ vendorName, isPartyInDoubt }) => !vendorName || isPartyInDoubt);
+  merged.isSideInDoubt =
+    first.isSideInDoubt && (second.isSideInDoubt || first.docCategory !== second.docCategory);
   if (first.docCategory !== 'giro' && second.docCategory === 'giro') {
     merged.docCategory = 'giro';
     merged.giroCategory = second.giroCategory || first.giroCategory;
@@ -79,7 +83,8 @@ export function mergeOcrParsedResults(
   if (!addUp(first) && addUp(second)) {
     for (const field of AMOUNTS) merged[field] = second[field];
     merged.otherTotal = second.otherTotal;
-  } else if (!first.totalAmount) fill(AMOUNTS);
+    merged.isVatAssumed = second.isVatAssumed;
+  } else if (!first.totalAmount) fill([...AMOUNTS, 'isVatAssumed']);
 
   const isBetter =
     addsUpTo(merged.supplyAmount, second.items) ||

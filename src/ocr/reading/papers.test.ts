@@ -287,10 +287,61 @@ test.each<[string, string, string, string, number, number?]>([
     110000,
     1,
   ],
+  [
+    'what a till prints after its goods',
+    '한마음마트\n305-11-22334\n생수 2L 6 1,000 6,000\n사과 1 17,000 17,000\n커피믹스 1 11,000 11,000\n면세물품 17,000\n과세물품 15,455\n부가세 1,545\n합계 34,000\n카드결제 34,000',
+    'purchase',
+    '한마음마트',
+    34000,
+    3,
+  ],
+  [
+    'the firm as the last of its labels',
+    '거래처원장 (2026-12-01 ~ 2026-12-31)\n공급자: 태양상사\n거래처: 누브라 사인\n일자 적요 매출 입금 잔액\n12/03 아크릴 110,000 0 110,000\n12/10 포맥스 55,000 0 165,000\n12/20 통장입금 0 100,000 65,000\n합계 165,000 100,000 65,000',
+    'purchase',
+    '태양상사',
+    165000,
+  ],
+  [
+    'the writer of a fax',
+    '발 주 서\n수 신 : 누브라 사인\n발 신 : 라임아울렛\n층별안내판 4 180,000 720,000\n합계 720,000 (VAT 별도)',
+    'sales',
+    '라임아울렛',
+    792000,
+    1,
+  ],
+  [
+    "a customer's name in the title",
+    '금강건설 발주서\n수신 누브라 사인\n현장: 둔산동 상가\n채널간판 1식 2,800,000\nVAT별도',
+    'sales',
+    '금강건설',
+    3080000,
+    1,
+  ],
+  [
+    'an issuer other than the usual one',
+    '미납통행료 납부 안내\n한밭민자고속도로(주)\n미납통행료 합계 12,400원\n납부기한 2027-01-20',
+    'giro',
+    '한밭민자고속도로(주)',
+    12400,
+  ],
 ])('a paper with %s', (_, text, side, party, total, rows) => {
   const doc = parseKoreanReceiptText(text, context);
   expect([sideOf(doc), doc.vendorName, doc.totalAmount]).toEqual([side, party, total]);
   if (rows !== undefined) expect(doc.items).toHaveLength(rows);
+});
+
+const OTHERS = '공급자 상호 태양상사\n공급받는자 상호 한솔문구';
+test.each([
+  ['a paper between two others', OTHERS, true, true],
+  ['a customer who has never sold anything', '상호: 하늘카페', false, true],
+  ["a customer's till", '하늘카페\n승인번호 00112233', false, false],
+  ["the firm's own card terminal", '가맹점명 누브라 사인\n승인번호 40112233', false, true],
+  ['a supplier at a label', '상호: 태양상사', false, false],
+])('the doubts that are left by %s', (_, head, party, side) => {
+  const text = `${head}\n시트지 1 100,000 100,000\n합계 110,000`;
+  const { isPartyInDoubt, isSideInDoubt } = parseKoreanReceiptText(text, context);
+  expect({ party: Boolean(isPartyInDoubt), side: Boolean(isSideInDoubt) }).toEqual({ party, side });
 });
 
 test.each([

@@ -1,6 +1,7 @@
 /** Who the other party of a paper is: a label beats a mention. */
 import { digitsOf, withoutSpaces } from '../../core/values/text';
 import {
+  isOnlyCustomer,
   type OcrParsedDocument,
   type OcrPartyProfile,
   overlap,
@@ -38,6 +39,7 @@ function cleanVendorCand(raw: string): string {
   const name = withoutRowNumber(raw.replace(/^[:：|\s-]+/, ''))
     .replace(STOP_WORDS, '')
     .replace(LETTERS_APART, '$1')
+    .replace(/[\s(]+$/, '')
     .trim();
   const { length } = withoutSpaces(name);
   return length >= 2 && length <= 24 && /[가-힣]/.test(name) && !ignoreVendorWords.has(name) ? name : '';
@@ -50,7 +52,7 @@ const ADDRESSEE = new RegExp(
 );
 const LABELLED_NAME = new RegExp(
   '(?:장부명|매출처명?|발주처명?|수주처명?|견적처|고객명|상호\\(법인명\\)|상호|법인명|가맹점명?|업체명|' +
-    `매장명|거래처명?|판매자|받는\\s?분)(?:[ \\t]*[:：|][ \\t]*|[ \\t]+)(?:\\d{1,6}[ \\t]+)?(${NAME}{2,24})`,
+    `매장명|거래처명?|발신(?:처|인)?|판매자|받는\\s?분)(?:[ \\t]*[:：|][ \\t]*|[ \\t]+)(?:\\d{1,6}[ \\t]+)?(${NAME}{2,24})`,
   'g',
 );
 const TRADES =
@@ -67,6 +69,9 @@ const cleaned = (names: readonly string[]) => unique(names.map(cleanVendorCand).
 const NO_NAME =
   /영수증|전표|명세|내역|원장$|확인서|납품서|발주서|주문서|계산서|견적|고지|청구|안내|납부|합계|금액|번호|상품|일시|승인|발신|부가세|완료|니다|세요|\*|\d{5}|\d[,.:/월-]\d/;
 
+/** A message puts the time before the shop: "12/30 14:22 대성철물". */
+const TIME_BEFORE = /^(?:\d{1,2}[/-]\d{1,2}\s+)?\d{1,2}:\d{2}\s+/;
+
 /** More words are a sentence, and letters that stand apart a misread title. */
 const looksLikeName = (text: string) =>
   text.split(/\s+/).length <= 3 && text.split(/\s+/).some((word) => word.length > 1);
@@ -75,7 +80,10 @@ const looksLikeName = (text: string) =>
 function findUnlabelledName(header: string): string[] {
   const besideOwner = cleaned(capturesOf(header, new RegExp(`(${NAME}{2,24}?)[\\s|_,]*성명`, 'g')));
   if (besideOwner.length) return besideOwner;
-  const lines = header.split('\n').filter((line) => !NO_NAME.test(withoutSpaces(line)));
+  const lines = header
+    .split('\n')
+    .map((line) => line.replace(TIME_BEFORE, ''))
+    .filter((line) => !NO_NAME.test(withoutSpaces(line)));
   const tops = lines.slice(0, 3).map((line) =>
     line
       .split('\t')[0]!
@@ -107,12 +115,14 @@ function findAddresses(header: string): string[] {
   return unique(addresses.filter((text) => text.length >= 5 && /[시군구읍면동로길도]/.test(text)));
 }
 
+/** Its writer, who may be either side. */
+const QUOTE = /견적|납품내역/;
 const SALES_SLIP = /거래명세|세금계산서|영수증|승인\s*번호/;
 const ORDER = /^[^\n]{0,12}(?:발주서|주문서|작업\s*의뢰서)/;
 /** Each label begins a line, so that no name runs on into the next one's. */
 const LABEL_INSIDE =
   /[ \t|]+(?=(?:상호|법인명|성명|대표자|등록번호|사업자|주소|업태|종목|수신)(?:\([^)]*\))?[\s:：|])/g;
-const RECIPIENT = new RegExp(`수신(?:처|인)?[ \\t]*[:：|][ \\t]*(${NAME}{2,24})`, 'g');
+const RECIPIENT = new RegExp(`(?:수신(?:처|인)?[ \\t]*[:：|]|^수신[ \\t])[ \\t]*(${NAME}{2,24})`, 'gm');
 
 type Party = Omit<OcrPartyProfile, 'score'>;
 
@@ -127,18 +137,23 @@ const factsOf = (text: string) => ({
   address: findAddresses(text)[0] ?? '',
 });
 
-/** The firm that one side's part of the paper describes. */
+/** The firm that one side's part of the paper describes. What stands beside "공급자" is its name. */
 function partyOf(text: string): Party | undefined {
-  const vendorName = namesAtLabels(text)[0] ?? findUnlabelledName(stripNonMoneyCodes(text))[0] ?? '';
+  const plain = stripNonMoneyCodes(text);
+  const [first = ''] = plain.split('\n');
+  const vendorName =
+    [first, plain].flatMap((part) => [...namesAtLabels(part), ...findUnlabelledName(part)])[0] ?? '';
   const party = { vendorName, ...factsOf(text) };
   return vendorName || party.bizNumber ? party : undefined;
 }
+
+const TITLE = /(?:거래명세[서표]|계산서|견적서|발주서|주문서|납품서|청구서|영수증)$/;
 
 /** A known party's name that stands alone above the rows, a name on a till's head, or a word that only a firm's name holds. */
 function findNameInHead(head: string, { clients, vendors }: ReadingContext): string[] {
   const cells = head.split(/[\n\t]/).map((cell) => cell.trim());
   const known = unique([...clients, ...vendors].map(({ name }) => name)).filter((name) =>
-    cells.some((cell) => withoutSpaces(cell) === withoutSpaces(name)),
+    cells.some((cell) => withoutSpaces(cell.replace(TITLE, '')) === withoutSpaces(name)),
   );
   const others = unique([...cleaned(capturesOf(head, FIRM_NAME)), ...findUnlabelledName(head)]);
   // A till prints its own name first, however well another one below it is known.
@@ -200,6 +215,8 @@ export function readParties(
   const nameless = loose(labelled[0] ?? head.find(isOther) ?? '');
   const seller = supplier && !isOwn(supplier) ? supplier : nameless;
 
+  const isFirmOnASide = isOwn(supplier) || isOwn(buyer);
+  const isBetweenOthers = Boolean(buyer && seller.vendorName) && !isFirmOnASide && !isFirmInHead;
   let party: Party;
   let about = sides.unsided;
   const sell = (to: Party, described = sides.buyer) => {
@@ -220,7 +237,7 @@ export function readParties(
   else if (buyer) {
     // Between two others: the firm's own name was misread, or isn't known yet.
     const isSellersOwn = ownNumber && isValidKoreanBizNoChecksum(seller.bizNumber);
-    if (seller.vendorName && !isFirmInHead && (isSellersOwn || doc.docCategory !== 'sales')) buy();
+    if (isBetweenOthers && (isSellersOwn || doc.docCategory !== 'sales')) buy();
     else sell(buyer);
   } else if (supplier) buy();
   else if (
@@ -236,6 +253,15 @@ export function readParties(
   if (isOwnName(party.vendorName)) party = { ...party, vendorName: '' };
   if (isOwnNumber(party.bizNumber)) party = { ...party, bizNumber: '' };
   Object.assign(doc, party);
+  const isTill = doc.taxStatus === 'card' || doc.taxStatus === 'cash_receipt';
+  const isNamedByHead = party === nameless && !labelled.length;
+  doc.isPartyInDoubt = isBetweenOthers || (isNamedByHead && !isTill && head.filter(isOther).length > 1);
+  const isOwnAlone = names.some(isOwnName) && !labelled.length;
+  const isSideOpen =
+    doc.docCategory === 'sales'
+      ? !buyer && QUOTE.test(text)
+      : !supplier && (isOwnAlone || (!isTill && isOnlyCustomer(party.vendorName, context)));
+  doc.isSideInDoubt = isBetweenOthers || (!isFirmOnASide && isSideOpen);
   const others = unique([
     ...[supplier, buyer].flatMap((side) => side?.vendorName || []),
     ...addressees,

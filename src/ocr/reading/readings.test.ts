@@ -47,6 +47,22 @@ test.each<[string, Record<string, unknown>, Partial<OcrParsedDocument>]>([
     { supplyAmount: 100_000, vatAmount: 0, totalAmount: 250_000 },
   ],
   [
+    'a balance for the supply, and nothing else',
+    { supplyAmount: 2_918_000 },
+    { supplyAmount: 0, vatAmount: 0, totalAmount: 0, otherTotal: 2_918_000 },
+  ],
+  [
+    'a balance for the supply, beside its rows',
+    { supplyAmount: 2_918_000, items: [row('SMPS', 10, 38_000)] },
+    { supplyAmount: 380_000, totalAmount: 418_000, otherTotal: 2_918_000 },
+  ],
+  [
+    'a purchase from the firm itself',
+    { docCategory: 'purchase', vendorName: '누브라 사인', counterpartyAltName: '세움금속' },
+    { vendorName: '세움금속', isSideInDoubt: true },
+  ],
+  ['a slip of a card terminal', { taxStatus: 'card' }, { payStatusHint: 'paid_card' }],
+  [
     'a tax-free total',
     { totalAmount: 110_000, vatModeHint: 'none' },
     { supplyAmount: 110_000, vatAmount: 0 },

@@ -105,7 +105,7 @@ export function findPrintedSums(lines: readonly string[]): PrintedSum[] {
   });
 }
 
-const near = (a: number, b: number) => a > 0 && Math.abs(a - b) <= 10;
+export const isNear = (a: number, b: number) => a > 0 && Math.abs(a - b) <= 10;
 
 /**
  * The reading on which most figures agree. `rows` is what the rows come to. Where nothing agrees, the figures stay as
@@ -121,7 +121,7 @@ export function solveSums(printed: readonly PrintedSum[], rows: number, explains
   const [extras, discounts] = [valuesOf('extra'), valuesOf('discount')];
   const known = unique([...sums, ...(rows > 0 ? [rows] : [])]);
   const partsOf = (supply: number) =>
-    sums.some((sum) => near(sum, supply) || extras.some((extra) => near(sum + extra, supply)));
+    sums.some((sum) => isNear(sum, supply) || extras.some((extra) => isNear(sum + extra, supply)));
 
   const candidates = [
     ...sums.flatMap((total) => vats.map((vat) => ({ supply: total - vat, vat, total }))),
@@ -140,8 +140,8 @@ export function solveSums(printed: readonly PrintedSum[], rows: number, explains
   ].filter(({ supply }) => supply > 0);
   const agreementOf = ({ supply, vat, total }: (typeof candidates)[number]) =>
     (vat ? (partsOf(supply) ? 2 : 0) : supplies.includes(supply) ? 2 : 0) +
-    (sums.some((sum) => near(sum, total)) ? 2 : 0) +
-    (near(rows, supply) || near(rows, total) ? 2 : 0) +
+    (sums.some((sum) => isNear(sum, total)) ? 2 : 0) +
+    (isNear(rows, supply) || isNear(rows, total) ? 2 : 0) +
     (isTenth(vat, supply) || (!vat && vats.includes(0)) ? 1 : 0) +
     (vats.includes(vat) ? 0.5 : 0) +
     (supplies.includes(supply) ? 0.3 : 0) +
@@ -151,12 +151,14 @@ export function solveSums(printed: readonly PrintedSum[], rows: number, explains
     .sort((a, b) => b.agreement - a.agreement || b.total - a.total);
 
   const isExplained = (value: number, total: number, supply: number) =>
-    value <= total + 10 || near(value, supply) || discounts.some((discount) => near(value - discount, total));
+    value <= total + 10 ||
+    isNear(value, supply) ||
+    discounts.some((discount) => isNear(value - discount, total));
   if (best && best.agreement >= 3) {
     const { supply, vat, total } = best;
     const otherTotal = explainsMore ? undefined : totals.find((value) => !isExplained(value, total, supply));
     // What is taken off in the end, "절사 -7,950", is taken off the VAT too.
-    const reduced = totals.find((value) => discounts.some((discount) => near(total - discount, value)));
+    const reduced = totals.find((value) => discounts.some((discount) => isNear(total - discount, value)));
     if (reduced) {
       const within = vat ? splitVat(reduced) : { supply: reduced, vat: 0 };
       return { supplyAmount: within.supply, vatAmount: within.vat, totalAmount: reduced };
@@ -164,7 +166,7 @@ export function solveSums(printed: readonly PrintedSum[], rows: number, explains
     return { supplyAmount: supply, vatAmount: vat, totalAmount: total, ...(otherTotal && { otherTotal }) };
   }
   const choices = totals.length ? totals : valuesOf('sum').filter(Boolean);
-  const total = choices.find((value) => near(value, rows)) ?? choices.at(-1) ?? 0;
+  const total = choices.find((value) => isNear(value, rows)) ?? choices.at(-1) ?? 0;
   const vat = vats.find(Boolean) ?? 0;
   const supply = supplies[0] ?? (vat && total > vat ? total - vat : 0);
   const otherTotal = explainsMore ? undefined : totals.find((value) => !isExplained(value, total, supply));

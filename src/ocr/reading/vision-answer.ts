@@ -4,6 +4,7 @@ import { completeSums, sumOf } from './amounts';
 import {
   type DocMode,
   emptyDocument,
+  isOnlyCustomer,
   type OcrParsedDocument,
   overlap,
   type ReadingContext,
@@ -12,7 +13,7 @@ import {
 } from './document';
 import { resolveKnownPurchaseVendorForOcr } from './known-vendors';
 import { withoutRowNumber } from './parties';
-import { solveSums } from './sums';
+import { isNear, solveSums } from './sums';
 import { normalizeOcrDateString, parseCleanOcrNumber } from './text';
 
 type Answer = Record<string, unknown>;
@@ -51,12 +52,15 @@ function toItem(row: Answer): ScannedItem[] {
 }
 
 /** Despite the prompt a model may name the firm itself as the other party. */
-function swapOwnFirm(doc: OcrParsedDocument, { firm }: ReadingContext): void {
+function swapOwnFirm(doc: OcrParsedDocument, context: ReadingContext): void {
+  const { firm } = context;
   const own = digitsOf(firm.bizNo);
   const isOwn =
     overlap(withoutSpaces(firm.companyName), withoutSpaces(doc.vendorName)) ||
     (own && own === digitsOf(doc.bizNumber));
   if (!isOwn) return;
+  // A purchase from the firm itself: either the party is wrong, or the side.
+  doc.isSideInDoubt = doc.docCategory === 'purchase' && !isOnlyCustomer(doc.counterpartyAltName, context);
   [doc.vendorName, doc.counterpartyAltName] = [doc.counterpartyAltName, doc.vendorName];
   [doc.bizNumber, doc.counterpartyAltBizNo] = [doc.counterpartyAltBizNo, doc.bizNumber];
   if (doc.vendorName && doc.docCategory === 'purchase') doc.docCategory = 'sales';
@@ -85,6 +89,10 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
   ] as const) doc[field] = plainText(answer[field]); // biome-ignore format: a list of names
   const summary = plainText(answer.rawSummary);
   if (summary) doc.rawSummary = summary;
+  // A slip of a till is printed when it has been paid.
+  if (doc.taxStatus === 'card') doc.payStatusHint = 'paid_card';
+  else if (doc.taxStatus === 'cash_receipt') doc.payStatusHint = 'paid_transfer';
+  else if (doc.docCategory === 'purchase') doc.isSideInDoubt = isOnlyCustomer(doc.vendorName, context);
   swapOwnFirm(doc, context);
 
   const rows = Array.isArray(answer.items) ? answer.items : [];
@@ -101,6 +109,11 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
     const [only] = doc.items;
     if (doc.items.length === 1 && only!.qty > 1 && only!.unitPrice === read.supplyAmount)
       only!.unitPrice = Math.round(read.supplyAmount / only!.qty);
+    const rowSum = sumOf(doc.items);
+    // A supply that nothing comes to may be what is owed in all: no VAT is put on that.
+    const isAlone = read.supplyAmount > 0 && !read.vatAmount && !read.totalAmount;
+    const balance = isAlone && !isNear(rowSum, read.supplyAmount) ? read.supplyAmount : 0;
+    if (balance) read.supplyAmount = 0;
     const printed = [
       { role: 'supply', value: read.supplyAmount },
       { role: 'vat', value: read.vatAmount },
@@ -110,9 +123,10 @@ export function normalizeAiVisionResult(answer: Answer, context: ReadingContext)
       doc,
       solveSums(
         printed.filter(({ value }) => value),
-        sumOf(doc.items),
+        rowSum,
       ),
     );
+    if (balance) doc.otherTotal = balance;
     completeSums(doc);
   }
   return resolveKnownPurchaseVendorForOcr(doc, context);

@@ -91,6 +91,33 @@ function SupplierBadge({ name }: { name: string }) {
   );
 }
 
+const Doubt = ({ id, children }: { id: string; children: string }) => (
+  <Notice id={id} class="span-full" tone="warn" role="status">
+    {children}
+  </Notice>
+);
+
+/** What the user has typed or chosen is his answer to the question. */
+function PartyNote() {
+  const { doubts, parties } = useObservable(studio);
+  const name = ocrDraft.get().vendorName.trim();
+  if (!doubts || ocrDraft.originOf('vendorName') === 'user') return null;
+  if (!name) return <Doubt id="ocr-party-note">문서에서 거래처를 찾지 못했습니다. 상호를 적어 주세요.</Doubt>;
+  if (!doubts.isPartyInDoubt) return null;
+  const others = parties.filter((party) => party.name !== name).map((party) => `[${party.name}]`);
+  const also = others.length ? ` 문서에 ${others.join(', ')}도 적혀 있습니다.` : '';
+  return <Doubt id="ocr-party-note">{`거래처가 [${name}]인지 확실하지 않습니다.${also}`}</Doubt>;
+}
+
+function SideNote({ mode }: { mode: DocMode }) {
+  const isOpen = useObservable(studio, ({ doubts, modeBy }) => doubts?.isSideInDoubt && modeBy !== 'user');
+  return isOpen && mode !== 'giro' ? (
+    <Doubt id="ocr-side-note">
+      산 것인지 판 것인지 문서만으로는 확실하지 않습니다. 위에서 매입처나 매출처를 눌러 주세요.
+    </Doubt>
+  ) : null;
+}
+
 function Party({ mode }: { mode: DocMode }) {
   const { vendorName } = useObservable(ocrDraft);
   const parties = useObservable(studio, ({ parties }) => parties);
@@ -127,6 +154,7 @@ function Party({ mode }: { mode: DocMode }) {
       <Field id="ocr-date" class="ocr-date" label={texts.date}>
         <DateInput {...ocrDraft.bind('date')} />
       </Field>
+      <PartyNote />
       {mode === 'purchase' && <SupplierBadge name={vendorName} />}
     </>
   );
@@ -281,15 +309,15 @@ const Items = ({ title }: { title: string }) => (
 );
 
 function SumsNote({ mode }: { mode: DocMode }) {
-  const otherTotal = useObservable(studio, ({ otherTotal }) => otherTotal);
-  // A total that the user has typed is his answer to the question.
-  const isTyped = ocrDraft.originOf('total') === 'user';
-  const doubt = sumsInDoubt(ocrDraft.get(), mode, isTyped ? 0 : otherTotal);
-  return doubt ? (
-    <Notice id="ocr-sums-note" class="span-full" tone="warn" role="status">
-      {doubt}
-    </Notice>
-  ) : null;
+  const { otherTotal, doubts } = useObservable(studio);
+  // An amount that the user has typed is his answer to the question.
+  const isOpen = (key: 'total' | 'vat') => ocrDraft.originOf(key) !== 'user';
+  const doubt =
+    sumsInDoubt(ocrDraft.get(), mode, isOpen('total') ? otherTotal : 0) ||
+    (doubts?.isVatAssumed && isOpen('vat') && isOpen('total')
+      ? '문서에 합계가 없어 품목에 부가세 10%를 더했습니다. 맞는지 확인해 주세요.'
+      : '');
+  return doubt ? <Doubt id="ocr-sums-note">{doubt}</Doubt> : null;
 }
 
 const Total = ({ mode }: { mode: DocMode }) => (
@@ -356,6 +384,7 @@ export function DocumentForm() {
     <div id="ocr-right-card-wrap" data-mode={mode}>
       <h3 id="ocr-right-panel-title">{quietEmoji(texts.panelTitle)}</h3>
       <ModeBar mode={mode} />
+      <SideNote mode={mode} />
       <div id="ocr-doc-mode-hint" class={cx('hint', isDetected && 'tone-success')}>
         {isDetected ? texts.detected : texts.chosen}
       </div>

@@ -86,9 +86,11 @@ const PictureTools = () => (
 
 export function PicturePane() {
   const hasPicture = useObservable(studio, ({ image }) => Boolean(image));
+  // Without a picture, the form is checked against the text that was pasted.
+  const hasText = useObservable(studio, ({ image, chips }) => !image && chips.length > 0);
   const isPhone = usePhoneLayout();
   return (
-    <section class={cx('ocr-picture', hasPicture && 'has-picture')}>
+    <section class={cx('ocr-picture', hasPicture && 'has-picture', hasText && 'has-text')}>
       <h3>{quietEmoji('1️⃣ 거래명세표 · 영수증 사진 촬영 / 첨부')}</h3>
       <Toolbar class="ocr-intake">
         <FileButton
@@ -108,17 +110,15 @@ export function PicturePane() {
       <Progress />
       <DropZone />
       {hasPicture && <PictureTools />}
-      <RawText />
+      <RawText isOpen={hasText} />
     </section>
   );
 }
 
-function RawText() {
+function RawText({ isOpen }: { isOpen: boolean }) {
   useObservable(ocrDraft, () => ocrDraft.get().rawText);
-  // Without a picture, the form is checked against the text that was pasted.
-  const isSource = useObservable(studio, ({ image, chips }) => !image && chips.length > 0);
   return (
-    <Disclosure title="📝 추출된 원본 텍스트 보기 / 카톡 내역 붙여넣어 분석하기" open={isSource}>
+    <Disclosure title="📝 추출된 원본 텍스트 보기 / 카톡 내역 붙여넣어 분석하기" open={isOpen}>
       <TextArea
         id="ocr-raw-text"
         aria-label="원본 텍스트"

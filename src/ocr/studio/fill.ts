@@ -40,12 +40,13 @@ export function setOcrDocMode(mode: DocMode, by: 'opener' | 'user' | 'document' 
 }
 
 function modeOf(doc: OcrParsedDocument, namesKind: boolean): DocMode {
-  const { mode, source } = studio.get();
+  const { mode, modeBy, source } = studio.get();
   if (namesKind ? doc.docCategory === 'giro' : source === 'giro') return 'giro';
   if (doc.matchedPurchaseVendor || doc.isSoldToFirm) return 'purchase';
-  if ((namesKind && doc.docCategory === 'sales') || source === 'psm_sales' || mode === 'sales')
-    return 'sales';
-  return 'purchase';
+  if ((namesKind && doc.docCategory === 'sales') || source === 'psm_sales') return 'sales';
+  // What the paper says holds over what its opener expects, and the user's choice over both.
+  const saysNothing = !namesKind || !doc.vendorName || doc.isSideInDoubt;
+  return mode === 'sales' && (modeBy === 'user' || saysNothing) ? 'sales' : 'purchase';
 }
 
 function partiesOf(doc: OcrParsedDocument) {
@@ -104,7 +105,7 @@ export function applyParsedOcrObjectToUI(doc: OcrParsedDocument, { namesKind = t
   const mode = modeOf(doc, namesKind);
   const { date } = ocrDraft.get();
   // Where the paper itself leaves no doubt, the other party's name raises none.
-  setOcrDocMode(mode, doc.isSoldByFirm ? 'user' : 'document');
+  setOcrDocMode(mode, doc.isSoldByFirm && !doc.isSideInDoubt ? 'user' : 'document');
   ocrDraft.set(
     {
       ...filled({
@@ -145,6 +146,7 @@ export function applyParsedOcrObjectToUI(doc: OcrParsedDocument, { namesKind = t
     profiles: doc.profiles,
     chips: chipsOf(doc, mode),
     otherTotal: doc.otherTotal,
+    doubts: doc,
   });
   if (mode !== 'giro') onOcrVendorInput(ocrDraft.get().vendorName, true);
   ocrDraft.set(

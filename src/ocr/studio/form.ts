@@ -81,8 +81,11 @@ export const usualTaxStatus = (mode: DocMode) => (mode === 'sales' ? 'unissued' 
 /** Which of the form's figures disagree, for the user to see before anything is saved. */
 export function sumsInDoubt(form: OcrForm, mode: DocMode, otherTotal = 0): string {
   const { supply, vat, total } = form;
-  if (mode === 'giro' || !total) return '';
+  if (mode === 'giro') return '';
   const won = (amount: number) => `${formatAmount(amount)}원`;
+  if (!total && otherTotal)
+    return `문서에서 ${won(otherTotal)}을 읽었지만 이번 거래의 금액인지 알 수 없습니다. 합계를 적어 주세요.`;
+  if (!total) return '';
   const isNear = (a: number, b: number) => Math.abs(a - b) <= Math.max(100, total / 1000);
   const onTop = total - supply;
   const isVatLeftOut = !vat && Math.abs(onTop - supply / 10) <= 1;

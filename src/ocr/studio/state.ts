@@ -5,7 +5,7 @@ import { followRenames } from '../../books/party/rename';
 import { today } from '../../core/values/dates';
 import { isModalOpen, observable } from '../../ui';
 import { createDraft } from '../../ui/forms/draft';
-import type { DocMode, KnownPurchaseVendor, OcrPartyProfile } from '../reading/document';
+import type { DocMode, KnownPurchaseVendor, OcrParsedDocument, OcrPartyProfile } from '../reading/document';
 import { BLANK_DOCUMENT, BLANK_FORM, collectCurrentOcrFormResult, usualTaxStatus } from './form';
 
 export const OCR_MODAL = 'ocr-receipt-modal';
@@ -26,6 +26,8 @@ interface PerDocument {
   supplier?: KnownPurchaseVendor;
   /** A printed total that the amounts in the form don't explain. */
   otherTotal?: number;
+  /** What the reader wasn't sure of. */
+  doubts?: Pick<OcrParsedDocument, 'isPartyInDoubt' | 'isSideInDoubt' | 'isVatAssumed'>;
 }
 
 const NO_DOCUMENT: PerDocument = {
@@ -34,6 +36,7 @@ const NO_DOCUMENT: PerDocument = {
   chips: [],
   supplier: undefined,
   otherTotal: undefined,
+  doubts: undefined,
 };
 
 export const studio = observable({
