@@ -76,6 +76,7 @@ test('a job is typed and pasted with its photo, files and folder, which the othe
   await office.click('#btn-pick-work-folder');
   await says(office, '작업 폴더가 선택되었습니다');
   await standin.copyElsewhere({ 'text/plain': '번호\t품명\t수량\t단가\n1\t채널간판\t2\t550,000' });
+  await office.click('#quote-panel-box > summary');
   await office.click('text=클립보드 붙여넣기(Ctrl+V)');
   await says(office, '1개 품목이 자동 입력되었습니다');
   await office.screenshot({ path: inFolder('현장.png') });

@@ -39,6 +39,7 @@ test('a weekly job with an excluded and a moved day is right wherever it is show
   expect(await page.inputValue('#evt-start-date')).toBe('2027-03-31');
   await page.click('#event-modal footer >> text=취소');
   await page.click('.event-pill:has-text("정기 점검") >> nth=0');
+  await page.click('#btn-output-menu');
   expect(await copied('#btn-care-msg-event')).toContain('📅 일 시: 2026-03-03');
   // From Tuesdays to Wednesdays.
   await page.fill('#evt-start-date', '2025-09-03');

@@ -1,5 +1,6 @@
 import './image-strip.css';
 import type { ComponentChildren } from 'preact';
+import { moveByArrow } from '../ui';
 
 interface ImageStripProps {
   images: readonly string[];
@@ -8,7 +9,7 @@ interface ImageStripProps {
   onCopy(index: number): void;
   onSave?(index: number): void;
   onRemove?(index: number): void;
-  /** Further buttons of a thumbnail, before copy and save. */
+  /** Further buttons of a thumbnail, before copy and save. They take `tabIndex={-1}`. */
   actions?(index: number): ComponentChildren;
   /** The thumbnails' tooltip. */
   title?: string;
@@ -17,13 +18,20 @@ interface ImageStripProps {
   compact?: boolean;
 }
 
-/** A wrapping row of thumbnails. Its clicks don't reach the card or row that it lies in. */
+/**
+ * A wrapping row of thumbnails. Its clicks don't reach the card or row that it lies in. For Tab it is one stop, from which
+ * the arrow keys lead to each picture and its buttons.
+ */
 export function ImageStrip(props: ImageStripProps) {
   const { images, onOpen, onCopy, onSave, onRemove, actions, compact } = props;
   const { title = '클릭: 크게 보기 / 우클릭: 이미지 복사', copyTitle = '이미지 복사' } = props;
   if (!images.length) return null;
   return (
-    <ul class={compact ? 'image-strip compact' : 'image-strip'} onClick={(click) => click.stopPropagation()}>
+    <ul
+      class={compact ? 'image-strip compact' : 'image-strip'}
+      onClick={(click) => click.stopPropagation()}
+      onKeyDown={moveByArrow}
+    >
       {images.map((source, index) => (
         <li
           key={index}
@@ -33,22 +41,34 @@ export function ImageStrip(props: ImageStripProps) {
             onCopy(index);
           }}
         >
-          <button type="button" class="image-strip-open" title={title} onClick={() => onOpen(index)}>
+          <button
+            type="button"
+            class="image-strip-open"
+            tabIndex={index ? -1 : 0}
+            title={title}
+            onClick={() => onOpen(index)}
+          >
             <img src={source} alt={`첨부 ${index + 1}`} loading="lazy" decoding="async" draggable={false} />
           </button>
           {onRemove && (
-            <button type="button" class="image-strip-remove" title="삭제" onClick={() => onRemove(index)}>
+            <button
+              type="button"
+              class="image-strip-remove"
+              tabIndex={-1}
+              title="삭제"
+              onClick={() => onRemove(index)}
+            >
               ✕
             </button>
           )}
           {!compact && (
             <div class="image-strip-actions">
               {actions?.(index)}
-              <button type="button" title={copyTitle} onClick={() => onCopy(index)}>
+              <button type="button" tabIndex={-1} title={copyTitle} onClick={() => onCopy(index)}>
                 복사
               </button>
               {onSave && (
-                <button type="button" title="파일 저장" onClick={() => onSave(index)}>
+                <button type="button" tabIndex={-1} title="파일 저장" onClick={() => onSave(index)}>
                   저장
                 </button>
               )}

@@ -53,7 +53,10 @@ test.each([
     const page = await openWithMemory();
     await run(page, open);
     const modal = page.locator('[role=dialog]');
-    if (vatMode === 'exclusive') await modal.locator('#evt-quote-vat-mode').selectOption(vatMode);
+    if (vatMode === 'exclusive') {
+      await modal.locator('#quote-panel-box > summary').click();
+      await modal.locator('#evt-quote-vat-mode').selectOption(vatMode);
+    }
     await page.evaluate(
       `${items} = [{ name: 'LED 채널간판', qty: 1, unitPrice: '' }, { name: '아크릴 현판 500x700', qty: 1, unitPrice: ${inQuote(100_000)} }]`,
     );

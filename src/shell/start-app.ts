@@ -5,7 +5,7 @@ import { renderAll } from '../core/redraw';
 import { emptySlots } from '../core/slot';
 import { listenToOtherWindows, loadStoreLocally } from '../core/store';
 import { initSupabaseConnection, learnCloudVersions, setupMobileSyncLifecycle } from '../core/sync';
-import { followPhoneKeyboard, installMobileAccidentalTapShield } from '../ui';
+import { followPhoneKeyboard, installMobileAccidentalTapShield, passDatesWithOneTab } from '../ui';
 import { contributed, registerFeatures } from './contributions';
 import type { Feature } from './feature';
 import { drawFrame } from './frame/frame';
@@ -53,6 +53,7 @@ export async function startApp(features: readonly Feature[]): Promise<void> {
     keepBadgeAway,
     () => installMobileAccidentalTapShield(document, window),
     followPhoneKeyboard,
+    passDatesWithOneTab,
     readHostConfig,
     ...restoreAppearance,
     restoreWindowState,

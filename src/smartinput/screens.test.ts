@@ -70,6 +70,7 @@ test('twenty jobs, typed as titles alone, stand in the sales ledger', { timeout:
   const stored = rows.find((row) => row.totalAmount === 30_000)!;
   await run(page, 'openEventModal', stored.id);
   await page.fill('#evt-title', '하늘카페 현수막 3개 4만원');
+  await page.click('#evt-receipt-fold > summary');
   await page.selectOption('#evt-tax-invoice', 'issued');
   await save(page);
   expect((await rowsOn(page, 'events')).find(({ id }) => id === stored.id)).toMatchObject({

@@ -104,6 +104,7 @@ test('neither Enter, a pick nor a preference replaces what was typed, paid or de
   const values = (...selectors: string[]) => Promise.all(selectors.map((one) => page.inputValue(one)));
 
   await run(page, 'openEventModal', job.id);
+  await page.click('#quote-panel-box > summary');
   await page.focus('.q-inp-name');
   await page.waitForSelector('.quote-ac-item');
   expect(await page.locator('.combo-option.active').count()).toBe(0);
@@ -118,6 +119,7 @@ test('neither Enter, a pick nor a preference replaces what was typed, paid or de
   await run(page, 'openEventModal');
   await page.fill('#evt-title', '다온상사 현수막 3만원');
   await page.selectOption('#evt-payment-status', 'paid');
+  await page.click('#evt-receipt-fold > summary');
   await page.selectOption('#evt-payment-method', '카드결제');
   expect(await values('#evt-amount', '#evt-payment-status')).toEqual(['30,000', 'paid']);
   await run(page, 'openTransactionStatementPreview');

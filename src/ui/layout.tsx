@@ -1,6 +1,6 @@
 /** What screens are laid out with, so that the same things have the same distances everywhere. */
 import './layout.css';
-import type { ComponentChildren, HTMLAttributes } from 'preact';
+import type { ComponentChildren, HTMLAttributes, TargetedEvent } from 'preact';
 import { cx, type Tone, toneClass } from './classes';
 import { usePhoneLayout } from './hooks';
 import { EmojiIcon, quietEmoji } from './quiet-emoji';
@@ -69,15 +69,22 @@ export const Card = (props: SectionProps) => <Section {...props} class={cx('sect
 interface DisclosureProps {
   id?: string;
   title: ComponentChildren;
+  /** What it holds, so that nobody must open it to see that. */
+  summary?: ComponentChildren;
   /** Opens it whenever this turns true; the user can still fold it. */
   open?: boolean;
+  onToggle?: (event: TargetedEvent<HTMLDetailsElement>) => void;
+  class?: string;
   children: ComponentChildren;
 }
 
 /** The rarely needed part of a form, folded away. */
-export const Disclosure = ({ title, children, ...props }: DisclosureProps) => (
-  <details {...props} class="disclosure">
-    <summary>{quietEmoji(title)}</summary>
+export const Disclosure = ({ title, summary, children, ...props }: DisclosureProps) => (
+  <details {...props} class={cx('disclosure', props.class)}>
+    <summary>
+      <span>{quietEmoji(title)}</span>
+      {summary && <span class="disclosure-summary">{quietEmoji(summary)}</span>}
+    </summary>
     <Stack>{children}</Stack>
   </details>
 );

@@ -68,7 +68,12 @@ export function AttachmentList(props: Props) {
         onRemove={onRemove && ((at) => onRemove(pictures[at]!))}
         actions={(at) =>
           onScan && (
-            <button type="button" title="이 이미지 OCR 자동인식" onClick={() => onScan(pictures[at]!)}>
+            <button
+              type="button"
+              tabIndex={-1}
+              title="이 이미지 OCR 자동인식"
+              onClick={() => onScan(pictures[at]!)}
+            >
               <Icon emoji="🤖" />
             </button>
           )

@@ -1,8 +1,9 @@
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
-import { Button, Checkbox, cx, Hint, Section, TextInput, useObservable } from '../../ui';
+import { Button, Checkbox, cx, Hint, TextInput, useObservable } from '../../ui';
 import { SubtaskPresetBar } from '../quote-panel/preset-bars';
 import { addSubtaskQuick, eventDraft } from './draft';
+import { Fold } from './fold';
 
 const steps = () => eventDraft.get().subtasks;
 
@@ -31,17 +32,13 @@ export function ChecklistSection() {
     eventDraft.set({ newSubtask: '' });
   }
 
-  const progress = subtasks.length
-    ? ` (${subtasks.filter((step) => step.done).length}/${subtasks.length})`
-    : '';
+  const open = subtasks.filter((step) => !step.done);
   return (
-    <Section
-      title={`☑️ 세부 진행 체크리스트${progress}`}
-      actions={
-        <Button variant="ghost" size="sm" onClick={() => clearAllModalSubtasks()}>
-          체크비우기
-        </Button>
-      }
+    <Fold
+      id="evt-checklist-fold"
+      title={`☑️ 체크리스트${subtasks.length ? ` ${subtasks.length - open.length}/${subtasks.length}` : ''}`}
+      summary={subtasks.length ? (open[0]?.text ?? '모두 완료') : '없음'}
+      fields={['subtasks', 'newSubtask']}
     >
       <SubtaskPresetBar />
       <div id="evt-subtasks-list">
@@ -70,7 +67,10 @@ export function ChecklistSection() {
         <Button id="btn-add-subtask" onClick={handleAddSubtaskFromInput}>
           + 단계 추가
         </Button>
+        <Button variant="ghost" onClick={() => clearAllModalSubtasks()}>
+          체크비우기
+        </Button>
       </div>
-    </Section>
+    </Fold>
   );
 }

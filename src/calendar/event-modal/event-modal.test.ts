@@ -21,8 +21,10 @@ test('a job is typed with its price, checklist and stages, and sold once', async
   expect(await page.textContent('#evt-ledger-live-summary')).toBe(
     '📊 청구 1,000,000원 (VAT포함 1,100,000원) · 입금 300,000원 · 🚨 미수잔금 800,000원',
   );
+  await page.click('#evt-checklist-fold > summary');
   await page.fill('#new-subtask-input', ' 구청 허가 ');
   await page.press('#new-subtask-input', 'Enter');
+  await page.click('#evt-pipeline-fold > summary');
   await page.check('#evt-batch-pipeline');
   await page.uncheck('#pipe-chk-prod');
   await page.evaluate('saveEventFromModal(); saveEventFromModal()');
@@ -60,6 +62,7 @@ test('the end follows the start, and a step needs no Enter', async () => {
   await run(page, 'openEventModal', 'job');
   await page.fill('#evt-start-date', '2026-03-20');
   await page.fill('#evt-start-time', '15:00');
+  await page.click('#evt-checklist-fold > summary');
   await page.fill('#new-subtask-input', '사다리차 예약');
   expect((await save(page))[0]).toMatchObject({
     start_date: '2026-03-20',
@@ -79,6 +82,7 @@ test('a price in the title is sold once, also when a stage or a follow-up is sav
   const page = await openPage();
   await run(page, 'openEventModal');
   await page.fill('#evt-title', '바다횟집 전면간판 100만원');
+  await page.click('#evt-pipeline-fold > summary');
   await page.check('#evt-batch-pipeline');
   const [job, stage] = await save(page);
   await run(page, 'scheduleFollowUpAS', job!.id);
@@ -188,6 +192,7 @@ test('cancelling changes nothing, and saving keeps what a colleague changed mean
   });
   const page = await openPage({ events: [job] });
   await run(page, 'openEventModal', job.id);
+  await page.click('#evt-checklist-fold > summary');
   await page.check('.evt-step input');
   await page.click('#event-modal button:has-text("취소")');
   await run(page, 'openEventModal', job.id);
@@ -347,6 +352,7 @@ test('the work items editor changes the tags, the categories and the month bar',
     storage: { zodaz_work_items: '[{"id":"a","name":"상담","color":"#112233"}]' },
   });
   await run(page, 'openEventModal');
+  await page.click('#btn-work-items-menu');
   await page.click('text=업무항목 추가·변경');
   await page.click('#work-items-list [title="삭제"]');
   expect(await toastsOn(page)).toEqual(['최소 1개의 업무항목은 유지해야 합니다.']);

@@ -1,5 +1,5 @@
 import { captureDocument } from '../../books/capture';
-import { callCommand } from '../../core/command';
+import { ClientChips } from '../../smartinput/lists/item-list';
 import {
   Button,
   Card,
@@ -12,9 +12,9 @@ import {
   useObservable,
 } from '../../ui';
 import { PastPriceHint } from '../automatics/title-banner';
-import { openTransactionStatementPreview } from '../quote-panel/outputs';
 import { onLedgerVatCheckboxChange } from '../quote-panel/quote-draft';
 import { eventDraft, onEventPaymentStatusChange } from './draft';
+import { Fold } from './fold';
 import { ledgerLine } from './ledger-line';
 
 const PAYMENT_STATUSES = [
@@ -45,6 +45,10 @@ const PAYMENT_METHODS = [
   { value: '어음/기타', label: '📄 어음/기타' },
 ];
 
+const labelIn = (options: readonly { value: string; label: string }[], value: string) =>
+  // Without its emoji.
+  options.find((option) => option.value === value)?.label.replace(/^\S+ /, '') ?? value;
+
 export function LedgerPanel() {
   const form = useObservable(eventDraft);
   return (
@@ -52,24 +56,9 @@ export function LedgerPanel() {
       id="ledger-panel-box"
       title="📒 매출 · 수금 장부"
       actions={
-        <>
-          <Button
-            size="sm"
-            title="거래처 사업자정보가 포함된 거래명세서 양식 미리보기 및 인쇄"
-            onClick={() => openTransactionStatementPreview()}
-          >
-            🧾 거래명세서 인쇄
-          </Button>
-          <Button size="sm" onClick={() => captureDocument({ source: 'event' })}>
-            📸 견적·명세서·영수증 OCR 자동입력
-          </Button>
-          <Button size="sm" onClick={() => callCommand('openPhotoReportFromCurrentEvent')}>
-            🖼️ 사진대지
-          </Button>
-          <Button size="sm" onClick={() => callCommand('copyCurrentEventTaxInvoiceInfo')}>
-            📋 세금계산서 발행정보 복사
-          </Button>
-        </>
+        <Button size="sm" variant="ghost" onClick={() => captureDocument({ source: 'event' })}>
+          📸 견적·명세서·영수증 OCR 자동입력
+        </Button>
       }
     >
       <FormGrid>
@@ -80,6 +69,9 @@ export function LedgerPanel() {
             VAT별도(+10%)
           </Checkbox>
         </Field>
+        <Field id="evt-paid-amount" label="💵 받은 금액 (선금·계약금·완납액)">
+          <MoneyInput {...eventDraft.bind('paidAmount')} />
+        </Field>
         <Field id="evt-payment-status" label="💳 정산 / 수금 상태">
           <Select
             options={form.paymentStatus === 'offer' ? [OFFER, ...PAYMENT_STATUSES] : PAYMENT_STATUSES}
@@ -87,19 +79,11 @@ export function LedgerPanel() {
             onChange={onEventPaymentStatusChange}
           />
         </Field>
-        <Field id="evt-paid-amount" label="💵 받은 금액 (선금·계약금·완납액)">
-          <MoneyInput {...eventDraft.bind('paidAmount')} />
-        </Field>
-        <Field id="evt-payment-method" label="🏦 결제수단">
-          <Select options={PAYMENT_METHODS} {...eventDraft.bind('paymentMethod')} />
-        </Field>
         <Field id="evt-expense-amount" label="💸 지출 / 매입·원가 (원)">
           <MoneyInput {...eventDraft.bind('expenseAmount')} />
         </Field>
-        <Field id="evt-tax-invoice" label="🧾 세금계산서 · 증빙 상태">
-          <Select options={TAX_STATUSES} {...eventDraft.bind('taxInvoiceStatus')} />
-        </Field>
       </FormGrid>
+      {!form.id && <ClientChips mode="evt" />}
       <PastPriceHint />
       <p id="evt-ledger-live-summary" aria-live="polite">
         {ledgerLine(form, form.vatIncluded)
@@ -110,5 +94,31 @@ export function LedgerPanel() {
           ))}
       </p>
     </Card>
+  );
+}
+
+/** How it was paid, and which paper proves it. */
+export function ReceiptFields() {
+  const { paymentMethod, taxInvoiceStatus } = useObservable(eventDraft);
+  return (
+    <Fold
+      id="evt-receipt-fold"
+      title="🧾 결제수단 · 증빙"
+      summary={[
+        paymentMethod && labelIn(PAYMENT_METHODS, paymentMethod),
+        labelIn(TAX_STATUSES, taxInvoiceStatus),
+      ]
+        .filter(Boolean)
+        .join(' · ')}
+    >
+      <FormGrid>
+        <Field id="evt-payment-method" label="🏦 결제수단">
+          <Select options={PAYMENT_METHODS} {...eventDraft.bind('paymentMethod')} />
+        </Field>
+        <Field id="evt-tax-invoice" label="🧾 세금계산서 · 증빙 상태">
+          <Select options={TAX_STATUSES} {...eventDraft.bind('taxInvoiceStatus')} />
+        </Field>
+      </FormGrid>
+    </Fold>
   );
 }

@@ -16,6 +16,7 @@ import {
 const measureButton = (index: number) => (
   <button
     type="button"
+    tabIndex={-1}
     title="이 현장 사진 바로 사이즈 실측하기"
     onClick={() => callCommand('openPendingEventImageInMesuro', index)}
   >
@@ -37,7 +38,12 @@ export function MemoFields() {
     <Section>
       <Field
         id="evt-desc"
-        label="상세 메모 / 사진·이미지 첨부 (여러 장 선택 · 드래그 · Ctrl+V 연속 붙여넣기 지원)"
+        label={
+          <>
+            상세 메모 / 사진·이미지 첨부{' '}
+            <span class="evt-how">(여러 장 선택 · 드래그 · Ctrl+V 연속 붙여넣기 지원)</span>
+          </>
+        }
       >
         <TextArea {...eventDraft.bind('description')} />
       </Field>
@@ -54,14 +60,6 @@ export function MemoFields() {
           hidden
           onChange={(event) => takeChosenFiles(event.currentTarget)}
         />
-        <Button
-          size="sm"
-          variant="ghost"
-          title="무료폰트·투명 PNG·AI 벡터·필수 디자인 사이트 및 나만의 북마크"
-          onClick={() => callCommand('openDesignerPelmoHubModal')}
-        >
-          🎨 디자인소스
-        </Button>
       </Toolbar>
       {images.length > 0 && (
         <div id="evt-img-preview-wrap">

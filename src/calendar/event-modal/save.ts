@@ -11,7 +11,7 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { isValidUuidStr } from '../../core/values/ids';
 import { formatWon } from '../../core/values/money';
-import { closeModal, confirmAction, holdsUnreadNumber, isModalOpen } from '../../ui';
+import { closeModal, confirmAction, goToField, holdsUnreadNumber, isModalOpen } from '../../ui';
 import { deleteEvent, restoreEvent } from '../actions/delete-event';
 import { deleteQuestion, mayDelete } from '../actions/quick-actions';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
@@ -31,7 +31,7 @@ const clientRecordsOf = (event: CalendarEvent) =>
 
 function refuse(message: string, fieldId: string): false {
   showToast(message, 'warn');
-  document.getElementById(fieldId)?.focus();
+  goToField(document.getElementById(fieldId));
   return false;
 }
 
@@ -40,7 +40,11 @@ function maySave(form: EventForm): boolean {
   if (!form.startDate) return refuse('시작일을 선택해 주세요.', 'evt-start-date');
   if (form.recurrence !== 'none' && form.recurrenceUntil && form.recurrenceUntil < form.startDate)
     return refuse('반복 종료일은 시작일보다 빠를 수 없습니다.', 'evt-recurrence-until');
-  if (holdsUnreadNumber(`#${EVENT_MODAL}`) || !mayWriteInScope(form.scope)) return false;
+  if (holdsUnreadNumber(`#${EVENT_MODAL}`)) return false;
+  if (!mayWriteInScope(form.scope)) {
+    goToField(document.getElementById('evt-scope'));
+    return false;
+  }
   const stored = findRow('cal_events', form.id);
   if (!stored) return true;
   if (!canEditEvent(stored)) {

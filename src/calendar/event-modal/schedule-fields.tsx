@@ -11,17 +11,16 @@ import {
   cx,
   DateInput,
   Field,
-  FormGrid,
   Hint,
   Icon,
   NumberInput,
-  Section,
   Select,
   TextInput,
   useObservable,
   useRows,
 } from '../../ui';
 import { eventDraft } from './draft';
+import { Fold } from './fold';
 import { ALERT_MINUTES } from './form';
 import { dayOfForm } from './open';
 import { PIPELINE_STAGES, pipelineChoices } from './pipeline';
@@ -85,6 +84,9 @@ export function DateFields() {
       <Checkbox id="evt-all-day" {...eventDraft.bind('allDay')}>
         종일 일정
       </Checkbox>
+      <Field id="evt-recurrence" label="🔁 반복 일정 설정">
+        <Select options={RECURRENCES} {...eventDraft.bind('recurrence')} />
+      </Field>
     </div>
   );
 }
@@ -114,20 +116,18 @@ function ExcludedDates({ dates }: { dates: readonly string[] }) {
   );
 }
 
+/** On which days a repeating event takes place. */
 export function RecurrenceFields() {
   const form = useObservable(eventDraft);
+  const isRepeated = form.recurrence !== 'none';
+  if (!isRepeated && !form.excludedDates.length) return null;
   return (
     <div class="evt-recurrence">
-      <FormGrid>
-        <Field id="evt-recurrence" label="🔁 반복 일정 설정" inline span="full">
-          <Select options={RECURRENCES} {...eventDraft.bind('recurrence')} />
+      {isRepeated && (
+        <Field id="evt-recurrence-until" label="반복 종료일 (선택)" inline>
+          <DateInput {...eventDraft.bind('recurrenceUntil')} />
         </Field>
-        {form.recurrence !== 'none' && (
-          <Field id="evt-recurrence-until" label="반복 종료일 (선택)" inline span="full">
-            <DateInput {...eventDraft.bind('recurrenceUntil')} />
-          </Field>
-        )}
-      </FormGrid>
+      )}
       {form.recurrence === 'weekly' && (
         <div id="weekly-days-wrap" class="evt-checks">
           <span class="evt-label">반복 요일:</span>
@@ -144,14 +144,12 @@ export function RecurrenceFields() {
           ))}
         </div>
       )}
-      {form.id && form.recurrence !== 'none' && (
+      {form.id && isRepeated && (
         <Hint>
           저장하면 반복 일정 전체가 바뀝니다. 하루만 바꾸려면 그날을 제외하거나 달력에서 끌어 옮겨 주세요.
         </Hint>
       )}
-      {(form.recurrence !== 'none' || form.excludedDates.length > 0) && (
-        <ExcludedDates dates={form.excludedDates} />
-      )}
+      <ExcludedDates dates={form.excludedDates} />
     </div>
   );
 }
@@ -159,8 +157,17 @@ export function RecurrenceFields() {
 export function AlertFields() {
   const form = useObservable(eventDraft);
   useRows('cal_users');
+  const attendees = activeUsers().filter(({ id }) => form.attendees.includes(id));
+  const alerts = ALERT_MINUTES.filter((minutes) => form.alertMinutes.includes(minutes));
   return (
-    <Section>
+    <Fold
+      id="evt-alert-fold"
+      title={`⏰ 알림 ${alerts.length}개 · 참석 ${attendees.length}명`}
+      summary={[...alerts.map((minutes) => ALERT_LABELS[minutes]), ...attendees.map(({ name }) => name)].join(
+        ' · ',
+      )}
+      fields={['attendees', 'alertMinutes', 'emailAlert', 'pcAlert']}
+    >
       <fieldset>
         <legend class="evt-label">
           <Icon emoji="👥" /> 참석자 / 알림 대상 직원 선택
@@ -208,15 +215,21 @@ export function AlertFields() {
           PC 팝업 알림
         </Checkbox>
       </div>
-    </Section>
+    </Fold>
   );
 }
 
 export function PipelineFields() {
   const isOn = useObservable(eventDraft, (form) => form.createsPipeline);
   const choices = useObservable(pipelineChoices);
+  const stages = PIPELINE_STAGES.filter(({ key }) => choices[key].isOn);
   return (
-    <Section>
+    <Fold
+      id="evt-pipeline-fold"
+      title="🔁 후속 공정"
+      summary={isOn ? stages.map(({ category }) => category).join(' · ') : '없음'}
+      fields={['createsPipeline']}
+    >
       <Checkbox id="evt-batch-pipeline" {...eventDraft.bind('createsPipeline')}>
         <strong>
           <Icon emoji="⚡" /> 연속 공정 1클릭 일괄 생성
@@ -250,6 +263,6 @@ export function PipelineFields() {
           ))}
         </div>
       )}
-    </Section>
+    </Fold>
   );
 }

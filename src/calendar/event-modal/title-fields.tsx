@@ -4,13 +4,14 @@ import { getWorkItems, workItemsChanged } from '../../books/work-items';
 import { command } from '../../core/command';
 import { safeColor } from '../../core/values/colors';
 import { ItemInput } from '../../smartinput/lists/item-list';
-import { Button, Checkbox, cx, Field, Select, TextInput, useEmitter, useObservable } from '../../ui';
+import { ActionMenu, Checkbox, cx, Field, Select, TextInput, useEmitter, useObservable } from '../../ui';
 import { SmartTitleBanner } from '../automatics/title-banner';
 import { pickForTitle } from '../quote-panel/item-choice';
 import { toggleQuotePresetEditor } from '../quote-panel/preset-editing';
 import { withTitleTag } from '../title-tag';
 import { openWorkItemsModal } from '../work-items/work-items-modal';
 import { eventDraft } from './draft';
+import { Fold } from './fold';
 
 const SCOPES = [
   { value: 'shared', label: '🌐 직원 공용 일정 (전체 실시간 공유)' },
@@ -46,32 +47,86 @@ const applyWorkItemTag = command('applyWorkItemTag', (id: string) => {
 const chooseIndustry = () =>
   document.getElementById('quote-panel-box') ? toggleQuotePresetEditor(true) : openWorkItemsModal();
 
-export function TitleFields() {
+export function Tags() {
+  const title = useObservable(eventDraft, (form) => form.title);
+  useEmitter(workItemsChanged);
+  return (
+    <div class="evt-tags">
+      <div id="prefix-tag-container">
+        {getWorkItems().map(({ id, icon, name, color }) => (
+          <button
+            key={id}
+            type="button"
+            class={cx('evt-tag', title.startsWith(`[${name}]`) && 'active')}
+            style={{ '--event': safeColor(color) }}
+            onClick={() => applyWorkItemTag(id)}
+          >
+            {icon} [{name}]
+          </button>
+        ))}
+      </div>
+      <ActionMenu
+        id="btn-work-items-menu"
+        icon="⚙️"
+        size="sm"
+        title="업무항목 설정"
+        items={[
+          { label: '⚙️ 업무항목 추가·변경', onClick: () => openWorkItemsModal() },
+          { label: '🎯 내 업종 맞춤 메뉴 선택', onClick: chooseIndustry },
+        ]}
+      />
+    </div>
+  );
+}
+
+function KindFields() {
   const form = useObservable(eventDraft);
   useEmitter(workItemsChanged);
   return (
-    <div class="evt-head">
-      <div class="evt-tags">
-        <div id="prefix-tag-container">
-          {getWorkItems().map(({ id, icon, name, color }) => (
-            <button
-              key={id}
-              type="button"
-              class={cx('evt-tag', form.title.startsWith(`[${name}]`) && 'active')}
-              style={{ '--event': safeColor(color) }}
-              onClick={() => applyWorkItemTag(id)}
-            >
-              {icon} [{name}]
-            </button>
-          ))}
-        </div>
-        <Button variant="ghost" size="sm" onClick={() => openWorkItemsModal()}>
-          ⚙️ 업무항목 추가·변경
-        </Button>
-        <Button variant="ghost" size="sm" onClick={chooseIndustry}>
-          🎯 내 업종 맞춤 메뉴 선택
-        </Button>
-      </div>
+    <div class="evt-kind">
+      <Field id="evt-category" label="분류 태그 & 색상">
+        <Select
+          title="분류 태그 & 색상"
+          options={categoryChoices(form.category)}
+          {...eventDraft.bind('category')}
+        />
+        <TextInput id="evt-color" type="color" aria-label="색상" {...eventDraft.bind('color')} />
+      </Field>
+      <Field id="evt-scope" label="일정 공개 범위 (권한 연동)">
+        <Select title="일정 공개 범위 (권한 연동)" options={SCOPES} {...eventDraft.bind('scope')} />
+      </Field>
+    </div>
+  );
+}
+
+/** Before the title, so that Tab leads from there straight to the day. */
+export const KindBar = () => (
+  <div class="evt-kind-bar">
+    <Tags />
+    <KindFields />
+  </div>
+);
+
+/** On a phone. A job that is being carried out has its tag already. */
+export function KindFold({ hasTags }: { hasTags: boolean }) {
+  const { category, scope } = useObservable(eventDraft);
+  return (
+    <Fold
+      id="evt-kind-fold"
+      title="🏷️ 분류 · 공개 범위"
+      summary={`${category} · ${scope === 'shared' ? '직원 공용' : '나만 보기'}`}
+      fields={['scope']}
+    >
+      {hasTags && <Tags />}
+      <KindFields />
+    </Fold>
+  );
+}
+
+export function TitleField() {
+  const form = useObservable(eventDraft);
+  return (
+    <>
       <Field
         id="evt-title"
         label="일정 제목"
@@ -102,13 +157,6 @@ export function TitleFields() {
         />
       </Field>
       <SmartTitleBanner />
-      <Field id="evt-category" label="분류 태그 & 색상">
-        <Select options={categoryChoices(form.category)} {...eventDraft.bind('category')} />
-        <TextInput id="evt-color" type="color" aria-label="색상" {...eventDraft.bind('color')} />
-      </Field>
-      <Field id="evt-scope" label="일정 공개 범위 (권한 연동)">
-        <Select options={SCOPES} {...eventDraft.bind('scope')} />
-      </Field>
-    </div>
+    </>
   );
 }

@@ -12,13 +12,13 @@ import { daysBetween, parseDay, today } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
 import { useFrame } from '../../shell/frame/use-frame';
 import { activeTabKey, HOME_TAB, menuActionOf } from '../../shell/navigation';
-import { Button, cx, EmptyState, Icon, observable, quietEmoji, useBackButton, useObservable } from '../../ui';
+import { Button, cx, EmptyState, observable, quietEmoji, useBackButton, useObservable } from '../../ui';
 import { quickDeleteEventById, toggleEventDone } from '../actions/quick-actions';
+import { Contacts } from '../contacts';
 import { wholeDayOf } from '../date-index';
 import { withoutTag } from '../day-view';
 import { eventDraft } from '../event-modal/draft';
 import { openEventModal } from '../event-modal/open';
-import { kakaoMapUrl, MapLink, naverMapUrl } from '../maps';
 import { openRouteModal } from '../route/route-modal';
 import { useCalendar } from '../use-calendar';
 import { stepDay } from '../views';
@@ -74,19 +74,6 @@ function detailsOf(event: CalendarEvent) {
   ].filter((text) => typeof text === 'string' && text);
 }
 
-/** Buttons for the map and the phone call. */
-const Contacts = ({ event: { contact_phone: phone, location: place } }: { event: CalendarEvent }) => (
-  <p class="contacts">
-    {phone && (
-      <a href={`tel:${phone}`}>
-        <Icon emoji="📞" /> {phone}
-      </a>
-    )}
-    {place && <MapLink url={naverMapUrl(place)}>🗺️ 네이버지도</MapLink>}
-    {place && <MapLink url={kakaoMapUrl(place)}>🚕 카카오맵</MapLink>}
-  </p>
-);
-
 const EventRow = ({ event }: { event: CalendarEvent }) => (
   <li class={cx(event.is_done && 'done')} style={{ '--event': safeColor(event.color, '#38bdf8') }}>
     <button
@@ -106,7 +93,7 @@ const EventRow = ({ event }: { event: CalendarEvent }) => (
           <span key={text}>{quietEmoji(text)}</span>
         ))}
       </button>
-      {(event.contact_phone || event.location) && <Contacts event={event} />}
+      <Contacts phone={event.contact_phone} place={event.location} />
     </div>
     {canEditEvent(event) && (
       <Button variant="icon" title="일정 삭제" onClick={() => void quickDeleteEventById(event.id)}>

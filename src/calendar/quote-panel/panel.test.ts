@@ -11,6 +11,7 @@ async function openJob(fields: Partial<CalendarEvent> = {}) {
     setUp: (context) => context.grantPermissions(['clipboard-read', 'clipboard-write']),
   });
   await run(page, 'openEventModal', event.id);
+  await page.click('#quote-panel-box > summary');
   return page;
 }
 
@@ -36,6 +37,7 @@ test('the same total stands in the panel, on paper, in the message and on the jo
 
   await run(page, 'copyQuoteForKakao');
   expect(await clipboardOf(page)).toContain('합계금액(VAT 포함): ₩770,000원');
+  await page.click('#btn-output-menu');
   await page.getByText('견적서 양식/인쇄').click();
   expect(await page.frameLocator('#inapp-a4-viewer-iframe').locator('#bot-grand-val').textContent()).toBe(
     '₩ 770,000',
@@ -115,6 +117,7 @@ test('attachments are stored with the job; one that is too large is reported', a
 test('quick buttons are edited by hand and replaced by a pack', async () => {
   const page = await openJob();
   const captions = (id: string) => page.locator(`#${id} button`).allTextContents();
+  await page.click('#btn-work-items-menu');
   await page.getByText('내 업종 맞춤 메뉴 선택').click();
   await page.fill('#new-quote-preset-name', 'LED 아크릴 네온사인');
   await page.fill('#new-quote-preset-price', '150000');
@@ -129,6 +132,7 @@ test('quick buttons are edited by hand and replaced by a pack', async () => {
 
   await page.check('#chk-sync-all-industry-menus');
   await page.getByText('부동산·공인중개').click();
+  await page.click('#evt-checklist-fold > summary');
   await page.getByText('+등기부등본 권리관…').click();
   expect(await page.textContent('#evt-subtasks-list')).toContain('등기부등본 권리관계 확인');
   expect(await page.textContent('#prefix-tag-container')).toContain('매물투어/임장');

@@ -15,7 +15,7 @@ import { emitter } from '../../core/emitter';
 import { saveHostConfig } from '../../core/host';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
-import { createDraft } from '../../ui';
+import { createDraft, unfold } from '../../ui';
 
 export const presetsChanged = emitter();
 
@@ -64,11 +64,11 @@ export const toggleSubtaskPresetEditor = command('toggleSubtaskPresetEditor', ()
 export const toggleQuotePresetEditor = command('toggleQuotePresetEditor', (reveal?: boolean) => {
   presetEditors.set({ isQuoteEditorOpen: reveal === true || !presetEditors.get().isQuoteEditorOpen });
   if (reveal !== true) return;
-  setTimeout(() =>
-    document
-      .getElementById('quote-preset-editor-bar')
-      ?.scrollIntoView({ behavior: 'smooth', block: 'center' }),
-  );
+  setTimeout(() => {
+    const bar = document.getElementById('quote-preset-editor-bar');
+    unfold(bar);
+    bar?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+  });
 });
 
 export const addCustomSubtaskPreset = command('addCustomSubtaskPreset', async (): Promise<void> => {

@@ -3,15 +3,16 @@ import './quote-panel.css';
 import { useRef } from 'preact/hooks';
 import { ATTACHABLE_TYPES, isImageAttachment } from '../../books/attachment';
 import { captureDocument } from '../../books/capture';
+import { isFilledItem } from '../../books/quotes/rows';
 import { THEME_OPTIONS } from '../../books/quotes/themes';
 import type { VatMode } from '../../core/types';
+import { formatWon } from '../../core/values/money';
 import { openQuoteSupplierModal } from '../../profile/supplier-form';
 import { Region } from '../../shell/contributions';
 import { ClientChips } from '../../smartinput/lists/item-list';
 import { ItemRows } from '../../smartinput/lists/item-rows';
 import {
   Button,
-  Card,
   Field,
   FormGrid,
   type Option,
@@ -26,6 +27,7 @@ import {
 } from '../../ui';
 import { AttachmentList } from '../attachments/attachment-list';
 import { eventDraft } from '../event-modal/draft';
+import { Fold } from '../event-modal/fold';
 import {
   clearAllQuoteFiles,
   pasteClipboardIntoQuote,
@@ -34,7 +36,6 @@ import {
   runOcrFromQuoteAttachment,
 } from './attach';
 import { eventQuote, pickForEventRow } from './item-choice';
-import { copyQuoteForKakao, openQuotePrintPreview, openTransactionStatementPreview } from './outputs';
 import { QuotePresetBar } from './preset-bars';
 import {
   applyQuoteTotalToLedger,
@@ -42,6 +43,7 @@ import {
   getActiveQuoteVatMode,
   onQuoteThemeSelectChange,
   onQuoteVatModeChange,
+  priceDraftQuote,
   quoteTotalLabel,
   removeQuoteItemRow,
   updateQuoteItemField,
@@ -126,6 +128,9 @@ function AttachButtons() {
       <Button size="sm" onClick={() => captureDocument({ source: 'event_quote' })}>
         📸 견적·명세서 OCR 자동입력
       </Button>
+      <Button size="sm" variant="ghost" onClick={openQuoteSupplierModal}>
+        🏢 업체정보·로고·도장 설정
+      </Button>
     </Toolbar>
   );
 }
@@ -161,70 +166,49 @@ function Attachments() {
   );
 }
 
-const Outputs = () => (
-  <Toolbar class="quote-outputs">
-    <Button
-      size="sm"
-      title="선택한 디자인 테마(7종)와 로고·도장이 적용된 표준 견적서 양식 미리보기 및 인쇄/PDF 저장"
-      onClick={() => openQuotePrintPreview()}
-    >
-      🖨️ 견적서 양식/인쇄
-    </Button>
-    <Button
-      size="sm"
-      title="거래처 사업자정보와 공급자 도장이 적용된 거래명세서 양식 미리보기 및 인쇄/PDF 저장"
-      onClick={() => openTransactionStatementPreview()}
-    >
-      🧾 거래명세서 양식/인쇄
-    </Button>
-    <Button size="sm" title="카카오톡/문자 공유용 견적 안내문 복사" onClick={copyQuoteForKakao}>
-      💬 견적 카톡복사
-    </Button>
-    <Button
-      size="sm"
-      title="현재 견적서를 PDF로 생성하여 카카오톡으로 바로 공유합니다"
-      onClick={() => openQuotePrintPreview('quote', 'kakao_pdf')}
-    >
-      💬 견적 카톡PDF
-    </Button>
-    <Button
-      size="sm"
-      title="현재 견적서를 고화질 이미지로 복사해 카톡방에 Ctrl+V 바로 붙여넣기"
-      onClick={() => openQuotePrintPreview('quote', 'image')}
-    >
-      🖼️ 견적 이미지복사
-    </Button>
-  </Toolbar>
-);
+function summary(): string {
+  const { quoteItems, quoteFiles } = eventDraft.get();
+  const items = quoteItems.filter(isFilledItem).length;
+  const { grandTotal } = priceDraftQuote();
+  return (
+    [
+      items > 0 && `품목 ${items}개`,
+      quoteFiles.length > 0 && `파일 ${quoteFiles.length}개`,
+      grandTotal > 0 && formatWon(grandTotal),
+    ]
+      .filter(Boolean)
+      .join(' · ') || '없음'
+  );
+}
 
 /** Each part follows only the fields of the draft that it shows. */
-export const QuotePanel = () => (
-  <Card
-    id="quote-panel-box"
-    class="quote-panel"
-    title="📐 견적 · 품목 내역"
-    actions={
-      <Button size="sm" variant="ghost" onClick={openQuoteSupplierModal}>
-        🏢 업체정보·로고·도장 설정
-      </Button>
-    }
-  >
-    <ClientChips mode="evt" />
-    <QuotePresetBar />
-    <Rows />
-    <Toolbar class="quote-total">
-      <Button size="sm" variant="ghost" onClick={clearAllQuoteItems}>
-        🗑️ 품목비우기
-      </Button>
-      <Total />
-      <Button size="sm" onClick={() => applyQuoteTotalToLedger(true)}>
-        ⬇️ 청구액에 반영
-      </Button>
-    </Toolbar>
-    <Terms />
-    <AttachButtons />
-    <Attachments />
-    <Outputs />
-    <Region name="quote-help" editor={eventQuote} />
-  </Card>
-);
+export function QuotePanel() {
+  const held = useObservable(eventDraft, summary);
+  const isStored = useObservable(eventDraft, ({ id }) => id !== '');
+  return (
+    <Fold
+      id="quote-panel-box"
+      class="quote-panel"
+      title="📐 견적 · 품목 내역"
+      summary={held}
+      fields={['quoteItems', 'quoteFiles', 'quoteMemo']}
+    >
+      {isStored && <ClientChips mode="evt" />}
+      <QuotePresetBar />
+      <Rows />
+      <Toolbar class="quote-total">
+        <Button size="sm" variant="ghost" onClick={clearAllQuoteItems}>
+          🗑️ 품목비우기
+        </Button>
+        <Total />
+        <Button size="sm" onClick={() => applyQuoteTotalToLedger(true)}>
+          ⬇️ 청구액에 반영
+        </Button>
+      </Toolbar>
+      <Terms />
+      <AttachButtons />
+      <Attachments />
+      <Region name="quote-help" editor={eventQuote} />
+    </Fold>
+  );
+}

@@ -77,6 +77,7 @@ test('a mark is saved with its job, and taken off again', async () => {
     ['', undefined],
   ] as const) {
     await run(page, 'openEventModal', job.id);
+    await page.click('#evt-permit-fold > summary');
     await page.selectOption('#evt-permit-as-track', choice);
     await page.click('#btn-save-event');
     await expect

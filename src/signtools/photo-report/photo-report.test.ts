@@ -121,7 +121,8 @@ test('the form of a new job hands its photos to the report', async () => {
   await page.fill('#evt-title', '[시공/설치] 어닝 교체');
   await page.setInputFiles('#evt-img-file-input', photo('현장', svg(400, 300)));
   await page.locator('#event-modal .image-strip img').waitFor();
-  await page.getByRole('button', { name: '사진대지' }).last().click();
+  await page.click('#btn-output-menu');
+  await page.getByRole('menuitem', { name: '사진대지' }).click();
   expect(await page.inputValue('#pr-project')).toBe('어닝 교체');
   expect(await stagesOn(page)).toEqual(['#1 시공 전']);
 });

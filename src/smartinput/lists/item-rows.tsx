@@ -7,7 +7,7 @@ import type { ItemField } from '../../books/quotes/rows';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { Region } from '../../shell/contributions';
-import { Button, MoneyInput, NumberInput, TextInput, useLatest } from '../../ui';
+import { Button, goToField, MoneyInput, NumberInput, TextInput, useLatest } from '../../ui';
 import type { ItemChoice } from './item-forms';
 import { ItemInput } from './item-list';
 import type { ItemEditor, QuoteEditor } from './quote-editor';
@@ -151,6 +151,6 @@ export function ItemRows({ editor, items, vatMode, empty, ...rest }: ItemRowsPro
 export function focusItemRow(editor: ItemEditor, index: number, hasName: boolean): void {
   setTimeout(() => {
     const row = document.getElementById(EDITORS[editor].listId)?.children[index];
-    row?.querySelector<HTMLElement>(hasName ? '.item-price' : '.item-name')?.focus();
+    goToField(row?.querySelector<HTMLElement>(hasName ? '.item-price' : '.item-name'));
   });
 }

@@ -3,6 +3,7 @@ import { showToast } from '../../core/toast';
 import { formatNumber } from '../../core/values/numbers';
 import { readMoneyField } from '../../korean/money';
 import { cx } from '../classes';
+import { goToField } from '../dom/go-to-field';
 import { TextInput, type TextInputProps } from './inputs';
 
 type NumberProps = Omit<TextInputProps, 'value' | 'onChange' | 'type' | 'min' | 'max'> & {
@@ -54,9 +55,7 @@ export function holdsUnreadNumber(form: string): boolean {
   const field = [...unreadFields].find((each) => each.closest(form));
   if (!field) return false;
   sayUnread(field.value);
-  // A field that has been folded away takes no focus.
-  field.closest('details')?.setAttribute('open', '');
-  field.focus();
+  goToField(field);
   return true;
 }
 

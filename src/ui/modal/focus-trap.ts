@@ -1,5 +1,6 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
+import { tabStopsIn } from '../dom/tab-stops';
 import { isTouchScreen } from '../dom/touch';
 import { isComposing } from '../forms/keys';
 import { useLatest } from '../revision';
@@ -11,8 +12,6 @@ interface Trap {
 
 const traps = new Set<Trap>();
 
-const FOCUSABLE = 'a[href], button, input, select, textarea, summary, iframe, [tabindex], [contenteditable]';
-
 const levelOf = ({ box }: Trap) => Number(getComputedStyle(box.parentElement ?? box).zIndex) || 0;
 const frontTrap = () => [...traps].sort((a, b) => levelOf(a) - levelOf(b)).at(-1);
 
@@ -20,9 +19,7 @@ function wrapTab(event: KeyboardEvent, box: HTMLElement) {
   const focused = document.activeElement ?? document.body;
   // A click took the focus to something that stays usable, such as the sidebar beside a docked modal.
   if (focused !== document.body && !box.contains(focused)) return;
-  const stops = [...box.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    (each) => each.tabIndex >= 0 && !each.matches(':disabled') && each.getClientRects().length > 0,
-  );
+  const stops = tabStopsIn(box);
   const direction = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
   if (box.contains(focused) && stops.some((each) => focused.compareDocumentPosition(each) & direction))
     return;
