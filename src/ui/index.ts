@@ -14,7 +14,7 @@ export * from './dom/is-on-control';
 export * from './dom/move-by-arrow';
 export * from './dom/phone-keyboard';
 export * from './dom/scroll-sideways';
-export { passDatesWithOneTab } from './dom/tab-stops';
+export { passDatesWithOneTab, tabPast } from './dom/tab-stops';
 export * from './dom/touch';
 export * from './dom/track-pointer';
 export * from './error-boundary';

@@ -13,6 +13,7 @@ import { QuotePanel } from '../quote-panel/quote-panel';
 import { ChecklistSection } from './checklist';
 import { ClientDetails, ClientFields } from './client-fields';
 import { EVENT_MODAL, eventDraft } from './draft';
+import { Folds } from './fold';
 import { Footer } from './footer';
 import { listenForFiles } from './incoming-files';
 import { LedgerPanel, ReceiptFields } from './ledger-panel';
@@ -74,7 +75,7 @@ function EventEditor() {
         <div>
           {hasMoney && <LedgerPanel />}
           {!isLocked && hasOwnForm && <OwnMoneyNotice />}
-          <div class="evt-folds">
+          <Folds>
             {hasMoney && <QuotePanel />}
             {hasMoney && <ReceiptFields />}
             <ChecklistSection />
@@ -83,7 +84,7 @@ function EventEditor() {
             <Region name="event-details" />
             <ClientDetails />
             {isPhone && <KindFold hasTags={isOnSite} />}
-          </div>
+          </Folds>
           {isLocked && <FinanceLockedBanner />}
         </div>
       </div>

@@ -1,6 +1,6 @@
-import type { ComponentChildren } from 'preact';
+import type { ComponentChildren, TargetedKeyboardEvent } from 'preact';
 import { useLayoutEffect, useState } from 'preact/hooks';
-import { Disclosure, useObservable } from '../../ui';
+import { Disclosure, tabPast, useObservable } from '../../ui';
 import { eventDraft } from './draft';
 import type { EventForm } from './form';
 import { openedForm } from './open';
@@ -33,3 +33,23 @@ export function Fold({ fields = [], ...props }: FoldProps) {
     <Disclosure {...props} open={isOpen} onToggle={({ currentTarget }) => setOpen(currentTarget.open)} />
   );
 }
+
+const CLOSED = '.evt-folds > details:not([open]) > summary';
+
+/** From a closed heading, the arrow keys lead to the others, and Tab past them: to an open one, or to the save button. */
+function moveAmongFolds(event: TargetedKeyboardEvent<HTMLElement>) {
+  const heading = event.target as HTMLElement;
+  if (!heading.matches('.evt-folds > details > summary')) return;
+  if (event.key === 'Tab' && heading.matches(CLOSED)) tabPast(event, (element) => element.matches(CLOSED));
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (!step) return;
+  event.preventDefault();
+  const headings = [...event.currentTarget.querySelectorAll<HTMLElement>(':scope > details > summary')];
+  headings[headings.indexOf(heading) + step]?.focus();
+}
+
+export const Folds = ({ children }: { children: ComponentChildren }) => (
+  <div class="evt-folds" onKeyDown={moveAmongFolds}>
+    {children}
+  </div>
+);

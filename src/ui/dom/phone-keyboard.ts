@@ -19,6 +19,9 @@ export function followPhoneKeyboard() {
     const field = document.activeElement;
     const isOpen = isTouchScreen() && height < 0.8 * fullHeight && Boolean(field?.matches(FIELD));
     document.body.classList.toggle(KEYBOARD_OPEN, isOpen);
+    // Some browsers lay the page out behind the keyboard. What ends at the bottom has to end above it.
+    const covered = isOpen ? Math.max(0, Math.round(window.innerHeight - height)) : 0;
+    document.body.style.setProperty('--keyboard-height', `${covered}px`);
     if (isOpen) field!.scrollIntoView({ block: 'nearest' });
   };
   // Before the keyboard comes, and not at the start, which needn't lay the page out once more.

@@ -1,4 +1,4 @@
-/** Which elements Tab reaches, and a Tab that passes a date in one step. */
+/** Which elements Tab reaches, and how it passes a group of them in one step. */
 
 const FOCUSABLE = 'a[href], button, input, select, textarea, summary, iframe, [tabindex], [contenteditable]';
 
@@ -11,11 +11,18 @@ const isTabStop = (element: HTMLElement) =>
 export const tabStopsIn = (box: Element) =>
   [...box.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(isTabStop);
 
-/** The next stop after an element, or before it. */
-function neighbouringStop(element: HTMLElement, isBackwards: boolean, box: Element) {
-  const all = [...box.querySelectorAll<HTMLElement>(FOCUSABLE)];
-  const at = all.indexOf(element);
-  return isBackwards ? all.slice(0, at).findLast(isTabStop) : all.slice(at + 1).find(isTabStop);
+/** Lets a Tab go on from its element to the next one that isn't passed over. */
+export function tabPast(event: KeyboardEvent, isPassed: (element: HTMLElement) => boolean): void {
+  const from = event.target as HTMLElement;
+  const all = [
+    ...(from.closest('[role="dialog"]') ?? document.body).querySelectorAll<HTMLElement>(FOCUSABLE),
+  ];
+  const at = all.indexOf(from);
+  const isNext = (element: HTMLElement) => !isPassed(element) && isTabStop(element);
+  const next = event.shiftKey ? all.slice(0, at).findLast(isNext) : all.slice(at + 1).find(isNext);
+  if (!next) return;
+  event.preventDefault();
+  next.focus();
 }
 
 const PARTED = 'input:is([type="date"], [type="time"], [type="month"])';
@@ -31,13 +38,8 @@ export function passDatesWithOneTab(): void {
   });
   document.addEventListener('keydown', (event) => {
     const field = event.target as HTMLElement;
-    if (!field.matches(PARTED)) return;
+    if (event.defaultPrevented || !field.matches(PARTED)) return;
     if (event.key !== 'Tab') isTypedInto ||= event.key !== 'Shift';
-    else if (!isTypedInto && !event.defaultPrevented) {
-      const next = neighbouringStop(field, event.shiftKey, field.closest('[role="dialog"]') ?? document.body);
-      if (!next) return;
-      event.preventDefault();
-      next.focus();
-    }
+    else if (!isTypedInto) tabPast(event, () => false);
   });
 }
