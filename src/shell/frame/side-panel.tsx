@@ -9,7 +9,7 @@ import { clamp } from '../../core/values/numbers';
 import { cx, useObservable } from '../../ui';
 import { isRegionFilled, Region } from '../contributions';
 import { numberSetting } from '../device-settings';
-import { isFlatWindow, isLowWindow, isPortrait } from '../look/layout';
+import { areCardsSideBySide, isFlatWindow, isLowWindow, isPortrait } from '../look/layout';
 import { zoomFactor } from '../look/themes';
 import { type Drag, type Point, Splitter } from './splitter';
 import { frameChanged, useFrame } from './use-frame';
@@ -59,7 +59,6 @@ const applySplitRatio = command('applySplitRatio', (percent: number) =>
   setSize(RATIO.key, clamp(Math.round(percent), 22, 78)),
 );
 
-const areCardsSideBySide = () => isPortrait() && window.innerWidth > 660;
 const heightOf = (card: Element | null) => card!.getBoundingClientRect().height / zoomFactor();
 
 function shareCards(from: Point, handle: HTMLElement): Drag {
