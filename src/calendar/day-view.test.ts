@@ -12,7 +12,7 @@ const grid: GridView = {
   today: '2026-12-24',
   selected: '2026-12-25',
   phone: false,
-  room: { rows: 99, longNames: 2 },
+  room: { rows: 99, longNames: 2, lines: 5, syllables: 6 },
 };
 const job = (fields: Partial<CalendarEvent> = {}): CalendarEvent => ({
   id: 'e',

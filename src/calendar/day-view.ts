@@ -12,7 +12,7 @@ import { parseDay } from '../core/values/dates';
 import { getKoreanHolidayName } from '../core/values/holidays';
 import { shownEventsOf } from './date-index';
 import { ddayOf } from './dday';
-import { type MonthRoom, shareRows } from './month-room';
+import { type MonthRoom, type Room, shareRows } from './month-room';
 import { stripTitleTag } from './title-tag';
 import { daysOf, VIEW_MODES } from './views';
 import { weatherCache } from './weather';
@@ -30,6 +30,8 @@ export interface PillView {
   title: string;
   /** The beginning of the title, for a narrow column on a busy day. */
   client?: string;
+  /** One line would cut it, and the day has a second one to spare. */
+  long?: boolean;
   badge?: string;
   memo?: string;
   tooltip: string;
@@ -160,17 +162,31 @@ function limitsOf(days: readonly string[], grid: GridView, rows: number): number
   );
 }
 
+/** The lines that a busy day has to spare go to the names that need them. */
+function spareLines(pills: readonly PillView[], lines: number, syllables: number): PillView[] {
+  let spare = lines - pills.length;
+  return pills.map((pill) => {
+    const isLong = spare > 0 && (pill.client || withoutTag(pill.title)).length > syllables;
+    if (isLong) spare--;
+    return { ...pill, long: isLong || undefined };
+  });
+}
+
 const known = perInputs<string, DayView>();
 
 /** The same record as long as nothing that it shows has changed. */
-function dayViewOf(date: string, weekday: number, limit: number, longNames: number, grid: GridView): DayView {
+function dayViewOf(date: string, weekday: number, limit: number, room: Room, grid: GridView): DayView {
   const { mode, month, phone, today } = grid;
+  const { longNames, lines } = room;
+  const { syllables } = grid.room;
   const events = shownEventsOf(date);
   const selected = date === grid.selected;
   const weather = weatherCache[date];
-  const inputs = [events, limit, mode, month, phone, today, longNames, selected, weather];
+  const inputs = [events, limit, mode, month, phone, today, longNames, lines, syllables, selected, weather];
   return known(date, inputs, () => {
     const day = Number(date.slice(8));
+    const pills = events.slice(0, limit).map((event) => pillOf(event, date, grid));
+    const areLong = pills.length <= longNames;
     return {
       date,
       weekday,
@@ -180,8 +196,8 @@ function dayViewOf(date: string, weekday: number, limit: number, longNames: numb
       today: date === today,
       selected,
       count: events.length,
-      pills: events.slice(0, limit).map((event) => pillOf(event, date, grid)),
-      longNames: Math.min(events.length, limit) <= longNames,
+      pills: mode === 'month' && !areLong ? spareLines(pills, lines, syllables) : pills,
+      longNames: areLong,
       weather,
     };
   });
@@ -193,8 +209,8 @@ export function dayViewsOf(grid: GridView): DayView[] {
   // A sixth week that lies wholly in the next month leaves its room to this one.
   const isShort = fiveWeeks && grid.mode === 'month' && !grid.paper && !all[35]!.startsWith(grid.month);
   const days = isShort ? all.slice(0, 35) : all;
-  const { rows, longNames } = isShort ? fiveWeeks : grid.room;
+  const room = isShort ? fiveWeeks : grid.room;
   const first = parseDay(days[0]!).getDay();
-  const limits = limitsOf(days, grid, rows);
-  return days.map((date, i) => dayViewOf(date, (first + i) % 7, limits[Math.floor(i / 7)]!, longNames, grid));
+  const limits = limitsOf(days, grid, room.rows);
+  return days.map((date, i) => dayViewOf(date, (first + i) % 7, limits[Math.floor(i / 7)]!, room, grid));
 }

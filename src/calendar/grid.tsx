@@ -43,7 +43,13 @@ function PillTitle({ title, client }: Pick<PillView, 'title' | 'client'>) {
 
 const EventPill = ({ pill }: { pill: PillView }) => (
   <div
-    class={cx('event-pill', pill.ink, pill.done && 'done', pill.starred && 'starred')}
+    class={cx(
+      'event-pill',
+      pill.ink,
+      pill.done && 'done',
+      pill.starred && 'starred',
+      pill.long && 'long-name',
+    )}
     style={`--event:${pill.color}`}
     title={pill.tooltip}
     data-event-id={pill.id}

@@ -17,14 +17,14 @@ const FUNDS = [
 const WIDE_BUTTONS = {
   ocr: '📸 거래명세표 사진 찍어 등록',
   mesuro: '📐 현장사진 사이즈 실측기',
-  photo_report: '📸 시공 사진대지 3초 보고서',
+  photo_report: '🖼️ 시공 사진대지 3초 보고서',
 };
 
 const SHORTCUTS = {
   calendar: '🗓️ 달력홈',
   quote: '🧾 견적·명세서',
   clients: '🏢 거래처이력',
-  designer_hub: '🎨 디자인소스',
+  designer_hub: '🌐 디자인소스',
   agenda: '📋 일정목록',
   settings: '⚙️ 환경설정',
 };

@@ -29,7 +29,10 @@ test('a module lies beside the sidebar, and gives way to the next choice of the 
   const modal = page.locator('#user-manual-modal');
   const leftEdge = async () => (await modal.boundingBox())?.x;
   await expect.poll(leftEdge).toBe(230);
+  // Large letters fold the sidebar, as a narrower window does.
   await run(page, 'applyFontScale', 120);
+  await expect.poll(leftEdge).toBe(Math.ceil(52 * 1.2) + 8);
+  await page.setViewportSize({ width: 1500, height: 820 });
   await expect.poll(leftEdge).toBe(Math.ceil(222 * 1.2) + 8);
   expect(await page.locator('.studio-sb-btn.active').count()).toBe(0);
 

@@ -1,6 +1,7 @@
 /** Workspace modals begin right of the left column, which stays usable. docking.css has the rest. */
 import { command } from '../../core/command';
 import { isPhoneLayout } from '../../ui';
+import { zoomFactor } from './themes';
 
 const COLUMNS = { '--studio-modal-left': 'studio-left-sidebar', '--studio-cmd-left': 'studio-command-col' };
 
@@ -12,7 +13,8 @@ export const syncStudioSidebarModalOffset = command('syncStudioSidebarModalOffse
     if (!isDocking) style.removeProperty(variable);
     if (!column || column.offsetWidth <= 10) continue;
     // A narrow window's menu that is pointed at lies over the page, by as much as its margin is negative.
-    const right = column.getBoundingClientRect().right + parseFloat(getComputedStyle(column).marginRight);
+    const margin = parseFloat(getComputedStyle(column).marginRight) * zoomFactor();
+    const right = column.getBoundingClientRect().right + margin;
     style.setProperty(variable, `${Math.ceil(right) + 8}px`);
   }
 });
