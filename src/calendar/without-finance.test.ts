@@ -31,7 +31,7 @@ test('a member without the finance right changes no book: not by a copy, not by 
 
   await run(page, 'openTrashModal');
   const listed = () => page.locator('#trash-list-container h3').allTextContents();
-  await page.locator('#trash-list-container li', { hasText: '옛 간판' }).getByText('영구삭제').click();
+  await page.locator('#trash-list-container tr', { hasText: '옛 간판' }).getByText('영구삭제').click();
   await page.getByText('취소 (직원모드 유지)').click();
   await page.click('#btn-empty-trash');
   await says(page, '금액이 있는 일정 1건은');

@@ -1,14 +1,16 @@
 import './trash.css';
-import type { ComponentChildren } from 'preact';
-import { useState } from 'preact/hooks';
 import { readableMemo } from '../../books/visibility';
 import { userChanged } from '../../core/app-events';
 import { command } from '../../core/command';
+import { derived } from '../../core/derived';
+import { perRecord } from '../../core/event-views';
 import type { CalendarEvent, Memo } from '../../core/types';
 import {
   Badge,
   Button,
+  type Column,
   closeModal,
+  DataTable,
   EmptyState,
   Hint,
   Modal,
@@ -18,59 +20,35 @@ import {
   useRows,
 } from '../../ui';
 import { getMemoArchiveRemainInfo, purgeExpiredArchivedMemos } from './memo-archive';
-import {
-  emptyAllTrash,
-  permanentDeleteTrashItem,
-  restoreTrashItem,
-  type TrashKind,
-  trashItems,
-} from './trash';
+import { emptyAllTrash, permanentDeleteTrashItem, restoreTrashItem, trashItems } from './trash';
 
 const ID = 'trash-modal';
-/** Deleted events never expire, so the list can be years long. */
-const PAGE_SIZE = 200;
-
 export const openTrashModal = command('openTrashModal', () => {
   void purgeExpiredArchivedMemos();
   showModal(ID);
 });
 
-interface RowProps {
-  kind: TrashKind;
-  id: string;
-  detail: string;
-  children: ComponentChildren;
-}
+type Row = { kind: 'event'; id: string; event: CalendarEvent } | { kind: 'memo'; id: string; memo: Memo };
 
-const Row = ({ kind, id, detail, children }: RowProps) => (
-  <li data-id={id}>
-    <div>
-      <h3>{children}</h3>
-      <p class="hint truncate">{detail}</p>
-    </div>
-    <Button size="sm" onClick={() => restoreTrashItem(kind, id)}>
-      ♻️ 1초 복구
-    </Button>
-    {/* The second half of a double click would land on the row that has moved up. */}
-    <Button
-      size="sm"
-      variant="danger"
-      onClick={({ detail }) => detail < 2 && permanentDeleteTrashItem(kind, id)}
-    >
-      ✕ 영구삭제
-    </Button>
-  </li>
-);
+const eventRow = perRecord((event: CalendarEvent): Row => ({ kind: 'event', id: event.id, event }));
+const memoRow = perRecord((memo: Memo): Row => ({ kind: 'memo', id: memo.id, memo }));
 
-const eventRow = (event: CalendarEvent) => (
-  <Row
-    key={event.id}
-    kind="event"
-    id={event.id}
-    detail={`${event.client_name ? `🏢 ${event.client_name} · ` : ''}${readableMemo(event) || '상세메모 없음'}`}
-  >
-    📅 [일정 · {event.start_date}] {event.title}
-  </Row>
+/** Deleted events never expire, so the list can be years long. */
+const trashRows = derived([trashItems], (): Row[] => {
+  const { event: events, memo: memos } = trashItems();
+  return [...events.map(eventRow), ...memos.map(memoRow)];
+});
+
+const EventText = ({ event }: { event: CalendarEvent }) => (
+  <div>
+    <h3>
+      📅 [일정 · {event.start_date}] {event.title}
+    </h3>
+    <p class="hint truncate">
+      {event.client_name ? `🏢 ${event.client_name} · ` : ''}
+      {readableMemo(event) || '상세메모 없음'}
+    </p>
+  </div>
 );
 
 const memoCaption = ({ scope, content }: Memo) =>
@@ -78,32 +56,55 @@ const memoCaption = ({ scope, content }: Memo) =>
     ? '🏢 [설정] 초기화한 업체정보·로고·도장'
     : `📌 [포스트잇 · ${scope === 'work' ? '공용' : '개인'}] ${content?.slice(0, 40) ?? ''}`;
 
-function memoRow(memo: Memo) {
+function MemoText({ memo }: { memo: Memo }) {
   const { badgeText, remainDays, delDateStr } = getMemoArchiveRemainInfo(memo);
-  const detail = `작성자: ${memo.owner_name || '관리자'} · 삭제일: ${delDateStr} (30일 경과 시 자동삭제)`;
   return (
-    <Row key={memo.id} kind="memo" id={memo.id} detail={detail}>
-      {memoCaption(memo)} <Badge tone={remainDays <= 1 && 'danger'}>{badgeText}</Badge>
-    </Row>
+    <div>
+      <h3>
+        {memoCaption(memo)} <Badge tone={remainDays <= 1 && 'danger'}>{badgeText}</Badge>
+      </h3>
+      <p class="hint truncate">
+        작성자: {memo.owner_name || '관리자'} · 삭제일: {delDateStr} (30일 경과 시 자동삭제)
+      </p>
+    </div>
   );
 }
+
+const COLUMNS: Column<Row>[] = [
+  {
+    header: '삭제한 항목',
+    cell: (row) => (
+      <div class="trash-row">
+        {row.kind === 'event' ? <EventText event={row.event} /> : <MemoText memo={row.memo} />}
+        <Button size="sm" onClick={() => restoreTrashItem(row.kind, row.id)}>
+          ♻️ 1초 복구
+        </Button>
+        {/* The second half of a double click would land on the row that has moved up. */}
+        <Button
+          size="sm"
+          variant="danger"
+          onClick={({ detail }) => detail < 2 && permanentDeleteTrashItem(row.kind, row.id)}
+        >
+          ✕ 영구삭제
+        </Button>
+      </div>
+    ),
+  },
+];
 
 function TrashList() {
   useRows('cal_events', 'cal_memos');
   useEmitter(userChanged);
-  const [limit, setLimit] = useState(PAGE_SIZE);
-  const { event: events, memo: memos } = trashItems();
   return (
-    <div id="trash-list-container">
-      <ul>
-        {events.slice(0, limit).map(eventRow)}
-        {memos.map(memoRow)}
-      </ul>
-      {events.length > limit && (
-        <Button onClick={() => setLimit(limit + PAGE_SIZE)}>일정 {events.length - limit}건 더 보기</Button>
-      )}
-      {!events.length && !memos.length && <EmptyState icon="🗑️">휴지통이 비어 있습니다.</EmptyState>}
-    </div>
+    <DataTable
+      grow
+      id="trash-list-container"
+      class="card-list"
+      cards={false}
+      rows={trashRows()}
+      columns={COLUMNS}
+      empty={<EmptyState icon="🗑️">휴지통이 비어 있습니다.</EmptyState>}
+    />
   );
 }
 
