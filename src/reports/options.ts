@@ -1,7 +1,7 @@
 /** The print modal's choices, which also stand in for whatever a caller's options leave out. */
 
 import { getQuoteSupplierConfig } from '../books/profile';
-import { buildAllEnrichedPsmStatements } from '../books/rules/ledgers';
+import { buildAllEnrichedPsmStatements, getPartyLedger } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import { readLocal, writeLocal } from '../core/device/local-storage';
 import { today } from '../core/values/dates';
@@ -73,6 +73,11 @@ export const collectErpPrintContext = command(
   'collectErpPrintContext',
   (options?: ErpReportOptions | null): ErpPrintContext => {
     const request = completeOptions(options);
-    return buildPrintContext(request, buildAllEnrichedPsmStatements(request.mode === 'sales'));
+    const isSales = request.mode === 'sales';
+    const allRows = () => buildAllEnrichedPsmStatements(isSales);
+    if (request.scope !== 'vendor' || !request.party) return buildPrintContext(request, allRows());
+    const context = buildPrintContext(request, getPartyLedger(request.party, isSales));
+    // Only the overview reads them, and a side can be years long.
+    return Object.defineProperty(context, 'allModeStatements', { get: allRows, enumerable: true });
   },
 );
