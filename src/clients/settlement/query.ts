@@ -133,8 +133,9 @@ const ledgerOfClient = eventsBy((event) =>
 const knownTallies = perInputs<string, Tallies>();
 
 function tallyOfAll(): Tallies {
+  const day = today();
   const tallies = Array.from(ledgerOfClient.all(), ([client, events]) =>
-    knownTallies(client, [events, today()], () => tallyOf(events)),
+    knownTallies(client, [events, day], () => tallyOf(events)),
   );
   return talliesBy((key) => ({
     sum: sumOf(tallies, (tally) => tally[key].sum),
@@ -148,12 +149,13 @@ const inPeriod = derived(
   () => {
     const from = formatDateYMD(new Date(state.currentYear, state.currentMonth - 2));
     const { period } = settlementFilters.get();
-    const holds = listPeriodTest(period, state, from);
     const client = chosenClient();
+    if (period === 'all' && !client) return { events: ledgerEvents(), tally: tallyOfAll() };
+    const holds = listPeriodTest(period, state, from);
     const events = ledgerEvents().filter(
       (event) => holds(event.start_date ?? '') && (!client || clientOf(event) === client),
     );
-    return { events, tally: period === 'all' && !client ? tallyOfAll() : tallyOf(events) };
+    return { events, tally: tallyOf(events) };
   },
   () => [settlementFilters.get().period, shownMonth(), chosenClient(), today()].join(),
 );
@@ -170,11 +172,12 @@ export const getFilteredSettlementEvents = command('getFilteredSettlementEvents'
   const { keeps } = STATUS_FILTERS.find(({ value }) => value === status)!;
   const query = search.trim().toLowerCase();
   const { events } = inPeriod();
+  const isFiltered = query !== '' || status !== 'all';
+  const isListed = (event: CalendarEvent) =>
+    (!query || searchTextOf(event).includes(query)) && keeps(getEventLedgerNums(event), event);
   return {
     periodEvents: events,
-    filteredRows: events.filter(
-      (event) => (!query || searchTextOf(event).includes(query)) && keeps(getEventLedgerNums(event), event),
-    ),
+    filteredRows: isFiltered ? events.filter(isListed) : events,
     curYear: state.currentYear,
     curMonthNum: state.currentMonth + 1,
     periodFilter: period,
