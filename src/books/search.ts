@@ -1,4 +1,4 @@
-/** What a search text and the filter leave of the events. */
+/** What the filter and a search text leave of the events. */
 import { perEvent } from '../core/event-views';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
@@ -50,23 +50,15 @@ const isInView = (event: CalendarEvent) =>
   (state.scopeFilter === 'all' || event.scope === state.scopeFilter) &&
   !isKeptOffCalendar(event);
 
-/**
- * The events shown on a day under the present filter and search text: of those known to lie on it, and of
- * those that may.
- */
-export function shownOn(
+/** What takes place on a day under the present filter: of the events known to lie on it, and of those that may. */
+export const shownOn = (
   date: string,
   ofThisDay: readonly CalendarEvent[],
   others: readonly CalendarEvent[],
-): CalendarEvent[] {
-  const isFound = searchTest(state.searchQuery);
-  return [
-    ...ofThisDay.filter(
-      (event) => !event.excluded_dates?.includes(date) && isInView(event) && isFound(event),
-    ),
-    ...others.filter((event) => fallsOn(event, date) && isInView(event) && isFound(event)),
-  ];
-}
+): CalendarEvent[] => [
+  ...ofThisDay.filter((event) => !event.excluded_dates?.includes(date) && isInView(event)),
+  ...others.filter((event) => fallsOn(event, date) && isInView(event)),
+];
 
 /** The events that take place on any of these days, each once, under the present filter and any search text. */
 export const shownAmong = (events: readonly CalendarEvent[], days: readonly string[]): CalendarEvent[] =>

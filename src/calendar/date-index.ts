@@ -1,7 +1,7 @@
 /** Finds the events of a day or a month without walking through all of them. */
 
 import { byDisplayOrder, fallsOn, isRecurring } from '../books/recurrence';
-import { shownAmong, shownOn } from '../books/search';
+import { searchTest, shownAmong, shownOn } from '../books/search';
 import { isKeptOffCalendar, isVisible, viewerKey } from '../books/visibility';
 import { command } from '../core/command';
 import { type EventList, eventsBy, perInputs } from '../core/event-views';
@@ -39,13 +39,19 @@ const eventsAt = eventsBy(placesOf);
 /** What may fall on a day: the events of that day alone, and the rest. */
 const partsOf = (date: string) => [eventsAt(date), eventsAt(date.slice(0, 7)), eventsAt(ANY_MONTH)] as const;
 
-const shown = perInputs<string, EventList>();
+const underFilter = perInputs<string, EventList>();
+const found = perInputs<string, EventList>();
 
 /** As `getEventsForDate`: the same list until one of the day's events or the filter changes. Not to be changed. */
 export function shownEventsOf(date: string): EventList {
   const [ofDay, ofMonth, recurring] = partsOf(date);
-  const inputs = [ofDay, ofMonth, recurring, viewerKey(), state.scopeFilter, state.searchQuery];
-  return shown(date, inputs, () => shownOn(date, ofDay, [...ofMonth, ...recurring]).sort(byDisplayOrder));
+  const viewer = viewerKey();
+  const events = underFilter(date, [ofDay, ofMonth, recurring, viewer, state.scopeFilter], () =>
+    shownOn(date, ofDay, [...ofMonth, ...recurring]).sort(byDisplayOrder),
+  );
+  // A letter in the search box changes nothing of the above.
+  const text = state.searchQuery;
+  return text ? found(date, [events, viewer, text], () => events.filter(searchTest(text))) : events;
 }
 
 /** The events shown on a day under the present filter and search text, in display order. */
