@@ -82,15 +82,18 @@ export function eventsBy<K>(
   function build(keyNow: unknown): Built<K> {
     const groups = new Map<K, CalendarEvent[]>();
     const keysById = new Map<string, Keys<K>>();
-    for (const event of state.events) {
+    let event: CalendarEvent;
+    // One function for all events: a view's first reading walks through them while the user waits.
+    const add = (name: K) => {
+      const group = groups.get(name);
+      if (group) group.push(event);
+      else groups.set(name, [event]);
+    };
+    for (event of state.events) {
       const keys = keysOf(event);
       if (keys === undefined) continue;
       keysById.set(event.id, keys);
-      each(keys, (name) => {
-        const group = groups.get(name);
-        if (group) group.push(event);
-        else groups.set(name, [event]);
-      });
+      each(keys, add);
     }
     if (compare) for (const group of groups.values()) group.sort(compare);
     return { key: keyNow, groups, isShared: false, keysById, staleIds: new Set() };

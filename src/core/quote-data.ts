@@ -25,21 +25,21 @@ function complete(value: unknown): QuoteData {
  * The event's quote data, whether it is stored as an object or as text. An object is completed in place;
  * of a text the shared parse is returned: change the event's `quote_data`, not the result.
  */
-export const getEventQuoteData = command(
-  'getEventQuoteData',
-  (event: Pick<CalendarEvent, 'quote_data'> | null | undefined): QuoteData => {
-    const raw = event?.quote_data;
-    if (!event || !raw) return EMPTY_QUOTE_DATA;
-    if (typeof raw === 'object') return complete(raw);
-    if (typeof raw !== 'string') return EMPTY_QUOTE_DATA;
-    const known = parsed.get(event);
-    if (known?.text === raw) return known.data;
-    try {
-      const data = complete(shapeQuoteData(JSON.parse(raw)));
-      parsed.set(event, { text: raw, data });
-      return data;
-    } catch {
-      return EMPTY_QUOTE_DATA;
-    }
-  },
-);
+export function getEventQuoteData(event: Pick<CalendarEvent, 'quote_data'> | null | undefined): QuoteData {
+  const raw = event?.quote_data;
+  if (!event || !raw) return EMPTY_QUOTE_DATA;
+  if (typeof raw === 'object') return complete(raw);
+  if (typeof raw !== 'string') return EMPTY_QUOTE_DATA;
+  const known = parsed.get(event);
+  if (known?.text === raw) return known.data;
+  try {
+    const data = complete(shapeQuoteData(JSON.parse(raw)));
+    parsed.set(event, { text: raw, data });
+    return data;
+  } catch {
+    return EMPTY_QUOTE_DATA;
+  }
+}
+
+// Imports call the function itself: it is read for every event of a list, and nothing wraps it.
+command('getEventQuoteData', getEventQuoteData);

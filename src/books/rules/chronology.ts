@@ -16,6 +16,11 @@ export function ledgerMerger(): (ledgers: Ledgers) => EnrichedStatement[] {
     [...ledgers].flatMap(([name, rows]) => (other.get(name) === rows ? [] : rows));
 
   return (ledgers) => {
+    // When hardly anything stayed, taking the old rows out would cost more than starting anew.
+    if (![...ledgers].some(([name, rows]) => merged.get(name) === rows)) {
+      days.clear();
+      merged = new Map();
+    }
     const gone = new Set(rowsMissingIn(ledgers, merged));
     const changed = new Set(Array.from(gone, ({ date }) => date));
     for (const date of changed)
@@ -39,6 +44,7 @@ export function ledgerMerger(): (ledgers: Ledgers) => EnrichedStatement[] {
 function assignAllocations(rows: EnrichedStatement[], byId: ReadonlyMap<string, EnrichedStatement>): void {
   for (const row of rows) {
     row._chronoDeductAmt = row.unallocatedCredit;
+    if (!row.settledAllocations.length) continue;
     const paid: { id: string; amount: number }[] = [];
     for (const { id, appliedAmt } of row.settledAllocations) {
       const target = byId.get(id);
