@@ -87,7 +87,7 @@ test('every kind of file is learned, and one that comes later by itself', async 
   await says(page, '신규 견적 +1건 반영');
   await page.locator('.qsm-inp-name').first().fill('LED 채널');
   // Learned without VAT, and offered with it, as a new quote's prices are.
-  await page.getByRole('button', { name: '참고단가 ₩1,100,000 적용' }).waitFor();
+  await page.getByRole('button', { name: '참고단가 1,100,000원 적용' }).waitFor();
 });
 
 test('a program that is killed while it learns has lost nothing that it knew', async () => {

@@ -119,7 +119,7 @@ test('sections and analyses: questions answered with nothing change nothing', as
   await page.getByText('+ 현재 공종에 바로 넣기').click();
   const [made] = (await stored<BoqMasterDb>(page, MASTER)).unitCosts;
   expect(made).toMatchObject({ name: '간판 청소', unit: 'M2' });
-  await page.getByText('규격: - | 단위: M2 | 합계단가: ₩333').waitFor();
+  await page.getByText('규격: - | 단위: M2 | 합계단가: 333원').waitFor();
 });
 
 test('a material’s price reaches the bill; a target price is solved; a fixed line replaces its rate', async () => {
@@ -136,7 +136,7 @@ test('a material’s price reaches the bill; a target price is solved; a fixed l
   await page.getByText('목표 도급금액 역산').click();
   await page.getByRole('alertdialog').locator('input').fill('120,000,000원');
   await page.keyboard.press('Enter');
-  expect(await figure(page, '순공사비 합계')).toMatch(/^₩(120,000,00\d|119,999,99\d)$/);
+  expect(await figure(page, '순공사비 합계')).toMatch(/^(120,000,00\d|119,999,99\d)원$/);
   await page.getByText('목표 도급금액 역산').click();
   await page.getByRole('alertdialog').locator('input').fill('1000');
   await page.keyboard.press('Enter');
@@ -263,7 +263,7 @@ test('a statement of the past is learned by its own columns', async () => {
     title,
     ...sections.map(({ code, name, secType, items }) => [code, name, secType, items.length]),
   ]).toEqual(['2024 학교', ['010101', '목 공사', 'normal', 1], ['0102', '안전 관리비', 'safety', 1]]);
-  expect(await figure(page, '직접공사비')).toBe('₩37,875');
+  expect(await figure(page, '직접공사비')).toBe('37,875원');
 
   const list = utils.book_new();
   utils.book_append_sheet(list, utils.aoa_to_sheet([['간판', '', '식', 1]]), '물량');
@@ -277,7 +277,7 @@ test('a statement of the past is learned by its own columns', async () => {
   await page.fill('[aria-label="일위대가 검색"]', '보드 붙임');
   await page.locator('.nb-card', { hasText: '노 2,000' }).click();
   await page.getByText('+ 구성 자재/노무 추가', { exact: true }).click();
-  await page.getByText('합계단가: ₩3,030').waitFor();
+  await page.getByText('합계단가: 3,030원').waitFor();
 });
 
 test('both documents are shown, with the project’s texts as texts', async () => {
@@ -337,7 +337,7 @@ test('the vault gives back what it was given, and a full device refuses loudly',
   const total = await figure(page, '총 공사비');
   await page.getByText('🆕 새 내역서').click();
   await page.getByRole('alertdialog').getByText('확인').click();
-  expect(await figure(page, '총 공사비')).toBe('₩0');
+  expect(await figure(page, '총 공사비')).toBe('0원');
   await showTab(page, 'danga');
   await page.fill('[aria-label="단가대비표 검색"]', 'ㄱㅁㄹ');
   await page.fill('[aria-label="강마루 재료 적용단가"]', '99,000');
@@ -463,7 +463,7 @@ test('official prices come in JSON and XML, errors are told, and the key stays h
   await search('없음', '전체 0건 중 0건');
   await showTab(page, 'boq');
   await page.fill('#nb-quick-search', '미장');
-  await page.locator('.nb-candidate', { hasText: '조달청' }).getByText('₩9,000').waitFor();
+  await page.locator('.nb-candidate', { hasText: '조달청' }).getByText('9,000원').waitFor();
 
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('cret');
   await page.reload();

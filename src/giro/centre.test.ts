@@ -44,12 +44,12 @@ test("ticks outlast a filter, and an issuer's button pays the bills whose sum it
   await page.fill('#gbm-search-input', '도로공사');
   await page.selectOption('#gbm-period-filter', 'this_month');
   await expect.poll(() => page.textContent('#gbm-kpi-unpaid')).toBe('14,000원');
-  expect(await page.textContent('.gbm-radar')).toContain('3건 (총 ₩33,000원)');
+  expect(await page.textContent('.gbm-radar')).toContain('3건 (총 33,000원)');
 
   await page.getByRole('button', { name: '🗑️ 선택 일괄 삭제' }).click();
   await page.locator('#gbm-issuer-sidebar-list button', { hasText: '도로공사' }).click();
   await page.getByRole('button', { name: '✅ 미납(14,000원) 일괄 납부완료' }).click();
-  await says(page, '미납 지로 1건(총 ₩14,000원)');
+  await says(page, '미납 지로 1건(총 14,000원)');
   expect(await rowsOn(page, 'events')).toMatchObject([
     { is_deleted: false, is_done: true, paid_amount: 14_000, is_starred: true },
     { is_deleted: false, is_done: false },

@@ -39,7 +39,7 @@ export const toggleGiroBillPaidStatus = command('toggleGiroBillPaidStatus', asyn
   const bill = findBill(id);
   if (!bill) return;
   if (!mayStore(bill.rawEvent)) return;
-  const amount = hasFinancePermission() ? ` ₩${formatWon(bill.totalAmount)}` : '';
+  const amount = hasFinancePermission() ? ` ${formatWon(bill.totalAmount)}` : '';
   const subject = `[${bill.issuerName}]${amount} 지로 고지서가`;
   const saving = commitRows({ cal_events: togglePayment(id) }, { audit: bill.rawEvent.title });
   if (bill.isPaid) await toastWhenSaved(saving, `🚨 ${subject} [미납] 상태로 전환되었습니다.`, 'info');
@@ -67,7 +67,7 @@ export const settleAllUnpaidForGiroIssuer = command(
     if (!issuer || !requireFinance(GIRO_PURPOSE, () => settleAllUnpaidForGiroIssuer(issuer))) return;
     const bills = unpaidOf(getFilteredGbmBills(true)).filter(({ issuerName }) => issuerName === issuer);
     if (!bills.length) return showToast('미납 상태인 고지서가 없습니다.');
-    const toast = `✅ [${issuer}] 미납 지로 ${bills.length}건(총 ₩${formatWon(totalOf(bills))})이 일괄 납부완료 처리되었습니다!`;
+    const toast = `✅ [${issuer}] 미납 지로 ${bills.length}건(총 ${formatWon(totalOf(bills))})이 일괄 납부완료 처리되었습니다!`;
     await payBills(bills, toast);
   },
 );

@@ -85,5 +85,5 @@ export const submitQuickGiroBill = command('submitQuickGiroBill', async (): Prom
   // Emptied before the wait, so that a second press finds no bill to enter.
   giroDraft.set({ amount: 0, account: '', memo: '' });
   giroView.patch({ gbmSelectedIssuer: issuer });
-  await toastWhenSaved(saved, `🏛️ [${issuer}] 지로 고지서(₩${formatWon(form.amount)})가 등록되었습니다!`);
+  await toastWhenSaved(saved, `🏛️ [${issuer}] 지로 고지서(${formatWon(form.amount)})가 등록되었습니다!`);
 });

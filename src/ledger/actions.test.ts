@@ -28,7 +28,7 @@ test('the badges and batch buttons mark statements and leave vouchers alone', as
   expect(await lastToast(page)).toBe('⏳ 세금계산서 [미수취] 상태로 전환되었습니다.');
 
   await run(page, 'settleAllUnpaidForVendor', PARTY);
-  expect(await lastToast(page)).toBe(`✅ [${PARTY}] 미지급 전표 2건 (총 ₩90,000원) 일괄 완료 처리!`);
+  expect(await lastToast(page)).toBe(`✅ [${PARTY}] 미지급 전표 2건 (총 90,000원) 일괄 완료 처리!`);
   expect(await event('b')).toMatchObject({
     color: '#10b981',
     paid_at: '2026-03-10',
@@ -55,7 +55,7 @@ test('a batch that reopens what a voucher paid says where that money is, and sav
   await showSide(page, 'sales', ['s']);
   await run(page, 'batchSettleSelectedPurchaseStatements', 'unpaid');
   expect(await balance(page)).toBe(20_000);
-  expect(await toastsOn(page)).toContainEqual(expect.stringContaining('충당됐던 ₩30,000원'));
+  expect(await toastsOn(page)).toContainEqual(expect.stringContaining('충당됐던 30,000원'));
   await run(page, 'openErpVoucherModal', 's');
   await run(page, 'saveErpVoucher');
   expect(await balance(page)).toBe(20_000);

@@ -13,7 +13,7 @@ import { requireFinance } from '../core/rights';
 import { commitRows } from '../core/rows';
 import { showToast } from '../core/toast';
 import type { CalendarEvent, Row } from '../core/types';
-import { formatAmount } from '../core/values/money';
+import { formatWon } from '../core/values/money';
 import { isSalesSideShown, ledgerView, NO_TICKS } from './view-state';
 
 const wordsOf = (isSales: boolean) =>
@@ -37,7 +37,7 @@ export const togglePurchaseStatementPayStatus = command(
     const row = findLedgerRow(id);
     if (!row || !isPayable(row)) return;
     const words = wordsOf(isSalesStatementEvent(row.rawEvent));
-    const subject = `[${row.vendorName}] ₩${formatAmount(row.totalAmount)}원`;
+    const subject = `[${row.vendorName}] ${formatWon(row.totalAmount)}`;
     const rows = togglePayment(id);
     const saved = commitRows({ cal_events: rows }, { audit: row.title });
     if (!isMarkedPaid(rows[0]!))
@@ -81,10 +81,10 @@ export const settleAllUnpaidForVendor = command(
     const words = wordsOf(isSalesSideShown());
     const open = getPartyLedger(party, isSalesSideShown()).filter((row) => row.unpaidAmount > 0);
     if (!open.length) return showToast(`이미 모든 전표가 ${words.paid} 상태입니다.`, 'info');
-    const sum = formatAmount(sumOf(open, (row) => row.unpaidAmount));
+    const sum = formatWon(sumOf(open, (row) => row.unpaidAmount));
     await toastWhenSaved(
       commit(settleParty(party, isSalesSideShown())),
-      `✅ [${party}] ${words.unpaid} 전표 ${open.length}건 (총 ₩${sum}원) 일괄 완료 처리!`,
+      `✅ [${party}] ${words.unpaid} 전표 ${open.length}건 (총 ${sum}) 일괄 완료 처리!`,
     );
   },
 );
@@ -101,7 +101,7 @@ function tellOfReleasedMoney(amount: number): void {
   if (!amount) return;
   const voucher = isSalesSideShown() ? '수금' : '지급';
   showToast(
-    `💰 ${voucher}전표로 충당됐던 ₩${formatAmount(amount)}원은 해당 거래처의 선금 잔액으로 남아 있습니다.`,
+    `💰 ${voucher}전표로 충당됐던 ${formatWon(amount)}은 해당 거래처의 선금 잔액으로 남아 있습니다.`,
     'info',
   );
 }

@@ -49,7 +49,7 @@ test.each([
   async (mode, vatMode, open, items) => {
     // Learned prices are without VAT.
     const inQuote = (price: number) => (vatMode === 'inclusive' ? (price * 11) / 10 : price);
-    const won = (price: number) => `₩${inQuote(price).toLocaleString('ko-KR')}`;
+    const won = (price: number) => `${inQuote(price).toLocaleString('ko-KR')}원`;
     const page = await openWithMemory();
     await run(page, open);
     const modal = page.locator('[role=dialog]');
@@ -62,11 +62,11 @@ test.each([
     );
     await modal.getByRole('button', { name: `참고단가 ${won(1_000_000)} 적용` }).click();
     await modal.getByText('평균 적정 범위 (+0%)').waitFor();
-    await modal.getByText('예상 마진 약 +₩40,000 (40%)').waitFor();
+    await modal.getByText('예상 마진 약 +40,000원 (40%)').waitFor();
 
     await modal.getByRole('button', { name: `크레인 추가 (${won(300_000)})` }).click();
     await expect.poll(() => modal.getByRole('button', { name: /크레인 추가/ }).count()).toBe(0);
-    await modal.getByRole('button', { name: '시공비 추가 (₩200,000)' }).waitFor();
+    await modal.getByRole('button', { name: '시공비 추가 (200,000원)' }).waitFor();
     await modal.getByRole('button', { name: '품목 불러오기' }).click();
     const rows = (await page.evaluate(items)) as { name: string; unitPrice: number }[];
     expect(rows.map(({ name, unitPrice }) => [name, unitPrice])).toEqual([
@@ -94,7 +94,7 @@ test('a learned price keeps its worth when the VAT mode changes, with the client
   await page.evaluate(
     `qsmItems = [{ name: 'LED 채널간판', qty: 1, unitPrice: '' }, { name: '현수막', qty: 1, unitPrice: 50000 }]`,
   );
-  await page.getByRole('button', { name: '참고단가 ₩1,100,000 적용' }).click();
+  await page.getByRole('button', { name: '참고단가 1,100,000원 적용' }).click();
   await page.locator('.qsm-inp-qty').first().fill('2');
   await run(page, 'onQsmClientInput', '세금상사', true);
   expect(await page.inputValue('#qsm-vat-mode')).toBe('exclusive');

@@ -54,7 +54,7 @@ test('from the manager to a ledger whose top bar keeps its party, period and edi
   expect(await page.inputValue('#erp-pr-start')).toBe('2026-02-10');
   await page.click('[data-preset=this_month]');
   expect(await page.textContent('#erp-pr-live-summary')).toBe(
-    '대상 2건 · 거래합계 ₩330,000 · 결제 ₩60,000 · 잔액 ₩380,000',
+    '대상 2건 · 거래합계 330,000원 · 결제 60,000원 · 잔액 380,000원',
   );
   expect(await run(page, 'computePartySignedBalance', PARTY, true)).toBe(380_000);
 

@@ -91,7 +91,7 @@ test('the title fills the form while it is composed, takes its work back, and le
   }
   await session.send('Input.insertText', { text: '원' });
   expect(await page.textContent('#evt-smart-korean-parse-banner > span')).toBe(
-    '✨ 자동인식: 🏢 기존 매출처 [하늘카페] 자동연동 · 📦 품목 [현수막×2] · 💰 청구액 ₩30,000원 (부가세포함/정액)',
+    '✨ 자동인식: 🏢 기존 매출처 [하늘카페] 자동연동 · 📦 품목 [현수막×2] · 💰 청구액 30,000원 (부가세포함/정액)',
   );
   await page.click('text=+VAT별도(33,000원) 전환');
   await page.fill('#evt-title', '하늘카페 현수막 2개 4만원');
@@ -122,7 +122,7 @@ test('the price of a past job is offered, not its VAT a second time, until the t
   await page.selectOption('#evt-payment-status', 'paid');
   await page.locator('#evt-title').pressSequentially('가나상사 간판 수리');
   expect(await form()).toEqual(['', '', 'paid']);
-  expect(await page.textContent('#evt-auto-price-hint')).toContain('[가나상사 · 간판 수리] ₩70,000');
+  expect(await page.textContent('#evt-auto-price-hint')).toContain('[가나상사 · 간판 수리] 70,000원');
   await page.getByText('이 금액으로 청구').click();
   expect(await form()).toEqual(['가나상사', '70,000', 'paid']);
   await page.focus('#evt-title');
@@ -225,7 +225,7 @@ test('without the finance right no list and no automatic shows a past figure', a
   await page.locator('#evt-title').pressSequentially('푸른호텔 안내판');
   expect(await page.locator('.popover').count()).toBe(0);
   await page.fill('#evt-client', '푸른');
-  expect(await page.textContent('.popover')).not.toContain('₩');
+  expect(await page.textContent('.popover')).not.toMatch(/\d원/);
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   await save(page);

@@ -49,7 +49,7 @@ test('a party is found by its consonants, and its month shows the carry-over and
       '이월',
       '이월기초잔액 (전기 누적 2건)',
       ...'----',
-      '₩160,000',
+      '160,000',
       '외상매출',
       '미수금 잔액 이월',
     ]);
@@ -63,14 +63,14 @@ test('a party is found by its consonants, and its month shows the carry-over and
   expect((await cells('[data-st-id="c"]')).slice(4, 9)).toEqual([...'---', '60,000', '320,000']);
   expect(await row(page, 'b').textContent()).toContain('기한경과 03-09');
   expect((await cells('tfoot')).slice(0, 6)).toEqual([
-    '📊 조회기간 합계 (2건 · 이월 ₩160,000 포함)',
-    ...['200,000', '20,000', '220,000', '60,000', '₩320,000'],
+    '📊 조회기간 합계 (2건 · 이월 160,000원 포함)',
+    ...['200,000', '20,000', '220,000', '60,000', '320,000'],
   ]);
 
   await row(page, 'b').locator('.psm-pay-badge').click();
   await expectText(page, '#psm-kpi-unpaid', '100,000원');
   await button(page, '✅ 미정산 일괄완납').click();
-  await expectText(page, 'tfoot .psm-col-balance', '₩0');
+  await expectText(page, 'tfoot .psm-col-balance', '0');
   await expectText(page, '#psm-kpi-unpaid', '550,000원');
   expect(await page.locator('#erp-v-party').count()).toBe(0);
 
@@ -88,10 +88,10 @@ test('rows are ticked by month, by range, all at once and by keyboard, and settl
   await expectText(
     page,
     '#psm-month-batch-select [value="2026-02"]',
-    '✅ [선택됨] 2026년 02월 (1행 · ₩110,000)',
+    '✅ [선택됨] 2026년 02월 (1행 · 110,000원)',
   );
   await page.check('#psm-select-all-chk');
-  await expectText(page, '#psm-checked-summary', '✔ 6건 선택됨 (₩1,020,000원)');
+  await expectText(page, '#psm-checked-summary', '✔ 6건 선택됨 (1,020,000원)');
   await page.uncheck('#psm-select-all-chk');
 
   await button(page, '날 짜 ▲').click();
@@ -121,7 +121,7 @@ test('the quick entry uses credit, books a double click once, and is ready for t
   await page.fill('#psm-q-items', '현수막');
   await page.fill('#psm-q-total', '11만');
   await page.dblclick('#btn-psm-q-submit');
-  await expectToast('✅ [한길상사] 출고·매출전표(₩110,000원) 등록 · 기존 선입금 ₩30,000원 자동 차감 완료!');
+  await expectToast('✅ [한길상사] 출고·매출전표(110,000원) 등록 · 기존 선입금 30,000원 자동 차감 완료!');
   await expectText(page, '#psm-kpi-count', '1개 매출처 · 2건');
 
   await page.locator('#psm-q-items').fill('시트');
@@ -149,7 +149,7 @@ test('the unpaid parties are searched, copied and printed whole, and lead to a c
   await page.selectOption('#psm-uvm-sort', 'oldest_asc');
   expect(await page.locator('#psm-uvm-body tbody tr').first().textContent()).toContain(`${PARTY} D+30`);
   await page.fill('#psm-uvm-search', 'IMG');
-  await expectText(page, '#psm-uvm-footer-sum', '조회된 1곳 합계: ₩550,000원');
+  await expectText(page, '#psm-uvm-footer-sum', '조회된 1곳 합계: 550,000원');
 
   await button(page, '📋 목록 복사').click();
   await expect.poll(() => toastsOn(page)).toEqual(['📋 미수금 거래처 2곳 목록이 복사되었습니다.']);

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { formatAmount, formatKRWShort } from '../core/values/money';
+import { formatKRWShort, formatWon } from '../core/values/money';
 import { isOnMenu, studioSidebarNav } from '../shell/navigation';
 import { shownFigures } from './shown-figures';
 
@@ -11,7 +11,7 @@ type TallyName = 'revenue' | 'receivables' | 'payables' | 'unpaidBills';
 export function fullAmount(name: TallyName) {
   const figures = shownFigures();
   if (!figures) return BLANK;
-  return figures.isFinancePermitted ? `₩${formatAmount(figures[name].sum)}` : '🔒 잠금중';
+  return figures.isFinancePermitted ? formatWon(figures[name].sum) : '🔒 잠금중';
 }
 
 export function shortAmount(name: TallyName) {

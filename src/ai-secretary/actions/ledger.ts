@@ -8,7 +8,7 @@ import {
 import { computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
-import { formatAmount, formatWon } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import { changeMessage, closeButtons, conversation, findMessage, say } from '../conversation';
 import type { IntentOf } from '../intent';
 import { isDay } from '../language/values';
@@ -57,7 +57,7 @@ function amountText({ entry, amounts, creditUsed }: AiLedgerEntryResult) {
   return [
     `• 금액: 공급가 ${formatWon(supply)} + 부가세 ${formatWon(vat)} = `,
     bold(formatWon(total)),
-    ...(creditUsed ? [` (기존 선입 ₩${formatAmount(creditUsed)} 자동충당!)`] : []),
+    ...(creditUsed ? [` (기존 선입 ${formatWon(creditUsed)} 자동충당!)`] : []),
   ];
 }
 
@@ -112,7 +112,7 @@ function renderCommittedCard(booked: AiLedgerEntryResult): string {
       },
     ),
   ]);
-  showToast(`✅ [${party}] ${badge} ₩${formatAmount(sum)}원 실제 반영 완료!`, 'success');
+  showToast(`✅ [${party}] ${badge} ${formatWon(sum)} 실제 반영 완료!`, 'success');
   return `거래내역 실제 반영 완료 [${party} / ${date} / ${entry.itemName} / ${formatWon(sum)} / 변경 후 ${balance} ${formatWon(balanceAfter)}]`;
 }
 

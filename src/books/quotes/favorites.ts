@@ -5,7 +5,7 @@ import { readLocalJson, writeLocal } from '../../core/device/local-storage';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import { compactName } from '../../core/values/text';
 import { DEFAULT_SPEC } from '../documents/totals';
 
@@ -45,7 +45,7 @@ export function toggleFavoriteItem(item: { name: string; spec?: string; unitPric
   else if (wasPinned) showToast(`☆ [${name}] 즐겨찾기 고정이 해제되었습니다.`, 'info');
   else
     showToast(
-      `⭐ [${name} · ₩${formatAmount(unitPrice)}] 자주 쓰는 고정단가 품목으로 등록되었습니다!`,
+      `⭐ [${name} · ${formatWon(unitPrice)}] 자주 쓰는 고정단가 품목으로 등록되었습니다!`,
       'success',
     );
 }

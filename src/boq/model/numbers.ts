@@ -31,6 +31,9 @@ export function trunc(value: unknown, digits = 0): number {
 /** Whole won with thousands separators. */
 export const fmt = (value: unknown) => formatNumber(Math.round(num(value)) || 0);
 
+/** A sum as the screens show it. */
+export const won = (value: unknown) => `${fmt(value)}원`;
+
 /** As `fmt`, but decimals are kept, up to this many places. */
 export const fmtDec = (value: unknown, digits = 2) => formatNumber(num(value), digits);
 

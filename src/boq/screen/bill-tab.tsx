@@ -1,6 +1,6 @@
 import { cx } from '../../ui/classes';
 import type { BoqSectionSummary } from '../model/engine';
-import { fmt } from '../model/numbers';
+import { fmt, won } from '../model/numbers';
 import type { BoqItem, BoqSection } from '../model/types';
 import { toast } from '../page';
 import { askText, confirm } from './dialogs';
@@ -84,7 +84,7 @@ function SectionList() {
             <b>{sec.name}</b>
             <span>
               <small>{sec.items.length}건</small>
-              <span class="nb-num">₩{fmt(sTot)}</span>
+              <span class="nb-num">{won(sTot)}</span>
             </span>
           </button>
         ))}
@@ -188,7 +188,7 @@ export function BillTab() {
               {summary.sec.code} {summary.sec.name}
             </h3>
             <span class="nb-figures">
-              소계: <b>₩{fmt(summary.sTot)}</b> (재료 {fmt(summary.sMat)} / 노무 {fmt(summary.sLab)} / 경비{' '}
+              소계: <b>{won(summary.sTot)}</b> (재료 {fmt(summary.sMat)} / 노무 {fmt(summary.sLab)} / 경비{' '}
               {fmt(summary.sExp)})
             </span>
             <span class="nb-spacer" />

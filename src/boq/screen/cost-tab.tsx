@@ -1,7 +1,7 @@
 import { LAST_DAY } from '../../core/values/dates';
 import { Icon } from '../../ui/quiet-emoji';
 import { effectiveVat, profitRateFor } from '../model/engine';
-import { fmt } from '../model/numbers';
+import { fmt, won } from '../model/numbers';
 import { DEFAULT_COMPANY, projectTitle } from '../model/projects';
 import type { BoqProject, BoqRates, FixableLine, RateKey } from '../model/types';
 import { toast } from '../page';
@@ -47,7 +47,7 @@ async function solveForTarget() {
   const question = [
     '목표 순공사비(도급액, VAT포함)를 원 단위로 입력하세요.',
     '이윤율(%)을 자동 역산해 맞춰드립니다!',
-    `(현재: ${fmt(computed.contractPrice)}원)`,
+    `(현재: ${won(computed.contractPrice)})`,
   ].join('\n');
   const answer = await askText(question, String(computed.contractPrice));
   const target = Number((answer ?? '').replace(/\D/g, ''));
@@ -60,7 +60,7 @@ async function solveForTarget() {
   setRates({ profit });
   const { contractPrice } = studio.computed;
   if (profit === 0 && contractPrice > target) {
-    toast(`이윤율을 0%로 낮춰도 도급금액이 ${fmt(contractPrice)}원으로 목표 금액보다 높습니다.`, 'warn');
+    toast(`이윤율을 0%로 낮춰도 도급금액이 ${won(contractPrice)}으로 목표 금액보다 높습니다.`, 'warn');
     return;
   }
   toast(`🎯 목표 금액에 맞춰 이윤율을 ${profit}%로 자동 역산했습니다!`, 'success');
@@ -173,15 +173,15 @@ function Statement() {
           <tfoot>
             <tr>
               <td colSpan={4}>순공사비 합계 (도급액 · VAT포함)</td>
-              <td class="nb-num">₩{fmt(computed.contractPrice)}</td>
+              <td class="nb-num">{won(computed.contractPrice)}</td>
             </tr>
             <tr>
               <td colSpan={4}>관급자재비 (공종별집계표)</td>
-              <td class="nb-num">₩{fmt(computed.govMatAmt)}</td>
+              <td class="nb-num">{won(computed.govMatAmt)}</td>
             </tr>
             <tr>
               <td colSpan={4}>[ 총 공 사 비 ]</td>
-              <td class="nb-num">₩{fmt(computed.grandTotal)}</td>
+              <td class="nb-num">{won(computed.grandTotal)}</td>
             </tr>
           </tfoot>
         </table>
@@ -233,7 +233,7 @@ function Cover() {
         <p>{projectTitle(project)}</p>
         <div>
           <b>{computed.koreanContract}</b>
-          <span>(₩{fmt(computed.contractPrice)})</span>
+          <span>({won(computed.contractPrice)})</span>
         </div>
         <footer>
           {project.companyName || DEFAULT_COMPANY} → {project.client || '발주처'} 귀하

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { isComposing } from '../../ui/forms/keys';
-import { fmt } from '../model/numbers';
+import { fmt, won } from '../model/numbers';
 import { type CatalogHit, searchCatalog } from '../model/search';
 import { Input } from './fields';
 import { addItem, itemFrom, studio } from './studio';
@@ -34,7 +34,7 @@ const Candidate = ({ hit, onPick }: { hit: CatalogHit; onPick: (hit: CatalogHit)
     <small class="nb-num">
       재 {fmt(hit.matUnit)} · 노 {fmt(hit.labUnit)} · 경 {fmt(hit.expUnit)}
     </small>
-    <b class="nb-num">₩{fmt(hit.totalUnit)}</b>
+    <b class="nb-num">{won(hit.totalUnit)}</b>
   </button>
 );
 

@@ -1,5 +1,5 @@
 import { computeProject } from '../model/engine';
-import { fmt } from '../model/numbers';
+import { won } from '../model/numbers';
 import { atPresentPrices, rowsAtSavedPrices, takePresentPrices } from '../model/saved-prices';
 import { toast } from '../page';
 import { Button } from './fields';
@@ -7,7 +7,7 @@ import { changeProject, studio } from './studio';
 
 function adoptPresentPrices() {
   changeProject(takePresentPrices);
-  toast(`🔄 현재 단가로 다시 계산했습니다. (순공사비 ₩${fmt(studio.computed.contractPrice)})`, 'success');
+  toast(`🔄 현재 단가로 다시 계산했습니다. (순공사비 ${won(studio.computed.contractPrice)})`, 'success');
 }
 
 /** Says what a reopened bill would cost today, and offers it. */
@@ -21,7 +21,8 @@ export function SavedPrices() {
     <p class="nb-notice nb-saved-prices" role="status">
       <span>
         저장 당시 단가로 열었습니다. 그 뒤 단가가 바뀐 품목이 {length}건 있어, 현재 단가로는 순공사비가{' '}
-        <b>₩{fmt(contractPrice)}</b> ({difference < 0 ? '−' : '+'}₩{fmt(Math.abs(difference))})입니다.
+        <b>{won(contractPrice)}</b> ({difference < 0 ? '−' : '+'}
+        {won(Math.abs(difference))})입니다.
       </span>
       <Button onClick={adoptPresentPrices}>🔄 현재 단가로 바꾸기</Button>
     </p>

@@ -1,5 +1,5 @@
 import { typeOf } from '../model/engine';
-import { fmt } from '../model/numbers';
+import { fmt, won } from '../model/numbers';
 import { showTab, studio } from './studio';
 import { type Head, VirtualTable } from './virtual-table';
 
@@ -33,7 +33,7 @@ export function SummaryTab() {
             <td class="nb-num">{fmt(directMat)}</td>
             <td class="nb-num">{fmt(directLab)}</td>
             <td class="nb-num">{fmt(directExp)}</td>
-            <td class="nb-num">₩{fmt(directTotal)}</td>
+            <td class="nb-num">{won(directTotal)}</td>
           </tr>
         }
       >

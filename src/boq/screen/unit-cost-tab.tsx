@@ -1,7 +1,7 @@
 import { cx } from '../../ui/classes';
 import { Icon } from '../../ui/quiet-emoji';
 import { isExpenseTransfer, totalOf } from '../model/engine';
-import { fmt, num, trunc } from '../model/numbers';
+import { fmt, num, trunc, won } from '../model/numbers';
 import { matchesFilter } from '../model/search';
 import type { BoqComponent, BoqUnitCost } from '../model/types';
 import { askFields } from './dialogs';
@@ -142,7 +142,7 @@ function Analysis({ unitCost }: { unitCost: BoqUnitCost }) {
           </h3>
           <span class="nb-figures">
             규격: {unitCost.spec || '-'} | 단위: {unitCost.unit || '-'} | 합계단가:{' '}
-            <b>₩{fmt(totalOf(unitCost))}</b>
+            <b>{won(totalOf(unitCost))}</b>
           </span>
         </div>
         <span class="nb-spacer" />
@@ -222,7 +222,7 @@ export function UnitCostTab() {
                 </small>
                 <small class="nb-figures">
                   재 {fmt(unitCost.matUnit)} · 노 {fmt(unitCost.labUnit)} · 경 {fmt(unitCost.expUnit)} ={' '}
-                  <b>₩{fmt(totalOf(unitCost))}</b>
+                  <b>{won(totalOf(unitCost))}</b>
                 </small>
               </button>
             </td>

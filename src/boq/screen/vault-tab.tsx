@@ -1,7 +1,7 @@
 import { useRef, useState } from 'preact/hooks';
 import { formatDateYMD } from '../../core/values/dates';
 import { Icon } from '../../ui/quiet-emoji';
-import { fmt } from '../model/numbers';
+import { fmt, won } from '../model/numbers';
 import { clone, DEFAULT_TITLE, projectTitle } from '../model/projects';
 import { holdSavedPrices, rowsAtSavedPrices } from '../model/saved-prices';
 import { newProject, openedWorkspace, saveLearnedPrices } from '../model/storage';
@@ -152,8 +152,8 @@ function Vault() {
             <div>
               <b>{projectTitle(project)}</b>
               <small>
-                {project.client && `${project.client} · `}순공사비 ₩
-                {fmt(project.computedSummary?.contractPrice)} ·{' '}
+                {project.client && `${project.client} · `}순공사비{' '}
+                {won(project.computedSummary?.contractPrice)} ·{' '}
                 {project.savedAt && formatDateYMD(project.savedAt)}
               </small>
             </div>

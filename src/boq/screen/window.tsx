@@ -6,7 +6,7 @@ import { isComposing } from '../../ui/forms/keys';
 import { useFocusTrap } from '../../ui/modal/focus-trap';
 import { Icon, quietEmoji } from '../../ui/quiet-emoji';
 import type { BoqCostResult } from '../model/engine';
-import { fmt } from '../model/numbers';
+import { won } from '../model/numbers';
 import { page, toast } from '../page';
 import { BillTab } from './bill-tab';
 import { CostTab } from './cost-tab';
@@ -48,7 +48,7 @@ const KpiBar = () => (
     {figures(studio.computed).map(([label, amount, accent]) => (
       <div key={label} class={`nb-kpi nb-${accent}`}>
         <span>{label}</span>
-        <b class="nb-num">₩{fmt(amount)}</b>
+        <b class="nb-num">{won(amount)}</b>
       </div>
     ))}
   </div>

@@ -13,7 +13,7 @@ import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/sm
 import { knownClientIn } from '../../books/titles/title-client';
 import { command } from '../../core/command';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import { cleanScheduleTitleToItemName } from '../../smartinput/history/events';
 import type { PastPriceMatch } from '../../smartinput/history/past-price';
 
@@ -21,7 +21,7 @@ export const rowsOfTitle = ({ items }: PricedTitle): QuoteItem[] =>
   items.map(({ lineSupply, ...item }) => item);
 
 export const describePastPrice = ({ clientName, itemName, totalAmount }: PastPriceMatch) =>
-  `[${clientName && `${clientName} · `}${itemName}] ₩${formatAmount(totalAmount)}`;
+  `[${clientName && `${clientName} · `}${itemName}] ${formatWon(totalAmount)}`;
 
 /** The job with the client, the rows and the price that its title names. */
 function withTitlePrice(event: CalendarEvent): CalendarEvent {

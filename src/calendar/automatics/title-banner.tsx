@@ -82,7 +82,7 @@ export function SmartTitleBanner() {
     <Notice id="evt-smart-korean-parse-banner" tone="success" aria-live="polite">
       <span>
         <Icon emoji="✨" /> 자동인식: <Vendor {...title} /> · 📦 품목 <b>[{items}]</b> · 💰 청구액{' '}
-        <b>₩{formatWon(amount || total)}</b> ({isOverruled ? `제목의 금액은 ${formatWon(total)}` : basis})
+        <b>{formatWon(amount || total)}</b> ({isOverruled ? `제목의 금액은 ${formatWon(total)}` : basis})
       </span>
       {!isOverruled && (
         <Button size="sm" onClick={() => toggleSmartParsedVatQuick(isVatOnTop ? 'inclusive' : 'exclusive')}>

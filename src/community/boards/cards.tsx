@@ -1,5 +1,5 @@
 import { fmtDt } from '../../core/values/dates';
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import { copyImageDataToClipboard } from '../../images/copy-save';
 import { openImageLightbox } from '../../images/lightbox';
 import { Badge, Button, cx, Icon, Spacer, Toolbar } from '../../ui';
@@ -149,7 +149,7 @@ export function PostCard(props: CardProps) {
   const isLounge = source === 'lounge';
   const place = [post.region, post.subRegion].filter(Boolean).join(' · ');
   const price = isLounge
-    ? post.unitPrice && `₩${formatAmount(post.unitPrice)}원`
+    ? post.unitPrice && formatWon(post.unitPrice)
     : (post.priceText || post.payText) && `💰 ${post.priceText || post.payText}`;
   const visibility = visibilityOf(post, source);
   const contactLabel = source === 'jobs' ? '담당 연락처' : '연락처';

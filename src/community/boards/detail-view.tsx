@@ -1,5 +1,5 @@
 import { fmtDt } from '../../core/values/dates';
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import {
   Button,
   copyWithFeedback,
@@ -98,7 +98,7 @@ function Extras({ post, source }: { post: CommunityPost; source: Source }) {
       )}
       {isPriced && (
         <b>
-          <Icon emoji="💰" /> 공유 단가: ₩{formatAmount(unitPrice!)}원 (VAT별도)
+          <Icon emoji="💰" /> 공유 단가: {formatWon(unitPrice!)} (VAT별도)
         </b>
       )}
       <Spacer />
@@ -178,7 +178,7 @@ const textToCopy = (post: CommunityPost) =>
   [
     `📌 ${post.title}`,
     post.spec && `• 스펙/규격: ${post.spec}`,
-    post.unitPrice && `• 공유 단가: ₩${formatAmount(post.unitPrice)}원`,
+    post.unitPrice && `• 공유 단가: ₩${formatWon(post.unitPrice)}`,
     post.url && `• 링크: ${post.url}`,
     contentOf(post) && `\n${contentOf(post)}`,
   ]

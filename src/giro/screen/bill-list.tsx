@@ -34,14 +34,14 @@ function Radar({ bills }: { bills: readonly GiroBillDetails[] }) {
     <div class="gbm-radar">
       <div>
         <b class="tone-danger">
-          <Icon emoji="🚨" /> 납부기한 임박·경과 고지서 {bills.length}건 (총 ₩{formatWon(totalOf(bills))})
+          <Icon emoji="🚨" /> 납부기한 임박·경과 고지서 {bills.length}건 (총 {formatWon(totalOf(bills))})
           감지!
         </b>{' '}
         {surcharge > 0 && (
-          <Badge tone="warn">🛡️ 기한 내 납부 시 연체가산금 ₩{formatWon(surcharge)} 즉시 방어</Badge>
+          <Badge tone="warn">🛡️ 기한 내 납부 시 연체가산금 {formatWon(surcharge)} 즉시 방어</Badge>
         )}
         <p>
-          가장 급한 고지서: [{first.issuerName}] {first.ddayLabel} ({first.dueDate}) · ₩
+          가장 급한 고지서: [{first.issuerName}] {first.ddayLabel} ({first.dueDate}) ·{' '}
           {formatWon(first.totalAmount)}
           {first.showOnCalendar && ' — 스케줄 달력에도 자동 연동되어 있습니다.'}
         </p>
@@ -89,7 +89,7 @@ function BillCard({ bill }: { bill: GiroBillDetails }) {
           </Badge>
         )}
       </div>
-      <strong class="gbm-card-amount">₩{formatWon(bill.totalAmount)}</strong>
+      <strong class="gbm-card-amount">{formatWon(bill.totalAmount)}</strong>
       <div class="gbm-card-facts">
         {bill.vehicleNo && (
           <b>
@@ -105,7 +105,7 @@ function BillCard({ bill }: { bill: GiroBillDetails }) {
         {electronicPayNo && <Copyable caption="🔢 납부번호" text={electronicPayNo} label="전자납부번호" />}
         {!bill.isPaid && bill.surchargeDiff > 0 && (
           <span class="tone-warn">
-            <Icon emoji="⚠️" /> 납기후 ₩{formatWon(bill.afterDueAmount)} (+{formatWon(bill.surchargeDiff)})
+            <Icon emoji="⚠️" /> 납기후 {formatWon(bill.afterDueAmount)} (+{formatWon(bill.surchargeDiff)})
           </span>
         )}
         {bill.images.length > 0 && (

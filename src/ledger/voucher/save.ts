@@ -5,7 +5,7 @@ import type { VoucherForm } from '../../books/documents/form-rules';
 import { bookForm } from '../../books/entries';
 import { findRow, type SaveOutcome } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import { showParty } from '../view-state';
 
 export function findLiveEvent(id: string): CalendarEvent | undefined {
@@ -15,23 +15,23 @@ export function findLiveEvent(id: string): CalendarEvent | undefined {
 
 function successMessage(form: VoucherForm, appliedCredit: number): string {
   const { direction, party } = form;
-  const [total, paid] = [formatAmount(form.total), formatAmount(form.paid)];
+  const [total, paid] = [formatWon(form.total), formatWon(form.paid)];
   if (isSettlement(direction)) {
     const kind = SETTLEMENT_KINDS[direction].bookedAs;
     return isAdvance(direction)
-      ? `💰 [${party}] ${kind} ₩${paid}원이 등록되었습니다! (향후 전표 등록 시 자동 차감)`
-      : `💵 [${party}] ${kind} ₩${paid}원이 기장되어 잔액에 반영되었습니다!`;
+      ? `💰 [${party}] ${kind} ${paid}이 등록되었습니다! (향후 전표 등록 시 자동 차감)`
+      : `💵 [${party}] ${kind} ${paid}이 기장되어 잔액에 반영되었습니다!`;
   }
   const [kind, credit, advance] =
     direction === 'sales' ? ['출고·매출', '선입금', '선입'] : ['입고·매입', '선지급', '선지급'];
   if (appliedCredit) {
     const rest = form.total - form.paid - appliedCredit;
-    const outcome = rest > 0 ? `남은 잔액 ₩${formatAmount(rest)}원` : '전액 충당 완납';
-    return `✅ [${party}] ${kind} 전표(₩${total}원) 저장 · 기존 ${credit} ₩${formatAmount(appliedCredit)}원 자동 차감! (${outcome})`;
+    const outcome = rest > 0 ? `남은 잔액 ${formatWon(rest)}` : '전액 충당 완납';
+    return `✅ [${party}] ${kind} 전표(${total}) 저장 · 기존 ${credit} ${formatWon(appliedCredit)} 자동 차감! (${outcome})`;
   }
   return form.payStatus === 'prepaid'
-    ? `💰 [${party}] ${advance}(선금) 전표(합계 ₩${total}원 / ${advance} ₩${paid}원)가 저장되었습니다!`
-    : `✅ [${party}] ${kind} 전표(₩${total}원)가 저장되었습니다!`;
+    ? `💰 [${party}] ${advance}(선금) 전표(합계 ${total} / ${advance} ${paid})가 저장되었습니다!`
+    : `✅ [${party}] ${kind} 전표(${total})가 저장되었습니다!`;
 }
 
 export interface SavedVoucher {

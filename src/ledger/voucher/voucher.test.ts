@@ -46,7 +46,7 @@ test('a statement typed in rows and in the popup is booked with its new party, p
   await page.frameLocator('#inapp-a4-viewer-modal iframe').getByText('115,500').first().waitFor();
   await expect
     .poll(() => toastsOn(page))
-    .toContain(`✅ [${party}] 출고·매출 전표(₩115,500원)가 저장되었습니다!`);
+    .toContain(`✅ [${party}] 출고·매출 전표(115,500원)가 저장되었습니다!`);
 
   await reload(page);
   const title = `[출고·매출] ${party} · 채널 간판 외 1건`;
@@ -99,7 +99,7 @@ test('a statement that an advance paid is saved unchanged without paying twice; 
   await expect
     .poll(() => toastsOn(page))
     .toEqual([
-      `✅ [${PARTY}] 출고·매출 전표(₩110,000원) 저장 · 기존 선입금 ₩50,000원 자동 차감! (남은 잔액 ₩40,000원)`,
+      `✅ [${PARTY}] 출고·매출 전표(110,000원) 저장 · 기존 선입금 50,000원 자동 차감! (남은 잔액 40,000원)`,
     ]);
   await run(page, 'openErpVoucherModal', 's');
   await page.click('#erp-v-btn-delete');

@@ -10,7 +10,7 @@ import { toastWhenSaved } from '../../core/outcome';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import { showParty } from '../../ledger/view-state';
 import { openPurchaseStatementManagerModal } from '../../statements/manager';
 import { isModalOpen, singleFlight } from '../../ui';
@@ -121,10 +121,10 @@ export function entryOf(result: OcrResult, isSales: boolean, choices: Choices): 
 function successText(result: OcrResult, isSales: boolean, photo: string, creditUsed: number): string {
   const { vendorName, totalAmount, items, isPaid } = result;
   const facts = [
-    `₩${formatAmount(totalAmount)}원`,
+    formatWon(totalAmount),
     `품목 ${items.length}건`,
     isSales ? (isPaid ? '수금완료' : '미수금 외상매출') : isPaid ? '지급완료' : '미지급 외상',
-    ...(creditUsed ? [`기존 ${isSales ? '선입금' : '선지급'} ₩${formatAmount(creditUsed)}원 차감`] : []),
+    ...(creditUsed ? [`기존 ${isSales ? '선입금' : '선지급'} ${formatWon(creditUsed)} 차감`] : []),
     ...(photo ? [`사진 ${estimateDataUrlKB(photo)}KB 압축보관`] : []),
   ].join(' · ');
   return isSales

@@ -7,7 +7,7 @@ import { getPartyMasterConfig, getVendorExtraMeta, realBizType } from '../../boo
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
-import { formatAmount } from '../../core/values/money';
+import { formatAmount, formatWon } from '../../core/values/money';
 import { withoutSpaces } from '../../core/values/text';
 import { getKnownPurchaseVendorDirectory, readingContext } from '../context';
 import type { DocMode, OcrParsedDocument } from '../reading/document';
@@ -263,7 +263,7 @@ export function applyOcrDetectedChip({ kind, value }: Pick<Chip, 'kind' | 'value
     showToast(`🔢 사업자등록번호가 [${value}](으)로 적용되었습니다!`, 'info');
   } else if (kind === 'amount') {
     applyAmount(Number(value));
-    showToast(`💰 총 매입 합계금액이 ₩${formatAmount(Number(value))}원으로 적용되었습니다!`, 'info');
+    showToast(`💰 총 매입 합계금액이 ${formatWon(Number(value))}으로 적용되었습니다!`, 'info');
   } else {
     applyItem(value);
     showToast(`📦 품목 [${value}]이(가) 명세표 품목란에 반영되었습니다!`, 'info');

@@ -1,7 +1,7 @@
 /** Reminds of the crane and the workers that a quote for a sign has forgotten. */
 import './guides.css';
 import { hasFinancePermission } from '../../core/rights';
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import type { Regions } from '../../shell/feature';
 import { Button, Notice, quietEmoji, Toolbar, useObservable } from '../../ui';
 import { published } from '../database/published';
@@ -26,7 +26,7 @@ export function MissingCosts({ editor }: Regions['quote-items']) {
             size="sm"
             onClick={() => addQhiMissingCostRow(editor.key, name, price, isRecorded)}
           >
-            {`+ ${label} 추가 (₩${formatAmount(price)})`}
+            {`+ ${label} 추가 (${formatWon(price)})`}
           </Button>
         ))}
       </Toolbar>

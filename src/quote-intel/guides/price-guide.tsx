@@ -4,7 +4,7 @@ import { useMemo } from 'preact/hooks';
 import { supplyInQuote } from '../../books/quotes/rows';
 import { hasFinancePermission } from '../../core/rights';
 import type { QuoteItem, VatMode } from '../../core/types';
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import type { Regions } from '../../shell/feature';
 import type { WrittenQuote } from '../../smartinput/lists/quote-editor';
 import { Badge, Button, quietEmoji, useObservable } from '../../ui';
@@ -24,16 +24,14 @@ import {
 } from '../memory/subcontract';
 import { applyQhiSuggestedPrice } from './actions';
 
-const won = (amount: number) => `₩${formatAmount(amount)}`;
-
 /** Two averages that are nearly the same say nothing new. */
 const NOTEWORTHY = 30_000;
 
 function averagesOf({ avg, min, max, cnt, kwAvg, kwCnt }: PricingGuide, vatMode: VatMode): string {
   const vat = vatMode === 'inclusive' ? ' · VAT 포함' : '';
-  const all = `전체평균 ${won(avg)} (범위 ${shortWon(min)}~${shortWon(max)} · 참고 ${cnt}건${vat})`;
+  const all = `전체평균 ${formatWon(avg)} (범위 ${shortWon(min)}~${shortWon(max)} · 참고 ${cnt}건${vat})`;
   const differs = kwAvg > 0 && Math.abs(kwAvg - avg) > NOTEWORTHY;
-  return differs ? `${all} · 유사품목 평균 ${won(kwAvg)}(${kwCnt}건)` : all;
+  return differs ? `${all} · 유사품목 평균 ${formatWon(kwAvg)}(${kwCnt}건)` : all;
 }
 
 function Deviation({ guide, onApply }: { guide: PricingGuide; onApply: (price: number) => void }) {
@@ -44,7 +42,7 @@ function Deviation({ guide, onApply }: { guide: PricingGuide; onApply: (price: n
   const price = suggestedPrice(guide);
   return (
     <Button size="sm" title="클릭 시 참고 단가 바로 입력" onClick={() => onApply(price)}>
-      {`💡 참고단가 ${won(price)} 적용`}
+      {`💡 참고단가 ${formatWon(price)} 적용`}
     </Button>
   );
 }
@@ -59,7 +57,7 @@ const Guide = ({ guide, vatMode, onApply }: GuideProps) => (
   <div class="qhi-guide-bar">
     <b>{quietEmoji(`📊 ${guide.cat}`)}</b>
     {guide.recent1YrAvg > 0 && (
-      <span>{quietEmoji(`📅 최근1년 평균 ${won(guide.recent1YrAvg)} (${guide.recent1YrCnt}건)`)}</span>
+      <span>{quietEmoji(`📅 최근1년 평균 ${formatWon(guide.recent1YrAvg)} (${guide.recent1YrCnt}건)`)}</span>
     )}
     <span>{averagesOf(guide, vatMode)}</span>
     <Deviation guide={guide} onApply={onApply} />
@@ -71,9 +69,9 @@ function Margin({ price, cost }: { price: number; cost: number }) {
   const margin = price - cost;
   const share = Math.round((margin / price) * 100);
   return margin >= 0 ? (
-    <Badge tone="success">{`💰 예상 마진 약 +${won(margin)} (${share}%)`}</Badge>
+    <Badge tone="success">{`💰 예상 마진 약 +${formatWon(margin)} (${share}%)`}</Badge>
   ) : (
-    <Badge tone="danger">{`⚠️ 예상 마진 약 ${won(margin)} (${share}%)`}</Badge>
+    <Badge tone="danger">{`⚠️ 예상 마진 약 ${formatWon(margin)} (${share}%)`}</Badge>
   );
 }
 

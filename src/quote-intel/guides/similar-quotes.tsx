@@ -2,7 +2,7 @@
 import './guides.css';
 import { useEffect, useMemo, useState } from 'preact/hooks';
 import { hasFinancePermission } from '../../core/rights';
-import { formatAmount } from '../../core/values/money';
+import { formatAmount, formatWon } from '../../core/values/money';
 import type { Regions } from '../../shell/feature';
 import type { ItemEditor, QuoteEditor, WrittenQuote } from '../../smartinput/lists/quote-editor';
 import { Button, cx, quietEmoji, useObservable } from '../../ui';
@@ -14,7 +14,6 @@ import { askAiAboutCurrentDraftQuote, loadHistoricalQuoteItemsIntoEditor } from 
 const SHOWN_ITEMS = 3;
 const PAUSE_MS = 120;
 
-const won = (amount: number) => `₩${formatAmount(amount)}`;
 const namesOf = ({ items }: WrittenQuote) => items.map(({ name }) => name?.trim() ?? '').filter(Boolean);
 
 /** Every past quote is compared, so the search waits for a pause in the typing. */
@@ -37,13 +36,13 @@ const PastQuote = ({ quote, mode }: { quote: CleanHistoricalQuote; mode: ItemEdi
       <span>{quote.date || '날짜미상'}</span>
     </header>
     <p>
-      {`공급가 합계 ${won(quote.total_supply_amount)} `}
+      {`공급가 합계 ${formatWon(quote.total_supply_amount)} `}
       <small>{`(${quote.items.length}품목)`}</small>
     </p>
     {quote.items.slice(0, SHOWN_ITEMS).map(({ name, unit_price }, index) => (
       <p key={index} class="qhi-past-item">
         <span class="truncate" title={name}>{`• ${name}`}</span>
-        <span>{won(unit_price)}</span>
+        <span>{formatWon(unit_price)}</span>
       </p>
     ))}
     {quote.items.length > SHOWN_ITEMS && <small>{`... 외 ${quote.items.length - SHOWN_ITEMS}품목`}</small>}

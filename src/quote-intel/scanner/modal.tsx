@@ -1,6 +1,6 @@
 import './scanner.css';
 import { useEffect } from 'preact/hooks';
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import {
   Badge,
   Button,
@@ -282,7 +282,7 @@ function ReviewForm({ review }: { review: Review }) {
         actions={
           <>
             <span id="qlo-total-lbl">
-              {`(총 ${items.length}개 품목 · 공급가 합계 ₩${formatAmount(sumOf(items))})`}
+              {`(총 ${items.length}개 품목 · 공급가 합계 ${formatWon(sumOf(items))})`}
             </span>
             <Button
               id="qlo-add-row-btn"

@@ -194,7 +194,7 @@ function showEarlierVersion(quote: CalendarEvent): void {
   load(quote);
   const current = studioDraft.get();
   const vatMode = earlier.vatMode || current.vatMode;
-  const total = `₩${formatWon(earlier.totalAmount)}`;
+  const total = formatWon(earlier.totalAmount);
   const text = `⏪ 이전 버전(v${earlier.version}) 복원 미리보기 중: ${quoteNo || 'QT-견적'} (합계 ${total})`;
   studioDraft.set({
     title: earlier.title || current.title,

@@ -2,7 +2,7 @@
 import './print-modal.css';
 import { dayChanged } from '../../core/app-events';
 import { today } from '../../core/values/dates';
-import { formatAmount } from '../../core/values/money';
+import { formatAmount, formatWon } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
 import { openQuoteSupplierModal } from '../../profile/supplier-form';
 import {
@@ -145,15 +145,15 @@ const LiveSummary = ({ context }: { context: ErpPrintContext }) => (
     </span>{' '}
     ·{' '}
     <span>
-      거래합계 <b>₩{formatAmount(context.totalSum)}</b>
+      거래합계 <b>{formatWon(context.totalSum)}</b>
     </span>{' '}
     ·{' '}
     <span>
-      결제 <b>₩{formatAmount(context.paidSum)}</b>
+      결제 <b>{formatWon(context.paidSum)}</b>
     </span>{' '}
     ·{' '}
     <span>
-      잔액 <b class="tone-danger">₩{formatAmount(context.finalBalance)}</b>
+      잔액 <b class="tone-danger">{formatWon(context.finalBalance)}</b>
     </span>
   </p>
 );

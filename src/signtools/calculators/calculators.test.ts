@@ -11,8 +11,8 @@ test('a banner is billed for half a square metre at least, and its price is roun
   expect(banner(900, 600, 2)).toEqual({
     lines: [
       '• 1장 면적: 0.54㎡ (총 1.08㎡) · 추천폭: 900mm 원단',
-      '• 예상 원가합계: 약 ₩3,780원',
-      '💰 권장 공급가: 장당 ₩6,000원 / 합계 ₩12,000원',
+      '• 예상 원가합계: 약 3,780원',
+      '💰 권장 공급가: 장당 6,000원 / 합계 12,000원',
     ],
     snapshot: { name: '현수막', spec: '900×600mm (0.54㎡)', qty: 2, unitPrice: 6000 },
   });
@@ -45,7 +45,7 @@ const cut = (w: number, h: number, qty = 1) =>
 test('pieces are turned on the board only when more of them fit', () => {
   const { lines, snapshot } = cut(600, 400, 30);
   expect(lines[0]).toBe('• 원판 1장당 최대 12장 재단 (4열×3행) · 로스율 3%');
-  expect(lines[1]).toContain('3장 (자재원가 ₩90,000원)');
+  expect(lines[1]).toContain('3장 (자재원가 90,000원)');
   expect(snapshot.unitPrice).toBe(6500);
   expect(cut(100, 450).lines[0]).toContain('최대 55장 재단 (5열×11행 · 90°회전 최적배치)');
   expect(cut(1300, 2500).snapshot).toMatchObject({ spec: '1300×2500mm (분할제작)', unitPrice: 30_000 });
@@ -67,7 +67,7 @@ test('a result becomes a row of the quote, with VAT where its prices have it ins
   for (const id of ['sc-ban-w', 'sc-led-bg-w', 'sc-sh-w'])
     expect(await page.inputValue(`#${id}`)).toBe('2,400');
   await page.fill('#sc-ban-qty', '3');
-  expect(await page.locator('#sc-ban-result').innerText()).toContain('합계 ₩69,000원');
+  expect(await page.locator('#sc-ban-result').innerText()).toContain('합계 69,000원');
   await page.locator('.calculator', { hasText: '현수막' }).getByText('견적서에 넣기').click();
   await run(page, 'openSignCalcPermitModal');
   await page.locator('.calculator', { hasText: 'LED' }).getByText('견적서에 넣기').click();

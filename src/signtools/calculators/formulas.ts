@@ -1,5 +1,5 @@
 /** From the size of a sign to its material and its price. Lengths are millimetres, amounts whole won. */
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 
 /** A row for a quote. */
 interface CalcSnapshot {
@@ -14,7 +14,6 @@ export interface CalcResult {
   snapshot: CalcSnapshot;
 }
 
-const won = (amount: number) => `₩${formatAmount(amount)}`;
 const toNearest = (amount: number, step: number) => Math.round(amount / step) * step;
 const squareMetres = (w: number, h: number) => (w * h) / 1_000_000;
 
@@ -48,8 +47,8 @@ export function calculateBanner({ name, w, h, costPerSqm, sellPerSqm, ...input }
   return {
     lines: [
       `• 1장 면적: ${measured.toFixed(2)}㎡ (총 ${(billed * qty).toFixed(2)}㎡) · 추천폭: ${roll}`,
-      `• 예상 원가합계: 약 ${won(billed * qty * costPerSqm)}원`,
-      `💰 권장 공급가: 장당 ${won(unitPrice)}원 / 합계 ${won(unitPrice * qty)}원`,
+      `• 예상 원가합계: 약 ${formatWon(billed * qty * costPerSqm)}`,
+      `💰 권장 공급가: 장당 ${formatWon(unitPrice)} / 합계 ${formatWon(unitPrice * qty)}`,
     ],
     snapshot: { name, spec: `${w}×${h}mm (${billed.toFixed(2)}㎡)`, qty, unitPrice },
   };
@@ -92,8 +91,8 @@ export function calculateLedSign(input: LedInput): CalcResult {
     lines: [
       `• 예상 3구 LED 모듈: 약 ${modules}개 (글자당 ~${perCharacter}개 · 소비전력 ${watts}W)`,
       `• 권장 방수 안정기: ⚡ ${supply} (안전율 75% 적용)`,
-      `• 갈바바탕(${frameArea.toFixed(2)}㎡): ${won(framePrice)} + 채널(${characters}자): ${won(letters)} + 시공: ${won(installation)}`,
-      `💰 권장 총 견적가: ${won(total)}원`,
+      `• 갈바바탕(${frameArea.toFixed(2)}㎡): ${formatWon(framePrice)} + 채널(${characters}자): ${formatWon(letters)} + 시공: ${formatWon(installation)}`,
+      `💰 권장 총 견적가: ${formatWon(total)}`,
     ],
     snapshot: {
       name: `전면 LED 채널간판 (${characters}자 + 갈바바탕)`,
@@ -176,8 +175,8 @@ export function calculateBoards(input: BoardInput): CalcResult & { nesting: Nest
     nesting,
     lines: [
       `• 원판 1장당 최대 ${perBoard}장 재단 (${columns}열×${rows}행${turn}) · 로스율 ${loss}%`,
-      `• 총 필요 원판: ${boards}장 (자재원가 ${won(material)}원)`,
-      `💰 권장 가공납품 단가: 개당 ${won(unitPrice)}원 / 합계 ${won(unitPrice * qty)}원`,
+      `• 총 필요 원판: ${boards}장 (자재원가 ${formatWon(material)})`,
+      `💰 권장 가공납품 단가: 개당 ${formatWon(unitPrice)} / 합계 ${formatWon(unitPrice * qty)}`,
     ],
     snapshot: {
       name: `판재 재단 가공 (${w}×${h}mm)`,

@@ -1,7 +1,7 @@
 /** Prices a whole sign from its type and size. There is no screen for it: it is used through its commands. */
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import { toggleQsmStudioBody } from '../../quotes/studio/open';
 import { mayUseStudio } from '../../quotes/studio/rights';
 import { copyWithFeedback } from '../../ui';
@@ -92,7 +92,7 @@ function summarizeSign(given: SignageInput) {
       ...(ledCount
         ? [`• 예상 자재: 국산 3구 방수 LED모듈 약 ${ledCount}개 (${watts}W) / 권장 방수 SMPS ${smpsLabel}`]
         : []),
-      `• 산출 금액: 공급가 ₩${formatAmount(totalSupplyAmt)}원 (VAT포함 ₩${formatAmount(totalWithVat)}원)`,
+      `• 산출 금액: 공급가 ₩${formatWon(totalSupplyAmt)} (VAT포함 ₩${formatWon(totalWithVat)})`,
     ].join('\n'),
   };
 }
@@ -127,7 +127,7 @@ const sendSignCalcResultToQuoteStudio = command('sendSignCalcResultToQuoteStudio
   putIntoQuote({ ...summary, note: ledCount ? `LED 약${ledCount}개·${smpsLabel}` : '규격산출' });
   toggleQsmStudioBody(true);
   showToast(
-    `📐 산출된 [${name} · ₩${formatAmount(totalSupplyAmt)}원] 품목이 견적서 스튜디오에 자동 입력되었습니다!`,
+    `📐 산출된 [${name} · ${formatWon(totalSupplyAmt)}] 품목이 견적서 스튜디오에 자동 입력되었습니다!`,
     'success',
   );
 });

@@ -7,7 +7,7 @@ import { asRecorded, newQuoteItem } from '../../books/quotes/rows';
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import { compactName } from '../../core/values/text';
 import type { Subscribable } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
@@ -92,10 +92,7 @@ export function fillRow(
   write({ name, spec, ...(unitPrice > 0 && { unitPrice }) });
   focusAfterRedraw(unitPrice > 0 ? next.qty : next.price);
   if (unitPrice > 0)
-    showToast(
-      `⚡ [${name}] 규격(${spec}) · 단가 ₩${formatAmount(unitPrice)}원이 자동 반영되었습니다!`,
-      'info',
-    );
+    showToast(`⚡ [${name}] 규격(${spec}) · 단가 ${formatWon(unitPrice)}이 자동 반영되었습니다!`, 'info');
 }
 
 /** Only initials: nobody is called ㅍㄹㅎㅌ, so Enter means the suggestion. */

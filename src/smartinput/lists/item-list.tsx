@@ -3,7 +3,7 @@ import './lists.css';
 import { useMemo } from 'preact/hooks';
 import { toggleFavoriteItem } from '../../books/quotes/favorites';
 import { hasFinancePermission } from '../../core/rights';
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import {
   Badge,
   Button,
@@ -25,7 +25,6 @@ import {
   itemFormOf,
 } from './item-forms';
 
-const won = (amount: number) => `₩${formatAmount(amount)}`;
 const queryOf = (mode: ItemMode, text: string) => itemFormOf(mode).queryOf?.(text) ?? text.trim();
 
 function findItems(mode: ItemMode, text: string): QuoteItemCandidate[] {
@@ -62,7 +61,7 @@ function factsOf(item: QuoteItemCandidate, party: string): string {
         count && `과거 거래 ${count}회`,
         lastClient && `최근: ${lastClient}${lastDate ? ` (${lastDate.slice(5)})` : ''}`,
       ];
-  const cost = costRef && `📦 참고 매입원가 ${won(costRef.price)}`;
+  const cost = costRef && `📦 참고 매입원가 ${formatWon(costRef.price)}`;
   const facts = [item.spec && `규격: ${item.spec}`, ...history, cost, item.isPreset && '기본 품목 프리셋'];
   return facts.filter(Boolean).join(' · ');
 }
@@ -72,9 +71,9 @@ function Price({ unitPrice, supplyPrice, grossPrice, priceBasis }: QuoteItemCand
   const other = priceBasis === 'supply' ? grossPrice : supplyPrice;
   return (
     <>
-      <b>{won(unitPrice)}원</b>
+      <b>{formatWon(unitPrice)}</b>
       {other > 0 && other !== unitPrice && (
-        <small>{`(${priceBasis === 'supply' ? '합계' : '공급가'} ${won(other)})`}</small>
+        <small>{`(${priceBasis === 'supply' ? '합계' : '공급가'} ${formatWon(other)})`}</small>
       )}
     </>
   );
@@ -118,7 +117,7 @@ function ItemRow({ item, party, onPin, onSample }: RowProps) {
               tabIndex={-1}
               onClick={() => onSample(sample)}
             >
-              {`${sample.client.slice(0, 7)} ${won(sample.price)}`.trim()}
+              {`${sample.client.slice(0, 7)} ${formatWon(sample.price)}`.trim()}
             </button>
           ))}
         </div>
@@ -200,7 +199,7 @@ export function ClientChips({ mode }: { mode: keyof typeof CHIP_BARS }) {
             onClick={() => form.addItem?.(item)}
           >
             <span class="truncate">⭐ {item.name}</span>
-            {price > 0 && ` · ${won(price)}`}
+            {price > 0 && ` · ${formatWon(price)}`}
           </Button>
         );
       })}

@@ -4,7 +4,7 @@ import type { ComponentProps } from 'preact';
 import { useRef } from 'preact/hooks';
 import type { LedgerSide } from '../../books/rules/types';
 import { hasFinancePermission } from '../../core/rights';
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import { Badge, ComboBox, ComboRow, type Tone } from '../../ui';
 import { type BookComboItem, collectErpBookItems } from '../history/books';
 import {
@@ -26,7 +26,6 @@ interface FieldProps
 }
 
 const LIST_ID = 'erp-smart-combo-popup';
-const won = (amount: number) => `₩${formatAmount(amount)}`;
 
 const NOTHING_FOUND = (
   <>
@@ -63,9 +62,9 @@ const Title = ({ text, isSelected }: { text: string; isSelected: boolean }) => (
 );
 
 function standingOf({ sales, purchase, eventCount, role }: PartyComboItem): [Tone, string] {
-  if (sales.unpaid) return ['danger', `매출 ${sales.count}건 · 미수 ${won(sales.unpaid)}`];
+  if (sales.unpaid) return ['danger', `매출 ${sales.count}건 · 미수 ${formatWon(sales.unpaid)}`];
   if (sales.count) return ['success', `매출 ${sales.count}건 (완납)`];
-  if (purchase.unpaid) return ['warn', `매입 ${purchase.count}건 · 미지급 ${won(purchase.unpaid)}`];
+  if (purchase.unpaid) return ['warn', `매입 ${purchase.count}건 · 미지급 ${formatWon(purchase.unpaid)}`];
   if (purchase.count) return ['info', `매입 ${purchase.count}건`];
   if (eventCount > 0) return ['info', `일정 ${eventCount}건`];
   return ['muted', role === 'purchase' ? '등록매입처' : '등록매출처'];
@@ -159,8 +158,9 @@ type ClientEntry = ClientSmartCandidate | PartyComboItem;
 const isRanked = (entry: ClientEntry) => 'isClientCandidate' in entry;
 
 function RankedClientRow({ name, count, recentItems, unpaidAmt, totalAmt }: ClientSmartCandidate) {
-  const total = totalAmt > 0 ? `누적 ${won(totalAmt)}` : '등록거래처';
-  const money = unpaidAmt > 0 ? <Badge tone="danger">미수 {won(unpaidAmt)}</Badge> : <Badge>{total}</Badge>;
+  const total = totalAmt > 0 ? `누적 ${formatWon(totalAmt)}` : '등록거래처';
+  const money =
+    unpaidAmt > 0 ? <Badge tone="danger">미수 {formatWon(unpaidAmt)}</Badge> : <Badge>{total}</Badge>;
   // Titles carry prices too.
   const recent = hasFinancePermission() && recentItems.length ? ` · 최근: ${recentItems.join(', ')}` : '';
   return (
@@ -233,7 +233,7 @@ function BookRow({ book, value }: { book: BookComboItem; value: string }) {
       title={<Title text={`${icon} ${book.name}`} isSelected={book.name === value.trim()} />}
       aside={
         <Badge tone={book.count ? 'info' : 'muted'}>
-          {book.count ? `${book.count}건 · ${won(book.total)}` : kind}
+          {book.count ? `${book.count}건 · ${formatWon(book.total)}` : kind}
         </Badge>
       }
     />

@@ -13,7 +13,7 @@ import { command } from '../../core/command';
 import { toastWhenSaved } from '../../core/outcome';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import { bookingDay, isSalesSideShown, ledgerView, showParty } from '../../ledger/view-state';
 import { createDraft, observable, singleFlight } from '../../ui';
 
@@ -39,12 +39,12 @@ export const toggleQuickPurchaseStatementForm = command('toggleQuickPurchaseStat
 
 function successText(entry: QuickEntry, isSales: boolean, creditUsed: number): string {
   const { party } = entry;
-  const total = `₩${formatAmount(amountsOf(entry).total)}원`;
+  const total = formatWon(amountsOf(entry).total);
   if (isAdvance(entry))
     return `💰 [${party}] ${isSales ? '선입금(선수금)' : '선지급금(선급금)'} ${total}이 등록되었습니다! (향후 전표 자동 차감)`;
   const subject = `✅ [${party}] ${isSales ? '출고·매출전표' : '거래명세표'}`;
   if (creditUsed > 0)
-    return `${subject}(${total}) 등록 · 기존 ${isSales ? '선입금' : '선지급'} ₩${formatAmount(creditUsed)}원 자동 차감 완료!`;
+    return `${subject}(${total}) 등록 · 기존 ${isSales ? '선입금' : '선지급'} ${formatWon(creditUsed)} 자동 차감 완료!`;
   const prepaid = entry.payStatus === 'prepaid' ? ' · 선입' : '';
   return `${subject}(${total}${prepaid}${partyVatMode(party) === 'none' ? ' · 세액0원' : ''})가 등록되었습니다!`;
 }

@@ -109,7 +109,8 @@ function PartyBanner({ party, isSales }: { party: PsmPartyEntry; isSales: boolea
       <span class="psm-banner-balance">
         <Icon emoji="💰" /> 누적 {nouns.unpaid} 잔액:{' '}
         <b class={balanceTone(balance)}>
-          {balance < 0 && '선수 '}₩{formatWon(Math.abs(balance))}
+          {balance < 0 && '선수 '}
+          {formatWon(Math.abs(balance))}
         </b>{' '}
         {balance > 0 && isSales && <OverdueBadge party={name} />}
       </span>
@@ -160,7 +161,7 @@ const BookBanner = ({ listing: { book, rows, sums } }: { listing: Listing }) => 
     ]}
     more={[printItem('🖨️ 장부 기간보고서·PDF', 'book')]}
   >
-    기록된 전표 {rows.length}건 · 출고/입고 ₩{formatWon(sums.total)} · 입출금 ₩{formatWon(sums.paid)}
+    기록된 전표 {rows.length}건 · 출고/입고 {formatWon(sums.total)} · 입출금 {formatWon(sums.paid)}
   </Frame>
 );
 

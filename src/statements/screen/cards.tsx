@@ -122,7 +122,7 @@ function StatementCard({ row, isSales }: CardProps) {
         {images.length > 0 && <Tag label={{ text: '📸 원본사진', tone: 'info' }} onClick={showPhotos} />}
         <span class="psm-card-state">
           <States row={row} isSales={isSales} />
-          <strong>₩{formatWon(isVoucher ? row.paidAmount : row.totalAmount)}</strong>
+          <strong>{formatWon(isVoucher ? row.paidAmount : row.totalAmount)}</strong>
         </span>
       </Toolbar>
       <div class="psm-card-body">

@@ -53,7 +53,7 @@ export function Footer({ isSales }: { isSales: boolean }) {
   return (
     <>
       <span id="psm-checked-summary" role="status">
-        {count > 0 && quietEmoji(`✔ ${count}건 선택됨 (₩${formatWon(amount)})`)}
+        {count > 0 && quietEmoji(`✔ ${count}건 선택됨 (${formatWon(amount)})`)}
       </span>
       {!count && (
         <span id="psm-footer-hint" class="hint truncate">

@@ -2,7 +2,7 @@
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useMemo } from 'preact/hooks';
 import type { CarryOverSummary } from '../../books/rules/chronology';
-import { formatAmount } from '../../core/values/money';
+import { formatAmount, formatWon } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
 import { openErpPrintModal } from '../../reports/modal/commands';
@@ -48,7 +48,7 @@ function carryCells({ unpaid, rawUnpaid, count }: CarryOverSummary, listing: Lis
     ...{ supply: DASH, vat: DASH, total: DASH, paid: DASH },
     balance: (
       <span class={balanceTone(rawUnpaid)}>
-        ₩{rawUnpaid < 0 && '선수 '}
+        {rawUnpaid < 0 && '선수 '}
         {formatAmount(Math.abs(rawUnpaid))}
       </span>
     ),
@@ -91,7 +91,7 @@ function monthCells({ ym, ids, total, paid }: PsmMonthGroup): Cells {
 }
 
 function footerCells({ rows, sums, carryOver, party, balance: shown }: Listing): Cells {
-  const carried = carryOver?.unpaid ? ` · 이월 ₩${formatAmount(carryOver.unpaid)} 포함` : '';
+  const carried = carryOver?.unpaid ? ` · 이월 ${formatWon(carryOver.unpaid)} 포함` : '';
   // A settled party's ledger must not close with the debts of all the others.
   const balance = party ? party.rawNetBalance : shown;
   if (!rows.length) return {};
@@ -103,7 +103,8 @@ function footerCells({ rows, sums, carryOver, party, balance: shown }: Listing):
     paid: <span class="tone-success">{formatAmount(sums.paid)}</span>,
     balance: (
       <span class={balanceTone(balance)}>
-        {balance < 0 && '선수 '}₩{formatAmount(Math.abs(balance))}
+        {balance < 0 && '선수 '}
+        {formatAmount(Math.abs(balance))}
       </span>
     ),
     status: (
@@ -198,8 +199,7 @@ const PLACEMENTS: Record<TableLayout, readonly Placement[]> = {
 function widthOf({ cell, width }: Placement, { sums, balance }: Listing): number | undefined {
   const sum = { supply: sums.supply, total: sums.total, paid: sums.paid, balance }[cell as 'total'];
   if (!width || sum === undefined) return width;
-  const sign = cell === 'balance' ? '₩' : '';
-  return Math.max(width, Math.ceil(`${sign}${formatAmount(Math.abs(sum))}`.length * 6.5) + 8);
+  return Math.max(width, Math.ceil(formatAmount(Math.abs(sum)).length * 6.5) + 8);
 }
 
 /** Of the column that says what a row is about. */

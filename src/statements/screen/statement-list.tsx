@@ -1,6 +1,6 @@
 /** The list with its header: ticking, the view, and the scroll buttons. */
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
 import { Button, Checkbox, Segmented, Select, useEmitter, useObservable, usePhoneLayout } from '../../ui';
@@ -45,7 +45,7 @@ function ListHeader({ listing }: { listing: Listing }) {
   const { rows } = listing;
   const months = [...listing.months.values()].reverse().map(({ ym, ids, total }) => ({
     value: ym,
-    label: `${areAllTicked(ids) ? '✅ [선택됨]' : '⬜'} ${ym.slice(0, 4)}년 ${ym.slice(5)}월 (${ids.length}행 · ₩${formatAmount(total)})`,
+    label: `${areAllTicked(ids) ? '✅ [선택됨]' : '⬜'} ${ym.slice(0, 4)}년 ${ym.slice(5)}월 (${ids.length}행 · ${formatWon(total)})`,
   }));
   const batchLabel = isPhone ? '☑️ 월별' : `☑️ 월별 일괄선택 (${months.length}개월)...`;
   return (

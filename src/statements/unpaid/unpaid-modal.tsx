@@ -105,7 +105,7 @@ function UnpaidParties() {
       footer={
         <>
           <b id="psm-uvm-footer-sum">
-            조회된 {found.length}곳 합계: ₩{formatWon(sumOf(found, (party) => party.unpaidAmount))}
+            조회된 {found.length}곳 합계: {formatWon(sumOf(found, (party) => party.unpaidAmount))}
           </b>
           <Spacer />
           <Button onClick={showAllUnpaidRowsInPsmTable}>📊 전체 미수전표 통합표로 보기</Button>
@@ -115,7 +115,7 @@ function UnpaidParties() {
     >
       <Toolbar id="psm-uvm-summary-pills">
         <Badge tone="danger">
-          총 {noun}: ₩{formatWon(totalUnpaid)}
+          총 {noun}: {formatWon(totalUnpaid)}
         </Badge>
         <Badge>
           거래처 {unpaidParties.length}곳 · 총 {unpaidRowCount}건

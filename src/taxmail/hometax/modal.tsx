@@ -1,6 +1,6 @@
 import { useMemo } from 'preact/hooks';
 import { sumOf } from '../../books/rules/amounts';
-import { formatAmount } from '../../core/values/money';
+import { formatWon } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
 import {
   Badge,
@@ -50,7 +50,7 @@ function Period({ choice, tickedRows }: { choice: ExportChoice; tickedRows: numb
   const label = (ym: string, detail: string) => `${ym.slice(0, 4)}년 ${ym.slice(5)}월 (${detail})`;
   const monthOptions = months.map(({ ym, count, total }) => ({
     value: ym,
-    label: label(ym, `${count}건 · ₩${formatAmount(total)}`),
+    label: label(ym, `${count}건 · ${formatWon(total)}`),
   }));
   if (!months.some(({ ym }) => ym === choice.month))
     monthOptions.unshift({ value: choice.month, label: label(choice.month, '내역 없음') });
@@ -106,7 +106,7 @@ const columnsOf = (scope: ExportScope): Column<HtxVendorEntry>[] => [
     width: 164,
     align: 'right',
     card: 'amount',
-    cell: ({ count, total }) => `${count}건 · ₩${formatAmount(total)}`,
+    cell: ({ count, total }) => `${count}건 · ${formatWon(total)}`,
   },
 ];
 
@@ -123,7 +123,7 @@ function Summary(props: { listed: number; chosen: readonly HtxVendorEntry[]; inv
       {chosen.length > 0 && (
         <>
           선택: <b>{chosen.length}</b>/{listed}개 거래처 · 전표 <b>{sumOf(chosen, ({ count }) => count)}건</b>{' '}
-          (발행 <b>{invoices}줄</b>) · <b>₩{formatAmount(sumOf(chosen, ({ total }) => total))}</b>
+          (발행 <b>{invoices}줄</b>) · <b>{formatWon(sumOf(chosen, ({ total }) => total))}</b>
           {unnumbered ? ` · ⚠️사업자번호 미등록 ${unnumbered}곳` : ' · ✅사업자번호 OK'}
           {invoiced > 0 && ` · ⚠️계산서 발행완료 ${invoiced}건 포함(중복발행 주의)`}
           {isTooLong && ` · ⚠️100건 초과(${invoices}줄)`}
