@@ -4,6 +4,8 @@
  * `briefing` and `calendar_pdf` (the phone's tool row).
  */
 
+import { hasFinancePermission } from '../core/rights';
+
 export interface MenuEntry {
   key: string;
   /** An emoji, a space and the name. */
@@ -53,6 +55,11 @@ export const MENU_SECTIONS = [
 export const MENU_ENTRIES = new Map(
   MENU_SECTIONS.flatMap(({ entries }) => entries.map((each) => [each.key, each] as const)),
 );
+
+const MONEY_ENTRIES = new Set(['ocr', 'settlement', 'purchase', 'giro', 'quote']);
+
+/** Drawn pale: whoever presses it is asked for the PIN, and told what for. */
+export const isEntryLocked = (key: string) => MONEY_ENTRIES.has(key) && !hasFinancePermission();
 
 /** A tab that the lists above don't name goes to the end of the first section, under its own label. */
 export function ensureMenuEntry({ key, label }: { key: string; label: string }): void {

@@ -6,6 +6,7 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { pickedToast } from '../../core/values/picked-toast';
 import { compactName } from '../../core/values/text';
 import { DEFAULT_SPEC } from '../documents/totals';
 
@@ -32,6 +33,11 @@ const saveFavQuoteItemsMap = command(
     writeLocal(getFavQuoteItemsStorageKey(), JSON.stringify(Object.fromEntries(favorites))),
 );
 
+const sayPinned = pickedToast(
+  showToast,
+  (count) => `⭐ 품목 ${count}건이 자주 쓰는 고정단가 품목으로 등록되었습니다!`,
+);
+
 /** Pins the item, or unpins it, and says so. */
 export function toggleFavoriteItem(item: { name: string; spec?: string; unitPrice?: number }): void {
   const { name } = item;
@@ -43,9 +49,5 @@ export function toggleFavoriteItem(item: { name: string; spec?: string; unitPric
   if (!saveFavQuoteItemsMap(favorites))
     showToast('저장 공간이 부족해 고정단가 품목을 저장하지 못했습니다.', 'warn');
   else if (wasPinned) showToast(`☆ [${name}] 즐겨찾기 고정이 해제되었습니다.`, 'info');
-  else
-    showToast(
-      `⭐ [${name} · ${formatWon(unitPrice)}] 자주 쓰는 고정단가 품목으로 등록되었습니다!`,
-      'success',
-    );
+  else sayPinned(`⭐ [${name} · ${formatWon(unitPrice)}] 자주 쓰는 고정단가 품목으로 등록되었습니다!`);
 }

@@ -1,4 +1,5 @@
 /** What the studio shows, and the one way to change it: change a record, save it, compute and draw anew. */
+import { pickedToast } from '../../core/values/picked-toast';
 import { type BoqCostResult, computeProject } from '../model/engine';
 import {
   followWorkspace,
@@ -127,12 +128,14 @@ export const openBlankProject = (title = '', tab?: TabKey) => openProject(newPro
 const selectedSection = () =>
   studio.activeProject.sections[studio.selectedSecIdx] ?? studio.activeProject.sections[0];
 
+const sayAdded = pickedToast(toast, (count) => `✅ 품목 ${count}건이 내역서에 추가되었습니다!`);
+
 /** Appends a row to the section that is open in the bill. */
 export function addItem(item: BoqItem, message?: (section: string) => string): void {
   const section = selectedSection();
   if (!section) return;
   changeProject(() => void section.items.push(item));
-  if (message) toast(message(section.name), 'success');
+  if (message) sayAdded(message(section.name));
 }
 
 type Priced = Pick<BoqItem, 'name' | 'spec' | 'unit' | 'matUnit' | 'labUnit' | 'expUnit'>;

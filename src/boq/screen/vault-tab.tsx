@@ -27,6 +27,7 @@ async function importZodazXlsxFile(file: File, alsoLoadAsProject: boolean, repor
 
 async function learnFrom(files: File[], isOpened: boolean, report: (text: string) => void) {
   let [read, materials, unitCosts] = [0, 0, 0];
+  const unread: string[] = [];
   for (const file of files) {
     report(`⏳ [${file.name}] 분석 및 학습 중...`);
     try {
@@ -38,10 +39,11 @@ async function learnFrom(files: File[], isOpened: boolean, report: (text: string
       materials += added.addedMat;
       unitCosts += added.addedUc;
     } catch (error) {
-      toast(`❌ ${file.name} 읽기 오류: ${error instanceof Error ? error.message : error}`, 'error');
+      unread.push(`${file.name} 읽기 오류: ${error instanceof Error ? error.message : error}`);
     }
   }
   report('');
+  if (unread.length) toast(`❌ ${unread.join(' · ')}`, 'error');
   const problem = read ? await saveLearnedPrices(studio.masterDb) : '';
   if (problem) {
     toast(

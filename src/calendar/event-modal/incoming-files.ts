@@ -4,7 +4,7 @@ import { attachmentFromFile, newAttachmentId } from '../../books/attachment';
 import { hostBridge } from '../../core/host';
 import { showToast } from '../../core/toast';
 import { runAction } from '../../ui';
-import { attach, processAndAttachQuoteFiles } from '../quote-panel/attach';
+import { attach, attachQuoteFiles, processAndAttachQuoteFiles } from '../quote-panel/attach';
 import { tryParseExcelTextToQuoteItems } from '../quote-panel/quote-draft';
 import { eventDraft } from './draft';
 import { addPhotos, photoCount } from './photos';
@@ -25,11 +25,12 @@ function isForQuote(event: Event): boolean {
 }
 
 async function splitByKind(files: readonly File[], photosToast: (added: number) => string) {
-  const [added] = await Promise.all([
+  const [added, attached] = await Promise.all([
     addPhotos(files.filter(isImage)),
-    processAndAttachQuoteFiles(files.filter(isDocument)),
+    attachQuoteFiles(files.filter(isDocument)),
   ]);
-  if (added) showToast(`${photosToast(added)} (총 ${photoCount()}장)`, 'success');
+  const photos = added && `${photosToast(added)} (총 ${photoCount()}장)`;
+  if (photos || attached) showToast([photos, attached].filter(Boolean).join(' '), 'success');
 }
 
 export const attachChosenFiles = (files: readonly File[]) =>

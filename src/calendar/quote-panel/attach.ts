@@ -34,31 +34,37 @@ async function readAndAppend(read: ReadAttachment) {
 /** Appends what `read` gives, unless another event has been opened meanwhile. */
 export const attach = (read: ReadAttachment) => readBeforeSave(readAndAppend(read));
 
-async function attachFiles(chosen: readonly File[]): Promise<void> {
+/** Returns what to say when all is done; what went wrong has been said. */
+async function attachFiles(chosen: readonly File[]): Promise<string> {
+  const nameOnly: string[] = [];
   let images = 0;
   let documents = 0;
   for (const file of chosen) {
     const attached = await readAndAppend((position) => attachmentFromFile(file, position));
-    if (!attached) return;
-    if (!attached.dataUrl && !attached.localPath) {
-      showToast(`'${attached.name}' 파일은 4.5MB를 넘거나 읽을 수 없어 이름만 첨부되었습니다.`, 'warn');
-    } else if (attached.type === 'image') images++;
+    if (!attached) return '';
+    if (!attached.dataUrl && !attached.localPath) nameOnly.push(attached.name);
+    else if (attached.type === 'image') images++;
     else documents++;
   }
-  if ((images || documents) && !hasFinancePermission()) {
-    showToast('📎 첨부한 파일은 견적 자료로 보관되며, 견적 권한이 있는 사용자에게만 보입니다.', 'info');
-    return;
+  if (nameOnly.length) {
+    const subject = nameOnly.length > 1 ? `파일 ${nameOnly.length}건` : `'${nameOnly[0]}' 파일`;
+    showToast(`${subject}은 4.5MB를 넘거나 읽을 수 없어 이름만 첨부되었습니다.`, 'warn');
   }
-  if (images && documents)
-    showToast(`📎 견적 파일 ${documents}건 및 이미지 ${images}장이 첨부되었습니다!`, 'success');
-  else if (documents) showToast(`📎 견적서 문서 파일 ${documents}건이 첨부되었습니다!`, 'success');
-  else if (images) showToast(`📷 견적서 이미지 ${images}장이 첨부되었습니다!`, 'success');
+  if ((images || documents) && !hasFinancePermission())
+    return '📎 첨부한 파일은 견적 자료로 보관되며, 견적 권한이 있는 사용자에게만 보입니다.';
+  if (images && documents) return `📎 견적 파일 ${documents}건 및 이미지 ${images}장이 첨부되었습니다!`;
+  if (documents) return `📎 견적서 문서 파일 ${documents}건이 첨부되었습니다!`;
+  return images ? `📷 견적서 이미지 ${images}장이 첨부되었습니다!` : '';
 }
+
+export const attachQuoteFiles = (chosen: readonly File[]) => readBeforeSave(attachFiles(chosen));
 
 export const processAndAttachQuoteFiles = command(
   'processAndAttachQuoteFiles',
-  (chosen: Iterable<File> | null | undefined): Promise<void> =>
-    readBeforeSave(attachFiles([...(chosen ?? [])])),
+  async (chosen: Iterable<File> | null | undefined): Promise<void> => {
+    const attached = await attachQuoteFiles([...(chosen ?? [])]);
+    if (attached) showToast(attached, 'success');
+  },
 );
 
 function appendToMemo(text: string) {
@@ -76,7 +82,8 @@ async function pasteFromHost(clipboard: { files: ClipboardFileEntry[]; imageData
   const { files: copied, imageDataUrl, text } = clipboard;
   if (copied.length) {
     setFiles([...files(), ...copied.map((file) => ({ ...file, id: newAttachmentId() }))]);
-    showToast(`📎 복사한 파일('${copied[0]!.name}')이 견적서에 첨부되었습니다!`, 'success');
+    const subject = copied.length > 1 ? `파일 ${copied.length}건` : `파일('${copied[0]!.name}')`;
+    showToast(`📎 복사한 ${subject}이 견적서에 첨부되었습니다!`, 'success');
   }
   if (imageDataUrl) {
     const shrunk = () => smartCompressImageDataUrl(imageDataUrl, { maxDim: 1240, preferJpeg: true });

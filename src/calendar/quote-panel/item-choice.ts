@@ -3,6 +3,7 @@
 import { asRecorded, withItemField } from '../../books/quotes/rows';
 import { showToast } from '../../core/toast';
 import type { QuoteItem } from '../../core/types';
+import { pickedToast } from '../../core/values/picked-toast';
 import {
   BASIS_OF,
   convertedPrice,
@@ -86,6 +87,11 @@ export function pickForEventRow(index: number, choice: ItemChoice): void {
   );
 }
 
+const sayFilled = pickedToast(
+  showToast,
+  (count) => `⚡ 거래내역 ${count}건의 단가·청구액이 자동 입력되었습니다!`,
+);
+
 function addPastItem(choice: ItemChoice, origin = 'user'): void {
   const { name } = choice.item;
   const { quoteItems: rows, vatMode } = eventDraft.get();
@@ -96,7 +102,7 @@ function addPastItem(choice: ItemChoice, origin = 'user'): void {
     convertedPrice(choice, 'gross'),
   );
   nameEmptyTitle(name);
-  showToast(`⚡ [${name}] 거래내역 단가·청구액(미수금)이 원클릭 자동 입력되었습니다!`, 'success');
+  sayFilled(`⚡ [${name}] 거래내역 단가·청구액(미수금)이 원클릭 자동 입력되었습니다!`);
 }
 
 export function pickForTitle(choice: ItemChoice): void {

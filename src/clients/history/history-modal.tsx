@@ -25,6 +25,7 @@ import {
   Toolbar,
   useEmitter,
   useObservable,
+  usePhoneLayout,
   useRows,
 } from '../../ui';
 import { openSettlementModal } from '../settlement/open';
@@ -129,12 +130,15 @@ function History() {
   const revision = useRows('cal_events', 'cal_clients') + useEmitter(userChanged);
   const client = useObservable(historyView, (view) => view.client);
   const isEditing = useObservable(historyView, (view) => view.isEditing);
+  const isPhone = usePhoneLayout();
   useLayoutEffect(() => {
     closeMobileDaySheet();
     setActiveStudioMenu('clients');
   }, []);
   return (
-    <ModalContent title="🏢 거래처·고객 CRM 주소록 · 통합 원장(미수금) · 사진 보관함">
+    <ModalContent
+      title={isPhone ? '🏢 거래처' : '🏢 거래처·고객 CRM 주소록 · 통합 원장(미수금) · 사진 보관함'}
+    >
       <TopRow client={client} isEditing={isEditing} />
       {isEditing ? <ProfileEditor /> : <Summary client={client} />}
       <SubBar />

@@ -1,10 +1,11 @@
 /** The card of one client, or the line about all of them. */
 
 import { settlementDirection } from '../../books/documents/directions';
-import { type ClientDirectoryEntry, getClientDirectoryMap } from '../../books/party/directory';
-import { getPartyMasterConfig } from '../../books/party/master';
+import { type ClientDirectoryEntry, getClientDirectoryMap, isSupplier } from '../../books/party/directory';
 import { withoutMemoTags } from '../../books/party/memo-tags';
 import { sumOf } from '../../books/rules/amounts';
+import { claimOfLedger } from '../../books/rules/claims';
+import { getPartyLedger } from '../../books/rules/ledgers';
 import { openWorkFolderPath } from '../../calendar/actions/work-folder';
 import { financePrompt, hasFinancePermission } from '../../core/rights';
 import { formatWon } from '../../core/values/money';
@@ -48,11 +49,11 @@ function AllClients() {
 
 /** Opens with the client and what is open; a supplier is paid. */
 function PaymentButton({ name }: { name: string }) {
-  const isSupplier = getPartyMasterConfig(name, 'sales').role === 'purchase';
-  const direction = settlementDirection(!isSupplier, false);
+  const isPaidByUs = isSupplier(name);
+  const direction = settlementDirection(!isPaidByUs, false);
   return (
     <Button size="sm" class="cli-pay" onClick={() => openErpVoucherModal('', { direction, party: name })}>
-      {isSupplier ? '💸 지급 등록' : '💵 수금 등록'}
+      {isPaidByUs ? '💸 지급 등록' : '💵 수금 등록'}
     </Button>
   );
 }
@@ -73,14 +74,22 @@ const MoneyButtons = ({ name, totalUnpaid }: ClientDirectoryEntry) => (
   </>
 );
 
-const Figures = ({ totalRevenue, totalPaid, totalUnpaid, totalExpense }: ClientDirectoryEntry) => (
-  <KpiRow>
-    <Kpi label="📊 누적 매출액" value={formatWon(totalRevenue)} />
-    <Kpi label="💵 입금 완료액" value={formatWon(totalPaid)} tone="success" />
-    <Kpi label="🚨 남은 미수금" value={formatWon(totalUnpaid)} tone={totalUnpaid > 0 && 'danger'} />
-    <Kpi label="💎 순수익 (지출차감)" value={formatWon(totalRevenue - totalExpense)} tone="info" />
-  </KpiRow>
-);
+function Figures({ name, totalRevenue, totalPaid, totalUnpaid, totalExpense }: ClientDirectoryEntry) {
+  const { planned } = claimOfLedger(getPartyLedger(name, true));
+  return (
+    <KpiRow>
+      <Kpi label="📊 누적 매출액" value={formatWon(totalRevenue)} />
+      <Kpi label="💵 입금 완료액" value={formatWon(totalPaid)} tone="success" />
+      <Kpi
+        label="🚨 남은 미수금"
+        value={formatWon(totalUnpaid)}
+        tone={totalUnpaid > 0 && 'danger'}
+        note={planned > 0 && `이후 예정 ${formatWon(planned)} 별도`}
+      />
+      <Kpi label="💎 순수익 (지출차감)" value={formatWon(totalRevenue - totalExpense)} tone="info" />
+    </KpiRow>
+  );
+}
 
 const Fact = ({ label, value, href }: { label: string; value: string; href?: string }) => (
   <span>

@@ -2,6 +2,7 @@
 
 import { BLANK_ROW } from '../../books/documents/item-rows';
 import { showToast } from '../../core/toast';
+import { pickedToast } from '../../core/values/picked-toast';
 import {
   BASIS_OF,
   declareItemForm,
@@ -23,6 +24,8 @@ function context(): ReturnType<ItemForm['context']> {
   };
 }
 
+const sayAdded = pickedToast(showToast, (count) => `⚡ 품목 ${count}건이 전표에 추가되었습니다!`);
+
 declareItemForm('erp_item', { draft: voucherDraft, context });
 
 declareItemForm('erp_voucher', {
@@ -33,7 +36,7 @@ declareItemForm('erp_voucher', {
     if (firstBlank(voucherDraft.get().items) < 0) addErpVoucherRow(BLANK_ROW);
     const fields = { ...BLANK_ROW, name: item.name, spec: item.spec, unitPrice };
     recalcErpVoucherRow(firstBlank(voucherDraft.get().items), unitPrice ? 'unitPrice' : 'qty', fields);
-    showToast(`⚡ [${item.name}] 내역이 전표 품목에 추가되었습니다!`, 'success');
+    sayAdded(`⚡ [${item.name}] 내역이 전표 품목에 추가되었습니다!`);
   },
 });
 

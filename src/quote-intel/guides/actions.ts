@@ -11,6 +11,7 @@ import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import type { QuoteItem } from '../../core/types';
+import { pickedToast } from '../../core/values/picked-toast';
 import { quoteEditors } from '../../quotes/editors';
 import type { ItemEditor } from '../../smartinput/lists/quote-editor';
 import { getCleanHistoricalQuotes } from '../memory/quotes';
@@ -29,6 +30,8 @@ export const applyQhiSuggestedPrice = command(
   },
 );
 
+const sayAdded = pickedToast(showToast, (count) => `✅ 항목 ${count}건이 견적서에 추가되었습니다!`);
+
 export const addQhiMissingCostRow = command(
   'addQhiMissingCostRow',
   (mode: ItemEditor, name: string, price: number, isRecorded: boolean = false): void => {
@@ -39,7 +42,7 @@ export const addQhiMissingCostRow = command(
     quoteEditors[mode].patch({
       items: [...items, isRecorded ? asRecorded(row, supplyInQuote(price, vatMode)) : row],
     });
-    showToast(`✅ [${name}] 항목이 견적서에 추가되었습니다!`, 'success');
+    sayAdded(`✅ [${name}] 항목이 견적서에 추가되었습니다!`);
   },
 );
 

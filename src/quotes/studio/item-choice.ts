@@ -2,6 +2,7 @@
 
 import { asRecorded, newQuoteItem, withItemField } from '../../books/quotes/rows';
 import { showToast } from '../../core/toast';
+import { pickedToast } from '../../core/values/picked-toast';
 import {
   BASIS_OF,
   declareItemForm,
@@ -23,6 +24,8 @@ export const studioQuote = editorOf(
   (fields) => studioDraft.set(fields.items?.length === 0 ? { ...fields, items: [newQuoteItem()] } : fields),
 );
 
+const sayAdded = pickedToast(showToast, (count) => `⚡ 품목 ${count}건이 견적에 추가되었습니다!`);
+
 declareItemForm('qsm', {
   draft: studioDraft,
   context() {
@@ -33,7 +36,7 @@ declareItemForm('qsm', {
     const { items, title, vatMode } = studioDraft.get();
     const row = newRow({ item }, BASIS_OF[vatMode]);
     studioDraft.set({ items: withRow(items, row), title: title.trim() || item.name });
-    showToast(`⚡ [${item.name}] 내역이 견적 품목에 추가되었습니다!`, 'success');
+    sayAdded(`⚡ [${item.name}] 내역이 견적 품목에 추가되었습니다!`);
   },
 });
 

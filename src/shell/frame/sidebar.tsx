@@ -9,7 +9,14 @@ import { cx, Icon } from '../../ui';
 import { Region } from '../contributions';
 import { Label } from '../label';
 import { currentTheme, zoomFactor } from '../look/themes';
-import { MENU_ENTRIES, MENU_SECTIONS, type MenuPlace, menuOrderOf, withEntryMoved } from '../menu';
+import {
+  isEntryLocked,
+  MENU_ENTRIES,
+  MENU_SECTIONS,
+  type MenuPlace,
+  menuOrderOf,
+  withEntryMoved,
+} from '../menu';
 import { isOnMenu, menuActionOf, menuInFront, menuPillOf, studioSidebarNav } from '../navigation';
 import { type Drag, type Point, Splitter } from './splitter';
 import { frameChanged, useFrame } from './use-frame';
@@ -88,9 +95,11 @@ function Menu() {
 
   const entry = (key: string, section: number) => {
     const { label, pill = menuPillOf(key) } = MENU_ENTRIES.get(key)!;
+    const isLocked = isEntryLocked(key);
     const classes = cx(
       'studio-sb-btn',
       key === inFront && 'active',
+      isLocked && 'entry-locked',
       key === dragged && 'sb-dragging',
       key === target?.beside && (target.after ? 'sb-drag-over-bottom' : 'sb-drag-over-top'),
     );
@@ -101,7 +110,7 @@ function Menu() {
         class={classes}
         data-sb-menu={key}
         aria-current={key === inFront ? 'page' : undefined}
-        title={label.slice(label.indexOf(' ') + 1)}
+        title={`${label.slice(label.indexOf(' ') + 1)}${isLocked ? ' (대표·관리자 전용)' : ''}`}
         draggable
         onClick={() => Date.now() - droppedAt >= CLICK_GUARD_MS && studioSidebarNav(key)}
         onKeyDown={(event) => onKeyDown(event, key, section)}

@@ -1,8 +1,8 @@
 import { useMemo } from 'preact/hooks';
-import { ErrorBoundary } from '../../ui';
+import { cx, ErrorBoundary } from '../../ui';
 import type { Tab } from '../feature';
 import { Label } from '../label';
-import { MENU_ENTRIES, type MenuEntry } from '../menu';
+import { isEntryLocked, MENU_ENTRIES, type MenuEntry } from '../menu';
 import {
   activeTabKey,
   allTabs,
@@ -49,14 +49,15 @@ export function TabPanels() {
 
 function StripButton({ entry: { key, label, short } }: { entry: MenuEntry }) {
   const isActive = key === menuInFront();
+  const isLocked = isEntryLocked(key);
   const tab = tabOf(key);
   return (
     <button
       type="button"
-      class={isActive ? 'tab-btn active' : 'tab-btn'}
+      class={cx('tab-btn', isActive && 'active', isLocked && 'entry-locked')}
       data-tab={tab?.key}
       aria-current={isActive ? 'page' : undefined}
-      title={label}
+      title={isLocked ? `${label} (대표·관리자 전용)` : label}
       onClick={() => studioSidebarNav(key)}
     >
       <Label text={`${label.split(' ')[0]} ${short}`} />

@@ -8,6 +8,7 @@ import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
+import { pickedToast } from '../../core/values/picked-toast';
 import { compactName } from '../../core/values/text';
 import type { Subscribable } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
@@ -80,6 +81,12 @@ export const supplyOf = ({ item, sample }: ItemChoice) =>
 export const convertedPrice = ({ item, sample }: ItemChoice, basis: PriceBasis) =>
   priceIn(basis, sample ?? { supply: item.supplyPrice, gross: item.grossPrice }) || item.unitPrice;
 
+const sayPriced = pickedToast(
+  showToast,
+  (count) => `⚡ 품목 ${count}건의 규격·단가가 자동 반영되었습니다!`,
+  'info',
+);
+
 /** Fills a row's name, size and price, and goes on to what is typed next. */
 export function fillRow(
   { item, sample }: ItemChoice,
@@ -92,7 +99,7 @@ export function fillRow(
   write({ name, spec, ...(unitPrice > 0 && { unitPrice }) });
   focusAfterRedraw(unitPrice > 0 ? next.qty : next.price);
   if (unitPrice > 0)
-    showToast(`⚡ [${name}] 규격(${spec}) · 단가 ${formatWon(unitPrice)}이 자동 반영되었습니다!`, 'info');
+    sayPriced(`⚡ [${name}] 규격(${spec}) · 단가 ${formatWon(unitPrice)}이 자동 반영되었습니다!`);
 }
 
 /** Only initials: nobody is called ㅍㄹㅎㅌ, so Enter means the suggestion. */
