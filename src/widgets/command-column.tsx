@@ -4,7 +4,7 @@ import { formatKRWShort } from '../core/values/money';
 import { Label } from '../shell/label';
 import { currentTheme } from '../shell/look/themes';
 import { Icon } from '../ui';
-import { countOf, fullAmount, MenuLink, Tile } from './parts';
+import { countOf, countText, fullAmount, MenuLink, Tile } from './parts';
 import { shownFigures, useFigures } from './shown-figures';
 
 const FUNDS = [
@@ -55,7 +55,7 @@ export function CommandColumn() {
             <strong class={'tone' in row && countOf(row.name) ? row.tone : undefined}>
               {fullAmount(row.name)}
             </strong>
-            <small>{countOf(row.name) + row.unit}</small>
+            <small>{countText(row.name, (count) => count + row.unit)}</small>
           </Tile>
         ))}
       </section>

@@ -22,6 +22,10 @@ export function shortAmount(name: TallyName) {
 
 export const countOf = (name: TallyName) => shownFigures()?.[name].count ?? 0;
 
+/** Without the right there is nothing to count, which isn't the same as none. */
+export const countText = (name: TallyName, say: (count: number) => string) =>
+  shownFigures()?.isFinancePermitted === false ? '대표·관리자 전용' : say(countOf(name));
+
 interface TileProps {
   /** The menu key that a click opens. */
   to: string;

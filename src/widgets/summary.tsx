@@ -1,7 +1,7 @@
 import { state } from '../core/state';
 import { currentTheme } from '../shell/look/themes';
 import { Icon, quietEmoji } from '../ui';
-import { countOf, fullAmount, MenuLink, shortAmount, Tile } from './parts';
+import { countOf, countText, fullAmount, MenuLink, shortAmount, Tile } from './parts';
 import { shownFigures, useFigures } from './shown-figures';
 
 const monthNumber = () => shownFigures()?.month ?? state.currentMonth + 1;
@@ -35,7 +35,7 @@ export function KpiBar() {
         </>
       ),
       value: fullAmount('receivables'),
-      badge: `${countOf('receivables')}건 미수`,
+      badge: countText('receivables', (count) => `${count}건 미수`),
       title: '클릭하여 미수금(받을 돈) 내역 확인',
       tone: countOf('receivables') > 0 ? 'tone-danger' : undefined,
     },
@@ -43,7 +43,7 @@ export function KpiBar() {
       to: 'purchase',
       label: quietEmoji('📦 줄 돈 (매입처 미지급)'),
       value: fullAmount('payables'),
-      badge: `명세표 ${countOf('payables')}장`,
+      badge: countText('payables', (count) => `명세표 ${count}장`),
       title: '클릭하여 매입거래처 거래명세표 및 외상(미지급금) 관리 센터 열기',
       tone: countOf('payables') > 0 ? 'tone-warn' : undefined,
     },

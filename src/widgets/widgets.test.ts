@@ -39,7 +39,7 @@ test('the cards sum up the month shown, and follow the month and the rows', asyn
 test('without the finance right no amount is in the page, and the day’s count still is', async () => {
   const page = await openPage({ events: jobs(), role: 'staff' });
   await expect.poll(figures(page)).toEqual(['3건 진행중', '🔒 잠금중', '🔒 잠금중', '🔒 잠금중']);
-  expect((await texts(page, '.studio-kpi small')()).slice(2)).toEqual(['0건 미수', '명세표 0장']);
+  expect((await texts(page, '.studio-kpi small')()).slice(2)).toEqual(Array(2).fill('대표·관리자 전용'));
   expect(await texts(page, '.briefing-figure strong')()).toEqual(['잠금', '잠금', '잠금']);
 });
 

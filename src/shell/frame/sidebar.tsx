@@ -125,7 +125,7 @@ function Menu() {
           ⋮⋮
         </span>
         <Label text={label} />
-        {pill && <span class="sb-pill">{pill}</span>}
+        {(isLocked || pill) && <span class="sb-pill">{isLocked ? <Icon emoji="🔒" /> : pill}</span>}
       </button>
     );
   };
