@@ -47,6 +47,7 @@ export const deleteQuestion = (event: CalendarEvent) => ({
   text: isRecurring(event)
     ? `'${event.title}'은(는) 반복 일정입니다 (${getRecurrenceLabel(event)}).\n지난 날과 앞으로의 날까지 전체를 삭제하시겠습니까?\n하루만 빼려면 일정을 열어 [이 날 제외]를 눌러 주세요.`
     : `'${event.title}' 일정을 삭제하시겠습니까?`,
+  confirmLabel: isRecurring(event) ? '전체 삭제' : '삭제',
   danger: true,
 });
 
@@ -69,7 +70,8 @@ export const toggleEventDone = command('toggleEventDone', async (id: string, cli
   if (isGiroBillEvent(event)) return callCommand('toggleGiroBillPaidStatus', id);
   const { title, is_done: wasDone } = event;
   const question = `'${title}'은(는) 반복 일정입니다 (${getRecurrenceLabel(event)}).\n전체를 완료 처리하면 앞으로의 날도 완료로 표시되고 알림이 오지 않습니다.`;
-  if (isRecurring(event) && !wasDone && !(await confirmAction({ text: question }))) return;
+  if (isRecurring(event) && !wasDone && !(await confirmAction({ text: question, confirmLabel: '전체 완료' })))
+    return;
   const toast = wasDone
     ? `↩️ '${title}' 완료 표시를 해제했습니다.`
     : `✅ '${title}' 일정을 완료 처리했습니다.`;

@@ -153,6 +153,52 @@ test('a job that moves to another client takes neither number nor address of the
   expect(record).toMatchObject(known);
 });
 
+test('Tab leads past what is folded to the save button; what is written or wrong in there is shown', async () => {
+  const page = await openPage();
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '어닝 교체');
+  const focused = () => page.evaluate(() => document.activeElement!.id);
+  let tabs = 0;
+  for (; (await focused()) !== 'btn-save-event'; tabs++) await page.keyboard.press('Tab');
+  expect(tabs).toBeLessThanOrEqual(20);
+
+  expect(await page.isVisible('#new-subtask-input')).toBe(false);
+  await run(page, 'addSubtaskQuick', '철거');
+  await page.waitForSelector('#new-subtask-input');
+  await page.locator('#evt-checklist-fold > summary', { hasText: '체크리스트 0/1' }).waitFor();
+
+  await run(page, 'addQuoteItemRow', '어닝');
+  await page.fill('.q-inp-price', '10000+5000');
+  await page.click('#quote-panel-box > summary');
+  await page.click('#btn-save-event');
+  await page.waitForSelector('.q-inp-price:focus');
+});
+
+test('on a phone a job opens with its call, way, notes and photos, and is saved above the keyboard', async () => {
+  const job = anEvent({ contact_phone: '010-0000-1201', location: '마포구', description: '후문으로' });
+  const page = await openPage({
+    phone: true,
+    events: [{ ...job, image_data: 'https://files.test/site.jpg' }],
+  });
+  await run(page, 'openEventModal', job.id);
+  const bottomOf = async (selector: string) => {
+    const box = await page.locator(`#event-modal ${selector}`).first().boundingBox();
+    return box!.y + box!.height;
+  };
+  const save = (await page.locator('#btn-save-event').boundingBox())!.y;
+  for (const needed of ['[href^="tel:"]', '[href*="map"]', '#evt-desc', '.image-strip'])
+    expect(await bottomOf(needed), needed).toBeLessThan(save);
+
+  // A browser that lays the page out behind the keyboard.
+  await page.tap('#evt-desc');
+  await page.evaluate(() => {
+    Object.defineProperty(visualViewport, 'height', { value: 420 });
+    visualViewport!.dispatchEvent(new Event('resize'));
+  });
+  await expect.poll(() => bottomOf('#btn-save-event')).toBeLessThan(420);
+  expect(await bottomOf('#evt-desc')).toBeLessThan(await bottomOf('#btn-save-event'));
+});
+
 test('a refused save keeps the form; a viewer may save it as a personal event', async () => {
   const page = await openPage({ role: 'viewer' });
   await page.keyboard.press('Alt+KeyN');

@@ -104,7 +104,7 @@ function ExcludedDates({ dates }: { dates: readonly string[] }) {
         </Button>
       </Field>
       {dates.length > 0 && (
-        <div id="evt-excluded-dates" class="choice-chips">
+        <div id="evt-excluded-dates" class="choice-chips span-full">
           {dates.map((day) => (
             <button key={day} type="button" title="제외 취소" onClick={() => toggle(day)}>
               {day} 제외 ✕
@@ -123,13 +123,8 @@ export function RecurrenceFields() {
   if (!isRepeated && !form.excludedDates.length) return null;
   return (
     <div class="evt-recurrence">
-      {isRepeated && (
-        <Field id="evt-recurrence-until" label="반복 종료일 (선택)" inline>
-          <DateInput {...eventDraft.bind('recurrenceUntil')} />
-        </Field>
-      )}
       {form.recurrence === 'weekly' && (
-        <div id="weekly-days-wrap" class="evt-checks">
+        <div id="weekly-days-wrap" class="evt-checks span-full">
           <span class="evt-label">반복 요일:</span>
           {WEEKDAYS.map((name, day) => (
             <Checkbox
@@ -144,12 +139,17 @@ export function RecurrenceFields() {
           ))}
         </div>
       )}
+      {isRepeated && (
+        <Field id="evt-recurrence-until" label="반복 종료일 (선택)">
+          <DateInput {...eventDraft.bind('recurrenceUntil')} />
+        </Field>
+      )}
+      <ExcludedDates dates={form.excludedDates} />
       {form.id && isRepeated && (
-        <Hint>
+        <Hint class="span-full">
           저장하면 반복 일정 전체가 바뀝니다. 하루만 바꾸려면 그날을 제외하거나 달력에서 끌어 옮겨 주세요.
         </Hint>
       )}
-      <ExcludedDates dates={form.excludedDates} />
     </div>
   );
 }
