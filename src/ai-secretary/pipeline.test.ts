@@ -452,3 +452,13 @@ test('an answer that comes after the conversation was cleared is dropped', async
   await asked;
   expect(messages()).toEqual([]);
 });
+
+test('a model’s entry for nobody asks for the party, and another sum than the typed one is named', async () => {
+  answers('', 'create_ledger_entry', { ledgerEntry: { vendorName: '화장실', amount: 50_000 } });
+  await handleUserCommand('화장실 표지판 5만원');
+  expect(textOf(last())).toContain('어느 거래처');
+  answers('', 'create_ledger_entry', { ledgerEntry: { vendorName: PARTY, amount: 350_000 } });
+  await handleUserCommand(`${PARTY} 현수막 35000`);
+  expect(textOf(last())).toContain('말씀하신 금액은 35,000원인데 AI는 350,000원');
+  expect(balance()).toBe(1_250_000);
+});

@@ -302,9 +302,8 @@ async function askModel(
   liveEngine.set(engineName(result));
   aiKeysChanged.emit();
   const answer = mendAnswer(reading, result.data);
-  const summary = await executeParsedIntent(answer);
+  await carryOut(text, answer);
   if (result.fallbackInfo) tellNoCredit(result.fallbackInfo.provider);
-  recordAiHistory(text, summary || answer.reply);
 }
 
 /** `picture` goes along with the text; by default it is the one attached to the conversation. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { findParties } from './parties';
 
 const NAMES = [
-  '하늘카페광고', '법무법인 정도', '청담시공', '하늘카페', '매출상사', '현', '(주)한빛상사', '대한아크릴', '간판나라', '현수막', '하늘', '내일디자인', 'ABC마트',
+  '하늘카페광고', '법무법인 정도', '청담시공', '하늘카페', '매출상사', '현', '(주)한빛상사', '대한아크릴', '간판나라', '현수막', '하늘', '내일디자인', 'ABC마트', '대성간판', '대성',
 ]; // biome-ignore format: a list of names
 
 test.each<[string, string, boolean?]>([
@@ -21,6 +21,8 @@ test.each<[string, string, boolean?]>([
   ['하늘카페 사장님한테 전화', '하늘카페', true],
   ['청담 시공 매출', '청담시공', false],
   ['청담 매출', '청담시공', false],
+  ['대성 간판 30만원', '대성', true],
+  ['대성간판 시트 30만원', '대성간판', true],
   ['하늘카페 강남점 매출', '하늘카페', false],
   ['대한 매출', '대한아크릴', false],
   ['하늘나라 현수막', ''],

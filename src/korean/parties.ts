@@ -77,6 +77,8 @@ function nameAt(text: string, at: number, start: number, { byKey, longest }: Ind
     // "청담 시공" may be work at 청담, and not for 청담시공.
     const pieces = said.split(/\s+/);
     const isSplit = pieces.length > name.trim().split(/\s+/).length && pieces.slice(1).some(isProductWord);
+    // "대성 간판" is a sign for 대성, although there is a 대성간판.
+    if (isSplit && found?.isCertain) continue;
     const form = new RegExp(raw`^\s?(?:${LEGAL_FORM})`).exec(rest)?.[0] ?? '';
     const afterForm = rest.slice(form.length);
     const role = NAME_ENDS.exec(afterForm)?.[0] ?? '';

@@ -55,7 +55,6 @@ const PLACE = new RegExp(
     실내 실외 야외 내부 외부 안쪽 바깥쪽
   `)}(?:용|쪽)?$`,
 );
-export const isPlaceWord = (word: string) => PLACE.test(word);
 
 const BUSINESS_WORD = new RegExp(
   `^${anyOf(`
@@ -75,3 +74,6 @@ const IS_FIRM_KIND = new RegExp(`^${FIRM_KIND}$`);
 /** A word that many firms have in their names, so that it stands for none of them. */
 export const isCommonWord = (word: string) =>
   BUSINESS_WORD.test(word) || IS_FIRM_KIND.test(word) || isProductWord(word);
+
+/** Goods, a place, a kind of firm, a word of the books: nobody is called that. */
+export const isNobody = (word: string) => isCommonWord(word) || PLACE.test(word);

@@ -395,7 +395,7 @@ export function renderDeleteConfirm({ id }: { id: string }): string | undefined 
   say('cal', [
     paragraph([
       bold(
-        isEntry ? '🗑️ 장부의 아래 거래를 취소(휴지통 이동)할까요?' : '🗑️ 아래 일정을 삭제(휴지통 이동)할까요?',
+        isEntry ? '🗑️ 장부의 아래 거래를 삭제(휴지통 이동)할까요?' : '🗑️ 아래 일정을 삭제(휴지통 이동)할까요?',
       ),
     ]),
     card(
@@ -404,7 +404,7 @@ export function renderDeleteConfirm({ id }: { id: string }): string | undefined 
       isRecurring(event) && [toned('danger', '🔁 반복 일정이라 모든 회차가 함께 삭제됩니다.')],
     ),
     buttons(
-      { label: isEntry ? '🗑️ 거래 취소' : '🗑️ 일정 삭제', look: 'danger', action: 'deleteEvent', args: { id } },
+      { label: isEntry ? '🗑️ 거래 삭제' : '🗑️ 일정 삭제', look: 'danger', action: 'deleteEvent', args: { id } },
       { label: '취소', look: 'ghost', action: 'cancelCard', args: {} },
     ),
   ]);

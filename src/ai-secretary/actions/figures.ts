@@ -144,7 +144,9 @@ export function showTopUnpaid(): void {
     paragraph(['🚨 ', bold(`미수금 상위 TOP ${parties.length} 거래처`)]),
     { kind: 'card', rows, isList: true },
     paragraph(['받을 돈 합계: ', bold(formatWon(all.sum), 'danger'), ` (${all.parties}곳)`]),
-    paragraph([toned('muted', `그중 ${label.replace(' 전체 일정', '')} 거래분 ${formatWon(unpaid)}`)]),
+    ...(unpaid < all.sum
+      ? [paragraph([toned('muted', `그중 ${label.replace(' 전체 일정', '')} 거래분 ${formatWon(unpaid)}`)])]
+      : []),
   ]);
 }
 

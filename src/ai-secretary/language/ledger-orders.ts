@@ -2,7 +2,7 @@
 import type { Amount } from '../../korean/amounts';
 import type { Quantity } from '../../korean/quantities';
 import type { Span } from '../../korean/span';
-import { isCommonWord, isProductOrSpecWord } from '../../korean/trade-words';
+import { isNobody, isProductOrSpecWord } from '../../korean/trade-words';
 import type { Verb, VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
 import type { AiLedgerSpec, EntryType } from '../types';
@@ -496,8 +496,7 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
   const { name, first } = goodsOf(text, facts);
   // 김사장님한테 names 김사장.
   const vendorName = first.replace(/(?<=\S{2})(?:님)?(?:에게|에서|한테|에)?$/, '');
-  const isNobody = !vendorName || isTradeWord(vendorName) || isCommonWord(vendorName);
-  if (party.name || isNobody || !facts.amounts.length)
+  if (party.name || isNobody(vendorName) || isTradeWord(vendorName) || !facts.amounts.length)
     return intent('create_ledger_entry', {
       ledgerEntry: { vendorName: party.name },
       missing: party.name || !facts.amounts.length ? 'amount' : 'party',

@@ -1,6 +1,8 @@
 /** Mends what a model answered before it is carried out: it does nothing that the user didn't order. */
 import type { ModelData } from '../../ai-engine/api';
 import { sameValue } from '../../core/sync/merge/values';
+import { formatWon } from '../../core/values/money';
+import { isNobody } from '../../korean/trade-words';
 import { findCalendarEventsForAiAction } from '../actions/find-events';
 import { QUOTE_DRAFTED } from '../actions/quote';
 import { conversation } from '../conversation';
@@ -41,8 +43,21 @@ function withEntry(reading: Reading, answer: IntentOf<'create_ledger_entry'>): P
   if (refusal) return refusal;
   const entry = checkEntry(answer.params.ledgerEntry);
   if (!entry || entry.problem) return { ...answer, reply: '' };
+  const { vendorName, amount } = entry;
+  const isKnown = reading.parties.includes(vendorName);
+  // 화장실 표지판 is for nobody of that name.
+  if (!isKnown && isNobody(vendorName))
+    return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' });
+  const said = readEntry(reading, vendorName, 'sales')?.entry.amount;
+  const notes = [
+    !isKnown && `처음 보는 거래처라 [${vendorName}]을(를) 새로 등록하면서 기장합니다.`,
+    said !== undefined &&
+      said !== amount &&
+      `말씀하신 금액은 ${formatWon(said)}인데 AI는 ${formatWon(amount)}으로 읽었습니다.`,
+  ].filter(Boolean);
   const autoExecute = entry.autoExecute && isOrdered(reading, entry);
-  return { ...answer, params: { ledgerEntry: { ...entry, autoExecute } }, reply: '' };
+  const reply = notes.length ? `📒 ${notes.join(' ')} 맞는지 확인해 주세요!` : '';
+  return { ...answer, params: { ledgerEntry: { ...entry, autoExecute } }, reply };
 }
 
 /** The model talks of booking what the user's words name: that is for a card. */

@@ -90,7 +90,9 @@ function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals 
     if (!rows.length) continue;
     totals.total += sumOf(rows, ({ totalAmount }) => totalAmount);
     totals.count += rows.length;
-    totals.unpaid += sumOfShares(claimOfLedger(ledger).open.filter(({ row }) => isCounted(row)));
+    const { open, total } = claimOfLedger(ledger);
+    // Money held for the party may be less than what is open, but nobody owes more than the balance.
+    totals.unpaid += Math.min(total, sumOfShares(open.filter(({ row }) => isCounted(row))));
   }
   return totals;
 }

@@ -7,12 +7,7 @@ import { findParties, type PartySpan } from '../../korean/parties';
 import { findQuantities } from '../../korean/quantities';
 import { findSizes } from '../../korean/sizes';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
-import {
-  BRANCH_SUFFIX_REGEX,
-  isCommonWord,
-  isPlaceWord,
-  isProductOrSpecWord,
-} from '../../korean/trade-words';
+import { BRANCH_SUFFIX_REGEX, isNobody, isProductOrSpecWord } from '../../korean/trade-words';
 import { isNoParty, knownVendors, resolveCanonicalVendorName } from '../party/vendors';
 
 export interface TitleClient {
@@ -64,7 +59,7 @@ function guessNewClient(text: string): string {
   // What is counted right after its name is an item: "팻말 12개".
   if (isProductOrSpecWord(withoutMeasures(first)) || (second && !withoutMeasures(second))) return '';
   // 화장실 표지판, 식당 간판
-  if (isPlaceWord(first) || isCommonWord(first)) return '';
+  if (isNobody(first)) return '';
   // 설날 현수막
   if (findDays(first, { today: today() })[0]) return '';
   // 공사 is a kind of work.

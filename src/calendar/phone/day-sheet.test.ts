@@ -68,7 +68,12 @@ test('the quick line reads day, time, client and price, and shows them before it
     .toMatchObject([
       {
         ...{ category: '시공/설치', start_date: '2026-04-01', start_time: '14:00', all_day: false },
-        ...{ client_name: '하늘카페', amount: 90_000, payment_status: 'unpaid' },
+        ...{
+          title: '하늘카페 현수막 3장 9만원',
+          client_name: '하늘카페',
+          amount: 90_000,
+          payment_status: 'unpaid',
+        },
       },
     ]);
 });

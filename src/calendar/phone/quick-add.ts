@@ -12,6 +12,7 @@ import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { hasSum } from '../../korean/amounts';
+import { collapseSpaces, wordsLeft } from '../../korean/text';
 import type { TimeSpan } from '../../korean/times';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 
@@ -40,10 +41,13 @@ const endOf = ({ from, to }: TimeSpan) =>
 const tagOf = ({ name }: QuickCategory) => `[${name}] `;
 
 /** The job that the line's words mean: its day and time, and, when they name a price, its client and rows. */
-export function quickEvent(title: string, category: QuickCategory): CalendarEvent {
+export function quickEvent(line: string, category: QuickCategory): CalendarEvent {
   const { name, color } = category;
-  const { days, times } = appointmentIn(title);
+  const { days, times } = appointmentIn(line);
   const [day, time] = [days[0], times.find(({ isRough }) => !isRough)];
+  // On its day, a title with 내일 in it would name the next one.
+  const read = [day, time].filter((span) => span !== undefined);
+  const title = collapseSpaces(wordsLeft(line, read)) || line;
   const start = day?.from ?? (state.selectedDate || today());
   const event = newEvent({
     title,
@@ -90,14 +94,14 @@ export const saveMobileQuickEvent = command(
     const event = quickEvent(title, category);
     const outcome = await commitRows(
       { cal_events: [event], cal_clients: recordsForNewParty(event.client_name ?? '', true) },
-      { audit: title },
+      { audit: event.title },
     );
     // The store has said what is wrong. The job stays on the screen and goes with the next save.
     if (outcome === 'failed') return true;
     showToast(
       outcome === 'synced'
-        ? `✓ '${title}' 일정이 등록·동기화되었습니다!`
-        : `✓ '${title}' 일정이 등록되었습니다 (온라인 복구 시 자동 동기화).`,
+        ? `✓ '${event.title}' 일정이 등록·동기화되었습니다!`
+        : `✓ '${event.title}' 일정이 등록되었습니다 (온라인 복구 시 자동 동기화).`,
       'success',
     );
     return true;
