@@ -5,6 +5,7 @@ import { isOnOtherSideOnly } from '../books/rules/ledgers';
 import { command } from '../core/command';
 import { today } from '../core/values/dates';
 import { hasSum } from '../korean/amounts';
+import { wordsLeft } from '../korean/text';
 import { dropWaitingEntry, LACKS_DETAILS } from './actions/ledger';
 import { pressButton } from './button-actions';
 import {
@@ -279,7 +280,11 @@ function joinAnswer(said: string, incomplete: string, surroundings: Surroundings
   // Whoever is named in answer to that question is a party, known or not.
   if (!answer.facts.amounts.length && !answer.party.name)
     surroundings.parties = [answer.text, ...surroundings.parties];
-  return incomplete.includes(answer.text) ? incomplete : `${answer.text} ${incomplete}`;
+  // The sum that was asked for takes the place of what wasn't clear.
+  const order = answer.facts.amounts.length
+    ? wordsLeft(incomplete, readSentence(incomplete, surroundings).facts.amounts)
+    : incomplete;
+  return order.includes(answer.text) ? order : `${answer.text} ${order}`;
 }
 
 async function askModel(

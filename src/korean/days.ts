@@ -369,7 +369,7 @@ const FORMS: readonly Form[] = [
 
 /** What is said of a day besides: (월), 월요일, 날, 자, 에, 까지. Other letters make the word the beginning of a name. */
 const SAME_WEEKDAY = raw`(?:\s?\((?:[${WEEKDAYS}])(?:요일)?\)|\s?[${WEEKDAYS}]요일)?`;
-const ROLE = raw`(?:날|일자|자)?(?:에는|에도|에만|에|으로|로|까지|부터|은|는|이|가|도|만|의|쯤|경)?`;
+const ROLE = raw`(?:날|일자|자|거|꺼|것)?(?:에는|에도|에만|에|으로|로|까지|부터|은|는|이|가|도|만|의|쯤|경)?`;
 const AFTER = new RegExp(
   raw`^${SAME_WEEKDAY}(?:${ROLE}(?=$|[^가-힣])|(?=일정|스케줄|오전|오후|아침|점심|저녁|밤|새벽|시공|설치|방문|미팅|실측|납품|철거|[한두세네]시|까지|부터))`,
 );

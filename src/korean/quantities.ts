@@ -20,6 +20,8 @@ const NATIVE_COUNT = new RegExp(
 );
 const UNIT_AFTER = new RegExp(String.raw`^\s?(${COUNTER})${WORD_END}`, 'i');
 const LABEL = /(?:수량|개수|매수|Q'?TY)\s*[:：]?\s*$/i;
+/** 3회 분납 says how it is paid. */
+const INSTALMENTS = /^\s?(?:에|로|으로|에\s?걸쳐)?\s?(?:분납|분할|할부|나눠|나누)/;
 /** "45,000 x 3" and "600x900 x 3": a factor of what was understood before. */
 const FACTOR = [
   new RegExp(`${UNDERSTOOD}\\s*[*x×]\\s*$`, 'i'),
@@ -42,6 +44,7 @@ export function findQuantities(
     const label = LABEL.exec(visible.slice(0, start));
     const isFactor = FACTOR[0]!.test(visible.slice(0, start)) || FACTOR[1]!.test(visible.slice(end));
     if (!(value > 0) || !(unit || label || isFactor)) return [];
+    if (unit && INSTALMENTS.test(visible.slice(end + unit[0].length))) return [];
     // 천장 is a ceiling.
     if (isSpelled && end - start < 2) return [];
     return [

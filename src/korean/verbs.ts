@@ -71,6 +71,7 @@ const STEMS: Partial<Record<Verb, string>> = {
   finish: '끝나/끝나 끝내/끝내 마치/마쳐',
   receive: '받/받아 들어오/들어와 드러오/드러와',
   pay: '보내/보내 주/줘 내/내 갚/갚아 부치/부쳐',
+  refund: '돌려주/돌려줘',
   discount: '깎/깎아',
   sell: '팔/팔아',
   buy: '사/사',

@@ -216,7 +216,7 @@ export async function bookOrder({ params, reply }: IntentOf<'create_ledger_entry
       problem === 'amount'
         ? '추가할 금액을 함께 말씀해 주세요! 예: '
         : '어느 거래처의 거래내역에 추가할까요? 예: ';
-    say('guide', [question, EXAMPLE]);
+    say('guide', reply && params.missing ? reply : [question, EXAMPLE]);
     return LACKS_DETAILS;
   }
   const draft = conversation.get().ledgerDraft;

@@ -326,6 +326,8 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
     (span) => span.kind === 'party' || isVerb(span) || (isWord(span) && !span.sense),
   );
   if (isNamed && (days.length > 0 || times.length > 0)) return newEventOf(reading);
+  // Whatever was done about the money isn't known: 간판값 30만원 떼였어.
+  if (/[가-힣]*(?:[았었였했됐줬렸갔왔졌났봤썼켰앗엇햇]\S*|[줌함음])[.!~]*$/.test(title)) return undefined;
   // Without anybody or anything that the firm sells, it may be a cost: 장갑 5만원.
   if (!reading.party.name && !hasProduct(title)) return undefined;
   if (parseScheduleSmartTitle(title, reading.party.name).hasPrice) return newEventOf(reading);

@@ -27,7 +27,7 @@ const SENSES = {
   book: '장부 거래내역 거내내역 거래장부 매출장부 매입장부 매출내역 매입내역 원장 거래원장 매출원장 매입원장',
   calendar: '달력 캘린더 일정 스케줄',
   /** 일부 입금 */
-  partial: '부분 일부 분할',
+  partial: '부분 일부 분할 분납 할부',
   /** Something that stands in the books already isn't as it should be. */
   mistake: '잘못 틀렸어 틀렸네 중복 중복으로',
   /** What a job has besides its day. */

@@ -1,5 +1,10 @@
 /** Orders to book something in the ledger. A question or a complaint about the ledger is none. */
+
+import { isLength } from '../../books/titles/appointment';
+import { LENGTH } from '../../books/titles/title-items';
 import type { Amount } from '../../korean/amounts';
+import type { Code } from '../../korean/codes';
+import type { DaySpan } from '../../korean/days';
 import type { Quantity } from '../../korean/quantities';
 import type { Span } from '../../korean/span';
 import { isNobody, isProductOrSpecWord } from '../../korean/trade-words';
@@ -209,7 +214,10 @@ function sumIn(text: string, { amounts, quantities }: Facts): Sum | undefined {
   const isPart = sums.length === 2 && /^\s*중(?:에서?)?\s*$/.test(text.slice(first!.end, second!.start));
   const sum: Amount | undefined = isPart ? second : sums.length === 1 ? first : undefined;
   if (!sum || sum.value <= 0) return undefined;
-  const counted = quantities.filter(({ measure }) => measure === (sum.per ?? '개'));
+  const fitting = quantities.filter(({ measure }) => measure === (sum.per ?? '개'));
+  const counted = sum.per && !fitting[0] && !quantities[1] ? quantities : fitting;
+  // "2명 이틀 25만원씩": the price of what, and how often?
+  if (sum.per && (!counted[0] || LENGTH.test(text))) return undefined;
   const count = counted[0]?.value ?? 1;
   const qty = Number.isInteger(count) && count <= 9999 ? count : 1;
   return {
@@ -337,7 +345,7 @@ export function ledgerRefusal({ facts, party }: Reading): ParsedIntent | undefin
 }
 
 /** 11월 매출 30만원: of a month or week without its day the nearest one. */
-function dayOf({ days: [day] }: Facts, today: string): { date: string; isPlain: boolean } {
+function dayOf([day]: readonly DaySpan[], today: string): { date: string; isPlain: boolean } {
   if (!day || day.isNamed) return { date: today, isPlain: !day };
   if (day.from === day.to) return { date: day.from, isPlain: day.from <= today };
   return { date: day.to < today ? day.to : day.from > today ? day.from : today, isPlain: false };
@@ -356,7 +364,8 @@ interface ReadEntry {
 /** What a sentence names, as an entry. `assumed` is the kind of one that names none. */
 export function readEntry(reading: Reading, vendorName: string, assumed?: EntryType): ReadEntry | undefined {
   const { text, facts, today, party } = reading;
-  const { senses, verbs, vat, days, times, spans } = facts;
+  const { senses, verbs, vat, times, spans } = facts;
+  const days = facts.days.filter((day) => !isLength(text, day));
   const isVendor = reading.isVendor?.(vendorName) ?? false;
   const signs: Signs = {
     text,
@@ -373,7 +382,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   const isPayment = entryType !== 'sales' && entryType !== 'purchase';
   const isPaid = isPayment || signs.has('paid');
   const goods = goodsOf(text, facts, sum.counted);
-  const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(facts, today);
+  const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
   const last = verbs.at(-1);
   // 입금 처리해줘, but not 체크해줘 or 입금해줘
   const isOrder =
@@ -467,7 +476,12 @@ export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
     );
   const isJoined = parties.length > 1 && /(?:랑|하고|와|과|,)\s*$/.test(text.slice(0, parties[1]!.start));
   if (isJoined || (!sumIn(text, facts) && amounts.length > 1)) return ONE_BY_ONE;
-  if (!sumIn(text, facts)) return intent('create_ledger_entry', { ledgerEntry: { vendorName: party.name } });
+  if (!sumIn(text, facts))
+    return intent(
+      'create_ledger_entry',
+      { ledgerEntry: { vendorName: party.name }, ...(party.name && { missing: 'amount' }) },
+      '📒 합계가 얼마인지 분명하지 않습니다. 모두 얼마인가요? 금액만 말씀하셔도 됩니다.',
+    );
   // 별빛식당 간판: a name that isn't known yet, so the last party isn't meant.
   const { first } = goodsOf(text, facts);
   const isSomebodyElse = first !== '' && !isTradeWord(first);
@@ -494,8 +508,12 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
   }
   if (!isForLedger(reading) || !isTold(facts)) return undefined;
   const { name, first } = goodsOf(text, facts);
-  // 김사장님한테 names 김사장.
-  const vendorName = first.replace(/(?<=\S{2})(?:님)?(?:에게|에서|한테|에)?$/, '');
+  // 2천원마트 is a name, and 김사장님한테 names 김사장.
+  const shop = facts.spans.find((span) => span.kind === 'code' && (span as Code).code === 'name');
+  const vendorName = (shop ? text.slice(shop.start, shop.end) : first).replace(
+    /(?<=\S{2})(?:님)?(?:에게|에서|한테|에)?$/,
+    '',
+  );
   if (party.name || isNobody(vendorName) || isTradeWord(vendorName) || !facts.amounts.length)
     return intent('create_ledger_entry', {
       ledgerEntry: { vendorName: party.name },
@@ -503,7 +521,7 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
     });
   const read = readEntry(reading, vendorName);
   if (!read) return undefined;
-  const item = name.replace(first, '').trim();
+  const item = shop ? name : name.replace(first, '').trim();
   return intent(
     'create_ledger_entry',
     {

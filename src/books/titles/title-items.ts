@@ -68,7 +68,7 @@ const MAX_BARE_QUANTITY = 500;
 const MAX_PIECES = 20;
 const SIDES = /[*x×]|가로|세로/i;
 /** "2명 이틀 25만원씩" may be for one day or for both. */
-const LENGTH =
+export const LENGTH =
   /(?<![가-힣\d])(?:\d{1,2}\s?(?:일|주|박|달|개월|시간)|하루|이틀|사흘|나흘|닷새|일주일|보름|한\s?달)(?![가-힣])/;
 const THICKNESS = /^\d+(?:\.\d+)?t$/i;
 
