@@ -42,8 +42,8 @@ export function buildKoreanReceiptVisionPrompt({ companyName, bizNo }: ScanInput
 0. 회전(rotationNeeded)을 가장 먼저 판단합니다. 문서 제목("견적서", "거래명세표", "세금계산서", "고지서")이 아래쪽에 거꾸로 있으면 180, 문서가 옆으로 누워 있으면 똑바로 세우는 데 필요한 시계 방향 각도 90 또는 270, 똑바르면 0입니다.
 
 1. 문서 종류(docCategory)
-- "sales": 견적서, 견적내역서, 납품서, 출고전표, 외상매출, 매출전표, 그리고 공급자가 ${us}인 거래명세표·세금계산서
-- "purchase": 자재·외주·상품을 사고 받은 거래명세표, 세금계산서, 카드매출전표, 영수증
+- "sales": 공급자(발행한 업체)가 ${us}인 견적서, 견적내역서, 납품서, 거래명세표, 세금계산서와 출고전표, 외상매출, 매출전표
+- "purchase": 자재·외주·상품을 사고 받은 거래명세표, 세금계산서, 카드매출전표, 영수증, 그리고 다른 업체가 ${us} 앞(귀하, 귀중, 수신)으로 보낸 견적서
 - "giro": 공과금과 고지서. 고속도로 미납통행료·하이패스, 경찰·지자체 과태료, 국세·지방세, 건강보험·연금·4대보험, 전기·가스·수도요금, 지로 통지서
 
 2. 거래처
@@ -57,7 +57,7 @@ export function buildKoreanReceiptVisionPrompt({ companyName, bizNo }: ScanInput
 - qty, unitPrice, amount(행의 공급가액)는 순수한 숫자이며 qty × unitPrice = amount여야 합니다.
 - vatModeHint: 품목 합계(supplyAmount)에 부가세 10%(vatAmount)를 더해 totalAmount가 되면 "exclusive", 단가에 부가세가 들어 있으면 "inclusive", 부가세가 0이거나 면세이면 "none"입니다.
 
-4. 합계: 명세서 아래에 전미수액(A)이나 총미수액(A+B)이 있어도 이번 거래만 셉니다. supplyAmount + vatAmount = 이번 합계(청구)금액(totalAmount)입니다.
+4. 합계: 명세서 아래에 전미수액(A)이나 총미수액(A+B)이 있어도 이번 거래만 셉니다. 누계·잔액·합계미수는 어느 금액 칸에도 넣지 않습니다. supplyAmount + vatAmount = 이번 합계(청구)금액(totalAmount)입니다.
 
 5. 숫자: 사업자등록번호 10자리(예: 123-45-67890), 전화번호, 이메일, 금액은 인쇄된 그대로 정확히 읽습니다.
 

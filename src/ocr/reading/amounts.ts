@@ -1,7 +1,8 @@
 import { splitVat } from '../../core/values/money';
 import { findVat } from '../../korean/vat';
 import { type OcrParsedDocument, type ScannedItem, unique, type VatModeHint } from './document';
-import { findPrintedSums, solveSums } from './sums';
+import { readItems } from './items';
+import { findPrintedSums, isNear, type PrintedSum, solveSums } from './sums';
 import { parseMoney, stripNonMoneyCodes } from './text';
 
 const amountOf = ({ qty, unitPrice }: ScannedItem) => Math.round(qty * unitPrice);
@@ -15,9 +16,18 @@ function findVatMode(text: string): VatModeHint {
 /** What was owed before, or is still owed, is in a total beside the paper's own. */
 const OLD_DEBTS = /미수|잔액|잔금|이월|입금|누계/;
 
-/** `doc.items` are read already. */
+/** "판넬 15 38,000" may cost 38,000 in all or each: the printed sums tell. */
+function readFittingItems(lines: readonly string[], printed: readonly PrintedSum[]): ScannedItem[] {
+  const comesToSum = (items: readonly ScannedItem[]) =>
+    printed.some(({ role, value }) => /supply|total|sum/.test(role) && isNear(value, sumOf(items)));
+  const items = readItems(lines);
+  const others = comesToSum(items) ? [] : readItems(lines, true);
+  return comesToSum(others) ? others : items;
+}
+
 export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines: readonly string[]): void {
   const printed = findPrintedSums(lines);
+  doc.items = readFittingItems(lines, printed);
   doc.vatModeHint = findVatMode(text);
   // "면세" is printed on papers with VAT too, as the name of an empty column.
   if (doc.vatModeHint === 'none' && printed.some(({ role, value }) => role === 'vat' && value))
@@ -55,7 +65,7 @@ export function completeSums(doc: OcrParsedDocument): void {
   const isNet = doc.vatModeHint === 'exclusive' && (!itemSum || itemSum === doc.totalAmount);
   if (!doc.totalAmount) {
     const isKnown = doc.supplyAmount > 0 && doc.vatAmount > 0;
-    doc.isVatAssumed = !doc.supplyAmount && itemSum > 0 && !doc.vatModeHint;
+    doc.isSumAssumed = !doc.supplyAmount && itemSum > 0;
     doc.supplyAmount ||= itemSum;
     if (!isKnown) doc.vatAmount = isTaxFree ? 0 : Math.round(doc.supplyAmount * 0.1);
     doc.totalAmount = doc.supplyAmount + doc.vatAmount;

@@ -73,8 +73,8 @@ export interface OcrParsedDocument {
   isPartyInDoubt?: boolean;
   /** Whether the firm has bought or sold is a guess. */
   isSideInDoubt?: boolean;
-  /** The paper names no sum: VAT was put on top of its rows. */
-  isVatAssumed?: boolean;
+  /** The paper names no sum: the total is what its rows come to. */
+  isSumAssumed?: boolean;
 }
 
 export const emptyDocument = (): OcrParsedDocument => ({

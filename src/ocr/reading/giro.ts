@@ -96,9 +96,11 @@ export function readGiroNotice(
   const read = doc.isSoldByFirm ? '' : doc.vendorName;
   doc.docCategory = 'giro';
   doc.giroCategory = rule?.category ?? 'other_giro';
-  doc.vendorName = rule ? issuerOf(rule, text, read) : read || (text.match(ORGANISATION)?.[0] ?? '');
+  doc.vendorName = rule
+    ? issuerOf(rule, text, read)
+    : ((text.match(ORGANISATION) ?? text.match(LOCAL_OFFICE))?.[0] ?? read);
   doc.detectedVendors = unique([doc.vendorName, ...doc.detectedVendors]).filter(Boolean);
-  Object.assign(doc, { isPartyInDoubt: false, isSideInDoubt: false, isVatAssumed: false });
+  Object.assign(doc, { isPartyInDoubt: false, isSideInDoubt: false, isSumAssumed: false });
   doc.dueDate = findDueDate(text, today) || doc.date;
   const reduced = doc.giroCategory === 'fine_penalty' ? parseMoney(text.match(REDUCED_AMOUNT)?.[1]) : 0;
   const full = parseMoney(text.match(DUE_AMOUNT)?.[1]);

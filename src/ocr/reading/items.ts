@@ -28,9 +28,8 @@ const UNITS = '개|장|식|대|박스|롤|m|M|EA|ea|세트|봉|통|타|줄|평|�
 const QUANTITY = new RegExp(`(?:^|\\s)(\\d+(?:\\.\\d+)?)\\s*(?:${UNITS})?\\s*[×xX*@]?$`);
 const DIMENSION = /(?<!\w)\d[\d,]*(?:\.\d+)?(?:\s*[*×xX]\s*\d[\d,]*(?:\.\d+)?){1,2}(?!\w|\s*=)/g;
 const NUMBER = /(?<![\w.,-])\d+(?:,\d{3})*(?:\.\d+)?/g;
-/** A number with a letter on it is a measure: 1000W, 5000K. One with a unit is a quantity: 1200개. */
-const PRICE =
-  /(?<![\w.-])(?:\d{1,3}(?:,\d{3})+|[1-9]\d{2,6})(?![\w.-]|,\d|[개장대롤봉통타줄평회건만억]|박스|세트)/g;
+/** A number with a letter on it is a measure or a quantity: 1000W, 5000K, 1200개, 500매. */
+const PRICE = /(?<![\w.-])(?:\d{1,3}(?:,\d{3})+|[1-9]\d{2,6})(?![\w.-]|,\d|(?!원)[가-힣])/g;
 const SUMS_IN_CELL = /^(?:\d{1,3}(?:,\d{3})*\s+)+\d{1,3}(?:,\d{3})+$/;
 const PRICE_BEFORE_QUANTITY = /^\D*단\s*가\D*수\s*량\D*$/;
 
@@ -105,7 +104,13 @@ function readTableRow(line: string, isPriceFirst: boolean): ScannedItem | undefi
   return amounts.unitPrice ? { name, spec: spec.join(' ').slice(0, 30), ...amounts } : undefined;
 }
 
-function readInlineRow(line: string, isPriceFirst: boolean): ScannedItem | undefined {
+interface Layout {
+  isPriceFirst: boolean;
+  /** A row's only amount is the price of one piece; else that of all. */
+  isPriceAlone?: boolean;
+}
+
+function readInlineRow(line: string, { isPriceFirst, isPriceAlone }: Layout): ScannedItem | undefined {
   const clean = stripNonMoneyCodes(line);
   const withoutSizes = clean.replace(DIMENSION, (size) => ' '.repeat(size.length));
   const numbers = [...withoutSizes.matchAll(NUMBER)].map(({ 0: text, index }) => ({
@@ -132,7 +137,8 @@ function readInlineRow(line: string, isPriceFirst: boolean): ScannedItem | undef
     left = left.slice(0, quantity.index);
     qty = Math.max(0.1, Number(quantity[1]) || 1);
     // What is bought by the hundred is cheap.
-    const isRowSum = prices.length === 1 && qty > 1 && first.value >= qty * (qty < 100 ? 500 : 50);
+    const isRowSum =
+      !isPriceAlone && prices.length === 1 && qty > 1 && first.value >= qty * (qty < 100 ? 500 : 50);
     unitPrice = isRowSum ? Math.round(first.value / qty) : first.value;
   }
   const name = left
@@ -160,18 +166,18 @@ const isNoItem = (line: string) =>
   PHONE_WORD.test(line) ||
   holdsPhoneOrBizNumber(line);
 
-function readRow(line: string, isPriceFirst: boolean): ScannedItem[] {
+function readRow(line: string, layout: Layout): ScannedItem[] {
   if (isNoItem(line)) return [];
   const unsigned = line.replace(NEGATIVE, '');
-  const item = readTableRow(unsigned, isPriceFirst) ?? readInlineRow(unsigned, isPriceFirst);
+  const item = readTableRow(unsigned, layout.isPriceFirst) ?? readInlineRow(unsigned, layout);
   if (!item) return [];
   const isTakenOff = unsigned !== line || DISCOUNT.test(item.name);
   return [isTakenOff ? { ...item, unitPrice: -item.unitPrice } : item];
 }
 
-export const isItemRow = (line: string) => readRow(line.replace(DAY, ''), false).length > 0;
+export const isItemRow = (line: string) => readRow(line.replace(DAY, ''), { isPriceFirst: false }).length > 0;
 
-export function readItems(lines: readonly string[]): ScannedItem[] {
+export function readItems(lines: readonly string[], isPriceAlone = false): ScannedItem[] {
   const isPriceFirst = lines.some((line) => PRICE_BEFORE_QUANTITY.test(line));
-  return lines.flatMap((line) => readRow(line.replace(DAY, ''), isPriceFirst));
+  return lines.flatMap((line) => readRow(line.replace(DAY, ''), { isPriceFirst, isPriceAlone }));
 }

@@ -83,8 +83,8 @@ export function mergeOcrParsedResults(
   if (!addUp(first) && addUp(second)) {
     for (const field of AMOUNTS) merged[field] = second[field];
     merged.otherTotal = second.otherTotal;
-    merged.isVatAssumed = second.isVatAssumed;
-  } else if (!first.totalAmount) fill([...AMOUNTS, 'isVatAssumed']);
+    merged.isSumAssumed = second.isSumAssumed;
+  } else if (!first.totalAmount) fill([...AMOUNTS, 'isSumAssumed']);
 
   const isBetter =
     addsUpTo(merged.supplyAmount, second.items) ||

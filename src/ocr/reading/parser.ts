@@ -1,7 +1,6 @@
 import { completeAmounts, findOnlyAmount, readLabelledAmounts } from './amounts';
 import { emptyDocument, type OcrParsedDocument, type ReadingContext } from './document';
 import { readGiroNotice } from './giro';
-import { readItems } from './items';
 import { resolveKnownPurchaseVendorForOcr } from './known-vendors';
 import { readParties } from './parties';
 import { collapseHangulSpaces, findAccount, findDate, PHONE } from './text';
@@ -67,7 +66,6 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   doc.bizType = about.match(/(?:업태|종목)[ \t]*[:：|/]?[ \t]*([^\n\t]{2,28})/)?.[1]?.trim() ?? '';
   doc.email = findEmail(about, context.firm.email);
 
-  doc.items = readItems(lines);
   readLabelledAmounts(doc, text, lines);
   const hasNamedAmount = doc.totalAmount + doc.supplyAmount > 0;
   if (!hasNamedAmount && !doc.items.length) doc.totalAmount = findOnlyAmount(text);

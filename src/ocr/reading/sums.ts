@@ -16,15 +16,16 @@ export type Sums = Pick<OcrParsedDocument, 'supplyAmount' | 'vatAmount' | 'total
   otherTotal?: number;
 };
 
-/** The first that fits holds. */
-const LABELS: readonly [Role, string][] = [
+/** The first that fits holds. What is marked as a row stands among the goods as well. */
+const LABELS: readonly [Role, string, 'row'?][] = [
   [
     'other',
     '승인\\s*(?:번호|NO\\.?)|[가-힣]*미수(?:금액?|액|잔액)?|[가-힣]*잔[액고금]|[가-힣]*이월(?:액|금액)?|누적?계?(?:금액)?(?=[\\s\\d:：])|' +
       '입금(?:액|금액)?|선[수입급]?금|수금액?|계약금|중도금|예약금|받[은으]신?\\s*(?:금액|돈)|거스름돈?|총\\s*수량|카드번호|전표번호|포인트',
   ],
-  ['extra', '면세\\s*(?:물품\\s*)?(?:공급\\s*)?(?:가액|금액|합계|품목)|배송비|택배비|운송비|운임|봉사료'],
-  ['discount', '할인(?:액|금액)?|에누리|네고(?:금액)?|절사(?:액|금액)?|단수\\s*정리'],
+  ['extra', '면세\\s*(?:물품\\s*)?(?:공급\\s*)?(?:가액|금액|합계|품목)'],
+  ['extra', '배송비|택배비|운송비|운임|봉사료', 'row'],
+  ['discount', '할인(?:액|금액)?|에누리|네고(?:금액)?|절사(?:액|금액)?|단수\\s*정리', 'row'],
   ['total', '공급\\s*대가(?:\\s*총액)?|공급\\s*총액'],
   ['supply', '공급\\s*가액?|과세\\s*(?:물품\\s*)?(?:가액|금액|합계)|순매입액|물품대|당월매출'],
   ['vat', '부가\\s*(?:가치)?세액?|세\\s*액|V\\.?A\\.?T\\.?'],
@@ -37,9 +38,9 @@ const LABELS: readonly [Role, string][] = [
   ['sum', '(?<![가-힣])(?:금\\s*액|계)(?![가-힣])'],
 ];
 const LABEL = new RegExp(LABELS.map(([, words]) => `(${words})`).join('|'), 'gi');
-/** The whole text is a sum's label. Discounts and shipping are rows as well. */
+/** The whole text is a sum's label. */
 const ONLY_SUM = new RegExp(
-  `^(?:${LABELS.filter(([role]) => role !== 'extra' && role !== 'discount')
+  `^(?:${LABELS.filter(([, , isRow]) => !isRow)
     .map(([, words]) => words)
     .join('|')})$`,
   'i',

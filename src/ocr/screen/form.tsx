@@ -109,13 +109,21 @@ function PartyNote() {
   return <Doubt id="ocr-party-note">{`거래처가 [${name}]인지 확실하지 않습니다.${also}`}</Doubt>;
 }
 
+/** How the document came to its side, or the question which one it is on. */
 function SideNote({ mode }: { mode: DocMode }) {
-  const isOpen = useObservable(studio, ({ doubts, modeBy }) => doubts?.isSideInDoubt && modeBy !== 'user');
-  return isOpen && mode !== 'giro' ? (
-    <Doubt id="ocr-side-note">
-      산 것인지 판 것인지 문서만으로는 확실하지 않습니다. 위에서 매입처나 매출처를 눌러 주세요.
-    </Doubt>
-  ) : null;
+  const { doubts, modeBy } = useObservable(studio);
+  const isDetected = modeBy === 'document';
+  if (doubts?.isSideInDoubt && modeBy !== 'user' && mode !== 'giro')
+    return (
+      <Doubt id="ocr-side-note">
+        산 것인지 판 것인지 문서만으로는 확실하지 않습니다. 위에서 매입처나 매출처를 눌러 주세요.
+      </Doubt>
+    );
+  return (
+    <div id="ocr-doc-mode-hint" class={cx('hint', isDetected && 'tone-success')}>
+      {TEXTS[mode][isDetected ? 'detected' : 'chosen']}
+    </div>
+  );
 }
 
 function Party({ mode }: { mode: DocMode }) {
@@ -314,8 +322,8 @@ function SumsNote({ mode }: { mode: DocMode }) {
   const isOpen = (key: 'total' | 'vat') => ocrDraft.originOf(key) !== 'user';
   const doubt =
     sumsInDoubt(ocrDraft.get(), mode, isOpen('total') ? otherTotal : 0) ||
-    (doubts?.isVatAssumed && isOpen('vat') && isOpen('total')
-      ? '문서에 합계가 없어 품목에 부가세 10%를 더했습니다. 맞는지 확인해 주세요.'
+    (doubts?.isSumAssumed && isOpen('vat') && isOpen('total')
+      ? `문서에 합계가 없어 품목을 더했습니다${ocrDraft.get().vat ? '(부가세 포함)' : ''}. 맞는지 확인해 주세요.`
       : '');
   return doubt ? <Doubt id="ocr-sums-note">{doubt}</Doubt> : null;
 }
@@ -376,7 +384,6 @@ function Choices({ mode }: { mode: DocMode }) {
 
 export function DocumentForm() {
   const mode = useObservable(studio, ({ mode }) => mode);
-  const isDetected = useObservable(studio, ({ modeBy }) => modeBy === 'document');
   useObservable(ocrDraft);
   const texts = TEXTS[mode];
   const isGiro = mode === 'giro';
@@ -385,9 +392,6 @@ export function DocumentForm() {
       <h3 id="ocr-right-panel-title">{quietEmoji(texts.panelTitle)}</h3>
       <ModeBar mode={mode} />
       <SideNote mode={mode} />
-      <div id="ocr-doc-mode-hint" class={cx('hint', isDetected && 'tone-success')}>
-        {isDetected ? texts.detected : texts.chosen}
-      </div>
       {/* In sight without scrolling: who, when, how much, and whether it is still owed. */}
       <FormGrid columns={3} class="ocr-main">
         <Party mode={mode} />

@@ -91,6 +91,9 @@ export function sumsInDoubt(form: OcrForm, mode: DocMode, otherTotal = 0): strin
   const isVatLeftOut = !vat && Math.abs(onTop - supply / 10) <= 1;
   if (supply && supply + vat !== total && !isVatLeftOut)
     return `공급가액 ${won(supply)} + 부가세 ${won(vat)} = ${won(supply + vat)}인데 합계는 ${won(total)}입니다.`;
+  // Tax-free goods make it less than a tenth, and nothing makes it more.
+  if (supply && vat > supply / 10 + 50)
+    return `부가세 ${won(vat)}이 공급가액 ${won(supply)}의 10%보다 많습니다.`;
   if (otherTotal && otherTotal !== total)
     return `문서에 합계 ${won(otherTotal)}도 적혀 있습니다. 청구된 금액이 ${won(total)}인지 확인해 주세요.`;
   const rows = toWon(sumOf(form.items, lineSum));
