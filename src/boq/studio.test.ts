@@ -22,6 +22,20 @@ async function openStudio(options?: Parameters<typeof openPage>[0], tab?: string
   return page;
 }
 
+test('the search fills the bill by keyboard alone', async () => {
+  const page = await openStudio();
+  await page.fill('#nb-quick-search', '석고');
+  const [first, second] = await page.locator('.nb-candidate-name b').allTextContents();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await page.keyboard.insertText('석고');
+  await page.keyboard.press('Enter');
+  expect([(await item(page)).name, (await item(page, 1)).name]).toEqual([second, first]);
+  // The list that opens by itself proposes nothing.
+  await page.keyboard.press('Enter');
+  expect(await page.locator('#nb-body tbody [data-index]').count()).toBe(2);
+});
+
 test('a bill is written from the search, follows its prices, and survives a restart', async () => {
   const page = await openPage();
   // The page's own screens keep the title bar in reach, and the studio opens in front of them.

@@ -38,6 +38,7 @@ test('a second order from a saved quote is a job of its own, by each way', async
   await run(page, 'openQuoteStatementManagerModal', '', 'quote');
   await page.fill('#qsm-date', '2026-04-10');
   await page.fill('.qsm-inp-qty', '2');
+  await page.click('.studio-more');
   await page.click('#btn-qsm-save-vault-new');
   await says(page, '[저장된 견적 보관함]에 저장되었습니다!');
   await page.locator('#qsm-vault-list').getByText('달력반영').first().click();

@@ -12,6 +12,7 @@ interface InputProps
   label: string;
   value: string;
   type?: 'text' | 'search' | 'password' | 'date';
+  role?: 'combobox';
   placeholder?: string;
   max?: string;
   class?: string;
@@ -26,7 +27,7 @@ interface InputProps
  * it, which would break a Korean syllable.
  */
 export function Input(props: InputProps) {
-  const { label, value, type = 'text', live, onChange, onEnter, class: name, ...rest } = props;
+  const { label, value, type = 'text', role, live, onChange, onEnter, class: name, ...rest } = props;
   const ref = useRef<HTMLInputElement>(null);
   const isTyped = useRef(false);
   const latest = useLatest({ value, onChange });
@@ -49,8 +50,9 @@ export function Input(props: InputProps) {
 
   return (
     <input
-      // Preact types an input as a union over its types, which a variable can't satisfy.
+      // Preact types an input as a union over `type` and `role`, which variables can't satisfy.
       type={type as 'text'}
+      role={role as undefined}
       autocomplete="off"
       aria-label={label}
       // A narrow cell cuts a long name.

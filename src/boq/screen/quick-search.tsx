@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { cx } from '../../ui/classes';
 import { isComposing } from '../../ui/forms/keys';
 import { fmt, won } from '../model/numbers';
 import { type CatalogHit, searchCatalog } from '../model/search';
@@ -14,10 +15,21 @@ function linkOf({ source, id }: CatalogHit) {
   return source === '단가대비표' ? { refMatId: id } : {};
 }
 
-const Candidate = ({ hit, onPick }: { hit: CatalogHit; onPick: (hit: CatalogHit) => void }) => (
+interface CandidateProps {
+  id: string;
+  hit: CatalogHit;
+  isActive: boolean;
+  onPick: (hit: CatalogHit) => void;
+}
+
+const Candidate = ({ id, hit, isActive, onPick }: CandidateProps) => (
   <button
     type="button"
-    class="nb-candidate"
+    role="option"
+    id={id}
+    tabIndex={-1}
+    class={cx('nb-candidate', isActive && 'active')}
+    aria-selected={isActive}
     // The search field keeps the focus for the next item.
     onMouseDown={(event) => event.preventDefault()}
     onClick={() => onPick(hit)}
@@ -43,6 +55,7 @@ export function QuickSearch() {
   const area = useRef<HTMLDivElement>(null);
   const [query, setQuery] = useState('');
   const [isOpen, setOpen] = useState(false);
+  const [marked, mark] = useState<number>();
   const { masterDb, ppsCachedItems } = studio;
 
   useLayoutEffect(() => {
@@ -54,9 +67,14 @@ export function QuickSearch() {
     return () => document.removeEventListener('pointerdown', closeOutside, true);
   }, [isOpen]);
 
+  function close() {
+    setOpen(false);
+    mark(undefined);
+  }
+
   function pick(hit: CatalogHit) {
     setQuery('');
-    setOpen(false);
+    close();
     addItem(
       itemFrom(hit, linkOf(hit)),
       (section) => `✅ [${hit.name}] 품목이 [${section}]에 추가되었습니다!`,
@@ -64,6 +82,25 @@ export function QuickSearch() {
   }
 
   const hits = isOpen ? searchCatalog(query, masterDb, ppsCachedItems, MOST_HITS) : [];
+  // What was searched for is meant by Enter alone; a list that only opened isn't.
+  const active = marked ?? (query.trim() ? 0 : -1);
+  const idOf = (index: number) => `nb-candidate-${index}`;
+  useLayoutEffect(() => {
+    document.getElementById(idOf(active))?.scrollIntoView({ block: 'nearest' });
+  }, [active]);
+
+  function navigate(event: KeyboardEvent) {
+    if (isComposing(event)) return;
+    const { key } = event;
+    if (key === 'Escape') close();
+    else if (key === 'ArrowDown' || key === 'ArrowUp') {
+      event.preventDefault();
+      if (!isOpen) return setOpen(true);
+      const next = key === 'ArrowDown' ? active + 1 : Math.max(active, 0) - 1 + hits.length;
+      if (hits.length) mark(next % hits.length);
+    } else if (key === 'Enter' && !event.repeat && hits[active]) pick(hits[active]);
+  }
+
   return (
     <div class="nb-search" ref={area}>
       <Input
@@ -76,16 +113,19 @@ export function QuickSearch() {
         onChange={(text) => {
           setQuery(text);
           setOpen(true);
+          mark(undefined);
         }}
         onFocus={() => setOpen(true)}
-        onKeyDownCapture={(event) => {
-          if (event.key === 'Escape' && !isComposing(event)) setOpen(false);
-        }}
+        onKeyDownCapture={navigate}
+        role="combobox"
+        aria-expanded={isOpen}
+        aria-controls={isOpen ? 'nb-candidates' : undefined}
+        aria-activedescendant={hits[active] && idOf(active)}
       />
       {isOpen && (
-        <div class="nb-candidates">
+        <div class="nb-candidates" id="nb-candidates" role="listbox" aria-label="품목 검색 결과">
           {hits.map((hit, index) => (
-            <Candidate key={index} hit={hit} onPick={pick} />
+            <Candidate key={index} id={idOf(index)} hit={hit} isActive={index === active} onPick={pick} />
           ))}
           {hits.length === 0 && <p class="nb-empty">{NOTHING_FOUND}</p>}
         </div>

@@ -10,6 +10,8 @@ export interface Published {
 
 export const published = observable<Published>({ quotes: [], summary: {}, cases: [] });
 
+export const hasLearned = ({ quotes, cases }: Published) => quotes.length + cases.length > 0;
+
 export const getPricingSummary = () => published.get().summary;
 
 /** Computed at the first call after a publication. */

@@ -1,6 +1,6 @@
 /** Under each row of a quote: what the firm usually charges for it, and what a subcontractor has asked. */
 import './guides.css';
-import { useMemo } from 'preact/hooks';
+import { useMemo, useState } from 'preact/hooks';
 import { supplyInQuote } from '../../books/quotes/rows';
 import { hasFinancePermission } from '../../core/rights';
 import type { QuoteItem, VatMode } from '../../core/types';
@@ -8,7 +8,7 @@ import { formatWon } from '../../core/values/money';
 import type { Regions } from '../../shell/feature';
 import type { WrittenQuote } from '../../smartinput/lists/quote-editor';
 import { Badge, Button, quietEmoji, useObservable } from '../../ui';
-import { published } from '../database/published';
+import { hasLearned, published } from '../database/published';
 import { inferSubcontractCategory, isAcrylicSubcontractRelated } from '../memory/categories';
 import {
   getItemPricingGuide,
@@ -49,19 +49,29 @@ function Deviation({ guide, onApply }: { guide: PricingGuide; onApply: (price: n
 
 interface GuideProps {
   guide: PricingGuide;
-  vatMode: VatMode;
   onApply: (price: number) => void;
 }
 
-const Guide = ({ guide, vatMode, onApply }: GuideProps) => (
-  <div class="qhi-guide-bar">
+/** What there is room for beside a row: the usual price, and how far the row's own is from it. */
+const Guide = ({ guide, onApply }: GuideProps) => (
+  <>
+    {guide.devStatus !== 'none' && (
+      <span class="qhi-usual">
+        {guide.recent1YrAvg > 0 ? `최근1년 평균 ${won(guide.recent1YrAvg)}` : `전체평균 ${won(guide.avg)}`}
+      </span>
+    )}
+    <Deviation guide={guide} onApply={onApply} />
+  </>
+);
+
+const Averages = ({ guide, vatMode }: { guide: PricingGuide; vatMode: VatMode }) => (
+  <p class="qhi-averages">
     <b>{quietEmoji(`📊 ${guide.cat}`)}</b>
     {guide.recent1YrAvg > 0 && (
       <span>{quietEmoji(`📅 최근1년 평균 ${formatWon(guide.recent1YrAvg)} (${guide.recent1YrCnt}건)`)}</span>
     )}
     <span>{averagesOf(guide, vatMode)}</span>
-    <Deviation guide={guide} onApply={onApply} />
-  </div>
+  </p>
 );
 
 function Margin({ price, cost }: { price: number; cost: number }) {
@@ -89,53 +99,71 @@ function Case({ record }: { record: CleanSubcontractRecord }) {
   );
 }
 
-function SubcontractCost({ text, price }: { text: string; price: number }) {
-  const source = published.get();
-  const cases = useMemo(
-    () => (isAcrylicSubcontractRelated(text) ? findSubcontractAcrylicCases(text, 3) : []),
-    [text, source],
-  );
-  const [best] = cases;
-  if (!best) return null;
-  return (
-    <details class="qhi-cost">
-      <summary>
-        <b>{quietEmoji('🏭 하청원가 참고 · 하청/매입 학습DB')}</b>
-        <span>{`[${inferSubcontractCategory(text)}] 유사 사례 ${cases.length}건`}</span>
-        <Margin price={price} cost={best.estUnitPrice} />
-      </summary>
-      <ul>
-        {cases.map((record, index) => (
-          <Case key={index} record={record} />
-        ))}
-      </ul>
-    </details>
-  );
-}
+const SubcontractCases = ({ text, cases }: { text: string; cases: CleanSubcontractRecord[] }) => (
+  <>
+    <p>
+      <b>{quietEmoji('🏭 하청원가 참고 · 하청/매입 학습DB')}</b>{' '}
+      {`[${inferSubcontractCategory(text)}] 유사 사례 ${cases.length}건`}
+    </p>
+    <ul>
+      {cases.map((record, index) => (
+        <Case key={index} record={record} />
+      ))}
+    </ul>
+  </>
+);
 
 const textOf = ({ name, spec }: QuoteItem) => `${name ?? ''} ${spec ?? ''}`.trim();
 const vatModeOf = ({ vatMode }: WrittenQuote) => vatMode;
 
 export function PriceGuide({ editor, index, item }: Regions['quote-item']) {
-  useObservable(published);
+  const source = useObservable(published);
   const vatMode = useObservable(editor, vatModeOf);
-  if (!hasFinancePermission() || !item.name?.trim()) return null;
-  const guide = getItemPricingGuide(item.name, item.unitPrice, vatMode);
-  const price = Number(item.unitPrice) || 0;
+  const [isOpen, setOpen] = useState(false);
+  const isAllowed = hasFinancePermission();
+  const text = isAllowed && item.name?.trim() ? textOf(item) : '';
+  const cases = useMemo(
+    () => (isAcrylicSubcontractRelated(text) ? findSubcontractAcrylicCases(text, 3) : []),
+    [text, source],
+  );
+  // The column beside the rows stands before the first name is typed, so that the cells keep their width.
+  if (!isAllowed || !hasLearned(source)) return null;
+  const guide = text ? getItemPricingGuide(item.name, item.unitPrice, vatMode) : undefined;
+  const [best] = cases;
   return (
     <div class="qhi-price-guide-slot" data-mode={editor.key} data-idx={index}>
-      {guide && (
-        <Guide
-          guide={guide}
-          vatMode={vatMode}
-          onApply={(suggested) => applyQhiSuggestedPrice(editor.key, index, suggested)}
-        />
+      {(guide || best) && (
+        <div class="qhi-guide-bar">
+          <div class="qhi-facts">
+            {guide && (
+              <Guide
+                guide={guide}
+                onApply={(suggested) => applyQhiSuggestedPrice(editor.key, index, suggested)}
+              />
+            )}
+            {best && !guide && <span>{`하청원가 유사 사례 ${cases.length}건`}</span>}
+            {best && (
+              // The VAT in it is no earning.
+              <Margin price={supplyInQuote(Number(item.unitPrice) || 0, vatMode)} cost={best.estUnitPrice} />
+            )}
+          </div>
+          <Button
+            variant="icon"
+            size="sm"
+            title="과거 단가와 하청원가 자세히"
+            aria-expanded={isOpen}
+            onClick={() => setOpen(!isOpen)}
+          >
+            {isOpen ? '▲' : '▼'}
+          </Button>
+        </div>
       )}
-      <SubcontractCost
-        text={textOf(item)}
-        // The VAT in it is no earning.
-        price={supplyInQuote(price, vatMode)}
-      />
+      {isOpen && (guide || best) && (
+        <div class="qhi-guide-more">
+          {guide && <Averages guide={guide} vatMode={vatMode} />}
+          {best && <SubcontractCases text={text} cases={cases} />}
+        </div>
+      )}
     </div>
   );
 }

@@ -20,7 +20,7 @@ import {
   useObservable,
 } from '../../ui';
 import { exportLearnedDbJson, importLearnedDbJson } from '../database/backup';
-import { type Published, published } from '../database/published';
+import { hasLearned, published } from '../database/published';
 import { learnedDb, learnFolder } from '../database/store';
 import { openLearningOcrModal } from '../scanner/state';
 import { askAiQuote, focusHighlight, learnBar } from './bar-state';
@@ -66,8 +66,6 @@ function Figures() {
     </>
   );
 }
-
-const hasLearned = ({ quotes, cases }: Published) => quotes.length + cases.length > 0;
 
 /** The quote's own main button stays the only one as soon as the learner has begun. */
 const FolderButton = () => {

@@ -10,23 +10,24 @@ import {
   ActionMenu,
   Button,
   closeModal,
-  Hint,
   Icon,
+  isPhoneLayout,
   Loading,
   Modal,
   ModalContent,
   Notice,
-  Spacer,
   Toolbar,
   useEmitter,
 } from '../../ui';
-import { VaultPanel } from '../vault/vault-panel';
+import { VAULT_PANEL, VAULT_SEARCH, VaultPanel } from '../vault/vault-panel';
 import { DocumentList } from './document-list';
 import { listView } from './documents';
 import { STUDIO_MODAL, studioDraft } from './draft';
 import { studioLoaded } from './form-of';
 import { studioQuote } from './item-choice';
+import { Mode } from './mode';
 import { resetQsmStudio } from './open';
+import { StudioBar } from './studio-bar';
 import { Studio } from './studio-form';
 
 function leaveFor(open: (client: string) => unknown) {
@@ -37,9 +38,18 @@ function leaveFor(open: (client: string) => unknown) {
 const scrollToStudio = () =>
   document.querySelector(`#${STUDIO_MODAL} .modal-body`)?.scrollTo({ top: 0, behavior: 'smooth' });
 
+/** Under a long quote and its help, the vault would have to be searched for. */
+function showVault() {
+  document.getElementById(VAULT_PANEL)?.scrollIntoView();
+  if (!isPhoneLayout()) document.getElementById(VAULT_SEARCH)?.focus({ preventScroll: true });
+}
+
 const HeaderActions = () => (
   <Toolbar>
     <Region name="quote-centre-header" />
+    <Button size="sm" title="저장된 견적에서 찾아 불러오기" onClick={showVault}>
+      📂 보관함
+    </Button>
     <Button class="new-document" size="sm" onClick={() => resetQsmStudio(true)}>
       ✨ 새 견적·명세서 작성
     </Button>
@@ -98,17 +108,8 @@ function Centre() {
     <ModalContent
       title="🧾 견적서·거래명세서 통합 발행 센터"
       actions={<HeaderActions />}
-      footer={
-        <>
-          <Hint>
-            💡 아래 내역에서 [✏️ 스튜디오 불러오기]를 누르면 지난 건을 고쳐서 다시 발행할 수 있습니다.
-          </Hint>
-          <Spacer />
-          <Button size="sm" onClick={() => closeModal(STUDIO_MODAL)}>
-            닫기
-          </Button>
-        </>
-      }
+      subtitle={<Mode />}
+      footer={<StudioBar />}
     >
       <ProfileNotice />
       <Region name="quote-centre" />

@@ -233,6 +233,7 @@ export function DocumentList() {
 
   return (
     <Card class="document-list" title="📑 견적·거래명세 내역">
+      <Hint>💡 [✏️ 스튜디오 불러오기]를 누르면 지난 건을 고쳐서 다시 발행할 수 있습니다.</Hint>
       <Figures rows={rows} />
       <Segmented
         id="qsm-status-tabs"

@@ -156,12 +156,16 @@ export const quoteFieldsOf = (doc: StudioDocument) => ({
   ...storedDetails(doc),
 });
 
-export function studioTotalLabel(): string {
+/** What the paper will ask for, and in brackets or before it how it is made up. */
+export function studioTotalLabel(): { before?: string; total: string; after?: string } {
   const { supply, vat, grandTotal, vatMode } = totalsOf(studioSource());
-  if (grandTotal <= 0) return '합계: 0원';
-  return {
-    exclusive: `공급가 ${formatWon(supply)} + VAT ${formatWon(vat)} = 총 ${formatWon(grandTotal)}`,
-    inclusive: `합계 ${formatWon(grandTotal)} (공급가 ${formatAmount(supply)} + VAT ${formatAmount(vat)})`,
-    none: `합계 ${formatWon(grandTotal)} (부가세 미적용)`,
-  }[vatMode];
+  if (grandTotal <= 0) return { total: '합계: 0원' };
+  const total = `합계 ${formatWon(grandTotal)}`;
+  if (vatMode === 'exclusive')
+    return {
+      before: `공급가 ${formatWon(supply)} + VAT ${formatWon(vat)} = `,
+      total: `총 ${formatWon(grandTotal)}`,
+    };
+  if (vatMode === 'none') return { total, after: ' (부가세 미적용)' };
+  return { total, after: ` (공급가 ${formatAmount(supply)} + VAT ${formatAmount(vat)})` };
 }

@@ -69,6 +69,7 @@ describe('the studio', () => {
     expect(await clipboardOf(page)).toMatch(
       /사업자등록번호: 123-45-67890\n• 대표자\/담당자명: \(미입력\).*품목명: 돌출간판 외 2건.*: 777,706원 \(부가세 별도/s,
     );
+    await page.click('.studio-more');
     await page.getByText('A4 거래명세서 인쇄/PDF').click();
     expect((await readPaper(page)).total).toBe('₩ 777,706');
     expect(await vaultOn(page)).toEqual([]);
@@ -93,6 +94,37 @@ describe('the studio', () => {
     expect(await vaultOn(page), 'a job is not copied into the vault').toEqual([]);
     await page.click('#btn-qsm-save-vault');
     expect(await page.textContent('#qsm-vault-list')).toContain('공급가 707,005원 · 합계 777,706원');
+  });
+
+  test('Enter leads from cell to cell, and from a price to the next row', async () => {
+    const page = await openStudio();
+    await page.focus('.qsm-inp-name');
+    for (const [at, cells] of [
+      ['깃대', '5m', '2', '60000'],
+      ['깃발', '', '1', '150000'],
+    ].entries()) {
+      await page.locator('.qsm-item-row').nth(at).locator('.qsm-inp-name:focus').waitFor();
+      for (const cell of cells) {
+        await page.keyboard.insertText(cell);
+        await page.keyboard.press('Enter');
+      }
+    }
+    await page.locator('.qsm-item-row').nth(2).locator('.qsm-inp-name:focus').waitFor();
+    // An empty last row is left by no further one.
+    for (let time = 0; time < 4; time++) await page.keyboard.press('Enter');
+    expect(await page.evaluate('qsmItems')).toMatchObject([
+      { name: '깃대', spec: '5m', qty: 2, unitPrice: 60_000 },
+      { name: '깃발', spec: '1식', qty: 1, unitPrice: 150_000 },
+      { name: '' },
+    ]);
+  });
+
+  test('a part payment is shown, and stays when the job is saved', async () => {
+    const job = anEvent({ amount: 100_000, paid_amount: 40_000, payment_status: 'partial' });
+    const page = await openStudio({ events: [job] }, job.id);
+    expect(await page.locator('#qsm-payment-status option:checked').textContent()).toBe('🌓 부분입금');
+    await run(page, 'saveQsmStudioToCalendar');
+    expect(await eventOn(page, job.id)).toMatchObject({ payment_status: 'partial', paid_amount: 40_000 });
   });
 
   test('a quote keeps its total and number after its first output has registered the client', async () => {
@@ -318,6 +350,7 @@ describe('the vault', () => {
     await page.getByText('보관함 수정저장 (v4)').click();
     expect(await versions()).toEqual(['QT-2026-0008', 4, 200, [100, 200, 300]]);
 
+    await page.click('.studio-more');
     await page.click('#btn-qsm-save-vault-new');
     await expect.poll(versions).toEqual(['QT-2026-0009', 1, 200, []]);
   });
@@ -364,6 +397,7 @@ describe('the vault', () => {
     const quote = savedQuote({ linkedEventId: job.id });
     const page = await openStudio({ events: [job, quote] }, quote.id);
     await page.fill('#qsm-client', '바다횟집');
+    await page.click('.studio-more');
     await page.click('#btn-qsm-save-vault-new');
     const copy = (await vaultOn(page)).find(({ id }) => id !== quote.id)!;
     await run(page, 'promoteVaultQuoteToCalendar', copy.id);

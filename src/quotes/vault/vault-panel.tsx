@@ -36,6 +36,9 @@ import {
 } from './commands';
 import { matchesSearch, NO_CLIENT, QUOTE_STAGES, savedQuotes, vaultDataOf } from './saved-quote';
 
+export const VAULT_PANEL = 'qsm-saved-vault-panel';
+export const VAULT_SEARCH = 'qsm-vault-search';
+
 const vaultView = observable({ stage: 'all', query: '' });
 Object.defineProperty(globalThis, 'qsmVaultActiveStage', {
   configurable: true,
@@ -171,7 +174,7 @@ export function VaultPanel() {
   );
   return (
     <Card
-      id="qsm-saved-vault-panel"
+      id={VAULT_PANEL}
       title={
         <>
           📂 저장된 견적 (<span id="qsm-vault-count">{all.length}</span>)
@@ -187,7 +190,7 @@ export function VaultPanel() {
         />
         <Spacer />
         <TextInput
-          id="qsm-vault-search"
+          id={VAULT_SEARCH}
           type="search"
           placeholder="상호·견적번호·프로젝트·품목 검색..."
           value={query}

@@ -3,11 +3,12 @@ import './item-rows.css';
 import type { VNode } from 'preact';
 import { useRef } from 'preact/hooks';
 import { DEFAULT_SPEC, lineAmount } from '../../books/documents/totals';
-import type { ItemField } from '../../books/quotes/rows';
+import { type ItemField, isFilledItem, newQuoteItem } from '../../books/quotes/rows';
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { Region } from '../../shell/contributions';
 import { Button, goToField, MoneyInput, NumberInput, TextInput, useLatest } from '../../ui';
+import { isEnter } from '../../ui/forms/keys';
 import type { ItemChoice } from './item-forms';
 import { ItemInput } from './item-list';
 import type { ItemEditor, QuoteEditor } from './quote-editor';
@@ -108,6 +109,28 @@ function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
   );
 }
 
+const cellsOf = (row: Element | null | undefined) => [
+  ...(row?.querySelectorAll<HTMLInputElement>('.item-row input') ?? []),
+];
+
+/** Enter goes to the next cell, and from a price to the next row, where there always is one to go to. */
+function goToNextCell(event: KeyboardEvent, editor: QuoteEditor): void {
+  const cell = event.target as HTMLInputElement;
+  const row = cell.closest('.item-wrap');
+  if (!row || cell.localName !== 'input' || event.defaultPrevented || event.shiftKey || !isEnter(event))
+    return;
+  event.preventDefault();
+  const cells = cellsOf(row);
+  const isLastOfRow = cell.matches('.item-price, .item-note');
+  const next = isLastOfRow ? cellsOf(row.nextElementSibling)[0] : cells[cells.indexOf(cell) + 1];
+  const { items } = editor.get();
+  next?.focus();
+  next?.select();
+  if (next || !isFilledItem(items.at(-1)!)) return;
+  editor.patch({ items: [...items, newQuoteItem()] });
+  focusItemRow(editor.key, items.length, false);
+}
+
 interface ItemRowsProps extends Callbacks {
   editor: QuoteEditor;
   /** A row is redrawn only when its record is another one, so never change a record in place. */
@@ -136,10 +159,9 @@ export function ItemRows({ editor, items, vatMode, empty, ...rest }: ItemRowsPro
           <span class="item-price">단가(원)</span>
           <span class="item-subtotal">{vatMode === 'inclusive' ? '소계' : '공급가 소계'}</span>
           <span class="item-note">비고</span>
-          <span class="item-remove">삭제</span>
         </div>
       )}
-      <div id={EDITORS[editor.key].listId}>
+      <div id={EDITORS[editor.key].listId} onKeyDown={(event) => goToNextCell(event, editor)}>
         {items.length ? drawn.current : <p class="hint item-hint">{empty}</p>}
       </div>
       <Region name="quote-items" editor={editor} />
@@ -150,7 +172,11 @@ export function ItemRows({ editor, items, vatMode, empty, ...rest }: ItemRowsPro
 /** Puts the cursor into a row that was just added or filled, once it is drawn: at its price if it has a name. */
 export function focusItemRow(editor: ItemEditor, index: number, hasName: boolean): void {
   setTimeout(() => {
-    const row = document.getElementById(EDITORS[editor].listId)?.children[index];
-    goToField(row?.querySelector<HTMLElement>(hasName ? '.item-price' : '.item-name'));
+    const row = document.getElementById(EDITORS[editor].listId)?.children[index] as HTMLElement | undefined;
+    if (!row) return;
+    // A list that nobody has asked for would cover the buttons below the row.
+    row.dataset['opening'] = '';
+    goToField(row.querySelector<HTMLElement>(hasName ? '.item-price' : '.item-name'));
+    delete row.dataset['opening'];
   });
 }
