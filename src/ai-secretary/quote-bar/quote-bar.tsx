@@ -1,4 +1,4 @@
-/** One line at the top of the quote studio, from which a model drafts the whole quote. */
+/** One line below the quote studio's rows, from which a model drafts the whole quote. */
 import './quote-bar.css';
 import { useEffect, useState } from 'preact/hooks';
 import { Button, Icon, TextInput, useObservable } from '../../ui';
@@ -14,11 +14,11 @@ export function QuoteBar() {
     setRunning(true);
     return runInlineAiQuoteDraft().finally(() => setRunning(false));
   };
-  // The studio starts at its top, where a long form hides the rows that are to be checked.
+  // The rows above it are to be checked.
   useEffect(() => {
     if (!before) return undefined;
     const rows = document.querySelector('.studio-items');
-    const timer = setTimeout(() => rows?.scrollIntoView({ block: 'center', behavior: 'smooth' }), 100);
+    const timer = setTimeout(() => rows?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }), 100);
     return () => clearTimeout(timer);
   }, [before]);
   return (

@@ -101,7 +101,7 @@ describe('the studio', () => {
     await page.focus('.qsm-inp-name');
     for (const [at, cells] of [
       ['깃대', '5m', '2', '60000'],
-      ['깃발', '', '1', '150000'],
+      ['깃발', '1식', '1', '150000'],
     ].entries()) {
       await page.locator('.qsm-item-row').nth(at).locator('.qsm-inp-name:focus').waitFor();
       for (const cell of cells) {
