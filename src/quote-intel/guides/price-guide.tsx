@@ -57,7 +57,9 @@ const Guide = ({ guide, onApply }: GuideProps) => (
   <>
     {guide.devStatus !== 'none' && (
       <span class="qhi-usual">
-        {guide.recent1YrAvg > 0 ? `최근1년 평균 ${won(guide.recent1YrAvg)}` : `전체평균 ${won(guide.avg)}`}
+        {guide.recent1YrAvg > 0
+          ? `최근1년 평균 ${formatWon(guide.recent1YrAvg)}`
+          : `전체평균 ${formatWon(guide.avg)}`}
       </span>
     )}
     <Deviation guide={guide} onApply={onApply} />
