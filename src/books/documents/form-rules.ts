@@ -221,7 +221,8 @@ export function holdsUnusualDetails(form: VoucherForm): boolean {
   const { direction, party, memo, vatMode, payStatus, dueDate, showOnCalendar } = form;
   if (!showOnCalendar) return true;
   if (isSettlement(direction)) return !isAutomaticMemo(memo.trim());
-  return Boolean(dueDate) || payStatus === 'prepaid' || vatMode !== termsOf(party, direction).vatMode;
+  const isTaxUnusual = (vatMode === 'none') !== (termsOf(party, direction).vatMode === 'none');
+  return Boolean(dueDate) || payStatus === 'prepaid' || isTaxUnusual;
 }
 
 const paidByBank = ({ payMethod, ledgerBook }: VoucherForm) => ({

@@ -204,8 +204,11 @@ function Dashboard() {
   useRows('cal_events');
   useEmitter(settlementRedrawRequested, redrawRequested);
   useObservable(settlementFilters);
+  const title = usePhoneLayout()
+    ? '💰 통합 장부·정산소'
+    : '💰 통합 장부 · 매출/지출 · 선금/미수금 · 세금계산서 정산소';
   return (
-    <ModalContent title="💰 통합 장부 · 매출/지출 · 선금/미수금 · 세금계산서 정산소" footer={<Footer />}>
+    <ModalContent title={title} footer={<Footer />}>
       <Figures />
       <EntryBar />
       <Filters />

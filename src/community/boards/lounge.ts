@@ -9,7 +9,7 @@ import { findRow } from '../../core/rows';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import { now } from '../../core/values/dates';
-import { formatAmount } from '../../core/values/money';
+import { formatAmount, formatWon } from '../../core/values/money';
 import { mayUseStudio } from '../../quotes/studio/rights';
 import { putIntoQuote } from '../../signtools/calculators/calculator';
 import { closeModal, copyWithFeedback } from '../../ui';
@@ -131,7 +131,7 @@ export function togglePrice(post: CommunityPost): void {
   if (!writeLocal(ofWorkspace(DICTIONARY), JSON.stringify(Object.fromEntries(prices)))) {
     showToast(NOT_STORED, 'error');
   } else if (wasThere) showToast(`↩️ [${title}] 항목을 내 단가 사전에서 뺐습니다.`, 'info');
-  else showToast(`⚡ [${title} · ₩${formatAmount(unitPrice)}원]을 내 단가 사전에 담았습니다.`, 'success');
+  else showToast(`⚡ [${title} · ${formatWon(unitPrice)}]을 내 단가 사전에 담았습니다.`, 'success');
 }
 
 export function sendToQuoteStudio(post: CommunityPost): void {
@@ -147,8 +147,7 @@ export function sendToQuoteStudio(post: CommunityPost): void {
     isVatInside: true,
     note: '펠모 참고단가',
   });
-  const price = formatAmount(unitPrice);
-  showToast(`🧾 [${title}] (₩${price}원) 품목이 견적 스튜디오에 즉시 추가되었습니다!`, 'success');
+  showToast(`🧾 [${title}] (${formatWon(unitPrice)}) 품목이 견적 스튜디오에 즉시 추가되었습니다!`, 'success');
 }
 
 export function bookmark({ url, title, spec, memo }: CommunityPost): void {
