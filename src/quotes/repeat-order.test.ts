@@ -68,13 +68,13 @@ test('what is offered is no debt until it is billed, also after its job was edit
     unpaid: await page.locator('#qsm-kpi-unpaid').textContent(),
   });
   const offered = { amount: 700_000, payment_status: 'none', unpaid: '0원' };
-  expect(await owed()).toMatchObject(offered);
+  await expect.poll(owed).toMatchObject(offered);
   await run(page, 'openEventModal', (await jobsOn(page))[0]!.id);
   await page.fill('#evt-location', '강남');
   await page.getByRole('button', { name: '일정 저장' }).click();
   await expect.poll(async () => (await jobsOn(page))[0]!.location).toBe('강남');
   await run(page, 'openQuoteStatementManagerModal', '', (await jobsOn(page))[0]!.id);
-  expect(await owed()).toMatchObject(offered);
+  await expect.poll(owed).toMatchObject(offered);
   await page.selectOption('#qsm-payment-status', 'unpaid');
   await page.click('#btn-qsm-save-calendar');
   await expect.poll(owed).toMatchObject({ amount: 700_000, payment_status: 'unpaid', unpaid: '700,000원' });

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { rowsChanged, workspaceChanged } from '../core/app-events';
 import { isDesktop } from '../core/host';
 import type { Subscribable } from '../core/observable';
@@ -58,6 +58,16 @@ export function useAfterPaint<T>(read: () => T): T {
     });
   });
   return value;
+}
+
+/** False in the first picture of a screen, for what takes long and can follow it. */
+export function useIsPainted(): boolean {
+  const [isPainted, setPainted] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(setPainted, 0, true);
+    return () => clearTimeout(timer);
+  }, []);
+  return isPainted;
 }
 
 /** The desktop app never gets the phone's layout, however narrow its window. */

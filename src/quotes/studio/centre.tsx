@@ -1,7 +1,7 @@
 /** The quote and statement centre: the studio, the vault under it, and the documents of the calendar. */
 import { callCommand } from '../../core/command';
 import './studio.css';
-import { useEffect, useState } from 'preact/hooks';
+import { useEffect } from 'preact/hooks';
 import { getQuoteSupplierConfig } from '../../books/profile';
 import { openQuoteSupplierModal } from '../../profile/supplier-form';
 import { profileChanged } from '../../profile/sync';
@@ -18,6 +18,7 @@ import {
   Notice,
   Toolbar,
   useEmitter,
+  useIsPainted,
 } from '../../ui';
 import { VAULT_PANEL, VAULT_SEARCH, VaultPanel } from '../vault/vault-panel';
 import { DocumentList } from './document-list';
@@ -72,12 +73,7 @@ const HeaderActions = () => (
 
 /** They lie below the fold and read every event, so the form is painted before they are drawn. */
 function Lists() {
-  const [isFormPainted, setFormPainted] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(setFormPainted, 0, true);
-    return () => clearTimeout(timer);
-  }, []);
-  if (!isFormPainted) return <Loading />;
+  if (!useIsPainted()) return <Loading />;
   return (
     <>
       <VaultPanel />

@@ -22,6 +22,7 @@ import {
   TextInput,
   Toolbar,
   useEmitter,
+  useIsPainted,
   useObservable,
   useRows,
 } from '../../ui';
@@ -136,8 +137,11 @@ const COLUMNS: Column<ListedDocument>[] = [
   },
 ];
 
+/** The rows are shown before all of them are added up. */
 function Figures({ rows }: { rows: readonly ListedDocument[] }) {
-  const sums = useMemo(() => addUp(rows), [rows]);
+  const isPainted = useIsPainted();
+  const sums = useMemo(() => addUp(isPainted ? rows : []), [rows, isPainted]);
+  const sum = (amount: number) => (isPainted ? formatWon(amount) : '…');
   return (
     <KpiRow>
       <Kpi
@@ -149,22 +153,20 @@ function Figures({ rows }: { rows: readonly ListedDocument[] }) {
       <Kpi
         id="qsm-kpi-total"
         label="💰 총 합계금액 (공급가 + 세액)"
-        value={formatWon(sums.total)}
-        note={
-          <span id="qsm-kpi-total-sub">{`공급가 ${formatWon(sums.supply)} / 세액 ${formatWon(sums.vat)}`}</span>
-        }
+        value={sum(sums.total)}
+        note={<span id="qsm-kpi-total-sub">{`공급가 ${sum(sums.supply)} / 세액 ${sum(sums.vat)}`}</span>}
       />
       <Kpi
         id="qsm-kpi-unpaid"
         label="🚨 미수금 잔액 (입금 대기)"
-        value={formatWon(sums.unpaid)}
+        value={sum(sums.unpaid)}
         tone={sums.unpaid > 0 && 'danger'}
         note={<span id="qsm-kpi-unpaid-sub">{`미수 ${formatAmount(sums.unpaidCount)}건`}</span>}
       />
       <Kpi
         id="qsm-kpi-untaxed"
         label="🏛️ 세금계산서 발행 대상/미발행"
-        value={`${formatAmount(sums.untaxedCount)}건`}
+        value={isPainted ? `${formatAmount(sums.untaxedCount)}건` : '…'}
         note="1클릭 홈택스 복사 지원"
       />
     </KpiRow>
@@ -173,9 +175,9 @@ function Figures({ rows }: { rows: readonly ListedDocument[] }) {
 
 /** Thousands of options: not drawn again at every letter of the search. */
 function ClientFilter({ client }: { client: string }) {
-  const directory = getClientDirectoryMap();
+  const directory = useIsPainted() ? getClientDirectoryMap() : undefined;
   return useMemo(() => {
-    const options = [...directory.values()]
+    const options = [...(directory?.values() ?? [])]
       .sort((a, b) => b.totalRevenue - a.totalRevenue || b.count - a.count)
       .map(({ name, count }) => ({ value: name, label: `${name} (${count}건)` }));
     return (
@@ -183,7 +185,13 @@ function ClientFilter({ client }: { client: string }) {
         id="qsm-client-filter"
         aria-label="거래처"
         value={client}
-        options={[{ value: '', label: `🏢 전체 거래처 보기 (${directory.size}곳)` }, ...options]}
+        options={[
+          {
+            value: '',
+            label: directory ? `🏢 전체 거래처 보기 (${options.length}곳)` : '🏢 전체 거래처 보기',
+          },
+          ...options,
+        ]}
         onChange={(client) => listView.patch({ client })}
       />
     );

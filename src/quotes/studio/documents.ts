@@ -68,12 +68,16 @@ function readDocument(event: CalendarEvent, firmDefault: VatMode): ListedDocumen
     /견적|시공|명세/.test(event.title);
   if (!belongs || event.payment_status === 'expense') return null;
   const isVoucher = isSettlementVoucher(event);
+  let priced: PricedDocument | undefined;
   return {
     id: event.id,
     date: event.start_date || '',
     event,
-    // Money that was received is no sale of its own.
-    priced: priceDocument(isVoucher ? {} : eventDocumentSource(event, eventVatMode(event, firmDefault))),
+    /** The list is shown before all of it is priced. Money that was received is no sale of its own. */
+    get priced() {
+      priced ??= priceDocument(isVoucher ? {} : eventDocumentSource(event, eventVatMode(event, firmDefault)));
+      return priced;
+    },
     itemCount: items.length,
     revenue,
     unpaid: 0,

@@ -482,13 +482,8 @@ describe('the list', () => {
   test('tabs, period and search', async () => {
     const page = await openStudio({ events });
     expect(await listedOn(page)).toEqual([net.id, voucher!.id, lump.id, unbilled.id]);
-    await page.waitForSelector('.document-list');
-    expect(await page.locator('.document-list .kpi-value').allTextContents()).toEqual([
-      '총 4건',
-      '630,000원',
-      '330,000원',
-      '2건',
-    ]);
+    const figures = () => page.locator('.document-list .kpi-value').allTextContents();
+    await expect.poll(figures).toEqual(['총 4건', '630,000원', '330,000원', '2건']);
     await page.getByText('⏳ 계산서 미발행').click();
     expect(await listedOn(page)).toEqual([net.id]);
     await page.click('#qsm-history-list .status-chip');
@@ -504,6 +499,7 @@ describe('the list', () => {
     const jobs = Array.from({ length: 130 }, (_, n) => anEvent({ client_name: `가게 ${n}`, amount: n + 1 }));
     const page = await openStudio({ events: jobs });
     await page.focus('#qsm-client-filter');
+    await page.locator('#qsm-client-filter option').nth(130).waitFor({ state: 'attached' });
     const options = await page.locator('#qsm-client-filter option').allTextContents();
     expect([options[1], options[130]]).toEqual(['가게 129 (1건)', '가게 0 (1건)']);
   });
