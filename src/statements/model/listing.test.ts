@@ -71,7 +71,8 @@ test('collected money counts once, in the month in which it came', () => {
   expect(unissuedCount).toBe(2);
 });
 
-test('a change reaches the list, and leaves the other parties as they were', () => {
+test('a change reaches the list in each period, and leaves the other parties as they were', () => {
+  balances(MARCH);
   const entryOf = (name: string) => listing().overview.parties.find((party) => party.name === name);
   const untouched = entryOf('미소치과');
   applyRows(togglePayment('april'));
@@ -81,6 +82,7 @@ test('a change reaches the list, and leaves the other parties as they were', () 
     Object.entries({ 가람: 11_000, 미소치과: 0, 새봄학원: 0, 하늘카페: 280_000 }),
   );
   expect(entryOf('미소치과')).toBe(untouched);
+  expect(balances(MARCH)).toEqual({ 가람: 11_000, 새봄학원: 0, 하늘카페: 280_000 });
 });
 
 test.each<[Partial<LedgerView>, number]>([

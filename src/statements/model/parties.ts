@@ -6,6 +6,7 @@ import { getVendorMetaMap } from '../../books/party/vendor-meta';
 import { sumOf } from '../../books/rules/amounts';
 import { getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { derived } from '../../core/derived';
+import { perInputs } from '../../core/event-views';
 import { state } from '../../core/state';
 import type { VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
@@ -62,24 +63,29 @@ export const byName = (a: { name: string }, b: { name: string }) => compareNames
 export const byBalance = (a: PsmPartyEntry, b: PsmPartyEntry) =>
   b.unpaidAmount - a.unpaidAmount || b.prepaidCredit - a.prepaidCredit || b.totalAmount - a.totalAmount;
 
-function buildEntry(name: string, config: PartyMasterConfig, figures: PartyFigures): PsmPartyEntry {
-  const { code, vatCalc, tradeMethod, ledgerBook, address } = config;
+/** What is the same in every period. */
+function describeParty(name: string, config: PartyMasterConfig) {
+  const { code, vatCalc, tradeMethod, ledgerBook, address, bizNo: bizNumber } = config;
   const ceoName = config.manager || config.ceo;
   const phone = config.phone || config.mobile;
   const hayNoSpace = compactName([name, config.bookName || name, code, ceoName, phone].join(''));
+  const chosung = getKoreanChosung(hayNoSpace);
   return {
-    ...figures,
-    ...{ name, code, vatCalc, tradeMethod, ledgerBook, address, ceoName, phone, hayNoSpace },
-    bizNumber: config.bizNo,
-    bankAccount: config.bankAccount || figures.bankAccount,
-    chosung: getKoreanChosung(hayNoSpace),
+    ...{ name, code, vatCalc, tradeMethod, ledgerBook, bizNumber, ceoName, phone, address },
+    ...{ hayNoSpace, chosung },
   };
 }
+const descriptions = perInputs<string, ReturnType<typeof describeParty>>();
 
 /** The entry of any name, listed or not. */
 export function ensureVendorEntry(name: string, isSales: boolean, filter: PeriodFilter): PsmPartyEntry {
   const config = getPartyMasterConfig(name, isSales ? 'sales' : 'purchase');
-  return buildEntry(name, config, partyFigures(getPartyLedgers(isSales).get(name) ?? NO_ROWS, filter));
+  const figures = partyFigures(getPartyLedgers(isSales).get(name) ?? NO_ROWS, filter);
+  return {
+    ...figures,
+    ...descriptions(name, [config], () => describeParty(name, config)),
+    bankAccount: config.bankAccount || figures.bankAccount,
+  };
 }
 
 /** Each client's role, and whether it was entered as a party of the ledger. */
@@ -99,15 +105,17 @@ const registeredParties = derived(
 );
 
 interface Cache {
-  key: string;
   registered: ReturnType<typeof registeredParties>;
   ledgers?: ReadonlyMap<string, Ledger>;
-  /** In name order. */
-  entries: Map<string, { ledger: Ledger; entry: PsmPartyEntry }>;
+  /** Period and filters, and the day. */
+  key?: string;
+  /** In name order, whatever the period. */
+  entries: Map<string, { ledger: Ledger; key: string; entry: PsmPartyEntry }>;
   overview?: SideOverview;
 }
 
-let cache: Cache | undefined;
+/** By `isSales`. */
+const caches = new Map<boolean, Cache>();
 
 function summarize(parties: readonly PsmPartyEntry[]): SideOverview {
   const unpaidParties = parties
@@ -127,11 +135,15 @@ function summarize(parties: readonly PsmPartyEntry[]): SideOverview {
 
 /** The same record until something in it changes, and the same entry for every party that hasn't. */
 export function getSideOverview(isSales: boolean, filter: PeriodFilter): SideOverview {
-  const key = JSON.stringify([isSales, filter, today()]);
+  const key = JSON.stringify([filter, today()]);
   const registered = registeredParties();
   const ledgers = getPartyLedgers(isSales);
-  if (cache?.key !== key || cache.registered !== registered) cache = { key, registered, entries: new Map() };
-  if (cache.overview && cache.ledgers === ledgers) return cache.overview;
+  let cache = caches.get(isSales);
+  if (cache?.registered !== registered) {
+    cache = { registered, entries: new Map() };
+    caches.set(isSales, cache);
+  }
+  if (cache.overview && cache.ledgers === ledgers && cache.key === key) return cache.overview;
 
   const { entries } = cache;
   const knownCount = entries.size;
@@ -144,8 +156,9 @@ export function getSideOverview(isSales: boolean, filter: PeriodFilter): SideOve
     : [...registered.keys()].filter((name) => clientOfSide(name)?.isTagged);
   for (const name of new Set([...names, ...ledgers.keys()])) {
     const ledger = ledgers.get(name) ?? NO_ROWS;
-    if (entries.get(name)?.ledger !== ledger)
-      entries.set(name, { ledger, entry: ensureVendorEntry(name, isSales, filter) });
+    const known = entries.get(name);
+    if (known?.ledger !== ledger || known.key !== key)
+      entries.set(name, { ledger, key, entry: ensureVendorEntry(name, isSales, filter) });
   }
   if (entries.size !== knownCount)
     cache.entries = new Map([...entries].sort(([a], [b]) => compareNames(a, b)));
@@ -154,7 +167,7 @@ export function getSideOverview(isSales: boolean, filter: PeriodFilter): SideOve
     const client = clientOfSide(entry.name);
     return entry.isActive || (client && (client.isTagged || ledger.length > 0));
   });
-  cache.ledgers = ledgers;
+  Object.assign(cache, { ledgers, key });
   cache.overview = summarize(listed.map(({ entry }) => entry));
   return cache.overview;
 }
