@@ -1,6 +1,6 @@
 import { schedulerTicked } from '../../core/app-events';
 import { today } from '../../core/values/dates';
-import { cx, Icon, quietEmoji, useEmitter } from '../../ui';
+import { cx, Icon, quietEmoji, useObservable } from '../../ui';
 import { getEventsForDate } from '../date-index';
 import { openEventModal } from '../event-modal/open';
 import { findNextEvent, type NextEvent } from './next-event';
@@ -17,9 +17,12 @@ function TimeLeft({ event, start, minutes }: NextEvent) {
   );
 }
 
+/** The scheduler ticks several times a minute. */
+const shownMinute = { on: schedulerTicked.on, get: () => Math.floor(Date.now() / 60_000) };
+
 /** Today's next event, above the grid. */
 export function Countdown() {
-  useEmitter(schedulerTicked);
+  useObservable(shownMinute);
   const next = findNextEvent(getEventsForDate(today()), new Date());
   if (!next) return null;
   const { id, title, location } = next.event;
