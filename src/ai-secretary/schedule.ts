@@ -4,7 +4,7 @@ import { isGiroBillEvent, isLedgerDocument, isSavedQuoteVaultEvent } from '../bo
 import { matchEventSearchQuery } from '../books/search';
 import { canUserViewEvent, isOpenTo } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
-import { positionOf } from '../core/row-index';
+import { inStoredOrder } from '../core/row-index';
 import { state } from '../core/state';
 import type { CalendarEvent } from '../core/types';
 import { canAccessFinanceForAi } from './money/rights';
@@ -24,9 +24,6 @@ export function tellableEvents(): (event: CalendarEvent) => boolean {
   if (canAccessFinanceForAi()) return (event) => !event.is_deleted && isOpenTo(event, user);
   return (event) => canUserViewEvent(event, user, () => false) && !isMoneyDocument(event);
 }
-
-const inStoredOrder = (a: CalendarEvent, b: CalendarEvent) =>
-  positionOf('cal_events', a.id) - positionOf('cal_events', b.id);
 
 /** Without days: every event that holds the keyword, the newest first. */
 export function collectEventsForDateRange(dates: readonly string[], said = ''): Hit[] {

@@ -46,6 +46,10 @@ export function positionOf(table: SyncedTable, id: string): number {
   return rows[position + shift]?.id === id ? position + shift : (buildIndex(table).positions.get(id) ?? -1);
 }
 
+/** Sorts events as the store holds them. */
+export const inStoredOrder = (a: { id: string }, b: { id: string }) =>
+  positionOf('cal_events', a.id) - positionOf('cal_events', b.id);
+
 export const rowById = (table: SyncedTable, id: string): Row | undefined =>
   rowsOf(table)[positionOf(table, id)];
 

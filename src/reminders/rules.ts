@@ -1,8 +1,9 @@
 /** Which events a reminder tells of, when, and to whom. */
 
-import { alertMinutesOf, fallsOn } from '../books/recurrence';
+import { alertMinutesOf } from '../books/recurrence';
 import { canUserViewEvent, canViewEvent, isKeptOffCalendar } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
+import { inStoredOrder } from '../core/row-index';
 import { findRow } from '../core/rows';
 import { state } from '../core/state';
 import type { CalendarEvent, EmailLog, WorkspaceUser } from '../core/types';
@@ -26,7 +27,9 @@ const mayBeTold = (user: WorkspaceUser, event: CalendarEvent) =>
 
 /** In the order of the store. */
 export const briefingEventsOf = (user: WorkspaceUser, day: string) =>
-  state.events.filter((event) => fallsOn(event, day) && !isKeptOffCalendar(event) && mayBeTold(user, event));
+  eventsFallingOn(day)
+    .filter((event) => !isKeptOffCalendar(event) && mayBeTold(user, event))
+    .sort(inStoredOrder);
 
 export const alertRecipientsOf = (event: CalendarEvent, users: readonly WorkspaceUser[]) =>
   users.filter(
