@@ -113,3 +113,11 @@ test.each([
   vi.spyOn(os, 'networkInterfaces').mockReturnValue(interfaces);
   expect(getFallbackLanIp()).toBe(address);
 });
+
+test('a file is sent again only when it has changed', async () => {
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/app.js`;
+  const headers = { 'If-None-Match': (await fetch(address)).headers.get('etag')! };
+  expect((await fetch(address, { headers })).status).toBe(304);
+  fs.writeFileSync(path.join(appDir, 'src/app.js'), 'the new logic');
+  expect(await (await fetch(address, { headers })).text()).toBe('the new logic');
+});

@@ -64,10 +64,14 @@ export const servePage =
       const file = fileFor(request.url ?? '/', appDir);
       if (!isFile(file)) return answer(404, 'text/plain; charset=utf-8', 'Not found');
       const type = CONTENT_TYPES[path.extname(file).toLowerCase()] ?? 'application/octet-stream';
+      const { size, mtimeMs } = fs.statSync(file);
+      const tag = { ETag: `"${size}-${mtimeMs}"` };
+      // The browser keeps the file, and with the page's script what it has compiled of it.
+      if (request.headers['if-none-match'] === tag.ETag) return answer(304, type, '', tag);
       const content = fs.readFileSync(file);
       // Phones play a sound only from a server that gives them parts of it.
       const part = requestedPart(request.headers.range, content.length);
-      if (part === undefined) return answer(200, type, content, { 'Accept-Ranges': 'bytes' });
+      if (part === undefined) return answer(200, type, content, { 'Accept-Ranges': 'bytes', ...tag });
       if (!part) return answer(416, type, '', { 'Content-Range': `bytes */${content.length}` });
       const [first, last] = part;
       return answer(206, type, content.subarray(first, last + 1), {

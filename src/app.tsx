@@ -1,3 +1,4 @@
+import './core/store/ahead';
 import './theme.css';
 import './base.css';
 import './shell/frame/shell.css';

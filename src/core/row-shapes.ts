@@ -44,9 +44,11 @@ const QUOTE_FIELDS = new Map([
 
 function withFixed<T extends object>(record: T, shape: ReadonlyMap<string, Fix>): T {
   let fixed: Record<string, unknown> | undefined;
-  for (const [name, fix] of shape) {
-    const value = (record as Record<string, unknown>)[name];
-    if (value == null) continue;
+  // A start checks every row of the store, and nearly all that it meets are texts.
+  for (const name in record) {
+    const value: unknown = record[name];
+    const fix = shape.get(name);
+    if (!fix || value == null || (fix === text && typeof value === 'string')) continue;
     const sound = fix(value);
     if (sound !== value) fixed = { ...(fixed ?? record), [name]: sound };
   }

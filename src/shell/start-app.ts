@@ -1,6 +1,5 @@
 import { redrawRequested, userChanged } from '../core/app-events';
 import { command } from '../core/command';
-import { openDeviceDb } from '../core/device/device-db';
 import { renderAll } from '../core/redraw';
 import { emptySlots } from '../core/slot';
 import { listenToOtherWindows, loadStoreLocally } from '../core/store';
@@ -40,7 +39,6 @@ const shell: Feature = {
 
 /** Draws the month from this device's copy before it asks the cloud, so a slow network delays only the sync. */
 export async function startApp(features: readonly Feature[]): Promise<void> {
-  openDeviceDb();
   registerFeatures([shell, ...features]);
   contributed(({ tabs }) => tabs).forEach(ensureMenuEntry);
   for (const wrap of contributed(({ wrap }) => wrap)) wrap();

@@ -30,9 +30,6 @@ function open(): Promise<IDBDatabase> {
   return opened;
 }
 
-/** Opens the database while the page is being drawn. An error reaches the first read. */
-export const openDeviceDb = () => void (globalThis.indexedDB && open().catch(() => {}));
-
 async function transact<T>(
   storeName: StoreName,
   mode: IDBTransactionMode,
@@ -106,11 +103,20 @@ export async function getTexts(storeName: StoreName, keys: Iterable<string>): Pr
   return found;
 }
 
-/** A very long text as UTF-8, for a caller that decodes it piece by piece. */
-export async function getBytes(storeName: StoreName, key: string) {
-  if (!globalThis.indexedDB) return undefined;
-  const { result } = await transact(storeName, 'readonly', (store) => store.get(key));
-  return result === undefined ? undefined : new Uint8Array(await new Blob([result]).arrayBuffer());
+/** A very long text, for a caller that reads it piece by piece, and a short one, both as one save left them. */
+export async function getBlobAndText(
+  storeName: StoreName,
+  blobKey: string,
+  textKey: string,
+): Promise<[Blob | undefined, string | undefined]> {
+  if (!globalThis.indexedDB) return [undefined, undefined];
+  const requests = await transact(
+    storeName,
+    'readonly',
+    (store) => [store.get(blobKey), store.get(textKey)] as const,
+  );
+  const [blob, text] = requests.map(({ result }) => result);
+  return [blob && new Blob([blob]), text];
 }
 
 export const deleteTexts = (storeName: StoreName, keys: Iterable<string>) =>

@@ -315,4 +315,6 @@ export function listenToOtherWindows(): void {
     await loadStoreLocally();
     renderAll();
   };
+  // What they have saved since this one read the store.
+  whenIdle(() => void loadStoreLocally());
 }

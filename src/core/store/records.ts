@@ -5,10 +5,10 @@
  * Reading 20,000 records takes several times as long as reading one large one. So a large workspace also has a
  * checkpoint, a copy of all records in one blob, which the log brings up to date. It is only a cache.
  */
-import { commitTexts, getBytes, getTexts, getTextsByPrefix, putTexts } from '../device/device-db';
+import { commitTexts, getBlobAndText, getTexts, getTextsByPrefix, putTexts } from '../device/device-db';
 import { putMediaBack } from '../device/media';
 import type { Row, StoreHead, SyncedTable } from '../types';
-import { forEachInSlices } from '../values/slices';
+import { forEachInSlices, whenIdle } from '../values/slices';
 import { type Entry, type RowWrite, writeKey } from './changes';
 import { perTable } from './merge';
 import { keyOf, saveCountOf } from './text';
@@ -54,38 +54,66 @@ type RecordText = string | Uint8Array<ArrayBuffer>;
 const utf8 = new TextDecoder();
 const textOf = (record: RecordText) => (typeof record === 'string' ? record : utf8.decode(record));
 
-function splitLines(bytes: Uint8Array<ArrayBuffer>) {
-  const lines = [];
-  for (let start = 0; start < bytes.length; ) {
+type Lines = Uint8Array<ArrayBuffer>[];
+
+function splitLines(bytes: Uint8Array<ArrayBuffer>): Lines {
+  const lines: Lines = [];
+  for (let start = 0; ; ) {
     const newline = bytes.indexOf(0x0a, start);
-    const end = newline < 0 ? bytes.length : newline;
-    lines.push(bytes.subarray(start, end));
-    start = end + 1;
+    lines.push(bytes.subarray(start, newline < 0 ? undefined : newline));
+    if (newline < 0) return lines;
+    start = newline + 1;
   }
-  return lines;
+}
+
+function join(one: Uint8Array<ArrayBuffer>, other: Uint8Array<ArrayBuffer>) {
+  if (!one.length) return other;
+  const both = new Uint8Array(one.length + other.length);
+  both.set(one);
+  both.set(other, one.length);
+  return both;
+}
+
+const PIECE = 4_000_000;
+
+/** The lines of a checkpoint in pieces, of which the next two are read while one is parsed. */
+async function* readLines(checkpoint: Blob): AsyncGenerator<Lines> {
+  const readFrom = (start: number) => checkpoint.slice(start, start + PIECE).arrayBuffer();
+  const pieces = [readFrom(0), readFrom(PIECE)];
+  let rest = new Uint8Array();
+  for (let start = 0; start < checkpoint.size; start += PIECE) {
+    const bytes = new Uint8Array(await pieces.shift()!);
+    pieces.push(readFrom(start + 2 * PIECE));
+    const lines = splitLines(bytes);
+    lines[0] = join(rest, lines[0]!);
+    rest = lines.pop()!;
+    if (lines.length) yield lines;
+  }
+  yield [rest];
 }
 
 /** All records of a workspace as they are stored: of two of one row the later counts. */
 interface StoredTexts {
   head: string;
-  records: readonly RecordText[];
-  gone: readonly RowName[];
+  batches: Iterable<Iterable<RecordText>> | AsyncIterable<Iterable<RecordText>>;
+  gone?: readonly RowName[];
   /** How many records were read one by one. */
   cost: number;
-  byKey: () => ReadonlyMap<string, RecordText>;
+  byKey: () => Promise<ReadonlyMap<string, RecordText>>;
 }
 
 /** In slices: the page draws and takes input while years of rows are read. */
-async function parseRecords(
-  head: string,
-  records: Iterable<RecordText>,
-  gone: readonly RowName[] = [],
-): Promise<StoredRows> {
+async function parseRecords({
+  head,
+  batches,
+  gone = [],
+}: Pick<StoredTexts, 'head' | 'batches' | 'gone'>): Promise<StoredRows> {
   const entries = perTable(() => new Map<string, Entry>());
-  await forEachInSlices(records, (record) => {
-    const [table, rank, hash, size, mediaKeys, row] = JSON.parse(textOf(record)) as RowRecord;
-    entries[table].set(row.id, { row, rank, hash, size, mediaKeys });
-  });
+  for await (const records of batches)
+    await forEachInSlices(records, (record) => {
+      const [table, rank, hash, size, mediaKeys, row] = JSON.parse(textOf(record)) as RowRecord;
+      entries[table].set(row.id, { row, rank, hash, size, mediaKeys });
+    });
   for (const [table, id] of gone) entries[table].delete(id);
   return { head: JSON.parse(head), entries };
 }
@@ -96,6 +124,8 @@ const readText = async (key: string) => (await getTexts('stores', [key])).get(ke
 async function readChanges(workspaceId: string, since: number, head: string) {
   const latest = saveCountOf(head);
   if (latest < since || latest - since > LOGGED_SAVES) return undefined;
+  if (latest === since)
+    return { names: new Map<string, RowName>(), records: new Map<string, string>(), cost: 0 };
   const logKeys = Array.from({ length: latest - since }, (_, i) => logKey(workspaceId, latest - i));
   const logs = await getTexts('stores', logKeys);
   const names = new Map<string, RowName>();
@@ -113,39 +143,58 @@ async function readChanges(workspaceId: string, since: number, head: string) {
 const readCosts = new Map<string, number>();
 
 async function readFromCheckpoint(workspaceId: string): Promise<StoredTexts | undefined> {
-  const checkpoint = await getBytes('stores', checkpointKey(workspaceId));
-  const head = checkpoint && (await readText(headKey(workspaceId)));
+  const [checkpoint, head] = await getBlobAndText('stores', checkpointKey(workspaceId), headKey(workspaceId));
   if (!head || !checkpoint) return undefined;
-  // Its head, then a line with the key and a line with the record for each row.
-  const lines = splitLines(checkpoint);
-  const changes = await readChanges(workspaceId, saveCountOf(utf8.decode(lines[0])), head);
+  const lines = readLines(checkpoint);
+  const first: Lines = (await lines.next()).value;
+  const changes = await readChanges(workspaceId, saveCountOf(textOf(first.shift()!)), head);
   if (!changes) return undefined;
   const { names, records: changed, cost } = changes;
+  /** After its head, a checkpoint has a line with the key and a line with the record for each row. */
+  async function* records() {
+    let count = 0;
+    const isRecord = () => count++ % 2 === 1;
+    yield first.filter(isRecord);
+    for await (const batch of lines) yield batch.filter(isRecord);
+    yield changed.values();
+  }
   return {
     head,
     cost,
-    records: [...lines.filter((_, at) => at > 0 && at % 2 === 0), ...changed.values()],
+    batches: records(),
     gone: [...names].flatMap(([key, name]) => (changed.has(key) ? [] : [name])),
-    byKey() {
-      const records = new Map<string, RecordText>();
-      for (let i = 1; i < lines.length; i += 2) records.set(JSON.parse(textOf(lines[i]!)), lines[i + 1]!);
-      for (const key of names.keys()) records.delete(key);
-      for (const [key, record] of changed) records.set(key, record);
-      return records;
+    async byKey() {
+      const [, ...stored] = splitLines(new Uint8Array(await checkpoint.arrayBuffer()));
+      const texts = new Map<string, RecordText>();
+      for (let i = 0; i < stored.length; i += 2) texts.set(JSON.parse(textOf(stored[i]!)), stored[i + 1]!);
+      for (const key of names.keys()) texts.delete(key);
+      for (const [key, record] of changed) texts.set(key, record);
+      return texts;
     },
   };
 }
 
-async function readAllTexts(workspaceId: string): Promise<StoredTexts | undefined> {
-  const cached = await readFromCheckpoint(workspaceId).catch((error) => {
-    console.warn('[store] checkpoint not read:', error);
-  });
-  if (cached) return cached;
+async function readOneByOne(workspaceId: string): Promise<StoredTexts | undefined> {
   const records = await getTextsByPrefix('stores', prefixOf(workspaceId));
   const head = records.get(headKey(workspaceId));
   records.delete(headKey(workspaceId));
-  if (!head) return undefined;
-  return { head, records: [...records.values()], gone: [], cost: records.size, byKey: () => records };
+  return head
+    ? { head, batches: [records.values()], cost: records.size, byKey: async () => records }
+    : undefined;
+}
+
+const warnOfCheckpoint = (error: unknown) => console.warn('[store] checkpoint not read:', error);
+
+const readAllTexts = async (workspaceId: string) =>
+  (await readFromCheckpoint(workspaceId).catch(warnOfCheckpoint)) ?? readOneByOne(workspaceId);
+
+let ahead: { workspaceId: string; texts: ReturnType<typeof readAllTexts> } | undefined;
+
+/** Asks for the rows before the page can use them. An error reaches whoever does. */
+export function readAhead(workspaceId: string): void {
+  const texts = readAllTexts(workspaceId);
+  texts.catch(() => {});
+  ahead = { workspaceId, texts };
 }
 
 /** Writes a checkpoint in the background when one is due. `texts` are all records, if they are at hand. */
@@ -154,7 +203,7 @@ function keepCheckpoint(workspaceId: string, cost: number, texts?: StoredTexts) 
   if (cost < CHECKPOINT_EVERY) return;
   const write = async () => {
     const stored = texts ?? (await readAllTexts(workspaceId));
-    const records = stored?.byKey();
+    const records = await stored?.byKey();
     if (!records || records.size < CHECKPOINT_EVERY) return;
     const lines = [...records].map(([key, record]) => [`\n${JSON.stringify(key)}\n`, record]);
     const batches = Array.from({ length: Math.ceil(lines.length / 100) }, (_, i) =>
@@ -164,14 +213,21 @@ function keepCheckpoint(workspaceId: string, cost: number, texts?: StoredTexts) 
     await forEachInSlices(batches, (batch) => blobs.push(new Blob(batch.flat())));
     await putTexts('stores', [[checkpointKey(workspaceId), new Blob([stored!.head, ...blobs])]]);
   };
-  write().catch((error) => console.warn('[store] checkpoint not written:', error));
+  whenIdle(() => void write().catch((error) => console.warn('[store] checkpoint not written:', error)));
 }
 
 /** Pictures and files are still apart: see `loadMedia`. */
 export async function readRecords(workspaceId: string): Promise<StoredRows | undefined> {
-  const texts = await readAllTexts(workspaceId);
+  const asked = ahead?.workspaceId === workspaceId ? ahead.texts : readAllTexts(workspaceId);
+  ahead = undefined;
+  let texts = await asked;
+  let rows = texts && (await parseRecords(texts).catch(warnOfCheckpoint));
+  if (texts && !rows) {
+    texts = await readOneByOne(workspaceId);
+    rows = texts && (await parseRecords(texts));
+  }
   keepCheckpoint(workspaceId, texts?.cost ?? 0, texts);
-  return texts && parseRecords(texts.head, texts.records, texts.gone);
+  return rows || undefined;
 }
 
 /** What was saved after the save `since`; nothing when IndexedDB doesn't hold the workspace. */
@@ -180,7 +236,8 @@ export async function readRecordsSince(workspaceId: string, since: number): Prom
   if (!head) return undefined;
   const changes = await readChanges(workspaceId, since, head);
   if (!changes) return readRecords(workspaceId);
-  return { ...(await parseRecords(head, changes.records.values())), names: [...changes.names.values()] };
+  const rows = await parseRecords({ head, batches: [changes.records.values()] });
+  return { ...rows, names: [...changes.names.values()] };
 }
 
 /** Puts pictures and files back into the rows. `damaged` are the entries for which IndexedDB lacked some. */

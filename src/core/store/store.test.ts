@@ -44,10 +44,10 @@ vi.mock('../device/device-db', () => {
       await device.beforeIndexedDb();
       return new Map([...keys].flatMap((key) => (get(storeName, key) ? [[key, get(storeName, key)!]] : [])));
     },
-    async getBytes(storeName: string, key: string) {
+    async getBlobAndText(storeName: string, blobKey: string, textKey: string) {
       await device.beforeIndexedDb();
-      const text = get(storeName, key);
-      return text === undefined ? undefined : new TextEncoder().encode(text);
+      const text = get(storeName, blobKey);
+      return [text && new Blob([text]), get(storeName, textKey)];
     },
     listKeys: async (storeName: string, prefix: string) =>
       [...device.indexedDb.keys()]
