@@ -132,6 +132,7 @@ const ICONS = {
   '🔤': 'case-sensitive',
   '💼': 'briefcase-business',
   '📈': 'chart-line',
+  '📉': 'trending-down',
   '🧪': 'test-tube',
   '🧩': 'puzzle',
   '🪧': 'signpost',
