@@ -172,4 +172,4 @@ const AiPage = () => (
   </>
 );
 
-startPage(AiPage, list, () => input.current!.focus());
+startPage(AiPage, list, () => input.current!.focus(), calendar.closeAiPopout);

@@ -175,5 +175,12 @@ function ChatPage() {
   );
 }
 
-startPage(ChatPage, list, focusInput);
+/** The last thing that was opened comes first. */
+function closeOne(): void {
+  if (enlargedPicture) enlarge('');
+  else if (isEmojiOpen) toggleEmoji();
+  else calendar.closeChatPopout();
+}
+
+startPage(ChatPage, list, focusInput, closeOne);
 reportFocus();

@@ -16,9 +16,18 @@ export const readPayload = <Payload,>(): Payload =>
 let draw = () => {};
 export const redraw = () => draw();
 
-export function startPage(Page: () => VNode, list: RefObject<HTMLElement | null>, focusInput: () => void) {
+/** `close` is what Escape does. */
+export function startPage(
+  Page: () => VNode,
+  list: RefObject<HTMLElement | null>,
+  focusInput: () => void,
+  close: () => void,
+) {
   draw = () => render(<Page />, document.body);
   draw();
+  window.addEventListener('keydown', (event) => {
+    if (event.key === 'Escape' && !event.isComposing && !event.defaultPrevented) close();
+  });
   followEnd(list.current!);
   focusInput();
 }

@@ -194,7 +194,7 @@ function Lightbox() {
 }
 
 export const LightboxModal = () => (
-  <Modal id={MODAL} class="lightbox" closeOnEscape>
+  <Modal id={MODAL} class="lightbox" closesUnasked>
     <Lightbox />
   </Modal>
 );

@@ -93,7 +93,7 @@ function Manual() {
 }
 
 export const ManualModal = () => (
-  <Modal id={MODAL} class="manual" size="xl" width="940px" closeOnEscape>
+  <Modal id={MODAL} class="manual" size="xl" width="940px" closesUnasked>
     <Manual />
   </Modal>
 );

@@ -9,7 +9,7 @@ import {
   Icon,
   offerDownload,
   quietEmoji,
-  useBackButton,
+  useClosing,
   useObservable,
 } from '../ui';
 import { closeMobileKakaoShareSheet, type ShareSheetRequest, shareSheet, useRoomBeside } from './handover';
@@ -53,7 +53,7 @@ function Sheet(request: ShareSheetRequest) {
   } = request;
   const title = withoutExtension(fileName);
   useRoomBeside('sheet');
-  useBackButton(closeMobileKakaoShareSheet);
+  useClosing(closeMobileKakaoShareSheet);
 
   async function save() {
     if (!blob) return;

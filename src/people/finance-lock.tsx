@@ -225,7 +225,7 @@ function Prompt() {
 }
 
 export const FinancePinModal = () => (
-  <Modal id={FINANCE_MODAL} width="480px" closeOnEscape onClose={() => draft.reset()}>
+  <Modal id={FINANCE_MODAL} width="480px" closesUnasked onClose={() => draft.reset()}>
     <Prompt />
   </Modal>
 );

@@ -128,7 +128,7 @@ function LoginForm() {
 }
 
 export const LoginModal = () => (
-  <Modal id={LOGIN_MODAL} width="520px" closeOnEscape onClose={() => draft.reset()}>
+  <Modal id={LOGIN_MODAL} width="520px" closesUnasked onClose={() => draft.reset()}>
     <LoginForm />
   </Modal>
 );

@@ -8,6 +8,7 @@ export { SHEETS } from './document/fit';
 export * from './document/html';
 export * from './document/viewer';
 export * from './dom/back-button';
+export { useClosing } from './dom/escape';
 export * from './dom/follow-end';
 export * from './dom/go-to-field';
 export * from './dom/is-on-control';

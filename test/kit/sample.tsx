@@ -340,7 +340,7 @@ render(
     <Modal id="sample-form">
       <Form />
     </Modal>
-    <Modal id="sample-ledger" size="xl" closeOnEscape>
+    <Modal id="sample-ledger" size="xl" closesUnasked>
       <Ledger />
     </Modal>
     <Modal id="sample-broken" title="고장">

@@ -33,13 +33,28 @@ test('the modal shown last is in front, holds the focus and gives it back', asyn
   await page.evaluate(() => document.getElementById('sample-ledger')!.classList.remove('hidden'));
   expect(await inFront(page)).toBe('sample-ledger');
   await page.keyboard.press('Escape');
-  await page.keyboard.press('Escape');
   expect(await inFront(page)).toBe('sample-form');
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('sample-save');
 
   await run(page, 'openModal', 'sample-ledger');
   await run(page, 'bringModalToFront', 'sample-form');
   expect(await inFront(page)).toBe('sample-form');
+});
+
+test('Escape closes one window at a time, and asks before it closes a form that was typed into', async () => {
+  const page = await openPage({ setUp });
+  await run(page, 'openModal', 'sample-form');
+  await page.click('.modal-window-menu');
+  await page.keyboard.press('Escape');
+  expect(await inFront(page)).toBe('sample-form');
+  await page.fill('#sample-title', '간판');
+  await page.keyboard.press('Escape');
+  await page.getByText('저장하지 않은 내용은 사라집니다.').waitFor();
+  await page.keyboard.press('Escape');
+  expect(await page.inputValue('#sample-title')).toBe('간판');
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: '닫기', exact: true }).last().click();
+  await page.waitForSelector('#sample-form > *', { state: 'detached' });
 });
 
 test('a box is moved, resized and maximised; only its size outlives the page', async () => {
@@ -174,7 +189,6 @@ test('the viewer shows a document with working controls, under whatever is opene
   await frame.getByText('공급자 설정').click();
   expect(await inFront(page)).toBe('sample-form');
   await page.keyboard.press('Escape');
-  await page.click('#sample-form .modal-close');
   expect(await frame.locator('h1').textContent()).toBe('고친 제목');
   await run(page, 'sampleDocument', false);
   await frame.getByText('견적서 <b>').click();

@@ -92,8 +92,10 @@ export function QuickSearch() {
   function navigate(event: KeyboardEvent) {
     if (isComposing(event)) return;
     const { key } = event;
-    if (key === 'Escape') close();
-    else if (key === 'ArrowDown' || key === 'ArrowUp') {
+    if (key === 'Escape' && isOpen) {
+      event.preventDefault();
+      close();
+    } else if (key === 'ArrowDown' || key === 'ArrowUp') {
       event.preventDefault();
       if (!isOpen) return setOpen(true);
       const next = key === 'ArrowDown' ? active + 1 : Math.max(active, 0) - 1 + hits.length;

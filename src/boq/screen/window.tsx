@@ -87,8 +87,12 @@ function Studio() {
       aria-modal="true"
       aria-labelledby="nb-title"
       tabIndex={-1}
-      // The page would take it for a modal of its own underneath.
-      onKeyDown={(event) => void (event.key === 'Escape' && !isComposing(event) && event.preventDefault())}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return;
+        // The page would take it for a modal of its own underneath.
+        event.preventDefault();
+        close();
+      }}
     >
       <Header onClose={close} />
       <KpiBar />

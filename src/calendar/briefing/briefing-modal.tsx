@@ -153,7 +153,7 @@ function Briefing() {
 }
 
 export const BriefingModal = () => (
-  <Modal id={ID} class="briefing" width="540px" closeOnEscape closeOnBackdrop>
+  <Modal id={ID} class="briefing" width="540px" closesUnasked closeOnBackdrop>
     <Briefing />
   </Modal>
 );

@@ -9,7 +9,7 @@ import { getKoreanHolidayName } from '../../core/values/holidays';
 import { useFrame } from '../../shell/frame/use-frame';
 import { isFlatWindow } from '../../shell/look/layout';
 import { Badge, Button, cx, EmptyState, useObservable } from '../../ui';
-import { getEventsForDate } from '../date-index';
+import { getEventsForDate, wholeDayOf } from '../date-index';
 import { isSame } from '../day-view';
 import { openEventModal } from '../event-modal/open';
 import { firstPicture } from '../first-picture';
@@ -63,6 +63,24 @@ const headerButtons = (
   </div>
 );
 
+function EmptyDay({ date }: { date: string }) {
+  const hidden = wholeDayOf(date).length;
+  const query = state.searchQuery.trim();
+  return hidden ? (
+    <EmptyState>
+      <p>{query ? `'${query}'에 맞는 일정이 없습니다.` : '이 보기에 해당하는 일정이 없습니다.'}</p>
+      <p>
+        {query ? '검색어를 지우면' : '[전체 보기]를 누르면'} 이날의 일정 {hidden}건이 모두 보입니다.
+      </p>
+    </EmptyState>
+  ) : (
+    <EmptyState>
+      <p>등록된 일정이 없습니다.</p>
+      <p>우측 상단 [+ 일정추가] 버튼(또는 Alt+N)을 눌러 일정을 등록하세요.</p>
+    </EmptyState>
+  );
+}
+
 export function DayPanel() {
   const { selectedDate: date } = useCalendar();
   const isLoading = useObservable(firstPicture) !== undefined;
@@ -94,12 +112,7 @@ export function DayPanel() {
           class={cx(events.length > 0 && 'day-event-list', events.length > 1 && 'several')}
         >
           {cardsOf(events.map((event) => ({ event, version: event.updated_at, ...context })))}
-          {!events.length && (
-            <EmptyState>
-              <p>등록된 일정이 없습니다.</p>
-              <p>우측 상단 [+ 일정추가] 버튼(또는 Alt+N)을 눌러 일정을 등록하세요.</p>
-            </EmptyState>
-          )}
+          {!events.length && <EmptyDay date={date} />}
         </div>
       </div>
     </>

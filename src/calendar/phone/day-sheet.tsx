@@ -12,7 +12,7 @@ import { daysBetween, parseDay, today } from '../../core/values/dates';
 import { getKoreanHolidayName } from '../../core/values/holidays';
 import { useFrame } from '../../shell/frame/use-frame';
 import { activeTabKey, HOME_TAB, menuActionOf } from '../../shell/navigation';
-import { Button, cx, EmptyState, observable, quietEmoji, useBackButton, useObservable } from '../../ui';
+import { Button, cx, EmptyState, observable, quietEmoji, useClosing, useObservable } from '../../ui';
 import { quickDeleteEventById, toggleEventDone } from '../actions/quick-actions';
 import { Contacts } from '../contacts';
 import { wholeDayOf } from '../date-index';
@@ -210,7 +210,7 @@ function addJob() {
 export function PhoneDay() {
   useFrame();
   const isShown = useObservable(isOpen);
-  useBackButton(closeMobileDaySheet, isShown);
+  useClosing(closeMobileDaySheet, isShown);
   return (
     <>
       {activeTabKey() === HOME_TAB && (

@@ -16,7 +16,7 @@ import {
   Icon,
   observable,
   quietEmoji,
-  useBackButton,
+  useClosing,
   useObservable,
   usePhoneLayout,
 } from '../../ui';
@@ -98,7 +98,7 @@ const closeSheet = () => isSheetOpen.set(false);
 /** Whatever is pressed in it closes it. */
 function ToolSheet() {
   const isOpen = useObservable(isSheetOpen);
-  useBackButton(closeSheet, isOpen);
+  useClosing(closeSheet, isOpen);
   if (!isOpen) return null;
   return (
     <div class="bottom-sheet" onClick={closeSheet}>

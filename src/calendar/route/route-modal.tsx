@@ -117,7 +117,7 @@ function Route() {
 }
 
 export const RouteModal = () => (
-  <Modal id={ID} class="route" width="720px" closeOnEscape>
+  <Modal id={ID} class="route" width="720px" closesUnasked>
     <Route />
   </Modal>
 );

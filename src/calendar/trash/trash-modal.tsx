@@ -113,7 +113,7 @@ export const TrashModal = () => (
     id={ID}
     class="trash"
     width="720px"
-    closeOnEscape
+    closesUnasked
     title="🗑️ 휴지통 (실수로 삭제한 일정 · 포스트잇 1초 복구)"
     footer={
       <>

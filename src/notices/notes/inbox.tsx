@@ -97,7 +97,7 @@ function Inbox() {
 }
 
 export const NoteInbox = () => (
-  <Modal id={NOTE_INBOX} width="520px" class="maker-note" closeOnBackdrop closeOnEscape>
+  <Modal id={NOTE_INBOX} width="520px" class="maker-note" closeOnBackdrop closesUnasked>
     <Inbox />
   </Modal>
 );

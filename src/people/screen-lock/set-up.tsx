@@ -162,7 +162,7 @@ function QuickSetUp() {
 }
 
 export const QuickSetUpModal = () => (
-  <Modal id={QUICK_MODAL} size="sm" closeOnBackdrop closeOnEscape>
+  <Modal id={QUICK_MODAL} size="sm" closeOnBackdrop closesUnasked>
     <QuickSetUp />
   </Modal>
 );

@@ -122,7 +122,7 @@ function Preview() {
 }
 
 export const MailPreviewModal = () => (
-  <Modal id={MODAL} width="720px" class="mail-preview" closeOnEscape closeOnBackdrop>
+  <Modal id={MODAL} width="720px" class="mail-preview" closesUnasked closeOnBackdrop>
     <Preview />
   </Modal>
 );

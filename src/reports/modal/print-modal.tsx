@@ -255,7 +255,7 @@ function PrintForm() {
 }
 
 export const PrintModal = () => (
-  <Modal id={PRINT_MODAL_ID} size="xl" class="report-modal" closeOnEscape>
+  <Modal id={PRINT_MODAL_ID} size="xl" class="report-modal" closesUnasked>
     <PrintForm />
   </Modal>
 );

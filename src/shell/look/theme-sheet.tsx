@@ -1,5 +1,5 @@
 import { command } from '../../core/command';
-import { Icon, useBackButton } from '../../ui';
+import { Icon, useClosing } from '../../ui';
 import { frameChanged, useFrame } from '../frame/use-frame';
 import { ThemeCards } from './look-controls';
 import { chooseTheme, fontScale, selectMobileFontScale } from './themes';
@@ -63,7 +63,7 @@ const Sheet = () => (
 
 export function MobileThemeSheet() {
   useFrame();
-  useBackButton(closeMobileThemeSheet, isOpen);
+  useClosing(closeMobileThemeSheet, isOpen);
   return (
     <div
       id="mobile-theme-sheet"

@@ -3,6 +3,7 @@ import { render } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { command } from '../../core/command';
 import { frameChanged } from '../../shell/frame/use-frame';
+import { isComposing } from '../../ui';
 import { type MesuroBridge, type MesuroSummary, mesuroBridge } from './bridge';
 import { Editor } from './editor/editor';
 import { workChanged } from './model/workspace';
@@ -47,12 +48,20 @@ function followTheme({ documentElement: root, head, body }: Document): () => voi
   return frameChanged.on(copy);
 }
 
+/** Escape that ends nothing in the editor closes its window, which is the page's. */
+function passEscapeOn(event: KeyboardEvent): void {
+  if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return;
+  const key = { key: 'Escape', bubbles: true, cancelable: true };
+  document.getElementById(FRAME_ID)?.dispatchEvent(new KeyboardEvent('keydown', key));
+}
+
 function startEditor(frame: HTMLIFrameElement): () => void {
   const view = frame.contentWindow as FrameWindow;
   const { body } = view.document;
   const stopFollowing = followTheme(view.document);
   const stopPosting = workChanged.on(() => postSummary(view));
   render(<Editor view={view} />, body);
+  view.addEventListener('keydown', passEscapeOn);
   view.mesuroBridge = mesuroBridge;
   // Keys and pasted photos reach the editor at once, unless another window lies in front.
   if (frame.closest('.modal-box')?.contains(document.activeElement)) view.focus();

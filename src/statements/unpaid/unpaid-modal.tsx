@@ -161,7 +161,7 @@ function UnpaidParties() {
 }
 
 export const UnpaidPartiesModal = () => (
-  <Modal id={UNPAID_MODAL_ID} size="xl" width="900px" class="psm-unpaid" closeOnEscape closeOnBackdrop>
+  <Modal id={UNPAID_MODAL_ID} size="xl" width="900px" class="psm-unpaid" closesUnasked closeOnBackdrop>
     <UnpaidParties />
   </Modal>
 );

@@ -257,7 +257,7 @@ function HometaxExport() {
 }
 
 export const HometaxExportModal = () => (
-  <Modal id={HOMETAX_MODAL} size="xl" width="760px" class="taxmail floating" closeOnEscape closeOnBackdrop>
+  <Modal id={HOMETAX_MODAL} size="xl" width="760px" class="taxmail floating" closesUnasked closeOnBackdrop>
     <HometaxExport />
   </Modal>
 );

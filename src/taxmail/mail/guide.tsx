@@ -160,7 +160,7 @@ function Guide() {
 }
 
 export const SmtpGuideModal = () => (
-  <Modal id={GUIDE_MODAL} width="760px" class="taxmail floating" closeOnEscape closeOnBackdrop>
+  <Modal id={GUIDE_MODAL} width="760px" class="taxmail floating" closesUnasked closeOnBackdrop>
     <Guide />
   </Modal>
 );

@@ -33,8 +33,8 @@ const COMPACT_BARS = `
   .viewer-topbar, .viewer-controls, .tax-quick-bar { flex-wrap: nowrap !important }
   .viewer-controls, .tax-quick-bar { overflow-x: auto; scrollbar-width: none }
   .viewer-controls > *, .tax-quick-bar > * { flex: none; white-space: nowrap }
-  .viewer-controls :not(svg + span) { font-size: 11px !important }
-  .tax-quick-bar :not(svg + span) { font-size: 10.5px !important }`;
+  .viewer-controls :not(svg + span) { font-size: 12px !important }
+  .tax-quick-bar :not(svg + span) { font-size: 12px !important }`;
 
 /** By the layout zoom, not a transform: text stays sharp, and a sheet takes exactly its scaled room. */
 const fitStyle = ({ sheetWidth, scale, isNarrow, overflows }: Fit) => `

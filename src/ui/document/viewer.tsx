@@ -251,7 +251,7 @@ function Viewer() {
 function openViewer() {
   if (!document.getElementById(VIEWER_ID)) {
     render(
-      <Modal id={VIEWER_ID} class="a4-viewer" closeOnEscape onClose={() => replaceDocument(null)}>
+      <Modal id={VIEWER_ID} class="a4-viewer" closesUnasked onClose={() => replaceDocument(null)}>
         <Viewer />
       </Modal>,
       document.body.appendChild(document.createElement('div')),

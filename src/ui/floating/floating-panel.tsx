@@ -2,8 +2,9 @@ import './floating.css';
 import type { ComponentChildren, HTMLAttributes, TargetedPointerEvent } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { cx } from '../classes';
-import { useBackButton } from '../dom/back-button';
+import { useClosing } from '../dom/escape';
 import { trackPointer } from '../dom/track-pointer';
+import { isComposing } from '../forms/keys';
 import { isPhoneLayout, useObservable, useRevision } from '../hooks';
 import { type Direction, ResizeGrips } from '../modal/resize-grips';
 import { resizeBounds, viewport } from './geometry';
@@ -64,13 +65,13 @@ interface FloatingPanelProps extends Pick<HTMLAttributes<HTMLElement>, 'onKeyDow
   children: ComponentChildren;
 }
 
-function Frame({ panel, label, class: name, children, ...rest }: FloatingPanelProps) {
+function Frame({ panel, label, class: name, children, onKeyDown, ...rest }: FloatingPanelProps) {
   const ref = useRef<HTMLElement>(null);
   const { view } = useObservable(panel);
   const order = useObservable(panelOrder);
   useWindowSize();
   const isOpen = view === 'open';
-  useBackButton(panel.close, isOpen);
+  useClosing(panel.close, isOpen);
   const { left, top, width, height } = panel.shownBounds();
   useLayoutEffect(() => {
     const opener = document.activeElement as HTMLElement | null;
@@ -106,6 +107,12 @@ function Frame({ panel, label, class: name, children, ...rest }: FloatingPanelPr
         width: `${width}px`,
         height: `${height}px`,
         '--panel-order': order.indexOf(panel.spec.id),
+      }}
+      onKeyDown={(event) => {
+        onKeyDown?.(event);
+        if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return;
+        event.preventDefault();
+        panel.close();
       }}
       onPointerDownCapture={panel.bringToFront}
       onFocusIn={panel.bringToFront}

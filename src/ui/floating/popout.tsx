@@ -4,6 +4,7 @@
  */
 import { type ComponentType, render } from 'preact';
 import { showToast } from '../../core/toast';
+import { isComposing } from '../forms/keys';
 import type { FloatingPanel } from './panel';
 
 /** One redraw makes many small changes of the page. */
@@ -118,6 +119,9 @@ export function createPopout<Payload extends object>(spec: PopoutSpec<Payload>):
     }
     browserWindow = openBrowserWindow(browser);
     browserWindow?.addEventListener('pagehide', forget);
+    browserWindow?.addEventListener('keydown', (event) => {
+      if (event.key === 'Escape' && !event.defaultPrevented && !isComposing(event)) close();
+    });
     return browserWindow !== null;
   }
 

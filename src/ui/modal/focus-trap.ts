@@ -7,7 +7,8 @@ import { useLatest } from '../revision';
 
 interface Trap {
   box: HTMLElement;
-  onEscape: { current: (() => void) | undefined };
+  /** False leaves the key to the browser. */
+  onEscape: { current: (() => unknown) | undefined };
 }
 
 const traps = new Set<Trap>();
@@ -33,29 +34,31 @@ function onKeyDown(event: KeyboardEvent) {
   // A floating panel is no part of the modal under it.
   if (!trap || document.activeElement?.closest('.floating-panel')) return;
   if (event.key === 'Tab') wrapTab(event, trap.box);
-  else if (trap.onEscape.current && !isComposing(event)) {
+  else if (trap.onEscape.current && !isComposing(event) && trap.onEscape.current() !== false)
     event.preventDefault();
-    trap.onEscape.current();
-  }
 }
 
 /** The first field to type into. A date would take stray digits. */
 const FIELD = '.modal-body .field :is(input, textarea):read-write:not([type="date"], [type="time"])';
 
+/** `data-opening` tells a combo box that nobody has asked for its list. */
+function focusIn(box: HTMLElement, element: HTMLElement) {
+  box.dataset.opening = '';
+  element.focus({ preventScroll: true });
+  delete box.dataset.opening;
+}
+
 function focusFirst(box: HTMLElement) {
   // On a touch screen the keyboard would cover half of the form before it has been seen.
   const field = isTouchScreen() ? null : box.querySelector<HTMLElement>(FIELD);
-  // Tells a combo box that nobody has asked for its list.
-  box.dataset.opening = '';
-  (box.querySelector<HTMLElement>('[autofocus]') ?? field ?? box).focus({ preventScroll: true });
-  delete box.dataset.opening;
+  focusIn(box, box.querySelector<HTMLElement>('[autofocus]') ?? field ?? box);
 }
 
 /**
  * Moves the focus into a box (to its `autofocus` element, else to a form's first field), keeps Tab inside while the box is in
  * front, and gives the focus back afterwards. The box needs `tabIndex={-1}`; its parent is the backdrop.
  */
-export function useFocusTrap(ref: RefObject<HTMLElement | null>, onEscape?: () => void) {
+export function useFocusTrap(ref: RefObject<HTMLElement | null>, onEscape?: () => unknown) {
   const latestOnEscape = useLatest(onEscape);
   useLayoutEffect(() => {
     const box = ref.current!;
@@ -71,7 +74,8 @@ export function useFocusTrap(ref: RefObject<HTMLElement | null>, onEscape?: () =
       const focused = document.activeElement;
       if (focused !== document.body && !box.contains(focused)) return;
       const front = frontTrap()?.box;
-      (front && !front.contains(opener) ? front : opener)?.focus({ preventScroll: true });
+      const next = front && !front.contains(opener) ? front : opener;
+      if (next) focusIn(front ?? next, next);
     };
   }, []);
 }

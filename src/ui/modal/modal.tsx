@@ -5,8 +5,10 @@ import { useContext, useLayoutEffect, useRef } from 'preact/hooks';
 import { ActionMenu } from '../action-menu';
 import { cx } from '../classes';
 import { useBackButton } from '../dom/back-button';
+import { isNativePopoverOpen } from '../dom/escape';
 import { ErrorBoundary } from '../error-boundary';
 import { useLatest, useObservable } from '../hooks';
+import { closePopover } from '../popover';
 import { quietEmoji } from '../quiet-emoji';
 import { confirmAction } from './dialogs';
 import { useFocusTrap } from './focus-trap';
@@ -48,8 +50,8 @@ interface ModalProps extends Partial<Omit<ContentProps, 'close'>> {
   width?: string;
   /** On the box: the root of the feature's CSS. */
   class?: string;
-  /** Not for forms, where a stray key would throw away what was typed. */
-  closeOnEscape?: boolean;
+  /** Escape and the back button ask before they close a form that was typed into; here nothing would be lost. */
+  closesUnasked?: boolean;
   closeOnBackdrop?: boolean;
   /** After it has been closed, in whatever way. */
   onClose?: () => void;
@@ -134,26 +136,32 @@ export function ModalContent({ title, subtitle, actions, footer, close, children
 
 const TYPED = 'textarea, [contenteditable], input:not([type="search"], [type="checkbox"], [type="radio"])';
 
-/** Like its ✕, but a gesture by mistake doesn't throw away what was typed. */
-function useBackToClose(id: string, isForm: boolean) {
+/** Escape and the back button do what its ✕ does, but a slip doesn't throw away what was typed. */
+function useClosingByKey(id: string, isForm: boolean) {
   const isTyped = useRef(false);
   const closing = useRef<CloseAction | undefined>(undefined);
-  useBackButton(async () => {
+  const close = async () => {
     const text = '이 창을 닫을까요?\n저장하지 않은 내용은 사라집니다.';
     if (isForm && isTyped.current && !(await confirmAction({ text, confirmLabel: '닫기' }))) return;
     await (closing.current ?? (() => closeModal(id)))();
-  });
+  };
+  useBackButton(close);
+  const onEscape = () => {
+    if (isNativePopoverOpen()) return false;
+    if (!closePopover()) void close();
+    return true;
+  };
   const noteTyping = (event: Event) => {
     isTyped.current ||= (event.target as Element).matches(TYPED);
   };
-  return { closing, noteTyping };
+  return { closing, noteTyping, onEscape };
 }
 
-function Box({ id, size = 'md', width, class: name, closeOnEscape, children }: ModalProps) {
+function Box({ id, size = 'md', width, class: name, closesUnasked, children }: ModalProps) {
   const ref = useRef<HTMLDivElement>(null);
   const layout = useObservable(layoutOf(id));
-  const { closing, noteTyping } = useBackToClose(id, !closeOnEscape);
-  useFocusTrap(ref, closeOnEscape ? () => closeModal(id) : undefined);
+  const { closing, noteTyping, onEscape } = useClosingByKey(id, !closesUnasked);
+  useFocusTrap(ref, onEscape);
   const px = (length?: number) => (length ? `${length}px` : undefined);
   return (
     <div

@@ -7,13 +7,15 @@ import { redoAction, undoAction, workspace } from '../model/workspace';
 const isTyping = (event: Event) =>
   Boolean((event.target as Element | null)?.closest?.('input:not([type="range"]), select, textarea, dialog'));
 
+const isDrawing = () => workspace.get().draftPts.length > 0 || workspace.get().pendingPopStage !== null;
+
 /** By the key's place: with a Korean layout, Z types ㅋ. */
 function actionOf({ code, ctrlKey, metaKey, shiftKey }: KeyboardEvent): (() => void) | undefined {
   const isCommand = (ctrlKey || metaKey) && !shiftKey;
   if (isCommand && code === 'KeyZ') return undoAction;
   if (isCommand && code === 'KeyY') return redoAction;
   if (code === 'Space') return () => interaction.patch({ spacePressed: true });
-  if (code === 'Escape') return cancelActiveDraft;
+  if (code === 'Escape' && isDrawing()) return cancelActiveDraft;
   if (code === 'Delete' || code === 'Backspace') return () => deleteShape(workspace.get().selectedIdx);
   return undefined;
 }
