@@ -1,6 +1,8 @@
 /** Sends a report to the viewer, a PDF file or the messenger. */
 import { command } from '../core/command';
 import { showToast } from '../core/toast';
+import type { CalendarEvent } from '../core/types';
+import { today } from '../core/values/dates';
 import { exportErpHtmlToPdf } from '../output/pdf';
 import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
 import { openInAppPrintableViewer } from '../output/viewer';
@@ -56,6 +58,20 @@ export function showErpReport(asked: string, options?: ErpReportOptions, title?:
         />,
       ),
   });
+}
+
+/** The firm's record of one delivery that it has bought. */
+export function showPurchase({ id, client_name = '', start_date }: CalendarEvent): void {
+  const issueDate = start_date > today() ? start_date : today();
+  const selectedIds = new Set([id]);
+  const purchase = {
+    mode: 'purchase',
+    scope: 'selected',
+    party: client_name,
+    selectedIds,
+    issueDate,
+  } as const;
+  showErpReport('consolidated_statement', purchase);
 }
 
 function isRefused(kind: string, request: ReportRequest): boolean {

@@ -1,11 +1,15 @@
+import { isPurchaseStatementEvent } from '../books/rules/classify';
 import { userChanged } from '../core/app-events';
-import { hasFinancePermission } from '../core/rights';
+import { hasFinancePermission, requireFinance } from '../core/rights';
+import { findRow } from '../core/rows';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
+import { PRINT_PURPOSE } from '../papers/print';
+import { printQuoteForEventId } from '../papers/print-event';
 import { supplierFormSaved } from '../profile/supplier-form';
 import type { Feature } from '../shell/feature';
 import { closeModal } from '../ui';
 import { shareMonthlyCalendarKakaoPdf } from './calendar/sheet';
-import { rebuildShownReport } from './dispatch';
+import { rebuildShownReport, showPurchase } from './dispatch';
 import { PRINT_MODAL_ID } from './modal/commands';
 import { PrintModal } from './modal/print-modal';
 import { printForm } from './options';
@@ -20,6 +24,11 @@ export const reports: Feature = {
   layers: [PrintModal],
   menu: { calendar_pdf: () => shareMonthlyCalendarKakaoPdf() },
   wrap() {
+    printQuoteForEventId.wrap('purchases', async (inner, id, docType) => {
+      const event = findRow('cal_events', id);
+      if (!event || !isPurchaseStatementEvent(event)) return inner(id, docType);
+      if (requireFinance(PRINT_PURPOSE, () => printQuoteForEventId(id, docType))) showPurchase(event);
+    });
     supplierFormSaved.on(rebuildShownReport);
     userChanged.on(() => void (hasFinancePermission() || closeModal(PRINT_MODAL_ID)));
   },

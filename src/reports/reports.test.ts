@@ -167,7 +167,8 @@ test('the listed rows as CSV, and a purchase as a statement', async () => {
     '"2026-03-05","하늘카페","","","간판[1식]x1 / 현수막[1식]x1","2층","300000","30000","330000","미수금(외상매출)","0","330000","계산서미처리"',
   );
   await run(page, 'printQuoteForEventId', 'purchase');
-  expect(await viewer(page).locator('#bot-grand-val').textContent()).toBe('₩ 77,000');
+  // The supplier isn't billed for what it has sold.
+  expect(await viewer(page).locator('body').innerText()).toMatch(/매입명세표[\s\S]*₩ 77,000/);
 });
 
 test("the calendar sheet counts the month's own days, and says what a cell can't hold", async () => {

@@ -7,6 +7,8 @@ const SALES = {
   unpaidLong: '미수금',
   paid: '수금완료',
   prepaid: '선입',
+  /** Before a balance that is less than nothing. */
+  credit: '선수',
   prepaidLong: '선입금(선수금)',
   /** What happens to a tax invoice. */
   invoice: '발행',
@@ -20,6 +22,7 @@ const PURCHASE: typeof SALES = {
   unpaidLong: '미지급금',
   paid: '지급완료',
   prepaid: '선지급',
+  credit: '선지급',
   prepaidLong: '선지급(선급금)',
   invoice: '수취',
 };

@@ -1,5 +1,6 @@
-import { sumOfItems, toLine } from '../../books/documents/totals';
-import { eventVatMode } from '../../books/quotes/event-quote';
+import { priceEventDocument } from '../../books/quotes/event-quote';
+import { isPurchaseStatementEvent } from '../../books/rules/classify';
+import { memoWithoutCosts } from '../../books/visibility';
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
@@ -8,18 +9,21 @@ import { Button, Icon } from '../../ui';
 import { AttachmentList } from '../attachments/attachment-list';
 
 export function QuoteBox({ event }: { event: CalendarEvent }) {
-  const { items, memo, files } = getEventQuoteData(event);
+  const { items, files, ...quote } = getEventQuoteData(event);
+  // What a captured paper said stands in the event's memo already.
+  const memo = memoWithoutCosts(quote.memo);
   if (!items.length && !memo && !files.length) return null;
-  const vatMode = eventVatMode(event);
-  const sum = sumOfItems(items, vatMode);
+  const { lines, grandTotal } = priceEventDocument(event);
+  // What was bought is no offer to anybody.
+  const isBought = isPurchaseStatementEvent(event);
   return (
     <div class="day-event-quote">
       <strong>
-        <Icon emoji="📐" /> 견적 내역{sum > 0 && ` (합계 ${formatWon(sum)})`}
+        <Icon emoji={isBought ? '📦' : '📐'} /> {isBought ? '매입 품목' : '견적 내역'}
+        {items.length > 0 && grandTotal > 0 && ` (합계 ${formatWon(grandTotal)})`}
       </strong>
-      {items.map((item, index) => {
-        const { name, note, qty, amount } = toLine(item, vatMode);
-        return (
+      {items.length > 0 &&
+        lines.map(({ name, note, qty, amount }, index) => (
           <p key={index} class="day-event-quote-line">
             <span>
               • {name || '품목'}
@@ -27,18 +31,19 @@ export function QuoteBox({ event }: { event: CalendarEvent }) {
             </span>
             <span>{formatWon(amount)}</span>
           </p>
-        );
-      })}
+        ))}
       {memo && <p class="day-event-quote-memo">{memo}</p>}
       {files.length > 0 && <AttachmentList files={files} eventId={event.id} />}
-      <div class="day-event-quote-actions">
-        <Button size="sm" title="견적 내역 카톡 복사" onClick={() => copyEventQuoteForKakaoById(event.id)}>
-          💬견적복사
-        </Button>
-        <Button size="sm" title="견적서 양식 인쇄/보기" onClick={() => openEventQuotePrintById(event.id)}>
-          🖨️견적서
-        </Button>
-      </div>
+      {!isBought && (
+        <div class="day-event-quote-actions">
+          <Button size="sm" title="견적 내역 카톡 복사" onClick={() => copyEventQuoteForKakaoById(event.id)}>
+            💬견적복사
+          </Button>
+          <Button size="sm" title="견적서 양식 인쇄/보기" onClick={() => openEventQuotePrintById(event.id)}>
+            🖨️견적서
+          </Button>
+        </div>
+      )}
     </div>
   );
 }

@@ -202,6 +202,8 @@ function OpenBalance({ form }: FormProps) {
       </span>
     );
   }
+  // A stored payment is in the balance already.
+  const tooMuch = !form.id && isSettlement(form.direction) ? form.paid - balance : 0;
   return (
     <>
       <b class="tone-danger">
@@ -210,6 +212,11 @@ function OpenBalance({ form }: FormProps) {
       <Button size="sm" onClick={() => fillErpVoucherFullUnpaid()}>
         전액채우기
       </Button>
+      {tooMuch > 0 && (
+        <span role="status" class="tone-warn">
+          잔액보다 {formatWon(tooMuch)} 많습니다. 남는 돈은 {isSales ? '선수금' : '선지급금'}이 됩니다.
+        </span>
+      )}
     </>
   );
 }

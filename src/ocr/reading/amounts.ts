@@ -1,8 +1,10 @@
 import { splitVat } from '../../core/values/money';
+import { findAmounts } from '../../korean/amounts';
+import { wordsLeft } from '../../korean/text';
 import { findVat } from '../../korean/vat';
 import { type OcrParsedDocument, type ScannedItem, unique, type VatModeHint } from './document';
 import { readItems } from './items';
-import { findPrintedSums, isNear, type PrintedSum, solveSums } from './sums';
+import { findPrintedSums, isNear, type PrintedSum, printedUnitOf, solveSums } from './sums';
 import { parseMoney, stripNonMoneyCodes } from './text';
 
 const amountOf = ({ qty, unitPrice }: ScannedItem) => Math.round(qty * unitPrice);
@@ -26,8 +28,10 @@ function readFittingItems(lines: readonly string[], printed: readonly PrintedSum
 }
 
 export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines: readonly string[]): void {
-  const printed = findPrintedSums(lines);
-  doc.items = readFittingItems(lines, printed);
+  const unit = printedUnitOf(text);
+  const printed = findPrintedSums(lines, unit);
+  // In thousands, a row's price can't be told from its quantity.
+  doc.items = unit > 1 ? [] : readFittingItems(lines, printed);
   doc.vatModeHint = findVatMode(text);
   // "면세" is printed on papers with VAT too, as the name of an empty column.
   if (doc.vatModeHint === 'none' && printed.some(({ role, value }) => role === 'vat' && value))
@@ -35,6 +39,12 @@ export function readLabelledAmounts(doc: OcrParsedDocument, text: string, lines:
   Object.assign(doc, solveSums(printed, sumOf(doc.items), OLD_DEBTS.test(text)));
   if (doc.totalAmount && !doc.vatAmount && printed.some(({ role, value }) => role === 'vat' && !value))
     doc.vatModeHint = 'none';
+}
+
+/** Nobody has agreed on a budget or a limit. */
+export function withoutLimits(line: string): string {
+  const limits = findAmounts(line).filter(({ role }) => role === 'limit');
+  return limits.length ? wordsLeft(line, limits) : line;
 }
 
 /** The only amount of a message such as a card company's. */
@@ -83,7 +93,7 @@ export function completeSums(doc: OcrParsedDocument): void {
 
 /** Completes the sums, and gives a purchase with a total at least one row. */
 export function completeAmounts(doc: OcrParsedDocument): void {
-  // Goods that only went back are no purchase.
+  doc.isReturn = sumOf(doc.items) < 0;
   if (sumOf(doc.items) <= 0) doc.items = [];
   completeSums(doc);
   doc.detectedAmounts = unique([doc.totalAmount, doc.otherTotal ?? 0, doc.supplyAmount]).filter(

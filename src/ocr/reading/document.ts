@@ -75,6 +75,8 @@ export interface OcrParsedDocument {
   isSideInDoubt?: boolean;
   /** The paper names no sum: the total is what its rows come to. */
   isSumAssumed?: boolean;
+  /** Only goods that went back: no purchase of its own. */
+  isReturn?: boolean;
 }
 
 export const emptyDocument = (): OcrParsedDocument => ({

@@ -45,9 +45,12 @@ const giroMatchRules: readonly { category: string; issuer: string; words: RegExp
   },
 ];
 const GIRO_WORDS = /지로번호|전자납부번호|납부기한|납기내|납기후|납부할 ?금액|고지금액|가상계좌/;
+/** What a bill of any tax says. */
+const TAX_WORDS = /세무서|납부할?\s*세액|[가-힣]{2}세\s*(?:예정|확정|중간예납)?\s*(?:고지|납부)/;
 const STATEMENT_TITLE = /거래\s*명\s*세\s*[표서]|세\s*금\s*계\s*산\s*서/;
 
-const AMOUNT = `${FILLER.replace('[ ', '[\\s')}${MONEY}`;
+/** "납기내 2027.1.10" is a day. */
+const AMOUNT = `${FILLER.replace('[ ', '[\\s')}${MONEY}(?![\\d,]|\\s*[년./-]\\s*\\d)`;
 const DUE_AMOUNT = new RegExp(
   '(?:납기내\\s*(?:금액)?|납부(?:할|하실)?\\s*금액|납부세액|고지금액|미납통행료\\s*(?:합계)?|과태료\\s*금액|범칙금\\s*금액|당월\\s*청구요금)' +
     AMOUNT,
@@ -90,8 +93,13 @@ export function readGiroNotice(
   hasNamedAmount: boolean,
   today: string,
 ): void {
-  const rule = giroMatchRules.find(({ words }) => words.test(text));
-  if (STATEMENT_TITLE.test(text) || !(rule || GIRO_WORDS.test(text))) return;
+  const isBill = GIRO_WORDS.test(text);
+  const rule =
+    giroMatchRules.find(({ words }) => words.test(text)) ??
+    (isBill && TAX_WORDS.test(text)
+      ? giroMatchRules.find(({ category }) => category === 'tax_national_local')
+      : undefined);
+  if (STATEMENT_TITLE.test(text) || !(rule || isBill)) return;
   // Whom it is addressed to has to pay it.
   const read = doc.isSoldByFirm ? '' : doc.vendorName;
   doc.docCategory = 'giro';

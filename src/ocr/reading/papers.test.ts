@@ -333,6 +333,29 @@ test.each<[string, string, string, string, number, number?]>([
     '한밭민자고속도로(주)',
     12400,
   ],
+  [
+    'a due date where its amount might stand',
+    '국민건강보험공단 12월분 고지\n건강보험료 312,400\n장기요양 40,450\n합계 352,850원 납기내 2027.1.10 납기후 357,000',
+    'giro',
+    '국민건강보험공단',
+    352850,
+  ],
+  [
+    'sums in thousands',
+    '거래명세서 (단위: 천원)\n공급자 태양상사\n각관 40x40 30본 429\n공급가액 643\n세액 64\n합계 707\n전미수액 1,284',
+    'purchase',
+    '태양상사',
+    707000,
+    1,
+  ],
+  [
+    "its writer's greeting",
+    '사장님 안녕하세요 대한아크릴입니다\n투명아크릴 5T 4장 86,000 344,000\n합계 344,000 (부가세 별도)',
+    'purchase',
+    '대한아크릴',
+    378400,
+    1,
+  ],
 ])('a paper with %s', (_, text, side, party, total, rows) => {
   const doc = parseKoreanReceiptText(text, context);
   expect([sideOf(doc), doc.vendorName, doc.totalAmount]).toEqual([side, party, total]);
@@ -350,6 +373,12 @@ test.each([
   const text = `${head}\n시트지 1 100,000 100,000\n합계 110,000`;
   const { isPartyInDoubt, isSideInDoubt } = parseKoreanReceiptText(text, context);
   expect({ party: Boolean(isPartyInDoubt), side: Boolean(isSideInDoubt) }).toEqual({ party, side });
+});
+
+test("a customer's budget is no purchase, and no price", () => {
+  const text = '예산 50만원 정도로 생각하고 있어요. 하늘카페 판교점 간판 견적 부탁드립니다.';
+  const { totalAmount, isSideInDoubt } = parseKoreanReceiptText(text, context);
+  expect([totalAmount, isSideInDoubt]).toEqual([0, true]);
 });
 
 test.each([

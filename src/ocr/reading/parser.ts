@@ -1,4 +1,4 @@
-import { completeAmounts, findOnlyAmount, readLabelledAmounts } from './amounts';
+import { completeAmounts, findOnlyAmount, readLabelledAmounts, withoutLimits } from './amounts';
 import { emptyDocument, type OcrParsedDocument, type ReadingContext } from './document';
 import { readGiroNotice } from './giro';
 import { resolveKnownPurchaseVendorForOcr } from './known-vendors';
@@ -66,9 +66,10 @@ export function parseKoreanReceiptText(raw: unknown, context: ReadingContext): O
   doc.bizType = about.match(/(?:업태|종목)[ \t]*[:：|/]?[ \t]*([^\n\t]{2,28})/)?.[1]?.trim() ?? '';
   doc.email = findEmail(about, context.firm.email);
 
-  readLabelledAmounts(doc, text, lines);
+  const priced = lines.map(withoutLimits);
+  readLabelledAmounts(doc, text, priced);
   const hasNamedAmount = doc.totalAmount + doc.supplyAmount > 0;
-  if (!hasNamedAmount && !doc.items.length) doc.totalAmount = findOnlyAmount(text);
+  if (!hasNamedAmount && !doc.items.length) doc.totalAmount = findOnlyAmount(priced.join('\n'));
   completeAmounts(doc);
   readGiroNotice(doc, text, hasNamedAmount, context.today);
   return resolveKnownPurchaseVendorForOcr(doc, context);

@@ -118,6 +118,7 @@ function findAddresses(header: string): string[] {
 /** Its writer, who may be either side. */
 const QUOTE = /견적|납품내역/;
 const SALES_SLIP = /거래명세|세금계산서|영수증|승인\s*번호/;
+const PURCHASE_PAPER = new RegExp(`${SALES_SLIP.source}|명세|전표|매입|입고|고지|납부`);
 const ORDER = /^[^\n]{0,12}(?:발주서|주문서|작업\s*의뢰서)/;
 /** Each label begins a line, so that no name runs on into the next one's. */
 const LABEL_INSIDE =
@@ -147,11 +148,14 @@ function partyOf(text: string): Party | undefined {
   return vendorName || party.bizNumber ? party : undefined;
 }
 
+/** "안녕하세요 대명아크릴입니다" */
+const INTRODUCTION =
+  /^(?:.*안녕하(?:세요|십니까)[\s,.!~^]*)?(\S.*?)\s*(?:입니다|이에요|예요|인데요)[\s,.!~^]*$/;
 const TITLE = /(?:거래명세[서표]|계산서|견적서|발주서|주문서|납품서|청구서|영수증)$/;
 
 /** A known party's name that stands alone above the rows, a name on a till's head, or a word that only a firm's name holds. */
 function findNameInHead(head: string, { clients, vendors }: ReadingContext): string[] {
-  const cells = head.split(/[\n\t]/).map((cell) => cell.trim());
+  const cells = head.split(/[\n\t]/).map((cell) => cell.trim().replace(INTRODUCTION, '$1'));
   const known = unique([...clients, ...vendors].map(({ name }) => name)).filter((name) =>
     cells.some((cell) => withoutSpaces(cell.replace(TITLE, '')) === withoutSpaces(name)),
   );
@@ -257,10 +261,12 @@ export function readParties(
   const isNamedByHead = party === nameless && !labelled.length;
   doc.isPartyInDoubt = isBetweenOthers || (isNamedByHead && !isTill && head.filter(isOther).length > 1);
   const isOwnAlone = names.some(isOwnName) && !labelled.length;
+  // A message that names nobody and no kind of paper may be a customer's as well.
+  const isRequest = !party.vendorName && !party.bizNumber && !PURCHASE_PAPER.test(text);
   const isSideOpen =
     doc.docCategory === 'sales'
       ? !buyer && QUOTE.test(text)
-      : !supplier && (isOwnAlone || (!isTill && isOnlyCustomer(party.vendorName, context)));
+      : !supplier && (isOwnAlone || (!isTill && (isOnlyCustomer(party.vendorName, context) || isRequest)));
   doc.isSideInDoubt = isBetweenOthers || (!isFirmOnASide && isSideOpen);
   const others = unique([
     ...[supplier, buyer].flatMap((side) => side?.vendorName || []),

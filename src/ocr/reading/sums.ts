@@ -59,7 +59,7 @@ const RUN = new RegExp(
 export const isTenth = (vat: number, supply: number) =>
   vat > 0 && Math.abs(vat - supply / 10) <= Math.min(50, supply / 100);
 
-const numbersIn = (text: string) =>
+const signedNumbersIn = (text: string) =>
   (text.match(new RegExp(NUMBER, 'g')) ?? []).map(
     (number) => (number.startsWith('-') ? -1 : 1) * parseMoney(number),
   );
@@ -88,8 +88,15 @@ function sumsOfRun(role: Role, numbers: readonly number[]): PrintedSum[] {
     : amounts.map((value) => ({ role: 'sum', value }));
 }
 
+/** "(단위: 천원)" above a table: how many won a printed 1 is. */
+export const printedUnitOf = (text: string) =>
+  ({ 천: 1000, 만: 10_000, 백만: 1_000_000 })[
+    text.match(/단\s*위\s*[:：]?\s*(천|만|백만)\s*원/)?.[1] ?? ''
+  ] ?? 1;
+
 /** The paper's sums with their labels, which stand before the numbers or above them. */
-export function findPrintedSums(lines: readonly string[]): PrintedSum[] {
+export function findPrintedSums(lines: readonly string[], unit = 1): PrintedSum[] {
+  const numbersIn = (text: string) => signedNumbersIn(text).map((value) => value * unit);
   return lines.flatMap((raw, at) => {
     const heading = lines[at - 1] ?? '';
     const cells = raw.replace(DAY, ' ');

@@ -43,6 +43,8 @@ const DAYS_OF_YEAR = [
 ];
 const DUE_DATE =
   /(?:납부기한|납기일|납기내|마감일)\s*[:：~]?\s*(?:(20\d{2}|2\d)\s*[년./-]\s*)?(\d{1,2})\s*[월./-]\s*(\d{1,2})(?![\d,])/;
+/** "12/15까지 사전납부시" */
+const DAY_UNTIL = /(?<![\d./-])(\d{1,2})\s*[월./-]\s*(\d{1,2})\s*일?\s*까지/;
 /** A document that names no year is at most this old, and a bill at most this long overdue. */
 const DAYS_BACK = 92;
 
@@ -79,7 +81,12 @@ export function findDate(text: string, today: string): string {
 }
 
 export function findDueDate(text: string, today: string): string {
-  const [, year, month = '', day = ''] = text.match(DUE_DATE) ?? [];
+  const labelled = text.match(DUE_DATE);
+  const [, year, month = '', day = ''] = labelled ?? [];
+  if (!labelled) {
+    const until = text.match(DAY_UNTIL);
+    return until ? dayWithoutYear(until[1]!, until[2]!, today) : '';
+  }
   return year ? toDay(year, month, day) : dayWithoutYear(month, day, today);
 }
 

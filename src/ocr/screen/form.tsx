@@ -321,6 +321,9 @@ function SumsNote({ mode }: { mode: DocMode }) {
   // An amount that the user has typed is his answer to the question.
   const isOpen = (key: 'total' | 'vat') => ocrDraft.originOf(key) !== 'user';
   const doubt =
+    (doubts?.isReturn && isOpen('total')
+      ? '반품만 적힌 문서입니다. 원래 명세표를 열어 수량이나 금액을 줄여 주세요.'
+      : '') ||
     sumsInDoubt(ocrDraft.get(), mode, isOpen('total') ? otherTotal : 0) ||
     (doubts?.isSumAssumed && isOpen('vat') && isOpen('total')
       ? `문서에 합계가 없어 품목을 더했습니다${ocrDraft.get().vat ? '(부가세 포함)' : ''}. 맞는지 확인해 주세요.`

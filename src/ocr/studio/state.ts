@@ -27,7 +27,7 @@ interface PerDocument {
   /** A printed total that the amounts in the form don't explain. */
   otherTotal?: number;
   /** What the reader wasn't sure of. */
-  doubts?: Pick<OcrParsedDocument, 'isPartyInDoubt' | 'isSideInDoubt' | 'isSumAssumed'>;
+  doubts?: Pick<OcrParsedDocument, 'isPartyInDoubt' | 'isSideInDoubt' | 'isSumAssumed' | 'isReturn'>;
 }
 
 const NO_DOCUMENT: PerDocument = {

@@ -109,7 +109,7 @@ function PartyBanner({ party, isSales }: { party: PsmPartyEntry; isSales: boolea
       <span class="psm-banner-balance">
         <Icon emoji="💰" /> 누적 {nouns.unpaid} 잔액:{' '}
         <b class={balanceTone(balance)}>
-          {balance < 0 && '선수 '}
+          {balance < 0 && `${nouns.credit} `}
           {formatWon(Math.abs(balance))}
         </b>{' '}
         {balance > 0 && isSales && <OverdueBadge party={name} />}

@@ -34,8 +34,9 @@ import { type Cells, DASH, documentCells } from './row-cells';
 export type TableLayout = 'wide' | 'stacked' | 'compact' | 'narrow' | 'phone';
 
 function carryCells({ unpaid, rawUnpaid, count }: CarryOverSummary, listing: Listing): Cells {
+  const nouns = nounsOf(listing.isSales);
   const note =
-    unpaid > 0 ? `${nounsOf(listing.isSales).unpaid} 잔액 이월` : rawUnpaid < 0 ? '선수금 이월' : '이월 0원';
+    unpaid > 0 ? `${nouns.unpaid} 잔액 이월` : rawUnpaid < 0 ? `${nouns.credit}금 이월` : '이월 0원';
   return {
     date: `${listing.window.startDate} 이전`,
     type: <Tag label={{ text: '이월', tone: 'warn' }} class="erp-type-carry" />,
@@ -48,7 +49,7 @@ function carryCells({ unpaid, rawUnpaid, count }: CarryOverSummary, listing: Lis
     ...{ supply: DASH, vat: DASH, total: DASH, paid: DASH },
     balance: (
       <span class={balanceTone(rawUnpaid)}>
-        {rawUnpaid < 0 && '선수 '}
+        {rawUnpaid < 0 && `${nouns.credit} `}
         {formatAmount(Math.abs(rawUnpaid))}
       </span>
     ),
@@ -90,7 +91,7 @@ function monthCells({ ym, ids, total, paid }: PsmMonthGroup): Cells {
   };
 }
 
-function footerCells({ rows, sums, carryOver, party, balance: shown }: Listing): Cells {
+function footerCells({ rows, sums, carryOver, party, balance: shown, isSales }: Listing): Cells {
   const carried = carryOver?.unpaid ? ` · 이월 ${formatWon(carryOver.unpaid)} 포함` : '';
   // A settled party's ledger must not close with the debts of all the others.
   const balance = party ? party.rawNetBalance : shown;
@@ -103,7 +104,7 @@ function footerCells({ rows, sums, carryOver, party, balance: shown }: Listing):
     paid: <span class="tone-success">{formatAmount(sums.paid)}</span>,
     balance: (
       <span class={balanceTone(balance)}>
-        {balance < 0 && '선수 '}
+        {balance < 0 && `${nounsOf(isSales).credit} `}
         {formatAmount(Math.abs(balance))}
       </span>
     ),
