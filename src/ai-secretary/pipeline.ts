@@ -44,6 +44,7 @@ const EXAMPLES = card(
   '• "포스트잇에 [메모 내용] 적어줘"',
   '• "[거래처명] 미수금 얼마야?" / "[거래처명] 거래명세표 띄워줘"',
   '• "이번 달 매출 알려줘" / "미수금 TOP 5 알려줘"',
+  '• "방금 넣은 거 취소해줘" / "어제 넣은 거 취소해줘"',
 );
 
 const HELP: readonly Block[] = [
@@ -104,13 +105,15 @@ async function correctCard(text: string, isPartyGuessed: boolean): Promise<boole
     );
     return true;
   }
-  if (waiting?.type !== 'event' || !isCorrection || amount) return false;
+  if (waiting?.type !== 'event' || amount) return false;
+  const lacksParty = !findMessage(waiting.messageId)?.values['party'];
+  if (!isCorrection && !(party && lacksParty)) return false;
   for (const [name, value] of Object.entries({ party, date, time }))
     if (value) setValue(waiting.messageId, name, value);
   say('cal', [
     '📅 위 카드를 ',
     bold(party ?? date ?? time ?? ''),
-    '(으)로 고쳤습니다. "응"이라고 하시면 등록합니다.',
+    '(으)로 적었습니다. "응"이라고 하시면 등록합니다.',
   ]);
   return true;
 }

@@ -14,8 +14,24 @@ const LEGAL_FORM = raw`\((?:주|유|사|재)\)|㈜|㈔|주식회사|유한회사
 const LEGAL_FORMS = new RegExp(LEGAL_FORM, 'g');
 const keyOf = (name: string) => withPlainSigns(name).replace(/\s+/g, '').toLowerCase();
 
+/** As it sounds: 하늘까페 and 하늘카패 are 하늘카페. */
+function soundOf(sign: string): string {
+  const code = sign.charCodeAt(0) - 0xac00;
+  if (code < 0 || code > 11_171) return sign;
+  const [lead, vowel, tail] = [Math.floor(code / 588), Math.floor((code % 588) / 28), code % 28];
+  // ㄲ as ㅋ and ㅆ as ㅅ; ㅔ as ㅐ, ㅖ as ㅒ, ㅙ and ㅞ as ㅚ.
+  const plainLead = { 1: 15, 10: 9 }[lead] ?? lead;
+  const plainVowel = { 5: 1, 7: 3, 10: 11, 15: 11 }[vowel] ?? vowel;
+  return String.fromCharCode(0xac00 + plainLead * 588 + plainVowel * 28 + tail);
+}
+const soundOfAll = (key: string) => Array.from(key, soundOf).join('');
+/** A shorter name sounds like too many others. */
+const SHORTEST_SOUND = 3;
+
 interface Index {
   byKey: ReadonlyMap<string, string>;
+  /** For a name that was typed as it is heard; one that two parties share stands for neither. */
+  bySound: ReadonlyMap<string, string>;
   /** The keys by their first two letters. */
   byBeginning: ReadonlyMap<string, readonly string[]>;
   longest: number;
@@ -39,8 +55,13 @@ function indexOf(names: readonly string[]): Index {
     if (keys) keys.push(key);
     else byBeginning.set(key.slice(0, 2), [key]);
   }
+  const bySound = new Map<string, string>();
+  for (const [key, name] of byKey) {
+    const sound = soundOfAll(key);
+    if (key.length >= SHORTEST_SOUND) bySound.set(sound, (bySound.get(sound) ?? name) === name ? name : '');
+  }
   const longest = Math.max(0, ...Array.from(byKey.keys(), (key) => key.length));
-  const index = { byKey, byBeginning, longest };
+  const index = { byKey, bySound, byBeginning, longest };
   indexes.set(names, index);
   return index;
 }
@@ -56,13 +77,19 @@ const JOINED_WORD = /^[가-힣A-Za-z]+/;
 const START = new RegExp(raw`(?<![가-힣A-Za-z\d])@?(?:(?:${LEGAL_FORM})\s?)?(?=[가-힣A-Za-z\d])`, 'g');
 
 /** The longest known name that begins here. */
-function nameAt(text: string, at: number, start: number, { byKey, longest }: Index): PartySpan | undefined {
-  let [key, found] = ['', undefined as PartySpan | undefined];
+function nameAt(
+  text: string,
+  at: number,
+  start: number,
+  { byKey, bySound, longest }: Index,
+): PartySpan | undefined {
+  let [key, sound, found] = ['', '', undefined as PartySpan | undefined];
   for (let end = at; end < text.length && key.length < longest; end++) {
     const sign = text[end]!;
     if (/\s/.test(sign)) continue;
     key += sign.toLowerCase();
-    const name = byKey.get(key);
+    sound += soundOf(sign.toLowerCase());
+    const name = byKey.get(key) || bySound.get(sound);
     if (!name) continue;
     const rest = text.slice(end + 1);
     const said = text.slice(at, end + 1);

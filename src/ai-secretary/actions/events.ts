@@ -7,6 +7,7 @@ import { resolveParty } from '../../books/party/vendors';
 import { isRecurring } from '../../books/recurrence';
 import { saveWithSettlement } from '../../books/rules/booking';
 import { isLedgerDocument } from '../../books/rules/classify';
+import { isOnOtherSideOnly } from '../../books/rules/ledgers';
 import { clientOfTitle } from '../../books/titles/title-client';
 import { canEditEvent, mayWriteInScope } from '../../books/visibility';
 import { deleteEvent, restoreEvent } from '../../calendar/actions/delete-event';
@@ -22,13 +23,14 @@ import type { CalendarEvent } from '../../core/types';
 import { addDays, daysBetween, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { closeButtons, conversation, findMessage, say } from '../conversation';
-import type { IntentOf } from '../intent';
+import { type IntentOf, intent } from '../intent';
 import { isDay } from '../language/values';
 import { NOT_SAVED_YET } from '../money/booking';
 import { canAccessFinanceForAi } from '../money/rights';
 import { bold, buttons, card, paragraph, toned } from '../parts';
 import type { EventChange, EventOrder, Message, MessageButton, ProposedEvent } from '../types';
 import { findCalendarEventsForAiAction } from './find-events';
+import { explainLedger } from './ledger';
 
 export function jumpToDate(date: string): void {
   showDay(date);
@@ -324,6 +326,14 @@ export async function changeEvent({ params }: IntentOf<'update_event'>): Promise
   if (!first && events[0]) {
     say('idle', [bold(events[0].title), ` (${events[0].start_date}) 일정은 이미 완료되어 있습니다.`]);
     return '이미 완료된 일정';
+  }
+  if (!first && mode === 'amount' && params.vendorName) {
+    // What the assistant booked into the ledger stands on no day.
+    const { vendorName } = params;
+    const reply =
+      '📒 달력에는 그런 일정이 없습니다. 장부에 등록한 거래는 거래처 원장에서 열어 금액을 고치실 수 있어요.';
+    const isPurchase = isOnOtherSideOnly(vendorName, true);
+    return explainLedger(intent('explain_ledger', { vendorName, isPurchase }, reply));
   }
   if (!first) {
     say('think', NOTHING_TO_CHANGE);

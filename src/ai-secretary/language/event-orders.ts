@@ -108,7 +108,10 @@ export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
   const facts = reading.factsFor('around');
   const order = orderOf(facts);
   if (!isOrdered(order) || order.verb !== 'cancel') return undefined;
-  if (!isAboutEvent(reading, facts) || movesMoney(facts) || facts.amounts.length) return undefined;
+  if (!isAboutEvent(reading, facts) || movesMoney(facts)) return undefined;
+  // "3만원 빼줘" is a discount; "현수막 3만원 지워줘" names the job, which is shown before it goes.
+  if (facts.amounts.length && !/^(?:지[우워]|삭제|취소)/.test(reading.text.slice(order.start)))
+    return undefined;
   // 완료 취소
   if (facts.verbs.some(({ verb }) => verb === 'finish')) return undefined;
   const target = targetOf(reading, facts, order);
@@ -188,7 +191,9 @@ export function readMoveOrder(reading: Reading): ParsedIntent | undefined {
   }
   if (facts.amounts.length) {
     const event = { date: dateOf(facts), ...targetOf(reading, facts, order) };
-    return isJob ? intent('update_event', { ...event, mode: 'amount' }) : undefined;
+    return isJob || reading.party.isCertain
+      ? intent('update_event', { ...event, mode: 'amount' })
+      : undefined;
   }
   // 하루 미뤄줘, 3일 뒤로 옮겨줘: from the job's own day.
   const length = order.verb === 'move' ? readLength(said) : undefined;
@@ -312,6 +317,10 @@ const NO_JOB: readonly Sense[] = [
 ];
 const JOB_VERBS: readonly VerbSpan['verb'][] = ['work', 'sell', 'buy', 'add'];
 
+/** 내일 비오나, but not 시트지 */
+const ASKS = /(?:[가-힣](?:[오되있하가]나|노|냐|까)|뭐|데)[.!~]*$/;
+const TELLS = /(?:[았었였했됐줬렸갔왔졌났봤썼켰앗엇햇]\S*|[줌함음됨남감옴네]|[준한된]대|달래)[.!~]*$/;
+
 /** What a model would find out: whether the words that name a job are to be put on the calendar. */
 export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   const facts = factsOfJob(reading);
@@ -325,9 +334,10 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   const isNamed = spans.some(
     (span) => span.kind === 'party' || isVerb(span) || (isWord(span) && !span.sense),
   );
-  if (isNamed && (days.length > 0 || times.length > 0)) return newEventOf(reading);
-  // Whatever was done about the money isn't known: 간판값 30만원 떼였어.
-  if (/[가-힣]*(?:[았었였했됐줬렸갔왔졌났봤썼켰앗엇햇]\S*|[줌함음])[.!~]*$/.test(title)) return undefined;
+  if (ASKS.test(title)) return undefined;
+  if (isNamed && (days.some(({ from, to }) => from === to) || times.length > 0)) return newEventOf(reading);
+  // Whatever was done about the money isn't known: 간판값 30만원 떼였어, 두번 들어가있네.
+  if (TELLS.test(title)) return undefined;
   // Without anybody or anything that the firm sells, it may be a cost: 장갑 5만원.
   if (!reading.party.name && !hasProduct(title)) return undefined;
   if (parseScheduleSmartTitle(title, reading.party.name).hasPrice) return newEventOf(reading);
@@ -375,6 +385,10 @@ function newEventOf(reading: Reading): ParsedIntent {
   const doubts = [
     doubt,
     time?.isRough && `시각은 ${startTime}으로 적었습니다.`,
+    amount > 0 &&
+      !party.name &&
+      !(read.hasPrice && read.vendorName) &&
+      '누구에게 받을 금액인지 거래처를 말씀해 주세요.',
     prices.length > 0 && !noSale && !isSale && '금액은 분명하지 않아 제목에만 적었습니다.',
   ].filter(Boolean);
   return intent(

@@ -1,6 +1,7 @@
 /** Orders to book something in the ledger. A question or a complaint about the ledger is none. */
 
 import { isLength } from '../../books/titles/appointment';
+import { isBill } from '../../books/titles/priced-parts';
 import { LENGTH } from '../../books/titles/title-items';
 import type { Amount } from '../../korean/amounts';
 import type { Code } from '../../korean/codes';
@@ -415,6 +416,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       !senses.has('partial') &&
       facts.parties.length === 1 &&
       days.length <= 1 &&
+      days.length === facts.days.length &&
       !times.length &&
       vat.length <= 1 &&
       !spans.some((span) => span.kind === 'code') &&
@@ -506,7 +508,7 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
     const sale = readEntry(reading, party.name, 'sales');
     return sale && intent('create_ledger_entry', { ledgerEntry: { ...sale.entry, autoExecute: false } });
   }
-  if (!isForLedger(reading) || !isTold(facts)) return undefined;
+  if (!isForLedger(reading) || !isTold(facts) || (!party.name && isBill(text))) return undefined;
   const { name, first } = goodsOf(text, facts);
   // 2천원마트 is a name, and 김사장님한테 names 김사장.
   const shop = facts.spans.find((span) => span.kind === 'code' && (span as Code).code === 'name');

@@ -250,8 +250,9 @@ const ASKS_IF_PAID =
   /(?:입금|수금)\s*(?:확인|(?:됐|되었|했)(?:나|니|냐|는지|어\?|어요\?))|돈\s*(?:다\s*)?(?:들어왔|받았|줬|냈|보냈)(?:나|니|냐|는지|어\?|어요\?)|(?<!(?:불|간판|조명|LED|전기|전원)[이가은는도]?\s*|[가-힣])(?:안|못|덜)\s*(?:들어왔|받았|줬|냈)/;
 const PARTY_MONEY = anyOf('미수, 미지급, 잔액, 잔금, 매출, 받을 돈, 줄 돈');
 
-const contact: Rule = ({ text, party: { name }, isAnalyticalOrCreative }) =>
+const contact: Rule = ({ text, facts, party: { name }, isAnalyticalOrCreative }) =>
   Boolean(name) &&
+  !facts.amounts.length &&
   !isAnalyticalOrCreative &&
   !anyOf('바꿔, 변경, 수정, 등록, 추가, 저장').test(text) &&
   anyOf('전화, 전번, 연락처, 번호, 이메일, 메일 주소, 주소, 위치, 담당자, 사업자').test(text) &&

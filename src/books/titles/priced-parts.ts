@@ -13,6 +13,8 @@ const BILLS = [
   // What the firm's own van and machines cost.
   String.raw`(?:차량|차|트럭|포터|봉고|출력기|커팅기|컷팅기|재단기|플로터|프린터|복합기|컴퓨터)\s*(?:수리|정비|검사|보험|렌트|주유|세차|타이어|엔진|오일|배터리|잉크)`,
 ].join('|');
+/** 월세, 직원 월급: nobody whom the books know by name. */
+export const isBill = (words: string) => new RegExp(BILLS).test(words);
 /** What remains to be paid of a job that is in the books already, what the firm itself pays, a mere limit. */
 export const NO_SALE = new RegExp(
   [

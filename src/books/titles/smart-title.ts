@@ -147,7 +147,7 @@ export function priceToConfirm(title: string, client = ''): PriceOffer | undefin
   if (parseScheduleSmartTitle(title, client).hasPrice) return undefined;
   const [bare, ...others] = findAmounts(title).filter(({ isBare }) => isBare);
   const digits = bare && /\d+/.exec(title.slice(bare.start));
-  if (!digits || others.length) return undefined;
+  if (!digits || others.length || !hasProduct(title)) return undefined;
   const end = bare.start + digits.index + digits[0].length;
   const marked = `${title.slice(0, end)}원${title.slice(end)}`;
   return parseScheduleSmartTitle(marked, client).hasPrice ? { value: bare.value, title: marked } : undefined;

@@ -61,7 +61,9 @@ test('the quick line reads day, time, client and price, and shows them before it
   await page.tap('#mobile-fab-add');
   await page.tap('.m-cat-circle >> text=시공/설치');
   await page.fill('#m-quick-evt-input', '내일 오후 2시 하늘카페 현수막 3장 9만원');
-  expect(await page.textContent('#m-quick-read')).toBe('⏰ 4/1 14:00 · 🏢 하늘카페 · 💰 90,000원 미수');
+  expect(await page.textContent('#m-quick-read')).toBe(
+    '⏰ 4/1 14:00 · 🏢 하늘카페 (새 거래처) · 💰 90,000원 미수',
+  );
   await page.tap('#m-btn-quick-save');
   await expect
     .poll(() => rowsOn(page, 'events'))

@@ -77,8 +77,10 @@ export function describeQuickEvent(title: string, category: QuickCategory): stri
   const dayOf = (date = '') => `${Number(date.slice(5, 7))}/${Number(date.slice(8))}`;
   const day = [start_date, ...(end_date === start_date ? [] : [end_date])].map(dayOf).join('~');
   const when = [isElsewhere && day, !all_day && start_time].filter(Boolean).join(' ');
+  const isNew = client_name && recordsForNewParty(client_name, true).length > 0;
+  const client = client_name && `🏢 ${client_name}${isNew ? ' (새 거래처)' : ''}`;
   const money = amount ? `💰 ${formatWon(amount)} 미수` : hasSum(title) && '💰 금액은 장부에 넣지 않음';
-  return [when && `⏰ ${when}`, client_name && `🏢 ${client_name}`, money].filter(Boolean).join(' · ');
+  return [when && `⏰ ${when}`, client, money].filter(Boolean).join(' · ');
 }
 
 /** Adds a job from one line of text, to the selected day unless it names another. False when it was refused. */
