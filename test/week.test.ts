@@ -114,7 +114,7 @@ test('the phone adds a photo and ticks the job off while the office has it open 
 
   await openOnPhone(last, '전면 간판');
   const download = phone.waitForEvent('download');
-  await phone.getByText('📂 열기').last().tap();
+  await phone.locator('#event-modal .file-card').getByText('📂 열기').tap();
   expect(fs.readFileSync(await (await download).path()).equals(DRAWING)).toBe(true);
   const buffer = await phone.screenshot();
   await phone.setInputFiles('#evt-img-file-input', { name: '현장.png', mimeType: 'image/png', buffer });

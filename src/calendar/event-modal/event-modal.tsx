@@ -9,7 +9,7 @@ import { FinanceLockedBanner } from '../../people/finance-banner';
 import { Region } from '../../shell/contributions';
 import { Modal, ModalContent, Notice, useEmitter, useObservable, usePhoneLayout } from '../../ui';
 import { Contacts } from '../contacts';
-import { QuotePanel } from '../quote-panel/quote-panel';
+import { Attachments, QuotePanel } from '../quote-panel/quote-panel';
 import { ChecklistSection } from './checklist';
 import { ClientDetails, ClientFields } from './client-fields';
 import { EVENT_MODAL, eventDraft } from './draft';
@@ -43,7 +43,7 @@ function EventEditor() {
   const hasOwnForm = source !== undefined && hasOwnMoneyForm(source);
   const hasMoney = !isLocked && !hasOwnForm;
   const isPhone = usePhoneLayout();
-  // Whoever opens a job on a phone is on the way to it: the call, the way, the notes and the photos come first.
+  // Whoever opens a job on a phone is on the way to it: the call, the way, the notes, photos and drawings come first.
   const isOnSite = isPhone && event !== undefined;
   return (
     <ModalContent
@@ -67,6 +67,7 @@ function EventEditor() {
         <div>
           {isOnSite && <SiteContacts />}
           {isOnSite && <MemoFields />}
+          {isOnSite && hasMoney && <Attachments />}
           <DateFields />
           <RecurrenceFields />
           <ClientFields />
@@ -76,7 +77,7 @@ function EventEditor() {
           {hasMoney && <LedgerPanel />}
           {!isLocked && hasOwnForm && <OwnMoneyNotice />}
           <Folds>
-            {hasMoney && <QuotePanel />}
+            {hasMoney && <QuotePanel hasFiles={!isOnSite} />}
             {hasMoney && <ReceiptFields />}
             <ChecklistSection />
             <AlertFields />

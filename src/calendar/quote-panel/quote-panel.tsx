@@ -135,7 +135,8 @@ function AttachButtons() {
   );
 }
 
-function Attachments() {
+/** The files of the quote, and the drawings and other papers of the job. */
+export function Attachments() {
   const files = useObservable(eventDraft, (draft) => draft.quoteFiles);
   const canScan = files.some(isImageAttachment);
   if (!files.length) return <div id="evt-quote-files-wrap" hidden />;
@@ -182,7 +183,7 @@ function summary(): string {
 }
 
 /** Each part follows only the fields of the draft that it shows. */
-export function QuotePanel() {
+export function QuotePanel({ hasFiles }: { hasFiles: boolean }) {
   const held = useObservable(eventDraft, summary);
   const isStored = useObservable(eventDraft, ({ id }) => id !== '');
   return (
@@ -207,7 +208,7 @@ export function QuotePanel() {
       </Toolbar>
       <Terms />
       <AttachButtons />
-      <Attachments />
+      {hasFiles && <Attachments />}
       <Region name="quote-help" editor={eventQuote} />
     </Fold>
   );
