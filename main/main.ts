@@ -31,7 +31,6 @@ if (onlyPrintsManual) {
   app.setPath('sessionData', folder);
 }
 
-ensureDesktopShortcutCreated();
 if (onlyPrintsManual || app.requestSingleInstanceLock()) run();
 else app.quit();
 
@@ -94,8 +93,9 @@ function start(): void {
     if (!BrowserWindow.getAllWindows().length) createWindow();
   });
   setupTray();
-  ensureDesktopShortcutCreated();
   void ensureManualPdfGenerated();
+  // Virus scanners look at each file that is written: the window comes first.
+  setTimeout(ensureDesktopShortcutCreated, 2500);
   setTimeout(resumeQuoteLearnWatcher, 2500);
   startLocalMobileWebServer()
     .then(({ url }) => {

@@ -5,7 +5,7 @@ import { app, shell } from 'electron';
 import { programToStart } from '../auto-launch';
 import { APP_DIR } from '../host';
 import { DATA_DIR } from '../store/data-folder';
-import { createTrayIcon, ICON_NAME } from '../window/icon';
+import { ICON_NAME, writeIconFiles } from '../window/icon';
 
 /** Where a desktop may lie: the cloud drive of the system moves it, under its Korean or English name. */
 function desktopFolders(): string[] {
@@ -23,7 +23,7 @@ function desktopFolders(): string[] {
 export function ensureDesktopShortcutCreated(): boolean {
   if (process.platform !== 'win32') return false;
   try {
-    createTrayIcon();
+    writeIconFiles();
     const { file, args } = programToStart();
     const programFolder = path.dirname(process.execPath);
     const icon = [programFolder, DATA_DIR, APP_DIR]

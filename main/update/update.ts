@@ -9,11 +9,11 @@ import { APP_DIR, host } from '../host';
 import { applyRelease, HOST_FILES, installedVersion, PAGE_FILES, readFiles } from './release';
 
 /** One digest over the files that exist; empty when they can't be read. */
-function digestOf(names: string[]): string {
+async function digestOf(names: string[]): Promise<string> {
   try {
     const files = names.map((name) => path.join(APP_DIR, name)).filter((file) => fs.existsSync(file));
     const hash = crypto.createHash('sha256');
-    for (const file of files) hash.update(fs.readFileSync(file));
+    for (const file of files) hash.update(await fs.promises.readFile(file));
     return files.length ? hash.digest('hex') : '';
   } catch (error) {
     console.error('Version notice:', error);
@@ -29,22 +29,26 @@ interface Snapshot {
   page: string;
 }
 
-function readSnapshot(): Snapshot {
+async function readSnapshot(): Promise<Snapshot> {
   const version = installedVersion(APP_DIR);
-  const page = digestOf([...PAGE_FILES, 'package.json']);
+  const page = await digestOf([...PAGE_FILES, 'package.json']);
   // Another PC may be replacing the files in a shared folder right now.
   return version === installedVersion(APP_DIR) ? { version, page } : readSnapshot();
 }
-let loaded = readSnapshot();
+let loaded: Promise<Snapshot> | undefined;
 
 /** The page that runs from now on is the one on disk. */
 export function refreshLoadedAppSnapshot(): void {
   loaded = readSnapshot();
 }
 
-const bootDigests = HOST_FILES.map((name) => digestOf([name]));
-const hostFilesChanged = () =>
-  HOST_FILES.some((name, index) => differ(bootDigests[index] ?? '', digestOf([name])));
+const digestHostFiles = () => Promise.all(HOST_FILES.map((name) => digestOf([name])));
+const bootDigests = digestHostFiles();
+
+async function hostFilesChanged(): Promise<boolean> {
+  const [before, now] = await Promise.all([bootDigests, digestHostFiles()]);
+  return before.some((digest, index) => differ(digest, now[index]!));
+}
 
 let isRelaunchNeeded = false;
 
@@ -72,11 +76,13 @@ async function reloadPage(): Promise<void> {
 }
 
 export const updateHandlers = {
-  getVersion: () => {
-    const found = readSnapshot();
-    const disk = found.page ? found : loaded;
-    const diskAhead = disk.version !== loaded.version || differ(loaded.page, disk.page) || hostFilesChanged();
-    return { ok: true, version: loaded.version, diskVersion: disk.version, diskAhead };
+  getVersion: async () => {
+    loaded ??= readSnapshot();
+    const [running, found] = await Promise.all([loaded, readSnapshot()]);
+    const disk = found.page ? found : running;
+    const diskAhead =
+      disk.version !== running.version || differ(running.page, disk.page) || (await hostFilesChanged());
+    return { ok: true, version: running.version, diskVersion: disk.version, diskAhead };
   },
 
   getLocalBundle: () => ({ ok: true, files: readFiles(APP_DIR, [...PAGE_FILES, ...HOST_FILES]) }),
@@ -88,7 +94,7 @@ export const updateHandlers = {
   },
 
   reloadApp: async () => {
-    if (isRelaunchNeeded || hostFilesChanged()) {
+    if (isRelaunchNeeded || (await hostFilesChanged())) {
       relaunch();
       return { ok: true, relaunched: true };
     }

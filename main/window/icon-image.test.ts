@@ -1,8 +1,8 @@
 import zlib from 'node:zlib';
 import { expect, test } from 'vitest';
-import { drawIcon } from './icon-image';
+import { drawIco, drawPng } from './icon-image';
 
-const { png, ico } = drawIcon();
+const [png, ico] = [drawPng(), drawIco()];
 
 test.each([
   ['outside the rounded corner', 2, 2, [0, 0, 0, 0]],

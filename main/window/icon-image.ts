@@ -5,7 +5,8 @@ const SIZE = 64;
 /** One filter byte before the pixels of each row, as PNG wants it. */
 const ROW = 1 + SIZE * 4;
 
-type Colour = [red: number, green: number, blue: number];
+/** Red, green, blue and opacity, a byte each. */
+type Colour = number;
 type Shape = (x: number, y: number) => boolean;
 
 const roundedBox =
@@ -30,24 +31,23 @@ const dots = [
 
 /** In painting order: a later layer covers an earlier one. */
 const LAYERS: [Shape, Colour][] = [
-  [roundedBox(2, 2, 60, 60, 14), [30, 41, 59]],
-  [(x, y) => calendar(x, y) && y < 21, [56, 189, 248]],
-  [(x, y) => calendar(x, y) && y >= 21, [37, 99, 235]],
-  [(x, y) => dots.some((dot) => dot(x, y)), [255, 255, 255]],
-  [roundedBox(30, 28, 28, 28, 6), [250, 204, 21]],
-  [roundedBox(32, 30, 24, 24, 4), [254, 240, 138]],
-  [(x, y) => (x - 44) ** 2 + (y - 34) ** 2 <= 7, [239, 68, 68]],
-  [box(35, 42, 18, 2), [133, 77, 14]],
-  [box(35, 48, 14, 2), [133, 77, 14]],
+  [roundedBox(2, 2, 60, 60, 14), 0x1e293bff],
+  [(x, y) => calendar(x, y) && y < 21, 0x38bdf8ff],
+  [(x, y) => calendar(x, y) && y >= 21, 0x2563ebff],
+  [(x, y) => dots.some((dot) => dot(x, y)), 0xffffffff],
+  [roundedBox(30, 28, 28, 28, 6), 0xfacc15ff],
+  [roundedBox(32, 30, 24, 24, 4), 0xfef08aff],
+  [(x, y) => (x - 44) ** 2 + (y - 34) ** 2 <= 7, 0xef4444ff],
+  [box(35, 42, 18, 2), 0x854d0eff],
+  [box(35, 48, 14, 2), 0x854d0eff],
 ];
 
 function paint(): Buffer {
   const image = Buffer.alloc(SIZE * ROW);
-  for (const [shape, colour] of LAYERS) {
-    for (let y = 0; y < SIZE; y++) {
-      for (let x = 0; x < SIZE; x++) {
-        if (shape(x, y)) image.set([...colour, 255], y * ROW + 1 + x * 4);
-      }
+  for (let y = 0; y < SIZE; y++) {
+    for (let x = 0; x < SIZE; x++) {
+      const top = LAYERS.findLast(([shape]) => shape(x, y));
+      if (top) image.writeUInt32BE(top[1], y * ROW + 1 + x * 4);
     }
   }
   return image;
@@ -100,15 +100,12 @@ function encodeIco(image: Buffer): Buffer {
   let at = FILE_HEADER + BITMAP_HEADER;
   for (let y = SIZE - 1; y >= 0; y--) {
     for (let from = y * ROW + 1; from < (y + 1) * ROW; from += 4) {
-      const [red = 0, green = 0, blue = 0, alpha = 0] = image.subarray(from, from + 4);
-      icon.set([blue, green, red, alpha], at);
-      at += 4;
+      // Blue comes first here.
+      for (const channel of [2, 1, 0, 3]) icon[at++] = image[from + channel]!;
     }
   }
   return icon;
 }
 
-export function drawIcon(): { png: Buffer; ico: Buffer } {
-  const image = paint();
-  return { png: encodePng(image), ico: encodeIco(image) };
-}
+export const drawPng = () => encodePng(paint());
+export const drawIco = () => encodeIco(paint());

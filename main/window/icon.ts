@@ -4,13 +4,14 @@ import path from 'node:path';
 import { type NativeImage, nativeImage } from 'electron';
 import { APP_DIR, INSTALL_DIR } from '../host';
 import { DATA_DIR } from '../store/data-folder';
-import { drawIcon } from './icon-image';
+import { drawIco, drawPng } from './icon-image';
 
 export const ICON_NAME = '누브라AI비서.ico';
 export const PROGRAM_NAME = '누브라AI비서.exe';
 
 /** The shortcut and the installed program take their picture from these files. */
-function writeIconFiles(icon: Buffer): void {
+export function writeIconFiles(): void {
+  const icon = drawIco();
   const folders = [DATA_DIR, APP_DIR];
   if (fs.existsSync(path.join(INSTALL_DIR, PROGRAM_NAME))) folders.push(INSTALL_DIR);
   for (const folder of folders) {
@@ -30,9 +31,7 @@ let cachedAppIcon: NativeImage | undefined;
 export function createTrayIcon(): NativeImage {
   if (cachedAppIcon) return cachedAppIcon;
   try {
-    const { png, ico } = drawIcon();
-    writeIconFiles(ico);
-    cachedAppIcon = nativeImage.createFromBuffer(png);
+    cachedAppIcon = nativeImage.createFromBuffer(drawPng());
     return cachedAppIcon;
   } catch (error) {
     console.error('Icon notice:', error);
