@@ -169,7 +169,7 @@ test("a quarter's books agree with the sums on paper, on both devices", async ()
   await office.click('#btn-delete-event');
   await expectOnBoth('sales', [CAFE, 1_600_000], ...others);
   await run(home, 'studioSidebarNav', 'trash');
-  await home.locator(`[data-id="${id}"]`).getByText('1초 복구').click();
+  await home.locator(`[data-key="${id}"]`).getByText('1초 복구').click();
   await run(home, 'closeStudioWorkspaceModals');
   await expectOnBoth('sales', [CAFE, 900_000], ...others);
 
