@@ -460,5 +460,14 @@ test('a model’s entry for nobody asks for the party, and another sum than the 
   answers('', 'create_ledger_entry', { ledgerEntry: { vendorName: PARTY, amount: 350_000 } });
   await handleUserCommand(`${PARTY} 현수막 35000`);
   expect(textOf(last())).toContain('말씀하신 금액은 35,000원인데 AI는 350,000원');
+  answers('', 'create_ledger_entry', { ledgerEntry: { vendorName: '하늘상사', amount: 35_000 } });
+  await handleUserCommand(`${PARTY} 현수막 35000`);
+  expect(textOf(last())).toContain(`말씀하신 거래처는 [${PARTY}]인데`);
+  answers('', 'create_ledger_entry', { ledgerEntry: { vendorName: PARTY, amount: '삼백' } });
+  await handleUserCommand(`${PARTY} 간판 삼백에 계약`);
+  expect(textOf(last())).toContain('금액을 함께');
+  answers('', 'create_event', { title: '간판', vendorName: PARTY, amount: 9_000_000 });
+  await handleUserCommand(`담주쯤 ${PARTY} 간판 달러 가기로`);
+  expect(textOf(last())).not.toContain('9,000,000');
   expect(balance()).toBe(1_250_000);
 });

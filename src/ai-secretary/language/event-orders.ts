@@ -284,6 +284,7 @@ function titleOf(reading: Reading, facts: Facts, cut: readonly Span[]): string {
     .replace(/[\uE000\s]+/g, ' ')
     .replace(/(?<!\S)(?:[~.,]|\(\s*\)|에|으로|로|을|를)(?!\S)/g, ' ')
     .replace(/(?<=[가-힣])좀(?!\S)/g, '')
+    .replace(/(?<=\d(?:개|장|대|세트))에(?!\S)/g, '')
     .replace(/^@|(?<=\s)@/g, '')
     .replace(/\s+/g, ' ')
     .replace(/[\s.!?,]+$/, '')
@@ -331,13 +332,12 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   if (NO_JOB.some((sense) => senses.has(sense))) return undefined;
   if (verbs.some(({ verb, isNegated }) => isNegated || !JOB_VERBS.includes(verb))) return undefined;
   const title = titleOf(reading, facts, []);
-  const isNamed = spans.some(
-    (span) => span.kind === 'party' || isVerb(span) || (isWord(span) && !span.sense),
-  );
+  const hasGoods = spans.some((span) => isVerb(span) || (isWord(span) && !span.sense));
+  const isNamed = hasGoods || spans.some(({ kind }) => kind === 'party');
   if (ASKS.test(title)) return undefined;
   if (isNamed && (days.some(({ from, to }) => from === to) || times.length > 0)) return newEventOf(reading);
   // Whatever was done about the money isn't known: 간판값 30만원 떼였어, 두번 들어가있네.
-  if (TELLS.test(title)) return undefined;
+  if (TELLS.test(title) || !hasGoods) return undefined;
   // Without anybody or anything that the firm sells, it may be a cost: 장갑 5만원.
   if (!reading.party.name && !hasProduct(title)) return undefined;
   if (parseScheduleSmartTitle(title, reading.party.name).hasPrice) return newEventOf(reading);
@@ -346,7 +346,8 @@ export function readTitledJob(reading: Reading): ParsedIntent | undefined {
   return offer && newEventOf(readSentence(offer.title, reading));
 }
 
-function newEventOf(reading: Reading): ParsedIntent {
+/** The job that the words name, whether they order it or not. */
+export function newEventOf(reading: Reading): ParsedIntent {
   const facts = factsOfJob(reading);
   const { text, today, party } = reading;
   const { days, times, vat } = facts;

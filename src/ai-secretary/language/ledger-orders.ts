@@ -549,10 +549,13 @@ export function readSettledParty(reading: Reading): ParsedIntent | undefined {
     (last.verb === 'receive' || last.verb === 'pay') &&
     !last.isNegated &&
     (last.mood === 'done' || (last.mood === 'noun' && last === spans.at(-1)));
-  if (!isMoved || !party.isCertain || amounts.length || isAsking(reading)) return undefined;
+  if (!isMoved || !party.isCertain || facts.parties.length > 1 || amounts.length || isAsking(reading))
+    return undefined;
   const isUnderstood = (span: Span) =>
     span.kind === 'party' ||
     span === last ||
+    // The 50 of "50 입금" is short for some sum, which is asked for.
+    (isWord(span) && /^\d{1,4}$/.test(span.text)) ||
     (isWord(span) && ['filler', 'all', 'debt', 'credit', 'paid', 'payable'].includes(span.sense ?? ''));
   // 시안 보냈어 is about no money.
   const isMoney =

@@ -411,7 +411,7 @@ const periodFigures: Rule = (reading) => {
   const { text, today, isAnalyticalOrCreative } = reading;
   if (isAnalyticalOrCreative || isChange(reading) || anyOf('숨기, 보안, 잠금, 직원').test(text))
     return undefined;
-  if (!anyOf('매출, 매입, 정산, 수익, 이익, 합계, 벌었, 미수').test(text)) return undefined;
+  if (!anyOf('매출, 매입, 정산, 수익, 이익, 합계, 벌었, 장사, 미수').test(text)) return undefined;
   const period = askedPeriod(reading);
   if (!period && !anyOf('얼마, 요약, 정리, 알려').test(text)) return undefined;
   const { startDate, endDate } = period ?? monthRange(today, 0);

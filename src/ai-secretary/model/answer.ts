@@ -7,6 +7,7 @@ import { findCalendarEventsForAiAction } from '../actions/find-events';
 import { QUOTE_DRAFTED } from '../actions/quote';
 import { conversation } from '../conversation';
 import { type IntentOf, intent, type MemoryToSave, type ParsedIntent, readModelIntent } from '../intent';
+import { newEventOf } from '../language/event-orders';
 import { ledgerRefusal, readEntry } from '../language/ledger-orders';
 import { isAsking, type Reading } from '../language/reading';
 import { checkEntry } from '../money/booking';
@@ -37,6 +38,8 @@ function isOrdered(reading: Reading, entry: AiLedgerSpec): boolean {
   return isPlain && SAID.every((key) => sameValue(own.entry[key], entry[key]));
 }
 
+const LEAST_SUM = 1000;
+
 function withEntry(reading: Reading, answer: IntentOf<'create_ledger_entry'>): ParsedIntent {
   // 취소해 달라는 말 must not become the offer to book.
   const refusal = ledgerRefusal(reading);
@@ -49,7 +52,13 @@ function withEntry(reading: Reading, answer: IntentOf<'create_ledger_entry'>): P
   if (!isKnown && isNobody(vendorName))
     return intent('create_ledger_entry', { ledgerEntry: {}, missing: 'party' });
   const said = readEntry(reading, vendorName, 'sales')?.entry.amount;
+  // 삼백 is three million, or three hundred thousand, and never 300 won.
+  if (said === undefined && amount < LEAST_SUM)
+    return intent('create_ledger_entry', { ledgerEntry: { vendorName }, missing: 'amount' });
   const notes = [
+    reading.party.isCertain &&
+      reading.party.name !== vendorName &&
+      `말씀하신 거래처는 [${reading.party.name}]인데 AI는 [${vendorName}](으)로 읽었습니다.`,
     !isKnown && `처음 보는 거래처라 [${vendorName}]을(를) 새로 등록하면서 기장합니다.`,
     said !== undefined &&
       said !== amount &&
@@ -58,6 +67,17 @@ function withEntry(reading: Reading, answer: IntentOf<'create_ledger_entry'>): P
   const autoExecute = entry.autoExecute && isOrdered(reading, entry);
   const reply = notes.length ? `📒 ${notes.join(' ')} 맞는지 확인해 주세요!` : '';
   return { ...answer, params: { ledgerEntry: { ...entry, autoExecute } }, reply };
+}
+
+/** A job's card has no field for its sum, so it is the one of the user's words, as the form reads them. */
+function withJobSum(reading: Reading, answer: IntentOf<'create_event'>): ParsedIntent {
+  const { amount, ...params } = answer.params;
+  const isSaid = reading.facts.amounts.some(({ value }) => value === amount);
+  if (!amount || isSaid) return { ...answer, reply: '' };
+  const own = newEventOf(reading);
+  const sum = own.action === 'create_event' ? own.params.amount : undefined;
+  const reply = sum ? '' : '📅 금액은 분명하지 않아 넣지 않았습니다. 아래 내용으로 캘린더 일정을 등록할까요?';
+  return { ...answer, params: { ...params, ...(sum && { amount: sum }) }, reply };
 }
 
 /** The model talks of booking what the user's words name: that is for a card. */
@@ -118,6 +138,8 @@ function mend(reading: Reading, answer: ParsedIntent): ParsedIntent {
   switch (answer.action) {
     case 'create_ledger_entry':
       return withEntry(reading, answer);
+    case 'create_event':
+      return withJobSum(reading, answer);
     case 'update_event':
       return withEvent(reading, answer);
     case 'none':
