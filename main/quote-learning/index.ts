@@ -41,7 +41,22 @@ function readDb(): QuoteLearnDb {
   return merged ?? stored;
 }
 
+const SHARED_MS = 1000;
+let shared: QuoteLearnDb | undefined;
+
+/** A start asks for the configuration and the database at once. Reading thousands of quotes takes a moment. */
+function readSharedDb(): QuoteLearnDb {
+  if (shared) return shared;
+  shared = readDb();
+  setTimeout(forgetSharedDb, SHARED_MS).unref();
+  return shared;
+}
+function forgetSharedDb(): void {
+  shared = undefined;
+}
+
 function writeDb(db: Partial<QuoteLearnDb>): Outcome {
+  forgetSharedDb();
   for (const part of PART_NAMES) {
     const value = db[part];
     if (!value || !fitsLike(PARTS[part].start)(value)) continue;
@@ -85,7 +100,7 @@ export const quoteLearnHandlers = {
 
   getQuoteLearnConfig() {
     resumeQuoteLearnWatcher();
-    const { history, quotesMaster, subcontract } = readDb();
+    const { history, quotesMaster, subcontract } = readSharedDb();
     return {
       ok: true,
       ...watchConfig(),
@@ -114,11 +129,14 @@ export const quoteLearnHandlers = {
 
   readQuoteLearnFile: (file) => readQuoteFile(watchConfig().folderPath, file),
 
-  loadQuoteLearnDb: () => ({ ok: true, ...readDb() }),
+  loadQuoteLearnDb: () => ({ ok: true, ...readSharedDb() }),
 
   saveQuoteLearnDb: writeDb,
 
-  addToQuoteLearnDb: (additions) => appendTo(JOURNAL, additions),
+  addToQuoteLearnDb(additions) {
+    forgetSharedDb();
+    return appendTo(JOURNAL, additions);
+  },
 
   resetQuoteLearnDb(mode) {
     const kept = mode === 'all' ? {} : readDb();

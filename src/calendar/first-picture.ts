@@ -69,17 +69,33 @@ function readPicture(now: GridView): DayView[] | undefined {
 
 export const keepPictureForNextStart = () => window.addEventListener('pagehide', keepPicture);
 
-const screen = () => document.querySelector<HTMLElement>('.main-container')!;
+const INPUT = 'pointerdown mousedown touchstart click dblclick contextmenu dragstart keydown'.split(' ');
 
-/** Nothing in the picture can be touched until the store is read. */
+function refuse(event: Event) {
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+/**
+ * Nothing in the picture can be touched until the store is read. The end of `inert` would restyle the whole page
+ * just when it is about to take input.
+ */
+function refuseInput(isRefused: boolean) {
+  const screen = document.querySelector<HTMLElement>('.main-container')!;
+  for (const type of INPUT) {
+    if (isRefused) screen.addEventListener(type, refuse, { capture: true, passive: false });
+    else screen.removeEventListener(type, refuse, { capture: true });
+  }
+}
+
 export function drawFirstPicture() {
   const days = readPicture(startingGrid());
   if (!days) return;
-  screen().inert = true;
+  refuseInput(true);
   firstPicture.set(days);
 }
 
 export function endFirstPicture() {
-  screen().inert = false;
+  refuseInput(false);
   firstPicture.set(undefined);
 }
