@@ -3,6 +3,7 @@ import { aClient, anEvent, USERS } from '../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../test/ledger';
 import { type ModelServer, startModelServer } from '../../test/model-server';
 import { multiAiProviders } from '../ai-engine/api';
+import { getLedgerData } from '../books/rules/classify';
 import { claimOn, computePartySignedBalance } from '../books/rules/ledgers';
 import { announceAllRows } from '../core/derived';
 import { state } from '../core/state';
@@ -68,6 +69,12 @@ test('a sale, a payment and its undo: the ledger agrees with each answer', async
   await pressButton(last().id, buttonOf(last(), 'cancelEntry'));
   expect(balance()).toBe(1_300_000);
   expect(textOf(last())).toContain('방금 등록을 취소(삭제)했습니다. 현재 미수잔액: 1,300,000원');
+});
+
+test('a sum that its pieces can’t share evenly is one line on paper', async () => {
+  await handleUserCommand(`${PARTY} 배너 3장 13만원 매출 등록해줘`);
+  const [line] = getLedgerData(state.events.find(({ title }) => title.includes('배너'))!).items;
+  expect(line).toMatchObject({ name: '배너', spec: '3EA', qty: 1, unitPrice: 130_000 });
 });
 
 test('the balance that it names is the ledger’s, less what the client has paid in advance', async () => {

@@ -124,10 +124,18 @@ export function readDeleteOrder(reading: Reading): ParsedIntent | undefined {
   return isFound ? intent('delete_event', { date, ...target }) : undefined;
 }
 
+/** 간판 다 달았어. Other things that were 달았다 stand in the books. */
+const isHung = ({ text }: Reading, { verb, mood, start, isNegated }: VerbSpan) =>
+  verb === 'add' &&
+  mood === 'done' &&
+  !isNegated &&
+  text.startsWith('달', start) &&
+  hasProduct(text.slice(0, start));
+
 export function readCompleteOrder(reading: Reading): ParsedIntent | undefined {
   const facts = reading.factsFor('around');
   const order = orderOf(facts);
-  const finished = facts.verbs.find(({ verb }) => verb === 'finish');
+  const finished = facts.verbs.find((verb) => verb.verb === 'finish' || isHung(reading, verb));
   if (!order || !finished || !isAboutEvent(reading, facts) || movesMoney(facts)) return undefined;
   if (facts.senses.has('question')) return undefined;
   const isUndone =

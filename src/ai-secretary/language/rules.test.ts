@@ -202,6 +202,7 @@ test.each([
   ['하늘카페 네온 점검 4시로 바꿔줘', 'update_event', { newTime: '16:00', keyword: '하늘카페 네온 점검' }],
   ['내일 하늘카페 시공 3시로 바꿔줘', 'update_event', { date: '2025-03-06', newDate: '', newTime: '15:00' }],
   ['하늘카페 시공 3시에서 4시로 바꿔줘', 'update_event', { newTime: '16:00', keyword: '하늘카페 시공' }],
+  ['하늘카페 간판 다 달았어', 'update_event', { isDone: true, keyword: '하늘카페 간판' }],
   ['하늘카페 썬팅 취소', 'delete_event', { date: '', keyword: '하늘카페 썬팅' }],
   ['하늘카페 실측 끝났어', 'update_event', { isDone: true, keyword: '하늘카페 실측' }],
   ['하늘카페 메뉴보드 완료처리', 'update_event', { isDone: true, keyword: '하늘카페 메뉴보드' }],

@@ -65,7 +65,8 @@ function book(entry: AiLedgerSpec) {
     memo: isPayment ? memo || itemName : memo,
     payStatus: entry.paymentStatus,
     showOnCalendar: entry.showOnCalendar,
-    items: isPayment ? [] : [{ name: itemName, spec, qty, note }],
+    // On paper the price of one times their number is the sum, or the lot is one line.
+    items: isPayment ? [] : [{ name: itemName, spec, qty: entry.amount % qty ? 1 : qty, note }],
     columns: (document) => ({
       description: descriptionOf(entry, document),
       payment_method: paymentMethod,
