@@ -2,7 +2,7 @@
 import { command } from '../../core/command';
 import { derived } from '../../core/derived';
 import { getEventImages } from '../../core/device/images';
-import { eventsWhere } from '../../core/event-views';
+import { eventsWhere, perEvent } from '../../core/event-views';
 import { newEvent } from '../../core/new-event';
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent, QuoteData } from '../../core/types';
@@ -110,17 +110,23 @@ export const getGiroBillDetails = command('getGiroBillDetails', (event: Calendar
     projectMemo: text(data.projectMemo),
     showOnCalendar: data.showOnCalendar !== false,
     ...urgencyOf(dueDate, isPaid),
-    images: getEventImages(event),
+    /** Read anew: an upload replaces a picture by its address without a new version of the row. */
+    get images() {
+      return getEventImages(event);
+    },
     rawEvent: event,
   };
 });
 
 const giroEvents = eventsWhere(isGiroBillEvent);
 
-/** In the order of the events. The date is a key because the D-days move at midnight. */
+/** Reads each bill once a day: the D-days move at midnight. */
+const readerOfDay = derived([], () => perEvent(getGiroBillDetails), today);
+
+/** In the order of the events. */
 export const _getCachedGiroBills = command(
   '_getCachedGiroBills',
-  derived([giroEvents], (): readonly GiroBillDetails[] => giroEvents().map(getGiroBillDetails), today),
+  derived([giroEvents, readerOfDay], (): readonly GiroBillDetails[] => giroEvents().map(readerOfDay())),
 );
 
 export const isUrgent = (bill: GiroBillDetails) => bill.isOverdue || bill.isDueSoon;
