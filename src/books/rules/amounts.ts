@@ -19,10 +19,14 @@ export type StoredVatMode = (typeof STORED_MODES)[VatMode];
 
 export const storedVatMode = (mode: VatMode): StoredVatMode => STORED_MODES[mode];
 
-export function readVatMode(stored: unknown): VatMode | undefined {
-  const modes = Object.keys(STORED_MODES) as VatMode[];
-  return modes.find((mode) => stored === mode || stored === STORED_MODES[mode]);
-}
+const MODES = new Map<unknown, VatMode>(
+  (Object.keys(STORED_MODES) as VatMode[]).flatMap((mode) => [
+    [mode, mode],
+    [STORED_MODES[mode], mode],
+  ]),
+);
+
+export const readVatMode = (stored: unknown): VatMode | undefined => MODES.get(stored);
 
 /** A row names its mode twice, for the ledger and for its papers. Rows from elsewhere may have one of them, or none. */
 export const vatModeOf = ({

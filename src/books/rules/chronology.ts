@@ -12,8 +12,6 @@ type Ledgers = ReadonlyMap<string, readonly EnrichedStatement[]>;
 export function ledgerMerger(): (ledgers: Ledgers) => EnrichedStatement[] {
   const days = new Map<string, EnrichedStatement[]>();
   let merged: Ledgers = new Map();
-  const rowsMissingIn = (other: Ledgers, ledgers: Ledgers) =>
-    [...ledgers].flatMap(([name, rows]) => (other.get(name) === rows ? [] : rows));
 
   return (ledgers) => {
     // When hardly anything stayed, taking the old rows out would cost more than starting anew.
@@ -21,18 +19,21 @@ export function ledgerMerger(): (ledgers: Ledgers) => EnrichedStatement[] {
       days.clear();
       merged = new Map();
     }
-    const gone = new Set(rowsMissingIn(ledgers, merged));
+    const gone = new Set([...merged].flatMap(([name, rows]) => (ledgers.get(name) === rows ? [] : rows)));
     const changed = new Set(Array.from(gone, ({ date }) => date));
     for (const date of changed)
       days.set(
         date,
         days.get(date)!.filter((row) => !gone.has(row)),
       );
-    for (const row of rowsMissingIn(merged, ledgers)) {
-      changed.add(row.date);
-      const day = days.get(row.date);
-      if (day) day.push(row);
-      else days.set(row.date, [row]);
+    for (const [name, rows] of ledgers) {
+      if (merged.get(name) === rows) continue;
+      for (const row of rows) {
+        changed.add(row.date);
+        const day = days.get(row.date);
+        if (day) day.push(row);
+        else days.set(row.date, [row]);
+      }
     }
     for (const date of changed) days.get(date)!.sort(comparePsmStatementChrono);
     merged = ledgers;

@@ -60,6 +60,7 @@ function correctStatement(
   isSales: boolean,
 ): CalendarEvent | undefined {
   const recorded = recordedPayments(row);
+  if (!recorded.length) return undefined;
   const excess = sumOfPayments(recorded) - sumOfPayments(payments);
   if (!excess) return undefined;
   return withLedgerData(withReceived(row.rawEvent, isSales, toWon(row.receivedAmount - excess)), {
