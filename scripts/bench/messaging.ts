@@ -7,7 +7,7 @@ import { startDevice } from '../../test/devices';
 import { USERS } from '../../test/fixtures';
 import { LOCAL_ONLY } from '../../test/program';
 import { median, startTiming } from './shared/busy';
-import { openDevice, timeRoundTrips } from './shared/two-devices';
+import { openDevice, timeWords } from './shared/two-devices';
 
 const ROUNDS = 20;
 
@@ -88,8 +88,8 @@ async function measureMessages(cloud: Cloud) {
   try {
     const near = await openDevice(browser, cloud, 'bench-chat');
     const far = await openDevice(browser, cloud, 'bench-chat');
-    const roundTrip = median(await timeRoundTrips(near, far, ROUNDS));
-    return { roundTrip, painted: median(await timeMessages(near, far)) };
+    const word = median(await timeWords(near, far, ROUNDS));
+    return { word, painted: median(await timeMessages(near, far)) };
   } finally {
     await browser.close();
   }
@@ -155,14 +155,14 @@ export default async function measure() {
   const [inFullRoom, inEmptyRoom] = [await timeKeys(FULL_ROOM), await timeKeys([])];
   await closeBrowser();
   const cloud = await startCloud();
-  const { roundTrip, painted } = await measureMessages(cloud);
+  const { word, painted } = await measureMessages(cloud);
   const settled = await timeReaders(cloud);
   await cloud.stop();
   return [
     {
-      what: `a chat message painted on another device (${painted.toFixed(1)} ms), against the round trip of a broadcast (${roundTrip.toFixed(1)} ms)`,
-      ratio: painted / roundTrip,
-      goal: 3,
+      what: `a chat message painted on another device (${painted.toFixed(1)} ms), against a single word painted there (${word.toFixed(1)} ms)`,
+      ratio: painted / word,
+      goal: 2,
     },
     {
       what: `a key in the chat with ${FULL_ROOM.length} messages (${inFullRoom.toFixed(1)} ms), against an empty room`,

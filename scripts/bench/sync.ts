@@ -6,7 +6,7 @@ import { mergeList } from '../../src/core/sync/merge/merge';
 import type { CalendarEvent } from '../../src/core/types';
 import { LOCAL_ONLY } from '../../test/program';
 import { median } from './shared/busy';
-import { openDevice, timeRoundTrips } from './shared/two-devices';
+import { openDevice, timeWords } from './shared/two-devices';
 
 // --- The list ---
 
@@ -144,9 +144,9 @@ async function measureChanges() {
   try {
     const near = await openDevice(browser, cloud, 'bench');
     const far = await openDevice(browser, cloud, 'bench');
-    const roundTrip = median(await timeRoundTrips(near, far, CHANGES));
+    const word = median(await timeWords(near, far, CHANGES));
     const painted = median(await timeChanges(near, far));
-    return { roundTrip, painted };
+    return { word, painted };
   } finally {
     await browser.close();
     await cloud.stop();
@@ -155,7 +155,7 @@ async function measureChanges() {
 
 export default async function measure() {
   const merge = measureMerge();
-  const { roundTrip, painted } = await measureChanges();
+  const { word, painted } = await measureChanges();
   return [
     {
       what: `merging a cloud list of ${ROWS} events with ${ROWS} local ones, against copying it`,
@@ -163,9 +163,9 @@ export default async function measure() {
       goal: 3,
     },
     {
-      what: `a change painted on another device (${painted.toFixed(1)} ms), against the round trip of a broadcast (${roundTrip.toFixed(1)} ms)`,
-      ratio: painted / roundTrip,
-      goal: 3,
+      what: `a change painted on another device (${painted.toFixed(1)} ms), against a single word painted there (${word.toFixed(1)} ms)`,
+      ratio: painted / word,
+      goal: 2,
     },
   ];
 }

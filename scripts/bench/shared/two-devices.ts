@@ -27,29 +27,44 @@ export async function openDevice(browser: Browser, cloud: Cloud, workspace: stri
   return page;
 }
 
-/** There and back, in milliseconds, with nothing done on either side. */
-export async function timeRoundTrips(near: Page, far: Page, count: number): Promise<number[]> {
+/**
+ * The least that can take: from a broadcast on one device until the other has painted a single word of it. On one
+ * machine the frame takes several times as long as the way there.
+ */
+export async function timeWords(near: Page, far: Page, count: number): Promise<number[]> {
   await far.evaluate(() => {
-    const channel = (window as unknown as OurPage).realtimeChannel!;
-    channel.on('broadcast', { event: 'bench-there' }, ({ payload }) => {
-      void channel.send({ type: 'broadcast', event: 'bench-back', payload });
+    const page = window as unknown as OurPage & { word?: { text: string; at: number } };
+    const place = document.body.appendChild(document.createElement('b'));
+    place.style.cssText = 'position: fixed; top: 0; left: 0';
+    page.realtimeChannel!.on('broadcast', { event: 'bench-word' }, ({ payload: { text } }) => {
+      requestAnimationFrame(() => {
+        place.textContent = text;
+        const { port1, port2 } = new MessageChannel();
+        port1.onmessage = () => {
+          page.word = { text, at: performance.timeOrigin + performance.now() };
+        };
+        port2.postMessage(0);
+      });
     });
   });
-  return near.evaluate(async (count) => {
-    const channel = (window as unknown as OurPage).realtimeChannel!;
-    let answered = (_: unknown) => {};
-    channel.on('broadcast', { event: 'bench-back' }, (message) => answered(message));
-    const times: number[] = [];
-    for (let i = 0; i < count; i++) {
-      await new Promise((resolve) => setTimeout(resolve, 50));
-      const start = performance.now();
-      const answer = new Promise((resolve) => {
-        answered = resolve;
+  const times: number[] = [];
+  for (let i = 0; i < count; i++) {
+    const text = `word ${i}`;
+    const start = await near.evaluate((text) => {
+      const at = performance.timeOrigin + performance.now();
+      void (window as unknown as OurPage).realtimeChannel!.send({
+        type: 'broadcast',
+        event: 'bench-word',
+        payload: { text },
       });
-      void channel.send({ type: 'broadcast', event: 'bench-there', payload: { i } });
-      await answer;
-      times.push(performance.now() - start);
-    }
-    return times;
-  }, count);
+      return at;
+    }, text);
+    const seen = await far.waitForFunction((wanted) => {
+      const { word } = window as unknown as { word?: { text: string; at: number } };
+      return word?.text === wanted && word.at;
+    }, text);
+    times.push(Number(await seen.jsonValue()) - start);
+    await near.waitForTimeout(100);
+  }
+  return times;
 }
