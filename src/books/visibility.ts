@@ -110,6 +110,10 @@ export const doesEventOccurOnDate = command(
   (event: CalendarEvent, date: string) => fallsOn(event, date) && isVisible(event),
 );
 
+/** What there is to do, or was done, on its day. Purchases and payments are only recorded there. */
+export const isDaysWork = (event: CalendarEvent): boolean =>
+  !isKeptOffCalendar(event) && !(event.is_done && isLedgerDocument(event));
+
 /** Saved quotes, and statements and bills that their owner keeps off the calendar, are events too. */
 export function isKeptOffCalendar(event: CalendarEvent): boolean {
   if (event.payment_status === 'quote_draft') return true;

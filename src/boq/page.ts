@@ -19,7 +19,7 @@ interface PrintWindow {
 }
 
 interface Page {
-  state?: { workspaceId?: string };
+  state?: { workspaceId?: string; workspaceName?: string };
   hasFinancePermission?: () => boolean;
   promptFinanceUnlock?: (reason: string, retry: () => unknown) => void;
   showToast?: (message: string, kind: ToastKind) => void;

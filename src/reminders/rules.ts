@@ -1,7 +1,7 @@
 /** Which events a reminder tells of, when, and to whom. */
 
 import { alertMinutesOf } from '../books/recurrence';
-import { canUserViewEvent, canViewEvent, isKeptOffCalendar } from '../books/visibility';
+import { canUserViewEvent, canViewEvent, isDaysWork, isKeptOffCalendar } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
 import { inStoredOrder } from '../core/row-index';
 import { findRow } from '../core/rows';
@@ -28,7 +28,7 @@ const mayBeTold = (user: WorkspaceUser, event: CalendarEvent) =>
 /** In the order of the store. */
 export const briefingEventsOf = (user: WorkspaceUser, day: string) =>
   eventsFallingOn(day)
-    .filter((event) => !isKeptOffCalendar(event) && mayBeTold(user, event))
+    .filter((event) => isDaysWork(event) && mayBeTold(user, event))
     .sort(inStoredOrder);
 
 export const alertRecipientsOf = (event: CalendarEvent, users: readonly WorkspaceUser[]) =>

@@ -5,7 +5,7 @@ import { isRecurring } from '../books/recurrence';
 import { sumOf } from '../books/rules/amounts';
 import { claimOfLedger } from '../books/rules/claims';
 import { getPartyLedgers, type Ledger } from '../books/rules/ledgers';
-import { canViewEvent, isKeptOffCalendar, viewerKey } from '../books/visibility';
+import { canViewEvent, isDaysWork, isKeptOffCalendar, viewerKey } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
 import { monthStats } from '../calendar/toolbar/month-stats';
 import { eventsWhere } from '../core/event-views';
@@ -76,7 +76,7 @@ export function computeStudioFigures(): StudioFigures {
   return {
     month: state.currentMonth + 1,
     isFinancePermitted,
-    todayCount: eventsFallingOn(today()).filter(isJob).length,
+    todayCount: eventsFallingOn(today()).filter((event) => isJob(event) && isDaysWork(event)).length,
     revenue: { count: stats.total, sum: isFinancePermitted ? stats.sales : 0 },
     donePercent: stats.percent,
     receivables: isFinancePermitted

@@ -52,6 +52,6 @@ export const buildQuoteShareText = command('buildQuoteShareText', (request: Shar
     );
   }
   if (bankAccount) text.push(`• 입금계좌: ${bankAccount}`);
-  if (companyName) text.push(`🏢 ${companyName} (${telFax})`);
+  if (companyName) text.push(`🏢 ${companyName}${telFax && ` (${telFax})`}`);
   return text.join('\n');
 });

@@ -1,7 +1,6 @@
 import { today } from '../../core/values/dates';
 import type { BoqProject, BoqRates, BoqSection, SectionType } from './types';
 
-export const DEFAULT_COMPANY = '주식회사 누브라';
 export const DEFAULT_TITLE = '신규 건축·리모델링 공사';
 
 export const projectTitle = ({ title }: Pick<BoqProject, 'title'>) => title?.trim() || DEFAULT_TITLE;
@@ -70,7 +69,7 @@ export function createBlankProject(title = '', firm: FirmProfile = {}): BoqProje
     client: '',
     docType: '내역서',
     date: today(),
-    companyName: firm.companyName || DEFAULT_COMPANY,
+    companyName: firm.companyName || '',
     address: firm.address || '',
     ceoName: firm.ceoName || '',
     tel: firm.telFax || '',

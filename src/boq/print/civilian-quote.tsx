@@ -1,8 +1,9 @@
 /** The simple quote for a private customer: the ordinary work, and every indirect cost in one line. */
 import { A4Sheet } from '../../ui/document/html';
+import { companyOf } from '../model/company';
 import { type BoqCostResult, typeOf } from '../model/engine';
 import { fmt, fmtDec } from '../model/numbers';
-import { DEFAULT_COMPANY, projectTitle } from '../model/projects';
+import { projectTitle } from '../model/projects';
 import type { BoqProject } from '../model/types';
 
 const HEADS = ['No', '공종 / 항목', '규격', '단위', '수량', '단가', '금액'];
@@ -29,7 +30,7 @@ export function CivilianQuote({ project, result }: { project: BoqProject; result
         </div>
         <div>
           <p>
-            <b>{project.companyName || DEFAULT_COMPANY}</b>
+            <b>{companyOf(project)}</b>
           </p>
           <p>{project.address}</p>
           <p>{project.tel}</p>

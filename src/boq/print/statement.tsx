@@ -2,9 +2,10 @@
 import { Fragment } from 'preact';
 import { cx } from '../../ui/classes';
 import { A4Sheet } from '../../ui/document/html';
+import { companyOf } from '../model/company';
 import { type BoqCostResult, type BoqSectionSummary, effectiveVat, typeOf } from '../model/engine';
 import { fmt, fmtDec } from '../model/numbers';
-import { DEFAULT_COMPANY, projectTitle } from '../model/projects';
+import { projectTitle } from '../model/projects';
 import type { BoqProject, FixableLine } from '../model/types';
 import { yearAndMonth } from './texts';
 
@@ -26,7 +27,7 @@ const Amounts = ({ values }: { values: readonly unknown[] }) => (
 function Cover({ project, result }: Props) {
   const firm: [label: string, value: string][] = [
     ['주\u00a0\u00a0\u00a0소', project.address],
-    ['상\u00a0\u00a0\u00a0호', project.companyName || DEFAULT_COMPANY],
+    ['상\u00a0\u00a0\u00a0호', companyOf(project)],
     ['대표자', `${project.ceoName ?? ''} (인)`],
     ['전\u00a0\u00a0\u00a0화', project.tel],
   ];
@@ -223,7 +224,7 @@ function CostStatement({ project, result }: Props) {
           {fmt(result.contractPrice)} / 관급 ₩{fmt(result.govMatAmt)}]
         </p>
         <p class="right">
-          작성일: {project.date} 작성자: {project.companyName || DEFAULT_COMPANY}
+          작성일: {project.date} 작성자: {companyOf(project)}
         </p>
       </div>
       <table class="cost">

@@ -1,8 +1,9 @@
 import { LAST_DAY } from '../../core/values/dates';
 import { Icon } from '../../ui/quiet-emoji';
+import { companyOf } from '../model/company';
 import { effectiveVat, profitRateFor } from '../model/engine';
 import { fmt, won } from '../model/numbers';
-import { DEFAULT_COMPANY, projectTitle } from '../model/projects';
+import { projectTitle } from '../model/projects';
 import type { BoqProject, BoqRates, FixableLine, RateKey } from '../model/types';
 import { toast } from '../page';
 import { yearAndMonth } from '../print/texts';
@@ -195,7 +196,7 @@ type CoverField = 'docType' | 'date' | 'companyName' | 'ceoName' | 'address' | '
 const COVER: [field: CoverField, label: string, fallback?: string][] = [
   ['docType', '문서 제목', '착공내역서'],
   ['date', '작성일자'],
-  ['companyName', '상호', DEFAULT_COMPANY],
+  ['companyName', '상호'],
   ['ceoName', '대표자'],
   ['address', '주소'],
   ['tel', '전화번호'],
@@ -221,7 +222,7 @@ function Cover() {
               label={label}
               type={field === 'date' ? 'date' : 'text'}
               max={field === 'date' ? LAST_DAY : undefined}
-              value={project[field] || fallback}
+              value={(field === 'companyName' ? companyOf(project) : project[field]) || fallback}
               onChange={setField(field)}
             />
           </div>
@@ -236,7 +237,7 @@ function Cover() {
           <span>({won(computed.contractPrice)})</span>
         </div>
         <footer>
-          {project.companyName || DEFAULT_COMPANY} → {project.client || '발주처'} 귀하
+          {companyOf(project) || '상호'} → {project.client || '발주처'} 귀하
         </footer>
       </div>
     </section>

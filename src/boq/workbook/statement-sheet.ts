@@ -1,7 +1,6 @@
 /** The cost statement, on one page, and the cover that names its total. */
 import { type BoqCostResult, effectiveVat } from '../model/engine';
 import { num } from '../model/numbers';
-import { DEFAULT_COMPANY } from '../model/projects';
 import type { BoqProject, FixableLine, SectionType } from '../model/types';
 import { yearAndMonth } from '../print/texts';
 import { formula, heightFor, row, type SheetContent, text, value } from './cells';
@@ -309,5 +308,3 @@ export function coverSheet(
   merges.push('G21:K21', 'G22:K22', 'G23:K23', 'G24:K24', 'B27:G27');
   return { rows, merges };
 }
-
-export const firmOf = ({ companyName }: BoqProject) => companyName || DEFAULT_COMPANY;

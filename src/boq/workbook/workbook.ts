@@ -1,5 +1,7 @@
 /** The seven sheets of a cost statement, tied together by formulas from the prices to the cover. */
+
 import { today } from '../../core/values/dates';
+import { companyOf } from '../model/company';
 import type { BoqCostResult } from '../model/engine';
 import { projectTitle } from '../model/projects';
 import type { BoqMasterDb, BoqProject } from '../model/types';
@@ -8,7 +10,7 @@ import type { SheetContent } from './cells';
 import { buildXlsxPackageEntries } from './package';
 import { analysisSheets, comparisonSheet, rowsById } from './price-sheets';
 import { makeSheetXml, type XlsxSheetOptions } from './sheet';
-import { coverSheet, firmOf, statementSheet } from './statement-sheet';
+import { coverSheet, statementSheet } from './statement-sheet';
 import { buildZodazStylesXml } from './styles';
 import { buildZipStoreBlob } from './zip';
 
@@ -26,7 +28,7 @@ interface Sheet extends SheetContent {
 export function buildSheets(db: BoqMasterDb, project: BoqProject, result: BoqCostResult): Sheet[] {
   const title = projectTitle(project);
   const subtitle = `[ ${title} ]`;
-  const facts = { title, date: project.date || today(), firm: firmOf(project) };
+  const facts = { title, date: project.date || today(), firm: companyOf(project) };
   const materialRows = rowsById(db.materials);
   const unitCostRows = rowsById(db.unitCosts);
   const analyses = analysisSheets(db, materialRows, subtitle);

@@ -41,7 +41,7 @@ function TodayRow({ event }: { event: CalendarEvent }) {
       <div>
         <strong>{event.title || '(제목 없음)'}</strong>
         <p class="hint">
-          {quietEmoji(event.start_time ? `⏰ ${event.start_time}` : '📅 종일')}
+          {quietEmoji(event.start_time && !event.all_day ? `⏰ ${event.start_time}` : '📅 종일')}
           {event.client_name && (
             <>
               {' · '}

@@ -5,7 +5,7 @@ import { sumOf } from '../../books/rules/amounts';
 import { claimOfLedger } from '../../books/rules/claims';
 import { getEventLedgerNums, openAfterCredit } from '../../books/rules/event-figures';
 import { getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
-import { canViewEvent, isKeptOffCalendar, isOwnedByMe } from '../../books/visibility';
+import { canViewEvent, isDaysWork, isOwnedByMe } from '../../books/visibility';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
 import { monthOf } from '../../core/values/dates';
@@ -28,7 +28,7 @@ function openRowsOf(ledger: Ledger, day: string) {
 
 export function briefingFigures(day: string) {
   const month = monthOf(day);
-  const events = eventsFallingOn(day).filter((event) => !isKeptOffCalendar(event) && canViewEvent(event));
+  const events = eventsFallingOn(day).filter((event) => isDaysWork(event) && canViewEvent(event));
   const booked = eventsDatedIn(month).filter(
     (event) => event.start_date.startsWith(month) && canViewEvent(event),
   );

@@ -1,5 +1,5 @@
 import { getGiroBillDetails } from '../../books/documents/giro-bill';
-import { isGiroBillEvent, isSettlementVoucher } from '../../books/rules/classify';
+import { isGiroBillEvent, isPurchaseStatementEvent, isSettlementVoucher } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import type { CalendarEvent } from '../../core/types';
 import { formatKRWShort } from '../../core/values/money';
@@ -28,18 +28,22 @@ function giroBadgeOf(event: CalendarEvent): AmountBadge {
 /** An event's money in a few words; nothing for an event without any. */
 export function amountBadgeOf(event: CalendarEvent): AmountBadge | undefined {
   if (isGiroBillEvent(event)) return giroBadgeOf(event);
+  if (isSettlementVoucher(event)) {
+    const label = isPurchaseStatementEvent(event) ? '💸 지급' : '💵 수금';
+    return { text: `${label} ${formatKRWShort(event.paid_amount)}`, kind: 'paid', canToggle: false };
+  }
   const { revenue, paid, unpaid, expense, status } = getEventLedgerNums(event);
   if (!revenue && !expense && ['none', 'quote_draft'].includes(event.payment_status || 'none'))
     return undefined;
-  const canToggle = !isSettlementVoucher(event);
-  if (status === 'expense') return { text: `💸 지출 ${formatKRWShort(expense)}`, kind: 'unpaid', canToggle };
+  if (status === 'expense')
+    return { text: `💸 지출 ${formatKRWShort(expense)}`, kind: 'unpaid', canToggle: true };
   if (status === 'partial') {
     const text = `🌓 선금 ${formatKRWShort(paid) || '0원'} · 잔금 ${formatKRWShort(unpaid) || '0원'}`;
-    return { text, kind: 'billed', canToggle };
+    return { text, kind: 'billed', canToggle: true };
   }
   return {
     text: `💰 ${revenue ? `${formatKRWShort(revenue)} · ` : ''}${STATUS_LABELS.get(status) ?? '금액확인'}`,
     kind: status === 'paid' || status === 'billed' ? status : 'unpaid',
-    canToggle,
+    canToggle: true,
   };
 }

@@ -43,8 +43,9 @@ import { kakaoMapUrl, MapLink, naverMapUrl } from '../maps';
 import { amountBadgeOf } from './amount-badge';
 import { QuoteBox } from './quote-box';
 
+/** Nothing rings for a whole day. */
 const alertsOf = (event: CalendarEvent) =>
-  alertMinutesOf(event)
+  (event.all_day ? [] : alertMinutesOf(event))
     .map((minutes) => (minutes >= 1440 ? '하루전' : `${minutes}분전`))
     .join(', ');
 

@@ -1,5 +1,5 @@
 import { priceEventDocument } from '../../books/quotes/event-quote';
-import { isPurchaseStatementEvent } from '../../books/rules/classify';
+import { isPurchaseStatementEvent, isSettlementVoucher } from '../../books/rules/classify';
 import { memoWithoutCosts } from '../../books/visibility';
 import { getEventQuoteData } from '../../core/quote-data';
 import type { CalendarEvent } from '../../core/types';
@@ -12,6 +12,8 @@ export function QuoteBox({ event }: { event: CalendarEvent }) {
   const { items, files, ...quote } = getEventQuoteData(event);
   // What a captured paper said stands in the event's memo already.
   const memo = memoWithoutCosts(quote.memo);
+  // Money alone has no rows that anybody ordered.
+  if (isSettlementVoucher(event)) return null;
   if (!items.length && !memo && !files.length) return null;
   const { lines, grandTotal } = priceEventDocument(event);
   // What was bought is no offer to anybody.

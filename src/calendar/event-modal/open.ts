@@ -39,7 +39,7 @@ export const clientDetails = partyFields(eventDraft, isOfSite);
 export const applyClientAutoFill = command('applyClientAutoFill', (client: string) => {
   if (!clientDetails.follow(client ?? '')) return;
   const { name } = resolveParty(client);
-  showToast(`🏢 '${name}' 거래처의 기존 주소·연락처·사업자정보가 자동 입력되었습니다!`);
+  showToast(`🏢 '${name}' 거래처에 저장된 정보를 채웠습니다.`);
 });
 
 const mayOpen = (event: CalendarEvent | undefined) => !event || canViewEvent({ ...event, is_deleted: false });

@@ -1,7 +1,8 @@
 /** The directory's cards, the rows of the history and the photos, under their tabs and the search. */
 import { useMemo, useState } from 'preact/hooks';
 import type { ClientDirectoryEntry } from '../../books/party/directory';
-import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { isPurchaseStatementEvent, isSettlementVoucher } from '../../books/rules/classify';
+import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
 import { readableMemo } from '../../books/visibility';
 import { openEventModal } from '../../calendar/event-modal/open';
 import { getEventImages } from '../../core/device/images';
@@ -11,6 +12,7 @@ import { safeColor } from '../../core/values/colors';
 import { formatKRWShort } from '../../core/values/money';
 import { openEventGalleryLightbox } from '../../images/event-images';
 import { openEventQuotePrintById } from '../../papers/event-outputs';
+import { printQuoteForEventId } from '../../papers/print-event';
 import {
   Badge,
   Button,
@@ -28,7 +30,7 @@ import { HISTORY_MODAL, historyView, showClient } from './view';
 
 const firstLetters = (text: string, count: number) => [...text.slice(0, 2 * count)].slice(0, count).join('');
 
-function CardAside({ totalUnpaid, totalRevenue, location }: ClientDirectoryEntry) {
+function CardAside({ totalUnpaid, totalRevenue, totalPaid, totalExpense, location }: ClientDirectoryEntry) {
   if (!hasFinancePermission())
     return <span>{location ? quietEmoji(`📍 ${firstLetters(location, 10)}`) : '현장정보'}</span>;
   if (totalUnpaid > 0)
@@ -37,13 +39,16 @@ function CardAside({ totalUnpaid, totalRevenue, location }: ClientDirectoryEntry
         <Icon emoji="🚨" /> 미수 {formatKRWShort(totalUnpaid)}
       </b>
     );
-  return totalRevenue > 0 ? (
-    <b class="tone-success">
-      <Icon emoji="✅" /> {formatKRWShort(totalRevenue)}
-    </b>
-  ) : (
-    <span>금액없음</span>
-  );
+  // What is billed, not received and not owed is planned.
+  const planned = totalRevenue - totalPaid;
+  if (planned > 0) return <span>{quietEmoji(`🗓️ 예정 ${formatKRWShort(planned)}`)}</span>;
+  if (totalRevenue > 0)
+    return (
+      <b class="tone-success">
+        <Icon emoji="✅" /> {formatKRWShort(totalRevenue)}
+      </b>
+    );
+  return <span>{totalExpense > 0 ? quietEmoji(`📦 매입 ${formatKRWShort(totalExpense)}`) : '금액없음'}</span>;
 }
 
 const CARD_COLUMNS: Column<ClientDirectoryEntry>[] = [
@@ -82,6 +87,7 @@ function AmountBadge({ event }: { event: CalendarEvent }) {
   if (status === 'expense') return <Badge>💸 지출 {formatKRWShort(expense)}</Badge>;
   if (!revenue) return null;
   if (!unpaid) return <Badge tone="success">✅ 완납 {formatKRWShort(revenue)}</Badge>;
+  if (isPlanned(event)) return <Badge>🗓️ 예정 {formatKRWShort(unpaid)}</Badge>;
   if (!paid) return <Badge tone="danger">🚨 미수 {formatKRWShort(unpaid)}</Badge>;
   return (
     <Badge tone="warn">
@@ -94,6 +100,7 @@ function HistoryRow({ event }: { event: CalendarEvent }) {
   const showsMoney = hasFinancePermission();
   const taxLabel = TAX_LABELS.get(event.tax_invoice_status ?? '');
   const memo = readableMemo(event);
+  const isBought = isPurchaseStatementEvent(event);
   return (
     <div class="cli-row" style={{ '--event': safeColor(event.color) }}>
       <p class="truncate">
@@ -116,17 +123,15 @@ function HistoryRow({ event }: { event: CalendarEvent }) {
         )}
       </small>
       <div>
-        {showsMoney && (
+        {showsMoney && !isSettlementVoucher(event) && (
           <>
-            <Button size="sm" variant="ghost" onClick={() => openEventQuotePrintById(event.id)}>
-              📐 견적서
-            </Button>
-            <Button
-              size="sm"
-              variant="ghost"
-              onClick={() => openEventQuotePrintById(event.id, null, 'statement')}
-            >
-              🧾 거래명세서
+            {!isBought && (
+              <Button size="sm" variant="ghost" onClick={() => openEventQuotePrintById(event.id)}>
+                📐 견적서
+              </Button>
+            )}
+            <Button size="sm" variant="ghost" onClick={() => printQuoteForEventId(event.id)}>
+              {isBought ? '🧾 매입명세표' : '🧾 거래명세서'}
             </Button>
           </>
         )}

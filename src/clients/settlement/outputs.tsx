@@ -28,6 +28,7 @@ import {
   chosenClient,
   figuresOfRows,
   getFilteredSettlementEvents,
+  isPaidUp,
   isVatOnTop,
   ledgerEvents,
   rowFigures,
@@ -194,7 +195,7 @@ const CSV_COLUMNS: Record<string, (row: CalendarEvent & EventLedgerNums) => CsvC
   정산상태: (row) => CSV_STATUS.get(row.status) ?? (isPlanned(row) ? '예정' : '미수금'),
   '증빙/세금계산서': (row) => proofOf(row.taxStatus).csv,
   결제수단: (row) => row.payment_method,
-  완납일: (row) => row.paid_at,
+  완납일: (row) => (isPaidUp(row) ? row.paid_at : ''),
   상세메모: (row) => row.description?.replace(/\r?\n/g, ' '),
 };
 

@@ -1,6 +1,6 @@
 /** What the settlement dashboard lists and adds up. */
 
-import { sumOf, vatModeOf } from '../../books/rules/amounts';
+import { sumOf, toNumber, vatModeOf } from '../../books/rules/amounts';
 import { isGiroBillEvent, isSavedQuoteVaultEvent } from '../../books/rules/classify';
 import {
   collectedAmount,
@@ -116,6 +116,12 @@ export function tallyOf(events: readonly CalendarEvent[]): Tallies {
 }
 
 /** Older rows set `vat_included` for any VAT at all, so it counts only where no mode is stored. */
+/** A first payment has a day too. */
+export function isPaidUp(event: CalendarEvent): boolean {
+  const { status, expense } = getEventLedgerNums(event);
+  return status === 'paid' || (status === 'expense' && toNumber(event.paid_amount) >= expense);
+}
+
 export function isVatOnTop(event: CalendarEvent): boolean {
   const vatMode = vatModeOf(getEventQuoteData(event));
   return vatMode ? vatMode === 'exclusive' : Boolean(event.vat_included);

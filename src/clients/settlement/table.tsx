@@ -21,6 +21,7 @@ import { openClientHistoryModal } from '../history/view';
 import { promptPartialPayment, proofOf, quickChangePaymentStatus, toggleTaxInvoiceStatus } from './payments';
 import {
   getFilteredSettlementEvents,
+  isPaidUp,
   isVatOnTop,
   rowFigures,
   SETTLEMENT_MODAL,
@@ -163,7 +164,8 @@ const COLUMNS: Column<CalendarEvent>[] = [
         {event.start_date || '-'}
         {event.paid_at && (
           <small>
-            {getEventLedgerNums(event).status === 'partial' ? '입금' : '완납'}:{event.paid_at.slice(5, 10)}
+            {isPaidUp(event) ? '완납' : getEventLedgerNums(event).status === 'expense' ? '지급' : '입금'}:
+            {event.paid_at.slice(5, 10)}
           </small>
         )}
       </>

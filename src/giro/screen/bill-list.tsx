@@ -85,7 +85,7 @@ function BillCard({ bill }: { bill: GiroBillDetails }) {
         <CategoryBadge of={bill.giroCategory} />
         {bill.ddayLabel && (
           <Badge tone={toneOf(bill)}>
-            {bill.ddayLabel} ({bill.dueDate})
+            {bill.ddayLabel} ({(bill.isPaid && bill.paidAt) || bill.dueDate})
           </Badge>
         )}
       </div>

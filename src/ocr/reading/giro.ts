@@ -110,6 +110,8 @@ export function readGiroNotice(
   doc.detectedVendors = unique([doc.vendorName, ...doc.detectedVendors]).filter(Boolean);
   Object.assign(doc, { isPartyInDoubt: false, isSideInDoubt: false, isSumAssumed: false });
   doc.dueDate = findDueDate(text, today) || doc.date;
+  // The only day on a bill is when it is due, not when it was written.
+  if (doc.date > today) doc.date = '';
   const reduced = doc.giroCategory === 'fine_penalty' ? parseMoney(text.match(REDUCED_AMOUNT)?.[1]) : 0;
   const full = parseMoney(text.match(DUE_AMOUNT)?.[1]);
   const amount = reduced || full || (hasNamedAmount ? 0 : findOnlyAmount(text));

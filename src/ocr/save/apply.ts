@@ -215,7 +215,11 @@ function fillPurchase(result: OcrResult, photo: string, mode: ApplyMode): string
     }),
     ...(photo && !before.images.includes(photo) && { images: [...before.images, photo] }),
   });
-  return `💸 [${result.vendorName || '매입전표'}] 매입·원가 ${formatAmount(total)}원이 일정에 반영되었습니다! (일정 하단 [저장]을 눌러 확정하세요)`;
+  const isOwed = !isStatement && !result.isPaid;
+  return [
+    `💸 [${result.vendorName || '매입전표'}] 매입·원가 ${formatAmount(total)}원이 일정에 반영되었습니다! (일정 하단 [저장]을 눌러 확정하세요)`,
+    ...(isOwed ? ['이 일의 원가로만 적히며, 매입처 원장의 줄 돈에는 더해지지 않습니다.'] : []),
+  ].join(' ');
 }
 
 /** A price that is typed after a receipt makes the event a sale again, with the receipt as its cost. */

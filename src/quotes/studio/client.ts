@@ -34,7 +34,7 @@ export const clientRecordsOf = ({ client }: Recipient) => recipientFields.cards(
 export const onQsmClientInput = command('onQsmClientInput', (typed: string): void => {
   if (!recipientFields.follow(typed ?? '')) return;
   const { name } = resolveParty(typed);
-  showToast(`🏢 [${name}] 거래처의 사업자번호·담당자·이메일·주소가 자동 완성되었습니다!`, 'info');
+  showToast(`🏢 [${name}] 거래처에 저장된 정보를 채웠습니다.`, 'info');
 });
 
 export const saveQsmClientToCrm = command(

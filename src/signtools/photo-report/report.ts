@@ -1,5 +1,5 @@
 /** The photo report of one job: what it consists of, and how its photos are laid out on paper. */
-import { getQuoteSupplierConfig } from '../../books/profile';
+import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { command } from '../../core/command';
 import { createDraft } from '../../ui/forms/draft';
 
@@ -91,9 +91,9 @@ export interface SupplierReportInfo {
 }
 
 export const getSupplierInfoForReport = command('getSupplierInfoForReport', (): SupplierReportInfo => {
-  const { companyName, ceoName, bizNo, telFax, stampDataUrl, logoDataUrl } = getQuoteSupplierConfig();
+  const { ceoName, bizNo, telFax, stampDataUrl, logoDataUrl } = getQuoteSupplierConfig();
   return {
-    company: companyName.trim(),
+    company: firmName(),
     ceo: ceoName.trim(),
     bizNo: bizNo.trim(),
     phone: telFax.trim(),

@@ -1,5 +1,5 @@
 /** The proof board: its drafts, and how their card is to look. It lives as long as the page; nothing is stored. */
-import { getQuoteSupplierConfig } from '../../books/profile';
+import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { today } from '../../core/values/dates';
@@ -132,7 +132,7 @@ export const clearAllDpsItems = command('clearAllDpsItems', () => dpsState.set({
 // --- The card ---
 
 function cardOf(board: ProofBoard, logo: Picture | undefined): ProofCard {
-  const { companyName, telFax } = getQuoteSupplierConfig();
+  const { telFax } = getQuoteSupplierConfig();
   return {
     ...board,
     theme: themeOf(board.themeId),
@@ -142,7 +142,7 @@ function cardOf(board: ProofBoard, logo: Picture | undefined): ProofCard {
     title: board.title.trim() || '간판 · 사인물 디자인 시안 제안서',
     notice: board.notice.trim(),
     showsPrices: board.showsPrices && hasFinancePermission(),
-    firm: companyName.trim() || '디자인 시안 스튜디오',
+    firm: firmName(),
     phone: telFax.trim(),
     logo,
   };

@@ -211,7 +211,7 @@ export const importFromMesuroToProofStudio = command(
     await appendDpsDraftItem(payload.jpgDataUrl, {
       label: first ? `현장 실측 · ${first.name}` : '현장 실측 비례 보정 뷰',
       spec: first?.specText,
-      material: '현장 실측 비례 보정 이미지',
+      material: '',
       qty: '1식',
       isAnnotated: true,
     });

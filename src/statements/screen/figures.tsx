@@ -18,7 +18,7 @@ function balanceTexts({ party, overview, isSales }: Listing): { label: string; n
   const owing = overview.unpaidParties.length;
   const all = `전체 총 ${unpaid} ${formatWon(totalUnpaid)}`;
   if (party?.unpaidAmount)
-    return { label: `🚨 [${party.name}] ${unpaid} 잔액`, note: `${all} (${owing}곳 · 클릭 시 목록)` };
+    return { label: `🚨 [${party.name}] ${unpaid} 잔액`, note: `${all} · ${owing}곳 · 클릭 시 목록` };
   if (party?.prepaidCredit)
     return { label: `💰 [${party.name}] ${prepaidLong} 잔액`, note: `새 전표 저장 시 자동 차감 · ${all}` };
   const label = isSales ? '🚨 미수금 잔액 (외상매출금 · 받을 돈)' : '🚨 미지급 잔액 (외상매입금 · 줄 돈)';
@@ -41,6 +41,18 @@ const line = (id: string, text: string, aside?: ComponentChildren) => (
   </span>
 );
 
+/** One line of as many parts as fit: an amount is shown whole or not at all. */
+const parts = (id: string, text: string) => (
+  <span id={id} class="psm-kpi-parts" title={text}>
+    {text.split(' · ').map((part, at) => (
+      <span key={part}>
+        {at > 0 && ' · '}
+        {quietEmoji(part)}
+      </span>
+    ))}
+  </span>
+);
+
 export function Figures({ listing }: { listing: Listing }) {
   const { isSales, party, book, rows, sums, balance } = listing;
   const nouns = nounsOf(isSales);
@@ -59,7 +71,7 @@ export function Figures({ listing }: { listing: Listing }) {
           isSales ? '🏢 등록 매출거래처 / 출고·수금전표' : '🏢 등록 매입거래처 / 입고·지급전표',
         )}
         value={`${party ? 1 : listing.overview.parties.length}개 ${nouns.party} · ${rows.length}건`}
-        note={line('psm-kpi-count-sub', scope)}
+        note={parts('psm-kpi-count-sub', scope)}
       />
       <Kpi
         id="psm-kpi-total"
@@ -68,7 +80,7 @@ export function Figures({ listing }: { listing: Listing }) {
           isSales ? '💰 총 매출 합계 (공급가+부가세)' : '📦 총 매입 합계 (공급가+부가세)',
         )}
         value={formatWon(sums.total)}
-        note={line('psm-kpi-supply-vat', `공급가 ${formatWon(sums.supply)} / 세액 ${formatWon(sums.vat)}`)}
+        note={parts('psm-kpi-supply-vat', `공급가 ${formatWon(sums.supply)} / 세액 ${formatWon(sums.vat)}`)}
       />
       <Kpi
         id="psm-kpi-unpaid"
@@ -89,7 +101,7 @@ export function Figures({ listing }: { listing: Listing }) {
           )
         }
         tone={balance > 0 && 'danger'}
-        note={line('psm-kpi-unpaid-sub', plannedText(listing) + note)}
+        note={parts('psm-kpi-unpaid-sub', plannedText(listing) + note)}
         onClick={openPsmUnpaidVendorsModal}
       />
       <Kpi
@@ -100,7 +112,7 @@ export function Figures({ listing }: { listing: Listing }) {
         )}
         value={formatWon(sums.paid)}
         tone={sums.paid > 0 && 'success'}
-        note={line('psm-kpi-tax-sub', `계산서 미${nouns.invoice} ${listing.unissuedCount}건`)}
+        note={parts('psm-kpi-tax-sub', `계산서 미${nouns.invoice} ${listing.unissuedCount}건`)}
       />
     </KpiRow>
   );

@@ -2,6 +2,7 @@
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useMemo } from 'preact/hooks';
 import type { CarryOverSummary } from '../../books/rules/chronology';
+import { today } from '../../core/values/dates';
 import { formatAmount, formatWon } from '../../core/values/money';
 import { ledgerView } from '../../ledger/view-state';
 import { openErpVoucherModal } from '../../ledger/voucher/commands';
@@ -91,10 +92,11 @@ function monthCells({ ym, ids, total, paid }: PsmMonthGroup): Cells {
   };
 }
 
-function footerCells({ rows, sums, carryOver, party, balance: shown, isSales }: Listing): Cells {
+function footerCells({ rows, sums, carryOver, party, balance: shown, isSales, overview }: Listing): Cells {
   const carried = carryOver?.unpaid ? ` · 이월 ${formatWon(carryOver.unpaid)} 포함` : '';
   // A settled party's ledger must not close with the debts of all the others.
   const balance = party ? party.rawNetBalance : shown;
+  const { planned } = party ?? overview;
   if (!rows.length) return {};
   return {
     tick: quietEmoji(`📊 조회기간 합계 (${rows.length}건${carried})`),
@@ -106,6 +108,10 @@ function footerCells({ rows, sums, carryOver, party, balance: shown, isSales }: 
       <span class={balanceTone(balance)}>
         {balance < 0 && `${nounsOf(isSales).credit} `}
         {formatAmount(Math.abs(balance))}
+        {/* The last row's balance holds it. */}
+        {planned > 0 && rows.at(-1)!.date > today() && (
+          <small class="psm-planned">예정 {formatAmount(planned)}</small>
+        )}
       </span>
     ),
     status: (

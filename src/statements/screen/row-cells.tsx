@@ -74,7 +74,11 @@ export function documentCells(row: EnrichedStatement, listing: Listing) {
     vat: amount(hasAmounts(row) && row.vatAmount, row.vatAmount > 0 && 'tone-info'),
     total: amount(hasAmounts(row) && row.totalAmount),
     paid: amount(paid > 0 && paid, 'tone-success'),
-    balance: amount(row._vendorRunningBalance, balanceTone(row._vendorRunningBalance)),
+    // What is planned is owed by nobody yet.
+    balance: amount(
+      row._vendorRunningBalance,
+      row.date > today() ? 'tone-muted' : balanceTone(row._vendorRunningBalance),
+    ),
     book: row.isZeroMemo ? DASH : row.ledgerBook,
     status: (
       <div class="psm-status">

@@ -1,7 +1,7 @@
 /** The text that asks a client for what is open. */
 
 import { customerViewOf } from '../../books/customer-view';
-import { getQuoteSupplierConfig } from '../../books/profile';
+import { firmName, getQuoteSupplierConfig } from '../../books/profile';
 import { sumOfShares } from '../../books/rules/claims';
 import { claimOn } from '../../books/rules/ledgers';
 import { findRow } from '../../core/rows';
@@ -24,8 +24,8 @@ export function longestOverdue(party: string): number {
 
 export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): string {
   const { total, open, credits } = claimOn(party);
-  const { companyName, bankAccount, telFax } = getQuoteSupplierConfig();
-  const firm = companyName.trim() || '우리 업체';
+  const { bankAccount, telFax } = getQuoteSupplierConfig();
+  const firm = firmName();
   const tel = telFax.trim();
   const lines = open.slice(0, MAX_LINES).map(({ row: { id, date, projectMemo }, amount }) => {
     const job = findRow('cal_events', id);
@@ -43,7 +43,7 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
     ...lines,
     RULE,
     `💰 ${totalLabel}: ${formatWon(total)}`,
-    `🏦 입금계좌: ${bankAccount.trim() || '(입금계좌: 회사설정에서 등록 가능)'}`,
+    ...(bankAccount.trim() ? [`🏦 입금계좌: ${bankAccount.trim()}`] : []),
     '',
   ];
   const phone = (label: string) => (tel ? [`📞 ${label}: ${tel}`] : []);
