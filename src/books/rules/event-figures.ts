@@ -158,4 +158,9 @@ export function openAfterCredit<Row extends OpenRow>(rows: Iterable<Row>): Row[]
 
 /** The events on which clients owe money today, each with what is open once their credit is taken off. */
 export const openEvents = (events: readonly CalendarEvent[]) =>
-  openAfterCredit(events.map((event) => ({ ...getEventLedgerNums(event), event })));
+  openAfterCredit(
+    events.map((event) => {
+      const { unpaid, credit } = getEventLedgerNums(event);
+      return { event, unpaid, credit };
+    }),
+  );

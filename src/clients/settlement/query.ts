@@ -97,22 +97,34 @@ type Tallies = Record<(typeof TALLIED)[number], { sum: number; count: number }>;
 const talliesBy = (read: (key: (typeof TALLIED)[number]) => Tallies['revenue']) =>
   Object.fromEntries(TALLIED.map((key) => [key, read(key)])) as Tallies;
 
+const openById = (events: readonly CalendarEvent[]) =>
+  new Map(openEvents(events).map(({ event, unpaid }) => [event.id, unpaid]));
+
 /** The listed events with figures that add up to `tallyOf`: what is open is less by the clients' unspent credit. */
 export function figuresOfRows(events: readonly CalendarEvent[]): (CalendarEvent & EventLedgerNums)[] {
-  const open = new Map(openEvents(events).map(({ event, unpaid }) => [event.id, unpaid]));
+  const open = openById(events);
   return events.map((event) => {
     const remaining = open.get(event.id) ?? 0;
     return { ...event, ...rowFigures(event), remaining, unpaid: remaining };
   });
 }
 
-/** The sums and counts of the amounts above 0. */
+/** The sums, and the counts of the amounts above 0. */
 export function tallyOf(events: readonly CalendarEvent[]): Tallies {
-  const rows = figuresOfRows(events);
-  return talliesBy((key) => ({
-    sum: sumOf(rows, (row) => row[key]),
-    count: rows.filter((row) => row[key] > 0).length,
-  }));
+  const open = openById(events);
+  const tallies = talliesBy(() => ({ sum: 0, count: 0 }));
+  for (const event of events) {
+    const nums = getEventLedgerNums(event);
+    const add = (key: keyof Tallies, amount: number) => {
+      tallies[key].sum += amount;
+      if (amount > 0) tallies[key].count++;
+    };
+    add('revenue', nums.revenue);
+    add('collected', collectedAmount(event, nums));
+    add('remaining', open.get(event.id) ?? 0);
+    add('expense', nums.expense);
+  }
+  return tallies;
 }
 
 /** Older rows set `vat_included` for any VAT at all, so it counts only where no mode is stored. */
