@@ -108,3 +108,30 @@ test('a revised quote keeps the deposit of its job', async () => {
     { id: 'march', paid_amount: 200_000, payment_status: 'partial' },
   ]);
 });
+
+test('the second half of a double click books no other quote that moved under the pointer', async () => {
+  const quotes = ['하늘카페', '별빛약국'].map((client_name, index) => ({
+    ...quote,
+    id: `quote-${index}`,
+    client_name,
+    quote_data: {
+      ...{ ...quoteData, isSavedQuoteVault: true, version: 1, totalAmount: 500_000 },
+      quoteNo: `QT-2026-000${index + 1}`,
+    } as CalendarEvent['quote_data'],
+  }));
+  const page = await openPage({ events: quotes });
+  await run(page, 'openQuoteStatementManagerModal');
+  const lastRow = page.locator('#qsm-vault-list tr').last();
+  const party = (await lastRow.textContent())!.includes('별빛약국') ? '별빛약국' : '하늘카페';
+  const button = (await lastRow.getByText('달력반영').boundingBox())!;
+  await page.mouse.move(button.x + 5, button.y + 5);
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.locator('#qsm-vault-list tr').last().filter({ hasNotText: party }).waitFor();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  // A click of its own is heard.
+  await page.locator('#qsm-vault-list').getByText('인쇄').last().click();
+  await page.locator('#inapp-a4-viewer-iframe').waitFor();
+  expect((await jobsOn(page)).map(({ client_name }) => client_name)).toEqual([party]);
+});

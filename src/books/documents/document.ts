@@ -71,6 +71,10 @@ export function findProblem(
     const message = `💵 ${SETTLEMENT_KINDS[form.direction].askedAs} 금액을 [결제액] 칸에 입력해 주세요!`;
     return form.paid ? undefined : { message, field: 'paid' };
   }
+  if (form.total < 0 && !form.id) {
+    const message = '할인·반품이 품목 합계보다 큽니다. 원래 전표를 열어 수량이나 금액을 줄여 주세요.';
+    return { message, field: 'total' };
+  }
   if (form.total || form.items.length) return undefined;
   return { message: '📦 세부 품목을 추가하거나 합계 금액을 입력해 주세요!', field: 'total' };
 }

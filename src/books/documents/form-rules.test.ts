@@ -136,6 +136,14 @@ test.each([
   },
 );
 
+test('an amount typed below zero is a discount on the others, until one above zero is typed over it', () => {
+  const sold = withRow({ ...form, items: [BLANK_ROW, BLANK_ROW] }, 0, { unitPrice: 330_000 }, 'unitPrice');
+  const discounted = withRow(sold, 1, { unitPrice: -33_000 }, 'unitPrice');
+  expect(amounts(discounted)).toEqual([270_000, 27_000, 297_000]);
+  expect(amounts(withRow(discounted, 1, { total: 11_000 }, 'total'))).toEqual([310_000, 31_000, 341_000]);
+  expect(findProblem(withRow(discounted, 1, { total: -500_000 }, 'total'))?.field).toBe('total');
+});
+
 test('a statement with only a paid amount is a voucher; one with nothing is refused', () => {
   const payment = { ...form, direction: 'purchase', paid: 50_000 } as const;
   expect(completeForm(payment)).toMatchObject({ direction: 'payment', ledgerBook: '외상매입', paid: 50_000 });

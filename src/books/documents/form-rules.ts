@@ -2,7 +2,7 @@
 import type { VatMode } from '../../core/types';
 import { getPartyMasterConfig, pickLedgerBook, pickPaymentBook } from '../party/master';
 import { isSameParty } from '../party/vendors';
-import { applyVatMode, fromSupply, fromTotal } from '../rules/amounts';
+import { applyVatMode, fromSupply, fromTotal, toNumber } from '../rules/amounts';
 import {
   BANK_BOOK,
   bookForPayment,
@@ -99,6 +99,14 @@ function paidFollowsTotal(form: VoucherForm): VoucherForm {
 export const withItems = (form: VoucherForm, items: readonly VoucherItemRow[]): VoucherForm =>
   paidFollowsTotal({ ...form, items, ...sumRows(items) });
 
+/** The sign of the typed amount says whether a line is a sale or a discount. */
+function withTypedSign(row: VoucherItemRow, before: VoucherItemRow, edited?: RowEdit): VoucherItemRow {
+  if (edited !== 'unitPrice' && edited !== 'supply' && edited !== 'total') return row;
+  const amount = toNumber(row[edited]);
+  if (!amount || amount < 0 === Boolean(before.isDeduction)) return row;
+  return { ...row, isDeduction: amount < 0, unitPrice: edited === 'unitPrice' ? row.unitPrice : '' };
+}
+
 /** Changes one row. With `edited`, its amounts and the sums are computed again. */
 export function withRow(
   form: VoucherForm,
@@ -107,7 +115,7 @@ export function withRow(
   edited?: RowEdit,
 ): VoucherForm {
   if (!form.items[index]) return form;
-  const row = { ...form.items[index], ...fields };
+  const row = withTypedSign({ ...form.items[index], ...fields }, form.items[index], edited);
   if (!edited) return { ...form, items: form.items.with(index, row) };
   // The quantity stays as typed: "0" counts as 1, but may be on its way to "0.5".
   const computed = { ...computeErpRowValues(row, edited, form.vatMode), qty: row.qty };

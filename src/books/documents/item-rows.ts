@@ -14,7 +14,7 @@ export interface VoucherItemRow {
   tax: number;
   total: number;
   note: string;
-  /** A stored discount or return, whose amounts are negative. In any other row a negative amount counts as 0. */
+  /** A discount or return, whose amounts are negative. In any other row a negative amount counts as 0. */
   isDeduction?: boolean;
   /** The amount that the user meant. When the VAT mode changes, it is read anew in that mode. */
   _baseAmt?: number;

@@ -136,10 +136,16 @@ function price(request: PrintableQuoteRequest, recipient: Recipient, context: Do
     : priced;
 }
 
-function noticesOf(profile: SupplierConfig): string[] {
+/** The terms of an offer among the usual notices. What has been delivered is no longer subject to them. */
+const OFFER_TERMS = DEFAULTS.noticeLines.split('\n').slice(1, 3);
+
+function noticesOf(profile: SupplierConfig, type: QuoteDocument['type']): string[] {
   const lines = (profile.noticeLines.trim() || DEFAULTS.noticeLines).split(/\r?\n/);
   const notices = lines.map((line) => line.trim()).filter(Boolean);
-  return notices.slice(1).map((line) => line.replace(/^\d+\.(?!\d)\s*/, ''));
+  return notices
+    .slice(1)
+    .map((line) => line.replace(/^\d+\.(?!\d)\s*/, ''))
+    .filter((line) => type !== 'statement' || !OFFER_TERMS.includes(line));
 }
 
 /** Begins the numbers of a firm without a prefix of its own. */
@@ -169,7 +175,7 @@ export function buildQuoteDocument(request: PrintableQuoteRequest, context: Docu
     recipient,
     priced: price(request, recipient, context),
     memo: request.memo?.trim() ?? '',
-    notices: noticesOf(profile),
+    notices: noticesOf(profile, type),
     images: (request.files ?? []).filter(isImageAttachment).map((file) => file.dataUrl!),
   };
 }

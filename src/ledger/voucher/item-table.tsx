@@ -31,7 +31,8 @@ function ItemRow({ row, index }: { row: VoucherItemRow; index: number }) {
   });
   const amount = (field: RowAmountField) => ({
     'aria-label': HEADINGS[field],
-    ...(row.isDeduction && field !== 'qty' && { allowNegative: true }),
+    // A discount is a line of its own, below zero.
+    ...(field !== 'qty' && (field !== 'tax' || row.isDeduction) && { allowNegative: true }),
     value: row[field],
     onChange: (value: number | '') => recalcErpVoucherRow(index, field, { [field]: value }),
   });

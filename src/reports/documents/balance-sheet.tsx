@@ -48,13 +48,13 @@ const Books = ({ books, isSales }: { books: BookTotal[]; isSales: boolean }) => 
         ['미정산 잔액', 120],
       ]}
     >
-      {books.map(({ name, count, billed, settled }) => (
+      {books.map(({ name, count, billed, settled, unpaid }) => (
         <tr key={name}>
           {textCell(`💳 ${name}`, 'strong')}
           {textCell(`${formatAmount(count)}건`, 'center')}
           {numberCell(billed)}
           {numberCell(settled, 'strong paid')}
-          {numberCell(Math.max(0, billed - settled), 'strong')}
+          {numberCell(unpaid, 'strong')}
         </tr>
       ))}
     </ItemsTable>

@@ -27,6 +27,8 @@ export interface BookTotal {
   count: number;
   billed: number;
   settled: number;
+  /** Of its statements, whichever book their payments went into. */
+  unpaid: number;
 }
 
 function entryOf<T>(entries: Map<string, T & { name: string }>, name: string, blank: T) {
@@ -49,6 +51,7 @@ function addToBook(book: BookTotal, row: EnrichedStatement): void {
   book.count++;
   if (!row.isSettlementHistory) book.billed += row.totalAmount;
   book.settled += moneyIn(row);
+  book.unpaid += row.unpaidAmount;
 }
 
 function close(sums: PartySums, today: string): PartyBalance {
@@ -71,7 +74,7 @@ export function sumUpBalances(context: ErpPrintContext, today: string) {
     else if (!rawEndDate || row.date <= rawEndDate) {
       addToParty(party, row);
       const book = row.ledgerBook || creditBook(context.isSales);
-      addToBook(entryOf(books, book, { count: 0, billed: 0, settled: 0 }), row);
+      addToBook(entryOf(books, book, { count: 0, billed: 0, settled: 0, unpaid: 0 }), row);
     }
   }
   return {

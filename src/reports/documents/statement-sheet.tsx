@@ -191,7 +191,16 @@ function PaymentRequest(sheet: SheetProps) {
         greeting: '위 금액을 정히 청구합니다. 귀사의 무궁한 발전을 기원합니다.',
       }}
     >
-      <Body report={sheet.report} {...billed} grand={['청 구 합 계 금 액 (VAT 포함)', requested]} />
+      {/* Under supply and VAT stands their sum; the reconciliation below leads from it to what is requested. */}
+      <Body
+        report={sheet.report}
+        {...billed}
+        grand={
+          billed.isCarried
+            ? ['청 구 합 계 금 액 (VAT 포함)', requested]
+            : ['당 기 합 계 금 액 (VAT 포함)', context.totalSum]
+        }
+      />
     </Frame>
   );
 }

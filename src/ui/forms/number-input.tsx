@@ -95,6 +95,10 @@ function NumericInput(props: NumberProps & { parse: (text: string) => number | u
     unreadFields.add(field);
     return () => void unreadFields.delete(field);
   }, [isUnread]);
+  // A number that is filled in just as the field gets the focus: typing must replace it, not continue it.
+  useLayoutEffect(() => {
+    if (!typed && document.activeElement === input.current) input.current?.select();
+  }, [formatted]);
   return (
     <TextInput
       // A phone's number pad has no minus sign.

@@ -207,6 +207,7 @@ export function DataTable<T>(props: DataTableProps<T>) {
   const keys = useKeys(rows, rowKey);
   const { start, end, before, after, onScroll, scrollToIndex } = useVirtualRows(box, keys, asCards ? 84 : 36);
   const [cursor, setCursor] = useState<string>();
+  const clickedRow = useRef<string | undefined>(undefined);
   const scrollToBottom = () => scrollToIndex(Number.POSITIVE_INFINITY);
   const onTap = onRowClick ?? (isPhone ? onRowOpen : undefined);
 
@@ -227,6 +228,16 @@ export function DataTable<T>(props: DataTableProps<T>) {
     const chosen = new Set(selection!.keys);
     if (!chosen.delete(key)) chosen.add(key);
     selection!.onChange(chosen);
+  }
+
+  /** When the first half of a double click has moved its row, the second would hit another. */
+  function keepToRow(event: MouseEvent) {
+    const key = (event.target as Element).closest('tr')?.dataset['key'];
+    if (event.detail < 2) clickedRow.current = key;
+    else if (key !== clickedRow.current) {
+      event.preventDefault();
+      event.stopPropagation();
+    }
   }
 
   function onKeyDown(event: KeyboardEvent) {
@@ -303,6 +314,8 @@ export function DataTable<T>(props: DataTableProps<T>) {
       tabIndex={0}
       onScroll={onScroll}
       onKeyDown={onKeyDown}
+      onClickCapture={keepToRow}
+      onDblClickCapture={keepToRow}
       onPointerOver={explainCutText}
     >
       <table class="table" style={{ '--least-width': `${leastWidth + (selection ? CHECK_WIDTH : 0)}px` }}>
