@@ -8,7 +8,7 @@ export const quoteEditors: Record<ItemEditor, QuoteEditor> = { evt: eventQuote, 
 
 declare module '../shell/feature' {
   interface Regions {
-    /** At the top of the studio's form. */
+    /** Below the studio's rows, among what fills them. */
     'studio-form': object;
     /** Above the studio, and in the header of its modal. */
     'quote-centre': object;

@@ -13,6 +13,7 @@ export * from './dom/follow-end';
 export * from './dom/go-to-field';
 export * from './dom/is-on-control';
 export * from './dom/move-by-arrow';
+export * from './dom/next-cell';
 export * from './dom/phone-keyboard';
 export * from './dom/scroll-sideways';
 export { passDatesWithOneTab, tabPast } from './dom/tab-stops';

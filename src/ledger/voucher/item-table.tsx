@@ -1,6 +1,15 @@
 import type { RowAmountField, VoucherItemRow } from '../../books/documents/item-rows';
 import { ClientChips, ItemInput } from '../../smartinput/lists/item-list';
-import { Button, EmptyState, MoneyInput, NumberInput, Section, TextInput, useObservable } from '../../ui';
+import {
+  Button,
+  EmptyState,
+  goToNextCell,
+  MoneyInput,
+  NumberInput,
+  Section,
+  TextInput,
+  useObservable,
+} from '../../ui';
 import {
   addErpVoucherBlankRow,
   recalcErpVoucherRow,
@@ -74,6 +83,13 @@ function ItemRow({ row, index }: { row: VoucherItemRow; index: number }) {
   );
 }
 
+const LAST_CELLS = ['unitPrice', 'total', 'note'].map((field) => `[data-field="${field}"] input`).join();
+
+function goOn(event: KeyboardEvent) {
+  const isAtEnd = goToNextCell(event, 'tr', LAST_CELLS);
+  if (isAtEnd && voucherDraft.get().items.at(-1)?.name.trim()) addErpVoucherBlankRow();
+}
+
 export function ItemTable() {
   const items = useObservable(voucherDraft, (form) => form.items);
   return (
@@ -103,7 +119,7 @@ export function ItemTable() {
               ))}
             </tr>
           </thead>
-          <tbody id="erp-v-items-tbody">
+          <tbody id="erp-v-items-tbody" onKeyDown={goOn}>
             {items.map((row, index) => (
               <ItemRow key={index} row={row} index={index} />
             ))}

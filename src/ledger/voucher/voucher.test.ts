@@ -89,6 +89,26 @@ test('what is folded is saved, and lies open where it holds more than usual', as
   await expect.poll(() => focusedId(page)).toBe('erp-v-direction');
 });
 
+test('Enter leads through the rows of a statement', async () => {
+  const page = await openPage();
+  await run(page, 'openErpVoucherModal');
+  await button(page, '+ 빈 줄 추가').click();
+  for (const [at, name] of ['깃대', '깃발'].entries()) {
+    await page.locator('#erp-v-items-tbody tr').nth(at).locator('.erp-v-inp-name:focus').waitFor();
+    for (const cell of [name, '5m', '2', '60000']) {
+      await page.keyboard.insertText(cell);
+      await page.keyboard.press('Enter');
+    }
+  }
+  await page.locator('#erp-v-items-tbody tr').nth(2).locator('.erp-v-inp-name:focus').waitFor();
+  const totals = page.locator('#erp-v-items-tbody [data-field="total"] input');
+  expect(await totals.evaluateAll((inputs: HTMLInputElement[]) => inputs.map(({ value }) => value))).toEqual([
+    '120,000',
+    '120,000',
+    '0',
+  ]);
+});
+
 test('a statement that an advance paid is saved unchanged without paying twice; deleted, it gives the credit back', async () => {
   const page = await openPage({
     events: booksOf(aDocument('prepaid_in', 50_000), aDocument('sales', 110_000, { id: 's', paid: 20_000 })),

@@ -7,8 +7,7 @@ import { type ItemField, isFilledItem, newQuoteItem } from '../../books/quotes/r
 import type { QuoteItem, VatMode } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { Region } from '../../shell/contributions';
-import { Button, goToField, MoneyInput, NumberInput, TextInput, useLatest } from '../../ui';
-import { isEnter } from '../../ui/forms/keys';
+import { Button, goToField, goToNextCell, MoneyInput, NumberInput, TextInput, useLatest } from '../../ui';
 import type { ItemChoice } from './item-forms';
 import { ItemInput } from './item-list';
 import type { ItemEditor, QuoteEditor } from './quote-editor';
@@ -109,24 +108,11 @@ function ItemRow({ editor, item, index, vatMode, callbacks }: RowProps) {
   );
 }
 
-const cellsOf = (row: Element | null | undefined) => [
-  ...(row?.querySelectorAll<HTMLInputElement>('.item-row input') ?? []),
-];
-
-/** Enter goes to the next cell, and from a price to the next row, where there always is one to go to. */
-function goToNextCell(event: KeyboardEvent, editor: QuoteEditor): void {
-  const cell = event.target as HTMLInputElement;
-  const row = cell.closest('.item-wrap');
-  if (!row || cell.localName !== 'input' || event.defaultPrevented || event.shiftKey || !isEnter(event))
-    return;
-  event.preventDefault();
-  const cells = cellsOf(row);
-  const isLastOfRow = cell.matches('.item-price, .item-note');
-  const next = isLastOfRow ? cellsOf(row.nextElementSibling)[0] : cells[cells.indexOf(cell) + 1];
+/** From the last row's price there always is a row to go to. */
+function goOn(event: KeyboardEvent, editor: QuoteEditor): void {
+  if (!goToNextCell(event, '.item-wrap', '.item-price, .item-note')) return;
   const { items } = editor.get();
-  next?.focus();
-  next?.select();
-  if (next || !isFilledItem(items.at(-1)!)) return;
+  if (!isFilledItem(items.at(-1)!)) return;
   editor.patch({ items: [...items, newQuoteItem()] });
   focusItemRow(editor.key, items.length, false);
 }
@@ -161,7 +147,7 @@ export function ItemRows({ editor, items, vatMode, empty, ...rest }: ItemRowsPro
           <span class="item-note">비고</span>
         </div>
       )}
-      <div id={EDITORS[editor.key].listId} onKeyDown={(event) => goToNextCell(event, editor)}>
+      <div id={EDITORS[editor.key].listId} onKeyDown={(event) => goOn(event, editor)}>
         {items.length ? drawn.current : <p class="hint item-hint">{empty}</p>}
       </div>
       <Region name="quote-items" editor={editor} />

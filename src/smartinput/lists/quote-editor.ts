@@ -42,7 +42,7 @@ export function editorOf<T extends object>(
 
 declare module '../../shell/feature' {
   interface Regions {
-    /** Under each item row. Redrawn when its item changes. */
+    /** Beside each item row, or under it where there is no room. Redrawn when its item changes. */
     'quote-item': { editor: QuoteEditor; index: number; item: QuoteItem };
     /** Right under the item rows. */
     'quote-items': { editor: QuoteEditor };
