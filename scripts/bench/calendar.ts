@@ -4,7 +4,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import * as esbuild from 'esbuild';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, type ConsoleMessage, chromium, type Page } from 'playwright-core';
 import { findChromium } from '../../desktop-standin/browser';
 import type { CalendarEvent } from '../../src/core/types';
 import { LOCAL_ONLY } from '../../test/program';
@@ -201,12 +201,17 @@ async function measureRedraws(folder: string) {
 
 // --- Starting ---
 
-/** Notes when the month with its jobs has reached the screen and takes input: our picture of it comes sooner. */
+const PAINTED = 'painted after';
+
+/**
+ * Says when the month with its jobs has reached the screen and takes input: our picture of it comes sooner. It says so
+ * in the console, because a function that Playwright waits for brings a large script into the page that is starting.
+ */
 function notePaint() {
   const look = () => {
     if (!document.querySelector('#app-root:not([aria-busy]) .event-pill, .their-event'))
       return requestAnimationFrame(look);
-    setTimeout(() => Object.assign(window, { painted: performance.now() }));
+    setTimeout(() => console.debug('painted after', performance.now()));
   };
   requestAnimationFrame(look);
 }
@@ -234,13 +239,13 @@ async function openDevice(folder: string, jobs: CalendarEvent[]) {
 }
 
 async function startOnce(page: Page, jobs: number): Promise<number> {
-  await page.reload();
-  const painted = await page.waitForFunction(() => (window as unknown as { painted?: number }).painted);
+  const isNote = (message: ConsoleMessage) => message.text().startsWith(PAINTED);
+  const [painted] = await Promise.all([page.waitForEvent('console', isNote), page.reload()]);
   await page.waitForFunction(
     (count) => !count || (window as unknown as MeasuredPage).state.events.length >= count,
     jobs,
   );
-  return (await painted.jsonValue())!;
+  return Number(painted.text().slice(PAINTED.length));
 }
 
 async function measureStarts(folder: string) {
