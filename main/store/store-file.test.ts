@@ -101,6 +101,23 @@ test('changed rows go to the journal, survive a torn line, and are folded into t
   expect(fs.existsSync(journal)).toBe(false);
 });
 
+test('a start reads the head alone, and a damaged rest is kept aside by the first save', async () => {
+  const head = { saveCount: 7, workspaceId: 'nv-1', workspaceName: '한빛 "광고"' };
+  const text = `${JSON.stringify(head).slice(0, -1)},"events":[{"id":"a"}`;
+  fs.writeFileSync(LOCAL_DB_FILE, text);
+  const host = await startHost();
+  expect(JSON.parse(String(await host.loadLocalDb('head')))).toEqual(head);
+  expect(await host.appendLocalDb(entry(7, 8, [put('b', 1)]))).toMatchObject({ isOutdated: true });
+  await host.saveLocalDb(first);
+  expect(fs.readFileSync(damaged, 'utf8')).toBe(text);
+
+  fs.writeFileSync(LOCAL_DB_FILE, `${text}]}`);
+  const next = await startHost();
+  await next.loadLocalDb('head');
+  expect(await next.appendLocalDb(entry(7, 8, [put('b', 1)]))).toEqual({ ok: true });
+  expect(await next.loadLocalDb()).toMatchObject({ saveCount: 8, events: [{ id: 'a' }, { id: 'b' }] });
+});
+
 test.each(['{"previous":2,"he', '0', '{}'])(
   'a journal line "%s" costs only its own rows',
   async (garbled) => {

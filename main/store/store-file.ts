@@ -96,7 +96,39 @@ async function readSnapshot(): Promise<StoredSnapshot | typeof STORE_UNREADABLE 
   return null;
 }
 
+/** How the page begins a store: the number of the save stands first. */
+const HEAD = /^\{"saveCount":\d+,"workspaceId":"(?:[^"\\]|\\.)*","workspaceName":"(?:[^"\\]|\\.)*"(?=,)/;
+const MOST_OF_HEAD = 4096;
+/** By then the page has started. */
+const READ_REST_AFTER_MS = 4000;
+
+/**
+ * A start asks only which save this is. While the journal is empty the file's first bytes tell, and the years behind
+ * them are read later, so that neither the page nor the window waits for them.
+ */
+function readHeadAlone(): string | undefined {
+  if (onDisk !== 'unknown') return undefined;
+  try {
+    if (fs.statSync(JOURNAL_FILE, { throwIfNoEntry: false })?.size) return undefined;
+    const start = Buffer.alloc(MOST_OF_HEAD);
+    const file = fs.openSync(LOCAL_DB_FILE, 'r');
+    try {
+      fs.readSync(file, start, 0, MOST_OF_HEAD, 0);
+    } finally {
+      fs.closeSync(file);
+    }
+    const [head] = HEAD.exec(start.toString()) ?? [];
+    if (head) setTimeout(() => void enqueue(readSnapshot), READ_REST_AFTER_MS).unref();
+    return head && `${head}}`;
+  } catch {
+    // Reading the whole file says what is wrong with it.
+    return undefined;
+  }
+}
+
 async function loadLocalDb(form?: 'text' | 'head' | void): Promise<StoredSnapshot | string | null> {
+  const head = form === 'head' && readHeadAlone();
+  if (head) return head;
   const snapshot = await enqueue(readSnapshot);
   if (snapshot === STORE_UNREADABLE) return form ? snapshot : null;
   if (!snapshot || !form) return snapshot;
@@ -150,6 +182,7 @@ async function appendLocalDb(text: string) {
   if (!text) return NOTHING_TO_SAVE;
   const entry: JournalEntry = JSON.parse(text);
   return enqueue(async () => {
+    if (onDisk === 'unknown') await readSnapshot();
     if (!store || !follows(store, entry) || !fs.existsSync(LOCAL_DB_FILE))
       return { ok: true as const, isOutdated: true };
     await appendLine(Buffer.from(`${text.replaceAll('\n', '')}\n`));
