@@ -1,6 +1,6 @@
 import { command } from '../../core/command';
 import { showToast } from '../../core/toast';
-import { Button, Checkbox, cx, Hint, TextInput, useObservable } from '../../ui';
+import { Button, Checkbox, cx, Hint, TextInput, useObservable, usePhoneLayout } from '../../ui';
 import { SubtaskPresetBar } from '../quote-panel/preset-bars';
 import { addSubtaskQuick, eventDraft } from './draft';
 import { Fold } from './fold';
@@ -26,6 +26,8 @@ const clearAllModalSubtasks = command('clearAllModalSubtasks', () => {
 export function ChecklistSection() {
   const subtasks = useObservable(eventDraft, (form) => form.subtasks);
   const text = useObservable(eventDraft, (form) => form.newSubtask);
+  const isStored = useObservable(eventDraft, (form) => form.id !== '');
+  const isPhone = usePhoneLayout();
 
   function handleAddSubtaskFromInput() {
     addSubtaskQuick(text);
@@ -39,6 +41,8 @@ export function ChecklistSection() {
       title={`☑️ 체크리스트${subtasks.length ? ` ${subtasks.length - open.length}/${subtasks.length}` : ''}`}
       summary={subtasks.length ? (open[0]?.text ?? '모두 완료') : '없음'}
       fields={['subtasks', 'newSubtask']}
+      // Whoever opens a job on a phone ticks off its steps there.
+      isDue={isPhone && isStored && open.length > 0}
     >
       <SubtaskPresetBar />
       <div id="evt-subtasks-list">

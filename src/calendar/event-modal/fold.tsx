@@ -12,6 +12,8 @@ interface FoldProps {
   summary: string;
   /** What other features fill in here. */
   fields?: readonly (keyof EventForm)[];
+  /** Open from the start: there is something to do in it. */
+  isDue?: boolean;
   class?: string;
   children: ComponentChildren;
 }
@@ -20,11 +22,11 @@ interface FoldProps {
  * A part of the form that most jobs don't need. It is closed when the form opens, and opens when a scan, a paste or another
  * feature writes into its fields on the user's behalf.
  */
-export function Fold({ fields = [], ...props }: FoldProps) {
+export function Fold({ fields = [], isDue = false, ...props }: FoldProps) {
   const opened = useObservable(openedForm);
   const [isOpen, setOpen] = useState(false);
   useLayoutEffect(() => {
-    setOpen(fields.some((field) => eventDraft.originOf(field) === 'user'));
+    setOpen(isDue || fields.some((field) => eventDraft.originOf(field) === 'user'));
     return eventDraft.on(({ keys, origin }) => {
       if (origin === 'user' && keys.some((key) => fields.includes(key))) setOpen(true);
     });
