@@ -105,7 +105,7 @@ test('Enter leads through the rows of a statement', async () => {
   expect(await totals.evaluateAll((inputs: HTMLInputElement[]) => inputs.map(({ value }) => value))).toEqual([
     '120,000',
     '120,000',
-    '0',
+    '',
   ]);
 });
 
