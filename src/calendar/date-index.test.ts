@@ -89,3 +89,20 @@ test('the search and the filter narrow the days', () => {
   state.scopeFilter = 'personal';
   expect(found('')).toEqual(['mine']);
 });
+
+test('during a search, a changed, deleted or restored event comes and goes', () => {
+  state.events = [job('banner'), job('sign')];
+  state.searchQuery = 'banner';
+  let version = 0;
+  const after = (fields: Partial<CalendarEvent>) => {
+    const [first, second] = state.events;
+    state.events[1] = { ...second!, ...fields, updated_at: `2026-12-07T00:00:0${++version}Z` };
+    announceRows('cal_events', 'local', [first!.id, second!.id]);
+    return on('2026-12-07');
+  };
+  expect(on('2026-12-07')).toEqual(['banner']);
+  expect(after({ title: 'banner stand' })).toEqual(['banner', 'sign']);
+  expect(after({ is_deleted: true })).toEqual(['banner']);
+  expect(after({ is_deleted: false })).toEqual(['banner', 'sign']);
+  expect(after({ start_date: '2026-12-08' })).toEqual(['banner']);
+});
