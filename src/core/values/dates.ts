@@ -48,7 +48,15 @@ export const addMonths = (month: string, count: number) =>
   monthOf(formatDateYMD(new Date(Number(month.slice(0, 4)), Number(month.slice(5)) - 1 + count)));
 export const lastDayOf = (month: string) => addDays(`${addMonths(month, 1)}-01`, -1);
 
-export const today = () => formatDateYMD(new Date());
+let lastRead = { minute: -1, day: '' };
+
+/** Read for every row of long lists, and each day begins with a minute. */
+export function today(): string {
+  const minute = Math.floor(Date.now() / 60_000);
+  if (minute !== lastRead.minute) lastRead = { minute, day: formatDateYMD(new Date()) };
+  return lastRead.day;
+}
+
 export const thisMonth = () => monthOf(today());
 export const now = () => new Date().toISOString();
 /** A moment as a number, whether the page (`Z`) or the database (`+00:00`) wrote it; none counts as 0. */
