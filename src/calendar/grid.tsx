@@ -82,6 +82,17 @@ const EventPill = ({ pill }: { pill: PillView }) => (
   </div>
 );
 
+/** The weekday stands above the column too. */
+function DayNumber({ label }: Pick<DayView, 'label'>) {
+  const [date, weekday] = label.split(' ');
+  return (
+    <span class="day-number">
+      {date}
+      {weekday && <span class="day-weekday"> {weekday}</span>}
+    </span>
+  );
+}
+
 function DayCell({ day }: { day: DayView }) {
   const more = day.count - day.pills.length;
   return (
@@ -101,7 +112,7 @@ function DayCell({ day }: { day: DayView }) {
     >
       <div class="day-body">
         <div class="day-head">
-          <span class="day-number">{day.label}</span>
+          <DayNumber label={day.label} />
           {day.holiday && (
             <span class="day-holiday" title={day.holiday}>
               {day.holiday}

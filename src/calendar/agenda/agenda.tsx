@@ -118,6 +118,7 @@ const COLUMNS: Column<CalendarEvent>[] = [
   {
     header: '작성자 / 참석자',
     width: 116,
+    minor: true,
     cell: (event) => (
       <>
         {event.owner_name} {attendeesOf(event) && <small>({attendeesOf(event)})</small>}
