@@ -478,3 +478,13 @@ test('a model’s entry for nobody asks for the party, and another sum than the 
   expect(textOf(last())).not.toContain('9,000,000');
   expect(balance()).toBe(1_250_000);
 });
+
+test('a day is told in the order of its hours', async () => {
+  const day = today();
+  state.events = ['15:00', '10:00'].map((start_time) =>
+    anEvent({ title: `일정 ${start_time}`, start_date: day, all_day: false, start_time }),
+  );
+  announceAllRows();
+  await handleUserCommand('오늘 일정 보여줘');
+  expect(textOf(last())).toMatch(/일정 10:00.*일정 15:00/);
+});

@@ -1,5 +1,6 @@
 /** The events that the assistant may tell of. */
 
+import { byStartTime } from '../books/recurrence';
 import { isGiroBillEvent, isLedgerDocument, isSavedQuoteVaultEvent } from '../books/rules/classify';
 import { matchEventSearchQuery } from '../books/search';
 import { canUserViewEvent, isOpenTo } from '../books/visibility';
@@ -25,7 +26,7 @@ export function tellableEvents(): (event: CalendarEvent) => boolean {
   return (event) => canUserViewEvent(event, user, () => false) && !isMoneyDocument(event);
 }
 
-/** Without days: every event that holds the keyword, the newest first. */
+/** Each day's events by their time. Without days: every event that holds the keyword, the newest first. */
 export function collectEventsForDateRange(dates: readonly string[], said = ''): Hit[] {
   const keyword = said.trim().toLowerCase();
   const isTellable = tellableEvents();
@@ -35,7 +36,7 @@ export function collectEventsForDateRange(dates: readonly string[], said = ''): 
     return dates.flatMap((date) =>
       eventsFallingOn(date)
         .filter(fits)
-        .sort(inStoredOrder)
+        .sort((a, b) => byStartTime(a, b, '') || inStoredOrder(a, b))
         .map((event) => ({ date, event })),
     );
   }

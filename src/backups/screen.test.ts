@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { anEvent } from '../../test/fixtures';
+import { anEvent, USERS } from '../../test/fixtures';
 import { openPage, run } from '../../test/page';
 
 test('the backups are listed when the tab opens and after a backup, not by a redraw', async () => {
@@ -18,4 +18,20 @@ test('the backups are listed when the tab opens and after a backup, not by a red
   await page.selectOption('#audit-action-filter', 'DELETE');
   await page.getByText('변경 기록이 없습니다.').waitFor();
   expect(await page.evaluate('listings')).toBe(listings);
+});
+
+test('the history is in the order of the changes, also when one arrived late', async () => {
+  const page = await openPage({
+    auditLogs: [
+      ['arrived late', '2026-03-10T01:00:00Z'],
+      ['last', '2026-03-10T03:00:00.123456+00:00'],
+      ['first', '2026-03-10T00:00:00Z'],
+    ].map(([target_title, created_at], i) => ({
+      ...{ id: `log-${i}`, actor_id: USERS.admin.id, actor_name: '김대표', action_type: 'CREATE' },
+      ...{ target_type: 'event', target_id: `${i}`, target_title: target_title!, created_at: created_at! },
+    })),
+  });
+  await run(page, 'switchTab', 'audit');
+  const titles = page.locator('#audit-tbody tr').getByText(/first|late|last/);
+  await expect.poll(() => titles.allInnerTexts()).toEqual(['last', 'arrived late', 'first']);
 });

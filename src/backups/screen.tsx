@@ -4,7 +4,7 @@ import { isDesktop } from '../core/host';
 import { financePrompt, hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import type { AuditLog, CalendarEvent } from '../core/types';
-import { formatDateTimeKR } from '../core/values/dates';
+import { formatDateTimeKR, instant } from '../core/values/dates';
 import {
   Badge,
   Button,
@@ -140,9 +140,10 @@ function isOthersPersonal({ after_data, before_data }: AuditLog): boolean {
 function History() {
   useRows('cal_audit_logs');
   const [action, setAction] = useState('all');
-  const entries = state.auditLogs.filter(
-    (entry) => (action === 'all' || entry.action_type === action) && !isOthersPersonal(entry),
-  );
+  // What another device did without a line arrives later than what was done after it.
+  const entries = state.auditLogs
+    .filter((entry) => (action === 'all' || entry.action_type === action) && !isOthersPersonal(entry))
+    .sort((a, b) => instant(b.created_at) - instant(a.created_at));
   return (
     <Card
       grow

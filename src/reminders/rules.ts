@@ -1,6 +1,6 @@
 /** Which events a reminder tells of, when, and to whom. */
 
-import { alertMinutesOf } from '../books/recurrence';
+import { alertMinutesOf, byStartTime } from '../books/recurrence';
 import { canUserViewEvent, canViewEvent, isDaysWork, isKeptOffCalendar } from '../books/visibility';
 import { eventsFallingOn } from '../calendar/date-index';
 import { inStoredOrder } from '../core/row-index';
@@ -25,11 +25,11 @@ const mayBeTold = (user: WorkspaceUser, event: CalendarEvent) =>
   (event.scope === 'shared' || takesPart(user, event)) &&
   canUserViewEvent({ ...event, scope: 'shared' }, user);
 
-/** In the order of the store. */
+/** In the order of the day, as it is worked through. */
 export const briefingEventsOf = (user: WorkspaceUser, day: string) =>
   eventsFallingOn(day)
     .filter((event) => isDaysWork(event) && mayBeTold(user, event))
-    .sort(inStoredOrder);
+    .sort((a, b) => byStartTime(a, b, '') || inStoredOrder(a, b));
 
 export const alertRecipientsOf = (event: CalendarEvent, users: readonly WorkspaceUser[]) =>
   users.filter(

@@ -1,6 +1,5 @@
 /** What the owner should know this morning. */
 import { getGiroBillDetails, isDayText } from '../../books/documents/giro-bill';
-import { byStartTime } from '../../books/recurrence';
 import { claimOfLedger } from '../../books/rules/claims';
 import { isGiroBillEvent, isPurchaseStatementEvent } from '../../books/rules/classify';
 import { getPartyLedgers } from '../../books/rules/ledgers';
@@ -25,8 +24,7 @@ const LONG_OVERDUE_DAYS = 30;
 function todaysEvents(day: string) {
   return collectEventsForDateRange([day])
     .map(({ event }) => event)
-    .filter((event) => !isKeptOffCalendar(event))
-    .sort((a, b) => byStartTime(a, b, ''));
+    .filter((event) => !isKeptOffCalendar(event));
 }
 
 const countCarriedOver = (day: string) =>
@@ -143,7 +141,7 @@ export function showBriefing(): string {
   const money = hasFinance ? moneyFigures(day) : undefined;
   const first = money?.top[0];
   say('hero', [
-    paragraph([bold(`☀️ ${day} (${weekdayOf(day)}요일) 사장님 통합 브리핑`)]),
+    paragraph([bold(`☀️ ${day} (${weekdayOf(day)}요일) ${hasFinance ? '사장님 통합' : '오늘'} 브리핑`)]),
     {
       kind: 'grid',
       cards: [

@@ -58,7 +58,6 @@ export const copyCustomerCareMsgForKakao = command('copyCustomerCareMsgForKakao'
     time: form.allDay ? '' : form.startTime,
     place: form.location,
     amount: priceOfForm(),
-    steps: form.subtasks,
     memo: form.quoteMemo,
   });
   await copyWithFeedback(text, {

@@ -13,8 +13,8 @@ const lines = (...list: (string | false | undefined)[]) =>
 
 const labelled = (label: string, value: string | undefined) => (value ? `${label}: ${value}` : undefined);
 
-const stepList = (steps: readonly Subtask[] | undefined, openMark: string, separator: string) =>
-  steps?.map(({ text, done }) => `${done ? '✅' : openMark}${text}`).join(separator);
+const stepList = (steps: readonly Subtask[] | undefined) =>
+  steps?.map(({ text, done }) => `${done ? '✅' : '⬜'}${text}`).join(' / ');
 
 const PAYMENT_STATES = new Map<PayState, string>([
   ['unpaid', '미수금'],
@@ -38,7 +38,7 @@ export function eventNoticeText(event: CalendarEvent, showMoney: boolean, visit 
     labelled('• 장소/주소', location),
     labelled('• 네이버지도', location && naverMapUrl(location)),
     showMoney && amount > 0 && `• 금액: ${formatWon(amount)} (${payment})`,
-    labelled('• 진행체크', stepList(event.subtasks, '⬜', ' / ')),
+    labelled('• 진행체크', stepList(event.subtasks)),
     labelled('• 상세메모', memoWithoutCosts(readableMemo(event))),
   );
 }
@@ -53,7 +53,7 @@ export interface CareFacts {
   place: string;
   /** 0 leaves the line out. */
   amount: number;
-  steps: readonly Subtask[];
+  /** What was typed for the customer; the job's own memo and its checklist are the firm's. */
   memo: string;
 }
 
@@ -69,7 +69,6 @@ export function customerCareText(facts: CareFacts): string {
     `📅 일 시: ${facts.date}${facts.time && ` (${facts.time})`}`,
     labelled('📍 장 소', facts.place.trim()),
     facts.amount > 0 && `💰 안내 금액: ${formatWon(facts.amount)}`,
-    labelled('☑️ 진행 사항', stepList(facts.steps, '▫️', ', ')),
     labelled('📝 전달 메모', memoWithoutCosts(facts.memo).trim()),
     '',
     '궁금하신 점이나 추가 요청사항이 있으시면 언제든 편하게 연락 주세요. 늘 건강하고 행복한 하루 보내시길 바랍니다! 감사합니다 🙏',
