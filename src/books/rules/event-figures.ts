@@ -59,13 +59,15 @@ function rowOf(event: CalendarEvent, side = ledgerSideOf(event)): StatementDetai
 }
 
 function figures(fields: Partial<EventLedgerNums> & { status: PayState }): EventLedgerNums {
-  const { revenue = 0, collected = 0, remaining = 0, expense = 0, status } = fields;
+  const { revenue = 0, collected = 0, remaining = 0, expense = 0, credit = 0, status } = fields;
+  const { taxStatus = 'none', hasLedger } = fields;
   const net = revenue - expense;
+  // Field by field: adding fields to a spread is slow, and there is one of these for each event.
   return {
-    credit: 0,
-    taxStatus: 'none',
-    hasLedger: revenue > 0 || expense > 0 || (status !== 'none' && status !== 'expense'),
-    ...fields,
+    credit,
+    taxStatus,
+    hasLedger: hasLedger ?? (revenue > 0 || expense > 0 || (status !== 'none' && status !== 'expense')),
+    status,
     // A job that is marked without a price has no row, and so no amounts.
     revenue,
     paid: collected,

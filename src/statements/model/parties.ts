@@ -81,9 +81,34 @@ const descriptions = perInputs<string, ReturnType<typeof describeParty>>();
 export function ensureVendorEntry(name: string, isSales: boolean, filter: PeriodFilter): PsmPartyEntry {
   const config = getPartyMasterConfig(name, isSales ? 'sales' : 'purchase');
   const figures = partyFigures(getPartyLedgers(isSales).get(name) ?? NO_ROWS, filter);
+  const party = descriptions(name, [config], () => describeParty(name, config));
+  // Field by field: adding fields to a spread takes six times as long, and there are thousands of parties.
   return {
-    ...figures,
-    ...descriptions(name, [config], () => describeParty(name, config)),
+    name: party.name,
+    code: party.code,
+    vatCalc: party.vatCalc,
+    tradeMethod: party.tradeMethod,
+    ledgerBook: party.ledgerBook,
+    bizNumber: party.bizNumber,
+    ceoName: party.ceoName,
+    phone: party.phone,
+    address: party.address,
+    hayNoSpace: party.hayNoSpace,
+    chosung: party.chosung,
+    isActive: figures.isActive,
+    periodRowCount: figures.periodRowCount,
+    statementCount: figures.statementCount,
+    totalAmount: figures.totalAmount,
+    paidAmount: figures.paidAmount,
+    rawNetBalance: figures.rawNetBalance,
+    unpaidAmount: figures.unpaidAmount,
+    planned: figures.planned,
+    prepaidCredit: figures.prepaidCredit,
+    unpaidCount: figures.unpaidCount,
+    oldestUnpaidDate: figures.oldestUnpaidDate,
+    lastDate: figures.lastDate,
+    sampleItem: figures.sampleItem,
+    books: figures.books,
     bankAccount: config.bankAccount || figures.bankAccount,
   };
 }
