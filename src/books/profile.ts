@@ -131,7 +131,11 @@ export const getQuoteSupplierConfig = command('getQuoteSupplierConfig', (): Supp
   return shared;
 });
 
+/** A calendar that nobody has named yet. */
+const UNNAMED = '내 달력';
+
 /** As every paper and mail names the firm. */
 export const firmName = () =>
-  [getQuoteSupplierConfig().companyName, state.workspaceName].map((name) => name?.trim()).find(Boolean) ??
-  '우리 회사';
+  [getQuoteSupplierConfig().companyName, state.workspaceName]
+    .map((name) => name?.trim())
+    .find((name) => name && name !== UNNAMED) ?? '우리 회사';

@@ -36,6 +36,10 @@ test('a statement is read, corrected, booked once, and its supplier known the ne
   await readText(page, STATEMENT.replace('가나자재', '기나지재'));
   expect(await page.inputValue('#ocr-vendor-name')).toBe('가나자재');
   await page.locator('#ocr-matched-vendor-badge').getByText('기존 명세표 1건').waitFor();
+
+  await page.locator('#btn-ocr-save-standalone').click();
+  await page.locator('#app-confirm-cancel').click();
+  expect(await rowsOn(page, 'events'), 'the same paper a second time').toHaveLength(1);
 });
 
 test('a second text takes nothing over from the first but what the user wrote', async () => {

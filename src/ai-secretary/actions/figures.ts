@@ -165,13 +165,17 @@ function periodOf({ period = '', startDate, endDate }: IntentOf<'query_monthly_s
 export function showMonth({ params }: IntentOf<'query_monthly_summary'>): void {
   const { from, to, label } = periodOf(params);
   const { sales, purchase } = getFinanceSummary(from, to);
-  const difference = sales.total - purchase.total;
+  const difference = sales.total - purchase.total - sales.cost;
   say('idle', [
     paragraph(['💰 ', bold(`${label} 매출 · 매입 요약`)]),
     card(
       `• 💰 매출 합계: ${formatWon(sales.total)} (${sales.count}건 / 당기미수 ${formatWon(sales.unpaid)})`,
       `• 📦 매입 합계: ${formatWon(purchase.total)} (${purchase.count}건 / 미지급 ${formatWon(purchase.unpaid)})`,
-      ['• 📊 매출 − 매입 차액: ', bold(formatWon(difference), difference < 0 ? 'danger' : 'success')],
+      sales.cost > 0 && `• 💸 일정에 적은 원가: ${formatWon(sales.cost)}`,
+      [
+        `• 📊 매출 − 매입${sales.cost > 0 ? ' − 원가' : ''} 차액: `,
+        bold(formatWon(difference), difference < 0 ? 'danger' : 'success'),
+      ],
     ),
     buttons(
       { label: '💰 매출원장', action: 'openScreen', args: { screen: 'sales' } },

@@ -1,6 +1,7 @@
 /** What the ledgers say about a party or a month, as the assistant tells it. */
 import { sumOf } from '../../books/rules/amounts';
 import { type Claim, claimOfLedger, sumOfShares } from '../../books/rules/claims';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
 import type { EnrichedStatement } from '../../books/rules/types';
@@ -51,9 +52,11 @@ export interface MonthTotals {
   total: number;
   unpaid: number;
   count: number;
+  /** What was typed as a job's own cost; no purchase holds it. */
+  cost: number;
 }
 
-const NOTHING: MonthTotals = { total: 0, unpaid: 0, count: 0 };
+const NOTHING: MonthTotals = { total: 0, unpaid: 0, count: 0, cost: 0 };
 
 /** The largest first; equal ones in the order of their oldest open statement. */
 export function getTopUnpaidVendors(limit = 5): UnpaidParty[] {
@@ -90,6 +93,7 @@ function totalsBetween(from: string, to: string, isSales: boolean): MonthTotals 
     if (!rows.length) continue;
     totals.total += sumOf(rows, ({ totalAmount }) => totalAmount);
     totals.count += rows.length;
+    if (isSales) totals.cost += sumOf(rows, ({ rawEvent }) => getEventLedgerNums(rawEvent).expense);
     const { open, total } = claimOfLedger(ledger);
     // Money held for the party may be less than what is open, but nobody owes more than the balance.
     totals.unpaid += Math.min(total, sumOfShares(open.filter(({ row }) => isCounted(row))));

@@ -127,13 +127,13 @@ export function tallyOf(events: readonly CalendarEvent[]): Tallies {
   return tallies;
 }
 
-/** Older rows set `vat_included` for any VAT at all, so it counts only where no mode is stored. */
 /** A first payment has a day too. */
 export function isPaidUp(event: CalendarEvent): boolean {
   const { status, expense } = getEventLedgerNums(event);
   return status === 'paid' || (status === 'expense' && toNumber(event.paid_amount) >= expense);
 }
 
+/** Older rows set `vat_included` for any VAT at all, so it counts only where no mode is stored. */
 export function isVatOnTop(event: CalendarEvent): boolean {
   const vatMode = vatModeOf(getEventQuoteData(event));
   return vatMode ? vatMode === 'exclusive' : Boolean(event.vat_included);

@@ -59,7 +59,7 @@ export function buildKoreanReceiptVisionPrompt({ companyName, bizNo }: ScanInput
 
 4. 합계: 명세서 아래에 전미수액(A)이나 총미수액(A+B)이 있어도 이번 거래만 셉니다. 누계·잔액·합계미수는 어느 금액 칸에도 넣지 않습니다. supplyAmount + vatAmount = 이번 합계(청구)금액(totalAmount)입니다.
 
-5. 숫자: 사업자등록번호 10자리(예: 123-45-67890), 전화번호, 이메일, 금액은 인쇄된 그대로 정확히 읽습니다.
+5. 숫자: 사업자등록번호 10자리(예: 123-45-67890), 전화번호, 이메일, 금액은 인쇄된 그대로 정확히 읽습니다. "(단위: 천원)"처럼 단위가 적혀 있으면 금액을 원으로 바꿉니다.
 
 6. 고지서: giroCategory는 "highway_toll", "fine_penalty", "tax_national_local", "health_insurance", "utility_power_gas", "telecom_rental", "dues_maint", "other_giro" 중 하나입니다. 납부기한(dueDate), 납기 내 금액(totalAmount), 납기 후 금액(afterDueAmount), 전자납부번호(electronicPayNo), 가상계좌(virtualAccount), 차량번호(vehicleNo)도 추출합니다.
 

@@ -16,6 +16,7 @@ import { singleFlight } from '../../ui';
 import type { OcrForm, OcrResult } from '../studio/form';
 import { closeStudio, OCR_PURPOSE } from '../studio/open';
 import { ocrDraft, readForm } from '../studio/state';
+import { isNewBill } from './booked-before';
 import { archivedPhoto } from './photo';
 
 export function billOf(form: OcrForm, result: OcrResult, photo: string): CalendarEvent {
@@ -62,6 +63,7 @@ export const saveOcrResultAsGiroBill = command(
   'saveOcrResultAsGiroBill',
   singleFlight(async (): Promise<void> => {
     if (!requireFinance(OCR_PURPOSE, saveOcrResultAsGiroBill) || !mayWriteInScope('shared')) return;
+    if (!(await isNewBill())) return;
     const photo = await archivedPhoto();
     const [form, result] = [ocrDraft.get(), readForm()];
     if (!result.vendorName && !toWon(form.total)) {

@@ -17,6 +17,7 @@ import { isModalOpen, singleFlight } from '../../ui';
 import { breakdownOf, firstItemTitle, isEmptyResult, lineSum, type OcrResult } from '../studio/form';
 import { closeStudio, OCR_PURPOSE } from '../studio/open';
 import { ocrDraft, readForm } from '../studio/state';
+import { isNewStatement } from './booked-before';
 import { clientRecordsOf } from './client';
 import { buildOcrReceiptSummaryMemo, buildOcrSalesSummaryMemo } from './memo';
 import { archivedPhoto } from './photo';
@@ -134,6 +135,7 @@ function successText(result: OcrResult, isSales: boolean, photo: string, creditU
 
 const save = singleFlight(async (isSales: boolean, retry: () => unknown): Promise<boolean> => {
   if (!requireFinance(OCR_PURPOSE, retry) || !mayWriteInScope('shared')) return false;
+  if (!(await isNewStatement(isSales))) return false;
   const photo = await archivedPhoto();
   // Read after the wait: another workspace, entered meanwhile, has emptied the form.
   const result = readForm();

@@ -1,6 +1,6 @@
 /** The installed signs whose display permit or free after-sales service runs out. */
 
-import { firmName, getQuoteSupplierConfig } from '../../books/profile';
+import { getQuoteSupplierConfig } from '../../books/profile';
 import { titleWithoutTag } from '../../books/rules/details';
 import { canViewEvent } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -169,9 +169,10 @@ export function countPermits(rows: readonly PermitTrackerRecord[]) {
 // --- The message to the customer ---
 
 function renewalMessage(client: string, title: string, expiry: string, isPermit: boolean): string {
-  const { telFax } = getQuoteSupplierConfig();
+  const { companyName, telFax } = getQuoteSupplierConfig();
+  const firm = companyName.trim() && ` ${companyName.trim()}입니다`;
   const addressee = client === '미지정 고객' ? '대표님' : `${client} 대표님`;
-  const greeting = `안녕하세요, ${addressee}. ${firmName()}입니다 😊`;
+  const greeting = `안녕하세요, ${addressee}.${firm} 😊`;
   const text = isPermit
     ? [
         `설치해 드렸던 [${title}]의 지자체 옥외광고물 표시허가(신고) 만기일(${expiry})이 다가와 사전 안내 연락드립니다.`,
