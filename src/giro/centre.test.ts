@@ -123,5 +123,5 @@ test('the CSV file and the report hold the current list', async () => {
 
   await page.getByRole('button', { name: '🖨️ 이 기관 지로 내역서 인쇄' }).click();
   const sums = page.frameLocator('#inapp-a4-viewer-modal iframe').locator('.sums b');
-  await expect.poll(() => sums.allTextContents()).toEqual(['₩17,000원', '₩3,000원', '₩14,000원']);
+  await expect.poll(() => sums.allTextContents()).toEqual(['17,000원', '3,000원', '14,000원']);
 });

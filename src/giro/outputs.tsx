@@ -46,13 +46,13 @@ function Report({ bills, issuer }: { bills: readonly GiroBillDetails[]; issuer: 
       </p>
       <div class="sums">
         <div>
-          총 고지금액 합계<b>₩{formatWon(total)}</b>
+          총 고지금액 합계<b>{formatWon(total)}</b>
         </div>
         <div class="paid">
-          납부완료 합계<b>₩{formatWon(total - unpaid)}</b>
+          납부완료 합계<b>{formatWon(total - unpaid)}</b>
         </div>
         <div class="unpaid">
-          미납 잔액 (납부 대기)<b>₩{formatWon(unpaid)}</b>
+          미납 잔액 (납부 대기)<b>{formatWon(unpaid)}</b>
         </div>
       </div>
       <table>

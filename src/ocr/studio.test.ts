@@ -37,6 +37,7 @@ test('a statement is read, corrected, booked once, and its supplier known the ne
   expect(await page.inputValue('#ocr-vendor-name')).toBe('가나자재');
   await page.locator('#ocr-matched-vendor-badge').getByText('기존 명세표 1건').waitFor();
 
+  await page.fill('#ocr-total-amount', '66000');
   await page.locator('#btn-ocr-save-standalone').click();
   await page.locator('#app-confirm-cancel').click();
   expect(await rowsOn(page, 'events'), 'the same paper a second time').toHaveLength(1);
