@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { aClient, anEvent } from '../../test/fixtures';
+import { aClient, anEvent, TODAY } from '../../test/fixtures';
 import { openPage, rowsOn, run, says } from '../../test/page';
 import type { CalendarEvent } from '../core/types';
 
@@ -107,6 +107,14 @@ test('a revised quote keeps the deposit of its job', async () => {
   expect(await jobsOn(page)).toMatchObject([
     { id: 'march', paid_amount: 200_000, payment_status: 'partial' },
   ]);
+});
+
+test('a copy of a job that is over is an order of today', async () => {
+  const page = await openPage({ events: [order] });
+  await run(page, 'duplicateEvent', 'march');
+  await page.click('#btn-save-event');
+  await expect.poll(async () => (await jobsOn(page)).length).toBe(2);
+  expect((await jobsOn(page))[0]).toMatchObject({ start_date: TODAY, end_date: TODAY, paid_amount: 0 });
 });
 
 test('the second half of a double click books no other quote that moved under the pointer', async () => {

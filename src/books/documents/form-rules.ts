@@ -167,7 +167,8 @@ export function termsOf(party: string, direction: VoucherDirection, book = '') {
     vatMode: vatCalc,
     payMethod: (['현금', '카드'] as const).find((method) => tradeMethod.includes(method)) ?? '외상',
     ledgerBook: book ? bookForStatement(book, isSales) : pickLedgerBook(party, isSales),
-    hasTaxInvoice: exists && vatCalc !== 'none',
+    // A vendor's bill comes with its invoice. The firm's own is issued after the sale is booked.
+    hasTaxInvoice: !isSales && exists && vatCalc !== 'none',
   } as const;
 }
 

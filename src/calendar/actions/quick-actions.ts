@@ -18,7 +18,7 @@ import { hasFinancePermission, requireFinance } from '../../core/rights';
 import { changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
-import { now } from '../../core/values/dates';
+import { now, today } from '../../core/values/dates';
 import { uuid } from '../../core/values/ids';
 import { formatWon } from '../../core/values/money';
 import { confirmAction, copyWithFeedback } from '../../ui';
@@ -137,7 +137,13 @@ function copyOf(event: CalendarEvent): CalendarEvent {
   return isGiroBillEvent(event) ? { ...event, ...paidPatch(event, false) } : asUnsettled(event);
 }
 
-/** Opens a copy of the event, of a repeating one from the given day on. It is booked when its user saves it. */
+/** A repeating event goes on from the given day. What is over is ordered anew today, and not owed since then. */
+function datesOfCopy(event: CalendarEvent, date?: string) {
+  if (isRecurring(event)) return datesFrom(event, visitOf(event, date).start_date);
+  return (event.end_date || event.start_date) < today() ? datesFrom(event, today()) : {};
+}
+
+/** Opens a copy of the event. It is booked when its user saves it. */
 export const duplicateEvent = command('duplicateEvent', (id: string, date?: string) => {
   const event = findRow('cal_events', id);
   if (!event || !canViewEvent(event) || !mayWriteInScope(event.scope)) return;
@@ -150,7 +156,7 @@ export const duplicateEvent = command('duplicateEvent', (id: string, date?: stri
   }
   const copy: CalendarEvent = structuredClone({
     ...copyOf(event),
-    ...(isRecurring(event) && datesFrom(event, visitOf(event, date).start_date)),
+    ...datesOfCopy(event, date),
     id: uuid(),
     title: `${event.title} (복제)`,
     is_done: false,

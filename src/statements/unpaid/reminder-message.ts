@@ -27,11 +27,11 @@ export function buildUnpaidKakaoMessage(party: string, tone: ReminderTone): stri
   const { bankAccount, telFax } = getQuoteSupplierConfig();
   const firm = firmName();
   const tel = telFax.trim();
-  const lines = open.slice(0, MAX_LINES).map(({ row: { id, date, projectMemo }, amount }) => {
+  const lines = open.slice(0, MAX_LINES).map(({ row: { id, date, projectMemo, totalAmount }, amount }) => {
     const job = findRow('cal_events', id);
     const name = projectMemo || (job && customerViewOf(job).title) || '제작/시공 건';
     const title = [...name].slice(0, MAX_TITLE).join('');
-    return `• ${date && `${date.slice(5).replace('-', '/')} `}${title}: ${formatWon(amount)}`;
+    return `• ${date && `${date.slice(5).replace('-', '/')} `}${title}: ${formatWon(amount)}${amount < totalAmount ? ` (총 ${formatWon(totalAmount)} 중 잔금)` : ''}`;
   });
   if (open.length > MAX_LINES) lines.push(`• 외 ${open.length - MAX_LINES}건`);
   const credit = sumOfShares(credits);

@@ -76,7 +76,7 @@ async function prepareBatch(session: BatchSession) {
   const stored = loadBatchEmailTemplate(choice.side);
   const template = { subject: typed.subject || stored.subject, body: typed.body || stored.body };
   const what = `${periodOf(choice.ym).periodLabel} ${docLabelOf(choice.docType, choice.side)} PDF`;
-  const text = `선택한 ${targets.length}곳 거래처에 [${what}]를 네이버 메일(${account.user})로 일괄 발송할까요?`;
+  const text = `선택한 ${targets.length}곳 거래처에 [${what}]를 메일(${account.user})로 일괄 발송할까요?`;
   if (!(await confirmAction({ text }))) return undefined;
   await keepAccount(account);
   saveBatchEmailTemplate(choice.side, typed);

@@ -48,13 +48,15 @@ test('a month becomes one invoice a party with the ledger’s sums, and is not o
   await page.click('text=☑️ 전체선택');
   await page.check('#htx-auto-mark-issued');
   expect(await page.textContent('#htx-vendor-summary')).toBe(
-    '선택: 2/2개 거래처 · 전표 5건 (발행 2줄) · 213,021원 · ⚠️사업자번호 미등록 1곳',
+    '선택: 2/2개 거래처 · 전표 5건 (발행 3줄) · 213,021원 · ⚠️사업자번호 미등록 1곳',
   );
   expect(await download(page)).toEqual({
     name: '홈택스_세금계산서_2026-02_전체2곳_월합산.xls',
     rows: [
       [OTHER, '20260228', 2746, 275, '2026-02 월합산 (3건)'],
-      ['하늘카페', '20260228', 200_000, 10_000, '2026-02 월합산 (2건)'],
+      // What was sold without VAT is no part of an invoice with it.
+      ['하늘카페', '20260228', 100_000, 0, '2026-02 월합산 (1건)'],
+      ['하늘카페', '20260228', 100_000, 10_000, '2026-02 월합산 (1건)'],
     ],
   });
   await says(page, '🧾 계산서 완료 5건 자동반영');
@@ -93,7 +95,8 @@ test('a partly paid sale is invoiced whole, a planned one not yet; merged months
   await chooseUnpaidOfCafe();
   await page.check('#htx-merge-all-months');
   expect((await download(page)).rows).toEqual([
-    ['하늘카페', '20260310', 250_000, 15_000, '2026-02~2026-03 합산 (3건)'],
+    ['하늘카페', '20260310', 100_000, 0, '2026-02 월합산 (1건)'],
+    ['하늘카페', '20260310', 150_000, 15_000, '2026-02~2026-03 합산 (2건)'],
   ]);
 });
 

@@ -76,7 +76,7 @@ export function invoiceOf(row: StatementDetails, month = ''): HometaxExportRow {
   };
 }
 
-/** Each statement's VAT is off by up to a won. A larger gap comes from VAT-free statements, and stays. */
+/** Each statement's VAT is off by up to a won. */
 function summedAmounts(rows: readonly StatementDetails[]) {
   const amounts = rows.map(resolveSupplyVat);
   const supply = sumOf(amounts, (each) => each.supply);
@@ -106,7 +106,10 @@ export function buildInvoices(statements: readonly StatementDetails[], options: 
   if (!options.groupByVendor) return statements.map((row) => invoiceOf(row, options.month));
   const groups = new Map<string, StatementDetails[]>();
   for (const row of statements) {
-    const key = `${options.mergeAllMonths ? '' : monthOf(row.date) || options.month} ${row.vendorName}`;
+    // An invoice with VAT holds 10 % of its whole sum, so what was sold without VAT needs one of its own.
+    const taxed = resolveSupplyVat(row).vat ? 'taxed' : 'free';
+    const month = options.mergeAllMonths ? '' : monthOf(row.date) || options.month;
+    const key = `${month} ${taxed} ${row.vendorName}`;
     if (!groups.get(key)?.push(row)) groups.set(key, [row]);
   }
   return Array.from(groups.values(), (rows) => groupInvoice(rows, options));

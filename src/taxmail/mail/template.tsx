@@ -25,6 +25,7 @@ const DEFAULT_TEMPLATES: Record<LedgerSide, StatementMailTemplate> = {
 • 거래기간: {기간}
 • 전기이월 미수금: {전기이월}원
 • 당기({기간}) 발생: {합계금액}원 ({건수}건)
+• 입금하신 금액: {입금액}원
 • 최종 청구(미수) 잔액: {미수잔액}원
 • 입금계좌: {입금계좌}
 
@@ -88,6 +89,8 @@ export function fillTemplateTokens(template: string, data: StatementMailData): s
     '{건수}': String(data.count),
     '{합계금액}': formatAmount(data.total),
     '{전기이월}': formatAmount(data.carried),
+    // What leads from the sums before it to the balance.
+    '{입금액}': formatAmount(data.carried + data.total - data.unpaid),
     '{미수잔액}': formatAmount(data.unpaid),
     '{입금계좌}': data.bankAccount || '-',
     '{연락처}': data.telFax ?? '',
