@@ -6,6 +6,7 @@ import { state } from '../../core/state';
 import type { CalendarEvent } from '../../core/types';
 import { formatAmount } from '../../core/values/money';
 import {
+  asUnsettled,
   bookDocument,
   deleteWithSettlement,
   restoreWithSettlement,
@@ -150,4 +151,11 @@ test('a deposit stays when its job is marked as paid before it has a price', () 
   applyRows(saveWithSettlement(anEvent({ id: 'job', client_name: PARTY, paid_amount: 50_000 })));
   applyRows(setPaymentByHand(['job'], 'paid'));
   expect([balance(), stored('job').payment_status]).toEqual([-50_000, 'paid']);
+});
+
+test('a copy is a document of its own, without the number and the payment of the first', () => {
+  const [sale] = booksOf(aDocument('sales', 110_000, { paid: 110_000, payStatus: 'paid' }));
+  const copy = asUnsettled(sale!);
+  expect(copy).toMatchObject({ amount: 110_000, paid_amount: 0, payment_status: 'unpaid' });
+  expect(JSON.stringify(copy)).not.toContain('V-20260101-01');
 });

@@ -64,7 +64,15 @@ function withoutSettlement(event: CalendarEvent): CalendarEvent {
 /** The event as if nothing had been paid or invoiced: for a copy, which is new work. */
 export function asUnsettled(event: CalendarEvent): CalendarEvent {
   const side = ledgerSideOf(event);
-  const clean = withLedgerData(withoutSettlement(event), { isPrepaid: false, ...NO_ADVANCE_APPLIED });
+  // The number stays with the document that has it, also in the line that booking writes into the memo.
+  const { voucherNo } = getLedgerData(event);
+  const clean = {
+    ...withLedgerData(withoutSettlement(event), {
+      ...{ isPrepaid: false, ...NO_ADVANCE_APPLIED },
+      ...(voucherNo && { voucherNo: '' }),
+    }),
+    ...(voucherNo && { description: event.description?.replace(` ${voucherNo}]`, ']') }),
+  };
   const tax_invoice_status = ['issued', 'card', 'cash_receipt'].includes(event.tax_invoice_status ?? '')
     ? 'unissued'
     : event.tax_invoice_status;

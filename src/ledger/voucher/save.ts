@@ -27,8 +27,6 @@ function successMessage(form: VoucherForm, appliedCredit: number): string {
   if (appliedCredit) {
     const rest = form.total - form.paid - appliedCredit;
     const outcome = rest > 0 ? `남은 잔액 ${formatWon(rest)}` : '전액 충당 완납';
-    if (form.id)
-      return `✅ [${party}] ${kind} 전표(${total}) 저장 · 기존 결제액 ${formatWon(appliedCredit)} 반영 (${outcome})`;
     return `✅ [${party}] ${kind} 전표(${total}) 저장 · 기존 ${credit} ${formatWon(appliedCredit)} 자동 차감! (${outcome})`;
   }
   return form.payStatus === 'prepaid'

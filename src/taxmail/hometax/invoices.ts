@@ -101,15 +101,20 @@ function groupInvoice(rows: readonly StatementDetails[], options: InvoiceOptions
   };
 }
 
+/** The statements of one group share an invoice. */
+export function invoiceGroupOf(row: StatementDetails, options: InvoiceOptions): string {
+  if (!options.groupByVendor) return row.id;
+  const month = options.mergeAllMonths ? '' : monthOf(row.date) || options.month;
+  // An invoice with VAT holds 10 % of its whole sum, so what was sold without VAT needs one of its own.
+  return `${month} ${resolveSupplyVat(row).vat ? 'taxed' : 'free'} ${row.vendorName}`;
+}
+
 /** `statements` are in ledger order. */
 export function buildInvoices(statements: readonly StatementDetails[], options: InvoiceOptions) {
   if (!options.groupByVendor) return statements.map((row) => invoiceOf(row, options.month));
   const groups = new Map<string, StatementDetails[]>();
   for (const row of statements) {
-    // An invoice with VAT holds 10 % of its whole sum, so what was sold without VAT needs one of its own.
-    const taxed = resolveSupplyVat(row).vat ? 'taxed' : 'free';
-    const month = options.mergeAllMonths ? '' : monthOf(row.date) || options.month;
-    const key = `${month} ${taxed} ${row.vendorName}`;
+    const key = invoiceGroupOf(row, options);
     if (!groups.get(key)?.push(row)) groups.set(key, [row]);
   }
   return Array.from(groups.values(), (rows) => groupInvoice(rows, options));

@@ -36,7 +36,6 @@ import {
   type ExportScope,
   exportChoice,
   type HtxVendorEntry,
-  invoiceCountOf,
   narrowExport,
   searchVendors,
   tickedSales,
@@ -188,7 +187,7 @@ function HometaxExport() {
   const catalog = useMemo(vendorCatalog, [revision, view, scope, month, onlyUnpaid, onlyUnissued]);
   const found = useMemo(() => searchVendors(catalog, search), [catalog, search]);
   const chosen = catalog.filter(({ name }) => ticked.has(name));
-  const invoices = sumOf(chosen, (entry) => invoiceCountOf(entry, choice));
+  const invoices = sumOf(chosen, ({ invoiceGroups }) => invoiceGroups.size);
   return (
     <ModalContent
       title="🏛️ 홈택스 전자세금계산서 월별·거래처 다중 일괄발급 엑셀"

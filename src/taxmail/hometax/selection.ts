@@ -11,7 +11,7 @@ import { getFilteredPsmStatements } from '../../ledger/view-rows';
 import { isSalesSideShown, ledgerView } from '../../ledger/view-state';
 import { isBillable, isInvoiced, listMonths, managerMonthIn } from '../months';
 import { isBizNumber } from '../workbook/invoice-rows';
-import type { InvoiceOptions } from './invoices';
+import { type InvoiceOptions, invoiceGroupOf } from './invoices';
 
 export type ExportScope = 'month' | 'all' | 'selected' | 'current';
 
@@ -47,6 +47,8 @@ export interface HtxVendorEntry {
   invoicedCount: number;
   /** Ascending. */
   monthList: string[];
+  /** One for each of its invoices. */
+  invoiceGroups: Set<string>;
   hasBizNo: boolean;
   isCurrent: boolean;
 }
@@ -85,11 +87,13 @@ export function vendorCatalog(): HtxVendorEntry[] {
       total: 0,
       invoicedCount: 0,
       monthList: [],
+      invoiceGroups: new Set(),
       hasBizNo: isBizNumber(getClientDirectoryMap().get(name)?.biz_number),
       isCurrent: name === ledgerView.get().psmSelectedVendor,
     };
     entry.count++;
     entry.total += row.totalAmount;
+    entry.invoiceGroups.add(invoiceGroupOf(row, exportChoice.get()));
     if (isInvoiced(row)) entry.invoicedCount++;
     if (date && entry.monthList.at(-1) !== monthOf(date)) entry.monthList.push(monthOf(date));
     entries.set(name, entry);
@@ -101,9 +105,6 @@ export function vendorCatalog(): HtxVendorEntry[] {
 
 export const searchVendors = (catalog: readonly HtxVendorEntry[], query: string) =>
   catalog.filter(({ name }) => matchesKoreanChosungSearch(name, query));
-
-export const invoiceCountOf = (entry: HtxVendorEntry, { groupByVendor, mergeAllMonths }: InvoiceOptions) =>
-  groupByVendor ? (mergeAllMonths ? 1 : entry.monthList.length || 1) : entry.count;
 
 const namesOf = (entries: readonly HtxVendorEntry[]) => entries.map(({ name }) => name);
 const tick = (names: Iterable<string>) => exportChoice.patch({ ticked: new Set(names) });
