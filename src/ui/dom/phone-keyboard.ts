@@ -10,6 +10,7 @@ export function followPhoneKeyboard() {
   const view = window.visualViewport;
   let width = 0;
   let fullHeight = 0;
+  let covered = 0;
   const follow = () => {
     // A pinch makes the visible part smaller too.
     const height = view ? view.height * view.scale : window.innerHeight;
@@ -20,8 +21,9 @@ export function followPhoneKeyboard() {
     const isOpen = isTouchScreen() && height < 0.8 * fullHeight && Boolean(field?.matches(FIELD));
     document.body.classList.toggle(KEYBOARD_OPEN, isOpen);
     // Some browsers lay the page out behind the keyboard. What ends at the bottom has to end above it.
-    const covered = isOpen ? Math.max(0, Math.round(window.innerHeight - height)) : 0;
-    document.body.style.setProperty('--keyboard-height', `${covered}px`);
+    const nowCovered = isOpen ? Math.max(0, Math.round(window.innerHeight - height)) : 0;
+    if (nowCovered !== covered) document.body.style.setProperty('--keyboard-height', `${nowCovered}px`);
+    covered = nowCovered;
     if (isOpen) field!.scrollIntoView({ block: 'nearest' });
   };
   // Before the keyboard comes, and not at the start, which needn't lay the page out once more.
