@@ -224,6 +224,9 @@ it("the assistant's window comes back on the screen when it is let go or its dis
   await eventually(async () =>
     expect((await windowOf('명령 비서')).bounds).toEqual({ ...bounds, x: 728, y: 180 }),
   );
+  await forget();
+  await page.keyboard.press('Escape');
+  await expectHeard(['onAiPopoutClosed', undefined]);
 });
 
 it('the chat outside the calendar shows its rooms, and enlarges its pictures', async () => {

@@ -46,7 +46,7 @@ const MailLayout = ({ width, band, heading, subheading, footer, children }: Mail
           padding: '12px 24px',
           background: '#f8fafc',
           color: GREY,
-          fontSize: '11px',
+          fontSize: '12px',
           textAlign: 'center',
         }}
       >
