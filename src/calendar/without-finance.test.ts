@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { anEvent, USERS } from '../../test/fixtures';
+import { aClient, anEvent, TODAY, USERS } from '../../test/fixtures';
 import { openPage, rowsOn, run, says, toastsOn } from '../../test/page';
+import { reload } from '../../test/program';
 
 const price = (amount: number) => ({
   amount,
@@ -36,6 +37,24 @@ test('a member without the finance right changes no book: not by a copy, not by 
   await page.click('#btn-empty-trash');
   await says(page, '금액이 있는 일정 1건은');
   expect(await listed()).toEqual([expect.stringContaining('옛 간판')]);
+});
+
+test('a price in the title of a new job is booked by nobody who may not see it', async () => {
+  const page = await openPage({ role: 'staff', clients: [aClient()] });
+  await run(page, 'openEventModal', null, TODAY);
+  await page.fill('#evt-title', '하늘카페 현수막 교체 25만원');
+  await page.click('#btn-save-event');
+  await run(page, 'saveMobileQuickEvent', '하늘카페 간판 철거 30만원');
+  const events = await rowsOn(page, 'events');
+  expect(events.map(({ title, amount }) => [title, amount ?? 0])).toEqual([
+    ['하늘카페 간판 철거 30만원', 0],
+    ['하늘카페 현수막 교체 25만원', 0],
+  ]);
+  // The words stay, and whoever keeps the books finds their price in the form.
+  await page.evaluate((id) => localStorage.setItem('zodaz_current_user_id', id), USERS.admin.id);
+  await reload(page);
+  await run(page, 'openEventModal', events[1]!.id);
+  expect(await page.inputValue('#evt-amount')).toBe('250,000');
 });
 
 test.each([

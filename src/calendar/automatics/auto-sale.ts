@@ -12,6 +12,7 @@ import {
 import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
 import { knownClientIn } from '../../books/titles/title-client';
 import { command } from '../../core/command';
+import { hasFinancePermission } from '../../core/rights';
 import type { CalendarEvent, QuoteItem } from '../../core/types';
 import { formatWon } from '../../core/values/money';
 import { cleanScheduleTitleToItemName } from '../../smartinput/history/events';
@@ -54,7 +55,7 @@ function withLumpSum(event: CalendarEvent): CalendarEvent {
   return withLedgerData(event, { items: [line] });
 }
 
-/** Returns the event as it is to be stored. */
+/** Returns the event as it is to be stored. Who may not see a price books none by the words of a title. */
 export const applyAutoSalesLedgerAndStrictUnpaid = command(
   'applyAutoSalesLedgerAndStrictUnpaid',
   (record: CalendarEvent): CalendarEvent => {
@@ -62,8 +63,8 @@ export const applyAutoSalesLedgerAndStrictUnpaid = command(
       isPurchaseStatementEvent(record) ||
       record.payment_status === 'expense' ||
       (!record.amount && toNumber(record.expense_amount) > 0);
-    if (record.is_deleted || isPurchase || hasOwnMoneyForm(record) || toNumber(record.amount) < 0)
-      return record;
+    if (!hasFinancePermission() || record.is_deleted || isPurchase) return record;
+    if (hasOwnMoneyForm(record) || toNumber(record.amount) < 0) return record;
     const event = withTitleClient(withTitlePrice(record));
     const { total, status } = moneyOfJob(event);
     return total ? withJobMoney(withLumpSum(event), { status }) : event;

@@ -83,7 +83,14 @@ function withPendingStep({ subtasks, newSubtask }: EventForm): Subtask[] {
   return text ? [...subtasks, { text, done: false }] : subtasks;
 }
 
-/** `mayEditMoney` false keeps the stored event's amounts and quote as they are. */
+/** What the title has filled in, unseen by somebody without the finance right. */
+const withoutPrice = (form: EventForm): EventForm => ({
+  ...form,
+  ...{ amount: 0, paidAmount: 0, expenseAmount: 0, paymentStatus: 'none' },
+  ...{ quoteItems: [], extraQuoteData: null },
+});
+
+/** `mayEditMoney` false keeps the stored event's amounts and quote as they are, and gives a new event none. */
 export function recordOf(form: EventForm, stored: CalendarEvent | undefined, mayEditMoney: boolean) {
   const keepsMoney = stored && (!mayEditMoney || hasOwnMoneyForm(stored));
   const endsBeforeStart = form.endDate < form.startDate;
@@ -129,6 +136,7 @@ export function recordOf(form: EventForm, stored: CalendarEvent | undefined, may
     updated_at: now(),
   };
   if (keepsMoney) return withBillInStep({ ...record, ...storedMoney(form, stored) }, stored);
-  const quote_data = quoteOf(form, stored);
-  return withJobMoney({ ...record, quote_data }, moneyOf(form, quote_data, stored), stored);
+  const priced = mayEditMoney ? form : withoutPrice(form);
+  const quote_data = quoteOf(priced, stored);
+  return withJobMoney({ ...record, quote_data }, moneyOf(priced, quote_data, stored), stored);
 }

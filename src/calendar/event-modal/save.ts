@@ -71,8 +71,7 @@ function eventToStore(draft: EventForm, stored: CalendarEvent | undefined): Cale
   const record = recordOf(form, stored, hasFinancePermission());
   // Neither the title nor a past job may bring back an amount that the user has deleted.
   const isFree = !record.amount && eventDraft.originOf('amount') === 'user';
-  const event =
-    isFree || (stored && !hasFinancePermission()) ? record : applyAutoSalesLedgerAndStrictUnpaid(record);
+  const event = isFree ? record : applyAutoSalesLedgerAndStrictUnpaid(record);
   return { ...event, client_name: event.client_name && resolveParty(event.client_name).name };
 }
 
