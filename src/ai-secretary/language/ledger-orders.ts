@@ -8,7 +8,7 @@ import type { Code } from '../../korean/codes';
 import type { DaySpan } from '../../korean/days';
 import type { Quantity } from '../../korean/quantities';
 import type { Span } from '../../korean/span';
-import { isNobody, isProductOrSpecWord } from '../../korean/trade-words';
+import { isNobody, isProductOrSpecWord, isProductWord } from '../../korean/trade-words';
 import type { Verb, VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
 import type { AiLedgerSpec, EntryType } from '../types';
@@ -451,6 +451,24 @@ function proposal(reading: Reading, vendorName: string): ParsedIntent | undefine
   );
 }
 
+/** 거기 장부에, 그 거래처 장부에: it points to somebody who was named before, or to nobody. */
+const POINTS_BACK = /^(?:거기|그쪽|그|이|저|같은|해당|우리|현장)$/;
+const isNoName = (word: string) => isNobody(word) || POINTS_BACK.test(word);
+
+/**
+ * The word where a party stands: 대한아크릴 거래내역에, 대한아크릴에서. A name that isn't known yet may end in a word
+ * of the trade there.
+ */
+function unknownParty({ spans }: Facts): string {
+  const found = spans.find((span, index) => {
+    const next = spans[index + 1];
+    const isOwner = next !== undefined && isWord(next) && next.sense === 'book';
+    return isWord(span) && !span.sense && (isOwner || /\S{2}(?:에게|에서|한테)$/.test(span.text));
+  });
+  const word = found && isWord(found) ? found.text : '';
+  return isProductWord(word) || MATERIAL.test(word) || isNoName(word) ? '' : word;
+}
+
 const isTold = ({ verbs, senses }: Facts) =>
   verbs.some(({ verb }) => BOOKS.includes(verb)) ||
   (['sale', 'purchase', 'credit'] as const).some((sense) => senses.has(sense));
@@ -486,7 +504,8 @@ export function readLedgerOrder(reading: Reading): ParsedIntent | undefined {
     );
   // 별빛식당 간판: a name that isn't known yet, so the last party isn't meant.
   const { first } = goodsOf(text, facts);
-  const isSomebodyElse = first !== '' && !isTradeWord(first);
+  const isSomebodyElse =
+    unknownParty(facts) !== '' || (first !== '' && !isTradeWord(first) && !POINTS_BACK.test(first));
   const vendorName = party.name || (isSomebodyElse ? '' : lastVendor);
   return vendorName ? proposal(reading, vendorName) : undefined;
 }
@@ -509,21 +528,24 @@ export function readIncompleteLedgerOrder(reading: Reading): ParsedIntent | unde
     return sale && intent('create_ledger_entry', { ledgerEntry: { ...sale.entry, autoExecute: false } });
   }
   if (!isForLedger(reading) || !isTold(facts) || (!party.name && isBill(text))) return undefined;
-  const { name, first } = goodsOf(text, facts);
+  const goods = goodsOf(text, facts);
+  const named = unknownParty(facts);
+  const first = named || goods.first;
   // 2천원마트 is a name, and 김사장님한테 names 김사장.
   const shop = facts.spans.find((span) => span.kind === 'code' && (span as Code).code === 'name');
   const vendorName = (shop ? text.slice(shop.start, shop.end) : first).replace(
     /(?<=\S{2})(?:님)?(?:에게|에서|한테|에)?$/,
     '',
   );
-  if (party.name || isNobody(vendorName) || isTradeWord(vendorName) || !facts.amounts.length)
+  const isGoodsOnly = named ? isProductWord(vendorName) : isTradeWord(vendorName);
+  if (party.name || isNoName(vendorName) || isGoodsOnly || !facts.amounts.length)
     return intent('create_ledger_entry', {
       ledgerEntry: { vendorName: party.name },
       missing: party.name || !facts.amounts.length ? 'amount' : 'party',
     });
   const read = readEntry(reading, vendorName);
   if (!read) return undefined;
-  const item = shop ? name : name.replace(first, '').trim();
+  const item = shop ? goods.name : goods.name.replace(first, '').trim();
   return intent(
     'create_ledger_entry',
     {

@@ -386,6 +386,25 @@ test('money of a firm that isn’t known yet is not booked for the party of the 
   const partyOf = (text: string) => incomplete(text)?.params.ledgerEntry?.['vendorName'];
   expect(partyOf('김사장님한테 외주비 30만원 보냈어')).toBe('김사장');
   expect(partyOf('갈바 5장 23만원 매입 등록')).toBe('');
+  // A firm's name may end in what it sells.
+  for (const order of [
+    '우리아크릴 거래내역에 아크릴판 44만원 추가해줘',
+    '우리아크릴에서 아크릴판 44만원 매입',
+  ]) {
+    expect(read(order, talk)?.action).not.toBe('create_ledger_entry');
+    expect(incomplete(order, talk)?.params.ledgerEntry).toMatchObject({
+      vendorName: '우리아크릴',
+      itemName: '아크릴판',
+      autoExecute: false,
+    });
+  }
+  expect(partyOf('간판 거래내역에 5만원 추가해줘')).toBe('');
+  expect(partyOf('거기 거래내역에 배너 3만원 추가해줘')).toBe('');
+  expect(read('그 거래처 장부에 배너 3만원 추가해줘', talk)?.params.ledgerEntry).toMatchObject({
+    vendorName: '하늘카페',
+    itemName: '배너',
+    autoExecute: false,
+  });
   expect(read('선입금 50만원 등록해줘', talk)?.params.ledgerEntry).toMatchObject({ vendorName: '하늘카페' });
 });
 
