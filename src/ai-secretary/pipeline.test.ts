@@ -60,6 +60,15 @@ function buttonOf(message: Message, action: string): MessageButton {
   return all.find((button) => button.action === action)!;
 }
 
+test('cash stands in the cash book, whatever book the party has', async () => {
+  await handleUserCommand(`${PARTY} 계약금 2만원 현금으로 받음`);
+  expect(textOf(last())).toContain('결제: 현금');
+  await pressButton(last().id, buttonOf(last(), 'bookEntry'));
+  const booked = state.events.find((event) => event.paid_amount === 20_000)!;
+  expect(booked.payment_method).toBe('현금');
+  expect(getLedgerData(booked).ledgerBook).toBe('현금출납부');
+});
+
 test('a sale, a payment and its undo: the ledger agrees with each answer', async () => {
   await handleUserCommand(`${PARTY} 거래내역에 현수막 50,000원 추가해줘`);
   expect(balance()).toBe(1_300_000);

@@ -5,6 +5,7 @@ import {
   isSettlement,
   SETTLEMENT_KINDS,
 } from '../../books/documents/directions';
+import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { computePartyCurrentUnpaid, isOnOtherSideOnly } from '../../books/rules/ledgers';
 import { sameValue } from '../../core/sync/merge/values';
 import { showToast } from '../../core/toast';
@@ -145,7 +146,9 @@ function askFirst(entry: AiLedgerSpec, reply: string): string {
         ['• 금액: ', bold(formatWon(amount)), ` (현재 ${balance}: ${formatWon(open)})`],
         !isSettlement(entryType) &&
           totalOf(entry) !== amount && ['• 부가세 별도: 합계 ', bold(formatWon(totalOf(entry)))],
-        !isSettlement(entryType) && `• 결제: ${paymentWord(entry)}`,
+        isSettlement(entryType)
+          ? BOOK_OF_METHOD[entry.paymentMethod] !== undefined && `• 결제: ${entry.paymentMethod}`
+          : `• 결제: ${paymentWord(entry)}`,
       ).rows,
     },
     buttons(

@@ -8,6 +8,7 @@ import type { Code } from '../../korean/codes';
 import type { DaySpan } from '../../korean/days';
 import type { Quantity } from '../../korean/quantities';
 import type { Span } from '../../korean/span';
+import { withoutSpans } from '../../korean/text';
 import { isNobody, isProductOrSpecWord, isProductWord } from '../../korean/trade-words';
 import type { Verb, VerbSpan } from '../../korean/verbs';
 import { intent, type ParsedIntent } from '../intent';
@@ -355,8 +356,16 @@ function dayOf([day]: readonly DaySpan[], today: string): { date: string; isPlai
 /** What is quoted may be what somebody else wrote. */
 const QUOTES = /["“”「」『』]/;
 
+const METHODS = /(?<![가-힣])(?:현금(?!\s*영수증)|카드(?=로|\s*결제|[.!~]*$))/g;
+
+/** How it was paid, where the sentence names one way. 카드 may also be what was made. */
+function methodOf(text: string, { parties }: Facts): string | undefined {
+  const [method, ...others] = new Set(withoutSpans(text, parties).trim().match(METHODS));
+  return others.length ? undefined : method;
+}
+
 interface ReadEntry {
-  entry: Omit<AiLedgerSpec, 'paymentMethod' | 'autoExecute'>;
+  entry: Omit<AiLedgerSpec, 'paymentMethod' | 'autoExecute'> & { paymentMethod?: string };
   /** Every word is understood and allows no other entry. */
   isPlain: boolean;
   unread: string[];
@@ -382,6 +391,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
   if (!entryType || !sum) return undefined;
   const isPayment = entryType !== 'sales' && entryType !== 'purchase';
   const isPaid = isPayment || signs.has('paid');
+  const paymentMethod = isPaid ? methodOf(text, facts) : undefined;
   const goods = goodsOf(text, facts, sum.counted);
   const { date, isPlain: isPlainDay } = goods.hasDay ? { date: today, isPlain: false } : dayOf(days, today);
   const last = verbs.at(-1);
@@ -404,6 +414,7 @@ export function readEntry(reading: Reading, vendorName: string, assumed?: EntryT
       vatMode: vatModeOf(facts),
       paymentStatus: entryType.startsWith('prepaid') ? 'prepaid' : isPaid ? 'paid' : 'unpaid',
       memo: '',
+      ...(paymentMethod && { paymentMethod }),
       showOnCalendar: senses.has('onCalendar') && !senses.has('offCalendar'),
     },
     isPlain:

@@ -263,7 +263,11 @@ test.each([
   ['한빛상사 배너 만 5천원 매출 등록', { amount: 15_000, itemName: '배너' }],
   ['한빛상사 배너 20 만원 매출 등록', { amount: 200_000 }],
   ['한빛상사 배너 삼십만 오천원 매출 등록', { amount: 305_000, itemName: '배너' }],
-  ['한빛상사 배너 5만원 현금 받았어 매출 등록', { entryType: 'sales', paymentStatus: 'paid' }],
+  [
+    '한빛상사 배너 5만원 현금 받았어 매출 등록',
+    { entryType: 'sales', paymentStatus: 'paid', paymentMethod: '현금' },
+  ],
+  ['한빛상사 50만원 현금으로 입금 처리해줘', { entryType: 'collection', paymentMethod: '현금' }],
 ])('%s is booked at once', (text, entry) => {
   expect(read(text)).toMatchObject({
     action: 'create_ledger_entry',

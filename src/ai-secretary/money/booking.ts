@@ -4,6 +4,7 @@ import { isSettlement } from '../../books/documents/directions';
 import { type BookedEntry, bookEntry, cancelEntries } from '../../books/entries';
 import { getPartyMasterConfig } from '../../books/party/master';
 import { applyVatMode } from '../../books/rules/amounts';
+import { BOOK_OF_METHOD } from '../../books/rules/books';
 import { getLedgerData } from '../../books/rules/classify';
 import { computePartyCurrentUnpaid, findLedgerEvent, findLedgerRow } from '../../books/rules/ledgers';
 import { command } from '../../core/command';
@@ -55,6 +56,10 @@ function descriptionOf({ entryType, itemName }: AiLedgerSpec, document: Calendar
 function book(entry: AiLedgerSpec) {
   const { entryType, itemName, spec, qty, memo, paymentMethod } = entry;
   const isPayment = isSettlement(entryType);
+  const method =
+    entry.paymentStatus === 'unpaid'
+      ? undefined
+      : (['현금', '카드'] as const).find((each) => paymentMethod.includes(each));
   const note = entryType === 'sales' ? '출고매출(AI)' : '매입(AI)';
   return bookEntry({
     direction: entryType,
@@ -64,6 +69,7 @@ function book(entry: AiLedgerSpec) {
     vatMode: namedMode(entry),
     memo: isPayment ? memo || itemName : memo,
     payStatus: entry.paymentStatus,
+    ...(method && { payMethod: method, ledgerBook: BOOK_OF_METHOD[method] }),
     showOnCalendar: entry.showOnCalendar,
     // On paper the price of one times their number is the sum, or the lot is one line.
     items: isPayment ? [] : [{ name: itemName, spec, qty: entry.amount % qty ? 1 : qty, note }],

@@ -5,6 +5,7 @@ import { isSameParty } from '../party/vendors';
 import { applyVatMode, fromSupply, fromTotal, toNumber } from '../rules/amounts';
 import {
   BANK_BOOK,
+  BOOK_OF_METHOD,
   bookForPayment,
   bookForStatement,
   CARD_BOOK,
@@ -271,8 +272,8 @@ export function withPayStatus(before: VoucherForm, payStatus: PayStatus): Vouche
 }
 
 function bookOfMethod({ payMethod, ledgerBook, direction }: VoucherForm): string {
-  if (payMethod === '현금') return CASH_BOOK;
-  if (payMethod === '카드') return CARD_BOOK;
+  const book = BOOK_OF_METHOD[payMethod];
+  if (book) return book;
   if (payMethod === '외상') return creditBook(isSalesDirection(direction));
   if (payMethod !== '은행') return ledgerBook;
   return ledgerBook === CASH_BOOK || ledgerBook === CARD_BOOK ? BANK_BOOK : bookForPayment(ledgerBook);

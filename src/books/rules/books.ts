@@ -2,6 +2,12 @@ export const BANK_BOOK = '기업은행';
 export const CASH_BOOK = '현금출납부';
 export const CARD_BOOK = '신용카드';
 
+/** Money paid this way stands in this book, whatever book the party has. */
+export const BOOK_OF_METHOD: Readonly<Record<string, string | undefined>> = {
+  현금: CASH_BOOK,
+  카드: CARD_BOOK,
+};
+
 export const creditBook = (isSales: boolean) => (isSales ? '외상매출' : '외상매입');
 
 const isCreditBook = (book: string) => book === creditBook(true) || book === creditBook(false);
