@@ -85,6 +85,21 @@ test('after the form was cleared, a scan in progress fills nothing', async () =>
   expect(shown()).toEqual({ vendor: '', total: 0 });
 });
 
+test.each([
+  ['says nothing', '가나다 라마바', 33_000],
+  ['names another sum', STATEMENT, 33_000],
+  ['names the same sum', STATEMENT, 110_000],
+])('what is typed while a picture is read stays, when the picture %s', async (_, text, total) => {
+  await read({
+    paddle: async () => {
+      ocrDraft.set({ vendorName: '을지철물', total });
+      return { text, engine: 'x' };
+    },
+  });
+  expect(shown()).toEqual({ vendor: '을지철물', total });
+  expect(ocrDraft.get().supply).toBe(total === 110_000 ? 100_000 : 0);
+});
+
 test('a picture without letters leaves the form as it was', async () => {
   ocrDraft.set({ vendorName: '손으로 쓴 이름' });
   await read({ offline: says('  ') });

@@ -15,7 +15,8 @@ import type { OcrParsedDocument } from './reading/document';
 import { mergeOcrParsedResults } from './reading/merge';
 import { parseKoreanReceiptText } from './reading/parser';
 import { normalizeAiVisionResult } from './reading/vision-answer';
-import { applyParsedOcrObjectToUI } from './studio/fill';
+import { applyParsedOcrObjectToUI, onOcrVendorInput } from './studio/fill';
+import type { OcrForm } from './studio/form';
 import { ocrDraft, studio } from './studio/state';
 
 export interface Scan {
@@ -151,11 +152,35 @@ async function turnUpright(scan: Scan, image: string, turn: Turn = 0): Promise<s
   return upright;
 }
 
-async function finish(scan: Scan, image: string, reading: Reading): Promise<void> {
+const AMOUNTS = ['supply', 'vat', 'total', 'items'] as const;
+
+/** What the user has typed while the picture was read. It holds over what the picture says. */
+function typedMeanwhile(before: OcrForm, { totalAmount }: OcrParsedDocument): Partial<OcrForm> {
+  const form = ocrDraft.get();
+  const isTyped = (key: keyof OcrForm) =>
+    ocrDraft.originOf(key) === 'user' && form[key] !== before[key] && Boolean(form[key]);
+  // The amounts belong together. Where only the total was typed and is right, the picture knows more.
+  const keepsAmounts = isTyped('items') || (AMOUNTS.some(isTyped) && form.total !== totalAmount);
+  const isKept = (key: keyof OcrForm) =>
+    AMOUNTS.some((amount) => amount === key) ? keepsAmounts : isTyped(key);
+  const keys = (Object.keys(form) as (keyof OcrForm)[]).filter(isKept);
+  return Object.fromEntries(keys.map((key) => [key, form[key]]));
+}
+
+async function finish(scan: Scan, image: string, reading: Reading, before: OcrForm): Promise<void> {
   await turnUpright(scan, image, reading.turn);
   if (!scan.isCurrent()) return;
+  const { doc } = reading;
+  const typed = typedMeanwhile(before, doc);
   ocrDraft.set({ rawText: reading.rawText }, 'document');
-  applyParsedOcrObjectToUI(reading.doc);
+  applyParsedOcrObjectToUI(doc);
+  ocrDraft.set(typed);
+  if (typed.vendorName) onOcrVendorInput(typed.vendorName, true);
+  if (saysNothing(doc) && !doc.vendorName) {
+    endScan();
+    showToast('사진에서 거래처와 금액을 찾지 못했습니다. 직접 입력해 주세요.', 'warn');
+    return;
+  }
   scan.onProgress(100, reading.progress);
   showToast(reading.toast, 'success');
   await pause(450);
@@ -166,6 +191,7 @@ async function finish(scan: Scan, image: string, reading: Reading): Promise<void
 /** Fills the form with what the engines read, or says why they couldn't. It never rejects. */
 export async function runScan(scan: Scan, image: string, engines: Engines): Promise<void> {
   const { companyName, bizNo } = getQuoteSupplierConfig();
+  const before = ocrDraft.get();
   const input: ScanInput = {
     image,
     firm: { companyName, bizNo },
@@ -175,14 +201,14 @@ export async function runScan(scan: Scan, image: string, engines: Engines): Prom
   try {
     const seen = await readWithVision(scan, input, engines);
     if (!scan.isCurrent()) return;
-    if (seen) return await finish(scan, image, seen);
+    if (seen) return await finish(scan, image, seen, before);
     const reading = await readSideBySide(scan, input, engines);
     if (!scan.isCurrent()) return;
-    if ('doc' in reading) return await finish(scan, image, reading);
+    if ('doc' in reading) return await finish(scan, image, reading, before);
     const upright = await turnUpright(scan, image, reading.turn);
     if (!scan.isCurrent()) return;
     const offline = await readOffline(scan, { ...input, image: upright }, engines);
-    if (scan.isCurrent()) await finish(scan, upright, offline);
+    if (scan.isCurrent()) await finish(scan, upright, offline, before);
   } catch (error) {
     if (!scan.isCurrent()) return;
     endScan();
