@@ -62,6 +62,19 @@ function buildClaim(ledger: Ledger, day: string): Claim {
   };
 }
 
+/** What is still open of each statement once the credit has paid the oldest ones: together the balance. */
+export function openAfterCredit({ open, credits }: Claim): readonly Share[] {
+  let credit = sumOfShares(credits);
+  if (!credit) return open;
+  return withMoney(
+    open.map(({ row, amount }) => {
+      const used = Math.min(credit, amount);
+      credit -= used;
+      return { row, amount: amount - used };
+    }),
+  );
+}
+
 /** A party's ledger is the same array until the party changes. */
 const known = new WeakMap<Ledger, Claim>();
 

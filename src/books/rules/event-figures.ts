@@ -3,10 +3,10 @@ import { findRow } from '../../core/rows';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { sumOf, toNumber, toWon } from './amounts';
+import { claimOfLedger, openAfterCredit } from './claims';
 import { isGiroBillEvent, isSavedQuoteVaultEvent, ledgerSideOf, partyOf } from './classify';
 import { getStatementDetails, isPayable, isVoucherRow } from './details';
-import { ledgerRowOf } from './ledgers';
-import { compareText } from './order';
+import { getPartyLedger, ledgerRowOf } from './ledgers';
 import type { LedgerSide, StatementDetails } from './types';
 
 /** How far an event is paid. An expense keeps that state whether it is paid or not; a bill and a quote have none. */
@@ -125,44 +125,31 @@ export function collectedAmount(event: CalendarEvent, nums = getEventLedgerNums(
   return nums.collected - sumOf(row.settledAllocations, ({ appliedAmt }) => toWon(appliedAmt));
 }
 
-interface OpenRow extends Pick<EventLedgerNums, 'unpaid' | 'credit'> {
-  event: CalendarEvent;
-}
-
 /** Nobody owes yet what is planned for a later day. */
 export const isPlanned = ({ start_date }: CalendarEvent, day = today()) => start_date > day;
 
 /**
- * The rows on which clients owe money today once their credit is taken off, the oldest first. A client whose credit
- * covers everything owes nothing, though the books keep the two apart until a document uses the credit.
+ * The rows on which clients owe money today, each with what is open once the client's credit is taken off. A client
+ * whose credit covers everything owes nothing, though the books keep the two apart until a document uses the credit.
  */
-export function openAfterCredit<Row extends OpenRow>(rows: Iterable<Row>): Row[] {
-  const open: Row[] = [];
-  const credits = new Map<string, number>();
-  const day = today();
+export function openToday<Row extends { event: CalendarEvent; unpaid: number }>(rows: Iterable<Row>): Row[] {
+  const clients = new Map<string, ReadonlyMap<string, number>>();
+  const openOf = (client: string) => {
+    const known = clients.get(client);
+    if (known) return known;
+    const shares = openAfterCredit(claimOfLedger(getPartyLedger(client, true)));
+    const open = new Map(shares.map(({ row, amount }) => [row.id, amount]));
+    clients.set(client, open);
+    return open;
+  };
+  const found: Row[] = [];
   for (const row of rows) {
-    if (row.unpaid > 0 && !isPlanned(row.event, day)) open.push(row);
-    if (!row.credit) continue;
-    const client = partyOf(row.event, true);
-    credits.set(client, (credits.get(client) ?? 0) + row.credit);
+    const unpaid = row.unpaid > 0 && openOf(partyOf(row.event, true)).get(row.event.id);
+    if (unpaid) found.push(unpaid === row.unpaid ? row : { ...row, unpaid });
   }
-  if (!credits.size) return open;
-  open.sort((a, b) => compareText(a.event.start_date, b.event.start_date));
-  return open.flatMap((row) => {
-    const client = partyOf(row.event, true);
-    const credit = credits.get(client) ?? 0;
-    if (!credit) return row;
-    const used = Math.min(credit, row.unpaid);
-    credits.set(client, credit - used);
-    return used < row.unpaid ? { ...row, unpaid: row.unpaid - used } : [];
-  });
+  return found;
 }
 
 /** The events on which clients owe money today, each with what is open once their credit is taken off. */
 export const openEvents = (events: readonly CalendarEvent[]) =>
-  openAfterCredit(
-    events.map((event) => {
-      const { unpaid, credit } = getEventLedgerNums(event);
-      return { event, unpaid, credit };
-    }),
-  );
+  openToday(events.map((event) => ({ event, unpaid: getEventLedgerNums(event).unpaid })));

@@ -1,6 +1,6 @@
 import type { StatementDetails } from './types';
 
-export const compareText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
+const compareText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
 
 /** The order in which a ledger lists its rows. */
 export function comparePsmStatementChrono(a: StatementDetails, b: StatementDetails): number {

@@ -2,9 +2,9 @@
 
 import { byStartTime } from '../../books/recurrence';
 import { sumOf } from '../../books/rules/amounts';
-import { claimOfLedger } from '../../books/rules/claims';
-import { getEventLedgerNums, openAfterCredit } from '../../books/rules/event-figures';
-import { getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
+import { claimOfLedger, openAfterCredit } from '../../books/rules/claims';
+import { getEventLedgerNums } from '../../books/rules/event-figures';
+import { getPartyLedgers } from '../../books/rules/ledgers';
 import { canViewEvent, isDaysWork, isOwnedByMe } from '../../books/visibility';
 import { state } from '../../core/state';
 import type { Memo } from '../../core/types';
@@ -17,26 +17,16 @@ const isOpenPostit = (memo: Memo) =>
   !memo.is_done &&
   (memo.scope === 'work' || (memo.scope === 'personal' && isOwnedByMe(memo)));
 
-/** What a client owes on that day, and what came in for it already. Planned work is no debt yet. */
-function openRowsOf(ledger: Ledger, day: string) {
-  const { open, credits } = claimOfLedger(ledger, day);
-  return [
-    ...open.map(({ row, amount }) => ({ event: row.rawEvent, unpaid: amount, credit: 0 })),
-    ...credits.map(({ row, amount }) => ({ event: row.rawEvent, unpaid: 0, credit: amount })),
-  ];
-}
-
 export function briefingFigures(day: string) {
   const month = monthOf(day);
   const events = eventsFallingOn(day).filter((event) => isDaysWork(event) && canViewEvent(event));
   const booked = eventsDatedIn(month).filter(
     (event) => event.start_date.startsWith(month) && canViewEvent(event),
   );
-  const open = openAfterCredit(
-    [...getPartyLedgers(true).values()]
-      .flatMap((ledger) => openRowsOf(ledger, day))
-      .filter(({ event }) => canViewEvent(event)),
-  );
+  const open = [...getPartyLedgers(true).values()]
+    .flatMap((ledger) => openAfterCredit(claimOfLedger(ledger, day)))
+    .filter(({ row }) => canViewEvent(row.rawEvent))
+    .map(({ row, amount }) => ({ event: row.rawEvent, unpaid: amount }));
   return {
     events: events.sort((a, b) => byStartTime(a, b, '99:99')),
     openMemos: state.memos.filter(isOpenPostit).length,

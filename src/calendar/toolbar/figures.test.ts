@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
+import { aDocument, booksOf, PARTY } from '../../../test/ledger';
+import { computePartyCurrentUnpaid } from '../../books/rules/ledgers';
 import { bumpCalDataRev } from '../../core/redraw';
 import { state } from '../../core/state';
 import { getEventsForDate } from '../date-index';
@@ -49,6 +51,18 @@ test('the month counts what its grid shows, and for every work item what a click
     expect(new Set(days.flatMap(getEventsForDate)).size, name).toBe(count);
   }
   state.searchQuery = '';
+});
+
+test("the month's open money is what its clients owe today, whatever their credit has paid before", () => {
+  booksOf(
+    aDocument('prepaid_in', 250_000, { date: '2026-01-20' }),
+    // The advance pays this job, which nobody owes yet.
+    aDocument('sales', 250_000, { date: '2026-03-28' }),
+    aDocument('sales', 500_000, { date: '2026-03-10' }),
+  );
+  Object.assign(state, { currentYear: 2026, currentMonth: 2 });
+  expect(computePartyCurrentUnpaid(PARTY, true)).toBe(250_000);
+  expect(monthStats()).toMatchObject({ sales: 750_000, unpaidCount: 1, unpaidSum: 250_000 });
 });
 
 test.each([

@@ -3,7 +3,7 @@
 import { _getCachedGiroBills, isUrgent } from '../../books/documents/giro-bill';
 import { sumOf } from '../../books/rules/amounts';
 import { partyOf } from '../../books/rules/classify';
-import { getEventLedgerNums, openAfterCredit } from '../../books/rules/event-figures';
+import { getEventLedgerNums, openToday } from '../../books/rules/event-figures';
 import { getPartyLedger } from '../../books/rules/ledgers';
 import { searchTest } from '../../books/search';
 import { canViewEvent, viewerKey } from '../../books/visibility';
@@ -38,7 +38,7 @@ const known = perInputs<string, Money>();
 const moneyOfClient = (name: string, events: readonly CalendarEvent[]): Money =>
   known(name, [today(), getPartyLedger(name, true), ...events], () => {
     const rows = events.map((event) => ({ ...getEventLedgerNums(event), event }));
-    const open = openAfterCredit(rows);
+    const open = openToday(rows);
     return {
       sales: sumOf(rows, ({ revenue }) => revenue),
       unpaidCount: open.length,

@@ -9,7 +9,7 @@ import {
   isSavedQuoteVaultEvent,
   isSettlementVoucher,
 } from '../../books/rules/classify';
-import { getEventLedgerNums, openAfterCredit } from '../../books/rules/event-figures';
+import { getEventLedgerNums, openToday } from '../../books/rules/event-figures';
 import { type ListPeriod, listPeriodTest } from '../../books/rules/filters';
 import { canViewEvent, viewerKey } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -47,8 +47,6 @@ export interface ListedDocument {
   itemCount: number;
   revenue: number;
   unpaid: number;
-  /** Money of the client that has paid nothing yet. */
-  credit: number;
   isTaxIssued: boolean;
   isVoucher: boolean;
   /** Built at the first search. */
@@ -81,7 +79,6 @@ function readDocument(event: CalendarEvent, firmDefault: VatMode): ListedDocumen
     itemCount: items.length,
     revenue,
     unpaid: 0,
-    credit: 0,
     isTaxIssued: event.tax_invoice_status === 'issued',
     isVoucher,
   };
@@ -105,8 +102,7 @@ function readerFor(vatMode: VatMode) {
       for (const event of ofClient) {
         const listed = documents.get(event);
         if (!listed) continue;
-        const { unpaid, credit } = getEventLedgerNums(event);
-        Object.assign(listed, { unpaid, credit });
+        listed.unpaid = getEventLedgerNums(event).unpaid;
       }
       return true;
     }),
@@ -191,7 +187,7 @@ export function selectedDocuments(): ListedDocument[] {
 }
 
 export function addUp(documents: readonly ListedDocument[]) {
-  const open = openAfterCredit(documents);
+  const open = openToday(documents);
   const sums = {
     withItems: 0,
     total: 0,
