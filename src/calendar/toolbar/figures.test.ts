@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { anEvent } from '../../../test/fixtures';
 import { aDocument, booksOf, PARTY } from '../../../test/ledger';
 import { computePartyCurrentUnpaid } from '../../books/rules/ledgers';
@@ -54,6 +54,8 @@ test('the month counts what its grid shows, and for every work item what a click
 });
 
 test("the month's open money is what its clients owe today, whatever their credit has paid before", () => {
+  vi.useFakeTimers({ now: new Date('2026-03-12T09:00:00') });
+  onTestFinished(() => void vi.useRealTimers());
   booksOf(
     aDocument('prepaid_in', 250_000, { date: '2026-01-20' }),
     // The advance pays this job, which nobody owes yet.
