@@ -1,10 +1,10 @@
 /** What the statement manager does to documents without opening them. The rows change before any upload. */
 
 import { sumOf } from '../books/rules/amounts';
-import { deleteWithSettlement, setPaymentByHand, settleParty } from '../books/rules/booking';
+import { deleteWithSettlement, openUntilToday, setPaymentByHand, settleParty } from '../books/rules/booking';
 import { getLedgerData, isSalesStatementEvent, withLedgerData } from '../books/rules/classify';
 import { isPayable } from '../books/rules/details';
-import { findLedgerEvent, findLedgerRow, getPartyLedger } from '../books/rules/ledgers';
+import { findLedgerEvent, findLedgerRow } from '../books/rules/ledgers';
 import { togglePayment } from '../books/rules/payment-badge';
 import { auditOfMark, isMarkedPaid } from '../books/rules/replaced-payment';
 import { command } from '../core/command';
@@ -79,7 +79,7 @@ export const settleAllUnpaidForVendor = command(
     const party = (name || ledgerView.get().psmSelectedVendor).trim();
     if (!party) return;
     const words = wordsOf(isSalesSideShown());
-    const open = getPartyLedger(party, isSalesSideShown()).filter((row) => row.unpaidAmount > 0);
+    const open = openUntilToday(party, isSalesSideShown());
     if (!open.length) return showToast(`이미 모든 전표가 ${words.paid} 상태입니다.`, 'info');
     const sum = formatWon(sumOf(open, (row) => row.unpaidAmount));
     await toastWhenSaved(

@@ -345,10 +345,16 @@ export function setPaymentByHand(ids: readonly string[], payment: Payment): Cale
   return typeof payment === 'number' ? rows : rememberingPayments(rows);
 }
 
+/** The statements that "all paid" means. Nobody has paid yet what is planned for a later day. */
+export function openUntilToday(party: string, isSales: boolean): EnrichedStatement[] {
+  const day = today();
+  return getPartyLedger(party, isSales).filter((row) => row.unpaidAmount > 0 && row.date <= day);
+}
+
 /** Brings a party's balance to 0: its credit pays what is open, and the rest was received now. */
 export function settleParty(party: string, isSales: boolean): CalendarEvent[] {
   const change = startChange();
-  const open = getPartyLedger(party, isSales).filter((row) => row.unpaidAmount > 0);
+  const open = openUntilToday(party, isSales);
   for (const { id } of open) markStatement(change, id, 'paid', () => true);
   return rememberingPayments(
     finishChange(

@@ -4,6 +4,7 @@ import { aDocument, applyRows, booksOf, PARTY } from '../../../test/ledger';
 import { findRow } from '../../core/rows';
 import { sameValue } from '../../core/sync/merge/values';
 import type { CalendarEvent } from '../../core/types';
+import { addDays, today } from '../../core/values/dates';
 import { newGiroBill } from '../documents/giro-bill';
 import { settleParty } from './booking';
 import { getLedgerData } from './classify';
@@ -95,6 +96,16 @@ test('after "all paid", the badge of each sale puts back its own deposit', () =>
   expect(computePartySignedBalance(PARTY, true)).toBe(0);
   for (const id of ['t', 's', 'u']) applyRows(togglePayment(id));
   for (const event of before) expect(findRow('cal_events', event.id)).toMatchObject(event);
+});
+
+test('"all paid" leaves alone what is planned for a later day', () => {
+  booksOf(
+    aDocument('sales', 50_000, { id: 'due', date: today() }),
+    aDocument('sales', 70_000, { id: 'planned', date: addDays(today(), 1) }),
+  );
+  applyRows(settleParty(PARTY, true));
+  expect(findRow('cal_events', 'due')).toMatchObject({ paid_amount: 50_000, payment_status: 'paid' });
+  expect(findRow('cal_events', 'planned')).toMatchObject({ paid_amount: 0, payment_status: 'unpaid' });
 });
 
 test('a sale that was marked unpaid and is paid on another day is paid on that day', () => {

@@ -2,9 +2,8 @@
 
 import { getClientDirectoryMap } from '../../books/party/directory';
 import { type DocType, docTypeName } from '../../books/quotes/document';
-import { settleParty } from '../../books/rules/booking';
+import { openUntilToday, settleParty } from '../../books/rules/booking';
 import { getEventLedgerNums, isPlanned } from '../../books/rules/event-figures';
-import { getPartyLedger } from '../../books/rules/ledgers';
 import { auditOfMark } from '../../books/rules/replaced-payment';
 import { mayStore } from '../../books/visibility';
 import { command } from '../../core/command';
@@ -42,7 +41,7 @@ export const settleAllClientUnpaid = command(
   'settleAllClientUnpaid',
   async (client: string): Promise<void> => {
     if (!requireFinance('미수금 일괄 완납 처리', () => settleAllClientUnpaid(client)) || !client) return;
-    const open = getPartyLedger(client, true).filter((row) => row.unpaidAmount > 0);
+    const open = openUntilToday(client, true);
     if (!open.length) return showToast('정산할 미수금 내역이 없습니다.');
     if (!open.every(({ rawEvent }) => mayStore(rawEvent))) return;
     await toastWhenSaved(
