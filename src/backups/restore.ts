@@ -1,10 +1,12 @@
 /** Puts a backup in the place of what is there now. */
 
+import { settleVouchersAgain } from '../books/rules/booking';
 import { command } from '../core/command';
 import { announceAllRows } from '../core/derived';
 import { restoreWorkRecords } from '../core/device/work-records';
 import { renderAll } from '../core/redraw';
 import { withSoundFields } from '../core/row-shapes';
+import { commitRows } from '../core/rows';
 import { state } from '../core/state';
 import { currentSession, saveStoreLocally } from '../core/store';
 import { batchUpsertToCloud, cloud, messageOf, recordAudit, refreshFromCloud } from '../core/sync';
@@ -126,6 +128,9 @@ async function reportRemainder(sending: ReturnType<typeof replaceLists>, lists: 
   const others = lists.events
     ? state.events.filter(({ id, is_deleted }) => !is_deleted && !restored.has(id))
     : [];
+  // The restored jobs don't know that these have paid them.
+  const settled = settleVouchersAgain(others.map(({ id }) => id));
+  if (settled.length) await commitRows({ cal_events: settled });
   if (others.length) {
     showToast(`백업에 없는 일정·전표 ${others.length}건은 지우지 않고 그대로 두었습니다.`, 'info');
   }

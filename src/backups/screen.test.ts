@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { anEvent, USERS } from '../../test/fixtures';
-import { openPage, run } from '../../test/page';
+import { aDocument, applyRows, booksOf } from '../../test/ledger';
+import { openPage, rowsOn, run, says } from '../../test/page';
+import { findLedgerRow } from '../books/rules/ledgers';
 
 test('the backups are listed when the tab opens and after a backup, not by a redraw', async () => {
   const page = await openPage({ events: [anEvent()] });
@@ -34,4 +36,24 @@ test('the history is in the order of the changes, also when one arrived late', a
   await run(page, 'switchTab', 'audit');
   const titles = page.locator('#audit-tbody tr').getByText(/first|late|last/);
   await expect.poll(() => titles.allInnerTexts()).toEqual(['last', 'arrived late', 'first']);
+});
+
+test('what was paid after the backup has paid the restored job too', async () => {
+  const collection = { id: 'v', _pendingSync: 1 };
+  const before = booksOf(aDocument('sales', 500_000, { id: 's' }));
+  const events = booksOf(...before, { ...aDocument('collection', 200_000), ...collection });
+  const page = await openPage({ events });
+  await run(page, 'applyRestoredSnapshotData', { events: before }, '어제');
+  await says(page, '지우지 않고 그대로 두었습니다');
+  const openSums = async () => {
+    booksOf();
+    applyRows(await rowsOn(page, 'events'));
+    return ['s', 'v']
+      .map((id) => findLedgerRow(id))
+      .map((row) => row && [row.unpaidAmount, row.unallocatedCredit]);
+  };
+  await expect.poll(openSums).toEqual([
+    [300_000, 0],
+    [0, 0],
+  ]);
 });

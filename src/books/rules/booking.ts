@@ -281,6 +281,18 @@ export function restoreWithSettlement(ids: readonly string[]): CalendarEvent[] {
   return finishChange(change, ids);
 }
 
+/** Lets vouchers pay again after their statements were replaced by earlier versions, which don't know them. */
+export function settleVouchersAgain(ids: readonly string[]): CalendarEvent[] {
+  const change = startChange();
+  for (const id of ids) {
+    const row = readRow(change, id)?.row;
+    if (!row || !isVoucherRow(row)) continue;
+    unsettle(change, id);
+    settle(change, id);
+  }
+  return finishChange(change, []);
+}
+
 /** A job without a price has no debt, but may be marked all the same. */
 function markUnpriced(event: CalendarEvent | undefined, payment: Payment): CalendarEvent | undefined {
   const isJob =
