@@ -94,7 +94,7 @@ function EventEditor() {
 }
 
 export const EventModal = () => (
-  <Modal id={EVENT_MODAL} size="xl" class="event-form">
+  <Modal id={EVENT_MODAL} size="xl" class="event-form" hasChanges={eventDraft.isDirty}>
     <EventEditor />
   </Modal>
 );

@@ -54,6 +54,9 @@ test('the quick line saves on the day stepped to, or hands its text to the full 
   expect(await page.inputValue('#evt-title')).toBe('어닝 교체');
   expect(await page.inputValue('#evt-start-date')).toBe('2026-04-01');
   expect(await page.inputValue('#evt-category')).toBe('시공/설치');
+  await page.evaluate(() => history.back());
+  await page.tap('#app-confirm-cancel');
+  expect(await page.inputValue('#evt-title'), 'typed before the form was open').toBe('어닝 교체');
 });
 
 test('the quick line reads day, time, client and price, and shows them before it saves', async () => {

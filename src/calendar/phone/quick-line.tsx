@@ -13,14 +13,22 @@ const INPUT = 'm-quick-evt-input';
 /** Outlives the sheet: half a title is still there after a look at the month. */
 export const quickLine = observable({ text: '', category: IMPORTANT });
 
+let isSaving = false;
+
 async function save() {
   const { text, category } = quickLine.get();
+  // A double tap: the first one has taken the text.
+  if (isSaving && !text.trim()) return;
+  isSaving = true;
   const input = document.getElementById(INPUT)!;
   // Emptied before the wait, so that a second tap adds nothing.
   quickLine.patch({ text: '' });
   if (text.trim() && isPhoneLayout()) input.blur();
   else input.focus();
-  if (!(await saveMobileQuickEvent(text, category)) && !quickLine.get().text) quickLine.patch({ text });
+  const isSaved = await saveMobileQuickEvent(text, category).finally(() => {
+    isSaving = false;
+  });
+  if (!isSaved && !quickLine.get().text) quickLine.patch({ text });
 }
 
 /** The line for a new job on the selected day. */
