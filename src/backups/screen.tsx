@@ -97,10 +97,10 @@ function Backups() {
 
 const ACTIONS: { value: string; label: string; tone?: Tone }[] = [
   { value: 'all', label: '전체 변경 이력' },
-  { value: 'CREATE', label: '생성 (CREATE)', tone: 'success' },
-  { value: 'UPDATE', label: '수정 (UPDATE)', tone: 'info' },
-  { value: 'DELETE', label: '삭제 (DELETE)', tone: 'danger' },
-  { value: 'RESTORE', label: '복원 (RESTORE)', tone: 'warn' },
+  { value: 'CREATE', label: '생성', tone: 'success' },
+  { value: 'UPDATE', label: '수정', tone: 'info' },
+  { value: 'DELETE', label: '삭제', tone: 'danger' },
+  { value: 'RESTORE', label: '복원', tone: 'warn' },
 ];
 
 const HISTORY_COLUMNS: Column<AuditLog>[] = [
@@ -110,9 +110,10 @@ const HISTORY_COLUMNS: Column<AuditLog>[] = [
     header: '작업',
     width: 120,
     card: 'amount',
-    cell: ({ action_type }) => (
-      <Badge tone={ACTIONS.find(({ value }) => value === action_type)?.tone}>{action_type}</Badge>
-    ),
+    cell: ({ action_type }) => {
+      const action = ACTIONS.find(({ value }) => value === action_type);
+      return <Badge tone={action?.tone}>{action?.label ?? action_type}</Badge>;
+    },
   },
   { header: '대상 일정/항목', card: 'title', cell: (entry) => entry.target_title || entry.target_id },
   {
@@ -147,7 +148,7 @@ function History() {
   return (
     <Card
       grow
-      title="🕵️ 데이터 변경 기록 (Audit Log)"
+      title="🕵️ 데이터 변경 기록"
       hint="누가, 언제, 어떤 일정을 생성·수정·삭제했는지 기록하고 이전 상태로 되돌립니다."
       actions={
         <Select

@@ -108,7 +108,7 @@ function UserForm() {
         <Field id="usr-dept" label="부서/직책">
           <TextInput {...draft.bind('department')} placeholder="일반" />
         </Field>
-        <Field id="usr-role" label="권한 등급 (RBAC)" span="full">
+        <Field id="usr-role" label="권한 등급" span="full">
           <Select
             value={role}
             onChange={onUserRoleSelectChange}

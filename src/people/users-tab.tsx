@@ -93,7 +93,7 @@ function UsersScreen() {
     <div class="users-screen">
       <Toolbar>
         <h1>
-          <Icon emoji="👥" /> 직원 계정 · 권한(RBAC) · 개별 발송 시간 설정
+          <Icon emoji="👥" /> 직원 계정 · 권한 · 개별 발송 시간 설정
         </h1>
         <Spacer />
         <Button id="btn-open-login-modal" onClick={() => openLoginModal()}>
@@ -106,7 +106,7 @@ function UsersScreen() {
       <ul class="role-summary">
         {SUMMARIES.map(([role, text]) => (
           <li key={role}>
-            <b>{role.toUpperCase()}</b> {text}
+            <b>{quietEmoji(ROLES[role].login)}</b> {text}
           </li>
         ))}
       </ul>

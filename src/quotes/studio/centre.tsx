@@ -24,7 +24,7 @@ import { VAULT_PANEL, VAULT_SEARCH, VaultPanel } from '../vault/vault-panel';
 import { DocumentList } from './document-list';
 import { listView } from './documents';
 import { STUDIO_MODAL, studioDraft } from './draft';
-import { studioLoaded } from './form-of';
+import { hasUnsavedText, studioLoaded } from './form-of';
 import { studioQuote } from './item-choice';
 import { Mode } from './mode';
 import { resetQsmStudio } from './open';
@@ -117,7 +117,7 @@ function Centre() {
 }
 
 export const QuoteCentreModal = () => (
-  <Modal id={STUDIO_MODAL} size="xl" class="quote-centre">
+  <Modal id={STUDIO_MODAL} size="xl" class="quote-centre" closesUnasked={() => !hasUnsavedText()}>
     <Centre />
   </Modal>
 );

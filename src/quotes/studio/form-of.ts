@@ -138,7 +138,7 @@ export function keepPlaceOnCalendar(job: CalendarEvent): void {
     if (studioDraft.originOf(key) !== 'user') studioDraft.set({ [key]: present[key] }, 'initial');
 }
 
-const hasUnsavedText = () =>
+export const hasUnsavedText = () =>
   !isEmptyDocument(readStudio()) && GROUPS.flat().some((key) => studioDraft.originOf(key) === 'user');
 
 /** Puts another document into the studio: at once, or when the user agrees to lose what isn't stored. */

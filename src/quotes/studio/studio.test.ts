@@ -41,6 +41,20 @@ const quoteData = (items: QuoteItem[], vatMode: VatMode = 'inclusive') => ({
 });
 
 describe('the studio', () => {
+  test('Escape asks about a quote only while something of it is unsaved', async () => {
+    const page = await openStudio();
+    await page.fill('#qsm-client', 'OO카페');
+    await page.click('#qsm-preset-tags >> text=+돌출간판');
+    await page.locator('.qsm-inp-price:focus').pressSequentially('60만');
+    await page.keyboard.press('Escape');
+    await page.getByText('저장하지 않은 내용은 사라집니다.').waitFor();
+    await page.keyboard.press('Escape');
+    await page.click('#btn-qsm-save-calendar');
+    await expect.poll(() => toastsOn(page)).toContainEqual(expect.stringContaining('달력'));
+    await page.keyboard.press('Escape');
+    await page.locator('.quote-centre').waitFor({ state: 'detached' });
+  });
+
   test('the same total stands in the studio, on paper, in both texts, in the vault and on the job', async () => {
     const page = await openStudio();
     await page.fill('#qsm-client', 'OO카페');

@@ -102,14 +102,6 @@ const COLUMNS: Column<EmailLog>[] = [
   },
   { header: '제목', wrap: true, card: 'plain', class: 'subject', cell: visibleSubject },
   {
-    header: '중복방지 키 (Dedupe Key)',
-    width: 104,
-    minor: true,
-    card: 'hidden',
-    class: 'key',
-    cell: (mail) => <code>{mail.dedupe_key}</code>,
-  },
-  {
     header: '상태 (시도 횟수)',
     width: 104,
     card: 'amount',
@@ -129,14 +121,9 @@ function Counters() {
   return (
     <KpiRow>
       <Kpi id="stat-mail-total" label="총 발송 기록" value={state.emailLogs.length} />
-      <Kpi id="stat-mail-sent" label="발송 성공 (Sent)" value={sent} tone={sent > 0 && 'success'} />
-      <Kpi
-        id="stat-mail-pending"
-        label="대기/재시도 중 (Pending)"
-        value={pending}
-        tone={pending > 0 && 'warn'}
-      />
-      <Kpi id="stat-mail-failed" label="발송 실패 (Failed)" value={failed} tone={failed > 0 && 'danger'} />
+      <Kpi id="stat-mail-sent" label="발송 성공" value={sent} tone={sent > 0 && 'success'} />
+      <Kpi id="stat-mail-pending" label="대기/재시도 중" value={pending} tone={pending > 0 && 'warn'} />
+      <Kpi id="stat-mail-failed" label="발송 실패" value={failed} tone={failed > 0 && 'danger'} />
     </KpiRow>
   );
 }
@@ -148,8 +135,8 @@ const Header = () => (
         <Icon emoji="✉️" /> 스마트 이메일 발송 센터 (중복 방지 & 실패 자동 재전송)
       </h1>
       <Hint>
-        <b>같은 메일이 두 번 발송되지 않게</b> 막고, 일시적 오류 시 최대 3회까지 지수 백오프(1분 → 5분 →
-        15분)로 자동 재전송합니다.
+        <b>같은 메일이 두 번 발송되지 않게</b> 막고, 일시적 오류 시 1분, 5분, 15분 뒤에 최대 3회까지 자동으로
+        다시 보냅니다.
       </Hint>
     </header>
     <Toolbar>

@@ -111,8 +111,7 @@ function Preview() {
       </dl>
       {mail.last_error && <Notice tone="danger">❌ 오류 내용: {mail.last_error}</Notice>}
       <Hint>
-        중복방지 키: <code>{mail.dedupe_key || '-'}</code> · 시도 {mail.attempt_count || 1}/
-        {maxAttemptsOf(mail)}회
+        시도 {mail.attempt_count || 1}/{maxAttemptsOf(mail)}회
       </Hint>
       <Section title="📄 보낸 메일 본문 미리보기">
         <Body mail={mail} />

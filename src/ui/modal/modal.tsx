@@ -51,7 +51,7 @@ interface ModalProps extends Partial<Omit<ContentProps, 'close'>> {
   /** On the box: the root of the feature's CSS. */
   class?: string;
   /** Escape and the back button ask before they close a form that was typed into; here nothing would be lost. */
-  closesUnasked?: boolean;
+  closesUnasked?: boolean | (() => boolean);
   /** Whether a form holds what isn't saved, where it may come from elsewhere than its own fields. */
   hasChanges?: () => boolean;
   closeOnBackdrop?: boolean;
@@ -139,12 +139,17 @@ export function ModalContent({ title, subtitle, actions, footer, close, children
 const TYPED = 'textarea, [contenteditable], input:not([type="search"], [type="checkbox"], [type="radio"])';
 
 /** Escape and the back button do what its ✕ does, but a slip doesn't throw away what was typed. */
-function useClosingByKey(id: string, isForm: boolean, hasChanges?: () => boolean) {
+function useClosingByKey({
+  id,
+  closesUnasked,
+  hasChanges,
+}: Pick<ModalProps, 'id' | 'closesUnasked' | 'hasChanges'>) {
   const isTyped = useRef(false);
   const closing = useRef<CloseAction | undefined>(undefined);
   const close = async () => {
     const text = '이 창을 닫을까요?\n저장하지 않은 내용은 사라집니다.';
-    const wouldLose = isForm && (isTyped.current || hasChanges?.());
+    const isSafe = typeof closesUnasked === 'function' ? closesUnasked() : closesUnasked;
+    const wouldLose = !isSafe && (isTyped.current || hasChanges?.());
     if (wouldLose && !(await confirmAction({ text, confirmLabel: '닫기' }))) return;
     await (closing.current ?? (() => closeModal(id)))();
   };
@@ -163,7 +168,7 @@ function useClosingByKey(id: string, isForm: boolean, hasChanges?: () => boolean
 function Box({ id, size = 'md', width, class: name, closesUnasked, hasChanges, children }: ModalProps) {
   const ref = useRef<HTMLDivElement>(null);
   const layout = useObservable(layoutOf(id));
-  const { closing, noteTyping, onEscape } = useClosingByKey(id, !closesUnasked, hasChanges);
+  const { closing, noteTyping, onEscape } = useClosingByKey({ id, closesUnasked, hasChanges });
   useFocusTrap(ref, onEscape);
   const px = (length?: number) => (length ? `${length}px` : undefined);
   return (
