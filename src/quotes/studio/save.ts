@@ -99,7 +99,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   const quote = findSavedQuote(doc.vaultId);
   if (quote && vaultDataOf(quote).linkedEventId !== job.id)
     rows.push(withVaultData(quote, { linkedEventId: job.id }));
-  const saving = commitRows({ cal_events: rows, cal_clients: clientRecordsOf(doc) });
+  const saving = commitRows({ cal_events: rows, cal_clients: clientRecordsOf(doc) }, { audit: job.title });
   studioDraft.set({ eventId: job.id, ...paymentFieldsOf(job) });
   // The saved quote may still be another one than its job.
   if (!quote) noteSaved();

@@ -41,7 +41,7 @@ const quoteData = (items: QuoteItem[], vatMode: VatMode = 'inclusive') => ({
 });
 
 describe('the studio', () => {
-  test('Escape asks about a quote only while something of it is unsaved', async () => {
+  test('a saved quote is in the history, and Escape asks only while something is unsaved', async () => {
     const page = await openStudio();
     await page.fill('#qsm-client', 'OO카페');
     await page.click('#qsm-preset-tags >> text=+돌출간판');
@@ -53,6 +53,9 @@ describe('the studio', () => {
     await expect.poll(() => toastsOn(page)).toContainEqual(expect.stringContaining('달력'));
     await page.keyboard.press('Escape');
     await page.locator('.quote-centre').waitFor({ state: 'detached' });
+    expect(await rowsOn(page, 'auditLogs')).toMatchObject([
+      { action_type: 'CREATE', target_title: '[실측/견적] OO카페 돌출간판' },
+    ]);
   });
 
   test('the same total stands in the studio, on paper, in both texts, in the vault and on the job', async () => {
