@@ -22,6 +22,7 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { addDays, daysBetween, today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
+import { inBrackets } from '../../core/values/text';
 import { closeButtons, conversation, findMessage, say } from '../conversation';
 import { type IntentOf, intent } from '../intent';
 import { isDay } from '../language/values';
@@ -265,7 +266,7 @@ export async function applyUpdateToEv({
       { label: '✏️ 상세 열기', action: 'openEvent', args: { id } },
     ),
   ]);
-  showToast(`✅ [${changed.title}] 일정 수정 완료!`, 'success');
+  showToast(`✅ ${inBrackets(changed.title)} 일정 수정 완료!`, 'success');
   return `일정 수정 완료: ${changed.title} (${told.join(', ')})`;
 }
 

@@ -5,7 +5,7 @@ import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { claimOn, getPartyLedger, getPartyLedgers, type Ledger } from '../../books/rules/ledgers';
 import { comparePsmStatementChrono } from '../../books/rules/order';
 import type { EnrichedStatement } from '../../books/rules/types';
-import { lastDayOf, today } from '../../core/values/dates';
+import { addDays, lastDayOf, today } from '../../core/values/dates';
 import { shortlist } from '../shortlist';
 
 /** Statements that can be open: no notes, and no vouchers. */
@@ -16,8 +16,9 @@ export interface PartyMonth {
   /** This month's statements up to today. */
   curCount: number;
   curTotal: number;
-  /** Open from earlier months. */
-  carryUnpaid: number;
+  /** The balance at the end of last month. With this month's statements less what was received, it is today's. */
+  carried: number;
+  received: number;
   /** What the party owes or is owed today. Negative is credit. */
   balance: number;
   /** Open amounts of later days. */
@@ -27,15 +28,18 @@ export interface PartyMonth {
 export function getVendorUnpaidSummary(party: string, isSales = true): PartyMonth {
   const day = today();
   const curYm = day.slice(0, 7);
-  const { open, balance, planned } = claimOn(party, isSales);
+  const carried = claimOn(party, isSales, addDays(`${curYm}-01`, -1)).balance;
+  const { balance, planned } = claimOn(party, isSales);
   const current = getPartyLedger(party, isSales).filter(
     (row) => isStatement(row) && row.date.startsWith(curYm) && row.date <= day,
   );
+  const curTotal = sumOf(current, (row) => row.totalAmount);
   return {
     curYm,
     curCount: current.length,
-    curTotal: sumOf(current, (row) => row.totalAmount),
-    carryUnpaid: sumOfShares(open.filter(({ row }) => row.date < curYm)),
+    curTotal,
+    carried,
+    received: carried + curTotal - balance,
     balance,
     planned,
   };

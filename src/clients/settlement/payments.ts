@@ -13,6 +13,7 @@ import { changeRows, commitRows, findRow } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
+import { inBrackets } from '../../core/values/text';
 import { parseKoreanMoneyValue } from '../../korean/money';
 import { showCustomInputModal } from '../../ui';
 import { SETTLEMENT_PURPOSE } from './query';
@@ -72,7 +73,7 @@ export const quickChangePaymentStatus = command(
     if (!event || !rows.length) return;
     await toastWhenSaved(
       commitRows({ cal_events: rows }, { audit: event.title }),
-      `💰 [${event.title}] 정산 상태가 '${STATUS_NAMES.get(status) ?? status}'(으)로 변경되었습니다.`,
+      `💰 ${inBrackets(event.title)} 정산 상태가 '${STATUS_NAMES.get(status) ?? status}'(으)로 변경되었습니다.`,
     );
   },
 );
@@ -82,7 +83,7 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
   if (!event) return;
   const { revenue: total, collected } = getEventLedgerNums(event);
   const answer = await showCustomInputModal(
-    `💵 [${event.title}] 입금액 입력`,
+    `💵 ${inBrackets(event.title)} 입금액 입력`,
     `총 청구액: ${formatWon(total)}\n현재 입금된 금액(선금+중도금 합산)을 원 단위로 입력하세요:`,
     String(collected || toWon(total / 2)),
   );
@@ -95,7 +96,7 @@ export const promptPartialPayment = command('promptPartialPayment', async (id: s
   if (!rows.length) return;
   await toastWhenSaved(
     commitRows({ cal_events: rows }, { audit: event.title }),
-    `💵 [${event.title}] 입금액 ${formatWon(received)} 반영 완료 (남은 미수금: ${formatWon(toWon(total - received))})`,
+    `💵 ${inBrackets(event.title)} 입금액 ${formatWon(received)} 반영 완료 (남은 미수금: ${formatWon(toWon(total - received))})`,
   );
 });
 
@@ -106,7 +107,7 @@ export const toggleTaxInvoiceStatus = command('toggleTaxInvoiceStatus', async (i
   const next = PROOFS[(at + 1) % PROOFS.length]!;
   await toastWhenSaved(
     changeRows('cal_events', id, { tax_invoice_status: next.value }, { audit: event.title }),
-    `🧾 [${event.title}] 증빙 상태: ${next.toast}`,
+    `🧾 ${inBrackets(event.title)} 증빙 상태: ${next.toast}`,
     'info',
   );
 });

@@ -17,6 +17,7 @@ import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { inBrackets } from '../../core/values/text';
 import { createDraft, holdsUnreadNumber } from '../../ui';
 import { SETTLEMENT_PURPOSE } from './query';
 
@@ -104,5 +105,5 @@ export const addQuickLedgerEntry = command('addQuickLedgerEntry', async (): Prom
   entryDraft.set({ title: '', amount: 0, received: 0, owedTo: '' });
   // The VAT mode was chosen for this line only.
   entryDraft.set({ vatMode: getPartyMasterConfig(entry.client).vatCalc }, 'party');
-  await toastWhenSaved(saved, `⚡ 장부에 [${event.title}] 항목이 즉시 기장되었습니다!`);
+  await toastWhenSaved(saved, `⚡ 장부에 ${inBrackets(event.title)} 항목이 즉시 기장되었습니다!`);
 });

@@ -21,3 +21,6 @@ export function compareNames(a: string, b: string): number {
   collator ??= new Intl.Collator('ko');
   return collator.compare(a, b);
 }
+
+/** A title in brackets, for a message. A job's often begins with its tag in such brackets: "[시공] 하늘카페 간판". */
+export const inBrackets = (title: string): string => (title.startsWith('[') ? title : `[${title}]`);

@@ -12,6 +12,7 @@ import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
+import { inBrackets } from '../../core/values/text';
 import { setActiveStudioMenu } from '../../shell/navigation';
 import { showModal } from '../../ui';
 import { loadSavedQuoteFromVault } from '../vault/commands';
@@ -47,7 +48,7 @@ function loadEvent(event: CalendarEvent): void {
     badge: { mode: 'edit', text: `✏️ 기존 일정 연동 편집 중: [${form.date}] ${event.title}`, tone: 'warn' },
   });
   showToast(
-    `✏️ [${event.title}] 내역을 상단 스튜디오로 불러왔습니다. 품목·금액 수정 후 인쇄하거나 저장하세요!`,
+    `✏️ ${inBrackets(event.title)} 내역을 상단 스튜디오로 불러왔습니다. 품목·금액 수정 후 인쇄하거나 저장하세요!`,
     'info',
   );
 }

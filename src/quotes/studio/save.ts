@@ -6,6 +6,7 @@ import { commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { formatWon } from '../../core/values/money';
+import { inBrackets } from '../../core/values/text';
 import { askWhichWay, holdsUnreadNumber } from '../../ui';
 import { findSavedQuote, vaultDataOf, withVaultData } from '../vault/saved-quote';
 import { clientRecordsOf } from './client';
@@ -106,7 +107,7 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   if ((await saving) === 'failed') return false;
 
   if (stored) {
-    showToast(`💾 [${job.title}] 일정 및 견적·거래명세 내역이 업데이트되었습니다!`, 'success');
+    showToast(`💾 ${inBrackets(job.title)} 일정 및 견적·거래명세 내역이 업데이트되었습니다!`, 'success');
     return true;
   }
   if (studioDraft.get().eventId === job.id) {
@@ -115,8 +116,8 @@ export const saveQsmStudioToCalendar = command('saveQsmStudioToCalendar', async 
   }
   showToast(
     isOffer(job)
-      ? `💾 [${job.title}] 견적이 달력(${doc.date})에 등록되었습니다. 청구하기 전까지 미수금에 들어가지 않습니다.`
-      : `💾 [${job.title}] 내역이 달력(${doc.date})과 통합 장부에 등록되었습니다!`,
+      ? `💾 ${inBrackets(job.title)} 견적이 달력(${doc.date})에 등록되었습니다. 청구하기 전까지 미수금에 들어가지 않습니다.`
+      : `💾 ${inBrackets(job.title)} 내역이 달력(${doc.date})과 통합 장부에 등록되었습니다!`,
     'success',
   );
   return true;
