@@ -2,8 +2,10 @@
 
 import type { ClientDirectoryEntry } from '../books/party/directory';
 import { sumOf } from '../books/rules/amounts';
+import { sumOfShares } from '../books/rules/claims';
 import { getEventMoney } from '../books/rules/details';
 import { type EventLedgerNums, getEventLedgerNums } from '../books/rules/event-figures';
+import { claimOn } from '../books/rules/ledgers';
 import type { EventForm } from '../calendar/event-modal/form';
 import type { CalendarEvent } from '../core/types';
 import { today } from '../core/values/dates';
@@ -45,6 +47,8 @@ export function clientStatementText(
     totalPaid = sumOf(rows, (row) => row.paid),
     totalUnpaid = sumOf(rows, (row) => row.unpaid),
   } = entry;
+  // It is part of what was received, and of no line above.
+  const advance = sumOfShares(claimOn(client).credits);
   return [
     `📑 [${client} 거래명세 및 정산 내역 안내]`,
     ...(manager || phone ? [`• 담당자/연락처: ${manager || '-'} ${phone ? `(${phone})` : ''}`] : []),
@@ -56,6 +60,7 @@ export function clientStatementText(
     RULE,
     `💰 총 청구 합계: ${formatWon(sumOf(rows, (row) => row.revenue))}`,
     `💵 기입금 합계: ${formatWon(totalPaid)}`,
+    ...(advance > 0 ? [`   (그중 미리 받은 금액: ${formatWon(advance)})`] : []),
     `🚨 잔여 미수금: ${formatWon(totalUnpaid)}`,
   ].join('\n');
 }

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { aDocument, booksOf, PARTY } from '../../test/ledger';
+import { clientStatementText } from './texts';
+
+test('a client reads which part of the money was paid in advance', () => {
+  const sale = (amount: number, paid = 0) =>
+    aDocument('sales', amount, { id: 's', date: '2026-03-02', paid });
+  const linesOf = (...documents: Parameters<typeof booksOf>) => {
+    const events = booksOf(...documents).filter(({ id }) => id === 's');
+    return clientStatementText(PARTY, events, { totalPaid: 654_000, totalUnpaid: 0 });
+  };
+  expect(linesOf(sale(154_000, 154_000), aDocument('prepaid_in', 500_000))).toContain(
+    '기입금 합계: 654,000원\n   (그중 미리 받은 금액: 500,000원)',
+  );
+  expect(linesOf(sale(154_000, 154_000))).not.toContain('미리 받은');
+});
