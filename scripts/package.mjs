@@ -60,7 +60,7 @@ async function nameProgram(runtime) {
   const resources = NtExecutableResource.from(executable);
 
   const [group] = Resource.IconGroupEntry.fromEntries(resources.entries);
-  const { icons } = Data.IconFile.from(module.drawIcon().ico);
+  const { icons } = Data.IconFile.from(module.drawIco());
   Resource.IconGroupEntry.replaceIconsForResource(
     resources.entries,
     group?.id ?? 1,
