@@ -58,7 +58,7 @@ export function showParty({ params }: IntentOf<'query_vendor'>): void {
     return;
   }
   const isVendor = isOnOtherSideOnly(party, true);
-  const { curYm, curTotal, curCount, carried, received, balance, planned } = getVendorUnpaidSummary(
+  const { curYm, curTotal, curCount, carryUnpaid, received, balance, planned } = getVendorUnpaidSummary(
     party,
     !isVendor,
   );
@@ -68,7 +68,7 @@ export function showParty({ params }: IntentOf<'query_vendor'>): void {
       paragraph(['🏢 ', bold(party), ` 매입·미지급 요약 (${curYm} 기준)`]),
       card(
         `• 당기 매입: ${formatWon(curTotal)} (${curCount}건)`,
-        `• 전기이월 미지급금: ${signedText(carried, false)}`,
+        `• 전기이월 미지급금: ${signedText(carryUnpaid, false)}`,
         received !== 0 && `• 당기 지급: ${formatWon(received)}`,
         ['• 매입 미지급잔액: ', bold(signedText(owed, false), 'danger')],
       ),
@@ -93,7 +93,7 @@ export function showParty({ params }: IntentOf<'query_vendor'>): void {
     paragraph(['🏢 ', bold(party), ` 거래·미수 요약 (${curYm} 기준)`]),
     card(
       `• 당기 신규 발생: ${formatWon(curTotal)} (${curCount}건)`,
-      `• 전기이월 미수금: ${signedText(carried, true)}`,
+      `• 전기이월 미수금: ${signedText(carryUnpaid, true)}`,
       received !== 0 && `• 당기 수금: ${formatWon(received)}`,
       ['• 최종 미수잔액: ', bold(signedText(balance, true), 'danger')],
       planned > 0 && `• 이후 예정된 작업: ${formatWon(planned)} (미수잔액에 없음)`,

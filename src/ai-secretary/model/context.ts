@@ -172,7 +172,7 @@ function partyLines({ text, parties, hasFinance }: Question): string[] {
     const { manager_name, phone, email, location, biz_number } = entry;
     const figures = hasFinance ? getVendorUnpaidSummary(party) : undefined;
     const money = figures
-      ? ` | 당기매출:${formatWon(figures.curTotal)} | 전기이월미수:${formatWon(figures.carried)} | 당기수금:${formatWon(figures.received)} | 총미수잔액:${formatWon(figures.balance)} | 이후 예정된 작업:${formatWon(figures.planned)}`
+      ? ` | 당기매출:${formatWon(figures.curTotal)} | 전기이월미수:${formatWon(figures.carryUnpaid)} | 당기수금:${formatWon(figures.received)} | 총미수잔액:${formatWon(figures.balance)} | 이후 예정된 작업:${formatWon(figures.planned)}`
       : '';
     return [
       `[주목 거래처 상세: ${party}] 담당자:${manager_name || '-'} | 전화:${phone || '-'} | 이메일:${email || '-'} | 주소:${location || '-'} | 사업자:${biz_number || '-'}${money}`,

@@ -12,7 +12,7 @@ test('what was carried over, sold and received comes to the balance', () => {
     aDocument('sales', 990_000, { date: '2026-03-28' }),
   );
   expect(getVendorUnpaidSummary(PARTY)).toMatchObject({
-    carried: 400_000,
+    carryUnpaid: 400_000,
     curTotal: 220_000,
     received: 170_000,
     balance: 450_000,

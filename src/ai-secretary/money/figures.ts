@@ -17,7 +17,7 @@ export interface PartyMonth {
   curCount: number;
   curTotal: number;
   /** The balance at the end of last month. With this month's statements less what was received, it is today's. */
-  carried: number;
+  carryUnpaid: number;
   received: number;
   /** What the party owes or is owed today. Negative is credit. */
   balance: number;
@@ -28,7 +28,7 @@ export interface PartyMonth {
 export function getVendorUnpaidSummary(party: string, isSales = true): PartyMonth {
   const day = today();
   const curYm = day.slice(0, 7);
-  const carried = claimOn(party, isSales, addDays(`${curYm}-01`, -1)).balance;
+  const carryUnpaid = claimOn(party, isSales, addDays(`${curYm}-01`, -1)).balance;
   const { balance, planned } = claimOn(party, isSales);
   const current = getPartyLedger(party, isSales).filter(
     (row) => isStatement(row) && row.date.startsWith(curYm) && row.date <= day,
@@ -38,8 +38,8 @@ export function getVendorUnpaidSummary(party: string, isSales = true): PartyMont
     curYm,
     curCount: current.length,
     curTotal,
-    carried,
-    received: carried + curTotal - balance,
+    carryUnpaid,
+    received: carryUnpaid + curTotal - balance,
     balance,
     planned,
   };
