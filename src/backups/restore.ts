@@ -116,7 +116,11 @@ async function saveSafetyCopy(): Promise<boolean> {
 }
 
 /** Reports rows that are still to be sent, and rows that the restore didn't delete. */
-async function reportRemainder(sending: ReturnType<typeof replaceLists>, lists: Lists): Promise<void> {
+async function reportRemainder(
+  sending: ReturnType<typeof replaceLists>,
+  lists: Lists,
+  session: ReturnType<typeof currentSession>,
+): Promise<void> {
   const counts = await Promise.all(sending);
   if (cloud.scoped) {
     const isInSync = await refreshFromCloud();
@@ -124,6 +128,8 @@ async function reportRemainder(sending: ReturnType<typeof replaceLists>, lists: 
       showToast('☁️ 클라우드에는 아직 모두 올리지 못했습니다. 연결되면 자동으로 올라갑니다.', 'warn');
     }
   }
+  // Another workspace's payments are none of this restore's business.
+  if (session !== currentSession()) return;
   const restored = new Set(lists.events?.map((event) => event.id));
   const others = lists.events
     ? state.events.filter(({ id, is_deleted }) => !is_deleted && !restored.has(id))
@@ -157,7 +163,7 @@ async function restore(snapshot: Partial<BackupSnapshot>, title: string): Promis
   });
   await restoreWorkRecords(workspaceOfLists(), snapshot.workRecords);
   showToast(`✅ '${title}' 시점으로 모든 데이터가 복원되었습니다!`, 'success');
-  await reportRemainder(sending, lists);
+  await reportRemainder(sending, lists, session);
 }
 
 /** Never rejects: it says itself what happened. */
