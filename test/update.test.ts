@@ -266,15 +266,18 @@ test.each([
   const reports = async () => (await toastsOn(page)).filter((text) => text.includes('업데이트 적용 중 오류'));
   const before = await reports();
   await page.evaluate(() => {
-    sessionStorage.clear();
     const overlay = document.getElementById('ota-update-overlay')!;
     const note = () =>
       overlay.classList.contains('hidden') || Object.assign(globalThis, { wasCovered: true });
     new MutationObserver(note).observe(overlay, { attributeFilter: ['class'] });
   });
   asked.length = 0;
-  await page.evaluate('checkAndAutoApplyOtaUpdate(false)');
-  expect(asked).toContain('ota-bundle.json');
+  // The regular check may be at the same release, and of two only one downloads it.
+  const tryAgain = async () => {
+    await page.evaluate('sessionStorage.clear(), checkAndAutoApplyOtaUpdate(false)');
+    return asked;
+  };
+  await expect.poll(tryAgain).toContain('ota-bundle.json');
   expect([await reports(), await page.evaluate(() => 'wasCovered' in globalThis)]).toEqual([before, false]);
 });
 
