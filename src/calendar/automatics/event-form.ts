@@ -11,6 +11,7 @@ import { readVatMode } from '../../books/rules/amounts';
 import { getLedgerData, hasOwnMoneyForm, ledgerSideOf } from '../../books/rules/classify';
 import { getEventLedgerNums } from '../../books/rules/event-figures';
 import { type PricedTitle, parseScheduleSmartTitle } from '../../books/titles/smart-title';
+import { knownClientIn } from '../../books/titles/title-client';
 import { command } from '../../core/command';
 import { hasFinancePermission } from '../../core/rights';
 import { findRow } from '../../core/rows';
@@ -145,20 +146,30 @@ function followVatHint(hint: VatMode | '', earlier: VatMode | ''): void {
   if (hint) setVatMode(hint, TITLE);
 }
 
+/** Whose job it is, the title says with or without a price. */
+function clientOfTitle(parse: PricedTitle | undefined): string {
+  const { title, client } = eventDraft.get();
+  if (parse) return parse.vendorName;
+  // A stored job keeps the client that it has, or hasn't, until its title is another one.
+  return sourceOfForm() && title === openedForm.get().title ? client : knownClientIn(title);
+}
+
 /** `mayNameClient` is false while the user edits the client: a field that he has just emptied stays empty. */
 function followTitle(mayNameClient: boolean): void {
   if (!mayReadTitle()) return;
   const chosenClient = isFromTitle('client') ? '' : eventDraft.get().client.trim();
   const before = recognized.get();
   const { title, past } = readTitle(chosenClient);
-  if (!title && !past && !before.title && !before.past) return;
-  recognized.set({ title, past });
-
-  const client = title?.vendorName ?? '';
-  if (mayNameClient && !chosenClient && client !== eventDraft.get().client) {
+  const client = clientOfTitle(title);
+  // Who has emptied the field knows better than the title.
+  const isOpen = mayNameClient && !chosenClient && eventDraft.originOf('client') !== 'user';
+  if (isOpen && client !== eventDraft.get().client) {
     eventDraft.set({ client }, TITLE);
     applyClientAutoFill(client);
   }
+  if (!title && !past && !before.title && !before.past) return;
+  recognized.set({ title, past });
+
   if ((title || before.title) && canAutoManageQuoteItems())
     eventDraft.set({ quoteItems: title ? rowsOfTitle(title) : [] }, TITLE);
   // Only a new price is written: a corrected letter must not undo what rows or chips have added since.

@@ -131,6 +131,19 @@ test('a known client fills only the empty fields, and keeps one spelling and one
   ]);
 });
 
+test('a title names the client whom the firm knows, whatever the job costs', async () => {
+  const page = await openPage({
+    clients: [aClient({ contact_phone: '010-0000-1201', location: '성수동 1' })],
+  });
+  await run(page, 'openEventModal');
+  await page.fill('#evt-title', '하늘카페 간판 실측');
+  expect(await page.inputValue('#evt-client')).toBe('하늘카페');
+  expect(await page.inputValue('#evt-phone')).toBe('010-0000-1201');
+  await page.fill('#evt-client', '');
+  await page.fill('#evt-title', '하늘카페 옆집 간판 실측');
+  expect(await page.inputValue('#evt-client'), 'emptied by hand').toBe('');
+});
+
 test('a job that moves to another client takes neither number nor address of the first one along', async () => {
   const known = { contact_phone: '02-222', location: '을지로', biz_number: '222-22-22222' };
   const page = await openPage({

@@ -44,7 +44,13 @@ test('the quick line saves on the day stepped to, or hands its text to the full 
   await page.press('#m-quick-evt-input', 'Enter');
   await page.waitForSelector(ROW);
   expect(await rowsOn(page, 'events')).toMatchObject([
-    { title: '시안 컨펌', start_date: '2026-04-01', category: '중요업무', color: '#0ea5e9', all_day: true },
+    {
+      title: '시안 컨펌',
+      start_date: '2026-04-01',
+      category: '디자인/시안',
+      color: '#8b5cf6',
+      all_day: true,
+    },
   ]);
   expect(await page.textContent('#m-current-month-label')).toBe('2026년 4월');
 

@@ -23,7 +23,7 @@ import { openRouteModal } from '../route/route-modal';
 import { useCalendar } from '../use-calendar';
 import { stepDay } from '../views';
 import { weatherCache } from '../weather';
-import { IMPORTANT, quickEvent } from './quick-add';
+import { quickEvent } from './quick-add';
 import { focusQuickLine, QuickLine, quickLine } from './quick-line';
 
 const HINT_CLOSED = 'zodaz_m_hint_closed';
@@ -116,9 +116,10 @@ function openFullForm() {
     allDay: read.all_day,
     startTime: read.start_time,
     endTime: read.end_time,
-    ...(category !== IMPORTANT && { category: category.name, color: category.color }),
+    category: read.category,
+    color: read.color,
   });
-  quickLine.patch({ text: '' });
+  quickLine.set({ text: '' });
 }
 
 function Actions() {

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
+import { aClient, USERS } from '../../../test/fixtures';
+import { announceAllRows } from '../../core/derived';
 import { state } from '../../core/state';
 import { showToast } from '../../core/toast';
 import type { CalendarEvent } from '../../core/types';
 import { swipeDirection } from '../grid';
 import { openFirst, relativeDay } from './day-sheet';
-import { saveMobileQuickEvent } from './quick-add';
+import { quickEvent, saveMobileQuickEvent } from './quick-add';
 
 test.each([
   [-70, 30, 1],
@@ -26,6 +28,24 @@ test('the sheet names near days and lists open jobs first', () => {
   ]);
   const jobs = [true, false, true].map((is_done, i) => ({ id: `${i}`, is_done }) as CalendarEvent);
   expect(openFirst(jobs).map(({ id }) => id)).toEqual(['1', '0', '2']);
+});
+
+test.each([
+  [
+    '하늘카페 간판 실측',
+    { client_name: '하늘카페', contact_phone: '010-1000-2000', location: '성수동 1', category: '실측/견적' },
+  ],
+  [
+    '하늘카페 현수막 출력 5만원',
+    { client_name: '하늘카페', location: '성수동 1', amount: 50_000, category: '출력/제작' },
+  ],
+  ['하늘카페 점검 010-3333-4444', { contact_phone: '010-3333-4444', category: 'A/S·점검' }],
+  ['별빛식당 간판 실측', { client_name: '', contact_phone: '', location: '' }],
+])('"%s" is a job of a known client, with or without a price', (line, job) => {
+  state.currentUser = USERS.admin;
+  state.clients = [aClient({ contact_phone: '010-1000-2000', location: '성수동 1' })];
+  announceAllRows();
+  expect(quickEvent(line)).toMatchObject(job);
 });
 
 test('a viewer adds nothing for everybody, and nobody adds nothing', async () => {

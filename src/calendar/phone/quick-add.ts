@@ -1,6 +1,8 @@
 import { recordsForNewParty } from '../../books/party/clients';
+import { knownDetails } from '../../books/party/party-details';
 import { appointmentIn } from '../../books/titles/appointment';
 import { type PriceOffer, parseScheduleSmartTitle, priceToConfirm } from '../../books/titles/smart-title';
+import { knownClientIn } from '../../books/titles/title-client';
 import { mayWriteInScope } from '../../books/visibility';
 import { command } from '../../core/command';
 import { newEvent } from '../../core/new-event';
@@ -12,6 +14,7 @@ import type { CalendarEvent } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { hasSum } from '../../korean/amounts';
+import { findCodes } from '../../korean/codes';
 import { collapseSpaces, wordsLeft } from '../../korean/text';
 import type { TimeSpan } from '../../korean/times';
 import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
@@ -19,19 +22,23 @@ import { applyAutoSalesLedgerAndStrictUnpaid } from '../automatics/auto-sale';
 export interface QuickCategory {
   name: string;
   color: string;
+  /** What such a job is called, as long as nobody has chosen its category. */
+  words: RegExp;
 }
 
+const MEASURING: QuickCategory = { name: '실측/견적', color: '#0ea5e9', words: /실측|견적/ };
 export const QUICK_CATEGORIES: readonly QuickCategory[] = [
-  { name: '실측/견적', color: '#0ea5e9' },
-  { name: '디자인/시안', color: '#8b5cf6' },
-  { name: '출력/제작', color: '#f59e0b' },
-  { name: '시공/설치', color: '#10b981' },
-  { name: 'A/S·점검', color: '#ef4444' },
-  { name: '수금/완료', color: '#3b82f6' },
+  MEASURING,
+  { name: '디자인/시안', color: '#8b5cf6', words: /디자인|시안/ },
+  { name: '출력/제작', color: '#f59e0b', words: /출력|제작/ },
+  { name: '시공/설치', color: '#10b981', words: /시공|설치|철거/ },
+  { name: 'A/S·점검', color: '#ef4444', words: /A\/?S|점검|수리/i },
+  { name: '수금/완료', color: '#3b82f6', words: /수금/ },
 ];
 
-/** What a job gets whose category nobody chose. */
-export const IMPORTANT: QuickCategory = { name: '중요업무', color: '#0ea5e9' };
+/** The category that the line shows, and so the one that it saves. */
+export const categoryOf = (line: string, chosen?: QuickCategory): QuickCategory =>
+  chosen ?? QUICK_CATEGORIES.find(({ words }) => words.test(line)) ?? MEASURING;
 
 /** An hour, as long as no end is named. */
 const endOf = ({ from, to }: TimeSpan) =>
@@ -40,8 +47,16 @@ const endOf = ({ from, to }: TimeSpan) =>
 /** What is collected was sold before: the reader takes no price under that category. */
 const tagOf = ({ name }: QuickCategory) => `[${name}] `;
 
-/** The job that the line's words mean: its day and time, and, when they name a price, its client and rows. */
-export function quickEvent(line: string, category: QuickCategory): CalendarEvent {
+/** The client's address and phone number, unless the line has a number of its own. */
+function withContact(event: CalendarEvent, line: string): CalendarEvent {
+  const { phone, location } = knownDetails(event.client_name ?? '');
+  const typed = findCodes(line).find(({ code }) => code === 'phone');
+  return { ...event, location, contact_phone: typed ? line.slice(typed.start, typed.end) : phone };
+}
+
+/** The job that the line's words mean: its client, its day and time, and its rows when they name a price. */
+export function quickEvent(line: string, chosen?: QuickCategory): CalendarEvent {
+  const category = categoryOf(line, chosen);
   const { name, color } = category;
   const { days, times } = appointmentIn(line);
   const [day, time] = [days[0], times.find(({ isRough }) => !isRough)];
@@ -59,20 +74,23 @@ export function quickEvent(line: string, category: QuickCategory): CalendarEvent
   });
   // The price of a past job isn't shown here, so it isn't booked either.
   const isSale = parseScheduleSmartTitle(tagOf(category) + title).hasPrice;
-  return isSale ? applyAutoSalesLedgerAndStrictUnpaid(event) : event;
+  const job = isSale
+    ? applyAutoSalesLedgerAndStrictUnpaid(event)
+    : { ...event, client_name: knownClientIn(title) };
+  return withContact(job, line);
 }
 
 /** A figure that may be the price. It counts once the user says so. */
-export function offeredPrice(title: string, category: QuickCategory): PriceOffer | undefined {
-  const tag = tagOf(category);
+export function offeredPrice(title: string, chosen?: QuickCategory): PriceOffer | undefined {
+  const tag = tagOf(categoryOf(title, chosen));
   const offer = hasFinancePermission() ? priceToConfirm(tag + title) : undefined;
   return offer && { ...offer, title: offer.title.slice(tag.length) };
 }
 
 /** What was read from the line besides its title; empty when nothing was. */
-export function describeQuickEvent(title: string, category: QuickCategory): string {
+export function describeQuickEvent(title: string, chosen?: QuickCategory): string {
   if (!title.trim()) return '';
-  const { start_date, end_date, all_day, start_time, client_name, amount } = quickEvent(title, category);
+  const { start_date, end_date, all_day, start_time, client_name, amount } = quickEvent(title, chosen);
   const isElsewhere = start_date !== (state.selectedDate || today()) || end_date !== start_date;
   const dayOf = (date = '') => `${Number(date.slice(5, 7))}/${Number(date.slice(8))}`;
   const day = [start_date, ...(end_date === start_date ? [] : [end_date])].map(dayOf).join('~');
@@ -86,14 +104,14 @@ export function describeQuickEvent(title: string, category: QuickCategory): stri
 /** Adds a job from one line of text, to the selected day unless it names another. False when it was refused. */
 export const saveMobileQuickEvent = command(
   'saveMobileQuickEvent',
-  async (text: string, category: QuickCategory = IMPORTANT): Promise<boolean> => {
+  async (text: string, chosen?: QuickCategory): Promise<boolean> => {
     const title = text.trim();
     if (!title) {
       showToast('일정 제목을 입력해 주세요.', 'warn');
       return false;
     }
     if (!mayWriteInScope('shared')) return false;
-    const event = quickEvent(title, category);
+    const event = quickEvent(title, chosen);
     const outcome = await commitRows(
       { cal_events: [event], cal_clients: recordsForNewParty(event.client_name ?? '', true) },
       { audit: event.title },

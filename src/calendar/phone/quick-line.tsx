@@ -1,17 +1,19 @@
+import { useEffect, useRef } from 'preact/hooks';
 import { formatWon } from '../../core/values/money';
 import { Button, cx, isPhoneLayout, observable, TextInput, useObservable } from '../../ui';
 import {
+  categoryOf,
   describeQuickEvent,
-  IMPORTANT,
   offeredPrice,
   QUICK_CATEGORIES,
+  type QuickCategory,
   saveMobileQuickEvent,
 } from './quick-add';
 
 const INPUT = 'm-quick-evt-input';
 
-/** Outlives the sheet: half a title is still there after a look at the month. */
-export const quickLine = observable({ text: '', category: IMPORTANT });
+/** Outlives the sheet: half a title is still there after a look at the month. A chosen category is for one job. */
+export const quickLine = observable<{ text: string; category?: QuickCategory | undefined }>({ text: '' });
 
 let isSaving = false;
 
@@ -22,13 +24,13 @@ async function save() {
   isSaving = true;
   const input = document.getElementById(INPUT)!;
   // Emptied before the wait, so that a second tap adds nothing.
-  quickLine.patch({ text: '' });
+  quickLine.set({ text: '' });
   if (text.trim() && isPhoneLayout()) input.blur();
   else input.focus();
   const isSaved = await saveMobileQuickEvent(text, category).finally(() => {
     isSaving = false;
   });
-  if (!isSaved && !quickLine.get().text) quickLine.patch({ text });
+  if (!isSaved && !quickLine.get().text) quickLine.set({ text, category });
 }
 
 /** The line for a new job on the selected day. */
@@ -36,10 +38,15 @@ export function QuickLine() {
   const { text, category } = useObservable(quickLine);
   const read = describeQuickEvent(text, category);
   const offer = offeredPrice(text, category);
-  const marked = category === IMPORTANT ? QUICK_CATEGORIES[0] : category;
+  const marked = categoryOf(text, category);
+  const categories = useRef<HTMLDivElement>(null);
+  // The row is wider than a phone, and the mark says how the job will be saved.
+  useEffect(() => {
+    categories.current?.querySelector('.active')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [marked]);
   return (
     <div class="quick-add">
-      <div id="m-quick-cat-circles">
+      <div id="m-quick-cat-circles" ref={categories}>
         {QUICK_CATEGORIES.map((each) => (
           <button
             key={each.name}
