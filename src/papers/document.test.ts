@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { aClient, anEvent, USERS } from '../../test/fixtures';
-import { openPage, run } from '../../test/page';
+import { openPage, run, says } from '../../test/page';
 import { readPdf } from '../../test/pdf';
 import { getDefaultQuoteSupplierConfig } from '../books/profile';
-import { buildQuoteDocument, type PrintableQuoteRequest } from '../books/quotes/document';
+import { buildQuoteDocument, fileNameOf, type PrintableQuoteRequest } from '../books/quotes/document';
 import { DOCUMENT_THEMES } from '../books/quotes/themes';
 
 const build = (request: PrintableQuoteRequest, preferred = '', profile = {}) =>
@@ -31,8 +31,8 @@ test("a statement's number has its own year, its file name is safe, and notices 
   const doc = build({ docType: 'statement', dateStr: '2027-01-05', client: 'A/B: 상사' }, '', {
     noticeLines,
   });
-  expect(doc.number).toMatch(/^TS-2027-\d{4}$/);
-  expect(doc.fileName).toBe('거래명세서_A_B_ 상사_2027-01-05');
+  expect(doc.numbers.statement).toMatch(/^TS-2027-\d{4}$/);
+  expect(fileNameOf(doc, 'statement')).toBe('거래명세서_A_B_ 상사_2027-01-05');
   expect(doc.notices).toEqual(['시공비 별도', '3.5톤 스카이차 포함']);
 });
 
@@ -41,6 +41,8 @@ const storage = {
   zodaz_quote_supplier_config_v2: JSON.stringify({
     companyName: '한빛광고',
     ceoName: '김대표',
+    authorName: '박실장',
+    noticeLines: '부가세\n견적은 30일간 유효합니다.\n하자 보증 1년\n계약금 입금 후 제작합니다.',
     stampDataUrl: PIXEL,
   }),
 };
@@ -76,6 +78,12 @@ test('the live controls change the sheet and keep what was edited in it', async 
   expect(await text('#top-grand-val')).toBe('₩ 121,000');
   expect(await text('#notice-line-0')).toContain('부가세 별도');
   expect(await text('#sheet-main-title')).toBe('거래명세서');
+  expect(await text('#doc-no-val')).toMatch(/^TS-/);
+  expect(await text('#sign-left')).toBe('이점장');
+  expect(await sheet.locator('.notice-box').innerText()).toMatch(/^1\..*\s+2\. 하자 보증 1년$/);
+  expect(await run(page, 'extractCurrentViewerCleanHtml')).toMatchObject({
+    safeTitle: expect.stringMatching(/^거래명세서_/),
+  });
   expect(await sheet.locator('td.amount').first().textContent()).toBe('999');
   expect(await sheet.locator('#doc-bizno-row').isVisible()).toBe(true);
   expect(await sheet.locator('#sheet-stamp-img').isVisible()).toBe(false);
@@ -98,6 +106,21 @@ test('the live controls change the sheet and keep what was edited in it', async 
   await page.fill('#qs-company-name', '새빛광고');
   await page.getByText('업체정보·로고·도장 저장').click();
   await expect.poll(() => text('.company')).toBe('새빛광고');
+});
+
+test('a job without a price is no quote: its prices are asked for', async () => {
+  const event = anEvent({ title: '분양사무소 실측' });
+  const page = await openPage({ events: [event] });
+  for (const command of ['copyEventQuoteForKakaoById', 'openEventQuotePrintById']) {
+    await run(page, command, event.id);
+    await says(page, '견적 금액이 없습니다');
+    await expect.poll(() => page.inputValue('#qsm-title')).toBe('분양사무소 실측');
+  }
+  await run(page, 'printFromQsmStudio');
+  expect(await page.evaluate('_currentInAppViewerHtml')).toBe('');
+  await page.fill('.qsm-inp-price', '250000');
+  await run(page, 'printFromQsmStudio');
+  await expect.poll(() => viewer(page).locator('#bot-grand-val').textContent()).toBe('₩ 250,000');
 });
 
 test('without the finance right nothing is printed', async () => {

@@ -5,12 +5,13 @@ import { addressee, type DocType, type PrintableQuoteRequest } from '../books/qu
 import { eventDocumentSource } from '../books/quotes/event-quote';
 import { buildQuoteShareText } from '../books/quotes/share-text';
 import { vatModeOf } from '../books/rules/amounts';
-import { command } from '../core/command';
+import { callCommand, command } from '../core/command';
 import { getEventQuoteData } from '../core/quote-data';
 import { requireFinance } from '../core/rights';
 import { findRow } from '../core/rows';
 import type { CalendarEvent } from '../core/types';
 import { copyWithFeedback } from '../ui';
+import { offersPrice } from './price';
 import { PRINT_PURPOSE, renderPrintableQuoteWindow } from './print';
 
 export function eventPrintRequest(event: CalendarEvent, docType: DocType = 'quote'): PrintableQuoteRequest {
@@ -34,13 +35,19 @@ export function eventPrintRequest(event: CalendarEvent, docType: DocType = 'quot
   };
 }
 
+/** The studio has the prices and, beside them, the button that prints them. */
+const enterPrice = (event: CalendarEvent) => callCommand('openQuoteStatementManagerModal', '', event.id);
+
 export const openEventQuotePrintById = command(
   'openEventQuotePrintById',
   (eventId: string, click?: Event | null, docType: DocType = 'quote'): void => {
     click?.stopPropagation();
     if (!requireFinance(PRINT_PURPOSE, () => openEventQuotePrintById(eventId, null, docType))) return;
     const event = findRow('cal_events', eventId);
-    if (event) renderPrintableQuoteWindow(eventPrintRequest(event, docType));
+    if (!event) return;
+    const request = eventPrintRequest(event, docType);
+    if (docType === 'quote' && !offersPrice(request)) enterPrice(event);
+    else renderPrintableQuoteWindow(request);
   },
 );
 
@@ -51,7 +58,9 @@ export const copyEventQuoteForKakaoById = command(
     if (!requireFinance(PRINT_PURPOSE, () => copyEventQuoteForKakaoById(eventId))) return;
     const event = findRow('cal_events', eventId);
     if (!event) return;
-    await copyWithFeedback(buildQuoteShareText(eventPrintRequest(event)), {
+    const request = eventPrintRequest(event);
+    if (!offersPrice(request)) return enterPrice(event);
+    await copyWithFeedback(buildQuoteShareText(request), {
       toast: '💬 견적 내역이 복사되었습니다! 카카오톡에서 Ctrl+V로 바로 전송하세요.',
     });
   },

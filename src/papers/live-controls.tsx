@@ -4,7 +4,7 @@ import { withVatMode } from '../books/documents/totals';
 import {
   type DocType,
   docTypeName,
-  pageTitle,
+  fileNameOf,
   type QuoteDocument,
   rowsShownForType,
   textsOfAmounts,
@@ -42,6 +42,7 @@ interface Props {
   /** The page in the viewer's frame. */
   page: Document;
   doc: QuoteDocument;
+  onTypeChange: (type: DocType) => void;
 }
 
 // The user may have deleted any of these elements while editing.
@@ -54,7 +55,7 @@ function showElements(page: Document, shown: Record<string, boolean>) {
     page.getElementById(id)?.toggleAttribute('hidden', !isShown);
 }
 
-function TopBar({ page, doc }: Props) {
+function TopBar({ page, doc, onTypeChange }: Props) {
   const switches = useDraft(() => ({
     type: doc.type,
     theme: doc.theme as string,
@@ -65,9 +66,10 @@ function TopBar({ page, doc }: Props) {
 
   function changeDocType(type: DocType) {
     switches.set({ type });
-    page.title = pageTitle(doc, type);
+    page.title = fileNameOf(doc, type);
     writeTexts(page, textsOfType(doc, type));
     showElements(page, rowsShownForType(doc, type));
+    onTypeChange(type);
   }
   function changeSheetTheme(next: string) {
     page

@@ -2,7 +2,12 @@
 
 import { getClientDirectoryMap } from '../books/party/directory';
 import { getQuoteSupplierConfig } from '../books/profile';
-import { buildQuoteDocument, type PrintableQuoteRequest, pageTitle } from '../books/quotes/document';
+import {
+  buildQuoteDocument,
+  type DocType,
+  fileNameOf,
+  type PrintableQuoteRequest,
+} from '../books/quotes/document';
 import { themesCss } from '../books/quotes/themes';
 import { command } from '../core/command';
 import { copyHtmlAsKakaoImage } from '../output/share-image';
@@ -10,6 +15,7 @@ import { shareHtmlAsKakaoPdf } from '../output/share-pdf';
 import { resolvePreferredQuoteVatModeForClient } from '../smartinput/history/preferred-vat';
 import { documentHtml, lastDocument, renderDocumentControls, showDocument, shownDocument } from '../ui';
 import { LiveControls } from './live-controls';
+import { offersPrice } from './price';
 import { QuoteSheet } from './sheet';
 import sheetCss from './sheet.css?inline';
 
@@ -22,11 +28,9 @@ function buildQuotePage(request: PrintableQuoteRequest) {
     known: getClientDirectoryMap().get(request.client?.trim() ?? ''),
     preferredVatMode: resolvePreferredQuoteVatModeForClient,
   });
-  const html = documentHtml(<QuoteSheet doc={doc} />, {
-    title: pageTitle(doc, doc.type),
-    css: sheetCss + themesCss(),
-  });
-  return { doc, html, fileName: doc.fileName };
+  const fileName = fileNameOf(doc, doc.type);
+  const html = documentHtml(<QuoteSheet doc={doc} />, { title: fileName, css: sheetCss + themesCss() });
+  return { doc, html, fileName };
 }
 
 let lastShown: { request: PrintableQuoteRequest; html: string } | undefined;
@@ -35,6 +39,7 @@ let lastShown: { request: PrintableQuoteRequest; html: string } | undefined;
 export const renderPrintableQuoteWindow = command(
   'renderPrintableQuoteWindow',
   async (request: PrintableQuoteRequest = {}): Promise<void> => {
+    if (request.docType !== 'statement' && !offersPrice(request)) return;
     const { doc, html, fileName } = buildQuotePage(request);
     Object.assign(globalThis, { _lastPrintableQuoteOpts: request });
     if (request.shareMode === 'kakao_pdf' || request.shareMode === 'image') {
@@ -43,11 +48,19 @@ export const renderPrintableQuoteWindow = command(
       return;
     }
     lastShown = { request, html };
+    /** What the user has turned the paper into, it is also saved as and built again as. */
+    const takeType = (docType: DocType) => {
+      const shown = shownDocument.get();
+      if (shown?.html !== html) return;
+      lastShown = { request: { ...request, docType }, html };
+      shownDocument.set({ ...shown, title: fileNameOf(doc, docType) });
+    };
     showDocument({
       html,
       title: fileName,
       hasSidebar: true,
-      onLoad: (page) => renderDocumentControls(page, <LiveControls page={page} doc={doc} />),
+      onLoad: (page) =>
+        renderDocumentControls(page, <LiveControls page={page} doc={doc} onTypeChange={takeType} />),
     });
   },
 );

@@ -75,7 +75,7 @@ function Meta({ doc }: Props) {
   return (
     <div class="meta">
       <MetaRow label={texts['doc-no-label']} labelId="doc-no-label" valueId="doc-no-val">
-        {doc.number}
+        {texts['doc-no-val']}
       </MetaRow>
       <MetaRow label={texts['doc-date-label']} labelId="doc-date-label">
         {doc.date}
@@ -174,26 +174,33 @@ function Items({ doc: { priced, memo } }: Props) {
   );
 }
 
-const Notices = ({ doc }: Props) => (
-  <div class="notices">
-    <div class="notice-heading">
-      <span class="notice-bar" />
-      <span {...editable}>기타 안내사항</span>
+function Notices({ doc }: Props) {
+  const texts: Record<string, string> = textsOfType(doc, doc.type);
+  const shown: Record<string, boolean> = rowsShownForType(doc, doc.type);
+  return (
+    <div class="notices">
+      <div class="notice-heading">
+        <span class="notice-bar" />
+        <span {...editable}>기타 안내사항</span>
+      </div>
+      <div class="notice-box" {...editable}>
+        <div id="notice-line-0">{textsOfAmounts(doc.priced)['notice-line-0']}</div>
+        {doc.notices.map((notice, index) => (
+          <div id={`notice-${index}`} hidden={!shown[`notice-${index}`]}>
+            <span id={`notice-no-${index}`}>{texts[`notice-no-${index}`]}</span>
+            {notice}
+          </div>
+        ))}
+      </div>
+      {doc.profile.bankAccount && (
+        <div class="bank" {...editable}>{`입금계좌 : ${doc.profile.bankAccount}`}</div>
+      )}
     </div>
-    <div class="notice-box" {...editable}>
-      <div id="notice-line-0">{textsOfAmounts(doc.priced)['notice-line-0']}</div>
-      {doc.notices.map((notice, index) => (
-        <div id={`notice-line-${index + 1}`}>{`${index + 2}. ${notice}`}</div>
-      ))}
-    </div>
-    {doc.profile.bankAccount && (
-      <div class="bank" {...editable}>{`입금계좌 : ${doc.profile.bankAccount}`}</div>
-    )}
-  </div>
-);
+  );
+}
 
 function Signatures({ doc }: Props) {
-  const { authorName, ceoName, companyName, stampDataUrl } = doc.profile;
+  const { ceoName, companyName, stampDataUrl } = doc.profile;
   const texts = textsOfType(doc, doc.type);
   return (
     <table class="sign">
@@ -203,7 +210,9 @@ function Signatures({ doc }: Props) {
           <th id="sign-th-right">{texts['sign-th-right']}</th>
         </tr>
         <tr>
-          <td {...editable}>{doc.type === 'quote' ? authorName : doc.recipient.contactPerson}</td>
+          <td id="sign-left" {...editable}>
+            {texts['sign-left']}
+          </td>
           <td {...editable}>
             <div class="signer">
               <span>{ceoName || companyName}</span>
@@ -250,7 +259,7 @@ export function QuoteSheet({ doc }: Props) {
         </div>
         {doc.memo && (
           <div class="memo" {...editable}>
-            <b>[상세 견적 산출 메모]</b>
+            <b id="memo-heading">{texts['memo-heading']}</b>
             <br />
             {doc.memo}
           </div>
@@ -263,7 +272,7 @@ export function QuoteSheet({ doc }: Props) {
       </div>
       {doc.images.map((source, index) => (
         <div class="attached">
-          {index === 0 && <b>[첨부 시안 / 견적 참고 이미지]</b>}
+          {index === 0 && <b id="images-heading">{texts['images-heading']}</b>}
           <img src={source} alt={`첨부 ${index + 1}`} />
           {index === doc.images.length - 1 && greeting}
         </div>

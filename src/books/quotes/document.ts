@@ -35,7 +35,7 @@ export interface PrintableQuoteRequest extends DocumentSource {
   /** VAT comes on top; read only when there is no `vatMode`. */
   vatIncluded?: boolean;
   theme?: string;
-  /** Without it a number is drawn. */
+  /** Without it the paper gets a number of its own. */
   quoteNo?: string;
   docType?: DocType;
   shareMode?: ShareMode;
@@ -77,11 +77,11 @@ type Recipient = ReturnType<typeof recipientOf>;
 export interface QuoteDocument {
   type: DocType;
   theme: ThemeKey;
-  number: string;
+  /** The paper keeps its digits when it is turned from a quote into a statement. */
+  numbers: Record<DocType, string>;
   date: string;
   /** Whom the page title and the file name mention. */
   party: string;
-  fileName: string;
   profile: SupplierConfig;
   recipient: Recipient;
   priced: PricedDocument;
@@ -136,16 +136,13 @@ function price(request: PrintableQuoteRequest, recipient: Recipient, context: Do
     : priced;
 }
 
-/** The terms of an offer among the usual notices. What has been delivered is no longer subject to them. */
-const OFFER_TERMS = DEFAULTS.noticeLines.split('\n').slice(1, 3);
+/** What was still ahead when the work was offered. What has been delivered is no longer subject to it. */
+const OFFER_TERM = /견적|발주|주문 ?후|계약금|착수|선금|제작 ?기간|납기|변동될/;
 
-function noticesOf(profile: SupplierConfig, type: QuoteDocument['type']): string[] {
+function noticesOf(profile: SupplierConfig): string[] {
   const lines = (profile.noticeLines.trim() || DEFAULTS.noticeLines).split(/\r?\n/);
   const notices = lines.map((line) => line.trim()).filter(Boolean);
-  return notices
-    .slice(1)
-    .map((line) => line.replace(/^\d+\.(?!\d)\s*/, ''))
-    .filter((line) => type !== 'statement' || !OFFER_TERMS.includes(line));
+  return notices.slice(1).map((line) => line.replace(/^\d+\.(?!\d)\s*/, ''));
 }
 
 /** Begins the numbers of a firm without a prefix of its own. */
@@ -156,53 +153,79 @@ export const quoteNumberPrefix = ({ quotePrefix }: SupplierConfig, year: string 
   (quotePrefix !== DEFAULTS.quotePrefix && quotePrefix.trim().replace(/-+$/, '')) ||
   `${QUOTE_VAULT_NO_PREFIX}-${year}`;
 
+/** Four digits that are the same whenever the same paper is printed again. */
+function digitsOf(request: PrintableQuoteRequest): string {
+  const { client, dateStr, title, items, total } = request;
+  const text = JSON.stringify([client, dateStr, title, items, total]);
+  let hash = 0;
+  for (const character of text) hash = (hash * 31 + character.codePointAt(0)!) % 9000;
+  return String(1000 + hash);
+}
+
 export function buildQuoteDocument(request: PrintableQuoteRequest, context: DocumentContext): QuoteDocument {
   const { profile } = context;
   const type = asDocType(request.docType);
   const recipient = recipientOf(request, context.known);
   const date = request.dateStr || today();
   const year = date.slice(0, 4);
-  const prefix = type === 'statement' ? `TS-${year}` : quoteNumberPrefix(profile, year);
+  const digits = digitsOf(request);
+  const numbers = {
+    quote: request.quoteNo || `${quoteNumberPrefix(profile, year)}-${digits}`,
+    statement: `TS-${year}-${digits}`,
+  };
   const party = recipient.name || request.title || profile.companyName;
   return {
     type,
     theme: asThemeKey(request.theme || profile.defaultTheme),
-    number: request.quoteNo || `${prefix}-${1000 + Math.floor(Math.random() * 9000)}`,
+    numbers,
     date,
     party,
-    fileName: `${TYPE_NAMES[type]}_${(party || '문서').replace(/[\\/:*?"<>|]/g, '_').trim()}_${date}`,
     profile,
     recipient,
     priced: price(request, recipient, context),
     memo: request.memo?.trim() ?? '',
-    notices: noticesOf(profile, type),
+    notices: noticesOf(profile),
     images: (request.files ?? []).filter(isImageAttachment).map((file) => file.dataUrl!),
   };
 }
 
 // The page is built from the following tables, and its live controls write them again, by element id.
 
-export const pageTitle = ({ party }: QuoteDocument, type: DocType) =>
-  `${TYPE_NAMES[type]} 전체 보기 - ${party}`;
+/** Also the page's title, which a print dialog proposes as the file's name. */
+export const fileNameOf = ({ party, date }: QuoteDocument, type: DocType) =>
+  `${TYPE_NAMES[type]}_${(party || '문서').replace(/[\\/:*?"<>|]/g, '_').trim()}_${date}`;
 
-export function textsOfType({ profile }: QuoteDocument, type: DocType) {
+/** The positions of the notices that belong on a paper of this type. */
+const noticesOn = ({ notices }: QuoteDocument, type: DocType) =>
+  [...notices.keys()].filter((index) => type === 'quote' || !OFFER_TERM.test(notices[index]!));
+
+export function textsOfType(doc: QuoteDocument, type: DocType) {
+  const { profile, recipient, numbers } = doc;
   const isQuote = type === 'quote';
   return {
     'sheet-main-title': TYPE_NAMES[type],
     'sheet-sub-en': isQuote ? 'Q U O T A T I O N' : 'T R A N S A C T I O N   S T A T E M E N T',
     'doc-no-label': isQuote ? '견적번호' : '명세번호',
+    'doc-no-val': numbers[type],
     'doc-date-label': isQuote ? '견적일자' : '거래일자',
     'sign-th-left': isQuote ? '작성자' : '인수자 확인',
+    'sign-left': isQuote ? profile.authorName : recipient.contactPerson,
     'sign-th-right': isQuote ? '확인 / 도장' : '공급자 확인 (인)',
+    'memo-heading': isQuote ? '[상세 견적 산출 메모]' : '[거래 내역 메모]',
+    'images-heading': isQuote ? '[첨부 시안 / 견적 참고 이미지]' : '[첨부 이미지]',
     'sheet-footer-greeting': isQuote
       ? profile.footerGreeting || DEFAULTS.footerGreeting
       : '위와 같이 정히 거래(납품·시공)하였음을 명세합니다.',
+    ...Object.fromEntries(noticesOn(doc, type).map((notice, at) => [`notice-no-${notice}`, `${at + 2}. `])),
   };
 }
 
-export function rowsShownForType({ recipient }: QuoteDocument, type: DocType) {
+export function rowsShownForType(doc: QuoteDocument, type: DocType) {
+  const { recipient, notices } = doc;
   const isStatement = type === 'statement';
+  const belongs = new Set(noticesOn(doc, type));
   return {
+    ...Object.fromEntries(notices.map((_, notice) => [`notice-${notice}`, belongs.has(notice)])),
     'doc-valid-row': !isStatement,
     'doc-bizno-row': isStatement || !!recipient.bizNo,
     'doc-email-row': isStatement || !!recipient.email,

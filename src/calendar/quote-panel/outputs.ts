@@ -11,6 +11,7 @@ import { agreedTotals, billedAmount } from '../../books/quotes/event-quote';
 import { buildQuoteShareText } from '../../books/quotes/share-text';
 import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
+import { offersPrice } from '../../papers/price';
 import { PRINT_PURPOSE, renderPrintableQuoteWindow } from '../../papers/print';
 import { copyWithFeedback } from '../../ui';
 import { eventDraft } from '../event-modal/draft';
@@ -54,8 +55,10 @@ export const openTransactionStatementPreview = command(
   (shareMode: ShareMode = '') => openQuotePrintPreview('statement', shareMode),
 );
 
-export const copyQuoteForKakao = command('copyQuoteForKakao', () =>
-  copyWithFeedback(buildQuoteShareText(draftRequest('견적 안내')), {
+export const copyQuoteForKakao = command('copyQuoteForKakao', async () => {
+  const request = draftRequest('견적 안내');
+  if (!offersPrice(request)) return;
+  await copyWithFeedback(buildQuoteShareText(request), {
     toast: '💬 견적 안내문이 클립보드에 복사되었습니다! 카카오톡이나 문자에 Ctrl+V로 붙여넣으세요.',
-  }),
-);
+  });
+});

@@ -1,7 +1,6 @@
 /** The quotes and sales documents of the calendar, under the vault. */
 
 import { useMemo } from 'preact/hooks';
-import { getClientDirectoryMap } from '../../books/party/directory';
 import type { ListPeriod } from '../../books/rules/filters';
 import { userChanged } from '../../core/app-events';
 import { formatAmount, formatWon } from '../../core/values/money';
@@ -32,6 +31,7 @@ import {
   filterDocuments,
   type ListedDocument,
   type ListTab,
+  listedClients,
   listSelection,
   listView,
   selectedDocuments,
@@ -175,11 +175,15 @@ function Figures({ rows }: { rows: readonly ListedDocument[] }) {
 
 /** Thousands of options: not drawn again at every letter of the search. */
 function ClientFilter({ client }: { client: string }) {
-  const directory = useIsPainted() ? getClientDirectoryMap() : undefined;
+  const clients = useIsPainted() ? listedClients() : undefined;
   return useMemo(() => {
-    const options = [...(directory?.values() ?? [])]
-      .sort((a, b) => b.totalRevenue - a.totalRevenue || b.count - a.count)
-      .map(({ name, count }) => ({ value: name, label: `${name} (${count}건)` }));
+    const options = (clients ?? []).map(({ name, count }) => ({
+      value: name,
+      label: `${name} (${count}건)`,
+    }));
+    // The centre was opened for a client without documents.
+    if (client && !clients?.some(({ name }) => name === client))
+      options.push({ value: client, label: client });
     return (
       <Select
         id="qsm-client-filter"
@@ -188,14 +192,14 @@ function ClientFilter({ client }: { client: string }) {
         options={[
           {
             value: '',
-            label: directory ? `🏢 전체 거래처 보기 (${options.length}곳)` : '🏢 전체 거래처 보기',
+            label: clients ? `🏢 전체 거래처 보기 (${options.length}곳)` : '🏢 전체 거래처 보기',
           },
           ...options,
         ]}
         onChange={(client) => listView.patch({ client })}
       />
     );
-  }, [directory, client]);
+  }, [clients, client]);
 }
 
 function SelectionBar({ selected }: { selected: readonly ListedDocument[] }) {

@@ -1,6 +1,7 @@
 /** The firm's quotes and sales documents, as the list under the studio filters and adds them up. */
 
 import { type PricedDocument, priceDocument } from '../../books/documents/totals';
+import { isNoParty } from '../../books/party/vendors';
 import { eventDocumentSource, eventVatMode, vatModeOrDefault } from '../../books/quotes/event-quote';
 import { sumOf } from '../../books/rules/amounts';
 import {
@@ -140,6 +141,18 @@ function readDocuments(): readonly ListedDocument[] {
 /** Latest first; the documents of one day stand in the order of the events. */
 export const allDocuments = derived([visibleEvents, eventsOfClient.all], readDocuments, vatModeOrDefault);
 
+/** Whose documents the list holds, the best customers first. */
+export const listedClients = derived([allDocuments], () => {
+  const clients = new Map<string, { name: string; count: number; revenue: number }>();
+  for (const { event, revenue } of allDocuments()) {
+    const name = event.client_name?.trim() ?? '';
+    if (isNoParty(name)) continue;
+    const known = clients.get(name) ?? { name, count: 0, revenue: 0 };
+    clients.set(name, { name, count: known.count + 1, revenue: known.revenue + revenue });
+  }
+  return [...clients.values()].sort((a, b) => b.revenue - a.revenue || b.count - a.count);
+});
+
 const TABS: Record<ListTab, (listed: ListedDocument) => boolean> = {
   all: () => true,
   quote: ({ event, itemCount }) =>
@@ -170,7 +183,7 @@ export function filterDocuments(documents: readonly ListedDocument[], filter: Li
   return documents.filter(
     (listed) =>
       isInPeriod(listed.date) &&
-      (!client || listed.event.client_name?.trim() === client || listed.event.title.includes(client)) &&
+      (!client || listed.event.client_name?.trim() === client) &&
       isOnTab(listed) &&
       (!query || searchTextOf(listed).includes(query)),
   );

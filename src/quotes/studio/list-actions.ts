@@ -16,6 +16,7 @@ import { changeRows, commitRows } from '../../core/rows';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { chooseAddressee } from '../../papers/addressee';
+import { offersPrice } from '../../papers/price';
 import { renderPrintableQuoteWindow } from '../../papers/print';
 import { copyWithFeedback } from '../../ui';
 import { recipientOf } from './client';
@@ -169,7 +170,9 @@ export const copyConsolidatedFromQsmKakao = command(
     const { client, targets } = await targetsOfOneClient('합산 내역서');
     if (!targets.length) return;
     const title = `${client} 합산 거래명세 및 견적 안내 (총 ${targets.length}건)`.trim();
-    await copyWithFeedback(buildQuoteShareText({ ...combine(targets, messageLabel), title, client }), {
+    const request = { ...combine(targets, messageLabel), title, client };
+    if (!offersPrice(request)) return;
+    await copyWithFeedback(buildQuoteShareText(request), {
       toast: `💬 선택한 ${targets.length}건의 합산 내역서가 복사되었습니다! (카톡 Ctrl+V)`,
     });
   },

@@ -11,6 +11,7 @@ import { buildQuoteShareText } from '../../books/quotes/share-text';
 import { memoWithoutCosts } from '../../books/visibility';
 import { command } from '../../core/command';
 import { getEventQuoteData } from '../../core/quote-data';
+import { offersPrice } from '../../papers/price';
 import { renderPrintableQuoteWindow } from '../../papers/print';
 import { copyWithFeedback } from '../../ui';
 import { autoSaveCurrentQsmToVaultIfNeeded } from '../vault/commands';
@@ -49,6 +50,7 @@ export const printFromQsmStudio = command(
   async (docType: DocType = 'quote', shareMode: ShareMode = ''): Promise<void> => {
     if (!mayUseStudio(() => printFromQsmStudio(docType, shareMode))) return;
     if (!hasValidTotal(readStudio())) return;
+    if (docType === 'quote' && !offersPrice(readStudio())) return;
     const doc = docType === 'quote' ? readQuoteToSend() : readStudio();
     if (doc.client && hasDetails(doc)) void saveQsmClientToCrm();
     const request = requestOf(doc, `${doc.client} ${docTypeName(docType)}`.trim());
@@ -62,6 +64,7 @@ export const copyFromQsmStudioKakao = command(
   'copyFromQsmStudioKakao',
   async (button: HTMLElement | null = document.getElementById('btn-qsm-copy-kakao')): Promise<void> => {
     if (!mayUseStudio(copyFromQsmStudioKakao) || !hasValidTotal(readStudio())) return;
+    if (!offersPrice(readStudio())) return;
     const text = buildQuoteShareText(requestOf(readQuoteToSend(), '견적 및 거래명세 안내'));
     await copyWithFeedback(text, {
       button,

@@ -372,12 +372,19 @@ describe('the vault', () => {
     await expect.poll(versions).toEqual(['QT-2026-0009', 1, 200, []]);
   });
 
-  test('fifteen earlier versions are kept, and an unchanged quote gets none by printing', async () => {
+  test('fifteen earlier versions are kept, and an unchanged quote gets no new one', async () => {
     const versionHistory = Array.from({ length: 15 }, (_, n) => ({ version: n + 1 }));
     const quote = savedQuote({ version: 16, versionHistory });
     const page = await openStudio({ events: [quote] }, quote.id);
     await run(page, 'copyFromQsmStudioKakao');
     await run(page, 'autoSaveCurrentQsmToVaultIfNeeded');
+    await page.fill('#qsm-phone', '010-1234-5678');
+    await run(page, 'saveQsmToQuoteVault');
+    expect(await eventOn(page, quote.id)).toMatchObject({
+      contact_phone: '010-1234-5678',
+      quote_data: { version: 16 },
+    });
+    await page.fill('#qsm-memo', '야간 시공');
     await run(page, 'saveQsmToQuoteVault');
     const kept = getEventQuoteData(await eventOn(page, quote.id))['versionHistory'] as { version: number }[];
     expect([kept.length, kept[0]!.version, kept.at(-1)!.version]).toEqual([15, 2, 16]);
@@ -512,13 +519,14 @@ describe('the list', () => {
     expect(await listedOn(page)).toEqual([net.id]);
   });
 
-  test('the client filter offers every client, by revenue', async () => {
+  test('the client filter offers every client, by revenue, and no supplier', async () => {
     const jobs = Array.from({ length: 130 }, (_, n) => anEvent({ client_name: `가게 ${n}`, amount: n + 1 }));
-    const page = await openStudio({ events: jobs });
+    const bought = anEvent({ client_name: '대한아크릴', payment_status: 'expense', expense_amount: 9000 });
+    const page = await openStudio({ events: [...jobs, bought] });
     await page.focus('#qsm-client-filter');
     await page.locator('#qsm-client-filter option').nth(130).waitFor({ state: 'attached' });
     const options = await page.locator('#qsm-client-filter option').allTextContents();
-    expect([options[1], options[130]]).toEqual(['가게 129 (1건)', '가게 0 (1건)']);
+    expect([options[1], options.at(-1)]).toEqual(['가게 129 (1건)', '가게 0 (1건)']);
   });
 
   test('a selection outlives the filter, prints at its sum, and is settled without touching a voucher', async () => {

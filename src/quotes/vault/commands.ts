@@ -45,8 +45,10 @@ import {
   findSavedQuote,
   firstVersion,
   isSameOffer,
+  isSamePaper,
   nextVersion,
   QUOTE_STAGES,
+  sameVersion,
   vaultDataOf,
   withVaultData,
 } from './saved-quote';
@@ -109,7 +111,12 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
   if (!typed.title) studioDraft.set({ title: doc.title });
   if (stored && isSilent && isSameOffer(stored, doc)) return stored;
 
-  const quote = stored ? nextVersion(stored, doc) : firstVersion(doc);
+  const isUnchanged = stored && isSamePaper(stored, doc);
+  const quote = isUnchanged
+    ? sameVersion(stored, doc)
+    : stored
+      ? nextVersion(stored, doc)
+      : firstVersion(doc);
   const saving = commitRows({
     cal_events: [quote],
     cal_clients: hasDetails(doc) ? clientRecordsOf(doc) : [],
@@ -122,7 +129,9 @@ async function save(forceNew: boolean, isSilent: boolean): Promise<CalendarEvent
   studioDraft.set({ stage: doc.stage }, 'initial');
   noteSaved();
   if ((await saving) === 'failed') return null;
-  announceSave(quote, isSilent);
+  if (isUnchanged)
+    showToast(`📂 [${labelOf(quote)}] 바뀐 내용이 없어 v${vaultDataOf(quote).version} 그대로입니다.`, 'info');
+  else announceSave(quote, isSilent);
   return quote;
 }
 

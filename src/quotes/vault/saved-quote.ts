@@ -157,6 +157,9 @@ export function nextVersion(stored: CalendarEvent, doc: StudioDocument): Calenda
   });
 }
 
+/** The same version with what else was typed, such as the client's details. */
+export const sameVersion = (stored: CalendarEvent, doc: StudioDocument) => withOffer(stored, doc, {});
+
 /** Whether the client is offered the same as before. Title, date, stage and theme don't count. */
 export function isSameOffer(stored: CalendarEvent, doc: StudioDocument): boolean {
   const { items, totalAmount, vatMode, memo } = snapshotOf(stored);
@@ -165,6 +168,14 @@ export function isSameOffer(stored: CalendarEvent, doc: StudioDocument): boolean
     [editableRows(doc.items, doc.vatMode), doc.priced.grandTotal, doc.vatMode, doc.memo, doc.client],
   );
 }
+
+/** Whether the quote's paper would be the same as before. */
+export const isSamePaper = (stored: CalendarEvent, doc: StudioDocument) =>
+  isSameOffer(stored, doc) &&
+  sameValue(
+    [stored.title, stored.start_date, vaultDataOf(stored).theme || 'orange'],
+    [doc.title, doc.date, doc.theme],
+  );
 
 export function matchesSearch(quote: CalendarEvent, query: string): boolean {
   const { quoteNo, quoteStage, items, memo } = vaultDataOf(quote);
