@@ -9,17 +9,23 @@ const KEYS = '1234567'.split('').concat(Array(7).fill('Backspace'));
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
 
 const EDITORS = [
-  { name: 'event modal', prefix: 'q', open: (id: string) => `openEventModal('${id}')` },
+  {
+    name: 'event modal',
+    prefix: 'q',
+    fold: '견적 · 품목 내역',
+    open: (id: string) => `openEventModal('${id}')`,
+  },
   { name: 'studio', prefix: 'qsm', open: (id: string) => `openQuoteStatementManagerModal('', '${id}')` },
 ];
 type Editor = (typeof EDITORS)[number];
 
 /** Opens a quote of that many rows, and returns the function that times one round of keystrokes in it. */
-async function openQuote({ prefix, open }: Editor, rows: number) {
+async function openQuote({ prefix, open, fold }: Editor, rows: number) {
   const items = Array.from({ length: rows }, (_, n) => ({ name: `채널간판 ${n}`, qty: 2, unitPrice: 5 }));
   const event = anEvent({ quote_data: { items, files: [], memo: '' } });
   const { page } = await launchPage({ events: [event], now: 'real' });
   await page.evaluate(open(event.id));
+  if (fold) await page.locator('summary', { hasText: fold }).click();
   await page.locator(`.${prefix}-inp-price`).nth(2).press('End');
   await page.keyboard.press('0');
   await page.locator(`.${prefix}-row-subtotal`, { hasText: '100원' }).waitFor();
