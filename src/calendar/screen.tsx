@@ -36,14 +36,26 @@ export function followWindowSize() {
   });
 }
 
-/** The window stays open for weeks: whoever left it on today finds it on today the next morning. */
+const AWAY_MS = 30 * 60_000;
+
+/** The window stays open for weeks: in the morning it shows today, whatever day was looked at the evening before. */
 export function followTheDay() {
   let shown = today();
-  setInterval(() => {
+  let usedAt = Date.now();
+  const noteUse = () => {
+    usedAt = Date.now();
+  };
+  window.addEventListener('pointerdown', noteUse, { capture: true });
+  window.addEventListener('keydown', noteUse, { capture: true });
+  const follow = () => {
     const now = today();
     if (now === shown) return;
-    if (state.selectedDate === shown) showDay(now);
+    if (state.selectedDate === shown || Date.now() - usedAt > AWAY_MS) showDay(now);
     shown = now;
     dayChanged.emit();
-  }, 30_000);
+  };
+  setInterval(follow, 30_000);
+  // A sleeping phone's timers run late.
+  document.addEventListener('visibilitychange', follow);
+  window.addEventListener('focus', follow);
 }

@@ -10,16 +10,17 @@ import type { WorkspaceUser } from '../core/types';
 import { isKeyUsed } from '../mail/used-keys';
 import { buildPreAlertHtml } from './mail-bodies';
 import { enqueueAndDispatchEmail } from './queue';
-import { alertRecipientsOf, type DueAlert, startTimeOf, timeRangeOf } from './rules';
+import { alertRecipientsOf, type DueAlert, leadTime, startTimeOf, timeRangeOf } from './rules';
 
 export async function showAlertNotice({ event, day, minutes }: DueAlert): Promise<void> {
-  const key = `PC_${event.id}_${day}_${minutes}`;
+  // A start that was moved after its alert is told of again.
+  const key = `PC_${event.id}_${day}_${startTimeOf(event)}_${minutes}`;
   if (event.pc_alert_enabled === false || state.pcNotifiedKeys.has(key) || !canViewEvent(event)) return;
   state.pcNotifiedKeys.add(key);
   playAlertChime();
-  showToast(`⏰ [${minutes}분 전 알림] ${event.title} (${startTimeOf(event)})`, 'info');
+  showToast(`⏰ [${leadTime(minutes)} 전 알림] ${event.title} (${startTimeOf(event)})`, 'info');
   await hostBridge()?.notifyNative?.({
-    title: `⏰ 일정 ${minutes}분 전 알림`,
+    title: `⏰ 일정 ${leadTime(minutes)} 전 알림`,
     body: `${event.title} (${timeRangeOf(event)})`,
   });
 }
@@ -45,7 +46,7 @@ export function sendAlertMail(mail: AlertMail) {
     dedupeKey: alertKey(mail),
     mailType: 'pre_event_alert',
     user,
-    subject: `⏰ [일정 ${minutes}분 전 알림] ${event.title} (${startTimeOf(event)})`,
+    subject: `⏰ [일정 ${leadTime(minutes)} 전 알림] ${event.title} (${startTimeOf(event)})`,
     html: buildPreAlertHtml(user, event, day, minutes),
     eventId: event.id,
     targetDate: day,

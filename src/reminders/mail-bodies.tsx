@@ -5,7 +5,7 @@ import { readableMemo } from '../books/visibility';
 import { departmentOf } from '../core/roles';
 import type { CalendarEvent, WorkspaceUser } from '../core/types';
 import { formatDateTimeKR, now } from '../core/values/dates';
-import { morningTimeOf, timeRangeOf } from './rules';
+import { leadTime, morningTimeOf, timeRangeOf } from './rules';
 
 const LINE = '1px solid #e2e8f0';
 const GREY = '#64748b';
@@ -125,7 +125,6 @@ export const buildMorningBriefingHtml = (
   );
 
 export function buildPreAlertHtml(user: WorkspaceUser, event: CalendarEvent, day: string, minutes: number) {
-  const when = minutes >= 1440 ? '하루 전' : `${minutes}분 전`;
   const facts = [
     ['일정명:', event.title],
     ['구분:', `${isShared(event) ? '직원 공용 일정' : '개인 일정'} (${categoryOf(event)})`],
@@ -133,9 +132,13 @@ export function buildPreAlertHtml(user: WorkspaceUser, event: CalendarEvent, day
     ['상세메모:', mailedMemo(event) || '없음'],
   ];
   return renderToString(
-    <MailLayout width={560} band="#2563eb" heading={`⏰ [일정 시작 ${when} 알림] ${event.title}`}>
+    <MailLayout
+      width={560}
+      band="#2563eb"
+      heading={`⏰ [일정 시작 ${leadTime(minutes)} 전 알림] ${event.title}`}
+    >
       <p>
-        <b>{user.name}</b>님, 예정된 일정이 <b>{when}</b>에 시작됩니다.
+        <b>{user.name}</b>님, 예정된 일정이 <b>{leadTime(minutes)} 뒤</b>에 시작됩니다.
       </p>
       <ul style={{ margin: '0', padding: '16px 16px 16px 36px', borderRadius: '8px', background: '#f8fafc' }}>
         {facts.map(([label, value]) => (

@@ -152,15 +152,21 @@ test('an alert fires once within its window, for those who take part', async () 
   await tickAt(page, '08:32:00');
   const { sent, notices } = await hostOf(page);
   expect(sent.map(({ to, subject }) => `${to} ${subject}`).sort()).toEqual([
-    'boss@firm.kr ⏰ [일정 1440분 전 알림] 내일 (08:30)',
     'boss@firm.kr ⏰ [일정 30분 전 알림] 병원 (09:00)',
     'boss@firm.kr ⏰ [일정 30분 전 알림] 시공 (09:00)',
+    'boss@firm.kr ⏰ [일정 하루 전 알림] 내일 (08:30)',
     'worker@firm.kr ⏰ [일정 30분 전 알림] 시공 (09:00)',
   ]);
   expect(sent.find(({ subject }) => subject.includes('내일'))!.html).toMatch(
-    /하루 전.*2026-03-11 \(08:30 ~ 10:00\)/,
+    /하루 뒤.*2026-03-11 \(08:30 ~ 10:00\)/,
   );
   expect(notices.map(({ body }) => body).sort()).toEqual(['시공 (09:00 ~ 10:00)', '화면만 (09:00 ~ 10:00)']);
+
+  const postponed = (await rowsOn(page, 'events')).find(({ title }) => title === '화면만');
+  await run(page, 'batchUpsertToCloud', 'cal_events', [{ ...postponed, start_time: '11:00', end_time: '' }]);
+  await tickAt(page, '10:30:00');
+  expect((await hostOf(page)).notices.slice(2).map(({ body }) => body)).toEqual(['화면만 (11:00)']);
+
   await run(page, 'switchTab', 'email');
   await page.waitForSelector('#email-logs-tbody :text("비공개 일정 알림")');
   expect(await page.textContent('body')).not.toContain('병원');

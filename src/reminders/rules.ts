@@ -46,6 +46,10 @@ const minutesUntilDay = (day: string, at: Date) =>
 export const minutesUntilStart = (event: CalendarEvent, day: string, at: Date) =>
   minutesUntilDay(day, at) + minutesOfDay(startTimeOf(event));
 
+/** "30분", "1시간" or "하루", as the event's form offers it. */
+export const leadTime = (minutes: number) =>
+  minutes >= 1440 ? '하루' : minutes === 60 ? '1시간' : `${minutes}분`;
+
 export interface DueAlert {
   event: CalendarEvent;
   /** The day of the occurrence. */

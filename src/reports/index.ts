@@ -1,5 +1,5 @@
 import { isPurchaseStatementEvent } from '../books/rules/classify';
-import { userChanged } from '../core/app-events';
+import { dayChanged, userChanged } from '../core/app-events';
 import { hasFinancePermission, requireFinance } from '../core/rights';
 import { findRow } from '../core/rows';
 import { onWorkspaceSwitch } from '../core/workspace-switch';
@@ -7,10 +7,10 @@ import { PRINT_PURPOSE } from '../papers/print';
 import { printQuoteForEventId } from '../papers/print-event';
 import { supplierFormSaved } from '../profile/supplier-form';
 import type { Feature } from '../shell/feature';
-import { closeModal } from '../ui';
+import { closeModal, isModalOpen } from '../ui';
 import { shareMonthlyCalendarKakaoPdf } from './calendar/sheet';
 import { rebuildShownReport, showPurchase } from './dispatch';
-import { PRINT_MODAL_ID } from './modal/commands';
+import { applyErpPrintPeriodPreset, PRINT_MODAL_ID } from './modal/commands';
 import { PrintModal } from './modal/print-modal';
 import { printForm } from './options';
 
@@ -30,6 +30,10 @@ export const reports: Feature = {
       if (requireFinance(PRINT_PURPOSE, () => printQuoteForEventId(id, docType))) showPurchase(event);
     });
     supplierFormSaved.on(rebuildShownReport);
+    dayChanged.on(() => {
+      const { preset } = printForm.get();
+      if (preset && isModalOpen(PRINT_MODAL_ID)) applyErpPrintPeriodPreset(preset);
+    });
     userChanged.on(() => void (hasFinancePermission() || closeModal(PRINT_MODAL_ID)));
   },
   start: [() => onWorkspaceSwitch(forgetWorkspace)],

@@ -1,4 +1,4 @@
-import { userChanged, workspaceChanged } from '../core/app-events';
+import { dayChanged, userChanged, workspaceChanged } from '../core/app-events';
 import { hasFinancePermission } from '../core/rights';
 import { state } from '../core/state';
 import { profileChanged } from '../profile/sync';
@@ -6,6 +6,7 @@ import type { Feature } from '../shell/feature';
 import { closeModal, isModalOpen, routeModal } from '../ui';
 import '../books/party/register-vendor';
 import { openPurchaseStatementManagerModal, resetPsmSearchAndFilters } from './manager';
+import { followToday } from './period';
 import { isQuickFormShown, quickDraft } from './quick-entry/form';
 import { restoreQuickDocType } from './quick-share';
 import { StatementManagerModal } from './screen/manager-modal';
@@ -40,6 +41,7 @@ export const statements: Feature = {
   },
   wrap() {
     routeModal(MANAGER_ID, () => openPurchaseStatementManagerModal('', 'sales'));
+    dayChanged.on(followToday);
     userChanged.on(closeWithoutRight);
     workspaceChanged.on(forgetOtherWorkspace);
     workspaceChanged.on(() => closeModal(REMINDER_MODAL));

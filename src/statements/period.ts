@@ -88,6 +88,13 @@ function fieldsOfNode(node: string): Partial<LedgerView> {
   return { psmSelectedVendor: '', period: period === 'custom_range' ? 'all' : period };
 }
 
+/** "이번 달" left open overnight is the new month's on its first day. */
+export function followToday(): void {
+  const { psmTreeNode, period } = ledgerView.get();
+  if (psmTreeNode === 'today') ledgerView.patch(fieldsOfNode('today'));
+  else if (['this_month', 'last_month', 'this_year'].includes(period)) onPsmPeriodChange(period);
+}
+
 export const selectPsmTreeNode = command('selectPsmTreeNode', (key: string = 'all') => {
   const node = key.trim() || 'all';
   ledgerView.patch({

@@ -35,6 +35,7 @@ export * from './forms/draft';
 export * from './forms/inputs';
 export * from './forms/keys';
 export * from './forms/number-input';
+export * from './forms/proposed-day';
 export * from './hooks';
 export * from './layout';
 export * from './libraries';

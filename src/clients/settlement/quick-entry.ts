@@ -18,7 +18,7 @@ import { showToast } from '../../core/toast';
 import type { CalendarEvent, VatMode } from '../../core/types';
 import { today } from '../../core/values/dates';
 import { inBrackets } from '../../core/values/text';
-import { createDraft, holdsUnreadNumber } from '../../ui';
+import { createDraft, followToday, holdsUnreadNumber, isProposed } from '../../ui';
 import { SETTLEMENT_PURPOSE } from './query';
 
 const BLANK = {
@@ -38,6 +38,10 @@ export type LedgerEntry = typeof BLANK;
 
 export const entryDraft = createDraft(BLANK);
 followRenames(entryDraft, 'client');
+followToday(entryDraft, 'date', () => {
+  const { title, amount, received } = entryDraft.get();
+  return isProposed(entryDraft, 'date') || (!title.trim() && !amount && !received);
+});
 
 /** When the client has been entered, the VAT select takes that party's rule, unless it was set by hand. */
 export function followPartyVat(client: string): void {

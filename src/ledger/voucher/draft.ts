@@ -21,13 +21,14 @@ import { followRenames } from '../../books/party/rename';
 import type { PayStatus } from '../../books/rules/types';
 import { command } from '../../core/command';
 import type { VatMode } from '../../core/types';
-import { createDraft } from '../../ui';
+import { createDraft, followToday, isProposed } from '../../ui';
 import { focusAfterRedraw } from '../../ui/dom/focus-after-redraw';
 
 export const VOUCHER_MODAL = 'erp-voucher-modal';
 
 export const voucherDraft = createDraft(BLANK_FORM);
 followRenames(voucherDraft, 'party');
+followToday(voucherDraft, 'date', () => !voucherDraft.get().id && isProposed(voucherDraft, 'date'));
 
 Object.defineProperty(globalThis, 'erpVoucherItems', {
   configurable: true,

@@ -9,7 +9,7 @@ import { command } from '../../core/command';
 import { requireFinance } from '../../core/rights';
 import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
-import { closeModal, isModalOpen, showModal } from '../../ui';
+import { closeModal, followToday, isModalOpen, showModal } from '../../ui';
 import { engines } from '../engines';
 import { readStoredPicture } from '../read';
 import type { DocMode } from '../reading/document';
@@ -31,6 +31,8 @@ const MODE_OF: Partial<Record<CaptureRequest['source'], DocMode>> = {
 function needsDate(): boolean {
   return ocrDraft.originOf('date') !== 'user' && !studio.get().image && isEmptyResult(readForm());
 }
+
+followToday(ocrDraft, 'date', needsDate);
 
 /** The picture that the request names; else, for an open event, the first one that is attached to its quote. */
 function pictureFor(request: CaptureRequest) {

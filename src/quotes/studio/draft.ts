@@ -17,6 +17,7 @@ import { today } from '../../core/values/dates';
 import { formatAmount, formatWon, type VatBreakdown } from '../../core/values/money';
 import type { Tone } from '../../ui/classes';
 import { createDraft } from '../../ui/forms/draft';
+import { followToday, isProposed } from '../../ui/forms/proposed-day';
 
 export const STUDIO_MODAL = 'quote-statement-manager-modal';
 export const DEFAULT_CATEGORY = '실측/견적';
@@ -83,6 +84,10 @@ export const BLANK_FORM: StudioForm = {
 
 export const studioDraft = createDraft(BLANK_FORM);
 followRenames(studioDraft, 'client');
+followToday(studioDraft, 'date', () => {
+  const { eventId, vaultId } = studioDraft.get();
+  return !eventId && !vaultId && isProposed(studioDraft, 'date');
+});
 
 for (const [name, field] of [
   ['qsmItems', 'items'],

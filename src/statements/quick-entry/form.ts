@@ -15,7 +15,7 @@ import { showToast } from '../../core/toast';
 import { today } from '../../core/values/dates';
 import { formatWon } from '../../core/values/money';
 import { bookingDay, isSalesSideShown, ledgerView, showParty } from '../../ledger/view-state';
-import { createDraft, observable, singleFlight } from '../../ui';
+import { createDraft, followToday, isProposed, observable, singleFlight } from '../../ui';
 
 export const quickDraft = createDraft<QuickEntry>({
   date: '',
@@ -27,12 +27,19 @@ export const quickDraft = createDraft<QuickEntry>({
   taxStatus: 'unissued',
 });
 
+/** An emptied line waits for the next statement, which needn't be of the day that was chosen for the last one. */
+function mayTakeNewDay(): boolean {
+  const { items, amount } = quickDraft.get();
+  return isProposed(quickDraft, 'date') || (!items.trim() && !amount);
+}
+followToday(quickDraft, 'date', mayTakeNewDay, bookingDay);
+
 export const isQuickFormShown = observable(false);
 
 export const toggleQuickPurchaseStatementForm = command('toggleQuickPurchaseStatementForm', () => {
   if (!isQuickFormShown.get()) {
-    const { date, party } = quickDraft.get();
-    quickDraft.set({ date: date || bookingDay(), party: ledgerView.get().psmSelectedVendor || party });
+    quickDraft.autofill('opening', { date: bookingDay() });
+    quickDraft.set({ party: ledgerView.get().psmSelectedVendor || quickDraft.get().party });
   }
   isQuickFormShown.set(!isQuickFormShown.get());
 });
